@@ -1,0 +1,1 @@
+// Gives a target that has only headers something to compile.

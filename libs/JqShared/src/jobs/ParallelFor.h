@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+
+namespace JqShared {
+
+/// The processor's threads, at least 1.
+unsigned HardwareThreads();
+
+/// Calls `work(index, worker)` for every index below `count`, handed out in order to at most
+/// `threads` workers, and returns when all are done. `worker` is below `threads` and serves to pick
+/// a buffer; worker 0 is the calling thread. After an exception no further index starts, and the
+/// first one is thrown to the caller.
+void ParallelFor(std::size_t count, unsigned threads,
+                 const std::function<void(std::size_t index, unsigned worker)>& work);
+
+} // namespace JqShared

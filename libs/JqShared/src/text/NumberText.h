@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+
+// Numbers as text, with a decimal point whatever the locale.
+namespace JqShared {
+
+/// Fixed decimals. What rounds to zero has no sign; what isn't finite is "—".
+std::string FormatFixedNumber(double value, int decimals);
+
+/// The same, appended: for writers of large tables.
+void AppendFixedNumber(std::string& text, double value, int decimals);
+
+/// The shortest text that reads back as exactly this value.
+std::string FormatShortestNumber(double value);
+
+} // namespace JqShared
