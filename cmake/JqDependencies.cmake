@@ -7,6 +7,8 @@ list(APPEND CMAKE_PREFIX_PATH "$ENV{HOME}/.cache/jq-suite/deps")
 
 find_package(Qt6 6.4 REQUIRED COMPONENTS
     Core Gui Widgets Network Sql Svg OpenGL OpenGLWidgets Test WebEngineWidgets)
+# Qt Test would put the clone's path on every command line, which defeats the compiler cache.
+set_target_properties(Qt6::Test PROPERTIES INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB)
 find_package(QXlsx REQUIRED) # QXlsx::QXlsx
 find_package(Eigen3 REQUIRED NO_MODULE) # Eigen3::Eigen
 find_package(OpenSSL REQUIRED) # OpenSSL::Crypto
