@@ -1,0 +1,117 @@
+#pragma once
+
+#include "gnss/GnssValues.h"
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace JqDomain::Gnss {
+
+/// A solved or imported vector between two stations.
+struct Baseline {
+    std::string id;
+    std::string from;
+    std::string to;
+    Triple delta{}; // geocentric, to minus from
+    Covariance covariance{};
+    bool enabled = true; // takes part in the adjustment
+    std::string source;
+    std::uint32_t sourceLine = 0;
+    std::string observationStart;
+    std::string observationEnd;
+    std::string ppkBaseCoordinateSource;
+    Triple ppkBaseGeodetic{};
+    std::string observationMode; // "Static", "Kinematic", "PpkPoint"
+    std::string solutionStatus;  // such as "Fixed"
+    std::string frequencyMode;
+    bool hasRatio = false;
+    double ratio = 0;
+    bool hasRatioDiagnostics = false; // the next three are known
+    double ratioThreshold = 0;
+    double previousRatio1 = 0;
+    double previousRatio2 = 0;
+    bool hasRms = false;
+    double rms = 0;
+    int satellites = 0;
+    int solutionEpochs = 0;
+    int fixedEpochs = 0;
+    int qualifiedEpochs = 0;
+    int expectedEpochs = 0;
+    bool hasSegmentConsistency = false; // the next three are known
+    bool segmentConsistencyConflict = false;
+    int segmentFixedCount = 0; // 0 to 2
+    double segmentMaximumDifferenceMeters = 0;
+    std::vector<std::string> processingAttempts;
+    std::vector<std::string> excludedSatellites;
+    std::string observationUsageSignature;
+    std::string processingModelSignature;
+    int observationUsageEpochs = 0;
+    int observationUsageSignals = 0;
+
+    bool operator==(const Baseline&) const = default;
+};
+
+enum class ControlPointUse { Weighted = 0, Fixed = 1, Check = 2, Excluded = 3 };
+
+struct ControlPoint {
+    std::string id;
+    Triple coordinate{}; // geocentric
+    ControlPointUse use = ControlPointUse::Weighted;
+    double horizontalSigma = 0;
+    double verticalSigma = 0;
+    bool horizontal = true; // which components constrain the network
+    bool vertical = true;
+    std::string source;
+    std::string precisionSource;
+    std::array<std::string, 7> originalFields{}; // the imported row as read: 4 or 7 are used
+    bool automaticWeight = false;
+    Triple target{}; // north, east and height in the target system
+    bool hasTarget = false;
+    bool targetHorizontal = false; // used in the plane fit
+    bool targetVertical = false;   // used in the height fit
+    bool hasGeodeticInput = false;
+    Triple geodeticInput{};
+
+    bool operator==(const ControlPoint&) const = default;
+};
+
+struct ApproximateStation {
+    std::string id;
+    Triple geodetic{};
+    std::string source; // such as "PPK固定解"
+
+    bool operator==(const ApproximateStation&) const = default;
+};
+
+/// A common point as typed: name; three source coordinates; north, east and height in the target
+/// system; "1" or "0" for the plane fit; the same for the height fit.
+using CommonPointRow = std::array<std::string, 9>;
+
+struct ProjectionPlaneSegment {
+    std::string firstPoint;
+    std::string lastPoint;
+    std::string basePoint;
+    std::string directionPoint;
+    double centralMeridian = 0;
+    double projectionHeight = 0;
+    std::uint32_t referencePlane = 0;
+
+    bool operator==(const ProjectionPlaneSegment&) const = default;
+};
+
+/// How a long line is cut into projection planes.
+struct ProjectionPlaneSettings {
+    bool multiple = true;
+    bool externalOrigin = false;
+    double heightDifference = 300.0;
+    std::uint32_t consecutivePoints = 3;
+    std::uint32_t requestedPlanes = 0; // 0: as many as needed
+    std::vector<ProjectionPlaneSegment> planes;
+    std::vector<std::string> pointOrder;
+
+    bool operator==(const ProjectionPlaneSettings&) const = default;
+};
+
+} // namespace JqDomain::Gnss

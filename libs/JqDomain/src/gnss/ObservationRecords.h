@@ -1,0 +1,72 @@
+#pragma once
+
+#include "gnss/GnssValues.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+// Times named ...Gps are seconds since 1970-01-01 00:00:00 on the GPS time scale.
+namespace JqDomain::Gnss {
+
+/// One stay on a point inside a kinematic file: a record point.
+struct ObservationOccupation {
+    std::string station;
+    std::string measurementMethod;
+    std::string antennaHeightReference;
+    std::string antennaSnapshot;
+    double startGps = 0;
+    double endGps = 0;
+    double measuredHeight = 0;
+    bool hasAntennaDelta = false;
+    bool hasMeasuredHeight = false;
+    bool hasPosition = false;
+    Triple antennaDelta{}; // east, north, up
+    Triple position{};     // geocentric
+
+    bool operator==(const ObservationOccupation&) const = default;
+};
+
+/// What a project knows of one receiver or RINEX file. The observations themselves lie in the
+/// cache asset `cacheId`.
+struct ObservationFile {
+    bool recordPoint = false; // stands for one record point cut out of a file
+    int recordIndex = 0;      // that point's number, from 1
+    std::vector<ObservationOccupation> occupations;
+    std::string id;
+    std::string path;
+    std::string name;
+    std::string station;
+    std::string mode = "静态"; // or "动态"
+    std::string version;
+    std::string timeSystem;
+    std::string startUtc;
+    std::string endUtc;
+    std::string antenna;
+    std::string receiver;
+    std::string receiverSerial;
+    std::string measurementMethod;
+    std::string originalHeader;
+    std::string signalTypes;
+    std::string fingerprint; // SHA-256 of the file, lower-case hexadecimal
+    std::string status;
+    std::vector<std::string> importWarnings;
+    std::string cacheId;
+    std::string antennaHeightReference;
+    std::string antennaSnapshot;
+    std::map<std::string, int> satelliteCounts;
+    double startGps = 0; // 0: no epoch was found
+    double endGps = 0;
+    double interval = 0; // seconds
+    double measuredHeight = 0;
+    bool hasPosition = false;
+    bool hasAntennaDelta = false;
+    bool hasMeasuredHeight = false;
+    Triple position{};                   // approximate, geocentric
+    Triple antennaDelta{};               // east, north, up
+    std::vector<std::string> navigation; // paths: keys of Project::cachedFiles
+
+    bool operator==(const ObservationFile&) const = default;
+};
+
+} // namespace JqDomain::Gnss
