@@ -1,0 +1,80 @@
+#pragma once
+
+#include "gnss/GnssValues.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace JqDomain::Gnss {
+
+enum class ComparisonSource {
+    Free = 0,
+    Weighted = 1,
+    Rigid = 2,
+    SevenParameter = 3,
+    GeodeticControl = 4,
+    TwoDimensional = 5,
+    TwoDimensionalControl = 6,
+};
+
+struct ComparisonDefinition {
+    std::string name;
+    ComparisonSource left = ComparisonSource::Free;
+    ComparisonSource right = ComparisonSource::Free;
+};
+
+/// Coordinates are geocentric, or north, east and height in a two-dimensional comparison.
+struct ComparisonRow {
+    std::string name;
+    Triple left{};
+    Triple right{};
+    Triple difference{}; // left minus right
+    Triple local{};      // the difference as east, north, up at the right point
+    bool horizontalComparable = true;
+    bool heightComparable = true;
+    bool localValid = false;
+    bool rightIsControl = false;
+    bool controlHorizontal = false;
+    bool controlVertical = false;
+};
+
+struct [[nodiscard]] ResultComparison {
+    bool valid = false;
+    bool twoDimensional = false;
+    std::string name;
+    std::string message;
+    std::vector<ComparisonRow> rows;
+    std::uint64_t horizontalCount = 0;
+    double horizontalMean = 0;
+    double horizontalMax = 0;
+    std::string horizontalMaxPoint;
+    std::uint64_t verticalCount = 0;
+    double verticalMean = 0;
+    double verticalMax = 0;
+    std::string verticalMaxPoint;
+};
+
+struct BaselineGeometryRow {
+    std::string id;
+    bool valid = false;
+    double horizontalDistance = 0;
+    double heightDifference = 0;
+};
+
+/// The best coordinates known for one point, and where they come from.
+struct CoordinateRow {
+    std::string name;
+    bool adjusted = false;
+    bool hasCoordinate = false;
+    bool absolute = false; // blh exists
+    bool planeValid = false;
+    bool heightUsable = true; // false in a two-dimensional result that holds no height
+    Triple xyz{};
+    Triple blh{};
+    Triple plane{};
+    std::string source;
+    std::string message; // why something is missing
+};
+
+} // namespace JqDomain::Gnss
