@@ -1,0 +1,128 @@
+#include "files/AtomicFile.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QUuid>
+
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace JqIO {
+namespace {
+
+bool FlushToDisk(const QString& path)
+{
+    const int handle = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0)
+        return false;
+    // Some network file systems have no such call; that is no failed write.
+    const bool flushed = ::fsync(handle) == 0 || errno == EINVAL || errno == ENOTSUP;
+    return ::close(handle) == 0 && flushed;
+}
+
+bool CanReplace(const QString& path)
+{
+    const QFileInfo target(path);
+    return !target.fileName().isEmpty() &&
+           (!target.exists() || (target.isFile() && target.isWritable()));
+}
+
+QString FileBehindLink(const QString& path)
+{
+    const QFileInfo file(path);
+    return file.isSymLink() && file.exists() ? file.canonicalFilePath() : path;
+}
+
+} // namespace
+
+QString MakeTemporarySiblingPath(const QString& targetPath)
+{
+    const QFileInfo target(targetPath);
+    const QString suffix = target.suffix();
+    const QString tail = ".tmp-" + QUuid::createUuid().toString(QUuid::WithoutBraces) +
+                         (suffix.isEmpty() ? QString() : '.' + suffix);
+    QString stem = suffix.isEmpty() ? target.fileName() : target.completeBaseName();
+    // The limit counts bytes, and a Chinese character takes three.
+    while (!stem.isEmpty() && QFile::encodeName(stem + tail).size() > NAME_MAX)
+        stem.chop(stem.back().isLowSurrogate() ? 2 : 1);
+    return target.absoluteDir().filePath(stem + tail);
+}
+
+bool ReplaceFileWithBackup(const QString& temporaryPath, const QString& targetPath)
+{
+    if (!CanReplace(targetPath) || !FlushToDisk(temporaryPath))
+        return false;
+    if (QFile::exists(targetPath))
+        QFile::setPermissions(temporaryPath, QFile::permissions(targetPath));
+    if (std::rename(QFile::encodeName(temporaryPath).constData(),
+                    QFile::encodeName(targetPath).constData()) != 0)
+        return false;
+    // Lets the new name outlast a power cut. Should this fail, either file is still whole.
+    FlushToDisk(QFileInfo(targetPath).absolutePath());
+    return true;
+}
+
+bool EnsureParentDirectory(const QString& filePath)
+{
+    return !filePath.isEmpty() && QDir().mkpath(QFileInfo(filePath).absolutePath());
+}
+
+PendingFile::PendingFile(const QString& targetPath)
+    : m_targetPath(FileBehindLink(targetPath)),
+      m_temporaryPath(MakeTemporarySiblingPath(m_targetPath))
+{
+}
+
+PendingFile::~PendingFile()
+{
+    QFile::remove(m_temporaryPath);
+}
+
+bool PendingFile::Commit()
+{
+    return ReplaceFileWithBackup(m_temporaryPath, m_targetPath);
+}
+
+AtomicFile::AtomicFile(const QString& targetPath) : m_pending(targetPath)
+{
+    setFileName(m_pending.Path());
+    m_failed = !CanReplace(targetPath) || !open(WriteOnly | NewOnly);
+}
+
+bool AtomicFile::Commit()
+{
+    if (isOpen() && !flush())
+        m_failed = true;
+    close();
+    return !m_failed && error() == NoError && m_pending.Commit();
+}
+
+bool AtomicFile::seek(qint64 position)
+{
+    const bool moved = QFile::seek(position);
+    m_failed |= !moved;
+    return moved;
+}
+
+qint64 AtomicFile::writeData(const char* data, qint64 size)
+{
+    const qint64 written = QFile::writeData(data, size);
+    m_failed |= written != size;
+    return written;
+}
+
+SaveOutcome SaveFile(const QString& path, QByteArrayView content)
+{
+    AtomicFile file(path);
+    if (!file.isOpen())
+        return SaveOutcome::NotCreated;
+    if (!content.isEmpty())
+        file.write(content.data(), content.size());
+    return file.Commit() ? SaveOutcome::Saved : SaveOutcome::NotWritten;
+}
+
+} // namespace JqIO

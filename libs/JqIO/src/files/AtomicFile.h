@@ -1,0 +1,66 @@
+#pragma once
+
+#include <QByteArrayView>
+#include <QFile>
+#include <QString>
+
+// The one way to save a file: write under a temporary name beside the target, flush to disk,
+// close, then rename over the target, each step checked. Whatever goes wrong, be it a full disk
+// or a crash, the old file stays whole. None of these creates the target's folder.
+namespace JqIO {
+
+/// "dem.jdem" gives "dem.tmp-<uuid>.jdem": the suffix stays, for libraries that go by it.
+/// Nothing is created.
+QString MakeTemporarySiblingPath(const QString& targetPath);
+
+/// Flushes a finished, closed file to disk and puts it in the target's place in one step, with
+/// the permissions of the file that it replaces. A write-protected target is refused. On failure
+/// both files stay as they are.
+[[nodiscard]] bool ReplaceFileWithBackup(const QString& temporaryPath, const QString& targetPath);
+
+/// Creates the folder of a file with all its parents; true when it exists afterwards.
+[[nodiscard]] bool EnsureParentDirectory(const QString& filePath);
+
+/// For a file that another library writes: hand it Path(), let it close the file, then Commit().
+/// Without a successful Commit the temporary file is deleted. A target that is a symbolic link
+/// stays one, and the file behind it is replaced.
+class PendingFile {
+public:
+    explicit PendingFile(const QString& targetPath);
+    ~PendingFile();
+    Q_DISABLE_COPY_MOVE(PendingFile)
+
+    const QString& Path() const { return m_temporaryPath; }
+    [[nodiscard]] bool Commit();
+
+private:
+    QString m_targetPath;
+    QString m_temporaryPath;
+};
+
+/// For a file that is written piece by piece. The constructor opens it: ask isOpen(), write, seek
+/// or put a stream on it, then Commit(). A failed write is remembered, so that testing Commit is
+/// enough; a QTextStream must be flushed before. Prefer it to QSaveFile, whose commit misses a
+/// disk that fills up with the last buffer.
+class AtomicFile final : public QFile {
+public:
+    explicit AtomicFile(const QString& targetPath);
+
+    /// Closes the file and replaces the target.
+    [[nodiscard]] bool Commit();
+    bool seek(qint64 position) override;
+
+protected:
+    qint64 writeData(const char* data, qint64 size) override;
+
+private:
+    PendingFile m_pending;
+    bool m_failed = false;
+};
+
+enum class SaveOutcome { Saved, NotCreated, NotWritten };
+
+/// For content that is ready in memory.
+[[nodiscard]] SaveOutcome SaveFile(const QString& path, QByteArrayView content);
+
+} // namespace JqIO

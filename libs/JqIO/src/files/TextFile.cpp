@@ -1,0 +1,97 @@
+#include "files/TextFile.h"
+
+#include "files/AtomicFile.h"
+
+#include <QStringDecoder>
+#include <QStringEncoder>
+
+namespace JqIO {
+namespace {
+
+constexpr char Utf8Mark[] = "\xEF\xBB\xBF";
+
+bool IsUtf8(QByteArrayView bytes)
+{
+    return bytes.startsWith(Utf8Mark) || bytes.isValidUtf8();
+}
+
+} // namespace
+
+std::optional<QByteArray> ReadFileBytes(const QString& path)
+{
+    QFile file(path);
+    if (path.isEmpty() || !file.open(QIODevice::ReadOnly))
+        return std::nullopt;
+    QByteArray bytes = file.readAll();
+    if (file.error() != QFile::NoError)
+        return std::nullopt;
+    return bytes;
+}
+
+QString DecodeText(QByteArrayView bytes)
+{
+    if (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"))
+        return QStringDecoder(QStringDecoder::Utf16).decode(bytes);
+    if (!IsUtf8(bytes))
+        return DecodeGbk(bytes);
+    return QString::fromUtf8(bytes.startsWith(Utf8Mark) ? bytes.sliced(3) : bytes);
+}
+
+QString DecodeGbk(QByteArrayView bytes)
+{
+    if (bytes.isEmpty())
+        return {};
+    return QStringDecoder("GB18030", QStringConverter::Flag::Stateless).decode(bytes);
+}
+
+QByteArray EncodeGbk(const QString& text)
+{
+    if (text.isEmpty())
+        return {};
+    QByteArray bytes = QStringEncoder("GBK", QStringConverter::Flag::Stateless).encode(text);
+    // The converter's stand-in is Ctrl-Z, at which old programs stop reading.
+    return bytes.replace('\x1A', '?');
+}
+
+QString DetectTextCodecName(const QString& path)
+{
+    const auto bytes = ReadFileBytes(path);
+    return bytes && !bytes->isEmpty() && IsUtf8(*bytes) ? "UTF-8" : "System";
+}
+
+QString ReadTextDetected(const QString& path, QString* error)
+{
+    const auto bytes = ReadFileBytes(path);
+    if (error)
+        *error = bytes ? QString() : QString("无法打开文件：%1").arg(path);
+    return bytes ? DecodeText(*bytes) : QString();
+}
+
+QStringList SplitLines(QStringView text)
+{
+    QStringList lines;
+    qsizetype start = 0;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (text[i] != '\n' && text[i] != '\r')
+            continue;
+        lines << text.sliced(start, i - start).toString();
+        if (text.sliced(i).startsWith(u"\r\n"))
+            ++i;
+        start = i + 1;
+    }
+    if (start < text.size())
+        lines << text.sliced(start).toString();
+    return lines;
+}
+
+QString WriteTextFile(const QString& path, QByteArrayView utf8Text, bool byteOrderMark)
+{
+    const SaveOutcome outcome = byteOrderMark
+                                    ? SaveFile(path, QByteArray(Utf8Mark).append(utf8Text))
+                                    : SaveFile(path, utf8Text);
+    if (outcome == SaveOutcome::Saved)
+        return {};
+    return outcome == SaveOutcome::NotCreated ? "无法创建导出文件" : "导出文件保存失败";
+}
+
+} // namespace JqIO

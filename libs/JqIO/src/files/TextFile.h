@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QStringList>
+
+#include <optional>
+
+// Text files come in UTF-8 or, from instruments and Chinese office programs, in GBK.
+namespace JqIO {
+
+/// The whole file; nothing when it can't be opened or read to its end.
+std::optional<QByteArray> ReadFileBytes(const QString& path);
+
+/// By the byte-order mark (UTF-8 or UTF-16), which is dropped; without one as UTF-8 when all of
+/// the bytes are valid UTF-8, else as GB18030, which contains GBK. Line ends stay as they are.
+QString DecodeText(QByteArrayView bytes);
+QString DecodeGbk(QByteArrayView bytes);
+/// For the files of programs that read nothing else. A character that GBK lacks becomes '?'.
+QByteArray EncodeGbk(const QString& text);
+
+/// "UTF-8" or "System", judged by the whole file. An empty or unreadable file gives "System".
+QString DetectTextCodecName(const QString& path);
+
+/// The whole file through DecodeText. On failure the text is empty and the error says
+/// "无法打开文件：" and the path; on success the error is cleared.
+QString ReadTextDetected(const QString& path, QString* error = nullptr);
+
+/// Splits at CR LF, LF or CR. Blank lines stay, so that index + 1 is the line number.
+QStringList SplitLines(QStringView text);
+
+/// Saves UTF-8 text through SaveFile. Returns the error for the user, empty on success.
+[[nodiscard]] QString WriteTextFile(const QString& path, QByteArrayView utf8Text,
+                                    bool byteOrderMark = false);
+
+} // namespace JqIO

@@ -1,0 +1,189 @@
+#include "tables/Workbook.h"
+
+#include "files/AtomicFile.h"
+#include "files/TextFile.h"
+
+#include <QBuffer>
+
+#include <xlsxcellformula.h>
+#include <xlsxdocument.h>
+#include <xlsxrichstring.h>
+#include <xlsxworkbook.h>
+
+#include <algorithm>
+
+namespace JqIO {
+namespace {
+
+using XlsxFormat = QXlsx::Format;
+
+XlsxFormat ToXlsxFont(const CellFormat& format)
+{
+    XlsxFormat result;
+    if (!format.fontName.empty())
+        result.setFontName(QString::fromStdString(format.fontName));
+    if (format.fontSize > 0)
+        result.setFontSize(format.fontSize);
+    if (format.underline)
+        result.setFontUnderline(XlsxFormat::FontUnderlineSingle);
+    if (format.superscript)
+        result.setFontScript(XlsxFormat::FontScriptSuper);
+    return result;
+}
+
+XlsxFormat ToXlsxFormat(const CellFormat& format)
+{
+    // In the order of our own enumerations.
+    constexpr XlsxFormat::HorizontalAlignment horizontal[] = {
+        XlsxFormat::AlignHGeneral, XlsxFormat::AlignLeft, XlsxFormat::AlignHCenter,
+        XlsxFormat::AlignRight};
+    constexpr XlsxFormat::VerticalAlignment vertical[] = {
+        XlsxFormat::AlignBottom, XlsxFormat::AlignVCenter, XlsxFormat::AlignTop};
+    constexpr XlsxFormat::BorderStyle lines[] = {XlsxFormat::BorderNone, XlsxFormat::BorderHair,
+                                                 XlsxFormat::BorderThin};
+
+    XlsxFormat result = ToXlsxFont(format);
+    result.setHorizontalAlignment(horizontal[int(format.horizontal)]);
+    result.setVerticalAlignment(vertical[int(format.vertical)]);
+    result.setTextWrap(format.wrapText);
+    result.setLeftBorderStyle(lines[int(format.borders.left)]);
+    result.setRightBorderStyle(lines[int(format.borders.right)]);
+    result.setTopBorderStyle(lines[int(format.borders.top)]);
+    result.setBottomBorderStyle(lines[int(format.borders.bottom)]);
+    if (!format.numberFormat.empty())
+        result.setNumberFormat(QString::fromStdString(format.numberFormat));
+    return result;
+}
+
+bool WriteCell(QXlsx::Worksheet& target, CellPosition at, const Cell& cell,
+               const XlsxFormat& format)
+{
+    const auto* number = std::get_if<double>(&cell.value);
+    if (!cell.formula.isEmpty())
+        return target.writeFormula(at.row, at.column, cell.formula, format, number ? *number : 0);
+    if (number)
+        return target.writeNumeric(at.row, at.column, *number, format);
+    if (const auto* runs = std::get_if<std::vector<TextRun>>(&cell.value); runs && !runs->empty()) {
+        QXlsx::RichString text;
+        for (const TextRun& run : *runs)
+            text.addFragment(run.text, ToXlsxFont(run.format));
+        return target.writeString(at.row, at.column, text, format);
+    }
+    const QString text = cell.Text();
+    return text.isEmpty() ? target.writeBlank(at.row, at.column, format)
+                          : target.writeString(at.row, at.column, text, format);
+}
+
+bool WriteSheet(QXlsx::Worksheet& target, const Worksheet& sheet)
+{
+    std::vector<XlsxFormat> formats;
+    for (const CellFormat& format : sheet.Formats())
+        formats.push_back(format == CellFormat() ? XlsxFormat() : ToXlsxFormat(format));
+
+    bool written = true;
+    for (const auto& [position, cell] : sheet.Cells())
+        written &= WriteCell(target, position, cell, formats[cell.formatIndex]);
+    // A range that is listed twice makes Excel call the file damaged.
+    auto merges = sheet.Merges();
+    std::ranges::sort(merges);
+    merges.erase(std::unique(merges.begin(), merges.end()), merges.end());
+    for (const auto& [top, left, bottom, right] : merges)
+        written &= target.mergeCells(QXlsx::CellRange(top, left, bottom, right));
+    for (const auto& [column, width] : sheet.ColumnWidths())
+        written &= target.setColumnWidth(column, column, width);
+    for (const auto& [row, height] : sheet.RowHeights())
+        written &= target.setRowHeight(row, row, height);
+    return written;
+}
+
+void ReadCell(const QXlsx::Cell& cell, CellPosition at, Worksheet& sheet)
+{
+    // A number without a type mark, which is how Excel writes them, arrives as its raw text.
+    const auto type = cell.cellType();
+    bool isNumber = false;
+    const double number = cell.value().toDouble(&isNumber);
+    isNumber &= type == QXlsx::Cell::NumberType || type == QXlsx::Cell::CustomType ||
+                type == QXlsx::Cell::DateType;
+    if (!isNumber)
+        sheet.WriteText(at.row, at.column, cell.value().toString());
+    else if (cell.hasFormula())
+        sheet.WriteFormula(at.row, at.column, '=' + cell.formula().formulaText(), number);
+    else
+        sheet.WriteNumber(at.row, at.column, number);
+}
+
+void ReadSheet(QXlsx::Worksheet& source, Worksheet& sheet)
+{
+    // Not by the stated dimension, which some programs leave at "A1".
+    int lastRow = 0;
+    int lastColumn = 0;
+    for (const QXlsx::CellLocation& found : source.getFullCells(&lastRow, &lastColumn)) {
+        if (found.row > 0 && found.col > 0)
+            ReadCell(*found.cell, {found.row, found.col}, sheet);
+    }
+    for (const QXlsx::CellRange& range : source.mergedCells())
+        sheet.Merge({range.firstRow(), range.firstColumn(), range.lastRow(), range.lastColumn()});
+}
+
+} // namespace
+
+std::optional<Workbook> Workbook::Load(const QString& path)
+{
+    auto bytes = ReadFileBytes(path);
+    if (!bytes)
+        return std::nullopt;
+    QBuffer buffer(&*bytes);
+    buffer.open(QIODevice::ReadOnly);
+    const QXlsx::Document document(&buffer);
+    if (!document.isLoadPackage() || document.workbook()->sheetCount() == 0)
+        return std::nullopt;
+
+    Workbook workbook;
+    for (int i = 0; i < document.workbook()->sheetCount(); ++i) {
+        QXlsx::AbstractSheet* sheet = document.workbook()->sheet(i);
+        if (sheet->sheetType() == QXlsx::AbstractSheet::ST_WorkSheet)
+            ReadSheet(*static_cast<QXlsx::Worksheet*>(sheet),
+                      workbook.AddSheet(sheet->sheetName()));
+    }
+    return workbook;
+}
+
+bool Workbook::Save(const QString& path) const
+{
+    QXlsx::Document document;
+    for (const Worksheet& sheet : m_sheets) {
+        auto* target = static_cast<QXlsx::Worksheet*>(document.workbook()->addSheet(sheet.Name()));
+        if (!target || !WriteSheet(*target, sheet))
+            return false;
+    }
+    document.workbook()->setActiveSheet(0);
+
+    // Packed in memory, since the library takes no notice of a failed write.
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    return document.saveAs(&buffer) && SaveFile(path, buffer.data()) == SaveOutcome::Saved;
+}
+
+Worksheet& Workbook::AddSheet(const QString& name)
+{
+    return m_sheets.emplace_back(name);
+}
+
+const Worksheet* Workbook::FindSheet(const QString& name) const
+{
+    const auto found = std::ranges::find(m_sheets, name, &Worksheet::Name);
+    return found == m_sheets.end() ? nullptr : &*found;
+}
+
+bool SaveTextWorkbook(const QString& path, const QList<QStringList>& rows)
+{
+    Workbook workbook;
+    Worksheet& sheet = workbook.AddSheet();
+    for (int row = 0; row < rows.size(); ++row) {
+        for (int column = 0; column < rows[row].size(); ++column)
+            sheet.WriteText(row + 1, column + 1, rows[row][column]);
+    }
+    return workbook.Save(path);
+}
+
+} // namespace JqIO

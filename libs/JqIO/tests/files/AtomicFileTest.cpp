@@ -1,0 +1,81 @@
+#include "files/AtomicFile.h"
+
+#include "TestFiles.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QTextStream>
+#include <gmock/gmock.h>
+
+using namespace JqIO;
+
+TEST(AtomicFile, ReplacesTheTargetOnlyOnCommit)
+{
+    const JqTest::TempFolder folder;
+    const QString path = folder.write("成果.bin", "old");
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
+    AtomicFile(path).write("abandoned");
+
+    AtomicFile file(path);
+    file.write("....body");
+    file.seek(0);
+    file.write("head");
+    EXPECT_EQ(folder.read("成果.bin"), "old");
+    ASSERT_TRUE(file.Commit());
+    EXPECT_EQ(folder.read("成果.bin"), "headbody");
+    EXPECT_FALSE(QFile::permissions(path) & QFile::ReadOther);
+    EXPECT_EQ(folder.files(), QStringList{"成果.bin"});
+}
+
+TEST(AtomicFile, AFullDiskFailsAndLeavesTheOldFile)
+{
+    const JqTest::TempFolder folder;
+    const QString path = folder.write("a.txt", "old");
+    // The first fails only with the last buffer, the second while writing.
+    for (const int size : {200, 200000}) {
+        const JqTest::FullDisk full(100);
+        EXPECT_EQ(SaveFile(path, QByteArray(size, 'x')), SaveOutcome::NotWritten);
+    }
+    {
+        AtomicFile file(path);
+        QTextStream stream(&file);
+        {
+            const JqTest::FullDisk full(100);
+            stream << QString(200000, 'x') << Qt::flush;
+        }
+        file.write("there is room again, but a piece is missing");
+        EXPECT_FALSE(file.Commit());
+    }
+    EXPECT_EQ(folder.read("a.txt"), "old");
+    EXPECT_EQ(folder.files(), QStringList{"a.txt"});
+}
+
+TEST(AtomicFile, RefusesWhatCannotBeAFile)
+{
+    const JqTest::TempFolder folder;
+    QDir().mkpath(folder.path("sub"));
+    for (const QString& path : {QString(), folder.path("sub"), folder.path("missing/a.txt")})
+        EXPECT_EQ(SaveFile(path, "x"), SaveOutcome::NotCreated) << path.toStdString();
+}
+
+TEST(AtomicFile, FollowsLinksAndTakesLongNames)
+{
+    const JqTest::TempFolder folder;
+    QFile::link(folder.write("real.txt", "old"), folder.path("link.txt"));
+    EXPECT_EQ(SaveFile(folder.path("link.txt"), "new"), SaveOutcome::Saved);
+    EXPECT_EQ(folder.read("real.txt"), "new");
+    EXPECT_EQ(SaveFile(folder.path(QString(80, u'点') + ".csv"), ""), SaveOutcome::Saved);
+}
+
+TEST(PendingFile, KeepsTheSuffixAndNeedsAFileToCommit)
+{
+    const JqTest::TempFolder folder;
+    PendingFile pending(folder.write("a.b.jdem", "old"));
+    EXPECT_THAT(QFileInfo(pending.Path()).fileName().toStdString(),
+                testing::MatchesRegex(R"(a\.b\.tmp-[0-9a-f-]{36}\.jdem)"));
+    EXPECT_FALSE(pending.Commit());
+    EXPECT_EQ(folder.read("a.b.jdem"), "old");
+    JqTest::WriteBytes(pending.Path(), "new");
+    EXPECT_TRUE(pending.Commit());
+    EXPECT_EQ(folder.read("a.b.jdem"), "new");
+}

@@ -1,0 +1,143 @@
+#include "tables/Workbook.h"
+
+#include "TestFiles.h"
+#include "tables/LocalTableFileRepository.h"
+
+#include <gmock/gmock.h>
+#include <xlsxdocument.h>
+
+using namespace JqIO;
+using Rows = std::vector<std::vector<std::string>>;
+
+TEST(Workbook, ValuesComeBackAndTextIsNeverAFormula)
+{
+    const JqTest::TempFolder folder;
+    Workbook book;
+    Worksheet& sheet = book.AddSheet("往测");
+    book.AddSheet("高差统计").WriteNumber(3, 2, -0.00001);
+    sheet.WriteText(1, 1, "=1+1");
+    sheet.WriteText(1, 2, "007");
+    sheet.WriteNumber(2, 1, 3457826.3202);
+    sheet.WriteFormula(2, 2, "=A2*2", 6915652.6404);
+    sheet.WriteFormula(2, 3, "=A2-A2", 0);
+    sheet.WriteRichText(3, 1, {{"往测自", {}}, {"   ", {.underline = true}}, {"至", {}}});
+    ASSERT_TRUE(book.Save(folder.path("a.xlsx")));
+
+    const auto loaded = Workbook::Load(folder.path("a.xlsx"));
+    ASSERT_TRUE(loaded);
+    const Worksheet& back = loaded->Sheets().at(0);
+    EXPECT_EQ(back.Text(1, 1), "=1+1");
+    EXPECT_EQ(back.Formula(1, 1), "");
+    EXPECT_EQ(back.Text(1, 2), "007");
+    EXPECT_EQ(back.Text(2, 1), "3457826.3202");
+    EXPECT_EQ(back.Formula(2, 2), "=A2*2");
+    EXPECT_EQ(back.Number(2, 2), 6915652.6404);
+    EXPECT_EQ(back.Number(2, 3), 0);
+    EXPECT_EQ(back.Text(3, 1), "往测自   至");
+    EXPECT_EQ(back.Number(9, 9), std::nullopt);
+    EXPECT_EQ(loaded->FindSheet("高差统计")->Text(3, 2), "-0.00001");
+}
+
+TEST(Workbook, LayoutReachesTheFile)
+{
+    const JqTest::TempFolder folder;
+    const CellFormat format{.fontName = "宋体",
+                            .fontSize = 10,
+                            .horizontal = HorizontalAlignment::Right,
+                            .vertical = VerticalAlignment::Center,
+                            .wrapText = true,
+                            .borders = {.left = BorderLine::Hair},
+                            .numberFormat = "0.000"};
+    Workbook book;
+    Worksheet& sheet = book.AddSheet();
+    sheet.Merge({1, 1, 1, 2});
+    sheet.Merge({1, 1, 1, 2});
+    sheet.WriteNumber(1, 1, 1.23456);
+    sheet.SetFormat(1, 1, format);
+    sheet.SetFormat(1, 2, format);
+    sheet.SetColumnWidth(1, 4.78);
+    sheet.SetColumnWidth(2, 13);
+    sheet.SetRowHeight(1, 18);
+    ASSERT_TRUE(book.Save(folder.path("a.xlsx")));
+
+    QXlsx::Document file(folder.path("a.xlsx"));
+    EXPECT_EQ(file.read(1, 1).toDouble(), 1.23456);
+    for (const int column : {1, 2}) {
+        const QXlsx::Format saved = file.cellAt(1, column)->format();
+        EXPECT_EQ(saved.fontName(), "宋体");
+        EXPECT_EQ(saved.fontSize(), 10);
+        EXPECT_EQ(saved.horizontalAlignment(), QXlsx::Format::AlignRight);
+        EXPECT_EQ(saved.verticalAlignment(), QXlsx::Format::AlignVCenter);
+        EXPECT_TRUE(saved.textWrap());
+        EXPECT_EQ(saved.leftBorderStyle(), QXlsx::Format::BorderHair);
+        EXPECT_EQ(saved.rightBorderStyle(), QXlsx::Format::BorderNone);
+        EXPECT_EQ(saved.numberFormat(), "0.000");
+    }
+    EXPECT_EQ(file.currentWorksheet()->mergedCells().size(), 1);
+    EXPECT_EQ(file.columnWidth(1), 4.78);
+    EXPECT_EQ(file.columnWidth(2), 13);
+    EXPECT_EQ(file.rowHeight(1), 18);
+}
+
+TEST(Workbook, AFullDiskKeepsTheOldBook)
+{
+    const JqTest::TempFolder folder;
+    const QString path = folder.write("a.xlsx", "old");
+    {
+        const JqTest::FullDisk full(500);
+        EXPECT_FALSE(SaveTextWorkbook(path, {{"a"}}));
+    }
+    EXPECT_EQ(folder.read("a.xlsx"), "old");
+}
+
+TEST(TableReader, ReadsTheUsedRangeOfTheFirstSheet)
+{
+    const JqTest::TempFolder folder;
+    Workbook book;
+    Worksheet& sheet = book.AddSheet("b");
+    book.AddSheet("a").WriteText(1, 1, "other");
+    sheet.WriteText(2, 2, " “点1” ");
+    sheet.WriteNumber(2, 4, 40000000);
+    sheet.WriteText(3, 2, " ");
+    sheet.WriteFormula(5, 3, "=1+1", 2);
+    ASSERT_TRUE(book.Save(folder.path("a.XLSX")));
+
+    const auto result = LocalTableFileRepository().Read(folder.utf8Path("a.XLSX"));
+    EXPECT_EQ(result.cells, (Rows{{"点1", "", "40000000"}, {"", "2", ""}}));
+    EXPECT_EQ(result.message, "xlsx 文件已读取 " + result.path + ", rows=2");
+}
+
+TEST(TableReader, ReadsTextByTheLine)
+{
+    const JqTest::TempFolder folder;
+    folder.write("a.txt", "\xB5\xE3"
+                          "1, 2 ,,\"a,b\"\r\n  \r\n\"P2\"\t3   4\r\n");
+    const auto result = LocalTableFileRepository().Read(folder.utf8Path("a.txt"));
+    EXPECT_TRUE(result.success);
+    EXPECT_EQ(result.cells, (Rows{{"点1", "2", "", "a,b"}, {"P2", "3", "4"}}));
+    EXPECT_EQ(result.columns, 4);
+}
+
+TEST(TableReader, SaysWhyThereIsNoTable)
+{
+    const JqTest::TempFolder folder;
+    ASSERT_TRUE(SaveTextWorkbook(folder.path("empty.xlsx"), {}));
+    folder.write("cut.xlsx", folder.read("empty.xlsx").left(1500));
+    folder.write("text.xlsx", "a,b");
+    const struct {
+        std::string path;
+        bool success;
+        const char* message;
+    } cases[] = {
+        {"", false, "表格文件路径为空"},
+        {folder.utf8Path(), false, "表格文件不存在"},
+        {folder.utf8Path("cut.xlsx"), false, "xlsx 文件无法打开"},
+        {folder.utf8Path("text.xlsx"), false, "xlsx 文件无法打开"},
+        {folder.utf8Path("empty.xlsx"), true, "xlsx 文件已读取 空表"},
+    };
+    for (const auto& c : cases) {
+        const auto result = LocalTableFileRepository().Read(c.path);
+        EXPECT_EQ(result.success, c.success) << c.path;
+        EXPECT_EQ(result.message, c.message);
+    }
+}

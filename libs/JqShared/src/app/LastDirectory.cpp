@@ -1,0 +1,83 @@
+#include "app/LastDirectory.h"
+
+#include "app/ProgramFolders.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace JqShared {
+namespace {
+
+bool IsBlank(const QString& text)
+{
+    return text.trimmed().isEmpty();
+}
+
+QString AbsolutePath(const QString& path)
+{
+    return IsBlank(path) ? QString() : QDir::cleanPath(QFileInfo(path).absoluteFilePath());
+}
+
+/// A path that does not exist yet counts as a folder when it has no suffix.
+QString FolderOf(const QString& path)
+{
+    if (IsBlank(path))
+        return {};
+    const QFileInfo info(AbsolutePath(path));
+    const bool isFolder = info.exists() ? info.isDir() : info.suffix().isEmpty();
+    return isFolder ? info.filePath() : info.path();
+}
+
+QString Stored(const QString& key)
+{
+    return IsBlank(key) ? QString() : openLastDirectorySettings().value(key).toString().trimmed();
+}
+
+void Store(const QString& key, const QString& value)
+{
+    if (IsBlank(key) || value.isEmpty())
+        return;
+    QDir().mkpath(SystemDirectoryPath());
+    openLastDirectorySettings().setValue(key, value);
+}
+
+} // namespace
+
+QSettings openLastDirectorySettings()
+{
+    return QSettings(SystemDirectoryPath() + "/LastDirectory.ini", QSettings::IniFormat);
+}
+
+QString LastDirectory(const QString& key, const QString& fallback)
+{
+    if (QString stored = Stored(key); !stored.isEmpty() && QFileInfo(stored).isDir())
+        return stored;
+    return IsBlank(fallback) ? ProgramDirectory() : FolderOf(fallback);
+}
+
+QString LastDirectoryFilePath(const QString& key, const QString& suggested)
+{
+    const QString folder = LastDirectory(key, suggested);
+    const QFileInfo suggestion(suggested);
+    if (suggestion.isDir() || IsBlank(suggestion.fileName()))
+        return folder;
+    return QDir(folder).filePath(suggestion.fileName());
+}
+
+QString LastFilePath(const QString& key, const QString& fallback)
+{
+    const QString stored = Stored(key);
+    return AbsolutePath(stored.isEmpty() ? fallback : stored);
+}
+
+void RememberLastDirectory(const QString& path, const QString& key)
+{
+    Store(key, FolderOf(path));
+}
+
+void RememberLastFilePath(const QString& path, const QString& key)
+{
+    Store(key, AbsolutePath(path));
+}
+
+} // namespace JqShared

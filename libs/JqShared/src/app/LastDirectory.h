@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QSettings>
+#include <QString>
+
+// Where each file chooser was last: one text per key in "system/LastDirectory.ini". The file is
+// opened afresh for every call, so programs in one folder share it. Failures are silent.
+namespace JqShared {
+
+/// The store itself, for dialogs that remember more than a path.
+QSettings openLastDirectorySettings();
+
+/// The remembered folder while it exists, else the fallback's folder, else the program folder.
+QString LastDirectory(const QString& key, const QString& fallback = {});
+
+/// A chooser's start path: the suggested file name in the remembered folder.
+QString LastDirectoryFilePath(const QString& key, const QString& suggested = {});
+
+/// The remembered path, else the fallback; absolute and cleaned. It may no longer exist.
+QString LastFilePath(const QString& key, const QString& fallback = {});
+
+/// Remembers the folder of a file, or a folder itself. A blank path changes nothing.
+void RememberLastDirectory(const QString& path, const QString& key);
+void RememberLastFilePath(const QString& path, const QString& key);
+
+} // namespace JqShared

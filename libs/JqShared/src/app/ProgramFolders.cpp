@@ -1,0 +1,85 @@
+#include "app/ProgramFolders.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <mutex>
+
+namespace JqShared {
+namespace {
+
+std::mutex standInMutex;
+QString standInDirectory;
+
+QString FindSourceTreeAbove(const QString& start)
+{
+    QDir folder(start);
+    if (start.isEmpty() || !folder.exists())
+        return {};
+    do {
+        if (folder.exists("samples") && folder.exists("apps") && folder.exists("libs"))
+            return folder.absolutePath();
+    } while (!folder.isRoot() && folder.cdUp());
+    return {};
+}
+
+/// The launcher stands in the root of an installed tree, every other program one level below.
+QString FindInstalledTree()
+{
+    QDir folder(ProgramDirectory());
+    if (folder.exists("samples") || (folder.cdUp() && folder.exists("samples")))
+        return folder.absolutePath();
+    return {};
+}
+
+} // namespace
+
+QString ProgramDirectory()
+{
+    static const QString real = QFileInfo(QFile::symLinkTarget("/proc/self/exe")).absolutePath();
+    const std::lock_guard lock(standInMutex);
+    return standInDirectory.isEmpty() ? real : standInDirectory;
+}
+
+void SetProgramDirectory(const QString& path)
+{
+    const std::lock_guard lock(standInMutex);
+    standInDirectory = path;
+}
+
+QString SystemDirectoryPath()
+{
+    return ProgramDirectory() + "/system";
+}
+
+QString FindSuiteRootDirectory()
+{
+    const QString working = QDir::currentPath();
+    for (const QString& start : {ProgramDirectory(), working}) {
+        if (QString root = FindSourceTreeAbove(start); !root.isEmpty())
+            return root;
+    }
+    const QString installed = FindInstalledTree();
+    return installed.isEmpty() ? working : installed;
+}
+
+QString SuiteRootFilePath(const QString& relativePath)
+{
+    return QDir(FindSuiteRootDirectory()).filePath(relativePath);
+}
+
+QString SampleControlPointFilePath()
+{
+    return SuiteRootFilePath("samples/Terrolan/t47/control-points-placeholder.csv");
+}
+
+QString FindFirstExistingDirectory(const QStringList& candidates)
+{
+    for (const QString& candidate : candidates) {
+        if (!candidate.trimmed().isEmpty() && QFileInfo(candidate).isDir())
+            return QDir(candidate).absolutePath();
+    }
+    return {};
+}
+
+} // namespace JqShared
