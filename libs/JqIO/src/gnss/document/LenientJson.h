@@ -1,0 +1,74 @@
+#pragma once
+
+#include "gnss/GnssValues.h"
+
+#include <QJsonArray>
+#include <QJsonObject>
+
+#include <span>
+#include <string>
+#include <vector>
+
+namespace JqIO::Gnss {
+
+QJsonArray StringListToJson(const std::vector<std::string>& texts);
+
+/// Anything but an array is an empty list; an element that is no string is an empty text.
+std::vector<std::string> StringListFromJson(const QJsonValue& value);
+
+QJsonArray NumbersToJson(std::span<const double> numbers);
+
+/// Exactly three finite numbers, or it throws.
+JqDomain::Gnss::Triple ReadCoordinateTriple(const QJsonValue& value);
+
+template <class Record, class ToJson>
+QJsonArray RecordsToJson(const std::vector<Record>& records, ToJson toJson)
+{
+    QJsonArray array;
+    for (const Record& record : records)
+        array.append(toJson(record));
+    return array;
+}
+
+/// Anything but an array has no elements; an element that is no object counts as an empty one.
+template <class Record, class FromJson>
+void AppendRecordsFromJson(const QJsonValue& value, std::vector<Record>& records, FromJson fromJson)
+{
+    const QJsonArray array = value.toArray();
+    for (const auto& element : array)
+        records.push_back(fromJson(element.toObject()));
+}
+
+/// A record lists its plain members once, as calls `member("key", record.field)` in a function
+/// template. Given a MemberWriter that function writes them, given a MemberReader it reads them.
+/// Keys listed alphabetically are written fastest, since QJsonObject keeps them sorted.
+class MemberWriter {
+public:
+    explicit MemberWriter(QJsonObject& object) : m_object(object) {}
+
+    void operator()(const char* key, const std::string& text) const;
+    void operator()(const char* key, double number) const;
+    void operator()(const char* key, int number) const;
+    void operator()(const char* key, bool flag) const;
+    void operator()(const char* key, const std::vector<std::string>& texts) const;
+
+private:
+    QJsonObject& m_object;
+};
+
+/// A member that is missing or of another type reads as empty, 0 or false.
+class MemberReader {
+public:
+    explicit MemberReader(const QJsonObject& object) : m_object(object) {}
+
+    void operator()(const char* key, std::string& text) const;
+    void operator()(const char* key, double& number) const;
+    void operator()(const char* key, int& number) const;
+    void operator()(const char* key, bool& flag) const;
+    void operator()(const char* key, std::vector<std::string>& texts) const;
+
+private:
+    const QJsonObject& m_object;
+};
+
+} // namespace JqIO::Gnss

@@ -1,0 +1,55 @@
+#include "gnss/document/ObservationSelectionJson.h"
+
+#include "Errors.h"
+#include "gnss/ObservationSelectionCheck.h"
+#include "gnss/document/LenientJson.h"
+
+namespace JqIO::Gnss {
+namespace {
+
+using JqDomain::Gnss::ObservationSelection;
+
+QJsonObject SelectionToJson(const ObservationSelection& selection)
+{
+    const auto periodToJson = [](const auto& period) {
+        return QJsonArray{period.first, period.second};
+    };
+    return {{"satellite", QString::fromStdString(selection.satellite)},
+            {"enabled", selection.enabled},
+            {"excluded", RecordsToJson(selection.excluded, periodToJson)}};
+}
+
+ObservationSelection SelectionFromJson(const QJsonObject& object)
+{
+    const QJsonValue satellite = object[u"satellite"];
+    const QJsonValue enabled = object[u"enabled"];
+    const QJsonValue excluded = object[u"excluded"];
+    Require(satellite.isString() && enabled.isBool() && excluded.isArray(), "人工观测选择格式无效");
+    ObservationSelection selection{satellite.toString().toStdString(), enabled.toBool(), {}};
+    for (const auto& element : excluded.toArray()) {
+        const QJsonArray period = element.toArray();
+        Require(period.size() == 2 && period[0].isDouble() && period[1].isDouble(),
+                "人工观测时段格式无效");
+        selection.excluded.emplace_back(period[0].toDouble(), period[1].toDouble());
+    }
+    return selection;
+}
+
+} // namespace
+
+QJsonArray ObservationSelectionsToJson(const std::vector<ObservationSelection>& selections)
+{
+    return RecordsToJson(selections, SelectionToJson);
+}
+
+std::vector<ObservationSelection> ObservationSelectionsFromJson(const QJsonArray& array)
+{
+    std::vector<ObservationSelection> selections;
+    for (const auto& element : array)
+        selections.push_back(SelectionFromJson(element.toObject()));
+    const std::string error = JqAlgorithm::Gnss::ValidateObservationSelections(selections);
+    Require(error.empty(), error);
+    return selections;
+}
+
+} // namespace JqIO::Gnss

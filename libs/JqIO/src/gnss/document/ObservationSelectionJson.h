@@ -1,0 +1,16 @@
+#pragma once
+
+#include "gnss/BaselineTaskRecords.h"
+
+#include <QJsonArray>
+
+namespace JqIO::Gnss {
+
+QJsonArray
+ObservationSelectionsToJson(const std::vector<JqDomain::Gnss::ObservationSelection>& selections);
+
+/// Throws unless every member has its type and the list passes ValidateObservationSelections.
+std::vector<JqDomain::Gnss::ObservationSelection>
+ObservationSelectionsFromJson(const QJsonArray& array);
+
+} // namespace JqIO::Gnss

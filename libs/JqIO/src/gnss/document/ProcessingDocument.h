@@ -1,0 +1,19 @@
+#pragma once
+
+#include "gnss/Project.h"
+
+#include <QJsonObject>
+
+/// The "processing" member of the project JSON. The worker's requests use the same forms for
+/// files, settings and selections. Writing never fails. Reading is lenient (a member that is
+/// missing or of another type is empty, 0 or false) but throws the user's message for what the
+/// program could not work with. Paths pass through unchanged. No state: any thread may call.
+namespace JqIO::Gnss {
+
+QJsonObject ProcessingDocumentToJson(const JqDomain::Gnss::Project& project);
+
+/// Needs `project.history` read first: older documents keep only there which baselines the user
+/// switched by hand. After a failure the project is partly filled and must be dropped.
+void ReadProcessingDocument(const QJsonObject& processing, JqDomain::Gnss::Project& project);
+
+} // namespace JqIO::Gnss
