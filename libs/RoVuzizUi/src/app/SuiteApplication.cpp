@@ -1,0 +1,92 @@
+#include "app/SuiteApplication.h"
+
+#include "app/ApplicationVersion.h"
+#include "app/ProgramFolders.h"
+#include "theme/SuiteStyle.h"
+
+#include <QDialog>
+#include <QFontDatabase>
+#include <QIcon>
+#include <QLibraryInfo>
+#include <QScreen>
+#include <QTranslator>
+
+#include <clocale>
+
+namespace RoVuzizUi {
+namespace {
+
+void useChineseTexts()
+{
+    auto* translator = new QTranslator(qApp);
+    if (translator->load("qtbase_zh_CN", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        QApplication::installTranslator(translator);
+
+    QLocale locale(QLocale::Chinese, QLocale::China);
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    QLocale::setDefault(locale);
+    // Qt has just handed the desktop's locale to the C library, whose number texts go into files.
+    std::setlocale(LC_NUMERIC, "C");
+}
+
+// Left to itself, a desktop that isn't Chinese falls back on the Japanese forms of the characters.
+void useChineseFont()
+{
+    for (const char* family : {"Noto Sans CJK SC", "Source Han Sans SC", "WenQuanYi Micro Hei"}) {
+        if (QFontDatabase::hasFamily(family)) {
+            QFont font = QApplication::font();
+            font.setFamilies({family});
+            QApplication::setFont(font);
+            return;
+        }
+    }
+}
+
+QIcon programIcon()
+{
+    const QIcon installed(JqShared::ProgramDirectory() + "/Jq.ico");
+    return installed.availableSizes().isEmpty() ? suiteLogo() : installed;
+}
+
+} // namespace
+
+SuiteApplication::SuiteApplication(int& argc, char** argv) : QApplication(argc, argv)
+{
+    prepareApplication();
+}
+
+int SuiteApplication::run(QWidget& window)
+{
+    if (qobject_cast<QDialog*>(&window))
+        window.setWindowFlags(Qt::Window);
+    window.show();
+    return exec();
+}
+
+void prepareApplication()
+{
+    JqShared::ApplyApplicationVersion();
+    QApplication::setStyle(new SuiteStyle);
+    QApplication::setWindowIcon(programIcon());
+    useChineseTexts();
+    useChineseFont();
+}
+
+QIcon suiteLogo()
+{
+    return QIcon(":/RoVuzizUi/Resources/resources/logo.svg");
+}
+
+void placeOnScreen(QWidget& window, QSize size, QSize minimumSize)
+{
+    window.setMinimumSize(minimumSize);
+    window.resize(size);
+    if (const QScreen* screen = QApplication::primaryScreen()) {
+        const QRect room = screen->availableGeometry();
+        window.resize(size.boundedTo(room.size()));
+        window.move(room.x() + std::max(0, (room.width() - window.width()) / 2),
+                    room.y() + std::max(0, (room.height() - window.height()) / 2));
+    }
+}
+
+} // namespace RoVuzizUi

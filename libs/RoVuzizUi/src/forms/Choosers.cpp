@@ -1,0 +1,109 @@
+#include "forms/Choosers.h"
+
+#include "app/LastDirectory.h"
+
+#include <QAbstractItemView>
+#include <QFileDialog>
+#include <QRegularExpression>
+
+namespace RoVuzizUi {
+namespace {
+
+void prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode mode)
+{
+    // The desktop's own choosers match filters by letter case.
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    dialog.setWindowTitle(chooser.title);
+    dialog.setFileMode(mode);
+    if (mode == QFileDialog::Directory)
+        dialog.setOption(QFileDialog::ShowDirsOnly);
+    else if (!chooser.filter.isEmpty()) // "*.*" would hide files without a suffix
+        dialog.setNameFilter(QString(chooser.filter).replace("(*.*)", "(*)"));
+    dialog.setDirectory(JqShared::LastDirectory(chooser.key, chooser.fallback));
+    dialog.resize(dialog.size().expandedTo(QSize(780, 480)));
+}
+
+QStringList askAndRemember(QFileDialog& dialog, const QString& key)
+{
+    if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())
+        return {};
+    const QStringList paths = dialog.selectedFiles();
+    const bool isFolder = dialog.fileMode() == QFileDialog::Directory;
+    JqShared::RememberLastDirectory(isFolder ? paths[0] : QFileInfo(paths[0]).absolutePath(), key);
+    return paths;
+}
+
+QStringList chooseExisting(QWidget* owner, const Chooser& chooser, QFileDialog::FileMode mode)
+{
+    QFileDialog dialog(owner);
+    prepare(dialog, chooser, mode);
+    return askAndRemember(dialog, chooser.key);
+}
+
+QString firstSuffixOf(const QString& filter)
+{
+    static const QRegularExpression pattern(R"(\*\.(\w+))");
+    return pattern.match(filter).captured(1);
+}
+
+void proposeFileName(QFileDialog& dialog, const QFileInfo& proposal)
+{
+    if (proposal.fileName().isEmpty() || proposal.isDir())
+        return;
+    for (const QString& filter : dialog.nameFilters()) {
+        if (filter.contains("*." + proposal.suffix(), Qt::CaseInsensitive)) {
+            dialog.selectNameFilter(filter);
+            break;
+        }
+    }
+    dialog.selectFile(proposal.fileName());
+}
+
+} // namespace
+
+QString chooseOpenFile(QWidget* owner, const Chooser& chooser)
+{
+    return chooseExisting(owner, chooser, QFileDialog::ExistingFile).value(0);
+}
+
+QStringList chooseOpenFiles(QWidget* owner, const Chooser& chooser)
+{
+    return chooseExisting(owner, chooser, QFileDialog::ExistingFiles);
+}
+
+QString chooseFolder(QWidget* owner, const Chooser& chooser)
+{
+    return chooseExisting(owner, chooser, QFileDialog::Directory).value(0);
+}
+
+QString chooseSaveFile(QWidget* owner, const Chooser& chooser)
+{
+    QFileDialog dialog(owner);
+    prepare(dialog, chooser, QFileDialog::AnyFile);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    proposeFileName(dialog, QFileInfo(chooser.fallback));
+    const auto followFilter = [&](const QString& filter) {
+        dialog.setDefaultSuffix(firstSuffixOf(filter));
+    };
+    followFilter(dialog.selectedNameFilter());
+    QObject::connect(&dialog, &QFileDialog::filterSelected, followFilter);
+    return askAndRemember(dialog, chooser.key).value(0);
+}
+
+QStringList pickFolders(QWidget* owner, const QString& title, const QString& startFolder)
+{
+    QFileDialog dialog(owner);
+    prepare(dialog, {.title = title, .fallback = startFolder}, QFileDialog::Directory);
+    for (const char* name : {"listView", "treeView"})
+        if (auto* view = dialog.findChild<QAbstractItemView*>(name))
+            view->setSelectionMode(QAbstractItemView::ExtendedSelection);
+
+    QStringList folders;
+    for (const QString& path : askAndRemember(dialog, {}))
+        if (const QFileInfo folder(path); folder.isDir())
+            folders << QDir::cleanPath(folder.absoluteFilePath());
+    folders.removeDuplicates();
+    return folders;
+}
+
+} // namespace RoVuzizUi

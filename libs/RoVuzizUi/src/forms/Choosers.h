@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QStringList>
+
+class QWidget;
+
+/// File and folder choosers that open where the user last was. They return absolute paths with
+/// forward slashes, and nothing when cancelled. Filters ignore letter case, because instruments
+/// write .GT3 as well as .gt3.
+namespace RoVuzizUi {
+
+struct Chooser {
+    QString title = {};
+    /// As "水准文件 (*.dat *.txt);;所有文件 (*.*)"; unused for folders.
+    QString filter = {};
+    /// Key in the last-directory store; empty: nothing is remembered.
+    QString key = {};
+    /// File or folder to start at while nothing is remembered. When saving, its file name is
+    /// the one proposed.
+    QString fallback = {};
+};
+
+QString chooseOpenFile(QWidget* owner, const Chooser& chooser);
+QStringList chooseOpenFiles(QWidget* owner, const Chooser& chooser);
+/// Asks before replacing a file. A name typed without a suffix gets that of the chosen filter.
+QString chooseSaveFile(QWidget* owner, const Chooser& chooser);
+QString chooseFolder(QWidget* owner, const Chooser& chooser);
+
+/// Several existing folders at once, cleaned and without repeats. Remembers nothing.
+QStringList pickFolders(QWidget* owner, const QString& title, const QString& startFolder);
+
+} // namespace RoVuzizUi

@@ -1,0 +1,113 @@
+#include "forms/Layouts.h"
+
+#include <QLabel>
+
+namespace RoVuzizUi {
+namespace {
+
+template <class Box>
+Box* filledBox(std::initializer_list<LayoutItem> items)
+{
+    auto* box = new Box;
+    for (const auto& item : items) {
+        if (auto* widget = std::get_if<QWidget*>(&item.content))
+            box->addWidget(*widget, item.stretchFactor);
+        else if (auto* layout = std::get_if<QLayout*>(&item.content))
+            box->addLayout(*layout, item.stretchFactor);
+        else if (auto* spacing = std::get_if<Spacing>(&item.content))
+            box->addSpacing(spacing->pixels);
+        else if (std::holds_alternative<Stretch>(item.content))
+            box->addStretch(item.stretchFactor);
+    }
+    return box;
+}
+
+template <class Field>
+void addFormRow(QFormLayout* layout, const QString& label, Field* field)
+{
+    if (label.isEmpty())
+        layout->addRow(field);
+    else
+        layout->addRow(label, field);
+}
+
+QLayout* asLayout(const LayoutItem& item)
+{
+    auto* layout = std::get_if<QLayout*>(&item.content);
+    return layout ? *layout : column({item});
+}
+
+} // namespace
+
+LayoutItem::LayoutItem(const QString& text) : LayoutItem(new QLabel(text)) {}
+
+LayoutItem grow(LayoutItem item, int factor)
+{
+    item.stretchFactor = factor;
+    return item;
+}
+
+LayoutItem span(LayoutItem item, int columns)
+{
+    item.columnSpan = columns;
+    return item;
+}
+
+QHBoxLayout* row(std::initializer_list<LayoutItem> items)
+{
+    return filledBox<QHBoxLayout>(items);
+}
+
+QVBoxLayout* column(std::initializer_list<LayoutItem> items)
+{
+    return filledBox<QVBoxLayout>(items);
+}
+
+QFormLayout* form(std::initializer_list<FormRow> rows)
+{
+    auto* layout = new QFormLayout;
+    layout->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    for (const auto& [label, field] : rows) {
+        if (auto* widget = std::get_if<QWidget*>(&field.content))
+            addFormRow(layout, label, *widget);
+        else
+            addFormRow(layout, label, asLayout(field));
+    }
+    return layout;
+}
+
+QGridLayout* grid(std::initializer_list<std::initializer_list<LayoutItem>> rows)
+{
+    auto* layout = new QGridLayout;
+    int rowIndex = 0;
+    for (const auto& cells : rows) {
+        int columnIndex = 0;
+        for (const auto& cell : cells) {
+            if (auto* widget = std::get_if<QWidget*>(&cell.content))
+                layout->addWidget(*widget, rowIndex, columnIndex, 1, cell.columnSpan);
+            else if (!std::holds_alternative<std::monostate>(cell.content))
+                layout->addLayout(asLayout(cell), rowIndex, columnIndex, 1, cell.columnSpan);
+            if (cell.stretchFactor > 0)
+                layout->setColumnStretch(columnIndex, cell.stretchFactor);
+            columnIndex += cell.columnSpan;
+        }
+        ++rowIndex;
+    }
+    return layout;
+}
+
+QGroupBox* group(const QString& title, LayoutItem content)
+{
+    auto* box = new QGroupBox(title);
+    box->setLayout(asLayout(content));
+    return box;
+}
+
+QWidget* panel(QLayout* layout)
+{
+    auto* widget = new QWidget;
+    widget->setLayout(layout);
+    return widget;
+}
+
+} // namespace RoVuzizUi

@@ -1,0 +1,46 @@
+#include "forms/PathField.h"
+
+#include "forms/Layouts.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace RoVuzizUi {
+
+PathField::PathField(Kind kind, Chooser chooser, QWidget* parent)
+    : QWidget(parent), m_kind(kind), m_chooser(std::move(chooser)), m_edit(new QLineEdit),
+      m_button(new QPushButton("浏览..."))
+{
+    m_button->setAutoDefault(false); // Enter belongs to the dialog's main button
+    setLayout(padded(row({grow(m_edit), m_button}), 0));
+    setFocusProxy(m_edit);
+    connect(m_edit, &QLineEdit::textChanged, this, [this] { emit pathChanged(path()); });
+    connect(m_button, &QPushButton::clicked, this, &PathField::browse);
+}
+
+QString PathField::path() const
+{
+    return m_edit->text().trimmed();
+}
+
+void PathField::setPath(const QString& path)
+{
+    m_edit->setText(path);
+}
+
+void PathField::browse()
+{
+    Chooser chooser = m_chooser;
+    if (!path().isEmpty())
+        chooser.fallback = path();
+    const auto choose = m_kind == OpenFile   ? chooseOpenFile
+                        : m_kind == SaveFile ? chooseSaveFile
+                                             : chooseFolder;
+    const QString chosen = choose(this, chooser);
+    if (chosen.isEmpty())
+        return;
+    setPath(chosen);
+    emit pathChosen(chosen);
+}
+
+} // namespace RoVuzizUi

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "forms/Choosers.h"
+
+#include <QWidget>
+
+class QLineEdit;
+class QPushButton;
+
+namespace RoVuzizUi {
+
+/// A path that the user types, or picks with the button "浏览..." beside it. While the chooser
+/// remembers no folder, it starts at the path in the field.
+class PathField : public QWidget {
+    Q_OBJECT
+public:
+    enum Kind { OpenFile, SaveFile, Folder };
+
+    PathField(Kind kind, Chooser chooser, QWidget* parent = nullptr);
+
+    /// Trimmed.
+    QString path() const;
+    void setPath(const QString& path);
+
+    QLineEdit* edit() const { return m_edit; }
+    QPushButton* button() const { return m_button; }
+
+signals:
+    /// Every change: typed, set or picked.
+    void pathChanged(const QString& path);
+    /// Only after the chooser, and after pathChanged.
+    void pathChosen(const QString& path);
+
+private:
+    void browse();
+
+    Kind m_kind;
+    Chooser m_chooser;
+    QLineEdit* m_edit;
+    QPushButton* m_button;
+};
+
+} // namespace RoVuzizUi

@@ -1,0 +1,63 @@
+#include "theme/RibbonTheme.h"
+
+#include "RibbonGroup.h"
+#include "RibbonPage.h"
+#include "RibbonWindow.h"
+#include "ribbon/RibbonBuilder.h"
+#include "theme/SuiteTheme.h"
+#include "theme/ThemeColors.h"
+
+#include <QActionGroup>
+
+namespace RoVuzizUi {
+namespace {
+
+using QxRibbon::RibbonGroup;
+
+void applyGroupPalette(RibbonGroup* group)
+{
+    group->setPalette(lightRibbonGroupPalette(lightPalette()));
+    group->setProperty("ribbonCustomPalette", true);
+}
+
+QAction* addThemeAction(RibbonGroup* group, QActionGroup* choice, const QString& name,
+                        const QString& text, const QString& icon)
+{
+    auto* action = choice->addAction(sharedRibbonIcon(icon), text);
+    action->setObjectName(name);
+    action->setCheckable(true);
+    group->addCommand(action, RibbonGroup::Large);
+    return action;
+}
+
+} // namespace
+
+void ApplyRibbonLightPalette(QxRibbon::RibbonWindow* window)
+{
+    window->setPalette(lightPalette());
+    for (auto* group : window->findChildren<RibbonGroup*>())
+        applyGroupPalette(group);
+    window->setStyleSheet(ribbonStyleSheet() + window->styleSheet());
+}
+
+SuiteTheme* AddSuiteThemeGroup(QxRibbon::RibbonWindow* window, QxRibbon::RibbonPage* page,
+                               const QString& applicationName)
+{
+    auto* group = page->addGroup("主题");
+    applyGroupPalette(group);
+    auto* choice = new QActionGroup(window);
+    auto* light = addThemeAction(group, choice, "suiteLightThemeAction", "浅色", "theme_light");
+    auto* dark = addThemeAction(group, choice, "suiteDarkThemeAction", "深色", "theme_dark");
+
+    auto* theme = new SuiteTheme(window, applicationName);
+    const auto showState = [light, dark](bool isDark) {
+        (isDark ? dark : light)->setChecked(true);
+    };
+    showState(theme->isDark());
+    QObject::connect(theme, &SuiteTheme::themeChanged, choice, showState);
+    QObject::connect(choice, &QActionGroup::triggered, theme,
+                     [theme, dark](QAction* chosen) { theme->setDarkTheme(chosen == dark, true); });
+    return theme;
+}
+
+} // namespace RoVuzizUi

@@ -1,0 +1,63 @@
+#include "theme/SuiteStyle.h"
+
+#include <QPainter>
+#include <QStyleOption>
+
+namespace RoVuzizUi {
+namespace {
+
+bool isDark(const QStyleOption& option)
+{
+    return option.palette.color(QPalette::Window).lightness() < 64;
+}
+
+void drawOutline(QPainter& painter, const QRect& rect, const QColor& color, double radius)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(color);
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRoundedRect(QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5), radius, radius);
+    painter.restore();
+}
+
+void drawFieldOutline(QPainter& painter, const QStyleOption& option)
+{
+    const bool hasFocus = option.state & QStyle::State_HasFocus;
+    drawOutline(painter, option.rect,
+                option.palette.color(hasFocus ? QPalette::Link : QPalette::Light), 2);
+}
+
+} // namespace
+
+SuiteStyle::SuiteStyle() : QProxyStyle("Fusion") {}
+
+void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option,
+                               QPainter* painter, const QWidget* widget) const
+{
+    QProxyStyle::drawPrimitive(element, option, painter, widget);
+    if (!isDark(*option))
+        return;
+    const QColor mark = option->palette.color(QPalette::PlaceholderText);
+    switch (element) {
+    case PE_IndicatorCheckBox:
+        return drawOutline(*painter, option->rect, mark, 1);
+    case PE_IndicatorRadioButton:
+        return drawOutline(*painter, option->rect, mark, option->rect.width() / 2.0);
+    case PE_FrameLineEdit:
+    case PE_PanelButtonCommand:
+        return drawFieldOutline(*painter, *option);
+    default:
+        return;
+    }
+}
+
+void SuiteStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                                    QPainter* painter, const QWidget* widget) const
+{
+    QProxyStyle::drawComplexControl(control, option, painter, widget);
+    if (isDark(*option) && (control == CC_SpinBox || control == CC_ComboBox))
+        drawFieldOutline(*painter, *option);
+}
+
+} // namespace RoVuzizUi

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QProxyStyle>
+
+namespace RoVuzizUi {
+
+/// Fusion, which follows the palette on every desktop. Fusion derives its outlines by darkening
+/// the window colour, so on a dark palette this style adds ones that can be seen.
+class SuiteStyle : public QProxyStyle {
+public:
+    SuiteStyle();
+
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override;
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                            QPainter* painter, const QWidget* widget) const override;
+};
+
+} // namespace RoVuzizUi

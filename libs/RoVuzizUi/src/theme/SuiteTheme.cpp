@@ -1,0 +1,133 @@
+#include "theme/SuiteTheme.h"
+
+#include "RibbonGroup.h"
+#include "theme/ThemeColors.h"
+
+#include <QApplication>
+#include <QMenu>
+#include <QPointer>
+#include <QScopedValueRollback>
+#include <QSettings>
+
+namespace RoVuzizUi {
+namespace {
+
+constexpr char Organization[] = "RoVuziz";
+constexpr char DarkSetting[] = "appearance/dark";
+constexpr char DarkProperty[] = "gnssDarkTheme";
+constexpr char LightPaletteProperty[] = "gnssLightPalette";
+constexpr char LightStyleProperty[] = "gnssLightStyle";
+constexpr char AppliedStyleProperty[] = "gnssAppliedStyle";
+
+/// A new style sheet can make Qt replace a widget's inner parts, hence the guarded pointers.
+QList<QPointer<QWidget>> withDescendants(QWidget* window)
+{
+    QList<QPointer<QWidget>> widgets = {window};
+    for (QWidget* child : window->findChildren<QWidget*>())
+        widgets << child;
+    return widgets;
+}
+
+} // namespace
+
+SuiteTheme::SuiteTheme(QWidget* window, QString applicationName,
+                       std::function<void(QMenu*)> decorateMenu)
+    : QObject(window), m_window(window), m_applicationName(std::move(applicationName)),
+      m_decorateMenu(std::move(decorateMenu)), m_lightPalette(window->palette())
+{
+    for (QWidget* widget : withDescendants(window))
+        rememberLightPalette(widget);
+    qApp->installEventFilter(this);
+    setDarkTheme(QSettings(Organization, m_applicationName).value(DarkSetting).toBool(), false);
+}
+
+void SuiteTheme::setDarkTheme(bool dark, bool store)
+{
+    m_dark = dark;
+    m_window->setProperty(DarkProperty, dark);
+    for (QWidget* widget : withDescendants(m_window))
+        if (widget)
+            restyle(widget);
+    if (store)
+        QSettings(Organization, m_applicationName).setValue(DarkSetting, dark);
+    emit themeChanged(dark);
+}
+
+bool SuiteTheme::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto type = event->type();
+    if (!m_applying && watched->isWidgetType() &&
+        (type == QEvent::Show || type == QEvent::Polish || type == QEvent::StyleChange)) {
+        if (auto* widget = static_cast<QWidget*>(watched); isThemed(widget))
+            restyle(widget);
+    }
+    return false;
+}
+
+bool SuiteTheme::isThemed(const QWidget* widget) const
+{
+    while (widget && widget != m_window)
+        widget = widget->parentWidget();
+    return widget != nullptr;
+}
+
+void SuiteTheme::rememberLightPalette(QWidget* widget) const
+{
+    if (widget->property(LightPaletteProperty).isValid())
+        return;
+    // Only the colours that the widget set itself count: what it inherited may already be dark.
+    const bool hasOwnColors = widget->testAttribute(Qt::WA_SetPalette);
+    QPalette light = hasOwnColors ? widget->palette().resolve(m_lightPalette) : m_lightPalette;
+    light.setResolveMask(light.resolveMask() | m_lightPalette.resolveMask());
+    widget->setProperty(LightPaletteProperty, light);
+}
+
+void SuiteTheme::restyle(QWidget* widget)
+{
+    const QScopedValueRollback applying(m_applying, true);
+    if (auto* menu = qobject_cast<QMenu*>(widget); menu && m_decorateMenu)
+        m_decorateMenu(menu);
+    rememberLightPalette(widget);
+    applyStyleSheet(widget);
+    applyPalette(widget);
+    widget->update();
+}
+
+void SuiteTheme::applyStyleSheet(QWidget* widget) const
+{
+    // A sheet other than the one applied last was set by the widget's own code, so it is light.
+    const QString current = widget->styleSheet();
+    if (widget->property(AppliedStyleProperty) != QVariant(current))
+        widget->setProperty(LightStyleProperty, current);
+
+    QString sheet = widget->property(LightStyleProperty).toString();
+    if (m_dark && !sheet.isEmpty())
+        sheet = DarkStyleSheet(sheet);
+    if (m_dark && widget == m_window)
+        sheet += darkWindowStyleSheet();
+    widget->setProperty(AppliedStyleProperty, sheet);
+    if (sheet != current)
+        widget->setStyleSheet(sheet);
+}
+
+// Under a style sheet a palette is not handed down, so every widget needs its own.
+void SuiteTheme::applyPalette(QWidget* widget) const
+{
+    static const QPalette dark = darkPalette();
+    if (!m_dark)
+        widget->setPalette(widget->property(LightPaletteProperty).value<QPalette>());
+    else if (qobject_cast<QxRibbon::RibbonGroup*>(widget))
+        widget->setPalette(darkRibbonGroupPalette());
+    else
+        widget->setPalette(dark);
+}
+
+bool isDarkTheme(const QWidget* widget)
+{
+    for (; widget; widget = widget->parentWidget())
+        if (widget->property(DarkProperty).toBool())
+            return true;
+    return false;
+}
+
+} // namespace RoVuzizUi

@@ -1,0 +1,151 @@
+#include "theme/ThemeColors.h"
+
+#include <QHash>
+#include <QRegularExpression>
+
+namespace RoVuzizUi {
+namespace {
+
+void setTextColors(QPalette& palette, const QColor& enabled, const QColor& disabled)
+{
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
+        palette.setColor(role, enabled);
+        palette.setColor(QPalette::Disabled, role, disabled);
+    }
+}
+
+void setColors(QPalette& palette,
+               std::initializer_list<std::pair<QPalette::ColorRole, const char*>> colors)
+{
+    for (const auto& [role, color] : colors)
+        palette.setColor(role, QColor(color));
+}
+
+QString darkColorFor(const QString& light)
+{
+    static const QHash<QString, QString> table = {
+        {"#163a63", "#e6e6e6"}, {"#edf3fa", "#282828"}, {"#d5e5fc", "#304b68"},
+        {"#1e293b", "#e6e6e6"}, {"#e6effa", "#242424"}, {"#c6dcfa", "#40556c"},
+        {"#52647a", "#b8b8b8"}, {"#d7e2ef", "#3a3a3a"}, {"#93b7ef", "#526c87"},
+        {"#718096", "#858585"}, {"#e4ecf5", "#363636"}, {"#2563eb", "#245b91"},
+        {"#555555", "#b8b8b8"}, {"#c3d3e6", "#4b4b4b"}, {"#1d4ed8", "#326eaa"},
+        {"#f3f7fc", "#181818"}, {"#e8f0fe", "#303f50"}, {"#28527e", "#303030"},
+        {"#f7faff", "#262626"}, {"#e1edfc", "#e6e6e6"}, {"#a5dce8", "#245b91"},
+    };
+    return table.value(light.toLower(), light);
+}
+
+} // namespace
+
+QPalette lightPalette()
+{
+    // Every role is set, so that neither a dark desktop nor the dark theme shows through.
+    QPalette palette(QColor("#efefef"), QColor("#f3f7fc"));
+    setColors(palette, {{QPalette::Window, "#f3f7fc"},
+                        {QPalette::Base, "#ffffff"},
+                        {QPalette::Button, "#ffffff"},
+                        {QPalette::AlternateBase, "#f7faff"},
+                        {QPalette::Mid, "#c3d3e6"},
+                        {QPalette::Light, "#ffffff"},
+                        {QPalette::Dark, "#9fb0c5"},
+                        {QPalette::Highlight, "#2563eb"},
+                        {QPalette::Link, "#2563eb"},
+                        {QPalette::HighlightedText, "#ffffff"},
+                        {QPalette::ToolTipBase, "#ffffff"},
+                        {QPalette::ToolTipText, "#1e293b"},
+                        {QPalette::PlaceholderText, "#718096"}});
+    setTextColors(palette, QColor("#1e293b"), QColor("#718096"));
+    return palette;
+}
+
+QPalette darkPalette()
+{
+    QPalette palette(QColor("#202020"), QColor("#181818"));
+    setColors(palette, {{QPalette::Window, "#181818"},
+                        {QPalette::Base, "#202020"},
+                        {QPalette::AlternateBase, "#282828"},
+                        {QPalette::Button, "#202020"},
+                        {QPalette::Mid, "#3a3a3a"},
+                        {QPalette::Light, "#444444"},
+                        {QPalette::Dark, "#101010"},
+                        {QPalette::Highlight, "#245b91"},
+                        {QPalette::HighlightedText, "#ffffff"},
+                        {QPalette::Link, "#409eff"},
+                        {QPalette::ToolTipBase, "#303030"},
+                        {QPalette::ToolTipText, "#e6e6e6"},
+                        {QPalette::PlaceholderText, "#a0a0a0"}});
+    setTextColors(palette, QColor("#e6e6e6"), QColor("#858585"));
+    return palette;
+}
+
+QPalette lightRibbonGroupPalette(QPalette window)
+{
+    setColors(window, {{QPalette::AlternateBase, "#e6effa"},
+                       {QPalette::Mid, "#d7e2ef"},
+                       {QPalette::WindowText, "#163a63"}});
+    return window;
+}
+
+QPalette darkRibbonGroupPalette()
+{
+    QPalette palette = darkPalette();
+    setColors(palette, {{QPalette::Window, "#282828"}, {QPalette::AlternateBase, "#242424"}});
+    return palette;
+}
+
+QString ribbonStyleSheet()
+{
+    return R"(
+QxRibbon--RibbonBar {background:#163a63;}
+QxRibbon--RibbonPage,QxRibbon--RibbonStackedWidget,QxRibbon--RibbonGroup {background:#f3f7fc;}
+QxRibbon--RibbonBar QTabBar::tab {background:#163a63;color:#ffffff;padding:5px 14px;border:none;}
+QxRibbon--RibbonBar QTabBar::tab:hover:!selected {background:#28527e;}
+QxRibbon--RibbonBar QTabBar::tab:selected {background:#f3f7fc;color:#163a63;}
+QxRibbon--RibbonGroup > QToolButton {border:1px solid transparent;border-radius:3px;padding:2px;}
+QxRibbon--RibbonGroup > QToolButton[popupMode="1"] {padding-right:14px;}
+QxRibbon--RibbonGroup > QToolButton::menu-button {border:none;width:14px;}
+QxRibbon--RibbonGroup > QToolButton:hover,QxRibbon--RibbonGroup > QToolButton:focus
+    {background:#d5e5fc;border-color:#93b7ef;}
+QxRibbon--RibbonGroup > QToolButton:pressed,QxRibbon--RibbonGroup > QToolButton:checked
+    {background:#c6dcfa;border-color:#93b7ef;}
+QPushButton#ribbonApplicationButton {background:#2563eb;color:#ffffff;border:none;padding:5px 16px;}
+QPushButton#ribbonApplicationButton:hover {background:#1d4ed8;}
+QPushButton#ribbonApplicationButton::menu-indicator {image:none;width:0;}
+)";
+}
+
+QString DarkStyleSheet(QString lightSheet)
+{
+    // The same light colour turns differently as a background and as a text colour.
+    constexpr auto anyCase = QRegularExpression::CaseInsensitiveOption;
+    static const QRegularExpression white(R"((background(?:-color)?\s*:\s*)(?:white|#ffffff)\b)",
+                                          anyCase);
+    static const QRegularExpression navy(R"((background(?:-color)?\s*:\s*)#163a63\b)", anyCase);
+    static const QRegularExpression accent(R"(((?:^|[;{])\s*color\s*:\s*)#2563eb\b)", anyCase);
+    static const QRegularExpression anyColor(R"(#[0-9a-fA-F]{6}\b)");
+
+    QString sheet = std::move(lightSheet);
+    sheet.replace(white, "\\1#202020").replace(navy, "\\1#181818").replace(accent, "\\1#409eff");
+    QString dark = sheet;
+    for (const auto& match : anyColor.globalMatch(sheet))
+        dark.replace(match.capturedStart(), match.capturedLength(), darkColorFor(match.captured()));
+    return dark;
+}
+
+QString darkWindowStyleSheet()
+{
+    return R"(
+QWidget#gnssWorkspace {background:#181818;}
+QAbstractItemView {background:#202020;color:#e6e6e6;}
+QScrollBar {background:#202020;}
+QScrollBar::handle {background:#555555;min-width:18px;min-height:18px;}
+QLineEdit:focus,QComboBox:focus,QAbstractSpinBox:focus {border-color:#409eff;}
+QxRibbon--RibbonPage,QxRibbon--RibbonStackedWidget,QxRibbon--RibbonGroup
+    {background:#282828;color:#e6e6e6;}
+QxRibbon--RibbonBar QTabBar::tab:hover:!selected {background:#303030;color:#e6e6e6;}
+QxRibbon--RibbonBar QTabBar::tab:selected,QxRibbon--RibbonBar QTabBar::tab:selected:!active
+    {background:#282828;color:white;border-bottom:none;}
+)";
+}
+
+} // namespace RoVuzizUi

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QPalette>
+
+/// The suite's colours. Widgets are written for the light theme; the dark one is derived.
+namespace RoVuzizUi {
+
+QPalette lightPalette();
+QPalette darkPalette();
+/// The palette of a ribbon group in a window that has the given one.
+QPalette lightRibbonGroupPalette(QPalette window);
+QPalette darkRibbonGroupPalette();
+
+/// The light sheet of a ribbon window.
+QString ribbonStyleSheet();
+/// The dark form of a light sheet: the suite's colours are exchanged, others stay as they are.
+QString DarkStyleSheet(QString lightSheet);
+/// What a dark main window needs beyond the dark form of its sheet.
+QString darkWindowStyleSheet();
+
+} // namespace RoVuzizUi
