@@ -1,7 +1,8 @@
 #include "text/AngleText.h"
 
+#include "text/NumberText.h"
+
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 
 namespace JqShared {
@@ -35,17 +36,9 @@ Sexagesimal Split(double degrees, int secondDecimals)
     return {rest, minutes, seconds, fraction, secondDecimals};
 }
 
-std::string Fixed(double value, int decimals)
-{
-    char buffer[340];
-    const auto written =
-        std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed, decimals);
-    return {buffer, written.ptr};
-}
-
 std::string Padded(double whole, int width)
 {
-    const auto digits = Fixed(whole, 0);
+    const auto digits = FormatFixedNumber(whole, 0);
     return std::string(std::max(0, width - static_cast<int>(digits.size())), '0') + digits;
 }
 
@@ -102,7 +95,7 @@ std::string FormatAngle(double degrees, int format, char hemisphere)
     const std::string sign = degrees < 0 ? "-" : "";
     switch (format) {
     case AngleFormat::Decimal:
-        return sign + Fixed(std::abs(degrees), 15);
+        return sign + FormatFixedNumber(std::abs(degrees), 15);
     case AngleFormat::Colons:
         return sign + ColonText(Split(degrees, 5), hemisphere);
     case AngleFormat::Packed:

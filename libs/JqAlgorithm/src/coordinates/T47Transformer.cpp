@@ -1,0 +1,121 @@
+#include "coordinates/T47Transformer.h"
+
+#include "Errors.h"
+#include "text/AngleText.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace JqAlgorithm {
+
+using namespace JqDomain;
+
+namespace {
+
+bool IsGeocentricModel(const T47ParameterSet& set)
+{
+    return set.model == ConversionModel::SevenParameter &&
+           set.sevenParameterSpace == SevenParameterSpace::Geocentric;
+}
+
+std::variant<PlaneFitStep, SevenParameterStep> ParameterStep(const T47ParameterSet& set,
+                                                             bool inverse)
+{
+    if (IsGeocentricModel(set))
+        return SevenParameterStep(set.parameters7, inverse);
+    if (set.model == ConversionModel::SevenParameter)
+        return SevenParameterStep(inverse ? set.parameters7f : set.parameters7, false);
+    if (set.model == ConversionModel::FourParameter)
+        return PlaneFitStep(inverse ? set.inverse : set.forward, inverse);
+    return PlaneFitStep({}, false);
+}
+
+/// Planes lie on the target ellipsoid. Only latitudes and longitudes that have not yet passed the
+/// datum shift belong to the source ellipsoid.
+EllipsoidParameters EllipsoidFor(const T47ParameterSet& set, CoordinateKind kind, bool beforeShift)
+{
+    if (!set.coordinateSystem)
+        return {};
+    const bool isSource = beforeShift && kind == CoordinateKind::Geodetic && IsGeocentricModel(set);
+    return isSource ? set.coordinateSystem->sourceEllipsoid : set.coordinateSystem->targetEllipsoid;
+}
+
+} // namespace
+
+T47Transformer::T47Transformer(const T47ParameterSet& set, CoordinateKind sourceKind,
+                               CoordinateKind targetKind, bool inverse)
+{
+    if (!CanTransform(set))
+        return;
+    const auto working =
+        IsGeocentricModel(set) ? CoordinateKind::Geocentric : CoordinateKind::Plane;
+    const auto plane = [&set] { return T47ProjectionSettings(set); };
+    m_steps = Steps{{sourceKind, working, EllipsoidFor(set, sourceKind, !inverse), plane},
+                    ParameterStep(set, inverse),
+                    {working, targetKind, EllipsoidFor(set, targetKind, inverse), plane}};
+}
+
+const char* T47Transformer::Transform(const UCoordinatePoint& point, UCoordinatePoint& result) const
+{
+    if (!m_steps)
+        return "invalid parameters";
+    if (!point.IsFinite())
+        return "invalid input point";
+    auto moved = m_steps->input.Apply(point);
+    if (!moved.IsFinite())
+        return "invalid input point";
+    moved = std::visit([&](const auto& step) { return step.Apply(moved); }, m_steps->parameters);
+    if (moved.IsFinite())
+        moved = m_steps->output.Apply(moved);
+    if (!moved.IsFinite())
+        return "invalid output point";
+    result = moved;
+    return nullptr;
+}
+
+std::size_t T47Transformer::TransformColumns(PointColumns points) const
+{
+    return TransformInPieces(points, [this](PointColumns piece) {
+        if (!m_steps) {
+            std::ranges::fill(piece.x, std::numeric_limits<double>::quiet_NaN());
+            return;
+        }
+        m_steps->input.Apply(piece);
+        std::visit([piece](const auto& step) { step.Apply(piece); }, m_steps->parameters);
+        m_steps->output.Apply(piece);
+    });
+}
+
+bool CanTransform(const T47ParameterSet& set)
+{
+    return set.IsUsable() && !T47IdentifierOf(set.model).empty();
+}
+
+GaussProjectionSettings T47ProjectionSettings(const T47ParameterSet& set)
+{
+    double meridian = 0;
+    Require(JqShared::ReadCentralMeridian(set.centralMeridianText, meridian),
+            "T47 中央子午线格式无效");
+    auto settings = MakeGaussProjectionSettings(meridian, set.projectionHeight);
+    if (const auto& system = set.coordinateSystem) {
+        settings.ellipsoid = system->targetEllipsoid;
+        settings.zoneWidth = system->zoneWidth == 0 ? 3 : system->zoneWidth;
+        settings.falseNorthing = system->falseNorthing;
+        settings.falseEasting = system->falseEasting;
+        settings.averageLatitude = system->averageLatitude;
+        settings.scaleFactor = system->scaleFactor;
+        settings.includeZone = system->includeZone;
+        settings.northPositive = system->northPositive;
+        settings.eastPositive = system->eastPositive;
+    }
+    return settings;
+}
+
+bool ApplyT47Transform(const T47ParameterSet& set, CoordinateKind sourceKind,
+                       CoordinateKind targetKind, const UCoordinatePoint& point, bool inverse,
+                       UCoordinatePoint& result)
+{
+    return T47Transformer(set, sourceKind, targetKind, inverse).Transform(point, result) == nullptr;
+}
+
+} // namespace JqAlgorithm
