@@ -1,0 +1,62 @@
+#include "gnss/observations/FileCursor.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <utility>
+
+namespace JqIO::Gnss {
+
+FileCursor::FileCursor(const std::string& path, std::string unreadable)
+    : m_file(QString::fromStdString(path)), m_unreadable(std::move(unreadable)),
+      m_buffer(BufferSize), m_unread(m_buffer.data(), 0)
+{
+    if (!m_file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        ThrowUnreadable();
+    m_size = m_file.size();
+}
+
+std::string_view FileCursor::ReadLine()
+{
+    for (;;) {
+        std::size_t lineFeed = m_unread.find('\n');
+        if (lineFeed == m_unread.npos) {
+            Refill();
+            lineFeed = m_unread.find('\n');
+        }
+        const bool whole = lineFeed != m_unread.npos;
+        const std::string_view line = whole ? m_unread.substr(0, lineFeed + 1) : m_unread;
+        Skip(line.size());
+        if (!std::exchange(m_insideLongLine, !whole) || line.empty())
+            return line;
+    }
+}
+
+int FileCursor::Percent() const
+{
+    const qint64 position = m_loaded - qint64(m_unread.size());
+    return int(std::min<qint64>(position * 100 / std::max<qint64>(m_size, 1), 100));
+}
+
+void FileCursor::Refill()
+{
+    std::size_t filled = m_unread.size();
+    std::memmove(m_buffer.data(), m_unread.data(), filled);
+    while (filled < BufferSize) {
+        const qint64 count = m_file.read(m_buffer.data() + filled, qint64(BufferSize - filled));
+        if (count < 0)
+            ThrowUnreadable();
+        if (count == 0)
+            break;
+        filled += std::size_t(count);
+        m_loaded += count;
+    }
+    m_unread = {m_buffer.data(), filled};
+}
+
+void FileCursor::ThrowUnreadable() const
+{
+    const bool withReason = m_unreadable.ends_with("：");
+    throw std::runtime_error(m_unreadable + (withReason ? m_file.errorString().toStdString() : ""));
+}
+
+} // namespace JqIO::Gnss

@@ -1,0 +1,116 @@
+#include "gnss/observations/ObservationFileReader.h"
+
+#include "Errors.h"
+#include "gnss/GpsTime.h"
+#include "gnss/observations/GnsFileReader.h"
+#include "gnss/observations/HcnFileReader.h"
+#include "gnss/observations/RinexFileReader.h"
+
+#include <QFileInfo>
+#include <QUuid>
+
+#include <openssl/evp.h>
+
+#include <memory>
+
+namespace JqIO::Gnss {
+namespace {
+
+using JqDomain::Gnss::GpsSecondsToUtcText;
+using JqDomain::Gnss::ObservationFile;
+
+enum class Format { Gns, Hcn, Rinex };
+
+Format RecognizeFormat(const QFileInfo& info)
+{
+    QFile file(info.filePath());
+    const QByteArray start = file.open(QIODevice::ReadOnly) ? file.read(30) : QByteArray();
+    const QString suffix = info.suffix().toLower();
+    if (suffix == "gns" || start.startsWith("ZHD COLLECTED DATA FILE"))
+        return Format::Gns;
+    if (suffix == "hcn" || start == "HUACENAV COLLECTED DATA FILE\r\n")
+        return Format::Hcn;
+    return Format::Rinex;
+}
+
+/// Qt's own SHA-256 doesn't use the processor's instructions for it, and would take most of the
+/// time of an import.
+class Sha256 {
+public:
+    Sha256() { Check(m_context && EVP_DigestInit_ex(m_context.get(), EVP_sha256(), nullptr)); }
+
+    void Add(const char* bytes, std::size_t count)
+    {
+        Check(EVP_DigestUpdate(m_context.get(), bytes, count));
+    }
+
+    std::string HexDigest()
+    {
+        unsigned char digest[32];
+        Check(EVP_DigestFinal_ex(m_context.get(), digest, nullptr));
+        return QByteArrayView(digest, sizeof digest).toByteArray().toHex().toStdString();
+    }
+
+private:
+    static void Check(bool done) { Require(done, "无法计算文件指纹"); }
+
+    std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> m_context{EVP_MD_CTX_new(), EVP_MD_CTX_free};
+};
+
+} // namespace
+
+bool ReadObservationFile(const std::string& path, ObservationFile& out,
+                         const std::function<bool()>& canceled, const std::string& knownFingerprint,
+                         const std::function<void(int)>& progress)
+{
+    const QFileInfo info(QString::fromStdString(path));
+    ObservationFile record;
+    record.id = QUuid::createUuid().toString(QUuid::WithoutBraces).toStdString();
+    record.path = info.absoluteFilePath().toStdString();
+    record.name = info.fileName().toStdString();
+
+    ImportControl control(canceled, progress);
+    const Format format = RecognizeFormat(info);
+    if (format == Format::Gns)
+        ReadGnsFile(record, control);
+    else if (format == Format::Hcn)
+        ReadHcnFile(record, control);
+    else if (!ReadRinexFile(record, control))
+        return false;
+
+    if (record.station.empty())
+        record.station = info.completeBaseName().toStdString();
+    if (record.station.empty()) // named like ".obs"; a project can't hold a nameless station
+        record.station = record.name;
+    record.startUtc = GpsSecondsToUtcText(record.startGps);
+    record.endUtc = GpsSecondsToUtcText(record.endGps);
+    record.fingerprint =
+        knownFingerprint.empty() ? ComputeFileFingerprint(path, canceled) : knownFingerprint;
+    out = std::move(record);
+    return true;
+}
+
+std::string ComputeFileFingerprint(const std::string& path, const std::function<bool()>& canceled,
+                                   const std::function<void(int)>& progress)
+{
+    QFile file(QString::fromStdString(path));
+    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        return {};
+    const ImportControl control(canceled, {});
+    const qint64 size = std::max<qint64>(file.size(), 1);
+    QByteArray chunk(1024 * 1024, Qt::Uninitialized);
+    Sha256 hash;
+    for (;;) {
+        control.ThrowIfCanceled();
+        const qint64 count = file.read(chunk.data(), chunk.size());
+        if (count < 0)
+            return {};
+        if (count == 0)
+            return hash.HexDigest();
+        hash.Add(chunk.constData(), std::size_t(count));
+        if (progress)
+            progress(int(std::min<qint64>(file.pos() * 100 / size, 100)));
+    }
+}
+
+} // namespace JqIO::Gnss
