@@ -1,0 +1,55 @@
+#include "coordinates/MemoryT47ControlPointRepository.h"
+
+#include "Errors.h"
+#include "tables/LocalTableFileRepository.h"
+#include "text/AngleText.h"
+#include "text/Utf8.h"
+
+namespace JqIO {
+
+using JqDomain::T47ControlPoint;
+
+namespace {
+
+bool IsWord(const std::string& cell, QLatin1String word)
+{
+    return ToQString(cell).compare(word, Qt::CaseInsensitive) == 0;
+}
+
+/// The kinds are not known here; the angle readers take plain numbers too.
+bool ReadPosition(const std::string& cell, double& value)
+{
+    return JqShared::ParseDmsAngle(cell, value) || JqShared::parseAngleText(cell, value);
+}
+
+std::optional<T47ControlPoint> ReadRow(const std::vector<std::string>& cells)
+{
+    if (cells.size() < 7 || cells[0].empty() || IsWord(cells[0], QLatin1String("name")))
+        return {};
+    T47ControlPoint point{.name = cells[0], .latitudeText = cells[1], .longitudeText = cells[2]};
+    if (!ReadPosition(cells[1], point.B) || !ReadPosition(cells[2], point.L) ||
+        !JqShared::TryParseWholeNumber(cells[3], point.H) || !ReadPosition(cells[4], point.x) ||
+        !ReadPosition(cells[5], point.y) || !JqShared::TryParseWholeNumber(cells[6], point.h))
+        return {};
+    point.enabled =
+        cells.size() == 7 || !(cells[7] == "0" || IsWord(cells[7], QLatin1String("false")));
+    return point;
+}
+
+} // namespace
+
+std::vector<T47ControlPoint> MemoryT47ControlPointRepository::Load(const std::string& path) const
+{
+    if (path.empty())
+        return {};
+    const auto table = LocalTableFileRepository().Read(path);
+    Require(table.success, table.message);
+    std::vector<T47ControlPoint> points;
+    for (const auto& cells : table.cells) {
+        if (auto point = ReadRow(cells))
+            points.push_back(std::move(*point));
+    }
+    return points;
+}
+
+} // namespace JqIO
