@@ -56,6 +56,20 @@ inline std::string CurrentErrorText()
     }
 }
 
+/// The edge of a file function: false, and the text in `error` when given, if `work` throws.
+template <class Work>
+[[nodiscard]] bool Attempt(std::string* error, Work&& work)
+{
+    try {
+        work();
+        return true;
+    } catch (...) {
+        if (error)
+            *error = CurrentErrorText();
+        return false;
+    }
+}
+
 /// A record with `success` and `message`, and perhaps `canceled`.
 template <class Result>
 concept Outcome = requires(Result result)
