@@ -14,16 +14,6 @@
 namespace JqIO {
 namespace {
 
-bool FlushToDisk(const QString& path)
-{
-    const int handle = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
-    if (handle < 0)
-        return false;
-    // Some network file systems have no such call; that is no failed write.
-    const bool flushed = ::fsync(handle) == 0 || errno == EINVAL || errno == ENOTSUP;
-    return ::close(handle) == 0 && flushed;
-}
-
 bool CanReplace(const QString& path)
 {
     const QFileInfo target(path);
@@ -50,6 +40,16 @@ QString MakeTemporarySiblingPath(const QString& targetPath)
     while (!stem.isEmpty() && QFile::encodeName(stem + tail).size() > NAME_MAX)
         stem.chop(stem.back().isLowSurrogate() ? 2 : 1);
     return target.absoluteDir().filePath(stem + tail);
+}
+
+bool FlushToDisk(const QString& path)
+{
+    const int handle = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0)
+        return false;
+    // Some network file systems have no such call; that is no failed write.
+    const bool flushed = ::fsync(handle) == 0 || errno == EINVAL || errno == ENOTSUP;
+    return ::close(handle) == 0 && flushed;
 }
 
 bool ReplaceFileWithBackup(const QString& temporaryPath, const QString& targetPath)

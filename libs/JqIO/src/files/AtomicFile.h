@@ -13,6 +13,9 @@ namespace JqIO {
 /// Nothing is created.
 QString MakeTemporarySiblingPath(const QString& targetPath);
 
+/// Waits until a file's content, or a folder's list of names, would survive a power cut.
+bool FlushToDisk(const QString& path);
+
 /// Flushes a finished, closed file to disk and puts it in the target's place in one step, with
 /// the permissions of the file that it replaces. A write-protected target is refused. On failure
 /// both files stay as they are.

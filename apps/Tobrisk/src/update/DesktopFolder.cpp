@@ -1,0 +1,110 @@
+#include "update/DesktopFolder.h"
+
+#include "files/AtomicFile.h"
+#include "update/LauncherPrograms.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QStandardPaths>
+
+#include <algorithm>
+
+namespace Tobrisk {
+namespace {
+
+struct ShellVerb {
+    QString key; // letters, digits and '-' only
+    QString caption;
+    QString arguments;
+};
+
+QList<ShellVerb> shellVerbs()
+{
+    QList<ShellVerb> verbs{{"open", "启动上次使用的软件", "--launch-last"}};
+    int order = 10;
+    for (const LauncherProgram& program : launcherPrograms())
+        verbs.append({QString::number(order++) + '-' + program.id, "启动 " + program.caption,
+                      "--launch " + program.id});
+    verbs.append({"90-check-updates", "检查更新", "--check-updates"});
+    verbs.append({"properties", "属性", "--properties"});
+    return verbs;
+}
+
+QString escapedValue(QString text)
+{
+    return text.replace('\\', "\\\\")
+        .replace('\n', "\\n")
+        .replace('\r', "\\r")
+        .replace('\t', "\\t");
+}
+
+/// An Exec line is read twice: as a value of the file, then as a command with quotes and % codes.
+QString quotedProgram(QString path)
+{
+    path.replace(QRegularExpression(R"((["`$\\]))"), R"(\\1)").replace('%', "%%");
+    return escapedValue('"' + path + '"');
+}
+
+QString desktopEntry(const QString& launcherPath)
+{
+    const QString program = quotedProgram(launcherPath);
+    QString keys;
+    QString actions;
+    for (const ShellVerb& verb : shellVerbs()) {
+        keys += verb.key + ';';
+        actions += QString("\n[Desktop Action %1]\nName=%2\nExec=%3 %4\n")
+                       .arg(verb.key, verb.caption, program, verb.arguments);
+    }
+    return QString("[Desktop Entry]\n"
+                   "Type=Application\n"
+                   "Name=%1\n"
+                   "Comment=Jq 测绘软件套件，单击鼠标右键可选择启动软件\n"
+                   "Icon=applications-engineering\n"
+                   "Exec=%2 --launch-last\n"
+                   "Terminal=false\n"
+                   "Categories=Science;Geography;\n"
+                   "Actions=%3\n%4")
+        .arg(SuiteTitle, program, keys, actions);
+}
+
+/// In the application menu, and on the desktop where the user has one.
+QStringList entryPaths()
+{
+    QStringList folders{QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation)};
+    const QDir desktop(QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
+    if (desktop.exists() && desktop != QDir::home())
+        folders << desktop.path();
+    QStringList paths;
+    for (const QString& folder : folders)
+        paths << QDir(folder).filePath(LauncherId + ".desktop");
+    return paths;
+}
+
+} // namespace
+
+bool registerDesktopFolder(const QString& launcherPath)
+{
+    if (!QFile::exists(launcherPath))
+        return false;
+    const QByteArray entry = desktopEntry(launcherPath).toUtf8();
+    const bool written = std::ranges::all_of(entryPaths(), [&](const QString& path) {
+        // Desktops run an entry on a double click only when it is executable.
+        return JqIO::EnsureParentDirectory(path) &&
+               JqIO::SaveFile(path, entry) == JqIO::SaveOutcome::Saved &&
+               QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
+    });
+    if (!written)
+        unregisterDesktopFolder();
+    return written;
+}
+
+bool unregisterDesktopFolder()
+{
+    bool removed = true;
+    for (const QString& path : entryPaths())
+        if (QFile::exists(path) && !QFile::remove(path))
+            removed = false;
+    return removed;
+}
+
+} // namespace Tobrisk

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+// The suite on this user's desktop and in the application menu: a freedesktop entry that starts the
+// last program, with one action for each choice of the launcher's menu.
+namespace Tobrisk {
+
+/// A failure leaves no entry behind.
+bool registerDesktopFolder(const QString& launcherPath);
+
+/// True also when there was none.
+bool unregisterDesktopFolder();
+
+} // namespace Tobrisk

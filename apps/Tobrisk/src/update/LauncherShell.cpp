@@ -1,0 +1,72 @@
+#include "update/LauncherShell.h"
+
+#include "app/Processes.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QMenu>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QShortcut>
+
+#include <cstdio>
+
+namespace Tobrisk {
+
+LauncherShell::LauncherShell(int& argc, char** argv) : m_argc(argc), m_argv(argv) {}
+
+LauncherShell::~LauncherShell() = default;
+
+bool LauncherShell::startProgramProcess(const QString& path, const QStringList& arguments)
+{
+    return JqShared::StartDetached(path, arguments);
+}
+
+bool LauncherShell::showBox(BoxKind kind, const QString& title, const QString& text)
+{
+    if (!openDisplay()) {
+        std::fprintf(stderr, "%s\n", qUtf8Printable(text));
+        return false;
+    }
+    QMessageBox box(kind == BoxKind::Warning ? QMessageBox::Warning : QMessageBox::Information,
+                    title, text, QMessageBox::Ok);
+    box.setTextFormat(Qt::PlainText);
+    box.button(QMessageBox::Ok)->setText("确定");
+    // Qt's boxes copy their text on Ctrl+C only on Windows.
+    new QShortcut(QKeySequence::Copy, &box, [&] { QApplication::clipboard()->setText(text); });
+    box.exec();
+    return true;
+}
+
+std::optional<QStringList> LauncherShell::showMenu(const QList<MenuItem>& items)
+{
+    if (!openDisplay())
+        return std::nullopt;
+    QMenu menu;
+    for (const MenuItem& item : items) {
+        if (item.caption.isEmpty())
+            menu.addSeparator();
+        else
+            menu.addAction(item.caption)->setData(item.arguments);
+    }
+    // The menu measures its items by their own fonts, not by what the style makes of a default.
+    QFont bold = menu.font();
+    bold.setBold(true);
+    menu.actions().first()->setFont(bold);
+    menu.setDefaultAction(menu.actions().first());
+    const QAction* chosen = menu.exec(QCursor::pos());
+    return chosen ? chosen->data().toStringList() : QStringList();
+}
+
+bool LauncherShell::openDisplay()
+{
+    // Qt ends the process when it finds no display.
+    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
+        qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        return false;
+    if (!m_application)
+        m_application = std::make_unique<QApplication>(m_argc, m_argv);
+    return true;
+}
+
+} // namespace Tobrisk

@@ -1,0 +1,39 @@
+#include "update/ApplyMode.h"
+#include "update/CheckMode.h"
+#include "update/UpdaterSelfTest.h"
+#include "update/UpdaterSettings.h"
+
+#include <QApplication>
+
+namespace Vantrel {
+namespace {
+
+int updaterMain(int argc, char** argv)
+{
+    QStringList arguments;
+    for (int i = 1; i < argc; ++i)
+        arguments << QString::fromLocal8Bit(argv[i]);
+    applyUpdaterIdentity();
+    if (arguments.contains("--self-test"))
+        return runUpdaterSelfTest();
+
+    QApplication application(argc, argv);
+    // One box follows another; closing it must not end the event loops of a download.
+    QApplication::setQuitOnLastWindowClosed(false);
+    UpdaterUi ui;
+    const QString pendingPath = optionValue(arguments, "--apply");
+    if (pendingPath.isEmpty())
+        return runUpdateCheck(arguments, ui);
+    return applyPendingUpdate({.pendingPath = pendingPath,
+                               .installRoot = optionValue(arguments, "--install-root"),
+                               .allowUnsigned = arguments.contains("--allow-unsigned")},
+                              ui);
+}
+
+} // namespace
+} // namespace Vantrel
+
+int main(int argc, char** argv)
+{
+    return Vantrel::updaterMain(argc, argv);
+}

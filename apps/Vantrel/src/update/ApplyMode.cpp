@@ -1,0 +1,229 @@
+#include "update/ApplyMode.h"
+
+#include "app/Processes.h"
+#include "update/InstallLock.h"
+#include "update/ManifestSignature.h"
+#include "update/ModeExit.h"
+#include "update/PendingUpdate.h"
+#include "update/UpdateTransaction.h"
+#include "update/UpdaterSettings.h"
+
+#include <QDir>
+#include <QThread>
+
+namespace Vantrel {
+namespace {
+
+enum ApplyExitCode {
+    RecordUnreadable = 20,
+    RecordDamaged = 21,
+    RecordPathsInvalid = 22,
+    ManifestUnreadable = 23,
+    BadRelease = 24,
+    BadInstalledManifest = 25,
+    NothingToInstall = 26,
+    WaitCanceled = 27,
+    InstallFailed = 28,
+    LaunchFailed = 29,
+};
+
+const QString WaitLabel = "请保存工作并关闭需要更新的软件…";
+const QString RestoreLabel = "正在恢复升级前的文件，请勿关机…";
+
+void waitForProcessesToExit(const QStringList& programs, IUpdateProgress& progress)
+{
+    for (;;) {
+        if (progress.wasCanceled())
+            throw ModeExit{WaitCanceled};
+        const QStringList running = runningUpdateProcesses(programs);
+        if (running.isEmpty())
+            return;
+        progress.setLabel(QString("等待以下程序正常退出：\n%1").arg(running.join("、")));
+        for (int tick = 0; tick < 20; ++tick) { // half a second between two looks
+            progress.processEvents();
+            QThread::msleep(25);
+        }
+    }
+}
+
+class UpdateApplier {
+public:
+    UpdateApplier(const ApplyOptions& options, IUpdaterUi& ui) : m_options(options), m_ui(ui) {}
+
+    ModeExit run()
+    {
+        try {
+            if (findUnfinishedJournal(m_options.installRoot))
+                claim(m_options.installRoot);
+            readRecord();
+            claim(m_pending.installRoot);
+            readRelease();
+            return tryOut(install(planAndWait()));
+        } catch (ModeExit& exit) {
+            if (m_undone && !exit.message.isEmpty())
+                exit.message += "\n上次中断的升级已经撤销，软件已恢复到升级前版本。";
+            return exit;
+        }
+    }
+
+private:
+    /// Locks the root and leaves it wholly old if an install was cut off there.
+    void claim(const QString& installRoot)
+    {
+        if (!isSameFolder(installRoot, m_lockedRoot)) {
+            if (m_lock.emplace(installRoot).isRefused())
+                throw ModeExit{};
+            m_lockedRoot = installRoot;
+            m_builtInVersion = updaterVersion();
+        }
+        const auto journal = findUnfinishedJournal(installRoot);
+        if (!journal)
+            return;
+        waitForProcessesToExit(journal->resume.processes,
+                               *m_ui.showProgress(WaitLabel, "取消安装"));
+        const auto progress = m_ui.showProgress(RestoreLabel, {});
+        orExit(InstallFailed,
+               [&] { rollbackUpdateTransaction(journal->backupFolder, progress->keepAlive()); });
+        m_undone = true;
+        // This runner may be a copy of the new updater, whose version the tree no longer has.
+        if (!journal->resume.previousVersion.isEmpty())
+            m_builtInVersion = journal->resume.previousVersion;
+    }
+
+    void readRecord()
+    {
+        const auto bytes = readWholeFile(m_options.pendingPath);
+        if (!bytes)
+            throw ModeExit{RecordUnreadable, "无法读取待安装更新。"};
+        const auto pending = parsePendingUpdate(*bytes);
+        if (!pending)
+            throw ModeExit{RecordDamaged, "待安装更新记录已损坏。"};
+        m_pending = *pending;
+        if (m_pending.installRoot.isEmpty() || m_pending.stagingRoot.isEmpty() ||
+            m_pending.manifestPath.isEmpty())
+            throw ModeExit{RecordPathsInvalid, "待安装更新记录缺少必要路径。"};
+        if (!staysInStagingFolder(m_pending, m_options.pendingPath))
+            throw ModeExit{RecordPathsInvalid, "待安装更新记录中的路径不在更新下载目录内。"};
+    }
+
+    void readRelease()
+    {
+        const auto bytes = readWholeFile(m_pending.manifestPath);
+        if (!bytes)
+            throw ModeExit{ManifestUnreadable, "无法读取已下载的更新清单。"};
+        m_manifestBytes = *bytes;
+        if (!(m_pending.allowUnsigned && m_options.allowUnsigned))
+            verifySignature();
+        m_manifest = orExit(BadRelease, [&] { return parseUpdateManifest(m_manifestBytes); });
+        m_installed = orExit(BadInstalledManifest,
+                             [&] { return readInstalledManifest(m_pending.installRoot); });
+        m_previousVersion = currentVersion(m_installed, m_builtInVersion);
+        if (compareUpdateVersions(m_manifest.version, m_previousVersion) <= 0)
+            throw alreadyCurrent(NothingToInstall, m_previousVersion);
+    }
+
+    void verifySignature() const
+    {
+        const auto signature = readWholeFile(m_pending.signaturePath);
+        if (!signature)
+            throw ModeExit{BadRelease, "无法读取已下载的更新签名。"};
+        orExit(BadRelease, [&] {
+            verifyManifestSignature(m_manifestBytes, *signature,
+                                    readTrustedSignerHash(m_pending.installRoot));
+        });
+    }
+
+    /// Programs write their settings as they close, so the plan that counts is made after the wait.
+    UpdatePlan planAndWait()
+    {
+        const auto progress = m_ui.showProgress(WaitLabel, "取消安装");
+        const auto makePlan = [&] {
+            return planUpdate(m_pending.installRoot, m_manifest, m_installed,
+                              progress->keepAlive());
+        };
+        UpdatePlan plan = orExit(NothingToInstall, makePlan);
+        do {
+            waitForProcessesToExit(programsOf(plan), *progress);
+            progress->setLabel("正在核对需要更新的文件…");
+            plan = orExit(NothingToInstall, makePlan);
+        } while (progress->wasCanceled() || !runningUpdateProcesses(programsOf(plan)).isEmpty());
+        return plan;
+    }
+
+    QStringList programsOf(const UpdatePlan& plan) const
+    {
+        return programsOfEditions(m_manifest, plan.editions);
+    }
+
+    /// Returns the backup folder.
+    QString install(const UpdatePlan& plan)
+    {
+        const ResumeInfo resume{.pendingPath = QFileInfo(m_options.pendingPath).absoluteFilePath(),
+                                .previousVersion = m_previousVersion,
+                                .processes = programsOf(plan)};
+        const auto progress = m_ui.showProgress("正在安装更新，请勿关机…", {});
+        return orExit(InstallFailed, [&] {
+            return installUpdateTransaction(m_pending.installRoot, m_pending.stagingRoot, plan,
+                                            m_manifestBytes, resume, progress->keepAlive());
+        });
+    }
+
+    ModeExit tryOut(const QString& backupFolder)
+    {
+        if (isSafeRelativePath(m_pending.launch)) {
+            const auto process = launch();
+            if (!process || JqShared::WaitForProcessExit(*process, m_options.trialMs))
+                return rollBack(backupFolder);
+        }
+        QDir(m_pending.stagingRoot).removeRecursively();
+        return {0, "升级已完成。", MessageKind::Information};
+    }
+
+    ModeExit rollBack(const QString& backupFolder)
+    {
+        QString message = "新版程序启动失败，已自动恢复到升级前版本。";
+        try {
+            const auto progress = m_ui.showProgress(RestoreLabel, {});
+            rollbackUpdateTransaction(backupFolder, progress->keepAlive());
+        } catch (const UpdateError& error) {
+            message = QString("新版程序启动失败，自动回滚也失败：\n%1").arg(error.message());
+        }
+        launch();
+        return {LaunchFailed, message};
+    }
+
+    /// The process id; nothing when the program is missing or does not start.
+    std::optional<qint64> launch() const
+    {
+        const QString program = QDir(m_pending.installRoot).filePath(m_pending.launch);
+        qint64 id = 0;
+        if (!JqShared::StartDetached(program, {}, {}, &id))
+            return std::nullopt;
+        return id;
+    }
+
+    const ApplyOptions& m_options;
+    IUpdaterUi& m_ui;
+    std::optional<InstallLock> m_lock;
+    QString m_lockedRoot;
+    bool m_undone = false;
+    QString m_builtInVersion;
+    QString m_previousVersion;
+    PendingUpdate m_pending;
+    QByteArray m_manifestBytes;
+    UpdateManifest m_manifest;
+    std::optional<UpdateManifest> m_installed;
+};
+
+} // namespace
+
+int applyPendingUpdate(const ApplyOptions& options, IUpdaterUi& ui)
+{
+    // The lock is free again before the last box, which may stand open for hours.
+    const ModeExit exit = UpdateApplier(options, ui).run();
+    if (!exit.message.isEmpty())
+        ui.showMessage(exit.kind, exit.message);
+    return exit.code;
+}
+
+} // namespace Vantrel

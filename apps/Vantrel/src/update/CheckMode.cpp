@@ -1,0 +1,182 @@
+#include "update/CheckMode.h"
+
+#include "update/ApplyRunner.h"
+#include "update/InstallLock.h"
+#include "update/ManifestSignature.h"
+#include "update/ModeExit.h"
+#include "update/PendingUpdate.h"
+#include "update/TransactionJournal.h"
+#include "update/UpdateDownloader.h"
+#include "update/UpdaterSettings.h"
+
+#include <QDir>
+#include <QLockFile>
+
+namespace Vantrel {
+namespace {
+
+enum CheckExitCode {
+    BadRootOrUrl = 2,
+    ManifestNotFetched = 3,
+    BadSignature = 4,
+    BadManifest = 5,
+    UnsafeFileUrl = 6,
+    BadInstalledManifest = 7,
+    PlanFailed = 8,
+    DownloadFailed = 9,
+    StagingFailed = 10,
+    RunnerNotStarted = 11,
+};
+
+constexpr qint64 ManifestLimitBytes = 4 * 1024 * 1024;
+constexpr qint64 SignatureLimitBytes = 1024 * 1024;
+constexpr int StaleLockMs = 600'000;
+
+struct Release {
+    QByteArray manifestBytes;
+    QByteArray signatureBytes;
+    UpdateManifest manifest;
+};
+
+class UpdateCheck {
+public:
+    UpdateCheck(const QStringList& arguments, IUpdaterUi& ui)
+        : m_ui(ui), m_installRoot(resolveInstallRoot(arguments)),
+          m_manifestUrl(resolveManifestUrl(arguments)),
+          m_launch(optionValue(arguments, "--launch")),
+          m_allowUnsigned(arguments.contains("--allow-unsigned")),
+          m_startupCheck(arguments.contains("--startup-check")),
+          m_silent(arguments.contains("--silent")), m_downloader(m_allowUnsigned),
+          m_lock(QDir(appLocalDataFolder()).filePath("update-check.lock"))
+    {
+        m_lock.setStaleLockTime(StaleLockMs);
+    }
+
+    int run()
+    {
+        try {
+            check();
+            return 0;
+        } catch (const ModeExit& exit) {
+            if (!m_silent)
+                m_ui.showMessage(exit.kind, exit.message);
+            return exit.code;
+        }
+    }
+
+private:
+    void check()
+    {
+        if (!m_lock.tryLock(0) || InstallLock::isHeld(m_installRoot))
+            return;
+        if (const auto journal = findUnfinishedJournal(m_installRoot)) {
+            m_silent = false; // a half-installed suite is never a matter for silence
+            return startRunner(journal->resume.pendingPath);
+        }
+        if (m_silent && !m_startupCheck && checkedRecently())
+            return;
+
+        const Release release = fetchRelease();
+        recordCheckTime();
+        const UpdatePlan plan = planFor(release.manifest);
+        if (!m_ui.askToUpdate(question(release.manifest, plan)))
+            return;
+        m_silent = false; // the user now waits for an outcome
+        const QString pendingPath = stage(release, plan);
+        m_ui.showMessage(MessageKind::Information,
+                         "变化文件已经下载并校验完成。\n"
+                         "请保存当前工作并正常关闭相关软件，升级器会在退出后自动替换文件。");
+        startRunner(pendingPath);
+    }
+
+    Release fetchRelease()
+    {
+        if (m_installRoot.isEmpty() || !isAllowedUpdateUrl(m_manifestUrl, m_allowUnsigned))
+            throw ModeExit{BadRootOrUrl, "安装目录或更新地址无效。"};
+        Release release;
+        release.manifestBytes = orExit(
+            ManifestNotFetched,
+            [&] { return m_downloader.httpGetLimited(m_manifestUrl, ManifestLimitBytes); },
+            MessageKind::Warning);
+        if (!m_allowUnsigned)
+            orExit(BadSignature, [&] {
+                release.signatureBytes = m_downloader.httpGetLimited(signatureUrlFor(m_manifestUrl),
+                                                                     SignatureLimitBytes);
+                verifyManifestSignature(release.manifestBytes, release.signatureBytes,
+                                        readTrustedSignerHash(m_installRoot));
+            });
+        release.manifest =
+            orExit(BadManifest, [&] { return parseUpdateManifest(release.manifestBytes); });
+        if (!isAllowedUpdateUrl(QUrl(release.manifest.fileBaseUrl), m_allowUnsigned))
+            throw ModeExit{UnsafeFileUrl, "更新文件地址不安全。"};
+        return release;
+    }
+
+    UpdatePlan planFor(const UpdateManifest& manifest)
+    {
+        const auto installed =
+            orExit(BadInstalledManifest, [&] { return readInstalledManifest(m_installRoot); });
+        const QString current = currentVersion(installed);
+        if (compareUpdateVersions(manifest.version, current) <= 0)
+            throw alreadyCurrent(0, current);
+        return orExit(PlanFailed, [&] { return planUpdate(m_installRoot, manifest, installed); });
+    }
+
+    static QString question(const UpdateManifest& manifest, const UpdatePlan& plan)
+    {
+        return QString("发现新版本 %1。\n\n需要下载 %2 个变化文件，共 %3。\n"
+                       "未受发布清单管理的配置和用户文件不会被删除。\n\n%4\n\n现在下载吗？")
+            .arg(versionLabel(manifest), QString::number(plan.changedFiles.size()),
+                 formatByteSize(plan.downloadBytes), manifest.releaseNotes);
+    }
+
+    /// Returns the path of the pending record.
+    QString stage(const Release& release, const UpdatePlan& plan)
+    {
+        const QDir staging(QDir(updatesFolder()).filePath(release.manifest.version));
+        const PendingUpdate pending{.installRoot = m_installRoot,
+                                    .stagingRoot = staging.path(),
+                                    .manifestPath = staging.filePath("manifest.json"),
+                                    .signaturePath = staging.filePath("manifest.p7s"),
+                                    .launch = m_launch,
+                                    .allowUnsigned = m_allowUnsigned};
+        orExit(
+            DownloadFailed,
+            [&] { m_downloader.DownloadPlanFiles(release.manifest, plan, staging.path(), m_ui); },
+            MessageKind::Warning);
+        orExit(StagingFailed, [&] {
+            saveFileAtomically(pending.manifestPath, release.manifestBytes);
+            if (!m_allowUnsigned)
+                saveFileAtomically(pending.signaturePath, release.signatureBytes);
+        });
+        const QString pendingPath = staging.filePath("pending.json");
+        orExit(RunnerNotStarted, [&] { writePendingUpdate(pendingPath, pending); });
+        return pendingPath;
+    }
+
+    void startRunner(const QString& pendingPath)
+    {
+        orExit(RunnerNotStarted, [&] {
+            startApplyRunner(m_installRoot, pendingPath, m_manifestUrl, m_allowUnsigned);
+        });
+    }
+
+    IUpdaterUi& m_ui;
+    const QString m_installRoot;
+    const QUrl m_manifestUrl;
+    const QString m_launch;
+    const bool m_allowUnsigned;
+    const bool m_startupCheck;
+    bool m_silent;
+    UpdateDownloader m_downloader;
+    QLockFile m_lock;
+};
+
+} // namespace
+
+int runUpdateCheck(const QStringList& arguments, IUpdaterUi& ui)
+{
+    return UpdateCheck(arguments, ui).run();
+}
+
+} // namespace Vantrel

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "update/UpdateManifest.h"
+
+#include <functional>
+#include <optional>
+
+namespace Vantrel {
+
+/// Called between the blocks of long file work, so that a dialog can repaint. Must not throw.
+using KeepAlive = std::function<void()>;
+
+inline void doNothing() {}
+
+/// The whole content of a small file; nothing when it can't be opened.
+std::optional<QByteArray> readWholeFile(const QString& path);
+
+/// Creates the folder; the target is replaced only once all bytes are on disk. Throws UpdateError.
+void saveFileAtomically(const QString& path, const QByteArray& bytes);
+
+/// 64 lower-case digits, read block by block; empty when the file can't be read.
+QString fileSha256Hex(const QString& path, const KeepAlive& keepAlive = doNothing);
+
+/// Whether a regular file with the entry's size and hash lies at `path`.
+bool holdsContentOf(const QString& path, const UpdateFile& file, const KeepAlive& keepAlive);
+
+/// Where a downloaded file waits: once for each distinct content.
+QString stagedFilePath(const QString& stagingRoot, const QString& sha256);
+
+/// Whether both paths lead to one existing folder, by whatever links.
+bool isSameFolder(const QString& a, const QString& b);
+
+/// Writes a new file, under its own name from the start, and flushes it to disk.
+bool writeDurably(const QString& target, const QByteArray& bytes);
+
+/// Writes a new file `target` with the content of `source` and flushes it to disk.
+bool copyDurably(const QString& source, const QString& target, const KeepAlive& keepAlive);
+
+} // namespace Vantrel

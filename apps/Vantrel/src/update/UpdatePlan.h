@@ -1,0 +1,27 @@
+#pragma once
+
+#include "update/UpdateFiles.h"
+
+namespace Vantrel {
+
+struct UpdatePlan {
+    QList<UpdateFile> changedFiles; // to download and install
+    QList<UpdateFile> retiredFiles; // to remove
+    QStringList editions;           // that have either, sorted
+    qint64 downloadBytes = 0;       // content that several files share counts once
+};
+
+/// What turns the tree into `release`. Users' own things stay: files that no manifest lists,
+/// mutable files that exist, and dropped files that were changed on disk. Editions whose folder is
+/// missing are left out. Writes nothing. Throws UpdateError.
+UpdatePlan planUpdate(const QString& installRoot, const UpdateManifest& release,
+                      const std::optional<UpdateManifest>& installed,
+                      const KeepAlive& keepAlive = doNothing);
+
+/// The programs that must have ended before these editions are replaced.
+QStringList programsOfEditions(const UpdateManifest& manifest, const QStringList& editions);
+
+/// Those of `programs` that another process runs now, whatever the letter case; each once, sorted.
+QStringList runningUpdateProcesses(const QStringList& programs);
+
+} // namespace Vantrel
