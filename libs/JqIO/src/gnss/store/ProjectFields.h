@@ -1,0 +1,44 @@
+#pragma once
+
+#include "coordinates/CoordinateRecords.h"
+#include "gnss/NetworkRecords.h"
+
+#include <QJsonArray>
+#include <QJsonObject>
+
+#include <string>
+
+// The strictly read members of the project document. A value that is missing or of the wrong
+// type is thrown as a message that ends with `name`.
+namespace JqIO::Gnss {
+
+double ReadFiniteNumber(const QJsonValue& value, const char* name);
+double ReadNumberField(const QJsonObject& object, const char* name);
+bool ReadBoolField(const QJsonObject& object, const char* name);
+std::string ReadStringField(const QJsonObject& object, const char* name);
+QJsonObject RequireObject(const QJsonValue& value);
+
+inline constexpr int AnyLength = -1;
+QJsonArray ReadArray(const QJsonValue& value, int length, const char* name);
+
+bool IsWholeNumberWithin(double number, double minimum, double maximum);
+
+/// The most planes, and the most of anything else that their settings count.
+inline constexpr int SegmentCountLimit = 10000;
+int ReadSegmentInteger(const QJsonValue& value, int minimum);
+
+JqDomain::Gnss::Triple TripleFromJson(const QJsonValue& value);
+JqDomain::EllipsoidParameters EllipsoidFromJson(const QJsonValue& value);
+JqDomain::PlaneFitParameters FourParameterBlockFromJson(const QJsonValue& value);
+JqDomain::T47SevenParameters SevenParameterBlockFromJson(const QJsonValue& value);
+
+QJsonArray TripleToJson(const JqDomain::Gnss::Triple& triple);
+QJsonObject EllipsoidToJson(const JqDomain::EllipsoidParameters& ellipsoid);
+QJsonArray FourParameterBlockToJson(const JqDomain::PlaneFitParameters& block);
+QJsonArray SevenParameterBlockToJson(const JqDomain::T47SevenParameters& block);
+
+/// "weighted", "fixed", "check" or "excluded", in project files and control-point tables alike.
+const char* ControlPointUseCode(JqDomain::Gnss::ControlPointUse use);
+JqDomain::Gnss::ControlPointUse ParseControlPointUse(const QString& code);
+
+} // namespace JqIO::Gnss

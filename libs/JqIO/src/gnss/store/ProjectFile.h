@@ -1,0 +1,28 @@
+#pragma once
+
+#include "gnss/Project.h"
+
+#include <functional>
+#include <string>
+
+// Opening and saving a GNSS project; docs/gnss-project-file.md tells what lies on disk. Both run on
+// the calling thread, which may be any, and neither throws.
+namespace JqIO::Gnss {
+
+/// `name` is the source file whose cache is being written; a percentage of -1 is none.
+using SaveProgress =
+    std::function<void(const std::string& name, const std::string& message, int percent)>;
+
+/// Saves in place, or as a complete copy when `path` isn't the project's own file. Returns the
+/// error for the user, empty on success. Whatever fails, and even when the process is killed, the
+/// folder then holds wholly the old project or wholly the new one, and it can be opened.
+/// `project` is not changed: open the file again to get the saved paths.
+[[nodiscard]] std::string WriteProject(const std::string& path,
+                                       const JqDomain::Gnss::Project& project,
+                                       const SaveProgress& progress = {});
+
+/// Opens a project container, or the plain JSON text of an older project. The project comes with
+/// absolute paths and an empty working cache.
+JqDomain::Gnss::ProjectReadResult ProjectFromJson(const std::string& path);
+
+} // namespace JqIO::Gnss

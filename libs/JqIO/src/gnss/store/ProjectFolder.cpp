@@ -1,0 +1,179 @@
+#include "gnss/store/ProjectFolder.h"
+
+#include "Errors.h"
+#include "gnss/Project.h"
+#include "gnss/store/NameParts.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QFile>
+#include <QFileInfo>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace JqIO::Gnss {
+
+namespace {
+
+constexpr int IndexVersion = 2;
+
+bool IsStorageCategory(QStringView name)
+{
+    return name != u"temp" &&
+           std::ranges::any_of(JqDomain::Gnss::ProjectWorkSubfolders, [&](const char* category) {
+               return name == QLatin1String(category);
+           });
+}
+
+/// Names that differ in case are one file on a memory stick, but two on most disks; and two
+/// projects of such names would share a prefix and delete each other's files.
+bool IsSameEntry(const QFileInfo& one, const QFileInfo& other)
+{
+    std::error_code missing;
+    return one.fileName() == other.fileName() ||
+           (one.fileName().compare(other.fileName(), Qt::CaseInsensitive) == 0 &&
+            std::filesystem::equivalent(one.filesystemFilePath(), other.filesystemFilePath(),
+                                        missing));
+}
+
+} // namespace
+
+ProjectFolder::ProjectFolder(const std::string& projectFilePath)
+    : m_filePath(QDir::cleanPath(QDir::current().absoluteFilePath(ToQString(projectFilePath)))),
+      m_directory(QFileInfo(m_filePath).path()),
+      m_prefix("p-" + ShortDigest(FileName().toLower(), 16))
+{
+}
+
+QString ProjectFolder::Path(const QString& name) const
+{
+    return m_directory.endsWith('/') ? m_directory + name : m_directory + '/' + name;
+}
+
+QString ProjectFolder::FileName() const
+{
+    return m_filePath.section('/', -1);
+}
+
+QString ProjectFolder::Name(const QString& category, const QString& rest) const
+{
+    return category + '/' + m_prefix + '.' + rest;
+}
+
+QString ProjectFolder::CacheName(const QString& category, const std::string& asset) const
+{
+    return Name(category, ToQString(asset) + ".jqcache");
+}
+
+QString ProjectFolder::IndexName() const
+{
+    return Name("solutions", "files.json");
+}
+
+bool ProjectFolder::Owns(const QString& name) const
+{
+    const qsizetype slash = name.indexOf('/');
+    if (slash < 0 || !IsStorageCategory(QStringView(name).first(slash)))
+        return false;
+    const QStringView file = QStringView(name).sliced(slash + 1);
+    return file.startsWith(m_prefix) && file.sliced(m_prefix.size()).startsWith('.') &&
+           !file.contains('/') && !file.contains('\\') && !file.contains(QChar::Null);
+}
+
+ProjectFileNames ProjectFolder::ReadIndex() const
+{
+    QFile file(Path(IndexName()));
+    if (!file.exists())
+        return ListOwnFiles();
+    Require(file.open(QIODevice::ReadOnly), "无法读取工程文件索引");
+    const QJsonObject index = QJsonDocument::fromJson(file.readAll()).object();
+    Require(index["version"].toInt() == IndexVersion && index["files"].isArray(),
+            "工程文件索引损坏，停止修改磁盘数据");
+
+    ProjectFileNames names;
+    const QJsonArray files = index["files"].toArray();
+    for (const auto entry : files) {
+        QString name = entry.toString();
+        if (!Owns(name))
+            ThrowRuntimeError("工程文件索引越界，停止修改磁盘数据");
+        names.insert(names.end(), std::move(name));
+    }
+    names.erase(IndexName());
+    return names;
+}
+
+ProjectFileNames ProjectFolder::ListOwnFiles() const
+{
+    ProjectFileNames names;
+    for (const QString category : JqDomain::Gnss::ProjectWorkSubfolders) {
+        for (const QString& file : QDir(Path(category)).entryList(QDir::Files | QDir::NoSymLinks)) {
+            if (const QString name = category + '/' + file; Owns(name))
+                names.insert(name);
+        }
+    }
+    return names;
+}
+
+QByteArray ProjectFolder::IndexBytes(const ProjectFileNames& names) const
+{
+    QJsonArray files;
+    for (const QString& name : names)
+        files.append(name);
+    const QJsonObject index{{"files", files}, {"project", FileName()}, {"version", IndexVersion}};
+    return QJsonDocument(index).toJson(QJsonDocument::Compact);
+}
+
+std::string ProjectCachePrefix(const std::string& projectFilePath)
+{
+    return ProjectFolder(projectFilePath).Prefix().toStdString();
+}
+
+bool IsProjectFileName(const std::string& projectFilePath, const std::string& name)
+{
+    return ProjectFolder(projectFilePath).Owns(ToQString(name));
+}
+
+QString ResolveAgainstDirectory(const QString& directory, const QString& path)
+{
+    if (path.isEmpty())
+        return {};
+    return QDir::cleanPath(path.startsWith('/') ? path : directory + '/' + path);
+}
+
+void EnsureProjectFolder(const QString& path)
+{
+    if (!QDir().mkpath(path))
+        ThrowRuntimeError("无法创建工程分类目录：" + path);
+    const QFileInfo folder(path);
+    if (folder.isSymLink() ||
+        folder.canonicalFilePath().compare(folder.absoluteFilePath(), Qt::CaseInsensitive) != 0)
+        ThrowRuntimeError("工程目录包含链接，不能修改：" + path);
+}
+
+void CheckSingleProjectInFolder(const std::string& projectFilePath)
+{
+    const ProjectFolder folder(projectFilePath);
+    const QFileInfo own(folder.FilePath());
+    QDirIterator files(folder.Directory(), {"*.vezevo"}, QDir::Files | QDir::Hidden);
+    while (files.hasNext()) {
+        if (const QFileInfo file = files.nextFileInfo(); !IsSameEntry(file, own))
+            ThrowRuntimeError("同一文件夹只允许一个 VeZevo 工程，已存在：" + file.fileName() +
+                              "。请选择独立文件夹。");
+    }
+}
+
+JqDomain::Gnss::TemporaryPathHandle MakePathHandle(const QString& path,
+                                                   std::function<void(const QString&)> release)
+{
+    return {new std::string(path.toStdString()), [path, release](const std::string* text) {
+                release(path);
+                delete text;
+            }};
+}
+
+} // namespace JqIO::Gnss

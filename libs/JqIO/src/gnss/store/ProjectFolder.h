@@ -1,0 +1,70 @@
+#pragma once
+
+#include "gnss/GnssValues.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <functional>
+#include <set>
+#include <string>
+
+namespace JqIO::Gnss {
+
+/// Names relative to a project's folder, such as "logs/p-….log".
+using ProjectFileNames = std::set<QString>;
+
+/// Where the files of one project lie and what they are called; docs/gnss-project-file.md has the
+/// whole layout. Making one doesn't touch the disk.
+class ProjectFolder {
+public:
+    explicit ProjectFolder(const std::string& projectFilePath);
+
+    /// Absolute and cleaned, like every path that this class gives.
+    const QString& FilePath() const { return m_filePath; }
+    const QString& Directory() const { return m_directory; }
+    QString Path(const QString& name) const;
+    QString FileName() const;
+
+    /// Begins the name of every file of the project. It depends on the project file's name alone,
+    /// so the folder can be moved.
+    const QString& Prefix() const { return m_prefix; }
+    /// `category`/prefix.`rest`
+    QString Name(const QString& category, const QString& rest) const;
+    QString CacheName(const QString& category, const std::string& asset) const;
+    QString IndexName() const;
+
+    /// Whether the project may change or delete the file: check every name that came from a file.
+    bool Owns(const QString& name) const;
+
+    /// The files that the project has put into its folders. When the index has gone, they are
+    /// found by their names. Throws for an index that is damaged or points outside.
+    ProjectFileNames ReadIndex() const;
+    QByteArray IndexBytes(const ProjectFileNames& names) const;
+
+private:
+    ProjectFileNames ListOwnFiles() const;
+
+    QString m_filePath;
+    QString m_directory;
+    QString m_prefix;
+};
+
+/// "p-" and 16 hexadecimal digits.
+std::string ProjectCachePrefix(const std::string& projectFilePath);
+bool IsProjectFileName(const std::string& projectFilePath, const std::string& name);
+
+/// The cleaned absolute form of a path; an empty one stays empty.
+QString ResolveAgainstDirectory(const QString& directory, const QString& path);
+
+/// Creates the folder. Throws when it is, or is reached through, a link.
+void EnsureProjectFolder(const QString& path);
+
+/// Throws when the folder holds another project file.
+void CheckSingleProjectInFolder(const std::string& projectFilePath);
+
+/// `release` runs when the last copy of the handle goes.
+JqDomain::Gnss::TemporaryPathHandle MakePathHandle(const QString& path,
+                                                   std::function<void(const QString&)> release);
+
+} // namespace JqIO::Gnss

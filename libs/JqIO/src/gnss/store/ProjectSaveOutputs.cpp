@@ -1,0 +1,215 @@
+#include "Errors.h"
+#include "gnss/store/NameParts.h"
+#include "gnss/store/ProcessingDirectory.h"
+#include "gnss/store/ProjectSaveSteps.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QJsonDocument>
+#include <QRegularExpression>
+
+#include <optional>
+
+namespace JqIO::Gnss {
+
+using JqDomain::Gnss::BaselineTask;
+
+namespace {
+
+enum class Pass { Solutions, Logs };
+
+/// The name that the worker gave a file -> where that file lies now.
+using Outputs = std::map<QString, QString>;
+
+bool BelongsTo(Pass pass, const QString& outputName)
+{
+    return (ClassifyWorkerOutput(outputName) == u"logs") == (pass == Pass::Logs);
+}
+
+Outputs ListRunOutputs(const QString& directory, Pass pass)
+{
+    if (!QFileInfo(directory).isDir())
+        ThrowRuntimeError("成果目录缺失：" + directory);
+    Require(IsPlainDirectoryTree(directory), "成果目录包含链接，不能迁移");
+    Outputs outputs;
+    for (const QString& name : QDir(directory).entryList(QDir::Files, QDir::Unsorted)) {
+        if (!name.startsWith('.') && name != u"cancel" && BelongsTo(pass, name))
+            outputs.emplace(name, directory + '/' + name);
+    }
+    return outputs;
+}
+
+std::optional<QJsonObject> ReadOutputIndex(const Outputs& outputs, const QString& name)
+{
+    const auto found = outputs.find(name);
+    if (found == outputs.end())
+        return std::nullopt;
+    QFile file(found->second);
+    Require(file.open(QIODevice::ReadOnly), "无法读取最终成果索引");
+    const auto document = QJsonDocument::fromJson(file.readAll());
+    Require(document.isObject(), "最终成果索引损坏");
+    return document.object();
+}
+
+void CheckResidualReference(const QString& name, const Outputs& outputs)
+{
+    static const QRegularExpression valid(
+        QRegularExpression::anchoredPattern(R"(residual(-attempt-[0-9]+)?\.bin)"));
+    Require(valid.match(name).hasMatch(), "最终残差文件引用无效");
+    Require(outputs.contains(name) && QFile::exists(outputs.at(name)),
+            "最终残差文件缺失，未替换已有成果");
+}
+
+QStringList FinalSolutionFiles(const QJsonObject& result)
+{
+    QStringList names = {"solution.pos", "trajectory.pos",   "effective.conf",
+                         "result.json",  "ambiguities.json", "ppk-timing.json"};
+    if (result["observationEditing"]["applied"].toBool())
+        names << "observation-edits.json";
+    if (result["automaticRepair"]["applied"].toBool())
+        names << "repair-observation-edits.json";
+    return names;
+}
+
+/// Files the outputs of one task: from the folder of a run, or from the project it was saved in.
+class OutputMigration {
+public:
+    OutputMigration(SaveContext& save, const BaselineTask& task)
+        : m_save(save), m_oldKey(ToQString(task.outputKey)),
+          m_newKey(save.target.Prefix() + ".b-" + TaskDigest(task.id))
+    {
+    }
+
+    const QString& NewKey() const { return m_newKey; }
+    bool SolutionChanged() const { return m_solutionChanged; }
+
+    void Migrate(const std::string& directoryText, Pass pass)
+    {
+        if (directoryText.empty())
+            return;
+        const QString directory =
+            ResolveAgainstDirectory(m_save.source.Directory(), ToQString(directoryText));
+        const bool filed = !m_oldKey.isEmpty() && (directory == m_save.source.Path("solutions") ||
+                                                   directory == m_save.source.Path("logs"));
+        if (filed && m_save.inPlace && m_oldKey == m_newKey) {
+            // Checked when they were filed. Every edit is a save, so none of them is opened again.
+            VisitFiled(pass,
+                       [&](const QString&, const QString& name) { m_save.kept.insert(name); });
+            return;
+        }
+        const Outputs outputs = filed ? ListFiledOutputs(pass) : ListRunOutputs(directory, pass);
+        if (pass == Pass::Solutions) {
+            m_solutionChanged = !filed;
+            FileSolution(outputs, filed);
+        } else {
+            for (const auto& [outputName, path] : outputs)
+                FileAs(path, outputName);
+        }
+    }
+
+private:
+    template <class Visit>
+    void VisitFiled(Pass pass, Visit visit) const
+    {
+        const ProjectFileNames& index = m_save.sourceIndex;
+        for (const char* category : {"logs/", "residuals/", "solutions/"}) {
+            const QString start = category + m_oldKey + '.';
+            for (auto name = index.lower_bound(start);
+                 name != index.end() && name->startsWith(start); ++name) {
+                if (const QString outputName = name->sliced(start.size());
+                    BelongsTo(pass, outputName))
+                    visit(outputName, *name);
+            }
+        }
+    }
+
+    Outputs ListFiledOutputs(Pass pass) const
+    {
+        Outputs outputs;
+        VisitFiled(pass, [&](const QString& outputName, const QString& name) {
+            outputs.emplace(outputName, m_save.source.Path(name));
+        });
+        return outputs;
+    }
+
+    QString Keep(const QString& outputName)
+    {
+        const QString name = ClassifyWorkerOutput(outputName) + '/' + m_newKey + '.' + outputName;
+        m_save.kept.insert(name);
+        return name;
+    }
+
+    void FileAs(const QString& path, const QString& outputName)
+    {
+        m_save.transaction.CopyInto(path, Keep(outputName));
+    }
+
+    void FileSolution(const Outputs& outputs, bool filed)
+    {
+        const QJsonObject result = ReadOutputIndex(outputs, "result.json").value_or(QJsonObject());
+        if (auto plot = ReadOutputIndex(outputs, "residual-plot.json"))
+            FileResiduals(*plot, outputs, filed);
+        for (const QString& name : FinalSolutionFiles(result)) {
+            if (outputs.contains(name))
+                FileAs(outputs.at(name), name);
+        }
+    }
+
+    /// Of all attempts, only the one that the plot names is filed.
+    void FileResiduals(QJsonObject plot, const Outputs& outputs, bool filed)
+    {
+        QString reference = plot.value("residualFile").toString();
+        if (filed && reference.startsWith(m_oldKey + '.'))
+            reference.remove(0, m_oldKey.size() + 1);
+        if (!reference.isEmpty()) {
+            CheckResidualReference(reference, outputs);
+            FileAs(outputs.at(reference), "residual.bin");
+        }
+        plot["residualFile"] = reference.isEmpty() ? QString("") : m_newKey + ".residual.bin";
+        m_save.transaction.WriteBytes(QJsonDocument(plot).toJson(QJsonDocument::Compact),
+                                      Keep("residual-plot.json"));
+        m_solutionChanged = true;
+    }
+
+    SaveContext& m_save;
+    QString m_oldKey;
+    QString m_newKey;
+    bool m_solutionChanged = false;
+};
+
+} // namespace
+
+QString ClassifyWorkerOutput(const QString& fileName)
+{
+    if (fileName.startsWith(u"residual"))
+        return QStringLiteral("residuals");
+    if (fileName.startsWith(u"diagnostics-") || fileName.endsWith(u".log") ||
+        fileName.startsWith(u"worker") || fileName == u"request.json" ||
+        fileName == u"progress.json" || fileName == u"cancel")
+        return QStringLiteral("logs");
+    return QStringLiteral("solutions");
+}
+
+void MigrateTaskOutputs(SaveContext& save, BaselineTask& task)
+{
+    OutputMigration migration(save, task);
+    if (task.hasResult)
+        migration.Migrate(task.outputDirectory, Pass::Solutions);
+    migration.Migrate(task.lastAttemptDirectory.empty() ? task.outputDirectory
+                                                        : task.lastAttemptDirectory,
+                      Pass::Logs);
+
+    if (!task.outputDirectory.empty())
+        task.outputDirectory = save.target.Path("solutions").toStdString();
+    if (!task.lastAttemptDirectory.empty())
+        task.lastAttemptDirectory = save.target.Path("logs").toStdString();
+    task.outputKey = migration.NewKey().toStdString();
+    // Photo positions are outdated by a new version, so the logs of a failed run don't make one.
+    if (migration.SolutionChanged())
+        task.outputVersion = NewUuid().toStdString();
+    task.outputDirectoryHandle.reset();
+    task.lastAttemptDirectoryHandle.reset();
+}
+
+} // namespace JqIO::Gnss

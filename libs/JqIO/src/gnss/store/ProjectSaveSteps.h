@@ -1,0 +1,34 @@
+#pragma once
+
+#include "gnss/Project.h"
+#include "gnss/store/ProjectFile.h"
+#include "gnss/store/ProjectWriteTransaction.h"
+
+// The steps of WriteProject that put files into the work folders. Failures are thrown.
+namespace JqIO::Gnss {
+
+/// What the steps of one save share.
+struct SaveContext {
+    ProjectWriteTransaction& transaction;
+    const ProjectFolder& target;
+    ProjectFolder source; // where the project came from; the target, if it was never saved
+    ProjectFileNames sourceIndex;
+    bool inPlace = false;
+    ProjectFileNames kept; // every step enters the files that the saved project needs
+};
+
+/// Gives each asset a cache file of its own. Those that are saved already are only looked at.
+void WriteProjectCaches(SaveContext& save, const JqDomain::Gnss::Project& project,
+                        const SaveProgress& progress);
+
+/// A save-as copies the outside files into the project and points `project` at the copies. A save
+/// in place only keeps the copies that are still referred to.
+void RelocateReferencedFiles(SaveContext& save, JqDomain::Gnss::Project& project);
+
+/// Files the task's accepted solution and the logs of its last run, and points the task at them.
+void MigrateTaskOutputs(SaveContext& save, JqDomain::Gnss::BaselineTask& task);
+
+/// The work folder for a file that the worker wrote: "residuals", "logs" or "solutions".
+QString ClassifyWorkerOutput(const QString& fileName);
+
+} // namespace JqIO::Gnss

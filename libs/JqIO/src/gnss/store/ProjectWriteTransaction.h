@@ -1,0 +1,60 @@
+#pragma once
+
+#include "gnss/store/ProjectFolder.h"
+
+#include <QFile>
+#include <QJsonObject>
+#include <QLockFile>
+
+#include <functional>
+#include <map>
+
+namespace JqIO::Gnss {
+
+using PercentCallback = std::function<void(int)>;
+
+/// All changes of one save to the work folders, under the project lock. The replacement of the
+/// project file decides: before it everything is undone, by Rollback() or, when the process dies,
+/// by the next open or save, which finds the journal; after it everything stands.
+class ProjectWriteTransaction {
+public:
+    /// Creates the work folders and takes the lock, waiting 5 s at most. Throws.
+    explicit ProjectWriteTransaction(const ProjectFolder& folder);
+    /// Rolls back unless committed, then frees the lock.
+    ~ProjectWriteTransaction();
+
+    const ProjectFolder& Folder() const { return m_folder; }
+    /// A place for a file that is only needed during the save.
+    QString ScratchPath(const QString& fileName) const;
+
+    /// Each of these replaces one project file, atomically.
+    void WriteBytes(const QByteArray& bytes, const QString& name);
+    /// Does nothing when the source is that very file. Refuses a source that is a link.
+    void CopyInto(const QString& source, const QString& name, const PercentCallback& progress = {});
+    void MoveInto(const QString& scratchPath, const QString& name);
+
+    /// Replaces the project file by a container of this document, atomically and durably.
+    void Commit(const QByteArray& document);
+
+    /// Undoes every change. Returns the folder that holds the backups which could not be put
+    /// back; empty when all is as it was.
+    QString Rollback();
+
+    /// Undoes what a killed save has left in the folder. Does nothing while another save runs.
+    static void RecoverInterruptedSaves(const ProjectFolder& folder);
+
+private:
+    /// Backs a file up before its first change. The backup is a hard link, so the file must then
+    /// be replaced, never written in place.
+    void Track(const QString& name);
+    void AppendToJournal(const QJsonObject& line, bool durable);
+
+    ProjectFolder m_folder;
+    QLockFile m_lock;
+    QString m_commitFolder;
+    QFile m_journal;
+    std::map<QString, QString> m_backups; // name -> backup's file name; empty: the file is new
+    bool m_ended = false;
+};
+
+} // namespace JqIO::Gnss
