@@ -1,0 +1,49 @@
+#pragma once
+
+#include "forms/Choosers.h"
+
+#include <QWidget>
+
+class QPlainTextEdit;
+class QPushButton;
+
+namespace RoVuzizUi {
+
+/// Input files, one path a line, with the buttons "添加..." and "删除行".
+class InputListField : public QWidget {
+    Q_OBJECT
+public:
+    InputListField(Chooser chooser, const QString& placeholder, QWidget* parent = nullptr);
+
+    /// Trimmed, with forward slashes and without blank lines.
+    QStringList paths() const;
+    /// Those of paths() that name a file, each once.
+    QStringList existingFiles() const;
+    void setPaths(const QStringList& paths);
+    /// Appends those that aren't listed yet; letter case counts.
+    void addPaths(const QStringList& paths);
+    /// Removes the selection, or else the line under the cursor.
+    void removeCurrentLine();
+
+    /// While a batch runs: the list can be read and scrolled, but not changed.
+    void setLocked(bool locked);
+
+    QPlainTextEdit* edit() const { return m_edit; }
+
+signals:
+    /// Every change of the text.
+    void changed();
+    /// After "添加...", with all that were chosen.
+    void filesChosen(const QStringList& paths);
+    void lineRemoved();
+
+private:
+    void browse();
+
+    Chooser m_chooser;
+    QPlainTextEdit* m_edit;
+    QPushButton* m_add;
+    QPushButton* m_remove;
+};
+
+} // namespace RoVuzizUi

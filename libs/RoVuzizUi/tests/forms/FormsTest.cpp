@@ -1,0 +1,111 @@
+#include "DialogDriver.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+#include "forms/Layouts.h"
+#include "forms/LogPane.h"
+#include "forms/PathField.h"
+
+#include <QDir>
+#include <QLineEdit>
+#include <QTextBlock>
+#include <gmock/gmock.h>
+
+using namespace RoVuzizUi;
+using namespace JqTest;
+
+TEST(Layouts, EveryFieldStandsAfterItsLabel)
+{
+    QLineEdit* edits[6];
+    for (auto*& edit : edits)
+        edit = new QLineEdit;
+    QWidget window;
+    window.setLayout(column({
+        group("甲", form({{"一:", edits[0]}, {"二:", row({edits[1], "m"})}})),
+        group("乙", form({{"一:", edits[2]}})),
+        grid({{"三:", {}, grow(edits[3])}, {"空:"}, {"四:", span(row({edits[4]}), 2)}}),
+        row({"五:", edits[5], Stretch()}),
+    }));
+
+    int index = 0;
+    for (const char* label : {"一:", "二:", "", "三:", "四:", "五:"}) {
+        auto* found = *label ? editor<QLineEdit>(window, label)
+                             : editor<QLineEdit>(groupBox(window, "乙"), "一:");
+        EXPECT_EQ(found, edits[index++]) << label;
+    }
+    EXPECT_THROW(editor<QLineEdit>(window, "空:"), std::runtime_error);
+}
+
+TEST(Choosers, OpenWhereTheUserLastChoseAndACancelChangesNothing)
+{
+    const TempFolder folder;
+    const QString file = folder.write("外业/RAW", "x"); // no suffix, so it looks like a folder
+    const Chooser chooser{"选择", "所有文件 (*.*)", "Test/Open", folder.path()};
+    ModalAnswers answers;
+    answers.choose(file).cancelChooser().cancelChooser();
+
+    EXPECT_EQ(chooseOpenFile(nullptr, chooser), file);
+    EXPECT_EQ(chooseOpenFile(nullptr, chooser), "");
+    EXPECT_EQ(chooseOpenFile(nullptr, chooser), "");
+
+    ASSERT_EQ(answers.choosers().size(), 3);
+    EXPECT_EQ(answers.choosers()[0].folder, folder.path());
+    EXPECT_EQ(answers.choosers()[2].folder, folder.path("外业"));
+}
+
+TEST(Choosers, SavingProposesTheNameAndCompletesItsSuffix)
+{
+    const TempFolder folder;
+    const Chooser chooser{"保存", "Excel (*.xlsx);;CSV (*.csv)", "", folder.path("成果.csv")};
+    ModalAnswers answers;
+    answers.choose(folder.path("点")).choose(folder.path("点.xlsx"));
+
+    EXPECT_EQ(chooseSaveFile(nullptr, chooser), folder.path("点.csv"));
+    EXPECT_EQ(chooseSaveFile(nullptr, chooser), folder.path("点.xlsx"));
+    EXPECT_EQ(answers.choosers()[0].proposedName, "成果.csv");
+}
+
+TEST(Choosers, PickSeveralFoldersOnceEach)
+{
+    const TempFolder folder;
+    folder.write("a/1", "");
+    folder.write("b/1", "");
+    ModalAnswers answers;
+    answers.chooseAll({folder.path("b"), folder.path("a"), folder.path("b")});
+
+    EXPECT_EQ(pickFolders(nullptr, "选择", folder.path()),
+              QStringList({folder.path("b"), folder.path("a")}));
+}
+
+TEST(PathField, KeepsItsTextWhenTheChooserIsCancelled)
+{
+    const TempFolder folder;
+    auto* field = new PathField(PathField::Folder, {"选择输出目录"});
+    const std::unique_ptr<QWidget> window(panel(form({{"输出目录：", field}})));
+    ModalAnswers answers;
+    answers.choose(folder.path()).cancelChooser();
+
+    pressBeside(*window, "输出目录：");
+    pressBeside(*window, "输出目录：");
+
+    EXPECT_EQ(field->path(), folder.path());
+    EXPECT_EQ(answers.choosers()[1].folder, folder.path());
+}
+
+TEST(LogPane, KeepsTheNewestEntriesAsPlainTextAndOnlyErrorsInRed)
+{
+    LogPane log(LogPane::TimeOnly);
+    log.setMaximumBlockCount(2);
+    log.appendLog("最早");
+    log.appendError("<b>a%1.txt</b>\n第二行");
+    log.appendLog("完成");
+
+    EXPECT_THAT(log.toPlainText().toStdString(),
+                testing::MatchesRegex(R"(\[..:..:..\] <b>a%1.txt</b>)"
+                                      "\n第二行\n"
+                                      R"(\[..:..:..\] 完成)"));
+    const auto isColored = [](const QTextBlock& block) {
+        return block.begin().fragment().charFormat().hasProperty(QTextFormat::ForegroundBrush);
+    };
+    EXPECT_TRUE(isColored(log.document()->firstBlock()));
+    EXPECT_FALSE(isColored(log.document()->lastBlock()));
+}
