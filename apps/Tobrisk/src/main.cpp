@@ -3,12 +3,28 @@
 #include <QFile>
 #include <QGuiApplication>
 
-int main(int argc, char** argv)
+namespace Tobrisk {
+namespace {
+
+QString launcherExecutablePath()
 {
-    QGuiApplication::setDesktopFileName(Tobrisk::LauncherId);
+    return QFile::symLinkTarget("/proc/self/exe");
+}
+
+int launcherMain(int argc, char** argv)
+{
+    QGuiApplication::setDesktopFileName(LauncherId);
     QStringList arguments;
     for (int i = 1; i < argc; ++i)
         arguments << QString::fromLocal8Bit(argv[i]);
-    Tobrisk::LauncherShell shell(argc, argv);
-    return Tobrisk::Launcher(QFile::symLinkTarget("/proc/self/exe"), shell).run(arguments);
+    LauncherShell shell(argc, argv);
+    return Launcher(launcherExecutablePath(), shell).run(arguments);
+}
+
+} // namespace
+} // namespace Tobrisk
+
+int main(int argc, char** argv)
+{
+    return Tobrisk::launcherMain(argc, argv);
 }

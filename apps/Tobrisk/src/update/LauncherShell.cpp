@@ -4,6 +4,7 @@
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDialogButtonBox>
 #include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
@@ -32,6 +33,7 @@ bool LauncherShell::showBox(BoxKind kind, const QString& title, const QString& t
                     title, text, QMessageBox::Ok);
     box.setTextFormat(Qt::PlainText);
     box.button(QMessageBox::Ok)->setText("确定");
+    box.findChild<QDialogButtonBox*>()->setMinimumWidth(300); // room for the title
     // Qt's boxes copy their text on Ctrl+C only on Windows.
     new QShortcut(QKeySequence::Copy, &box, [&] { QApplication::clipboard()->setText(text); });
     box.exec();

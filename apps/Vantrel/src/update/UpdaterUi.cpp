@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDialogButtonBox>
 #include <QElapsedTimer>
 #include <QMessageBox>
 #include <QProgressDialog>
@@ -82,6 +83,7 @@ void UpdaterUi::showMessage(MessageKind kind, const QString& text)
     QMessageBox box(iconOf(kind), QGuiApplication::applicationDisplayName(), text, QMessageBox::Ok);
     box.setTextFormat(Qt::PlainText);
     box.button(QMessageBox::Ok)->setText("确定");
+    box.findChild<QDialogButtonBox*>()->setMinimumWidth(300); // room for the title
     box.exec();
 }
 
