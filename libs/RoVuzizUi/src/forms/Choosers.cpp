@@ -4,15 +4,28 @@
 
 #include <QAbstractItemView>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QRegularExpression>
+#include <QSplitter>
 
 namespace RoVuzizUi {
 namespace {
+
+/// Qt's own names for the kinds of files are English.
+class ChineseFileTypes : public QFileIconProvider {
+public:
+    QString type(const QFileInfo& file) const override
+    {
+        return file.isDir() ? QString("文件夹") : (file.suffix().toUpper() + " 文件").trimmed();
+    }
+};
 
 void prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode mode)
 {
     // The desktop's own choosers match filters by letter case.
     dialog.setOption(QFileDialog::DontUseNativeDialog);
+    static auto* const fileTypes = new ChineseFileTypes; // not owned by the dialogs
+    dialog.setIconProvider(fileTypes);
     dialog.setWindowTitle(chooser.title);
     dialog.setFileMode(mode);
     if (mode == QFileDialog::Directory)
@@ -21,6 +34,8 @@ void prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode 
         dialog.setNameFilter(QString(chooser.filter).replace("(*.*)", "(*)"));
     dialog.setDirectory(JqShared::LastDirectory(chooser.key, chooser.fallback));
     dialog.resize(dialog.size().expandedTo(QSize(780, 480)));
+    if (auto* splitter = dialog.findChild<QSplitter*>())
+        splitter->widget(0)->setMinimumWidth(130); // the places, whose names Qt would cut off
 }
 
 QStringList askAndRemember(QFileDialog& dialog, const QString& key)

@@ -60,4 +60,12 @@ void SuiteStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
         drawFieldOutline(*painter, *option);
 }
 
+int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                          QStyleHintReturn* returnData) const
+{
+    if (hint == SH_DialogButtonBox_ButtonsHaveIcons)
+        return false; // like the suite's own buttons
+    return QProxyStyle::styleHint(hint, option, widget, returnData);
+}
+
 } // namespace RoVuzizUi

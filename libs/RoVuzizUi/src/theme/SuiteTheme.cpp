@@ -75,8 +75,8 @@ void SuiteTheme::rememberLightPalette(QWidget* widget) const
 {
     if (widget->property(LightPaletteProperty).isValid())
         return;
-    // Only the colours that the widget set itself count: what it inherited may already be dark.
-    const bool hasOwnColors = widget->testAttribute(Qt::WA_SetPalette);
+    // What a widget made in the dark has by now came from its parent or the dark style sheet.
+    const bool hasOwnColors = !m_dark && widget->testAttribute(Qt::WA_SetPalette);
     QPalette light = hasOwnColors ? widget->palette().resolve(m_lightPalette) : m_lightPalette;
     light.setResolveMask(light.resolveMask() | m_lightPalette.resolveMask());
     widget->setProperty(LightPaletteProperty, light);

@@ -137,6 +137,7 @@ QString darkWindowStyleSheet()
     return R"(
 QWidget#gnssWorkspace {background:#181818;}
 QAbstractItemView {background:#202020;color:#e6e6e6;}
+QTableView {gridline-color:#3a3a3a;}
 QScrollBar {background:#202020;}
 QScrollBar::handle {background:#555555;min-width:18px;min-height:18px;}
 QLineEdit:focus,QComboBox:focus,QAbstractSpinBox:focus {border-color:#409eff;}

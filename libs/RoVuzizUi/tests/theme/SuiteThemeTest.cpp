@@ -8,8 +8,10 @@
 #include "theme/ThemeColors.h"
 
 #include <QDialog>
+#include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
+#include <QTableWidget>
 #include <gtest/gtest.h>
 
 using namespace RoVuzizUi;
@@ -66,8 +68,9 @@ TEST(SuiteTheme, WidgetsMadeInTheDarkFindTheirWayToLight)
     window.theme->setDarkTheme(true, false);
     auto* edit = new QLineEdit;
     auto* label = new QLabel;
+    auto* table = new QTableWidget(2, 2);
     QDialog dialog(&window);
-    dialog.setLayout(column({edit, label}));
+    dialog.setLayout(column({edit, label, table}));
     dialog.show();
     label->setStyleSheet("color:#163a63");
     QLineEdit stranger;
@@ -80,6 +83,7 @@ TEST(SuiteTheme, WidgetsMadeInTheDarkFindTheirWayToLight)
     window.theme->setDarkTheme(false, false);
     EXPECT_EQ(colorOf(edit, QPalette::Base), "#ffffff");
     EXPECT_EQ(colorOf(edit, QPalette::Text), "#1e293b");
+    EXPECT_EQ(colorOf(table->horizontalHeader(), QPalette::Button), "#ffffff");
     EXPECT_EQ(label->styleSheet(), "color:#163a63");
     EXPECT_EQ(window.styleSheet(), lightSheet);
     EXPECT_EQ(colorOf(window.findChild<QxRibbon::RibbonGroup*>(), QPalette::Mid), "#d7e2ef");
