@@ -4,6 +4,9 @@
 #include "files/TextFile.h"
 
 #include <QBuffer>
+#include <QRegularExpression>
+#include <private/qzipreader_p.h>
+#include <private/qzipwriter_p.h>
 
 #include <xlsxcellformula.h>
 #include <xlsxdocument.h>
@@ -125,11 +128,46 @@ void ReadSheet(QXlsx::Worksheet& source, Worksheet& sheet)
         sheet.Merge({range.firstRow(), range.firstColumn(), range.lastRow(), range.lastColumn()});
 }
 
+/// QXlsx piles cells that don't state their address onto one another.
+bool HasCellsWithoutAddress(const QZipReader& package)
+{
+    static const QRegularExpression bareCell(R"(<c(?![^>]*\sr=)[\s>])");
+    return std::ranges::any_of(package.fileInfoList(), [&](const QZipReader::FileInfo& part) {
+        return part.filePath.startsWith("xl/worksheets/") &&
+               QString::fromLatin1(package.fileData(part.filePath)).contains(bareCell);
+    });
+}
+
+/// Script libraries name the sheets by absolute paths, which QXlsx reads as empty sheets.
+std::optional<QByteArray> ReadablePackage(QByteArray bytes)
+{
+    QBuffer source(&bytes);
+    source.open(QIODevice::ReadOnly);
+    const QZipReader package(&source);
+    if (HasCellsWithoutAddress(package))
+        return std::nullopt;
+    const QString linksPath = "xl/_rels/workbook.xml.rels";
+    QByteArray links = package.fileData(linksPath);
+    if (!links.contains("Target=\"/xl/"))
+        return bytes;
+    links.replace("Target=\"/xl/", "Target=\"");
+
+    QBuffer target;
+    target.open(QIODevice::WriteOnly);
+    QZipWriter mended(&target);
+    mended.setCompressionPolicy(QZipWriter::NeverCompress);
+    for (const QZipReader::FileInfo& part : package.fileInfoList())
+        mended.addFile(part.filePath,
+                       part.filePath == linksPath ? links : package.fileData(part.filePath));
+    mended.close();
+    return target.data();
+}
+
 } // namespace
 
 std::optional<Workbook> Workbook::Load(const QString& path)
 {
-    auto bytes = ReadFileBytes(path);
+    auto bytes = ReadablePackage(ReadFileBytes(path).value_or(QByteArray()));
     if (!bytes)
         return std::nullopt;
     QBuffer buffer(&*bytes);

@@ -4,6 +4,7 @@
 #include "tables/LocalTableFileRepository.h"
 
 #include <gmock/gmock.h>
+#include <private/qzipwriter_p.h>
 #include <xlsxdocument.h>
 
 using namespace JqIO;
@@ -105,6 +106,36 @@ TEST(TableReader, ReadsTheUsedRangeOfTheFirstSheet)
     const auto result = LocalTableFileRepository().Read(folder.utf8Path("a.XLSX"));
     EXPECT_EQ(result.cells, (Rows{{"点1", "", "40000000"}, {"", "2", ""}}));
     EXPECT_EQ(result.message, "xlsx 文件已读取 " + result.path + ", rows=2");
+}
+
+TEST(TableReader, ReadsWorkbooksOfOtherWritersOrRefusesThem)
+{
+    const JqTest::TempFolder folder;
+    const auto read = [&](const QByteArray& cells) {
+        const QByteArray kinds =
+            "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+        const auto link = [&](const char* kind, const char* target) -> QByteArray {
+            return "<Relationships><Relationship Id=\"r1\" Type=\"" + kinds + kind +
+                   "\" Target=\"" + target + "\"/></Relationships>";
+        };
+        QZipWriter zip(folder.path("a.xlsx"));
+        zip.addFile("[Content_Types].xml", "<Types/>");
+        zip.addFile("_rels/.rels", link("/officeDocument", "xl/workbook.xml"));
+        zip.addFile("xl/_rels/workbook.xml.rels", link("/worksheet", "/xl/worksheets/s.xml"));
+        zip.addFile("xl/workbook.xml",
+                    "<workbook xmlns:r='" + kinds +
+                        "'><sheets><sheet name='S' r:id='r1'/></sheets></workbook>");
+        zip.addFile("xl/worksheets/s.xml",
+                    "<worksheet><dimension ref='A1'/><sheetData><row r='1'>" + cells +
+                        "</row></sheetData></worksheet>");
+        zip.close();
+        return LocalTableFileRepository().Read(folder.utf8Path("a.xlsx"));
+    };
+    EXPECT_EQ(read("<c t='inlineStr' r='A1'><is><t>007</t></is></c>"
+                   "<c r='B1'><v>39.299999999999997</v></c><c r='C1'><v>1E-3</v></c>")
+                  .cells,
+              (Rows{{"007", "39.3", "0.001"}}));
+    EXPECT_FALSE(read("<c><v>1</v></c><c><v>2</v></c>").success);
 }
 
 TEST(TableReader, ReadsTextByTheLine)

@@ -1,0 +1,57 @@
+#include "GdalDataset.h"
+
+#include "GdalSetup.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace JqGdal {
+namespace {
+
+void KeepFirstFailure(CPLErr kind, CPLErrorNum, const char* message)
+{
+    auto& failure = *static_cast<std::optional<std::string>*>(CPLGetErrorHandlerUserData());
+    if (kind >= CE_Failure && !failure)
+        failure = message;
+}
+
+} // namespace
+
+Dataset OpenRaster(const std::string& utf8Path)
+{
+    InitializeGdalOnce();
+    CPLErrorReset();
+    return Dataset(GDALDataset::Open(utf8Path.c_str(),
+                                     GDAL_OF_RASTER | GDAL_OF_READONLY | GDAL_OF_VERBOSE_ERROR));
+}
+
+bool CloseWritten(Dataset dataset, std::string* error)
+{
+    if (!dataset)
+        return false;
+    // Listening beats asking for the last error, which a later warning would replace.
+    std::optional<std::string> failure;
+    CPLErrorReset();
+    {
+        const CPLErrorHandlerPusher listener(KeepFirstFailure, &failure);
+        dataset->FlushCache();
+        dataset.reset();
+    }
+    if (failure && error)
+        *error = *failure;
+    return !failure;
+}
+
+int GdalProgressAdapter(double fraction, const char*, void* bridge)
+{
+    const auto* callbacks = static_cast<const GdalProgressBridge*>(bridge);
+    if (!callbacks)
+        return TRUE;
+    if (callbacks->isCancelled && callbacks->isCancelled())
+        return FALSE;
+    if (callbacks->onProgress)
+        callbacks->onProgress(std::clamp(fraction, 0.0, 1.0));
+    return TRUE;
+}
+
+} // namespace JqGdal

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <gdal_priv.h>
+
+#include <functional>
+#include <string>
+
+namespace JqGdal {
+
+/// Closes its dataset when it goes. That is enough after reading, but not after writing.
+using Dataset = GDALDatasetUniquePtr;
+
+/// Opens a raster read-only, setting GDAL up if need be. Null on failure; CPLGetLastErrorMsg then
+/// says why.
+Dataset OpenRaster(const std::string& utf8Path);
+
+/// The one way to finish a dataset that was written, a temporary one too. GDAL keeps written
+/// blocks in its cache, so a full disk shows only here. `error` gets GDAL's first complaint.
+/// Deleting a failed file is left to the caller.
+[[nodiscard]] bool CloseWritten(Dataset dataset, std::string* error = nullptr);
+
+/// The user data of GdalProgressAdapter; either function may be empty.
+struct GdalProgressBridge {
+    std::function<void(double fraction)> onProgress;
+    std::function<bool()> isCancelled;
+};
+
+/// A GDALProgressFunc: reports 0 to 1, and makes GDAL stop when the work is cancelled.
+int GdalProgressAdapter(double fraction, const char* message, void* bridge);
+
+} // namespace JqGdal
