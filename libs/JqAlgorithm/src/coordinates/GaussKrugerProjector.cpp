@@ -153,9 +153,10 @@ JQ_INLINE NorthEast Project(const Constants& k, double latitude, double longitud
         ComplexSineSum(k.sphereToPlane, {twiceXi.sin * norm, twiceXi.cos * norm},
                        {2 * across * radius * norm, (radius * radius + across * across) * norm});
 
-    const double north = k.northScale * (latitudeRad + (xiMinusLatitude + sum.north));
-    const double east = k.eastScale * (eta + sum.east);
-    return {inside ? north + k.northOffset : NotANumber, inside ? east + k.eastOffset : NotANumber};
+    const double north =
+        k.northOffset + k.northScale * (latitudeRad + (xiMinusLatitude + sum.north));
+    const double east = k.eastOffset + k.eastScale * (eta + sum.east);
+    return {inside ? north : NotANumber, inside ? east : NotANumber};
 }
 
 /// ξ and η.
@@ -165,7 +166,7 @@ JQ_INLINE NorthEast Normalised(const Constants& k, double north, double east)
             (east - k.eastOffset) * (1 / k.eastScale)};
 }
 
-/// NaN outside the limits. The series need no iteration: they invert `Project` within 1e-8 m.
+/// NaN outside the limits. Inside them the series are so exact that no iteration follows.
 JQ_INLINE NorthEast Unproject(const Constants& k, double north, double east)
 {
     const auto plane = Normalised(k, north, east);

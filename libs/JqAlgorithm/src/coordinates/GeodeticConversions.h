@@ -25,7 +25,7 @@ JqDomain::UCoordinatePoint GeodeticToGeocentric(double latitude, double longitud
 void GeodeticColumnsToCartesian(PointColumns points,
                                 const JqDomain::EllipsoidParameters& ellipsoid);
 
-/// As exact as the single-point call from 3000 km below the surface upwards.
+/// Agrees with the single-point call within a micrometre, from the sea floor up to low orbits.
 void CartesianColumnsToGeodetic(PointColumns points,
                                 const JqDomain::EllipsoidParameters& ellipsoid);
 
