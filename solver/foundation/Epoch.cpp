@@ -1,0 +1,110 @@
+#include "foundation/Epoch.h"
+
+#include "foundation/SolverNumbers.h"
+
+#include <chrono>
+
+namespace mostrane {
+namespace {
+
+using namespace std::chrono;
+
+constexpr int DaysFromGpsOriginTo2000 = 7300;
+constexpr sys_days DayZero = 2000y / January / 1;
+
+std::int64_t FloorDivide(std::int64_t value, std::int64_t divisor)
+{
+    return value / divisor - (value % divisor < 0 ? 1 : 0);
+}
+
+Epoch Normalized(std::int64_t days, std::int64_t seconds, double fraction)
+{
+    if (!(std::abs(fraction) < 1e9))
+        fraction = 0;
+    const double whole = std::floor(fraction);
+    seconds += static_cast<std::int64_t>(whole);
+    fraction -= whole;
+    if (fraction > 0.999999999) {
+        ++seconds;
+        fraction = 0;
+    }
+    const std::int64_t carried = FloorDivide(seconds, SecondsPerDay);
+    constexpr std::int64_t DayLimit = 10'000'000; // what the calendar of <chrono> can express
+    return {static_cast<std::int32_t>(std::clamp(days + carried, -DayLimit, DayLimit)),
+            static_cast<std::int32_t>(seconds - carried * SecondsPerDay), fraction};
+}
+
+} // namespace
+
+Epoch Epoch::FromWeekSecond(int week, double secondOfWeek)
+{
+    const int whole = SaturatedInt(secondOfWeek);
+    return Normalized(7LL * week - DaysFromGpsOriginTo2000, whole, secondOfWeek - whole);
+}
+
+WeekSecond Epoch::ToWeekSecond() const
+{
+    const int gpsDay = day + DaysFromGpsOriginTo2000;
+    const int week = static_cast<int>(FloorDivide(gpsDay, 7));
+    return {week, (gpsDay - 7 * week) * SecondsPerDay + second + fraction};
+}
+
+EpochCalendar Epoch::ToCalendar() const
+{
+    EpochCalendar calendar{
+        .hour = second / 3600, .minute = second % 3600 / 60, .second = second % 60 + fraction};
+    ToYearMonthDay(calendar.year, calendar.month, calendar.day);
+    return calendar;
+}
+
+void Epoch::ToYearMonthDay(int& year, int& month, int& dayOfMonth) const
+{
+    const year_month_day date(DayZero + days(day));
+    year = int(date.year());
+    month = int(unsigned(date.month()));
+    dayOfMonth = int(unsigned(date.day()));
+}
+
+void Epoch::Normalize()
+{
+    *this = Normalized(day, second, fraction);
+}
+
+void Epoch::SetDays(double days)
+{
+    const double seconds = (days - std::floor(days)) * SecondsPerDay;
+    const double rest = seconds - std::floor(seconds);
+    *this =
+        Normalized(SaturatedInt(std::floor(days)), SaturatedInt(seconds), rest < 1e-6 ? 0 : rest);
+}
+
+Epoch Epoch::PlusSeconds(double seconds) const
+{
+    const std::int64_t whole = SaturatedInt(seconds);
+    return Normalized(day, second + whole, fraction + (seconds - double(whole)));
+}
+
+Epoch& Epoch::operator-=(const Epoch& other)
+{
+    return *this = Normalized(day - other.day, second - other.second, fraction - other.fraction);
+}
+
+int DayOfYearFromDate(int year, int month, int day)
+{
+    const std::chrono::year y(year);
+    return int((sys_days(y / month / 1) - sys_days(y / January / 1)).count()) + day;
+}
+
+double ModifiedJulianDate(const Epoch& epoch)
+{
+    constexpr double MjdOf2000 = 51544;
+    return MjdOf2000 + epoch.day + (epoch.second + epoch.fraction) / SecondsPerDay;
+}
+
+double GlonassSecondOfDay(const WeekSecond& time)
+{
+    const Epoch moscow = Epoch::FromWeekSecond(time.week, time.second).PlusSeconds(3 * 3600);
+    return moscow.second + moscow.fraction;
+}
+
+} // namespace mostrane

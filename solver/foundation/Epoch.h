@@ -1,0 +1,61 @@
+#pragma once
+
+#include <compare>
+#include <cstdint>
+
+namespace mostrane {
+
+inline constexpr int SecondsPerDay = 86400;
+inline constexpr int SecondsPerWeek = 7 * SecondsPerDay;
+
+struct WeekSecond {
+    int week = 0;
+    double second = 0;
+};
+
+struct EpochCalendar {
+    int year = 0, month = 0, day = 0;
+    int hour = 0, minute = 0;
+    double second = 0;
+};
+
+/// An instant of GPS time, good to a nanosecond at any date. Damaged numbers (NaN, infinity) give
+/// some meaningless but valid instant.
+class Epoch {
+public:
+    std::int32_t day = 0;    // since 2000-01-01
+    std::int32_t second = 0; // of the day
+    double fraction = 0;
+
+    static Epoch FromWeekSecond(int week, double secondOfWeek);
+    WeekSecond ToWeekSecond() const;
+    EpochCalendar ToCalendar() const;
+    void ToYearMonthDay(int& year, int& month, int& dayOfMonth) const;
+
+    /// Carries fraction into seconds and seconds into days. A fraction within a nanosecond of the
+    /// next second becomes that second.
+    void Normalize();
+    /// From days since 2000-01-01; drops a fraction below a microsecond, which is rounding noise.
+    void SetDays(double days);
+
+    Epoch PlusSeconds(double seconds) const;
+    Epoch MinusSeconds(double seconds) const { return PlusSeconds(-seconds); }
+    Epoch& operator-=(const Epoch& other);
+
+    /// a minus b; exact for whole seconds.
+    static double DiffSeconds(const Epoch& a, const Epoch& b)
+    {
+        return (double(a.day) - b.day) * SecondsPerDay + (double(a.second) - b.second) +
+               (a.fraction - b.fraction);
+    }
+
+    auto operator<=>(const Epoch&) const = default;
+};
+
+/// 1 for the first of January.
+int DayOfYearFromDate(int year, int month, int day);
+double ModifiedJulianDate(const Epoch& epoch);
+/// The time of day three hours east of Greenwich; leap seconds are not applied.
+double GlonassSecondOfDay(const WeekSecond& time);
+
+} // namespace mostrane

@@ -1,0 +1,55 @@
+#include "foundation/ResidualList.h"
+
+#include "foundation/SolverNumbers.h"
+
+#include <span>
+
+namespace mostrane {
+namespace {
+
+constexpr double UnitsPerMetre = 10000;
+
+} // namespace
+
+void ResidualList::AddSatResidual(int frequency, int satellite, const Epoch& time, double metres)
+{
+    if (satellite < 1 || satellite > MaxSatellite)
+        return;
+    std::uint8_t& place = m_places[satellite];
+    if (place == 0) {
+        m_satellites.push_back({satellite});
+        place = static_cast<std::uint8_t>(m_satellites.count());
+    }
+    m_satellites[place - 1].residuals[frequency != 0].push_back(
+        {time, SaturatedInt(metres * UnitsPerMetre)});
+}
+
+const Residual& ResidualList::Find(int satellite) const
+{
+    return m_satellites.FindBy(&SatResList::satellite, satellite).residuals;
+}
+
+SpanStatistics ResidualStats(const Residual& residual, int frequency, const Epoch& start,
+                             const Epoch& end)
+{
+    const tResValueList& series = residual[frequency != 0];
+    const auto first = std::ranges::lower_bound(series, start, {}, &tResVal::epoch);
+    const auto last = std::ranges::upper_bound(first, series.end(), end, {}, &tResVal::epoch);
+    const std::span samples(first, last);
+    if (samples.empty())
+        return {};
+
+    const double count = double(samples.size());
+    double sum = 0;
+    for (const tResVal& sample : samples)
+        sum += sample.value;
+    const double mean = sum / count;
+    double scatter = 0;
+    for (const tResVal& sample : samples)
+        scatter += Square(sample.value - mean);
+    const double variance = scatter / count;
+    return {mean / UnitsPerMetre, std::sqrt(variance) / UnitsPerMetre,
+            std::sqrt(variance + mean * mean) / UnitsPerMetre};
+}
+
+} // namespace mostrane

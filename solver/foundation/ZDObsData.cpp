@@ -1,0 +1,151 @@
+#include "foundation/ZDObsData.h"
+
+#include "foundation/SolverNumbers.h"
+#include "foundation/StaticEph.h"
+
+namespace mostrane {
+namespace {
+
+constexpr double LowestGlonassElevation = 0.44;
+constexpr double VelocityStep = 0.001; // seconds
+
+bool HasSignal(const ZDSatellite& satellite, int slot)
+{
+    return satellite.code[slot] > 0 && satellite.phase[slot] != 0;
+}
+
+bool IsEnabled(int sat, const SatelliteOptions& options)
+{
+    return options.systemEnabled[SystemSlot(SatSys(sat) == SystemBds3 ? SatNo(SystemBds, 1) : sat)];
+}
+
+double ElevationMask(int sat, const SatelliteOptions& options)
+{
+    return SatSys(sat) == SystemGlonass ? std::max(options.elevationMask, LowestGlonassElevation)
+                                        : options.elevationMask;
+}
+
+} // namespace
+
+int SatelliteOptions::SecondSlot(int sat) const
+{
+    constexpr int B3ISlot = 2;
+    switch (SatSys(sat)) {
+    case SystemBds:
+        return BdsPrn(sat) > LastBds2Prn ? B3ISlot : bdsSecondSlot;
+    case SystemGalileo:
+        return galileoSecondSlot;
+    default:
+        return 1;
+    }
+}
+
+void ZDObsData::SetObservations(const Epoch& time, std::span<const SatelliteSignals> observations)
+{
+    epoch = time;
+    m_satellites.clear();
+    for (const auto& signals :
+         observations.first(std::min(observations.size(), MaxInputSatellites))) {
+        if (SatSys(signals.sat) == SystemNone)
+            continue;
+        Store(signals.sat, signals, 0, FrequencySlotCount);
+        if (SatSys(signals.sat) == SystemBds && BdsPrn(signals.sat) > LastBds2Prn)
+            Store(SatNo(SystemBds3, BdsPrn(signals.sat) - LastBds2Prn), signals, 3, 2);
+    }
+    std::ranges::sort(m_satellites, {}, &ZDSatellite::sat);
+    IndexSatellites();
+}
+
+void ZDObsData::Store(int sat, const SatelliteSignals& signals, int firstValue, int valueCount)
+{
+    ZDSatellite satellite{.sat = sat};
+    bool observed = false;
+    for (int slot = 0; slot < valueCount; ++slot) {
+        const double code = signals.code[firstValue + slot];
+        const double phase = signals.phase[firstValue + slot];
+        satellite.code[slot] = std::isfinite(code) && code > 0 ? code : 0;
+        satellite.phase[slot] = std::isfinite(phase) ? phase : 0;
+        observed = observed || HasSignal(satellite, slot);
+    }
+    if (!observed)
+        return;
+    const auto earlier = std::ranges::find(m_satellites, sat, &ZDSatellite::sat);
+    if (earlier != m_satellites.end())
+        *earlier = satellite;
+    else
+        m_satellites.push_back(satellite);
+}
+
+bool ZDObsData::ComputeSatellites(const XYZPosition& receiver, const SatelliteOptions& options)
+{
+    for (IList& band : bandSatellites)
+        band.clear();
+    const LocalFrame frame(receiver.ToBLH());
+    bool dualFrequency = false;
+    for (ZDSatellite& satellite : m_satellites) {
+        const int sat = satellite.sat;
+        if (!IsEnabled(sat, options) || !LocateSatellite(satellite, options.usePreciseEphemeris))
+            continue;
+        const XYZPosition sight = satellite.satPosition - receiver;
+        satellite.azimuthElevation = frame.Direction(sight);
+        satellite.geometricRange = sight.Length();
+        satellite.relativity =
+            RelativisticCorrection(receiver, satellite.satPosition, satellite.satVelocity);
+        if (!(satellite.azimuthElevation.elevation >= ElevationMask(sat, options)) ||
+            !std::isfinite(satellite.relativity))
+            continue;
+        for (int slot = 0; slot < FrequencySlotCount; ++slot) {
+            if (!HasSignal(satellite, slot))
+                continue;
+            bandSatellites[slot].push_back(sat);
+            if (slot == options.SecondSlot(sat) && HasSignal(satellite, 0))
+                dualFrequency = true;
+        }
+    }
+    return dualFrequency;
+}
+
+/// The code tells the time of transmission by the satellite's clock, whatever the receiver's clock
+/// is off; the satellite's clock offset then leads to GPS time.
+bool ZDObsData::LocateSatellite(ZDSatellite& satellite, bool precise) const
+{
+    const double code = *std::ranges::find_if(satellite.code, [](double c) { return c > 0; });
+    const Epoch bySatelliteClock = epoch.MinusSeconds(code / SpeedOfLight);
+
+    // Real clocks are off by milliseconds. Over so short a time the orbit is straight to some
+    // micrometres, alike at both receivers, which saves evaluating it once more.
+    constexpr double StraightFor = 0.01;
+    double assumedClock = 0;
+    for (int round = 0; round < 10; ++round) {
+        const Epoch time = bySatelliteClock.MinusSeconds(assumedClock);
+        const auto state = StaticEph::SatPosClock(time, satellite.sat, precise);
+        if (!state)
+            return false;
+        const double rest = assumedClock - state->clock;
+        assumedClock = state->clock;
+        if (std::abs(rest) > StraightFor)
+            continue;
+        const auto earlier =
+            StaticEph::SatPosClock(time.MinusSeconds(VelocityStep), satellite.sat, precise);
+        if (!earlier)
+            return false;
+        satellite.satVelocity = (state->position - earlier->position) * (1 / VelocityStep);
+        satellite.satPosition = state->position + satellite.satVelocity * rest;
+        satellite.satClock = state->clock;
+        satellite.glonassChannel = state->glonassChannel;
+        return true;
+    }
+    return false;
+}
+
+double RelativisticCorrection(const XYZPosition& receiver, const XYZPosition& satellite,
+                              const XYZPosition& velocity)
+{
+    constexpr double TwiceGm = 7.97201e14;
+    const double radii = satellite.Length() + receiver.Length();
+    const double range = (satellite - receiver).Length();
+    return -2 * satellite.Dot(velocity) / SpeedOfLight -
+           TwiceGm / Square(SpeedOfLight) * std::log((radii + range) / (radii - range));
+}
+
+} // namespace mostrane

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "StaticAPI.h"
+
+namespace mostrane {
+
+/// Adds the caller's broadcast records and, when asked, its precise samples to the process-wide
+/// stores. A negative count or a null array holds nothing; a precise block's counts are cut to its
+/// arrays; satellites out of range are skipped.
+void LoadNavigation(const StaticNav_t& nav, bool withPreciseSamples);
+
+} // namespace mostrane
