@@ -134,7 +134,7 @@ struct SatelliteObs_t {
     std::uint8_t system; // 1 GPS, 2 GLONASS, 4 BDS, 8 Galileo, 16 QZSS
     std::int32_t prn;    // GLONASS: the slot; QZSS: 1 to 9
     std::uint32_t signalCount;
-    SignalObs_t signals[MaxSignals];
+    SignalObs_t signalSlots[MaxSignals]; // not "signals", which is a macro for callers with Qt
 };
 
 struct EpochObs_t {

@@ -44,25 +44,25 @@ void ZDObsData::SetObservations(const Epoch& time, std::span<const SatelliteSign
 {
     epoch = time;
     m_satellites.clear();
-    for (const auto& signals :
+    for (const auto& measured :
          observations.first(std::min(observations.size(), MaxInputSatellites))) {
-        if (SatSys(signals.sat) == SystemNone)
+        if (SatSys(measured.sat) == SystemNone)
             continue;
-        Store(signals.sat, signals, 0, FrequencySlotCount);
-        if (SatSys(signals.sat) == SystemBds && BdsPrn(signals.sat) > LastBds2Prn)
-            Store(SatNo(SystemBds3, BdsPrn(signals.sat) - LastBds2Prn), signals, 3, 2);
+        Store(measured.sat, measured, 0, FrequencySlotCount);
+        if (SatSys(measured.sat) == SystemBds && BdsPrn(measured.sat) > LastBds2Prn)
+            Store(SatNo(SystemBds3, BdsPrn(measured.sat) - LastBds2Prn), measured, 3, 2);
     }
     std::ranges::sort(m_satellites, {}, &ZDSatellite::sat);
     IndexSatellites();
 }
 
-void ZDObsData::Store(int sat, const SatelliteSignals& signals, int firstValue, int valueCount)
+void ZDObsData::Store(int sat, const SatelliteSignals& measured, int firstValue, int valueCount)
 {
     ZDSatellite satellite{.sat = sat};
     bool observed = false;
     for (int slot = 0; slot < valueCount; ++slot) {
-        const double code = signals.code[firstValue + slot];
-        const double phase = signals.phase[firstValue + slot];
+        const double code = measured.code[firstValue + slot];
+        const double phase = measured.phase[firstValue + slot];
         satellite.code[slot] = std::isfinite(code) && code > 0 ? code : 0;
         satellite.phase[slot] = std::isfinite(phase) ? phase : 0;
         observed = observed || HasSignal(satellite, slot);
@@ -109,6 +109,15 @@ bool ZDObsData::ComputeSatellites(const XYZPosition& receiver, const SatelliteOp
 /// is off; the satellite's clock offset then leads to GPS time.
 bool ZDObsData::LocateSatellite(ZDSatellite& satellite, bool precise) const
 {
+    // Both views of a BDS satellite share one time of transmission; the BDS-3 one comes later.
+    const ZDSatellite& twin = (*this)[SatNo(SystemBds, BdsPrn(satellite.sat))];
+    if (SatSys(satellite.sat) == SystemBds3 && twin.geometricRange > 0) {
+        satellite.satPosition = twin.satPosition;
+        satellite.satVelocity = twin.satVelocity;
+        satellite.satClock = twin.satClock;
+        return true;
+    }
+
     const double code = *std::ranges::find_if(satellite.code, [](double c) { return c > 0; });
     const Epoch bySatelliteClock = epoch.MinusSeconds(code / SpeedOfLight);
 

@@ -56,7 +56,7 @@ public:
     bool ComputeSatellites(const XYZPosition& receiver, const SatelliteOptions& options);
 
 private:
-    void Store(int sat, const SatelliteSignals& signals, int firstValue, int valueCount);
+    void Store(int sat, const SatelliteSignals& measured, int firstValue, int valueCount);
     bool LocateSatellite(ZDSatellite& satellite, bool precise) const;
 };
 

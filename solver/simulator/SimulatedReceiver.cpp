@@ -138,7 +138,7 @@ private:
         double cycles = std::round(5e4 * Trait(m_receiver.seed, prn, signal)) +
                         Trait(m_receiver.seed, 0, signal) + Trait(0, prn, signal);
         for (const Slip& slip : m_receiver.slips) {
-            if (slip.prn == prn && slip.signals & signal && m_elapsed >= slip.after)
+            if (slip.prn == prn && slip.signalMask & signal && m_elapsed >= slip.after)
                 cycles += slip.cycles;
         }
         return cycles;
@@ -159,7 +159,7 @@ private:
         out.system = static_cast<std::uint8_t>(satellite.system);
         out.prn = satellite.prn;
         for (const SignalInfo& info : Signals()) {
-            if (!(m_receiver.signals & info.signal) || !Sends(satellite, info))
+            if (!(m_receiver.signalMask & info.signal) || !Sends(satellite, info))
                 continue;
             const double wavelength = info.Wavelength(satellite.channel);
             const double ionosphere = delayOnL1 * std::pow(wavelength * 1575.42e6 / LightSpeed, 2);
@@ -168,7 +168,7 @@ private:
             const double range = common - offset * sinElevation;
             const double phaseError = m_receiver.phaseNoise * noiseScale * m_noise.Gaussian();
             const double codeError = m_receiver.codeNoise * noiseScale * m_noise.Gaussian();
-            SignalObs_t& signal = out.signals[out.signalCount++];
+            SignalObs_t& signal = out.signalSlots[out.signalCount++];
             signal.code = info.code;
             signal.range = range + ionosphere + codeError;
             signal.phase = (range - ionosphere + phaseError) / wavelength +

@@ -57,7 +57,7 @@ std::span<const SignalInfo> Signals();
 /// From `after` seconds into the session on, the phase of the signals is off by `cycles`.
 struct Slip {
     int prn = 0;
-    unsigned signals = 0;
+    unsigned signalMask = 0;
     double after = 0;
     double cycles = 0;
 };
@@ -72,7 +72,7 @@ struct Outage {
 struct Receiver {
     Site mark;
     unsigned seed = 1; // of noise, ambiguities and clock: give each receiver its own
-    unsigned signals = AllSignals;
+    unsigned signalMask = AllSignals;
     double interval = 30;
     double maskDegrees = 10;
     double antennaHeight = 0;
