@@ -1,5 +1,6 @@
 #include "gnss/document/ProcessingDocument.h"
 
+#include "EditedJson.h"
 #include "ErrorOf.h"
 #include "TestFiles.h"
 
@@ -17,23 +18,6 @@ namespace {
 QJsonObject FullDocument()
 {
     return QJsonDocument::fromJson(JqTest::ReadBytes(JqTest::DataPath("processing.json"))).object();
-}
-
-/// The value with the member at a path like "tasks/0/state" replaced; undefined removes it.
-QJsonValue Edited(const QJsonValue& value, const QString& path, const QJsonValue& replacement)
-{
-    if (path.isEmpty())
-        return replacement;
-    const QString step = path.section('/', 0, 0);
-    const QString rest = path.section('/', 1);
-    if (value.isArray()) {
-        QJsonArray array = value.toArray();
-        array.replace(step.toInt(), Edited(array.at(step.toInt()), rest, replacement));
-        return array;
-    }
-    QJsonObject object = value.toObject();
-    object.insert(step, Edited(object.value(step), rest, replacement));
-    return object;
 }
 
 /// The full document with one member set to a JSON text, or removed for an empty one.

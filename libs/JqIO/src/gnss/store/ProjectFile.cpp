@@ -1,7 +1,6 @@
 #include "gnss/store/ProjectFile.h"
 
 #include "Errors.h"
-#include "files/AtomicFile.h"
 #include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/NetworkTextFields.h"
 #include "gnss/store/ProjectCaches.h"
@@ -10,7 +9,6 @@
 #include "gnss/store/ProjectSaveSteps.h"
 #include "text/Utf8.h"
 
-#include <QDebug>
 #include <QJsonDocument>
 
 namespace JqIO::Gnss {
@@ -35,23 +33,6 @@ QByteArray StoredDocument(Project project, const ProjectFolder& folder)
     return QJsonDocument(document).toJson(QJsonDocument::Compact);
 }
 
-/// The project is saved by now, so nothing here is a failure. What can't be deleted stays in the
-/// index for the next save.
-void RemoveStaleFiles(const ProjectFolder& folder, ProjectFileNames index,
-                      const ProjectFileNames& kept)
-{
-    std::erase_if(index, [&](const QString& name) {
-        if (kept.contains(name))
-            return false;
-        if (QFile::remove(folder.Path(name)) || !QFile::exists(folder.Path(name)))
-            return true;
-        qWarning().noquote() << "无法删除工程数据：" + name;
-        return false;
-    });
-    if (SaveFile(folder.Path(folder.IndexName()), folder.IndexBytes(index)) != SaveOutcome::Saved)
-        qWarning().noquote() << "工程数据提交失败：" + folder.IndexName();
-}
-
 void WriteClassifiedProject(ProjectWriteTransaction& transaction, Project project,
                             const SaveProgress& progress)
 {
@@ -71,15 +52,7 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, Project projec
 
     const QByteArray document = StoredDocument(std::move(project), target);
     ProjectFromDocument(document); // never replace a project by one that can't be opened
-
-    // Until the stale files are gone, the index names those of the old and of the new project.
-    const std::size_t known = index.size();
-    index.insert(save.kept.begin(), save.kept.end());
-    if (index.size() > known || !QFile::exists(target.Path(target.IndexName())))
-        transaction.WriteBytes(target.IndexBytes(index), target.IndexName());
-    transaction.Commit(document);
-    if (index.size() > save.kept.size())
-        RemoveStaleFiles(target, std::move(index), save.kept);
+    transaction.Commit(document, std::move(index), save.kept);
 }
 
 } // namespace

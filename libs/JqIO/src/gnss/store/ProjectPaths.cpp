@@ -37,7 +37,9 @@ public:
             return;
         const std::size_t nameStart = path.rfind('/') + 1;
         const std::string name = path.substr(nameStart);
-        if (name.empty() || name == "." || name == "..") {
+        // These may be the project folder or one above it, whose name must not be stored.
+        if (name.empty() || name == "." || name == ".." ||
+            m_directory.path().contains(ToQString(name))) {
             path = Convert(ToQString(path)).toStdString();
             return;
         }

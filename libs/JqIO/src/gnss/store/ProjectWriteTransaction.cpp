@@ -10,6 +10,7 @@
 #include <QDebug>
 #include <QDir>
 #include <QFileInfo>
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QRegularExpression>
 #include <QScopeGuard>
@@ -66,6 +67,13 @@ void CopyProjectFile(const QString& source, const QString& scratch, const QStrin
     }
 }
 
+bool WriteScratchFile(const QString& path, const QByteArray& bytes)
+{
+    QFile file(path);
+    return file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) &&
+           file.write(bytes) == bytes.size();
+}
+
 /// Tells one document from another; nothing rests on its being hard to forge.
 QString DocumentStamp(const QByteArray& document)
 {
@@ -119,10 +127,30 @@ QString UndoChanges(const ProjectFolder& folder, const QString& commitFolder,
     return QDir().rename(commitFolder, recovery) ? recovery : commitFolder;
 }
 
+/// What follows the commit, and so can't fail the save. A file that can't be deleted stays in the
+/// index; when the index can't be written, the journal stays, and the work is done again later.
+void RemoveStaleFiles(const ProjectFolder& folder, const QString& commitFolder,
+                      ProjectFileNames index, const QStringList& stale)
+{
+    for (const QString& name : stale) {
+        if (!index.contains(name))
+            continue;
+        if (QFile::remove(folder.Path(name)) || !QFile::exists(folder.Path(name)))
+            index.erase(name);
+        else
+            qWarning().noquote() << "无法删除工程数据：" + name;
+    }
+    const QString scratch = commitFolder + "/index-" + NewUuid();
+    if (stale.isEmpty() || (WriteScratchFile(scratch, folder.IndexBytes(index)) &&
+                            ReplaceFileWithBackup(scratch, folder.Path(folder.IndexName()))))
+        QDir(commitFolder).removeRecursively();
+}
+
 struct Journal {
     QString projectFileName;
     Backups backups;
     QString documentStamp; // set once every file was in place
+    QStringList stale;
 };
 
 /// A line cut short by the crash announces a change that was never made, and is skipped.
@@ -137,12 +165,15 @@ Journal ReadJournal(const QString& commitFolder)
         ThrowRuntimeError("无法读取上次中断的保存记录：" + file.fileName());
     while (!file.atEnd()) {
         const QJsonObject line = QJsonDocument::fromJson(file.readLine()).object();
-        if (line.contains("project"))
+        if (line.contains("project")) {
             journal.projectFileName = line["project"].toString().section('/', -1);
-        else if (line.contains("document"))
+        } else if (line.contains("document")) {
             journal.documentStamp = line["document"].toString();
-        else if (line.contains("file") && backupName.match(line["backup"].toString()).hasMatch())
+            journal.stale = line["stale"].toVariant().toStringList();
+        } else if (line.contains("file") &&
+                   backupName.match(line["backup"].toString()).hasMatch()) {
             journal.backups.emplace(line["file"].toString(), line["backup"].toString());
+        }
     }
     return journal;
 }
@@ -160,11 +191,13 @@ void RecoverCommitFolder(const ProjectFolder& opened, const QString& commitFolde
     // A first save may have been killed under another name than the one used now.
     const ProjectFolder folder(opened.Path(journal.projectFileName).toStdString());
     std::erase_if(journal.backups, [&](const auto& entry) { return !folder.Owns(entry.first); });
-    if (journal.projectFileName.isEmpty() || folder.Directory() != opened.Directory() ||
-        WasCommitted(folder, journal))
-        journal.backups.clear();
 
-    if (const QString kept = UndoChanges(folder, commitFolder, journal.backups); !kept.isEmpty())
+    if (journal.projectFileName.isEmpty() || folder.Directory() != opened.Directory())
+        QDir(commitFolder).removeRecursively();
+    else if (WasCommitted(folder, journal))
+        RemoveStaleFiles(folder, commitFolder, folder.ReadIndex(), journal.stale);
+    else if (const QString kept = UndoChanges(folder, commitFolder, journal.backups);
+             !kept.isEmpty())
         qWarning().noquote() << "部分工程文件未能恢复，备份保留在：" + kept;
     // Left in place, the journal would later undo a newer save.
     if (QFile::exists(commitFolder + JournalName))
@@ -262,12 +295,9 @@ void ProjectWriteTransaction::AppendToJournal(const QJsonObject& line, bool dura
 
 void ProjectWriteTransaction::WriteBytes(const QByteArray& bytes, const QString& name)
 {
-    QFile file(ScratchPath("incoming"));
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) ||
-        file.write(bytes) != bytes.size())
+    if (!WriteScratchFile(ScratchPath("incoming"), bytes))
         ThrowRuntimeError("工程数据提交失败：" + name);
-    file.close();
-    MoveInto(file.fileName(), name);
+    MoveInto(ScratchPath("incoming"), name);
 }
 
 void ProjectWriteTransaction::CopyInto(const QString& source, const QString& name,
@@ -288,14 +318,26 @@ void ProjectWriteTransaction::MoveInto(const QString& scratchPath, const QString
         ThrowRuntimeError("工程数据提交失败：" + m_folder.Path(name));
 }
 
-void ProjectWriteTransaction::Commit(const QByteArray& document)
+void ProjectWriteTransaction::Commit(const QByteArray& document, ProjectFileNames index,
+                                     const ProjectFileNames& kept)
 {
-    if (!m_backups.empty())
-        AppendToJournal({{"document", DocumentStamp(document)}}, true);
+    QStringList stale;
+    std::ranges::set_difference(index, kept, std::back_inserter(stale));
+    // Until the stale files are gone, the index names those of the old and of the new project.
+    if (!std::ranges::includes(index, kept) ||
+        !QFile::exists(m_folder.Path(m_folder.IndexName()))) {
+        index.insert(kept.begin(), kept.end());
+        WriteBytes(m_folder.IndexBytes(index), m_folder.IndexName());
+    }
+    if (!m_backups.empty() || !stale.isEmpty())
+        AppendToJournal(
+            {{"document", DocumentStamp(document)}, {"stale", QJsonArray::fromStringList(stale)}},
+            true);
+
     WriteProjectContainer(m_folder, document);
     m_ended = true;
     m_journal.close();
-    QDir(m_commitFolder).removeRecursively();
+    RemoveStaleFiles(m_folder, m_commitFolder, std::move(index), stale);
 }
 
 QString ProjectWriteTransaction::Rollback()

@@ -34,13 +34,15 @@ public:
     void MoveInto(const QString& scratchPath, const QString& name);
 
     /// Replaces the project file by a container of this document, atomically and durably.
-    void Commit(const QByteArray& document);
+    /// Then deletes the files of the old `index` that are not `kept`, and brings the index up to
+    /// date.
+    void Commit(const QByteArray& document, ProjectFileNames index, const ProjectFileNames& kept);
 
     /// Undoes every change. Returns the folder that holds the backups which could not be put
     /// back; empty when all is as it was.
     QString Rollback();
 
-    /// Undoes what a killed save has left in the folder. Does nothing while another save runs.
+    /// Undoes or completes what a killed save has left. Does nothing while another save runs.
     static void RecoverInterruptedSaves(const ProjectFolder& folder);
 
 private:

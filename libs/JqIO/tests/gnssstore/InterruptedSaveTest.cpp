@@ -1,0 +1,182 @@
+#include "ProjectMaker.h"
+#include "gnss/store/ProjectFile.h"
+#include "gnss/store/ProjectFolder.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <csignal>
+#include <dlfcn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace JqDomain::Gnss;
+using namespace JqIO::Gnss;
+
+// This test program stands in for the C library's functions that change the disk, so that a save
+// can be struck at each of its steps in turn.
+namespace {
+
+enum class Mishap { None, Kill, FullDisk };
+Mishap mishap = Mishap::None;
+int stepsLeft = 0;
+
+template <class Result, class... Arguments>
+Result DiskStep(const char* function, bool needsSpace, Arguments... arguments)
+{
+    if (mishap == Mishap::Kill && stepsLeft-- <= 0)
+        raise(SIGKILL);
+    if (mishap == Mishap::FullDisk && needsSpace && stepsLeft-- <= 0) {
+        errno = ENOSPC;
+        return -1;
+    }
+    return reinterpret_cast<Result (*)(Arguments...)>(dlsym(RTLD_NEXT, function))(arguments...);
+}
+
+} // namespace
+
+extern "C" {
+
+ssize_t write(int file, const void* bytes, size_t size)
+{
+    return DiskStep<ssize_t>("write", true, file, bytes, size);
+}
+
+ssize_t pwrite64(int file, const void* bytes, size_t size, off64_t offset)
+{
+    return DiskStep<ssize_t>("pwrite64", true, file, bytes, size, offset);
+}
+
+int link(const char* from, const char* to) noexcept
+{
+    return DiskStep<int>("link", true, from, to);
+}
+
+int rename(const char* from, const char* to) noexcept
+{
+    return DiskStep<int>("rename", false, from, to);
+}
+
+int unlink(const char* path) noexcept
+{
+    return DiskStep<int>("unlink", false, path);
+}
+}
+
+namespace {
+
+/// A project whose next save replaces, adds and drops caches, and replaces a task's outputs.
+struct PendingSave {
+    PendingSave()
+    {
+        project.name = "old";
+        ImportObservation(project, field, "A", "old A");
+        ImportObservation(project, field, "B", "old B");
+        project = SaveAndOpen(path, project);
+        RunTask(project, "A-B", {{"solution.pos", "old"}, {"trajectory.pos", "old"}});
+        project = SaveAndOpen(path, project);
+        before = StoredFiles(disk.path());
+
+        project.name = "new";
+        project.files.pop_back();
+        ImportObservation(project, field, "A", "new A");
+        WriteAsset(project.workingCachePath, project.cachedFiles["/n.24n"] = "orbit", "");
+        RunTask(project, "A-B", {{"solution.pos", "new"}});
+    }
+
+    /// Puts the old project back for the next try.
+    void Reset() const
+    {
+        for (const auto& file : StoredFiles(disk.path()))
+            QFile::remove(disk.path(file.first));
+        for (const auto& [name, bytes] : before)
+            disk.write(name, bytes);
+    }
+
+    void ExpectWhollyNew(const Project& opened) const
+    {
+        EXPECT_EQ(opened.name, "new");
+        EXPECT_EQ(AssetBytes(opened, "assetA", "observations"), "new A");
+        EXPECT_EQ(AssetBytes(opened, "orbit", "navigation"), "orbits");
+        EXPECT_EQ(
+            disk.read("solutions/" + ToQString(opened.tasks.at(0).outputKey) + ".solution.pos"),
+            "new");
+        // The two caches and the solution: nothing of the old project is left.
+        const ProjectFileNames index = ProjectFolder(path).ReadIndex();
+        EXPECT_EQ(index.size(), 3u);
+        for (const auto& file : StoredFiles(disk.path()))
+            EXPECT_TRUE(index.contains(file.first) || file.first.endsWith(".files.json") ||
+                        file.first == "a.vezevo")
+                << file.first.toStdString();
+    }
+
+    JqTest::TempFolder field;
+    JqTest::TempFolder disk;
+    std::string path = disk.utf8Path("a.vezevo");
+    Project project;
+    Files before;
+};
+
+/// False when the save came to its end first.
+bool KillSaveAtStep(const PendingSave& save, int step)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        stepsLeft = step;
+        mishap = Mishap::Kill;
+        _exit(WriteProject(save.path, save.project).empty() ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_TRUE(status == 0 || (WIFSIGNALED(status) && WTERMSIG(status) == SIGKILL)) << status;
+    return status != 0;
+}
+
+} // namespace
+
+TEST(InterruptedSave, KilledAtAnyStepLeavesWhollyTheOldOrTheNewProject)
+{
+    const PendingSave save;
+    std::map<std::string, int> outcomes;
+    for (int step = 0; KillSaveAtStep(save, step) && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        const Project opened = Open(save.path);
+        ++outcomes[opened.name];
+        if (opened.name == "old")
+            EXPECT_TRUE(StoredFiles(save.disk.path()) == save.before);
+        else
+            save.ExpectWhollyNew(opened);
+
+        EXPECT_EQ(WriteProject(save.path, opened), "") << "the project can be worked on";
+        EXPECT_TRUE(QDir(save.disk.path("temp")).entryList({"commit-*", "recovery-*"}).isEmpty());
+        save.Reset();
+    }
+    EXPECT_GT(outcomes["old"], 30);
+    EXPECT_GT(outcomes["new"], 3);
+}
+
+TEST(InterruptedSave, ADiskThatFillsUpAtAnyStepLeavesWhollyTheOldOrTheNewProject)
+{
+    const PendingSave save;
+    int failures = 0;
+    for (int step = 0; !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        stepsLeft = step;
+        mishap = Mishap::FullDisk;
+        const std::string error = WriteProject(save.path, save.project);
+        mishap = Mishap::None;
+        if (error.empty()) {
+            save.ExpectWhollyNew(Open(save.path));
+        } else {
+            ++failures;
+            EXPECT_TRUE(StoredFiles(save.disk.path()) == save.before) << error;
+        }
+        if (stepsLeft >= 0)
+            break;
+        save.Reset();
+    }
+    EXPECT_GT(failures, 20);
+}

@@ -1,0 +1,161 @@
+#include "gnss/store/ProjectDocument.h"
+
+#include "ProjectMaker.h"
+#include "gnss/EditedJson.h"
+#include "gnss/ErrorOf.h"
+#include "gnss/store/NetworkTextFields.h"
+#include "gnss/store/ProjectFile.h"
+
+#include <QJsonDocument>
+
+#include <gmock/gmock.h>
+
+using namespace JqDomain;
+using namespace JqDomain::Gnss;
+using namespace JqIO::Gnss;
+
+namespace {
+
+/// Each edit sets the member at a path to a JSON text, or removes it for an empty one.
+Project ReadWith(std::initializer_list<std::pair<QString, QByteArray>> edits)
+{
+    QJsonValue document = ProjectToJson(NetworkProject());
+    for (const auto& [path, json] : edits)
+        document = Edited(document, path, QJsonDocument::fromJson('[' + json + ']').array().at(0));
+    return ProjectFromDocument(QJsonDocument(document.toObject()).toJson());
+}
+
+} // namespace
+
+TEST(ProjectDocument, KeepsEveryMemberAndLeavesOutWhatIsNotThere)
+{
+    EXPECT_TRUE(ReadWith({}) == NetworkProject());
+    const QJsonObject document = ProjectToJson(NetworkProject());
+    EXPECT_EQ(document["baselines"][1].toObject().size(), 10);
+    EXPECT_EQ(document["controls"][1].toObject().size(), 14);
+    EXPECT_EQ(document["controls"][1]["originalFields"].toArray().size(), 4);
+    EXPECT_EQ(document["coordinateTransform"]["forward"],
+              QJsonValue(QJsonArray({1, 2, 3e-5, 1.00001, 2, 5, 6, 7, 8, 9, 10})));
+}
+
+TEST(ProjectDocument, NamesTheFirstBadMember)
+{
+    const struct {
+        const char* path;
+        const char* json;
+        const char* message;
+    } cases[] = {
+        {"format", R"("Other")", "不支持的工程格式或版本"},
+        {"version", "4", "不支持的工程格式或版本"},
+        {"version", "", "工程字段必须为有限数值：version"},
+        {"epoch", "2020", "工程字段必须为字符串：epoch"},
+        {"hasReference", "1", "工程字段必须为布尔值：hasReference"},
+        {"referenceCoordinate/1", "null", "工程字段必须为有限数值：Y"},
+        {"configuredNetworkReferenceFactor", "0", "设置网参考因子必须为正数"},
+        {"baselineCheckFixedError", "-1", "基线检核固定误差和比例误差不能为负数"},
+        {"coordinateParameterRows/0/8", "0", "求参共同点必须为文本"},
+        {"projection", "[]", "工程记录必须为对象"},
+        {"projection/zoneWidth", "4", "无效的投影分带"},
+        {"projectionPlanes/heightDifference", "0", "分段高差必须大于零"},
+        {"projectionPlanes/consecutivePoints", "2.5", "分段整数参数无效"},
+        {"projectionPlanes/pointOrder/1", R"("B")", "投影点序含空点号或重复点号"},
+        {"projectionPlanes/planes/0/centralMeridian", "180.0001", "投影面参数超出范围"},
+        {"coordinateTransform/forward/2", R"("0")", "工程字段必须为有限数值：Ra"},
+        {"coordinateTransform/forward/4", "4", "高程拟合类型无效"},
+        {"coordinateTransform/sevenInverse", "", "工程数组长度或类型错误：地心七参数"},
+        {"coordinateTransform/modelCode", "5", "T47 转换模型无效"},
+        {"baselines/0/covariance", "[1,2,3,4,5]", "工程数组长度或类型错误：covariance"},
+        {"baselines/0/sourceLine", "2147483648", "sourceLine 必须为非负整数"},
+        {"baselines/0/segmentFixedCount", "3", "分段复核数据无效"},
+        {"controls", "", "工程数组长度或类型错误：controls"},
+        {"controls/0/use", R"("Fixed")", "控制点 mode 必须为 weighted、fixed、check 或 excluded"},
+        {"controls/0/originalFields", R"(["A"])", "原始控制点字段必须为四列或七列"},
+        {"controls/0/originalFields/2", R"(" ")", "原始控制点字段必须为非空文本"},
+        {"history/0", "1", "历史记录必须为字符串"},
+        {"processing/version", "3", "观测数据工程版本不支持"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(ErrorOf([&] { ReadWith({{c.path, c.json}}); }), c.message) << c.path;
+}
+
+TEST(ProjectDocument, ReadsTheSwitchesOfOlderCoordinateSystems)
+{
+    const auto read = [](const char* four, const char* height, const char* seven) {
+        return ReadWith({{"coordinateTransform/modelCode", ""},
+                         {"coordinateTransform/fourEnabled", four},
+                         {"coordinateTransform/heightEnabled", height},
+                         {"coordinateTransform/sevenEnabled", seven}})
+            .projection;
+    };
+    // With no height fit, the anomaly of -14.5 m becomes the constant of one.
+    const auto plane = read("true", "false", "");
+    EXPECT_EQ(plane.forward, (PlaneFitParameters{1, 2, 3e-5, 1.00001, 0, 14.5}));
+    EXPECT_EQ(plane.inverse.a, -14.5);
+    EXPECT_FALSE(plane.hasHeightAnomaly);
+    EXPECT_EQ(plane.sevenForward, T47SevenParameters());
+    EXPECT_EQ(plane.modelCode, 0);
+    EXPECT_EQ(read("false", "true", "").forward,
+              (PlaneFitParameters{0, 0, 0, 1, 2, 5, 6, 7, 8, 9, 10}));
+    EXPECT_EQ(read("false", "false", "").forward, PlaneFitParameters());
+    EXPECT_TRUE(read("false", "false", "").hasHeightAnomaly);
+    EXPECT_EQ(read("true", "true", "true").sevenForward.CZ, 3);
+    EXPECT_EQ(read("true", "true", "true").forward, PlaneFitParameters());
+}
+
+TEST(ProjectDocument, CompletesOlderMembers)
+{
+    const ControlPoint control = ReadWith({{"controls/0/hasTarget", ""}}).controls[0];
+    EXPECT_EQ(control.target, (Triple{4.5, 5, 6}));
+    EXPECT_TRUE(control.hasTarget && control.targetHorizontal && !control.targetVertical);
+    EXPECT_EQ(
+        ErrorOf([] {
+            ReadWith({{"controls/0/hasTarget", ""}, {"controls/0/originalFields/4", R"("x")"}});
+        }),
+        "原始目标坐标不是有限数值");
+    EXPECT_FALSE(ReadWith({{"controls/0/automaticWeight", ""}}).controls[0].automaticWeight);
+    EXPECT_TRUE(ReadWith({{"controls/1/automaticWeight", ""}}).controls[1].automaticWeight);
+    EXPECT_EQ(ReadWith({{"projection/zoneWidth", "0"}}).projection.zoneWidth, 3);
+    EXPECT_FALSE(ReadWith({{"projectionPlanes/requestedPlanes", "1"}}).projectionPlanes.multiple);
+    EXPECT_EQ(ReadWith({{"projectionPlanes/multiple", "false"}}).projectionPlanes.requestedPlanes,
+              1u);
+}
+
+TEST(ProjectDocument, OpensTheTextFilesOfTheFirstVersion)
+{
+    const QByteArray text = R"({"format":"VeZevoProject","version":1,"name":"","frame":" cgcs 2000",
+        "epoch":"","hasReference":false,"referencePoint":"","referenceCoordinate":[0,0,0],
+        "residualLimit":3,"baselines":[],"controls":[],"history":[]})";
+    const JqTest::TempFolder folder;
+    const auto open = [&](const QByteArray& bytes) {
+        return ProjectFromJson(folder.write("old.vezevo", bytes).toStdString());
+    };
+    const auto read = open("\xEF\xBB\xBF" + text);
+    ASSERT_TRUE(read.success) << read.message;
+    EXPECT_EQ(ProjectToJson(read.project), ProjectToJson(Project()));
+    EXPECT_EQ(open(text + "\xE4\xB8").message, "文件必须使用有效 UTF-8 编码");
+    EXPECT_THAT(open(text.chopped(1)).message, testing::StartsWith("工程 JSON 无效："));
+    QFile::resize(folder.path("old.vezevo"), (128 << 20) + 1);
+    EXPECT_EQ(ProjectFromJson(folder.utf8Path("old.vezevo")).message,
+              "首版单个文件不得超过 128 MiB");
+}
+
+TEST(NetworkTextFields, AreStrictAndExact)
+{
+    EXPECT_EQ(ParseFiniteDouble(" 1e3\t", "dX"), 1000);
+    for (const char* text : {"", "1,5", "1 m", "nan", "inf", "1e999"})
+        EXPECT_EQ(ErrorOf([&] { ParseFiniteDouble(text, "dX"); }), "dX 必须为有限数值") << text;
+    EXPECT_EQ(ErrorOf([] { ParseBinaryFlag(" 1", "enabled"); }), "enabled 必须为 0 或 1");
+
+    std::map<std::string, int> counts;
+    EXPECT_EQ(MakeUniqueBaselineId(counts, "A", "B"), "A-B");
+    EXPECT_EQ(MakeUniqueBaselineId(counts, "B", "A"), "B-A");
+    EXPECT_EQ(MakeUniqueBaselineId(counts, "A", "B"), "A-B#2");
+
+    std::string lines;
+    AppendNameValueLine(lines, "Km", 0.1);
+    AppendNameValueLine(lines, "Ra", 1e-7);
+    EXPECT_EQ(lines, "Km,0.10000000000000001\nRa,9.9999999999999995e-08\n");
+    EXPECT_EQ(FormatDeformationCell(2.5), "2.500");
+    EXPECT_EQ(FormatDeformationCell(-2.6),
+              R"(<span style="color:#c62828;font-weight:600">-2.600</span>)");
+}

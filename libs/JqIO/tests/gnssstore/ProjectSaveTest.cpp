@@ -1,0 +1,326 @@
+#include "ProjectMaker.h"
+#include "gnss/ErrorOf.h"
+#include "gnss/store/GnssCacheIO.h"
+#include "gnss/store/ProcessingDirectory.h"
+#include "gnss/store/ProjectCaches.h"
+#include "gnss/store/ProjectDocument.h"
+#include "gnss/store/ProjectFile.h"
+#include "gnss/store/ProjectFolder.h"
+#include "gnss/store/ProjectPaths.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QJsonDocument>
+#include <QLockFile>
+
+#include <gmock/gmock.h>
+
+#include <limits>
+
+using namespace JqDomain::Gnss;
+using namespace JqIO::Gnss;
+using namespace testing;
+
+namespace {
+
+const Files SolvedRun = {
+    {"result.json", R"({"observationEditing":{"applied":true}})"},
+    {"residual-plot.json", R"({"residualFile":"residual-attempt-2.bin"})"},
+    {"residual-attempt-1.bin", "first"},
+    {"residual-attempt-2.bin", "final"},
+    {"observation-edits.json", "applied"},
+    {"repair-observation-edits.json", "not applied"},
+    {"solution.pos", "vector"},
+    {"worker.log", "solved"},
+    {"cancel", ""},
+};
+
+/// The task's files, as "folder/name that the worker gave it".
+Files FiledOutputs(const Project& project)
+{
+    const QString key = ToQString(project.tasks.at(0).outputKey) + '.';
+    Files outputs;
+    for (const auto& [name, bytes] :
+         StoredFiles(ProjectFolder(project.projectFilePath).Directory())) {
+        if (name.contains(key))
+            outputs[QString(name).remove(key)] = QByteArray(bytes).replace(key.toUtf8(), "KEY.");
+    }
+    return outputs;
+}
+
+/// A saved and reopened project with two observation files and one solved task.
+class ProjectSave : public Test {
+protected:
+    ProjectSave()
+    {
+        ImportObservation(project, field, "A", "phase A");
+        ImportObservation(project, field, "B", "phase B");
+        project = SaveAndOpen(path, project);
+        RunTask(project, "A-B", SolvedRun);
+        project = SaveAndOpen(path, project);
+    }
+
+    Files Stored() const { return StoredFiles(folder.Directory()); }
+
+    /// The message of a save that must leave every file as it was.
+    std::string Refusal()
+    {
+        const Files before = Stored();
+        const std::string message = WriteProject(path, project);
+        EXPECT_TRUE(Stored() == before) << message;
+        return message;
+    }
+
+    JqTest::TempFolder field;
+    JqTest::TempFolder disk;
+    std::string path = disk.utf8Path("工程/南山.vezevo");
+    ProjectFolder folder{path};
+    Project project = NetworkProject();
+};
+
+} // namespace
+
+TEST_F(ProjectSave, EveryKindOfRecordSurvivesAlsoAMoveOfTheFolder)
+{
+    const auto inside = [&](const char* name) {
+        return disk.write(QString("工程/") + name, name).toStdString();
+    };
+    project.processingSettings.receiverAntennaFile = inside("igs.atx");
+    const std::string attachment = ImportProjectAttachment(project, inside("igs.atx"));
+    project.navigationFiles = project.files[0].navigation = {inside("raw.hcn")};
+    WriteAsset(project.workingCachePath, project.cachedFiles[inside("raw.hcn")] = "raw",
+               "not needed");
+    project.files[0].mode = "动态";
+    project.files[0].occupations = {{.station = "P1", .startGps = 110, .endGps = 120}};
+    project.droneFlights = {
+        {.mrkPath = inside("a.MRK"),
+         .photoDirectory = disk.utf8Path("工程"),
+         .photos = {{.path = inside("photos/1.jpg")}, {.path = disk.utf8Path("2.jpg")}}}};
+    project.baselines[0].source = " " + inside("base.csv") + ":12；logs";
+    project.tasks[0].hasOwnSettings = true;
+    project.tasks[0].processingSettings.preciseFiles = {inside("orbit/a.sp3")};
+    project.tasks[0].observationSelections = {{"G05", true, {{110, 120}}}};
+    ASSERT_EQ(WriteProject(path, project), "");
+
+    Project opened = Open(path);
+    opened.workspaceHandle = project.workspaceHandle;
+    opened.workingCachePath = project.workingCachePath;
+    EXPECT_TRUE(opened == project);
+
+    ASSERT_TRUE(QDir().rename(folder.Directory(), disk.path("moved")));
+    const Project moved = Open(disk.utf8Path("moved/南山.vezevo"));
+    EXPECT_EQ(QJsonDocument(ProjectToJson(moved)).toJson(),
+              QJsonDocument(ProjectToJson(project)).toJson().replace("/工程", "/moved"));
+    EXPECT_EQ(AssetBytes(moved, "assetB", "observations"), "phase B");
+    EXPECT_EQ(AssetBytes(moved, attachment, "attachment"), "igs.atx");
+    EXPECT_EQ(AssetBytes(moved, "raw", "navigation"), "orbits");
+    EXPECT_EQ(AssetBytes(moved, "raw", "observations"), "");
+    CacheDatabase(ResolveObservationCache(moved, "raw"), false).VerifyAsset("raw", "navigation");
+}
+
+TEST_F(ProjectSave, SaveAsIsCompleteByItselfAndLeavesTheSourceAlone)
+{
+    project.processingSettings.preciseFiles = {field.write("a.sp3", "orbit").toStdString()};
+    project.controls[0].source = project.files[0].path + ":3；../gone.csv";
+    QFile::remove(folder.Path(folder.IndexName())); // the outputs must be found without it
+    const Files before = Stored();
+    const std::string copyPath = disk.utf8Path("copy/北山.vezevo");
+    Project copy = SaveAndOpen(copyPath, project);
+    EXPECT_TRUE(Stored() == before);
+    EXPECT_EQ(FiledOutputs(copy), FiledOutputs(project));
+
+    QDir(folder.Directory()).removeRecursively();
+    copy = SaveAndOpen(copyPath, copy); // in place: the copies aren't stale
+    EXPECT_EQ(AssetBytes(copy, "assetA", "observations"), "phase A");
+    EXPECT_EQ(JqTest::ReadBytes(ToQString(copy.files[0].path)), "A");
+    EXPECT_EQ(JqTest::ReadBytes(ToQString(copy.files[1].path)), "B");
+    EXPECT_THAT(copy.processingSettings.preciseFiles[0],
+                StartsWith(disk.utf8Path("copy/navigation/")));
+    EXPECT_EQ(JqTest::ReadBytes(ToQString(copy.processingSettings.preciseFiles[0])), "orbit");
+    EXPECT_EQ(copy.controls[0].source, copy.files[0].path + ":3；../gone.csv");
+
+    QFile::remove(ToQString(copy.files[1].path));
+    EXPECT_EQ(WriteProject(disk.utf8Path("third/a.vezevo"), copy),
+              "另存所需文件缺失：" + copy.files[1].path);
+    EXPECT_THAT(StoredFiles(disk.path("third")), IsEmpty());
+}
+
+TEST_F(ProjectSave, CanBeCopiedAgainAndAgain)
+{
+    for (int copy = 0; copy < 8; ++copy) // each copy's file names hold those of the one before
+        project = SaveAndOpen(disk.utf8Path(QString::number(copy) + "/a.vezevo"), project);
+    EXPECT_THAT(project.files.at(0).path, EndsWith("-day.24o"));
+}
+
+TEST_F(ProjectSave, FilesTheFinalOutputsAndKeepsThemThroughAFailedRun)
+{
+    Files expected = {{"logs/worker.log", "solved"},
+                      {"residuals/residual-plot.json", R"({"residualFile":"KEY.residual.bin"})"},
+                      {"residuals/residual.bin", "final"},
+                      {"solutions/observation-edits.json", "applied"},
+                      {"solutions/result.json", SolvedRun.at("result.json")},
+                      {"solutions/solution.pos", "vector"}};
+    EXPECT_EQ(FiledOutputs(project), expected);
+    const std::string version = project.tasks[0].outputVersion;
+
+    RunTask(project, "A-B", {{"request.json", "failed"}, {"solution.pos", "half"}}, false);
+    project = SaveAndOpen(path, project);
+    expected.erase("logs/worker.log");
+    expected["logs/request.json"] = "failed";
+    EXPECT_EQ(FiledOutputs(project), expected);
+    EXPECT_EQ(project.tasks[0].outputVersion, version);
+
+    RunTask(project, "A-B", {{"solution.pos", "better"}});
+    project = SaveAndOpen(path, project);
+    EXPECT_EQ(FiledOutputs(project), (Files{{"solutions/solution.pos", "better"}}));
+    EXPECT_NE(project.tasks[0].outputVersion, version);
+}
+
+TEST_F(ProjectSave, DeletesOnlyItsOwnStaleFilesAndRewritesNoSavedCache)
+{
+    const QString note = disk.write("工程/observations/note.txt", "the user's");
+    const QString stuck = folder.CacheName("observations", "assetB");
+    QFile::remove(folder.Path(stuck));
+    QDir().mkpath(folder.Path(stuck) + "/cannot be deleted");
+    project.files.pop_back();
+    project.tasks.clear();
+    EXPECT_EQ(
+        WriteProject(path, project, [](auto&&...) { ADD_FAILURE() << "a cache is rewritten"; }),
+        "");
+
+    const QString source =
+        QDir(folder.Directory()).relativeFilePath(ToQString(project.files[0].path));
+    const QString cache = folder.CacheName("observations", "assetA");
+    EXPECT_THAT(folder.ReadIndex(), UnorderedElementsAre(source, cache, stuck));
+    EXPECT_THAT(Stored(), UnorderedElementsAre(Key(source), Key(cache), Key(folder.IndexName()),
+                                               Key("observations/note.txt"), Key("南山.vezevo")));
+}
+
+TEST_F(ProjectSave, ARefusedSaveChangesNothing)
+{
+    ImportObservation(project, field, "A", "replaces a cache");
+    ImportObservation(project, field, "C", "adds one");
+    const auto runWithPlot = [&](const char* plot) {
+        RunTask(project, "B-C", {{"residual-plot.json", plot}});
+    };
+    const std::pair<std::function<void()>, std::string> cases[] = {
+        {[&] {
+             project.tasks[0].observationSelections = {{"G05", true, {{90, 120}}}};
+         },
+         "人工观测时段超出基线范围"},
+        {[&] { project.residualLimit = std::numeric_limits<double>::quiet_NaN(); },
+         "工程字段必须为有限数值：residualLimit"},
+        {[&] { project.projectionPlanes.consecutivePoints = 0; }, "投影面分段参数无效"},
+        {[&] { project.files[0].cacheId.clear(); }, "观测尚未缓存"},
+        {[&] { project.independentCaches["assetC"] = project.workingCachePath; },
+         "独立工作缓存身份不匹配：assetC"},
+        {[&] { project.tasks[0].outputDirectory = "/gone"; }, "成果目录缺失：/gone"},
+        {[&] { runWithPlot("["); }, "最终成果索引损坏"},
+        {[&] { runWithPlot(R"({"residualFile":"../x.bin"})"); }, "最终残差文件引用无效"},
+        {[&] { runWithPlot(R"({"residualFile":"residual.bin"})"); },
+         "最终残差文件缺失，未替换已有成果"},
+    };
+    const Project sound = project;
+    for (const auto& [spoil, message] : cases) {
+        spoil();
+        EXPECT_EQ(Refusal(), message);
+        project = sound;
+    }
+}
+
+TEST_F(ProjectSave, NamesFromAFileNeverLeadOutOfTheProject)
+{
+    const std::string asset = "/../../../outside";
+    QDir().mkpath(folder.Path(folder.Name("navigation", "")));
+    WriteAsset(disk.utf8Path("outside.jqcache"), asset, "");
+    project.cachedFiles["/a.24n"] = asset;
+    EXPECT_EQ(ErrorOf([&] { ResolveObservationCache(project, asset); }),
+              "工程内部缓存缺失，请重新导入：" + asset);
+    EXPECT_EQ(Refusal(), "工程内部缓存缺失，请重新导入：" + asset);
+
+    project.cachedFiles.clear();
+    for (const QString& name :
+         {folder.Name("temp", "x"), folder.Name("logs", "/x"), folder.Name("..", "x"),
+          "logs/" + folder.Prefix() + "x", QString("logs/note.txt")}) {
+        JqTest::WriteBytes(folder.Path(folder.IndexName()), folder.IndexBytes({name}));
+        EXPECT_EQ(Refusal(), "工程文件索引越界，停止修改磁盘数据") << name.toStdString();
+    }
+    JqTest::WriteBytes(folder.Path(folder.IndexName()), R"({"version":1,"files":[]})");
+    EXPECT_EQ(Refusal(), "工程文件索引损坏，停止修改磁盘数据");
+
+    QDir(folder.Path("logs")).removeRecursively();
+    QFile::link(field.path(), folder.Path("logs"));
+    EXPECT_EQ(Refusal(), "工程目录包含链接，不能修改：" + folder.Path("logs").toStdString());
+}
+
+TEST_F(ProjectSave, AFolderHoldsOneProject)
+{
+    const std::string refusal =
+        "同一文件夹只允许一个 VeZevo 工程，已存在：南山.vezevo。请选择独立文件夹。";
+    EXPECT_EQ(WriteProject(disk.utf8Path("工程/b.vezevo"), project), refusal);
+    EXPECT_EQ(WriteProject(disk.utf8Path("工程/南山.VEZEVO"), project), refusal);
+    disk.write("工程/.other.VEZEVO", "");
+    EXPECT_THAT(ProjectFromJson(path).message, HasSubstr("已存在：.other.VEZEVO。"));
+}
+
+TEST_F(ProjectSave, WaitsForAnotherSaveAndThenGivesUp)
+{
+    QLockFile other(folder.Path("temp/.vezevo-project.lock"));
+    ASSERT_TRUE(other.tryLock());
+    const QString running = disk.write("工程/temp/commit-running/0", "its backup");
+    project.name = "changed";
+    EXPECT_EQ(Refusal(), "工程数据正在更新，请稍后重试");
+    Open(path);
+    EXPECT_TRUE(QFile::exists(running));
+}
+
+TEST_F(ProjectSave, TellsWhereTheBackupsAreWhenItCannotPutThemBack)
+{
+    const QString cache = folder.Path(folder.CacheName("observations", "assetA"));
+    const QByteArray old = JqTest::ReadBytes(cache);
+    ImportObservation(project, field, "A", "new");
+    const std::string error =
+        WriteProject(path, project, [&](auto&&, const std::string& step, int) {
+            if (step == "结束" && QFile::remove(cache) && QDir().mkdir(cache))
+                throw std::runtime_error("中断");
+        });
+    ASSERT_THAT(error, StartsWith("中断\n"));
+    const QString recovery = ToQString(error).section("：", -1);
+    EXPECT_TRUE(recovery.startsWith(folder.Path("temp/recovery-")));
+    EXPECT_TRUE(JqTest::ReadBytes(recovery + "/0") == old);
+    EXPECT_TRUE(JqTest::ReadBytes(recovery + "/journal.jsonl").contains(".assetA.jqcache"));
+}
+
+TEST(ProcessingDirectory, BelongsToOneRunAndClearsOnlyItsOwnLeftovers)
+{
+    const JqTest::TempFolder disk;
+    const Project project{.projectFilePath = disk.utf8Path("a.vezevo")};
+    const auto acquire = [&] { return AcquireProcessingDirectory(project, "A-B"); };
+    auto handle = acquire();
+    const QString path = ToQString(*handle);
+    EXPECT_EQ(ErrorOf(acquire), "同一基线正在处理中");
+    EXPECT_NE(*AcquireProcessingDirectory(project, "A-C"), *handle);
+    handle.reset();
+    EXPECT_THAT(disk.files(), IsEmpty());
+
+    JqTest::WriteBytes(path + "/left.pos", "");
+    EXPECT_EQ(ErrorOf(acquire), "临时目录已有未知文件");
+    JqTest::WriteBytes(path + "/.vezevo-temp", "VeZevoTemp/1");
+    QFile::link("/nowhere", path + "/link");
+    EXPECT_EQ(ErrorOf(acquire), "临时解算目录包含链接");
+    QFile::remove(path + "/link");
+    handle = acquire();
+    EXPECT_THAT(QDir(path).entryList(QDir::Files | QDir::Hidden), ElementsAre(".vezevo-temp"));
+}
+
+TEST(ProjectPaths, AreStoredRelativeToTheProjectFolder)
+{
+    Project project;
+    project.navigationFiles = {"/p/obs/x.24n", "/p/./obs/../y.24n", "/q/z.24n",
+                               "/p",           "/top.24n",          ""};
+    project.cachedFiles = {{"/p/a", "first"}, {"/p/b/../a", "later"}};
+    ResolveProcessingPaths(project, "/p/a.vezevo", true);
+    EXPECT_THAT(project.navigationFiles,
+                ElementsAre("obs/x.24n", "y.24n", "../q/z.24n", ".", "../top.24n", ""));
+    EXPECT_THAT(project.cachedFiles, ElementsAre(Pair("a", "later")));
+}
