@@ -5,12 +5,15 @@
 
 namespace JqDomain {
 
+using TextRow = std::vector<std::string>;
+using TextRows = std::vector<TextRow>;
+
 struct [[nodiscard]] TableReadResult {
     bool success = false;
     std::string path;
     int rows = 0;
     int columns = 0; // of the longest row; the rows of a text file may differ
-    std::vector<std::vector<std::string>> cells;
+    TextRows cells;
     std::string message;
 };
 
