@@ -20,6 +20,7 @@ pkg_check_modules(GDAL REQUIRED IMPORTED_TARGET gdal) # PkgConfig::GDAL, and so 
 pkg_check_modules(PROJ REQUIRED IMPORTED_TARGET proj)
 pkg_check_modules(GEOS REQUIRED IMPORTED_TARGET geos)
 pkg_check_modules(OSG REQUIRED IMPORTED_TARGET openscenegraph)
+pkg_check_modules(FONTCONFIG REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(ZSTD REQUIRED IMPORTED_TARGET libzstd)
 pkg_check_modules(LZ4 REQUIRED IMPORTED_TARGET liblz4)
 

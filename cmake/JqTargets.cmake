@@ -30,7 +30,8 @@ function(jq_read_list result path)
     set(${result} "${lines}" PARENT_SCOPE)
 endfunction()
 
-# Precompiled headers, cmake/pch/<kind>.h: Core for file code, Widgets for windows, Tests.
+# Precompiled headers, cmake/pch/<kind>.h: Core for file code, Widgets for windows, Scene for
+# windows with OpenSceneGraph, Tests.
 function(jq_define_precompiled_header kind)
     if(JQ_PRECOMPILED_HEADERS)
         add_library(JqPch${kind} OBJECT "${PROJECT_SOURCE_DIR}/cmake/pch/Empty.cpp")
@@ -50,6 +51,7 @@ endfunction()
 
 jq_define_precompiled_header(Core Qt6::Core)
 jq_define_precompiled_header(Widgets Qt6::Widgets)
+jq_define_precompiled_header(Scene Qt6::Widgets Qt6::OpenGL PkgConfig::OSG)
 if(BUILD_TESTING)
     jq_define_precompiled_header(Tests Qt6::Widgets GTest::gmock)
 endif()
@@ -139,9 +141,11 @@ endfunction()
 # jq_add_program(<name> FOLDER <place in the installed tree> [CONSOLE] <as jq_add_library>)
 # <name>.exe is src/main.cpp; all the rest is the library <name>Lib, so that tests reach it.
 function(jq_add_program name)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "CONSOLE" "FOLDER" "")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "CONSOLE" "FOLDER;PCH" "")
     set(pch Widgets)
-    if(ARG_CONSOLE)
+    if(ARG_PCH)
+        set(pch ${ARG_PCH})
+    elseif(ARG_CONSOLE)
         set(pch Core)
     endif()
     jq_add_code(${name}Lib ${name} MOC PCH ${pch} ${ARG_UNPARSED_ARGUMENTS})

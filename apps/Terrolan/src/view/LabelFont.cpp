@@ -1,0 +1,60 @@
+#include "view/LabelFont.h"
+
+#include <QFile>
+#include <fontconfig/fontconfig.h>
+#include <osgDB/Options>
+
+#include <memory>
+#include <string>
+
+namespace Terrolan {
+
+namespace {
+
+/// `face` chooses among the fonts of a collection file.
+osg::ref_ptr<osgText::Font> readFont(const char* path, int face)
+{
+    if (!QFile::exists(QFile::decodeName(path)))
+        return nullptr;
+    const osg::ref_ptr options = new osgDB::Options("index=" + std::to_string(face));
+    return osgText::readRefFontFile(path, options);
+}
+
+/// Fontconfig falls back to any font when none covers Chinese.
+osg::ref_ptr<osgText::Font> readChineseSystemFont()
+{
+    using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
+    const Pattern wanted(FcNameParse(reinterpret_cast<const FcChar8*>(":lang=zh-cn")),
+                         FcPatternDestroy);
+    FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+    FcResult result;
+    const Pattern found(FcFontMatch(nullptr, wanted.get(), &result), FcPatternDestroy);
+
+    FcChar8* path = nullptr;
+    if (!found || FcPatternGetString(found.get(), FC_FILE, 0, &path) != FcResultMatch)
+        return nullptr;
+    int face = 0;
+    FcPatternGetInteger(found.get(), FC_INDEX, 0, &face);
+    return readFont(reinterpret_cast<const char*>(path), face);
+}
+
+osg::ref_ptr<osgText::Font> loadFont()
+{
+    if (auto font = readFont("C:/Windows/Fonts/msyh.ttc", 0))
+        return font;
+    if (auto font = readChineseSystemFont())
+        return font;
+    return osgText::Font::getDefaultFont();
+}
+
+} // namespace
+
+osgText::Font* LabelFont()
+{
+    // Never destroyed: at exit the plug-in that read it may have gone already.
+    static const auto* font = new osg::ref_ptr<osgText::Font>(loadFont());
+    return font->get();
+}
+
+} // namespace Terrolan

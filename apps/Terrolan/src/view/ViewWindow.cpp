@@ -1,0 +1,209 @@
+#include "view/ViewWindow.h"
+
+#include <QCoreApplication>
+#include <QOpenGLContext>
+#include <QOpenGLFunctions>
+#include <QResizeEvent>
+#include <osgDB/DatabasePager>
+
+#include <atomic>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr QSize UnshownSize(800, 600);
+constexpr int PagingFrameMs = 30;
+
+QSurfaceFormat viewFormat()
+{
+    QSurfaceFormat format;
+    format.setRenderableType(QSurfaceFormat::OpenGL);
+    format.setVersion(3, 3);
+    format.setProfile(QSurfaceFormat::CompatibilityProfile);
+    // Without this Mesa gives a core context all the same, and only the clear colour is drawn.
+    format.setOption(QSurfaceFormat::DeprecatedFunctions);
+    format.setDepthBufferSize(24);
+    format.setStencilBufferSize(8);
+    format.setSamples(4);
+    format.setSwapBehavior(QSurfaceFormat::DoubleBuffer);
+    return format;
+}
+
+/// OpenSceneGraph reuses the ids of closed windows; this puts an unused one in its place.
+void assignOwnContextId(osg::State& state)
+{
+    const unsigned int id = NextOsgContextId();
+    osg::GraphicsContext::decrementContextIDUsageCount(state.getContextID());
+    osg::GraphicsContext::incrementContextIDUsageCount(id);
+    state.setContextID(id);
+    auto& settings = osg::DisplaySettings::instance();
+    settings->setMaxNumberOfGraphicsContexts(
+        std::max(settings->getMaxNumberOfGraphicsContexts(), id + 1));
+}
+
+} // namespace
+
+unsigned int NextOsgContextId()
+{
+    static std::atomic<unsigned int> next = 0;
+    return next++;
+}
+
+ViewWindow::ViewWindow(QWindow* parent)
+    : QOpenGLWindow(NoPartialUpdate, parent), m_viewer(new osgViewer::Viewer)
+{
+    setFormat(viewFormat());
+    m_viewer->setThreadingModel(osgViewer::Viewer::SingleThreaded);
+    m_viewer->setKeyEventSetsDone(0);
+
+    osg::Camera* camera = m_viewer->getCamera();
+    camera->setViewport(0, 0, 1, 1);
+    camera->setClearColor({0, 0, 0, 1});
+    camera->setSmallFeatureCullingPixelSize(-1);
+    camera->setProjectionResizePolicy(osg::Camera::FIXED);
+
+    m_nextFrame.setSingleShot(true);
+    m_nextFrame.setInterval(PagingFrameMs);
+    connect(&m_nextFrame, &QTimer::timeout, this, [this] { update(); });
+}
+
+ViewWindow::~ViewWindow()
+{
+    shutdown();
+}
+
+bool ViewWindow::ensureInitialized()
+{
+    if (m_shutDown || isInitialized())
+        return !m_shutDown;
+    if (width() <= 1 || height() <= 1)
+        resize(UnshownSize);
+    create();
+    // Qt makes the context at the first resize event, which a hidden window never gets.
+    QResizeEvent event(size(), size());
+    QCoreApplication::sendEvent(this, &event);
+    doneCurrent();
+    return isInitialized();
+}
+
+QImage ViewWindow::captureImage()
+{
+    if (!ensureInitialized())
+        return {};
+    makeCurrent();
+    paintGL();
+    QImage image(deviceSize(), QImage::Format_RGBA8888);
+    context()->functions()->glReadPixels(0, 0, image.width(), image.height(), GL_RGBA,
+                                         GL_UNSIGNED_BYTE, image.bits());
+    doneCurrent();
+    return image.mirrored();
+}
+
+void ViewWindow::shutdown()
+{
+    if (m_shutDown)
+        return;
+    m_shutDown = true;
+    m_nextFrame.stop();
+    aboutToShutDown();
+
+    m_viewer->setDone(true);
+    if (osgDB::DatabasePager* pager = m_viewer->getDatabasePager())
+        pager->cancel();
+    if (m_graphicsWindow) {
+        makeCurrent();
+        m_viewer->getCamera()->releaseGLObjects(m_graphicsWindow->getState());
+        m_graphicsWindow->close();
+    }
+    m_viewer = nullptr;
+    m_graphicsWindow = nullptr;
+    doneCurrent();
+}
+
+osgGA::EventQueue* ViewWindow::eventQueue() const
+{
+    return m_graphicsWindow ? m_graphicsWindow->getEventQueue() : nullptr;
+}
+
+QSize ViewWindow::deviceSize() const
+{
+    return (size() * devicePixelRatio()).expandedTo({1, 1});
+}
+
+void ViewWindow::usePerspective()
+{
+    m_perspective = true;
+    m_viewer->getCamera()->setNearFarRatio(0.00001);
+    fitPerspective();
+}
+
+void ViewWindow::initializeGL()
+{
+    if (m_shutDown || isInitialized() || !isValid())
+        return;
+    createGraphicsWindow();
+    initializeView();
+    fitViewport();
+    emit initialized();
+}
+
+void ViewWindow::resizeGL(int, int)
+{
+    if (!m_shutDown && isInitialized())
+        fitViewport();
+}
+
+void ViewWindow::paintGL()
+{
+    if (m_shutDown || !isInitialized())
+        return;
+    fitViewport();
+    beforeFrame();
+    m_graphicsWindow->setDefaultFboId(0);
+    m_viewer->frame();
+    afterFrame();
+    // Tiles that were read meanwhile join the scene only in a frame.
+    if (m_viewer->checkNeedToDoFrame() || m_viewer->getDatabasePager()->getRequestsInProgress())
+        m_nextFrame.start();
+}
+
+void ViewWindow::createGraphicsWindow()
+{
+    osg::DisplaySettings::instance()->setGLContextVersion("3.3");
+    osg::ref_ptr traits = new osg::GraphicsContext::Traits(osg::DisplaySettings::instance());
+    traits->width = deviceSize().width();
+    traits->height = deviceSize().height();
+    traits->doubleBuffer = true;
+    m_graphicsWindow = new osgViewer::GraphicsWindowEmbedded(traits);
+
+    osg::State* state = m_graphicsWindow->getState();
+    assignOwnContextId(*state);
+    state->setUseVertexAttributeAliasing(true);
+    state->setUseModelViewAndProjectionUniforms(true);
+    m_viewer->getCamera()->setGraphicsContext(m_graphicsWindow);
+    eventQueue()->syncWindowRectangleWithGraphicsContext();
+}
+
+void ViewWindow::fitViewport()
+{
+    const QSize pixels = deviceSize();
+    if (pixels == m_viewportSize)
+        return;
+    m_viewportSize = pixels;
+    m_graphicsWindow->resized(0, 0, pixels.width(), pixels.height());
+    eventQueue()->windowResize(0, 0, pixels.width(), pixels.height());
+    m_viewer->getCamera()->setViewport(0, 0, pixels.width(), pixels.height());
+    if (m_perspective)
+        fitPerspective();
+    viewResized();
+}
+
+void ViewWindow::fitPerspective()
+{
+    const QSizeF pixels = deviceSize();
+    m_viewer->getCamera()->setProjectionMatrixAsPerspective(30, pixels.width() / pixels.height(), 1,
+                                                            1e8);
+}
+
+} // namespace Terrolan

@@ -1,0 +1,142 @@
+#include "view/ViewWindow.h"
+
+#include "view/LabelFont.h"
+
+#include <QSignalSpy>
+#include <QTest>
+#include <QThread>
+#include <QWidget>
+#include <gtest/gtest.h>
+#include <osg/Geometry>
+#include <osg/PagedLOD>
+#include <osgDB/Registry>
+#include <osgText/Text>
+
+using namespace Terrolan;
+
+namespace {
+
+/// Red, over the upper left quarter of the square -1..1.
+osg::ref_ptr<osg::Geometry> redQuarter()
+{
+    osg::ref_ptr quad = osg::createTexturedQuadGeometry({-1, 0, 0}, {1, 0, 0}, {0, 1, 0});
+    osg::ref_ptr colors = new osg::Vec4Array;
+    colors->push_back({1, 0, 0, 1});
+    quad->setColorArray(colors, osg::Array::BIND_OVERALL);
+    osg::ref_ptr program = new osg::Program;
+    program->addShader(new osg::Shader(osg::Shader::VERTEX, R"(#version 330
+        in vec4 osg_Vertex; in vec4 osg_Color; uniform mat4 osg_ModelViewProjectionMatrix;
+        out vec4 color;
+        void main() { gl_Position = osg_ModelViewProjectionMatrix * osg_Vertex; color = osg_Color; })"));
+    program->addShader(new osg::Shader(osg::Shader::FRAGMENT, R"(#version 330
+        in vec4 color; out vec4 fragColor;
+        void main() { fragColor = color; })"));
+    quad->getOrCreateStateSet()->setAttribute(program);
+    return quad;
+}
+
+void showFromAbove(ViewWindow& window, osg::Node* scene)
+{
+    osg::ref_ptr root = new osg::Group;
+    root->addChild(scene);
+    window.viewer()->setSceneData(root);
+    osg::Camera* camera = window.viewer()->getCamera();
+    camera->setClearColor({0, 0, 1, 1});
+    camera->setComputeNearFarMode(osg::Camera::DO_NOT_COMPUTE_NEAR_FAR);
+    camera->setProjectionMatrixAsOrtho2D(-1, 1, -1, 1);
+    camera->setViewMatrix(osg::Matrix());
+}
+
+void expectRedQuarter(const QImage& image, QSize size)
+{
+    ASSERT_EQ(image.size(), size);
+    const QPoint centre(size.width() / 2, size.height() / 2);
+    EXPECT_EQ(image.pixelColor(centre - QPoint(1, 1)), Qt::red);
+    EXPECT_EQ(image.pixelColor(centre - QPoint(1, 0)), Qt::blue);
+    EXPECT_EQ(image.pixelColor(centre - QPoint(0, 1)), Qt::blue);
+}
+
+} // namespace
+
+TEST(ViewWindow, WindowsThatWereNeverShownDrawOneSceneAndOutliveEachOther)
+{
+    const auto scene = redQuarter();
+    ViewWindow second;
+    second.resize(300, 100);
+    showFromAbove(second, scene);
+    {
+        ViewWindow first;
+        first.resize(200, 160);
+        showFromAbove(first, scene);
+        expectRedQuarter(first.captureImage(), {200, 160});
+        expectRedQuarter(second.captureImage(), {300, 100});
+    }
+    expectRedQuarter(second.captureImage(), {300, 100});
+
+    second.shutdown();
+    EXPECT_TRUE(second.captureImage().isNull());
+}
+
+TEST(ViewWindow, FollowsItsContainerAndRestsWhenNothingChanges)
+{
+    auto* window = new ViewWindow;
+    showFromAbove(*window, redQuarter());
+    const std::unique_ptr<QWidget> container(QWidget::createWindowContainer(window));
+    container->resize(200, 160);
+    container->show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(window));
+    container->resize(400, 300);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return window->width() == 400; }));
+    QTest::qWait(200);
+    expectRedQuarter(window->captureImage(), {400, 300});
+
+    QSignalSpy frames(window, &QOpenGLWindow::frameSwapped);
+    QTest::qWait(300);
+    EXPECT_LT(frames.count(), 4);
+}
+
+TEST(ViewWindow, PagedTilesJoinWithoutInput)
+{
+    struct SlowTile : osgDB::ReadFileCallback {
+        osgDB::ReaderWriter::ReadResult readNode(const std::string&, const osgDB::Options*) override
+        {
+            QThread::msleep(300);
+            return redQuarter().release();
+        }
+    };
+    osg::ref_ptr options = new osgDB::Options;
+    options->setReadFileCallback(new SlowTile);
+    osg::ref_ptr tiles = new osg::PagedLOD;
+    tiles->setDatabaseOptions(options);
+    tiles->setCenter({});
+    tiles->setRadius(2);
+    tiles->setFileName(0, "tile.osgb");
+    tiles->setRange(0, 0, 1e6);
+
+    ViewWindow window;
+    window.resize(200, 160);
+    showFromAbove(window, tiles);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return tiles->getNumChildren() == 1; }, 20000));
+    expectRedQuarter(window.captureImage(), window.size());
+}
+
+TEST(ViewWindow, DrawsLabels)
+{
+    osg::ref_ptr label = new osgText::Text;
+    label->setFont(LabelFont());
+    label->setCharacterSize(1);
+    label->setAlignment(osgText::Text::CENTER_CENTER);
+    label->setText("H");
+    ViewWindow window;
+    window.resize(100, 100);
+    showFromAbove(window, label);
+
+    const QImage image = window.captureImage();
+    int white = 0;
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 100; ++x)
+            white += qRed(image.pixel(x, y)) > 200;
+    EXPECT_GT(white, 100);
+    EXPECT_LT(white, 700) << "a filled box instead of a letter";
+}
