@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cmath>
 #include <optional>
+#include <string>
 #include <string_view>
 
 /// Fields of fixed-column and blank-separated text, as views: no string is made per line or field.
@@ -23,6 +24,16 @@ constexpr std::string_view Trimmed(std::string_view text)
     while (!text.empty() && IsSpace(text.back()))
         text.remove_suffix(1);
     return text;
+}
+
+/// With a to z in capitals; all other bytes stay.
+inline std::string AsciiUpper(std::string_view text)
+{
+    std::string upper(text);
+    for (char& c : upper)
+        if (c >= 'a' && c <= 'z')
+            c = char(c - 'a' + 'A');
+    return upper;
 }
 
 /// Columns `first` to `last`, counted from 1 as format descriptions do, and trimmed. What lies

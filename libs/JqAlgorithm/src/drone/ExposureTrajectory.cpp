@@ -1,0 +1,95 @@
+#include "drone/ExposureTrajectory.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace JqAlgorithm {
+namespace {
+
+using namespace JqDomain;
+
+constexpr double SecondsPerWeek = 604800;
+constexpr double GpsSecondsAt2000 = 630720000;
+constexpr double SameMomentSeconds = 1e-6;
+constexpr double Wgs84SemiMajorAxis = 6378137;
+constexpr double Wgs84EccentricitySquared = 0.0066943799901413165;
+constexpr double DegreesPerRadian = 180 / std::numbers::pi;
+
+UCoordinatePoint Interpolate(const DjiPosEpoch& left, const DjiPosEpoch& right, double time)
+{
+    const double f = right.time > left.time ? (time - left.time) / (right.time - left.time) : 0;
+    return {std::lerp(left.latitude, right.latitude, f),
+            left.longitude + std::remainder(right.longitude - left.longitude, 360) * f,
+            std::lerp(left.ellipsoidHeight, right.ellipsoidHeight, f)};
+}
+
+UCoordinatePoint AntennaToCamera(const UCoordinatePoint& antenna, const DjiMrkExposure& offsets)
+{
+    const double sine = std::sin(antenna.x / DegreesPerRadian);
+    const double cosine = std::cos(antenna.x / DegreesPerRadian);
+    const double w2 = 1 - Wgs84EccentricitySquared * sine * sine;
+    const double normalRadius = Wgs84SemiMajorAxis / std::sqrt(w2);
+    const double meridianRadius = normalRadius * (1 - Wgs84EccentricitySquared) / w2;
+
+    UCoordinatePoint camera = antenna;
+    camera.x += offsets.north / (meridianRadius + antenna.z) * DegreesPerRadian;
+    if (std::abs(cosine) > 1e-12)
+        camera.y += offsets.east / ((normalRadius + antenna.z) * cosine) * DegreesPerRadian;
+    camera.z -= offsets.vertical;
+    return camera;
+}
+
+} // namespace
+
+double MaximumEpochGap(std::span<const double> times)
+{
+    std::vector<double> intervals;
+    for (std::size_t i = 1; i < times.size(); ++i)
+        if (times[i] > times[i - 1])
+            intervals.push_back(times[i] - times[i - 1]);
+    if (intervals.empty())
+        return 0;
+    const auto median = intervals.begin() + intervals.size() / 2;
+    std::ranges::nth_element(intervals, median);
+    return 1.5 * *median + 0.005;
+}
+
+PpkSolutionClass classifySolution(int qualityLeft, int qualityRight)
+{
+    if (qualityLeft == DjiPosQuality::Fixed && qualityRight == DjiPosQuality::Fixed)
+        return {"GD", 1, 0.03, 0.06, true};
+    if (qualityLeft == DjiPosQuality::Float || qualityRight == DjiPosQuality::Float)
+        return {"FD", 0, 0.2, 0.3, true};
+    return {.rtk = "DD"};
+}
+
+ExposureTrajectory::ExposureTrajectory(std::span<const DjiPosEpoch> epochs)
+    : m_epochs(epochs), m_times(epochs.size())
+{
+    std::ranges::transform(epochs, m_times.begin(), &DjiPosEpoch::time);
+    m_maximumGap = MaximumEpochGap(m_times);
+}
+
+std::optional<ExposurePoint> ExposureTrajectory::Locate(const DjiMrkExposure& exposure) const
+{
+    const double time = exposure.week * SecondsPerWeek - GpsSecondsAt2000 + exposure.secondsOfWeek;
+    if (m_times.empty() || !(time >= m_times.front() && time <= m_times.back()))
+        return std::nullopt;
+
+    const std::size_t later = std::ranges::upper_bound(m_times, time) - m_times.begin();
+    const DjiPosEpoch* left = &m_epochs[later - 1];
+    const DjiPosEpoch* right = later < m_epochs.size() ? &m_epochs[later] : left;
+    if (right->time - left->time > m_maximumGap) {
+        // Only the very edges of a hole were observed.
+        if (time - left->time <= SameMomentSeconds)
+            right = left;
+        else if (right->time - time <= SameMomentSeconds)
+            left = right;
+        else
+            return std::nullopt;
+    }
+    return ExposurePoint{AntennaToCamera(Interpolate(*left, *right, time), exposure),
+                         classifySolution(left->quality, right->quality)};
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,104 @@
+#include "drone/XmpGimbalReader.h"
+
+#include "text/TextColumns.h"
+
+#include <QFile>
+#include <QtEndian>
+
+namespace JqIO {
+namespace {
+
+constexpr uchar MarkerPrefix = 0xFF;
+constexpr uchar EndOfImage = 0xD9;
+constexpr uchar StartOfScan = 0xDA;
+constexpr uchar Application1 = 0xE1; // Exif or XMP
+
+bool HasLength(uchar marker)
+{
+    return marker > 0x01 && (marker < 0xD0 || marker > 0xD8);
+}
+
+/// The marker of the next segment with content; nothing where the image data begin.
+std::optional<uchar> NextSegment(QFile& file)
+{
+    bool afterPrefix = false;
+    for (char byte; file.getChar(&byte);) {
+        const auto marker = uchar(byte);
+        if (afterPrefix && (marker == EndOfImage || marker == StartOfScan))
+            break;
+        if (afterPrefix && marker != MarkerPrefix && HasLength(marker))
+            return marker;
+        afterPrefix = marker == MarkerPrefix;
+    }
+    return std::nullopt;
+}
+
+std::string_view PacketIn(std::string_view segment)
+{
+    constexpr std::string_view closing = "</x:xmpmeta>";
+    const auto start = segment.find("<x:xmpmeta");
+    const auto end = segment.find(closing, start);
+    return end == segment.npos ? "" : segment.substr(start, end + closing.size() - start);
+}
+
+std::string ReadXmpPacket(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly) || file.read(2) != "\xFF\xD8")
+        return {};
+    while (const auto marker = NextSegment(file)) {
+        char length[2]; // counts itself
+        if (file.read(length, 2) != 2)
+            break;
+        const qint64 size = qFromBigEndian<quint16>(length) - 2;
+        if (size < 0)
+            break;
+        if (marker != Application1) {
+            if (!file.seek(file.pos() + size))
+                break;
+            continue;
+        }
+        const QByteArray segment = file.read(size);
+        if (segment.size() != size)
+            break;
+        if (const auto packet = PacketIn({segment.data(), std::size_t(size)}); !packet.empty())
+            return std::string(packet);
+    }
+    return {};
+}
+
+} // namespace
+
+std::string_view xmpAttributeValue(std::string_view packet, std::string_view name)
+{
+    const std::string opening = std::string(name) + "=\"";
+    const auto start = packet.find(opening);
+    if (start == packet.npos)
+        return {};
+    packet.remove_prefix(start + opening.size());
+    const auto end = packet.find('"');
+    return end == packet.npos ? "" : packet.substr(0, end);
+}
+
+JqDomain::DjiGimbalAngles readXmpGimbalAngles(const QString& photoPath)
+{
+    const std::string packet = ReadXmpPacket(photoPath);
+    JqDomain::DjiGimbalAngles angles;
+    angles.cameraModel = xmpAttributeValue(packet, "tiff:Model");
+    const auto yawText = xmpAttributeValue(packet, "drone-dji:GimbalYawDegree");
+    if (yawText.empty())
+        return angles;
+
+    angles.valid = true;
+    const auto read = [&](std::string_view text) {
+        const auto degrees = JqShared::FieldAs<double>(JqShared::Trimmed(text));
+        angles.valid &= degrees.has_value();
+        return degrees.value_or(0);
+    };
+    angles.yaw = read(yawText);
+    angles.pitch = read(xmpAttributeValue(packet, "drone-dji:GimbalPitchDegree"));
+    angles.roll = read(xmpAttributeValue(packet, "drone-dji:GimbalRollDegree"));
+    return angles;
+}
+
+} // namespace JqIO

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QStringList>
+
+// Lists of the files in a folder and all its sub-folders, as absolute paths. Hidden files and
+// folders are left out, and linked folders are not entered.
+namespace JqIO {
+
+enum class FileLinks { Listed, LeftOut };
+
+/// Sorted by path.
+QStringList ListFilesInTree(const QString& folder, Qt::CaseSensitivity order = Qt::CaseSensitive,
+                            FileLinks links = FileLinks::Listed);
+
+/// The paths that end in a dot and this suffix, in any letter case.
+QStringList FilterBySuffix(const QStringList& paths, const QString& suffix);
+
+/// The two above in one.
+QStringList listFilesBySuffix(const QString& folder, const QString& suffix);
+
+} // namespace JqIO

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QTime>
+
+/// The files of a made-up flight on Sunday 2024-04-28, so that seconds of the GPS week are seconds
+/// of the day. The drone climbs straight up at 30.5° N, 114.25° E; its height equals the second.
+namespace JqTest {
+
+inline QByteArray JpegSegment(char marker, const QByteArray& content)
+{
+    const auto length = content.size() + 2;
+    return QByteArray("\xFF") + marker + char(length >> 8) + char(length) + content;
+}
+
+inline QByteArray XmpSegment(const QByteArray& attributes)
+{
+    return JpegSegment('\xE1',
+                       "<x:xmpmeta><rdf:Description " + attributes + "/></x:xmpmeta> padding");
+}
+
+inline QByteArray GimbalAttributes(const QByteArray& model, double yaw, double pitch)
+{
+    return QString::asprintf(R"(tiff:Model="%s" drone-dji:GimbalYawDegree="%+.2f" )"
+                             R"(drone-dji:GimbalPitchDegree="%+.2f" )"
+                             R"(drone-dji:GimbalRollDegree="+0.00")",
+                             model.constData(), yaw, pitch)
+        .toUtf8();
+}
+
+/// The head of a photo.
+inline QByteArray DronePhoto(const QByteArray& model = "M3E", double yaw = 12.3, double pitch = -90,
+                             int exifBytes = 20)
+{
+    return "\xFF\xD8" + JpegSegment('\xE1', QByteArray(exifBytes, 'x')) +
+           XmpSegment(GimbalAttributes(model, yaw, pitch)) + "\xFF\xDA";
+}
+
+/// The camera hangs 0.25 m below the antenna.
+inline QByteArray MrkLine(const QByteArray& serial, double second)
+{
+    return serial + '\t' + QByteArray::number(second, 'f', 6) +
+           "\t[2312]\t     0,N\t     0,E\t   250,V\t30.5,Lat\t114.25,Lon\t" +
+           QByteArray::number(second) + ",Ellh\t0.01, 0.01, 0.02\t50,Q\r\n";
+}
+
+inline QByteArray PosHeader(const QByteArray& pointName, const QByteArray& timeTitle = "GPST")
+{
+    return "PPK成果\r\n基站: B1\r\n点名: " + pointName + "\r\n" + timeTitle + ",移动站,基站\r\n";
+}
+
+inline QByteArray PosLine(double second, const QByteArray& solution = "固定")
+{
+    return "2024-04-28 " +
+           QTime(0, 0).addMSecs(qRound(second * 1000)).toString("HH:mm:ss.zzz").toUtf8() +
+           ",R1,B1," + solution +
+           ",18,1.2,0.011,0.012,0.023,3375541.733,523998.207,99.9,1523.456,"
+           "30:30:00.00000N,114:15:00.00000E," +
+           QByteArray::number(second, 'f', 4) + "\r\n";
+}
+
+} // namespace JqTest
