@@ -9,6 +9,7 @@
 #include <stdexcept>
 #include <string>
 
+#include <malloc.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -45,6 +46,7 @@ inline double PeakMb()
 template <class Work>
 Cost Measure(Work&& work)
 {
+    malloc_trim(0);                              // what making the data left behind
     std::ofstream("/proc/self/clear_refs") << 5; // forgets the peak so far
     const double cpu = CpuSeconds();
     const auto start = std::chrono::steady_clock::now();
