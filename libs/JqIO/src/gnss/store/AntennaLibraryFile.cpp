@@ -6,6 +6,7 @@
 #include "gnss/store/NameParts.h"
 #include "text/Utf8.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <QJsonArray>

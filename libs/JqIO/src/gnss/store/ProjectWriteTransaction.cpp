@@ -7,6 +7,7 @@
 #include "gnss/store/NameParts.h"
 #include "text/Utf8.h"
 
+#include <QCryptographicHash>
 #include <QDebug>
 #include <QDir>
 #include <QFileInfo>
