@@ -1,0 +1,32 @@
+#include "gnss/ObservedNetwork.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm::Gnss {
+
+ObservedNetwork::ObservedNetwork(const JqDomain::Gnss::Project& project)
+{
+    std::unordered_map<std::string_view, int> numbers;
+    for (const auto& baseline : project.baselines) {
+        if (!baseline.enabled)
+            continue;
+        baselines.push_back(&baseline);
+        numbers.try_emplace(baseline.from);
+        numbers.try_emplace(baseline.to);
+    }
+    for (const auto& entry : numbers)
+        points.emplace_back(entry.first);
+    std::sort(points.begin(), points.end());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        numbers.at(points[i]) = int(i);
+    for (const auto* baseline : baselines)
+        ends.push_back({numbers.at(baseline->from), numbers.at(baseline->to)});
+}
+
+int ObservedNetwork::Find(const std::string& name) const
+{
+    const auto found = std::lower_bound(points.begin(), points.end(), name);
+    return found != points.end() && *found == name ? int(found - points.begin()) : -1;
+}
+
+} // namespace JqAlgorithm::Gnss

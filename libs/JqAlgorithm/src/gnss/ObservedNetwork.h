@@ -1,0 +1,62 @@
+#pragma once
+
+#include "gnss/Project.h"
+
+#include <array>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+namespace JqAlgorithm::Gnss {
+
+/// The enabled baselines of a project and their end points, numbered in byte order of the names.
+/// Points into the project, which must outlive it.
+struct ObservedNetwork {
+    explicit ObservedNetwork(const JqDomain::Gnss::Project& project);
+
+    /// The point's number, or -1 when no enabled baseline touches it.
+    int Find(const std::string& name) const;
+
+    std::vector<const JqDomain::Gnss::Baseline*> baselines; // in project order
+    std::vector<std::array<int, 2>> ends;                   // from and to of each baseline
+    std::vector<std::string> points;
+};
+
+/// The control is meant to hold the network, not merely to check it.
+inline bool IsConstraint(const JqDomain::Gnss::ControlPoint& control)
+{
+    using JqDomain::Gnss::ControlPointUse;
+    return control.use == ControlPointUse::Weighted || control.use == ControlPointUse::Fixed;
+}
+
+inline bool IsAutomaticallyWeighted(const JqDomain::Gnss::ControlPoint& control)
+{
+    return control.use == JqDomain::Gnss::ControlPointUse::Weighted && control.automaticWeight;
+}
+
+/// Looks records up by one of their texts; of equal texts the first wins. Points into the list.
+template <class Record>
+class NameIndex {
+public:
+    NameIndex(const std::vector<Record>& records, std::string Record::*name)
+    {
+        m_records.reserve(records.size());
+        for (const Record& record : records)
+            m_records.emplace(record.*name, &record);
+    }
+
+    /// Null when there is none.
+    const Record* Find(std::string_view name) const
+    {
+        const auto found = m_records.find(name);
+        return found == m_records.end() ? nullptr : found->second;
+    }
+
+    const Record& At(std::string_view name) const { return *m_records.at(name); }
+
+private:
+    std::unordered_map<std::string_view, const Record*> m_records;
+};
+
+} // namespace JqAlgorithm::Gnss

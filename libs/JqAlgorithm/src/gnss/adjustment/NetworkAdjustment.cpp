@@ -1,0 +1,164 @@
+#include "gnss/adjustment/NetworkAdjustment.h"
+
+#include "gnss/adjustment/AdjustmentInput.h"
+#include "gnss/adjustment/AdjustmentPrecision.h"
+#include "gnss/adjustment/ResidualTests.h"
+#include "gnss/quality/CoordinateListings.h"
+#include "gnss/quality/QualityStandards.h"
+#include "gnss/quality/RawObservationChecks.h"
+#include "gnss/quality/ResultGrading.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+constexpr std::size_t MaxScreenedControls = 512;
+
+void CheckInput(const Project& project, AdjustmentResult& result)
+{
+    RequireNoFault(ValidateAdjustmentInput(project));
+    Require(!project.frame.empty(), "工程必须具有坐标参考框架");
+    if (project.epoch.empty())
+        result.notes.emplace_back("输入未提供坐标历元，本次未进行历元转换");
+    Require(unsigned(result.mode) <= unsigned(AdjustmentMode::TwoDimensional), "未知平差模式");
+    if (result.mode == AdjustmentMode::TwoDimensional)
+        RequireNoFault(ValidateProjectionSettings(project.projection, true));
+}
+
+void DescribeDatum(const NetworkModel& model, AdjustmentResult& result)
+{
+    const std::string& name = model.network.points[model.datum.point];
+    result.positioned = model.datum.positioned;
+    result.datumText = model.IsFree() ? "全网三平移内约束" : "输入控制点";
+    if (model.IsFree() && result.positioned)
+        result.datumText += "（" + name + " 仅作成果定位）";
+    if (model.datum.fromApproximateStation) {
+        result.notes.push_back(
+            "采用全网改正数零和内约束；" + name +
+            " 的厂家近似坐标仅用于定位显示，不作为起算点或控制点。原始来源保存在工程快照中。");
+        result.notes.emplace_back(
+            "本次经纬度和大地高为自由网近似成果，不代表已获得外部控制的绝对精度");
+    }
+    result.observationCount = model.observationCount;
+    result.unknownCount = model.unknownCount;
+    result.degreesOfFreedom = model.observationCount - model.unknownCount;
+}
+
+ScreeningInput CommonControls(const NetworkModel& model, const NetworkSolution& solution,
+                              double sigma0, const CancelCallback& cancel)
+{
+    ScreeningInput input;
+    std::vector<int> points;
+    for (const auto& control : model.project.controls) {
+        const int point = model.network.Find(control.id);
+        if (point >= 0 && IsAutomaticallyWeighted(control)) {
+            input.ids.push_back(control.id);
+            points.push_back(point);
+        }
+    }
+    Require(points.size() <= MaxScreenedControls,
+            "自动定权支持最多 512 个同名控制点；更大控制集请分组处理或使用已有精度手工定权");
+    input.covariance = solution.JointCofactor(points, cancel);
+    for (double& value : input.covariance)
+        value *= sigma0 * sigma0;
+    return input;
+}
+
+/// What the precisions do and do not mean.
+void AddPrecisionNotes(const Project& project, AdjustmentResult& result)
+{
+    const auto isCheck = [](const auto& control) { return control.use == ControlPointUse::Check; };
+    auto& notes = result.notes;
+    if (result.degreesOfFreedom <= 0)
+        notes.emplace_back("网络没有冗余观测，不能利用残差检验粗差或估计单位权中误差");
+    if (result.mode == AdjustmentMode::Free)
+        notes.emplace_back(
+            "自由网采用全网三平移内约束，点位精度为该内约束下的网内精度，不代表绝对精度");
+    if (result.mode == AdjustmentMode::Rigid)
+        notes.emplace_back("刚性约束精度以固定坐标无误差为条件，不包含外部控制点的不确定度");
+    if (!result.positioned)
+        notes.emplace_back("未提供地心近似基准，本次为相对 XYZ 网，不输出经纬度和绝对高程");
+    if (std::none_of(project.controls.begin(), project.controls.end(), isCheck))
+        notes.emplace_back("未做独立外部精度验证");
+    notes.emplace_back(
+        "当前按基线之间、控制点之间相互独立处理；同源 VRS 或同一时段基线的跨记录相关性未建模");
+}
+
+void Adjust(const Project& project, const AdjustmentCallbacks& callbacks, ScreeningInput* screening,
+            AdjustmentResult& result)
+{
+    ReportAdjustmentProgress(callbacks, 0, "校验基线和控制点");
+    CheckInput(project, result);
+    StopIfCanceled(callbacks.cancel);
+    const NetworkModel model(project, result.mode, result.notes);
+    const NetworkSolution solution(model, callbacks);
+    DescribeDatum(model, result);
+    DescribeSolution(model, solution, callbacks, result);
+    if (screening && model.IsFree())
+        *screening = CommonControls(model, solution, result.sigma0, callbacks.cancel);
+    TestVarianceFactor(project.configuredNetworkReferenceFactor, result);
+    TestOutliers(result);
+    AddPrecisionNotes(project, result);
+    CheckBaselineComponents(project, result);
+}
+
+/// A failed run keeps its counters and notes, but nothing that could pass for coordinates.
+template <class Work>
+AdjustmentResult RunGuarded(AdjustmentMode mode, const CancelCallback& cancel, Work work)
+{
+    AdjustmentResult result;
+    result.mode = mode;
+    try {
+        work(result);
+        result.message = "平差计算完成";
+        result.valid = true;
+    } catch (...) {
+        MarkFailed(result, cancel, "已取消平差");
+        result.points.clear();
+        result.baselines.clear();
+        result.controlResiduals.clear();
+    }
+    return result;
+}
+
+} // namespace
+
+AdjustmentResult RunNetworkAdjustment(const Project& project, AdjustmentMode mode,
+                                      const AdjustmentCallbacks& callbacks,
+                                      ScreeningInput* screening,
+                                      const SharedQuality& previousQuality)
+{
+    return RunGuarded(mode, callbacks.cancel, [&](AdjustmentResult& result) {
+        Adjust(project, callbacks, screening, result);
+        AttachQualityChecks(project, previousQuality, callbacks, result);
+        ReportAdjustmentProgress(callbacks, 100, "平差计算完成");
+    });
+}
+
+AdjustmentResult RunUncheckedAdjustment(const Project& project, AdjustmentMode mode,
+                                        const AdjustmentCallbacks& callbacks)
+{
+    return RunGuarded(mode, callbacks.cancel, [&](AdjustmentResult& result) {
+        Adjust(project, callbacks, nullptr, result);
+    });
+}
+
+void AttachQualityChecks(const Project& project, const SharedQuality& previousQuality,
+                         const AdjustmentCallbacks& callbacks, AdjustmentResult& result)
+{
+    ReportAdjustmentProgress(callbacks, 94,
+                             "执行 " + ChosenQualityRules(project).standard.name + " " +
+                                 project.qualityGrade + "网质量检核");
+    result.rawQuality = CheckRawObservations(project, previousQuality, callbacks.cancel);
+    StopIfCanceled(callbacks.cancel);
+    result.qualityChecks =
+        GradeAdjustmentResult(project, *result.rawQuality, result, callbacks.cancel);
+    StopIfCanceled(callbacks.cancel);
+    result.baselineGeometry = BaselineGeometry(project);
+}
+
+} // namespace JqAlgorithm::Gnss

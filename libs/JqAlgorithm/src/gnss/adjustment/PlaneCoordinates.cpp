@@ -1,0 +1,107 @@
+#include "gnss/adjustment/PlaneCoordinates.h"
+
+#include "coordinates/TargetPlaneTransform.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/quality/CoordinateListings.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain;
+using namespace JqDomain::Gnss;
+
+namespace {
+
+/// Nothing for a point that the settings can't project, or when they can't be used at all.
+class OptionalTransform {
+public:
+    explicit OptionalTransform(const GaussProjectionSettings& settings)
+    {
+        if (ValidateProjectionSettings(settings, true).empty())
+            m_transform.emplace(settings);
+    }
+
+    std::optional<Triple> operator()(const Triple& xyz) const
+    {
+        try {
+            return m_transform ? std::optional(ToTriple((*m_transform)(ToPoint(xyz))))
+                               : std::nullopt;
+        } catch (const std::runtime_error&) {
+            return std::nullopt;
+        }
+    }
+
+private:
+    std::optional<TargetPlaneTransform> m_transform;
+};
+
+GaussProjectionSettings OnStandardZone(const Project& project)
+{
+    GaussProjectionSettings settings = project.projection;
+    const auto meridian = SuggestCentralMeridian(project);
+    settings.configured = meridian.has_value();
+    settings.centralMeridian = meridian.value_or(0);
+    settings.projectionHeight = 0;
+    settings.zoneWidth = 3;
+    return settings;
+}
+
+void DropFourParameters(GaussProjectionSettings& settings)
+{
+    for (PlaneFitParameters* fit : {&settings.forward, &settings.inverse}) {
+        fit->CX = fit->CY = fit->Ra = 0;
+        fit->Km = 1;
+    }
+}
+
+GaussProjectionSettings WithoutFits(GaussProjectionSettings settings)
+{
+    settings.forward = settings.inverse = {};
+    settings.hasHeightAnomaly = false;
+    return settings;
+}
+
+} // namespace
+
+bool HasHeightFitting(GaussProjectionSettings settings)
+{
+    settings.hasHeightAnomaly = false;
+    return HasTargetConversion(settings);
+}
+
+bool HasUsableHeights(const AdjustmentResult& result)
+{
+    return result.mode != AdjustmentMode::TwoDimensional ||
+           std::any_of(result.points.begin(), result.points.end(),
+                       [](const AdjustedPoint& point) { return point.verticalHeld; });
+}
+
+void AttachPlaneCoordinates(const Project& project, AdjustmentResult& result)
+{
+    const GaussProjectionSettings& own = project.projection;
+    GaussProjectionSettings& shown = result.coordinateSystem;
+    shown = result.mode == AdjustmentMode::TwoDimensional ? own : OnStandardZone(project);
+    const bool samePlane = shown.centralMeridian == own.centralMeridian &&
+                           shown.projectionHeight == own.projectionHeight;
+    if (!samePlane)
+        DropFourParameters(shown);
+
+    const OptionalTransform toShownPlane(samePlane ? shown : WithoutFits(shown));
+    const OptionalTransform toOwnPlane(own);
+    const bool convertsHeights = HasTargetConversion(own) && HasUsableHeights(result);
+    for (AdjustedPoint& point : result.points) {
+        const auto plane = result.positioned ? toShownPlane(point.xyz) : std::nullopt;
+        point.hasPlane = plane.has_value();
+        point.plane = plane.value_or(Triple{});
+        point.hasHeight = false;
+        if (!plane || !convertsHeights)
+            continue;
+        if (const auto withHeight = samePlane ? plane : toOwnPlane(point.xyz)) {
+            point.plane[2] = (*withHeight)[2];
+            point.hasHeight = true;
+        }
+    }
+}
+
+} // namespace JqAlgorithm::Gnss

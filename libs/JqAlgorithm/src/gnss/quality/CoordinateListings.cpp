@@ -1,0 +1,250 @@
+#include "gnss/quality/CoordinateListings.h"
+
+#include "coordinates/TargetPlaneTransform.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/ObservedNetwork.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
+
+#include <algorithm>
+#include <numbers>
+#include <set>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain::Gnss;
+using Positions = std::map<std::string, Triple>;
+
+namespace {
+
+/// The reference point counts more than a control, and that more than a station.
+Positions GivenPositions(const Project& project)
+{
+    Positions positions;
+    for (const auto& station : project.approximateStations) {
+        if (project.frame != "CGCS2000" || !IsPlausibleGeodetic(station.geodetic))
+            continue;
+        const Triple xyz = ToGeocentric(station.geodetic, project.sourceEllipsoid);
+        if (IsPlausibleGeocentric(xyz))
+            positions.emplace(station.id, xyz);
+    }
+    for (const auto& control : project.controls) {
+        if (IsConstraint(control) && IsPlausibleGeocentric(control.coordinate))
+            positions[control.id] = control.coordinate;
+    }
+    if (project.hasReference && IsPlausibleGeocentric(project.referenceCoordinate))
+        positions[project.referencePoint] = project.referenceCoordinate;
+    return positions;
+}
+
+BaselineGeometryRow GeometryOf(const Baseline& baseline, const Positions& positions,
+                               const JqDomain::EllipsoidParameters& ellipsoid)
+{
+    Triple start{};
+    if (const auto from = positions.find(baseline.from); from != positions.end())
+        start = from->second;
+    else if (const auto to = positions.find(baseline.to); to != positions.end())
+        start = to->second - baseline.delta;
+    const Triple end = start + baseline.delta;
+    if (!IsPlausibleGeocentric(start) || !IsPlausibleGeocentric(end))
+        return {baseline.id, false, 0, 0};
+    const double rise = ToGeodetic(end, ellipsoid)[2] - ToGeodetic(start, ellipsoid)[2];
+    const double slope = Length(baseline.delta);
+    const double level = std::sqrt(std::max(0.0, (slope - rise) * (slope + rise)));
+    return {baseline.id, std::isfinite(rise) && std::isfinite(level), level, rise};
+}
+
+std::set<std::string> PointNames(const Project& project)
+{
+    std::set<std::string> names;
+    for (const auto& baseline : project.baselines)
+        names.insert({baseline.from, baseline.to});
+    for (const auto& station : project.approximateStations)
+        names.insert(station.id);
+    for (const auto& file : project.files) {
+        if (file.mode != "动态")
+            continue;
+        if (file.occupations.empty())
+            names.insert(file.station);
+        for (const auto& occupation : file.occupations)
+            names.insert(occupation.station);
+    }
+    return names;
+}
+
+void TakeAdjusted(const AdjustmentResult& result, const AdjustedPoint& point, CoordinateRow& row)
+{
+    row.adjusted = row.hasCoordinate = true;
+    row.absolute = result.positioned;
+    row.xyz = point.xyz;
+    row.source = result.mode == AdjustmentMode::Free             ? "自由网"
+                 : result.mode == AdjustmentMode::TwoDimensional ? "二维约束"
+                                                                 : "三维约束";
+    if (!row.absolute)
+        row.source += "（相对坐标）";
+}
+
+/// The coordinates of points that no adjustment has given any.
+class UnadjustedPoints {
+public:
+    UnadjustedPoints(const Project& project, bool hasResult)
+        : m_project(project), m_hasResult(hasResult), m_positions(ApproximateCoordinates(project)),
+          m_stations(project.approximateStations, &ApproximateStation::id)
+    {
+        for (const auto& control : project.controls) {
+            if (!control.source.empty())
+                m_controlsFromFiles.insert(control.id);
+        }
+        for (const auto& station : project.approximateStations) {
+            if (station.source == "PPK解算" || station.source == "PPK固定解" ||
+                station.source == "PPK浮动解" || station.source == "PPK单点解")
+                m_ppkStations.emplace(station.id, &station);
+        }
+    }
+
+    void Fill(CoordinateRow& row) const
+    {
+        if (const auto ppk = m_ppkStations.find(row.name); ppk != m_ppkStations.end()) {
+            row.hasCoordinate = row.absolute = true;
+            row.xyz = ToGeocentric(ppk->second->geodetic, m_project.sourceEllipsoid);
+            row.source = ppk->second->source;
+        } else if (const auto known = m_positions.find(row.name); known != m_positions.end()) {
+            row.hasCoordinate = true;
+            row.xyz = known->second;
+            row.source = SourceOf(row.name);
+        } else {
+            row.source = "无可用坐标";
+        }
+    }
+
+private:
+    const char* SourceOf(const std::string& name) const
+    {
+        const ApproximateStation* station = m_stations.Find(name);
+        const std::string source = station ? station->source : "";
+        if (source == "站点属性" || source == "用户定义")
+            return "用户定义";
+        if (source.starts_with("RINEX:") || source.find_first_of("/\\") != std::string::npos ||
+            m_controlsFromFiles.contains(name))
+            return "文件记录";
+        return m_hasResult ? "近似坐标（未参与当前平差）" : "近似坐标";
+    }
+
+    const Project& m_project;
+    bool m_hasResult;
+    Positions m_positions;
+    NameIndex<ApproximateStation> m_stations;
+    std::set<std::string_view> m_controlsFromFiles;
+    std::map<std::string_view, const ApproximateStation*> m_ppkStations;
+};
+
+void AddGeodeticAndPlane(const Project& project, std::vector<CoordinateRow>& rows)
+{
+    const std::string settingsFault = ValidateProjectionSettings(project.projection, true);
+    std::optional<TargetPlaneTransform> transform;
+    if (settingsFault.empty())
+        transform.emplace(project.projection);
+    for (CoordinateRow& row : rows) {
+        if (!row.absolute) {
+            row.message = "缺少绝对坐标基准";
+            continue;
+        }
+        row.blh = ToGeodetic(row.xyz, project.sourceEllipsoid);
+        if (!transform) {
+            row.message = settingsFault;
+            continue;
+        }
+        try {
+            row.plane = ToTriple((*transform)(ToPoint(row.xyz)));
+            row.planeValid = true;
+            if (!row.heightUsable)
+                row.message = UnusableHeightsNote;
+        } catch (const std::runtime_error& error) {
+            row.message = error.what();
+        }
+    }
+}
+
+} // namespace
+
+Positions ApproximateCoordinates(const Project& project)
+{
+    Positions positions = GivenPositions(project);
+    std::unordered_map<std::string_view, std::vector<const Baseline*>> baselinesAt;
+    for (const Baseline& baseline : project.baselines) {
+        if (baseline.enabled) {
+            baselinesAt[baseline.from].push_back(&baseline);
+            baselinesAt[baseline.to].push_back(&baseline);
+        }
+    }
+    std::vector<const Positions::value_type*> queue;
+    for (const auto& given : positions)
+        queue.push_back(&given);
+    for (std::size_t next = 0; next < queue.size(); ++next) {
+        const auto& [name, position] = *queue[next];
+        for (const Baseline* baseline : baselinesAt[name]) {
+            const bool forward = baseline->from == name;
+            const Triple reached = position + (forward ? 1.0 : -1.0) * baseline->delta;
+            if (!IsPlausibleGeocentric(reached))
+                continue;
+            const auto [entry, isNew] =
+                positions.try_emplace(forward ? baseline->to : baseline->from, reached);
+            if (isNew)
+                queue.push_back(&*entry);
+        }
+    }
+    return positions;
+}
+
+std::vector<BaselineGeometryRow> BaselineGeometry(const Project& project)
+{
+    const Positions positions = ApproximateCoordinates(project);
+    std::vector<BaselineGeometryRow> rows;
+    for (const Baseline& baseline : project.baselines)
+        rows.push_back(GeometryOf(baseline, positions, project.sourceEllipsoid));
+    return rows;
+}
+
+std::vector<CoordinateRow> CoordinateRows(const Project& project, const AdjustmentResult* result)
+{
+    const std::vector<AdjustedPoint> none;
+    const NameIndex adjusted(result ? result->points : none, &AdjustedPoint::name);
+    const UnadjustedPoints unadjusted(project, result != nullptr);
+    const bool heightsUsable = !result || HasUsableHeights(*result);
+    std::vector<CoordinateRow> rows;
+    for (const std::string& name : PointNames(project)) {
+        CoordinateRow& row = rows.emplace_back();
+        row.name = name;
+        if (const AdjustedPoint* point = adjusted.Find(name)) {
+            TakeAdjusted(*result, *point, row);
+            row.heightUsable = heightsUsable;
+        } else {
+            unadjusted.Fill(row);
+        }
+    }
+    AddGeodeticAndPlane(project, rows);
+    return rows;
+}
+
+std::optional<double> SuggestCentralMeridian(const Project& project)
+{
+    Positions positions = ApproximateCoordinates(project);
+    for (const auto& control : project.controls) {
+        if (IsPlausibleGeocentric(control.coordinate))
+            positions.emplace(control.id, control.coordinate);
+    }
+    // Directions are summed, not degrees, so that a network may lie across the date line.
+    double sines = 0;
+    double cosines = 0;
+    for (const auto& [name, xyz] : positions) {
+        const double longitude = std::atan2(xyz[1], xyz[0]);
+        sines += std::sin(longitude);
+        cosines += std::cos(longitude);
+    }
+    if (std::hypot(sines, cosines) < 1e-12)
+        return std::nullopt;
+    const double mean = std::atan2(sines, cosines) * 180 / std::numbers::pi;
+    const double meridian = JqDomain::NearestThreeDegreeCentralMeridian(std::abs(mean));
+    return mean < 0 && meridian > 0 ? -meridian : meridian;
+}
+
+} // namespace JqAlgorithm::Gnss

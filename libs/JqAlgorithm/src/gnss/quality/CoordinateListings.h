@@ -1,0 +1,29 @@
+#pragma once
+
+#include "gnss/AdjustmentRecords.h"
+#include "gnss/Project.h"
+
+#include <map>
+#include <optional>
+
+// Where the points are, before or after an adjustment. Nothing here throws for bad data.
+namespace JqAlgorithm::Gnss {
+
+/// Geocentric positions of the stations, controls and reference point, and of every point that
+/// enabled baselines reach from them.
+std::map<std::string, JqDomain::Gnss::Triple>
+ApproximateCoordinates(const JqDomain::Gnss::Project& project);
+
+/// One row for each baseline, enabled or not.
+std::vector<JqDomain::Gnss::BaselineGeometryRow>
+BaselineGeometry(const JqDomain::Gnss::Project& project);
+
+/// Every named point in byte order, on the project's own target plane. `result` may be null.
+std::vector<JqDomain::Gnss::CoordinateRow>
+CoordinateRows(const JqDomain::Gnss::Project& project,
+               const JqDomain::Gnss::AdjustmentResult* result);
+
+/// The meridian of the three-degree zone in the middle of the points, when any has a position.
+std::optional<double> SuggestCentralMeridian(const JqDomain::Gnss::Project& project);
+
+} // namespace JqAlgorithm::Gnss

@@ -1,0 +1,338 @@
+#include "gnss/screening/ControlScreening.h"
+
+#include "gnss/ObservedNetwork.h"
+#include "gnss/adjustment/Distributions.h"
+#include "gnss/screening/WeightedSimilarityFit.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain::Gnss;
+using Eigen::Index;
+using Eigen::MatrixXd;
+using Eigen::VectorXd;
+
+namespace {
+
+constexpr double RobustThreshold = 3;
+constexpr int MaxPasses = 100;
+constexpr double SmallestVariance = 1e-12;
+constexpr double CollapsedSigma = 1.01e-6; // has arrived at the smallest variance
+constexpr double SmallestTestableVariance = 1e-16;
+constexpr double MedianToSigma = 1.4826; // for the absolute values of a normal variable
+
+using PerGroup = std::array<double, 2>;
+
+double Median(std::vector<double> values)
+{
+    if (values.empty())
+        return 0;
+    const auto upper = values.begin() + std::ptrdiff_t(values.size() / 2);
+    std::nth_element(values.begin(), upper, values.end());
+    return values.size() % 2 ? *upper : (*upper + *std::max_element(values.begin(), upper)) / 2;
+}
+
+/// The free network's covariance in the components of the model's rows.
+MatrixXd RowCovariance(const SimilarityModel& model, const ScreeningInput& input)
+{
+    const std::size_t size = 3 * input.ids.size();
+    MatrixXd covariance(model.rows.size(), model.rows.size());
+    for (Index k = 0; k < covariance.rows(); ++k) {
+        for (Index l = 0; l <= k; ++l) {
+            const auto& first = model.rows[k];
+            const auto& second = model.rows[l];
+            const double* block = &input.covariance[3 * (first.point * size + second.point)];
+            double sum = 0;
+            for (std::size_t e = 0; e < 9; ++e)
+                sum += first.axis[e / 3] * block[e / 3 * size + e % 3] * second.axis[e % 3];
+            covariance(k, l) = covariance(l, k) = sum;
+        }
+    }
+    return covariance;
+}
+
+/// The robust estimate of the two variance components, pass by pass.
+class VarianceEstimate {
+public:
+    VarianceEstimate(const SimilarityModel& model, const ScreeningInput& input,
+                     const CancelCallback& cancel)
+        : m_model(model), m_cancel(cancel), m_network(RowCovariance(model, input)),
+          m_weights(input.ids.size(), {1, 1})
+    {
+        const auto start = FitLeastSquares(model.design, model.observed);
+        Require(start, "同名点近共线或约束分量不足，七参数秩亏；请补充控制点或手工定权");
+        const VectorXd residuals = model.observed - model.design * start->unknowns;
+        std::array<std::vector<double>, 2> sizes;
+        for (Index k = 0; k < residuals.size(); ++k)
+            sizes[Group(k)].push_back(std::abs(residuals[k]));
+        const double floor = std::sqrt(std::max(m_network.diagonal().mean(), SmallestVariance));
+        for (int g = 0; g < 2; ++g) {
+            m_present[g] = !sizes[g].empty();
+            m_sigmas[g] = std::max(MedianToSigma * Median(sizes[g]), floor);
+        }
+    }
+
+    /// True once nothing changes any more. Each step goes half way, which keeps it from swinging.
+    bool Improve()
+    {
+        m_fit = FitWeighted(m_model, m_network, RowVariances(m_sigmas).cwiseQuotient(RowWeights()),
+                            m_cancel);
+        if (m_fit.fault)
+            ThrowRuntimeError(m_fit.fault);
+        const auto standardized = Standardize(m_fit, m_sigmas);
+        Require(standardized, "七参数筛查存在不可检验分量");
+        m_largest = LargestByPoint(*standardized);
+        const PerGroup variances = EstimateVariances(*standardized);
+
+        double change = 0;
+        for (int g = 0; g < 2; ++g) {
+            if (!m_present[g])
+                continue;
+            const double sigma = std::sqrt(std::max(variances[g], SmallestVariance));
+            change = std::max(change, std::abs(std::log(sigma / m_sigmas[g])));
+            m_sigmas[g] = std::sqrt(m_sigmas[g] * sigma);
+            for (std::size_t p = 0; p < m_weights.size(); ++p) {
+                const double target = RobustThreshold / std::max(m_largest[p][g], RobustThreshold);
+                change = std::max(change, std::abs(target - m_weights[p][g]));
+                m_weights[p][g] = (target + m_weights[p][g]) / 2;
+            }
+        }
+        return change < 0.002;
+    }
+
+    bool HasCollapsed() const { return IsCollapsed(HorizontalGroup) || IsCollapsed(VerticalGroup); }
+    bool IsAnyDownWeighted() const { return RowWeights().minCoeff() < 0.999999999999; }
+
+    /// Replaces a collapsed sigma by its one-sided upper bound at 2.5 %, if a fit with the bound
+    /// leaves no suspect residual. Otherwise changes nothing.
+    bool CheckConservativeWeighting()
+    {
+        const auto scatter = ScatterByGroup(m_model);
+        PerGroup sigmas = m_sigmas;
+        std::array<int, 2> freedom{};
+        for (int g = 0; g < 2; ++g) {
+            if (!IsCollapsed(g))
+                continue;
+            freedom[g] = scatter[g].degreesOfFreedom;
+            if (freedom[g] <= 0)
+                return false;
+            sigmas[g] = std::sqrt(scatter[g].sumOfSquares / ChiSquareQuantile(0.025, freedom[g]));
+            if (!std::isfinite(sigmas[g]) || sigmas[g] <= CollapsedSigma)
+                return false;
+        }
+        auto fit = FitWeighted(m_model, m_network, RowVariances(sigmas), m_cancel);
+        const auto standardized = fit.fault ? std::nullopt : Standardize(fit, sigmas);
+        if (!standardized || !(standardized->array() <= RobustThreshold).all())
+            return false;
+        m_fit = std::move(fit);
+        m_largest = LargestByPoint(*standardized);
+        m_sigmas = sigmas;
+        m_boundFreedom = freedom;
+        return true;
+    }
+
+    const VectorXd& Unknowns() const { return m_fit.unknowns; }
+    double Sigma(int group) const { return m_present[group] ? m_sigmas[group] : 0; }
+
+    void Describe(int point, const ControlPoint& control, ControlScreeningEntry& entry) const
+    {
+        const std::array residual{&entry.residualEast, &entry.residualNorth, &entry.residualUp};
+        for (Index k = 0; k < m_fit.residuals.size(); ++k) {
+            if (m_model.rows[k].point == point)
+                *residual[m_model.rows[k].component] = -m_fit.residuals[k];
+        }
+        entry.weightHorizontal = m_weights[point][HorizontalGroup];
+        entry.weightVertical = m_weights[point][VerticalGroup];
+        entry.sigmaHorizontal = Sigma(HorizontalGroup) / std::sqrt(entry.weightHorizontal);
+        entry.sigmaVertical = Sigma(VerticalGroup) / std::sqrt(entry.weightVertical);
+        entry.maxStandardizedHorizontal = m_largest[point][HorizontalGroup];
+        entry.maxStandardizedVertical = m_largest[point][VerticalGroup];
+        entry.flagged = std::max(m_largest[point][0], m_largest[point][1]) > RobustThreshold;
+        entry.comparisonDofHorizontal = control.horizontal ? m_boundFreedom[HorizontalGroup] : 0;
+        entry.comparisonDofVertical = control.vertical ? m_boundFreedom[VerticalGroup] : 0;
+        entry.upperBoundHorizontal = entry.comparisonDofHorizontal > 0;
+        entry.upperBoundVertical = entry.comparisonDofVertical > 0;
+    }
+
+private:
+    ComponentGroup Group(Index row) const { return GroupOf(m_model.rows[row]); }
+    bool IsCollapsed(int group) const
+    {
+        return m_present[group] && m_sigmas[group] <= CollapsedSigma;
+    }
+
+    template <class Value>
+    VectorXd ByRow(Value value) const
+    {
+        VectorXd values(m_network.rows());
+        for (Index k = 0; k < values.size(); ++k)
+            values[k] = value(k);
+        return values;
+    }
+
+    VectorXd RowVariances(const PerGroup& sigmas) const
+    {
+        return ByRow([&](Index k) { return sigmas[Group(k)] * sigmas[Group(k)]; });
+    }
+
+    VectorXd RowWeights() const
+    {
+        return ByRow([&](Index k) { return m_weights[m_model.rows[k].point][Group(k)]; });
+    }
+
+    /// Against the variances of sound controls, so that a lowered weight does not hide a fault.
+    /// Nothing when a residual has no variance.
+    std::optional<VectorXd> Standardize(const WeightedSimilarityFit& fit,
+                                        const PerGroup& sigmas) const
+    {
+        const VectorXd variances = fit.networkVariances + fit.influence * RowVariances(sigmas);
+        if (!variances.allFinite() || variances.minCoeff() <= SmallestTestableVariance)
+            return std::nullopt;
+        return VectorXd(fit.residuals.cwiseAbs().cwiseQuotient(variances.cwiseSqrt()));
+    }
+
+    std::vector<PerGroup> LargestByPoint(const VectorXd& standardized) const
+    {
+        std::vector<PerGroup> largest(m_weights.size());
+        for (Index k = 0; k < standardized.size(); ++k) {
+            double& value = largest[m_model.rows[k].point][Group(k)];
+            value = std::max(value, standardized[k]);
+        }
+        return largest;
+    }
+
+    /// Equates the squares of the unsuspicious residuals with what the variances would make them.
+    PerGroup EstimateVariances(const VectorXd& standardized) const
+    {
+        const VectorXd weights = RowWeights();
+        std::array<VectorXd, 2> shares;
+        for (int g = 0; g < 2; ++g)
+            shares[g] = m_fit.influence *
+                        ByRow([&](Index k) { return Group(k) == g ? 1 / weights[k] : 0.0; });
+        std::array<int, 2> count{};
+        std::array<PerGroup, 2> h{};
+        PerGroup q{};
+        for (Index k = 0; k < weights.size(); ++k) {
+            if (standardized[k] > RobustThreshold)
+                continue;
+            const int g = Group(k);
+            ++count[g];
+            q[g] += weights[k] * (std::pow(m_fit.residuals[k], 2) - m_fit.networkVariances[k]);
+            h[g][0] += weights[k] * shares[0][k];
+            h[g][1] += weights[k] * shares[1][k];
+        }
+        Require((!m_present[0] || count[0] >= 3) && (!m_present[1] || count[1] >= 2),
+                "七参数筛查后水平或高程冗余不足，不能分离控制点精度");
+        if (!m_present[0] || !m_present[1]) {
+            const int g = m_present[0] ? 0 : 1;
+            Require(h[g][g] > 1e-8, "有效分量的方差不可辨识，不能自动定权");
+            return {q[g] / h[g][g], q[g] / h[g][g]};
+        }
+        const double determinant = h[0][0] * h[1][1] - h[1][0] * h[0][1];
+        Require(determinant > 1e-10, "水平与高程方差分量不可辨识，不能自动定权");
+        return {(h[1][1] * q[0] - h[0][1] * q[1]) / determinant,
+                (h[0][0] * q[1] - h[1][0] * q[0]) / determinant};
+    }
+
+    const SimilarityModel& m_model;
+    const CancelCallback& m_cancel;
+    const MatrixXd m_network;
+    std::array<bool, 2> m_present{};
+    PerGroup m_sigmas{};
+    std::array<int, 2> m_boundFreedom{}; // 0 unless the sigma is an upper bound
+    std::vector<PerGroup> m_weights;     // by point
+    std::vector<PerGroup> m_largest;     // standardized residual, by point
+    WeightedSimilarityFit m_fit;
+};
+
+std::string PrecisionSourceText(const ControlScreeningEntry& entry)
+{
+    if (!entry.upperBoundHorizontal && !entry.upperBoundVertical)
+        return "七参数稳健拟合与方差分量估计；抗差阈值 3（统计参数）";
+    const auto part = [](bool isBound, int freedom) {
+        return std::string(isBound ? "上界" : "原估计") + "（对比自由度 " + std::to_string(freedom);
+    };
+    return "保守自动定权：零边界组采用标准差上界；水平 " +
+           part(entry.upperBoundHorizontal, entry.comparisonDofHorizontal) + "），高程 " +
+           part(entry.upperBoundVertical, entry.comparisonDofVertical) +
+           "）；单组单侧 alpha=0.025，正态独立误差模型；不代表外部实测精度，重尾或同源相关误差不保证覆盖";
+}
+
+/// Returns the number of passes.
+int Converge(VarianceEstimate& estimate, const AdjustmentCallbacks& callbacks)
+{
+    for (int pass = 0; pass < MaxPasses; ++pass) {
+        ReportAdjustmentProgress(callbacks, 20 + pass / 2,
+                                 "七参数筛查与自动定权迭代 " + std::to_string(pass + 1));
+        if (estimate.Improve())
+            return pass + 1;
+    }
+    ThrowRuntimeError("七参数筛查自动定权未收敛，请核查控制点");
+}
+
+} // namespace
+
+bool HasEstimableScale(const AdjustmentResult& freeResult)
+{
+    return freeResult.degreesOfFreedom >= 1 && freeResult.sigma0 > 1e-12;
+}
+
+ControlScreeningEntry UnweightedEntry(const std::string& name, bool automaticWeight)
+{
+    ControlScreeningEntry entry;
+    entry.name = name;
+    entry.automaticWeight = automaticWeight;
+    entry.weightHorizontal = entry.weightVertical = 0;
+    return entry;
+}
+
+ScreeningFit ScreenSevenParameters(const Project& project, const AdjustmentResult& freeResult,
+                                   const ScreeningInput& input,
+                                   std::vector<ControlScreeningEntry>& entries,
+                                   const AdjustmentCallbacks& callbacks, std::string* refusal)
+{
+    Require(input.ids.size() >= 4,
+            "七参数自动筛查至少需要 4 个分布合理的同名控制点及足够冗余；也可使用已有精度手工定权");
+    const NameIndex controls(project.controls, &ControlPoint::id);
+    const NameIndex adjusted(freeResult.points, &AdjustedPoint::name);
+    std::vector<CommonPoint> points;
+    for (const std::string& id : input.ids)
+        points.push_back({&controls.At(id), adjusted.At(id).xyz});
+    const SimilarityModel model(points, project.sourceEllipsoid);
+    Require(model.HasExtent(), "同名控制点分布范围不足，七参数不可解");
+    Require(model.rows.size() >= 10, "七参数筛查的有效分量或冗余不足");
+
+    VarianceEstimate estimate(model, input, callbacks.cancel);
+    ScreeningFit fit;
+    fit.iterations = Converge(estimate, callbacks);
+    if (estimate.HasCollapsed() && !estimate.IsAnyDownWeighted()) {
+        ReportAdjustmentProgress(callbacks, 72, "零边界保守自动定权");
+        if (estimate.CheckConservativeWeighting())
+            ReportAdjustmentProgress(callbacks, 73, "保守自动定权残差检核完成");
+    }
+    Require(estimate.Unknowns().allFinite(), "七参数拟合出现无效数值");
+    fit.sevenParameters = model.ParametersOf(estimate.Unknowns());
+
+    if (estimate.HasCollapsed()) {
+        const char* text = "控制点与自由网的误差尺度不能可靠分离，请使用独立精度资料手工定权";
+        Require(refusal, text);
+        *refusal = text;
+        for (ControlScreeningEntry& entry : entries)
+            entry = UnweightedEntry(entry.name, entry.automaticWeight);
+        return fit;
+    }
+    fit.sigmaHorizontal = estimate.Sigma(HorizontalGroup);
+    fit.sigmaVertical = estimate.Sigma(VerticalGroup);
+    for (ControlScreeningEntry& entry : entries) {
+        const auto point =
+            std::find(input.ids.begin(), input.ids.end(), entry.name) - input.ids.begin();
+        if (point == std::ssize(points))
+            continue;
+        estimate.Describe(int(point), *points[point].control, entry);
+        entry.precisionSource = PrecisionSourceText(entry);
+    }
+    return fit;
+}
+
+} // namespace JqAlgorithm::Gnss

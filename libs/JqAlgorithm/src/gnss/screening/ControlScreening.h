@@ -1,0 +1,37 @@
+#pragma once
+
+#include "gnss/AdjustmentRecords.h"
+#include "gnss/Project.h"
+#include "gnss/adjustment/AdjustmentProgress.h"
+
+namespace JqAlgorithm::Gnss {
+
+struct ScreeningFit {
+    double sigmaHorizontal = 0; // of one component of a sound control; 0 when none is switched on
+    double sigmaVertical = 0;
+    int iterations = 0;
+    JqDomain::Gnss::SevenParameters sevenParameters;
+};
+
+/// The free network has the redundancy and the sigma0 that a screening builds on.
+bool HasEstimableScale(const JqDomain::Gnss::AdjustmentResult& freeResult);
+
+/// Estimates how precise the controls of `input` are: fits the free network onto them with seven
+/// parameters, takes its covariance as known, estimates one horizontal and one vertical variance
+/// and lowers the weight of controls whose standardized residual exceeds 3. `entries` must hold
+/// every id of the input, and receive the outcome.
+///
+/// Throws the user's message. When the controls' errors can't be told from the network's,
+/// `refusal` (if given) receives the message instead, and all weights become 0.
+ScreeningFit ScreenSevenParameters(const JqDomain::Gnss::Project& project,
+                                   const JqDomain::Gnss::AdjustmentResult& freeResult,
+                                   const JqDomain::Gnss::ScreeningInput& input,
+                                   std::vector<JqDomain::Gnss::ControlScreeningEntry>& entries,
+                                   const AdjustmentCallbacks& callbacks,
+                                   std::string* refusal = nullptr);
+
+/// The entry of a control for which no weight could be estimated.
+JqDomain::Gnss::ControlScreeningEntry UnweightedEntry(const std::string& name,
+                                                      bool automaticWeight);
+
+} // namespace JqAlgorithm::Gnss

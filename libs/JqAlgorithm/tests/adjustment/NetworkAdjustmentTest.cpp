@@ -1,0 +1,286 @@
+#include "NetworkFixtures.h"
+#include "gnss/adjustment/AdjustmentInput.h"
+#include "gnss/quality/CoordinateListings.h"
+
+#include <functional>
+
+TEST(NetworkAdjustment, ExampleTriangleComesOut)
+{
+    const auto free = RunConstrainedAdjustment(ExampleTriangle(), Mode::Free);
+    ASSERT_TRUE(free.valid) << free.message;
+    EXPECT_THAT(free.baselines[0].residual, Near({0.01, 0, 0}, 1e-9));
+    EXPECT_THAT(free.baselines[1].residual, Near({0.01, 0, 0}, 1e-9));
+    EXPECT_THAT(free.baselines[2].residual, Near({-0.01, 0, 0}, 1e-9));
+    EXPECT_NEAR(free.sigma0, 1, 1e-7);
+    EXPECT_EQ(free.unknownCount, 6);
+    EXPECT_EQ(free.datumText, "全网三平移内约束（A 仅作成果定位）");
+    // The corrections 0, +1 and -1 cm sum to zero. On the equator X is up and Y is east.
+    EXPECT_THAT(free.points[1].local, Near({50, 20, 100.01}, 1e-8));
+    // χ²(3) has its 2.3 % and 97.7 % points at 0.2036 and 9.531; the reference factor is 10.
+    EXPECT_NEAR(free.chiSquare.statistic, 0.03, 1e-8);
+    EXPECT_FALSE(free.chiSquare.passed);
+    EXPECT_NEAR(free.chiSquare.suggestedReferenceFactor, std::sqrt(3 / 4.8675), 1e-3);
+    EXPECT_NEAR(free.baselines[0].maxStandardizedResidual, std::sqrt(4.8675), 1e-3);
+
+    const auto weighted = RunConstrainedAdjustment(ExampleTriangle(), Mode::Weighted);
+    ASSERT_TRUE(weighted.valid) << weighted.message;
+    const AdjustedPoint& a = weighted.points[0];
+    EXPECT_THAT(a.xyz, Near({6378137, 0, 0}, 1e-8));
+    EXPECT_THAT((Triple{a.sigmaEast, a.sigmaNorth, a.sigmaUp}), Near({0.03, 0.03, 0.04}, 1e-7));
+    EXPECT_THAT(weighted.baselines[2].freeResidual, Near({-0.01, 0, 0}, 1e-9));
+    EXPECT_EQ(weighted.controlWeights.at(0).precisionSource, "人工设置");
+    EXPECT_FALSE(weighted.autoWeighted);
+    ASSERT_TRUE(weighted.freeResult);
+    EXPECT_EQ(weighted.freeResult->rawQuality, weighted.rawQuality);
+}
+
+TEST(NetworkAdjustment, FreeNetworkMovesItsReferencePointToo)
+{
+    Project project = ExampleTriangle();
+    project.referencePoint = "B"; // A, C and D then need corrections of -1, +1 and +1 cm
+    project.baselines.push_back(MakeBaseline("C", "D", {10, 0, 0}));
+    const auto result = RunNetworkAdjustment(project, Mode::Free);
+    EXPECT_THAT(result.points.at(1).xyz, Near({6378137 - 0.01 / 4, 0, 0}, 1e-8));
+}
+
+TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
+{
+    const auto onPlane = [](Project& p) {
+        p.projection = JqDomain::MakeGaussProjectionSettings(0, 0);
+        p.controls[0].hasTarget = p.controls[0].targetHorizontal = true;
+        p.controls[0].target = {0, 500000, 0};
+    };
+    const struct {
+        Mode mode;
+        std::function<void(Project&)> spoil;
+        const char* message;
+    } cases[] = {
+        {Mode::Free,
+         [](Project& p) {
+             p.baselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}));
+         },
+         "基线网络不连通，请分别处理子网或恢复连接基线"},
+        {Mode::Rigid, [](Project& p) { p.baselines[1].covariance[1] = 1.1e-4; },
+         "基线协方差必须正定：BC"},
+        {Mode::Free, [](Project& p) { p.baselines[1].covariance[5] = 0; },
+         "基线协方差必须正定：BC"},
+        {Mode::Free, [](Project& p) { p.baselines[1].id = "AB"; }, "基线编号重复：AB"},
+        {Mode::Free, [](Project& p) { p.baselines[0].delta[2] = NAN; },
+         "基线向量包含非有限数值：AB"},
+        {Mode::Free, [](Project& p) { p.baselines.clear(); }, "没有参与计算的基线"},
+        {Mode::Free, [](Project& p) { p.referencePoint = "Z"; }, "基准点不在当前参与计算的网络中"},
+        {Mode::Free, [](Project& p) { p.qualityGrade = "四等"; },
+         "质量等级与所选规范不匹配，请重新选择"},
+        {Mode::Free,
+         [](Project& p) {
+             p.controls[0].coordinate = {34e4, 5e5, 20};
+         },
+         "控制点必须采用米制地心 XYZ：A"},
+        {Mode::Free, [](Project& p) { p.controls[0].use = Use(-1); }, "控制点使用方式无效：A"},
+        {Mode(4), [](Project&) {}, "未知平差模式"},
+        {Mode::Rigid, [](Project& p) { p.controls[0].vertical = false; },
+         "约束不足或网形病态，无法唯一确定全部点位分量"},
+        {Mode::Weighted, [](Project& p) { p.controls[0].horizontal = false; },
+         "约束不足或网形病态，无法唯一确定全部点位分量"},
+        {Mode::TwoDimensional, onPlane, "约束不足或网形病态，无法唯一确定全部点位分量"},
+        {Mode::TwoDimensional, [&](Project& p) { onPlane(p), p.controls[0].targetVertical = true; },
+         "目标高程约束需要设置高程异常或高程拟合：A"},
+        {Mode::TwoDimensional, [](Project&) {}, "请先在工程设置中填写目标投影参数"},
+        {Mode::Rigid, [](Project& p) { p.baselines.pop_back(), p.controls[0].vertical = false; },
+         "观测不足，无法确定所有点位分量"},
+        {Mode::Weighted, [](Project& p) { p.controls[0].horizontalSigma = 0; },
+         "带权控制点精度尚未填写：A"},
+        {Mode::Weighted, [](Project& p) { p.controls[0].use = Use::Check; },
+         "没有参与约束的控制点，检查点不会参与定基准"},
+        {Mode::Weighted, [](Project& p) { p.controls[0].use = Use::Check, p.hasReference = false; },
+         "约束平差需要至少一个有效控制点作为地心坐标初值"},
+        {Mode::Weighted,
+         [](Project& p) { p.baselines.pop_back(), p.controls[0].automaticWeight = true; },
+         "自由网缺少可估计的验后尺度，不能自动定权；请补充冗余观测或手工设置控制点精度"},
+        {Mode::Weighted,
+         [](Project& p) { p.baselines[2].delta[0] += 1, p.controls[0].automaticWeight = true; },
+         "自由网基线或闭合检核超限，先核查观测再自动估权：AB"},
+    };
+    for (const auto& c : cases) {
+        Project project = ExampleTriangle();
+        c.spoil(project);
+        const auto result = RunConstrainedAdjustment(project, c.mode);
+        EXPECT_EQ(result.message, c.message);
+        EXPECT_FALSE(result.valid || result.canceled) << c.message;
+        EXPECT_TRUE(result.points.empty() && result.baselines.empty()) << c.message;
+    }
+}
+
+TEST(NetworkAdjustment, FindsTheMissingHeightInALargeNetworkToo)
+{
+    SimulatedNetwork network({.rows = 30, .columns = 30});
+    network.AddControl("P450", Use::Fixed).vertical = false;
+    EXPECT_EQ(RunNetworkAdjustment(network.project, Mode::Rigid).message,
+              "约束不足或网形病态，无法唯一确定全部点位分量");
+}
+
+TEST(NetworkAdjustment, TakesTenThousandPointsAndNoMore)
+{
+    SimulatedNetwork line({.rows = 1, .columns = 10001, .spacing = 10});
+    EXPECT_EQ(RunNetworkAdjustment(line.project, Mode::Free).message,
+              "首版单工程上限为一万点、二十万条基线，请分网处理");
+    line.project.baselines.back().enabled = false;
+    const auto result = RunNetworkAdjustment(line.project, Mode::Free);
+    ASSERT_TRUE(result.valid) << result.message;
+    EXPECT_EQ(result.points.size(), 10000u);
+}
+
+TEST(NetworkAdjustment, OneBaselineWithoutAPositionIsRelativeAndUntested)
+{
+    Project project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    project.baselines = {MakeBaseline("B", "A", {100, 50, 20})};
+    const auto result = RunConstrainedAdjustment(project, Mode::Free);
+    ASSERT_TRUE(result.valid) << result.message;
+    EXPECT_FALSE(result.positioned || result.points[1].hasPlane || result.points[1].precisionValid);
+    EXPECT_THAT(result.points[1].xyz, Near({-100, -50, -20}, 1e-12));
+    EXPECT_EQ(result.chiSquare.note, "网络没有冗余观测，不能计算 χ²");
+    EXPECT_EQ(result.tau.note, "自由度须大于 1");
+    EXPECT_THAT(result.notes,
+                Contains("未提供地心近似基准，本次为相对 XYZ 网，不输出经纬度和绝对高程"));
+    EXPECT_EQ(CoordinateRows(project, &result).at(0).source, "自由网（相对坐标）");
+
+    project.approximateStations = {{"A", {30, 114, 50}, ""}};
+    const auto positioned = RunConstrainedAdjustment(project, Mode::Free);
+    EXPECT_THAT(positioned.points.at(0).geodetic, Near({30, 114, 50}, 1e-7));
+    EXPECT_NEAR(positioned.points[0].plane[1], 500000, 1e-6);
+}
+
+TEST(NetworkAdjustment, WithEveryPointHeldTheResidualsAreTheMisclosures)
+{
+    SimulatedNetwork network({.rows = 2, .columns = 2, .noiseFactor = 0});
+    for (const auto& [name, xyz] : network.truth)
+        network.AddControl(name, Use::Fixed);
+    network.project.baselines[0].delta[1] += 0.2;
+    const auto result = RunConstrainedAdjustment(network.project, Mode::Rigid);
+    ASSERT_TRUE(result.valid) << result.message;
+    EXPECT_EQ(result.unknownCount, 0);
+    EXPECT_EQ(result.weakestPoint, "");
+    EXPECT_THAT(result.baselines[0].residual, Near({0, -0.2, 0}, 1e-8));
+    EXPECT_THAT(
+        result.baselines[0].checkValues,
+        Near(result.baselines[0].residual - result.freeResult->baselines[0].residual, 1e-12));
+    EXPECT_TRUE(result.baselines[0].componentExceeded[1]);
+}
+
+TEST(NetworkAdjustment, SpurStaysUntestableUnderAVeryWeakDatum)
+{
+    SimulatedNetwork network({.sigmaHorizontal = 0.0002, .sigmaVertical = 0.0004});
+    for (int i = 0; i < 9; ++i) {
+        const std::string spur = "S" + network.Name(i);
+        network.truth[spur] = network.truth[network.Name(i)] + Triple{50, 50, 50};
+        network.AddBaseline(spur, network.Name(i));
+    }
+    auto& control = network.AddControl("P1", Use::Weighted);
+    control.horizontalSigma = control.verticalSigma = 10;
+    EXPECT_EQ(RunNetworkAdjustment(network.project, Mode::Weighted).tau.testableComponents, 3 * 16);
+}
+
+TEST(NetworkAdjustment, ComponentLimitGrowsWithTheLength)
+{
+    Project project;
+    project.baselines = {MakeBaseline("A", "B", {10000, 0, 0}, 1),
+                         MakeBaseline("A", "B", {10000, 0.1, 0.08}, 2)};
+    const auto result = RunNetworkAdjustment(project, Mode::Free);
+    EXPECT_NEAR(result.baselines.at(0).checkLimit, 0.042426, 1e-6);
+    EXPECT_THAT(result.baselines[0].componentExceeded, ElementsAre(false, true, false));
+    EXPECT_EQ(result.exceededBaselines, 2);
+}
+
+TEST(NetworkAdjustment, CancelAtAnyMomentLeavesNoResult)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    for (const char* name : {"P1", "P3", "P5", "P7", "P9"}) {
+        auto& control = network.AddTarget(name);
+        control.coordinate = control.coordinate + network.Draw(0.02, 0.02);
+        control.automaticWeight = true;
+    }
+    for (const Mode mode : {Mode::Free, Mode::Weighted, Mode::Rigid, Mode::TwoDimensional}) {
+        int asked = 0;
+        std::vector<int> percents;
+        const auto whole =
+            RunConstrainedAdjustment(network.project, mode,
+                                     {[&] { return ++asked < 0; },
+                                      [&](int p, const std::string&) { percents.push_back(p); }});
+        ASSERT_TRUE(whole.valid) << whole.message;
+        EXPECT_TRUE(std::ranges::is_sorted(percents));
+        EXPECT_EQ(percents.back(), 100);
+        for (int moment = 0; moment < asked; ++moment) {
+            int now = 0;
+            const auto result =
+                RunConstrainedAdjustment(network.project, mode, {[&] { return now++ >= moment; }});
+            ASSERT_TRUE(result.canceled && !result.valid && result.points.empty()) << moment;
+            ASSERT_EQ(result.message, "已取消平差");
+        }
+    }
+}
+
+TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
+{
+    SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    project.projection.hasHeightAnomaly = true;
+    project.projection.sevenForward = {.CX = 90, .CY = -60, .CZ = 40, .RZ = 1e-5};
+    project.hasReference = false;
+    network.AddTarget("P1").use = Use::Excluded;
+    network.AddTarget("P9", {0.07, 0.07, 0}).use = Use::Excluded;
+    const std::string note = "未约束高程，二维成果的高程不可使用";
+
+    const auto flat = RunConstrainedAdjustment(project, Mode::TwoDimensional);
+    ASSERT_TRUE(flat.valid) << flat.message;
+    const AdjustedPoint& middle = Named(flat.points, "P5");
+    EXPECT_GT(std::abs(middle.plane[2] - network.TruePlane("P5")[2]), 50);
+    EXPECT_NEAR(middle.plane[0], network.TruePlane("P5")[0] + 0.035, 0.02);
+    EXPECT_TRUE(middle.hasPlane && !middle.hasHeight);
+    EXPECT_THAT(flat.notes, Contains(note));
+    EXPECT_FALSE(CoordinateRows(project, &flat).at(0).heightUsable);
+    EXPECT_EQ(flat.datumText, "目标投影坐标平面固定约束；应用四参数；正常高采用工程常量 h-H");
+
+    project.controls[0].targetVertical = true;
+    const auto held = RunConstrainedAdjustment(project, Mode::TwoDimensional);
+    ASSERT_TRUE(held.valid) << held.message;
+    EXPECT_THAT(held.points[0].plane, Near(project.controls[0].target, 1e-6));
+    EXPECT_TRUE(Named(held.points, "P5").hasHeight);
+    EXPECT_NEAR(Named(held.points, "P5").plane[2], network.TruePlane("P5")[2], 0.03);
+    EXPECT_THAT(held.notes, Not(Contains(note)));
+    EXPECT_EQ(held.targetResiduals.size(), 2u);
+}
+
+TEST(PlaneCoordinates, FitsOfAnotherPlaneAreNotAppliedToTheStandardZone)
+{
+    SimulatedNetwork network({.noiseFactor = 0});
+    auto& own = network.project.projection;
+    const Triple standard =
+        (own = JqDomain::MakeGaussProjectionSettings(114, 0), network.TruePlane("P5"));
+    own.forward = {.CX = 100, .CY = 200, .Ra = 0.001, .Type = 1, .b = 2e-5, .c = 3};
+    const auto middle = [&] {
+        return Named(RunConstrainedAdjustment(network.project, Mode::Free).points, "P5");
+    };
+    EXPECT_THAT(middle().plane, Near(network.TruePlane("P5"), 1e-6));
+
+    own.centralMeridian = 114.5;
+    EXPECT_THAT(middle().plane, Near({standard[0], standard[1], network.TruePlane("P5")[2]}, 1e-6));
+    EXPECT_TRUE(middle().hasHeight);
+
+    own.centralMeridian = 90; // too far away for the project's own plane
+    EXPECT_THAT(middle().plane, Near(standard, 1e-6));
+    EXPECT_FALSE(middle().hasHeight);
+}
+
+TEST(AdjustmentInput, ObservationTimesHaveOneSortableForm)
+{
+    for (const char* text : {"2024-02-29T10:00:00", "2000-02-29T23:59:59.123456789"})
+        EXPECT_TRUE(IsValidObservationTime(text)) << text;
+    for (const char* text :
+         {"2023-02-29T10:00:00", "2024-02-29T10:00:00Z", "2024-02-29T10:00:00.",
+          "2024-02-29T10:00:00.50", "2024-02-29 10:00:00", "1979-12-31T10:00:00",
+          "2024-04-31T10:00:00", "2024-01-01T24:00:00", "2024-01-01T10:00:00.1234567891"})
+        EXPECT_FALSE(IsValidObservationTime(text)) << text;
+}

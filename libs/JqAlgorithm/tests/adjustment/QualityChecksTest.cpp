@@ -1,0 +1,262 @@
+#include "gnss/quality/QualityChecks.h"
+#include "NetworkFixtures.h"
+#include "gnss/quality/LoopSearch.h"
+#include "gnss/quality/QualityStandards.h"
+#include "gnss/quality/RawObservationChecks.h"
+#include "gnss/quality/ResultGrading.h"
+
+#include <bit>
+#include <set>
+
+using Kind = QualityCheckKind;
+using Status = QualityStatus;
+
+namespace {
+
+const std::string CapNote = "质量检核达到搜索或结果数量上限，报告只保留部分逐项结果。";
+
+std::vector<QualityCheckItem> ItemsOf(const QualityCheckSet& set, Kind kind)
+{
+    std::vector<QualityCheckItem> items;
+    std::ranges::copy_if(set.items, std::back_inserter(items),
+                         [&](const QualityCheckItem& item) { return item.kind == kind; });
+    return items;
+}
+
+/// Sides of 3, 4 and 5 km that close to `gap` in Z, observed together.
+Project Triangle(double gap)
+{
+    Project project;
+    project.baselines = {MakeBaseline("A", "B", {3000, 0, 0}, 0),
+                         MakeBaseline("B", "C", {0, 4000, 0}, 0),
+                         MakeBaseline("A", "C", {3000, 4000, -gap}, 0)};
+    return project;
+}
+
+/// A point set is a chordless cycle when it hangs together and each has two neighbours in it.
+std::set<unsigned> CyclesByTrial(const std::vector<unsigned>& neighbours)
+{
+    std::set<unsigned> cycles;
+    for (unsigned set = 1; set < 1u << neighbours.size(); ++set) {
+        unsigned reached = set & -set;
+        bool twoEach = true;
+        for (std::size_t step = 0; step < neighbours.size() * neighbours.size(); ++step) {
+            const std::size_t point = step % neighbours.size();
+            if (reached >> point & 1) {
+                reached |= neighbours[point] & set;
+                twoEach = twoEach && std::popcount(neighbours[point] & set) == 2;
+            }
+        }
+        if (twoEach && reached == set)
+            cycles.insert(set);
+    }
+    return cycles;
+}
+
+} // namespace
+
+TEST(QualityStandards, RailwayIsHonouredButNotOffered)
+{
+    EXPECT_TRUE(FindQualityStandard("TB10101_2018"));
+    EXPECT_FALSE(FindQualityStandard("gbt18314_2024"));
+    const auto& catalogue = QualityStandardCatalogue();
+    ASSERT_EQ(catalogue.size(), 3u);
+    std::string rows;
+    for (const auto& row : catalogue[2].grades[2].limits)
+        rows += row.label + "=" + row.value + "\n";
+    EXPECT_EQ(rows,
+              "平均边长 (km)=2.000\n固定误差 a (mm)=10.000\n比例误差 b (mm/km)=5.000\n"
+              "最弱边边长相对中误差=1/45000\n复测基线限差=2√2σ\n"
+              "同步环分量/全长相对闭合差=6.000 / 10.000 ppm\n"
+              "异步环分量/全长限差=2√nσ / 2√(3n)σ\n异步环最大边数=10\n无约束平差基线改正数=3σ\n");
+    EXPECT_EQ(catalogue[0].grades[0].limits.back().value, "不适用");
+}
+
+TEST(RawChecks, TellsSessionsRepeatsAndKindsOfLoopApart)
+{
+    Project project = Triangle(0.004);
+    project.baselines.push_back(MakeBaseline("B", "A", {-3000.02, 0.005, 0}, 1));
+    project.baselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}, 1)); // another crew
+    const auto set = CheckRawObservations(project)->checks;
+    EXPECT_EQ(set.sessionCount, 3);
+    ASSERT_EQ(set.items.size(), 3u);
+    const auto& repeat = set.items[0];
+    EXPECT_EQ(repeat.name, "A—B");
+    EXPECT_EQ(repeat.message, "不同时段 S1,S2，共 2 次观测");
+    EXPECT_THAT((Triple{repeat.component1Mm, repeat.component2Mm, repeat.totalMm}),
+                Near({20, 5, 20}, 1e-4));
+    EXPECT_NEAR(repeat.evaluations.at(0).totalLimitMm, 89.44, 0.01);
+    EXPECT_EQ(set.items[1].kind, Kind::SynchronousLoop);
+    EXPECT_EQ(set.items[1].name, "A—B—C");
+    EXPECT_NEAR(set.items[1].component3Mm, 4, 1e-9);
+    EXPECT_EQ(set.items[2].kind, Kind::AsynchronousLoop);
+    EXPECT_THAT(set.items[2].baselineIds, ElementsAre("BA1", "BC", "AC"));
+    EXPECT_NEAR(set.items[2].component1Mm, 20, 1e-6);
+    EXPECT_EQ(set.summary, "D级网：已检核项目未见超限。");
+
+    project.baselines[3] = MakeBaseline("B", "A", {-3000.2, 0, 0});
+    const auto untimed = CheckRawObservations(project)->checks;
+    EXPECT_EQ(StatusOf(untimed.items.at(0)), Status::ExceededProvisional);
+    EXPECT_EQ(untimed.items.at(2).kind, Kind::UndeterminedLoop);
+    EXPECT_EQ(untimed.summary, "D级网：已完成限差比较的项目存在超限；未检核 1 项。");
+
+    project.baselines[3] = MakeBaseline("B", "A", {-3000.2, 0, 0}, 0);
+    EXPECT_TRUE(ItemsOf(CheckRawObservations(project)->checks, Kind::RepeatedBaseline).empty());
+}
+
+TEST(RawChecks, LoopLimitsFollowTheStandard)
+{
+    // The mean side is 4 km, so σ is 41.23 mm at 10 mm + 10 ppm.
+    const struct {
+        const char* standard;
+        const char* grade;
+        bool synchronous;
+        double componentMm, totalMm;
+        Status status;
+    } cases[] = {
+        {"GBT18314_2024", "D", true, 14.28, 24.74, Status::Exceeded},
+        {"GBT18314_2024", "D", false, 214.24, 371.08, Status::Passed},
+        {"GB50026_2020", "四等", false, 142.83, 247.39, Status::Passed},
+        {"CJJT73_2019", "四等", true, 72, 120, Status::Passed},
+        {"TB10101_2018", "四等", true, -1, -1, Status::NotApplicable},
+    };
+    for (const auto& c : cases) {
+        Project project = Triangle(0.02);
+        project.qualityStandard = c.standard;
+        project.qualityGrade = c.grade;
+        if (!c.synchronous)
+            project.baselines[0] = MakeBaseline("A", "B", {3000, 0, 0}, 1);
+        const auto verdict = CheckRawObservations(project)->checks.items.at(0).evaluations.at(0);
+        EXPECT_NEAR(verdict.componentLimitMm, c.componentMm, 0.01) << c.standard;
+        EXPECT_NEAR(verdict.totalLimitMm, c.totalMm, 0.01) << c.standard;
+        EXPECT_EQ(verdict.status, c.status) << c.standard;
+    }
+}
+
+TEST(RawChecks, ReusesWhatItCanAndCountsTheSidesOfALoop)
+{
+    SimulatedNetwork ring({.rows = 1, .columns = 7, .noiseFactor = 0});
+    ring.AddBaseline("P7", "P1");
+    Project& project = ring.project;
+    const auto first = CheckRawObservations(project);
+    EXPECT_EQ(StatusOf(first->checks.items.at(0)), Status::Passed);
+    project.baselines[0].covariance[0] *= 2;
+    EXPECT_EQ(CheckRawObservations(project, first), first);
+    project.qualityStandard = "GBT18314_2024";
+    project.qualityGrade = "B"; // at most six sides
+    EXPECT_EQ(StatusOf(CheckRawObservations(project, first)->checks.items.at(0)), Status::Exceeded);
+    project.baselines[0].enabled = false;
+    EXPECT_TRUE(CheckRawObservations(project, first)->checks.items.empty());
+}
+
+TEST(LoopSearch, FindsExactlyTheChordlessCycles)
+{
+    std::mt19937 random(5);
+    for (int graph = 0; graph < 60; ++graph) {
+        std::vector<std::vector<int>> neighbours(11);
+        std::vector<unsigned> masks(11);
+        for (int a = 0; a < 11; ++a) {
+            for (int b = a + 1; b < 11; ++b) {
+                if (int(random() % 100) >= 20 + graph / 2)
+                    continue;
+                neighbours[a].push_back(b), masks[a] |= 1u << b;
+                neighbours[b].push_back(a), masks[b] |= 1u << a;
+            }
+        }
+        const std::set<unsigned> expected = CyclesByTrial(masks);
+        // One loop too few forces the search by rising length, which ends on the last cycle.
+        for (std::size_t missing = 0; missing < 2 && missing <= expected.size(); ++missing) {
+            const auto found = FindChordlessCycles(neighbours, [](const Cycle&) { return 1; },
+                                                   expected.size() - missing, {});
+            std::set<unsigned> sets;
+            for (const Cycle& cycle : found.cycles) {
+                unsigned set = 0;
+                for (const int point : cycle)
+                    set |= 1u << point;
+                sets.insert(set);
+            }
+            EXPECT_EQ(sets, expected);
+            EXPECT_EQ(found.cycles.size(), expected.size());
+            EXPECT_EQ(found.complete, missing == 0);
+        }
+    }
+}
+
+TEST(RawChecks, EveryTriangleOfALargeNetworkIsChecked)
+{
+    for (const int side : {7, 8, 30}) {
+        const SimulatedNetwork network({.rows = side, .columns = side});
+        const auto set = RunNetworkAdjustment(network.project, Mode::Free).qualityChecks;
+        const auto loops = ItemsOf(set, Kind::AsynchronousLoop);
+        EXPECT_EQ(std::ranges::count(loops, 3, &QualityCheckItem::count),
+                  2 * (side - 1) * (side - 1));
+        EXPECT_LE(loops.size(), 20000u);
+        EXPECT_EQ(set.summary, "四等网：检核未完成（达到搜索或结果数量上限）。");
+        EXPECT_EQ(std::ranges::count(set.notes, CapNote), 1);
+    }
+}
+
+TEST(QualitySummary, CountsABaselineByItsWorstCheck)
+{
+    const QualityGrade& grade = QualityStandardTable()[0].grades[2];
+    QualityCheckSet set;
+    const std::pair<const char*, Status> checks[] = {
+        {"a", Status::Passed},       {"a", Status::NotApplicable},       {"b", Status::Passed},
+        {"b", Status::NotChecked},   {"c", Status::ExceededProvisional}, {"c", Status::NotChecked},
+        {"d", Status::NotApplicable}};
+    QualityCheckItem item;
+    item.kind = Kind::FreeCorrection;
+    item.evaluations = {NewEvaluation(grade)};
+    for (const auto& [name, status] : checks) {
+        item.name = name;
+        item.evaluations[0].status = status;
+        AppendCheckItem(set, item);
+    }
+    SummarizeChecks(set, grade);
+    const auto& count = set.categoryCounts.at(0);
+    EXPECT_THAT((std::array{count.total, count.passed, count.failed, count.notChecked}),
+                ElementsAre(4, 1, 1, 2));
+    while (AppendCheckItem(set, item)) {
+    }
+    EXPECT_EQ(set.items.size(), 50000u);
+    EXPECT_FALSE(set.complete);
+}
+
+TEST(ResultGrading, FollowsTheStandardWithoutANewAdjustment)
+{
+    SimulatedNetwork network({.rows = 2, .columns = 2});
+    Project& project = network.project;
+    network.AddControl("P1", Use::Fixed);
+    network.AddControl("P2", Use::Fixed, {0.1, 0, 0}).vertical = false;
+    const auto result = RunConstrainedAdjustment(project, Mode::Rigid);
+    ASSERT_TRUE(result.valid) << result.message;
+    const auto verdict = [&](Kind kind, const char* name) {
+        return Named(ItemsOf(RecheckAdjustmentResult(project, result), kind), name)
+            .evaluations.at(0);
+    };
+    const double length = result.baselines[0].adjustedLength;
+    EXPECT_EQ(ItemsOf(result.qualityChecks, Kind::ConstraintDifference).size(), 5u);
+    EXPECT_EQ(verdict(Kind::PointPrecision, "P3").status, Status::NotApplicable);
+    EXPECT_NEAR(verdict(Kind::BaselinePrecision, "P1-P2").lengthErrorLimitMm, length / 40, 1e-9);
+    EXPECT_EQ(verdict(Kind::FreeCorrection, "P1-P2").status, Status::Passed);
+    EXPECT_EQ(verdict(Kind::ConstraintDifference, "P1-P2").status, Status::Exceeded);
+    EXPECT_NEAR(verdict(Kind::ConstraintDifference, "P1-P2").componentLimitMm,
+                2 * std::hypot(10, length / 100), 0.01);
+
+    project.qualityStandard = "GBT18314_2024";
+    project.qualityGrade = "B";
+    EXPECT_EQ(verdict(Kind::PointPrecision, "P1").status, Status::NotApplicable);
+    EXPECT_EQ(verdict(Kind::PointPrecision, "P2").horizontalLimitMm, -1);
+    EXPECT_EQ(verdict(Kind::PointPrecision, "P3").status, Status::ExceededProvisional);
+    EXPECT_EQ(verdict(Kind::FreeCorrection, "P1-P2").status, Status::NotApplicable);
+    EXPECT_EQ(verdict(Kind::ConstraintDifference, "P1-P2").status, Status::NotChecked);
+
+    std::swap(project.baselines[0], project.baselines[1]);
+    EXPECT_EQ(ErrorOf([&] { RecheckAdjustmentResult(project, result); }),
+              "基线成果与当前观测顺序不匹配");
+    project.baselines[0].enabled = false;
+    EXPECT_EQ(ErrorOf([&] { RecheckAdjustmentResult(project, result); }),
+              "观测数据与平差成果不匹配，需要重新平差");
+    EXPECT_EQ(ErrorOf([&] { QualityChecksFor(project, *result.rawQuality, &result); }),
+              "检核展示与平差基线不匹配");
+}
