@@ -158,7 +158,7 @@ void AttachQualityChecks(const Project& project, const SharedQuality& previousQu
     result.qualityChecks =
         GradeAdjustmentResult(project, *result.rawQuality, result, callbacks.cancel);
     StopIfCanceled(callbacks.cancel);
-    result.baselineGeometry = BaselineGeometry(project);
+    result.baselineGeometry = BaselineGeometry(project, callbacks.cancel);
 }
 
 } // namespace JqAlgorithm::Gnss

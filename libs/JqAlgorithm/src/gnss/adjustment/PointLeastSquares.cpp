@@ -65,6 +65,13 @@ struct Reflection {
     double tau;
 };
 
+/// For loops over the columns of a front, which in a dense network holds a hundred megabytes.
+void PollCancel(Index step, const CancelCallback& cancel)
+{
+    if (step % 64 == 63)
+        StopIfCanceled(cancel);
+}
+
 std::vector<int> MinimumDegreePositions(int pointCount, const std::vector<PointEquation>& equations)
 {
     std::vector<Eigen::Triplet<float>> entries;
@@ -108,7 +115,7 @@ std::vector<Front> PlanFronts(std::vector<std::vector<int>> later, const CancelC
     return fronts;
 }
 
-Staircase Stack(const Front& front, const std::vector<Rows>& parts)
+Staircase Stack(const Front& front, const std::vector<Rows>& parts, const CancelCallback& cancel)
 {
     const auto frontColumn = [&](const Rows& part, Index column) {
         return front.ColumnOf(part.positions[column / 3]) + column % 3;
@@ -119,8 +126,13 @@ Staircase Stack(const Front& front, const std::vector<Rows>& parts)
             ++nextRow[frontColumn(part, start) + 1];
     }
     std::partial_sum(nextRow.begin(), nextRow.end(), nextRow.begin());
-    Staircase stack{MatrixXd::Zero(nextRow.back(), front.Columns() + 1),
+    Staircase stack{MatrixXd(nextRow.back(), front.Columns() + 1),
                     {nextRow.begin() + 1, nextRow.end()}};
+
+    for (Index column = 0; column <= front.Columns(); ++column) {
+        PollCancel(column, cancel);
+        stack.values.col(column).setZero();
+    }
 
     std::vector<Index> rows;
     for (const Rows& part : parts) {
@@ -129,6 +141,7 @@ Staircase Stack(const Front& front, const std::vector<Rows>& parts)
             rows.push_back(nextRow[frontColumn(part, start)]++);
         const Index right = part.values.cols() - 1;
         for (Index column = 0; column <= right; ++column) {
+            PollCancel(column, cancel);
             const Index target = column < right ? frontColumn(part, column) : front.Columns();
             for (std::size_t row = 0; row < rows.size() && part.starts[row] <= column; ++row)
                 stack.values(rows[row], target) = part.values(Index(row), column);
@@ -185,8 +198,10 @@ std::vector<Index> Triangularise(Staircase& stack, const CancelCallback& cancel)
             if (reflection.tau != 0)
                 panel.push_back(reflection);
         }
-        for (Index column = end; column <= columns; ++column)
+        for (Index column = end; column <= columns; ++column) {
+            PollCancel(column, cancel);
             Reflect(stack.values, panel, column);
+        }
     }
     return starts;
 }
@@ -253,7 +268,7 @@ struct PointLeastSquares::Impl {
     void SolveUpper(MatrixXd& x) const;
     void SolveLower(MatrixXd& x) const;
     void CheckSolution(const std::vector<PointEquation>& equations) const;
-    MatrixXd LaterCofactors(const Front& front) const;
+    MatrixXd LaterCofactors(const Front& front, const CancelCallback& cancel) const;
 
     Triple ScaledSolution(int point) const
     {
@@ -314,7 +329,7 @@ void PointLeastSquares::Impl::Factorise(const std::vector<PointEquation>& equati
     solution.resize(3 * Index(scale.size()), 1);
     for (std::size_t f = 0; f < fronts.size(); ++f) {
         Front& front = fronts[f];
-        Staircase stack = Stack(front, std::exchange(waiting[f], {}));
+        Staircase stack = Stack(front, std::exchange(waiting[f], {}), cancel);
         const std::vector<Index> starts = Triangularise(stack, cancel);
         const Index own = front.Own();
         Require(Index(starts.size()) >= own && starts[own - 1] == own - 1 &&
@@ -392,12 +407,13 @@ void PointLeastSquares::Impl::CheckSolution(const std::vector<PointEquation>& eq
 }
 
 /// Q among the later points of a front. The fronts of those points hold all of it.
-MatrixXd PointLeastSquares::Impl::LaterCofactors(const Front& front) const
+MatrixXd PointLeastSquares::Impl::LaterCofactors(const Front& front, const CancelCallback& cancel) const
 {
     const int* later = front.positions.data() + front.ownPoints;
     const Index count = front.Later() / 3;
     MatrixXd q(3 * count, 3 * count);
     for (Index i = 0; i < count; ++i) {
+        PollCancel(i, cancel);
         const Front& source = fronts[frontAt[later[i]]];
         const Index row = source.ColumnOf(later[i]);
         Index at = row / 3;
@@ -444,7 +460,7 @@ void PointLeastSquares::ComputeCofactors(const CancelCallback& cancel)
         MatrixXd inverse = MatrixXd::Identity(own, own);
         front->factor.leftCols(own).triangularView<Eigen::Upper>().solveInPlace(inverse);
         const MatrixXd coupling = inverse * front->factor.rightCols(later);
-        const MatrixXd laterCofactors = m->LaterCofactors(*front);
+        const MatrixXd laterCofactors = m->LaterCofactors(*front, cancel);
 
         MatrixXd& q = front->cofactor;
         q.setZero(own, own + later);

@@ -3,6 +3,7 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
+#include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 
 #include <algorithm>
@@ -195,12 +196,14 @@ Positions ApproximateCoordinates(const Project& project)
     return positions;
 }
 
-std::vector<BaselineGeometryRow> BaselineGeometry(const Project& project)
+std::vector<BaselineGeometryRow> BaselineGeometry(const Project& project, const CancelCallback& cancel)
 {
     const Positions positions = ApproximateCoordinates(project);
     std::vector<BaselineGeometryRow> rows;
-    for (const Baseline& baseline : project.baselines)
+    for (const Baseline& baseline : project.baselines) {
+        StopIfCanceled(cancel);
         rows.push_back(GeometryOf(baseline, positions, project.sourceEllipsoid));
+    }
     return rows;
 }
 

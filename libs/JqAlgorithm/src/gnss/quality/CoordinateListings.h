@@ -2,6 +2,7 @@
 
 #include "gnss/AdjustmentRecords.h"
 #include "gnss/Project.h"
+#include "jobs/Progress.h"
 
 #include <map>
 #include <optional>
@@ -16,7 +17,7 @@ ApproximateCoordinates(const JqDomain::Gnss::Project& project);
 
 /// One row for each baseline, enabled or not.
 std::vector<JqDomain::Gnss::BaselineGeometryRow>
-BaselineGeometry(const JqDomain::Gnss::Project& project);
+BaselineGeometry(const JqDomain::Gnss::Project& project, const JqShared::CancelCallback& cancel = {});
 
 /// Every named point in byte order, on the project's own target plane. `result` may be null.
 std::vector<JqDomain::Gnss::CoordinateRow>
