@@ -407,7 +407,8 @@ void PointLeastSquares::Impl::CheckSolution(const std::vector<PointEquation>& eq
 }
 
 /// Q among the later points of a front. The fronts of those points hold all of it.
-MatrixXd PointLeastSquares::Impl::LaterCofactors(const Front& front, const CancelCallback& cancel) const
+MatrixXd PointLeastSquares::Impl::LaterCofactors(const Front& front,
+                                                 const CancelCallback& cancel) const
 {
     const int* later = front.positions.data() + front.ownPoints;
     const Index count = front.Later() / 3;

@@ -196,7 +196,8 @@ Positions ApproximateCoordinates(const Project& project)
     return positions;
 }
 
-std::vector<BaselineGeometryRow> BaselineGeometry(const Project& project, const CancelCallback& cancel)
+std::vector<BaselineGeometryRow> BaselineGeometry(const Project& project,
+                                                  const CancelCallback& cancel)
 {
     const Positions positions = ApproximateCoordinates(project);
     std::vector<BaselineGeometryRow> rows;

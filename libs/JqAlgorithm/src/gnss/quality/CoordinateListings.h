@@ -17,7 +17,8 @@ ApproximateCoordinates(const JqDomain::Gnss::Project& project);
 
 /// One row for each baseline, enabled or not.
 std::vector<JqDomain::Gnss::BaselineGeometryRow>
-BaselineGeometry(const JqDomain::Gnss::Project& project, const JqShared::CancelCallback& cancel = {});
+BaselineGeometry(const JqDomain::Gnss::Project& project,
+                 const JqShared::CancelCallback& cancel = {});
 
 /// Every named point in byte order, on the project's own target plane. `result` may be null.
 std::vector<JqDomain::Gnss::CoordinateRow>
