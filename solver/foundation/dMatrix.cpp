@@ -94,6 +94,22 @@ dMatrix dMatrix::SubMatrix(std::size_t row, std::size_t col, std::size_t rows,
     return result;
 }
 
+void dMatrix::SetSubMatrix(std::size_t row, std::size_t col, const dMatrix& block)
+{
+    if (row + block.m_rows > m_rows || col + block.m_cols > m_cols)
+        ThrowOutOfRange();
+    for (std::size_t i = 0; i < block.m_rows; ++i)
+        std::copy_n(block.Row(i), block.m_cols, Row(row + i) + col);
+}
+
+dMatrix dMatrix::SelectRows(std::span<const int> rows) const
+{
+    dMatrix result(rows.size(), m_cols);
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        result.SetSubMatrix(i, 0, SubMatrix(rows[i], 0, 1, m_cols));
+    return result;
+}
+
 void dMatrix::SetIdentity()
 {
     m_rows = m_cols = std::min(m_rows, m_cols);

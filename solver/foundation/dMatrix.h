@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <stdexcept>
 #include <vector>
 
@@ -37,6 +38,9 @@ public:
 
     dMatrix Transposed() const;
     dMatrix SubMatrix(std::size_t row, std::size_t col, std::size_t rows, std::size_t cols) const;
+    /// Overwrites the elements from (row, col) on.
+    void SetSubMatrix(std::size_t row, std::size_t col, const dMatrix& block);
+    dMatrix SelectRows(std::span<const int> rows) const;
 
     /// Becomes the identity of the smaller of its two sizes.
     void SetIdentity();

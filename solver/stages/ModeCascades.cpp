@@ -1,0 +1,101 @@
+#include "stages/CmbPeriodARSolver.h"
+#include "stages/ModeStates.h"
+#include "stages/StaticSolve.h"
+
+namespace mostrane {
+namespace {
+
+/// The three steps of one mode. Each writes its outcome into the solver's state; a step that a
+/// stop broke off writes nothing.
+class Cascade {
+public:
+    Cascade(StaticSolve& solve, int mode) : m_solve(solve), m_mode(mode), m_states(StatesOf(mode))
+    {
+    }
+
+    /// The last code written, or 0 when a stop broke a step off.
+    int outcome() const { return m_outcome; }
+    bool passedRatioTest() const { return m_passed; }
+
+    bool SolveFloat()
+    {
+        return Report(m_solve.SolveFloat(m_mode), m_states.floatSucceeded, m_states.floatFailed);
+    }
+
+    /// The best integers are tried even when they fail the ratio test: the caller sees the ratio.
+    bool FixAmbiguities()
+    {
+        SolveResultFixed fixed;
+        const bool resolved = !m_solve.IsStopped() && m_solve.ResolveAmbiguities(m_mode, fixed);
+        m_passed = resolved && fixed.ratio > m_solve.config.ratioThreshold;
+        if (!Report(resolved, m_passed ? m_states.ambiguitySucceeded : m_states.ambiguityFailed,
+                    m_states.ambiguityError))
+            return false;
+        return Report(m_solve.SolveFixed(m_mode, std::move(fixed), m_mode == ModeLc),
+                      m_states.fixedSucceeded, m_states.fixedFailed);
+    }
+
+private:
+    bool Report(bool succeeded, int success, int failure)
+    {
+        m_outcome = succeeded ? success : m_solve.IsStopped() ? STATIC_NOT_SOLVED : failure;
+        if (m_outcome != STATIC_NOT_SOLVED)
+            m_solve.state.store(m_outcome, std::memory_order_relaxed);
+        return succeeded;
+    }
+
+    StaticSolve& m_solve;
+    int m_mode;
+    ModeStates m_states;
+    int m_outcome = STATIC_NOT_SOLVED;
+    bool m_passed = false;
+};
+
+} // namespace
+
+int StaticSolve::SolveModeCascade()
+{
+    const int solutionMode = mode;
+    Cascade cascade(*this, solutionMode);
+    if (!cascade.SolveFloat())
+        return cascade.outcome();
+
+    // Over long distances the ionosphere hides the integers of a single frequency.
+    const bool singleFrequency = solutionMode == ModeL1 || solutionMode == ModeL2;
+    if (!singleFrequency ||
+        (roverPosition - basePosition).Length() < config.singleFreqArMaxBaseline)
+        cascade.FixAmbiguities();
+    return cascade.outcome();
+}
+
+int StaticSolve::SolveLcCascade()
+{
+    state = STATIC_LW_FLOAT_FAILED; // until it has succeeded; shows a watcher that it has begun
+    Cascade wideLane(*this, ModeLw);
+    if (!wideLane.SolveFloat())
+        return STATIC_LW_FLOAT_FAILED;
+    wideLane.FixAmbiguities();
+    if (!wideLane.passedRatioTest() || wideLane.outcome() == STATIC_NOT_SOLVED)
+        return wideLane.outcome();
+
+    Cascade ionosphereFree(*this, ModeLc);
+    if (ionosphereFree.SolveFloat())
+        ionosphereFree.FixAmbiguities();
+    return ionosphereFree.outcome();
+}
+
+bool StaticSolve::ResolveAmbiguities(int solutionMode, SolveResultFixed& fixed) const
+{
+    try {
+        CmbPeriodARSolver solver(config.ratioThreshold, equations);
+        const bool resolved = solver.Run();
+        fixed.mode = solutionMode;
+        fixed.ratio = solver.ratio();
+        fixed.ambiguities = solver.Resolved();
+        return resolved;
+    } catch (const kerv::matrix_error&) {
+        return false;
+    }
+}
+
+} // namespace mostrane
