@@ -84,4 +84,12 @@ struct [[nodiscard]] BaselineProcessingResult {
     TemporaryPathHandle directory; // keeps directoryPath, locked
 };
 
+/// The verdict on one baseline by itself, without repeated baselines and loops.
+struct BaselineQualityAssessment {
+    std::string status; // "合格", "不合格" or "待检核"
+    std::string message;
+    bool qualified = false;
+    bool failed = false;
+};
+
 } // namespace JqDomain::Gnss

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 namespace JqDomain::Gnss {
 
 /// One epoch of a kinematic solution, as its file has it.
@@ -9,6 +12,15 @@ struct TrajectoryEpoch {
     double x = 0;
     double y = 0;
     double z = 0;
+};
+
+/// A rover's way for display: x, y and z are north, east and height on the project's target plane.
+struct PpkTrajectory {
+    std::string taskId;
+    std::string roverFileId;
+    std::string roverFileName;
+    std::vector<TrajectoryEpoch> epochs;
+    std::string error; // why there are no epochs
 };
 
 } // namespace JqDomain::Gnss

@@ -1,6 +1,6 @@
 #include "gnss/observations/ObservationFileReader.h"
 
-#include "Errors.h"
+#include "files/Sha256Digest.h"
 #include "gnss/GpsTime.h"
 #include "gnss/observations/GnsFileReader.h"
 #include "gnss/observations/HcnFileReader.h"
@@ -8,10 +8,6 @@
 
 #include <QFileInfo>
 #include <QUuid>
-
-#include <openssl/evp.h>
-
-#include <memory>
 
 namespace JqIO::Gnss {
 namespace {
@@ -32,30 +28,6 @@ Format RecognizeFormat(const QFileInfo& info)
         return Format::Hcn;
     return Format::Rinex;
 }
-
-/// Qt's own SHA-256 doesn't use the processor's instructions for it, and would take most of the
-/// time of an import.
-class Sha256 {
-public:
-    Sha256() { Check(m_context && EVP_DigestInit_ex(m_context.get(), EVP_sha256(), nullptr)); }
-
-    void Add(const char* bytes, std::size_t count)
-    {
-        Check(EVP_DigestUpdate(m_context.get(), bytes, count));
-    }
-
-    std::string HexDigest()
-    {
-        unsigned char digest[32];
-        Check(EVP_DigestFinal_ex(m_context.get(), digest, nullptr));
-        return QByteArrayView(digest, sizeof digest).toByteArray().toHex().toStdString();
-    }
-
-private:
-    static void Check(bool done) { Require(done, "无法计算文件指纹"); }
-
-    std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> m_context{EVP_MD_CTX_new(), EVP_MD_CTX_free};
-};
 
 } // namespace
 
@@ -99,7 +71,7 @@ std::string ComputeFileFingerprint(const std::string& path, const std::function<
     const ImportControl control(canceled, {});
     const qint64 size = std::max<qint64>(file.size(), 1);
     QByteArray chunk(1024 * 1024, Qt::Uninitialized);
-    Sha256 hash;
+    Sha256Digest hash;
     for (;;) {
         control.ThrowIfCanceled();
         const qint64 count = file.read(chunk.data(), chunk.size());
@@ -107,7 +79,7 @@ std::string ComputeFileFingerprint(const std::string& path, const std::function<
             return {};
         if (count == 0)
             return hash.HexDigest();
-        hash.Add(chunk.constData(), std::size_t(count));
+        hash.Add({chunk.constData(), count});
         if (progress)
             progress(int(std::min<qint64>(file.pos() * 100 / size, 100)));
     }

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "gnss/Project.h"
+
+#include <set>
+#include <string>
+#include <string_view>
+
+// What all work on baseline tasks shares. Pointers that are returned point into the project.
+namespace JqAlgorithm::Gnss {
+
+/// Null when there is none. Both search linearly: a loop over many ids wants a NameIndex.
+const JqDomain::Gnss::ObservationFile* FindObservationFile(const JqDomain::Gnss::Project& project,
+                                                           std::string_view id);
+const JqDomain::Gnss::BaselineTask* FindBaselineTask(const JqDomain::Gnss::Project& project,
+                                                     std::string_view id);
+JqDomain::Gnss::BaselineTask* FindBaselineTask(JqDomain::Gnss::Project& project,
+                                               std::string_view id);
+
+bool IsStaticObservation(const JqDomain::Gnss::ObservationFile& file);
+
+/// A kinematic file, or a record point of one.
+bool IsKinematicObservation(const JqDomain::Gnss::ObservationFile& file);
+
+/// A receiver's own HCN or GNS file, as opposed to RINEX and RTCM.
+bool IsReceiverFile(const JqDomain::Gnss::ObservationFile& file);
+
+/// The file as seen from its occupation `recordIndex`, counted from 1: that point's name, period,
+/// position and heights, and no occupations. A plain copy when there is no such occupation.
+JqDomain::Gnss::ObservationFile
+ObservationForRecordPoint(const JqDomain::Gnss::ObservationFile& file, int recordIndex);
+
+/// "G01-K1_2405010807_记录3": the stations, the start minute in UTC, and the rover's record point
+/// if it is one. Enters the id in `usedIds`; throws when it is there already.
+std::string MakeBaselineTaskId(const JqDomain::Gnss::ObservationFile& base,
+                               const JqDomain::Gnss::ObservationFile& rover, double startGps,
+                               std::set<std::string>& usedIds);
+
+inline bool HasCurrentResult(const JqDomain::Gnss::BaselineTask& task)
+{
+    return task.hasResult && task.current;
+}
+
+/// For a task whose inputs have changed. Its result stays, but no longer counts.
+void MarkTaskOutdated(JqDomain::Gnss::BaselineTask& task);
+
+} // namespace JqAlgorithm::Gnss

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "gnss/Project.h"
+
+#include <string>
+#include <vector>
+
+// Judges one baseline by itself. Everything here only reads, so any thread may call it.
+namespace JqAlgorithm::Gnss {
+
+/// Every reason not to accept the solution, for the user; none when it is accepted. `strict` adds
+/// what only a processed task can show: enough fixed epochs and satellites.
+std::vector<std::string> CheckBaselineSolution(const JqDomain::Gnss::Project& project,
+                                               const JqDomain::Gnss::Baseline& baseline,
+                                               bool strict);
+
+/// With `requireCurrentTask`, the baseline of a task without a current result fails.
+JqDomain::Gnss::BaselineQualityAssessment
+AssessBaselineQuality(const JqDomain::Gnss::Project& project,
+                      const JqDomain::Gnss::Baseline& baseline, bool requireCurrentTask);
+
+/// The same two, strict and current, for the result of a task that is at hand: no search.
+std::vector<std::string> CheckTaskSolution(const JqDomain::Gnss::Project& project,
+                                           const JqDomain::Gnss::BaselineTask& task);
+JqDomain::Gnss::BaselineQualityAssessment
+AssessTaskQuality(const JqDomain::Gnss::Project& project, const JqDomain::Gnss::BaselineTask& task);
+
+/// Such a solution has a position RMS in place of a phase RMS, and no ratio test.
+bool IsPpkLibrarySolution(const JqDomain::Gnss::Baseline& baseline);
+
+/// The engine that solves all record points of a file in one run.
+inline constexpr char PpkBatchEngine[] = "Jq PPK Batch 1";
+
+bool IsFixedSolution(const JqDomain::Gnss::Baseline& baseline);
+
+/// A continuous trajectory: it never enters the static network.
+inline bool IsTrajectorySolution(const JqDomain::Gnss::Baseline& baseline)
+{
+    return baseline.observationMode == "Kinematic";
+}
+
+/// Finite, with positive leading minors, and fit to weight an observation.
+bool IsUsableCovariance(const JqDomain::Gnss::Covariance& covariance);
+
+} // namespace JqAlgorithm::Gnss

@@ -1,0 +1,172 @@
+#include "gnss/baselines/TaskParticipation.h"
+
+#include "Errors.h"
+#include "gnss/GpsTime.h"
+#include "gnss/ObservedNetwork.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/SolutionAcceptance.h"
+#include "gnss/quality/RawObservationChecks.h"
+#include "gnss/quality/ResultGrading.h"
+#include "text/NumberText.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+struct Participation {
+    bool enabled;
+    std::string reason;
+};
+
+bool FilesFitTask(const BaselineTask& task, const ObservationFile* base,
+                  const ObservationFile* rover)
+{
+    return base && rover && base != rover && base->station == task.from &&
+           (task.recordIndex != 0 || rover->station == task.to);
+}
+
+Participation JudgePeriods(const BaselineTask& task)
+{
+    if (!IsValidGpsPeriod(task.startGps, task.endGps) || task.startGps == task.endGps)
+        return {false, "任务观测时段无效，不自动参与平差"};
+    double start = 0;
+    double end = 0;
+    const bool readable = JqShared::Attempt(nullptr, [&] {
+        start = UtcTextToGpsSeconds(task.result.observationStart);
+        end = UtcTextToGpsSeconds(task.result.observationEnd);
+    });
+    if (!readable || start >= end)
+        return {false, "成果观测时段缺失或无效，不自动参与平差"};
+    if (std::max(start, task.startGps) >= std::min(end, task.endGps))
+        return {false, "成果与任务没有有效共同观测时段，不自动参与平差"};
+    return {true, "自动参与：当前解算成果有效且单条质量合格"};
+}
+
+Participation Decide(const Project& project, const BaselineTask& task,
+                     const NameIndex<ObservationFile>& files)
+{
+    const ObservationFile* rover = files.Find(task.toFile);
+    if (rover && rover->mode == "动态" && task.recordIndex == 0)
+        return {false, "动态轨迹不参与静态网平差"};
+    if (task.adjustmentManual)
+        return {task.adjustmentEnabled,
+                task.adjustmentEnabled ? "人工指定参与平差" : "人工指定不参与平差"};
+    if (!task.hasResult)
+        return {false, "尚无解算成果，不自动参与平差"};
+    if (!task.current)
+        return {false, "解算成果已过期，不自动参与平差"};
+    if (const auto quality = AssessTaskQuality(project, task); !quality.qualified)
+        return {false, "单条质量不合格：" + quality.message};
+    if (!FilesFitTask(task, files.Find(task.fromFile), rover))
+        return {false, "观测来源缺失或与测站不一致，不自动参与平差"};
+    return JudgePeriods(task);
+}
+
+/// In the order of QualityCheckKind.
+constexpr std::array<const char*, 3> NotedCheckNames = {"重复基线", "同步环", "异步环"};
+
+struct Excess {
+    int count = 0;
+    double largestMm = 0;
+};
+using ExcessByKind = std::array<Excess, NotedCheckNames.size()>;
+
+/// An excess that rests on incomplete evidence isn't held against a baseline.
+std::unordered_map<std::string_view, ExcessByKind> CountExcesses(const QualityCheckSet& checks)
+{
+    std::unordered_map<std::string_view, ExcessByKind> excesses;
+    for (const QualityCheckItem& item : checks.items) {
+        const auto kind = std::size_t(item.kind);
+        if (kind >= NotedCheckNames.size() || StatusOf(item) != QualityStatus::Exceeded)
+            continue;
+        for (const std::string& id : item.baselineIds) {
+            Excess& excess = excesses[id][kind];
+            ++excess.count;
+            excess.largestMm = std::max(excess.largestMm, item.totalMm);
+        }
+    }
+    return excesses;
+}
+
+void NoteExcesses(BaselineTask& task, const ExcessByKind& excesses)
+{
+    for (std::size_t kind = 0; kind < excesses.size(); ++kind) {
+        const auto [count, largestMm] = excesses[kind];
+        if (count > 0)
+            task.qualityIssues.push_back(std::string("参与的") + NotedCheckNames[kind] + "有 " +
+                                         std::to_string(count) + " 项超限（最大较差/闭合差 " +
+                                         JqShared::FormatFixedNumber(largestMm, 1) +
+                                         " mm），需联合复核组成基线");
+    }
+}
+
+} // namespace
+
+bool EvaluateAdjustmentParticipation(Project& project)
+{
+    const NameIndex files(project.files, &ObservationFile::id);
+    bool changed = false;
+    for (BaselineTask& task : project.tasks) {
+        auto [enabled, reason] = Decide(project, task, files);
+        changed |= enabled != task.adjustmentEnabled;
+        task.adjustmentEnabled = task.result.enabled = enabled;
+        task.adjustmentReason = std::move(reason);
+    }
+    const NameIndex tasks(project.tasks, &BaselineTask::id);
+    for (Baseline& baseline : project.baselines) {
+        if (const BaselineTask* task = tasks.Find(baseline.id))
+            baseline.enabled = task->adjustmentEnabled;
+    }
+    return changed;
+}
+
+SharedObservationQuality UpdateTaskQualityIssues(Project& project,
+                                                 const SharedObservationQuality& previous)
+{
+    const SharedObservationQuality quality = EvaluateObservationQuality(project, previous);
+    auto excesses = CountExcesses(quality->checks);
+    for (BaselineTask& task : project.tasks) {
+        task.qualityIssues.clear();
+        if (!HasCurrentResult(task))
+            continue;
+        if (!IsTrajectorySolution(task.result))
+            task.qualityIssues = CheckTaskSolution(project, task);
+        NoteExcesses(task, excesses[task.id]);
+        if (!quality->checks.complete)
+            task.qualityIssues.push_back("网络检核组合达到枚举上限，尚未完成全部组合检查");
+        if (task.state == "待复核") // from older projects
+            task.state = "已完成";
+    }
+    return quality;
+}
+
+SharedObservationQuality EvaluateObservationQuality(const Project& project,
+                                                    const SharedObservationQuality& previous)
+{
+    Project checked;
+    checked.qualityStandard = project.qualityStandard;
+    checked.qualityGrade = project.qualityGrade;
+    for (const BaselineTask& task : project.tasks) {
+        if (HasCurrentResult(task) && !IsTrajectorySolution(task.result) &&
+            IsFixedSolution(task.result))
+            checked.baselines.emplace_back(task.result).enabled = true;
+    }
+    const NameIndex tasks(project.tasks, &BaselineTask::id);
+    for (const Baseline& baseline : project.baselines) {
+        if (!tasks.Find(baseline.id))
+            checked.baselines.push_back(baseline);
+    }
+    return CheckRawObservations(checked, previous);
+}
+
+QualityCheckSet ProjectQualityChecks(const Project& project, const ObservationQuality& quality,
+                                     const AdjustmentResult* result)
+{
+    return QualityChecksFor(project, quality, result);
+}
+
+} // namespace JqAlgorithm::Gnss

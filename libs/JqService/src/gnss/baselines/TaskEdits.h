@@ -1,0 +1,29 @@
+#pragma once
+
+#include "gnss/baselines/TaskRebuild.h"
+
+// Each edit returns the reason why it was refused, or an empty text. When it is refused, or its
+// rebuild throws, the project stays as it was. For `previous` see TaskRebuild.h.
+namespace JqService::Gnss {
+
+/// A list that differs from the task's outdates its result.
+[[nodiscard]] std::string
+SetTaskObservationSelections(JqDomain::Gnss::Project& project, const std::string& taskId,
+                             const std::vector<JqDomain::Gnss::ObservationSelection>& selections,
+                             const SharedObservationQuality& previous = {});
+
+/// One operation of ApplySatelliteEdit on a task.
+[[nodiscard]] std::string EditTaskSatellites(JqDomain::Gnss::Project& project,
+                                             const std::string& taskId,
+                                             const std::string& satellite,
+                                             const std::string& operation, double start, double end,
+                                             const SharedObservationQuality& previous = {});
+
+/// Renames a record point of a kinematic file, or with index 0 such a file that has none, in all
+/// that refers to it. Task ids change; results stay current.
+[[nodiscard]] std::string RenameRecordPoint(JqDomain::Gnss::Project& project,
+                                            const std::string& fileId, int recordIndex,
+                                            const std::string& newName,
+                                            const SharedObservationQuality& previous = {});
+
+} // namespace JqService::Gnss

@@ -1,0 +1,93 @@
+#include "gnss/GnssProcessingService.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/ProcessingSettingsCheck.h"
+#include "gnss/baselines/WorkerProcess.h"
+#include "gnss/baselines/WorkerRequest.h"
+#include "gnss/results/ResidualPlotReader.h"
+#include "gnss/store/GnssCacheIO.h"
+#include "gnss/store/ProjectFolder.h"
+#include "text/Utf8.h"
+
+namespace JqService {
+
+using namespace JqAlgorithm::Gnss;
+using namespace JqDomain::Gnss;
+using namespace JqIO::Gnss;
+using JqShared::CancelCallback;
+
+namespace {
+
+constexpr char CanceledText[] = "已取消残差读取";
+
+/// In the run's own folder until a save has filed it.
+QString StoredPlotPath(const Project& project, const BaselineTask& task)
+{
+    if (task.outputKey.empty())
+        return ToQString(task.outputDirectory + "/residual-plot.json");
+    return ProjectFolder(project.projectFilePath)
+        .Path(ToQString("residuals/" + task.outputKey + ".residual-plot.json"));
+}
+
+QJsonObject ArcPlotRequest(const Project& project, const BaselineTask& task)
+{
+    const ObservationFile* base = FindObservationFile(project, task.fromFile);
+    const ObservationFile* rover = FindObservationFile(project, task.toFile);
+    Require(base && rover && !base->cacheId.empty() && !rover->cacheId.empty(),
+            "缺少双站观测缓存，无法生成卫星时段图");
+    QJsonObject request = NewWorkerRequest("observation-plot");
+    AddCacheLocations(request, project);
+    request["taskId"] = ToQString(task.id);
+    request["startGps"] = task.startGps;
+    request["endGps"] = task.endGps;
+    request["interval"] = std::max({IntervalFloor(EffectiveProcessingSettings(project, task)),
+                                    base->interval, rover->interval});
+    request["baseId"] = ToQString(base->cacheId);
+    request["roverId"] = ToQString(rover->cacheId);
+    return request;
+}
+
+BaselineResidualPlot MakeArcPlot(const Project& project, const BaselineTask& task,
+                                 const CancelCallback& cancel)
+{
+    const QJsonObject request = ArcPlotRequest(project, task);
+    Require(!project.workingDirectory.empty() && QDir().mkpath(ToQString(project.workingDirectory)),
+            "无法创建卫星时段图工作目录");
+    const auto view = CreateProjectWorkDirectory(project.workingDirectory, "view-", true);
+    const char* notPrepared = "无法准备卫星时段图请求";
+    WriteRequestFile(ToQString(*view + "/request.json"), request, notPrepared, notPrepared);
+
+    const WorkerAnswer answer = RunWorker({.folder = ToQString(*view),
+                                           .projectFilePath = project.projectFilePath,
+                                           .resultName = "plot.json",
+                                           .cancelGraceMs = 3000,
+                                           .notStartedText = "无法启动卫星时段图读取进程",
+                                           .canceledText = CanceledText,
+                                           .cancel = cancel});
+    Require(answer.exitedCleanly, answer.MessageOr("读取卫星观测时段失败"));
+    BaselineResidualPlot plot = ParseResidualPlot(*view + "/plot.json", cancel);
+    plot.message = task.hasResult ? "上次成果未保存完整残差序列，请重新解算后查看曲线"
+                                  : "尚未解算，可先选择卫星和处理时段";
+    return plot;
+}
+
+} // namespace
+
+BaselineResidualPlot GnssProcessingService::ReadResidualPlot(const Project& project,
+                                                             const std::string& taskId,
+                                                             const CancelCallback& cancel)
+{
+    BaselineResidualPlot plot;
+    (void)JqShared::Attempt(&plot.message, [&] {
+        JqShared::ThrowIfCanceled(cancel, CanceledText);
+        const BaselineTask* task = FindBaselineTask(project, taskId);
+        Require(task, "基线任务不存在");
+        const QString stored = StoredPlotPath(project, *task);
+        plot = !task->outputDirectory.empty() && QFile::exists(stored)
+                   ? ParseResidualPlot(stored.toStdString(), cancel)
+                   : MakeArcPlot(project, *task, cancel);
+    });
+    plot.taskId = taskId;
+    return plot;
+}
+
+} // namespace JqService
