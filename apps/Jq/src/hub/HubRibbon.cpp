@@ -29,6 +29,7 @@ void buildRibbon(HubWindow& hub)
     // 道路测量
 
     // 大疆无人机
+    addDronePage(hub, ribbon);
 
     // 外业数据
 

@@ -31,6 +31,8 @@ QString darkColorFor(const QString& light)
         {"#555555", "#b8b8b8"}, {"#c3d3e6", "#4b4b4b"}, {"#1d4ed8", "#326eaa"},
         {"#f3f7fc", "#181818"}, {"#e8f0fe", "#303f50"}, {"#28527e", "#303030"},
         {"#f7faff", "#262626"}, {"#e1edfc", "#e6e6e6"}, {"#a5dce8", "#245b91"},
+        {"#237804", "#73d13d"}, {"#ad6800", "#e8b339"}, {"#cf1322", "#ff7875"},
+        {"#666666", "#a8a8a8"},
     };
     return table.value(light.toLower(), light);
 }

@@ -1,0 +1,186 @@
+#include "drone/DjiPhotoResultWidget.h"
+
+#include "app/LastDirectory.h"
+#include "drone/DjiPhotoCoordinateWorkflow.h"
+#include "drone/DroneViews.h"
+#include "drone/PhotoInputPanel.h"
+#include "drone/PhotoResultModel.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+#include "jobs/BackgroundJob.h"
+#include "text/Utf8.h"
+
+#include <QDate>
+#include <QHeaderView>
+#include <QLabel>
+#include <QMessageBox>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QTableView>
+
+namespace Jq {
+
+using namespace JqDomain;
+using namespace RoVuzizUi;
+using JqShared::JobControl;
+
+struct DjiPhotoResultWidget::Impl {
+    PhotoInputPanel* inputs = new PhotoInputPanel;
+    QPushButton* start = new QPushButton("开始计算");
+    QPushButton* stop = new QPushButton("停止计算");
+    QPushButton* exportCsv = new QPushButton("导出CSV...");
+    QLabel* status = new QLabel("就绪");
+    QProgressBar* progress = new QProgressBar;
+    QTableView* table = new QTableView;
+    PhotoResultModel* results = new PhotoResultModel(table);
+    JqShared::BackgroundJob job;
+};
+
+DjiPhotoResultWidget::DjiPhotoResultWidget(QWidget* parent)
+    : QWidget(parent), m(std::make_unique<Impl>())
+{
+    auto* settings = panel(column({
+        grow(m->inputs),
+        row({m->start, m->stop, m->exportCsv, Stretch()}),
+    }));
+    settings->layout()->setContentsMargins(0, 0, 6, 0);
+    settings->setMinimumWidth(320);
+    auto* results = panel(column({m->status, m->progress, "照片计算结果", grow(m->table)}));
+    results->layout()->setContentsMargins(6, 0, 0, 0);
+    results->setMinimumWidth(520);
+    setLayout(settingsBesideResults(settings, 350, results));
+
+    setUpPathTable(m->table);
+    m->table->setModel(m->results);
+    m->table->horizontalHeader()->setStretchLastSection(true);
+    m->table->horizontalHeader()->setDefaultSectionSize(80);
+    m->progress->setValue(0);
+    setRunning(false);
+
+    connect(m->inputs, &PhotoInputPanel::logInfo, this, &DjiPhotoResultWidget::logInfo);
+    connect(m->start, &QPushButton::clicked, this, &DjiPhotoResultWidget::onStartCalc);
+    connect(m->stop, &QPushButton::clicked, this, &DjiPhotoResultWidget::onStop);
+    connect(m->exportCsv, &QPushButton::clicked, this, &DjiPhotoResultWidget::onExportCsv);
+}
+
+DjiPhotoResultWidget::~DjiPhotoResultWidget() = default;
+
+void DjiPhotoResultWidget::onStartCalc()
+{
+    const auto request = m->inputs->request();
+    if (request.posFiles.empty())
+        QMessageBox::warning(this, "提示", "请先添加POS成果文件。");
+    else if (request.mrkFiles.empty())
+        QMessageBox::warning(this, "提示", "请添加至少一个MRK文件。");
+    else
+        startCalc(request);
+}
+
+void DjiPhotoResultWidget::startCalc(const DjiPhotoCoordinateRequest& request)
+{
+    setRunning(true);
+    m->results->clear();
+    m->progress->setValue(0);
+    m->status->setText("准备计算…");
+    m->job.start(
+        [this, request](const JobControl& control) {
+            return JqWorkflow::DjiPhotoCoordinateWorkflow().computePhotoCoordinates(
+                request, listenerFor(control), control.canceled);
+        },
+        [this](const DjiPhotoCoordinateResult& result) { onCalcFinished(result); });
+}
+
+/// Made and called on the run's threads; each call is carried over to the page's.
+DjiPhotoRunListener DjiPhotoResultWidget::listenerFor(const JobControl& control)
+{
+    const auto posted = [&control](auto call) {
+        return [&control, call](auto... values) { control.post([=] { call(values...); }); };
+    };
+    return {
+        .postLog = posted([this](const std::string& text, bool isError) { log(text, isError); }),
+        .postProgress =
+            posted([this](int current, int total) { onProgressUpdate(current, total); }),
+        .postStatus =
+            posted([this](const std::string& text) { m->status->setText(ToQString(text)); }),
+        .showHeaders = posted([this](bool geodetic) { m->results->showHeaders(geodetic); }),
+        .appendResultRows = posted([this](const auto& rows) { appendResultRows(rows); }),
+    };
+}
+
+void DjiPhotoResultWidget::onStop()
+{
+    m->stop->setEnabled(false);
+    m->job.cancel();
+}
+
+void DjiPhotoResultWidget::onCalcFinished(const DjiPhotoCoordinateResult& result)
+{
+    setRunning(false);
+    fitColumns();
+    m->exportCsv->setEnabled(result.success);
+    m->status->setText(ToQString(result.message));
+    if (!result.success)
+        return;
+    m->progress->setValue(m->progress->maximum());
+    log(result.message, result.counts.NeedsAttention());
+}
+
+void DjiPhotoResultWidget::onExportCsv()
+{
+    const QString key = "DjiPhotoCalc/LastExportDir";
+    const QString name =
+        QString("PPK_DJI%1_照片坐标汇总.csv").arg(QDate::currentDate().toString("yyyyMMdd"));
+    const QString path =
+        chooseSaveFile(this, {.title = "导出CSV",
+                              .filter = "CSV文件 (*.csv);;所有文件 (*.*)",
+                              .fallback = JqShared::LastDirectoryFilePath(key, name)});
+    if (path.isEmpty())
+        return;
+    const auto result = JqWorkflow::DjiPhotoCoordinateWorkflow().ExportCsv(
+        path.toStdString(), m->results->resultRows(), m->results->isGeodetic());
+    if (result.success)
+        JqShared::RememberLastDirectory(path, key);
+    log(result.message, !result.success);
+}
+
+void DjiPhotoResultWidget::log(const std::string& text, bool isError)
+{
+    if (isError)
+        emit logError(ToQString(text));
+    else
+        emit logInfo(ToQString(text));
+}
+
+void DjiPhotoResultWidget::onProgressUpdate(int current, int total)
+{
+    m->progress->setMaximum(std::max(total, 1)); // 0 would set the bar running for ever
+    m->progress->setValue(current);
+}
+
+void DjiPhotoResultWidget::appendResultRows(const std::vector<DjiPhotoResultRow>& rows)
+{
+    const bool areFirst = m->results->rowCount() == 0;
+    m->results->appendResultRows(rows);
+    if (areFirst)
+        fitColumns();
+}
+
+/// The numbers get the room that they need, the path enough for a file name.
+void DjiPhotoResultWidget::fitColumns()
+{
+    if (m->results->rowCount() == 0)
+        return;
+    m->table->horizontalHeader()->setResizeContentsPrecision(100);
+    m->table->resizeColumnsToContents();
+    m->table->setColumnWidth(0, 220);
+}
+
+void DjiPhotoResultWidget::setRunning(bool running)
+{
+    m->inputs->setEnabled(!running);
+    m->start->setEnabled(!running);
+    m->stop->setEnabled(running);
+    m->exportCsv->setEnabled(false);
+}
+
+} // namespace Jq

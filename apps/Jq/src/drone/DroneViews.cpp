@@ -1,0 +1,31 @@
+#include "drone/DroneViews.h"
+
+#include "forms/Layouts.h"
+
+#include <QSplitter>
+#include <QTableView>
+
+namespace Jq {
+
+void setUpPathTable(QTableView* table)
+{
+    table->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    table->setSelectionBehavior(QAbstractItemView::SelectRows);
+    table->setAlternatingRowColors(true);
+    table->setWordWrap(false);
+    table->setTextElideMode(Qt::ElideLeft);
+    table->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
+}
+
+QLayout* settingsBesideResults(QWidget* settings, int settingsWidth, QWidget* results)
+{
+    auto* splitter = new QSplitter;
+    splitter->setChildrenCollapsible(false);
+    splitter->addWidget(settings);
+    splitter->addWidget(results);
+    splitter->setStretchFactor(1, 1);
+    splitter->setSizes({settingsWidth, 2 * settingsWidth});
+    return RoVuzizUi::padded(RoVuzizUi::row({splitter}), 10);
+}
+
+} // namespace Jq

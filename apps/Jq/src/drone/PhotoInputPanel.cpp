@@ -1,0 +1,169 @@
+#include "drone/PhotoInputPanel.h"
+
+#include "app/LastDirectory.h"
+#include "files/FolderListing.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+
+#include <QCheckBox>
+#include <QFileInfo>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QPushButton>
+
+namespace Jq {
+namespace {
+
+using namespace RoVuzizUi;
+
+constexpr char PosKey[] = "DjiPhotoCalc/LastPosDir";
+constexpr char MrkKey[] = "DjiPhotoCalc/LastMrkDir";
+constexpr char T47Key[] = "DjiPhotoCalc/LastT47Dir";
+
+/// The next chooser opens among the folder's neighbours, where the other flights lie.
+void rememberFolder(const QString& key, const QString& folder)
+{
+    JqShared::RememberLastDirectory(QFileInfo(folder).absolutePath(), key);
+}
+
+/// Returns how many were new.
+int addUniquePaths(QListWidget* list, const QStringList& paths)
+{
+    const int before = list->count();
+    for (const QString& path : paths)
+        if (list->findItems(path, Qt::MatchExactly).isEmpty())
+            (new QListWidgetItem(path, list))->setToolTip(path);
+    return list->count() - before;
+}
+
+std::vector<std::string> listEntries(const QListWidget* list)
+{
+    std::vector<std::string> entries;
+    for (int i = 0; i < list->count(); ++i)
+        entries.push_back(list->item(i)->text().toStdString());
+    return entries;
+}
+
+} // namespace
+
+PhotoInputPanel::PhotoInputPanel(QWidget* parent)
+    : QWidget(parent), m_posList(new QListWidget), m_mrkList(new QListWidget),
+      m_t47Path(new QLineEdit),
+      m_readAngles(new QCheckBox("从JPG照片读取云台姿态角(Yaw/Pitch/Roll)"))
+{
+    m_t47Path->setReadOnly(true);
+    m_t47Path->setPlaceholderText("未加载时输出经纬度");
+    m_readAngles->setChecked(true);
+    using Panel = PhotoInputPanel;
+    auto* parts = column({
+        grow(listGroup("POS成果文件", m_posList, &Panel::onAddPosFiles, &Panel::onImportPosDir)),
+        group("T47参数（可选）",
+              padded(row({grow(m_t47Path), commandButton("加载...", &Panel::onLoadT47)}), 6)),
+        grow(listGroup("MRK文件列表", m_mrkList, &Panel::onAddMrkFiles, &Panel::onImportMrkDir)),
+        m_readAngles,
+    });
+    setLayout(padded(parts, 0));
+}
+
+JqDomain::DjiPhotoCoordinateRequest PhotoInputPanel::request() const
+{
+    return {.posFiles = listEntries(m_posList),
+            .mrkFiles = listEntries(m_mrkList),
+            .t47Path = m_t47Path->text().toStdString(),
+            .readGimbalAngles = m_readAngles->isChecked()};
+}
+
+QWidget* PhotoInputPanel::commandButton(const QString& text, Command command)
+{
+    auto* button = new QPushButton(text);
+    connect(button, &QPushButton::clicked, this, command);
+    return button;
+}
+
+QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Command add,
+                                    Command import)
+{
+    list->setAlternatingRowColors(true);
+    list->setTextElideMode(Qt::ElideLeft);
+    list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    list->setMinimumHeight(44);
+    auto* remove = new QPushButton("删除选中");
+    connect(remove, &QPushButton::clicked, list, [list] { delete list->currentItem(); });
+    auto* buttons =
+        row({commandButton("添加文件...", add), commandButton("导入目录...", import), remove});
+    return group(title, padded(column({grow(list), buttons}), 6));
+}
+
+void PhotoInputPanel::onAddPosFiles()
+{
+    const QStringList files = chooseOpenFiles(
+        this, {"选择POS成果文件", "POS成果文件 (*.TXT *.txt);;所有文件 (*.*)", PosKey});
+    if (files.isEmpty())
+        return;
+    const int added = addUniquePaths(m_posList, files);
+    emit logInfo(QString("已添加 %1 个POS成果文件，共 %2 个").arg(added).arg(m_posList->count()));
+}
+
+void PhotoInputPanel::onImportPosDir()
+{
+    const QString folder =
+        chooseFolder(this, {.title = "选择包含POS成果文件的目录", .key = PosKey});
+    if (folder.isEmpty())
+        return;
+    rememberFolder(PosKey, folder);
+    const QStringList files = JqIO::listFilesBySuffix(folder, "TXT");
+    if (files.isEmpty()) {
+        QMessageBox::information(this, "提示", "目录中未找到POS成果文件(TXT)。");
+        return;
+    }
+    const int added = addUniquePaths(m_posList, files);
+    emit logInfo(
+        QString("POS目录导入完成，新增 %1 个，共 %2 个").arg(added).arg(m_posList->count()));
+}
+
+void PhotoInputPanel::onLoadT47()
+{
+    const QString path =
+        chooseOpenFile(this, {"加载T47参数文件", "T47参数文件 (*.T47);;所有文件 (*.*)", T47Key});
+    if (path.isEmpty())
+        return;
+    m_t47Path->setText(path);
+    emit logInfo(QString("已加载T47参数文件: %1").arg(QFileInfo(path).fileName()));
+}
+
+void PhotoInputPanel::onAddMrkFiles()
+{
+    const QStringList files =
+        chooseOpenFiles(this, {"选择MRK文件", "MRK文件 (*.MRK);;所有文件 (*.*)", MrkKey});
+    if (files.isEmpty())
+        return;
+    const int added = addUniquePaths(m_mrkList, files);
+    emit logInfo(QString("已添加 %1 个MRK文件，共 %2 个").arg(added).arg(m_mrkList->count()));
+}
+
+void PhotoInputPanel::onImportMrkDir()
+{
+    const QStringList folders =
+        pickFolders(this, "选择包含MRK文件的目录（可多选）", JqShared::LastDirectory(MrkKey));
+    if (folders.isEmpty())
+        return;
+    rememberFolder(MrkKey, folders.first());
+    QStringList files;
+    for (const QString& folder : folders)
+        files << JqIO::listFilesBySuffix(folder, "MRK");
+    files.removeDuplicates();
+    if (files.isEmpty()) {
+        QMessageBox::information(this, "提示", "所选目录中未找到MRK文件。");
+        return;
+    }
+    const int added = addUniquePaths(m_mrkList, files);
+    emit logInfo(
+        QString("MRK目录导入完成，已扫描 %1 个目录，发现 %2 个MRK文件，新增 %3 个，共 %4 个")
+            .arg(folders.size())
+            .arg(files.size())
+            .arg(added)
+            .arg(m_mrkList->count()));
+}
+
+} // namespace Jq

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "drone/DjiPhotoCoordinateRecords.h"
+
+#include <QWidget>
+
+class QCheckBox;
+class QLineEdit;
+class QListWidget;
+
+namespace Jq {
+
+/// Collects the POS, MRK and T47 files of a photo-coordinate run. It reads none of them.
+class PhotoInputPanel : public QWidget {
+    Q_OBJECT
+public:
+    explicit PhotoInputPanel(QWidget* parent = nullptr);
+
+    JqDomain::DjiPhotoCoordinateRequest request() const;
+
+signals:
+    void logInfo(const QString& message);
+
+private:
+    using Command = void (PhotoInputPanel::*)();
+    QWidget* commandButton(const QString& text, Command command);
+    QWidget* listGroup(const QString& title, QListWidget* list, Command add, Command import);
+
+    void onAddPosFiles();
+    void onImportPosDir();
+    void onLoadT47();
+    void onAddMrkFiles();
+    void onImportMrkDir();
+
+    QListWidget* m_posList;
+    QListWidget* m_mrkList;
+    QLineEdit* m_t47Path;
+    QCheckBox* m_readAngles;
+};
+
+} // namespace Jq

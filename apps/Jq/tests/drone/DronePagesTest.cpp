@@ -1,0 +1,132 @@
+#include "DialogDriver.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+#include "app/ProgramFolders.h"
+#include "drone/DjiFileTransferWidget.h"
+#include "drone/DjiPhotoResultWidget.h"
+#include "drone/DroneFiles.h"
+#include "hub/HubWindow.h"
+
+#include <QComboBox>
+#include <QListWidget>
+#include <QTableView>
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace JqTest;
+
+struct ProgramFolder : TempFolder {
+    ProgramFolder() { JqShared::SetProgramDirectory(path()); }
+    ~ProgramFolder() { JqShared::SetProgramDirectory({}); }
+};
+
+struct DronePages : testing::Test {
+    QAbstractItemModel& table() const { return *hub.findChild<QTableView*>()->model(); }
+    QString cell(int row, int column) const { return table().index(row, column).data().toString(); }
+    QString header(int column) const
+    {
+        return table().headerData(column, Qt::Horizontal).toString();
+    }
+
+    void importSample()
+    {
+        answers.choose(SamplePath("Jq/drone/POS")).choose(SamplePath("Jq/drone/photos"));
+        press(groupBox(hub, "POS成果文件"), "导入目录...");
+        press(groupBox(hub, "MRK文件列表"), "导入目录...");
+    }
+
+    void pressAndWait(const QString& text)
+    {
+        press(hub, text);
+        ASSERT_FALSE(button(hub, text)->isEnabled());
+        ASSERT_TRUE(waitUntil([&] { return button(hub, text)->isEnabled(); }));
+    }
+
+    ProgramFolder job;
+    Jq::HubWindow hub;
+    ModalAnswers answers;
+};
+
+TEST_F(DronePages, TakesTheSampleFromFoldersToCsv)
+{
+    trigger(hub, "dji_photo_coordinate");
+    press(hub, "开始计算");
+    EXPECT_EQ(answers.lastBox().text, "请先添加POS成果文件。");
+    importSample();
+    importSample();
+    EXPECT_EQ(answers.choosers().last().folder, QDir(SamplePath("Jq/drone")).absolutePath());
+    EXPECT_TRUE(showsText(hub, "发现 2 个MRK文件，新增 0 个，共 2 个"));
+
+    pressAndWait("开始计算");
+    EXPECT_TRUE(showsText(hub, "照片总数 12，固定解 10，浮动解 1，单点解 1"));
+    ASSERT_EQ(table().rowCount(), 12);
+    EXPECT_EQ(header(1) + cell(0, 1).left(4), "纬度(Lat)30.5");
+    EXPECT_EQ(cell(11, 10), "WJ");
+    EXPECT_EQ(table().index(11, 3).data(Qt::ForegroundRole), QBrush(Qt::red));
+
+    answers.choose(SamplePath("Jq/drone/site.T47")).choose(job.path("out.csv"));
+    press(hub, "加载...");
+    press(hub, "导出CSV..."); // still the rows of the geodetic run
+    EXPECT_TRUE(job.read("out.csv").contains(".JPG," + cell(0, 1).toUtf8() + ",114.25"));
+
+    pressAndWait("开始计算");
+    ASSERT_EQ(table().rowCount(), 12);
+    EXPECT_EQ(header(1) + cell(0, 1).left(3), "Y坐标(东)524");
+}
+
+TEST_F(DronePages, ARunThatFailsCannotBeExported)
+{
+    trigger(hub, "dji_photo_coordinate");
+    importSample();
+    pressAndWait("开始计算");
+    QWidget& posGroup = groupBox(hub, "POS成果文件");
+    posGroup.findChild<QListWidget*>()->setCurrentRow(0);
+    press(posGroup, "删除选中");
+
+    pressAndWait("开始计算");
+    EXPECT_TRUE(showsText(hub, "校验失败，未开始解算"));
+    EXPECT_EQ(table().rowCount(), 0);
+    EXPECT_FALSE(button(hub, "导出CSV...")->isEnabled() || button(hub, "停止计算")->isEnabled());
+
+    press(hub, "开始计算");
+    delete hub.findChild<Jq::DjiPhotoResultWidget*>(); // what the run still posts is dropped
+    QCoreApplication::processEvents();
+}
+
+TEST_F(DronePages, GathersFilesAndRemembersItsFolders)
+{
+    job.write("card/1/a.RTK", "raw");
+    trigger(hub, "dji_file_transfer");
+    EXPECT_FALSE(button(hub, "执行")->isEnabled());
+    answers.choose(job.path("card"));
+    pressBeside(hub, "源文件位置");
+    pressAndWait("执行");
+    EXPECT_EQ(job.read("card/a.rtcm3"), "raw");
+    EXPECT_EQ(cell(0, 4), "成功：复制并修改后缀名成功");
+
+    delete hub.findChild<Jq::DjiFileTransferWidget*>();
+    trigger(hub, "dji_file_transfer");
+    selectEntry(hub, "选择文件类型", "全部文件（*）");
+    pressAndWait("执行");
+    EXPECT_TRUE(showsText(hub, "复制和移动：拷贝或剪切时，源文件夹与目标文件夹不能相同"));
+    editor<QComboBox>(hub, "选择文件类型")->setEditText(" ");
+    EXPECT_FALSE(button(hub, "执行")->isEnabled());
+}
+
+TEST_F(DronePages, NamesTheKmlAfterItsFolderAndTellsWhatIsLeftOut)
+{
+    job.write("测区/1/a.MRK", MrkLine("1", 1) + MrkLine("2", 2).left(30));
+    answers.choose(job.path("测区"));
+    trigger(hub, "dji_flight_photo_kml");
+    EXPECT_EQ(answers.lastBox().text,
+              "所有架次照片 KML 已生成，架次=1，照片=1\n" + job.path("测区/测区.kml"));
+    EXPECT_TRUE(showsText(hub, "1 行无法识别"));
+
+    QFile::remove(job.path("测区/1/a.MRK"));
+    answers.choose(job.path("测区"));
+    trigger(hub, "dji_flight_photo_kml");
+    EXPECT_EQ(answers.lastBox().title, "生成失败");
+}
+
+} // namespace

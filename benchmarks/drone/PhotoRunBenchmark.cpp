@@ -1,0 +1,104 @@
+#include "Measure.h"
+#include "app/ProgramFolders.h"
+#include "drone/DjiPhotoResultWidget.h"
+#include "drone/DroneFiles.h"
+#include "hub/HubWindow.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QTableView>
+#include <QTimer>
+
+namespace {
+
+using namespace JqBenchmark;
+using namespace JqTest;
+
+constexpr int Flights = 10;
+constexpr int Photos = 2000;
+constexpr int Epochs = 100'000; // at 20 Hz
+
+QString Write(const QString& path, const QByteArray& bytes)
+{
+    QFile file(path);
+    if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size())
+        throw std::runtime_error("can't write " + path.toStdString());
+    return path;
+}
+
+void AddFlights(const QDir& job, QWidget& page)
+{
+    QByteArray trajectory, mrk;
+    for (int epoch = 0; epoch < Epochs; ++epoch)
+        trajectory += PosLine(epoch * 0.05);
+    for (int photo = 1; photo <= Photos; ++photo)
+        mrk += MrkLine(QByteArray::number(photo), photo * 2.013);
+    const QByteArray head = DronePhoto("M3E", 12.3, -90, 30'000);
+
+    const auto lists = page.findChildren<QListWidget*>(); // POS, MRK
+    for (int flight = 0; flight < Flights; ++flight) {
+        const QString name = QString("F%1").arg(flight), folder = job.filePath(name);
+        job.mkpath(name);
+        lists[0]->addItem(Write(folder + ".txt", PosHeader(name.toUtf8()) + trajectory));
+        lists[1]->addItem(Write(folder + "/x.MRK", mrk));
+        for (int photo = 1; photo <= Photos; ++photo)
+            Write(folder + QString::asprintf("/DJI_%04d_V.JPG", photo), head);
+    }
+    page.findChild<QLineEdit*>()->setText(
+        Write(job.filePath("a.T47"),
+              "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"114:00:00.00000E\"\n"));
+}
+
+QPushButton* StartButton(const QWidget& page)
+{
+    const auto buttons = page.findChildren<QPushButton*>();
+    return *std::ranges::find(buttons, "开始计算", &QPushButton::text);
+}
+
+/// From the click to the last row in the shown hub. `stall_ms` is the longest time for which the
+/// window would not have answered.
+void PhotoRun(benchmark::State& state)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    int argc = 1;
+    char name[] = "benchmark", *argv[] = {name, nullptr};
+    const QApplication application(argc, argv);
+    const Scratch scratch;
+    const QDir job(QString::fromStdString(scratch / ""));
+    JqShared::SetProgramDirectory(job.path());
+    Jq::HubWindow hub;
+    auto* page = hub.openTabTool<Jq::DjiPhotoResultWidget>("照片坐标计算", {});
+    AddFlights(job, *page);
+    hub.show();
+    QApplication::processEvents();
+
+    QEventLoop loop;
+    QElapsedTimer sinceTick;
+    qint64 stall = 0;
+    QTimer tick;
+    QObject::connect(&tick, &QTimer::timeout, [&] {
+        stall = std::max(stall, sinceTick.restart());
+        if (StartButton(*page)->isEnabled())
+            loop.quit();
+    });
+    for ([[maybe_unused]] auto round : state)
+        Report(state, Measure([&] {
+                   sinceTick.start();
+                   tick.start(5);
+                   StartButton(*page)->click();
+                   loop.exec();
+               }));
+    state.counters["stall_ms"] = double(stall);
+
+    const auto* rows = page->findChild<QTableView*>()->model();
+    if (rows->match(rows->index(0, 10), Qt::DisplayRole, "GD", -1).size() != Flights * Photos)
+        state.SkipWithError("not every photo got a fixed position");
+}
+
+} // namespace
+
+BENCHMARK(PhotoRun)->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -1,0 +1,32 @@
+#include "drone/SortieMatching.h"
+
+#include "text/TextColumns.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm {
+namespace {
+
+std::vector<std::size_t> PrefixesOfAny(const std::vector<std::string>& names,
+                                       std::span<const std::string> prefixes)
+{
+    using JqShared::AsciiUpper;
+    std::vector<std::size_t> found;
+    for (const std::string& name : names)
+        for (std::size_t i = 0; i < prefixes.size(); ++i)
+            if (!prefixes[i].empty() && AsciiUpper(name).starts_with(AsciiUpper(prefixes[i])) &&
+                std::ranges::find(found, i) == found.end())
+                found.push_back(i);
+    return found;
+}
+
+} // namespace
+
+std::vector<std::size_t> MatchingPointNames(const SortieNames& sortie,
+                                            std::span<const std::string> pointNames)
+{
+    const auto found = PrefixesOfAny(sortie.rawFiles, pointNames);
+    return found.empty() ? PrefixesOfAny({sortie.mrkFile, sortie.folder}, pointNames) : found;
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,76 @@
+#include "drone/FileTransfer.h"
+
+#include "files/AtomicFile.h"
+
+#include <QFileInfo>
+
+#include <cerrno>
+#include <cstdio>
+
+#include <fcntl.h>
+
+namespace JqIO {
+namespace {
+
+constexpr qint64 BlockBytes = 1 << 20;
+
+bool RenameWithoutReplacing(const QString& source, const QString& target)
+{
+    const QByteArray from = QFile::encodeName(source), to = QFile::encodeName(target);
+    if (::renameat2(AT_FDCWD, from.data(), AT_FDCWD, to.data(), RENAME_NOREPLACE) == 0)
+        return true;
+    // Some network file systems don't know the flag.
+    return (errno == EINVAL || errno == ENOSYS) && !IsPathTaken(target) &&
+           std::rename(from.data(), to.data()) == 0;
+}
+
+bool CopyContent(const QString& source, const QString& target,
+                 const JqShared::CancelCallback& canceled)
+{
+    QFile input(source), output(target);
+    if (!input.open(QFile::ReadOnly | QFile::Unbuffered) ||
+        !output.open(QFile::WriteOnly | QFile::NewOnly | QFile::Unbuffered))
+        return false;
+    QByteArray block(BlockBytes, Qt::Uninitialized);
+    while (const qint64 size = input.read(block.data(), BlockBytes))
+        if (size < 0 || JqShared::IsCanceled(canceled) || output.write(block.data(), size) != size)
+            return false;
+    if (output.pos() != input.size())
+        return false;
+    output.setFileTime(input.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
+    output.close();
+    return output.error() == QFile::NoError && FlushToDisk(target);
+}
+
+} // namespace
+
+bool IsPathTaken(const QString& path)
+{
+    const QFileInfo file(path);
+    return file.exists() || file.isSymLink();
+}
+
+bool CopyToNewFile(const QString& source, const QString& target,
+                   const JqShared::CancelCallback& canceled)
+{
+    const PendingFile copy(target); // deletes what is left under the temporary name
+    return CopyContent(source, copy.Path(), canceled) &&
+           RenameWithoutReplacing(copy.Path(), target);
+}
+
+bool MoveToNewFile(const QString& source, const QString& target,
+                   const JqShared::CancelCallback& canceled)
+{
+    if (RenameWithoutReplacing(source, target))
+        return true;
+    if (!CopyToNewFile(source, target, canceled))
+        return false;
+    if (FlushToDisk(QFileInfo(target).absolutePath()) && QFile::remove(source))
+        return true;
+    // A share may report a failure for a file that it did delete. The copy is then the only one.
+    if (QFile::exists(source))
+        QFile::remove(target);
+    return false;
+}
+
+} // namespace JqIO

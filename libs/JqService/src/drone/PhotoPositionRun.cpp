@@ -1,0 +1,223 @@
+#include "drone/PhotoPositionRun.h"
+
+#include "app/ProgramFolders.h"
+#include "drone/GimbalRotation.h"
+#include "drone/XmpGimbalReader.h"
+#include "files/FolderListing.h"
+#include "text/NumberText.h"
+
+#include <map>
+#include <utility>
+
+namespace JqService {
+namespace {
+
+using namespace JqDomain;
+using namespace JqShared;
+
+constexpr std::size_t BatchRows = 20;
+
+void Count(const PpkSolutionClass& solution, DjiPhotoCounts& counts)
+{
+    if (!solution.qualified)
+        ++counts.singleCount;
+    else if (solution.code == 1)
+        ++counts.fixCount;
+    else
+        ++counts.floatCount;
+}
+
+std::string ShownPath(const QString& photo)
+{
+    return networkFormOfPath(photo).toStdString();
+}
+
+std::string TransformFailureReason(const std::string& message)
+{
+    static const std::map<std::string, std::string> reasons = {
+        {"non-finite output", "T47转换结果包含非有限数值"},
+        {"invalid parameters", "T47参数无效"},
+        {"invalid input point", "照片曝光点坐标无效，高斯正算未得到有限坐标"},
+        {"transform failed", "四/七参数坐标转换执行失败"},
+    };
+    const auto known = reasons.find(message);
+    return known != reasons.end() ? known->second
+                                  : PhotoRunReport::Text("T47坐标转换返回失败（%1）", message);
+}
+
+} // namespace
+
+PhotoPositionRun::PhotoPositionRun(const DjiPhotoCoordinateRequest& request,
+                                   const PhotoRunReport& report, const CancelCallback& canceled)
+    : m_request(request), m_report(report), m_canceled(canceled)
+{
+    if (request.t47Path.empty())
+        return;
+    const auto loaded = m_t47.LoadParameterFile(request.t47Path);
+    if (!loaded.success)
+        report.Stop(report.Text("错误：T47参数加载失败 → %1", loaded.message),
+                    "参数加载失败，未开始解算");
+    m_parameters = loaded.parameters;
+    report.Info("T47参数加载成功");
+}
+
+DjiPhotoCoordinateResult PhotoPositionRun::Compute(const std::vector<Sortie>& sorties)
+{
+    m_sortieCount = sorties.size();
+    for (const Sortie& sortie : sorties)
+        m_totalExposures += int(sortie.exposures.size());
+    m_report.Info("共 %1 个架次，照片总数 %2 张", m_sortieCount, m_totalExposures);
+    ReportProgress();
+
+    for (const Sortie& sortie : sorties) {
+        if (IsCanceled(m_canceled))
+            break;
+        ++m_sortieNumber;
+        ComputeSortie(sortie);
+    }
+    if (IsCanceled(m_canceled)) {
+        m_report.Error("计算已中止");
+        throw Canceled("计算已中止");
+    }
+    return Finish();
+}
+
+void PhotoPositionRun::ComputeSortie(const Sortie& sortie)
+{
+    const QString mrkName = sortie.mrkFile.fileName();
+    m_report.Info("正在处理 MRK %1/%2: %3", m_sortieNumber, m_sortieCount, mrkName);
+    m_report.Info("自动匹配：%1 → POS点名 %2 (%3)", mrkName, sortie.pos.pointName,
+                  QFileInfo(ToQString(sortie.pos.path)).fileName());
+    const auto photos = FindPhotos(sortie);
+    if (!photos)
+        return;
+
+    const JqAlgorithm::ExposureTrajectory trajectory(sortie.pos.epochs);
+    DjiPhotoCounts positioned;
+    int photoCount = 0;
+    for (std::size_t i = 0; i < sortie.exposures.size() && !IsCanceled(m_canceled); ++i) {
+        const auto photo = photos->pairs[i];
+        if (!photo) {
+            m_report.Error("错误：MRK标识未找到对应照片→%1", sortie.exposures[i].serial);
+            continue;
+        }
+        ++photoCount;
+        const QString& path = photos->paths[*photo];
+        if (const auto row = ComputeRow(sortie, path, photos->keys[*photo],
+                                        trajectory.Locate(sortie.exposures[i]))) {
+            Count(row->solution, positioned);
+            AddRow(*row);
+            ++m_positioned;
+            ReportProgress();
+        } else {
+            AddRow({.photoPath = ShownPath(path)});
+        }
+    }
+    m_report.Log(positioned.NeedsAttention(), "照片数:%1 浮动解:%2 单点解:%3 → %4", photoCount,
+                 positioned.floatCount, positioned.singleCount, mrkName);
+}
+
+std::optional<PhotoPositionRun::Photos> PhotoPositionRun::FindPhotos(const Sortie& sortie) const
+{
+    const QString mrkName = sortie.mrkFile.fileName();
+    if (sortie.exposures.empty()) {
+        m_report.Error("错误：MRK文件解析为空 → %1", mrkName);
+        return std::nullopt;
+    }
+    const QStringList paths = JqIO::FilterBySuffix(sortie.files, "JPG");
+    if (paths.isEmpty()) {
+        m_report.Error("错误：MRK目录未找到JPG照片 → %1", sortie.mrkFile.absolutePath());
+        return std::nullopt;
+    }
+    m_report.Info("MRK记录 %1 条，JPG照片 %2 张", sortie.exposures.size(), paths.size());
+
+    std::vector<std::string> keys;
+    for (const QString& path : paths)
+        keys.push_back(
+            JqAlgorithm::PhotoIndexKey(QFileInfo(path).completeBaseName().toStdString()));
+    const auto pairs = JqAlgorithm::PairPhotos(sortie.exposures, keys);
+    if (!pairs || keys.size() != sortie.exposures.size())
+        m_report.Error("错误：第%1架次照片数与MRK不匹配(mrk个数:%2 照片数:%3)→%4", m_sortieNumber,
+                       sortie.exposures.size(), paths.size(), mrkName);
+    if (!pairs) {
+        m_report.Error("错误：照片序号与MRK序号无法对应，已跳过该架次→%1", mrkName);
+        return std::nullopt;
+    }
+    return Photos{paths, keys, *pairs};
+}
+
+std::optional<DjiPhotoResultRow>
+PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo, const std::string& key,
+                             const std::optional<JqAlgorithm::ExposurePoint>& point) const
+{
+    DjiGimbalAngles angles;
+    if (m_request.readGimbalAngles) {
+        angles = JqIO::readXmpGimbalAngles(photo);
+        if (!angles.valid) {
+            m_report.Error("错误：照片读取错误→%1", ShownPath(photo));
+            return std::nullopt;
+        }
+        JqAlgorithm::applyDualLensYawOffset(key, angles);
+    }
+    if (!point) {
+        m_report.Error("错误：未找到时间节点→%1", ShownPath(photo));
+        return std::nullopt;
+    }
+    const auto [x, y, z] =
+        m_parameters ? transformExposurePoint(point->geodetic, sortie, photo) : point->geodetic;
+    return DjiPhotoResultRow{point->solution, ShownPath(photo), x,          y, z,
+                             angles.yaw,      angles.pitch,     angles.roll};
+}
+
+UCoordinatePoint PhotoPositionRun::transformExposurePoint(const UCoordinatePoint& geodetic,
+                                                          const Sortie& sortie,
+                                                          const QString& photo) const
+{
+    const auto plane = m_t47.Transform({.parameters = *m_parameters, .point = geodetic});
+    if (plane.success)
+        return {plane.x, plane.y, plane.z};
+    m_report.Error("错误：T47坐标转换失败，已停止计算");
+    m_report.Error("  失败节点：%1", QString("照片曝光点"));
+    m_report.Error("  错误原因：%1", TransformFailureReason(plane.message));
+    m_report.Error("  输入坐标：纬度=%1，经度=%2，高程=%3", FormatFixedNumber(geodetic.x, 12),
+                   FormatFixedNumber(geodetic.y, 12), FormatFixedNumber(geodetic.z, 4));
+    m_report.Error("  T47文件：%1", m_request.t47Path);
+    m_report.Error("  POS文件：%1", sortie.pos.path);
+    m_report.Error("  MRK文件：%1", sortie.mrkFile.filePath());
+    m_report.Stop(m_report.Text("  照片文件：%1", photo), "T47坐标转换失败，计算已停止");
+}
+
+void PhotoPositionRun::AddRow(DjiPhotoResultRow row)
+{
+    Count(row.solution, m_counts);
+    if (!row.solution.qualified)
+        m_singlePointPhotos.push_back(row.photoPath);
+    m_batch.push_back(std::move(row));
+    if (m_batch.size() == BatchRows)
+        m_report.Rows(std::exchange(m_batch, {}));
+}
+
+void PhotoPositionRun::ReportProgress() const
+{
+    m_report.Progress(m_positioned, m_totalExposures);
+    m_report.Status("架次: %1/%2  照片: %3/%4", m_sortieNumber, m_sortieCount, m_positioned,
+                    m_totalExposures);
+}
+
+DjiPhotoCoordinateResult PhotoPositionRun::Finish()
+{
+    if (!m_singlePointPhotos.empty())
+        m_report.Error("单点解照片→共 %1 张", m_singlePointPhotos.size());
+    for (const std::string& path : m_singlePointPhotos)
+        m_report.Error("  %1", path);
+    if (!m_batch.empty())
+        m_report.Rows(std::move(m_batch));
+    return {.success = true,
+            .counts = m_counts,
+            .totalExposures = m_totalExposures,
+            .message = m_report.Text("全部计算完成：照片总数 %1，固定解 %2，浮动解 %3，单点解 %4",
+                                     m_totalExposures, m_counts.fixCount, m_counts.floatCount,
+                                     m_counts.singleCount)};
+}
+
+} // namespace JqService

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "coordinates/T47ParameterService.h"
+#include "drone/ExposureTrajectory.h"
+#include "drone/PhotoPairing.h"
+#include "drone/SortieLoading.h"
+#include "jobs/Progress.h"
+
+namespace JqService {
+
+/// Takes the photos of loaded sorties, one after the other, to their result rows. Made for one
+/// run; all that it is given must outlive it.
+class PhotoPositionRun {
+public:
+    /// Loads the request's T47 file, if any, and throws the final status when that fails.
+    PhotoPositionRun(const JqDomain::DjiPhotoCoordinateRequest& request,
+                     const PhotoRunReport& report, const JqShared::CancelCallback& canceled);
+
+    /// Throws the final status after a cancel or a failed transform.
+    JqDomain::DjiPhotoCoordinateResult Compute(const std::vector<Sortie>& sorties);
+
+private:
+    struct Photos {
+        QStringList paths;
+        std::vector<std::string> keys;
+        JqAlgorithm::PhotoPairs pairs;
+    };
+
+    void ComputeSortie(const Sortie& sortie);
+    std::optional<Photos> FindPhotos(const Sortie& sortie) const;
+    std::optional<JqDomain::DjiPhotoResultRow>
+    ComputeRow(const Sortie& sortie, const QString& photo, const std::string& key,
+               const std::optional<JqAlgorithm::ExposurePoint>& point) const;
+    JqDomain::UCoordinatePoint transformExposurePoint(const JqDomain::UCoordinatePoint& geodetic,
+                                                      const Sortie& sortie,
+                                                      const QString& photo) const;
+    void AddRow(JqDomain::DjiPhotoResultRow row);
+    void ReportProgress() const;
+    JqDomain::DjiPhotoCoordinateResult Finish();
+
+    const JqDomain::DjiPhotoCoordinateRequest& m_request;
+    const PhotoRunReport& m_report;
+    const JqShared::CancelCallback& m_canceled;
+    T47ParameterService m_t47;
+    std::optional<JqDomain::T47ParameterSet> m_parameters;
+
+    std::size_t m_sortieCount = 0;
+    std::size_t m_sortieNumber = 0; // of the current one, from 1
+    int m_totalExposures = 0;
+    int m_positioned = 0;
+    JqDomain::DjiPhotoCounts m_counts;
+    std::vector<std::string> m_singlePointPhotos;
+    std::vector<JqDomain::DjiPhotoResultRow> m_batch;
+};
+
+} // namespace JqService

@@ -1,0 +1,214 @@
+#include "TestFiles.h"
+#include "drone/DjiPhotoCoordinateService.h"
+#include "drone/DroneFiles.h"
+
+#include <QDir>
+#include <QFile>
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace JqDomain;
+using namespace JqTest;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct PhotoCoordinates : testing::Test {
+    static QString photoName(const QString& flight, int number)
+    {
+        return flight + QString::asprintf("/DJI_20240428080000_%04d_D.JPG", number);
+    }
+
+    /// Photo n is taken at second n + 0.5.
+    void addFlight(const QString& flight, int photos)
+    {
+        QByteArray mrk, pos = PosHeader(flight.toUtf8()) + PosLine(1);
+        for (int n = 1; n <= photos; ++n) {
+            mrk += MrkLine(QByteArray::number(n), n + 0.5);
+            pos += PosLine(n + 1);
+            job.write(photoName(flight, n), DronePhoto());
+        }
+        request.mrkFiles.push_back(job.write(flight + "/x.MRK", mrk).toStdString());
+        request.posFiles.push_back(job.write(flight + ".txt", pos).toStdString());
+    }
+
+    void edit(const QString& name, const QByteArray& before, const QByteArray& after)
+    {
+        job.write(name, job.read(name).replace(before, after));
+    }
+
+    void useT47(const QByteArray& meridian)
+    {
+        request.t47Path =
+            job.write("a.T47", "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"" + meridian +
+                                   "\"\n[parameters4]\nCX=-3000000\nCY=100\n"
+                                   "[parametersH]\nType=0\na=10\n")
+                .toStdString();
+    }
+
+    /// Errors are kept without the job's folder.
+    DjiPhotoCoordinateResult run(const JqShared::CancelCallback& canceled = {})
+    {
+        rows.clear();
+        errors.clear();
+        const auto log = [&](const std::string& text, bool isError) {
+            if (isError)
+                errors << QString::fromStdString(text).remove(QDir::cleanPath(job.path()) + '/');
+        };
+        const auto append = [&](auto batch) {
+            rows.insert(rows.end(), batch.begin(), batch.end());
+        };
+        return service.computePhotoCoordinates(
+            request, {.postLog = log, .appendResultRows = append}, canceled);
+    }
+
+    TempFolder job;
+    JqService::DjiPhotoCoordinateService service;
+    DjiPhotoCoordinateRequest request;
+    std::vector<DjiPhotoResultRow> rows;
+    QStringList errors;
+};
+
+TEST_F(PhotoCoordinates, MissingPhotosAndLinesShiftNoOther)
+{
+    addFlight("F1", 6);
+    QFile::remove(job.path(photoName("F1", 2)));
+    QFile::remove(job.path(photoName("F1", 6)));
+    edit("F1/x.MRK", "4.500000", "garbled");
+
+    EXPECT_TRUE(run().success);
+    ASSERT_EQ(rows.size(), 3u);
+    for (const auto& [row, number] : {std::pair{0, 1}, {1, 3}, {2, 5}}) {
+        EXPECT_EQ(rows[row].photoPath, job.utf8Path(photoName("F1", number)));
+        EXPECT_NEAR(rows[row].z, number + 0.25, 1e-6);
+    }
+    EXPECT_THAT(errors,
+                ElementsAre("错误：第1架次照片数与MRK不匹配(mrk个数:5 照片数:4)→x.MRK",
+                            "错误：MRK标识未找到对应照片→2", "错误：MRK标识未找到对应照片→6"));
+}
+
+TEST_F(PhotoCoordinates, ABadSortieIsSkippedAndTheOthersGoOn)
+{
+    for (const char* flight : {"A", "B", "C", "D"})
+        addFlight(flight, flight[0] == 'B' ? 1 : 3);
+    job.write("A/x.MRK", "cut");
+    QFile::remove(job.path(photoName("B", 1)));
+    job.write("C/x.MRK", MrkLine("2", 1) + MrkLine("4", 2) + MrkLine("5", 3));
+
+    EXPECT_EQ(run().message, "全部计算完成：照片总数 7，固定解 3，浮动解 0，单点解 0");
+    EXPECT_THAT(errors,
+                ElementsAre("错误：MRK文件解析为空 → x.MRK", "错误：MRK目录未找到JPG照片 → B",
+                            "错误：第3架次照片数与MRK不匹配(mrk个数:3 照片数:3)→x.MRK",
+                            "错误：照片序号与MRK序号无法对应，已跳过该架次→x.MRK"));
+}
+
+TEST_F(PhotoCoordinates, APhotoWithoutAPositionKeepsItsRowInTheCsv)
+{
+    addFlight("F,%1", 5);
+    job.write(photoName("F,%1", 2), "no photo");
+    edit("F,%1.txt", PosLine(1), PosLine(1, "浮动"));
+    edit("F,%1.txt", PosLine(6), PosLine(30));
+    edit("F,%1.txt", "点名: F,%1", "点名: f");
+
+    EXPECT_THAT(run().counts, testing::FieldsAre(2, 1, 2));
+    EXPECT_THAT(errors,
+                ElementsAre("错误：照片读取错误→" + photoName("F,%1", 2),
+                            "错误：未找到时间节点→" + photoName("F,%1", 5), "单点解照片→共 2 张",
+                            "  " + photoName("F,%1", 2), "  " + photoName("F,%1", 5)));
+    rows.resize(2);
+    EXPECT_TRUE(service.ExportCsv(job.utf8Path("a.csv"), rows, true).success);
+    const QByteArray csv = '"' + job.path(photoName("F,%1", 1)).toUtf8() +
+                           "\",30.5000000000,114.2500000000,1.2500,12.3000000000,-90.0000000000,"
+                           "0.0000000000,0.20,0.30,0\r\n\"" +
+                           job.path(photoName("F,%1", 2)).toUtf8() +
+                           "\",0.0000000000,0.0000000000,0.0000,0.0000000000,0.0000000000,"
+                           "0.0000000000,5.00,10.00,-1\r\n";
+    EXPECT_EQ(job.read("a.csv"), csv);
+    const bool savedOnFullDisk = [&] {
+        const FullDisk full(50);
+        return service.ExportCsv(job.utf8Path("a.csv"), rows, false).success;
+    }();
+    EXPECT_FALSE(savedOnFullDisk);
+    EXPECT_EQ(job.read("a.csv"), csv);
+
+    request.readGimbalAngles = false;
+    EXPECT_EQ(run().counts.singleCount, 1);
+    EXPECT_EQ(rows.at(0).pitch, 0);
+}
+
+TEST_F(PhotoCoordinates, EachLensGetsItsOwnPhotoAndYaw)
+{
+    addFlight("F1", 0);
+    job.write("F1/x.MRK", MrkLine("1_rv", 1) + MrkLine("1_lv", 1));
+    for (const char* name : {"F1/DJI_0001_LV.JPG", "F1/DJI_0001_RV.JPG"})
+        job.write(name, DronePhoto("L3", 30, 0));
+
+    EXPECT_TRUE(run().success);
+    ASSERT_EQ(rows.size(), 2u);
+    EXPECT_EQ(rows[0].photoPath, job.utf8Path("F1/DJI_0001_RV.JPG"));
+    EXPECT_NEAR(rows[0].yaw, 52.5, 1e-9);
+    EXPECT_NEAR(rows[1].yaw, 7.5, 1e-9);
+}
+
+TEST_F(PhotoCoordinates, GivesPlaneCoordinatesWithT47)
+{
+    addFlight("F1", 1);
+    useT47("114:00:00.00000E");
+    EXPECT_TRUE(run().success);
+    EXPECT_TRUE(service.ExportCsv(job.utf8Path("a.csv"), rows, false).success);
+    // PROJ projects the point to 523999.7690 east, 3375568.3074 north.
+    EXPECT_THAT(job.read("a.csv").toStdString(),
+                testing::HasSubstr("JPG,524099.7690,375568.3074,11.2500,"));
+
+    useT47("087:00:00.00000E");
+    EXPECT_EQ(run().message, "T47坐标转换失败，计算已停止");
+    EXPECT_THAT(rows, IsEmpty());
+    EXPECT_THAT(errors,
+                Contains("  输入坐标：纬度=30.500000000000，经度=114.250000000000，高程=1.2500"));
+
+    job.write("a.T47", "nonsense");
+    EXPECT_EQ(run().message, "参数加载失败，未开始解算");
+}
+
+TEST_F(PhotoCoordinates, RawFilesDecideWhichTrajectoryIsAFlights)
+{
+    addFlight("F1", 1);
+    addFlight("F2", 1);
+    job.write("F1/raw/f2_PPKRAW.bin", "");
+    EXPECT_EQ(run().message, "校验失败，未开始解算");
+    const QString stopped = "错误：MRK与POS未能完全一一匹配，已停止解算";
+    EXPECT_THAT(errors, ElementsAre("错误：多个MRK匹配到同一POS文件 → F1/x.MRK → F2.txt",
+                                    "错误：多个MRK匹配到同一POS文件 → F2/x.MRK → F2.txt", stopped));
+
+    job.write("F2/F1.RTK", "");
+    edit("F2.txt", "固定", "浮动");
+    EXPECT_TRUE(run().success);
+    EXPECT_EQ(rows.at(0).solution.rtk + rows.at(1).solution.rtk, "FDGD");
+
+    job.write("F2/F2.RTK", "");
+    request.mrkFiles.push_back(job.write("G/x.MRK", "").toStdString());
+    EXPECT_FALSE(run().success);
+    EXPECT_THAT(errors, ElementsAre("错误：POS文件数少于MRK文件数（MRK：3，POS：2）",
+                                    "错误：未匹配MRK文件 → G/x.MRK",
+                                    "错误：MRK匹配到多个POS文件 → F2/x.MRK → F1.txt",
+                                    "错误：MRK匹配到多个POS文件 → F2/x.MRK → F2.txt", stopped));
+
+    job.write("F1.txt", job.read("F1.txt").chopped(40));
+    EXPECT_EQ(run().message, "POS文件校验失败，未开始解算");
+    EXPECT_THAT(errors.at(1).toStdString(),
+                testing::StartsWith("错误：POS读取失败 → F1.txt | 第6行"));
+}
+
+TEST_F(PhotoCoordinates, StopsBetweenPhotos)
+{
+    addFlight("F1", 45);
+    const auto result = run([&] { return !rows.empty(); });
+    EXPECT_TRUE(result.canceled && !result.success);
+    EXPECT_EQ(rows.size(), 20u);
+    EXPECT_THAT(errors, ElementsAre("计算已中止"));
+    EXPECT_TRUE(run().success);
+    EXPECT_EQ(rows.size(), 45u);
+}
+
+} // namespace
