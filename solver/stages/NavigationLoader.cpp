@@ -2,18 +2,10 @@
 
 #include "foundation/GNSSTime.h"
 #include "foundation/StaticEph.h"
-
-#include <algorithm>
-#include <span>
+#include "stages/CallerArrays.h"
 
 namespace mostrane {
 namespace {
-
-template <class Record>
-std::span<const Record> Records(const Record* records, int count)
-{
-    return {records, records && count > 0 ? std::size_t(count) : 0};
-}
 
 KeplerNav KeplerRecord(const KeplerElements_t& in, const Epoch& toe, int health)
 {
@@ -53,9 +45,9 @@ GLONav GlonassRecord(const GlonassNavRecord_t& in)
             .acceleration = {in.ax, in.ay, in.az}};
 }
 
-void LoadPreciseSamples(std::span<const PreciseSample_t> samples, int count)
+void LoadPreciseSamples(std::span<const PreciseSample_t> samples)
 {
-    for (const PreciseSample_t& sample : samples.first(std::clamp(count, 0, int(samples.size())))) {
+    for (const PreciseSample_t& sample : samples) {
         const auto [system, prn] = sample.satellite;
         if (system != SystemBds3) {
             PreciseEphemeris::AddSample(SatNo(system, prn), EpochFromTimeStamp(sample.time),
@@ -65,6 +57,18 @@ void LoadPreciseSamples(std::span<const PreciseSample_t> samples, int count)
 }
 
 } // namespace
+
+bool HasOrbits(const StaticNav_t& nav, bool precise)
+{
+    if (precise)
+        return !Records(nav.preciseBlocks, nav.preciseBlockCount).empty();
+    const auto holds = [&](const auto* records, int system) {
+        return !Records(records, nav.count[system]).empty();
+    };
+    const auto& [gps, glonass, bds, galileo, qzss] = nav.records;
+    return holds(gps, 0) || holds(glonass, 1) || holds(bds, 2) || holds(galileo, 3) ||
+           holds(qzss, 4);
+}
 
 void LoadNavigation(const StaticNav_t& nav, bool withPreciseSamples)
 {
@@ -81,10 +85,10 @@ void LoadNavigation(const StaticNav_t& nav, bool withPreciseSamples)
     if (!withPreciseSamples)
         return;
     for (const PreciseBlock_t& block : Records(nav.preciseBlocks, nav.preciseBlockCount)) {
-        LoadPreciseSamples(block.gps, block.gpsCount);
-        LoadPreciseSamples(block.glonass, block.glonassCount);
-        LoadPreciseSamples(block.bds, block.bdsCount);
-        LoadPreciseSamples(block.galileo, block.galileoCount);
+        LoadPreciseSamples(Filled(block.gps, block.gpsCount));
+        LoadPreciseSamples(Filled(block.glonass, block.glonassCount));
+        LoadPreciseSamples(Filled(block.bds, block.bdsCount));
+        LoadPreciseSamples(Filled(block.galileo, block.galileoCount));
     }
 }
 

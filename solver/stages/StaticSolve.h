@@ -1,11 +1,12 @@
 #pragma once
 
-#include "StaticSolveInterface.h"
+#include "StaticAPI.h"
 #include "foundation/ParameterRecords.h"
 #include "stages/FrequencyCombination.h"
 #include "stages/MultiPeriodEq.h"
 
 #include <atomic>
+#include <span>
 
 namespace mostrane {
 
@@ -19,12 +20,21 @@ struct PhaseCentres {
     }
 };
 
-/// What the stages of one run share. Every run starts from a fresh one.
-struct SolveData {
-    SolveConfig config;        // as this run uses it: loading and mode selection adapt it
-    XYZPosition roverPosition; // of the mark; every solution moves it
+/// What the caller has configured. Satellites are satellite indices.
+struct SolveSetup {
+    SolveConfig config;
+    XYZPosition roverPosition; // of the mark
     XYZPosition basePosition;
     PhaseCentres roverAntenna, baseAntenna;
+    IList excludedSatellites;
+    SatTrackList satelliteWindows;
+    std::array<int, SystemSlotCount> globalReferences{}; // imposed throughout when above 0
+    PeriodRefsatList periodReferences;
+};
+
+/// What the stages of one run share. Every run starts from a fresh one with its own copy of the
+/// setup: loading and mode selection adapt `config`, and every solution moves the rover.
+struct SolveData : SolveSetup {
     AtmosphereParameters atmosphere;
 
     bool roverDualFrequency = false;
@@ -63,7 +73,32 @@ public:
     std::atomic<std::int32_t> state = STATIC_NOT_SOLVED;
     std::atomic<std::int32_t> mode = ModeNone;
 
+    SolveSetup configured; // no run changes it
+
     bool IsStopped() const { return stopFlag.load(std::memory_order_relaxed) != 0; }
+
+    void SetStations(const StationInfo_t& rover, const StationInfo_t& base);
+    /// Also sets the surface weather of the process.
+    void ApplyConfig(const SolveConfig& settings);
+
+    /// From the loaded epochs to the fixed baseline. Returns the last state code, or 0 after a
+    /// stop.
+    int SolvePipeline();
+
+    // Its stages, in their order. Those with a result return their state code.
+    void SelectMode();
+    void BuildZenithDelaySpans();
+    /// Cuts the epochs into periods and fills their usableSatellites.
+    int SplitPeriods();
+    /// Chooses the references of every period and drops what can't be differenced against them.
+    int Preprocess();
+    /// Moves the rover to within centimetres or decimetres, without needing ambiguities.
+    int SolveTripleDifference();
+    /// Repairs jumps of whole cycles, drops what can't be repaired, and gives every arc that is
+    /// left its entry in `ambiguities`.
+    void DetectCycleSlips();
+    void BuildGlonassAmbiguities();
+    void ClassifyAmbiguities();
 
     // The last stage: float solution, integers, fixed solution. Both write `state` after every step
     // and return the last code written, or 0 after a stop.
@@ -77,5 +112,13 @@ public:
     /// Completes `fixed`, stores it in `results` and moves the rover there.
     bool SolveFixed(int solutionMode, SolveResultFixed fixed, bool withGradients);
 };
+
+/// 1 when both stations lie near the Earth's surface, otherwise -1 for the base or -2 for the
+/// rover.
+int CheckStations(const StationInfo_t* base, const StationInfo_t* rover);
+
+/// One whole run, which forgets the one before. Returns its state code and never throws.
+int RunStaticSolution(const Static_Obs_t& base, const Static_Obs_t& rover,
+                      std::span<const StaticNav_t> navigation, StaticSolve* solver);
 
 } // namespace mostrane

@@ -1,0 +1,62 @@
+#include "stages/StaticSolve.h"
+
+namespace mostrane {
+namespace {
+
+/// The ionosphere is rougher in the tropics, so one frequency reaches less far there.
+double SingleFrequencyLimit(double configured, const XYZPosition& rover)
+{
+    const double latitude = std::abs(rover.ToBLH().B) * DegreesPerRadian;
+    if (latitude < 20)
+        return std::min(configured, 5000.0);
+    return latitude < 23.5 ? std::min(configured, 6000.0) : configured;
+}
+
+} // namespace
+
+void StaticSolve::SelectMode()
+{
+    const XYZPosition baseline = roverPosition - basePosition;
+    const double length = baseline.Length();
+    if (!roverDualFrequency || !baseDualFrequency)
+        mode = ModeL1;
+    else if (config.modeRequest != ModeNone)
+        mode = config.modeRequest;
+    else if (length < SingleFrequencyLimit(config.singleFreqMaxBaseline, roverPosition))
+        mode = ModeL1;
+    else
+        mode = ModeLc;
+    results.mode = mode;
+
+    const double rise = std::abs(EcefVectorToEnu(basePosition, baseline).U);
+    zenithDelayEstimation = length > 20000 || (rise > 80 && length > 10000);
+    twoStationFlag = zenithDelayEstimation && config.twoStationZenithDelay == 1;
+
+    if (mode == ModeL1) // all BDS satellites send B1I, so they need no second group
+        config.bdsFreq2 = 3;
+}
+
+void StaticSolve::BuildZenithDelaySpans()
+{
+    constexpr double SpanLength = 3600, ShortestTail = 600;
+    zwdSpans.clear();
+    int first = 0;
+    const auto sinceLastSpan = [&](int index) {
+        return Epoch::DiffSeconds(epochs[index].epoch, epochs[std::max(first - 1, 0)].epoch);
+    };
+    const int last = epochs.count() - 1;
+    for (int index = 0; index <= last; ++index) {
+        if (sinceLastSpan(index) >= SpanLength) {
+            zwdSpans.push_back({first, index});
+            first = index + 1;
+        }
+    }
+    if (first > last)
+        return;
+    if (!zwdSpans.empty() && sinceLastSpan(last) < ShortestTail)
+        zwdSpans.back().lastEpoch = last;
+    else
+        zwdSpans.push_back({first, last});
+}
+
+} // namespace mostrane

@@ -1,0 +1,89 @@
+#include "stages/StaticSolve.h"
+
+namespace mostrane {
+namespace {
+
+/// The satellites that have the frequencies of the mode.
+void BuildUsableSatellites(int mode, const Observable& observable, SDObsData& epoch)
+{
+    epoch.usableSatellites.clear();
+    epoch.usableSatellites.reserve(epoch.satellites().count());
+    for (const SDSatellite& satellite : epoch.satellites()) {
+        const int sat = satellite.sat;
+        const auto has = [&](int slot) {
+            return std::ranges::binary_search(epoch.bandSatellites[slot], sat);
+        };
+        const int secondSlot = observable.OfSlot(observable.SlotOf(sat)).carriers.secondSlot;
+        if ((mode == ModeL2 || has(0)) && (mode == ModeL1 || has(secondSlot)))
+            epoch.usableSatellites.push_back(sat);
+    }
+}
+
+void RemoveExcludedSatellites(const IList& excluded, SDObsData& epoch)
+{
+    for (const int sat : excluded)
+        epoch.usableSatellites.Remove(sat);
+}
+
+void RemoveWindowedSatellites(const SatTrackList& windows, SDObsData& epoch)
+{
+    for (const auto& [sat, window] : windows) {
+        if (window.Contains(epoch.epoch))
+            epoch.usableSatellites.Remove(sat);
+    }
+}
+
+StaticPeriod PeriodOf(const SDObsDataList& epochs, int first, int last)
+{
+    return {epochs[first].epoch, epochs[last].epoch, first, last, last - first + 1};
+}
+
+bool TailStandsAlone(const StaticPeriod& tail, const SolveConfig& config)
+{
+    const int enoughEpochs = config.minPeriodEpochs * (config.interval < 59.5 ? 5 : 1);
+    return tail.epochCount >= enoughEpochs &&
+           Epoch::DiffSeconds(tail.end, tail.start) / config.periodLength > 0.2;
+}
+
+StaticPeriodList CutIntoPeriods(const SDObsDataList& epochs, const SolveConfig& config)
+{
+    StaticPeriodList periods;
+    const int last = epochs.count() - 1;
+    int first = 0;
+    for (int index = 0; index <= last; ++index) {
+        // Counted from the end of the period before, so that all end on round times.
+        const double elapsed =
+            Epoch::DiffSeconds(epochs[index].epoch, epochs[std::max(first - 1, 0)].epoch);
+        if (elapsed >= config.periodLength && index - first + 1 >= config.minPeriodEpochs) {
+            periods.push_back(PeriodOf(epochs, first, index));
+            first = index + 1;
+        }
+    }
+    if (first <= last) {
+        const StaticPeriod tail = PeriodOf(epochs, first, last);
+        if (periods.empty() || TailStandsAlone(tail, config))
+            periods.push_back(tail);
+        else
+            periods.back() = PeriodOf(epochs, periods.back().firstEpoch, last);
+    }
+    periods.KeepFirst72();
+    return periods;
+}
+
+} // namespace
+
+int StaticSolve::SplitPeriods()
+{
+    if (epochs.empty())
+        return STATIC_NO_COMMON_EPOCHS;
+    const Observable observable(config, mode);
+    for (SDObsData& epoch : epochs) {
+        BuildUsableSatellites(mode, observable, epoch);
+        RemoveExcludedSatellites(excludedSatellites, epoch);
+        RemoveWindowedSatellites(satelliteWindows, epoch);
+    }
+    periods = CutIntoPeriods(epochs, config);
+    return periods.empty() ? STATIC_NO_PERIODS : STATIC_PERIODS_SPLIT;
+}
+
+} // namespace mostrane

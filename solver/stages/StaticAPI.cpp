@@ -1,0 +1,122 @@
+#include "StaticAPI.h"
+
+#include "stages/ExportedRecords.h"
+#include "stages/SolveProgress.h"
+
+using namespace mostrane;
+
+namespace {
+
+void InstallKlobuchar(const StaticConfig_t& config)
+{
+    const KlobucharParameters given{std::to_array(config.klobucharAlpha),
+                                    std::to_array(config.klobucharBeta)};
+    // One NaN would spoil every later solution of the process.
+    const auto isFinite = [](double value) { return std::isfinite(value); };
+    if ((given.alpha[0] != 0 || given.beta[0] != 0) && std::ranges::all_of(given.alpha, isFinite) &&
+        std::ranges::all_of(given.beta, isFinite))
+        SetKlobucharParameters(given);
+}
+
+bool Configure(StaticSolve& solver, StaticConfig_t& config)
+{
+    InstallKlobuchar(config);
+    if (CheckStations(&config.base, &config.rover) != 1)
+        return false;
+    solver.SetStations(config.rover, config.base);
+    if (config.bdsOnly) {
+        std::ranges::fill(config.useSystem, 0);
+        config.useSystem[SlotBds] = 1;
+    }
+    SolveConfig settings = SharedSettings(config);
+    settings.tropoModel = config.tropoModel ? TropoSaastamoinen : TropoHopfield;
+    settings.bdsFreq2 = config.bdsB3Second ? 3 : 2;
+    solver.ApplyConfig(settings);
+    ApplySatelliteRules(config, solver.configured);
+    return true;
+}
+
+} // namespace
+
+StaticAPI::StaticAPI() : m_solver(nullptr)
+{
+    try {
+        m_solver = new StaticSolve;
+    } catch (...) { // out of memory: every run returns STATIC_NOT_SOLVED
+    }
+}
+
+StaticAPI::~StaticAPI()
+{
+    delete m_solver;
+}
+
+void StaticAPI::InitSolveConfig(StaticConfig_t& config)
+{
+    config = {};
+    std::ranges::fill(config.useSystem, 1);
+    config.reservedSwitch = 1;
+    config.elevationMask = 15;
+    config.interval = 30;
+    config.minPeriodEpochs = 10;
+    config.outlierFactor = 3.5;
+    config.slipCeiling = 0.25;
+    config.ratioThreshold = 2;
+    std::ranges::copy(std::array{25.0, 10.0, 10.0}, config.reservedThresholds);
+    config.phaseNoise = 0.01;
+    config.periodLength = 10800;
+    config.singleFreqMaxBaseline = 10000;
+    config.singleFreqArMaxBaseline = 30000;
+    config.tropoModel = TropoSaastamoinen;
+    config.pressure = 1013.25;
+    config.temperature = 18;
+    config.humidity = 50;
+    config.bdsB3Second = 1;
+    std::ranges::fill(config.excluded, SatelliteId_t{0, -1});
+    std::ranges::fill(config.globalRefs, SatelliteId_t{0, -1});
+}
+
+STATIC_SOLVE_STATUS StaticAPI::StaticSolveRun(StaticConfig_t& config, const StaticObs_t& base,
+                                              const StaticObs_t& rover, const StaticNav_t& nav,
+                                              StaticResult_t& result)
+{
+    if (!m_solver)
+        return STATIC_NOT_SOLVED;
+    m_solver->state = STATIC_NOT_SOLVED;
+    try {
+        if (!Configure(*m_solver, config))
+            return STATIC_NOT_SOLVED;
+        const int code = RunStaticSolution(base, rover, {&nav, 1}, m_solver);
+        if (code != STATIC_NOT_SOLVED)
+            ExportRun(*m_solver, code, result);
+        return STATIC_SOLVE_STATUS(code);
+    } catch (...) {
+        m_solver->state = STATIC_NOT_SOLVED;
+        return STATIC_NOT_SOLVED;
+    }
+}
+
+STATIC_SOLVE_STATUS StaticAPI::GetSolveState(int& total, int& step)
+{
+    total = step = 0;
+    if (!m_solver)
+        return STATIC_NOT_SOLVED;
+    const int state = m_solver->state; // before the mode, which a run sets first
+    const SolveProgress progress = ProgressOf(state, m_solver->mode);
+    total = SolveProgress::Total;
+    step = progress.step;
+    return STATIC_SOLVE_STATUS(progress.reached);
+}
+
+void StaticAPI::StopStaticSolve()
+{
+    if (m_solver)
+        m_solver->stopFlag = 1;
+}
+
+void StaticAPI::FreeStaticResult(StaticResult_t& result)
+{
+    FreeExportedRun(result);
+}
+
+void StaticAPI::OpenLog(const char*, int) {}
