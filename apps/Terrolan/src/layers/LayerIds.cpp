@@ -1,5 +1,7 @@
 #include "layers/LayerIds.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 
 namespace Terrolan {
@@ -34,6 +36,17 @@ int numberIn(const QString& text)
 QString CleanLayerPath(const QString& path)
 {
     return path.trimmed().replace('\\', '/');
+}
+
+QString LayerDisplayName(const QString& path)
+{
+    const QFileInfo file(path);
+    return file.completeBaseName().trimmed().isEmpty() ? file.fileName() : file.completeBaseName();
+}
+
+bool IsLegacyPackageSuffix(const QString& path)
+{
+    return QStringList{"jqt", "jqf", "jqc"}.contains(QFileInfo(path).suffix(), Qt::CaseInsensitive);
 }
 
 bool IsTiandituTerrainLayerId(const QString& id)

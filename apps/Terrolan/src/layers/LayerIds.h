@@ -13,6 +13,10 @@ inline const QString BuildingExtractionLayerId = "planar_vector:building_extract
 
 /// Trimmed, with forward slashes: the form of every path that becomes a layer.
 QString CleanLayerPath(const QString& path);
+/// The file's name without its last suffix.
+QString LayerDisplayName(const QString& path);
+/// Whether the file is one of the former packages .jqt, .jqf and .jqc.
+bool IsLegacyPackageSuffix(const QString& path);
 
 bool IsTiandituTerrainLayerId(const QString& id);
 bool IsLocalTerrainLayerId(const QString& id);

@@ -1,0 +1,414 @@
+#include "layers/LayerTreeWidget.h"
+
+#include "layers/LayerIds.h"
+
+#include <QDrag>
+#include <QDragMoveEvent>
+#include <QMenu>
+#include <QMimeData>
+#include <QScopedValueRollback>
+#include <QToolTip>
+
+#include <algorithm>
+#include <limits>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr int IdRole = Qt::UserRole;
+
+struct Category {
+    QString text;
+    QString key;
+    QStringList typeWords;
+    bool takesUnknownTypes = false;
+};
+
+const QList<Category>& categoriesOf(ViewKind scope)
+{
+    static const QList<Category> globe = {
+        {"标绘", "plot", {"plot"}},
+        {"KML\\SHP\\DWG", "kml", {"vector", "shapefile", "kml"}},
+        {"模型", "model", {}, true},
+        {"地名", "annotation", {"annotation", "marker", "label"}},
+        {"影像", "imagery", {"imagery", "tms", "xyz"}},
+        {"高程", "elevation", {"elevation", "terrain"}},
+    };
+    static const QList<Category> map = {
+        {"矢量", "vector", {}, true},
+        {"点云", "pointcloud", {"jlas", "las", "laz", "pointcloud"}},
+        {"模型", "model", {"model", "osgb"}},
+        {"影像", "imagery", {"imagery", "dom", "image"}},
+        {"高程", "elevation", {"elevation", "dsm", "dem"}},
+    };
+    return scope == ViewKind::Globe ? globe : map;
+}
+
+QString idOf(const QTreeWidgetItem* item)
+{
+    return item ? item->data(0, IdRole).toString() : QString();
+}
+
+bool isChecked(const QTreeWidgetItem* item)
+{
+    return item->checkState(0) == Qt::Checked;
+}
+
+void setChecked(QTreeWidgetItem* item, bool checked)
+{
+    item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
+}
+
+bool isBlank(const QString& text)
+{
+    return text.trimmed().isEmpty();
+}
+
+} // namespace
+
+LayerTreeWidget::LayerTreeWidget(ViewKind scope, QWidget* parent)
+    : QTreeWidget(parent), m_scope(scope)
+{
+    setHeaderHidden(true);
+    setDragDropMode(InternalMove);
+    setIndentation(16);
+    setAnimated(true);
+    setContextMenuPolicy(Qt::CustomContextMenu);
+    for (const Category& category : categoriesOf(scope)) {
+        auto* item = new QTreeWidgetItem(this, {category.text});
+        item->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDropEnabled);
+        item->setExpanded(true);
+    }
+
+    connect(this, &QTreeWidget::itemChanged, this, &LayerTreeWidget::onItemChanged);
+    connect(this, &QWidget::customContextMenuRequested, this, &LayerTreeWidget::onMenuRequested);
+    connect(this, &QTreeWidget::itemSelectionChanged, this, [this] {
+        if (const QString id = currentLayerId(); !m_updating && !id.isEmpty())
+            emit layerSelected(id);
+    });
+    connect(this, &QTreeWidget::itemDoubleClicked, this, [this](const QTreeWidgetItem* item) {
+        if (const QString id = idOf(item); !id.isEmpty())
+            emit layerDoubleClicked(id, item->text(0));
+    });
+}
+
+void LayerTreeWidget::upsertLayer(const QString& name, const QString& type, bool visible,
+                                  const QString& id)
+{
+    const QScopedValueRollback updating(m_updating, true);
+    QTreeWidgetItem* item = findLayerItem(id);
+    if (id.isEmpty() && !name.isEmpty()) {
+        const auto items = layerItems();
+        const auto named =
+            std::ranges::find(items, name, [](const auto* each) { return each->text(0); });
+        item = named == items.end() ? nullptr : *named;
+    }
+    if (!item)
+        return createLayerItem(name, type, visible, id);
+
+    setChecked(item, visible);
+    QTreeWidgetItem* category = categoryOfType(type);
+    if (m_scope == ViewKind::Projected && category != item->parent())
+        placeItem(item, category, category->childCount());
+}
+
+void LayerTreeWidget::removeLayer(const QString& id)
+{
+    const QScopedValueRollback updating(m_updating, true);
+    QTreeWidgetItem* item = m_itemsById.take(id);
+    // Else a neighbour would become the chosen layer without the user's doing.
+    if (item && item == currentItem())
+        setCurrentItem(nullptr);
+    delete item;
+}
+
+void LayerTreeWidget::setLayerChecked(const QString& id, bool visible)
+{
+    const QScopedValueRollback updating(m_updating, true);
+    if (QTreeWidgetItem* item = findLayerItem(id))
+        setChecked(item, visible);
+}
+
+void LayerTreeWidget::loadGlobeLayers(const QList<ImagerySource>& sources,
+                                      const QList<LayerTreeEntry>& saved)
+{
+    const QScopedValueRollback updating(m_updating, true);
+    qDeleteAll(layerItems());
+    m_itemsById.clear();
+
+    if (std::ranges::all_of(saved, isBlank, &LayerTreeEntry::sourceId)) {
+        for (const ImagerySource& source : sources)
+            if (source.visible)
+                createLayerItem(source.name, imagerySourceCategory(source), true, source.id);
+        for (const LayerTreeEntry& entry : saved)
+            upsertLayer(entry.name, entry.category, entry.visible, {});
+        return;
+    }
+    for (LayerTreeEntry entry : saved) {
+        if (isBlank(entry.sourceId) || hasLayer(entry.sourceId))
+            continue;
+        const auto source = std::ranges::find(sources, entry.sourceId, &ImagerySource::id);
+        if (source != sources.end() && isBlank(entry.category))
+            entry.category = imagerySourceCategory(*source);
+        if (source != sources.end() && isBlank(entry.name))
+            entry.name = source->name;
+        createLayerItem(entry.name, entry.category, entry.visible, entry.sourceId);
+    }
+}
+
+QList<LayerTreeEntry> LayerTreeWidget::orderedLayerEntries() const
+{
+    QList<LayerTreeEntry> entries;
+    for (int index = 0; index < topLevelItemCount(); ++index) {
+        const QTreeWidgetItem* category = topLevelItem(index);
+        for (int row = 0; row < category->childCount(); ++row) {
+            const QTreeWidgetItem* item = category->child(row);
+            entries.append({idOf(item), item->text(0), categoriesOf(m_scope)[index].key,
+                            isChecked(item), row});
+        }
+    }
+    return entries;
+}
+
+QTreeWidgetItem* LayerTreeWidget::findLayerItem(const QString& id) const
+{
+    return m_itemsById.value(id);
+}
+
+QString LayerTreeWidget::currentLayerId() const
+{
+    return idOf(currentItem());
+}
+
+void LayerTreeWidget::setCurrentLayer(const QString& id)
+{
+    const QScopedValueRollback updating(m_updating, true);
+    setCurrentItem(findLayerItem(id));
+}
+
+bool LayerTreeWidget::canMoveUp(const QString& id) const
+{
+    return rowOf(id) > 0;
+}
+
+bool LayerTreeWidget::canMoveDown(const QString& id) const
+{
+    const QTreeWidgetItem* item = findLayerItem(id);
+    return item && rowOf(id) < item->parent()->childCount() - 1;
+}
+
+bool LayerTreeWidget::moveLayerToTop(const QString& id)
+{
+    return moveLayerToIndex(id, 0);
+}
+
+bool LayerTreeWidget::moveLayerUp(const QString& id)
+{
+    return moveLayerToIndex(id, rowOf(id) - 1);
+}
+
+bool LayerTreeWidget::moveLayerDown(const QString& id)
+{
+    return moveLayerToIndex(id, rowOf(id) + 1);
+}
+
+bool LayerTreeWidget::moveLayerToBottom(const QString& id)
+{
+    return moveLayerToIndex(id, std::numeric_limits<int>::max());
+}
+
+bool LayerTreeWidget::moveLayerToIndex(const QString& id, int row)
+{
+    QTreeWidgetItem* item = findLayerItem(id);
+    if (!item)
+        return false;
+    row = std::clamp(row, 0, item->parent()->childCount() - 1);
+    if (row == rowOf(id))
+        return false;
+    placeItem(item, item->parent(), row);
+    emit layerOrderChanged(id, row);
+    return true;
+}
+
+void LayerTreeWidget::startDrag(Qt::DropActions)
+{
+    const QScopedValueRollback dragging(m_draggedId, currentLayerId());
+    if (m_draggedId.isEmpty())
+        return;
+    // The tree's own format is there only so that it draws the drop indicator.
+    QMimeData* payload = model()->mimeData({currentIndex()});
+    payload->setText(currentItem()->text(0));
+    execDrag(payload);
+    showDragHint({});
+}
+
+void LayerTreeWidget::execDrag(QMimeData* payload)
+{
+    auto* drag = new QDrag(this);
+    drag->setMimeData(payload);
+    drag->exec(Qt::MoveAction);
+}
+
+void LayerTreeWidget::dragEnterEvent(QDragEnterEvent* event)
+{
+    setState(DraggingState);
+    event->acceptProposedAction();
+}
+
+void LayerTreeWidget::dragMoveEvent(QDragMoveEvent* event)
+{
+    QTreeWidget::dragMoveEvent(event);
+    const QPoint position = event->position().toPoint();
+    const QTreeWidgetItem* target = itemAt(position);
+    if (acceptsDropOn(target)) {
+        showDragHint({});
+        event->acceptProposedAction();
+    } else {
+        showDragHint(target ? "不能跨分类拖放" : "无效位置", viewport()->mapToGlobal(position));
+        event->ignore();
+    }
+}
+
+void LayerTreeWidget::dragLeaveEvent(QDragLeaveEvent* event)
+{
+    showDragHint({});
+    QTreeWidget::dragLeaveEvent(event);
+}
+
+void LayerTreeWidget::dropEvent(QDropEvent* event)
+{
+    showDragHint({});
+    stopAutoScroll();
+    setState(NoState);
+    viewport()->update();
+
+    const QPoint position = event->position().toPoint();
+    QTreeWidgetItem* target = itemAt(position);
+    if (!acceptsDropOn(target))
+        return event->ignore();
+
+    QTreeWidgetItem* category = target->parent() ? target->parent() : target;
+    int gap = category->childCount();
+    if (target != category)
+        gap = category->indexOfChild(target) + (position.y() >= visualItemRect(target).center().y());
+    const QString id = std::exchange(m_draggedId, {});
+    category->setExpanded(true);
+    moveLayerToIndex(id, rowOf(id) < gap ? gap - 1 : gap);
+    event->acceptProposedAction();
+}
+
+QList<QTreeWidgetItem*> LayerTreeWidget::layerItems() const
+{
+    QList<QTreeWidgetItem*> items;
+    for (int index = 0; index < topLevelItemCount(); ++index)
+        for (int row = 0; row < topLevelItem(index)->childCount(); ++row)
+            items << topLevelItem(index)->child(row);
+    return items;
+}
+
+QTreeWidgetItem* LayerTreeWidget::categoryOfType(const QString& type) const
+{
+    const auto& categories = categoriesOf(m_scope);
+    auto found = std::ranges::find_if(categories, [&](const Category& category) {
+        return category.typeWords.contains(type, Qt::CaseInsensitive);
+    });
+    if (found == categories.end())
+        found = std::ranges::find_if(categories, &Category::takesUnknownTypes);
+    return topLevelItem(int(found - categories.begin()));
+}
+
+void LayerTreeWidget::createLayerItem(const QString& name, const QString& type, bool visible,
+                                      const QString& id)
+{
+    auto* item = new QTreeWidgetItem({name});
+    item->setData(0, IdRole, id);
+    item->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDragEnabled |
+                   Qt::ItemIsUserCheckable);
+    setChecked(item, visible);
+    if (IsSharedConstraintLayerId(id)) {
+        item->setIcon(0, QIcon(":/Terrolan/Resources/resources/ribbon/dual_view.svg"));
+        item->setToolTip(0, "二三维同步矢量图层");
+    } else if (IsLocalTerrainLayerId(id) || IsGlobeOsgbLayerId(id)) {
+        item->setToolTip(0, SourcePathFromLayerId(id));
+    }
+    categoryOfType(type)->addChild(item);
+    if (!id.isEmpty())
+        m_itemsById.insert(id, item);
+}
+
+void LayerTreeWidget::placeItem(QTreeWidgetItem* item, QTreeWidgetItem* category, int row)
+{
+    const QScopedValueRollback updating(m_updating, true);
+    QTreeWidgetItem* current = currentItem();
+    item->parent()->removeChild(item);
+    category->insertChild(row, item);
+    setCurrentItem(current);
+}
+
+int LayerTreeWidget::rowOf(const QString& id) const
+{
+    QTreeWidgetItem* item = findLayerItem(id);
+    return item ? item->parent()->indexOfChild(item) : -1;
+}
+
+bool LayerTreeWidget::acceptsDropOn(const QTreeWidgetItem* target) const
+{
+    const QTreeWidgetItem* dragged = findLayerItem(m_draggedId);
+    return target && dragged &&
+           (target == dragged->parent() || target->parent() == dragged->parent());
+}
+
+/// An empty hint hides the one that is shown.
+void LayerTreeWidget::showDragHint(const QString& hint, QPoint position)
+{
+    if (std::exchange(m_dragHint, hint) != hint)
+        QToolTip::showText(position, hint, this);
+}
+
+void LayerTreeWidget::onItemChanged(QTreeWidgetItem* item)
+{
+    if (const QString id = idOf(item); !m_updating && !id.isEmpty())
+        emit layerVisibilityChanged(id, isChecked(item));
+}
+
+void LayerTreeWidget::onMenuRequested(QPoint position)
+{
+    const QTreeWidgetItem* item = itemAt(position);
+    if (!item)
+        return;
+    const QString id = idOf(item);
+    const QString text = item->text(0);
+    const QPoint global = viewport()->mapToGlobal(position);
+    if (!item->parent()) {
+        QStringList ids;
+        for (int row = 0; row < item->childCount(); ++row)
+            ids << idOf(item->child(row));
+        ids.removeAll(QString());
+        emit categoryMenuRequested(text, ids, global);
+        return;
+    }
+    if (IsKmlLayerId(id))
+        showLayerContextMenu(id, text, global);
+    if (hasLayer(id))
+        emit layerMenuRequested(id, text, global);
+}
+
+void LayerTreeWidget::showLayerContextMenu(const QString& id, const QString& name, QPoint position)
+{
+    const bool visible = isChecked(findLayerItem(id));
+    QMenu menu(this);
+    menu.addAction("缩放至图层", this, [&] { emit layerZoomRequested(id, name); });
+    menu.addAction(visible ? "隐藏图层" : "显示图层", this, [&] {
+        if (QTreeWidgetItem* item = findLayerItem(id))
+            setChecked(item, !visible);
+    });
+    menu.addSeparator();
+    menu.addAction("查看属性", this, [&] { emit layerPropertiesRequested(id); });
+    menu.addAction("重新加载", this, [&] { emit layerReloadRequested(id); });
+    menu.addSeparator();
+    menu.addAction("删除图层", this, [&] { emit layerRemoveRequested(id, name); });
+    menu.exec(position);
+}
+
+} // namespace Terrolan

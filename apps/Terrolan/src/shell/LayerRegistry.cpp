@@ -1,0 +1,343 @@
+#include "shell/LayerRegistry.h"
+
+#include "app/ProgramFolders.h"
+#include "layers/LayerIds.h"
+#include "layers/LayerTreeWidget.h"
+#include "shell/Messages.h"
+#include "shell/ViewArea.h"
+
+#include <QFileInfo>
+#include <QMenu>
+#include <QMessageBox>
+#include <QTimer>
+
+namespace Terrolan {
+
+using enum ViewKind;
+
+namespace {
+
+/// Empty for the kinds of layers that fail silently.
+QString visibilityFailure(const QString& id)
+{
+    if (IsPlanarRasterLayerId(id) || IsPlanarOsgbLayerId(id) || IsPlanarPointCloudLayerId(id) ||
+        IsBuildingExtractionLayerId(id))
+        return QString("平面图层显隐切换失败：%1").arg(id);
+    if (IsProjectedDsmLayerId(id) || IsProjectedDomLayerId(id) || IsProjectedOsgbLayerId(id))
+        return QString("投影视图图层显隐切换失败：%1").arg(id);
+    return {};
+}
+
+} // namespace
+
+LayerRegistry::LayerRegistry(QWidget& window, Messages& messages, ViewArea& views)
+    : m_window(window), m_messages(messages)
+{
+    for (const ViewKind view : AllViews) {
+        m_trees[view] = new LayerTreeWidget(view);
+        views.setLayerList(view, m_trees[view]);
+        connectTree(view);
+    }
+}
+
+void LayerRegistry::connectTree(ViewKind view)
+{
+    using Tree = LayerTreeWidget;
+    const Tree* from = m_trees[view];
+    const auto forwardTo = [this](std::function<void(const QString&)> LayerFamily::*function) {
+        return [this, function](const QString& id) {
+            const LayerFamily* family = familyOf(id);
+            if (family && family->*function)
+                (family->*function)(id);
+        };
+    };
+    connect(from, &Tree::layerVisibilityChanged, this, &LayerRegistry::onBoxToggled);
+    connect(from, &Tree::layerOrderChanged, this,
+            [this, view](const QString& id, int row) { onMoved(view, id, row); });
+    connect(from, &Tree::layerSelected, this, &LayerRegistry::onSelected);
+    connect(from, &Tree::layerDoubleClicked, this, &LayerRegistry::onDoubleClicked);
+    connect(from, &Tree::layerZoomRequested, this, &LayerRegistry::zoomToLayer);
+    connect(from, &Tree::layerRemoveRequested, this, &LayerRegistry::confirmRemoveKmlLayer);
+    connect(from, &Tree::layerPropertiesRequested, this, forwardTo(&LayerFamily::showProperties));
+    connect(from, &Tree::layerReloadRequested, this, forwardTo(&LayerFamily::reload));
+    connect(from, &Tree::categoryMenuRequested, this, &LayerRegistry::showCategoryMenu);
+    connect(from, &Tree::layerMenuRequested, this,
+            [this, view](const QString& id, const QString& name, QPoint position) {
+                showLayerMenu(view, id, name, position);
+            });
+}
+
+QList<LayerTreeEntry> LayerRegistry::entries(ViewKind view) const
+{
+    return tree(view).orderedLayerEntries();
+}
+
+const LayerFamily* LayerRegistry::familyOf(const QString& id) const
+{
+    if (!m_stopped)
+        for (const LayerFamily& family : m_families)
+            if (family.owns && family.owns(id))
+                return &family;
+    return nullptr;
+}
+
+void LayerRegistry::markChanged(const QString& id)
+{
+    for (const ViewKind view : AllViews)
+        m_changed[view] |= tree(view).hasLayer(id);
+}
+
+/// However many layers `change` touches, the families hear of it once, when the trees are final.
+void LayerRegistry::asOneChange(const std::function<void()>& change)
+{
+    ++m_openChanges;
+    change();
+    if (--m_openChanges == 0)
+        announceChanges();
+}
+
+void LayerRegistry::announceChanges()
+{
+    for (const ViewKind view : AllViews) {
+        if (!std::exchange(m_changed[view], false) || m_stopped)
+            continue;
+        for (const LayerFamily& family : m_families)
+            if (family.reordered)
+                family.reordered(view);
+        if (view == Globe)
+            saveLayerState();
+    }
+}
+
+void LayerRegistry::addLayer(ViewKind view, const QString& name, const QString& type,
+                             const QString& id, bool visible)
+{
+    asOneChange([&] {
+        tree(view).upsertLayer(name, type, visible, id);
+        m_changed[view] = true;
+    });
+}
+
+void LayerRegistry::dropLayerItem(const QString& id)
+{
+    asOneChange([&] {
+        markChanged(id);
+        for (const ViewKind view : AllViews)
+            tree(view).removeLayer(id);
+    });
+}
+
+void LayerRegistry::setLayerChecked(const QString& id, bool visible)
+{
+    asOneChange([&] {
+        markChanged(id);
+        for (const ViewKind view : AllViews)
+            tree(view).setLayerChecked(id, visible);
+    });
+}
+
+bool LayerRegistry::setLayerVisible(const QString& id, bool visible)
+{
+    if (!visible)
+        emit layerAboutToVanish(id);
+    bool done = false;
+    asOneChange([&] {
+        const LayerFamily* family = familyOf(id);
+        done = family && family->show && family->show(id, visible);
+        if (done)
+            setLayerChecked(id, visible);
+    });
+    if (const QString failure = visibilityFailure(id); !done && !failure.isEmpty())
+        m_messages.appendLog(failure);
+    return done;
+}
+
+bool LayerRegistry::removeLayerById(const QString& id)
+{
+    emit layerAboutToVanish(id);
+    bool done = false;
+    asOneChange([&] {
+        const LayerFamily* family = familyOf(id);
+        done = family && family->remove && family->remove(id);
+        dropLayerItem(id);
+    });
+    return done;
+}
+
+bool LayerRegistry::zoomToLayer(const QString& id, const QString& name)
+{
+    const QString label = name.trimmed().isEmpty() ? id : name.trimmed();
+    const LayerFamily* family = familyOf(id);
+    if (family && family->zoom)
+        return family->zoom(id, label);
+    m_messages.appendLog(QString("当前图层暂不支持缩放定位：%1").arg(label));
+    return false;
+}
+
+std::optional<QString> LayerRegistry::resolveActiveLayerSource() const
+{
+    QStringList surfaces;
+    for (const LayerTreeEntry& entry : entries(Planar))
+        if (IsPlanarElevationLayerId(entry.sourceId) &&
+            QFileInfo::exists(SourcePathFromLayerId(entry.sourceId)))
+            surfaces << entry.sourceId;
+    if (const QString current = tree(Planar).currentLayerId(); surfaces.contains(current))
+        return current;
+    return surfaces.size() == 1 ? std::optional(surfaces.first()) : std::nullopt;
+}
+
+void LayerRegistry::loadSavedLayerConfiguration()
+{
+    const QString imageryPath = resolveConfigFilePath("imagery_sources.json");
+    const QString statePath = resolveConfigFilePath("layer_state.json");
+    const LayerConfiguration saved = LoadLayerConfiguration(imageryPath, statePath);
+    m_messages.appendLog(saved.imageryError.isEmpty()
+                             ? QString("已加载图源配置：%1（%2 个）")
+                                   .arg(imageryPath, QString::number(saved.sources.size()))
+                             : QString("图源配置读取提示：%1").arg(saved.imageryError));
+    m_messages.appendLog(saved.layerStateError.isEmpty()
+                             ? QString("已加载图层状态：%1（%2 个）")
+                                   .arg(statePath, QString::number(saved.entries.size()))
+                             : QString("图层状态读取提示：%1").arg(saved.layerStateError));
+    tree(Globe).loadGlobeLayers(saved.sources, saved.entries);
+}
+
+void LayerRegistry::restoreSavedGlobeLayers()
+{
+    if (std::exchange(m_restored, true) || m_stopped)
+        return;
+    m_messages.appendLog("已接通旧项目地球场景启动链路");
+    asOneChange([this] {
+        const LayerRestorePlan plan = BuildLayerRestorePlan(entries(Globe));
+        QStringList failed;
+        for (const RestoreStep step : {RestoreStep::DefaultOnlineLayers, RestoreStep::LocalTerrains,
+                                       RestoreStep::OnlineLayers, RestoreStep::Models})
+            for (const LayerFamily& family : m_families)
+                if (family.restore.contains(step) && !m_stopped)
+                    failed += family.restore.at(step)(plan);
+        for (const QString& id : failed)
+            dropLayerItem(id);
+        m_changed[Globe] = true;
+    });
+    emit globeLayersRestored();
+}
+
+void LayerRegistry::saveLayerState()
+{
+    const QList<LayerTreeEntry> current = entries(Globe);
+    if (m_stopped || current == m_saved || m_window.property("pointcloudRegression").toBool())
+        return;
+    QString error;
+    if (SaveLayerState(JqShared::ProgramDirectory() + "/data/layer_state.json", current, &error))
+        m_saved = current;
+    else
+        m_messages.appendLog(error);
+}
+
+void LayerRegistry::onBoxToggled(const QString& id, bool visible)
+{
+    if (!setLayerVisible(id, visible))
+        for (const ViewKind view : AllViews)
+            tree(view).setLayerChecked(id, !visible);
+}
+
+void LayerRegistry::onMoved(ViewKind view, const QString& id, int row)
+{
+    asOneChange([&] {
+        if (IsSharedConstraintLayerId(id)) {
+            LayerTreeWidget& other = tree(view == Planar ? Projected : Planar);
+            const QSignalBlocker quiet(other);
+            other.moveLayerToIndex(id, row);
+        }
+        markChanged(id);
+    });
+    m_messages.showStatus("已更新树节点顺序");
+}
+
+void LayerRegistry::onSelected(const QString& id)
+{
+    for (const LayerFamily& family : m_families)
+        if (family.selected && !m_stopped)
+            family.selected(id);
+}
+
+void LayerRegistry::onDoubleClicked(const QString& id, const QString& name)
+{
+    const LayerFamily* family = familyOf(id);
+    if ((family && family->zoom) || IsPlanarRasterLayerId(id) || IsPlanarOsgbLayerId(id))
+        zoomToLayer(id, name);
+}
+
+void LayerRegistry::confirmRemoveKmlLayer(const QString& id, const QString& name)
+{
+    if (QMessageBox::question(&m_window, "删除 KML 图层", QString("确定删除图层“%1”吗？").arg(name),
+                              QMessageBox::Yes | QMessageBox::No,
+                              QMessageBox::No) == QMessageBox::Yes)
+        removeLayerById(id);
+}
+
+void LayerRegistry::showLayerMenu(ViewKind view, const QString& id, const QString& name,
+                                  QPoint position)
+{
+    if (IsVectorConstraintLayerId(id))
+        onSelected(id);
+    LayerTreeWidget& list = tree(view);
+    QMenu menu(&m_window);
+    const auto addMove = [&](const char* text, bool possible,
+                             bool (LayerTreeWidget::*move)(const QString&), const char* message) {
+        menu.addAction(text, this, [&, move, message] {
+                if ((list.*move)(id))
+                    m_messages.appendLog(QString(message).arg(name));
+            })->setEnabled(possible);
+    };
+    addMove("置顶", list.canMoveUp(id), &LayerTreeWidget::moveLayerToTop, "已置顶节点：%1");
+    addMove("向上", list.canMoveUp(id), &LayerTreeWidget::moveLayerUp, "已上移节点：%1");
+    addMove("向下", list.canMoveDown(id), &LayerTreeWidget::moveLayerDown, "已下移节点：%1");
+    addMove("置底", list.canMoveDown(id), &LayerTreeWidget::moveLayerToBottom, "已置底节点：%1");
+    menu.addSeparator();
+
+    const LayerFamily* family = familyOf(id);
+    menu.addAction("缩放至图层位置", this, [&] { zoomToLayer(id, name); })
+        ->setEnabled(family && family->zoom);
+    if (family && family->menuEntries)
+        for (const LayerMenuEntry& entry : family->menuEntries(id))
+            menu.addAction(entry.text, this, entry.run);
+    menu.addSeparator();
+
+    // An item must outlive the tree's handling of the click that opened its menu.
+    const QAction* remove = menu.addAction("删除");
+    if (menu.exec(position) == remove)
+        QTimer::singleShot(0, this, [this, id] { removeLayerById(id); });
+}
+
+void LayerRegistry::showCategoryMenu(const QString& category, const QStringList& ids,
+                                     QPoint position)
+{
+    QMenu menu(&m_window);
+    const QAction* show = menu.addAction("显示全部");
+    const QAction* hide = menu.addAction("隐藏全部");
+    menu.addSeparator();
+    const QAction* remove = menu.addAction("删除全部");
+    for (QAction* action : menu.actions())
+        action->setEnabled(!ids.isEmpty());
+
+    const QAction* chosen = menu.exec(position);
+    if (chosen == show || chosen == hide) {
+        asOneChange([&] {
+            for (const QString& id : ids)
+                setLayerVisible(id, chosen == show);
+        });
+        m_messages.appendLog(
+            QString(chosen == show ? "已显示%1全部图层" : "已隐藏%1全部图层").arg(category));
+    } else if (chosen == remove) {
+        QTimer::singleShot(0, this, [this, category, ids] {
+            asOneChange([&] {
+                for (const QString& id : ids)
+                    removeLayerById(id);
+            });
+            m_messages.appendLog(QString("已删除%1全部图层").arg(category));
+        });
+    }
+}
+
+} // namespace Terrolan

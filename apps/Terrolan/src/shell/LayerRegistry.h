@@ -1,0 +1,124 @@
+#pragma once
+
+#include "layers/LayerState.h"
+#include "shell/ViewKind.h"
+
+#include <QObject>
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <optional>
+
+class QWidget;
+
+namespace Terrolan {
+
+class LayerTreeWidget;
+class Messages;
+class ViewArea;
+
+/// The saved layers come back onto the globe in this order.
+enum class RestoreStep { DefaultOnlineLayers, LocalTerrains, OnlineLayers, Models };
+
+struct LayerMenuEntry {
+    QString text;
+    std::function<void()> run;
+};
+
+/// One kind of layers, as its controller offers it. These functions change the scene only: the
+/// registry keeps the tree items, their boxes and the saved state in step. Each may be empty.
+struct LayerFamily {
+    std::function<bool(const QString& id)> owns;
+    /// False when there is no such layer; the registry logs that.
+    std::function<bool(const QString& id, bool visible)> show;
+    /// The tree item goes whatever the answer.
+    std::function<bool(const QString& id)> remove;
+    /// Without it the family's layers can't be zoomed to. `label` is for messages.
+    std::function<bool(const QString& id, const QString& label)> zoom;
+    /// Any layer of that view, of any family, has come, gone, moved or been shown or hidden.
+    std::function<void(ViewKind view)> reordered;
+    /// The user has chosen a layer of any family.
+    std::function<void(const QString& id)> selected;
+    /// Further entries of a layer's menu, after "缩放至图层位置".
+    std::function<std::vector<LayerMenuEntry>(const QString& id)> menuEntries;
+    /// "查看属性" and "重新加载" of a KML layer's own menu.
+    std::function<void(const QString& id)> showProperties;
+    std::function<void(const QString& id)> reload;
+    /// Each gives the ids of the layers that can't be brought back; those are forgotten.
+    std::map<RestoreStep, std::function<QStringList(const LayerRestorePlan&)>> restore;
+};
+
+/// The three layer trees with their menus, and the globe's layer list on disk. It hands what the
+/// user asks of a layer to the family that owns the layer's id.
+class LayerRegistry : public QObject {
+    Q_OBJECT
+
+public:
+    LayerRegistry(QWidget& window, Messages& messages, ViewArea& views);
+
+    void addFamily(LayerFamily family) { m_families.push_back(std::move(family)); }
+
+    LayerTreeWidget& tree(ViewKind view) const { return *m_trees[view]; }
+    /// From the top of the tree down.
+    QList<LayerTreeEntry> entries(ViewKind view) const;
+
+    /// Lists a layer that has been loaded, or updates its item. `type` chooses the category:
+    /// "dom", "dsm", "osgb", "las", "kml" and so on.
+    void addLayer(ViewKind view, const QString& name, const QString& type, const QString& id,
+                  bool visible = true);
+    /// For a family that has removed, shown or hidden a layer of its own accord.
+    void dropLayerItem(const QString& id);
+    void setLayerChecked(const QString& id, bool visible);
+
+    /// As if the user had asked for it. False when no family has acted.
+    bool setLayerVisible(const QString& id, bool visible);
+    bool removeLayerById(const QString& id);
+    bool zoomToLayer(const QString& id, const QString& name);
+
+    /// The id of the planar surface model to work on: the chosen one, else the only one. Its file
+    /// exists.
+    std::optional<QString> resolveActiveLayerSource() const;
+
+    /// Reads the imagery sources and lists the globe's layers of the last run.
+    void loadSavedLayerConfiguration();
+    /// Has the families put the listed layers onto the globe. Only the first call acts.
+    void restoreSavedGlobeLayers();
+    /// Done after every change, except while the window has the property "pointcloudRegression".
+    void saveLayerState();
+
+    /// From now on no family is called and nothing is saved.
+    void stop() { m_stopped = true; }
+
+signals:
+    /// Before a layer is hidden or removed.
+    void layerAboutToVanish(const QString& id);
+    void globeLayersRestored();
+
+private:
+    void connectTree(ViewKind view);
+    const LayerFamily* familyOf(const QString& id) const;
+    void markChanged(const QString& id);
+    void announceChanges();
+    void asOneChange(const std::function<void()>& change);
+
+    void onBoxToggled(const QString& id, bool visible);
+    void onMoved(ViewKind view, const QString& id, int row);
+    void onSelected(const QString& id);
+    void onDoubleClicked(const QString& id, const QString& name);
+    void confirmRemoveKmlLayer(const QString& id, const QString& name);
+    void showLayerMenu(ViewKind view, const QString& id, const QString& name, QPoint position);
+    void showCategoryMenu(const QString& category, const QStringList& ids, QPoint position);
+
+    QWidget& m_window;
+    Messages& m_messages;
+    PerView<LayerTreeWidget*> m_trees;
+    std::deque<LayerFamily> m_families;
+    PerView<bool> m_changed;
+    int m_openChanges = 0;
+    std::optional<QList<LayerTreeEntry>> m_saved;
+    bool m_restored = false;
+    bool m_stopped = false;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,198 @@
+#include "shell/Messages.h"
+
+#include "app/ProgramFolders.h"
+#include "layers/LayerIds.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QDockWidget>
+#include <QFile>
+#include <QLabel>
+#include <QMainWindow>
+#include <QPlainTextEdit>
+#include <QProgressBar>
+#include <QStatusBar>
+#include <QTime>
+#include <QTimer>
+
+#include <algorithm>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr int FirstScreenCheckMs = 120;
+
+void appendToRuntimeLog(const QString& line)
+{
+    const QString folder = JqShared::ProgramDirectory() + "/data";
+    QDir().mkpath(folder);
+    QFile file(folder + "/runtime.log");
+    if (file.open(QIODevice::Append))
+        file.write(line.toUtf8() + "\r\n");
+}
+
+void letDialogPaint()
+{
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+}
+
+} // namespace
+
+Messages::Messages(QMainWindow& window)
+    : m_window(window), m_log(new QPlainTextEdit), m_progress(new QProgressBar),
+      m_readout(new QLabel)
+{
+    m_log->setReadOnly(true);
+    m_log->setUndoRedoEnabled(false);
+    auto* dock = new QDockWidget("日志输出", &window);
+    dock->setObjectName("Terrolan.LogDock");
+    dock->setWidget(m_log);
+    window.addDockWidget(Qt::BottomDockWidgetArea, dock);
+    dock->hide();
+
+    m_progress->setValue(0);
+    m_progress->setFixedWidth(220);
+    m_readout->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    m_readout->setMinimumWidth(620);
+    auto* rightEnd = new QWidget;
+    rightEnd->setFixedWidth(window.fontMetrics().horizontalAdvance("000000"));
+    // No stretch: a widget that takes the spare room leaves none for the status text.
+    window.statusBar()->addPermanentWidget(m_progress);
+    window.statusBar()->addPermanentWidget(m_readout);
+    window.statusBar()->addPermanentWidget(rightEnd);
+    m_progress->hide();
+}
+
+void Messages::appendLog(const QString& message)
+{
+    const QString line = QString("[%1] %2").arg(QTime::currentTime().toString("HH:mm:ss"), message);
+    appendToRuntimeLog(line);
+    m_log->appendPlainText(line);
+}
+
+void Messages::showStatus(const QString& message)
+{
+    m_window.statusBar()->showMessage(message);
+}
+
+void Messages::report(const QString& message)
+{
+    showStatus(message);
+    appendLog(message);
+}
+
+void Messages::setReadout(const QString& text)
+{
+    m_readout->setText(text);
+}
+
+void Messages::showProgress(int percent, const QString& text)
+{
+    m_progress->setValue(std::clamp(percent, 0, 100));
+    m_progress->show();
+    if (!text.isEmpty()) {
+        m_progress->setFormat(text + " %p%");
+        showStatus(text);
+    }
+}
+
+void Messages::hideProgress()
+{
+    m_progress->hide();
+    m_progress->setValue(0);
+    m_progress->resetFormat();
+}
+
+bool Messages::refuseLegacyPackage(const QString& path)
+{
+    if (!IsLegacyPackageSuffix(path))
+        return false;
+    appendLog("旧后缀不再支持，请使用 .jlas、.jdom 或 .jdem 文件。");
+    return true;
+}
+
+LoadDialog Messages::createTiffLoadProgress(const QString& title, const QString& path)
+{
+    const QString suffix = QFileInfo(path).suffix().toLower();
+    if (suffix != "tif" && suffix != "tiff")
+        return {};
+    const LoadDialog dialog =
+        new QProgressDialog("正在打开只读 TIFF 数据...", QString(), 0, 100, &m_window);
+    dialog->setWindowTitle(title);
+    dialog->setMinimumDuration(0);
+    dialog->setAutoClose(false);
+    dialog->setAutoReset(false);
+    dialog->setValue(5);
+    dialog->show();
+    m_loadDialogs.removeAll(nullptr);
+    m_loadDialogs << dialog;
+    letDialogPaint();
+    return dialog;
+}
+
+void Messages::setLoadProgress(LoadDialog dialog, int value, const QString& text)
+{
+    if (!dialog)
+        return;
+    dialog->setValue(std::clamp(value, 0, 100));
+    if (!text.trimmed().isEmpty()) {
+        dialog->setLabelText(text);
+        showStatus(text);
+    }
+    letDialogPaint();
+}
+
+void Messages::watchFirstScreen(LoadDialog dialog, const QString& text, std::function<void()> check)
+{
+    if (!dialog)
+        return;
+    dialog->setRange(0, 0);
+    dialog->setLabelText(text);
+    showStatus(text);
+    auto* timer = new QTimer(dialog);
+    QObject::connect(timer, &QTimer::timeout, dialog, std::move(check));
+    timer->start(FirstScreenCheckMs);
+}
+
+void Messages::completeLoadProgress(LoadDialog dialog, const QString& text)
+{
+    if (!dialog)
+        return;
+    dialog->setRange(0, 100);
+    dialog->setValue(100);
+    abandonLoadProgress(dialog, text);
+}
+
+void Messages::abandonLoadProgress(LoadDialog dialog, const QString& text)
+{
+    if (!dialog)
+        return;
+    // The deletion waits for the event loop, and the watch must not run again before it.
+    for (QTimer* timer : dialog->findChildren<QTimer*>())
+        timer->stop();
+    dialog->setLabelText(text);
+    // The dialog closes at once, so its last word replaces the "正在…" of the status bar.
+    if (!text.isEmpty())
+        showStatus(text);
+    dialog->close();
+    dialog->deleteLater();
+}
+
+void Messages::closeLoadDialogs()
+{
+    for (const LoadDialog& dialog : std::exchange(m_loadDialogs, {}))
+        abandonLoadProgress(dialog, {});
+}
+
+QString Messages::logText() const
+{
+    return m_log->toPlainText();
+}
+
+QString Messages::readout() const
+{
+    return m_readout->text();
+}
+
+} // namespace Terrolan

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "shell/WorkbenchContext.h"
+
+namespace Terrolan {
+
+/// The workbench's controllers, one line each: `KmlController kml{context, globe};`. A controller
+/// may be given those above it; the way back is a signal. They go in reverse order, after the
+/// shutdown and before the context and the widgets.
+struct Controllers {
+    WorkbenchContext& context;
+
+    // The globe and its terrain
+
+    // Rasters and models
+
+    // Point clouds
+
+    // Vectors
+
+    // Merging
+
+    // Tools with a window of their own
+};
+
+} // namespace Terrolan

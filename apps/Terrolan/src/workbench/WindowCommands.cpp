@@ -1,0 +1,113 @@
+#include "workbench/WindowCommands.h"
+
+#include "app/SiblingProgram.h"
+#include "app/UpdateCheck.h"
+#include "shell/WorkbenchContext.h"
+
+#include <QAction>
+#include <QCoreApplication>
+#include <QDockWidget>
+#include <QMainWindow>
+#include <QMessageBox>
+
+namespace Terrolan {
+
+namespace {
+
+void toggleFullScreen(WorkbenchContext& context)
+{
+    // Only this flag changes, so a window that was maximised is so again afterwards.
+    context.window.setWindowState(context.window.windowState() ^ Qt::WindowFullScreen);
+    context.messages.report(context.window.isFullScreen() ? "已进入全屏" : "已退出全屏");
+}
+
+void quit(WorkbenchContext& context)
+{
+    context.messages.appendLog("收到退出请求");
+    context.window.close();
+}
+
+void toggleLayerDock(WorkbenchContext& context)
+{
+    QDockWidget& dock = context.views.layerDock();
+    dock.setVisible(dock.isHidden());
+    context.messages.report(dock.isHidden() ? "已隐藏图层管理" : "已显示图层管理");
+}
+
+void toggleDualView(WorkbenchContext& context)
+{
+    if (context.views.isDualView())
+        context.views.exitDualView();
+    else
+        context.views.enterDualView();
+}
+
+void loadKmlIntoCurrentView(WorkbenchContext& context)
+{
+    if (context.views.isDualView() || context.views.isProfileMode())
+        return context.messages.showStatus("当前为组合视图，请从 KML 下拉菜单明确选择目标视图");
+    const Command byTab[] = {Command::LoadKmlToPlanar, Command::LoadKmlToProjected,
+                             Command::LoadKmlToGlobe};
+    context.commands.action(byTab[int(context.views.currentView())]).trigger();
+}
+
+void loadPointCloudIntoCurrentView(WorkbenchContext& context)
+{
+    const ViewArea& views = context.views;
+    const ViewKind target = views.isDualView() ? views.lastUsedView() : views.currentView();
+    if (target == ViewKind::Globe)
+        return context.messages.showStatus(
+            "三维地球不支持点云加载，请从下拉菜单指定平面或投影三维视图");
+    context.commands
+        .action(target == ViewKind::Planar ? Command::LoadPointCloudToPlanar
+                                           : Command::LoadPointCloudToProjected)
+        .trigger();
+}
+
+void openDomConverter(WorkbenchContext& context)
+{
+    if (RoVuzizUi::startSiblingProgram(&context.window, {"独立 DOM 转换工具", "Drusket.exe"}))
+        context.messages.showStatus("已打开独立 DOM 转换工具");
+}
+
+void openOsgbExporter(WorkbenchContext& context)
+{
+    if (RoVuzizUi::startSiblingProgram(
+            &context.window, {"独立 OSGB 成果导出工具", "Sarvelt.exe", {"--page=export"}}))
+        context.messages.showStatus("已打开独立 OSGB 成果导出工具");
+}
+
+void showAbout(WorkbenchContext& context)
+{
+    QMessageBox::information(
+        &context.window, "关于 Terrolan",
+        QString("Terrolan 软件\n版本：%1").arg(QCoreApplication::applicationVersion()));
+}
+
+} // namespace
+
+void bindWindowCommands(WorkbenchContext& context)
+{
+    const std::pair<Command, void (*)(WorkbenchContext&)> handlers[] = {
+        {Command::FullScreen, toggleFullScreen},
+        {Command::Quit, quit},
+        {Command::LoadKml, loadKmlIntoCurrentView},
+        {Command::MoreOnlineSources, [](auto& c) { c.messages.appendLog("更多在线图源（待实现）"); }},
+        {Command::ConvertDom, openDomConverter},
+        {Command::LoadPointCloud, loadPointCloudIntoCurrentView},
+        {Command::ExportOsgb, openOsgbExporter},
+        {Command::LayerTree, toggleLayerDock},
+        {Command::DualView, toggleDualView},
+        {Command::PointSnap, [](auto& c) { c.input.clearPointCloudHover(); }},
+        {Command::About, showAbout},
+        {Command::Update, [](auto& c) { RoVuzizUi::checkForUpdates(&c.window, "版本更新"); }},
+    };
+    for (const auto& [command, handler] : handlers)
+        context.commands.bind(command, [&context, run = handler] { run(context); });
+
+    QObject::connect(&context.views, &ViewArea::layoutChanged, &context.commands, [&context] {
+        context.commands.action(Command::DualView).setChecked(context.views.isDualView());
+    });
+}
+
+} // namespace Terrolan
