@@ -34,7 +34,8 @@ ImagerySourceConfig LoadImagerySourceConfig(const QString& path)
         return config;
     config.defaultKey = file->value("default_key").toString().trimmed();
     for (const QJsonValue element : file->value("sources").toArray())
-        if (const ImagerySource source = ParseImagerySource(element.toObject()); !source.id.isEmpty())
+        if (const ImagerySource source = ParseImagerySource(element.toObject());
+            !source.id.isEmpty())
             config.sources << source;
     config.ok = !config.sources.isEmpty();
     if (!config.ok)

@@ -104,7 +104,8 @@ LayerRestorePlan BuildLayerRestorePlan(const QList<LayerTreeEntry>& entries)
         else if (IsLocalTerrainLayerId(id))
             plan.localTerrains.append({id, LocalTerrainPathFromLayerId(id), entry.visible});
         else if (const ImagerySource* source = ImagerySourceManager::instance().findSource(id))
-            plan.onlineLayers.append({id, source->name, entry.visible, IsTiandituTerrainLayerId(id)});
+            plan.onlineLayers.append(
+                {id, source->name, entry.visible, IsTiandituTerrainLayerId(id)});
     }
     return plan;
 }

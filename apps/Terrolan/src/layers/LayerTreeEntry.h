@@ -8,7 +8,8 @@ namespace Terrolan {
 struct LayerTreeEntry {
     QString sourceId; // the layer id
     QString name;
-    QString category; // "plot", "kml", "model", "annotation", "imagery", "elevation", "vector" or "pointcloud"
+    QString category; // "plot", "kml", "model", "annotation", "imagery", "elevation", "vector" or
+                      // "pointcloud"
     bool visible = true;
     int order = 0; // the row within the category
 

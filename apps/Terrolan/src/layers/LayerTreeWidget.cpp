@@ -291,7 +291,8 @@ void LayerTreeWidget::dropEvent(QDropEvent* event)
     QTreeWidgetItem* category = target->parent() ? target->parent() : target;
     int gap = category->childCount();
     if (target != category)
-        gap = category->indexOfChild(target) + (position.y() >= visualItemRect(target).center().y());
+        gap =
+            category->indexOfChild(target) + (position.y() >= visualItemRect(target).center().y());
     const QString id = std::exchange(m_draggedId, {});
     category->setExpanded(true);
     moveLayerToIndex(id, rowOf(id) < gap ? gap - 1 : gap);

@@ -19,8 +19,9 @@ std::optional<ViewEvent> toViewEvent(ViewKind view, const QEvent& event)
 {
     const auto pointing = [&](ViewEvent::Type type) {
         const auto& point = static_cast<const QSinglePointEvent&>(event);
-        return ViewEvent{view, type, point.position(), point.globalPosition().toPoint(),
-                         point.button(), point.buttons()};
+        return ViewEvent{
+            view,           type,           point.position(), point.globalPosition().toPoint(),
+            point.button(), point.buttons()};
     };
     switch (event.type()) {
     case QEvent::MouseButtonPress:

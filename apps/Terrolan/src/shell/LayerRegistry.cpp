@@ -285,10 +285,12 @@ void LayerRegistry::showLayerMenu(ViewKind view, const QString& id, const QStrin
     QMenu menu(&m_window);
     const auto addMove = [&](const char* text, bool possible,
                              bool (LayerTreeWidget::*move)(const QString&), const char* message) {
-        menu.addAction(text, this, [&, move, message] {
-                if ((list.*move)(id))
-                    m_messages.appendLog(QString(message).arg(name));
-            })->setEnabled(possible);
+        menu.addAction(text, this,
+                       [&, move, message] {
+                           if ((list.*move)(id))
+                               m_messages.appendLog(QString(message).arg(name));
+                       })
+            ->setEnabled(possible);
     };
     addMove("置顶", list.canMoveUp(id), &LayerTreeWidget::moveLayerToTop, "已置顶节点：%1");
     addMove("向上", list.canMoveUp(id), &LayerTreeWidget::moveLayerUp, "已上移节点：%1");

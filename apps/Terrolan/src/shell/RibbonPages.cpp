@@ -127,7 +127,8 @@ void RibbonPages::addPointCloudPage()
                 {LoadPointCloudToPlanar, "加载到平面视图…", "view_planar"},
                 {LoadPointCloudToProjected, "加载到投影三维…", "view_projected"},
             });
-    add({{ConvertPointCloud, "点云分层转换", "point_cloud_jqc", "把一个或多个 LAS/LAZ 转换为单个 JLAS 点云集合包"}});
+    add({{ConvertPointCloud, "点云分层转换", "point_cloud_jqc",
+          "把一个或多个 LAS/LAZ 转换为单个 JLAS 点云集合包"}});
 
     beginGroup("点云", "点云工具");
     addMenu("点云合并", "point_cloud_merge", ChooseMergeDirectory,
@@ -137,8 +138,10 @@ void RibbonPages::addPointCloudPage()
                 {ClearMergeData, "清除合并数据", "drawing_clear"},
             });
     add({
-        {PointCloudProfile, "剖面查询", "point_cloud_profile", "在当前二维或投影三维点云视图中绘制剖面线，并在底部显示二维剖面", Small},
-        {FlightStripAdjustment, "航带平差", "flight_strip_adjustment", "打开单架次重叠分层诊断工作台", Small},
+        {PointCloudProfile, "剖面查询", "point_cloud_profile",
+         "在当前二维或投影三维点云视图中绘制剖面线，并在底部显示二维剖面", Small},
+        {FlightStripAdjustment, "航带平差", "flight_strip_adjustment",
+         "打开单架次重叠分层诊断工作台", Small},
     });
 
     beginGroup("点云", "点云显示");
@@ -166,8 +169,10 @@ void RibbonPages::addObliquePage()
     });
     beginGroup("倾斜摄影", "投影三维");
     add({
-        {ProjectedDom, "DOM", "dom_projected", "选择 JDOM 或 GeoTIFF 影像金字塔并贴合到投影三维 DSM 曲面"},
-        {ProjectedDsm, "DSM", "dsm_projected", "选择平面 DSM 无损 JDEM 或 GeoTIFF 加载到投影三维视图"},
+        {ProjectedDom, "DOM", "dom_projected",
+         "选择 JDOM 或 GeoTIFF 影像金字塔并贴合到投影三维 DSM 曲面"},
+        {ProjectedDsm, "DSM", "dsm_projected",
+         "选择平面 DSM 无损 JDEM 或 GeoTIFF 加载到投影三维视图"},
         {ProjectedOsgb, "OSGB", "osgb_projected", "加载倾斜摄影到投影三维视图"},
     });
     beginGroup("倾斜摄影", "成果转换");
@@ -200,10 +205,14 @@ void RibbonPages::addDrawingPage()
 
     beginGroup("绘图", "数据处理");
     add({
-        {BuildingSelect, "框选提取", "building_select", "在二维平面视图中框选 DSM 范围并提取建筑物和围墙"},
-        {BuildingExtract, "整图提取", "building_extract", "提取当前选中 DSM 全部范围内的建筑物和围墙", Small},
-        {BuildingCancel, "取消提取", "building_cancel", "取消当前框选或停止正在运行的建筑物与围墙提取", Small},
-        {BuildingExportDxf, "导出DXF", "dxf_export", "将当前视图中的建筑物和围墙提取结果导出为 DXF", Small},
+        {BuildingSelect, "框选提取", "building_select",
+         "在二维平面视图中框选 DSM 范围并提取建筑物和围墙"},
+        {BuildingExtract, "整图提取", "building_extract",
+         "提取当前选中 DSM 全部范围内的建筑物和围墙", Small},
+        {BuildingCancel, "取消提取", "building_cancel",
+         "取消当前框选或停止正在运行的建筑物与围墙提取", Small},
+        {BuildingExportDxf, "导出DXF", "dxf_export", "将当前视图中的建筑物和围墙提取结果导出为 DXF",
+         Small},
     });
     QAction& cancel = m_table.action(BuildingCancel);
     cancel.setShortcut(Qt::Key_Escape);
@@ -264,8 +273,9 @@ void RibbonPages::addMenuButton(const QString& text, const QString& icon, QMenu*
 void RibbonPages::addTiandituMenu()
 {
     const std::pair<QString, QString> items[] = {
-        {"矢量底图", "tianditu_vec"}, {"矢量注记", {}}, {"影像底图", "tianditu_img"},
-        {"影像注记", "tianditu_cia"}, {"地形高程", "tianditu_ter"}, {"全球境界", {}},
+        {"矢量底图", "tianditu_vec"}, {"矢量注记", {}},
+        {"影像底图", "tianditu_img"}, {"影像注记", "tianditu_cia"},
+        {"地形高程", "tianditu_ter"}, {"全球境界", {}},
     };
     auto* menu = new QMenu(&m_window);
     for (const auto& [text, key] : items) {
@@ -284,7 +294,8 @@ void RibbonPages::addProviderMenu(const QString& provider, const QString& icon,
     for (const QString& text : items) {
         QObject::connect(addCheckItem(*menu, text), &QAction::triggered, &m_table,
                          [messages = &m_messages, provider, text] {
-                             messages->appendLog(QString("执行菜单项：%1 / %2").arg(provider, text));
+                             messages->appendLog(
+                                 QString("执行菜单项：%1 / %2").arg(provider, text));
                              messages->showStatus(QString("已选择：%1 / %2").arg(provider, text));
                          });
     }

@@ -38,7 +38,7 @@ private:
     void addMenu(const QString& text, const QString& icon, std::optional<Command> mainButton,
                  const std::vector<Row>& items);
     void addMenuButton(const QString& text, const QString& icon, QMenu* menu,
-                           std::optional<Command> mainButton = {});
+                       std::optional<Command> mainButton = {});
     void addTiandituMenu();
     void addProviderMenu(const QString& provider, const QString& icon, const QStringList& items);
     void addColorModeBox();

@@ -20,30 +20,29 @@ namespace {
 constexpr int RefreshMs = 250;
 const QString NoPosition = "东: ---.-- m  北: ---.-- m  高: ---.-- m";
 
-const char* const TabStyle =
-    "QTabBar { background-color: #edf3fa; padding: 4px 6px 0px 6px; }"
-    "QTabBar::tab {"
-    "    background-color: #edf3fa;"
-    "    color: #52647a;"
-    "    padding: 6px 18px;"
-    "    margin-right: 4px;"
-    "    min-width: 72px;"
-    "    border: 1px solid #d7e2ef;"
-    "    border-bottom: none;"
-    "    border-top-left-radius: 8px;"
-    "    border-top-right-radius: 8px;"
-    "    font-weight: normal;"
-    "}"
-    "QTabBar::tab:hover {"
-    "    background-color: #e8f0fe;"
-    "    color: #163a63;"
-    "}"
-    "QTabBar::tab:selected,QTabBar::tab:selected:!active {"
-    "    background-color: #2563eb;"
-    "    color: #ffffff;"
-    "    border-color: #2563eb;"
-    "    font-weight: bold;"
-    "}";
+const char* const TabStyle = "QTabBar { background-color: #edf3fa; padding: 4px 6px 0px 6px; }"
+                             "QTabBar::tab {"
+                             "    background-color: #edf3fa;"
+                             "    color: #52647a;"
+                             "    padding: 6px 18px;"
+                             "    margin-right: 4px;"
+                             "    min-width: 72px;"
+                             "    border: 1px solid #d7e2ef;"
+                             "    border-bottom: none;"
+                             "    border-top-left-radius: 8px;"
+                             "    border-top-right-radius: 8px;"
+                             "    font-weight: normal;"
+                             "}"
+                             "QTabBar::tab:hover {"
+                             "    background-color: #e8f0fe;"
+                             "    color: #163a63;"
+                             "}"
+                             "QTabBar::tab:selected,QTabBar::tab:selected:!active {"
+                             "    background-color: #2563eb;"
+                             "    color: #ffffff;"
+                             "    border-color: #2563eb;"
+                             "    font-weight: bold;"
+                             "}";
 
 const struct {
     const char* tab;

@@ -1,11 +1,11 @@
 #include "workbench/WindowCommands.h"
 
+#include "app/ApplicationVersion.h"
 #include "app/SiblingProgram.h"
 #include "app/UpdateCheck.h"
 #include "shell/WorkbenchContext.h"
 
 #include <QAction>
-#include <QCoreApplication>
 #include <QDockWidget>
 #include <QMainWindow>
 #include <QMessageBox>
@@ -79,9 +79,8 @@ void openOsgbExporter(WorkbenchContext& context)
 
 void showAbout(WorkbenchContext& context)
 {
-    QMessageBox::information(
-        &context.window, "关于 Terrolan",
-        QString("Terrolan 软件\n版本：%1").arg(QCoreApplication::applicationVersion()));
+    QMessageBox::information(&context.window, "关于 Terrolan",
+                             QString("Terrolan 软件\n版本：%1").arg(JqShared::SuiteVersion));
 }
 
 } // namespace
@@ -92,7 +91,8 @@ void bindWindowCommands(WorkbenchContext& context)
         {Command::FullScreen, toggleFullScreen},
         {Command::Quit, quit},
         {Command::LoadKml, loadKmlIntoCurrentView},
-        {Command::MoreOnlineSources, [](auto& c) { c.messages.appendLog("更多在线图源（待实现）"); }},
+        {Command::MoreOnlineSources,
+         [](auto& c) { c.messages.appendLog("更多在线图源（待实现）"); }},
         {Command::ConvertDom, openDomConverter},
         {Command::LoadPointCloud, loadPointCloudIntoCurrentView},
         {Command::ExportOsgb, openOsgbExporter},

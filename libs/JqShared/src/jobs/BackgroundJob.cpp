@@ -51,10 +51,10 @@ void BackgroundJob::abandon()
 
 void BackgroundJob::waitForFinished()
 {
-    if (!m_current)
-        return;
-    if (m_current->thread.joinable())
-        m_current->thread.join();
+    // Also runs that were abandoned or replaced: they may still use what the caller will release.
+    for (const auto& run : m_runs)
+        if (run->thread.joinable())
+            run->thread.join();
     QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
 }
 
