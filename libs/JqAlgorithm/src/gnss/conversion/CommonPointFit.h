@@ -1,0 +1,28 @@
+#pragma once
+
+#include "gnss/ConversionRecords.h"
+#include "gnss/Project.h"
+
+// Four parameters and a height model from common points, on the project's configured plane.
+// Nothing is thrown: a failed fit holds only its message. Any thread may call.
+namespace JqAlgorithm::Gnss {
+
+/// The points' B, L, H are north, east and height on the source plane.
+JqDomain::T47CalculationResult
+FitFourParametersAndHeight(const JqDomain::Gnss::Project& project,
+                           const std::vector<JqDomain::T47ControlPoint>& points, int heightType);
+
+/// From the project's control points of these names and their targets.
+JqDomain::T47CalculationResult
+FitFourParametersAndHeight(const JqDomain::Gnss::Project& project,
+                           const std::vector<std::string>& controlIds, int heightType);
+
+/// From the rows of the project's common-point table that are switched on for this kind of fit.
+JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::Project& project,
+                                                          JqDomain::Gnss::CommonPointFitKind kind);
+
+/// The control points that have both a geodetic input and a target, as rows of that table.
+JqDomain::Gnss::CommonPointTable
+CommonPointsFromControlPoints(const JqDomain::Gnss::Project& project);
+
+} // namespace JqAlgorithm::Gnss

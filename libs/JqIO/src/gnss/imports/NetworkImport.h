@@ -1,0 +1,24 @@
+#pragma once
+
+#include "gnss/Project.h"
+
+#include <string>
+
+// Baselines and control points from other programs; docs/gnss-network-files.md has the formats.
+// Each reader fills a fresh project with what the file carries and checks only its syntax. None
+// throws, and a file with one bad line gives no records at all.
+namespace JqIO::Gnss {
+
+/// A baseline file, recognised by its content: CosaGPS, TGO text or the network CSV.
+JqDomain::Gnss::ProjectReadResult ImportNetworkData(const std::string& path);
+
+enum class NetworkFileKind { Baselines, ControlPoints };
+
+JqDomain::Gnss::ProjectReadResult ImportCsvNetworkFile(const std::string& path,
+                                                       NetworkFileKind kind);
+
+/// A workbook or text table of name, B, L, h and perhaps north, east, H; or the network CSV.
+/// Geocentric coordinates are made on CGCS2000.
+JqDomain::Gnss::ProjectReadResult ImportControlPointTable(const std::string& path);
+
+} // namespace JqIO::Gnss
