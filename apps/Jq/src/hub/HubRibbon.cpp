@@ -25,6 +25,7 @@ void buildRibbon(HubWindow& hub)
     RibbonBuilder ribbon(&hub, ":/Jq/Resources/resources/ribbon/%1.svg");
 
     // 水准与三角高程
+    addLevellingPage(hub, ribbon);
 
     // 道路测量
 

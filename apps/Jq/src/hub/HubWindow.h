@@ -32,7 +32,7 @@ public:
     void logGeneratedFile(const QString& path);
 
     /// Runs a dialog that has this window as parent:
-    /// `hub.runModalTool(F3ToExcelDialog(0, &hub), {"F3直出Excel", true});`
+    /// `hub.runModalTool(Dl502OneWayBbffDialog(&hub), {"DL502 往测手簿", true});`
     template <class Dialog>
     void runModalTool(Dialog&& dialog, const ToolLog& log = {})
     {

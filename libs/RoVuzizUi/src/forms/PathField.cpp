@@ -1,7 +1,9 @@
 #include "forms/PathField.h"
 
+#include "app/LastDirectory.h"
 #include "forms/Layouts.h"
 
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -33,12 +35,17 @@ void PathField::browse()
     Chooser chooser = m_chooser;
     if (!path().isEmpty())
         chooser.fallback = path();
+    const bool startsAtPath = m_kind == SaveFile && !path().isEmpty();
+    if (startsAtPath)
+        chooser.key.clear();
     const auto choose = m_kind == OpenFile   ? chooseOpenFile
                         : m_kind == SaveFile ? chooseSaveFile
                                              : chooseFolder;
     const QString chosen = choose(this, chooser);
     if (chosen.isEmpty())
         return;
+    if (startsAtPath)
+        JqShared::RememberLastDirectory(QFileInfo(chosen).absolutePath(), m_chooser.key);
     setPath(chosen);
     emit pathChosen(chosen);
 }

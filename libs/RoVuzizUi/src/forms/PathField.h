@@ -10,7 +10,7 @@ class QPushButton;
 namespace RoVuzizUi {
 
 /// A path that the user types, or picks with the button "浏览..." beside it. While the chooser
-/// remembers no folder, it starts at the path in the field.
+/// remembers no folder, it starts at the path in the field; for saving it always does.
 class PathField : public QWidget {
     Q_OBJECT
 public:

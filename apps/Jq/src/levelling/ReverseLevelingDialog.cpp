@@ -1,0 +1,112 @@
+#include "levelling/ReverseLevelingDialog.h"
+
+#include "app/LastDirectory.h"
+#include "forms/Layouts.h"
+#include "forms/PathField.h"
+#include "levelling/Dl502Records.h"
+#include "levelling/ReverseLevelingWorkflow.h"
+#include "levelling/SegmentTable.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QPushButton>
+
+namespace Jq {
+namespace {
+
+using namespace RoVuzizUi;
+
+constexpr char InputFolderKey[] = "ReverseLeveling/LastInputDir";
+constexpr char OutputFolderKey[] = "ReverseLeveling/LastOutputDir";
+
+/// Its folder is remembered when a file was written there, not when it was chosen.
+PathField* makeOutputField()
+{
+    const QString folder = JqShared::openLastDirectorySettings().value(OutputFolderKey).toString();
+    auto* field = new PathField(PathField::SaveFile, {.title = "输出 DL502 数据文件",
+                                                      .filter = "CSV 文件 (*.csv);;所有文件 (*.*)",
+                                                      .fallback = folder});
+    if (!folder.isEmpty())
+        field->setPath(folder + '/');
+    return field;
+}
+
+} // namespace
+
+struct ReverseLevelingDialog::Impl {
+    SegmentTable* table = new SegmentTable;
+    QPushButton* importBook = new QPushButton("从HVS手簿导入...");
+    QPushButton* addRow = new QPushButton("添加行");
+    QPushButton* deleteRow = new QPushButton("删除行");
+    PathField* output = makeOutputField();
+    QPushButton* generate = new QPushButton("生成");
+
+    JqDomain::ReverseLevelingRequest request() const
+    {
+        return {table->segments(), output->path().toStdString()};
+    }
+};
+
+ReverseLevelingDialog::ReverseLevelingDialog(QWidget* parent)
+    : FileToolDialog(parent), m(std::make_unique<Impl>())
+{
+    setWindowTitle("高程成果反推水准观测数据");
+    auto* segments = column({m->table, row({m->importBook, Stretch(), m->addRow, m->deleteRow})});
+    setLayout(column({
+        grow(group("测段数据录入", segments)),
+        group("输出 DL502 数据文件", m->output),
+        makeFooter(m->generate),
+    }));
+    resize(640, 420);
+
+    connect(m->importBook, &QPushButton::clicked, this,
+            &ReverseLevelingDialog::onImportFromHvsExcel);
+    connect(m->addRow, &QPushButton::clicked, m->table, &SegmentTable::addBlankRow);
+    connect(m->deleteRow, &QPushButton::clicked, m->table, &SegmentTable::deleteCurrentRow);
+    connect(m->generate, &QPushButton::clicked, this, &ReverseLevelingDialog::onGenerate);
+}
+
+ReverseLevelingDialog::~ReverseLevelingDialog() = default;
+
+void ReverseLevelingDialog::onImportFromHvsExcel()
+{
+    const QString path =
+        chooseOpenFile(this, {"选择 HVS 直出的 Excel 手簿", "Excel 文件 (*.xlsx)", InputFolderKey});
+    if (path.isEmpty())
+        return;
+    const auto result = JqWorkflow::ReverseLevelingWorkflow().ImportSegments(path.toStdString());
+    if (result.hasReadRows)
+        m->table->setSegments(result.segments);
+    if (!result.success)
+        return showError(ToQString(result.message));
+
+    const QFileInfo book(path);
+    m->output->setPath(book.dir().filePath(book.completeBaseName() + "_DL502数据.csv"));
+    clearError();
+    emit logInfo(ToQString(result.message));
+}
+
+void ReverseLevelingDialog::onGenerate()
+{
+    const JqWorkflow::ReverseLevelingWorkflow workflow;
+    const auto request = m->request();
+    if (const std::string problem = workflow.CheckRequest(request); !problem.empty())
+        return showError(ToQString(problem));
+    emit logInfo("开始生成水准观测数据...");
+    const auto result = workflow.Generate(request);
+    if (!result.success)
+        return showError(ToQString(result.message));
+
+    const QString path = ToQString(result.outputPath);
+    JqShared::RememberLastDirectory(QFileInfo(path).path(), OutputFolderKey);
+    emit logInfo(ToQString(result.message));
+    const QString text =
+        QString(
+            "水准观测数据已生成：\n%1\n\n共 %2 站（往测/返测各 %3 站）\n请用【DL502往返手簿】导入此 CSV 生成 Excel 手簿。")
+            .arg(path, QString::number(result.stations), QString::number(result.stations / 2));
+    finish(path, text + QString("\n\n注意：%1。文件首行和由它生成的手簿均带有此标记。")
+                            .arg(JqDomain::SimulatedDataMark));
+}
+
+} // namespace Jq

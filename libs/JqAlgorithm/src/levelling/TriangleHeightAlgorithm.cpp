@@ -1,0 +1,67 @@
+#include "levelling/TriangleHeightAlgorithm.h"
+
+#include "Errors.h"
+#include "levelling/CalculationData.h"
+#include "levelling/HvsText.h"
+#include "levelling/SegmentCalculation.h"
+#include "levelling/SightReduction.h"
+#include "levelling/StationBookReduction.h"
+#include "text/TextColumns.h"
+
+namespace JqAlgorithm {
+
+using namespace JqDomain;
+using JqShared::Failed;
+
+TriangleHeightSingleResult
+TriangleHeightAlgorithm::ComputeSingle(const TriangleHeightSingleRequest& request) const
+{
+    if (request.slopeDistance <= 0)
+        return Failed<TriangleHeightSingleResult>("斜距必须大于零");
+    const auto [distance, height] =
+        ComputeTriangleHeight(request.zenithAngle, request.slopeDistance, request.correction);
+    return {.success = true,
+            .horizontalDistance = distance,
+            .heightDifference = height + request.instrumentHeight - request.targetHeight,
+            .message = "三角高程单点计算完成"};
+}
+
+CalculationDataResult
+TriangleHeightAlgorithm::BuildCalculationData(std::string_view hvsText,
+                                              const TriangleHeightFileRequest& request) const
+{
+    if (JqShared::Trimmed(hvsText).empty())
+        return Failed<CalculationDataResult>("HVS 文件内容为空");
+    std::vector<std::string> warnings;
+    const auto observations = ParseHvsText(hvsText, warnings);
+    if (observations.empty())
+        return Failed<CalculationDataResult>("HVS 文件中没有可用观测记录");
+    if (!request.singleFace && request.roundsPerGroup < 1)
+        return Failed<CalculationDataResult>("每组测回数必须大于零");
+    return ChainTargets(observations, request, std::move(warnings));
+}
+
+SegmentCalculationResult
+TriangleHeightAlgorithm::CalculateTriangleHeights(std::string_view dataText,
+                                                  const TriangleHeightFileRequest& request) const
+{
+    if (JqShared::Trimmed(dataText).empty())
+        return Failed<SegmentCalculationResult>("HHH 文件内容为空");
+    auto result = CalculateSegments(dataText, request.correction);
+    result.detailPath = request.firstOutputPath;
+    result.summaryPath = request.secondOutputPath;
+    return result;
+}
+
+std::vector<StationBookRow>
+TriangleHeightAlgorithm::ReduceBookStations(std::span<const TriangleHeightObservation> observations,
+                                            const TriangleHeightCorrection& correction,
+                                            std::vector<std::string>& logLines) const
+{
+    std::vector<StationBookRow> rows;
+    for (const StationShots& station : SplitAtStations(observations))
+        std::ranges::move(ReduceStation(station, correction, logLines), std::back_inserter(rows));
+    return rows;
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,230 @@
+#include "levelling/TriangleHeightAlgorithm.h"
+
+#include "levelling/HvsText.h"
+#include "levelling/StationBookReduction.h"
+
+using namespace JqAlgorithm;
+using namespace JqDomain;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+const TriangleHeightAlgorithm algorithm;
+
+std::string Station(const std::string& name)
+{
+    return "STATION," + name + ",1.5,A,110,0,90,100,1.5\n";
+}
+
+/// A target at 100 m and 1.5 m high, in one round of two HVS lines.
+std::string Round(const std::string& name, const std::string& code, int zenith = 90)
+{
+    const auto shot = [&](int degrees) {
+        return name + ',' + code + ",0," + std::to_string(degrees) + ",100,1.5\n";
+    };
+    return shot(zenith) + shot(360 - zenith);
+}
+
+struct Book {
+    explicit Book(const std::string& hvs, const TriangleHeightCorrection& correction = {})
+        : rows(algorithm.ReduceBookStations(ParseHvsText(hvs, log), correction, log))
+    {
+    }
+
+    /// Such as "A>B", or "A" without a fore target.
+    std::vector<std::string> Pairs() const
+    {
+        std::vector<std::string> pairs;
+        for (const StationBookRow& row : rows)
+            pairs.push_back(row.pointName + (row.hasFore ? '>' + row.fore.pointName : ""));
+        return pairs;
+    }
+
+    std::vector<std::string> log;
+    std::vector<StationBookRow> rows;
+};
+
+} // namespace
+
+TEST(SingleHeight, AgreesWithComputationsByHand)
+{
+    const struct {
+        const char* name;
+        TriangleHeightSingleRequest request;
+        double distance, height;
+    } cases[] = {
+        {"level sight", {.zenithAngle = 90, .slopeDistance = 100}, 100, 0},
+        {"packed 85°30′", {.zenithAngle = 85.3, .slopeDistance = 200}, 199.3834, 15.6918},
+        {"ground to ground", {90, 100, 1.5, 1.8}, 100, -0.3},
+        {"curvature", {90, 1000, 0, 0, {true, 0.14}}, 1000, 0.0674},
+        {"no radius", {90, 1000, 0, 0, {true, 0.14, 0}}, 1000, 0},
+        {"never projected", {90, 100, 0, 0, {false, 0.14, 6378137, true, 5}}, 100, 0},
+    };
+    for (const auto& [name, request, distance, height] : cases) {
+        const auto result = algorithm.ComputeSingle(request);
+        EXPECT_TRUE(result.success) << name;
+        EXPECT_NEAR(result.horizontalDistance, distance, 1e-4) << name;
+        EXPECT_NEAR(result.heightDifference, height, 1e-4) << name;
+    }
+    EXPECT_EQ(algorithm.ComputeSingle({.zenithAngle = 90}).message, "斜距必须大于零");
+}
+
+TEST(StationBook, ReducesTwoRoundsWithAllCorrections)
+{
+    // The mean zenith is 90°40′03″; 269°20′ is a whole minute that doubles hold a little short.
+    const Book book("A,108,0,90.4004,500,1.5\nA,108,0,269.2,7,9\n"
+                    "A,108,0,90.4005,500.002,9\nA,108,0,269.1957,7,9\n",
+                    {true, 0.14, 6378137, true, 0.05});
+
+    const auto& target = book.rows.at(0).back;
+    EXPECT_DOUBLE_EQ(target.twoI1, 4);
+    EXPECT_DOUBLE_EQ(target.twoI2, 2);
+    EXPECT_NEAR(target.meanCorrectedZenith, 90.4003, 1e-10);
+    EXPECT_NEAR(target.roundDifference, 2, 1e-6);
+    EXPECT_NEAR(target.horizontalDistance, 499.9671, 1e-4);
+    EXPECT_NEAR(target.heightDifference, -5.8249 + 0.0169 + 0.05 - 1.5, 1e-4);
+}
+
+TEST(StationBook, KeepsTargetsAndStationsApart)
+{
+    const std::string a = Round("A", "108"), b = Round("B", "108"), c = Round("C", "108");
+    const std::string counted = "1,,0,90,9,1\n2,,0,270,9,1\n3,,0,90,9,1\n4,,0,270,9,1\n";
+    const std::string noFore = "测站 S 缺少前视目标，未计入高差统计";
+    const std::string lostB = "测站 S 目标 B 缺少盘左、盘右或盘左斜距观测，未写入手簿";
+    const struct {
+        const char* name;
+        std::string shots;
+        std::vector<std::string> pairs, log;
+    } cases[] = {
+        {"two rounds", a + a + b + b, {"A>B"}, {}},
+        {"one round", a + b + Station("T") + b + c, {"A>B", "B>C"}, {}},
+        {"names that count up", counted + b, {"1>B"}, {}},
+        {"third target", a + b + c, {"A>B", "C"}, {noFore}},
+        {"no fore sight", a + a + Station("T") + b + c, {"A", "B>C"}, {noFore}},
+        {"no shot", Station("T") + a + b, {"A>B"}, {noFore}},
+        {"one face", a + "B,,0,90,9,1\nB,,0,90,9,1\n", {"A"}, {lostB, noFore}},
+        {"no distance", a + "B,,0,90,-9,1\nB,,0,270,-9,1\n", {"A"}, {lostB, noFore}},
+    };
+    for (const auto& [name, shots, pairs, log] : cases) {
+        const Book book(Station("S") + shots);
+        EXPECT_EQ(book.Pairs(), pairs) << name;
+        EXPECT_EQ(book.log, log) << name;
+    }
+}
+
+TEST(StationBook, ARoundWithoutDistanceTakesThatOfTheOther)
+{
+    const std::string angles = "A,108,0,90,-9,1.5\nA,108,0,270,-9,1.5\n";
+    for (const auto& shots : {Round("A", "108") + angles, angles + Round("A", "108")})
+        EXPECT_DOUBLE_EQ(Book(shots).rows.at(0).back.horizontalDistance, 100);
+}
+
+TEST(StationBook, SectionsEndAtNewPointsWithALatinLetterAndAtTheLastOne)
+{
+    std::string hvs;
+    for (const char* fore : {"1", "基点甲", "BM2", "BM2", "7"}) // each 50 m higher
+        hvs += Station("S") + Round("X", "108") + Round(fore, "108", 60);
+    const auto sections = SumBookSections(Book(hvs + Station("S") + Round("Y", "108")).rows);
+
+    ASSERT_EQ(sections.size(), 2u);
+    EXPECT_EQ(sections[0].endPoint, "BM2");
+    EXPECT_NEAR(sections[0].forward.heightDifference, 150, 1e-9);
+    EXPECT_NEAR(sections[0].forward.length, 3 * 186.60254, 1e-4);
+    EXPECT_EQ(sections[1].endPoint, "7");
+    EXPECT_NEAR(sections[1].forward.heightDifference, 100, 1e-9);
+}
+
+TEST(HvsText, LosesNoDigitAndNamesWhatItSkips)
+{
+    const std::string text =
+        "STATION,S,1.5,A,,0,0,0,0\r\nA,108,123.4567,271.2955,1234.567,1e-05\r\n";
+    std::vector<std::string> warnings;
+    EXPECT_EQ(FormatHvsText(ParseHvsText(text + "B,108,0,x,1,1\nB,108,0,9", warnings)), text);
+    EXPECT_THAT(warnings, ElementsAre(HasSubstr("B,108,0,x,1,1"), HasSubstr("B,108,0,9")));
+}
+
+TEST(CalculationData, TabulatesRoundsAndChainsASegment)
+{
+    const auto result = algorithm.BuildCalculationData(
+        Station("S") + "A,1081,0,88.3,100,1.5\nA,1081,0,271.295,100.015,1.5\n" +
+            "B,108,0,90.001,100,1.5\nb,108,0,270.001,-9,1.5\n" + Round("side", "5") + Station("T") +
+            Round("B", "108") + "C,1082,0,89.3,80,1.6\n",
+        {.roundsPerGroup = 1});
+
+    EXPECT_EQ(result.dataText, "HH,A,1.500,C,1.600,2\nA,88.30050,100.007,1.500\n"
+                               "B,90.00000,100.000,1.500\nB,90.00000,100.000,1.500\n"
+                               "C,89.30000,80.000,1.600\n");
+    EXPECT_THAT(result.rows.at(0),
+                ElementsAre("S", "1.500", "A", "1.500", "1", "88.3000", "271.2950", "10.0",
+                            "88.3005", "100.000", "100.015", "", "", "", ""));
+    EXPECT_THAT(result.rows.at(1),
+                ElementsAre("S", "1.500", "A", "1.500", "", "", "", "", "88.3005", "100.007", "",
+                            "99.973", "1.115", "", ""));
+    EXPECT_THAT(result.warnings, ElementsAre("点 A 的对向斜距差 -0.015 米大于限差 0.01 米",
+                                             "点 B 的 i 角指标差 -10.0 秒大于限差 9 秒"));
+    EXPECT_EQ(result.message,
+              "HVS 已转换为三角高程计算数据，groups=1, handbookRows=10, warnings=2");
+}
+
+TEST(CalculationData, WritesNoSegmentThatLacksASight)
+{
+    const std::string start = Round("A", "1081"), end = Round("C", "1082");
+    const std::string blind = "B,108,0,90,-9,1.5\nB,108,0,270,-9,1.5\n";
+    const std::pair<std::string, const char*> cases[] = {
+        {end, "检测到孤立的 108 观测组，已忽略"},
+        {start + Round("B", "108") + end, "测段 A 至 C 的前后视不成对，已忽略"},
+        {start + blind + blind + end, "测段 A 至 C 的前后视不成对，已忽略"},
+    };
+    for (const auto& [hvs, warning] : cases) {
+        const auto result = algorithm.BuildCalculationData(hvs, {});
+        EXPECT_EQ(result.message, "未能从 HVS 生成三角高程计算数据");
+        EXPECT_THAT(result.warnings, testing::Contains(warning));
+    }
+    EXPECT_EQ(algorithm.BuildCalculationData(" \n", {}).message, "HVS 文件内容为空");
+    EXPECT_EQ(algorithm.BuildCalculationData("x", {}).message, "HVS 文件中没有可用观测记录");
+    EXPECT_FALSE(algorithm.BuildCalculationData(start + end, {.roundsPerGroup = 0}).success);
+    EXPECT_THAT(algorithm.BuildCalculationData(start + end, {.singleFace = true}).dataText,
+                testing::StartsWith("HH,A,1.500,C,1.500,1\nA,270.00000,"));
+}
+
+TEST(Segments, ReciprocalAndMultiStationHeightsAgreeWithComputationsByHand)
+{
+    const auto result = algorithm.CalculateTriangleHeights(
+        "HH,A,1.5,B,1.6,0\nx,60,100,1.4\nx,120,100,1.69\n"
+        "HH,B,1.2,C,1.7,2\nx,120,100,9\nx,60,100,1.3\nx,90,50,1.4\nx,90,50,9\n",
+        {});
+
+    EXPECT_EQ(result.detailText, "A,B,50.0950,0.0100,86.6025,0.0000\nB,C,99.6000,0,273.2051,0\n");
+    EXPECT_EQ(result.summaryText, "A,B,50.0950,0.0866\nB,C,99.6000,0.2732\n");
+    EXPECT_TRUE(result.success);
+    EXPECT_THAT(result.messages, IsEmpty());
+}
+
+TEST(Segments, ReportBrokenLimitsAndBrokenData)
+{
+    const std::string badHeader = "存在非 HH 头记录，已停止计算";
+    const struct {
+        const char* data;
+        std::vector<std::string> messages;
+        bool success;
+    } cases[] = {
+        {"HH,A,0,B,0,0\nx,90,1000,0.059\nx,90,1000.039,0", {}, true},
+        {"HH,A,0,B,0,0\nx,90,1000,0.061\nx,90,1000.041,0",
+         {"错误：A 至 B 高程往返差超限", "错误：A 至 B 距离往返差超限"},
+         false},
+        {"HH,A,0,B,0,1\nx,90,100,0\nx,90,111,0", {"警告：A 至 B 前后视距差超限"}, true},
+        {"HH,A,0,B,0,0\nx,90,1,0", {"HH 模式 0 缺少往返观测行"}, false},
+        {"HH,A,0,B,0,0\nx,90,1,0\nx,90", {"HH 模式 0 观测行格式不正确"}, false},
+        {"HH,A,0,B,0,1\nx\nx,90,1,0", {"HH 模式多站观测行格式不正确", badHeader}, false},
+        {"HH,A,0,B,0,2147483648\nx,90,1,0", {"HH 模式多站观测行不足"}, false},
+        {"HH,A,0,B,0,-1", {badHeader}, false},
+        {"HH,A,0,B,0,many", {badHeader}, false},
+    };
+    for (const auto& [data, messages, success] : cases) {
+        const auto result = algorithm.CalculateTriangleHeights(data, {});
+        EXPECT_EQ(result.messages, messages) << data;
+        EXPECT_EQ(result.success, success) << data;
+    }
+}

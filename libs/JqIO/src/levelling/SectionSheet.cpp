@@ -1,0 +1,110 @@
+#include "levelling/SectionSheet.h"
+
+#include "levelling/HandbookSheet.h"
+#include "text/Utf8.h"
+
+namespace JqIO {
+namespace {
+
+using namespace JqDomain;
+using enum HandbookColumn;
+
+constexpr int StartRow = 2;
+constexpr double DefaultDistance = 100;
+
+/// Captions, ruling and point names. Heights stand from column B to `lastHeight`, distances after.
+HandbookSheet PrepareSheet(Worksheet& target, const SectionTable& table,
+                           const QStringList& captions, std::initializer_list<double> widths,
+                           HandbookColumn lastHeight)
+{
+    const auto lastColumn = HandbookColumn(captions.size());
+    const int lastRow = StartRow + int(table.sections.size());
+    HandbookSheet sheet(target);
+    sheet.SetColumnWidths(widths);
+    sheet.SetRowHeight(1, 20);
+    sheet.Format({1, A}, {1, lastColumn}, HeaderCellFormat());
+    sheet.Format({StartRow, B}, {lastRow, lastColumn}, ThreeDecimalCellFormat());
+    sheet.Format({StartRow, B}, {lastRow, lastHeight}, FiveDecimalCellFormat());
+    sheet.Format({StartRow, A}, {lastRow, A}, BorderedCellFormat());
+    sheet.WriteRow(1, captions);
+    if (table.isSimulated) { // in the first caption, so that no row or column moves
+        sheet.SetColumnWidths({22});
+        sheet.SetRowHeight(1, 40);
+        sheet.Format({1, A}, {1, A}, WrappedHeaderCellFormat());
+        sheet.Write({1, A}, QString(SimulatedDataMark) + '\n' + captions[0]);
+    }
+
+    int row = StartRow;
+    sheet.Write({row, A}, ToQString(table.startPoint));
+    for (const LevellingSection& section : table.sections)
+        sheet.Write({++row, A}, ToQString(section.endPoint));
+    return sheet;
+}
+
+void WriteSingleRun(HandbookSheet sheet, const SectionTable& table)
+{
+    int row = StartRow;
+    for (const LevellingSection& section : table.sections) {
+        sheet.Write({++row, B}, section.forward.heightDifference);
+        sheet.Write({row, C}, section.forward.length);
+    }
+}
+
+LevellingRun ReadRun(const Worksheet& sheet, int row, bool isRoundTrip)
+{
+    const auto number = [&](HandbookColumn column) { return sheet.Number(row, int(column)); };
+    if (!isRoundTrip)
+        return {number(B).value_or(0), number(C).value_or(0)};
+    return {number(B).value_or(number(E).value_or(0)),
+            number(F) > 0.0 ? *number(F) : number(G).value_or(0)};
+}
+
+} // namespace
+
+void WriteRoundTripSections(Worksheet& target, const SectionTable& table)
+{
+    HandbookSheet sheet =
+        PrepareSheet(target, table,
+                     {"点号", "往测高差", "返测高差", "往返差", "水准高差", "往测距离", "返测距离"},
+                     {13, 11.53, 13, 9.53, 11.53, 11.53, 11.53}, E);
+    int row = StartRow;
+    for (const LevellingSection& section : table.sections) {
+        sheet.Write({++row, B}, section.forward.heightDifference);
+        sheet.Write({row, C}, section.backward.heightDifference);
+        sheet.WriteDifference({row, D}, {row, B}, {row, C});
+        sheet.WriteMean({row, E}, {row, B}, {row, C});
+        sheet.Write({row, F}, section.forward.length);
+        sheet.Write({row, G}, section.backward.length);
+    }
+}
+
+void WriteOneWaySections(Worksheet& target, const SectionTable& table)
+{
+    WriteSingleRun(
+        PrepareSheet(target, table, {"点号", "往测高差", "往测距离"}, {13, 11.53, 11.53}, B),
+        table);
+}
+
+void WriteTriangleHeightSections(Worksheet& target, const SectionTable& table)
+{
+    WriteSingleRun(PrepareSheet(target, table, {"点号", "高差", "距离"}, {13, 13, 13}, B), table);
+}
+
+std::vector<LevelingSegment> ReadSectionSheet(const Worksheet& sheet)
+{
+    const CellRange used = sheet.UsedRange();
+    std::vector<LevelingSegment> segments;
+    std::string from;
+    for (int row = StartRow; row <= used.lastRow; ++row) {
+        const std::string name = sheet.Text(row, int(A)).trimmed().toStdString();
+        if (name.empty())
+            continue;
+        const auto [height, length] = ReadRun(sheet, row, used.lastColumn > int(E));
+        if (!from.empty())
+            segments.push_back({from, name, height, length > 0 ? length : DefaultDistance});
+        from = name;
+    }
+    return segments;
+}
+
+} // namespace JqIO

@@ -1,0 +1,247 @@
+#include "levelling/TriangleHeightFileRepository.h"
+
+#include "Errors.h"
+#include "files/AtomicFile.h"
+#include "files/TextFile.h"
+#include "levelling/Dl502Text.h"
+#include "levelling/Gt3Text.h"
+#include "levelling/HandbookSheet.h"
+#include "levelling/HvsText.h"
+#include "levelling/LevellingRecordSheet.h"
+#include "levelling/LevellingSections.h"
+#include "levelling/SectionSheet.h"
+#include "levelling/StationBookReduction.h"
+#include "levelling/TriangleHeightSheets.h"
+#include "tables/Workbook.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace JqIO {
+
+using namespace JqAlgorithm;
+using namespace JqDomain;
+
+namespace {
+
+QString ReadText(const std::string& path)
+{
+    QString error;
+    const QString text = ReadTextDetected(ToQString(path), &error);
+    Require(error.isEmpty(), error);
+    return text;
+}
+
+void SaveText(const std::string& path, const std::string& text)
+{
+    Require(!path.empty(), "保存路径为空");
+    const QFileInfo file(ToQString(path));
+    Require(EnsureParentDirectory(file.filePath()), "无法创建输出目录");
+    Require(!file.exists() || file.isWritable(),
+            "目标输出文件已经存在，而且是只读，无法写入输出文件");
+    Require(SaveFile(file.absoluteFilePath(), text) == SaveOutcome::Saved, "无法写入输出文件");
+}
+
+void SaveBook(const Workbook& book, const std::string& path)
+{
+    Require(EnsureParentDirectory(ToQString(path)), "无法创建 Excel 输出目录");
+    Require(book.Save(ToQString(path)), "Excel 手簿保存失败");
+}
+
+/// The readings for a book. The warnings are those that its user must see.
+Dl502ReadResult ReadBookReadings(const std::string& path)
+{
+    auto file = ParseDl502Text(ReadText(path));
+    Require(!file.stations.empty(), "DL502 数据文件中未找到有效观测记录");
+    if (file.isSimulated)
+        file.warnings.push_back(SimulatedDataMark);
+    return file;
+}
+
+std::string WithWarnings(const QString& summary, const std::vector<std::string>& warnings)
+{
+    std::string message = summary.toStdString();
+    for (const std::string& warning : warnings)
+        message += warning + "。";
+    return message;
+}
+
+} // namespace
+
+TextFileContent TriangleHeightFileRepository::ReadTextFile(const std::string& path) const
+{
+    auto result = Guarded<TextFileContent>([&] {
+        Require(!path.empty(), "文件路径为空");
+        return TextFileContent{
+            .success = true, .content = ReadText(path).toStdString(), .message = "文本文件已读取"};
+    });
+    result.path = path;
+    return result;
+}
+
+TextFileSaveResult
+TriangleHeightFileRepository::SaveTextFile(const TextFileSaveRequest& request) const
+{
+    return Guarded<TextFileSaveResult>([&] {
+        SaveText(request.path, request.content);
+        return TextFileSaveResult{true, request.path, "文本文件已保存"};
+    });
+}
+
+HvsConversionResult
+TriangleHeightFileRepository::ConvertGt3ToHvs(const InputOutputPaths& paths) const
+{
+    return Guarded<HvsConversionResult>([&] {
+        Require(!paths.inputPath.empty() && !paths.outputPath.empty(), "F3 设站输入或输出路径为空");
+        HvsConversionResult result{.outputPath = paths.outputPath};
+        const auto records = ReadGt3Observations(paths.inputPath, result.warnings);
+        Require(!records.empty(), "GT3 文件解析失败或无有效观测数据");
+        SaveText(paths.outputPath, FormatHvsText(records));
+
+        result.stations =
+            int(std::ranges::count_if(records, &TriangleHeightObservation::isStation));
+        result.observations = int(records.size()) - result.stations;
+        result.warningCount = int(result.warnings.size());
+        result.message = QString("F3 设站已转换为 HVS，stations=%1, observations=%2, warnings=%3")
+                             .arg(result.stations)
+                             .arg(result.observations)
+                             .arg(result.warningCount)
+                             .toStdString();
+        result.success = true;
+        return result;
+    });
+}
+
+ServiceRunResult
+TriangleHeightFileRepository::WriteObservationBook(const InputOutputPaths& paths) const
+{
+    return Guarded<ServiceRunResult>([&] {
+        Require(!paths.inputPath.empty() && !paths.outputPath.empty(),
+                "Excel 手簿输入或输出路径为空");
+        QStringList lines = SplitLines(ReadText(paths.inputPath));
+        lines.removeAll(QString());
+        Workbook book;
+        WriteObservationSheet(book.AddSheet(), lines);
+        SaveBook(book, paths.outputPath);
+        return ServiceRunResult{.success = true,
+                                .outputPath = paths.outputPath,
+                                .stations = int(lines.size()),
+                                .message = "Excel 手簿已生成"};
+    });
+}
+
+Dl502ReadResult TriangleHeightFileRepository::ReadDl502File(const InputOutputPaths& paths) const
+{
+    auto result =
+        Guarded<Dl502ReadResult>([&] { return ParseDl502Text(ReadText(paths.inputPath)); });
+    result.sourcePath = paths.inputPath;
+    return result;
+}
+
+RoundTripBookResult
+TriangleHeightFileRepository::WriteRoundTripBook(const InputOutputPaths& paths) const
+{
+    return Guarded<RoundTripBookResult>([&] {
+        const auto file = ReadBookReadings(paths.inputPath);
+        std::vector<Dl502Station> forward, backward;
+        std::ranges::partition_copy(file.stations, std::back_inserter(forward),
+                                    std::back_inserter(backward), IsForwardStation);
+        const auto sections = SumRoundTripSections(file.stations);
+        const auto pairs = PairRoundTripStations(file.stations);
+
+        Workbook book;
+        WriteLevellingRecordSheet(book.AddSheet("往测"), forward, file.isSimulated);
+        WriteLevellingRecordSheet(book.AddSheet("返测"), backward, file.isSimulated);
+        WriteRoundTripSections(book.AddSheet(SectionSheetName),
+                               {file.startPoint, sections, file.isSimulated});
+        WriteRoundTripSections(book.AddSheet("高差汇总"),
+                               {file.startPoint, pairs, file.isSimulated});
+        SaveBook(book, paths.outputPath);
+
+        auto warnings = file.warnings;
+        std::ranges::move(CheckRoundTripPairs(file.stations), std::back_inserter(warnings));
+        const auto summary = QString("DL502 往返手簿已生成，往测 %1 站，返测 %2 站，共 %3 个测段。")
+                                 .arg(forward.size())
+                                 .arg(backward.size())
+                                 .arg(sections.size());
+        return RoundTripBookResult{.success = true,
+                                   .outputPath = paths.outputPath,
+                                   .forwardStations = int(forward.size()),
+                                   .backwardStations = int(backward.size()),
+                                   .sections = int(sections.size()),
+                                   .warnings = warnings,
+                                   .message = WithWarnings(summary, warnings)};
+    });
+}
+
+ServiceRunResult TriangleHeightFileRepository::WriteOneWayBook(const InputOutputPaths& paths) const
+{
+    return Guarded<ServiceRunResult>([&] {
+        const auto file = ReadBookReadings(paths.inputPath);
+        const auto sections = SumOneWaySections(file.stations);
+
+        Workbook book;
+        WriteLevellingRecordSheet(book.AddSheet("往测"), file.stations, file.isSimulated);
+        WriteOneWaySections(book.AddSheet(SectionSheetName),
+                            {file.startPoint, sections, file.isSimulated});
+        SaveBook(book, paths.outputPath);
+
+        const auto summary = QString("DL502 往测手簿已生成，往测 %1 站，共 %2 个测段。")
+                                 .arg(file.stations.size())
+                                 .arg(sections.size());
+        return ServiceRunResult{.success = true,
+                                .outputPath = paths.outputPath,
+                                .stations = int(file.stations.size()),
+                                .sections = int(sections.size()),
+                                .warnings = file.warnings,
+                                .message = WithWarnings(summary, file.warnings)};
+    });
+}
+
+std::vector<TriangleHeightObservation>
+TriangleHeightFileRepository::ReadGt3Observations(const std::string& path,
+                                                  std::vector<std::string>& logLines) const
+{
+    return ParseGt3Text(ReadTextDetected(ToQString(path)), logLines);
+}
+
+TriangleHeightBookResult TriangleHeightFileRepository::WriteTriangleHeightBook(
+    const std::string& path, std::span<const StationBookRow> rows,
+    const std::vector<std::string>& logLines) const
+{
+    auto result = Guarded<TriangleHeightBookResult>([&] {
+        Require(!rows.empty() && !path.empty(), "测站数据为空或输出路径为空");
+        const auto sections = SumBookSections(rows);
+
+        Workbook book;
+        const int dataRows = WriteStationSheet(book.AddSheet("手簿计算"), rows);
+        WriteTriangleHeightSections(book.AddSheet(SectionSheetName),
+                                    {rows.front().back.pointName, sections});
+        SaveBook(book, path);
+
+        const auto summary =
+            QString("三角高程手簿已生成，共 %1 个测站，%2 行数据。").arg(rows.size()).arg(dataRows);
+        return TriangleHeightBookResult{.success = true,
+                                        .outputPath = path,
+                                        .stations = int(rows.size()),
+                                        .dataRows = dataRows,
+                                        .message = summary.toStdString()};
+    });
+    result.logLines = logLines;
+    return result;
+}
+
+std::vector<TriangleHeightObservation>
+TriangleHeightFileRepository::ReadHvsObservations(const std::string& path,
+                                                  std::vector<std::string>& logLines) const
+{
+    std::vector<std::string> skipped;
+    auto observations = ParseHvsText(ReadTextDetected(ToQString(path)).toStdString(), skipped);
+    if (!observations.empty()) // else it is no HVS file at all, and every line would be listed
+        std::ranges::move(skipped, std::back_inserter(logLines));
+    return observations;
+}
+
+} // namespace JqIO

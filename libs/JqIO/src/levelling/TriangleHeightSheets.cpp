@@ -1,0 +1,138 @@
+#include "levelling/TriangleHeightSheets.h"
+
+#include "levelling/HandbookSheet.h"
+#include "text/AngleText.h"
+#include "text/Utf8.h"
+
+namespace JqIO {
+namespace {
+
+using namespace JqDomain;
+using enum HandbookColumn;
+
+constexpr int FirstDataRow = 5;
+constexpr int RowsPerTarget = 4;
+
+QString AngleText(double packed)
+{
+    return ToQString(JqShared::FormatPackedDmsText(packed));
+}
+
+void WriteCaptions(HandbookSheet& sheet)
+{
+    sheet.SetColumnWidths({5, 13, 4.11, 22, 9.67, 13, 22, 9.67, 22, 9.67, 13, 13});
+    sheet.Format({1, A}, {4, L}, HeaderCellFormat());
+    for (const HandbookColumn column : {A, C})
+        sheet.Format({1, column}, {1, column}, WrappedHeaderCellFormat());
+    // clang-format off
+    sheet.WriteRow(1, {"测\n站\n编\n号", "后视点号", "测\n回", "竖直角", "斜距", "觇标高", "一测回值", "", "平差值", "", "高差", "备注"});
+    sheet.WriteRow(2, {"", "", "", "", "", "", "", "", "竖直角", "平距", "后视高差"});
+    sheet.WriteRow(3, {"", "前视点号", "", "盘左", "", "", "竖直角", "斜距", "测回互差（秒）", "视距差d", "前后高差"});
+    sheet.WriteRow(4, {"", "", "", "盘右", "", "", "2i(秒)", "", "", "∑", "前视高差"});
+    // clang-format on
+
+    for (const HandbookColumn column : {A, C, E, F})
+        sheet.Merge({1, column}, {4, column});
+    for (const HandbookColumn column : {B, D})
+        sheet.Merge({1, column}, {2, column});
+    sheet.Merge({3, B}, {4, B});
+    sheet.Merge({1, G}, {2, H});
+    sheet.Merge({1, I}, {1, J});
+    sheet.Merge({1, L}, {3, L});
+}
+
+void RuleTarget(HandbookSheet& sheet, int top)
+{
+    const int bottom = top + RowsPerTarget - 1;
+    sheet.Format({top, A}, {bottom, L}, BorderedCellFormat());
+    for (const HandbookColumn column : {E, F, H, J, K})
+        sheet.Format({top, column}, {bottom, column}, ThreeDecimalCellFormat());
+    for (const HandbookCell cell : {HandbookCell{top + 1, G}, {top + 2, I}, {top + 3, G}})
+        sheet.Format(cell, cell, OneDecimalCellFormat());
+    for (const HandbookColumn column : {B, H})
+        sheet.Merge({top, column}, {bottom, column});
+    for (const HandbookColumn column : {C, I, J}) {
+        sheet.Merge({top, column}, {top + 1, column});
+        sheet.Merge({top + 2, column}, {bottom, column});
+    }
+}
+
+void WriteTarget(HandbookSheet& sheet, int top, const TwoRoundTargetReduction& target)
+{
+    const auto writeRound = [&](int number, double left, double right, double slope,
+                                double corrected, double twoI) {
+        const int row = top + 2 * (number - 1);
+        sheet.Write({row, C}, number);
+        sheet.Write({row, D}, AngleText(left));
+        sheet.Write({row + 1, D}, AngleText(right));
+        sheet.Write({row, E}, slope);
+        sheet.Write({row + 1, E}, slope); // face right often has no distance of its own
+        sheet.Write({row, G}, AngleText(corrected));
+        sheet.Write({row + 1, G}, twoI);
+    };
+    RuleTarget(sheet, top);
+    writeRound(1, target.zenithLeft1, target.zenithRight1, target.slopeLeft1,
+               target.correctedZenith1, target.twoI1);
+    writeRound(2, target.zenithLeft2, target.zenithRight2, target.slopeLeft2,
+               target.correctedZenith2, target.twoI2);
+    sheet.Write({top, B}, ToQString(target.pointName));
+    sheet.Write({top, F}, target.targetHeight);
+    sheet.Write({top, H}, (target.slopeLeft1 + target.slopeLeft2) / 2);
+    sheet.Write({top, I}, AngleText(target.meanCorrectedZenith));
+    sheet.Write({top + 2, I}, target.roundDifference);
+    sheet.Write({top, J}, target.horizontalDistance);
+    if (target.code == SegmentStartCode || target.code == SegmentEndCode)
+        sheet.Write({top, L}, ToQString(target.code));
+}
+
+void WriteForeTarget(HandbookSheet& sheet, int top, const StationBookRow& station, double imbalance)
+{
+    WriteTarget(sheet, top + RowsPerTarget, station.fore);
+    sheet.Write({top + 6, J}, imbalance);
+    sheet.Write({top + 2, K}, station.fore.heightDifference - station.back.heightDifference);
+    sheet.Write({top + 6, K}, station.fore.heightDifference);
+    sheet.Merge({top, K}, {top + 1, K});
+    sheet.Merge({top + 2, K}, {top + 5, K});
+    sheet.Merge({top + 6, K}, {top + 7, K});
+}
+
+} // namespace
+
+int WriteStationSheet(Worksheet& target, std::span<const StationBookRow> stations)
+{
+    HandbookSheet sheet(target);
+    WriteCaptions(sheet);
+    int top = FirstDataRow;
+    int number = 0;
+    double imbalance = 0;
+    for (const StationBookRow& station : stations) {
+        WriteTarget(sheet, top, station.back);
+        sheet.Write({top, A}, ++number);
+        sheet.Write({top + 2, J}, station.sightDistanceDifference);
+        sheet.Write({top, K}, station.back.heightDifference);
+        if (station.hasFore) {
+            imbalance += station.sightDistanceDifference;
+            WriteForeTarget(sheet, top, station, imbalance);
+        }
+        const int rows = station.hasFore ? 2 * RowsPerTarget : RowsPerTarget;
+        sheet.Merge({top, A}, {top + rows - 1, A});
+        top += rows;
+    }
+    return top - FirstDataRow;
+}
+
+void WriteObservationSheet(Worksheet& sheet, const QStringList& lines)
+{
+    const QStringList captions = {"测站",   "仪高", "方向点", "觇高",     "测回",
+                                  "盘左",   "盘右", "2i",     "改正竖角", "斜距左",
+                                  "斜距右", "平距", "高差往", "高差返",   "高差平"};
+    HandbookSheet table(sheet);
+    table.WriteRow(1, {"三角高程观测手簿"});
+    sheet.Merge({1, 1, 1, int(captions.size())});
+    int row = 2;
+    table.WriteRow(row, captions);
+    for (const QString& line : lines)
+        table.WriteRow(++row, line.split(',').mid(0, captions.size()));
+}
+
+} // namespace JqIO

@@ -1,0 +1,161 @@
+#include "TestFiles.h"
+#include "files/TextFile.h"
+#include "levelling/ReverseLevelingFileRepository.h"
+#include "levelling/TriangleHeightFileRepository.h"
+#include "tables/Workbook.h"
+
+using namespace JqIO;
+using namespace JqTest;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+enum { A = 1, B, C, D, E, F, G, H, I, J, K };
+
+QByteArray Reading(const QByteArray& name, int side, const QByteArray& staff = "1.5")
+{
+    return "1," + name + ",0,1," + QByteArray::number(side) + ",30," + staff + '\n';
+}
+
+/// 60 m long and 0.5 m up.
+QByteArray Station(const QByteArray& back, const QByteArray& fore)
+{
+    return Reading(back, 1).repeated(2) + Reading(fore, 2, "1.0").repeated(2);
+}
+
+class LevellingBook : public testing::Test {
+protected:
+    JqDomain::InputOutputPaths Paths(const QByteArray& input) const
+    {
+        return {folder.write("in.csv", input).toStdString(), folder.utf8Path("out/book.xlsx")};
+    }
+    Workbook Book() const { return Workbook::Load(folder.path("out/book.xlsx")).value(); }
+
+    TempFolder folder;
+    TriangleHeightFileRepository files;
+};
+
+} // namespace
+
+TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
+{
+    const QByteArray odd = "1,A,0,1,3,30,1.5\r1,A,0,1,1,30\r\n\n1,A,0,1,1,30,x\n";
+    const QByteArray mixed =
+        Reading("12", 2, "1.1") + Reading("起点", 1).repeated(2) + Reading("12", 2, "1.2");
+    const QByteArray text = odd + mixed + Station("12", "基点甲").repeated(2) +
+                            Station("基点甲", "13") + Reading("13", 1);
+
+    const auto file = files.ReadDl502File(Paths(EncodeGbk(text)));
+
+    std::vector<bool> ends;
+    for (const auto& station : file.stations)
+        ends.push_back(station.endsSection);
+    ASSERT_THAT(ends, ElementsAre(false, true, false, true));
+    EXPECT_EQ(file.stations[0].back2.pointName, "起点");
+    EXPECT_EQ(file.stations[0].fore2.staffReading, 1.2);
+    EXPECT_EQ(file.message, "DL502 数据文件解析完成，共 4 个测站，19 行数据。");
+}
+
+TEST_F(LevellingBook, RoundTripAgreesWithAComputationByHand)
+{
+    const auto result =
+        files.WriteRoundTripBook(Paths(ReadBytes(SamplePath("Jq/levelling/round-trip.csv"))));
+    ASSERT_EQ(result.message, "DL502 往返手簿已生成，往测 3 站，返测 3 站，共 2 个测段。");
+
+    const struct {
+        const char* sheet;
+        int row, column;
+        double value;
+        const char* formula;
+    } cases[] = {
+        {"往测", 10, C, 30.11, "=(C8+C9)/2"},    {"往测", 11, C, 0.42, "=C10-E10"},
+        {"往测", 11, E, 0.42, "=C11"},           {"往测", 15, E, -0.16, "=E11+C15"},
+        {"往测", 8, J, -0.0002, "=H8-I8"},       {"往测", 10, J, -0.0004, "=J8-J9"},
+        {"往测", 10, K, 0.4214, "=(H10+I10)/2"}, {"返测", 12, A, 2, ""},
+        {"返测", 14, H, 0.4653, "=H12-H13"},     {"高差统计", 3, B, 0.8864, ""},
+        {"高差统计", 3, C, 0.8864, ""},          {"高差统计", 3, F, 143, ""},
+        {"高差统计", 4, D, -0.0002, "=B4-C4"},   {"高差统计", 4, E, -0.9114, "=(B4+C4)/2"},
+        {"高差汇总", 4, C, 0.4652, ""},          {"高差汇总", 5, G, 49.7, ""},
+    };
+    const Workbook book = Book();
+    for (const auto& [name, row, column, value, formula] : cases) {
+        SCOPED_TRACE(testing::Message() << name << " row " << row << " column " << column);
+        EXPECT_NEAR(book.FindSheet(name)->Number(row, column).value(), value, 1e-9);
+        EXPECT_EQ(book.FindSheet(name)->Formula(row, column), formula);
+    }
+    EXPECT_TRUE(book.FindSheet("返测")->Text(1, C).startsWith("返测自"));
+}
+
+TEST_F(LevellingBook, ALostReadingStopsItAtThatStation)
+{
+    const QByteArray next = Station("2", "B");
+    const QByteArray cases[] = {
+        Reading("1", 1).repeated(2) + Reading("2", 2) + next,
+        Reading("1", 1) + Reading("2", 2).repeated(2) + next, // two of each side, but other names
+    };
+    for (const QByteArray& rest : cases)
+        EXPECT_EQ(files.WriteOneWayBook(Paths(Station("A", "1") + rest)).message,
+                  "第 2 测站前后视读数不成对，请检查原始数据");
+    EXPECT_EQ(files.WriteRoundTripBook(Paths("")).message, "DL502 数据文件中未找到有效观测记录");
+    EXPECT_EQ(files.WriteRoundTripBook({"none.csv", folder.utf8Path("b.xlsx")}).message,
+              "无法打开文件：none.csv");
+    EXPECT_THAT(folder.files(), ElementsAre("in.csv"));
+}
+
+TEST_F(LevellingBook, ItsMessageNamesWhatMakesItDoubtful)
+{
+    const QByteArray first = Station("A", "1"), second = Station("1", "B");
+    EXPECT_THAT(files.WriteOneWayBook(Paths(first + Reading("1", 1))).message,
+                HasSubstr("数据行数不是4的倍数，最后 1 条记录未处理"));
+    EXPECT_THAT(files.WriteRoundTripBook(Paths(first + second + first + second)).message,
+                HasSubstr("第 1、2 测站的后视点或前视点不同"));
+    EXPECT_THAT(files.WriteRoundTripBook(Paths(first + first + second)).message,
+                HasSubstr("第 3 测站没有返测"));
+}
+
+TEST_F(LevellingBook, APointNameNeverBecomesAFormula)
+{
+    ASSERT_TRUE(files.WriteOneWayBook(Paths(Station("=1+1", "B"))).success);
+    EXPECT_EQ(Book().FindSheet("往测")->Text(8, B), "=1+1");
+    EXPECT_EQ(Book().FindSheet("往测")->Formula(8, B), "");
+}
+
+TEST_F(LevellingBook, AFullDiskLeavesTheOldFilesWhole)
+{
+    const auto paths = Paths(Station("A", "B"));
+    folder.write("out/book.xlsx", "old");
+    {
+        const FullDisk full(100);
+        EXPECT_EQ(files.WriteOneWayBook(paths).message, "Excel 手簿保存失败");
+        EXPECT_EQ(files.SaveTextFile({paths.outputPath, std::string(200, 'x')}).message,
+                  "无法写入输出文件");
+    }
+    EXPECT_EQ(folder.read("out/book.xlsx"), "old");
+    EXPECT_THAT(folder.files(), ElementsAre("in.csv", "out/book.xlsx"));
+}
+
+TEST_F(LevellingBook, SimulatedReadingsAreMarkedInTheFileAndOnEverySheet)
+{
+    const ReverseLevelingFileRepository reverse;
+    const JqDomain::Dl502Station station{
+        {"A", 35.27, 1.4}, {"A", 35.3, 1.4002}, {"B", 35, 1}, {"B", 35, 1}};
+    const JqDomain::InputOutputPaths paths{
+        reverse.WriteSimulatedReadings(folder.utf8Path("in.csv"), std::vector(2, station)),
+        folder.utf8Path("out/book.xlsx")};
+    EXPECT_THAT(folder.read("in.csv").toStdString(),
+                testing::StartsWith("模拟数据，非实测\n0001,A,0,1,1,35.27,1.40000,0.00000,\n"
+                                    "0002,A,0,1,1,35.30,1.40020,0.00000,\n"
+                                    "0003,B,0,1,2,35.00,1.00000,0.40010,\n"));
+
+    const auto expectMarked = [&](const std::string& message) {
+        EXPECT_THAT(message, HasSubstr("模拟数据，非实测"));
+        const Workbook book = Book();
+        for (const Worksheet& sheet : book.Sheets())
+            EXPECT_TRUE((sheet.Text(1, A) + sheet.Text(1, C)).contains("模拟数据，非实测"))
+                << sheet.Name().toStdString();
+        EXPECT_EQ(reverse.ReadSegments(paths.outputPath).at(0).fromName, "A");
+    };
+    expectMarked(files.WriteRoundTripBook(paths).message);
+    expectMarked(files.WriteOneWayBook(paths).message);
+}
