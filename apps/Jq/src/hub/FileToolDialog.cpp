@@ -10,14 +10,13 @@ namespace Jq {
 
 using namespace RoVuzizUi;
 
-QLayout* FileToolDialog::makeFooter(QPushButton* mainButton)
+void FileToolDialog::setBody(QLayout* body, QPushButton* mainButton)
 {
-    m_error = new ErrorLabel(this);
-    mainButton->setParent(this); // only a dialog's child can become its default button
-    mainButton->setDefault(true);
+    m_error = new ErrorLabel;
     auto* closeButton = new QPushButton("关闭");
+    setLayout(column({grow(body), m_error, row({mainButton, Stretch(), closeButton})}));
+    mainButton->setDefault(true);
     connect(closeButton, &QPushButton::clicked, this, &QDialog::close);
-    return column({m_error, row({mainButton, Stretch(), closeButton})});
 }
 
 void FileToolDialog::showError(const QString& message)

@@ -24,9 +24,9 @@ signals:
     void logError(const QString& message);
 
 protected:
-    /// The end of the layout: the error line, the tool's main button and "关闭". Call it once,
-    /// in the constructor.
-    QLayout* makeFooter(QPushButton* mainButton);
+    /// Lays the dialog out: the body, the error line, then the tool's main button and "关闭".
+    /// Call it once, in the constructor.
+    void setBody(QLayout* body, QPushButton* mainButton);
 
     /// Shows the message and logs it.
     void showError(const QString& message);

@@ -65,12 +65,7 @@ F3ToExcelDialog::F3ToExcelDialog(Input input, QWidget* parent)
         {m->applyRefraction, m->refraction, Stretch()},
         {m->applyProjection, m->projection},
     });
-    setLayout(column({
-        m->files,
-        group("改正参数", corrections),
-        Stretch(),
-        makeFooter(m->generate),
-    }));
+    setBody(column({m->files, group("改正参数", corrections), Stretch()}), m->generate);
     resize(480, 230);
 
     connect(m->applyRefraction, &QCheckBox::toggled, m->refraction, &QWidget::setEnabled);

@@ -53,11 +53,11 @@ ReverseLevelingDialog::ReverseLevelingDialog(QWidget* parent)
 {
     setWindowTitle("高程成果反推水准观测数据");
     auto* segments = column({m->table, row({m->importBook, Stretch(), m->addRow, m->deleteRow})});
-    setLayout(column({
+    auto* body = column({
         grow(group("测段数据录入", segments)),
         group("输出 DL502 数据文件", m->output),
-        makeFooter(m->generate),
-    }));
+    });
+    setBody(body, m->generate);
     resize(640, 420);
 
     connect(m->importBook, &QPushButton::clicked, this,
