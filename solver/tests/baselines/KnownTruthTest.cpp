@@ -1,0 +1,252 @@
+#include "simulator/SimulatedSky.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+
+// Whole solutions of simulated sessions, through the exported functions.
+
+namespace GnssSimulator {
+namespace {
+
+enum Mode { Automatic, L1, L2, L1L2, Ln, Lw, Lc };
+constexpr int FixedCodes[] = {0, 81, 83, 85, 75, 71, 73};
+
+struct Outcome {
+    int state = 0;
+    SolResult_t result{};
+    std::vector<AmbiguityRow_t> rows;
+    NorthEastUp error;
+
+    int RowsOf(unsigned system, int leastPrn = 0) const
+    {
+        return int(std::ranges::count_if(
+            rows, [&](const auto& row) { return row.system == system && row.prn >= leastPrn; }));
+    }
+};
+
+/// Two hours on five kilometres unless a test changes it.
+struct Survey {
+    Scenario scenario{};
+    Receiver base{.mark = Site::At(30.5, 114.3, 40),
+                  .seed = 1,
+                  .antennaHeight = 1.31,
+                  .firstOffset = 0.066,
+                  .secondOffset = 0.058};
+    Receiver rover{.mark = base.mark.Neighbour({3000, 4000, 10}),
+                   .seed = 2,
+                   .antennaHeight = 1.75,
+                   .firstOffset = 0.091,
+                   .secondOffset = 0.120};
+    void (*configure)(SolConfig_t&) = [](SolConfig_t&) {};
+
+    Outcome Solve(Mode mode) const
+    {
+        const Sky sky(scenario);
+        Observations baseData = sky.Observe(base), roverData = sky.Observe(rover);
+        Navigation navigation = sky.Broadcast();
+        SolConfig_t config = sky.Config();
+        config.modeRequest = mode;
+        configure(config);
+        StationInfo_t baseStation = base.Station(), roverStation = rover.Station({2, -1, 3});
+        const Static_Obs_t baseView = baseData.View(), roverView = roverData.View();
+        const NavBodyData_Static_t navigationView = navigation.BodyView();
+        const auto message = std::make_unique<Static_Message_t>();
+
+        int status = 0;
+        Outcome outcome;
+        std::uint64_t* handle = InitStaticSolve(&config, &baseStation, &roverStation, &status);
+        outcome.state = GetStaticSolveResult(&baseView, &roverView, &navigationView, nullptr,
+                                             handle, &outcome.result, message.get());
+        FreeStaticSolve(handle);
+        outcome.rows.assign(message->rows, message->rows + message->rowCount);
+        outcome.error = rover.mark.ErrorOf(outcome.result.roverPosition);
+        return outcome;
+    }
+};
+
+/// Solves, and expects the accuracy that the solver promises.
+Outcome ExpectFix(const Survey& survey, Mode mode)
+{
+    SCOPED_TRACE("mode " + std::to_string(mode));
+    const Outcome outcome = survey.Solve(mode);
+    const bool noisy = mode == Lw || mode == Lc;
+    EXPECT_EQ(outcome.state, FixedCodes[mode]);
+    EXPECT_LT(outcome.error.Horizontal(), noisy ? 0.015 : 0.005);
+    EXPECT_LT(std::abs(outcome.error.up), noisy ? 0.015 : 0.008);
+    EXPECT_GT(outcome.result.ratio, 10);
+    return outcome;
+}
+
+class EveryMode : public testing::TestWithParam<Mode> {};
+INSTANTIATE_TEST_SUITE_P(, EveryMode, testing::Values(L1, L2, L1L2, Ln, Lw, Lc));
+
+TEST_P(EveryMode, FixesFiveKilometresWithAllSystems)
+{
+    const Outcome outcome = ExpectFix({}, GetParam());
+    for (const System system : {Gps, Glonass, Bds, Galileo, Qzss})
+        EXPECT_GT(outcome.RowsOf(system), 0) << system;
+}
+
+TEST_P(EveryMode, FixesSeveralPeriods)
+{
+    const Outcome outcome =
+        ExpectFix({.scenario = {.duration = 6 * Hour, .systems = Gps | Bds}}, GetParam());
+    for (const int firstEpoch : {0, 241, 481})
+        EXPECT_GT(std::ranges::count(outcome.rows, firstEpoch, &AmbiguityRow_t::firstEpoch), 10);
+}
+
+TEST_P(EveryMode, FixesThroughSlipsAndGaps)
+{
+    Survey survey{.scenario = {.systems = Gps | Bds | Galileo}};
+    // Every satellite slips, the references too; the slips across a gap cannot be repaired.
+    for (int prn = 1; prn <= 46; ++prn) {
+        survey.rover.slips.push_back(
+            {prn, GpsL1 | BdsB1I | GalileoE1, 600.0 + 120 * prn, 1.0 + prn});
+        survey.base.slips.push_back({prn, GpsL2 | BdsB3I, 6500.0 - 90 * prn, -3});
+        if (prn % 5 == 0) {
+            survey.rover.outages.push_back({Gps, prn, 3000, 3600});
+            survey.rover.slips.push_back({prn, GpsL1 | GpsL2, 3300, 123456});
+        }
+    }
+    ExpectFix(survey, GetParam());
+}
+
+TEST_P(EveryMode, FixesAcrossTheEndOfTheWeek)
+{
+    Survey survey{.scenario = {.start = TimeOf(OriginWeek + 1, -2 * Hour), .duration = 4 * Hour}};
+    survey.base.tagOffset = -0.0002;
+    survey.rover.tagOffset = 0.0002;
+    const Outcome outcome = ExpectFix(survey, GetParam());
+    ASSERT_FALSE(outcome.rows.empty());
+    EXPECT_EQ(outcome.rows.front().startWeek, OriginWeek);
+    EXPECT_EQ(outcome.rows.back().endWeek, OriginWeek + 1);
+    EXPECT_EQ(outcome.rows.back().endSecond, 2 * Hour);
+}
+
+TEST_P(EveryMode, FixesReceiversWithOnlyB1IAndB3I)
+{
+    Survey survey{.scenario = {.systems = Bds}};
+    survey.base.signalMask = survey.rover.signalMask = BdsB1I | BdsB3I;
+    survey.configure = [](SolConfig_t& config) { config.bdsFreq2 = 2; };
+    const Outcome outcome = ExpectFix(survey, GetParam());
+    EXPECT_GT(outcome.RowsOf(Bds, 19), 4);
+}
+
+TEST_P(EveryMode, FixesGlonassAsFirmlyAsGps)
+{
+    const Outcome outcome = ExpectFix({.scenario = {.systems = Gps | Glonass}}, GetParam());
+    EXPECT_GE(outcome.RowsOf(Glonass), 3);
+    for (const AmbiguityRow_t& row : outcome.rows)
+        EXPECT_LT(row.rms[0], 3 * outcome.result.rms) << int(row.system) << " " << row.prn;
+}
+
+TEST(KnownTruth, BdsAloneFixesInBothOfItsGroups)
+{
+    Survey survey{.scenario = {.systems = Bds}};
+    survey.configure = [](SolConfig_t& config) { config.bdsFreq2 = 2; };
+    for (const Mode mode : {L1L2, Lc}) {
+        const Outcome outcome = ExpectFix(survey, mode);
+        EXPECT_GT(outcome.RowsOf(Bds, 19), 4);
+        EXPECT_GT(outcome.RowsOf(Bds) - outcome.RowsOf(Bds, 19), 4);
+    }
+}
+
+TEST(KnownTruth, TwentyFiveKilometresFixUnderDifferentWeather)
+{
+    Survey survey{.scenario = {.duration = 4 * Hour}};
+    survey.rover.mark = survey.base.mark.Neighbour({-15000, 20000, 120});
+    survey.configure = [](SolConfig_t& config) { config.modeRequest = Automatic; };
+    ExpectFix(survey, Lc);
+
+    survey.rover.extraWetDelay = 0.01; // some 3 cm of height unless it is estimated
+    ExpectFix(survey, Lc);
+    survey.configure = [](SolConfig_t& config) { config.twoStationZenithDelay = 0; };
+    ExpectFix(survey, Lc);
+}
+
+TEST(KnownTruth, AnHourWithoutSatellitesHasNoZenithDelay)
+{
+    Survey survey{.scenario = {.duration = 4 * Hour, .systems = Gps | Bds}};
+    survey.rover.mark = survey.base.mark.Neighbour({-15000, 20000, 120});
+    survey.rover.outages = {{AllSystems, 0, Hour - 100, 2 * Hour + 100}};
+    ExpectFix(survey, Lc);
+}
+
+TEST(KnownTruth, SingleFrequencyStaysFloatOnLongBaselines)
+{
+    Survey survey{.scenario = {.systems = Gps}};
+    survey.configure = [](SolConfig_t& config) { config.singleFreqArMaxBaseline = 4900; };
+    EXPECT_EQ(survey.Solve(L1).state, STATIC_L1_FLOAT_SUCCEEDED);
+    EXPECT_EQ(survey.Solve(L2).state, STATIC_L2_FLOAT_SUCCEEDED);
+    EXPECT_EQ(survey.Solve(Ln).state, STATIC_LN_FIXED_SUCCEEDED);
+}
+
+TEST(KnownTruth, AFailedRatioTestStillFixesButEndsBeforeLc)
+{
+    Survey survey{.scenario = {.systems = Gps}};
+    survey.configure = [](SolConfig_t& config) { config.ratioThreshold = 1e9; };
+    EXPECT_EQ(survey.Solve(L1).state, STATIC_L1_FIXED_SUCCEEDED);
+    const Outcome lc = survey.Solve(Lc);
+    EXPECT_EQ(lc.state, STATIC_LW_FIXED_SUCCEEDED);
+    EXPECT_EQ(lc.result.mode, 0);
+}
+
+TEST(KnownTruth, TooFewSatellitesGiveNoResult)
+{
+    const Outcome outcome = Survey{.scenario = {.systems = Qzss}}.Solve(L1);
+    EXPECT_EQ(outcome.state, STATIC_L1_AMBIGUITY_ERROR);
+    EXPECT_EQ(outcome.result.mode, 0);
+}
+
+TEST(KnownTruth, GlonassWithoutAmbiguitiesLeavesTheRestUnharmed)
+{
+    Survey survey{.scenario = {.systems = Gps | Glonass}};
+    survey.rover.outages = {{Glonass, 0, 100, 2 * Hour}};
+    EXPECT_EQ(ExpectFix(survey, L1L2).RowsOf(Glonass), 0);
+}
+
+TEST(KnownTruth, HalfCyclesOfOnePeriodReachTheLcSolution)
+{
+    // In the second period some satellites come back with half a cycle on the second frequency.
+    Survey survey{.scenario = {.duration = 4 * Hour, .systems = Gps}};
+    survey.rover.outages = {{Gps, 0, 2 * Hour + 1, 2 * Hour + 600}};
+    for (int prn = 1; prn <= 32; prn += 2)
+        survey.rover.slips.push_back({prn, GpsL2, 2 * Hour + 300, 0.5});
+    const Outcome outcome = ExpectFix(survey, Lc);
+    EXPECT_LT(outcome.result.rms, 0.015);
+}
+
+TEST_P(EveryMode, FindsTwoReceiversOnOneAntenna)
+{
+    Survey survey{.scenario = {.duration = Hour, .systems = Gps | Bds | Galileo}};
+    survey.base.phaseNoise = 0;
+    survey.rover = survey.base;
+    survey.rover.seed = 2;
+    const SolResult_t result = ExpectFix(survey, GetParam()).result;
+    EXPECT_LT(result.length, 0.0001);
+    EXPECT_EQ(std::pair(result.lengthSigma, result.relativePrecision), std::pair(0.0, 0.0));
+}
+
+TEST(KnownTruth, PrecisionIsNeitherOverstatedNorUnderstated)
+{
+    // With nothing but white noise the errors must scatter as the covariance says.
+    constexpr int Sessions = 20;
+    Survey survey{.scenario = {.duration = Hour / 2, .systems = Gps | Galileo, .ionosphere = 0}};
+    survey.rover.mark = survey.base.mark.Neighbour({30, 40, 0});
+    survey.rover.antennaHeight = survey.base.antennaHeight;
+    double squares = 0;
+    for (int session = 0; session < Sessions; ++session) {
+        survey.rover.seed = 10 + session;
+        const Outcome outcome = survey.Solve(L1L2);
+        ASSERT_EQ(outcome.state, STATIC_L1L2_FIXED_SUCCEEDED);
+        const double errors[] = {outcome.error.north, outcome.error.east, outcome.error.up};
+        for (int axis = 0; axis < 3; ++axis)
+            squares += errors[axis] * errors[axis] / outcome.result.neuCovariance[4 * axis];
+    }
+    EXPECT_NEAR(std::sqrt(squares / (3 * Sessions)), 1, 0.4);
+}
+
+} // namespace
+} // namespace GnssSimulator
