@@ -30,13 +30,13 @@ QString Write(const QString& path, const QByteArray& bytes)
     return path;
 }
 
-void AddFlights(const QDir& job, QWidget& page)
+void AddFlights(const QDir& job, QWidget& page, bool wrongDay)
 {
     QByteArray trajectory, mrk;
     for (int epoch = 0; epoch < Epochs; ++epoch)
         trajectory += PosLine(epoch * 0.05);
     for (int photo = 1; photo <= Photos; ++photo)
-        mrk += MrkLine(QByteArray::number(photo), photo * 2.013);
+        mrk += MrkLine(QByteArray::number(photo), photo * 2.013 + (wrongDay ? 86400 : 0));
     const QByteArray head = DronePhoto("M3E", 12.3, -90, 30'000);
 
     const auto lists = page.findChildren<QListWidget*>(); // POS, MRK
@@ -61,7 +61,7 @@ QPushButton* StartButton(const QWidget& page)
 
 /// From the click to the last row in the shown hub. `stall_ms` is the longest time for which the
 /// window would not have answered.
-void PhotoRun(benchmark::State& state)
+void PhotoRun(benchmark::State& state, bool wrongDay)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     int argc = 1;
@@ -72,7 +72,7 @@ void PhotoRun(benchmark::State& state)
     JqShared::SetProgramDirectory(job.path());
     Jq::HubWindow hub;
     auto* page = hub.openTabTool<Jq::DjiPhotoResultWidget>("照片坐标计算", {});
-    AddFlights(job, *page);
+    AddFlights(job, *page, wrongDay);
     hub.show();
     QApplication::processEvents();
 
@@ -95,10 +95,12 @@ void PhotoRun(benchmark::State& state)
     state.counters["stall_ms"] = double(stall);
 
     const auto* rows = page->findChild<QTableView*>()->model();
-    if (rows->match(rows->index(0, 10), Qt::DisplayRole, "GD", -1).size() != Flights * Photos)
-        state.SkipWithError("not every photo got a fixed position");
+    const char* expected = wrongDay ? "WJ" : "GD";
+    if (rows->match(rows->index(0, 10), Qt::DisplayRole, expected, -1).size() != Flights * Photos)
+        state.SkipWithError("not every photo got its row");
 }
 
 } // namespace
 
-BENCHMARK(PhotoRun)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PhotoRun, fixed, false)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PhotoRun, wrong_day, true)->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -16,6 +16,7 @@
 #include <QMessageBox>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QSemaphore>
 #include <QTableView>
 
 namespace Jq {
@@ -90,11 +91,21 @@ void DjiPhotoResultWidget::startCalc(const DjiPhotoCoordinateRequest& request)
         [this](const DjiPhotoCoordinateResult& result) { onCalcFinished(result); });
 }
 
-/// Made and called on the run's threads; each call is carried over to the page's.
+/// Made and called on the run's threads; each call is carried over to the page's. A run with the
+/// wrong trajectory logs thousands of errors at once, so it waits while the page is behind.
 DjiPhotoRunListener DjiPhotoResultWidget::listenerFor(const JobControl& control)
 {
-    const auto posted = [&control](auto call) {
-        return [&control, call](auto... values) { control.post([=] { call(values...); }); };
+    constexpr int MostWaitingCalls = 50;
+    const auto room = std::make_shared<QSemaphore>(MostWaitingCalls);
+    const auto posted = [&control, room](auto call) {
+        return [&control, room, call](auto... values) {
+            while (!control.canceled() && !room->tryAcquire(1, 20)) {
+            }
+            control.post([=] {
+                call(values...);
+                room->release();
+            });
+        };
     };
     return {
         .postLog = posted([this](const std::string& text, bool isError) { log(text, isError); }),

@@ -114,6 +114,22 @@ TEST_F(DronePages, GathersFilesAndRemembersItsFolders)
     EXPECT_FALSE(button(hub, "执行")->isEnabled());
 }
 
+TEST_F(DronePages, AsksBeforeClosingStopsATransfer)
+{
+    job.write("card/a.RTK", "raw");
+    hub.show();
+    trigger(hub, "dji_file_transfer");
+    answers.choose(job.path("card")).answer(QMessageBox::No).answer(QMessageBox::Yes);
+    pressBeside(hub, "源文件位置");
+    press(hub, "执行");
+    EXPECT_FALSE(hub.close());
+    ASSERT_TRUE(waitUntil([&] { return button(hub, "执行")->isEnabled(); }));
+
+    press(hub, "执行");
+    EXPECT_TRUE(hub.close());
+    EXPECT_TRUE(showsText(hub, "成功 0 个，跳过 1 个"));
+}
+
 TEST_F(DronePages, NamesTheKmlAfterItsFolderAndTellsWhatIsLeftOut)
 {
     job.write("测区/1/a.MRK", MrkLine("1", 1) + MrkLine("2", 2).left(30));

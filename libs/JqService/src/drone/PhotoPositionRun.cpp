@@ -106,13 +106,13 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie)
         if (const auto row = ComputeRow(sortie, path, photos->keys[*photo],
                                         trajectory.Locate(sortie.exposures[i]))) {
             Count(row->solution, positioned);
-            AddRow(*row);
             ++m_positioned;
-            ReportProgress();
+            AddRow(*row);
         } else {
             AddRow({.photoPath = ShownPath(path)});
         }
     }
+    ReportProgress();
     m_report.Log(positioned.NeedsAttention(), "照片数:%1 浮动解:%2 单点解:%3 → %4", photoCount,
                  positioned.floatCount, positioned.singleCount, mrkName);
 }
@@ -193,8 +193,10 @@ void PhotoPositionRun::AddRow(DjiPhotoResultRow row)
     if (!row.solution.qualified)
         m_singlePointPhotos.push_back(row.photoPath);
     m_batch.push_back(std::move(row));
-    if (m_batch.size() == BatchRows)
-        m_report.Rows(std::exchange(m_batch, {}));
+    if (m_batch.size() < BatchRows)
+        return;
+    m_report.Rows(std::exchange(m_batch, {}));
+    ReportProgress();
 }
 
 void PhotoPositionRun::ReportProgress() const
