@@ -101,7 +101,7 @@ void OrthophotoSource::Inspect()
                 std::ranges::all_of(g, [](double value) { return std::isfinite(value); }),
             "源影像缺少有效仿射地理变换");
     info.geoTransform = g;
-    info.northUp = std::abs(g[2]) <= 1e-12 && std::abs(g[4]) <= 1e-12 && g[1] > 0 && g[5] < 0;
+    info.northUp = JqDomain::IsNorthUp(g);
     info.extent = ExtentOf(g, info.width, info.height);
     info.projectionWkt = dataset.GetProjectionRef();
     IdentifyProjection(info);

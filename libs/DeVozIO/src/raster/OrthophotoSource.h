@@ -9,9 +9,7 @@
 
 namespace DeVozIO {
 
-struct PixelWindow {
-    int x = 0, y = 0, width = 0, height = 0;
-};
+using JqDomain::PixelWindow;
 
 /// An image that is to be packed, read as RGB. Alpha and nodata are ignored on purpose.
 class OrthophotoSource {

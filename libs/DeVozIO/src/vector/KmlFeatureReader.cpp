@@ -1,0 +1,172 @@
+#include "vector/KmlFeatureReader.h"
+
+#include "Errors.h"
+#include "GdalDataset.h"
+#include "GdalSetup.h"
+#include "files/TextFile.h"
+#include "text/Utf8.h"
+
+#include <QScopeGuard>
+#include <ogrsf_frmts.h>
+
+#include <filesystem>
+
+namespace DeVozIO {
+namespace {
+
+using namespace JqDomain;
+
+QByteArray ReadKmlBytes(const std::string& path)
+{
+    std::error_code failure;
+    const bool exists = std::filesystem::exists(path, failure);
+    Require(exists, "KML 文件不存在：" + path + (failure ? "（" + failure.message() + "）" : ""));
+    const auto bytes = JqIO::ReadFileBytes(ToQString(path));
+    Require(bytes, "KML 文件读取失败：" + path);
+    Require(!bytes->isEmpty(), "KML 文件内容为空：" + path);
+    return *bytes;
+}
+
+std::string OpenFailureHint()
+{
+    if (const std::string text = CPLGetLastErrorMsg(); !text.empty())
+        return "（GDAL：" + text + "）";
+    const bool hasDriver = GDALGetDriverByName("KML") || GDALGetDriverByName("LIBKML");
+    return hasDriver ? "（请检查文件权限、共享盘连接或 KML 内容）"
+                     : "（当前 GDAL 未注册 KML 驱动）";
+}
+
+/// Adds the finite vertices as a part when there are enough of them.
+void AddPart(KmlFeature& feature, const OGRSimpleCurve& curve, std::size_t leastVertices)
+{
+    std::vector<CoordinatePoint> part;
+    for (int i = 0; i < curve.getNumPoints(); ++i)
+        if (const CoordinatePoint vertex{curve.getX(i), curve.getY(i), curve.getZ(i)};
+            vertex.IsFinite())
+            part.push_back(vertex);
+    if (part.size() >= leastVertices)
+        feature.parts.push_back(std::move(part));
+}
+
+/// `feature` brings the names.
+void AddGeometry(const OGRGeometry& geometry, KmlFeature feature, KmlImportResult& result)
+{
+    int* count = nullptr;
+    switch (wkbFlatten(geometry.getGeometryType())) {
+    case wkbPoint: {
+        const OGRPoint& point = *geometry.toPoint();
+        const CoordinatePoint vertex{point.getX(), point.getY(), point.getZ()};
+        if (!point.IsEmpty() && vertex.IsFinite())
+            feature.parts = {{vertex}};
+        count = &result.pointCount;
+        break;
+    }
+    case wkbLineString:
+        feature.kind = KmlGeometryKind::Line;
+        AddPart(feature, *geometry.toLineString(), 2);
+        count = &result.lineCount;
+        break;
+    case wkbPolygon:
+        feature.kind = KmlGeometryKind::Polygon;
+        for (const OGRLinearRing* ring : *geometry.toPolygon())
+            AddPart(feature, *ring, 3);
+        count = &result.polygonCount;
+        break;
+    case wkbMultiPoint:
+    case wkbMultiLineString:
+    case wkbMultiPolygon:
+    case wkbGeometryCollection:
+        for (const OGRGeometry* member : *geometry.toGeometryCollection())
+            AddGeometry(*member, feature, result);
+        return;
+    default:
+        break;
+    }
+    if (feature.parts.empty()) {
+        ++result.skippedCount;
+        return;
+    }
+    ++*count;
+    result.features.push_back(std::move(feature));
+}
+
+void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlImportResult& result)
+{
+    OGRSpatialReference source =
+        *(layer.GetSpatialRef() ? layer.GetSpatialRef() : OGRSpatialReference::GetWGS84SRS());
+    source.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+    const std::unique_ptr<OGRCoordinateTransformation> toTarget(
+        OGRCreateCoordinateTransformation(&source, &target));
+    Require(toTarget, "KML 坐标转换初始化失败");
+
+    const std::string folder = *layer.GetName() ? layer.GetName() : "KML 要素";
+    for (const auto& placemark : layer) {
+        OGRGeometry* geometry = placemark->GetGeometryRef();
+        if (!geometry || geometry->transform(toTarget.get()) != OGRERR_NONE) {
+            ++result.skippedCount;
+            continue;
+        }
+        const int field = placemark->GetFieldIndex("Name");
+        const std::string name = field >= 0 ? placemark->GetFieldAsString(field) : "";
+        AddGeometry(*geometry, {.name = name.empty() ? folder : name, .nameAttribute = name},
+                    result);
+    }
+}
+
+void ReadFeatures(KmlImportResult& result)
+{
+    const std::string& path = result.sourcePath;
+    QByteArray bytes = ReadKmlBytes(path);
+    JqGdal::InitializeGdalOnce();
+    CPLErrorReset();
+
+    // From memory, so that nothing in the file can make GDAL look at its neighbours.
+    const std::string memoryName =
+        CPLSPrintf("/vsimem/terrolan_kml_import_%p.kml", static_cast<void*>(&bytes));
+    VSILFILE* published = VSIFileFromMemBuffer(
+        memoryName.c_str(), reinterpret_cast<GByte*>(bytes.data()), bytes.size(), FALSE);
+    Require(published, "KML 文件无法载入 GDAL 内存文件：" + path);
+    VSIFCloseL(published);
+    const auto unpublish = qScopeGuard([&] { VSIUnlink(memoryName.c_str()); });
+
+    // Other drivers would follow a file name or an address that a false ".kml" holds.
+    const char* const drivers[] = {"LIBKML", "KML", nullptr};
+    const JqGdal::Dataset dataset(GDALDataset::Open(memoryName.c_str(), GDAL_OF_VECTOR, drivers));
+    Require(dataset, "KML 文件无法打开：" + path + OpenFailureHint());
+
+    OGRSpatialReference target;
+    Require(target.SetFromUserInput(result.targetSrs.c_str()) == OGRERR_NONE,
+            "目标坐标系无法识别：" + result.targetSrs);
+    target.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+    for (OGRLayer* layer : dataset->GetLayers())
+        if (layer)
+            ReadLayer(*layer, target, result);
+}
+
+} // namespace
+
+KmlImportResult KmlFeatureReader::Read(const std::string& path, const std::string& targetSrs) const
+{
+    KmlImportResult result{.sourcePath = path, .targetSrs = targetSrs};
+    result.success = JqShared::Attempt(&result.message, [&] {
+        Require(!path.empty(), "KML 文件路径为空");
+        Require(!targetSrs.empty(), "KML 目标坐标系为空");
+        ReadFeatures(result);
+        Require(!result.features.empty(), "KML 中没有可加载的点、线或面要素");
+        result.message = "KML 读取完成：" + KmlCountsText(result);
+    });
+    return result;
+}
+
+std::string KmlCountsText(const KmlImportResult& result)
+{
+    QString text = QString("点 %1，线 %2，面 %3")
+                       .arg(result.pointCount)
+                       .arg(result.lineCount)
+                       .arg(result.polygonCount);
+    if (result.skippedCount > 0)
+        text += QString("，跳过 %1").arg(result.skippedCount);
+    return text.toStdString();
+}
+
+} // namespace DeVozIO

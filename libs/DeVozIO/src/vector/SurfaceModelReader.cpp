@@ -1,0 +1,164 @@
+#include "vector/SurfaceModelReader.h"
+
+#include "GdalDataset.h"
+#include "raster/RasterGeometry.h"
+#include "text/Utf8.h"
+#include "vector/PolylineGeometry.h"
+
+#include <QDir>
+#include <ogr_spatialref.h>
+
+#include <climits>
+
+namespace DeVozIO {
+namespace {
+
+using namespace JqDomain;
+using JqAlgorithm::Grid;
+using JqShared::CancelCallback;
+
+GeoTransform CheckedGrid(GDALDataset& dsm)
+{
+    Require(dsm.GetRasterXSize() >= 1 && dsm.GetRasterYSize() >= 1 && dsm.GetRasterCount() >= 1,
+            "DSM 文件尺寸无效");
+    GeoTransform g;
+    const OGRSpatialReference* system = dsm.GetSpatialRef();
+    Require(dsm.GetGeoTransform(g.data()) == CE_None && IsNorthUp(g) &&
+                std::isfinite(g[0] + g[1] + g[3] + g[5]) && !(system && system->IsGeographic()),
+            "DSM 必须具有北向上的有效投影坐标");
+    Require(std::abs(g[1] + g[5]) <= 1e-6 * std::max(g[1], -g[5]), "DSM 横纵分辨率必须一致");
+    return g;
+}
+
+RasterExtent CheckedPolygonBox(const std::vector<CoordinatePoint>& polygon)
+{
+    Require(polygon.size() >= 3, "建筑物提取多边形至少需要 3 个点");
+    for (const CoordinatePoint& vertex : polygon)
+        Require(std::isfinite(vertex.x) && std::isfinite(vertex.y), "建筑物提取多边形包含无效坐标");
+    Require(2 * JqAlgorithm::PolygonArea(polygon) > 1e-9, "建筑物提取多边形面积无效");
+    const auto [west, east] = std::ranges::minmax(polygon, {}, &CoordinatePoint::x);
+    const auto [south, north] = std::ranges::minmax(polygon, {}, &CoordinatePoint::y);
+    return {west.x, east.x, south.y, north.y};
+}
+
+PixelWindow ChooseWindow(const BuildingExtractionRequest& request, const GeoTransform& g, int width,
+                         int height)
+{
+    if (!request.useRange && request.polygon.empty())
+        return {0, 0, width, height};
+    const RasterExtent range = request.polygon.empty()
+                                   ? RasterExtent{request.rangeMinX, request.rangeMaxX,
+                                                  request.rangeMinY, request.rangeMaxY}
+                                   : CheckedPolygonBox(request.polygon);
+    Require(range.minX < range.maxX && range.minY < range.maxY, "建筑物提取范围无效");
+    const auto inside = [](double pixel, int size) {
+        return int(std::clamp<double>(pixel, 0, size));
+    };
+    PixelWindow window{inside(std::floor((range.minX - g[0]) / g[1]), width),
+                       inside(std::floor((range.maxY - g[3]) / g[5]), height)};
+    window.width = inside(std::ceil((range.maxX - g[0]) / g[1]), width) - window.x;
+    window.height = inside(std::ceil((range.minY - g[3]) / g[5]), height) - window.y;
+    Require(window.width >= 2 && window.height >= 2, "框选范围与 DSM 有效范围不相交或范围过小");
+    return window;
+}
+
+/// In strips, so that cancel is heard.
+template <class Cell>
+Grid<Cell> ReadBand(GDALRasterBand& band, const PixelWindow& window, GDALDataType type,
+                    const char* failure, const CancelCallback& canceled)
+{
+    Grid<Cell> grid(window.width, window.height);
+    for (int y = 0; y < window.height; y += 256) {
+        JqShared::ThrowIfCanceled(canceled);
+        const int rows = std::min(256, window.height - y);
+        Require(band.RasterIO(GF_Read, window.x, window.y + y, window.width, rows, &grid(0, y),
+                              window.width, rows, type, 0, 0, nullptr) == CE_None,
+                failure);
+    }
+    return grid;
+}
+
+JqAlgorithm::MaskGrid ValidCells(const JqAlgorithm::HeightGrid& heights, GDALRasterBand& band)
+{
+    int hasNoData = 0;
+    const float noData = band.GetNoDataValue(&hasNoData);
+    JqAlgorithm::MaskGrid valid(heights.width, heights.height);
+    std::ranges::transform(heights.cells, valid.cells.begin(), [&](float h) {
+        return std::isfinite(h) && !(hasNoData && h == noData);
+    });
+    return valid;
+}
+
+std::string FindSameFolderDom(const std::string& dsmPath)
+{
+    const QDir folder = QFileInfo(ToQString(dsmPath)).dir();
+    QStringList names{"dom.tif", "dom.tiff"};
+    names += folder.entryList(names, QDir::Files); // in any letter case
+    for (const QString& name : names)
+        if (QFileInfo(folder, name).isFile())
+            return folder.filePath(name).toStdString();
+    return {};
+}
+
+bool HasSameGrid(GDALDataset& dom, GDALDataset& dsm, const GeoTransform& grid)
+{
+    const auto agree = [](double a, double b) {
+        return std::abs(a - b) <= std::max({1.0, std::abs(a), std::abs(b)}) * 1e-9;
+    };
+    GeoTransform g;
+    return dom.GetRasterXSize() == dsm.GetRasterXSize() &&
+           dom.GetRasterYSize() == dsm.GetRasterYSize() && dom.GetRasterCount() >= 3 &&
+           dom.GetGeoTransform(g.data()) == CE_None && std::ranges::equal(g, grid, agree);
+}
+
+Grid<std::uint8_t> ReadDomLuminance(GDALDataset& dom, const PixelWindow& window,
+                                    const CancelCallback& canceled)
+{
+    Grid<std::uint8_t> grey(window.width, window.height);
+    for (int band = 1; const double weight : {0.299, 0.587, 0.114}) {
+        const auto values = ReadBand<std::uint8_t>(*dom.GetRasterBand(band++), window, GDT_Byte,
+                                                   "读取同目录 DOM 的 RGB 波段失败", canceled);
+        grey.ForEach(canceled, [&](int, int, int i) {
+            grey[i] = std::min(255.0, values[i] * weight + grey[i] + 0.5);
+        });
+    }
+    return grey;
+}
+
+} // namespace
+
+SurfaceWindow ReadSurfaceWindow(const BuildingExtractionRequest& request,
+                                const JqShared::ProgressCallback& progress,
+                                const CancelCallback& canceled)
+{
+    const auto dsm = JqGdal::OpenRaster(request.dsmPath);
+    Require(dsm, "无法打开 DSM 文件：" + request.dsmPath);
+    const GeoTransform g = CheckedGrid(*dsm);
+    const PixelWindow window =
+        ChooseWindow(request, g, dsm->GetRasterXSize(), dsm->GetRasterYSize());
+    if (std::int64_t(window.width) * window.height > INT_MAX)
+        throw std::bad_alloc();
+
+    JqShared::ReportProgress(progress, 1, "正在读取框选范围内的 DSM 数据...");
+    SurfaceWindow result{
+        {.pixelSize = g[1], .originX = g[0] + window.x * g[1], .originY = g[3] + window.y * g[5]}};
+    GDALRasterBand& band = *dsm->GetRasterBand(1);
+    result.block.heights =
+        ReadBand<float>(band, window, GDT_Float32, "读取 DSM 数据失败", canceled);
+    result.block.valid = ValidCells(result.block.heights, band);
+
+    const bool textured = JqShared::Attempt(&result.textureNote, [&] {
+        const std::string path = FindSameFolderDom(request.dsmPath);
+        Require(!path.empty(), "未找到同目录 dom.tif");
+        const auto dom = JqGdal::OpenRaster(path);
+        Require(dom, "同目录 DOM 无法打开");
+        Require(HasSameGrid(*dom, *dsm, g), "同目录 DOM 与 DSM 的尺寸或网格不一致");
+        result.block.texture = ReadDomLuminance(*dom, window, canceled);
+    });
+    JqShared::ThrowIfCanceled(canceled);
+    result.textureNote +=
+        textured ? "已使用同目录 DOM 对小面积纹理杂乱目标复核" : "，已使用 DSM 几何模式";
+    return result;
+}
+
+} // namespace DeVozIO

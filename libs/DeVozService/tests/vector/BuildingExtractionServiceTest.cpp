@@ -1,0 +1,150 @@
+#include "vector/BuildingExtractionService.h"
+
+#include "TestFiles.h"
+#include "vector/ConstraintDxfWriter.h"
+#include "vector/MadeUpVillage.h"
+
+#include <gmock/gmock.h>
+#include <ogrsf_frmts.h>
+
+#include <random>
+
+using namespace JqDomain;
+using JqAlgorithm::Polyline;
+using testing::EndsWith;
+
+namespace {
+
+/// The lines of a DXF file as GDAL reads them.
+std::vector<Polyline> ReadDxf(const std::string& path)
+{
+    JqGdal::InitializeGdalOnce();
+    const GDALDatasetUniquePtr dxf(GDALDataset::Open(path.c_str(), GDAL_OF_VECTOR));
+    Require(dxf, "unreadable");
+    std::vector<Polyline> lines;
+    for (const auto& entity : *dxf->GetLayer(0)) {
+        Polyline& line = lines.emplace_back();
+        for (const OGRPoint& point : *entity->GetGeometryRef()->toLineString())
+            line.push_back({point.getX(), point.getY(), point.getZ()});
+    }
+    return lines;
+}
+
+class BuildingExtraction : public testing::Test {
+protected:
+    BuildingExtractionResult Run(JqShared::CancelCallback canceled = {})
+    {
+        dsm.Write(request.dsmPath);
+        return DeVozService::BuildingExtractionService().Extract(
+            request, [&](const auto& report) { percents.push_back(report.percent); }, canceled);
+    }
+
+    JqTest::TempFolder folder;
+    JqTest::TestRaster dsm = JqTest::VillageDsm();
+    BuildingExtractionRequest request{.dsmPath = folder.utf8Path("dsm.tif"),
+                                      .outputDxfPath = folder.utf8Path("村.dxf")};
+    std::vector<int> percents;
+};
+
+} // namespace
+
+TEST_F(BuildingExtraction, FindsTheVillageAndWritesItsDrawing)
+{
+    const auto result = Run();
+    ASSERT_EQ(
+        result.message,
+        "建筑物提取完成，共检测到 3 栋建筑物、2 段围墙；未找到同目录 dom.tif，已使用 DSM 几何模式");
+    EXPECT_EQ(percents, (std::vector{1, 5, 25, 35, 45, 55, 70, 85, 100}));
+    const struct {
+        unsigned corners;
+        double area, height;
+    } truth[] = {{4, 192.56, 6}, {6, 291.3, 9}, {4, 199.0, 12.65}};
+    const auto drawn = ReadDxf(request.outputDxfPath);
+    ASSERT_EQ(drawn.size(), 5u);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(result.buildings[i].outline.size(), truth[i].corners + 1);
+        EXPECT_NEAR(result.buildings[i].area, truth[i].area, 0.05);
+        EXPECT_NEAR(result.buildings[i].topHeight, truth[i].height, 0.005);
+        EXPECT_LT(JqAlgorithm::DirectedHausdorff(drawn[i], result.buildings[i].outline), 1e-6);
+    }
+    EXPECT_LT(JqAlgorithm::DistanceToPolyline({500010.125, 4399989.875}, drawn[0]), 1e-6);
+    EXPECT_NEAR(JqAlgorithm::PlaneDistance(drawn[3][0], drawn[3][1]), 19, 0.6);
+    EXPECT_NEAR(JqAlgorithm::PlaneDistance(drawn[4][0], drawn[4][1]), 19.25, 0.01);
+}
+
+TEST_F(BuildingExtraction, NoiseASlopeAndHolesChangeLittle)
+{
+    std::mt19937 random;
+    dsm.noData = -9999.9;
+    dsm.value = [&, clean = dsm.value](int x, int y, int) {
+        return x > 380
+                   ? -9999.9
+                   : clean(x, y, 0) + x * 0.25 * 0.02 + std::normal_distribution(0.0, 0.03)(random);
+    };
+    const auto result = Run();
+    ASSERT_EQ(result.buildingCount, 3) << result.message;
+    for (int i = 0; const double area : {192.56, 291.3, 199.0})
+        EXPECT_NEAR(result.buildings[i++].area, area, 0.5);
+}
+
+TEST_F(BuildingExtraction, APolygonLimitsTheRunAndTheOrthophotoIsNoted)
+{
+    JqTest::TestRaster dom{.width = 400, .height = 320, .geoTransform = dsm.geoTransform};
+    dom.Write(folder.utf8Path("DOM.TIF"));
+    request.polygon = {{500002, 4399998}, {500040, 4399998}, {500040, 4399975}, {500002, 4399972}};
+    EXPECT_EQ(
+        Run().message,
+        "建筑物提取完成，共检测到 1 栋建筑物、0 段围墙；已使用同目录 DOM 对小面积纹理杂乱目标复核");
+    dom.width = 399;
+    dom.Write(folder.utf8Path("DOM.TIF"));
+    EXPECT_THAT(Run().message,
+                EndsWith("同目录 DOM 与 DSM 的尺寸或网格不一致，已使用 DSM 几何模式"));
+}
+
+TEST_F(BuildingExtraction, BadInputGetsItsMessage)
+{
+    const struct {
+        Polyline polygon;
+        const char* message;
+    } cases[] = {
+        {{{0, 0}, {1, 1}}, "建筑物提取多边形至少需要 3 个点"},
+        {{{0, 0}, {1, 1}, {NAN, 2}}, "建筑物提取多边形包含无效坐标"},
+        {{{0, 0}, {1, 1}, {2, 2}}, "建筑物提取多边形面积无效"},
+        {{{0, 0}, {1e300, 1}, {1, 2}}, "框选范围与 DSM 有效范围不相交或范围过小"},
+        {{{499000, 4399001}, {500001, 4400999}, {499000, 4400999}},
+         "提取多边形内没有可处理的 DSM 像元"},
+    };
+    for (const auto& c : cases) {
+        request.polygon = c.polygon;
+        EXPECT_EQ(Run().message, c.message);
+    }
+    dsm.epsg = 4490;
+    dsm.geoTransform = {117, 1e-6, 0, 39, 0, -1e-6};
+    EXPECT_EQ(Run().message, "DSM 必须具有北向上的有效投影坐标");
+}
+
+TEST_F(BuildingExtraction, CancelAndAFullDiskKeepTheOldDrawing)
+{
+    folder.write("村.dxf", "earlier");
+    const auto canceled = Run([&] { return percents.size() == 2; });
+    EXPECT_TRUE(canceled.canceled);
+    EXPECT_EQ(canceled.message, "建筑物提取已取消");
+    EXPECT_EQ(percents.back(), 5);
+    {
+        const JqTest::FullDisk disk(500);
+        const auto full = DeVozService::BuildingExtractionService().Extract(request, {}, {});
+        EXPECT_EQ(full.message, "DXF 文件写入失败：" + request.outputDxfPath);
+    }
+    EXPECT_EQ(folder.read("村.dxf"), "earlier");
+}
+
+TEST(ConstraintDxf, LinesReadBackWithTheirHeights)
+{
+    const JqTest::TempFolder folder;
+    const Polyline open{{39500000.125, 3400000.5, -3}, {39500010, 3400000, 7.25}};
+    const Polyline ring{{0, 0, 1}, {5, 0, 1}, {5, 5, 2}, {0, 0, 1}};
+    ASSERT_TRUE(
+        DeVozIO::WriteConstraintLinesDxf({open, {{1, 1, 1}}, ring}, folder.utf8Path("a.dxf")));
+    EXPECT_EQ(ReadDxf(folder.utf8Path("a.dxf")), (std::vector{open, ring}));
+    EXPECT_EQ(folder.read("a.dxf").count("VERTEX\r\n"), 5);
+}

@@ -1,0 +1,85 @@
+#include "vector/KmlImportService.h"
+
+#include "TestFiles.h"
+
+#include <gmock/gmock.h>
+
+using namespace JqDomain;
+
+namespace {
+
+class KmlImport : public testing::Test {
+protected:
+    KmlImportResult Import(const QByteArray& placemarks)
+    {
+        return ImportFile(
+            "<kml xmlns=\"http://www.opengis.net/kml/2.2\"><Document><Folder><name>测区</name>" +
+            placemarks + "</Folder></Document></kml>");
+    }
+
+    KmlImportResult ImportFile(const QByteArray& content)
+    {
+        request.kmlPath = folder.write("点.kml", content).toStdString();
+        return DeVozService::KmlImportService().Import(request);
+    }
+
+    static QByteArray Point(const QByteArray& coordinates)
+    {
+        return "<Placemark><name>甲</name><Point><coordinates>" + coordinates +
+               "</coordinates></Point></Placemark>";
+    }
+
+    JqTest::TempFolder folder;
+    KmlImportRequest request;
+};
+
+} // namespace
+
+TEST_F(KmlImport, ReadsEveryKindAndCountsWhatItSkips)
+{
+    const auto result = Import(Point("118.4,31.2,12") + Point("") + R"(
+        <Placemark><name>无图形</name></Placemark>
+        <Placemark><MultiGeometry>
+          <LineString><coordinates>118,31 118.1,31.1</coordinates></LineString>
+          <Polygon><outerBoundaryIs><LinearRing><coordinates>118,31 119,31 119,32 118,31</coordinates></LinearRing></outerBoundaryIs></Polygon>
+        </MultiGeometry></Placemark>)");
+    ASSERT_EQ(result.message, "KML 读取完成：点 1，线 1，面 1，跳过 2");
+    EXPECT_EQ(result.features[0].name, "甲");
+    EXPECT_EQ(result.features[0].parts[0][0], (CoordinatePoint{118.4, 31.2, 12}));
+    EXPECT_EQ(result.features[2].name, "测区");
+    EXPECT_EQ(result.features[2].kind, KmlGeometryKind::Polygon);
+    EXPECT_EQ(result.features[2].parts[0].size(), 4u);
+}
+
+TEST_F(KmlImport, ProjectsEastFirstByEpsgCodeAndByT47)
+{
+    const auto expectAt = [&](double east, double north) {
+        const auto result = Import(Point("118.4,31.2345678"));
+        ASSERT_TRUE(result.success) << result.message;
+        EXPECT_NEAR(result.features[0].parts[0][0].x, east, 0.001);
+        EXPECT_NEAR(result.features[0].parts[0][0].y, north, 0.001);
+    };
+    request = {.targetKind = KmlTargetKind::StandardCrs, .targetCrs = "EPSG:4548"};
+    expectAt(633383.7453, 3457826.3202); // by PROJ
+
+    const QString t47 = folder.write(
+        "a.T47", "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
+                 "[parameters4]\nCX=100\nCY=-50\n");
+    request = {.targetKind = KmlTargetKind::LocalT47, .t47ParameterFile = t47.toStdString()};
+    expectAt(633333.7453, 3457926.3202);
+    EXPECT_EQ(Import(Point("100,31")).message, "KML 要素执行 T47 坐标转换失败");
+}
+
+TEST_F(KmlImport, RefusesWhatIsNoKml)
+{
+    using testing::StartsWith;
+    EXPECT_THAT(ImportFile("").message, StartsWith("KML 文件内容为空："));
+    EXPECT_THAT(ImportFile("<kml><Docu").message, StartsWith("KML 文件无法打开："));
+    EXPECT_EQ(Import(Point("")).message, "KML 中没有可加载的点、线或面要素");
+
+    const QString other = folder.write("other.geojson", R"({"type":"Point","coordinates":[1,2]})");
+    const auto redirected =
+        ImportFile("<OGRVRTDataSource><OGRVRTLayer name=\"other\"><SrcDataSource>" +
+                   other.toUtf8() + "</SrcDataSource></OGRVRTLayer></OGRVRTDataSource>");
+    EXPECT_THAT(redirected.message, StartsWith("KML 文件无法打开："));
+}
