@@ -1,20 +1,15 @@
 #include "coordinates/MemoryT47ControlPointRepository.h"
 
 #include "Errors.h"
+#include "coordinates/CoordinateCells.h"
 #include "tables/LocalTableFileRepository.h"
 #include "text/AngleText.h"
-#include "text/Utf8.h"
 
 namespace JqIO {
 
 using JqDomain::T47ControlPoint;
 
 namespace {
-
-bool IsWord(const std::string& cell, QLatin1String word)
-{
-    return ToQString(cell).compare(word, Qt::CaseInsensitive) == 0;
-}
 
 /// The kinds are not known here; the angle readers take plain numbers too.
 bool ReadPosition(const std::string& cell, double& value)
@@ -24,15 +19,14 @@ bool ReadPosition(const std::string& cell, double& value)
 
 std::optional<T47ControlPoint> ReadRow(const std::vector<std::string>& cells)
 {
-    if (cells.size() < 7 || cells[0].empty() || IsWord(cells[0], QLatin1String("name")))
+    if (cells.size() < 7 || JqAlgorithm::IsNamelessCell(cells[0]))
         return {};
     T47ControlPoint point{.name = cells[0], .latitudeText = cells[1], .longitudeText = cells[2]};
     if (!ReadPosition(cells[1], point.B) || !ReadPosition(cells[2], point.L) ||
         !JqShared::TryParseWholeNumber(cells[3], point.H) || !ReadPosition(cells[4], point.x) ||
         !ReadPosition(cells[5], point.y) || !JqShared::TryParseWholeNumber(cells[6], point.h))
         return {};
-    point.enabled =
-        cells.size() == 7 || !(cells[7] == "0" || IsWord(cells[7], QLatin1String("false")));
+    point.enabled = JqAlgorithm::IsPairEnabled(cells);
     return point;
 }
 

@@ -3,7 +3,9 @@
 #include "Errors.h"
 #include "files/CsvFields.h"
 #include "files/TextFile.h"
+#include "jobs/ParallelFor.h"
 #include "tables/Workbook.h"
+#include "text/TextColumns.h"
 #include "text/Utf8.h"
 
 #include <QFileInfo>
@@ -14,7 +16,8 @@ namespace JqIO {
 namespace {
 
 using JqDomain::TableReadResult;
-using Rows = decltype(TableReadResult::cells);
+using JqDomain::TextRow;
+using Rows = JqDomain::TextRows;
 
 std::string CleanCell(const QString& cell)
 {
@@ -51,19 +54,75 @@ Rows ReadWorkbookRows(const QString& path)
     return rows;
 }
 
+/// Trimmed, and without the blank ones.
+std::vector<std::string_view> LinesOf(std::string_view text)
+{
+    std::vector<std::string_view> lines;
+    const auto forEachPart = [](std::string_view rest, char separator, auto take) {
+        while (!rest.empty()) {
+            const auto part = rest.substr(0, rest.find(separator));
+            take(JqShared::Trimmed(part));
+            rest.remove_prefix(std::min(part.size() + 1, rest.size()));
+        }
+    };
+    forEachPart(text, '\n', [&](std::string_view part) {
+        forEachPart(part, '\r', [&](std::string_view line) {
+            if (!line.empty())
+                lines.push_back(line);
+        });
+    });
+    return lines;
+}
+
+/// Most lines are ASCII without quotes, and need no decoding.
+bool IsPlain(std::string_view line)
+{
+    return std::ranges::none_of(line, [](unsigned char c) { return c >= 0x80 || c == '"'; });
+}
+
+TextRow SplitPlainLine(std::string_view line)
+{
+    TextRow row;
+    row.reserve(4);
+    const bool hasCommas = line.find(',') != line.npos;
+    while (true) {
+        const std::size_t end = hasCommas
+                                    ? line.find(',')
+                                    : std::ranges::find_if(line, JqShared::IsSpace) - line.begin();
+        row.emplace_back(JqShared::Trimmed(line.substr(0, end)));
+        if (end >= line.size())
+            return row;
+        line = JqShared::Trimmed(line.substr(end + 1));
+    }
+}
+
+/// No cell for a line of nothing but white space.
+TextRow SplitLine(std::string_view utf8Line)
+{
+    if (IsPlain(utf8Line))
+        return SplitPlainLine(utf8Line);
+    const QString line = ToQString(utf8Line).trimmed();
+    TextRow row;
+    if (!line.isEmpty()) {
+        const QStringList fields =
+            line.contains(',') ? SplitCsvLine(line) : line.simplified().split(' ');
+        std::ranges::transform(fields, std::back_inserter(row), CleanCell);
+    }
+    return row;
+}
+
 Rows ReadTextRows(const QString& path)
 {
     const auto bytes = ReadFileBytes(path);
     Require(bytes, "表格文件无法打开");
-    Rows rows;
-    for (const QString& rawLine : SplitLines(DecodeText(*bytes))) {
-        const QString line = rawLine.trimmed();
-        if (line.isEmpty())
-            continue;
-        const QStringList fields =
-            line.contains(',') ? SplitCsvLine(line) : line.simplified().split(' ');
-        std::ranges::transform(fields, std::back_inserter(rows.emplace_back()), CleanCell);
-    }
+    const QByteArray text = DecodeToUtf8(*bytes);
+    const auto lines = LinesOf({text.constData(), std::size_t(text.size())});
+    Rows rows(lines.size());
+    JqShared::ParallelForBlocks(lines.size(), [&](std::size_t first, std::size_t end) {
+        for (std::size_t i = first; i < end; ++i)
+            rows[i] = SplitLine(lines[i]);
+    });
+    std::erase(rows, TextRow());
     return rows;
 }
 

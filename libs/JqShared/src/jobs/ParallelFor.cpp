@@ -43,4 +43,12 @@ void ParallelFor(std::size_t count, unsigned threads,
         std::rethrow_exception(failure);
 }
 
+void ParallelForBlocks(std::size_t count, const std::function<void(std::size_t, std::size_t)>& work)
+{
+    constexpr std::size_t size = 8192;
+    ParallelFor((count + size - 1) / size, HardwareThreads(), [&](std::size_t block, unsigned) {
+        work(block * size, std::min(count, (block + 1) * size));
+    });
+}
+
 } // namespace JqShared

@@ -15,4 +15,9 @@ unsigned HardwareThreads();
 void ParallelFor(std::size_t count, unsigned threads,
                  const std::function<void(std::size_t index, unsigned worker)>& work);
 
+/// For many small items: calls `work(first, end)` for consecutive blocks of the indexes below
+/// `count`, on all threads. A few thousand items make one block and start no thread.
+void ParallelForBlocks(std::size_t count,
+                       const std::function<void(std::size_t first, std::size_t end)>& work);
+
 } // namespace JqShared

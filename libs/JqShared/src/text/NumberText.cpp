@@ -3,12 +3,48 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstdint>
 #include <string_view>
 
 namespace JqShared {
+namespace {
+
+/// Everyday values as whole numbers of their last decimal, which is twice as fast as `to_chars`.
+/// False where the rounding of that product could decide the last digit.
+bool AppendScaled(std::string& text, double value, int decimals)
+{
+    constexpr double powers[] = {1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10};
+    if (decimals < 1 || decimals > 10)
+        return false;
+    const double scaled = std::abs(value) * powers[decimals];
+    if (!(scaled < 1e13))
+        return false;
+    auto units = static_cast<std::int64_t>(scaled);
+    const double rest = scaled - static_cast<double>(units);
+    if (std::abs(rest - 0.5) < 0.002) // doubles below 1e13 lie less than this apart
+        return false;
+    units += rest > 0.5;
+    const bool negative = value < 0 && units != 0;
+
+    char buffer[24];
+    char* start = std::end(buffer);
+    for (int digit = 0; digit <= decimals || units != 0; ++digit, units /= 10) {
+        if (digit == decimals)
+            *--start = '.';
+        *--start = static_cast<char>('0' + units % 10);
+    }
+    if (negative)
+        *--start = '-';
+    text.append(start, std::end(buffer) - start);
+    return true;
+}
+
+} // namespace
 
 void AppendFixedNumber(std::string& text, double value, int decimals)
 {
+    if (AppendScaled(text, value, decimals))
+        return;
     if (!std::isfinite(value)) {
         text += "—";
         return;

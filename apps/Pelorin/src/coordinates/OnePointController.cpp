@@ -1,0 +1,193 @@
+#include "coordinates/OnePointController.h"
+
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/PointTables.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QComboBox>
+#include <QWheelEvent>
+
+namespace Pelorin {
+
+using namespace JqAlgorithm;
+using namespace JqDomain;
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr int RoleColumn = ControlPointPage::Enabled;
+
+/// Its entries are in the order of `PointRole`. The wheel scrolls the table, never the role.
+class RoleBox : public QComboBox {
+public:
+    RoleBox()
+    {
+        addItems({"", "起算点", "定向点"});
+        setFocusPolicy(Qt::StrongFocus);
+    }
+
+protected:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+};
+
+} // namespace
+
+OnePointController::OnePointController(CoordinatePage& page)
+    : m_page(page), m_panel(page.context().panel), m_log(page.context().log),
+      m_table(page.controlPointPage().table())
+{
+    connect(&m_panel, &ParameterPanel::parametersChanged, this, [this] { m_tieIsCurrent = false; });
+    connect(&m_table, &PointTable::rowsAdded, this, &OnePointController::addRoleBoxes);
+    connect(&m_table, &PointTable::rowsChanged, this, &OnePointController::calculate);
+    connect(&m_table, &PointTable::cellChanged, this, [this](int, int column) {
+        if (column >= ControlPointPage::Source && column < ControlPointPage::Residuals)
+            calculate();
+    });
+}
+
+void OnePointController::setPointRoleMode(bool on)
+{
+    m_on = on;
+    m_page.setCalculationMode(on ? static_cast<CalculationMode*>(this) : nullptr);
+    m_page.controlPointPage().setCheckBoxesShown(!on);
+    for (int row = 0; row < m_table.rowCount(); ++row)
+        m_table.removeCellWidget(row, RoleColumn);
+    addRoleBoxes(0);
+    calculate();
+}
+
+void OnePointController::addRoleBoxes(int firstRow)
+{
+    for (int row = firstRow; m_on && row < m_table.rowCount(); ++row) {
+        auto* box = new RoleBox;
+        m_table.setCellWidget(row, RoleColumn, box);
+        connect(box, &QComboBox::currentIndexChanged, this, [this, box] { onRoleChosen(box); });
+    }
+}
+
+QComboBox* OnePointController::roleBox(int row) const
+{
+    return static_cast<QComboBox*>(m_table.cellWidget(row, RoleColumn));
+}
+
+void OnePointController::onRoleChosen(const QComboBox* chosen)
+{
+    for (int row = 0; row < m_table.rowCount(); ++row) {
+        auto* box = roleBox(row);
+        if (box != chosen && box->currentIndex() == chosen->currentIndex()) {
+            const QSignalBlocker quiet(box);
+            box->setCurrentIndex(NoRole);
+        }
+    }
+    calculate();
+}
+
+std::optional<TextRow> OnePointController::cellsWithRole(PointRole role) const
+{
+    for (int row = 0; row < m_table.rowCount(); ++row) {
+        if (roleBox(row)->currentIndex() == role)
+            return m_table.texts(row, 0, ControlPointPage::Residuals);
+    }
+    return {};
+}
+
+void OnePointController::calculate()
+{
+    m_tieIsCurrent = false;
+    if (!m_on)
+        return;
+    const auto base = cellsWithRole(BasePoint);
+    const auto direction = cellsWithRole(DirectionPoint);
+    if (!base || !direction)
+        return;
+    auto source = readSide(ParameterPanel::Source, *base, *direction);
+    auto target = readSide(ParameterPanel::Target, *base, *direction);
+    if (!source || !target)
+        return;
+    if (!m_panel.hasValidCentralMeridian() &&
+        (m_panel.kind(ParameterPanel::Source) != CoordinateKind::Plane ||
+         m_panel.kind(ParameterPanel::Target) != CoordinateKind::Plane))
+        return m_log.appendError("一点一方向缺少有效中央子午线，无法完成坐标换算");
+    if (!moveToPlane(ParameterPanel::Source, *source) ||
+        !moveToPlane(ParameterPanel::Target, *target))
+        return m_log.appendError("一点一方向坐标换算失败，请检查坐标类型和输入值");
+    if (const auto tie = SolveOnePointOneDirection(*source, *target))
+        install(*tie);
+}
+
+/// Also shows in the panel of which kind the side turns out to be.
+std::optional<BaseAndDirection> OnePointController::readSide(ParameterPanel::Side side,
+                                                             const TextRow& base,
+                                                             const TextRow& direction)
+{
+    const int first =
+        side == ParameterPanel::Source ? ControlPointPage::Source : ControlPointPage::Target;
+    if (const auto kind = KindOfPair(base[first], base[first + 1], m_panel.kind(side)))
+        m_panel.setKind(side, *kind);
+    const PointNotation notation{.kind = m_panel.kind(side), .heightOptional = true};
+    const auto from = ReadPoint(base, first, notation);
+    const auto to = ReadPoint(direction, first, notation);
+    if (!from || !to)
+        return {};
+    return BaseAndDirection{from.point, to.point};
+}
+
+bool OnePointController::moveToPlane(ParameterPanel::Side side, BaseAndDirection& line) const
+{
+    const auto projection = MakeOnePointOneDirectionParameterSet(m_panel.centralMeridianText(),
+                                                                 m_panel.projectionHeight());
+    for (auto* point : {&line.base, &line.direction}) {
+        const auto moved = m_page.context().facade.transformPoint(
+            {projection, m_panel.kind(side), CoordinateKind::Plane, *point});
+        if (!moved.success)
+            return false;
+        *point = {moved.x, moved.y, moved.z};
+    }
+    return true;
+}
+
+void OnePointController::install(const PlaneFitParameters& tie)
+{
+    m_panel.adoptParameters(MakeOnePointOneDirectionParameterSet(m_panel.centralMeridianText(),
+                                                                 m_panel.projectionHeight(), tie),
+                            true);
+    m_tieIsCurrent = true;
+
+    const QString angle = ToQString(JqShared::FormatFixedNumber(RotationDegrees(tie), 6));
+    const auto shifts = FormatPoint({tie.CX, tie.CY, tie.a}, CoordinateKind::Plane);
+    const QString dx = ToQString(shifts[0]);
+    const QString dy = ToQString(shifts[1]);
+    m_panel.showResultText(
+        QString("--- 一点一方向 ---\n旋转角: %1°\ndx: %2\ndy: %3\ndz: %4\n比例因子: 1.000000")
+            .arg(angle, dx, dy, ToQString(shifts[2])));
+    m_log.appendLog(QString("一点一方向已自动重算：旋转角 %1°，dx %2，dy %3").arg(angle, dx, dy));
+}
+
+bool OnePointController::confirmReady()
+{
+    const bool ready = m_tieIsCurrent && m_panel.parametersReady();
+    if (!ready)
+        m_log.appendError("一点一方向参数未就绪，请先在参数计算表选择起算点和定向点");
+    return ready;
+}
+
+void OnePointController::convertTable()
+{
+    auto& conversion = m_page.conversionPage();
+    const auto rows = conversion.table().rows(ConversionPage::Result);
+    if (const auto detected = KindOfFirstPoint(rows, m_panel.kind(ParameterPanel::Source)))
+        m_panel.setKind(ParameterPanel::Source, detected->kind);
+    const auto [converted, faults] = conversion.convertRows(
+        {m_panel.currentParameters(),
+         {.kind = m_panel.kind(ParameterPanel::Source), .heightOptional = true},
+         m_panel.kind(ParameterPanel::Target),
+         AngleStyle::ColonsWithAxis});
+    const std::size_t skipped = std::ranges::count(faults, true, &RowFault::unreadable);
+    m_log.appendLog(QString("一点一方向转换完成：成功 %1 行，失败 %2 行，跳过 %3 行")
+                        .arg(converted)
+                        .arg(faults.size() - skipped)
+                        .arg(skipped));
+}
+
+} // namespace Pelorin

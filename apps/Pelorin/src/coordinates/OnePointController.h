@@ -1,0 +1,43 @@
+#pragma once
+
+#include "coordinates/CoordinatePage.h"
+#include "coordinates/OnePointOneDirection.h"
+#include "coordinates/ProjectionPointDelegate.h"
+
+class QComboBox;
+
+namespace Pelorin {
+
+/// The mode "一点一方向": the user names a base and a direction point among the control points, and
+/// the tie that they give becomes the current set, anew after every edit.
+class OnePointController : public QObject, private RoVuzizUi::CalculationMode {
+public:
+    explicit OnePointController(RoVuzizUi::CoordinatePage& page);
+
+    void setPointRoleMode(bool on);
+
+private:
+    void calculate() override;
+    bool confirmReady() override;
+    void convertTable() override;
+
+    void addRoleBoxes(int firstRow);
+    QComboBox* roleBox(int row) const;
+    void onRoleChosen(const QComboBox* chosen);
+    std::optional<JqDomain::TextRow> cellsWithRole(PointRole role) const;
+    std::optional<JqAlgorithm::BaseAndDirection> readSide(RoVuzizUi::ParameterPanel::Side side,
+                                                          const JqDomain::TextRow& base,
+                                                          const JqDomain::TextRow& direction);
+    bool moveToPlane(RoVuzizUi::ParameterPanel::Side side,
+                     JqAlgorithm::BaseAndDirection& line) const;
+    void install(const JqDomain::PlaneFitParameters& tie);
+
+    RoVuzizUi::CoordinatePage& m_page;
+    RoVuzizUi::ParameterPanel& m_panel;
+    RoVuzizUi::LogPane& m_log;
+    RoVuzizUi::PointTable& m_table;
+    bool m_on = false;
+    bool m_tieIsCurrent = false; // the panel's set is the tie of the points as they stand
+};
+
+} // namespace Pelorin

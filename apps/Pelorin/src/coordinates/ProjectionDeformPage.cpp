@@ -1,0 +1,356 @@
+#include "coordinates/ProjectionDeformPage.h"
+
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/ProjectionDeformation.h"
+#include "forms/CentralMeridianEdit.h"
+#include "forms/Layouts.h"
+#include "text/AngleText.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QCheckBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSplitter>
+
+#include <numeric>
+
+namespace Pelorin {
+
+using namespace JqAlgorithm;
+using namespace JqDomain;
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr int Unsorted = -1;
+
+QString fixedText(double value, int decimals)
+{
+    return ToQString(JqShared::FormatFixedNumber(value, decimals));
+}
+
+double mean(const std::vector<double>& values)
+{
+    return std::reduce(values.begin(), values.end()) / double(values.size());
+}
+
+} // namespace
+
+struct ProjectionDeformPage::Impl {
+    CoordinateContext context;
+    QLineEdit* deformL0Edit = makeCentralMeridianEdit();
+    QLineEdit* deformH0Edit = makeProjectionHeightEdit();
+    QLabel* deformAvgLonLabel = new QLabel;
+    QLabel* deformMaxHLabel = new QLabel;
+    QLabel* deformMinHLabel = new QLabel;
+    QCheckBox* deformT47Check = new QCheckBox("T47反算");
+    QCheckBox* deformElevCheck = new QCheckBox("高程异常");
+    QLineEdit* deformRmseEdit = new QLineEdit;
+    QCheckBox* deformProjCoordCheck = new QCheckBox("导出投影后坐标");
+    QPushButton* showAll = new QPushButton("显示全部测点");
+    QPushButton* moveUp = new QPushButton("上移");
+    QPushButton* moveDown = new QPushButton("下移");
+    QLabel* refusalLabel = new QLabel;
+    SegmentTable* segments = new SegmentTable;
+    DeformationTable* table = new DeformationTable;
+
+    int sortColumn = DeformationTable::Name;
+    bool sortDescending = false;
+
+    CoordinateKind kind() const { return context.panel.kind(ParameterPanel::Source); }
+    double projectionHeight() const
+    {
+        return ReadNumberCell(ToUtf8StdString(deformH0Edit->text())).value_or(0);
+    }
+};
+
+ProjectionDeformPage::ProjectionDeformPage(const CoordinateContext& context, QWidget* parent)
+    : QWidget(parent), m(std::make_unique<Impl>(context))
+{
+    m->deformL0Edit->setFixedWidth(140);
+    m->deformH0Edit->setFixedWidth(90);
+    m->deformT47Check->setToolTip("勾选后使用T47参数反算XYZ全部坐标");
+    m->deformElevCheck->setToolTip("勾选后使用T47参数反算Z（用于施工坐标高程转椭球高）");
+    m->deformRmseEdit->setToolTip("全部变形值的均方根误差（cm/km）");
+    m->deformRmseEdit->setFixedWidth(80);
+    m->deformRmseEdit->setReadOnly(true);
+    m->deformRmseEdit->setAlignment(Qt::AlignCenter);
+    m->deformProjCoordCheck->setChecked(true);
+    m->moveUp->setObjectName("coordDeformationPointUp");
+    m->moveDown->setObjectName("coordDeformationPointDown");
+    m->refusalLabel->setStyleSheet("color:#e53935;");
+    m->refusalLabel->hide();
+    buildLayout();
+    connectWidgets();
+    m->table->refreshHeaders(m->kind());
+    showSortState(DeformationTable::Name, false);
+    updateDeformationStatistics();
+}
+
+ProjectionDeformPage::~ProjectionDeformPage() = default;
+
+void ProjectionDeformPage::buildLayout()
+{
+    auto* tables = new QSplitter(Qt::Vertical);
+    tables->setObjectName("coordProjectionSplitter");
+    tables->addWidget(m->segments);
+    tables->addWidget(m->table);
+    tables->setStretchFactor(1, 1);
+    tables->setSizes({135, 450});
+    auto* all = column({
+        row({"中央子午线:", m->deformL0Edit, m->deformAvgLonLabel, Spacing{12},
+             "投影面高:", m->deformH0Edit, m->deformMaxHLabel, m->deformMinHLabel, Stretch(),
+             "中误差:", m->deformRmseEdit}),
+        row({m->showAll, m->moveUp, m->moveDown, Stretch(), m->deformT47Check, m->deformElevCheck,
+             m->deformProjCoordCheck}),
+        m->refusalLabel,
+        grow(tables),
+    });
+    setLayout(padded(all, 6, 6));
+}
+
+void ProjectionDeformPage::connectWidgets()
+{
+    using Page = ProjectionDeformPage;
+    for (auto* field : {m->deformL0Edit, m->deformH0Edit})
+        connect(field, &QLineEdit::textChanged, this, &Page::recomputeDeformationTable);
+    for (auto* box : {m->deformT47Check, m->deformElevCheck})
+        connect(box, &QCheckBox::toggled, this, &Page::recomputeDeformationTable);
+    connect(m->table, &PointTable::cellChanged, this, &Page::onDeformationCellChanged);
+    connect(m->table, &PointTable::rowsChanged, this, &Page::updateDeformationStatistics);
+    connect(m->table->horizontalHeader(), &QHeaderView::sectionClicked, this,
+            &Page::onHeaderClicked);
+    connect(m->segments, &PointTable::currentCellChanged, this, &Page::showCurrentSegmentPoints);
+    connect(m->segments, &PointTable::rowsChanged, this, &Page::showCurrentSegmentPoints);
+    connect(m->showAll, &QPushButton::clicked, this,
+            [this] { m->segments->setCurrentCell(-1, -1); });
+    connect(m->moveUp, &QPushButton::clicked, this, [this] { moveDeformationPoint(-1); });
+    connect(m->moveDown, &QPushButton::clicked, this, [this] { moveDeformationPoint(+1); });
+    connect(&m->context.panel, &ParameterPanel::stateChanged, this,
+            [this] { m->table->refreshHeaders(m->kind()); });
+}
+
+DeformationTable& ProjectionDeformPage::table() const
+{
+    return *m->table;
+}
+
+SegmentTable& ProjectionDeformPage::segmentTable() const
+{
+    return *m->segments;
+}
+
+void ProjectionDeformPage::addSegmentControls(QLayout* controls)
+{
+    static_cast<QVBoxLayout*>(layout())->insertLayout(1, controls);
+}
+
+std::string ProjectionDeformPage::centralMeridianText() const
+{
+    return ToUtf8StdString(m->deformL0Edit->text().trimmed());
+}
+
+std::string ProjectionDeformPage::projectionHeightText() const
+{
+    return ToUtf8StdString(m->deformH0Edit->text().trimmed());
+}
+
+void ProjectionDeformPage::setPlaneFieldsEnabled(bool enabled)
+{
+    m->deformL0Edit->setEnabled(enabled);
+    m->deformH0Edit->setEnabled(enabled);
+}
+
+bool ProjectionDeformPage::exportsProjectedCoordinates() const
+{
+    return m->deformProjCoordCheck->isChecked() && m->segments->rowCount() == 0;
+}
+
+DeformationCalculator ProjectionDeformPage::calculator() const
+{
+    const auto& panel = m->context.panel;
+    DeformationSettings settings{.sourceKind = m->kind(),
+                                 .sourceMeridian = ReadAngleCell(panel.centralMeridianText()),
+                                 .sourceHeight = panel.projectionHeight(),
+                                 .centralMeridian =
+                                     ReadAngleCell(centralMeridianText()).value_or(0),
+                                 .projectionHeight = m->projectionHeight(),
+                                 .reverseHeightOnly = !m->deformT47Check->isChecked()};
+    if ((m->deformT47Check->isChecked() || m->deformElevCheck->isChecked()) &&
+        panel.parametersReady())
+        settings.reverseParameters = panel.currentParameters();
+    return DeformationCalculator(settings);
+}
+
+DeformationPoints ProjectionDeformPage::collectDeformationPoints() const
+{
+    const auto positions = calculator();
+    DeformationPoints found;
+    for (int row = 0; row < m->table->rowCount(); ++row) {
+        const auto cells = m->table->pointCells(row);
+        if (cells[0].empty() || IsSegmentLabel(cells[0]))
+            continue;
+        if (const auto point = positions.GeodeticPoint(cells)) {
+            found.points.push_back({cells[0], point->x, point->y, point->z});
+            found.rows.push_back(row);
+        }
+    }
+    return found;
+}
+
+void ProjectionDeformPage::showSheet(const DeformationSheet& sheet)
+{
+    m->context.panel.setKind(ParameterPanel::Source, sheet.kind);
+    if (sheet.firstLongitude) {
+        const QSignalBlocker quiet(m->deformL0Edit);
+        m->deformL0Edit->setText(ToQString(JqShared::FormatDmsAngle(
+            NearestThreeDegreeCentralMeridian(*sheet.firstLongitude), 'E')));
+    }
+    m->table->setRows(sheet.points);
+    m->segments->setRows(sheet.segments);
+    computeDeformationRows(0, m->table->rowCount());
+    for (int row = 0; const TextRow& cells : sheet.points) {
+        if (cells.size() == DeformationTable::ColumnCount)
+            m->table->showStoredResults(
+                row, {cells.begin() + DeformationTable::EllipsoidTerm, cells.end()});
+        ++row;
+    }
+    if (!sheet.segments.empty())
+        m->refusalLabel->hide(); // the values are those of the segments' own planes
+    if (sheet.keepsOrder)
+        showSortState(Unsorted, false);
+    else
+        sortDeformationTable(DeformationTable::Name, false);
+    updateDeformationStatistics();
+}
+
+void ProjectionDeformPage::computeDeformationRows(int first, int end)
+{
+    const auto projector = calculator();
+    const double planeHeight = m->projectionHeight();
+    std::string refusal;
+    for (int row = first; row < end; ++row) {
+        const auto cells = m->table->pointCells(row);
+        if (IsSegmentLabel(cells[DeformationTable::Name]))
+            continue;
+        if (const auto point = projector.ProjectedPoint(cells, &refusal))
+            m->table->showDeformation(row, DeformationOnPlane(*point, planeHeight),
+                                      !cells[DeformationTable::Height].empty());
+        else
+            m->table->clearDeformation(row);
+    }
+    // A label, since the log would get a line for every key pressed in the meridian field.
+    m->refusalLabel->setText("有测点无法计算变形：" + ToQString(refusal));
+    m->refusalLabel->setVisible(!refusal.empty());
+}
+
+void ProjectionDeformPage::recomputeDeformationTable()
+{
+    computeDeformationRows(0, m->table->rowCount());
+    updateDeformationStatistics();
+    showCurrentSegmentPoints();
+}
+
+void ProjectionDeformPage::onDeformationCellChanged(int row, int column)
+{
+    if (column < DeformationTable::First || column > DeformationTable::Height)
+        return;
+    computeDeformationRows(row, row + 1);
+    updateDeformationStatistics();
+}
+
+void ProjectionDeformPage::updateDeformationStatistics()
+{
+    const auto positions = calculator();
+    std::vector<double> squares, heights, longitudes;
+    bool allComputed = true;
+    for (int row = 0; row < m->table->rowCount(); ++row) {
+        const auto cells = m->table->pointCells(row);
+        if (IsSegmentLabel(cells[DeformationTable::Name]))
+            continue;
+        const auto position = positions.GeodeticPoint(cells);
+        if (position && !cells[DeformationTable::Name].empty())
+            longitudes.push_back(position->y);
+        const auto total = ReadNumberCell(m->table->text(row, DeformationTable::Total));
+        allComputed = allComputed && total;
+        if (!total)
+            continue;
+        squares.push_back(*total * *total);
+        // The third value of a geocentric point is no height.
+        if (const auto height = ReadNumberCell(cells[DeformationTable::Height]))
+            heights.push_back(position ? position->z : *height);
+    }
+    if (allComputed)
+        m->refusalLabel->hide();
+
+    const double rms = squares.empty() ? 0 : std::sqrt(mean(squares));
+    m->deformRmseEdit->setText(squares.empty() ? "" : fixedText(rms, 2));
+    m->deformRmseEdit->setStyleSheet(
+        rms > DeformationLimitCmPerKm ? "background-color: #ffc8c8; color: #8e1b1b;" : "");
+    m->deformMaxHLabel->setText("最大高程:" +
+                                (heights.empty() ? "--" : fixedText(std::ranges::max(heights), 1)));
+    m->deformMinHLabel->setText("最低高程:" +
+                                (heights.empty() ? "--" : fixedText(std::ranges::min(heights), 1)));
+    m->deformAvgLonLabel->setText(
+        "平均经度:" +
+        (longitudes.empty() ? "--" : ToQString(JqShared::FormatDmsAngle(mean(longitudes), 'E'))));
+}
+
+void ProjectionDeformPage::showCurrentSegmentPoints()
+{
+    const int current = m->segments->currentRow();
+    m->table->showSegment(current < 0 ? SegmentRow() : m->segments->segment(current));
+}
+
+void ProjectionDeformPage::onHeaderClicked(int column)
+{
+    if (column > DeformationTable::Height)
+        showSortState(m->sortColumn, m->sortDescending); // the header has moved its arrow already
+    else if (sortDeformationTable(column, column == m->sortColumn && !m->sortDescending))
+        onDeformationPointOrderChanged();
+}
+
+bool ProjectionDeformPage::sortDeformationTable(int column, bool descending)
+{
+    showSortState(column, descending);
+    return m->table->applyRowOrder(SortedPointOrder(m->table->rows(DeformationTable::EllipsoidTerm),
+                                                    column, descending, m->kind()));
+}
+
+void ProjectionDeformPage::showSortState(int column, bool descending)
+{
+    m->sortColumn = column;
+    m->sortDescending = descending;
+    auto* header = m->table->horizontalHeader();
+    header->setSortIndicator(column, descending ? Qt::DescendingOrder : Qt::AscendingOrder);
+    header->setSortIndicatorShown(column != Unsorted);
+}
+
+void ProjectionDeformPage::moveDeformationPoint(int delta)
+{
+    const int from = m->table->currentRow();
+    const int to = from + delta;
+    if (from < 0 || to < 0 || to >= m->table->rowCount())
+        return;
+    std::vector<int> order(m->table->rowCount());
+    std::iota(order.begin(), order.end(), 0);
+    std::swap(order[from], order[to]);
+    showSortState(Unsorted, false);
+    m->table->applyRowOrder(order);
+    onDeformationPointOrderChanged();
+}
+
+void ProjectionDeformPage::onDeformationPointOrderChanged()
+{
+    m->segments->removeAllRows();
+    for (int row = 0; row < m->table->rowCount(); ++row)
+        m->table->showStoredResults(row, TextRow(4));
+    recomputeDeformationTable();
+    emit pointOrderChanged();
+    m->context.log.appendLog("点序已修改，请重新生成分段并计算一点一方向成果");
+}
+
+} // namespace Pelorin

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "coordinates/PointTable.h"
+
+namespace Pelorin {
+
+/// Data of a row's name cell: whether the point lies in the chosen segment, and its `PointRole`.
+inline constexpr int SegmentMemberRole = Qt::UserRole + 72;
+inline constexpr int SegmentPointRole = Qt::UserRole + 73;
+
+/// What a point does in a tie by one point and one direction.
+enum PointRole { NoRole = 0, BasePoint = 1, DirectionPoint = 2 };
+
+/// The background of a deformation beyond the limit.
+inline constexpr QColor OverLimitColor{255, 200, 200};
+
+/// Paints the chosen segment's points, its base and direction point, and values beyond the limit.
+class ProjectionPointDelegate : public RoVuzizUi::PointTableDelegate {
+public:
+    using PointTableDelegate::PointTableDelegate;
+
+    void paint(QPainter* painter, const QStyleOptionViewItem& option,
+               const QModelIndex& index) const override;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
+};
+
+} // namespace Pelorin

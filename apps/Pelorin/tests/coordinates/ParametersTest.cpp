@@ -1,0 +1,289 @@
+#include "PelorinFixture.h"
+
+#include "RibbonBar.h"
+#include "tables/LocalTableFileRepository.h"
+#include "theme/SuiteTheme.h"
+
+#include <QHeaderView>
+
+using namespace JqDomain;
+using namespace JqTest;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class Parameters : public PelorinFixture {
+protected:
+    void calculateFromSample()
+    {
+        importSample("导入控制点对", "控制点对.csv");
+        run("参数计算");
+    }
+    void giveRole(int row, const QString& role) const
+    {
+        static_cast<QComboBox*>(controlPoints().cellWidget(row, 0))->setCurrentText(role);
+    }
+};
+
+TEST_F(Parameters, EveryModelLeadsFromControlPointsToATableAndBack)
+{
+    const struct {
+        const char *model, *fit, *saved;
+        double largestResidual;
+    } cases[] = {
+        {"四参", "固定差", "a.csv", 0.2},        {"四参", "平面拟合", "b.xlsx", 0.01},
+        {"四参", "二次曲面拟合", "c.txt", 0.01}, {"四参", "TGO拟合", "d.csv", 0.01},
+        {"七参", nullptr, "e.XLSX", 0.01},       {"标准2000", nullptr, "f.csv", 60},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.saved);
+        restart();
+        chooseModel(c.model);
+        if (c.fit)
+            selectEntry(*window, "高程拟合:", c.fit);
+        calculateFromSample();
+        for (int row = 0; row < 8; ++row) {
+            for (int column = 8; column < 11; ++column)
+                EXPECT_LT(std::abs(number(controlPoints(), row, column)), c.largestResidual);
+        }
+        run("应用于本项目");
+        const auto applied = panel().currentParameters();
+        restart();
+        EXPECT_EQ(panel().currentParameters(), applied);
+
+        importSample("导入计算点", "待转换点.csv");
+        const auto original = points().rows(4);
+        run("坐标计算");
+        runWithFile("保存计算点", folder.path(c.saved));
+        chooseKinds("投影坐标", "大地坐标");
+        runWithFile("导入计算点", folder.path(c.saved));
+        run("坐标反算");
+        ASSERT_EQ(points().rowCount(), 20);
+        for (int row = 0; row < 20; ++row) {
+            const auto off = [&](int i) {
+                return number(points(), row, 4 + i) - std::stod(original[row][1 + i]);
+            };
+            EXPECT_LT(std::hypot(off(0) * 111e3, off(1) * 95e3, off(2)), 1e-4);
+        }
+    }
+    EXPECT_TRUE(answers.boxes().isEmpty());
+}
+
+TEST_F(Parameters, ResidualsStandBesideThePointsThatTookPart)
+{
+    chooseKinds("投影坐标", "投影坐标");
+    selectEntry(*window, "高程拟合:", "固定差");
+    import("导入控制点对", "Name,x,y,h,X,Y,H\nA,1000,1000,5,2000,3000,6.1\nB,1,1,1,9,9,9,FALSE\n"
+                           "C,1100,1000,5,2100,3000,5.9\nD,1,1,high,9,9,9\n");
+    EXPECT_THAT(takeLog(), HasSubstr("已跳过 1 行"));
+    run("参数计算");
+    EXPECT_THAT(controlPoints().texts(0, 7, 4),
+                ElementsAre("6.1000", "0.0000", "0.0000", "-0.1000"));
+    EXPECT_THAT(controlPoints().texts(1, 8, 3), ElementsAre("", "", ""));
+    EXPECT_THAT(controlPoints().texts(2, 8, 3), ElementsAre("0.0000", "0.0000", "0.1000"));
+
+    emit controlPoints().horizontalHeader()->sectionClicked(0);
+    run("参数计算");
+    EXPECT_THAT(takeLog(), HasSubstr("points=3"));
+    emit controlPoints().horizontalHeader()->sectionClicked(0);
+    run("参数计算");
+    EXPECT_EQ(answers.lastBox().text, "控制点表没有勾选可用行，请先勾选至少一行控制点。");
+}
+
+TEST_F(Parameters, BadControlPointsGetTheirMessageAndStayInTheTable)
+{
+    const struct {
+        const char *pairs, *title, *text;
+    } cases[] = {
+        {"A,31,117,0,1,1,0\nB,31.1,117,0,2,2,0", "控制点不足",
+         "至少需要 3 个控制点，当前只有 2 个"},
+        {"A,31,117,0,1,1,0\nB,31,117,0,1,1,0\nC,31,117,0,1,1,0", "计算失败", "重合"},
+        {"A,31,117,0,1,1,0\nB,31.1,117,0,2,2,0\nC,31.2,117,0,3,3,0", "计算失败", "共线"},
+        {"A,31,117,0,1,1,0\nB,31.1,118,0,2,5,0\nC,31,124,0,3,3,0", "计算失败", "经差不超过 6 度"},
+    };
+    for (const auto& c : cases) {
+        import("导入控制点对", c.pairs);
+        const auto before = controlPoints().rows(11);
+        run("参数计算");
+        EXPECT_EQ(answers.lastBox().title, c.title);
+        EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr(c.text));
+        EXPECT_EQ(controlPoints().rows(11), before);
+        EXPECT_FALSE(isEnabled("参数另存为"));
+    }
+    type(controlPoints(), 1, 6, "x");
+    run("参数计算");
+    EXPECT_EQ(answers.lastBox().text, "控制点表第 2 行目标坐标无效");
+    runWithFile("导入控制点对", folder.write("broken.xlsx", "no workbook"));
+    EXPECT_THAT(takeLog(), HasSubstr("控制点对导入失败：xlsx 文件无法打开"));
+    EXPECT_EQ(controlPoints().rowCount(), 3);
+}
+
+TEST_F(Parameters, ImportedPointsOfAnotherZoneNeverRelabelTheOldSet)
+{
+    calculateFromSample();
+    import("导入控制点对", "A,31,119.6,0,1,1,0");
+    EXPECT_EQ(meridian().text(), "120:00:00.00000E");
+    EXPECT_EQ(panel().currentParameters().centralMeridianText, "117:00:00.00000E");
+    EXPECT_FALSE(isEnabled("应用于本项目"));
+    EXPECT_FALSE(isEnabled("参数另存为"));
+}
+
+TEST_F(Parameters, Standard2000ReplacesTheEarlierFitBeforeSavingOrConverting)
+{
+    calculateFromSample();
+    chooseModel("标准2000");
+    runWithFile("参数另存为", folder.path("set.T47"));
+    EXPECT_TRUE(folder.read("set.T47").contains("Model=2000"));
+
+    chooseModel("四参");
+    run("参数计算");
+    chooseModel("标准2000");
+    import("导入计算点", "P,31.2345678,118.4,7");
+    run("坐标计算");
+    EXPECT_THAT(points().texts(0, 4, 3), ElementsAre("3457826.3202", "633383.7453", "7.0000"));
+}
+
+TEST_F(Parameters, UnreadableParameterFilesAreNotReportedAsRead)
+{
+    const QString broken = folder.write("system/ConversionParameter.T47", "rubbish");
+    restart();
+    EXPECT_THAT(takeLog(), AllOf(HasSubstr("T47 参数文件内容无效"), Not(HasSubstr("已读取"))));
+
+    calculateFromSample();
+    runWithFile("导入参数", folder.write("set.ini", ""));
+    EXPECT_THAT(takeLog(), HasSubstr("未执行 T47 参数导入：参数文件无效"));
+    EXPECT_TRUE(isEnabled("参数另存为"));
+    runWithFile("导入参数", broken);
+    EXPECT_THAT(takeLog(), HasSubstr("T47 参数文件内容无效"));
+    EXPECT_FALSE(isEnabled("参数另存为"));
+}
+
+TEST_F(Parameters, FailedRowsOfALargeTableAreNamedAndLoseOldResults)
+{
+    chooseModel("标准2000");
+    meridian().setText("117:00:00.00000E");
+    QByteArray file;
+    for (int i = 0; i < 20000; ++i)
+        file +=
+            "P" + QByteArray::number(i) + " 31.2345678\t118.4  " + QByteArray::number(i) + "\r\n";
+    import("导入计算点", file);
+    run("坐标计算");
+    type(points(), 17000, 2, "130");
+    type(points(), 3, 1, "?");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), AllOf(HasSubstr("第 4 行转换失败：请输入有效的 纬度B"),
+                                 HasSubstr("第 17001 行转换失败：目标高斯投影要求"),
+                                 HasSubstr("批量坐标计算已执行，处理 19998 行")));
+    EXPECT_FALSE(points().hasText(17000, 4, 3));
+    EXPECT_THAT(points().texts(19999, 4, 3),
+                ElementsAre("3457826.3202", "633383.7453", "19999.0000"));
+}
+
+TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)
+{
+    chooseModel("标准2000");
+    meridian().setText("117:00:00.00000E");
+    chooseKinds("大地坐标", "大地坐标");
+    import("导入计算点", "\"桥,东\",31.2583669,117,1");
+    selectEntry(*window, "导出经纬度格式", "度°分′秒″");
+    run("坐标计算");
+    run("新增行");
+    press(*window, "自定义导出");
+    points().horizontalHeader()->moveSection(4, 0);
+    runWithFile("保存计算点", folder.path("out.csv"));
+    const auto saved = JqIO::LocalTableFileRepository().Read(folder.utf8Path("out.csv"));
+    ASSERT_EQ(saved.rows, 2);
+    EXPECT_THAT(saved.cells[1], ElementsAre("031°15′30.12084″", "桥,东", "31.2583669", "117",
+                                            "1.0000", "117°00′00.00000″", "1.0000"));
+}
+
+TEST_F(Parameters, SinglePointAndAngleFormats)
+{
+    page().tabs().setCurrentIndex(3);
+    EXPECT_EQ(window->ribbonBar()->currentIndex(), 2);
+    EXPECT_EQ(page().tabs().currentIndex(), 3);
+    run("新增行");
+    EXPECT_THAT(takeLog(), HasSubstr("没有可编辑的表格"));
+
+    auto& single = page().singlePointPage();
+    chooseModel("标准2000");
+    meridian().setText("114:00:00.00000E");
+    editor<QLineEdit>(single, "纬度B:")->setText("22°30′");
+    editor<QLineEdit>(single, "经度L:")->setText("113.9");
+    press(single, "坐标计算");
+    EXPECT_THAT(takeLog(), HasSubstr("请输入有效的 椭球高H"));
+    editor<QLineEdit>(single, "椭球高H:")->setText("5");
+    press(single, "坐标计算");
+    EXPECT_EQ(editor<QLineEdit>(single, "北坐标X:")->text(), "2489170.7474");
+
+    auto* arrow = button(single, "-->");
+    arrow->click();
+    EXPECT_EQ(groupBox(single, "度分秒转换").findChildren<QLineEdit*>()[1]->text(),
+              "090:30:00.00000E");
+    EXPECT_EQ(arrow->text(), "<--");
+}
+
+TEST_F(Parameters, OnePointConvertsOnlyWithTheTieOfTheCurrentRoles)
+{
+    const auto notReady = HasSubstr("一点一方向参数未就绪");
+    calculateFromSample();
+    chooseKinds("投影坐标", "投影坐标");
+    import("导入控制点对",
+           "O,1000,2000,10,5000,7000,12\nP,1100,2000,10,5000,7100,12\nQ,500,500,0,900,900,0");
+    import("导入计算点", "P,1100,2000,10");
+    run("一点一方向");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), notReady);
+
+    giveRole(2, "起算点");
+    giveRole(1, "定向点");
+    giveRole(0, "起算点");
+    EXPECT_THAT(takeLog(), HasSubstr("旋转角 90.000000°，dx 7000.0000，dy 6000.0000"));
+    run("坐标计算");
+    EXPECT_THAT(points().texts(0, 4, 3), ElementsAre("5000.0000", "7100.0000", "12.0000"));
+
+    type(controlPoints(), 1, 2, "1000"); // onto the base point
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), notReady);
+    type(controlPoints(), 1, 2, "1100");
+    meridian().setText("120:00:00.00000E");
+    run("坐标反算");
+    EXPECT_THAT(takeLog(), notReady);
+    run("参数计算");
+    controlPoints().selectRow(0);
+    controlPoints().removeSelectedRows();
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), notReady);
+
+    run("一点一方向");
+    EXPECT_EQ(controlPoints().item(0, 0)->checkState(), Qt::Unchecked);
+}
+
+TEST_F(Parameters, OnePointProjectsGeocentricPoints)
+{
+    chooseKinds("空间直角坐标", "投影坐标");
+    meridian().setText("114:00:00.00000E");
+    // Both at 30° N 114° E; the second 100 m along the meridian's tangent.
+    const QByteArray north = "P,-2248541.8229,5050307.6219,3170485.3378";
+    import("导入控制点对",
+           "O,-2248562.1597,5050353.2992,3170398.7353,1000,1000,50\n" + north + ",1000,1500,50");
+    run("一点一方向");
+    giveRole(0, "起算点");
+    giveRole(1, "定向点");
+    import("导入计算点", north);
+    run("坐标计算");
+    EXPECT_NEAR(number(points(), 0, 4), 1000, 0.002);
+    EXPECT_NEAR(number(points(), 0, 5), 1100, 0.002);
+}
+
+TEST_F(Parameters, ThemeOptionHoldsForOneRun)
+{
+    window->applyThemeOption({"--theme=light", "--theme=dark"});
+    EXPECT_TRUE(RoVuzizUi::isDarkTheme(window.get()));
+    restart();
+    EXPECT_FALSE(RoVuzizUi::isDarkTheme(window.get()));
+}
+
+} // namespace

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "coordinates/CoordinateRecords.h"
+#include "tables/TableRecords.h"
+
+#include <optional>
+#include <string_view>
+
+// The rows of a deformation table and of its file (docs/formats/deformation-table.md).
+namespace JqAlgorithm {
+
+/// The first cell of a file whose points stand in the order of the route.
+inline constexpr char PointOrderMark[] = "#PelorinPointOrder=current";
+
+/// The first cell of a segment's row; `number` counts from 1.
+std::string SegmentLabel(std::size_t number);
+bool IsSegmentLabel(std::string_view cell);
+
+struct DeformationSheet {
+    JqDomain::CoordinateKind kind = JqDomain::CoordinateKind::Geodetic;
+    std::optional<double> firstLongitude{}; ///< unless the points are on a plane
+    /// The name and three values; then Δ₁, Δ₂, Δ and the segment number, but only
+    /// where the file has segments and stores them.
+    JqDomain::TextRows points{};
+    JqDomain::TextRows segments{}; ///< eight cells each
+    bool keepsOrder = false;
+    std::size_t ignored = 0;
+};
+
+/// Sorts out the trimmed cells of a file. `chosen` is the kind where the values don't decide.
+DeformationSheet ReadDeformationSheet(JqDomain::TextRows cells, JqDomain::CoordinateKind chosen);
+
+/// The rows' indexes sorted by name (column 0) or by one of the three values. Rows without a name,
+/// or without a readable value, come last in both directions.
+std::vector<int> SortedPointOrder(const JqDomain::TextRows& rows, int column, bool descending,
+                                  JqDomain::CoordinateKind kind);
+
+} // namespace JqAlgorithm

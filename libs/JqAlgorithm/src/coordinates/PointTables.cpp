@@ -1,0 +1,218 @@
+#include "coordinates/PointTables.h"
+
+#include "Errors.h"
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/T47Transformer.h"
+#include "jobs/ParallelFor.h"
+#include "text/AngleText.h"
+#include "text/NumberText.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace JqAlgorithm {
+
+using namespace JqDomain;
+using namespace JqShared;
+
+namespace {
+
+void WriteNumber(std::string& cell, double value, int decimals = 4)
+{
+    cell.clear();
+    AppendFixedNumber(cell, value, decimals);
+}
+
+void WriteAngle(std::string& cell, double degrees, AngleStyle style, char axis)
+{
+    if (style == AngleStyle::Decimal)
+        WriteNumber(cell, degrees, 10);
+    else if (style == AngleStyle::Symbols)
+        cell = FormatAngle(degrees, AngleFormat::Symbols, '\0');
+    else
+        cell = FormatDmsAngle(degrees, style == AngleStyle::ColonsWithAxis ? axis : '\0');
+}
+
+void WritePoint(std::string* cells, const UCoordinatePoint& point, CoordinateKind kind,
+                AngleStyle style)
+{
+    if (kind == CoordinateKind::Geodetic) {
+        WriteAngle(cells[0], point.x, style, 'N');
+        WriteAngle(cells[1], point.y, style, 'E');
+    } else {
+        WriteNumber(cells[0], point.x);
+        WriteNumber(cells[1], point.y);
+    }
+    WriteNumber(cells[2], point.z);
+}
+
+/// Angles stay as they were written.
+void TidyLengths(std::string* cells, const UCoordinatePoint& point, CoordinateKind kind)
+{
+    if (kind == CoordinateKind::Geodetic)
+        WriteNumber(cells[2], point.z);
+    else
+        WritePoint(cells, point, kind, {});
+}
+
+/// Keeps the named rows that `accept`, which may change them, answers true for.
+template <class Accept>
+SelectedRows SelectRows(TextRows rows, Accept accept)
+{
+    ParallelForBlocks(rows.size(), [&](std::size_t first, std::size_t end) {
+        for (auto& row : std::span(rows).subspan(first, end - first)) {
+            if (row.empty() || IsNamelessCell(row[0]) || !accept(row))
+                row.clear();
+        }
+    });
+    const std::size_t headers = !rows.empty() && rows[0].empty() ? 1 : 0;
+    const std::size_t dropped = std::erase(rows, TextRow());
+    return {std::move(rows), dropped - headers};
+}
+
+class RowConverter {
+public:
+    explicit RowConverter(const PointTableRequest& request) : m_request(request)
+    {
+        (void)Attempt(&m_setupError, [&] {
+            m_transformer.emplace(request.parameters, request.source.kind, request.targetKind,
+                                  request.inverse);
+        });
+    }
+
+    /// The faults' rows count from the first of these.
+    std::vector<RowFault> Convert(std::span<TextRow> rows) const;
+
+private:
+    std::string WhyFailed(const UCoordinatePoint& point) const;
+
+    const PointTableRequest& m_request;
+    std::optional<T47Transformer> m_transformer;
+    std::string m_setupError;
+};
+
+std::vector<RowFault> RowConverter::Convert(std::span<TextRow> rows) const
+{
+    std::vector<PointReading> inputs(rows.size());
+    std::vector<double> x(rows.size()), y(rows.size()), z(rows.size());
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        inputs[i] = ReadPoint(rows[i], 1, m_request.source);
+        x[i] = inputs[i].point.x;
+        y[i] = inputs[i].point.y;
+        z[i] = inputs[i].point.z;
+    }
+    if (m_transformer)
+        m_transformer->TransformColumns({x, y, z});
+
+    std::vector<RowFault> faults;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        rows[i].resize(4);
+        const UCoordinatePoint result{x[i], y[i], z[i]};
+        if (inputs[i] && m_transformer && result.IsFinite()) {
+            WritePoint(&rows[i][1], result, m_request.targetKind, m_request.angleStyle);
+            continue;
+        }
+        std::fill(rows[i].begin() + 1, rows[i].end(), "");
+        faults.push_back(
+            {i, !inputs[i],
+             inputs[i] ? WhyFailed(inputs[i].point)
+                       : UnreadableValueMessage(m_request.source.kind, inputs[i].unreadable)});
+    }
+    return faults;
+}
+
+/// The column call only says which points failed; the single call says why.
+std::string RowConverter::WhyFailed(const UCoordinatePoint& point) const
+{
+    if (!m_transformer)
+        return m_setupError;
+    try {
+        UCoordinatePoint unused;
+        const char* fault = m_transformer->Transform(point, unused);
+        return fault ? fault : "transform failed";
+    } catch (...) {
+        return CurrentErrorText();
+    }
+}
+
+} // namespace
+
+PointReading ReadPoint(const TextRow& row, std::size_t firstColumn, const PointNotation& notation)
+{
+    double values[3] = {};
+    for (int i = 0; i < 3; ++i) {
+        const auto cell =
+            firstColumn + i < row.size() ? std::string_view(row[firstColumn + i]) : "";
+        const bool isAngle = i < 2 && notation.kind == CoordinateKind::Geodetic;
+        const bool mayLack =
+            i == 2 && notation.heightOptional && notation.kind != CoordinateKind::Geocentric;
+        const auto value =
+            isAngle ? ReadAngleCell(cell, notation.strictAngles) : ReadNumberCell(cell);
+        if (!value && !mayLack)
+            return {.unreadable = i};
+        values[i] = value.value_or(0);
+    }
+    return {{values[0], values[1], values[2]}};
+}
+
+std::string UnreadableValueMessage(CoordinateKind kind, int value)
+{
+    return "请输入有效的 " + CoordinateColumnHeaders(kind).at(value);
+}
+
+TextRow FormatPoint(const UCoordinatePoint& point, CoordinateKind kind, AngleStyle style)
+{
+    TextRow cells(3);
+    WritePoint(cells.data(), point, kind, style);
+    return cells;
+}
+
+SelectedRows SelectCalculationPoints(TextRows cells, const PointNotation& notation, bool tidy)
+{
+    return SelectRows(std::move(cells), [&](TextRow& row) {
+        const auto read = ReadPoint(row, 1, notation);
+        if (!read)
+            return false;
+        row.resize(4);
+        if (tidy)
+            TidyLengths(&row[1], read.point, notation.kind);
+        return true;
+    });
+}
+
+SelectedRows SelectControlPointPairs(TextRows cells, const PointNotation& source,
+                                     const PointNotation& target, bool tidy)
+{
+    return SelectRows(std::move(cells), [&](TextRow& row) {
+        const auto from = ReadPoint(row, 1, source);
+        const auto to = ReadPoint(row, 4, target);
+        if (row.size() < 7 || !from || !to)
+            return false;
+        if (tidy) {
+            WriteNumber(row[3], from.point.z);
+            TidyLengths(&row[4], to.point, target.kind);
+        }
+        return true;
+    });
+}
+
+PointTableResult ConvertPointRows(const PointTableRequest& request, TextRows rows)
+{
+    const RowConverter converter(request);
+    PointTableResult result;
+    std::mutex faultsLock;
+    ParallelForBlocks(rows.size(), [&](std::size_t first, std::size_t end) {
+        auto faults = converter.Convert(std::span(rows).subspan(first, end - first));
+        const std::lock_guard lock(faultsLock);
+        for (auto& fault : faults) {
+            fault.row += first;
+            result.faults.push_back(std::move(fault));
+        }
+    });
+    std::ranges::sort(result.faults, {}, &RowFault::row);
+    result.rows = std::move(rows);
+    result.success = true;
+    return result;
+}
+
+} // namespace JqAlgorithm

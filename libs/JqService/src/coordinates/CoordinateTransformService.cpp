@@ -1,0 +1,36 @@
+#include "coordinates/CoordinateTransformService.h"
+
+#include "Errors.h"
+#include "coordinates/PointTables.h"
+#include "coordinates/T47ParameterService.h"
+#include "tables/LocalTableFileRepository.h"
+#include "tables/TableFileWriter.h"
+
+namespace JqService {
+
+using namespace JqDomain;
+
+T47TransformResult CoordinateTransformService::Transform(const T47TransformRequest& request) const
+{
+    return T47ParameterService().Transform(request);
+}
+
+TableReadResult CoordinateTransformService::ReadTable(const std::string& path) const
+{
+    return JqIO::LocalTableFileRepository().Read(path);
+}
+
+PointTableResult CoordinateTransformService::ConvertTable(const PointTableRequest& request,
+                                                          TextRows rows) const
+{
+    return Guarded<PointTableResult>(
+        [&] { return JqAlgorithm::ConvertPointRows(request, std::move(rows)); });
+}
+
+FileWriteResult CoordinateTransformService::SaveTable(const std::string& path,
+                                                      const TextRows& rows) const
+{
+    return Guarded<FileWriteResult>([&] { return JqIO::WriteTableFile(path, rows); });
+}
+
+} // namespace JqService

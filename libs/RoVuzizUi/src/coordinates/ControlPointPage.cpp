@@ -1,0 +1,248 @@
+#include "coordinates/ControlPointPage.h"
+
+#include "app/ProgramFolders.h"
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/ParameterSummary.h"
+#include "coordinates/PointTables.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+#include "text/AngleText.h"
+#include "text/Utf8.h"
+
+#include <QHeaderView>
+#include <QMessageBox>
+
+namespace RoVuzizUi {
+
+using namespace JqDomain;
+using namespace JqAlgorithm;
+
+namespace {
+
+T47SourceForm sourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
+{
+    if (kind != CoordinateKind::Geodetic)
+        return T47SourceForm::Numbers;
+    const bool sexagesimal = std::ranges::any_of(points, [](const T47ControlPoint& point) {
+        const QString texts = ToQString(point.latitudeText + point.longitudeText);
+        return texts.contains(':') || texts.contains(u'°');
+    });
+    return sexagesimal ? T47SourceForm::AngleTexts : T47SourceForm::Degrees;
+}
+
+QStringList residualCaptions(const ParameterPanel& panel)
+{
+    if (panel.method() != T47CalculationMethod::SevenParameter)
+        return {"Vx", "Vy", "Vz"};
+    const auto& set = panel.currentParameters();
+    if (set.model == ConversionModel::SevenParameter &&
+        set.sevenParameterSpace == SevenParameterSpace::LegacyProjected)
+        return {"V北(m)", "V东(m)", "V高(m)"};
+    return {"V空间X(m)", "V空间Y(m)", "V空间Z(m)"};
+}
+
+} // namespace
+
+ControlPointPage::ControlPointPage(const CoordinateContext& context, QWidget* parent)
+    : QWidget(parent), m_context(context), m_table(new PointTable(ColumnCount))
+{
+    m_table->setObjectName("controlPointTable");
+    m_table->setPlaceholderText(
+        "请点击“导入控制点对”。\n每行一个点：点号、源坐标（3 列）、目标坐标（3 列）。");
+    // Narrow enough for the residuals to be in view in a window of the usual size.
+    for (int index = 0; const int width : {56, 70, 132, 132, 100, 116, 116, 100, 76, 76, 76})
+        m_table->setColumnWidth(index++, width);
+    auto* header = m_table->horizontalHeader();
+    header->setSectionResizeMode(Name, QHeaderView::ResizeToContents);
+    setLayout(padded(column({m_table}), 6));
+
+    connect(m_table, &PointTable::rowsAdded, this, [this](int first) {
+        if (m_checkBoxesShown)
+            setChecked(first, true);
+    });
+    connect(header, &QHeaderView::sectionClicked, this, [this](int section) {
+        if (section == Enabled && m_checkBoxesShown)
+            setChecked(0, m_table->anyRow([this](int row) { return !isChecked(row); }));
+    });
+}
+
+bool ControlPointPage::hasNamedPoint() const
+{
+    return m_table->anyRow([this](int row) { return m_table->hasText(row, Name, 1); });
+}
+
+void ControlPointPage::setCheckBoxesShown(bool shown)
+{
+    m_checkBoxesShown = shown;
+    for (int row = 0; row < m_table->rowCount(); ++row)
+        m_table->setCellData(row, Enabled, Qt::CheckStateRole,
+                             shown ? QVariant(Qt::Unchecked) : QVariant());
+    m_table->setColumnWidth(Enabled, shown ? 56 : 100);
+}
+
+void ControlPointPage::refreshHeaders()
+{
+    const auto& panel = m_context.panel;
+    m_table->setHorizontalHeaderLabels(
+        QStringList{"启用", "点号"} + coordinateCaptions(panel.kind(ParameterPanel::Source)) +
+        coordinateCaptions(panel.kind(ParameterPanel::Target)) + residualCaptions(panel));
+    m_table->setToolTip(
+        panel.method() == T47CalculationMethod::SevenParameter
+            ? "七参数按 CGCS2000 椭球计算；经纬度和投影坐标的高程须为大地高，投影面高仅用于投影正反算。"
+            : "");
+}
+
+bool ControlPointPage::isChecked(int row) const
+{
+    const auto* box = m_table->item(row, Enabled);
+    return !box || box->checkState() != Qt::Unchecked;
+}
+
+void ControlPointPage::setChecked(int firstRow, bool checked)
+{
+    for (int row = firstRow; row < m_table->rowCount(); ++row)
+        m_table->setCellData(row, Enabled, Qt::CheckStateRole,
+                             checked ? Qt::Checked : Qt::Unchecked);
+}
+
+bool ControlPointPage::importControlPointPairs()
+{
+    auto& [facade, panel, log] = m_context;
+    const QString path = chooseOpenFile(
+        this, {"选择 T47 控制点文件", "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
+               "T47ControlPointFile", JqShared::SampleControlPointFilePath()});
+    if (path.isEmpty())
+        return false;
+    auto file = facade.tables().ReadTable(ToUtf8StdString(path));
+    if (!file.success) {
+        log.appendError(QString("控制点对导入失败：%1").arg(ToQString(file.message)));
+        return false;
+    }
+    const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
+    if (seven) {
+        log.appendLog(panel.detectKind(ParameterPanel::Source, file.cells, 1));
+        log.appendLog(panel.detectKind(ParameterPanel::Target, file.cells, 4));
+    }
+    const auto source = panel.notation(ParameterPanel::Source);
+    const auto pairs = SelectControlPointPairs(std::move(file.cells), source,
+                                               panel.notation(ParameterPanel::Target), !seven);
+    showPairs(pairs.rows);
+    if (pairs.rows.empty()) {
+        log.appendError("控制点对导入失败或无有效行");
+        return false;
+    }
+    // Plane coordinates read as degrees too, and give no meridian.
+    const double longitude = ReadPoint(pairs.rows[0], 1, source).point.y;
+    if (!seven && source.kind == CoordinateKind::Geodetic && longitude >= 0 && longitude <= 180)
+        panel.proposeCentralMeridian(
+            JqShared::FormatDmsAngle(NearestThreeDegreeCentralMeridian(longitude), 'E'));
+    panel.setPending(true);
+    log.appendLog(QString("控制点对已导入：%1").arg(path));
+    if (pairs.skipped > 0)
+        log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
+    return true;
+}
+
+void ControlPointPage::showPairs(const TextRows& pairs)
+{
+    TextRows shown = pairs;
+    for (auto& row : shown)
+        row.resize(Residuals - Name);
+    m_table->setRows(shown, Name);
+    for (int row = 0; m_checkBoxesShown && row < m_table->rowCount(); ++row) {
+        if (!IsPairEnabled(pairs[row]))
+            m_table->setCellData(row, Enabled, Qt::CheckStateRole, Qt::Unchecked);
+    }
+}
+
+ControlPointPage::Collected ControlPointPage::collectControlPoints() const
+{
+    Collected collected;
+    for (int row = 0; row < m_table->rowCount(); ++row) {
+        const auto cells = m_table->texts(row, 0, Residuals);
+        if (!isChecked(row) || cells[Name].empty())
+            continue;
+        const auto source =
+            ReadPoint(cells, Source, m_context.panel.notation(ParameterPanel::Source));
+        const auto target =
+            ReadPoint(cells, Target, m_context.panel.notation(ParameterPanel::Target));
+        if (!source)
+            return {.error = QString("控制点表第 %1 行源坐标无效").arg(row + 1)};
+        if (!target)
+            return {.error = QString("控制点表第 %1 行目标坐标无效").arg(row + 1)};
+        collected.points.push_back({cells[Name], cells[Source], cells[Source + 1], source.point.x,
+                                    source.point.y, source.point.z, target.point.x, target.point.y,
+                                    target.point.z});
+        collected.rows.push_back(row);
+    }
+    if (collected.points.empty() && m_table->rowCount() > 0)
+        collected.error = m_table->anyRow([this](int row) { return isChecked(row); })
+                              ? "控制点表点号为空，请先填写点号。"
+                              : "控制点表没有勾选可用行，请先勾选至少一行控制点。";
+    return collected;
+}
+
+T47CalculationRequest ControlPointPage::makeRequest(const Collected& collected) const
+{
+    const auto& panel = m_context.panel;
+    return {.useDefaultPoints = collected.points.empty(),
+            .points = collected.points,
+            .method = panel.method(),
+            .heightFittingType = panel.heightFittingType(),
+            .sourceForm = sourceFormOf(panel.kind(ParameterPanel::Source), collected.points),
+            .centralMeridianText = panel.centralMeridianText(),
+            .projectionHeight = panel.projectionHeight(),
+            .sourceKind = panel.kind(ParameterPanel::Source),
+            .targetKind = panel.kind(ParameterPanel::Target)};
+}
+
+void ControlPointPage::calculateT47Parameters()
+{
+    auto& panel = m_context.panel;
+    const Collected collected = collectControlPoints();
+    if (!collected.error.isEmpty())
+        return refuse("无法计算", collected.error);
+    const auto shortage = ControlPointShortageMessage(panel.method(), panel.heightFittingType(),
+                                                      collected.points.size());
+    if (!shortage.empty()) {
+        panel.resetParameters();
+        return refuse("控制点不足", ToQString(shortage));
+    }
+    calculate(collected);
+}
+
+bool ControlPointPage::calculateStandard2000()
+{
+    return calculate({});
+}
+
+bool ControlPointPage::calculate(const Collected& collected)
+{
+    const auto result = m_context.facade.calculateT47Parameters(makeRequest(collected));
+    for (int row = 0; row < m_table->rowCount(); ++row)
+        m_table->setTexts(row, Residuals, TextRow(3));
+    if (!result.success || !result.parameters.IsUsable()) {
+        m_context.panel.resetParameters();
+        refuse("计算失败",
+               QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
+        return false;
+    }
+    for (std::size_t i = 0; i < result.residuals.size(); ++i) {
+        const auto& residual = result.residuals[i];
+        m_table->setTexts(
+            collected.rows.at(i), Residuals,
+            FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
+    }
+    m_context.panel.adoptParameters(result.parameters, true);
+    m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message));
+    return true;
+}
+
+void ControlPointPage::refuse(const QString& title, const QString& message)
+{
+    m_context.panel.showResultText(message);
+    m_context.log.appendError(message);
+    QMessageBox::warning(this, title, message);
+}
+
+} // namespace RoVuzizUi

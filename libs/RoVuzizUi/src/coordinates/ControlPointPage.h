@@ -1,0 +1,50 @@
+#pragma once
+
+#include "coordinates/CoordinateContext.h"
+#include "coordinates/PointTable.h"
+
+namespace RoVuzizUi {
+
+/// The table of points known in both systems, and the calculation of parameters from it.
+class ControlPointPage : public QWidget {
+    Q_OBJECT
+public:
+    enum Column { Enabled = 0, Name = 1, Source = 2, Target = 5, Residuals = 8, ColumnCount = 11 };
+
+    explicit ControlPointPage(const CoordinateContext& context, QWidget* parent = nullptr);
+
+    PointTable& table() const { return *m_table; }
+    bool hasNamedPoint() const;
+
+    /// Takes the check boxes out of the first column, so that another mode can use it. They come
+    /// back unticked.
+    void setCheckBoxesShown(bool shown);
+    void refreshHeaders();
+
+    /// False when no point was taken over.
+    bool importControlPointPairs();
+    void calculateT47Parameters();
+    /// Makes the set that only projects the current one; false, after a warning, when it can't.
+    bool calculateStandard2000();
+
+private:
+    struct Collected {
+        std::vector<JqDomain::T47ControlPoint> points;
+        std::vector<int> rows;
+        QString error;
+    };
+
+    bool isChecked(int row) const;
+    void setChecked(int firstRow, bool checked);
+    void showPairs(const JqDomain::TextRows& pairs);
+    Collected collectControlPoints() const;
+    JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
+    bool calculate(const Collected& collected);
+    void refuse(const QString& title, const QString& message);
+
+    CoordinateContext m_context;
+    PointTable* m_table;
+    bool m_checkBoxesShown = true;
+};
+
+} // namespace RoVuzizUi

@@ -1,0 +1,190 @@
+#include "coordinates/ConversionPage.h"
+
+#include "app/ProgramFolders.h"
+#include "coordinates/DeformationSheet.h"
+#include "coordinates/ParameterSummary.h"
+#include "coordinates/PointTables.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+#include "forms/WaitCursor.h"
+#include "tables/TableFileWriter.h"
+#include "text/Utf8.h"
+
+#include <QComboBox>
+#include <QHeaderView>
+#include <QRadioButton>
+
+namespace RoVuzizUi {
+
+using namespace JqDomain;
+using namespace JqAlgorithm;
+
+namespace {
+
+/// With a wrong meridian every row of a large table fails for the same reason.
+constexpr std::size_t MostFaultsLogged = 100;
+
+} // namespace
+
+ConversionPage::ConversionPage(const CoordinateContext& context, QWidget* parent)
+    : QWidget(parent), m_context(context), m_table(new PointTable(ColumnCount)),
+      m_replaceSource(new QRadioButton("替换源数据位置")),
+      m_customOrder(new QRadioButton("自定义导出")), m_exportAngleFormatCombo(new QComboBox)
+{
+    m_table->setObjectName("calcPointTable");
+    m_table->setPlaceholderText("请点击“导入计算点”。\n每行一个点：点号、源坐标（3 列）。");
+    for (int index = Source; const int width : {150, 150, 110, 150, 150, 110})
+        m_table->setColumnWidth(index++, width);
+    m_table->horizontalHeader()->setSectionResizeMode(Name, QHeaderView::ResizeToContents);
+    m_table->horizontalHeader()->setSectionsMovable(true);
+    m_replaceSource->setChecked(true);
+    m_replaceSource->setToolTip("只保存点号和转换结果");
+    m_customOrder->setToolTip("保存全部各列；拖动表头可调整列的顺序");
+    m_exportAngleFormatCombo->addItems({"度.度", "度:分:秒", "度°分′秒″"});
+
+    auto* options = row({m_replaceSource, new QRadioButton("末尾增加位置"), m_customOrder,
+                         Spacing{12}, "导出经纬度格式", m_exportAngleFormatCombo, Stretch()});
+    setLayout(padded(column({grow(m_table), options}), 6, 6));
+}
+
+AngleStyle ConversionPage::angleStyle() const
+{
+    return AngleStyle(m_exportAngleFormatCombo->currentIndex());
+}
+
+bool ConversionPage::hasInput() const
+{
+    return m_table->anyRow([this](int row) { return m_table->hasText(row, Source, 3); });
+}
+
+bool ConversionPage::hasCompleteRow() const
+{
+    return m_table->anyRow([this](int row) {
+        return m_table->hasText(row, Result, 3) && m_table->hasText(row, Source, 3);
+    });
+}
+
+void ConversionPage::refreshHeaders()
+{
+    const auto& panel = m_context.panel;
+    m_table->setHorizontalHeaderLabels(QStringList{"点号"} +
+                                       coordinateCaptions(panel.kind(ParameterPanel::Source)) +
+                                       coordinateCaptions(panel.kind(ParameterPanel::Target)));
+}
+
+bool ConversionPage::importCalculationPoints()
+{
+    auto& [facade, panel, log] = m_context;
+    const QString path =
+        chooseOpenFile(this, {"选择计算点文件", "Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
+                              "T47CalcPointFile", JqShared::SampleControlPointFilePath()});
+    if (path.isEmpty())
+        return false;
+    const WaitCursor busy;
+    auto file = facade.tables().ReadTable(ToUtf8StdString(path));
+    if (!file.success) {
+        log.appendError(QString("计算点文件无法读取：%1").arg(ToQString(file.message)));
+        return false;
+    }
+    const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
+    if (seven)
+        log.appendLog(panel.detectKind(ParameterPanel::Source, file.cells, 1));
+    const auto points = SelectCalculationPoints(std::move(file.cells),
+                                                panel.notation(ParameterPanel::Source), !seven);
+    m_table->setRows(points.rows);
+    log.appendLog(QString("计算点已导入：%1").arg(path));
+    if (points.skipped > 0)
+        log.appendError(QString("已跳过 %1 行无法读取的数据").arg(points.skipped));
+    return true;
+}
+
+ConversionPage::Outcome ConversionPage::convertRows(const PointTableRequest& request)
+{
+    const WaitCursor busy;
+    auto result = m_context.facade.tables().ConvertTable(request, m_table->rows(Result));
+    if (!result.success) {
+        m_context.log.appendError(ToQString(result.message));
+        return {};
+    }
+    Outcome outcome;
+    auto fault = result.faults.begin();
+    for (std::size_t row = 0; row < result.rows.size(); ++row) {
+        const auto& cells = result.rows[row];
+        const RowFault* failed =
+            fault != result.faults.end() && fault->row == row ? &*fault++ : nullptr;
+        if (IsSegmentLabel(cells[Name]))
+            continue;
+        if (failed)
+            outcome.faults.push_back(*failed);
+        else
+            ++outcome.converted;
+        if (!failed || !failed->unreadable)
+            m_table->setTexts(int(row), Result, {cells.begin() + 1, cells.end()});
+    }
+    return outcome;
+}
+
+void ConversionPage::convertBatch(bool inverse)
+{
+    auto& [facade, panel, log] = m_context;
+    const auto [converted, faults] =
+        convertRows({panel.currentParameters(), panel.notation(ParameterPanel::Source),
+                     panel.kind(ParameterPanel::Target), angleStyle(), inverse});
+    for (std::size_t i = 0; i < std::min(faults.size(), MostFaultsLogged); ++i)
+        log.appendError(QString("第 %1 行转换失败：%2")
+                            .arg(faults[i].row + 1)
+                            .arg(ToQString(ExplainT47Failure(faults[i].message))));
+    if (faults.size() > MostFaultsLogged)
+        log.appendError(QString("另有 %1 行转换失败").arg(faults.size() - MostFaultsLogged));
+    log.appendLog(
+        QString(inverse ? "批量坐标反算已执行，处理 %1 行" : "批量坐标计算已执行，处理 %1 行")
+            .arg(converted));
+}
+
+QList<int> ConversionPage::savedColumns() const
+{
+    if (m_replaceSource->isChecked())
+        return {Name, Result, Result + 1, Result + 2};
+    QList<int> columns;
+    for (int place = 0; place < ColumnCount; ++place)
+        columns << (m_customOrder->isChecked() ? m_table->horizontalHeader()->logicalIndex(place)
+                                               : place);
+    return columns;
+}
+
+TextRows ConversionPage::savedRows() const
+{
+    const auto columns = savedColumns();
+    TextRows rows(1);
+    for (const int index : columns)
+        rows[0].push_back(ToUtf8StdString(m_table->horizontalHeaderItem(index)->text()));
+    for (int row = 0; row < m_table->rowCount(); ++row) {
+        TextRow cells;
+        for (const int index : columns)
+            cells.push_back(m_table->text(row, index));
+        if (!std::ranges::all_of(cells, &std::string::empty))
+            rows.push_back(std::move(cells));
+    }
+    return rows;
+}
+
+void ConversionPage::saveCalculationPoints()
+{
+    auto& log = m_context.log;
+    if (m_table->rowCount() == 0)
+        return log.appendLog("暂无计算点可保存");
+    const std::string path = ToUtf8StdString(chooseSaveFile(
+        this, {"保存计算点", "Excel Files (*.xlsx);;CSV Files (*.csv);;Text Files (*.txt)",
+               "T47CalcPointSave", JqShared::SystemDirectoryPath() + "/CalculatedPoints.csv"}));
+    if (path.empty())
+        return;
+    const WaitCursor busy;
+    if (m_context.facade.tables().SaveTable(path, savedRows()).success)
+        log.appendLog(QString("计算点已保存：%1").arg(ToQString(path)));
+    else if (JqIO::IsWorkbookPath(path))
+        log.appendError("计算点保存失败：无法写入 Excel 文件");
+    else
+        log.appendError("计算点保存失败");
+}
+
+} // namespace RoVuzizUi

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "coordinates/CoordinateContext.h"
+#include "coordinates/PointTable.h"
+
+class QComboBox;
+class QRadioButton;
+
+namespace RoVuzizUi {
+
+/// The table of points to convert, with its files. Its layout is a `QVBoxLayout`, so that a window
+/// can add a hint or buttons.
+class ConversionPage : public QWidget {
+    Q_OBJECT
+public:
+    enum Column { Name = 0, Source = 1, Result = 4, ColumnCount = 7 };
+
+    explicit ConversionPage(const CoordinateContext& context, QWidget* parent = nullptr);
+
+    PointTable& table() const { return *m_table; }
+    JqDomain::AngleStyle angleStyle() const;
+    bool hasInput() const;
+    bool hasCompleteRow() const;
+    void refreshHeaders();
+
+    /// False when no file was read.
+    bool importCalculationPoints();
+    void saveCalculationPoints();
+
+    /// Converts every row with the panel's set and kinds, and logs the outcome.
+    void convertBatch(bool inverse);
+
+    struct Outcome {
+        std::size_t converted = 0;
+        std::vector<JqDomain::RowFault> faults;
+    };
+    /// Writes the results, and clears those of a point that can't be converted. Rows that don't
+    /// read stay as they are; the heading of a segment is no point.
+    Outcome convertRows(const JqDomain::PointTableRequest& request);
+
+private:
+    QList<int> savedColumns() const;
+    JqDomain::TextRows savedRows() const;
+
+    CoordinateContext m_context;
+    PointTable* m_table;
+    QRadioButton* m_replaceSource;
+    QRadioButton* m_customOrder;
+    QComboBox* m_exportAngleFormatCombo;
+};
+
+} // namespace RoVuzizUi

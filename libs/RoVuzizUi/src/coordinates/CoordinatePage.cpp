@@ -1,0 +1,188 @@
+#include "coordinates/CoordinatePage.h"
+
+#include "coordinates/ParameterFileController.h"
+#include "forms/Layouts.h"
+
+#include <QAction>
+#include <QTabWidget>
+
+namespace RoVuzizUi {
+
+using namespace JqDomain;
+
+struct CoordinatePage::Impl {
+    CoordinateEntryFacade entryFacade;
+    ParameterPanel* panel = new ParameterPanel;
+    LogPane* logText = new LogPane(LogPane::TimeOnly);
+    CoordinateContext context{entryFacade, *panel, *logText};
+
+    QTabWidget* pageTabs = new QTabWidget;
+    ControlPointPage* controlPoints = new ControlPointPage(context);
+    ConversionPage* conversion = new ConversionPage(context);
+    SinglePointPage* singlePoint = new SinglePointPage(context);
+    ParameterFileController files{context};
+
+    CoordinateActions actions;
+    CalculationMode* mode = nullptr;
+};
+
+CoordinatePage::CoordinatePage(const TabTitles& titles, QWidget* parent)
+    : QWidget(parent), m(std::make_unique<Impl>())
+{
+    m->panel->setFixedWidth(260);
+    m->logText->setFixedHeight(120);
+    m->pageTabs->addTab(m->controlPoints, titles.controlPoints);
+    m->pageTabs->addTab(m->conversion, titles.conversion);
+    m->pageTabs->addTab(m->singlePoint, titles.singlePoint);
+    setLayout(padded(row({m->panel, grow(column({grow(m->pageTabs), m->logText}))}), 8, 8));
+
+    connect(m->panel, &ParameterPanel::stateChanged, this,
+            &CoordinatePage::refreshCoordinateTableHeaders);
+    connect(m->pageTabs, &QTabWidget::currentChanged, this, &CoordinatePage::updateActionStates);
+    for (auto* table : {&m->controlPoints->table(), &m->conversion->table()}) {
+        connect(table, &PointTable::cellChanged, this, &CoordinatePage::updateActionStates);
+        connect(table, &PointTable::rowsChanged, this, &CoordinatePage::updateActionStates);
+    }
+    connect(m->singlePoint, &SinglePointPage::conversionRequested, this, &CoordinatePage::convert);
+
+    m->files.loadDefaultParameters();
+    refreshCoordinateTableHeaders();
+}
+
+CoordinatePage::~CoordinatePage()
+{
+    // The pages refer to the context, and removing them must not reach this half-gone object.
+    m->pageTabs->blockSignals(true);
+    delete m->pageTabs;
+}
+
+const CoordinateContext& CoordinatePage::context() const
+{
+    return m->context;
+}
+
+QTabWidget& CoordinatePage::tabs() const
+{
+    return *m->pageTabs;
+}
+
+ControlPointPage& CoordinatePage::controlPointPage() const
+{
+    return *m->controlPoints;
+}
+
+ConversionPage& CoordinatePage::conversionPage() const
+{
+    return *m->conversion;
+}
+
+SinglePointPage& CoordinatePage::singlePointPage() const
+{
+    return *m->singlePoint;
+}
+
+void CoordinatePage::setActions(const CoordinateActions& actions)
+{
+    m->actions = actions;
+    updateActionStates();
+}
+
+void CoordinatePage::setCalculationMode(CalculationMode* mode)
+{
+    m->mode = mode;
+}
+
+void CoordinatePage::importControlPointPairs()
+{
+    if (m->controlPoints->importControlPointPairs())
+        m->pageTabs->setCurrentWidget(m->controlPoints);
+}
+
+void CoordinatePage::calculateT47Parameters()
+{
+    if (m->mode)
+        m->mode->calculate();
+    else
+        m->controlPoints->calculateT47Parameters();
+}
+
+void CoordinatePage::importT47Parameters()
+{
+    m->files.importT47Parameters();
+}
+
+void CoordinatePage::applyParametersToProject()
+{
+    if (ensureChosenModel())
+        m->files.applyParametersToProject();
+}
+
+void CoordinatePage::saveParametersAs()
+{
+    if (ensureChosenModel())
+        m->files.saveParametersAs();
+}
+
+void CoordinatePage::importCalculationPoints()
+{
+    if (m->conversion->importCalculationPoints())
+        m->pageTabs->setCurrentWidget(m->conversion);
+}
+
+void CoordinatePage::saveCalculationPoints()
+{
+    m->conversion->saveCalculationPoints();
+}
+
+/// "标准2000" needs no calculation by the user, so an earlier set may still be the current one.
+bool CoordinatePage::ensureChosenModel()
+{
+    const auto& panel = *m->panel;
+    if (panel.method() != T47CalculationMethod::Standard2000 ||
+        (panel.parametersReady() && panel.currentParameters().model == ConversionModel::Cgcs2000))
+        return true;
+    return m->controlPoints->calculateStandard2000();
+}
+
+void CoordinatePage::convert(bool inverse)
+{
+    if (m->mode ? !m->mode->confirmReady() : !ensureChosenModel())
+        return;
+    if (m->pageTabs->currentWidget() == m->singlePoint)
+        m->singlePoint->convertSinglePoint(inverse, m->conversion->angleStyle());
+    else if (m->mode && !inverse)
+        m->mode->convertTable();
+    else
+        m->conversion->convertBatch(inverse);
+    updateActionStates();
+}
+
+void CoordinatePage::refreshCoordinateTableHeaders()
+{
+    m->controlPoints->refreshHeaders();
+    m->conversion->refreshHeaders();
+    m->singlePoint->refreshHeaders();
+    updateActionStates();
+}
+
+void CoordinatePage::updateActionStates()
+{
+    const auto enable = [](QAction* action, bool enabled) {
+        if (action)
+            action->setEnabled(enabled);
+    };
+    const bool standard = m->panel->method() == T47CalculationMethod::Standard2000;
+    const bool canSave = m->panel->parametersReady() && m->panel->hasValidCentralMeridian();
+    const QWidget* shown = m->pageTabs->currentWidget();
+    const bool canConvert =
+        shown == m->singlePoint || (shown == m->conversion && m->conversion->hasInput());
+
+    enable(m->actions.calculate, standard || m->controlPoints->hasNamedPoint());
+    enable(m->actions.apply, canSave && (standard || m->panel->parametersPending()));
+    enable(m->actions.saveAs, canSave);
+    enable(m->actions.forward, canConvert);
+    enable(m->actions.inverse, canConvert);
+    enable(m->actions.savePoints, m->conversion->hasCompleteRow());
+}
+
+} // namespace RoVuzizUi

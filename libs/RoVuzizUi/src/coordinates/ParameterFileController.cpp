@@ -1,0 +1,102 @@
+#include "coordinates/ParameterFileController.h"
+
+#include "Errors.h"
+#include "coordinates/ParameterSummary.h"
+#include "files/AtomicFile.h"
+#include "forms/Choosers.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+#include <QMessageBox>
+
+namespace RoVuzizUi {
+
+using namespace JqDomain;
+
+namespace {
+
+constexpr char T47Filter[] = "T47 Files (*.T47);;All Files (*.*)";
+
+} // namespace
+
+void ParameterFileController::loadDefaultParameters()
+{
+    auto& [facade, panel, log] = m_context;
+    const QString path = DefaultT47ParameterFilePath();
+    panel.setParameterFile(path);
+    if (!QFileInfo::exists(path))
+        return log.appendLog("当前工程默认 T47 文件不存在，可直接导入控制点后计算或读入已有 T47。");
+    const auto loaded = facade.loadT47Parameters(path);
+    if (!loaded.success)
+        return log.appendError(ToQString(loaded.message) + "：" + path);
+    panel.adoptParameters(loaded.parameters, false);
+    log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));
+}
+
+void ParameterFileController::importT47Parameters()
+{
+    auto& [facade, panel, log] = m_context;
+    const QString path = chooseOpenFile(
+        &panel, {"选择 T47 参数文件", T47Filter, "T47ParameterFile", panel.parameterFile()});
+    if (path.isEmpty())
+        return;
+    panel.setParameterFile(path);
+    if (const QFileInfo file(path); file.suffix().toUpper() != "T47" || !file.isFile()) {
+        const QString refusal = "未执行 T47 参数导入：参数文件无效";
+        panel.showResultText(refusal);
+        return log.appendError(refusal);
+    }
+    const auto loaded = facade.loadT47Parameters(path);
+    log.appendLog(QString("T47 参数导入已执行：%1").arg(path));
+    if (!loaded.success) {
+        panel.resetParameters(); // half a set must not convert anything
+        return log.appendError(ToQString(loaded.message));
+    }
+    panel.adoptParameters(loaded.parameters, false);
+    if (loaded.parameters.model == ConversionModel::SevenParameter)
+        log.appendLog(ToQString(loaded.message));
+}
+
+void ParameterFileController::applyParametersToProject()
+{
+    const QString path = DefaultT47ParameterFilePath();
+    if (const auto saved = saveCurrentParameters(path); !saved.success)
+        return reportSaveFailure("应用当前参数到本项目失败：%1", saved.message);
+    m_context.panel.setParameterFile(path);
+    m_context.panel.setPending(false);
+    m_context.log.appendLog(QString("已将当前 T47 参数应用到本项目：%1").arg(path));
+}
+
+void ParameterFileController::saveParametersAs()
+{
+    const QString path =
+        chooseSaveFile(&m_context.panel, {"另存 T47 参数文件", T47Filter, "T47ParameterSave",
+                                          DefaultT47ParameterFilePath()});
+    if (path.isEmpty())
+        return;
+    if (const auto saved = saveCurrentParameters(path); !saved.success)
+        return reportSaveFailure("T47 参数另存失败：%1", saved.message);
+    m_context.panel.setParameterFile(path);
+    m_context.log.appendLog(QString("T47 参数已另存为：%1").arg(path));
+}
+
+FileWriteResult ParameterFileController::saveCurrentParameters(const QString& path)
+{
+    const auto& panel = m_context.panel;
+    if (!panel.parametersReady())
+        return JqShared::Failed<FileWriteResult>("当前没有可保存的 T47 参数");
+    if (!JqIO::EnsureParentDirectory(path))
+        return JqShared::Failed<FileWriteResult>("无法创建参数文件目录");
+    const auto& set = panel.currentParameters();
+    return m_context.facade.saveT47Parameters({ToUtf8StdString(path), set,
+                                               panel.centralMeridianText(),
+                                               JqAlgorithm::FormatParameterSummary(set)});
+}
+
+void ParameterFileController::reportSaveFailure(const QString& pattern, const std::string& reason)
+{
+    m_context.log.appendError(pattern.arg(ToQString(reason)));
+    QMessageBox::information(&m_context.panel, "保存失败", ToQString(reason));
+}
+
+} // namespace RoVuzizUi

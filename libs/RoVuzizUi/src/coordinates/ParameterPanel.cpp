@@ -1,0 +1,291 @@
+#include "coordinates/ParameterPanel.h"
+
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/ParameterSummary.h"
+#include "forms/CentralMeridianEdit.h"
+#include "forms/Layouts.h"
+#include "text/AngleText.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QDoubleValidator>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QRadioButton>
+
+namespace RoVuzizUi {
+
+using namespace JqDomain;
+using namespace JqAlgorithm;
+
+namespace {
+
+/// The buttons' ids are the kinds' numbers.
+QGroupBox* makeKindGroup(const QString& title, QButtonGroup& choice, CoordinateKind initial)
+{
+    auto* buttons = padded(column({}), 8);
+    for (const auto& [kind, caption] : {std::pair{CoordinateKind::Geocentric, "空间直角坐标"},
+                                        {CoordinateKind::Geodetic, "大地坐标"},
+                                        {CoordinateKind::Plane, "投影坐标"}}) {
+        auto* button = new QRadioButton(caption);
+        button->setChecked(kind == initial);
+        choice.addButton(button, int(kind));
+        buttons->addWidget(button);
+    }
+    return group(title, buttons);
+}
+
+} // namespace
+
+QLineEdit* makeProjectionHeightEdit()
+{
+    auto* edit = new QLineEdit("0.0000");
+    auto* validator = new QDoubleValidator(-99999, 99999, 4, edit);
+    validator->setNotation(QDoubleValidator::StandardNotation);
+    // A typed "1,000" would pass the validator and then read as no number.
+    QLocale plain = QLocale::c();
+    plain.setNumberOptions(QLocale::RejectGroupSeparator);
+    validator->setLocale(plain);
+    edit->setValidator(validator);
+    return edit;
+}
+
+QStringList coordinateCaptions(CoordinateKind kind)
+{
+    const auto captions = CoordinateColumnHeaders(kind);
+    return {ToQString(captions[0]), ToQString(captions[1]), ToQString(captions[2])};
+}
+
+struct ParameterPanel::Impl {
+    QLineEdit* parameterFileEdit = new QLineEdit;
+    QLineEdit* centralMeridianEdit = makeCentralMeridianEdit();
+    QLineEdit* projectionHeightEdit = makeProjectionHeightEdit();
+    QComboBox* modelCombo = new QComboBox;
+    QComboBox* heightFitCombo = new QComboBox;
+    QPlainTextEdit* parameterResultText = new QPlainTextEdit;
+    QButtonGroup kindRadios[2];
+
+    T47ParameterSet parameters;
+    bool ready = false;
+    bool pending = false;
+
+    void showHeight(double height) const
+    {
+        projectionHeightEdit->setText(ToQString(JqShared::FormatFixedNumber(height, 4)));
+    }
+    std::optional<double> height() const
+    {
+        return ReadNumberCell(ToUtf8StdString(projectionHeightEdit->text()));
+    }
+};
+
+ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_unique<Impl>())
+{
+    m->parameterFileEdit->setReadOnly(true);
+    m->parameterFileEdit->setFocusPolicy(Qt::NoFocus);
+    m->modelCombo->addItems({"四参", "七参", "标准2000"});
+    m->heightFitCombo->addItems({"固定差", "平面拟合", "二次曲面拟合", "TGO拟合"});
+    m->heightFitCombo->setCurrentIndex(HeightFittingType::Plane);
+    m->parameterResultText->setReadOnly(true);
+    m->parameterResultText->setMinimumHeight(30);
+    showResultText(ToQString(FormatParameterSummary({})));
+
+    auto* model = form({
+        {"中央子午线:", m->centralMeridianEdit},
+        {"投影面高:", m->projectionHeightEdit},
+        {"转换模型:", m->modelCombo},
+        {"高程拟合:", m->heightFitCombo},
+    });
+    auto* all = column({
+        group("参数文件", m->parameterFileEdit),
+        group("参数模型", padded(model, 8, 6)),
+        row({makeKindGroup("源坐标类型", m->kindRadios[Source], CoordinateKind::Geodetic),
+             makeKindGroup("目标坐标类型", m->kindRadios[Target], CoordinateKind::Plane)}),
+        grow(group("参数结果", m->parameterResultText)),
+    });
+    setLayout(padded(all, 0, 6));
+
+    connect(m->modelCombo, &QComboBox::currentIndexChanged, this, &ParameterPanel::onModelChanged);
+    connect(m->centralMeridianEdit, &QLineEdit::textChanged, this,
+            &ParameterPanel::onMeridianEdited);
+    connect(m->projectionHeightEdit, &QLineEdit::textChanged, this,
+            &ParameterPanel::onHeightEdited);
+    for (auto& radios : m->kindRadios)
+        connect(&radios, &QButtonGroup::idToggled, this, &ParameterPanel::stateChanged);
+}
+
+ParameterPanel::~ParameterPanel() = default;
+
+const T47ParameterSet& ParameterPanel::currentParameters() const
+{
+    return m->parameters;
+}
+
+bool ParameterPanel::parametersReady() const
+{
+    return m->ready && m->parameters.IsUsable();
+}
+
+bool ParameterPanel::parametersPending() const
+{
+    return m->pending;
+}
+
+void ParameterPanel::setPending(bool pending)
+{
+    m->pending = pending;
+    emit stateChanged();
+}
+
+void ParameterPanel::adoptParameters(const T47ParameterSet& set, bool pending)
+{
+    {
+        // The fields' handlers would write what the fields can show of the set back into it.
+        const QSignalBlocker quiet(this);
+        m->modelCombo->setCurrentIndex(ModelIndexOf(set));
+        m->heightFitCombo->setCurrentIndex(HeightFittingIndexOf(set));
+        if (!set.centralMeridianText.empty())
+            setCentralMeridianText(set.centralMeridianText);
+        m->showHeight(set.projectionHeight);
+    }
+    m->parameters = set;
+    if (set.centralMeridianText.empty())
+        m->parameters.centralMeridianText = centralMeridianText();
+    m->ready = true;
+    showResultText(ToQString(FormatParameterSummary(set)));
+    emit parametersChanged();
+    setPending(pending);
+}
+
+void ParameterPanel::resetParameters()
+{
+    m->parameters = {};
+    m->ready = false;
+    showResultText(ToQString(FormatParameterSummary({})));
+    emit parametersChanged();
+    setPending(false);
+}
+
+void ParameterPanel::showResultText(const QString& text)
+{
+    m->parameterResultText->setPlainText(text);
+}
+
+QString ParameterPanel::parameterFile() const
+{
+    return m->parameterFileEdit->text();
+}
+
+void ParameterPanel::setParameterFile(const QString& path)
+{
+    m->parameterFileEdit->setText(path);
+    m->parameterFileEdit->setToolTip(path);
+}
+
+T47CalculationMethod ParameterPanel::method() const
+{
+    return T47CalculationMethod(m->modelCombo->currentIndex());
+}
+
+void ParameterPanel::setMethod(T47CalculationMethod method)
+{
+    m->modelCombo->setCurrentIndex(int(method));
+}
+
+int ParameterPanel::heightFittingType() const
+{
+    return m->heightFitCombo->currentIndex();
+}
+
+std::string ParameterPanel::centralMeridianText() const
+{
+    return ToUtf8StdString(m->centralMeridianEdit->text().trimmed());
+}
+
+void ParameterPanel::setCentralMeridianText(const std::string& text)
+{
+    m->centralMeridianEdit->setText(ToQString(text));
+}
+
+void ParameterPanel::proposeCentralMeridian(const std::string& text)
+{
+    const QSignalBlocker quiet(m->centralMeridianEdit);
+    setCentralMeridianText(text);
+    if (text != m->parameters.centralMeridianText)
+        m->ready = false;
+    emit stateChanged();
+}
+
+bool ParameterPanel::hasValidCentralMeridian() const
+{
+    const bool fromPlane = kind(Source) == CoordinateKind::Plane;
+    const bool toPlane = kind(Target) == CoordinateKind::Plane;
+    if (method() != T47CalculationMethod::SevenParameter)
+        return (fromPlane && toPlane) ||
+               JqShared::IsValidCentralMeridianText(centralMeridianText());
+    const auto meridian = ReadAngleCell(centralMeridianText(), true);
+    return (!fromPlane && !toPlane) || (meridian && std::abs(*meridian) <= 180);
+}
+
+double ParameterPanel::projectionHeight() const
+{
+    return m->height().value_or(0);
+}
+
+void ParameterPanel::setProjectionHeight(double height)
+{
+    m->showHeight(height);
+}
+
+CoordinateKind ParameterPanel::kind(Side side) const
+{
+    return CoordinateKind(m->kindRadios[side].checkedId());
+}
+
+void ParameterPanel::setKind(Side side, CoordinateKind kind)
+{
+    m->kindRadios[side].button(int(kind))->setChecked(true);
+}
+
+PointNotation ParameterPanel::notation(Side side) const
+{
+    return {kind(side), method() == T47CalculationMethod::SevenParameter};
+}
+
+QString ParameterPanel::detectKind(Side side, const TextRows& rows, int firstColumn)
+{
+    const auto detected = DetectTableCoordinateKind(rows, firstColumn);
+    const QString sideWord = side == Source ? "源" : "目标";
+    if (!detected)
+        return sideWord + "坐标类型不明确或混合，保留当前单选组，请核对";
+    setKind(side, *detected);
+    return sideWord + "坐标自动识别为：" + m->kindRadios[side].checkedButton()->text();
+}
+
+void ParameterPanel::onModelChanged()
+{
+    m->heightFitCombo->setEnabled(method() == T47CalculationMethod::FourParameter);
+    if ((method() == T47CalculationMethod::SevenParameter) !=
+        (m->parameters.model == ConversionModel::SevenParameter))
+        m->ready = false;
+    setPending(method() == T47CalculationMethod::Standard2000);
+}
+
+void ParameterPanel::onMeridianEdited()
+{
+    m->parameters.centralMeridianText = centralMeridianText();
+    emit parametersChanged();
+    setPending(m->pending || method() == T47CalculationMethod::Standard2000);
+}
+
+void ParameterPanel::onHeightEdited()
+{
+    if (const auto height = m->height()) {
+        m->parameters.projectionHeight = *height;
+        emit parametersChanged();
+    }
+}
+
+} // namespace RoVuzizUi
