@@ -39,4 +39,36 @@ struct DroneFlight {
     bool operator==(const DroneFlight&) const = default;
 };
 
+/// How far a photo computation has come.
+struct DronePhotoProgress {
+    enum Level { Information = 0, Warning = 1, Error = 2 };
+
+    int flightCount = 0;
+    int processedFlights = 0;
+    int completedFlights = 0;
+    int skippedFlights = 0;
+    int failedFlights = 0;
+    int exposureCount = 0;
+    int processedExposures = 0;
+    int positionedPhotos = 0;
+    int fixedPhotos = 0;
+    int floatPhotos = 0;
+    int failedPhotos = 0;
+    int currentFlightExposures = 0;
+    int currentFlightProcessed = 0;
+    std::string currentFlight; // its MRK path
+    std::string phase;
+    std::string message; // empty when there is nothing to log
+    int level = Information;
+};
+
+/// Whether a project's photos can be computed, viewed and exported.
+struct DronePhotoFlags {
+    bool trajectoryAvailable = false;
+    bool hasPhotoResults = false;
+    bool photoResultsCurrent = false;
+
+    bool operator==(const DronePhotoFlags&) const = default;
+};
+
 } // namespace JqDomain::Gnss

@@ -5,7 +5,9 @@
 #include "jobs/Progress.h"
 
 #include <functional>
+#include <map>
 #include <string>
+#include <vector>
 
 namespace JqService {
 
@@ -13,12 +15,45 @@ namespace JqService {
 /// 0 to decline.
 using RtcmDateCallback = std::function<double(const std::string& path, const std::string& message)>;
 
+/// Hears of an import or a cache check. A message that begins with FileProgressPrefix names the
+/// stage that the file `path` is in, and FileFinishedText says that it is done. Percent -1:
+/// unknown.
+using ImportProgressCallback = std::function<void(int completed, int total, const std::string& path,
+                                                  const std::string& message, int percent)>;
+
+inline constexpr std::string_view FileProgressPrefix = "文件进度\t";
+inline constexpr char FileFinishedText[] = "文件处理完成";
+
 /// All GNSS work that takes the worker program. Each operation blocks its thread, calls its
 /// callbacks (any may be empty) on it, and keeps no state: several may run at once on a project
-/// that nobody changes meanwhile. Each has a source file of its own in baselines/.
+/// that nobody changes meanwhile. Each has a source file of its own in baselines/ or import/.
 class GnssProcessingService {
 public:
     GnssProcessingService() = delete;
+
+    /// Takes observation and navigation files into the project, caches them and rebuilds the tasks.
+    /// Returns an empty text, or else the reason, and then the project is as it was. Unlike
+    /// elsewhere, the callbacks are called from several threads: `cancel` by any number at once,
+    /// the other two by one at a time.
+    ///
+    /// `rtcmDateAnchors` gives RTCM 3 files their date, by their text in `paths`. `mode` decides on
+    /// new files: "自动" detects static and kinematic ones, "无人机" makes them kinematic, an empty
+    /// text leaves them as read, any other makes them static. "无人机自动" is "自动", and like
+    /// "无人机" adds the MRK files beside the observations; "基站" matches the flights again.
+    [[nodiscard]] static std::string
+    Import(JqDomain::Gnss::Project& project, const std::vector<std::string>& paths,
+           const JqShared::CancelCallback& cancel = {}, const ImportProgressCallback& progress = {},
+           const std::map<std::string, double>& rtcmDateAnchors = {},
+           const RtcmDateCallback& dateCallback = {}, const std::string& mode = {});
+
+    /// Sees that every observation and navigation file has a sound cache. With `verify`, for a
+    /// project that was just opened, no source is read and a bad cache is a failure; otherwise
+    /// changed sources are read again and the worker rebuilds what is bad. Result and callbacks are
+    /// as for Import.
+    [[nodiscard]] static std::string EnsureCache(JqDomain::Gnss::Project& project,
+                                                 const JqShared::CancelCallback& cancel = {},
+                                                 const ImportProgressCallback& progress = {},
+                                                 bool verify = false);
 
     /// Solves one task; never throws. Success says nothing of quality: see SolutionAcceptance.h.
     /// Any result that got a folder, even a failed one, holds the task's lock until its last copy
