@@ -63,7 +63,7 @@ void DeformationTable::markOverLimit(int row, double total)
                                                               : QVariant());
 }
 
-bool DeformationTable::applyRowOrder(const std::vector<int>& order)
+bool DeformationTable::applyDeformationRowOrder(const std::vector<int>& order)
 {
     if (std::ranges::is_sorted(order))
         return false;

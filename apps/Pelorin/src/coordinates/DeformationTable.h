@@ -39,7 +39,7 @@ public:
 
     /// Row j becomes the one that stood at `order[j]`; the current row moves along. False when
     /// nothing moves.
-    bool applyRowOrder(const std::vector<int>& order);
+    bool applyDeformationRowOrder(const std::vector<int>& order);
 
     /// Marks a segment's points and hides all others but its base and direction point. Where the
     /// range isn't found, as for an empty segment, every row is shown.

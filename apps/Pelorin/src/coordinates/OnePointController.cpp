@@ -39,10 +39,11 @@ OnePointController::OnePointController(CoordinatePage& page)
 {
     connect(&m_panel, &ParameterPanel::parametersChanged, this, [this] { m_tieIsCurrent = false; });
     connect(&m_table, &PointTable::rowsAdded, this, &OnePointController::addRoleBoxes);
-    connect(&m_table, &PointTable::rowsChanged, this, &OnePointController::calculate);
+    connect(&m_table, &PointTable::rowsChanged, this,
+            &OnePointController::computeOnePointOneDirection);
     connect(&m_table, &PointTable::cellChanged, this, [this](int, int column) {
         if (column >= ControlPointPage::Source && column < ControlPointPage::Residuals)
-            calculate();
+            computeOnePointOneDirection();
     });
 }
 
@@ -54,7 +55,7 @@ void OnePointController::setPointRoleMode(bool on)
     for (int row = 0; row < m_table.rowCount(); ++row)
         m_table.removeCellWidget(row, RoleColumn);
     addRoleBoxes(0);
-    calculate();
+    computeOnePointOneDirection();
 }
 
 void OnePointController::addRoleBoxes(int firstRow)
@@ -80,7 +81,7 @@ void OnePointController::onRoleChosen(const QComboBox* chosen)
             box->setCurrentIndex(NoRole);
         }
     }
-    calculate();
+    computeOnePointOneDirection();
 }
 
 std::optional<TextRow> OnePointController::cellsWithRole(PointRole role) const
@@ -92,7 +93,7 @@ std::optional<TextRow> OnePointController::cellsWithRole(PointRole role) const
     return {};
 }
 
-void OnePointController::calculate()
+void OnePointController::computeOnePointOneDirection()
 {
     m_tieIsCurrent = false;
     if (!m_on)
@@ -172,7 +173,7 @@ bool OnePointController::confirmReady()
     return ready;
 }
 
-void OnePointController::convertTable()
+void OnePointController::convertOnePointOneDirection()
 {
     auto& conversion = m_page.conversionPage();
     const auto rows = conversion.table().rows(ConversionPage::Result);

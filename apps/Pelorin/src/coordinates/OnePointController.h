@@ -17,10 +17,12 @@ public:
     void setPointRoleMode(bool on);
 
 private:
-    void calculate() override;
+    void calculate() override { computeOnePointOneDirection(); }
     bool confirmReady() override;
-    void convertTable() override;
+    void convertTable() override { convertOnePointOneDirection(); }
 
+    void computeOnePointOneDirection();
+    void convertOnePointOneDirection();
     void addRoleBoxes(int firstRow);
     QComboBox* roleBox(int row) const;
     void onRoleChosen(const QComboBox* chosen);

@@ -316,8 +316,8 @@ void ProjectionDeformPage::onHeaderClicked(int column)
 bool ProjectionDeformPage::sortDeformationTable(int column, bool descending)
 {
     showSortState(column, descending);
-    return m->table->applyRowOrder(SortedPointOrder(m->table->rows(DeformationTable::EllipsoidTerm),
-                                                    column, descending, m->kind()));
+    return m->table->applyDeformationRowOrder(SortedPointOrder(
+        m->table->rows(DeformationTable::EllipsoidTerm), column, descending, m->kind()));
 }
 
 void ProjectionDeformPage::showSortState(int column, bool descending)
@@ -339,7 +339,7 @@ void ProjectionDeformPage::moveDeformationPoint(int delta)
     std::iota(order.begin(), order.end(), 0);
     std::swap(order[from], order[to]);
     showSortState(Unsorted, false);
-    m->table->applyRowOrder(order);
+    m->table->applyDeformationRowOrder(order);
     onDeformationPointOrderChanged();
 }
 

@@ -36,7 +36,7 @@ std::vector<std::string_view> HeightCoefficientNames(std::size_t listLength)
 
 struct PointNeed {
     std::size_t minimum = 0;
-    const char* subject = "";
+    const char* sentence = ""; ///< the count follows
 };
 
 PointNeed NeedOf(T47CalculationMethod method, std::int32_t heightFittingType)
@@ -44,16 +44,16 @@ PointNeed NeedOf(T47CalculationMethod method, std::int32_t heightFittingType)
     if (method == T47CalculationMethod::Standard2000)
         return {};
     if (method == T47CalculationMethod::SevenParameter)
-        return {3, "七参数计算"};
+        return {3, "七参数计算至少需要 3 个控制点，当前只有 "};
     switch (heightFittingType) {
     case HeightFittingType::Constant:
-        return {2, "四参数固定差计算"};
+        return {2, "四参数固定差计算至少需要 2 个控制点，当前只有 "};
     case HeightFittingType::Quadratic:
-        return {6, "四参数二次曲面拟合"};
+        return {6, "四参数二次曲面拟合至少需要 6 个控制点，当前只有 "};
     case HeightFittingType::Tgo:
-        return {3, "四参数 TGO 拟合"};
+        return {3, "四参数 TGO 拟合至少需要 3 个控制点，当前只有 "};
     default:
-        return {3, "四参数平面拟合"};
+        return {3, "四参数平面拟合至少需要 3 个控制点，当前只有 "};
     }
 }
 
@@ -126,11 +126,10 @@ int HeightFittingIndexOf(const T47ParameterSet& set)
 std::string ControlPointShortageMessage(T47CalculationMethod method, std::int32_t heightFittingType,
                                         std::size_t count)
 {
-    const auto [minimum, subject] = NeedOf(method, heightFittingType);
+    const auto [minimum, sentence] = NeedOf(method, heightFittingType);
     if (count >= minimum)
         return {};
-    return subject + ("至少需要 " + std::to_string(minimum)) + " 个控制点，当前只有 " +
-           std::to_string(count) + " 个。";
+    return sentence + std::to_string(count) + " 个。";
 }
 
 std::string ExplainT47Failure(const std::string& message)

@@ -25,7 +25,7 @@ namespace {
 /// The buttons' ids are the kinds' numbers.
 QGroupBox* makeKindGroup(const QString& title, QButtonGroup& choice, CoordinateKind initial)
 {
-    auto* buttons = padded(column({}), 8);
+    auto* buttons = padded(column({}), 6, 2);
     for (const auto& [kind, caption] : {std::pair{CoordinateKind::Geocentric, "空间直角坐标"},
                                         {CoordinateKind::Geodetic, "大地坐标"},
                                         {CoordinateKind::Plane, "投影坐标"}}) {
@@ -99,11 +99,11 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
         {"高程拟合:", m->heightFitCombo},
     });
     auto* all = column({
-        group("参数文件", m->parameterFileEdit),
-        group("参数模型", padded(model, 8, 6)),
+        group("参数文件", padded(column({m->parameterFileEdit}), 6)),
+        group("参数模型", padded(model, 6, 6)),
         row({makeKindGroup("源坐标类型", m->kindRadios[Source], CoordinateKind::Geodetic),
              makeKindGroup("目标坐标类型", m->kindRadios[Target], CoordinateKind::Plane)}),
-        grow(group("参数结果", m->parameterResultText)),
+        grow(group("参数结果", padded(column({m->parameterResultText}), 4))),
     });
     setLayout(padded(all, 0, 6));
 
