@@ -1,0 +1,359 @@
+#pragma once
+
+#include "gnss/AntennaHeights.h"
+#include "gnss/ControllerRecords.h"
+#include "gnss/GnssAdjustmentService.h"
+#include "gnss/GnssProcessingService.h"
+#include "gnss/flights/DronePhotoPositions.h"
+#include "gnss/flights/DronePhotoStatus.h"
+
+#include <cstdint>
+
+namespace JqWorkflow {
+
+/// The one owner and writer of the open GNSS project, with the results computed from it.
+///
+/// Every change raises `Revision` by one and adds a line to the project's change log. A result is
+/// current only while it carries that number: a change stamps the results that don't depend on it
+/// anew, and leaves the others behind, stored but stale.
+///
+/// An edit is all or nothing. It returns the user's error text (also kept in `LastError`), which is
+/// empty on success; after an error the project, the counters and the log are as they were. An edit
+/// that "saves" writes the project's file at once, if there is one. Only an index or a mode out of
+/// range throws (std::out_of_range).
+///
+/// Use an object on one thread. The static members touch none: a job calls them with copies and
+/// the counter of its start, and hands the outcome to the matching `Accept…`. References and
+/// pointers that are handed out last until the next change, acceptance, save or assignment.
+/// Copies are independent.
+class GnssProjectController {
+public:
+    using ProjectRecord = JqDomain::Gnss::Project;
+    using AdjustmentMode = JqDomain::Gnss::AdjustmentMode;
+    using AdjustmentResult = JqDomain::Gnss::AdjustmentResult;
+    using CancelCallback = JqShared::CancelCallback;
+    using Ids = std::vector<std::string>;
+
+    /// An empty project without a file; both counters are 1.
+    GnssProjectController();
+
+    const ProjectRecord& Project() const { return m_project; }
+    std::uint64_t Revision() const { return m_revision; }
+    /// Raised only by changes of what the adjustment reads.
+    std::uint64_t ObservationRevision() const { return m_observationRevision; }
+    /// Of the latest edit, open or save; empty when that succeeded or was merely out of date.
+    const std::string& LastError() const { return m_lastError; }
+
+    // ---- Opening and saving
+
+    /// Reads and checks a project; never throws. `preview` gets it early, still unchecked.
+    static OpenedProject
+    LoadProjectForOpen(const std::string& path, const CancelCallback& cancel = {},
+                       const std::function<void(const std::string& step)>& progress = {},
+                       const std::function<void(const ProjectRecord&)>& preview = {});
+    /// Replaces the project and drops all results. False for a failed load or another revision.
+    bool AcceptOpenedProject(OpenedProject opened, std::uint64_t revision);
+    [[nodiscard]] std::string OpenProject(const std::string& path);
+    /// Saves an empty project that is named after the file, and opens it.
+    [[nodiscard]] std::string CreateProject(const std::string& path);
+    /// Also the plain save, with the project's own path. It is no change: the revision stays.
+    [[nodiscard]] std::string SaveAs(const std::string& path);
+
+    // ---- Results. The stored ones may be stale or not valid: ask `HasCurrent…`.
+
+    const AdjustmentResult& Result(AdjustmentMode mode) const;
+    bool HasCurrentResult(AdjustmentMode mode) const;
+    /// The three-dimensional result accepted last, if it is current and positioned; else null.
+    const AdjustmentResult* LatestResult() const;
+    /// Tells that result from every other one of this project; 0 when there is none.
+    std::uint64_t LatestResultStamp() const;
+    /// Of the current weighted and rigid results the one accepted later, or null.
+    const AdjustmentResult* CurrentConstrainedResult() const;
+    const JqDomain::Gnss::SevenParameterResult& SevenParameterResult() const;
+    bool HasCurrentSevenParameters() const;
+    const JqDomain::Gnss::ControlScreeningResult& ScreeningResult() const;
+    bool HasCurrentScreening() const;
+    /// Never stale: a change either stamps it anew or empties it.
+    const JqDomain::Gnss::ParameterConversionResult& PlanarScreeningResult() const;
+    /// Null unless it is current and comes from the `LatestResult`.
+    const JqDomain::Gnss::ProjectionPlaneResult* CurrentPlaneResult() const;
+
+    /// Repeated baselines and loops among the enabled baselines; never null. Jobs take this one.
+    const SharedQuality& ObservationQuality() const { return m_observationQuality; }
+    /// The same among all fixed task results and the imported baselines; never null.
+    const SharedQuality& ProcessingQuality() const { return m_processingQuality; }
+    /// The processing quality, and the checks of that mode's result while it is current.
+    const JqDomain::Gnss::QualityCheckSet& QualityChecks(AdjustmentMode mode) const;
+    static const std::vector<JqDomain::Gnss::QualityStandardChoice>& QualityStandards();
+
+    // ---- Jobs. A stale input gives a result that isn't valid and says so.
+
+    static AdjustmentResult RunAdjustment(const ProjectRecord& project, AdjustmentMode mode,
+                                          std::uint64_t revision, const CancelCallback& cancel = {},
+                                          const JqShared::ProgressCallback& progress = {},
+                                          const SharedQuality& quality = {});
+    static JqDomain::Gnss::SevenParameterResult
+    ComputeSevenParameters(const ProjectRecord& project, const AdjustmentResult& freeResult,
+                           std::uint64_t revision, const CancelCallback& cancel = {});
+    /// `source` is the `LatestResult`, and `sourceStamp` the `LatestResultStamp`.
+    static JqDomain::Gnss::ProjectionPlaneResult
+    ComputePlanes(const ProjectRecord& project, const AdjustmentResult& source,
+                  std::uint64_t revision, std::uint64_t sourceStamp, bool segment,
+                  bool onePointOneDirection, const CancelCallback& cancel = {});
+    /// The window keeps this result itself.
+    static JqDomain::Gnss::FreeNetworkConversionResult
+    ComputeParameterConversion(const ProjectRecord& project, const AdjustmentResult& freeResult,
+                               std::uint64_t revision, const CancelCallback& cancel = {});
+    static JqDomain::Gnss::ControlScreeningResult
+    ComputeScreening(const ProjectRecord& project, std::uint64_t observationRevision,
+                     const CancelCallback& cancel = {}, const SharedQuality& quality = {});
+    static JqDomain::Gnss::ParameterConversionResult
+    ComputePlanarScreening(const ProjectRecord& project, std::uint64_t revision,
+                           const CancelCallback& cancel = {}, const SharedQuality& quality = {});
+
+    // Each refuses what is cancelled or out of date, and then changes nothing. The two screenings
+    // are stored even when they aren't valid, for the sake of their message.
+
+    /// A constrained result also installs the free result that it carries, if none is current.
+    bool AcceptResult(AdjustmentResult result);
+    bool AcceptSevenParameterResult(JqDomain::Gnss::SevenParameterResult result);
+    bool AcceptScreeningResult(JqDomain::Gnss::ControlScreeningResult result);
+    bool AcceptPlanarScreeningResult(JqDomain::Gnss::ParameterConversionResult result);
+    /// The project takes the run's settings, so this raises the revision.
+    bool AcceptPlaneResult(JqDomain::Gnss::ProjectionPlaneResult result);
+
+    // ---- Edits of settings and network. Only `DeleteBaselines` saves.
+
+    /// Takes from `edited` the name, datum, limits, standard, coordinate system and common points.
+    [[nodiscard]] std::string UpdateSettings(const ProjectRecord& edited);
+    [[nodiscard]] std::string
+    UpdatePlaneSettings(const JqDomain::Gnss::ProjectionPlaneSettings& settings);
+    /// The point keeps its name.
+    [[nodiscard]] std::string SetControlPoint(std::size_t index,
+                                              JqDomain::Gnss::ControlPoint edited);
+    [[nodiscard]] std::string SetControlConstraints(const ControlConstraintBatch& batch);
+    /// With the coordinates of its row in `StationCoordinateRows`.
+    [[nodiscard]] std::string AddControlFromStation(const std::string& name);
+    [[nodiscard]] std::string RemoveControlPoint(const std::string& name);
+    /// `index` counts in the project's baselines. The choice overrides that of the baseline's task.
+    [[nodiscard]] std::string SetBaselineUse(std::size_t index, bool enabled);
+    /// Removes tasks and baselines for good, and returns how many ids that were. On 0, `LastError`
+    /// tells a failure from no match.
+    [[nodiscard]] std::size_t DeleteBaselines(const Ids& ids);
+    /// Appends a file's control points or baselines.
+    [[nodiscard]] std::string ImportNetworkFile(const std::string& path, bool controlPoints);
+
+    // ---- Observation import. A job calls the two static steps on its copy of the project.
+
+    /// See GnssProcessingService::Import.
+    [[nodiscard]] static std::string ImportObservationFiles(
+        ProjectRecord& project, const std::vector<std::string>& paths,
+        const CancelCallback& cancel = {}, const JqService::ImportProgressCallback& progress = {},
+        const std::map<std::string, double>& rtcmDateAnchors = {},
+        const JqService::RtcmDateCallback& dateCallback = {}, const std::string& mode = {});
+    [[nodiscard]] static std::string
+    SaveImportedProject(ProjectRecord& project, const JqIO::Gnss::SaveProgress& progress = {});
+    /// False for another revision, or with a `LastError`.
+    [[nodiscard]] bool ApplyObservationImport(ProjectRecord imported, std::uint64_t revision,
+                                              bool alreadySaved);
+
+    // ---- Edits of observations and stations. All save, and outdate the tasks that they touch.
+
+    [[nodiscard]] std::string DeleteObservations(const Ids& fileIds);
+    /// The file with the id of `edited`. `relocate` takes its path too, if the content is the same.
+    [[nodiscard]] std::string UpdateObservationFile(const JqDomain::Gnss::ObservationFile& edited,
+                                                    bool relocate);
+    /// `mode` is "静态" or "动态".
+    [[nodiscard]] std::string SetObservationMode(const Ids& fileIds, const std::string& mode);
+    [[nodiscard]] std::string SetObservationAntennaModel(const Ids& fileIds,
+                                                         const JqDomain::Gnss::AntennaModel& model);
+    /// What has no value stays as each file has it.
+    [[nodiscard]] std::string
+    BatchUpdateObservations(const Ids& fileIds, const std::optional<std::string>& mode,
+                            const std::optional<JqDomain::Gnss::AntennaModel>& model,
+                            std::optional<JqService::Gnss::AntennaHeightMethod> method,
+                            std::optional<double> height);
+    /// `recordIndex` counts from 1; 0 is a kinematic file without record points.
+    [[nodiscard]] std::string RenameKinematicRecordPoint(const std::string& fileId, int recordIndex,
+                                                         const std::string& name);
+    [[nodiscard]] std::string EditRecordPoint(const std::string& fileId, int recordIndex,
+                                              const std::string& name,
+                                              std::optional<double> height);
+    [[nodiscard]] std::string SetStationGeodetic(const std::string& name, double latitude,
+                                                 double longitude, double height);
+
+    // ---- Baseline tasks. RunBaselineBatch (BaselineBatch.h) solves them.
+
+    /// Saves. With `allTasks` the ids aren't needed, and the settings become the project's own.
+    [[nodiscard]] std::string
+    SaveProcessingSettings(const Ids& taskIds, const JqDomain::Gnss::ProcessingSettings& settings,
+                           bool allTasks);
+    [[nodiscard]] std::string SetTaskProcessingEnabled(const std::string& taskId, bool enabled);
+    /// `action` is "enable", "disable", "exclude", "restore" or "keep-only"; times are GPS seconds.
+    [[nodiscard]] std::string EditSatellitePeriods(const std::string& taskId,
+                                                   const std::string& satellite,
+                                                   const std::string& action, double start,
+                                                   double end);
+    [[nodiscard]] std::string
+    SetObservationSelections(const std::string& taskId,
+                             const std::vector<JqDomain::Gnss::ObservationSelection>& selections);
+    /// Takes all results as one change, and saves. False for another revision, or with a
+    /// `LastError`. Drop the results afterwards: they keep their tasks locked.
+    [[nodiscard]] bool
+    AcceptBatchResults(const std::vector<JqDomain::Gnss::BaselineProcessingResult>& results,
+                       std::uint64_t revision);
+
+    JqDomain::Gnss::BaselineQualityAssessment
+    BaselineQuality(const JqDomain::Gnss::Baseline& baseline, bool requireCurrentTask = true) const;
+    /// The same for a task's result, without a search: the one to call for each row of a table.
+    JqDomain::Gnss::BaselineQualityAssessment
+    BaselineQuality(const JqDomain::Gnss::BaselineTask& task) const;
+    /// The file with the position that it has as a base, and where that comes from. An empty record
+    /// for an unknown id.
+    JqDomain::Gnss::ObservationFile PpkBaseObservation(const std::string& fileId,
+                                                       std::string* sourceText = nullptr) const;
+    std::vector<JqDomain::Gnss::PpkTrajectory> LoadPpkTrajectories() const;
+    /// May start the worker: call it from a job. Never throws.
+    static JqDomain::Gnss::BaselineResidualPlot ReadResidualPlot(const ProjectRecord& project,
+                                                                 const std::string& taskId,
+                                                                 const CancelCallback& cancel = {});
+    /// Between ISO 8601 texts and GPS seconds. `ParseUtc` throws the user's message.
+    static double ParseUtc(const std::string& text);
+    static std::string FormatUtc(double gpsSeconds);
+
+    // ---- Drone flights. The edits save, and leave all results current.
+
+    [[nodiscard]] std::string ImportDroneFlight(const std::vector<std::string>& mrkPaths);
+    /// An empty `taskId` leaves the flight without a trajectory.
+    [[nodiscard]] std::string SetFlightTrajectory(std::size_t flight, const std::string& taskId,
+                                                  const std::string& photoDirectory);
+    /// Why photos can't be computed, or else the tasks that must be processed first.
+    [[nodiscard]] std::string CheckDronePhotoInputs(Ids& taskIds) const;
+    [[nodiscard]] static std::string
+    ComputePhotoPositions(ProjectRecord& project, const CancelCallback& cancel = {},
+                          const JqService::Gnss::DronePhotoProgressCallback& progress = {});
+    /// Takes the flights of that job's project. False for another revision, or with a `LastError`.
+    [[nodiscard]] bool SaveDronePhotos(const ProjectRecord& computed, std::uint64_t revision);
+    JqDomain::Gnss::DronePhotoFlags DronePhotoState() const;
+    std::string FlightStatusText(const JqDomain::Gnss::DroneFlight& flight) const;
+    bool IsFlightPhotoCurrent(const JqDomain::Gnss::DroneFlight& flight) const;
+
+    // ---- Tables and exports. An export returns its error text, and writes nothing that is stale.
+
+    /// From the result accepted last; when that is stale, its rows' sources end in "（待重算）".
+    const std::vector<JqDomain::Gnss::CoordinateRow>& StationCoordinateRows() const;
+    /// Horizontal distance and height difference of every baseline, in project order.
+    std::vector<JqDomain::Gnss::BaselineGeometryRow> NetworkStations() const;
+    static const std::vector<JqDomain::Gnss::ComparisonDefinition>& ComparisonDefinitions();
+    /// What must be computed first, in that order.
+    std::vector<JqDomain::Gnss::ComparisonSource>
+    MissingComparisonSources(std::size_t definition) const;
+    JqDomain::Gnss::ResultComparison ComparisonRows(std::size_t definition) const;
+    /// Those of the free, the constrained and the two-dimensional result that are current.
+    std::vector<const AdjustmentResult*> ReportedResults() const;
+    std::string ReportHtml() const;
+
+    bool HasExportableCoordinates(CoordinateExportKind kind) const;
+    [[nodiscard]] std::string ExportCoordinates(const std::string& path,
+                                                CoordinateExportKind kind) const;
+    [[nodiscard]] std::string ExportReport(const std::string& path) const;
+    [[nodiscard]] std::string ExportComparison(const std::string& path,
+                                               std::size_t definition) const;
+    [[nodiscard]] std::string
+    ExportParameterConversion(const std::string& path,
+                              const JqDomain::Gnss::FreeNetworkConversionResult& result) const;
+    [[nodiscard]] std::string ExportOnePointOneDirection(const std::string& folder) const;
+    [[nodiscard]] static std::string ExampleData(const std::string& folder);
+
+    // ---- For the coordinate dialog, which edits a copy and ends with `UpdateSettings`.
+
+    /// On the open project's source ellipsoid.
+    JqDomain::Gnss::Triple ConvertGeodetic(const JqDomain::Gnss::Triple& point,
+                                           bool toGeodetic) const;
+    /// The open project's control points as common points.
+    JqDomain::Gnss::CommonPointTable ProjectControlPoints() const;
+    /// The cells are eight texts a point; the message counts the file's rows.
+    static JqDomain::TableReadResult ReadCommonPointFile(const std::string& path);
+    /// Fits the record's `coordinateParameterRows`.
+    static JqDomain::T47CalculationResult
+    AnalyseCommonPoints(const ProjectRecord& project, JqDomain::Gnss::CommonPointFitKind kind);
+    static JqDomain::PlaneFitParameters
+    InvertFourParameters(const JqDomain::PlaneFitParameters& forward);
+    [[nodiscard]] static std::string ValidateCoordinateSettings(const ProjectRecord& project);
+    /// Changes the record only on success.
+    [[nodiscard]] static std::string ImportCoordinateSystemT47(const std::string& path,
+                                                               ProjectRecord& project);
+    [[nodiscard]] static std::string ExportCoordinateSystemT47(const std::string& path,
+                                                               const ProjectRecord& project);
+
+private:
+    static constexpr std::size_t ModeCount = 4;
+
+    /// How far a change reaches. Each step outdates all that the steps before it do.
+    enum class Reach {
+        Nothing,
+        Planes,      // the projection planes
+        Settings,    // the planar screening
+        Targets,     // the two-dimensional result
+        Adjustments, // the other results and the seven parameters
+        Inputs,      // the control screening; raises the observation revision
+    };
+    enum class Saving { Later, Now };
+
+    struct Change {
+        std::string text; // for the change log
+        Reach reach = Reach::Inputs;
+        Saving saving = Saving::Now;
+    };
+
+    /// Changes a working copy and says how, or returns nothing when it has left it as it was.
+    /// Refuses by throwing the user's message.
+    using EditStep = std::function<std::optional<Change>(ProjectRecord&)>;
+
+    struct Results {
+        std::array<AdjustmentResult, ModeCount> adjustments{};
+        std::array<std::uint64_t, ModeCount> stamps{}; // order of acceptance; 0: never
+        std::uint64_t acceptCounter = 0;
+        JqDomain::Gnss::SevenParameterResult sevenParameters{};
+        JqDomain::Gnss::ControlScreeningResult screening{};
+        JqDomain::Gnss::ParameterConversionResult planarScreening{};
+        JqDomain::Gnss::ProjectionPlaneResult planes{};
+    };
+
+    /// What every refresh of the window asks for, kept until project or results change.
+    struct Answers {
+        std::array<std::optional<JqDomain::Gnss::QualityCheckSet>, ModeCount> qualityChecks{};
+        std::optional<std::vector<JqDomain::Gnss::CoordinateRow>> coordinateRows{};
+        std::array<std::optional<bool>, 2> exportable{};
+    };
+
+    /// Runs `work`, and makes what it throws the last error.
+    std::string Try(const std::function<void()>& work);
+    std::string Edit(const EditStep& step);
+    /// The edit that a job ends with.
+    bool EditAtRevision(std::uint64_t revision, const EditStep& step);
+    /// Checks and saves `next`, and only then makes it the project. Throws before that, if at all.
+    void CommitChange(ProjectRecord next, const Change& change);
+    void RecordChange(const std::string& text, Reach reach);
+    bool StaysCurrent(AdjustmentMode mode, Reach reach) const;
+    void StoreResult(AdjustmentResult result);
+    void ShareFreeNetworkResult();
+    /// Of the valid results of the first `modes` modes, current or not; null when there is none.
+    const AdjustmentResult* LastAccepted(std::size_t modes) const;
+    void ApplySettings(const ProjectRecord& edited);
+    void RebuildTasks(ProjectRecord& project) const;
+    /// Outdates the tasks of these files, and renews tasks and approximate stations.
+    void FollowChangedFiles(ProjectRecord& project, const Ids& fileIds) const;
+
+    ProjectRecord m_project;
+    SharedQuality m_observationQuality;
+    SharedQuality m_processingQuality;
+    Results m_results;
+    std::uint64_t m_revision = 1;
+    std::uint64_t m_observationRevision = 1;
+    std::string m_lastError;
+    mutable Answers m_answers;
+    mutable JqService::Gnss::DroneSignatureCache m_droneSignatures;
+};
+
+} // namespace JqWorkflow
