@@ -87,7 +87,7 @@ std::optional<PointCloudHit> InputRouter::pickPointCloudAt(ViewKind view, QPoint
     return m_pick && !m_stopped ? m_pick(view, position) : std::nullopt;
 }
 
-std::optional<osg::Vec3d> InputRouter::queryPointCloudFocusDetail(ViewKind view,
+std::optional<JqDomain::CoordinatePoint> InputRouter::queryPointCloudFocusDetail(ViewKind view,
                                                                   QPointF position) const
 {
     return m_snap && !m_stopped ? m_snap(view, position) : std::nullopt;
@@ -97,7 +97,7 @@ void InputRouter::showPickedPointMarker(ViewKind view, const PointCloudHit& hit)
 {
     m_pickedLayerId = hit.layerId;
     if (const auto& show = m_views.hooks(view).showPickMarker)
-        show(osg::Vec3d(hit.x, hit.y, hit.z));
+        show(JqDomain::CoordinatePoint{hit.x, hit.y, hit.z});
 }
 
 void InputRouter::clearPointCloudHover()

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "CoordinatePoint.h"
 #include "shell/ViewKind.h"
 
 #include <QElapsedTimer>
 #include <QObject>
 #include <QPointF>
-#include <osg/Vec3d>
 
 #include <functional>
 #include <map>
@@ -65,7 +65,7 @@ class InputRouter : public QObject {
 
 public:
     using Pick = std::function<std::optional<PointCloudHit>(ViewKind, QPointF)>;
-    using Snap = std::function<std::optional<osg::Vec3d>(ViewKind, QPointF)>;
+    using Snap = std::function<std::optional<JqDomain::CoordinatePoint>(ViewKind, QPointF)>;
 
     InputRouter(QWidget& window, ViewArea& views);
 
@@ -77,7 +77,7 @@ public:
     void installPicking(Pick pick, Snap snap);
     std::optional<PointCloudHit> pickPointCloudAt(ViewKind view, QPointF position) const;
     /// The cloud point that a tool should take for this position, while snapping is on.
-    std::optional<osg::Vec3d> queryPointCloudFocusDetail(ViewKind view, QPointF position) const;
+    std::optional<JqDomain::CoordinatePoint> queryPointCloudFocusDetail(ViewKind view, QPointF position) const;
 
     void showPickedPointMarker(ViewKind view, const PointCloudHit& hit);
     /// Takes the pick marker and its tool tip away.
@@ -86,8 +86,8 @@ public:
     const QString& pickedLayerId() const { return m_pickedLayerId; }
 
     /// Where a dragged vertex has snapped to another one. The lines' overlays draw it.
-    const std::optional<osg::Vec3d>& snapMarker() const { return m_snapMarker; }
-    void setSnapMarker(const std::optional<osg::Vec3d>& point) { m_snapMarker = point; }
+    const std::optional<JqDomain::CoordinatePoint>& snapMarker() const { return m_snapMarker; }
+    void setSnapMarker(const std::optional<JqDomain::CoordinatePoint>& point) { m_snapMarker = point; }
 
     /// From now on input goes straight to the views.
     void stop() { m_stopped = true; }
@@ -116,7 +116,7 @@ private:
     Snap m_snap;
     std::optional<Press> m_press; // a left press that may still become a click
     QString m_pickedLayerId;
-    std::optional<osg::Vec3d> m_snapMarker;
+    std::optional<JqDomain::CoordinatePoint> m_snapMarker;
     QElapsedTimer m_sinceHoverQuery;
     bool m_stopped = false;
 };

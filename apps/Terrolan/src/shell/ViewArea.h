@@ -1,12 +1,12 @@
 #pragma once
 
+#include "CoordinatePoint.h"
 #include "shell/DualViewSync.h"
 #include "shell/ViewKind.h"
 #include "view/ViewWindow.h"
 
 #include <QObject>
 #include <QTimer>
-#include <osg/Vec3d>
 
 #include <functional>
 #include <optional>
@@ -37,7 +37,7 @@ struct ViewHooks {
     /// Every 250 ms while the view is shown alone: time to bring the position readout up to date.
     std::function<void()> refreshReadout;
     /// Marks a picked point (east, north, height); nothing hides the mark.
-    std::function<void(const std::optional<osg::Vec3d>&)> showPickMarker;
+    std::function<void(const std::optional<JqDomain::CoordinatePoint>&)> showPickMarker;
 };
 
 /// The window's centre and its layer dock. It shows one of the three views, or the planar and the

@@ -1,0 +1,87 @@
+#include "lineedit/LineEditSession.h"
+
+#include <QMenu>
+
+#include <algorithm>
+
+namespace Terrolan {
+
+namespace {
+
+template <class Function, class... Arguments>
+void callIfSet(const Function& function, const Arguments&... arguments)
+{
+    if (function)
+        function(arguments...);
+}
+
+void finishVertexEdit(const LineVertexEditAccess& vertices, int selected)
+{
+    if (vertices.selectedVertex)
+        *vertices.selectedVertex = selected;
+    callIfSet(vertices.refresh);
+}
+
+} // namespace
+
+bool LineEditSession::handlePress(const LineSet& lines, const JqDomain::CoordinatePoint& point,
+                                  double tolerance) const
+{
+    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance);
+    if (!vertex && !segment) {
+        callIfSet(interaction.clearSelection);
+        return false;
+    }
+    if (vertex && interaction.beginVertexDrag && interaction.isLineSelected &&
+        interaction.isLineSelected(vertex->line))
+        interaction.beginVertexDrag(vertex->line, vertex->vertex);
+    else
+        callIfSet(interaction.selectLine, vertex ? vertex->line : segment->line);
+    return true;
+}
+
+bool LineEditSession::handleContextMenuAction(const LineSet& lines,
+                                              const JqDomain::CoordinatePoint& point,
+                                              double tolerance, QPoint globalPosition) const
+{
+    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance);
+    const bool onVertex = vertex && vertex->line == contextMenu.line;
+    const bool onSegment = segment && segment->line == contextMenu.line;
+    if (!onVertex && !onSegment)
+        return false;
+
+    QMenu menu;
+    QAction* insert = menu.addAction("插入节点");
+    insert->setEnabled(onSegment);
+    QAction* remove = menu.addAction("删除节点");
+    remove->setEnabled(onVertex);
+    const QAction* chosen = menu.exec(globalPosition);
+    if (chosen == insert)
+        callIfSet(contextMenu.insertVertex, segment->segment, segment->foot);
+    else if (chosen == remove)
+        callIfSet(contextMenu.deleteVertex, vertex->vertex);
+    return chosen != nullptr;
+}
+
+bool LineEditSession::applyVertexInsertion(int segment,
+                                           const std::function<void(int vertex)>& insert) const
+{
+    if (!insert)
+        return false;
+    const int vertex = std::clamp(segment + 1, 0, std::max(vertices.vertexCount, 0));
+    insert(vertex);
+    finishVertexEdit(vertices, vertex);
+    return true;
+}
+
+bool LineEditSession::applyVertexDeletion(int vertex) const
+{
+    if (vertex < 0 || vertex >= vertices.vertexCount ||
+        vertices.vertexCount <= vertices.minimumVertexCount || !vertices.deleteVertex)
+        return false;
+    vertices.deleteVertex(vertex);
+    finishVertexEdit(vertices, -1);
+    return true;
+}
+
+} // namespace Terrolan

@@ -1,0 +1,105 @@
+#include "lineedit/LineHitTest.h"
+
+#include "vector/PolylineGeometry.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Terrolan {
+
+using JqAlgorithm::PlaneDistance;
+using JqAlgorithm::Polyline;
+using JqDomain::CoordinatePoint;
+
+namespace {
+
+bool repeatsFirstVertex(const Polyline& line)
+{
+    const CoordinatePoint& first = line.front();
+    const CoordinatePoint& last = line.back();
+    return std::hypot(first.x - last.x, first.y - last.y, first.z - last.z) < 1e-6;
+}
+
+CoordinatePoint footOnSegment(const CoordinatePoint& point, const CoordinatePoint& a,
+                              const CoordinatePoint& b)
+{
+    const double dx = b.x - a.x;
+    const double dy = b.y - a.y;
+    const double squaredLength = dx * dx + dy * dy;
+    const double along = (point.x - a.x) * dx + (point.y - a.y) * dy;
+    const double share = squaredLength > 1e-12 ? std::clamp(along / squaredLength, 0.0, 1.0) : 0;
+    return {a.x + share * dx, a.y + share * dy, point.z};
+}
+
+template <class IsExcluded>
+std::optional<LineVertex> nearestVertex(const LineSet& lines, const CoordinatePoint& point,
+                                        double reach, IsExcluded isExcluded)
+{
+    std::optional<LineVertex> nearest;
+    for (int line = 0; line < std::ssize(lines); ++line) {
+        for (int vertex = 0; vertex < std::ssize(lines[line]); ++vertex) {
+            const double distance = PlaneDistance(lines[line][vertex], point);
+            if (distance <= reach && !isExcluded(LineVertex{line, vertex})) {
+                nearest = {line, vertex};
+                reach = distance;
+            }
+        }
+    }
+    return nearest;
+}
+
+} // namespace
+
+std::optional<LineVertex> FindNearestLineVertex(const LineSet& lines, const CoordinatePoint& point,
+                                                double tolerance)
+{
+    return nearestVertex(lines, point, tolerance, [](LineVertex) { return false; });
+}
+
+std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
+                                                     const CoordinatePoint& point, double tolerance)
+{
+    std::optional<LineSegmentHit> nearest;
+    double reach = tolerance;
+    for (int line = 0; line < std::ssize(lines); ++line) {
+        const Polyline& vertices = lines[line];
+        const int count = int(vertices.size());
+        if (count < 2)
+            continue;
+        const int segments = repeatsFirstVertex(vertices) ? count - 1 : count;
+        for (int segment = 0; segment < segments; ++segment) {
+            const auto foot =
+                footOnSegment(point, vertices[segment], vertices[(segment + 1) % count]);
+            if (const double distance = PlaneDistance(foot, point); distance <= reach) {
+                nearest = {line, segment, foot};
+                reach = distance;
+            }
+        }
+    }
+    return nearest;
+}
+
+LineEditHitTestResult LineEditHitTest(const LineSet& lines, const CoordinatePoint& point,
+                                      double tolerance)
+{
+    return {FindNearestLineVertex(lines, point, tolerance),
+            FindNearestLineSegment(lines, point, tolerance)};
+}
+
+std::optional<CoordinatePoint> SnapToLineVertex(const LineSet& lines, const CoordinatePoint& point,
+                                                double tolerance, LineVertex dragged)
+{
+    const auto target = nearestVertex(lines, point, tolerance, [&](LineVertex candidate) {
+        if (candidate.line != dragged.line)
+            return false;
+        const Polyline& line = lines[candidate.line];
+        const int apart = std::abs(candidate.vertex - dragged.vertex);
+        return apart <= 1 || (apart == std::ssize(line) - 1 && repeatsFirstVertex(line));
+    });
+    if (!target)
+        return std::nullopt;
+    const CoordinatePoint& vertex = lines[target->line][target->vertex];
+    return CoordinatePoint{vertex.x, vertex.y, point.z};
+}
+
+} // namespace Terrolan

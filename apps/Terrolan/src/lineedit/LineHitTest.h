@@ -1,0 +1,51 @@
+#pragma once
+
+#include "CoordinatePoint.h"
+
+#include <optional>
+#include <vector>
+
+// What lies under the cursor in a set of lines. Distances are measured in the plane, in map
+// units. Of two things equally near, the later one wins.
+namespace Terrolan {
+
+using LineSet = std::vector<std::vector<JqDomain::CoordinatePoint>>;
+
+struct LineVertex {
+    int line = -1;
+    int vertex = -1;
+
+    bool operator==(const LineVertex&) const = default;
+};
+
+struct LineSegmentHit {
+    int line = -1;
+    int segment = -1;               // its first vertex
+    JqDomain::CoordinatePoint foot; // on the segment, at the height of the point asked for
+};
+
+/// The two are found independently, perhaps on different lines.
+struct LineEditHitTestResult {
+    std::optional<LineVertex> vertex;
+    std::optional<LineSegmentHit> segment;
+};
+
+std::optional<LineVertex> FindNearestLineVertex(const LineSet& lines,
+                                                const JqDomain::CoordinatePoint& point,
+                                                double tolerance);
+
+/// Every line counts as a ring: an open one also has the span from its last vertex to its first.
+std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
+                                                     const JqDomain::CoordinatePoint& point,
+                                                     double tolerance);
+
+LineEditHitTestResult LineEditHitTest(const LineSet& lines, const JqDomain::CoordinatePoint& point,
+                                      double tolerance);
+
+/// The point moved onto the nearest vertex, at its own height. The dragged vertex, its two
+/// neighbours and its copy at the other end of a closed line don't attract it.
+std::optional<JqDomain::CoordinatePoint> SnapToLineVertex(const LineSet& lines,
+                                                          const JqDomain::CoordinatePoint& point,
+                                                          double tolerance, LineVertex dragged);
+
+} // namespace Terrolan
