@@ -26,7 +26,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         if (auto* menu = qobject_cast<QMenu*>(watched); menu && event->type() == QEvent::Show)
-            QMetaObject::invokeMethod(menu, [this, menu] { answer(*menu); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(
+                menu, [this, menu] { answer(*menu); }, Qt::QueuedConnection);
         return false;
     }
 

@@ -115,8 +115,8 @@ private:
     {
         makeWindow();
         context().window.show();
-        ASSERT_TRUE(
-            QTest::qWaitForWindowExposed(context().views.window(Terrolan::ViewKind::Planar), 30000));
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(context().views.window(Terrolan::ViewKind::Planar),
+                                                 30000));
     }
 };
 

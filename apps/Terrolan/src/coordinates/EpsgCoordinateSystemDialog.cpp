@@ -46,7 +46,8 @@ QStandardItemModel* makeSystemModel(QObject* parent)
     auto* model = new QStandardItemModel(parent);
     model->setHorizontalHeaderLabels({"坐标系", "授权代码"});
     for (const auto& [code, name] : systems)
-        model->appendRow({new QStandardItem(name), new QStandardItem(QString("EPSG:%1").arg(code))});
+        model->appendRow(
+            {new QStandardItem(name), new QStandardItem(QString("EPSG:%1").arg(code))});
     return model;
 }
 

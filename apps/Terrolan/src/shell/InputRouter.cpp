@@ -87,8 +87,8 @@ std::optional<PointCloudHit> InputRouter::pickPointCloudAt(ViewKind view, QPoint
     return m_pick && !m_stopped ? m_pick(view, position) : std::nullopt;
 }
 
-std::optional<JqDomain::CoordinatePoint> InputRouter::queryPointCloudFocusDetail(ViewKind view,
-                                                                  QPointF position) const
+std::optional<JqDomain::CoordinatePoint>
+InputRouter::queryPointCloudFocusDetail(ViewKind view, QPointF position) const
 {
     return m_snap && !m_stopped ? m_snap(view, position) : std::nullopt;
 }

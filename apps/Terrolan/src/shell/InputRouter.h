@@ -77,7 +77,8 @@ public:
     void installPicking(Pick pick, Snap snap);
     std::optional<PointCloudHit> pickPointCloudAt(ViewKind view, QPointF position) const;
     /// The cloud point that a tool should take for this position, while snapping is on.
-    std::optional<JqDomain::CoordinatePoint> queryPointCloudFocusDetail(ViewKind view, QPointF position) const;
+    std::optional<JqDomain::CoordinatePoint> queryPointCloudFocusDetail(ViewKind view,
+                                                                        QPointF position) const;
 
     void showPickedPointMarker(ViewKind view, const PointCloudHit& hit);
     /// Takes the pick marker and its tool tip away.
@@ -87,7 +88,10 @@ public:
 
     /// Where a dragged vertex has snapped to another one. The lines' overlays draw it.
     const std::optional<JqDomain::CoordinatePoint>& snapMarker() const { return m_snapMarker; }
-    void setSnapMarker(const std::optional<JqDomain::CoordinatePoint>& point) { m_snapMarker = point; }
+    void setSnapMarker(const std::optional<JqDomain::CoordinatePoint>& point)
+    {
+        m_snapMarker = point;
+    }
 
     /// From now on input goes straight to the views.
     void stop() { m_stopped = true; }

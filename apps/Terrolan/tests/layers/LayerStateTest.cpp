@@ -55,8 +55,11 @@ TEST(ImagerySources, AreReadLenientlyAndClassified)
 
     QStringList found;
     for (const auto& source : manager.allSources())
-        found << QString("%1 %2 %3").arg(source.id, imagerySourceCategory(source)).arg(effectiveImageryMaxLevel(source));
-    EXPECT_THAT(found, ElementsAre("hills elevation -1", "osm imagery 19", "tianditu_ter elevation 18", "x_CIA annotation 0"));
+        found << QString("%1 %2 %3")
+                     .arg(source.id, imagerySourceCategory(source))
+                     .arg(effectiveImageryMaxLevel(source));
+    EXPECT_THAT(found, ElementsAre("hills elevation -1", "osm imagery 19",
+                                   "tianditu_ter elevation 18", "x_CIA annotation 0"));
 }
 
 TEST(ImagerySources, AFailedLoadSaysWhyAndChangesNothing)
@@ -83,10 +86,12 @@ TEST(LayerState, SavedEntriesAloneDecideWhatIsVisible)
 {
     const TempFolder folder;
     const QString sources = folder.write("sources.json", Sources);
-    const auto configuration = LoadLayerConfiguration(sources, folder.write("state.json", R"({"layers": [
+    const auto configuration =
+        LoadLayerConfiguration(sources, folder.write("state.json", R"({"layers": [
         {"source_id": "osm"}, {"name": "地名"}, {"name": " 模型 ", "source_id": "osgb:/a", "visible": false}]})"));
-    EXPECT_THAT(configuration.entries, ElementsAre(LayerTreeEntry{"", "地名", "", true, 0},
-                                                   LayerTreeEntry{"osgb:/a", "模型", "", false, 1}));
+    EXPECT_THAT(configuration.entries,
+                ElementsAre(LayerTreeEntry{"", "地名", "", true, 0},
+                            LayerTreeEntry{"osgb:/a", "模型", "", false, 1}));
     EXPECT_THAT(visibleKeys(), ElementsAre("x_CIA"));
 
     const auto damaged = LoadLayerConfiguration(sources, folder.write("state.json", "{\"lay"));
@@ -125,15 +130,19 @@ TEST(GlobeLayerOrder, PutsNamesOverImageryOverElevation)
     const TempFolder folder;
     ASSERT_TRUE(ImagerySourceManager::instance().loadConfig(folder.write("sources.json", Sources)));
     const QList<LayerTreeEntry> entries = {
-        {"jqt:/a", "", "elevation"},       {"jqt:/hidden", "", "elevation", false},
-        {"jqt:/missing", "", "elevation"}, {"tianditu_ter", "", "elevation"},
-        {"osm", "", "imagery"},            {"x_CIA", "", "annotation"},
+        {"jqt:/a", "", "elevation"},
+        {"jqt:/hidden", "", "elevation", false},
+        {"jqt:/missing", "", "elevation"},
+        {"tianditu_ter", "", "elevation"},
+        {"osm", "", "imagery"},
+        {"x_CIA", "", "annotation"},
         {"osgb:/m", "", "model", false},
     };
     const auto sceneHas = [](const QString& name) {
         return !name.contains("missing") && !name.contains("tianditu");
     };
-    EXPECT_THAT(BuildGlobeLayerOrder(entries, sceneHas),
-                ElementsAre("地名", "街道", "__local_jqt_elevation:/a", "__tianditu_ter_elevation"));
+    EXPECT_THAT(
+        BuildGlobeLayerOrder(entries, sceneHas),
+        ElementsAre("地名", "街道", "__local_jqt_elevation:/a", "__tianditu_ter_elevation"));
     EXPECT_THAT(BuildGlobeModelOrder(entries), ElementsAre("/m"));
 }

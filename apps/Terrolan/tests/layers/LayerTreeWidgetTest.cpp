@@ -85,7 +85,8 @@ TEST(LayerTree, ADropMovesALayerOnlyWithinItsCategory)
         const QTreeWidgetItem* target = tree.findLayerItem(each.target);
         const QRect rect = tree.visualItemRect(each.place == Category ? target->parent() : target);
         const QSignalSpy moves(&tree, &LayerTreeWidget::layerOrderChanged);
-        tree.drag(each.dragged, {rect.center().x(), each.place == UpperHalf ? rect.top() : rect.bottom()});
+        tree.drag(each.dragged,
+                  {rect.center().x(), each.place == UpperHalf ? rect.top() : rect.bottom()});
 
         QString order;
         for (const auto& entry : tree.orderedLayerEntries())

@@ -11,7 +11,7 @@ using testing::ElementsAre;
 namespace {
 
 const LineSet Lines = {
-    {{0, 0}, {10, 0}, {10, 10}},                    // open
+    {{0, 0}, {10, 0}, {10, 10}},                     // open
     {{20, 0}, {30, 0}, {30, 10}, {20, 10}, {20, 0}}, // closed
     {},
 };
@@ -29,7 +29,8 @@ TEST(LineHitTest, FindsTheLaterOfEqualsAndTheClosingSpan)
     EXPECT_EQ(span.foot, (CoordinatePoint{5, 5, 99}));
     EXPECT_EQ(FindNearestLineSegment(Lines, {19, -1}, 2).value().segment, 3)
         << "a closed line has no segment from its repeated vertex";
-    EXPECT_EQ(FindNearestLineSegment({{{1, 1}, {1, 1}}}, {1, 2}, 1).value().foot, (CoordinatePoint{1, 1}));
+    EXPECT_EQ(FindNearestLineSegment({{{1, 1}, {1, 1}}}, {1, 2}, 1).value().foot,
+              (CoordinatePoint{1, 1}));
 }
 
 TEST(LineHitTest, ADraggedVertexSnapsToAllButItselfAndItsNeighbours)
@@ -55,7 +56,10 @@ TEST(LineEditSession, TheFirstPressSelectsTheSecondDragsAndEmptyGroundClears)
     LineVertex dragged;
     const LineEditSession session{{
         .isLineSelected = [&](int line) { return line == selected; },
-        .beginVertexDrag = [&](int line, int vertex) { dragged = {line, vertex}; },
+        .beginVertexDrag =
+            [&](int line, int vertex) {
+                dragged = {line, vertex};
+            },
         .selectLine = [&](int line) { selected = line; },
         .clearSelection = [&] { selected = -1; },
     }};
@@ -79,12 +83,13 @@ TEST(LineEditSession, TheMenuEditsOnlyTheEditedLineDownToItsMinimum)
         LineEditSession session;
         session.vertices = {int(line.size()), 3, &selectedVertex,
                             [&](int vertex) { line.erase(line.begin() + vertex); }};
-        session.contextMenu = {
-            0,
-            [&](int segment, CoordinatePoint foot) {
-                session.applyVertexInsertion(segment, [&](int at) { line.insert(line.begin() + at, foot); });
-            },
-            [&](int vertex) { session.applyVertexDeletion(vertex); }};
+        session.contextMenu = {0,
+                               [&](int segment, CoordinatePoint foot) {
+                                   session.applyVertexInsertion(segment, [&](int at) {
+                                       line.insert(line.begin() + at, foot);
+                                   });
+                               },
+                               [&](int vertex) { session.applyVertexDeletion(vertex); }};
         return session.handleContextMenuAction(lines, point, 1, {100, 100});
     };
     const JqTest::MenuAnswers menus({"插入节点", "删除节点", "删除节点"});
@@ -94,6 +99,7 @@ TEST(LineEditSession, TheMenuEditsOnlyTheEditedLineDownToItsMinimum)
     EXPECT_EQ(selectedVertex, 1);
     rightClick({10, 0});
     rightClick({0, 0});
-    EXPECT_THAT(line, ElementsAre(CoordinatePoint{0, 0}, CoordinatePoint{5, 0}, CoordinatePoint{10, 10}));
+    EXPECT_THAT(line,
+                ElementsAre(CoordinatePoint{0, 0}, CoordinatePoint{5, 0}, CoordinatePoint{10, 10}));
     EXPECT_EQ(selectedVertex, -1);
 }

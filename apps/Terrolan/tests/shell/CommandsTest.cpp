@@ -50,7 +50,8 @@ TEST_F(Commands, MainButtonsLoadIntoTheViewInUse)
         return ran;
     };
     context().views.setCurrentView(Projected);
-    EXPECT_THAT(runBoth(), ElementsAre(Command::LoadKmlToProjected, Command::LoadPointCloudToProjected));
+    EXPECT_THAT(runBoth(),
+                ElementsAre(Command::LoadKmlToProjected, Command::LoadPointCloudToProjected));
     context().views.setCurrentView(Globe);
     EXPECT_THAT(runBoth(), ElementsAre(Command::LoadKmlToGlobe));
     EXPECT_EQ(status(), "三维地球不支持点云加载，请从下拉菜单指定平面或投影三维视图");

@@ -63,8 +63,9 @@ TEST_F(Input, APickedPointIsMarkedUntilEscapeOrItsLayerGoes)
 {
     click(Planar, {10, 10});
     EXPECT_EQ(marker, (JqDomain::CoordinatePoint{500000, 4400000.5, 12}));
-    EXPECT_EQ(QToolTip::text(),
-              "图层：一号航带\n东坐标：500000.000000 m\n北坐标：4400000.500000 m\n高程：12.000000 m");
+    EXPECT_EQ(
+        QToolTip::text(),
+        "图层：一号航带\n东坐标：500000.000000 m\n北坐标：4400000.500000 m\n高程：12.000000 m");
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
     QCoreApplication::sendEvent(context().views.window(Projected), &escape);
     EXPECT_FALSE(marker);
@@ -81,7 +82,8 @@ TEST_F(Input, ToolsAreAskedByRuleUntilOneConsumes)
     std::vector<ToolRule> asked;
     ToolRule consumer = ToolRule::MergeBoundary;
     bool drawing = false;
-    for (const ToolRule rule : {ToolRule::ConstraintLines, ToolRule::Profile, ToolRule::MergeBoundary}) {
+    for (const ToolRule rule :
+         {ToolRule::ConstraintLines, ToolRule::Profile, ToolRule::MergeBoundary}) {
         const auto handle = [&, rule](const ViewEvent& event) {
             if (event.type == ViewEvent::Press)
                 asked.push_back(rule);

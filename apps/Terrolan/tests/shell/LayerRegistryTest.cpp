@@ -56,7 +56,8 @@ TEST_F(Layers, TheLayerMenuMovesZoomsAndRemoves)
     for (const char* entry : {"缩放至图层位置", "导出", "删除"})
         chooseInMenus(layerItem(Planar, "planar_osgb:b"), {entry});
 
-    EXPECT_THAT(calls, ElementsAre("zoom planar_osgb:b b", "export planar_osgb:b", "remove planar_osgb:b"));
+    EXPECT_THAT(
+        calls, ElementsAre("zoom planar_osgb:b b", "export planar_osgb:b", "remove planar_osgb:b"));
     EXPECT_THAT(orders, ElementsAre("planar_osgb:b planar_osgb:a", "planar_osgb:a"));
 }
 
@@ -69,7 +70,8 @@ TEST_F(Layers, AnItemWithoutALayerKeepsItsBoxButCanBeRemoved)
 
     emit layers().tree(Planar).itemDoubleClicked(&layerItem(Planar, "planar_dom:a"), 0);
     EXPECT_THAT(log(), HasSubstr("当前图层暂不支持缩放定位：a"));
-    EXPECT_THAT(chooseInMenus(layerItem(Planar, "planar_dom:a"), {"删除"}), ElementsAre(ElementsAre("删除")));
+    EXPECT_THAT(chooseInMenus(layerItem(Planar, "planar_dom:a"), {"删除"}),
+                ElementsAre(ElementsAre("删除")));
     EXPECT_THAT(layerIds(Planar), IsEmpty());
 }
 
@@ -172,7 +174,8 @@ TEST_F(Layers, NeitherTheSelfTestNorTheShutdownChangesTheSavedList)
     add(Globe, "osgb", {"osgb:/b"});
     context().window.setProperty("pointcloudRegression", false);
 
-    context().shutdown.addStep(ShutdownStep::ClearLayers, [this] { layers().dropLayerItem("osgb:/a"); });
+    context().shutdown.addStep(ShutdownStep::ClearLayers,
+                               [this] { layers().dropLayerItem("osgb:/a"); });
     context().shutdown.shutdownScene();
     EXPECT_EQ(home.read("data/layer_state.json"), saved);
 }

@@ -61,7 +61,8 @@ TEST_F(WorkbenchTest, EachViewDrawsAndQuittingSavesAndLogsOnce)
 TEST_F(WorkbenchTest, BecomesOpaqueWithItsFirstFrame)
 {
     MainWindow second;
-    const QSignalSpy frames(second.context().views.window(ViewKind::Planar), &QOpenGLWindow::frameSwapped);
+    const QSignalSpy frames(second.context().views.window(ViewKind::Planar),
+                            &QOpenGLWindow::frameSwapped);
     second.showWhenFirstFrameReady();
     EXPECT_EQ(second.windowOpacity(), 0);
     ASSERT_TRUE(waitUntil([&] { return !frames.isEmpty(); }));

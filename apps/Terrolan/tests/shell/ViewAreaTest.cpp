@@ -116,7 +116,8 @@ TEST_F(Views, APickReachesTenPixelsButAtLeastHalfAUnit)
 {
     const QSize size = views().window(Planar)->size();
     for (const auto& [scale, tolerance] : {std::pair(2.0, 20.0), {0.01, 0.5}}) {
-        const GroundExtent extent{500, 500 + size.width() * scale, 900 - size.height() * scale, 900};
+        const GroundExtent extent{500, 500 + size.width() * scale, 900 - size.height() * scale,
+                                  900};
         views().hooks(Planar).visibleExtent = [extent] { return extent; };
         const PickQuery query = BuildPlanarPickQuery(views(), {100, 50}).value();
         EXPECT_NEAR(query.point.x, 500 + 100 * scale, 1e-9);
