@@ -71,4 +71,11 @@ std::string FormatShortestNumber(double value)
     return {buffer, std::to_chars(buffer, std::end(buffer), value).ptr};
 }
 
+std::string FormatFullNumber(double value)
+{
+    char buffer[32];
+    return {buffer,
+            std::to_chars(buffer, std::end(buffer), value, std::chars_format::general, 17).ptr};
+}
+
 } // namespace JqShared

@@ -14,4 +14,7 @@ void AppendFixedNumber(std::string& text, double value, int decimals);
 /// The shortest text that reads back as exactly this value.
 std::string FormatShortestNumber(double value);
 
+/// 17 significant digits, as "%.17g" writes them: 0.1 is 0.10000000000000001.
+std::string FormatFullNumber(double value);
+
 } // namespace JqShared

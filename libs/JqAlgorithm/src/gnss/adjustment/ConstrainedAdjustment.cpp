@@ -25,18 +25,6 @@ struct FreeRun {
     ScreeningInput screening;
 };
 
-/// Controls that only have targets would leave the free network without a position.
-Project PositionedByTargets(Project project)
-{
-    for (const auto& control : project.controls) {
-        if (control.hasTarget)
-            project.approximateStations.push_back(
-                {control.id, ToGeodetic(control.coordinate, project.sourceEllipsoid),
-                 "控制点近似定位"});
-    }
-    return project;
-}
-
 FreeRun AdjustFreeNetwork(const Project& project, AdjustmentMode mode,
                           const AdjustmentCallbacks& callbacks, const SharedQuality& quality)
 {
@@ -251,6 +239,17 @@ AdjustmentResult AdjustToControls(const Project& project, AdjustmentMode mode, c
 }
 
 } // namespace
+
+Project PositionedByTargets(Project project)
+{
+    for (const auto& control : project.controls) {
+        if (control.hasTarget)
+            project.approximateStations.push_back(
+                {control.id, ToGeodetic(control.coordinate, project.sourceEllipsoid),
+                 "控制点近似定位"});
+    }
+    return project;
+}
 
 AdjustmentResult RunConstrainedAdjustment(const Project& project, AdjustmentMode mode,
                                           const AdjustmentCallbacks& callbacks,

@@ -17,4 +17,8 @@ RunConstrainedAdjustment(const JqDomain::Gnss::Project& project,
                          JqDomain::Gnss::AdjustmentMode mode,
                          const AdjustmentCallbacks& callbacks = {});
 
+/// Adds an approximate station for each control that has a target: such controls alone would leave
+/// the free network without a position.
+JqDomain::Gnss::Project PositionedByTargets(JqDomain::Gnss::Project project);
+
 } // namespace JqAlgorithm::Gnss

@@ -15,7 +15,7 @@ QByteArray ReadNetworkFileBytes(const QString& path)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         ThrowRuntimeError("无法读取文件：" + file.errorString());
-    Require(file.size() <= 128 << 20, "首版单个文件不得超过 128 MiB");
+    Require(file.size() <= NetworkFileSizeLimit, "首版单个文件不得超过 128 MiB");
     QByteArray bytes = file.read(file.size());
     if (file.error() != QFile::NoError)
         ThrowRuntimeError("无法读取文件：" + file.errorString());
@@ -70,7 +70,7 @@ QString ColumnValue(const QStringList& fields, const QMap<QString, int>& columns
 
 void AppendNameValueLine(std::string& text, const std::string& name, double value)
 {
-    text += name + ',' + QByteArray::number(value, 'g', 17).toStdString() + '\n';
+    text += name + ',' + JqShared::FormatFullNumber(value) + '\n';
 }
 
 std::string FormatDeformationCell(double cmPerKm)

@@ -11,7 +11,9 @@
 // Lines are split by SplitImportCsvLine in files/CsvFields.h.
 namespace JqIO::Gnss {
 
-/// The bytes of a network file, 128 MiB at most.
+inline constexpr qint64 NetworkFileSizeLimit = 128 << 20;
+
+/// The bytes of a network file within that limit.
 QByteArray ReadNetworkFileBytes(const QString& path);
 /// The same as text, which must be valid UTF-8; a byte-order mark is dropped.
 QString ReadUtf8TextFile(const QString& path);

@@ -1,0 +1,259 @@
+#include "gnss/conversion/CommonPointFit.h"
+
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/LegacyT47ParameterAlgorithm.h"
+#include "coordinates/TargetPlaneTransform.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/adjustment/AdjustmentProgress.h"
+#include "text/NumberText.h"
+#include "text/TextColumns.h"
+
+#include <Eigen/QR>
+
+#include <set>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain;
+using namespace JqDomain::Gnss;
+using JqShared::FormatFullNumber;
+
+namespace {
+
+constexpr int HeightTermCount[] = {1, 3, 6, 3}; // by HeightFittingType
+
+/// The places in a CommonPointRow.
+enum Column { Name, Source1, Source2, SourceHeight, North, East, Height, InPlaneFit, InHeightFit };
+
+void RequireFitSettings(const Project& project, int heightType)
+{
+    RequireNoFault(ValidateProjectionSettings(project.projection, true));
+    Require(heightType >= HeightFittingType::Constant && heightType <= HeightFittingType::Tgo,
+            "高程拟合类型无效");
+}
+
+T47ControlPoint CommonPoint(const std::string& name, const UCoordinatePoint& source,
+                            const Triple& target)
+{
+    return {.name = name,
+            .B = source.x,
+            .L = source.y,
+            .H = source.z,
+            .x = target[0],
+            .y = target[1],
+            .h = target[2]};
+}
+
+UCoordinatePoint SourcePlanePoint(const Project& project, const Triple& geocentric)
+{
+    return GeocentricToSourcePlane(ToPoint(geocentric), project.projection);
+}
+
+bool DeterminesModel(const std::vector<T47ControlPoint>& points, int terms)
+{
+    Eigen::MatrixX2d offsetsKm(points.size(), 2);
+    for (Eigen::Index row = 0; row < offsetsKm.rows(); ++row)
+        offsetsKm.row(row) << points[row].B, points[row].L;
+    offsetsKm = ((offsetsKm.rowwise() - offsetsKm.colwise().mean()) / 1000).eval();
+    if (!(offsetsKm.squaredNorm() >= 1e-12))
+        return false;
+    Eigen::MatrixXd design(points.size(), 6);
+    for (Eigen::Index row = 0; row < design.rows(); ++row) {
+        const double u = offsetsKm(row, 0);
+        const double v = offsetsKm(row, 1);
+        design.row(row) << 1, u, v, u * u, v * v, u * v;
+    }
+    Eigen::ColPivHouseholderQR<Eigen::MatrixXd> qr(design.leftCols(terms));
+    // Coordinates of millions of metres round far more coarsely than the default allows for.
+    qr.setThreshold(1e-8);
+    return qr.rank() == terms;
+}
+
+void RequireSolvable(const std::vector<T47ControlPoint>& points, int heightType)
+{
+    const int terms = HeightTermCount[heightType];
+    Require(std::ssize(points) >= std::max(2, terms),
+            "共同点不足：四参数至少 2 点，平面/TGO 至少 3 点，二次曲面至少 6 点");
+    for (const T47ControlPoint& point : points) {
+        Require(UCoordinatePoint{point.x, point.y, point.h}.IsFinite(),
+                "共同点目标坐标无效：" + point.name);
+    }
+    Require(DeterminesModel(points, terms), "共同点重合、共线或分布不足，无法唯一求出所选模型");
+}
+
+void RequireUsableFit(GaussProjectionSettings settings, const PlaneFitParameters& fit)
+{
+    settings.forward = fit;
+    settings.modelCode = ConversionModel::FourParameter;
+    settings.hasHeightAnomaly = false;
+    RequireNoFault(ValidateProjectionSettings(settings, true));
+}
+
+double Known(std::optional<double> value)
+{
+    Require(value, "坐标包含空值或无效数值");
+    return *value;
+}
+
+double ReadSignedAngle(std::string_view cell)
+{
+    const double degrees = Known(ReadAngleCell(cell));
+    const std::string upper = JqShared::AsciiUpper(JqShared::Trimmed(cell));
+    return upper.ends_with('S') || upper.ends_with('W') ? -std::abs(degrees) : degrees;
+}
+
+/// Reads the table's rows one by one; their names must differ and their sources be of one kind.
+class CommonPointReader {
+public:
+    CommonPointReader(const Project& project, CommonPointFitKind fit)
+        : m_project(project), m_fit(fit)
+    {
+    }
+
+    T47ControlPoint Read(const CommonPointRow& row)
+    {
+        const std::string name(JqShared::Trimmed(row[Name]));
+        try {
+            Require(!name.empty() && m_names.insert(name).second, "点号为空或重复");
+            return ReadCoordinates(name, row);
+        } catch (const std::runtime_error& error) {
+            ThrowRuntimeError("共同点 " + name + "：" + error.what());
+        }
+    }
+
+private:
+    T47ControlPoint ReadCoordinates(const std::string& name, const CommonPointRow& row)
+    {
+        const auto kind = DetectCoordinatePairKind(row[Source1], row[Source2]);
+        Require(kind != CoordinatePairKind::Undecided, "无法识别源坐标");
+        Require(m_kind.value_or(kind) == kind, "源坐标类型混合，请核对");
+        m_kind = kind;
+
+        const auto number = [&row](Column column) { return Known(ReadNumberCell(row[column])); };
+        const bool fitsHeights = m_fit == CommonPointFitKind::Height;
+        Triple target{number(North), number(East), fitsHeights ? number(Height) : 0};
+        UCoordinatePoint source;
+        if (kind == CoordinatePairKind::Geodetic) {
+            const Triple geodetic{ReadSignedAngle(row[Source1]), ReadSignedAngle(row[Source2]),
+                                  number(SourceHeight)};
+            source = SourcePlanePoint(m_project, ToGeocentric(geodetic, m_project.sourceEllipsoid));
+        } else {
+            source = {number(Source1), number(Source2), number(SourceHeight)};
+        }
+        if (!fitsHeights)
+            target[2] = source.z;
+
+        T47ControlPoint point = CommonPoint(name, source, target);
+        point.latitudeText = row[Source1];
+        point.longitudeText = row[Source2];
+        return point;
+    }
+
+    const Project& m_project;
+    CommonPointFitKind m_fit;
+    std::set<std::string> m_names;
+    std::optional<CoordinatePairKind> m_kind;
+};
+
+bool HasUsableSource(const ControlPoint& control)
+{
+    return !control.id.empty() && control.hasGeodeticInput &&
+           IsPlausibleGeodetic(control.geodeticInput) &&
+           std::abs(control.geodeticInput[2]) <= 100000;
+}
+
+} // namespace
+
+T47CalculationResult FitFourParametersAndHeight(const Project& project,
+                                                const std::vector<T47ControlPoint>& points,
+                                                int heightType)
+{
+    return Guarded<T47CalculationResult>([&] {
+        RequireFitSettings(project, heightType);
+        RequireSolvable(points, heightType);
+        auto result = LegacyT47ParameterAlgorithm().Calculate(
+            {.points = points,
+             .heightFittingType = heightType,
+             .sourceForm = T47SourceForm::Numbers,
+             .centralMeridianText = FormatFullNumber(project.projection.centralMeridian),
+             .projectionHeight = project.projection.projectionHeight});
+        Require(result.success, result.message);
+        RequireUsableFit(project.projection, result.parameters.forward);
+        result.message = "已使用 " + std::to_string(points.size()) +
+                         " 个共同点完成四参数与高程拟合；残差为计算值减已知值。";
+        return result;
+    });
+}
+
+T47CalculationResult FitFourParametersAndHeight(const Project& project,
+                                                const std::vector<std::string>& controlIds,
+                                                int heightType)
+{
+    return Guarded<T47CalculationResult>([&] {
+        RequireFitSettings(project, heightType);
+        const std::set selected(controlIds.begin(), controlIds.end());
+        std::vector<T47ControlPoint> points;
+        for (const ControlPoint& control : project.controls) {
+            if (!selected.contains(control.id))
+                continue;
+            Require(control.hasTarget, "共同点缺少目标坐标：" + control.id);
+            const Triple xyz = control.hasGeodeticInput
+                                   ? ToGeocentric(control.geodeticInput, project.sourceEllipsoid)
+                                   : control.coordinate;
+            points.push_back(
+                CommonPoint(control.id, SourcePlanePoint(project, xyz), control.target));
+        }
+        Require(points.size() == selected.size(), "选择的共同点已不存在");
+        return FitFourParametersAndHeight(project, points, heightType);
+    });
+}
+
+T47CalculationResult ConvertParametersFromTable(const Project& project, CommonPointFitKind kind)
+{
+    return Guarded<T47CalculationResult>([&] {
+        const bool fitsHeights = kind == CommonPointFitKind::Height;
+        CommonPointReader reader(project, kind);
+        std::vector<T47ControlPoint> points;
+        for (const CommonPointRow& row : project.coordinateParameterRows) {
+            if (row[fitsHeights ? InHeightFit : InPlaneFit] == "1")
+                points.push_back(reader.Read(row));
+        }
+        return FitFourParametersAndHeight(project, points,
+                                          fitsHeights ? project.projection.forward.Type
+                                                      : HeightFittingType::Constant);
+    });
+}
+
+CommonPointTable CommonPointsFromControlPoints(const Project& project)
+{
+    CommonPointTable table;
+    int badSources = 0;
+    int badTargets = 0;
+    int badHeights = 0;
+    for (const ControlPoint& control : project.controls) {
+        const auto& [north, east, height] = control.target;
+        if (!HasUsableSource(control)) {
+            ++badSources;
+        } else if (!control.hasTarget || !std::isfinite(north) || !std::isfinite(east)) {
+            ++badTargets;
+        } else {
+            const bool hasHeight = std::isfinite(height);
+            badHeights += !hasHeight;
+            const Triple& source = control.geodeticInput;
+            table.rows.push_back(
+                {control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
+                 FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
+                 hasHeight ? FormatFullNumber(height) : "", control.targetHorizontal ? "1" : "0",
+                 control.targetVertical && hasHeight ? "1" : "0"});
+        }
+    }
+    table.ok = !table.rows.empty();
+    table.summary = "有效共同点 " + std::to_string(table.rows.size()) + " 个；跳过源坐标无效 " +
+                    std::to_string(badSources) + " 个、目标平面缺失或无效 " +
+                    std::to_string(badTargets) + " 个";
+    if (badHeights > 0)
+        table.summary += "；目标高程无效 " + std::to_string(badHeights) + " 个，已取消其高程参与";
+    return table;
+}
+
+} // namespace JqAlgorithm::Gnss

@@ -1,0 +1,120 @@
+#include "coordinates/CoordinateCells.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/imports/BaselineText.h"
+#include "gnss/imports/NetworkImport.h"
+#include "gnss/store/NetworkTextFields.h"
+#include "tables/LocalTableFileRepository.h"
+#include "text/AngleText.h"
+#include "text/TextColumns.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace JqIO::Gnss {
+
+using namespace JqDomain::Gnss;
+using JqDomain::TextRow;
+using JqShared::AsciiUpper;
+
+namespace {
+
+bool IsNetworkCsv(const TextRow& firstRow)
+{
+    const auto has = [&firstRow](auto... names) {
+        return (... && (std::ranges::find(firstRow, names) != firstRow.end()));
+    };
+    return (!firstRow.empty() && firstRow[0].starts_with('#')) || has("mode", "sigma_h") ||
+           has("id", "x", "y", "z");
+}
+
+bool HoldsNoPoint(const TextRow& row)
+{
+    if (row.empty() || (row.size() > 1 && row[1].empty()))
+        return true;
+    const std::string first = AsciiUpper(row[0]);
+    return first == "点号" || first == "点名" || first == "NAME" || first == "ID";
+}
+
+double ReadAngle(const std::string& cell, std::string_view wrongLetters, double limit,
+                 const char* message)
+{
+    const std::string text = AsciiUpper(cell);
+    double degrees = 0;
+    Require(!text.empty() && wrongLetters.find(text.back()) == wrongLetters.npos &&
+                JqShared::ParseDmsAngle(text, degrees) && std::abs(degrees) <= limit,
+            message);
+    return degrees;
+}
+
+double ReadNumber(const std::string& cell, const std::string& column)
+{
+    const auto number = JqAlgorithm::ReadNumberCell(cell);
+    Require(number, column + "必须为有限数值");
+    return *number;
+}
+
+ControlPoint ReadControl(const TextRow& row)
+{
+    const bool hasTarget = row.size() >= 7;
+    Require(hasTarget || row.size() == 4,
+            "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列");
+    Require(!row[0].empty(), "点号不能为空");
+
+    ControlPoint control;
+    control.id = row[0];
+    control.hasGeodeticInput = true;
+    control.geodeticInput = {
+        ReadAngle(row[1], "EW", 90, "纬度B无效，应为十进制度或度分秒，范围 -90～90 度"),
+        ReadAngle(row[2], "NS", 180, "经度L无效，应为十进制度或度分秒，范围 -180～180 度"),
+        ReadNumber(row[3], "大地高h")};
+    control.coordinate = JqAlgorithm::Gnss::ToGeocentric(control.geodeticInput, {});
+    if (hasTarget) {
+        control.hasTarget = control.targetHorizontal = true;
+        control.target = {ReadNumber(row[4], "北坐标X"), ReadNumber(row[5], "东坐标Y"),
+                          ReadNumber(row[6], "高程H")};
+    }
+    control.automaticWeight = true;
+    control.precisionSource = "七参数稳健拟合与方差分量估计";
+    std::copy_n(row.begin(), hasTarget ? 7 : 4, control.originalFields.begin());
+    return control;
+}
+
+std::vector<ControlPoint> ReadControls(const JqDomain::TextRows& rows, const std::string& path)
+{
+    std::vector<ControlPoint> controls;
+    for (std::size_t index = 0; index < rows.size(); ++index) {
+        if (HoldsNoPoint(rows[index]))
+            continue;
+        const std::string number = std::to_string(index + 1);
+        try {
+            controls.push_back(ReadControl(rows[index]));
+        } catch (const std::runtime_error& error) {
+            ThrowRuntimeError("第 " + number + " 条表格记录：" + error.what());
+        }
+        controls.back().source = path + "；表格记录 " + number;
+    }
+    Require(!controls.empty(), "文件没有有效的四列或七列控制点记录");
+    return controls;
+}
+
+} // namespace
+
+ProjectReadResult ImportControlPointTable(const std::string& path)
+{
+    return Guarded<ProjectReadResult>([&] {
+        Require(QFileInfo(ToQString(path)).size() <= NetworkFileSizeLimit,
+                "控制点文件不得超过 128 MiB");
+        const auto table = LocalTableFileRepository().Read(path);
+        Require(table.success, table.message);
+        if (!table.cells.empty() && IsNetworkCsv(table.cells.front()))
+            return ImportCsvNetworkFile(path, NetworkFileKind::ControlPoints);
+        ProjectReadResult result;
+        result.project.controls = ReadControls(table.cells, AbsolutePathOf(path));
+        result.success = true;
+        return result;
+    });
+}
+
+} // namespace JqIO::Gnss

@@ -1,0 +1,22 @@
+#include "gnss/imports/NetworkImport.h"
+
+#include "gnss/imports/CosaGpsImport.h"
+#include "gnss/imports/TgoTextImport.h"
+
+namespace JqIO::Gnss {
+
+using JqDomain::Gnss::ProjectReadResult;
+
+ProjectReadResult ImportNetworkData(const std::string& path)
+{
+    return Guarded<ProjectReadResult>([&]() -> ProjectReadResult {
+        const BaselineText file(path);
+        if (IsCosaGpsFile(file))
+            return {.success = true, .project = ImportCosaGpsBaselines(file)};
+        if (IsTgoFile(file))
+            return {.success = true, .project = ImportTgoText(file)};
+        return ImportCsvNetworkFile(path, NetworkFileKind::Baselines);
+    });
+}
+
+} // namespace JqIO::Gnss
