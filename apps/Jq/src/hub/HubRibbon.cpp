@@ -33,6 +33,7 @@ void buildRibbon(HubWindow& hub)
     addDronePage(hub, ribbon);
 
     // 外业数据
+    addExchangePage(hub, ribbon);
 
     // 坐标与转换
     addProgramsPage(hub, ribbon);

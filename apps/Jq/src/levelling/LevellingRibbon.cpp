@@ -7,8 +7,6 @@
 #include "levelling/TriangleHeightWorkflow.h"
 #include "text/Utf8.h"
 
-#include <QDir>
-#include <QFileInfo>
 #include <QMessageBox>
 
 namespace Jq {
@@ -22,10 +20,9 @@ void convertGt3ToHvs(HubWindow& hub)
         &hub, {"F3设站原始文件", "F3设站文件 (*.GT3);;所有文件 (*.*)", "F3ToHvs/LastInputDir"});
     if (input.isEmpty())
         return;
-    const QFileInfo file(input);
     const QString output =
         chooseSaveFile(&hub, {"HVS原始文件", "HVS原始文件 (*.HVS)", "F3ToHvs/LastOutputDir",
-                              file.dir().filePath(file.completeBaseName() + ".HVS")});
+                              siblingPath(input, ".HVS")});
     if (output.isEmpty())
         return;
 

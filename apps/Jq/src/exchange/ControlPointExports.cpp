@@ -1,0 +1,122 @@
+#include "exchange/ControlPointExports.h"
+
+#include "exchange/ControlPointKml.h"
+#include "exchange/ControlPointStakeoutExportWorkflow.h"
+#include "exchange/HuacePointPairExportWorkflow.h"
+#include "forms/Choosers.h"
+#include "hub/HubWindow.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QMessageBox>
+
+#include <optional>
+
+namespace Jq {
+namespace {
+
+using namespace RoVuzizUi;
+
+struct PairExport {
+    QString name;
+    QString keyPrefix;
+    QString saveTitle;
+    QString saveFilter;
+    QString nameEnding; // after the input's base name
+};
+
+const PairExport Stakeout{"标准2000和施工展点", "Jq.ControlPointStakeoutExport", "保存点对展点文件",
+                          "展点文件 (*.dat)", "-点对展点.dat"};
+const PairExport CgoPairs{"参数点对（华测CGO）", "Jq.HuaceCgoPointPairExport",
+                          "保存参数点对（华测CGO）文件", "华测 CGO XML (*.xml)",
+                          "_华测CGO参数点对.xml"};
+const PairExport RtkPairs{"控制点对（华测RTK）", "Jq.HuaceRtkPointPairExport",
+                          "保存控制点对（华测RTK）文件", "华测 RTK LOC (*.loc)",
+                          "_华测RTK控制点对.loc"};
+
+std::optional<JqDomain::InputOutputPaths> askForFiles(HubWindow& hub, const PairExport& kind)
+{
+    const QString input =
+        chooseOpenFile(&hub, {"选择控制点成果文件", "控制点成果文件 (*.xlsx *.csv *.txt)",
+                              kind.keyPrefix + ".InputFile", QDir::homePath()});
+    const QString output =
+        input.isEmpty()
+            ? QString()
+            : chooseSaveFile(&hub, {kind.saveTitle, kind.saveFilter, kind.keyPrefix + ".OutputFile",
+                                    siblingPath(input, kind.nameEnding)});
+    hub.logInfo((output.isEmpty() ? "已取消" : "开始导出") + kind.name);
+    if (output.isEmpty())
+        return {};
+    return JqDomain::InputOutputPaths{input.toStdString(), output.toStdString()};
+}
+
+/// Logs the outcome, warns of a failure and returns `success`.
+bool report(HubWindow& hub, bool success, const std::string& message)
+{
+    if (success) {
+        hub.logInfo(ToQString(message));
+    } else {
+        hub.logError(ToQString(message));
+        QMessageBox::warning(&hub, "导出失败", ToQString(message));
+    }
+    return success;
+}
+
+} // namespace
+
+void exportControlPointKml(HubWindow& hub)
+{
+    const QString input =
+        chooseOpenFile(&hub, {"选择控制点文件", "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
+                              "KmlExport/Input"});
+    if (input.isEmpty())
+        return;
+    std::vector<JqDomain::KmlControlPoint> points;
+    QString message;
+    if (!JqIO::readKmlControlPoints(input, points, message)) {
+        QMessageBox::warning(&hub, "读取失败", message);
+        return;
+    }
+    hub.logInfo(message);
+
+    const QString output =
+        chooseSaveFile(&hub, {"保存 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)",
+                              "KmlExport/Output", siblingPath(input, "_控制点.kml")});
+    if (output.isEmpty())
+        return;
+    if (JqIO::writeControlPointKml(points, output, message))
+        hub.logInfo("控制点 KML 已生成：" + output);
+    else
+        QMessageBox::warning(&hub, "导出失败", message);
+}
+
+void exportStakeoutPairs(HubWindow& hub)
+{
+    const auto paths = askForFiles(hub, Stakeout);
+    if (!paths)
+        return;
+    const auto result = JqWorkflow::ControlPointStakeoutExportWorkflow().Export(*paths);
+    if (!report(hub, result.success, result.message))
+        return;
+    hub.openTextTab(ToQString(result.outputPath));
+    QMessageBox::information(
+        &hub, "导出完成",
+        QString("标准2000和施工坐标点对展点文件已完成！\n标准2000中央子午线：%1度\n%2")
+            .arg(QString::number(result.centralMeridian, 'f', 0), ToQString(result.outputPath)));
+}
+
+void exportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format)
+{
+    const PairExport& kind = format == JqDomain::HuacePointPairFormat::CgoXml ? CgoPairs : RtkPairs;
+    const auto paths = askForFiles(hub, kind);
+    if (!paths)
+        return;
+    const auto result = JqWorkflow::HuacePointPairExportWorkflow().Export(
+        {paths->inputPath, paths->outputPath, format});
+    if (report(hub, result.success, result.message))
+        QMessageBox::information(
+            &hub, "导出完成",
+            QString("%1已完成！\n%2").arg(kind.name, ToQString(result.outputPath)));
+}
+
+} // namespace Jq

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "exchange/ExchangeRecords.h"
+
+// The exports of a control-point table. Each asks for its two files and has no dialog of its own.
+namespace Jq {
+
+class HubWindow;
+
+void exportControlPointKml(HubWindow& hub);
+void exportStakeoutPairs(HubWindow& hub);
+void exportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format);
+
+} // namespace Jq

@@ -1,0 +1,157 @@
+#include "exchange/DataDownloadDialog.h"
+
+#include "exchange/SerialSettingsGroup.h"
+#include "files/AtomicFile.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+#include "jobs/BackgroundJob.h"
+#include "text/Utf8.h"
+
+#include <QLabel>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QStringDecoder>
+#include <QThread>
+
+namespace Jq {
+namespace {
+
+using namespace RoVuzizUi;
+
+/// Hands on what arrives until the instrument ends (true) or the user stops (false).
+bool receive(const JqIO::SerialPort& port, const JqShared::CancelCallback& canceled,
+             const std::function<void(const QByteArray&)>& deliver)
+{
+    while (!canceled()) {
+        const QByteArray chunk = port.Read();
+        if (!chunk.isEmpty())
+            deliver(chunk);
+        if (chunk.contains('\x1A') || chunk.contains('\x04')) {
+            QThread::msleep(100); // a line end may follow
+            deliver(port.Read());
+            return true;
+        }
+    }
+    return false;
+}
+
+} // namespace
+
+struct DataDownloadDialog::Impl {
+    QString instrument;
+    QString suffix;
+    SerialSettingsGroup* settings;
+    QPushButton* start = new QPushButton("开始下载");
+    QPushButton* stop = new QPushButton("停止");
+    QPushButton* save = new QPushButton("保存数据");
+    QLabel* status = new QLabel("就绪，请点击「开始下载」接收仪器数据");
+    QLabel* counter = new QLabel("已接收：0 字节");
+    QPlainTextEdit* view = new QPlainTextEdit;
+    QByteArray received{};
+    QStringDecoder decoder{"GB18030"}; // remembers a character that a chunk cuts in two
+    std::unique_ptr<JqIO::SerialPort> port{};
+    JqShared::BackgroundJob reader{};
+};
+
+DataDownloadDialog::DataDownloadDialog(Mode mode, QWidget* parent,
+                                       const QList<JqIO::SerialDevice>& devices)
+    : QDialog(parent), m(new Impl{mode == TotalStation ? "全站仪" : "电子水准仪",
+                                  mode == TotalStation ? "GT3" : "DL1",
+                                  new SerialSettingsGroup(JqIO::enumerateSerialPorts(devices))})
+{
+    setWindowTitle(mode == TotalStation ? "下载全站仪数据" : "下载电子水准仪数据");
+    resize(680, 560);
+    m->status->setWordWrap(true);
+    m->view->setReadOnly(true);
+    m->view->setUndoRedoEnabled(false);
+    m->view->setLineWrapMode(QPlainTextEdit::NoWrap);
+    m->view->setPlaceholderText("接收到的仪器原始数据将显示在此处…");
+    setLayout(column({
+        m->settings,
+        row({m->start, m->stop, m->save, Stretch()}),
+        row({grow(m->status), m->counter}),
+        grow(m->view),
+    }));
+    setDownloading(false);
+    connect(m->start, &QPushButton::clicked, this, &DataDownloadDialog::onStartDownload);
+    connect(m->save, &QPushButton::clicked, this, &DataDownloadDialog::onSaveData);
+    connect(m->stop, &QPushButton::clicked, this, [this] {
+        m->reader.cancel();
+        m->reader.waitForFinished();
+    });
+}
+
+DataDownloadDialog::~DataDownloadDialog() = default;
+
+void DataDownloadDialog::setDownloading(bool busy)
+{
+    m->settings->setEnabled(!busy);
+    m->start->setEnabled(!busy);
+    m->stop->setEnabled(busy);
+    m->save->setEnabled(!busy && !m->received.isEmpty());
+}
+
+void DataDownloadDialog::onStartDownload()
+{
+    const auto device = m->settings->port();
+    if (!device) {
+        QMessageBox::warning(this, "提示", "未检测到可用串口，请检查设备连接。");
+        return;
+    }
+    const auto open = [&] {
+        m->port = std::make_unique<JqIO::SerialPort>(*device, m->settings->settings());
+    };
+    if (std::string error; !JqShared::Attempt(&error, open))
+        return m->status->setText(ToQString(error));
+
+    m->settings->saveSerialSettings();
+    m->received.clear();
+    m->decoder.resetState();
+    m->view->clear();
+    m->status->setText(QString("正在从%1接收数据…").arg(m->instrument));
+    m->counter->setText("已接收：0 字节");
+    setDownloading(true);
+    m->reader.start(
+        [this, port = m->port.get()](const JqShared::JobControl& control) {
+            return receive(*port, control.canceled, [&](const QByteArray& chunk) {
+                control.post([this, chunk] { onSerialDataReceived(chunk); });
+            });
+        },
+        [this](bool complete) { onDownloadEnded(complete); });
+}
+
+void DataDownloadDialog::onSerialDataReceived(const QByteArray& chunk)
+{
+    // A CR LF that two chunks share is one line break.
+    const bool continuesBreak = m->received.endsWith('\r') && chunk.startsWith('\n');
+    m->received += chunk;
+    m->view->moveCursor(QTextCursor::End);
+    m->view->insertPlainText(m->decoder(chunk.mid(continuesBreak)));
+    m->counter->setText(QString("已接收：%1 字节").arg(m->received.size()));
+}
+
+void DataDownloadDialog::onDownloadEnded(bool complete)
+{
+    m->port.reset();
+    setDownloading(false);
+    m->status->setText(
+        complete ? QString("%1数据接收完成，共 %2 字节").arg(m->instrument).arg(m->received.size())
+                 : QString("已停止，共接收 %1 字节").arg(m->received.size()));
+}
+
+void DataDownloadDialog::onSaveData()
+{
+    const QString path =
+        chooseSaveFile(this, {.title = "保存下载数据",
+                              .filter = QString("%1 文件 (*.%1);;所有文件 (*.*)").arg(m->suffix),
+                              .fallback = QString("拓普康%1.%2").arg(m->instrument, m->suffix)});
+    if (path.isEmpty())
+        return;
+    if (JqIO::SaveFile(path, m->received) == JqIO::SaveOutcome::Saved)
+        m->status->setText("数据已保存至：" + path);
+    else
+        QMessageBox::warning(this, "错误", "无法写入文件：" + path);
+}
+
+} // namespace Jq

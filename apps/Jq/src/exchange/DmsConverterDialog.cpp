@@ -1,0 +1,62 @@
+#include "exchange/DmsConverterDialog.h"
+
+#include "forms/Layouts.h"
+#include "text/AngleText.h"
+#include "text/Utf8.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace Jq {
+
+using namespace JqShared;
+using namespace RoVuzizUi;
+
+DmsConverterDialog::Side::Side(int format, bool readOnly)
+    : notation(new QComboBox), longitude(new QLineEdit), latitude(new QLineEdit)
+{
+    for (int index = AngleFormat::Decimal; index <= AngleFormat::Symbols; ++index)
+        notation->addItem(ToQString(AngleFormatName(index)));
+    notation->setCurrentIndex(format);
+    for (QLineEdit* field : {longitude, latitude}) {
+        field->setReadOnly(readOnly);
+        field->setMinimumWidth(field->fontMetrics().horizontalAdvance("-120.000000000000000") + 16);
+    }
+}
+
+DmsConverterDialog::DmsConverterDialog(QWidget* parent)
+    : QDialog(parent), m_left(AngleFormat::Decimal, false), m_right(AngleFormat::Colons, true)
+{
+    setWindowTitle("度分秒转换");
+    m_left.longitude->setText("090.50000000");
+    m_left.latitude->setText("030.50000000");
+    auto* arrows = new QLabel("<--->");
+    arrows->setAlignment(Qt::AlignCenter);
+    auto* toRight = new QPushButton("-->");
+    auto* toLeft = new QPushButton("<--");
+    auto* layout = padded(grid({
+                              {"格 式:", grow(m_left.notation), arrows, grow(m_right.notation)},
+                              {"经度E:", m_left.longitude, toRight, m_right.longitude},
+                              {"纬度N:", m_left.latitude, toLeft, m_right.latitude},
+                          }),
+                          12, 8);
+    layout->setVerticalSpacing(12);
+    setLayout(layout);
+    setFixedSize(sizeHint().expandedTo({420, 150}));
+    connect(toRight, &QPushButton::clicked, this, &DmsConverterDialog::onConvertLeftToRight);
+    connect(toLeft, &QPushButton::clicked, this, &DmsConverterDialog::onConvertRightToLeft);
+}
+
+void DmsConverterDialog::convert(const Side& from, const Side& to)
+{
+    const int source = from.notation->currentIndex(), target = to.notation->currentIndex();
+    double latitude = 0, longitude = 0;
+    const bool reads = ParseAngle(from.latitude->text().toStdString(), source, latitude) &&
+                       ParseAngle(from.longitude->text().toStdString(), source, longitude);
+    to.latitude->setText(reads ? ToQString(FormatAngle(latitude, target, 'N')) : QString());
+    to.longitude->setText(reads ? ToQString(FormatAngle(longitude, target, 'E')) : QString());
+}
+
+} // namespace Jq

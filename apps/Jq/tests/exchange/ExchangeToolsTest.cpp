@@ -1,0 +1,148 @@
+#include "DialogDriver.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+#include "exchange/BatchAngleFormatDialog.h"
+#include "exchange/DataDownloadDialog.h"
+#include "exchange/DmsConverterDialog.h"
+#include "hub/HubWindow.h"
+
+#include <fcntl.h>
+#include <termios.h>
+
+using namespace JqTest;
+
+namespace {
+
+/// The instrument's end of a pseudo-terminal.
+class InstrumentDownload : public testing::Test {
+protected:
+    InstrumentDownload()
+    {
+        const int handle = posix_openpt(O_RDWR | O_NOCTTY);
+        EXPECT_TRUE(grantpt(handle) == 0 && unlockpt(handle) == 0);
+        instrument.open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered,
+                        QFile::AutoCloseHandle);
+        devices = {
+            {"COM1", "/dev/null"}, {"COM2", folder.path("absent")}, {"COM3", ptsname(handle)}};
+    }
+
+    void send(const QDialog& dialog, const QByteArray& piece)
+    {
+        instrument.write(piece);
+        sent += piece;
+        ASSERT_TRUE(waitUntil(
+            [&] { return showsText(dialog, QString("已接收：%1 字节").arg(sent.size())); }));
+    }
+
+    TempFolder folder;
+    ModalAnswers answers;
+    QFile instrument;
+    QList<JqIO::SerialDevice> devices;
+    QByteArray sent;
+};
+
+} // namespace
+
+TEST_F(InstrumentDownload, BytesSentInUnevenPiecesAreSavedExactly)
+{
+    Jq::DataDownloadDialog dialog(Jq::DataDownloadDialog::TotalStation, nullptr, devices);
+    EXPECT_EQ(editor<QComboBox>(dialog, "端口号：")->count(), 1);
+    selectEntry(dialog, "波特率：", "19200");
+    press(dialog, "开始下载");
+    termios line{};
+    tcgetattr(instrument.handle(), &line);
+    EXPECT_EQ(cfgetispeed(&line), speed_t(B19200));
+    EXPECT_TRUE(JqIO::enumerateSerialPorts(devices).isEmpty());
+
+    send(dialog, "STN \xB1");
+    send(dialog, "\xB1\xC9\xBD\r");
+    send(dialog, QByteArray("\nSS\x00\x03\x11\x13\x7F\xFF\r\n", 11) + QByteArray(6000, '7'));
+    EXPECT_TRUE(showsText(dialog, "STN 北山\nSS"));
+    EXPECT_FALSE(button(dialog, "保存数据")->isEnabled());
+    send(dialog, "END\x1A");
+    ASSERT_TRUE(waitUntil([&] { return showsText(dialog, "全站仪数据接收完成，共 6024 字节"); }));
+
+    answers.choose(folder.write("a.GT3", "earlier")).choose(folder.path("a.GT3"));
+    {
+        const FullDisk disk(1000);
+        press(dialog, "保存数据");
+    }
+    EXPECT_EQ(answers.lastBox().text, "无法写入文件：" + folder.path("a.GT3"));
+    EXPECT_EQ(folder.read("a.GT3"), "earlier");
+    press(dialog, "保存数据");
+    EXPECT_EQ(folder.read("a.GT3"), sent);
+
+    Jq::DataDownloadDialog next(Jq::DataDownloadDialog::DigitalLevel, nullptr, devices);
+    EXPECT_EQ(editor<QComboBox>(next, "波特率：")->currentText(), "19200");
+}
+
+TEST_F(InstrumentDownload, AnUnpluggedInstrumentLeavesWhatArrived)
+{
+    Jq::DataDownloadDialog dialog(Jq::DataDownloadDialog::DigitalLevel, nullptr, devices);
+    press(dialog, "开始下载");
+    send(dialog, "abc");
+    instrument.close();
+    press(dialog, "停止");
+    EXPECT_TRUE(showsText(dialog, "已停止，共接收 3 字节"));
+    EXPECT_TRUE(button(dialog, "保存数据")->isEnabled());
+
+    Jq::DataDownloadDialog without(Jq::DataDownloadDialog::DigitalLevel, nullptr, {});
+    press(without, "开始下载");
+    EXPECT_EQ(answers.lastBox().text, "未检测到可用串口，请检查设备连接。");
+}
+
+TEST(AngleTools, PackedAnglesGoThereAndBack)
+{
+    Jq::DmsConverterDialog dialog;
+    dialog.findChildren<QComboBox*>().last()->setCurrentText("度.分秒");
+    QLineEdit* latitude = editor<QLineEdit>(dialog, "纬度N:");
+    latitude->setText("39.5");
+    press(dialog, "-->");
+    EXPECT_EQ(dialog.findChildren<QLineEdit*>().last()->text(), "39.300000000000000");
+    press(dialog, "<--");
+    EXPECT_EQ(latitude->text(), "39.500000000000000");
+    latitude->setText("北");
+    press(dialog, "-->");
+    EXPECT_EQ(dialog.findChildren<QLineEdit*>().last()->text(), "");
+}
+
+TEST(AngleTools, ATableIsExportedInTheChosenNotation)
+{
+    const TempFolder folder;
+    ModalAnswers answers;
+    Jq::BatchAngleFormatDialog dialog;
+    answers.choose(
+        folder.write("点.csv", "点名,纬度B,经度L,高程H\n\"A,1\",-30.5,120:15:30.5,12.30\n"));
+    press(dialog, "导入数据...");
+    EXPECT_TRUE(showsText(dialog, "有效 1 行，忽略 1 行"));
+    selectEntry(dialog, "输出格式:", "度°分′秒″");
+    EXPECT_EQ(dialog.findChild<QTableWidget*>()->item(0, 4)->text(), "-030°30′00.00000″");
+
+    answers.choose(folder.path("out.TXT")).choose(folder.path("out.dat"));
+    press(dialog, "导出结果...");
+    EXPECT_EQ(answers.choosers().last().proposedName, "点_经纬度格式转换.xlsx");
+    EXPECT_EQ(folder.read("out.TXT"),
+              "点名,纬度B,经度L,高程H\r\n\"A,1\",-030°30′00.00000″,120°15′30.50000″,12.30\r\n");
+    press(dialog, "导出结果...");
+    EXPECT_EQ(answers.lastBox().title, "导出失败");
+}
+
+TEST(ControlPointExports, TheSampleGoesThroughEveryAction)
+{
+    const TempFolder folder;
+    ModalAnswers answers;
+    Jq::HubWindow hub;
+    for (const char* name : {"control_point_kml", "control_point_stakeout_export",
+                             "huace_cgo_point_pair", "huace_rtk_control_point_pair"}) {
+        answers.choose(SamplePath("Jq/exchange/control-points.csv"))
+            .choose(folder.path(name + QString(".out")));
+        trigger(hub, name);
+    }
+    EXPECT_EQ(folder.files().size(), 4);
+    EXPECT_TRUE(showsText(hub, "U0,北山-2000,"));
+    EXPECT_TRUE(showsText(hub, "华测 RTK 控制点对已完成，点数=4，忽略无效行=1"));
+
+    answers.cancelChooser();
+    trigger(hub, "control_point_stakeout_export");
+    EXPECT_TRUE(showsText(hub, "已取消标准2000和施工展点"));
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace JqDomain {
+
+/// A row of a table of name, latitude, longitude and height. The texts are as they were read.
+struct BatchAngleRow {
+    std::string name;
+    std::string latitudeText;
+    std::string longitudeText;
+    std::string heightText;
+    double latitude = 0;
+    double longitude = 0;
+};
+
+struct BatchAngleTable {
+    std::vector<BatchAngleRow> rows;
+    int ignoredRows = 0; // headings included
+};
+
+/// In the order in which the dialog offers them.
+enum class AngleNotation { Decimal, Colons, Symbols };
+
+struct KmlControlPoint {
+    std::string name;
+    double latitude = 0;
+    double longitude = 0;
+    double height = 0;
+};
+
+/// A point in geodetic and in construction coordinates; the latter are 0 when the table has none.
+struct ControlPointPair {
+    std::string name;
+    double latitude = 0;
+    double longitude = 0;
+    double height = 0; // above the ellipsoid
+    double north = 0;
+    double east = 0;
+    double localHeight = 0;
+};
+
+struct [[nodiscard]] ControlPointStakeoutExportResult {
+    bool success = false;
+    int pointCount = 0;
+    int ignoredRowCount = 0;
+    double centralMeridian = 0;
+    std::string content;
+    std::string outputPath;
+    std::string message;
+};
+
+enum class HuacePointPairFormat { CgoXml, RtkLoc };
+
+struct HuacePointPairExportRequest {
+    std::string inputPath;
+    std::string outputPath;
+    HuacePointPairFormat format = HuacePointPairFormat::CgoXml;
+};
+
+struct [[nodiscard]] HuacePointPairExportResult {
+    bool success = false;
+    int pointCount = 0;
+    int ignoredRowCount = 0;
+    std::string outputPath;
+    std::string message;
+};
+
+} // namespace JqDomain

@@ -1,0 +1,147 @@
+#include "exchange/ControlPointKml.h"
+
+#include "exchange/PointTables.h"
+#include "files/AtomicFile.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QXmlStreamWriter>
+
+namespace JqIO {
+namespace {
+
+using JqDomain::KmlControlPoint;
+using Fields = std::initializer_list<std::pair<const char*, QString>>;
+
+constexpr double MetreInDegrees = 1.0 / 111320;
+
+QString Fixed(double value, int decimals)
+{
+    return ToQString(JqShared::FormatFixedNumber(value, decimals));
+}
+
+QString OnGround(double longitude, double latitude)
+{
+    return Fixed(longitude, 9) + ',' + Fixed(latitude, 9) + ",0";
+}
+
+void writeElement(QXmlStreamWriter& xml, const char* name, Fields fields)
+{
+    xml.writeStartElement(name);
+    for (const auto& [field, text] : fields)
+        xml.writeTextElement(field, text);
+    xml.writeEndElement();
+}
+
+/// How the map viewers that field crews use draw the label.
+void writeMarkerData(QXmlStreamWriter& xml)
+{
+    xml.writeStartElement("ExtendedData");
+    for (const auto& [name, value] : Fields{{"MarkerIconAlign", "1"},
+                                            {"MarkerTextAlign", "2"},
+                                            {"MarkerTextOption", "16386"},
+                                            {"MarkerFontSize", "20"},
+                                            {"MarkerFontWeight", "20"},
+                                            {"MarkerOutLineColor", "255"},
+                                            {"MarkerFontOutlineWeight", "86"}}) {
+        xml.writeStartElement("Data");
+        xml.writeAttribute("name", name);
+        xml.writeTextElement("value", value);
+        xml.writeEndElement();
+    }
+    xml.writeEndElement();
+}
+
+void writeLabel(QXmlStreamWriter& xml, const KmlControlPoint& point)
+{
+    xml.writeStartElement("Placemark");
+    xml.writeTextElement("name", ToQString(point.name));
+    writeElement(xml, "LookAt",
+                 {{"longitude", Fixed(point.longitude, 9)},
+                  {"latitude", Fixed(point.latitude, 9)},
+                  {"altitude", Fixed(point.height, 3)},
+                  {"range", "100"},
+                  {"tilt", "45"},
+                  {"heading", "0"}});
+    xml.writeTextElement("visibility", "1");
+    xml.writeStartElement("Style");
+    writeElement(xml, "IconStyle", {{"scale", "0"}});
+    writeElement(xml, "LabelStyle", {{"color", "ffffffff"}, {"scale", "1"}});
+    xml.writeEndElement();
+    writeMarkerData(xml);
+    xml.writeStartElement("description");
+    xml.writeCDATA(
+        QString("纬度: %1°<br>经度: %2°<br>高程: %3m")
+            .arg(Fixed(point.latitude, 8), Fixed(point.longitude, 8), Fixed(point.height, 3)));
+    xml.writeEndElement();
+    writeElement(xml, "Point",
+                 {{"altitudeMode", "clampToGround"},
+                  {"coordinates", OnGround(point.longitude, point.latitude)}});
+    xml.writeEndElement();
+}
+
+void writeOutline(QXmlStreamWriter& xml, const KmlControlPoint& point)
+{
+    const auto corner = [&](int east, int north) {
+        return OnGround(point.longitude + east * MetreInDegrees,
+                        point.latitude + north * MetreInDegrees);
+    };
+    const QString nw = corner(-1, 1), ne = corner(1, 1), se = corner(1, -1), sw = corner(-1, -1);
+    xml.writeStartElement("Placemark");
+    xml.writeTextElement("visibility", "1");
+    xml.writeStartElement("Style");
+    writeElement(xml, "LineStyle", {{"color", "ff0000ff"}, {"width", "3"}});
+    xml.writeEndElement();
+    xml.writeStartElement("MultiGeometry");
+    for (const auto& [from, to] :
+         {std::pair{nw, ne}, {ne, se}, {se, sw}, {sw, nw}, {nw, se}, {ne, sw}})
+        writeElement(xml, "LineString",
+                     {{"altitudeMode", "clampToGround"}, {"coordinates", from + ' ' + to}});
+    xml.writeEndElement();
+    xml.writeEndElement();
+}
+
+} // namespace
+
+bool readKmlControlPoints(const QString& path, std::vector<KmlControlPoint>& points,
+                          QString& message)
+{
+    const auto file = LocalTableFileRepository().Read(path.toStdString());
+    if (!file.success) {
+        message = ToQString(file.message);
+        return false;
+    }
+    const auto table = ParseKmlControlPoints(file.cells);
+    points = table.points;
+    message = QString(points.empty() ? "未读取到任何有效控制点数据（有效 %1 行，忽略 %2 行）"
+                                     : "读取 %1 个控制点（有效 %1 行，忽略 %2 行）")
+                  .arg(points.size())
+                  .arg(table.ignoredRows);
+    return !points.empty();
+}
+
+bool writeControlPointKml(const std::vector<KmlControlPoint>& points, const QString& path,
+                          QString& message)
+{
+    QByteArray bytes;
+    QXmlStreamWriter xml(&bytes);
+    xml.setAutoFormatting(true);
+    xml.writeStartDocument();
+    xml.writeStartElement("kml");
+    xml.writeAttribute("xmlns", "http://www.opengis.net/kml/2.2");
+    xml.writeStartElement("Document");
+    xml.writeTextElement("name", "控制点");
+    xml.writeTextElement("open", "1");
+    for (const KmlControlPoint& point : points) {
+        writeLabel(xml, point);
+        writeOutline(xml, point);
+    }
+    xml.writeEndDocument();
+
+    if (SaveFile(path, bytes.replace("\n", "\r\n")) == SaveOutcome::Saved)
+        return true;
+    message = "无法写入文件：" + path;
+    return false;
+}
+
+} // namespace JqIO
