@@ -35,7 +35,11 @@ void assignOwnContextId(osg::State& state)
 {
     const unsigned int id = NextOsgContextId();
     osg::GraphicsContext::decrementContextIDUsageCount(state.getContextID());
+    // OpenSceneGraph would announce this on the console.
+    const osg::NotifySeverity level = osg::getNotifyLevel();
+    osg::setNotifyLevel(osg::WARN);
     osg::GraphicsContext::incrementContextIDUsageCount(id);
+    osg::setNotifyLevel(level);
     state.setContextID(id);
     auto& settings = osg::DisplaySettings::instance();
     settings->setMaxNumberOfGraphicsContexts(

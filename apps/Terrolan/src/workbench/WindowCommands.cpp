@@ -104,6 +104,9 @@ void bindWindowCommands(WorkbenchContext& context)
     };
     for (const auto& [command, handler] : handlers)
         context.commands.bind(command, [&context, run = handler] { run(context); });
+    // These come on with the first of their items.
+    for (const Command mainButton : {Command::LoadKml, Command::LoadPointCloud})
+        context.commands.setEnabled(mainButton, false);
 
     QObject::connect(&context.views, &ViewArea::layoutChanged, &context.commands, [&context] {
         context.commands.action(Command::DualView).setChecked(context.views.isDualView());

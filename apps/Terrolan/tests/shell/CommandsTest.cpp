@@ -28,6 +28,7 @@ TEST_F(Commands, BindingEnablesACommandOnAllItsPagesAndItsMenu)
     const QWidget& root = context().window;
     EXPECT_FALSE(action(root, "坐标转换")->isEnabled());
     EXPECT_FALSE(action(root, "点云合并")->isEnabled());
+    EXPECT_FALSE(action(root, "KML")->isEnabled());
     int runs = 0;
     context().commands.bind(Command::CoordinateTransform, [&] { ++runs; });
     context().commands.bind(Command::ChooseMergeDirectory, [&] { runs += 10; });

@@ -59,6 +59,19 @@ TEST_F(Views, TabsDualViewAndProfileModeShowTheirViews)
     EXPECT_FALSE(context().commands.action(Command::DualView).isChecked());
 }
 
+TEST_F(Views, AViewThatWasPreparedOutOfSightFillsItsPlaceLater)
+{
+    ViewWindow& projected = *views().window(Projected);
+    projected.viewer()->getCamera()->setClearColor({0, 1, 0, 1});
+    ASSERT_TRUE(projected.ensureInitialized());
+    const QSize place = views().window(Planar)->size();
+    views().setCurrentView(Projected);
+    ASSERT_TRUE(waitUntil([&] {
+        const QImage image = capture(Projected);
+        return image.size() == place && image.pixelColor(place.width() - 1, 0) == Qt::green;
+    }));
+}
+
 TEST_F(Views, TheSideAtRestFollowsAndItsPointCloudsAreTold)
 {
     PerView<GroundExtent> extents;

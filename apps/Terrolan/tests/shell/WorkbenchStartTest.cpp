@@ -1,0 +1,23 @@
+#include "workbench/WorkbenchStart.h"
+
+#include "TestFiles.h"
+
+#include <gmock/gmock.h>
+
+using namespace Terrolan;
+
+TEST(WorkbenchStart, TheSelfTestTakesWhatFollowsItsOptionAndReportsIntoAFile)
+{
+    EXPECT_FALSE(selfTestSamples({"Terrolan", "a.las"}));
+    EXPECT_EQ(selfTestSamples({"Terrolan", "a", "--pointcloud-layer-test"}), QStringList());
+    EXPECT_EQ(selfTestSamples({"Terrolan", "--pointcloud-layer-test", "a", "b"}),
+              QStringList({"a", "b"}));
+
+    const JqTest::TempFolder folder;
+    qputenv("TERROLAN_TEST_REPORT", folder.path("report").toUtf8());
+    EXPECT_EQ(reportSelfTest(false, "图层数量不对"), 1);
+    EXPECT_EQ(folder.read("report"), "图层数量不对");
+    EXPECT_EQ(reportSelfTest(true, {}), 0);
+    EXPECT_EQ(folder.read("report"), "PASS\n");
+    qunsetenv("TERROLAN_TEST_REPORT");
+}
