@@ -1,24 +1,11 @@
 #pragma once
 
-#include "gnss/AntennaRecords.h"
-#include "gnss/ObservationRecords.h"
+#include "gnss/AntennaHeights.h"
 
 // Gives observations their antenna type, at import or by the user's choice, and keeps the library
 // of types. The height conversions themselves are in AntennaHeights.h. What fails throws the user's
 // message and leaves the file as it was.
 namespace JqService::Gnss {
-
-enum class AntennaHeightMethod : unsigned;
-
-/// The height of the antenna reference point. `frequency` says whose phase centre was measured to.
-double ArpHeightFromMeasured(const JqDomain::Gnss::AntennaModel& model, AntennaHeightMethod method,
-                             double measured, const std::string& frequency = {});
-
-/// One conversion to the antenna reference point, with its snapshot.
-void ApplyReferencePointSnapshot(JqDomain::Gnss::ObservationFile& file,
-                                 const JqDomain::Gnss::AntennaModel& model,
-                                 AntennaHeightMethod method, double measured,
-                                 const std::string& frequency = {});
 
 /// Converts a newly read receiver file's height when its receiver names exactly one antenna of the
 /// library. A height that can't be converted so is left for the user to confirm.

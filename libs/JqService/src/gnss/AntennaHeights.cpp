@@ -49,6 +49,17 @@ QJsonObject PhaseCenterSnapshot(const AntennaModel& model, Method method, double
             {"phaseCenterHeight", phaseCenter}};
 }
 
+void RecordConversion(ObservationFile& file, const AntennaModel& model, Method method,
+                      double measured, const QJsonObject& snapshot)
+{
+    file.antennaSnapshot = SnapshotText(snapshot);
+    file.antenna = model.name;
+    file.hasMeasuredHeight = true;
+    file.measuredHeight = measured;
+    file.measurementMethod = AntennaHeightMethodText(method);
+    file.status = file.hasPosition ? "已读取" : "缺少近似坐标";
+}
+
 void CopyHeights(auto& target, const auto& source)
 {
     target.hasMeasuredHeight = source.hasMeasuredHeight;
@@ -171,12 +182,49 @@ void ApplyPhaseCenterSnapshot(ObservationFile& file, const AntennaModel& model, 
         SetPhaseCenterAntennaHeight(file, heights.phaseCenter);
     QJsonObject snapshot = PhaseCenterSnapshot(model, method, measured, heights.phaseCenter);
     snapshot["bottomHeight"] = heights.bottom;
-    file.antennaSnapshot = SnapshotText(snapshot);
-    file.antenna = model.name;
-    file.hasMeasuredHeight = true;
-    file.measuredHeight = measured;
-    file.measurementMethod = AntennaHeightMethodText(method);
-    file.status = file.hasPosition ? "已读取" : "缺少近似坐标";
+    RecordConversion(file, model, method, measured, snapshot);
+}
+
+double ArpHeightFromMeasured(const AntennaModel& model, Method method, double measured,
+                             const std::string& frequency)
+{
+    const auto confirmed = [](std::optional<double> value) {
+        Require(value && std::isfinite(*value), "缺少经确认的天线几何参数，不能换算 ARP 高");
+        return *value;
+    };
+    Require(IsLength(measured), "量高必须为非负有限数值");
+    double height = 0;
+    if (method == Method::Bottom) {
+        height = measured + confirmed(model.bottomToArp);
+    } else if (method == Method::Slant) {
+        const double radius = confirmed(model.slantRadius);
+        Require(radius >= 0 && measured >= radius, "斜量高不能小于量测点半径");
+        height = OtherLeg(measured, radius) + confirmed(model.slantToArp);
+    } else {
+        Require(method == Method::PhaseCenter, "未知量高方式");
+        Require(model.frequencies.contains(frequency), "相位中心高必须选择有校准参数的参考频率");
+        height = measured - model.frequencies.at(frequency).up;
+    }
+    Require(IsLength(height), "换算后的 ARP 高无效，请核对量高方式和参数");
+    return height;
+}
+
+void ApplyReferencePointSnapshot(ObservationFile& file, const AntennaModel& model, Method method,
+                                 double measured, const std::string& frequency)
+{
+    const double height = ArpHeightFromMeasured(model, method, measured, frequency);
+    RecordConversion(file, model, method, measured,
+                     {{"version", 1},
+                      {"model", AntennaToJson(model)},
+                      {"method", int(method)},
+                      {"measuredHeight", measured},
+                      {"arpHeight", height},
+                      {"frequency", QString::fromStdString(frequency)}});
+    if (!file.hasAntennaDelta)
+        file.antennaDelta = {};
+    file.antennaDelta[2] = height;
+    file.hasAntennaDelta = true;
+    file.antennaHeightReference.clear();
 }
 
 void ApplyMeasuredAntennaHeight(ObservationFile& file, const AntennaModel* model, Method method,

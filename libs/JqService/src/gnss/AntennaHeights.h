@@ -35,6 +35,16 @@ void ApplyPhaseCenterSnapshot(JqDomain::Gnss::ObservationFile& file,
                               const JqDomain::Gnss::AntennaModel& model, AntennaHeightMethod method,
                               double measured);
 
+/// The height of the antenna reference point. `frequency` says whose phase centre was measured to.
+double ArpHeightFromMeasured(const JqDomain::Gnss::AntennaModel& model, AntennaHeightMethod method,
+                             double measured, const std::string& frequency = {});
+
+/// One conversion to the antenna reference point, with its snapshot.
+void ApplyReferencePointSnapshot(JqDomain::Gnss::ObservationFile& file,
+                                 const JqDomain::Gnss::AntennaModel& model,
+                                 AntennaHeightMethod method, double measured,
+                                 const std::string& frequency = {});
+
 /// Converts the file's height, and each record point's own. A phase-centre height needs no model.
 void ApplyMeasuredAntennaHeight(JqDomain::Gnss::ObservationFile& file,
                                 const JqDomain::Gnss::AntennaModel* model,
