@@ -37,13 +37,6 @@ QString DecodeText(QByteArrayView bytes)
     return QString::fromUtf8(bytes.startsWith(Utf8Mark) ? bytes.sliced(3) : bytes);
 }
 
-QByteArray DecodeToUtf8(const QByteArray& bytes)
-{
-    if (!bytes.isValidUtf8())
-        return DecodeText(bytes).toUtf8();
-    return bytes.startsWith(Utf8Mark) ? bytes.sliced(3) : bytes;
-}
-
 QString DecodeGbk(QByteArrayView bytes)
 {
     if (bytes.isEmpty())

@@ -15,8 +15,6 @@ std::optional<QByteArray> ReadFileBytes(const QString& path);
 /// By the byte-order mark (UTF-8 or UTF-16), which is dropped; without one as UTF-8 when all of
 /// the bytes are valid UTF-8, else as GB18030, which contains GBK. Line ends stay as they are.
 QString DecodeText(QByteArrayView bytes);
-/// The same as UTF-8, without a detour for bytes that are UTF-8 already.
-QByteArray DecodeToUtf8(const QByteArray& bytes);
 QString DecodeGbk(QByteArrayView bytes);
 /// For the files of programs that read nothing else. A character that GBK lacks becomes '?'.
 QByteArray EncodeGbk(const QString& text);

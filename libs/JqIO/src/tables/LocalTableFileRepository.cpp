@@ -8,9 +8,13 @@
 #include "text/TextColumns.h"
 #include "text/Utf8.h"
 
+#include <QBuffer>
 #include <QFileInfo>
 
 #include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <numeric>
 
 namespace JqIO {
 namespace {
@@ -111,19 +115,61 @@ TextRow SplitLine(std::string_view utf8Line)
     return row;
 }
 
-Rows ReadTextRows(const QString& path)
+Rows SplitRows(const QByteArray& utf8Lines)
 {
-    const auto bytes = ReadFileBytes(path);
-    Require(bytes, "表格文件无法打开");
-    const QByteArray text = DecodeToUtf8(*bytes);
-    const auto lines = LinesOf({text.constData(), std::size_t(text.size())});
+    const auto lines = LinesOf({utf8Lines.constData(), std::size_t(utf8Lines.size())});
     Rows rows(lines.size());
-    JqShared::ParallelForBlocks(lines.size(), [&](std::size_t first, std::size_t end) {
-        for (std::size_t i = first; i < end; ++i)
-            rows[i] = SplitLine(lines[i]);
-    });
+    std::ranges::transform(lines, rows.begin(), SplitLine);
     std::erase(rows, TextRow());
     return rows;
+}
+
+/// All threads take pieces of whole lines in turn. Nothing when the text is not UTF-8.
+std::optional<Rows> ReadUtf8Rows(QIODevice& text)
+{
+    constexpr qint64 pieceSize = 100'000;
+    std::vector<Rows> pieces(text.size() / pieceSize + 1);
+    auto nextPiece = pieces.begin();
+    std::mutex reading;
+    std::atomic<bool> isUtf8 = true;
+    JqShared::ParallelFor(pieces.size(), JqShared::HardwareThreads(), [&](std::size_t, unsigned) {
+        std::unique_lock lock(reading);
+        Rows& piece = *nextPiece++;
+        QByteArray bytes = text.read(pieceSize);
+        bytes += text.readLine();
+        lock.unlock();
+        if (isUtf8 && bytes.isValidUtf8())
+            piece = SplitRows(bytes);
+        else
+            isUtf8 = false;
+    });
+    Require(text.atEnd(), "表格文件无法打开");
+    if (!isUtf8)
+        return {};
+
+    Rows rows;
+    rows.reserve(std::transform_reduce(pieces.begin(), pieces.end(), std::size_t(0), std::plus(),
+                                       std::ranges::size));
+    for (Rows& piece : pieces)
+        std::ranges::move(piece, std::back_inserter(rows));
+    return rows;
+}
+
+Rows ReadTextRows(const QString& path)
+{
+    QFile file(path);
+    Require(file.open(QIODevice::ReadOnly), "表格文件无法打开");
+    if (file.peek(3) == "\xEF\xBB\xBF")
+        file.skip(3);
+    if (auto rows = ReadUtf8Rows(file))
+        return std::move(*rows);
+
+    const auto bytes = ReadFileBytes(path);
+    Require(bytes, "表格文件无法打开");
+    QBuffer decoded;
+    decoded.setData(DecodeText(*bytes).toUtf8());
+    decoded.open(QIODevice::ReadOnly);
+    return ReadUtf8Rows(decoded).value();
 }
 
 } // namespace
