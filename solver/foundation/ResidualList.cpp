@@ -17,11 +17,25 @@ void ResidualList::AddSatResidual(int frequency, int satellite, const Epoch& tim
         return;
     std::uint8_t& place = m_places[satellite];
     if (place == 0) {
-        m_satellites.push_back({satellite});
+        const auto emptied = std::ranges::find(m_emptied, satellite, &SatResList::satellite);
+        m_satellites.push_back(emptied != m_emptied.end() ? std::move(*emptied)
+                                                          : SatResList{satellite});
         place = static_cast<std::uint8_t>(m_satellites.count());
     }
     m_satellites[place - 1].residuals[frequency != 0].push_back(
         {time, SaturatedInt(metres * UnitsPerMetre)});
+}
+
+void ResidualList::clear()
+{
+    m_emptied.clear();
+    for (SatResList& entry : m_satellites) {
+        for (tResValueList& series : entry.residuals)
+            series.clear();
+        m_emptied.push_back(std::move(entry));
+    }
+    m_satellites.clear();
+    m_places = {};
 }
 
 const Residual& ResidualList::Find(int satellite) const

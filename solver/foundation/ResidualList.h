@@ -34,11 +34,13 @@ public:
     const SatResList& at(int index) const { return m_satellites.at(index); }
     auto begin() const { return m_satellites.begin(); }
     auto end() const { return m_satellites.end(); }
-    void clear() { *this = {}; }
+    /// Keeps the memory, which the next pass will need again.
+    void clear();
 
 private:
     RecordList<SatResList, "ResidualList"> m_satellites;
     std::array<std::uint8_t, MaxSatellite + 1> m_places{}; // by satellite: position + 1, or 0
+    std::vector<SatResList> m_emptied;
 };
 
 /// What the statistics of a span without residuals read.

@@ -70,7 +70,7 @@ double GptDelay(const StationModel& station, double sinElevation)
 
 double GradientMapping(double elevation)
 {
-    return 1 / (std::sin(elevation) * std::tan(elevation) + 0.0032);
+    return 1 / (Square(std::sin(elevation)) / std::cos(elevation) + 0.0032);
 }
 
 } // namespace
@@ -165,11 +165,9 @@ SatModel SDObsData::ComputeSatModelGmf(int mode, double k, int sat, StationPair&
 
 TropoGradientPartials SDObsData::GradientPartials(int sat) const
 {
-    const AzEl &base = (*this)[sat].baseAzEl, &rover = (*this)[sat].roverAzEl;
-    const double atBase = GradientMapping(base.elevation);
-    const double atRover = GradientMapping(rover.elevation);
-    return {std::sin(base.azimuth) * atBase, std::cos(base.azimuth) * atBase,
-            std::sin(rover.azimuth) * atRover, std::cos(rover.azimuth) * atRover};
+    const AzEl& rover = (*this)[sat].roverAzEl;
+    const double mapping = GradientMapping(rover.elevation);
+    return {std::sin(rover.azimuth) * mapping, std::cos(rover.azimuth) * mapping};
 }
 
 } // namespace mostrane

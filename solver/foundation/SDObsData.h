@@ -36,7 +36,6 @@ struct SatModel {
 
 /// The partials of a slant delay by the troposphere gradients.
 struct TropoGradientPartials {
-    double baseEast = 0, baseNorth = 0;
     double roverEast = 0, roverNorth = 0;
 };
 

@@ -203,12 +203,6 @@ bool LacksReferences(const StaticPeriod& period)
     return std::ranges::count(period.refSat, NoReference) == ReferenceSlotCount;
 }
 
-bool UsesOnlyBds(const SolveConfig& config)
-{
-    return std::ranges::none_of(std::array{SlotGps, SlotGlonass, SlotGalileo, SlotQzss},
-                                [&](int slot) { return config.useSystem[slot] == 1; });
-}
-
 } // namespace
 
 int StaticSolve::Preprocess()
@@ -222,7 +216,7 @@ int StaticSolve::Preprocess()
             period.satLists[SystemSlot(info.sat)].push_back(info);
     }
     periods.RemoveIf(LacksReferences);
-    if (!UsesOnlyBds(config)) {
+    if (!config.UsesOnlyBds()) {
         for (StaticPeriod& period : periods)
             period.refSat[SlotBds3] = period.refSat[SlotBdsSecondGroup] = NoReference;
     }

@@ -79,8 +79,12 @@ SelectedSignals SelectSignals(std::span<const EpochObs_t> base, std::span<const 
                               SolveConfig& config)
 {
     const std::size_t count = std::min({base.size(), rover.size(), SurveyedEpochs});
-    const SelectedSignals selected{PickSignalPerBand(CountSignalCodes(base.first(count))),
-                                   PickSignalPerBand(CountSignalCodes(rover.first(count)))};
+    SelectedSignals selected{PickSignalPerBand(CountSignalCodes(base.first(count))),
+                             PickSignalPerBand(CountSignalCodes(rover.first(count)))};
+    if (!config.UsesOnlyBds()) { // B1C and B2a would fill a quarter of the memory for nothing
+        for (SignalSelection* selection : {&selected.base, &selected.rover})
+            (*selection)[SlotBds][3] = (*selection)[SlotBds][4] = 0;
+    }
     config.bdsFreq1 = config.galileoFreq1 = 1; // frequency slot 0 never holds another signal
     config.bdsFreq2 = SecondChoice(config.bdsFreq2, selected.rover[SlotBds]);
     config.galileoFreq2 = SecondChoice(config.galileoFreq2, selected.rover[SlotGalileo]);

@@ -31,6 +31,13 @@ struct SolveConfig {
     int bdsFreq1 = 1; // 1 B1I, 2 B2I, 3 B3I
     int bdsFreq2 = 2;
     int twoStationZenithDelay = 1;
+
+    /// Only then do the BDS-3 view and the second BDS group take part.
+    bool UsesOnlyBds() const
+    {
+        const auto& [gps, glonass, bds, galileo, qzss] = useSystem;
+        return gps != 1 && glonass != 1 && galileo != 1 && qzss != 1;
+    }
 };
 
 } // namespace mostrane
