@@ -1,0 +1,99 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QSet>
+#include <QTableWidget>
+#include <QTimer>
+
+#include <vector>
+
+namespace DuVazuVa {
+
+/// A cell's value for sorting, where its text is no number (a duration).
+inline constexpr int SortValueRole = Qt::UserRole + 1;
+
+/// Sorts by value, and numbers before other texts.
+class NumericTableItem : public QTableWidgetItem {
+public:
+    using QTableWidgetItem::QTableWidgetItem;
+    bool operator<(const QTableWidgetItem& other) const override;
+};
+
+/// Every table of the window. Its columns fit their contents and share the spare width by
+/// themselves, once per turn of the event loop and only while it is visible.
+class GnssDataTable : public QTableWidget {
+    Q_OBJECT
+public:
+    explicit GnssDataTable(QWidget* parent = nullptr);
+
+    /// A header click sorts; these columns by value. Call it before the first row is added.
+    void enableColumnSorting(const QSet<int>& numericColumns);
+    /// Shown while there are no rows: say why, and what to do.
+    void setEmptyText(const QString& text);
+    /// Replaces the horizontal header by a `ControlCheckHeader`.
+    void useCheckHeader();
+
+    /// Makes centred cells of the texts. Sorting must be off: see `TableFill`.
+    void setRow(int row, const QStringList& texts);
+    /// Empty where there is no cell.
+    QString cellText(int row, int column) const;
+    /// Of the selected rows that aren't hidden, in the order in which they were selected.
+    QStringList selectedTexts(int column) const;
+
+    /// Measures again. Needed only when a cell is shown otherwise although its data is the same.
+    void scheduleColumnFit();
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    void prepareHeader();
+    void onCellsChanged();
+    void queueFit();
+    void fitColumns();
+    int measureColumn(int column) const;
+
+    QSet<int> m_numericColumns;
+    QString m_emptyText;
+    std::vector<int> m_measuredWidths; // empty: to be measured
+    QElapsedTimer m_sinceMeasured;
+    QTimer m_fitTimer;
+    QTimer m_measureTimer;
+    bool m_fitting = false;
+};
+
+/// Read-only, with whole rows selected one at a time.
+GnssDataTable* MakeDataTable(const QString& objectName, const QStringList& headers);
+
+/// Refills a table the fast way. While it lives the table is unsorted and sends no signals; then
+/// the user's sort order and scroll position come back.
+///
+///     const TableFill fill(table, points.size());
+///     for (int row = 0; const auto& point : points)
+///         table->setRow(row++, {name, north, east});
+class TableFill {
+public:
+    /// Removes all rows, and makes `rowCount` empty ones.
+    TableFill(QTableWidget* table, std::size_t rowCount);
+    ~TableFill();
+    TableFill(const TableFill&) = delete;
+    TableFill& operator=(const TableFill&) = delete;
+
+private:
+    QTableWidget* m_table;
+    QSignalBlocker m_blocker;
+    bool m_sorted;
+    int m_scrollPosition;
+};
+
+/// For short tables; returns the row. Sorting must be off.
+int AppendTableRow(GnssDataTable* table, const QStringList& texts);
+int AppendValueRow(GnssDataTable* table, const QString& label, double value, int decimals);
+
+/// Marks a cell as out of tolerance, or gives it back the table's colours.
+void SetCellAlert(QTableWidget* table, int row, int column, bool alert);
+
+} // namespace DuVazuVa

@@ -1,0 +1,13 @@
+#pragma once
+
+class QLineEdit;
+
+// An edit that shows a rounded number, and gives the exact one back while its text is untouched.
+namespace DuVazuVa {
+
+QLineEdit* CreateNumberEdit(double value, int decimals);
+void SetNumberText(QLineEdit* edit, double value, int decimals);
+/// `ok` is false for what is no finite number.
+double ReadNumericEdit(const QLineEdit* edit, bool* ok = nullptr);
+
+} // namespace DuVazuVa

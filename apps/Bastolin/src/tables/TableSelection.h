@@ -1,0 +1,25 @@
+#pragma once
+
+#include "tables/GnssDataTable.h"
+#include "window/GnssSelectionController.h"
+
+#include <functional>
+
+// For a page's `showSelection`. Each replaces the table's selection in one step; the first row
+// that matches becomes current and is scrolled into view.
+namespace DuVazuVa {
+
+void SelectTableRows(QTableWidget* table, int column,
+                     const std::function<bool(const QTableWidgetItem&)>& matches);
+void SelectTableRowsByList(QTableWidget* table, int column, const QSet<QString>& texts);
+/// An empty text selects nothing.
+void SelectTableRowsByText(QTableWidget* table, int column, const QString& text);
+
+/// Notes in column 0 which check the row shows.
+void SetRowCheck(QTableWidget* table, int row, const GnssCheckKey& check);
+/// The current check's row, or those of all checks of the current baseline or point.
+void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selection);
+/// A click on a row selects its check.
+void ConnectResultSignals(QTableWidget* table, GnssSelectionController& selection);
+
+} // namespace DuVazuVa
