@@ -96,8 +96,7 @@ public:
                 m_controlsFromFiles.insert(control.id);
         }
         for (const auto& station : project.approximateStations) {
-            if (station.source == "PPK解算" || station.source == "PPK固定解" ||
-                station.source == "PPK浮动解" || station.source == "PPK单点解")
+            if (IsPpkStationSource(station.source))
                 m_ppkStations.emplace(station.id, &station);
         }
     }
@@ -166,6 +165,12 @@ void AddGeodeticAndPlane(const Project& project, std::vector<CoordinateRow>& row
 }
 
 } // namespace
+
+bool IsPpkStationSource(std::string_view source)
+{
+    return source == "PPK解算" || source == "PPK固定解" || source == "PPK浮动解" ||
+           source == "PPK单点解";
+}
 
 Positions ApproximateCoordinates(const Project& project)
 {

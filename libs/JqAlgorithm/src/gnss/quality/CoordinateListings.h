@@ -6,9 +6,13 @@
 
 #include <map>
 #include <optional>
+#include <string_view>
 
 // Where the points are, before or after an adjustment. Nothing here throws for bad data.
 namespace JqAlgorithm::Gnss {
+
+/// The source of a station that baseline processing has positioned.
+bool IsPpkStationSource(std::string_view source);
 
 /// Geocentric positions of the stations, controls and reference point, and of every point that
 /// enabled baselines reach from them.

@@ -53,16 +53,6 @@ void RenameKnownPoints(Project& project, const std::string& oldName, const std::
     rename(project.referencePoint);
 }
 
-/// The name is part of the file's record, and so of the signatures of all its tasks.
-void RenewSignatures(Project& project, const std::string& fileId)
-{
-    ObservationSignatureCache cache;
-    for (BaselineTask& task : project.tasks) {
-        if (task.current && (task.fromFile == fileId || task.toFile == fileId))
-            task.inputSignature = TaskInputSignature(project, task, cache);
-    }
-}
-
 /// A flight names its trajectory by the task's id, which holds the point's name.
 void RelinkFlights(Project& project, const Project& before)
 {
@@ -79,6 +69,15 @@ void RelinkFlights(Project& project, const Project& before)
 }
 
 } // namespace
+
+void RenewSignatures(Project& project, const std::string& fileId)
+{
+    ObservationSignatureCache cache;
+    for (BaselineTask& task : project.tasks) {
+        if (task.current && (task.fromFile == fileId || task.toFile == fileId))
+            task.inputSignature = TaskInputSignature(project, task, cache);
+    }
+}
 
 std::string SetTaskObservationSelections(Project& project, const std::string& taskId,
                                          const std::vector<ObservationSelection>& selections,

@@ -26,4 +26,8 @@ SetTaskObservationSelections(JqDomain::Gnss::Project& project, const std::string
                                             const std::string& newName,
                                             const SharedObservationQuality& previous = {});
 
+/// A file's whole record enters the signatures of all its tasks. After an edit of one record point,
+/// this keeps the results of the others current.
+void RenewSignatures(JqDomain::Gnss::Project& project, const std::string& fileId);
+
 } // namespace JqService::Gnss

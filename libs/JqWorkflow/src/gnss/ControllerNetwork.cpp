@@ -1,0 +1,240 @@
+// Edits of control points and baselines.
+#include "gnss/GnssProjectController.h"
+#include "gnss/ObservedNetwork.h"
+#include "gnss/ProjectUpkeep.h"
+
+#include <set>
+
+namespace JqWorkflow {
+
+using namespace JqDomain::Gnss;
+using JqService::GnssAdjustmentService;
+
+namespace {
+
+bool HaveSameConstraint(const ControlPoint& left, const ControlPoint& right)
+{
+    const auto inputs = [](const ControlPoint& point) {
+        return std::tie(point.coordinate, point.use, point.horizontalSigma, point.verticalSigma,
+                        point.horizontal, point.vertical, point.automaticWeight);
+    };
+    return inputs(left) == inputs(right);
+}
+
+void ApplyConstraintBatch(ControlPoint& point, const ControlConstraintBatch& batch)
+{
+    if (batch.horizontal || batch.vertical) {
+        const bool holds = JqAlgorithm::Gnss::IsConstraint(point);
+        point.horizontal = batch.horizontal.value_or(holds && point.horizontal);
+        point.vertical = batch.vertical.value_or(holds && point.vertical);
+        point.use = point.horizontal || point.vertical ? ControlPointUse::Weighted
+                                                       : ControlPointUse::Excluded;
+    }
+    if (point.hasTarget) {
+        point.targetHorizontal = batch.targetHorizontal.value_or(point.targetHorizontal);
+        point.targetVertical = batch.targetVertical.value_or(point.targetVertical);
+    }
+}
+
+ControlPoint ControlPointFromRow(const CoordinateRow& row)
+{
+    ControlPoint point;
+    point.id = row.name;
+    point.coordinate = row.xyz;
+    point.vertical = row.heightUsable;
+    point.automaticWeight = true;
+    point.source = "从站点添加；坐标来源：" + row.source;
+    point.precisionSource = "七参数稳健拟合与方差分量估计";
+    point.hasGeodeticInput = true;
+    point.geodeticInput = row.blh;
+    if (row.planeValid) {
+        point.target = row.plane;
+        point.hasTarget = point.targetHorizontal = true;
+    }
+    return point;
+}
+
+void MergeText(std::string& own, const std::string& imported, const char* conflict)
+{
+    Require(own.empty() || imported.empty() || own == imported, conflict);
+    if (own.empty())
+        own = imported;
+}
+
+void MergeDatum(Project& project, const Project& imported)
+{
+    MergeText(project.frame, imported.frame, "导入文件的坐标框架与当前工程不一致");
+    MergeText(project.epoch, imported.epoch, "导入文件的历元与当前工程不一致");
+    if (!imported.hasReference)
+        return;
+    Require(!project.hasReference || (project.referencePoint == imported.referencePoint &&
+                                      project.referenceCoordinate == imported.referenceCoordinate),
+            "导入文件的近似基准与当前工程不一致");
+    project.hasReference = true;
+    project.referencePoint = imported.referencePoint;
+    project.referenceCoordinate = imported.referenceCoordinate;
+}
+
+template <class Record>
+void AppendUnique(std::vector<Record>& records, const std::vector<Record>& imported,
+                  const std::string& repeatText)
+{
+    std::set<std::string> ids;
+    for (const Record& record : records)
+        ids.insert(record.id);
+    for (const Record& record : imported) {
+        Require(ids.insert(record.id).second, repeatText + record.id);
+        records.push_back(record);
+    }
+}
+
+void AppendControls(Project& project, std::vector<ControlPoint> imported)
+{
+    for (ControlPoint& point : imported) {
+        if (point.hasGeodeticInput)
+            point.coordinate = GnssAdjustmentService::ConvertGeodetic(point.geodeticInput, false,
+                                                                      project.sourceEllipsoid);
+    }
+    AppendUnique(project.controls, imported, "控制点号重复：");
+}
+
+void AppendBaselines(Project& project, const Project& imported)
+{
+    AppendUnique(project.baselines, imported.baselines, "基线编号重复：");
+    std::ranges::copy(imported.approximateStations,
+                      std::back_inserter(project.approximateStations));
+}
+
+/// Returns the ids that were there.
+std::set<std::string> RemoveBaselines(Project& project, const std::set<std::string>& ids)
+{
+    std::set<std::string> removed;
+    for (const BaselineTask& task : project.tasks) {
+        if (ids.contains(task.id)) {
+            removed.insert(task.id);
+            project.deletedTasks.push_back(
+                {task.fromFile, task.toFile, task.startGps, task.endGps});
+        }
+    }
+    for (const Baseline& baseline : project.baselines) {
+        if (ids.contains(baseline.id))
+            removed.insert(baseline.id);
+    }
+    const auto isListed = [&](const auto& record) { return ids.contains(record.id); };
+    std::erase_if(project.tasks, isListed);
+    std::erase_if(project.baselines, isListed);
+    return removed;
+}
+
+} // namespace
+
+std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoint edited)
+{
+    const ControlPoint& stored = m_project.controls.at(index);
+    edited.id = stored.id;
+    return Edit([&](ProjectRecord& project) {
+        const bool moved = edited.coordinate != stored.coordinate;
+        if (moved) {
+            edited.geodeticInput = ConvertGeodetic(edited.coordinate, true);
+            edited.hasGeodeticInput = true;
+        }
+        project.controls[index] = edited;
+        if (moved && OutdateKinematicTasksOfBase(project, edited.id))
+            RebuildTasks(project);
+        return Change{"修改控制点约束：" + edited.id,
+                      HaveSameConstraint(stored, edited) ? Reach::Targets : Reach::Inputs,
+                      Saving::Later};
+    });
+}
+
+std::string GnssProjectController::SetControlConstraints(const ControlConstraintBatch& batch)
+{
+    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+        for (ControlPoint& point : project.controls)
+            ApplyConstraintBatch(point, batch);
+        if (project.controls == m_project.controls)
+            return {};
+        const bool onlyTargets =
+            std::ranges::equal(project.controls, m_project.controls, HaveSameConstraint);
+        return Change{"批量修改控制点约束", onlyTargets ? Reach::Targets : Reach::Inputs,
+                      Saving::Later};
+    });
+}
+
+std::string GnssProjectController::AddControlFromStation(const std::string& name)
+{
+    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+        if (std::ranges::count(project.controls, name, &ControlPoint::id))
+            return {};
+        const auto& rows = StationCoordinateRows();
+        const auto row = std::ranges::find(rows, name, &CoordinateRow::name);
+        Require(row != rows.end(), "站点不存在");
+        Require(row->absolute, "该站点没有可用的绝对坐标，无法添加为控制点");
+        project.controls.push_back(ControlPointFromRow(*row));
+        return Change{"从站点添加控制点：" + name, Reach::Inputs, Saving::Later};
+    });
+}
+
+std::string GnssProjectController::RemoveControlPoint(const std::string& name)
+{
+    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+        if (!std::erase_if(project.controls, [&](const auto& point) { return point.id == name; }))
+            return {};
+        return Change{"从控制点删除：" + name, Reach::Inputs, Saving::Later};
+    });
+}
+
+std::string GnssProjectController::SetBaselineUse(std::size_t index, bool enabled)
+{
+    const Baseline& stored = m_project.baselines.at(index);
+    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+        project.baselines[index].enabled = enabled;
+        bool newlyManual = false;
+        for (BaselineTask& task : project.tasks) {
+            if (task.id != stored.id)
+                continue;
+            newlyManual |= !std::exchange(task.adjustmentManual, true);
+            task.adjustmentEnabled = task.result.enabled = enabled;
+            task.adjustmentReason = enabled ? "人工指定参与平差" : "人工指定不参与平差";
+        }
+        const bool switched = stored.enabled != enabled;
+        if (!switched && !newlyManual)
+            return {};
+        return Change{(enabled ? "启用基线：" : "停用基线：") + stored.id,
+                      switched ? Reach::Inputs : Reach::Nothing, Saving::Later};
+    });
+}
+
+std::size_t GnssProjectController::DeleteBaselines(const Ids& ids)
+{
+    std::set<std::string> removed;
+    const std::string error = Edit([&](ProjectRecord& project) -> std::optional<Change> {
+        removed = RemoveBaselines(project, {ids.begin(), ids.end()});
+        if (removed.empty())
+            return {};
+        RebuildTasks(project);
+        std::string list;
+        for (const std::string& id : removed)
+            list += (list.empty() ? "" : "、") + id;
+        return Change{"删除基线：" + list};
+    });
+    return error.empty() ? removed.size() : 0;
+}
+
+std::string GnssProjectController::ImportNetworkFile(const std::string& path, bool controlPoints)
+{
+    return Edit([&](ProjectRecord& project) {
+        ProjectReadResult imported = GnssAdjustmentService::ImportTable(path, controlPoints);
+        Require(imported.success, imported.message);
+        MergeDatum(project, imported.project);
+        if (controlPoints)
+            AppendControls(project, std::move(imported.project.controls));
+        else
+            AppendBaselines(project, imported.project);
+        ApplySuggestedCentralMeridian(project);
+        return Change{(controlPoints ? "导入控制点：" : "导入基线：") + path, Reach::Inputs,
+                      Saving::Later};
+    });
+}
+
+} // namespace JqWorkflow

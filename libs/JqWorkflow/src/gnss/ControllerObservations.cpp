@@ -1,0 +1,288 @@
+// Observation files, their record points, and the stations' positions.
+#include "gnss/AntennaAssignment.h"
+#include "gnss/GnssProjectController.h"
+#include "gnss/ObservationEdits.h"
+#include "gnss/ProjectUpkeep.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/StationCoordinate.h"
+#include "gnss/baselines/TaskEdits.h"
+#include "gnss/quality/CoordinateListings.h"
+
+#include <cmath>
+
+namespace JqWorkflow {
+
+using namespace JqAlgorithm::Gnss;
+using namespace JqDomain::Gnss;
+using namespace JqService::Gnss;
+
+namespace {
+
+using Names = std::set<std::string>;
+
+constexpr char MissingSelectedFileText[] = "选中的观测文件不存在";
+
+ObservationFile& RequireFile(Project& project, const std::string& id, const char* missingText)
+{
+    const auto file = std::ranges::find(project.files, id, &ObservationFile::id);
+    Require(file != project.files.end(), missingText);
+    return *file;
+}
+
+bool IsObservationMode(const std::string& mode)
+{
+    return mode == "静态" || mode == "动态";
+}
+
+void RequireHeight(double height)
+{
+    Require(std::isfinite(height) && height >= 0, "量高必须为非负有限数值");
+}
+
+/// Among several files, an error has to say which one it is about.
+void EditOneOfMany(ObservationFile& file, const std::function<void()>& edit)
+{
+    if (std::string error; !JqShared::Attempt(&error, edit))
+        ThrowRuntimeError(file.name + "：" + error);
+}
+
+Names ObservedNames(const Project& project)
+{
+    Names names;
+    for (const ObservationFile& file : project.files) {
+        names.insert(file.station);
+        for (const ObservationOccupation& point : file.occupations)
+            names.insert(point.station);
+    }
+    return names;
+}
+
+void DropUnusedSources(Project& project)
+{
+    Names used;
+    for (const ObservationFile& file : project.files)
+        used.insert(file.navigation.begin(), file.navigation.end());
+    std::erase_if(project.navigationFiles, [&](const auto& path) { return !used.contains(path); });
+
+    for (const ObservationFile& file : project.files)
+        used.insert(file.path);
+    const auto keepAttachments = [&](const ProcessingSettings& settings) {
+        used.insert({settings.receiverAntennaFile, settings.satelliteAntennaFile});
+        used.insert(settings.preciseFiles.begin(), settings.preciseFiles.end());
+    };
+    keepAttachments(project.processingSettings);
+    for (const BaselineTask& task : project.tasks) {
+        if (task.hasOwnSettings)
+            keepAttachments(task.processingSettings);
+    }
+    std::erase_if(project.cachedFiles,
+                  [&](const auto& entry) { return !used.contains(entry.first); });
+}
+
+/// The solved positions of points that were observed before, and that nothing names any more.
+void DropOrphanedPpkStations(Project& project, const Names& observedBefore)
+{
+    Names used = ObservedNames(project); // which include the ends of all tasks
+    for (const Baseline& baseline : project.baselines)
+        used.insert({baseline.from, baseline.to});
+    for (const ControlPoint& control : project.controls)
+        used.insert(control.id);
+    std::erase_if(project.approximateStations, [&](const ApproximateStation& station) {
+        return IsPpkStationSource(station.source) && observedBefore.contains(station.id) &&
+               !used.contains(station.id);
+    });
+}
+
+} // namespace
+
+std::string GnssProjectController::ImportObservationFiles(
+    ProjectRecord& project, const std::vector<std::string>& paths, const CancelCallback& cancel,
+    const JqService::ImportProgressCallback& progress,
+    const std::map<std::string, double>& rtcmDateAnchors,
+    const JqService::RtcmDateCallback& dateCallback, const std::string& mode)
+{
+    return JqService::GnssProcessingService::Import(project, paths, cancel, progress,
+                                                    rtcmDateAnchors, dateCallback, mode);
+}
+
+std::string GnssProjectController::SaveImportedProject(ProjectRecord& project,
+                                                       const JqIO::Gnss::SaveProgress& progress)
+{
+    std::string error;
+    (void)JqShared::Attempt(&error, [&] {
+        ProjectRecord saved = project;
+        RefreshRinexApproximateStations(saved);
+        if (!saved.projectFilePath.empty())
+            SaveAndReload(saved, project.projectFilePath, progress);
+        project = std::move(saved);
+    });
+    return error;
+}
+
+bool GnssProjectController::ApplyObservationImport(ProjectRecord imported, std::uint64_t revision,
+                                                   bool alreadySaved)
+{
+    return EditAtRevision(revision, [&](ProjectRecord& project) {
+        project = std::move(imported);
+        if (!alreadySaved)
+            RefreshRinexApproximateStations(project);
+        return Change{"导入观测数据并生成基线任务", Reach::Inputs,
+                      alreadySaved ? Saving::Later : Saving::Now};
+    });
+}
+
+void GnssProjectController::FollowChangedFiles(ProjectRecord& project, const Ids& fileIds) const
+{
+    const Names changed(fileIds.begin(), fileIds.end());
+    for (BaselineTask& task : project.tasks) {
+        if (changed.contains(task.fromFile) || changed.contains(task.toFile))
+            MarkTaskOutdated(task);
+    }
+    RebuildTasks(project);
+    RefreshRinexApproximateStations(project);
+}
+
+std::string GnssProjectController::DeleteObservations(const Ids& fileIds)
+{
+    return Edit([&](ProjectRecord& project) {
+        std::erase_if(project.files,
+                      [&](const auto& file) { return std::ranges::count(fileIds, file.id); });
+        RebuildTasks(project);
+        DropUnusedSources(project);
+        DropOrphanedPpkStations(project, ObservedNames(m_project));
+        RefreshRinexApproximateStations(project);
+        return Change{"从工程及磁盘删除观测和关联数据"};
+    });
+}
+
+std::string GnssProjectController::UpdateObservationFile(const ObservationFile& edited,
+                                                         bool relocate)
+{
+    return Edit([&](ProjectRecord& project) {
+        ObservationFile& file = RequireFile(project, edited.id, "观测文件不存在");
+        ObservationFile next = WithEditedProperties(file, edited);
+        if (relocate)
+            RelocateObservation(next, file.fingerprint);
+        file = std::move(next);
+        FollowChangedFiles(project, {edited.id});
+        return Change{"修改观测文件工程属性"};
+    });
+}
+
+std::string GnssProjectController::SetObservationMode(const Ids& fileIds, const std::string& mode)
+{
+    return Edit([&](ProjectRecord& project) {
+        Require(!fileIds.empty() && IsObservationMode(mode), "请选择观测文件和有效类型");
+        for (ObservationFile& file : project.files) {
+            if (std::ranges::count(fileIds, file.id))
+                EditOneOfMany(file, [&] { ChangeObservationMode(file, mode); });
+        }
+        FollowChangedFiles(project, fileIds);
+        return Change{"修改观测文件类型"};
+    });
+}
+
+std::string GnssProjectController::SetObservationAntennaModel(const Ids& fileIds,
+                                                              const AntennaModel& model)
+{
+    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+        Require(!fileIds.empty(), "请选择观测文件");
+        Ids changed;
+        for (const std::string& id : fileIds) {
+            ObservationFile& file = RequireFile(project, id, MissingSelectedFileText);
+            const ObservationFile before = file;
+            ApplyAntennaModelToObservation(file, model);
+            if (file != before)
+                changed.push_back(id);
+        }
+        if (changed.empty())
+            return {};
+        FollowChangedFiles(project, changed);
+        return Change{"批量设置观测天线类型"};
+    });
+}
+
+std::string GnssProjectController::BatchUpdateObservations(
+    const Ids& fileIds, const std::optional<std::string>& mode,
+    const std::optional<AntennaModel>& model, std::optional<AntennaHeightMethod> method,
+    std::optional<double> height)
+{
+    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+        Require(!fileIds.empty(), "请选择观测文件");
+        Require(!mode || IsObservationMode(*mode), "请选择有效的观测类型");
+        const bool setsAntenna = model || method || height;
+        if (!mode && !setsAntenna)
+            return {};
+        Require(!method || *method <= AntennaHeightMethod::PhaseCenter, "请选择有效的量至");
+        if (height)
+            RequireHeight(*height);
+
+        Ids changed;
+        for (const std::string& id : fileIds) {
+            ObservationFile& file = RequireFile(project, id, MissingSelectedFileText);
+            if (setsAntenna || file.mode != *mode)
+                changed.push_back(id);
+            EditOneOfMany(file, [&] {
+                if (mode)
+                    ChangeObservationMode(file, *mode);
+                if (method || height)
+                    ChangeAntennaHeight(file, model, method, height);
+                else if (model)
+                    ApplyAntennaModelToObservation(file, *model);
+            });
+        }
+        if (changed.empty())
+            return {};
+        FollowChangedFiles(project, changed);
+        return Change{"批量修改观测文件工程属性"};
+    });
+}
+
+std::string GnssProjectController::RenameKinematicRecordPoint(const std::string& fileId,
+                                                              int recordIndex,
+                                                              const std::string& name)
+{
+    return Edit([&](ProjectRecord& project) {
+        RequireNoError(RenameRecordPoint(project, fileId, recordIndex, name, m_processingQuality));
+        RefreshRinexApproximateStations(project);
+        return Change{"修改动态记录点点名"};
+    });
+}
+
+std::string GnssProjectController::EditRecordPoint(const std::string& fileId, int recordIndex,
+                                                   const std::string& name,
+                                                   std::optional<double> height)
+{
+    if (!height)
+        return RenameKinematicRecordPoint(fileId, recordIndex, name);
+    return Edit([&](ProjectRecord& project) {
+        RequireHeight(*height);
+        RequireNoError(RenameRecordPoint(project, fileId, recordIndex, name, m_processingQuality));
+        ChangeRecordPointHeight(RequireFile(project, fileId, "请选择单个记录点"), recordIndex,
+                                *height);
+        for (BaselineTask& task : project.tasks) {
+            if (task.fromFile == fileId ||
+                (task.toFile == fileId && task.recordIndex == recordIndex))
+                MarkTaskOutdated(task);
+        }
+        RebuildTasks(project);
+        RenewSignatures(project, fileId);
+        RefreshRinexApproximateStations(project);
+        return Change{"修改动态记录点点名和量高"};
+    });
+}
+
+std::string GnssProjectController::SetStationGeodetic(const std::string& name, double latitude,
+                                                      double longitude, double height)
+{
+    return Edit([&](ProjectRecord& project) {
+        const Triple geodetic{latitude, longitude, height};
+        Require(!name.empty() && IsNearEarthSurface(geodetic), "站点经纬度或大地高无效");
+        ApproximateStationNamed(project, name) = {name, geodetic, TypedStationSource};
+        OutdateKinematicTasksOfBase(project, name);
+        RebuildTasks(project);
+        return Change{"修改站点大地坐标：" + name};
+    });
+}
+
+} // namespace JqWorkflow

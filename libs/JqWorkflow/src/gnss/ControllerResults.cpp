@@ -1,0 +1,253 @@
+// Computing results, taking them over, and telling whether they are current.
+#include "gnss/GnssProjectController.h"
+
+namespace JqWorkflow {
+
+using namespace JqDomain::Gnss;
+using JqService::GnssAdjustmentService;
+
+namespace {
+
+constexpr char StaleFreeResultText[] = "自由网成果已过期，请重新计算";
+
+template <class Result>
+Result Stamped(Result result, std::uint64_t revision)
+{
+    result.revision = revision;
+    return result;
+}
+
+template <class Result>
+Result Refused(const char* message)
+{
+    Result result;
+    result.message = message;
+    return result;
+}
+
+bool IsFinishedAt(const auto& result, std::uint64_t revision)
+{
+    return !result.canceled && result.revision == revision;
+}
+
+bool IsValidAt(const auto& result, std::uint64_t revision)
+{
+    return result.valid && IsFinishedAt(result, revision);
+}
+
+} // namespace
+
+const AdjustmentResult& GnssProjectController::Result(AdjustmentMode mode) const
+{
+    return m_results.adjustments.at(std::size_t(mode));
+}
+
+bool GnssProjectController::HasCurrentResult(AdjustmentMode mode) const
+{
+    return IsValidAt(Result(mode), m_revision);
+}
+
+const AdjustmentResult* GnssProjectController::LastAccepted(std::size_t modes) const
+{
+    const auto stamps = m_results.stamps.begin();
+    const auto last = std::max_element(stamps, stamps + modes);
+    return *last == 0 ? nullptr : &m_results.adjustments[last - stamps];
+}
+
+const AdjustmentResult* GnssProjectController::LatestResult() const
+{
+    const AdjustmentResult* last = LastAccepted(std::size_t(AdjustmentMode::TwoDimensional));
+    return last && last->positioned && HasCurrentResult(last->mode) ? last : nullptr;
+}
+
+std::uint64_t GnssProjectController::LatestResultStamp() const
+{
+    const AdjustmentResult* latest = LatestResult();
+    return latest ? m_results.stamps[std::size_t(latest->mode)] : 0;
+}
+
+const AdjustmentResult* GnssProjectController::CurrentConstrainedResult() const
+{
+    using enum JqDomain::Gnss::AdjustmentMode;
+    const auto rank = [this](AdjustmentMode mode) {
+        return HasCurrentResult(mode) ? m_results.stamps[std::size_t(mode)] : 0;
+    };
+    const AdjustmentMode mode = rank(Rigid) > rank(Weighted) ? Rigid : Weighted;
+    return HasCurrentResult(mode) ? &Result(mode) : nullptr;
+}
+
+const SevenParameterResult& GnssProjectController::SevenParameterResult() const
+{
+    return m_results.sevenParameters;
+}
+
+bool GnssProjectController::HasCurrentSevenParameters() const
+{
+    return IsValidAt(m_results.sevenParameters, m_revision) &&
+           HasCurrentResult(AdjustmentMode::Free);
+}
+
+const ControlScreeningResult& GnssProjectController::ScreeningResult() const
+{
+    return m_results.screening;
+}
+
+bool GnssProjectController::HasCurrentScreening() const
+{
+    return IsValidAt(m_results.screening, m_observationRevision);
+}
+
+const ParameterConversionResult& GnssProjectController::PlanarScreeningResult() const
+{
+    return m_results.planarScreening;
+}
+
+const ProjectionPlaneResult* GnssProjectController::CurrentPlaneResult() const
+{
+    const ProjectionPlaneResult& planes = m_results.planes;
+    return IsValidAt(planes, m_revision) && planes.sourceStamp == LatestResultStamp() ? &planes
+                                                                                      : nullptr;
+}
+
+AdjustmentResult GnssProjectController::RunAdjustment(const ProjectRecord& project,
+                                                      AdjustmentMode mode, std::uint64_t revision,
+                                                      const CancelCallback& cancel,
+                                                      const JqShared::ProgressCallback& progress,
+                                                      const SharedQuality& quality)
+{
+    auto result = GnssAdjustmentService::RunAdjustment(project, mode, cancel, progress, quality);
+    if (result.freeResult)
+        result.freeResult =
+            std::make_shared<const AdjustmentResult>(Stamped(*result.freeResult, revision));
+    return Stamped(std::move(result), revision);
+}
+
+SevenParameterResult
+GnssProjectController::ComputeSevenParameters(const ProjectRecord& project,
+                                              const AdjustmentResult& freeResult,
+                                              std::uint64_t revision, const CancelCallback& cancel)
+{
+    if (freeResult.revision != revision)
+        return Refused<JqDomain::Gnss::SevenParameterResult>(StaleFreeResultText);
+    return Stamped(
+        GnssAdjustmentService::CalculateFreeNetworkSevenParameters(project, freeResult, cancel),
+        revision);
+}
+
+ProjectionPlaneResult GnssProjectController::ComputePlanes(const ProjectRecord& project,
+                                                           const AdjustmentResult& source,
+                                                           std::uint64_t revision,
+                                                           std::uint64_t sourceStamp, bool segment,
+                                                           bool onePointOneDirection,
+                                                           const CancelCallback& cancel)
+{
+    if (source.revision != revision || sourceStamp == 0)
+        return Refused<ProjectionPlaneResult>("三维源成果已过期，请重新计算");
+    auto planes = GnssAdjustmentService::CalculateProjectionPlanes(project, source, segment,
+                                                                   onePointOneDirection, cancel);
+    planes.sourceStamp = sourceStamp;
+    return Stamped(std::move(planes), revision);
+}
+
+FreeNetworkConversionResult GnssProjectController::ComputeParameterConversion(
+    const ProjectRecord& project, const AdjustmentResult& freeResult, std::uint64_t revision,
+    const CancelCallback& cancel)
+{
+    if (freeResult.revision != revision)
+        return Refused<FreeNetworkConversionResult>(StaleFreeResultText);
+    return Stamped(GnssAdjustmentService::ConvertFreeNetworkParameters(project, freeResult, cancel),
+                   revision);
+}
+
+ControlScreeningResult GnssProjectController::ComputeScreening(const ProjectRecord& project,
+                                                               std::uint64_t observationRevision,
+                                                               const CancelCallback& cancel,
+                                                               const SharedQuality& quality)
+{
+    return Stamped(GnssAdjustmentService::ControlResiduals(project, cancel, quality),
+                   observationRevision);
+}
+
+ParameterConversionResult
+GnssProjectController::ComputePlanarScreening(const ProjectRecord& project, std::uint64_t revision,
+                                              const CancelCallback& cancel,
+                                              const SharedQuality& quality)
+{
+    return Stamped(GnssAdjustmentService::CheckControlPoints(project, cancel, quality), revision);
+}
+
+bool GnssProjectController::AcceptResult(AdjustmentResult result)
+{
+    if (!IsValidAt(result, m_revision) || std::size_t(result.mode) >= ModeCount)
+        return false;
+    if (result.mode != AdjustmentMode::Free && !HasCurrentResult(AdjustmentMode::Free)) {
+        const auto& carried = result.freeResult;
+        if (!carried || carried->mode != AdjustmentMode::Free || !IsValidAt(*carried, m_revision))
+            return false;
+        StoreResult(*carried);
+    }
+    StoreResult(std::move(result));
+    ShareFreeNetworkResult();
+    m_answers = {};
+    return true;
+}
+
+void GnssProjectController::StoreResult(AdjustmentResult result)
+{
+    if (result.mode == AdjustmentMode::Free)
+        m_results.sevenParameters = {};
+    const auto slot = std::size_t(result.mode);
+    result.rawQuality = m_observationQuality;
+    m_results.adjustments[slot] = std::move(result);
+    m_results.stamps[slot] = ++m_results.acceptCounter;
+}
+
+void GnssProjectController::ShareFreeNetworkResult()
+{
+    if (!HasCurrentResult(AdjustmentMode::Free))
+        return;
+    std::shared_ptr<const AdjustmentResult> shared;
+    for (AdjustmentResult& result : m_results.adjustments) {
+        if (result.mode == AdjustmentMode::Free || !IsValidAt(result, m_revision))
+            continue;
+        if (!shared)
+            shared = std::make_shared<const AdjustmentResult>(Result(AdjustmentMode::Free));
+        result.freeResult = shared;
+    }
+}
+
+bool GnssProjectController::AcceptSevenParameterResult(JqDomain::Gnss::SevenParameterResult result)
+{
+    if (!IsValidAt(result, m_revision) || !HasCurrentResult(AdjustmentMode::Free))
+        return false;
+    m_results.sevenParameters = std::move(result);
+    return true;
+}
+
+bool GnssProjectController::AcceptScreeningResult(ControlScreeningResult result)
+{
+    if (!IsFinishedAt(result, m_observationRevision))
+        return false;
+    m_results.screening = std::move(result);
+    return true;
+}
+
+bool GnssProjectController::AcceptPlanarScreeningResult(ParameterConversionResult result)
+{
+    if (!IsFinishedAt(result, m_revision))
+        return false;
+    m_results.planarScreening = std::move(result);
+    return true;
+}
+
+bool GnssProjectController::AcceptPlaneResult(ProjectionPlaneResult result)
+{
+    m_lastError.clear();
+    if (!IsValidAt(result, m_revision) || result.sourceStamp != LatestResultStamp() ||
+        !UpdatePlaneSettings(result.settings).empty())
+        return false;
+    m_results.planes = Stamped(std::move(result), m_revision);
+    return true;
+}
+
+} // namespace JqWorkflow

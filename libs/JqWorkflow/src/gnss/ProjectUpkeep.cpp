@@ -1,0 +1,89 @@
+#include "gnss/ProjectUpkeep.h"
+
+#include "gnss/GnssAdjustmentService.h"
+#include "gnss/ObservedNetwork.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/SolutionAcceptance.h"
+
+namespace JqWorkflow {
+
+using namespace JqAlgorithm::Gnss;
+using namespace JqDomain::Gnss;
+using JqService::GnssAdjustmentService;
+
+void RequireNoError(const std::string& error)
+{
+    Require(error.empty(), error);
+}
+
+void SaveAndReload(Project& project, const std::string& path,
+                   const JqIO::Gnss::SaveProgress& progress)
+{
+    RequireNoError(GnssAdjustmentService::SaveProject(path, project, progress));
+    ProjectReadResult saved = GnssAdjustmentService::OpenProject(path);
+    Require(saved.success, saved.message);
+    project = std::move(saved.project);
+}
+
+void ApplySuggestedCentralMeridian(Project& project)
+{
+    if (project.projection.configured)
+        return;
+    if (const auto meridian = GnssAdjustmentService::SuggestCentralMeridian(project)) {
+        project.projection.centralMeridian = *meridian;
+        project.projection.zoneWidth = 3;
+        project.projection.configured = true;
+    }
+}
+
+void RefreshRinexApproximateStations(Project& project)
+{
+    static constexpr char prefix[] = "RINEX:";
+    auto& stations = project.approximateStations;
+    std::erase_if(stations, [](const auto& station) { return station.source.starts_with(prefix); });
+    std::set<std::string> known;
+    for (const ApproximateStation& station : stations)
+        known.insert(station.id);
+
+    const auto offer = [&](const auto& site, const ObservationFile& file) {
+        if (site.hasPosition && known.insert(site.station).second)
+            stations.push_back({site.station,
+                                GnssAdjustmentService::ConvertGeodetic(site.position, true,
+                                                                       project.sourceEllipsoid),
+                                prefix + file.id});
+    };
+    for (const ObservationFile& file : project.files)
+        offer(file, file);
+    for (const ObservationFile& file : project.files) {
+        for (const ObservationOccupation& point : file.occupations)
+            offer(point, file);
+    }
+    ApplySuggestedCentralMeridian(project);
+}
+
+ApproximateStation& ApproximateStationNamed(Project& project, const std::string& name)
+{
+    auto& stations = project.approximateStations;
+    const auto found = std::ranges::find(stations, name, &ApproximateStation::id);
+    return found != stations.end() ? *found
+                                   : stations.emplace_back(ApproximateStation{name, {}, {}});
+}
+
+bool OutdateKinematicTasksOfBase(Project& project, const std::string& station)
+{
+    const NameIndex files(project.files, &ObservationFile::id);
+    bool any = false;
+    for (BaselineTask& task : project.tasks) {
+        if (task.from != station)
+            continue;
+        const ObservationFile* rover = files.Find(task.toFile);
+        if (task.recordIndex > 0 || IsTrajectorySolution(task.result) ||
+            (rover && IsKinematicObservation(*rover))) {
+            MarkTaskOutdated(task);
+            any = true;
+        }
+    }
+    return any;
+}
+
+} // namespace JqWorkflow
