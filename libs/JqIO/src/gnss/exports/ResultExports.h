@@ -3,8 +3,9 @@
 #include "gnss/ConversionRecords.h"
 #include "gnss/Project.h"
 
-// Results as files for the user; docs/gnss-network-files.md has the formats. Each writer returns
-// its error, empty on success, and never throws. A failure leaves no part of the export behind.
+// Results as files for the user; docs/formats/gnss-network-files.md has the formats. Each writer
+// returns its error, empty on success, and never throws. A failure leaves no part of the export
+// behind.
 namespace JqIO::Gnss {
 
 [[nodiscard]] std::string ExportComparisonCsv(const std::string& path,

@@ -4,9 +4,9 @@
 
 #include <string>
 
-// Baselines and control points from other programs; docs/gnss-network-files.md has the formats.
-// Each reader fills a fresh project with what the file carries and checks only its syntax. None
-// throws, and a file with one bad line gives no records at all.
+// Baselines and control points from other programs; docs/formats/gnss-network-files.md has the
+// formats. Each reader fills a fresh project with what the file carries and checks only its syntax.
+// None throws, and a file with one bad line gives no records at all.
 namespace JqIO::Gnss {
 
 /// A baseline file, recognised by its content: CosaGPS, TGO text or the network CSV.
