@@ -1,6 +1,6 @@
+#include "ErrorOf.h"
 #include "TestFiles.h"
 #include "gnss/EditedJson.h"
-#include "gnss/ErrorOf.h"
 #include "gnss/store/AntennaLibraryFile.h"
 
 #include <QJsonDocument>

@@ -1,8 +1,8 @@
 #include "gnss/store/ProjectDocument.h"
 
+#include "ErrorOf.h"
 #include "ProjectMaker.h"
 #include "gnss/EditedJson.h"
-#include "gnss/ErrorOf.h"
 #include "gnss/store/NetworkTextFields.h"
 #include "gnss/store/ProjectFile.h"
 

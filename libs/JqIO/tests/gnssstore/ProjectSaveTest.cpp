@@ -1,5 +1,5 @@
+#include "ErrorOf.h"
 #include "ProjectMaker.h"
-#include "gnss/ErrorOf.h"
 #include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/ProcessingDirectory.h"
 #include "gnss/store/ProjectCaches.h"

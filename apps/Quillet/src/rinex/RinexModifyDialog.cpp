@@ -1,0 +1,364 @@
+#include "rinex/RinexModifyDialog.h"
+
+#include "app/LastDirectory.h"
+#include "app/SuiteApplication.h"
+#include "app/UpdateCheck.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+#include "forms/LogPane.h"
+#include "rinex/FileCountJob.h"
+#include "rinex/RinexModifyService.h"
+#include "rinex/RinexTables.h"
+#include "text/Utf8.h"
+
+#include <QCheckBox>
+#include <QDir>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QRadioButton>
+
+namespace Quillet {
+namespace {
+
+using namespace JqDomain;
+using namespace RoVuzizUi;
+using JqService::RinexModifyService;
+
+constexpr const char* OutputKey = "Quillet.OutputDirectory";
+constexpr const char* ModifyTitle = "修改Rinex文件坐标";
+constexpr const char* DistributeTitle = "Dji激光雷达PPK基站数据";
+
+} // namespace
+
+struct RinexModifyDialog::Impl {
+    explicit Impl(QWidget* window) : run(window) {}
+
+    QPushButton* openPoints = new QPushButton("打开控制点文件");
+    QLineEdit* pointsPath = new QLineEdit;
+    ControlPointTable* points = new ControlPointTable;
+    QPushButton* modify = new QPushButton("修改观测基站坐标");
+    QRadioButton* atMark = new QRadioButton("高程在控制点上");
+    QRadioButton* atPhaseCentre = new QRadioButton("高程在接收机相位中心");
+    QPushButton* distribute = new QPushButton("分发基站到激光雷达观测目录");
+    QCheckBox* renameRelated = new QCheckBox("修改不同名雷达数据文件名");
+    QPushButton* importFolder = new QPushButton("导入文件夹");
+    QPushButton* addFiles = new QPushButton("添加文件");
+    QPushButton* removeRow = new QPushButton("删除行");
+    QPushButton* clearRows = new QPushButton("清空");
+    QPushButton* chooseOutput = new QPushButton("设置输出文件夹");
+    QLineEdit* output = new QLineEdit;
+    ObservationTable* observations = new ObservationTable;
+    LogPane* log = new LogPane;
+    QPushButton* clearLog = new QPushButton("清空日志");
+    FileCountJob run;
+
+    QString outputFolder() const { return output->text().trimmed(); }
+
+    void proposeOutputIn(const QDir& folder)
+    {
+        if (outputFolder().isEmpty())
+            output->setText(folder.filePath("modifyRinex"));
+    }
+
+    void appendLog(const QString& text) { log->appendLog(text.simplified()); }
+
+    void appendLog(const std::vector<std::string>& lines)
+    {
+        for (const std::string& line : lines)
+            appendLog(ToQString(line));
+    }
+
+    QGroupBox* makeCommandBox();
+    PositionUpdateRequest positionRequest();
+};
+
+QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
+{
+    modify->setStyleSheet("font-size: 12pt;");
+    modify->setMinimumHeight(48);
+    atMark->setChecked(true);
+    renameRelated->setChecked(true);
+    auto* note = new QLabel("注：选中要分发点的行。再点击分发，选择同一测站的总目录即可！");
+    note->setStyleSheet("font-weight: 700;");
+    note->setWordWrap(true);
+    note->setMaximumWidth(207);
+    return group(
+        {}, column({
+                modify,
+                group("高程位置", column({atMark, atPhaseCentre, distribute, renameRelated, note})),
+                Stretch(),
+            }));
+}
+
+/// Logs the ticked rows that have no control point.
+PositionUpdateRequest RinexModifyDialog::Impl::positionRequest()
+{
+    PositionUpdateRequest request{.outputDirectory = outputFolder().toStdString()};
+    for (int line = 0; line < observations->rowCount(); ++line) {
+        request.protectedPaths.push_back(observations->path(line));
+        if (!observations->isChecked(line))
+            continue;
+        const QString name = observations->markerName(line);
+        if (const RinexControlPoint* point = points->findControlPoint(name))
+            request.items.push_back({observations->path(line), name.toStdString(), point->latitude,
+                                     point->longitude, point->ellipsoidalHeight,
+                                     observations->antennaHeight(line),
+                                     atPhaseCentre->isChecked()});
+        else
+            appendLog("未找到同名控制点：" + name);
+    }
+    return request;
+}
+
+RinexModifyDialog::RinexModifyDialog(QWidget* parent)
+    : QDialog(parent), m(std::make_unique<Impl>(this))
+{
+    setWindowTitle("修改Rinex文件站点坐标及分发");
+    buildUi();
+    connectSignals();
+    placeOnScreen(*this, {1400, 1000}, minimumSizeHint());
+    m->appendLog("程序启动成功");
+    updateActionStates();
+}
+
+RinexModifyDialog::~RinexModifyDialog()
+{
+    // The table outlives `m`, and signals while it dies.
+    m->observations->disconnect(this);
+    m->observations->model()->disconnect(this);
+}
+
+void RinexModifyDialog::buildUi()
+{
+    m->pointsPath->setReadOnly(true);
+    m->log->setFixedHeight(100);
+    m->log->setStyleSheet(
+        "QPlainTextEdit { background-color: #1e1e1e; color: #d4d4d4; font: 9pt Consolas, monospace; }");
+    auto* pointBox = group(
+        {}, column({row({m->openPoints, "控制点文件路径：", grow(m->pointsPath)}), m->points}));
+    auto* fileBox =
+        group("Rinex基站观测文件", column({
+                                       row({m->importFolder, m->addFiles, m->removeRow,
+                                            m->clearRows, m->chooseOutput, grow(m->output)}),
+                                       m->observations,
+                                   }));
+    setLayout(padded(column({
+                         grow(row({grow(pointBox), m->makeCommandBox()}), 2),
+                         grow(fileBox, 3),
+                         group("日志输出", column({m->log, row({m->clearLog, Stretch()})})),
+                         row({Stretch(), makeCheckUpdateButton(this)}),
+                     }),
+                     10, 6));
+    for (QPushButton* button : findChildren<QPushButton*>())
+        button->setAutoDefault(false); // Enter ends the edit of a cell and nothing else
+}
+
+void RinexModifyDialog::connectSignals()
+{
+    using Self = RinexModifyDialog;
+    connect(m->openPoints, &QPushButton::clicked, this, &Self::browseControlPointFile);
+    connect(m->importFolder, &QPushButton::clicked, this, &Self::importObservationFolder);
+    connect(m->addFiles, &QPushButton::clicked, this, &Self::addObservationFiles);
+    connect(m->removeRow, &QPushButton::clicked, m->observations,
+            &ObservationTable::removeCurrentObservation);
+    connect(m->clearRows, &QPushButton::clicked, m->observations,
+            &ObservationTable::clearObservations);
+    connect(m->chooseOutput, &QPushButton::clicked, this, &Self::chooseOutputDirectory);
+    connect(m->modify, &QPushButton::clicked, this, &Self::modifySelectedObservations);
+    connect(m->distribute, &QPushButton::clicked, this, &Self::distributeCurrentObservation);
+    connect(m->clearLog, &QPushButton::clicked, this, [this] {
+        m->log->clear();
+        m->appendLog("日志已清空");
+    });
+    connect(m->observations, &QWidget::customContextMenuRequested, this,
+            &Self::showObservationContextMenu);
+    connect(m->observations, &QTableWidget::currentCellChanged, this, [this](int line) {
+        if (line >= 0)
+            m->points->showPoint(m->observations->markerName(line));
+        updateActionStates();
+    });
+    connect(m->observations->model(), &QAbstractItemModel::rowsRemoved, this,
+            &Self::updateActionStates);
+    connect(m->output, &QLineEdit::textChanged, this, &Self::updateActionStates);
+    connect(&m->run.job(), &JqShared::BackgroundJob::runningChanged, this,
+            &Self::updateActionStates);
+}
+
+void RinexModifyDialog::updateActionStates()
+{
+    const bool idle = !m->run.job().isRunning();
+    const bool hasRows = idle && m->observations->rowCount() > 0;
+    for (QWidget* widget : QList<QWidget*>{m->openPoints, m->importFolder, m->addFiles,
+                                           m->chooseOutput, m->observations, m->renameRelated})
+        widget->setEnabled(idle);
+    m->clearRows->setEnabled(hasRows);
+    m->removeRow->setEnabled(hasRows && m->observations->currentRow() >= 0);
+    m->distribute->setEnabled(m->removeRow->isEnabled());
+    m->modify->setEnabled(hasRows && m->points->rowCount() > 0 && !m->outputFolder().isEmpty());
+}
+
+void RinexModifyDialog::showObservationContextMenu(const QPoint& position)
+{
+    QMenu menu(this);
+    menu.addAction("删除行", m->observations, &ObservationTable::removeCurrentObservation);
+    menu.addAction("清空表格", m->observations, &ObservationTable::clearObservations);
+    menu.addSeparator();
+    menu.addAction("添加文件", this, &RinexModifyDialog::addObservationFiles);
+    menu.addAction("导入文件夹", this, &RinexModifyDialog::importObservationFolder);
+    menu.exec(m->observations->viewport()->mapToGlobal(position));
+}
+
+void RinexModifyDialog::browseControlPointFile()
+{
+    const QString path =
+        chooseOpenFile(this, {"选择控制点文件", "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
+                              "Quillet.ControlPointFile"});
+    if (path.isEmpty())
+        return;
+    m->appendLog("开始读取控制点文件：" + path);
+    const auto result = RinexModifyService().ReadControlPoints(path.toStdString());
+    if (!result.success) {
+        m->appendLog("控制点文件读取失败：" + ToQString(result.message));
+        QMessageBox::warning(this, "控制点文件导入", ToQString(result.message));
+        return;
+    }
+    m->points->setPoints(result.points);
+    m->pointsPath->setText(path);
+    m->appendLog(ToQString(result.message));
+    m->appendLog(result.messages);
+    updateActionStates();
+}
+
+void RinexModifyDialog::importObservationFolder()
+{
+    const QString folder = chooseFolder(
+        this, {.title = "选择一个Rinex文件目录", .key = "Quillet.ObservationDirectory"});
+    if (folder.isEmpty())
+        return;
+    const auto paths = RinexModifyService().FindObservationFiles(folder.toStdString());
+    if (paths.empty()) {
+        m->appendLog("所选目录中未找到 RINEX 观测文件");
+        QMessageBox::information(this, "Rinex文件导入", "所选目录中未找到 RINEX 观测文件。");
+        return;
+    }
+    m->proposeOutputIn(folder);
+    loadObservationPaths(paths, false);
+}
+
+void RinexModifyDialog::addObservationFiles()
+{
+    const QStringList chosen = chooseOpenFiles(this, {"选择Rinex标准格式GNSS观测文件",
+                                                      "Rinex文件 (*.obs *.*o);;所有文件 (*.*)",
+                                                      "Quillet.ObservationFiles"});
+    if (chosen.isEmpty())
+        return;
+    m->proposeOutputIn(QFileInfo(chosen.first()).dir());
+    std::vector<std::string> paths;
+    for (const QString& path : chosen)
+        paths.push_back(path.toStdString());
+    loadObservationPaths(paths, false);
+}
+
+void RinexModifyDialog::chooseOutputDirectory()
+{
+    const QString folder = chooseFolder(
+        this, {.title = "选择一个Rinex输出目录", .key = OutputKey, .fallback = m->outputFolder()});
+    if (!folder.isEmpty())
+        m->output->setText(folder);
+}
+
+void RinexModifyDialog::loadObservationPaths(const std::vector<std::string>& paths, bool replace)
+{
+    m->appendLog(QString("开始读取 %1 个 RINEX 观测文件").arg(paths.size()));
+    const auto result = RinexModifyService().ReadObservations(paths);
+    m->appendLog((result.success ? "" : "RINEX 文件读取失败：") + ToQString(result.message));
+    m->appendLog(result.messages);
+    if (!result.success) {
+        QMessageBox::warning(this, "Rinex文件导入", ToQString(result.message));
+        return;
+    }
+    if (replace)
+        m->observations->clearObservations();
+    m->observations->appendObservations(result.observations);
+    updateActionStates();
+}
+
+void RinexModifyDialog::modifySelectedObservations()
+{
+    JqShared::RememberLastDirectory(m->outputFolder(), OutputKey);
+    const PositionUpdateRequest request = m->positionRequest();
+    if (request.items.empty()) {
+        QMessageBox::warning(this, ModifyTitle, "没有勾选且能够匹配同名控制点的 RINEX 文件。");
+        return;
+    }
+    const auto counting = [](int done, int total) {
+        return QString("Rinex文件修改中（%1/%2）...").arg(done + 1).arg(total);
+    };
+    m->run.start(
+        {"修改进度", "Rinex文件修改中...", counting},
+        [request](const auto& progress, const auto& canceled) {
+            return RinexModifyService().ModifyPositions(request, progress, canceled);
+        },
+        [this](const PositionUpdateResult& result) { onModificationFinished(result); });
+}
+
+void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& result)
+{
+    if (result.canceled)
+        m->appendLog("用户取消了后续 RINEX 文件修改");
+    m->appendLog(result.messages);
+    m->appendLog(QString("RINEX 文件修改完成：成功 %1 个，失败 %2 个")
+                     .arg(result.modifiedCount)
+                     .arg(result.failedCount));
+    if (!result.outputPaths.empty())
+        loadObservationPaths(result.outputPaths, true);
+    QMessageBox::information(this, ModifyTitle,
+                             QString("Rinex文件坐标修改完成！成功 %1 个，失败 %2 个。")
+                                 .arg(result.modifiedCount)
+                                 .arg(result.failedCount));
+}
+
+void RinexModifyDialog::distributeCurrentObservation()
+{
+    const QString folder =
+        chooseFolder(this, {.title = "选择同一测站的L2观测目录", .key = "Quillet.L2Directory"});
+    if (folder.isEmpty())
+        return;
+    const BaseStationDistributionRequest request{
+        m->observations->path(m->observations->currentRow()), folder.toStdString(),
+        m->renameRelated->isChecked()};
+    m->appendLog("开始扫描并分发基站数据");
+    const auto counting = [](int done, int total) {
+        return QString("正在分发 %1/%2 个 L2 目录……").arg(done).arg(total);
+    };
+    m->run.start(
+        {"分发基站数据", "正在扫描 L2 目录……", counting},
+        [request](const auto& progress, const auto& canceled) {
+            return RinexModifyService().DistributeBaseStation(request, progress, canceled);
+        },
+        [this](const BaseStationDistributionResult& result) { onDistributionFinished(result); });
+}
+
+void RinexModifyDialog::onDistributionFinished(const BaseStationDistributionResult& result)
+{
+    const QString message = ToQString(result.message);
+    m->appendLog(message);
+    m->appendLog(result.messages);
+    const QString done =
+        QString("基站数据分发完成！共分发到 %1 个目录。").arg(result.distributedCount);
+    if (result.canceled)
+        QMessageBox::information(this, DistributeTitle, message);
+    else if (result.distributedCount < 1)
+        QMessageBox::warning(this, DistributeTitle, message);
+    else if (!result.success)
+        QMessageBox::warning(
+            this, DistributeTitle,
+            done + QString("\n有 %1 个文件未能处理，详见日志。").arg(result.messages.size()));
+    else
+        QMessageBox::information(this, DistributeTitle, done);
+}
+
+} // namespace Quillet

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "rinex/RinexRecords.h"
+
+#include <QDialog>
+
+#include <memory>
+
+namespace Quillet {
+
+/// Quillet's window: control points, the observation files that take their positions, and the
+/// distribution of a base station's file to LiDAR flights.
+class RinexModifyDialog : public QDialog {
+public:
+    explicit RinexModifyDialog(QWidget* parent = nullptr);
+    ~RinexModifyDialog() override;
+
+private:
+    void buildUi();
+    void connectSignals();
+    void updateActionStates();
+    void showObservationContextMenu(const QPoint& position);
+
+    void browseControlPointFile();
+    void importObservationFolder();
+    void addObservationFiles();
+    void chooseOutputDirectory();
+    void loadObservationPaths(const std::vector<std::string>& paths, bool replace);
+
+    void modifySelectedObservations();
+    void onModificationFinished(const JqDomain::PositionUpdateResult& result);
+    void distributeCurrentObservation();
+    void onDistributionFinished(const JqDomain::BaseStationDistributionResult& result);
+
+    struct Impl;
+    std::unique_ptr<Impl> m;
+};
+
+} // namespace Quillet

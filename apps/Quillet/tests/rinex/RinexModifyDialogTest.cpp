@@ -1,0 +1,70 @@
+#include "rinex/RinexModifyDialog.h"
+
+#include "DialogDriver.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+
+using namespace JqTest;
+
+namespace {
+
+class QuilletWindow : public testing::Test {
+protected:
+    QuilletWindow()
+    {
+        std::filesystem::copy(SamplePath("Quillet").toStdString(), folder.utf8Path(),
+                              std::filesystem::copy_options::recursive);
+        answers.choose(folder.path("control-points.csv")).choose(folder.path("base"));
+        press(window, "打开控制点文件");
+        press(window, "导入文件夹");
+    }
+
+    QString pressAndWait(const QString& text)
+    {
+        const auto before = answers.boxes().size();
+        press(window, text);
+        EXPECT_TRUE(waitUntil([&] { return answers.boxes().size() > before; }));
+        return answers.lastBox().text;
+    }
+
+    TempFolder folder;
+    ModalAnswers answers;
+    Quillet::RinexModifyDialog window;
+    QTableWidget& files = *editor<QTableWidget>(window, "Rinex基站观测文件");
+};
+
+} // namespace
+
+TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
+{
+    files.item(0, 0)->setText(" k01 ");
+    files.item(0, 4)->setText("2");
+    files.item(1, 0)->setText("K99");
+    press(window, "高程在接收机相位中心");
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 1 个，失败 0 个。");
+    EXPECT_TRUE(showsText(window, "未找到同名控制点：K99"));
+    ASSERT_EQ(files.rowCount(), 1);
+    EXPECT_EQ(files.item(0, 1)->text(), "031:15:40.32000N");
+    EXPECT_NEAR(files.item(0, 3)->text().toDouble(), 88.412, 0.0002);
+    EXPECT_EQ(files.item(0, 7)->text(), folder.path("base/modifyRinex/K01_1320.26o"));
+}
+
+TEST_F(QuilletWindow, TheCurrentRowIsDistributed)
+{
+    files.setCurrentCell(1, 0);
+    answers.choose(folder.path("L2")).choose(folder.path("base"));
+    EXPECT_EQ(pressAndWait("分发基站到激光雷达观测目录"), "基站数据分发完成！共分发到 1 个目录。");
+    EXPECT_EQ(folder.read("L2/flight1/DJI_0001.OBS"), folder.read("base/K02_1320.26o"));
+    EXPECT_EQ(pressAndWait("分发基站到激光雷达观测目录"), "所选目录中未找到 RTK 文件");
+}
+
+TEST_F(QuilletWindow, FilesAreListedOnceAndCommandsFollowTheRows)
+{
+    answers.choose(folder.path("base/K01_1320.26o"));
+    press(window, "添加文件");
+    EXPECT_EQ(files.rowCount(), 2);
+    press(window, "删除行");
+    press(window, "删除行");
+    for (const char* text : {"删除行", "清空", "修改观测基站坐标", "分发基站到激光雷达观测目录"})
+        EXPECT_FALSE(button(window, text)->isEnabled()) << text;
+}

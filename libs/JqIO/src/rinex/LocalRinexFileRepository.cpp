@@ -1,0 +1,121 @@
+#include "rinex/LocalRinexFileRepository.h"
+
+#include "files/FolderListing.h"
+#include "rinex/BaseStationDistribution.h"
+#include "rinex/RinexCopy.h"
+#include "rinex/RinexHeaderText.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+
+namespace JqIO {
+namespace {
+
+using namespace JqDomain;
+
+/// The navigation files beside an observation file, in whatever letter case they have.
+QFileInfoList ListCompanionFiles(const QFileInfo& observation)
+{
+    QStringList names{observation.completeBaseName() + ".nav"};
+    if (observation.suffix().size() >= 2)
+        for (const QChar letter : QStringView(u"cglnpq"))
+            names << observation.completeBaseName() + '.' + observation.suffix().left(2) + letter;
+    QFileInfoList files = observation.absoluteDir().entryInfoList(QDir::Files);
+    files.removeIf([&](const QFileInfo& file) {
+        return file == observation || !names.contains(file.fileName(), Qt::CaseInsensitive);
+    });
+    return files;
+}
+
+/// Folders of several days hold files of one name, and all copies go into one folder.
+bool WouldDestroy(const QString& source, const QString& target,
+                  const PositionUpdateRequest& request)
+{
+    const auto isTarget = [&](const std::string& path) {
+        return IsSameFile(ToQString(path), target);
+    };
+    return QFileInfo::exists(target) && std::ranges::any_of(request.protectedPaths, isTarget) &&
+           !HoldSameObservations(source, target);
+}
+
+void CopyWithPosition(const QString& source, const QString& target,
+                      const UCoordinatePoint& geocentric)
+{
+    QFile file(source);
+    Require(file.open(QIODevice::ReadOnly), "复制 RINEX 观测文件失败");
+    QByteArrayList header = ReadHeaderLines(file);
+    Require(geocentric.IsFinite() && RewriteApproximatePosition(header, geocentric) &&
+                SaveWithRest(target, header.join(), file),
+            "写入 RINEX 近似坐标失败");
+}
+
+} // namespace
+
+RinexHeaderReadResult LocalRinexFileRepository::ReadHeader(const std::string& path) const
+{
+    return Guarded<RinexHeaderReadResult>([&] {
+        QFile file(ToQString(path));
+        Require(file.open(QIODevice::ReadOnly), "无法打开 RINEX 观测文件");
+        RinexObservationInfo info{.path = path};
+        Require(ParseHeaderLines(ReadHeaderLines(file), info),
+                "RINEX 文件缺少有效的 APPROX POSITION XYZ");
+        if (info.lastObservationTime.empty())
+            info.lastObservationTime = ReadLastEpochTime(file);
+        return RinexHeaderReadResult{true, info, "RINEX 文件头读取完成"};
+    });
+}
+
+std::vector<std::string>
+LocalRinexFileRepository::FindObservationFiles(const std::string& directory) const
+{
+    std::vector<std::string> paths;
+    for (const QString& path :
+         ListFilesInTree(ToQString(directory), Qt::CaseSensitive, FileLinks::LeftOut))
+        if (const QString suffix = QFileInfo(path).suffix().toLower();
+            suffix == "obs" || (suffix.size() == 3 && suffix.endsWith('o')))
+            paths.push_back(path.toStdString());
+    return paths;
+}
+
+PositionWriteResult
+LocalRinexFileRepository::WriteApproximatePosition(const PositionUpdateItem& item,
+                                                   const PositionUpdateRequest& request,
+                                                   const UCoordinatePoint& geocentric) const
+{
+    return Guarded<PositionWriteResult>([&] {
+        const QFileInfo source(ToQString(item.sourcePath));
+        const QDir folder(ToQString(request.outputDirectory));
+        Require(source.isFile(), "源 RINEX 文件不存在");
+        Require(QDir().mkpath(folder.absolutePath()), "无法创建 RINEX 输出目录");
+        const QString target = folder.absoluteFilePath(source.fileName());
+        Require(!IsSameFile(source.filePath(), target), "输出目录不能覆盖源 RINEX 文件");
+        Require(!WouldDestroy(source.filePath(), target, request),
+                "输出目录已有内容不同的同名文件，未覆盖：" + target);
+        CopyWithPosition(source.filePath(), target, geocentric);
+
+        PositionWriteResult result{.success = true,
+                                   .outputPath = target.toStdString(),
+                                   .message = "RINEX 近似坐标修改完成"};
+        for (const QFileInfo& companion : ListCompanionFiles(source)) {
+            const QString copy = folder.absoluteFilePath(companion.fileName());
+            if (!WouldDestroy(companion.filePath(), copy, request) &&
+                CopyReplacing(companion.filePath(), copy))
+                result.companionPaths.push_back(copy.toStdString());
+            else
+                result.messages.push_back("伴随文件复制失败：" +
+                                          companion.filePath().toStdString());
+        }
+        return result;
+    });
+}
+
+BaseStationDistributionResult
+LocalRinexFileRepository::DistributeBaseStation(const BaseStationDistributionRequest& request,
+                                                const FileCountCallback& progress,
+                                                const JqShared::CancelCallback& canceled) const
+{
+    return Guarded<BaseStationDistributionResult>(
+        [&] { return DistributeToFlights(request, progress, canceled); });
+}
+
+} // namespace JqIO

@@ -1,0 +1,58 @@
+#include "rinex/RinexCopy.h"
+
+#include "files/AtomicFile.h"
+#include "rinex/RinexHeaderText.h"
+
+#include <filesystem>
+
+namespace JqIO {
+namespace {
+
+constexpr qint64 PieceBytes = 1 << 20;
+
+} // namespace
+
+bool SaveWithRest(const QString& target, const QByteArray& head, QFile& source)
+{
+    AtomicFile copy(target);
+    if (!copy.isOpen())
+        return false;
+    for (QByteArray piece = head + source.read(PieceBytes); !piece.isEmpty();
+         piece = source.read(PieceBytes))
+        if (copy.write(piece) != piece.size())
+            return false;
+    return source.error() == QFile::NoError && copy.Commit();
+}
+
+bool CopyReplacing(const QString& source, const QString& target)
+{
+    QFile file(source);
+    return file.open(QIODevice::ReadOnly) && SaveWithRest(target, {}, file);
+}
+
+bool IsSameFile(const QString& first, const QString& second)
+{
+    std::error_code missing;
+    return std::filesystem::equivalent(first.toStdString(), second.toStdString(), missing);
+}
+
+bool HoldSameObservations(const QString& first, const QString& second)
+{
+    QFile a(first), b(second);
+    const auto header = [](QFile& file) {
+        QByteArrayList lines = ReadHeaderLines(file);
+        lines.removeIf(IsPositionLine);
+        return lines;
+    };
+    if (!a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly) || header(a) != header(b))
+        return false;
+    for (;;) {
+        const QByteArray piece = a.read(PieceBytes);
+        if (piece != b.read(PieceBytes))
+            return false;
+        if (piece.isEmpty())
+            return a.atEnd() && b.atEnd();
+    }
+}
+
+} // namespace JqIO

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QFile>
+
+// Copies of files of any size. The target is replaced only by a whole copy.
+namespace JqIO {
+
+/// Saves `head` and then what is left of the open source.
+[[nodiscard]] bool SaveWithRest(const QString& target, const QByteArray& head, QFile& source);
+
+[[nodiscard]] bool CopyReplacing(const QString& source, const QString& target);
+
+/// Also through links. False when one doesn't exist.
+bool IsSameFile(const QString& first, const QString& second);
+
+/// Whether two files are equal but for their position lines.
+bool HoldSameObservations(const QString& first, const QString& second);
+
+} // namespace JqIO

@@ -1,0 +1,154 @@
+#include "rinex/RinexModifyService.h"
+
+#include "coordinates/GeodeticConversions.h"
+#include "text/AngleText.h"
+#include "text/Utf8.h"
+
+#include <QRegularExpression>
+
+#include <optional>
+#include <set>
+
+namespace JqService {
+namespace {
+
+using namespace JqDomain;
+
+/// The number that the cell begins with: "45.2m" is 45.2.
+bool ParseNumberCell(const std::string& cell, double& value)
+{
+    static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?)");
+    return JqShared::TryParseWholeNumber(number.match(ToQString(cell)).captured().toStdString(),
+                                         value);
+}
+
+std::optional<RinexControlPoint> ParseControlPoint(const TextRow& cells)
+{
+    if (cells.size() < 4 || cells[0].empty())
+        return {};
+    RinexControlPoint point{cells[0], cells[1], cells[2]};
+    if (!JqShared::ParseLatLonText(cells[1], true, point.latitude) ||
+        !JqShared::ParseLatLonText(cells[2], false, point.longitude) ||
+        !ParseNumberCell(cells[3], point.ellipsoidalHeight))
+        return {};
+    const auto position =
+        JqAlgorithm::GeodeticToGeocentric(point.latitude, point.longitude, point.ellipsoidalHeight);
+    point.x = position.x;
+    point.y = position.y;
+    point.z = position.z;
+    return point;
+}
+
+RinexObservationInfo WithGeodeticPosition(RinexObservationInfo info)
+{
+    const auto [latitude, longitude, height] =
+        JqAlgorithm::CartesianToGeodetic({info.x, info.y, info.z});
+    info.latitude = latitude;
+    info.longitude = longitude;
+    info.ellipsoidalHeight = height;
+    info.latitudeText = JqShared::FormatDmsAngle(std::abs(latitude), latitude < 0 ? 'S' : 'N');
+    info.longitudeText = JqShared::FormatDmsAngle(std::abs(longitude), longitude < 0 ? 'W' : 'E');
+    return info;
+}
+
+UCoordinatePoint PositionOf(const PositionUpdateItem& item)
+{
+    return JqAlgorithm::GeodeticToGeocentric(item.latitude, item.longitude,
+                                             item.ellipsoidalHeight +
+                                                 (item.addAntennaHeight ? item.antennaHeight : 0));
+}
+
+void Append(std::vector<std::string>& texts, const std::vector<std::string>& more)
+{
+    texts.insert(texts.end(), more.begin(), more.end());
+}
+
+} // namespace
+
+ControlPointReadResult RinexModifyService::ReadControlPoints(const std::string& path) const
+{
+    return Guarded<ControlPointReadResult>([&] {
+        const auto table = m_tables->Read(path);
+        Require(table.success, table.message);
+        ControlPointReadResult result;
+        for (const TextRow& cells : table.cells)
+            if (auto point = ParseControlPoint(cells))
+                result.points.push_back(std::move(*point));
+        Require(!result.points.empty(), "控制点文件中没有有效的点号、纬度、经度和椭球高记录");
+        if (const auto skipped = table.cells.size() - result.points.size())
+            result.messages.push_back("已跳过 " + std::to_string(skipped) + " 行无效或标题数据");
+        result.message = "控制点文件读取完成，共 " + std::to_string(result.points.size()) + " 个点";
+        result.success = true;
+        return result;
+    });
+}
+
+ObservationReadResult
+RinexModifyService::ReadObservations(const std::vector<std::string>& paths) const
+{
+    ObservationReadResult result;
+    std::set<std::string> seen;
+    for (const std::string& path : paths) {
+        if (!seen.insert(path).second)
+            continue;
+        if (const auto header = m_files->ReadHeader(path); header.success)
+            result.observations.push_back(WithGeodeticPosition(header.observation));
+        else
+            result.messages.push_back(path + ": " + header.message);
+    }
+    result.success = !result.observations.empty();
+    result.message = result.success ? "RINEX 文件读取完成，共 " +
+                                          std::to_string(result.observations.size()) + " 个文件"
+                                    : "没有读取到有效的 RINEX 观测文件";
+    return result;
+}
+
+std::vector<std::string>
+RinexModifyService::FindObservationFiles(const std::string& directory) const
+{
+    return m_files->FindObservationFiles(directory);
+}
+
+PositionUpdateResult
+RinexModifyService::ModifyPositions(PositionUpdateRequest request,
+                                    const FileCountCallback& progress,
+                                    const JqShared::CancelCallback& canceled) const
+{
+    return Guarded<PositionUpdateResult>([&] {
+        Require(!request.outputDirectory.empty(), "RINEX 输出目录为空");
+        Require(!request.items.empty(), "没有待修改的 RINEX 文件");
+        PositionUpdateResult result;
+        for (int done = 0; const PositionUpdateItem& item : request.items) {
+            if ((result.canceled = JqShared::IsCanceled(canceled)))
+                break;
+            if (progress)
+                progress(done++, request.items.size());
+            const auto copy = m_files->WriteApproximatePosition(item, request, PositionOf(item));
+            if (copy.success) {
+                ++result.modifiedCount;
+                result.outputPaths.push_back(copy.outputPath);
+                request.protectedPaths.push_back(copy.outputPath);
+                Append(request.protectedPaths, copy.companionPaths);
+            } else {
+                ++result.failedCount;
+                result.messages.push_back(item.sourcePath + ": " + copy.message);
+            }
+            Append(result.messages, copy.messages);
+        }
+        result.message = "已修改 " + std::to_string(result.modifiedCount) + " 个 RINEX 文件";
+        if (result.failedCount > 0)
+            result.message += "，失败 " + std::to_string(result.failedCount) + " 个";
+        result.success = !result.canceled && result.failedCount == 0;
+        return result;
+    });
+}
+
+BaseStationDistributionResult
+RinexModifyService::DistributeBaseStation(const BaseStationDistributionRequest& request,
+                                          const FileCountCallback& progress,
+                                          const JqShared::CancelCallback& canceled) const
+{
+    return m_files->DistributeBaseStation(request, progress, canceled);
+}
+
+} // namespace JqService

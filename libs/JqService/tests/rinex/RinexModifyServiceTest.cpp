@@ -1,0 +1,134 @@
+#include "rinex/RinexModifyService.h"
+
+#include "TestFiles.h"
+
+#include <gmock/gmock.h>
+
+using namespace JqDomain;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+QByteArray Line(const QByteArray& value, const char* label)
+{
+    return value.leftJustified(60) + label + "\r\n";
+}
+
+/// `tag` tells the files apart; it comes after more than one piece of the copy.
+QByteArray Rinex(const QByteArray& position, const QByteArray& tag = "a")
+{
+    return Line("\xB1\xB1\xC9\xBD", "MARKER NAME") + Line(position, "APPROX POSITION XYZ") +
+           Line("1 2 3 was the APPROX POSITION XYZ before", "COMMENT") +
+           Line("  1.5000  0 0", "ANTENNA: DELTA H/E/N") +
+           Line("  2024 1 15 0 0 30.9996000 GPS", "TIME OF FIRST OBS") + Line("", "END OF HEADER") +
+           QByteArray("G01 \xFF 123\n").repeated(150000) +
+           "> 2024 01 15 02 03 04.5000000  0  1\r\n" + tag;
+}
+
+class RinexPositions : public testing::Test {
+protected:
+    /// Of B 30°, L 114°, h 50 m.
+    static constexpr const char* Known = " -2248562.1597  5050353.2992  3170398.7353";
+
+    PositionUpdateResult Modify(const QStringList& sources, const QStringList& listed = {})
+    {
+        PositionUpdateRequest request{folder.utf8Path("out")};
+        for (const QString& name : sources)
+            request.items.push_back({folder.utf8Path(name), "", 30, 114, 48.5, 1.5, true});
+        for (const QString& name : sources + listed)
+            request.protectedPaths.push_back(folder.utf8Path(name));
+        return service.ModifyPositions(request, {}, {});
+    }
+
+    BaseStationDistributionResult Distribute(const QString& base,
+                                             JqShared::CancelCallback canceled = {})
+    {
+        return service.DistributeBaseStation({folder.utf8Path(base), folder.utf8Path("L2"), true},
+                                             {}, canceled);
+    }
+
+    JqTest::TempFolder folder;
+    const JqService::RinexModifyService service;
+};
+
+} // namespace
+
+TEST_F(RinexPositions, ControlPointsReadInEveryNotation)
+{
+    const auto result = service.ReadControlPoints(
+        folder
+            .write("p.csv", "点号,B,L,H\nA,30 0 0,114°00′00″E,50m\nB,-0 30 0,120.5w,1\n"
+                            "C,91,0,0\nD,30度30分,114,0\nE,30,114,m4\n")
+            .toStdString());
+    ASSERT_EQ(result.points.size(), 2u);
+    EXPECT_NEAR(result.points[0].x, -2248562.1597, 1e-4);
+    EXPECT_EQ(std::pair(result.points[1].latitude, result.points[1].longitude),
+              std::pair(-0.5, -120.5));
+    EXPECT_THAT(result.messages, ElementsAre("已跳过 4 行无效或标题数据"));
+}
+
+TEST_F(RinexPositions, HeadersAreSummarised)
+{
+    folder.write("a/BASE.24O", Rinex(Known));
+    folder.write("b.obs", Rinex("1 2"));
+    folder.write("c.info", "");
+    const auto result = service.ReadObservations(service.FindObservationFiles(folder.utf8Path()));
+    ASSERT_EQ(result.observations.size(), 1u);
+    const RinexObservationInfo& file = result.observations[0];
+    EXPECT_THAT((std::array{file.markerName, file.latitudeText, file.firstObservationTime,
+                            file.lastObservationTime}),
+                ElementsAre("北山", "030:00:00.00000N", "2024-01-15 00:00:31.000",
+                            "2024-01-15 02:03:04.500"));
+    EXPECT_EQ(file.antennaHeight, 1.5);
+    EXPECT_THAT(result.messages,
+                ElementsAre(HasSubstr("b.obs: RINEX 文件缺少有效的 APPROX POSITION XYZ")));
+}
+
+TEST_F(RinexPositions, OnlyThePositionLineChanges)
+{
+    folder.write("BASE.24O", Rinex("0 0 0"));
+    folder.write("BASE.24N", "orbits");
+    EXPECT_EQ(Modify({"BASE.24O"}).message, "已修改 1 个 RINEX 文件");
+    EXPECT_TRUE(folder.read("out/BASE.24O") == Rinex(Known));
+    EXPECT_EQ(folder.read("out/BASE.24N"), "orbits");
+    EXPECT_TRUE(Modify({"BASE.24O"}, {"out/BASE.24O"}).success)
+        << "a second run replaces its own copy";
+}
+
+TEST_F(RinexPositions, NoCopyReplacesAnotherFileOfTheRun)
+{
+    folder.write("day1/B.24o", Rinex("0 0 0", "1"));
+    folder.write("day2/B.24o", Rinex("0 0 0", "2"));
+    EXPECT_EQ(Modify({"day1/B.24o", "day2/B.24o"}).message, "已修改 1 个 RINEX 文件，失败 1 个");
+    EXPECT_EQ(Modify({"day2/B.24o"}, {"out/B.24o"}).failedCount, 1);
+    EXPECT_THAT(Modify({"out/B.24o"}).messages,
+                ElementsAre(HasSubstr("输出目录不能覆盖源 RINEX 文件")));
+    EXPECT_TRUE(folder.read("out/B.24o") == Rinex(Known, "1"));
+}
+
+TEST_F(RinexPositions, AFailureLeavesNothingThatLooksFinished)
+{
+    folder.write("a.24o", Rinex("0 0 0"));
+    folder.write("b.24o", Line("", "END OF HEADER"));
+    folder.write("out/a.24o", "earlier");
+    const JqTest::FullDisk disk(100000);
+    EXPECT_EQ(Modify({"a.24o", "b.24o"}).failedCount, 2);
+    EXPECT_THAT(folder.files(), ElementsAre("a.24o", "b.24o", "out/a.24o"));
+    EXPECT_EQ(folder.read("out/a.24o"), "earlier");
+}
+
+TEST_F(RinexPositions, FlightsGetTheBaseAndKeepEachOthersFiles)
+{
+    for (const char* name :
+         {"1/A.RTK", "1/A.IMU", "1/B.rtk", "1/A.OBS", "2/C.RTK", "2/x.clc", "2/y.CLC", "2/c.imu"})
+        folder.write(QString("L2/") + name, name);
+    EXPECT_TRUE(Distribute("L2/1/A.OBS", [] { return true; }).canceled);
+    const auto result = Distribute("L2/1/A.OBS");
+    EXPECT_EQ(result.message, "已向 3 个 L2 目录分发基站文件，重命名 1 个关联文件");
+    EXPECT_THAT(folder.files(),
+                ElementsAre("L2/1/A.IMU", "L2/1/A.OBS", "L2/1/A.RTK", "L2/1/B.OBS", "L2/1/B.rtk",
+                            "L2/2/C.CLC", "L2/2/C.OBS", "L2/2/C.RTK", "L2/2/c.imu", "L2/2/y.CLC"));
+    EXPECT_EQ(folder.read("L2/2/C.OBS"), "1/A.OBS");
+    EXPECT_EQ(folder.read("L2/2/C.CLC"), "2/x.clc");
+}
