@@ -69,4 +69,16 @@ struct ObservationFile {
     bool operator==(const ObservationFile&) const = default;
 };
 
+/// All that says how high the antenna stood. Each side is a file or a record point.
+void CopyAntennaHeights(auto& target, const auto& source)
+{
+    target.hasMeasuredHeight = source.hasMeasuredHeight;
+    target.measuredHeight = source.measuredHeight;
+    target.measurementMethod = source.measurementMethod;
+    target.hasAntennaDelta = source.hasAntennaDelta;
+    target.antennaDelta = source.antennaDelta;
+    target.antennaHeightReference = source.antennaHeightReference;
+    target.antennaSnapshot = source.antennaSnapshot;
+}
+
 } // namespace JqDomain::Gnss

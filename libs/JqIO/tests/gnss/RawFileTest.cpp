@@ -1,5 +1,5 @@
 #include "ObservationReading.h"
-#include "RawFileMaker.h"
+#include "gnss/RawFileMaker.h"
 
 using namespace JqDomain::Gnss;
 using namespace RawFileMaker;

@@ -60,17 +60,6 @@ void RecordConversion(ObservationFile& file, const AntennaModel& model, Method m
     file.status = file.hasPosition ? "已读取" : "缺少近似坐标";
 }
 
-void CopyHeights(auto& target, const auto& source)
-{
-    target.hasMeasuredHeight = source.hasMeasuredHeight;
-    target.measuredHeight = source.measuredHeight;
-    target.measurementMethod = source.measurementMethod;
-    target.hasAntennaDelta = source.hasAntennaDelta;
-    target.antennaDelta = source.antennaDelta;
-    target.antennaHeightReference = source.antennaHeightReference;
-    target.antennaSnapshot = source.antennaSnapshot;
-}
-
 void ConvertOwnHeight(ObservationFile& file, const AntennaModel* model, Method method,
                       double measured)
 {
@@ -248,13 +237,13 @@ ObservationFile RecordPointHeightView(const ObservationFile& file,
 {
     ObservationFile view = file;
     view.occupations.clear();
-    CopyHeights(view, point);
+    CopyAntennaHeights(view, point);
     return view;
 }
 
 void StoreRecordPointHeights(ObservationOccupation& point, const ObservationFile& view)
 {
-    CopyHeights(point, view);
+    CopyAntennaHeights(point, view);
 }
 
 void ConfirmHcnPointRecordMethods(ObservationFile& file)

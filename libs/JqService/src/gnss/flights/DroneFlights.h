@@ -23,9 +23,6 @@ void MatchFlightTrajectory(const JqDomain::Gnss::Project& project,
                            JqDomain::Gnss::DroneFlight& flight,
                            const JqDomain::DjiMrkReadResult& mrk);
 
-/// Where the trajectory of the task's result is expected; the file may be missing.
-std::string DroneTrajectoryPath(const JqDomain::Gnss::BaselineTask& task);
-
 JqDomain::DjiMrkReadResult ReadFlightMrk(const JqDomain::Gnss::DroneFlight& flight);
 
 /// The JPEG and TIFF files directly in the flight's photo folder, by name.

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "gnss/Project.h"
+
+#include <set>
+#include <string>
+
+// How newly read observation records take their place among those of a project.
+namespace JqAlgorithm::Gnss {
+
+inline constexpr char RtcmVersion[] = "RTCM3";
+
+inline bool IsHcnFile(const JqDomain::Gnss::ObservationFile& file)
+{
+    return file.version.starts_with("HCN ");
+}
+
+inline bool IsGnsFile(const JqDomain::Gnss::ObservationFile& file)
+{
+    return file.version.starts_with("GNS ");
+}
+
+/// Puts the new reading of a changed source in the old record's place. The file keeps its identity,
+/// station, mode and navigation files; it and its record points keep their names, and the heights
+/// that were entered or converted. Any other height comes wholly from the new reading, so that the
+/// height that is shown is always the one that is used.
+void ReplaceChangedObservation(JqDomain::Gnss::ObservationFile& file,
+                               JqDomain::Gnss::ObservationFile fresh);
+
+/// Outdates the tasks whose base or rover is one of these files.
+void MarkTasksOfFilesOutdated(JqDomain::Gnss::Project& project,
+                              const std::set<std::string>& fileIds);
+
+/// Points of new kinematic files are new points, whatever they are called. One whose name is taken
+/// gets "_2", "_3" and so on, and its file a warning.
+void SeparatePpkPointNames(JqDomain::Gnss::Project& project,
+                           const std::set<std::string>& newFileIds);
+
+} // namespace JqAlgorithm::Gnss

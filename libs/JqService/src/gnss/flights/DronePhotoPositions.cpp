@@ -1,0 +1,265 @@
+#include "gnss/flights/DronePhotoPositions.h"
+
+#include "ErrorText.h"
+#include "coordinates/TargetPlaneTransform.h"
+#include "drone/GimbalRotation.h"
+#include "drone/PhotoPairing.h"
+#include "drone/XmpGimbalReader.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/PpkTrajectories.h"
+#include "gnss/flights/CameraTrajectory.h"
+#include "gnss/flights/DroneFlights.h"
+#include "gnss/flights/DronePhotoStatus.h"
+#include "gnss/results/PpkTrajectoryReader.h"
+
+#include <span>
+
+namespace JqService::Gnss {
+
+using namespace JqAlgorithm::Gnss;
+using namespace JqDomain::Gnss;
+using JqDomain::DjiMrkExposure;
+using JqDomain::DjiMrkReadResult;
+
+namespace {
+
+using PhotoIndex = std::map<std::string, QStringList>; // key -> paths
+
+PhotoIndex IndexPhotos(const DroneFlight& flight)
+{
+    PhotoIndex index;
+    for (const QFileInfo& photo : ListFlightPhotos(flight))
+        index[JqAlgorithm::PhotoIndexKey(photo.completeBaseName().toStdString())]
+            << photo.absoluteFilePath();
+    return index;
+}
+
+void ReadPose(DronePhoto& photo, const QString& path, const std::string& key)
+{
+    JqDomain::DjiGimbalAngles angles = JqIO::readXmpGimbalAngles(path);
+    if (!angles.valid)
+        return;
+    JqAlgorithm::applyDualLensYawOffset(key, angles);
+    photo.hasPose = true;
+    photo.yaw = angles.yaw;
+    photo.pitch = angles.pitch;
+    photo.roll = angles.roll;
+}
+
+const char* SolutionText(int status)
+{
+    if (status == 1)
+        return "固定解；照片精度待检核";
+    return status == 2 ? "浮点解；照片精度待检核" : "两侧解状态不一致或非固定；照片精度待检核";
+}
+
+/// One computation over some flights, with the tasks and settings of a project. Throws the user's
+/// message.
+class PhotoComputation {
+public:
+    PhotoComputation(const Project& project, JqShared::CancelCallback cancel,
+                     DronePhotoProgressCallback progress)
+        : m_project(project), m_toPlane(project.projection), m_cancel(std::move(cancel)),
+          m_report(std::move(progress))
+    {
+    }
+
+    void Run(std::span<DroneFlight> flights)
+    {
+        m_progress.flightCount = int(flights.size());
+        Report("统计曝光记录");
+        std::vector<DjiMrkReadResult> exposures;
+        for (DroneFlight& flight : flights) {
+            StopIfCanceled();
+            exposures.push_back(ReadFlightMrk(flight));
+            m_progress.exposureCount += int(exposures.back().exposures.size());
+            MatchFlightTrajectory(m_project, flight, exposures.back());
+        }
+        for (std::size_t i = 0; i < flights.size(); ++i) {
+            RunFlight(flights[i], exposures[i]);
+            const std::string& taskId = flights[i].taskId;
+            if (std::ranges::count(flights.subspan(i + 1), taskId, &DroneFlight::taskId) == 0)
+                m_trajectories.erase(taskId);
+        }
+    }
+
+private:
+    using Level = DronePhotoProgress::Level;
+
+    void RunFlight(DroneFlight& flight, const DjiMrkReadResult& mrk)
+    {
+        StopIfCanceled();
+        m_progress.currentFlight = flight.mrkPath;
+        m_progress.currentFlightExposures = int(mrk.exposures.size());
+        m_progress.currentFlightProcessed = 0;
+        Report("匹配架次", "开始架次：" + flight.mrkPath);
+
+        const Level outcome = ComputeFlight(flight, mrk);
+        ++m_progress.processedFlights;
+        m_progress.completedFlights += outcome == Level::Information;
+        m_progress.skippedFlights += outcome == Level::Warning;
+        m_progress.failedFlights += outcome == Level::Error;
+        Report("架次完成", flight.mrkPath + "：" + flight.message, outcome);
+    }
+
+    /// A warning for a flight that is skipped, an error for one that fails.
+    Level ComputeFlight(DroneFlight& flight, const DjiMrkReadResult& mrk)
+    {
+        if (!mrk.success || mrk.invalidLineCount > 0)
+            return Level::Error;
+        if (flight.taskId.empty())
+            return Level::Warning;
+        const std::string signature = DronePhotoInputSignature(m_project, flight);
+        if (signature.empty()) {
+            flight.message = DroneFlightStatusText(m_project, flight);
+            return Level::Warning;
+        }
+        Report("读取轨迹");
+        const CameraTrajectory& trajectory = Trajectory(flight.taskId);
+        if (!trajectory.IsUsable()) {
+            flight.message = "轨迹为空或时标重复、倒退，未计算照片";
+            return Level::Error;
+        }
+        Report("匹配照片");
+        const PhotoIndex index = IndexPhotos(flight);
+        Report("计算照片");
+        std::vector<DronePhoto> photos;
+        for (const DjiMrkExposure& exposure : mrk.exposures) {
+            StopIfCanceled();
+            photos.push_back(ComputePhoto(exposure, index, trajectory));
+            Count(photos.back());
+        }
+        flight.photos = std::move(photos);
+        flight.signature = signature;
+        flight.message = "照片计算完成";
+        return Level::Information;
+    }
+
+    const CameraTrajectory& Trajectory(const std::string& taskId)
+    {
+        if (!m_trajectories.contains(taskId)) {
+            const std::string path = FindTaskTrajectoryFile(*FindBaselineTask(m_project, taskId));
+            m_trajectories.try_emplace(taskId, JqIO::Gnss::ReadPpkTrajectory(path, m_cancel),
+                                       m_project.sourceEllipsoid);
+        }
+        return m_trajectories.at(taskId);
+    }
+
+    DronePhoto ComputePhoto(const DjiMrkExposure& exposure, const PhotoIndex& index,
+                            const CameraTrajectory& trajectory) const
+    {
+        DronePhoto photo{.key = exposure.serial, .gps = ExposureTime(exposure)};
+        const std::string key = JqAlgorithm::ExposureIndexKey(exposure.serial);
+        const auto found = index.find(key);
+        if (found == index.end() || found->second.size() > 1) {
+            photo.message = found == index.end() ? "照片缺失" : "照片序号重复";
+            return photo;
+        }
+        photo.path = found->second.front().toStdString();
+        ReadPose(photo, found->second.front(), key);
+
+        const CameraFix camera = trajectory.Locate(exposure);
+        photo.message = camera.fault ? camera.fault : SolutionText(camera.status);
+        if (camera.fault)
+            return photo;
+        photo.status = camera.status;
+        photo.sourceCartesian = camera.position;
+        photo.sourceGeodetic = ToGeodetic(camera.position, m_project.sourceEllipsoid);
+        photo.coordinate = ToTriple(m_toPlane(ToPoint(camera.position)));
+        photo.valid = photo.hasSourceCoordinate = true;
+        return photo;
+    }
+
+    /// Every photo that isn't fixed is logged; of the others every 25th moves the bar.
+    void Count(const DronePhoto& photo)
+    {
+        ++m_progress.processedExposures;
+        const int done = ++m_progress.currentFlightProcessed;
+        ++(photo.valid ? m_progress.positionedPhotos : m_progress.failedPhotos);
+        m_progress.fixedPhotos += photo.status == 1;
+        m_progress.floatPhotos += photo.status == 2;
+        if (photo.status != 1)
+            Report("计算照片",
+                   m_progress.currentFlight + " / " +
+                       (photo.path.empty() ? photo.key : photo.path) + "：" + photo.message,
+                   photo.valid ? Level::Warning : Level::Error);
+        else if (done % 25 == 0 || done == m_progress.currentFlightExposures)
+            Report("计算照片");
+    }
+
+    void Report(const char* phase, std::string message = {}, Level level = Level::Information)
+    {
+        m_progress.phase = phase;
+        m_progress.message = std::move(message);
+        m_progress.level = level;
+        if (m_report)
+            m_report(m_progress);
+    }
+
+    void StopIfCanceled() const { JqShared::ThrowIfCanceled(m_cancel, "照片计算已取消"); }
+
+    const Project& m_project;
+    JqAlgorithm::TargetPlaneTransform m_toPlane;
+    JqShared::CancelCallback m_cancel;
+    DronePhotoProgressCallback m_report;
+    DronePhotoProgress m_progress;
+    std::map<std::string, CameraTrajectory> m_trajectories; // of tasks that flights still need
+};
+
+/// The stored camera positions hold for any target plane, but only on their own ellipsoid.
+bool CanReproject(const DroneFlight& flight, const Project& before, const Project& after)
+{
+    const auto& old = before.sourceEllipsoid;
+    const auto& now = after.sourceEllipsoid;
+    return old.semiMajorAxis == now.semiMajorAxis &&
+           old.inverseFlattening == now.inverseFlattening &&
+           std::ranges::all_of(flight.photos, [](const DronePhoto& photo) {
+               return !photo.valid || photo.hasSourceCoordinate;
+           });
+}
+
+DroneFlight RefreshFlight(DroneFlight flight, const Project& before, const Project& after,
+                          DroneSignatureCache& cache)
+{
+    const std::string signature = DronePhotoInputSignature(after, flight, &cache);
+    if (signature.empty())
+        ThrowRuntimeError(DroneFlightStatusText(after, flight));
+    if (CanReproject(flight, before, after)) {
+        const auto toPlane = JqAlgorithm::MakeTargetPlaneTransform(after.projection);
+        for (DronePhoto& photo : flight.photos)
+            if (photo.valid)
+                photo.coordinate = ToTriple(toPlane(ToPoint(photo.sourceCartesian)));
+        flight.signature = signature;
+    } else {
+        PhotoComputation(after, {}, {}).Run({&flight, 1});
+        Require(IsDronePhotoResultCurrent(after, flight, &cache), flight.message);
+    }
+    return flight;
+}
+
+} // namespace
+
+std::string ComputeDronePhotoPositions(Project& project, const JqShared::CancelCallback& cancel,
+                                       const DronePhotoProgressCallback& progress)
+{
+    return JqShared::ErrorTextOf(
+        [&] { PhotoComputation(project, cancel, progress).Run(project.droneFlights); });
+}
+
+std::string RefreshDronePhotosAfterSettingsChange(const Project& before, Project& after)
+{
+    const std::string error = JqShared::ErrorTextOf([&] {
+        DroneSignatureCache cache;
+        std::vector<DroneFlight> flights = after.droneFlights;
+        for (std::size_t i = 0; i < std::min(flights.size(), before.droneFlights.size()); ++i) {
+            const DroneFlight& old = before.droneFlights[i];
+            if (!old.photos.empty() && IsDronePhotoResultCurrent(before, old, &cache))
+                flights[i] = RefreshFlight(std::move(flights[i]), before, after, cache);
+        }
+        after.droneFlights = std::move(flights);
+    });
+    return error.empty() ? error : "照片坐标自动更新失败：" + error;
+}
+
+} // namespace JqService::Gnss

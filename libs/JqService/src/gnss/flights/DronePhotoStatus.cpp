@@ -1,0 +1,236 @@
+#include "gnss/flights/DronePhotoStatus.h"
+
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/PpkTrajectories.h"
+#include "gnss/baselines/SolutionAcceptance.h"
+#include "gnss/flights/DroneFlights.h"
+#include "text/Utf8.h"
+
+#include <QDateTime>
+#include <QDir>
+
+namespace JqService::Gnss {
+
+using namespace JqAlgorithm::Gnss;
+using namespace JqDomain::Gnss;
+using JqIO::Sha256Digest;
+
+namespace {
+
+bool IsFile(const std::string& path)
+{
+    return QFileInfo(ToQString(path)).isFile();
+}
+
+bool HasCurrentTrajectory(const BaselineTask* task)
+{
+    return task && HasCurrentResult(*task) && IsTrajectorySolution(task->result);
+}
+
+bool HasTrajectoryFile(const BaselineTask& task)
+{
+    const QFileInfo file(ToQString(FindTaskTrajectoryFile(task)));
+    return file.isFile() && file.size() > 0;
+}
+
+bool IsTrajectoryReady(const BaselineTask* task)
+{
+    return HasCurrentTrajectory(task) && HasTrajectoryFile(*task);
+}
+
+bool AddContent(Sha256Digest& digest, const std::string& path)
+{
+    QFile file(ToQString(path));
+    if (!IsFile(path) || !file.open(QIODevice::ReadOnly))
+        return false;
+    QByteArray piece(64 * 1024, Qt::Uninitialized);
+    qint64 count = 0;
+    while ((count = file.read(piece.data(), piece.size())) > 0)
+        digest.Add({piece.constData(), count});
+    return count == 0;
+}
+
+std::string FileStamp(const std::string& path)
+{
+    const QFileInfo file(ToQString(path));
+    return '\n' + path +
+           QString(" %1 %2 %3")
+               .arg(file.size())
+               .arg(file.lastModified().toMSecsSinceEpoch())
+               .arg(file.metadataChangeTime().toMSecsSinceEpoch())
+               .toStdString();
+}
+
+/// The slow beginning of a signature; null when a file can't be read.
+const Sha256Digest* DigestFiles(const BaselineTask& task, const std::string& mrkPath,
+                                DroneSignatureCache& cache)
+{
+    const std::string result = task.id + task.inputSignature + task.outputVersion;
+    const std::string trajectoryPath = FindTaskTrajectoryFile(task);
+    const std::string stamp = result + FileStamp(trajectoryPath) + FileStamp(mrkPath);
+    if (const auto known = cache.flights.find(mrkPath);
+        known != cache.flights.end() && known->second.stamp == stamp)
+        return &known->second.digest;
+
+    cache.flights.erase(mrkPath);
+    DroneSignatureCache::Files files{stamp};
+    files.digest.Add("drone-photo-1" + result);
+    if (!AddContent(files.digest, trajectoryPath) || !AddContent(files.digest, mrkPath))
+        return nullptr;
+    return &cache.flights.emplace(mrkPath, files).first->second.digest;
+}
+
+void AddNumbers(Sha256Digest& digest, auto... numbers)
+{
+    (digest.Add(QByteArray::number(double(numbers), 'g', 17).append(';')), ...);
+}
+
+void AddCoordinateSettings(Sha256Digest& digest, const Project& project)
+{
+    const auto& plane = project.projection;
+    AddNumbers(digest, plane.configured, plane.centralMeridian, plane.projectionHeight,
+               plane.falseEasting, plane.falseNorthing, plane.hasHeightAnomaly,
+               plane.heightFittingConfigured, plane.heightAnomaly, plane.ellipsoid.semiMajorAxis,
+               plane.ellipsoid.inverseFlattening, plane.zoneWidth, plane.averageLatitude,
+               plane.scaleFactor, plane.includeZone, plane.northPositive, plane.eastPositive,
+               plane.modelCode);
+    AddNumbers(digest, project.sourceEllipsoid.semiMajorAxis,
+               project.sourceEllipsoid.inverseFlattening);
+    const auto& fit = plane.forward;
+    AddNumbers(digest, fit.CX, fit.CY, fit.Ra, fit.Km, fit.Type, fit.a, fit.b, fit.c, fit.d, fit.e,
+               fit.f);
+    const auto& seven = plane.sevenForward;
+    AddNumbers(digest, seven.CX, seven.CY, seven.CZ, seven.RX, seven.RY, seven.RZ, seven.Km);
+}
+
+void AddFolderListing(Sha256Digest& digest, const std::string& folder)
+{
+    if (folder.empty())
+        return;
+    for (const QFileInfo& file : QDir(ToQString(folder)).entryInfoList(QDir::Files, QDir::Name)) {
+        digest.Add(file.fileName().toUtf8());
+        AddNumbers(digest, file.size(), file.lastModified().toMSecsSinceEpoch());
+    }
+}
+
+bool HasTrajectoryTask(const Project& project)
+{
+    std::set<std::string_view> rovers;
+    for (const ObservationFile& file : project.files)
+        if (file.mode == "动态" && !file.recordPoint)
+            rovers.insert(file.id);
+    return std::ranges::any_of(project.tasks, [&](const BaselineTask& task) {
+        return task.processingEnabled && task.recordIndex == 0 && rovers.contains(task.toFile);
+    });
+}
+
+/// What stands in the way of the flight's photos; else its task goes into `toProcess` if need be.
+std::string CheckFlight(const Project& project, const DroneFlight& stored,
+                        std::set<std::string>& toProcess)
+{
+    DroneFlight flight{stored.mrkPath, stored.photoDirectory, stored.taskId};
+    const auto mrk = ReadFlightMrk(flight);
+    if (!mrk.success || mrk.invalidLineCount > 0)
+        return "MRK 缺失、为空或有无法解析的曝光记录，请检查。";
+    MatchFlightTrajectory(project, flight, mrk);
+    if (flight.taskId.empty())
+        return flight.message;
+    const BaselineTask* task = FindBaselineTask(project, flight.taskId);
+    if (!task)
+        return "未找到轨迹任务，请检查基站和动态观测的时段并重新匹配。";
+    if (flight.photoDirectory.empty())
+        return "请在架次管理中指定照片目录。";
+    if (ListFlightPhotos(flight).empty())
+        return "照片目录不存在或没有照片，请在架次管理中指定。";
+    if (IsTrajectoryReady(task))
+        return {};
+    if (!task->processingEnabled)
+        return "关联轨迹任务已停用，请先启用基线处理。";
+    toProcess.insert(task->id);
+    return {};
+}
+
+} // namespace
+
+std::string DronePhotoInputSignature(const Project& project, const DroneFlight& flight,
+                                     DroneSignatureCache* cache)
+{
+    const BaselineTask* task = FindBaselineTask(project, flight.taskId);
+    if (!HasCurrentTrajectory(task))
+        return {};
+    DroneSignatureCache own;
+    const Sha256Digest* files = DigestFiles(*task, flight.mrkPath, cache ? *cache : own);
+    if (!files)
+        return {};
+    Sha256Digest digest = *files;
+    AddCoordinateSettings(digest, project);
+    AddFolderListing(digest, flight.photoDirectory);
+    return digest.HexDigest();
+}
+
+bool IsDronePhotoResultCurrent(const Project& project, const DroneFlight& flight,
+                               DroneSignatureCache* cache)
+{
+    return !flight.signature.empty() &&
+           flight.signature == DronePhotoInputSignature(project, flight, cache);
+}
+
+std::string DroneFlightStatusText(const Project& project, const DroneFlight& flight,
+                                  DroneSignatureCache* cache)
+{
+    const BaselineTask* task = FindBaselineTask(project, flight.taskId);
+    if (!task)
+        return "未关联轨迹任务；请自动匹配或指定任务";
+    if (!task->hasResult)
+        return "轨迹待解算；请点击照片POS计算";
+    if (!task->current)
+        return "轨迹已过期；请点击照片POS计算重算";
+    if (!IsTrajectorySolution(task->result))
+        return "关联成果不是动态轨迹，请检查任务";
+    if (!HasTrajectoryFile(*task))
+        return "轨迹文件缺失或为空，请检查成果文件";
+    if (!IsFile(flight.mrkPath))
+        return "MRK 文件缺失，请检查曝光记录";
+    if (flight.photos.empty())
+        return "轨迹已解算，可计算照片";
+    const std::string signature = DronePhotoInputSignature(project, flight, cache);
+    if (signature.empty())
+        return "轨迹或 MRK 文件不可读取，请检查文件";
+    return signature == flight.signature ? "照片已计算；" + flight.message
+                                         : "轨迹已解算，照片成果待重算";
+}
+
+DronePhotoFlags DronePhotoState(const Project& project, DroneSignatureCache* cache)
+{
+    const auto isReady = [&](const DroneFlight& flight) {
+        return IsTrajectoryReady(FindBaselineTask(project, flight.taskId)) &&
+               IsFile(flight.mrkPath);
+    };
+    const auto hasPhotos = [](const DroneFlight& flight) { return !flight.photos.empty(); };
+    const auto isStale = [&](const DroneFlight& flight) {
+        return hasPhotos(flight) && !IsDronePhotoResultCurrent(project, flight, cache);
+    };
+    const auto& flights = project.droneFlights;
+    const bool anyPhotos = std::ranges::any_of(flights, hasPhotos);
+    return {.trajectoryAvailable =
+                HasTrajectoryTask(project) || std::ranges::any_of(flights, isReady),
+            .hasPhotoResults = anyPhotos,
+            .photoResultsCurrent = anyPhotos && std::ranges::none_of(flights, isStale)};
+}
+
+std::string PrepareDronePhotoComputation(const Project& project, std::vector<std::string>& taskIds)
+{
+    taskIds.clear();
+    if (project.droneFlights.empty())
+        return "请在架次管理中导入 MRK 曝光记录并指定照片目录。";
+    if (std::string fault = ValidateProjectionSettings(project.projection, true); !fault.empty())
+        return fault;
+    std::set<std::string> toProcess;
+    for (const DroneFlight& flight : project.droneFlights)
+        if (const std::string fault = CheckFlight(project, flight, toProcess); !fault.empty())
+            return QFileInfo(ToQString(flight.mrkPath)).fileName().toStdString() + "：" + fault;
+    taskIds.assign(toProcess.begin(), toProcess.end());
+    return {};
+}
+
+} // namespace JqService::Gnss

@@ -1,0 +1,122 @@
+#include "gnss/import/ImportProgressRelay.h"
+
+#include "gnss/import/ImportSteps.h"
+
+#include <algorithm>
+
+namespace JqService::Gnss {
+namespace {
+
+constexpr char CachingText[] = "正在转换并写入观测缓存";
+constexpr int MergedPercent = 10;
+constexpr int CachedPercent = 95;
+
+/// How far a file has come, of 100; -1 for a stage that says nothing about it.
+int StageValue(std::string_view stage, int percent)
+{
+    static constexpr struct {
+        std::string_view name;
+        int start;
+        int length;
+    } Stages[] = {
+        {"正在核对源文件完整性", 0, 5}, {"正在扫描星历与频号", 5, 5}, {"正在解码星历", 10, 0},
+        {"正在解码观测", 10, 60},       {"正在计算近似坐标", 70, 0},  {"正在保存原始记录", 70, 15},
+        {"正在提交文件缓存", 90, 0},    {"正在校验已有缓存", 95, 0},  {"正在校验已写入缓存", 95, 0},
+        {"正在登记独立缓存", 99, 0},
+    };
+    // The worker checks the source once more after decoding, and then gives no percentage.
+    if (stage == Stages[0].name && percent < 0)
+        return 86;
+    for (const auto& known : Stages)
+        if (stage == known.name)
+            return known.start + std::clamp(percent, 0, 100) * known.length / 100;
+    return -1;
+}
+
+} // namespace
+
+ImportProgressRelay::ImportProgressRelay(ImportProgressCallback progress,
+                                         const std::vector<std::string>& paths)
+    : m_progress(std::move(progress)), m_count(int(paths.size()))
+{
+    for (const std::string& path : paths)
+        m_inputs.try_emplace(AbsolutePath(path));
+}
+
+void ImportProgressRelay::operator()(const std::string& path, const std::string& message,
+                                     int percent)
+{
+    if (!m_progress)
+        return;
+    if (message.starts_with(FileProgressPrefix)) {
+        RelayFileLine(path, message, percent);
+    } else if (!m_caching) {
+        SendOverallLine({}, PreparingFilesText);
+    } else if (message == FileFinishedText) {
+        FinishFile(path);
+    } else if (message == PairingFilesText || message == ImportFinishedText) {
+        m_overall = std::max(m_overall, message == PairingFilesText ? 96 : 99);
+        SendOverallLine({}, message);
+    } else {
+        SendOverallLine({}, CachingText);
+    }
+}
+
+void ImportProgressRelay::BeginMerging()
+{
+    m_overall = MergedPercent;
+    (*this)({}, PreparingFilesText, -1);
+}
+
+void ImportProgressRelay::BeginCaching()
+{
+    m_caching = true;
+    (*this)({}, CachingText, -1);
+}
+
+ImportProgressRelay::Input* ImportProgressRelay::FindUnfinishedInput(const std::string& path)
+{
+    const auto input = m_inputs.find(AbsolutePath(path));
+    return input == m_inputs.end() || input->second.finished ? nullptr : &input->second;
+}
+
+void ImportProgressRelay::RelayFileLine(const std::string& path, const std::string& message,
+                                        int percent)
+{
+    m_progress(m_finished, m_count, path, message, percent);
+    Input* input = m_caching ? FindUnfinishedInput(path) : nullptr;
+    const int value =
+        StageValue(std::string_view(message).substr(FileProgressPrefix.size()), percent);
+    if (!input || value <= input->stageValue)
+        return;
+    m_stageSum += value - std::exchange(input->stageValue, value);
+    if (const int overall = CachingPercent(m_finished * 100 + m_stageSum); overall > m_overall) {
+        m_overall = overall;
+        SendOverallLine({}, CachingText);
+    }
+}
+
+void ImportProgressRelay::FinishFile(const std::string& path)
+{
+    Input* input = FindUnfinishedInput(path);
+    if (!input)
+        return;
+    input->finished = true;
+    m_stageSum -= input->stageValue;
+    m_overall = std::max(m_overall, CachingPercent(++m_finished * 100));
+    SendOverallLine(path, FileFinishedText);
+}
+
+void ImportProgressRelay::SendOverallLine(const std::string& path, const std::string& message)
+{
+    const Line line{path, message, m_overall, m_finished};
+    if (std::exchange(m_lastLine, line) != line)
+        m_progress(m_finished, m_count, path, message, m_overall);
+}
+
+int ImportProgressRelay::CachingPercent(int hundredthsOfFiles) const
+{
+    return MergedPercent + hundredthsOfFiles * (CachedPercent - MergedPercent) / (m_count * 100);
+}
+
+} // namespace JqService::Gnss

@@ -1,0 +1,65 @@
+#include "gnss/import/ImportSteps.h"
+
+#include "jobs/ParallelFor.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+
+namespace JqService::Gnss {
+
+std::string AbsolutePath(const std::string& path)
+{
+    return QFileInfo(ToQString(path)).absoluteFilePath().toStdString();
+}
+
+ImportReporter::ImportReporter(JqShared::CancelCallback cancel, ImportProgressCallback progress)
+    : m_cancel(std::move(cancel)), m_progress(std::move(progress))
+{
+}
+
+void ImportReporter::Report(int completed, int total, const std::string& path,
+                            const std::string& message, int percent) const
+{
+    if (!m_progress)
+        return;
+    const std::lock_guard lock(m_mutex);
+    m_progress(completed, total, path, message, percent);
+}
+
+void ImportReporter::FileStage(const std::string& path, const std::string& stage, int percent) const
+{
+    Report(0, 0, path, std::string(FileProgressPrefix) + stage, percent);
+}
+
+std::function<void(int)> ImportReporter::FileStageCallback(const std::string& path,
+                                                           const char* stage) const
+{
+    return [this, path, stage, last = -1](int percent) mutable {
+        if (std::exchange(last, percent) != percent)
+            FileStage(path, stage, percent);
+    };
+}
+
+void ForEachOnThreads(std::size_t count, unsigned threads, const char* unknownErrorText,
+                      const std::function<void(std::size_t)>& work)
+{
+    std::vector<std::exception_ptr> errors(count);
+    try {
+        JqShared::ParallelFor(count, threads, [&](std::size_t index, unsigned) {
+            try {
+                work(index);
+            } catch (const std::exception&) {
+                errors[index] = std::current_exception();
+                throw;
+            }
+        });
+    } catch (...) {
+        // Indexes start in order, so all that lie before a failed one have run.
+        for (const std::exception_ptr& error : errors)
+            if (error)
+                std::rethrow_exception(error);
+        ThrowRuntimeError(unknownErrorText);
+    }
+}
+
+} // namespace JqService::Gnss

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "gnss/GnssProcessingService.h"
+
+#include <mutex>
+
+// What the steps of an import and of a cache check share.
+namespace JqService::Gnss {
+
+inline constexpr char ImportCanceledText[] = "导入已取消";
+inline constexpr unsigned ImportThreads = 5;
+
+/// Source path -> SHA-256.
+using Fingerprints = std::map<std::string, std::string>;
+
+std::string AbsolutePath(const std::string& path);
+
+/// The caller's two callbacks, for any number of threads. Progress goes to one at a time.
+class ImportReporter {
+public:
+    ImportReporter(JqShared::CancelCallback cancel, ImportProgressCallback progress);
+
+    const JqShared::CancelCallback& Cancel() const { return m_cancel; }
+    void ThrowIfCanceled() const { JqShared::ThrowIfCanceled(m_cancel, ImportCanceledText); }
+
+    void Report(int completed, int total, const std::string& path, const std::string& message,
+                int percent) const;
+
+    /// The line of one file. It stays on the user's screen until FileStageEnded.
+    void FileStage(const std::string& path, const std::string& stage, int percent = -1) const;
+    void FileStageEnded(const std::string& path) const { FileStage(path, "结束", 100); }
+
+    /// For a reader's progress: passes each percentage on once.
+    std::function<void(int)> FileStageCallback(const std::string& path, const char* stage) const;
+
+private:
+    JqShared::CancelCallback m_cancel;
+    ImportProgressCallback m_progress;
+    mutable std::mutex m_mutex;
+};
+
+/// Like JqShared::ParallelFor, but of several errors it throws the one of the lowest index, so that
+/// the message doesn't depend on timing. One without a text becomes `unknownErrorText`.
+void ForEachOnThreads(std::size_t count, unsigned threads, const char* unknownErrorText,
+                      const std::function<void(std::size_t)>& work);
+
+} // namespace JqService::Gnss

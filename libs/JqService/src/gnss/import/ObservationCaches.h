@@ -1,0 +1,18 @@
+#pragma once
+
+#include "gnss/import/ImportSteps.h"
+
+// Observation and navigation files are processed only through their caches: assets named after the
+// source's SHA-256 and its decoder. Both functions throw the user's message, perhaps half way, so
+// give them a working copy.
+namespace JqService::Gnss {
+
+/// Reads changed sources again, and has the worker build every cache that is missing, damaged or
+/// outdated. Sources in `known` were just hashed and aren't hashed again.
+void UpdateObservationCaches(JqDomain::Gnss::Project& project, const Fingerprints& known,
+                             const ImportReporter& reporter);
+
+/// Checks every block of the stored caches, without a look at any source.
+void VerifyObservationCaches(JqDomain::Gnss::Project& project, const ImportReporter& reporter);
+
+} // namespace JqService::Gnss

@@ -1,0 +1,238 @@
+#include "ErrorText.h"
+#include "gnss/AntennaAssignment.h"
+#include "gnss/AntennaHeights.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/TaskRebuild.h"
+#include "gnss/flights/DroneFlights.h"
+#include "gnss/import/ImportFiles.h"
+#include "gnss/import/ImportProgressRelay.h"
+#include "gnss/import/ImportedObservations.h"
+#include "gnss/import/ObservationCaches.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+
+namespace JqService::Gnss {
+
+using namespace JqAlgorithm::Gnss;
+using namespace JqDomain::Gnss;
+
+namespace {
+
+std::string FolderOf(const std::string& path)
+{
+    return QFileInfo(ToQString(path)).absolutePath().toStdString();
+}
+
+void AppendIfAbsent(std::vector<std::string>& list, const std::string& path)
+{
+    if (std::ranges::find(list, path) == list.end())
+        list.push_back(path);
+}
+
+/// Takes the files that were read into a working copy, one after the other.
+class FileMerge {
+public:
+    explicit FileMerge(Project& project) : m_project(project) {}
+
+    void Add(ImportFileSlot slot)
+    {
+        using Kind = ImportFileSlot::Kind;
+        ObservationFile* known = Find([&](const auto& file) { return slot.IsSourceOf(file); });
+        if (known && !slot.redated) {
+            Move(*known, slot.path);
+            folders.insert(FolderOf(slot.path));
+        } else if (slot.kind == Kind::Observation) {
+            AddObservation(std::move(slot.file));
+            folders.insert(FolderOf(slot.path));
+        } else if (slot.kind == Kind::Navigation) {
+            chosenNavigation.push_back(slot.path);
+            AppendIfAbsent(m_project.navigationFiles, slot.path);
+        }
+        // What remains is a copy of content that this very import has replaced.
+    }
+
+    std::set<std::string> newFileIds;
+    std::set<std::string> folders; // of the observation files
+    std::vector<std::string> chosenNavigation;
+
+private:
+    ObservationFile* Find(const auto& matches)
+    {
+        const auto file = std::ranges::find_if(m_project.files, matches);
+        return file == m_project.files.end() ? nullptr : &*file;
+    }
+
+    void Move(ObservationFile& file, const std::string& path)
+    {
+        if (file.path == path)
+            return;
+        const std::string oldPath = std::exchange(file.path, path);
+        file.name = QFileInfo(ToQString(path)).fileName().toStdString();
+        m_project.cachedFiles.erase(oldPath);
+        if (!file.cacheId.empty())
+            m_project.cachedFiles[path] = file.cacheId;
+        for (ObservationFile& other : m_project.files)
+            std::ranges::replace(other.navigation, oldPath, path);
+        std::ranges::replace(m_project.navigationFiles, oldPath, path);
+    }
+
+    void AddObservation(ObservationFile fresh)
+    {
+        ObservationFile* old = Find([&](const ObservationFile& file) {
+            return file.path == fresh.path || file.fingerprint == fresh.fingerprint;
+        });
+        if (!old) {
+            ConvertAntennaHeights(fresh);
+            newFileIds.insert(fresh.id);
+            m_project.files.push_back(std::move(fresh));
+            return;
+        }
+        const bool redated = fresh.version == RtcmVersion && old->startGps != fresh.startGps;
+        if (old->fingerprint != fresh.fingerprint || redated) {
+            Move(*old, fresh.path);
+            ReplaceChangedObservation(*old, std::move(fresh));
+            MarkTasksOfFilesOutdated(m_project, {old->id});
+        }
+    }
+
+    void ConvertAntennaHeights(ObservationFile& file)
+    {
+        if (IsReceiverFile(file) &&
+            !JqShared::Attempt(nullptr, [&] { ApplyImportAntennaHeight(file, Antennas()); }))
+            file.status += "；本地天线库读取失败，请检查天线管理器";
+        if (!file.occupations.empty())
+            file.mode = "动态";
+        for (int number = 1; IsHcnFile(file) && number <= std::ssize(file.occupations); ++number) {
+            ObservationFile view = ObservationForRecordPoint(file, number);
+            ApplyImportAntennaHeight(view, Antennas());
+            // The point keeps its method as the receiver named it.
+            ObservationOccupation& point = file.occupations[number - 1];
+            view.measurementMethod = point.measurementMethod;
+            StoreRecordPointHeights(point, view);
+        }
+    }
+
+    const std::vector<AntennaModel>& Antennas()
+    {
+        if (!m_antennas)
+            m_antennas = LoadAntennaLibrary();
+        return *m_antennas;
+    }
+
+    Project& m_project;
+    std::optional<std::vector<AntennaModel>> m_antennas;
+};
+
+std::string ModeOfNewFile(const ObservationFile& file, const std::string& importMode)
+{
+    if (importMode.empty())
+        return file.mode;
+    if (importMode == "自动" || importMode == "无人机自动")
+        return DetectObservationMode(file);
+    return importMode == "无人机" ? "动态" : "静态";
+}
+
+void ListOwnNavigationData(Project& project)
+{
+    for (const ObservationFile& file : project.files) {
+        if ((IsReceiverFile(file) || file.version == RtcmVersion) &&
+            std::ranges::count(file.navigation, file.path) > 0)
+            AppendIfAbsent(project.navigationFiles, file.path);
+    }
+}
+
+/// Every file gets the navigation files of its folder, and those that the user chose by hand.
+void LinkNavigationFiles(Project& project, const std::vector<std::string>& chosen)
+{
+    std::map<std::string, std::vector<std::string>> byFolder;
+    for (const std::string& path : project.navigationFiles)
+        byFolder[FolderOf(path)].push_back(path);
+    for (ObservationFile& file : project.files) {
+        for (const std::string& path : byFolder[FolderOf(file.path)])
+            AppendIfAbsent(file.navigation, path);
+        for (const std::string& path : chosen)
+            AppendIfAbsent(file.navigation, path);
+    }
+}
+
+/// Returns the folders of the observation files among them.
+std::set<std::string> MergeFiles(Project& project, std::vector<ImportFileSlot> files,
+                                 const std::string& mode, const ImportReporter& reporter)
+{
+    FileMerge merge(project);
+    for (ImportFileSlot& slot : files) {
+        reporter.ThrowIfCanceled();
+        merge.Add(std::move(slot));
+    }
+    for (ObservationFile& file : project.files)
+        if (merge.newFileIds.contains(file.id))
+            file.mode = ModeOfNewFile(file, mode);
+    SeparatePpkPointNames(project, merge.newFileIds);
+
+    ListOwnNavigationData(project);
+    if (mode != "无人机")
+        for (const std::string& path : FindNavigationFiles(merge.folders, reporter))
+            AppendIfAbsent(project.navigationFiles, path);
+    LinkNavigationFiles(project, merge.chosenNavigation);
+    return merge.folders;
+}
+
+void UpdateFlights(Project& project, const std::set<std::string>& folders, const std::string& mode,
+                   const ImportReporter& reporter)
+{
+    if (mode == "无人机" || mode == "无人机自动")
+        AddDroneFlights(project, FindMrkFiles(folders, reporter), true);
+    if (mode == "基站")
+        for (DroneFlight& flight : project.droneFlights)
+            MatchFlightTrajectory(project, flight, ReadFlightMrk(flight));
+}
+
+Project ImportInto(Project project, const std::vector<std::string>& paths,
+                   const JqShared::CancelCallback& cancel, const ImportProgressCallback& progress,
+                   const std::map<std::string, double>& rtcmDateAnchors,
+                   const RtcmDateCallback& askDate, const std::string& mode)
+{
+    Require(!project.projectFilePath.empty(), "请先创建或打开工程");
+    ImportProgressRelay relay(progress, paths);
+    const ImportReporter reporter(cancel, [&](int, int, const auto& path, const auto& message,
+                                              int percent) { relay(path, message, percent); });
+    relay({}, PreparingFilesText, 0);
+    auto files = ReadImportFiles(project, paths, rtcmDateAnchors, askDate, reporter);
+    Fingerprints fingerprints;
+    for (const ImportFileSlot& slot : files)
+        if (!slot.fingerprint.empty())
+            fingerprints[slot.path] = slot.fingerprint;
+
+    relay.BeginMerging();
+    const std::set<std::string> folders = MergeFiles(project, std::move(files), mode, reporter);
+
+    relay.BeginCaching();
+    UpdateObservationCaches(project, fingerprints, reporter);
+    for (const std::string& path : paths)
+        relay(path, FileFinishedText, 100);
+
+    relay({}, PairingFilesText, -1);
+    reporter.ThrowIfCanceled();
+    const SharedObservationQuality quality = RebuildBaselineTasks(project);
+    if (InvalidateChangedTasks(project))
+        RebuildBaselineTasks(project, false, quality);
+    UpdateFlights(project, folders, mode, reporter);
+    relay({}, ImportFinishedText, 100);
+    return project;
+}
+
+} // namespace
+} // namespace JqService::Gnss
+
+std::string JqService::GnssProcessingService::Import(
+    JqDomain::Gnss::Project& project, const std::vector<std::string>& paths,
+    const JqShared::CancelCallback& cancel, const ImportProgressCallback& progress,
+    const std::map<std::string, double>& rtcmDateAnchors, const RtcmDateCallback& dateCallback,
+    const std::string& mode)
+{
+    return JqShared::ErrorTextOf([&] {
+        project =
+            Gnss::ImportInto(project, paths, cancel, progress, rtcmDateAnchors, dateCallback, mode);
+    });
+}

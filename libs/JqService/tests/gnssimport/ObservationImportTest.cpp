@@ -1,0 +1,253 @@
+#include "ImportFixture.h"
+#include "drone/DroneFiles.h"
+#include "gnss/AntennaAssignment.h"
+#include "gnss/AntennaHeights.h"
+#include "gnss/import/ImportProgressRelay.h"
+
+namespace {
+
+using namespace JqDomain::Gnss;
+using namespace JqService::Gnss;
+using namespace RawFileMaker;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using ObservationImport = ImportFixture;
+
+TEST_F(ObservationImport, CachesPairsAndFindsNavigationFiles)
+{
+    const std::string beside = navigation("raw/day.24P");
+    navigation("raw/notes.txt");
+    rinex("raw/unchosen.rnx", "X");
+    const std::string chosen = navigation("elsewhere/brdc.rnx");
+    const std::string a = rinex("raw/a.24o", "A");
+    ASSERT_EQ(import({a, chosen, rinex("other/b.24o", "B"), a}), "");
+
+    ASSERT_EQ(project.files.size(), 2u);
+    const ObservationFile& file = project.files[0];
+    EXPECT_THAT(file.navigation, ElementsAre(beside, chosen));
+    EXPECT_THAT(project.files[1].navigation, ElementsAre(chosen));
+    EXPECT_EQ(file.cacheId, file.fingerprint + "-rinex1");
+    EXPECT_EQ(file.status, "已缓存");
+    EXPECT_EQ(file.satelliteCounts.at("GPS"), 9);
+    EXPECT_EQ(project.tasks.size(), 1u);
+
+    const QJsonObject request = worker.lastRequest();
+    EXPECT_EQ(request["operation"], "cache-import");
+    EXPECT_TRUE(request["assetDirectory"].toString().startsWith("temp/import-"));
+    ASSERT_EQ(request["files"].toArray().size(), 4);
+    EXPECT_EQ(request["files"][0]["path"], "../raw/a.24o");
+    EXPECT_EQ(request["files"][0]["metadata"]["sourcePath"], folder.path("raw/a.24o"));
+    EXPECT_EQ(request["files"][0]["metadata"]["station"], "A");
+    EXPECT_EQ(request["files"][3]["requiredKind"], "navigation");
+
+    saveAndOpen();
+    QDir(folder.path("raw")).removeRecursively();
+    EXPECT_EQ(verify(), "");
+}
+
+TEST_F(ObservationImport, FollowsAMovedFileAndKeepsItsResult)
+{
+    importSolvedPair();
+    const std::string old = project.files[0].path;
+    QFile::rename(folder.path("raw/a.24o"), folder.path("raw/A.24o"));
+    ASSERT_EQ(import({folder.utf8Path("raw/A.24o")}), "");
+
+    ASSERT_EQ(project.files.size(), 2u);
+    EXPECT_EQ(project.files[0].name, "A.24o");
+    EXPECT_FALSE(project.cachedFiles.contains(old));
+    EXPECT_TRUE(project.tasks[0].current);
+    EXPECT_EQ(worker.runCount(), 1);
+}
+
+TEST_F(ObservationImport, UsesTheHeightThatItShowsAfterASourceChanged)
+{
+    for (const bool chosenAgain : {true, false}) {
+        SCOPED_TRACE(chosenAgain);
+        project.files.clear();
+        project.tasks.clear();
+        importSolvedPair();
+        ApplyMeasuredAntennaHeight(project.files[0], nullptr, AntennaHeightMethod::PhaseCenter, 1.6,
+                                   false);
+        project.files[0].antenna = "chosen";
+        project.files[1].mode = "动态";
+        const std::string id = project.files[0].id;
+
+        const std::vector changed{rinex("raw/a.24o", "A2", "0.1"), rinex("raw/b.24o", "B", "1.25")};
+        ASSERT_EQ(import(chosenAgain ? changed : std::vector<std::string>()), "");
+        ASSERT_EQ(project.files.size(), 2u);
+        const ObservationFile& entered = project.files[0];
+        EXPECT_EQ(std::tie(entered.id, entered.station, entered.antenna),
+                  std::tuple(id, "A", "chosen"));
+        EXPECT_EQ(std::tie(entered.measuredHeight, entered.antennaDelta[2]), std::tuple(1.6, 1.6));
+        EXPECT_EQ(entered.cacheId, JqIO::Gnss::ComputeFileFingerprint(changed[0]) + "-rinex1");
+        const ObservationFile& read = project.files[1];
+        EXPECT_EQ(std::tie(read.measuredHeight, read.antennaDelta[2], read.mode),
+                  std::tuple(1.25, 1.25, "动态"));
+        EXPECT_FALSE(project.tasks[0].current);
+    }
+}
+
+TEST_F(ObservationImport, DoesNotTakeACopyOfReplacedContentForNavigation)
+{
+    importSolvedPair();
+    const std::string copy = rinex("raw/copy.24o", "A");
+    ASSERT_EQ(import({rinex("raw/a.24o", "A", "2.0"), copy}), "");
+    EXPECT_EQ(project.files.size(), 2u);
+    EXPECT_THAT(project.navigationFiles, ElementsAre(folder.utf8Path("raw/day.24p")));
+    EXPECT_EQ(project.tasks[0].state, "待重算");
+}
+
+TEST_F(ObservationImport, OutdatesResultsThatGainANavigationFile)
+{
+    importSolvedPair();
+    ASSERT_EQ(import({navigation("elsewhere/more.24n")}), "");
+    EXPECT_EQ(project.tasks[0].state, "待重算");
+}
+
+TEST_F(ObservationImport, ConvertsAndSeparatesRecordPoints)
+{
+    SaveAntennaLibrary({{.name = "CHC X13Air", .manufacturer = "M", .bottomToPhaseCenter = 0.125}},
+                       AntennaLibraryFileVersion());
+    project.controls.push_back({.id = "P1"});
+    const auto point = [](int second, const QByteArray& name) {
+        return PointStart(second, name) + PointHeight(second, 3, 1.5) + PointEnd(second + 5, 5);
+    };
+    const QByteArray bytes = HcnHeader("REC TYPE: CHC X13Air\nREC VERS: 1.4.3\nMeasuredTo: 1\n") +
+                             Epoch(Native, 1000) + point(10, "P1") + point(20, "P1") +
+                             point(30, "P1_3") + Frame(Native, 107, 11000, QByteArray(144, 0)) +
+                             Epoch(Native, 60000);
+    const QJsonObject metadata{{"hcnImportVersion", 2},
+                               {"hcnPositionSource", "spp"},
+                               {"hasPosition", true},
+                               {"position", QJsonArray{-2248562, 5050353, 3170398}}};
+    const std::string path = source("raw/rover.hcn", bytes, "-hcn2", metadata);
+    const auto expectPoints = [&] {
+        const ObservationFile& file = project.files.at(0);
+        EXPECT_EQ(file.mode, "动态");
+        ASSERT_EQ(file.occupations.size(), 3u);
+        EXPECT_EQ(std::tie(file.occupations[0].station, file.occupations[1].station,
+                           file.occupations[2].station),
+                  std::tuple("P1_2", "P1_4", "P1_3"));
+        EXPECT_EQ(file.occupations[2].antennaDelta[2], 1.625);
+        EXPECT_EQ(file.position[1], 5050353);
+        EXPECT_EQ(file.status, "已缓存；待确认量高方式和天线高；近似坐标由单点定位推算");
+    };
+    ASSERT_EQ(import({path}), "");
+    expectPoints();
+    EXPECT_THAT(project.files[0].importWarnings,
+                testing::Contains("PPK 同名点独立保留：P1 → P1_4"));
+    EXPECT_THAT(project.navigationFiles, ElementsAre(path));
+
+    ASSERT_EQ(import({source("raw/rover.hcn", bytes + Epoch(Native, 61000), "-hcn2", metadata)}),
+              "");
+    expectPoints();
+}
+
+TEST_F(ObservationImport, DatesADroneRecordingAndMatchesItsFlight)
+{
+    const auto recordedAt = [&](double start) {
+        worker.prepare("decoded",
+                       {{"success", true}, {"startGps", start}, {"endGps", start + 600}});
+    };
+    worker.thenRun(
+        R"(if grep -q rtcm-inspect "$1"; then cp "$1" "$home/probe"; cp "$here/decoded" "$2"; else )" +
+        QByteArray(worker.Answer) + "; fi");
+    recordedAt(WeekStart + 60);
+    const std::string rover = source("fly/M1.BIN", "raw", "-rtcm2-2024-04-28");
+    folder.write("fly/M1.MRK", JqTest::MrkLine("1", 100));
+    ASSERT_EQ(import({rover, rinex("raw/a.24o", "A")}, "无人机自动"), "");
+
+    EXPECT_EQ(QJsonDocument::fromJson(JqTest::ReadBytes(worker.path("probe")))["dateHintGps"],
+              WeekStart);
+    ASSERT_EQ(project.files.size(), 2u);
+    EXPECT_EQ(project.files[1].mode, "动态");
+    ASSERT_EQ(project.droneFlights.size(), 1u);
+    EXPECT_EQ(project.droneFlights[0].taskId, project.tasks.at(0).id);
+    EXPECT_TRUE(project.droneFlights[0].autoMatchAfterProcessing);
+
+    const std::string id = project.files[1].id;
+    const double nextDay = WeekStart + 86400 + 60;
+    recordedAt(nextDay);
+    const std::string asset = worker.offer(rover, "-rtcm2-2024-04-29");
+    ASSERT_EQ(Service::Import(project, {rover}, {}, {}, {{rover, nextDay}}), "");
+    EXPECT_EQ(std::tie(project.files[1].id, project.files[1].cacheId), std::tie(id, asset));
+    EXPECT_THAT(project.tasks, IsEmpty());
+}
+
+TEST_F(ObservationImport, LeavesTheProjectAloneWhenItFails)
+{
+    importSolvedPair();
+    const Project before = project;
+    const std::string good = rinex("raw/c.24o", "C");
+    const std::string bad = folder.write("raw/bad.gns", "rubbish").toStdString();
+    const std::string error = import({bad});
+    EXPECT_NE(error, "");
+    EXPECT_EQ(import({good, bad, folder.utf8Path("raw/absent.24o")}), error);
+    EXPECT_EQ(project, before);
+
+    // A cancel at each moment in turn, until the import is through before it.
+    for (int moment = 0;; ++moment) {
+        std::atomic asked = 0;
+        const std::string result =
+            Service::Import(project, {good}, [&] { return asked++ >= moment; });
+        if (result.empty())
+            break;
+        ASSERT_EQ(result, "导入已取消");
+        ASSERT_EQ(project, before);
+    }
+    EXPECT_EQ(project.files.size(), 3u);
+}
+
+TEST_F(ObservationImport, ReportsARisingPercentageAndEachFileOnce)
+{
+    navigation("raw/day.24p");
+    const std::vector paths{rinex("raw/a.24o", "A"), rinex("raw/b.24o", "B")};
+    std::vector<int> percents;
+    std::vector<std::string> finished;
+    const auto hear = [&](int, int total, const std::string& path, const std::string& message,
+                          int percent) {
+        EXPECT_EQ(total, 2);
+        if (!message.starts_with("文件进度\t"))
+            percents.push_back(percent);
+        if (message == "文件处理完成")
+            finished.push_back(path);
+    };
+    ASSERT_EQ(Service::Import(project, paths, {}, hear), "");
+    EXPECT_THAT(percents, ElementsAre(0, 10, 10, 52, 95, 96, 99));
+    EXPECT_EQ(finished, paths);
+}
+
+TEST(ImportProgressRelay, WeighsTheStagesOfItsInputs)
+{
+    int overall = 0;
+    ImportProgressRelay relay(
+        [&](int, int, const std::string&, const std::string& message, int percent) {
+            if (!message.starts_with("文件进度\t"))
+                overall = percent;
+        },
+        {"/a", "/b", "/c", "/d"});
+    relay("/d", "文件进度\t正在登记独立缓存", 0); // too early to count
+    relay.BeginMerging();
+    relay.BeginCaching();
+    const struct {
+        const char* path;
+        const char* message;
+        int percent;
+        int overall;
+    } lines[] = {
+        {"/a", "文件进度\t正在解码观测", 50, 18},
+        {"/a", "文件处理完成", 0, 31},
+        {"/a", "文件处理完成", 0, 31},
+        {"/other", "文件进度\t正在解码观测", 100, 31},
+        {"/b", "文件进度\t正在解码观测", 100, 46},
+        {"/c", "文件进度\t正在解码星历", -1, 48},
+        {"/b", "文件进度\t正在解码星历", -1, 48},
+        {"/d", "文件进度\t正在核对源文件完整性", -1, 66},
+    };
+    for (const auto& line : lines) {
+        relay(line.path, line.message, line.percent);
+        EXPECT_EQ(overall, line.overall) << line.path << line.message;
+    }
+}
+
+} // namespace
