@@ -1,0 +1,317 @@
+#include "levelstore/TiffMemoryLodStore.h"
+
+#include "Errors.h"
+
+#include <QRectF>
+
+namespace Terrolan {
+
+namespace {
+
+using CancelFlag = TiffMemoryLodStore::CancelFlag;
+
+/// A strip of all bands stays in GDAL's block cache while its bands are read in turn.
+constexpr double StripBytes = 16 << 20;
+
+struct RasterStoreRegistry {
+    std::mutex mutex;
+    std::map<std::string, std::weak_ptr<TiffMemoryLodStore>> stores;
+    RasterBlockCache blocks{ComputeRasterMemoryBudget()};
+
+    /// The living store of that key; without one, `fresh` becomes it.
+    std::shared_ptr<TiffMemoryLodStore> share(const std::string& key,
+                                              const std::shared_ptr<TiffMemoryLodStore>& fresh)
+    {
+        const std::lock_guard lock(mutex);
+        std::erase_if(stores, [](const auto& entry) { return entry.second.expired(); });
+        if (auto living = stores[key].lock())
+            return living;
+        stores[key] = fresh;
+        return fresh;
+    }
+};
+
+RasterStoreRegistry& registry()
+{
+    static RasterStoreRegistry instance;
+    return instance;
+}
+
+void stopIfCanceled(const CancelFlag* cancel)
+{
+    if (cancel && *cancel)
+        throw JqShared::Canceled(ReadCanceledText);
+}
+
+QRectF exactWindow(const LevelRead& read)
+{
+    return QRectF(read.window.x, read.window.y, read.window.width, read.window.height);
+}
+
+/// One band's share of a read: where its samples come from and go to.
+struct Transfer {
+    GDALRasterBand* band;
+    QRectF window; // in the band's pixels
+    RasterBlock& block;
+    GDALRIOResampleAlg resampling;
+    const CancelFlag* cancel;
+    const char* failure;
+
+    void all() const { rows(0, block.height); }
+
+    /// Rows of the block, from their exact share of the window.
+    void rows(int first, int count) const
+    {
+        const double step = window.height() / block.height;
+        copy({window.x(), window.y() + first * step, window.width(), count * step}, first, count);
+    }
+
+    void sparse() const
+    {
+        for (int row = 0; row < block.height; ++row) {
+            const double y = window.y() + (2.0 * row + 1) * window.height() / (2.0 * block.height);
+            copy({window.x(), std::floor(y), window.width(), 1}, row, 1);
+        }
+    }
+
+private:
+    void copy(const QRectF& source, int firstRow, int rowCount) const
+    {
+        stopIfCanceled(cancel);
+        Require(band, failure);
+        // Rounding must not push the window over the raster's edge.
+        const QRect whole = source.adjusted(1e-6, 1e-6, -1e-6, -1e-6).toAlignedRect();
+        GDALRasterIOExtraArg extra;
+        INIT_RASTERIO_EXTRA_ARG(extra);
+        extra.eResampleAlg = resampling;
+        extra.bFloatingPointWindowValidity = QRectF(whole) != source;
+        extra.dfXOff = source.x();
+        extra.dfYOff = source.y();
+        extra.dfXSize = source.width();
+        extra.dfYSize = source.height();
+        JqGdal::GdalProgressBridge bridge{{}, [this] { return cancel && *cancel; }};
+        extra.pfnProgress = JqGdal::GdalProgressAdapter;
+        extra.pProgressData = &bridge;
+
+        std::uint8_t* target = block.data.data() + block.data.size() / block.height * firstRow;
+        const CPLErr outcome =
+            band->RasterIO(GF_Read, whole.x(), whole.y(), whole.width(), whole.height(), target,
+                           block.width, rowCount, block.dataType, 0, 0, &extra);
+        stopIfCanceled(cancel);
+        if (outcome != CE_None)
+            ThrowRuntimeError(LastGdalError(failure));
+    }
+};
+
+int rowsPerStrip(const LevelRead& read, std::size_t bands)
+{
+    const double rowBytes = double(read.window.width) * read.window.height / read.height *
+                            double(bands) * GDALGetDataTypeSizeBytes(read.dataType);
+    return int(std::min<double>(std::max(StripBytes / rowBytes, 8.0), read.height));
+}
+
+} // namespace
+
+GDALRasterBand* BandAtLevel(GDALDataset* dataset, int band, int level)
+{
+    if (!dataset || band < 1 || band > dataset->GetRasterCount())
+        return nullptr;
+    GDALRasterBand* full = dataset->GetRasterBand(band);
+    if (level < 0)
+        return full;
+    return level < full->GetOverviewCount() ? full->GetOverview(level) : nullptr;
+}
+
+ElevationCoding ReadElevationCoding(GDALRasterBand& band)
+{
+    int hasNoData = 0;
+    const double noData = band.GetNoDataValue(&hasNoData);
+    return {hasNoData != 0, noData, band.GetScale(), band.GetOffset()};
+}
+
+std::string LastGdalError(const char* fallback)
+{
+    const std::string message = CPLGetLastErrorMsg();
+    return message.empty() ? fallback : message;
+}
+
+std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::Open(const std::string& path,
+                                                             std::string* error)
+{
+    if (IsStoreSourcePath(path))
+        return OpenAnyRaster(path, error);
+    if (error)
+        *error = "不是 TIFF 文件";
+    return nullptr;
+}
+
+std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::OpenAnyRaster(const std::string& path,
+                                                                      std::string* error)
+{
+    const SourceFileSignature source = ReadSourceFileSignature(path);
+    const QString cached = FindValidOverviewCache(source);
+    const std::string opened =
+        (cached.isEmpty() ? CanonicalSourcePath(path) : cached).toStdString();
+    const std::string key = NormalizedPathKey(path) + "|" + NormalizedPathKey(opened) + "|" +
+                            std::to_string(source.size) + "|" + std::to_string(source.modifiedMs);
+    if (auto living = registry().share(key, nullptr))
+        return living;
+
+    EnsureGdalInitialized();
+    auto dataset = JqGdal::OpenRaster(opened);
+    if (!dataset) {
+        if (error)
+            *error = LastGdalError("GDALOpenEx 失败");
+        return nullptr;
+    }
+    const std::shared_ptr<TiffMemoryLodStore> fresh(
+        new TiffMemoryLodStore(key, std::move(dataset)));
+    return registry().share(key, fresh);
+}
+
+TiffMemoryLodStore::TiffMemoryLodStore(std::string key, JqGdal::Dataset dataset)
+    : m_key(std::move(key)), m_dataset(std::move(dataset))
+{
+    for (int band = 1; band <= m_dataset->GetRasterCount(); ++band) {
+        auto& sizes = m_overviewSizes.emplace_back();
+        while (GDALRasterBand* overview = BandAtLevel(m_dataset.get(), band, int(sizes.size())))
+            sizes.emplace_back(overview->GetXSize(), overview->GetYSize());
+    }
+}
+
+TiffMemoryLodStore::~TiffMemoryLodStore()
+{
+    registry().blocks.purge(m_key);
+}
+
+std::vector<QSize> TiffMemoryLodStore::OverviewSizes(int band) const
+{
+    if (band < 1 || band > std::ssize(m_overviewSizes))
+        return {};
+    return m_overviewSizes[band - 1];
+}
+
+bool TiffMemoryLodStore::ReadWindow(int band, const LevelRead& read, RasterBlockPtr& out,
+                                    std::string* error, const CancelFlag* cancel)
+{
+    return ReadCached(band, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
+        Transfer{BandAtLevel(m_dataset.get(), band, read.level),
+                 exactWindow(read),
+                 blocks[0],
+                 read.resampling,
+                 cancel,
+                 "RasterIO 失败"}
+            .all();
+    });
+}
+
+bool TiffMemoryLodStore::ReadBands(const std::vector<int>& bands, const LevelRead& read,
+                                   std::vector<RasterBlockPtr>& out, std::string* error,
+                                   const CancelFlag* cancel)
+{
+    return ReadCached(bands, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
+        const int strip = rowsPerStrip(read, bands.size());
+        for (int row = 0; row < read.height; row += strip)
+            for (std::size_t i = 0; i < bands.size(); ++i)
+                Transfer{BandAtLevel(m_dataset.get(), bands[i], read.level),
+                         exactWindow(read),
+                         blocks[i],
+                         read.resampling,
+                         cancel,
+                         "RasterIO 失败"}
+                    .rows(row, std::min(strip, read.height - row));
+    });
+}
+
+bool TiffMemoryLodStore::ReadSparseWindow(int band, LevelRead read, RasterBlockPtr& out,
+                                          std::string* error, const CancelFlag* cancel)
+{
+    read.resampling = GRIORA_NearestNeighbour;
+    return ReadCached(band, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
+        Transfer{BandAtLevel(m_dataset.get(), band, read.level),
+                 exactWindow(read),
+                 blocks[0],
+                 read.resampling,
+                 cancel,
+                 "稀疏 RasterIO 失败"}
+            .sparse();
+    });
+}
+
+bool TiffMemoryLodStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr& out,
+                                        std::string* error, const CancelFlag* cancel, bool sparse)
+{
+    read.dataType = GDT_Byte;
+    return ReadCached(band, read, Kind::Mask, out, error, cancel, [&](auto& blocks) {
+        constexpr const char* failure = "Mask RasterIO 失败";
+        GDALRasterBand* source = BandAtLevel(m_dataset.get(), band, read.level);
+        Require(source, failure);
+        QRectF window = exactWindow(read);
+        if (source->GetMaskFlags() == GMF_ALL_VALID) {
+            // Overviews that were built without the mask call themselves all valid.
+            GDALRasterBand* full = BandAtLevel(m_dataset.get(), band, -1);
+            if (!(full->GetMaskFlags() & GMF_PER_DATASET))
+                return void(std::ranges::fill(blocks[0].data, 255));
+            const double x = double(full->GetXSize()) / source->GetXSize();
+            const double y = double(full->GetYSize()) / source->GetYSize();
+            window = {window.x() * x, window.y() * y, window.width() * x, window.height() * y};
+            source = full;
+        }
+        const Transfer transfer{source->GetMaskBand(), window, blocks[0],
+                                read.resampling,       cancel, failure};
+        if (sparse && read.resampling == GRIORA_NearestNeighbour)
+            transfer.sparse();
+        else
+            transfer.all();
+    });
+}
+
+bool TiffMemoryLodStore::ReadCached(const std::vector<int>& bands, const LevelRead& read, Kind kind,
+                                    std::vector<RasterBlockPtr>& out, std::string* error,
+                                    const CancelFlag* cancel, const Fill& fill)
+{
+    const int sampleBytes = GDALGetDataTypeSizeBytes(read.dataType);
+    if (std::min({read.window.width, read.window.height, read.width, read.height, sampleBytes}) < 1)
+        return false;
+    const auto keyOf = [&](int band) {
+        return BlockKey{m_key,
+                        {band, read.level, read.window.x, read.window.y, read.window.width,
+                         read.window.height, read.width, read.height, int(read.dataType),
+                         int(read.resampling), int(kind)}};
+    };
+    return JqShared::Attempt(error, [&] {
+        stopIfCanceled(cancel);
+        std::vector<RasterBlockPtr> found;
+        for (const int band : bands)
+            found.push_back(registry().blocks.find(keyOf(band)));
+        if (std::ranges::count(found, nullptr) > 0) {
+            std::vector blocks(bands.size(),
+                               RasterBlock{read.width, read.height, read.dataType, {}});
+            for (RasterBlock& block : blocks)
+                block.data.resize(std::size_t(read.width) * read.height * sampleBytes);
+            {
+                const std::lock_guard lock(m_mutex);
+                const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+                CPLErrorReset();
+                fill(blocks);
+            }
+            for (std::size_t i = 0; i < bands.size(); ++i) {
+                found[i] = std::make_shared<const RasterBlock>(std::move(blocks[i]));
+                registry().blocks.insert(keyOf(bands[i]), found[i]);
+            }
+        }
+        out = std::move(found);
+    });
+}
+
+bool TiffMemoryLodStore::ReadCached(int band, const LevelRead& read, Kind kind, RasterBlockPtr& out,
+                                    std::string* error, const CancelFlag* cancel, const Fill& fill)
+{
+    std::vector<RasterBlockPtr> blocks;
+    if (!ReadCached(std::vector{band}, read, kind, blocks, error, cancel, fill))
+        return false;
+    out = blocks.front();
+    return true;
+}
+
+} // namespace Terrolan
