@@ -1,0 +1,216 @@
+#include "pointcloud/LasConverterDialog.h"
+
+#include "app/UpdateCheck.h"
+#include "converter/BatchProgressPanel.h"
+#include "converter/InputListField.h"
+#include "converter/T47Fields.h"
+#include "coordinates/T47ParameterWorkflow.h"
+#include "forms/Layouts.h"
+#include "forms/LogPane.h"
+#include "jobs/BackgroundJob.h"
+#include "pointcloud/LasConversionService.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include <deque>
+
+namespace Lumivex {
+
+using namespace JqDomain;
+using namespace RoVuzizUi;
+
+struct LasConverterDialog::Impl {
+    T47Fields* t47;
+    InputListField* inputs = new InputListField(
+        {"选择LAS点云文件", "LAS文件 (*.las *.laz);;所有文件 (*.*)", "LasConverter.InputFiles"},
+        "每行一个LAS文件路径，或点击浏览选择");
+    PathField* output = new PathField(
+        PathField::Folder, {.title = "选择输出目录", .key = "LasConverter.OutputDirectory"});
+    QPushButton* start = new QPushButton("开始转换");
+    QPushButton* stop = new QPushButton("停止");
+    QPushButton* clearLog = new QPushButton("清空日志");
+    BatchProgressPanel* progress =
+        new BatchProgressPanel("已用时间：", ElapsedLabel::MinutesSeconds);
+    LogPane* log = new LogPane;
+    std::deque<LasConversionRequest> waiting{}; // the first is being converted
+    JqShared::BackgroundJob job{};
+
+    void appendLog(const QString& text) { log->appendLog("LAS转换：" + text); }
+
+    bool loadT47Parameters()
+    {
+        return t47->takeParameters(JqWorkflow::T47ParameterWorkflow().LoadParameterFile(
+            t47->file()->path().toStdString()));
+    }
+
+    /// Throws the reason why the run can't start.
+    std::deque<LasConversionRequest> planRun()
+    {
+        const QStringList files = inputs->existingFiles();
+        const QString folder = output->path();
+        Require(!files.isEmpty(), "未选择有效的输入文件");
+        if (!loadT47Parameters())
+            ThrowRuntimeError(t47->error());
+        const auto meridians = t47->meridians();
+        Require(meridians, "中央子午线不相等时，两者必须为有效中央子午线");
+        const QString clash = DeVozService::FindClashingOutput(files, folder);
+        Require(clash.isEmpty(), "输出文件与输入文件或另一个输出文件同名，未开始转换：" + clash);
+        Require(QDir().mkpath(folder), "无法创建输出目录 " + folder);
+
+        std::deque<LasConversionRequest> requests;
+        for (const QString& file : files)
+            requests.push_back({file.toStdString(),
+                                DeVozService::ConvertedLasPath(file, folder).toStdString(),
+                                t47->parameters(), meridians->source});
+        return requests;
+    }
+};
+
+LasConverterDialog::LasConverterDialog(QWidget* parent)
+    : QDialog(parent),
+      m(new Impl{new T47Fields(
+          {"选择T47参数文件", "T47参数文件 (*.T47);;所有文件 (*.*)", "LasConverter.T47File"},
+          this)})
+{
+    setWindowTitle("LAS 坐标转换工具");
+    buildUi();
+    resize(760, 570);
+    connectSignals();
+    updateActionStates();
+}
+
+LasConverterDialog::~LasConverterDialog() = default;
+
+void LasConverterDialog::buildUi()
+{
+    m->log->setLineWrapMode(QPlainTextEdit::NoWrap);
+    setLayout(
+        padded(column({
+                   form({
+                       {"输入LAS文件：", m->inputs},
+                       {"输出目录：", m->output},
+                       {"T47参数文件：", m->t47->file()},
+                       {"T47中央子午线：", m->t47->t47Meridian()},
+                       {"原始坐标中央子午线：", m->t47->sourceMeridian()},
+                   }),
+                   row({m->start, m->stop, Stretch(), m->clearLog, makeCheckUpdateButton(this)}),
+                   m->progress,
+                   grow(m->log),
+               }),
+               10, 8));
+    setMinimumWidth(600);
+}
+
+void LasConverterDialog::connectSignals()
+{
+    using Self = LasConverterDialog;
+    connect(m->inputs, &InputListField::filesChosen, this, [this](const QStringList& paths) {
+        if (m->output->path().isEmpty())
+            m->output->setPath(QFileInfo(paths.first()).absolutePath());
+    });
+    connect(m->inputs, &InputListField::changed, this, &Self::updateActionStates);
+    connect(m->output, &PathField::pathChanged, this, &Self::updateActionStates);
+    connect(m->t47, &T47Fields::changed, this, &Self::updateActionStates);
+    connect(m->t47->file(), &PathField::pathChosen, this, &Self::onT47FileChosen);
+    // A typed path would otherwise never show its meridian, without which nothing starts.
+    connect(m->t47->file()->edit(), &QLineEdit::editingFinished, this, [this] {
+        if (m->t47->file()->edit()->isModified())
+            onT47FileChosen();
+    });
+    connect(m->start, &QPushButton::clicked, this, &Self::startConversion);
+    connect(m->stop, &QPushButton::clicked, this, &Self::stopConversion);
+    connect(m->clearLog, &QPushButton::clicked, m->log, &LogPane::clear);
+}
+
+void LasConverterDialog::updateActionStates()
+{
+    const bool idle = m->waiting.empty();
+    m->inputs->setLocked(!idle);
+    m->output->setEnabled(idle);
+    m->t47->setEnabled(idle);
+    m->start->setEnabled(idle && !m->inputs->paths().isEmpty() && !m->output->path().isEmpty() &&
+                         m->t47->isComplete());
+    m->stop->setEnabled(!idle && !m->job.isCanceling());
+}
+
+void LasConverterDialog::onT47FileChosen()
+{
+    m->t47->file()->edit()->setModified(false);
+    if (!m->loadT47Parameters())
+        return m->appendLog(m->t47->error());
+    m->t47->sourceMeridian()->setText(m->t47->t47Meridian()->text());
+    m->appendLog("已读取T47中央子午线 " + m->t47->t47Meridian()->text());
+}
+
+void LasConverterDialog::startConversion()
+{
+    if (std::string error; !JqShared::Attempt(&error, [this] { m->waiting = m->planRun(); }))
+        return m->appendLog(ToQString(error));
+    m->progress->start(m->waiting.size());
+    m->appendLog(QString("开始处理 %1 个文件").arg(m->waiting.size()));
+    convertNextFile();
+    updateActionStates();
+}
+
+void LasConverterDialog::convertNextFile()
+{
+    m->job.start(
+        [this, request = m->waiting.front()](const JqShared::JobControl& control) {
+            const LasConversionListener listener{
+                [&](const std::string& line) {
+                    control.post([=, this] { m->log->appendLog(ToQString(line)); });
+                },
+                [&](const std::string& phase, quint64 completed, quint64 total) {
+                    control.post([=, this] { onTaskProgress(ToQString(phase), completed, total); });
+                }};
+            return DeVozService::LasConversionService().Convert(request, listener,
+                                                                control.canceled);
+        },
+        [this](const LasConversionResult& result) { onTaskFinished(result); });
+}
+
+void LasConverterDialog::stopConversion()
+{
+    m->job.cancel();
+    m->progress->noteStopRequest();
+    m->appendLog("正在停止后台任务");
+    updateActionStates();
+}
+
+void LasConverterDialog::onTaskProgress(const QString& phase, quint64 completed, quint64 total)
+{
+    if (total == 0)
+        return m->progress->showBusy(phase);
+    m->progress->showProgress(
+        completed * 100 / total,
+        QString("%1   %2 / %3 点   %p%").arg(phase).arg(completed).arg(total));
+}
+
+void LasConverterDialog::onTaskFinished(const LasConversionResult& result)
+{
+    m->log->appendLog(ToQString(result.message));
+    m->waiting.pop_front();
+    m->progress->finishFile(result.success, result.canceled);
+    for (; !m->waiting.empty() && m->progress->outcome() == BatchProgressPanel::Canceled;
+         m->waiting.pop_front())
+        m->progress->finishFile(false, true);
+    if (!m->waiting.empty())
+        return convertNextFile();
+    m->appendLog(m->progress->outcomeText());
+    updateActionStates();
+}
+
+void LasConverterDialog::reject()
+{
+    if (m->job.isRunning()) {
+        m->appendLog("窗口已关闭");
+        stopConversion();
+        m->job.waitForFinished();
+    }
+    QDialog::reject();
+}
+
+} // namespace Lumivex

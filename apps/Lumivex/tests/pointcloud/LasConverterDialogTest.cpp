@@ -1,0 +1,60 @@
+#include "pointcloud/LasConverterDialog.h"
+
+#include "DialogDriver.h"
+#include "LasHeader.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+
+using namespace JqTest;
+
+namespace {
+
+class LumivexWindow : public testing::Test {
+protected:
+    void prepare(const QStringList& inputs)
+    {
+        answers.chooseAll(inputs).choose(SamplePath("Lumivex/site.T47"));
+        press(window, "添加...");
+        EXPECT_FALSE(button(window, "开始转换")->isEnabled());
+        pressBeside(window, "T47参数文件：");
+    }
+
+    QString sample(const QString& name) const
+    {
+        return folder.write(name, ReadBytes(SamplePath("Lumivex/site.las")));
+    }
+
+    TempFolder folder;
+    ModalAnswers answers;
+    Lumivex::LasConverterDialog window;
+};
+
+} // namespace
+
+TEST_F(LumivexWindow, ABadFileDoesNotStopTheOthers)
+{
+    prepare({folder.write("a.las", "no cloud"), sample("b.las")});
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS转换：部分文件处理失败"); }));
+    EXPECT_TRUE(showsText(window, "LAS转换：中央子午线相同，直接执行T47转换"));
+    EXPECT_EQ(folder.files(), (QStringList{"a.las", "b.las", "b_T.las"}));
+    EXPECT_EQ(Las::ReadHeader(folder.utf8Path("b_T.las")).minimum, (Las::Xyz{7000, 9900, 42.5}));
+    EXPECT_TRUE(button(window, "开始转换")->isEnabled());
+}
+
+TEST_F(LumivexWindow, ClashingOutputsStartNothing)
+{
+    prepare({sample("x.las"), sample("x_T.las")});
+    press(window, "开始转换");
+    EXPECT_TRUE(showsText(window, "未开始转换：" + folder.path("x_T.las")));
+    EXPECT_FALSE(button(window, "停止")->isEnabled());
+}
+
+TEST_F(LumivexWindow, ClosingStopsTheBatch)
+{
+    prepare({sample("a.las"), sample("b.las")});
+    press(window, "开始转换");
+    window.reject();
+    EXPECT_TRUE(showsText(window, "LAS转换：已停止"));
+    EXPECT_FALSE(folder.files().contains("b_T.las"));
+}

@@ -1,0 +1,172 @@
+#include "pointcloud/LasConversionService.h"
+
+#include "LasSpatialReference.h"
+#include "coordinates/T47PointChain.h"
+#include "files/AtomicFile.h"
+#include "pointcloud/LasCloudTransformer.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QSet>
+
+#include <filesystem>
+
+namespace DeVozService {
+namespace {
+
+using namespace JqDomain;
+using DeVozIO::LasCloudTransformer;
+
+std::string FileName(const std::string& path)
+{
+    return std::filesystem::path(path).filename();
+}
+
+/// The run of one file, with what the summary needs to know of it.
+class LasConversionTask {
+public:
+    LasConversionTask(const LasConversionRequest& request, const LasConversionListener& listener)
+        : m_request(request), m_listener(listener)
+    {
+    }
+
+    LasConversionResult Run(const JqShared::CancelCallback& canceled)
+    {
+        LasConversionResult result;
+        try {
+            result.success = convertFile(canceled);
+        } catch (const JqShared::Canceled&) {
+            result.canceled = true;
+        } catch (const Las::Error& error) {
+            Log((m_writing ? "写入失败 - " : "读取失败 - ") + std::string(error.what()));
+        } catch (...) {
+            Log("发生异常 - " + JqShared::CurrentErrorText());
+        }
+        const QString summary = result.success
+                                    ? QString("转换完成，共 %1 个点").arg(m_total)
+                                    : QString(result.canceled ? "已停止，已处理 %1 / %2 个点"
+                                                              : "转换失败，已处理 %1 / %2 个点")
+                                          .arg(m_processed)
+                                          .arg(m_total);
+        result.message = summary.toStdString();
+        return result;
+    }
+
+private:
+    bool convertFile(const JqShared::CancelCallback& canceled)
+    {
+        JqShared::ThrowIfCanceled(canceled);
+        if (!QFile::exists(ToQString(m_request.inputPath))) {
+            Log("输入文件不存在 - " + m_request.inputPath);
+            return false;
+        }
+        Log("开始读取 " + FileName(m_request.inputPath));
+        Phase("读取中…")(0);
+        const JqAlgorithm::T47PointChain chain(m_request.parameters,
+                                               m_request.sourceCentralMeridian);
+        const auto move = [&](auto east, auto north, auto height) {
+            chain.TransformColumnsForward(east, north, height);
+        };
+        LasCloudTransformer cloud(m_request.inputPath, move, canceled);
+        m_total = cloud.header().pointCount;
+        LogPlan(cloud.header(), chain.ChangesMeridian());
+
+        const auto survey = cloud.SurveyPoints(Phase("转换中…"));
+        for (const std::uint64_t index : survey.firstFailed)
+            Log("第 " + std::to_string(index + 1) + " 个点坐标转换失败");
+        if (survey.failedCount > 0) {
+            Log("共 " + std::to_string(survey.failedCount) + " 个点转换失败");
+            return false;
+        }
+        Write(cloud, survey.offset);
+        return true;
+    }
+
+    void Write(LasCloudTransformer& cloud, const Las::Xyz& offset)
+    {
+        Log("正在写入 " + FileName(m_request.outputPath));
+        m_writing = true;
+        Las::Header header = cloud.header();
+        header.compressed = false;
+        header.layout.offset = offset;
+        JqIO::PendingFile output(ToQString(m_request.outputPath));
+        Las::Writer writer(output.Path().toStdString(), header);
+        cloud.WritePoints(writer, offset, Phase("写入中…"));
+        writer.Close();
+        if (!output.Commit())
+            throw Las::Error("无法保存 " + m_request.outputPath);
+        Log("写入完成");
+    }
+
+    void LogPlan(const Las::Header& header, bool changesMeridian) const
+    {
+        Log("共 " + std::to_string(m_total) + " 个点");
+        Log("源坐标系 " + Las::ReadSpatialReference(header).Description());
+        Log("原始坐标中央子午线 " +
+            JqShared::FormatFixedNumber(m_request.sourceCentralMeridian, 8) + "°，T47中央子午线 " +
+            m_request.parameters.centralMeridianText);
+        Log(changesMeridian ? "中央子午线不同，先按投影面高0反算经纬度再执行T47转换"
+                            : "中央子午线相同，直接执行T47转换");
+        Log("输出保留原LAS投影信息");
+    }
+
+    void Log(const std::string& text) const
+    {
+        if (m_listener.logMessage)
+            m_listener.logMessage("LAS转换：" + text);
+    }
+
+    LasCloudTransformer::PointsDone Phase(const char* name)
+    {
+        return [this, name](std::uint64_t count) {
+            m_processed = count;
+            if (m_listener.progressChanged)
+                m_listener.progressChanged(name, count, m_total);
+        };
+    }
+
+    const LasConversionRequest& m_request;
+    const LasConversionListener& m_listener;
+    std::uint64_t m_processed = 0;
+    std::uint64_t m_total = 0;
+    bool m_writing = false;
+};
+
+/// Equal for two names of one file, also while it doesn't exist.
+QString IdentityOf(const QString& path)
+{
+    std::error_code ignored;
+    const auto absolute = QFileInfo(path).absoluteFilePath().toStdString();
+    return ToQString(std::filesystem::weakly_canonical(absolute, ignored).native()).toCaseFolded();
+}
+
+} // namespace
+
+LasConversionResult LasConversionService::Convert(const LasConversionRequest& request,
+                                                  const LasConversionListener& listener,
+                                                  const JqShared::CancelCallback& canceled) const
+{
+    return LasConversionTask(request, listener).Run(canceled);
+}
+
+QString ConvertedLasPath(const QString& input, const QString& outputFolder)
+{
+    return QDir(outputFolder).filePath(QFileInfo(input).completeBaseName() + "_T.las");
+}
+
+QString FindClashingOutput(const QStringList& inputs, const QString& outputFolder)
+{
+    QSet<QString> taken;
+    for (const QString& input : inputs)
+        taken << IdentityOf(input);
+    for (const QString& input : inputs) {
+        const QString output = ConvertedLasPath(input, outputFolder);
+        if (taken.contains(IdentityOf(output)))
+            return output;
+        taken << IdentityOf(output);
+    }
+    return {};
+}
+
+} // namespace DeVozService

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "jobs/Progress.h"
+#include "pointcloud/LasConversionRecords.h"
+
+#include <QStringList>
+
+namespace DeVozService {
+
+class ILasConversionService {
+public:
+    virtual ~ILasConversionService() = default;
+    virtual JqDomain::LasConversionResult
+    Convert(const JqDomain::LasConversionRequest& request,
+            const JqDomain::LasConversionListener& listener,
+            const JqShared::CancelCallback& canceled) const = 0;
+};
+
+/// Carries a LAS or LAZ file through a T47 set into a LAS file. Only coordinates, extent and offset
+/// change; the declared coordinate system stays the input's. One point that fails fails the file,
+/// and an earlier output stays whole. The reason is logged, and the result's message sums up.
+class LasConversionService final : public ILasConversionService {
+public:
+    JqDomain::LasConversionResult Convert(const JqDomain::LasConversionRequest& request,
+                                          const JqDomain::LasConversionListener& listener,
+                                          const JqShared::CancelCallback& canceled) const override;
+};
+
+/// "a.b.laz" gives "a.b_T.las" in the folder.
+QString ConvertedLasPath(const QString& input, const QString& outputFolder);
+
+/// An output that would replace an input or another output, whatever the letter case; or empty.
+QString FindClashingOutput(const QStringList& inputs, const QString& outputFolder);
+
+} // namespace DeVozService
