@@ -1,0 +1,79 @@
+#pragma once
+
+#include "jobs/Progress.h"
+#include "pointcloud/DirectLasRecords.h"
+#include "pointcloud/PointCloudProfileRecords.h"
+
+#include <memory>
+
+namespace JqAlgorithm {
+class PointCellGrid;
+}
+
+namespace DeVozIO {
+
+/// Trimmed, absolute and clean.
+std::string NormalizeDirectLasSourcePath(const std::string& path);
+
+/// LAS and LAZ files held in memory under a grid, at 44 bytes a point: without GPS time, point
+/// source id, scan angle and number of returns. One thread builds it; after that any number may
+/// read it. The extent in the files' headers is trusted: ranges end there.
+class DirectLasLodStore {
+public:
+    using BlockCallback = std::function<void(const std::vector<JqDomain::PointCloudPackagePoint>&)>;
+
+    explicit DirectLasLodStore(std::vector<std::string> sources = {});
+    ~DirectLasLodStore();
+
+    void SetSources(std::vector<std::string> sources);
+    /// Forgets all but the sources and the cell size.
+    void Reset();
+    /// After a failure or a cancel the store is empty, and `message`, when given, says why.
+    [[nodiscard]] bool Build(JqShared::ProgressCallback progress, JqShared::CancelCallback canceled,
+                             std::string* message);
+
+    bool IsLoaded() const { return m_grid != nullptr; }
+    const std::vector<std::string>& Sources() const { return m_sources; }
+    const JqDomain::PointCloudBounds& Bounds() const { return m_bounds; }
+    /// The centre of the bounds.
+    double OriginX() const { return (m_bounds.minX + m_bounds.maxX) * 0.5; }
+    double OriginY() const { return (m_bounds.minY + m_bounds.maxY) * 0.5; }
+    double OriginZ() const { return (m_bounds.minZ + m_bounds.maxZ) * 0.5; }
+    std::uint64_t PointCount() const;
+    int SourceCount() const { return IsLoaded() ? int(m_sources.size()) : 0; }
+    bool AllHaveColour() const { return m_allHaveColour; }
+    /// The summary of the build.
+    const std::string& Message() const { return m_message; }
+    double CellSize() const { return m_cellSize; }
+
+    /// At most `maxPoints`, evenly thinned. A point that a thinner answer holds is in every denser
+    /// one, so zooming in only adds points.
+    JqDomain::DirectLasQueryResult QueryRange(const JqDomain::DirectLasQueryRequest& request) const;
+    JqDomain::DirectLasQueryResult QueryOverview(std::uint64_t maxPoints) const;
+
+    /// Every point of the range. `mayMatter` is asked once a cell, with the box of its points.
+    void VisitPointsInRange(const JqDomain::PointCloudRange& range,
+                            const JqDomain::PointCloudVisitor& visitor,
+                            const JqDomain::PointCloudBoxFilter& mayMatter = {}) const;
+
+    /// Every point, in batches of at most 65,536 that each lie in one block of 16 × 16 cells.
+    void VisitPointBlocks(const BlockCallback& callback) const;
+
+    /// Reads only the request's line and width.
+    JqDomain::PointCloudProfileResult
+    ExtractProfile(const JqDomain::PointCloudProfileRequest& request,
+                   JqDomain::PointCloudPackageProgressCallback progress,
+                   JqShared::CancelCallback canceled) const;
+
+private:
+    void Load(const JqShared::ProgressCallback& progress, const JqShared::CancelCallback& canceled);
+
+    std::vector<std::string> m_sources;
+    JqDomain::PointCloudBounds m_bounds;
+    bool m_allHaveColour = false;
+    std::string m_message;
+    double m_cellSize = 4;
+    std::unique_ptr<const JqAlgorithm::PointCellGrid> m_grid;
+};
+
+} // namespace DeVozIO
