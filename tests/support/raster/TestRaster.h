@@ -54,4 +54,12 @@ struct TestRaster {
     }
 };
 
+/// Fields with some grain: packs about as well as an aerial picture.
+inline double Landscape(int x, int y, int band)
+{
+    const unsigned field = (x / 310 * 7919u + y / 170 * 104729u) * (band + 3) % 150;
+    const unsigned grain = (x / 2 * 2654435761u ^ y / 2 * 2246822519u) * 2654435761u >> 27;
+    return 40 + field + grain;
+}
+
 } // namespace JqTest

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cmath>
+#include <span>
 
 namespace JqDomain {
 
@@ -19,6 +20,26 @@ struct RasterExtent {
 struct PixelWindow {
     int x = 0, y = 0, width = 0, height = 0;
 };
+
+struct RasterPoint {
+    double x = 0, y = 0;
+};
+
+/// From column and row to the map; with an inverted transform, back.
+inline RasterPoint ApplyGeoTransform(const GeoTransform& g, double x, double y)
+{
+    return {g[0] + x * g[1] + y * g[2], g[3] + x * g[4] + y * g[5]};
+}
+
+/// The same in place, on columns of equal length.
+inline void ApplyGeoTransform(const GeoTransform& g, std::span<double> x, std::span<double> y)
+{
+    for (std::size_t i = 0; i < x.size(); ++i) {
+        const RasterPoint moved = ApplyGeoTransform(g, x[i], y[i]);
+        x[i] = moved.x;
+        y[i] = moved.y;
+    }
+}
 
 inline bool IsNorthUp(const GeoTransform& g)
 {

@@ -14,13 +14,6 @@
 namespace JqIO {
 namespace {
 
-bool CanReplace(const QString& path)
-{
-    const QFileInfo target(path);
-    return !target.fileName().isEmpty() &&
-           (!target.exists() || (target.isFile() && target.isWritable()));
-}
-
 QString FileBehindLink(const QString& path)
 {
     const QFileInfo file(path);
@@ -28,6 +21,13 @@ QString FileBehindLink(const QString& path)
 }
 
 } // namespace
+
+bool CanReplace(const QString& path)
+{
+    const QFileInfo target(path);
+    return !target.fileName().isEmpty() &&
+           (!target.exists() || (target.isFile() && target.isWritable()));
+}
 
 QString MakeTemporarySiblingPath(const QString& targetPath)
 {

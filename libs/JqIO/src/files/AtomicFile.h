@@ -9,6 +9,9 @@
 // or a crash, the old file stays whole. None of these creates the target's folder.
 namespace JqIO {
 
+/// The path is free, or names a file that may be written.
+bool CanReplace(const QString& path);
+
 /// "dem.jdem" gives "dem.tmp-<uuid>.jdem": the suffix stays, for libraries that go by it.
 /// Nothing is created.
 QString MakeTemporarySiblingPath(const QString& targetPath);

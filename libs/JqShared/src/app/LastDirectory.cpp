@@ -80,4 +80,25 @@ void RememberLastFilePath(const QString& path, const QString& key)
     Store(key, AbsolutePath(path));
 }
 
+QStringList LastFilePaths(const QString& key)
+{
+    QStringList paths;
+    for (const QString& part : Stored(key).split(';'))
+        if (!IsBlank(part))
+            paths << part.trimmed();
+    return paths;
+}
+
+void RememberLastFilePaths(const QStringList& paths, const QString& key)
+{
+    QStringList cleaned;
+    for (const QString& path : paths) {
+        // Cleaning takes one slash from a network path.
+        const QString absolute = AbsolutePath(path);
+        cleaned << (path.startsWith("//") && !absolute.startsWith("//") ? '/' + absolute
+                                                                        : absolute);
+    }
+    Store(key, cleaned.join(';'));
+}
+
 } // namespace JqShared

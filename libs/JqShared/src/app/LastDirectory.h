@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QSettings>
-#include <QString>
+#include <QStringList>
 
 // Where each file chooser was last: one text per key in "system/LastDirectory.ini". The file is
 // opened afresh for every call, so programs in one folder share it. Failures are silent.
@@ -22,5 +22,9 @@ QString LastFilePath(const QString& key, const QString& fallback = {});
 /// Remembers the folder of a file, or a folder itself. A blank path changes nothing.
 void RememberLastDirectory(const QString& path, const QString& key);
 void RememberLastFilePath(const QString& path, const QString& key);
+
+/// Several paths under one key, joined with ";". An empty list changes nothing.
+QStringList LastFilePaths(const QString& key);
+void RememberLastFilePaths(const QStringList& paths, const QString& key);
 
 } // namespace JqShared

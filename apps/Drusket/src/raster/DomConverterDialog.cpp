@@ -1,0 +1,375 @@
+#include "raster/DomConverterDialog.h"
+
+#include "app/LastDirectory.h"
+#include "converter/BatchProgressPanel.h"
+#include "converter/InputListField.h"
+#include "converter/T47Fields.h"
+#include "coordinates/T47ParameterWorkflow.h"
+#include "forms/Layouts.h"
+#include "forms/LogPane.h"
+#include "raster/DomConversionTask.h"
+#include "raster/OutputPlan.h"
+#include "text/AngleText.h"
+#include "text/Utf8.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDir>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QThreadPool>
+
+namespace Drusket {
+
+using namespace JqShared;
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr char InputFilesKey[] = "DomConverter.InputFilesValue";
+constexpr char OutputFolderKey[] = "DomConverter.OutputDirectoryValue";
+constexpr char T47FileKey[] = "DomConverter.T47FileValue";
+constexpr char BoxTitle[] = "DOM 坐标转换";
+
+/// No more than leaves the buttons of a message box on the screen.
+QString listForBox(const QStringList& paths)
+{
+    constexpr int mostLines = 20;
+    return paths.mid(0, mostLines).join('\n') + (paths.size() > mostLines ? "\n…" : "");
+}
+
+} // namespace
+
+struct DomConverterDialog::Impl {
+    explicit Impl(QObject* dialog)
+        : t47(new T47Fields(
+              {"选择转换参数文件", "转换参数文件 (*.t47);;所有文件 (*.*)", "DomConverter.T47File"},
+              dialog))
+    {
+    }
+
+    InputListField* inputs = new InputListField(
+        {"选择输入图像文件", "图像文件 (*.tif *.tiff *.geotiff *.png *.jpg *.jpeg);;所有文件 (*.*)",
+         "DomConverter.InputFiles"},
+        "每行一个影像文件路径，或点击添加按钮选择");
+    PathField* folder =
+        new PathField(PathField::Folder, {"选择输出目录", {}, "DomConverter.OutputDirectory"});
+    T47Fields* t47;
+    QCheckBox* elevation = new QCheckBox("DEM/DSM高程模型");
+    QComboBox* format = new QComboBox;
+    QPushButton* start = new QPushButton("开始转换");
+    QPushButton* stop = new QPushButton("停止");
+    QPushButton* clearLog = new QPushButton("清空日志");
+    BatchProgressPanel* progress =
+        new BatchProgressPanel("已用时：", ElapsedLabel::HoursMinutesSeconds);
+    LogPane* log = new LogPane;
+
+    QThreadPool pool;
+    QList<DomConversionTask*> tasks; // those that have not finished, waiting or running
+    std::function<void(bool)> busyChanged;
+    bool running = false;
+};
+
+DomConverterDialog::DomConverterDialog(QWidget* parent)
+    : QDialog(parent), m(std::make_unique<Impl>(this))
+{
+    setWindowTitle("DOM坐标转换工具");
+    resize(760, 610);
+    m->pool.setMaxThreadCount(4);
+    m->inputs->edit()->setMinimumHeight(80);
+    m->inputs->edit()->setMaximumHeight(100);
+    m->format->addItem("跟原文件一致", "same");
+    m->format->addItem("TIFF (*.tif)", "tif");
+    m->format->addItem("PNG (*.png)", "png");
+    m->format->addItem("JPEG (*.jpg)", "jpg");
+    m->format->setMaximumWidth(180);
+    m->log->setLineWrapMode(QPlainTextEdit::NoWrap);
+    for (QPushButton* button : {m->start, m->stop, m->clearLog})
+        button->setAutoDefault(false);
+
+    auto* fields = grid({
+        {"输入文件：", grow(m->inputs)},
+        {"输出目录：", m->folder},
+        {"T47参数文件：", m->t47->file()},
+        {"T47中央子午线：", m->t47->t47Meridian()},
+        {"原始坐标中央子午线：", m->t47->sourceMeridian()},
+        {span(row({m->elevation, Stretch(), "输出格式：", m->format}), 2)},
+    });
+    fields->itemAtPosition(0, 0)->setAlignment(Qt::AlignTop);
+    setLayout(padded(column({
+                         padded(fields, 0, 8),
+                         row({m->start, m->stop, Stretch(), m->clearLog}),
+                         m->progress,
+                         grow(m->log),
+                     }),
+                     10, 8));
+
+    connectFields();
+    restoreSettings();
+    setRunning(false);
+    m->log->appendLog("DOM转换：程序已启动");
+    m->log->appendLog("DOM转换：请添加输入文件、设置输出目录和 T47 参数文件");
+}
+
+DomConverterDialog::~DomConverterDialog()
+{
+    m->busyChanged = {}; // the owner is half destroyed by now
+    stopAllTasks({});
+}
+
+void DomConverterDialog::setBusyChanged(std::function<void(bool)> busyChanged)
+{
+    m->busyChanged = std::move(busyChanged);
+}
+
+void DomConverterDialog::reject()
+{
+    stopAllTasks("DOM转换：正在退出程序，先停止后台任务");
+    if (isWindow())
+        QDialog::reject();
+    else
+        window()->close(); // as a page it would only hide, and leave an empty tab
+}
+
+void DomConverterDialog::closeEvent(QCloseEvent* event)
+{
+    stopAllTasks("DOM转换：窗口关闭，正在停止后台任务");
+    QDialog::closeEvent(event);
+}
+
+void DomConverterDialog::connectFields()
+{
+    using Self = DomConverterDialog;
+    connect(m->inputs, &InputListField::changed, this, &Self::updateStartButton);
+    connect(m->folder, &PathField::pathChanged, this, &Self::updateStartButton);
+    connect(m->t47, &T47Fields::changed, this, &Self::updateStartButton);
+    connect(m->elevation, &QCheckBox::toggled, this, &Self::updateFormatCombo);
+
+    connect(m->inputs, &InputListField::filesChosen, this, &Self::onFilesChosen);
+    connect(m->inputs, &InputListField::lineRemoved, this,
+            [this] { RememberLastFilePaths(m->inputs->paths(), InputFilesKey); });
+    connect(m->folder, &PathField::pathChosen, this,
+            [](const QString& path) { RememberLastFilePath(path, OutputFolderKey); });
+    connect(m->t47->file(), &PathField::pathChosen, this, &Self::onT47FileChosen);
+
+    connect(m->start, &QPushButton::clicked, this, &Self::startTransform);
+    connect(m->stop, &QPushButton::clicked, this, &Self::stopBatch);
+    connect(m->clearLog, &QPushButton::clicked, this, [this] {
+        m->log->clear();
+        m->log->appendLog("DOM转换：日志已清空");
+    });
+}
+
+void DomConverterDialog::restoreSettings()
+{
+    m->inputs->setPaths(LastFilePaths(InputFilesKey));
+    m->folder->setPath(LastFilePath(OutputFolderKey));
+    m->t47->file()->setPath(LastFilePath(T47FileKey));
+    if (!m->t47->file()->path().isEmpty())
+        loadT47Parameters();
+}
+
+void DomConverterDialog::onFilesChosen(const QStringList& paths)
+{
+    RememberLastFilePaths(m->inputs->paths(), InputFilesKey);
+    if (m->folder->path().isEmpty()) {
+        m->folder->setPath(QFileInfo(paths.first()).absolutePath());
+        RememberLastFilePath(m->folder->path(), OutputFolderKey);
+    }
+}
+
+void DomConverterDialog::onT47FileChosen()
+{
+    RememberLastFilePath(m->t47->file()->path(), T47FileKey);
+    if (loadT47Parameters())
+        m->log->appendLog(
+            QString("DOM转换：已读取T47中央子午线 %1").arg(m->t47->t47Meridian()->text()));
+    else
+        m->log->appendError(QString("DOM转换：%1").arg(m->t47->error()));
+}
+
+bool DomConverterDialog::loadT47Parameters()
+{
+    return m->t47->takeParameters(
+        JqWorkflow::T47ParameterWorkflow().LoadParameterFile(m->t47->file()->path().toStdString()));
+}
+
+void DomConverterDialog::startTransform()
+{
+    const QStringList inputs = m->inputs->existingFiles();
+    if (const QString refusal = checkFields(inputs); !refusal.isEmpty())
+        return m->log->appendError(refusal);
+    RememberLastFilePath(m->folder->path(), OutputFolderKey);
+    const OutputPlan plan =
+        planOutputs(inputs, m->folder->path(), m->format->currentData().toString());
+    if (!confirm(plan))
+        return;
+
+    setRunning(true);
+    m->progress->start(inputs.size());
+    logStart(inputs.size());
+    for (qsizetype i = 0; i < inputs.size(); ++i)
+        startTask({.inputPath = inputs[i].toStdString(),
+                   .outputPath = plan.outputs[i].toStdString(),
+                   .t47FilePath = m->t47->file()->path().toStdString(),
+                   .parameters = m->t47->parameters(),
+                   .parametersLoaded = true,
+                   .sourceCentralMeridian = m->t47->meridians()->source,
+                   .hasSourceCentralMeridian = true,
+                   .overwrite = !plan.existing.isEmpty(),
+                   .elevationMode = m->elevation->isChecked()});
+}
+
+/// Makes the output folder and reads the T47 file again. Gives the reason not to start, if any.
+QString DomConverterDialog::checkFields(const QStringList& inputs)
+{
+    if (inputs.isEmpty())
+        return "DOM转换：未选择有效的输入文件";
+    if (m->folder->path().isEmpty())
+        return "DOM转换：未设置输出目录";
+    if (m->t47->file()->path().isEmpty())
+        return "DOM转换：未选择 T47 参数文件";
+    if (!QDir().mkpath(m->folder->path()))
+        return QString("DOM转换：无法创建输出目录 %1").arg(m->folder->path());
+    if (!loadT47Parameters())
+        return QString("DOM转换：%1").arg(m->t47->error());
+    if (!m->t47->meridians())
+        return "DOM转换：中央子午线不相等时，两者必须为有效中央子午线";
+    return {};
+}
+
+bool DomConverterDialog::confirm(const OutputPlan& plan)
+{
+    if (!plan.replacedInput.isEmpty()) {
+        m->log->appendError(
+            QString("DOM转换：输出文件与输入文件相同，已停止 %1").arg(plan.replacedInput));
+        QMessageBox::warning(this, BoxTitle, "输出文件不能与输入文件相同。");
+        return false;
+    }
+    if (!plan.duplicates.isEmpty()) {
+        m->log->appendError("DOM转换：多个输入文件会生成同名输出，已停止");
+        QMessageBox::warning(this, BoxTitle,
+                             QString("存在同名输出文件，请调整输入文件名后再转换：\n%1")
+                                 .arg(listForBox(plan.duplicates)));
+        return false;
+    }
+    if (plan.existing.isEmpty())
+        return true;
+    const QString question = QString("已有 %1 个输出文件，是否覆盖？\n%2")
+                                 .arg(plan.existing.size())
+                                 .arg(listForBox(plan.existing));
+    if (QMessageBox::question(this, BoxTitle, question, QMessageBox::Yes | QMessageBox::No,
+                              QMessageBox::No) == QMessageBox::Yes)
+        return true;
+    m->log->appendLog("DOM转换：用户取消覆盖已有输出文件");
+    return false;
+}
+
+void DomConverterDialog::logStart(int fileCount)
+{
+    const auto meridians = *m->t47->meridians();
+    m->log->appendLog(QString("DOM转换：开始处理 %1 个文件，模式=%2")
+                          .arg(fileCount)
+                          .arg(m->elevation->isChecked() ? "DEM/DSM高程模型" : "DOM正射影像"));
+    m->log->appendLog(QString("DOM转换：原始坐标中央子午线 %1°，T47中央子午线 %2")
+                          .arg(meridians.source, 0, 'f', 8)
+                          .arg(ToQString(m->t47->parameters().centralMeridianText)));
+    m->log->appendLog(CentralMeridiansDiffer(meridians.source, meridians.t47)
+                          ? "DOM转换：中央子午线不同，先按投影面高0反算经纬度再执行T47转换"
+                          : "DOM转换：中央子午线相同，直接执行T47转换");
+    m->log->appendLog("DOM转换：沿用原有投影信息处理规则");
+}
+
+void DomConverterDialog::startTask(const JqDomain::DomCoordinateTransformRequest& request)
+{
+    auto* task = new DomConversionTask(request, this);
+    const QString name = QFileInfo(ToQString(request.inputPath)).fileName();
+    connect(task, &DomConversionTask::progressChanged, this, &DomConverterDialog::onTaskProgress);
+    connect(task, &DomConversionTask::logMessage, m->log, &LogPane::appendLog);
+    connect(task, &DomConversionTask::finished, this,
+            [=, this](bool success, bool canceled, const QString& summary) {
+                onTaskFinished(task, success, canceled, name + "：" + summary);
+            });
+    m->tasks << task;
+    m->pool.start(task);
+}
+
+void DomConverterDialog::onTaskProgress(int percentage, const QString& message, int completed,
+                                        int total)
+{
+    if (!m->running)
+        return;
+    m->progress->showProgress(percentage, total > 0
+                                              ? QString("%p% (%1/%2)").arg(completed).arg(total)
+                                              : ("%p% " + message).trimmed());
+}
+
+void DomConverterDialog::onTaskFinished(DomConversionTask* task, bool success, bool canceled,
+                                        const QString& summary)
+{
+    if (!m->tasks.removeOne(task))
+        return; // reported while stopAllTasks waited
+    task->deleteLater();
+    if (success || canceled)
+        m->log->appendLog(summary);
+    else
+        m->log->appendError(summary);
+    if (!m->progress->finishFile(success, canceled))
+        return;
+    setRunning(false);
+    m->log->appendLog("DOM转换：" + m->progress->outcomeText());
+}
+
+void DomConverterDialog::stopBatch()
+{
+    m->progress->noteStopRequest();
+    for (DomConversionTask* task : std::as_const(m->tasks))
+        task->requestStop();
+    m->stop->setEnabled(false);
+}
+
+void DomConverterDialog::stopAllTasks(const QString& reason)
+{
+    if (m->tasks.isEmpty())
+        return;
+    if (!reason.isEmpty())
+        m->log->appendLog(reason);
+    for (DomConversionTask* task : std::as_const(m->tasks))
+        task->disconnect();
+    stopBatch();
+    m->pool.waitForDone();
+    for (DomConversionTask* task : std::exchange(m->tasks, {}))
+        task->deleteLater();
+    m->progress->showProgress(0);
+    setRunning(false);
+}
+
+void DomConverterDialog::setRunning(bool running)
+{
+    m->running = running;
+    m->inputs->setLocked(running);
+    m->folder->setEnabled(!running);
+    m->t47->setEnabled(!running);
+    m->elevation->setEnabled(!running);
+    m->stop->setEnabled(running);
+    updateFormatCombo();
+    updateStartButton();
+    if (m->busyChanged)
+        m->busyChanged(running);
+}
+
+void DomConverterDialog::updateStartButton()
+{
+    m->start->setEnabled(!m->running && !m->inputs->paths().isEmpty() &&
+                         !m->folder->path().isEmpty() && m->t47->isComplete());
+}
+
+void DomConverterDialog::updateFormatCombo()
+{
+    m->format->setEnabled(!m->running && !m->elevation->isChecked());
+    if (m->elevation->isChecked())
+        m->format->setCurrentIndex(m->format->findData("tif"));
+}
+
+} // namespace Drusket

@@ -1,0 +1,42 @@
+#include "raster/DomToolDialog.h"
+
+#include "app/SuiteApplication.h"
+#include "app/UpdateCheck.h"
+#include "forms/Layouts.h"
+#include "raster/BackgroundConversion.h"
+#include "raster/DomConverterDialog.h"
+#include "raster/JqfConverterPage.h"
+
+#include <QPushButton>
+#include <QTabWidget>
+
+namespace Drusket {
+
+using namespace RoVuzizUi;
+
+DomToolDialog::DomToolDialog(QWidget* parent)
+    : QDialog(parent), m_tabs(new QTabWidget), m_jdomPage(new JqfConverterPage)
+{
+    setWindowTitle("DOM 转换工具");
+    auto* transformPage = new DomConverterDialog;
+    transformPage->setWindowFlags(Qt::Widget);
+    const int transformTab = m_tabs->addTab(transformPage, "DOM 坐标转换");
+    const int jdomTab = m_tabs->addTab(m_jdomPage, "影像转 JDOM");
+    setLayout(padded(column({grow(m_tabs), row({Stretch(), makeCheckUpdateButton(this)})}), 8));
+    placeOnScreen(*this, {920, 680}, {720, 520});
+
+    transformPage->setBusyChanged([=, this](bool busy) { m_tabs->setTabEnabled(jdomTab, !busy); });
+    m_jdomPage->busyChanged = [=, this](bool busy) { m_tabs->setTabEnabled(transformTab, !busy); };
+}
+
+void DomToolDialog::applyOptions(const QStringList& arguments)
+{
+    if (arguments.contains("--page=jqf"))
+        m_tabs->setCurrentWidget(m_jdomPage);
+    const QString input = readOptionValue(arguments, "--input");
+    const QString output = readOptionValue(arguments, "--output");
+    if (!input.isEmpty() || !output.isEmpty())
+        m_jdomPage->setPaths(input, output);
+}
+
+} // namespace Drusket

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QDialog>
+
+class QTabWidget;
+
+namespace Drusket {
+
+class JqfConverterPage;
+
+/// Drusket's window: the raster transform and the pyramid page, of which only one runs at a time.
+class DomToolDialog : public QDialog {
+public:
+    explicit DomToolDialog(QWidget* parent = nullptr);
+
+    /// "--page=jqf" opens the pyramid page; "--input" and "--output" fill it in.
+    void applyOptions(const QStringList& arguments);
+
+private:
+    QTabWidget* m_tabs;
+    JqfConverterPage* m_jdomPage;
+};
+
+} // namespace Drusket

@@ -1,0 +1,183 @@
+#include "raster/DomToolDialog.h"
+
+#include "DialogDriver.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+#include "app/LastDirectory.h"
+#include "raster/TestRaster.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTabWidget>
+
+using namespace JqTest;
+
+namespace {
+
+class DrusketWindow : public testing::Test {
+protected:
+    DrusketWindow()
+    {
+        JqShared::openLastDirectorySettings().clear();
+        open();
+    }
+
+    void open(const QStringList& options = {})
+    {
+        window = std::make_unique<Drusket::DomToolDialog>();
+        window->applyOptions(options);
+        tabs = window->findChild<QTabWidget*>();
+    }
+    QWidget& page() const { return *tabs->currentWidget(); }
+    QString copyOfSample(const QString& name) const
+    {
+        return folder.write(name, ReadBytes(SamplePath("Drusket/dom.tif")));
+    }
+    /// Takes long enough to be stopped.
+    QString largeImage() const
+    {
+        TestRaster{.width = 3000, .height = 3000}.Write(folder.utf8Path("large.tif"));
+        return folder.path("large.tif");
+    }
+    void fillBatch(const QStringList& inputs)
+    {
+        editor<QLineEdit>(page(), "原始坐标中央子午线：")->setText("117:00:00.00000E");
+        answers.chooseAll(inputs).choose(results.path()).choose(SamplePath("Drusket/site.t47"));
+        press(page(), "添加...");
+        pressBeside(page(), "输出目录：");
+        pressBeside(page(), "T47参数文件：");
+    }
+    bool runToEnd()
+    {
+        press(page(), "开始转换");
+        return waitForEnd();
+    }
+    bool waitForEnd()
+    {
+        return waitUntil([&] { return button(page(), "开始转换")->isEnabled(); });
+    }
+
+    TempFolder folder, results;
+    ModalAnswers answers;
+    std::unique_ptr<Drusket::DomToolDialog> window;
+    QTabWidget* tabs = nullptr;
+};
+
+} // namespace
+
+TEST_F(DrusketWindow, ABatchGoesOnPastABadFileAndAsksBeforeReplacing)
+{
+    EXPECT_FALSE(button(page(), "开始转换")->isEnabled());
+    fillBatch({folder.write("bad.tif", "no image"), copyOfSample("a.TIF")});
+    press(page(), "开始转换");
+    EXPECT_FALSE(tabs->isTabEnabled(1));
+    ASSERT_TRUE(waitForEnd());
+    EXPECT_TRUE(tabs->isTabEnabled(1));
+    EXPECT_EQ(results.files(), QStringList({"a.prj", "a.tfw", "a.tif"}));
+    for (const char* line : {"中央子午线不同", "bad.tif：无法打开输入文件", "部分文件处理失败"})
+        EXPECT_TRUE(showsText(page(), line)) << line;
+
+    results.write("a.tif", "old");
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    ASSERT_TRUE(runToEnd());
+    EXPECT_TRUE(answers.lastBox().text.startsWith("已有 3 个输出文件，是否覆盖？"));
+    EXPECT_EQ(results.read("a.tif"), "old");
+    ASSERT_TRUE(runToEnd());
+    EXPECT_NE(results.read("a.tif"), "old");
+}
+
+TEST_F(DrusketWindow, OutputsThatCollideStartNothing)
+{
+    fillBatch({copyOfSample("a.tif"), copyOfSample("a.tiff")});
+    press(page(), "开始转换");
+    EXPECT_EQ(answers.lastBox().text,
+              "存在同名输出文件，请调整输入文件名后再转换：\n" + results.path("a.tfw"));
+
+    editor<QLineEdit>(page(), "输出目录：")->setText(folder.path());
+    press(page(), "开始转换");
+    EXPECT_EQ(answers.lastBox().text, "输出文件不能与输入文件相同。");
+    EXPECT_FALSE(showsText(page(), "开始处理"));
+}
+
+TEST_F(DrusketWindow, ElevationRastersBecomeTiff)
+{
+    fillBatch({SamplePath("Drusket/dem.tif")});
+    selectEntry(page(), "输出格式：", "PNG (*.png)");
+    press(page(), "DEM/DSM高程模型");
+    EXPECT_FALSE(editor<QComboBox>(page(), "输出格式：")->isEnabled());
+    ASSERT_TRUE(runToEnd());
+
+    const auto lowest = [](const QString& path) {
+        const GDALDatasetUniquePtr raster(GDALDataset::Open(qUtf8Printable(path)));
+        double range[2] = {};
+        if (raster)
+            raster->GetRasterBand(1)->ComputeRasterMinMax(FALSE, range);
+        return range[0];
+    };
+    EXPECT_NEAR(lowest(results.path("dem.tif")), lowest(SamplePath("Drusket/dem.tif")) - 12.35,
+                0.01);
+}
+
+TEST_F(DrusketWindow, TheBatchComesBackAtTheNextStart)
+{
+    const QString network = "//server/share/b.tif", image = copyOfSample("a.tif");
+    editor<QPlainTextEdit>(page(), "输入文件：")->setPlainText("/first.tif\n" + network);
+    fillBatch({image});
+    open();
+    EXPECT_EQ(editor<QPlainTextEdit>(page(), "输入文件：")->toPlainText(),
+              "/first.tif\n" + network + '\n' + image);
+    EXPECT_EQ(editor<QLineEdit>(page(), "T47中央子午线：")->text(), "116:15:00.00000E");
+    EXPECT_TRUE(button(page(), "开始转换")->isEnabled());
+}
+
+TEST_F(DrusketWindow, StoppingOrClosingDuringABatchLeavesNoFile)
+{
+    fillBatch({largeImage()});
+    selectEntry(page(), "输出格式：", "PNG (*.png)");
+    press(page(), "开始转换");
+    press(page(), "停止");
+    ASSERT_TRUE(waitForEnd());
+    EXPECT_TRUE(showsText(page(), "DOM转换：已停止"));
+
+    press(page(), "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return !results.files().isEmpty(); }));
+    window.reset();
+    EXPECT_EQ(results.files(), QStringList());
+}
+
+TEST_F(DrusketWindow, ThePyramidPageInspectsPacksAndRefusesToReplace)
+{
+    open({"--page=jqf"});
+    press(page(), "开始转换");
+    EXPECT_EQ(answers.lastBox().text, "请完整设置源 GeoTIFF 和目标 JDOM。");
+    answers.choose(copyOfSample("a.b.tif"));
+    pressBeside(page(), "源 GeoTIFF：");
+    EXPECT_TRUE(showsText(page(), "东 421000.000 ～ 421256.000，北 3385000.000 ～ 3385192.000"));
+
+    press(page(), "开始转换");
+    EXPECT_FALSE(tabs->isTabEnabled(0));
+    ASSERT_TRUE(waitForEnd());
+    EXPECT_TRUE(tabs->isTabEnabled(0));
+    EXPECT_TRUE(showsText(page(), "转换完成：11 层，14 个图块"));
+    EXPECT_EQ(folder.files(), QStringList({"a.b.jdom", "a.b.tif"}));
+
+    ASSERT_TRUE(runToEnd());
+    EXPECT_EQ(answers.lastBox().text, "目标 JDOM 已存在，且未允许覆盖");
+    press(page(), "覆盖已有 JDOM");
+    ASSERT_TRUE(runToEnd());
+    EXPECT_EQ(answers.lastBox().text, "JDOM 转换并校验完成。");
+}
+
+TEST_F(DrusketWindow, StoppingOrClosingDuringPackingLeavesNoPackage)
+{
+    open({"--page=jqf", "--input", largeImage(), "--output=" + results.path("a.jdom")});
+    press(page(), "开始转换");
+    press(page(), "停止");
+    ASSERT_TRUE(waitForEnd());
+    EXPECT_TRUE(answers.boxes().isEmpty());
+
+    press(page(), "开始转换");
+    window.reset();
+    EXPECT_EQ(results.files(), QStringList());
+}

@@ -1,0 +1,219 @@
+#include "raster/DomCoordinateTransformer.h"
+
+#include "files/TextFile.h"
+#include "raster/PendingRaster.h"
+#include "raster/RasterOutputs.h"
+#include "raster/RasterSidecars.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+
+#include <ogr_spatialref.h>
+
+namespace DeVozIO {
+
+using namespace JqDomain;
+using JqAlgorithm::T47PointChain;
+
+namespace {
+
+constexpr char T47Failed[] = "T47 参数转换失败";
+
+void CheckOverwrite(const DomCoordinateTransformRequest& request)
+{
+    const QString output = ToQString(request.outputPath);
+    for (const QString& path : OutputSidecarPaths(output) + QStringList(output))
+        Require(request.overwrite || !QFileInfo::exists(path), "输出文件或旁路文件已存在");
+}
+
+void ProtectInputSidecars(const QString& input, const QString& output)
+{
+    for (const QString& suffix : WorldFileSuffixCandidates(input) + QStringList(".prj")) {
+        const QString sidecar = SiblingPath(input, suffix);
+        for (const QString& written : OutputSidecarPaths(output))
+            Require(!QFileInfo::exists(sidecar) || !IsSamePath(sidecar, written),
+                    "输出旁路文件不能覆盖输入旁路文件");
+    }
+}
+
+void CheckPaths(RasterTransformRun& run)
+{
+    const QString input = ToQString(run.request.inputPath);
+    const QString output = ToQString(run.request.outputPath);
+    Require(!input.isEmpty(), "输入文件路径为空");
+    Require(!output.isEmpty(), "输出文件路径为空");
+    Require(QFileInfo(input).isFile(), "输入文件不存在");
+    run.result.inputFound = true;
+    Require(!IsSamePath(input, output), "输出文件不能与输入文件相同");
+    ProtectInputSidecars(input, output);
+    Require(!OutputDriverName(output).empty(), "当前仅支持输出为 tif、tiff、png、jpg 或 jpeg");
+    Require(JqIO::EnsureParentDirectory(output), "无法创建输出目录");
+    CheckOverwrite(run.request);
+}
+
+/// GDAL reads most world files itself, and then lists them after the raster.
+bool UsesWorldFile(GDALDataset& dataset)
+{
+    const CPLStringList files(dataset.GetFileList());
+    for (int i = 1; i < files.size(); ++i)
+        if (const QString name = QString(files[i]).toLower();
+            name.endsWith('w') || name.endsWith(".wld"))
+            return true;
+    return false;
+}
+
+void OpenSource(RasterTransformRun& run)
+{
+    const QString input = ToQString(run.request.inputPath);
+    run.source = JqGdal::OpenRaster(run.request.inputPath);
+    Require(run.source, "无法打开输入文件");
+
+    RasterPlacement& placement = run.placement;
+    if (run.source->GetGeoTransform(placement.source.data()) == CE_None) {
+        run.result.geoTransformFromDataset = !UsesWorldFile(*run.source);
+    } else {
+        const auto found = FindInputWorldFile(input);
+        Require(found, "输入文件缺少地理变换信息");
+        placement.source = *found;
+    }
+    run.result.geoTransformFromWorldFile = !run.result.geoTransformFromDataset;
+    placement.output = placement.source;
+
+    placement.projectionWkt = run.source->GetProjectionRef();
+    if (placement.projectionWkt.empty()) {
+        placement.projectionWkt =
+            JqIO::ReadTextDetected(SiblingPath(input, ".prj")).trimmed().toStdString();
+        run.result.projectionFromPrjFile = !placement.projectionWkt.empty();
+    }
+    Require(run.source->GetRasterXSize() > 0 && run.source->GetRasterYSize() > 0 &&
+                run.source->GetRasterCount() > 0,
+            "输入影像尺寸或波段数量无效");
+}
+
+std::string BuildTargetProjectionWkt(double centralMeridian)
+{
+    const std::string name =
+        "CGCS2000 / Gauss-Kruger CM " + JqShared::FormatFixedNumber(centralMeridian, 8) + "E";
+    OGRSpatialReference geographic, plane;
+    char* exported = nullptr;
+    const bool built = std::abs(centralMeridian) <= 180 &&
+                       geographic.importFromEPSG(4490) == OGRERR_NONE &&
+                       plane.SetProjCS(name.c_str()) == OGRERR_NONE &&
+                       plane.CopyGeogCSFrom(&geographic) == OGRERR_NONE &&
+                       plane.SetTM(0, centralMeridian, 1, 500000, 0) == OGRERR_NONE &&
+                       plane.exportToWkt(&exported) == OGRERR_NONE;
+    const std::string wkt = exported ? exported : "";
+    CPLFree(exported);
+    Require(built && !wkt.empty(), "无法构造 T47 目标投影信息");
+    return wkt;
+}
+
+/// The grid through three transformed corners; it is rotated as they are.
+GeoTransform OutputGrid(const T47PointChain& chain, const GeoTransform& source, int width,
+                        int height)
+{
+    const auto corner = [&](int column, int row) {
+        const auto [east, north] = ApplyGeoTransform(source, column, row);
+        const auto moved = chain.TransformPointForward(east, north, 0);
+        Require(moved.success, T47Failed);
+        return RasterPoint{moved.x, moved.y};
+    };
+    const RasterPoint origin = corner(0, 0), right = corner(width, 0), below = corner(0, height);
+    return {origin.x, (right.x - origin.x) / width, (below.x - origin.x) / height,
+            origin.y, (right.y - origin.y) / width, (below.y - origin.y) / height};
+}
+
+void PlaceInTargetPlane(RasterTransformRun& run)
+{
+    const DomCoordinateTransformRequest& request = run.request;
+    RasterPlacement& placement = run.placement;
+    run.result.t47Applied = true;
+    const auto meridian = T47PointChain(request.parameters, 0).TargetCentralMeridian();
+    placement.projectionWkt = meridian ? BuildTargetProjectionWkt(*meridian) : "";
+    run.result.targetProjectionBuilt = meridian.has_value();
+
+    const T47PointChain& chain = placement.chain.emplace(
+        request.parameters,
+        request.hasSourceCentralMeridian ? request.sourceCentralMeridian : meridian.value_or(0));
+    const int width = run.source->GetRasterXSize(), height = run.source->GetRasterYSize();
+    placement.output = OutputGrid(chain, placement.source, width, height);
+    // A warp whose points all fail would give a blank image and call it a success.
+    const RasterPoint centre = ApplyGeoTransform(placement.output, width / 2.0, height / 2.0);
+    Require(!placement.NeedsWarp() || chain.TransformPointInverse(centre.x, centre.y, 0).success,
+            T47Failed);
+}
+
+struct OutputKind {
+    void (*write)(RasterTransformRun&, const QString&);
+    const char* writeFailure;
+    const char* transformed = "DOM 坐标转换完成";
+    const char* copied = "DOM 文件复制完成（未应用 T47 坐标转换）";
+};
+
+OutputKind ChooseOutput(const RasterTransformRun& run)
+{
+    const std::string driver = OutputDriverName(ToQString(run.request.outputPath));
+    Require(GetGDALDriverManager()->GetDriverByName(driver.c_str()), "无法获取输出驱动");
+    if (run.placement.chain && run.request.elevationMode) {
+        Require(driver == "GTiff", "DEM/DSM 输出当前仅支持 tif 或 tiff");
+        return {WriteElevation, "写入 DEM 数据失败"};
+    }
+    if (driver == "PNG")
+        return {WritePng, "无法创建 PNG 输出文件", "DOM 坐标转换完成（8 位单通道 PNG）",
+                "DOM 文件复制完成（8 位单通道 PNG，未应用 T47 坐标转换）"};
+    if (driver == "JPEG")
+        return {WriteJpeg, "无法创建 JPEG 输出文件"};
+    return {WriteOrthophoto, "写入 DOM 数据失败"};
+}
+
+void WriteOutput(RasterTransformRun& run)
+{
+    const OutputKind kind = ChooseOutput(run);
+    const QString outputPath = ToQString(run.request.outputPath);
+    PendingRaster output(outputPath);
+    kind.write(run, output.Path());
+    run.ThrowIfCanceled();
+    CheckOverwrite(run.request); // the writing may have taken an hour
+    output.Commit(run.placement, kind.writeFailure);
+
+    DomCoordinateTransformResult& result = run.result;
+    const QStringList sidecars = OutputSidecarPaths(outputPath);
+    result.worldFilePath = sidecars[0].toStdString();
+    if (!run.placement.projectionWkt.empty())
+        result.projectionFilePath = sidecars[1].toStdString();
+    result.message = run.placement.chain ? kind.transformed : kind.copied;
+    result.success = true;
+    const int units = result.totalBlocks > 0 ? result.totalBlocks : 100;
+    run.ReportProgress(100, "finish", "处理完成", units, units);
+}
+
+} // namespace
+
+DomCoordinateTransformResult
+DomCoordinateTransformer::Transform(const DomCoordinateTransformRequest& request,
+                                    DomProgressCallback progress,
+                                    JqShared::CancelCallback canceled) const
+{
+    // Not Guarded: a failed result keeps what was found out before the failure.
+    DomCoordinateTransformResult result{.inputPath = request.inputPath,
+                                        .outputPath = request.outputPath};
+    try {
+        RasterTransformRun run{request, result, std::move(progress), std::move(canceled)};
+        CheckPaths(run);
+        run.ReportProgress(2, "prepare", "开始读取输入文件");
+        OpenSource(run);
+        if (request.parametersLoaded && request.parameters.IsUsable())
+            PlaceInTargetPlane(run);
+        run.ThrowIfCanceled();
+        WriteOutput(run);
+    } catch (const JqShared::Canceled& stop) {
+        result.canceled = true;
+        result.message = stop.what();
+    } catch (...) {
+        result.message = JqShared::CurrentErrorText();
+    }
+    return result;
+}
+
+} // namespace DeVozIO

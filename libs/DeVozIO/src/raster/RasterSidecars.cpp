@@ -1,0 +1,98 @@
+#include "raster/RasterSidecars.h"
+
+#include "files/TextFile.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace DeVozIO {
+
+using JqDomain::GeoTransform;
+
+std::string OutputDriverName(const QString& outputPath)
+{
+    const QString suffix = QFileInfo(outputPath).suffix().trimmed().toLower();
+    if (suffix == "tif" || suffix == "tiff" || suffix == "geotiff")
+        return "GTiff";
+    if (suffix == "jpg" || suffix == "jpeg")
+        return "JPEG";
+    return suffix == "png" ? "PNG" : "";
+}
+
+QString SiblingPath(const QString& path, const QString& suffix)
+{
+    const QFileInfo file(path);
+    return file.absoluteDir().absoluteFilePath(file.completeBaseName() + suffix);
+}
+
+QString OutputWorldFileSuffix(const QString& path)
+{
+    return OutputDriverName(path).empty() ? QString(".tfw") : WorldFileSuffixCandidates(path)[0];
+}
+
+QStringList WorldFileSuffixCandidates(const QString& path)
+{
+    const std::string driver = OutputDriverName(path);
+    if (driver == "GTiff")
+        return {".tfw", ".tifw", ".wld"};
+    if (driver == "PNG")
+        return {".pgw", ".pngw", ".wld", ".tfw"};
+    if (driver == "JPEG")
+        return {".jgw", ".jpgw", ".jpegw", ".wld"};
+    return {".wld", ".tfw", ".pgw", ".jgw"};
+}
+
+QStringList OutputSidecarPaths(const QString& outputPath)
+{
+    return {SiblingPath(outputPath, OutputWorldFileSuffix(outputPath)),
+            SiblingPath(outputPath, ".prj")};
+}
+
+QString SamePathKey(const QString& path)
+{
+    const QFileInfo file(path);
+    if (file.exists())
+        return file.canonicalFilePath().toCaseFolded();
+    const QDir folder = file.absoluteDir();
+    const QDir known(folder.exists() ? folder.canonicalPath() : folder.path());
+    return QDir::cleanPath(known.filePath(file.fileName())).toCaseFolded();
+}
+
+bool IsSamePath(const QString& a, const QString& b)
+{
+    return SamePathKey(a) == SamePathKey(b);
+}
+
+std::optional<GeoTransform> ReadWorldFile(const QString& path)
+{
+    const QStringList lines = JqIO::SplitLines(JqIO::ReadTextDetected(path));
+    std::array<double, 6> values{};
+    for (int i = 0; i < 6; ++i) {
+        bool isNumber = false;
+        values[i] = lines.value(i).trimmed().toDouble(&isNumber);
+        if (!isNumber || !std::isfinite(values[i]))
+            return {};
+    }
+    // A world file names the centre of the first pixel.
+    const auto [a, d, b, e, c, f] = values;
+    return GeoTransform{c - a / 2 - b / 2, a, b, f - d / 2 - e / 2, d, e};
+}
+
+std::optional<GeoTransform> FindInputWorldFile(const QString& inputPath)
+{
+    for (const QString& suffix : WorldFileSuffixCandidates(inputPath))
+        if (const auto found = ReadWorldFile(SiblingPath(inputPath, suffix)))
+            return found;
+    return {};
+}
+
+QByteArray WorldFileText(const GeoTransform& g)
+{
+    const auto centre = JqDomain::ApplyGeoTransform(g, 0.5, 0.5);
+    QByteArray text;
+    for (const double value : {g[1], g[4], g[2], g[5], centre.x, centre.y})
+        text += QByteArray::number(value, 'g', 12) + '\n';
+    return text;
+}
+
+} // namespace DeVozIO

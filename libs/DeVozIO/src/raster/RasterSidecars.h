@@ -1,0 +1,34 @@
+#pragma once
+
+#include "raster/RasterGeometry.h"
+
+#include <QStringList>
+
+#include <optional>
+
+// The files beside a raster that say where it lies: the world file and the .prj.
+namespace DeVozIO {
+
+/// GDAL's "GTiff", "PNG" or "JPEG" by the suffix; empty for any other.
+std::string OutputDriverName(const QString& outputPath);
+
+/// "a.b.tif" and ".prj" give the absolute path of "a.b.prj".
+QString SiblingPath(const QString& path, const QString& suffix);
+
+QString OutputWorldFileSuffix(const QString& path);
+/// In the order in which they are tried beside an input.
+QStringList WorldFileSuffixCandidates(const QString& path);
+/// The world file, then the .prj.
+QStringList OutputSidecarPaths(const QString& outputPath);
+
+/// Equal for two names of one file. Links are followed and letter case is ignored, as memory
+/// cards and network drives ignore it.
+QString SamePathKey(const QString& path);
+bool IsSamePath(const QString& a, const QString& b);
+
+std::optional<JqDomain::GeoTransform> ReadWorldFile(const QString& path);
+/// From the first of the candidates that can be read.
+std::optional<JqDomain::GeoTransform> FindInputWorldFile(const QString& inputPath);
+QByteArray WorldFileText(const JqDomain::GeoTransform& geoTransform);
+
+} // namespace DeVozIO
