@@ -1,8 +1,8 @@
 #include "gnss/baselines/TaskProcessing.h"
 
-#include "ProjectOnDisk.h"
 #include "gnss/AntennaHeights.h"
 #include "gnss/GnssProcessingService.h"
+#include "gnss/ProjectOnDisk.h"
 #include "gnss/ScriptedWorker.h"
 #include "gnss/store/AntennaLibraryFile.h"
 

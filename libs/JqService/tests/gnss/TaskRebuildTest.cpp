@@ -1,7 +1,7 @@
 #include "gnss/baselines/TaskRebuild.h"
 
 #include "ErrorOf.h"
-#include "ProjectOnDisk.h"
+#include "gnss/ProjectOnDisk.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskEdits.h"
 #include "gnss/baselines/TaskSignatures.h"

@@ -1,6 +1,6 @@
 #include "ErrorOf.h"
-#include "ProjectOnDisk.h"
 #include "gnss/GnssProcessingService.h"
+#include "gnss/ProjectOnDisk.h"
 #include "gnss/ScriptedWorker.h"
 #include "gnss/baselines/PpkTrajectories.h"
 

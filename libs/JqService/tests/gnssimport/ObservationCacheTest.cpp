@@ -1,4 +1,4 @@
-#include "ImportFixture.h"
+#include "gnss/ImportFixture.h"
 
 #include <QSqlDatabase>
 #include <QSqlQuery>

@@ -1,7 +1,7 @@
-#include "ImportFixture.h"
 #include "drone/DroneFiles.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/AntennaHeights.h"
+#include "gnss/ImportFixture.h"
 #include "gnss/import/ImportProgressRelay.h"
 
 namespace {

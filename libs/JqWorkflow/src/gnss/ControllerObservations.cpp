@@ -1,4 +1,5 @@
 // Observation files, their record points, and the stations' positions.
+#include "ErrorText.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/ObservationEdits.h"
@@ -6,6 +7,7 @@
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "gnss/baselines/TaskEdits.h"
+#include "gnss/import/ImportedObservations.h"
 #include "gnss/quality/CoordinateListings.h"
 
 #include <cmath>
@@ -108,15 +110,13 @@ std::string GnssProjectController::ImportObservationFiles(
 std::string GnssProjectController::SaveImportedProject(ProjectRecord& project,
                                                        const JqIO::Gnss::SaveProgress& progress)
 {
-    std::string error;
-    (void)JqShared::Attempt(&error, [&] {
+    return JqShared::ErrorTextOf([&] {
         ProjectRecord saved = project;
         RefreshRinexApproximateStations(saved);
         if (!saved.projectFilePath.empty())
             SaveAndReload(saved, project.projectFilePath, progress);
         project = std::move(saved);
     });
-    return error;
 }
 
 bool GnssProjectController::ApplyObservationImport(ProjectRecord imported, std::uint64_t revision,
@@ -133,11 +133,7 @@ bool GnssProjectController::ApplyObservationImport(ProjectRecord imported, std::
 
 void GnssProjectController::FollowChangedFiles(ProjectRecord& project, const Ids& fileIds) const
 {
-    const Names changed(fileIds.begin(), fileIds.end());
-    for (BaselineTask& task : project.tasks) {
-        if (changed.contains(task.fromFile) || changed.contains(task.toFile))
-            MarkTaskOutdated(task);
-    }
+    MarkTasksOfFilesOutdated(project, {fileIds.begin(), fileIds.end()});
     RebuildTasks(project);
     RefreshRinexApproximateStations(project);
 }
@@ -160,10 +156,10 @@ std::string GnssProjectController::UpdateObservationFile(const ObservationFile& 
 {
     return Edit([&](ProjectRecord& project) {
         ObservationFile& file = RequireFile(project, edited.id, "观测文件不存在");
-        ObservationFile next = WithEditedProperties(file, edited);
+        const std::string storedPath = file.path;
+        file = WithEditedProperties(file, edited);
         if (relocate)
-            RelocateObservation(next, file.fingerprint);
-        file = std::move(next);
+            RelocateObservation(project, file, std::exchange(file.path, storedPath));
         FollowChangedFiles(project, {edited.id});
         return Change{"修改观测文件工程属性"};
     });

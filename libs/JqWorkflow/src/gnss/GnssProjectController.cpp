@@ -1,6 +1,7 @@
 // The life of the project, and the one way in which it changes.
 #include "gnss/GnssProjectController.h"
 
+#include "ErrorText.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
@@ -166,10 +167,7 @@ std::string GnssProjectController::SaveAs(const std::string& path)
 
 std::string GnssProjectController::Try(const std::function<void()>& work)
 {
-    std::string error;
-    if (!JqShared::Attempt(&error, work) && error.empty())
-        error = "未知错误";
-    return m_lastError = error;
+    return m_lastError = JqShared::ErrorTextOf(work);
 }
 
 std::string GnssProjectController::Edit(const EditStep& step)

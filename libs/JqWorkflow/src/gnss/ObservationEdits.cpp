@@ -1,11 +1,16 @@
 #include "gnss/ObservationEdits.h"
 
+#include "Errors.h"
 #include "gnss/AntennaAssignment.h"
-#include "gnss/GnssProcessingService.h"
-#include "gnss/ProjectUpkeep.h"
+#include "gnss/import/ImportedObservations.h"
+#include "gnss/observations/ObservationFileReader.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
 
 namespace JqWorkflow {
 
+using namespace JqAlgorithm::Gnss;
 using namespace JqDomain::Gnss;
 using namespace JqService::Gnss;
 
@@ -32,11 +37,6 @@ void NoteTypedPosition(std::vector<std::string>& warnings)
     std::erase(warnings, "近似坐标由本文件观测和内含星历单点定位推算");
     if (!std::ranges::count(warnings, typed))
         warnings.push_back(typed);
-}
-
-bool IsHcnFile(const ObservationFile& file)
-{
-    return file.version.starts_with("HCN ");
 }
 
 /// A file that names no method gives its height to the phase centre, except an HCN file.
@@ -92,21 +92,27 @@ ObservationFile WithEditedProperties(const ObservationFile& stored, ObservationF
     }
     if (edited.hasPosition != stored.hasPosition || edited.position != stored.position)
         NoteTypedPosition(edited.importWarnings);
+    edited.fingerprint = stored.fingerprint;
     if (edited.mode != "动态")
         edited.mode = "静态";
     return edited;
 }
 
-void RelocateObservation(ObservationFile& file, const std::string& fingerprint)
+void RelocateObservation(Project& project, ObservationFile& file, const std::string& path)
 {
-    Project scratch;
-    RequireNoError(JqService::GnssProcessingService::Import(scratch, {file.path}));
-    Require(scratch.files.size() == 1, "请选择观测文件");
-    const ObservationFile& found = scratch.files.front();
-    Require(found.fingerprint == fingerprint, "重定位文件内容不一致；请作为新观测导入");
-    file.path = found.path;
-    file.name = found.name;
-    file.status = found.status;
+    const std::string fingerprint = JqIO::Gnss::ComputeFileFingerprint(path);
+    if (fingerprint.empty() || fingerprint != file.fingerprint) {
+        ObservationFile other;
+        const bool isObservation =
+            (file.version == RtcmVersion && !fingerprint.empty()) || // only the worker can tell
+            JqIO::Gnss::ReadObservationFile(path, other, {}, fingerprint);
+        ThrowRuntimeError(isObservation ? "重定位文件内容不一致；请作为新观测导入"
+                                        : "请选择观测文件");
+    }
+    MoveObservationSource(project, file,
+                          QFileInfo(ToQString(path)).absoluteFilePath().toStdString());
+    if (file.status.ends_with(MissingSourceNote))
+        file.status.resize(file.status.size() - MissingSourceNote.size());
 }
 
 void ChangeObservationMode(ObservationFile& file, const std::string& mode)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/AntennaHeights.h"
+#include "gnss/Project.h"
 
 #include <optional>
 
@@ -11,8 +12,9 @@ namespace JqWorkflow {
 JqDomain::Gnss::ObservationFile WithEditedProperties(const JqDomain::Gnss::ObservationFile& stored,
                                                      JqDomain::Gnss::ObservationFile edited);
 
-/// Reads the file at the record's path, which must have this fingerprint, and takes its name.
-void RelocateObservation(JqDomain::Gnss::ObservationFile& file, const std::string& fingerprint);
+/// Gives one of the project's files another source, which must have the same content.
+void RelocateObservation(JqDomain::Gnss::Project& project, JqDomain::Gnss::ObservationFile& file,
+                         const std::string& path);
 
 /// Record points exist only in a kinematic file, so theirs keeps its mode.
 void ChangeObservationMode(JqDomain::Gnss::ObservationFile& file, const std::string& mode);

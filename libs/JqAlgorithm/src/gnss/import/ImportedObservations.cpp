@@ -3,6 +3,7 @@
 #include "gnss/baselines/BaselineTasks.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace JqAlgorithm::Gnss {
 
@@ -74,6 +75,20 @@ void ReplaceChangedObservation(ObservationFile& file, ObservationFile fresh)
         }
     }
     file = std::move(fresh);
+}
+
+void MoveObservationSource(Project& project, ObservationFile& file, const std::string& path)
+{
+    if (file.path == path)
+        return;
+    const std::string oldPath = std::exchange(file.path, path);
+    file.name = path.substr(path.rfind('/') + 1);
+    project.cachedFiles.erase(oldPath);
+    if (!file.cacheId.empty())
+        project.cachedFiles[path] = file.cacheId;
+    for (ObservationFile& other : project.files)
+        std::ranges::replace(other.navigation, oldPath, path);
+    std::ranges::replace(project.navigationFiles, oldPath, path);
 }
 
 void MarkTasksOfFilesOutdated(Project& project, const std::set<std::string>& fileIds)

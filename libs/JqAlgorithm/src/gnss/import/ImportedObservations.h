@@ -10,6 +10,9 @@ namespace JqAlgorithm::Gnss {
 
 inline constexpr char RtcmVersion[] = "RTCM3";
 
+/// Ends the status of a file that only its cache still holds.
+inline constexpr std::string_view MissingSourceNote = "；源文件缺失";
+
 inline bool IsHcnFile(const JqDomain::Gnss::ObservationFile& file)
 {
     return file.version.starts_with("HCN ");
@@ -26,6 +29,10 @@ inline bool IsGnsFile(const JqDomain::Gnss::ObservationFile& file)
 /// height that is shown is always the one that is used.
 void ReplaceChangedObservation(JqDomain::Gnss::ObservationFile& file,
                                JqDomain::Gnss::ObservationFile fresh);
+
+/// The source of one of the project's files now lies at `path`: all that names it follows.
+void MoveObservationSource(JqDomain::Gnss::Project& project, JqDomain::Gnss::ObservationFile& file,
+                           const std::string& path);
 
 /// Outdates the tasks whose base or rover is one of these files.
 void MarkTasksOfFilesOutdated(JqDomain::Gnss::Project& project,

@@ -25,7 +25,6 @@ using JqShared::Attempt;
 namespace {
 
 constexpr char UnknownErrorText[] = "工程缓存校验发生未知错误";
-constexpr char MissingSourceNote[] = "；源文件缺失";
 
 /// An observation file, or a navigation file that isn't one.
 struct Source {
@@ -250,7 +249,8 @@ private:
                 ApplyCacheMetadata(*file, ReadCacheMetadata(m_project, source.id),
                                    source.takesGnsPosition);
             if (!source.exists)
-                file->status = (m_jobs.isEmpty() ? "已缓存" : file->status) + MissingSourceNote;
+                file->status =
+                    (m_jobs.isEmpty() ? "已缓存" : file->status) + std::string(MissingSourceNote);
         }
     }
 

@@ -40,7 +40,7 @@ public:
         using Kind = ImportFileSlot::Kind;
         ObservationFile* known = Find([&](const auto& file) { return slot.IsSourceOf(file); });
         if (known && !slot.redated) {
-            Move(*known, slot.path);
+            MoveObservationSource(m_project, *known, slot.path);
             folders.insert(FolderOf(slot.path));
         } else if (slot.kind == Kind::Observation) {
             AddObservation(std::move(slot.file));
@@ -63,20 +63,6 @@ private:
         return file == m_project.files.end() ? nullptr : &*file;
     }
 
-    void Move(ObservationFile& file, const std::string& path)
-    {
-        if (file.path == path)
-            return;
-        const std::string oldPath = std::exchange(file.path, path);
-        file.name = QFileInfo(ToQString(path)).fileName().toStdString();
-        m_project.cachedFiles.erase(oldPath);
-        if (!file.cacheId.empty())
-            m_project.cachedFiles[path] = file.cacheId;
-        for (ObservationFile& other : m_project.files)
-            std::ranges::replace(other.navigation, oldPath, path);
-        std::ranges::replace(m_project.navigationFiles, oldPath, path);
-    }
-
     void AddObservation(ObservationFile fresh)
     {
         ObservationFile* old = Find([&](const ObservationFile& file) {
@@ -90,7 +76,7 @@ private:
         }
         const bool redated = fresh.version == RtcmVersion && old->startGps != fresh.startGps;
         if (old->fingerprint != fresh.fingerprint || redated) {
-            Move(*old, fresh.path);
+            MoveObservationSource(m_project, *old, fresh.path);
             ReplaceChangedObservation(*old, std::move(fresh));
             MarkTasksOfFilesOutdated(m_project, {old->id});
         }

@@ -1,0 +1,259 @@
+#include "ControllerFixtures.h"
+
+using JqService::Gnss::AntennaHeightMethod;
+using testing::ElementsAre;
+
+using testing::StartsWith;
+
+namespace {
+
+constexpr char AllTasks[] = "A-B A-K1 A-K2 B-K1 B-K2";
+
+SolvedSurvey MixedSurvey()
+{
+    return SolvedSurvey({StaticFile("A"), StaticFile("B"), KinematicFile("K", 2)});
+}
+
+std::string SourceOf(const Project& project, const std::string& name)
+{
+    const auto& stations = project.approximateStations;
+    const auto found = std::ranges::find(stations, name, &ApproximateStation::id);
+    return found == stations.end() ? "none" : found->source;
+}
+
+using EditCase = std::function<std::string(Controller&)>;
+
+EditCase FileEdit(int index, const std::function<void(ObservationFile&)>& change)
+{
+    return [=](Controller& c) {
+        ObservationFile edited = c.Project().files[index];
+        change(edited);
+        return c.UpdateObservationFile(edited, false);
+    };
+}
+
+} // namespace
+
+TEST(ControllerEdits, EachEditOutdatesExactlyItsTasks)
+{
+    const std::pair<const char*, EditCase> cases[] = {
+        {"A-B A-K1 A-东1 B-K1 B-东1",
+         [](auto& c) { return c.RenameKinematicRecordPoint("K-file", 2, "东1"); }},
+        {"A-B A-K2 B-K2", [](auto& c) { return c.EditRecordPoint("K-file", 1, "K1", 1.8); }},
+        {"A-B B-K1 B-K2", [](auto& c) { return c.SetStationGeodetic("A", 30, 114, 20); }},
+        {"A-B B-K1 B-K2",
+         [](auto& c) {
+             Adjust(c, AdjustmentMode::Free);
+             return c.AddControlFromStation("A");
+         }},
+        {"A-K1 A-K2", FileEdit(1, [](auto& file) { file.position[0] += 1; })},
+        {"B-K1 B-K2",
+         [](auto& c) { return c.BatchUpdateObservations({"A-file"}, {}, {}, {}, 1.5); }},
+        {"A-K1 A-K2", [](auto& c) { return c.SetObservationMode({"B-file"}, "动态"); }},
+        {"A-K1 A-K2 B-K1 B-K2",
+         [](auto& c) {
+             return c.EditSatellitePeriods(c.Project().tasks[0].id, "G05", "disable", SessionStart,
+                                           SessionStart + 3600);
+         }},
+        {"A-B A-K2 B-K1 B-K2",
+         [](auto& c) {
+             return c.SaveProcessingSettings({c.Project().tasks[1].id}, {.interval = 30}, false);
+         }},
+        {"", [](auto& c) { return c.SaveProcessingSettings({}, {.interval = 30}, true); }},
+        {AllTasks,
+         [](auto& c) { return c.SetTaskProcessingEnabled(c.Project().tasks[0].id, false); }},
+    };
+    for (const auto& [current, edit] : cases) {
+        SCOPED_TRACE(current);
+        SolvedSurvey survey = MixedSurvey();
+        ASSERT_EQ(survey.currentTasks(), AllTasks);
+        ASSERT_EQ(edit(survey.controller), "");
+        EXPECT_EQ(survey.currentTasks(), current);
+        Project again = survey.controller.Project();
+        EXPECT_FALSE(JqService::Gnss::InvalidateChangedTasks(again))
+            << "a reopen would outdate more";
+    }
+}
+
+TEST(ControllerEdits, ARefusedEditChangesNeitherProjectNorFile)
+{
+    const std::pair<const char*, EditCase> cases[] = {
+        {"基线任务编号重复：", FileEdit(2, [](auto& file) { file.station = "B"; })},
+        {"站点不能为空", FileEdit(0, [](auto& file) { file.station = ""; })},
+        {"观测文件不存在", FileEdit(0, [](auto& file) { file.id = "x"; })},
+        {"记录点数量", FileEdit(3, [](auto& file) { file.occupations.pop_back(); })},
+        {"记录点身份", FileEdit(3, [](auto& file) { file.occupations[0].endGps += 1; })},
+        {"K.24o：记录点观测不能修改动静态类型",
+         [](auto& c) { return c.SetObservationMode({"K-file"}, "静态"); }},
+        {"K.24o：记录点观测不能修改动静态类型",
+         [](auto& c) { return c.BatchUpdateObservations({"K-file"}, "静态", {}, {}, {}); }},
+        {"量高必须为非负有限数值",
+         [](auto& c) { return c.BatchUpdateObservations({"x"}, {}, {}, {}, -0.1); }},
+        {"选中的观测文件不存在",
+         [](auto& c) {
+             return c.BatchUpdateObservations({"A-file", "x"}, {}, {}, {}, 1.5);
+         }},
+        {"A.24o：缺少量高，请填写量高",
+         [](auto& c) {
+             return c.BatchUpdateObservations({"A-file"}, {}, {}, AntennaHeightMethod::PhaseCenter,
+                                              {});
+         }},
+        {"C.24o：量至未确认，请明确选择量至",
+         [](auto& c) { return c.BatchUpdateObservations({"C-file"}, {}, {}, {}, 1.5); }},
+        {"点名已存在", [](auto& c) { return c.EditRecordPoint("K-file", 1, "A", 1.8); }},
+        {"站点经纬度或大地高无效",
+         [](auto& c) { return c.SetStationGeodetic("A", 90.0001, 0, 0); }},
+        {"基线任务不存在：x",
+         [](auto& c) {
+             return c.SaveProcessingSettings({"y", "x"}, {}, false);
+         }},
+        {"未选择可设置的基线任务", [](auto& c) { return c.SaveProcessingSettings({}, {}, false); }},
+        {"架次不存在", [](auto& c) { return c.SetFlightTrajectory(0, "", ""); }},
+    };
+    ObservationFile receiverFile = StaticFile("C");
+    receiverFile.version = "HCN 1";
+    SolvedSurvey survey({StaticFile("A"), StaticFile("B"), receiverFile, KinematicFile("K", 2)});
+    Controller& c = survey.controller;
+    const Controller before = c;
+    const QByteArray file = survey.disk.folder.read("网.vezevo");
+    for (const auto& [error, edit] : cases) {
+        EXPECT_THAT(edit(c), StartsWith(error));
+        EXPECT_TRUE(c.Project() == before.Project()) << error;
+        EXPECT_EQ(c.Revision(), before.Revision());
+    }
+    EXPECT_EQ(survey.disk.folder.read("网.vezevo"), file);
+}
+
+TEST(ControllerEdits, AFailedSaveUndoesTheEditAndItsErrorDoesNotLinger)
+{
+    SolvedSurvey survey = MixedSurvey();
+    Project project = survey.controller.Project();
+    project.projectFilePath += "/below-a-file.vezevo";
+    Controller c = ControllerOf(project);
+    const Controller before = c;
+
+    EXPECT_NE(c.DeleteObservations({"K-file"}), "");
+    EXPECT_EQ(c.DeleteBaselines({project.tasks[0].id}), 0u);
+    EXPECT_FALSE(c.AcceptBatchResults(SolutionsOf(project), c.Revision()));
+    EXPECT_NE(c.LastError(), "");
+    EXPECT_TRUE(c.Project() == before.Project());
+    EXPECT_EQ(c.Revision(), before.Revision());
+    EXPECT_FALSE(c.AcceptBatchResults({}, c.Revision() - 1));
+    EXPECT_EQ(c.LastError(), "");
+}
+
+TEST(ControllerEdits, BatchResultsAreSavedAndOnlyNewSolutionsOutdateTheAdjustment)
+{
+    SolvedSurvey survey = MixedSurvey();
+    Controller& c = survey.controller;
+    EXPECT_EQ(survey.saved().baselines.size(), 5u);
+    EXPECT_EQ(SourceOf(survey.saved(), "K1"), "PPK固定解");
+    EXPECT_EQ(SourceOf(survey.saved(), "A"), "RINEX:A-file");
+    EXPECT_EQ(c.Project().projection.centralMeridian, 114);
+
+    ASSERT_EQ(c.SetBaselineUse(1, false), "");
+    Adjust(c, AdjustmentMode::Free);
+    auto results = SolutionsOf(c.Project());
+    results[0].success = false;
+    results[0].message = "无共同卫星";
+    results.emplace_back().taskId = "gone";
+    ASSERT_TRUE(c.AcceptBatchResults(results, c.Revision())) << c.LastError();
+    EXPECT_TRUE(c.HasCurrentResult(AdjustmentMode::Free));
+    EXPECT_EQ(c.Project().tasks[0].state, "失败");
+    EXPECT_EQ(c.Project().tasks[0].message, "无共同卫星");
+    EXPECT_FALSE(c.Project().tasks[1].adjustmentEnabled);
+
+    results[4].solution.solutionStatus = "FLOAT";
+    ASSERT_TRUE(c.AcceptBatchResults(results, c.Revision()));
+    EXPECT_EQ(SourceOf(c.Project(), "K2"), "PPK浮动解");
+    EXPECT_FALSE(c.HasCurrentResult(AdjustmentMode::Free));
+    EXPECT_EQ(c.StationCoordinateRows().back().source, "PPK浮动解");
+}
+
+TEST(ControllerEdits, AResultGoesStaleWhenARebuildReordersTheBaselines)
+{
+    SolvedSurvey survey({StaticFile("A"), StaticFile("B")});
+    Project project = survey.controller.Project();
+    Baseline imported = project.baselines[0];
+    imported.id = "imported";
+    project.baselines.push_back(imported);
+    Controller c = ControllerOf(project);
+    Adjust(c, AdjustmentMode::Free);
+
+    ASSERT_EQ(c.SaveProcessingSettings({}, project.processingSettings, true), "");
+    ASSERT_EQ(c.Project().baselines[0].id, "imported");
+    EXPECT_FALSE(c.HasCurrentResult(AdjustmentMode::Free));
+    EXPECT_NO_THROW(c.QualityChecks(AdjustmentMode::Free));
+}
+
+TEST(ControllerEdits, ABaseBecomingAControlPointTakesItsPointsOutOfTheChecks)
+{
+    SolvedSurvey survey = MixedSurvey();
+    Controller& c = survey.controller;
+    const auto loops = c.ObservationQuality()->checks.items.size();
+    ASSERT_GT(loops, 0u);
+    Adjust(c, AdjustmentMode::Free);
+    ASSERT_EQ(c.AddControlFromStation("A"), "");
+    EXPECT_EQ(survey.currentTasks(), "A-B B-K1 B-K2");
+    EXPECT_TRUE(c.ObservationQuality()->checks.items.empty());
+    EXPECT_TRUE(c.ProcessingQuality()->checks.items.empty());
+}
+
+TEST(ControllerEdits, DeletingTakesAlongOnlyWhatNothingElseUses)
+{
+    SolvedSurvey survey = MixedSurvey();
+    Controller& c = survey.controller;
+    ASSERT_EQ(c.SetStationGeodetic("B", 30, 114, 20), "");
+    ASSERT_EQ(c.AddControlFromStation("K2"), "");
+    ASSERT_EQ(c.DeleteBaselines({c.Project().tasks[1].id}), 1u);
+    EXPECT_EQ(survey.currentTasks(), "A-B A-K2");
+
+    Project project = c.Project();
+    project.projectFilePath.clear();
+    project.tasks[0].hasOwnSettings = true;
+    project.tasks[0].processingSettings.preciseFiles = {"/own.sp3"};
+    project.cachedFiles["/own.sp3"] = "own";
+    project.cachedFiles["/unused.sp3"] = "unused";
+    c = ControllerOf(project);
+    ASSERT_EQ(c.DeleteObservations({"K-file"}), "");
+    EXPECT_TRUE(c.Project().cachedFiles.contains("/own.sp3"));
+    EXPECT_FALSE(c.Project().cachedFiles.contains("/unused.sp3"));
+    EXPECT_EQ(SourceOf(c.Project(), "K1"), "none");
+    EXPECT_EQ(SourceOf(c.Project(), "K2"), "PPK固定解");
+
+    ASSERT_EQ(c.DeleteObservations({"A-file", "B-file"}), "");
+    EXPECT_EQ(SourceOf(c.Project(), "A"), "none");
+    EXPECT_EQ(SourceOf(c.Project(), "B"), "站点属性");
+    EXPECT_TRUE(c.Project().cachedFiles.empty());
+}
+
+TEST(ControllerEdits, ATypedPositionReplacesTheNoteOnAComputedOne)
+{
+    ObservationFile file = StaticFile("A");
+    file.importWarnings = {"近似坐标由本文件观测和内含星历单点定位推算", "其他"};
+    SolvedSurvey survey({file});
+    const auto move = FileEdit(0, [](auto& edited) { edited.position[2] += 1; });
+    ASSERT_EQ(move(survey.controller), "");
+    ASSERT_EQ(move(survey.controller), "");
+    EXPECT_THAT(survey.saved().files[0].importWarnings, ElementsAre("其他", "近似坐标由用户修改"));
+}
+
+TEST(ControllerEdits, AFlightKeepsItsPhotosOnlyWithTheSameTrajectoryAndFolder)
+{
+    SolvedSurvey survey({StaticFile("A"), StaticFile("B")});
+    Controller& c = survey.controller;
+    Adjust(c, AdjustmentMode::Free);
+    const std::string mrk = survey.disk.folder.write("fly/a.MRK", "").toStdString();
+    ASSERT_EQ(c.ImportDroneFlight({mrk}), "");
+    Project computed = c.Project();
+    computed.droneFlights.at(0).signature = "signed";
+    ASSERT_TRUE(c.SaveDronePhotos(computed, c.Revision())) << c.LastError();
+
+    const std::string folder = computed.droneFlights[0].photoDirectory;
+    ASSERT_EQ(c.SetFlightTrajectory(0, "", folder), "");
+    EXPECT_EQ(survey.saved().droneFlights.at(0).signature, "signed");
+    EXPECT_EQ(c.SetFlightTrajectory(0, "x", folder), "轨迹任务不存在");
+    ASSERT_EQ(c.SetFlightTrajectory(0, c.Project().tasks[0].id, folder), "");
+    EXPECT_EQ(survey.saved().droneFlights.at(0).signature, "");
+    EXPECT_TRUE(c.HasCurrentResult(AdjustmentMode::Free));
+}

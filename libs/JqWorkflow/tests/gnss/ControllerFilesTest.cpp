@@ -1,0 +1,117 @@
+#include "ControllerFixtures.h"
+#include "gnss/ImportFixture.h"
+
+using testing::StartsWith;
+
+namespace {
+
+/// The worked example, imported into a new project.
+struct ExampleProject : testing::Test {
+    void SetUp() override
+    {
+        ASSERT_EQ(Controller::ExampleData(folder.utf8Path("example")), "");
+        ASSERT_EQ(controller.CreateProject(path), "");
+        ASSERT_EQ(controller.ImportNetworkFile(baselines, false), "");
+        ASSERT_EQ(controller.ImportNetworkFile(controls, true), "");
+    }
+
+    TempFolder folder;
+    std::string path = folder.utf8Path("一期.控制网.vezevo");
+    std::string baselines = folder.utf8Path("example/基线示例.csv");
+    std::string controls = folder.utf8Path("example/控制点示例.csv");
+    Controller controller;
+};
+
+} // namespace
+
+TEST_F(ExampleProject, IsAdjustedSavedAndOpenedAgain)
+{
+    EXPECT_EQ(controller.Project().name, "一期.控制网");
+    EXPECT_TRUE(controller.Project().projection.configured);
+    Adjust(controller, AdjustmentMode::Weighted);
+    const Controller before = controller;
+    QDir().mkpath(folder.path("copy"));
+    const std::string copy = folder.utf8Path("copy/copy.vezevo");
+    ASSERT_EQ(controller.SaveAs(copy), "");
+    EXPECT_EQ(controller.Project().projectFilePath, copy);
+    EXPECT_TRUE(controller.HasCurrentResult(AdjustmentMode::Weighted));
+
+    EXPECT_NE(controller.OpenProject(baselines), "");
+    EXPECT_EQ(controller.Revision(), before.Revision());
+    ASSERT_EQ(controller.OpenProject(copy), "");
+    auto expected = before.Project().baselines;
+    for (Baseline& baseline : expected) // a copy of the project takes its sources along
+        baseline.source = controller.Project().baselines.at(0).source;
+    EXPECT_EQ(controller.Project().baselines, expected);
+    EXPECT_EQ(controller.ObservationQuality()->checks.summary,
+              before.ObservationQuality()->checks.summary);
+    EXPECT_EQ(controller.Project().history.size(), before.Project().history.size() + 1);
+    EXPECT_EQ(LastChange(controller), "打开工程，成果需重新计算");
+    EXPECT_FALSE(controller.Result(AdjustmentMode::Weighted).valid);
+}
+
+TEST_F(ExampleProject, AnImportThatDoesNotFitChangesNothing)
+{
+    Project edited = controller.Project();
+    const auto refusal = [&](const std::string& file, bool controlPoints) {
+        Controller c = ControllerOf(edited);
+        const Project before = c.Project();
+        const std::string error = c.ImportNetworkFile(file, controlPoints);
+        EXPECT_TRUE(c.Project() == before);
+        return error;
+    };
+    EXPECT_THAT(refusal(baselines, false), StartsWith("基线编号重复："));
+    EXPECT_THAT(refusal(controls, true), StartsWith("控制点号重复："));
+    EXPECT_NE(refusal(controls, false), "");
+    edited.frame = "WGS84";
+    EXPECT_EQ(refusal(baselines, false), "导入文件的坐标框架与当前工程不一致");
+}
+
+TEST_F(ExampleProject, OpeningCanBeCancelledAfterThePreview)
+{
+    ASSERT_EQ(controller.SaveAs(path), "");
+    std::size_t previewed = 0;
+    const auto opened = Controller::LoadProjectForOpen(
+        path, [&] { return previewed > 0; }, {},
+        [&](const Project& project) { previewed = project.baselines.size(); });
+    EXPECT_EQ(previewed, 3u);
+    EXPECT_TRUE(opened.canceled);
+    EXPECT_EQ(opened.message, "打开已取消");
+    EXPECT_FALSE(controller.AcceptOpenedProject(opened, controller.Revision()));
+}
+
+using ObservedProject = ImportFixture;
+
+TEST_F(ObservedProject, IsImportedSolvedRelocatedAndOpenedAgain)
+{
+    Controller c;
+    const std::string path = project.projectFilePath;
+    ASSERT_EQ(c.CreateProject(path), "");
+    const std::string orbits = navigation("raw/day.24p");
+    Project copy = c.Project();
+    ASSERT_EQ(Controller::ImportObservationFiles(
+                  copy, {rinex("raw/a.24o", "A"), rinex("raw/b.24o", "B")}),
+              "");
+    ASSERT_EQ(Controller::SaveImportedProject(copy), "");
+    ASSERT_TRUE(c.ApplyObservationImport(copy, c.Revision(), true));
+    EXPECT_EQ(c.Project().approximateStations.size(), 2u);
+
+    const auto relocate = [&](const std::string& source) {
+        ObservationFile edited = c.Project().files[0];
+        edited.path = source;
+        return c.UpdateObservationFile(edited, true);
+    };
+    EXPECT_EQ(relocate(orbits), "请选择观测文件");
+    EXPECT_EQ(relocate(rinex("moved/other.24o", "C")), "重定位文件内容不一致；请作为新观测导入");
+    EXPECT_NE(relocate(folder.utf8Path("nowhere.24o")), "");
+    const std::string moved = rinex("moved/a2.24o", "A");
+    ASSERT_EQ(relocate(moved), "");
+    ASSERT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision())) << c.LastError();
+
+    Controller reopened;
+    ASSERT_EQ(reopened.OpenProject(path), "");
+    const Project& saved = reopened.Project();
+    EXPECT_EQ(saved.files[0].name, "a2.24o");
+    EXPECT_EQ(saved.cachedFiles.at(moved), saved.files[0].cacheId);
+    EXPECT_TRUE(saved.tasks.at(0).current);
+}

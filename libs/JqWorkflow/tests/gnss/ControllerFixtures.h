@@ -1,0 +1,100 @@
+#pragma once
+
+#include "gnss/GnssProjectController.h"
+#include "gnss/ProjectOnDisk.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/TaskSignatures.h"
+
+#include <gmock/gmock.h>
+
+using namespace JqDomain::Gnss;
+using namespace JqTest;
+using Controller = JqWorkflow::GnssProjectController;
+
+inline Controller ControllerOf(Project project)
+{
+    Controller controller;
+    JqWorkflow::OpenedProject opened{.success = true, .project = std::move(project)};
+    opened.observationQuality =
+        JqService::GnssAdjustmentService::EvaluateObservationQuality(opened.project);
+    opened.processingQuality = JqAlgorithm::Gnss::EvaluateObservationQuality(opened.project);
+    EXPECT_TRUE(controller.AcceptOpenedProject(std::move(opened), controller.Revision()));
+    return controller;
+}
+
+inline AdjustmentResult Computed(const Controller& controller, AdjustmentMode mode)
+{
+    auto result = Controller::RunAdjustment(controller.Project(), mode, controller.Revision());
+    EXPECT_TRUE(result.valid) << result.message;
+    return result;
+}
+
+inline void Adjust(Controller& controller, AdjustmentMode mode)
+{
+    EXPECT_TRUE(controller.AcceptResult(Computed(controller, mode)));
+}
+
+/// The latest line of the change log, without its time.
+inline std::string LastChange(const Controller& controller)
+{
+    return controller.Project().history.back().substr(22);
+}
+
+/// What a run of the task would give.
+inline BaselineProcessingResult SolutionOf(const Project& project, BaselineTask task,
+                                           const Baseline& solution = GoodSolution())
+{
+    Solve(task, solution);
+    BaselineProcessingResult result;
+    result.success = true;
+    result.taskId = task.id;
+    result.solution = task.result;
+    result.inputSignature = JqService::Gnss::TaskInputSignature(project, task);
+    if (task.recordIndex > 0) {
+        result.solution.observationMode = "PpkPoint";
+        result.hasPointCoordinate = true;
+        result.pointLatitude = 30;
+        result.pointLongitude = 114 + 0.001 * task.recordIndex;
+    }
+    return result;
+}
+
+inline std::vector<BaselineProcessingResult> SolutionsOf(const Project& project)
+{
+    std::vector<BaselineProcessingResult> results;
+    for (const BaselineTask& task : project.tasks)
+        results.push_back(SolutionOf(project, task));
+    return results;
+}
+
+/// A controller whose project is on disk, with all its tasks solved.
+struct SolvedSurvey {
+    explicit SolvedSurvey(std::vector<ObservationFile> files)
+        : disk(std::move(files)), controller(ControllerOf(disk.project))
+    {
+        EXPECT_TRUE(controller.ApplyObservationImport(disk.project, controller.Revision(), false))
+            << controller.LastError();
+        EXPECT_TRUE(
+            controller.AcceptBatchResults(SolutionsOf(controller.Project()), controller.Revision()))
+            << controller.LastError();
+    }
+
+    /// Such as "A-B A-K1".
+    std::string currentTasks() const
+    {
+        std::string list;
+        for (const BaselineTask& task : controller.Project().tasks) {
+            if (task.current)
+                list += (list.empty() ? "" : " ") + task.from + "-" + task.to;
+        }
+        return list;
+    }
+
+    Project saved() const
+    {
+        return JqIO::Gnss::ProjectFromJson(controller.Project().projectFilePath).project;
+    }
+
+    ProjectOnDisk disk;
+    Controller controller;
+};

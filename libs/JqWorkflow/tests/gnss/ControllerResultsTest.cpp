@@ -1,0 +1,274 @@
+#include "ControllerFixtures.h"
+#include "gnss/SimulatedNetwork.h"
+
+using JqWorkflow::CoordinateExportKind;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using enum AdjustmentMode;
+
+namespace {
+
+Controller NetworkController()
+{
+    SimulatedNetwork network;
+    network.project.projection.configured = true;
+    network.project.projection.centralMeridian = 114;
+    for (const char* name : {"P1", "P3", "P7", "P9"})
+        network.AddTarget(name);
+    return ControllerOf(network.project);
+}
+
+ProjectionPlaneResult ComputedPlanes(const Controller& c)
+{
+    auto planes = Controller::ComputePlanes(c.Project(), *c.LatestResult(), c.Revision(),
+                                            c.LatestResultStamp(), true, true);
+    EXPECT_TRUE(planes.valid) << planes.message;
+    return planes;
+}
+
+Controller FullyComputed()
+{
+    Controller c = NetworkController();
+    for (const auto mode : {Free, Weighted, Rigid, TwoDimensional})
+        Adjust(c, mode);
+    EXPECT_TRUE(c.AcceptSevenParameterResult(
+        Controller::ComputeSevenParameters(c.Project(), c.Result(Free), c.Revision())));
+    EXPECT_TRUE(c.AcceptScreeningResult(
+        Controller::ComputeScreening(c.Project(), c.ObservationRevision())));
+    EXPECT_TRUE(c.AcceptPlanarScreeningResult(
+        Controller::ComputePlanarScreening(c.Project(), c.Revision())));
+    EXPECT_TRUE(c.AcceptPlaneResult(ComputedPlanes(c)));
+    return c;
+}
+
+/// The four modes, seven parameters, screening, planar screening and planes.
+std::string CurrentResults(const Controller& c)
+{
+    const bool current[] = {c.HasCurrentResult(Free),        c.HasCurrentResult(Weighted),
+                            c.HasCurrentResult(Rigid),       c.HasCurrentResult(TwoDimensional),
+                            c.HasCurrentSevenParameters(),   c.HasCurrentScreening(),
+                            c.PlanarScreeningResult().valid, c.CurrentPlaneResult() != nullptr};
+    std::string marks = "FWR27SPL";
+    for (std::size_t i = 0; i < marks.size(); ++i)
+        marks[i] = current[i] ? marks[i] : '-';
+    return marks;
+}
+
+using EditCase = std::function<std::string(Controller&)>;
+
+EditCase Settings(const std::function<void(Project&)>& change)
+{
+    return [change](Controller& c) {
+        Project edited = c.Project();
+        change(edited);
+        return c.UpdateSettings(edited);
+    };
+}
+
+EditCase FirstControl(const std::function<void(ControlPoint&)>& change)
+{
+    return [change](Controller& c) {
+        ControlPoint edited = c.Project().controls[0];
+        change(edited);
+        return c.SetControlPoint(0, edited);
+    };
+}
+
+} // namespace
+
+TEST(ControllerResults, EachEditOutdatesExactlyWhatDependsOnIt)
+{
+    const struct {
+        const char* logged;
+        const char* current;
+        EditCase edit;
+    } cases[] = {
+        {"保存全部基线处理设置", "FWR27SPL",
+         [](auto& c) { return c.SaveProcessingSettings({}, {}, true); }},
+        {"更新投影面分段设置", "FWR27SP-", [](auto& c) { return c.UpdatePlaneSettings({}); }},
+        {"修改工程名称", "FWR27S--", Settings([](auto& p) { p.name = "二期"; })},
+        {"切换规范/等级，更新质量检核", "FWR27S--",
+         Settings([](auto& p) { p.qualityGrade = "三等"; })},
+        {"修改工程基准或计算设置", "FWR-7S--",
+         Settings([](auto& p) { p.projection.centralMeridian = 114.3; })},
+        {"修改控制点约束：P1", "FWR-7S--", FirstControl([](auto& p) { p.target[0] += 0.01; })},
+        {"批量修改控制点约束", "FWR-7S--",
+         [](auto& c) { return c.SetControlConstraints({.targetVertical = true}); }},
+        {"修改工程基准或计算设置", "-----S--",
+         Settings([](auto& p) { p.baselineCheckFixedError = 0.02; })},
+        {"修改工程基准或计算设置", "--------", Settings([](auto& p) { p.residualLimit = 4; })},
+        {"修改控制点约束：P1", "--------", FirstControl([](auto& p) { p.verticalSigma *= 2; })},
+        {"批量修改控制点约束", "--------",
+         [](auto& c) { return c.SetControlConstraints({.vertical = false}); }},
+        {"从站点添加控制点：P5", "--------", [](auto& c) { return c.AddControlFromStation("P5"); }},
+        {"从控制点删除：P9", "--------", [](auto& c) { return c.RemoveControlPoint("P9"); }},
+        {"停用基线：P1-P2", "--------", [](auto& c) { return c.SetBaselineUse(0, false); }},
+        {"删除基线：P1-P2、P4-P1", "--------",
+         [](auto& c) {
+             return c.DeleteBaselines({"P4-P1", "x", "P1-P2"}) == 2 ? "" : "count";
+         }},
+    };
+    const Controller before = FullyComputed();
+    ASSERT_EQ(CurrentResults(before), "FWR27SPL");
+    for (const auto& [logged, current, edit] : cases) {
+        SCOPED_TRACE(logged);
+        Controller c = before;
+        ASSERT_EQ(edit(c), "");
+        EXPECT_EQ(CurrentResults(c), current);
+        EXPECT_EQ(c.Revision(), before.Revision() + 1);
+        EXPECT_EQ(c.ObservationRevision() == before.ObservationRevision(), c.HasCurrentScreening());
+        EXPECT_EQ(LastChange(c), logged);
+        if (c.HasCurrentResult(Rigid)) {
+            EXPECT_EQ(c.Result(Rigid).freeResult->revision, c.Revision());
+        }
+    }
+    EXPECT_THAT(before.Project().history.back(),
+                testing::ContainsRegex(R"(^\[[0-9-]{10} [0-9:]{8}\] )"));
+}
+
+TEST(ControllerResults, RefusedAndIdleEditsChangeNothing)
+{
+    const std::pair<const char*, EditCase> cases[] = {
+        {"", Settings([](auto&) {})},
+        {"", [](auto& c) { return c.SetControlConstraints({.horizontal = true}); }},
+        {"", [](auto& c) { return c.AddControlFromStation("P1"); }},
+        {"", [](auto& c) { return c.RemoveControlPoint("P2"); }},
+        {"", [](auto& c) { return c.SetBaselineUse(0, true); }},
+        {"站点不存在", [](auto& c) { return c.AddControlFromStation("Q"); }},
+        {"设置网参考因子必须为正数",
+         Settings([](auto& p) { p.configuredNetworkReferenceFactor = NAN; })},
+        {"基线检核固定误差和比例误差必须为有限非负数",
+         Settings([](auto& p) { p.baselineCheckProportionalErrorPpm = -1; })},
+        {"质量规范无效，请重新选择", Settings([](auto& p) { p.qualityStandard = "x"; })},
+        {"质量等级与所选规范不匹配，请重新选择", Settings([](auto& p) { p.qualityGrade = "D"; })},
+        {"椭球扁率倒数必须在 250～350 范围内",
+         Settings([](auto& p) { p.sourceEllipsoid.inverseFlattening = 1; })},
+    };
+    Controller c = FullyComputed();
+    const Controller before = c;
+    for (const auto& [error, edit] : cases) {
+        EXPECT_EQ(edit(c), error);
+        EXPECT_EQ(c.LastError(), error);
+        EXPECT_TRUE(c.Project() == before.Project()) << error;
+        EXPECT_EQ(c.Revision(), before.Revision());
+        EXPECT_EQ(CurrentResults(c), "FWR27SPL");
+    }
+    EXPECT_THROW((void)c.SetControlPoint(4, {}), std::out_of_range);
+    EXPECT_THROW(c.QualityChecks(AdjustmentMode(4)), std::out_of_range);
+}
+
+TEST(ControllerResults, KeptResultsFollowTheNewGradeAndProjection)
+{
+    Controller c = FullyComputed();
+    const double east = c.StationCoordinateRows()[0].plane[1];
+    EXPECT_EQ(c.QualityChecks(Rigid).gradeCode, "四等");
+    Project edited = c.Project();
+    edited.qualityGrade = "三等";
+    edited.projection.centralMeridian = 117;
+    ASSERT_EQ(c.UpdateSettings(edited), "");
+
+    const AdjustmentResult fresh = Computed(c, Rigid);
+    const AdjustmentResult& kept = c.Result(Rigid);
+    EXPECT_EQ(kept.points[0].plane, fresh.points[0].plane);
+    EXPECT_EQ(kept.qualityChecks.summary, fresh.qualityChecks.summary);
+    EXPECT_EQ(kept.freeResult->qualityChecks.gradeCode, "三等");
+    EXPECT_EQ(c.QualityChecks(Rigid).gradeCode, "三等");
+    EXPECT_LT(c.StationCoordinateRows()[0].plane[1], east - 280000); // three degrees at 30° N
+}
+
+TEST(ControllerResults, DropsWhatJobsComputedFromAnOlderProject)
+{
+    Controller c = FullyComputed();
+    const Controller old = c;
+    ASSERT_EQ(c.RemoveControlPoint("P9"), "");
+    EXPECT_FALSE(c.AcceptResult(old.Result(Free)));
+    EXPECT_FALSE(c.AcceptScreeningResult(old.ScreeningResult()));
+    EXPECT_FALSE(c.AcceptPlanarScreeningResult(old.PlanarScreeningResult()));
+    EXPECT_FALSE(c.AcceptBatchResults({}, old.Revision()));
+    EXPECT_FALSE(c.ApplyObservationImport(old.Project(), old.Revision(), true));
+    EXPECT_FALSE(c.SaveDronePhotos(old.Project(), old.Revision()));
+    EXPECT_FALSE(c.AcceptOpenedProject({.success = true}, old.Revision()));
+    EXPECT_EQ(Controller::ComputeSevenParameters(c.Project(), c.Result(Free), c.Revision()).message,
+              "自由网成果已过期，请重新计算");
+    EXPECT_EQ(CurrentResults(c), "--------");
+
+    Adjust(c, Free);
+    EXPECT_FALSE(c.AcceptSevenParameterResult(old.SevenParameterResult()));
+    const auto planes = ComputedPlanes(c);
+    Adjust(c, Rigid); // the same revision, but a newer source
+    EXPECT_FALSE(c.AcceptPlaneResult(planes));
+    EXPECT_EQ(c.Revision(), old.Revision() + 1);
+}
+
+TEST(ControllerResults, TheOrderOfAcceptanceDecidesWhatIsShown)
+{
+    Controller c = NetworkController();
+    EXPECT_EQ(c.LatestResultStamp(), 0u);
+    AdjustmentResult orphan = Computed(c, Rigid);
+    orphan.freeResult.reset();
+    EXPECT_FALSE(c.AcceptResult(orphan));
+
+    Adjust(c, Rigid);
+    EXPECT_EQ(CurrentResults(c), "F-R-----");
+    EXPECT_EQ(c.LatestResult(), &c.Result(Rigid));
+    Adjust(c, Weighted);
+    Adjust(c, TwoDimensional);
+    EXPECT_EQ(c.LatestResult(), &c.Result(Weighted));
+    EXPECT_THAT(c.ReportedResults(),
+                ElementsAre(&c.Result(Free), &c.Result(Weighted), &c.Result(TwoDimensional)));
+    EXPECT_EQ(c.StationCoordinateRows()[0].source, "二维约束");
+    Adjust(c, Rigid);
+    EXPECT_EQ(c.CurrentConstrainedResult(), &c.Result(Rigid));
+    EXPECT_EQ(c.StationCoordinateRows()[0].source, "三维约束");
+
+    c = FullyComputed();
+    Adjust(c, Free);
+    EXPECT_EQ(CurrentResults(c), "FWR2-SP-");
+}
+
+TEST(ControllerResults, NothingStaleIsComparedOrExported)
+{
+    const TempFolder folder;
+    Controller c = FullyComputed();
+    for (std::size_t i = 0; i < Controller::ComparisonDefinitions().size(); ++i)
+        EXPECT_FALSE(c.ComparisonRows(i).rows.empty()) << i;
+    const auto conversion =
+        Controller::ComputeParameterConversion(c.Project(), c.Result(Free), c.Revision());
+    EXPECT_EQ(c.ExportParameterConversion(folder.utf8Path("a.csv"), conversion), "");
+    EXPECT_EQ(c.ExportOnePointOneDirection(folder.utf8Path("planes")), "");
+    EXPECT_TRUE(c.HasExportableCoordinates(CoordinateExportKind::Stations));
+
+    ASSERT_EQ(c.SetStationGeodetic("P2", 30.5, 114.31, 60), "");
+    EXPECT_EQ(c.StationCoordinateRows()[0].source, "二维约束（待重算）");
+    EXPECT_EQ(c.StationCoordinateRows()[1].source, "用户定义");
+    EXPECT_EQ(c.StationCoordinateRows()[1].xyz, c.ConvertGeodetic({30.5, 114.31, 60}, false));
+    EXPECT_EQ(c.AddControlFromStation("P2"), "该站点没有可用的绝对坐标，无法添加为控制点");
+    EXPECT_EQ(c.ComparisonRows(2).message, "缺少当前有效成果：自由网、七参");
+    EXPECT_EQ(c.ComparisonRows(9).message, "缺少当前有效成果：二维约束");
+    EXPECT_FALSE(c.HasExportableCoordinates(CoordinateExportKind::Stations));
+    const std::string path = folder.utf8Path("b.csv");
+    EXPECT_EQ(c.ExportCoordinates(path, CoordinateExportKind::Stations),
+              "没有当前有效的坐标成果可导出");
+    EXPECT_NE(c.ExportComparison(path, 0), "");
+    EXPECT_THAT(c.ExportOnePointOneDirection(path), HasSubstr("已过期"));
+    Adjust(c, Free);
+    EXPECT_THAT(c.ExportParameterConversion(path, conversion), HasSubstr("已过期"));
+    EXPECT_THAT(c.MissingComparisonSources(2), ElementsAre(ComparisonSource::SevenParameter));
+    EXPECT_FALSE(QFile::exists(folder.path("b.csv")));
+}
+
+TEST(ControllerResults, BatchSwitchesTurnEveryUseIntoWeightedOrExcluded)
+{
+    using Use = ControlPointUse;
+    SimulatedNetwork network;
+    network.AddControl("P1", Use::Fixed);
+    network.AddControl("P2", Use::Check);
+    Controller c = ControllerOf(network.project);
+    ASSERT_EQ(c.SetControlConstraints({.vertical = false}), "");
+    const auto state = [&](int i) {
+        const ControlPoint& point = c.Project().controls[i];
+        return std::tuple(point.use, point.horizontal, point.vertical);
+    };
+    EXPECT_EQ(state(0), std::tuple(Use::Weighted, true, false));
+    EXPECT_EQ(state(1), std::tuple(Use::Excluded, false, false));
+}
