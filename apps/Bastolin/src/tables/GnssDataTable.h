@@ -54,7 +54,8 @@ private:
     void onCellsChanged();
     void queueFit();
     void fitColumns();
-    int measureColumn(int column) const;
+    void measureColumns();
+    int measureColumn(int column, int widestRow) const;
 
     QSet<int> m_numericColumns;
     QString m_emptyText;

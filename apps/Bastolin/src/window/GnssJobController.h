@@ -65,6 +65,8 @@ public:
     bool isCancelRequested() const { return m_cancelRequested; }
     /// Returns when the job has stopped and its `done` has run.
     void cancelAndWait();
+    /// The same without `done`, for a window that is being destroyed.
+    void abandonAndWait();
 
 signals:
     /// What the work reports, for a job's own dialog.

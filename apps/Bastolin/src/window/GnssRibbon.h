@@ -1,5 +1,7 @@
 #pragma once
 
+#include "gnss/DroneFlightRecords.h"
+
 #include <QObject>
 #include <QStringList>
 
@@ -50,12 +52,15 @@ private:
     std::size_t indexOf(const QString& name) const;
     void addApplicationMenu(QxRibbon::RibbonWindow& window);
     void run(std::size_t index);
-    bool isAvailable(const GnssCommand& command) const;
+    bool isAvailable(const GnssCommand& command);
+    const JqDomain::Gnss::DronePhotoFlags& photoFlags();
 
     GnssStateController& m_state;
     GnssSelectionController& m_selection;
     std::vector<Entry> m_entries;
     QxRibbon::RibbonPage* m_viewPage = nullptr;
+    JqDomain::Gnss::DronePhotoFlags m_photoFlags;
+    std::uint64_t m_photoFlagsVersion = 0;
 };
 
 } // namespace DuVazuVa

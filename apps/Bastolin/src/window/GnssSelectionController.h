@@ -90,11 +90,14 @@ signals:
 private:
     void makeCurrent(const QString& key, bool isBaseline);
     void reset();
+    void dropVanishedCheck();
+    void onChoiceChanged();
 
     GnssStateController& m_state;
     QString m_key;
     bool m_isBaseline = false;
     std::optional<GnssCheckKey> m_check;
+    bool m_checkVanished = false;
     QString m_observationId;
     QString m_lastTaskId;
     QStringList m_baselineIds;

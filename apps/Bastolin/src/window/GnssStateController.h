@@ -109,6 +109,9 @@ signals:
     /// For the screenings to emit, in place of a refresh, when one starts or ends.
     void screeningChanged();
 
+    /// After the refresh for another result mode, point mode or comparison.
+    void choiceChanged();
+
     void logged(const QStringList& lines);
     void statusMessage(const QString& text, int milliseconds);
 
@@ -122,6 +125,8 @@ private:
     void noteProjectReplaced();
     void refreshNow(Editors editors);
     void updateIndexes() const;
+    template <class Choice>
+    void choose(Choice& choice, Choice value);
 
     QWidget* m_window;
     JqWorkflow::GnssProjectController m_controller;

@@ -31,6 +31,9 @@ signals:
     void cancelClicked();
 
 private:
+    void updateNetworkTitle();
+
+    bool m_wantsNetworkTitle = true;
     QLabel* m_networkTitle;
     QLabel* m_stateLabel;
     QProgressBar* m_progress;

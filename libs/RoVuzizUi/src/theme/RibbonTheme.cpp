@@ -41,7 +41,8 @@ void ApplyRibbonLightPalette(QxRibbon::RibbonWindow* window)
 }
 
 SuiteTheme* AddSuiteThemeGroup(QxRibbon::RibbonWindow* window, QxRibbon::RibbonPage* page,
-                               const QString& applicationName)
+                               const QString& applicationName,
+                               std::function<void(QMenu*)> decorateMenu)
 {
     auto* group = page->addGroup("主题");
     applyGroupPalette(group);
@@ -49,7 +50,7 @@ SuiteTheme* AddSuiteThemeGroup(QxRibbon::RibbonWindow* window, QxRibbon::RibbonP
     auto* light = addThemeAction(group, choice, "suiteLightThemeAction", "浅色", "theme_light");
     auto* dark = addThemeAction(group, choice, "suiteDarkThemeAction", "深色", "theme_dark");
 
-    auto* theme = new SuiteTheme(window, applicationName);
+    auto* theme = new SuiteTheme(window, applicationName, std::move(decorateMenu));
     const auto showState = [light, dark](bool isDark) {
         (isDark ? dark : light)->setChecked(true);
     };

@@ -2,6 +2,10 @@
 
 #include <QString>
 
+#include <functional>
+
+class QMenu;
+
 namespace QxRibbon {
 class RibbonPage;
 class RibbonWindow;
@@ -19,6 +23,7 @@ void ApplyRibbonLightPalette(QxRibbon::RibbonWindow* window);
 /// ("suiteDarkThemeAction") and makes the window's theme, whose state the two actions show from
 /// then on. Call it last in the constructor, after ApplyRibbonLightPalette.
 SuiteTheme* AddSuiteThemeGroup(QxRibbon::RibbonWindow* window, QxRibbon::RibbonPage* page,
-                               const QString& applicationName);
+                               const QString& applicationName,
+                               std::function<void(QMenu*)> decorateMenu = {});
 
 } // namespace RoVuzizUi

@@ -1,0 +1,328 @@
+#include "tables/GnssDataTable.h"
+
+#include "tables/ControlCheckHeader.h"
+#include "tables/GnssTableDelegate.h"
+#include "tables/GnssTexts.h"
+#include "theme/SuiteStyle.h"
+
+#include <QEvent>
+#include <QHeaderView>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QScrollBar>
+
+#include <cmath>
+
+namespace DuVazuVa {
+namespace {
+
+constexpr int RowHeight = 27;
+constexpr int CellPadding = 6;
+constexpr int SampledRows = 12;
+constexpr int MeasureIntervalMs = 500; // while cells keep changing, as in a baseline run
+
+/// Centres the check box of a cell without text.
+class GnssTableStyle : public RoVuzizUi::SuiteStyle {
+public:
+    QRect subElementRect(SubElement element, const QStyleOption* option,
+                         const QWidget* widget) const override
+    {
+        QRect rect = SuiteStyle::subElementRect(element, option, widget);
+        const auto* cell = qstyleoption_cast<const QStyleOptionViewItem*>(option);
+        if (element == SE_ItemViewItemCheckIndicator && cell && cell->text.isEmpty())
+            rect.moveCenter(cell->rect.center());
+        return rect;
+    }
+};
+
+/// Adds up the widths of single characters: near enough to find the widest text of a column, and
+/// far cheaper than laying each one out.
+class WidthEstimate {
+public:
+    explicit WidthEstimate(const QFontMetrics& metrics)
+        : m_wide(metrics.horizontalAdvance(QChar(u'点')))
+    {
+        for (char16_t code = 0; code < m_ascii.size(); ++code)
+            m_ascii[code] = metrics.horizontalAdvance(QChar(code));
+    }
+
+    int operator()(const QString& text) const
+    {
+        int width = 0;
+        for (const QChar character : text)
+            width += character.unicode() < m_ascii.size() ? m_ascii[character.unicode()] : m_wide;
+        return width;
+    }
+
+private:
+    std::array<int, 128> m_ascii{};
+    int m_wide;
+};
+
+std::optional<double> numberIn(const QTableWidgetItem& item)
+{
+    bool parsed = false;
+    const double value = item.text().toDouble(&parsed);
+    return parsed && std::isfinite(value) ? std::optional(value) : std::nullopt;
+}
+
+} // namespace
+
+bool NumericTableItem::operator<(const QTableWidgetItem& other) const
+{
+    const QVariant value = data(SortValueRole);
+    const QVariant otherValue = other.data(SortValueRole);
+    if (value.isValid() && otherValue.isValid())
+        return value.toDouble() < otherValue.toDouble();
+
+    const auto number = value.isValid() ? value.toDouble() : numberIn(*this);
+    const auto otherNumber = otherValue.isValid() ? otherValue.toDouble() : numberIn(other);
+    if (number && otherNumber)
+        return *number < *otherNumber;
+    return number || otherNumber ? number.has_value() : QTableWidgetItem::operator<(other);
+}
+
+GnssDataTable::GnssDataTable(QWidget* parent) : QTableWidget(parent)
+{
+    setItemDelegate(new GnssThemeTableDelegate(this));
+    auto* tableStyle = new GnssTableStyle;
+    tableStyle->setParent(this);
+    setStyle(tableStyle);
+    setHorizontalScrollMode(ScrollPerPixel);
+    verticalHeader()->setDefaultAlignment(Qt::AlignCenter);
+    prepareHeader();
+
+    m_fitTimer.setSingleShot(true);
+    m_measureTimer.setSingleShot(true);
+    connect(&m_fitTimer, &QTimer::timeout, this, &GnssDataTable::fitColumns);
+    connect(&m_measureTimer, &QTimer::timeout, this, &GnssDataTable::scheduleColumnFit);
+
+    using Model = QAbstractItemModel;
+    const auto measureAfter = [this](auto... signal) {
+        (connect(model(), signal, this, &GnssDataTable::scheduleColumnFit), ...);
+    };
+    measureAfter(&Model::headerDataChanged, &Model::rowsInserted, &Model::rowsRemoved,
+                 &Model::columnsInserted, &Model::columnsRemoved, &Model::modelReset);
+    connect(model(), &Model::dataChanged, this, &GnssDataTable::onCellsChanged);
+}
+
+void GnssDataTable::prepareHeader()
+{
+    QHeaderView* header = horizontalHeader();
+    header->setDefaultAlignment(Qt::AlignCenter);
+    header->setStretchLastSection(false);
+    header->setSectionResizeMode(QHeaderView::Fixed);
+    header->setHighlightSections(false);
+    connect(header, &QHeaderView::geometriesChanged, this, &GnssDataTable::queueFit);
+    connect(header, &QHeaderView::sectionResized, this, &GnssDataTable::queueFit); // also hiding
+}
+
+void GnssDataTable::useCheckHeader()
+{
+    setHorizontalHeader(new ControlCheckHeader(this));
+    prepareHeader();
+}
+
+void GnssDataTable::enableColumnSorting(const QSet<int>& numericColumns)
+{
+    m_numericColumns = numericColumns;
+    horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    setSortingEnabled(true);
+}
+
+void GnssDataTable::setEmptyText(const QString& text)
+{
+    m_emptyText = text;
+    viewport()->update();
+}
+
+void GnssDataTable::setRow(int row, const QStringList& texts)
+{
+    for (int column = 0; column < texts.size(); ++column) {
+        auto* cell = m_numericColumns.contains(column) ? new NumericTableItem(texts[column])
+                                                       : new QTableWidgetItem(texts[column]);
+        cell->setTextAlignment(Qt::AlignCenter);
+        setItem(row, column, cell);
+    }
+}
+
+QString GnssDataTable::cellText(int row, int column) const
+{
+    const QTableWidgetItem* cell = item(row, column);
+    return cell ? cell->text() : QString();
+}
+
+QStringList GnssDataTable::selectedTexts(int column) const
+{
+    QStringList texts;
+    std::vector<bool> seen(rowCount());
+    for (const QItemSelectionRange& range : selectionModel()->selection()) {
+        for (int row = range.top(); range.isValid() && row <= range.bottom(); ++row) {
+            if (!seen[row] && !isRowHidden(row))
+                texts << cellText(row, column);
+            seen[row] = true;
+        }
+    }
+    return texts;
+}
+
+void GnssDataTable::scheduleColumnFit()
+{
+    m_measuredWidths.clear();
+    queueFit();
+}
+
+void GnssDataTable::onCellsChanged()
+{
+    if (!m_measuredWidths.empty() && !m_measureTimer.isActive())
+        m_measureTimer.start(
+            int(std::max<qint64>(0, MeasureIntervalMs - m_sinceMeasured.elapsed())));
+}
+
+void GnssDataTable::queueFit()
+{
+    if (!m_fitting && !m_fitTimer.isActive())
+        m_fitTimer.start(0);
+}
+
+void GnssDataTable::measureColumns()
+{
+    const WidthEstimate estimate(fontMetrics());
+    std::vector<std::pair<int, int>> widest(columnCount()); // width and row
+    const int rows = rowCount();
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < int(widest.size()); ++column)
+            widest[column] = std::max(widest[column], {estimate(cellText(row, column)), row});
+
+    for (int column = 0; column < columnCount(); ++column)
+        m_measuredWidths.push_back(measureColumn(column, widest[column].second));
+    m_sinceMeasured.start();
+    m_measureTimer.stop();
+}
+
+// The first rows are measured too, for what the estimate can't see: angles, widgets and fonts.
+int GnssDataTable::measureColumn(int column, int widestRow) const
+{
+    const auto cellWidth = [&](int row) {
+        const QModelIndex index = model()->index(row, column);
+        const QWidget* widget = indexWidget(index);
+        return std::max(sizeHintForIndex(index).width() + CellPadding,
+                        widget ? widget->sizeHint().width() : 0);
+    };
+    int width = rowCount() > 0 ? cellWidth(widestRow) : 0;
+    for (int row = 0; row < std::min(rowCount(), SampledRows); ++row)
+        width = std::max(width, cellWidth(row));
+    return width;
+}
+
+void GnssDataTable::fitColumns()
+{
+    if (!isVisible())
+        return;
+    if (m_measuredWidths.empty())
+        measureColumns();
+
+    QHeaderView* header = horizontalHeader();
+    std::vector<std::pair<int, int>> widths; // of the visible columns, from left to right
+    int spare = viewport()->width();
+    for (int position = 0; position < header->count(); ++position) {
+        const int column = header->logicalIndex(position);
+        if (isColumnHidden(column))
+            continue;
+        const int width =
+            std::clamp(std::max(m_measuredWidths[column], header->sectionSizeHint(column)),
+                       header->minimumSectionSize(), header->maximumSectionSize());
+        widths.emplace_back(column, width);
+        spare -= width;
+    }
+
+    spare = std::max(spare, 0);
+    const int count = int(widths.size());
+    const QScopedValueRollback fitting(m_fitting, true);
+    for (int position = 0; const auto& [column, width] : widths)
+        setColumnWidth(column, width + spare / count + (position++ < spare % count));
+}
+
+void GnssDataTable::resizeEvent(QResizeEvent* event)
+{
+    QTableWidget::resizeEvent(event);
+    queueFit();
+}
+
+void GnssDataTable::showEvent(QShowEvent* event)
+{
+    QTableWidget::showEvent(event);
+    queueFit();
+}
+
+void GnssDataTable::changeEvent(QEvent* event)
+{
+    QTableWidget::changeEvent(event);
+    if (event->type() == QEvent::FontChange || event->type() == QEvent::StyleChange)
+        scheduleColumnFit();
+}
+
+void GnssDataTable::paintEvent(QPaintEvent* event)
+{
+    QTableWidget::paintEvent(event);
+    if (rowCount() == 0) {
+        QPainter painter(viewport());
+        painter.setPen(palette().color(QPalette::PlaceholderText));
+        painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
+    }
+}
+
+GnssDataTable* MakeDataTable(const QString& objectName, const QStringList& headers)
+{
+    auto* table = new GnssDataTable;
+    table->setObjectName(objectName);
+    table->setColumnCount(int(headers.size()));
+    table->setHorizontalHeaderLabels(headers);
+    table->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    table->setSelectionBehavior(QAbstractItemView::SelectRows);
+    table->setSelectionMode(QAbstractItemView::SingleSelection);
+    table->setAlternatingRowColors(true);
+    table->verticalHeader()->setDefaultSectionSize(RowHeight);
+    return table;
+}
+
+TableFill::TableFill(QTableWidget* table, std::size_t rowCount)
+    : m_table(table), m_blocker(table), m_sorted(table->isSortingEnabled()),
+      m_scrollPosition(table->verticalScrollBar()->value())
+{
+    table->setSortingEnabled(false);
+    table->clearContents();
+    table->setRowCount(0);
+    table->setRowCount(int(rowCount));
+}
+
+TableFill::~TableFill()
+{
+    if (m_sorted)
+        m_table->setSortingEnabled(true);
+    m_table->doItemsLayout(); // gives the scroll bar its new range
+    m_table->verticalScrollBar()->setValue(m_scrollPosition);
+}
+
+int AppendTableRow(GnssDataTable* table, const QStringList& texts)
+{
+    const int row = table->rowCount();
+    table->insertRow(row);
+    table->setRow(row, texts);
+    return row;
+}
+
+int AppendValueRow(GnssDataTable* table, const QString& label, double value, int decimals)
+{
+    return AppendTableRow(table, {label, FormatNumberText(value, decimals)});
+}
+
+void SetCellAlert(QTableWidget* table, int row, int column, bool alert)
+{
+    if (QTableWidgetItem* item = table->item(row, column)) {
+        item->setData(Qt::BackgroundRole, alert ? QBrush(QColor(0xfdeceb)) : QVariant());
+        item->setData(Qt::ForegroundRole, alert ? QBrush(QColor(0xa93631)) : QVariant());
+    }
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,44 @@
+#include "tables/NumberEdit.h"
+
+#include "tables/GnssTexts.h"
+
+#include <QLineEdit>
+
+#include <cmath>
+
+namespace DuVazuVa {
+namespace {
+
+constexpr char NumberProperty[] = "gnssOriginalNumber";
+constexpr char TextProperty[] = "gnssOriginalText";
+
+} // namespace
+
+QLineEdit* CreateNumberEdit(double value, int decimals)
+{
+    auto* edit = new QLineEdit;
+    SetNumberText(edit, value, decimals);
+    return edit;
+}
+
+void SetNumberText(QLineEdit* edit, double value, int decimals)
+{
+    const QString text = FormatNumberText(value, decimals);
+    edit->setProperty(NumberProperty, value); // first: a slot of textChanged may read it
+    edit->setProperty(TextProperty, text);
+    edit->setText(text);
+}
+
+double ReadNumericEdit(const QLineEdit* edit, bool* ok)
+{
+    const QVariant original = edit->property(NumberProperty);
+    const bool untouched =
+        original.isValid() && edit->text() == edit->property(TextProperty).toString();
+    bool parsed = true;
+    const double value = untouched ? original.toDouble() : edit->text().trimmed().toDouble(&parsed);
+    if (ok)
+        *ok = parsed && std::isfinite(value);
+    return value;
+}
+
+} // namespace DuVazuVa

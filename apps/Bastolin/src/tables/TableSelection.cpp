@@ -1,0 +1,97 @@
+#include "tables/TableSelection.h"
+
+namespace DuVazuVa {
+
+using JqDomain::Gnss::QualityCheckKind;
+
+namespace {
+
+enum CheckRole { KindRole = Qt::UserRole, NameRole, BaselinesRole };
+
+std::optional<GnssCheckKey> checkOf(const QTableWidgetItem* item)
+{
+    if (!item || !item->data(KindRole).isValid())
+        return std::nullopt;
+    return GnssCheckKey{QualityCheckKind(item->data(KindRole).toInt()),
+                        item->data(NameRole).toString(), item->data(BaselinesRole).toStringList()};
+}
+
+bool matchesSelection(const GnssCheckKey& check, const GnssSelectionController& selection)
+{
+    if (selection.check())
+        return check == *selection.check();
+    if (selection.isBaseline())
+        return check.baselineIds.contains(selection.key());
+    return selection.isPoint() && check.kind == QualityCheckKind::PointPrecision &&
+           check.name == selection.key();
+}
+
+} // namespace
+
+void SelectTableRows(QTableWidget* table, int column,
+                     const std::function<bool(const QTableWidgetItem&)>& matches)
+{
+    // Neighbouring rows form one range: Qt's work grows with the square of their number.
+    const QAbstractItemModel* model = table->model();
+    const int rows = table->rowCount();
+    QItemSelection ranges;
+    for (int row = 0, first = -1; row <= rows; ++row) {
+        const QTableWidgetItem* item = row < rows ? table->item(row, column) : nullptr;
+        const bool selected = item && matches(*item);
+        if (selected && first < 0) {
+            first = row;
+        } else if (!selected && first >= 0) {
+            ranges.select(model->index(first, 0), model->index(row - 1, table->columnCount() - 1));
+            first = -1;
+        }
+    }
+
+    QItemSelectionModel* selection = table->selectionModel();
+    selection->select(ranges, QItemSelectionModel::ClearAndSelect);
+    if (ranges.isEmpty())
+        return selection->clearCurrentIndex();
+    // The view stays where it is when the user has just clicked one of these rows.
+    if (!ranges.contains(selection->currentIndex())) {
+        const QModelIndex first = model->index(ranges.first().top(), column);
+        selection->setCurrentIndex(first, QItemSelectionModel::NoUpdate);
+        table->scrollTo(first);
+    }
+}
+
+void SelectTableRowsByList(QTableWidget* table, int column, const QSet<QString>& texts)
+{
+    SelectTableRows(table, column, [&](const QTableWidgetItem& item) {
+        return !texts.isEmpty() && texts.contains(item.text());
+    });
+}
+
+void SelectTableRowsByText(QTableWidget* table, int column, const QString& text)
+{
+    SelectTableRowsByList(table, column, text.isEmpty() ? QSet<QString>() : QSet{text});
+}
+
+void SetRowCheck(QTableWidget* table, int row, const GnssCheckKey& check)
+{
+    QTableWidgetItem* item = table->item(row, 0);
+    item->setData(KindRole, int(check.kind));
+    item->setData(NameRole, check.name);
+    item->setData(BaselinesRole, check.baselineIds);
+}
+
+void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selection)
+{
+    SelectTableRows(table, 0, [&](const QTableWidgetItem& item) {
+        const auto check = checkOf(&item);
+        return check && matchesSelection(*check, selection);
+    });
+}
+
+void ConnectResultSignals(QTableWidget* table, GnssSelectionController& selection)
+{
+    QObject::connect(table, &QTableWidget::cellClicked, &selection, [table, &selection](int row) {
+        if (const auto check = checkOf(table->item(row, 0)))
+            selection.selectQualityCheck(*check);
+    });
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,165 @@
+#include "window/GnssAdjustmentWindow.h"
+
+#include "app/AboutDialog.h"
+#include "app/SuiteApplication.h"
+#include "app/UpdateCheck.h"
+#include "forms/Layouts.h"
+#include "forms/LogPane.h"
+#include "theme/RibbonTheme.h"
+#include "window/GnssAreas.h"
+#include "window/GnssHelpDialog.h"
+#include "window/GnssIcons.h"
+#include "window/GnssNavigator.h"
+#include "window/GnssProjectFileController.h"
+
+#include <QAction>
+#include <QCloseEvent>
+#include <QScrollArea>
+#include <QSplitter>
+
+namespace DuVazuVa {
+
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr int LogLines = 2000;
+
+QSplitter* makeSplitter(QWidget* left, QWidget* right, const QList<int>& sizes, int growing,
+                        const QString& toolTip)
+{
+    auto* splitter = new QSplitter;
+    splitter->setHandleWidth(7);
+    splitter->setChildrenCollapsible(false);
+    splitter->addWidget(left);
+    splitter->addWidget(right);
+    splitter->setStretchFactor(growing, 1);
+    splitter->setSizes(sizes);
+    splitter->handle(1)->setToolTip(toolTip);
+    return splitter;
+}
+
+} // namespace
+
+struct GnssAdjustmentWindow::Impl {
+    explicit Impl(GnssAdjustmentWindow& owner) : window(owner) {}
+    ~Impl();
+
+    void buildWorkspace();
+    void bindOwnCommands();
+    void applyTheme();
+
+    GnssAdjustmentWindow& window;
+    GnssStateController state{&window};
+    GnssSelectionController selection{state};
+    GnssRequests requests;
+    GnssRibbon ribbon{window, state, selection};
+    QWidget* workspace = new QWidget;
+    GnssStatusBar* statusBar = new GnssStatusBar(state);
+    GnssPageHost* pages = new GnssPageHost(state, selection);
+    LogPane* log = new LogPane;
+    GnssJobController jobs{state, *statusBar};
+    QObject controllers;
+    GnssContext context{window, state,      selection, jobs,       ribbon,
+                        *pages, *statusBar, requests,  controllers};
+    GnssProjectFileController files{context, *workspace};
+};
+
+// Pages and controllers go while all that they refer to still stands, and hear nothing more.
+GnssAdjustmentWindow::Impl::~Impl()
+{
+    emit state.stopBackgroundWork();
+    jobs.abandonAndWait();
+    const auto refreshing = state.refreshingScope();
+    for (QObject* sender : std::initializer_list<QObject*>{&state, &selection, &requests, pages})
+        sender->blockSignals(true);
+    delete workspace;
+    while (!controllers.children().isEmpty())
+        delete controllers.children().last();
+}
+
+void GnssAdjustmentWindow::Impl::buildWorkspace()
+{
+    auto* views =
+        makeSplitter(new GnssNavigator(context), pages, {178, 922}, 1, "拖动调整左侧浏览树宽度");
+    views->setObjectName("gnssNavigationSplitter");
+    auto* all =
+        makeSplitter(views, pages->propertyArea(), {1100, 280}, 0, "拖动可调整或折叠属性区");
+    all->setCollapsible(1, true);
+
+    log->setObjectName("gnssLog");
+    log->setMaximumBlockCount(LogLines);
+    log->setMaximumHeight(125);
+    log->hide();
+    connect(&state, &GnssStateController::logged, log, [this](const QStringList& lines) {
+        for (const QString& line : lines.mid(std::max<qsizetype>(0, lines.size() - LogLines)))
+            log->appendLog(line);
+    });
+
+    workspace->setObjectName("gnssWorkspace");
+    workspace->setLayout(padded(column({grow(all), log}), 8, 8));
+    workspace->layout()->setContentsMargins(10, 8, 10, 8);
+    window.setCentralWidget(workspace);
+    window.setStatusBar(statusBar);
+}
+
+void GnssAdjustmentWindow::Impl::bindOwnCommands()
+{
+    ribbon.bind("gnssShowLog",
+                [this] { log->setVisible(ribbon.action("gnssShowLog")->isChecked()); });
+    ribbon.bind("gnssHelp", [this] { ShowHelpDialog(&window); });
+    ribbon.bind("gnssCheckUpdate", [this] { checkForUpdates(&window); });
+    ribbon.bind("gnssAboutJq", [this] { showAboutDialog(&window); });
+}
+
+void GnssAdjustmentWindow::Impl::applyTheme()
+{
+    ApplyRibbonLightPalette(&window);
+    AddSuiteThemeGroup(&window, ribbon.viewPage(), "DuVazuVa", ApplyMenuIcons);
+    window.findChild<QAction*>("suiteLightThemeAction")->setObjectName("gnssLightThemeAction");
+    window.findChild<QAction*>("suiteDarkThemeAction")->setObjectName("gnssDarkThemeAction");
+}
+
+GnssAdjustmentWindow::GnssAdjustmentWindow(QWidget* parent)
+    : RibbonWindow(parent), m(std::make_unique<Impl>(*this))
+{
+    setWindowIcon(gnssIcon("app"));
+    placeOnScreen(*this, {1380, 900}, {1050, 720});
+    m->buildWorkspace();
+    m->bindOwnCommands();
+    connect(&m->state, &GnssStateController::refreshed, this, [this] {
+        setWindowTitle(ToQString(m->state.project().name) + "[*] — GNSS数据处理");
+        setWindowModified(m->state.isModified());
+    });
+    connect(m->pages, &GnssPageHost::pageShown, this, [this](GnssPageId page) {
+        m->statusBar->setNetworkTitleVisible(page == GnssPageId::Network);
+    });
+
+    joinBaselines(m->context);
+    joinEditors(m->context);
+    joinResults(m->context);
+    joinSettings(m->context);
+
+    m->applyTheme();
+    m->pages->showPage(GnssPageId::Network);
+    m->state.refresh();
+}
+
+GnssAdjustmentWindow::~GnssAdjustmentWindow() = default;
+
+bool GnssAdjustmentWindow::OpenProjectFile(const QString& path)
+{
+    return m->files.openProject(path);
+}
+
+GnssContext& GnssAdjustmentWindow::context() const
+{
+    return m->context;
+}
+
+void GnssAdjustmentWindow::closeEvent(QCloseEvent* event)
+{
+    event->setAccepted(m->files.prepareToClose());
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,233 @@
+#include "window/GnssProjectFileController.h"
+
+#include "app/LastDirectory.h"
+#include "forms/Choosers.h"
+#include "forms/WaitCursor.h"
+
+#include <QFileInfo>
+#include <QMessageBox>
+
+namespace DuVazuVa {
+
+using JqDomain::Gnss::Project;
+using JqWorkflow::GnssProjectController;
+using JqWorkflow::OpenedProject;
+
+namespace {
+
+constexpr char Suffix[] = ".vezevo";
+constexpr char Filter[] = "控制网工程 (*.vezevo)";
+constexpr char DirectoryKey[] = "GnssProject";
+
+} // namespace
+
+GnssProjectFileController::GnssProjectFileController(GnssContext& context, QWidget& workspace)
+    : m_context(context), m_state(context.state), m_workspace(workspace)
+{
+    context.ribbon.bind("gnssNewProject", [this] { newProject(); });
+    context.ribbon.bind("gnssOpenProject", [this] { chooseAndOpen(); });
+    context.ribbon.bind("gnssSaveProject", [this] { saveProject(false); });
+    context.ribbon.bind("gnssSaveProjectAs", [this] { saveProject(true); });
+}
+
+bool GnssProjectFileController::openProject(const QString& path)
+{
+    return !m_state.isLocked() && confirmSaveChanges() && openAsync(path);
+}
+
+bool GnssProjectFileController::prepareToClose()
+{
+    m_context.jobs.cancelAndWait();
+    // Header clicks that still wait for a screening to stop are changes like any other.
+    if (m_state.hasPendingConstraints())
+        m_state.finishEdit(m_state.controller().SetControlConstraints(
+            std::exchange(m_state.pendingConstraints(), {})));
+    if (!confirmSaveChanges())
+        return false;
+    emit m_state.stopBackgroundWork();
+    return true;
+}
+
+bool GnssProjectFileController::confirmSaveChanges()
+{
+    if (!m_state.isModified())
+        return true;
+    const auto answer = QMessageBox::question(
+        &m_context.window, "保存工程", "当前工程有未保存的修改，是否保存？",
+        QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel, QMessageBox::Save);
+    return answer == QMessageBox::Save ? saveProject(false) : answer == QMessageBox::Discard;
+}
+
+QString GnssProjectFileController::chooseProjectPath(const QString& title)
+{
+    QString path = RoVuzizUi::chooseSaveFile(&m_context.window,
+                                             {title, Filter, DirectoryKey, "控制网.vezevo"});
+    if (path.isEmpty() || path.endsWith(Suffix, Qt::CaseInsensitive))
+        return path;
+
+    // The chooser takes the ".2" of "net.2" for a suffix, and so hasn't asked about this name.
+    path += Suffix;
+    if (QFileInfo::exists(path) &&
+        QMessageBox::question(
+            &m_context.window, title, QFileInfo(path).fileName() + " 已存在，是否替换？",
+            QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+        return {};
+    return path;
+}
+
+void GnssProjectFileController::newProject()
+{
+    if (m_state.isBusy() || !confirmSaveChanges())
+        return;
+    const QString path = chooseProjectPath("创建控制网工程");
+    if (path.isEmpty())
+        return;
+    if (const auto error = m_state.controller().CreateProject(ToUtf8StdString(path));
+        !error.empty())
+        return m_state.showError(ToQString(error));
+    noteProjectFile(path);
+    m_state.noteProjectReplaced();
+    m_state.appendLog("工程已创建，可导入观测数据");
+    m_state.refresh();
+}
+
+bool GnssProjectFileController::saveProject(bool underNewName)
+{
+    const QString path = underNewName || !m_state.hasProject() ? chooseProjectPath("保存控制网工程")
+                                                               : m_state.projectPath();
+    if (path.isEmpty())
+        return false;
+    const std::string error = [&] {
+        const RoVuzizUi::WaitCursor waiting;
+        return m_state.controller().SaveAs(ToUtf8StdString(path));
+    }();
+    if (!error.empty()) {
+        m_state.showError(ToQString(error));
+        return false;
+    }
+    noteProjectFile(path);
+    m_state.appendLog("工程已保存");
+    m_state.refresh();
+    return true;
+}
+
+void GnssProjectFileController::chooseAndOpen()
+{
+    if (!confirmSaveChanges())
+        return;
+    const QString path =
+        RoVuzizUi::chooseOpenFile(&m_context.window, {"打开控制网工程", Filter, DirectoryKey});
+    if (!path.isEmpty())
+        openAsync(path);
+}
+
+void GnssProjectFileController::noteProjectFile(const QString& path)
+{
+    m_state.markSaved(path);
+    JqShared::RememberLastDirectory(path, DirectoryKey);
+}
+
+bool GnssProjectFileController::openAsync(const QString& chosenPath)
+{
+    if (m_state.isLocked())
+        return false;
+    const QString path = QFileInfo(chosenPath).absoluteFilePath();
+    m_openStopwatch.start();
+    m_state.setOpening(true);
+    emit m_state.stopBackgroundWork();
+    QWidget& window = m_context.window;
+    window.setProperty("gnssOpening", true);
+    window.setProperty("gnssOpenSucceeded", false);
+    window.setProperty("gnssOpenError", QString());
+    window.setProperty("gnssOpenPreviewMs", QVariant());
+    m_workspace.setEnabled(false);
+    m_context.statusBar.setStateText("正在打开工程…");
+
+    // `this` is used only in what is posted back to the window's thread.
+    const auto load = [this, file = ToUtf8StdString(path)](const JqShared::JobControl& control) {
+        const auto progress = [&](const std::string& step) {
+            control.post([this, text = ToQString(step)] {
+                if (!m_context.jobs.isCancelRequested())
+                    m_context.statusBar.showMessage("正在后台校验，暂不可计算：" + text);
+            });
+        };
+        const auto preview = [&](const Project& project) {
+            control.post([this, copy = std::make_shared<Project>(project)] {
+                showPreview(std::move(*copy));
+            });
+        };
+        return GnssProjectController::LoadProjectForOpen(file, control.canceled, progress, preview);
+    };
+    m_context.jobs.start(
+        {"正在读取工程", GnssJobStart::Activity, "取消打开", "正在取消打开工程"}, load,
+        [this, path, revision = m_state.controller().Revision()](OpenedProject opened) {
+            finishOpen(std::move(opened), path, revision);
+        });
+    m_context.ribbon.updateEnabled();
+    return true;
+}
+
+void GnssProjectFileController::showPreview(Project project)
+{
+    if (m_context.jobs.isCancelRequested() || m_backup)
+        return;
+    GnssProjectController preview;
+    if (!preview.AcceptOpenedProject({.success = true, .project = std::move(project)},
+                                     preview.Revision()))
+        return;
+    m_backup = std::exchange(m_state.controller(), std::move(preview));
+    m_state.noteProjectReplaced();
+    m_workspace.setEnabled(true);
+    m_state.refreshNow(GnssStateController::RebuildEditors);
+    m_context.window.setProperty("gnssOpenPreviewMs", m_openStopwatch.elapsed());
+    m_state.appendLog(
+        QString("工程视图已显示，用时 %1 秒；正在校验缓存，计算暂锁定").arg(elapsedSeconds()));
+}
+
+void GnssProjectFileController::discardPreview()
+{
+    if (m_backup)
+        m_state.controller() = std::move(*m_backup);
+    m_backup.reset();
+}
+
+void GnssProjectFileController::finishOpen(OpenedProject opened, const QString& path,
+                                           std::uint64_t revision)
+{
+    const bool canceled = m_context.jobs.isCancelRequested() || opened.canceled;
+    const QString error =
+        opened.message.empty() ? "工程版本已变化，未打开工程" : ToQString(opened.message);
+    const auto trajectories = std::move(opened.trajectories);
+    discardPreview();
+    const bool adopted =
+        !canceled && m_state.controller().AcceptOpenedProject(std::move(opened), revision);
+    if (adopted)
+        noteProjectFile(path);
+    m_state.setOpening(false);
+    m_state.noteProjectReplaced(); // in any case: the screenings were stopped, and are due again
+    if (adopted)
+        emit m_context.requests.trajectoriesOpened(trajectories);
+    m_workspace.setEnabled(true);
+    m_context.statusBar.showMessage("正在更新工程视图");
+    m_state.refresh();
+
+    QWidget& window = m_context.window;
+    window.setProperty("gnssOpening", false);
+    window.setProperty("gnssOpenSucceeded", adopted);
+    if (canceled) {
+        m_state.appendLog("打开已取消，保留当前工程");
+    } else if (adopted) {
+        m_state.appendLog(QString("已打开工程，缓存校验完成，用时 %1 秒").arg(elapsedSeconds()));
+        emit m_state.statusMessage("工程缓存校验完成，可以计算", 0);
+    } else {
+        window.setProperty("gnssOpenError", error);
+        m_state.showError(error);
+    }
+}
+
+QString GnssProjectFileController::elapsedSeconds() const
+{
+    return QString::number(double(m_openStopwatch.elapsed()) / 1000, 'f', 2);
+}
+
+} // namespace DuVazuVa

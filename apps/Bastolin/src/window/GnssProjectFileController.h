@@ -1,0 +1,44 @@
+#pragma once
+
+#include "window/GnssContext.h"
+
+#include <QElapsedTimer>
+
+#include <optional>
+
+namespace DuVazuVa {
+
+/// New, open, save and the question about unsaved changes. Whatever fails or is cancelled leaves
+/// the open project, its path and its modified mark as they were.
+class GnssProjectFileController : public QObject {
+public:
+    /// `workspace` is disabled from the start of an open until there is something to show.
+    GnssProjectFileController(GnssContext& context, QWidget& workspace);
+
+    /// Asks about unsaved changes, then starts the open job; false when refused.
+    bool openProject(const QString& path);
+    /// Ends the main job and asks about unsaved changes; false keeps the window open.
+    bool prepareToClose();
+
+private:
+    bool confirmSaveChanges();
+    QString chooseProjectPath(const QString& title);
+    void newProject();
+    bool saveProject(bool underNewName);
+    void chooseAndOpen();
+    void noteProjectFile(const QString& path);
+
+    bool openAsync(const QString& path);
+    void showPreview(JqDomain::Gnss::Project project);
+    void discardPreview();
+    void finishOpen(JqWorkflow::OpenedProject opened, const QString& path, std::uint64_t revision);
+    QString elapsedSeconds() const;
+
+    GnssContext& m_context;
+    GnssStateController& m_state;
+    QWidget& m_workspace;
+    QElapsedTimer m_openStopwatch;
+    std::optional<JqWorkflow::GnssProjectController> m_backup; // while a preview is shown
+};
+
+} // namespace DuVazuVa

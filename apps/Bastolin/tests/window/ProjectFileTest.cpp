@@ -1,0 +1,158 @@
+#include "GnssWindowFixture.h"
+
+#include <QDir>
+#include <QLabel>
+
+using namespace JqTest;
+using testing::HasSubstr;
+
+namespace {
+
+class ProjectFiles : public GnssWindowFixture {
+protected:
+    void edit() { ASSERT_TRUE(state.finishEdit(controller.SetBaselineUse(0, false))); }
+
+    QString writeOther()
+    {
+        SimulatedNetwork other({.rows = 2, .columns = 2});
+        other.project.name = "另一个网";
+        return write(other.project, "other/other.vezevo");
+    }
+
+    void expectEditedProjectIsOpen()
+    {
+        EXPECT_EQ(state.projectPath(), folder.path("net.vezevo"));
+        EXPECT_EQ(window.windowTitle(), "模拟控制网[*] — GNSS数据处理");
+        EXPECT_TRUE(window.isWindowModified());
+        EXPECT_FALSE(state.project().baselines.at(0).enabled);
+        EXPECT_TRUE(state.findBaseline("P8-P9"));
+        EXPECT_TRUE(window.centralWidget()->isEnabled());
+    }
+
+    bool savedBaselineIsEnabled(const QString& name)
+    {
+        return JqIO::Gnss::ProjectFromJson(folder.utf8Path(name)).project.baselines.at(0).enabled;
+    }
+};
+
+TEST_F(ProjectFiles, NewProjectGetsTheSuffixAndUnlocksTheCommands)
+{
+    EXPECT_EQ(find<QLabel>("gnssStatusLabel").text(), "请先新建或打开工程");
+    answers.choose(folder.path("一号网"));
+    run("gnssNewProject");
+
+    EXPECT_EQ(answers.choosers().at(0).proposedName, "控制网.vezevo");
+    EXPECT_EQ(state.projectPath(), folder.path("一号网.vezevo"));
+    EXPECT_TRUE(QFile::exists(state.projectPath()));
+    EXPECT_FALSE(window.isWindowModified());
+    EXPECT_TRUE(action(window, "导入基线")->isEnabled());
+    EXPECT_THAT(log(), HasSubstr("工程已创建，可导入观测数据"));
+}
+
+TEST_F(ProjectFiles, NameWithADotDoesNotReplaceAProjectUnasked)
+{
+    const QByteArray before = ReadBytes(write(SimulatedNetwork().project, "net.2.vezevo"));
+    answers.choose(folder.path("net.2")).answer(QMessageBox::No);
+    run("gnssNewProject");
+    EXPECT_FALSE(state.hasProject());
+    EXPECT_EQ(folder.read("net.2.vezevo"), before);
+}
+
+TEST_F(ProjectFiles, SaveAsMovesOnToTheNewFile)
+{
+    open();
+    edit();
+    QDir().mkpath(folder.path("copy"));
+    answers.choose(folder.path("copy/net.VEZEVO"));
+    run("gnssSaveProjectAs");
+    EXPECT_EQ(state.projectPath(), folder.path("copy/net.VEZEVO"));
+    EXPECT_FALSE(window.isWindowModified());
+    EXPECT_FALSE(savedBaselineIsEnabled("copy/net.VEZEVO"));
+    EXPECT_TRUE(savedBaselineIsEnabled("net.vezevo"));
+}
+
+TEST_F(ProjectFiles, CancelOrAFailedSaveKeepsTheWindowAndItsEdits)
+{
+    open();
+    edit();
+    answers.answer(QMessageBox::Cancel).answer(QMessageBox::Cancel).answer(QMessageBox::Cancel);
+    run("gnssNewProject");
+    run("gnssOpenProject");
+    EXPECT_FALSE(window.close());
+    {
+        const FullDisk full(10);
+        answers.answer(QMessageBox::Save);
+        EXPECT_FALSE(window.close());
+    }
+    EXPECT_EQ(answers.lastBox().icon, QMessageBox::Warning);
+    expectEditedProjectIsOpen();
+
+    answers.answer(QMessageBox::Save);
+    EXPECT_TRUE(window.close());
+    EXPECT_FALSE(savedBaselineIsEnabled("net.vezevo"));
+}
+
+TEST_F(ProjectFiles, UnreadableFileLeavesTheOpenProject)
+{
+    open();
+    edit();
+    answers.answer(QMessageBox::Discard);
+    ASSERT_TRUE(window.OpenProjectFile(folder.write("broken.vezevo", "no project")));
+    waitForJob();
+    EXPECT_FALSE(window.property("gnssOpenSucceeded").toBool());
+    EXPECT_NE(answers.lastBox().text, "");
+    EXPECT_EQ(answers.lastBox().text, window.property("gnssOpenError").toString());
+    expectEditedProjectIsOpen();
+}
+
+TEST_F(ProjectFiles, CancelAfterThePreviewBringsBackProjectAndResults)
+{
+    open();
+    edit();
+    adjust(AdjustmentMode::Free);
+    std::uint64_t previewVersion = 0;
+    QObject::connect(&state, &DuVazuVa::GnssStateController::refreshed, &window, [&] {
+        if (!state.isOpening())
+            return;
+        previewVersion = state.dataVersion();
+        EXPECT_EQ(window.windowTitle(), "另一个网[*] — GNSS数据处理");
+        EXPECT_FALSE(state.findBaseline("P8-P9"));
+        EXPECT_FALSE(action(window, "gnssFreeAdjustment")->isEnabled());
+        press(window, "取消打开");
+    });
+    answers.answer(QMessageBox::Discard);
+    ASSERT_TRUE(window.OpenProjectFile(writeOther()));
+    waitForJob();
+
+    EXPECT_NE(previewVersion, 0u);
+    EXPECT_NE(previewVersion, state.dataVersion());
+    EXPECT_THAT(log(), HasSubstr("打开已取消，保留当前工程"));
+    EXPECT_TRUE(controller.HasCurrentResult(AdjustmentMode::Free));
+    expectEditedProjectIsOpen();
+}
+
+TEST_F(ProjectFiles, ClosingDuringAnOpenAsksAboutTheProjectBeforeIt)
+{
+    open();
+    edit();
+    answers.answer(QMessageBox::Discard).answer(QMessageBox::Save);
+    ASSERT_TRUE(window.OpenProjectFile(writeOther()));
+    EXPECT_TRUE(window.close());
+    EXPECT_FALSE(savedBaselineIsEnabled("net.vezevo"));
+}
+
+TEST_F(ProjectFiles, ClosingKeepsHeaderClicksThatStillWait)
+{
+    SimulatedNetwork network;
+    network.AddControl("P1", JqDomain::Gnss::ControlPointUse::Weighted);
+    open(network.project);
+    state.pendingConstraints().vertical = false;
+    EXPECT_FALSE(window.OpenProjectFile(writeOther()));
+
+    answers.answer(QMessageBox::Save);
+    EXPECT_TRUE(window.close());
+    EXPECT_FALSE(
+        JqIO::Gnss::ProjectFromJson(folder.utf8Path("net.vezevo")).project.controls.at(0).vertical);
+}
+
+} // namespace
