@@ -5,9 +5,11 @@
 #include "tables/GnssTexts.h"
 #include "theme/SuiteStyle.h"
 
+#include <QApplication>
 #include <QEvent>
 #include <QHeaderView>
 #include <QPainter>
+#include <QPointer>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 
@@ -34,6 +36,16 @@ public:
         return rect;
     }
 };
+
+QStyle* tableStyle()
+{
+    static QPointer<QStyle> style;
+    if (!style) {
+        style = new GnssTableStyle;
+        style->setParent(qApp);
+    }
+    return style;
+}
 
 /// Adds up the widths of single characters: near enough to find the widest text of a column, and
 /// far cheaper than laying each one out.
@@ -85,9 +97,7 @@ bool NumericTableItem::operator<(const QTableWidgetItem& other) const
 GnssDataTable::GnssDataTable(QWidget* parent) : QTableWidget(parent)
 {
     setItemDelegate(new GnssThemeTableDelegate(this));
-    auto* tableStyle = new GnssTableStyle;
-    tableStyle->setParent(this);
-    setStyle(tableStyle);
+    setStyle(tableStyle());
     setHorizontalScrollMode(ScrollPerPixel);
     verticalHeader()->setDefaultAlignment(Qt::AlignCenter);
     prepareHeader();
@@ -104,6 +114,13 @@ GnssDataTable::GnssDataTable(QWidget* parent) : QTableWidget(parent)
     measureAfter(&Model::headerDataChanged, &Model::rowsInserted, &Model::rowsRemoved,
                  &Model::columnsInserted, &Model::columnsRemoved, &Model::modelReset);
     connect(model(), &Model::dataChanged, this, &GnssDataTable::onCellsChanged);
+}
+
+// The model announces a reset when it is deleted, which is after this object's members.
+GnssDataTable::~GnssDataTable()
+{
+    for (QObject* sender : std::initializer_list<QObject*>{model(), horizontalHeader()})
+        sender->disconnect(this);
 }
 
 void GnssDataTable::prepareHeader()

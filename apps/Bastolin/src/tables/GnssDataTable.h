@@ -25,6 +25,7 @@ class GnssDataTable : public QTableWidget {
     Q_OBJECT
 public:
     explicit GnssDataTable(QWidget* parent = nullptr);
+    ~GnssDataTable() override;
 
     /// A header click sorts; these columns by value. Call it before the first row is added.
     void enableColumnSorting(const QSet<int>& numericColumns);

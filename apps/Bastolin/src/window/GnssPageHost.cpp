@@ -8,7 +8,7 @@
 namespace DuVazuVa {
 
 GnssPageHost::GnssPageHost(GnssStateController& state, GnssSelectionController& selection)
-    : m_state(state), m_selection(selection), m_propertyArea(new QScrollArea)
+    : m_state(state), m_selection(selection), m_propertyArea(new QScrollArea(this))
 {
     setObjectName("gnssViewTabs");
     setMovable(true);
