@@ -33,6 +33,7 @@ GnssStatusBar::GnssStatusBar(GnssStateController& state)
     m_networkTitle->setTextFormat(Qt::PlainText);
     m_networkTitle->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     m_stateLabel->setObjectName("gnssStatusLabel");
+    m_stateLabel->setContentsMargins(0, 0, 8, 0);
     m_progress->setObjectName("gnssStatusProgress");
     m_progress->setMinimumWidth(180);
     m_progress->setMaximumWidth(280);

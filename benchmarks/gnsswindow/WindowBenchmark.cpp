@@ -1,0 +1,117 @@
+// How long Bastolin's window takes to answer, painting included, with 3,000 baselines: an edit and
+// a click on each of its pages, and one table of the baseline page's size by itself.
+#include "app/SuiteApplication.h"
+#include "gnss/SimulatedNetwork.h"
+#include "gnss/store/ProjectFile.h"
+#include "tables/GnssDataTable.h"
+#include "window/GnssAdjustmentWindow.h"
+#include "window/GnssContext.h"
+
+#include <QHeaderView>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+using namespace DuVazuVa;
+
+namespace {
+
+void Settle()
+{
+    for (int turn = 0; turn < 3; ++turn) // refresh, column fit, painting
+        QApplication::processEvents();
+}
+
+// The controller's share of an edit is counted apart.
+void Edit(benchmark::State& run, GnssContext* context, GnssPageId page)
+{
+    context->pages.showPage(page);
+    Settle();
+    auto& state = context->state;
+    QElapsedTimer clock;
+    double controllerMs = 0;
+    for ([[maybe_unused]] auto each : run) {
+        clock.start();
+        const auto error =
+            state.controller().SetBaselineUse(0, !state.project().baselines[0].enabled);
+        controllerMs += double(clock.nsecsElapsed()) / 1e6;
+        state.finishEdit(error);
+        Settle();
+    }
+    run.counters["controller_ms"] = controllerMs / double(run.iterations());
+}
+
+void Click(benchmark::State& run, GnssContext* context, GnssPageId page)
+{
+    context->pages.showPage(page);
+    Settle();
+    const auto& baselines = context->state.project().baselines;
+    for (std::size_t index = 0; [[maybe_unused]] auto each : run) {
+        index = (index + 701) % baselines.size();
+        context->selection.selectItem(ToQString(baselines[index].id), true);
+        Settle();
+    }
+}
+
+template <class Table>
+void FillAndFit(benchmark::State& run)
+{
+    constexpr bool ours = std::is_same_v<Table, GnssDataTable>;
+    const int rows = int(run.range(0));
+    Table table;
+    table.setColumnCount(25);
+    table.resize(1000, 600);
+    table.show();
+    for ([[maybe_unused]] auto each : run) {
+        {
+            const TableFill fill(&table, rows);
+            for (int row = 0; row < rows; ++row) {
+                const QStringList texts(25, QString::number(row * 1.001, 'f', 3));
+                if constexpr (ours)
+                    table.setRow(row, texts);
+                else
+                    for (int column = 0; column < texts.size(); ++column)
+                        table.setItem(row, column, new QTableWidgetItem(texts[column]));
+            }
+        }
+        if constexpr (!ours)
+            table.resizeColumnsToContents();
+        Settle();
+    }
+}
+
+BENCHMARK(FillAndFit<GnssDataTable>)->Arg(3000)->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(FillAndFit<QTableWidget>)->Arg(3000)->Iterations(5)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    benchmark::Initialize(&argc, argv);
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const RoVuzizUi::SuiteApplication application(argc, argv);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("net.vezevo");
+    const JqTest::SimulatedNetwork network({.rows = 32, .columns = 33});
+    const std::string error = JqIO::Gnss::WriteProject(path.toStdString(), network.project);
+    Require(error.empty(), error);
+
+    GnssAdjustmentWindow window;
+    window.resize(1360, 768);
+    window.show();
+    window.OpenProjectFile(path);
+    GnssContext* context = &window.context();
+    while (context->state.isBusy())
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+
+    for (const auto& page : gnssPages()) {
+        if (page.id != GnssPageId::Network && !context->pages.page(page.id))
+            continue;
+        for (const auto& [name, answer] :
+             {std::pair(+"Edit/", &Edit), std::pair(+"Click/", &Click)})
+            benchmark::RegisterBenchmark((std::string(name) + page.title).c_str(), answer, context,
+                                         page.id)
+                ->Iterations(6)
+                ->Unit(benchmark::kMillisecond);
+    }
+    benchmark::RunSpecifiedBenchmarks();
+}
