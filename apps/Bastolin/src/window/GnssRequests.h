@@ -27,6 +27,13 @@ signals:
     /// The processing settings dialog; `forSelection` opens it with the selected tasks as scope.
     void configureTasks(const QString& currentTaskId, const QStringList& taskIds,
                         bool forSelection);
+    /// The same dialog with this one task as scope.
+    void configureTask(const QString& taskId);
+    /// The baseline table's context menu, for the selection's `baselineIds`. `clickedId` (empty:
+    /// no row) becomes the only one selected unless it is among them.
+    void showBaselineMenu(const QString& clickedId, const QPoint& globalPosition);
+    /// The network picture's context menu. Selects `baselineId` (empty: none was hit).
+    void showNetworkMenu(const QString& baselineId, const QPoint& globalPosition);
 
     // editors/
     void addControlFromStation(const QString& name);

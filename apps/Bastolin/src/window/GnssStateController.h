@@ -17,6 +17,13 @@ enum class ResultView { Baselines = 0, Precision = 1, Quality = 2, Network = 3 }
 /// The three buttons of the point page.
 enum class PointMode { Free = 0, Constrained = 1, TwoDimensional = 2 };
 
+/// A task of the baseline run that is going on. The project hears of it only when the run ends.
+struct GnssLiveTask {
+    QString state = "排队中"; // then "处理中", and "已完成", "失败" or "已取消"
+    std::optional<JqDomain::Gnss::BaselineProcessingResult> result = {};
+    JqDomain::Gnss::BaselineQualityAssessment quality = {}; // of a successful result
+};
+
 /// The open project and what the whole window must know about it. Whoever has changed something
 /// calls `refresh`; every view follows by the signals. Window thread only.
 class GnssStateController : public QObject {
@@ -46,6 +53,10 @@ public:
     bool hasPendingConstraints() const { return !m_pendingConstraints.IsEmpty(); }
     /// Nothing may be edited or started.
     bool isLocked() const { return m_busy || hasPendingConstraints(); }
+
+    /// By task id; empty outside a baseline run. Only the run's controller writes them.
+    QHash<QString, GnssLiveTask>& liveTasks() { return m_liveTasks; }
+    const QHash<QString, GnssLiveTask>& liveTasks() const { return m_liveTasks; }
 
     /// Views are being rewritten: what their widgets signal doesn't come from the user.
     bool isRefreshing() const { return m_refreshing; }
@@ -109,6 +120,10 @@ signals:
     /// For the screenings to emit, in place of a refresh, when one starts or ends.
     void screeningChanged();
 
+    /// In place of a refresh: these `liveTasks` have another state, or have got their result. The
+    /// start and the end of a run are ordinary refreshes.
+    void liveTasksChanged(const QStringList& ids, bool resultArrived);
+
     /// After the refresh for another result mode, point mode or comparison.
     void choiceChanged();
 
@@ -133,6 +148,7 @@ private:
     QString m_projectPath;
     std::uint64_t m_savedRevision = 1;
     JqWorkflow::ControlConstraintBatch m_pendingConstraints;
+    QHash<QString, GnssLiveTask> m_liveTasks;
     bool m_busy = false;
     bool m_opening = false;
     bool m_refreshing = false;
