@@ -28,6 +28,7 @@ void buildRibbon(HubWindow& hub)
     addLevellingPage(hub, ribbon);
 
     // 道路测量
+    addRoadPage(hub, ribbon);
 
     // 大疆无人机
     addDronePage(hub, ribbon);

@@ -21,6 +21,7 @@ public:
     /// Trimmed.
     QString path() const;
     void setPath(const QString& path);
+    void setChooser(Chooser chooser) { m_chooser = std::move(chooser); }
 
     QLineEdit* edit() const { return m_edit; }
     QPushButton* button() const { return m_button; }

@@ -1,0 +1,110 @@
+#include "road/RoadToolDialog.h"
+
+#include "files/AtomicFile.h"
+#include "files/TextFile.h"
+#include "forms/ErrorLabel.h"
+
+#include <QDoubleSpinBox>
+#include <QFileInfo>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+namespace Jq {
+
+using namespace RoVuzizUi;
+
+void RoadToolDialog::setBody(QLayout* inputs, const QString& runText, const QString& saveText,
+                             LayoutItem view)
+{
+    auto* run = new QPushButton(runText);
+    auto* save = new QPushButton(saveText);
+    m_error = new ErrorLabel;
+    setLayout(column({inputs, row({run, save, Stretch()}), m_error, grow(view)}));
+    run->setDefault(true);
+    connect(run, &QPushButton::clicked, this, &RoadToolDialog::onRun);
+    connect(save, &QPushButton::clicked, this, &RoadToolDialog::onSave);
+}
+
+QLayout* RoadToolDialog::textView(const QString& caption)
+{
+    m_textView = new QPlainTextEdit;
+    m_textView->setReadOnly(true);
+    m_textView->setLineWrapMode(QPlainTextEdit::NoWrap);
+    return column({caption, m_textView});
+}
+
+bool RoadToolDialog::requireFile(const PathField* field, const QString& warning)
+{
+    if (field->path().isEmpty())
+        QMessageBox::warning(this, "提示", warning);
+    return !field->path().isEmpty();
+}
+
+void RoadToolDialog::showText(const QString& text, const QString& done)
+{
+    m_text = text;
+    if (m_textView)
+        m_textView->setPlainText(m_text.remove('\r'));
+    m_error->hide();
+    emit logInfo(done);
+}
+
+void RoadToolDialog::showError(const QString& message)
+{
+    m_error->showError(message);
+    emit logError(message);
+}
+
+void RoadToolDialog::onSave()
+{
+    const SaveTarget target = saveTarget();
+    if (m_text.isEmpty()) {
+        QMessageBox::warning(this, "提示", target.nothingYet);
+        return;
+    }
+    const QString path = chooseSaveFile(this, target.chooser);
+    if (path.isEmpty())
+        return;
+    if (JqIO::SaveFile(path, target.encoding == SaveTarget::Gbk
+                                 ? JqIO::EncodeGbk(m_text)
+                                 : m_text.toUtf8()) != JqIO::SaveOutcome::Saved)
+        return showError("无法保存" + target.subject);
+    m_error->hide();
+    emit logInfo(target.saved + ": " + QFileInfo(path).fileName());
+}
+
+PathField* RoadToolDialog::fileField(const Chooser& chooser)
+{
+    auto* field = new PathField(PathField::OpenFile, chooser);
+    field->edit()->setReadOnly(true);
+    field->button()->setText("选择...");
+    return field;
+}
+
+Chooser RoadToolDialog::projectChooser(const QString& key)
+{
+    return {"选择纬地项目文件", "纬地项目文件(*.prj *.PRJ);;所有文件(*.*)", key};
+}
+
+Chooser RoadToolDialog::crossSectionChooser(const QString& key)
+{
+    return {"选择横断面文件", "横断面文件(*.HDM *.hdm);;所有文件(*.*)", key};
+}
+
+Chooser RoadToolDialog::crossSectionSaveChooser(const QString& title, const QString& key)
+{
+    return {title, "横断面文件(*.HDM);;所有文件(*.*)", key};
+}
+
+QDoubleSpinBox* RoadToolDialog::numberField(double least, double most, int decimals, double value)
+{
+    auto* field = new QDoubleSpinBox;
+    field->setDecimals(decimals);
+    field->setRange(least, most);
+    field->setValue(value);
+    return field;
+}
+
+} // namespace Jq

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "forms/Layouts.h"
+#include "forms/PathField.h"
+#include "text/Utf8.h"
+
+#include <QDialog>
+
+class QDoubleSpinBox;
+class QPlainTextEdit;
+
+namespace RoVuzizUi {
+class ErrorLabel;
+}
+
+namespace Jq {
+
+/// What the road dialogs share: inputs, a button that makes a file's text, a view of it, and a
+/// button that saves the last text that was made. A failed run leaves that text as it is.
+class RoadToolDialog : public QDialog {
+    Q_OBJECT
+public:
+    using QDialog::QDialog;
+
+signals:
+    void logInfo(const QString& message);
+    void logError(const QString& message);
+
+protected:
+    struct SaveTarget {
+        enum Encoding { Gbk, Utf8 };
+
+        RoVuzizUi::Chooser chooser;
+        QString nothingYet; // the warning before the first run
+        QString subject;    // as in "无法保存…"
+        Encoding encoding = Gbk;
+        QString saved = subject + "已保存";
+    };
+
+    /// Call it once, in the constructor.
+    void setBody(QLayout* inputs, const QString& runText, const QString& saveText,
+                 RoVuzizUi::LayoutItem view);
+
+    /// The usual view: the text itself, under a caption. It is saved with plain line feeds.
+    QLayout* textView(const QString& caption);
+
+    virtual void onRun() = 0;
+    virtual SaveTarget saveTarget() const = 0;
+
+    /// Warns unless a file was chosen.
+    bool requireFile(const RoVuzizUi::PathField* field, const QString& warning);
+
+    /// Takes over the text and logs `done`, or shows and logs why there is none.
+    template <class Result>
+    void showResult(const Result& result, const QString& done)
+    {
+        result.success ? showText(ToQString(result.text), done)
+                       : showError(ToQString(result.message));
+    }
+    void showText(const QString& text, const QString& done);
+    void showError(const QString& message);
+
+    static RoVuzizUi::PathField* fileField(const RoVuzizUi::Chooser& chooser);
+    static RoVuzizUi::Chooser projectChooser(const QString& key);
+    static RoVuzizUi::Chooser crossSectionChooser(const QString& key);
+    static RoVuzizUi::Chooser crossSectionSaveChooser(const QString& title, const QString& key);
+    static QDoubleSpinBox* numberField(double least, double most, int decimals, double value);
+
+private:
+    void onSave();
+
+    QString m_text;
+    QPlainTextEdit* m_textView = nullptr;
+    RoVuzizUi::ErrorLabel* m_error = nullptr;
+};
+
+} // namespace Jq

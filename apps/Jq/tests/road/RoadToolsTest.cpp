@@ -1,0 +1,100 @@
+#include "DialogDriver.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+#include "hub/HubWindow.h"
+#include "road/StationOffsetDialog.h"
+
+using namespace JqTest;
+
+TEST(RoadTools, EachGoesFromTheSampleToItsFile)
+{
+    const struct {
+        const char* action;
+        std::vector<std::pair<const char*, const char*>> inputs;
+        const char *run, *save, *file, *start, *logged;
+    } tools[] = {
+        {"station_calc",
+         {{"纬地项目文件:", "示例.prj"}},
+         "逐桩计算",
+         "导出CSV",
+         "out.csv",
+         "序号,桩号,X(北),Y(东),设计高H,地面高H,切线方位角\r\n",
+         "逐桩坐标已导出: out.csv"},
+        {"jd_to_rtk",
+         {{"项目文件:", "示例.prj"}},
+         "生成RTK手簿",
+         "保存手簿",
+         "out.txt",
+         "X0,Y0,S0,Azi0\n",
+         "RTK手簿已保存: out.txt"},
+        {"road_kml",
+         {{"纬地项目文件:", "示例.prj"}, {"坐标参数文件:", "site.T47"}},
+         "生成KML",
+         "保存KML",
+         "out.kml",
+         "<?xml",
+         "KML已保存: out.kml"},
+        {"hdm_simplify",
+         {{"文件:", "示例.hdm"}},
+         "执行抽稀",
+         "保存结果",
+         "out.HDM",
+         "HINTCAD5.83_HDM_SHUJU\nA0.000\n    3 ",
+         "抽稀完成: 原始369点 → 抽稀后246点"},
+        {"dmx_simplify",
+         {{"文件:", "示例.prj"}},
+         "执行抽稀",
+         "保存结果",
+         "out.DMX",
+         "HINTCAD5.83_DMX_SHUJU\n",
+         "抽稀结果已保存: out.DMX"},
+        {"station_offset",
+         {{"横断面文件:", "示例.hdm"}},
+         "执行加值",
+         "保存结果",
+         "out.HDM",
+         "HINTCAD5.83_HDM_SHUJU\nA0.000\n    4 ",
+         "桩号加值完成"},
+        {"ground_line_thinning",
+         {{"横断面文件:", "示例.hdm"}, {"地面线文件:", "示例.dmx"}},
+         "执行",
+         "保存结果",
+         "out.HDM",
+         "HINTCAD5.83_HDM",
+         "处理完成: 原始41 → 结果41"},
+    };
+    ModalAnswers answers;
+    Jq::HubWindow hub;
+    for (const auto& tool : tools) {
+        SCOPED_TRACE(tool.action);
+        const TempFolder folder;
+        answers.inDialog([&](QDialog& dialog) {
+            press(dialog, tool.run);
+            EXPECT_TRUE(answers.lastBox().text.startsWith("请先选择"));
+            for (const auto& [label, file] : tool.inputs) {
+                answers.choose(SamplePath("Jq/road/") + '/' + file);
+                pressBeside(dialog, label);
+            }
+            press(dialog, tool.run);
+            answers.choose(folder.path("out"));
+            press(dialog, tool.save);
+        });
+        trigger(hub, tool.action);
+        EXPECT_TRUE(folder.read(tool.file).startsWith(tool.start));
+        EXPECT_TRUE(showsText(hub, tool.logged));
+    }
+}
+
+TEST(RoadTools, AFailedSaveIsShownAndKeepsTheOldFile)
+{
+    const TempFolder folder;
+    ModalAnswers answers;
+    Jq::StationOffsetDialog dialog;
+    answers.choose(SamplePath("Jq/road/示例.hdm")).choose(folder.write("old.HDM", "earlier"));
+    press(dialog, "选择...");
+    press(dialog, "执行加值");
+    const FullDisk disk(2000);
+    press(dialog, "保存结果");
+    EXPECT_TRUE(showsText(dialog, "无法保存桩号加值结果"));
+    EXPECT_EQ(folder.read("old.HDM"), "earlier");
+}

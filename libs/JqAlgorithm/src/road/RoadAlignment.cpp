@@ -1,0 +1,248 @@
+#include "road/RoadAlignment.h"
+
+#include "road/StationText.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace JqAlgorithm {
+namespace {
+
+using namespace JqDomain;
+using std::numbers::pi;
+
+constexpr double SnapDistance = 0.0015;
+constexpr double SameStation = 0.0005; // two texts would be equal
+constexpr double ShortestSegment = 0.001;
+constexpr double MostStations = 5e6;
+
+/// A way from a point: along its azimuth, to its right, and the turn to the right.
+struct Step {
+    double along = 0, across = 0, turn = 0;
+};
+
+AlignmentPoint Advance(const AlignmentPoint& from, const Step& step)
+{
+    const double c = std::cos(from.azimuth), s = std::sin(from.azimuth);
+    return {from.x + step.along * c - step.across * s, from.y + step.along * s + step.across * c,
+            from.azimuth + step.turn};
+}
+
+/// The point from which `step` leads to `to`.
+AlignmentPoint Retreat(const AlignmentPoint& to, const Step& step)
+{
+    return Advance({to.x, to.y, to.azimuth - step.turn}, {-step.along, -step.across});
+}
+
+Step ArcStep(double length, double radius, int side)
+{
+    const double angle = length / radius;
+    return {radius * std::sin(angle), side * radius * (1 - std::cos(angle)), side * angle};
+}
+
+/// From the point without curvature to where, after `length`, the radius is `radius`.
+Step ClothoidStep(double length, double radius, int side)
+{
+    if (length <= 0)
+        return {};
+    const double q = length / radius, q2 = q * q;
+    return {length * (1 - q2 * (1.0 / 40 - q2 * (1.0 / 3456 - q2 / 599040))),
+            side * length * q * (1.0 / 6 - q2 * (1.0 / 336 - q2 * (1.0 / 42240 - q2 / 9676800))),
+            side * q / 2};
+}
+
+/// A spiral whose radius grows is walked backwards, from its origin at or beyond its end.
+AlignmentPoint EvaluateSpiral(const PlanElement& e, double station)
+{
+    const double a2 = e.spiralParameter * e.spiralParameter, distance = station - e.startStation;
+    const bool fromStraight = IsInfiniteRadius(e.startRadius),
+               toStraight = IsInfiniteRadius(e.endRadius);
+    const bool backwards = !fromStraight && (toStraight || e.startRadius < e.endRadius);
+    const int side = (e.turn == -1) != backwards ? -1 : 1;
+
+    AlignmentPoint origin{e.startX, e.startY, e.startAzimuth + (backwards ? pi : 0)};
+    double length = distance;
+    if (backwards && toStraight) {
+        origin = {e.endX, e.endY, e.endAzimuth + pi};
+        length = e.endStation - station;
+    } else if (!fromStraight) {
+        const double toStart = backwards ? a2 / e.startRadius : a2 / e.endRadius - e.length;
+        origin = Retreat(origin, ClothoidStep(toStart, e.startRadius, side));
+        length = backwards ? toStart - distance : toStart + distance;
+    }
+    AlignmentPoint point = Advance(origin, ClothoidStep(length, a2 / length, side));
+    point.azimuth += backwards ? pi : 0;
+    return point;
+}
+
+class StationLister {
+public:
+    StationLister(const ChainEquations& equations, double interval)
+        : m_equations(equations), m_interval(interval)
+    {
+    }
+
+    void Add(double station)
+    {
+        stations.push_back({formatStationText(station, m_equations), station});
+    }
+
+    /// False when there would be too many.
+    bool AddInside(const PlanElement& element)
+    {
+        DisplayedStation from = toDisplayedStation(element.startStation, m_equations);
+        const DisplayedStation end = toDisplayedStation(element.endStation, m_equations);
+        const bool halved = element.typeCode == "3" && from.section == end.section;
+        while (from.section < end.section) {
+            const ChainEquation& equation = m_equations[from.section];
+            if (!AddMultiples(from, equation.backStation, false))
+                return false;
+            if (equation.backStation > from.number + SameStation)
+                Add(from.section, equation.backStation);
+            from = {from.section + 1, equation.aheadStation};
+        }
+        return AddMultiples(from, end.number, halved);
+    }
+
+    std::vector<RoadStation> stations;
+
+private:
+    /// Computed at the three decimals that its text shows.
+    void Add(int section, double number)
+    {
+        const DisplayedStation shown{section, std::round(number * 1000) / 1000};
+        stations.push_back(
+            {formatStationText(shown, m_equations), toContinuousStation(shown, m_equations)});
+    }
+
+    bool AddMultiples(const DisplayedStation& from, double to, bool withMidpoint)
+    {
+        const double first = std::floor((from.number + SameStation) / m_interval) + 1;
+        const double count = std::ceil((to - SameStation) / m_interval) - first;
+        if (!(count + stations.size() <= MostStations))
+            return false;
+        const double midpoint = (from.number + to) / 2;
+        for (int i = 0; i < count; ++i) {
+            const double number = (first + i) * m_interval;
+            Add(from.section, number);
+            if (withMidpoint && midpoint > number + SameStation &&
+                midpoint < number + m_interval - SameStation)
+                Add(from.section, midpoint);
+        }
+        return true;
+    }
+
+    const ChainEquations& m_equations;
+    double m_interval;
+};
+
+double Grade(const VerticalIntersection& from, const VerticalIntersection& to)
+{
+    return (to.elevation - from.elevation) / (to.station - from.station);
+}
+
+} // namespace
+
+AlignmentPoint evaluatePlanElement(const PlanElement& element, double station)
+{
+    const AlignmentPoint start{element.startX, element.startY, element.startAzimuth};
+    const double distance = station - element.startStation;
+    const bool evenRadius = element.startRadius == element.endRadius;
+    AlignmentPoint point;
+    if (element.typeCode == "1")
+        point = Advance(start, {distance});
+    else if (element.typeCode == "3" || (evenRadius && !IsInfiniteRadius(element.startRadius)))
+        point = Advance(start, ArcStep(distance, element.startRadius, element.turn == -1 ? -1 : 1));
+    else
+        point = EvaluateSpiral(element, station);
+    point.azimuth -= 2 * pi * std::floor(point.azimuth / (2 * pi));
+    return point;
+}
+
+std::optional<AlignmentPoint> locatePlanElement(const std::vector<PlanElement>& elements,
+                                                double station)
+{
+    if (elements.empty())
+        return {};
+    const double start = elements.front().startStation, end = elements.back().endStation;
+    if (station < start - SnapDistance || station > end + SnapDistance)
+        return {};
+    station = std::min(std::max(station, start), end);
+    const auto element = std::ranges::lower_bound(elements, station, {}, &PlanElement::endStation);
+    if (element == elements.end() || station < element->startStation)
+        return {};
+    const AlignmentPoint point = evaluatePlanElement(*element, station);
+    return std::isfinite(point.x + point.y) ? std::optional(point) : std::nullopt;
+}
+
+std::vector<RoadStation> buildStationList(const std::vector<PlanElement>& elements,
+                                          const ChainEquations& equations, double interval)
+{
+    if (elements.empty() || !(interval > 0))
+        return {};
+    StationLister list(equations, interval);
+    for (const PlanElement& element : elements) {
+        list.Add(element.startStation);
+        if (!list.AddInside(element))
+            return {};
+    }
+    list.Add(elements.back().endStation - 0.001);
+    return std::move(list.stations);
+}
+
+void fillStationCoordinates(const std::vector<PlanElement>& elements,
+                            std::vector<RoadStation>& stations)
+{
+    for (RoadStation& station : stations) {
+        const AlignmentPoint point =
+            locatePlanElement(elements, station.station).value_or(AlignmentPoint{-1, -1});
+        station.x = point.x;
+        station.y = point.y;
+        station.azimuth = point.azimuth;
+    }
+}
+
+std::vector<ProfileSegment> buildProfile(std::vector<VerticalIntersection> points, bool reachesEnd)
+{
+    const auto tooClose = [](const auto& kept, const auto& next) {
+        return next.station - kept.station < ShortestSegment;
+    };
+    points.erase(std::unique(points.begin(), points.end(), tooClose), points.end());
+    if (points.size() < 2)
+        return {};
+
+    std::vector<ProfileSegment> profile;
+    VerticalIntersection reached = points.front();
+    for (std::size_t k = 1; k + 1 < points.size(); ++k) {
+        const auto [station, elevation, radius] = points[k];
+        const double in = Grade(points[k - 1], points[k]), out = Grade(points[k], points[k + 1]);
+        const double tangent = std::abs((out - in) * radius / 2);
+        if (station - tangent - reached.station > ShortestSegment)
+            profile.push_back({reached.station, station - tangent, reached.elevation, in, in});
+        else if (!profile.empty()) // no gap for a station to fall into
+            profile.back().endStation = std::max(profile.back().endStation, station - tangent);
+        if (2 * tangent > ShortestSegment)
+            profile.push_back({station - tangent, station + tangent, elevation - tangent * in, in,
+                               out, std::abs(radius)});
+        reached = {station + tangent, elevation + tangent * out};
+    }
+    const double lastGrade = Grade(points[points.size() - 2], points.back());
+    if (reachesEnd && points.back().station - reached.station > ShortestSegment)
+        profile.push_back({reached.station, points.back().station + 100, reached.elevation,
+                           lastGrade, lastGrade});
+    return profile;
+}
+
+double profileHeightAt(const std::vector<ProfileSegment>& profile, double station)
+{
+    const auto segment =
+        std::ranges::upper_bound(profile, station, {}, &ProfileSegment::endStation);
+    if (segment == profile.end() || station < segment->startStation - 1e-10)
+        return -1;
+    const double distance = station - segment->startStation;
+    const double bend = segment->radius > 0 ? distance * distance / (2 * segment->radius) : 0;
+    return segment->startElevation + segment->gradeIn * distance +
+           (segment->gradeOut > segment->gradeIn ? bend : -bend);
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "road/RoadDesignRecords.h"
+
+#include <string_view>
+
+// Stations as road designers write them. Chain equations cut a road into sections, lettered from
+// A, each with numbers of its own: "B1090.000".
+namespace JqAlgorithm {
+
+struct DisplayedStation {
+    int section = 0;
+    double number = 0;
+};
+
+/// The place of an equation belongs to the section before it.
+DisplayedStation toDisplayedStation(double station, const JqDomain::ChainEquations& equations);
+double toContinuousStation(const DisplayedStation& station,
+                           const JqDomain::ChainEquations& equations);
+
+/// Three decimals; a letter only on a road with equations.
+std::string formatStationText(const DisplayedStation& station,
+                              const JqDomain::ChainEquations& equations);
+std::string formatStationText(double station, const JqDomain::ChainEquations& equations);
+
+/// Without a section's letter, a number that occurs twice counts as lying after the equation.
+double toContinuousStation(std::string_view text, const JqDomain::ChainEquations& equations);
+
+bool startsWithLetter(std::string_view text);
+
+/// The number after the letter, if there is one.
+double parseStationText(std::string_view text);
+
+/// The number that the text begins with; 0 when there is none or it isn't finite.
+double parseLeadingNumber(std::string_view text);
+
+} // namespace JqAlgorithm

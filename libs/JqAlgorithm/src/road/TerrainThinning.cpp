@@ -1,0 +1,65 @@
+#include "road/TerrainThinning.h"
+
+#include "road/StationText.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm {
+namespace {
+
+using JqDomain::TerrainPoint;
+
+/// To the whole line through both ends; to the one point when they coincide.
+double DistanceToChord(const TerrainPoint& point, const TerrainPoint& from, const TerrainPoint& to)
+{
+    const double run = to.position - from.position, rise = to.elevation - from.elevation;
+    const double along = point.position - from.position, above = point.elevation - from.elevation;
+    const double length = std::sqrt(run * run + rise * rise);
+    return length > 0 ? std::abs(rise * along - run * above) / length : std::hypot(along, above);
+}
+
+template <class Keep>
+void Thin(std::vector<TerrainPoint>& points, double tolerance, const Keep& keepAnyway)
+{
+    if (points.size() <= 2)
+        return;
+    std::vector<bool> needed(points.size());
+    std::vector<std::pair<std::size_t, std::size_t>> runs{{0, points.size() - 1}};
+    while (!runs.empty()) {
+        const auto [first, last] = runs.back();
+        runs.pop_back();
+        needed[first] = needed[last] = true;
+        std::pair<double, std::size_t> farthest{tolerance, first};
+        for (std::size_t i = first + 1; i < last; ++i)
+            if (const double distance = DistanceToChord(points[i], points[first], points[last]);
+                distance > farthest.first)
+                farthest = {distance, i};
+        if (farthest.second != first)
+            runs.insert(runs.end(), {{first, farthest.second}, {farthest.second, last}});
+    }
+    std::vector<TerrainPoint> kept;
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (needed[i] || keepAnyway(points[i]))
+            kept.push_back(std::move(points[i]));
+    points = std::move(kept);
+}
+
+} // namespace
+
+void thinSide(std::vector<TerrainPoint>& side, double tolerance)
+{
+    Thin(side, tolerance, [](const TerrainPoint&) { return false; });
+}
+
+void thinGroundLine(std::vector<TerrainPoint>& line, double tolerance, double spacing,
+                    const JqDomain::ChainEquations& equations)
+{
+    Thin(line, tolerance, [&](const TerrainPoint& point) {
+        const double millimetres =
+            std::round(toDisplayedStation(point.position, equations).number * 1000);
+        return std::fmod(millimetres, std::trunc(spacing) * 1000) == 0;
+    });
+    std::ranges::stable_sort(line, {}, &TerrainPoint::position);
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "road/RoadDesignRecords.h"
+
+// A file that is missing or of another kind gives an empty list, and a cut one its whole records.
+// A number that doesn't read is 0.
+namespace JqIO {
+
+/// The paths are made relative to the project's folder, but keep their separators.
+JqDomain::HintcadProject readHintcadProject(const std::string& path);
+
+std::vector<JqDomain::TerrainPoint>
+readHintcadGroundLine(const std::string& path, const JqDomain::ChainEquations& equations);
+
+/// Empty also when a side has fewer numbers than it states.
+std::vector<JqDomain::CrossSection> readHintcadCrossSections(const std::string& path);
+
+/// Without elements of a millimetre or less.
+std::vector<JqDomain::PlanElement> readHintcadPlanElements(const std::string& path);
+
+std::vector<JqDomain::IntersectionPoint> readHintcadIntersectionPoints(const std::string& path);
+
+std::vector<JqDomain::ProfileSegment> readHintcadProfile(const std::string& path,
+                                                         const JqDomain::ChainEquations& equations);
+
+} // namespace JqIO

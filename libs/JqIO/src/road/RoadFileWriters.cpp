@@ -1,0 +1,128 @@
+#include "road/RoadFileWriters.h"
+
+#include "road/StationText.h"
+#include "text/NumberText.h"
+
+namespace JqIO {
+namespace {
+
+using namespace JqDomain;
+using JqShared::AppendFixedNumber;
+using JqShared::FormatFixedNumber;
+
+void AppendSide(std::string& text, const std::vector<TerrainPoint>& side)
+{
+    text += "    " + std::to_string(side.size() - 1);
+    for (std::size_t k = 1; k < side.size(); ++k) {
+        AppendFixedNumber(text += "    ", side[k].position - side[k - 1].position, 3);
+        AppendFixedNumber(text += "  ", side[k].elevation - side[k - 1].elevation, 3);
+    }
+    text += "\r\n";
+}
+
+std::string ElementLine(char type, double startRadius, double endRadius, double length, bool left)
+{
+    const auto radius = [](double r) {
+        return IsInfiniteRadius(r) || r == -1 ? "-1" : FormatFixedNumber(r, 8);
+    };
+    if (length <= 0)
+        return {};
+    return type + (',' + radius(startRadius)) + ',' + radius(endRadius) + ',' +
+           FormatFixedNumber(length, 8) + (left ? ",L\r\n" : ",R\r\n");
+}
+
+std::string ElementLines(const IntersectionPoint& p)
+{
+    const bool left = p.deflection < 0;
+    return ElementLine('L', -1, -1, p.straightLength, true) +
+           ElementLine('S', p.spiralInStartRadius, p.spiralInEndRadius, p.spiralInLength, left) +
+           ElementLine('C', p.arcRadius, p.arcRadius, p.arcLength, left) +
+           ElementLine('S', p.spiralOutStartRadius, p.spiralOutEndRadius, p.spiralOutLength, left);
+}
+
+double AzimuthAtRoadStart(const std::vector<IntersectionPoint>& points)
+{
+    if (points.size() < 2)
+        return 0;
+    const auto first = std::find_if(points.begin() + 1, points.end(),
+                                    [](const auto& p) { return !ElementLines(p).empty(); });
+    return first != points.end() && first->incomingAzimuth != 0 ? first->incomingAzimuth
+                                                                : points[1].incomingAzimuth;
+}
+
+std::string ChainSection(const ChainEquations& equations)
+{
+    std::string text;
+    for (int number = 1; const ChainEquation& equation : equations)
+        text += "DL" + std::to_string(number++) + ',' + FormatFixedNumber(equation.backStation, 3) +
+                ',' + FormatFixedNumber(equation.aheadStation, 3) + "\r\n";
+    return text.empty() ? text : "$$$BCP$$$\r\n" + text + "***BCP***\r\n";
+}
+
+} // namespace
+
+std::string writeHintcadGroundLine(const std::vector<TerrainPoint>& points)
+{
+    std::string text = "HINTCAD5.83_DMX_SHUJU\r\n";
+    for (const TerrainPoint& point : points)
+        text += point.label + "    " + FormatFixedNumber(point.elevation, 3) + "\r\n";
+    return text;
+}
+
+std::string writeHintcadCrossSections(const std::vector<CrossSection>& sections)
+{
+    std::string text = "HINTCAD5.83_HDM_SHUJU\r\n";
+    for (const CrossSection& section : sections) {
+        text += section.stationText + "\r\n";
+        AppendSide(text, section.left);
+        AppendSide(text, section.right);
+    }
+    return text;
+}
+
+std::string writeStationCsv(const std::vector<RoadStation>& stations)
+{
+    std::string text = "序号,桩号,X(北),Y(东),设计高H,地面高H,切线方位角\r\n";
+    text.reserve(stations.size() * 80);
+    for (int number = 1; const RoadStation& station : stations) {
+        text.append(std::to_string(number++)).append(",").append(station.stationText);
+        for (const double value :
+             {station.x, station.y, station.designHeight, station.groundHeight})
+            AppendFixedNumber(text += ',', value, 3);
+        AppendFixedNumber(text += ',', station.azimuth, 8);
+        text += "\r\n";
+    }
+    return text;
+}
+
+std::string writeRtkLineElements(const std::vector<IntersectionPoint>& points,
+                                 const ChainEquations& equations,
+                                 const JdToRtkLineElementsRequest& range)
+{
+    const auto reachesStart = [&](const IntersectionPoint& p) {
+        return range.wholeRoute || p.curveEndStation >= range.startStation;
+    };
+    const std::size_t first =
+        (std::ranges::find_if(points, reachesStart) - points.begin()) % points.size();
+    const IntersectionPoint& start = points[first > 0 ? first - 1 : 0];
+    const double azimuth = first > 0 ? points[first].incomingAzimuth : AzimuthAtRoadStart(points);
+
+    // "Lenth" is the controller's own spelling.
+    std::string text =
+        "X0,Y0,S0,Azi0\r\n" + FormatFixedNumber(start.curveEndX, 8) + ',' +
+        FormatFixedNumber(start.curveEndY, 8) + ',' +
+        FormatFixedNumber(JqAlgorithm::toDisplayedStation(start.curveEndStation, equations).number,
+                          8) +
+        ',' + FormatFixedNumber(azimuth, 12) +
+        "\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\n";
+    const bool endless = range.wholeRoute || range.endStation == 0;
+    for (std::size_t i = first; i < points.size(); ++i) {
+        const double blockStart =
+            i > 0 ? points[i - 1].curveEndStation : points[0].curveStartStation;
+        if (reachesStart(points[i]) && (endless || blockStart <= range.endStation))
+            text += ElementLines(points[i]);
+    }
+    return text + ChainSection(equations);
+}
+
+} // namespace JqIO

@@ -1,0 +1,234 @@
+#include "road/RoadSurveyService.h"
+
+#include "Errors.h"
+#include "coordinates/T47ParameterService.h"
+#include "coordinates/T47Transformer.h"
+#include "road/HintcadReaders.h"
+#include "road/RoadAlignment.h"
+#include "road/RoadFileWriters.h"
+#include "road/RoadKmlWriter.h"
+#include "road/StationText.h"
+#include "road/TerrainThinning.h"
+#include "text/AngleText.h"
+#include "text/NumberText.h"
+
+#include <unordered_map>
+
+namespace JqService {
+namespace {
+
+using namespace JqAlgorithm;
+using namespace JqDomain;
+using namespace JqIO;
+
+constexpr double MarkerLineLength = 3.75; // one lane
+
+template <class List>
+List NotEmpty(List list, const std::string& message)
+{
+    Require(!list.empty(), message);
+    return list;
+}
+
+HintcadProject ReadProject(const std::string& path)
+{
+    HintcadProject project = readHintcadProject(path);
+    Require(project.ok, project.message);
+    return project;
+}
+
+std::vector<RoadStation> ComputeStations(const std::string& projectPath, double interval,
+                                         bool withHeights)
+{
+    const HintcadProject project = ReadProject(projectPath);
+    const auto elements = readHintcadPlanElements(project.planFilePath);
+    auto stations =
+        NotEmpty(buildStationList(elements, project.chainEquations, interval), "读取平面文件失败");
+    fillStationCoordinates(elements, stations);
+    if (!withHeights)
+        return stations;
+    if (const auto profile = readHintcadProfile(project.profileFilePath, project.chainEquations);
+        !profile.empty())
+        for (RoadStation& station : stations)
+            station.designHeight = profileHeightAt(profile, station.station);
+    return stations;
+}
+
+RoadCountedTextResult SimplifyGroundLine(const SimplifyCrossSectionsRequest& request)
+{
+    const HintcadProject project = ReadProject(request.inputPath);
+    auto points =
+        NotEmpty(readHintcadGroundLine(project.groundLineFilePath, project.chainEquations),
+                 "读取地面线文件失败");
+    const int before = points.size();
+    thinGroundLine(points, request.threshold, request.spacing, project.chainEquations);
+    return {true, writeHintcadGroundLine(points), before, int(points.size())};
+}
+
+RoadCountedTextResult SimplifySections(const SimplifyCrossSectionsRequest& request)
+{
+    auto sections =
+        NotEmpty(readHintcadCrossSections(request.inputPath), "读取横断面文件失败或格式不正确");
+    int before = 0, after = 0;
+    for (CrossSection& section : sections) {
+        for (auto* side : {&section.left, &section.right}) {
+            before += side->size();
+            thinSide(*side, request.threshold);
+            after += side->size();
+        }
+    }
+    return {true, writeHintcadCrossSections(sections), before, after};
+}
+
+std::vector<CrossSection> SectionsNamedBy(const std::vector<TerrainPoint>& points,
+                                          const std::vector<CrossSection>& sections)
+{
+    std::unordered_map<std::string, const CrossSection*> firstAt;
+    for (const CrossSection& section : sections)
+        firstAt.emplace(section.stationText, &section);
+    std::vector<CrossSection> named;
+    for (const TerrainPoint& point : points)
+        if (const auto found = firstAt.find(point.label); found != firstAt.end())
+            named.push_back(*found->second);
+    return named;
+}
+
+std::vector<CrossSection> WithStationsOf(const std::vector<TerrainPoint>& points,
+                                         std::vector<CrossSection> sections)
+{
+    Require(points.size() == sections.size(), "地面线与横断面桩号数量不一致，无法配对");
+    for (std::size_t i = 0; i < points.size(); ++i)
+        sections[i].stationText = points[i].label;
+    return sections;
+}
+
+RoadStation convertStationThroughT47(RoadStation station, const T47Transformer& toGeodetic,
+                                     const char* failure)
+{
+    const bool onAlignment = station.x != -1 || station.y != -1;
+    UCoordinatePoint geodetic;
+    bool converted = false;
+    const auto convert = [&] {
+        converted = !toGeodetic.Transform({station.x, station.y, station.designHeight}, geodetic);
+    };
+    if (!onAlignment || !JqShared::Attempt(nullptr, convert) || !converted)
+        ThrowRuntimeError(failure + station.stationText);
+    station.x = geodetic.x;
+    station.y = geodetic.y;
+    station.designHeight = geodetic.z;
+    return station;
+}
+
+RoadStation MarkerLineEnd(RoadStation station)
+{
+    station.x += MarkerLineLength * std::sin(station.azimuth);
+    station.y -= MarkerLineLength * std::cos(station.azimuth);
+    return station;
+}
+
+RoadKmlContent ToGeodetic(const std::vector<RoadStation>& stations,
+                          const T47ParameterSet& parameters, const RoadKmlParts& parts)
+{
+    const T47Transformer toGeodetic(parameters, CoordinateKind::Plane, CoordinateKind::Geodetic,
+                                    true);
+    RoadKmlContent content{.parts = parts};
+    for (const RoadStation& station : stations) {
+        content.stationPoints.push_back(
+            convertStationThroughT47(station, toGeodetic, "路线坐标转换失败，桩号: "));
+        if (parts.markerLines)
+            content.markerLinePairs.emplace_back(
+                content.stationPoints.back(),
+                convertStationThroughT47(MarkerLineEnd(station), toGeodetic,
+                                         "标注线坐标转换失败，桩号: "));
+    }
+    return content;
+}
+
+} // namespace
+
+StationCoordinatesResult
+RoadSurveyService::StationCoordinates(const StationCoordinatesRequest& request) const
+{
+    return Guarded<StationCoordinatesResult>([&] {
+        auto stations =
+            ComputeStations(request.projectPath, request.interval, request.computeDesignHeight);
+        std::string csv = writeStationCsv(stations);
+        return StationCoordinatesResult{true, std::move(stations), std::move(csv)};
+    });
+}
+
+RoadCountedTextResult
+RoadSurveyService::SimplifyCrossSections(const SimplifyCrossSectionsRequest& request) const
+{
+    return Guarded<RoadCountedTextResult>([&] {
+        return request.groundLine ? SimplifyGroundLine(request) : SimplifySections(request);
+    });
+}
+
+RoadTextResult RoadSurveyService::OffsetStations(const OffsetStationsRequest& request) const
+{
+    return Guarded<RoadTextResult>([&] {
+        auto sections = NotEmpty(readHintcadCrossSections(request.inputPath), "读取横断面文件失败");
+        for (CrossSection& section : sections) {
+            const std::string letter =
+                section.stationText.substr(0, startsWithLetter(section.stationText));
+            double number = 0;
+            Require(
+                JqShared::TryParseWholeNumber(section.stationText.substr(letter.size()), number),
+                "读取横断面文件失败");
+            section.stationText = letter + JqShared::FormatFixedNumber(number + request.offset, 3);
+        }
+        return RoadTextResult{true, writeHintcadCrossSections(sections)};
+    });
+}
+
+RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsRequest& request) const
+{
+    return Guarded<RoadCountedTextResult>([&] {
+        const auto sections =
+            NotEmpty(readHintcadCrossSections(request.crossSectionPath), "读取横断面文件失败");
+        const auto points =
+            NotEmpty(readHintcadGroundLine(request.groundLinePath, {}), "读取地面线文件失败");
+        const auto matched = request.thinByGroundLine ? SectionsNamedBy(points, sections)
+                                                      : WithStationsOf(points, sections);
+        return RoadCountedTextResult{true, writeHintcadCrossSections(matched), int(sections.size()),
+                                     int(matched.size())};
+    });
+}
+
+RoadTextResult
+RoadSurveyService::JdToRtkLineElements(const JdToRtkLineElementsRequest& request) const
+{
+    return Guarded<RoadTextResult>([&] {
+        HintcadProject project = readHintcadProject(request.inputPath);
+        if (!project.ok)
+            project = {.jdFilePath = request.inputPath};
+        Require(!project.jdFilePath.empty(), "项目未设置交点文件(JD)");
+        const auto points = NotEmpty(readHintcadIntersectionPoints(project.jdFilePath),
+                                     "读取交点文件失败: " + project.jdFilePath);
+        return RoadTextResult{true, writeRtkLineElements(points, project.chainEquations, request)};
+    });
+}
+
+RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& request) const
+{
+    return Guarded<RoadTextResult>([&] {
+        Require(!request.t47Path.empty(), "请选择 T47 坐标参数文件");
+        auto stations =
+            ComputeStations(request.projectPath, request.interval, request.computeHeight);
+        const auto file = T47ParameterService().LoadParameterFile(request.t47Path);
+        Require(file.success, file.message.empty() ? "读取 T47 坐标参数失败" : file.message);
+        if (request.limitRange) {
+            Require(request.startStation <= request.endStation, "终点桩号不能小于起点桩号");
+            std::erase_if(stations, [&](const RoadStation& station) {
+                const double number = parseStationText(station.stationText);
+                return number < request.startStation || number > request.endStation;
+            });
+        }
+        Require(!stations.empty(), "指定范围内没有可输出的路线桩号");
+        return RoadTextResult{true,
+                              writeRoadKml(ToGeodetic(stations, file.parameters, request.parts))};
+    });
+}
+
+} // namespace JqService

@@ -1,0 +1,139 @@
+#include "road/RoadSurveyService.h"
+
+#include "TestFiles.h"
+
+#include <gmock/gmock.h>
+
+using namespace JqDomain;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+/// The sample is in GBK and names its files with backslashes and in another letter case.
+class RoadSurvey : public testing::Test {
+protected:
+    static std::string Sample(const QString& name)
+    {
+        return JqTest::SamplePath("Jq/road/" + name).toStdString();
+    }
+    std::string Write(const QString& name, const QByteArray& text) const
+    {
+        return folder.write(name, text).toStdString();
+    }
+
+    JqTest::TempFolder folder;
+    const JqService::RoadSurveyService service;
+    const std::string project = Sample("示例.prj");
+};
+
+} // namespace
+
+TEST_F(RoadSurvey, ListsStationsWithCoordinatesAndHeights)
+{
+    const auto result = service.StationCoordinates({project, 100});
+    ASSERT_TRUE(result.success) << result.message;
+    // 9000 + 100 cos 0.5, 7000 + 100 sin 0.5, on a grade of 2 %
+    EXPECT_THAT(result.csvText,
+                testing::StartsWith("序号,桩号,X(北),Y(东),设计高H,地面高H,切线方位角\r\n"
+                                    "1,A0.000,9000.000,7000.000,40.000,0.000,0.50000000\r\n"
+                                    "2,A100.000,9087.758,7047.943,42.000,0.000,0.50000000\r\n"));
+    EXPECT_EQ(result.stations.back().stationText, "B1179.999");
+    EXPECT_NEAR(result.stations.back().designHeight, 43, 1e-4);
+    EXPECT_NEAR(result.stations.back().azimuth, 1.1, 1e-9);
+}
+
+TEST_F(RoadSurvey, BadFilesGetTheirMessages)
+{
+    EXPECT_EQ(service.StationCoordinates({"/no.prj"}).message, "无法打开 PRJ 文件: /no.prj");
+    EXPECT_EQ(service.StationCoordinates({Write("a.prj", "1011=a.pm")}).message,
+              "项目没有设置平面文件");
+    const std::string path = Write("a.prj", "101=a.pm");
+    for (const char* plan : {"other", "PM_SHUJU\n1e99\n\n1 50 0 9999 9999 1\n0 0",
+                             "PM_SHUJU\n1\n\nx 50 0 0 0 1\n0\n0 50",
+                             "PM_SHUJU\n1\n\n1 50 0 9999 9999 1\n0\n0 1e300"}) {
+        Write("a.pm", plan);
+        EXPECT_EQ(service.StationCoordinates({path}).message, "读取平面文件失败") << plan;
+    }
+    EXPECT_EQ(service.JdToRtkLineElements({path}).message, "项目未设置交点文件(JD)");
+    EXPECT_FALSE(
+        service.JdToRtkLineElements({Write("a.jd", "PM_SHUJU_JD\n2\n\n\n\n\n1e18\n")}).success);
+    for (const char* sections : {"HDM_SHUJU\n0\n2000000000 1 1\n0", "HDM_SHUJU\nK1+100\n0\n0"})
+        EXPECT_EQ(service.OffsetStations({Write("a.hdm", sections), 1}).message,
+                  "读取横断面文件失败");
+}
+
+TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
+{
+    const std::string hdm = Write(
+        "a.hdm",
+        "hdm_shuju\r\nA120\r\n\r\n3 1 -0.5 1 -0.5 2.0 0.1 9\r\n0\r\n40\r\n0\r\n0\r\ncut\r\n0");
+    const auto thinned = service.SimplifyCrossSections({hdm});
+    EXPECT_EQ(
+        thinned.text,
+        "HINTCAD5.83_HDM_SHUJU\r\nA120\r\n    2    2.000  -1.000    2.000  0.100\r\n    0\r\n40\r\n    0\r\n    0\r\n");
+    EXPECT_EQ(std::pair(thinned.countBefore, thinned.countAfter), std::pair(7, 6));
+    EXPECT_THAT(service.OffsetStations({hdm, -0.5}).text,
+                testing::AllOf(HasSubstr("\nA119.500\r"), HasSubstr("\n39.500\r")));
+
+    const std::string dmx = Write("a.dmx", "DMX_SHUJU\n40 1\n \n60 2\n");
+    EXPECT_EQ(service.MatchStations({hdm, dmx, true}).text,
+              "HINTCAD5.83_HDM_SHUJU\r\n40\r\n    0\r\n    0\r\n");
+    EXPECT_THAT(service.MatchStations({hdm, dmx, false}).text,
+                testing::AllOf(HasSubstr("\n40\r\n    3"), HasSubstr("\n60\r")));
+    EXPECT_EQ(service.MatchStations({hdm, Sample("示例.dmx")}).message,
+              "地面线与横断面桩号数量不一致，无法配对");
+}
+
+TEST_F(RoadSurvey, TheGroundLineKeepsItsOrderAcrossTheEquation)
+{
+    const auto result = service.SimplifyCrossSections({project, 0.1, 100, true});
+    EXPECT_THAT(
+        result.text,
+        testing::MatchesRegex(
+            "HINTCAD5.83_DMX_SHUJU\r\nA0.000    41.920\r\nA300.*A510.*A600.*A900.*B1000.*B1180.*"));
+    EXPECT_EQ(std::pair(result.countBefore, result.countAfter), std::pair(41, 7));
+}
+
+TEST_F(RoadSurvey, TheLineElementBookIsRightToTheByte)
+{
+    EXPECT_EQ(
+        service.JdToRtkLineElements({project}).text,
+        "X0,Y0,S0,Azi0\r\n9000.00000000,7000.00000000,0.00000000,0.500000000000\r\n"
+        "[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\n"
+        "L,-1,-1,300.00000000,L\r\nS,-1,400.00000000,80.00000000,R\r\nC,400.00000000,400.00000000,160.00000000,R\r\n"
+        "S,400.00000000,-1,80.00000000,R\r\nL,-1,-1,580.00000000,L\r\n"
+        "$$$BCP$$$\r\nDL1,900.000,880.000\r\n***BCP***\r\n");
+    EXPECT_THAT(
+        service.JdToRtkLineElements({Sample("示例.jd"), false, 700}).text,
+        testing::EndsWith(
+            ",620.00000000,1.100000000000\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\nL,-1,-1,580.00000000,L\r\n"));
+    EXPECT_THAT(service.JdToRtkLineElements({project, false, 0, 500}).text,
+                Not(HasSubstr("580.0")));
+}
+
+TEST_F(RoadSurvey, KmlMarksTheStationsOnTheEarth)
+{
+    GenerateRoadKmlRequest request{project, Sample("site.T47"), 100};
+    const std::string kml = service.GenerateRoadKml(request).text;
+    // The start's longitude and latitude are PROJ's.
+    for (
+        const char* text :
+        {"<name>K0</name><Point><altitudeMode>clampToGround</altitudeMode><coordinates>117.283458891",
+         ",31.252463358", "<name>K1</name>", "<name>+380</name>", "<name>179.999</name>",
+         "<name>标注线</name>"})
+        EXPECT_THAT(kml, HasSubstr(text));
+
+    request.limitRange = true;
+    request.startStation = request.endStation = 900;
+    request.parts = {false, false, false, false, false, true};
+    EXPECT_THAT(service.GenerateRoadKml(request).text,
+                testing::MatchesRegex(".*<name>A900.000<.*absolute.*,43.5000<.*<name>B900.000<.*"));
+    request.startStation = request.endStation = 901;
+    EXPECT_EQ(service.GenerateRoadKml(request).message, "指定范围内没有可输出的路线桩号");
+
+    // An arc without a radius holds no point.
+    Write("a.pm", "PM_SHUJU\n1\n\n1 50 0 0 0 3\n0\n0 50");
+    EXPECT_EQ(service.GenerateRoadKml({Write("a.prj", "101=a.pm"), Sample("site.T47")}).message,
+              "路线坐标转换失败，桩号: 0.000");
+}
