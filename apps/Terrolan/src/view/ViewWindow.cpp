@@ -123,6 +123,7 @@ void ViewWindow::shutdown()
     m_viewer = nullptr;
     m_graphicsWindow = nullptr;
     doneCurrent();
+    afterShutDown();
 }
 
 osgGA::EventQueue* ViewWindow::eventQueue() const

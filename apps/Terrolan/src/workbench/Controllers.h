@@ -1,5 +1,6 @@
 #pragma once
 
+#include "raster/ProjectedRasterController.h"
 #include "shell/WorkbenchContext.h"
 
 namespace Terrolan {
@@ -13,6 +14,7 @@ struct Controllers {
     // The globe and its terrain
 
     // Rasters and models
+    ProjectedRasterController projectedRasters{context};
 
     // Point clouds
 

@@ -1,5 +1,6 @@
 #include "workbench/WorkbenchViews.h"
 
+#include "projected/Projected3DWidget.h"
 #include "shell/ViewArea.h"
 
 namespace Terrolan {
@@ -13,7 +14,26 @@ void addPlanarView(ViewArea& views)
 
 void addProjectedView(ViewArea& views)
 {
-    views.setView(ViewKind::Projected, new ViewWindow);
+    auto* view = new Projected3DWidget;
+    view->setHoverCallback([&views](double east, double north, double height) {
+        views.reportCursor(ViewKind::Projected, east, north, height);
+    });
+    view->setViewChangedCallback([&views] { views.reportCameraMoved(ViewKind::Projected); });
+
+    ViewHooks hooks;
+    hooks.visibleExtent = [view] {
+        const auto [west, east, south, north] = view->visibleExtent();
+        return GroundExtent{west, east, south, north};
+    };
+    hooks.followExtent = [view](const GroundExtent& to, int pixels) {
+        view->centerOnExtent({to.minEast, to.maxEast, to.minNorth, to.maxNorth}, pixels);
+    };
+    hooks.refreshReadout = [view] { view->updateHoverPick(); };
+    hooks.showPickMarker = [view](const std::optional<JqDomain::CoordinatePoint>& point) {
+        const auto at = point.value_or(JqDomain::CoordinatePoint{});
+        view->setPickMarker({at.x, at.y, at.z}, point.has_value());
+    };
+    views.setView(ViewKind::Projected, view, std::move(hooks));
 }
 
 void addGlobeView(ViewArea& views)

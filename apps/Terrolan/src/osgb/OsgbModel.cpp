@@ -1,0 +1,16 @@
+#include "osgb/OsgbModel.h"
+
+#include <osgDB/ReadFile>
+
+namespace Terrolan {
+
+osg::ref_ptr<osg::Node> ReadOsgbModel(const std::string& path, const std::string& databasePath)
+{
+    const osg::ref_ptr options = new osgDB::Options("LightmapTextures");
+    options->setBuildKdTreesHint(osgDB::Options::BUILD_KDTREES);
+    if (!databasePath.empty())
+        options->setDatabasePath(databasePath);
+    return osgDB::readRefNodeFile(path, options);
+}
+
+} // namespace Terrolan

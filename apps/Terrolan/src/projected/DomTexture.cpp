@@ -1,0 +1,232 @@
+#include "projected/DomTexture.h"
+
+#include "Errors.h"
+#include "raster/JdomPackageFile.h"
+
+#include <algorithm>
+
+namespace Terrolan {
+
+namespace {
+
+using CancelFlag = std::atomic<bool>;
+/// Rows from the north; an alpha of 0 means no data.
+using Texels = std::vector<osg::Vec4ub>;
+
+constexpr int SeamTexels = 12;
+
+/// The texels along one axis, from the west or from the north.
+struct TexelAxis {
+    double start = 0;
+    double step = 0;
+    int count = 0;
+
+    /// Where the source's pixels are few, the texels are those very pixels, so that magnifying
+    /// neither blurs nor shifts them.
+    TexelAxis(double from, double to, double screenPixels, double corner, double pixelStep)
+        : start(from), count(int(std::clamp(std::round(0.75 * screenPixels), 2.0, 1024.0)))
+    {
+        step = (to - from) / count;
+        const double first = std::floor((from - corner) / pixelStep + 1e-6);
+        const double pixels = std::max(std::ceil((to - corner) / pixelStep - 1e-6) - first, 2.0);
+        if (pixels <= count) {
+            start = corner + first * pixelStep;
+            step = pixelStep;
+            count = int(pixels);
+        }
+    }
+
+    double end() const { return start + count * step; }
+
+    /// For each texel the sample under its centre, or -1 beyond the `samples` that there are.
+    std::vector<int> samplesUnder(double corner, double sampleStep, double samples) const
+    {
+        std::vector<int> found(count);
+        for (int i = 0; i < count; ++i) {
+            const double place = (start + (i + 0.5) * step - corner) / sampleStep;
+            found[i] = place >= 0 && place < samples ? int(place) : -1;
+        }
+        return found;
+    }
+};
+
+struct TexelGrid {
+    TexelAxis x;
+    TexelAxis y;
+
+    RasterExtent extent() const { return {x.start, x.end(), y.end(), y.start}; }
+};
+
+/// `texelAt(column, row)` gives the colour of a sample.
+template <class TexelAt>
+Texels gather(const std::vector<int>& columns, const std::vector<int>& rows,
+              const CancelFlag* cancel, TexelAt texelAt)
+{
+    Texels texels(columns.size() * rows.size());
+    for (std::size_t y = 0; y < rows.size() && !(cancel && *cancel); ++y)
+        for (std::size_t x = 0; rows[y] >= 0 && x < columns.size(); ++x)
+            if (columns[x] >= 0)
+                texels[y * columns.size() + x] = texelAt(columns[x], rows[y]);
+    return texels;
+}
+
+/// Its data are R, G, B. `packageKey` changes when the package is built anew.
+RasterBlockPtr loadJdomTileCached(const JqRaster::JdomPackageFile& package,
+                                  const std::string& packageKey, int level, int column, int row)
+{
+    static RasterBlockCache jdomTileCache(256 << 20);
+    const BlockKey key{packageKey, {level, column, row}};
+    if (auto tile = jdomTileCache.find(key))
+        return tile;
+    JqRaster::RgbImage image;
+    if (std::string error; !package.ReadTileRgb(level, column, row, image, &error))
+        ThrowRuntimeError(QString("投影三维 DOM 图块读取失败 L%1/%2/%3：%4")
+                              .arg(level)
+                              .arg(column)
+                              .arg(row)
+                              .arg(error.c_str()));
+    const auto tile = std::make_shared<const RasterBlock>(
+        RasterBlock{int(image.width), int(image.height), GDT_Byte, std::move(image.pixels)});
+    jdomTileCache.insert(key, tile);
+    return tile;
+}
+
+/// The coarsest level whose pixels are at most 1.25 texels wide.
+const JqRaster::JdomLevel& chooseLevel(const JqRaster::JdomDescription& info, const TexelGrid& grid)
+{
+    const double pixelSize = std::max(info.geoTransform[1], -info.geoTransform[5]);
+    const double target = 1.25 * std::max(grid.x.step, -grid.y.step);
+    std::size_t level = 0;
+    while (level + 1 < info.levels.size() && pixelSize * info.levels[level + 1].scale <= target)
+        ++level;
+    return info.levels.at(level);
+}
+
+Texels readPackage(const std::string& path, const TexelGrid& grid, const CancelFlag* cancel)
+{
+    const SourceFileSignature file = ReadSourceFileSignature(path);
+    const std::string key =
+        path + "|" + std::to_string(file.size) + "|" + std::to_string(file.modifiedMs);
+    JqRaster::JdomPackageFile package;
+    if (std::string error; !package.OpenRead(path, &error))
+        ThrowRuntimeError(QString("投影三维 DOM 金字塔读取失败：%1").arg(error.c_str()));
+    const JqRaster::JdomDescription& info = package.info();
+    const JqRaster::JdomLevel& level = chooseLevel(info, grid);
+    const JqDomain::GeoTransform& g = info.geoTransform;
+    const int tileSize = int(info.tileSize);
+
+    std::map<std::pair<int, int>, RasterBlockPtr> tiles;
+    const auto texelAt = [&](int x, int y) {
+        RasterBlockPtr& tile = tiles[{x / tileSize, y / tileSize}];
+        if (!tile)
+            tile = loadJdomTileCached(package, key, int(level.index), x / tileSize, y / tileSize);
+        if (x % tileSize >= tile->width || y % tileSize >= tile->height)
+            return osg::Vec4ub();
+        const auto* rgb = &tile->data[3 * (std::size_t(y % tileSize) * tile->width + x % tileSize)];
+        return osg::Vec4ub(rgb[0], rgb[1], rgb[2], 255);
+    };
+    return gather(grid.x.samplesUnder(g[0], g[1] * level.scale, info.width / level.scale),
+                  grid.y.samplesUnder(g[3], g[5] * level.scale, info.height / level.scale), cancel,
+                  texelAt);
+}
+
+Texels readRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const CancelFlag* cancel)
+{
+    const JqDomain::GeoTransform& g = layer.geoTransform;
+    const auto window = pixelWindowOver(layer, grid.extent());
+    const auto samples = [](int pixels, double texelsPerPixel) {
+        return int(std::clamp(std::round(pixels * texelsPerPixel), 1.0, double(pixels)));
+    };
+    LevelRead read{.window = window,
+                   .width = samples(window.width, g[1] / grid.x.step),
+                   .height = samples(window.height, g[5] / grid.y.step),
+                   .resampling = IsStoreSourcePath(layer.name) ? GRIORA_Cubic : GRIORA_Bilinear};
+    std::vector<int> bands{layer.bands.red, layer.bands.green, layer.bands.blue};
+    if (layer.bands.alpha)
+        bands.push_back(layer.bands.alpha);
+
+    std::vector<RasterBlockPtr> colors;
+    RasterBlockPtr mask;
+    std::string error;
+    bool done = layer.tiffStore->ReadBands(bands, read, colors, &error, cancel);
+    read.resampling = GRIORA_NearestNeighbour;
+    if (done && layer.bands.masked)
+        done = layer.tiffStore->ReadMaskWindow(layer.bands.red, read, mask, &error, cancel);
+    Require(done,
+            QString("投影三维 DOM 读取失败 %1，原因=%2").arg(layer.name.c_str(), error.c_str()));
+
+    const auto texelAt = [&](int x, int y) {
+        const std::size_t i = std::size_t(y) * read.width + x;
+        const std::uint8_t alpha = layer.bands.alpha ? colors[3]->data[i] : 255;
+        return osg::Vec4ub(colors[0]->data[i], colors[1]->data[i], colors[2]->data[i],
+                           mask && !mask->data[i] ? 0 : alpha);
+    };
+    return gather(
+        grid.x.samplesUnder(g[0] + window.x * g[1], g[1] * window.width / read.width, read.width),
+        grid.y.samplesUnder(g[3] + window.y * g[5], g[5] * window.height / read.height,
+                            read.height),
+        cancel, texelAt);
+}
+
+/// False when the layer has no texel.
+bool layOver(Texels& composite, const Texels& layer, const TexelGrid& grid, int featherWidth)
+{
+    std::vector<std::uint8_t> validity(layer.size());
+    std::ranges::transform(layer, validity.begin(), [](osg::Vec4ub texel) { return texel.a(); });
+    const auto weights = featherWeights(validity, grid.x.count, grid.y.count, featherWidth);
+    bool merged = false;
+    for (std::size_t i = 0; i < layer.size(); ++i) {
+        if (!validity[i])
+            continue;
+        merged = true;
+        // A seam fades into the picture below, but never into the bare surface: two sheets that
+        // merely touch would show a grey joint.
+        const float below = composite[i].a() / 255.0f;
+        const float upper = layer[i].a() / 255.0f * std::lerp(1.0f, weights[i], below);
+        const float lower = below * (1 - upper);
+        for (int channel = 0; channel < 3; ++channel)
+            composite[i][channel] = std::uint8_t(
+                (composite[i][channel] * lower + layer[i][channel] * upper) / (lower + upper) +
+                0.5f);
+        composite[i].a() = std::uint8_t((lower + upper) * 255 + 0.5f);
+    }
+    return merged;
+}
+
+} // namespace
+
+DomTexture composeDomTexture(const ImageLayers& layers, const RasterExtent& extent, QSizeF viewport,
+                             const CancelFlag* cancel)
+{
+    const auto doms = visibleLayers(layers, RasterRole::Dom);
+    if (doms.empty() || !hasArea(extent))
+        return {};
+    const JqDomain::GeoTransform& g = finestLayer(doms)->geoTransform;
+    const TexelGrid grid{{extent.minX, extent.maxX, viewport.width(), g[0], g[1]},
+                         {extent.maxY, extent.minY, viewport.height(), g[3], g[5]}};
+
+    DomTexture result;
+    result.extent = grid.extent();
+    Texels composite(grid.x.count * grid.y.count);
+    for (const ImageLayerEntry* layer : doms) {
+        if (!hasArea(intersection(layer->extent, extent)))
+            continue;
+        Texels texels;
+        std::string error;
+        const bool read = JqShared::Attempt(&error, [&] {
+            texels = layer->tiffStore ? readRaster(*layer, grid, cancel)
+                                      : readPackage(layer->name, grid, cancel);
+        });
+        if (cancel && *cancel)
+            return {};
+        if (!read)
+            result.problems << QString::fromStdString(error);
+        else if (layOver(composite, texels, grid, doms.size() > 1 ? SeamTexels : 0))
+            result.contributors.push_back(layer - layers.data());
+    }
+    if (!result.contributors.empty())
+        result.texture = makeNorthUpTexture(composite, grid.x.count, grid.y.count);
+    return result;
+}
+
+} // namespace Terrolan

@@ -1,0 +1,181 @@
+#include "projected/HeightGrid.h"
+
+#include "projected/ProjectedPrograms.h"
+
+#include <osg/MatrixTransform>
+
+#include <algorithm>
+
+namespace Terrolan {
+
+bool hasArea(const RasterExtent& extent)
+{
+    return extent.minX < extent.maxX && extent.minY < extent.maxY;
+}
+
+RasterExtent intersection(const RasterExtent& a, const RasterExtent& b)
+{
+    return {std::max(a.minX, b.minX), std::min(a.maxX, b.maxX), std::max(a.minY, b.minY),
+            std::min(a.maxY, b.maxY)};
+}
+
+osg::Vec3d centerOf(const RasterExtent& extent)
+{
+    return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2, 0};
+}
+
+bool isValidElevationSample(float stored, const ElevationCoding& coding)
+{
+    // Resampling may leave the no-data value a few bits off.
+    const bool nearNoData = coding.hasNoData && std::isfinite(coding.noData) &&
+                            std::abs(stored - coding.noData) <= 1e-6 * std::abs(coding.noData);
+    return !coding.isNoData(stored) && !nearNoData;
+}
+
+std::vector<float> featherWeights(std::span<const std::uint8_t> validity, int columns, int rows,
+                                  int width)
+{
+    std::vector<float> weights(validity.size(), 1);
+    if (width <= 0)
+        return weights;
+
+    // City-block distances to the nearest invalid cell, in two sweeps.
+    std::vector<int> distances(validity.size());
+    for (int row = 0, i = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column, ++i) {
+            distances[i] = std::min({validity[i] ? width : 0, column ? distances[i - 1] + 1 : width,
+                                     row ? distances[i - columns] + 1 : width});
+        }
+    }
+    for (int row = rows - 1, i = rows * columns - 1; row >= 0; --row) {
+        for (int column = columns - 1; column >= 0; --column, --i) {
+            distances[i] =
+                std::min({distances[i], column + 1 < columns ? distances[i + 1] + 1 : width,
+                          row + 1 < rows ? distances[i + columns] + 1 : width});
+            const float t = float(distances[i]) / width;
+            weights[i] = t * t * (3 - 2 * t);
+        }
+    }
+    return weights;
+}
+
+void HeightRange::include(const HeightRange& other)
+{
+    min = std::min(min, other.min);
+    max = std::max(max, other.max);
+}
+
+HeightGrid::HeightGrid(const RasterExtent& ground, int columnCount, int rowCount)
+    : extent(ground), columns(columnCount), rows(rowCount), heights(columns * rows),
+      validity(columns * rows)
+{
+}
+
+double HeightGrid::eastOf(int column) const
+{
+    return std::lerp(extent.minX, extent.maxX, column / (columns - 1.0));
+}
+
+double HeightGrid::northOf(int row) const
+{
+    return std::lerp(extent.maxY, extent.minY, row / (rows - 1.0));
+}
+
+std::size_t HeightGrid::validCount() const
+{
+    return validity.size() - std::ranges::count(validity, 0);
+}
+
+HeightRange HeightGrid::range() const
+{
+    HeightRange result;
+    for (std::size_t i = 0; i < heights.size(); ++i)
+        if (validity[i])
+            result.include({heights[i], heights[i]});
+    return result;
+}
+
+osg::ref_ptr<osg::Geometry> meshHeightGrid(const HeightGrid& grid)
+{
+    const HeightRange range = grid.range();
+    const osg::Vec3d origin = centerOf(grid.extent);
+    const osg::ref_ptr vertices = new osg::Vec3Array(grid.heights.size());
+    const osg::ref_ptr colors = new osg::Vec4ubArray(grid.heights.size());
+    const osg::ref_ptr triangles = new osg::DrawElementsUInt(GL_TRIANGLES);
+    const auto addTriangle = [&](unsigned a, unsigned b, unsigned c) {
+        if (grid.validity[a] && grid.validity[b] && grid.validity[c])
+            triangles->asVector().insert(triangles->end(), {a, b, c});
+    };
+    for (int row = 0, i = 0; row < grid.rows; ++row) {
+        for (int column = 0; column < grid.columns; ++column, ++i) {
+            const double height = grid.validity[i] ? grid.heights[i] : range.min;
+            (*vertices)[i] = osg::Vec3d(grid.eastOf(column), grid.northOf(row), height) - origin;
+            if (grid.validity[i]) {
+                const auto grey =
+                    std::uint8_t((height - range.min) / std::max(range.max - range.min, 1.0) * 255);
+                (*colors)[i].set(grey, grey, grey, 255);
+            }
+            if (column + 1 < grid.columns && row + 1 < grid.rows) {
+                addTriangle(i, i + grid.columns, i + 1);
+                addTriangle(i + 1, i + grid.columns, i + grid.columns + 1);
+            }
+        }
+    }
+    colors->setNormalize(true);
+
+    const osg::ref_ptr mesh = new osg::Geometry;
+    UseBufferObjects(*mesh);
+    mesh->setVertexArray(vertices);
+    mesh->setColorArray(colors, osg::Array::BIND_PER_VERTEX);
+    mesh->addPrimitiveSet(triangles);
+    return mesh;
+}
+
+std::size_t triangleCount(const osg::Geometry& mesh)
+{
+    return mesh.getPrimitiveSet(0)->getNumIndices() / 3;
+}
+
+osg::ref_ptr<osg::Texture2D> makeNorthUpTexture(std::span<const osg::Vec4ub> texels, int width,
+                                                int height)
+{
+    const osg::ref_ptr image = new osg::Image;
+    image->allocateImage(width, height, 1, GL_RGBA, GL_UNSIGNED_BYTE);
+    image->setInternalTextureFormat(GL_RGBA8);
+    for (int row = 0; row < height; ++row)
+        std::copy_n(texels[row * width].ptr(), 4 * width, image->data(0, height - 1 - row));
+
+    const osg::ref_ptr texture = new osg::Texture2D(image);
+    texture->setFilter(osg::Texture::MIN_FILTER, osg::Texture::LINEAR);
+    texture->setFilter(osg::Texture::MAG_FILTER, osg::Texture::LINEAR);
+    texture->setWrap(osg::Texture::WRAP_S, osg::Texture::CLAMP_TO_EDGE);
+    texture->setWrap(osg::Texture::WRAP_T, osg::Texture::CLAMP_TO_EDGE);
+    texture->setResizeNonPowerOfTwoHint(false);
+    return texture;
+}
+
+void drapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D* texture,
+                  const RasterExtent& ground)
+{
+    const osg::ref_ptr places = new osg::Vec2Array;
+    for (const osg::Vec3& vertex : static_cast<const osg::Vec3Array&>(*mesh.getVertexArray()))
+        places->push_back(
+            osg::Vec2((origin.x() + vertex.x() - ground.minX) / (ground.maxX - ground.minX),
+                      (origin.y() + vertex.y() - ground.minY) / (ground.maxY - ground.minY)));
+    mesh.setTexCoordArray(0, places, osg::Array::BIND_PER_VERTEX);
+
+    osg::StateSet& state = *mesh.getOrCreateStateSet();
+    state.setTextureAttribute(0, texture);
+    state.setAttribute(DomDrapeProgram());
+    state.addUniform(new osg::Uniform("domTexture", 0));
+}
+
+osg::ref_ptr<osg::Node> placeMesh(osg::Geometry* mesh, const osg::Vec3d& origin)
+{
+    const osg::ref_ptr transform = new osg::MatrixTransform(osg::Matrixd::translate(origin));
+    transform->addChild(mesh);
+    transform->getOrCreateStateSet()->setAttribute(VertexColorProgram());
+    return transform;
+}
+
+} // namespace Terrolan

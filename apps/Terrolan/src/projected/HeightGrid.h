@@ -1,0 +1,69 @@
+#pragma once
+
+#include "levelstore/ElevationSamples.h"
+#include "raster/RasterGeometry.h"
+
+#include <osg/Geometry>
+#include <osg/Texture2D>
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace Terrolan {
+
+using JqDomain::RasterExtent;
+
+bool hasArea(const RasterExtent& extent);
+/// Without area when the two don't overlap.
+RasterExtent intersection(const RasterExtent& a, const RasterExtent& b);
+osg::Vec3d centerOf(const RasterExtent& extent);
+
+/// The projected view's rule for stored values. Unlike the planar view's it keeps the height 0.
+bool isValidElevationSample(float stored, const ElevationCoding& coding);
+
+/// 0 where a cell is invalid, rising smoothly to 1 over `width` cells from there. The grid's own
+/// border is no edge. All 1 when `width` isn't positive.
+std::vector<float> featherWeights(std::span<const std::uint8_t> validity, int columns, int rows,
+                                  int width);
+
+struct HeightRange {
+    double min = std::numeric_limits<double>::infinity();
+    double max = -std::numeric_limits<double>::infinity();
+
+    bool isEmpty() const { return min > max; }
+    void include(const HeightRange& other);
+};
+
+/// Heights at 2 x 2 or more nodes, of which the outer ones lie on the extent's edges. Rows run from
+/// the north.
+struct HeightGrid {
+    HeightGrid(const RasterExtent& extent, int columns, int rows);
+
+    double eastOf(int column) const;
+    double northOf(int row) const;
+    std::size_t validCount() const;
+    HeightRange range() const;
+
+    RasterExtent extent;
+    int columns;
+    int rows;
+    std::vector<float> heights;
+    std::vector<std::uint8_t> validity;
+};
+
+/// Triangles between the valid nodes, from black (lowest) to white, around `centerOf(extent)`.
+osg::ref_ptr<osg::Geometry> meshHeightGrid(const HeightGrid& grid);
+std::size_t triangleCount(const osg::Geometry& mesh);
+
+/// From RGBA bytes with rows from the north.
+osg::ref_ptr<osg::Texture2D> makeNorthUpTexture(std::span<const osg::Vec4ub> texels, int width,
+                                                int height);
+/// Lays a texture that covers `ground` over a mesh whose vertices lie around `origin`.
+void drapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D* texture,
+                  const RasterExtent& ground);
+
+/// A mesh at its place in the map, ready to be drawn.
+osg::ref_ptr<osg::Node> placeMesh(osg::Geometry* mesh, const osg::Vec3d& origin);
+
+} // namespace Terrolan

@@ -1,0 +1,212 @@
+#include "projected/ImageLayerEntry.h"
+
+#include "Errors.h"
+#include "GdalSetup.h"
+#include "app/Log.h"
+#include "projected/StandInSurface.h"
+#include "raster/JdomPackageFile.h"
+
+#include <ogr_spatialref.h>
+
+#include <algorithm>
+
+namespace Terrolan {
+
+using JqShared::Log;
+
+namespace {
+
+QString pathOf(const ImageLayerEntry& layer)
+{
+    return QString::fromStdString(layer.name);
+}
+
+void takeExtentFromGeoTransform(ImageLayerEntry& layer)
+{
+    const JqDomain::GeoTransform& g = layer.geoTransform;
+    const double farX = g[0] + layer.width * g[1], farY = g[3] + layer.height * g[5];
+    layer.extent = {std::min(g[0], farX), std::max(g[0], farX), std::min(g[3], farY),
+                    std::max(g[3], farY)};
+    Require(hasArea(layer.extent) && std::isfinite(farX) && std::isfinite(farY),
+            QString("投影三维 DSM 加载失败：范围无效 %1").arg(pathOf(layer)));
+}
+
+void describePackage(ImageLayerEntry& layer)
+{
+    const QString path = pathOf(layer);
+    Require(!layer.isDsm,
+            QString("投影三维 DSM 加载失败：JDOM 只能作为 DOM 影像图层 %1").arg(path));
+    JqRaster::JdomPackageFile package;
+    if (std::string error; !package.OpenRead(layer.name, &error))
+        ThrowRuntimeError(
+            QString("投影三维 DOM 加载失败：JDOM 打开失败 %1，原因=%2").arg(path, error.c_str()));
+    const JqRaster::JdomDescription& info = package.info();
+    Require(std::min(info.width, info.height) > 0 &&
+                std::max(info.width, info.height) <= JqRaster::MaxImageSize &&
+                JqDomain::IsNorthUp(info.geoTransform),
+            QString("投影三维 DOM 加载失败：JDOM 尺寸或仿射方向无效 %1").arg(path));
+    layer.width = int(info.width);
+    layer.height = int(info.height);
+    layer.geoTransform = info.geoTransform;
+    layer.projectionWkt = info.projectionWkt;
+    takeExtentFromGeoTransform(layer);
+}
+
+PictureBands findPictureBands(GDALDataset& dataset)
+{
+    PictureBands bands = dataset.GetRasterCount() > 2 ? PictureBands{1, 2, 3} : PictureBands{};
+    for (int band = 1; band <= dataset.GetRasterCount(); ++band) {
+        const GDALColorInterp meaning = dataset.GetRasterBand(band)->GetColorInterpretation();
+        if (meaning == GCI_RedBand)
+            bands.red = band;
+        else if (meaning == GCI_GreenBand)
+            bands.green = band;
+        else if (meaning == GCI_BlueBand)
+            bands.blue = band;
+        else if (meaning == GCI_AlphaBand)
+            bands.alpha = band;
+    }
+    const int flags = dataset.GetRasterBand(bands.red)->GetMaskFlags();
+    bands.masked = flags != GMF_ALL_VALID && !(bands.alpha && (flags & GMF_ALPHA));
+    return bands;
+}
+
+/// From the statistics that the file carries; none are computed.
+std::optional<HeightRange> storedHeights(GDALRasterBand& band, const ElevationCoding& coding)
+{
+    double low = 0, high = 0, mean = 0, deviation = 0;
+    if (band.GetStatistics(false, false, &low, &high, &mean, &deviation) != CE_None ||
+        !(low < high) || !isValidElevationSample(float(low), coding) ||
+        !isValidElevationSample(float(high), coding))
+        return {};
+    const auto [min, max] = std::minmax({coding.height(low), coding.height(high)});
+    return HeightRange{min, max};
+}
+
+void describeRaster(ImageLayerEntry& layer, const RasterExtent& fallback, double referenceHeight)
+{
+    const QString path = pathOf(layer);
+    std::string error;
+    layer.tiffStore = TiffMemoryLodStore::OpenAnyRaster(layer.name, &error);
+    if (!layer.tiffStore && IsStoreSourcePath(layer.name))
+        ThrowRuntimeError(QString("投影三维 TIFF 内存分层数据源打开失败：%1").arg(error.c_str()));
+    const JqGdal::Dataset dataset = layer.tiffStore ? JqGdal::OpenRaster(layer.name) : nullptr;
+    Require(dataset, QString("投影三维影像加载失败：GDALOpen 失败 %1，原因=%2")
+                         .arg(path, LastGdalError("未知错误").c_str()));
+    layer.width = dataset->GetRasterXSize();
+    layer.height = dataset->GetRasterYSize();
+    Require(layer.width > 0 && layer.height > 0,
+            QString("投影三维影像加载失败：栅格尺寸无效 %1，宽=%2，高=%3")
+                .arg(path, QString::number(layer.width), QString::number(layer.height)));
+    layer.projectionWkt = dataset->GetProjectionRef();
+
+    if (dataset->GetGeoTransform(layer.geoTransform.data()) != CE_None) {
+        Require(hasArea(fallback), QString("投影三维 DSM 加载失败：范围无效 %1").arg(path));
+        Log::WriteLog(QString("投影三维 DSM 警告：GeoTransform 缺失，改用外部范围 %1").arg(path));
+        layer.geoTransform = {fallback.minX,
+                              (fallback.maxX - fallback.minX) / layer.width,
+                              0,
+                              fallback.maxY,
+                              0,
+                              (fallback.minY - fallback.maxY) / layer.height};
+    }
+    takeExtentFromGeoTransform(layer);
+
+    std::optional<HeightRange> heights;
+    if (GDALRasterBand* band = BandAtLevel(dataset.get(), 1, -1)) {
+        layer.bands = findPictureBands(*dataset);
+        layer.coding = ReadElevationCoding(*band);
+        heights = storedHeights(*band, layer.coding);
+    }
+    layer.heights = heights.value_or(HeightRange{referenceHeight, referenceHeight + 1});
+    layer.heightsAreGuessed = !heights;
+}
+
+bool isSameProjection(const std::string& first, const std::string& second)
+{
+    const auto parse = [](OGRSpatialReference& system, const std::string& text) {
+        // The text comes out of a file, so it must not name another file or an address.
+        return !text.empty() &&
+               system.SetFromUserInput(
+                   text.c_str(), OGRSpatialReference::SET_FROM_USER_INPUT_LIMITATIONS_get()) ==
+                   OGRERR_NONE;
+    };
+    OGRSpatialReference a, b;
+    return parse(a, first) && parse(b, second) && a.IsSame(&b);
+}
+
+void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
+{
+    Require(JqDomain::IsNorthUp(dom.geoTransform),
+            QString("投影三维 DOM 加载失败：仅支持北向上的平面坐标金字塔 %1").arg(pathOf(dom)));
+    const auto carries = [&](const ImageLayerEntry& layer) {
+        return layer.isDsm && hasArea(intersection(layer.extent, dom.extent));
+    };
+    Require(std::ranges::any_of(loaded, carries),
+            "投影三维 DOM 加载失败：请先加载与其范围重叠的 DSM 图层");
+    const auto firstDsm = std::ranges::find(loaded, true, &ImageLayerEntry::isDsm);
+    Require(isSameProjection(dom.projectionWkt, firstDsm->projectionWkt),
+            QString("投影三维 DOM 加载失败：DOM 与 DSM 的投影坐标系不一致 %1").arg(pathOf(dom)));
+}
+
+/// The first pixel and the count along one axis.
+std::pair<int, int> pixelSpan(double from, double to, double corner, double step, int size)
+{
+    const auto [low, high] = std::minmax({(from - corner) / step, (to - corner) / step});
+    const double first = std::clamp(std::floor(low + 1e-6), 0.0, size - 1.0);
+    return {int(first), int(std::clamp(std::ceil(high - 1e-6), first + 1, double(size)) - first)};
+}
+
+} // namespace
+
+double ImageLayerEntry::pixelSize() const
+{
+    return std::max(std::abs(geoTransform[1]), std::abs(geoTransform[5]));
+}
+
+std::vector<const ImageLayerEntry*> visibleLayers(const ImageLayers& layers, RasterRole role)
+{
+    // Of two with the same order, the one that was loaded first lies above.
+    std::vector<const ImageLayerEntry*> found;
+    for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer)
+        if (layer->visible && layer->isDsm == (role == RasterRole::Dsm))
+            found.push_back(&*layer);
+    std::ranges::stable_sort(found, {}, &ImageLayerEntry::order);
+    return found;
+}
+
+const ImageLayerEntry* finestLayer(const std::vector<const ImageLayerEntry*>& layers)
+{
+    return layers.empty() ? nullptr : std::ranges::min(layers, {}, &ImageLayerEntry::pixelSize);
+}
+
+JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const RasterExtent& ground)
+{
+    const JqDomain::GeoTransform& g = layer.geoTransform;
+    const auto [x, width] = pixelSpan(ground.minX, ground.maxX, g[0], g[1], layer.width);
+    const auto [y, height] = pixelSpan(ground.minY, ground.maxY, g[3], g[5], layer.height);
+    return {x, y, width, height};
+}
+
+ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
+                               const RasterExtent& fallbackExtent, double referenceHeight)
+{
+    JqGdal::EnsureGdalReady();
+    ImageLayerEntry layer;
+    layer.name = path;
+    layer.isDsm = role == RasterRole::Dsm;
+    if (JqRaster::HasJdomSuffix(path))
+        describePackage(layer);
+    else
+        describeRaster(layer, layer.isDsm ? fallbackExtent : RasterExtent{}, referenceHeight);
+
+    if (!layer.isDsm)
+        requireSurfaceUnder(layer, loaded);
+    else if (IsStoreSourcePath(path))
+        Log::WriteLog(QString("投影三维 TIFF DSM 已登记，首屏曲面转入后台：%1").arg(pathOf(layer)));
+    else
+        addStandInSurface(layer, referenceHeight);
+    return layer;
+}
+
+} // namespace Terrolan

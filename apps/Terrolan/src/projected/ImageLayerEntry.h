@@ -1,0 +1,65 @@
+#pragma once
+
+#include "levelstore/TiffMemoryLodStore.h"
+#include "projected/HeightGrid.h"
+#include "projected/RasterRole.h"
+
+#include <osg/Node>
+
+#include <optional>
+
+namespace Terrolan {
+
+/// Which bands hold an orthophoto's colours; they count from 1.
+struct PictureBands {
+    int red = 1;
+    int green = 1;
+    int blue = 1;
+    int alpha = 0; ///< 0 for none
+    bool masked = false;
+};
+
+/// One surface model (DSM) or orthophoto (DOM) of the projected view. A copy is all that another
+/// thread needs to read it.
+struct ImageLayerEntry {
+    std::string name; ///< the path as it was given
+    bool isDsm = false;
+    RasterExtent extent;
+    int width = 0;
+    int height = 0;
+    JqDomain::GeoTransform geoTransform = JqDomain::DefaultGeoTransform;
+    std::string projectionWkt;
+    std::shared_ptr<TiffMemoryLodStore> tiffStore; ///< null for a .jdom package
+    ElevationCoding coding;
+    PictureBands bands;
+
+    bool visible = true;
+    int order = 0; ///< higher lies above
+
+    HeightRange heights; ///< of a DSM; grows with the surfaces that are built
+    bool heightsAreGuessed = false;
+    /// Shown for a DSM of another format than TIFF until a surface has been composed.
+    osg::ref_ptr<osg::Node> standIn;
+    bool surfaceBuilt = false;   ///< the layer is part of an up-to-date surface
+    bool lastBuildEmpty = false; ///< it lay in the way of the last build, yet gave nothing
+
+    double pixelSize() const;
+};
+
+using ImageLayers = std::vector<ImageLayerEntry>;
+
+/// From the bottom up.
+std::vector<const ImageLayerEntry*> visibleLayers(const ImageLayers& layers, RasterRole role);
+/// Null for an empty list.
+const ImageLayerEntry* finestLayer(const std::vector<const ImageLayerEntry*>& layers);
+
+/// The whole pixels of a layer that cover a piece of ground, at least one.
+JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const RasterExtent& ground);
+
+/// Opens a raster and checks it; a DOM must lie on one of the DSMs in `loaded` and share the first
+/// one's projection. Throws the user's text. Of a TIFF it reads only the description.
+/// `fallbackExtent` serves a DSM without georeference, `referenceHeight` one without heights.
+ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
+                               const RasterExtent& fallbackExtent = {}, double referenceHeight = 0);
+
+} // namespace Terrolan

@@ -1,0 +1,101 @@
+#include "projected/PointHeightIndex.h"
+
+#include <osg/BoundingBox>
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr int MaxPointsSearched = 32768;
+
+bool hasPlace(const osg::Vec3& vertex)
+{
+    return std::isfinite(vertex.x()) && std::isfinite(vertex.y());
+}
+
+} // namespace
+
+PointHeightIndex::PointHeightIndex(osg::ref_ptr<const osg::Vec3Array> vertices,
+                                   const osg::Vec3d& origin)
+    : m_vertices(std::move(vertices)), m_origin(origin), m_cellStarts(Side * Side + 1)
+{
+    osg::BoundingBox box;
+    for (const osg::Vec3& vertex : *m_vertices)
+        if (hasPlace(vertex))
+            box.expandBy(vertex.x(), vertex.y(), 0);
+    if (!box.valid())
+        return;
+    m_corner.set(box.xMin(), box.yMin());
+    m_cellSize = std::max({box.xMax() - m_corner.x(), box.yMax() - m_corner.y(), 1.0}) / Side;
+
+    for (const osg::Vec3& vertex : *m_vertices)
+        if (hasPlace(vertex))
+            ++m_cellStarts[cellOf(vertex) + 1];
+    std::partial_sum(m_cellStarts.begin(), m_cellStarts.end(), m_cellStarts.begin());
+    m_points.resize(m_cellStarts.back());
+    auto next = m_cellStarts;
+    for (std::uint32_t i = 0; i < m_vertices->size(); ++i)
+        if (const osg::Vec3& vertex = (*m_vertices)[i]; hasPlace(vertex))
+            m_points[next[cellOf(vertex)]++] = i;
+}
+
+int PointHeightIndex::cellAlong(double fromCorner) const
+{
+    return int(std::clamp(fromCorner / m_cellSize, 0.0, Side - 1.0));
+}
+
+int PointHeightIndex::cellOf(const osg::Vec3& vertex) const
+{
+    return cellAlong(vertex.y() - m_corner.y()) * Side + cellAlong(vertex.x() - m_corner.x());
+}
+
+std::optional<double> PointHeightIndex::heightNear(double east, double north, double radius) const
+{
+    const osg::Vec2d place(east - m_origin.x(), north - m_origin.y());
+    if (m_points.empty() || !place.valid() || !std::isfinite(radius) || radius <= 0)
+        return {};
+
+    const osg::Vec3* nearest = nullptr;
+    double reach2 = radius * radius;
+    std::uint32_t budget = MaxPointsSearched;
+    const auto searchCell = [&](int column, int row) {
+        if (column < 0 || column >= Side || row < 0 || row >= Side)
+            return;
+        const std::uint32_t first = m_cellStarts[row * Side + column];
+        const std::uint32_t count = std::min(m_cellStarts[row * Side + column + 1] - first, budget);
+        budget -= count;
+        for (std::uint32_t i = first; i < first + count; ++i) {
+            const osg::Vec3& vertex = (*m_vertices)[m_points[i]];
+            const double distance2 = (osg::Vec2d(vertex.x(), vertex.y()) - place).length2();
+            if (nearest ? distance2 < reach2 : distance2 <= reach2) {
+                reach2 = distance2;
+                nearest = &vertex;
+            }
+        }
+    };
+
+    const int column = cellAlong(place.x() - m_corner.x());
+    const int row = cellAlong(place.y() - m_corner.y());
+    searchCell(column, row);
+    // No point of a ring is nearer than the width of the rings inside it.
+    for (int ring = 1; ring < Side && budget && (ring - 1) * m_cellSize <= std::sqrt(reach2);
+         ++ring) {
+        for (int i = -ring; i <= ring; ++i) {
+            searchCell(column + i, row - ring);
+            searchCell(column + i, row + ring);
+        }
+        for (int i = 1 - ring; i < ring; ++i) {
+            searchCell(column - ring, row + i);
+            searchCell(column + ring, row + i);
+        }
+    }
+    if (!nearest || !std::isfinite(nearest->z()))
+        return {};
+    return nearest->z() + m_origin.z();
+}
+
+} // namespace Terrolan

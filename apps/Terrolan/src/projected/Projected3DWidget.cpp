@@ -1,0 +1,538 @@
+#include "projected/Projected3DWidget.h"
+
+#include "app/Log.h"
+#include "osgb/OsgbModel.h"
+#include "projected/ProjectedConstraintLines.h"
+#include "projected/ProjectedImageLayers.h"
+#include "projected/ProjectedPicking.h"
+#include "projected/ProjectedPrograms.h"
+
+#include <QMouseEvent>
+#include <osg/PositionAttitudeTransform>
+
+namespace Terrolan {
+
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+using JqShared::Log;
+
+namespace {
+
+const osg::Vec4 Sky(0.23f, 0.23f, 0.45f, 1);
+const osg::Vec4 BehindPointClouds(0, 0, 0, 1);
+constexpr auto RestBeforeHover = 120ms;
+
+osg::ref_ptr<osg::MatrixTransform> makePickMarker()
+{
+    const osg::ref_ptr point = new osg::Geometry;
+    UseBufferObjects(*point);
+    point->setVertexArray(new osg::Vec3Array(1));
+    const osg::Vec3 amber(1, 0.8f, 0);
+    point->setColorArray(new osg::Vec3Array(1, &amber), osg::Array::BIND_PER_VERTEX);
+    point->addPrimitiveSet(new osg::DrawArrays(GL_POINTS, 0, 1));
+    osg::StateSet& state = *point->getOrCreateStateSet();
+    ApplyPointState(state, 9);
+    state.setMode(GL_DEPTH_TEST, osg::StateAttribute::OFF);
+    state.setRenderBinDetails(100, "RenderBin");
+
+    const osg::ref_ptr marker = new osg::MatrixTransform;
+    marker->addChild(point);
+    marker->setNodeMask(0);
+    return marker;
+}
+
+} // namespace
+
+struct Projected3DWidget::Impl {
+    osg::ref_ptr<Projected3DManipulator> manipulator = new Projected3DManipulator;
+    osg::ref_ptr<osg::Group> root = new osg::Group;
+    osg::ref_ptr<osg::Group> models = new osg::Group;
+    osg::ref_ptr<osg::MatrixTransform> pickMarker = makePickMarker();
+    ProjectedPointClouds clouds;
+    ProjectedConstraintLines lines;
+    ProjectedImageLayers images;
+
+    std::function<void(double, double, double)> hoverCallback;
+    std::function<void()> viewChangedCallback;
+    std::optional<QPointF> hoverPosition;
+    bool hoverPending = true;
+
+    Qt::MouseButtons heldButtons;
+    bool movedWhileHeld = false;
+    bool interactionEnded = false;
+    Clock::time_point lastInteraction;
+    osg::Matrixd viewBeforeFrame;
+
+    std::string zoomedLayer;
+    osg::Matrixd zoomedView;
+
+    ProjectedPicking picking(QSizeF size) { return {*manipulator, size, *root, clouds}; }
+};
+
+Projected3DWidget::Projected3DWidget(QWindow* parent)
+    : ViewWindow(parent), m(std::make_unique<Impl>())
+{
+    m->models->setName("ProjectedOsgbGroup");
+    m->root->addChild(m->models);
+    m->root->addChild(m->images.node());
+    m->root->addChild(m->clouds.node());
+    m->root->addChild(m->pickMarker);
+    m->root->addChild(m->lines.node());
+    m->root->getOrCreateStateSet()->setMode(GL_DEPTH_TEST, osg::StateAttribute::ON);
+
+    usePerspective();
+    viewer()->setSceneData(m->root);
+    viewer()->setCameraManipulator(m->manipulator);
+    m->manipulator->setGroundHeightCallback([this](double x, double y) {
+        return m->picking(deviceSize()).pivotHeightAt({x, deviceSize().height() - y});
+    });
+
+    using Images = ProjectedImageLayers;
+    connect(&m->images, &Images::changed, this, &Projected3DWidget::onSceneOrCameraChanged);
+    connect(&m->images, &Images::problemFound, this, &Projected3DWidget::surfaceProblemFound);
+    // A camera that was fitted to the height 0 may stand below the ground.
+    connect(&m->images, &Images::heightsMeasured, this, [this] {
+        if (m->manipulator->getInverseMatrix() == m->zoomedView)
+            zoomToImageLayer(m->zoomedLayer);
+    });
+}
+
+Projected3DWidget::~Projected3DWidget()
+{
+    shutdown();
+}
+
+void Projected3DWidget::aboutToShutDown()
+{
+    Log::WriteLog("投影三维窗口关闭：开始");
+    m->images.shutdown();
+    Log::WriteLog("投影三维窗口关闭：标记 Viewer done");
+}
+
+void Projected3DWidget::afterShutDown()
+{
+    m->models->removeChildren(0, m->models->getNumChildren());
+    m->root->removeChild(m->images.node());
+    Log::WriteLog("投影三维窗口关闭：完成");
+}
+
+void Projected3DWidget::setHoverCallback(std::function<void(double, double, double)> callback)
+{
+    m->hoverCallback = std::move(callback);
+}
+
+void Projected3DWidget::setViewChangedCallback(std::function<void()> callback)
+{
+    m->viewChangedCallback = std::move(callback);
+}
+
+void Projected3DWidget::onSceneOrCameraChanged()
+{
+    m->hoverPending = true;
+    update();
+}
+
+// The frame
+
+void Projected3DWidget::beforeFrame()
+{
+    viewer()->getCamera()->setClearColor(m->clouds.isEmpty() ? Sky : BehindPointClouds);
+    m->lines.setUnitsPerPixel(viewCenterAndScale().unitsPerPixel);
+    m->viewBeforeFrame = m->manipulator->getInverseMatrix();
+}
+
+void Projected3DWidget::afterFrame()
+{
+    requestSurfaceRefinement();
+    // Input reaches the camera only inside a frame, commands only outside.
+    const bool moved = m->manipulator->getInverseMatrix() != m->viewBeforeFrame;
+    if (!std::exchange(m->interactionEnded, false) && !moved)
+        return;
+    m->hoverPending = true;
+    QTimer::singleShot(0, this, [this] {
+        if (!isShutDown() && m->viewChangedCallback)
+            m->viewChangedCallback();
+    });
+}
+
+bool Projected3DWidget::requestSurfaceRefinement()
+{
+    const osg::BoundingBoxd ground = m->images.visibleBounds(RasterRole::Dsm);
+    if (!ground.valid())
+        return false;
+    return m->images.requestSurfaceRefinement(
+        {visibleGroundBounds(ground.zMin(), ground.zMax()).value_or(visibleExtent()), deviceSize(),
+         m->manipulator->unitsPerPixel(deviceSize().height()), bool(m->heldButtons),
+         m->lastInteraction});
+}
+
+// The mouse
+
+void Projected3DWidget::forwardMouseEvent(QEvent::Type type, QPointF position,
+                                          Qt::MouseButton button)
+{
+    osgGA::EventQueue* queue = eventQueue();
+    if (!queue)
+        return;
+    const auto x = float(position.x() * devicePixelRatio());
+    const auto y = float(deviceSize().height() - position.y() * devicePixelRatio());
+    const int number = button == Qt::LeftButton ? 1 : button == Qt::MiddleButton ? 2 : 0;
+    if (type == QEvent::MouseMove)
+        queue->mouseMotion(x, y);
+    else if (number && type == QEvent::MouseButtonPress)
+        queue->mouseButtonPress(x, y, number);
+    else if (number)
+        queue->mouseButtonRelease(x, y, number);
+    update();
+}
+
+void Projected3DWidget::mousePressEvent(QMouseEvent* event)
+{
+    releaseButtons(event->buttons(), event->position());
+    m->heldButtons |= event->button();
+    m->lastInteraction = Clock::now();
+    forwardMouseEvent(event->type(), event->position(), event->button());
+}
+
+void Projected3DWidget::mouseReleaseEvent(QMouseEvent* event)
+{
+    releaseButtons(event->buttons(), event->position());
+}
+
+/// Also makes up for releases that a tool has kept to itself.
+void Projected3DWidget::releaseButtons(Qt::MouseButtons stillHeld, QPointF position)
+{
+    const Qt::MouseButtons released = m->heldButtons & ~stillHeld;
+    if (!released)
+        return;
+    for (const Qt::MouseButton button : {Qt::LeftButton, Qt::MiddleButton})
+        if (released & button)
+            forwardMouseEvent(QEvent::MouseButtonRelease, position, button);
+    m->heldButtons &= stillHeld;
+    m->interactionEnded |= std::exchange(m->movedWhileHeld, false);
+    m->lastInteraction = Clock::now();
+    onSceneOrCameraChanged();
+}
+
+void Projected3DWidget::mouseMoveEvent(QMouseEvent* event)
+{
+    releaseButtons(event->buttons(), event->position());
+    m->hoverPosition = event->position();
+    m->hoverPending = true;
+    // A mouse that only hovers changes nothing in the picture, so it costs no frame.
+    if (!m->heldButtons)
+        return;
+    m->movedWhileHeld = true;
+    m->lastInteraction = Clock::now();
+    forwardMouseEvent(QEvent::MouseMove, event->position());
+}
+
+void Projected3DWidget::wheelEvent(QWheelEvent* event)
+{
+    m->lastInteraction = Clock::now();
+    m->interactionEnded = true;
+    forwardMouseEvent(QEvent::MouseMove, event->position());
+    if (const int turn = event->angleDelta().y(); turn != 0 && eventQueue())
+        eventQueue()->mouseScroll(turn > 0 ? osgGA::GUIEventAdapter::SCROLL_UP
+                                           : osgGA::GUIEventAdapter::SCROLL_DOWN);
+}
+
+// The camera
+
+void Projected3DWidget::centerOnExtent(const Extent& extent, double pixels)
+{
+    const osg::Vec3d center = centerOf(extent);
+    m->manipulator->lookAtWidth(center.x(), center.y(),
+                                std::max(extent.maxX - extent.minX, 1.0) / std::max(pixels, 1.0),
+                                height());
+    onSceneOrCameraChanged();
+}
+
+void Projected3DWidget::zoomToBounds(const osg::BoundingBoxd& box, double pixels)
+{
+    m->manipulator->setHomeFromBounds(box);
+    m->manipulator->fitDistance(std::max(box.xMax() - box.xMin(), 1.0), pixels, height());
+    onSceneOrCameraChanged();
+}
+
+bool Projected3DWidget::zoomToImageLayer(const std::string& name)
+{
+    const auto box = layerExtent(name);
+    if (!box)
+        return false;
+    zoomToBounds(*box);
+    m->zoomedLayer = name;
+    m->zoomedView = m->manipulator->getInverseMatrix();
+    return true;
+}
+
+Projected3DWidget::CenterAndScale Projected3DWidget::viewCenterAndScale() const
+{
+    const osg::Vec2d center = m->manipulator->centerXY();
+    return {center.x(), center.y(), m->manipulator->unitsPerPixel(height())};
+}
+
+RasterExtent Projected3DWidget::visibleExtent() const
+{
+    return m->manipulator->visibleExtent(width(), height());
+}
+
+std::optional<RasterExtent> Projected3DWidget::visibleGroundBounds(double height1,
+                                                                   double height2) const
+{
+    return m->picking(size()).footprint(height1, height2);
+}
+
+std::optional<RasterExtent> Projected3DWidget::screenSquareGroundBounds(QPointF center,
+                                                                        double halfSize,
+                                                                        double minHeight,
+                                                                        double maxHeight) const
+{
+    if (size().isEmpty())
+        return {};
+    return m->picking(size()).squareGroundBounds(center, halfSize, minHeight, maxHeight);
+}
+
+osg::Matrixd Projected3DWidget::viewProjectionMatrix() const
+{
+    return m->picking(size()).viewProjection();
+}
+
+// Picks
+
+std::optional<osg::Vec3d> Projected3DWidget::pickSurfacePoint(QPointF position) const
+{
+    if (isShutDown())
+        return {};
+    return m->picking(size()).pick(position, bool(m->heldButtons));
+}
+
+std::optional<double> Projected3DWidget::sampleSurfaceHeight(double east, double north) const
+{
+    return m->picking(size()).sampleSurfaceHeight(east, north);
+}
+
+void Projected3DWidget::updateHoverPick()
+{
+    if (!m->hoverPending || !m->hoverCallback || !m->hoverPosition || m->heldButtons ||
+        Clock::now() < m->lastInteraction + RestBeforeHover)
+        return;
+    m->hoverPending = false;
+    if (const auto point = pickSurfacePoint(*m->hoverPosition))
+        m->hoverCallback(point->x(), point->y(), point->z());
+}
+
+void Projected3DWidget::setPickMarker(const osg::Vec3d& position, bool shown)
+{
+    if (!shown && !m->pickMarker->getNodeMask())
+        return;
+    m->pickMarker->setMatrix(osg::Matrixd::translate(position));
+    m->pickMarker->setNodeMask(shown ? ShownButNotGround : 0);
+    update();
+}
+
+std::optional<osg::BoundingBoxd> Projected3DWidget::visibleLayersBounds() const
+{
+    osg::BoundingBoxd box = m->images.visibleBounds(RasterRole::Dsm);
+    box.expandBy(m->images.visibleBounds(RasterRole::Dom));
+    for (unsigned i = 0; i < m->models->getNumChildren(); ++i) {
+        // Bounds are floats, so the model's own is moved in doubles.
+        const auto& model = static_cast<osg::PositionAttitudeTransform&>(*m->models->getChild(i));
+        const osg::BoundingSphere& own = model.getChild(0)->getBound();
+        if (model.getNodeMask())
+            box.expandBy(osg::BoundingSphered(model.getPosition() + own.center(), own.radius()));
+    }
+    return box.valid() ? std::optional(box) : std::nullopt;
+}
+
+// Image layers
+
+bool Projected3DWidget::addImageLayer(const std::string& path, RasterRole role, std::string* error,
+                                      const Extent& fallbackExtent, double referenceHeight)
+{
+    std::string reason;
+    if (JqShared::Attempt(&reason, [&] {
+            Require(!isShutDown(), "投影三维视图已关闭");
+            m->images.add(
+                openImageLayer(path, role, m->images.entries(), fallbackExtent, referenceHeight));
+        }))
+        return true;
+    Log::WriteLog(QString::fromStdString(reason));
+    if (error)
+        *error = reason;
+    return false;
+}
+
+bool Projected3DWidget::removeImageLayer(const std::string& name, std::optional<RasterRole> role)
+{
+    return m->images.remove(name, role);
+}
+
+bool Projected3DWidget::setLayerVisible(const std::string& name, bool visible,
+                                        std::optional<RasterRole> role)
+{
+    return m->images.setVisible(name, role, visible);
+}
+
+void Projected3DWidget::applyDomLayerOrder(const std::vector<std::string>& names)
+{
+    m->images.applyOrder(RasterRole::Dom, names);
+}
+
+void Projected3DWidget::applyDsmLayerOrder(const std::vector<std::string>& names)
+{
+    m->images.applyOrder(RasterRole::Dsm, names);
+}
+
+void Projected3DWidget::setDsmFeatherWidth(int width)
+{
+    m->images.setFeatherWidth(width);
+}
+
+std::optional<osg::BoundingBoxd> Projected3DWidget::layerExtent(const std::string& name) const
+{
+    const ImageLayerEntry* layer = m->images.find(name);
+    return layer ? std::optional(m->images.boundsOf(*layer)) : std::nullopt;
+}
+
+bool Projected3DWidget::layerHasSurface(const std::string& name) const
+{
+    const ImageLayerEntry* layer = m->images.find(name);
+    return layer && layer->surfaceBuilt;
+}
+
+bool Projected3DWidget::isSurfaceBuildEmpty(const std::string& name) const
+{
+    const ImageLayerEntry* layer = m->images.find(name);
+    return !layer || layer->lastBuildEmpty;
+}
+
+// Point clouds
+
+void Projected3DWidget::setPointCloudVertices(osg::Vec3Array* vertices)
+{
+    m->clouds.setVertices(vertices);
+    update();
+}
+
+void Projected3DWidget::setPointCloudColors(osg::Vec3Array* colors)
+{
+    m->clouds.setColors(colors);
+    update();
+}
+
+void Projected3DWidget::setPointCloudOrigin(const osg::Vec3d& origin)
+{
+    m->clouds.setOrigin(origin);
+    update();
+}
+
+void Projected3DWidget::setPointCloudLayer(const QString& id, const osg::Vec3d& origin,
+                                           osg::Vec3Array* primaryVertices,
+                                           osg::Vec3Array* primaryColors,
+                                           osg::Vec3Array* secondaryVertices,
+                                           osg::Vec3Array* secondaryColors, bool visible)
+{
+    m->clouds.setLayer(id, origin, primaryVertices, primaryColors, secondaryVertices,
+                       secondaryColors, visible);
+    update();
+}
+
+void Projected3DWidget::setPointCloudLayerNode(const QString& id, osg::Node* node,
+                                               bool keepGeometry)
+{
+    m->clouds.setLayerNode(id, node, keepGeometry);
+    update();
+}
+
+void Projected3DWidget::removePointCloudLayer(const QString& id)
+{
+    m->clouds.removeLayer(id);
+    update();
+}
+
+void Projected3DWidget::setPointCloudVisible(bool shown)
+{
+    m->clouds.setVisible(shown);
+    update();
+}
+
+void Projected3DWidget::setPointSize(float size)
+{
+    m->clouds.setPointSize(size);
+    update();
+}
+
+bool Projected3DWidget::hasPointCloudVertices() const
+{
+    return m->clouds.hasVertices();
+}
+
+std::optional<double> Projected3DWidget::pointCloudHeightNear(double east, double north,
+                                                              double radius) const
+{
+    return m->clouds.heightNear(east, north, radius);
+}
+
+// Models
+
+osg::ref_ptr<osg::Node> Projected3DWidget::addOsgbModel(const std::string& path,
+                                                        const std::string& databasePath,
+                                                        const osg::Vec3d& position)
+{
+    const osg::ref_ptr<osg::Node> tile = ReadOsgbModel(path, databasePath);
+    if (!tile)
+        return nullptr;
+    const osg::ref_ptr model = new osg::PositionAttitudeTransform;
+    model->setPosition(position);
+    model->addChild(tile);
+    m->models->addChild(model);
+    onSceneOrCameraChanged();
+    return model;
+}
+
+bool Projected3DWidget::removeOsgbModel(osg::Node* model)
+{
+    onSceneOrCameraChanged();
+    return m->models->removeChild(model);
+}
+
+// The vector overlay
+
+void Projected3DWidget::setConstraintLines(std::vector<Polyline> polylines,
+                                           std::vector<osg::Vec3d> points,
+                                           std::vector<ConstraintLabel> labels,
+                                           Polyline drawingPath, int selectedLine,
+                                           int selectedVertex)
+{
+    m->lines.setLines(std::move(polylines), std::move(points), std::move(labels),
+                      std::move(drawingPath), selectedLine, selectedVertex);
+    update();
+}
+
+void Projected3DWidget::setConstraintLineColor(const osg::Vec4f& color)
+{
+    m->lines.setColor(color);
+    update();
+}
+
+void Projected3DWidget::setConstraintEditSegment(const osg::Vec3d& start, const osg::Vec3d& end,
+                                                 bool active)
+{
+    m->lines.setEditSegment({start, end, active});
+    update();
+}
+
+void Projected3DWidget::setConstraintCursor(const osg::Vec3d& position, bool shown)
+{
+    m->lines.setCursor({position, shown});
+    update();
+}
+
+void Projected3DWidget::setConstraintLinesVisible(bool visible)
+{
+    m->lines.setVisible(visible);
+    update();
+}
+
+} // namespace Terrolan

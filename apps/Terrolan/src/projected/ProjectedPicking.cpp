@@ -1,0 +1,104 @@
+#include "projected/ProjectedPicking.h"
+
+#include <algorithm>
+
+namespace Terrolan {
+
+namespace {
+
+// The camera's own planes hug whatever the last frame drew; queries must see beyond that.
+constexpr double NearDepth = 1;
+constexpr double FarDepth = 1e8;
+constexpr double AboveAllGround = 1e6;
+
+} // namespace
+
+ProjectedPicking::ProjectedPicking(const Projected3DManipulator& manipulator, QSizeF size,
+                                   osg::Node& scene, ProjectedPointClouds& clouds)
+    : m_manipulator(manipulator), m_size(size.expandedTo({1, 1})), m_scene(scene), m_clouds(clouds),
+      m_view(manipulator.getInverseMatrix()),
+      m_projection(osg::Matrixd::perspective(Projected3DManipulator::FieldOfView,
+                                             m_size.width() / m_size.height(), NearDepth, FarDepth))
+{
+}
+
+ViewRay ProjectedPicking::rayThrough(QPointF position) const
+{
+    return ViewRay::through(m_view, m_projection, 2 * position.x() / m_size.width() - 1,
+                            1 - 2 * position.y() / m_size.height());
+}
+
+std::optional<osg::Vec3d> ProjectedPicking::onCenterLevel(QPointF position, bool snapToClouds) const
+{
+    auto point = rayThrough(position).atHeight(m_manipulator.center().z());
+    if (point && snapToClouds && m_clouds.isVisible()) {
+        const double radius = std::max(0.02 * m_manipulator.distance(), 0.5);
+        point->z() = m_clouds.heightNear(point->x(), point->y(), radius).value_or(point->z());
+    }
+    return point;
+}
+
+std::optional<osg::Vec3d> ProjectedPicking::pick(QPointF position, bool dragging) const
+{
+    if (const auto hit = rayThrough(position).firstHit(m_scene))
+        return hit;
+    return onCenterLevel(position, !dragging || m_clouds.isIndexed());
+}
+
+double ProjectedPicking::pivotHeightAt(QPointF position) const
+{
+    return onCenterLevel(position, true).value_or(m_manipulator.center()).z();
+}
+
+std::optional<double> ProjectedPicking::sampleSurfaceHeight(double east, double north) const
+{
+    std::optional<double> height;
+    if (const auto hit = ViewRay{{east, north, AboveAllGround}, {0, 0, -1}}.firstHit(m_scene))
+        height = hit->z();
+    if (m_clouds.isVisible()) {
+        const double radius = std::max(12 * m_manipulator.unitsPerPixel(m_size.height()), 0.5);
+        height = std::max(height, m_clouds.heightNear(east, north, radius));
+    }
+    return height;
+}
+
+std::optional<JqDomain::RasterExtent> ProjectedPicking::squareGroundBounds(QPointF center,
+                                                                           double halfSize,
+                                                                           double minHeight,
+                                                                           double maxHeight) const
+{
+    // The corners of the square's viewing frustum: one bit of the index for each direction.
+    osg::Vec3d corners[8];
+    for (int i = 0; i < 8; ++i)
+        corners[i] = rayThrough(center + QPointF(i & 1 ? 1 : -1, i & 2 ? 1 : -1) * halfSize)
+                         .at(i & 4 ? FarDepth : NearDepth);
+
+    const double low = minHeight - 1e-6, high = maxHeight + 1e-6;
+    osg::BoundingBoxd box;
+    for (int i = 0; i < 8; ++i) {
+        const osg::Vec3d& from = corners[i];
+        if (from.z() >= low && from.z() <= high)
+            box.expandBy(from);
+        for (const int direction : {1, 2, 4}) {
+            const osg::Vec3d edge = corners[i | direction] - from;
+            for (const double level : {low, high})
+                if (const auto cut = ViewRay{from, edge}.atHeight(level);
+                    cut && std::abs(level - from.z()) <= std::abs(edge.z()))
+                    box.expandBy(*cut);
+        }
+    }
+    if (!box.valid())
+        return {};
+    return JqDomain::RasterExtent{box.xMin(), box.xMax(), box.yMin(), box.yMax()};
+}
+
+std::optional<JqDomain::RasterExtent> ProjectedPicking::footprint(double height1,
+                                                                  double height2) const
+{
+    const osg::ref_ptr camera = new osg::Camera;
+    camera->setViewMatrix(m_view);
+    camera->setProjectionMatrix(m_projection);
+    return m_manipulator.computeGroundFootprint(*camera, height1, height2);
+}
+
+} // namespace Terrolan

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "projected/Projected3DManipulator.h"
+#include "projected/ProjectedPointClouds.h"
+#include "projected/ViewRay.h"
+
+#include <QPointF>
+#include <QSizeF>
+
+namespace Terrolan {
+
+/// Where things are in the projected view, for one moment of its camera. Positions are pixels of a
+/// window of `size`, y from the top. `Projected3DWidget` describes the operations.
+class ProjectedPicking {
+public:
+    ProjectedPicking(const Projected3DManipulator& manipulator, QSizeF size, osg::Node& scene,
+                     ProjectedPointClouds& clouds);
+
+    osg::Matrixd viewProjection() const { return m_view * m_projection; }
+
+    /// While `dragging`, a point cloud that would first need a new index is left out.
+    std::optional<osg::Vec3d> pick(QPointF position, bool dragging) const;
+    std::optional<double> sampleSurfaceHeight(double east, double north) const;
+    /// Of the point cloud under that position, else of the camera's centre.
+    double pivotHeightAt(QPointF position) const;
+    std::optional<JqDomain::RasterExtent>
+    squareGroundBounds(QPointF center, double halfSize, double minHeight, double maxHeight) const;
+    std::optional<JqDomain::RasterExtent> footprint(double height1, double height2) const;
+
+private:
+    ViewRay rayThrough(QPointF position) const;
+    std::optional<osg::Vec3d> onCenterLevel(QPointF position, bool snapToClouds) const;
+
+    const Projected3DManipulator& m_manipulator;
+    QSizeF m_size;
+    osg::Node& m_scene;
+    ProjectedPointClouds& m_clouds;
+    osg::Matrixd m_view;
+    osg::Matrixd m_projection;
+};
+
+} // namespace Terrolan

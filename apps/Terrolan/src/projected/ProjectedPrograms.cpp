@@ -1,0 +1,130 @@
+#include "projected/ProjectedPrograms.h"
+
+namespace Terrolan {
+
+namespace {
+
+const char* const PointVertexShader = R"(
+#version 330
+in vec4 osg_Vertex;
+in vec4 osg_Color;
+uniform mat4 osg_ModelViewProjectionMatrix;
+uniform float uPointSize;
+uniform bool uHasPerVertexColor;
+out vec3 vColor;
+
+void main()
+{
+    gl_Position = osg_ModelViewProjectionMatrix * osg_Vertex;
+    gl_PointSize = max(1.0, uPointSize);
+    vColor = uHasPerVertexColor ? osg_Color.rgb : vec3(1.0);
+}
+)";
+
+const char* const PointFragmentShader = R"(
+#version 330
+in vec3 vColor;
+out vec4 fragColor;
+
+void main()
+{
+    fragColor = vec4(vColor, 1.0);
+}
+)";
+
+const char* const SurfaceVertexShader = R"(
+#version 330
+in vec4 osg_Vertex;
+in vec4 osg_Color;
+in vec4 osg_MultiTexCoord0;
+uniform mat4 osg_ModelViewProjectionMatrix;
+out vec4 v_color;
+out vec2 v_texCoord;
+
+void main()
+{
+    gl_Position = osg_ModelViewProjectionMatrix * osg_Vertex;
+    v_color = osg_Color;
+    v_texCoord = osg_MultiTexCoord0.xy;
+}
+)";
+
+const char* const BareFragmentShader = R"(
+#version 330
+in vec4 v_color;
+out vec4 fragColor;
+
+void main()
+{
+    fragColor = v_color;
+}
+)";
+
+const char* const DrapeFragmentShader = R"(
+#version 330
+uniform sampler2D domTexture;
+in vec4 v_color;
+in vec2 v_texCoord;
+out vec4 fragColor;
+
+void main()
+{
+    vec4 domColor = texture(domTexture, v_texCoord);
+    fragColor = vec4(mix(v_color.rgb, domColor.rgb, domColor.a), v_color.a);
+}
+)";
+
+osg::ref_ptr<osg::Program> makeProgram(const char* vertex, const char* fragment)
+{
+    const osg::ref_ptr program = new osg::Program;
+    program->addShader(new osg::Shader(osg::Shader::VERTEX, vertex));
+    program->addShader(new osg::Shader(osg::Shader::FRAGMENT, fragment));
+    return program;
+}
+
+} // namespace
+
+osg::Program* PointCloudProgram()
+{
+    static const auto program = makeProgram(PointVertexShader, PointFragmentShader);
+    return program;
+}
+
+osg::Program* VertexColorProgram()
+{
+    static const auto program = makeProgram(SurfaceVertexShader, BareFragmentShader);
+    return program;
+}
+
+osg::Program* DomDrapeProgram()
+{
+    static const auto program = makeProgram(SurfaceVertexShader, DrapeFragmentShader);
+    return program;
+}
+
+void ApplyPointState(osg::StateSet& state, float size)
+{
+    state.setMode(GL_LIGHTING, osg::StateAttribute::OFF);
+    state.setMode(GL_PROGRAM_POINT_SIZE, osg::StateAttribute::ON);
+    state.setAttributeAndModes(PointCloudProgram());
+    SetPointSizeUniform(state, size);
+    SetHasPerVertexColor(state, true);
+}
+
+void SetPointSizeUniform(osg::StateSet& state, float size)
+{
+    state.getOrCreateUniform("uPointSize", osg::Uniform::FLOAT)->set(size);
+}
+
+void SetHasPerVertexColor(osg::StateSet& state, bool colored)
+{
+    state.getOrCreateUniform("uHasPerVertexColor", osg::Uniform::BOOL)->set(colored);
+}
+
+void UseBufferObjects(osg::Geometry& geometry)
+{
+    geometry.setUseDisplayList(false);
+    geometry.setUseVertexBufferObjects(true);
+}
+
+} // namespace Terrolan

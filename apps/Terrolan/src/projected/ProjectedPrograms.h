@@ -1,0 +1,23 @@
+#pragma once
+
+#include <osg/Geometry>
+#include <osg/Program>
+
+// The GLSL programs of the projected views; each exists once in the process.
+namespace Terrolan {
+
+/// Points and lines: "uPointSize" pixels, white unless "uHasPerVertexColor".
+osg::Program* PointCloudProgram();
+/// A surface in its vertex colours.
+osg::Program* VertexColorProgram();
+/// The texture of unit 0, and the vertex colours where that is transparent.
+osg::Program* DomDrapeProgram();
+
+/// All that it takes to draw coloured points with `PointCloudProgram`.
+void ApplyPointState(osg::StateSet& state, float size);
+void SetPointSizeUniform(osg::StateSet& state, float size);
+void SetHasPerVertexColor(osg::StateSet& state, bool colored);
+
+void UseBufferObjects(osg::Geometry& geometry);
+
+} // namespace Terrolan

@@ -1,0 +1,235 @@
+#include "projected/SurfaceComposition.h"
+
+#include "Errors.h"
+#include "projected/DomTexture.h"
+
+#include <QElapsedTimer>
+#include <osg/KdTree>
+
+#include <algorithm>
+
+namespace Terrolan {
+
+namespace {
+
+using Selection = std::vector<const ImageLayerEntry*>;
+
+constexpr QSizeF PreviewViewport(512, 512);
+
+/// Where a node falls between two samples along one axis.
+struct Between {
+    int first = 0;
+    int second = 0;
+    double share = 0; // of the second
+
+    /// `pixel` is in source pixels, of which `span` from `start` were read into `samples`.
+    Between(double pixel, int start, int span, int samples)
+    {
+        const double place = std::clamp((pixel - start) * samples / span - 0.5, 0.0, samples - 1.0);
+        first = int(place);
+        second = std::min(first + 1, samples - 1);
+        share = place - first;
+    }
+
+    int nearest() const { return share < 0.5 ? first : second; }
+};
+
+/// Interpolates between the valid samples; beside a hole the nearest one decides.
+std::optional<double> storedValueAt(const RasterBlock& block, const ElevationCoding& coding,
+                                    const Between& x, const Between& y)
+{
+    const auto at = [&](int column, int row) {
+        return block.samples<float>()[std::size_t(row) * block.width + column];
+    };
+    const auto isValid = [&](float value) { return isValidElevationSample(value, coding); };
+    const float corners[] = {at(x.first, y.first), at(x.second, y.first), at(x.first, y.second),
+                             at(x.second, y.second)};
+    if (std::ranges::all_of(corners, isValid))
+        return std::lerp(std::lerp(corners[0], corners[1], x.share),
+                         std::lerp(corners[2], corners[3], x.share), y.share);
+    const float nearest = at(x.nearest(), y.nearest());
+    return isValid(nearest) ? std::optional<double>(nearest) : std::nullopt;
+}
+
+/// The source's own pixels where they are few, else one sample for each node.
+int samplesAlong(int pixels, double pixelSize, double nodeSpacing)
+{
+    const double pixelsPerNode = nodeSpacing / std::abs(pixelSize);
+    return pixelsPerNode <= 2 ? pixels : int(std::ceil(pixels / pixelsPerNode));
+}
+
+RasterBlockPtr readSamples(const ImageLayerEntry& layer, const JqDomain::PixelWindow& window,
+                           const HeightGrid& grid, const std::atomic<bool>* cancel)
+{
+    const JqDomain::GeoTransform& g = layer.geoTransform;
+    const LevelRead read{
+        .window = window,
+        .width = samplesAlong(window.width, g[1], grid.eastOf(1) - grid.eastOf(0)),
+        .height = samplesAlong(window.height, g[5], grid.northOf(0) - grid.northOf(1)),
+        .dataType = GDT_Float32,
+        .resampling = !IsStoreSourcePath(layer.name)          ? GRIORA_Bilinear
+                      : layer.tiffStore->OverviewCount(1) > 0 ? GRIORA_Cubic
+                                                              : GRIORA_NearestNeighbour};
+    RasterBlockPtr block;
+    if (std::string error; !layer.tiffStore->ReadWindow(1, read, block, &error, cancel))
+        ThrowRuntimeError(error);
+    return block;
+}
+
+HeightGrid planGrid(const Selection& dsms, const SurfaceRequest& request)
+{
+    const double pixelSize = finestLayer(dsms)->pixelSize();
+    const bool close = isVeryClose(request.unitsPerPixel, pixelSize);
+    const bool onlyPackages = std::ranges::all_of(dsms, [](const ImageLayerEntry* layer) {
+        return QString::fromStdString(layer->name).endsWith(".jdem", Qt::CaseInsensitive);
+    });
+    const double limit = request.preview ? 192 : close && !onlyPackages ? 640 : 384;
+    const auto nodes = [&](double ground, double pixels) {
+        const double cap = std::clamp(std::round((close ? 1 : 0.9) * pixels), 128.0, limit);
+        return int(std::clamp(std::ceil(ground / pixelSize) + 1, 2.0, cap));
+    };
+    const RasterExtent& extent = request.extent;
+    return {extent, nodes(extent.maxX - extent.minX, request.viewport.width()),
+            nodes(extent.maxY - extent.minY, request.viewport.height())};
+}
+
+void layOver(HeightGrid& composite, const HeightGrid& layer, int featherWidth)
+{
+    const auto weights = featherWeights(layer.validity, layer.columns, layer.rows, featherWidth);
+    for (std::size_t i = 0; i < weights.size(); ++i) {
+        if (!layer.validity[i])
+            continue;
+        composite.heights[i] = std::lerp(composite.heights[i], layer.heights[i],
+                                         composite.validity[i] ? weights[i] : 1.0f);
+        composite.validity[i] = 1;
+    }
+}
+
+QString describe(const SurfaceRequest& request, bool close, const HeightGrid& grid,
+                 std::size_t dsmCount, std::size_t triangles, const DomTexture& dom, qint64 ms)
+{
+    const RasterExtent& extent = request.extent;
+    return QString("投影三维 DSM 动态合成：模式=%1 覆盖=%2 可见图层=%3 范围 E[%4,%5] N[%6,%7] "
+                   "网格=%8x%9 有效率=%10% 三角形数=%11 DOM图层=%12 DOM纹理=%13x%14 耗时=%15ms")
+        .arg(request.preview ? "首屏预览"
+             : close         ? "极近距离"
+                             : "常规")
+        .arg(request.featherWidth < 1 ? "严格上层覆盖" : "显示羽化")
+        .arg(dsmCount)
+        .arg(extent.minX, 0, 'f', 1)
+        .arg(extent.maxX, 0, 'f', 1)
+        .arg(extent.minY, 0, 'f', 1)
+        .arg(extent.maxY, 0, 'f', 1)
+        .arg(grid.columns)
+        .arg(grid.rows)
+        .arg(100.0 * grid.validCount() / grid.heights.size(), 0, 'f', 2)
+        .arg(triangles)
+        .arg(dom.contributors.size())
+        .arg(dom.texture ? dom.texture->getImage()->s() : 0)
+        .arg(dom.texture ? dom.texture->getImage()->t() : 0)
+        .arg(ms);
+}
+
+void addPickTree(osg::Geometry& mesh)
+{
+    const osg::ref_ptr tree = new osg::KdTree;
+    if (osg::KdTree::BuildOptions options; tree->build(options, &mesh))
+        mesh.setShape(tree);
+}
+
+} // namespace
+
+bool isVeryClose(double unitsPerPixel, double pixelSize)
+{
+    return unitsPerPixel <= 3 * pixelSize;
+}
+
+void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
+                     const std::atomic<bool>* cancel)
+{
+    const JqDomain::GeoTransform& g = layer.geoTransform;
+    Require(std::abs(g[2]) <= 1e-12 && std::abs(g[4]) <= 1e-12, "影像带有旋转，请先重采样为北向上");
+    const RasterExtent ground = intersection(layer.extent, grid.extent);
+    if (!hasArea(ground))
+        return;
+    // One pixel more, so that the outer nodes have neighbours on both sides.
+    const double rim = layer.pixelSize();
+    const auto window = pixelWindowOver(
+        layer, {ground.minX - rim, ground.maxX + rim, ground.minY - rim, ground.maxY + rim});
+    const RasterBlockPtr block = readSamples(layer, window, grid, cancel);
+
+    for (int row = 0; row < grid.rows; ++row) {
+        const double north = grid.northOf(row);
+        if (north < ground.minY || north > ground.maxY)
+            continue;
+        const Between y((north - g[3]) / g[5], window.y, window.height, block->height);
+        for (int column = 0; column < grid.columns; ++column) {
+            const double east = grid.eastOf(column);
+            if (east < ground.minX || east > ground.maxX)
+                continue;
+            const Between x((east - g[0]) / g[1], window.x, window.width, block->width);
+            if (const auto stored = storedValueAt(*block, layer.coding, x, y)) {
+                const int i = row * grid.columns + column;
+                grid.heights[i] = float(layer.coding.height(*stored));
+                grid.validity[i] = std::isfinite(grid.heights[i]);
+            }
+        }
+    }
+}
+
+SurfaceBuildResult composeElevationSurface(const ImageLayers& layers, const SurfaceRequest& request,
+                                           const std::atomic<bool>* cancel)
+{
+    QElapsedTimer clock;
+    clock.start();
+    const Selection dsms = visibleLayers(layers, RasterRole::Dsm);
+    if (dsms.empty() || !hasArea(request.extent))
+        return {};
+
+    SurfaceBuildResult result;
+    HeightGrid composite = planGrid(dsms, request);
+    for (const ImageLayerEntry* layer : dsms) {
+        HeightGrid grid(composite.extent, composite.columns, composite.rows);
+        std::string error;
+        const bool read = JqShared::Attempt(&error, [&] { sampleElevation(*layer, grid, cancel); });
+        if (cancel && *cancel)
+            return {};
+        if (!read) {
+            result.problems << QString("投影三维 DSM 读取失败 %1，原因=%2")
+                                   .arg(layer->name.c_str(), error.c_str());
+        } else if (const HeightRange range = grid.range(); !range.isEmpty()) {
+            layOver(composite, grid, request.featherWidth);
+            result.contributors[layer - layers.data()] = range;
+        }
+    }
+    const auto mesh = meshHeightGrid(composite);
+    const std::size_t dsmCount = result.contributors.size();
+    if (triangleCount(*mesh) == 0) {
+        result.contributors.clear();
+        if (result.problems.empty())
+            result.problems << "投影三维 DSM 在当前视野内没有有效高程。";
+        return result;
+    }
+
+    const DomTexture dom = composeDomTexture(
+        layers, request.extent,
+        request.preview ? request.viewport.boundedTo(PreviewViewport) : request.viewport, cancel);
+    if (cancel && *cancel)
+        return {};
+    if (dom.texture)
+        drapeTexture(*mesh, centerOf(request.extent), dom.texture, dom.extent);
+    for (const std::size_t index : dom.contributors)
+        result.contributors.try_emplace(index);
+    result.problems << dom.problems;
+    addPickTree(*mesh);
+
+    result.geometry = mesh;
+    result.columns = composite.columns;
+    result.rows = composite.rows;
+    result.logText =
+        describe(request, isVeryClose(request.unitsPerPixel, finestLayer(dsms)->pixelSize()),
+                 composite, dsmCount, triangleCount(*mesh), dom, clock.elapsed());
+    return result;
+}
+
+} // namespace Terrolan

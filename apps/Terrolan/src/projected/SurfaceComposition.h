@@ -1,0 +1,46 @@
+#pragma once
+
+#include "projected/ImageLayerEntry.h"
+
+#include <QStringList>
+
+#include <map>
+
+namespace Terrolan {
+
+struct SurfaceRequest {
+    RasterExtent extent;
+    QSizeF viewport;          ///< device pixels
+    double unitsPerPixel = 1; ///< the ground size of one of them
+    int featherWidth = 0;     ///< in nodes; 0: an upper layer simply covers a lower one
+    bool preview = false;     ///< coarse and quick, for the first screen
+
+    bool operator==(const SurfaceRequest&) const = default;
+};
+
+struct SurfaceBuildResult {
+    /// Around `centerOf(request.extent)`, with its texture and a tree for picks. Null when the
+    /// layers gave no triangle, or the build was cancelled.
+    osg::ref_ptr<osg::Geometry> geometry;
+    int columns = 0;
+    int rows = 0;
+    /// The layers that gave something, by their place in the list; a DSM with its heights.
+    std::map<std::size_t, HeightRange> contributors;
+    QStringList problems; ///< why layers were left out
+    QString logText;
+};
+
+/// Whether single pixels of the finest DSM can be told apart on the screen.
+bool isVeryClose(double unitsPerPixel, double pixelSize);
+
+/// Sets the nodes that lie on data of the DSM, each to the height at its own coordinates. Throws
+/// when the file can't be read or is rotated.
+void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
+                     const std::atomic<bool>* cancel = nullptr);
+
+/// Stacks the visible DSMs into one surface of at most 640 x 640 nodes and drapes the visible DOMs
+/// over it. Any thread may call it.
+SurfaceBuildResult composeElevationSurface(const ImageLayers& layers, const SurfaceRequest& request,
+                                           const std::atomic<bool>* cancel = nullptr);
+
+} // namespace Terrolan

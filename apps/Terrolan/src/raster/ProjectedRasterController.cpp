@@ -1,0 +1,337 @@
+#include "raster/ProjectedRasterController.h"
+
+#include "app/LastDirectory.h"
+#include "forms/Choosers.h"
+#include "layers/LayerIds.h"
+#include "levelstore/TiffMemoryLodStore.h"
+#include "projected/Projected3DWidget.h"
+#include "shell/WorkbenchContext.h"
+
+#include <QDir>
+#include <QMainWindow>
+#include <QMessageBox>
+
+namespace Terrolan {
+
+using enum RasterRole;
+
+namespace {
+
+// The planar view's commands start in the same folders.
+const QString DomFolderKey = "TerrolanPlanarDomFile";
+const QString DsmFolderKey = "TerrolanPlanarDsmFile";
+constexpr int DsmSeamNodes = 12;
+
+struct PyramidResult {
+    bool success = false;
+    std::string message;
+};
+
+QString kindOf(RasterRole role)
+{
+    return role == Dsm ? "dsm" : "dom";
+}
+
+RasterRole roleOf(const QString& id)
+{
+    return IsProjectedDsmLayerId(id) ? Dsm : Dom;
+}
+
+std::string nameOf(const QString& id)
+{
+    return SourcePathFromLayerId(id).toStdString();
+}
+
+QString native(const QString& path)
+{
+    return QDir::toNativeSeparators(path);
+}
+
+} // namespace
+
+struct ProjectedRasterController::FirstScreenTexts {
+    QString waiting;
+    QString failed;
+    QString failedLog; ///< %1 is the path
+};
+
+ProjectedRasterController::ProjectedRasterController(WorkbenchContext& context)
+    : m_context(context), m_messages(context.messages),
+      m_view(context.views.view<Projected3DWidget>())
+{
+    context.commands.bind(Command::ProjectedDsm, [this] { chooseProjectedDsmFile(); });
+    context.commands.bind(Command::ProjectedDom, [this] { chooseProjectedDomFile(); });
+
+    LayerFamily family;
+    family.owns = [](const QString& id) {
+        return IsProjectedDsmLayerId(id) || IsProjectedDomLayerId(id);
+    };
+    family.show = [this](const QString& id, bool visible) {
+        return m_view.setLayerVisible(nameOf(id), visible, roleOf(id));
+    };
+    family.remove = std::bind_front(&ProjectedRasterController::removeProjectedRasterLayer, this);
+    family.zoom = std::bind_front(&ProjectedRasterController::zoomToProjectedImageLayer, this);
+    family.reordered = [this](ViewKind view) {
+        if (view == ViewKind::Projected)
+            applyLayerOrder();
+    };
+    context.layers.addFamily(std::move(family));
+
+    connect(&m_view, &Projected3DWidget::surfaceProblemFound, this,
+            [this](const QString& text) { m_messages.report(text); });
+    context.shutdown.addJob(ShutdownJob::DomPyramid, m_pyramidJob);
+}
+
+void ProjectedRasterController::chooseProjectedDsmFile()
+{
+    const QString path = RoVuzizUi::chooseOpenFile(
+        &m_context.window, {"选择 DSM 高程文件（投影三维）",
+                            "DSM 文件 (*.jdem *.tif *.tiff);;平面 DSM 无损 JDEM (*.jdem);;"
+                            "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
+                            DsmFolderKey, resolveConfigFilePath("data")});
+    if (path.isEmpty())
+        return;
+    if (loadProjectedDsm(path))
+        m_messages.report(QString("已加载投影三维 DSM：%1").arg(native(path)));
+    else if (!m_context.shutdown.isShuttingDown())
+        QMessageBox::warning(&m_context.window, "DSM 加载失败",
+                             QString("所选文件未能加载到投影三维视图：%1").arg(native(path)));
+}
+
+void ProjectedRasterController::chooseProjectedDomFile()
+{
+    const QString path = RoVuzizUi::chooseOpenFile(
+        &m_context.window, {"选择 DOM 影像金字塔（投影三维）",
+                            "DOM 文件 (*.jdom *.tif *.tiff);;JDOM 金字塔 (*.jdom);;"
+                            "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
+                            DomFolderKey, resolveConfigFilePath("data")});
+    if (!path.isEmpty() && !loadProjectedDom(path))
+        warnOfRefusedDom();
+}
+
+void ProjectedRasterController::warnOfRefusedDom()
+{
+    if (!m_context.shutdown.isShuttingDown())
+        QMessageBox::warning(&m_context.window, "DOM 加载失败",
+                             "请先加载范围重叠且投影坐标系一致的 DSM；详见日志。");
+}
+
+bool ProjectedRasterController::isLoadable(const QString& path, const QString& missingText)
+{
+    if (m_messages.refuseLegacyPackage(path) || path.isEmpty())
+        return false;
+    if (!QFileInfo::exists(path)) {
+        m_messages.appendLog(missingText.arg(native(path)));
+        return false;
+    }
+    return true;
+}
+
+bool ProjectedRasterController::isListed(RasterRole role, const QString& path) const
+{
+    const auto entries = m_context.layers.entries(ViewKind::Projected);
+    return std::ranges::count(entries, MakeProjectedLayerId(kindOf(role), path),
+                              &LayerTreeEntry::sourceId) > 0;
+}
+
+bool ProjectedRasterController::addToView(RasterRole role, const QString& path)
+{
+    if (std::string reason; !m_view.addImageLayer(path.toStdString(), role, &reason)) {
+        m_messages.appendLog(QString::fromStdString(reason));
+        return false;
+    }
+    if (isListed(role, path))
+        m_view.removeImageLayer(path.toStdString(), role);
+    return true;
+}
+
+void ProjectedRasterController::list(RasterRole role, const QString& path)
+{
+    const QString id = MakeProjectedLayerId(kindOf(role), path);
+    JqShared::RememberLastDirectory(path, role == Dsm ? DsmFolderKey : DomFolderKey);
+    m_context.layers.addLayer(ViewKind::Projected, LayerDisplayName(path), kindOf(role), id);
+    m_context.layers.zoomToLayer(id, LayerDisplayName(path));
+}
+
+bool ProjectedRasterController::loadProjectedDsm(const QString& chosenPath)
+{
+    const QString path = CleanLayerPath(chosenPath);
+    if (!isLoadable(path, "投影三维 DSM 加载失败：文件不存在 %1"))
+        return false;
+    const LoadDialog dialog = m_messages.createTiffLoadProgress("加载投影三维 DSM", path);
+    m_messages.setLoadProgress(dialog, 12, "正在读取 DSM 元数据...");
+    m_messages.appendLog(QString("正在加载投影三维 DSM：%1").arg(native(path)));
+    m_messages.setLoadProgress(dialog, 28, "正在建立 DSM 内存粗层...");
+    if (!addToView(Dsm, path)) {
+        m_messages.abandonLoadProgress(dialog, "投影三维 DSM 加载失败");
+        m_messages.appendLog(
+            QString("投影三维 DSM 加载失败：无法创建高程曲面 %1").arg(native(path)));
+        return false;
+    }
+    list(Dsm, path);
+    m_messages.setLoadProgress(dialog, 75, "DSM 元数据已挂接，正在后台生成首屏曲面...");
+    awaitFirstScreen(path, dialog,
+                     {"正在后台读取 TIFF 并生成 DSM 首屏曲面，完成前将保留此进度...",
+                      "投影三维 DSM 首屏曲面生成失败", "投影三维 DSM 首屏曲面生成失败：%1"},
+                     [=, this] {
+                         m_messages.completeLoadProgress(dialog, "投影三维 DSM 首屏曲面加载完成");
+                         m_messages.appendLog(
+                             QString("投影三维 DSM 加载完成：%1").arg(native(path)));
+                     });
+    return true;
+}
+
+bool ProjectedRasterController::loadProjectedDom(const QString& chosenPath)
+{
+    const QString path = CleanLayerPath(chosenPath);
+    if (!isLoadable(path, "投影三维 DOM 加载失败：文件不存在 %1"))
+        return false;
+    if (isListed(Dom, path)) {
+        m_context.layers.zoomToLayer(MakeProjectedLayerId("dom", path), LayerDisplayName(path));
+        return true;
+    }
+    const LoadDialog dialog = m_messages.createTiffLoadProgress("加载投影三维 DOM", path);
+    m_messages.setLoadProgress(dialog, 8, "正在检查 DOM 显示金字塔...");
+    m_messages.appendLog(QString("正在加载投影三维 DOM：%1").arg(native(path)));
+    if (IsStoreSourcePath(path.toStdString()) &&
+        !TiffMemoryLodStore::IsDisplayPyramidReady(path.toStdString()))
+        return startDomPyramid(path, dialog);
+    m_messages.setLoadProgress(dialog, 72, "DOM 显示金字塔已就绪，正在登记图层...");
+    return attachProjectedDom(path, dialog);
+}
+
+bool ProjectedRasterController::startDomPyramid(const QString& path, LoadDialog dialog)
+{
+    if (m_pyramidJob.isRunning()) {
+        m_messages.abandonLoadProgress(dialog, "已有 DOM 显示金字塔任务正在运行");
+        m_messages.appendLog("DOM 加载暂缓：已有显示金字塔任务正在运行。");
+        return false;
+    }
+    m_messages.setLoadProgress(dialog, 10, "正在生成 DOM 显示金字塔（首次加载）...");
+    if (m_context.shutdown.isShuttingDown())
+        return false;
+    if (dialog) {
+        // Not `setLoadProgress`: it processes events, so reports would pile up inside each other.
+        connect(&m_pyramidJob, &JqShared::BackgroundJob::progressChanged, dialog.data(),
+                [dialog](int percent) {
+                    dialog->setLabelText(
+                        QString("正在生成 DOM 显示金字塔（首次加载）... %1%").arg(percent));
+                    dialog->setValue(10 + std::clamp(percent, 0, 100) * 60 / 100);
+                });
+    }
+    m_pyramidJob.start(
+        [file = path.toStdString()](const JqShared::JobControl& control) {
+            PyramidResult result;
+            result.success = TiffMemoryLodStore::BuildDisplayPyramid(
+                file, [&](int percent) { control.progress(percent, {}); }, control.canceled,
+                &result.message);
+            return result;
+        },
+        [=, this](const PyramidResult& result) {
+            if (dialog)
+                m_pyramidJob.disconnect(dialog.data());
+            if (!result.success) {
+                const QString reason = QString::fromStdString(result.message);
+                m_messages.abandonLoadProgress(dialog, "DOM 显示金字塔生成失败");
+                m_messages.appendLog(
+                    QString("DOM 显示金字塔生成失败：%1；原因=%2").arg(native(path), reason));
+                QMessageBox::warning(
+                    &m_context.window, "DOM 加载失败",
+                    QString("无法生成应用缓存中的 DOM 显示金字塔：%1").arg(reason));
+                return;
+            }
+            m_messages.appendLog(
+                QString("DOM 显示金字塔已缓存，正在生成首屏纹理：%1").arg(native(path)));
+            m_messages.setLoadProgress(dialog, 72, "显示金字塔已就绪，正在登记 DOM 图层...");
+            if (!attachProjectedDom(path, dialog))
+                warnOfRefusedDom();
+        });
+    return true;
+}
+
+bool ProjectedRasterController::attachProjectedDom(const QString& path, LoadDialog dialog)
+{
+    if (!addToView(Dom, path)) {
+        m_messages.abandonLoadProgress(dialog, "投影三维 DOM 加载失败");
+        m_messages.appendLog(
+            QString("投影三维 DOM 加载失败：无法贴合到当前 DSM 曲面 %1").arg(native(path)));
+        return false;
+    }
+    list(Dom, path);
+    m_messages.setLoadProgress(dialog, 75, "DOM 首屏纹理已准备，正在贴合 DSM...");
+    awaitFirstScreen(
+        path, dialog,
+        {"正在生成 DOM 首屏纹理，完成前将保留此进度...", "投影三维 DOM 首屏纹理生成失败",
+         "投影三维 DOM 首屏纹理生成失败：%1"},
+        [=, this] {
+            m_messages.completeLoadProgress(dialog, "投影三维 DOM 首屏纹理加载完成");
+            m_messages.appendLog(QString("投影三维 DOM 首屏纹理加载完成：%1").arg(native(path)));
+            m_messages.showStatus(QString("投影三维 DOM 已显示：%1").arg(native(path)));
+        });
+    return true;
+}
+
+/// Without a dialog there is nothing to keep open, and the load counts as done at once.
+void ProjectedRasterController::awaitFirstScreen(const QString& path, LoadDialog dialog,
+                                                 const FirstScreenTexts& texts,
+                                                 std::function<void()> shown)
+{
+    if (m_context.shutdown.isShuttingDown())
+        return;
+    if (!dialog)
+        return shown();
+    m_messages.watchFirstScreen(dialog, texts.waiting, [=, this, name = path.toStdString()] {
+        // A view behind another tab draws no frames, and so wouldn't ask by itself.
+        const bool building = m_view.requestSurfaceRefinement();
+        if (m_view.layerHasSurface(name)) {
+            shown();
+        } else if (m_view.layerExtent(name) && m_view.isSurfaceBuildEmpty(name)) {
+            m_messages.abandonLoadProgress(dialog, texts.failed);
+            m_messages.appendLog(texts.failedLog.arg(native(path)));
+        } else if (!building) {
+            // Removed, hidden or out of sight by now.
+            m_messages.abandonLoadProgress(dialog, {});
+            m_messages.report(QString("图层当前不在投影三维视图中显示：%1").arg(native(path)));
+        }
+    });
+}
+
+void ProjectedRasterController::applyLayerOrder()
+{
+    std::vector<std::string> doms, dsms;
+    int shownDsms = 0;
+    for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Projected)) {
+        if (IsProjectedDomLayerId(entry.sourceId)) {
+            doms.push_back(nameOf(entry.sourceId));
+        } else if (IsProjectedDsmLayerId(entry.sourceId)) {
+            dsms.push_back(nameOf(entry.sourceId));
+            shownDsms += entry.visible;
+        }
+    }
+    m_view.applyDomLayerOrder(doms);
+    m_view.applyDsmLayerOrder(dsms);
+    m_view.setDsmFeatherWidth(shownDsms > 1 ? DsmSeamNodes : 0);
+}
+
+bool ProjectedRasterController::zoomToProjectedImageLayer(const QString& id, const QString& label)
+{
+    if (!m_view.zoomToImageLayer(nameOf(id))) {
+        m_messages.appendLog(nameOf(id).empty() ? "投影三维影像缩放失败：图层路径无效。"
+                                                : "投影三维影像缩放失败：未找到已加载图层范围。");
+        return false;
+    }
+    m_context.views.bringToFront(ViewKind::Projected);
+    m_context.views.reportCameraMoved(ViewKind::Projected);
+    m_messages.appendLog(QString("已缩放至图层位置：%1").arg(label));
+    return true;
+}
+
+bool ProjectedRasterController::removeProjectedRasterLayer(const QString& id)
+{
+    m_view.removeImageLayer(nameOf(id), roleOf(id));
+    m_messages.appendLog(
+        QString("已删除投影三维影像图层：%1").arg(native(SourcePathFromLayerId(id))));
+    return !nameOf(id).empty();
+}
+
+} // namespace Terrolan
