@@ -89,4 +89,14 @@ void Reader::Seek(std::uint64_t pointIndex)
     m->next = std::min(pointIndex, m->header.pointCount);
 }
 
+std::uint64_t Reader::FreeSeekStep() const
+{
+    if (!m->decoder)
+        return 1;
+    const Bytes& packing = m->header.FindRecord(LaszipUserId, LaszipRecordId)->data;
+    const bool isChunked = Load<std::uint16_t>(&packing[0]) >= 2;
+    const auto pointsPerChunk = Load<std::uint32_t>(&packing[12]);
+    return isChunked && pointsPerChunk != UINT32_MAX ? pointsPerChunk : 0;
+}
+
 } // namespace Las

@@ -25,6 +25,8 @@ public:
     bool Read(PointBlock& block, std::size_t maximumPoints = DefaultBlockSize);
     /// Free in a LAS file; in a LAZ file it unpacks up to one chunk, usually 50 000 points.
     void Seek(std::uint64_t pointIndex);
+    /// Seeking to a multiple of this unpacks nothing. 0 when the file has no such regular places.
+    std::uint64_t FreeSeekStep() const;
 
 private:
     struct Impl;

@@ -1,0 +1,157 @@
+#include "pointcloud/JlasBlockSource.h"
+
+#include "BlockCompression.h"
+#include "Errors.h"
+#include "jobs/ParallelInOrder.h"
+#include "pointcloud/LasSources.h"
+
+#include <filesystem>
+#include <list>
+#include <mutex>
+#include <unordered_map>
+
+namespace DeVozIO {
+namespace {
+
+/// Keeps the values that were last used, up to a number of bytes. For any thread; what is dropped
+/// stays alive for those who hold it.
+template <class Value>
+class SharedCache {
+public:
+    using Pointer = std::shared_ptr<const Value>;
+
+    explicit SharedCache(std::uint64_t limit) : m_limit(limit) {}
+
+    Pointer Find(const std::string& key)
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto found = m_places.find(key);
+        if (found == m_places.end())
+            return {};
+        m_recent.splice(m_recent.begin(), m_recent, found->second);
+        return found->second->value;
+    }
+
+    /// Returns the value of another thread, if that was faster.
+    Pointer Insert(const std::string& key, Pointer value, std::uint64_t bytes)
+    {
+        const std::lock_guard lock(m_mutex);
+        if (const auto found = m_places.find(key); found != m_places.end())
+            return found->second->value;
+        if (bytes > m_limit)
+            return value;
+        for (; m_total + bytes > m_limit; m_recent.pop_back()) {
+            m_total -= m_recent.back().bytes;
+            m_places.erase(m_recent.back().key);
+        }
+        m_recent.push_front({key, value, bytes});
+        m_total += bytes;
+        m_places.emplace(key, m_recent.begin());
+        return value;
+    }
+
+private:
+    struct Entry {
+        std::string key;
+        Pointer value;
+        std::uint64_t bytes;
+    };
+
+    const std::uint64_t m_limit;
+    std::mutex m_mutex;
+    std::list<Entry> m_recent;
+    std::unordered_map<std::string, typename std::list<Entry>::iterator> m_places;
+    std::uint64_t m_total = 0;
+};
+
+std::string FileKey(const std::string& path)
+{
+    std::error_code missing; // opening will say so
+    const auto size = std::filesystem::file_size(path, missing);
+    const auto time = std::filesystem::last_write_time(path, missing).time_since_epoch().count();
+    return AbsoluteCloudPath(path) + '|' + std::to_string(size) + '|' + std::to_string(time);
+}
+
+std::shared_ptr<const JlasOpenedPackage> OpenCached(const std::string& path, const std::string& key)
+{
+    static SharedCache<JlasOpenedPackage> cache(64 << 20);
+    if (auto known = cache.Find(key))
+        return known;
+    const auto package = std::make_shared<JlasOpenedPackage>(ReadJlasPackage(path));
+    return cache.Insert(key, package,
+                        package->header.metadataLength + std::span(package->index).size_bytes());
+}
+
+} // namespace
+
+struct JlasBlockSource::Block {
+    /// Left untouched, so that a size which the file merely claims takes no memory.
+    explicit Block(std::size_t count)
+        : memory(std::make_unique_for_overwrite<JlasPointRecord[]>(count)), points(memory.get(), count)
+    {
+    }
+
+    std::unique_ptr<JlasPointRecord[]> memory;
+    std::span<JlasPointRecord> points;
+};
+
+JlasBlockSource::JlasBlockSource(const std::string& path)
+    : m_fileKey(FileKey(path)), m_package(OpenCached(path, m_fileKey))
+{
+    Require(m_file.OpenRead(path), "无法打开 JLAS 数据区。");
+}
+
+JlasBlockSource::Entries JlasBlockSource::Select(std::uint32_t level,
+                                                 const JqDomain::PointCloudBoxFilter& isWanted) const
+{
+    Entries entries;
+    for (const JlasIndexEntry& entry : m_package->index)
+        if (entry.level == level && isWanted(entry.bounds))
+            entries.push_back(&entry);
+    return entries;
+}
+
+void JlasBlockSource::Read(const Entries& entries, Caching caching, const Take& take) const
+{
+    std::uint64_t largest = 0;
+    for (const JlasIndexEntry* entry : entries)
+        largest = std::max(largest, entry->rawSize + entry->compressedSize);
+    std::vector<std::shared_ptr<const Block>> blocks(SlotsFor(largest));
+    JqShared::ParallelInOrder(
+        entries.size(), blocks.size(),
+        [&](std::size_t i, unsigned slot) {
+            blocks[slot] = caching == Caching::On ? ReadPackageBlockCached(*entries[i])
+                                                  : Unpack(*entries[i], "JLAS 块读取不完整。");
+        },
+        [&](std::size_t i, unsigned slot) {
+            const auto block = std::move(blocks[slot]);
+            // Two entries may claim the same bytes with different counts.
+            Require(block->points.size() == entries[i]->pointCount, "JLAS 点记录不完整。");
+            take(i, block->points);
+        });
+}
+
+std::shared_ptr<const JlasBlockSource::Block> JlasBlockSource::Unpack(const JlasIndexEntry& entry,
+                                                                      const char* cutShort) const
+{
+    const auto memory = std::make_unique_for_overwrite<std::uint8_t[]>(entry.compressedSize);
+    const std::span packed(memory.get(), entry.compressedSize);
+    Require(m_file.Read(entry.blockOffset, packed), cutShort);
+    const auto block = std::make_shared<Block>(entry.pointCount);
+    if (std::string error; !DecompressZstd(packed, BytesOf(block->points), &error))
+        ThrowRuntimeError(error);
+    return block;
+}
+
+std::shared_ptr<const JlasBlockSource::Block>
+JlasBlockSource::ReadPackageBlockCached(const JlasIndexEntry& entry) const
+{
+    static SharedCache<Block> cache(256 << 20);
+    const std::string key = m_fileKey + '|' + std::to_string(entry.blockOffset) + '|' +
+                            std::to_string(entry.compressedSize);
+    if (auto known = cache.Find(key))
+        return known;
+    return cache.Insert(key, Unpack(entry, "JLAS 空间块读取不完整。"), entry.rawSize);
+}
+
+} // namespace DeVozIO

@@ -1,0 +1,106 @@
+#include "pointcloud/LasSources.h"
+
+#include "Errors.h"
+#include "LasReader.h"
+#include "jobs/ParallelFor.h"
+#include "jobs/ParallelInOrder.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+
+namespace DeVozIO {
+
+using namespace JqDomain;
+
+std::string CleanCloudPath(const std::string& path)
+{
+    const QString trimmed = QString::fromStdString(path).trimmed();
+    return QDir::cleanPath(QDir::fromNativeSeparators(trimmed)).toStdString();
+}
+
+std::string AbsoluteCloudPath(const std::string& path)
+{
+    const QString clean = QString::fromStdString(CleanCloudPath(path));
+    return clean.isEmpty() ? "" : QDir::cleanPath(QFileInfo(clean).absoluteFilePath()).toStdString();
+}
+
+bool HasSuffix(const std::string& path, const char* suffix)
+{
+    return QFileInfo(QString::fromStdString(path)).suffix().toLower() == suffix;
+}
+
+bool IsLasPath(const std::string& path)
+{
+    return HasSuffix(path, "las") || HasSuffix(path, "laz");
+}
+
+PointCloudBounds ExtentOf(const Las::Header& header)
+{
+    const Las::Xyz &low = header.minimum, &high = header.maximum;
+    return {low[0], high[0], low[1], high[1], low[2], high[2]};
+}
+
+PackageSourceScan ScanPackageSource(const std::string& path)
+{
+    const std::string clean = CleanCloudPath(path);
+    const QFileInfo file(QString::fromStdString(clean));
+    Require(file.isFile() && file.size() > 0, "点云源文件不存在或为空：" + clean);
+    const Las::Header header = Las::ReadHeader(clean);
+    const JlasSourceRecord record{
+        .path = AbsoluteCloudPath(clean),
+        .fileBytes = std::uint64_t(file.size()),
+        .lastModifiedMs = file.lastModified().toMSecsSinceEpoch(),
+        .pointCount = header.pointCount,
+        .pointLength = std::uint32_t(header.layout.RecordLength()),
+        .adjustedStandardGpsTime = header.HasAdjustedStandardGpsTime(),
+        .hasGpsTime = header.layout.format.HasGpsTime(),
+        .minEast = header.minimum[0],
+        .maxEast = header.maximum[0],
+        .minNorth = header.minimum[1],
+        .maxNorth = header.maximum[1],
+    };
+    return {record, header};
+}
+
+void StreamLasBlocks(const std::string& path, const std::function<void(const Las::PointBlock&)>& take)
+{
+    constexpr std::uint64_t mostBytes = 8 << 20;
+    Las::Reader first(path);
+    const std::uint64_t count = first.GetHeader().pointCount;
+    const std::uint64_t length = first.GetHeader().layout.RecordLength();
+    const std::uint64_t step = first.FreeSeekStep();
+    const std::uint64_t wanted = std::min<std::uint64_t>(100'000, mostBytes / length);
+    if (step == 0 || step > wanted || count <= wanted) {
+        for (Las::PointBlock block; first.Read(block, wanted);)
+            take(block);
+        return;
+    }
+
+    struct Slot {
+        std::unique_ptr<Las::Reader> reader;
+        Las::PointBlock block;
+    };
+    const std::uint64_t slice = wanted / step * step;
+    std::vector<Slot> work(SlotsFor(mostBytes));
+    JqShared::ParallelInOrder(
+        (count - 1) / slice + 1, work.size(),
+        [&](std::size_t index, unsigned slot) {
+            auto& [reader, block] = work[slot];
+            if (!reader)
+                reader = std::make_unique<Las::Reader>(path);
+            reader->Seek(index * slice);
+            reader->Read(block, slice);
+            Require(block.Size() == std::min(slice, count - index * slice),
+                    "点云源文件在读取期间被修改：" + path);
+        },
+        [&](std::size_t, unsigned slot) { take(work[slot].block); });
+}
+
+unsigned SlotsFor(std::uint64_t bytesPerBlock)
+{
+    const std::uint64_t fitting = (256 << 20) / std::max<std::uint64_t>(bytesPerBlock, 1);
+    return std::clamp<std::uint64_t>(fitting, 1, JqShared::HardwareThreads());
+}
+
+} // namespace DeVozIO

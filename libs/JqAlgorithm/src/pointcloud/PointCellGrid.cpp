@@ -1,0 +1,160 @@
+#include "pointcloud/PointCellGrid.h"
+
+#include "Errors.h"
+#include "pointcloud/PointViewVolume.h"
+
+#include <cmath>
+#include <map>
+
+namespace JqAlgorithm {
+
+using namespace JqDomain;
+
+namespace {
+
+using GridPosition = std::pair<std::int64_t, std::int64_t>;
+
+GridPosition PositionOf(const PointCellGrid::Cell& cell)
+{
+    return {cell.column, cell.row};
+}
+
+std::uint64_t CellKey(std::int32_t column, std::int32_t row)
+{
+    return std::uint64_t(std::uint32_t(column)) << 32 | std::uint32_t(row);
+}
+
+/// No two indices have the same hash.
+std::uint32_t DirectLasSampleHash(std::uint32_t i)
+{
+    i = (i ^ (i >> 16)) * 2146121005u;
+    i = (i ^ (i >> 15)) * 2221713035u;
+    return i ^ (i >> 16);
+}
+
+} // namespace
+
+double PointCellGrid::CellSizeFor(const PointCloudRange& extent)
+{
+    const double side = std::max(extent.maxX - extent.minX, extent.maxY - extent.minY);
+    return std::clamp(side / 2048, 2.0, 200.0);
+}
+
+PointCellGrid::PointCellGrid(double cellSize, std::uint64_t expectedPoints) : m_cellSize(cellSize)
+{
+    m_points.reserve(expectedPoints);
+    m_cellByKey.reserve(std::min<std::uint64_t>(expectedPoints / 32 + 1024, 4'000'000));
+}
+
+void PointCellGrid::Add(const DirectLasStoredPoint& point)
+{
+    const auto indexOf = [&](double coordinate) {
+        const double index = std::floor(coordinate / m_cellSize);
+        Require(index >= INT32_MIN && index <= INT32_MAX, "点云坐标超出显示网格索引范围。");
+        return std::int32_t(index);
+    };
+    const std::int32_t column = indexOf(point.x);
+    const std::int32_t row = indexOf(point.y);
+
+    // Neighbours in a file mostly share their cell.
+    std::uint32_t number = m_points.empty() ? 0 : m_points.back().cell;
+    if (m_points.empty() || PositionOf(m_cells[number]) != GridPosition(column, row)) {
+        const auto [entry, isNew] = m_cellByKey.try_emplace(CellKey(column, row), m_cells.size());
+        if (isNew)
+            m_cells.push_back({column, row});
+        number = entry->second;
+    }
+    ++m_cells[number].count;
+    m_cells[number].bounds.Include(point.x, point.y, point.z);
+    m_points.emplace_back(point).cell = number;
+}
+
+void PointCellGrid::Finish()
+{
+    m_cellByKey = decltype(m_cellByKey)();
+    std::vector<std::uint32_t> next;
+    std::uint32_t total = 0;
+    for (Cell& cell : m_cells) {
+        next.push_back(cell.first = total);
+        total += cell.count;
+    }
+    m_indices.resize(total);
+    for (std::uint32_t index = 0; index < total; ++index)
+        m_indices[next[m_points[index].cell]++] = index;
+    std::ranges::sort(m_cells, {}, PositionOf);
+    m_cells.shrink_to_fit();
+}
+
+std::vector<const PointCellGrid::Cell*> PointCellGrid::CellsIn(const PointCloudRange& range) const
+{
+    const auto indexOf = [&](double coordinate) {
+        return std::int64_t(std::clamp(std::floor(coordinate / m_cellSize), -0x1p32, 0x1p32));
+    };
+    const std::int64_t lastColumn = indexOf(range.maxX);
+    const std::int64_t firstRow = indexOf(range.minY);
+    const std::int64_t lastRow = indexOf(range.maxY);
+    const auto startOf = [&](std::int64_t column) {
+        return std::ranges::lower_bound(m_cells, GridPosition(column, firstRow), {}, PositionOf);
+    };
+
+    std::vector<const Cell*> found;
+    auto cell = startOf(indexOf(range.minX));
+    while (cell != m_cells.end() && cell->column <= lastColumn) {
+        if (cell->row < firstRow)
+            cell = startOf(cell->column);
+        else if (cell->row > lastRow)
+            cell = startOf(std::int64_t(cell->column) + 1);
+        else
+            found.push_back(&*cell++);
+    }
+    return found;
+}
+
+std::vector<std::vector<const PointCellGrid::Cell*>> PointCellGrid::CellBlocks() const
+{
+    std::map<GridPosition, std::vector<const Cell*>> byPosition;
+    for (const Cell& cell : m_cells)
+        byPosition[{cell.column >> 4, cell.row >> 4}].push_back(&cell);
+    std::vector<std::vector<const Cell*>> blocks;
+    for (auto& [position, cells] : byPosition)
+        blocks.push_back(std::move(cells));
+    return blocks;
+}
+
+PointCellGrid::Sample PointCellGrid::SampleOf(const PointCloudRange& walked,
+                                              const DirectLasQueryRequest& request) const
+{
+    const auto volume = PointViewVolume::Of(request);
+    const auto matches = [&](std::uint32_t index) {
+        const DirectLasStoredPoint& point = m_points[index];
+        return volume.Contains(point.x, point.y, point.z);
+    };
+    std::vector<const Cell*> cells = CellsIn(walked);
+    std::erase_if(cells, [&](const Cell* cell) { return !volume.MayTouch(cell->bounds); });
+
+    // Only the points of cells on the edge need be looked at.
+    Sample sample;
+    for (const Cell* cell : cells)
+        sample.matched += volume.Contains(cell->bounds)
+                              ? cell->count
+                              : std::ranges::count_if(IndicesOf(*cell), matches);
+    if (sample.matched == 0)
+        return sample;
+
+    const std::uint64_t keep = std::min(request.maxPoints, sample.matched);
+    const double threshold = double(keep) * 0x1p32 / double(sample.matched);
+    auto& chosen = sample.indices;
+    for (const Cell* cell : cells) {
+        const bool isWhole = volume.Contains(cell->bounds);
+        for (const std::uint32_t index : IndicesOf(*cell))
+            if (DirectLasSampleHash(index) < threshold && (isWhole || matches(index)))
+                chosen.push_back(index);
+    }
+    if (chosen.size() > keep) {
+        std::ranges::nth_element(chosen, chosen.begin() + keep, {}, DirectLasSampleHash);
+        chosen.resize(keep);
+    }
+    return sample;
+}
+
+} // namespace JqAlgorithm
