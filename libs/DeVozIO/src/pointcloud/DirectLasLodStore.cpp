@@ -108,8 +108,8 @@ void DirectLasLodStore::Reset()
     m_message.clear();
 }
 
-bool DirectLasLodStore::Build(JqShared::ProgressCallback progress, JqShared::CancelCallback canceled,
-                              std::string* message)
+bool DirectLasLodStore::Build(JqShared::ProgressCallback progress,
+                              JqShared::CancelCallback canceled, std::string* message)
 {
     Reset();
     if (JqShared::Attempt(message, [&] { Load(progress, canceled); }))
@@ -233,9 +233,10 @@ void DirectLasLodStore::VisitPointBlocks(const BlockCallback& callback) const
     }
 }
 
-PointCloudProfileResult DirectLasLodStore::ExtractProfile(const PointCloudProfileRequest& request,
-                                                          PointCloudPackageProgressCallback progress,
-                                                          JqShared::CancelCallback canceled) const
+PointCloudProfileResult
+DirectLasLodStore::ExtractProfile(const PointCloudProfileRequest& request,
+                                  PointCloudPackageProgressCallback progress,
+                                  JqShared::CancelCallback canceled) const
 {
     PointCloudProfileResult result = JqAlgorithm::StartProfileResult(request);
     GuardInPlace(result, [&] {

@@ -87,7 +87,8 @@ std::shared_ptr<const JlasOpenedPackage> OpenCached(const std::string& path, con
 struct JlasBlockSource::Block {
     /// Left untouched, so that a size which the file merely claims takes no memory.
     explicit Block(std::size_t count)
-        : memory(std::make_unique_for_overwrite<JlasPointRecord[]>(count)), points(memory.get(), count)
+        : memory(std::make_unique_for_overwrite<JlasPointRecord[]>(count)),
+          points(memory.get(), count)
     {
     }
 
@@ -101,8 +102,8 @@ JlasBlockSource::JlasBlockSource(const std::string& path)
     Require(m_file.OpenRead(path), "无法打开 JLAS 数据区。");
 }
 
-JlasBlockSource::Entries JlasBlockSource::Select(std::uint32_t level,
-                                                 const JqDomain::PointCloudBoxFilter& isWanted) const
+JlasBlockSource::Entries
+JlasBlockSource::Select(std::uint32_t level, const JqDomain::PointCloudBoxFilter& isWanted) const
 {
     Entries entries;
     for (const JlasIndexEntry& entry : m_package->index)

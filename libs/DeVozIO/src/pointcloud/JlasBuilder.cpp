@@ -41,7 +41,8 @@ bool AreAlike(const Las::SpatialReference& a, const Las::SpatialReference& b)
 }
 
 /// The package at the path, if it is sound and was built from exactly these files.
-std::optional<PointCloudPackageInfo> ReusablePackage(const std::string& path, const SourceSet& sources)
+std::optional<PointCloudPackageInfo> ReusablePackage(const std::string& path,
+                                                     const SourceSet& sources)
 {
     PointCloudPackageInfo info;
     if (JqShared::Attempt(nullptr, [&] { info = ReadJlasPackage(path).info; }) &&
@@ -59,12 +60,14 @@ bool HasRoom(const QString& folder, double bytes)
     return error || space.capacity == 0 || double(space.available) >= bytes + margin;
 }
 
-void RequireDiskSpace(const SourceSet& sources, const QString& buildFolder, const QString& outputFolder)
+void RequireDiskSpace(const SourceSet& sources, const QString& buildFolder,
+                      const QString& outputFolder)
 {
     // The coarser levels add a third.
     const double spooled = double(sources.pointCount) * sizeof(JlasPointRecord) * 4 / 3;
     Require(HasRoom(buildFolder, spooled),
-            QString("临时磁盘空间不足：预计至少需要 %1 GiB 外存分块空间。").arg(spooled / 0x1p30, 0, 'f', 1));
+            QString("临时磁盘空间不足：预计至少需要 %1 GiB 外存分块空间。")
+                .arg(spooled / 0x1p30, 0, 'f', 1));
     Require(HasRoom(outputFolder, std::min(2.0 * double(sources.fileBytes), spooled)),
             "JLAS 输出磁盘空间不足，无法安全原子组包。");
 }
@@ -75,7 +78,8 @@ QString CreateBuildFolder(const std::string& temporaryDirectory, const QString& 
     if (root.isEmpty())
         root = outputFolder;
     Require(QDir().mkpath(root), "无法创建 JLAS 临时目录：" + root);
-    const QString folder = root + "/jqc-build-" + QUuid::createUuid().toString(QUuid::WithoutBraces);
+    const QString folder =
+        root + "/jqc-build-" + QUuid::createUuid().toString(QUuid::WithoutBraces);
     Require(QDir().mkdir(folder), "无法创建 JLAS 外存分块任务目录。");
     return folder;
 }
@@ -129,11 +133,12 @@ PointCloudPackageBuildResult PackageBuild::Run()
 
     Build();
     const PointCloudPackageInfo info = ReadJlasPackage(m_output).info;
-    const std::string message = QString("JLAS 构建完成：合并 %1 个 LAS/LAZ，写入 %2 个点、%3 层金字塔。")
-                                    .arg(info.sources.size())
-                                    .arg(info.pointCount)
-                                    .arg(info.levels.size())
-                                    .toStdString();
+    const std::string message =
+        QString("JLAS 构建完成：合并 %1 个 LAS/LAZ，写入 %2 个点、%3 层金字塔。")
+            .arg(info.sources.size())
+            .arg(info.pointCount)
+            .arg(info.levels.size())
+            .toStdString();
     ReportProgress(m_progress, Stage::Finished, 100, message, info.pointCount, info.pointCount);
     return {.success = true, .info = info, .message = message};
 }
@@ -158,7 +163,8 @@ void PackageBuild::ScanPackageSources()
             m_sources.extent.Include(ExtentOf(header));
         m_sources.pointCount += std::min(record.pointCount, UINT64_MAX - m_sources.pointCount);
         m_sources.fileBytes += record.fileBytes;
-        m_sources.flags |= record.hasGpsTime * JlasGpsTimeFlag | header.layout.format.HasColor() * JlasRgbFlag;
+        m_sources.flags |=
+            record.hasGpsTime * JlasGpsTimeFlag | header.layout.format.HasColor() * JlasRgbFlag;
         ReportProgress(m_progress, Stage::CheckingSources, int(1 + 4 * (i + 1) / count),
                        "正在检查多个 LAS/LAZ 源文件及坐标参考...");
     }
@@ -209,9 +215,10 @@ void PackageBuild::SpoolPoints(JlasChunkSpool& spool) const
 void PackageBuild::WritePackage(const JlasChunkSpool& spool) const
 {
     const std::vector<JlasLevelRecord> levels = spool.Levels();
-    const QByteArray metadata = BuildPackageMetadata({.coordinateReference = m_sources.reference.Wkt(),
-                                                      .sources = m_sources.records,
-                                                      .levels = levels});
+    const QByteArray metadata =
+        BuildPackageMetadata({.coordinateReference = m_sources.reference.Wkt(),
+                              .sources = m_sources.records,
+                              .levels = levels});
     JlasHeader header{
         .flags = m_sources.flags,
         .levelCount = std::uint32_t(levels.size()),
@@ -238,7 +245,8 @@ void PackageBuild::WritePackage(const JlasChunkSpool& spool) const
             "JLAS 原子提交失败，未替换现有有效文件。");
 }
 
-std::vector<JlasIndexEntry> PackageBuild::WriteBlocks(const JlasChunkSpool& spool, QFile& file) const
+std::vector<JlasIndexEntry> PackageBuild::WriteBlocks(const JlasChunkSpool& spool,
+                                                      QFile& file) const
 {
     struct Slot {
         std::vector<JlasPointRecord> points;

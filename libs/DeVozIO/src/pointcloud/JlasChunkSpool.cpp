@@ -11,14 +11,16 @@ using JqAlgorithm::PackageLevelPlan;
 JlasChunkSpool::JlasChunkSpool(std::string path, std::vector<PackageLevelPlan> levels,
                                std::uint64_t chunkPointLimit)
     : m_path(std::move(path)), m_levels(std::move(levels)),
-      m_chunkLimit(std::clamp(chunkPointLimit, JqAlgorithm::SmallestPackageLimit, JlasMostPointsPerBlock))
+      m_chunkLimit(
+          std::clamp(chunkPointLimit, JqAlgorithm::SmallestPackageLimit, JlasMostPointsPerBlock))
 {
     Require(m_file.CreateNew(m_path), "无法写入 JLAS 临时空间块：" + m_path);
     std::uint64_t tileCount = 0;
     for (const PackageLevelPlan& level : m_levels)
         tileCount += m_tiles.emplace_back(level.tileCountX * level.tileCountY).size();
     // Writes of more than half a megabyte are no faster.
-    m_bufferPoints = std::min<std::uint64_t>(256'000'000 / sizeof(JlasPointRecord) / tileCount, 8192);
+    m_bufferPoints =
+        std::min<std::uint64_t>(256'000'000 / sizeof(JlasPointRecord) / tileCount, 8192);
 }
 
 void JlasChunkSpool::Append(const JlasPointRecord& point, std::uint64_t sequence)

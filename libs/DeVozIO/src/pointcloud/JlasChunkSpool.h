@@ -32,7 +32,10 @@ public:
     void Finish();
 
     /// With the numbers of points that they got.
-    std::vector<JqDomain::JlasLevelRecord> Levels() const { return {m_levels.begin(), m_levels.end()}; }
+    std::vector<JqDomain::JlasLevelRecord> Levels() const
+    {
+        return {m_levels.begin(), m_levels.end()};
+    }
     const std::vector<PackageChunk>& Chunks() const { return m_chunks; }
     /// Several threads may read at once.
     void Read(const PackageChunk& chunk, std::vector<JlasPointRecord>& points) const;

@@ -61,8 +61,21 @@ struct JlasPointRecord {
 
     JqDomain::PointCloudPackagePoint Decoded() const
     {
-        return {x, y, z, gpsTime, red, green, blue, intensity, pointSourceId, scanAngle, sourceIndex,
-                classification, returnNumber, numberOfReturns, (flags & JlasGpsTimeFlag) != 0,
+        return {x,
+                y,
+                z,
+                gpsTime,
+                red,
+                green,
+                blue,
+                intensity,
+                pointSourceId,
+                scanAngle,
+                sourceIndex,
+                classification,
+                returnNumber,
+                numberOfReturns,
+                (flags & JlasGpsTimeFlag) != 0,
                 (flags & JlasRgbFlag) != 0};
     }
 };

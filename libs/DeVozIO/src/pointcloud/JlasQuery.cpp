@@ -36,7 +36,8 @@ public:
         : m_request(request), m_progress(progress), m_canceled(canceled),
           m_source(CleanCloudPath(request.packagePath)), m_volume(PointViewVolume::Of(request))
     {
-        Require(request.maxX >= request.minX && request.maxY >= request.minY, "JLAS 查询范围无效。");
+        Require(request.maxX >= request.minX && request.maxY >= request.minY,
+                "JLAS 查询范围无效。");
     }
 
     void QueryLevel(PointCloudPackageQueryResult& result) const;
@@ -61,17 +62,19 @@ private:
                      std::uint64_t& inspected, const auto& visit) const
     {
         ThrowIfCanceled();
-        m_source.Read(blocks, caching, [&](std::size_t done, std::span<const JlasPointRecord> points) {
-            for (std::size_t i = 0; i < points.size(); ++i) {
-                if (i % PointsBetweenPolls == 0)
-                    ThrowIfCanceled();
-                ++inspected;
-                if (m_volume.Contains(points[i].x, points[i].y, points[i].z))
-                    visit(*blocks[done], i, points[i]);
-            }
-            ReportProgress(m_progress, PointCloudPackageProgress::Querying,
-                           int(100 * (done + 1) / blocks.size()), activity, done + 1, blocks.size());
-        });
+        m_source.Read(blocks, caching,
+                      [&](std::size_t done, std::span<const JlasPointRecord> points) {
+                          for (std::size_t i = 0; i < points.size(); ++i) {
+                              if (i % PointsBetweenPolls == 0)
+                                  ThrowIfCanceled();
+                              ++inspected;
+                              if (m_volume.Contains(points[i].x, points[i].y, points[i].z))
+                                  visit(*blocks[done], i, points[i]);
+                          }
+                          ReportProgress(m_progress, PointCloudPackageProgress::Querying,
+                                         int(100 * (done + 1) / blocks.size()), activity, done + 1,
+                                         blocks.size());
+                      });
     }
 
     const PointCloudPackageQueryRequest& m_request;
@@ -124,7 +127,8 @@ void PackageQuery::QueryLevel(PointCloudPackageQueryResult& result) const
 
     // A budget cuts a camera's view short, and thins a plain range.
     const bool hasBudget = m_request.maxPoints > 0 && !m_request.finestLevelOnly;
-    const std::uint64_t most = hasBudget && m_request.useViewFrustum ? m_request.maxPoints : UINT64_MAX;
+    const std::uint64_t most =
+        hasBudget && m_request.useViewFrustum ? m_request.maxPoints : UINT64_MAX;
     const std::uint64_t estimate = EstimatePointCount(blocks);
     const bool thins = hasBudget && !m_request.useViewFrustum && estimate > m_request.maxPoints;
     const std::uint64_t stride = thins ? (estimate - 1) / m_request.maxPoints + 1 : 1;
@@ -163,7 +167,8 @@ PointCloudPackageQueryResult PackageQuery::QueryScreenAreas() const
     const Entries blocks = BlocksInView(0);
     const Entries inRange =
         m_source.Select(0, [&](const auto& box) { return !m_request.Range().Misses(box.Range()); });
-    PointCloudPackageQueryResult result{.level = 0, .skippedBlocks = inRange.size() - blocks.size()};
+    PointCloudPackageQueryResult result{.level = 0,
+                                        .skippedBlocks = inRange.size() - blocks.size()};
 
     // The sampler and the result each hold the points.
     ResultMemory<PointCloudPackagePoint>().RequireRoom(

@@ -22,7 +22,8 @@ std::string CleanCloudPath(const std::string& path)
 std::string AbsoluteCloudPath(const std::string& path)
 {
     const QString clean = QString::fromStdString(CleanCloudPath(path));
-    return clean.isEmpty() ? "" : QDir::cleanPath(QFileInfo(clean).absoluteFilePath()).toStdString();
+    return clean.isEmpty() ? ""
+                           : QDir::cleanPath(QFileInfo(clean).absoluteFilePath()).toStdString();
 }
 
 bool HasSuffix(const std::string& path, const char* suffix)
@@ -63,7 +64,8 @@ PackageSourceScan ScanPackageSource(const std::string& path)
     return {record, header};
 }
 
-void StreamLasBlocks(const std::string& path, const std::function<void(const Las::PointBlock&)>& take)
+void StreamLasBlocks(const std::string& path,
+                     const std::function<void(const Las::PointBlock&)>& take)
 {
     constexpr std::uint64_t mostBytes = 8 << 20;
     Las::Reader first(path);
@@ -83,18 +85,17 @@ void StreamLasBlocks(const std::string& path, const std::function<void(const Las
     };
     const std::uint64_t slice = wanted / step * step;
     std::vector<Slot> work(SlotsFor(mostBytes));
-    JqShared::ParallelInOrder(
-        (count - 1) / slice + 1, work.size(),
-        [&](std::size_t index, unsigned slot) {
-            auto& [reader, block] = work[slot];
-            if (!reader)
-                reader = std::make_unique<Las::Reader>(path);
-            reader->Seek(index * slice);
-            reader->Read(block, slice);
-            Require(block.Size() == std::min(slice, count - index * slice),
-                    "点云源文件在读取期间被修改：" + path);
-        },
-        [&](std::size_t, unsigned slot) { take(work[slot].block); });
+    JqShared::ParallelInOrder((count - 1) / slice + 1, work.size(),
+                              [&](std::size_t index, unsigned slot) {
+                                  auto& [reader, block] = work[slot];
+                                  if (!reader)
+                                      reader = std::make_unique<Las::Reader>(path);
+                                  reader->Seek(index * slice);
+                                  reader->Read(block, slice);
+                                  Require(block.Size() == std::min(slice, count - index * slice),
+                                          "点云源文件在读取期间被修改：" + path);
+                              },
+                              [&](std::size_t, unsigned slot) { take(work[slot].block); });
 }
 
 unsigned SlotsFor(std::uint64_t bytesPerBlock)

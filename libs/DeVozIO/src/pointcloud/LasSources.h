@@ -30,7 +30,8 @@ PackageSourceScan ScanPackageSource(const std::string& path);
 
 /// Hands over all points in file order, some 100,000 at a time and on the calling thread, while
 /// other threads unpack what follows. Throws for a damaged file; `take` may throw to stop.
-void StreamLasBlocks(const std::string& path, const std::function<void(const Las::PointBlock&)>& take);
+void StreamLasBlocks(const std::string& path,
+                     const std::function<void(const Las::PointBlock&)>& take);
 
 /// Hundredths of a degree, with halves away from zero.
 inline std::int16_t PackedScanAngle(double degrees)
@@ -38,7 +39,8 @@ inline std::int16_t PackedScanAngle(double degrees)
     return std::int16_t(std::lround(std::clamp(degrees * 100, -32768.0, 32767.0)));
 }
 
-inline JlasPointRecord RecordOf(const Las::PointBlock& block, std::size_t i, std::size_t sourceIndex)
+inline JlasPointRecord RecordOf(const Las::PointBlock& block, std::size_t i,
+                                std::size_t sourceIndex)
 {
     const Las::PointFormat format = block.Layout().format;
     const Las::Rgb color = block.Color(i);
@@ -54,7 +56,8 @@ inline JlasPointRecord RecordOf(const Las::PointBlock& block, std::size_t i, std
         .pointSourceId = block.PointSourceId(i),
         .scanAngle = PackedScanAngle(block.ScanAngleDegrees(i)),
         .sourceIndex = std::uint16_t(sourceIndex),
-        .flags = std::uint16_t(format.HasGpsTime() * JlasGpsTimeFlag | format.HasColor() * JlasRgbFlag),
+        .flags =
+            std::uint16_t(format.HasGpsTime() * JlasGpsTimeFlag | format.HasColor() * JlasRgbFlag),
         .classification = std::uint8_t(block.Classification(i)),
         .returnNumber = std::uint8_t(block.ReturnNumber(i)),
         .numberOfReturns = std::uint8_t(block.NumberOfReturns(i)),

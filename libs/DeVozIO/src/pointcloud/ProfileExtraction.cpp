@@ -35,7 +35,8 @@ void ProfileRun::ReadPackage(const std::string& path)
 {
     const JlasBlockSource source(path);
     ThrowIfCanceled();
-    const auto blocks = source.Select(0, [&](const auto& box) { return band.MayTouch(box.Range()); });
+    const auto blocks =
+        source.Select(0, [&](const auto& box) { return band.MayTouch(box.Range()); });
     result.skippedBlocks = source.Package().index.size() - blocks.size();
     std::uint64_t certain = 0;
     for (const JlasIndexEntry* block : blocks)
@@ -70,7 +71,8 @@ void ProfileRun::ReadLasFiles(const std::vector<std::string>& paths)
     }
     Require(!touched.empty(), "断面带没有与任何 LAS/LAZ 点云相交。");
 
-    ReportProgress(progress, Stage::Profiling, 1, "正在读取断面带相交的 LAS/LAZ 原始点...", 0, total);
+    ReportProgress(progress, Stage::Profiling, 1, "正在读取断面带相交的 LAS/LAZ 原始点...", 0,
+                   total);
     std::uint64_t& inspected = result.inspectedPoints;
     for (const auto& file : touched) {
         StreamLasBlocks(file.second, [&](const Las::PointBlock& block) {
@@ -79,9 +81,10 @@ void ProfileRun::ReadLasFiles(const std::vector<std::string>& paths)
                 if (band.Contains(block.X(i), block.Y(i)))
                     Keep(RecordOf(block, i, file.first));
                 if (++inspected % 1'000'000 == 0)
-                    ReportProgress(progress, Stage::Profiling,
-                                   1 + int(98 * double(inspected) / double(std::max(total, inspected))),
-                                   "正在提取断面带内全部原始点...", inspected, total);
+                    ReportProgress(
+                        progress, Stage::Profiling,
+                        1 + int(98 * double(inspected) / double(std::max(total, inspected))),
+                        "正在提取断面带内全部原始点...", inspected, total);
             }
         });
     }
@@ -91,7 +94,8 @@ void ProfileRun::ReadLasFiles(const std::vector<std::string>& paths)
 
 void ExtractProfileFromFiles(const PointCloudProfileRequest& request,
                              const PointCloudPackageProgressCallback& progress,
-                             const JqShared::CancelCallback& canceled, PointCloudProfileResult& result)
+                             const JqShared::CancelCallback& canceled,
+                             PointCloudProfileResult& result)
 {
     const std::string package = CleanCloudPath(request.packagePath);
     Require(package.empty() != request.lasFiles.empty(),
@@ -104,7 +108,8 @@ void ExtractProfileFromFiles(const PointCloudProfileRequest& request,
 
     result.keptPoints = result.points.size();
     result.message =
-        QString("点云断面提取完成：检查 %1 个原始点，断面带内保留 %2 个点；总宽度 %3 米，未进行抽稀。")
+        QString(
+            "点云断面提取完成：检查 %1 个原始点，断面带内保留 %2 个点；总宽度 %3 米，未进行抽稀。")
             .arg(result.inspectedPoints)
             .arg(result.keptPoints)
             .arg(request.totalWidth)

@@ -35,7 +35,8 @@ void RequirePackable(const std::vector<std::string>& sources, const std::string&
     // The suffixes differ, but one may be a link to the other.
     const QFileInfo target(QString::fromStdString(output));
     for (const std::string& source : sources)
-        Require(QFileInfo(QString::fromStdString(source)).canonicalFilePath() != target.canonicalFilePath(),
+        Require(QFileInfo(QString::fromStdString(source)).canonicalFilePath() !=
+                    target.canonicalFilePath(),
                 "JLAS 输出文件不能覆盖源点云：" + source);
 }
 
@@ -85,7 +86,10 @@ PointCloudProfileResult PointCloudPackageService::ExtractDirectLasProfile(
     return store.ExtractProfile(request, std::move(progress), std::move(canceled));
 }
 
-PointCloudPackageBuildResult PointCloudPackageService::OpenOrBuildPackage(const PointCloudPackageBuildRequest& request, PointCloudPackageProgressCallback progress, JqShared::CancelCallback canceled) const
+PointCloudPackageBuildResult
+PointCloudPackageService::OpenOrBuildPackage(const PointCloudPackageBuildRequest& request,
+                                             PointCloudPackageProgressCallback progress,
+                                             JqShared::CancelCallback canceled) const
 {
     return Guarded<PointCloudPackageBuildResult>([&]() -> PointCloudPackageBuildResult {
         PointCloudPackageBuildRequest build = request;

@@ -31,9 +31,12 @@ public:
                             JqDomain::PointCloudPackageProgressCallback progress,
                             JqShared::CancelCallback canceled) const = 0;
 
-    /// Takes what a user chose: one .jlas, which is inspected, or LAS and LAZ files, which are packed
-    /// into `outputPath`. Without a temporary directory it builds in the user's cache.
-    virtual JqDomain::PointCloudPackageBuildResult OpenOrBuildPackage(const JqDomain::PointCloudPackageBuildRequest& request, JqDomain::PointCloudPackageProgressCallback progress, JqShared::CancelCallback canceled) const = 0;
+    /// Takes what a user chose: one .jlas, which is inspected, or LAS and LAZ files, which are
+    /// packed into `outputPath`. Without a temporary directory it builds in the user's cache.
+    virtual JqDomain::PointCloudPackageBuildResult
+    OpenOrBuildPackage(const JqDomain::PointCloudPackageBuildRequest& request,
+                       JqDomain::PointCloudPackageProgressCallback progress,
+                       JqShared::CancelCallback canceled) const = 0;
 };
 
 /// Point clouds, in .jlas packages or in memory.
@@ -61,7 +64,10 @@ public:
                             const JqDomain::PointCloudProfileRequest& request,
                             JqDomain::PointCloudPackageProgressCallback progress,
                             JqShared::CancelCallback canceled) const override;
-JqDomain::PointCloudPackageBuildResult OpenOrBuildPackage(const JqDomain::PointCloudPackageBuildRequest& request, JqDomain::PointCloudPackageProgressCallback progress, JqShared::CancelCallback canceled) const override;
+    JqDomain::PointCloudPackageBuildResult
+    OpenOrBuildPackage(const JqDomain::PointCloudPackageBuildRequest& request,
+                       JqDomain::PointCloudPackageProgressCallback progress,
+                       JqShared::CancelCallback canceled) const override;
 
 private:
     std::unique_ptr<DeVozIO::IPointCloudPackageProcessor> m_processor =

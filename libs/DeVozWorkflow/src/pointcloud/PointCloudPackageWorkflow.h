@@ -54,11 +54,14 @@ public:
                                                   std::move(canceled));
     }
 
-/// The file work of loading a layer: opens one .jlas, or packs LAS and LAZ files first.
-JqDomain::PointCloudPackageBuildResult OpenOrBuildPackage(const JqDomain::PointCloudPackageBuildRequest& request, JqDomain::PointCloudPackageProgressCallback progress = {}, JqShared::CancelCallback canceled = {}) const
-{
-return m_service->OpenOrBuildPackage(request, std::move(progress), std::move(canceled));
-}
+    /// The file work of loading a layer: opens one .jlas, or packs LAS and LAZ files first.
+    JqDomain::PointCloudPackageBuildResult
+    OpenOrBuildPackage(const JqDomain::PointCloudPackageBuildRequest& request,
+                       JqDomain::PointCloudPackageProgressCallback progress = {},
+                       JqShared::CancelCallback canceled = {}) const
+    {
+        return m_service->OpenOrBuildPackage(request, std::move(progress), std::move(canceled));
+    }
 
 private:
     std::unique_ptr<DeVozService::IPointCloudPackageService> m_service =

@@ -34,7 +34,10 @@ PlanPackageLevels(std::uint64_t pointCount, const JqDomain::PointCloudRange& ext
     for (int level = 0; level < MostLevels; ++level) {
         const std::uint64_t step = std::uint64_t(1) << (2 * level);
         levels.push_back({{level, columns, rows, step, 0},
-                          extent.minX, extent.minY, width / columns, height / rows});
+                          extent.minX,
+                          extent.minY,
+                          width / columns,
+                          height / rows});
         if (columns * rows == 1 && DivideUp(pointCount, step) <= rootLimit)
             break;
         columns = (columns + 1) / 2;

@@ -64,8 +64,8 @@ public:
 private:
     double m_cellSize;
     std::vector<DirectLasStoredPoint> m_points;
-    std::vector<std::uint32_t> m_indices; // cell after cell
-    std::vector<Cell> m_cells;            // sorted by Finish
+    std::vector<std::uint32_t> m_indices;                         // cell after cell
+    std::vector<Cell> m_cells;                                    // sorted by Finish
     std::unordered_map<std::uint64_t, std::uint32_t> m_cellByKey; // until Finish
 };
 

@@ -34,15 +34,16 @@ struct ProfileBand {
 ProfileBand NormalizeProfileRequest(const JqDomain::PointCloudProfileRequest& request);
 
 /// Not yet successful, with the request's line and width.
-JqDomain::PointCloudProfileResult StartProfileResult(const JqDomain::PointCloudProfileRequest& request);
+JqDomain::PointCloudProfileResult
+StartProfileResult(const JqDomain::PointCloudProfileRequest& request);
 
 /// Appends the point if it lies in the band. It may be any record with the fields of a point.
 void AppendProfilePoint(const ProfileBand& band, const auto& point,
                         std::vector<JqDomain::PointCloudProfilePoint>& profile)
 {
     if (band.Contains(point.x, point.y) && std::isfinite(point.z))
-        profile.push_back({band.Along(point.x, point.y), point.z, point.red, point.green, point.blue,
-                           point.intensity, point.sourceIndex, point.classification,
+        profile.push_back({band.Along(point.x, point.y), point.z, point.red, point.green,
+                           point.blue, point.intensity, point.sourceIndex, point.classification,
                            point.returnNumber});
 }
 
