@@ -153,14 +153,18 @@ void GnssDataTable::setEmptyText(const QString& text)
     viewport()->update();
 }
 
+QTableWidgetItem* GnssDataTable::makeCell(int column, const QString& text) const
+{
+    auto* cell =
+        m_numericColumns.contains(column) ? new NumericTableItem(text) : new QTableWidgetItem(text);
+    cell->setTextAlignment(Qt::AlignCenter);
+    return cell;
+}
+
 void GnssDataTable::setRow(int row, const QStringList& texts)
 {
-    for (int column = 0; column < texts.size(); ++column) {
-        auto* cell = m_numericColumns.contains(column) ? new NumericTableItem(texts[column])
-                                                       : new QTableWidgetItem(texts[column]);
-        cell->setTextAlignment(Qt::AlignCenter);
-        setItem(row, column, cell);
-    }
+    for (int column = 0; column < texts.size(); ++column)
+        setItem(row, column, makeCell(column, texts[column]));
 }
 
 QString GnssDataTable::cellText(int row, int column) const
@@ -336,10 +340,14 @@ int AppendValueRow(GnssDataTable* table, const QString& label, double value, int
 
 void SetCellAlert(QTableWidget* table, int row, int column, bool alert)
 {
-    if (QTableWidgetItem* item = table->item(row, column)) {
-        item->setData(Qt::BackgroundRole, alert ? QBrush(QColor(0xfdeceb)) : QVariant());
-        item->setData(Qt::ForegroundRole, alert ? QBrush(QColor(0xa93631)) : QVariant());
-    }
+    if (QTableWidgetItem* cell = table->item(row, column))
+        SetCellAlert(*cell, alert);
+}
+
+void SetCellAlert(QTableWidgetItem& cell, bool alert)
+{
+    cell.setData(Qt::BackgroundRole, alert ? QBrush(QColor(0xfdeceb)) : QVariant());
+    cell.setData(Qt::ForegroundRole, alert ? QBrush(QColor(0xa93631)) : QVariant());
 }
 
 } // namespace DuVazuVa

@@ -34,6 +34,8 @@ public:
     /// Replaces the horizontal header by a `ControlCheckHeader`.
     void useCheckHeader();
 
+    /// A centred cell that sorts as its column should. The caller puts it into the table.
+    QTableWidgetItem* makeCell(int column, const QString& text) const;
     /// Makes centred cells of the texts. Sorting must be off: see `TableFill`.
     void setRow(int row, const QStringList& texts);
     /// Empty where there is no cell.
@@ -97,5 +99,6 @@ int AppendValueRow(GnssDataTable* table, const QString& label, double value, int
 
 /// Marks a cell as out of tolerance, or gives it back the table's colours.
 void SetCellAlert(QTableWidget* table, int row, int column, bool alert);
+void SetCellAlert(QTableWidgetItem& cell, bool alert);
 
 } // namespace DuVazuVa

@@ -36,8 +36,17 @@ signals:
     void showNetworkMenu(const QString& baselineId, const QPoint& globalPosition);
 
     // editors/
+    /// The two entries of the station table's menu.
     void addControlFromStation(const QString& name);
+    void removeControlFromStation(const QString& name);
+    /// The entry of the control table's menu.
     void removeControlPoints(const QStringList& names);
+    /// A check box of the control table; `index` counts in the project's controls. The answer must
+    /// refresh, at once or later, even if it refuses: that puts the box back.
+    void setControlConstraint(int index, bool horizontal, bool checked);
+    void setControlTargetUse(int index, bool plane, bool checked);
+    /// A click on the control table's header in column 1, 2, 6 or 7.
+    void toggleControlColumn(int column);
 
     // results/
     void calculatePlanes(bool segment, bool onePointOneDirection);

@@ -50,6 +50,10 @@ public:
     bool isOpening() const { return m_opening; }
     /// Clicks on the control table's header that wait to be applied. Refresh after changing them.
     JqWorkflow::ControlConstraintBatch& pendingConstraints() { return m_pendingConstraints; }
+    const JqWorkflow::ControlConstraintBatch& pendingConstraints() const
+    {
+        return m_pendingConstraints;
+    }
     bool hasPendingConstraints() const { return !m_pendingConstraints.IsEmpty(); }
     /// Nothing may be edited or started.
     bool isLocked() const { return m_busy || hasPendingConstraints(); }

@@ -1,0 +1,88 @@
+#include "tables/ControlPointTexts.h"
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+bool takesPart(const ControlPoint& point)
+{
+    return point.use == ControlPointUse::Weighted || point.use == ControlPointUse::Fixed;
+}
+
+bool constraintsArePending(const GnssStateController& state)
+{
+    return state.pendingConstraints().horizontal || state.pendingConstraints().vertical;
+}
+
+} // namespace
+
+bool ConstrainsHorizontally(const ControlPoint& point)
+{
+    return takesPart(point) && point.horizontal;
+}
+
+bool ConstrainsVertically(const ControlPoint& point)
+{
+    return takesPart(point) && point.vertical;
+}
+
+bool IsConstraint(const ControlPoint& point)
+{
+    return ConstrainsHorizontally(point) || ConstrainsVertically(point);
+}
+
+QString ControlUseText(ControlPointUse use)
+{
+    switch (use) {
+    case ControlPointUse::Weighted:
+        return "带权约束";
+    case ControlPointUse::Fixed:
+        return "固定约束";
+    case ControlPointUse::Check:
+        return "仅检查";
+    default:
+        return "不参与";
+    }
+}
+
+const ControlScreeningResult* CurrentScreening(const GnssStateController& state)
+{
+    const auto& controller = state.controller();
+    return controller.HasCurrentScreening() && !constraintsArePending(state)
+               ? &controller.ScreeningResult()
+               : nullptr;
+}
+
+const ControlScreeningEntry* FindControlScreening(const GnssStateController& state,
+                                                  const ControlPoint& point)
+{
+    const ControlScreeningResult* screening = CurrentScreening(state);
+    if (!screening)
+        return nullptr;
+    const auto found =
+        std::ranges::find(screening->entries, point.id, &ControlScreeningEntry::name);
+    return found == screening->entries.end() ? nullptr : &*found;
+}
+
+QString ScreeningMessage(const GnssStateController& state)
+{
+    const ControlScreeningResult& screening = state.controller().ScreeningResult();
+    return screening.revision == state.controller().ObservationRevision()
+               ? ToQString(screening.message)
+               : QString();
+}
+
+QString ControlScreeningStatusText(const GnssStateController& state, const ControlPoint& point)
+{
+    if (constraintsArePending(state))
+        return "正在更新选择…";
+    if (!IsConstraint(point))
+        return "不参与";
+    if (const ControlScreeningResult* screening = CurrentScreening(state))
+        return ScreeningStateText(*screening, FindControlScreening(state, point));
+    return ScreeningMessage(state).isEmpty() ? "正在计算残差…" : "无法计算";
+}
+
+} // namespace DuVazuVa
