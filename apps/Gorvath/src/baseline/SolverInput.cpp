@@ -1,0 +1,156 @@
+#include "baseline/SolverInput.h"
+
+#include "Errors.h"
+#include "gnss/AntennaHeights.h"
+#include "gnss/baselines/ProcessingSettingsCheck.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+#include <map>
+
+namespace Gorvath {
+namespace {
+
+using namespace JqDomain::Gnss;
+
+constexpr int LcMode = 6;
+constexpr double LowestMask = 0.01; // the solver takes 0 for "not given", and then 15°
+constexpr double OldestUsableOrbit = 4 * 3600;
+
+/// With the offset of each frequency known, the height counts to the antenna's bottom.
+void TakeBandOffsets(const ObservationFile& file, StationInfo_t& station)
+{
+    const QJsonValue bottom =
+        QJsonDocument::fromJson(QByteArray::fromStdString(file.antennaSnapshot))[u"bottomHeight"];
+    if (!bottom.isDouble())
+        return;
+    const auto offsets = JqService::Gnss::ReadAntennaSnapshotModel(file).bottomFrequencyOffsets;
+    if (!offsets.contains("L1") || !offsets.contains("L2"))
+        return;
+    station.antennaHeight = bottom.toDouble();
+    station.pcoFreq1[2] = offsets.at("L1").up;
+    station.pcoFreq2[2] = offsets.at("L2").up;
+}
+
+class ObservationFilter {
+public:
+    ObservationFilter(const StaticConfig_t& config,
+                      const std::vector<ObservationSelection>& selections)
+        : m_config(config)
+    {
+        for (const ObservationSelection& selection : selections) {
+            if (const int system = SystemOfLetter(selection.satellite[0]); system >= 0) {
+                const int prn = std::stoi(selection.satellite.substr(1));
+                m_selections[{std::uint8_t(system), std::uint8_t(prn)}] = &selection;
+            }
+        }
+    }
+
+    bool Uses(Satellite satellite, double time) const
+    {
+        if (!m_config.useSystem[satellite.system])
+            return false;
+        const auto found = m_selections.find(satellite);
+        if (found == m_selections.end())
+            return true;
+        constexpr double HalfStep = 0.0005; // periods are entered to the millisecond
+        const auto covers = [time](const std::pair<double, double>& period) {
+            return time >= period.first - HalfStep && time <= period.second + HalfStep;
+        };
+        return found->second->enabled && std::ranges::none_of(found->second->excluded, covers);
+    }
+
+private:
+    const StaticConfig_t& m_config;
+    std::map<Satellite, const ObservationSelection*> m_selections;
+};
+
+void AddSignal(const Measurement& measurement, EpochObs_t& epoch)
+{
+    const auto system = std::uint8_t(1 << measurement.satellite.system);
+    SatelliteObs_t* satellite = epoch.satellites + std::max(epoch.satelliteCount, 1u) - 1;
+    if (satellite->system != system || satellite->prn != measurement.satellite.prn) {
+        if (epoch.satelliteCount == EpochObs_t::MaxSatellites)
+            return;
+        satellite = &epoch.satellites[epoch.satelliteCount++];
+        satellite->system = system;
+        satellite->prn = measurement.satellite.prn;
+    }
+    if (satellite->signalCount < SatelliteObs_t::MaxSignals)
+        satellite->signalSlots[satellite->signalCount++] = {
+            .phase = measurement.phase, .range = measurement.range, .code = measurement.code};
+}
+
+} // namespace
+
+StationInfo_t SolverStation(const ObservationFile& file)
+{
+    Require(file.hasPosition, "缺少近似坐标，请在观测属性中填写：" + file.name);
+    const auto [east, north, up] = file.antennaDelta;
+    Require(east == 0 && north == 0, "静态暂不支持非零 E/N 天线偏心：" + file.name);
+    StationInfo_t station{.antennaHeight = up};
+    std::ranges::copy(file.position, station.position);
+    TakeBandOffsets(file, station);
+    return station;
+}
+
+void ApplySettings(const ProcessingSettings& settings, StaticConfig_t& config)
+{
+    const std::string fault = JqAlgorithm::Gnss::ValidateProcessingSettings(settings);
+    Require(fault.empty(), fault);
+    const auto number = [&](const char* key) {
+        return *JqAlgorithm::Gnss::OptionNumber(settings.options.at(key));
+    };
+    for (std::size_t system = 0; system < Systems.size(); ++system)
+        config.useSystem[system] = (int(number("pos1-navsys")) & Systems[system].settingsBit) != 0;
+    config.elevationMask = std::max(number("pos1-elmask"), LowestMask);
+    const auto frequency = settings.options.find("static-frequency");
+    const bool lc = frequency != settings.options.end() && frequency->second == "lc";
+    config.modeRequest = lc ? LcMode : 0;
+}
+
+std::vector<EpochObs_t> SolverEpochs(const CommonEpochs& epochs,
+                                     const std::vector<ObservationEpoch>& station,
+                                     const StaticConfig_t& config,
+                                     const std::vector<ObservationSelection>& selections,
+                                     const std::function<void()>& tick)
+{
+    const ObservationFilter filter(config, selections);
+    std::vector<EpochObs_t> records;
+    records.reserve(station.size());
+    for (std::size_t i = 0; i < station.size(); ++i) {
+        if (i % 1024 == 0)
+            tick();
+        EpochObs_t& record = records.emplace_back();
+        record.time = station[i].time;
+        const double time = epochs.TimeOf(i);
+        for (const Measurement& measurement : station[i].measurements)
+            if (filter.Uses(measurement.satellite, time))
+                AddSignal(measurement, record);
+    }
+    return records;
+}
+
+BroadcastRecords LoadNavigation(const QJsonObject& request, Period period, StaticConfig_t& config,
+                                const std::function<void()>& tick)
+{
+    BroadcastRecords records;
+    std::size_t bestCoverage = 0;
+    for (const QJsonValue id : request[u"navigation"].toArray()) {
+        tick();
+        const NavigationFile file =
+            AssetReader(request, id.toString(), tick)
+                .ReadNavigation(period.start - OldestUsableOrbit, period.end + OldestUsableOrbit);
+        for (const NavigationRecord& record : file.records)
+            records.Add(record);
+        if (file.klobuchar && file.records.size() > bestCoverage) {
+            bestCoverage = file.records.size();
+            std::copy_n(file.klobuchar->begin(), 4, config.klobucharAlpha);
+            std::copy_n(file.klobuchar->begin() + 4, 4, config.klobucharBeta);
+        }
+    }
+    return records;
+}
+
+} // namespace Gorvath

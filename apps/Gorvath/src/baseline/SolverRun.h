@@ -1,0 +1,48 @@
+#pragma once
+
+#include "StaticAPI.h"
+#include "rinex/Signals.h"
+#include "worker/Exchange.h"
+
+#include <span>
+
+namespace Gorvath {
+
+/// One solution by the library Mostrane, and what may be read from it.
+class SolverRun {
+public:
+    SolverRun() { m_solver.InitSolveConfig(config); }
+    ~SolverRun() { m_solver.FreeStaticResult(m_result); }
+
+    StaticConfig_t config;
+
+    /// Reports progress and heeds a cancel meanwhile. Throws the user's message unless there is at
+    /// least a float solution.
+    void Solve(std::span<EpochObs_t> base, std::span<EpochObs_t> rover,
+               const StaticNav_t& navigation, Exchange& exchange);
+
+    /// The integers of the final mode passed the ratio test.
+    bool IsFixed() const;
+    /// Of the fixed solution if it passed, otherwise of the float solution.
+    const SolResult_t& Solution() const;
+    const ResidualSet_t& Residuals() const;
+
+    const StaticResult_t& Result() const { return m_result; }
+    QString StateText() const;
+
+private:
+    StaticAPI m_solver;
+    StaticResult_t m_result{};
+    STATIC_SOLVE_STATUS m_state = STATIC_NOT_SOLVED;
+};
+
+/// "Mostrane" and its version.
+QString EngineName();
+
+/// Takes what isn't "none".
+Satellite SatelliteOf(const SatelliteId_t& id);
+
+std::span<const ResidualSeries_t> SeriesOf(const ResidualSet_t& set);
+std::span<const ResidualSample_t> SamplesOf(const ResidualSeries_t& series);
+
+} // namespace Gorvath

@@ -1,0 +1,199 @@
+#include "baseline/StaticBaseline.h"
+
+#include "Errors.h"
+#include "baseline/ArcPlot.h"
+#include "baseline/SolverInput.h"
+#include "baseline/SolverRun.h"
+#include "gnss/GpsTime.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/ProcessingSettingsCheck.h"
+#include "gnss/document/LenientJson.h"
+#include "gnss/document/ObservationFileJson.h"
+#include "gnss/document/ObservationSelectionJson.h"
+#include "gnss/document/ProcessingSettingsJson.h"
+#include "text/Utf8.h"
+
+#include <QDataStream>
+
+#include <set>
+#include <unordered_set>
+
+namespace Gorvath {
+namespace {
+
+using namespace JqDomain::Gnss;
+using namespace JqIO::Gnss;
+
+constexpr char ResidualFileName[] = "residual.bin";
+
+QString ModeName(int mode)
+{
+    return QStringList{"", "L1", "L2", "L1L2", "Ln", "Lw", "Lc"}.value(mode);
+}
+
+int CountEpochs(const ResidualSet_t& residuals)
+{
+    std::unordered_set<double> times;
+    for (const ResidualSeries_t& series : SeriesOf(residuals))
+        for (const ResidualSample_t& sample : SamplesOf(series))
+            times.insert(SecondsOf(sample.time));
+    return int(times.size());
+}
+
+/// A reference satellite has no residuals of its own.
+int CountSatellites(const SolverRun& run)
+{
+    constexpr std::uint8_t SolverBds = 4;
+    std::set<Satellite> satellites;
+    const auto add = [&](const SatelliteId_t& id) {
+        if (id.system != 0 && id.prn > 0)
+            satellites.insert(SatelliteOf(id));
+    };
+    for (const ResidualSeries_t& series : SeriesOf(run.Residuals()))
+        if (series.sampleCount > 0)
+            add(series.satellite);
+    for (const PeriodRecord_t& period : std::span(run.Result().periods, run.Result().periodCount)) {
+        std::ranges::for_each(period.references, add);
+        add({SolverBds, period.bds3ReferencePrn});
+    }
+    return int(satellites.size());
+}
+
+QJsonObject SolutionToJson(const SolverRun& run)
+{
+    const SolResult_t& solution = run.Solution();
+    const auto& c = solution.ecefCovariance;
+    return {{"engine", EngineName()},
+            {"status", run.IsFixed() ? "Fixed" : "Float"},
+            {"frequencyMode", ModeName(solution.mode)},
+            {"delta", NumbersToJson(solution.baseline)},
+            {"covariance", QJsonArray{c[0], c[1], c[2], c[4], c[5], c[8]}},
+            {"hasRms", true},
+            {"rms", solution.rms},
+            {"hasRatio", true},
+            {"ratio", run.Result().fixedSolution.solution.ratio},
+            {"ratioThreshold", run.config.ratioThreshold},
+            {"satellites", CountSatellites(run)},
+            {"solutionEpochs", CountEpochs(run.Result().floatResiduals)},
+            {"fixedEpochs", run.IsFixed() ? CountEpochs(run.Residuals()) : 0}};
+}
+
+QString DescribeStation(const char* role, const StationInfo_t& station)
+{
+    return QString::asprintf("%s-position=%.4f,%.4f,%.4f\n%s-antenna-height=%.4f\n"
+                             "%s-phase-center-offsets=%.4f,%.4f\n",
+                             role, station.position[0], station.position[1], station.position[2],
+                             role, station.antennaHeight, role, station.pcoFreq1[2],
+                             station.pcoFreq2[2]);
+}
+
+QString DescribeConfiguration(const SolverRun& run, Period period)
+{
+    const StaticConfig_t& config = run.config;
+    QStringList systems;
+    for (std::size_t system = 0; system < Systems.size(); ++system)
+        if (config.useSystem[system])
+            systems << Systems[system].name;
+    const bool hasKlobuchar = config.klobucharAlpha[0] != 0 || config.klobucharBeta[0] != 0;
+    const std::pair<const char*, QString> values[] = {
+        {"engine", EngineName()},
+        {"start-utc", ToQString(GpsSecondsToUtcText(period.start))},
+        {"end-utc", ToQString(GpsSecondsToUtcText(period.end))},
+        {"interval", QString::number(config.interval)},
+        {"elevation-mask", QString::number(config.elevationMask)},
+        {"systems", systems.join(',')},
+        {"mode-request", config.modeRequest == 0 ? "auto" : ModeName(config.modeRequest)},
+        {"mode", ModeName(run.Solution().mode)},
+        {"ratio-threshold", QString::number(config.ratioThreshold)},
+        {"orbits", "broadcast"},
+        {"ionosphere-coefficients", hasKlobuchar ? "broadcast" : "default"},
+    };
+    QString text;
+    for (const auto& [key, value] : values)
+        text += key + ('=' + value) + '\n';
+    return text + DescribeStation("base", config.base) + DescribeStation("rover", config.rover);
+}
+
+QString DescribeOutcome(const SolverRun& run, const ProcessingSettings& settings)
+{
+    QString message = run.IsFixed() ? "固定解" : "浮点解：整周模糊度未能固定";
+    if (!settings.receiverAntennaFile.empty() || !settings.satelliteAntennaFile.empty() ||
+        !settings.preciseFiles.empty())
+        message += "；天线校准附件和精密产品不适用于静态基线，未使用";
+    return message;
+}
+
+/// The solver tells neither reference nor sigma of a sample, so all records are placeholders.
+QByteArray ResidualSeriesFile(const ResidualSet_t& residuals)
+{
+    constexpr quint32 Magic = 0x4A515253; // "JQRS"
+    constexpr double UnitsPerMetre = 10000;
+    QStringList names{""};
+    for (const ResidualSeries_t& series : SeriesOf(residuals))
+        names << SatelliteOf(series.satellite).Name();
+    names.removeDuplicates();
+
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
+    stream.setVersion(QDataStream::Qt_6_0);
+    stream.setByteOrder(QDataStream::LittleEndian);
+    stream << Magic << qint32(2) << names;
+    for (const ResidualSeries_t& series : SeriesOf(residuals)) {
+        const auto name = quint16(names.indexOf(SatelliteOf(series.satellite).Name()));
+        for (const ResidualSample_t& sample : SamplesOf(series))
+            stream << SecondsOf(sample.time) << sample.value / UnitsPerMetre << 0.0 << name
+                   << quint16(0) << quint32(0);
+    }
+    return bytes;
+}
+
+void SaveResidualPlot(QJsonObject plot, const SolverRun& run, const Exchange& exchange)
+{
+    plot["frequencyMode"] = ModeName(run.Solution().mode);
+    plot["residualFile"] = ResidualFileName;
+    SaveOutput(exchange.Path(ResidualFileName), ResidualSeriesFile(run.Residuals()));
+    SaveOutput(exchange.Path("residual-plot.json"), plot);
+}
+
+} // namespace
+
+QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
+{
+    const ObservationFile base = ObservationFileFromJson(request[u"base"].toObject());
+    const ObservationFile rover = ObservationFileFromJson(request[u"rover"].toObject());
+    const ProcessingSettings settings = ProcessingSettingsFromJson(request[u"settings"].toObject());
+    const auto selections =
+        ObservationSelectionsFromJson(request[u"observationSelections"].toArray());
+    const auto heedCancel = [&] { exchange.ThrowIfCanceled(); };
+
+    SolverRun run;
+    run.config.base = SolverStation(base);
+    run.config.rover = SolverStation(rover);
+    ApplySettings(settings, run.config);
+
+    exchange.Report(12, "正在读取观测");
+    const CommonEpochs epochs = ReadCommonEpochs(
+        AssetReader(request, ToQString(base.cacheId), heedCancel),
+        AssetReader(request, ToQString(rover.cacheId), heedCancel), RequestedPeriod(request),
+        std::max({JqAlgorithm::Gnss::IntervalFloor(settings), base.interval, rover.interval}));
+    Require(epochs.size() > 0, "处理时段内无共同观测历元");
+    run.config.interval = epochs.interval;
+    auto baseEpochs = SolverEpochs(epochs, epochs.base, run.config, selections, heedCancel);
+    auto roverEpochs = SolverEpochs(epochs, epochs.rover, run.config, selections, heedCancel);
+
+    exchange.Report(25, "正在读取星历");
+    BroadcastRecords navigation = LoadNavigation(request, epochs.period, run.config, heedCancel);
+    run.Solve(baseEpochs, roverEpochs, navigation.View(), exchange);
+
+    exchange.Report(95, "正在生成残差");
+    SaveResidualPlot(ArcPlot(request, epochs), run, exchange);
+    const QString configuration = DescribeConfiguration(run, epochs.period);
+    SaveOutput(exchange.Path("effective.conf"), configuration.toUtf8());
+
+    QJsonObject result = SolutionToJson(run);
+    result["configuration"] = configuration;
+    result["message"] = DescribeOutcome(run, settings);
+    return result;
+}
+
+} // namespace Gorvath

@@ -1,0 +1,137 @@
+#include "SurveyJob.h"
+#include "baseline/SolverRun.h"
+#include "gnss/baselines/TaskProcessing.h"
+#include "gnss/baselines/WorkerProcess.h"
+#include "gnss/baselines/WorkerRequest.h"
+#include "gnss/store/GnssCacheIO.h"
+
+#include <QJsonArray>
+
+namespace {
+
+using namespace JqDomain::Gnss;
+using namespace JqIO::Gnss;
+using namespace testing;
+using Refusal = SurveyJob;
+
+constexpr char StaticOnly[] = "当前解算程序仅支持静态基线，不支持动态 PPK 和记录点解算";
+
+QJsonObject ImportRequest(QJsonObject job)
+{
+    QJsonObject request = NewWorkerRequest("cache-import");
+    job["requiredKind"] = "observations";
+    request["assetDirectory"] = "assets";
+    request["files"] = QJsonArray{job};
+    return request;
+}
+
+TEST_F(Refusal, RequestsThatCannotBeServedEndWithAResultAndAnExitCode)
+{
+    const QString rinex = QString::fromStdString(survey.writeTo(folder.path("观测"))[0]);
+    const struct {
+        QJsonObject request;
+        const char* message;
+    } cases[] = {
+        {{{"protocol", 2}, {"operation", "cache-import"}}, "不支持的解算请求"},
+        {NewWorkerRequest("dance"), "不支持的解算请求"},
+        {NewWorkerRequest(), "不支持的解算请求"},
+        {NewWorkerRequest("rtcm-inspect"), "当前解算程序不支持 RTCM3，请先转换为 RINEX"},
+        {ImportRequest({{"id", "00-gns2"}, {"path", "raw/点1.GNS"}}),
+         "当前解算程序不支持接收机原始文件，请先转换为 RINEX：点1.GNS"},
+        {ImportRequest({{"id", "00-rinex1"}, {"path", "a.hcn"}, {"legacyHcnDatabase", "old"}}),
+         "当前解算程序不支持接收机原始文件，请先转换为 RINEX：a.hcn"},
+        {ImportRequest({{"id", "00-rinex1"}, {"path", "gone.24o"}}),
+         "gone.24o：无法读取观测文件："},
+        {ImportRequest(
+             {{"id", "00-rinex1"}, {"path", rinex}, {"metadata", QJsonObject{{"sourceSize", 5}}}}),
+         "GP010370.24o：导入期间文件已变化，请重新导入"},
+    };
+    for (const auto& [request, message] : cases) {
+        const JqTest::TempFolder exchange;
+        WriteRequestFile(exchange.path("request.json"), request);
+        const WorkerAnswer answer = RunWorker({.folder = exchange.path()});
+        EXPECT_FALSE(answer.exitedCleanly) << message;
+        EXPECT_EQ(answer.result["success"], false);
+        EXPECT_THAT(answer.MessageOr(""), StartsWith(message));
+    }
+}
+
+TEST_F(Refusal, ATaskSaysWhatItLacks)
+{
+    keepOnePair();
+    importSurvey();
+    const struct {
+        std::function<void(Project&)> change;
+        std::string message;
+    } cases[] = {
+        {[](Project& p) { p.files[1].hasPosition = false; },
+         "缺少近似坐标，请在观测属性中填写：GP020370.24o"},
+        {[](Project& p) { p.files[0].antennaDelta[1] = 0.01; },
+         "静态暂不支持非零 E/N 天线偏心：GP010370.24o"},
+        {[](Project& p) { p.files[1].mode = "动态"; }, StaticOnly},
+        {[](Project& p) { p.tasks[0].endGps = (p.tasks[0].startGps += 5) + 20; },
+         "处理时段内无共同观测历元"},
+        {[](Project& p) { p.processingSettings.options["pos1-navsys"] = "8"; },
+         "基线解算失败：state_id=1"},
+        {[](Project& p) {
+             CacheDatabase(p.workingCachePath, true).WriteAssetMetadata("other", {{"codec", "x"}});
+             p.files[0].cacheId = "other";
+         },
+         "缓存由其他解算程序生成，无法读取：other"},
+    };
+    for (const auto& [change, message] : cases) {
+        Project changed = project;
+        change(changed);
+        const auto result = Service::Process(changed, task().id);
+        EXPECT_FALSE(result.success);
+        EXPECT_THAT(result.message, StartsWith(message));
+    }
+}
+
+TEST_F(Refusal, EveryRecordPointOfAGroupHearsTheReason)
+{
+    keepOnePair();
+    importSurvey();
+    ObservationFile& rover = project.files[1];
+    rover.mode = "动态";
+    for (int n = 1; n <= 2; ++n)
+        rover.occupations.push_back({.station = "P" + std::to_string(n),
+                                     .startGps = rover.startGps + 600 * n,
+                                     .endGps = rover.startGps + 600 * n + 120});
+    JqService::Gnss::RebuildBaselineTasks(project);
+    std::vector<std::string> ids;
+    for (const BaselineTask& each : project.tasks)
+        if (each.recordIndex > 0)
+            ids.push_back(each.id);
+    EXPECT_THAT(JqService::Gnss::ProcessTaskGroup(project, ids),
+                AllOf(SizeIs(2), Each(Field(&BaselineProcessingResult::message, StaticOnly))));
+}
+
+TEST_F(Refusal, AnUnusableNavigationFileInTheFolderDoesNoHarm)
+{
+    keepOnePair();
+    folder.write("观测/new.rnx", QByteArray("     4.00           N").leftJustified(60) +
+                                     "RINEX VERSION / TYPE\n> EPH G01 LNAV\n");
+    importSurvey();
+    EXPECT_EQ(project.files[0].navigation.size(), 2u);
+    EXPECT_EQ(solve().solution.solutionStatus, "Fixed");
+}
+
+TEST_F(Refusal, ACancelStopsTheSolver)
+{
+    const GnssSimulator::Sky sky(survey.scenario);
+    auto &base = survey.stations["GP01"], &rover = survey.stations["GP02"];
+    auto baseData = sky.Observe(base), roverData = sky.Observe(rover);
+    auto navigation = sky.Broadcast();
+    Gorvath::SolverRun run;
+    run.config.base = base.Station();
+    run.config.rover = rover.Station();
+    Gorvath::Exchange exchange(folder.path());
+    folder.write("cancel", {});
+
+    EXPECT_THROW(run.Solve(baseData.epochs, roverData.epochs, navigation.View(), exchange),
+                 JqShared::Canceled);
+    EXPECT_FALSE(run.IsFixed()) << "it ran to its end";
+}
+
+} // namespace

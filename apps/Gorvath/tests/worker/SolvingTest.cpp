@@ -1,0 +1,194 @@
+#include "SurveyJob.h"
+#include "gnss/AntennaHeights.h"
+#include "gnss/GnssAdjustmentService.h"
+#include "gnss/baselines/SolutionAcceptance.h"
+
+#include <QDir>
+
+namespace {
+
+using namespace GnssSimulator;
+using namespace JqDomain::Gnss;
+using namespace testing;
+using Adjustment = JqService::GnssAdjustmentService;
+using Solving = SurveyJob;
+
+std::set<char> SystemsWithResiduals(const BaselineResidualPlot& plot)
+{
+    std::set<char> letters;
+    for (const ResidualSample& sample : plot.residuals)
+        letters.insert(plot.SatelliteOf(sample)[0]);
+    return letters;
+}
+
+TEST_F(Solving, FiveStationsOfAllSystemsGiveTenAcceptedBaselines)
+{
+    survey.scenario.systems = AllSystems;
+    for (auto& [name, receiver] : survey.stations)
+        receiver.signalMask = AllSignals;
+    survey.stations["GP02"].interval = 15;
+    survey.stations["GP03"].tagDrift = 2e-6;
+    survey.stations["GP04"].outages = {{.from = 0, .to = 200}};
+    importSurvey();
+    project.processingSettings.options["pos1-navsys"] = "61";
+    solveAll();
+
+    ASSERT_EQ(project.tasks.size(), 10u);
+    for (const BaselineTask& each : project.tasks) {
+        SCOPED_TRACE(each.from + '-' + each.to);
+        EXPECT_LT(errorOf(each.result), 0.010);
+        EXPECT_EQ(JqAlgorithm::Gnss::AssessTaskQuality(project, each).status, "合格");
+        EXPECT_TRUE(each.adjustmentEnabled);
+    }
+    const Baseline& first = task().result;
+    EXPECT_THAT(first.source, MatchesRegex("Mostrane [0-9.]+"));
+    EXPECT_EQ(first.frequencyMode, "L1");
+    EXPECT_EQ(first.fixedEpochs, 81);
+    EXPECT_EQ(first.solutionEpochs, 81);
+    EXPECT_THAT(project.files[0].satelliteCounts, AllOf(SizeIs(5), Each(Pair(_, Gt(0)))));
+
+    const auto plot = Service::ReadResidualPlot(project, task().id);
+    ASSERT_TRUE(plot.hasResiduals) << plot.message;
+    EXPECT_THAT(SystemsWithResiduals(plot), ElementsAre('C', 'E', 'G', 'J', 'R'));
+    double squares = 0;
+    for (const ResidualSample& sample : plot.residuals)
+        squares += sample.residual * sample.residual;
+    EXPECT_NEAR(std::sqrt(squares / double(plot.residuals.size())), first.rms, first.rms / 2);
+}
+
+TEST_F(Solving, TheSampleAdjustsOntoItsControlPoints)
+{
+    const QDir sample(JqTest::SamplePath("Bastolin/静态观测"));
+    std::vector<std::string> paths;
+    for (const QString& name : sample.entryList({"*.24o"}))
+        paths.push_back(sample.filePath(name).toStdString());
+    import(paths);
+    solveAll();
+    const auto table = Adjustment::ImportTable(sample.filePath("控制点.csv").toStdString(), true);
+    ASSERT_TRUE(table.success) << table.message;
+    project.controls = table.project.controls;
+
+    const auto adjusted = Adjustment::RunAdjustment(project, AdjustmentMode::Rigid);
+    ASSERT_TRUE(adjusted.valid) << adjusted.message;
+    ASSERT_EQ(adjusted.points.size(), 5u);
+    for (const AdjustedPoint& point : adjusted.points) {
+        const Vector truth = survey.stations.at(point.name).mark.position;
+        EXPECT_LT((Vector{point.xyz[0], point.xyz[1], point.xyz[2]} - truth).Length(), 0.005)
+            << point.name;
+    }
+}
+
+// Run it by name after a change to the survey or the simulator.
+TEST_F(Solving, DISABLED_WriteTheSample)
+{
+    survey.writeTo(JqTest::SamplePath("Bastolin/静态观测"));
+}
+
+TEST_F(Solving, ASavedProjectSolvesWithoutItsSourceFiles)
+{
+    keepOnePair();
+    importSurvey();
+    const std::string path = project.projectFilePath;
+    ASSERT_EQ(Adjustment::SaveProject(path, project), "");
+    project = {};
+    ASSERT_TRUE(QDir(folder.path("观测")).removeRecursively());
+
+    auto opened = Adjustment::OpenProject(path);
+    ASSERT_TRUE(opened.success) << opened.message;
+    project = opened.project;
+    ASSERT_EQ(Service::EnsureCache(project, {}, {}, true), "");
+    const auto result = solve();
+    ASSERT_TRUE(result.success) << result.message;
+    EXPECT_LT(errorOf(result.solution), 0.010);
+}
+
+TEST_F(Solving, SettingsAndSelectionsReachTheSolver)
+{
+    keepOnePair();
+    survey.scenario.systems = Gps | Bds | Galileo;
+    for (auto& [name, receiver] : survey.stations)
+        receiver.signalMask = AllSignals;
+    importSurvey();
+    auto& settings = project.processingSettings;
+    settings.options["pos1-navsys"] = "40";
+    settings.options["pos1-elmask"] = "0";
+    settings.options["static-frequency"] = "lc";
+    settings.interval = 45;
+    settings.startGps = task().startGps + 600;
+    const double pause = task().startGps + 1200;
+    task().observationSelections = {{"C01", false, {}}, {"C02", true, {{pause, pause + 300}}}};
+
+    const auto result = solve();
+    ASSERT_TRUE(result.success) << result.message;
+    EXPECT_EQ(result.solution.frequencyMode, "Lc");
+    EXPECT_EQ(result.solution.solutionEpochs, 31);
+    EXPECT_THAT(result.configuration,
+                AllOf(HasSubstr("\ninterval=60\n"), HasSubstr("\nelevation-mask=0.01\n")));
+    EXPECT_EQ(JqTest::ReadBytes(QString::fromStdString(result.directoryPath + "/effective.conf")),
+              QByteArray::fromStdString(result.configuration));
+
+    store(task(), result);
+    const auto plot = Service::ReadResidualPlot(project, task().id);
+    EXPECT_THAT(SystemsWithResiduals(plot), ElementsAre('C', 'E'));
+    EXPECT_THAT(plot.satellites, Contains(Field(&ResidualSatellite::satellite, "C01")));
+    EXPECT_THAT(plot.names, Not(Contains("C01")));
+    std::vector<double> times;
+    for (const ResidualSample& sample : plot.residuals)
+        if (plot.SatelliteOf(sample) == "C02")
+            times.push_back(sample.time - pause);
+    EXPECT_THAT(times, AllOf(SizeIs(Gt(20)), Each(AnyOf(Lt(-1), Gt(301)))));
+}
+
+TEST_F(Solving, OffsetsOfEachFrequencyCountFromTheAntennaBottom)
+{
+    keepOnePair();
+    survey.stations["GP02"].firstOffset = 0.092;
+    survey.stations["GP02"].secondOffset = 0.118;
+    importSurvey();
+    const AntennaModel model{
+        .id = "a",
+        .name = "A",
+        .bottomToPhaseCenter = 0.05,
+        .bottomFrequencyOffsets = {{"L1", {.up = 0.092}}, {"L2", {.up = 0.118}}}};
+    JqService::Gnss::ApplyMeasuredAntennaHeight(project.files[1], &model,
+                                                JqService::Gnss::AntennaHeightMethod::Bottom,
+                                                survey.stations["GP02"].antennaHeight, true);
+    for (const char* frequency : {"auto", "lc"}) {
+        project.processingSettings.options["static-frequency"] = frequency;
+        const auto result = solve();
+        ASSERT_TRUE(result.success) << result.message;
+        EXPECT_LT(errorOf(result.solution), 0.010) << frequency;
+    }
+}
+
+TEST_F(Solving, IntegersThatFailTheRatioTestGiveAFloatSolution)
+{
+    keepOnePair();
+    survey.scenario = {.duration = 600, .systems = Gps};
+    survey.stations["GP02"].phaseNoise = 0.012;
+    importSurvey();
+    const auto result = solve();
+    ASSERT_TRUE(result.success) << result.message;
+    EXPECT_EQ(result.solution.solutionStatus, "Float");
+    EXPECT_THAT(result.solution.ratio, AllOf(Ge(1), Le(2)));
+    EXPECT_EQ(result.solution.fixedEpochs, 0);
+    EXPECT_GT(result.solution.solutionEpochs, 0);
+}
+
+TEST_F(Solving, ThePlotOfAnUnsolvedTaskCutsArcsAtGaps)
+{
+    keepOnePair();
+    survey.stations["GP01"].outages = {{.systems = Bds, .prn = 1, .from = 600, .to = 600}};
+    survey.stations["GP02"].signalMask &= ~BdsB3I;
+    importSurvey();
+    const auto plot = Service::ReadResidualPlot(project, task().id);
+    ASSERT_TRUE(plot.loaded) << plot.message;
+    EXPECT_FALSE(plot.hasResiduals);
+    const auto c01 = std::ranges::find(plot.satellites, "C01", &ResidualSatellite::satellite);
+    ASSERT_NE(c01, plot.satellites.end());
+    const double start = task().startGps;
+    EXPECT_THAT(c01->arcs, ElementsAre(FieldsAre(start, start + 570, 1, false, "2I", ""),
+                                       FieldsAre(start + 630, start + 2400, 1, false, "2I", "")));
+}
+
+} // namespace
