@@ -22,7 +22,6 @@ pkg_check_modules(GEOS REQUIRED IMPORTED_TARGET geos)
 pkg_check_modules(OSG REQUIRED IMPORTED_TARGET openscenegraph)
 pkg_check_modules(FONTCONFIG REQUIRED IMPORTED_TARGET fontconfig)
 pkg_check_modules(ZSTD REQUIRED IMPORTED_TARGET libzstd)
-pkg_check_modules(LZ4 REQUIRED IMPORTED_TARGET liblz4)
 
 find_library(LASZIP_LIBRARY liblaszip.a REQUIRED)
 find_path(LASZIP_INCLUDE_DIR laszip/laszip_api.h REQUIRED)

@@ -36,12 +36,23 @@ void AppendInspection(std::ostream& report, const TifSourceInspectionResult& sou
         if (!text.empty())
             report << label << text << '\n';
     }
-    if (const GeoBounds& extent = source.extent; extent.isValid())
-        report << "extent=" << extent.minX << ',' << extent.minY << ',' << extent.maxX << ','
-               << extent.maxY << '\n';
+    if (source.extent.isValid())
+        report << "extent=" << ExtentText(source.extent) << '\n';
 }
 
 } // namespace
+
+std::string ExtentText(const GeoBounds& extent)
+{
+    std::ostringstream text;
+    text << extent.minX << ',' << extent.minY << ',' << extent.maxX << ',' << extent.maxY;
+    return text.str();
+}
+
+const char* DataTypeName(TerrainDataType dataType)
+{
+    return NameOf(dataType, {"float32", "int16-scaled"}, "unknown");
+}
 
 const char* CompressionName(TerrainCompression compression)
 {
@@ -88,7 +99,7 @@ std::string BuildConversionReportText(const TifToJqtConversionRequest& request,
     item("target=", result.targetPath);
     item("workspace=", result.workspaceDirectory);
     item("tileSampleCount=", request.tileSampleCount);
-    item("dataType=", NameOf(request.dataType, {"float32", "int16-scaled"}, "unknown"));
+    item("dataType=", DataTypeName(request.dataType));
     item("compression=", CompressionName(result.compression));
     item("targetProfile=", request.targetProfile);
     item("projectionTransformMode=", ProjectionTransformModeName(request.projectionTransformMode));

@@ -5,6 +5,9 @@
 // The text file that a terrain conversion leaves beside its result.
 namespace DeVozIO {
 
+/// West, south, east and north, with six digits.
+std::string ExtentText(const JqDomain::GeoBounds& extent);
+const char* DataTypeName(JqDomain::TerrainDataType dataType);
 const char* CompressionName(JqDomain::TerrainCompression compression);
 const char* ProjectionTransformModeName(JqDomain::ProjectionTransformMode mode);
 
