@@ -5,8 +5,8 @@
 #include "pointcloud/PointCloudRecords.h"
 
 #include <cmath>
+#include <concepts>
 #include <fstream>
-#include <span>
 
 // Made-up point clouds for tests and benchmarks. The program must link Las and JqDomain.
 namespace JqTest {
@@ -113,8 +113,10 @@ inline CloudPoints WriteCloud(const std::string& path, const TestCloud& cloud,
     return stored;
 }
 
-inline CloudPoints WriteCloud(const std::string& path, const CloudPoints& points,
-                              const CloudFileOptions& options = {})
+/// A template only so that `{.count = 5}` means the function above.
+template <std::same_as<CloudPoints> Points>
+CloudPoints WriteCloud(const std::string& path, const Points& points,
+                       const CloudFileOptions& options = {})
 {
     CloudPoints stored;
     WriteCloudPoints(
