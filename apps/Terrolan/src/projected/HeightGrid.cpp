@@ -1,6 +1,7 @@
 #include "projected/HeightGrid.h"
 
 #include "projected/ProjectedPrograms.h"
+#include "view/MapBounds.h"
 
 #include <osg/MatrixTransform>
 
@@ -173,6 +174,7 @@ void drapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D*
 osg::ref_ptr<osg::Node> placeMesh(osg::Geometry* mesh, const osg::Vec3d& origin)
 {
     const osg::ref_ptr transform = new osg::MatrixTransform(osg::Matrixd::translate(origin));
+    WidenBoundForMapCoordinates(*transform);
     transform->addChild(mesh);
     transform->getOrCreateStateSet()->setAttribute(VertexColorProgram());
     return transform;

@@ -6,6 +6,7 @@
 #include "projected/ProjectedImageLayers.h"
 #include "projected/ProjectedPicking.h"
 #include "projected/ProjectedPrograms.h"
+#include "view/MapBounds.h"
 
 #include <QMouseEvent>
 #include <osg/PositionAttitudeTransform>
@@ -36,6 +37,7 @@ osg::ref_ptr<osg::MatrixTransform> makePickMarker()
     state.setRenderBinDetails(100, "RenderBin");
 
     const osg::ref_ptr marker = new osg::MatrixTransform;
+    WidenBoundForMapCoordinates(*marker);
     marker->addChild(point);
     marker->setNodeMask(0);
     return marker;
@@ -485,6 +487,7 @@ osg::ref_ptr<osg::Node> Projected3DWidget::addOsgbModel(const std::string& path,
         return nullptr;
     const osg::ref_ptr model = new osg::PositionAttitudeTransform;
     model->setPosition(position);
+    WidenBoundForMapCoordinates(*model);
     model->addChild(tile);
     m->models->addChild(model);
     onSceneOrCameraChanged();

@@ -3,6 +3,7 @@
 #include "projected/ProjectedPrograms.h"
 #include "projected/ViewRay.h"
 #include "view/LabelFont.h"
+#include "view/MapBounds.h"
 
 #include <osg/LineWidth>
 #include <osgText/Text>
@@ -85,6 +86,7 @@ ProjectedConstraintLines::ProjectedConstraintLines()
     drawOnTop(*m_labels->getOrCreateStateSet(), 10001);
 
     m_transform->setName("ProjectedConstraintLineTransform");
+    WidenBoundForMapCoordinates(*m_transform);
     m_transform->addChild(geode);
     m_transform->addChild(m_labels);
     setVisible(true);

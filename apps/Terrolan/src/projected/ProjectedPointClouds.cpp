@@ -2,6 +2,7 @@
 
 #include "projected/ProjectedPrograms.h"
 #include "projected/ViewRay.h"
+#include "view/MapBounds.h"
 
 #include <algorithm>
 
@@ -28,6 +29,7 @@ bool ProjectedPointClouds::PointSet::fill(osg::Vec3Array* newVertices, osg::Vec3
 
 ProjectedPointClouds::PointCloudLayerNodes::PointCloudLayerNodes()
 {
+    WidenBoundForMapCoordinates(*transform);
     transform->addChild(geode);
     for (PointSet* points : {&primary, &secondary}) {
         UseBufferObjects(*points->geometry);

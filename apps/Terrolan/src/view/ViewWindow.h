@@ -21,6 +21,7 @@ unsigned int NextOsgContextId();
 /// - Every geometry needs a program, or it comes out in one flat colour. Shaders read `osg_Vertex`,
 ///   `osg_Color`, `osg_MultiTexCoord0` and `osg_ModelViewProjectionMatrix`. osgText brings its own.
 /// - Windows may share nodes, but not their root: they would share one tile pager.
+/// - A transform to map coordinates needs `WidenBoundForMapCoordinates`, or small things vanish.
 /// - A colour array of bytes needs `setNormalize(true)`, or it is drawn white.
 /// - Leave the shader hint of `osg::DisplaySettings` alone: with `SHADER_GL3` labels vanish.
 class ViewWindow : public QOpenGLWindow {

@@ -1,0 +1,166 @@
+#include "ModalAnswers.h"
+#include "TestGround.h"
+#include "WorkbenchTest.h"
+#include "layers/LayerIds.h"
+#include "projected/Projected3DWidget.h"
+#include "workbench/Controllers.h"
+
+using namespace JqTest;
+using namespace Terrolan;
+using namespace testing;
+
+namespace {
+
+constexpr ViewKind Projected = ViewKind::Projected;
+
+class ProjectedRasters : public WorkbenchTest {
+protected:
+    QString file(const QString& name, const TestRaster& raster)
+    {
+        return QString::fromStdString(written(raster, home.utf8Path(name)));
+    }
+
+    /// Too wide to be shown without a display pyramid.
+    QString widePhoto(const QString& name)
+    {
+        TestRaster raster = plainPhoto({255, 0, 0});
+        raster.width = 8400;
+        raster.height = 100;
+        raster.geoTransform = {West, 200.0 / 8400, 0, North, 0, -2};
+        return file(name, raster);
+    }
+
+    void load(Command command, const QString& path)
+    {
+        answers.choose(path);
+        run(command);
+    }
+
+    Projected3DWidget& view() const { return context().views.view<Projected3DWidget>(); }
+    ProjectedRasterController& rasters() const { return window->controllers().projectedRasters; }
+
+    bool dialogsClose() const
+    {
+        return waitUntil([&] { return !window->findChild<QProgressDialog*>(); });
+    }
+
+    bool middleBecomes(QColor color) const
+    {
+        return waitUntil([&] {
+            const QImage image = capture(Projected);
+            return image.pixelColor(image.rect().center()) == color;
+        });
+    }
+
+    bool heightBecomes(double height) const
+    {
+        return waitUntil([&] {
+            return std::abs(view().sampleSurfaceHeight(West + 99, North - 99).value_or(-1) -
+                            height) < 0.01;
+        });
+    }
+
+    ModalAnswers answers;
+};
+
+TEST_F(ProjectedRasters, AHighPlateauIsLoadedDrapedHiddenAndRemoved)
+{
+    const QString dsm = file("高原.tif", flatModel(4200));
+    load(Command::ProjectedDsm, dsm);
+    ASSERT_TRUE(dialogsClose());
+    EXPECT_EQ(context().views.currentView(), Projected);
+    EXPECT_THAT(log(), HasSubstr("投影三维 DSM 加载完成"));
+    EXPECT_TRUE(middleBecomes(Qt::black)) << "the camera has risen above the ground";
+
+    const QString dom = widePhoto("影像.tif");
+    load(Command::ProjectedDom, dom);
+    EXPECT_FALSE(rasters().loadProjectedDom(widePhoto("second.tif")));
+    ASSERT_TRUE(dialogsClose());
+    EXPECT_THAT(log(), AllOf(HasSubstr("DOM 加载暂缓"), HasSubstr("DOM 显示金字塔已缓存")));
+    EXPECT_EQ(status(), "投影三维 DOM 已显示：" + dom);
+    EXPECT_TRUE(middleBecomes(Qt::red));
+
+    mouse(Projected, QEvent::MouseMove, {view().width() / 2.0, view().height() / 2.0});
+    EXPECT_TRUE(waitUntil([&] {
+        return context().messages.readout() == "东: 39500100.00 m  北: 4399900.00 m  高: 4200.00 m";
+    }));
+
+    layerItem(Projected, MakeProjectedLayerId("dom", dom)).setCheckState(0, Qt::Unchecked);
+    EXPECT_TRUE(middleBecomes(Qt::black));
+
+    load(Command::ProjectedDsm, dsm);
+    ASSERT_TRUE(dialogsClose());
+    chooseInMenus(layerItem(Projected, MakeProjectedLayerId("dsm", dsm)), {"删除"});
+    EXPECT_FALSE(view().layerExtent(dsm.toStdString())) << "the second load has left no copy";
+    EXPECT_TRUE(middleBecomes(QColor(59, 59, 115)));
+    EXPECT_THAT(answers.boxes(), IsEmpty());
+}
+
+TEST_F(ProjectedRasters, TheTreeDecidesWhichLayerLiesOnTop)
+{
+    const QString low = file("low.tif", flatModel(10)), high = file("high.tif", flatModel(30));
+    const QString red = file("red.tif", plainPhoto({255, 0, 0}));
+    const QString blue = file("blue.tif", plainPhoto({0, 0, 255}));
+    ASSERT_TRUE(rasters().loadProjectedDsm(low) && rasters().loadProjectedDsm(high));
+    ASSERT_TRUE(rasters().loadProjectedDom(red) && rasters().loadProjectedDom(blue));
+    ASSERT_TRUE(dialogsClose());
+
+    for (const auto& [dsm, height, dom, color] :
+         {std::tuple{low, 10, red, Qt::red}, {high, 30, blue, Qt::blue}, {low, 10, red, Qt::red}}) {
+        context().layers.tree(Projected).moveLayerToTop(MakeProjectedLayerId("dsm", dsm));
+        context().layers.tree(Projected).moveLayerToTop(MakeProjectedLayerId("dom", dom));
+        EXPECT_TRUE(heightBecomes(height));
+        EXPECT_TRUE(middleBecomes(color));
+    }
+    context().layers.setLayerVisible(MakeProjectedLayerId("dsm", low), false);
+    EXPECT_TRUE(heightBecomes(30));
+}
+
+TEST_F(ProjectedRasters, ALoadEndsWhateverHappensToItsLayerMeanwhile)
+{
+    const std::function<void(const QString&)> interruptions[] = {
+        [&](const QString& id) { context().layers.setLayerVisible(id, false); },
+        [&](const QString& id) { context().layers.removeLayerById(id); },
+        [&](const QString&) {
+            view().centerOnExtent({0, 1, 0, 1}, 100);
+        },
+        [&](const QString&) { context().views.setCurrentView(ViewKind::Planar); },
+    };
+    const QString dsm = file("a.tif", flatModel(10));
+    for (const auto& interrupt : interruptions) {
+        ASSERT_TRUE(rasters().loadProjectedDsm(dsm));
+        interrupt(MakeProjectedLayerId("dsm", dsm));
+        EXPECT_TRUE(dialogsClose());
+    }
+    EXPECT_TRUE(heightBecomes(10));
+    EXPECT_THAT(log(), Not(HasSubstr("生成失败")));
+
+    const QString dom = widePhoto("b.tif");
+    ASSERT_TRUE(rasters().loadProjectedDsm(dsm) && rasters().loadProjectedDom(dom));
+    window->close();
+    QTest::qWait(1);
+    EXPECT_THAT(log(), HasSubstr("等待DOM 显示金字塔任务结束"));
+    EXPECT_THAT(log(), EndsWith("正在关闭场景：完成。"));
+    EXPECT_TRUE(view().captureImage().isNull());
+}
+
+TEST_F(ProjectedRasters, WhatCannotBeShownIsExplained)
+{
+    load(Command::ProjectedDom, file("alone.tif", plainPhoto({})));
+    EXPECT_EQ(answers.lastBox().title, "DOM 加载失败");
+    EXPECT_THAT(log(), HasSubstr("请先加载与其范围重叠的 DSM 图层"));
+
+    load(Command::ProjectedDsm, home.write("broken.tif", "rubbish"));
+    EXPECT_EQ(answers.lastBox().title, "DSM 加载失败");
+    EXPECT_FALSE(rasters().loadProjectedDsm(home.path("missing.tif")));
+    EXPECT_THAT(log(), HasSubstr("文件不存在"));
+    EXPECT_THAT(layerIds(Projected), IsEmpty());
+
+    const QString cut = file("cut.tif", flatModel(10));
+    QFile::resize(cut, 20000);
+    load(Command::ProjectedDsm, cut);
+    ASSERT_TRUE(dialogsClose());
+    EXPECT_THAT(log(), AllOf(HasSubstr("DSM 读取失败"), HasSubstr("首屏曲面生成失败")));
+}
+
+} // namespace
