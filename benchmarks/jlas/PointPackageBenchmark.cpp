@@ -35,6 +35,7 @@ void MeasureRefusals(const std::string& source, const std::string& package)
         .seekp(header.indexOffset)
         .write(reinterpret_cast<char*>(&index[0]), sizeof index[0]);
     std::filesystem::resize_file(source, std::filesystem::file_size(source) / 2);
+    Print("at rest", Measure([] {}));
     Print("refusing damaged files", Measure([&] {
               const PointCloudBounds box = index[0].bounds;
               Require(

@@ -124,7 +124,7 @@ void DirectLasLodStore::Load(const JqShared::ProgressCallback& progress,
     const LasHeaderSummary all = ReadLasHeaderSummary(m_sources);
     m_cellSize = PointCellGrid::CellSizeFor(all.bounds.Range());
     RequireMemoryFor(all.pointCount);
-    auto grid = std::make_unique<PointCellGrid>(m_cellSize, all.pointCount);
+    auto grid = std::make_unique<PointCellGrid>(all.bounds.Range(), all.pointCount);
 
     std::uint64_t read = 0;
     const auto report = [&] {

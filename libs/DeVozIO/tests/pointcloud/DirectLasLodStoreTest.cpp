@@ -107,6 +107,17 @@ TEST_F(DirectLas, BatchesHoldEveryPointAndNeverMixBlocks)
     EXPECT_THAT(sizes, testing::ElementsAre(2, 65'536, 4465, 1));
 }
 
+TEST_F(DirectLas, PointsOutsideTheStatedExtentAreStoredButNotVisited)
+{
+    const auto all = Write(TestCloud{});
+    const PointCloudRange stated{East + 20, East + 61, North + 30, North + 50};
+    JqTest::SetHeaderExtent(source, stated);
+    ASSERT_EQ(BuildError(), "");
+    EXPECT_EQ(store.PointCount(), all.size());
+    EXPECT_TRUE(Visited({0, 1e9, 0, 1e9}) ==
+                Sorted(Where(all, [&](const auto& p) { return stated.Contains(p.x, p.y); })));
+}
+
 TEST_F(DirectLas, AnAbsurdExtentCostsNothing)
 {
     const auto all = Write(TestCloud{});

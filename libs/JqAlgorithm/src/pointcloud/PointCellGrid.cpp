@@ -40,10 +40,27 @@ double PointCellGrid::CellSizeFor(const PointCloudRange& extent)
     return std::clamp(side / 2048, 2.0, 200.0);
 }
 
-PointCellGrid::PointCellGrid(double cellSize, std::uint64_t expectedPoints) : m_cellSize(cellSize)
+PointCellGrid::PointCellGrid(const PointCloudRange& extent, std::uint64_t expectedPoints)
+    : m_cellSize(CellSizeFor(extent)), m_firstColumn(std::floor(extent.minX / m_cellSize)),
+      m_firstRow(std::floor(extent.minY / m_cellSize))
 {
     m_points.reserve(expectedPoints);
-    m_cellByKey.reserve(std::min<std::uint64_t>(expectedPoints / 32 + 1024, 4'000'000));
+    const double columns = std::floor(extent.maxX / m_cellSize) - m_firstColumn + 1;
+    const double rows = std::floor(extent.maxY / m_cellSize) - m_firstRow + 1;
+    if (columns > 0 && rows > 0 && columns * rows <= double(std::min<std::uint64_t>(expectedPoints, 5'000'000))) {
+        m_columns = columns;
+        m_rows = rows;
+        m_slotTable.resize(std::size_t(columns * rows));
+    }
+}
+
+std::uint32_t& PointCellGrid::SlotOf(std::int32_t column, std::int32_t row)
+{
+    const double x = column - m_firstColumn;
+    const double y = row - m_firstRow;
+    if (x >= 0 && x < m_columns && y >= 0 && y < m_rows)
+        return m_slotTable[std::size_t(y * m_columns + x)];
+    return m_slotByKey[CellKey(column, row)];
 }
 
 void PointCellGrid::Add(const DirectLasStoredPoint& point)
@@ -56,22 +73,23 @@ void PointCellGrid::Add(const DirectLasStoredPoint& point)
     const std::int32_t column = indexOf(point.x);
     const std::int32_t row = indexOf(point.y);
 
-    // Neighbours in a file mostly share their cell.
-    std::uint32_t number = m_points.empty() ? 0 : m_points.back().cell;
-    if (m_points.empty() || PositionOf(m_cells[number]) != GridPosition(column, row)) {
-        const auto [entry, isNew] = m_cellByKey.try_emplace(CellKey(column, row), m_cells.size());
-        if (isNew)
-            m_cells.push_back({column, row});
-        number = entry->second;
+    std::uint32_t& slot = SlotOf(column, row);
+    if (slot == 0) {
+        m_cells.push_back({column, row});
+        slot = m_cells.size();
     }
-    ++m_cells[number].count;
-    m_cells[number].bounds.Include(point.x, point.y, point.z);
-    m_points.emplace_back(point).cell = number;
+    m_points.emplace_back(point).cell = slot - 1;
 }
 
 void PointCellGrid::Finish()
 {
-    m_cellByKey = decltype(m_cellByKey)();
+    m_slotTable = decltype(m_slotTable)();
+    m_slotByKey = decltype(m_slotByKey)();
+    for (const DirectLasStoredPoint& point : m_points) {
+        ++m_cells[point.cell].count;
+        m_cells[point.cell].bounds.Include(point.x, point.y, point.z);
+    }
+
     std::vector<std::uint32_t> next;
     std::uint32_t total = 0;
     for (Cell& cell : m_cells) {

@@ -37,7 +37,8 @@ public:
     /// About 2048 cells along the longer side, each between 2 and 200 wide.
     static double CellSizeFor(const JqDomain::PointCloudRange& extent);
 
-    PointCellGrid(double cellSize, std::uint64_t expectedPoints);
+    /// The extent chooses the cell size; points may lie outside it.
+    PointCellGrid(const JqDomain::PointCloudRange& extent, std::uint64_t expectedPoints);
 
     /// The point must be finite. Throws when its column or row needs more than 32 bits.
     void Add(const DirectLasStoredPoint& point);
@@ -62,11 +63,18 @@ public:
                     const JqDomain::DirectLasQueryRequest& request) const;
 
 private:
+    /// The cell's place in m_cells plus one, or 0 while it has no point.
+    std::uint32_t& SlotOf(std::int32_t column, std::int32_t row);
+
     double m_cellSize;
     std::vector<DirectLasStoredPoint> m_points;
     std::vector<std::uint32_t> m_indices;                         // cell after cell
     std::vector<Cell> m_cells;                                    // sorted by Finish
-    std::unordered_map<std::uint64_t, std::uint32_t> m_cellByKey; // until Finish
+
+    // Until Finish: a table for the positions of the extent, and a slower map for all others.
+    double m_firstColumn, m_firstRow, m_columns = 0, m_rows = 0;
+    std::vector<std::uint32_t> m_slotTable;
+    std::unordered_map<std::uint64_t, std::uint32_t> m_slotByKey;
 };
 
 } // namespace JqAlgorithm
