@@ -47,7 +47,8 @@ PointCellGrid::PointCellGrid(const PointCloudRange& extent, std::uint64_t expect
     m_points.reserve(expectedPoints);
     const double columns = std::floor(extent.maxX / m_cellSize) - m_firstColumn + 1;
     const double rows = std::floor(extent.maxY / m_cellSize) - m_firstRow + 1;
-    if (columns > 0 && rows > 0 && columns * rows <= double(std::min<std::uint64_t>(expectedPoints, 5'000'000))) {
+    if (columns > 0 && rows > 0 &&
+        columns * rows <= double(std::min<std::uint64_t>(expectedPoints, 5'000'000))) {
         m_columns = columns;
         m_rows = rows;
         m_slotTable.resize(std::size_t(columns * rows));

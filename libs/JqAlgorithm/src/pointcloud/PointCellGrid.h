@@ -68,8 +68,8 @@ private:
 
     double m_cellSize;
     std::vector<DirectLasStoredPoint> m_points;
-    std::vector<std::uint32_t> m_indices;                         // cell after cell
-    std::vector<Cell> m_cells;                                    // sorted by Finish
+    std::vector<std::uint32_t> m_indices; // cell after cell
+    std::vector<Cell> m_cells;            // sorted by Finish
 
     // Until Finish: a table for the positions of the extent, and a slower map for all others.
     double m_firstColumn, m_firstRow, m_columns = 0, m_rows = 0;
