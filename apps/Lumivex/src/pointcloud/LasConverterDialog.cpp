@@ -114,12 +114,7 @@ void LasConverterDialog::connectSignals()
     connect(m->inputs, &InputListField::changed, this, &Self::updateActionStates);
     connect(m->output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m->t47, &T47Fields::changed, this, &Self::updateActionStates);
-    connect(m->t47->file(), &PathField::pathChosen, this, &Self::onT47FileChosen);
-    // A typed path would otherwise never show its meridian, without which nothing starts.
-    connect(m->t47->file()->edit(), &QLineEdit::editingFinished, this, [this] {
-        if (m->t47->file()->edit()->isModified())
-            onT47FileChosen();
-    });
+    connect(m->t47, &T47Fields::fileEntered, this, &Self::onT47FileChosen);
     connect(m->start, &QPushButton::clicked, this, &Self::startConversion);
     connect(m->stop, &QPushButton::clicked, this, &Self::stopConversion);
     connect(m->clearLog, &QPushButton::clicked, m->log, &LogPane::clear);
@@ -138,7 +133,6 @@ void LasConverterDialog::updateActionStates()
 
 void LasConverterDialog::onT47FileChosen()
 {
-    m->t47->file()->edit()->setModified(false);
     if (!m->loadT47Parameters())
         return m->appendLog(m->t47->error());
     m->t47->sourceMeridian()->setText(m->t47->t47Meridian()->text());

@@ -4,6 +4,7 @@
 #include "coordinates/T47PointChain.h"
 #include "files/AtomicFile.h"
 #include "pointcloud/LasCloudTransformer.h"
+#include "raster/RasterSidecars.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -133,14 +134,6 @@ private:
     bool m_writing = false;
 };
 
-/// Equal for two names of one file, also while it doesn't exist.
-QString IdentityOf(const QString& path)
-{
-    std::error_code ignored;
-    const auto absolute = QFileInfo(path).absoluteFilePath().toStdString();
-    return ToQString(std::filesystem::weakly_canonical(absolute, ignored).native()).toCaseFolded();
-}
-
 } // namespace
 
 LasConversionResult LasConversionService::Convert(const LasConversionRequest& request,
@@ -159,12 +152,12 @@ QString FindClashingOutput(const QStringList& inputs, const QString& outputFolde
 {
     QSet<QString> taken;
     for (const QString& input : inputs)
-        taken << IdentityOf(input);
+        taken << DeVozIO::SamePathKey(input);
     for (const QString& input : inputs) {
         const QString output = ConvertedLasPath(input, outputFolder);
-        if (taken.contains(IdentityOf(output)))
+        if (taken.contains(DeVozIO::SamePathKey(output)))
             return output;
-        taken << IdentityOf(output);
+        taken << DeVozIO::SamePathKey(output);
     }
     return {};
 }

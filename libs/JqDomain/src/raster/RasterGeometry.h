@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <span>
@@ -16,6 +17,12 @@ struct RasterExtent {
 
     bool operator==(const RasterExtent&) const = default;
 };
+
+inline RasterExtent Union(const RasterExtent& a, const RasterExtent& b)
+{
+    return {std::min(a.minX, b.minX), std::max(a.maxX, b.maxX), std::min(a.minY, b.minY),
+            std::max(a.maxY, b.maxY)};
+}
 
 struct PixelWindow {
     int x = 0, y = 0, width = 0, height = 0;

@@ -1,6 +1,6 @@
 #include "rinex/BaseStationDistribution.h"
 
-#include "rinex/RinexCopy.h"
+#include "files/FileCopy.h"
 #include "text/Utf8.h"
 
 #include <QDirIterator>

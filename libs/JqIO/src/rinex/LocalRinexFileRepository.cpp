@@ -1,8 +1,8 @@
 #include "rinex/LocalRinexFileRepository.h"
 
+#include "files/FileCopy.h"
 #include "files/FolderListing.h"
 #include "rinex/BaseStationDistribution.h"
-#include "rinex/RinexCopy.h"
 #include "rinex/RinexHeaderText.h"
 #include "text/Utf8.h"
 

@@ -50,6 +50,11 @@ bool ParsePosition(const QByteArrayList& parts, JqDomain::RinexObservationInfo& 
     return valid;
 }
 
+bool IsPositionLine(const QByteArray& line)
+{
+    return ValueOf(line, PositionLabel).has_value();
+}
+
 } // namespace
 
 QByteArrayList ReadHeaderLines(QFile& file)
@@ -99,11 +104,6 @@ std::string ReadLastEpochTime(QFile& file)
     return FormatEpochTime(epoch);
 }
 
-bool IsPositionLine(const QByteArray& line)
-{
-    return ValueOf(line, PositionLabel).has_value();
-}
-
 bool RewriteApproximatePosition(QByteArrayList& lines, const JqDomain::UCoordinatePoint& geocentric)
 {
     const QByteArray position =
@@ -119,6 +119,25 @@ bool RewriteApproximatePosition(QByteArrayList& lines, const JqDomain::UCoordina
         found = true;
     }
     return found;
+}
+
+bool HoldSameObservations(const QString& first, const QString& second)
+{
+    QFile a(first), b(second);
+    const auto header = [](QFile& file) {
+        QByteArrayList lines = ReadHeaderLines(file);
+        lines.removeIf(IsPositionLine);
+        return lines;
+    };
+    if (!a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly) || header(a) != header(b))
+        return false;
+    for (;;) {
+        const QByteArray piece = a.read(Mebibyte);
+        if (piece != b.read(Mebibyte))
+            return false;
+        if (piece.isEmpty())
+            return a.atEnd() && b.atEnd();
+    }
 }
 
 } // namespace JqIO

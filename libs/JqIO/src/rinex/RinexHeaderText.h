@@ -19,10 +19,11 @@ bool ParseHeaderLines(const QByteArrayList& lines, JqDomain::RinexObservationInf
 /// The last RINEX 3 epoch after the file's present position, within its last mebibyte; or empty.
 std::string ReadLastEpochTime(QFile& file);
 
-bool IsPositionLine(const QByteArray& line);
-
 /// Replaces every position line, keeping its line end; false when there is none.
 bool RewriteApproximatePosition(QByteArrayList& lines,
                                 const JqDomain::UCoordinatePoint& geocentric);
+
+/// Whether two files are equal but for their position lines.
+bool HoldSameObservations(const QString& first, const QString& second);
 
 } // namespace JqIO

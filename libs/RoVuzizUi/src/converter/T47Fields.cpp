@@ -16,6 +16,13 @@ T47Fields::T47Fields(const Chooser& chooser, QObject* parent)
     m_t47Meridian->setPlaceholderText("加载T47参数后显示");
     for (QLineEdit* edit : {m_file->edit(), m_t47Meridian, m_sourceMeridian})
         connect(edit, &QLineEdit::textChanged, this, &T47Fields::changed);
+    connect(m_file, &PathField::pathChosen, this, &T47Fields::fileEntered);
+    connect(m_file->edit(), &QLineEdit::editingFinished, this, [this] {
+        if (!m_file->edit()->isModified())
+            return;
+        m_file->edit()->setModified(false);
+        emit fileEntered();
+    });
 }
 
 bool T47Fields::takeParameters(const JqDomain::T47ParameterFileResult& loaded)

@@ -44,6 +44,8 @@ public:
 signals:
     /// The text of any of the three.
     void changed();
+    /// A file was picked, or its path typed: time to read it.
+    void fileEntered();
 
 private:
     PathField* m_file;

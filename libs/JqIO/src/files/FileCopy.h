@@ -13,7 +13,4 @@ namespace JqIO {
 /// Also through links. False when one doesn't exist.
 bool IsSameFile(const QString& first, const QString& second);
 
-/// Whether two files are equal but for their position lines.
-bool HoldSameObservations(const QString& first, const QString& second);
-
 } // namespace JqIO

@@ -1,7 +1,6 @@
-#include "rinex/RinexCopy.h"
+#include "files/FileCopy.h"
 
 #include "files/AtomicFile.h"
-#include "rinex/RinexHeaderText.h"
 
 #include <filesystem>
 
@@ -34,25 +33,6 @@ bool IsSameFile(const QString& first, const QString& second)
 {
     std::error_code missing;
     return std::filesystem::equivalent(first.toStdString(), second.toStdString(), missing);
-}
-
-bool HoldSameObservations(const QString& first, const QString& second)
-{
-    QFile a(first), b(second);
-    const auto header = [](QFile& file) {
-        QByteArrayList lines = ReadHeaderLines(file);
-        lines.removeIf(IsPositionLine);
-        return lines;
-    };
-    if (!a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly) || header(a) != header(b))
-        return false;
-    for (;;) {
-        const QByteArray piece = a.read(PieceBytes);
-        if (piece != b.read(PieceBytes))
-            return false;
-        if (piece.isEmpty())
-            return a.atEnd() && b.atEnd();
-    }
 }
 
 } // namespace JqIO

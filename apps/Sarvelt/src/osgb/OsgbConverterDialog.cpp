@@ -1,0 +1,145 @@
+#include "osgb/OsgbConverterDialog.h"
+
+#include "app/LastDirectory.h"
+#include "converter/T47Fields.h"
+#include "coordinates/T47ParameterWorkflow.h"
+#include "osgb/OsgbDataset.h"
+#include "osgb/OsgbTransformService.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace Sarvelt {
+namespace {
+
+using namespace JqDomain;
+using namespace RoVuzizUi;
+
+const QString InputKey = "OsgbConverter.InputDirectory";
+const QString OutputKey = "OsgbConverter.OutputDirectory";
+const QString T47Key = "OsgbConverter.T47File";
+
+OsgbDatasetScan Scan(const QString& folder)
+{
+    try {
+        return DeVozIO::ScanOsgbDataset(folder);
+    } catch (const std::exception& error) {
+        ThrowRuntimeError(std::string("扫描失败，") + error.what());
+    }
+}
+
+} // namespace
+
+OsgbConverterDialog::OsgbConverterDialog()
+    : m_input(new PathField(PathField::Folder, {.title = "选择输入目录", .key = InputKey})),
+      m_output(new PathField(PathField::Folder, {.title = "选择输出目录", .key = OutputKey})),
+      m_t47(new T47Fields({"选择 T47 参数文件", "转换参数文件 (*.t47);;所有文件 (*.*)", T47Key},
+                          this)),
+      m_scan(new QPushButton("扫描"))
+{
+    using Self = OsgbConverterDialog;
+    setBody(form({
+                {"输入目录：", m_input},
+                {"输出目录：", m_output},
+                {"T47参数文件：", m_t47->file()},
+                {"T47中央子午线：", m_t47->t47Meridian()},
+                {"原始坐标中央子午线：", m_t47->sourceMeridian()},
+            }),
+            m_scan, {});
+    rememberPaths(true);
+    if (!m_t47->file()->path().isEmpty())
+        loadT47Parameters();
+    updateActionStates();
+
+    connect(m_input, &PathField::pathChosen, this, &Self::suggestOutputDirectory);
+    connect(m_input->edit(), &QLineEdit::editingFinished, this, &Self::suggestOutputDirectory);
+    connect(m_input, &PathField::pathChanged, this, &Self::updateActionStates);
+    connect(m_output, &PathField::pathChanged, this, &Self::updateActionStates);
+    connect(m_t47, &T47Fields::changed, this, &Self::updateActionStates);
+    connect(m_t47, &T47Fields::fileEntered, this, &Self::onT47FileChosen);
+    connect(m_scan, &QPushButton::clicked, this, &Self::scanInputDirectory);
+    connect(this, &Self::processingStateChanged, this, &Self::updateActionStates);
+}
+
+void OsgbConverterDialog::appendLog(const QString& line)
+{
+    OsgbPage::appendLog("OSGB转换：" + line);
+}
+
+void OsgbConverterDialog::rememberPaths(bool restore)
+{
+    for (const auto& [field, key] :
+         {std::pair{m_input, InputKey}, {m_output, OutputKey}, {m_t47->file(), T47Key}}) {
+        if (restore) {
+            field->setPath(JqShared::LastFilePath(key + "Value"));
+        } else {
+            JqShared::RememberLastDirectory(field->path(), key);
+            JqShared::RememberLastFilePath(field->path(), key + "Value");
+        }
+    }
+}
+
+void OsgbConverterDialog::updateActionStates()
+{
+    m_scan->setEnabled(!isProcessing() && !m_input->path().isEmpty());
+    m_start->setEnabled(m_scan->isEnabled() && !m_output->path().isEmpty() && m_t47->isComplete());
+}
+
+void OsgbConverterDialog::suggestOutputDirectory()
+{
+    if (m_output->path().isEmpty() && QFileInfo(m_input->path()).isDir())
+        m_output->setPath(QDir::cleanPath(QDir(m_input->path()).absolutePath()) + "_OSGB转换结果");
+}
+
+bool OsgbConverterDialog::loadT47Parameters()
+{
+    return m_t47->takeParameters(
+        JqWorkflow::T47ParameterWorkflow().LoadParameterFile(m_t47->file()->path().toStdString()));
+}
+
+void OsgbConverterDialog::onT47FileChosen()
+{
+    rememberPaths(false);
+    if (!loadT47Parameters())
+        return appendLog(m_t47->error());
+    m_t47->sourceMeridian()->setText(m_t47->t47Meridian()->text());
+    appendLog("已读取T47中央子午线 " + m_t47->t47Meridian()->text());
+}
+
+void OsgbConverterDialog::scanInputDirectory()
+{
+    std::string line;
+    std::ignore = JqShared::Attempt(&line, [&] {
+        const OsgbDatasetScan scan = Scan(m_input->path());
+        line = "扫描完成，OSGB=" + std::to_string(scan.osgbFiles.size()) +
+               "，XML=" + std::to_string(scan.xmlFileCount) +
+               "，根文件=" + (scan.rootFiles.empty() ? "-" : scan.rootFiles.front());
+    });
+    appendLog(ToQString(line));
+}
+
+void OsgbConverterDialog::startConversion()
+{
+    if (!loadT47Parameters())
+        return appendLog(m_t47->error());
+    const auto meridians = m_t47->meridians();
+    if (!meridians)
+        return appendLog("中央子午线不相等时，两者必须为有效中央子午线");
+    rememberPaths(false);
+    run(
+        [input = m_input->path(), output = m_output->path().toStdString(),
+         set = m_t47->parameters(), source = meridians->source](
+            const OsgbRunListener& listener, const JqShared::CancelCallback& canceled) {
+            return DeVozService::OsgbTransformService().Transform(
+                {Scan(input), output, set, source}, listener, canceled);
+        },
+        [this](const OsgbTransformResult& result) {
+            if (!result.canceled)
+                appendLog(ToQString(result.message));
+            appendLog(result.canceled ? "已停止转换" : result.success ? "完成转换" : "转换失败");
+        });
+}
+
+} // namespace Sarvelt

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QDialog>
+
+class QTabWidget;
+
+namespace Sarvelt {
+
+/// Sarvelt's window. While one of its two pages works, the other can't be opened.
+class OsgbToolDialog : public QDialog {
+    Q_OBJECT
+public:
+    explicit OsgbToolDialog(QWidget* parent = nullptr);
+
+    void showExportPage();
+
+private:
+    QTabWidget* m_tabs;
+};
+
+} // namespace Sarvelt

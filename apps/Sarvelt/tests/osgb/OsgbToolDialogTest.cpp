@@ -1,0 +1,49 @@
+#include "osgb/OsgbToolDialog.h"
+
+#include "DialogDriver.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+
+#include <QTabWidget>
+
+using namespace JqTest;
+
+namespace {
+
+class SarveltWindow : public testing::Test {
+protected:
+    void chooseFolders()
+    {
+        answers.choose(SamplePath("Sarvelt/model")).choose(folder.path());
+        pressBeside(window, "输入目录：");
+        pressBeside(window, "输出目录：");
+    }
+
+    TempFolder folder;
+    ModalAnswers answers;
+    Sarvelt::OsgbToolDialog window;
+};
+
+} // namespace
+
+TEST_F(SarveltWindow, ConvertsTheSampleAndLocksTheOtherPageMeanwhile)
+{
+    chooseFolders();
+    answers.choose(SamplePath("Sarvelt/site.t47"));
+    pressBeside(window, "T47参数文件：");
+    press(window, "开始转换");
+    EXPECT_FALSE(window.findChild<QTabWidget*>()->isTabEnabled(1));
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "OSGB转换：完成转换"); }));
+    EXPECT_TRUE(folder.read("metadata.xml").contains(">0.0000000000,0.0000000000,32.5000000000<"));
+    EXPECT_TRUE(window.findChild<QTabWidget*>()->isTabEnabled(1));
+}
+
+TEST_F(SarveltWindow, ExportsTheChosenProducts)
+{
+    window.showExportPage();
+    chooseFolders();
+    selectEntry(window, "输出类型：", "DOM + 点云");
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "格网：500×500 像素，分辨率 0.20 米"); }));
+    EXPECT_EQ(folder.files(), (QStringList{"dom.prj", "dom.tif", "output.las"}));
+}

@@ -1,0 +1,135 @@
+#include "osgb/OsgbDataset.h"
+
+#include "Errors.h"
+#include "files/AtomicFile.h"
+#include "files/FolderListing.h"
+#include "files/TextFile.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QXmlStreamReader>
+
+namespace DeVozIO {
+namespace {
+
+using namespace JqDomain;
+
+bool IsNamed(const QXmlStreamReader& xml, QStringView name)
+{
+    return xml.isStartElement() && xml.name().compare(name, Qt::CaseInsensitive) == 0;
+}
+
+CoordinatePoint ParseOrigin(const QString& text)
+{
+    const QStringList parts = text.split(',');
+    Require(parts.size() >= 3, "SRSOrigin 格式无效");
+    const auto number = [&](int index) {
+        bool reads = false;
+        const double value = parts[index].toDouble(&reads);
+        Require(reads && std::isfinite(value), "SRSOrigin 数值无效");
+        return value;
+    };
+    return {number(0), number(1), number(2)};
+}
+
+/// The one nearest to the root.
+QString FindMetadataXml(const QStringList& xmlFiles)
+{
+    QString found;
+    for (const QString& path : xmlFiles)
+        if (path.endsWith("/metadata.xml", Qt::CaseInsensitive) &&
+            (found.isEmpty() || path.count('/') < found.count('/')))
+            found = path;
+    return found;
+}
+
+/// Those named after their folder below "Data"; without any, all that carry no level mark.
+std::vector<std::string> FindRootTileFiles(const QDir& root, const QStringList& tiles)
+{
+    static const QRegularExpression namesake(R"(^Data/([^/]+)/\1\.osgb$)",
+                                             QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression levelMark(R"(_L\d)");
+    std::vector<std::string> named, unmarked;
+    for (const QString& tile : tiles) {
+        const QString relative = root.relativeFilePath(tile);
+        if (relative.contains(namesake))
+            named.push_back(relative.toStdString());
+        if (!QFileInfo(tile).baseName().contains(levelMark))
+            unmarked.push_back(relative.toStdString());
+    }
+    return named.empty() ? unmarked : named;
+}
+
+} // namespace
+
+OsgbDatasetScan ScanOsgbDataset(const QString& folder)
+{
+    Require(QFileInfo(folder).isDir(), "输入目录不存在");
+    const QDir root(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()));
+    const QStringList files = JqIO::ListFilesInTree(root.path(), Qt::CaseInsensitive);
+    const QStringList tiles = JqIO::FilterBySuffix(files, "osgb"),
+                      xmlFiles = JqIO::FilterBySuffix(files, "xml");
+    const QString metadata = FindMetadataXml(xmlFiles);
+    Require(!tiles.isEmpty(), "未找到 OSGB 文件");
+    Require(!metadata.isEmpty(), "未找到 metadata.xml");
+
+    OsgbDatasetScan scan{.root = root.path().toStdString(),
+                         .metadataPath = metadata.toStdString(),
+                         .rootFiles = FindRootTileFiles(root, tiles),
+                         .xmlFileCount = int(xmlFiles.size())};
+    for (const QString& tile : tiles)
+        scan.osgbFiles.push_back(tile.toStdString());
+    ReadOsgbMetadata(metadata, scan);
+    return scan;
+}
+
+void ReadOsgbMetadata(const QString& path, OsgbDatasetScan& scan)
+{
+    const auto bytes = JqIO::ReadFileBytes(path);
+    Require(bytes, "无法打开 metadata.xml");
+    QXmlStreamReader xml(*bytes);
+    for (; !xml.atEnd(); xml.readNext()) {
+        if (IsNamed(xml, u"SRSOrigin")) {
+            scan.origin = ParseOrigin(xml.readElementText());
+        } else if (IsNamed(xml, u"SRS")) {
+            const QString text = xml.readElementText().trimmed();
+            scan.srs = text.toStdString();
+            scan.epsg = text.startsWith("EPSG:", Qt::CaseInsensitive) ? text.mid(5).toInt() : 0;
+        }
+    }
+    Require(!xml.hasError(), "metadata.xml 解析失败");
+}
+
+void RewriteOsgbMetadata(const QString& source, const QString& target,
+                         const CoordinatePoint& origin)
+{
+    const auto bytes = JqIO::ReadFileBytes(source);
+    Require(bytes, "无法打开 metadata.xml，" + source);
+    QByteArray rewritten;
+    QXmlStreamReader in(*bytes);
+    QXmlStreamWriter out(&rewritten);
+    out.setAutoFormatting(true);
+    out.setAutoFormattingIndent(2);
+    bool found = false;
+    while (in.readNext() != QXmlStreamReader::Invalid && !in.atEnd()) {
+        if (!in.isWhitespace())
+            out.writeCurrentToken(in);
+        if (IsNamed(in, u"SRSOrigin")) {
+            in.skipCurrentElement();
+            out.writeCharacters(
+                QString::asprintf("%.10f,%.10f,%.10f", origin.x, origin.y, origin.z));
+            out.writeEndElement();
+            found = true;
+        }
+    }
+    out.writeEndDocument();
+    Require(!in.hasError(), "metadata.xml 解析失败，" + source);
+    Require(found, "metadata.xml 未找到 SRSOrigin，" + source);
+    Require(JqIO::EnsureParentDirectory(target),
+            "无法创建 metadata 输出目录，" + QFileInfo(target).path());
+    const auto outcome = JqIO::SaveFile(target, rewritten);
+    Require(outcome != JqIO::SaveOutcome::NotCreated, "无法写入 metadata.xml，" + target);
+    Require(outcome == JqIO::SaveOutcome::Saved, "无法换入 metadata.xml，" + target);
+}
+
+} // namespace DeVozIO

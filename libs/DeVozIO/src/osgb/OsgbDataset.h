@@ -1,0 +1,21 @@
+#pragma once
+
+#include "osgb/OsgbRecords.h"
+
+#include <QString>
+
+// The folder of an oblique model and its metadata.xml. Names are matched in any letter case.
+// Failures are thrown with the user's text.
+namespace DeVozIO {
+
+/// Opens no tile. Without an SRSOrigin the origin is 0, 0, 0.
+JqDomain::OsgbDatasetScan ScanOsgbDataset(const QString& folder);
+
+/// Fills `srs`, `epsg` and `origin`.
+void ReadOsgbMetadata(const QString& path, JqDomain::OsgbDatasetScan& scan);
+
+/// A copy with another SRSOrigin. Creates the target's folder.
+void RewriteOsgbMetadata(const QString& source, const QString& target,
+                         const JqDomain::CoordinatePoint& origin);
+
+} // namespace DeVozIO

@@ -1,0 +1,139 @@
+#include "osgb/OsgbTransformService.h"
+
+#include "files/AtomicFile.h"
+#include "files/FileCopy.h"
+#include "files/FolderListing.h"
+#include "jobs/ParallelFor.h"
+#include "osgb/OsgbDataset.h"
+#include "osgb/OsgbTileTransform.h"
+#include "raster/RasterSidecars.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+
+#include <mutex>
+
+namespace DeVozService {
+namespace {
+
+using namespace JqDomain;
+using JqAlgorithm::T47PointChain;
+using JqShared::CancelCallback;
+
+CoordinatePoint ComputeTransformedOrigin(const CoordinatePoint& origin, const T47PointChain& chain)
+{
+    const auto moved = chain.TransformPointForward(origin.x, origin.y, origin.z);
+    Require(moved.success, "SRSOrigin 转换失败，" + moved.message);
+    return {moved.x, moved.y, moved.z};
+}
+
+QString OutputPathOf(const QString& input, const OsgbTransformRequest& request)
+{
+    return QDir(ToQString(request.outputRoot))
+        .filePath(QDir(ToQString(request.dataset.root)).relativeFilePath(input));
+}
+
+void PrepareOutputFolder(const OsgbTransformRequest& request)
+{
+    QSet<QString> tiles;
+    for (const std::string& tile : request.dataset.osgbFiles)
+        tiles << QDir(ToQString(request.dataset.root))
+                     .relativeFilePath(ToQString(tile))
+                     .toCaseFolded();
+    const QString input = DeVozIO::SamePathKey(ToQString(request.dataset.root)) + '/';
+    const QString output = DeVozIO::SamePathKey(ToQString(request.outputRoot)) + '/';
+    // With the input below the output, a tile can land inside the input.
+    const auto landsInInput = [&](const QString& tile) {
+        return (output + tile).startsWith(input);
+    };
+    Require(!output.startsWith(input) && std::ranges::none_of(tiles, landsInInput),
+            "输出目录不能与输入目录相同或位于输入目录内");
+    Require(QDir().mkpath(ToQString(request.outputRoot)), "无法创建输出目录");
+}
+
+void LogPlan(const OsgbTransformRequest& request, bool changesMeridian,
+             const OsgbRunListener& listener)
+{
+    const OsgbDatasetScan& dataset = request.dataset;
+    listener.Log("原始坐标中央子午线 " +
+                 JqShared::FormatFixedNumber(request.sourceCentralMeridian, 8) +
+                 "°，T47中央子午线 " + request.parameters.centralMeridianText);
+    listener.Log(changesMeridian ? "中央子午线不同，先按投影面高0反算经纬度再执行T47转换"
+                                 : "中央子午线相同，直接执行T47转换");
+    listener.Log("输出保留原SRS投影信息");
+    listener.Log("已开始处理，OSGB=" + std::to_string(dataset.osgbFiles.size()) +
+                 "，根文件=" + (dataset.rootFiles.empty() ? "-" : dataset.rootFiles.front()));
+}
+
+/// JSON files are indexes that hold the old coordinates, so they stay behind.
+void copyAuxiliaryFiles(const OsgbTransformRequest& request, const OsgbRunListener& listener,
+                        const CancelCallback& canceled)
+{
+    bool complete = true;
+    for (const QString& path : JqIO::ListFilesInTree(ToQString(request.dataset.root))) {
+        JqShared::ThrowIfCanceled(canceled);
+        if (const QString suffix = QFileInfo(path).suffix().toLower();
+            suffix == "osgb" || suffix == "json" || path == ToQString(request.dataset.metadataPath))
+            continue;
+        const QString target = OutputPathOf(path, request);
+        if (!JqIO::EnsureParentDirectory(target) || !JqIO::CopyReplacing(path, target)) {
+            listener.Log("复制附属文件失败，" + path.toStdString());
+            complete = false;
+        }
+    }
+    if (!complete)
+        listener.Log("附属文件复制不完整");
+}
+
+OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,
+                                 const DeVozIO::OsgbTileMove& move, const OsgbRunListener& listener,
+                                 const CancelCallback& canceled)
+{
+    const auto& tiles = request.dataset.osgbFiles;
+    OsgbTransformResult result;
+    std::mutex counting;
+    JqShared::ParallelFor(
+        tiles.size(), JqShared::HardwareThreads(), [&](std::size_t index, unsigned) {
+            JqShared::ThrowIfCanceled(canceled);
+            const std::string target = OutputPathOf(ToQString(tiles[index]), request).toStdString();
+            std::string error;
+            const bool converted = JqShared::Attempt(
+                &error, [&] { DeVozIO::ConvertOsgbTile(tiles[index], target, move); });
+            const std::lock_guard lock(counting);
+            ++(converted ? result.succeededCount : result.failedCount);
+            if (!converted)
+                listener.Log(error);
+            listener.Progress((result.succeededCount + result.failedCount) * 100ll / tiles.size());
+        });
+    result.success = result.failedCount == 0;
+    result.message =
+        QString(result.success ? "处理完成，成功=%1，失败=%2" : "处理失败，成功=%1，失败=%2")
+            .arg(result.succeededCount)
+            .arg(result.failedCount)
+            .toStdString();
+    return result;
+}
+
+} // namespace
+
+OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& request,
+                                                    const OsgbRunListener& listener,
+                                                    const CancelCallback& canceled) const
+{
+    return Guarded<OsgbTransformResult>([&] {
+        const OsgbDatasetScan& dataset = request.dataset;
+        const T47PointChain chain(request.parameters, request.sourceCentralMeridian);
+        const DeVozIO::OsgbTileMove move{chain, dataset.origin,
+                                         ComputeTransformedOrigin(dataset.origin, chain)};
+        PrepareOutputFolder(request);
+        LogPlan(request, chain.ChangesMeridian(), listener);
+        // First of all: without their origin the tiles would be of no use.
+        const QString metadata = ToQString(dataset.metadataPath);
+        DeVozIO::RewriteOsgbMetadata(metadata, OutputPathOf(metadata, request), move.targetOrigin);
+        copyAuxiliaryFiles(request, listener, canceled);
+        return ConvertTiles(request, move, listener, canceled);
+    });
+}
+
+} // namespace DeVozService
