@@ -290,7 +290,9 @@ bool TiffMemoryLodStore::ReadCached(const std::vector<int>& bands, const LevelRe
             for (RasterBlock& block : blocks)
                 block.data.resize(std::size_t(read.width) * read.height * sampleBytes);
             {
-                const std::lock_guard lock(m_mutex);
+                std::unique_lock lock(m_mutex, std::defer_lock);
+                while (!lock.try_lock_for(std::chrono::milliseconds(20)))
+                    stopIfCanceled(cancel); // the other view's read may take long
                 const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
                 CPLErrorReset();
                 fill(blocks);

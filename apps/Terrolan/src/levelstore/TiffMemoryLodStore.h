@@ -89,7 +89,7 @@ private:
 
     const std::string m_key;
     std::vector<std::vector<QSize>> m_overviewSizes; // for each band
-    std::mutex m_mutex;                              // guards the dataset
+    std::timed_mutex m_mutex;                        // guards the dataset
     JqGdal::Dataset m_dataset;
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "raster/PlanarRasterController.h"
 #include "raster/ProjectedRasterController.h"
 #include "shell/WorkbenchContext.h"
 
@@ -14,6 +15,7 @@ struct Controllers {
     // The globe and its terrain
 
     // Rasters and models
+    PlanarRasterController planarRasters{context};
     ProjectedRasterController projectedRasters{context};
 
     // Point clouds

@@ -1,5 +1,6 @@
 #include "workbench/WorkbenchViews.h"
 
+#include "planar/OsgPlanarWidget.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/ViewArea.h"
 
@@ -9,7 +10,26 @@ namespace {
 
 void addPlanarView(ViewArea& views)
 {
-    views.setView(ViewKind::Planar, new ViewWindow);
+    auto* planar = new OsgPlanarWidget;
+    planar->setCursorMovedCallback([&views](double east, double north) {
+        views.reportCursor(ViewKind::Planar, east, north, 0);
+    });
+    planar->setViewChangedCallback([&views] { views.reportCameraMoved(ViewKind::Planar); });
+
+    ViewHooks hooks;
+    hooks.visibleExtent = [planar] {
+        const MapExtent seen = planar->visibleExtent();
+        return GroundExtent{seen.minX, seen.maxX, seen.minY, seen.maxY};
+    };
+    hooks.followExtent = [planar](const GroundExtent& extent, int) {
+        planar->zoomToExtent({extent.minEast, extent.maxEast, extent.minNorth, extent.maxNorth});
+    };
+    hooks.showPickMarker = [planar](const std::optional<JqDomain::CoordinatePoint>& point) {
+        const auto [x, y, z] = point.value_or(JqDomain::CoordinatePoint());
+        planar->scene().vectors().setConstraintCursor({x, y, z}, point.has_value());
+        planar->update();
+    };
+    views.setView(ViewKind::Planar, planar, std::move(hooks));
 }
 
 void addProjectedView(ViewArea& views)

@@ -26,6 +26,8 @@ inline RasterExtent Union(const RasterExtent& a, const RasterExtent& b)
 
 struct PixelWindow {
     int x = 0, y = 0, width = 0, height = 0;
+
+    bool operator==(const PixelWindow&) const = default;
 };
 
 struct RasterPoint {

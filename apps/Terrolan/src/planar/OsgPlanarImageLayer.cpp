@@ -1,0 +1,234 @@
+#include "planar/OsgPlanarImageLayer.h"
+
+#include "Errors.h"
+#include "app/Log.h"
+#include "text/Utf8.h"
+
+#include <QElapsedTimer>
+#include <QFileInfo>
+
+#include <future>
+
+namespace Terrolan {
+
+using JqShared::Log;
+
+namespace {
+
+double areaOf(const MapExtent& extent)
+{
+    return (extent.maxX - extent.minX) * (extent.maxY - extent.minY);
+}
+
+bool overlap(const MapExtent& a, const MapExtent& b)
+{
+    return a.minX < b.maxX && a.maxX > b.minX && a.minY < b.maxY && a.maxY > b.minY;
+}
+
+struct ReadResult {
+    osg::ref_ptr<osg::Image> image; // null on failure
+    std::string message;
+    qint64 elapsedMs = 0;
+};
+
+ReadResult readTexture(PlanarRasterSource& source, const TexturePlan& plan, int featherWidth,
+                       const std::atomic<bool>& cancel)
+{
+    QElapsedTimer clock;
+    clock.start();
+    ReadResult result;
+    if (!JqShared::Attempt(&result.message,
+                           [&] { result.image = source.read(plan, featherWidth, cancel); }) &&
+        result.message.empty())
+        result.message = "后台读取发生未知异常";
+    result.elapsedMs = clock.elapsed();
+    return result;
+}
+
+} // namespace
+
+/// Its end cancels the read and waits for the thread.
+struct OsgPlanarImageLayer::ReadRequest {
+    TexturePlan plan;
+    MapViewport view;
+    std::atomic<bool> cancel = false;
+    std::future<ReadResult> result;
+
+    ~ReadRequest() { cancel = true; }
+};
+
+std::unique_ptr<OsgPlanarImageLayer> OsgPlanarImageLayer::loadFromFile(const std::string& path,
+                                                                       std::string* error)
+{
+    const QFileInfo file(ToQString(path));
+    Log::WriteLog(QString("OsgPlanarImageLayer::loadFromFile 开始：%1").arg(file.filePath()));
+    try {
+        return std::make_unique<OsgPlanarImageLayer>(
+            file.completeBaseName().toStdString(),
+            file.suffix().toLower() == "jdom" ? OpenJdomSource(path) : OpenGdalSource(path));
+    } catch (...) {
+        const std::string reason = JqShared::CurrentErrorText();
+        Log::WriteLog(ToQString(reason));
+        if (error)
+            *error = reason;
+        return nullptr;
+    }
+}
+
+OsgPlanarImageLayer::OsgPlanarImageLayer(std::string name,
+                                         std::unique_ptr<PlanarRasterSource> source)
+    : m_name(std::move(name)), m_source(std::move(source)), m_quad(m_name)
+{
+    setDrawOrder(isElevation() ? TopElevationBin : TopImageBin);
+}
+
+OsgPlanarImageLayer::~OsgPlanarImageLayer() = default;
+
+void OsgPlanarImageLayer::setFeatherWidth(int width)
+{
+    width = std::clamp(width, 0, 128);
+    if (isElevation() && std::exchange(m_featherWidth, width) != width) {
+        m_coarse.reset();
+        cancelPendingReads();
+    }
+}
+
+void OsgPlanarImageLayer::setReadFailedCallback(std::function<void(const QString&)> callback)
+{
+    m_readFailedCallback = std::move(callback);
+}
+
+bool OsgPlanarImageLayer::isReadResultReady() const
+{
+    return m_request &&
+           m_request->result.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
+void OsgPlanarImageLayer::cancelPendingReads()
+{
+    if (isReadResultReady())
+        m_request.reset();
+    else if (m_request)
+        m_request->cancel = true;
+}
+
+bool OsgPlanarImageLayer::updateTextureForView(const MapViewport& view, bool preview)
+{
+    m_refillRequested = false;
+    if (!view.isValid() || view == m_failedView) {
+        cancelPendingReads();
+        return false;
+    }
+    if (requestStillHelps(view)) {
+        if (!isReadResultReady())
+            return true;
+        Log::WriteLog("二维 TIFF 保留相交读取结果，继续补最新视口");
+        m_refillRequested = true;
+        return showResult(MapViewport(m_request->view));
+    }
+    if (preview && m_coarse)
+        return showPreview(view);
+    // Zoomed out again, the kept picture saves reading the whole raster.
+    if (m_coarse && !m_shown->plan.coarse && m_coarse->plan.isFineEnough(view))
+        show(*m_coarse);
+
+    const auto plan = planTexture(view, preview);
+    if (!plan || (!plan->coarse && m_shown && m_shown->plan.makesNeedless(*plan, view))) {
+        cancelPendingReads();
+        return plan.has_value();
+    }
+    if (m_request && m_request->plan == *plan && !m_request->cancel)
+        return !isReadResultReady() || showResult(view);
+    cancelPendingReads();
+    if (!m_request)
+        startRead(*plan, view, preview);
+    return hasReadRequest();
+}
+
+std::optional<TexturePlan> OsgPlanarImageLayer::planTexture(const MapViewport& view,
+                                                            bool preview) const
+{
+    if (!hasStore() || m_coarse)
+        return m_source->planTexture(view, preview);
+    // A resized window is no reason to begin the longest read again.
+    if (m_request && m_request->plan.coarse)
+        return m_request->plan;
+    return PlanCoarseTexture(m_source->levels(),
+                             std::clamp(std::max(view.width, view.height), 1024, 2048));
+}
+
+/// A read for an earlier view is worth waiting for when it shows some of this one better.
+bool OsgPlanarImageLayer::requestStillHelps(const MapViewport& view) const
+{
+    if (!hasStore() || !m_request || m_request->cancel || m_request->plan.coarse ||
+        m_request->view == view)
+        return false;
+    const TexturePlan& coming = m_request->plan;
+    return overlap(coming.extent(), view.extent) &&
+           areaOf(coming.extent()) <= 16 * areaOf(view.extent) &&
+           (!m_shown || !m_shown->plan.covers(view.extent) ||
+            coming.texelSize() < m_shown->plan.texelSize());
+}
+
+bool OsgPlanarImageLayer::showPreview(const MapViewport& view)
+{
+    if (!m_shown->plan.coarse && !m_shown->plan.covers(view.extent))
+        show(*m_coarse);
+    cancelPendingReads();
+    m_refillRequested = true;
+    return true;
+}
+
+void OsgPlanarImageLayer::startRead(const TexturePlan& plan, const MapViewport& view, bool preview)
+{
+    auto request = std::make_unique<ReadRequest>();
+    request->plan = plan;
+    request->view = view;
+    const auto start = [&] {
+        request->result = std::async(std::launch::async, readTexture, std::ref(*m_source), plan,
+                                     m_featherWidth, std::cref(request->cancel));
+    };
+    if (std::string error; !JqShared::Attempt(&error, start))
+        return reportFailure(error, view);
+    m_request = std::move(request);
+    m_failedView.reset();
+    Log::WriteLog(m_source->describeStart(plan, preview));
+}
+
+bool OsgPlanarImageLayer::showResult(const MapViewport& view)
+{
+    const auto request = std::move(m_request);
+    const ReadResult result = request->result.get();
+    if (!result.image) {
+        reportFailure(result.message, view);
+        return false;
+    }
+    const TexturePlan& plan = request->plan;
+    Log::WriteLog(m_source->describeEnd(plan, result.elapsedMs));
+    show({plan, result.image});
+    if (plan.coarse) {
+        m_coarse = m_shown;
+        m_refillRequested = true;
+        Log::WriteLog(QString("二维 TIFF 内存全图粗层就绪：%1x%2，已保留，缩小直接复用")
+                          .arg(plan.width)
+                          .arg(plan.height));
+    }
+    return true;
+}
+
+void OsgPlanarImageLayer::reportFailure(const std::string& message, const MapViewport& view)
+{
+    m_failedView = view;
+    const QString text = m_source->describeFailure(ToQString(message));
+    Log::WriteLog(text);
+    if (m_readFailedCallback)
+        m_readFailedCallback(text);
+}
+
+void OsgPlanarImageLayer::show(const Picture& picture)
+{
+    m_shown = picture;
+    m_quad.show(*picture.image, picture.plan);
+}
+
+} // namespace Terrolan

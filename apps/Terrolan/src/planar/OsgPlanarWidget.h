@@ -1,0 +1,67 @@
+#pragma once
+
+#include "planar/OsgPlanarManipulator.h"
+#include "planar/PlanarScene.h"
+#include "view/ViewWindow.h"
+
+namespace Terrolan {
+
+/// The planar map view. Any mouse button pans and the wheel zooms; once the view has been still
+/// for a moment, its raster layers read what it shows in the background.
+class OsgPlanarWidget : public ViewWindow {
+    Q_OBJECT
+
+public:
+    explicit OsgPlanarWidget(QWindow* parent = nullptr);
+    ~OsgPlanarWidget() override;
+
+    /// There until the window is destroyed. Call `update()` after changing it.
+    PlanarScene& scene() { return m_scene; }
+
+    MapExtent visibleExtent() const;
+    /// East and north under a position in logical pixels; nothing while the window has no size.
+    std::optional<osg::Vec2d> screenToMap(const QPointF& position) const;
+
+    /// Shows all of it, with a margin. These two call no callback.
+    void zoomToExtent(const MapExtent& extent);
+    /// To all rasters and models, if there are any.
+    void zoomToFullExtent();
+
+    void setCoordinateGridVisible(bool visible);
+    /// Has the raster layers read for the present view, now.
+    void refreshImageLayers();
+
+    /// On every mouse move.
+    void setCursorMovedCallback(std::function<void(double east, double north)> callback);
+    /// After the user has panned or zoomed.
+    void setViewChangedCallback(std::function<void()> callback);
+
+protected:
+    void initializeView() override;
+    void beforeFrame() override;
+    void aboutToShutDown() override;
+
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+
+private:
+    MapViewport mapViewport() const;
+    bool forwardMouseEvent(const QSinglePointEvent& event, osgGA::GUIEventAdapter::EventType type,
+                           float wheelSteps = 0);
+    void onSizeChanged();
+    void onViewMoved();
+    void restartRefineTimer();
+    void pollReads();
+    void keepPolling();
+
+    PlanarScene m_scene;
+    osg::ref_ptr<OsgPlanarManipulator> m_manipulator = new OsgPlanarManipulator;
+    std::function<void(double, double)> m_cursorMovedCallback;
+    std::function<void()> m_viewChangedCallback;
+    QTimer m_refineTimer;
+    QTimer m_pollTimer;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,116 @@
+#include "planar/PlanarMergeOverlay.h"
+
+namespace Terrolan {
+
+namespace {
+
+constexpr float OverlayHeight = 5;
+
+const osg::Vec4f TrajectoryColor(0.95f, 0.55f, 0.25f, 1);
+const osg::Vec4f NamedTrajectoryColor(0, 1, 1, 1);
+const osg::Vec4f PolygonColor(0.25f, 0.85f, 0.55f, 1);
+const osg::Vec4f NamedPolygonColor(1, 1, 0, 1);
+
+} // namespace
+
+bool PlanarMergeOverlay::NamedLines::isHighlighted(std::size_t index) const
+{
+    return !highlightName.empty() && names.size() == lines.size() && names[index] == highlightName;
+}
+
+PlanarMergeOverlay::PlanarMergeOverlay(osg::Group& parent)
+{
+    ApplyOverlayLineState(*m_boundaries.geometry->getOrCreateStateSet(), 10000, 2.5f, 8);
+    ApplyOverlayLineState(*m_markers->getOrCreateStateSet(), 20000, 3, 16);
+    m_boundaries.geode->addDrawable(m_markers);
+    parent.addChild(m_boundaries.transform);
+}
+
+void PlanarMergeOverlay::setMergeBoundaries(std::vector<Polyline> trajectories,
+                                            std::vector<Polyline> polygons,
+                                            std::vector<std::string> trajectoryNames,
+                                            std::vector<std::string> polygonNames,
+                                            int selectedPolygon, int selectedPolygonVertex)
+{
+    m_trajectories.lines = std::move(trajectories);
+    m_trajectories.names = std::move(trajectoryNames);
+    m_polygons.lines = std::move(polygons);
+    m_polygons.names = std::move(polygonNames);
+    m_selectedPolygon = selectedPolygon;
+    m_selectedVertex = selectedPolygonVertex;
+    rebuildMergeBoundaryOverlay();
+}
+
+void PlanarMergeOverlay::setMergeHighlightName(std::string name, bool byPolygon, bool byTrajectory)
+{
+    m_trajectories.highlightName = byTrajectory ? name : "";
+    m_polygons.highlightName = byPolygon ? std::move(name) : "";
+    rebuildMergeBoundaryOverlay();
+}
+
+void PlanarMergeOverlay::setMergeEditSegment(const osg::Vec3d& start, const osg::Vec3d& end,
+                                             bool active)
+{
+    m_editSegment = {start, end, active};
+}
+
+void PlanarMergeOverlay::setMergeCursor(const osg::Vec3d& position, bool shown)
+{
+    m_cursor = {position, shown};
+}
+
+void PlanarMergeOverlay::clearMergeBoundaries()
+{
+    m_trajectories = m_polygons = {};
+    m_selectedPolygon = m_selectedVertex = -1;
+    m_editSegment.active = false;
+    rebuildMergeBoundaryOverlay();
+}
+
+void PlanarMergeOverlay::rebuildMergeBoundaryOverlay()
+{
+    LocalOrigin origin;
+    origin.add(m_trajectories.lines);
+    origin.add(m_polygons.lines);
+    if (m_cursor.shown)
+        origin.add(m_cursor.position);
+    m_boundaries.setOrigin(origin.value());
+    rebuildLines({origin.value(), OverlayHeight});
+    rebuildMarkers({origin.value(), OverlayHeight});
+}
+
+void PlanarMergeOverlay::rebuildLines(OverlayBuilder builder) const
+{
+    for (std::size_t i = 0; i < m_trajectories.lines.size(); ++i)
+        builder.addLine(m_trajectories.lines[i],
+                        m_trajectories.isHighlighted(i) ? NamedTrajectoryColor : TrajectoryColor);
+    for (std::size_t i = 0; i < m_polygons.lines.size(); ++i) {
+        const auto& own = int(i) == m_selectedPolygon ? OverlayColor::Selected : PolygonColor;
+        builder.addLine(m_polygons.lines[i], m_polygons.isHighlighted(i) ? NamedPolygonColor : own,
+                        true);
+    }
+    builder.endRun(GL_LINES);
+
+    const Polyline* selected = ItemAt(m_polygons.lines, m_selectedPolygon);
+    for (int i = 0; selected && i < std::ssize(*selected); ++i)
+        if (i != m_selectedVertex)
+            builder.addPoint((*selected)[i], PolygonColor);
+    builder.endRun(GL_POINTS);
+    builder.applyTo(*m_boundaries.geometry);
+}
+
+void PlanarMergeOverlay::rebuildMarkers(OverlayBuilder builder) const
+{
+    const Polyline* selected = ItemAt(m_polygons.lines, m_selectedPolygon);
+    if (selected && m_editSegment.active)
+        builder.addEditHighlight(*selected, m_selectedVertex, int(selected->size()));
+    if (m_cursor.shown)
+        builder.addCircle(m_cursor.position, 8, OverlayColor::Cursor);
+    builder.endRun(GL_LINES);
+    if (const osg::Vec3d* vertex = selected ? ItemAt(*selected, m_selectedVertex) : nullptr)
+        builder.addPoint(*vertex, OverlayColor::SelectedVertex(m_cursor));
+    builder.endRun(GL_POINTS);
+    builder.applyTo(*m_markers);
+}
+
+} // namespace Terrolan

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "planar/RasterComposition.h"
+#include "planar/TexturePlan.h"
+
+#include <QString>
+
+#include <atomic>
+#include <memory>
+
+namespace Terrolan {
+
+/// Whether the path, folders included, has "dsm", "dem", "dtm", "elevation" or "高程" in it.
+bool IsElevationRasterPath(const std::string& path);
+
+/// An open raster file that gives texture images. `read` runs on one thread at a time, and the
+/// other functions may be called meanwhile.
+class PlanarRasterSource {
+public:
+    virtual ~PlanarRasterSource() = default;
+
+    const RasterLevels& levels() const { return m_levels; }
+    virtual bool isElevation() const { return false; }
+    /// Whether it is read through a level store, and so begins with a coarse picture.
+    virtual bool hasStore() const { return false; }
+
+    /// Nothing when the view lies beside the raster.
+    virtual std::optional<TexturePlan> planTexture(const MapViewport& view, bool preview) const = 0;
+    /// Throws the user's text, also soon after the flag is raised.
+    virtual osg::ref_ptr<osg::Image> read(const TexturePlan& plan, int featherWidth,
+                                          const std::atomic<bool>& cancel) = 0;
+
+    /// Lines for the log.
+    virtual QString describeStart(const TexturePlan& plan, bool preview) const = 0;
+    virtual QString describeEnd(const TexturePlan& plan, qint64 elapsedMs) const = 0;
+    virtual QString describeFailure(const QString& message) const = 0;
+
+protected:
+    RasterLevels m_levels;
+};
+
+/// These throw the user's text.
+std::unique_ptr<PlanarRasterSource> OpenJdomSource(const std::string& path);
+std::unique_ptr<PlanarRasterSource> OpenGdalSource(const std::string& path);
+
+} // namespace Terrolan

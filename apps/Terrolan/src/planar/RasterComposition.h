@@ -1,0 +1,61 @@
+#pragma once
+
+#include "levelstore/ElevationSamples.h"
+
+#include <osg/Image>
+#include <osg/Vec4ub>
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+// Samples become texture images. Any thread may call these.
+namespace Terrolan {
+
+struct ElevationRange {
+    double minimum = 0;
+    double maximum = 255;
+};
+
+/// The lowest and highest of the valid samples that it was given.
+class RangeFinder {
+public:
+    void add(std::span<const float> stored, const ElevationCoding& coding);
+    /// Nothing unless so many samples were valid and they differ by more than `minSpread`.
+    std::optional<ElevationRange> range(std::size_t minSamples = 2, double minSpread = 0) const;
+
+private:
+    ElevationRange m_range{HUGE_VAL, -HUGE_VAL};
+    std::size_t m_count = 0;
+};
+
+/// RGBA bytes that are yet to be filled; row 0 is the window's first row.
+osg::ref_ptr<osg::Image> MakeTextureImage(int width, int height);
+std::span<osg::Vec4ub> TexelsOf(osg::Image& image);
+
+/// Each of the following takes one sample for each texel.
+void ComposeColor(osg::Image& image, std::span<const std::uint8_t> red,
+                  std::span<const std::uint8_t> green, std::span<const std::uint8_t> blue);
+/// The range runs from black to white; no-data is transparent.
+void ComposeGrey(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
+                 const ElevationRange& range);
+/// Colours by height, shaded by slope; no-data and height 0 are transparent. The cells are the map
+/// units along a texel.
+void ComposeRelief(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
+                   const ElevationRange& range, double cellX, double cellY);
+/// Multiplies the alpha.
+void ApplyAlpha(osg::Image& image, std::span<const std::uint8_t> alpha);
+
+/// The borders of a window that are those of the raster.
+struct RasterEdges {
+    bool left = false;
+    bool right = false;
+    bool top = false;
+    bool bottom = false;
+};
+
+/// Fades in over so many texels from these edges and from transparent texels.
+void FeatherDsmAlpha(osg::Image& image, int featherWidth, const RasterEdges& edges);
+
+} // namespace Terrolan

@@ -1,0 +1,93 @@
+#include "planar/RasterQuad.h"
+
+#include <osg/BlendFunc>
+#include <osg/Texture2D>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr const char* VertexShader = R"(#version 330
+in vec4 osg_Vertex;
+in vec4 osg_MultiTexCoord0;
+uniform mat4 osg_ModelViewProjectionMatrix;
+out vec2 v_texCoord;
+void main() {
+  gl_Position = osg_ModelViewProjectionMatrix * osg_Vertex;
+  v_texCoord = osg_MultiTexCoord0.st;
+}
+)";
+
+constexpr const char* FragmentShader = R"(#version 330
+in vec2 v_texCoord;
+uniform sampler2D baseTexture;
+out vec4 fragColor;
+void main() {
+  fragColor = texture(baseTexture, v_texCoord);
+}
+)";
+
+/// Texture coordinates, in the order of a triangle fan.
+const osg::Vec2f Corners[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
+
+osg::Program* PlanarImageProgram()
+{
+    static const osg::ref_ptr<osg::Program> program = [] {
+        auto* made = new osg::Program;
+        made->addShader(new osg::Shader(osg::Shader::VERTEX, VertexShader));
+        made->addShader(new osg::Shader(osg::Shader::FRAGMENT, FragmentShader));
+        return made;
+    }();
+    return program;
+}
+
+osg::Texture2D* makeTexture(osg::Image& image)
+{
+    auto* texture = new osg::Texture2D(&image);
+    texture->setFilter(osg::Texture::MIN_FILTER, osg::Texture::LINEAR);
+    texture->setFilter(osg::Texture::MAG_FILTER, osg::Texture::LINEAR);
+    texture->setWrap(osg::Texture::WRAP_S, osg::Texture::CLAMP_TO_EDGE);
+    texture->setWrap(osg::Texture::WRAP_T, osg::Texture::CLAMP_TO_EDGE);
+    texture->setResizeNonPowerOfTwoHint(false);
+    return texture;
+}
+
+} // namespace
+
+RasterQuad::RasterQuad(const std::string& name) : m_quad(name.c_str(), name.c_str())
+{
+    osg::StateSet* state = m_quad.geometry->getOrCreateStateSet();
+    state->setMode(GL_LIGHTING, osg::StateAttribute::OFF);
+    state->setMode(GL_DEPTH_TEST, osg::StateAttribute::OFF);
+    state->setAttributeAndModes(
+        new osg::BlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA));
+    state->setAttributeAndModes(PlanarImageProgram());
+    state->addUniform(new osg::Uniform("baseTexture", 0));
+    state->setNestRenderBins(false);
+}
+
+void RasterQuad::setRenderBin(int renderBin)
+{
+    m_quad.geometry->getStateSet()->setRenderBinDetails(renderBin, "RenderBin",
+                                                        osg::StateSet::OVERRIDE_RENDERBIN_DETAILS);
+}
+
+void RasterQuad::show(osg::Image& image, const TexturePlan& plan)
+{
+    const MapExtent extent = plan.extent();
+    m_quad.setOrigin({(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2});
+    osg::ref_ptr vertices = new osg::Vec3Array;
+    for (const osg::Vec2f& corner : Corners)
+        vertices->push_back({float((corner.x() - 0.5) * plan.window.width * plan.level.pixelSizeX),
+                             float((corner.y() - 0.5) * plan.window.height * plan.level.pixelSizeY),
+                             0});
+
+    osg::Geometry& geometry = *m_quad.geometry;
+    geometry.setVertexArray(vertices);
+    geometry.setTexCoordArray(0, new osg::Vec2Array(4, Corners));
+    if (geometry.getNumPrimitiveSets() == 0)
+        geometry.addPrimitiveSet(new osg::DrawArrays(GL_TRIANGLE_FAN, 0, 4));
+    geometry.getStateSet()->setTextureAttributeAndModes(0, makeTexture(image));
+}
+
+} // namespace Terrolan

@@ -1,0 +1,155 @@
+#include "planar/TexturePlan.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace Terrolan {
+
+using JqDomain::PixelWindow;
+
+namespace {
+
+constexpr int ReadAlignment = 256;
+constexpr int MaxTileTextureSide = 4096;
+
+struct Span {
+    int first = 0;
+    int count = 0;
+};
+
+Span spanBetween(double a, double b, int size)
+{
+    const int first = int(std::clamp<double>(std::floor(std::min(a, b)), 0, size));
+    const int end = int(std::clamp<double>(std::ceil(std::max(a, b)), 0, size));
+    return {first, end - first};
+}
+
+Span widened(int first, int count, int margin, int alignment, int size)
+{
+    const double from = std::floor((double(first) - margin) / alignment) * alignment;
+    const double to = std::ceil((double(first) + count + margin) / alignment) * alignment;
+    return spanBetween(from, to, size);
+}
+
+PixelWindow widened(const PixelWindow& window, const RasterLevel& level, int marginX, int marginY,
+                    int alignment)
+{
+    const Span x = widened(window.x, window.width, marginX, alignment, level.width);
+    const Span y = widened(window.y, window.height, marginY, alignment, level.height);
+    return {x.first, y.first, x.count, y.count};
+}
+
+/// The coarsest level whose pixels are no larger than that.
+std::size_t levelFor(const RasterLevels& levels, double pixelSize)
+{
+    std::size_t chosen = 0;
+    while (chosen + 1 < levels.size() && levels[chosen + 1].pixelSize() <= pixelSize)
+        ++chosen;
+    return chosen;
+}
+
+std::size_t levelFor(const RasterLevels& levels, const MapViewport& view)
+{
+    return levelFor(levels, std::min(view.resolutionX(), view.resolutionY()) * 1.25);
+}
+
+int shrunk(int pixels, double factor)
+{
+    return std::max(1, int(std::ceil(pixels / factor)));
+}
+
+} // namespace
+
+double RasterLevel::pixelSize() const
+{
+    return std::max(std::abs(pixelSizeX), std::abs(pixelSizeY));
+}
+
+MapExtent RasterLevel::extentOf(const PixelWindow& window) const
+{
+    const auto [minX, maxX] = std::minmax(
+        {originX + window.x * pixelSizeX, originX + (window.x + window.width) * pixelSizeX});
+    const auto [minY, maxY] = std::minmax(
+        {originY + window.y * pixelSizeY, originY + (window.y + window.height) * pixelSizeY});
+    return {minX, maxX, minY, maxY};
+}
+
+std::optional<PixelWindow> RasterLevel::windowOf(const MapExtent& extent) const
+{
+    const Span x = spanBetween((extent.minX - originX) / pixelSizeX,
+                               (extent.maxX - originX) / pixelSizeX, width);
+    const Span y = spanBetween((extent.minY - originY) / pixelSizeY,
+                               (extent.maxY - originY) / pixelSizeY, height);
+    if (x.count <= 0 || y.count <= 0)
+        return std::nullopt;
+    return PixelWindow{x.first, y.first, x.count, y.count};
+}
+
+double TexturePlan::texelSize() const
+{
+    return std::max(std::abs(level.pixelSizeX) * window.width / width,
+                    std::abs(level.pixelSizeY) * window.height / height);
+}
+
+bool TexturePlan::covers(const MapExtent& extent) const
+{
+    const auto seen = level.windowOf(extent);
+    return seen && window.x <= seen->x && window.x + window.width >= seen->x + seen->width &&
+           window.y <= seen->y && window.y + window.height >= seen->y + seen->height;
+}
+
+bool TexturePlan::isFineEnough(const MapViewport& view) const
+{
+    return texelSize() <= 1.35 * std::min(view.resolutionX(), view.resolutionY());
+}
+
+bool TexturePlan::makesNeedless(const TexturePlan& wanted, const MapViewport& view) const
+{
+    if (coarse && isFineEnough(view))
+        return true;
+    return level == wanted.level && covers(view.extent) &&
+           (isFineEnough(view) || texelSize() <= wanted.texelSize() * 1.01);
+}
+
+TexturePlan PlanCoarseTexture(const RasterLevels& levels, int side)
+{
+    const MapExtent all = levels[0].extentOf(levels[0].whole());
+    const RasterLevel& level =
+        levels[levelFor(levels, std::max(all.maxX - all.minX, all.maxY - all.minY) / side)];
+    const double factor = std::max(double(std::max(level.width, level.height)) / side, 1.0);
+    return {level, level.whole(), std::min(shrunk(level.width, factor), side),
+            std::min(shrunk(level.height, factor), side), true};
+}
+
+std::optional<TexturePlan> PlanWindowTexture(const RasterLevels& levels, const MapViewport& view,
+                                             int maxSide, bool preview)
+{
+    const RasterLevel& level = levels[levelFor(levels, view)];
+    const auto seen = level.windowOf(view.extent);
+    if (!seen)
+        return std::nullopt;
+    const auto margin = [&](int pixels) { return preview ? 256 : std::max(32, pixels / 4); };
+    const PixelWindow window =
+        widened(*seen, level, margin(seen->width), margin(seen->height), ReadAlignment);
+    int factor = 1;
+    while (std::max(window.width, window.height) / factor > maxSide)
+        factor *= 2;
+    return TexturePlan{level, window, shrunk(window.width, factor), shrunk(window.height, factor)};
+}
+
+std::optional<TexturePlan> PlanTileTexture(const RasterLevels& levels, const MapViewport& view,
+                                           int tileSize)
+{
+    for (std::size_t index = levelFor(levels, view);; ++index) {
+        const RasterLevel& level = levels[index];
+        const auto seen = level.windowOf(view.extent);
+        if (!seen)
+            return std::nullopt;
+        const PixelWindow window = widened(*seen, level, 0, 0, tileSize);
+        if (std::max(window.width, window.height) <= MaxTileTextureSide ||
+            index + 1 == levels.size())
+            return TexturePlan{level, window, window.width, window.height};
+    }
+}
+
+} // namespace Terrolan

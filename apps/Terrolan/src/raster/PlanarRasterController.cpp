@@ -1,0 +1,197 @@
+#include "raster/PlanarRasterController.h"
+
+#include "app/LastDirectory.h"
+#include "forms/Choosers.h"
+#include "layers/LayerIds.h"
+#include "planar/OsgPlanarWidget.h"
+#include "shell/WorkbenchContext.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QMainWindow>
+#include <QMessageBox>
+
+namespace Terrolan {
+
+namespace {
+
+/// In texels; softens the seams between surface models.
+constexpr int OverlapFeatherWidth = 12;
+
+QString shownPathOf(const QString& id)
+{
+    return QDir::toNativeSeparators(SourcePathFromLayerId(id));
+}
+
+} // namespace
+
+struct PlanarRasterController::FileCommand {
+    QString title;
+    QString filter;
+    QString kind;
+    QString settingsKey;
+};
+
+PlanarRasterController::PlanarRasterController(WorkbenchContext& context)
+    : m_context(context), m_view(context.views.view<OsgPlanarWidget>())
+{
+    context.commands.bind(Command::PlanarDom, [this] {
+        choosePlanarRasterFile({"选择 JDOM/GeoTIFF 正射影像",
+                                "影像文件 (*.jdom *.tif *.tiff);;JDOM 金字塔 (*.jdom);;"
+                                "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
+                                "dom", "TerrolanPlanarDomFile"});
+    });
+    context.commands.bind(Command::PlanarDsm, [this] {
+        choosePlanarRasterFile({"选择 DSM 高程文件",
+                                "DSM 文件 (*.jdem *.tif *.tiff);;平面 DSM 无损 JDEM (*.jdem);;"
+                                "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
+                                "dsm", "TerrolanPlanarDsmFile"});
+    });
+    context.layers.addFamily({
+        .owns = IsPlanarRasterLayerId,
+        .show = [this](const QString& id, bool visible) { return setLayerVisible(id, visible); },
+        .remove = [this](const QString& id) { return removePlanarRasterLayer(id); },
+        .reordered =
+            [this](ViewKind view) {
+                if (view == ViewKind::Planar)
+                    refreshPlanarDsmOrder();
+            },
+    });
+}
+
+OsgPlanarImageLayer* PlanarRasterController::layer(const QString& id) const
+{
+    const auto found = m_layers.find(id);
+    return found == m_layers.end() ? nullptr : found->second;
+}
+
+void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
+{
+    const QString path = RoVuzizUi::chooseOpenFile(
+        &m_context.window,
+        {command.title, command.filter, command.settingsKey, resolveConfigFilePath("data")});
+    if (path.isEmpty())
+        return;
+    const QString label = command.kind.toUpper();
+    const QString shownPath = QDir::toNativeSeparators(CleanLayerPath(path));
+    if (QString reason; loadPlanarImageLayer(path, command.kind, command.settingsKey, &reason)) {
+        m_context.views.bringToFront(ViewKind::Planar);
+        m_view.zoomToFullExtent();
+        m_context.messages.report(QString("已加载 %1：%2").arg(label, shownPath));
+    } else {
+        QMessageBox::warning(&m_context.window, QString("%1 加载失败").arg(label),
+                             QString("所选文件未能加载：%1\n%2").arg(shownPath, reason).trimmed());
+    }
+}
+
+bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, const QString& kind,
+                                                  const QString& settingsKey, QString* reason)
+{
+    Messages& messages = m_context.messages;
+    const QString path = CleanLayerPath(chosenPath);
+    if (messages.refuseLegacyPackage(chosenPath) || path.isEmpty())
+        return false;
+    const QString shownPath = QDir::toNativeSeparators(path);
+    if (!QFileInfo::exists(path)) {
+        messages.appendLog(QString("加载失败：文件不存在 %1").arg(shownPath));
+        return false;
+    }
+
+    const LoadDialog dialog =
+        messages.createTiffLoadProgress(kind == "dsm" ? "加载平面 DSM" : "加载平面 DOM", path);
+    messages.setLoadProgress(dialog, 15, "正在读取 TIFF 元数据...");
+    messages.appendLog(QString("正在加载：%1").arg(shownPath));
+    std::string error;
+    OsgPlanarImageLayer* added = m_view.scene().addImageLayer(path.toStdString(), &error);
+    if (!added) {
+        messages.abandonLoadProgress(dialog, "TIFF 加载失败");
+        messages.appendLog(QString("加载失败：无法读取影像 %1").arg(shownPath));
+        messages.appendLog(ToQString(error));
+        if (reason)
+            *reason = ToQString(error);
+        return false;
+    }
+
+    const QString id = MakePlanarLayerId(kind, path);
+    registerLayer(id, *added);
+    messages.setLoadProgress(dialog, 55, "正在读取首屏数据并建立内存粗层...");
+    m_view.zoomToFullExtent();
+    m_context.views.reportCameraMoved(ViewKind::Planar);
+    messages.setLoadProgress(dialog, 72, "内存粗层与首屏数据已准备，正在挂接图层...");
+    JqShared::RememberLastDirectory(path, settingsKey);
+    m_context.layers.addLayer(ViewKind::Planar, LayerDisplayName(path), kind, id);
+
+    if (const OsgPlanarImageLayer* loaded = layer(id); loaded && loaded->hasTexture())
+        messages.completeLoadProgress(dialog, "TIFF 内存分层加载完成");
+    else
+        messages.watchFirstScreen(dialog, "正在后台读取 DSM 首屏纹理，完成前将保留此进度...",
+                                  [this, dialog, id] { checkFirstScreen(dialog, id); });
+    return true;
+}
+
+void PlanarRasterController::registerLayer(const QString& id, OsgPlanarImageLayer& added)
+{
+    m_view.scene().removeImageLayer(std::exchange(m_layers[id], &added));
+    // Every pan over a damaged spot fails anew; the user hears of it once.
+    added.setReadFailedCallback(
+        [&messages = m_context.messages, id, told = QString()](const QString& text) mutable {
+            if (std::exchange(told, text) != text)
+                messages.report(QString("%1（%2）").arg(text, shownPathOf(id)));
+        });
+}
+
+void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& id)
+{
+    Messages& messages = m_context.messages;
+    const OsgPlanarImageLayer* loading = layer(id);
+    if (!loading) {
+        messages.abandonLoadProgress(dialog, "二维 DSM 图层已移除");
+    } else if (loading->hasTexture()) {
+        messages.setLoadProgress(dialog, 95, "DSM 首屏纹理已生成，正在完成显示...");
+        messages.completeLoadProgress(dialog, "TIFF 首屏纹理加载完成");
+        messages.appendLog(QString("二维 DSM 首屏纹理加载完成：%1").arg(shownPathOf(id)));
+    } else if (loading->lastReadFailed() && !loading->hasReadRequest()) {
+        messages.abandonLoadProgress(dialog, "二维 DSM 首屏纹理加载失败");
+        messages.appendLog(QString("二维 DSM 首屏纹理加载失败：%1").arg(shownPathOf(id)));
+    } else if (!loading->isVisible()) {
+        messages.abandonLoadProgress(dialog, "图层已隐藏，显示后继续加载");
+    }
+}
+
+bool PlanarRasterController::setLayerVisible(const QString& id, bool visible)
+{
+    OsgPlanarImageLayer* found = layer(id);
+    if (found)
+        found->setVisible(visible);
+    return found != nullptr;
+}
+
+bool PlanarRasterController::removePlanarRasterLayer(const QString& id)
+{
+    const bool removed = m_view.scene().removeImageLayer(layer(id));
+    m_layers.erase(id);
+    m_context.messages.appendLog(QString("已删除二维图层：%1").arg(shownPathOf(id)));
+    return removed || !shownPathOf(id).isEmpty();
+}
+
+void PlanarRasterController::refreshPlanarDsmOrder()
+{
+    const QList<LayerTreeEntry> entries = m_context.layers.entries(ViewKind::Planar);
+    const auto shownSurfaces = std::ranges::count_if(entries, [](const LayerTreeEntry& entry) {
+        return entry.visible && IsPlanarElevationLayerId(entry.sourceId);
+    });
+    int elevationBin = TopElevationBin;
+    int imageBin = TopImageBin;
+    for (const LayerTreeEntry& entry : entries) {
+        OsgPlanarImageLayer* raster = layer(entry.sourceId);
+        if (!raster)
+            continue;
+        const bool surface = IsPlanarElevationLayerId(entry.sourceId);
+        raster->setDrawOrder(surface ? elevationBin-- : imageBin--);
+        if (surface)
+            raster->setFeatherWidth(shownSurfaces >= 2 ? OverlapFeatherWidth : 0);
+    }
+    m_view.refreshImageLayers();
+}
+
+} // namespace Terrolan

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "shell/Messages.h"
+
+#include <QObject>
+
+#include <map>
+
+namespace Terrolan {
+
+class OsgPlanarImageLayer;
+class OsgPlanarWidget;
+struct WorkbenchContext;
+
+/// The orthophotos and surface models of the planar view: their two commands, and their layers in
+/// the order of the tree.
+class PlanarRasterController : public QObject {
+    Q_OBJECT
+
+public:
+    explicit PlanarRasterController(WorkbenchContext& context);
+
+    /// `kind` is "dom" or "dsm"; the file's folder is remembered under the key. The picture follows
+    /// from the background. A file that was loaded before is replaced. On failure the log says why.
+    bool loadPlanarImageLayer(const QString& path, const QString& kind, const QString& settingsKey,
+                              QString* reason = nullptr);
+
+    /// Null when there is no such layer.
+    OsgPlanarImageLayer* layer(const QString& id) const;
+
+private:
+    struct FileCommand;
+
+    void choosePlanarRasterFile(const FileCommand& command);
+    void registerLayer(const QString& id, OsgPlanarImageLayer& added);
+    void checkFirstScreen(LoadDialog dialog, const QString& id);
+    bool setLayerVisible(const QString& id, bool visible);
+    bool removePlanarRasterLayer(const QString& id);
+    void refreshPlanarDsmOrder();
+
+    WorkbenchContext& m_context;
+    OsgPlanarWidget& m_view;
+    std::map<QString, OsgPlanarImageLayer*> m_layers; // the scene owns them
+};
+
+} // namespace Terrolan
