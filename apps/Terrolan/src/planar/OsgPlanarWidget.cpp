@@ -60,6 +60,7 @@ std::optional<osg::Vec2d> OsgPlanarWidget::screenToMap(const QPointF& position) 
 
 void OsgPlanarWidget::zoomToExtent(const MapExtent& extent)
 {
+    m_fittedExtent.reset();
     const MapExtent before = visibleExtent();
     m_manipulator->setExtent(extent);
     m_scene.grid().updateGridForViewWidth(m_manipulator->viewWidth());
@@ -73,6 +74,7 @@ void OsgPlanarWidget::zoomToFullExtent()
     if (const auto extent = m_scene.dataExtent()) {
         Log::WriteLog("zoomToFullExtent 数据范围 " + DescribeExtent(*extent));
         zoomToExtent(*extent);
+        m_fittedExtent = extent;
     }
 }
 
@@ -128,11 +130,14 @@ void OsgPlanarWidget::onSizeChanged()
 {
     if (height() > 0)
         m_manipulator->setAspectRatio(double(width()) / height());
+    if (m_fittedExtent)
+        m_manipulator->setExtent(*m_fittedExtent);
     restartRefineTimer();
 }
 
 void OsgPlanarWidget::onViewMoved()
 {
+    m_fittedExtent.reset();
     m_scene.grid().updateGridForViewWidth(m_manipulator->viewWidth());
     restartRefineTimer();
     update();

@@ -24,7 +24,8 @@ public:
 
     /// Shows all of it, with a margin. These two call no callback.
     void zoomToExtent(const MapExtent& extent);
-    /// To all rasters and models, if there are any.
+    /// To all rasters and models, if there are any. Until the view is moved, they stay fitted when
+    /// the window's size changes, as it does when a hidden view comes to the front.
     void zoomToFullExtent();
 
     void setCoordinateGridVisible(bool visible);
@@ -60,6 +61,7 @@ private:
     osg::ref_ptr<OsgPlanarManipulator> m_manipulator = new OsgPlanarManipulator;
     std::function<void(double, double)> m_cursorMovedCallback;
     std::function<void()> m_viewChangedCallback;
+    std::optional<MapExtent> m_fittedExtent;
     QTimer m_refineTimer;
     QTimer m_pollTimer;
 };

@@ -1,5 +1,7 @@
 #include "planar/PlanarScene.h"
 
+#include "osgb/OsgbModel.h"
+
 #include <osg/Depth>
 #include <osg/LightSource>
 
@@ -132,6 +134,14 @@ bool PlanarScene::anyVisibleLayerWithoutStore() const
 {
     return std::ranges::any_of(
         m_imageLayers, [](const auto& layer) { return layer->isVisible() && !layer->hasStore(); });
+}
+
+osg::PositionAttitudeTransform* PlanarScene::addOsgbModel(const std::string& path,
+                                                          const std::string& databasePath,
+                                                          const osg::Vec3d& position)
+{
+    const osg::ref_ptr model = ReadOsgbModel(path, databasePath);
+    return model ? addOsgbModel(*model, position) : nullptr;
 }
 
 osg::PositionAttitudeTransform* PlanarScene::addOsgbModel(osg::Node& model,

@@ -43,7 +43,11 @@ public:
     bool anyLayerWantsFollowUpRead() const;
     bool anyVisibleLayerWithoutStore() const;
 
-    /// Places a model that has been read and given its shading; gives the node that holds it.
+    /// Reads a model and gives the node that places it; null when the file can't be read.
+    osg::PositionAttitudeTransform* addOsgbModel(const std::string& path,
+                                                 const std::string& databasePath,
+                                                 const osg::Vec3d& position);
+    /// For a model that `ReadOsgbModel` has read already.
     osg::PositionAttitudeTransform* addOsgbModel(osg::Node& model, const osg::Vec3d& position);
     bool removeOsgbModel(osg::PositionAttitudeTransform* model);
     void removeAllOsgbModels();

@@ -1,0 +1,281 @@
+#include "ModalAnswers.h"
+#include "WorkbenchTest.h"
+#include "layers/LayerIds.h"
+#include "planar/PlanarPictures.h"
+#include "raster/RasterPackageWorkflow.h"
+#include "raster/TestRaster.h"
+#include "workbench/Controllers.h"
+
+#include <QDir>
+
+using namespace Terrolan;
+using namespace JqTest;
+using testing::HasSubstr;
+
+namespace {
+
+/// The middle of a default TestRaster.
+constexpr double East = 500016;
+constexpr double North = 3399984;
+
+class PlanarRasterTest : public WorkbenchTest {
+protected:
+    // A random name with "dem" in it would make every raster a surface model.
+    PlanarRasterTest()
+    {
+        while (IsElevationRasterPath(folder->utf8Path()))
+            folder = std::make_unique<TempFolder>();
+    }
+
+    OsgPlanarWidget& view() const { return context().views.view<OsgPlanarWidget>(); }
+    PlanarRasterController& controller() const { return window->controllers().planarRasters; }
+
+    QString write(const QString& name, const TestRaster& raster) const
+    {
+        raster.Write(folder->utf8Path(name));
+        return folder->path(name);
+    }
+
+    /// In the pure colour of that band.
+    QString writePlain(const QString& name, int band) const
+    {
+        return write(name, {.value = [=](int, int, int b) { return b == band ? 255 : 0; }});
+    }
+
+    static QString pack(const QString& tiff)
+    {
+        const QString package = tiff + ".jdom";
+        EXPECT_TRUE(DeVozWorkflow::RasterPackageWorkflow()
+                        .Build({tiff.toStdString(), package.toStdString()})
+                        .success);
+        return package;
+    }
+
+    QString load(const QString& path, const QString& kind = "dom") const
+    {
+        EXPECT_TRUE(controller().loadPlanarImageLayer(path, kind, "test")) << log();
+        return MakePlanarLayerId(kind, path);
+    }
+
+    void settle() const
+    {
+        ASSERT_TRUE(waitUntil([this] {
+            return !view().scene().anyLayerReadPending() &&
+                   !view().scene().anyLayerWantsFollowUpRead();
+        }));
+    }
+
+    bool shows(QColor color, double east = East, double north = North) const
+    {
+        settle();
+        return Shows(view(), east, north, color);
+    }
+
+    bool waitForLoadDialogs() const
+    {
+        return waitUntil([this] { return !context().window.findChild<QProgressDialog*>(); });
+    }
+
+    std::unique_ptr<TempFolder> folder = std::make_unique<TempFolder>();
+};
+
+TEST_F(PlanarRasterTest, AMarkedPixelLiesUnderItsCoordinate)
+{
+    for (const double left : {500000.0, 39500001.37}) {
+        // Too large for the coarse picture to show the pixel.
+        const QString tiff =
+            write(QString("mark%1.tif").arg(int(left)),
+                  {.width = 2600,
+                   .height = 1300,
+                   .geoTransform = {left, 0.05, 0, 4400000.21, 0, -0.05},
+                   .value = [](int x, int y, int) { return x == 1801 && y == 707 ? 255 : 0; }});
+        const double east = left + 1801.5 * 0.05, north = 4400000.21 - 707.5 * 0.05;
+        for (const QString& path : {tiff, pack(tiff)}) {
+            SCOPED_TRACE(path.toStdString());
+            const QString id = load(path);
+            view().zoomToExtent({east - 0.7, east + 1.5, north - 1.1, north + 0.5});
+            settle();
+            const QRectF mark =
+                AreaOf(capture(ViewKind::Planar), [](QColor c) { return c.red() > 127; });
+            const QPointF expected = PixelOf(view(), east, north);
+            EXPECT_LE(QLineF(mark.center(), expected).length(), 1);
+            EXPECT_NEAR(mark.width(), PixelOf(view(), east + 0.05, north).x() - expected.x(), 3);
+            context().layers.removeLayerById(id);
+        }
+    }
+}
+
+TEST_F(PlanarRasterTest, TheCommandLoadsShowsAndReports)
+{
+    const QString path = writePlain("正射 影像.tif", 0);
+    context().views.setCurrentView(ViewKind::Projected);
+    ModalAnswers answers;
+    answers.choose(path);
+    run(Command::PlanarDom);
+    EXPECT_THAT(log(), HasSubstr("已加载 DOM：" + path.toStdString()));
+    EXPECT_TRUE(waitForLoadDialogs());
+    EXPECT_EQ(layerItem(ViewKind::Planar, MakePlanarLayerId("dom", path)).text(0), "正射 影像");
+    EXPECT_EQ(context().views.currentView(), ViewKind::Planar);
+    EXPECT_TRUE(waitUntil([&] { return view().width() > view().height(); }));
+    EXPECT_NEAR(view().visibleExtent().maxY, North + 17.6, 1e-6);
+    EXPECT_TRUE(shows(Qt::red));
+    mouse(ViewKind::Planar, QEvent::MouseMove, QPointF(view().width(), view().height()) / 2);
+    EXPECT_EQ(context().messages.readout(), "东: 500016.00 m  北: 3399984.00 m  高: 0.00 m");
+}
+
+TEST_F(PlanarRasterTest, LayersFollowTheTree)
+{
+    load(writePlain("red.tif", 0));
+    load(pack(writePlain("blue.tif", 2)));
+    load(write("z.tif", {.bands = 1,
+                         .type = GDT_Float32,
+                         .value = [](int x, int, int) { return 9 + x * 0.01; }}),
+         "dsm");
+    QStringList pictures = layerIds(ViewKind::Planar).filter("planar_dom:");
+    const auto colorOf = [](const QString& id) {
+        return id.contains("red.tif") ? Qt::red : Qt::blue;
+    };
+    EXPECT_TRUE(shows(colorOf(pictures[0])));
+    chooseInMenus(layerItem(ViewKind::Planar, pictures[1]), {"置顶"});
+    EXPECT_TRUE(shows(colorOf(pictures[1])));
+    layerItem(ViewKind::Planar, pictures[1]).setCheckState(0, Qt::Unchecked);
+    EXPECT_TRUE(shows(colorOf(pictures[0])));
+    chooseInMenus(layerItem(ViewKind::Planar, pictures[0]), {"删除"});
+    EXPECT_TRUE(shows({15, 165, 55}));
+    EXPECT_THAT(log(), HasSubstr("已删除二维图层"));
+}
+
+TEST_F(PlanarRasterTest, ASecondLoadLeavesNoCopy)
+{
+    load(writePlain("a.tif", 0));
+    settle();
+    const QString id = load(folder->path("a.tif"));
+    EXPECT_TRUE(shows(Qt::red));
+    context().layers.removeLayerById(id);
+    EXPECT_TRUE(shows(Qt::black));
+}
+
+TEST_F(PlanarRasterTest, LayersCanBeHiddenRemovedAndClosedWhileTheyLoad)
+{
+    const QString hidden = load(writePlain("a.tif", 0));
+    context().layers.setLayerVisible(hidden, false);
+    context().layers.removeLayerById(load(writePlain("b.tif", 2)));
+    EXPECT_TRUE(waitForLoadDialogs());
+    EXPECT_TRUE(shows(Qt::black));
+    context().layers.setLayerVisible(hidden, true);
+    EXPECT_TRUE(shows(Qt::red));
+
+    // Empty and huge: reading all of it would outlast the test's time limit.
+    const char* options[] = {"TILED=YES", "SPARSE_OK=YES", "BIGTIFF=YES", nullptr};
+    GDALDatasetUniquePtr(GetGDALDriverManager()->GetDriverByName("GTiff")->Create(
+                             folder->utf8Path("huge.tif").c_str(), 400000, 400000, 3, GDT_Byte,
+                             const_cast<char**>(options)))
+        ->SetGeoTransform(TestRaster().geoTransform.data());
+    EXPECT_TRUE(controller().layer(load(folder->path("huge.tif")))->hasReadRequest());
+    restart();
+}
+
+TEST_F(PlanarRasterTest, PanningReadsWhatComesIntoView)
+{
+    const QString tiff =
+        write("a.tif", {.width = 4000, .height = 100, .value = [](int x, int, int) {
+                            return x > 3000 && x / 2 % 2 ? 255 : 0;
+                        }});
+    for (const QString& path : {tiff, pack(tiff)}) {
+        const QString id = load(path);
+        view().zoomToExtent({500000, 500020, North - 5, North + 5});
+        settle();
+        const double target = 500000 + 3503 * 0.5;
+        mouse(ViewKind::Planar, QEvent::MouseButtonPress, PixelOf(view(), target, North),
+              Qt::LeftButton);
+        mouse(ViewKind::Planar, QEvent::MouseMove, {200, 200}, Qt::LeftButton);
+        EXPECT_TRUE(waitUntil([&] { return Shows(view(), target, North, Qt::white); }));
+        context().layers.removeLayerById(id);
+    }
+}
+
+TEST_F(PlanarRasterTest, TransparentPixelsShowTheLayerBelow)
+{
+    const QString below = load(writePlain("below.tif", 2));
+    const auto redAtRight = [](int x, int, int band) { return x >= 32 && band % 3 == 0 ? 255 : 0; };
+    for (const QString& path :
+         {write("alpha.tif",
+                {.bands = 4, .options = {"PHOTOMETRIC=RGB", "ALPHA=YES"}, .value = redAtRight}),
+          write("nodata.tif", {.noData = 0, .value = redAtRight})}) {
+        const QString id = load(path);
+        context().layers.tree(ViewKind::Planar).moveLayerToBottom(below);
+        EXPECT_TRUE(shows(Qt::blue, East - 8) && shows(Qt::red, East + 8)) << path.toStdString();
+        context().layers.removeLayerById(id);
+    }
+}
+
+TEST_F(PlanarRasterTest, AScaledSurfaceLooksLikeItsHeightsAndTwoAreFeathered)
+{
+    const QString plain =
+        load(write("plain.tif", {.bands = 1,
+                                 .type = GDT_Float32,
+                                 .value = [](int x, int, int) { return 80 + (x - 32) * 0.25; }}),
+             "dsm");
+    const auto texels = [&](const QString& id) {
+        settle();
+        const osg::Image* image = controller().layer(id)->textureImage();
+        return QByteArray(reinterpret_cast<const char*>(image->data()),
+                          image->getTotalSizeInBytes());
+    };
+    const QByteArray alone = texels(plain);
+    {
+        const auto dataset = TestRaster{
+            .bands = 1, .type = GDT_Int16, .noData = -32768, .value = [](int x, int, int) {
+                return (x - 32) * 25;
+            }}.Write(folder->utf8Path("a.jdem"));
+        dataset->GetRasterBand(1)->SetScale(0.01);
+        dataset->GetRasterBand(1)->SetOffset(80);
+    }
+    const QString scaled = load(folder->path("a.jdem"), "dsm");
+    EXPECT_EQ(texels(scaled), texels(plain));
+    EXPECT_EQ(texels(plain)[3], 5); // the corner's alpha
+    context().layers.setLayerVisible(scaled, false);
+    EXPECT_EQ(texels(plain), alone);
+}
+
+TEST_F(PlanarRasterTest, AFileThatCannotBeShownGetsAMessage)
+{
+    const std::pair<QString, const char*> cases[] = {
+        {folder->write("a.JQF", "x"), "旧后缀不再支持"},
+        {folder->write("b.tif", "no picture"), "GDALOpen 失败"},
+        {folder->write("c.jdom", "no package"), "JDOM 打开失败"},
+        {write("d.tif", {.geoTransform = {0, 1, 0.1, 0, 0.1, -1}}),
+         "影像带有旋转，请先重采样为北向上"},
+    };
+    for (const auto& [path, reason] : cases) {
+        ModalAnswers answers;
+        answers.choose(path);
+        run(Command::PlanarDom);
+        EXPECT_EQ(answers.lastBox().title, "DOM 加载失败");
+        EXPECT_THAT(log(), HasSubstr(reason));
+    }
+    EXPECT_FALSE(controller().loadPlanarImageLayer(folder->path("none.tif"), "dom", "test"));
+    EXPECT_THAT(log(), HasSubstr("加载失败：文件不存在"));
+    EXPECT_THAT(layerIds(ViewKind::Planar), testing::IsEmpty());
+}
+
+TEST_F(PlanarRasterTest, DamagedPixelsAreReportedAndNotReadForEver)
+{
+    const QString tiff = write("a.tif", {.width = 600,
+                                         .height = 600,
+                                         .options = {"COMPRESS=DEFLATE"},
+                                         .value = [](int x, int y, int) { return x * y % 251; }});
+    for (const QString& path : {pack(tiff), tiff}) {
+        QByteArray bytes = ReadBytes(path);
+        std::fill_n(bytes.begin() + bytes.size() / 3, bytes.size() / 3, '\x55');
+        WriteBytes(path, bytes);
+        load(path);
+    }
+    settle();
+    EXPECT_TRUE(waitForLoadDialogs());
+    EXPECT_THAT(log(), testing::AllOf(HasSubstr("二维 JDOM 后台读取失败"),
+                                      HasSubstr("二维 TIFF 后台读取失败"),
+                                      HasSubstr("二维 DSM 首屏纹理加载失败")));
+}
+
+} // namespace

@@ -1,0 +1,92 @@
+#include "planar/RasterComposition.h"
+
+#include <gmock/gmock.h>
+
+using namespace Terrolan;
+
+namespace {
+
+constexpr int Side = 16;
+constexpr int Middle = 8 * Side + 8;
+
+template <class Value>
+std::vector<float> samplesOf(Value value)
+{
+    std::vector<float> samples;
+    for (int i = 0; i < Side * Side; ++i)
+        samples.push_back(float(value(i % Side, i / Side)));
+    return samples;
+}
+
+std::vector<osg::Vec4ub> relief(const std::vector<float>& samples,
+                                const ElevationCoding& coding = {})
+{
+    const osg::ref_ptr image = MakeTextureImage(Side, Side);
+    ComposeRelief(*image, samples, coding, {100, 200}, 2, 2);
+    return {TexelsOf(*image).begin(), TexelsOf(*image).end()};
+}
+
+TEST(ReliefTest, FlatGroundAtTheLowestHeightIsDarkGreen)
+{
+    EXPECT_EQ(relief(samplesOf([](int, int) { return 100; }))[Middle], osg::Vec4ub(0, 85, 58, 255));
+}
+
+TEST(ReliefTest, SlopesAreShadedByTheirAspect)
+{
+    for (const auto& [east, north] : {std::pair{0.5, 0.0}, {-0.5, 0.0}, {0.0, 0.7}, {0.3, -0.4}}) {
+        const auto texels = relief(samplesOf(
+            [=](int x, int y) { return 200 + 2 * (x - 8) * east + 2 * (8 - y) * north; }));
+        // The textbook form, by slope and aspect.
+        const double slope = std::atan(std::hypot(east, north));
+        const double aspect = M_PI / 2 - std::atan2(north, -east);
+        const double zenith = 48 * M_PI / 180, azimuth = 130 * M_PI / 180;
+        const double light = std::cos(zenith) * std::cos(slope) +
+                             std::sin(zenith) * std::sin(slope) * std::cos(azimuth - aspect);
+        EXPECT_NEAR(texels[Middle].g(), 255 * (0.38 + 0.62 * std::pow(light, 1.55)), 1) << east;
+    }
+}
+
+TEST(ReliefTest, HolesAreTransparentAndCastNoShade)
+{
+    const osg::Vec4ub flat = relief(samplesOf([](int, int) { return 150; }))[Middle];
+    for (const double noData : {double(NAN), -9999.9}) {
+        auto samples = samplesOf([](int, int) { return 150; });
+        samples[Middle] = float(noData);
+        samples[0] = 0;
+        const auto texels = relief(samples, {true, noData});
+        EXPECT_EQ(texels[Middle].a(), 0);
+        EXPECT_EQ(texels[0].a(), 0);
+        EXPECT_EQ(texels[Middle + 1], flat);
+    }
+}
+
+TEST(ReliefTest, ScaledSamplesLookLikeTheirHeights)
+{
+    EXPECT_EQ(relief(samplesOf([](int x, int) { return 4 * (x - 8); }), {true, -32768, 0.25, 150}),
+              relief(samplesOf([](int x, int) { return 150 + x - 8; })));
+}
+
+TEST(GreyTest, ZeroStaysOpaque)
+{
+    const osg::ref_ptr image = MakeTextureImage(4, 1);
+    ComposeGrey(*image, std::array{0.f, 50.f, 900.f, -1.f}, {true, -1}, {0, 100});
+    using Texel = osg::Vec4ub;
+    EXPECT_THAT(TexelsOf(*image),
+                testing::ElementsAre(Texel(0, 0, 0, 255), Texel(127, 127, 127, 255),
+                                     Texel(255, 255, 255, 255), Texel()));
+}
+
+TEST(FeatherTest, FadesFromTheRastersEdgesAndFromHolesOnly)
+{
+    const osg::ref_ptr image = MakeTextureImage(60, 1);
+    const auto texels = TexelsOf(*image);
+    std::ranges::fill(texels, osg::Vec4ub(1, 2, 3, 255));
+    texels[36].a() = 0;
+    FeatherDsmAlpha(*image, 12, {.left = true});
+    const std::pair<int, int> expected[] = {{0, 5},  {1, 19}, {5, 128}, {11, 255}, {30, 128},
+                                            {35, 5}, {36, 0}, {37, 5},  {59, 255}};
+    for (const auto& [column, alpha] : expected)
+        EXPECT_EQ(texels[column].a(), alpha) << column;
+}
+
+} // namespace
