@@ -74,7 +74,8 @@ TEST_F(ProjectedRasters, AHighPlateauIsLoadedDrapedHiddenAndRemoved)
 
     const QString dom = widePhoto("影像.tif");
     load(Command::ProjectedDom, dom);
-    EXPECT_FALSE(rasters().loadProjectedDom(widePhoto("second.tif")));
+    // This suffix gets no dialog, so no events run that could end the first build.
+    EXPECT_FALSE(rasters().loadProjectedDom(widePhoto("second.jdem")));
     ASSERT_TRUE(dialogsClose());
     EXPECT_THAT(log(), AllOf(HasSubstr("DOM 加载暂缓"), HasSubstr("DOM 显示金字塔已缓存")));
     EXPECT_EQ(status(), "投影三维 DOM 已显示：" + dom);
@@ -142,6 +143,15 @@ TEST_F(ProjectedRasters, ALoadEndsWhateverHappensToItsLayerMeanwhile)
     EXPECT_THAT(log(), HasSubstr("等待DOM 显示金字塔任务结束"));
     EXPECT_THAT(log(), EndsWith("正在关闭场景：完成。"));
     EXPECT_TRUE(view().captureImage().isNull());
+}
+
+TEST_F(ProjectedRasters, TheSamplesFitTogether)
+{
+    load(Command::ProjectedDsm, SamplePath("Terrolan/rasters/山村DSM.tif"));
+    load(Command::ProjectedDom, SamplePath("Terrolan/rasters/山村DOM.tif"));
+    ASSERT_TRUE(dialogsClose());
+    view().centerOnExtent({West + 100, West + 120, North - 98, North - 78}, 100);
+    EXPECT_TRUE(middleBecomes(QColor(190, 80, 60))) << "a roof";
 }
 
 TEST_F(ProjectedRasters, WhatCannotBeShownIsExplained)
