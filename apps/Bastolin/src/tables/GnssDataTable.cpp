@@ -147,6 +147,13 @@ void GnssDataTable::enableColumnSorting(const QSet<int>& numericColumns)
     setSortingEnabled(true);
 }
 
+void GnssDataTable::allowColumnResizing()
+{
+    horizontalHeader()->setSectionResizeMode(QHeaderView::Interactive);
+    connect(horizontalHeader(), &QHeaderView::sectionResized, this,
+            [this] { m_resizedByUser = m_resizedByUser || !m_fitting; });
+}
+
 void GnssDataTable::setEmptyText(const QString& text)
 {
     m_emptyText = text;
@@ -190,6 +197,7 @@ QStringList GnssDataTable::selectedTexts(int column) const
 void GnssDataTable::scheduleColumnFit()
 {
     m_measuredWidths.clear();
+    m_resizedByUser = false;
     queueFit();
 }
 
@@ -238,7 +246,7 @@ int GnssDataTable::measureColumn(int column, int widestRow) const
 
 void GnssDataTable::fitColumns()
 {
-    if (!isVisible())
+    if (!isVisible() || m_resizedByUser)
         return;
     if (m_measuredWidths.empty())
         measureColumns();

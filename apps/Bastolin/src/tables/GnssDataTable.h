@@ -29,6 +29,8 @@ public:
 
     /// A header click sorts; these columns by value. Call it before the first row is added.
     void enableColumnSorting(const QSet<int>& numericColumns);
+    /// Widths that the user drags hold until the table is filled again.
+    void allowColumnResizing();
     /// Shown while there are no rows: say why, and what to do.
     void setEmptyText(const QString& text);
     /// Replaces the horizontal header by a `ControlCheckHeader`.
@@ -67,6 +69,7 @@ private:
     QTimer m_fitTimer;
     QTimer m_measureTimer;
     bool m_fitting = false;
+    bool m_resizedByUser = false;
 };
 
 /// Read-only, with whole rows selected one at a time.

@@ -1,0 +1,271 @@
+#include "baselines/GnssBaselineRunController.h"
+
+#include "baselines/GnssBaselineProgressDialog.h"
+#include "baselines/GnssProcessingSettingsDialog.h"
+#include "baselines/NamedWidgets.h"
+#include "forms/Layouts.h"
+#include "tables/GnssTexts.h"
+
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+
+#include <set>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+using namespace RoVuzizUi;
+
+namespace {
+
+bool isKinematic(const BaselineTask& task, const Project& project)
+{
+    const auto rover = std::ranges::find(project.files, task.toFile, &ObservationFile::id);
+    return rover != project.files.end() &&
+           (task.recordIndex >= 1 || rover->recordPoint || rover->mode == "动态");
+}
+
+QString ppkBaseText(const JqWorkflow::GnssProjectController& controller, const std::string& fileId)
+{
+    std::string source;
+    if (!controller.PpkBaseObservation(fileId, &source).hasPosition)
+        return "坐标不可用：" + ToQString(source);
+    return ToQString(source) +
+           (source.starts_with("控制点：") ? "（经纬度＋大地高）" : "（未使用控制点）");
+}
+
+void showFailures(QWidget* parent, const QStringList& failures)
+{
+    QDialog dialog(parent);
+    dialog.setObjectName("gnssBaselineFailureDialog");
+    dialog.setWindowTitle("基线计算失败");
+    auto* summary = new QLabel(
+        QString("%1 条基线计算失败，请根据以下原因检查后重新计算。").arg(failures.size()));
+    summary->setWordWrap(true);
+    auto* reasons = named("gnssBaselineFailureReasons", new QPlainTextEdit(failures.join("\n\n")));
+    reasons->setReadOnly(true);
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    buttons->button(QDialogButtonBox::Close)->setText("关闭");
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    dialog.setLayout(column({summary, grow(reasons), buttons}));
+    dialog.resize(680, 400);
+    dialog.exec();
+}
+
+void configure(GnssContext& context, const QString& currentTaskId, const QStringList& taskIds,
+               SettingsScope scope)
+{
+    if (!context.state.isLocked() &&
+        ShowProcessingSettingsDialog(&context.window, context.state, currentTaskId, taskIds, scope))
+        context.state.refresh();
+}
+
+} // namespace
+
+GnssBaselineRunController::GnssBaselineRunController(GnssContext& context)
+    : m_context(context), m_state(context.state)
+{
+    context.ribbon.bind("gnssProcessAllBaselines", [this] { process({}); });
+    context.ribbon.bind("gnssProcessSelectedBaselines",
+                        [this] { process({.selectedOnly = true}); });
+    context.ribbon.bind("gnssBaselineProcessingSettings", [&context] {
+        configure(context, context.selection.currentTaskId(), context.selection.selectedTaskIds(),
+                  SettingsScope::All);
+    });
+
+    GnssRequests* requests = &context.requests;
+    connect(requests, &GnssRequests::processBaselines, this, &GnssBaselineRunController::process);
+    connect(requests, &GnssRequests::configureTasks, this,
+            [&context](const QString& currentId, const QStringList& ids, bool forSelection) {
+                configure(context, currentId, ids,
+                          forSelection ? SettingsScope::Selected : SettingsScope::All);
+            });
+    connect(requests, &GnssRequests::configureTask, this, [&context](const QString& id) {
+        configure(context, id, context.selection.selectedTaskIds(), SettingsScope::Current);
+    });
+}
+
+void GnssBaselineRunController::setTaskProcessor(JqWorkflow::TaskGroupProcessor processor)
+{
+    m_processor = std::move(processor);
+}
+
+void GnssBaselineRunController::process(const BaselineRunRequest& request)
+{
+    if (m_state.isBusy())
+        return;
+    const Run run{request, requestedTaskIds(request), m_state.controller().Revision()};
+    if (run.taskIds.isEmpty())
+        return;
+
+    for (const QString& id : run.taskIds)
+        m_state.liveTasks().insert(id, {});
+    m_context.statusBar.hide();
+    showProgressDialog(run.taskIds);
+    m_state.appendWindowLog(QString("开始处理 %1 条基线").arg(run.taskIds.size()));
+    logPpkBases(run.taskIds);
+    startJob(run);
+    if (!request.fromResidualPage)
+        m_context.pages.showPage(GnssPageId::Baselines);
+}
+
+QStringList GnssBaselineRunController::requestedTaskIds(const BaselineRunRequest& request) const
+{
+    const QStringList& selectedIds = m_context.selection.baselineIds();
+    const QSet<QString> selected(selectedIds.begin(), selectedIds.end());
+    const QSet<QString> only(request.onlyTaskIds.begin(), request.onlyTaskIds.end());
+    QStringList ids;
+    for (const BaselineTask& task : m_state.project().tasks) {
+        const QString id = ToQString(task.id);
+        if (task.processingEnabled && (!request.selectedOnly || selected.contains(id)) &&
+            (!request.continueDronePhotos || only.contains(id)))
+            ids << id;
+    }
+    return ids;
+}
+
+void GnssBaselineRunController::startJob(const Run& run)
+{
+    auto work = [this, project = m_state.project(), ids = ToUtf8List(run.taskIds),
+                 processor = m_processor](const JqShared::JobControl& control) {
+        const auto progress = [&](const std::vector<std::string>& taskIds, const std::string& state,
+                                  int percent, const std::string& phase) {
+            control.post(std::bind_front(&GnssBaselineRunController::onProgress, this,
+                                         ToQStringList(taskIds), ToQString(state), percent,
+                                         ToQString(phase)));
+        };
+        const auto finished = [&](Result result, const BaselineQualityAssessment& quality) {
+            result.directory = {}; // what is only shown mustn't keep the task locked
+            control.post(std::bind_front(&GnssBaselineRunController::onTaskFinished, this,
+                                         std::move(result), quality));
+        };
+        return Outcome{JqWorkflow::RunBaselineBatch(project, ids, control.canceled, progress,
+                                                    finished, processor)};
+    };
+    m_context.jobs.start({.display = GnssJobStart::OwnDialog}, std::move(work),
+                         [this, run](Outcome outcome) { onFinished(run, std::move(outcome)); });
+}
+
+void GnssBaselineRunController::showProgressDialog(const QStringList& taskIds)
+{
+    QHash<QString, QString> titles;
+    for (const QString& id : taskIds)
+        titles.insert(id, taskTitle(id));
+    m_dialog = new GnssBaselineProgressDialog(&m_context.window, titles);
+    connect(m_dialog, &GnssJobDialog::cancelClicked, this, [this] {
+        m_context.jobs.cancel();
+        m_state.appendWindowLog("正在取消基线处理，请等待当前任务退出");
+    });
+    m_dialog->show();
+}
+
+void GnssBaselineRunController::logPpkBases(const QStringList& taskIds)
+{
+    std::set<std::string> reported;
+    for (const QString& id : taskIds) {
+        const BaselineTask& task = *m_state.findTask(id);
+        if (isKinematic(task, m_state.project()) && reported.insert(task.fromFile).second)
+            m_state.appendWindowLog("PPK 基站 " + ToQString(task.from) + " 将采用：" +
+                                    ppkBaseText(m_state.controller(), task.fromFile));
+    }
+}
+
+void GnssBaselineRunController::onProgress(const QStringList& taskIds, const QString& state,
+                                           int percent, const QString& phase)
+{
+    m_dialog->report(taskIds, state, percent, phase);
+    QStringList changed;
+    for (const QString& id : taskIds)
+        if (std::exchange(m_state.liveTasks()[id].state, state) != state)
+            changed << id;
+    if (!changed.isEmpty())
+        emit m_state.liveTasksChanged(changed, false);
+}
+
+void GnssBaselineRunController::onTaskFinished(const Result& result,
+                                               const BaselineQualityAssessment& quality)
+{
+    const QString id = ToQString(result.taskId);
+    m_state.liveTasks().insert(id, {JqWorkflow::TaskStateText(result), result, quality});
+    emit m_state.liveTasksChanged({id}, true);
+}
+
+void GnssBaselineRunController::onFinished(const Run& run, Outcome outcome)
+{
+    m_dialog->showSaving();
+    qsizetype succeeded = 0;
+    QStringList lines;
+    QStringList failures;
+    for (const Result& result : outcome.results) {
+        const QString id = ToQString(result.taskId);
+        const QString message = ToQString(result.message);
+        lines << id + "：" + message;
+        succeeded += result.success;
+        if (!result.success && !result.cancelled)
+            failures << taskTitle(id) + '\n' +
+                            (message.isEmpty()
+                                 ? "计算未成功，未返回具体原因。请检查最近一次处理日志。"
+                                 : message);
+    }
+    if (!lines.isEmpty())
+        m_state.appendWindowLog(lines);
+
+    const QString error = acceptResults(run, std::move(outcome));
+    const bool complete =
+        error.isEmpty() && !m_context.jobs.isCancelRequested() && succeeded == run.taskIds.size();
+    m_state.liveTasks().clear();
+    if (error.isEmpty())
+        m_state.appendLog(QString("基线处理结束：成功 %1，失败 %2，取消 %3")
+                              .arg(succeeded)
+                              .arg(failures.size())
+                              .arg(run.taskIds.size() - succeeded - failures.size()));
+    m_state.refresh();
+    if (run.request.fromResidualPage)
+        m_context.pages.showPage(GnssPageId::Residuals);
+    delete m_dialog;
+    m_context.statusBar.show();
+
+    if (!error.isEmpty())
+        m_state.showError(error);
+    if (!failures.isEmpty())
+        showFailures(&m_context.window, failures);
+    if (run.request.continueDronePhotos) {
+        if (!complete)
+            m_state.appendWindowLog("照片POS流程已停止，未继续照片计算。");
+        emit m_context.requests.droneTrajectoriesProcessed(complete);
+    }
+}
+
+// Returns the error text. The results end here, and with them the locks on their tasks.
+QString GnssBaselineRunController::acceptResults(const Run& run, Outcome outcome)
+{
+    if (!outcome.message.empty())
+        return ToQString(outcome.message);
+
+    std::set<std::string> answered;
+    for (const Result& result : outcome.results)
+        answered.insert(result.taskId);
+    for (const std::string& id : ToUtf8List(run.taskIds)) {
+        if (answered.contains(id))
+            continue;
+        Result& skipped = outcome.results.emplace_back();
+        skipped.cancelled = true;
+        skipped.taskId = id;
+        skipped.message = "队列已取消，未开始处理";
+    }
+
+    auto& controller = m_state.controller();
+    if (controller.AcceptBatchResults(outcome.results, run.revision))
+        return {};
+    return controller.LastError().empty() ? "工程已变化，本次处理结果未能保存，请重新处理。"
+                                          : ToQString(controller.LastError());
+}
+
+QString GnssBaselineRunController::taskTitle(const QString& taskId) const
+{
+    const BaselineTask* task = m_state.findTask(taskId);
+    return task ? ToQString(task->from + " → " + task->to) : taskId;
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,213 @@
+#include "baselines/GnssImportController.h"
+
+#include "app/LastDirectory.h"
+#include "baselines/GnssImportOptionsDialog.h"
+#include "baselines/GnssImportProgressDialog.h"
+#include "baselines/GnssRtcmDateDialog.h"
+#include "forms/Choosers.h"
+#include "forms/WaitCursor.h"
+#include "tables/GnssTexts.h"
+
+#include <QMessageBox>
+
+namespace DuVazuVa {
+
+using JqDomain::Gnss::Project;
+using JqShared::JobControl;
+using JqWorkflow::GnssProjectController;
+
+namespace {
+
+RoVuzizUi::Chooser resultChooser(bool controlPoints)
+{
+    if (controlPoints)
+        return {"导入控制点成果", "控制点成果 (*.xlsx *.csv *.txt)", "GnssControls"};
+    return {"导入基线成果", "基线成果 (*.csv *.txt *.asc)", "GnssBaselines"};
+}
+
+} // namespace
+
+GnssImportController::GnssImportController(GnssContext& context)
+    : m_context(context), m_state(context.state)
+{
+    GnssRibbon& ribbon = context.ribbon;
+    ribbon.bind("gnssImportObservations", [this] { importObservations("自动"); });
+    ribbon.bind("gnssDroneImportObservations", [this] { importObservations("无人机自动"); });
+    ribbon.bind("gnssImportBaselines", [this] { importResultFile(false); });
+    ribbon.bind("gnssImportControlPoints", [this] { importResultFile(true); });
+}
+
+void GnssImportController::importObservations(const std::string& mode)
+{
+    GnssImportOptionsDialog dialog(&m_context.window);
+    const bool accepted = dialog.exec() == QDialog::Accepted;
+    if (!dialog.saveSuffixChoices())
+        m_state.appendWindowLog("观测导入后缀选择保存失败，下次打开可能无法恢复。");
+    if (accepted && !dialog.paths().isEmpty())
+        importObservationPaths(dialog.paths(), mode);
+}
+
+void GnssImportController::importObservationPaths(const QStringList& paths, const std::string& mode)
+{
+    if (m_state.isBusy() || !m_state.hasProject())
+        return m_state.appendLog("请先创建或打开工程");
+
+    m_context.statusBar.hide();
+    m_dialog = new GnssImportProgressDialog(&m_context.window, int(paths.size()));
+    connect(m_dialog, &GnssJobDialog::cancelClicked, this, &GnssImportController::cancel);
+    connect(&m_context.jobs, &GnssJobController::cancelRequested, m_dialog,
+            &GnssImportProgressDialog::showCanceling);
+    m_dialog->show();
+    m_state.appendWindowLog("开始转换观测文件并写入项目缓存");
+
+    m_context.jobs.start(
+        {.display = GnssJobStart::OwnDialog},
+        [this, importer = m_importer, project = m_state.project(), files = ToUtf8List(paths),
+         mode](const JobControl& control) mutable {
+            return runImport(importer, std::move(project), files, mode, control);
+        },
+        [this, revision = m_state.controller().Revision()](Outcome outcome) {
+            onFinished(std::move(outcome), revision);
+        });
+}
+
+void GnssImportController::cancel()
+{
+    if (m_context.jobs.isCancelRequested())
+        return;
+    m_context.jobs.cancel();
+    m_state.appendWindowLog("正在取消观测导入，请等待当前读取任务退出");
+}
+
+GnssImportController::Outcome GnssImportController::runImport(const Importer& importer,
+                                                              Project project,
+                                                              const std::vector<std::string>& paths,
+                                                              const std::string& mode,
+                                                              const JobControl& control)
+{
+    const auto report = [&](int completed, int total, const std::string& path,
+                            const std::string& message, int percent) {
+        control.post([=, this] {
+            m_dialog->report(completed, total, ToQString(path), ToQString(message), percent);
+        });
+    };
+    const auto askDate = [&](const std::string& path, const std::string& message) {
+        return waitForDate(path, message, control);
+    };
+    std::string error = importer(project, paths, control.canceled, report, {}, askDate, mode);
+    if (!error.empty() || control.canceled())
+        return {.message = error};
+
+    control.post([this] { m_dialog->showFinalStep("正在保存工程", 99); });
+    const int count = int(paths.size());
+    error = GnssProjectController::SaveImportedProject(
+        project, [&](const std::string& name, const std::string& phase, int percent) {
+            report(count, count, name, std::string(JqService::FileProgressPrefix) + phase, percent);
+        });
+    return {std::move(project), error, error.empty()};
+}
+
+// A cancel frees this thread although the window's thread may never answer: it waits for the job
+// when the window closes.
+double GnssImportController::waitForDate(const std::string& path, const std::string& message,
+                                         const JobControl& control)
+{
+    const auto answer = std::make_shared<std::promise<double>>();
+    auto date = answer->get_future();
+    control.post([=, this] { askForDate(ToQString(path), ToQString(message), answer); });
+    while (date.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready)
+        if (control.canceled())
+            return 0;
+    return date.get();
+}
+
+// The service asks one question at a time.
+void GnssImportController::askForDate(const QString& path, const QString& message,
+                                      const std::shared_ptr<std::promise<double>>& answer)
+{
+    if (m_context.jobs.isCancelRequested())
+        return answer->set_value(0);
+    auto* question = new GnssRtcmDateDialog(&m_context.window, m_state.project(), path, message);
+    const auto closeOnCancel =
+        connect(&m_context.jobs, &GnssJobController::cancelRequested, question, &QDialog::reject);
+    const auto onAnswer = [this, question, answer, closeOnCancel](int result) {
+        disconnect(closeOnCancel);
+        if (result != QDialog::Accepted)
+            cancel();
+        answer->set_value(result == QDialog::Accepted ? question->noonGps() : 0);
+        question->deleteLater();
+    };
+    connect(question, &QDialog::finished, this, onAnswer, Qt::SingleShotConnection);
+    question->show();
+}
+
+void GnssImportController::onFinished(Outcome outcome, std::uint64_t revision)
+{
+    // Once the file is saved, the window must follow it whatever was pressed meanwhile.
+    const bool canceled = m_context.jobs.isCancelRequested() && !outcome.saved;
+    const QString error = canceled ? QString() : takeOver(std::move(outcome), revision);
+    m_state.refresh();
+    m_context.pages.showPage(GnssPageId::Observations);
+    if (!canceled && error.isEmpty()) {
+        if (const auto& files = m_state.project().files; !files.empty()) {
+            const QString last = ToQString(files.back().id);
+            m_context.selection.selectObservations({last}, last);
+        }
+        m_dialog->showFinalStep("导入完成", 100);
+    }
+    delete m_dialog;
+    m_context.statusBar.show();
+
+    if (canceled)
+        m_state.appendLog("观测导入已取消");
+    else if (!error.isEmpty())
+        m_state.showError(error);
+    else
+        m_state.appendLog(QString("观测数据已导入并完成同步配对，共 %1 条基线任务")
+                              .arg(m_state.project().tasks.size()));
+}
+
+// Returns the error text.
+QString GnssImportController::takeOver(Outcome outcome, std::uint64_t revision)
+{
+    if (!outcome.saved)
+        return outcome.message.empty() ? "观测导入未完成" : ToQString(outcome.message);
+    m_dialog->showFinalStep("正在更新表格", 99);
+    GnssProjectController& controller = m_state.controller();
+    if (controller.ApplyObservationImport(std::move(outcome.project), revision, true))
+        return {};
+    return controller.LastError().empty() ? "工程版本已变化，未接收导入数据"
+                                          : ToQString(controller.LastError());
+}
+
+void GnssImportController::importResultFile(bool controlPoints)
+{
+    const QString path = RoVuzizUi::chooseOpenFile(&m_context.window, resultChooser(controlPoints));
+    if (!path.isEmpty())
+        importResultPath(path, controlPoints);
+}
+
+bool GnssImportController::importResultPath(const QString& path, bool controlPoints)
+{
+    if (m_state.isBusy() || !m_state.hasProject())
+        return false;
+    const std::string error = [&] {
+        const RoVuzizUi::WaitCursor waiting;
+        return m_state.controller().ImportNetworkFile(ToUtf8StdString(path), controlPoints);
+    }();
+    if (!error.empty()) {
+        m_state.showError(ToQString(error));
+        return false;
+    }
+
+    JqShared::RememberLastDirectory(path, resultChooser(controlPoints).key);
+    m_state.appendLog(controlPoints ? "控制点导入完成，正在自动计算残差"
+                                    : "基线导入完成，当前按 CGCS2000 处理");
+    m_state.refresh();
+    m_context.pages.showPage(controlPoints ? GnssPageId::Controls : GnssPageId::Baselines);
+    if (const auto& controls = m_state.project().controls; controlPoints && !controls.empty())
+        m_context.selection.selectItem(ToQString(controls.front().id), false);
+    return true;
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,212 @@
+#include "baselines/GnssImportOptionsDialog.h"
+
+#include "app/LastDirectory.h"
+#include "baselines/NamedWidgets.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+#include "window/GnssSettings.h"
+
+#include <QCheckBox>
+#include <QCoreApplication>
+#include <QDialogButtonBox>
+#include <QDirIterator>
+#include <QLabel>
+#include <QListWidget>
+#include <QMessageBox>
+#include <QProgressDialog>
+#include <QRegularExpression>
+
+#include <optional>
+
+namespace DuVazuVa {
+
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr char DirectoryKey[] = "GnssObservation";
+constexpr int FilesBetweenEvents = 128;
+
+struct Suffix {
+    const char* key;
+    const char* text;
+    const char* patterns;
+    int row;
+    int column;
+    const char* chooserPatterns = nullptr; // where the chooser offers more than a scan takes
+};
+
+constexpr Suffix Suffixes[] = {
+    {"hcn", ".hcn（华测数据）", "*.hcn", 1, 0},
+    {"gns", ".gns（中海达数据）", "*.gns", 1, 1},
+    {"obs", ".obs（RINEX观测数据）", "*.obs", 0, 1},
+    {"rnx", ".rnx（RINEX格式数据）", "*.rnx", 3, 0},
+    {"bin", ".bin（大疆无人机数据）", "*.bin", 2, 0},
+    {"rtk", ".rtk（大疆无人机数据）", "*.rtk", 2, 1},
+    {"rtcm3", ".rtcm3（RTCM 3格式观测数据）", "*.rtcm3", 3, 1},
+    {"legacyRinex", "标准Rinex格式（.o / .年号o / .o年号）", "*.o *.[0-9][0-9]o *.o[0-9][0-9]", 0,
+     0, "*.o *.*o *.o*"},
+};
+
+QString settingsKey(const Suffix& suffix)
+{
+    return QString("observationImport/suffixes/") + suffix.key;
+}
+
+QString chooserFilter()
+{
+    QStringList all;
+    QStringList filters;
+    for (const Suffix& suffix : Suffixes) {
+        const QString text = suffix.chooserPatterns ? suffix.chooserPatterns : suffix.patterns;
+        QStringList patterns;
+        for (const QString& pattern : text.split(' '))
+            patterns << pattern << pattern.toUpper();
+        all << patterns;
+        filters << QString(suffix.text) + " (" + patterns.join(' ') + ')';
+    }
+    return "全部支持类型 (" + all.join(' ') + ");;" + filters.join(";;");
+}
+
+/// In all subfolders, whatever the letter case. Nothing when the user cancels.
+std::optional<QStringList> scanFolders(QWidget* parent, const QStringList& folders,
+                                       const QStringList& patterns)
+{
+    QStringList alternatives;
+    for (const QString& pattern : patterns)
+        alternatives << QRegularExpression::wildcardToRegularExpression(pattern);
+    const QRegularExpression wanted(alternatives.join('|'),
+                                    QRegularExpression::CaseInsensitiveOption);
+
+    QProgressDialog progress("正在扫描观测文件夹…", "取消", 0, 0, parent);
+    progress.setWindowTitle(parent->windowTitle());
+    progress.setWindowModality(Qt::WindowModal);
+    progress.show();
+    const auto isCanceled = [&] {
+        QCoreApplication::processEvents();
+        return progress.wasCanceled();
+    };
+
+    QStringList found;
+    for (int visited = 0; const QString& folder : folders) {
+        for (QDirIterator walk(folder, QDir::Files, QDirIterator::Subdirectories);
+             walk.hasNext();) {
+            const QString path = walk.next();
+            if (wanted.match(walk.fileName()).hasMatch())
+                found << path;
+            if (++visited % FilesBetweenEvents == 0 && isCanceled())
+                return std::nullopt;
+        }
+    }
+    return isCanceled() ? std::nullopt : std::optional(found);
+}
+
+} // namespace
+
+GnssImportOptionsDialog::GnssImportOptionsDialog(QWidget* parent)
+    : QDialog(parent), m_list(named("gnssObservationImportSources", new QListWidget))
+{
+    setObjectName("gnssObservationImportOptions");
+    setWindowTitle("导入观测数据");
+    m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    auto* addFiles = named("gnssObservationAddFiles", new QPushButton("添加文件…"));
+    auto* addFolder = named("gnssObservationAddFolder", new QPushButton("添加文件夹…"));
+    auto* remove = new QPushButton("移除选中");
+    auto* hint = new QLabel(
+        "文件和文件夹可混合添加。导入时自动判断静态或动态；可在属性或表格右键菜单中修改。");
+    hint->setWordWrap(true);
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    m_import = buttons->button(QDialogButtonBox::Ok);
+    m_import->setText("导入");
+    m_import->setEnabled(false);
+    setLayout(column({buildSuffixGroup(), grow(m_list),
+                      row({addFiles, addFolder, remove, Stretch()}), hint, buttons}));
+    resize(760, 560);
+
+    connect(addFiles, &QPushButton::clicked, this, &GnssImportOptionsDialog::chooseFiles);
+    connect(addFolder, &QPushButton::clicked, this, &GnssImportOptionsDialog::chooseFolders);
+    connect(remove, &QPushButton::clicked, this, &GnssImportOptionsDialog::removeSelected);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+QWidget* GnssImportOptionsDialog::buildSuffixGroup()
+{
+    const QSettings settings = openGnssSettings();
+    auto* cells = new QGridLayout;
+    for (const Suffix& suffix : Suffixes) {
+        auto* box = named(QString("gnssObservationSuffix%1").arg(m_suffixes.size()),
+                          new QCheckBox(suffix.text));
+        box->setChecked(settings.value(settingsKey(suffix), true).toBool());
+        cells->addWidget(box, suffix.row, suffix.column);
+        m_suffixes.push_back(box);
+    }
+    const auto addTickAll = [&](const char* name, const char* text, bool ticked, int column) {
+        auto* button = named(name, new QPushButton(text));
+        cells->addWidget(button, 4, column);
+        connect(button, &QPushButton::clicked, this, [this, ticked] {
+            for (QCheckBox* box : m_suffixes)
+                box->setChecked(ticked);
+        });
+    };
+    addTickAll("gnssObservationSuffixAll", "全选", true, 0);
+    addTickAll("gnssObservationSuffixNone", "全不选", false, 1);
+    return group("文件后缀（可多选，仅对添加文件夹有效）", cells);
+}
+
+bool GnssImportOptionsDialog::saveSuffixChoices() const
+{
+    QSettings settings = openGnssSettings();
+    for (std::size_t index = 0; index < m_suffixes.size(); ++index)
+        settings.setValue(settingsKey(Suffixes[index]), m_suffixes[index]->isChecked());
+    settings.sync();
+    return settings.status() == QSettings::NoError;
+}
+
+void GnssImportOptionsDialog::chooseFiles()
+{
+    addPaths(chooseOpenFiles(this, {"选择观测文件", chooserFilter(), DirectoryKey}));
+}
+
+void GnssImportOptionsDialog::chooseFolders()
+{
+    QStringList patterns;
+    for (std::size_t index = 0; index < m_suffixes.size(); ++index)
+        if (m_suffixes[index]->isChecked())
+            patterns << QString(Suffixes[index].patterns).split(' ');
+    if (patterns.isEmpty()) {
+        QMessageBox::information(this, "选择后缀", "请至少勾选一种后缀。");
+        return;
+    }
+
+    const QStringList folders =
+        pickFolders(this, "选择观测文件夹（可多选）", JqShared::LastDirectory(DirectoryKey));
+    if (folders.isEmpty())
+        return;
+    JqShared::RememberLastDirectory(folders.first(), DirectoryKey);
+    const auto found = scanFolders(this, folders, patterns);
+    if (found && found->isEmpty())
+        QMessageBox::information(this, "没有匹配文件", "文件夹中没有符合勾选后缀的文件。");
+    else if (found)
+        addPaths(*found);
+}
+
+void GnssImportOptionsDialog::removeSelected()
+{
+    for (const QListWidgetItem* item : m_list->selectedItems())
+        m_paths.removeOne(item->toolTip());
+    addPaths({});
+}
+
+void GnssImportOptionsDialog::addPaths(const QStringList& paths)
+{
+    m_paths << paths;
+    m_paths.removeDuplicates();
+    m_paths.sort(Qt::CaseInsensitive);
+    m_list->clear();
+    for (const QString& path : m_paths)
+        (new QListWidgetItem(QDir::toNativeSeparators(path), m_list))->setToolTip(path);
+    m_import->setEnabled(!m_paths.isEmpty());
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,159 @@
+#include "baselines/GnssImportProgressDialog.h"
+
+#include "baselines/NamedWidgets.h"
+#include "converter/ElapsedLabel.h"
+#include "forms/Layouts.h"
+#include "gnss/GnssProcessingService.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+#include <QProgressBar>
+
+namespace DuVazuVa {
+
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr int QuietSeconds = 9; // a row that stands still for longer says so
+
+QLabel* boldLabel(const QString& text)
+{
+    auto* label = new QLabel(text);
+    label->setStyleSheet("font-weight:600;");
+    return label;
+}
+
+} // namespace
+
+class GnssImportProgressRow : public QWidget {
+public:
+    GnssImportProgressRow()
+    {
+        m_name->setTextFormat(Qt::PlainText);
+        m_name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+        m_phaseLabel->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        setLayout(padded(column({row({grow(m_name), m_phaseLabel}), m_bar}), 0, 3));
+        setState({}, "空闲", 0);
+    }
+
+    /// A negative percent is unknown.
+    void setState(const QString& path, const QString& phase, int percent)
+    {
+        if (std::tie(path, phase, percent) == std::tie(m_path, m_phase, m_percent))
+            return;
+        std::tie(m_path, m_phase, m_percent) = std::tie(path, phase, percent);
+        m_unchanged.start();
+        m_name->setText(path.isEmpty() ? "等待文件" : QFileInfo(path).fileName());
+        m_name->setToolTip(QDir::toNativeSeparators(path));
+        m_phaseLabel->setToolTip(phase);
+        m_bar->setRange(0, percent < 0 ? 0 : 100);
+        m_bar->setValue(std::clamp(percent, 0, 100));
+        showWaitText();
+    }
+
+    void showWaitText()
+    {
+        const qint64 seconds = m_unchanged.elapsed() / 1000;
+        const bool waits = !m_path.isEmpty() && m_phase != u"已完成" && seconds > QuietSeconds;
+        m_phaseLabel->setText(
+            waits ? QString("%1 · 已等待 %2 秒").arg(m_phase, QString::number(seconds)) : m_phase);
+    }
+
+private:
+    QLabel* m_name = named("gnssImportFileName", new QLabel);
+    QLabel* m_phaseLabel = named("gnssImportFilePhase", new QLabel);
+    QProgressBar* m_bar = named("gnssImportFileProgress", new QProgressBar);
+    QString m_path;
+    QString m_phase;
+    int m_percent = 0;
+    QElapsedTimer m_unchanged;
+};
+
+GnssImportProgressDialog::GnssImportProgressDialog(QWidget* parent, int fileCount)
+    : GnssJobDialog(parent, "导入观测数据", "取消"), m_fileCount(fileCount),
+      m_phase(boldLabel("正在准备观测数据！")),
+      m_count(new QLabel(QString("已完成 0/%1").arg(fileCount))),
+      m_total(named("gnssImportTotal", new QProgressBar))
+{
+    setObjectName("gnssObservationImportProgress");
+    setWindowModality(Qt::WindowModal);
+    m_total->setValue(0);
+    auto* lines = column({boldLabel("总进度"), row({grow(m_phase), m_count}), m_total});
+    lines->setContentsMargins(16, 12, 16, 12);
+    lines->setSpacing(6);
+    setLayout(lines);
+
+    auto* ticks = new QTimer(this);
+    for (int index = 0; index < RowCount; ++index) {
+        m_rows[index] = named(QString("gnssImportFileRow%1").arg(index), new GnssImportProgressRow);
+        lines->addWidget(m_rows[index]);
+        m_rows[index]->setVisible(index < fileCount);
+        connect(ticks, &QTimer::timeout, m_rows[index], &GnssImportProgressRow::showWaitText);
+    }
+    auto* elapsed = new ElapsedLabel("总耗时 ", ElapsedLabel::HoursMinutesSeconds);
+    lines->addWidget(elapsed);
+    lines->addWidget(buttonBox());
+    elapsed->start();
+    ticks->start(500);
+    fitHeight();
+}
+
+void GnssImportProgressDialog::report(int completed, int total, const QString& path,
+                                      const QString& message, int percent)
+{
+    if (m_canceling)
+        return;
+    m_count->setText(QString("已完成 %1/%2").arg(completed).arg(total));
+
+    static const QString filePrefix = ToQString(std::string(JqService::FileProgressPrefix));
+    if (message.startsWith(filePrefix)) {
+        const QString phase = message.mid(filePrefix.size());
+        const bool done = phase == u"结束";
+        reportFile(path, phase, percent, done);
+        if (!done)
+            m_phase->setText(phase == u"正在保存工程缓存" || phase == u"正在校验待保存缓存"
+                                 ? "正在保存工程"
+                                 : "正在处理观测文件");
+        return;
+    }
+
+    const bool fileDone = message == JqService::FileFinishedText;
+    if (fileDone)
+        reportFile(path, {}, percent, true);
+    m_phase->setText(fileDone || message == u"正在转换并写入观测缓存" ? "正在导入观测文件"
+                                                                      : message);
+    m_total->setValue(std::clamp(percent, m_total->value(), 100));
+}
+
+void GnssImportProgressDialog::reportFile(const QString& path, const QString& phase, int percent,
+                                          bool done)
+{
+    if (path.isEmpty())
+        return;
+    auto slot = std::ranges::find(m_rowPaths, path);
+    if (slot == m_rowPaths.end() && !done)
+        slot = std::ranges::find(m_rowPaths, QString());
+    if (slot == m_rowPaths.end())
+        return;
+    *slot = done ? QString() : path;
+    m_rows[slot - m_rowPaths.begin()]->setState(path, done ? "已完成" : phase,
+                                                done ? 100 : percent);
+}
+
+void GnssImportProgressDialog::showFinalStep(const QString& text, int percent)
+{
+    cancelButton()->setEnabled(false);
+    report(m_fileCount, m_fileCount, {}, text, percent);
+    repaint();
+}
+
+void GnssImportProgressDialog::showCanceling()
+{
+    m_canceling = true;
+    cancelButton()->setEnabled(false);
+    cancelButton()->setText("正在取消…");
+    m_phase->setText("正在取消，等待后台任务退出");
+}
+
+} // namespace DuVazuVa

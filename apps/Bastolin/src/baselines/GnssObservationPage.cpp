@@ -1,0 +1,355 @@
+#include "baselines/GnssObservationPage.h"
+
+#include "Errors.h"
+#include "baselines/NamedWidgets.h"
+#include "baselines/WarningBox.h"
+#include "forms/Layouts.h"
+#include "gnss/AntennaAssignment.h"
+#include "tables/AngleDisplay.h"
+#include "tables/GnssTexts.h"
+#include "tables/MeasurementMethod.h"
+#include "tables/TableSelection.h"
+
+#include <QDesktopServices>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFontDatabase>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QUrl>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr int IdRole = Qt::UserRole;
+enum Column { Name = 0, Latitude = 7, Longitude = 8, Height = 9, MeasuredTo = 10, Antenna = 12 };
+
+class ObservationItem : public QTableWidgetItem {
+public:
+    using QTableWidgetItem::QTableWidgetItem;
+
+    bool operator<(const QTableWidgetItem& other) const override
+    {
+        const QVariant value = data(SortValueRole);
+        const QVariant otherValue = other.data(SortValueRole);
+        if (value.isValid() && otherValue.isValid())
+            return value.toDouble() < otherValue.toDouble();
+        return text().localeAwareCompare(other.text()) < 0;
+    }
+};
+
+struct Cell {
+    QString text = {};
+    QVariant sortValue = {};
+};
+
+Cell heightCell(bool known, double metres)
+{
+    return known ? Cell{FormatNumberText(metres, 4), metres} : Cell();
+}
+
+bool isHcn(const ObservationFile& file)
+{
+    return file.version.starts_with("HCN ");
+}
+
+QString measuredToText(const ObservationFile& file)
+{
+    if (!file.occupations.empty())
+        return DescribeMeasurementMethod(file).text;
+    if (!file.measurementMethod.empty())
+        return ToQString(file.measurementMethod);
+    return isHcn(file) ? "未记录" : "相位中心高";
+}
+
+bool needsAttention(const ObservationFile& file)
+{
+    return file.antenna.empty() || file.antenna == "Unknown" || !file.hasAntennaDelta ||
+           file.status != "已读取";
+}
+
+QString projectFolder(const Project& project)
+{
+    return QFileInfo(ToQString(project.projectFilePath)).absolutePath();
+}
+
+std::vector<Cell> cellsOf(const ObservationFile& file,
+                          const JqWorkflow::GnssProjectController& controller)
+{
+    const bool placed = file.hasPosition;
+    const Triple blh = placed ? controller.ConvertGeodetic(file.position, true) : Triple();
+    const double duration = file.endGps - file.startGps;
+    const double antennaHeight = JqService::Gnss::ObservationAntennaHeight(file);
+    return {
+        {ToQString(file.name)},
+        {ToQString(file.station)},
+        {ToQString(file.mode)},
+        {FormatUtcDateTime(ToQString(file.startUtc)), file.startGps},
+        {FormatUtcDateTime(ToQString(file.endUtc)), file.endGps},
+        {FormatDuration(duration), duration},
+        file.interval > 0 ? Cell{QString::number(file.interval), file.interval} : Cell(),
+        placed ? Cell{FormatDms(blh[0], 2), blh[0]} : Cell(),
+        placed ? Cell{FormatDms(blh[1], 3), blh[1]} : Cell(),
+        heightCell(placed, blh[2]),
+        {measuredToText(file)},
+        file.hasMeasuredHeight ? heightCell(true, file.measuredHeight)
+                               : heightCell(file.hasAntennaDelta && !isHcn(file), antennaHeight),
+        heightCell(file.hasAntennaDelta, antennaHeight),
+        {ToQString(file.antenna)},
+        {ToQString(file.receiver)},
+        {ToQString(file.receiverSerial)},
+        {QDir(projectFolder(controller.Project())).relativeFilePath(ToQString(file.path))},
+    };
+}
+
+GnssDataTable* makeTable()
+{
+    GnssDataTable* table = MakeDataTable(
+        "gnssObservationTable", {"名称", "站点", "类型", "开始时间(UTC)", "结束时间(UTC)",
+                                 "观测时长", "采样间隔", "纬度", "经度", "高程", "量测至", "量高",
+                                 "天线高", "天线类型", "接收机类型", "接收机SN", "文件路径"});
+    table->horizontalHeaderItem(Height)->setToolTip("观测文件测站近似坐标的大地高 h，单位 m");
+    table->horizontalHeaderItem(Antenna)->setToolTip(
+        "RINEX 按 √(H²+E²+N²) 显示；HCN 显示采用的天线高，单位 m");
+    table->horizontalHeader()->setMinimumSectionSize(70);
+    table->horizontalHeader()->setMaximumSectionSize(460);
+    table->allowColumnResizing();
+    table->enableColumnSorting({});
+    table->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    table->setContextMenuPolicy(Qt::CustomContextMenu);
+    table->setWordWrap(false);
+    table->setEmptyText("尚无观测文件，请在“GNSS”页点击“导入观测数据”");
+    return table;
+}
+
+/// The entries stand in the order of the returned models.
+std::vector<AntennaModel> fillAntennaMenu(QMenu& menu)
+{
+    std::vector<AntennaModel> models;
+    std::string error;
+    const bool loaded =
+        JqShared::Attempt(&error, [&] { models = JqService::Gnss::LoadAntennaLibrary(); });
+    for (const AntennaModel& model : models) {
+        QString text = ToQString(model.manufacturer + " / " + model.name);
+        addEntry(menu, {}, text.replace('&', "&&"), "antenna-manager")
+            ->setData(ToQString(model.name));
+    }
+    if (!loaded)
+        addEntry(menu, {}, ToQString(error), "menu-warning", false);
+    if (models.empty())
+        addEntry(menu, {}, "请先在天线管理器中添加型号", "menu-info", false);
+    return models;
+}
+
+void showOriginalHeader(QWidget* parent, const ObservationFile& file)
+{
+    QDialog dialog(parent);
+    dialog.setWindowTitle("原始文件头 — " + ToQString(file.name));
+    auto* text = new QPlainTextEdit(ToQString(file.originalHeader));
+    text->setReadOnly(true);
+    text->setLineWrapMode(QPlainTextEdit::NoWrap);
+    text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont)); // RINEX is in columns
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    dialog.setLayout(column({grow(text), buttons}));
+    dialog.resize(860, 600);
+    dialog.exec();
+}
+
+} // namespace
+
+GnssObservationPage::GnssObservationPage(GnssContext& context)
+    : GnssPage(context), m_filter(named("gnssObservationFilter", new QLineEdit)),
+      m_antennaManager(iconButton("gnssAntennaManagerButton", "天线管理器", "antenna-manager")),
+      m_table(makeTable()), m_status(new QLabel)
+{
+    setObjectName("gnssObservationPage");
+    m_filter->setPlaceholderText("筛选名称、站点、接收机或路径…");
+    m_filter->setClearButtonEnabled(true);
+    m_status->setWordWrap(true);
+    auto* importOrder = iconButton({}, "恢复导入顺序", "refresh");
+    setLayout(column({
+        row({grow(m_filter), importOrder, m_antennaManager,
+             CreateAngleDisplayButton(m_table, Latitude, Longitude)}),
+        grow(m_table),
+        m_status,
+    }));
+    layout()->setContentsMargins(0, 4, 0, 0);
+
+    connect(m_filter, &QLineEdit::textChanged, this, [this] {
+        applyFilter();
+        reportSelection();
+    });
+    connect(importOrder, &QPushButton::clicked, this, &GnssObservationPage::restoreImportOrder);
+    connect(m_antennaManager, &QPushButton::clicked, &context.requests,
+            &GnssRequests::showAntennaLibrary);
+    connect(m_table, &QTableWidget::itemSelectionChanged, this,
+            &GnssObservationPage::reportSelection);
+    connect(m_table, &QWidget::customContextMenuRequested, this,
+            &GnssObservationPage::showContextMenu);
+}
+
+QStringList GnssObservationPage::selectedObservationIds() const
+{
+    QStringList ids;
+    for (const QModelIndex& index : m_table->selectionModel()->selectedRows(Name))
+        if (!m_table->isRowHidden(index.row()))
+            ids << index.data(IdRole).toString();
+    return ids;
+}
+
+void GnssObservationPage::refresh()
+{
+    m_antennaManager->setEnabled(!state().isLocked());
+    if (const auto version = state().dataVersion();
+        std::exchange(m_filledVersion, version) != version) {
+        fillTable();
+        applyFilter();
+    }
+}
+
+void GnssObservationPage::fillTable()
+{
+    const auto& files = project().files;
+    const TableFill fill(m_table, files.size());
+    for (int row = 0; const ObservationFile& file : files)
+        fillRow(row++, file);
+
+    const auto hints = std::ranges::count_if(files, needsAttention);
+    m_status->setText(
+        QString("%1 个观测文件 · %2 个导航文件 · %3 条基线任务%4。单击在右侧修改属性；"
+                "右键可批量设置天线类型。原始文件保持只读。")
+            .arg(files.size())
+            .arg(project().navigationFiles.size())
+            .arg(project().tasks.size())
+            .arg(hints > 0 ? QString(" · %1 项元数据提示").arg(hints) : QString()));
+}
+
+void GnssObservationPage::fillRow(int row, const ObservationFile& file)
+{
+    for (int column = 0; const Cell& cell : cellsOf(file, controller())) {
+        auto* item = new ObservationItem(cell.text);
+        item->setTextAlignment(Qt::AlignCenter);
+        item->setToolTip(cell.text);
+        if (!cell.text.isEmpty())
+            item->setData(SortValueRole, cell.sortValue);
+        m_table->setItem(row, column++, item);
+    }
+    QTableWidgetItem* name = m_table->item(row, Name);
+    name->setData(IdRole, ToQString(file.id));
+    if (needsAttention(file)) {
+        name->setForeground(QColor(0xac6500));
+        name->setToolTip(ToQString(file.status) + "；请查看天线类型与天线高来源");
+    }
+    if (!file.occupations.empty())
+        m_table->item(row, MeasuredTo)->setToolTip(DescribeMeasurementMethod(file).detail);
+}
+
+void GnssObservationPage::restoreImportOrder()
+{
+    m_table->horizontalHeader()->setSortIndicator(-1, Qt::AscendingOrder);
+    m_filledVersion = 0;
+    markStale();
+}
+
+void GnssObservationPage::applyFilter()
+{
+    const QString filter = m_filter->text();
+    for (int row = 0; row < m_table->rowCount(); ++row) {
+        bool shown = filter.isEmpty();
+        for (int column = 0; !shown && column < m_table->columnCount(); ++column)
+            shown = m_table->cellText(row, column).contains(filter, Qt::CaseInsensitive);
+        m_table->setRowHidden(row, !shown);
+    }
+}
+
+bool GnssObservationPage::showsSelection() const
+{
+    return std::ranges::is_permutation(selectedObservationIds(), selection().observationIds());
+}
+
+void GnssObservationPage::showSelection(SelectionOrigin)
+{
+    if (showsSelection())
+        return;
+    const QStringList& ids = selection().observationIds();
+    const QSet<QString> wanted(ids.begin(), ids.end());
+    SelectTableRows(m_table, Name, [&](const QTableWidgetItem& item) {
+        return wanted.contains(item.data(IdRole).toString());
+    });
+}
+
+// Each report rebuilds the editor, so only a real change is passed on.
+void GnssObservationPage::reportSelection()
+{
+    if (state().isRefreshing() || showsSelection())
+        return;
+    const QStringList ids = selectedObservationIds();
+    selection().selectObservations(ids, ids.value(0));
+}
+
+void GnssObservationPage::showContextMenu(const QPoint& position)
+{
+    const int clickedRow = m_table->indexAt(position).row();
+    if (clickedRow < 0)
+        return;
+    if (!m_table->selectionModel()->isRowSelected(clickedRow))
+        m_table->setCurrentCell(clickedRow, Name,
+                                QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    const auto clickedId =
+        ToUtf8StdString(m_table->item(clickedRow, Name)->data(IdRole).toString());
+    const auto found = std::ranges::find(project().files, clickedId, &ObservationFile::id);
+    if (found == project().files.end())
+        return;
+    const ObservationFile clicked = *found;
+    const auto ids = ToUtf8List(selectedObservationIds());
+    const bool editable = !state().isLocked();
+
+    QMenu menu(this);
+    menu.setObjectName("gnssObservationContextMenu");
+    QMenu* antennas = named("gnssObservationAntennaMenu",
+                            menu.addMenu(gnssIcon("antenna-manager"),
+                                         QString("设置天线类型（%1 个观测）").arg(ids.size())));
+    antennas->setStyleSheet("QMenu{menu-scrollable:1}"); // a library has hundreds of models
+    antennas->setEnabled(editable);
+    const auto models = fillAntennaMenu(*antennas);
+    QMenu* modes = menu.addMenu("修改选中观测类型");
+    modes->setEnabled(editable);
+    modes->addAction("静态")->setObjectName("gnssObservationModeStatic");
+    modes->addAction("动态")->setObjectName("gnssObservationModeDynamic");
+    const QAction* header = addEntry(menu, {}, "查看原始文件头", "file-header");
+    const QAction* folder = addEntry(menu, {}, "打开项目目录", "open");
+    menu.addSeparator();
+    const QAction* remove = addEntry(menu, {}, "从工程移除选中观测", "menu-delete", editable);
+
+    QAction* chosen = menu.exec(m_table->viewport()->mapToGlobal(position));
+    if (chosen == header)
+        showOriginalHeader(this, clicked);
+    else if (chosen == folder)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(projectFolder(project())));
+    else if (state().isLocked())
+        return;
+    else if (chosen == remove)
+        finishEdit("删除观测", controller().DeleteObservations(ids));
+    else if (modes->actions().contains(chosen))
+        finishEdit("观测类型",
+                   controller().SetObservationMode(ids, ToUtf8StdString(chosen->text())));
+    else if (const auto model = antennas->actions().indexOf(chosen); model >= 0)
+        finishEdit("天线类型", controller().SetObservationAntennaModel(ids, models.at(model)));
+}
+
+void GnssObservationPage::finishEdit(const QString& title, const std::string& error)
+{
+    if (!acceptedOrWarn(this, title, error))
+        return;
+    state().refresh();
+    reportSelection(); // rows may have gone, or left the filter
+}
+
+} // namespace DuVazuVa
