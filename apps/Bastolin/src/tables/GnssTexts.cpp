@@ -56,8 +56,13 @@ QDateTime ParseUtcDateTime(const QString& text)
 QString FormatUtcDateTime(const QString& text)
 {
     const QDateTime time = ParseUtcDateTime(text);
+    return time.isValid() ? FormatUtcDateTime(time) : text;
+}
+
+QString FormatUtcDateTime(const QDateTime& time)
+{
     // The ISO form is written several times faster than one with a pattern.
-    return time.isValid() ? time.toUTC().toString(Qt::ISODate).chopped(1).replace('T', ' ') : text;
+    return time.toUTC().toString(Qt::ISODate).chopped(1).replace('T', ' ');
 }
 
 QString AdjustmentModeName(AdjustmentMode mode)

@@ -19,6 +19,7 @@ QString FormatDuration(double seconds);
 QDateTime ParseUtcDateTime(const QString& text);
 /// "yyyy-MM-dd HH:mm:ss" in UTC; an unreadable text stays as it is.
 QString FormatUtcDateTime(const QString& text);
+QString FormatUtcDateTime(const QDateTime& time);
 
 QString AdjustmentModeName(JqDomain::Gnss::AdjustmentMode mode);
 /// "静态" or "动态" for the stored modes that mean these; any other stays.

@@ -72,10 +72,14 @@ void SelectTableRowsByText(QTableWidget* table, int column, const QString& text)
 
 void SetRowCheck(QTableWidget* table, int row, const GnssCheckKey& check)
 {
-    QTableWidgetItem* item = table->item(row, 0);
-    item->setData(KindRole, int(check.kind));
-    item->setData(NameRole, check.name);
-    item->setData(BaselinesRole, check.baselineIds);
+    SetRowCheck(*table->item(row, 0), check);
+}
+
+void SetRowCheck(QTableWidgetItem& firstCell, const GnssCheckKey& check)
+{
+    firstCell.setData(KindRole, int(check.kind));
+    firstCell.setData(NameRole, check.name);
+    firstCell.setData(BaselinesRole, check.baselineIds);
 }
 
 void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selection)
@@ -91,6 +95,15 @@ void ConnectResultSignals(QTableWidget* table, GnssSelectionController& selectio
     QObject::connect(table, &QTableWidget::cellClicked, &selection, [table, &selection](int row) {
         if (const auto check = checkOf(table->item(row, 0)))
             selection.selectQualityCheck(*check);
+    });
+}
+
+void ConnectPointClicks(GnssDataTable* table, int column, GnssSelectionController& selection,
+                        GnssPageId page)
+{
+    QObject::connect(table, &QTableWidget::cellClicked, &selection, [=, &selection](int row) {
+        selection.setSourcePage(page);
+        selection.selectItem(table->cellText(row, column), false);
     });
 }
 

@@ -17,9 +17,13 @@ void SelectTableRowsByText(QTableWidget* table, int column, const QString& text)
 
 /// Notes in column 0 which check the row shows.
 void SetRowCheck(QTableWidget* table, int row, const GnssCheckKey& check);
+void SetRowCheck(QTableWidgetItem& firstCell, const GnssCheckKey& check);
 /// The current check's row, or those of all checks of the current baseline or point.
 void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selection);
 /// A click on a row selects its check.
 void ConnectResultSignals(QTableWidget* table, GnssSelectionController& selection);
+/// A click on a row selects the point that it names in this column, as chosen on that page.
+void ConnectPointClicks(GnssDataTable* table, int column, GnssSelectionController& selection,
+                        GnssPageId page);
 
 } // namespace DuVazuVa

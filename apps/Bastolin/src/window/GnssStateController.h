@@ -22,6 +22,7 @@ struct GnssLiveTask {
     QString state = "排队中"; // then "处理中", and "已完成", "失败" or "已取消"
     std::optional<JqDomain::Gnss::BaselineProcessingResult> result = {};
     JqDomain::Gnss::BaselineQualityAssessment quality = {}; // of a successful result
+    std::optional<int> percent = {};                        // while it is "处理中"
 };
 
 /// The open project and what the whole window must know about it. Whoever has changed something

@@ -1,0 +1,236 @@
+#include "results/BaselineRows.h"
+
+#include "tables/GnssTexts.h"
+
+#include <cmath>
+#include <unordered_map>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+namespace Column = BaselineColumn;
+
+namespace {
+
+constexpr int ShortReasonLength = 24;
+
+/// Of two records with one id the first is found.
+template <class Record>
+class IdIndex {
+public:
+    explicit IdIndex(const std::vector<Record>& records)
+    {
+        m_records.reserve(records.size());
+        for (const Record& record : records)
+            m_records.emplace(record.id, &record);
+    }
+
+    const Record* find(std::string_view id) const
+    {
+        const auto found = m_records.find(id);
+        return found == m_records.end() ? nullptr : found->second;
+    }
+
+private:
+    std::unordered_map<std::string_view, const Record*> m_records;
+};
+
+TableRow makeRow(const std::string& id, bool enabled, const std::string& from,
+                 const std::string& to)
+{
+    TableRow row{std::vector<TableCell>(Column::Count)};
+    row.cells[Column::Id] = ToQString(id);
+    row.cells[Column::Enabled] = enabled ? QStringLiteral("是") : QStringLiteral("否");
+    row.cells[Column::From] = ToQString(from);
+    row.cells[Column::To] = ToQString(to);
+    return row;
+}
+
+void putDuration(TableRow& row, double seconds)
+{
+    TableCell& cell = row.cells[Column::Duration];
+    cell = FormatDuration(seconds);
+    if (std::isfinite(seconds))
+        cell.sortValue = seconds;
+}
+
+void putPeriod(TableRow& row, const Baseline& baseline)
+{
+    const auto put = [&](int column, const std::string& stored) {
+        const QString text = ToQString(stored);
+        const QDateTime time = ParseUtcDateTime(text);
+        row.cells[column] = time.isValid() ? FormatUtcDateTime(time) : text;
+        return time;
+    };
+    const QDateTime start = put(Column::Start, baseline.observationStart);
+    const QDateTime end = put(Column::End, baseline.observationEnd);
+    if (start.isValid() && end.isValid())
+        putDuration(row, double(start.msecsTo(end)) / 1000);
+}
+
+void putSolution(TableRow& row, const Baseline& baseline)
+{
+    auto& cells = row.cells;
+    cells[Column::Solution] = SolutionStatusText(baseline);
+    cells[Column::Ratio] = NumberOrBlank(baseline.hasRatio, baseline.ratio);
+    cells[Column::Rms] = NumberOrBlank(baseline.hasRms, baseline.rms);
+    for (int axis = 0; const int diagonal : {0, 3, 5}) {
+        cells[Column::Delta + axis].text = FormatNumberText(baseline.delta[axis]);
+        cells[Column::Sigma + axis].text =
+            FormatNumberText(std::sqrt(std::max(baseline.covariance[diagonal], 0.0)) * 1000);
+        ++axis;
+    }
+    const auto [dx, dy, dz] = baseline.delta;
+    cells[Column::Length] = FormatNumberText(std::hypot(dx, dy, dz));
+}
+
+void putResidual(TableRow& row, const BaselineResidual& residual)
+{
+    for (int axis = 0; axis < 3; ++axis)
+        row.cells[Column::Residual + axis] = {FormatNumberText(residual.checkValues[axis] * 1000),
+                                              residual.componentExceeded[axis] ? CellLook::Alert
+                                                                               : CellLook::Plain};
+    row.cells[Column::Limit] = FormatNumberText(residual.checkLimit * 1000);
+}
+
+TableCell qualityCell(const BaselineQualityAssessment& quality)
+{
+    const CellLook look = quality.failed      ? CellLook::Bad
+                          : quality.qualified ? CellLook::Good
+                                              : CellLook::Quiet;
+    return {ToQString(quality.status), look, ToQString(quality.message)};
+}
+
+TableCell failureCell(const QString& message, bool hadResult)
+{
+    QString reason = message.simplified();
+    if (message.contains("HCN 量高尚未确认"))
+        reason = "量高未确认";
+    else if (reason.isEmpty())
+        reason = "未返回原因";
+    else if (reason.size() > ShortReasonLength)
+        reason = reason.left(ShortReasonLength) + "…";
+    return {(hadResult ? "重算失败：" : "处理失败：") + reason, CellLook::Bad, message};
+}
+
+TableCell statusCell(const GnssStateController& state, const BaselineTask& task,
+                     const GnssLiveTask* live)
+{
+    const BaselineProcessingResult* run = live && live->result ? &*live->result : nullptr;
+    const QString message = ToQString(run ? run->message : task.message);
+    const bool failed = run ? !run->success && !run->cancelled : task.state == "失败";
+
+    TableCell cell("未解算", CellLook::Quiet, "尚无解算结果");
+    if (failed)
+        cell = failureCell(message, task.hasResult);
+    else if (run && run->success)
+        cell = qualityCell(live->quality);
+    else if (task.hasResult)
+        cell = qualityCell(state.controller().BaselineQuality(task));
+
+    if (live && (!run || run->cancelled)) {
+        cell.text = live->state;
+        if (live->percent && live->state == u"处理中")
+            cell.text += QString(" %1%").arg(*live->percent);
+        cell.look = CellLook::Quiet;
+    }
+    cell.toolTip += "\n处理记录：" + (live ? live->state : ToQString(task.state)) + '\n' + message;
+    for (const std::string& issue : task.qualityIssues)
+        cell.toolTip += '\n' + ToQString(issue);
+    return cell;
+}
+
+bool isKinematic(const ObservationFile* file)
+{
+    return file && file->mode == "动态";
+}
+
+TableRow makeTaskRow(const BaselineTask& task, const ObservationFile* rover)
+{
+    TableRow row = makeRow(task.id, task.adjustmentEnabled, task.from, task.to);
+    row.cells[Column::Mode] = task.recordIndex > 0 ? "动态" : "静态";
+    if (isKinematic(rover))
+        for (int column = Column::Delta; column < Column::Length; ++column)
+            row.cells[column].toolTip =
+                "动态轨迹末历元值；完整逐历元结果见解算输出目录 solution.pos";
+    return row;
+}
+
+std::vector<TableRow> makeNetworkRows(const GnssStateController& state)
+{
+    const auto& baselines = state.project().baselines;
+    const AdjustmentResult* result = state.currentResult(ResultView::Baselines);
+    const std::vector<BaselineResidual> none;
+    const IdIndex residuals(result ? result->baselines : none);
+    const auto geometry = state.controller().NetworkStations();
+    const IdIndex sides(geometry);
+
+    std::vector<TableRow> rows;
+    rows.reserve(baselines.size());
+    for (const Baseline& baseline : baselines) {
+        TableRow& row =
+            rows.emplace_back(makeRow(baseline.id, baseline.enabled, baseline.from, baseline.to));
+        row.cells[Column::Mode] = ObservationModeText(ToQString(baseline.observationMode));
+        putSolution(row, baseline);
+        if (!state.findTask(row.cells[Column::Id].text)) { // else the task has the say
+            putPeriod(row, baseline);
+            row.cells[Column::Status] = qualityCell(state.controller().BaselineQuality(baseline));
+        }
+        if (const auto* side = sides.find(baseline.id); side && side->valid) {
+            row.cells[Column::Distance] = FormatNumberText(side->horizontalDistance);
+            row.cells[Column::Height] = FormatNumberText(side->heightDifference);
+        }
+        if (const auto* residual = residuals.find(baseline.id); residual && residual->checked)
+            putResidual(row, *residual);
+    }
+    return rows;
+}
+
+} // namespace
+
+std::vector<TableRow> MakeBaselineRows(const GnssStateController& state)
+{
+    const Project& project = state.project();
+    std::vector<TableRow> rows = makeNetworkRows(state);
+    const IdIndex baselines(project.baselines);
+    const IdIndex files(project.files);
+    for (const BaselineTask& task : project.tasks) {
+        const ObservationFile* rover = files.find(task.toFile);
+        const Baseline* baseline = baselines.find(task.id);
+        TableRow& row = baseline ? rows[baseline - project.baselines.data()]
+                                 : rows.emplace_back(makeTaskRow(task, rover));
+        MergeTask(row, state, task, rover);
+    }
+    return rows;
+}
+
+void MergeTask(TableRow& row, const GnssStateController& state, const BaselineTask& task,
+               const ObservationFile* rover)
+{
+    auto& cells = row.cells;
+    const auto found = state.liveTasks().constFind(cells[Column::Id].text);
+    const GnssLiveTask* live = found == state.liveTasks().constEnd() ? nullptr : &*found;
+
+    if (live && live->result && live->result->success) {
+        putSolution(row, live->result->solution);
+        for (const int column :
+             std::initializer_list<int>{Column::Distance, Column::Height, Column::Residual,
+                                        Column::Residual + 1, Column::Residual + 2, Column::Limit})
+            cells[column] = {QString(), CellLook::Plain, "整批处理完成后更新"};
+    } else if (task.hasResult) {
+        putSolution(row, task.result);
+    }
+
+    if (rover)
+        cells[Column::Mode] =
+            task.recordIndex > 0 || rover->recordPoint || isKinematic(rover) ? "动态" : "静态";
+    if (isKinematic(rover))
+        cells[Column::To].toolTip = "在右侧属性中修改终点，同步到对应站点";
+    cells[Column::Enabled].toolTip = ToQString(task.adjustmentReason);
+    cells[Column::Start] = FormatUtcDateTime(ToQString(task.startUtc));
+    cells[Column::End] = FormatUtcDateTime(ToQString(task.endUtc));
+    putDuration(row, task.endGps - task.startGps);
+    cells[Column::Status] = statusCell(state, task, live);
+}
+
+} // namespace DuVazuVa

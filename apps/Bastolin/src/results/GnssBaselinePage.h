@@ -1,0 +1,29 @@
+#pragma once
+
+#include "tables/TableContent.h"
+#include "window/GnssPage.h"
+
+namespace DuVazuVa {
+
+/// "基线": every baseline and task. During a run it follows the single tasks as they change.
+class GnssBaselinePage : public GnssPage {
+public:
+    explicit GnssBaselinePage(GnssContext& context);
+
+protected:
+    void refresh() override;
+    void showSelection(SelectionOrigin origin) override;
+
+private:
+    void connectTable();
+    void onRowClicked(int row);
+    void onLiveTasksChanged(const QStringList& ids);
+
+    GnssDataTable* m_table;
+    TableContent m_content;
+    QHash<QString, std::size_t> m_rowOfId; // in the content
+    /// Data version, mode, and the number of live tasks.
+    std::optional<std::tuple<std::uint64_t, int, qsizetype>> m_shown;
+};
+
+} // namespace DuVazuVa

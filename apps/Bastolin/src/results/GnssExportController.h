@@ -1,0 +1,35 @@
+#pragma once
+
+#include "window/GnssContext.h"
+
+namespace DuVazuVa {
+
+/// Asks where a result or the worked example shall go, and writes it. The folder is remembered
+/// only once that has succeeded.
+class GnssExportController : public QObject {
+public:
+    explicit GnssExportController(GnssContext& context);
+
+    void exportReport();
+    /// The one that the state has chosen.
+    void exportComparison();
+
+private:
+    /// Takes the path, and returns the error text.
+    using Write = std::function<std::string(const std::string&)>;
+
+    void exportCoordinates(JqWorkflow::CoordinateExportKind kind);
+    void exportOnePointOneDirection();
+    void generateExampleData();
+
+    /// Both return the chosen path; nothing after a cancel or an error, which they show.
+    QString saveFile(const QString& title, const QString& name, const QString& filter,
+                     const Write& write);
+    QString saveInFolder(const QString& title, const QString& key, const Write& write);
+    QString writeTo(const QString& path, const QString& key, const Write& write);
+
+    GnssContext& m_context;
+    GnssStateController& m_state;
+};
+
+} // namespace DuVazuVa

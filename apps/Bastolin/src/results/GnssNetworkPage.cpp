@@ -1,0 +1,127 @@
+#include "results/GnssNetworkPage.h"
+
+#include "forms/Layouts.h"
+#include "results/NetworkItems.h"
+#include "results/NetworkView.h"
+
+namespace DuVazuVa {
+
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr double SceneMargin = 35;
+
+} // namespace
+
+GnssNetworkPage::GnssNetworkPage(GnssContext& context)
+    : GnssPage(context), m_scene(new QGraphicsScene(this)), m_view(new NetworkView(m_scene))
+{
+    m_scene->setItemIndexMethod(QGraphicsScene::NoIndex); // every zoom would rebuild it
+    setLayout(padded(column({grow(m_view)}), 0));
+
+    connect(m_scene, &QGraphicsScene::selectionChanged, this,
+            &GnssNetworkPage::onSceneSelectionChanged);
+    connect(m_view, &QWidget::customContextMenuRequested, this, &GnssNetworkPage::showMenu);
+    connect(&state(), &GnssStateController::projectReplaced, this,
+            [this] { m_trajectories.clear(); });
+    connect(&context.requests, &GnssRequests::trajectoriesOpened, this,
+            [this](const auto& trajectories) { m_trajectories.adopt(project(), trajectories); });
+    context.ribbon.bind("gnssFitNetwork", [this] {
+        this->context().pages.showPage(GnssPageId::Network);
+        m_view->fit();
+    });
+}
+
+// The scene announces that its selected items go, which is after this object's members.
+GnssNetworkPage::~GnssNetworkPage()
+{
+    m_scene->disconnect(this);
+}
+
+void GnssNetworkPage::refresh()
+{
+    const std::pair shown(state().dataVersion(), state().resultMode(ResultView::Network));
+    if (std::exchange(m_shown, shown) == shown)
+        return;
+    if (!state().isOpening())
+        m_trajectories.update(controller());
+
+    const NetworkPicture before =
+        std::exchange(m_picture, MakeNetworkPicture(state(), m_trajectories.trajectories()));
+    if (m_picture.hasLayoutOf(before) && m_drawnTrajectories == m_trajectories.generation())
+        recolorScene();
+    else
+        rebuildScene();
+    context().statusBar.setNetworkTitle(
+        m_picture.title, m_picture.emptyText.isEmpty() ? m_picture.title : QString());
+}
+
+void GnssNetworkPage::rebuildScene()
+{
+    m_lines.clear();
+    m_stations.clear();
+    m_scene->clear();
+    m_drawnTrajectories = m_trajectories.generation();
+    for (const auto& trajectory : m_trajectories.trajectories())
+        if (!trajectory.epochs.empty())
+            m_scene->addItem(new PpkTrajectoryItem(trajectory, m_picture.frame));
+    for (const auto& line : m_picture.lines)
+        m_scene->addItem(m_lines.emplace_back(new BaselineItem(line)));
+    for (const auto& station : m_picture.stations)
+        m_scene->addItem(m_stations.emplace_back(new NetworkPointItem(station)));
+
+    m_scene->setSceneRect(m_picture.emptyText.isEmpty()
+                              ? m_scene->itemsBoundingRect().adjusted(-SceneMargin, -SceneMargin,
+                                                                      SceneMargin, SceneMargin)
+                              : QRectF(-400, -300, 800, 600));
+    m_view->setFrame(m_picture.frame, m_picture.emptyText);
+    m_view->fit();
+}
+
+void GnssNetworkPage::recolorScene()
+{
+    for (std::size_t i = 0; i < m_lines.size(); ++i)
+        m_lines[i]->setLook(m_picture.lines[i]);
+    for (std::size_t i = 0; i < m_stations.size(); ++i)
+        m_stations[i]->setBrush(m_picture.stations[i].color);
+}
+
+void GnssNetworkPage::showSelection(SelectionOrigin origin)
+{
+    if (origin == SelectionOrigin::NetworkView)
+        return;
+    const QSet<QString> baselines = selection().highlightedBaselines();
+    const QString point = selection().highlightedPoint();
+    for (std::size_t i = 0; i < m_lines.size(); ++i)
+        m_lines[i]->setSelected(baselines.contains(m_picture.lines[i].id));
+    for (std::size_t i = 0; i < m_stations.size(); ++i)
+        m_stations[i]->setSelected(m_picture.stations[i].name == point);
+}
+
+void GnssNetworkPage::onSceneSelectionChanged()
+{
+    if (state().isRefreshing())
+        return;
+    // The scene lists its selected items in no fixed order.
+    QStringList baselines;
+    for (std::size_t i = 0; i < m_lines.size(); ++i)
+        if (m_lines[i]->isSelected())
+            baselines << m_picture.lines[i].id;
+    const auto station = std::ranges::find_if(m_stations, &QGraphicsItem::isSelected);
+    const QString point =
+        station == m_stations.end() ? QString() : (*station)->data(ItemKey).toString();
+    selection().selectInNetwork(baselines, baselines.value(0, point), !baselines.isEmpty());
+}
+
+void GnssNetworkPage::showMenu(const QPoint& at)
+{
+    const QList<QGraphicsItem*> hit = m_view->items(at);
+    const auto baseline = std::ranges::find_if(
+        hit, [](const QGraphicsItem* item) { return item->data(ItemIsBaseline).toBool(); });
+    emit context().requests.showNetworkMenu(
+        baseline == hit.end() ? QString() : (*baseline)->data(ItemKey).toString(),
+        m_view->viewport()->mapToGlobal(at));
+}
+
+} // namespace DuVazuVa

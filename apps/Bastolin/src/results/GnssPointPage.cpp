@@ -1,0 +1,118 @@
+#include "results/GnssPointPage.h"
+
+#include "forms/Layouts.h"
+#include "results/CoordinateTexts.h"
+#include "tables/AngleDisplay.h"
+#include "tables/TableSelection.h"
+#include "window/GnssIcons.h"
+
+#include <QButtonGroup>
+#include <QLabel>
+#include <QPushButton>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+using namespace RoVuzizUi;
+
+namespace {
+
+std::vector<TableRow> makePointRows(const AdjustmentResult& result)
+{
+    const bool placed = result.positioned;
+    const bool ellipsoidal = placed && !HasTargetConversion(result.coordinateSystem);
+    std::vector<TableRow> rows;
+    for (const AdjustedPoint& point : result.points)
+        rows.push_back(
+            {{ToQString(point.name), DmsOrDash(placed, point.geodetic[0], 2),
+              DmsOrDash(placed, point.geodetic[1], 3), NumberOrDash(placed, point.geodetic[2]),
+              NumberOrDash(point.hasPlane, point.plane[0]),
+              NumberOrDash(point.hasPlane, point.plane[1]),
+              point.hasHeight ? FormatNumberText(point.plane[2])
+                              : NumberOrDash(ellipsoidal, point.geodetic[2]),
+              NumberOrDash(point.precisionValid, point.sigmaHorizontal),
+              NumberOrDash(point.precisionValid, point.sigmaVertical)}});
+    return rows;
+}
+
+} // namespace
+
+GnssPointPage::GnssPointPage(GnssContext& context)
+    : GnssPage(context), m_modes(new QButtonGroup(this)), m_title(new QLabel),
+      m_table(MakeDataTable("gnssPointTable",
+                            {"点号", "纬度 B", "经度 L", "大地高 h (m)", "北坐标 X (m)",
+                             "东坐标 Y (m)", "高程 H (m)", "水平中误差 (m)", "高程中误差 (m)"})),
+      m_content(m_table)
+{
+    setObjectName("gnssPointPage");
+    m_modes->setObjectName("gnssPointModes");
+    m_title->setObjectName("gnssPointResultTitle");
+    m_title->setWordWrap(true);
+    m_table->setEmptyText("平差后显示");
+    auto* bar = row({makeModeButton(PointMode::Free, "无约束", "free"),
+                     makeModeButton(PointMode::Constrained, "三维约束", "weighted"),
+                     makeModeButton(PointMode::TwoDimensional, "二维约束", "planes"), grow(m_title),
+                     CreateAngleDisplayButton(m_table, 1, 2)});
+    setLayout(padded(column({padded(bar, 0, 6), grow(m_table)}), 0, 6));
+    layout()->setContentsMargins(0, 4, 0, 0);
+
+    connect(m_modes, &QButtonGroup::idClicked, this,
+            [this](int id) { state().setPointMode(PointMode(id)); });
+    ConnectPointClicks(m_table, 0, selection(), GnssPageId::Points);
+}
+
+QWidget* GnssPointPage::makeModeButton(PointMode mode, const QString& text, const QString& icon)
+{
+    auto* button = new QPushButton(gnssIcon(icon), text);
+    button->setObjectName("gnssPointMode" + QString::number(int(mode)));
+    button->setProperty("pointMode", int(mode));
+    button->setCheckable(true);
+    button->setChecked(mode == state().pointMode());
+    m_modes->addButton(button, int(mode));
+    return button;
+}
+
+void GnssPointPage::refresh()
+{
+    const PointMode mode = state().pointMode();
+    const std::pair shown(state().dataVersion(), mode);
+    if (std::exchange(m_shown, shown) == shown)
+        return;
+    m_modes->button(int(mode))->setChecked(true);
+    const AdjustmentResult* result = state().currentResult(mode);
+    showTitle(result);
+    showHeaders(result ? result->coordinateSystem : project().projection);
+    m_content.show(result ? makePointRows(*result) : std::vector<TableRow>());
+}
+
+void GnssPointPage::showTitle(const AdjustmentResult* result)
+{
+    m_title->setToolTip({});
+    if (!result)
+        return m_title->setText("尚无当前有效成果，请计算");
+    const QString kind = state().pointMode() == PointMode::Constrained
+                             ? AdjustmentModeName(result->mode) + " · "
+                             : "";
+    m_title->setText(kind + QString::number(result->points.size()) + " 个点");
+    if (const auto& system = result->coordinateSystem; system.configured)
+        m_title->setToolTip("中央子午线：" + FormatDms(system.centralMeridian, 3) + "；投影面高：" +
+                            FormatNumberText(system.projectionHeight) + " m");
+}
+
+void GnssPointPage::showHeaders(const JqDomain::GaussProjectionSettings& system)
+{
+    const QString prefix = state().pointMode() == PointMode::Free ? "近似" : "";
+    SetHeaderText(m_table, 1, prefix + "纬度 B");
+    SetHeaderText(m_table, 2, prefix + "经度 L");
+    SetHeaderText(m_table, 3, prefix + "大地高 h (m)");
+    SetHeaderText(m_table, 4, NorthHeader(system));
+    SetHeaderText(m_table, 5, EastHeader(system));
+    SetHeaderText(m_table, 6, HasTargetConversion(system) ? "正常高 H (m)" : "高程 H（大地高）(m)");
+}
+
+void GnssPointPage::showSelection(SelectionOrigin)
+{
+    SelectTableRowsByText(m_table, 0, selection().highlightedPoint());
+}
+
+} // namespace DuVazuVa

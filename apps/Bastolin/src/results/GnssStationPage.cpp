@@ -1,0 +1,147 @@
+#include "results/GnssStationPage.h"
+
+#include "forms/Layouts.h"
+#include "results/CoordinateTexts.h"
+#include "tables/AngleDisplay.h"
+#include "tables/ControlPointTexts.h"
+#include "tables/TableSelection.h"
+#include "window/GnssIcons.h"
+
+#include <QLabel>
+#include <QMenu>
+#include <QPushButton>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr int NameColumn = 1;
+
+/// How many kinematic files and record points bear each name. Only a single one can be renamed.
+std::map<std::string_view, int> countKinematicNames(const Project& project)
+{
+    std::map<std::string_view, int> counts;
+    for (const ObservationFile& file : project.files) {
+        if (file.mode != "动态")
+            continue;
+        if (file.occupations.empty())
+            ++counts[file.station];
+        for (const ObservationOccupation& point : file.occupations)
+            ++counts[point.station];
+    }
+    return counts;
+}
+
+TableCell controlCell(const ControlPoint* control)
+{
+    if (!control)
+        return {"--", CellLook::Plain, "无对应控制点；右键可添加"};
+    QStringList tags;
+    if (ConstrainsHorizontally(*control))
+        tags << "平控";
+    if (ConstrainsVertically(*control))
+        tags << "高控";
+    if (control->hasTarget && control->targetHorizontal)
+        tags << "平面";
+    if (control->hasTarget && control->targetVertical)
+        tags << "高程";
+    if (tags.isEmpty())
+        return {"已关联", CellLook::Plain, "已关联控制点，未启用网平差约束；右键可删除"};
+    return {"已约束", CellLook::Plain, "网平差约束：" + tags.join("＋") + "；右键可删除"};
+}
+
+TableRow makeStationRow(const CoordinateRow& station, const ControlPoint* control, bool renamable)
+{
+    const QString targetNote =
+        station.planeValid ? "按当前坐标系统计算" : ToQString(station.message);
+    const auto target = [&](int axis) {
+        return TableCell(NumberOrDash(station.planeValid, station.plane[axis]), CellLook::Plain,
+                         targetNote);
+    };
+    const auto geocentric = [&](int axis) {
+        return NumberOrDash(station.hasCoordinate, station.xyz[axis]);
+    };
+    const TableCell name(ToQString(station.name), CellLook::Plain,
+                         renamable ? "在右侧属性中修改点号，同步到关联基线" : "");
+    return {{controlCell(control), name, DmsOrDash(station.absolute, station.blh[0], 2),
+             DmsOrDash(station.absolute, station.blh[1], 3),
+             NumberOrDash(station.absolute, station.blh[2]), geocentric(0), geocentric(1),
+             geocentric(2), target(0), target(1), target(2), ToQString(station.source)}};
+}
+
+} // namespace
+
+GnssStationPage::GnssStationPage(GnssContext& context)
+    : GnssPage(context),
+      m_table(MakeDataTable("gnssStationTable",
+                            {"控制点", "点号", "纬度 B", "经度 L", "大地高 h (m)", "地心 X (m)",
+                             "地心 Y (m)", "地心 Z (m)", "北坐标 N (m)", "东坐标 E (m)",
+                             "目标高程 (m)", "坐标来源"})),
+      m_content(m_table)
+{
+    setObjectName("gnssStationPage");
+    auto* note = new QLabel(
+        "显示最新自由网或三维约束平差坐标；目标坐标自动更新。右键可添加到控制点或从控制点删除。");
+    note->setWordWrap(true);
+    m_table->setEmptyText("尚无站点，请导入观测数据或基线");
+    m_table->setContextMenuPolicy(Qt::CustomContextMenu);
+    auto* bar = row({grow(note), CreateAngleDisplayButton(m_table, 2, 3)});
+    bar->setContentsMargins(6, 4, 0, 0);
+    setLayout(padded(column({bar, grow(m_table)}), 0, 6));
+
+    ConnectPointClicks(m_table, NameColumn, selection(), GnssPageId::Stations);
+    connect(m_table, &QWidget::customContextMenuRequested, this, &GnssStationPage::showMenu);
+}
+
+void GnssStationPage::refresh()
+{
+    if (std::exchange(m_shownVersion, state().dataVersion()) == state().dataVersion())
+        return;
+    const auto& system = project().projection;
+    SetHeaderText(m_table, 8, system.northPositive ? "北坐标 N (m)" : "南坐标 (m)");
+    SetHeaderText(m_table, 9, system.eastPositive ? "东坐标 E (m)" : "西坐标 (m)");
+    SetHeaderText(m_table, 10, HasTargetConversion(system) ? "目标高程 H (m)" : "目标大地高 h (m)");
+
+    std::map<std::string_view, const ControlPoint*> controls;
+    for (const ControlPoint& control : project().controls)
+        controls.emplace(control.id, &control);
+    auto kinematicNames = countKinematicNames(project());
+    std::vector<TableRow> rows;
+    for (const CoordinateRow& station : controller().StationCoordinateRows())
+        rows.push_back(
+            makeStationRow(station, controls[station.name], kinematicNames[station.name] == 1));
+    m_content.show(std::move(rows));
+}
+
+void GnssStationPage::showSelection(SelectionOrigin)
+{
+    SelectTableRowsByText(m_table, NameColumn, selection().highlightedPoint());
+}
+
+void GnssStationPage::showMenu(const QPoint& at)
+{
+    const QString name = m_table->cellText(m_table->rowAt(at.y()), NameColumn);
+    if (state().isLocked() || name.isEmpty())
+        return;
+    selection().setSourcePage(GnssPageId::Stations);
+    selection().selectItem(name, false);
+
+    QMenu menu(&context().window);
+    menu.setObjectName("gnssStationMenu");
+    QAction* add = menu.addAction(gnssIcon("control-add"), "添加到控制点");
+    QAction* remove = menu.addAction(gnssIcon("control-remove"), "从控制点删除");
+    add->setEnabled(!state().findControl(name));
+    remove->setEnabled(!add->isEnabled());
+    const QAction* chosen = menu.exec(m_table->viewport()->mapToGlobal(at));
+    if (state().isLocked())
+        return;
+    if (chosen == add)
+        emit context().requests.addControlFromStation(name);
+    else if (chosen == remove)
+        emit context().requests.removeControlFromStation(name);
+}
+
+} // namespace DuVazuVa

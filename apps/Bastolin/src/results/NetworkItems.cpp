@@ -1,0 +1,230 @@
+#include "results/NetworkItems.h"
+
+#include <QPainter>
+#include <QStyleOptionGraphicsItem>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+constexpr double HitWidthPixels = 12;
+constexpr QRgb Highlight = 0xffdf35;
+constexpr QRgb HighlightEdge = 0x252525;
+constexpr std::size_t FewVertices = 512;
+
+QPen cosmeticPen(const QColor& color, double width, Qt::PenStyle style = Qt::SolidLine)
+{
+    QPen pen(color, width, style);
+    pen.setCosmetic(true);
+    return pen;
+}
+
+/// Draws twice: dark and wide, then yellow inside it.
+void drawHighlighted(QPainter* painter, const auto& draw)
+{
+    for (QPen pen : {cosmeticPen(HighlightEdge, 5), cosmeticPen(Highlight, 3)}) {
+        pen.setCapStyle(Qt::RoundCap);
+        painter->setPen(pen);
+        draw();
+    }
+}
+
+struct Vertex {
+    QPointF point;
+    int status = 0;
+    bool afterGap = false;
+};
+
+/// A pause of more than three of the shortest intervals is a gap.
+std::vector<Vertex> makeVertices(const std::vector<TrajectoryEpoch>& epochs,
+                                 const NetworkFrame& frame)
+{
+    double shortest = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 1; i < epochs.size(); ++i)
+        if (const double step = epochs[i].time - epochs[i - 1].time; step > 0)
+            shortest = std::min(shortest, step);
+    std::vector<Vertex> vertices;
+    vertices.reserve(epochs.size());
+    for (std::size_t i = 0; i < epochs.size(); ++i)
+        vertices.push_back({frame.toScene(epochs[i].x, epochs[i].y), epochs[i].status,
+                            i > 0 && epochs[i].time - epochs[i - 1].time > 3 * shortest});
+    return vertices;
+}
+
+/// Keeps both sides of every gap and of every change of status.
+std::vector<Vertex> thinned(const std::vector<Vertex>& all, double tolerance)
+{
+    std::vector<Vertex> kept{all.front()};
+    for (std::size_t i = 1; i + 1 < all.size(); ++i) {
+        const Vertex& vertex = all[i];
+        const QPointF step = vertex.point - kept.back().point;
+        if (vertex.status != all[i - 1].status || vertex.status != all[i + 1].status ||
+            vertex.afterGap || all[i + 1].afterGap ||
+            QPointF::dotProduct(step, step) >= tolerance * tolerance)
+            kept.push_back(vertex);
+    }
+    kept.push_back(all.back());
+    return kept;
+}
+
+PpkTrajectoryItem::Level makeLevel(const std::vector<Vertex>& vertices, double tolerance)
+{
+    PpkTrajectoryItem::Level level{tolerance, {}};
+    for (std::size_t i = 1; i < vertices.size(); ++i)
+        if (const Vertex& to = vertices[i]; !to.afterGap)
+            level.lines[to.status == 1 || to.status == 2 ? to.status - 1 : 2].append(
+                QLineF(vertices[i - 1].point, to.point));
+    return level;
+}
+
+} // namespace
+
+BaselineItem::BaselineItem(const NetworkPicture::Line& line) : QGraphicsLineItem(line.line)
+{
+    setFlag(ItemIsSelectable);
+    setData(ItemKey, line.id);
+    setData(ItemIsBaseline, true);
+    setLook(line);
+}
+
+void BaselineItem::setLook(const NetworkPicture::Line& line)
+{
+    setPen(cosmeticPen(line.color, 1, line.dashed ? Qt::DashLine : Qt::SolidLine));
+    if (toolTip() != line.toolTip)
+        setToolTip(line.toolTip);
+}
+
+void BaselineItem::setViewScale(double scale)
+{
+    if (scale == m_viewScale)
+        return;
+    prepareGeometryChange();
+    m_viewScale = scale;
+    m_shape.clear();
+}
+
+QRectF BaselineItem::boundingRect() const
+{
+    const double margin = HitWidthPixels / 2 / m_viewScale;
+    return QRectF(line().p1(), line().p2()).normalized().adjusted(-margin, -margin, margin, margin);
+}
+
+QPainterPath BaselineItem::shape() const
+{
+    if (m_shape.isEmpty()) {
+        QPainterPath path(line().p1());
+        path.lineTo(line().p2());
+        QPainterPathStroker stroker;
+        stroker.setWidth(HitWidthPixels / m_viewScale);
+        stroker.setCapStyle(Qt::FlatCap);
+        m_shape = stroker.createStroke(path);
+    }
+    return m_shape;
+}
+
+void BaselineItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)
+{
+    if (isSelected())
+        drawHighlighted(painter, [&] { painter->drawLine(line()); });
+    else
+        QGraphicsLineItem::paint(painter, option, widget);
+}
+
+QVariant BaselineItem::itemChange(GraphicsItemChange change, const QVariant& value)
+{
+    if (change == ItemSelectedHasChanged)
+        setZValue(value.toBool() ? 1 : 0);
+    return QGraphicsLineItem::itemChange(change, value);
+}
+
+NetworkPointItem::NetworkPointItem(const NetworkPicture::Station& station)
+    : QGraphicsEllipseItem(-6, -6, 12, 12), m_label(new QGraphicsSimpleTextItem(station.name, this))
+{
+    setFlags(ItemIsSelectable | ItemIgnoresTransformations);
+    setData(ItemKey, station.name);
+    setData(ItemIsBaseline, false);
+    setPos(station.position);
+    setPen(QPen(Qt::white, 2));
+    setBrush(station.color);
+    setToolTip(station.name);
+    m_label->setZValue(3);
+    showSelected(false);
+}
+
+QRectF NetworkPointItem::boundingRect() const
+{
+    return {-14, -14, 28, 28};
+}
+
+void NetworkPointItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option,
+                             QWidget* widget)
+{
+    if (!isSelected())
+        return QGraphicsEllipseItem::paint(painter, option, widget);
+    painter->setBrush(Qt::NoBrush);
+    drawHighlighted(painter, [&] { painter->drawEllipse(QPointF(), 10, 10); });
+    painter->setPen(pen());
+    painter->setBrush(brush());
+    painter->drawEllipse(QPointF(), 7, 7);
+}
+
+QVariant NetworkPointItem::itemChange(GraphicsItemChange change, const QVariant& value)
+{
+    if (change == ItemSelectedHasChanged)
+        showSelected(value.toBool());
+    return QGraphicsEllipseItem::itemChange(change, value);
+}
+
+void NetworkPointItem::showSelected(bool selected)
+{
+    if (QFont font = m_label->font(); font.bold() != selected) {
+        font.setBold(selected);
+        m_label->setFont(font);
+    }
+    m_label->setBrush(QColor(selected ? Highlight : 0xc4cfdf));
+    m_label->setPen(selected ? QPen(QColor(HighlightEdge), 0.4) : QPen(Qt::NoPen));
+    m_label->setPos(selected ? 16 : 9, -m_label->boundingRect().height() / 2);
+    setZValue(selected ? 10 : 2);
+}
+
+PpkTrajectoryItem::PpkTrajectoryItem(const PpkTrajectory& trajectory, const NetworkFrame& frame)
+{
+    const std::vector<Vertex> all = makeVertices(trajectory.epochs, frame);
+    QPolygonF points;
+    for (const Vertex& vertex : all)
+        points << vertex.point;
+    m_bounds = points.boundingRect().adjusted(-1, -1, 1, 1);
+
+    m_levels.push_back(makeLevel(all, 0));
+    std::size_t count = all.size();
+    for (double tolerance = 0.01; count > FewVertices && tolerance < 1024; tolerance *= 2) {
+        const std::vector<Vertex> kept = thinned(all, tolerance);
+        m_levels.push_back(makeLevel(kept, tolerance));
+        count = kept.size();
+    }
+
+    setData(ItemKind, "ppkTrajectory");
+    setData(ItemEpochCount, qulonglong(all.size()));
+    setData(ItemLevelCount, qulonglong(m_levels.size()));
+    setToolTip(
+        ToQString(trajectory.roverFileName) +
+        QString("：%1 个轨迹历元\n绿色：固定解；橙色：浮点解；灰色：其他状态").arg(all.size()));
+}
+
+void PpkTrajectoryItem::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*)
+{
+    const double pixelsPerUnit =
+        QStyleOptionGraphicsItem::levelOfDetailFromTransform(painter->worldTransform());
+    const Level* shown = &m_levels.front();
+    for (const Level& level : m_levels)
+        if (level.tolerance * pixelsPerUnit <= 0.5)
+            shown = &level;
+    for (int status = 0; const QRgb color : {0x21875c, 0xd89521, 0x82909c}) {
+        painter->setPen(cosmeticPen(color, 1.5));
+        painter->drawLines(shown->lines[status++]);
+    }
+}
+
+} // namespace DuVazuVa

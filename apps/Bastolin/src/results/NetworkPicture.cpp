@@ -1,0 +1,174 @@
+#include "results/NetworkPicture.h"
+
+#include "results/CoordinateTexts.h"
+
+#include <unordered_map>
+#include <unordered_set>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+constexpr double SceneSpan = 800;
+constexpr double SmallestSpan = 1; // metres; a single station still gets a readable grid
+
+using Positions = std::unordered_map<std::string_view, QPointF>;
+
+NetworkFrame frameAround(const std::vector<CoordinateRow>& stations,
+                         const std::vector<PpkTrajectory>& trajectories)
+{
+    constexpr double far = std::numeric_limits<double>::infinity();
+    double south = far, west = far, north = -far, east = -far;
+    const auto include = [&](double pointNorth, double pointEast) {
+        south = std::min(south, pointNorth);
+        north = std::max(north, pointNorth);
+        west = std::min(west, pointEast);
+        east = std::max(east, pointEast);
+    };
+    for (const CoordinateRow& station : stations)
+        if (station.planeValid)
+            include(station.plane[0], station.plane[1]);
+    for (const PpkTrajectory& trajectory : trajectories)
+        for (const TrajectoryEpoch& epoch : trajectory.epochs)
+            include(epoch.x, epoch.y);
+    if (south > north)
+        return {};
+    return {west, south, std::max({east - west, north - south, SmallestSpan}) / SceneSpan};
+}
+
+QString titleOf(const Project& project, std::size_t missingStations,
+                const std::vector<PpkTrajectory>& trajectories)
+{
+    const auto& system = project.projection;
+    QStringList parts{"目标坐标网图", EastWord(system) + "向右 / " + NorthWord(system) + "向上",
+                      "中央子午线 " + FormatDms(system.centralMeridian, 3)};
+    if (missingStations > 0)
+        parts << QString::number(missingStations) + " 个站点缺少目标坐标";
+    std::size_t epochs = 0;
+    for (const PpkTrajectory& trajectory : trajectories)
+        epochs += trajectory.epochs.size();
+    if (epochs > 0)
+        parts << QString("PPK 轨迹 %1 历元 · 绿：固定 / 橙：浮点").arg(epochs);
+    for (const PpkTrajectory& trajectory : trajectories)
+        if (!trajectory.error.empty())
+            parts << ToQString(trajectory.error);
+    return parts.join(" · ");
+}
+
+QColor controlColor(ControlPointUse use)
+{
+    switch (use) {
+    case ControlPointUse::Weighted:
+        return 0x238466;
+    case ControlPointUse::Fixed:
+        return 0x8060a8;
+    case ControlPointUse::Check:
+        return 0xc58a24;
+    default:
+        return 0x999999;
+    }
+}
+
+std::optional<QLineF> lineBetween(const Positions& positions, const std::string& from,
+                                  const std::string& to)
+{
+    const auto start = positions.find(from);
+    const auto end = positions.find(to);
+    if (start == positions.end() || end == positions.end())
+        return std::nullopt;
+    return QLineF(start->second, end->second);
+}
+
+void addBaselines(NetworkPicture& picture, const GnssStateController& state,
+                  const Positions& positions)
+{
+    std::unordered_set<std::string_view> exceeded;
+    if (const AdjustmentResult* result = state.currentResult(ResultView::Network))
+        for (const BaselineResidual& residual : result->baselines)
+            if (residual.checkExceeded)
+                exceeded.insert(residual.id);
+
+    for (const Baseline& baseline : state.project().baselines) {
+        const auto line = lineBetween(positions, baseline.from, baseline.to);
+        if (!line)
+            continue;
+        const QColor color = !baseline.enabled                ? 0xb6c0c9
+                             : exceeded.contains(baseline.id) ? 0xc44c42
+                                                              : 0x6d9aba;
+        picture.lines.push_back(
+            {ToQString(baseline.id), *line, color, !baseline.enabled,
+             ToQString(baseline.id + "：" + baseline.from + " → " + baseline.to)});
+    }
+}
+
+/// A whole kinematic file is drawn as its trajectory instead.
+void addUnsolvedTasks(NetworkPicture& picture, const GnssStateController& state,
+                      const Positions& positions)
+{
+    std::unordered_set<std::string_view> kinematicFiles;
+    for (const ObservationFile& file : state.project().files)
+        if (file.mode == "动态")
+            kinematicFiles.insert(file.id);
+
+    for (const BaselineTask& task : state.project().tasks) {
+        const QString id = ToQString(task.id);
+        if (state.findBaseline(id) ||
+            (task.recordIndex == 0 && kinematicFiles.contains(task.toFile)))
+            continue;
+        if (const auto line = lineBetween(positions, task.from, task.to))
+            picture.lines.push_back({id, *line, QColor(0x9aa7b2), true,
+                                     ToQString(task.from + " → " + task.to + "：" + task.state)});
+    }
+}
+
+} // namespace
+
+bool NetworkPicture::hasLayoutOf(const NetworkPicture& other) const
+{
+    return frame == other.frame && emptyText == other.emptyText &&
+           std::ranges::equal(stations, other.stations,
+                              [](const Station& a, const Station& b) {
+                                  return a.name == b.name && a.position == b.position;
+                              }) &&
+           std::ranges::equal(lines, other.lines, [](const Line& a, const Line& b) {
+               return a.id == b.id && a.line == b.line;
+           });
+}
+
+NetworkPicture MakeNetworkPicture(const GnssStateController& state,
+                                  const std::vector<PpkTrajectory>& trajectories)
+{
+    const auto& stations = state.controller().StationCoordinateRows();
+    NetworkPicture picture;
+    picture.frame = frameAround(stations, trajectories);
+    if (picture.frame.metresPerUnit == 0) {
+        picture.title = "目标坐标网图";
+        picture.emptyText = !stations.empty()
+                                ? "暂无可用目标坐标\n" + ToQString(stations[0].message)
+                            : state.hasProject() ? "尚无站点，请导入观测数据或基线"
+                                                 : "请先新建或打开工程";
+        return picture;
+    }
+
+    std::unordered_map<std::string_view, QColor> colors;
+    for (const ControlPoint& control : state.project().controls)
+        colors.emplace(control.id, controlColor(control.use));
+    Positions positions;
+    for (const CoordinateRow& station : stations) {
+        if (!station.planeValid)
+            continue;
+        const QPointF position = picture.frame.toScene(station.plane[0], station.plane[1]);
+        positions.emplace(station.name, position);
+        const auto color = colors.find(station.name);
+        picture.stations.push_back({ToQString(station.name), position,
+                                    color == colors.end() ? QColor(0x2d79ae) : color->second});
+    }
+    addBaselines(picture, state, positions);
+    addUnsolvedTasks(picture, state, positions);
+    picture.title = titleOf(state.project(), stations.size() - positions.size(), trajectories);
+    return picture;
+}
+
+} // namespace DuVazuVa

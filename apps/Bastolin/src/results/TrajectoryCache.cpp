@@ -1,0 +1,41 @@
+#include "results/TrajectoryCache.h"
+
+#include "gnss/baselines/SolutionAcceptance.h"
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+
+TrajectoryCache::Sources TrajectoryCache::Sources::of(const Project& project)
+{
+    Sources sources{{}, project.projection, project.sourceEllipsoid};
+    for (const BaselineTask& task : project.tasks)
+        if (task.hasResult && task.current &&
+            (task.recordIndex != 0 || JqAlgorithm::Gnss::IsTrajectorySolution(task.result)))
+            sources.solutions.insert(
+                sources.solutions.end(),
+                {task.id, task.inputSignature, task.outputDirectory, task.outputVersion});
+    return sources;
+}
+
+void TrajectoryCache::update(const JqWorkflow::GnssProjectController& controller)
+{
+    if (m_sources != Sources::of(controller.Project()))
+        adopt(controller.Project(), controller.LoadPpkTrajectories());
+}
+
+void TrajectoryCache::adopt(const Project& project, Trajectories trajectories)
+{
+    m_sources = Sources::of(project);
+    m_trajectories = std::move(trajectories);
+    ++m_generation;
+}
+
+void TrajectoryCache::clear()
+{
+    m_sources.reset();
+    m_trajectories.clear();
+    ++m_generation;
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,118 @@
+#include "tables/TableContent.h"
+
+#include "tables/GnssTexts.h"
+#include "tables/TableSelection.h"
+
+#include <QHeaderView>
+
+namespace DuVazuVa {
+namespace {
+
+constexpr int RowIndexRole = Qt::UserRole + 10;
+
+void applyLook(QTableWidgetItem& item, CellLook look)
+{
+    using enum CellLook;
+    if (look == Alert || look == Bad)
+        SetCellAlert(item, true);
+    if (look == Good || look == Quiet)
+        item.setForeground(QColor(look == Good ? 0x2d7a3e : 0x555555));
+    if (look == Passed || look == Open) {
+        item.setBackground(QColor(look == Passed ? 0xe7f5ee : 0xeef1f4));
+        item.setForeground(QColor(look == Passed ? 0x18704f : 0x526270));
+    }
+    if (look != Plain && look != Alert && look != Quiet) {
+        QFont bold;
+        bold.setBold(true);
+        item.setFont(bold);
+    }
+}
+
+} // namespace
+
+QString NumberOrDash(bool hasValue, double value, int decimals)
+{
+    return hasValue ? FormatNumberText(value, decimals) : QStringLiteral("—");
+}
+
+QString NumberOrBlank(bool hasValue, double value)
+{
+    return hasValue ? FormatNumberText(value) : QString();
+}
+
+void TableContent::show(std::vector<TableRow> rows)
+{
+    if (rows.size() == m_rows.size()) {
+        std::vector<std::pair<std::size_t, TableRow>> changed;
+        for (std::size_t i = 0; i < rows.size(); ++i)
+            if (rows[i].cells != m_rows[i].cells || rows[i].check != m_rows[i].check)
+                changed.emplace_back(i, std::move(rows[i]));
+        return replace(std::move(changed));
+    }
+
+    m_rows = std::move(rows);
+    const TableFill fill(m_table, m_rows.size());
+    for (std::size_t i = 0; i < m_rows.size(); ++i)
+        for (int column = 0; column < std::ssize(m_rows[i].cells); ++column)
+            putCell(int(i), column, i);
+}
+
+void TableContent::replace(std::vector<std::pair<std::size_t, TableRow>> rows)
+{
+    if (rows.empty())
+        return;
+    const QSignalBlocker blocker(m_table);
+    const std::vector<int> places = tableRows();
+    const int sortedColumn =
+        m_table->isSortingEnabled() ? m_table->horizontalHeader()->sortIndicatorSection() : -1;
+    bool sortAgain = false;
+    for (auto& [index, row] : rows) {
+        const TableRow before = std::exchange(m_rows[index], std::move(row));
+        const TableRow& now = m_rows[index];
+        for (int column = 0; column < std::ssize(now.cells); ++column) {
+            if (now.cells[column] == before.cells[column] &&
+                (column > 0 || now.check == before.check))
+                continue;
+            if (column == sortedColumn && !std::exchange(sortAgain, true))
+                m_table->setSortingEnabled(false); // or the row would move at once
+            putCell(places[index], column, index);
+        }
+    }
+    if (sortAgain)
+        m_table->setSortingEnabled(true);
+}
+
+// One pass, because in a sorted table Qt finds an item's row by searching all cells.
+std::vector<int> TableContent::tableRows() const
+{
+    std::vector<int> places(m_rows.size());
+    for (int row = 0; row < std::ssize(places); ++row)
+        places[m_table->item(row, 0)->data(RowIndexRole).toInt()] = row;
+    return places;
+}
+
+void TableContent::putCell(int tableRow, int column, std::size_t index)
+{
+    const TableRow& row = m_rows[index];
+    const TableCell& cell = row.cells[column];
+    QTableWidgetItem* item = m_table->makeCell(column, cell.text);
+    applyLook(*item, cell.look);
+    if (!cell.toolTip.isEmpty())
+        item->setToolTip(cell.toolTip);
+    if (cell.sortValue)
+        item->setData(SortValueRole, *cell.sortValue);
+    if (column == 0) {
+        item->setData(RowIndexRole, int(index));
+        if (row.check)
+            SetRowCheck(*item, *row.check);
+    }
+    m_table->setItem(tableRow, column, item);
+}
+
+void SetHeaderText(QTableWidget* table, int column, const QString& text)
+{
+    if (QTableWidgetItem* header = table->horizontalHeaderItem(column); header->text() != text)
+        header->setText(text);
+}
+
+} // namespace DuVazuVa
