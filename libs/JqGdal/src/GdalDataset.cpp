@@ -1,21 +1,11 @@
 #include "GdalDataset.h"
 
+#include "GdalFailureListener.h"
 #include "GdalSetup.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace JqGdal {
-namespace {
-
-void KeepFirstFailure(CPLErr kind, CPLErrorNum, const char* message)
-{
-    auto& failure = *static_cast<std::optional<std::string>*>(CPLGetErrorHandlerUserData());
-    if (kind >= CE_Failure && !failure)
-        failure = message;
-}
-
-} // namespace
 
 Dataset OpenRaster(const std::string& utf8Path)
 {
@@ -29,14 +19,10 @@ bool CloseWritten(Dataset dataset, std::string* error)
 {
     if (!dataset)
         return false;
-    // Listening beats asking for the last error, which a later warning would replace.
-    std::optional<std::string> failure;
-    CPLErrorReset();
-    {
-        const CPLErrorHandlerPusher listener(KeepFirstFailure, &failure);
-        dataset->FlushCache();
-        dataset.reset();
-    }
+    GdalFailureListener listener;
+    dataset->FlushCache();
+    dataset.reset();
+    const auto& failure = listener.Failure();
     if (failure && error)
         *error = *failure;
     return !failure;

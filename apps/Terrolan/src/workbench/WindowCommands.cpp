@@ -4,6 +4,7 @@
 #include "app/SiblingProgram.h"
 #include "app/UpdateCheck.h"
 #include "shell/WorkbenchContext.h"
+#include "terrain/TifToJqtConverterDialog.h"
 
 #include <QAction>
 #include <QDockWidget>
@@ -64,6 +65,12 @@ void loadPointCloudIntoCurrentView(WorkbenchContext& context)
         .trigger();
 }
 
+void openTerrainConverter(WorkbenchContext& context)
+{
+    TifToJqtConverterDialog(&context.window).exec();
+    context.messages.report("已打开本地高程 tif 转 jdem 转换窗口");
+}
+
 void openDomConverter(WorkbenchContext& context)
 {
     if (RoVuzizUi::startSiblingProgram(&context.window, {"独立 DOM 转换工具", "Drusket.exe"}))
@@ -93,6 +100,7 @@ void bindWindowCommands(WorkbenchContext& context)
         {Command::LoadKml, loadKmlIntoCurrentView},
         {Command::MoreOnlineSources,
          [](auto& c) { c.messages.appendLog("更多在线图源（待实现）"); }},
+        {Command::ConvertTerrain, openTerrainConverter},
         {Command::ConvertDom, openDomConverter},
         {Command::LoadPointCloud, loadPointCloudIntoCurrentView},
         {Command::ExportOsgb, openOsgbExporter},

@@ -58,6 +58,12 @@ void PendingRaster::Commit(const RasterPlacement& placement, const char* writeFa
     ReplaceGdalCompanions();
 }
 
+void PendingRaster::Commit(const char* writeFailure)
+{
+    Require(m_raster.Commit(), writeFailure);
+    ReplaceGdalCompanions();
+}
+
 // Those of an earlier result would lend the new one their georeference, overviews and mask.
 void PendingRaster::ReplaceGdalCompanions() const
 {

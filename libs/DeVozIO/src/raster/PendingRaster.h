@@ -17,6 +17,8 @@ public:
     /// Writes the world file and the .prj and puts all in place; throws `writeFailure` when the
     /// raster itself can't be. Without a projection, an older .prj is deleted.
     void Commit(const RasterPlacement& placement, const char* writeFailure);
+    /// For a raster that holds its own georeference.
+    void Commit(const char* writeFailure);
 
 private:
     void ReplaceGdalCompanions() const;

@@ -63,7 +63,7 @@ bool IsSamePath(const QString& a, const QString& b)
     return SamePathKey(a) == SamePathKey(b);
 }
 
-std::optional<GeoTransform> ReadWorldFile(const QString& path)
+std::optional<std::array<double, 6>> ReadWorldFileValues(const QString& path)
 {
     const QStringList lines = JqIO::SplitLines(JqIO::ReadTextDetected(path));
     std::array<double, 6> values{};
@@ -73,8 +73,16 @@ std::optional<GeoTransform> ReadWorldFile(const QString& path)
         if (!isNumber || !std::isfinite(values[i]))
             return {};
     }
+    return values;
+}
+
+std::optional<GeoTransform> ReadWorldFile(const QString& path)
+{
+    const auto values = ReadWorldFileValues(path);
+    if (!values)
+        return {};
     // A world file names the centre of the first pixel.
-    const auto [a, d, b, e, c, f] = values;
+    const auto [a, d, b, e, c, f] = *values;
     return GeoTransform{c - a / 2 - b / 2, a, b, f - d / 2 - e / 2, d, e};
 }
 

@@ -26,6 +26,8 @@ QStringList OutputSidecarPaths(const QString& outputPath);
 QString SamePathKey(const QString& path);
 bool IsSamePath(const QString& a, const QString& b);
 
+/// The six numbers in the file's own order.
+std::optional<std::array<double, 6>> ReadWorldFileValues(const QString& path);
 std::optional<JqDomain::GeoTransform> ReadWorldFile(const QString& path);
 /// From the first of the candidates that can be read.
 std::optional<JqDomain::GeoTransform> FindInputWorldFile(const QString& inputPath);

@@ -4,9 +4,22 @@
 
 #include <cmath>
 #include <compare>
+#include <functional>
 #include <limits>
 
 namespace JqDomain {
+
+/// The values of a request's `targetProfile`. Any other text counts as the last.
+inline constexpr char PlanarLosslessProfile[] = "local-projected-lossless";
+inline constexpr char PlanarDisplayProfile[] = "local-projected-display";
+inline constexpr char GlobalGeodeticProfile[] = "global-geodetic";
+
+/// The values of an inspection's `coordinateKind`.
+enum SourceCoordinateKind { UnidentifiedSource, GeographicSource, ProjectedSource };
+
+/// `done` and `total` are -1 where nothing is counted. May be empty.
+using TerrainProgressCallback = std::function<void(
+    int percent, TerrainConversionStage stage, const std::string& message, int done, int total)>;
 
 inline constexpr float NoDataHeight = std::numeric_limits<float>::lowest();
 

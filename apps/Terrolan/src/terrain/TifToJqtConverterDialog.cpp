@@ -1,0 +1,248 @@
+#include "terrain/TifToJqtConverterDialog.h"
+
+#include "app/LastDirectory.h"
+#include "app/ProgramFolders.h"
+#include "converter/ElapsedLabel.h"
+#include "forms/Layouts.h"
+#include "forms/LogPane.h"
+#include "forms/PathField.h"
+#include "jobs/BackgroundJob.h"
+#include "terrain/LocalTerrainConversionWorkflow.h"
+#include "terrain/TerrainConversionPlan.h"
+#include "terrain/TerrainProgressPanel.h"
+#include "text/Utf8.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDir>
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QPushButton>
+
+namespace Terrolan {
+
+using namespace JqDomain;
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr char SourceKey[] = "JqtSourceTifFile";
+constexpr char TargetKey[] = "JqtTargetJqtFile";
+constexpr char T47Key[] = "JqtT47ParameterFile";
+
+} // namespace
+
+struct TifToJqtConverterDialog::Impl {
+    PathField* source =
+        new PathField(PathField::OpenFile,
+                      {"选择源 tif 文件", "栅格文件 (*.tif *.tiff);;所有文件 (*.*)", SourceKey});
+    PathField* target =
+        new PathField(PathField::SaveFile,
+                      {"选择目标 jdem 文件", "jdem 文件 (*.jdem);;所有文件 (*.*)", TargetKey});
+    PathField* t47 = new PathField(
+        PathField::OpenFile,
+        {"选择 T47 参数文件", "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)", T47Key});
+    QComboBox* use = new QComboBox;
+    QCheckBox* nonStandard = new QCheckBox("非标准投影坐标系");
+    QPushButton* start = new QPushButton("开始转换");
+    QPushButton* stop = new QPushButton("终止转换");
+    QPushButton* close = new QPushButton("关闭");
+    ElapsedLabel* elapsed = new ElapsedLabel("用时：", ElapsedLabel::HoursMinutesSeconds);
+    TerrainProgressPanel* progress = new TerrainProgressPanel;
+    LogPane* log = new LogPane;
+
+    std::optional<TifSourceInspectionResult> inspection;
+    QString lastLogLine;
+    bool stopRequested = false;
+    JqShared::BackgroundJob job;
+
+    std::string profile() const { return ToUtf8StdString(use->currentData().toString()); }
+
+    void setPaths(TifToJqtConversionRequest& request) const
+    {
+        const QDir folder = QFileInfo(target->path()).absoluteDir();
+        request.sourceTifPath = ToUtf8StdString(source->path());
+        request.targetPath = ToUtf8StdString(target->path());
+        request.t47ParameterFilePath = ToUtf8StdString(t47->path());
+        request.workspaceDirectory =
+            ToUtf8StdString(folder.exists() ? folder.path() : JqShared::ProgramDirectory());
+    }
+};
+
+TifToJqtConverterDialog::TifToJqtConverterDialog(QWidget* parent)
+    : QDialog(parent), m(std::make_unique<Impl>())
+{
+    buildUi();
+    using Self = TifToJqtConverterDialog;
+    connect(m->source, &PathField::pathChosen, this, &Self::onSourceChosen);
+    connect(m->use, &QComboBox::currentIndexChanged, this, &Self::updateControls);
+    connect(m->nonStandard, &QCheckBox::toggled, this, &Self::updateControls);
+    connect(m->start, &QPushButton::clicked, this, &Self::convertToJqt);
+    connect(m->stop, &QPushButton::clicked, this, &Self::requestStop);
+    connect(m->close, &QPushButton::clicked, this, &Self::close);
+    updateControls();
+}
+
+TifToJqtConverterDialog::~TifToJqtConverterDialog() = default;
+
+void TifToJqtConverterDialog::buildUi()
+{
+    setWindowTitle("本地高程转换");
+    resize(860, 620);
+    m->use->addItem("平面 DSM 无损（二维 / 投影三维）", PlanarLosslessProfile);
+    m->use->addItem("平面 DSM 轻量显示（二维 / 投影三维）", PlanarDisplayProfile);
+    m->use->addItem("三维地球地形（经纬度分层）", GlobalGeodeticProfile);
+    setLayout(column({
+        group("输入与输出", grid({
+                                {"源 tif：", grow(m->source)},
+                                {"目标 jdem：", m->target},
+                                {"输出用途：", m->use},
+                                {"T47 参数文件：", m->t47},
+                                {{}, m->nonStandard},
+                            })),
+        row({m->start, m->stop, m->elapsed, Stretch(), m->close}),
+        m->progress,
+        grow(group("日志", m->log)),
+    }));
+    m->elapsed->hide();
+}
+
+// The window's close button and Escape both end here.
+void TifToJqtConverterDialog::reject()
+{
+    if (m->job.isRunning())
+        QMessageBox::information(this, windowTitle(), "当前正在执行转换，请等待完成后再关闭窗口。");
+    else
+        QDialog::reject();
+}
+
+void TifToJqtConverterDialog::onSourceChosen(const QString& path)
+{
+    m->target->setPath(QFileInfo::exists(path) ? siblingPath(path, ".jdem") : QString());
+    m->nonStandard->setChecked(false);
+    m->log->clear();
+    m->lastLogLine.clear();
+    appendLogLines(QString("源 tif：%1").arg(path));
+    inspectSource();
+}
+
+void TifToJqtConverterDialog::inspectSource()
+{
+    m->inspection = DeVozWorkflow::LocalTerrainConversionWorkflow().InspectSourceTif(
+        ToUtf8StdString(m->source->path()));
+    JqShared::RememberLastDirectory(m->source->path(), SourceKey);
+    updateControls();
+    appendLogLines(DescribeTerrainSource(*m->inspection));
+    m->progress->reset();
+}
+
+void TifToJqtConverterDialog::updateControls()
+{
+    const bool idle = !m->job.isRunning();
+    for (QWidget* widget :
+         std::initializer_list<QWidget*>{m->source, m->target, m->use, m->start, m->close})
+        widget->setEnabled(idle);
+    m->stop->setEnabled(!idle && !m->stopRequested);
+
+    const bool needsProjection = m->profile() == GlobalGeodeticProfile && m->inspection &&
+                                 m->inspection->coordinateKind != GeographicSource;
+    if (!needsProjection)
+        m->nonStandard->setChecked(false);
+    m->nonStandard->setEnabled(idle && needsProjection);
+    m->t47->setEnabled(idle && m->nonStandard->isChecked());
+}
+
+void TifToJqtConverterDialog::convertToJqt()
+{
+    const auto refuse = [this](const char* text) { QMessageBox::warning(this, "开始转换", text); };
+    const QString source = m->source->path(), target = m->target->path();
+    if (source.isEmpty())
+        return refuse("请先选择源 tif 文件。");
+    if (target.isEmpty())
+        return refuse("请先选择目标 jdem 文件。");
+    if (!m->inspection || m->inspection->filePath != ToUtf8StdString(source))
+        inspectSource();
+    if (m->nonStandard->isChecked() && m->t47->path().isEmpty())
+        return refuse("当前已勾选“非标准投影坐标系”，请先选择 T47 参数文件。");
+
+    auto [request, description] =
+        PlanTerrainConversion(m->profile(), *m->inspection, m->nonStandard->isChecked());
+    m->setPaths(request);
+    request.overwriteExisting = QFileInfo::exists(target);
+    if (request.overwriteExisting &&
+        QMessageBox::question(this, "覆盖确认", "目标 jdem 文件已存在，是否覆盖？",
+                              QMessageBox::Yes | QMessageBox::No,
+                              QMessageBox::No) != QMessageBox::Yes)
+        return;
+
+    JqShared::RememberLastDirectory(source, SourceKey);
+    JqShared::RememberLastDirectory(target, TargetKey);
+    JqShared::RememberLastDirectory(m->t47->path(), T47Key);
+    appendLogLines(QString("开始转换：%1 → %2")
+                       .arg(QFileInfo(source).fileName(), QFileInfo(target).fileName()));
+    appendLogLines(QString("转换设置：%1").arg(description));
+    startConversion(request);
+}
+
+void TifToJqtConverterDialog::startConversion(const TifToJqtConversionRequest& request)
+{
+    using Stage = TerrainConversionStage;
+    const auto updateProgress = [this](int percent, Stage stage, const std::string& message,
+                                       int done, int total) {
+        m->progress->showProgress(percent, stage, done, total);
+        if (message != "处理中" && stage != Stage::SourceInspection && stage != Stage::Report)
+            appendLogLines(ToQString(message));
+    };
+    m->stopRequested = false;
+    m->progress->reset();
+    m->elapsed->start();
+    m->elapsed->show();
+    m->job.start(
+        [request, updateProgress](const JqShared::JobControl& control) {
+            return DeVozWorkflow::LocalTerrainConversionWorkflow().ConvertTifToJqt(
+                request, [&](auto... report) { control.post([=] { updateProgress(report...); }); },
+                control.canceled);
+        },
+        [this](const TifToJqtConversionResult& result) { handleConversionResult(result); });
+    updateControls();
+}
+
+void TifToJqtConverterDialog::handleConversionResult(const TifToJqtConversionResult& result)
+{
+    m->elapsed->stop();
+    updateControls();
+    const QString message = ToQString(result.message).trimmed();
+    if (result.success) {
+        m->progress->showSuccess();
+        appendLogLines(QString("转换完成：%1").arg(ToQString(result.targetPath)));
+    } else {
+        m->progress->showEnd(m->stopRequested ? "已终止转换" : "转换失败");
+        if (message != m->lastLogLine)
+            appendLogLines(m->stopRequested    ? "转换已终止。"
+                           : message.isEmpty() ? "转换失败。"
+                                               : QString("转换失败：%1").arg(message));
+    }
+    if (const QString report = ToQString(result.reportPath);
+        result.reportWritten && QFileInfo::exists(report))
+        appendLogLines(QString("转换报告：%1").arg(report));
+}
+
+void TifToJqtConverterDialog::requestStop()
+{
+    m->stopRequested = true;
+    m->job.cancel();
+    updateControls();
+    appendLogLines("已请求终止转换，正在等待后台任务安全退出。");
+}
+
+void TifToJqtConverterDialog::appendLogLines(const QString& text)
+{
+    for (const QString& part : text.split('\n')) {
+        if (const QString line = part.trimmed(); !line.isEmpty() && line != m->lastLogLine) {
+            m->lastLogLine = line;
+            m->log->appendLog(line);
+        }
+    }
+}
+
+} // namespace Terrolan
