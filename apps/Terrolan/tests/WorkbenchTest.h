@@ -22,8 +22,11 @@ protected:
     void SetUp() override
     {
         JqShared::SetProgramDirectory(home.path());
+        // No test reaches the web: its addresses lead to a closed port here.
         for (const QString file : {"config/imagery_sources.json", "data/simple.earth"})
-            home.write(file, ReadBytes(ProgramPath("DeVoz/" + file)));
+            home.write(
+                file,
+                ReadBytes(ProgramPath("DeVoz/" + file)).replace("https://", "http://127.0.0.1:1/"));
         start();
     }
 

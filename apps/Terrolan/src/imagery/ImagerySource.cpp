@@ -33,6 +33,12 @@ ImagerySourceConfig LoadImagerySourceConfig(const QString& path)
     if (!file)
         return config;
     config.defaultKey = file->value("default_key").toString().trimmed();
+    const auto setting = [&](const char* key, QString& value) {
+        value = file->value(key).toString(value).trimmed();
+    };
+    setting("referer", config.services.referer);
+    setting("terrain_host", config.services.terrainHost);
+    setting("fallback_host", config.services.fallbackHost);
     for (const QJsonValue element : file->value("sources").toArray())
         if (const ImagerySource source = ParseImagerySource(element.toObject());
             !source.id.isEmpty())
@@ -81,6 +87,7 @@ bool ImagerySourceManager::loadConfig(const QString& path, QString* error)
         return false;
     }
     m_defaultKey = config.defaultKey;
+    m_services = config.services;
     m_sources.clear();
     for (const ImagerySource& source : config.sources)
         m_sources.insert(source.id, source);

@@ -25,8 +25,16 @@ struct ImagerySource {
     int max_level = -1; // -1: not configured
 };
 
+/// What the file says about the services that aren't listed as sources.
+struct OnlineServices {
+    QString referer; // "referer": the origin that the Tianditu token is registered for
+    QString terrainHost = "https://t{s}.tianditu.gov.cn";   // "terrain_host"
+    QString fallbackHost = "https://basemaps.cartocdn.com"; // "fallback_host"; empty: no basemap
+};
+
 struct ImagerySourceConfig {
     QString defaultKey; // the token of the Tianditu services
+    OnlineServices services;
     QList<ImagerySource> sources;
     QString error;
     bool ok = false;
@@ -52,6 +60,7 @@ public:
     /// Null for an unknown key. Use it at once.
     const ImagerySource* findSource(const QString& key) const;
     QString defaultKey() const { return m_defaultKey; }
+    const OnlineServices& services() const { return m_services; }
     /// Both in the order of their keys.
     QList<ImagerySource> allSources() const { return m_sources.values(); }
     QList<ImagerySource> visibleSources() const;
@@ -62,6 +71,7 @@ public:
 private:
     QMap<QString, ImagerySource> m_sources;
     QString m_defaultKey;
+    OnlineServices m_services;
 };
 
 } // namespace Terrolan

@@ -12,7 +12,7 @@ QString GlobeSceneLayerName(const QString& id)
     const ImagerySource* source = ImagerySourceManager::instance().findSource(id);
     if (!source)
         return {};
-    return IsTiandituTerrainLayerId(id) ? "__tianditu_ter_elevation" : source->name;
+    return IsTiandituTerrainLayerId(id) ? TiandituTerrainSceneName : source->name;
 }
 
 QStringList BuildGlobeLayerOrder(const QList<LayerTreeEntry>& entries,

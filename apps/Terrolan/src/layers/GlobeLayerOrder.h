@@ -8,6 +8,8 @@
 
 namespace Terrolan {
 
+inline const QString TiandituTerrainSceneName = "__tianditu_ter_elevation";
+
 /// What the globe's scene calls the layer of an online source or a local terrain; else empty.
 QString GlobeSceneLayerName(const QString& id);
 

@@ -1,18 +1,16 @@
 #include "shell/Messages.h"
 
-#include "app/ProgramFolders.h"
 #include "layers/LayerIds.h"
+#include "shell/RuntimeLog.h"
 
 #include <QCoreApplication>
-#include <QDir>
 #include <QDockWidget>
-#include <QFile>
+#include <QFileInfo>
 #include <QLabel>
 #include <QMainWindow>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QStatusBar>
-#include <QTime>
 #include <QTimer>
 
 #include <algorithm>
@@ -22,15 +20,6 @@ namespace Terrolan {
 namespace {
 
 constexpr int FirstScreenCheckMs = 120;
-
-void appendToRuntimeLog(const QString& line)
-{
-    const QString folder = JqShared::ProgramDirectory() + "/data";
-    QDir().mkpath(folder);
-    QFile file(folder + "/runtime.log");
-    if (file.open(QIODevice::Append))
-        file.write(line.toUtf8() + "\r\n");
-}
 
 void letDialogPaint()
 {
@@ -66,9 +55,7 @@ Messages::Messages(QMainWindow& window)
 
 void Messages::appendLog(const QString& message)
 {
-    const QString line = QString("[%1] %2").arg(QTime::currentTime().toString("HH:mm:ss"), message);
-    appendToRuntimeLog(line);
-    m_log->appendPlainText(line);
+    m_log->appendPlainText(appendRuntimeLog(message));
 }
 
 void Messages::showStatus(const QString& message)

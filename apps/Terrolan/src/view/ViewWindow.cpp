@@ -123,6 +123,7 @@ void ViewWindow::shutdown()
     m_viewer = nullptr;
     m_graphicsWindow = nullptr;
     doneCurrent();
+    didShutDown();
     afterShutDown();
 }
 

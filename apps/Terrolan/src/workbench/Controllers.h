@@ -1,5 +1,8 @@
 #pragma once
 
+#include "globe/GlobeController.h"
+#include "globe/OnlineLayerController.h"
+#include "globe/TerrainLayerController.h"
 #include "raster/PlanarRasterController.h"
 #include "raster/ProjectedRasterController.h"
 #include "shell/WorkbenchContext.h"
@@ -13,6 +16,9 @@ struct Controllers {
     WorkbenchContext& context;
 
     // The globe and its terrain
+    GlobeController globe{context};
+    OnlineLayerController onlineLayers{context, globe};
+    TerrainLayerController terrainLayers{context, globe};
 
     // Rasters and models
     PlanarRasterController planarRasters{context};

@@ -22,7 +22,6 @@ MainWindow::MainWindow(QWidget* parent)
     Messages& messages = m_context->messages;
     messages.showStatus("Ribbon 菜单已初始化");
     messages.appendLog("Terrolan 主界面已启动，当前采用精简 Ribbon 与图层停靠窗口作为主入口。");
-    messages.appendLog(QString("当前场景：%1").arg("Earth Scene"));
     m_context->layers.loadSavedLayerConfiguration();
     m_controllers.reset(new Controllers{*m_context});
 

@@ -1,5 +1,6 @@
 #include "workbench/WorkbenchViews.h"
 
+#include "globe/osgQOpenGLWidget.h"
 #include "planar/OsgPlanarWidget.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/ViewArea.h"
@@ -58,7 +59,7 @@ void addProjectedView(ViewArea& views)
 
 void addGlobeView(ViewArea& views)
 {
-    views.setView(ViewKind::Globe, new ViewWindow);
+    views.setView(ViewKind::Globe, new osgQOpenGLWidget);
 }
 
 } // namespace

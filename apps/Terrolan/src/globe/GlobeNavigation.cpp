@@ -1,0 +1,157 @@
+#include "globe/GlobeNavigation.h"
+
+#include "imagery/ImagerySource.h"
+
+namespace Terrolan {
+
+namespace {
+
+constexpr double LevelZeroResolution = 156543.03392804097;
+constexpr double NearestDistance = 5;
+constexpr double FarthestDistance = 1e8;
+
+double withinMercator(double latitude)
+{
+    return std::clamp(latitude, -85.0, 85.0);
+}
+
+double cosine(double degrees)
+{
+    return std::cos(osg::DegreesToRadians(degrees));
+}
+
+double globeViewLatitude(const Globe::EarthManipulator& manipulator)
+{
+    return withinMercator(manipulator.viewpoint().focalPoint.latitude);
+}
+
+/// The size of a device pixel one metre from the eye.
+double pixelSizePerMetre(const osgQOpenGLWidget& window)
+{
+    return 2 / window.viewer()->getCamera()->getProjectionMatrix()(1, 1) /
+           window.deviceSize().height();
+}
+
+/// A zoom to one layer, and why it can't be made.
+struct LayerZoom {
+    osgQOpenGLWidget* window;
+    const QString& layerName;
+    QString* error;
+
+    bool refuse(const QString& text) const
+    {
+        if (error)
+            *error = text.arg(layerName);
+        return false;
+    }
+
+    bool hasCamera() const
+    {
+        if (!window)
+            return refuse("地图窗口不可用，无法缩放至图层位置：%1");
+        if (!window->viewer() || !window->mapNode())
+            return refuse("当前视图尚未完成初始化，无法缩放至图层位置：%1");
+        return window->manipulator() ||
+               refuse("当前视图操控器不是地球操控器，无法缩放至图层位置：%1");
+    }
+
+    bool flyTo(Globe::GeoPoint centre, double pitch, double range) const
+    {
+        centre.latitude = withinMercator(centre.latitude);
+        window->manipulator()->setViewpoint(
+            {layerName, centre, 0, pitch, std::clamp(range, 300.0, 5e6)}, 1);
+        window->update();
+        return true;
+    }
+};
+
+} // namespace
+
+JqEarthManipulator::JqEarthManipulator()
+{
+    setHomeViewpoint({"Beijing", {116.397, 39.908, 0}, 0, -70, 1e7});
+    setPitchLimits(-90, 0);
+    setDistanceLimits(NearestDistance, FarthestDistance);
+}
+
+void JqEarthManipulator::rotate(double dx, double dy)
+{
+    const double step = osg::RadiansToDegrees(dy);
+    const bool tooHigh = viewpoint().pitch + step > std::min(highestPitch(), 89.9);
+    turn(osg::RadiansToDegrees(dx), tooHigh ? 0 : step);
+    collisionDetect();
+}
+
+int globeTileLevel(const osgQOpenGLWidget& window)
+{
+    const Globe::EarthManipulator* manipulator = window.manipulator();
+    if (!manipulator)
+        return 0;
+    const double tenPixels =
+        10 * pixelSizePerMetre(window) * std::max(manipulator->viewpoint().range, 1.0);
+    const double levelZero = cosine(globeViewLatitude(*manipulator)) * LevelZeroResolution;
+    return std::max(0, int(std::lround(std::log2(levelZero / std::max(tenPixels, 0.001)))));
+}
+
+double finestImageryResolution(double latitude)
+{
+    double finest = 0;
+    for (const ImagerySource& source : ImagerySourceManager::instance().visibleSources()) {
+        const int level = effectiveImageryMaxLevel(source);
+        if (level < 0 || imagerySourceCategory(source) != "imagery")
+            continue;
+        const bool isMercator = source.profile.isEmpty() || source.profile == "spherical-mercator";
+        const double resolution = std::max(std::ldexp(LevelZeroResolution, -level) *
+                                               (isMercator ? cosine(withinMercator(latitude)) : 1),
+                                           0.001);
+        finest = finest > 0 ? std::min(finest, resolution) : resolution;
+    }
+    return finest;
+}
+
+void updateGlobeMinimumDistance(osgQOpenGLWidget& window)
+{
+    Globe::EarthManipulator* manipulator = window.manipulator();
+    if (!manipulator)
+        return;
+    const double pixel = finestImageryResolution(globeViewLatitude(*manipulator)) / 10;
+    manipulator->setDistanceLimits(std::max(NearestDistance, pixel / pixelSizePerMetre(window)),
+                                   FarthestDistance);
+}
+
+bool ZoomToLayerExtent(osgQOpenGLWidget* window, const Globe::GeoExtent& extent,
+                       const QString& layerName, QString* error)
+{
+    const LayerZoom zoom{window, layerName, error};
+    if (!zoom.hasCamera())
+        return false;
+    if (!extent.isValid())
+        return zoom.refuse("图层范围无效，无法缩放至图层位置：%1");
+    const Globe::GeoPoint centre{extent.west + extent.width() / 2,
+                                 extent.south + extent.height() / 2};
+    if (!centre.isValid())
+        return zoom.refuse("图层范围坐标系无效，无法缩放至图层位置：%1");
+    const double diagonal =
+        std::hypot(extent.height() * 110540,
+                   cosine(withinMercator(centre.latitude)) * 111320 * extent.width());
+    return zoom.flyTo(centre, -75, 1.8 * diagonal);
+}
+
+bool ZoomToNodeBound(osgQOpenGLWidget* window, const osg::Node* node, const QString& layerName,
+                     QString* error)
+{
+    const LayerZoom zoom{window, layerName, error};
+    if (!zoom.hasCamera())
+        return false;
+    if (!node)
+        return zoom.refuse("图层节点无效，无法缩放至图层位置：%1");
+    const osg::BoundingSphere& bound = node->getBound();
+    if (!(bound.radius() > 0))
+        return zoom.refuse("图层包围范围无效，无法缩放至图层位置：%1");
+    const auto centre = Globe::ToGeographic(bound.center());
+    if (!centre)
+        return zoom.refuse("无法将图层包围中心转换为经纬度：%1");
+    return zoom.flyTo(*centre, -60, 3 * bound.radius());
+}
+
+} // namespace Terrolan

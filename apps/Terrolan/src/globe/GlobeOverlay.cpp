@@ -1,0 +1,336 @@
+#include "globe/GlobeOverlay.h"
+
+#include "geo/Geodesy.h"
+#include "tiles/TileMesh.h"
+#include "view/LabelFont.h"
+
+#include <osg/LineWidth>
+#include <osg/Point>
+#include <osgText/Text>
+#include <osgUtil/CullVisitor>
+
+#include <span>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr double Lift = 2;
+constexpr int RebuildPauseMs = 500;
+// Lines are cut into about so many pieces, each within these lengths. One of 5 km sags by 0.5 m.
+constexpr double PieceCount = 20000;
+constexpr double ShortestPiece = 5;
+constexpr double LongestPiece = 5000;
+
+const osg::Vec4f PolylineColor(1, 0, 0, 1);
+const osg::Vec4f RingColor(0.25, 0.85, 0.55, 1);
+const osg::Vec4f DrawingPathColor(1, 0.88, 0.08, 1);
+const osg::Vec4f PointColor(0, 0.85, 1, 1);
+const osg::Vec4f CursorColor(1, 0.55, 0, 1);
+const osg::Vec4f LabelColor(1, 1, 0.92, 1);
+
+/// From afar, 2 m are too little for the depth buffer and for a marker on a slope. So each vertex
+/// moves 1 % of the way to the eye, which leaves it where it is in the picture.
+osg::Program* OverlayColorProgram()
+{
+    static osg::Program* const program = [] {
+        auto* made = new osg::Program;
+        made->ref();
+        made->addShader(new osg::Shader(osg::Shader::VERTEX, R"(#version 330
+in vec4 osg_Vertex;
+in vec4 osg_Color;
+uniform mat4 osg_ModelViewMatrix;
+uniform mat4 osg_ProjectionMatrix;
+out vec4 vColor;
+void main() {
+  gl_Position = osg_ProjectionMatrix * vec4(0.99 * (osg_ModelViewMatrix * osg_Vertex).xyz, 1.0);
+  vColor = osg_Color;
+}
+)"));
+        made->addShader(new osg::Shader(osg::Shader::FRAGMENT, R"(#version 330
+in vec4 vColor;
+out vec4 fragColor;
+void main() {
+  fragColor = vColor;
+}
+)"));
+        return made;
+    }();
+    return program;
+}
+
+bool isOnEarth(const osg::Vec3d& place)
+{
+    return Globe::GeoPoint{place.x(), place.y(), place.z()}.isValid();
+}
+
+osg::Vec3d upAt(const osg::Vec3d& place)
+{
+    return Globe::UpAt(place.x(), place.y());
+}
+
+double angleBetween(const osg::Vec3d& a, const osg::Vec3d& b)
+{
+    return std::atan2((a ^ b).length(), a * b);
+}
+
+osg::Vec3d draped(const Globe::Terrain* terrain, const osg::Vec3d& up, double height)
+{
+    if (terrain) {
+        const double longitudeRad = std::atan2(up.y(), up.x());
+        const double latitudeRad = std::atan2(up.z(), std::hypot(up.x(), up.y()));
+        height = std::max(height, terrain->heightAt(osg::RadiansToDegrees(longitudeRad),
+                                                    osg::RadiansToDegrees(latitudeRad)));
+    }
+    return Globe::AlongNormal(up, height + Lift);
+}
+
+osg::Vec3d centreOf(std::span<const osg::Vec3d> positions)
+{
+    osg::BoundingBoxd box;
+    for (const osg::Vec3d& position : positions)
+        box.expandBy(position);
+    return box.valid() ? box.center() : osg::Vec3d();
+}
+
+/// Collects lines and markers, and makes one geometry of them.
+class OverlayShapes {
+public:
+    void addLine(Polyline line, const osg::Vec4f& color, bool closed = false)
+    {
+        std::erase_if(line, std::not_fn(isOnEarth));
+        if (closed && line.size() > 2 && line.front() != line.back())
+            line.push_back(line.front());
+        for (std::size_t i = 1; i < line.size(); ++i) {
+            Segment segment{upAt(line[i - 1]), upAt(line[i]), line[i - 1].z(), line[i].z(), color};
+            segment.angleRad = angleBetween(segment.from, segment.to);
+            m_length += segment.angleRad * Globe::EquatorRadius;
+            m_segments.push_back(segment);
+        }
+    }
+
+    void addMarker(const osg::Vec3d& place, const osg::Vec4f& color)
+    {
+        if (isOnEarth(place))
+            m_markers.emplace_back(place, color);
+    }
+
+    void buildInto(osg::MatrixTransform& root, const Globe::Terrain* terrain) const
+    {
+        std::vector<osg::Vec3d> world;
+        osg::ref_ptr colors = new osg::Vec4Array;
+        for (const Segment& segment : m_segments) {
+            cut(segment, terrain, world);
+            colors->resize(world.size(), segment.color);
+        }
+        const std::size_t lineVertices = world.size();
+        for (const auto& [place, color] : m_markers) {
+            world.push_back(draped(terrain, upAt(place), place.z()));
+            colors->push_back(color);
+        }
+
+        const osg::Vec3d centre = centreOf(world);
+        root.setMatrix(osg::Matrixd::translate(centre));
+        root.removeChildren(0, root.getNumChildren());
+        if (world.empty())
+            return;
+        osg::ref_ptr vertices = new osg::Vec3Array;
+        for (const osg::Vec3d& position : world)
+            vertices->push_back(position - centre);
+        osg::ref_ptr geometry = new osg::Geometry;
+        geometry->setUseDisplayList(false);
+        geometry->setUseVertexBufferObjects(true);
+        geometry->setVertexArray(vertices);
+        geometry->setColorArray(colors, osg::Array::BIND_PER_VERTEX);
+        if (lineVertices > 0)
+            geometry->addPrimitiveSet(new osg::DrawArrays(GL_LINES, 0, lineVertices));
+        if (!m_markers.empty())
+            geometry->addPrimitiveSet(
+                new osg::DrawArrays(GL_POINTS, lineVertices, m_markers.size()));
+        root.addChild(geometry);
+    }
+
+private:
+    struct Segment {
+        osg::Vec3d from; // normals of the ellipsoid
+        osg::Vec3d to;
+        double fromHeight;
+        double toHeight;
+        osg::Vec4f color;
+        double angleRad = 0;
+    };
+
+    /// Appends pairs of vertices along the great circle.
+    void cut(const Segment& segment, const Globe::Terrain* terrain,
+             std::vector<osg::Vec3d>& world) const
+    {
+        const double piece = std::clamp(m_length / PieceCount, ShortestPiece, LongestPiece);
+        const int pieces = int(segment.angleRad * Globe::EquatorRadius / piece) + 1;
+        osg::Vec3d onwards = (segment.from ^ segment.to) ^ segment.from;
+        onwards.normalize();
+        osg::Vec3d last = draped(terrain, segment.from, segment.fromHeight);
+        for (int i = 1; i <= pieces; ++i) {
+            const double share = double(i) / pieces;
+            const osg::Vec3d up = segment.from * std::cos(share * segment.angleRad) +
+                                  onwards * std::sin(share * segment.angleRad);
+            world.push_back(last);
+            last = draped(terrain, up, std::lerp(segment.fromHeight, segment.toHeight, share));
+            world.push_back(last);
+        }
+    }
+
+    std::vector<Segment> m_segments;
+    std::vector<std::pair<osg::Vec3d, osg::Vec4f>> m_markers;
+    double m_length = 0;
+};
+
+} // namespace
+
+GlobeOverlay::GlobeOverlay()
+{
+    setNodeMask(Globe::UnpickableMask);
+    // Its bound is wrong until it has followed the terrain, which it does when it is traversed.
+    setCullingActive(false);
+
+    osg::ref_ptr lineState = new osg::StateSet;
+    lineState->setAttributeAndModes(OverlayColorProgram());
+    lineState->setAttribute(new osg::LineWidth(3));
+    lineState->setAttribute(new osg::Point(14));
+    lineState->setMode(GL_DEPTH_TEST, osg::StateAttribute::ON);
+    for (const auto& root : {m_featureRoot, m_pathRoot, m_cursorRoot}) {
+        root->setStateSet(lineState);
+        addChild(root);
+    }
+    osg::StateSet* labelState = m_labelRoot->getOrCreateStateSet();
+    labelState->setMode(GL_DEPTH_TEST, osg::StateAttribute::OFF);
+    labelState->setRenderBinDetails(10001, "RenderBin", osg::StateSet::OVERRIDE_RENDERBIN_DETAILS);
+    addChild(m_labelRoot);
+}
+
+void GlobeOverlay::setTerrain(const Globe::Terrain* terrain)
+{
+    m_terrain = terrain;
+    m_terrainChange.reset();
+}
+
+void GlobeOverlay::setData(GlobeOverlayData data)
+{
+    const GlobeOverlayData before = std::exchange(m_data, std::move(data));
+    if (before.points != m_data.points || before.polylines != m_data.polylines ||
+        before.rings != m_data.rings)
+        buildFeatures();
+    if (before.drawingPath != m_data.drawingPath)
+        buildDrawingPath();
+    if (!std::ranges::equal(before.labels, m_data.labels, [](const auto& a, const auto& b) {
+            return a.text == b.text && a.position == b.position;
+        }))
+        buildLabels();
+}
+
+void GlobeOverlay::setCursor(const OverlayCursor& cursor)
+{
+    m_cursor = cursor;
+    buildCursor();
+}
+
+void GlobeOverlay::buildFeatures()
+{
+    OverlayShapes shapes;
+    for (const Polyline& line : m_data.polylines)
+        shapes.addLine(line, PolylineColor);
+    for (const Polyline& ring : m_data.rings)
+        shapes.addLine(ring, RingColor, true);
+    for (const osg::Vec3d& point : m_data.points)
+        shapes.addMarker(point, PointColor);
+    shapes.buildInto(*m_featureRoot, m_terrain.get());
+}
+
+void GlobeOverlay::buildDrawingPath()
+{
+    OverlayShapes shapes;
+    shapes.addLine(m_data.drawingPath, DrawingPathColor);
+    shapes.buildInto(*m_pathRoot, m_terrain.get());
+}
+
+void GlobeOverlay::buildCursor()
+{
+    OverlayShapes shapes;
+    if (m_cursor.shown)
+        shapes.addMarker(m_cursor.position, CursorColor);
+    shapes.buildInto(*m_cursorRoot, m_terrain.get());
+}
+
+void GlobeOverlay::buildLabels()
+{
+    m_labelRoot->removeChildren(0, m_labelRoot->getNumChildren());
+    m_labelPlaces.clear();
+    for (const ConstraintLabel& label : m_data.labels) {
+        if (label.text.empty() || !isOnEarth(label.position))
+            continue;
+        osg::ref_ptr text = new osgText::Text;
+        text->setFont(LabelFont());
+        text->setAxisAlignment(osgText::Text::SCREEN);
+        text->setCharacterSizeMode(osgText::Text::SCREEN_COORDS);
+        text->setCharacterSize(16);
+        text->setAlignment(osgText::Text::CENTER_BOTTOM);
+        text->setColor(LabelColor);
+        text->setDataVariance(osg::Object::STATIC);
+        text->setText(label.text, osgText::String::ENCODING_UTF8);
+        m_labelRoot->addChild(text);
+        m_labelPlaces.push_back(label.position);
+    }
+    placeLabels();
+}
+
+void GlobeOverlay::placeLabels()
+{
+    std::vector<osg::Vec3d> world;
+    for (const osg::Vec3d& place : m_labelPlaces)
+        world.push_back(draped(m_terrain.get(), upAt(place), place.z()));
+    const osg::Vec3d centre = centreOf(world);
+    m_labelRoot->setMatrix(osg::Matrixd::translate(centre));
+    for (std::size_t i = 0; i < world.size(); ++i)
+        static_cast<osgText::Text*>(m_labelRoot->getChild(i))->setPosition(world[i] - centre);
+}
+
+bool GlobeOverlay::isBehindTerrain() const
+{
+    return m_terrain.valid() && m_terrain->heightChangeCount() != m_terrainChange;
+}
+
+void GlobeOverlay::followTerrain()
+{
+    if (!isBehindTerrain() || !m_nextRebuild.hasExpired())
+        return;
+    m_terrainChange = m_terrain->heightChangeCount();
+    buildFeatures();
+    buildDrawingPath();
+    buildCursor();
+    placeLabels();
+    m_nextRebuild.setRemainingTime(RebuildPauseMs);
+}
+
+/// Labels have no depth test, so those of the far side would show through the earth.
+void GlobeOverlay::hideLabelsBehindHorizon(const osg::Vec3d& eye)
+{
+    const double sight =
+        Globe::HorizonDistance(Globe::ToGeographic(eye).value_or(Globe::GeoPoint()).height);
+    const osg::Vec3d centre = m_labelRoot->getMatrix().getTrans();
+    for (std::size_t i = 0; i < m_labelPlaces.size(); ++i) {
+        auto* text = static_cast<osgText::Text*>(m_labelRoot->getChild(i));
+        const bool inSight = (centre + text->getPosition() - eye).length() <=
+                             sight + Globe::HorizonDistance(m_labelPlaces[i].z());
+        text->setNodeMask(inSight ? ~0u : 0);
+    }
+}
+
+void GlobeOverlay::traverse(osg::NodeVisitor& visitor)
+{
+    if (osgUtil::CullVisitor* cull = visitor.asCullVisitor()) {
+        followTerrain();
+        hideLabelsBehindHorizon(osg::Matrixd::inverse(*cull->getModelViewMatrix()).getTrans());
+    }
+    Group::traverse(visitor);
+}
+
+} // namespace Terrolan

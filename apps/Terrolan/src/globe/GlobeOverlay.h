@@ -1,0 +1,62 @@
+#pragma once
+
+#include "tiles/Terrain.h"
+#include "view/ConstraintOverlayData.h"
+
+#include <QDeadlineTimer>
+#include <osg/MatrixTransform>
+#include <osg/observer_ptr>
+
+namespace Terrolan {
+
+/// The vector features on the globe. Positions are longitude, latitude and height; those that
+/// aren't on the earth are left out.
+struct GlobeOverlayData {
+    std::vector<osg::Vec3d> points;
+    std::vector<Polyline> polylines;
+    /// The last vertex is joined to the first.
+    std::vector<Polyline> rings;
+    std::vector<ConstraintLabel> labels;
+    Polyline drawingPath;
+};
+
+/// Draws them 2 m above their own height or the loaded ground, whichever is higher, with the lines
+/// following the ground. Features, labels, drawing path and cursor are each rebuilt only when they
+/// have changed, or, at most twice a second, when the ground has. Picks don't see the overlay.
+class GlobeOverlay : public osg::Group {
+public:
+    GlobeOverlay();
+
+    void setTerrain(const Globe::Terrain* terrain);
+    void setData(GlobeOverlayData data);
+    void setCursor(const OverlayCursor& cursor);
+
+    /// The ground has changed since the overlay was put onto it.
+    bool isBehindTerrain() const;
+    void traverse(osg::NodeVisitor& visitor) override;
+
+private:
+    void buildFeatures();
+    void buildDrawingPath();
+    void buildCursor();
+    void buildLabels();
+    void placeLabels();
+    void followTerrain();
+    void hideLabelsBehindHorizon(const osg::Vec3d& eye);
+
+    GlobeOverlayData m_data;
+    OverlayCursor m_cursor;
+    osg::observer_ptr<const Globe::Terrain> m_terrain;
+    std::optional<unsigned> m_terrainChange;
+    QDeadlineTimer m_nextRebuild;
+
+    // Each has an origin of its own, so that floats are exact enough.
+    osg::ref_ptr<osg::MatrixTransform> m_featureRoot = new osg::MatrixTransform;
+    osg::ref_ptr<osg::MatrixTransform> m_pathRoot = new osg::MatrixTransform;
+    osg::ref_ptr<osg::MatrixTransform> m_cursorRoot = new osg::MatrixTransform;
+    osg::ref_ptr<osg::MatrixTransform> m_labelRoot = new osg::MatrixTransform;
+    /// For each child of the label root.
+    std::vector<osg::Vec3d> m_labelPlaces;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,136 @@
+#include "globe/TerrainLayerController.h"
+
+#include "forms/Choosers.h"
+#include "globe/EarthScene.h"
+#include "globe/GlobeController.h"
+#include "globe/GlobeNavigation.h"
+#include "layers/GlobeLayerOrder.h"
+#include "layers/LayerIds.h"
+#include "shell/WorkbenchContext.h"
+#include "terrain/TerrainPackageFile.h"
+
+#include <QDir>
+#include <QMainWindow>
+#include <QMessageBox>
+
+namespace Terrolan {
+
+TerrainLayerController::TerrainLayerController(WorkbenchContext& context, GlobeController& globe)
+    : m_context(context), m_globe(globe)
+{
+    context.commands.bind(Command::LoadTerrain, [this] { chooseFile(); });
+    context.layers.addFamily({
+        .owns = IsLocalTerrainLayerId,
+        .show = std::bind_front(&TerrainLayerController::setLocalTerrainVisible, this),
+        .remove = std::bind_front(&TerrainLayerController::removeLocalTerrain, this),
+        .zoom = std::bind_front(&TerrainLayerController::zoomToLocalTerrain, this),
+        .restore = {{RestoreStep::LocalTerrains,
+                     std::bind_front(&TerrainLayerController::restoreLocalTerrainLayers, this)}},
+    });
+}
+
+void TerrainLayerController::log(const QString& text, const QString& path)
+{
+    m_context.messages.appendLog(text.arg(QDir::toNativeSeparators(path)));
+}
+
+void TerrainLayerController::chooseFile()
+{
+    const QString path = RoVuzizUi::chooseOpenFile(
+        &m_context.window, {"选择本地地形 jdem 文件", "jdem 文件 (*.jdem);;所有文件 (*.*)",
+                            "TerrolanLocalJqtFile", resolveConfigFilePath("data")});
+    if (path.isEmpty())
+        return;
+    if (!loadLocalJqtTerrain(path)) {
+        QMessageBox::warning(&m_context.window, "本地地形加载失败",
+                             QString("所选 jdem 文件未能加载，请查看日志确认具体原因：%1")
+                                 .arg(QDir::toNativeSeparators(CleanLayerPath(path))));
+        return;
+    }
+    m_context.views.bringToFront(ViewKind::Globe);
+    m_context.layers.zoomToLayer(MakeLocalTerrainLayerId(CleanLayerPath(path)),
+                                 LayerDisplayName(path));
+}
+
+bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath)
+{
+    const QString path = CleanLayerPath(givenPath);
+    if (m_context.messages.refuseLegacyPackage(path) || path.isEmpty())
+        return false;
+    if (!m_globe.initializeEarthScene()) {
+        m_context.messages.appendLog("本地地形加载失败：地球场景未初始化。");
+        return false;
+    }
+    EarthScene& scene = m_globe.scene();
+    QString error;
+    if (!scene.addLocalJqtElevationLayer(path, &error) ||
+        !scene.setLocalElevationLayerVisible(EarthScene::localJqtElevationLayerName(path), true)) {
+        log("本地地形加载失败：%1", error.isEmpty() ? path : error);
+        return false;
+    }
+    m_context.layers.addLayer(ViewKind::Globe, LayerDisplayName(path), "elevation",
+                              MakeLocalTerrainLayerId(path));
+    m_context.messages.report(QString("已加载本地地形：%1").arg(QDir::toNativeSeparators(path)));
+    return true;
+}
+
+bool TerrainLayerController::setLocalTerrainVisible(const QString& id, bool visible)
+{
+    const QString path = LocalTerrainPathFromLayerId(id);
+    if (!m_globe.scene().setLocalElevationLayerVisible(GlobeSceneLayerName(id), visible) &&
+        !(visible && loadLocalJqtTerrain(path)))
+        return false;
+    log(visible ? "已显示本地地形：%1" : "已隐藏本地地形：%1", path);
+    return true;
+}
+
+bool TerrainLayerController::removeLocalTerrain(const QString& id)
+{
+    if (!m_globe.scene().removeLayer(GlobeSceneLayerName(id)))
+        return false;
+    log("已删除本地地形：%1", LocalTerrainPathFromLayerId(id));
+    return true;
+}
+
+bool TerrainLayerController::zoomToLocalTerrain(const QString& id, const QString& label)
+{
+    Messages& messages = m_context.messages;
+    const QString path = LocalTerrainPathFromLayerId(id);
+    if (path.isEmpty()) {
+        messages.appendLog("本地地形缩放失败：图层路径无效。");
+        return false;
+    }
+    const JqDomain::TerrainPackageInfo info = DeVozIO::InspectJqtFile(path.toStdString());
+    if (!info.valid) {
+        log("本地地形缩放失败：%1",
+            info.message.empty() ? path : QString::fromStdString(info.message));
+        return false;
+    }
+    if (!m_globe.initializeEarthScene()) {
+        messages.appendLog("本地地形缩放失败：地球坐标系无效。");
+        return false;
+    }
+    QString error;
+    const bool zoomed = ZoomToLayerExtent(
+        &m_globe.window(), {info.minX, info.minY, info.maxX, info.maxY}, label, &error);
+    messages.appendLog(zoomed ? QString("已缩放至图层位置：%1").arg(label) : error);
+    return zoomed;
+}
+
+QStringList TerrainLayerController::restoreLocalTerrainLayers(const LayerRestorePlan& plan)
+{
+    QStringList failed;
+    for (const LocalTerrainRestoreItem& item : plan.localTerrains) {
+        const bool exists = QFileInfo::exists(item.packagePath);
+        if (exists && loadLocalJqtTerrain(item.packagePath)) {
+            m_context.layers.setLayerVisible(item.layerId, item.visible);
+            continue;
+        }
+        log(exists ? "本地地形恢复失败：%1" : "本地地形文件不存在，已跳过恢复：%1",
+            item.packagePath);
+        failed << item.layerId;
+    }
+    return failed;
+}
+
+} // namespace Terrolan

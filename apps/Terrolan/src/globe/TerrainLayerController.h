@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QStringList>
+
+namespace Terrolan {
+
+class GlobeController;
+struct LayerRestorePlan;
+struct WorkbenchContext;
+
+/// The globe's local terrain packages (.jdem): the command "地形", their items in the tree and
+/// their return at the next start.
+class TerrainLayerController {
+public:
+    TerrainLayerController(WorkbenchContext& context, GlobeController& globe);
+
+    /// Shows a package that is loaded already. A failure is logged.
+    bool loadLocalJqtTerrain(const QString& path);
+
+private:
+    void chooseFile();
+    bool setLocalTerrainVisible(const QString& id, bool visible);
+    bool removeLocalTerrain(const QString& id);
+    bool zoomToLocalTerrain(const QString& id, const QString& label);
+    QStringList restoreLocalTerrainLayers(const LayerRestorePlan& plan);
+    void log(const QString& text, const QString& path);
+
+    WorkbenchContext& m_context;
+    GlobeController& m_globe;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,242 @@
+#include "globe/osgQOpenGLWidget.h"
+
+#include "app/Log.h"
+#include "camera/GlobeCamera.h"
+
+#include <QMouseEvent>
+
+namespace Terrolan {
+
+namespace {
+
+using Event = osgGA::GUIEventAdapter;
+using JqShared::Log;
+
+constexpr int FastFrameMs = 16;
+constexpr int IdleFrameMs = 80;
+constexpr int FastAfterInputMs = 1500;
+constexpr int FastAfterLoadingMs = 600;
+
+unsigned buttonNumber(Qt::MouseButton button)
+{
+    return button == Qt::LeftButton     ? 1
+           : button == Qt::MiddleButton ? 2
+           : button == Qt::RightButton  ? 3
+                                        : 0;
+}
+
+} // namespace
+
+osgQOpenGLWidget::osgQOpenGLWidget(QWindow* parent) : ViewWindow(parent)
+{
+    setFlag(Qt::FramelessWindowHint);
+    m_sceneRoot->setName("SceneRoot");
+    m_modelRoot->setName("ObliqueDatasetsRoot");
+    m_sceneRoot->addChild(m_modelRoot);
+    viewer()->setSceneData(m_sceneRoot);
+    usePerspective();
+    Globe::LimitDepthToHorizon(*viewer()->getCamera());
+    setClearColor({0.2, 0.3, 0.5, 1});
+
+    m_frameTimer.setTimerType(Qt::PreciseTimer);
+    connect(&m_frameTimer, &QTimer::timeout, this, &osgQOpenGLWidget::updateScene);
+}
+
+osgQOpenGLWidget::~osgQOpenGLWidget()
+{
+    shutdown();
+}
+
+void osgQOpenGLWidget::setMapNode(Globe::MapNode* mapNode)
+{
+    if (isShutDown())
+        return;
+    m_sceneRoot->removeChild(m_mapNode);
+    m_mapNode = mapNode;
+    if (mapNode)
+        m_sceneRoot->insertChild(0, mapNode);
+    update();
+}
+
+Globe::EarthManipulator* osgQOpenGLWidget::manipulator() const
+{
+    return viewer() ? dynamic_cast<Globe::EarthManipulator*>(viewer()->getCameraManipulator())
+                    : nullptr;
+}
+
+void osgQOpenGLWidget::setClearColor(const osg::Vec4f& color)
+{
+    if (viewer())
+        viewer()->getCamera()->setClearColor(color);
+}
+
+void osgQOpenGLWidget::setCursorCallback(std::function<void(const GlobeCursor&)> callback)
+{
+    m_cursorCallback = std::move(callback);
+}
+
+std::optional<Globe::GeoPoint> osgQOpenGLWidget::pickGeoPoint(QPointF point) const
+{
+    if (!m_mapNode || size().isEmpty())
+        return std::nullopt;
+    return Globe::PickAt(*viewer()->getCamera(), 2 * point.x() / width() - 1,
+                         1 - 2 * point.y() / height());
+}
+
+Globe::GeoExtent osgQOpenGLWidget::visibleGeoExtent() const
+{
+    Globe::GeoExtent seen = {180, 90, -180, -90};
+    for (const double row : {0.5, 1.5, 2.5})
+        for (const double column : {0.5, 1.5, 2.5})
+            if (const auto hit = pickGeoPoint({column / 3 * width(), row / 3 * height()}))
+                seen = {std::min(seen.west, hit->longitude), std::min(seen.south, hit->latitude),
+                        std::max(seen.east, hit->longitude), std::max(seen.north, hit->latitude)};
+    return seen;
+}
+
+void osgQOpenGLWidget::updateCursorGeoPosition(QPointF point)
+{
+    if (!m_cursorCallback)
+        return;
+    GlobeCursor cursor;
+    if (const auto hit = pickGeoPoint(point)) {
+        const auto eye =
+            Globe::ToGeographic(viewer()->getCamera()->getInverseViewMatrix().getTrans());
+        cursor = {*hit, eye ? eye->height : 0, true};
+    }
+    m_cursorCallback(cursor);
+}
+
+void osgQOpenGLWidget::initializeView()
+{
+    hurryFor(FastAfterInputMs);
+}
+
+void osgQOpenGLWidget::updateScene()
+{
+    if (m_mapNode && isExposed())
+        update();
+}
+
+void osgQOpenGLWidget::afterFrame()
+{
+    if (!m_sinceFrame.isValid()) {
+        m_sinceFrame.start();
+        emit firstFrameRendered();
+        return;
+    }
+    if (const qint64 ms = m_sinceFrame.restart(); ms > 0)
+        m_smoothedFps = m_smoothedFps > 0 ? 0.8 * m_smoothedFps + 0.2 * 1000 / ms : 1000.0 / ms;
+
+    if (m_mapNode) {
+        const unsigned change = m_mapNode->terrain().changeCount();
+        if (std::exchange(m_lastTerrainChange, change) != change ||
+            (manipulator() && manipulator()->isFlying()))
+            hurryFor(FastAfterLoadingMs);
+    }
+    setFrameInterval(m_fastFrames.hasExpired() ? IdleFrameMs : FastFrameMs);
+}
+
+void osgQOpenGLWidget::hurryFor(int ms)
+{
+    m_fastFrames = std::max(m_fastFrames, QDeadlineTimer(ms));
+    setFrameInterval(FastFrameMs);
+}
+
+void osgQOpenGLWidget::setFrameInterval(int ms)
+{
+    if (!isShutDown() && (ms != m_frameTimer.interval() || !m_frameTimer.isActive()))
+        m_frameTimer.start(ms);
+}
+
+void osgQOpenGLWidget::aboutToShutDown()
+{
+    Log::WriteLog("地球渲染窗口关闭：开始");
+    m_frameTimer.stop();
+    m_cursorCallback = nullptr;
+    m_smoothedFps = 0;
+    // These three are the base class's next steps.
+    Log::WriteLog("地球渲染窗口关闭：标记 Viewer done");
+    Log::WriteLog("地球渲染窗口关闭：取消 DatabasePager");
+    Log::WriteLog("地球渲染窗口关闭：断开相机图形上下文");
+}
+
+void osgQOpenGLWidget::didShutDown()
+{
+    m_mapNode = nullptr;
+    m_sceneRoot = nullptr;
+    Log::WriteLog("地球渲染窗口关闭：完成");
+}
+
+void osgQOpenGLWidget::notifyActivity()
+{
+    hurryFor(FastAfterInputMs);
+    update();
+    emit navigationActivity();
+}
+
+/// Null while there is none.
+osgGA::EventQueue* osgQOpenGLWidget::queueFor(const QInputEvent& event) const
+{
+    if (osgGA::EventQueue* queue = eventQueue()) {
+        const Qt::KeyboardModifiers held = event.modifiers();
+        queue->getCurrentEventState()->setModKeyMask(
+            (held & Qt::ShiftModifier ? Event::MODKEY_SHIFT : 0) |
+            (held & Qt::ControlModifier ? Event::MODKEY_CTRL : 0) |
+            (held & Qt::AltModifier ? Event::MODKEY_ALT : 0));
+    }
+    return eventQueue();
+}
+
+void osgQOpenGLWidget::keyPressEvent(QKeyEvent* event)
+{
+    notifyActivity();
+    if (osgGA::EventQueue* queue = queueFor(*event))
+        queue->keyPress(event->key());
+}
+
+void osgQOpenGLWidget::keyReleaseEvent(QKeyEvent* event)
+{
+    notifyActivity();
+    if (osgGA::EventQueue* queue = queueFor(*event))
+        queue->keyRelease(event->key());
+}
+
+void osgQOpenGLWidget::mousePressEvent(QMouseEvent* event)
+{
+    notifyActivity();
+    const QPointF at = event->position() * devicePixelRatio();
+    if (osgGA::EventQueue* queue = queueFor(*event))
+        queue->mouseButtonPress(at.x(), at.y(), buttonNumber(event->button()));
+}
+
+void osgQOpenGLWidget::mouseReleaseEvent(QMouseEvent* event)
+{
+    notifyActivity();
+    const QPointF at = event->position() * devicePixelRatio();
+    if (osgGA::EventQueue* queue = queueFor(*event))
+        queue->mouseButtonRelease(at.x(), at.y(), buttonNumber(event->button()));
+}
+
+void osgQOpenGLWidget::mouseMoveEvent(QMouseEvent* event)
+{
+    if (event->buttons() != Qt::NoButton)
+        notifyActivity();
+    const QPointF at = event->position() * devicePixelRatio();
+    if (osgGA::EventQueue* queue = queueFor(*event))
+        queue->mouseMotion(at.x(), at.y());
+    updateCursorGeoPosition(event->position());
+}
+
+void osgQOpenGLWidget::wheelEvent(QWheelEvent* event)
+{
+    notifyActivity();
+    const QPointF at = event->position() * devicePixelRatio();
+    // A touch pad also sends events without a vertical step, which would all zoom out.
+    if (osgGA::EventQueue* queue = queueFor(*event); queue && event->angleDelta().y() != 0) {
+        queue->mouseMotion(at.x(), at.y());
+        queue->mouseScroll(event->angleDelta().y() > 0 ? Event::SCROLL_UP : Event::SCROLL_DOWN);
+    }
+}
+
+} // namespace Terrolan

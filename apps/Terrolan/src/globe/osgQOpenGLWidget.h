@@ -1,0 +1,87 @@
+#pragma once
+
+#include "MapNode.h"
+#include "camera/EarthManipulator.h"
+#include "view/ViewWindow.h"
+
+#include <QDeadlineTimer>
+#include <QElapsedTimer>
+
+namespace Terrolan {
+
+struct GlobeCursor {
+    /// All zero when the cursor isn't on the globe.
+    Globe::GeoPoint position;
+    double eyeHeight = 0;
+    bool valid = false;
+};
+
+/// The globe's window. It draws all the time, since tiles keep arriving: every 16 ms for a while
+/// after input or loading, else every 80 ms. Points are in the logical pixels of Qt's mouse events.
+class osgQOpenGLWidget : public ViewWindow {
+    Q_OBJECT
+
+public:
+    explicit osgQOpenGLWidget(QWindow* parent = nullptr);
+    ~osgQOpenGLWidget() override;
+
+    /// Null detaches. Ignored after the shutdown.
+    void setMapNode(Globe::MapNode* mapNode);
+    Globe::MapNode* mapNode() const { return m_mapNode; }
+    /// The viewer's; null until it has got one and after the shutdown.
+    Globe::EarthManipulator* manipulator() const;
+    /// "ObliqueDatasetsRoot". Models go here, each under a `Globe::GeoTransform`, in a group that
+    /// is named after the dataset's path. They are picked like the ground.
+    osg::Group& modelRoot() const { return *m_modelRoot; }
+
+    void setClearColor(const osg::Vec4f& color);
+    /// Called on every mouse move.
+    void setCursorCallback(std::function<void(const GlobeCursor&)> callback);
+
+    /// The ground or model at a point, as last drawn. Nothing for the sky.
+    std::optional<Globe::GeoPoint> pickGeoPoint(QPointF point) const;
+    /// Around the ground at nine points of the window; invalid when none is on the globe.
+    Globe::GeoExtent visibleGeoExtent() const;
+
+    /// Smoothed; 0 until the second frame.
+    int framesPerSecond() const { return qRound(m_smoothedFps); }
+    int frameIntervalMs() const { return m_frameTimer.interval(); }
+
+signals:
+    void firstFrameRendered();
+    /// Any input but a mouse move without a button.
+    void navigationActivity();
+
+protected:
+    void initializeView() override;
+    void afterFrame() override;
+    void aboutToShutDown() override;
+    void didShutDown() override;
+
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+
+private:
+    void updateScene();
+    void hurryFor(int ms);
+    void setFrameInterval(int ms);
+    void notifyActivity();
+    osgGA::EventQueue* queueFor(const QInputEvent& event) const;
+    void updateCursorGeoPosition(QPointF point);
+
+    osg::ref_ptr<osg::Group> m_sceneRoot = new osg::Group;
+    osg::ref_ptr<osg::Group> m_modelRoot = new osg::Group;
+    osg::ref_ptr<Globe::MapNode> m_mapNode;
+    std::function<void(const GlobeCursor&)> m_cursorCallback;
+    QTimer m_frameTimer;
+    QDeadlineTimer m_fastFrames;
+    QElapsedTimer m_sinceFrame;
+    double m_smoothedFps = 0;
+    std::optional<unsigned> m_lastTerrainChange;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QByteArray>
+#include <QList>
+#include <QString>
+
+#include <chrono>
+#include <functional>
+
+namespace Globe {
+
+using HttpHeaders = QList<std::pair<QByteArray, QByteArray>>;
+
+struct HttpRequest {
+    QString url;
+    /// Those with an empty value aren't sent.
+    HttpHeaders headers;
+    /// A longer body is a failure.
+    qsizetype maximumBytes = 16 << 20;
+};
+
+struct HttpResponse {
+    /// The whole body has come, with a code of 200 to 299.
+    bool ok = false;
+    /// 0 when the server hasn't answered.
+    int code = 0;
+    /// May contain the address, and so a token.
+    QString message;
+    QString mimeType;
+    QByteArray body;
+};
+
+struct HttpSettings {
+    /// For requests without such a header.
+    QByteArray userAgent;
+    std::chrono::milliseconds timeout = std::chrono::seconds(30);
+    std::chrono::milliseconds connectTimeout = std::chrono::seconds(10);
+};
+
+/// Web requests for loader threads. They all run on one network thread, at most six at a time to
+/// a host, and need nothing from the GUI thread. Any thread may call.
+class HttpClient {
+public:
+    static void configure(const HttpSettings& settings);
+
+    /// Blocks until the answer is there, or until some 20 ms after `canceled` turns true; the
+    /// request is then aborted.
+    static HttpResponse get(const HttpRequest& request, const std::function<bool()>& canceled = {});
+};
+
+} // namespace Globe

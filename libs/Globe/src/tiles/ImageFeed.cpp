@@ -1,0 +1,109 @@
+#include "tiles/ImageFeed.h"
+
+namespace Globe {
+
+namespace {
+
+constexpr std::size_t MostEntries = 50000;
+
+} // namespace
+
+bool ImageFeed::takeImages(std::uint64_t frame)
+{
+    m_frame = frame;
+    bool any = false;
+    for (const TileResult& result : takeResults()) {
+        if (result.generation != m_generation)
+            continue;
+        const bool isEmpty = result.outcome == Outcome::Answered && result.image.isNull();
+        Entry& entry = m_entries[result.key.id()];
+        m_bytes += result.image.sizeInBytes() - entry.image.sizeInBytes();
+        entry = {result.key, isEmpty ? Outcome::Missing : result.outcome, result.image,
+                 Clock::now(), frame};
+        any |= result.outcome != Outcome::Failed;
+    }
+    return any;
+}
+
+ImageFeed::Entry* ImageFeed::entryOf(const TileKey& key)
+{
+    const auto found = m_entries.find(key.id());
+    return found == m_entries.end() ? nullptr : &found->second;
+}
+
+ImageFeed::Best ImageFeed::bestFor(const TileKey& wanted, double distance)
+{
+    if (wanted.level < coverage()->minLevel || !coverage()->touches(wanted))
+        return {{}, Progress::Final};
+    const TileKey target = wanted.ancestor(std::min(wanted.level, coverage()->maxLevel));
+    const Progress progress = pursue(target, distance);
+    for (int level = target.level; level >= coverage()->minLevel; --level) {
+        if (Entry* entry = entryOf(target.ancestor(level)); entry && !entry->image.isNull()) {
+            entry->lastUsedFrame = m_frame;
+            return {{wanted, entry->key, entry->image}, progress};
+        }
+    }
+    return {{}, progress};
+}
+
+/// Asks for the next tile on the way to the best image.
+ImageFeed::Progress ImageFeed::pursue(TileKey target, double distance)
+{
+    if (const Entry* own = entryOf(target); own && !own->image.isNull())
+        return Progress::Final;
+
+    // A server is asked level by level, so that nothing below a missing tile is requested, and a
+    // dead one gets a handful of requests rather than hundreds.
+    const int first = std::min(
+        std::max(coverage()->minLevel, MatchingLevel(coverage()->profile, 0)), target.level);
+    for (int level = first; level <= target.level; ++level) {
+        const TileKey key = target.ancestor(level);
+        const Entry* entry = entryOf(key);
+        if (entry && entry->outcome == Outcome::Missing)
+            return level == first ? Progress::Final : pursue(key.parent(), distance);
+        if (entry && entry->outcome == Outcome::Failed) {
+            if (Clock::now() - entry->time >= m_retryAfter)
+                ask(key, distance, m_generation);
+            return Progress::Stalled;
+        }
+        if (level == target.level || (!entry && layer().isOnline())) {
+            ask(key, distance, m_generation);
+            break;
+        }
+    }
+    return Progress::Loading;
+}
+
+void ImageFeed::trim(qsizetype bytes)
+{
+    if (m_entries.size() > MostEntries)
+        std::erase_if(m_entries, [](const auto& item) { return item.second.image.isNull(); });
+    if (m_bytes <= bytes)
+        return;
+    std::vector<Entry*> unused;
+    for (auto& [id, entry] : m_entries)
+        if (!entry.image.isNull() && entry.lastUsedFrame != m_frame)
+            unused.push_back(&entry);
+    std::ranges::sort(unused, {}, &Entry::lastUsedFrame);
+    for (Entry* entry : unused) {
+        if (m_bytes <= bytes)
+            break;
+        m_bytes -= std::exchange(entry->image, {}).sizeInBytes();
+    }
+}
+
+void ImageFeed::forget(const GeoExtent& extent, int minLevel, int maxLevel)
+{
+    ++m_generation;
+    std::erase_if(m_entries, [&](const auto& item) {
+        const Entry& entry = item.second;
+        const int level = entry.key.level - MatchingLevel(coverage()->profile, 0);
+        const bool goes = level >= minLevel && level <= maxLevel &&
+                          extent.overlaps(entry.key.extent(coverage()->profile));
+        if (goes)
+            m_bytes -= entry.image.sizeInBytes();
+        return goes;
+    });
+}
+
+} // namespace Globe

@@ -1,0 +1,94 @@
+#include "tiles/TileTree.h"
+
+namespace Globe {
+
+namespace {
+
+/// From the root towards the key, as long as the tile on the way lets it.
+template <class Roots, class Test>
+auto& descend(Roots& roots, const TileKey& key, Test goOn)
+{
+    auto* tile = &roots[key.ancestor(0).x];
+    while (tile->key.level < key.level && !tile->children.empty() && goOn(*tile))
+        tile = &tile->children[key.ancestor(tile->key.level + 1).quarter()];
+    return *tile;
+}
+
+bool always(const Tile&)
+{
+    return true;
+}
+
+void visitAll(std::vector<Tile>& tiles, const std::function<void(Tile&)>& visit)
+{
+    for (Tile& tile : tiles) {
+        visit(tile);
+        visitAll(tile.children, visit);
+    }
+}
+
+} // namespace
+
+TileTree::TileTree() : m_roots(2)
+{
+    m_roots[1].key.x = 1;
+}
+
+void TileTree::addChildren(Tile& tile)
+{
+    tile.children = std::vector<Tile>(4);
+    for (int quarter = 0; quarter < 4; ++quarter) {
+        tile.children[quarter].key = tile.key.child(quarter);
+        tile.children[quarter].parent = &tile;
+    }
+    m_size += 4;
+}
+
+Tile* TileTree::find(const TileKey& key)
+{
+    Tile& tile = descend(m_roots, key, always);
+    return tile.key == key ? &tile : nullptr;
+}
+
+const Tile& TileTree::drawnAt(const TileKey& key, std::uint64_t frame) const
+{
+    return descend(m_roots, key,
+                   [frame](const Tile& tile) { return tile.lastSplitFrame == frame; });
+}
+
+const Tile& TileTree::deepestAt(double longitude, double latitude) const
+{
+    constexpr double Rows = 1 << DeepestLevel;
+    return descend(m_roots,
+                   {DeepestLevel,
+                    int(std::clamp((longitude + 180) / 180 * Rows, 0.0, 2 * Rows - 1)),
+                    int(std::clamp((90 - latitude) / 180 * Rows, 0.0, Rows - 1))},
+                   always);
+}
+
+void TileTree::forEach(const std::function<void(Tile&)>& visit)
+{
+    visitAll(m_roots, visit);
+}
+
+void TileTree::prune(std::size_t keep, std::uint64_t frame)
+{
+    if (m_size <= keep)
+        return;
+    std::vector<Tile*> unused;
+    forEach([&](Tile& tile) {
+        if (!tile.children.empty() && tile.lastSplitFrame != frame)
+            unused.push_back(&tile);
+    });
+    // No tile was split later than its parent, so this order takes the leaves first.
+    std::ranges::sort(unused, {},
+                      [](Tile* tile) { return std::pair(tile->lastSplitFrame, -tile->key.level); });
+    for (Tile* tile : unused) {
+        if (m_size <= keep)
+            break;
+        tile->children = std::vector<Tile>();
+        m_size -= 4;
+    }
+}
+
+} // namespace Globe
