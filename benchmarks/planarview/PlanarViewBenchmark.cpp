@@ -1,5 +1,4 @@
 // Needs a display: scripts/with-display Benchmark.planarview
-#include "Landscape.h"
 #include "Measure.h"
 #include "planar/OsgPlanarWidget.h"
 #include "raster/RasterPackageWorkflow.h"
@@ -94,9 +93,13 @@ void showAndPan(benchmark::State& state, const std::string& name, const std::str
         layer = session.view.scene().addImageLayer(path);
         Require(layer, "can't open " + path);
         session.view.zoomToFullExtent();
-        session.runUntil([&] { return layer->hasTexture() || layer->lastReadFailed(); });
-        Require(session.view.captureImage().pixelColor(700, 450) != Qt::black, "no picture");
+        bool shown = false;
+        const QObject listener;
+        QObject::connect(&session.view, &QOpenGLWindow::frameSwapped, &listener,
+                         [&] { shown = layer->hasTexture(); });
+        session.runUntil([&] { return shown || layer->lastReadFailed(); });
     });
+    Require(session.view.captureImage().pixelColor(700, 450) != Qt::black, "no picture");
     state.counters[name + "_first_s"] = first.seconds;
     state.counters[name + "_first_cpu"] = first.cpuSeconds;
 
@@ -122,7 +125,7 @@ void ShowOrthophoto(benchmark::State& state)
     const Scratch folder;
     const std::string tiff = folder / "ortho.tif";
     const std::string package = folder / "ortho.jdom";
-    JqTest::TestRaster{.width = 20000, .height = 20000, .value = Landscape}.Write(tiff);
+    JqTest::TestRaster{.width = 20000, .height = 20000, .value = JqTest::Landscape}.Write(tiff);
     Require(DeVozWorkflow::RasterPackageWorkflow().Build({tiff, package}).success, "no package");
     for (auto _ : state) {
         showAndPan(state, "jdom", package);

@@ -8,6 +8,7 @@
 #include <QFileInfo>
 
 #include <future>
+#include <utility>
 
 namespace Terrolan {
 

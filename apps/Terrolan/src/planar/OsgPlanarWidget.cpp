@@ -2,8 +2,6 @@
 
 #include "app/Log.h"
 
-#include <QMouseEvent>
-
 namespace Terrolan {
 
 using JqShared::Log;

@@ -4,6 +4,8 @@
 #include "planar/PlanarScene.h"
 #include "view/ViewWindow.h"
 
+#include <QMouseEvent>
+
 namespace Terrolan {
 
 /// The planar map view. Any mouse button pans and the wheel zooms; once the view has been still

@@ -1,5 +1,7 @@
 #include "planar/OverlayGeometry.h"
 
+#include "view/ShaderProgram.h"
+
 #include <osg/LineWidth>
 #include <osg/Point>
 
@@ -40,12 +42,7 @@ bool isOnMap(const osg::Vec3d& point)
 
 osg::Program* OverlayPointProgram()
 {
-    static const osg::ref_ptr<osg::Program> program = [] {
-        auto* made = new osg::Program;
-        made->addShader(new osg::Shader(osg::Shader::VERTEX, VertexShader));
-        made->addShader(new osg::Shader(osg::Shader::FRAGMENT, FragmentShader));
-        return made;
-    }();
+    static const auto program = makeProgram(VertexShader, FragmentShader);
     return program;
 }
 

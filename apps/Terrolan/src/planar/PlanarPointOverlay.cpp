@@ -3,6 +3,7 @@
 #include "app/Log.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Terrolan {
 

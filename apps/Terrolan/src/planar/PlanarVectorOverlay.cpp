@@ -4,7 +4,9 @@
 
 #include <osgText/Text>
 
+#include <algorithm>
 #include <numeric>
+#include <utility>
 
 namespace Terrolan {
 

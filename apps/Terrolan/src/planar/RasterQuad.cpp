@@ -1,5 +1,7 @@
 #include "planar/RasterQuad.h"
 
+#include "view/ShaderProgram.h"
+
 #include <osg/BlendFunc>
 #include <osg/Texture2D>
 
@@ -32,12 +34,7 @@ const osg::Vec2f Corners[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
 
 osg::Program* PlanarImageProgram()
 {
-    static const osg::ref_ptr<osg::Program> program = [] {
-        auto* made = new osg::Program;
-        made->addShader(new osg::Shader(osg::Shader::VERTEX, VertexShader));
-        made->addShader(new osg::Shader(osg::Shader::FRAGMENT, FragmentShader));
-        return made;
-    }();
+    static const auto program = makeProgram(VertexShader, FragmentShader);
     return program;
 }
 

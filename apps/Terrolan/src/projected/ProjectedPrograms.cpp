@@ -1,5 +1,7 @@
 #include "projected/ProjectedPrograms.h"
 
+#include "view/ShaderProgram.h"
+
 namespace Terrolan {
 
 namespace {
@@ -73,14 +75,6 @@ void main()
     fragColor = vec4(mix(v_color.rgb, domColor.rgb, domColor.a), v_color.a);
 }
 )";
-
-osg::ref_ptr<osg::Program> makeProgram(const char* vertex, const char* fragment)
-{
-    const osg::ref_ptr program = new osg::Program;
-    program->addShader(new osg::Shader(osg::Shader::VERTEX, vertex));
-    program->addShader(new osg::Shader(osg::Shader::FRAGMENT, fragment));
-    return program;
-}
 
 } // namespace
 

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <osg/Program>
+
+namespace Terrolan {
+
+/// From the GLSL sources of its two shaders.
+inline osg::ref_ptr<osg::Program> makeProgram(const char* vertex, const char* fragment)
+{
+    const osg::ref_ptr program = new osg::Program;
+    program->addShader(new osg::Shader(osg::Shader::VERTEX, vertex));
+    program->addShader(new osg::Shader(osg::Shader::FRAGMENT, fragment));
+    return program;
+}
+
+} // namespace Terrolan
