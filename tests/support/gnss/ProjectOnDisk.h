@@ -45,6 +45,7 @@ private:
         JqIO::Gnss::CacheDatabase cache(project.workingCachePath,
                                         JqIO::Gnss::CacheDatabase::Scratch());
         cache.WriteBlock(id, kind, {.data = "made up"});
-        cache.WriteAssetMetadata(id, {{"codec", "test"}});
+        cache.WriteAssetMetadata(
+            id, {{"codec", "demo5-b34L-fields-v1-nf4-ex3"}, {"hcnImportVersion", 2}});
     }
 };

@@ -45,7 +45,8 @@ public:
     GnssProcessingProgressRow()
     {
         m_thread->setTextFormat(Qt::PlainText);
-        m_thread->setFixedWidth(m_thread->fontMetrics().horizontalAdvance("线程 4：G01 → G04") + 8);
+        m_thread->setFixedWidth(m_thread->fontMetrics().horizontalAdvance("线程 4：GPS01 → GPS04") +
+                                8);
         m_bar->setMinimumWidth(200);
         m_bar->setValue(0);
         m_phase->setMinimumWidth(160);

@@ -71,7 +71,7 @@ QString measuredToText(const ObservationFile& file)
 bool needsAttention(const ObservationFile& file)
 {
     return file.antenna.empty() || file.antenna == "Unknown" || !file.hasAntennaDelta ||
-           file.status != "已读取";
+           (file.status != "已读取" && file.status != "已缓存");
 }
 
 QString projectFolder(const Project& project)

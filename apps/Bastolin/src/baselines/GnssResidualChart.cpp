@@ -16,7 +16,7 @@ using JqDomain::Gnss::ResidualSample;
 GnssResidualChart::GnssResidualChart(GnssResidualModel& model) : m_model(model)
 {
     setObjectName("gnssResidualChart");
-    setMinimumHeight(200);
+    setMinimumHeight(140);
     setMouseTracking(true);
     setToolTip("滚轮仅缩放纵轴；横轴始终显示本条基线的完整起止时间");
     connect(&model, &GnssResidualModel::curvesChanged, this, [this] { m_curves = {}; });
@@ -52,6 +52,13 @@ void GnssResidualChart::paintEvent(QPaintEvent*)
         painter.setPen(palette().color(QPalette::PlaceholderText));
         painter.drawText(area, Qt::AlignCenter | Qt::TextWordWrap, emptyText());
     }
+}
+
+void GnssResidualChart::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::PaletteChange || event->type() == QEvent::StyleChange)
+        m_curves = {};
+    QWidget::changeEvent(event);
 }
 
 void GnssResidualChart::drawAxes(QPainter& painter) const
@@ -99,7 +106,7 @@ void GnssResidualChart::renderCurves()
         if (!m_model.showsCurveOf(curve.satellite))
             continue;
         m_hasCurves = true;
-        painter.setPen(QPen(SatelliteColor(curve.satellite), 1.25));
+        painter.setPen(QPen(SatelliteColor(curve.satellite, palette()), 1.25));
         painter.drawLines(CurveLines(m_model.plot(), curve, plotArea(), rangeMetres()));
     }
 }

@@ -136,12 +136,13 @@ QColor BandColor(int band)
     return colors[std::clamp(band, 1, 4) - 1];
 }
 
-QColor SatelliteColor(const QString& name)
+QColor SatelliteColor(const QString& name, const QPalette& palette)
 {
     std::uint32_t hash = 0;
     for (const unsigned char byte : name.toUtf8())
         hash = hash * 31 + byte;
-    return QColor::fromHsv(int(hash * 137 % 360), 185, 195);
+    const bool dark = palette.color(QPalette::Base).lightness() < 128;
+    return QColor::fromHsv(int(hash * 137 % 360), dark ? 135 : 185, dark ? 245 : 195);
 }
 
 } // namespace DuVazuVa

@@ -87,7 +87,7 @@ void DrawTimeGrid(QPainter& painter, const QRectF& area, const QPalette& palette
 QRectF TimeBand(const JqDomain::Gnss::BaselineResidualPlot& plot, double start, double end,
                 const QRectF& area);
 QColor BandColor(int band);
-/// The same for a satellite in every baseline.
-QColor SatelliteColor(const QString& name);
+/// The same for a satellite in every baseline; lighter on a dark background.
+QColor SatelliteColor(const QString& name, const QPalette& palette);
 
 } // namespace DuVazuVa

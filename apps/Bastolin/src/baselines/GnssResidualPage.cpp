@@ -141,7 +141,7 @@ struct GnssResidualPage::Widgets {
                                          0, 4)));
         splitter->setCollapsible(1, false);
         splitter->setStretchFactor(0, 1);
-        splitter->setSizes({10000, 1});
+        splitter->setSizes({130, 235});
         return splitter;
     }
 

@@ -31,7 +31,7 @@ double shownEnd(const ResidualArc& arc, const BaselineResidualPlot& plot)
 GnssSatelliteTimeline::GnssSatelliteTimeline(GnssResidualModel& model) : m_model(model)
 {
     setObjectName("gnssSatelliteTimeline");
-    setMinimumHeight(155);
+    setMinimumHeight(HeaderHeight + 2 * RowHeight);
     setFrameShape(NoFrame);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -116,7 +116,7 @@ void GnssSatelliteTimeline::drawRow(QPainter& painter, const QString& name,
     style()->drawPrimitive(QStyle::PE_IndicatorCheckBox, &box, &painter);
     painter.setPen(m_model.satellite(name).automaticExcluded
                        ? palette().color(QPalette::PlaceholderText)
-                       : SatelliteColor(name));
+                       : SatelliteColor(name, palette()));
     painter.drawText(QRect(NameLeft, top, 82, RowHeight), LeftCentered, name);
 
     painter.setClipRect(area);
@@ -153,7 +153,7 @@ void GnssSatelliteTimeline::drawExclusions(QPainter& painter, const QString& nam
     const ObservationSelection* selection = m_model.findSelection(name);
     if (!selection)
         return;
-    const QBrush hatch(QColor(0xcf, 0x55, 0x55, 85), Qt::BDiagPattern);
+    const QBrush hatch(QColor(0xcf, 0x55, 0x55, 170), Qt::BDiagPattern);
     if (!selection->enabled)
         painter.fillRect(area, hatch);
     else if (m_model.plot().loaded) // without a plot there is no time axis

@@ -1,0 +1,169 @@
+#include "BaselineFixture.h"
+#include "baselines/GnssImportController.h"
+#include "baselines/GnssImportOptionsDialog.h"
+#include "baselines/GnssImportProgressDialog.h"
+#include "baselines/GnssRtcmDateDialog.h"
+
+#include <QLabel>
+#include <QListWidget>
+#include <QProgressBar>
+
+using namespace DuVazuVa;
+using namespace JqDomain::Gnss;
+using namespace JqTest;
+using testing::HasSubstr;
+
+namespace {
+
+class Import : public BaselineFixture {
+protected:
+    /// Starts an import that asks for a date, renames the first station and ends with `error`.
+    void start(const std::string& error = {})
+    {
+        auto& imports = part<GnssImportController>();
+        imports.setImporter([this, error](Project& project, const auto& paths, const auto&,
+                                          const auto&, const auto&, const auto& askDate,
+                                          const auto&) -> std::string {
+            answeredDate = askDate(paths[0], "没有日期");
+            project.files[0].receiver = "imported";
+            if (error == "throw")
+                throw std::runtime_error("内存不足");
+            return error;
+        });
+        imports.importObservationPaths({"/field/base.rtcm3"}, "自动");
+    }
+
+    QInputDialog& question()
+    {
+        const auto asked = [this] { return window.findChild<QInputDialog*>("gnssRtcmImportDate"); };
+        Require(waitUntil([&] { return asked() && asked()->isVisible(); }), "no question");
+        return *asked();
+    }
+
+    bool wasTakenOver() { return state.project().files[0].receiver == "imported"; }
+
+    std::atomic<double> answeredDate = -1;
+};
+
+TEST_F(Import, AsksForTheDateUntilItIsOneAndThenTakesTheSavedCopy)
+{
+    openFiles();
+    start();
+    QInputDialog& dialog = question();
+    EXPECT_EQ(dialog.textValue(), "2024-05-01");
+    for (const char* refused : {"2024-5-6", "1980-01-05", "2024-02-30"}) {
+        dialog.setTextValue(refused);
+        press(dialog, "继续导入");
+        EXPECT_TRUE(dialog.isVisible()) << refused;
+    }
+    dialog.setTextValue(" 2024-05-06 ");
+    press(dialog, "继续导入");
+    waitForJob();
+
+    EXPECT_EQ(answeredDate, 1714996800 + 18);
+    EXPECT_TRUE(wasTakenOver());
+    EXPECT_THAT(log(), HasSubstr("共 3 条基线任务"));
+    EXPECT_EQ(find("gnssObservationTable").selectedTexts(1), QStringList{"C"});
+    EXPECT_EQ(savedProject().files[0].receiver, "imported");
+}
+
+TEST_F(Import, EveryOtherEndingLeavesTheProjectAsItWas)
+{
+    const auto progress = [this] {
+        return window.findChild<QDialog*>("gnssObservationImportProgress");
+    };
+    const struct {
+        const char* error;
+        std::function<void()> act;
+        const char* lastLine;
+    } cases[] = {
+        {"", [&] { press(question(), "取消导入"); }, "观测导入已取消"},
+        {"", [&] { question(), pressKey(*progress(), Qt::Key_Escape); }, "观测导入已取消"},
+        {"", [&] { context.jobs.cancelAndWait(); }, "观测导入已取消"},
+        {"文件已损坏", [&] { press(question(), "继续导入"); }, "文件已损坏"},
+        {"throw", [&] { press(question(), "继续导入"); }, "内存不足"},
+        {"",
+         [&] {
+             EXPECT_EQ(controller.SetTaskProcessingEnabled(task(0).id, false), "");
+             press(question(), "继续导入");
+         },
+         "工程版本已变化，未接收导入数据"},
+    };
+    openFiles();
+    for (const auto& each : cases) {
+        start(each.error);
+        each.act();
+        waitForJob();
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        EXPECT_THAT(log(), testing::EndsWith(each.lastLine));
+        EXPECT_FALSE(wasTakenOver() || progress() || QApplication::activeModalWidget());
+        EXPECT_TRUE(context.statusBar.isVisible());
+    }
+}
+
+TEST_F(Import, AFolderScanTakesTheTickedSuffixesInAnyCase)
+{
+    for (const char* name : {"A001.24o", "a001.O24", "x.24g", "day/B.Obs", "day/b.obs", "c.hcn"})
+        folder.write(QString("raw/") + name, "x");
+    GnssImportOptionsDialog dialog(&window);
+    press(dialog, "全不选");
+    press(dialog, "添加文件夹…");
+    EXPECT_EQ(answers.lastBox().title, "选择后缀");
+
+    press(dialog, ".obs（RINEX观测数据）");
+    press(dialog, "标准Rinex格式（.o / .年号o / .o年号）");
+    answers.choose(folder.path("raw")).choose(folder.path("raw/A001.24o"));
+    press(dialog, "添加文件夹…");
+    press(dialog, "添加文件…");
+    EXPECT_THAT(QStringList(dialog.paths()).replaceInStrings(folder.path("raw") + '/', ""),
+                testing::UnorderedElementsAre("A001.24o", "a001.O24", "day/B.Obs", "day/b.obs"));
+
+    dialog.findChild<QListWidget*>()->selectAll();
+    press(dialog, "移除选中");
+    EXPECT_FALSE(button(dialog, "导入")->isEnabled());
+
+    ASSERT_TRUE(dialog.saveSuffixChoices());
+    GnssImportOptionsDialog next(&window);
+    EXPECT_FALSE(button(next, ".hcn（华测数据）")->isChecked());
+    press(next, "全选");
+    EXPECT_TRUE(next.saveSuffixChoices());
+}
+
+TEST_F(Import, ResultFilesAreReadAtOnceOrRefused)
+{
+    open({});
+    answers.choose(folder.write("bad.csv", "nonsense"));
+    run("gnssImportBaselines");
+    EXPECT_EQ(answers.lastBox().title, "GNSS数据处理");
+
+    answers.choose(folder.write("known.csv", "K1,30,114,50\nK2,30.1,114,60\n"));
+    run("gnssImportControlPoints");
+    EXPECT_EQ(state.project().controls.size(), 2u);
+    EXPECT_EQ(selection.key(), "K1");
+}
+
+TEST(ImportProgress, FollowsFiveFilesAndNeverMovesBack)
+{
+    GnssImportProgressDialog dialog(nullptr, 8);
+    const auto names = [&] {
+        QString shown;
+        for (const QLabel* label : dialog.findChildren<QLabel*>("gnssImportFileName"))
+            shown += label->text();
+        return shown;
+    };
+    for (const QChar file : QString("abcdef"))
+        dialog.report(0, 8, QString("/raw/") + file, "文件进度\t读取", 70);
+    EXPECT_EQ(names(), "abcde");
+    dialog.report(1, 8, "/raw/b", "文件处理完成", 30);
+    dialog.report(2, 8, "/raw/g", "文件处理完成", 20);
+    dialog.report(2, 8, "/raw/f", "文件进度\t读取", -1);
+    EXPECT_EQ(names(), "afcde");
+    EXPECT_EQ(dialog.findChildren<QProgressBar*>("gnssImportFileProgress")[1]->maximum(), 0);
+    EXPECT_EQ(dialog.findChild<QProgressBar*>("gnssImportTotal")->value(), 30);
+
+    dialog.showCanceling();
+    dialog.report(3, 8, "/raw/a", "文件处理完成", 50);
+    EXPECT_TRUE(showsText(dialog, "已完成 2/8"));
+}
+
+} // namespace
