@@ -1,0 +1,97 @@
+#pragma once
+
+#include "jobs/Progress.h"
+#include "merge/PointCloudMergeRecords.h"
+#include "merge/Shape.h"
+
+#include <QString>
+
+// What the steps of a merge share.
+namespace DeVozIO {
+
+/// An unfit request. Its text reaches the user as it is, without the step's name before it.
+class MergeRefusal : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+inline void Accept(bool fit, const QString& otherwise)
+{
+    if (!fit)
+        throw MergeRefusal(otherwise.toStdString());
+}
+
+/// Sets `success` when `work` returns. What the result has gathered stays after a failure.
+void GuardMergeStep(auto& result, const std::string& failure, const auto& work)
+{
+    try {
+        work();
+        result.success = true;
+    } catch (const MergeRefusal& refusal) {
+        result.message = refusal.what();
+    } catch (const JqShared::Canceled&) {
+        if constexpr (requires { result.canceled; })
+            result.canceled = true;
+        result.message = "点云阶梯接边已取消。";
+    } catch (...) {
+        result.message = failure + JqShared::CurrentErrorText();
+    }
+}
+
+/// One that every point format can hold.
+inline bool IsLasClass(int value)
+{
+    return value >= 0 && value <= 31;
+}
+
+/// Tells the user how far a merge is, and stops it when asked to.
+struct MergeWatch {
+    JqDomain::PointCloudMergeProgressCallback progress;
+    JqShared::CancelCallback canceled;
+
+    void Report(int stage, int percent, const QString& message, std::uint64_t processed = 0,
+                std::uint64_t total = 0) const
+    {
+        if (progress)
+            progress({stage, std::clamp(percent, 0, 100), processed, total, message.toStdString()});
+    }
+};
+
+/// One pass over all points, which takes the percents from `firstPercent` on.
+struct MergePass {
+    const MergeWatch& watch;
+    int stage;
+    int firstPercent;
+    int percents;
+    const char* message;
+    std::uint64_t total;
+    std::uint64_t processed = 0;
+
+    void Advance(std::uint64_t points)
+    {
+        constexpr std::uint64_t ReportEvery = 250000;
+        JqShared::ThrowIfCanceled(watch.canceled);
+        processed += points;
+        if (processed % ReportEvery < points || processed == total)
+            watch.Report(stage, firstPercent + processed * percents / total, message, processed,
+                         total);
+    }
+};
+
+inline Shape RingToPolygon(const std::vector<JqDomain::CoordinatePoint>& ring)
+{
+    EastNorthLine points;
+    for (const auto& point : ring)
+        points.push_back({point.x, point.y});
+    return Shape::Polygon(points);
+}
+
+inline std::vector<JqDomain::CoordinatePoint> PolygonToRing(const Shape& polygon)
+{
+    std::vector<JqDomain::CoordinatePoint> ring;
+    for (const EastNorth point : polygon.OuterRing())
+        ring.push_back({point.east, point.north});
+    return ring;
+}
+
+} // namespace DeVozIO

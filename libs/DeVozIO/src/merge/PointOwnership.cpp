@@ -1,0 +1,153 @@
+#include "merge/PointOwnership.h"
+
+#include "pointcloud/LasSources.h"
+
+#include <numeric>
+
+namespace DeVozIO {
+namespace {
+
+using Seam = RuntimeSeamModel::Seam;
+
+std::uint32_t CellIndex(double coordinate)
+{
+    const double cells = coordinate * 0.5;
+    Require(cells >= INT32_MIN && cells < INT32_MAX + 1.0, "点云坐标超出重叠分析栅格范围。");
+    const auto truncated = std::int32_t(cells);
+    return truncated - (cells < truncated);
+}
+
+std::uint64_t OverlapCellKey(EastNorth point)
+{
+    return std::uint64_t(CellIndex(point.east)) << 32 | CellIndex(point.north);
+}
+
+EastNorth CellCentre(std::uint64_t key)
+{
+    return {std::int32_t(key >> 32) * 2.0 + 1, std::int32_t(key) * 2.0 + 1};
+}
+
+void SortDistinct(CoverageCells& cells)
+{
+    std::ranges::sort(cells);
+    cells.erase(std::unique(cells.begin(), cells.end()), cells.end());
+}
+
+/// Without those that join what nearer and wider ones have joined already.
+std::vector<Seam> SpanningForest(std::vector<Seam> borders, std::size_t sourceCount)
+{
+    std::ranges::stable_sort(borders, {}, [](const Seam& seam) {
+        return std::pair(seam.distance, -double(seam.sharedCells));
+    });
+    std::vector<int> group(sourceCount);
+    std::iota(group.begin(), group.end(), 0);
+    std::vector<Seam> forest;
+    for (const Seam& seam : borders) {
+        if (const int joined = group[seam.b], into = group[seam.a]; joined != into) {
+            std::ranges::replace(group, joined, into);
+            forest.push_back(seam);
+        }
+    }
+    return forest;
+}
+
+} // namespace
+
+CoverageCells ReadCoverageCells(const std::string& cloudPath, MergePass& pass)
+{
+    CoverageCells cells;
+    std::size_t compactAt = 1 << 20;
+    // The last cell seen at each place of a tile of 256 × 256: a scanner returns to it thousands of
+    // times.
+    std::vector<std::optional<std::uint64_t>> recent(1 << 16);
+    StreamLasBlocks(cloudPath, [&](const Las::PointBlock& block) {
+        for (std::size_t i = 0; i < block.Size(); ++i) {
+            const std::uint64_t key = OverlapCellKey({block.X(i), block.Y(i)});
+            if (auto& seen = recent[(key >> 24 & 0xff00) | (key & 0xff)]; seen != key)
+                cells.push_back(seen.emplace(key));
+        }
+        if (cells.size() >= compactAt) {
+            SortDistinct(cells);
+            compactAt = std::max(compactAt, 2 * cells.size());
+        }
+        pass.Advance(block.Size());
+    });
+    SortDistinct(cells);
+    cells.shrink_to_fit();
+    return cells;
+}
+
+RuntimeSeamModel::RuntimeSeamModel(const std::vector<Shape>& polygons,
+                                   const std::vector<CoverageCells>& cells,
+                                   const JqShared::CancelCallback& canceled)
+    : m_parity(polygons.size(), Nobody)
+{
+    for (const Shape& polygon : polygons) {
+        Require(polygon, "无法建立航迹外围多边形。");
+        m_polygons.emplace_back(polygon);
+    }
+    const int count = polygons.size();
+    std::vector<Seam> borders;
+    for (int a = 0; a < count; ++a) {
+        for (int b = a + 1; b < count; ++b) {
+            JqShared::ThrowIfCanceled(canceled);
+            CoverageCells shared;
+            std::ranges::set_intersection(cells[a], cells[b], std::back_inserter(shared));
+            if (!shared.empty())
+                borders.push_back({a, b, CellCentre(shared.front()), shared.size(),
+                                   polygons[a].DistanceTo(polygons[b])});
+            for (const std::uint64_t cell : shared)
+                m_contested.insert(m_contested.end(), {{cell, a}, {cell, b}});
+        }
+    }
+    const auto key = [](const Claim& claim) { return std::pair(claim.cell, claim.source); };
+    std::ranges::sort(m_contested, {}, key);
+    m_contested.erase(std::ranges::unique(m_contested, {}, key).begin(), m_contested.end());
+    m_seams = SpanningForest(std::move(borders), count);
+    for (int source = 0; source < count; ++source)
+        Walk(source, 0);
+}
+
+void RuntimeSeamModel::Walk(int source, int parity)
+{
+    if (m_parity[source] != Nobody)
+        return;
+    m_parity[source] = parity;
+    for (const Seam& seam : m_seams)
+        if (seam.a == source || seam.b == source)
+            Walk(seam.a + seam.b - source, 1 - parity);
+}
+
+int RuntimeSeamModel::OwnerOfWholeCell() const
+{
+    const EastNorth centre = CellCentre(*m_lastCell);
+    const Shape cell = Shape::Polygon({centre + EastNorth{-1, -1}, centre + EastNorth{1, -1},
+                                       centre + EastNorth{1, 1}, centre + EastNorth{-1, 1}});
+    for (const Claim& claim : m_lastClaims)
+        if (m_polygons[claim.source].Intersects(cell))
+            return m_polygons[claim.source].Encloses(cell) ? claim.source : Mixed;
+    return Nobody;
+}
+
+int RuntimeSeamModel::FindOwningSource(int source, EastNorth point)
+{
+    if (const std::uint64_t cell = OverlapCellKey(point); cell != m_lastCell) {
+        m_lastCell = cell;
+        m_lastClaims = std::span(std::ranges::equal_range(m_contested, cell, {}, &Claim::cell));
+    }
+    if (m_lastClaims.empty())
+        return source;
+    int& owner = m_lastClaims.front().cellOwner;
+    if (owner == NotAsked)
+        owner = OwnerOfWholeCell();
+    if (owner != Mixed)
+        return owner == Nobody ? source : owner;
+    const Shape at = Shape::Point(point);
+    for (const auto holds : {&PreparedShape::Encloses, &PreparedShape::Intersects})
+        for (const Claim& claim : m_lastClaims)
+            if ((m_polygons[claim.source].*holds)(at))
+                return claim.source;
+    return source;
+}
+
+} // namespace DeVozIO

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "LasHeader.h"
+
+namespace DeVozIO {
+
+/// The first source's header, with a format, scale, offset and extra bytes that hold the points of
+/// all. The sources agree in their standard fields. Throws.
+Las::Header NormalizeLasOutputFormat(const std::vector<Las::Header>& sources);
+
+} // namespace DeVozIO

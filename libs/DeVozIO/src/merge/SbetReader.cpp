@@ -1,0 +1,124 @@
+#include "merge/SbetReader.h"
+
+#include "GdalSetup.h"
+#include "app/RandomAccessFile.h"
+#include "pointcloud/LasSources.h"
+#include "text/Utf8.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <ogr_spatialref.h>
+
+namespace DeVozIO {
+namespace {
+
+using namespace JqAlgorithm;
+
+struct SbetRecord {
+    double time, latitude, longitude, height, velocity[3], roll, pitch, heading, rest[7];
+};
+static_assert(sizeof(SbetRecord) == 136);
+
+constexpr std::size_t Thinning = 10;
+
+bool OpenWholeRecords(JqShared::RandomAccessFile& file, const std::string& path)
+{
+    return file.OpenRead(path) && file.Size() % sizeof(SbetRecord) == 0;
+}
+
+QDateTime TimeOfFile(const QFileInfo& file)
+{
+    static const QRegularExpression stamp(R"((?<!\d)(20\d{12})(?!\d))");
+    const QDateTime named =
+        QDateTime::fromString(stamp.match(file.fileName()).captured(), "yyyyMMddhhmmss");
+    return named.isValid()              ? named
+           : file.birthTime().isValid() ? file.birthTime()
+                                        : file.lastModified();
+}
+
+} // namespace
+
+SbetToCloudTransform::SbetToCloudTransform(const Las::SpatialReference& cloudSystem)
+{
+    JqGdal::InitializeGdalOnce();
+    OGRSpatialReference geographic, cloud;
+    geographic.SetWellKnownGeogCS("WGS84");
+    Require(cloud.importFromWkt(cloudSystem.Wkt().c_str()) == OGRERR_NONE, "无法解析点云坐标系。");
+    Require(cloud.IsProjected(), "点云必须使用以米为单位的投影坐标系。");
+    for (OGRSpatialReference* system : {&geographic, &cloud})
+        system->SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+    m_transformation.reset(OGRCreateCoordinateTransformation(&geographic, &cloud));
+    Require(m_transformation, "无法建立 SBET 航迹到点云坐标系的转换。");
+}
+
+void SbetToCloudTransform::ProjectTrackPoints(Track& track) const
+{
+    for (TrackPoint& point : track) {
+        point.at = point.at * (180 / std::numbers::pi);
+        Require(m_transformation->Transform(1, &point.at.east, &point.at.north, &point.height),
+                "SBET 航迹坐标投影失败。");
+    }
+}
+
+std::pair<double, double> ReadSbetTimeRange(const std::string& path)
+{
+    JqShared::RandomAccessFile file;
+    Require(OpenWholeRecords(file, path) && file.Size() > 0, "SBET 文件大小无效：" + path);
+    double first = 0, last = 0;
+    Require(file.Read(0, &first, sizeof first), "无法读取 SBET 文件：" + path);
+    Require(file.Read(file.Size() - sizeof(SbetRecord), &last, sizeof last),
+            "无法读取 SBET 时间范围：" + path);
+    return {first, last};
+}
+
+Track ReadSbetTrack(const std::string& path, const SbetToCloudTransform& transform,
+                    const JqShared::CancelCallback& canceled)
+{
+    JqShared::RandomAccessFile file;
+    Require(OpenWholeRecords(file, path), "SBET 文件大小不是 136 字节的整数倍：" + path);
+    const std::uint64_t count = file.Size() / sizeof(SbetRecord);
+    Require(count > 0, "SBET 文件没有记录：" + path);
+    Track track;
+    std::vector<SbetRecord> records;
+    for (std::uint64_t first = 0; first < count; first += records.size()) {
+        JqShared::ThrowIfCanceled(canceled);
+        records.resize(std::min<std::uint64_t>(400 * Thinning, count - first));
+        Require(file.Read(first * sizeof(SbetRecord), records), "SBET 文件读取中断：" + path);
+        for (std::size_t i = 0; i < records.size(); i += Thinning)
+            if (const SbetRecord& r = records[i];
+                std::isfinite(r.time + r.latitude + r.longitude + r.height))
+                track.push_back(
+                    {r.time, {r.longitude, r.latitude}, r.height, r.roll, r.pitch, r.heading});
+    }
+    transform.ProjectTrackPoints(track);
+    return track;
+}
+
+double TrajectoryAcquisitionTime(const std::vector<std::string>& paths, double fallback)
+{
+    std::vector<double> times;
+    for (const std::string& path : paths)
+        if (const QDateTime time = TimeOfFile(QFileInfo(ToQString(path))); time.isValid())
+            times.push_back(time.toSecsSinceEpoch());
+    return times.empty() ? fallback : std::ranges::min(times);
+}
+
+SourceTrajectory LoadSourceTrajectory(const std::vector<std::string>& paths,
+                                      const SbetToCloudTransform& transform,
+                                      const JqShared::CancelCallback& canceled)
+{
+    std::vector<std::pair<double, std::string>> files;
+    for (const std::string& path : paths)
+        files.emplace_back(ReadSbetTimeRange(AbsoluteCloudPath(path)).first,
+                           AbsoluteCloudPath(path));
+    std::ranges::stable_sort(files);
+    SourceTrajectory trajectory{.acquisitionTime =
+                                    TrajectoryAcquisitionTime(paths, files.front().first)};
+    for (const auto& [start, path] : files)
+        trajectory.tracks.push_back(ReadSbetTrack(path, transform, canceled));
+    Require(!std::ranges::all_of(trajectory.tracks, &Track::empty), "匹配航迹中没有可用坐标记录。");
+    return trajectory;
+}
+
+} // namespace DeVozIO

@@ -1,0 +1,120 @@
+#include "merge/SeamNetwork.h"
+
+#include "OrderStatistics.h"
+#include "merge/CandidateSeams.h"
+#include "merge/SeamRouting.h"
+
+#include <list>
+
+namespace DeVozIO {
+namespace {
+
+/// One polygon, with gaps of up to three radii closed.
+Shape CoverageUnion(const std::vector<SourceCoverage>& sources, double radius)
+{
+    const Shape all = UnionOfAreas(sources);
+    Require(all, "无法建立来源覆盖联合区域。");
+    const Shape closed = all.MitredBuffer(1.5 * radius).MitredBuffer(-1.5 * radius);
+    return (closed ? closed : all).LargestPolygonPart();
+}
+
+/// The old ends stay as vertices: they often lie on a corner of the edge, which a line past them
+/// would miss after snapping.
+EastNorthLine ExtendPolylineEnds(EastNorthLine line, double distance)
+{
+    if (line.size() < 2 || line[0] == line[1] || line.back() == line.end()[-2])
+        return line;
+    line.push_back(line.back() + (line.back() - line.end()[-2]).Unit() * distance);
+    line.insert(line.begin(), line[0] + (line[0] - line[1]).Unit() * distance);
+    return line;
+}
+
+bool ShareAnEnd(const EastNorthLine& a, const EastNorthLine& b, double tolerance)
+{
+    return std::min({a.front().DistanceTo(b.front()), a.front().DistanceTo(b.back()),
+                     a.back().DistanceTo(b.front()), a.back().DistanceTo(b.back())}) <= tolerance;
+}
+
+/// The seams, with those of one junction joined into one line.
+std::vector<EastNorthLine> JoinedSeams(const std::vector<SourceAdjacency>& pairs, double tolerance)
+{
+    std::vector<EastNorthLine> lines;
+    std::list<EastNorthLine> branches;
+    for (const SourceAdjacency& pair : pairs)
+        pair.startsAtJunction ? branches.push_back(pair.seam) : lines.push_back(pair.seam);
+    while (!branches.empty()) {
+        std::vector<Shape> group;
+        branches.remove_if([&, first = branches.front()](const EastNorthLine& branch) {
+            if (!ShareAnEnd(first, branch, tolerance))
+                return false;
+            group.push_back(Shape::Line(branch));
+            return true;
+        });
+        if (const auto joined = Shape::UnionOf(group).MergedLines().LineParts(); !joined.empty())
+            lines.push_back(std::ranges::max(joined, {}, &Shape::Length).Vertices());
+    }
+    return lines;
+}
+
+std::vector<Shape> CutIntoFaces(const Shape& covered, const std::vector<SourceAdjacency>& pairs,
+                                double radius)
+{
+    const double grid = SeamTolerance(radius), sliver = std::pow(0.001 * radius, 2);
+    std::vector<Shape> network{covered.Boundary().SnappedTo(grid)};
+    for (const EastNorthLine& seam : JoinedSeams(pairs, grid))
+        network.push_back(Shape::Line(ExtendPolylineEnds(seam, 0.65 * radius)).SnappedTo(grid));
+    std::vector<Shape> faces;
+    for (const Shape& enclosed : Shape::UnionOf(network).Polygonized().Parts())
+        for (const Shape& face : enclosed.Intersection(covered).Parts())
+            if (face.Area() > sliver)
+                faces.push_back(face);
+    Require(!faces.empty(), "全局接边线网没有形成有效分区面。");
+    return faces;
+}
+
+/// A face goes to the flight that covers most of it.
+std::vector<Shape> ShareOutFaces(const std::vector<Shape>& faces,
+                                 const std::vector<SourceCoverage>& sources)
+{
+    std::vector<std::vector<Shape>> owned(sources.size());
+    for (const Shape& face : faces) {
+        const auto owner = std::ranges::max_element(sources, {}, [&](const SourceCoverage& source) {
+            return face.Intersection(source.area).Area();
+        });
+        owned[owner - sources.begin()].push_back(face);
+    }
+    std::vector<Shape> polygons;
+    for (const auto& share : owned) {
+        Require(!share.empty(),
+                "全局分区后来源 " + std::to_string(polygons.size()) + " 没有有效面。");
+        polygons.push_back(Shape::UnionOf(share).LargestPolygonPart());
+        Require(polygons.back(), "全局分区结果无法提取有效外环。");
+    }
+    return polygons;
+}
+
+} // namespace
+
+std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage>& sources)
+{
+    Require(sources.size() >= 2, "通用分界算法输入的来源集合不一致。");
+    std::vector<double> radii;
+    std::ranges::transform(sources, std::back_inserter(radii), &SourceCoverage::radius);
+    const double radius = JqAlgorithm::ComputeMedian(radii);
+    Shape covered = CoverageUnion(sources, radius);
+
+    auto pairs = FindAdjacentSources(sources);
+    Require(!pairs.empty(), "来源覆盖之间没有可建立共享接边的相邻关系。");
+    for (SourceAdjacency& pair : pairs)
+        pair.seam = pair.lateral ? BuildLateralSeam(pair, covered) : FitHandoverSeam(pair, covered);
+    const EastNorthLine junctions = LinkSeamJunctions(pairs, sources, covered);
+    covered = CutJunctionSlits(covered, junctions, pairs, radius);
+    for (SourceAdjacency& pair : pairs) {
+        RefineSeamEnds(pair, covered, radius);
+        BendSeamThroughLineEnds(pair);
+        ClipCandidateSeam(pair, covered);
+    }
+    return ShareOutFaces(CutIntoFaces(covered, pairs, radius), sources);
+}
+
+} // namespace DeVozIO

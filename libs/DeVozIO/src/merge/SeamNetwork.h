@@ -1,0 +1,11 @@
+#pragma once
+
+#include "merge/SourceCoverage.h"
+
+namespace DeVozIO {
+
+/// Shares the ground of all flights out along seams: one polygon for each, in their order.
+/// Neighbours have the same edges. Throws.
+std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage>& sources);
+
+} // namespace DeVozIO

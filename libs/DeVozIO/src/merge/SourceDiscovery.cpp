@@ -1,0 +1,179 @@
+#include "merge/SourceDiscovery.h"
+
+#include "merge/LasGpsTimes.h"
+#include "merge/MergeCommon.h"
+#include "merge/SbetReader.h"
+#include "pointcloud/LasSources.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+#include <ranges>
+#include <set>
+
+namespace DeVozIO {
+namespace {
+
+using namespace JqDomain;
+using Tokens = std::set<QString>;
+
+Tokens ExtractNameTokens(const QString& text)
+{
+    static const QRegularExpression word(R"([a-z]+|\d+|[\x{3400}-\x{9fff}]+)");
+    static const QStringList meaningless{"las",  "laz",   "terra", "trajectory", "merge",
+                                         "sbet", "point", "cloud", "pointcloud"};
+    Tokens tokens;
+    for (const auto& match : word.globalMatch(text.toLower()))
+        if (match.capturedLength() >= 2 && !meaningless.contains(match.captured()))
+            tokens.insert(match.captured());
+    return tokens;
+}
+
+struct Cloud {
+    explicit Cloud(const QString& file)
+        : path(file), name(QFileInfo(file).completeBaseName()), tokens(ExtractNameTokens(name))
+    {
+    }
+
+    /// A shared number outweighs any word.
+    qsizetype NameScore(const Tokens& others) const
+    {
+        qsizetype score = 0;
+        for (const QString& token : tokens)
+            if (others.contains(token))
+                score += token.front().isDigit() ? 10 * token.size() + 1000 : token.size() + 100;
+        return score;
+    }
+
+    bool WasRecordedDuring(std::pair<double, double> flight)
+    {
+        if (!times)
+            times = ReadLasGpsTimeRange(path.toStdString());
+        return times->declared.Overlaps(flight.first, flight.second, 180) ||
+               times->swapped.Overlaps(flight.first, flight.second, 180);
+    }
+
+    QString path;
+    QString name;
+    Tokens tokens;
+    std::optional<JqAlgorithm::GpsTimeRange> times;
+    std::vector<std::string> sbetPaths;
+};
+
+std::vector<Cloud> CheckedClouds(const std::vector<std::string>& paths)
+{
+    std::vector<Cloud> clouds;
+    for (const std::string& given : paths) {
+        const QString path = ToQString(AbsoluteCloudPath(given));
+        Accept(QFileInfo(path).isFile() && IsLasPath(path.toStdString()), "点云文件无效：" + path);
+        Accept(std::ranges::count(clouds, path, &Cloud::path) == 0, "点云文件重复：" + path);
+        clouds.emplace_back(path);
+    }
+    return clouds;
+}
+
+QStringList CheckedSbetFiles(const std::vector<std::string>& paths)
+{
+    QStringList files;
+    for (const std::string& given : paths) {
+        files << ToQString(AbsoluteCloudPath(given));
+        Accept(QFileInfo(files.last()).isFile() &&
+                   files.last().endsWith("_sbet.out", Qt::CaseInsensitive),
+               "SBET 航迹文件无效：" + files.last());
+    }
+    Accept(!files.isEmpty(), "航迹文件列表为空，请添加或从目录导入 *_sbet.out 文件。");
+    files.removeDuplicates();
+    files.sort(Qt::CaseInsensitive);
+    return files;
+}
+
+/// The folders above all files tell none from another, though a date in them may look like it.
+qsizetype SharedFolderLength(const std::vector<Cloud>& clouds, QStringList paths)
+{
+    for (const Cloud& cloud : clouds)
+        paths << cloud.path;
+    paths.sort();
+    const qsizetype same =
+        std::ranges::mismatch(paths.first(), paths.last()).in1 - paths.first().begin();
+    return paths.first().left(same).lastIndexOf('/') + 1;
+}
+
+Cloud* MatchByName(std::vector<Cloud>& clouds, const Tokens& tokens)
+{
+    const auto score = [&](const Cloud& cloud) { return cloud.NameScore(tokens); };
+    Cloud& best = *std::ranges::max_element(clouds, {}, score);
+    return std::ranges::count(clouds, score(best), score) == 1 ? &best : nullptr;
+}
+
+Cloud& MatchByTime(std::vector<Cloud>& clouds, const QString& sbetPath)
+{
+    const auto fits = [flight = ReadSbetTimeRange(sbetPath.toStdString())](Cloud& cloud) {
+        return cloud.WasRecordedDuring(flight);
+    };
+    Accept(std::ranges::count_if(clouds, fits) == 1,
+           "航迹文件无法通过名称或 GPS 时间唯一匹配点云：" + sbetPath);
+    return *std::ranges::find_if(clouds, fits);
+}
+
+/// The last word or number of its name that no other cloud has, else the whole name.
+QString DeriveSourceId(const Cloud& cloud, const std::vector<Cloud>& clouds)
+{
+    static const QRegularExpression separator(R"([^A-Za-z0-9\x{3400}-\x{9fff}]+)");
+    const QStringList parts = cloud.name.split(separator, Qt::SkipEmptyParts);
+    for (const QString& part : std::views::reverse(parts)) {
+        const Tokens tokens = ExtractNameTokens(part);
+        for (const QString& token : std::views::reverse(tokens))
+            if (std::ranges::count_if(
+                    clouds, [&](const Cloud& other) { return other.tokens.contains(token); }) == 1)
+                return token;
+    }
+    return cloud.name;
+}
+
+std::vector<PointCloudMergeSource> NamedSources(const std::vector<Cloud>& clouds)
+{
+    std::vector<PointCloudMergeSource> sources;
+    std::set<QString> taken;
+    for (const Cloud& cloud : clouds) {
+        Accept(!cloud.sbetPaths.empty(), "点云没有匹配到航迹：" + cloud.path);
+        QString id = DeriveSourceId(cloud, clouds);
+        if (taken.contains(id))
+            id = cloud.name;
+        Accept(taken.insert(id).second, "自动来源编号不唯一，请调整点云文件名。");
+        sources.push_back({id.toStdString(), cloud.path.toStdString(), cloud.sbetPaths});
+    }
+    return sources;
+}
+
+} // namespace
+
+PointCloudMergeDiscoveryResult DiscoverMergeSources(const PointCloudMergeDiscoveryRequest& request)
+{
+    PointCloudMergeDiscoveryResult result;
+    GuardMergeStep(result, "自动匹配失败：", [&] {
+        Accept(request.pointCloudPaths.size() >= 2, "阶梯接边至少需要两个点云文件。");
+        Accept(IsLasClass(request.deletedClass), "删除分类必须位于 0 到 31。");
+        std::vector<Cloud> clouds = CheckedClouds(request.pointCloudPaths);
+        const QStringList sbetFiles = CheckedSbetFiles(request.sbetPaths);
+        result.sbetCount = sbetFiles.size();
+        const qsizetype shared = SharedFolderLength(clouds, sbetFiles);
+        int matchedByTime = 0;
+        for (const QString& path : sbetFiles) {
+            Cloud* named = MatchByName(clouds, ExtractNameTokens(path.mid(shared)));
+            (named ? *named : MatchByTime(clouds, path)).sbetPaths.push_back(path.toStdString());
+            matchedByTime += !named;
+        }
+        result.sources = NamedSources(clouds);
+        result.message =
+            QString(
+                "已从列表自动匹配 %1 个点云和 %2 个 SBET 航迹文件，其中 GPS 时间兜底匹配 %3 个。")
+                .arg(clouds.size())
+                .arg(result.sbetCount)
+                .arg(matchedByTime)
+                .toStdString();
+    });
+    return result;
+}
+
+} // namespace DeVozIO

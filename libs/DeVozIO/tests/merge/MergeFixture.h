@@ -1,0 +1,23 @@
+#pragma once
+
+#include "TestFiles.h"
+#include "merge/MadeUpFlight.h"
+#include "merge/PointCloudMergeProcessor.h"
+
+#include <gmock/gmock.h>
+
+class MergeFixture : public testing::Test {
+protected:
+    /// Of all files in the folder.
+    JqDomain::PointCloudMergeDiscoveryResult Discover() const
+    {
+        JqDomain::PointCloudMergeDiscoveryRequest found;
+        for (const QString& name : folder.files())
+            (name.endsWith(".out") ? found.sbetPaths : found.pointCloudPaths)
+                .push_back(folder.utf8Path(name));
+        return processor.DiscoverSources(found);
+    }
+
+    JqTest::TempFolder folder;
+    const DeVozIO::PointCloudMergeProcessor processor;
+};

@@ -1,0 +1,168 @@
+#include "MergeFixture.h"
+
+#include "LasReader.h"
+#include "pointcloud/DirectLasLodStore.h"
+
+using namespace JqDomain;
+using JqTest::MadeUpFlight;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+namespace {
+
+Las::PointBlock PointsOf(const std::string& path)
+{
+    Las::PointBlock block;
+    Las::Reader(path).Read(block);
+    return block;
+}
+
+class ReviewFile : public MergeFixture {
+protected:
+    ReviewFile() { Prepare(0); }
+
+    void Prepare(double rotation)
+    {
+        JqTest::WriteTwoFlights(folder.utf8Path(), rotation);
+        request.sources = Discover().sources;
+        model = processor.ComputeBoundaryModel(request.sources);
+        EXPECT_EQ(model.message, "已为 2 个来源生成分界多边形和 2 条航迹折线。");
+        request.boundaryPolygons = model.boundaryPolygons;
+    }
+
+    PointCloudMergeResult Merge(const QString& name = "m.las",
+                                JqShared::CancelCallback canceled = {})
+    {
+        request.outputReviewFilePath = output.utf8Path(name);
+        return processor.Merge(
+            request, [&](const auto& report) { stage = report.stage; }, canceled);
+    }
+
+    std::vector<std::uint64_t> DeletedOfEach(const QString& name = "m.las")
+    {
+        const auto result = Merge(name);
+        EXPECT_TRUE(result.success) << result.message;
+        std::vector<std::uint64_t> counts;
+        std::ranges::transform(result.sources, std::back_inserter(counts),
+                               &PointCloudMergeSourceSummary::deletedPoints);
+        return counts;
+    }
+
+    void RewriteSecondCloud(Las::PointFormat format, int epsg = 4549) const
+    {
+        MadeUpFlight{.corners = {{0, 0}, {800, 0}}, .epsg = epsg}.WriteCloud(
+            request.sources[1].pointCloudPath, {1, 231}, {199, 569}, 2, format);
+    }
+
+    JqTest::TempFolder output;
+    PointCloudMergeRequest request;
+    PointCloudMergeBoundaryModel model;
+    int stage = 0;
+};
+
+} // namespace
+
+TEST_F(ReviewFile, HoldsEveryPointUnchangedButForItsClass)
+{
+    RewriteSecondCloud({6});
+    ASSERT_EQ(
+        Merge("m.laz").message,
+        "点云阶梯接边完成：共 34000 点，保留 32000 点（接边补点 0、无竞争端部 0），删除标记 2000 点，独立空间组 1 个。");
+    EXPECT_EQ(output.files(), QStringList{"m.laz"});
+    const Las::Header header = Las::ReadHeader(output.utf8Path("m.laz"));
+    EXPECT_TRUE(header.compressed);
+    EXPECT_EQ(header.layout.format.id, 6);
+    EXPECT_EQ(Las::DeclaredSpatialReference(header).Description(), "EPSG:4549");
+
+    const Las::PointBlock merged = PointsOf(output.utf8Path("m.laz"));
+    std::size_t next = 0;
+    for (const bool later : {false, true}) {
+        const Las::PointBlock source = PointsOf(request.sources[later].pointCloudPath);
+        for (std::size_t i = 0; i < source.Size(); ++i, ++next) {
+            ASSERT_THAT(merged.Position(next),
+                        testing::Pointwise(testing::DoubleNear(1e-8), source.Position(i)));
+            ASSERT_EQ(merged.GpsTime(next), source.GpsTime(i));
+            ASSERT_EQ(merged.Classification(next),
+                      (source.Y(i) > 3400248) == later ? 21 + later : 12);
+        }
+    }
+}
+
+TEST_F(ReviewFile, DoesNotDependOnHowTheSurveyIsTurned)
+{
+    for (const double rotation : {0.0, 0.4, 1.5708, 2.9, 4.4}) {
+        Prepare(rotation);
+        EXPECT_THAT(DeletedOfEach(QString::number(rotation) + ".las"),
+                    ElementsAre(testing::AllOf(testing::Ge(1050), testing::Le(1100)),
+                                testing::AllOf(testing::Ge(850), testing::Le(900))))
+            << rotation;
+    }
+}
+
+TEST_F(ReviewFile, FollowsTheMeasuredSwaths)
+{
+    DeVozIO::DirectLasLodStore store(
+        {request.sources[0].pointCloudPath, request.sources[1].pointCloudPath});
+    ASSERT_TRUE(store.Build({}, {}, nullptr));
+    request.boundaryPolygons =
+        processor.RebuildCoverageWithScanWidth(model, store, {}).boundaryPolygons;
+    EXPECT_NEAR(std::ranges::max(request.boundaryPolygons[0].ring, {}, &CoordinatePoint::y).y,
+                3400229.85, 0.02);
+    EXPECT_THAT(DeletedOfEach(), ElementsAre(2000, 0));
+}
+
+TEST_F(ReviewFile, FollowsADraggedBoundaryAndGivesItsEdgeToTheFirst)
+{
+    for (auto& polygon : request.boundaryPolygons)
+        for (CoordinatePoint& vertex : polygon.ring)
+            if (std::abs(vertex.y - 3400248) < 1)
+                vertex.y = 3400261;
+    EXPECT_THAT(DeletedOfEach(), ElementsAre(400, 1600));
+}
+
+TEST_F(ReviewFile, WithoutPolygonsTheFirstKeepsItsSwath)
+{
+    request.boundaryPolygons.clear();
+    const auto deleted = DeletedOfEach();
+    ASSERT_EQ(deleted.size(), 2u);
+    EXPECT_NEAR(deleted[0], 900, 50);
+    EXPECT_NEAR(deleted[1], 1100, 50);
+}
+
+TEST_F(ReviewFile, ReplacesNoFile)
+{
+    output.write("a.las", "mine");
+    output.write("b.partial.las", "mine too");
+    EXPECT_EQ(Merge("a.las").message, "复核文件已存在，请选择新的输出路径。");
+    EXPECT_EQ(Merge("b.las").message, "同名临时输出文件已存在，请先处理该临时文件。");
+    const auto arrivesMeanwhile = [&] { return output.write("c.las", "new").isEmpty(); };
+    EXPECT_EQ(Merge("c.las", [&] { return stage == 5 && arrivesMeanwhile(); }).message,
+              "点云阶梯接边失败：复核文件校验通过，但无法改名为正式输出文件。");
+    EXPECT_EQ(output.files(), (QStringList{"a.las", "b.partial.las", "c.las"}));
+    EXPECT_EQ(output.read("c.las"), "new");
+}
+
+TEST_F(ReviewFile, AFailureLeavesNothingBehind)
+{
+    EXPECT_TRUE(Merge("m.las", [&] { return stage == 5; }).canceled);
+    {
+        const JqTest::FullDisk full(100000);
+        EXPECT_THAT(Merge().message, StartsWith("点云阶梯接边失败："));
+    }
+    folder.write("b_20240501100000.las", folder.read("b_20240501100000.las").chopped(500));
+    EXPECT_THAT(Merge().message, StartsWith("点云阶梯接边失败："));
+    for (const auto& [format, epsg] : {std::pair{3, 4549}, {1, 4548}}) {
+        RewriteSecondCloud({format}, epsg);
+        EXPECT_EQ(Merge().message, "点云阶梯接边失败：输入点云的坐标系或标准点维度不一致。");
+    }
+    request.secondRetainedClass = 12;
+    EXPECT_THAT(Merge().message, StartsWith("两个保留分类"));
+    EXPECT_EQ(output.files(), QStringList());
+}
+
+TEST_F(ReviewFile, NoBoundaryComesFromLinesFlownAtAnotherTime)
+{
+    RewriteSecondCloud({1});
+    EXPECT_EQ(processor.ComputeBoundaryModel(request.sources).message,
+              "分界多边形计算失败：来源 1 没有 LAS 时间支持的有效测线。");
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Errors.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace JqAlgorithm {
+
+/// The value that would stand at `index` after sorting. Reorders the list.
+inline double NthSmallest(std::vector<double>& values, std::size_t index)
+{
+    std::ranges::nth_element(values, values.begin() + index);
+    return values[index];
+}
+
+/// Interpolated between the two nearest ranks; 0 for an empty list.
+inline double Quantile(std::vector<double> values, double share)
+{
+    if (values.empty())
+        return 0;
+    const double position = share * (values.size() - 1);
+    const std::size_t below = position;
+    const double fraction = position - below, lower = NthSmallest(values, below);
+    if (fraction == 0)
+        return lower;
+    return fraction * *std::min_element(values.begin() + below + 1, values.end()) +
+           (1 - fraction) * lower;
+}
+
+inline double ComputeMedian(std::vector<double> values)
+{
+    Require(!values.empty(), "无法计算空序列中位数。");
+    return Quantile(std::move(values), 0.5);
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "jobs/Progress.h"
+#include "merge/EastNorth.h"
+#include "merge/GpsWeekTime.h"
+
+// The straight lines of a flight, without its turns and its ways there and back.
+namespace JqAlgorithm {
+
+struct TrackPoint {
+    double time = 0; // of the GPS week
+    EastNorth at;
+    double height = 0;
+    double roll = 0; // radians
+    double pitch = 0;
+    double heading = 0;
+};
+
+/// Of one SBET file, thinned.
+using Track = std::vector<TrackPoint>;
+
+struct SourceTrajectory {
+    std::vector<Track> tracks;  // the earliest first
+    double acquisitionTime = 0; // seconds since 1970
+};
+
+struct SurveyLine {
+    EastNorthLine points; // in flight order, at least two
+    double pathLength = 0;
+    double startTime = 0;
+    double endTime = 0;
+
+    double Direction() const { return (points.back() - points.front()).Direction(); }
+};
+
+using SurveyLines = std::vector<SurveyLine>;
+
+/// For each source, its runs of at least 100 m along the main axis of their track. Throws when no
+/// source has any.
+std::vector<SurveyLines> ExtractSurveyLines(const std::vector<SourceTrajectory>& trajectories,
+                                            const JqShared::CancelCallback& canceled = {});
+
+/// Keeps the lines during which the source's cloud was recorded; all, for a cloud without times.
+/// Throws when none is left.
+void FilterLinesByLasTime(SurveyLines& lines, const GpsTimeRange& cloudTimes,
+                          std::size_t sourceIndex);
+
+/// The lines' mean axis, or -1 when they have none.
+double EstimateSourceDirection(const SurveyLines& lines);
+
+/// The distance from the trajectory within which 95 % of the points lie; 0 without either.
+double MeasureScanWidth(EastNorthLine trajectory, const EastNorthLine& points);
+
+} // namespace JqAlgorithm
