@@ -21,6 +21,12 @@ void Settle()
         QApplication::processEvents();
 }
 
+void WaitForJob(const GnssContext& context)
+{
+    while (context.state.isBusy())
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
 // The controller's share of an edit is counted apart.
 void Edit(benchmark::State& run, GnssContext* context, GnssPageId page)
 {
@@ -91,7 +97,8 @@ int main(int argc, char** argv)
     const RoVuzizUi::SuiteApplication application(argc, argv);
     const QTemporaryDir folder;
     const QString path = folder.filePath("net.vezevo");
-    const JqTest::SimulatedNetwork network({.rows = 32, .columns = 33});
+    JqTest::SimulatedNetwork network({.rows = 32, .columns = 33});
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
     const std::string error = JqIO::Gnss::WriteProject(path.toStdString(), network.project);
     Require(error.empty(), error);
 
@@ -100,8 +107,9 @@ int main(int argc, char** argv)
     window.show();
     window.OpenProjectFile(path);
     GnssContext* context = &window.context();
-    while (context->state.isBusy())
-        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    WaitForJob(*context);
+    context->ribbon.trigger("gnssFreeAdjustment"); // gives the picture its points
+    WaitForJob(*context);
 
     for (const auto& page : gnssPages()) {
         if (page.id != GnssPageId::Network && !context->pages.page(page.id))

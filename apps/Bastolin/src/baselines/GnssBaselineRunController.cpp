@@ -176,9 +176,14 @@ void GnssBaselineRunController::onProgress(const QStringList& taskIds, const QSt
 {
     m_dialog->report(taskIds, state, percent, phase);
     QStringList changed;
-    for (const QString& id : taskIds)
-        if (std::exchange(m_state.liveTasks()[id].state, state) != state)
+    for (const QString& id : taskIds) {
+        GnssLiveTask& live = m_state.liveTasks()[id];
+        const auto shown = percent < 0 ? live.percent : std::min(percent, 99);
+        if (live.state != state || live.percent != shown)
             changed << id;
+        live.state = state;
+        live.percent = shown;
+    }
     if (!changed.isEmpty())
         emit m_state.liveTasksChanged(changed, false);
 }

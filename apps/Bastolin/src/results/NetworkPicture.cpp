@@ -57,6 +57,15 @@ QString titleOf(const Project& project, std::size_t missingStations,
     return parts.join(" · ");
 }
 
+QString whyEmpty(const GnssStateController& state, const std::vector<CoordinateRow>& stations)
+{
+    if (stations.empty())
+        return state.hasProject() ? "尚无站点，请导入观测数据或基线" : "请先新建或打开工程";
+    const CoordinateRow& first = stations.front();
+    return "暂无可用目标坐标\n" + ToQString(first.message) +
+           (first.absolute || first.adjusted ? "" : "\n平差后显示网图");
+}
+
 QColor controlColor(ControlPointUse use)
 {
     switch (use) {
@@ -145,10 +154,7 @@ NetworkPicture MakeNetworkPicture(const GnssStateController& state,
     picture.frame = frameAround(stations, trajectories);
     if (picture.frame.metresPerUnit == 0) {
         picture.title = "目标坐标网图";
-        picture.emptyText = !stations.empty()
-                                ? "暂无可用目标坐标\n" + ToQString(stations[0].message)
-                            : state.hasProject() ? "尚无站点，请导入观测数据或基线"
-                                                 : "请先新建或打开工程";
+        picture.emptyText = whyEmpty(state, stations);
         return picture;
     }
 

@@ -190,7 +190,9 @@ void GnssProjectController::CommitChange(ProjectRecord next, const Change& chang
     JqService::Gnss::InvalidateChangedKinematicTasks(next, m_processingQuality);
     // Both come back as they are while the baselines and the grade are the same.
     auto observed = GnssAdjustmentService::EvaluateObservationQuality(next, m_observationQuality);
-    auto processed = JqAlgorithm::Gnss::EvaluateObservationQuality(next, m_processingQuality);
+    // Without tasks the two check the same baselines, so one search for loops serves both.
+    auto processed = JqAlgorithm::Gnss::EvaluateObservationQuality(
+        next, next.tasks.empty() ? observed : m_processingQuality);
     // An edit of anything may take a task's baseline out of the network, or bring one in.
     const Reach reach = HaveSameEnabledBaselines(m_project, next) ? change.reach : Reach::Inputs;
     if (change.saving == Saving::Now && !next.projectFilePath.empty())

@@ -50,6 +50,9 @@ public:
             StopIfCanceled(cancel);
             m_sides[std::minmax(m_network.ends[k][0], m_network.ends[k][1])].push_back(k);
         }
+        m_sidesOfPoint.resize(m_network.points.size());
+        for (const auto& [ends, members] : m_sides)
+            m_sidesOfPoint[ends.first].emplace_back(ends.second, &members);
     }
 
     QualityCheckSet Find()
@@ -122,7 +125,9 @@ private:
     /// The baselines on the side that leaves the cycle's k-th point.
     const std::vector<int>& Side(const Cycle& cycle, std::size_t k) const
     {
-        return m_sides.at(std::minmax(cycle[k], cycle[(k + 1) % cycle.size()]));
+        const auto [smaller, larger] = std::minmax(cycle[k], cycle[(k + 1) % cycle.size()]);
+        return *std::ranges::lower_bound(m_sidesOfPoint[smaller], larger, {}, &SideEnd::first)
+                    ->second;
     }
 
     void AddLoops(QualityCheckSet& set)
@@ -203,6 +208,9 @@ private:
     const ObservationSessions m_sessions;
     const CancelCallback& m_cancel;
     std::map<std::pair<int, int>, std::vector<int>> m_sides; // smaller point first
+    // The same by the smaller point, ascending: the search for loops asks millions of times.
+    using SideEnd = std::pair<int, const std::vector<int>*>;
+    std::vector<std::vector<SideEnd>> m_sidesOfPoint;
 };
 
 } // namespace

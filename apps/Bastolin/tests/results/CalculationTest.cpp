@@ -1,0 +1,167 @@
+#include "OpenedOnDesktop.h"
+#include "ResultsFixture.h"
+#include "app/LastDirectory.h"
+
+#include <QComboBox>
+#include <QDir>
+#include <QPushButton>
+
+namespace {
+
+using namespace DuVazuVa;
+using namespace JqDomain::Gnss;
+using testing::HasSubstr;
+using testing::Not;
+using Calculation = JqTest::ResultsFixture;
+
+TEST_F(Calculation, EachCommandComputesItsModeAndTurnsTheViewsThatHadNone)
+{
+    open(controlledNetwork().project);
+    state.setResultMode(ResultView::Baselines, AdjustmentMode::Rigid);
+    for (const auto& [command, mode] :
+         {std::pair("gnssWeightedAdjustment", AdjustmentMode::Weighted),
+          {"gnssSpatialRigidAdjustment", AdjustmentMode::Rigid},
+          {"gnssPlanarRigidAdjustment", AdjustmentMode::TwoDimensional}}) {
+        EXPECT_FALSE(controller.HasCurrentResult(mode));
+        run(command);
+        EXPECT_TRUE(controller.HasCurrentResult(mode)) << command;
+    }
+    EXPECT_THAT(log(), HasSubstr("二维约束计算完成"));
+    EXPECT_EQ(find<QComboBox>("gnssBaselineMode").currentText(), "带权约束");
+    EXPECT_EQ(find<QComboBox>("gnssPrecisionMode").currentText(), "自由网");
+}
+
+TEST_F(Calculation, WhatIsCancelledOrOutOfDateIsNotTakenOver)
+{
+    open(controlledNetwork().project);
+    const struct {
+        const char* command;
+        const char* canceled;
+        const char* stale;
+    } cases[] = {
+        {"gnssFreeAdjustment", "计算已取消，未提交本次成果", "工程版本已改变，本次结果未接收"},
+        {"gnssParameterConversion", "参数转换已取消", "工程版本已改变，本次参数转换未接收"},
+    };
+    for (std::size_t baseline = 0; const auto& each : cases) {
+        JqTest::trigger(window, each.command);
+        context.jobs.cancel();
+        waitForJob();
+        EXPECT_THAT(log(), HasSubstr(each.canceled));
+        JqTest::trigger(window, each.command);
+        ASSERT_EQ(controller.SetBaselineUse(baseline++, false), "");
+        waitForJob();
+        EXPECT_THAT(log(), HasSubstr(each.stale));
+        EXPECT_FALSE(controller.Result(AdjustmentMode::Free).valid);
+    }
+    EXPECT_TRUE(answers.boxes().isEmpty());
+}
+
+TEST_F(Calculation, AComparisonComputesWhatItLacksUntilAJobIsCancelled)
+{
+    open(controlledNetwork().project);
+    QWidget& page = show(GnssPageId::Comparison);
+    auto& table = find("gnssComparisonTable");
+    JqTest::selectEntry(page, "对比类型", "刚性-七参");
+    EXPECT_FALSE(JqTest::button(page, "导出对比")->isEnabled());
+    JqTest::press(page, "计算所需成果");
+    context.jobs.cancel();
+    waitForJob();
+    EXPECT_THAT(log(), Not(HasSubstr("开始自由网")));
+
+    JqTest::press(page, "计算所需成果");
+    waitForJob();
+    EXPECT_THAT(log(), HasSubstr("当前对比所需成果已齐全"));
+    EXPECT_EQ(context.pages.currentPageId(), GnssPageId::Comparison);
+    EXPECT_EQ(table.rowCount(), 9);
+    EXPECT_TRUE(table.isColumnHidden(7) && table.isColumnHidden(8) && !table.isColumnHidden(4));
+    EXPECT_FALSE(JqTest::button(page, "计算所需成果")->isEnabled());
+
+    JqTest::selectEntry(page, "对比类型", "二维成果-二维控制");
+    JqTest::press(page, "显示双方坐标");
+    JqTest::press(page, "计算所需成果");
+    waitForJob();
+    EXPECT_EQ(header(table, 3), "dH (m)");
+    EXPECT_EQ(cell(table, "P1", 7), "水平参与 / 高程未参与");
+    EXPECT_TRUE(!table.isColumnHidden(7) && !table.isColumnHidden(8) && table.isColumnHidden(4));
+}
+
+TEST_F(Calculation, SevenParametersStartWithTheFreeNetworkAndAFailureEndsTheChain)
+{
+    open(); // no control points to fit
+    run("gnssSevenParameters");
+    EXPECT_TRUE(controller.HasCurrentResult(AdjustmentMode::Free));
+    EXPECT_FALSE(controller.HasCurrentSevenParameters());
+    EXPECT_EQ(answers.boxes().size(), 1);
+    EXPECT_EQ(find<QComboBox>("gnssComparisonMode").currentText(), "七参-自由");
+}
+
+TEST_F(Calculation, AParameterConversionBringsItsFreeNetwork)
+{
+    open(controlledNetwork().project);
+    QObject::disconnect(&context.requests, &GnssRequests::showParameterConversion, nullptr,
+                        nullptr);
+    std::size_t shownRows = 0;
+    const QObject listener;
+    QObject::connect(&context.requests, &GnssRequests::showParameterConversion, &listener,
+                     [&](const auto& result) { shownRows = result.rows.size(); });
+    run("gnssParameterConversion");
+    EXPECT_EQ(shownRows, 9u);
+    EXPECT_TRUE(controller.HasCurrentResult(AdjustmentMode::Free));
+}
+
+class Exports : public JqTest::ResultsFixture {
+protected:
+    Exports() { QDir().mkpath(output); }
+
+    JqTest::OpenedOnDesktop desktop;
+    const QString output = folder.path("out");
+};
+
+TEST_F(Exports, PlanesNeedAResultAndGoIntoANewFolder)
+{
+    open(controlledNetwork().project);
+    emit context.requests.calculatePlanes(true, false);
+    EXPECT_EQ(answers.lastBox().text, "请先成功计算当前有效的三维平差成果");
+    answers.choose(output);
+    emit context.requests.exportOnePointOneDirection();
+    EXPECT_EQ(answers.lastBox().text, "一点一方向成果不存在或已过期，请重新计算");
+    EXPECT_TRUE(QDir(output).isEmpty());
+    EXPECT_NE(JqShared::LastDirectory("GnssResults"), output);
+
+    adjust(AdjustmentMode::Rigid);
+    for (const bool segment : {true, false}) {
+        emit context.requests.calculatePlanes(segment, !segment);
+        waitForJob();
+    }
+    answers.choose(output);
+    emit context.requests.exportOnePointOneDirection();
+    ASSERT_EQ(desktop.paths.size(), 1) << log();
+    EXPECT_TRUE(desktop.paths[0].startsWith(output + "/GNSS_"));
+    EXPECT_TRUE(QFile::exists(desktop.paths[0]));
+    EXPECT_EQ(JqShared::LastDirectory("GnssResults"), output);
+}
+
+TEST_F(Exports, FilesGetTheirSuffixAndTheNextChooserStartsInTheirFolder)
+{
+    open(controlledNetwork().project);
+    adjust(AdjustmentMode::Weighted);
+    answers.choose(output + "/points");
+    run("gnssExportStationCoordinates");
+    EXPECT_TRUE(QFile::exists(output + "/points.csv"));
+
+    answers.choose(output + "/compared.csv");
+    JqTest::press(show(GnssPageId::Comparison), "导出对比");
+    EXPECT_EQ(answers.choosers().last().folder, output);
+    EXPECT_EQ(answers.choosers().last().proposedName, "带权-自由.csv");
+    EXPECT_TRUE(QFile::exists(output + "/compared.csv"));
+}
+
+TEST_F(Exports, TheExampleNeedsNoProject)
+{
+    answers.choose(output);
+    run("gnssExampleData");
+    EXPECT_TRUE(QFile::exists(output + "/基线示例.csv"));
+    EXPECT_THAT(desktop.paths, testing::ElementsAre(output));
+}
+
+} // namespace
