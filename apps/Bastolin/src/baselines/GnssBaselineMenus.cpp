@@ -1,8 +1,8 @@
 #include "baselines/GnssBaselineMenus.h"
 
-#include "baselines/NamedWidgets.h"
-#include "baselines/WarningBox.h"
 #include "tables/GnssTexts.h"
+#include "window/NamedWidgets.h"
+#include "window/WarningBox.h"
 
 namespace DuVazuVa {
 

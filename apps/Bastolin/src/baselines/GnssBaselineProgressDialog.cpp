@@ -1,8 +1,8 @@
 #include "baselines/GnssBaselineProgressDialog.h"
 
-#include "baselines/NamedWidgets.h"
 #include "converter/ElapsedLabel.h"
 #include "forms/Layouts.h"
+#include "window/NamedWidgets.h"
 
 #include <QProgressBar>
 

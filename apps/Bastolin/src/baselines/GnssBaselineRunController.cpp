@@ -2,9 +2,9 @@
 
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssProcessingSettingsDialog.h"
-#include "baselines/NamedWidgets.h"
 #include "forms/Layouts.h"
 #include "tables/GnssTexts.h"
+#include "window/NamedWidgets.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>

@@ -1,10 +1,10 @@
 #include "baselines/GnssImportOptionsDialog.h"
 
 #include "app/LastDirectory.h"
-#include "baselines/NamedWidgets.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "window/GnssSettings.h"
+#include "window/NamedWidgets.h"
 
 #include <QCheckBox>
 #include <QCoreApplication>

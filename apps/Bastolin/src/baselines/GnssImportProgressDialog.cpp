@@ -1,10 +1,10 @@
 #include "baselines/GnssImportProgressDialog.h"
 
-#include "baselines/NamedWidgets.h"
 #include "converter/ElapsedLabel.h"
 #include "forms/Layouts.h"
 #include "gnss/GnssProcessingService.h"
 #include "text/Utf8.h"
+#include "window/NamedWidgets.h"
 
 #include <QDir>
 #include <QProgressBar>

@@ -1,14 +1,14 @@
 #include "baselines/GnssObservationPage.h"
 
 #include "Errors.h"
-#include "baselines/NamedWidgets.h"
-#include "baselines/WarningBox.h"
 #include "forms/Layouts.h"
 #include "gnss/AntennaAssignment.h"
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
 #include "tables/MeasurementMethod.h"
 #include "tables/TableSelection.h"
+#include "window/NamedWidgets.h"
+#include "window/WarningBox.h"
 
 #include <QDesktopServices>
 #include <QDialogButtonBox>

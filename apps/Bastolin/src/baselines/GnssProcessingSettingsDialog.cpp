@@ -1,12 +1,12 @@
 #include "baselines/GnssProcessingSettingsDialog.h"
 
 #include "Errors.h"
-#include "baselines/NamedWidgets.h"
 #include "baselines/ProcessingOptionFields.h"
-#include "baselines/WarningBox.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
 #include "tables/GnssTexts.h"
+#include "window/NamedWidgets.h"
+#include "window/WarningBox.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>

@@ -2,10 +2,10 @@
 
 #include "baselines/GnssResidualChart.h"
 #include "baselines/GnssSatelliteTimeline.h"
-#include "baselines/NamedWidgets.h"
-#include "baselines/WarningBox.h"
 #include "forms/Layouts.h"
 #include "tables/GnssTexts.h"
+#include "window/NamedWidgets.h"
+#include "window/WarningBox.h"
 
 #include <QCheckBox>
 #include <QComboBox>

@@ -1,9 +1,9 @@
 #include "baselines/ProcessingOptionFields.h"
 
-#include "baselines/NamedWidgets.h"
 #include "forms/Layouts.h"
 #include "gnss/ProcessingSettings.h"
 #include "text/Utf8.h"
+#include "window/NamedWidgets.h"
 
 #include <QCheckBox>
 #include <QComboBox>

@@ -1,9 +1,9 @@
 #include "results/GnssComparisonPage.h"
 
 #include "forms/Layouts.h"
-#include "results/CoordinateTexts.h"
 #include "results/GnssCalculationController.h"
 #include "results/GnssExportController.h"
+#include "tables/CoordinateTexts.h"
 #include "tables/TableSelection.h"
 #include "window/GnssIcons.h"
 

@@ -1,10 +1,10 @@
 #include "results/GnssControlPage.h"
 
 #include "forms/Layouts.h"
-#include "results/CoordinateTexts.h"
 #include "results/GnssControlResidualTabs.h"
 #include "tables/AngleDisplay.h"
 #include "tables/ControlPointTexts.h"
+#include "tables/CoordinateTexts.h"
 #include "tables/TableSelection.h"
 #include "window/GnssIcons.h"
 

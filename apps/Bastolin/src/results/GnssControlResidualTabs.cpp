@@ -1,7 +1,7 @@
 #include "results/GnssControlResidualTabs.h"
 
 #include "results/ControlResidualRows.h"
-#include "results/CoordinateTexts.h"
+#include "tables/CoordinateTexts.h"
 #include "tables/TableSelection.h"
 
 #include <QSplitter>

@@ -1,8 +1,8 @@
 #include "results/GnssPointPage.h"
 
 #include "forms/Layouts.h"
-#include "results/CoordinateTexts.h"
 #include "tables/AngleDisplay.h"
+#include "tables/CoordinateTexts.h"
 #include "tables/TableSelection.h"
 #include "window/GnssIcons.h"
 

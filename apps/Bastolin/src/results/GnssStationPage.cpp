@@ -1,9 +1,9 @@
 #include "results/GnssStationPage.h"
 
 #include "forms/Layouts.h"
-#include "results/CoordinateTexts.h"
 #include "tables/AngleDisplay.h"
 #include "tables/ControlPointTexts.h"
+#include "tables/CoordinateTexts.h"
 #include "tables/TableSelection.h"
 #include "window/GnssIcons.h"
 

@@ -1,6 +1,6 @@
 #include "results/NetworkPicture.h"
 
-#include "results/CoordinateTexts.h"
+#include "tables/CoordinateTexts.h"
 
 #include <unordered_map>
 #include <unordered_set>

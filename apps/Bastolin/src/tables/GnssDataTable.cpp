@@ -304,6 +304,12 @@ void GnssDataTable::paintEvent(QPaintEvent* event)
 GnssDataTable* MakeDataTable(const QString& objectName, const QStringList& headers)
 {
     auto* table = new GnssDataTable;
+    SetUpDataTable(table, objectName, headers);
+    return table;
+}
+
+void SetUpDataTable(GnssDataTable* table, const QString& objectName, const QStringList& headers)
+{
     table->setObjectName(objectName);
     table->setColumnCount(int(headers.size()));
     table->setHorizontalHeaderLabels(headers);
@@ -312,7 +318,6 @@ GnssDataTable* MakeDataTable(const QString& objectName, const QStringList& heade
     table->setSelectionMode(QAbstractItemView::SingleSelection);
     table->setAlternatingRowColors(true);
     table->verticalHeader()->setDefaultSectionSize(RowHeight);
-    return table;
 }
 
 TableFill::TableFill(QTableWidget* table, std::size_t rowCount)

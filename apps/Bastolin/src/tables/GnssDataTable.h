@@ -74,6 +74,8 @@ private:
 
 /// Read-only, with whole rows selected one at a time.
 GnssDataTable* MakeDataTable(const QString& objectName, const QStringList& headers);
+/// The same for a table of a derived class.
+void SetUpDataTable(GnssDataTable* table, const QString& objectName, const QStringList& headers);
 
 /// Refills a table the fast way. While it lives the table is unsorted and sends no signals; then
 /// the user's sort order and scroll position come back.

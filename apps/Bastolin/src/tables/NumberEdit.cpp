@@ -29,6 +29,13 @@ void SetNumberText(QLineEdit* edit, double value, int decimals)
     edit->setText(text);
 }
 
+void ClearNumberText(QLineEdit* edit)
+{
+    edit->setProperty(NumberProperty, {});
+    edit->setProperty(TextProperty, {});
+    edit->clear();
+}
+
 double ReadNumericEdit(const QLineEdit* edit, bool* ok)
 {
     const QVariant original = edit->property(NumberProperty);

@@ -7,6 +7,8 @@ namespace DuVazuVa {
 
 QLineEdit* CreateNumberEdit(double value, int decimals);
 void SetNumberText(QLineEdit* edit, double value, int decimals);
+/// Empties the edit, and forgets the exact number.
+void ClearNumberText(QLineEdit* edit);
 /// `ok` is false for what is no finite number.
 double ReadNumericEdit(const QLineEdit* edit, bool* ok = nullptr);
 

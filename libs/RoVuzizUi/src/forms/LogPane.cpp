@@ -17,6 +17,13 @@ void LogPane::appendLog(const QString& text)
     appendEntry(text, {});
 }
 
+void LogPane::appendWarning(const QString& text)
+{
+    QTextCharFormat format;
+    format.setForeground(QColor(0xc9, 0x94, 0x30));
+    appendEntry(text, format);
+}
+
 void LogPane::appendError(const QString& text)
 {
     QTextCharFormat format;

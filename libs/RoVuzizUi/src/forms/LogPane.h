@@ -15,6 +15,8 @@ public:
     explicit LogPane(Stamp stamp = DateAndTime, QWidget* parent = nullptr);
 
     void appendLog(const QString& text);
+    /// In amber.
+    void appendWarning(const QString& text);
     /// In red.
     void appendError(const QString& text);
 

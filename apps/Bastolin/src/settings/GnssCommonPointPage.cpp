@@ -1,0 +1,298 @@
+#include "settings/GnssCommonPointPage.h"
+
+#include "files/AtomicFile.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+#include "settings/HeightModels.h"
+#include "settings/SettingsWidgets.h"
+#include "tables/AngleDisplay.h"
+#include "tables/GnssTexts.h"
+#include "window/NamedWidgets.h"
+
+#include <QCheckBox>
+#include <QFileInfo>
+#include <QLabel>
+
+#include <cmath>
+
+namespace DuVazuVa {
+
+using namespace JqDomain;
+using namespace RoVuzizUi;
+using JqDomain::Gnss::CommonPointFitKind;
+using JqWorkflow::GnssProjectController;
+using Table = GnssCommonPointTable;
+
+namespace {
+
+struct ResidualStatistics {
+    int count = 0;
+    double largest = 0;
+    double squares = 0;
+
+    void add(double residual)
+    {
+        ++count;
+        largest = std::max(largest, std::abs(residual));
+        squares += residual * residual;
+    }
+
+    double rms() const { return std::sqrt(squares / count); }
+};
+
+/// The rows that took part, each with its residual. A fit succeeds only when their names differ.
+std::vector<std::pair<int, T47Residual>>
+residualRows(const Table& table, Table::Column switchColumn, const T47CalculationResult& fit)
+{
+    std::vector<std::pair<int, T47Residual>> rows;
+    for (int row = 0; row < table.rowCount(); ++row) {
+        const auto name = ToUtf8StdString(table.cellText(row, Table::Name).trimmed());
+        const auto found = std::ranges::find(fit.residuals, name, &T47Residual::name);
+        if (table.isChecked(row, switchColumn) && found != fit.residuals.end())
+            rows.emplace_back(row, *found);
+    }
+    return rows;
+}
+
+QString sourceKindText(const Table::Points& points)
+{
+    if (points.empty())
+        return "未识别";
+    switch (SourceKindOf(points.front())) {
+    case JqAlgorithm::CoordinatePairKind::Geodetic:
+        return "经纬度（自动解析角度格式）";
+    case JqAlgorithm::CoordinatePairKind::Plane:
+        return "投影坐标";
+    default:
+        return "无法识别";
+    }
+}
+
+QString projectFolder(const GnssProjectController& controller)
+{
+    return QFileInfo(ToQString(controller.Project().projectFilePath)).absolutePath();
+}
+
+} // namespace
+
+GnssCommonPointPage::GnssCommonPointPage(const GnssProjectController& controller)
+    : m_controller(controller), m_table(new Table),
+      m_parameters(MakeDataTable("coordinatePairsParameters", {"参数", "数值"})),
+      m_apply(MakeActionButton("应用参数", "coordinatePairsApply")),
+      m_export(MakeActionButton("导出结果…", "coordinatePairsExport")),
+      m_usePlane(new QCheckBox("应用平面参数")), m_useHeight(new QCheckBox("应用高程参数")),
+      m_status(named("coordinatePairsStatus", MakeTextLabel()))
+{
+    chooseBothFits();
+    m_parameters->setEmptyText("点击“计算参数”后在此显示");
+    auto* note =
+        MakeNoteLabel("中央子午线、投影高沿用“投影”页设置；高程模型沿用“高程拟合”页设置。");
+    setLayout(column({
+        makeButtonRow(),
+        grow(m_table, 3),
+        row({m_usePlane, m_useHeight, grow(note)}),
+        grow(m_parameters, 2),
+        m_status,
+    }));
+    layout()->setContentsMargins(0, 4, 0, 0);
+    connect(m_table, &Table::pointsChanged, this, &GnssCommonPointPage::dropFit);
+}
+
+QLayout* GnssCommonPointPage::makeButtonRow()
+{
+    const auto onClick = [this](QPushButton* button, auto handler) {
+        connect(button, &QPushButton::clicked, this, handler);
+        return button;
+    };
+    auto* adopt = MakeActionButton("采用本项目控制点", "coordinatePairsFromProject");
+    adopt->setToolTip(
+        "复制控制点原经纬度、大地高与目标坐标，沿用目标平面和目标高程勾选；修改共同点不会回写控制点。再次采用可重新取用最新控制点。");
+    return row({
+        onClick(adopt, &GnssCommonPointPage::adoptControlPoints),
+        onClick(MakeActionButton("导入…", "coordinatePairsImport"),
+                &GnssCommonPointPage::importPoints),
+        onClick(MakeActionButton("添加点", "coordinatePairsAdd"), [this] { m_table->addPoint(); }),
+        onClick(MakeActionButton("计算参数", "coordinatePairsCalculate"),
+                [this] {
+                    dropFit();
+                    emit fitRequested();
+                }),
+        onClick(m_apply, &GnssCommonPointPage::requestApply),
+        onClick(MakeActionButton("删除选中", "coordinatePairsRemove"),
+                [this] { m_table->removeSelectedPoints(); }),
+        onClick(MakeActionButton("清空", "coordinatePairsClear"), [this] { setPoints({}); }),
+        onClick(m_export, &GnssCommonPointPage::exportResiduals),
+        Stretch(),
+        CreateAngleDisplayButton(m_table, Table::SourceFirst, Table::SourceSecond, true),
+    });
+}
+
+void GnssCommonPointPage::setStatus(const QString& text)
+{
+    m_status->setText(text);
+}
+
+void GnssCommonPointPage::chooseBothFits()
+{
+    m_usePlane->setChecked(true);
+    m_useHeight->setChecked(true);
+}
+
+void GnssCommonPointPage::adoptControlPoints()
+{
+    auto adopted = m_controller.ProjectControlPoints();
+    const QString summary = ToQString(adopted.summary);
+    if (!adopted.ok)
+        return emit failed("没有可采用的项目控制点：" + summary);
+    replacePoints(std::move(adopted.rows),
+                  "已采用本项目控制点：" + summary + "。共同点可独立编辑，不会回写项目控制点。");
+}
+
+void GnssCommonPointPage::importPoints()
+{
+    const QString path =
+        chooseOpenFile(this, {"导入共同点（七列）",
+                              "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
+                              {},
+                              projectFolder(m_controller)});
+    if (path.isEmpty())
+        return;
+    const auto file = GnssProjectController::ReadCommonPointFile(ToUtf8StdString(path));
+    const QString message = ToQString(file.message);
+    if (!file.success)
+        return emit failed(message);
+    if (file.cells.empty())
+        return emit failed("没有可导入的有效共同点：" + message);
+    Points imported;
+    for (const TextRow& cells : file.cells) {
+        auto& point = imported.emplace_back();
+        for (std::size_t i = 0; i < point.size(); ++i) // the file's one switch serves both fits
+            point[i] = cells[std::min(i, cells.size() - 1)];
+    }
+    replacePoints(std::move(imported), "已导入：" + message + "。请核对参与状态。");
+}
+
+void GnssCommonPointPage::replacePoints(Points replacement, const QString& status)
+{
+    if (!points().empty() &&
+        !AskToProceed(this, "替换共同点",
+                      "将替换当前共同点表，并清除已有计算结果。项目控制点不会被修改。", "替换",
+                      "coordinatePairsReplaceConfirmation"))
+        return;
+    setPoints(std::move(replacement));
+    setStatus(status);
+    emit pointsReplaced();
+}
+
+void GnssCommonPointPage::dropFit()
+{
+    if (m_planeFit.success || m_heightFit.success)
+        m_table->clearResiduals();
+    m_table->showSourceHeaders();
+    m_planeFit = {};
+    m_heightFit = {};
+    m_apply->setEnabled(false);
+    m_export->setEnabled(false);
+    m_parameters->setRowCount(0);
+    setStatus("尚未计算或输入已改变，请重新计算。");
+}
+
+void GnssCommonPointPage::fit(const Gnss::Project& project)
+{
+    m_planeFit = GnssProjectController::AnalyseCommonPoints(project, CommonPointFitKind::Plane);
+    m_heightFit = GnssProjectController::AnalyseCommonPoints(project, CommonPointFitKind::Height);
+    if (m_planeFit.success)
+        showPlaneFit();
+    if (m_heightFit.success)
+        showHeightFit();
+    m_table->showSourceHeadersOfFirstPoint();
+    setStatus("源坐标：" + sourceKindText(points()) + "\n平面：" + ToQString(m_planeFit.message) +
+              "\n高程：" + ToQString(m_heightFit.message));
+    for (QPushButton* button : {m_apply, m_export})
+        button->setEnabled(m_planeFit.success || m_heightFit.success);
+}
+
+void GnssCommonPointPage::showPlaneFit()
+{
+    ResidualStatistics statistics;
+    for (const auto& [index, residual] : residualRows(*m_table, Table::InPlaneFit, m_planeFit)) {
+        const double distance = std::hypot(residual.dx, residual.dy);
+        statistics.add(distance);
+        m_table->showResidual(
+            index, Table::PlaneResidual, FormatNumberText(distance, 4),
+            QString("dX = %1 m；dY = %2 m")
+                .arg(FormatNumberText(residual.dx, 4), FormatNumberText(residual.dy, 4)));
+    }
+    const PlaneFitParameters& fitted = m_planeFit.parameters.forward;
+    AppendValueRow(m_parameters, "平移 ΔX (m)", fitted.CX, 6);
+    AppendValueRow(m_parameters, "平移 ΔY (m)", fitted.CY, 6);
+    AppendValueRow(m_parameters, "旋转 (rad)", fitted.Ra, 12);
+    AppendValueRow(m_parameters, "尺度", fitted.Km, 9);
+    AppendValueRow(m_parameters, "平面参与点数", statistics.count, 0);
+    AppendValueRow(m_parameters, "平面残差 RMS (m)", statistics.rms(), 6);
+    AppendValueRow(m_parameters, "最大残差 S (m)", statistics.largest, 6);
+}
+
+void GnssCommonPointPage::showHeightFit()
+{
+    ResidualStatistics statistics;
+    for (const auto& [index, residual] : residualRows(*m_table, Table::InHeightFit, m_heightFit)) {
+        statistics.add(residual.dh);
+        m_table->showResidual(index, Table::HeightResidual, FormatNumberText(residual.dh, 4));
+    }
+    const PlaneFitParameters& fitted = m_heightFit.parameters.forward;
+    for (int i = 0; i < HeightModels.at(fitted.Type).coefficientCount; ++i)
+        AppendValueRow(m_parameters, HeightCoefficientLabel(fitted.Type, i, "高程系数 "),
+                       fitted.*HeightCoefficients[i], 9);
+    AppendValueRow(m_parameters, "高程参与点数", statistics.count, 0);
+    AppendValueRow(m_parameters, "高程残差 RMS (m)", statistics.rms(), 6);
+    AppendValueRow(m_parameters, "最大 |残差 H| (m)", statistics.largest, 6);
+}
+
+bool GnssCommonPointPage::usesPlaneFit() const
+{
+    return m_usePlane->isChecked() && m_planeFit.success;
+}
+
+bool GnssCommonPointPage::usesHeightFit() const
+{
+    return m_useHeight->isChecked() && m_heightFit.success;
+}
+
+void GnssCommonPointPage::requestApply()
+{
+    if (usesPlaneFit() || usesHeightFit())
+        emit applyRequested();
+    else
+        emit failed("勾选的分量没有有效参数，请先计算");
+}
+
+void GnssCommonPointPage::applyFit(GaussProjectionSettings& system) const
+{
+    using Fit = PlaneFitParameters;
+    if (usesPlaneFit()) {
+        for (const auto value : {&Fit::CX, &Fit::CY, &Fit::Ra, &Fit::Km})
+            system.forward.*value = m_planeFit.parameters.forward.*value;
+    }
+    if (usesHeightFit()) {
+        system.forward.Type = m_heightFit.parameters.forward.Type;
+        for (const auto value : HeightCoefficients)
+            system.forward.*value = m_heightFit.parameters.forward.*value;
+        system.heightFittingConfigured = true;
+        system.hasHeightAnomaly = false;
+    }
+    system.inverse = GnssProjectController::InvertFourParameters(system.forward);
+}
+
+void GnssCommonPointPage::exportResiduals()
+{
+    const QString path =
+        chooseSaveFile(this, {"导出共同点及残差", "CSV (*.csv)", {}, projectFolder(m_controller)});
+    if (path.isEmpty())
+        return;
+    const JqIO::SaveOutcome outcome = JqIO::SaveFile(path, m_table->toCsv());
+    if (outcome != JqIO::SaveOutcome::Saved)
+        emit failed(outcome == JqIO::SaveOutcome::NotCreated ? "无法写入导出文件" : "导出失败");
+}
+
+} // namespace DuVazuVa

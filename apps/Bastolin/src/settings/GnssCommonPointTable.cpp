@@ -1,0 +1,197 @@
+#include "settings/GnssCommonPointTable.h"
+
+#include "files/CsvFields.h"
+#include "text/Utf8.h"
+
+#include <QHeaderView>
+
+namespace DuVazuVa {
+
+using JqAlgorithm::CoordinatePairKind;
+
+namespace {
+
+/// A point's record has its seven texts first, then the two switches.
+constexpr int TextCount = 7;
+constexpr Qt::ItemFlags ReadOnly = Qt::ItemIsSelectable | Qt::ItemIsEnabled;
+
+} // namespace
+
+CoordinatePairKind SourceKindOf(const JqDomain::Gnss::CommonPointRow& point)
+{
+    return JqAlgorithm::DetectCoordinatePairKind(point[1], point[2]);
+}
+
+GnssCommonPointTable::GnssCommonPointTable()
+{
+    SetUpDataTable(this, "coordinatePairsTable",
+                   {"平面", "高程", "点号", "源 X / 纬度", "源 Y / 经度", "源 H / h (m)",
+                    "目标 X (m)", "目标 Y (m)", "目标 H (m)", "残差 S (m)", "残差 H (m)"});
+    setEditTriggers(DoubleClicked | EditKeyPressed);
+    setSelectionMode(ExtendedSelection);
+    setEmptyText("尚无共同点，请采用本项目控制点、导入或添加点");
+    useCheckHeader();
+    horizontalHeaderItem(InPlaneFit)
+        ->setToolTip("参与平面计算：点击全选 / 取消全选；部分选中时全选");
+    horizontalHeaderItem(InHeightFit)
+        ->setToolTip("参与高程计算：点击全选 / 取消全选；部分选中时全选");
+    horizontalHeaderItem(PlaneResidual)
+        ->setToolTip("平面合成残差 sqrt(dX²+dY²)，dX、dY 为计算值减目标值；悬停单元格查看分量。");
+    horizontalHeaderItem(HeightResidual)->setToolTip("计算高程减目标高程，保留正负号。");
+
+    connect(horizontalHeader(), &QHeaderView::sectionClicked, this,
+            &GnssCommonPointTable::toggleColumn);
+    connect(this, &QTableWidget::cellChanged, this, [this](int row) {
+        readRow(row);
+        noteChange();
+    });
+}
+
+void GnssCommonPointTable::setPoints(Points points)
+{
+    m_points = std::move(points);
+    {
+        const TableFill fill(this, m_points.size());
+        for (int row = 0; row < rowCount(); ++row)
+            fillRow(row);
+    }
+    noteChange();
+}
+
+void GnssCommonPointTable::fillRow(int row)
+{
+    const auto& point = m_points[row];
+    for (int column = 0; column < columnCount(); ++column) {
+        QTableWidgetItem* cell = makeCell(column, {});
+        if (column < Name) {
+            cell->setFlags(ReadOnly | Qt::ItemIsUserCheckable);
+            cell->setCheckState(point[TextCount + column] == "1" ? Qt::Checked : Qt::Unchecked);
+        } else if (column < PlaneResidual) {
+            cell->setText(ToQString(point[column - Name]));
+        } else {
+            cell->setFlags(ReadOnly);
+            cell->setText("—");
+        }
+        setItem(row, column, cell);
+    }
+}
+
+void GnssCommonPointTable::readRow(int row)
+{
+    auto& point = m_points[row];
+    for (int text = 0; text < TextCount; ++text)
+        point[text] = ToUtf8StdString(cellText(row, Name + text).trimmed());
+    for (const Column column : {InPlaneFit, InHeightFit})
+        point[TextCount + column] = isChecked(row, column) ? "1" : "0";
+}
+
+bool GnssCommonPointTable::isChecked(int row, Column column) const
+{
+    return item(row, column)->checkState() == Qt::Checked;
+}
+
+void GnssCommonPointTable::addPoint()
+{
+    Points more = m_points;
+    more.push_back({"", "", "", "", "", "", "", "1", "1"});
+    setPoints(std::move(more));
+    setCurrentCell(rowCount() - 1, Name);
+    scrollToItem(currentItem());
+    setFocus();
+}
+
+void GnssCommonPointTable::removeSelectedPoints()
+{
+    Points kept;
+    for (int row = 0; row < rowCount(); ++row)
+        if (!selectionModel()->rowIntersectsSelection(row))
+            kept.push_back(m_points[row]);
+    setPoints(std::move(kept));
+}
+
+void GnssCommonPointTable::toggleColumn(int column)
+{
+    if (column >= Name || m_points.empty())
+        return;
+    const bool wasChecked = horizontalHeaderItem(column)->checkState() == Qt::Checked;
+    {
+        const QSignalBlocker blocker(this);
+        for (int row = 0; row < rowCount(); ++row) {
+            item(row, column)->setCheckState(wasChecked ? Qt::Unchecked : Qt::Checked);
+            readRow(row);
+        }
+    }
+    noteChange();
+}
+
+void GnssCommonPointTable::noteChange()
+{
+    showCheckHeader(InPlaneFit);
+    showCheckHeader(InHeightFit);
+    emit pointsChanged();
+}
+
+void GnssCommonPointTable::showCheckHeader(Column column)
+{
+    int checked = 0;
+    for (int row = 0; row < rowCount(); ++row)
+        checked += isChecked(row, column);
+    QTableWidgetItem* header = horizontalHeaderItem(column);
+    header->setCheckState(checked == 0            ? Qt::Unchecked
+                          : checked == rowCount() ? Qt::Checked
+                                                  : Qt::PartiallyChecked);
+    header->setData(Qt::UserRole, rowCount() > 0);
+}
+
+void GnssCommonPointTable::showSourceHeaders()
+{
+    const auto allAre = [this](CoordinatePairKind kind) {
+        return !m_points.empty() && std::ranges::count(m_points, kind, SourceKindOf) == rowCount();
+    };
+    QStringList texts{"源 X / 纬度", "源 Y / 经度", "源高程 H (m)"};
+    if (allAre(CoordinatePairKind::Geodetic))
+        texts = {"源纬度 B", "源经度 L", "源大地高 h (m)"};
+    else if (allAre(CoordinatePairKind::Plane))
+        texts = {"源 X (m)", "源 Y (m)", "源高程 H (m)"};
+    for (int column = SourceFirst; const QString& text : texts)
+        horizontalHeaderItem(column++)->setText(text);
+}
+
+void GnssCommonPointTable::showSourceHeadersOfFirstPoint()
+{
+    if (m_points.empty())
+        return;
+    const bool geodetic = SourceKindOf(m_points.front()) == CoordinatePairKind::Geodetic;
+    horizontalHeaderItem(SourceFirst)->setText(geodetic ? "源纬度 B" : "源 X (m)");
+    horizontalHeaderItem(SourceSecond)->setText(geodetic ? "源经度 L" : "源 Y (m)");
+}
+
+void GnssCommonPointTable::showResidual(int row, Column column, const QString& text,
+                                        const QString& toolTip)
+{
+    const QSignalBlocker blocker(this);
+    item(row, column)->setText(text);
+    item(row, column)->setToolTip(toolTip);
+}
+
+void GnssCommonPointTable::clearResiduals()
+{
+    for (int row = 0; row < rowCount(); ++row)
+        for (const Column column : {PlaneResidual, HeightResidual})
+            showResidual(row, column, "—");
+}
+
+QByteArray GnssCommonPointTable::toCsv() const
+{
+    QByteArray csv = "\xEF\xBB\xBF";
+    for (int row = -1; row < rowCount(); ++row) {
+        QStringList fields;
+        for (int column = Name; column < columnCount(); ++column)
+            fields << JqIO::QuoteCsvField(row < 0 ? horizontalHeaderItem(column)->text()
+                                                  : cellText(row, column));
+        csv += fields.join(',').toUtf8() + "\r\n";
+    }
+    return csv;
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,205 @@
+#include "settings/GnssCoordinateSettingsDialog.h"
+
+#include "forms/Choosers.h"
+#include "forms/ErrorLabel.h"
+#include "forms/Layouts.h"
+#include "settings/GnssCommonPointPage.h"
+#include "settings/GnssCoordinateTabs.h"
+#include "settings/SettingsWidgets.h"
+#include "window/GnssStateController.h"
+#include "window/NamedWidgets.h"
+
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QTabWidget>
+
+namespace DuVazuVa {
+
+using namespace RoVuzizUi;
+using JqWorkflow::GnssProjectController;
+
+struct GnssCoordinateSettingsDialog::Impl {
+    explicit Impl(const GnssProjectController& controller)
+        : commonPoints(new GnssCommonPointPage(controller))
+    {
+    }
+
+    QTabWidget* tabs = named("coordinateSettingsTabs", new QTabWidget);
+    GnssEllipsoidTab* ellipsoids = new GnssEllipsoidTab;
+    GnssProjectionTab* projection = new GnssProjectionTab;
+    GnssFourParameterTab* four = new GnssFourParameterTab;
+    GnssHeightFitTab* height = new GnssHeightFitTab;
+    GnssSevenParameterTab* seven = new GnssSevenParameterTab;
+    GnssCommonPointPage* commonPoints;
+    QLabel* fileStatus = named("coordinateFileStatus", MakeTextLabel());
+    ErrorLabel* error = named("coordinateSettingsError", new ErrorLabel);
+
+    std::array<GnssCoordinateTab*, 5> settingsTabs() const
+    {
+        return {ellipsoids, projection, four, height, seven};
+    }
+
+    /// Groups that are untouched keep their stored inverse.
+    void read(Project& project) const
+    {
+        project.coordinateParameterRows = commonPoints->points();
+        ellipsoids->read(project);
+        projection->read(project);
+        if (seven->isEdited())
+            seven->read(project);
+        if (four->isEdited() || height->isEdited()) {
+            four->read(project);
+            height->read(project);
+            auto& system = project.projection;
+            Require(system.forward.Km > JqDomain::SmallestScaleFactor, "四参数尺度必须为正数");
+            system.inverse = GnssProjectController::InvertFourParameters(system.forward);
+        }
+    }
+};
+
+GnssCoordinateSettingsDialog::GnssCoordinateSettingsDialog(GnssStateController& state,
+                                                           QWidget* parent)
+    : QDialog(parent), m_state(state), m(std::make_unique<Impl>(state.controller()))
+{
+    setObjectName("gnssCoordinateSettings");
+    setWindowTitle("坐标系统设置");
+    resize(760, 680);
+    m->tabs->addTab(m->ellipsoids, "椭球");
+    m->tabs->addTab(m->projection, "投影");
+    m->tabs->addTab(m->four, "平面转换");
+    m->tabs->addTab(m->height, "高程拟合");
+    m->tabs->addTab(m->seven, "空间转换");
+    m->tabs->setTabToolTip(
+        m->tabs->addTab(m->commonPoints, "参数计算"),
+        "采用项目控制点或导入七列共同点，计算四参数及高程拟合。项目来源使用原经纬度和大地高，独立于网平差；应用到本对话框后，点击确定才提交工程。");
+
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto* reset = AddActionButton(buttons, "恢复默认设置", "coordinateResetDefaults");
+    reset->setToolTip("保留中央子午线和共同点，其余坐标设置恢复默认；点击确定提交，取消撤销。");
+    auto* load = AddActionButton(buttons, "加载 T47…", "coordinateLoadT47");
+    auto* save = AddActionButton(buttons, "导出 T47…", "coordinateSaveT47");
+    setLayout(column({grow(m->tabs), m->fileStatus, m->error, buttons}));
+
+    using Dialog = GnssCoordinateSettingsDialog;
+    connect(reset, &QPushButton::clicked, this, &Dialog::restoreDefaults);
+    connect(load, &QPushButton::clicked, this, &Dialog::loadT47);
+    connect(save, &QPushButton::clicked, this, &Dialog::exportT47);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connectTabs();
+    fill(state.project());
+    m->commonPoints->setPoints(m_project.coordinateParameterRows);
+}
+
+GnssCoordinateSettingsDialog::~GnssCoordinateSettingsDialog() = default;
+
+void GnssCoordinateSettingsDialog::connectTabs()
+{
+    using Page = GnssCommonPointPage;
+    for (const GnssCoordinateTab* tab : m->settingsTabs())
+        connect(tab, &GnssCoordinateTab::changed, m->commonPoints, &Page::dropFit);
+    connect(m->projection, &GnssProjectionTab::anomalyToggled, m->height,
+            &GnssHeightFitTab::setReplacedByAnomaly);
+    connect(m->commonPoints, &Page::failed, m->error, &ErrorLabel::showError);
+    connect(m->commonPoints, &Page::pointsReplaced, m->error, &QWidget::hide);
+    connect(m->commonPoints, &Page::applyRequested, this, &GnssCoordinateSettingsDialog::applyFit);
+    connect(m->commonPoints, &Page::fitRequested, this, [this] {
+        if (const auto project = read())
+            m->commonPoints->fit(*project);
+    });
+}
+
+void GnssCoordinateSettingsDialog::fill(Project project)
+{
+    m_project = std::move(project);
+    m_project.projection = JqDomain::NormalizeConversionModel(m_project.projection);
+    for (GnssCoordinateTab* tab : m->settingsTabs())
+        tab->fill(m_project);
+    m->commonPoints->dropFit();
+}
+
+bool GnssCoordinateSettingsDialog::succeeded(const std::string& error)
+{
+    if (error.empty())
+        m->error->hide();
+    else
+        m->error->showError(ToQString(error));
+    return error.empty();
+}
+
+std::optional<JqDomain::Gnss::Project> GnssCoordinateSettingsDialog::read()
+{
+    Project project = m_project;
+    std::string error;
+    if (JqShared::Attempt(&error, [&] { m->read(project); }))
+        error = GnssProjectController::ValidateCoordinateSettings(project);
+    return succeeded(error) ? std::optional(std::move(project)) : std::nullopt;
+}
+
+void GnssCoordinateSettingsDialog::restoreDefaults()
+{
+    const auto meridian = m->projection->meridian();
+    Project defaults = m_project;
+    defaults.sourceEllipsoid = {};
+    defaults.projection = {};
+    fill(std::move(defaults));
+    m->projection->setMeridian(meridian);
+    m->commonPoints->chooseBothFits();
+    m->commonPoints->setStatus(
+        "已恢复默认设置，中央子午线及共同点已保留，请重新计算。点击确定提交工程。");
+    m->error->hide();
+    m->fileStatus->clear();
+}
+
+void GnssCoordinateSettingsDialog::loadT47()
+{
+    m->error->hide();
+    const QString path = chooseOpenFile(
+        this, {"加载坐标系统 T47", "T47 参数 (*.t47 *.T47)", {}, m_state.projectPath()});
+    if (path.isEmpty())
+        return;
+    Project project = m_project;
+    m->ellipsoids->readValid(project);
+    m->projection->readValid(project);
+    if (!succeeded(
+            GnssProjectController::ImportCoordinateSystemT47(ToUtf8StdString(path), project)))
+        return;
+    fill(std::move(project));
+    m->fileStatus->setText("已加载 " + QFileInfo(path).fileName() +
+                           "。旧文件未提供的椭球及投影附加项保留当前设置，请核对后确定。");
+    m->tabs->setCurrentWidget(m->projection);
+}
+
+void GnssCoordinateSettingsDialog::exportT47()
+{
+    const auto project = read();
+    if (!project)
+        return;
+    const QString path = chooseSaveFile(
+        this,
+        {"导出坐标系统 T47", "T47 参数 (*.t47)", {}, siblingPath(m_state.projectPath(), ".t47")});
+    if (!path.isEmpty() && succeeded(GnssProjectController::ExportCoordinateSystemT47(
+                               ToUtf8StdString(path), *project)))
+        m->fileStatus->setText("已导出 " + QFileInfo(path).fileName() +
+                               "；包含各页组合设置，请使用支持第三版坐标系统扩展的 VeZEVO 加载。");
+}
+
+void GnssCoordinateSettingsDialog::applyFit()
+{
+    auto project = read();
+    if (!project)
+        return;
+    m->commonPoints->applyFit(project->projection);
+    fill(std::move(*project));
+    m->commonPoints->setStatus(
+        "有效参数已填入本对话框；点击确定提交工程，取消则撤销。未成功拟合的分量保留原设置。");
+}
+
+void GnssCoordinateSettingsDialog::accept()
+{
+    if (const auto project = read();
+        project && succeeded(m_state.controller().UpdateSettings(*project)))
+        QDialog::accept();
+}
+
+} // namespace DuVazuVa

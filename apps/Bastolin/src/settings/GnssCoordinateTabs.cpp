@@ -1,0 +1,405 @@
+#include "settings/GnssCoordinateTabs.h"
+
+#include "Errors.h"
+#include "forms/Layouts.h"
+#include "settings/HeightModels.h"
+#include "settings/SettingsWidgets.h"
+#include "tables/GnssTexts.h"
+#include "tables/NumberEdit.h"
+#include "text/AngleText.h"
+#include "window/NamedWidgets.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QRegularExpression>
+
+#include <numbers>
+
+namespace DuVazuVa {
+
+using namespace JqDomain;
+using namespace RoVuzizUi;
+
+namespace {
+
+constexpr double RadiansPerDegree = std::numbers::pi / 180;
+
+struct SevenParameterField {
+    const char* label;
+    double T47SevenParameters::*value;
+    int decimals;
+    double shownFactor = 1;
+};
+
+constexpr std::array<SevenParameterField, 7> SevenParameterFields{{
+    {"X 平移 (m)", &T47SevenParameters::CX, 3},
+    {"Y 平移 (m)", &T47SevenParameters::CY, 3},
+    {"Z 平移 (m)", &T47SevenParameters::CZ, 3},
+    {"X 旋转 (rad)", &T47SevenParameters::RX, 12},
+    {"Y 旋转 (rad)", &T47SevenParameters::RY, 12},
+    {"Z 旋转 (rad)", &T47SevenParameters::RZ, 12},
+    {"尺度差 (ppm)", &T47SevenParameters::Km, 3, 1e6},
+}};
+
+QLineEdit* makeEdit(const QString& objectName)
+{
+    return named(objectName, new QLineEdit);
+}
+
+/// Changes `value` only to a finite number.
+bool readNumber(const QLineEdit* edit, double& value)
+{
+    bool ok = false;
+    const double number = ReadNumericEdit(edit, &ok);
+    if (ok)
+        value = number;
+    return ok;
+}
+
+} // namespace
+
+void GnssCoordinateTab::fill(const Project& project)
+{
+    fillFields(project);
+    m_edited = false;
+}
+
+void GnssCoordinateTab::setContent(QLayout* layout)
+{
+    setLayout(layout);
+    const auto noteChange = [this] {
+        m_edited = true;
+        emit changed();
+    };
+    for (const auto* edit : findChildren<QLineEdit*>())
+        connect(edit, &QLineEdit::textChanged, this, noteChange);
+    for (const auto* box : findChildren<QComboBox*>())
+        connect(box, &QComboBox::currentIndexChanged, this, noteChange);
+    for (const auto* box : findChildren<QCheckBox*>())
+        connect(box, &QCheckBox::toggled, this, noteChange);
+}
+
+class GnssEllipsoidTab::Group : public QGroupBox {
+public:
+    Group(const QString& title, const QString& prefix)
+        : QGroupBox(title), m_choice(named(prefix + "Ellipsoid", new QComboBox)),
+          m_axis(makeEdit(prefix + "SemiMajorAxis")),
+          m_flattening(makeEdit(prefix + "InverseFlattening"))
+    {
+        for (const auto& preset : EllipsoidPresets())
+            m_choice->addItem(ToQString(preset.name));
+        m_choice->addItem("自定义");
+        setLayout(form({{"椭球", m_choice}, {"a (m)", m_axis}, {"1/f", m_flattening}}));
+        connect(m_choice, &QComboBox::currentIndexChanged, this, &Group::followChoice);
+        followChoice();
+    }
+
+    void fill(const EllipsoidParameters& ellipsoid)
+    {
+        const auto& presets = EllipsoidPresets();
+        m_choice->setCurrentIndex(int(std::ranges::find(presets, ellipsoid) - presets.begin()));
+        showNumbers(ellipsoid);
+    }
+
+    /// Takes what is valid, and says whether all was.
+    bool read(EllipsoidParameters& ellipsoid) const
+    {
+        ellipsoid.name = ToUtf8StdString(m_choice->currentText());
+        const bool hasAxis = readNumber(m_axis, ellipsoid.semiMajorAxis);
+        return readNumber(m_flattening, ellipsoid.inverseFlattening) && hasAxis;
+    }
+
+private:
+    void followChoice()
+    {
+        const bool isPreset = m_choice->currentIndex() < std::ssize(EllipsoidPresets());
+        for (QLineEdit* edit : {m_axis, m_flattening}) {
+            edit->setReadOnly(isPreset);
+            edit->setStyleSheet(isPreset ? "QLineEdit{background:#edf3fa;color:#52647a}" : "");
+        }
+        if (isPreset)
+            showNumbers(EllipsoidPresets()[m_choice->currentIndex()]);
+    }
+
+    void showNumbers(const EllipsoidParameters& ellipsoid)
+    {
+        SetNumberText(m_axis, ellipsoid.semiMajorAxis, 6);
+        SetNumberText(m_flattening, ellipsoid.inverseFlattening, 12);
+    }
+
+    QComboBox* m_choice;
+    QLineEdit* m_axis;
+    QLineEdit* m_flattening;
+};
+
+GnssEllipsoidTab::GnssEllipsoidTab()
+    : m_source(new Group("源椭球", "source")), m_target(new Group("目标椭球", "target"))
+{
+    setContent(column({
+        m_source,
+        m_target,
+        MakeNoteLabel(
+            "源椭球用于大地坐标与地心坐标换算；目标椭球用于目标投影。更换椭球不等于完成坐标基准转换。"),
+        Stretch(),
+    }));
+}
+
+void GnssEllipsoidTab::fillFields(const Project& project)
+{
+    m_source->fill(project.sourceEllipsoid);
+    m_target->fill(project.projection.ellipsoid);
+}
+
+void GnssEllipsoidTab::read(Project& project) const
+{
+    Require(m_source->read(project.sourceEllipsoid) && m_target->read(project.projection.ellipsoid),
+            "请填写有效的椭球参数");
+}
+
+void GnssEllipsoidTab::readValid(Project& project) const
+{
+    m_source->read(project.sourceEllipsoid);
+    m_target->read(project.projection.ellipsoid);
+}
+
+GnssProjectionTab::GnssProjectionTab()
+    : m_meridian(makeEdit("projectionCentralMeridian")),
+      m_falseNorthing(makeEdit("projectionFalseNorthing")),
+      m_falseEasting(makeEdit("projectionFalseEasting")), m_height(makeEdit("projectionHeight")),
+      m_latitude(makeEdit("projectionAverageLatitude")), m_scale(makeEdit("projectionScaleFactor")),
+      m_includeZone(named("projectionIncludeZone", new QCheckBox("加带号"))),
+      m_northPositive(named("projectionNorthPositive", new QCheckBox("X 正方向（北向）"))),
+      m_eastPositive(named("projectionEastPositive", new QCheckBox("Y 正方向（东向）"))),
+      m_useAnomaly(named("projectionAnomalyEnabled", new QCheckBox("使用常量高程异常 h-H (m)"))),
+      m_anomaly(makeEdit("projectionHeightAnomaly"))
+{
+    m_latitude->setToolTip("用于计算投影面高归算的平均曲率半径，不改变坐标原点");
+    m_anomaly->setEnabled(false);
+    auto* fields = form({
+        {"投影", named("projectionType", new QLabel("高斯三度带"))},
+        {"中央子午线", m_meridian},
+        {"北向加常数 (m)", m_falseNorthing},
+        {"东向加常数 (m)", m_falseEasting},
+        {"投影面高程 (m)", m_height},
+        {"平均纬度", m_latitude},
+        {"比例尺因子", m_scale},
+        {{}, group("高级", row({m_includeZone, m_northPositive, m_eastPositive}))},
+        {{}, row({m_useAnomaly, grow(m_anomaly)})},
+    });
+    setContent(column({named("projectionParameters", group("投影参数", fields)), Stretch()}));
+    connect(m_useAnomaly, &QCheckBox::toggled, m_anomaly, &QWidget::setEnabled);
+    connect(m_useAnomaly, &QCheckBox::toggled, this, &GnssProjectionTab::anomalyToggled);
+}
+
+// The mask's blank is a zero, so that `text()` would drop every zero: only `displayText()` holds.
+GnssProjectionTab::Meridian GnssProjectionTab::meridian() const
+{
+    return {m_meridian->displayText(), m_filledMeridian.filled, m_filledMeridian.exact};
+}
+
+void GnssProjectionTab::setMeridian(const Meridian& meridian)
+{
+    m_filledMeridian = meridian;
+    m_meridian->setInputMask(meridian.shown.startsWith('-') ? "-000°00′00.00000″;0"
+                                                            : "000°00′00.00000″;0");
+    m_meridian->setText(meridian.shown);
+    m_meridian->setCursorPosition(0);
+}
+
+void GnssProjectionTab::fillFields(const Project& project)
+{
+    const GaussProjectionSettings& system = project.projection;
+    const QString text = system.configured ? FormatDms(system.centralMeridian, 3) : QString();
+    setMeridian({text, text, system.centralMeridian});
+    SetNumberText(m_falseNorthing, system.falseNorthing, 3);
+    SetNumberText(m_falseEasting, system.falseEasting, 3);
+    SetNumberText(m_height, system.projectionHeight, 3);
+    m_filledLatitude = FormatDms(system.averageLatitude, 2);
+    m_latitude->setText(m_filledLatitude);
+    SetNumberText(m_scale, system.scaleFactor, 9);
+    m_includeZone->setChecked(system.includeZone);
+    m_northPositive->setChecked(system.northPositive);
+    m_eastPositive->setChecked(system.eastPositive);
+    m_useAnomaly->setChecked(system.hasHeightAnomaly);
+    SetNumberText(m_anomaly, system.heightAnomaly, 3);
+}
+
+double GnssProjectionTab::readMeridian() const
+{
+    static const QRegularExpression pattern(R"(^-?[0-9]{3}°[0-5][0-9]′[0-5][0-9]\.[0-9]{5}″$)");
+    const QString text = m_meridian->displayText();
+    if (text == m_filledMeridian.filled)
+        return m_filledMeridian.exact;
+    double degrees = 0;
+    Require(pattern.match(text).hasMatch() &&
+                JqShared::ParseDmsAngle(ToUtf8StdString(text), degrees),
+            "中央子午线须完整填写为 000°00′00.00000″，分和秒须小于 60");
+    return degrees;
+}
+
+bool GnssProjectionTab::readLatitude(double& degrees) const
+{
+    return m_latitude->text() == m_filledLatitude ||
+           JqShared::ParseDmsAngle(ToUtf8StdString(m_latitude->text()), degrees);
+}
+
+void GnssProjectionTab::read(Project& project) const
+{
+    GaussProjectionSettings& system = project.projection;
+    system.configured = true;
+    system.zoneWidth = 3;
+    system.includeZone = m_includeZone->isChecked();
+    system.northPositive = m_northPositive->isChecked();
+    system.eastPositive = m_eastPositive->isChecked();
+    system.hasHeightAnomaly = m_useAnomaly->isChecked();
+    system.centralMeridian = readMeridian();
+    Require(readLatitude(system.averageLatitude) &&
+                readNumber(m_falseNorthing, system.falseNorthing) &&
+                readNumber(m_falseEasting, system.falseEasting) &&
+                readNumber(m_height, system.projectionHeight) &&
+                readNumber(m_scale, system.scaleFactor) &&
+                (!system.hasHeightAnomaly || readNumber(m_anomaly, system.heightAnomaly)),
+            "请填写有效的投影参数和角度");
+}
+
+void GnssProjectionTab::readValid(Project& project) const
+{
+    GaussProjectionSettings& system = project.projection;
+    readNumber(m_falseNorthing, system.falseNorthing);
+    readNumber(m_falseEasting, system.falseEasting);
+    readNumber(m_scale, system.scaleFactor);
+    readNumber(m_anomaly, system.heightAnomaly);
+    readLatitude(system.averageLatitude);
+    system.northPositive = m_northPositive->isChecked();
+    system.eastPositive = m_eastPositive->isChecked();
+    system.hasHeightAnomaly = m_useAnomaly->isChecked();
+}
+
+GnssFourParameterTab::GnssFourParameterTab()
+    : m_northShift(makeEdit("coordinateFour0")), m_eastShift(makeEdit("coordinateFour1")),
+      m_rotation(makeEdit("coordinateFour2")), m_scale(makeEdit("coordinateFour3"))
+{
+    auto* fields = form({
+        {"北向平移 CX (m)", m_northShift},
+        {"东向平移 CY (m)", m_eastShift},
+        {"旋转角 (°′″)", m_rotation},
+        {"尺度 K", m_scale},
+        {{}, MakeNoteLabel("K 为尺度比例，默认 1")},
+    });
+    setContent(column({named("coordinateFourParameters", group("平面四参数", fields)), Stretch()}));
+}
+
+void GnssFourParameterTab::fillFields(const Project& project)
+{
+    const PlaneFitParameters& fit = project.projection.forward;
+    SetNumberText(m_northShift, fit.CX, 3);
+    SetNumberText(m_eastShift, fit.CY, 3);
+    m_filledRotation = FormatDms(fit.Ra / RadiansPerDegree, 3);
+    m_rotation->setText(m_filledRotation);
+    SetNumberText(m_scale, fit.Km, 9);
+}
+
+void GnssFourParameterTab::read(Project& project) const
+{
+    PlaneFitParameters& fit = project.projection.forward;
+    const bool turned = m_rotation->text() != m_filledRotation;
+    double degrees = 0;
+    Require(readNumber(m_northShift, fit.CX) && readNumber(m_eastShift, fit.CY) &&
+                readNumber(m_scale, fit.Km) &&
+                (!turned || JqShared::parseAngleText(ToUtf8StdString(m_rotation->text()), degrees)),
+            "请填写有效的四参数");
+    if (turned)
+        fit.Ra = degrees * RadiansPerDegree;
+}
+
+GnssHeightFitTab::GnssHeightFitTab()
+    : m_model(named("coordinateHeightType", new QComboBox)), m_formula(MakeNoteLabel()),
+      m_form(form({{"拟合模型", m_model}}))
+{
+    for (const HeightModel& model : HeightModels)
+        m_model->addItem(model.name);
+    for (int index = 0; QLineEdit * &edit : m_coefficients) {
+        edit = makeEdit(QString("coordinateHeight%1").arg(index));
+        m_form->addRow(HeightCoefficientLabel(0, index++), edit);
+    }
+    m_form->addRow(m_formula);
+    m_group = named("coordinateHeightParameters", group("高程拟合", m_form));
+    setContent(column({m_group, Stretch()}));
+    connect(m_model, &QComboBox::currentIndexChanged, this, &GnssHeightFitTab::showModelRows);
+    showModelRows();
+}
+
+void GnssHeightFitTab::showModelRows()
+{
+    const int model = m_model->currentIndex();
+    for (int index = 0; QLineEdit * edit : m_coefficients) {
+        static_cast<QLabel*>(m_form->labelForField(edit))
+            ->setText(HeightCoefficientLabel(model, index));
+        m_form->setRowVisible(edit, index++ < HeightModels[model].coefficientCount);
+    }
+    m_formula->setText(QString(HeightModels[model].formula) +
+                       "\nX、Y 为四参数变换前的投影坐标，h 为目标椭球大地高；长度单位为 m。");
+}
+
+void GnssHeightFitTab::setReplacedByAnomaly(bool replaced)
+{
+    m_group->setEnabled(!replaced);
+}
+
+void GnssHeightFitTab::fillFields(const Project& project)
+{
+    const PlaneFitParameters& fit = project.projection.forward;
+    m_model->setCurrentIndex(std::clamp(fit.Type, 0, m_model->count() - 1));
+    for (std::size_t i = 0; i < m_coefficients.size(); ++i)
+        SetNumberText(m_coefficients[i], fit.*HeightCoefficients[i], 9);
+}
+
+void GnssHeightFitTab::read(Project& project) const
+{
+    PlaneFitParameters& fit = project.projection.forward;
+    fit.Type = m_model->currentIndex();
+    for (std::size_t i = 0; i < m_coefficients.size(); ++i)
+        Require(readNumber(m_coefficients[i], fit.*HeightCoefficients[i]),
+                "请填写有效的高程拟合系数");
+    if (isEdited())
+        project.projection.heightFittingConfigured = true;
+}
+
+GnssSevenParameterTab::GnssSevenParameterTab()
+{
+    QFormLayout* fields = form({});
+    for (std::size_t i = 0; i < m_fields.size(); ++i) {
+        m_fields[i] = makeEdit(QString("coordinateSeven%1").arg(i));
+        fields->addRow(SevenParameterFields[i].label, m_fields[i]);
+    }
+    setContent(column({
+        named("coordinateSevenParameters", group("地心七参数", fields)),
+        MakeNoteLabel(
+            "采用地心布尔莎七参数（坐标框架旋转约定）。先将源大地坐标换算为地心 XYZ，完成七参数变换后再按目标椭球投影。此处参数不参与三维约束前的自动残差筛查。"),
+        Stretch(),
+    }));
+}
+
+void GnssSevenParameterTab::fillFields(const Project& project)
+{
+    for (int index = 0; const auto& field : SevenParameterFields)
+        SetNumberText(m_fields[index++],
+                      project.projection.sevenForward.*field.value * field.shownFactor,
+                      field.decimals);
+}
+
+void GnssSevenParameterTab::read(Project& project) const
+{
+    for (int index = 0; const auto& field : SevenParameterFields) {
+        double shown = 0;
+        Require(readNumber(m_fields[index++], shown), "请填写有效的地心七参数");
+        double& stored = project.projection.sevenForward.*field.value;
+        if (shown != stored * field.shownFactor) // there and back could change the last bit
+            stored = shown / field.shownFactor;
+    }
+    project.projection.sevenInverse = {};
+}
+
+} // namespace DuVazuVa

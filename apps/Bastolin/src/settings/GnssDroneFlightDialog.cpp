@@ -1,0 +1,144 @@
+#include "settings/GnssDroneFlightDialog.h"
+
+#include "app/LastDirectory.h"
+#include "forms/Choosers.h"
+#include "forms/Layouts.h"
+#include "settings/SettingsWidgets.h"
+#include "tables/GnssDataTable.h"
+#include "tables/GnssTexts.h"
+#include "window/GnssStateController.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QLabel>
+#include <QPushButton>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+using namespace RoVuzizUi;
+
+namespace {
+
+enum Column { MrkFile, Task, Folder, PhotoCount, Status };
+
+constexpr int FolderTextWidth = 260;
+
+} // namespace
+
+GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget* parent)
+    : QDialog(parent), m_state(state),
+      m_table(MakeDataTable("gnssDroneFlightTable",
+                            {"MRK 架次", "轨迹任务 / 基站", "照片目录", "照片数", "状态"}))
+{
+    setWindowTitle("无人机架次与轨迹关联");
+    resize(1100, 520);
+    m_table->setEmptyText("尚无架次，请点击“批量导入 MRK”");
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    const QPushButton* import = AddActionButton(buttons, "批量导入 MRK");
+    m_rematch = AddActionButton(buttons, "重新自动匹配");
+    setLayout(column({
+        MakeTextLabel(
+            "按源文件关联和曝光时间自动匹配；多个候选请指定轨迹任务。照片坐标使用当前工程坐标系统。"),
+        grow(m_table),
+        buttons,
+    }));
+    connect(import, &QPushButton::clicked, this, &GnssDroneFlightDialog::importFiles);
+    connect(m_rematch, &QPushButton::clicked, this, &GnssDroneFlightDialog::rematch);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    fill();
+}
+
+void GnssDroneFlightDialog::fill()
+{
+    const auto& flights = m_state.project().droneFlights;
+    const TableFill filling(m_table, flights.size());
+    for (int index = 0; const DroneFlight& flight : flights) {
+        const QString path = ToQString(flight.mrkPath);
+        m_table->setRow(index, {QFileInfo(path).fileName(),
+                                {},
+                                {},
+                                QString::number(flight.photos.size()),
+                                ToQString(m_state.controller().FlightStatusText(flight))});
+        m_table->item(index, MrkFile)->setToolTip(path);
+        m_table->setCellWidget(index, Task, makeTaskChoice(index));
+        m_table->setCellWidget(index, Folder, makeFolderButton(index));
+        ++index;
+    }
+    m_rematch->setEnabled(!flights.empty());
+}
+
+QWidget* GnssDroneFlightDialog::makeTaskChoice(int flight)
+{
+    const Project& project = m_state.project();
+    auto* choice = new QComboBox;
+    choice->addItem("自动匹配", QString());
+    for (const BaselineTask& task : project.tasks) {
+        if (task.recordIndex != 0)
+            continue;
+        const auto rover = std::ranges::find(project.files, task.toFile, &ObservationFile::id);
+        if (rover != project.files.end() && rover->mode == "动态")
+            choice->addItem(ToQString(rover->name + " / " + task.from + " / " + task.state),
+                            ToQString(task.id));
+    }
+    choice->setCurrentIndex(
+        std::max(0, choice->findData(ToQString(project.droneFlights[flight].taskId))));
+    connect(choice, &QComboBox::currentIndexChanged, this, [this, flight, choice] {
+        const std::string folder = m_state.project().droneFlights.at(flight).photoDirectory;
+        finishEdit(m_state.controller().SetFlightTrajectory(
+            flight, ToUtf8StdString(choice->currentData().toString()), folder));
+    });
+    return choice;
+}
+
+QWidget* GnssDroneFlightDialog::makeFolderButton(int flight)
+{
+    const QString folder =
+        QDir::toNativeSeparators(ToQString(m_state.project().droneFlights[flight].photoDirectory));
+    auto* button = MakeActionButton(
+        fontMetrics().elidedText(folder, Qt::ElideLeft, FolderTextWidth).replace("&", "&&"));
+    button->setToolTip(folder);
+    connect(button, &QPushButton::clicked, this, [this, flight] { chooseFolderOf(flight); });
+    return button;
+}
+
+void GnssDroneFlightDialog::importFiles()
+{
+    const QStringList paths =
+        chooseOpenFiles(this, {"批量导入 MRK",
+                               "曝光记录 (*.mrk *.MRK)",
+                               {},
+                               JqShared::LastDirectory("GnssDroneRover", m_state.projectPath())});
+    if (!paths.isEmpty())
+        finishEdit(m_state.controller().ImportDroneFlight(ToUtf8List(paths)));
+}
+
+void GnssDroneFlightDialog::rematch()
+{
+    std::vector<std::string> paths;
+    for (const DroneFlight& flight : m_state.project().droneFlights)
+        paths.push_back(flight.mrkPath);
+    finishEdit(m_state.controller().ImportDroneFlight(paths));
+}
+
+void GnssDroneFlightDialog::chooseFolderOf(int flight)
+{
+    const auto& stored = m_state.project().droneFlights.at(flight);
+    const std::string taskId = stored.taskId;
+    const QString folder =
+        chooseFolder(this, {.title = "选择照片目录", .fallback = ToQString(stored.photoDirectory)});
+    if (!folder.isEmpty())
+        finishEdit(
+            m_state.controller().SetFlightTrajectory(flight, taskId, ToUtf8StdString(folder)));
+}
+
+void GnssDroneFlightDialog::finishEdit(const std::string& error)
+{
+    m_state.finishEdit(error);
+    // Later, because the sender is among the widgets that are replaced. After an error too, which
+    // puts a refused choice back.
+    QTimer::singleShot(0, this, &GnssDroneFlightDialog::fill);
+}
+
+} // namespace DuVazuVa

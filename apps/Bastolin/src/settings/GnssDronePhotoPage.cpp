@@ -1,0 +1,38 @@
+#include "settings/GnssDronePhotoPage.h"
+
+#include "forms/Layouts.h"
+#include "gnss/flights/DronePhotoResults.h"
+#include "tables/AngleDisplay.h"
+#include "tables/GnssDataTable.h"
+
+namespace DuVazuVa {
+
+using namespace JqService::Gnss;
+using namespace RoVuzizUi;
+
+GnssDronePhotoPage::GnssDronePhotoPage(GnssContext& context)
+    : GnssPage(context), m_table(MakeDataTable("gnssDronePhotoTable", DronePhotoTableHeaders()))
+{
+    setObjectName("gnssDronePhotoPage");
+    m_table->allowColumnResizing();
+    m_table->setEmptyText(NoDronePhotosText);
+    auto* angles =
+        CreateAngleDisplayBar(m_table, DronePhotoLatitudeColumn, DronePhotoLongitudeColumn);
+    setLayout(padded(column({angles, grow(m_table)}), 0));
+}
+
+void GnssDronePhotoPage::refresh()
+{
+    if (const auto version = state().dataVersion();
+        std::exchange(m_shownVersion, version) == version)
+        return;
+    std::size_t count = 0;
+    for (const auto& flight : project().droneFlights)
+        count += flight.photos.size();
+    const TableFill fill(m_table, count);
+    for (int index = 0; const auto& flight : project().droneFlights)
+        for (const auto& photo : flight.photos)
+            m_table->setRow(index++, DronePhotoTableRow(flight, photo));
+}
+
+} // namespace DuVazuVa

@@ -1,0 +1,52 @@
+#include "settings/SettingsWidgets.h"
+
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QMessageBox>
+#include <QPushButton>
+
+namespace DuVazuVa {
+
+QLabel* MakeTextLabel(const QString& text)
+{
+    auto* label = new QLabel;
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setText(text);
+    return label;
+}
+
+QLabel* MakeNoteLabel(const QString& text)
+{
+    QLabel* label = MakeTextLabel(text);
+    label->setStyleSheet("color:#52647a");
+    return label;
+}
+
+QPushButton* MakeActionButton(const QString& text, const QString& objectName)
+{
+    auto* button = new QPushButton(text);
+    button->setObjectName(objectName);
+    button->setAutoDefault(false);
+    return button;
+}
+
+QPushButton* AddActionButton(QDialogButtonBox* box, const QString& text, const QString& objectName)
+{
+    QPushButton* button = MakeActionButton(text, objectName);
+    box->addButton(button, QDialogButtonBox::ActionRole);
+    return button;
+}
+
+bool AskToProceed(QWidget* parent, const QString& title, const QString& text,
+                  const QString& proceed, const QString& objectName)
+{
+    QMessageBox box(QMessageBox::Question, title, text, QMessageBox::NoButton, parent);
+    box.setObjectName(objectName);
+    const QPushButton* yes = box.addButton(proceed, QMessageBox::AcceptRole);
+    box.addButton("取消", QMessageBox::RejectRole);
+    box.exec();
+    return box.clickedButton() == yes;
+}
+
+} // namespace DuVazuVa

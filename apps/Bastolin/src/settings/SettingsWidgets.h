@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QString>
+
+class QDialogButtonBox;
+class QLabel;
+class QPushButton;
+class QWidget;
+
+// Small pieces that the dialogs of this folder share.
+namespace DuVazuVa {
+
+/// Wraps its words, and never takes them as markup.
+QLabel* MakeTextLabel(const QString& text = {});
+/// The same in the quiet colour of explanations.
+QLabel* MakeNoteLabel(const QString& text = {});
+
+/// One that Enter in a field doesn't press.
+QPushButton* MakeActionButton(const QString& text, const QString& objectName = {});
+QPushButton* AddActionButton(QDialogButtonBox* box, const QString& text,
+                             const QString& objectName = {});
+
+/// A question with the buttons `proceed` and "取消"; true for the first.
+bool AskToProceed(QWidget* parent, const QString& title, const QString& text,
+                  const QString& proceed, const QString& objectName = {});
+
+} // namespace DuVazuVa
