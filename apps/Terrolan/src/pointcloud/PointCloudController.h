@@ -1,0 +1,121 @@
+#pragma once
+
+#include "jobs/BackgroundJob.h"
+#include "pointcloud/PointCloudLayer.h"
+#include "shell/ViewKind.h"
+
+#include <QElapsedTimer>
+#include <QPointF>
+#include <QPointer>
+
+#include <map>
+#include <optional>
+
+class QProgressDialog;
+
+namespace Terrolan {
+
+class OsgPlanarWidget;
+class PointCloudLoadWorker;
+class Projected3DWidget;
+struct WorkbenchContext;
+
+/// The workbench's point clouds: at most one in the planar view, any number in the projected view,
+/// all with one colour mode and one point size. It loads them, one at a time, and lets their
+/// detail follow the cameras. A failed load changes nothing.
+class PointCloudController : public QObject {
+    Q_OBJECT
+
+public:
+    using Layers = std::map<QString, std::shared_ptr<PointCloudLayer>>;
+
+    explicit PointCloudController(WorkbenchContext& context);
+
+    /// Null when there is none.
+    PointCloudLayer* planarCloud() const { return m_planar.get(); }
+    /// By id, hidden ones included.
+    const Layers& projectedPointClouds() const { return m_projected; }
+    /// The clouds that a view shows, by id.
+    std::vector<std::shared_ptr<PointCloudLayer>> visibleLayers(ViewKind view) const;
+
+    /// A `JqAlgorithm::PointColorMode`.
+    int colorMode() const { return m_colorMode; }
+    /// In pixels, 1 to 10.
+    double pointSize() const { return m_pointSize; }
+
+    // Loads. True when one has started, or the projected view has that layer already.
+
+    /// Opens one .jlas; with a `packagePath`, packs LAS and LAZ files into it first.
+    bool loadProjectedJlasCollection(const QStringList& paths, const QString& packagePath,
+                                     ViewKind view);
+    /// Reads LAS and LAZ files into memory.
+    bool loadProjectedLasDirect(const QStringList& paths, ViewKind view);
+    /// Either kind, into the projected view.
+    bool loadProjectedPointCloudLayer(const QStringList& paths, const QString& packagePath);
+    bool isLoading() const { return m_packageLoad.isRunning() || m_lasLoad.isRunning(); }
+
+    /// Hands the view's camera to its clouds. Needed only after moving a camera without telling
+    /// the view area.
+    void schedulePlanarPointCloudUpdate();
+    void scheduleProjectedPointCloudUpdate();
+    /// For snapping in the projected view, before the pick: the same, but only after 600 ms and
+    /// more than 32 pixels from the last time.
+    void refreshFocusDetail(QPointF position);
+    /// Hands the layers to the projected view as they are now.
+    void refreshProjectedPointCloudLayers();
+    void stopProjectedPointCloudStreams();
+
+signals:
+    /// A cloud has come or gone, or has been shown or hidden.
+    void layersChanged();
+    /// A load begins, or a cloud of the profile's view is about to be hidden or removed.
+    void profileExitRequested();
+    void colorModeChanged(int mode);
+    void pointSizeChanged(double size);
+
+private:
+    using LoadDone = std::function<void(std::shared_ptr<PointCloudLayer>, const QString& error)>;
+
+    // PointCloudLoading.cpp
+    void selectPointCloudFiles(ViewKind view);
+    QStringList existingFiles(const QStringList& paths);
+    QStringList preparePlanarLoad(const QStringList& paths);
+    void startLoad(PointCloudLoadWorker worker, const QString& title, const QString& text,
+                   LoadDone done);
+    void closeLoadDialog();
+    void finishProjectedJlasCollectionLoad(std::shared_ptr<PointCloudLayer> layer,
+                                           const QString& path, const QString& error);
+    void finishProjectedLasDirectLoad(std::shared_ptr<PointCloudLayer> layer, const QString& error);
+    void rememberFolder(const QString& path, ViewKind view);
+
+    void adopt(PointCloudLayer& layer, ViewKind view);
+    void bindLoadedPointCloud(std::shared_ptr<PointCloudLayer> layer);
+    void clearLoadedPointCloud();
+    void appendProjectedLayer(std::shared_ptr<PointCloudLayer> layer);
+    PointCloudLayer* findLayer(const QString& id) const;
+    bool setLayerVisible(const QString& id, bool visible);
+    bool removeLayer(const QString& id);
+    bool zoomToLayer(const QString& id, const QString& label);
+    void zoomTo(ViewKind view, const JqDomain::PointCloudBounds& bounds);
+    void leaveProfileOf(ViewKind view);
+    void refreshLoadedPlanarPointCloudOverlay();
+    void applyPointCloudColorMode(int mode);
+    void changePointSize(int step);
+    void applyPointSize();
+
+    WorkbenchContext& m_context;
+    OsgPlanarWidget& m_planarView;
+    Projected3DWidget& m_projectedView;
+    std::shared_ptr<PointCloudLayer> m_planar;
+    Layers m_projected;
+    std::uint16_t m_nextColorIndex = 0;
+    int m_colorMode = JqAlgorithm::TrueColor;
+    double m_pointSize = 2;
+    std::optional<QPointF> m_focusPosition;
+    QElapsedTimer m_sinceFocus;
+    QPointer<QProgressDialog> m_loadDialog;
+    JqShared::BackgroundJob m_packageLoad;
+    JqShared::BackgroundJob m_lasLoad;
+};
+
+} // namespace Terrolan
