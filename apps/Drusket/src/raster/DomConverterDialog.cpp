@@ -151,7 +151,7 @@ void DomConverterDialog::connectFields()
             [this] { RememberLastFilePaths(m->inputs->paths(), InputFilesKey); });
     connect(m->folder, &PathField::pathChosen, this,
             [](const QString& path) { RememberLastFilePath(path, OutputFolderKey); });
-    connect(m->t47->file(), &PathField::pathChosen, this, &Self::onT47FileChosen);
+    connect(m->t47, &T47Fields::fileEntered, this, &Self::onT47FileChosen);
 
     connect(m->start, &QPushButton::clicked, this, &Self::startTransform);
     connect(m->stop, &QPushButton::clicked, this, &Self::stopBatch);

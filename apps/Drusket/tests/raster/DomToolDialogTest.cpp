@@ -87,6 +87,14 @@ TEST_F(DrusketWindow, ABatchGoesOnPastABadFileAndAsksBeforeReplacing)
     EXPECT_NE(results.read("a.tif"), "old");
 }
 
+TEST_F(DrusketWindow, ATypedParameterFileIsRead)
+{
+    auto* path = editor<QLineEdit>(page(), "T47参数文件：");
+    path->insert(SamplePath("Drusket/site.t47"));
+    emit path->editingFinished();
+    EXPECT_EQ(editor<QLineEdit>(page(), "T47中央子午线：")->text(), "116:15:00.00000E");
+}
+
 TEST_F(DrusketWindow, OutputsThatCollideStartNothing)
 {
     fillBatch({copyOfSample("a.tif"), copyOfSample("a.tiff")});

@@ -5,6 +5,7 @@
 #include "GdalSetup.h"
 #include "LasWriter.h"
 #include "files/AtomicFile.h"
+#include "raster/PendingRaster.h"
 #include "raster/RasterSidecars.h"
 #include "text/Utf8.h"
 
@@ -63,7 +64,7 @@ struct SurfaceRasterFile::Impl {
     Kind kind;
     ExportGrid grid;
     std::string wkt;
-    JqIO::PendingFile pending{path};
+    PendingRaster pending{path};
     JqGdal::Dataset dataset{};
 
     int bands() const { return kind == Heights ? 1 : 3; }
@@ -113,7 +114,7 @@ void SurfaceRasterFile::Commit()
 {
     if (std::string error; !JqGdal::CloseWritten(std::move(m->dataset), &error))
         ThrowRuntimeError(error);
-    Require(m->pending.Commit(), "无法保存 " + m->path);
+    m->pending.Commit(qUtf8Printable("无法保存 " + m->path));
     WriteSideFile(m->path, m->grid, m->wkt);
 }
 

@@ -11,6 +11,7 @@
 #include "text/Utf8.h"
 
 #include <QDir>
+#include <QTemporaryDir>
 
 #include <mutex>
 
@@ -32,6 +33,11 @@ QString OutputPathOf(const QString& input, const OsgbTransformRequest& request)
 {
     return QDir(ToQString(request.outputRoot))
         .filePath(QDir(ToQString(request.dataset.root)).relativeFilePath(input));
+}
+
+QString OutputMetadataPath(const OsgbTransformRequest& request)
+{
+    return OutputPathOf(ToQString(request.dataset.metadataPath), request);
 }
 
 void PrepareOutputFolder(const OsgbTransformRequest& request)
@@ -115,6 +121,49 @@ OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,
     return result;
 }
 
+OsgbTransformResult WriteModel(const OsgbTransformRequest& request,
+                               const DeVozIO::OsgbTileMove& move, const OsgbRunListener& listener,
+                               const CancelCallback& canceled)
+{
+    // First of all: without their origin the tiles would be of no use.
+    DeVozIO::RewriteOsgbMetadata(ToQString(request.dataset.metadataPath),
+                                 OutputMetadataPath(request), move.targetOrigin);
+    copyAuxiliaryFiles(request, listener, canceled);
+    return ConvertTiles(request, move, listener, canceled);
+}
+
+/// The metadata goes first and comes back last, so that a half-replaced model can't be opened.
+void MoveModel(const OsgbTransformRequest& from, const OsgbTransformRequest& to)
+{
+    const QDir source(ToQString(from.outputRoot)), target(ToQString(to.outputRoot));
+    const QString metadata = QFileInfo(OutputMetadataPath(from)).absoluteFilePath();
+    QStringList files = JqIO::ListFilesInTree(source.path());
+    files.removeOne(metadata);
+    Require(QFile::remove(OutputMetadataPath(to)),
+            "无法换入 metadata.xml，" + OutputMetadataPath(to));
+    for (const QString& file : files << metadata) {
+        const QString path = target.filePath(source.relativeFilePath(file));
+        Require(JqIO::EnsureParentDirectory(path) && JqIO::ReplaceFileWithBackup(file, path),
+                "无法换入转换成果，" + path);
+    }
+}
+
+/// Old tiles count from the old origin, so an earlier result is replaced whole or not at all.
+OsgbTransformResult ReplaceModel(const OsgbTransformRequest& request,
+                                 const DeVozIO::OsgbTileMove& move, const OsgbRunListener& listener,
+                                 const CancelCallback& canceled)
+{
+    const QTemporaryDir folder(QDir(ToQString(request.outputRoot)).filePath(".pending-XXXXXX"));
+    Require(folder.isValid(), "无法创建输出目录");
+    OsgbTransformRequest pending = request;
+    pending.outputRoot = folder.path().toStdString();
+    listener.Log("输出目录已有模型，全部瓦片转换成功后才会替换");
+    const OsgbTransformResult result = WriteModel(pending, move, listener, canceled);
+    if (result.success)
+        MoveModel(pending, request);
+    return result;
+}
+
 } // namespace
 
 OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& request,
@@ -128,11 +177,9 @@ OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& 
                                          ComputeTransformedOrigin(dataset.origin, chain)};
         PrepareOutputFolder(request);
         LogPlan(request, chain.ChangesMeridian(), listener);
-        // First of all: without their origin the tiles would be of no use.
-        const QString metadata = ToQString(dataset.metadataPath);
-        DeVozIO::RewriteOsgbMetadata(metadata, OutputPathOf(metadata, request), move.targetOrigin);
-        copyAuxiliaryFiles(request, listener, canceled);
-        return ConvertTiles(request, move, listener, canceled);
+        return QFile::exists(OutputMetadataPath(request))
+                   ? ReplaceModel(request, move, listener, canceled)
+                   : WriteModel(request, move, listener, canceled);
     });
 }
 

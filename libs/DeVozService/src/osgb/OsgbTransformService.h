@@ -15,7 +15,8 @@ public:
 };
 
 /// Copies an oblique model into another folder, carried through a T47 set and counted from the
-/// moved origin. A tile that fails is logged and stops no other. The cancel callback is asked from
+/// moved origin. A tile that fails is logged and stops no other. An earlier result in that
+/// folder is replaced only when every tile has succeeded. The cancel callback is asked from
 /// several threads.
 class OsgbTransformService final : public IOsgbTransformService {
 public:

@@ -74,6 +74,16 @@ TEST_F(DomDsmExport, OnlyTheFinestLevelCounts)
     EXPECT_EQ(folder.files().filter("成果/"), (QStringList{"成果/dsm.prj", "成果/dsm.tif"}));
 }
 
+TEST_F(DomDsmExport, AnEarlierProductLendsNeitherItsPlaceNorItsOverviews)
+{
+    folder.write("成果/dsm.tif.aux.xml",
+                 "<PAMDataset><GeoTransform>0,1,0,0,0,-1</GeoTransform></PAMDataset>");
+    folder.write("成果/dsm.tif.ovr", "earlier");
+    request.outputKind = OutputKind::Dsm;
+    ASSERT_TRUE(Export().success);
+    EXPECT_EQ(folder.files().filter("成果/"), (QStringList{"成果/dsm.prj", "成果/dsm.tif"}));
+}
+
 TEST_F(DomDsmExport, SpacedPointsFillTheirOwnGrid)
 {
     request.outputKind = OutputKind::Points;

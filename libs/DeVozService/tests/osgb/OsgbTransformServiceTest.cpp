@@ -6,6 +6,7 @@
 #include "osgb/OsgbDataset.h"
 
 #include <QFile>
+#include <QMap>
 #include <gmock/gmock.h>
 #include <osgDB/ReadFile>
 #include <proj.h>
@@ -129,6 +130,32 @@ TEST_F(OsgbTransform, AFullDiskLeavesNoHalfTile)
     EXPECT_EQ(Transform().failedCount, 4);
     EXPECT_THAT(log, Contains(StartsWith("写出失败，")));
     EXPECT_EQ(folder.files().filter("out/").filter("_L1"), QStringList());
+}
+
+TEST_F(OsgbTransform, AnEarlierResultIsReplacedWholeOrNotAtAll)
+{
+    const auto output = [&] {
+        QMap<QString, QByteArray> files;
+        for (const QString& name : folder.files().filter("out/"))
+            files[name] = folder.read(name);
+        return files;
+    };
+    ASSERT_TRUE(Transform().success);
+    const auto earlier = output();
+
+    request.sourceCentralMeridian = 114;
+    std::atomic<int> asked = 0;
+    EXPECT_TRUE(Transform([&] { return ++asked > 12; }).canceled);
+    {
+        const JqTest::FullDisk full(3000);
+        EXPECT_FALSE(Transform().success);
+    }
+    EXPECT_TRUE(output() == earlier);
+
+    ASSERT_TRUE(Transform().success);
+    EXPECT_EQ(output().keys(), earlier.keys());
+    for (const QString& name : earlier.keys())
+        EXPECT_TRUE(folder.read(name) != earlier[name]) << name.toStdString();
 }
 
 TEST_F(OsgbTransform, ACancelIsNoSuccess)
