@@ -1,8 +1,13 @@
+#include "editors/GnssControlPointController.h"
+#include "editors/GnssPropertyPanel.h"
 #include "window/GnssAreas.h"
-#include "window/GnssContext.h"
 
 namespace DuVazuVa {
 
-void joinEditors(GnssContext&) {}
+void joinEditors(GnssContext& context)
+{
+    context.addController<GnssControlPointController>();
+    context.addController<GnssPropertyPanel>();
+}
 
 } // namespace DuVazuVa

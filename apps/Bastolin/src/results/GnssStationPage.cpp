@@ -4,6 +4,7 @@
 #include "tables/AngleDisplay.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/CoordinateTexts.h"
+#include "tables/RecordPointLinks.h"
 #include "tables/TableSelection.h"
 #include "window/GnssIcons.h"
 
@@ -19,21 +20,6 @@ using namespace RoVuzizUi;
 namespace {
 
 constexpr int NameColumn = 1;
-
-/// How many kinematic files and record points bear each name. Only a single one can be renamed.
-std::map<std::string_view, int> countKinematicNames(const Project& project)
-{
-    std::map<std::string_view, int> counts;
-    for (const ObservationFile& file : project.files) {
-        if (file.mode != "动态")
-            continue;
-        if (file.occupations.empty())
-            ++counts[file.station];
-        for (const ObservationOccupation& point : file.occupations)
-            ++counts[point.station];
-    }
-    return counts;
-}
 
 TableCell controlCell(const ControlPoint* control)
 {
@@ -108,11 +94,11 @@ void GnssStationPage::refresh()
     std::map<std::string_view, const ControlPoint*> controls;
     for (const ControlPoint& control : project().controls)
         controls.emplace(control.id, &control);
-    auto kinematicNames = countKinematicNames(project());
+    const auto recordPoints = RecordPointLinks(project());
     std::vector<TableRow> rows;
     for (const CoordinateRow& station : controller().StationCoordinateRows())
         rows.push_back(
-            makeStationRow(station, controls[station.name], kinematicNames[station.name] == 1));
+            makeStationRow(station, controls[station.name], recordPoints.contains(station.name)));
     m_content.show(std::move(rows));
 }
 

@@ -9,15 +9,6 @@ namespace {
 
 constexpr int PhaseCenter = 2;
 
-int methodFromText(const QString& text)
-{
-    if (text.contains("底部高") || text.contains("杆高"))
-        return 0;
-    if (text.contains("斜高"))
-        return 1;
-    return text.contains("相位中心") ? PhaseCenter : -1;
-}
-
 QString methodName(int method)
 {
     static const QStringList names{"底部高（杆高）", "斜高", "相位中心高"};
@@ -26,23 +17,32 @@ QString methodName(int method)
 
 } // namespace
 
+int MeasurementMethodIndex(const QString& text)
+{
+    if (text.contains("底部高") || text.contains("杆高"))
+        return 0;
+    if (text.contains("斜高"))
+        return 1;
+    return text.contains("相位中心") ? PhaseCenter : -1;
+}
+
 MeasuredToSummary DescribeMeasurementMethod(const JqDomain::Gnss::ObservationFile& file)
 {
     if (file.occupations.empty()) {
         const QString stored = ToQString(file.measurementMethod);
         const bool implied = stored.isEmpty() && !file.version.starts_with("HCN ");
-        const int method = implied ? PhaseCenter : methodFromText(stored);
+        const int method = implied ? PhaseCenter : MeasurementMethodIndex(stored);
         return {method, methodName(method), stored, method < 0};
     }
 
-    const int first = methodFromText(ToQString(file.occupations.front().measurementMethod));
+    const int first = MeasurementMethodIndex(ToQString(file.occupations.front().measurementMethod));
     bool mixed = false;
     QStringList lines;
     QStringList unknown;
     for (const auto& point : file.occupations) {
         const QString station = ToQString(point.station);
         const QString stored = ToQString(point.measurementMethod);
-        const int method = methodFromText(stored);
+        const int method = MeasurementMethodIndex(stored);
         mixed = mixed || method != first;
         if (method < 0)
             unknown << station;

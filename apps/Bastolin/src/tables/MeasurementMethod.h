@@ -14,6 +14,9 @@ struct MeasuredToSummary {
     bool unrecognised = false;
 };
 
+/// The AntennaHeightMethod that a stored text names, or -1.
+int MeasurementMethodIndex(const QString& text);
+
 /// Of the record points if the file has any, else of the file itself.
 MeasuredToSummary DescribeMeasurementMethod(const JqDomain::Gnss::ObservationFile& file);
 

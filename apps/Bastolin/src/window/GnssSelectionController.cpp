@@ -88,6 +88,14 @@ void GnssSelectionController::selectItem(const QString& key, bool isBaseline,
     emit changed(origin, true);
 }
 
+void GnssSelectionController::selectBaselines(const QStringList& ids)
+{
+    m_baselineIds = ids;
+    m_controlIds.clear();
+    makeCurrent(m_baselineIds.first(), true);
+    emit changed(SelectionOrigin::Other, true);
+}
+
 void GnssSelectionController::selectQualityCheck(const GnssCheckKey& check)
 {
     if (!findCheck(m_state.qualityChecks(), check))

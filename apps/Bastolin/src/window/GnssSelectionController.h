@@ -69,6 +69,8 @@ public:
     /// `controlIds`; otherwise the key becomes the only one selected.
     void selectItem(const QString& key, bool isBaseline,
                     SelectionOrigin origin = SelectionOrigin::Other);
+    /// The first becomes current. The list mustn't be empty.
+    void selectBaselines(const QStringList& ids);
     /// Ignores a check that no longer exists.
     void selectQualityCheck(const GnssCheckKey& check);
     void clear();

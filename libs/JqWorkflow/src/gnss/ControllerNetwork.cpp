@@ -21,21 +21,6 @@ bool HaveSameConstraint(const ControlPoint& left, const ControlPoint& right)
     return inputs(left) == inputs(right);
 }
 
-void ApplyConstraintBatch(ControlPoint& point, const ControlConstraintBatch& batch)
-{
-    if (batch.horizontal || batch.vertical) {
-        const bool holds = JqAlgorithm::Gnss::IsConstraint(point);
-        point.horizontal = batch.horizontal.value_or(holds && point.horizontal);
-        point.vertical = batch.vertical.value_or(holds && point.vertical);
-        point.use = point.horizontal || point.vertical ? ControlPointUse::Weighted
-                                                       : ControlPointUse::Excluded;
-    }
-    if (point.hasTarget) {
-        point.targetHorizontal = batch.targetHorizontal.value_or(point.targetHorizontal);
-        point.targetVertical = batch.targetVertical.value_or(point.targetVertical);
-    }
-}
-
 ControlPoint ControlPointFromRow(const CoordinateRow& row)
 {
     ControlPoint point;
@@ -128,6 +113,21 @@ std::set<std::string> RemoveBaselines(Project& project, const std::set<std::stri
 
 } // namespace
 
+void ControlConstraintBatch::ApplyTo(ControlPoint& point) const
+{
+    if (horizontal || vertical) {
+        const bool holds = JqAlgorithm::Gnss::IsConstraint(point);
+        point.horizontal = horizontal.value_or(holds && point.horizontal);
+        point.vertical = vertical.value_or(holds && point.vertical);
+        point.use = point.horizontal || point.vertical ? ControlPointUse::Weighted
+                                                       : ControlPointUse::Excluded;
+    }
+    if (point.hasTarget) {
+        point.targetHorizontal = targetHorizontal.value_or(point.targetHorizontal);
+        point.targetVertical = targetVertical.value_or(point.targetVertical);
+    }
+}
+
 std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoint edited)
 {
     const ControlPoint& stored = m_project.controls.at(index);
@@ -151,7 +151,7 @@ std::string GnssProjectController::SetControlConstraints(const ControlConstraint
 {
     return Edit([&](ProjectRecord& project) -> std::optional<Change> {
         for (ControlPoint& point : project.controls)
-            ApplyConstraintBatch(point, batch);
+            batch.ApplyTo(point);
         if (project.controls == m_project.controls)
             return {};
         const bool onlyTargets =

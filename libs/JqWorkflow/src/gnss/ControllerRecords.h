@@ -34,6 +34,9 @@ struct ControlConstraintBatch {
     {
         return !horizontal && !vertical && !targetHorizontal && !targetVertical;
     }
+
+    /// A switched constraint makes the point weighted, or excluded when neither is left.
+    void ApplyTo(JqDomain::Gnss::ControlPoint& point) const;
 };
 
 enum class CoordinateExportKind { Stations = 0, PpkPoints = 1 };

@@ -32,7 +32,7 @@ QString darkColorFor(const QString& light)
         {"#f3f7fc", "#181818"}, {"#e8f0fe", "#303f50"}, {"#28527e", "#303030"},
         {"#f7faff", "#262626"}, {"#e1edfc", "#e6e6e6"}, {"#a5dce8", "#245b91"},
         {"#c42b1c", "#ff8a80"}, {"#237804", "#73d13d"}, {"#ad6800", "#e8b339"},
-        {"#cf1322", "#ff7875"}, {"#666666", "#a8a8a8"},
+        {"#cf1322", "#ff7875"}, {"#666666", "#a8a8a8"}, {"#a93631", "#ff8a80"},
     };
     return table.value(light.toLower(), light);
 }

@@ -1,0 +1,341 @@
+#include "editors/ControlPointEditor.h"
+
+#include "editors/EditorTexts.h"
+#include "editors/PropertyDelegate.h"
+#include "gnss/LocalFrame.h"
+#include "tables/ControlPointTexts.h"
+#include "tables/GnssTexts.h"
+#include "tables/NumberEdit.h"
+#include "window/GnssIcons.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+constexpr char ManualSource[] = "人工设置";
+constexpr char AutomaticSource[] = "七参数稳健拟合与方差分量估计";
+
+/// The point's estimated weights: those that the weighted adjustment used, else the screening's.
+const ControlScreeningEntry* findEstimate(const GnssStateController& state,
+                                          const ControlPoint& point)
+{
+    if (const AdjustmentResult* weighted = state.currentResult(AdjustmentMode::Weighted)) {
+        const auto& weights = weighted->controlWeights;
+        const auto found = std::ranges::find(weights, point.id, &ControlScreeningEntry::name);
+        if (found != weights.end())
+            return &*found;
+    }
+    const ControlScreeningEntry* entry = FindControlScreening(state, point);
+    return entry && entry->automaticWeight && CurrentScreening(state)->automaticWeightingAvailable
+               ? entry
+               : nullptr;
+}
+
+QString standardizedResidualLine(const ControlScreeningEntry& entry)
+{
+    return "\n标准化残差：" + FormatNumberText(entry.maxStandardizedHorizontal) + " / " +
+           FormatNumberText(entry.maxStandardizedVertical);
+}
+
+QString weightDetailText(const GnssStateController& state, const ControlScreeningEntry* entry,
+                         const ControlScreeningEntry* estimate)
+{
+    if (estimate && (estimate->upperBoundHorizontal || estimate->upperBoundVertical))
+        return ToQString(estimate->precisionSource) + standardizedResidualLine(*estimate);
+    if (!entry || !entry->automaticWeight)
+        return "未参与定权或尚无结果";
+    if (!CurrentScreening(state)->automaticWeightingAvailable)
+        return ScreeningMessage(state);
+    return "水平 / 高程权系数：" + FormatNumberText(entry->weightHorizontal) + " / " +
+           FormatNumberText(entry->weightVertical) + standardizedResidualLine(*entry);
+}
+
+QString estimateText(bool takesPart, const ControlScreeningEntry* entry,
+                     double ControlScreeningEntry::*value, const QString& whileMissing)
+{
+    if (!takesPart)
+        return NoValueText;
+    return entry ? FormatNumberText(entry->*value, 4) : whileMissing;
+}
+
+bool readSigma(const QLineEdit* edit, double& sigma)
+{
+    bool ok = false;
+    sigma = ReadNumericEdit(edit, &ok);
+    return ok && sigma > 0;
+}
+
+} // namespace
+
+ControlPointEditor::ControlPointEditor(GnssContext& context, PropertyTree& tree, QBoxLayout& below,
+                                       const ControlPoint& point)
+    : PropertyEditor(context, tree), m_name(ToQString(point.id)),
+      m_geodetic(controller().ConvertGeodetic(point.coordinate, true)),
+      m_geodeticTexts(GeodeticTexts(m_geodetic, 3)), m_error(new QLabel)
+{
+    addGeodeticGroup(point);
+    addTargetGroup(point);
+    addPrecisionGroup(point);
+    addDetailGroup(point);
+
+    m_error->setObjectName("controlInputError");
+    m_error->setTextFormat(Qt::PlainText);
+    m_error->setWordWrap(true);
+    m_error->setStyleSheet("color:#a93631");
+    m_error->hide();
+    auto* button = new QPushButton(gnssIcon("apply"), "应用");
+    button->setObjectName("applyControlCoordinates");
+    button->setCursor(Qt::PointingHandCursor);
+    below.addWidget(m_error);
+    below.addWidget(button);
+    connect(button, &QPushButton::clicked, this, &ControlPointEditor::apply);
+    showScreening();
+}
+
+QWidget* ControlPointEditor::addSwitch(Row* group, const QString& label, const QString& objectName,
+                                       bool checked, Request request, bool horizontal)
+{
+    auto* box = new QCheckBox;
+    box->setObjectName(objectName);
+    box->setChecked(checked);
+    tree().addEditor(group, label, box);
+    connect(box, &QCheckBox::toggled, this, [this, request, horizontal](bool on) {
+        if (const ControlPoint* point = editablePoint())
+            emit(context().requests.*request)(int(indexOf(*point)), horizontal, on);
+    });
+    return box;
+}
+
+void ControlPointEditor::addGeodeticGroup(const ControlPoint& point)
+{
+    Row* group = tree().addGroup("大地坐标");
+    addSwitch(group, "水平约束", "controlHorizontal", ConstrainsHorizontally(point),
+              &GnssRequests::setControlConstraint, true);
+    addSwitch(group, "高程约束", "controlVertical", ConstrainsVertically(point),
+              &GnssRequests::setControlConstraint, false);
+    for (int i = 0; const char* label : {"纬度 B", "经度 L", "h (m)"}) {
+        m_geodeticEdits[i] = tree().addLineEdit(
+            group, label, "controlCoordinate" + QString::number(i), m_geodeticTexts[i]);
+        ++i;
+    }
+    tree().addValue(group, "dE (m)", NoValueText, "screenResidual0");
+    tree().addValue(group, "dN (m)", NoValueText, "screenResidual1");
+    tree().addValue(group, "dU (m)", NoValueText, "screenResidual2");
+    tree().addValue(group, "筛查状态", {}, "screenStatus");
+}
+
+void ControlPointEditor::addTargetGroup(const ControlPoint& point)
+{
+    Row* group = tree().addGroup("目标坐标");
+    QWidget* plane =
+        addSwitch(group, "固定平面", "targetHorizontal", point.hasTarget && point.targetHorizontal,
+                  &GnssRequests::setControlTargetUse, true);
+    QWidget* height =
+        addSwitch(group, "固定高程", "targetVertical", point.hasTarget && point.targetVertical,
+                  &GnssRequests::setControlTargetUse, false);
+    height->setToolTip("正常高 H 约束需在坐标系统设置中明确高程异常 h-H");
+    plane->setEnabled(point.hasTarget);
+    height->setEnabled(point.hasTarget);
+
+    const auto& axes = project().projection;
+    const char* labels[] = {axes.northPositive ? "X 北 (m)" : "X 南 (m)",
+                            axes.eastPositive ? "Y 东 (m)" : "Y 西 (m)", "H (m)"};
+    for (int i = 0; i < 3; ++i) {
+        m_targetEdits[i] =
+            tree().addLineEdit(group, labels[i], "targetCoordinate" + QString::number(i));
+        if (point.hasTarget)
+            SetNumberText(m_targetEdits[i], point.target[i], 3);
+    }
+}
+
+void ControlPointEditor::addPrecisionGroup(const ControlPoint& point)
+{
+    Row* group = tree().addGroup("精度");
+    auto* weighting = new QComboBox;
+    weighting->setObjectName("controlWeighting");
+    weighting->addItems({"自动估权", "手工设置"});
+    weighting->setCurrentIndex(point.automaticWeight ? 0 : 1);
+    weighting->setEnabled(IsConstraint(point));
+    tree().addEditor(group, "定权方式", weighting);
+    connect(weighting, &QComboBox::currentIndexChanged, this,
+            [this](int index) { setWeighting(index == 0); });
+
+    const auto addSigma = [&](const char* label, const char* name, double sigma, bool takesPart) {
+        QLineEdit* edit = tree().addLineEdit(group, label, name);
+        SetNumberText(edit, sigma, 3);
+        edit->setPlaceholderText("待自动估权");
+        edit->setReadOnly(point.automaticWeight);
+        edit->setEnabled(takesPart);
+        return edit;
+    };
+    m_sigmaH =
+        addSigma("σH (m)", "controlSigmaH", point.horizontalSigma, ConstrainsHorizontally(point));
+    m_sigmaV =
+        addSigma("σV (m)", "controlSigmaV", point.verticalSigma, ConstrainsVertically(point));
+    m_sigmaH->setToolTip("东、北各单分量标准差，单位米");
+    m_sigmaV->setToolTip("天方向标准差，单位米");
+}
+
+void ControlPointEditor::addDetailGroup(const ControlPoint& point)
+{
+    Row* group = tree().addGroup("详细信息", false);
+    tree().addValue(group, "坐标来源", ToQString(point.source));
+    m_precisionSource = tree().addLineEdit(group, "精度依据", {}, ToQString(point.precisionSource));
+    m_precisionSource->setReadOnly(point.automaticWeight);
+    m_precisionSource->setCursorPosition(0);
+    tree().addValue(group, "定权详情", {}, "screenWeightDetail");
+
+    const char* labels[] = {"原始点号", "纬度 B",   "经度 L", "大地高 h",
+                            "北坐标 X", "东坐标 Y", "高程 H"};
+    const auto& imported = point.originalFields;
+    for (std::size_t i = 0; i < imported.size() && !imported.front().empty(); ++i)
+        if (!imported[i].empty())
+            tree().addValue(group, labels[i], ToQString(imported[i]));
+    tree().addValue(
+        group, "说明",
+        "七参数拟合用于控制点相容性筛查。σH 为东、北单分量精度；共同系统偏差不能由网内残差确定。");
+}
+
+void ControlPointEditor::showScreening()
+{
+    using Entry = ControlScreeningEntry;
+    const ControlPoint* point = state().findControl(m_name);
+    if (!point)
+        return;
+    const Entry* entry = FindControlScreening(state(), *point);
+    const Entry* estimate = findEstimate(state(), *point);
+    const bool horizontal = ConstrainsHorizontally(*point);
+    const bool vertical = ConstrainsVertically(*point);
+
+    tree().setValue("screenResidual0",
+                    estimateText(horizontal, entry, &Entry::residualEast, NoValueText));
+    tree().setValue("screenResidual1",
+                    estimateText(horizontal, entry, &Entry::residualNorth, NoValueText));
+    tree().setValue("screenResidual2",
+                    estimateText(vertical, entry, &Entry::residualUp, NoValueText));
+
+    const QString message = ScreeningMessage(state());
+    tree().setValue("screenStatus", !entry && IsConstraint(*point) && !message.isEmpty()
+                                        ? message
+                                        : ControlScreeningStatusText(state(), *point));
+    const bool flagged = entry && entry->automaticWeight && entry->flagged;
+    Row* status = tree().findValueRow("screenStatus");
+    QFont font = tree().font();
+    font.setBold(flagged);
+    status->setFont(1, font);
+    status->setForeground(1, flagged ? PropertyDelegate::AlertTextColor
+                                     : PropertyDelegate::QuietTextColor);
+
+    tree().setValue("screenWeightDetail", weightDetailText(state(), entry, estimate));
+    if (point->automaticWeight) {
+        m_sigmaH->setText(estimateText(horizontal, estimate, &Entry::sigmaHorizontal, {}));
+        m_sigmaV->setText(estimateText(vertical, estimate, &Entry::sigmaVertical, {}));
+    }
+}
+
+const ControlPoint* ControlPointEditor::editablePoint() const
+{
+    return state().isLocked() ? nullptr : state().findControl(m_name);
+}
+
+std::size_t ControlPointEditor::indexOf(const ControlPoint& stored) const
+{
+    return std::size_t(&stored - project().controls.data());
+}
+
+void ControlPointEditor::setWeighting(bool automatic)
+{
+    const ControlPoint* stored = editablePoint();
+    if (!stored)
+        return;
+    ControlPoint point = *stored;
+    if (const auto* estimate = findEstimate(state(), point);
+        estimate && point.automaticWeight && !automatic) {
+        point.horizontalSigma = estimate->sigmaHorizontal;
+        point.verticalSigma = estimate->sigmaVertical;
+    }
+    point.automaticWeight = automatic;
+    point.precisionSource = automatic ? AutomaticSource : ManualSource;
+    state().finishEdit(controller().SetControlPoint(indexOf(*stored), point));
+}
+
+void ControlPointEditor::apply()
+{
+    const ControlPoint* stored = editablePoint();
+    if (!stored)
+        return;
+    ControlPoint point = *stored;
+    QString error;
+    if (!readCoordinate(point))
+        error = "请填写有效的纬度、经度和大地高";
+    else if (!readTarget(point))
+        error = "请填写有效的北坐标、东坐标和正常高 H";
+    else if (!readManualSigmas(point))
+        error = "参与分量的手工标准差必须大于 0";
+    else
+        error = ToQString(controller().SetControlPoint(indexOf(*stored), point));
+
+    m_error->setText(error);
+    m_error->setVisible(!error.isEmpty());
+    if (error.isEmpty())
+        state().refresh();
+}
+
+bool ControlPointEditor::readCoordinate(ControlPoint& point) const
+{
+    Triple geodetic = m_geodetic;
+    bool changed = false;
+    for (int i = 0; i < 3; ++i) {
+        const QString text = m_geodeticEdits[i]->text();
+        if (text == m_geodeticTexts[i])
+            continue;
+        const auto value = i < 2 ? ReadAngle(text) : ReadNumber(text);
+        if (!value)
+            return false;
+        geodetic[i] = *value;
+        changed = true;
+    }
+    if (!changed)
+        return true;
+    if (!JqAlgorithm::Gnss::IsPlausibleGeodetic(geodetic))
+        return false;
+    point.coordinate = controller().ConvertGeodetic(geodetic, false);
+    return IsInGeocentricRange(point.coordinate);
+}
+
+bool ControlPointEditor::readTarget(ControlPoint& point) const
+{
+    const auto isBlank = [](const QLineEdit* edit) { return edit->text().trimmed().isEmpty(); };
+    if (!point.hasTarget && std::ranges::all_of(m_targetEdits, isBlank))
+        return true;
+    for (int i = 0; i < 3; ++i) {
+        bool ok = false;
+        point.target[i] = ReadNumericEdit(m_targetEdits[i], &ok);
+        if (!ok)
+            return false;
+    }
+    if (!std::exchange(point.hasTarget, true))
+        point.targetHorizontal = true;
+    return true;
+}
+
+bool ControlPointEditor::readManualSigmas(ControlPoint& point) const
+{
+    if (point.automaticWeight || point.use != ControlPointUse::Weighted)
+        return true;
+    const QString source = m_precisionSource->text().trimmed();
+    point.precisionSource = source.isEmpty() ? ManualSource : ToUtf8StdString(source);
+    return (!point.horizontal || readSigma(m_sigmaH, point.horizontalSigma)) &&
+           (!point.vertical || readSigma(m_sigmaV, point.verticalSigma));
+}
+
+} // namespace DuVazuVa

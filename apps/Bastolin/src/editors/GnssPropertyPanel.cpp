@@ -1,0 +1,209 @@
+#include "editors/GnssPropertyPanel.h"
+
+#include "editors/BaselineEditor.h"
+#include "editors/BaselineTaskEditor.h"
+#include "editors/CheckEditor.h"
+#include "editors/ObservationBatchEditor.h"
+#include "editors/ObservationEditor.h"
+#include "editors/ObservationFields.h"
+#include "editors/PpkBaseGroup.h"
+#include "editors/ResultPointGroup.h"
+#include "editors/StationEditor.h"
+#include "forms/Layouts.h"
+
+#include <QLabel>
+#include <QScrollBar>
+
+namespace DuVazuVa {
+
+using namespace JqDomain::Gnss;
+using namespace RoVuzizUi;
+
+namespace {
+
+QLabel* makeTitleLabel(const QString& title)
+{
+    auto* label = new QLabel(title);
+    label->setObjectName("gnssPropertyTitle");
+    label->setTextFormat(Qt::PlainText);
+    label->setToolTip(title);
+    label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    label->setStyleSheet(
+        "font-size:13px;font-weight:600;color:#163a63;padding:6px;background:#edf3fa");
+    return label;
+}
+
+} // namespace
+
+GnssPropertyPanel::GnssPropertyPanel(GnssContext& context)
+    : m_context(context), m_state(context.state), m_selection(context.selection)
+{
+    connect(&m_state, &GnssStateController::refreshed, this,
+            [this](GnssStateController::Editors editors) {
+                if (editors == GnssStateController::RebuildEditors)
+                    rebuild();
+                else
+                    showScreening();
+            });
+    connect(&m_state, &GnssStateController::screeningChanged, this,
+            &GnssPropertyPanel::showScreening);
+    connect(&m_selection, &GnssSelectionController::changed, this,
+            [this](SelectionOrigin, bool rebuildEditors) {
+                if (rebuildEditors)
+                    rebuild();
+            });
+    connect(&context.pages, &GnssPageHost::pageShown, this, &GnssPropertyPanel::onPageShown);
+}
+
+// Only what is shown for a point, or for nothing, depends on the tab. A control point keeps its
+// editor, with what has been typed.
+void GnssPropertyPanel::onPageShown()
+{
+    if (!m_selection.isBaseline() && !m_selection.check() &&
+        m_selection.observationId().isEmpty() && !m_state.findControl(m_selection.key()))
+        rebuild();
+}
+
+void GnssPropertyPanel::showScreening()
+{
+    if (m_controlEditor)
+        m_controlEditor->showScreening();
+}
+
+QString GnssPropertyPanel::title() const
+{
+    if (m_selection.check())
+        return "检核属性";
+    if (m_selection.key().isEmpty())
+        return "属性";
+    return (m_selection.isBaseline() ? "基线 " : "点位 ") + m_selection.key();
+}
+
+void GnssPropertyPanel::rebuild()
+{
+    auto* tree = new PropertyTree;
+    auto* layout = padded(column({makeTitleLabel(title()), grow(tree)}), 0, 2);
+    QWidget* content = panel(layout);
+    m_controlEditor = nullptr;
+    addEditors(*tree, *layout);
+
+    const QString subject = title() + m_selection.observationId();
+    const bool sameSubject = std::exchange(m_subject, subject) == subject;
+    const int scrolled = m_tree && sameSubject ? m_tree->verticalScrollBar()->value() : 0;
+    takeOverView(*tree);
+    m_context.pages.setPropertyWidget(content);
+    if (scrolled > 0) {
+        tree->doItemsLayout();
+        tree->verticalScrollBar()->setValue(scrolled);
+    }
+}
+
+void GnssPropertyPanel::takeOverView(PropertyTree& tree)
+{
+    if (m_tree) {
+        tree.setColumnWidth(0, m_tree->columnWidth(0));
+        for (int i = 0; i < m_tree->topLevelItemCount(); ++i) {
+            const QTreeWidgetItem* group = m_tree->topLevelItem(i);
+            m_expandedGroups[group->text(0)] = group->isExpanded();
+        }
+    }
+    for (int i = 0; i < tree.topLevelItemCount(); ++i) {
+        QTreeWidgetItem* group = tree.topLevelItem(i);
+        group->setExpanded(m_expandedGroups.value(group->text(0), group->isExpanded()));
+    }
+    m_tree = &tree;
+}
+
+void GnssPropertyPanel::addEditors(PropertyTree& tree, QBoxLayout& layout)
+{
+    if (!m_selection.observationId().isEmpty())
+        addObservationEditor(tree);
+    else if (m_selection.isBaseline())
+        addBaselineEditors(tree);
+    else if (!m_selection.check())
+        addPointEditors(tree, layout);
+    else if (const QualityCheckItem* check = m_selection.checkItem())
+        new CheckEditor(m_context, tree, *check);
+}
+
+void GnssPropertyPanel::addObservationEditor(PropertyTree& tree)
+{
+    const bool several = m_selection.observationIds().size() > 1;
+    std::vector<const ObservationFile*> files;
+    for (const QString& id :
+         several ? m_selection.observationIds() : QStringList{m_selection.observationId()}) {
+        files.push_back(FindObservation(m_state.project(), ToUtf8StdString(id)));
+        if (!files.back())
+            return;
+    }
+    if (several)
+        new ObservationBatchEditor(m_context, tree, files, m_antennas.current());
+    else
+        new ObservationEditor(m_context, tree, *files.front(), m_antennas.current());
+}
+
+void GnssPropertyPanel::addBaselineEditors(PropertyTree& tree)
+{
+    if (const Baseline* baseline = m_state.findBaseline(m_selection.key())) {
+        if (const auto version = m_state.dataVersion();
+            std::exchange(m_geometryVersion, version) != version)
+            m_geometry = m_state.controller().NetworkStations();
+        const auto index = std::size_t(baseline - m_state.project().baselines.data());
+        new BaselineEditor(m_context, tree, *baseline,
+                           index < m_geometry.size() ? m_geometry[index] : BaselineGeometryRow());
+    }
+    if (const BaselineTask* task = m_state.findTask(m_selection.key()))
+        new BaselineTaskEditor(m_context, tree, *task);
+}
+
+void GnssPropertyPanel::addPointEditors(PropertyTree& tree, QBoxLayout& layout)
+{
+    const GnssPageId page = m_context.pages.currentPageId();
+    const bool showsStations = page == GnssPageId::Network || page == GnssPageId::Stations;
+    if (m_selection.isPoint() && (showsStations || page == GnssPageId::Controls))
+        addPpkBaseOfStation(tree);
+
+    const AdjustmentResult* result = resultOfPoints();
+    if (showsStations)
+        addStationEditor(tree);
+    else if (const ControlPoint* control = m_state.findControl(m_selection.key()))
+        m_controlEditor = new ControlPointEditor(m_context, tree, layout, *control);
+    else if (!result || !AddResultPointGroup(tree, *result, m_selection.key()))
+        tree.addValue(tree.addGroup("选择对象"), "提示",
+                      "选择点位、基线或检核记录后，在此查看和编辑属性。");
+}
+
+void GnssPropertyPanel::addPpkBaseOfStation(PropertyTree& tree)
+{
+    const QString name = m_selection.key().trimmed();
+    const auto& files = m_state.project().files;
+    const auto file = std::ranges::find_if(files, [&](const ObservationFile& each) {
+        return CanBePpkBase(each) && ToQString(each.station).trimmed() == name;
+    });
+    if (file != files.end())
+        AddPpkBaseCoordinateGroup(tree, m_state.controller(), file->id);
+}
+
+void GnssPropertyPanel::addStationEditor(PropertyTree& tree)
+{
+    if (m_selection.isPoint()) {
+        const auto& stations = m_state.controller().StationCoordinateRows();
+        const auto station =
+            std::ranges::find(stations, ToUtf8StdString(m_selection.key()), &CoordinateRow::name);
+        if (station != stations.end()) {
+            new StationEditor(m_context, tree, *station);
+            return;
+        }
+    }
+    tree.addValue(tree.addGroup("站点坐标"), "提示", "请选择具有大地坐标的站点");
+}
+
+const AdjustmentResult* GnssPropertyPanel::resultOfPoints() const
+{
+    if (m_selection.sourcePage() == GnssPageId::Points)
+        return m_state.currentResult(m_state.pointMode());
+    const AdjustmentResult* constrained = m_state.currentResult(PointMode::Constrained);
+    return constrained ? constrained : m_state.currentResult(PointMode::Free);
+}
+
+} // namespace DuVazuVa
