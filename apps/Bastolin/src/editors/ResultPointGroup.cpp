@@ -24,10 +24,8 @@ bool AddResultPointGroup(PropertyTree& tree, const AdjustmentResult& result, con
     add("大地高 h (m)", result.positioned, height);
 
     const auto& plane = result.coordinateSystem;
-    add(NorthHeader(plane), point->hasPlane,
-        FormatNumberText(point->plane[0]));
-    add(EastHeader(plane), point->hasPlane,
-        FormatNumberText(point->plane[1]));
+    add(NorthHeader(plane), point->hasPlane, FormatNumberText(point->plane[0]));
+    add(EastHeader(plane), point->hasPlane, FormatNumberText(point->plane[1]));
     const bool converted = HasTargetConversion(plane);
     add(converted ? "正常高 H (m)" : "高程 H（大地高）(m)",
         point->hasHeight || (!converted && result.positioned),
