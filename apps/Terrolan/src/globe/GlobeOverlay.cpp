@@ -16,6 +16,7 @@ namespace Terrolan {
 namespace {
 
 constexpr double Lift = 2;
+constexpr float LineWidth = 3;
 constexpr int RebuildPauseMs = 500;
 // Lines are cut into about so many pieces, each within these lengths. One of 5 km sags by 0.5 m.
 constexpr double PieceCount = 20000;
@@ -148,6 +149,13 @@ public:
             geometry->addPrimitiveSet(
                 new osg::DrawArrays(GL_POINTS, lineVertices, m_markers.size()));
         root.addChild(geometry);
+
+        // Software renderers drop pieces that are shorter than a pixel. A dot at each joint keeps
+        // the line whole from afar, and fills its corners.
+        osg::ref_ptr joints = new osg::Geometry(*geometry);
+        joints->setPrimitiveSetList({new osg::DrawArrays(GL_POINTS, 0, lineVertices)});
+        joints->getOrCreateStateSet()->setAttribute(new osg::Point(LineWidth));
+        root.addChild(joints);
     }
 
 private:
@@ -194,7 +202,7 @@ GlobeOverlay::GlobeOverlay()
 
     osg::ref_ptr lineState = new osg::StateSet;
     lineState->setAttributeAndModes(OverlayColorProgram());
-    lineState->setAttribute(new osg::LineWidth(3));
+    lineState->setAttribute(new osg::LineWidth(LineWidth));
     lineState->setAttribute(new osg::Point(14));
     lineState->setMode(GL_DEPTH_TEST, osg::StateAttribute::ON);
     for (const auto& root : {m_featureRoot, m_pathRoot, m_cursorRoot}) {

@@ -104,9 +104,40 @@ QImage readImage(GDALDataset& raster)
     return image.convertToFormat(ImageLayer::PixelFormat);
 }
 
+/// Left to itself, GDAL takes the next finer overview when one fits exactly, as those of a tile
+/// server do: four times the data, and lettering at half its size.
+QString overviewFor(GDALDataset& source, const GeoExtent& extent, QSize size)
+{
+    const char* options[] = {"DST_SRS=EPSG:4326", nullptr};
+    void* toPixels =
+        GDALCreateGenImgProjTransformer2(&source, nullptr, const_cast<char**>(options));
+    if (!toPixels)
+        return "AUTO";
+    const double longitude = extent.west + extent.width() / 2;
+    const double latitude = extent.south + extent.height() / 2;
+    double x[] = {longitude, longitude + extent.width() / size.width()};
+    double y[] = {latitude, latitude};
+    double z[2] = {};
+    int done[2] = {};
+    GDALGenImgProjTransform(toPixels, true, 2, x, y, z, done);
+    GDALDestroyGenImgProjTransformer(toPixels);
+    if (!done[0] || !done[1])
+        return "AUTO";
+
+    const double enoughColumns =
+        0.9 * source.GetRasterXSize() / std::hypot(x[1] - x[0], y[1] - y[0]);
+    GDALRasterBand* band = source.GetRasterBand(1);
+    QString chosen = "NONE";
+    for (int i = 0; i < band->GetOverviewCount(); ++i)
+        if (band->GetOverview(i) && band->GetOverview(i)->GetXSize() >= enoughColumns)
+            chosen = QString::number(i);
+    return chosen;
+}
+
 QImage warp(GDALDataset& source, const GeoExtent& extent, QSize size, TileRequest& request)
 {
     QStringList arguments = {"-of", "MEM", "-t_srs", "EPSG:4326", "-r", "bilinear", "-dstalpha"};
+    arguments << "-ovr" << overviewFor(source, extent, size);
     arguments << "-ts" << QString::number(size.width()) << QString::number(size.height()) << "-te";
     for (const double side : {extent.west, extent.south, extent.east, extent.north})
         arguments << QString::number(side, 'g', 17);

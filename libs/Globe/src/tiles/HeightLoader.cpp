@@ -66,8 +66,9 @@ void HeightLoader::takeAnswers(Feed& feed)
         Tile* tile = m_tree.find(result.key);
         if (!tile)
             continue;
+        const bool isFirst = !answerOf(tile, &feed);
         HeightAnswer& answer = tile->answers[&feed];
-        const bool differs = answer.field.heightField() != result.heights.heightField();
+        const bool differs = isFirst || answer.field.heightField() != result.heights.heightField();
         answer = {result.heights, result.outcome, Clock::now(), givenBefore,
                   result.generation != feed.generation};
         if (result.heights.isValid() && result.outcome == Outcome::Answered)
@@ -111,8 +112,10 @@ bool HeightLoader::compose(Tile& tile) const
 {
     std::vector<GeoHeightField> fields;
     for (const auto& feed : m_feeds) {
+        // An ancestor's answer serves beyond the layer's last level, and until the tile's own
+        // comes.
         const Tile* holder = &tile;
-        while (holder && feed->coverage() && holder->key.level > feed->coverage()->maxLevel)
+        while (holder && !answerOf(holder, feed.get()))
             holder = holder->parent;
         if (const HeightAnswer* answer = answerOf(holder, feed.get());
             answer && answer->field.isValid())

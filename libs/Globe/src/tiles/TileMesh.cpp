@@ -36,7 +36,7 @@ in float light;
 out vec4 fragColor;
 void main() {
     vec4 imagery = texture(picture, inPicture);
-    fragColor = vec4(imagery.rgb + (1.0 - imagery.a) * light * vec3(0.93, 0.93, 0.9), 1.0);
+    fragColor = vec4(imagery.rgb + (1.0 - imagery.a) * light * vec3(0.64, 0.69, 0.61), 1.0);
 }
 )";
 

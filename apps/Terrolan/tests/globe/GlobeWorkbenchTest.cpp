@@ -1,0 +1,287 @@
+#include "GlobeTest.h"
+#include "ModalAnswers.h"
+#include "WorkbenchTest.h"
+#include "globe/LocalJqtElevationLayer.h"
+#include "layers/GlobeLayerOrder.h"
+#include "layers/LayerIds.h"
+#include "raster/TestRaster.h"
+#include "terrain/LocalTerrainConversionWorkflow.h"
+#include "terrain/TerrainPackageWriter.h"
+#include "workbench/Controllers.h"
+
+using namespace Terrolan;
+using namespace JqTest;
+using namespace testing;
+
+namespace {
+
+/// A tilted plane around 103° east, 31° north.
+double surveyHeight(double longitude, double latitude)
+{
+    return 2500 + 20000 * (longitude - 103) - 9000 * (latitude - 31);
+}
+
+class GlobeWorkbench : public WorkbenchTest {
+protected:
+    /// Starts anew with the three kinds of Tianditu sources on a server.
+    void useServer(const TileServer& server)
+    {
+        const auto source = [&](const QString& id, const QString& name) {
+            return QJsonObject{{"id", id},
+                               {"name", name},
+                               {"type", "xyz"},
+                               {"url", server.url("/" + id + "/{z}/{x}/{y}")}};
+        };
+        home.write("config/imagery_sources.json",
+                   SourceConfig({source("tianditu_img", "影像"), source("tianditu_cia", "注记"),
+                                 source("tianditu_ter", "地形")},
+                                {{"default_key", "key"},
+                                 {"terrain_host", server.url()},
+                                 {"fallback_host", server.url()}}));
+        restart();
+    }
+
+    GlobeController& globe() const { return window->controllers().globe; }
+
+    void openGlobe()
+    {
+        context().window.resize(700, 560);
+        context().views.setCurrentView(ViewKind::Globe);
+        ASSERT_TRUE(waitUntil([&] { return globe().isInitialized(); }));
+    }
+
+    void chooseOnline(const QString& text)
+    {
+        trigger(context().window, text);
+        QTest::qWait(1);
+    }
+
+    QImage settle() { return SettledImage(globe().window(), globe().scene()); }
+
+    /// As the user would get there: the last input starts the wait for the terrain.
+    void navigateTo(double range)
+    {
+        globe().window().manipulator()->setViewpoint({.focalPoint = {103, 31}, .range = range});
+        click(ViewKind::Globe, {5, 5});
+    }
+
+    double groundHeight() const { return globe().scene().mapNode()->terrain().heightAt(103, 31); }
+
+    QString convertSurvey(JqDomain::TerrainDataType type = JqDomain::TerrainDataType::Float32)
+    {
+        TestRaster{.width = 400,
+                   .height = 400,
+                   .bands = 1,
+                   .type = GDT_Float32,
+                   .geoTransform = {102.996, 2e-5, 0, 31.004, 0, -2e-5},
+                   .epsg = 4326,
+                   .value =
+                       [](int x, int y, int) {
+                           return surveyHeight(102.996 + 2e-5 * (x + 0.5),
+                                               31.004 - 2e-5 * (y + 0.5));
+                       }}
+            .Write(home.utf8Path("survey.tif"));
+        const auto result = DeVozWorkflow::LocalTerrainConversionWorkflow().ConvertTifToJqt(
+            {.sourceTifPath = home.utf8Path("survey.tif"),
+             .targetPath = home.utf8Path("测区.v1.jdem"),
+             .dataType = type},
+            {}, {});
+        EXPECT_TRUE(result.success) << result.message;
+        return home.path("测区.v1.jdem");
+    }
+
+    static TileServer::Answer serveTianditu(const QString& path)
+    {
+        if (path.startsWith("/mapservice"))
+            return {Packed(TerrainPayload<quint16>([](int, int) { return 3000; }))};
+        return {PlainTile(path.contains("_img")   ? Qt::green
+                          : path.contains("_cia") ? Qt::red
+                                                  : Qt::blue)};
+    }
+};
+
+TEST_F(GlobeWorkbench, IsBuiltOnlyForAVisitThatLastsAndReportsABadEarthFile)
+{
+    context().views.setCurrentView(ViewKind::Globe);
+    context().views.setCurrentView(ViewKind::Planar);
+    QTest::qWait(120);
+    EXPECT_FALSE(globe().isInitialized());
+    openGlobe();
+    EXPECT_THAT(LayerNames(globe().scene()), ElementsAre("Fallback"));
+    const Globe::Viewpoint view = globe().window().manipulator()->viewpoint();
+    EXPECT_EQ(view.name, "Beijing");
+    settle();
+    mouse(ViewKind::Globe, QEvent::MouseMove,
+          {globe().window().width() / 2.0, globe().window().height() / 2.0});
+    EXPECT_THAT(context().messages.readout().toStdString(),
+                AllOf(StartsWith("位置: 116°23'"), HasSubstr("  39°5"), HasSubstr("高程: 0.000")));
+
+    const QString file = home.write("data/simple.earth", "<html/>");
+    restart();
+    context().views.setCurrentView(ViewKind::Globe);
+    EXPECT_TRUE(waitUntil([&] { return status() == "地球场景初始化失败：" + file; }));
+}
+
+TEST_F(GlobeWorkbench, OnlineLayersFollowMenuAndTreeAndComeBack)
+{
+    const TileServer server(serveTianditu);
+    useServer(server);
+    const auto color = [&] {
+        const QImage image = settle();
+        return image.pixelColor(image.rect().center());
+    };
+    EXPECT_FALSE(action(context().window, "矢量底图")->isEnabled());
+    chooseOnline("影像注记");
+    chooseOnline("影像底图");
+    openGlobe();
+    EXPECT_EQ(color(), QColor(Qt::red)) << "annotations lie on top";
+    layerItem(ViewKind::Globe, "tianditu_cia").setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(color(), QColor(Qt::green));
+
+    restart();
+    EXPECT_TRUE(action(context().window, "影像注记")->isChecked());
+    openGlobe();
+    EXPECT_THAT(LayerNames(globe().scene()), ElementsAre("影像"));
+    layerItem(ViewKind::Globe, "tianditu_cia").setCheckState(0, Qt::Checked);
+    EXPECT_EQ(color(), QColor(Qt::red));
+    chooseInMenus(layerItem(ViewKind::Globe, "tianditu_cia"), {"删除"});
+    EXPECT_FALSE(action(context().window, "影像注记")->isChecked());
+    chooseOnline("影像底图");
+    EXPECT_THAT(layerIds(ViewKind::Globe), IsEmpty());
+    EXPECT_THAT(LayerNames(globe().scene()), IsEmpty());
+    EXPECT_THAT(log(), HasSubstr("已删除图层：影像"));
+}
+
+TEST_F(GlobeWorkbench, OnlineTerrainNeedsATokenAndIsThereOnlyUpClose)
+{
+    chooseOnline("地形高程");
+    EXPECT_THAT(log(), HasSubstr("图层切换失败：tianditu_ter"));
+    EXPECT_FALSE(action(context().window, "地形高程")->isChecked());
+
+    const TileServer server(serveTianditu);
+    useServer(server);
+    openGlobe();
+    chooseOnline("地形高程");
+    const auto isOff = [&] { return !globe().scene().hasLayer(TiandituTerrainSceneName); };
+    EXPECT_TRUE(waitUntil(isOff));
+    EXPECT_THAT(server.paths().filter("swdx"), IsEmpty());
+
+    navigateTo(300);
+    EXPECT_TRUE(waitUntil([&] { return groundHeight() == 3000; }));
+    EXPECT_THAT(log(), HasSubstr("已接通图层：地形"));
+
+    ASSERT_TRUE(window->controllers().terrainLayers.loadLocalJqtTerrain(convertSurvey()));
+    settle();
+    EXPECT_NEAR(groundHeight(), 2500, 0.01) << "local terrain wins";
+    navigateTo(1e6);
+    EXPECT_TRUE(waitUntil(isOff));
+}
+
+TEST_F(GlobeWorkbench, ASurveysHeightsArePickedOnTheGlobeWhileEveryServerIsDead)
+{
+    const TileServer dead([](const QString&) { return TileServer::Answer{{}, 0}; });
+    useServer(dead);
+    context().window.resize(700, 560);
+    chooseOnline("影像底图");
+    const QString path = convertSurvey(JqDomain::TerrainDataType::Int16Scaled);
+    ModalAnswers answers;
+    answers.choose(path);
+    run(Command::LoadTerrain);
+    EXPECT_EQ(layerItem(ViewKind::Globe, "jqt:" + path).text(0), "测区.v1");
+
+    osgQOpenGLWidget& view = globe().window();
+    // No tile spans more than the survey's 232 m of height.
+    const double step = 232.0 / 65534;
+    double worst = 0;
+    EXPECT_TRUE(waitUntil([&] {
+        view.captureImage();
+        worst = view.manipulator()->isFlying() ? 1 : 0;
+        for (const QPointF offset : {QPointF(0, 0), QPointF(-40, 30), QPointF(35, -25)}) {
+            const auto hit = view.pickGeoPoint(QPointF(view.width(), view.height()) / 2 + offset)
+                                 .value_or(Globe::GeoPoint());
+            worst =
+                std::max(worst, std::abs(hit.height - surveyHeight(hit.longitude, hit.latitude)));
+        }
+        return worst <= step;
+    })) << worst;
+    EXPECT_FALSE(dead.paths().isEmpty());
+    // A request would otherwise run for 30 s; the loaders have ended when this is true.
+    EXPECT_TRUE(globe().scene().mapNode()->terrain().cancelJobs());
+}
+
+TEST_F(GlobeWorkbench, LocalTerrainIsHiddenRestoredAndForgottenWhenItsFileHasGone)
+{
+    const QString path = convertSurvey();
+    const QString id = "jqt:" + path;
+    const auto heightUpClose = [&] {
+        navigateTo(300);
+        settle();
+        return groundHeight();
+    };
+    for (const QString& given : {path, " " + path + " "})
+        ASSERT_TRUE(window->controllers().terrainLayers.loadLocalJqtTerrain(given));
+    EXPECT_EQ(LayerNames(globe().scene()).filter("jqt").size(), 1);
+    openGlobe();
+    EXPECT_NEAR(heightUpClose(), 2500, 0.01);
+    layerItem(ViewKind::Globe, id).setCheckState(0, Qt::Unchecked);
+    EXPECT_EQ(heightUpClose(), 0);
+
+    restart();
+    openGlobe();
+    EXPECT_EQ(layerItem(ViewKind::Globe, id).checkState(0), Qt::Unchecked);
+    EXPECT_EQ(heightUpClose(), 0);
+    layerItem(ViewKind::Globe, id).setCheckState(0, Qt::Checked);
+    EXPECT_NEAR(heightUpClose(), 2500, 0.01);
+
+    QFile::remove(path);
+    restart();
+    openGlobe();
+    EXPECT_THAT(log(), HasSubstr("本地地形文件不存在，已跳过恢复"));
+    EXPECT_THAT(layerIds(ViewKind::Globe), IsEmpty());
+
+    ModalAnswers answers;
+    answers.choose(home.write("bad.jdem", QByteArray(200, 'x')));
+    run(Command::LoadTerrain);
+    EXPECT_EQ(answers.lastBox().title, "本地地形加载失败");
+    EXPECT_THAT(log(), HasSubstr("本地地形加载失败：jqt 魔数无效"));
+}
+
+TEST(LocalJqtElevationLayer, DeclinesHolesOnlyOverOtherTerrainAndSurvivesAShrunkFile)
+{
+    const TempFolder folder;
+    const auto tileAt = [](std::size_t index) {
+        JqDomain::SampledTile tile{{1, int(index), 0}, std::vector<float>(33 * 33, 7)};
+        tile.samples[0] = index == 0 ? JqDomain::NoDataHeight : 9;
+        tile.Measure();
+        return tile;
+    };
+    DeVozIO::WriteTerrainPackage({.targetPath = folder.utf8Path("a.jdem"), .maxLod = 1},
+                                 {-180, 90, 0, 90}, {3, tileAt});
+    LocalJqtElevationLayer layer;
+    layer.setFilePath(folder.path("a.tif"));
+    EXPECT_EQ(layer.open().message, "本地 jqt 文件不存在");
+    layer.setFilePath(folder.path("a.jdem"));
+    ASSERT_TRUE(layer.open().isOk());
+    const auto northWest = [&](const Globe::TileKey& key) {
+        Globe::TileRequest request;
+        const auto field = layer.createHeightFieldImplementation(key, request);
+        return field.isValid() ? std::optional(field.heightField()->getHeight(0, 32))
+                               : std::nullopt;
+    };
+
+    layer.setHasUnderlyingElevation(true);
+    EXPECT_EQ(northWest({1, 0, 0}), std::nullopt);
+    EXPECT_EQ(northWest({1, 1, 0}), 9);
+    layer.setHasUnderlyingElevation(false);
+    EXPECT_EQ(northWest({1, 0, 0}), Globe::NoDataHeight);
+    EXPECT_EQ(northWest({1, 3, 0}), std::nullopt);
+    EXPECT_EQ(northWest({2, 2, 0}), std::nullopt);
+
+    QFile::resize(folder.path("a.jdem"), 100);
+    EXPECT_EQ(northWest({1, 2, 0}), Globe::NoDataHeight);
+    EXPECT_EQ(northWest({1, 1, 0}), 9);
+    layer.setServingEnabled(false);
+    EXPECT_EQ(northWest({1, 1, 0}), Globe::NoDataHeight);
+}
+
+} // namespace

@@ -1,0 +1,155 @@
+#include "TestFiles.h"
+#include "globe/TileServer.h"
+#include "map/GdalRasters.h"
+#include "map/Map.h"
+#include "map/TileLayers.h"
+
+#include <gdal_priv.h>
+#include <gmock/gmock.h>
+
+using namespace Globe;
+using namespace JqTest;
+using namespace testing;
+
+namespace {
+
+using Answer = TileServer::Answer;
+
+/// One band, north up.
+void writeTiff(const QString& path, GDALDataType type, int size, std::array<double, 6> grid,
+               int epsg, const std::function<float(int x, int y)>& value)
+{
+    GDALAllRegister();
+    const GDALDatasetUniquePtr file(GetGDALDriverManager()->GetDriverByName("GTiff")->Create(
+        path.toUtf8(), size, size, 1, type, nullptr));
+    file->SetGeoTransform(grid.data());
+    if (OGRSpatialReference system; epsg && system.importFromEPSG(epsg) == OGRERR_NONE)
+        file->SetSpatialRef(&system);
+    std::vector<float> samples;
+    for (int i = 0; i < size * size; ++i)
+        samples.push_back(value(i % size, i / size));
+    file->GetRasterBand(1)->SetNoDataValue(0);
+    ASSERT_EQ(file->GetRasterBand(1)->RasterIO(GF_Write, 0, 0, size, size, samples.data(), size,
+                                               size, GDT_Float32, 0, 0),
+              CE_None);
+}
+
+TEST(HttpClient, SendsHeadersAndGivesUpOnSilenceSizeAndCancel)
+{
+    const TileServer server([](const QString& path) {
+        return path == "/silent" ? Answer{{}, 0} : Answer{QByteArray(100000, 'x')};
+    });
+    HttpClient::configure({.userAgent = "Agent/1"});
+    const HttpResponse good = HttpClient::get({server.url("/a"), {{"Referer", ""}, {"X-A", "b"}}});
+    EXPECT_TRUE(good.ok);
+    EXPECT_EQ(good.body.size(), 100000);
+    EXPECT_THAT(server.lastRequest(), AllOf(HasSubstr("User-Agent: Agent/1"), HasSubstr("X-A: b"),
+                                            Not(HasSubstr("Referer"))));
+
+    EXPECT_EQ(HttpClient::get({server.url("/a"), {}, 99999}).message, "Response too large");
+    const auto hasArrived = [&] { return server.paths().contains("/silent"); };
+    EXPECT_EQ(HttpClient::get({server.url("/silent")}, hasArrived).message, "Canceled");
+    HttpClient::configure({.timeout = std::chrono::milliseconds(50)});
+    EXPECT_EQ(HttpClient::get({server.url("/silent")}).message, "Request timed out");
+    HttpClient::configure({});
+}
+
+TEST(XYZImageLayer, CachesOnlyWhatDecodesAndKeepsTheTokenOffTheDisk)
+{
+    const TileServer server([](const QString& path) {
+        return path.startsWith("/1/")   ? Answer{PlainTile(Qt::red)}
+               : path.startsWith("/2/") ? Answer{"<html>quota exceeded</html>"}
+               : path.startsWith("/3/") ? Answer{{}, 404}
+                                        : Answer{{}, 503};
+    });
+    const TempFolder cache;
+    const auto ask = [&](int level) {
+        XYZImageLayer layer({server.url("/{z}/{x}/{y}?tk=secret"), {}, {}, cache.path()});
+        TileRequest request;
+        const QImage image = layer.createImage({level, 1, 0}, request);
+        EXPECT_EQ(image.isNull(), request.outcome != Outcome::Answered);
+        return request.outcome;
+    };
+    EXPECT_THAT((std::vector{ask(1), ask(2), ask(3), ask(4), ask(1)}),
+                ElementsAre(Outcome::Answered, Outcome::Failed, Outcome::Missing, Outcome::Failed,
+                            Outcome::Answered));
+    EXPECT_EQ(server.paths().count("/1/1/0?tk=secret"), 1);
+    ASSERT_EQ(cache.files().size(), 1);
+    EXPECT_FALSE(cache.files()[0].contains("secret"));
+}
+
+TEST(TileMap, FindsLevelsByPixelSizeAndNeverLeadsFromTheWebToAFile)
+{
+    const auto map = TileMap::parse(
+        "<TileMap><SRS>EPSG:4326</SRS><BoundingBox minx='100' miny='20' maxx='110' maxy='30'/>"
+        "<TileFormat width='256' extension='jpg'/><TileSets>"
+        "<TileSet href='a' units-per-pixel='0.087890625' order='0'/>"
+        "<TileSet href='file:///etc' units-per-pixel='0.0439453125' order='1'/></TileSets></TileMap>",
+        "http://host/tms/layer?key=1", {});
+    ASSERT_TRUE(map);
+    EXPECT_EQ(map->coverage.extent, (GeoExtent{100, 20, 110, 30}));
+    EXPECT_EQ(map->addressOf({3, 12, 2}), "http://host/tms/layer/a/12/5.jpg?key=1");
+    EXPECT_EQ(map->coverage.maxLevel, 3);
+    EXPECT_FALSE(TileMap::parse("<html/>", "http://host/", {}));
+}
+
+TEST(TMSElevationLayer, TurnsMercatorGridsIntoGeodeticOnes)
+{
+    const TempFolder folder;
+    TMSElevationLayer layer({folder.path("map.xml")});
+    EXPECT_EQ(layer.open().code, Status::ResourceUnavailable);
+    folder.write("map.xml", MercatorTileMap(2, "tif"));
+    // The north-eastern quarter of the world: 1 at its northern edge, 65 at the equator.
+    writeTiff(folder.write("1/1/1.tif", {}), GDT_Float32, 65, {0, 1, 0, 0, 0, -1}, 0,
+              [](int x, int y) { return x == 64 ? 0 : y + 1; });
+    ASSERT_TRUE(layer.open().isOk());
+
+    TileRequest request;
+    const GeoHeightField field = layer.createHeightFieldImplementation({0, 1, 0}, request);
+    ASSERT_TRUE(field.isValid());
+    EXPECT_NEAR(field.heightAt(90, 45), 65 - 64 * 0.881374 / osg::PI, 1e-3);
+    EXPECT_TRUE(IsNoData(field.heightAt(180, 45)));
+    EXPECT_TRUE(IsNoData(field.heightAt(90, -45)));
+    EXPECT_FALSE(layer.createHeightFieldImplementation({0, 0, 0}, request).isValid());
+    EXPECT_EQ(request.outcome, Outcome::Missing);
+}
+
+TEST(GDALImageLayer, WarpsAProjectedFileAndLeavesItsSurroundingsClear)
+{
+    // Its middle is at 117° east, 30° north. The north-east is bright, the south-west has no data.
+    const TempFolder folder;
+    writeTiff(folder.path("a.tif"), GDT_Byte, 200, {499900, 1, 0, 3320213.398, 0, -1}, 4548,
+              [](int x, int y) {
+                  return x >= 100 && y < 100 ? 250 : x < 100 && y >= 100 ? 0 : 50;
+              });
+    GDALImageLayer layer(folder.path("a.tif"));
+    ASSERT_TRUE(layer.open().isOk());
+    const int level = layer.coverage()->maxLevel;
+    const auto colorAt = [&](double east, double north) {
+        const double x = std::ldexp((297 + east / 96486) / 180, level);
+        const double y = std::ldexp((60 - north / 110852) / 180, level);
+        TileRequest request;
+        return layer.createImage({level, int(x), int(y)}, request)
+            .pixelColor(int(std::fmod(x, 1) * 256), int(std::fmod(y, 1) * 256));
+    };
+    EXPECT_EQ(colorAt(1.5, 1.5), QColor(250, 250, 250));
+    EXPECT_EQ(colorAt(-1.5, 1.5), QColor(50, 50, 50));
+    EXPECT_EQ(colorAt(1.5, -1.5), QColor(50, 50, 50));
+    EXPECT_EQ(colorAt(-1.5, -1.5).alpha(), 0);
+    EXPECT_EQ(colorAt(-103, 50).alpha(), 0);
+
+    writeTiff(folder.path("b.tif"), GDT_Byte, 2, {0, 1, 0, 0, 0, -1}, 0,
+              [](int, int) { return 1; });
+    EXPECT_EQ(GDALImageLayer(folder.path("b.tif")).open().code, Status::ConfigurationError);
+    EXPECT_EQ(GDALImageLayer(folder.path("c.tif")).open().code, Status::ResourceUnavailable);
+}
+
+TEST(Map, ReadsOnlyAnEmptyMapElement)
+{
+    const TempFolder folder;
+    EXPECT_TRUE(Map::read(folder.write("a", "<?xml version='1.0'?>\n<map name='x'> </map>")));
+    for (const char* other : {"", "<kml/>", "<map>", "<map><image/></map>", "<map/><map/>"})
+        EXPECT_FALSE(Map::read(folder.write("a", other))) << other;
+}
+
+} // namespace
