@@ -86,6 +86,8 @@ LasConverterDialog::~LasConverterDialog() = default;
 
 void LasConverterDialog::buildUi()
 {
+    m->inputs->edit()->setMinimumHeight(100);
+    m->inputs->edit()->setMaximumHeight(120);
     m->log->setLineWrapMode(QPlainTextEdit::NoWrap);
     setLayout(
         padded(column({

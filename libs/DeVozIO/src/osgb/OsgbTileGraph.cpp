@@ -1,15 +1,49 @@
 #include "osgb/OsgbTileGraph.h"
 
+#include "Errors.h"
+
 #include <QUuid>
+#include <osg/Geometry>
 #include <osg/Texture>
 #include <osgDB/FileNameUtils>
+#include <osgDB/ObjectWrapper>
 #include <osgDB/Registry>
 
+#include <fstream>
 #include <sstream>
 #include <unordered_set>
 
 namespace DeVozIO {
 namespace {
+
+using SetListSerializer = osgDB::VectorSerializer<osg::Geometry, osg::Geometry::PrimitiveSetList>;
+
+/// The library's own reader keeps a null for a primitive set that it can't read, and crashes on it.
+struct CheckedSetListSerializer : SetListSerializer {
+    explicit CheckedSetListSerializer(const SetListSerializer& own) : SetListSerializer(own) {}
+
+    bool read(osgDB::InputStream& in, osg::Object& geometry) override
+    {
+        if (!in.isBinary())
+            return SetListSerializer::read(in, geometry);
+        for (unsigned left = in.readSize(); left > 0; --left) {
+            osg::ref_ptr<osg::PrimitiveSet> set;
+            in >> set;
+            Require(set.valid(), "图元已损坏");
+            static_cast<osg::Geometry&>(geometry).addPrimitiveSet(set);
+        }
+        return true;
+    }
+};
+
+void CheckPrimitiveSetsOnReading()
+{
+    if (osgDB::ObjectWrapper* geometry =
+            osgDB::Registry::instance()->getObjectWrapperManager()->findWrapper("osg::Geometry"))
+        for (auto& serializer : geometry->getSerializerList())
+            if (const auto* own = dynamic_cast<SetListSerializer*>(serializer.get()))
+                serializer = new CheckedSetListSerializer(*own);
+}
 
 osgDB::ReaderWriter* OsgbPlugin()
 {
@@ -20,6 +54,7 @@ osgDB::ReaderWriter* OsgbPlugin()
         };
         osg::setNotifyHandler(new Silence);
         osg::setNotifyLevel(osg::ALWAYS); // its one message buffer isn't made for threads
+        CheckPrimitiveSetsOnReading();
         return osgDB::Registry::instance()->getReaderWriterForExtension("osgb");
     }();
     return plugin;
@@ -36,12 +71,34 @@ bool PrepareForEmbedding(osg::Image& image)
            ((pixels == GL_RGB || pixels == GL_RGBA) && format == "png");
 }
 
+/// The name of the compressor follows the magic number, the kind, the version and the flags.
+bool IsUncompressed(std::istream& tile)
+{
+    char header[25] = {};
+    tile.read(header, sizeof header);
+    tile.seekg(0);
+    return std::string_view(header + 20, 5) == std::string_view("\1\0\0\0"
+                                                                "0",
+                                                                5);
+}
+
 } // namespace
 
 osg::ref_ptr<osg::Node> ReadTileGraph(const std::string& path)
 {
     const osg::ref_ptr options = new osgDB::Options;
-    return OsgbPlugin() ? OsgbPlugin()->readNode(path, options).getNode() : nullptr;
+    options->setDatabasePath(osgDB::getFilePath(path)); // for textures in files of their own
+    options->setPluginStringData("fileType", "Binary");
+    try {
+        std::ifstream tile(path, std::ios::binary);
+        // At the end of a cut file the library would go on with values that it never read, and
+        // crash. Its decompressor, though, reads up to the end on purpose, and notices a cut.
+        if (IsUncompressed(tile))
+            tile.exceptions(std::ios::failbit);
+        return tile && OsgbPlugin() ? OsgbPlugin()->readNode(tile, options).getNode() : nullptr;
+    } catch (const std::exception&) { // also a damaged count that asks for all memory
+        return nullptr;
+    }
 }
 
 std::string SerializeTileGraph(osg::Node& root)

@@ -38,6 +38,15 @@ void MoveArray(osg::Array* array, const OsgbTileMove& move)
         MoveVertices(std::span(doubles->asVector()), move);
 }
 
+/// The library follows every index unchecked when it computes a bound.
+void RequireSoundIndices(const osg::Geometry& geometry)
+{
+    const osg::Array* vertices = geometry.getVertexArray();
+    for (const auto& set : geometry.getPrimitiveSetList())
+        for (unsigned i = 0, count = vertices ? set->getNumIndices() : 0; i < count; ++i)
+            Require(set->index(i) < vertices->getNumElements(), "顶点索引越界");
+}
+
 /// After its children have moved.
 void MovePagingSphere(osg::PagedLOD& level, const OsgbTileMove& move)
 {
@@ -60,6 +69,7 @@ void transformNode(osg::Node& root, const OsgbTileMove& move)
     std::unordered_set<osg::Array*> moved;
     ForEachNode(root, [&](osg::Node& node, osg::Node*) {
         if (osg::Geometry* geometry = node.asGeometry()) {
+            RequireSoundIndices(*geometry);
             if (moved.insert(geometry->getVertexArray()).second)
                 MoveArray(geometry->getVertexArray(), move);
             geometry->setInitialBound({});

@@ -124,6 +124,31 @@ TEST_F(OsgbTransform, ADamagedTileStopsNoOtherButFailsTheRun)
     EXPECT_THAT(log, Contains("读取失败，" + folder.utf8Path(name)));
 }
 
+TEST_F(OsgbTransform, NoCutNoBrokenSetAndNoStrayIndexEndsTheProgram)
+{
+    const QByteArray whole = folder.read("模型/Data/Tile_0_0/Tile_0_0.osgb");
+    const std::uint32_t indices[] = {0, 1, 3}, stray[] = {0, 1, 0x7fffffff};
+    QByteArrayList damaged{
+        QByteArray(whole).replace("DrawElementsUInt", "DrawElementsUInx"),
+        QByteArray(whole).replace(QByteArrayView(reinterpret_cast<const char*>(indices), 12),
+                                  QByteArrayView(reinterpret_cast<const char*>(stray), 12))};
+    for (int size = 0; size < whole.size(); size += 13)
+        damaged << whole.left(size);
+    for (int number = 0; const QByteArray& tile : damaged)
+        folder.write(QString("模型/Data/damaged%1.osgb").arg(number++), tile);
+    const auto result = Transform();
+    EXPECT_EQ(result.failedCount, damaged.size());
+    EXPECT_EQ(result.succeededCount, 8);
+}
+
+TEST_F(OsgbTransform, ACompressedTileIsRead)
+{
+    const QString name = "模型/Data/Tile_0_0/Tile_0_0_L1.osgb";
+    const osg::ref_ptr options = new osgDB::Options("Compressor=zlib WriteImageHint=IncludeData");
+    ASSERT_TRUE(osgDB::writeNodeFile(*Tile(name), folder.utf8Path(name), options));
+    EXPECT_TRUE(Transform().success);
+}
+
 TEST_F(OsgbTransform, AFullDiskLeavesNoHalfTile)
 {
     const JqTest::FullDisk full(3000);

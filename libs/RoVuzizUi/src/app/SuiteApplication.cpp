@@ -82,7 +82,8 @@ void placeOnScreen(QWidget& window, QSize size, QSize minimumSize)
     window.setMinimumSize(minimumSize);
     window.resize(size);
     if (const QScreen* screen = QApplication::primaryScreen()) {
-        const QRect room = screen->availableGeometry();
+        // The frame has no size before the window is shown; `move` places its outer corner.
+        const QRect room = screen->availableGeometry().adjusted(0, 0, -8, -40);
         window.resize(size.boundedTo(room.size()));
         window.move(room.x() + std::max(0, (room.width() - window.width()) / 2),
                     room.y() + std::max(0, (room.height() - window.height()) / 2));
