@@ -94,6 +94,7 @@ GnssAntennaManagerDialog::GnssAntennaManagerDialog(QWidget* parent, const QStrin
     setWindowTitle("天线管理器");
     resize(940, 470);
     m->save->setText("保存");
+    m->buttons->button(QDialogButtonBox::Cancel)->setText("取消");
     m->manufacturers->setMinimumWidth(150);
     m->models->setMinimumWidth(180);
     auto* pathLabel = MakeTextLabel(m_path);

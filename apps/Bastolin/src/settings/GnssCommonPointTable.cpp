@@ -1,7 +1,8 @@
 #include "settings/GnssCommonPointTable.h"
 
 #include "files/CsvFields.h"
-#include "text/Utf8.h"
+#include "tables/GnssTableDelegate.h"
+#include "tables/GnssTexts.h"
 
 #include <QHeaderView>
 
@@ -15,6 +16,25 @@ namespace {
 constexpr int TextCount = 7;
 constexpr Qt::ItemFlags ReadOnly = Qt::ItemIsSelectable | Qt::ItemIsEnabled;
 
+/// Adopted control points come with 17 digits. Metres are shown to 0.1 mm; the text stays whole.
+class RoundingDelegate : public GnssThemeTableDelegate {
+public:
+    using GnssThemeTableDelegate::GnssThemeTableDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        constexpr int Decimals = 4;
+        GnssThemeTableDelegate::initStyleOption(option, index);
+        if (index.column() < GnssCommonPointTable::SourceHeight)
+            return;
+        bool isNumber = false;
+        const double metres = option->text.toDouble(&isNumber);
+        if (isNumber && option->text.section('.', 1).size() > Decimals)
+            option->text = FormatNumberText(metres, Decimals);
+    }
+};
+
 } // namespace
 
 CoordinatePairKind SourceKindOf(const JqDomain::Gnss::CommonPointRow& point)
@@ -27,6 +47,7 @@ GnssCommonPointTable::GnssCommonPointTable()
     SetUpDataTable(this, "coordinatePairsTable",
                    {"平面", "高程", "点号", "源 X / 纬度", "源 Y / 经度", "源 H / h (m)",
                     "目标 X (m)", "目标 Y (m)", "目标 H (m)", "残差 S (m)", "残差 H (m)"});
+    setItemDelegate(new RoundingDelegate(this));
     setEditTriggers(DoubleClicked | EditKeyPressed);
     setSelectionMode(ExtendedSelection);
     setEmptyText("尚无共同点，请采用本项目控制点、导入或添加点");

@@ -63,7 +63,7 @@ GnssCoordinateSettingsDialog::GnssCoordinateSettingsDialog(GnssStateController& 
 {
     setObjectName("gnssCoordinateSettings");
     setWindowTitle("坐标系统设置");
-    resize(760, 680);
+    resize(900, 680); // a common point's switches and residuals are in view together
     m->tabs->addTab(m->ellipsoids, "椭球");
     m->tabs->addTab(m->projection, "投影");
     m->tabs->addTab(m->four, "平面转换");
@@ -73,7 +73,7 @@ GnssCoordinateSettingsDialog::GnssCoordinateSettingsDialog(GnssStateController& 
         m->tabs->addTab(m->commonPoints, "参数计算"),
         "采用项目控制点或导入七列共同点，计算四参数及高程拟合。项目来源使用原经纬度和大地高，独立于网平差；应用到本对话框后，点击确定才提交工程。");
 
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto* buttons = MakeOkCancelBox(this);
     auto* reset = AddActionButton(buttons, "恢复默认设置", "coordinateResetDefaults");
     reset->setToolTip("保留中央子午线和共同点，其余坐标设置恢复默认；点击确定提交，取消撤销。");
     auto* load = AddActionButton(buttons, "加载 T47…", "coordinateLoadT47");
@@ -84,8 +84,6 @@ GnssCoordinateSettingsDialog::GnssCoordinateSettingsDialog(GnssStateController& 
     connect(reset, &QPushButton::clicked, this, &Dialog::restoreDefaults);
     connect(load, &QPushButton::clicked, this, &Dialog::loadT47);
     connect(save, &QPushButton::clicked, this, &Dialog::exportT47);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connectTabs();
     fill(state.project());
     m->commonPoints->setPoints(m_project.coordinateParameterRows);

@@ -70,10 +70,11 @@ void GnssDroneController::calculatePhotos()
     connect(m_dialog, &GnssDronePhotoDialog::cancelClicked, &m_context.jobs,
             &GnssJobController::cancel);
     m_dialog->appendLog(startLine);
+    m_state.appendWindowLog(startLine);
     m_dialog->open();
 
     m_context.jobs.start(
-        {startLine, GnssJobStart::OwnDialog},
+        {.display = GnssJobStart::OwnDialog},
         [this, project = m_state.project()](const JqShared::JobControl& control) mutable {
             std::string error = JqWorkflow::GnssProjectController::ComputePhotoPositions(
                 project, control.canceled, [&](const Progress& progress) {

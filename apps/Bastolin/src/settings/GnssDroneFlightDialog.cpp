@@ -35,7 +35,7 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
     setWindowTitle("无人机架次与轨迹关联");
     resize(1100, 520);
     m_table->setEmptyText("尚无架次，请点击“批量导入 MRK”");
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    auto* buttons = MakeCloseBox(this);
     const QPushButton* import = AddActionButton(buttons, "批量导入 MRK");
     m_rematch = AddActionButton(buttons, "重新自动匹配");
     setLayout(column({
@@ -46,7 +46,6 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
     }));
     connect(import, &QPushButton::clicked, this, &GnssDroneFlightDialog::importFiles);
     connect(m_rematch, &QPushButton::clicked, this, &GnssDroneFlightDialog::rematch);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     fill();
 }
 

@@ -79,7 +79,7 @@ GnssParameterConversionDialog::GnssParameterConversionDialog(GnssStateController
     resize(850, 620);
     auto* parameters = MakeTextLabel(parameterText(m_result.check));
     parameters->setTextInteractionFlags(Qt::TextSelectableByMouse);
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    auto* buttons = MakeCloseBox(this);
     setLayout(column({
         MakeTextLabel(ToQString(m_result.message)),
         parameters,
@@ -89,7 +89,6 @@ GnssParameterConversionDialog::GnssParameterConversionDialog(GnssStateController
     }));
     connect(AddActionButton(buttons, "导出成果"), &QPushButton::clicked, this,
             &GnssParameterConversionDialog::exportResult);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 void GnssParameterConversionDialog::exportResult()

@@ -91,7 +91,7 @@ GnssProjectSettingsDialog::GnssProjectSettingsDialog(GnssStateController& state,
     auto* note = MakeTextLabel(
         "新工程默认采用 GB/T 18314—2024 D级，设置网参考因子默认为 10；建议网参考因子由每次平差残差自动计算。工程名称可以留空；坐标框架固定为 CGCS2000。没有坐标历元时仍可计算，但不进行历元转换。规范参数由程序内置，不能手工改写；报告只采用当前选中的规范和等级，不混用其他限差。");
     note->setStyleSheet("color:#52647a;padding:4px 2px");
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto* buttons = MakeOkCancelBox(this);
     setLayout(column({
         group("工程",
               form({{"工程名称", m->name}, {"坐标框架", m->frame}, {"设置网参考因子", m->factor}})),
@@ -115,8 +115,6 @@ GnssProjectSettingsDialog::GnssProjectSettingsDialog(GnssStateController& state,
     connect(m->standard, &QComboBox::currentIndexChanged, this, [this] { fillGrades({}); });
     connect(m->grade, &QComboBox::currentIndexChanged, this,
             &GnssProjectSettingsDialog::fillLimits);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 GnssProjectSettingsDialog::~GnssProjectSettingsDialog() = default;

@@ -147,7 +147,6 @@ void GnssProjectionPlanePage::refresh()
         showSettings();
         m->planes->fill(m_content, controller().LatestResult());
         showPoints();
-        showSortIndicator();
         m->summary->setText(summaryText());
     }
     enableWidgets();
@@ -188,6 +187,7 @@ void GnssProjectionPlanePage::showPoints()
 {
     m->points->setEmptyText(m_content.points.empty() ? "请先计算有效三维成果" : "当前段没有点");
     m->points->fill(m_content, std::max(m->planes->currentRow(), 0), m->onlyCurrent->isChecked());
+    showSortIndicator(); // filling hides it
 }
 
 void GnssProjectionPlanePage::showSortIndicator()

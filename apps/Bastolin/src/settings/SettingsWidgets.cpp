@@ -23,6 +23,24 @@ QLabel* MakeNoteLabel(const QString& text)
     return label;
 }
 
+QDialogButtonBox* MakeOkCancelBox(QDialog* dialog)
+{
+    auto* box = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    box->button(QDialogButtonBox::Ok)->setText("确定");
+    box->button(QDialogButtonBox::Cancel)->setText("取消");
+    QObject::connect(box, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+    QObject::connect(box, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    return box;
+}
+
+QDialogButtonBox* MakeCloseBox(QDialog* dialog)
+{
+    auto* box = new QDialogButtonBox(QDialogButtonBox::Close);
+    box->button(QDialogButtonBox::Close)->setText("关闭");
+    QObject::connect(box, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    return box;
+}
+
 QPushButton* MakeActionButton(const QString& text, const QString& objectName)
 {
     auto* button = new QPushButton(text);

@@ -2,6 +2,7 @@
 
 #include <QString>
 
+class QDialog;
 class QDialogButtonBox;
 class QLabel;
 class QPushButton;
@@ -14,6 +15,10 @@ namespace DuVazuVa {
 QLabel* MakeTextLabel(const QString& text = {});
 /// The same in the quiet colour of explanations.
 QLabel* MakeNoteLabel(const QString& text = {});
+
+/// "确定" and "取消", or "关闭" alone, connected to the dialog.
+QDialogButtonBox* MakeOkCancelBox(QDialog* dialog);
+QDialogButtonBox* MakeCloseBox(QDialog* dialog);
 
 /// One that Enter in a field doesn't press.
 QPushButton* MakeActionButton(const QString& text, const QString& objectName = {});

@@ -1,0 +1,340 @@
+#include "SettingsFixture.h"
+#include "settings/GnssCommonPointTable.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QHeaderView>
+#include <QTabWidget>
+
+#include <numbers>
+
+using namespace JqDomain;
+using namespace JqTest;
+using testing::HasSubstr;
+using Table = DuVazuVa::GnssCommonPointTable;
+
+namespace {
+
+class CoordinateSettings : public SettingsFixture {
+protected:
+    /// Every number has more digits than its field shows.
+    static GaussProjectionSettings oddSystem()
+    {
+        auto system = MakeGaussProjectionSettings(105.00000000123, 12.34567);
+        system.averageLatitude = 30.50000000123;
+        system.forward = {.CX = 1.23456,
+                          .CY = -2.34567,
+                          .Ra = -1.23456789012e-5,
+                          .Km = 1.0000012345678,
+                          .a = 0.1234567890123};
+        system.inverse = InvertFourParameters(system.forward);
+        system.sevenForward = {.CX = 0.12345, .RZ = 1.234567890123e-6, .Km = 1.23456789e-6};
+        system.sevenInverse = {.CX = -0.12345};
+        return system;
+    }
+
+    void openWith(const GaussProjectionSettings& settings)
+    {
+        SimulatedNetwork network;
+        network.project.projection = settings;
+        open(network.project);
+    }
+
+    void edit(std::function<void(QDialog&)> work)
+    {
+        inDialog("gnssCoordinateSettings", std::move(work));
+    }
+
+    void commit(const std::function<void(QDialog&)>& work)
+    {
+        edit([&](QDialog& dialog) {
+            work(dialog);
+            press(dialog, "确定");
+            EXPECT_EQ(error(dialog), "");
+        });
+    }
+
+    static std::string error(const QDialog& dialog)
+    {
+        const auto& label = child<QLabel>(dialog, "coordinateSettingsError");
+        return label.isHidden() ? "" : label.text().toStdString();
+    }
+
+    /// Targets are the sources moved by (100, -200, 5); the last height is 4 cm off.
+    void importPoints(QDialog& dialog)
+    {
+        answers.choose(folder.write("points.csv", "A,3370000,520000,50,3370100,519800,55\n"
+                                                  "B,3372000,520000,60,3372100,519800,65\n"
+                                                  "C,3370000,523000,70,3370100,522800,75\n"
+                                                  "Off,3371000,521000,70,3371000,521000,0,false\n"
+                                                  "D,3372000,523000,80,3372100,522800,85.04\n"));
+        press(dialog, "导入…");
+    }
+
+    static Table& points(const QDialog& dialog)
+    {
+        return child<Table>(dialog, "coordinatePairsTable");
+    }
+    const GaussProjectionSettings& system() const { return state.project().projection; }
+};
+
+TEST_F(CoordinateSettings, WhatIsLeftAloneStaysBitForBit)
+{
+    openWith(oddSystem());
+    auto expected = system();
+    const auto revision = controller.Revision();
+    commit([](QDialog&) {});
+    EXPECT_EQ(controller.Revision(), revision);
+
+    commit([](QDialog& dialog) { child(dialog, "coordinateHeight0").setText("2.5"); });
+    expected.forward.a = 2.5;
+    expected.inverse = InvertFourParameters(expected.forward);
+    expected.heightFittingConfigured = true;
+    EXPECT_EQ(system(), expected);
+
+    commit([](QDialog& dialog) { child(dialog, "coordinateSeven1").setText("3"); });
+    expected.sevenForward.CY = 3;
+    expected.sevenInverse = {};
+    EXPECT_EQ(system(), expected);
+}
+
+TEST_F(CoordinateSettings, TypedValuesAreStoredInTheirUnits)
+{
+    open();
+    commit([](QDialog& dialog) {
+        selectEntry(groupBox(dialog, "目标椭球"), "椭球", "北京1954");
+        EXPECT_TRUE(child(dialog, "targetSemiMajorAxis").isReadOnly());
+        selectEntry(groupBox(dialog, "目标椭球"), "椭球", "自定义");
+        type(child(dialog, "targetInverseFlattening"), "298.5");
+        type(child(dialog, "projectionCentralMeridian"), "10530");
+        child(dialog, "projectionAverageLatitude").setText("33°51′S");
+        child(dialog, "coordinateFour2").setText("-0°00′36″");
+        child(dialog, "coordinateSeven6").setText("2.5");
+        press(dialog, "使用常量高程异常 h-H (m)");
+        type(child(dialog, "projectionHeightAnomaly"), "-14");
+        EXPECT_FALSE(groupBox(dialog, "高程拟合").isEnabled());
+    });
+    EXPECT_EQ(system().ellipsoid, (EllipsoidParameters{"自定义", 6378245, 298.5}));
+    EXPECT_TRUE(system().configured);
+    EXPECT_EQ(system().centralMeridian, 105.5);
+    EXPECT_DOUBLE_EQ(system().averageLatitude, -33.85);
+    EXPECT_DOUBLE_EQ(system().forward.Ra, -0.01 * std::numbers::pi / 180);
+    EXPECT_DOUBLE_EQ(system().sevenForward.Km, 2.5e-6);
+    EXPECT_EQ(std::tie(system().hasHeightAnomaly, system().heightAnomaly), std::tuple(true, -14));
+    EXPECT_FALSE(system().heightFittingConfigured);
+}
+
+TEST_F(CoordinateSettings, SaysWhichGroupIsInvalid)
+{
+    openWith(MakeGaussProjectionSettings(-75, 0));
+    const auto revision = controller.Revision();
+    const struct {
+        const char* field;
+        const char* text;
+        const char* error;
+    } cases[] = {
+        {"sourceSemiMajorAxis", "x", "请填写有效的椭球参数"},
+        {"projectionCentralMeridian", "-075°60′00.00000″", "中央子午线须完整填写为"},
+        {"projectionCentralMeridian", "-181°00′00.00000″", "中央子午线必须在 -180～180 度范围内"},
+        {"projectionAverageLatitude", "北", "请填写有效的投影参数和角度"},
+        {"projectionHeight", "nan", "请填写有效的投影参数和角度"},
+        {"coordinateSeven3", "", "请填写有效的地心七参数"},
+        {"coordinateSeven6", "-1000000", "地心七参数尺度 1+m 必须为正数"},
+        {"coordinateFour2", "x", "请填写有效的四参数"},
+        {"coordinateFour3", "0", "四参数尺度必须为正数"},
+        {"coordinateHeight0", "x", "请填写有效的高程拟合系数"},
+    };
+    for (const auto& each : cases) {
+        edit([&](QDialog& dialog) {
+            child(dialog, each.field).setText(each.text);
+            press(dialog, "确定");
+            EXPECT_THAT(error(dialog), HasSubstr(each.error)) << each.field;
+        });
+    }
+    EXPECT_EQ(controller.Revision(), revision);
+}
+
+TEST_F(CoordinateSettings, TheDefaultsKeepMeridianAndCommonPoints)
+{
+    openWith(oddSystem());
+    commit([&](QDialog& dialog) {
+        importPoints(dialog);
+        press(dialog, "恢复默认设置");
+    });
+    EXPECT_EQ(system(), MakeGaussProjectionSettings(oddSystem().centralMeridian, 0));
+    EXPECT_EQ(state.project().coordinateParameterRows.size(), 5u);
+
+    commit([](QDialog& dialog) {
+        type(child(dialog, "projectionCentralMeridian"), "102");
+        press(dialog, "恢复默认设置");
+    });
+    EXPECT_EQ(system().centralMeridian, 102);
+}
+
+TEST_F(CoordinateSettings, AT47FileCarriesThemThereAndBack)
+{
+    openWith(oddSystem());
+    commit([&](QDialog& dialog) {
+        answers.choose(folder.path("site"));
+        press(dialog, "导出 T47…");
+        EXPECT_TRUE(showsText(dialog, "已导出 site.t47"));
+        press(dialog, "恢复默认设置");
+    });
+    const auto revision = controller.Revision();
+    const auto load = [&](QDialog& dialog, const QString& path) {
+        answers.choose(path);
+        press(dialog, "加载 T47…");
+    };
+    edit([&](QDialog& dialog) {
+        load(dialog, folder.write("bad.t47", "nothing"));
+        EXPECT_NE(error(dialog), "");
+        load(dialog, folder.path("site.t47"));
+    });
+    EXPECT_EQ(controller.Revision(), revision) << "cancelled";
+
+    commit([&](QDialog& dialog) {
+        load(dialog, folder.path("site.t47"));
+        EXPECT_EQ(child<QTabWidget>(dialog, "coordinateSettingsTabs").currentIndex(), 1);
+    });
+    EXPECT_NEAR(system().forward.CY, oddSystem().forward.CY, 1e-9);
+    EXPECT_NEAR(system().sevenForward.RZ, oddSystem().sevenForward.RZ, 1e-15);
+    EXPECT_NEAR(system().projectionHeight, oddSystem().projectionHeight, 1e-9);
+}
+
+TEST_F(CoordinateSettings, AFitFindsThePlantedShiftAndOnlyTheTickedPartIsApplied)
+{
+    openWith(MakeGaussProjectionSettings(114, 0));
+    commit([&](QDialog& dialog) {
+        importPoints(dialog);
+        press(dialog, "计算参数");
+        EXPECT_EQ(columnTexts(points(dialog), Table::HeightResidual),
+                  QStringList({"0.0100", "0.0100", "0.0100", "—", "-0.0300"}));
+        const auto& values = child<GnssDataTable>(dialog, "coordinatePairsParameters");
+        EXPECT_EQ(cell(values, "平面参与点数", 1), "4");
+        EXPECT_EQ(cell(values, "最大残差 S (m)", 1), "0.000000");
+        EXPECT_EQ(cell(values, "高程残差 RMS (m)", 1), "0.017321");
+        EXPECT_EQ(cell(values, "最大 |残差 H| (m)", 1), "0.030000");
+
+        press(dialog, "应用平面参数");
+        press(dialog, "应用高程参数");
+        press(dialog, "应用参数");
+        EXPECT_EQ(error(dialog), "勾选的分量没有有效参数，请先计算");
+        press(dialog, "应用高程参数");
+        press(dialog, "应用参数");
+    });
+    EXPECT_NEAR(system().forward.a, 5.01, 1e-9);
+    EXPECT_TRUE(system().heightFittingConfigured);
+    EXPECT_EQ(system().forward.CX, 0);
+
+    commit([](QDialog& dialog) {
+        press(dialog, "计算参数");
+        press(dialog, "应用参数");
+    });
+    EXPECT_NEAR(system().forward.CX, 100, 1e-5);
+    EXPECT_NEAR(system().forward.CY, -200, 1e-5);
+    EXPECT_NEAR(system().inverse.CY, 200, 1e-5);
+}
+
+TEST_F(CoordinateSettings, AnyChangeDropsTheFit)
+{
+    openWith(MakeGaussProjectionSettings(114, 0));
+    edit([&](QDialog& dialog) {
+        importPoints(dialog);
+        const std::function<void()> changes[] = {
+            [&] { points(dialog).item(0, Table::TargetNorth)->setText("3370100.01"); },
+            [&] { points(dialog).item(0, Table::InHeightFit)->setCheckState(Qt::Unchecked); },
+            [&] { child(dialog, "projectionHeight").setText("10"); },
+            [&] { selectEntry(dialog, "拟合模型", "平面"); },
+            [&] { press(dialog, "加带号"); },
+        };
+        for (const auto& change : changes) {
+            press(dialog, "计算参数");
+            ASSERT_TRUE(button(dialog, "应用参数")->isEnabled());
+            change();
+            EXPECT_FALSE(button(dialog, "应用参数")->isEnabled());
+            EXPECT_EQ(points(dialog).cellText(1, Table::PlaneResidual), "—");
+        }
+    });
+}
+
+TEST_F(CoordinateSettings, CommonPointsAreEditedSwitchedAndExported)
+{
+    openWith(MakeGaussProjectionSettings(114, 0));
+    commit([&](QDialog& dialog) {
+        Table& table = points(dialog);
+        importPoints(dialog);
+        EXPECT_EQ(header(table, Table::SourceFirst), "源 X (m)");
+        EXPECT_EQ(table.horizontalHeaderItem(0)->checkState(), Qt::PartiallyChecked);
+        table.selectRow(1);
+        press(dialog, "删除选中");
+        answers.answer("取消");
+        importPoints(dialog);
+        EXPECT_EQ(columnTexts(table, Table::Name), QStringList({"A", "C", "Off", "D"}));
+
+        table.item(0, Table::Name)->setText("A\"1");
+        press(dialog, "计算参数");
+        answers.choose(folder.path("fit.csv"));
+        press(dialog, "导出结果…");
+        for (const int column : {0, 1, 1})
+            emit table.horizontalHeader()->sectionClicked(column);
+        press(dialog, "添加点");
+        table.currentItem()->setText(" E ");
+        EXPECT_EQ(header(table, Table::SourceFirst), "源 X / 纬度");
+    });
+    const QByteArray csv = folder.read("fit.csv");
+    EXPECT_TRUE(csv.startsWith("\xEF\xBB\xBF\"点号\",\"源 X (m)\",")) << csv.toStdString();
+    EXPECT_TRUE(csv.contains("\"残差 H (m)\"\r\n\"A\"\"1\",\"3370000\","));
+    EXPECT_TRUE(csv.endsWith("\"0.0000\",\"-0.0267\"\r\n"));
+    const auto& rows = state.project().coordinateParameterRows;
+    ASSERT_EQ(rows.size(), 5u);
+    EXPECT_EQ(std::tie(rows[2][0], rows[2][7], rows[2][8]), std::tuple("Off", "1", "0"));
+    EXPECT_EQ(rows[4], (Gnss::CommonPointRow{"E", "", "", "", "", "", "", "1", "1"}));
+}
+
+TEST_F(CoordinateSettings, ControlPointsServeOnlyWithTheirGeodeticInput)
+{
+    auto network = controlledNetwork();
+    open(network.project);
+    edit([](QDialog& dialog) {
+        press(dialog, "采用本项目控制点");
+        EXPECT_THAT(error(dialog), HasSubstr("没有可采用的项目控制点："));
+    });
+    for (auto& control : network.project.controls) {
+        control.hasGeodeticInput = true;
+        control.geodeticInput = controller.ConvertGeodetic(control.coordinate, true);
+    }
+    open(network.project);
+    edit([](QDialog& dialog) {
+        press(dialog, "采用本项目控制点");
+        press(dialog, "计算参数");
+        EXPECT_EQ(header(points(dialog), Table::SourceHeight), "源大地高 h (m)");
+        EXPECT_EQ(columnTexts(points(dialog), Table::PlaneResidual), QStringList(4, "0.0000"));
+    });
+}
+
+TEST_F(CoordinateSettings, AConversionIsShownAndExportedOnlyWhileCurrent)
+{
+    const auto network = controlledNetwork();
+    open(network.project);
+    bool shown = false;
+    inDialog("gnssParameterConversion", [&](QDialog& dialog) {
+        shown = true;
+        const auto& table = child<GnssDataTable>(dialog, "gnssConvertedPoints");
+        EXPECT_NEAR(std::stod(cell(table, "P5", 1)), network.TruePlane("P5")[0], 0.01);
+        EXPECT_NEAR(std::stod(cell(table, "P5", 2)), network.TruePlane("P5")[1], 0.01);
+        EXPECT_EQ(cell(table, "P5", 3), "未转换");
+        EXPECT_EQ(columnTexts(child<GnssDataTable>(dialog, "gnssConversionResiduals"), 3),
+                  QStringList(4, ""));
+        EXPECT_TRUE(showsText(dialog, "高程模型：未应用　系数 a～f：0，0，0，0，0，0"));
+
+        answers.choose(folder.path("converted.csv"));
+        press(dialog, "导出成果");
+        EXPECT_TRUE(folder.read("converted.csv").contains("P5"));
+        ASSERT_EQ(controller.SetBaselineUse(0, false), "");
+        press(dialog, "导出成果");
+        EXPECT_EQ(answers.lastBox().text, "参数转换成果已过期，请重新计算");
+    });
+    EXPECT_TRUE(shown);
+}
+
+} // namespace

@@ -1,0 +1,173 @@
+#include "SettingsFixture.h"
+#include "baselines/BaselineFixture.h"
+#include "drone/DroneFiles.h"
+#include "gnss/ScriptedWorker.h"
+#include "tables/AngleDisplay.h"
+
+#include <QComboBox>
+#include <QJsonArray>
+
+using namespace JqTest;
+using testing::HasSubstr;
+
+namespace {
+
+/// A base and a drone whose trajectory is still to be solved. The flight has two exposures, and the
+/// photo of the first.
+class DronePhotos : public BaselineFixture {
+protected:
+    DronePhotos()
+    {
+        constexpr double WeekStart = 1714262400; // 2024-04-28
+        Files files{StaticFile("A"), KinematicFile("K")};
+        for (auto& file : files) {
+            file.startGps = WeekStart + 60;
+            file.endGps = WeekStart + 3600;
+        }
+        openFiles(files);
+        auto settings = state.project();
+        settings.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+        EXPECT_TRUE(state.finishEdit(controller.UpdateSettings(settings)));
+        folder.write("F1/DJI_20240428_0001_V.JPG", JqTest::DronePhoto());
+        folder.write("F1/a.MRK", MrkLine("1", 100.1) + MrkLine("2", 100.3));
+
+        worker.prepare("result.json", {{"success", true},
+                                       {"message", "完成"},
+                                       {"engine", "Scripted 1"},
+                                       {"status", "Fixed"},
+                                       {"delta", QJsonArray{10, -20, 30}},
+                                       {"covariance", QJsonArray{4e-6, 1e-6, 0, 9e-6, 0, 4e-6}},
+                                       {"reference", QJsonArray{SitePosition[0], SitePosition[1],
+                                                                SitePosition[2]}},
+                                       {"fixedEpochs", 3},
+                                       {"solutionEpochs", 3}});
+        QString trajectory;
+        for (const double second : {40.0, 40.2, 40.4})
+            trajectory += QString::asprintf("2024/04/28 00:01:%06.3f %.4f %.4f %.4f 1 12\n", second,
+                                            SitePosition[0], SitePosition[1], SitePosition[2]);
+        worker.prepareBytes("trajectory.pos", trajectory.toUtf8());
+    }
+
+    void manage(std::function<void(QDialog&)> work)
+    {
+        answers.inDialog(std::move(work));
+        run("gnssDroneFlights");
+    }
+
+    void importFlight()
+    {
+        manage([&](QDialog& dialog) {
+            answers.choose(folder.path("F1/a.MRK"));
+            press(dialog, "批量导入 MRK");
+        });
+    }
+
+    QDialog& photoDialog() { return find<QDialog>("gnssDronePhotoProgress"); }
+
+    void calculate()
+    {
+        run("gnssDroneCalculatePhotos");
+        ASSERT_TRUE(showsText(photoDialog(), "照片POS计算完成并保存")) << log();
+        press(photoDialog(), "关闭");
+        QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+
+    const JqDomain::Gnss::DroneFlight& flight() { return state.project().droneFlights.at(0); }
+
+    ScriptedWorker worker;
+};
+
+TEST_F(DronePhotos, GoFromTheMrkFileToTheExportedList)
+{
+    importFlight();
+    calculate();
+    EXPECT_EQ(worker.runCount(), 1);
+    EXPECT_THAT(log(), HasSubstr("照片：生成坐标 1，固定 1，浮点 0，其他状态 0，异常 1"));
+    EXPECT_EQ(savedProject().droneFlights.at(0).photos.size(), 2u);
+
+    EXPECT_EQ(context.pages.currentPageId(), GnssPageId::DronePhotos);
+    find<QAbstractButton>("gnssCloseDronePhotoTab").click();
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(context.pages.page(GnssPageId::DronePhotos));
+    run("gnssDroneViewPhotos");
+    auto& table = find("gnssDronePhotoTable");
+    ASSERT_EQ(table.rowCount(), 2);
+    EXPECT_EQ(table.cellText(0, 1), "DJI_20240428_0001_V.JPG");
+    EXPECT_TRUE(DuVazuVa::FormatAngleCell(&table, table.model()->index(0, 4)).contains("′"));
+
+    answers.choose(folder.path("photos.csv"));
+    run("gnssDroneExportPhotos");
+    EXPECT_TRUE(answers.choosers().last().proposedName.startsWith("PPK_DJI"));
+    EXPECT_EQ(folder.read("photos.csv").count('\n'), 2);
+    folder.write("F1/DJI_20240428_0002_V.JPG", JqTest::DronePhoto());
+    run("gnssDroneExportPhotos");
+    EXPECT_EQ(answers.lastBox().text, "存在过期照片成果，请先重新计算");
+}
+
+TEST_F(DronePhotos, ACancelledOrOvertakenRunKeepsTheOldPhotos)
+{
+    importFlight();
+    calculate();
+    const auto before = flight();
+    folder.write("F1/a.MRK", MrkLine("1", 100.2));
+
+    trigger(window, "gnssDroneCalculatePhotos");
+    pressKey(photoDialog(), Qt::Key_Escape);
+    EXPECT_FALSE(photoDialog().close());
+    press(photoDialog(), "取消");
+    waitForJob();
+    EXPECT_EQ(flight(), before);
+    answers.choose(folder.path("log.txt"));
+    press(photoDialog(), "保存日志");
+    EXPECT_TRUE(folder.read("log.txt").contains("照片计算已取消，保留上次成果"));
+    EXPECT_TRUE(photoDialog().close());
+    QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+
+    trigger(window, "gnssDroneCalculatePhotos");
+    ASSERT_EQ(controller.UpdatePlaneSettings({}), "");
+    waitForJob();
+    EXPECT_THAT(log(), HasSubstr("工程版本变化，未接收照片成果"));
+    EXPECT_EQ(flight(), before);
+}
+
+TEST_F(DronePhotos, SayWhatTheyLack)
+{
+    answers.inDialog([](QDialog&) {});
+    run("gnssDroneCalculatePhotos");
+    EXPECT_THAT(log(), HasSubstr("请先在架次管理中导入 MRK 和指定照片目录。"));
+
+    importFlight();
+    worker.thenRun("rm \"$here/trajectory.pos\"");
+    run("gnssDroneCalculatePhotos");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("轨迹成果仍不可用"));
+    EXPECT_EQ(worker.runCount(), 1);
+
+    QFile::remove(folder.path("F1/DJI_20240428_0001_V.JPG"));
+    run("gnssDroneCalculatePhotos");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("照片目录不存在或没有照片"));
+}
+
+TEST_F(DronePhotos, TheManagerChangesTaskAndFolderApart)
+{
+    importFlight();
+    folder.write("other/x.JPG", {});
+    manage([&](QDialog& dialog) {
+        auto& table = child<GnssDataTable>(dialog, "gnssDroneFlightTable");
+        const auto choice = [&] { return static_cast<QComboBox*>(table.cellWidget(0, 1)); };
+        EXPECT_TRUE(choice()->currentText().startsWith("K.24o / A / "));
+        answers.choose(folder.path("other"));
+        static_cast<QAbstractButton*>(table.cellWidget(0, 2))->click();
+        EXPECT_EQ(flight().taskId, task(0).id);
+
+        QApplication::processEvents();
+        choice()->setCurrentIndex(0);
+        QApplication::processEvents();
+        EXPECT_EQ(table.cellText(0, 4), "未关联轨迹任务；请自动匹配或指定任务");
+        press(dialog, "重新自动匹配");
+        QApplication::processEvents();
+        EXPECT_EQ(choice()->currentIndex(), 1);
+    });
+    EXPECT_EQ(flight().photoDirectory, folder.utf8Path("other"));
+}
+
+} // namespace
