@@ -2,9 +2,26 @@
 
 #include "projected/ProjectedPrograms.h"
 
+#include <osgUtil/CullVisitor>
+
 #include <utility>
 
 namespace Terrolan {
+
+namespace {
+
+struct KeepSmallFeatures : osg::NodeCallback {
+    void operator()(osg::Node* node, osg::NodeVisitor* visitor) override
+    {
+        osgUtil::CullVisitor* cull = visitor->asCullVisitor();
+        const auto mask = cull->getCurrentCullingSet().getCullingMask();
+        cull->getCurrentCullingSet().setCullingMask(mask & ~osg::CullingSet::SMALL_FEATURE_CULLING);
+        traverse(node, visitor);
+        cull->getCurrentCullingSet().setCullingMask(mask);
+    }
+};
+
+} // namespace
 
 osg::ref_ptr<osg::Vec3Array>
 BuildPointColorArray(const osg::Vec3Array* positions,
@@ -45,6 +62,13 @@ PointBlockNode::PointBlockNode(osg::Vec3Array* positions)
     m_geometry->addPrimitiveSet(new osg::DrawArrays(GL_POINTS, 0, int(positions->size())));
     m_node->addDrawable(m_geometry);
     m_node->getBound();
+}
+
+osg::ref_ptr<osg::Group> MakePointBlockRoot()
+{
+    osg::ref_ptr root = new osg::Group;
+    root->setCullCallback(new KeepSmallFeatures);
+    return root;
 }
 
 osg::Vec3d DisplayOriginOf(const JqDomain::PointCloudBounds& bounds)

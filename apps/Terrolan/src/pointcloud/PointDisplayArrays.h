@@ -56,6 +56,9 @@ private:
     osg::ref_ptr<osg::Vec4ubArray> m_colors;
 };
 
+/// A parent for blocks. They are drawn however small they get, since together they are the cloud.
+osg::ref_ptr<osg::Group> MakePointBlockRoot();
+
 /// The centre of the bounds.
 osg::Vec3d DisplayOriginOf(const JqDomain::PointCloudBounds& bounds);
 

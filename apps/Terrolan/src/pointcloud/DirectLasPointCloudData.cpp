@@ -1,0 +1,191 @@
+#include "pointcloud/DirectLasPointCloudData.h"
+
+#include "jobs/ParallelFor.h"
+
+#include <osgUtil/CullVisitor>
+
+#include <numeric>
+#include <random>
+#include <utility>
+
+namespace Terrolan {
+
+using namespace JqDomain;
+
+namespace {
+
+constexpr std::uint64_t OverviewBudget = 100'000;
+constexpr std::uint32_t ShuffleSeed = 0x4A514C41; // "JQLA"
+
+/// Never culls, but draws only as many of a block's shuffled points as its size calls for.
+class ResidentPointCull : public osg::DrawableCullCallback {
+public:
+    explicit ResidentPointCull(std::shared_ptr<const double> densityScale)
+        : m_densityScale(std::move(densityScale))
+    {
+    }
+
+    using osg::DrawableCullCallback::cull;
+    bool cull(osg::NodeVisitor* visitor, osg::Drawable* drawable, osg::RenderInfo*) const override
+    {
+        osgUtil::CullVisitor* cullVisitor = visitor->asCullVisitor();
+        osg::Geometry* geometry = drawable->asGeometry();
+        if (!cullVisitor || !geometry || geometry->getNumPrimitiveSets() == 0)
+            return false;
+        const osg::BoundingBox& box = geometry->getBoundingBox();
+        const double pixels = cullVisitor->clampedPixelSize(box.center(), box.radius());
+        // The bound stays that of all points: a new count doesn't dirty it.
+        auto& drawn = static_cast<osg::DrawArrays&>(*geometry->getPrimitiveSet(0));
+        drawn.setCount(ResidentDrawCount(pixels * *m_densityScale, drawn.getCount(),
+                                         int(geometry->getVertexArray()->getNumElements())));
+        return false;
+    }
+
+private:
+    std::shared_ptr<const double> m_densityScale;
+};
+
+} // namespace
+
+int ResidentDrawCount(double pixelSize, int current, int total)
+{
+    const double wanted = std::max(2 * pixelSize * pixelSize, 256.0);
+    if (!(wanted < total))
+        return total;
+    const int target = int(wanted);
+    return std::abs(target - current) > std::max(current / 10, 32) ? target : current;
+}
+
+void DirectLasPointCloudData::setStore(std::shared_ptr<DeVozIO::DirectLasLodStore> store)
+{
+    m_store = std::move(store);
+    dropResidentDisplay();
+    describeCloud({}, false);
+    describeStore();
+}
+
+QString DirectLasPointCloudData::sourcePath() const
+{
+    const bool known = m_store && !m_store->Sources().empty();
+    return known ? QString::fromStdString(m_store->Sources().front()) : QString();
+}
+
+bool DirectLasPointCloudData::loadOverview(QString* errorText)
+{
+    std::string error;
+    const bool loaded = JqShared::Attempt(&error, [this] {
+        Require(isStoreBuilt(), "直接点云索引尚未建立。");
+        const DirectLasQueryResult overview = m_store->QueryOverview(OverviewBudget);
+        Require(overview.success, overview.message);
+        Require(applyResultToView(overview), "直接点云总览没有有效点。");
+        promoteViewToOverview();
+    });
+    if (!loaded && errorText)
+        *errorText = QString::fromStdString(error);
+    return loaded;
+}
+
+bool DirectLasPointCloudData::applyQueryResult(const DirectLasQueryResult& result)
+{
+    return !m_residentRoot && result.success && applyResultToView(result);
+}
+
+bool DirectLasPointCloudData::buildResidentDisplay(const JqShared::ProgressCallback& progress,
+                                                   QString* errorText,
+                                                   const JqShared::CancelCallback& canceled)
+{
+    if (!isStoreBuilt())
+        return false;
+    describeStore();
+    dropResidentDisplay();
+    const std::uint64_t total = m_store->PointCount();
+    int reported = -1;
+    const auto addBlock = [&](const std::vector<PointCloudPackagePoint>& points) {
+        JqShared::ThrowIfCanceled(canceled);
+        addResidentBlock(points);
+        const int percent = 90 + int(m_residentPointCount * 8 / total);
+        if (std::exchange(reported, percent) != percent)
+            JqShared::ReportProgress(progress, percent,
+                                     QString("正在准备完整内存点云：%1 / %2 点")
+                                         .arg(m_residentPointCount)
+                                         .arg(total)
+                                         .toStdString());
+    };
+    try {
+        m_residentRoot = MakePointBlockRoot();
+        m_store->VisitPointBlocks(addBlock);
+        m_residentRoot->getBound();
+    } catch (...) {
+        dropResidentDisplay();
+        if (errorText)
+            *errorText = QString("准备内存点云失败：%1").arg(JqShared::CurrentErrorText().c_str());
+        return false;
+    }
+    return m_residentPointCount == total;
+}
+
+// The store may have been built since it was set.
+void DirectLasPointCloudData::describeStore()
+{
+    if (isStoreBuilt() && (bounds() != m_store->Bounds() || hasRgb() != m_store->AllHaveColour()))
+        describeCloud(m_store->Bounds(), m_store->AllHaveColour());
+}
+
+bool DirectLasPointCloudData::applyResultToView(const DirectLasQueryResult& result)
+{
+    if (!isStoreBuilt() || result.points.empty())
+        return false;
+    describeStore();
+    const osg::Vec3d origin = displayOrigin();
+    DisplayPoints display;
+    display.reserve(result.points.size());
+    for (const PointCloudPackagePoint& point : result.points)
+        display.add(point, origin);
+    setViewPoints(std::move(display));
+    return true;
+}
+
+void DirectLasPointCloudData::addResidentBlock(const std::vector<PointCloudPackagePoint>& points)
+{
+    // Shuffled, so that any first part is an even sample of the whole.
+    std::vector<std::uint32_t> order(points.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::shuffle(order, std::mt19937(ShuffleSeed + std::uint32_t(m_residentBlocks.size())));
+
+    const osg::Vec3d origin = displayOrigin();
+    DisplayPoints display;
+    display.reserve(points.size());
+    for (const std::uint32_t index : order)
+        display.add(points[index], origin);
+
+    const PointBlockNode node(display.positions);
+    node.geometry().setCullCallback(new ResidentPointCull(m_densityScale));
+    m_residentBlocks.push_back({node, std::move(display)});
+    paint(m_residentBlocks.back());
+    m_residentRoot->addChild(node.node());
+    m_residentPointCount += points.size();
+}
+
+void DirectLasPointCloudData::dropResidentDisplay()
+{
+    m_residentRoot = nullptr;
+    m_residentBlocks.clear();
+    m_residentPointCount = 0;
+}
+
+void DirectLasPointCloudData::paint(ResidentBlock& block) const
+{
+    block.node.paint([&points = block.points, style = coloring(),
+                      originZ = displayOrigin().z()](std::size_t i) {
+        return PointDisplayColor(style, points.attributes[i], (*points.positions)[i].z() + originZ);
+    });
+}
+
+void DirectLasPointCloudData::rebuildColors()
+{
+    PointDisplayArrays::rebuildColors();
+    JqShared::ParallelFor(m_residentBlocks.size(),
+                          [this](std::size_t i) { paint(m_residentBlocks[i]); });
+}
+
+} // namespace Terrolan

@@ -1,0 +1,249 @@
+#include "pointcloud/JqcBlockPlan.h"
+
+#include <cmath>
+
+namespace Terrolan {
+
+using namespace JqDomain;
+
+namespace {
+
+constexpr std::uint64_t PlannedBytes = 256 << 20;
+constexpr std::uint64_t ShownBytes = 288 << 20;
+constexpr std::uint64_t CachedBytes = 384 << 20;
+
+/// The screen is -1 to 1; blocks are kept ready a little beyond it.
+constexpr double Reach = 1.4;
+constexpr PointCloudRange InReach = {-Reach, Reach, -Reach, Reach};
+constexpr PointCloudRange Screen = {-1, 1, -1, 1};
+
+/// Both ends belong to the tile, so it ends just below where the next one begins.
+std::pair<double, double> tileSpan(double min, double max, int count, double tile)
+{
+    count = std::max(count, 1);
+    const double size = std::max(max - min, 1.0) / count;
+    const auto edge = [&](double number) { return std::fma(number, size, min); };
+    return {edge(tile), tile + 1 == count ? max : std::nextafter(edge(tile + 1), -HUGE_VAL)};
+}
+
+/// In normalised device coordinates. Nothing for a box that is wholly beyond one side.
+std::optional<PointCloudRange> screenBox(const PointCloudBounds& box,
+                                         const PointCloudViewProjection& m)
+{
+    PointCloudBounds seen = PointCloudBounds::Empty();
+    int beyondForAll = 31;
+    bool passesCamera = false;
+    for (int corner = 0; corner < 8; ++corner) {
+        const double x = corner & 1 ? box.maxX : box.minX;
+        const double y = corner & 2 ? box.maxY : box.minY;
+        const double z = corner & 4 ? box.maxZ : box.minZ;
+        const auto clip = [&](int c) { return x * m[c] + y * m[4 + c] + z * m[8 + c] + m[12 + c]; };
+        const double cx = clip(0), cy = clip(1), w = clip(3);
+        if (!std::isfinite(cx + cy + w))
+            return {};
+        beyondForAll &= (w <= 0) | (cx < -Reach * w) << 1 | (cx > Reach * w) << 2 |
+                        (cy < -Reach * w) << 3 | (cy > Reach * w) << 4;
+        if (w > 0)
+            seen.Include(cx / w, cy / w, 0);
+        else
+            passesCamera = true;
+    }
+    if (beyondForAll)
+        return {};
+    return passesCamera ? InReach : seen.Range();
+}
+
+double budgetFor(const PointCloudRange& box, double pixels)
+{
+    const PointCloudRange near = box.Intersected(InReach);
+    const double area = std::max(near.maxX - near.minX, 0.0) * std::max(near.maxY - near.minY, 0.0);
+    return std::clamp(area * pixels / 2, 1024.0, 1'500'000.0);
+}
+
+double priorityFor(const PointCloudRange& box, bool onScreen)
+{
+    const double x = std::clamp((box.minX + box.maxX) / 2, -2.0, 2.0);
+    const double y = std::clamp((box.minY + box.maxY) / 2, -2.0, 2.0);
+    return (onScreen ? 0 : 100) + x * x + y * y;
+}
+
+} // namespace
+
+JqcBlockPlan::JqcBlockPlan(const PointCloudPackageInfo& info)
+{
+    if (info.levels.empty())
+        return;
+    for (const JlasLevelRecord& level : info.levels)
+        m_steps.push_back(std::max<std::uint64_t>(level.sampleStep, 1));
+    const JlasLevelRecord& finest = info.levels.front();
+    for (const JlasTileSummary& tile : info.finestTiles) {
+        const auto [west, east] = tileSpan(info.minX, info.maxX, finest.tileCountX, tile.tileX);
+        const auto [south, north] = tileSpan(info.minY, info.maxY, finest.tileCountY, tile.tileY);
+        Block& block = m_blocks.emplace_back();
+        block.bounds = {west, east, south, north, tile.minZ, tile.maxZ};
+        block.pointCount = tile.pointCount;
+    }
+}
+
+void JqcBlockPlan::select(const PointCloudViewProjection& viewProjection, int width, int height,
+                          double densityScale)
+{
+    const double scale = std::max(densityScale, 1.0);
+    const double pixels = double(width) * height * scale * scale;
+    std::vector<Wish> wishes;
+    for (int i = 0; i < blockCount(); ++i) {
+        const auto box = screenBox(m_blocks[i].bounds, viewProjection);
+        if (!box)
+            continue;
+        const double budget = budgetFor(*box, pixels);
+        const bool onScreen = !box->Misses(Screen);
+        wishes.push_back(
+            {{i, levelFor(m_blocks[i], budget, onScreen)}, priorityFor(*box, onScreen), budget});
+    }
+    std::ranges::stable_sort(wishes, {}, &Wish::priority);
+
+    clearSelection();
+    m_selection = std::move(wishes);
+    coarsenToFitMemory();
+    for (const Wish& wish : m_selection)
+        m_blocks[wish.key.block].wish = wish;
+}
+
+void JqcBlockPlan::clearSelection()
+{
+    for (const Wish& wish : m_selection)
+        m_blocks[wish.key.block].wish.reset();
+    m_selection.clear();
+}
+
+int JqcBlockPlan::levelFor(const Block& block, double budget, bool onScreen) const
+{
+    const auto pointsAt = [&](int level) {
+        return double(block.pointCount) / double(m_steps[level]);
+    };
+    int level = 0;
+    while (level < coarsest() && pointsAt(level) > budget)
+        ++level;
+    if (!onScreen)
+        level = std::min(level + 1, coarsest());
+
+    // A small move across a threshold changes nothing, or the block would flicker.
+    if (const auto& last = block.wish; last && std::abs(level - last->key.level) == 1 &&
+                                       budget >= last->budget / 1.25 &&
+                                       budget <= last->budget * 1.25) {
+        const double points = pointsAt(last->key.level);
+        if (points < budget * 1.4 && points > budget / 5.6)
+            return last->key.level;
+    }
+    return level;
+}
+
+void JqcBlockPlan::coarsenToFitMemory()
+{
+    double planned = 0; // a package may claim any count
+    for (Wish& wish : m_selection) {
+        BlockKey& key = wish.key;
+        const auto bytes = [&] {
+            return (double(m_blocks[key.block].pointCount / m_steps[key.level]) + 1) * BytesPerPoint;
+        };
+        while (key.level < coarsest() && planned + bytes() > PlannedBytes)
+            ++key.level;
+        planned += bytes();
+    }
+}
+
+std::vector<BlockKey> JqcBlockPlan::missing(std::size_t most) const
+{
+    std::vector<BlockKey> keys;
+    for (const Wish& wish : m_selection) {
+        if (keys.size() == most)
+            break;
+        const Block& block = m_blocks[wish.key.block];
+        if (!block.cached.contains(wish.key.level) &&
+            std::ranges::count(block.failed, wish.key.level) == 0)
+            keys.push_back(wish.key);
+    }
+    return keys;
+}
+
+void JqcBlockPlan::addLoaded(BlockKey key, std::uint64_t pointCount)
+{
+    const Cached entry = {pointCount * BytesPerPoint, ++m_useClock};
+    if (m_blocks[key.block].cached.emplace(key.level, entry).second)
+        m_cacheBytes += entry.bytes;
+}
+
+void JqcBlockPlan::addFailed(BlockKey key)
+{
+    m_blocks[key.block].failed.push_back(key.level);
+}
+
+JqcBlockPlan::Changes JqcBlockPlan::apply()
+{
+    Changes changes;
+    for (int i = 0; i < blockCount(); ++i)
+        if (m_blocks[i].shown && !m_blocks[i].wish)
+            show(i, {}, changes);
+
+    std::vector<BlockKey> waiting;
+    for (const Wish& wish : m_selection)
+        if (!showIfRoom(wish.key, changes))
+            waiting.push_back(wish.key);
+    // Later blocks may have made room by becoming coarser.
+    for (const BlockKey key : waiting)
+        showIfRoom(key, changes);
+
+    evict(changes);
+    return changes;
+}
+
+/// False only when it is cached and there is no room.
+bool JqcBlockPlan::showIfRoom(BlockKey key, Changes& changes)
+{
+    Block& block = m_blocks[key.block];
+    const auto cached = block.cached.find(key.level);
+    if (cached == block.cached.end())
+        return true;
+    cached->second.lastUse = ++m_useClock;
+    if (block.shown == key.level)
+        return true;
+    const std::uint64_t replaced = block.shown ? block.cached.at(*block.shown).bytes : 0;
+    if (m_shownBytes - replaced + cached->second.bytes > ShownBytes)
+        return false;
+    show(key.block, key.level, changes);
+    return true;
+}
+
+void JqcBlockPlan::show(int index, std::optional<int> level, Changes& changes)
+{
+    Block& block = m_blocks[index];
+    changes.switches.push_back({index, block.shown, level});
+    if (block.shown)
+        m_shownBytes -= block.cached.at(*block.shown).bytes;
+    if (level)
+        m_shownBytes += block.cached.at(*level).bytes;
+    block.shown = level;
+}
+
+void JqcBlockPlan::evict(Changes& changes)
+{
+    if (m_cacheBytes <= CachedBytes)
+        return;
+    // What is wanted stays even while it isn't shown: it would only be loaded again, for ever.
+    std::vector<std::pair<std::uint64_t, BlockKey>> spare;
+    for (int i = 0; i < blockCount(); ++i) {
+        const Block& block = m_blocks[i];
+        for (const auto& [level, cached] : block.cached)
+            if (block.shown != level && !(block.wish && block.wish->key.level == level))
+                spare.emplace_back(cached.lastUse, BlockKey{i, level});
+    }
+    std::ranges::sort(spare);
+    for (const auto& [lastUse, key] : spare) {
+        if (m_cacheBytes <= CachedBytes)
+            break;
+        m_cacheBytes -= m_blocks[key.block].cached.extract(key.level).mapped().bytes;
+        changes.evicted.push_back(key);
+    }
+}
+
+} // namespace Terrolan

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "pointcloud/PointCloudPackageRecords.h"
+
+#include <compare>
+#include <map>
+#include <optional>
+
+namespace Terrolan {
+
+/// A tile of a package's finest level, by its place among the tile summaries, at one level.
+struct BlockKey {
+    int block = 0;
+    int level = 0;
+
+    auto operator<=>(const BlockKey&) const = default;
+};
+
+/// The decisions of a block stream, without its threads and scene nodes: which level each block
+/// deserves, what to load next, what to show and what to forget. A view is planned within 256 MiB,
+/// at most 288 MiB are shown, and what the view doesn't want is forgotten above 384 MiB.
+class JqcBlockPlan {
+public:
+    /// A point's record, vertex and colour.
+    static constexpr std::uint64_t BytesPerPoint = sizeof(JqDomain::PointCloudPackagePoint) + 16;
+
+    struct Wish {
+        BlockKey key;
+        double priority = 0; // the lowest loads first; from 100 on, beside the screen
+        double budget = 0;   // the points that its area on the screen can show
+    };
+
+    struct Switch {
+        int block = 0;
+        std::optional<int> from; // levels
+        std::optional<int> to;
+    };
+
+    /// To be carried out in this order.
+    struct Changes {
+        std::vector<Switch> switches;
+        std::vector<BlockKey> evicted;
+    };
+
+    explicit JqcBlockPlan(const JqDomain::PointCloudPackageInfo& info);
+
+    int blockCount() const { return int(m_blocks.size()); }
+    /// Neighbours neither overlap nor leave a gap.
+    const JqDomain::PointCloudBounds& bounds(int block) const { return m_blocks[block].bounds; }
+    std::optional<int> shownLevel(int block) const { return m_blocks[block].shown; }
+    std::uint64_t cacheBytes() const { return m_cacheBytes; }
+
+    void select(const JqDomain::PointCloudViewProjection& viewProjection, int width, int height,
+                double densityScale);
+    void clearSelection();
+    const std::vector<Wish>& selection() const { return m_selection; }
+
+    /// The first wishes that are neither cached nor failed.
+    std::vector<BlockKey> missing(std::size_t most) const;
+    void addLoaded(BlockKey key, std::uint64_t pointCount);
+    void addFailed(BlockKey key);
+
+    /// Shows what is wanted and cached, hides what is out of sight, and evicts.
+    Changes apply();
+
+private:
+    struct Cached {
+        std::uint64_t bytes = 0;
+        std::uint64_t lastUse = 0;
+    };
+
+    struct Block {
+        JqDomain::PointCloudBounds bounds;
+        std::uint64_t pointCount = 0;
+        std::optional<Wish> wish;
+        std::optional<int> shown;
+        std::map<int, Cached> cached; // by level
+        std::vector<int> failed;
+    };
+
+    int coarsest() const { return int(m_steps.size()) - 1; }
+    int levelFor(const Block& block, double budget, bool onScreen) const;
+    void coarsenToFitMemory();
+    bool showIfRoom(BlockKey key, Changes& changes);
+    void show(int block, std::optional<int> level, Changes& changes);
+    void evict(Changes& changes);
+
+    std::vector<std::uint64_t> m_steps;
+    std::vector<Block> m_blocks;
+    std::vector<Wish> m_selection;
+    std::uint64_t m_useClock = 0;
+    std::uint64_t m_cacheBytes = 0;
+    std::uint64_t m_shownBytes = 0;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,271 @@
+#include "pointcloud/JqcBlockStream.h"
+
+#include "jobs/BackgroundJob.h"
+#include "jobs/ParallelFor.h"
+#include "pointcloud/JqcBlockPlan.h"
+#include "pointcloud/PointCloudPackageWorkflow.h"
+#include "pointcloud/PointDisplayArrays.h"
+
+#include <QDeadlineTimer>
+#include <QTimer>
+
+#include <utility>
+
+namespace Terrolan {
+
+using namespace JqDomain;
+
+namespace {
+
+constexpr int SettleMs = 30;
+// Every hand-over costs a frame, so the worker goes on with further blocks for this long.
+constexpr int RunMs = 80;
+constexpr std::size_t MostBlocksOfARun = 512;
+
+struct Block {
+    std::vector<PointCloudPackagePoint> points;
+    PointBlockNode node;
+    bool shownBefore = false;
+
+    void paint(const PointColoring& coloring)
+    {
+        node.paint([&](std::size_t i) {
+            return PointDisplayColor(coloring, PointDisplayAttributes::Of(points[i]), points[i].z);
+        });
+    }
+};
+
+struct Load {
+    BlockKey key;
+    PointCloudRange range;
+    std::shared_ptr<Block> block = {}; // null after a failure
+    std::string error = {};
+};
+
+/// What the worker needs to know of the package.
+struct BlockSource {
+    std::string path;
+    osg::Vec3d origin;
+    PointColoring coloring;
+
+    std::shared_ptr<Block> read(const Load& load, const JqShared::CancelCallback& canceled) const
+    {
+        auto result = DeVozWorkflow::PointCloudPackageWorkflow().Query({.packagePath = path,
+                                                                        .minX = load.range.minX,
+                                                                        .maxX = load.range.maxX,
+                                                                        .minY = load.range.minY,
+                                                                        .maxY = load.range.maxY,
+                                                                        .level = load.key.level,
+                                                                        .maxPoints = 0},
+                                                                       {}, canceled);
+        Require(result.success, result.message);
+        result.points.shrink_to_fit(); // the plan counts points
+        const osg::ref_ptr positions = new osg::Vec3Array;
+        positions->reserve(result.points.size());
+        for (const PointCloudPackagePoint& point : result.points)
+            positions->push_back(osg::Vec3d(point.x, point.y, point.z) - origin);
+        auto block =
+            std::make_shared<Block>(Block{std::move(result.points), PointBlockNode(positions)});
+        block->paint(coloring);
+        return block;
+    }
+
+    /// Gives back those that it got to, at least one.
+    std::vector<Load> readSome(std::vector<Load> loads,
+                               const JqShared::CancelCallback& canceled) const
+    {
+        const QDeadlineTimer deadline(RunMs);
+        std::size_t done = 0;
+        do {
+            Load& load = loads[done++];
+            (void)JqShared::Attempt(&load.error, [&] { load.block = read(load, canceled); });
+        } while (done < loads.size() && !deadline.hasExpired() && !canceled());
+        loads.resize(done);
+        return loads;
+    }
+};
+
+} // namespace
+
+struct JqcBlockStream::Impl {
+    explicit Impl(const PointCloudPackageInfo& info)
+        : source{info.path,
+                 DisplayOriginOf(info.Bounds()),
+                 {JqAlgorithm::TrueColor, info.hasRgb, info.minZ, info.maxZ}},
+          plan(info)
+    {
+        loadTimer.setSingleShot(true);
+        QObject::connect(&loadTimer, &QTimer::timeout, &job, [this] { start(); });
+    }
+
+    void start();
+    void finish(const std::vector<Load>& loads, int colorMode);
+    /// True when the picture has changed.
+    bool applySelection();
+    void notify() const
+    {
+        if (changedCallback)
+            changedCallback();
+    }
+
+    BlockSource source;
+    JqcBlockPlan plan;
+    std::map<BlockKey, std::shared_ptr<Block>> cache;
+    osg::ref_ptr<osg::Group> root = MakePointBlockRoot();
+    std::function<void()> changedCallback;
+    std::uint64_t queryCount = 0;
+    std::uint64_t switchCount = 0;
+    std::uint64_t reshowCount = 0;
+    QString lastError;
+    QTimer loadTimer;
+    JqShared::BackgroundJob job;
+};
+
+void JqcBlockStream::Impl::start()
+{
+    std::vector<Load> loads;
+    for (const BlockKey key : plan.missing(MostBlocksOfARun))
+        loads.push_back({key, plan.bounds(key.block).Range()});
+    if (loads.empty())
+        return;
+    job.start([from = source, loads](
+                  const JqShared::JobControl& run) { return from.readSome(loads, run.canceled); },
+              [this, mode = source.coloring.mode](const std::vector<Load>& done) {
+                  finish(done, mode);
+              });
+}
+
+void JqcBlockStream::Impl::finish(const std::vector<Load>& loads, int colorMode)
+{
+    bool failed = false;
+    for (const Load& load : loads) {
+        ++queryCount;
+        if (!load.block) {
+            failed = true;
+            lastError = QString::fromStdString(load.error);
+            plan.addFailed(load.key);
+            continue;
+        }
+        if (colorMode != source.coloring.mode)
+            load.block->paint(source.coloring);
+        cache.emplace(load.key, load.block);
+        plan.addLoaded(load.key, load.block->points.size());
+    }
+    const bool changed = applySelection();
+    start(); // the worker goes on while the frame is drawn
+    if (changed || failed)
+        notify();
+}
+
+bool JqcBlockStream::Impl::applySelection()
+{
+    const JqcBlockPlan::Changes changes = plan.apply();
+    for (const auto& [index, from, to] : changes.switches) {
+        if (from)
+            root->removeChild(cache.at({index, *from})->node.node());
+        if (to) {
+            Block& block = *cache.at({index, *to});
+            root->addChild(block.node.node());
+            reshowCount += std::exchange(block.shownBefore, true);
+            ++switchCount;
+        }
+    }
+    for (const BlockKey key : changes.evicted)
+        cache.erase(key);
+    return !changes.switches.empty();
+}
+
+JqcBlockStream::JqcBlockStream(const PointCloudPackageInfo& info) : m(std::make_unique<Impl>(info))
+{
+}
+
+JqcBlockStream::~JqcBlockStream() = default;
+
+void JqcBlockStream::update(const osg::Matrixd& viewProjection, int width, int height,
+                            double densityScale)
+{
+    PointCloudViewProjection matrix;
+    std::copy_n(viewProjection.ptr(), matrix.size(), matrix.begin());
+    m->plan.select(matrix, width, height, densityScale);
+    if (isIdle())
+        m->loadTimer.start(SettleMs);
+    if (m->applySelection())
+        m->notify();
+}
+
+void JqcBlockStream::setColorMode(int mode)
+{
+    if (std::exchange(m->source.coloring.mode, mode) == mode)
+        return;
+    std::vector<Block*> blocks;
+    for (const auto& [key, block] : m->cache)
+        blocks.push_back(block.get());
+    JqShared::ParallelFor(blocks.size(),
+                          [&](std::size_t i) { blocks[i]->paint(m->source.coloring); });
+    m->notify();
+}
+
+void JqcBlockStream::setChangedCallback(std::function<void()> callback)
+{
+    m->changedCallback = std::move(callback);
+}
+
+void JqcBlockStream::cancel()
+{
+    m->loadTimer.stop();
+    m->plan.clearSelection();
+    m->job.abandon();
+    m->job.waitForFinished();
+}
+
+void JqcBlockStream::visitCachedPointsInRange(const PointCloudRange& range,
+                                              const PointCloudVisitor& visitor,
+                                              const PointCloudBoxFilter& mayMatter) const
+{
+    for (int index = 0; index < m->plan.blockCount(); ++index) {
+        const auto level = m->plan.shownLevel(index);
+        const PointCloudBounds& box = m->plan.bounds(index);
+        if (!level || range.Misses(box.Range()) || (mayMatter && !mayMatter(box)))
+            continue;
+        for (const PointCloudPackagePoint& point : m->cache.at({index, *level})->points)
+            if (range.Contains(point.x, point.y))
+                visitor(point);
+    }
+}
+
+osg::Group* JqcBlockStream::rootNode() const
+{
+    return m->root;
+}
+
+bool JqcBlockStream::isIdle() const
+{
+    return !m->job.isRunning() && !m->loadTimer.isActive();
+}
+
+QString JqcBlockStream::lastError() const
+{
+    return m->lastError;
+}
+
+std::uint64_t JqcBlockStream::cacheBytes() const
+{
+    return m->plan.cacheBytes();
+}
+
+std::uint64_t JqcBlockStream::queryCount() const
+{
+    return m->queryCount;
+}
+
+std::uint64_t JqcBlockStream::switchCount() const
+{
+    return m->switchCount;
+}
+
+std::uint64_t JqcBlockStream::reshowCount() const
+{
+    return m->reshowCount;
+}
+
+} // namespace Terrolan

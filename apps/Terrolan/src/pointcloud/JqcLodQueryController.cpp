@@ -1,0 +1,76 @@
+#include "pointcloud/JqcLodQueryController.h"
+
+#include <utility>
+
+namespace Terrolan {
+
+using JqDomain::PointCloudRange;
+
+namespace {
+
+PointCloudRange widened(const PointCloudRange& box, double margin)
+{
+    const double x = (box.maxX - box.minX) * margin;
+    const double y = (box.maxY - box.minY) * margin;
+    return {box.minX - x, box.maxX + x, box.minY - y, box.maxY + y};
+}
+
+PointCloudViewRequest withMargins(PointCloudViewRequest request)
+{
+    const double margin = std::max(request.marginFactor, 0.0);
+    request.viewBox = widened(request.viewBox, margin).Intersected(request.dataBounds);
+    request.focusValid = request.focusValid && IsValidBox(request.focusBox);
+    request.focusBox = widened(request.focusBox, margin).Intersected(request.viewBox);
+    request.focusValid = request.focusValid && IsValidBox(request.focusBox);
+    return request;
+}
+
+} // namespace
+
+JqcLodQueryController::JqcLodQueryController(QObject* parent) : QObject(parent)
+{
+    m_settleTimer.setSingleShot(true);
+    connect(&m_settleTimer, &QTimer::timeout, this, &JqcLodQueryController::startPendingQuery);
+}
+
+void JqcLodQueryController::requestView(const PointCloudViewRequest& request)
+{
+    if (CleanPackagePath(request.packagePath).isEmpty() || !IsValidBox(request.dataBounds) ||
+        !IsValidBox(request.viewBox))
+        return;
+    m_pending = request;
+    m_job.cancel();
+    m_settleTimer.start(m_settleMs);
+}
+
+void JqcLodQueryController::cancel()
+{
+    m_settleTimer.stop();
+    m_pending.reset();
+    m_job.abandon();
+    m_job.waitForFinished();
+}
+
+void JqcLodQueryController::startPendingQuery()
+{
+    if (!m_pending || m_job.isRunning())
+        return;
+    const PointCloudViewRequest request = withMargins(*std::exchange(m_pending, {}));
+    if (!IsValidBox(request.viewBox))
+        return;
+    m_job.start(
+        [request](const JqShared::JobControl& control) {
+            return BuildVisibleSnapshot(request, control.canceled);
+        },
+        [this](const PointCloudVisibleSnapshot& snapshot) { finishQuery(snapshot); });
+}
+
+void JqcLodQueryController::finishQuery(const PointCloudVisibleSnapshot& snapshot)
+{
+    if (m_pending)
+        m_settleTimer.start(0);
+    else if (m_handler)
+        m_handler(snapshot);
+}
+
+} // namespace Terrolan

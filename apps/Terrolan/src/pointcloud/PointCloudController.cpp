@@ -1,0 +1,342 @@
+#include "pointcloud/PointCloudController.h"
+
+#include "layers/LayerIds.h"
+#include "planar/OsgPlanarWidget.h"
+#include "projected/Projected3DWidget.h"
+#include "shell/WorkbenchContext.h"
+
+#include <utility>
+
+namespace Terrolan {
+
+using enum ViewKind;
+
+namespace {
+
+ViewKind viewOf(const QString& id)
+{
+    return IsPlanarPointCloudLayerId(id) ? Planar : Projected;
+}
+
+QString treeTypeOf(const PointCloudLayer& layer)
+{
+    return layer.packageData ? "jlas" : "las";
+}
+
+void setColorMode(const PointCloudLayer& layer, int mode)
+{
+    layer.data().setColorMode(mode);
+    if (layer.blockStream)
+        layer.blockStream->setColorMode(mode);
+}
+
+void stopStream(const PointCloudLayer& layer)
+{
+    if (layer.blockStream)
+        layer.blockStream->cancel();
+}
+
+void followCamera(const PointCloudLayer& layer, const osg::Matrixd& viewProjection,
+                  const QWindow& view, const ViewArea& views)
+{
+    const double scale = views.dualViewDensityScale(view.width());
+    if (layer.directData)
+        layer.directData->setResidentDensityScale(scale);
+    else if (layer.visible)
+        layer.blockStream->update(viewProjection, view.width(), view.height(), scale);
+}
+
+} // namespace
+
+PointCloudController::PointCloudController(WorkbenchContext& context)
+    : m_context(context), m_planarView(context.views.view<OsgPlanarWidget>()),
+      m_projectedView(context.views.view<Projected3DWidget>())
+{
+    CommandTable& commands = context.commands;
+    commands.bind(Command::LoadPointCloudToPlanar, [this] { selectPointCloudFiles(Planar); });
+    commands.bind(Command::LoadPointCloudToProjected, [this] { selectPointCloudFiles(Projected); });
+    commands.bind(Command::IncreasePointSize, [this] { changePointSize(+1); });
+    commands.bind(Command::DecreasePointSize, [this] { changePointSize(-1); });
+    commands.bindColorMode([this](int mode) { applyPointCloudColorMode(mode); });
+
+    context.layers.addFamily({
+        .owns =
+            [](const QString& id) {
+                return IsPlanarPointCloudLayerId(id) || IsProjectedPointCloudLayerId(id);
+            },
+        .show = std::bind_front(&PointCloudController::setLayerVisible, this),
+        .remove = std::bind_front(&PointCloudController::removeLayer, this),
+        .zoom = std::bind_front(&PointCloudController::zoomToLayer, this),
+    });
+
+    connect(&context.views, &ViewArea::cameraChanged, this, [this](ViewKind view) {
+        if (view == Planar)
+            schedulePlanarPointCloudUpdate();
+        else if (view == Projected)
+            scheduleProjectedPointCloudUpdate();
+    });
+    connect(&context.views, &ViewArea::sizeChanged, this, [this] {
+        schedulePlanarPointCloudUpdate();
+        scheduleProjectedPointCloudUpdate();
+    });
+
+    context.shutdown.addJob(ShutdownJob::JlasLoad, m_packageLoad);
+    context.shutdown.addJob(ShutdownJob::DirectLasLoad, m_lasLoad);
+    context.shutdown.addStep(ShutdownStep::StopTimers, [this] {
+        closeLoadDialog();
+        stopProjectedPointCloudStreams();
+        if (m_planar)
+            stopStream(*m_planar);
+    });
+    context.shutdown.addStep(ShutdownStep::ClearLayers, [this] {
+        for (const auto& [id, layer] : m_projected)
+            m_projectedView.removePointCloudLayer(id);
+    });
+    context.shutdown.addStep(ShutdownStep::ReleasePointClouds, [this] {
+        m_projected.clear();
+        clearLoadedPointCloud();
+    });
+}
+
+std::vector<std::shared_ptr<PointCloudLayer>>
+PointCloudController::visibleLayers(ViewKind view) const
+{
+    std::vector<std::shared_ptr<PointCloudLayer>> layers;
+    if (view == Planar && m_planar && m_planar->visible)
+        layers.push_back(m_planar);
+    if (view == Projected)
+        for (const auto& [id, layer] : m_projected)
+            if (layer->visible)
+                layers.push_back(layer);
+    return layers;
+}
+
+void PointCloudController::schedulePlanarPointCloudUpdate()
+{
+    const auto [west, east, south, north] = m_planarView.visibleExtent();
+    if (m_planar && !m_context.shutdown.isShuttingDown() && IsValidBox({west, east, south, north}))
+        followCamera(*m_planar, osg::Matrixd::ortho(west, east, south, north, -1e8, 1e8),
+                     m_planarView, m_context.views);
+}
+
+void PointCloudController::scheduleProjectedPointCloudUpdate()
+{
+    if (m_context.shutdown.isShuttingDown())
+        return;
+    for (const auto& [id, layer] : m_projected)
+        followCamera(*layer, m_projectedView.viewProjectionMatrix(), m_projectedView,
+                     m_context.views);
+}
+
+void PointCloudController::refreshFocusDetail(QPointF position)
+{
+    if (m_focusPosition &&
+        (!m_sinceFocus.hasExpired(600) || (position - *m_focusPosition).manhattanLength() <= 32))
+        return;
+    m_focusPosition = position;
+    m_sinceFocus.start();
+    scheduleProjectedPointCloudUpdate();
+}
+
+void PointCloudController::refreshProjectedPointCloudLayers()
+{
+    for (const auto& [id, layer] : m_projected) {
+        const PointDisplayArrays& data = layer->data();
+        m_projectedView.setPointCloudLayer(id, layer->origin(), data.overviewPositions(),
+                                           data.overviewColors(), nullptr, nullptr, layer->visible);
+        m_projectedView.setPointCloudLayerNode(id, layer->rootNode(), !layer->blockStream);
+    }
+    m_projectedView.setPointCloudVisible(!visibleLayers(Projected).empty());
+}
+
+void PointCloudController::stopProjectedPointCloudStreams()
+{
+    for (const auto& [id, layer] : m_projected)
+        stopStream(*layer);
+}
+
+/// Gives a new layer the colour mode and, if it is a package, its stream.
+void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
+{
+    if (layer.packageData) {
+        layer.blockStream = std::make_shared<JqcBlockStream>(layer.packageData->info());
+        // The stream's root is part of the scene, so a change only needs a frame.
+        layer.blockStream->setChangedCallback(
+            [this, view, stream = layer.blockStream.get(), name = layer.name,
+             reported = false]() mutable {
+                m_context.views.window(view)->update();
+                if (!stream->lastError().isEmpty() && !std::exchange(reported, true))
+                    m_context.messages.report(QString("点云 %1 有数据块未能读取，显示不完整：%2")
+                                                  .arg(name, stream->lastError()));
+            });
+    }
+    setColorMode(layer, m_colorMode);
+}
+
+void PointCloudController::bindLoadedPointCloud(std::shared_ptr<PointCloudLayer> layer)
+{
+    if (m_planar) {
+        const QString oldId = m_planar->id;
+        if (m_context.input.pickedLayerId() == oldId)
+            m_context.input.clearPointCloudHover();
+        clearLoadedPointCloud();
+        m_context.layers.dropLayerItem(oldId);
+    }
+    layer->id = MakePlanarLayerId(layer->packageData ? "jqc" : "las", layer->sourcePath());
+    layer->name = LayerDisplayName(layer->sourcePath());
+    adopt(*layer, Planar);
+    m_planar = layer;
+    rememberFolder(layer->sourcePath(), Planar);
+    refreshLoadedPlanarPointCloudOverlay();
+    m_context.layers.addLayer(Planar, layer->name, treeTypeOf(*layer), layer->id);
+    zoomTo(Planar, layer->bounds());
+    emit layersChanged();
+}
+
+void PointCloudController::clearLoadedPointCloud()
+{
+    if (!m_planar)
+        return;
+    stopStream(*m_planar);
+    m_planarView.scene().points().clearLoadedPointCloudOverlay();
+    m_planarView.update();
+    m_planar.reset();
+}
+
+void PointCloudController::appendProjectedLayer(std::shared_ptr<PointCloudLayer> layer)
+{
+    adopt(*layer, Projected);
+    layer->colorIndex = m_nextColorIndex++;
+    m_projected[layer->id] = layer;
+    refreshProjectedPointCloudLayers();
+    m_context.layers.addLayer(Projected, layer->name, treeTypeOf(*layer), layer->id);
+
+    JqDomain::PointCloudBounds all = layer->bounds();
+    for (const auto& other : visibleLayers(Projected))
+        all.Include(other->bounds());
+    zoomTo(Projected, all);
+    emit layersChanged();
+    m_context.messages.report(QString("点云追加完成：%1，当前共 %2 个点云图层")
+                                  .arg(layer->name, QString::number(m_projected.size())));
+}
+
+PointCloudLayer* PointCloudController::findLayer(const QString& id) const
+{
+    if (m_planar && m_planar->id == id)
+        return m_planar.get();
+    const auto found = m_projected.find(id);
+    return found == m_projected.end() ? nullptr : found->second.get();
+}
+
+bool PointCloudController::setLayerVisible(const QString& id, bool visible)
+{
+    PointCloudLayer* layer = findLayer(id);
+    if (!layer)
+        return false;
+    if (!visible) {
+        leaveProfileOf(viewOf(id));
+        stopStream(*layer);
+    }
+    layer->visible = visible;
+    if (viewOf(id) == Planar) {
+        refreshLoadedPlanarPointCloudOverlay();
+        schedulePlanarPointCloudUpdate();
+    } else {
+        refreshProjectedPointCloudLayers();
+        scheduleProjectedPointCloudUpdate();
+    }
+    emit layersChanged();
+    return true;
+}
+
+bool PointCloudController::removeLayer(const QString& layerId)
+{
+    const QString id = layerId; // the caller's may be the layer's own
+    PointCloudLayer* layer = findLayer(id);
+    if (!layer)
+        return false;
+    leaveProfileOf(viewOf(id));
+    if (viewOf(id) == Planar) {
+        clearLoadedPointCloud();
+    } else {
+        stopStream(*layer);
+        m_projectedView.removePointCloudLayer(id);
+        m_projected.erase(id);
+        refreshProjectedPointCloudLayers();
+    }
+    emit layersChanged();
+    m_context.messages.report("已删除点云图层");
+    return true;
+}
+
+bool PointCloudController::zoomToLayer(const QString& id, const QString& label)
+{
+    const PointCloudLayer* layer = findLayer(id);
+    if (!layer)
+        return false;
+    zoomTo(viewOf(id), layer->bounds());
+    m_context.messages.appendLog(
+        QString(viewOf(id) == Planar ? "已缩放至平面点云：%1" : "已缩放至图层位置：%1").arg(label));
+    return true;
+}
+
+void PointCloudController::zoomTo(ViewKind view, const JqDomain::PointCloudBounds& bounds)
+{
+    m_context.views.bringToFront(view);
+    if (view == Planar)
+        m_planarView.zoomToExtent({bounds.minX, bounds.maxX, bounds.minY, bounds.maxY});
+    else
+        m_projectedView.zoomToBounds(
+            {bounds.minX, bounds.minY, bounds.minZ, bounds.maxX, bounds.maxY, bounds.maxZ});
+    m_context.views.reportCameraMoved(view);
+}
+
+void PointCloudController::leaveProfileOf(ViewKind view)
+{
+    if (m_context.views.profileView() == view)
+        emit profileExitRequested();
+}
+
+void PointCloudController::refreshLoadedPlanarPointCloudOverlay()
+{
+    if (!m_planar)
+        return;
+    // A package's view arrays fill the picture wherever its blocks haven't come yet.
+    const PointCloudData* package = m_planar->packageData.get();
+    PlanarPointOverlay& overlay = m_planarView.scene().points();
+    overlay.setLoadedPointCloud(m_planar->rootNode(), m_planar->origin(),
+                                package ? package->viewPositions() : nullptr,
+                                package ? package->viewColors() : nullptr);
+    overlay.setLoadedPointCloudOverlayVisible(m_planar->visible);
+    m_planarView.update();
+}
+
+void PointCloudController::applyPointCloudColorMode(int mode)
+{
+    if (std::exchange(m_colorMode, mode) == mode)
+        return;
+    for (const auto& [id, layer] : m_projected)
+        setColorMode(*layer, mode);
+    if (m_planar)
+        setColorMode(*m_planar, mode);
+    refreshProjectedPointCloudLayers();
+    refreshLoadedPlanarPointCloudOverlay();
+    emit colorModeChanged(mode);
+}
+
+void PointCloudController::changePointSize(int step)
+{
+    m_pointSize = std::clamp(m_pointSize + step, 1.0, 10.0);
+    applyPointSize();
+    m_context.messages.showStatus(QString("点大小：%1 px").arg(m_pointSize, 0, 'f', 0));
+}
+
+void PointCloudController::applyPointSize()
+{
+    m_planarView.scene().points().setLoadedPointCloudPointSize(float(m_pointSize));
+    m_planarView.update();
+    m_projectedView.setPointSize(float(m_pointSize));
+    emit pointSizeChanged(m_pointSize);
+}
+
+} // namespace Terrolan

@@ -1,0 +1,58 @@
+#include "pointcloud/PointCloudLoadWorker.h"
+
+namespace Terrolan {
+
+using JqShared::CancelCallback;
+using JqShared::ProgressCallback;
+
+namespace {
+
+void loadPackage(const PointCloudLoadWorker& load, const ProgressCallback& progress,
+                 const CancelCallback& canceled, PointCloudLayer& layer)
+{
+    layer.packageData = std::make_shared<PointCloudData>();
+    PointCloudData& data = *layer.packageData;
+    data.setColorMode(load.colorMode);
+    if (QString error;
+        !data.openOrBuildPackage(load.sources, load.packagePath, progress, &error, canceled))
+        ThrowRuntimeError(error);
+    if (load.withWholeView)
+        data.queryView(data.bounds().Range());
+}
+
+void loadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& progress,
+                    const CancelCallback& canceled, PointCloudLayer& layer)
+{
+    std::vector<std::string> paths;
+    for (const QString& source : load.sources)
+        paths.push_back(source.toStdString());
+    layer.directStore = std::make_shared<DeVozIO::DirectLasLodStore>(std::move(paths));
+    // The resident display reports the last tenth.
+    const auto storeProgress = [&](int percent, const std::string& text) {
+        JqShared::ReportProgress(progress, percent * 90 / 100, text);
+    };
+    if (std::string error; !layer.directStore->Build(storeProgress, canceled, &error))
+        ThrowRuntimeError(error);
+
+    layer.directData = std::make_shared<DirectLasPointCloudData>();
+    DirectLasPointCloudData& data = *layer.directData;
+    data.setStore(layer.directStore);
+    data.setColorMode(load.colorMode);
+    if (QString error;
+        !data.loadOverview(&error) || !data.buildResidentDisplay(progress, &error, canceled))
+        ThrowRuntimeError(error);
+}
+
+} // namespace
+
+PointCloudLoadResult PointCloudLoadWorker::run(const ProgressCallback& progress,
+                                               const CancelCallback& canceled) const
+{
+    return Guarded<PointCloudLoadResult>([&]() -> PointCloudLoadResult {
+        const auto layer = std::make_shared<PointCloudLayer>();
+        (asPackage ? loadPackage : loadIntoMemory)(*this, progress, canceled, *layer);
+        return {true, {}, layer};
+    });
+}
+
+} // namespace Terrolan

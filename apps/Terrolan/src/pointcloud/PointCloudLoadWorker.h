@@ -1,0 +1,29 @@
+#pragma once
+
+#include "pointcloud/PointCloudLayer.h"
+
+namespace Terrolan {
+
+struct [[nodiscard]] PointCloudLoadResult {
+    bool success = false;
+    QString message;
+    /// Without an id, a name and a stream: those are the window's to give.
+    std::shared_ptr<PointCloudLayer> layer;
+};
+
+/// The long part of loading a cloud. It fills new objects only, so any thread may run it.
+struct PointCloudLoadWorker {
+    QStringList sources;
+    /// Opens or builds a package; else reads the sources into memory.
+    bool asPackage = false;
+    /// Empty to open a single .jlas.
+    QString packagePath = {};
+    int colorMode = JqAlgorithm::TrueColor;
+    /// Also gives a package view arrays for its whole extent.
+    bool withWholeView = false;
+
+    PointCloudLoadResult run(const JqShared::ProgressCallback& progress,
+                             const JqShared::CancelCallback& canceled) const;
+};
+
+} // namespace Terrolan

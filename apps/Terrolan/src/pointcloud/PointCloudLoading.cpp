@@ -1,0 +1,252 @@
+// The loading half of PointCloudController: from the file chooser to a finished layer.
+#include "pointcloud/PointCloudController.h"
+
+#include "app/LastDirectory.h"
+#include "forms/Choosers.h"
+#include "layers/LayerIds.h"
+#include "pointcloud/PointCloudLoadWorker.h"
+#include "shell/WorkbenchContext.h"
+
+#include <QDir>
+#include <QKeyEvent>
+#include <QMainWindow>
+#include <QMessageBox>
+#include <QProgressDialog>
+
+namespace Terrolan {
+
+namespace {
+
+/// Blocks the window until the load has ended: neither Escape nor a close request hides it.
+class LoadProgressDialog : public QProgressDialog {
+public:
+    LoadProgressDialog(const QString& title, const QString& text, QWidget* parent)
+        : QProgressDialog(text, QString(), 0, 100, parent)
+    {
+        setWindowTitle(title);
+        setWindowFlag(Qt::WindowCloseButtonHint, false);
+        setWindowModality(Qt::WindowModal);
+        setMinimumDuration(0);
+        setMinimumWidth(420);
+        setAutoClose(false);
+        setAutoReset(false);
+    }
+
+    void reject() override {}
+
+protected:
+    void closeEvent(QCloseEvent* event) override { event->ignore(); }
+};
+
+QString folderKey(ViewKind view)
+{
+    return view == ViewKind::Planar ? "TerrolanPlanarPointCloudFile" : "TerrolanProjectedLasFile";
+}
+
+bool isPackagePath(const QString& path)
+{
+    return QFileInfo(path).suffix().compare("jlas", Qt::CaseInsensitive) == 0;
+}
+
+QString shown(const QString& path)
+{
+    return QDir::toNativeSeparators(path);
+}
+
+} // namespace
+
+void PointCloudController::selectPointCloudFiles(ViewKind view)
+{
+    const QStringList paths = RoVuzizUi::chooseOpenFiles(
+        &m_context.window,
+        {view == ViewKind::Planar ? "选择加载到平面视图的点云" : "选择加载到投影三维的点云",
+         "点云文件 (*.las *.laz *.jlas);;LAS/LAZ (*.las *.laz);;JLAS 点云集合 (*.jlas);;"
+         "所有文件 (*.*)",
+         folderKey(view), resolveConfigFilePath("data")});
+    if (paths.isEmpty())
+        return;
+    if (std::ranges::none_of(paths, isPackagePath))
+        loadProjectedLasDirect(paths, view);
+    else if (paths.size() == 1)
+        loadProjectedJlasCollection(paths, {}, view);
+    else
+        QMessageBox::warning(&m_context.window, "选择无效",
+                             "已有 JLAS 只能单独打开；需要合包时请只选择多个 LAS/LAZ。");
+}
+
+bool PointCloudController::loadProjectedJlasCollection(const QStringList& paths,
+                                                       const QString& packagePath, ViewKind view)
+{
+    if (view == ViewKind::Projected)
+        return loadProjectedPointCloudLayer(paths, packagePath);
+    const QStringList sources = preparePlanarLoad(paths);
+    if (sources.isEmpty())
+        return false;
+    const QString package = CleanLayerPath(packagePath);
+    const QString path = package.isEmpty() ? sources.front() : package;
+    m_context.messages.appendLog(
+        package.isEmpty()
+            ? QString("正在打开 JLAS 点云集合：%1").arg(shown(path))
+            : QString("正在把 %1 个 LAS/LAZ 合并建立为：%2").arg(sources.size()).arg(shown(path)));
+    startLoad({.sources = sources, .asPackage = true, .packagePath = package, .withWholeView = true},
+              "JLAS 点云集合", "正在检查点云来源和 JLAS 索引...",
+              [this, path](auto layer, const QString& error) {
+                  finishProjectedJlasCollectionLoad(std::move(layer), path, error);
+              });
+    return true;
+}
+
+bool PointCloudController::loadProjectedLasDirect(const QStringList& paths, ViewKind view)
+{
+    if (view == ViewKind::Projected)
+        return loadProjectedPointCloudLayer(paths, {});
+    const QStringList sources = preparePlanarLoad(paths);
+    if (sources.isEmpty())
+        return false;
+    m_context.messages.appendLog(QString("正在直接加载 %1 个 LAS/LAZ 点云...").arg(sources.size()));
+    startLoad({.sources = sources}, "直接加载点云", "正在读取 LAS/LAZ 并建立内存索引...",
+              std::bind_front(&PointCloudController::finishProjectedLasDirectLoad, this));
+    return true;
+}
+
+bool PointCloudController::loadProjectedPointCloudLayer(const QStringList& paths,
+                                                        const QString& packagePath)
+{
+    if (m_context.shutdown.isShuttingDown() || isLoading())
+        return false;
+    const QStringList sources = existingFiles(paths);
+    if (sources.isEmpty())
+        return false;
+    emit profileExitRequested();
+
+    const QString package = CleanLayerPath(packagePath);
+    const QString path = package.isEmpty() ? sources.front() : package;
+    const bool asPackage = !package.isEmpty() || isPackagePath(path);
+    const QString id =
+        asPackage ? MakeProjectedLayerId("jqc", path) : MakeProjectedLasLayerId(sources);
+    if (m_projected.contains(id)) {
+        m_context.layers.setLayerVisible(id, true);
+        return zoomToLayer(id, LayerDisplayName(path));
+    }
+
+    m_context.messages.appendLog(QString("正在追加点云：%1").arg(shown(path)));
+    startLoad({sources, asPackage, package}, "加载点云", "正在读取点云...",
+              [this, id, path](auto layer, const QString& error) {
+                  if (!layer)
+                      return m_context.messages.report(
+                          QString("点云加载失败，已有图层已保留：%1").arg(error));
+                  layer->id = id;
+                  layer->name = LayerDisplayName(path);
+                  rememberFolder(path, ViewKind::Projected);
+                  appendProjectedLayer(std::move(layer));
+              });
+    return true;
+}
+
+/// Cleaned, without blanks and repeats. None, after a log line, when one is missing.
+QStringList PointCloudController::existingFiles(const QStringList& paths)
+{
+    QStringList files;
+    for (const QString& given : paths) {
+        const QString path = CleanLayerPath(given);
+        if (path.isEmpty() || files.contains(path))
+            continue;
+        if (!QFileInfo(path).isFile()) {
+            m_context.messages.report(QString("点云加载失败：文件不存在 %1").arg(shown(path)));
+            return {};
+        }
+        files << path;
+    }
+    return files;
+}
+
+/// The files to load; none when the load is refused.
+QStringList PointCloudController::preparePlanarLoad(const QStringList& paths)
+{
+    const QStringList files = existingFiles(paths);
+    if (files.isEmpty() || m_context.shutdown.isShuttingDown())
+        return {};
+    if (isLoading()) {
+        m_context.messages.report("已有点云正在后台加载，请稍候。");
+        return {};
+    }
+    emit profileExitRequested();
+    return files;
+}
+
+void PointCloudController::startLoad(PointCloudLoadWorker worker, const QString& title,
+                                     const QString& text, LoadDone done)
+{
+    worker.colorMode = m_colorMode;
+    JqShared::BackgroundJob& job = worker.asPackage ? m_packageLoad : m_lasLoad;
+    m_loadDialog = new LoadProgressDialog(title, text, &m_context.window);
+    connect(&job, &JqShared::BackgroundJob::progressChanged, m_loadDialog,
+            [dialog = m_loadDialog.data()](int percent, const QString& label) {
+                dialog->setLabelText(label);
+                dialog->setValue(percent);
+            });
+    m_loadDialog->show();
+    m_loadDialog->setValue(0);
+    job.start(
+        [worker](const JqShared::JobControl& control) {
+            return worker.run(control.progress, control.canceled);
+        },
+        [this, done = std::move(done)](PointCloudLoadResult result) {
+            closeLoadDialog();
+            done(std::move(result.layer), result.message);
+        });
+}
+
+void PointCloudController::closeLoadDialog()
+{
+    if (!m_loadDialog)
+        return;
+    m_packageLoad.disconnect(m_loadDialog);
+    m_lasLoad.disconnect(m_loadDialog);
+    m_loadDialog->hide();
+    std::exchange(m_loadDialog, nullptr)->deleteLater();
+}
+
+void PointCloudController::finishProjectedJlasCollectionLoad(std::shared_ptr<PointCloudLayer> layer,
+                                                             const QString& path,
+                                                             const QString& error)
+{
+    Messages& messages = m_context.messages;
+    if (!layer) {
+        messages.appendLog(error.isEmpty() ? QString("点云加载失败：%1").arg(shown(path)) : error);
+        QMessageBox::warning(&m_context.window, "点云加载失败",
+                             QString("所选点云未能加载：%1\n%2").arg(shown(path), error).trimmed());
+        return;
+    }
+    bindLoadedPointCloud(layer);
+    const QString package = shown(layer->sourcePath());
+    messages.appendLog(QString("JLAS 点云集合加载完成：%1，共合并 %2 个源文件。")
+                           .arg(package, QString::number(layer->packageData->info().sources.size())));
+    messages.showStatus(QString("已加载点云：%1").arg(package));
+}
+
+void PointCloudController::finishProjectedLasDirectLoad(std::shared_ptr<PointCloudLayer> layer,
+                                                        const QString& error)
+{
+    Messages& messages = m_context.messages;
+    if (!layer) {
+        messages.appendLog(error.isEmpty() ? "点云加载失败" : error);
+        QMessageBox::warning(&m_context.window, "点云加载失败",
+                             error.isEmpty() ? "所选点云未能直接加载。" : error);
+        return;
+    }
+    bindLoadedPointCloud(layer);
+    const QString path = shown(layer->sourcePath());
+    messages.appendLog(QString("直接点云加载完成：%1，共 %2 个源文件，%3 个总览点。")
+                           .arg(path, QString::number(layer->directStore->SourceCount()),
+                                QString::number(layer->directData->displayedPointCount())));
+    messages.showStatus(QString("已直接加载点云：%1").arg(path));
+}
+
+void PointCloudController::rememberFolder(const QString& path, ViewKind view)
+{
+    if (!m_context.window.property("pointcloudRegression").toBool())
+        JqShared::RememberLastDirectory(path, folderKey(view));
+}
+
+} // namespace Terrolan
