@@ -184,8 +184,8 @@ void DirectLasPointCloudData::paint(ResidentBlock& block) const
 void DirectLasPointCloudData::rebuildColors()
 {
     PointDisplayArrays::rebuildColors();
-    JqShared::ParallelFor(m_residentBlocks.size(),
-                          [this](std::size_t i) { paint(m_residentBlocks[i]); });
+    JqShared::ParallelFor(m_residentBlocks.size(), JqShared::HardwareThreads(),
+                          [this](std::size_t i, unsigned) { paint(m_residentBlocks[i]); });
 }
 
 } // namespace Terrolan

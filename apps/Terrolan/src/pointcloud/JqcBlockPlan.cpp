@@ -144,7 +144,8 @@ void JqcBlockPlan::coarsenToFitMemory()
     for (Wish& wish : m_selection) {
         BlockKey& key = wish.key;
         const auto bytes = [&] {
-            return (double(m_blocks[key.block].pointCount / m_steps[key.level]) + 1) * BytesPerPoint;
+            return (double(m_blocks[key.block].pointCount / m_steps[key.level]) + 1) *
+                   BytesPerPoint;
         };
         while (key.level < coarsest() && planned + bytes() > PlannedBytes)
             ++key.level;

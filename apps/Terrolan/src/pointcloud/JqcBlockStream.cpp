@@ -128,11 +128,11 @@ void JqcBlockStream::Impl::start()
         loads.push_back({key, plan.bounds(key.block).Range()});
     if (loads.empty())
         return;
-    job.start([from = source, loads](
-                  const JqShared::JobControl& run) { return from.readSome(loads, run.canceled); },
-              [this, mode = source.coloring.mode](const std::vector<Load>& done) {
-                  finish(done, mode);
-              });
+    job.start(
+        [from = source, loads](const JqShared::JobControl& run) {
+            return from.readSome(loads, run.canceled);
+        },
+        [this, mode = source.coloring.mode](const std::vector<Load>& done) { finish(done, mode); });
 }
 
 void JqcBlockStream::Impl::finish(const std::vector<Load>& loads, int colorMode)
@@ -200,8 +200,8 @@ void JqcBlockStream::setColorMode(int mode)
     std::vector<Block*> blocks;
     for (const auto& [key, block] : m->cache)
         blocks.push_back(block.get());
-    JqShared::ParallelFor(blocks.size(),
-                          [&](std::size_t i) { blocks[i]->paint(m->source.coloring); });
+    JqShared::ParallelFor(blocks.size(), JqShared::HardwareThreads(),
+                          [&](std::size_t i, unsigned) { blocks[i]->paint(m->source.coloring); });
     m->notify();
 }
 

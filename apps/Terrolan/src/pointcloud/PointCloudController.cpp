@@ -161,14 +161,13 @@ void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
     if (layer.packageData) {
         layer.blockStream = std::make_shared<JqcBlockStream>(layer.packageData->info());
         // The stream's root is part of the scene, so a change only needs a frame.
-        layer.blockStream->setChangedCallback(
-            [this, view, stream = layer.blockStream.get(), name = layer.name,
-             reported = false]() mutable {
-                m_context.views.window(view)->update();
-                if (!stream->lastError().isEmpty() && !std::exchange(reported, true))
-                    m_context.messages.report(QString("点云 %1 有数据块未能读取，显示不完整：%2")
-                                                  .arg(name, stream->lastError()));
-            });
+        layer.blockStream->setChangedCallback([this, view, stream = layer.blockStream.get(),
+                                               name = layer.name, reported = false]() mutable {
+            m_context.views.window(view)->update();
+            if (!stream->lastError().isEmpty() && !std::exchange(reported, true))
+                m_context.messages.report(QString("点云 %1 有数据块未能读取，显示不完整：%2")
+                                              .arg(name, stream->lastError()));
+        });
     }
     setColorMode(layer, m_colorMode);
 }

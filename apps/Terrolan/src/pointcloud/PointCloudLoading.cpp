@@ -7,10 +7,11 @@
 #include "pointcloud/PointCloudLoadWorker.h"
 #include "shell/WorkbenchContext.h"
 
+#include <QCloseEvent>
 #include <QDir>
-#include <QKeyEvent>
 #include <QMainWindow>
 #include <QMessageBox>
+#include <QProgressBar>
 #include <QProgressDialog>
 
 namespace Terrolan {
@@ -30,12 +31,24 @@ public:
         setMinimumWidth(420);
         setAutoClose(false);
         setAutoReset(false);
+        setBar(m_bar);
+        m_bar->setValue(0);
+    }
+
+    /// Not through `setValue`, which runs the event loop: the load could end inside it.
+    void showProgress(int percent, const QString& text)
+    {
+        setLabelText(text);
+        m_bar->setValue(percent);
     }
 
     void reject() override {}
 
 protected:
     void closeEvent(QCloseEvent* event) override { event->ignore(); }
+
+private:
+    QProgressBar* m_bar = new QProgressBar(this);
 };
 
 QString folderKey(ViewKind view)
@@ -88,11 +101,12 @@ bool PointCloudController::loadProjectedJlasCollection(const QStringList& paths,
         package.isEmpty()
             ? QString("正在打开 JLAS 点云集合：%1").arg(shown(path))
             : QString("正在把 %1 个 LAS/LAZ 合并建立为：%2").arg(sources.size()).arg(shown(path)));
-    startLoad({.sources = sources, .asPackage = true, .packagePath = package, .withWholeView = true},
-              "JLAS 点云集合", "正在检查点云来源和 JLAS 索引...",
-              [this, path](auto layer, const QString& error) {
-                  finishProjectedJlasCollectionLoad(std::move(layer), path, error);
-              });
+    startLoad(
+        {.sources = sources, .asPackage = true, .packagePath = package, .withWholeView = true},
+        "JLAS 点云集合", "正在检查点云来源和 JLAS 索引...",
+        [this, path](auto layer, const QString& error) {
+            finishProjectedJlasCollectionLoad(std::move(layer), path, error);
+        });
     return true;
 }
 
@@ -179,14 +193,11 @@ void PointCloudController::startLoad(PointCloudLoadWorker worker, const QString&
 {
     worker.colorMode = m_colorMode;
     JqShared::BackgroundJob& job = worker.asPackage ? m_packageLoad : m_lasLoad;
-    m_loadDialog = new LoadProgressDialog(title, text, &m_context.window);
-    connect(&job, &JqShared::BackgroundJob::progressChanged, m_loadDialog,
-            [dialog = m_loadDialog.data()](int percent, const QString& label) {
-                dialog->setLabelText(label);
-                dialog->setValue(percent);
-            });
-    m_loadDialog->show();
-    m_loadDialog->setValue(0);
+    auto* dialog = new LoadProgressDialog(title, text, &m_context.window);
+    connect(&job, &JqShared::BackgroundJob::progressChanged, dialog,
+            &LoadProgressDialog::showProgress);
+    dialog->show();
+    m_loadDialog = dialog;
     job.start(
         [worker](const JqShared::JobControl& control) {
             return worker.run(control.progress, control.canceled);
@@ -201,8 +212,6 @@ void PointCloudController::closeLoadDialog()
 {
     if (!m_loadDialog)
         return;
-    m_packageLoad.disconnect(m_loadDialog);
-    m_lasLoad.disconnect(m_loadDialog);
     m_loadDialog->hide();
     std::exchange(m_loadDialog, nullptr)->deleteLater();
 }
@@ -220,8 +229,9 @@ void PointCloudController::finishProjectedJlasCollectionLoad(std::shared_ptr<Poi
     }
     bindLoadedPointCloud(layer);
     const QString package = shown(layer->sourcePath());
-    messages.appendLog(QString("JLAS 点云集合加载完成：%1，共合并 %2 个源文件。")
-                           .arg(package, QString::number(layer->packageData->info().sources.size())));
+    messages.appendLog(
+        QString("JLAS 点云集合加载完成：%1，共合并 %2 个源文件。")
+            .arg(package, QString::number(layer->packageData->info().sources.size())));
     messages.showStatus(QString("已加载点云：%1").arg(package));
 }
 

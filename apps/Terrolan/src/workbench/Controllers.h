@@ -3,6 +3,7 @@
 #include "globe/GlobeController.h"
 #include "globe/OnlineLayerController.h"
 #include "globe/TerrainLayerController.h"
+#include "pointcloud/PointCloudController.h"
 #include "raster/PlanarRasterController.h"
 #include "raster/ProjectedRasterController.h"
 #include "shell/WorkbenchContext.h"
@@ -25,6 +26,7 @@ struct Controllers {
     ProjectedRasterController projectedRasters{context};
 
     // Point clouds
+    PointCloudController pointClouds{context};
 
     // Vectors
 
