@@ -60,6 +60,11 @@ bool anyTool(const std::map<ToolRule, ViewTool>& tools, std::function<bool()> Vi
 
 } // namespace
 
+bool IsWithinClick(QPointF press, QPointF now)
+{
+    return (now - press).manhattanLength() <= ClickSlackPixels;
+}
+
 InputRouter::InputRouter(QWidget& window, ViewArea& views) : m_window(window), m_views(views)
 {
     connect(&views, &ViewArea::viewAdded, this,
@@ -69,6 +74,12 @@ InputRouter::InputRouter(QWidget& window, ViewArea& views) : m_window(window), m
 bool InputRouter::isToolActive() const
 {
     return m_views.isProfileMode() || anyTool(m_tools, &ViewTool::blocksPicking);
+}
+
+bool InputRouter::isToolActive(ToolRule rule) const
+{
+    const auto tool = m_tools.find(rule);
+    return tool != m_tools.end() && tool->second.blocksPicking && tool->second.blocksPicking();
 }
 
 bool InputRouter::isPlacingPoints() const
@@ -177,8 +188,8 @@ void InputRouter::handleViewPickEvent(const ViewEvent& event)
         return;
     }
     const bool left = event.button == Qt::LeftButton;
-    const bool atPress = m_press && m_press->view == event.view &&
-                         (event.position - m_press->position).manhattanLength() <= ClickSlackPixels;
+    const bool atPress =
+        m_press && m_press->view == event.view && IsWithinClick(m_press->position, event.position);
     if (event.type == ViewEvent::Press) {
         m_press = left ? std::optional(Press{event.view, event.position}) : std::nullopt;
     } else if (event.type == ViewEvent::Move && !atPress) {

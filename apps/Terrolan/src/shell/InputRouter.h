@@ -29,6 +29,9 @@ struct ViewEvent {
     Qt::MouseButtons buttons;              // all that are held
 };
 
+/// Whether the mouse is still so near to where a button was pressed that a release is a click.
+bool IsWithinClick(QPointF press, QPointF now);
+
 /// Tools are offered an event in this order, until one consumes it.
 enum class ToolRule {
     GlobeDrawing = 3,
@@ -72,6 +75,7 @@ public:
     void addTool(ToolRule rule, ViewTool tool) { m_tools[rule] = std::move(tool); }
     /// Whether any tool blocks picking.
     bool isToolActive() const;
+    bool isToolActive(ToolRule rule) const;
 
     /// Without them nothing is ever found.
     void installPicking(Pick pick, Snap snap);

@@ -3,6 +3,7 @@
 #include "app/ApplicationVersion.h"
 #include "app/SiblingProgram.h"
 #include "app/UpdateCheck.h"
+#include "pointcloud/PointCloudToJqcDialog.h"
 #include "shell/WorkbenchContext.h"
 #include "terrain/TifToJqtConverterDialog.h"
 
@@ -71,6 +72,12 @@ void openTerrainConverter(WorkbenchContext& context)
     context.messages.report("已打开本地高程 tif 转 jdem 转换窗口");
 }
 
+void openPointCloudConverter(WorkbenchContext& context)
+{
+    PointCloudToJqcDialog(&context.window).exec();
+    context.messages.showStatus("已关闭点云转 JLAS 窗口");
+}
+
 void openDomConverter(WorkbenchContext& context)
 {
     if (RoVuzizUi::startSiblingProgram(&context.window, {"独立 DOM 转换工具", "Drusket.exe"}))
@@ -103,6 +110,7 @@ void bindWindowCommands(WorkbenchContext& context)
         {Command::ConvertTerrain, openTerrainConverter},
         {Command::ConvertDom, openDomConverter},
         {Command::LoadPointCloud, loadPointCloudIntoCurrentView},
+        {Command::ConvertPointCloud, openPointCloudConverter},
         {Command::ExportOsgb, openOsgbExporter},
         {Command::LayerTree, toggleLayerDock},
         {Command::DualView, toggleDualView},

@@ -1,0 +1,137 @@
+#include "pointcloud/PointCloudPickController.h"
+
+#include "planar/OsgPlanarWidget.h"
+#include "pointcloud/PointCloudController.h"
+#include "pointcloud/PointPicker.h"
+#include "projected/Projected3DWidget.h"
+#include "shell/WorkbenchContext.h"
+#include "text/Utf8.h"
+
+#include <QAction>
+#include <QFileInfo>
+
+namespace Terrolan {
+
+using namespace JqDomain;
+
+namespace {
+
+PointCloudSource sourceOf(const std::shared_ptr<PointCloudLayer>& layer)
+{
+    PointCloudSource source{.id = layer->id,
+                            .name = layer->name,
+                            .colorIndex = layer->colorIndex,
+                            .bounds = layer->bounds(),
+                            .hasRgb = layer->data().hasRgb(),
+                            .store = layer->directStore};
+    if (layer->packageData)
+        source.packagePath = layer->sourcePath();
+    if (layer->packageData && layer->blockStream)
+        source.visitShownPoints = [layer](const PointCloudRange& range,
+                                          const PointCloudVisitor& visit,
+                                          const PointCloudBoxFilter& mayMatter) {
+            layer->blockStream->visitCachedPointsInRange(range, visit, mayMatter);
+            for (const auto& point : layer->packageData->rootPoints())
+                if (range.Contains(point.x, point.y))
+                    visit(point);
+        };
+    return source;
+}
+
+PointCloudSource mergeSourceOf(const std::shared_ptr<const DeVozIO::DirectLasLodStore>& store)
+{
+    return {.id = "merged_pointcloud",
+            .name = QFileInfo(ToQString(store->Sources().front())).completeBaseName(),
+            .bounds = store->Bounds(),
+            .hasRgb = store->AllHaveColour(),
+            .store = store};
+}
+
+} // namespace
+
+PointCloudPickController::PointCloudPickController(WorkbenchContext& context,
+                                                   PointCloudController& clouds)
+    : m_context(context), m_clouds(clouds)
+{
+    context.input.installPicking(
+        [this](ViewKind view, QPointF position) { return pickPointCloudAt(view, position); },
+        [this](ViewKind view, QPointF position) { return snap(view, position); });
+    connect(&clouds, &PointCloudController::layersChanged, this,
+            &PointCloudPickController::sourcesChanged);
+}
+
+std::vector<PointCloudSource> PointCloudPickController::sources(ViewKind view) const
+{
+    std::vector<PointCloudSource> found;
+    for (const auto& layer : m_clouds.visibleLayers(view)) {
+        found.push_back(sourceOf(layer));
+        if (view == ViewKind::Planar)
+            found.back().name = QFileInfo(layer->sourcePath()).completeBaseName();
+    }
+    if (view == ViewKind::Planar && !m_clouds.planarCloud() && m_mergeStore &&
+        m_mergeStore->SourceCount() > 0)
+        found.push_back(mergeSourceOf(m_mergeStore));
+    return found;
+}
+
+void PointCloudPickController::setMergeStore(
+    std::shared_ptr<const DeVozIO::DirectLasLodStore> store)
+{
+    m_mergeStore = std::move(store);
+    emit sourcesChanged();
+}
+
+std::optional<PointCloudHit> PointCloudPickController::pickPointCloudAt(ViewKind view,
+                                                                        QPointF position) const
+{
+    if (view == ViewKind::Globe)
+        return std::nullopt;
+    return view == ViewKind::Planar ? pickPlanar(position) : pickProjected(position);
+}
+
+std::optional<PointCloudHit> PointCloudPickController::pickPlanar(QPointF position) const
+{
+    const auto& view = m_context.views.view<OsgPlanarWidget>();
+    const auto at = view.screenToMap(position);
+    const auto corner = view.screenToMap(position + QPointF(1, 1) * PointPicker::Radius);
+    if (!at || !corner)
+        return std::nullopt;
+    const double dx = std::abs(corner->x() - at->x()), dy = std::abs(corner->y() - at->y());
+    PointPicker picker(*at, *corner);
+    for (const PointCloudSource& source : sources(ViewKind::Planar))
+        picker.search(source, {at->x() - dx, at->x() + dx, at->y() - dy, at->y() + dy});
+    return picker.hit();
+}
+
+std::optional<PointCloudHit> PointCloudPickController::pickProjected(QPointF position) const
+{
+    const auto& view = m_context.views.view<Projected3DWidget>();
+    if (!view.hasPointCloudVertices() || view.size().isEmpty())
+        return std::nullopt;
+    PointPicker picker(view.viewProjectionMatrix(), view.size(), position);
+    for (const PointCloudSource& source : sources(ViewKind::Projected)) {
+        if (const auto ground = view.screenSquareGroundBounds(
+                position, PointPicker::Radius, source.bounds.minZ, source.bounds.maxZ)) {
+            const auto [west, east, south, north] = *ground;
+            picker.search(source, {west, east, south, north});
+        }
+    }
+    return picker.hit();
+}
+
+std::optional<CoordinatePoint> PointCloudPickController::snap(ViewKind view, QPointF position)
+{
+    if (!m_context.commands.action(Command::PointSnap).isChecked())
+        return std::nullopt;
+    if (view == ViewKind::Projected && m_context.input.isToolActive())
+        m_clouds.refreshFocusDetail(position);
+    const auto hit = pickPointCloudAt(view, position);
+    if (!hit) {
+        m_context.input.clearPointCloudHover();
+        return std::nullopt;
+    }
+    m_context.input.showPickedPointMarker(view, *hit);
+    return CoordinatePoint{hit->x, hit->y, hit->z};
+}
+
+} // namespace Terrolan

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "pointcloud/DirectLasLodStore.h"
+
+#include <QString>
+
+namespace Terrolan {
+
+/// A cloud that a view shows, as picks and profiles see it: either a store or a package.
+struct PointCloudSource {
+    using Visit =
+        std::function<void(const JqDomain::PointCloudRange&, const JqDomain::PointCloudVisitor&,
+                           const JqDomain::PointCloudBoxFilter&)>;
+
+    QString id;
+    QString name;
+    std::uint16_t colorIndex = 0;
+    JqDomain::PointCloudBounds bounds;
+    bool hasRgb = false;
+
+    std::shared_ptr<const DeVozIO::DirectLasLodStore> store;
+    QString packagePath;
+    /// Those of a package's points that are on the screen; GUI thread only. When it is empty, a
+    /// pick reads the file.
+    Visit visitShownPoints;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,354 @@
+#include "profile/FlightLayerProfileWidget.h"
+
+#include "profile/ProfileChartPainter.h"
+
+#include <QMouseEvent>
+#include <QToolTip>
+
+#include <algorithm>
+#include <cmath>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr double HoverRadius = 10;
+constexpr double MeasureRadius = 14;
+
+QString metres(double value)
+{
+    return QString::number(value, 'f', 3);
+}
+
+} // namespace
+
+FlightLayerProfileWidget::FlightLayerProfileWidget(QWidget* parent) : QWidget(parent)
+{
+    setMinimumSize(420, 260);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
+    setToolTip("滚轮缩放，按住左键拖动，双击恢复；量距模式下依次点击两个点");
+}
+
+void FlightLayerProfileWidget::clearProfile()
+{
+    m_selection = {};
+    m_look.highlightedStrip = -1;
+    setPoints({}, false);
+}
+
+void FlightLayerProfileWidget::clearProfilePoints()
+{
+    m_look.pointCloudMode = false;
+    setPoints({}, false);
+}
+
+void FlightLayerProfileWidget::setStripProfile(JqDomain::FlightLayerProfileExtractionResult result)
+{
+    m_look.pointCloudMode = false;
+    m_selection = result.selection;
+    setPoints(ProfilePoints(std::move(result.points)), true);
+}
+
+void FlightLayerProfileWidget::setPointCloudProfile(const JqDomain::PointCloudProfileResult& result)
+{
+    setPointCloudProfileMode(true);
+    m_selection = {result.startX, result.startY, result.endX, result.endY, result.totalWidth};
+    setPoints(ProfilePoints(result.points), true);
+}
+
+void FlightLayerProfileWidget::setPointCloudProfileMode(bool on)
+{
+    m_look.pointCloudMode = on;
+    if (on) {
+        m_look.highlightedStrip = -1;
+        if (m_look.showCorrected)
+            setShowCorrected(false);
+    }
+    update();
+}
+
+void FlightLayerProfileWidget::setProfileContext(int colourMode, bool hasRgb, double zMin,
+                                                 double zMax)
+{
+    m_look.colourMode = colourMode;
+    m_look.hasRgb = hasRgb;
+    m_look.zMin = zMin;
+    m_look.zMax = zMax;
+    update();
+}
+
+void FlightLayerProfileWidget::setHighlightedStrip(int strip)
+{
+    m_look.highlightedStrip = strip;
+    m_hoverIndex = -1;
+    QToolTip::hideText();
+    update();
+}
+
+void FlightLayerProfileWidget::setShowCorrected(bool on)
+{
+    m_look.showCorrected = on;
+    forgetFit();
+}
+
+void FlightLayerProfileWidget::setMeasureMode(bool on)
+{
+    m_measureMode = on;
+    clearMarks();
+    restoreCursor();
+    if (on)
+        setFocus(Qt::OtherFocusReason);
+}
+
+void FlightLayerProfileWidget::setPointSize(double pixels)
+{
+    m_look.pointSize = std::clamp(pixels, 1.0, 10.0);
+    update();
+}
+
+void FlightLayerProfileWidget::setPoints(ProfilePoints points, bool hasProfile)
+{
+    m_points = std::move(points);
+    m_hasProfile = hasProfile;
+    clearMarks();
+    forgetFit();
+}
+
+void FlightLayerProfileWidget::forgetFit()
+{
+    m_viewport.reset();
+    m_lastDragPosition.reset();
+    restoreCursor();
+    update();
+}
+
+void FlightLayerProfileWidget::clearMarks()
+{
+    m_hoverIndex = m_measureFirst = m_measureSecond = -1;
+    update();
+}
+
+void FlightLayerProfileWidget::restoreCursor()
+{
+    if (m_measureMode)
+        setCursor(Qt::CrossCursor);
+    else
+        unsetCursor();
+}
+
+ProfileViewport& FlightLayerProfileWidget::fitted() const
+{
+    if (!m_viewport)
+        m_viewport = m_points.fittedViewport(m_look);
+    return *m_viewport;
+}
+
+const ProfileViewport& FlightLayerProfileWidget::viewport() const
+{
+    return fitted();
+}
+
+QRectF FlightLayerProfileWidget::plotRect() const
+{
+    return QRectF(rect()).adjusted(64, 28, -24, -48);
+}
+
+QPointF FlightLayerProfileWidget::pixelOf(int index) const
+{
+    const auto& point = m_points.at(index);
+    return viewport().toPixel(plotRect(), point.distance, ProfilePoints::height(point, m_look));
+}
+
+bool FlightLayerProfileWidget::isOverPoints(QPointF position) const
+{
+    return !m_points.isEmpty() && !plotRect().isEmpty() && plotRect().contains(position);
+}
+
+int FlightLayerProfileWidget::hitTest(QPointF position, double radius) const
+{
+    return m_points.hitTest(viewport(), plotRect(), m_look, position, radius);
+}
+
+void FlightLayerProfileWidget::mousePressEvent(QMouseEvent* event)
+{
+    if (m_measureMode && event->button() == Qt::RightButton) {
+        clearMarks();
+    } else if (event->button() != Qt::LeftButton || !isOverPoints(event->position())) {
+        QWidget::mousePressEvent(event);
+    } else if (m_measureMode) {
+        measureAt(event->position());
+    } else {
+        m_lastDragPosition = event->position();
+        setCursor(Qt::ClosedHandCursor);
+    }
+}
+
+void FlightLayerProfileWidget::measureAt(QPointF position)
+{
+    setFocus(Qt::MouseFocusReason);
+    const int hit = hitTest(position, MeasureRadius);
+    if (hit < 0)
+        return;
+    if (m_measureSecond >= 0)
+        clearMarks();
+    (m_measureFirst < 0 ? m_measureFirst : m_measureSecond) = hit;
+    m_hoverIndex = hit;
+    update();
+}
+
+void FlightLayerProfileWidget::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton || !m_lastDragPosition)
+        return QWidget::mouseReleaseEvent(event);
+    m_lastDragPosition.reset();
+    setCursor(plotRect().contains(event->position()) ? Qt::OpenHandCursor : Qt::ArrowCursor);
+}
+
+void FlightLayerProfileWidget::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton || m_measureMode || !isOverPoints(event->position()))
+        return QWidget::mouseDoubleClickEvent(event);
+    forgetFit();
+    setCursor(Qt::OpenHandCursor);
+}
+
+void FlightLayerProfileWidget::mouseMoveEvent(QMouseEvent* event)
+{
+    if (!event->buttons().testFlag(Qt::LeftButton))
+        m_lastDragPosition.reset();
+    if (!m_lastDragPosition || plotRect().isEmpty())
+        return hover(*event);
+    fitted().pan(plotRect(), event->position() - *m_lastDragPosition);
+    m_lastDragPosition = event->position();
+    update();
+}
+
+void FlightLayerProfileWidget::hover(const QMouseEvent& event)
+{
+    const bool over = isOverPoints(event.position());
+    setHover(over ? hitTest(event.position(), HoverRadius) : -1);
+    if (m_hoverIndex >= 0)
+        QToolTip::showText(event.globalPosition().toPoint(), describe(m_hoverIndex), this);
+    if (over && !m_measureMode)
+        setCursor(Qt::OpenHandCursor);
+    else
+        restoreCursor();
+}
+
+void FlightLayerProfileWidget::setHover(int index)
+{
+    if (index < 0)
+        QToolTip::hideText();
+    if (std::exchange(m_hoverIndex, index) != index)
+        update();
+}
+
+void FlightLayerProfileWidget::wheelEvent(QWheelEvent* event)
+{
+    if (!isOverPoints(event->position()))
+        return QWidget::wheelEvent(event);
+    event->accept();
+    if (const int angle = event->angleDelta().y(); angle != 0) {
+        fitted().zoom(plotRect(), event->position(), angle / 120.0);
+        update();
+    }
+}
+
+void FlightLayerProfileWidget::keyPressEvent(QKeyEvent* event)
+{
+    if (m_measureMode && event->key() == Qt::Key_Escape)
+        clearMarks();
+    else
+        QWidget::keyPressEvent(event);
+}
+
+void FlightLayerProfileWidget::leaveEvent(QEvent*)
+{
+    setHover(-1);
+    if (!m_lastDragPosition)
+        restoreCursor();
+}
+
+bool FlightLayerProfileWidget::event(QEvent* event)
+{
+    // The hint on using the chart must not replace a point's values once the mouse rests.
+    if (event->type() == QEvent::ToolTip && m_hoverIndex >= 0)
+        return true;
+    return QWidget::event(event);
+}
+
+QString FlightLayerProfileWidget::describe(int index) const
+{
+    const auto& point = m_points.at(index);
+    const QString distance = metres(point.distance);
+    const QString z = metres(ProfilePoints::height(point, m_look));
+    QString text = m_look.pointCloudMode ? QString("水平距离：%1 m\n高程：%2 m").arg(distance, z)
+                                         : QString("航带：%1\n水平距离：%2 m\n高程：%3 m")
+                                               .arg(StripLabel(point.stripIndex), distance, z);
+    if (point.hasResidual)
+        text += QString("\n法向残差：%1 m").arg(metres(ProfilePoints::residual(point, m_look)));
+    return text;
+}
+
+QString FlightLayerProfileWidget::measurement() const
+{
+    if (m_measureSecond < 0)
+        return {};
+    const auto& from = m_points.at(m_measureFirst);
+    const auto& to = m_points.at(m_measureSecond);
+    const double along = std::abs(to.distance - from.distance);
+    const double up = ProfilePoints::height(to, m_look) - ProfilePoints::height(from, m_look);
+    const QString slope = metres(std::hypot(along, up));
+    if (m_look.pointCloudMode)
+        return QString("Δ水平 %1 m   Δ高程 %2 m   斜距 %3 m").arg(metres(along), metres(up), slope);
+    return QString("航带 %1 → %2   Δ水平 %3 m   Δ高程 %4 m   斜距 %5 m")
+        .arg(StripLabel(from.stripIndex), StripLabel(to.stripIndex), metres(along), metres(up),
+             slope);
+}
+
+QString FlightLayerProfileWidget::title() const
+{
+    QString text = m_look.pointCloudMode  ? "点云二维剖面"
+                   : !m_hasProfile        ? "二维全量剖面"
+                   : m_look.showCorrected ? "改正后二维剖面"
+                                          : "原始二维剖面";
+    if (m_hasProfile)
+        text = QString("%1：%2 点，总宽度 %3 米")
+                   .arg(text)
+                   .arg(m_points.count())
+                   .arg(m_selection.totalWidth, 0, 'f', 2);
+    if (!m_look.pointCloudMode && m_look.highlightedStrip >= 0)
+        text += QString("  ·  高亮航带 %1").arg(m_look.highlightedStrip + 1);
+    return text;
+}
+
+QString FlightLayerProfileWidget::prompt() const
+{
+    return m_hasProfile            ? "当前剖面带内没有原始点"
+           : m_look.pointCloudMode ? "请在当前点云视图中选择剖面起点和终点"
+                                   : "请在三维点云中绘制剖面起点和终点";
+}
+
+void FlightLayerProfileWidget::paintEvent(QPaintEvent*)
+{
+    const QRectF plot = plotRect();
+    ProfileChartPainter painter(*this, plot);
+    painter.drawTitle(title());
+    if (m_points.isEmpty())
+        return painter.drawPrompt(prompt());
+
+    painter.drawPoints(
+        m_points.picture(viewport(), plot.size().toSize(), devicePixelRatioF(), m_look));
+    if (!m_look.pointCloudMode)
+        painter.drawStripLegend(m_points.strips(), m_look.highlightedStrip);
+    if (m_hoverIndex >= 0)
+        painter.drawHoverRing(pixelOf(m_hoverIndex), m_look.pointSize + 4);
+    if (m_measureFirst >= 0)
+        painter.drawMeasuringPoint(pixelOf(m_measureFirst));
+    if (m_measureSecond >= 0)
+        painter.drawMeasurement(pixelOf(m_measureFirst), pixelOf(m_measureSecond), measurement());
+    painter.drawAxisCaptions(viewport().heights());
+}
+
+} // namespace Terrolan

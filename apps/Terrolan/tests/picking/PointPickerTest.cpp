@@ -1,0 +1,113 @@
+#include "pointcloud/PointPicker.h"
+
+#include "TestFiles.h"
+#include "pointcloud/PointCloudPackageWorkflow.h"
+#include "pointcloud/TestCloud.h"
+
+#include <QSizeF>
+#include <gtest/gtest.h>
+
+#include <random>
+
+using namespace JqDomain;
+using namespace JqTest;
+using namespace Terrolan;
+
+namespace {
+
+const PointCloudRange Everywhere{-1e9, 1e9, -1e9, 1e9};
+
+PointCloudSource listed(const QString& id, const CloudPoints& points)
+{
+    return {.id = id, .visitShownPoints = [points](auto&, auto& visit, auto&) {
+                std::ranges::for_each(points, visit);
+            }};
+}
+
+osg::Matrixd camera(const osg::Vec3d& eye, const osg::Vec3d& centre)
+{
+    return osg::Matrixd::lookAt(eye, centre, {0, 1, 0}) *
+           osg::Matrixd::perspective(45, 800.0 / 600, 1, 1e8);
+}
+
+} // namespace
+
+TEST(PointPickerTest, OnAMapTheNearestWinsThenTheHighestThenTheFirst)
+{
+    const struct {
+        const char* name;
+        CloudPoints first, second;
+        const char* winner;
+    } cases[] = {
+        {"at the radius", {{104, 50}}, {}, "first"},
+        {"beyond it", {{104.005, 50}}, {{103, 53}}, "none"},
+        {"nearer but lower", {{102, 50, 9}}, {{100, 49, 1}}, "second"},
+        {"as near and higher", {{102, 50, 1}}, {{100, 48, 2}}, "second"},
+        {"as near and lower", {{102, 50, 2}}, {{100, 48, 1}}, "first"},
+        {"the same", {{102, 50, 1}}, {{102, 50, 1}}, "first"},
+        {"not a number", {{NAN, 50}}, {}, "none"},
+    };
+    for (const auto& c : cases) {
+        PointPicker picker({100, 50}, {104, 46});
+        picker.search(listed("first", c.first), Everywhere);
+        picker.search(listed("second", c.second), Everywhere);
+        EXPECT_EQ(picker.hit() ? picker.hit()->layerId : "none", c.winner) << c.name;
+    }
+}
+
+TEST(PointPickerTest, ACameraTakesTheFrontPointAndNoneBehindItself)
+{
+    PointPicker picker(camera({0, 0, -100}, {0, 0, 0}), {800, 600}, {400, 300});
+    picker.search(listed("behind", {{0, 0, -150}}), Everywhere);
+    EXPECT_FALSE(picker.hit());
+    picker.search(listed("front", {{0, 0, 5}, {0, 0, -7}, {0, 0, 0}}), Everywhere);
+    ASSERT_TRUE(picker.hit());
+    EXPECT_EQ(picker.hit()->z, -7);
+}
+
+TEST(PointPickerTest, StoreAndPackageAgreeWithASearchOfAllPoints)
+{
+    const TempFolder folder;
+    const std::string las = folder.utf8Path("a.las");
+    const CloudPoints points = WriteCloud(las, {.count = 30'000, .width = 300, .height = 300});
+    const auto store = std::make_shared<DeVozIO::DirectLasLodStore>(std::vector{las});
+    ASSERT_TRUE(store->Build({}, {}, nullptr));
+    ASSERT_TRUE(DeVozWorkflow::PointCloudPackageWorkflow()
+                    .EnsurePackage({{las}, folder.utf8Path("a.jlas"), {}, 10'000, 10'000, 10'000})
+                    .success);
+    const PointCloudSource sources[] = {{.store = store}, {.packagePath = folder.path("a.jlas")}};
+
+    // From above, tilted, and flat from within the cloud.
+    const osg::Vec3d centre(500'150, 3'380'150, 50);
+    std::mt19937 random(7);
+    int hits = 0, misses = 0;
+    for (const osg::Vec3d& offset : {osg::Vec3d(0, 0, 400), {100, -250, 150}, {-60, -20, 15}}) {
+        const osg::Matrixd matrix = camera(centre + offset, centre);
+        for (int i = 0; i < 40; ++i) {
+            const QPointF mouse(random() % 8000 / 10.0, random() % 6000 / 10.0);
+            const PointCloudPackagePoint* nearest = nullptr;
+            double least = 8;
+            for (const auto& p : points) {
+                const osg::Vec4d clip = osg::Vec4d(p.x, p.y, p.z, 1) * matrix;
+                const double pixels = std::hypot(400 * (1 + clip.x() / clip.w()) - mouse.x(),
+                                                 300 * (1 - clip.y() / clip.w()) - mouse.y());
+                if (clip.w() > 0 && pixels < least)
+                    nearest = &p, least = pixels;
+            }
+            ++(nearest ? hits : misses);
+            for (const auto& source : sources) {
+                PointPicker picker(matrix, {800, 600}, mouse);
+                picker.search(source, store->Bounds().Range());
+                const auto& hit = picker.hit();
+                ASSERT_EQ(hit.has_value(), nearest != nullptr);
+                if (!hit)
+                    continue;
+                EXPECT_EQ(std::tie(hit->x, hit->y, hit->z),
+                          std::tie(nearest->x, nearest->y, nearest->z));
+                EXPECT_NEAR(std::sqrt(hit->screenDistance), least, 1e-4);
+            }
+        }
+    }
+    EXPECT_GT(hits, 30);
+    EXPECT_GT(misses, 10);
+}
