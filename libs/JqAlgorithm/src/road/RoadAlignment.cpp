@@ -28,50 +28,53 @@ AlignmentPoint Advance(const AlignmentPoint& from, const Step& step)
             from.azimuth + step.turn};
 }
 
-/// The point from which `step` leads to `to`.
-AlignmentPoint Retreat(const AlignmentPoint& to, const Step& step)
-{
-    return Advance({to.x, to.y, to.azimuth - step.turn}, {-step.along, -step.across});
-}
-
 Step ArcStep(double length, double radius, int side)
 {
     const double angle = length / radius;
     return {radius * std::sin(angle), side * radius * (1 - std::cos(angle)), side * angle};
 }
 
-/// From the point without curvature to where, after `length`, the radius is `radius`.
-Step ClothoidStep(double length, double radius, int side)
+/// Along a curve that starts with `curvature`, which changes by `change` a metre. Gauss's rule is
+/// used because the clothoid's series, taken from its far-off origin, misses the egg curve of a
+/// loop ramp by decimetres.
+Step SpiralStep(double length, double curvature, double change, int side)
 {
-    if (length <= 0)
-        return {};
-    const double q = length / radius, q2 = q * q;
-    return {length * (1 - q2 * (1.0 / 40 - q2 * (1.0 / 3456 - q2 / 599040))),
-            side * length * q * (1.0 / 6 - q2 * (1.0 / 336 - q2 * (1.0 / 42240 - q2 / 9676800))),
-            side * q / 2};
+    constexpr std::pair<double, double> NodesAndWeights[] = {
+        {0.5 - 0.4305681557970263, 0.1739274225687269},
+        {0.5 - 0.1699905217924281, 0.3260725774312731},
+        {0.5 + 0.1699905217924281, 0.3260725774312731},
+        {0.5 + 0.4305681557970263, 0.1739274225687269}};
+    constexpr double MostTurnOfPieceRad = 0.25, MostPieces = 100;
+    const auto turnAt = [&](double s) { return side * s * (curvature + change * s / 2); };
+    const double mostTurn = length * (std::abs(curvature) + std::abs(change) * length);
+    const int pieces = 1 + int(std::fmin(mostTurn / MostTurnOfPieceRad, MostPieces));
+    const double piece = length / pieces;
+    Step step{.turn = turnAt(length)};
+    for (int i = 0; i < pieces; ++i) {
+        for (const auto& [node, weight] : NodesAndWeights) {
+            const double turn = turnAt((i + node) * piece);
+            step.along += weight * piece * std::cos(turn);
+            step.across += weight * piece * std::sin(turn);
+        }
+    }
+    return step;
 }
 
-/// A spiral whose radius grows is walked backwards, from its origin at or beyond its end.
+/// A spiral that runs out into a straight is walked backwards from there.
 AlignmentPoint EvaluateSpiral(const PlanElement& e, double station)
 {
-    const double a2 = e.spiralParameter * e.spiralParameter, distance = station - e.startStation;
-    const bool fromStraight = IsInfiniteRadius(e.startRadius),
-               toStraight = IsInfiniteRadius(e.endRadius);
-    const bool backwards = !fromStraight && (toStraight || e.startRadius < e.endRadius);
-    const int side = (e.turn == -1) != backwards ? -1 : 1;
-
-    AlignmentPoint origin{e.startX, e.startY, e.startAzimuth + (backwards ? pi : 0)};
-    double length = distance;
-    if (backwards && toStraight) {
-        origin = {e.endX, e.endY, e.endAzimuth + pi};
-        length = e.endStation - station;
-    } else if (!fromStraight) {
-        const double toStart = backwards ? a2 / e.startRadius : a2 / e.endRadius - e.length;
-        origin = Retreat(origin, ClothoidStep(toStart, e.startRadius, side));
-        length = backwards ? toStart - distance : toStart + distance;
-    }
-    AlignmentPoint point = Advance(origin, ClothoidStep(length, a2 / length, side));
-    point.azimuth += backwards ? pi : 0;
+    const double change = 1 / (e.spiralParameter * e.spiralParameter);
+    const double distance = station - e.startStation;
+    const int side = e.turn == -1 ? -1 : 1;
+    const AlignmentPoint start{e.startX, e.startY, e.startAzimuth};
+    if (IsInfiniteRadius(e.startRadius))
+        return Advance(start, SpiralStep(distance, 0, change, side));
+    if (!IsInfiniteRadius(e.endRadius))
+        return Advance(start, SpiralStep(distance, 1 / e.startRadius,
+                                         e.endRadius < e.startRadius ? change : -change, side));
+    AlignmentPoint point = Advance({e.endX, e.endY, e.endAzimuth + pi},
+                                   SpiralStep(e.endStation - station, 0, change, -side));
+    point.azimuth += pi;
     return point;
 }
 

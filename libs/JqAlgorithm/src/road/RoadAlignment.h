@@ -4,8 +4,7 @@
 
 #include <optional>
 
-// The centre line in plan and in profile. Spirals follow four terms of the clothoid's series, which
-// is good to 0.1 mm on roads.
+// The centre line in plan and in profile. Spirals are good to 0.1 mm, on tight ramps too.
 namespace JqAlgorithm {
 
 struct AlignmentPoint {

@@ -1,5 +1,6 @@
 #include "road/StationText.h"
 
+#include "text/AngleText.h"
 #include "text/NumberText.h"
 
 #include <charconv>
@@ -73,6 +74,14 @@ bool startsWithLetter(std::string_view text)
 double parseStationText(std::string_view text)
 {
     return parseLeadingNumber(text.substr(startsWithLetter(text)));
+}
+
+std::optional<double> wholeStationNumber(std::string_view text)
+{
+    double number = 0;
+    return JqShared::TryParseWholeNumber(text.substr(startsWithLetter(text)), number)
+               ? std::optional(number)
+               : std::nullopt;
 }
 
 double parseLeadingNumber(std::string_view text)

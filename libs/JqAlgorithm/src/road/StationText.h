@@ -2,6 +2,7 @@
 
 #include "road/RoadDesignRecords.h"
 
+#include <optional>
 #include <string_view>
 
 // Stations as road designers write them. Chain equations cut a road into sections, lettered from
@@ -30,6 +31,9 @@ bool startsWithLetter(std::string_view text);
 
 /// The number after the letter, if there is one.
 double parseStationText(std::string_view text);
+
+/// Nothing unless all that follows the letter is a number, as it isn't in "K1+100".
+std::optional<double> wholeStationNumber(std::string_view text);
 
 /// The number that the text begins with; 0 when there is none or it isn't finite.
 double parseLeadingNumber(std::string_view text);

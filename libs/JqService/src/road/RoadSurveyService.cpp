@@ -9,7 +9,6 @@
 #include "road/RoadKmlWriter.h"
 #include "road/StationText.h"
 #include "road/TerrainThinning.h"
-#include "text/AngleText.h"
 #include "text/NumberText.h"
 
 #include <unordered_map>
@@ -60,6 +59,8 @@ RoadCountedTextResult SimplifyGroundLine(const SimplifyCrossSectionsRequest& req
     auto points =
         NotEmpty(readHintcadGroundLine(project.groundLineFilePath, project.chainEquations),
                  "读取地面线文件失败");
+    for (const TerrainPoint& point : points)
+        Require(wholeStationNumber(point.label).has_value(), "读取地面线文件失败");
     const int before = points.size();
     thinGroundLine(points, request.threshold, request.spacing, project.chainEquations);
     return {true, writeHintcadGroundLine(points), before, int(points.size())};
@@ -172,11 +173,9 @@ RoadTextResult RoadSurveyService::OffsetStations(const OffsetStationsRequest& re
         for (CrossSection& section : sections) {
             const std::string letter =
                 section.stationText.substr(0, startsWithLetter(section.stationText));
-            double number = 0;
-            Require(
-                JqShared::TryParseWholeNumber(section.stationText.substr(letter.size()), number),
-                "读取横断面文件失败");
-            section.stationText = letter + JqShared::FormatFixedNumber(number + request.offset, 3);
+            const auto number = wholeStationNumber(section.stationText);
+            Require(number.has_value(), "读取横断面文件失败");
+            section.stationText = letter + JqShared::FormatFixedNumber(*number + request.offset, 3);
         }
         return RoadTextResult{true, writeHintcadCrossSections(sections)};
     });

@@ -61,6 +61,11 @@ TEST_F(RoadSurvey, BadFilesGetTheirMessages)
     for (const char* sections : {"HDM_SHUJU\n0\n2000000000 1 1\n0", "HDM_SHUJU\nK1+100\n0\n0"})
         EXPECT_EQ(service.OffsetStations({Write("a.hdm", sections), 1}).message,
                   "读取横断面文件失败");
+    // Read as 1, 1 and 1, these stations would lose the middle one.
+    Write("a.dmx", "DMX_SHUJU\nK1+100 5\nK1+120 9\nK1+140 5\n");
+    EXPECT_EQ(service.SimplifyCrossSections({Write("a.prj", "101=a.pm\n103=a.dmx"), 0.1, 20, true})
+                  .message,
+              "读取地面线文件失败");
 }
 
 TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
