@@ -274,6 +274,20 @@ TEST(PlaneCoordinates, FitsOfAnotherPlaneAreNotAppliedToTheStandardZone)
     EXPECT_FALSE(middle().hasHeight);
 }
 
+TEST(PlaneCoordinates, AnotherZoneNumberMakesAnotherPlaneOnTheSameMeridian)
+{
+    SimulatedNetwork network({.southWest = {30.5, 117.3, 50}, .noiseFactor = 0});
+    auto& own = network.project.projection;
+    own = JqDomain::MakeGaussProjectionSettings(117, 0);
+    own.includeZone = true;
+    const Triple inZone39 = network.TruePlane("P5");
+    own.zoneWidth = 6; // zone 20, so the fit knows eastings that are 19,000 km smaller
+    own.forward = {.CX = 205, .CY = -34, .Ra = 1e-5, .Type = 1, .b = 2e-6, .c = -30};
+
+    const auto point = Named(RunConstrainedAdjustment(network.project, Mode::Free).points, "P5");
+    EXPECT_THAT(point.plane, Near({inZone39[0], inZone39[1], network.TruePlane("P5")[2]}, 1e-6));
+}
+
 TEST(AdjustmentInput, ObservationTimesHaveOneSortableForm)
 {
     for (const char* text : {"2024-02-29T10:00:00", "2000-02-29T23:59:59.123456789"})

@@ -47,6 +47,14 @@ GaussProjectionSettings OnStandardZone(const Project& project)
     return settings;
 }
 
+/// One meridian has another number as a six-degree zone, and that number is part of the easting.
+bool IsSamePlane(const GaussProjectionSettings& shown, const GaussProjectionSettings& own)
+{
+    return shown.centralMeridian == own.centralMeridian &&
+           shown.projectionHeight == own.projectionHeight &&
+           (!own.includeZone || shown.zoneWidth == own.zoneWidth);
+}
+
 void DropFourParameters(GaussProjectionSettings& settings)
 {
     for (PlaneFitParameters* fit : {&settings.forward, &settings.inverse}) {
@@ -82,8 +90,7 @@ void AttachPlaneCoordinates(const Project& project, AdjustmentResult& result)
     const GaussProjectionSettings& own = project.projection;
     GaussProjectionSettings& shown = result.coordinateSystem;
     shown = result.mode == AdjustmentMode::TwoDimensional ? own : OnStandardZone(project);
-    const bool samePlane = shown.centralMeridian == own.centralMeridian &&
-                           shown.projectionHeight == own.projectionHeight;
+    const bool samePlane = IsSamePlane(shown, own);
     if (!samePlane)
         DropFourParameters(shown);
 
