@@ -1,4 +1,5 @@
 #include "app/SuiteApplication.h"
+#include "results/WebEngineReportBrowser.h"
 #include "window/GnssAdjustmentWindow.h"
 
 #include <QCommandLineParser>
@@ -28,6 +29,7 @@ int main(int argc, char** argv)
     const QString path = readProjectOption(application);
 
     DuVazuVa::GnssAdjustmentWindow window;
+    DuVazuVa::installReportBrowser(window.context());
     window.setWindowState(Qt::WindowMaximized);
     if (!path.isEmpty())
         QTimer::singleShot(0, &window, [&] { window.OpenProjectFile(path); });

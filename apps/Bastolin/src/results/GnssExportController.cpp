@@ -27,6 +27,7 @@ GnssExportController::GnssExportController(GnssContext& context)
     : m_context(context), m_state(context.state)
 {
     GnssRibbon& ribbon = context.ribbon;
+    ribbon.bind("gnssExportAdjustmentReport", [this] { exportReport(); });
     ribbon.bind("gnssExportStationCoordinates",
                 [this] { exportCoordinates(CoordinateExportKind::Stations); });
     ribbon.bind("gnssExportPpkPoints",
@@ -34,6 +35,17 @@ GnssExportController::GnssExportController(GnssContext& context)
     ribbon.bind("gnssExampleData", [this] { generateExampleData(); });
     connect(&context.requests, &GnssRequests::exportOnePointOneDirection, this,
             &GnssExportController::exportOnePointOneDirection);
+}
+
+void GnssExportController::exportReport()
+{
+    const QString path =
+        saveFile("导出平差报告", "平差报告.html", "平差报告 (*.html)",
+                 [this](const auto& file) { return m_state.controller().ExportReport(file); });
+    if (path.isEmpty())
+        return;
+    m_state.appendLog("平差报告已导出：" + path);
+    openOnDesktop(path);
 }
 
 void GnssExportController::exportComparison()

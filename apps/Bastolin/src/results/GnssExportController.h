@@ -10,7 +10,6 @@ class GnssExportController : public QObject {
 public:
     explicit GnssExportController(GnssContext& context);
 
-    void exportReport();
     /// The one that the state has chosen.
     void exportComparison();
 
@@ -18,6 +17,7 @@ private:
     /// Takes the path, and returns the error text.
     using Write = std::function<std::string(const std::string&)>;
 
+    void exportReport();
     void exportCoordinates(JqWorkflow::CoordinateExportKind kind);
     void exportOnePointOneDirection();
     void generateExampleData();

@@ -26,12 +26,11 @@ QString categoryName(QualityCategory category)
 
 QString headingHtml(const QualityCheckSet& checks)
 {
-    const bool isLetter = ToQString(checks.gradeCode).size() == 1;
     return QString(
                "<style>th,td{text-align:center;vertical-align:middle}</style><h3>质量检查</h3>"
                "<p>完整协方差参与基线定权。水平约束指当地东、北两个分量，高程约束指当地天分量。</p>"
                "<h4>%1</h4><p>选用等级：<b>%2网</b>。</p><p><b>%3</b></p>")
-        .arg(escaped(checks.standardName), escaped(checks.gradeCode) + (isLetter ? "级" : ""),
+        .arg(escaped(checks.standardName), escaped(GradeLabel(checks.gradeCode)),
              escaped(checks.summary));
 }
 

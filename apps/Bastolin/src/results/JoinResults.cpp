@@ -8,6 +8,7 @@
 #include "results/GnssPointPage.h"
 #include "results/GnssPrecisionPage.h"
 #include "results/GnssQualitySummaryPage.h"
+#include "results/GnssReportPage.h"
 #include "results/GnssStationPage.h"
 #include "window/GnssAreas.h"
 
@@ -30,6 +31,7 @@ void joinResults(GnssContext& context)
     context.addPage<GnssPrecisionPage>(Precision);
     context.addPage<GnssPointPage>(Points);
     context.addPage<GnssQualitySummaryPage>(QualitySummary);
+    context.addPage<GnssReportPage>(Report);
     context.addPage<GnssComparisonPage>(Comparison, calculations, exports);
 }
 

@@ -67,16 +67,7 @@ QString FormatUtcDateTime(const QDateTime& time)
 
 QString AdjustmentModeName(AdjustmentMode mode)
 {
-    switch (mode) {
-    case AdjustmentMode::Free:
-        return "自由网";
-    case AdjustmentMode::Weighted:
-        return "带权约束";
-    case AdjustmentMode::TwoDimensional:
-        return "二维约束";
-    default:
-        return "刚性约束";
-    }
+    return AdjustmentModeText(mode);
 }
 
 QString ObservationModeText(const QString& storedMode)

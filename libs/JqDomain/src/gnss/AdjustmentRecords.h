@@ -18,6 +18,20 @@ enum class AdjustmentMode {
     TwoDimensional = 3, // controls are held at their target-plane coordinates
 };
 
+constexpr const char* AdjustmentModeText(AdjustmentMode mode)
+{
+    switch (mode) {
+    case AdjustmentMode::Free:
+        return "自由网";
+    case AdjustmentMode::Weighted:
+        return "带权约束";
+    case AdjustmentMode::TwoDimensional:
+        return "二维约束";
+    default:
+        return "刚性约束";
+    }
+}
+
 /// One baseline after the adjustment. Triples are X, Y, Z.
 struct BaselineResidual {
     std::string id;

@@ -34,6 +34,12 @@ constexpr const char* QualityStatusText(QualityStatus status)
     return status == QualityStatus::NotApplicable ? "不适用" : "未检核";
 }
 
+/// "D级" for a grade that is one letter; "四等" stays as it is.
+inline std::string GradeLabel(const std::string& gradeCode)
+{
+    return gradeCode.size() == 1 ? gradeCode + "级" : gradeCode;
+}
+
 enum class QualityCheckKind {
     RepeatedBaseline = 0,
     SynchronousLoop = 1,

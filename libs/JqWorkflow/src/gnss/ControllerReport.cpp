@@ -9,4 +9,11 @@ std::string GnssProjectController::ReportHtml() const
                                                         ReportedResults(), CurrentPlaneResult());
 }
 
+std::string GnssProjectController::ExportReport(const std::string& path) const
+{
+    if (ReportedResults().empty())
+        return "没有当前有效的平差报告";
+    return JqService::GnssAdjustmentService::WriteText(path, ReportHtml());
+}
+
 } // namespace JqWorkflow

@@ -1,9 +1,9 @@
 #include "gnss/exports/PlaneResultTable.h"
 
+#include "gnss/report/ReportText.h"
 #include "gnss/store/NetworkTextFields.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
-#include "text/Utf8.h"
 
 namespace JqIO::Gnss {
 
@@ -13,11 +13,6 @@ using namespace JqShared;
 namespace {
 
 using Cells = std::initializer_list<std::string>;
-
-std::string Escaped(const std::string& text)
-{
-    return ToQString(text).toHtmlEscaped().toStdString();
-}
 
 void AppendRow(std::string& html, Cells cells, const std::string& tag = "td")
 {
@@ -41,13 +36,14 @@ void AppendPlanes(std::string& html, const ProjectionPlaneResult& result)
         const ProjectionPlaneSegment& plane = result.settings.planes[i];
         const bool tied = i > 0 || result.settings.externalOrigin;
         const char* firstReference = tied ? "外部已知" : "—";
-        AppendRow(html,
-                  {std::to_string(i + 1), Escaped(plane.firstPoint), Escaped(plane.lastPoint),
-                   FormatAngle(plane.centralMeridian, AngleFormat::Symbols, '\0'),
-                   FormatFixedNumber(plane.projectionHeight, 3),
-                   tied ? Escaped(plane.basePoint) : "", tied ? Escaped(plane.directionPoint) : "",
-                   i > 0 ? std::to_string(plane.referencePlane) : firstReference,
-                   FormatDeformationCell(result.maxDeformation.at(i))});
+        AppendRow(html, {std::to_string(i + 1), EscapedHtml(plane.firstPoint),
+                         EscapedHtml(plane.lastPoint),
+                         FormatAngle(plane.centralMeridian, AngleFormat::Symbols, '\0'),
+                         FormatFixedNumber(plane.projectionHeight, 3),
+                         tied ? EscapedHtml(plane.basePoint) : "",
+                         tied ? EscapedHtml(plane.directionPoint) : "",
+                         i > 0 ? std::to_string(plane.referencePlane) : firstReference,
+                         FormatDeformationCell(result.maxDeformation.at(i))});
     }
     html += "</table></div>";
 }
@@ -57,7 +53,7 @@ void AppendPoints(std::string& html, const ProjectionPlaneResult& result)
     BeginTable(html, {"段号", "点号", "X (m)", "Y (m)", "高程 (m)", "总变形 (cm/km)", "角色"});
     for (const ProjectionPointRow& row : result.rows) {
         AppendRow(html,
-                  {std::to_string(row.planeNumber), Escaped(row.id),
+                  {std::to_string(row.planeNumber), EscapedHtml(row.id),
                    FormatFixedNumber(row.plane[0], 4), FormatFixedNumber(row.plane[1], 4),
                    FormatFixedNumber(row.plane[2], 4), FormatDeformationCell(row.deformation.total),
                    row.boundary ? "衔接起算点" : ""});

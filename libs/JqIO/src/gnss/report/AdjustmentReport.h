@@ -1,0 +1,17 @@
+#pragma once
+
+#include "gnss/ConversionRecords.h"
+#include "gnss/Project.h"
+
+namespace JqIO::Gnss {
+
+/// The adjustment report: one HTML page in UTF-8 that needs no other file. Of the valid results it
+/// shows the last free, the last weighted or rigid and the last two-dimensional one, and these only
+/// together with a free network of the same revision. Null results and `planes` are passed over.
+std::string
+AdjustmentReportHtml(const JqDomain::Gnss::Project& project,
+                     const JqDomain::Gnss::ObservationQuality& quality,
+                     const std::vector<const JqDomain::Gnss::AdjustmentResult*>& results,
+                     const JqDomain::Gnss::ProjectionPlaneResult* planes);
+
+} // namespace JqIO::Gnss
