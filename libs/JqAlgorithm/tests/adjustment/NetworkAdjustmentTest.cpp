@@ -253,6 +253,47 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     EXPECT_EQ(held.targetResiduals.size(), 2u);
 }
 
+// The iteration ends at a micrometre, so each step to the plane must be reversed that exactly.
+TEST(TwoDimensionalAdjustment, ReachesItsTargetsOnEveryKindOfPlane)
+{
+    using Settings = JqDomain::GaussProjectionSettings;
+    const std::pair<const char*, std::function<void(Settings&)>> cases[] = {
+        {"edge of a numbered zone",
+         [](Settings& s) { s.centralMeridian = 111, s.zoneWidth = 6, s.includeZone = true; }},
+        {"raised plane", [](Settings& s) { s.projectionHeight = 1500, s.averageLatitude = 30.5; }},
+        {"south and west positive", [](Settings& s) { s.northPositive = s.eastPositive = false; }},
+        {"another datum",
+         [](Settings& s) {
+             s.ellipsoid = {"Krasovsky", 6378245, 298.3};
+             s.sevenForward = {-15, 150, 80, 2e-5, -1e-5, 3e-5, 8e-6};
+         }},
+        {"turned site grid, sloping heights",
+         [](Settings& s) {
+             s.forward = {.CX = -3e6, .CY = -1.4e6, .Ra = 0.3, .Km = 1.0001, .Type = 1};
+             s.forward.a = 2e-5, s.forward.b = -3e-5, s.forward.c = -40;
+         }},
+        {"shifted grid, curved heights",
+         [](Settings& s) {
+             s.forward = {.CX = -3.3e6, .CY = -5e5, .Type = 2, .a = 1e-11, .c = -2e-11, .f = -70};
+         }},
+    };
+    for (const auto& [name, choose] : cases) {
+        SCOPED_TRACE(name);
+        SimulatedNetwork network({.spacing = 15000});
+        Settings& settings = network.project.projection;
+        settings = JqDomain::MakeGaussProjectionSettings(114, 0);
+        settings.heightFittingConfigured = true;
+        choose(settings);
+        for (const char* point : {"P1", "P3", "P8"})
+            network.AddTarget(point).targetVertical = point != std::string_view("P3");
+
+        const auto result = RunConstrainedAdjustment(network.project, Mode::TwoDimensional);
+        EXPECT_TRUE(result.valid) << result.message;
+        for (const AdjustedPoint& point : result.points)
+            EXPECT_THAT(point.plane, Near(network.TruePlane(point.name), 0.015)) << point.name;
+    }
+}
+
 TEST(PlaneCoordinates, FitsOfAnotherPlaneAreNotAppliedToTheStandardZone)
 {
     SimulatedNetwork network({.noiseFactor = 0});
