@@ -167,7 +167,9 @@ QString MakeProjectedLayerId(const QString& kind, const QString& path)
 
 QString MakeProjectedLasLayerId(QStringList paths)
 {
-    paths.sort(Qt::CaseInsensitive);
+    // a.las and A.las are two files, and need an order too.
+    std::ranges::sort(paths, {},
+                      [](const QString& path) { return std::pair(path.toCaseFolded(), path); });
     return "projected_las:" + paths.join('|');
 }
 

@@ -67,12 +67,17 @@ void OsgPlanarWidget::zoomToExtent(const MapExtent& extent)
     update();
 }
 
+void OsgPlanarWidget::fitExtent(const MapExtent& extent)
+{
+    zoomToExtent(extent);
+    m_fittedExtent = extent;
+}
+
 void OsgPlanarWidget::zoomToFullExtent()
 {
     if (const auto extent = m_scene.dataExtent()) {
         Log::WriteLog("zoomToFullExtent 数据范围 " + DescribeExtent(*extent));
-        zoomToExtent(*extent);
-        m_fittedExtent = extent;
+        fitExtent(*extent);
     }
 }
 

@@ -24,10 +24,12 @@ public:
     /// East and north under a position in logical pixels; nothing while the window has no size.
     std::optional<osg::Vec2d> screenToMap(const QPointF& position) const;
 
-    /// Shows all of it, with a margin. These two call no callback.
+    /// Shows all of it, with a margin. These three call no callback.
     void zoomToExtent(const MapExtent& extent);
-    /// To all rasters and models, if there are any. Until the view is moved, they stay fitted when
-    /// the window's size changes, as it does when a hidden view comes to the front.
+    /// The same, and until the view is moved it stays fitted when the window's size changes, as
+    /// it does when a hidden view comes to the front.
+    void fitExtent(const MapExtent& extent);
+    /// Fits all rasters and models, if there are any.
     void zoomToFullExtent();
 
     void setCoordinateGridVisible(bool visible);

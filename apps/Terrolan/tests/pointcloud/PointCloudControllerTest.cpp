@@ -1,0 +1,173 @@
+#include "../WorkbenchTest.h"
+#include "../planar/PlanarPictures.h"
+#include "ModalAnswers.h"
+#include "layers/LayerIds.h"
+#include "pointcloud/TestCloud.h"
+#include "projected/Projected3DWidget.h"
+#include "workbench/Controllers.h"
+
+#include <QComboBox>
+#include <QProgressDialog>
+
+using namespace Terrolan;
+using namespace JqTest;
+using enum ViewKind;
+using testing::HasSubstr;
+
+namespace {
+
+class PointCloudLayers : public WorkbenchTest {
+protected:
+    PointCloudController& clouds() const { return window->controllers().pointClouds; }
+
+    /// 100 × 100 m of red points of class 9 (water), with a zone number in front of the east.
+    QString writeLas(const QString& name, double east = 38'500'000) const
+    {
+        const QString path = home.path() + "/" + name;
+        WriteCloudPoints(path.toStdString(), 20'000, [&](std::uint64_t i) {
+            auto point = TestCloud{.count = 20'000, .east = east}.Point(i);
+            point.red = 65535, point.green = point.blue = 0, point.classification = 9;
+            return point;
+        });
+        return path;
+    }
+
+    QString writePackage(const QString& name) const
+    {
+        const QString path = home.path() + "/" + name;
+        EXPECT_TRUE(PointCloudData().openOrBuildPackage({writeLas("source.las")}, path, {}, nullptr));
+        return path;
+    }
+
+    /// Gives the last message box.
+    SeenBox load(ViewKind view, const QStringList& paths) const
+    {
+        ModalAnswers answers;
+        answers.chooseAll(paths);
+        run(view == Planar ? Command::LoadPointCloudToPlanar : Command::LoadPointCloudToProjected);
+        EXPECT_TRUE(waitUntil([&] { return !clouds().isLoading(); }));
+        // A view that has come to the front gets its size a moment later.
+        EXPECT_TRUE(waitUntil([&] {
+            const QWindow* front = context().views.window(context().views.currentView());
+            return front->isExposed() && front->width() > front->height();
+        }));
+        QTest::qWait(1);
+        for (const auto& layer : clouds().visibleLayers(view))
+            EXPECT_TRUE(!layer->blockStream ||
+                        waitUntil([&] { return layer->blockStream->isIdle(); }));
+        return answers.lastBox();
+    }
+
+    int pixels(ViewKind view, QColor color) const
+    {
+        const QImage image = capture(view);
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y)
+            for (int x = 0; x < image.width(); ++x)
+                count += Resembles(image.pixelColor(x, y), color);
+        return count;
+    }
+};
+
+TEST_F(PointCloudLayers, BothKindsAreShownColouredSizedHiddenAndRemovedInBothViews)
+{
+    const QColor water(31, 115, 217);
+    for (const QString& path : {writeLas("a.laz"), writePackage("b.jlas")}) {
+        for (const ViewKind view : {Planar, Projected}) {
+            SCOPED_TRACE(path.toStdString() + (view == Planar ? " planar" : " projected"));
+            load(view, {path});
+            ASSERT_EQ(layerIds(view).size(), 1);
+            const QString id = layerIds(view).front();
+            EXPECT_EQ(context().views.currentView(), view);
+            EXPECT_GT(clouds().visibleLayers(view).at(0)->rootNode()->getNumChildren(), 0u);
+            const int red = pixels(view, Qt::red);
+            EXPECT_GT(red, 20'000);
+
+            context().commands.colorModeBox().setCurrentIndex(1);
+            EXPECT_EQ(pixels(view, Qt::red), 0);
+            EXPECT_GT(pixels(view, water), 20'000);
+            context().commands.colorModeBox().setCurrentIndex(0);
+
+            run(Command::DecreasePointSize);
+            run(Command::DecreasePointSize);
+            EXPECT_EQ(status(), "点大小：1 px");
+            EXPECT_LT(pixels(view, Qt::red), red / 2);
+            run(Command::IncreasePointSize);
+
+            context().layers.setLayerVisible(id, false);
+            EXPECT_EQ(pixels(view, Qt::red), 0);
+            context().layers.setLayerVisible(id, true);
+            EXPECT_EQ(pixels(view, Qt::red), red);
+
+            chooseInMenus(layerItem(view, id), {"删除"});
+            EXPECT_EQ(pixels(view, Qt::red), 0);
+            EXPECT_TRUE(clouds().visibleLayers(view).empty());
+        }
+    }
+}
+
+TEST_F(PointCloudLayers, ThePlanarCloudIsReplacedOnlyByALoadThatSucceeds)
+{
+    const QString package = writePackage("a.jlas");
+    load(Planar, {package});
+    for (const QString name : {"bad.jlas", "bad.las"}) {
+        home.write(name, "not a cloud");
+        EXPECT_EQ(load(Planar, {home.path() + "/" + name}).title, "点云加载失败");
+        EXPECT_EQ(clouds().planarCloud()->sourcePath(), package);
+        EXPECT_GT(pixels(Planar, Qt::red), 20'000);
+    }
+    const QString las = writeLas("b.las");
+    EXPECT_EQ(load(Planar, {package, las}).title, "选择无效");
+    context().views.setCurrentView(Projected);
+    QTest::qWait(50);
+    load(Planar, {las});
+    const MapExtent seen = context().views.view<OsgPlanarWidget>().visibleExtent();
+    EXPECT_NEAR(seen.maxY - seen.minY, 110, 1); // fitted to the size that it has in front
+    EXPECT_EQ(layerIds(Planar), QStringList{"planar_las:" + las});
+}
+
+TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndAllStayInSight)
+{
+    const QString a = writeLas("a.las"), upperA = writeLas("A.las");
+    load(Projected, {a, upperA, a});
+    const auto first = clouds().projectedPointClouds().begin()->second;
+    EXPECT_EQ(first->directStore->SourceCount(), 2);
+    context().layers.setLayerVisible(first->id, false);
+    load(Projected, {upperA, a});
+    EXPECT_EQ(layerIds(Projected).size(), 1);
+    EXPECT_TRUE(first->visible);
+
+    home.write("bad.las", "not a cloud");
+    load(Projected, {home.path() + "/bad.las"});
+    EXPECT_THAT(status().toStdString(), HasSubstr("点云加载失败，已有图层已保留："));
+
+    const QString far = writeLas("far.las", 38'501'000);
+    load(Projected, {far});
+    EXPECT_EQ(clouds().projectedPointClouds().at("projected_las:" + far)->colorIndex, 1);
+    const auto seen = context().views.view<Projected3DWidget>().visibleExtent();
+    EXPECT_LT(seen.minX, 38'500'001);
+    EXPECT_GT(seen.maxX, 38'501'099);
+}
+
+TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
+{
+    const QString las = writeLas("a.las");
+    EXPECT_FALSE(clouds().loadProjectedLasDirect({las + "x"}, Planar));
+    EXPECT_THAT(log(), HasSubstr("点云加载失败：文件不存在"));
+
+    ASSERT_TRUE(clouds().loadProjectedJlasCollection({las}, home.path() + "/a.jlas", Planar));
+    auto* dialog = context().window.findChild<QProgressDialog*>();
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
+    QCoreApplication::sendEvent(dialog, &escape);
+    dialog->close();
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_FALSE(clouds().loadProjectedLasDirect({las}, Planar));
+    EXPECT_THAT(log(), HasSubstr("已有点云正在后台加载，请稍候。"));
+
+    context().shutdown.shutdownScene();
+    QTest::qWait(10);
+    EXPECT_EQ(clouds().planarCloud(), nullptr);
+    EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
+}
+
+} // namespace
