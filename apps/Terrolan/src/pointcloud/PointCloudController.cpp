@@ -30,6 +30,13 @@ void setColorMode(const PointCloudLayer& layer, int mode)
         layer.blockStream->setColorMode(mode);
 }
 
+/// As by intensity, when a scanner writes only 8 of its 16 bits.
+bool looksBlack(const std::shared_ptr<PointCloudLayer>& layer)
+{
+    return std::ranges::all_of(layer->data().overviewColors()->asVector(),
+                               [](const osg::Vec3& color) { return color.length() < 0.08f; });
+}
+
 void stopStream(const PointCloudLayer& layer)
 {
     if (layer.blockStream)
@@ -320,6 +327,9 @@ void PointCloudController::applyPointCloudColorMode(int mode)
         setColorMode(*m_planar, mode);
     refreshProjectedPointCloudLayers();
     refreshLoadedPlanarPointCloudOverlay();
+    if (std::ranges::any_of(visibleLayers(Planar), looksBlack) ||
+        std::ranges::any_of(visibleLayers(Projected), looksBlack))
+        m_context.messages.showStatus("有点云在此着色方式下接近全黑，请改用其他着色方式");
     emit colorModeChanged(mode);
 }
 

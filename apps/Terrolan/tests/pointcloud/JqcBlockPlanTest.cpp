@@ -95,7 +95,8 @@ TEST(JqcBlockPlan, BlocksBehindTheCameraAreLeftOut)
          100);
     for (const auto& wish : plan.selection())
         EXPECT_GE(wish.key.block, 3);
-    const auto around = std::ranges::find(plan.selection(), BlockKey{4, 0}, &JqcBlockPlan::Wish::key);
+    const auto around =
+        std::ranges::find(plan.selection(), BlockKey{4, 0}, &JqcBlockPlan::Wish::key);
     ASSERT_NE(around, plan.selection().end());
     EXPECT_NEAR(around->budget, 2.8 * 2.8 * 100 * 100 / 2, 1e-6);
 }

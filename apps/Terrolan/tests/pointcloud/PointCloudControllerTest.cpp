@@ -27,6 +27,7 @@ protected:
         WriteCloudPoints(path.toStdString(), 20'000, [&](std::uint64_t i) {
             auto point = TestCloud{.count = 20'000, .east = east}.Point(i);
             point.red = 65535, point.green = point.blue = 0, point.classification = 9;
+            point.intensity %= 256;
             return point;
         });
         return path;
@@ -35,7 +36,8 @@ protected:
     QString writePackage(const QString& name) const
     {
         const QString path = home.path() + "/" + name;
-        EXPECT_TRUE(PointCloudData().openOrBuildPackage({writeLas("source.las")}, path, {}, nullptr));
+        EXPECT_TRUE(
+            PointCloudData().openOrBuildPackage({writeLas("source.las")}, path, {}, nullptr));
         return path;
     }
 
@@ -86,6 +88,9 @@ TEST_F(PointCloudLayers, BothKindsAreShownColouredSizedHiddenAndRemovedInBothVie
             context().commands.colorModeBox().setCurrentIndex(1);
             EXPECT_EQ(pixels(view, Qt::red), 0);
             EXPECT_GT(pixels(view, water), 20'000);
+            EXPECT_FALSE(status().contains("接近全黑"));
+            context().commands.colorModeBox().setCurrentIndex(2);
+            EXPECT_TRUE(status().contains("接近全黑"));
             context().commands.colorModeBox().setCurrentIndex(0);
 
             run(Command::DecreasePointSize);
