@@ -6,6 +6,7 @@
 #include <osg/Texture2D>
 #include <osgDB/WriteFile>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -21,6 +22,7 @@ struct MadeUpModel {
     int blocksPerSide = 2;
     double blockSize = 20;
     int fineCellsPerSide = 10;
+    bool mixedWinding = true; // half of the triangles face down
     std::function<double(double x, double y)> height = [](double x, double y) {
         return 0.1 * x - 0.05 * y;
     };
@@ -78,14 +80,18 @@ private:
             places->push_back(place * 0.98 + osg::Vec2d(0.01, 0.01));
         }
         const osg::ref_ptr ground = new osg::Geode;
-        ground->getOrCreateStateSet()->setTextureAttributeAndModes(0,
-                                                                   new osg::Texture2D(Picture()));
+        const osg::ref_ptr texture = new osg::Texture2D(Picture());
+        for (const auto axis : {osg::Texture::WRAP_S, osg::Texture::WRAP_T})
+            texture->setWrap(axis, osg::Texture::CLAMP_TO_EDGE);
+        ground->getOrCreateStateSet()->setTextureAttributeAndModes(0, texture);
         for (const bool upper : {false, true}) {
             const osg::ref_ptr triangles = new osg::DrawElementsUInt(GL_TRIANGLES);
             for (unsigned i = 0; i < side * cells; ++i)
                 if (i % side != side - 1)
                     triangles->asVector().insert(triangles->end(),
                                                  {i, i + (upper ? side : 1), i + side + 1});
+            if (upper && !mixedWinding)
+                std::ranges::reverse(triangles->asVector());
             const osg::ref_ptr geometry = new osg::Geometry;
             geometry->setVertexArray(vertices);
             geometry->setTexCoordArray(0, places);

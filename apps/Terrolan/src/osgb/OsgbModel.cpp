@@ -1,5 +1,7 @@
 #include "osgb/OsgbModel.h"
 
+#include "osgb/UnlitShading.h"
+
 #include <osgDB/ReadFile>
 
 namespace Terrolan {
@@ -10,7 +12,9 @@ osg::ref_ptr<osg::Node> ReadOsgbModel(const std::string& path, const std::string
     options->setBuildKdTreesHint(osgDB::Options::BUILD_KDTREES);
     if (!databasePath.empty())
         options->setDatabasePath(databasePath);
-    return osgDB::readRefNodeFile(path, options);
+    osg::ref_ptr model = osgDB::readRefNodeFile(path, options);
+    InstallOsgbUnlitShading(model);
+    return model;
 }
 
 } // namespace Terrolan

@@ -6,8 +6,8 @@
 
 namespace Terrolan {
 
-/// Reads a root tile of an OSGB model for a view, with trees for quick picks. Finer tiles are
-/// looked for in `databasePath`, when given. Null when the file can't be read.
+/// Reads a root tile of an OSGB model for a view, unlit and with trees for quick picks. Finer tiles
+/// are looked for in `databasePath`, when given. Null when the file can't be read.
 osg::ref_ptr<osg::Node> ReadOsgbModel(const std::string& path, const std::string& databasePath);
 
 } // namespace Terrolan

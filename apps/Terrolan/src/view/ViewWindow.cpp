@@ -169,8 +169,12 @@ void ViewWindow::paintGL()
     m_graphicsWindow->setDefaultFboId(0);
     m_viewer->frame();
     afterFrame();
-    // Tiles that were read meanwhile join the scene only in a frame.
-    if (m_viewer->checkNeedToDoFrame() || m_viewer->getDatabasePager()->getRequestsInProgress())
+    // Tiles that were read meanwhile join the scene only in a frame. The viewer's own
+    // `checkNeedToDoFrame` won't do: it holds for ever once a model has an update callback.
+    const osgDB::DatabasePager& pager = *m_viewer->getDatabasePager();
+    if (pager.getRequestsInProgress() || pager.requiresUpdateSceneGraph() ||
+        m_viewer->getRequestRedraw() || m_viewer->getRequestContinousUpdate() ||
+        m_viewer->checkEvents())
         m_nextFrame.start();
 }
 

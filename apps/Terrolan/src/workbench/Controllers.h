@@ -1,8 +1,10 @@
 #pragma once
 
+#include "coordinates/CoordinateToolController.h"
 #include "globe/GlobeController.h"
 #include "globe/OnlineLayerController.h"
 #include "globe/TerrainLayerController.h"
+#include "osgb/OsgbLayerController.h"
 #include "pointcloud/PointCloudController.h"
 #include "raster/PlanarRasterController.h"
 #include "raster/ProjectedRasterController.h"
@@ -24,6 +26,7 @@ struct Controllers {
     // Rasters and models
     PlanarRasterController planarRasters{context};
     ProjectedRasterController projectedRasters{context};
+    OsgbLayerController osgbLayers{context, globe};
 
     // Point clouds
     PointCloudController pointClouds{context};
@@ -33,6 +36,7 @@ struct Controllers {
     // Merging
 
     // Tools with a window of their own
+    CoordinateToolController coordinateTools{context};
 };
 
 } // namespace Terrolan

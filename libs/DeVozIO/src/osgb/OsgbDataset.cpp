@@ -83,21 +83,31 @@ OsgbDatasetScan ScanOsgbDataset(const QString& folder)
     return scan;
 }
 
+OsgbMetadataTexts ParseOsgbMetadata(const QByteArray& content)
+{
+    OsgbMetadataTexts texts;
+    QXmlStreamReader xml(content);
+    for (; !xml.atEnd(); xml.readNext()) {
+        if (IsNamed(xml, u"SRSOrigin"))
+            texts.origin = xml.readElementText().trimmed();
+        else if (IsNamed(xml, u"SRS"))
+            texts.srs = xml.readElementText().trimmed();
+    }
+    if (xml.hasError())
+        texts.xmlError = xml.errorString();
+    return texts;
+}
+
 void ReadOsgbMetadata(const QString& path, OsgbDatasetScan& scan)
 {
     const auto bytes = JqIO::ReadFileBytes(path);
     Require(bytes, "无法打开 metadata.xml");
-    QXmlStreamReader xml(*bytes);
-    for (; !xml.atEnd(); xml.readNext()) {
-        if (IsNamed(xml, u"SRSOrigin")) {
-            scan.origin = ParseOrigin(xml.readElementText());
-        } else if (IsNamed(xml, u"SRS")) {
-            const QString text = xml.readElementText().trimmed();
-            scan.srs = text.toStdString();
-            scan.epsg = text.startsWith("EPSG:", Qt::CaseInsensitive) ? text.mid(5).toInt() : 0;
-        }
-    }
-    Require(!xml.hasError(), "metadata.xml 解析失败");
+    const auto [srs, origin, xmlError] = ParseOsgbMetadata(*bytes);
+    if (origin)
+        scan.origin = ParseOrigin(*origin);
+    Require(!xmlError, "metadata.xml 解析失败");
+    scan.srs = srs.toStdString();
+    scan.epsg = srs.startsWith("EPSG:", Qt::CaseInsensitive) ? srs.mid(5).toInt() : 0;
 }
 
 void RewriteOsgbMetadata(const QString& source, const QString& target,

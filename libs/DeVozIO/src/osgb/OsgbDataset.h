@@ -4,12 +4,22 @@
 
 #include <QString>
 
+#include <optional>
+
 // The folder of an oblique model and its metadata.xml. Names are matched in any letter case.
 // Failures are thrown with the user's text.
 namespace DeVozIO {
 
 /// Opens no tile. Without an SRSOrigin the origin is 0, 0, 0.
 JqDomain::OsgbDatasetScan ScanOsgbDataset(const QString& folder);
+
+/// The trimmed texts of a metadata.xml, as far as it is well formed.
+struct OsgbMetadataTexts {
+    QString srs;
+    std::optional<QString> origin;
+    std::optional<QString> xmlError;
+};
+OsgbMetadataTexts ParseOsgbMetadata(const QByteArray& content);
 
 /// Fills `srs`, `epsg` and `origin`.
 void ReadOsgbMetadata(const QString& path, JqDomain::OsgbDatasetScan& scan);

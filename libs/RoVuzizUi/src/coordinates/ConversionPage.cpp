@@ -42,9 +42,14 @@ ConversionPage::ConversionPage(const CoordinateContext& context, QWidget* parent
     m_customOrder->setToolTip("保存全部各列；拖动表头可调整列的顺序");
     m_exportAngleFormatCombo->addItems({"度.度", "度:分:秒", "度°分′秒″"});
 
-    auto* options = row({m_replaceSource, new QRadioButton("末尾增加位置"), m_customOrder,
-                         Spacing{12}, "导出经纬度格式", m_exportAngleFormatCombo, Stretch()});
-    setLayout(padded(column({grow(m_table), options}), 6, 6));
+    m_options = row({m_replaceSource, new QRadioButton("末尾增加位置"), m_customOrder, Spacing{12},
+                     "导出经纬度格式", m_exportAngleFormatCombo, Stretch()});
+    setLayout(padded(column({grow(m_table), m_options}), 6, 6));
+}
+
+void ConversionPage::addBeforeOptions(QLayout* buttons)
+{
+    m_options->insertLayout(0, buttons);
 }
 
 AngleStyle ConversionPage::angleStyle() const

@@ -4,12 +4,13 @@
 #include "coordinates/PointTable.h"
 
 class QComboBox;
+class QHBoxLayout;
 class QRadioButton;
 
 namespace RoVuzizUi {
 
 /// The table of points to convert, with its files. Its layout is a `QVBoxLayout`, so that a window
-/// can add a hint or buttons.
+/// can add a hint.
 class ConversionPage : public QWidget {
     Q_OBJECT
 public:
@@ -22,6 +23,8 @@ public:
     bool hasInput() const;
     bool hasCompleteRow() const;
     void refreshHeaders();
+    /// Puts a window's own buttons at the start of the row below the table.
+    void addBeforeOptions(QLayout* buttons);
 
     /// False when no file was read.
     bool importCalculationPoints();
@@ -47,6 +50,7 @@ private:
     QRadioButton* m_replaceSource;
     QRadioButton* m_customOrder;
     QComboBox* m_exportAngleFormatCombo;
+    QHBoxLayout* m_options;
 };
 
 } // namespace RoVuzizUi

@@ -20,6 +20,7 @@ struct CoordinatePage::Impl {
     ControlPointPage* controlPoints = new ControlPointPage(context);
     ConversionPage* conversion = new ConversionPage(context);
     SinglePointPage* singlePoint = new SinglePointPage(context);
+    QVBoxLayout* rightSide = column({grow(pageTabs), logText});
     ParameterFileController files{context};
 
     CoordinateActions actions;
@@ -34,7 +35,7 @@ CoordinatePage::CoordinatePage(const TabTitles& titles, QWidget* parent)
     m->pageTabs->addTab(m->controlPoints, titles.controlPoints);
     m->pageTabs->addTab(m->conversion, titles.conversion);
     m->pageTabs->addTab(m->singlePoint, titles.singlePoint);
-    setLayout(padded(row({m->panel, grow(column({grow(m->pageTabs), m->logText}))}), 8, 8));
+    setLayout(padded(row({m->panel, grow(m->rightSide)}), 8, 8));
 
     connect(m->panel, &ParameterPanel::stateChanged, this,
             &CoordinatePage::refreshCoordinateTableHeaders);
@@ -79,6 +80,11 @@ ConversionPage& CoordinatePage::conversionPage() const
 SinglePointPage& CoordinatePage::singlePointPage() const
 {
     return *m->singlePoint;
+}
+
+void CoordinatePage::addBelowLog(QLayout* layout)
+{
+    m->rightSide->addLayout(layout);
 }
 
 void CoordinatePage::setActions(const CoordinateActions& actions)

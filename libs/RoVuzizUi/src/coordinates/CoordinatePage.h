@@ -54,6 +54,7 @@ public:
     ConversionPage& conversionPage() const;
     SinglePointPage& singlePointPage() const;
 
+    void addBelowLog(QLayout* layout);
     void setActions(const CoordinateActions& actions);
     /// Null goes back to the fit. The mode is not owned.
     void setCalculationMode(CalculationMode* mode);

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QPushButton>
+
+namespace Terrolan {
+
+template <class Owner, class Command>
+QPushButton* commandButton(const char* text, Owner* owner, Command command)
+{
+    auto* button = new QPushButton(text);
+    QObject::connect(button, &QPushButton::clicked, owner, command);
+    return button;
+}
+
+} // namespace Terrolan

@@ -1,0 +1,153 @@
+#include "coordinates/OnePointPage.h"
+
+#include "coordinates/CommandButton.h"
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/OnePointOneDirection.h"
+#include "coordinates/ParameterSteps.h"
+#include "coordinates/PointTables.h"
+#include "coordinates/ToolTableFiles.h"
+#include "forms/Layouts.h"
+#include "forms/WaitCursor.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QHeaderView>
+#include <QLabel>
+#include <QMessageBox>
+
+namespace Terrolan {
+
+using namespace JqAlgorithm;
+using namespace JqDomain;
+using namespace RoVuzizUi;
+
+namespace {
+
+enum Column { Source = 1, Target = 4, Remark = 7 };
+
+const TextRow PointCaptions{"点号", "源X", "源Y", "源Z", "目标X", "目标Y", "目标Z"};
+constexpr char ImportFilter[] = "表格文件 (*.csv *.txt);;所有文件 (*)";
+
+PointTable* makeTable(const char* name, const QStringList& furtherCaptions = {})
+{
+    QStringList captions;
+    std::ranges::transform(PointCaptions, std::back_inserter(captions), ToQString);
+    captions += furtherCaptions;
+    auto* table = new PointTable(int(captions.size()));
+    table->setObjectName(name);
+    table->setHorizontalHeaderLabels(captions);
+    for (int index = Source; index < Remark; ++index)
+        table->horizontalHeader()->setSectionResizeMode(index, QHeaderView::Stretch);
+    return table;
+}
+
+std::optional<BaseAndDirection> readLine(const PointTable& base, Column side)
+{
+    const PointNotation plane{.kind = CoordinateKind::Plane};
+    const auto from = ReadPoint(base.texts(0, side, 3), 0, plane);
+    const auto to = ReadPoint(base.texts(1, side, 3), 0, plane);
+    return from && to ? std::optional(BaseAndDirection{from.point, to.point}) : std::nullopt;
+}
+
+QString fixed(double value, int decimals)
+{
+    return ToQString(JqShared::FormatFixedNumber(value, decimals));
+}
+
+} // namespace
+
+OnePointPage::OnePointPage(const CoordinateContext& context)
+    : m_context(context), m_base(makeTable("onePointBaseTable", {"备注"})),
+      m_points(makeTable("onePointTable")), m_rotation(new QLabel), m_dx(new QLabel),
+      m_dy(new QLabel)
+{
+    using Page = OnePointPage;
+    m_base->setRowCount(2);
+    m_base->setText(0, Remark, "固定");
+    m_base->setText(1, Remark, "方向");
+    m_base->setComputedColumns({Remark});
+    m_base->setSizeAdjustPolicy(QAbstractScrollArea::AdjustToContents);
+    m_base->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    m_points->setPlaceholderText("请点击“导入”。\n每行一个点：点号、源X、源Y、源Z。");
+
+    auto* all = column({
+        row({commandButton("导入", this, &Page::importOnePointBase),
+             commandButton("计算参数", this, &Page::computeOnePointParameters), Stretch()}),
+        m_base,
+        row({m_rotation, Spacing{20}, m_dx, Spacing{20}, m_dy, Stretch()}),
+        row({commandButton("导入", this, &Page::importOnePointPoints),
+             commandButton("执行转换", this, &Page::applyOnePointTransform),
+             commandButton("导出", this, &Page::exportOnePointResult),
+             commandButton("清空", m_points, &PointTable::removeAllRows), Stretch()}),
+        grow(m_points),
+    });
+    setLayout(padded(all, 6, 6));
+}
+
+void OnePointPage::importOnePointBase()
+{
+    auto rows =
+        readChosenTable(m_context, {"导入起算点+方向点文件", ImportFilter, "OnePointBaseImport"});
+    if (!rows)
+        return;
+    rows->resize(2);
+    for (int row = 0; TextRow & cells : *rows) {
+        if (cells.size() < Remark)
+            cells.clear();
+        cells.resize(Remark);
+        m_base->setTexts(row++, 0, cells);
+    }
+}
+
+void OnePointPage::computeOnePointParameters()
+{
+    const auto source = readLine(*m_base, Source);
+    const auto target = readLine(*m_base, Target);
+    if (!source || !target) {
+        QMessageBox::warning(this, "数据不完整", "请确保起算点和方向点的所有坐标都已填写。");
+        return;
+    }
+    const auto tie = SolveOnePointOneDirection(*source, *target);
+    if (!tie) {
+        QMessageBox::warning(this, "输入错误", "起算点与方向点不能重合。");
+        return;
+    }
+    m_tie = tie;
+    m_tie->a = 0;
+    m_rotation->setText(QString("旋转角: %1°").arg(fixed(RotationDegrees(*tie), 6)));
+    m_dx->setText(QString("dx: %1").arg(fixed(tie->CX, 4)));
+    m_dy->setText(QString("dy: %1").arg(fixed(tie->CY, 4)));
+}
+
+void OnePointPage::importOnePointPoints()
+{
+    importPoints(m_context, {"导入待转换点", ImportFilter, "OnePointTransformImport"}, 4,
+                 *m_points);
+}
+
+void OnePointPage::applyOnePointTransform()
+{
+    if (!m_tie) {
+        QMessageBox::warning(this, "数据不完整", "请先填写起算点和方向点，并点击“计算参数”。");
+        return;
+    }
+    const WaitCursor busy;
+    const PlaneFitStep step(*m_tie, false);
+    for (int row = 0; row < m_points->rowCount(); ++row) {
+        const auto number = [&](int index) { return ReadNumberCell(m_points->text(row, index)); };
+        const auto north = number(Source), east = number(Source + 1);
+        m_points->setTexts(
+            row, Target,
+            north && east ? FormatPoint(step.Apply({*north, *east, number(Source + 2).value_or(0)}),
+                                        CoordinateKind::Plane)
+                          : TextRow(3));
+    }
+}
+
+void OnePointPage::exportOnePointResult()
+{
+    exportPoints(m_context, {"导出转换结果", "CSV 文件 (*.csv);;所有文件 (*)", "OnePointExport"},
+                 PointCaptions, *m_points);
+}
+
+} // namespace Terrolan

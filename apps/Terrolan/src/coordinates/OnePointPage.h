@@ -1,0 +1,33 @@
+#pragma once
+
+#include "coordinates/CoordinateContext.h"
+#include "coordinates/PointTable.h"
+
+class QLabel;
+
+namespace Terrolan {
+
+/// The tab "一点一方向": turns and shifts plane points by a base point and a direction that are
+/// known in both systems. Scale and heights stay, and the panel's T47 set plays no part.
+class OnePointPage : public QWidget {
+public:
+    explicit OnePointPage(const RoVuzizUi::CoordinateContext& context);
+
+private:
+    void importOnePointBase();
+    void computeOnePointParameters();
+    void importOnePointPoints();
+    void applyOnePointTransform();
+    void exportOnePointResult();
+
+    RoVuzizUi::CoordinateContext m_context;
+    RoVuzizUi::PointTable* m_base;
+    RoVuzizUi::PointTable* m_points;
+    QLabel* m_rotation;
+    QLabel* m_dx;
+    QLabel* m_dy;
+    /// The labels round it: a millionth of a degree about the origin is centimetres at the site.
+    std::optional<JqDomain::PlaneFitParameters> m_tie;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,53 @@
+#include "coordinates/ToolTableFiles.h"
+
+#include "forms/WaitCursor.h"
+
+namespace Terrolan {
+
+using namespace JqDomain;
+using namespace RoVuzizUi;
+
+std::optional<TextRows> readChosenTable(const CoordinateContext& context, const Chooser& chooser)
+{
+    const QString path = chooseOpenFile(&context.panel, chooser);
+    if (path.isEmpty())
+        return {};
+    const WaitCursor busy;
+    auto file = context.facade.tables().ReadTable(path.toStdString());
+    if (file.success)
+        return std::move(file.cells);
+    context.log.appendError(QString("无法打开文件: %1").arg(path));
+    return {};
+}
+
+void importPoints(const CoordinateContext& context, const Chooser& chooser, std::size_t fewestCells,
+                  PointTable& table)
+{
+    auto rows = readChosenTable(context, chooser);
+    if (!rows)
+        return;
+    const WaitCursor busy;
+    const auto skipped =
+        std::erase_if(*rows, [&](const TextRow& row) { return row.size() < fewestCells; });
+    for (TextRow& row : *rows)
+        row.resize(4);
+    table.setRows(*rows);
+    table.resizeColumnToContents(0);
+    if (skipped > 0)
+        context.log.appendError(QString("已跳过 %1 行无法读取的数据").arg(skipped));
+}
+
+void exportPoints(const CoordinateContext& context, const Chooser& chooser, const TextRow& header,
+                  const PointTable& table)
+{
+    const QString path = chooseSaveFile(&context.panel, chooser);
+    if (path.isEmpty())
+        return;
+    const WaitCursor busy;
+    TextRows rows = table.rows(table.columnCount());
+    rows.insert(rows.begin(), header);
+    if (!context.facade.tables().SaveTable(path.toStdString(), rows).success)
+        context.log.appendError(QString("无法写入文件: %1").arg(path));
+}
+
+} // namespace Terrolan

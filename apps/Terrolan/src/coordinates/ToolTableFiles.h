@@ -1,0 +1,22 @@
+#pragma once
+
+#include "coordinates/CoordinateContext.h"
+#include "coordinates/PointTable.h"
+#include "forms/Choosers.h"
+
+// The files of the tabs "投影变形" and "一点一方向". Each function asks for the file and logs a
+// failure.
+namespace Terrolan {
+
+/// All rows of the file; nothing when none was chosen or read.
+std::optional<JqDomain::TextRows> readChosenTable(const RoVuzizUi::CoordinateContext& context,
+                                                  const RoVuzizUi::Chooser& chooser);
+
+/// Replaces the table's rows by name, X, Y and Z of the file's rows that have so many cells.
+void importPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
+                  std::size_t fewestCells, RoVuzizUi::PointTable& table);
+
+void exportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
+                  const JqDomain::TextRow& header, const RoVuzizUi::PointTable& table);
+
+} // namespace Terrolan

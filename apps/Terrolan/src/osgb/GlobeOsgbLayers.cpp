@@ -1,0 +1,163 @@
+#include "osgb/GlobeOsgbLayers.h"
+
+#include "Errors.h"
+#include "geo/GeoTransform.h"
+#include "globe/GlobeController.h"
+#include "globe/GlobeNavigation.h"
+#include "osgb/IndexedModel.h"
+#include "osgb/OsgbDatasetIndexService.h"
+#include "osgb/OsgbModel.h"
+#include "shell/WorkbenchContext.h"
+#include "text/Utf8.h"
+
+#include <osg/CullFace>
+
+namespace Terrolan {
+
+namespace {
+
+/// Without a T47 set that fits, the index holds metres in place of degrees.
+osg::ref_ptr<Globe::GeoTransform> makeInsertPoint(const JqDomain::CoordinatePoint& point)
+{
+    const osg::ref_ptr place = new Globe::GeoTransform;
+    Require(std::abs(point.x) <= 360 &&
+                place->setPosition({std::remainder(point.x, 360), point.y, point.z}),
+            "无法根据索引中的经纬高插入点建立倾斜摄影定位节点。\n"
+            "请先在“坐标设置转换”中将适用的 T47 参数应用于本项目，再从目录加载。");
+    return place;
+}
+
+osg::ref_ptr<osg::Group> readRootTiles(const IndexedModel& model)
+{
+    const osg::ref_ptr tiles =
+        new osg::MatrixTransform(osg::Matrixd(model.index.insert.matrix.data()));
+    for (const QFileInfo& file : model.rootTiles()) {
+        if (const auto tile =
+                ReadOsgbModel(file.filePath().toStdString(), file.path().toStdString())) {
+            tile->getOrCreateStateSet()->setAttributeAndModes(
+                new osg::CullFace(osg::CullFace::BACK));
+            tiles->addChild(tile);
+        }
+    }
+    Require(tiles->getNumChildren() > 0, "未能读取任何 OSGB 根节点，请检查索引和数据目录。");
+    return tiles;
+}
+
+} // namespace
+
+GlobeOsgbLayers::GlobeOsgbLayers(WorkbenchContext& context, GlobeController& globe)
+    : m_context(context), m_globe(globe)
+{
+    context.layers.addFamily({
+        .owns = IsGlobeOsgbLayerId,
+        .show = std::bind_front(&GlobeOsgbLayers::setObliqueDatasetVisible, this),
+        .remove = std::bind_front(&GlobeOsgbLayers::removeObliqueDataset, this),
+        .zoom = std::bind_front(&GlobeOsgbLayers::zoomToObliqueDataset, this),
+        .restore = {{RestoreStep::Models,
+                     std::bind_front(&GlobeOsgbLayers::restoreObliqueDatasets, this)}},
+    });
+    context.shutdown.addStep(ShutdownStep::ClearLayers, [this] { clearObliqueDatasets(); });
+}
+
+GlobeOsgbLayers::Attached GlobeOsgbLayers::attachObliqueDatasetToScene(const IndexedModel& model)
+{
+    if (!m_globe.initializeEarthScene())
+        return {false, "场景尚未初始化，无法挂接 OSGB 数据。"};
+    const QString id = MakeGlobeOsgbLayerId(model.indexPath);
+    osg::Group& root = m_globe.window().modelRoot();
+    root.removeChild(findDataset(id));
+
+    const auto attached = Guarded<Attached>([&] {
+        const auto place = makeInsertPoint(model.index.insert.translation);
+        const auto tiles = readRootTiles(model);
+        place->addChild(tiles);
+        const osg::ref_ptr dataset = new osg::Group;
+        dataset->setName(model.indexPath.toStdString());
+        dataset->addChild(place);
+        root.addChild(dataset);
+        return Attached{true,
+                        QString("已加载 OSGB：%1，%2 个根节点。")
+                            .arg(model.displayName(), QString::number(tiles->getNumChildren()))
+                            .toStdString()};
+    });
+    if (attached.success)
+        m_context.layers.addLayer(ViewKind::Globe, model.displayName(), "osgb", id);
+    else
+        m_context.layers.dropLayerItem(id);
+    return attached;
+}
+
+osg::Node* GlobeOsgbLayers::findDataset(const QString& id) const
+{
+    const std::string name = CleanLayerPath(GlobeOsgbPathFromLayerId(id)).toStdString();
+    osg::Group& root = m_globe.window().modelRoot();
+    for (unsigned i = 0; i < root.getNumChildren(); ++i)
+        if (root.getChild(i)->getName() == name)
+            return root.getChild(i);
+    return nullptr;
+}
+
+bool GlobeOsgbLayers::setObliqueDatasetVisible(const QString& id, bool visible)
+{
+    // A saved layer is listed before the globe is built; its box is heeded when it is restored.
+    if (osg::Node* dataset = findDataset(id))
+        dataset->setNodeMask(visible ? ~0u : 0u);
+    return true;
+}
+
+bool GlobeOsgbLayers::removeObliqueDataset(const QString& id)
+{
+    if (!m_globe.window().modelRoot().removeChild(findDataset(id)))
+        return false;
+    const auto entries = m_context.layers.entries(ViewKind::Globe);
+    const auto entry = std::ranges::find(entries, id, &LayerTreeEntry::sourceId);
+    m_context.messages.appendLog(QString("已删除 OSGB：%1")
+                                     .arg(entry != entries.end()
+                                              ? entry->name
+                                              : LayerDisplayName(GlobeOsgbPathFromLayerId(id))));
+    return true;
+}
+
+bool GlobeOsgbLayers::zoomToObliqueDataset(const QString& id, const QString& label)
+{
+    if (!m_globe.initializeEarthScene())
+        return false;
+    const osg::Node* dataset = findDataset(id);
+    QString error = "OSGB 缩放失败：未找到已挂载的数据节点。";
+    const bool zoomed = dataset && ZoomToNodeBound(&m_globe.window(), dataset, label, &error);
+    m_context.messages.appendLog(zoomed ? QString("已缩放至图层位置：%1").arg(label) : error);
+    return zoomed;
+}
+
+QStringList GlobeOsgbLayers::restoreObliqueDatasets(const LayerRestorePlan& plan)
+{
+    QStringList failed;
+    for (const OsgbRestoreItem& item : plan.osgbModels) {
+        const auto restored = Guarded<Attached>([&] {
+            Require(QFileInfo::exists(item.indexPath),
+                    QString("OSGB 索引不存在，已跳过恢复：%1")
+                        .arg(QDir::toNativeSeparators(item.indexPath)));
+            const auto read = DeVozService::OsgbDatasetIndexService().loadIndex(item.indexPath);
+            Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
+            const auto attached = attachObliqueDatasetToScene({read.index, item.indexPath});
+            Require(attached.success, "OSGB 挂接失败，已跳过恢复：" + attached.message);
+            m_context.layers.setLayerVisible(item.layerId, item.visible);
+            return Attached{true, "已恢复 " + attached.message};
+        });
+        m_context.messages.appendLog(ToQString(restored.message));
+        if (!restored.success)
+            failed << item.layerId;
+    }
+    return failed;
+}
+
+void GlobeOsgbLayers::clearObliqueDatasets()
+{
+    if (!m_globe.isInitialized())
+        return;
+    osg::Group& root = m_globe.window().modelRoot();
+    root.removeChildren(0, root.getNumChildren());
+    m_context.messages.appendLog("已清理 OSGB 挂载节点，避免关闭时场景残留。");
+}
+
+} // namespace Terrolan

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "layers/LayerIds.h"
+#include "osgb/ObliqueIndexData.h"
+
+#include <QDir>
+
+namespace Terrolan {
+
+/// An oblique model as the views get it. The path of its index is its key in all of them.
+struct IndexedModel {
+    IndexedModel(JqDomain::ObliqueIndexData data, const QString& path)
+        : index(std::move(data)), indexPath(CleanLayerPath(path))
+    {
+    }
+
+    QString displayName() const
+    {
+        return index.datasetName.empty() ? LayerDisplayName(indexPath)
+                                         : QString::fromStdString(index.datasetName);
+    }
+
+    QList<QFileInfo> rootTiles() const
+    {
+        const QDir root(QString::fromStdString(index.datasetRoot));
+        QList<QFileInfo> tiles;
+        for (const std::string& file : index.rootFiles)
+            tiles << QFileInfo(root.absoluteFilePath(QString::fromStdString(file)));
+        return tiles;
+    }
+
+    JqDomain::ObliqueIndexData index;
+    QString indexPath;
+};
+
+} // namespace Terrolan

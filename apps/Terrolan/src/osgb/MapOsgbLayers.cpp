@@ -1,0 +1,206 @@
+#include "osgb/MapOsgbLayers.h"
+
+#include "osgb/IndexedModel.h"
+#include "osgb/OsgbPlacement.h"
+#include "planar/OsgPlanarWidget.h"
+#include "projected/Projected3DWidget.h"
+#include "shell/WorkbenchContext.h"
+
+#include <osg/PositionAttitudeTransform>
+
+namespace Terrolan {
+
+namespace {
+
+QString layerIdOf(ViewKind view, const IndexedModel& model)
+{
+    return (view == ViewKind::Planar ? MakePlanarLayerId : MakeProjectedLayerId)("osgb",
+                                                                                 model.indexPath);
+}
+
+ViewKind viewOf(const QString& id)
+{
+    return IsPlanarOsgbLayerId(id) ? ViewKind::Planar : ViewKind::Projected;
+}
+
+} // namespace
+
+struct MapOsgbLayers::LoadTexts {
+    QString begun;
+    const char* origin;
+    QString tileMissing;
+    QString tileUnreadable;
+    QString failed;
+    QString done;
+    QString status;
+};
+
+MapOsgbLayers::MapOsgbLayers(WorkbenchContext& context) : m_context(context)
+{
+    const auto show = std::bind_front(&MapOsgbLayers::setLayerVisible, this);
+    const auto remove = std::bind_front(&MapOsgbLayers::removeLayer, this);
+    context.layers.addFamily({
+        .owns = IsPlanarOsgbLayerId,
+        .show = show,
+        .remove = remove,
+        .reordered =
+            [this](ViewKind view) {
+                if (view == ViewKind::Planar)
+                    applyPlanarOrder();
+            },
+    });
+    context.layers.addFamily({
+        .owns = IsProjectedOsgbLayerId,
+        .show = show,
+        .remove = remove,
+        .zoom = std::bind_front(&MapOsgbLayers::zoomToProjectedOsgb, this),
+    });
+    context.shutdown.addStep(ShutdownStep::ClearLayers, [this] { m_layers.clear(); });
+}
+
+bool MapOsgbLayers::loadPlanarOsgb(const IndexedModel& model)
+{
+    if (!load(ViewKind::Planar, model,
+              {.begun = "正在平面加载 OSGB：%1",
+               .origin = "OSGB 原点坐标：东=%.2f 北=%.2f 高=%.2f (平面Z固定为0)",
+               .tileMissing = "跳过不存在的 OSGB 文件：%1",
+               .tileUnreadable = "OSGB 文件加载失败：%1",
+               .failed = "平面 OSGB 加载失败：全部 %1 个根节点均无法读取。",
+               .done = "平面 OSGB 加载完成：%1，%2 个根节点。",
+               .status = "已平面加载 OSGB：%1"}))
+        return false;
+    m_context.views.bringToFront(ViewKind::Planar);
+    m_context.views.view<OsgPlanarWidget>().zoomToFullExtent();
+    m_context.views.reportCameraMoved(ViewKind::Planar);
+    return true;
+}
+
+bool MapOsgbLayers::loadProjectedOsgb(const IndexedModel& model)
+{
+    if (!load(ViewKind::Projected, model,
+              {.begun = "正在投影三维加载 OSGB：%1",
+               .origin = "投影三维 OSGB 原点坐标：东=%.2f 北=%.2f 高=%.2f",
+               .tileMissing = "跳过不存在的投影三维 OSGB 文件：%1",
+               .tileUnreadable = "投影三维 OSGB 文件加载失败：%1",
+               .failed = "投影三维 OSGB 加载失败：全部 %1 个根节点均无法读取。",
+               .done = "投影三维 OSGB 加载完成：%1，%2 个根节点。",
+               .status = "已投影三维加载 OSGB：%1"}))
+        return false;
+    zoomToProjectedOsgb(layerIdOf(ViewKind::Projected, model), model.displayName());
+    return true;
+}
+
+bool MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTexts& texts)
+{
+    Messages& messages = m_context.messages;
+    const QString name = model.displayName();
+    const auto [east, north, height] = JqAlgorithm::OriginEastFirst(model.index.origin);
+    messages.appendLog(texts.begun.arg(name));
+    messages.appendLog(QString::asprintf(texts.origin, east, north, height));
+
+    Tiles tiles;
+    for (const QFileInfo& file : model.rootTiles()) {
+        const QString shownPath = QDir::toNativeSeparators(file.filePath());
+        if (!file.exists())
+            messages.appendLog(texts.tileMissing.arg(shownPath));
+        else if (auto tile = addTile(view, file.filePath(), file.path(), {east, north, height}))
+            tiles.push_back(std::move(tile));
+        else
+            messages.appendLog(texts.tileUnreadable.arg(shownPath));
+    }
+    if (tiles.empty()) {
+        messages.appendLog(texts.failed.arg(model.index.rootFiles.size()));
+        return false;
+    }
+
+    const QString id = layerIdOf(view, model);
+    removeTiles(id);
+    m_layers[id] = tiles;
+    m_context.layers.addLayer(view, name, "osgb", id);
+    messages.appendLog(texts.done.arg(name, QString::number(tiles.size())));
+    messages.showStatus(texts.status.arg(name));
+    return true;
+}
+
+osg::ref_ptr<osg::Node> MapOsgbLayers::addTile(ViewKind view, const QString& path,
+                                               const QString& folder, const osg::Vec3d& origin)
+{
+    if (view == ViewKind::Projected)
+        return m_context.views.view<Projected3DWidget>().addOsgbModel(path.toStdString(),
+                                                                      folder.toStdString(), origin);
+    return m_context.views.view<OsgPlanarWidget>().scene().addOsgbModel(
+        path.toStdString(), folder.toStdString(), {origin.x(), origin.y(), 0});
+}
+
+void MapOsgbLayers::removeTiles(const QString& id)
+{
+    const auto layer = m_layers.extract(id);
+    if (!layer)
+        return;
+    for (const auto& tile : layer.mapped()) {
+        if (viewOf(id) == ViewKind::Projected)
+            m_context.views.view<Projected3DWidget>().removeOsgbModel(tile);
+        else
+            m_context.views.view<OsgPlanarWidget>().scene().removeOsgbModel(
+                tile->asTransform()->asPositionAttitudeTransform());
+    }
+    m_context.views.window(viewOf(id))->update();
+}
+
+bool MapOsgbLayers::setLayerVisible(const QString& id, bool visible)
+{
+    const auto layer = m_layers.find(id);
+    if (layer == m_layers.end())
+        return false;
+    for (const auto& tile : layer->second)
+        tile->setNodeMask(visible ? ~0u : 0u);
+    m_context.views.window(viewOf(id))->update();
+    return true;
+}
+
+bool MapOsgbLayers::removeLayer(const QString& id)
+{
+    removeTiles(id);
+    m_context.messages.appendLog(QString(viewOf(id) == ViewKind::Planar
+                                             ? "已删除平面 OSGB 图层：%1"
+                                             : "已删除投影三维 OSGB 图层：%1")
+                                     .arg(SourcePathFromLayerId(id)));
+    return true;
+}
+
+bool MapOsgbLayers::zoomToProjectedOsgb(const QString& id, const QString& label)
+{
+    osg::BoundingBoxd box;
+    if (const auto layer = m_layers.find(id); layer != m_layers.end()) {
+        for (const auto& tile : layer->second) {
+            const osg::BoundingSphere& bound = tile->getBound();
+            if (bound.valid() && std::isfinite(bound.radius()))
+                box.expandBy(osg::BoundingSphered(bound.center(), std::max(bound.radius(), 1.f)));
+        }
+    }
+    if (!box.valid()) {
+        m_context.messages.appendLog("投影三维 OSGB 缩放失败：未找到有效模型范围。");
+        return false;
+    }
+    m_context.views.bringToFront(ViewKind::Projected);
+    m_context.views.view<Projected3DWidget>().zoomToBounds(box);
+    m_context.views.reportCameraMoved(ViewKind::Projected);
+    m_context.messages.appendLog(QString("已缩放至图层位置：%1").arg(label));
+    return true;
+}
+
+/// A model that is higher in the tree covers a lower one, whatever their heights.
+void MapOsgbLayers::applyPlanarOrder()
+{
+    std::vector<const Tiles*> topFirst;
+    for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Planar))
+        if (const auto layer = m_layers.find(entry.sourceId); layer != m_layers.end())
+            topFirst.push_back(&layer->second);
+    const int count = int(topFirst.size());
+    for (int place = 0; place < count; ++place)
+        for (const auto& tile : *topFirst[place])
+            ApplyPlanarLayerDrawOrder(tile, place, count);
+    m_context.views.window(ViewKind::Planar)->update();
+}
+
+} // namespace Terrolan

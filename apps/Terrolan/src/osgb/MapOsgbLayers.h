@@ -1,0 +1,42 @@
+#pragma once
+
+#include "shell/ViewKind.h"
+
+#include <QString>
+#include <osg/Node>
+
+#include <map>
+
+namespace Terrolan {
+
+struct IndexedModel;
+struct WorkbenchContext;
+
+/// The oblique models of the planar and the projected view, in the dataset's own coordinates.
+class MapOsgbLayers {
+public:
+    explicit MapOsgbLayers(WorkbenchContext& context);
+
+    /// True when at least one root tile could be read; the log names the others. The layer then
+    /// replaces an earlier one of that model, and the view goes to it.
+    bool loadPlanarOsgb(const IndexedModel& model);
+    bool loadProjectedOsgb(const IndexedModel& model);
+
+private:
+    using Tiles = std::vector<osg::ref_ptr<osg::Node>>;
+    struct LoadTexts;
+
+    bool load(ViewKind view, const IndexedModel& model, const LoadTexts& texts);
+    osg::ref_ptr<osg::Node> addTile(ViewKind view, const QString& path, const QString& folder,
+                                    const osg::Vec3d& origin);
+    void removeTiles(const QString& id);
+    bool setLayerVisible(const QString& id, bool visible);
+    bool removeLayer(const QString& id);
+    bool zoomToProjectedOsgb(const QString& id, const QString& label);
+    void applyPlanarOrder();
+
+    WorkbenchContext& m_context;
+    std::map<QString, Tiles> m_layers;
+};
+
+} // namespace Terrolan

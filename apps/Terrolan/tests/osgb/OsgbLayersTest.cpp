@@ -1,0 +1,255 @@
+#include "ModalAnswers.h"
+#include "WorkbenchTest.h"
+#include "coordinates/CoordinateEntryFacade.h"
+#include "globe/osgQOpenGLWidget.h"
+#include "layers/LayerIds.h"
+#include "osgb/DomDsmExportService.h"
+#include "osgb/MadeUpModel.h"
+#include "osgb/OsgbDataset.h"
+#include "planar/PlanarPictures.h"
+#include "projected/Projected3DWidget.h"
+
+#include <QSignalSpy>
+
+using namespace JqTest;
+using namespace Terrolan;
+using namespace testing;
+
+namespace {
+
+// With the zone number in front, where floats have steps of 4 m.
+constexpr double East = 39500001.5, North = 4400000.25;
+
+/// Around the northern halves of the blocks, and around the southern ones.
+std::array<QRectF, 2> groundIn(const QImage& image)
+{
+    return {AreaOf(image,
+                   [](QColor c) {
+                       return Resembles(c, {200, 40, 20});
+                   }),
+            AreaOf(image, [](QColor c) {
+                return Resembles(c, {20, 40, 200});
+            })};
+}
+
+void expectSameGround(const std::array<QRectF, 2>& seen, const std::array<QRectF, 2>& expected,
+                      double pixels)
+{
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_GT(seen[i].width(), 100);
+        EXPECT_NEAR(seen[i].left(), expected[i].left(), pixels);
+        EXPECT_NEAR(seen[i].right(), expected[i].right(), pixels);
+        EXPECT_NEAR(seen[i].top(), expected[i].top(), pixels);
+        EXPECT_NEAR(seen[i].bottom(), expected[i].bottom(), pixels);
+    }
+}
+
+struct FineTileCounter : osg::NodeVisitor {
+    FineTileCounter() : NodeVisitor(TRAVERSE_ALL_CHILDREN) {}
+    void apply(osg::PagedLOD& tile) override { count += tile.getNumChildren() - 1; }
+    unsigned count = 0;
+};
+
+class OsgbLayers : public WorkbenchTest {
+protected:
+    /// Gives the path of its index.
+    QString write(const QString& name)
+    {
+        model.WriteTo(home.utf8Path(name));
+        return home.path(name + '/' + name + ".json");
+    }
+
+    void exportProducts(const QString& name)
+    {
+        ASSERT_TRUE(DeVozService::DomDsmExportService()
+                        .Export({.dataset = DeVozIO::ScanOsgbDataset(home.path(name)),
+                                 .outputDirectory = home.utf8Path("products"),
+                                 .outputKind = JqDomain::OutputKind::DomDsm,
+                                 .resolution = 0.05},
+                                {}, {})
+                        .success);
+    }
+
+    void load(Command command, const QString& name)
+    {
+        answers.choose(home.path(name));
+        run(command);
+    }
+
+    void applyProjection()
+    {
+        auto set = JqDomain::MakeCgcs2000Set();
+        set.centralMeridianText = "117:00:00.00000E";
+        QDir().mkpath(JqShared::SystemDirectoryPath());
+        ASSERT_TRUE(
+            RoVuzizUi::CoordinateEntryFacade()
+                .saveT47Parameters({RoVuzizUi::DefaultT47ParameterFilePath().toStdString(), set})
+                .success);
+    }
+
+    /// The view has fetched its finer tiles and draws no more.
+    bool comesToRest(ViewKind view)
+    {
+        QSignalSpy frames(context().views.window(view), &QOpenGLWindow::frameSwapped);
+        return waitUntil(
+            [&] {
+                frames.clear();
+                QTest::qWait(400);
+                return frames.isEmpty();
+            },
+            std::chrono::seconds(20));
+    }
+
+    bool showsGround(ViewKind view) const { return !groundIn(capture(view))[0].isEmpty(); }
+    OsgPlanarWidget& planar() const { return context().views.view<OsgPlanarWidget>(); }
+    osgQOpenGLWidget& globe() const { return context().views.view<osgQOpenGLWidget>(); }
+
+    MadeUpModel model{.origin = {East, North, 30}, .mixedWinding = false};
+    ModalAnswers answers;
+};
+
+TEST_F(OsgbLayers, AModelLiesOnItsOwnOrthophotoInThePlanarView)
+{
+    const QString id = MakePlanarLayerId("osgb", write("村庄"));
+    exportProducts("村庄");
+    load(Command::PlanarDom, "products/dom.tif");
+    const MapExtent around{East - 5, East + 45, North - 5, North + 45};
+    planar().zoomToExtent(around);
+    ASSERT_TRUE(waitUntil([&] { return showsGround(ViewKind::Planar); }));
+    ASSERT_TRUE(comesToRest(ViewKind::Planar));
+    const auto photo = groundIn(capture(ViewKind::Planar));
+    context().layers.removeLayerById(layerIds(ViewKind::Planar).first());
+
+    for (int time = 0; time < 2; ++time)
+        load(Command::PlanarOsgb, "村庄");
+    EXPECT_THAT(log(), HasSubstr("东=39500001.50 北=4400000.25 高=30.00"));
+    planar().zoomToExtent(around);
+    ASSERT_TRUE(comesToRest(ViewKind::Planar));
+    const auto seen = groundIn(capture(ViewKind::Planar));
+    FineTileCounter fineTiles;
+    planar().scene().rootGroup()->accept(fineTiles);
+    EXPECT_EQ(fineTiles.count, 4u);
+    expectSameGround(seen, photo, 1);
+    EXPECT_NEAR(seen[0].left(), PixelOf(planar(), East, North).x(), 1);
+    EXPECT_NEAR(seen[1].bottom(), PixelOf(planar(), East, North).y(), 1);
+
+    context().layers.setLayerVisible(id, false);
+    EXPECT_FALSE(showsGround(ViewKind::Planar));
+    context().layers.setLayerVisible(id, true);
+    EXPECT_TRUE(showsGround(ViewKind::Planar));
+    chooseInMenus(layerItem(ViewKind::Planar, id), {"删除"});
+    EXPECT_FALSE(showsGround(ViewKind::Planar));
+}
+
+TEST_F(OsgbLayers, AModelLiesOnItsOwnSurfaceInTheProjectedView)
+{
+    // Only the fine tiles have this hill.
+    model.height = [](double x, double y) { return std::hypot(x - 10, y - 10) < 3 ? 5 : 0; };
+    const QString id = MakeProjectedLayerId("osgb", write("村庄"));
+    exportProducts("村庄");
+    auto& view = context().views.view<Projected3DWidget>();
+    load(Command::ProjectedDsm, "products/dsm.tif");
+    ASSERT_TRUE(waitUntil([&] { return !window->findChild<QProgressDialog*>(); }));
+    load(Command::ProjectedDom, "products/dom.tif");
+    ASSERT_TRUE(waitUntil([&] { return !window->findChild<QProgressDialog*>(); }));
+    const osg::BoundingBoxd around(East - 5, North - 5, 30, East + 45, North + 45, 30);
+    view.zoomToBounds(around, 400);
+    ASSERT_TRUE(waitUntil([&] { return !view.requestSurfaceRefinement(); }));
+    const auto draped = groundIn(capture(ViewKind::Projected));
+    for (const QString& raster : layerIds(ViewKind::Projected))
+        context().layers.removeLayerById(raster);
+
+    load(Command::ProjectedOsgb, "村庄");
+    EXPECT_TRUE(showsGround(ViewKind::Projected));
+    view.zoomToBounds(around, 400);
+    ASSERT_TRUE(comesToRest(ViewKind::Projected));
+    // A texel of the draped picture covers two pixels.
+    expectSameGround(groundIn(capture(ViewKind::Projected)), draped, 3);
+    EXPECT_NEAR(view.sampleSurfaceHeight(East + 10.3, North + 10.1).value_or(0), 35, 0.01);
+
+    context().layers.removeLayerById(id);
+    EXPECT_FALSE(showsGround(ViewKind::Projected));
+}
+
+TEST_F(OsgbLayers, TheModelHigherInThePlanarTreeCoversTheOther)
+{
+    const QString low = MakePlanarLayerId("osgb", write("low"));
+    model.origin.y() += 10;
+    model.height = [](double, double) { return 50; };
+    const QString high = MakePlanarLayerId("osgb", write("high"));
+    load(Command::PlanarOsgb, "low");
+    load(Command::PlanarOsgb, "high");
+    for (const QString& top : {low, high, low}) {
+        context().layers.tree(ViewKind::Planar).moveLayerToTop(top);
+        EXPECT_TRUE(Shows(planar(), East + 5, North + 15,
+                          top == low ? QColor(200, 40, 20) : QColor(20, 40, 200)));
+    }
+}
+
+TEST_F(OsgbLayers, DamagedTilesAreNamedAndLeftOut)
+{
+    write("site");
+    home.write("site/Data/Tile_0_1/Tile_0_1.osgb", "damaged");
+    load(Command::ProjectedOsgb, "site");
+    EXPECT_THAT(log(), ContainsRegex("OSGB 文件加载失败：[^ ]*Tile_0_1.osgb"));
+    EXPECT_THAT(log(), HasSubstr("site，3 个根节点。"));
+
+    home.write("bad/a.osgb", "damaged");
+    load(Command::PlanarOsgb, "bad");
+    EXPECT_EQ(answers.lastBox().text, "OSGB 文件读取失败，详见日志。");
+    EXPECT_THAT(layerIds(ViewKind::Planar), IsEmpty());
+}
+
+TEST_F(OsgbLayers, TheGlobeNeedsASetAndThenShowsTheModelInItsPlace)
+{
+    model.origin = {520000, 3450000, 30};
+    model.southWest = {-20, -20};
+    const QString id = MakeGlobeOsgbLayerId(write("site"));
+    load(Command::GlobeOsgbFolder, "site");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), StartsWith("无法根据索引中的经纬高插入点"));
+    EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains(id)));
+
+    applyProjection();
+    load(Command::GlobeOsgbFolder, "site");
+    load(Command::GlobeOsgbMetadata, "site/metadata.xml");
+    load(Command::GlobeOsgbIndex, "site/site.json");
+    EXPECT_EQ(status(), "已完成倾斜摄影索引加载");
+    EXPECT_EQ(globe().modelRoot().getNumChildren(), 1u);
+    ASSERT_TRUE(waitUntil([&] { return !globe().manipulator()->isFlying(); }));
+    const auto [northern, southern] = groundIn(capture(ViewKind::Globe));
+    EXPECT_LT(northern.top(), southern.top());
+    const auto middle = globe().pickGeoPoint({globe().width() / 2.0, globe().height() / 2.0});
+    ASSERT_TRUE(middle);
+    // From PROJ; the bound that the camera aims at is good to a metre.
+    EXPECT_NEAR(middle->longitude, 117.209790759915, 2e-5);
+    EXPECT_NEAR(middle->latitude, 31.1714310761865, 2e-5);
+    EXPECT_NEAR(middle->height, 30, 0.5);
+
+    chooseInMenus(layerItem(ViewKind::Globe, id), {"删除"});
+    EXPECT_EQ(globe().modelRoot().getNumChildren(), 0u);
+}
+
+TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
+{
+    model.origin = {520000, 3450000, 30};
+    applyProjection();
+    const QString id = MakeGlobeOsgbLayerId(write("site"));
+    const QString lostIndex = write("lost");
+    load(Command::GlobeOsgbFolder, "site");
+    load(Command::GlobeOsgbFolder, "lost");
+    context().layers.setLayerVisible(id, false);
+    load(Command::PlanarOsgb, "site");
+    load(Command::ProjectedOsgb, "site");
+    QFile::remove(lostIndex);
+
+    restart();
+    context().views.setCurrentView(ViewKind::Globe);
+    ASSERT_TRUE(waitUntil([&] { return globe().modelRoot().getNumChildren() > 0; }));
+    EXPECT_THAT(log(), HasSubstr("OSGB 索引不存在，已跳过恢复"));
+    EXPECT_THAT(layerIds(ViewKind::Globe),
+                AllOf(Contains(id), Not(Contains(MakeGlobeOsgbLayerId(lostIndex)))));
+    EXPECT_EQ(layerItem(ViewKind::Globe, id).checkState(0), Qt::Unchecked);
+    EXPECT_EQ(globe().modelRoot().getChild(0)->getNodeMask(), 0u);
+}
+
+} // namespace

@@ -1,0 +1,113 @@
+#include "osgb/OsgbDatasetIndexService.h"
+
+#include "Errors.h"
+#include "coordinates/T47ParameterService.h"
+#include "osgb/OsgbIndexFile.h"
+#include "osgb/OsgbPlacement.h"
+
+#include <QFileInfo>
+
+namespace DeVozService {
+namespace {
+
+using namespace JqDomain;
+using DeVozIO::NormalizeOsgbPath;
+
+std::string DetectCoordTransformMode(const QString& path, const T47ParameterFileResult& file)
+{
+    if (path.isEmpty())
+        return "none";
+    if (!file.success)
+        return QFileInfo(path).isFile() ? "invalid" : "missing";
+    switch (file.parameters.model) {
+    case ConversionModel::FourParameter:
+        return "four_parameter";
+    case ConversionModel::SevenParameter:
+        return "seven_parameter";
+    case ConversionModel::Cgcs2000:
+        return "cgcs2000";
+    default:
+        return "unknown";
+    }
+}
+
+void ApplyParameterFile(const QString& path, ObliqueIndexData& index)
+{
+    const auto file = QFileInfo(path).isFile()
+                          ? JqService::T47ParameterService().LoadParameterFile(path.toStdString())
+                          : T47ParameterFileResult{};
+    index.transformParameterFile = path.toStdString();
+    index.coordTransformMode = DetectCoordTransformMode(path, file);
+    index.insert = JqAlgorithm::ComputeOsgbInsertTransform(
+        file.success ? file.parameters : T47ParameterSet{}, index.origin);
+}
+
+void RequireMetadataFile(const QString& path)
+{
+    Require(QFileInfo(path).isFile(), QString("metadata.xml 不存在：%1").arg(path));
+}
+
+ObliqueIndexResult buildIndex(const QString& folder, const QString& metadataPath,
+                              const QString& parameterFile)
+{
+    ObliqueIndexData index{.datasetName = QFileInfo(folder).fileName().toStdString(),
+                           .datasetRoot = folder.toStdString(),
+                           .metadataXml = metadataPath.toStdString(),
+                           .rootFiles = DeVozIO::DiscoverOsgbRootFiles(folder)};
+    Require(!index.rootFiles.empty(), "未在数据目录中发现可作为根节点的 OSGB 文件。");
+    if (!metadataPath.isEmpty()) {
+        RequireMetadataFile(metadataPath);
+        DeVozIO::ReadOsgbMetadataXml(metadataPath, index);
+    }
+    ApplyParameterFile(NormalizeOsgbPath(parameterFile), index);
+    return {true, std::move(index)};
+}
+
+} // namespace
+
+ObliqueIndexResult
+OsgbDatasetIndexService::buildIndexFromDirectory(const QString& folder,
+                                                 const QString& parameterFile) const
+{
+    return Guarded<ObliqueIndexResult>([&] {
+        const QString root = NormalizeOsgbPath(folder);
+        Require(QFileInfo(root).isDir(), QString("OSGB 数据目录不存在：%1").arg(root));
+        return buildIndex(root, DeVozIO::FindOsgbMetadataXml(root), parameterFile);
+    });
+}
+
+ObliqueIndexResult
+OsgbDatasetIndexService::buildIndexFromMetadataFile(const QString& metadataPath,
+                                                    const QString& parameterFile) const
+{
+    return Guarded<ObliqueIndexResult>([&] {
+        const QString path = NormalizeOsgbPath(metadataPath);
+        RequireMetadataFile(path);
+        return buildIndex(QFileInfo(path).absolutePath(), path, parameterFile);
+    });
+}
+
+ObliqueIndexResult OsgbDatasetIndexService::loadIndex(const QString& path) const
+{
+    return Guarded<ObliqueIndexResult>([&] {
+        return ObliqueIndexResult{true, DeVozIO::ReadOsgbIndex(NormalizeOsgbPath(path))};
+    });
+}
+
+FileWriteResult OsgbDatasetIndexService::saveIndex(const ObliqueIndexData& index,
+                                                   const QString& path) const
+{
+    return Guarded<FileWriteResult>([&] {
+        const QString target = NormalizeOsgbPath(path);
+        DeVozIO::WriteOsgbIndex(index, target);
+        return FileWriteResult{true, target.toStdString(), {}};
+    });
+}
+
+QString OsgbDatasetIndexService::defaultIndexPath(const QString& folder)
+{
+    const QString root = NormalizeOsgbPath(folder);
+    return root + '/' + QFileInfo(root).fileName() + ".json";
+}
+
+} // namespace DeVozService

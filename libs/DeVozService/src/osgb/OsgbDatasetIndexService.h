@@ -1,0 +1,29 @@
+#pragma once
+
+#include "FileWriteResult.h"
+#include "osgb/ObliqueIndexData.h"
+
+#include <QString>
+
+namespace DeVozService {
+
+/// Builds, reads and writes the index that places an oblique model. It opens no tile and holds no
+/// state. Paths may have backslashes.
+class OsgbDatasetIndexService {
+public:
+    /// The T47 file gives the model its place on the globe. It may be empty, missing or damaged:
+    /// that shows in `coordTransformMode` and fails no build. Nor does a folder without metadata.
+    JqDomain::ObliqueIndexResult buildIndexFromDirectory(const QString& folder,
+                                                         const QString& parameterFile) const;
+    JqDomain::ObliqueIndexResult buildIndexFromMetadataFile(const QString& metadataPath,
+                                                            const QString& parameterFile) const;
+
+    JqDomain::ObliqueIndexResult loadIndex(const QString& path) const;
+    JqDomain::FileWriteResult saveIndex(const JqDomain::ObliqueIndexData& index,
+                                        const QString& path) const;
+
+    /// "/obl/City" gives "/obl/City/City.json".
+    static QString defaultIndexPath(const QString& folder);
+};
+
+} // namespace DeVozService

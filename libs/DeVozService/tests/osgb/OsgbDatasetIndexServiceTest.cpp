@@ -1,0 +1,141 @@
+#include "osgb/OsgbDatasetIndexService.h"
+
+#include "TestFiles.h"
+#include "coordinates/T47ParameterService.h"
+#include "coordinates/T47Transformer.h"
+#include "osgb/OsgbPlacement.h"
+
+#include <gmock/gmock.h>
+
+using namespace JqDomain;
+using namespace testing;
+
+namespace {
+
+class OsgbIndex : public Test {
+protected:
+    OsgbIndex() { folder.write("城区/Data/T1/T1.osgb", ""); }
+
+    ObliqueIndexResult build(const QByteArray& origin, const QString& parameterFile = {})
+    {
+        folder.write("城区/metadata.xml",
+                     "<M><SRS> epsg ： 4548+5737 </SRS><SRSOrigin>" + origin + "</SRSOrigin></M>");
+        return service.buildIndexFromDirectory(folder.path("城区"), parameterFile);
+    }
+
+    QString fileOf(T47ParameterSet set)
+    {
+        set.centralMeridianText = "117:00:00.00000E";
+        EXPECT_TRUE(JqService::T47ParameterService()
+                        .SaveParameterFile({folder.utf8Path("set.T47"), set})
+                        .success);
+        return folder.path("set.T47");
+    }
+
+    JqTest::TempFolder folder;
+    DeVozService::OsgbDatasetIndexService service;
+};
+
+TEST_F(OsgbIndex, NamesAreFoundInAnyCaseAndKeptAsTheyAre)
+{
+    for (const char* name :
+         {"site/DATA/b/B.OSGB", "site/DATA/C/C.osgb", "site/DATA/C/C_L1.osgb",
+          "site/DATA/A/other.osgb", "site/loose.osgb", "flat/b.osgb", "flat/A.OSGB", "none/x.txt"})
+        folder.write(name, "");
+    folder.write("site/MetaData.XML", "<M><SRSOrigin>1,,2,3</SRSOrigin></M>");
+
+    const auto site = service.buildIndexFromDirectory(folder.path("site") + "\\", {}).index;
+    EXPECT_EQ(site.datasetName, "site");
+    EXPECT_THAT(site.rootFiles, ElementsAre("DATA/C/C.osgb", "DATA/b/B.OSGB"));
+    EXPECT_EQ(site.metadataXml, folder.utf8Path("site/MetaData.XML"));
+    EXPECT_EQ(site.insert.translation, (CoordinatePoint{1, 2, 3}));
+    EXPECT_EQ(service.buildIndexFromMetadataFile(folder.path("site/MetaData.XML"), {}).index, site);
+
+    EXPECT_THAT(service.buildIndexFromDirectory(folder.path("flat"), {}).index.rootFiles,
+                ElementsAre("A.OSGB", "b.osgb"));
+    EXPECT_EQ(service.buildIndexFromDirectory(folder.path("none"), {}).message,
+              "未在数据目录中发现可作为根节点的 OSGB 文件。");
+    EXPECT_THAT(service.buildIndexFromDirectory(folder.path("gone"), {}).message,
+                StartsWith("OSGB 数据目录不存在："));
+}
+
+TEST_F(OsgbIndex, DamagedMetadataIsRefusedButADamagedSetIsNot)
+{
+    EXPECT_EQ(build("1, 2").message, "Invalid SRSOrigin format: 1, 2");
+    EXPECT_EQ(build("1,2,nan").message, "Invalid SRSOrigin value: 1,2,nan");
+    EXPECT_THAT(build("1,2,3<a/>").message, StartsWith("Failed to parse metadata.xml: "));
+
+    const std::pair<QString, std::string> modes[] = {{"", "none"},
+                                                     {folder.path("gone.T47"), "missing"},
+                                                     {folder.write("bad.T47", "?"), "invalid"}};
+    for (const auto& [file, mode] : modes) {
+        const auto index = build("5,6,7", file).index;
+        EXPECT_EQ(index.coordTransformMode, mode);
+        EXPECT_EQ(index.insert, (OsgbInsertTransform{.translation = {5, 6, 7}}));
+    }
+}
+
+TEST_F(OsgbIndex, AnOriginOfEitherOrderFindsItsPlaceOnTheGlobe)
+{
+    for (const char* origin : {"520000,3450000,30", "3450000,520000,30"}) {
+        const auto index = build(origin, fileOf(MakeCgcs2000Set())).index;
+        EXPECT_EQ(index.epsgCode, 4548);
+        EXPECT_EQ(index.coordTransformMode, "cgcs2000");
+        // From PROJ.
+        EXPECT_NEAR(index.insert.translation.x, 117.209790759915, 1e-9);
+        EXPECT_NEAR(index.insert.translation.y, 31.1714310761865, 1e-9);
+        EXPECT_EQ(index.insert.translation.z, 30);
+    }
+    const CoordinatePoint zoned{39500000, 4400000, 0}, bothLarge{4400000, 3400000, 0};
+    EXPECT_EQ(JqAlgorithm::OriginEastFirst(zoned), zoned);
+    EXPECT_EQ(JqAlgorithm::OriginEastFirst(bothLarge), bothLarge);
+}
+
+TEST_F(OsgbIndex, TheMatrixTurnsAVertexAsTheSetTurnsItsPoint)
+{
+    const auto set = MakeFourParameterSet({.CX = 3450000, .CY = 520000, .Ra = 0.3, .Km = 1.01});
+    const auto m = build("0,0,0", fileOf(set)).index.insert.matrix;
+    const double east = 100, north = 40;
+    UCoordinatePoint moved;
+    ASSERT_TRUE(JqAlgorithm::ApplyT47Transform(set, CoordinateKind::Plane, CoordinateKind::Plane,
+                                               {north, east, 0}, false, moved));
+    EXPECT_NEAR(east * m[0] + north * m[4], moved.y - 520000, 1e-6);
+    EXPECT_NEAR(east * m[1] + north * m[5], moved.x - 3450000, 1e-6);
+}
+
+TEST_F(OsgbIndex, ASavedIndexReadsBackAndSurvivesAFullDisk)
+{
+    const auto set = MakeSevenParameterSet({.CX = 10, .RX = 1e-6, .RZ = -3e-6, .Km = 2e-6});
+    const auto index = build("520000.125,3450000.1,30", fileOf(set)).index;
+    EXPECT_EQ(index.coordTransformMode, "seven_parameter");
+    const QString path = service.defaultIndexPath(folder.path("城区/"));
+    EXPECT_EQ(path, folder.path("城区/城区.json"));
+    ASSERT_TRUE(service.saveIndex(index, path).success);
+    {
+        const JqTest::FullDisk full(100);
+        EXPECT_THAT(service.saveIndex(index, path).message, StartsWith("无法写入索引文件："));
+    }
+    EXPECT_EQ(service.loadIndex(path).index, index);
+}
+
+TEST_F(OsgbIndex, ReadingForgivesAllButTheEssentials)
+{
+    const auto load = [&](const QByteArray& json) {
+        return service.loadIndex(folder.write("index.json", json));
+    };
+    const auto index = load(R"({"datasetName": " a ", "datasetRoot": "D:\\obl", "srs": "EPSG:4490",
+        "rootFiles": ["Data\\a.osgb", 5], "origin": [1, 2], "insertMatrix": [2],
+        "insertScale": [2, "x", 3]})")
+                           .index;
+    EXPECT_EQ(index, (ObliqueIndexData{.datasetName = "a",
+                                       .datasetRoot = "D:/obl",
+                                       .srs = "EPSG:4490",
+                                       .epsgCode = 4490,
+                                       .rootFiles = {"Data/a.osgb"},
+                                       .insert = {.scale = {2, 1, 3}}}));
+    EXPECT_EQ(load(R"({"datasetName": "a", "datasetRoot": "b", "rootFiles": []})").message,
+              "索引文件缺少必要字段。");
+    EXPECT_THAT(load("[]").message, StartsWith("索引文件不是有效的 JSON："));
+}
+
+} // namespace
