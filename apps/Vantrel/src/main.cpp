@@ -1,3 +1,4 @@
+#include "app/ChineseQtTexts.h"
 #include "update/ApplyMode.h"
 #include "update/CheckMode.h"
 #include "update/UpdaterSelfTest.h"
@@ -18,6 +19,7 @@ int updaterMain(int argc, char** argv)
         return runUpdaterSelfTest();
 
     QApplication application(argc, argv);
+    JqShared::UseChineseQtTexts();
     // One box follows another; closing it must not end the event loops of a download.
     QApplication::setQuitOnLastWindowClosed(false);
     UpdaterUi ui;

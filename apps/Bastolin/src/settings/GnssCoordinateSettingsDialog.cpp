@@ -1,5 +1,6 @@
 #include "settings/GnssCoordinateSettingsDialog.h"
 
+#include "files/SiblingPath.h"
 #include "forms/Choosers.h"
 #include "forms/ErrorLabel.h"
 #include "forms/Layouts.h"
@@ -173,9 +174,10 @@ void GnssCoordinateSettingsDialog::exportT47()
     const auto project = read();
     if (!project)
         return;
-    const QString path = chooseSaveFile(
-        this,
-        {"导出坐标系统 T47", "T47 参数 (*.t47)", {}, siblingPath(m_state.projectPath(), ".t47")});
+    const QString path = chooseSaveFile(this, {"导出坐标系统 T47",
+                                               "T47 参数 (*.t47)",
+                                               {},
+                                               JqIO::SiblingPath(m_state.projectPath(), ".t47")});
     if (!path.isEmpty() && succeeded(GnssProjectController::ExportCoordinateSystemT47(
                                ToUtf8StdString(path), *project)))
         m->fileStatus->setText("已导出 " + QFileInfo(path).fileName() +

@@ -1,12 +1,12 @@
 #include "raster/JqfConverterPage.h"
 
 #include "converter/ElapsedLabel.h"
+#include "files/SiblingPath.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/PathField.h"
 #include "jobs/BackgroundJob.h"
 #include "raster/RasterPackageWorkflow.h"
-#include "raster/RasterSidecars.h"
 #include "text/Utf8.h"
 
 #include <QCheckBox>
@@ -26,7 +26,7 @@ namespace {
 
 QString defaultTargetPath(const QString& source)
 {
-    return source.isEmpty() ? QString() : DeVozIO::SiblingPath(source, ".jdom");
+    return source.isEmpty() ? QString() : JqIO::SiblingPath(source, ".jdom");
 }
 
 QString describe(const RasterPackageSourceInfo& info)

@@ -2,6 +2,7 @@
 
 #include "exchange/BatchAngleFile.h"
 #include "exchange/PointTables.h"
+#include "files/SiblingPath.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "text/Utf8.h"
@@ -131,8 +132,9 @@ void BatchAngleFormatDialog::refreshTable()
 void BatchAngleFormatDialog::exportResult()
 {
     const QString path = chooseSaveFile(
-        this, {"导出经纬度格式转换结果", "Excel 文件 (*.xlsx);;CSV 文件 (*.csv);;文本文件 (*.txt)",
-               "BatchAngleFormatExport", siblingPath(m->source->text(), "_经纬度格式转换.xlsx")});
+        this,
+        {"导出经纬度格式转换结果", "Excel 文件 (*.xlsx);;CSV 文件 (*.csv);;文本文件 (*.txt)",
+         "BatchAngleFormatExport", JqIO::SiblingPath(m->source->text(), "_经纬度格式转换.xlsx")});
     if (path.isEmpty())
         return;
     const auto result = JqIO::WriteBatchAngles(path, m->data.rows, m->notation());

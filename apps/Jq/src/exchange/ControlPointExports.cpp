@@ -3,6 +3,7 @@
 #include "exchange/ControlPointKml.h"
 #include "exchange/ControlPointStakeoutExportWorkflow.h"
 #include "exchange/HuacePointPairExportWorkflow.h"
+#include "files/SiblingPath.h"
 #include "forms/Choosers.h"
 #include "hub/HubWindow.h"
 #include "text/Utf8.h"
@@ -43,7 +44,7 @@ std::optional<JqDomain::InputOutputPaths> askForFiles(HubWindow& hub, const Pair
         input.isEmpty()
             ? QString()
             : chooseSaveFile(&hub, {kind.saveTitle, kind.saveFilter, kind.keyPrefix + ".OutputFile",
-                                    siblingPath(input, kind.nameEnding)});
+                                    JqIO::SiblingPath(input, kind.nameEnding)});
     hub.logInfo((output.isEmpty() ? "已取消" : "开始导出") + kind.name);
     if (output.isEmpty())
         return {};
@@ -81,7 +82,7 @@ void exportControlPointKml(HubWindow& hub)
 
     const QString output =
         chooseSaveFile(&hub, {"保存 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)",
-                              "KmlExport/Output", siblingPath(input, "_控制点.kml")});
+                              "KmlExport/Output", JqIO::SiblingPath(input, "_控制点.kml")});
     if (output.isEmpty())
         return;
     if (JqIO::writeControlPointKml(points, output, message))

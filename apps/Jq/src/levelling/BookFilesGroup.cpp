@@ -1,5 +1,6 @@
 #include "levelling/BookFilesGroup.h"
 
+#include "files/SiblingPath.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
 
@@ -35,10 +36,8 @@ QString BookFilesGroup::missingPathMessage() const
 void BookFilesGroup::onInputPathChanged(const QString& path)
 {
     // Not for a folder: whoever types a path passes through several.
-    const QFileInfo input(path);
-    if (m_output->path().isEmpty() && input.isFile())
-        m_output->setPath(
-            input.absoluteDir().filePath(input.completeBaseName() + m_texts.outputSuffix));
+    if (m_output->path().isEmpty() && QFileInfo(path).isFile())
+        m_output->setPath(JqIO::SiblingPath(path, m_texts.outputSuffix));
 }
 
 } // namespace Jq

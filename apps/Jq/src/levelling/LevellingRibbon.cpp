@@ -1,3 +1,4 @@
+#include "files/SiblingPath.h"
 #include "forms/Choosers.h"
 #include "hub/HubRibbon.h"
 #include "levelling/Dl502BookDialog.h"
@@ -22,7 +23,7 @@ void convertGt3ToHvs(HubWindow& hub)
         return;
     const QString output =
         chooseSaveFile(&hub, {"HVS原始文件", "HVS原始文件 (*.HVS)", "F3ToHvs/LastOutputDir",
-                              siblingPath(input, ".HVS")});
+                              JqIO::SiblingPath(input, ".HVS")});
     if (output.isEmpty())
         return;
 

@@ -1,6 +1,7 @@
 #include "levelling/ReverseLevelingDialog.h"
 
 #include "app/LastDirectory.h"
+#include "files/SiblingPath.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
 #include "levelling/Dl502Records.h"
@@ -81,8 +82,7 @@ void ReverseLevelingDialog::onImportFromHvsExcel()
     if (!result.success)
         return showError(ToQString(result.message));
 
-    const QFileInfo book(path);
-    m->output->setPath(book.dir().filePath(book.completeBaseName() + "_DL502数据.csv"));
+    m->output->setPath(JqIO::SiblingPath(path, "_DL502数据.csv"));
     clearError();
     emit logInfo(ToQString(result.message));
 }

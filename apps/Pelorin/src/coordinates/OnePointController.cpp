@@ -31,6 +31,19 @@ protected:
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 };
 
+/// A site's origin, such as (0, 0), would pass for a latitude and longitude. As degrees, though,
+/// the direction point would lie further away than a projection zone is wide.
+bool isSiteGrid(const TextRow& base, const TextRow& direction, int first)
+{
+    constexpr double ZoneWidthDegrees = 12;
+    const PointNotation metres{.kind = CoordinateKind::Plane, .heightOptional = true};
+    const auto from = ReadPoint(base, first, metres);
+    const auto to = ReadPoint(direction, first, metres);
+    return from && to &&
+           DetectCoordinatePairKind(base[first], base[first + 1]) == CoordinatePairKind::Geodetic &&
+           std::hypot(to.point.x - from.point.x, to.point.y - from.point.y) > ZoneWidthDegrees;
+}
+
 } // namespace
 
 OnePointController::OnePointController(CoordinatePage& page)
@@ -124,7 +137,12 @@ std::optional<BaseAndDirection> OnePointController::readSide(ParameterPanel::Sid
 {
     const int first =
         side == ParameterPanel::Source ? ControlPointPage::Source : ControlPointPage::Target;
-    if (const auto kind = KindOfPair(base[first], base[first + 1], m_panel.kind(side)))
+    const bool siteGrid =
+        m_panel.kind(side) == CoordinateKind::Plane && isSiteGrid(base, direction, first);
+    if (side == ParameterPanel::Source)
+        m_sourceIsSiteGrid = siteGrid;
+    if (const auto kind = KindOfPair(base[first], base[first + 1], m_panel.kind(side));
+        kind && !siteGrid)
         m_panel.setKind(side, *kind);
     const PointNotation notation{.kind = m_panel.kind(side), .heightOptional = true};
     const auto from = ReadPoint(base, first, notation);
@@ -177,7 +195,8 @@ void OnePointController::convertOnePointOneDirection()
 {
     auto& conversion = m_page.conversionPage();
     const auto rows = conversion.table().rows(ConversionPage::Result);
-    if (const auto detected = KindOfFirstPoint(rows, m_panel.kind(ParameterPanel::Source)))
+    if (const auto detected = KindOfFirstPoint(rows, m_panel.kind(ParameterPanel::Source));
+        detected && !m_sourceIsSiteGrid)
         m_panel.setKind(ParameterPanel::Source, detected->kind);
     const auto [converted, faults] = conversion.convertRows(
         {m_panel.currentParameters(),

@@ -39,7 +39,8 @@ private:
     RoVuzizUi::LogPane& m_log;
     RoVuzizUi::PointTable& m_table;
     bool m_on = false;
-    bool m_tieIsCurrent = false; // the panel's set is the tie of the points as they stand
+    bool m_tieIsCurrent = false;     // the panel's set is the tie of the points as they stand
+    bool m_sourceIsSiteGrid = false; // its small numbers are metres, not degrees
 };
 
 } // namespace Pelorin

@@ -261,6 +261,33 @@ TEST_F(Parameters, OnePointConvertsOnlyWithTheTieOfTheCurrentRoles)
     EXPECT_EQ(controlPoints().item(0, 0)->checkState(), Qt::Unchecked);
 }
 
+TEST_F(Parameters, OnePointTellsASiteOriginFromDegrees)
+{
+    const struct {
+        const char* pairs;
+        const char* point;
+        double north, east;
+    } cases[] = {
+        {"O,3500000,500000,0,0,0,0\nP,3500000,500050,0,50,0,0", "A,3500000,500020,0", 20, 0},
+        {"O,0,0,0,5000,7000,0\nP,50,0,0,5000,7050,0", "A,20,3,0", 4997, 7020},
+        // Degrees are still recognised: 0.001° of the meridian at 30° N is 110.8525 m.
+        {"O,30,114,0,1000,1000,0\nP,30.01,114,0,2000,1000,0", "A,30.001,114,0", 1110.8525, 1000},
+    };
+    meridian().setText("114:00:00.00000E");
+    run("一点一方向");
+    for (const auto& [pairs, point, north, east] : cases) {
+        SCOPED_TRACE(pairs);
+        chooseKinds("投影坐标", "投影坐标");
+        import("导入控制点对", pairs);
+        giveRole(0, "起算点");
+        giveRole(1, "定向点");
+        import("导入计算点", point);
+        run("坐标计算");
+        EXPECT_NEAR(number(points(), 0, 4), north, 0.0002);
+        EXPECT_NEAR(number(points(), 0, 5), east, 0.0002);
+    }
+}
+
 TEST_F(Parameters, OnePointProjectsGeocentricPoints)
 {
     chooseKinds("空间直角坐标", "投影坐标");

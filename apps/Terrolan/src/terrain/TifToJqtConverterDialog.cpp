@@ -3,6 +3,7 @@
 #include "app/LastDirectory.h"
 #include "app/ProgramFolders.h"
 #include "converter/ElapsedLabel.h"
+#include "files/SiblingPath.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/PathField.h"
@@ -118,7 +119,7 @@ void TifToJqtConverterDialog::reject()
 
 void TifToJqtConverterDialog::onSourceChosen(const QString& path)
 {
-    m->target->setPath(QFileInfo::exists(path) ? siblingPath(path, ".jdem") : QString());
+    m->target->setPath(QFileInfo::exists(path) ? JqIO::SiblingPath(path, ".jdem") : QString());
     m->nonStandard->setChecked(false);
     m->log->clear();
     m->lastLogLine.clear();

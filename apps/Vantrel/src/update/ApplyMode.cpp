@@ -1,6 +1,7 @@
 #include "update/ApplyMode.h"
 
 #include "app/Processes.h"
+#include "files/TextFile.h"
 #include "update/InstallLock.h"
 #include "update/ManifestSignature.h"
 #include "update/ModeExit.h"
@@ -92,7 +93,7 @@ private:
 
     void readRecord()
     {
-        const auto bytes = readWholeFile(m_options.pendingPath);
+        const auto bytes = JqIO::ReadFileBytes(m_options.pendingPath);
         if (!bytes)
             throw ModeExit{RecordUnreadable, "无法读取待安装更新。"};
         const auto pending = parsePendingUpdate(*bytes);
@@ -108,7 +109,7 @@ private:
 
     void readRelease()
     {
-        const auto bytes = readWholeFile(m_pending.manifestPath);
+        const auto bytes = JqIO::ReadFileBytes(m_pending.manifestPath);
         if (!bytes)
             throw ModeExit{ManifestUnreadable, "无法读取已下载的更新清单。"};
         m_manifestBytes = *bytes;
@@ -124,7 +125,7 @@ private:
 
     void verifySignature() const
     {
-        const auto signature = readWholeFile(m_pending.signaturePath);
+        const auto signature = JqIO::ReadFileBytes(m_pending.signaturePath);
         if (!signature)
             throw ModeExit{BadRelease, "无法读取已下载的更新签名。"};
         orExit(BadRelease, [&] {

@@ -1,6 +1,7 @@
 #include "update/TransactionJournal.h"
 
 #include "files/AtomicFile.h"
+#include "files/TextFile.h"
 #include "update/UpdateError.h"
 #include "update/UpdateFiles.h"
 
@@ -66,7 +67,7 @@ void writeTransactionJournal(const TransactionJournal& journal)
 
 TransactionJournal readTransactionJournal(const QString& backupFolder)
 {
-    const auto bytes = readWholeFile(journalPath(backupFolder));
+    const auto bytes = JqIO::ReadFileBytes(journalPath(backupFolder));
     if (!bytes)
         throw UpdateError(QString("无法读取回滚记录：%1").arg(journalPath(backupFolder)));
     const auto document = QJsonDocument::fromJson(*bytes);

@@ -1,14 +1,11 @@
 #include "update/UpdateFiles.h"
 
 #include "files/AtomicFile.h"
+#include "files/Sha256Digest.h"
 #include "update/UpdateError.h"
 
 #include <QDir>
 #include <QFileInfo>
-
-#include <openssl/evp.h>
-
-#include <memory>
 
 namespace Vantrel {
 namespace {
@@ -41,14 +38,6 @@ bool openAsNew(QFile& file)
 
 } // namespace
 
-std::optional<QByteArray> readWholeFile(const QString& path)
-{
-    QFile file(path);
-    if (path.isEmpty() || !file.open(QIODevice::ReadOnly))
-        return std::nullopt;
-    return file.readAll();
-}
-
 void saveFileAtomically(const QString& path, const QByteArray& bytes)
 {
     if (!JqIO::EnsureParentDirectory(path))
@@ -59,18 +48,13 @@ void saveFileAtomically(const QString& path, const QByteArray& bytes)
 
 QString fileSha256Hex(const QString& path, const KeepAlive& keepAlive)
 {
-    // OpenSSL uses the processor's SHA instructions; a release is about 1 GB.
-    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> hash(EVP_MD_CTX_new(),
-                                                                       EVP_MD_CTX_free);
+    JqIO::Sha256Digest digest;
     const auto add = [&](const char* data, qint64 count) {
-        return EVP_DigestUpdate(hash.get(), data, static_cast<size_t>(count)) == 1;
+        digest.Add({data, count});
+        return true;
     };
-    QByteArray digest(32, Qt::Uninitialized);
-    if (EVP_DigestInit_ex(hash.get(), EVP_sha256(), nullptr) != 1 ||
-        !readInBlocks(path, keepAlive, add) ||
-        EVP_DigestFinal_ex(hash.get(), reinterpret_cast<uchar*>(digest.data()), nullptr) != 1)
-        return {};
-    return digest.toHex();
+    return readInBlocks(path, keepAlive, add) ? QString::fromStdString(digest.HexDigest())
+                                              : QString();
 }
 
 bool holdsContentOf(const QString& path, const UpdateFile& file, const KeepAlive& keepAlive)

@@ -3,7 +3,6 @@
 #include "update/UpdateManifest.h"
 
 #include <functional>
-#include <optional>
 
 namespace Vantrel {
 
@@ -11,9 +10,6 @@ namespace Vantrel {
 using KeepAlive = std::function<void()>;
 
 inline void doNothing() {}
-
-/// The whole content of a small file; nothing when it can't be opened.
-std::optional<QByteArray> readWholeFile(const QString& path);
 
 /// Creates the folder; the target is replaced only once all bytes are on disk. Throws UpdateError.
 void saveFileAtomically(const QString& path, const QByteArray& bytes);

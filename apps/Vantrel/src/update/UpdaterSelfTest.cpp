@@ -1,5 +1,6 @@
 #include "update/UpdaterSelfTest.h"
 
+#include "files/TextFile.h"
 #include "update/ModeExit.h"
 #include "update/UpdateTransaction.h"
 
@@ -73,7 +74,7 @@ void installAndRollBack(const QDir& root, const QString& stagingRoot)
         saveFileAtomically(stagedFilePath(stagingRoot, release.files[1].sha256), "new-launcher");
     });
     const auto holds = [&](const QString& path, const QByteArray& content) {
-        return readWholeFile(root.filePath(path)) == content;
+        return JqIO::ReadFileBytes(root.filePath(path)) == content;
     };
 
     const auto plan =

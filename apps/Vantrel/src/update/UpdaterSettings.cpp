@@ -2,6 +2,7 @@
 
 #include "app/ApplicationVersion.h"
 #include "app/ProgramFolders.h"
+#include "files/TextFile.h"
 #include "update/UpdateError.h"
 #include "update/UpdateFiles.h"
 
@@ -91,7 +92,8 @@ bool isAllowedUpdateUrl(const QUrl& url, bool allowUnsigned)
 
 QString readTrustedSignerHash(const QString& installRoot)
 {
-    const auto bytes = readWholeFile(QDir(installRoot).filePath("Updater/trusted-signer.sha256"));
+    const auto bytes =
+        JqIO::ReadFileBytes(QDir(installRoot).filePath("Updater/trusted-signer.sha256"));
     return QString::fromLatin1(bytes.value_or(QByteArray())).trimmed();
 }
 
@@ -100,7 +102,7 @@ std::optional<UpdateManifest> readInstalledManifest(const QString& installRoot)
     const QString path = QDir(installRoot).filePath(InstalledManifestPath);
     if (!QFileInfo::exists(path))
         return std::nullopt;
-    const auto bytes = readWholeFile(path);
+    const auto bytes = JqIO::ReadFileBytes(path);
     if (!bytes)
         throw UpdateError(QString("无法读取本机安装清单：%1").arg(path));
     return parseUpdateManifest(*bytes);
@@ -130,7 +132,7 @@ bool checkedRecently()
     constexpr qint64 SecondsPerDay = 86400;
     bool isNumber = false;
     const qint64 last =
-        readWholeFile(lastCheckPath()).value_or(QByteArray()).trimmed().toLongLong(&isNumber);
+        JqIO::ReadFileBytes(lastCheckPath()).value_or(QByteArray()).trimmed().toLongLong(&isNumber);
     return isNumber && last > QDateTime::currentSecsSinceEpoch() - SecondsPerDay;
 }
 

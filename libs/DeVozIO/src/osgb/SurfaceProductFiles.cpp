@@ -5,6 +5,7 @@
 #include "GdalSetup.h"
 #include "LasWriter.h"
 #include "files/AtomicFile.h"
+#include "files/SiblingPath.h"
 #include "raster/PendingRaster.h"
 #include "raster/RasterSidecars.h"
 #include "text/Utf8.h"
@@ -34,7 +35,8 @@ std::string WktOf(const std::string& srs)
 
 void WriteSideFile(const QString& raster, const ExportGrid& grid, const std::string& wkt)
 {
-    const QString projection = SiblingPath(raster, ".prj"), world = SiblingPath(raster, ".tfw");
+    const QString projection = JqIO::SiblingPath(raster, ".prj"),
+                  world = JqIO::SiblingPath(raster, ".tfw");
     const QString placement =
         QString::asprintf("%.10f\n0.0\n0.0\n%.10f\n%.10f\n%.10f\n", grid.cellSize, -grid.cellSize,
                           grid.CentreX(0), grid.CentreY(0));

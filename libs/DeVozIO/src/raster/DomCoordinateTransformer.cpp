@@ -1,5 +1,6 @@
 #include "raster/DomCoordinateTransformer.h"
 
+#include "files/SiblingPath.h"
 #include "files/TextFile.h"
 #include "raster/PendingRaster.h"
 #include "raster/RasterOutputs.h"
@@ -30,7 +31,7 @@ void CheckOverwrite(const DomCoordinateTransformRequest& request)
 void ProtectInputSidecars(const QString& input, const QString& output)
 {
     for (const QString& suffix : WorldFileSuffixCandidates(input) + QStringList(".prj")) {
-        const QString sidecar = SiblingPath(input, suffix);
+        const QString sidecar = JqIO::SiblingPath(input, suffix);
         for (const QString& written : OutputSidecarPaths(output))
             Require(!QFileInfo::exists(sidecar) || !IsSamePath(sidecar, written),
                     "输出旁路文件不能覆盖输入旁路文件");
@@ -83,7 +84,7 @@ void OpenSource(RasterTransformRun& run)
     placement.projectionWkt = run.source->GetProjectionRef();
     if (placement.projectionWkt.empty()) {
         placement.projectionWkt =
-            JqIO::ReadTextDetected(SiblingPath(input, ".prj")).trimmed().toStdString();
+            JqIO::ReadTextDetected(JqIO::SiblingPath(input, ".prj")).trimmed().toStdString();
         run.result.projectionFromPrjFile = !placement.projectionWkt.empty();
     }
     Require(run.source->GetRasterXSize() > 0 && run.source->GetRasterYSize() > 0 &&

@@ -1,5 +1,6 @@
 #include "raster/RasterSidecars.h"
 
+#include "files/SiblingPath.h"
 #include "files/TextFile.h"
 
 #include <QDir>
@@ -17,12 +18,6 @@ std::string OutputDriverName(const QString& outputPath)
     if (suffix == "jpg" || suffix == "jpeg")
         return "JPEG";
     return suffix == "png" ? "PNG" : "";
-}
-
-QString SiblingPath(const QString& path, const QString& suffix)
-{
-    const QFileInfo file(path);
-    return file.absoluteDir().absoluteFilePath(file.completeBaseName() + suffix);
 }
 
 QString OutputWorldFileSuffix(const QString& path)
@@ -44,8 +39,8 @@ QStringList WorldFileSuffixCandidates(const QString& path)
 
 QStringList OutputSidecarPaths(const QString& outputPath)
 {
-    return {SiblingPath(outputPath, OutputWorldFileSuffix(outputPath)),
-            SiblingPath(outputPath, ".prj")};
+    return {JqIO::SiblingPath(outputPath, OutputWorldFileSuffix(outputPath)),
+            JqIO::SiblingPath(outputPath, ".prj")};
 }
 
 QString SamePathKey(const QString& path)
@@ -89,7 +84,7 @@ std::optional<GeoTransform> ReadWorldFile(const QString& path)
 std::optional<GeoTransform> FindInputWorldFile(const QString& inputPath)
 {
     for (const QString& suffix : WorldFileSuffixCandidates(inputPath))
-        if (const auto found = ReadWorldFile(SiblingPath(inputPath, suffix)))
+        if (const auto found = ReadWorldFile(JqIO::SiblingPath(inputPath, suffix)))
             return found;
     return {};
 }

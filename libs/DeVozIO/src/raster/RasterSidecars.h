@@ -12,9 +12,6 @@ namespace DeVozIO {
 /// GDAL's "GTiff", "PNG" or "JPEG" by the suffix; empty for any other.
 std::string OutputDriverName(const QString& outputPath);
 
-/// "a.b.tif" and ".prj" give the absolute path of "a.b.prj".
-QString SiblingPath(const QString& path, const QString& suffix);
-
 QString OutputWorldFileSuffix(const QString& path);
 /// In the order in which they are tried beside an input.
 QStringList WorldFileSuffixCandidates(const QString& path);

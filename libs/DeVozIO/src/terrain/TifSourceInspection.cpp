@@ -2,6 +2,7 @@
 
 #include "GdalDataset.h"
 #include "GdalSetup.h"
+#include "files/SiblingPath.h"
 #include "raster/RasterSidecars.h"
 #include "terrain/ConversionReport.h"
 #include "terrain/TerrainConversionRun.h"
@@ -199,7 +200,7 @@ TifSourceInspectionResult InspectTifSource(const std::string& path, int tileSamp
     }
     source.sizeBytes = file.size();
 
-    const QString worldFile = SiblingPath(file.filePath(), ".tfw");
+    const QString worldFile = JqIO::SiblingPath(file.filePath(), ".tfw");
     source.tfwPath = ToUtf8StdString(worldFile);
     source.tfwExists = QFileInfo::exists(worldFile);
     if (const auto values = ReadWorldFileValues(worldFile)) {

@@ -1,15 +1,14 @@
 #include "app/SuiteApplication.h"
 
 #include "app/ApplicationVersion.h"
+#include "app/ChineseQtTexts.h"
 #include "app/ProgramFolders.h"
 #include "theme/SuiteStyle.h"
 
 #include <QDialog>
 #include <QFontDatabase>
 #include <QIcon>
-#include <QLibraryInfo>
 #include <QScreen>
-#include <QTranslator>
 
 #include <clocale>
 
@@ -18,9 +17,7 @@ namespace {
 
 void useChineseTexts()
 {
-    auto* translator = new QTranslator(qApp);
-    if (translator->load("qtbase_zh_CN", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
-        QApplication::installTranslator(translator);
+    JqShared::UseChineseQtTexts();
 
     QLocale locale(QLocale::Chinese, QLocale::China);
     locale.setNumberOptions(QLocale::OmitGroupSeparator);

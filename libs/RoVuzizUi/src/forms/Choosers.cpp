@@ -105,12 +105,6 @@ QString chooseSaveFile(QWidget* owner, const Chooser& chooser)
     return askAndRemember(dialog, chooser.key).value(0);
 }
 
-QString siblingPath(const QString& path, const QString& ending)
-{
-    const QFileInfo file(path);
-    return file.absoluteDir().filePath(file.completeBaseName() + ending);
-}
-
 QStringList pickFolders(QWidget* owner, const QString& title, const QString& startFolder)
 {
     QFileDialog dialog(owner);

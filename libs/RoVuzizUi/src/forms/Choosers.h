@@ -26,9 +26,6 @@ QStringList chooseOpenFiles(QWidget* owner, const Chooser& chooser);
 QString chooseSaveFile(QWidget* owner, const Chooser& chooser);
 QString chooseFolder(QWidget* owner, const Chooser& chooser);
 
-/// The name to propose for a file made from another: beside it, its suffix replaced by `ending`.
-QString siblingPath(const QString& path, const QString& ending);
-
 /// Several existing folders at once, cleaned and without repeats. Remembers nothing.
 QStringList pickFolders(QWidget* owner, const QString& title, const QString& startFolder);
 
