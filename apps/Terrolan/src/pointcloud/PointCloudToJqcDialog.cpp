@@ -2,6 +2,7 @@
 
 #include "app/LastDirectory.h"
 #include "converter/ElapsedLabel.h"
+#include "files/SiblingPath.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
@@ -161,7 +162,7 @@ void PointCloudToJqcDialog::chooseOutputFile()
 QString PointCloudToJqcDialog::defaultOutputPath() const
 {
     if (m->sources.size() < 2)
-        return m->sources.isEmpty() ? QString() : siblingPath(m->sources[0], ".jlas");
+        return m->sources.isEmpty() ? QString() : JqIO::SiblingPath(m->sources[0], ".jlas");
     const QDir folder = QFileInfo(m->sources[0]).absoluteDir();
     const QString name = folder.dirName();
     return folder.filePath((name.trimmed().isEmpty() ? "点云集合" : name) + ".jlas");
