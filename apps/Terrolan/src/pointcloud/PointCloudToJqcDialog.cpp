@@ -247,7 +247,8 @@ void PointCloudToJqcDialog::finishConversion(const PointCloudPackageBuildResult&
 {
     m->elapsed->stop();
     updateControls();
-    appendLog(ToQString(result.message));
+    if (const QString message = ToQString(result.message); message != m->lastLogged.second)
+        appendLog(message);
     if (result.canceled) {
         m->progress->setFormat("已取消");
         m->status->setText("转换已取消");

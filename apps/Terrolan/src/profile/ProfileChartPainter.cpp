@@ -43,6 +43,7 @@ void ProfileChartPainter::drawText(const QRectF& box, int flags, const QColor& c
 void ProfileChartPainter::drawTitle(const QString& title)
 {
     drawText({0, 4, m_whole.width(), 22}, Qt::AlignCenter, {215, 222, 230}, title);
+    m_titleLeft = (m_whole.width() - m_painter.fontMetrics().horizontalAdvance(title)) / 2;
 }
 
 void ProfileChartPainter::drawPrompt(const QString& prompt)
@@ -129,8 +130,12 @@ void ProfileChartPainter::drawAxisCaptions(const ProfileSpan& heights)
     const QColor color(180, 190, 200);
     drawText({m_plot.left(), m_plot.bottom() + 8, m_plot.width(), 20}, Qt::AlignCenter, color,
              "剖面水平距离（米）");
-    drawText({m_plot.left(), m_plot.top() - 20, 130, 18}, LeftAligned, color,
-             QString("高程 %1～%2 m").arg(heights.min, 0, 'f', 3).arg(heights.max, 0, 'f', 3));
+    const QString range =
+        QString("高程 %1～%2 m").arg(heights.min, 0, 'f', 3).arg(heights.max, 0, 'f', 3);
+    const double width = m_painter.fontMetrics().horizontalAdvance(range);
+    const bool fitsBesideTitle = m_plot.left() + width + 8 <= m_titleLeft;
+    const double top = fitsBesideTitle ? m_plot.top() - 20 : m_plot.bottom() + 27;
+    drawText({m_plot.left(), top, width, 18}, LeftAligned, color, range);
     m_painter.save();
     m_painter.translate(18, m_plot.center().y());
     m_painter.rotate(-90);

@@ -32,6 +32,7 @@ private:
     QPainter m_painter;
     QRectF m_whole;
     QRectF m_plot;
+    double m_titleLeft = 0;
 };
 
 } // namespace Terrolan

@@ -6,6 +6,8 @@
 #include "globe/TerrainLayerController.h"
 #include "osgb/OsgbLayerController.h"
 #include "pointcloud/PointCloudController.h"
+#include "pointcloud/PointCloudPickController.h"
+#include "profile/PointCloudProfileController.h"
 #include "raster/PlanarRasterController.h"
 #include "raster/ProjectedRasterController.h"
 #include "shell/WorkbenchContext.h"
@@ -30,6 +32,8 @@ struct Controllers {
 
     // Point clouds
     PointCloudController pointClouds{context};
+    PointCloudPickController picking{context, pointClouds};
+    PointCloudProfileController profile{context, pointClouds, picking};
 
     // Vectors
 

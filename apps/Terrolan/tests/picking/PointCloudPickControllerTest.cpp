@@ -1,0 +1,104 @@
+#include "CloudWorkbenchTest.h"
+
+#include <QToolTip>
+
+#include <random>
+
+using namespace JqTest;
+using namespace Terrolan;
+
+namespace {
+
+class PointCloudPickControllerTest : public CloudWorkbenchTest {
+protected:
+    void expectPicksLikeBruteForce(ViewKind view, const CloudPoints& points)
+    {
+        const auto pixelOf = toPixels(view);
+        std::mt19937 random(3);
+        std::uniform_real_distribution<double> aside(-15, 15);
+        int hits = 0;
+        for (int i = 0; i < 200; ++i) {
+            const QPointF mouse =
+                pixelOf(points[random() % points.size()]) + QPointF(aside(random), aside(random));
+            const auto pixels = [&](const auto& p) { return QLineF(pixelOf(p), mouse).length(); };
+            const auto nearest = std::ranges::min(points, {}, pixels);
+            const auto hit = context().input.pickPointCloudAt(view, mouse);
+            ASSERT_EQ(hit.has_value(), pixels(nearest) <= 8);
+            if (!hit)
+                continue;
+            ++hits;
+            EXPECT_EQ(std::tie(hit->x, hit->y, hit->z), std::tie(nearest.x, nearest.y, nearest.z));
+        }
+        EXPECT_GT(hits, 30);
+        EXPECT_LT(hits, 200);
+    }
+};
+
+} // namespace
+
+TEST_F(PointCloudPickControllerTest, PlanarPicksAgreeWithBruteForce)
+{
+    const ViewKind view = ViewKind::Planar;
+    expectPicksLikeBruteForce(view, load(view, "a", {.count = 2000}, InMemory));
+    expectPicksLikeBruteForce(view, load(view, "b", {.count = 2000, .seed = 2}, Packed));
+}
+
+TEST_F(PointCloudPickControllerTest, ProjectedPicksSearchAllVisibleLayers)
+{
+    const ViewKind view = ViewKind::Projected;
+    const CloudPoints first = load(view, "a", {.count = 1000}, InMemory);
+    const QString firstId = layerIds(view).value(0);
+    const CloudPoints second = load(view, "b", {.count = 1000, .seed = 2}, Packed);
+    CloudPoints both = first;
+    both.insert(both.end(), second.begin(), second.end());
+    expectPicksLikeBruteForce(view, both);
+
+    const osg::Matrixd upright = context().views.view<Projected3DWidget>().viewProjectionMatrix();
+    mouse(view, QEvent::MouseButtonPress, {300, 300}, Qt::MiddleButton);
+    mouse(view, QEvent::MouseMove, {340, 200}, Qt::MiddleButton);
+    mouse(view, QEvent::MouseButtonRelease, {340, 200}, Qt::MiddleButton);
+    ASSERT_TRUE(waitUntil([&] {
+        return context().views.view<Projected3DWidget>().viewProjectionMatrix() != upright;
+    }));
+    expectPicksLikeBruteForce(view, both);
+
+    layerItem(view, firstId).setCheckState(0, Qt::Unchecked);
+    expectPicksLikeBruteForce(view, second);
+}
+
+TEST_F(PointCloudPickControllerTest, AClickShowsThePointAndSnappingFollowsItsSwitch)
+{
+    const ViewKind view = ViewKind::Planar;
+    const auto point = load(view, "测区.1", {.count = 50}, InMemory)[25];
+    const QPointF near = toPixels(view)(point) + QPointF(2, 1);
+    click(view, near);
+    EXPECT_TRUE(
+        QToolTip::text().startsWith(QString("图层：测区.1\n东坐标：%1 m").arg(point.x, 0, 'f', 6)));
+
+    InputRouter& input = context().input;
+    EXPECT_FALSE(input.queryPointCloudFocusDetail(view, {-50, -50}));
+    EXPECT_EQ(input.pickedLayerId(), "");
+    EXPECT_EQ(input.queryPointCloudFocusDetail(view, near).value().z, point.z);
+    EXPECT_EQ(input.pickedLayerId(), layerIds(view).value(0));
+    run(Command::PointSnap);
+    EXPECT_FALSE(input.queryPointCloudFocusDetail(view, near));
+}
+
+TEST_F(PointCloudPickControllerTest, TheStripsOfAMergeServeWhileNoCloudIsLoaded)
+{
+    const CloudPoints points = WriteCloud(data.utf8Path("strip.las"), {.count = 50});
+    const auto store =
+        std::make_shared<DeVozIO::DirectLasLodStore>(std::vector{data.utf8Path("strip.las")});
+    ASSERT_TRUE(store->Build({}, {}, nullptr));
+    window->controllers().picking.setMergeStore(store);
+    EXPECT_TRUE(context().commands.action(Command::PointCloudProfile).isEnabled());
+
+    const ViewKind view = ViewKind::Planar;
+    context().views.view<OsgPlanarWidget>().zoomToExtent({500'000, 500'100, 3'380'000, 3'380'100});
+    const auto pick = [&] {
+        return context().input.pickPointCloudAt(view, toPixels(view)(points[9]));
+    };
+    EXPECT_EQ(pick().value().layerId, "merged_pointcloud");
+    load(view, "far", {.count = 50, .east = 600'000}, InMemory);
+    EXPECT_FALSE(pick());
+}
