@@ -1,5 +1,6 @@
 #include "road/RoadAlignment.h"
 
+#include "HugePages.h"
 #include "road/StationText.h"
 
 #include <algorithm>
@@ -87,6 +88,8 @@ public:
 
     void Add(double station)
     {
+        if (stations.empty())
+            JqShared::PreferHugePages(stations);
         stations.push_back({formatStationText(station, m_equations), station});
     }
 
@@ -184,6 +187,8 @@ std::vector<RoadStation> buildStationList(const std::vector<PlanElement>& elemen
     if (elements.empty() || !(interval > 0))
         return {};
     StationLister list(equations, interval);
+    const double steps = (elements.back().endStation - elements.front().startStation) / interval;
+    list.stations.reserve((steps > 0 ? std::min(steps, 4e6) : 0) + 2 * elements.size());
     for (const PlanElement& element : elements) {
         list.Add(element.startStation);
         if (!list.AddInside(element))

@@ -1,5 +1,6 @@
 #include "road/RoadFileWriters.h"
 
+#include "HugePages.h"
 #include "road/StationText.h"
 #include "text/NumberText.h"
 
@@ -84,6 +85,7 @@ std::string writeStationCsv(const std::vector<RoadStation>& stations)
 {
     std::string text = "序号,桩号,X(北),Y(东),设计高H,地面高H,切线方位角\r\n";
     text.reserve(stations.size() * 80);
+    JqShared::PreferHugePages(text);
     for (int number = 1; const RoadStation& station : stations) {
         text.append(std::to_string(number++)).append(",").append(station.stationText);
         for (const double value :
