@@ -1,6 +1,7 @@
 #include "results/GnssPointPage.h"
 
 #include "forms/Layouts.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "tables/AngleDisplay.h"
 #include "tables/CoordinateTexts.h"
 #include "tables/TableSelection.h"
@@ -20,16 +21,17 @@ namespace {
 std::vector<TableRow> makePointRows(const AdjustmentResult& result)
 {
     const bool placed = result.positioned;
+    const bool hasHeights = placed && JqAlgorithm::Gnss::HasUsableHeights(result);
     const bool ellipsoidal = placed && !HasTargetConversion(result.coordinateSystem);
     std::vector<TableRow> rows;
     for (const AdjustedPoint& point : result.points)
         rows.push_back(
             {{ToQString(point.name), DmsOrDash(placed, point.geodetic[0], 2),
-              DmsOrDash(placed, point.geodetic[1], 3), NumberOrDash(placed, point.geodetic[2]),
+              DmsOrDash(placed, point.geodetic[1], 3), NumberOrDash(hasHeights, point.geodetic[2]),
               NumberOrDash(point.hasPlane, point.plane[0]),
               NumberOrDash(point.hasPlane, point.plane[1]),
               point.hasHeight ? FormatNumberText(point.plane[2])
-                              : NumberOrDash(ellipsoidal, point.geodetic[2]),
+                              : NumberOrDash(ellipsoidal && hasHeights, point.geodetic[2]),
               NumberOrDash(point.precisionValid, point.sigmaHorizontal),
               NumberOrDash(point.precisionValid, point.sigmaVertical)}});
     return rows;
@@ -93,7 +95,10 @@ void GnssPointPage::showTitle(const AdjustmentResult* result)
     const QString kind = state().pointMode() == PointMode::Constrained
                              ? AdjustmentModeName(result->mode) + " · "
                              : "";
-    m_title->setText(kind + QString::number(result->points.size()) + " 个点");
+    QString title = kind + QString::number(result->points.size()) + " 个点";
+    if (!JqAlgorithm::Gnss::HasUsableHeights(*result))
+        title += QString("；") + JqAlgorithm::Gnss::UnusableHeightsNote;
+    m_title->setText(title);
     if (const auto& system = result->coordinateSystem; system.configured)
         m_title->setToolTip("中央子午线：" + FormatDms(system.centralMeridian, 3) + "；投影面高：" +
                             FormatNumberText(system.projectionHeight) + " m");

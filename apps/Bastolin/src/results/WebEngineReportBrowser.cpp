@@ -4,8 +4,12 @@
 #include "results/GnssReportPage.h"
 #include "results/ReportBrowser.h"
 
+#include <QOpenGLContext>
+#include <QOpenGLWidget>
 #include <QWebEngineLoadingInfo>
 #include <QWebEnginePage>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
 #include <QWebEngineView>
 
 #include <unistd.h>
@@ -15,6 +19,19 @@ namespace DuVazuVa {
 using namespace RoVuzizUi;
 
 namespace {
+
+// Laying out all tables of a large network takes many times as long as reading them. So each is
+// laid out only when it comes into sight; until then its rows give its height.
+constexpr char LazyTablesScript[] = R"js((() => {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync('@media screen{.report-table{content-visibility:auto;' +
+                    'contain-intrinsic-height:auto calc(var(--rows,100)*32px)}}');
+  document.adoptedStyleSheets = [sheet];
+  addEventListener('DOMContentLoaded', () => {
+    for (const block of document.querySelectorAll('.report-table'))
+      block.style.setProperty('--rows', block.querySelector('table').rows.length);
+  });
+})();)js";
 
 /// A page that goes nowhere but to one file, with any query or fragment.
 class OneFilePage final : public QWebEnginePage {
@@ -39,6 +56,10 @@ public:
         m_view->setAcceptDrops(false);
         setLayout(padded(column({grow(m_view)}), 0));
         setFocusProxy(m_view);
+        // The view makes its OpenGL widget only with the first load, and Qt would then close the
+        // window and open another. One that is there from the start spares the user that.
+        if (QOpenGLContext().create())
+            (new QOpenGLWidget(this))->hide();
     }
 
     void load(const QUrl& url) override
@@ -59,6 +80,10 @@ private:
     void makePage()
     {
         m_page = new OneFilePage(m_view);
+        QWebEngineScript lazyTables;
+        lazyTables.setSourceCode(LazyTablesScript);
+        lazyTables.setInjectionPoint(QWebEngineScript::DocumentCreation);
+        m_page->scripts().insert(lazyTables);
         connect(m_page, &QWebEnginePage::loadingChanged, this,
                 &WebEngineReportBrowser::onLoadingChanged);
         connect(m_page, &QWebEnginePage::renderProcessTerminated, this, &ReportBrowser::stopped);

@@ -48,8 +48,10 @@ TEST_F(ReportInBrowser, ShowsFollowsTheThemeStaysInTheFileAndRecovers)
     ASSERT_TRUE(window.OpenProjectFile(write(network.project, "测区 #1?/net.vezevo")));
     waitForJob();
     adjust(AdjustmentMode::Free);
+    const WId nativeWindow = window.winId();
     show(GnssPageId::Report);
     ASSERT_TRUE(waitForReport()) << status.text().toStdString();
+    EXPECT_EQ(window.winId(), nativeWindow);
     EXPECT_EQ(evaluate("document.querySelector('main p').textContent"), "工程：<b>甲&\"乙\"");
     EXPECT_EQ(evaluate("document.querySelector('img').naturalWidth"), "920");
 

@@ -107,6 +107,11 @@ TEST_F(ResultPages, PointsAndStationsLieWhereTheyTrulyAre)
     EXPECT_EQ(stations.item(0, 0)->toolTip(), "网平差约束：平控＋高控＋平面；右键可删除");
     EXPECT_EQ(stations.cellText(rowOf(stations, "P3", 1), 0), "已关联");
     EXPECT_EQ(stations.cellText(rowOf(stations, "P5", 1), 0), "--");
+
+    adjust(AdjustmentMode::TwoDimensional); // which holds no height
+    JqTest::press(show(GnssPageId::Points), "二维约束");
+    EXPECT_EQ(cell(points, "P5", 3) + cell(points, "P5", 6), "——");
+    EXPECT_TRUE(find<QLabel>("gnssPointResultTitle").text().endsWith("高程不可使用"));
 }
 
 TEST_F(ResultPages, TheControlTableShowsItsSwitchesAndAsksForChanges)

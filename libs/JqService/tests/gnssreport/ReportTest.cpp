@@ -95,6 +95,10 @@ protected:
 
 TEST_F(Report, EveryPointAndBaselineHasTheNumbersOfItsResult)
 {
+    project.projection.hasHeightAnomaly = true;
+    project.projection.heightAnomaly = -14;
+    project.controls[0].target[2] += 14;
+    project.controls[0].targetVertical = true;
     const AdjustmentResult results[] = {Adjust(Free), Adjust(Weighted), Adjust(TwoDimensional)};
     const std::string html = Html({&results[2], &results[1], &results[0]});
     ASSERT_THAT(ModesIn(html), ElementsAre("0", "1", "3"));
@@ -107,7 +111,8 @@ TEST_F(Report, EveryPointAndBaselineHasTheNumbersOfItsResult)
         const Table sigmas = TableAfter(part, "点位验后精度");
         ASSERT_EQ(plane.size(), 31u);
         for (std::size_t row = 1; const AdjustedPoint& p : result.points) {
-            ExpectRow(plane[row], p.name, {p.geodetic[2], p.plane[0], p.plane[1], p.geodetic[2]});
+            ExpectRow(plane[row], p.name,
+                      {p.geodetic[2], p.plane[0], p.plane[1], p.geodetic[2] + 14});
             ExpectRow(xyz.at(row), p.name,
                       {p.xyz[0], p.xyz[1], p.xyz[2], p.sigmaHorizontal, p.sigmaVertical});
             ExpectRow(sigmas.at(row++), p.name,
@@ -331,6 +336,19 @@ TEST_F(Report, PlanarPartStatesTheConversionThatIsInEffect)
     plane.hasHeightAnomaly = true;
     plane.heightAnomaly = -14.2;
     EXPECT_THAT(Html({&result}), AllOf(seven, Not(four), HasSubstr("h-H = -14.200 m")));
+}
+
+TEST_F(Report, PlanarResultThatHoldsNoHeightShowsNone)
+{
+    const AdjustmentResult result = Adjust(TwoDimensional);
+    const std::string html = Html({&result});
+    const Row free = TableAfter(html, "目标坐标成果（无约束）")[1];
+    EXPECT_THAT(free, ElementsAre("P1", Ne("—"), _, _, free[1]));
+    const std::string part = PartOf(html, TwoDimensional);
+    EXPECT_THAT(TableAfter(part, "目标坐标成果（二维约束）")[1],
+                ElementsAre("P1", "—", Ne("—"), Ne("—"), "—"));
+    EXPECT_EQ(TableAfter(part, "大地坐标成果（B / L / h）")[1].back(), "—");
+    EXPECT_THAT(part, HasSubstr("二维成果的高程不可使用"));
 }
 
 TEST_F(Report, WeightsTellAutomaticFromManual)

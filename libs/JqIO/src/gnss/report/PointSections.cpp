@@ -1,9 +1,11 @@
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/report/ResultSections.h"
 #include "text/AngleText.h"
 
 namespace JqIO::Gnss {
 
 using namespace JqDomain::Gnss;
+using JqAlgorithm::Gnss::HasUsableHeights;
 
 namespace {
 
@@ -14,28 +16,38 @@ std::string OptionalAngleText(double degrees, bool exists, int degreeWidth)
     return exists ? JqShared::FormatDms(degrees, degreeWidth) : NoValue;
 }
 
+/// Stands above every table of coordinates: the client must not take such heights for results.
+std::string HeightWarning(const AdjustmentResult& result)
+{
+    if (HasUsableHeights(result))
+        return {};
+    return std::string("<p><b>") + JqAlgorithm::Gnss::UnusableHeightsNote + "。</b></p>";
+}
+
 std::string GeodeticSection(const ReportedResult& part)
 {
     const bool positioned = part.result.positioned;
+    const bool hasHeights = positioned && HasUsableHeights(part.result);
     const std::string prefix = part.IsFree() ? "近似" : "";
     ReportTable table(
         {"点号", prefix + "纬度 B (°′″)", prefix + "经度 L (°′″)", prefix + "大地高 h (m)"});
     for (const AdjustedPoint& point : part.result.points) {
         const auto& [b, l, h] = point.geodetic;
         table.Row({point.name, OptionalAngleText(b, positioned, 2),
-                   OptionalAngleText(l, positioned, 3), OptionalNumberText(h, positioned)});
+                   OptionalAngleText(l, positioned, 3), OptionalNumberText(h, hasHeights)});
     }
     std::string note = part.IsFree() ? "自由网经纬度及大地高为近似定位成果；" : "";
     note += "B 采用 00°00′00.00000″、L 采用 000°00′00.00000″ 格式，h 为大地高，不是正常高 H。";
     if (!positioned)
         note += "缺少地心定位基准，无法输出大地坐标。";
     return part.Heading("coordinates", "大地坐标成果（B / L / h）") + ReportNote(note) +
-           table.Html();
+           HeightWarning(part.result) + table.Html();
 }
 
 std::string TargetSection(const ReportedResult& part)
 {
     const auto& plane = part.result.coordinateSystem;
+    const bool hasHeights = part.result.positioned && HasUsableHeights(part.result);
     const bool normalHeights = JqDomain::HasTargetConversion(plane);
     ReportTable table({"点号", "源大地高 h (m)",
                        plane.northPositive ? "北坐标 X (m)" : "南坐标 X (m)",
@@ -43,7 +55,7 @@ std::string TargetSection(const ReportedResult& part)
                        normalHeights ? "正常高 H (m)" : "高程 H（大地高）(m)"});
     for (const AdjustedPoint& point : part.result.points) {
         const std::string ellipsoidal =
-            OptionalNumberText(point.geodetic[2], part.result.positioned, PlaneDecimals);
+            OptionalNumberText(point.geodetic[2], hasHeights, PlaneDecimals);
         table.Row({point.name, ellipsoidal,
                    OptionalNumberText(point.plane[0], point.hasPlane, PlaneDecimals),
                    OptionalNumberText(point.plane[1], point.hasPlane, PlaneDecimals),
@@ -60,7 +72,7 @@ std::string TargetSection(const ReportedResult& part)
                             : "按测区中心经度统一选择标准三度带，投影面高为 0 m。") +
            (normalHeights ? "高程列显示正常高 H。"
                           : "未配置正常高模型，高程 H 列显示源大地高 h。") +
-           "</p>" + table.Html();
+           "</p>" + HeightWarning(part.result) + table.Html();
 }
 
 std::string CartesianSection(const ReportedResult& part)
@@ -74,7 +86,7 @@ std::string CartesianSection(const ReportedResult& part)
     }
     return part.Heading(part.result.positioned ? "空间直角坐标成果（地心 XYZ）"
                                                : "相对空间直角坐标成果（XYZ）") +
-           table.Html();
+           HeightWarning(part.result) + table.Html();
 }
 
 std::string PrecisionSection(const ReportedResult& part)
