@@ -217,12 +217,14 @@ bool EarthScene::addLocalJqtElevationLayer(const QString& path, QString* error)
     if (!m_mapNode)
         return refuse("地球场景未初始化");
     const QString name = localJqtElevationLayerName(path);
-    if (hasLayer(name))
+    if (const auto* loaded = dynamic_cast<LocalJqtElevationLayer*>(findLayer(name));
+        loaded && !loaded->isOutdated())
         return true;
     const auto layer = std::make_shared<LocalJqtElevationLayer>();
     layer->setFilePath(path);
     if (const Globe::Status status = layer->open(); !status.isOk())
         return refuse(status.message);
+    removeLayer(name);
     layer->setHasUnderlyingElevation(
         std::ranges::any_of(m_mapNode->map().layers(), [](const auto& other) {
             return dynamic_cast<Globe::ElevationLayer*>(other.get()) != nullptr;

@@ -36,7 +36,7 @@ public:
     bool setTiandituRemoteFetchSuspended(bool suspended);
 
     static QString localJqtElevationLayerName(const QString& path);
-    /// True also when the package is there already.
+    /// True also when the package is there already; it is read anew if its file has changed.
     bool addLocalJqtElevationLayer(const QString& path, QString* error = nullptr);
     bool setLocalElevationLayerVisible(const QString& name, bool visible);
 

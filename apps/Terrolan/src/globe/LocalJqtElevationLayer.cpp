@@ -9,6 +9,7 @@
 #include <QDateTime>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QFileInfo>
 
 namespace Terrolan {
 
@@ -89,11 +90,18 @@ Globe::Coverage coverageOf(const JqDomain::TerrainPackageInfo& info)
     return coverage;
 }
 
+std::pair<QDateTime, qint64> stampOf(const QString& path)
+{
+    const QFileInfo file(path);
+    return {file.lastModified(), file.size()};
+}
+
 } // namespace
 
 struct LocalJqtElevationLayer::Package {
-    explicit Package(const QString& path) : file(path.toStdString()) {}
+    explicit Package(const QString& path) : stamp(stampOf(path)), file(path.toStdString()) {}
 
+    const std::pair<QDateTime, qint64> stamp;
     const DeVozIO::TerrainPackageFile file;
     HeightFieldCache cache{CachedTiles};
     osg::ref_ptr<const osg::HeightField> noData;
@@ -138,6 +146,12 @@ struct LocalJqtElevationLayer::Package {
 void LocalJqtElevationLayer::setFilePath(const QString& path)
 {
     m_path = CleanLayerPath(path);
+}
+
+bool LocalJqtElevationLayer::isOutdated() const
+{
+    const auto package = m_package.load();
+    return package && QFileInfo::exists(m_path) && stampOf(m_path) != package->stamp;
 }
 
 Status LocalJqtElevationLayer::openImplementation()

@@ -17,6 +17,8 @@ public:
     void setHasUnderlyingElevation(bool has) { m_hasUnderlyingElevation = has; }
     /// While this is off, no tile has data. The package stays open.
     void setServingEnabled(bool enabled) { m_servingEnabled = enabled; }
+    /// True when another file has taken the package's place. The layer still serves the old one.
+    bool isOutdated() const;
 
     Globe::GeoHeightField createHeightFieldImplementation(const Globe::TileKey& key,
                                                           Globe::TileRequest& request) override;

@@ -8,6 +8,8 @@
 #include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
 
+#include <QUrlQuery>
+
 namespace Terrolan {
 
 namespace {
@@ -25,6 +27,13 @@ bool isTerrainSwitchedOn()
 {
     const ImagerySource* source = sources().findSource(TiandituTerrainLayerId);
     return source && source->visible;
+}
+
+/// As the sources are shipped: nothing follows "tk=".
+bool lacksToken(const ImagerySource& source)
+{
+    const QUrlQuery query(QUrl(source.url).query());
+    return query.hasQueryItem("tk") && query.queryItemValue("tk").isEmpty();
 }
 
 } // namespace
@@ -107,6 +116,10 @@ bool OnlineLayerController::connectOnlineLayer(const QString& key)
     m_context.messages.appendLog(
         QString(IsTiandituTerrainLayerId(key) ? "已开始接通图层：%1" : "已加载图层：%1")
             .arg(source.name));
+    if (!IsTiandituTerrainLayerId(key) && lacksToken(source))
+        m_context.messages.report(
+            QString("%1缺少 token，无法显示：请在 imagery_sources.json 中该图源的 tk= 之后填写")
+                .arg(source.name));
     return true;
 }
 

@@ -10,10 +10,22 @@
 #include "terrain/TerrainPackageFile.h"
 
 #include <QDir>
+#include <QFile>
 #include <QMainWindow>
 #include <QMessageBox>
 
 namespace Terrolan {
+
+namespace {
+
+/// The planar profiles write a TIFF under the same suffix.
+bool isPlanarDsm(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && QByteArrayList{"II", "MM"}.contains(file.read(2));
+}
+
+} // namespace
 
 TerrainLayerController::TerrainLayerController(WorkbenchContext& context, GlobeController& globe)
     : m_context(context), m_globe(globe)
@@ -66,6 +78,9 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath)
     if (!scene.addLocalJqtElevationLayer(path, &error) ||
         !scene.setLocalElevationLayerVisible(EarthScene::localJqtElevationLayerName(path), true)) {
         log("本地地形加载失败：%1", error.isEmpty() ? path : error);
+        if (isPlanarDsm(path))
+            m_context.messages.report(
+                "该文件是平面 DSM；请在转换时将输出用途选为“三维地球地形（经纬度分层）”。");
         return false;
     }
     m_context.layers.addLayer(ViewKind::Globe, LayerDisplayName(path), "elevation",

@@ -67,7 +67,8 @@ protected:
 
     double groundHeight() const { return globe().scene().mapNode()->terrain().heightAt(103, 31); }
 
-    QString convertSurvey(JqDomain::TerrainDataType type = JqDomain::TerrainDataType::Float32)
+    QString convertSurvey(JqDomain::TerrainDataType type = JqDomain::TerrainDataType::Float32,
+                          double lift = 0)
     {
         TestRaster{.width = 400,
                    .height = 400,
@@ -76,14 +77,15 @@ protected:
                    .geoTransform = {102.996, 2e-5, 0, 31.004, 0, -2e-5},
                    .epsg = 4326,
                    .value =
-                       [](int x, int y, int) {
-                           return surveyHeight(102.996 + 2e-5 * (x + 0.5),
-                                               31.004 - 2e-5 * (y + 0.5));
+                       [lift](int x, int y, int) {
+                           return lift + surveyHeight(102.996 + 2e-5 * (x + 0.5),
+                                                      31.004 - 2e-5 * (y + 0.5));
                        }}
             .Write(home.utf8Path("survey.tif"));
         const auto result = DeVozWorkflow::LocalTerrainConversionWorkflow().ConvertTifToJqt(
             {.sourceTifPath = home.utf8Path("survey.tif"),
              .targetPath = home.utf8Path("测区.v1.jdem"),
+             .overwriteExisting = true,
              .dataType = type},
             {}, {});
         EXPECT_TRUE(result.success) << result.message;
@@ -157,6 +159,9 @@ TEST_F(GlobeWorkbench, OnlineTerrainNeedsATokenAndIsThereOnlyUpClose)
     chooseOnline("地形高程");
     EXPECT_THAT(log(), HasSubstr("图层切换失败：tianditu_ter"));
     EXPECT_FALSE(action(context().window, "地形高程")->isChecked());
+    chooseOnline("影像底图");
+    EXPECT_THAT(status().toStdString(), StartsWith("天地图影像底图缺少 token"));
+    chooseOnline("影像底图");
 
     const TileServer server(serveTianditu);
     useServer(server);
@@ -244,6 +249,19 @@ TEST_F(GlobeWorkbench, LocalTerrainIsHiddenRestoredAndForgottenWhenItsFileHasGon
     run(Command::LoadTerrain);
     EXPECT_EQ(answers.lastBox().title, "本地地形加载失败");
     EXPECT_THAT(log(), HasSubstr("本地地形加载失败：jqt 魔数无效"));
+}
+
+TEST_F(GlobeWorkbench, APackageThatWasConvertedAgainLoadsWithItsNewHeights)
+{
+    openGlobe();
+    for (const double lift : {0, 30}) {
+        ASSERT_TRUE(window->controllers().terrainLayers.loadLocalJqtTerrain(
+            convertSurvey(JqDomain::TerrainDataType::Float32, lift)));
+        navigateTo(300);
+        settle();
+        EXPECT_NEAR(groundHeight(), 2500 + lift, 0.01);
+    }
+    EXPECT_EQ(LayerNames(globe().scene()).filter("jqt").size(), 1);
 }
 
 TEST(LocalJqtElevationLayer, DeclinesHolesOnlyOverOtherTerrainAndSurvivesAShrunkFile)
