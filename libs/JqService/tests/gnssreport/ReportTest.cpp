@@ -210,6 +210,16 @@ TEST_F(Report, MarkupInAnyNameIsText)
     EXPECT_NE(html.find("<p>工程：&lt;i a=&quot;&amp;&quot;&gt;</p>"), html.npos);
 }
 
+// The zone number in front of an easting means another meridian in each of the two.
+TEST_F(Report, NamesTheZoneWidthThatTheEastingsAreNumberedBy)
+{
+    project.projection.centralMeridian = 117;
+    project.projection.includeZone = true;
+    EXPECT_THAT(Html(), HasSubstr("；高斯三度带；带号：加入"));
+    project.projection.zoneWidth = 6;
+    EXPECT_THAT(Html(), HasSubstr("；高斯六度带；带号：加入"));
+}
+
 TEST_F(Report, ListsTheControlsThatConstrainTheNetwork)
 {
     project.controls.resize(3);
