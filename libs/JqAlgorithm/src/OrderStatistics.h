@@ -3,6 +3,8 @@
 #include "Errors.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 #include <vector>
 
 namespace JqAlgorithm {
@@ -28,10 +30,37 @@ inline double Quantile(std::vector<double> values, double share)
            (1 - fraction) * lower;
 }
 
+/// 0 for an empty list.
+inline double MedianOf(std::vector<double> values)
+{
+    return Quantile(std::move(values), 0.5);
+}
+
+/// The value at the rank just below 95 %; 0 for an empty list.
+inline double Percentile95(std::vector<double> values)
+{
+    return values.empty() ? 0 : NthSmallest(values, 0.95 * (values.size() - 1));
+}
+
+inline std::vector<double> DistancesFrom(double centre, std::vector<double> values)
+{
+    for (double& value : values)
+        value = std::abs(value - centre);
+    return values;
+}
+
+inline double RootMeanSquare(const std::vector<double>& values)
+{
+    return values.empty()
+               ? 0
+               : std::sqrt(std::inner_product(values.begin(), values.end(), values.begin(), 0.0) /
+                           values.size());
+}
+
 inline double ComputeMedian(std::vector<double> values)
 {
     Require(!values.empty(), "无法计算空序列中位数。");
-    return Quantile(std::move(values), 0.5);
+    return MedianOf(std::move(values));
 }
 
 } // namespace JqAlgorithm

@@ -72,6 +72,16 @@ std::pair<double, double> ReadSbetTimeRange(const std::string& path)
     return {first, last};
 }
 
+std::vector<std::pair<double, std::string>> SbetFilesByStart(const std::vector<std::string>& paths)
+{
+    std::vector<std::pair<double, std::string>> files;
+    for (const std::string& path : paths)
+        files.emplace_back(ReadSbetTimeRange(AbsoluteCloudPath(path)).first,
+                           AbsoluteCloudPath(path));
+    std::ranges::stable_sort(files);
+    return files;
+}
+
 Track ReadSbetTrack(const std::string& path, const SbetToCloudTransform& transform,
                     const JqShared::CancelCallback& canceled)
 {
@@ -108,11 +118,7 @@ SourceTrajectory LoadSourceTrajectory(const std::vector<std::string>& paths,
                                       const SbetToCloudTransform& transform,
                                       const JqShared::CancelCallback& canceled)
 {
-    std::vector<std::pair<double, std::string>> files;
-    for (const std::string& path : paths)
-        files.emplace_back(ReadSbetTimeRange(AbsoluteCloudPath(path)).first,
-                           AbsoluteCloudPath(path));
-    std::ranges::stable_sort(files);
+    const auto files = SbetFilesByStart(paths);
     SourceTrajectory trajectory{.acquisitionTime =
                                     TrajectoryAcquisitionTime(paths, files.front().first)};
     for (const auto& [start, path] : files)

@@ -26,6 +26,9 @@ private:
 /// The times of the first and the last record.
 std::pair<double, double> ReadSbetTimeRange(const std::string& path);
 
+/// Start time and absolute path, the earliest first.
+std::vector<std::pair<double, std::string>> SbetFilesByStart(const std::vector<std::string>& paths);
+
 /// Every tenth record, but for those without a finite time and position.
 JqAlgorithm::Track ReadSbetTrack(const std::string& path, const SbetToCloudTransform& transform,
                                  const JqShared::CancelCallback& canceled = {});

@@ -1,5 +1,6 @@
 #include "merge/SourceDiscovery.h"
 
+#include "files/FolderListing.h"
 #include "merge/LasGpsTimes.h"
 #include "merge/MergeCommon.h"
 #include "merge/SbetReader.h"
@@ -93,10 +94,7 @@ qsizetype SharedFolderLength(const std::vector<Cloud>& clouds, QStringList paths
 {
     for (const Cloud& cloud : clouds)
         paths << cloud.path;
-    paths.sort();
-    const qsizetype same =
-        std::ranges::mismatch(paths.first(), paths.last()).in1 - paths.first().begin();
-    return paths.first().left(same).lastIndexOf('/') + 1;
+    return JqIO::CommonParentDirectory(paths, {}).size();
 }
 
 Cloud* MatchByName(std::vector<Cloud>& clouds, const Tokens& tokens)

@@ -62,19 +62,20 @@ private:
                      std::uint64_t& inspected, const auto& visit) const
     {
         ThrowIfCanceled();
-        m_source.Read(blocks, caching,
-                      [&](std::size_t done, std::span<const JlasPointRecord> points) {
-                          for (std::size_t i = 0; i < points.size(); ++i) {
-                              if (i % PointsBetweenPolls == 0)
-                                  ThrowIfCanceled();
-                              ++inspected;
-                              if (m_volume.Contains(points[i].x, points[i].y, points[i].z))
-                                  visit(*blocks[done], i, points[i]);
-                          }
-                          ReportProgress(m_progress, PointCloudPackageProgress::Querying,
-                                         int(100 * (done + 1) / blocks.size()), activity, done + 1,
-                                         blocks.size());
-                      });
+        m_source.Read(
+            blocks, caching, [&](std::size_t done, std::span<const JlasPointRecord> points) {
+                for (std::size_t i = 0; i < points.size(); ++i) {
+                    if (i % PointsBetweenPolls == 0)
+                        ThrowIfCanceled();
+                    ++inspected;
+                    if (m_volume.Contains(points[i].x, points[i].y, points[i].z) &&
+                        (!m_request.pointFilter || m_request.pointFilter(points[i].x, points[i].y)))
+                        visit(*blocks[done], i, points[i]);
+                }
+                ReportProgress(m_progress, PointCloudPackageProgress::Querying,
+                               int(100 * (done + 1) / blocks.size()), activity, done + 1,
+                               blocks.size());
+            });
     }
 
     const PointCloudPackageQueryRequest& m_request;
@@ -134,7 +135,8 @@ void PackageQuery::QueryLevel(PointCloudPackageQueryResult& result) const
     const std::uint64_t stride = thins ? (estimate - 1) / m_request.maxPoints + 1 : 1;
 
     ResultMemory<PointCloudPackagePoint> memory;
-    memory.RequireRoom(std::min(most, CertainPointCount(blocks) / stride));
+    if (!m_request.pointFilter)
+        memory.RequireRoom(std::min(most, CertainPointCount(blocks) / stride));
     auto& points = result.points;
     points.reserve(std::min<std::uint64_t>({most, estimate / stride + 1, 2'000'000}));
     std::uint64_t toPass = 0;

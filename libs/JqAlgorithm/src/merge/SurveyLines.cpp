@@ -2,65 +2,20 @@
 
 #include "OrderStatistics.h"
 
-#include <array>
-#include <optional>
 #include <span>
 
 namespace JqAlgorithm {
 namespace {
 
-constexpr std::size_t HalfChord = 20; // samples to either side that give a heading
-constexpr std::size_t LongestWobble = 30;
-
-struct Motion {
-    double step = 0; // from the sample before
-    double axis = 0;
-    bool moving = false;
-};
-
-std::vector<Motion> MotionsOf(const Track& track)
+/// The mean around the commonest axis.
+std::optional<double> MainAxis(const std::vector<TrackMotion>& motions)
 {
-    std::vector<Motion> motions(track.size());
-    for (std::size_t i = 1; i < track.size(); ++i) {
-        motions[i].step = track[i].at.DistanceTo(track[i - 1].at);
-        if (i >= HalfChord && i + HalfChord < track.size()) {
-            motions[i].axis =
-                AxisOf((track[i + HalfChord].at - track[i - HalfChord].at).Direction());
-            motions[i].moving = motions[i].step > 0.08;
-        }
-    }
-    return motions;
-}
-
-/// The mean around the 2° class in which the longest way was flown.
-std::optional<double> MainAxis(const std::vector<Motion>& motions)
-{
-    constexpr double ClassWidth = std::numbers::pi / 90;
-    std::array<double, 90> flown{};
-    for (const Motion& motion : motions)
-        if (motion.moving)
-            flown[std::min(int(motion.axis / ClassWidth), 89)] += motion.step;
-    const double coarse = (std::ranges::max_element(flown) - flown.begin() + 0.5) * ClassWidth;
+    const auto coarse = CommonestAxis(motions);
     AxisMean mean;
-    for (const Motion& motion : motions)
-        if (motion.moving && AxialDifferenceDegrees(motion.axis, coarse) <= 15)
-            mean.Add(motion.axis, motion.step);
+    for (const TrackMotion& motion : motions)
+        if (coarse && motion.Follows(*coarse, 15))
+            mean.Add(*motion.axis, motion.step);
     return mean.IsDefined() ? std::optional(mean.Axis()) : std::nullopt;
-}
-
-/// First and last sample of each stretch along the axis.
-std::vector<std::pair<std::size_t, std::size_t>> AlignedRuns(const std::vector<Motion>& motions,
-                                                             double axis)
-{
-    std::vector<std::pair<std::size_t, std::size_t>> runs;
-    for (std::size_t i = 0; i < motions.size(); ++i) {
-        if (!motions[i].moving || AxialDifferenceDegrees(motions[i].axis, axis) > 12)
-            continue;
-        if (runs.empty() || i - runs.back().second - 1 > LongestWobble)
-            runs.emplace_back(i, i);
-        runs.back().second = i;
-    }
-    return runs;
 }
 
 void AppendLinesOf(const Track& track, SurveyLines& lines)

@@ -1,23 +1,11 @@
 #pragma once
 
 #include "jobs/Progress.h"
-#include "merge/EastNorth.h"
 #include "merge/GpsWeekTime.h"
+#include "merge/TrackMotion.h"
 
 // The straight lines of a flight, without its turns and its ways there and back.
 namespace JqAlgorithm {
-
-struct TrackPoint {
-    double time = 0; // of the GPS week
-    EastNorth at;
-    double height = 0;
-    double roll = 0; // radians
-    double pitch = 0;
-    double heading = 0;
-};
-
-/// Of one SBET file, thinned.
-using Track = std::vector<TrackPoint>;
 
 struct SourceTrajectory {
     std::vector<Track> tracks;  // the earliest first

@@ -102,6 +102,8 @@ struct PointCloudPackageQueryRequest {
     double clipExtent = DefaultPointCloudClipExtent;
     double focusNdcX = 0;
     double focusNdcY = 0;
+    /// When set, only the points of the range that it wants are returned.
+    std::function<bool(double x, double y)> pointFilter;
 
     PointCloudRange Range() const { return {minX, maxX, minY, maxY}; }
 };

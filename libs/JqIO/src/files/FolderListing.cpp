@@ -38,4 +38,15 @@ QStringList listFilesBySuffix(const QString& folder, const QString& suffix)
     return FilterBySuffix(ListFilesInTree(folder), suffix);
 }
 
+QString CommonParentDirectory(QStringList paths, const QString& fallback)
+{
+    if (paths.isEmpty())
+        return fallback;
+    paths.sort();
+    const QString first = paths.first(), last = paths.last();
+    const qsizetype slash =
+        first.left(std::ranges::mismatch(first, last).in1 - first.begin()).lastIndexOf('/');
+    return slash > 0 ? first.left(slash) : fallback;
+}
+
 } // namespace JqIO

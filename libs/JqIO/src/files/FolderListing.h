@@ -18,4 +18,8 @@ QStringList FilterBySuffix(const QStringList& paths, const QString& suffix);
 /// The two above in one.
 QStringList listFilesBySuffix(const QString& folder, const QString& suffix);
 
+/// The deepest folder that holds all these files, given as clean absolute paths; `fallback` when
+/// there is no file, or only the root is common.
+QString CommonParentDirectory(QStringList paths, const QString& fallback);
+
 } // namespace JqIO

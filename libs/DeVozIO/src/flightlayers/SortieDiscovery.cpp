@@ -1,0 +1,209 @@
+#include "files/FolderListing.h"
+#include "flightlayers/FlightLayerSteps.h"
+#include "flightlayers/SortieFiles.h"
+#include "pointcloud/LasSources.h"
+#include "pointcloud/PointCloudPackageProcessor.h"
+#include "text/Utf8.h"
+
+#include <QDir>
+
+namespace DeVozIO {
+namespace {
+
+using namespace JqDomain;
+using Stage = FlightLayerAnalysisStage;
+
+/// The one named after the tiles' folder, or the only one; not valid when there is none to use.
+PointCloudPackageInfo FolderPackage(const QStringList& packages, const QString& tileFolder)
+{
+    const QString name = QFileInfo(tileFolder).fileName();
+    const QString ending = '/' + (name.isEmpty() ? "点云集合" : name) + ".jlas";
+    auto chosen = std::ranges::find_if(
+        packages, [&](const QString& path) { return path.endsWith(ending, Qt::CaseInsensitive); });
+    if (packages.size() == 1)
+        chosen = packages.begin();
+    auto package = chosen == packages.end()
+                       ? PointCloudPackageInfo()
+                       : PointCloudPackageProcessor().InspectPackage(chosen->toStdString());
+    package.valid &= Las::SpatialReference(package.coordinateReference).IsValid();
+    return package;
+}
+
+std::optional<std::string> SmrmsgCompanion(const QFileInfo& sbet)
+{
+    const QString name = sbet.completeBaseName().chopped(4) + "smrmsg.out";
+    for (const QString& entry : sbet.dir().entryList(QDir::Files))
+        if (entry.compare(name, Qt::CaseInsensitive) == 0)
+            return sbet.dir().filePath(entry).toStdString();
+    return {};
+}
+
+class Discovery {
+public:
+    Discovery(const FlightLayerWatch& watch, TerraProjectDiscoveryResult& result)
+        : m_watch(watch), m_result(result)
+    {
+    }
+
+    void FindTiles(const QStringList& clouds, const QStringList& packages)
+    {
+        const QString folder = ToQString(m_result.folderPath);
+        if (const auto package =
+                FolderPackage(packages, JqIO::CommonParentDirectory(clouds, folder));
+            package.valid) {
+            QStringList paths;
+            for (const JlasSourceRecord& source : package.sources)
+                if (TakeTile({source,
+                              {source.minEast, source.maxEast, source.minNorth, source.maxNorth},
+                              Las::SpatialReference(package.coordinateReference)}))
+                    paths << ToQString(source.path);
+            m_result.projectRoot = JqIO::CommonParentDirectory(paths, folder).toStdString();
+            m_result.warnings.push_back("已复用目录 JLAS 的来源元数据，未逐个读取 LAS 头信息。");
+        } else {
+            Require(!clouds.isEmpty(), "所选目录及其子目录中没有找到 *.las 点云或可复用的 JLAS。");
+            m_result.projectRoot = JqIO::CommonParentDirectory(clouds, folder).toStdString();
+            ReadHeaders(clouds);
+        }
+        Require(!m_tiles.empty(), "没有可用于航迹匹配的点云瓦片。");
+        if (std::ranges::any_of(m_tiles, &LasTileInfo::projectionConflict))
+            m_result.warnings.push_back(
+                "LAS 的 GeoTIFF/EPSG 标识与 WKT 投影参数冲突，已优先采用 WKT。");
+    }
+
+    void GroupIntoSorties(const QStringList& sbetFiles)
+    {
+        std::vector<std::tuple<double, double, std::string>> flights;
+        for (const QString& path : sbetFiles) {
+            m_watch.Poll();
+            const auto [first, last] = ReadSbetTimeRange(path.toStdString());
+            Require(std::isfinite(last - first) && first <= last, "SBET 时间范围无效：" + path);
+            flights.emplace_back(first, last, path.toStdString());
+        }
+        std::ranges::sort(flights);
+        auto& sorties = m_result.sorties;
+        for (const auto& [first, last, path] : flights) {
+            const QFileInfo file(ToQString(path));
+            if (sorties.empty() || first > sorties.back().endGpsTime + 90)
+                sorties.push_back({.id = file.completeBaseName().toStdString(),
+                                   .startGpsTime = first,
+                                   .endGpsTime = last});
+            TerraSortie& sortie = sorties.back();
+            sortie.label = sortie.id + (sortie.sbetFiles.empty() ? "" : "（含重叠航迹分段）");
+            sortie.endGpsTime = std::max(sortie.endGpsTime, last);
+            sortie.sbetFiles.push_back(path);
+            if (const auto accuracy = SmrmsgCompanion(file))
+                sortie.smrmsgFiles.push_back(*accuracy);
+        }
+    }
+
+    void MatchTilesToSorties()
+    {
+        m_watch.Report({Stage::IdentifyStrips, 28, "正在投影各架次航迹并筛选空间候选瓦片..."});
+        const auto reach = ReadTracks();
+        for (std::size_t done = 0; const LasTileInfo& tile : m_tiles) {
+            m_watch.Poll();
+            for (std::size_t i = 0; i < reach.size(); ++i)
+                if (!reach[i].Range().Misses(tile.bounds.Range()))
+                    AddTileTo(m_result.sorties[i], tile);
+            ++done;
+            m_watch.Report({Stage::CheckInput, int(35 + 60 * done / m_tiles.size()),
+                            "正在建立架次—空间瓦片索引...", done, m_tiles.size()});
+        }
+        for (const TerraSortie& sortie : m_result.sorties)
+            if (sortie.lasFiles.empty())
+                m_result.warnings.push_back("架次没有匹配到点云瓦片：" + sortie.id);
+    }
+
+private:
+    static void AddTileTo(auto& owner, const LasTileInfo& tile)
+    {
+        owner.lasFiles.push_back(tile.file.path);
+        owner.totalPoints += tile.file.pointCount;
+        owner.totalBytes += tile.file.fileBytes;
+    }
+
+    bool TakeTile(const LasTileInfo& tile)
+    {
+        if (!tile.file.hasGpsTime || tile.spatialReference.IsEmpty()) {
+            m_result.warnings.push_back("跳过缺少 GPS Time 或坐标系的点云瓦片：" + tile.file.path);
+            return false;
+        }
+        AddTileTo(m_result, m_tiles.emplace_back(tile));
+        return true;
+    }
+
+    void ReadHeaders(const QStringList& clouds)
+    {
+        for (std::uint64_t done = 1, count = clouds.size(); done <= count; ++done) {
+            m_watch.Poll();
+            if (TakeTile(ReadLasTileInfo(clouds[done - 1].toStdString())))
+                m_watch.Report({Stage::CheckInput, int(5 + 20 * done / count),
+                                "正在读取点云瓦片头信息...", done, count});
+        }
+    }
+
+    /// Returns the ground that each sortie's scanner can have reached.
+    std::vector<PointCloudBounds> ReadTracks()
+    {
+        constexpr double Range = 750;
+        const SbetToCloudTransform transform(m_tiles.front().spatialReference);
+        std::vector<PointCloudBounds> reach(m_result.sorties.size(), PointCloudBounds::Empty());
+        for (int index = 0, file = 0; const TerraSortie& sortie : m_result.sorties) {
+            for (const std::string& path : sortie.sbetFiles) {
+                for (const auto& point :
+                     ReadAlignedTrack(path, sortie.startGpsTime, transform, m_watch.canceled)) {
+                    const auto [x, y] = point.at;
+                    reach[index].Include({x - Range, x + Range, y - Range, y + Range});
+                    m_result.trackPoints.push_back(
+                        {point.time, x, y, point.height, -1, file, index});
+                }
+                ++file;
+            }
+            ++index;
+        }
+        return reach;
+    }
+
+    const FlightLayerWatch& m_watch;
+    TerraProjectDiscoveryResult& m_result;
+    std::vector<LasTileInfo> m_tiles;
+};
+
+} // namespace
+
+void DiscoverSorties(const FlightLayerWatch& watch, TerraProjectDiscoveryResult& result)
+{
+    watch.Report({Stage::CheckInput, 1, "正在递归搜索 LAS、JLAS 和 SBET 文件..."});
+    watch.Poll();
+    const QString folder = ToQString(AbsoluteCloudPath(result.folderPath));
+    Require(QFileInfo(folder).isDir(), "所选目录不存在：" + folder);
+    const QStringList files = JqIO::ListFilesInTree(folder, Qt::CaseInsensitive);
+    const QStringList clouds = JqIO::FilterBySuffix(files, "las"),
+                      packages = JqIO::FilterBySuffix(files, "jlas");
+    QStringList trajectories = files;
+    trajectories.removeIf(
+        [](const QString& path) { return !path.endsWith("sbet.out", Qt::CaseInsensitive); });
+    watch.Report({Stage::CheckInput, 5,
+                  QString("文件搜索完成：LAS %1 个、JLAS %2 个、SBET %3 个；正在检查点云来源...")
+                      .arg(clouds.size())
+                      .arg(packages.size())
+                      .arg(trajectories.size())
+                      .toStdString()});
+    Require(!trajectories.isEmpty(), "所选目录及其子目录中没有找到 *sbet.out 航迹。");
+    result.folderPath = folder.toStdString();
+    result.trajectoryRoot = JqIO::CommonParentDirectory(trajectories, folder).toStdString();
+    std::ranges::transform(packages, std::back_inserter(result.jlasFiles), &QString::toStdString);
+
+    Discovery discovery(watch, result);
+    discovery.FindTiles(clouds, packages);
+    discovery.GroupIntoSorties(trajectories);
+    discovery.MatchTilesToSorties();
+    result.message = QString("智图项目发现完成：%1 个点云瓦片，%2 个 JLAS，%3 个实际架次。")
+                         .arg(result.lasFiles.size())
+                         .arg(packages.size())
+                         .arg(result.sorties.size())
+                         .toStdString();
+    watch.Report({Stage::CheckInput, 100, result.message});
+}
+
+} // namespace DeVozIO

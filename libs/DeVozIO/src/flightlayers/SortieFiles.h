@@ -1,0 +1,32 @@
+#pragma once
+
+#include "LasSpatialReference.h"
+#include "flightlayers/FlightLayerRecords.h"
+#include "merge/SbetReader.h"
+#include "pointcloud/PointCloudPackageRecords.h"
+
+// The files of a LiDAR sortie, as the layering analysis reads them. Failures are thrown.
+namespace DeVozIO {
+
+struct LasTileInfo {
+    JqDomain::JlasSourceRecord file;
+    JqDomain::PointCloudBounds bounds;
+    Las::SpatialReference spatialReference;
+    bool projectionConflict = false; // the WKT record won over other GeoTIFF keys
+};
+
+/// Reads no point.
+LasTileInfo ReadLasTileInfo(const std::string& path);
+
+std::string DescribeCoordinateReference(const Las::SpatialReference& system, bool wktPreferred);
+
+/// Without samples that lack an attitude, and with times in the week nearest to the reference.
+JqAlgorithm::Track ReadAlignedTrack(const std::string& path, double referenceGpsTime,
+                                    const SbetToCloudTransform& transform,
+                                    const JqShared::CancelCallback& canceled);
+
+/// The accuracy that the navigation solution claims. Files that can't be read are passed over.
+JqDomain::SmrmsgAccuracySummary SummarizeSmrmsg(const std::vector<std::string>& paths,
+                                                const JqShared::CancelCallback& canceled);
+
+} // namespace DeVozIO

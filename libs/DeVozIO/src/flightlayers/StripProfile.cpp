@@ -1,0 +1,119 @@
+#include "flightlayers/FlightLayerSteps.h"
+#include "flightlayers/SortieFiles.h"
+#include "flightlayers/StripIdentification.h"
+#include "flightlayers/StripRigidNetwork.h"
+#include "pointcloud/LasSources.h"
+#include "pointcloud/PointCloudPackageProcessor.h"
+#include "pointcloud/ProfileBand.h"
+
+#include <QString>
+
+namespace DeVozIO {
+namespace {
+
+using namespace JqAlgorithm;
+using namespace JqDomain;
+
+constexpr auto Profiling = FlightLayerAnalysisStage::PreparePreview;
+
+ProfileBand BandOf(const FlightLayerProfileSelection& line)
+{
+    Require(line.totalWidth >= 0.01 && line.totalWidth <= 100,
+            "剖面总宽度必须在 0.01 至 100 米之间。");
+    const double length = std::hypot(line.endX - line.startX, line.endY - line.startY);
+    Require(std::isfinite(length) && length >= 0.01, "剖面起点和终点距离过近。");
+    return NormalizeProfileRequest(
+        {line.startX, line.startY, line.endX, line.endY, line.totalWidth});
+}
+
+struct StripProfile {
+    void Keep(const Las::Xyz& point, double gpsTime, const JlasSourceRecord& source)
+    {
+        const auto [x, y, z] = point;
+        const int strip = FindStripByTime(UnwrapGpsTime(gpsTime, source.adjustedStandardGpsTime,
+                                                        analysis.strips.front().startGpsTime),
+                                          analysis.strips);
+        const auto correction = StripCorrectionForPoint(analysis.rigidNetwork, strip, x, y);
+        result.points.push_back({.distance = band.Along(x, y),
+                                 .z = z,
+                                 .correctedZ = z + correction.value_or(0),
+                                 .stripIndex = strip,
+                                 .corrected = correction.has_value()});
+        ++result.keptPoints;
+    }
+
+    void ReadPackage(const PointCloudPackageInfo& package)
+    {
+        const auto found = Succeeded(PointCloudPackageProcessor().Query(
+            {.packagePath = package.path,
+             .minX = band.box.minX,
+             .maxX = band.box.maxX,
+             .minY = band.box.minY,
+             .maxY = band.box.maxY,
+             .finestLevelOnly = true,
+             .pointFilter = [&](double x, double y) { return band.Contains(x, y); }},
+            watch.Within(Profiling, 0, 100), watch.canceled));
+        result.inspectedPoints = found.inspectedPoints;
+        result.skippedSources = found.skippedBlocks;
+        for (const PointCloudPackagePoint& point : found.points)
+            if (point.hasGpsTime && point.sourceIndex < package.sources.size())
+                Keep({point.x, point.y, point.z}, point.gpsTime,
+                     package.sources[point.sourceIndex]);
+    }
+
+    void ReadTiles()
+    {
+        watch.Report({Profiling, 1, "正在定位与剖面带相交的原始点云瓦片..."});
+        std::vector<JlasSourceRecord> touched;
+        std::uint64_t total = 0;
+        for (const std::string& path : analysis.lasFiles) {
+            watch.Poll();
+            if (const LasTileInfo tile = ReadLasTileInfo(path);
+                !tile.bounds.Range().Misses(band.box))
+                total += touched.emplace_back(tile.file).pointCount;
+        }
+        result.skippedSources = analysis.lasFiles.size() - touched.size();
+        Require(!touched.empty(), "剖面带没有与任何点云瓦片相交。");
+        for (const JlasSourceRecord& tile : touched) {
+            StreamLasBlocks(tile.path, [&](const Las::PointBlock& block) {
+                watch.Poll();
+                for (std::size_t i = 0; i < block.Size(); ++i)
+                    if (band.Contains(block.X(i), block.Y(i)))
+                        Keep(block.Position(i), block.GpsTime(i), tile);
+                result.inspectedPoints += block.Size();
+                watch.Report({Profiling, int(5 + 90 * result.inspectedPoints / total),
+                              "正在从原始点云提取剖面带内全部点...", result.inspectedPoints, total,
+                              result.keptPoints});
+            });
+        }
+    }
+
+    const FlightLayerAnalysisResult& analysis;
+    const FlightLayerWatch& watch;
+    const ProfileBand band;
+    FlightLayerProfileExtractionResult& result;
+};
+
+} // namespace
+
+void CutStripProfile(const FlightLayerAnalysisResult& analysis, const FlightLayerWatch& watch,
+                     FlightLayerProfileExtractionResult& result)
+{
+    Require(analysis.success && !(analysis.lasFiles.empty() && analysis.jlasPath.empty()),
+            "请先完成单架次分析，再绘制二维剖面。");
+    Require(!analysis.strips.empty(), "分析结果没有可用于点云归属的航带时间范围。");
+    StripProfile profile{analysis, watch, BandOf(result.selection), result};
+    const auto package = PointCloudPackageProcessor().InspectPackage(analysis.jlasPath);
+    package.valid ? profile.ReadPackage(package) : profile.ReadTiles();
+    result.message = (QString(package.valid ? "二维剖面提取完成：通过 JLAS 最细层索引检查 "
+                                            : "二维剖面提取完成：检查 ") +
+                      QString("%1 个原始点，带宽内保留 %2 个点；总宽度 %3 米，未进行抽稀。")
+                          .arg(result.inspectedPoints)
+                          .arg(result.keptPoints)
+                          .arg(result.selection.totalWidth))
+                         .toStdString();
+    watch.Report({Profiling, 100, result.message, result.inspectedPoints, result.inspectedPoints,
+                  result.keptPoints});
+}
+
+} // namespace DeVozIO

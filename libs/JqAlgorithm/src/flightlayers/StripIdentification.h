@@ -1,0 +1,19 @@
+#pragma once
+
+#include "flightlayers/FlightLayerRecords.h"
+#include "merge/TrackMotion.h"
+
+namespace JqAlgorithm {
+
+/// The straight lines of at least 100 m along the sortie's main axis, by their start. No segment is
+/// empty. Throws when there are fewer than two.
+std::vector<JqDomain::FlightLayerStrip>
+IdentifyTrajectoryStrips(const std::vector<Track>& segments);
+
+/// The index of the strip whose closed time window holds the time, or -1.
+int FindStripByTime(double time, const std::vector<JqDomain::FlightLayerStrip>& strips);
+
+/// A cloud's time on the scale of the trajectories, in the week nearest to `reference`.
+double UnwrapGpsTime(double time, bool adjustedStandardTime, double reference);
+
+} // namespace JqAlgorithm

@@ -1,0 +1,87 @@
+#include "flightlayers/StripSampler.h"
+
+#include "flightlayers/StripIdentification.h"
+#include "flightlayers/TrackSegments.h"
+
+namespace JqAlgorithm {
+namespace {
+
+using namespace JqDomain;
+
+std::uint64_t StrideFor(std::uint64_t count, std::uint64_t most)
+{
+    return std::max<std::uint64_t>(1, (count + most - 1) / most);
+}
+
+/// By SplitMix64, so that the shares follow no pattern of the scan.
+int ValidationPartOf(std::uint64_t index)
+{
+    index += 0x9e3779b97f4a7c15;
+    index = (index ^ index >> 30) * 0xbf58476d1ce4e5b9;
+    index = (index ^ index >> 27) * 0x94d049bb133111eb;
+    return (index ^ index >> 31) % 3;
+}
+
+} // namespace
+
+StripSampler::StripSampler(const Input& input, FlightLayerAnalysisResult& run)
+    : m_input(input), m_run(run), m_checkStride(StrideFor(input.pointCount, 250000)),
+      m_previewStride(
+          StrideFor(input.pointCount, std::max<std::uint64_t>(input.maxPreviewPoints, 10000)))
+{
+    samples.reserve(input.pointCount);
+}
+
+void StripSampler::Add(const PointCloudPackagePoint& point)
+{
+    const std::uint64_t index = m_next++;
+    if (index % m_checkStride == 0)
+        CheckRecording(point);
+    if (limits.halved && index % 2 != 0)
+        return;
+    const int strip = StripOf(point);
+    ++(strip < 0 ? m_run.unassignedPoints : m_run.assignedPoints);
+    if (strip < 0 || !std::isfinite(point.x + point.y + point.z))
+        return;
+    if (!limits.previewStopped && samples.size() % m_previewStride == 0)
+        m_run.previewPoints.push_back(
+            {.x = point.x, .y = point.y, .z = point.z, .stripIndex = strip});
+    samples.push_back(
+        {StripCell::At(point.x, point.y, strip, m_run.gridSize), point.z, ValidationPartOf(index)});
+    ++m_run.strips[strip].sampleCount;
+}
+
+void StripSampler::CheckRecording(const PointCloudPackagePoint& point)
+{
+    ++m_run.l3CheckedPoints;
+    m_run.l3ReturnAnomalies +=
+        point.returnNumber == 0 || point.returnNumber > point.numberOfReturns;
+    if (std::isfinite(point.x + point.y + point.z + point.gpsTime))
+        m_run.l3Duplicates +=
+            !m_checked.emplace(point.x, point.y, point.z, point.gpsTime, point.sourceIndex).second;
+}
+
+/// Where two drones flew at once, the nearer one.
+int StripSampler::StripOf(const PointCloudPackagePoint& point) const
+{
+    if (!point.hasGpsTime || point.sourceIndex >= m_input.sources.size())
+        return -1;
+    const double time =
+        UnwrapGpsTime(point.gpsTime, m_input.sources[point.sourceIndex].adjustedStandardGpsTime,
+                      m_run.strips.front().startGpsTime);
+    int best = -1;
+    double nearest = INFINITY;
+    for (const FlightLayerStrip& strip : m_run.strips) {
+        if (!ValueSpan{strip.startGpsTime, strip.endGpsTime}.Holds(time))
+            continue;
+        const auto drone = InterpolateTrackPosition(time, m_input.segments[strip.segmentIndex]);
+        if (const double distance = drone ? drone->DistanceTo({point.x, point.y}) : INFINITY;
+            best < 0 || distance < nearest) {
+            best = strip.index;
+            nearest = distance;
+        }
+    }
+    return best;
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "merge/EastNorth.h"
+
+#include <optional>
+
+// Where a drone flies straight.
+namespace JqAlgorithm {
+
+struct TrackPoint {
+    double time = 0; // of the GPS week
+    EastNorth at;
+    double height = 0;
+    double roll = 0; // radians
+    double pitch = 0;
+    double heading = 0;
+};
+
+/// Of one SBET file, thinned.
+using Track = std::vector<TrackPoint>;
+
+/// A shorter step from one sample to the next counts as hovering.
+inline constexpr double HoverStep = 0.08;
+
+struct TrackMotion {
+    double step = 0;            // from the sample before
+    std::optional<double> axis; // over 20 samples to either side; none when hovering or near an end
+
+    bool Follows(double other, double degrees) const
+    {
+        return axis && AxialDifferenceDegrees(*axis, other) <= degrees;
+    }
+};
+
+/// The first and the last sample of a stretch.
+using SampleRun = std::pair<std::size_t, std::size_t>;
+
+std::vector<TrackMotion> MotionsOf(const Track& track);
+
+/// The middle of the 2° class in which the longest way was flown.
+std::optional<double> CommonestAxis(const std::vector<TrackMotion>& motions);
+
+/// The stretches within 12° of the axis; a wobble of up to 30 samples doesn't end one.
+std::vector<SampleRun> AlignedRuns(const std::vector<TrackMotion>& motions, double axis);
+
+} // namespace JqAlgorithm

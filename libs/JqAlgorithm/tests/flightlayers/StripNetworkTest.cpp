@@ -1,0 +1,121 @@
+#include "flightlayers/StripRigidNetwork.h"
+
+#include "ErrorOf.h"
+#include "flightlayers/AnalysisBudget.h"
+#include "flightlayers/TrackSegments.h"
+
+#include <gmock/gmock.h>
+
+using namespace JqAlgorithm;
+using testing::HasSubstr;
+
+namespace {
+
+using Error = std::function<double(int strip, EastNorth place)>;
+
+/// A row of strips 100 m apart, each sharing `cells` cells with the next.
+FlightLayerFoldConstraintMap Chain(int strips, int cells, const Error& error)
+{
+    FlightLayerFoldConstraintMap constraints;
+    for (int strip = 0; strip + 1 < strips; ++strip) {
+        for (int i = 0; i < cells; ++i) {
+            const EastNorth place{100.0 * strip + i % 8 * 5, i / 8 * 20.0};
+            const double distance = error(strip, place) - error(strip + 1, place);
+            constraints[{strip, strip + 1}].push_back({place, {distance, distance, distance}});
+        }
+    }
+    return constraints;
+}
+
+JqDomain::FlightLayerRigidNetwork Solve(const FlightLayerFoldConstraintMap& constraints)
+{
+    return SolveStripRigidNetwork(constraints, {{0}, {1}, {2}, {3}, {4}});
+}
+
+double Steps(int strip, EastNorth)
+{
+    return 0.3 * strip;
+}
+
+Track Line(double start, double east, int count)
+{
+    Track track;
+    for (int i = 0; i < count; ++i)
+        track.push_back({start + 0.05 * i, {east + 0.5 * i, 0}});
+    return track;
+}
+
+} // namespace
+
+TEST(StripNetwork, TiltsAreTakenOutDespiteBlunders)
+{
+    const Error tilted = [](int strip, EastNorth place) {
+        return (strip % 2 ? 1 : -1) * (0.05 + 0.0005 * place.north);
+    };
+    auto constraints = Chain(4, 200, tilted);
+    for (int i = 0; i < 200; i += 40)
+        constraints[{1, 2}][i].values[0] = 0.95;
+    const auto network = Solve(constraints);
+    ASSERT_TRUE(network.accepted) << network.state;
+    for (const double north : {0, 480})
+        EXPECT_NEAR(StripCorrectionForPoint(network, 1, 120, north).value(),
+                    -tilted(1, {120, north}), 0.005);
+    EXPECT_FALSE(StripCorrectionForPoint(network, 4, 0, 0));
+    EXPECT_FALSE(StripCorrectionForPoint(network, -1, 0, 0));
+}
+
+TEST(StripNetwork, ACorrectionThatIsNotSafeIsWithheld)
+{
+    auto worseOnC = Chain(4, 100, Steps);
+    for (auto& cell : worseOnC[{1, 2}])
+        cell.values[2] = 0;
+    const std::pair<FlightLayerFoldConstraintMap, const char*> cases[] = {
+        {Chain(4, 29, Steps), "未形成至少 3 条航带"},
+        {Chain(3, 100, Steps), "共同可靠约束不足"},
+        {Chain(4, 100, [](int strip, EastNorth) { return 0.15 * strip; }), "未通过 B 份模型选择"},
+        {worseOnC, "米，退化。"},
+    };
+    for (const auto& [constraints, reason] : cases) {
+        const auto network = Solve(constraints);
+        EXPECT_THAT(network.state, HasSubstr(reason));
+        EXPECT_FALSE(StripCorrectionForPoint(network, 0, 0, 0));
+    }
+}
+
+TEST(TrackSegments, FilesJoinOnlyWhereTheyContinueOrRepeat)
+{
+    const struct {
+        Track later;
+        std::size_t segments, firstLength;
+    } cases[] = {{Line(5.3, 62, 10), 1, 111},
+                 {Line(5.3, 75, 10), 2, 101},
+                 {Line(2.51, 26, 100), 1, 151},
+                 {Line(2.5, 31, 100), 2, 101}};
+    for (const auto& [later, segments, firstLength] : cases) {
+        const auto joined = StitchTrackSegments({{later, {1}}, {Line(0, 0, 101), {0}}});
+        EXPECT_EQ(joined.size(), segments);
+        EXPECT_EQ(joined[0].points.size(), firstLength);
+    }
+    Track holed = Line(0, 0, 100);
+    holed.erase(holed.begin() + 20, holed.begin() + 60);
+    EXPECT_EQ(SplitTrackAtTimeGaps(holed).segments.size(), 2u);
+    EXPECT_EQ(InterpolateTrackPosition(0, holed), EastNorth());
+    EXPECT_FALSE(InterpolateTrackPosition(2, holed));
+}
+
+TEST(AnalysisBudget, SamplingGivesWayAsMemoryRunsOut)
+{
+    constexpr std::uint64_t GiB = 1 << 30;
+    JqDomain::FlightLayerAnalysisResult run{.resources{
+        .totalPhysicalBytes = 16 * GiB, .availablePhysicalBytes = 10 * GiB, .hardwareThreads = 8}};
+    run.budget = ComputeAnalysisBudget(run.resources, 1e9, 34);
+    EXPECT_EQ(run.budget.summary,
+              "自动预算 6963 MiB，分析抽样上限 3000000 点，并发上限 7；点记录长度 34 字节。");
+    SamplingLimits limits;
+    for (const auto& [percent, steps] : {std::pair{79, 0u}, {85, 1u}, {96, 3u}, {0, 3u}}) {
+        limits.FollowMemory({.workingSetBytes = run.budget.taskBudgetBytes * percent / 100}, run,
+                            100000);
+        EXPECT_EQ(limits.StepsTaken(), steps);
+    }
+    EXPECT_THAT(ErrorOf([&] { limits.FollowMemory({}, run, 99999); }), HasSubstr("已有样本不足"));
+}
