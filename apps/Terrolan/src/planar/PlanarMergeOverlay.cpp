@@ -13,9 +13,9 @@ const osg::Vec4f NamedPolygonColor(1, 1, 0, 1);
 
 } // namespace
 
-bool PlanarMergeOverlay::NamedLines::isHighlighted(std::size_t index) const
+bool PlanarMergeOverlay::NamedLines::isNamed(std::size_t index, const std::string& name) const
 {
-    return !highlightName.empty() && names.size() == lines.size() && names[index] == highlightName;
+    return !name.empty() && names.size() == lines.size() && names[index] == name;
 }
 
 PlanarMergeOverlay::PlanarMergeOverlay(osg::Group& parent)
@@ -23,19 +23,21 @@ PlanarMergeOverlay::PlanarMergeOverlay(osg::Group& parent)
     ApplyOverlayLineState(*m_boundaries.geometry->getOrCreateStateSet(), 10000, 2.5f, 8);
     ApplyOverlayLineState(*m_markers->getOrCreateStateSet(), 20000, 3, 16);
     m_boundaries.geode->addDrawable(m_markers);
+    ApplyOverlayLineState(*m_flown.geometry->getOrCreateStateSet(), 9999, 2.5f, 8);
     parent.addChild(m_boundaries.transform);
+    parent.addChild(m_flown.transform);
 }
 
-void PlanarMergeOverlay::setMergeBoundaries(std::vector<Polyline> trajectories,
-                                            std::vector<Polyline> polygons,
-                                            std::vector<std::string> trajectoryNames,
-                                            std::vector<std::string> polygonNames,
-                                            int selectedPolygon, int selectedPolygonVertex)
+void PlanarMergeOverlay::setMergeTrajectories(NamedLines trajectories)
 {
-    m_trajectories.lines = std::move(trajectories);
-    m_trajectories.names = std::move(trajectoryNames);
-    m_polygons.lines = std::move(polygons);
-    m_polygons.names = std::move(polygonNames);
+    m_trajectories = std::move(trajectories);
+    rebuildTrajectories();
+}
+
+void PlanarMergeOverlay::setMergeBoundaries(NamedLines polygons, int selectedPolygon,
+                                            int selectedPolygonVertex)
+{
+    m_polygons = std::move(polygons);
     m_selectedPolygon = selectedPolygon;
     m_selectedVertex = selectedPolygonVertex;
     rebuildMergeBoundaryOverlay();
@@ -43,8 +45,9 @@ void PlanarMergeOverlay::setMergeBoundaries(std::vector<Polyline> trajectories,
 
 void PlanarMergeOverlay::setMergeHighlightName(std::string name, bool byPolygon, bool byTrajectory)
 {
-    m_trajectories.highlightName = byTrajectory ? name : "";
-    m_polygons.highlightName = byPolygon ? std::move(name) : "";
+    m_highlightedTrajectory = byTrajectory ? name : "";
+    m_highlightedPolygon = byPolygon ? std::move(name) : "";
+    rebuildTrajectories();
     rebuildMergeBoundaryOverlay();
 }
 
@@ -59,18 +62,23 @@ void PlanarMergeOverlay::setMergeCursor(const osg::Vec3d& position, bool shown)
     m_cursor = {position, shown};
 }
 
-void PlanarMergeOverlay::clearMergeBoundaries()
+void PlanarMergeOverlay::rebuildTrajectories() const
 {
-    m_trajectories = m_polygons = {};
-    m_selectedPolygon = m_selectedVertex = -1;
-    m_editSegment.active = false;
-    rebuildMergeBoundaryOverlay();
+    LocalOrigin origin;
+    origin.add(m_trajectories.lines);
+    m_flown.setOrigin(origin.value());
+    OverlayBuilder builder{origin.value(), OverlayHeight};
+    for (std::size_t i = 0; i < m_trajectories.lines.size(); ++i)
+        builder.addLine(m_trajectories.lines[i], m_trajectories.isNamed(i, m_highlightedTrajectory)
+                                                     ? NamedTrajectoryColor
+                                                     : TrajectoryColor);
+    builder.endRun(GL_LINES);
+    builder.applyTo(*m_flown.geometry);
 }
 
 void PlanarMergeOverlay::rebuildMergeBoundaryOverlay()
 {
     LocalOrigin origin;
-    origin.add(m_trajectories.lines);
     origin.add(m_polygons.lines);
     if (m_cursor.shown)
         origin.add(m_cursor.position);
@@ -81,12 +89,10 @@ void PlanarMergeOverlay::rebuildMergeBoundaryOverlay()
 
 void PlanarMergeOverlay::rebuildLines(OverlayBuilder builder) const
 {
-    for (std::size_t i = 0; i < m_trajectories.lines.size(); ++i)
-        builder.addLine(m_trajectories.lines[i],
-                        m_trajectories.isHighlighted(i) ? NamedTrajectoryColor : TrajectoryColor);
     for (std::size_t i = 0; i < m_polygons.lines.size(); ++i) {
         const auto& own = int(i) == m_selectedPolygon ? OverlayColor::Selected : PolygonColor;
-        builder.addLine(m_polygons.lines[i], m_polygons.isHighlighted(i) ? NamedPolygonColor : own,
+        builder.addLine(m_polygons.lines[i],
+                        m_polygons.isNamed(i, m_highlightedPolygon) ? NamedPolygonColor : own,
                         true);
     }
     builder.endRun(GL_LINES);

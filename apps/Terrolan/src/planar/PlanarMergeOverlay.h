@@ -7,41 +7,41 @@ namespace Terrolan {
 /// The flight trajectories and the editable polygons of a point-cloud merge in the planar view.
 class PlanarMergeOverlay {
 public:
+    /// Names that aren't one for each line are ignored.
+    struct NamedLines {
+        std::vector<Polyline> lines;
+        std::vector<std::string> names;
+
+        bool isNamed(std::size_t index, const std::string& name) const;
+    };
+
     /// Appends its node to the parent.
     explicit PlanarMergeOverlay(osg::Group& parent);
 
-    /// Names that aren't one for each line are ignored; -1 selects nothing.
-    void setMergeBoundaries(std::vector<Polyline> trajectories, std::vector<Polyline> polygons,
-                            std::vector<std::string> trajectoryNames,
-                            std::vector<std::string> polygonNames, int selectedPolygon,
-                            int selectedPolygonVertex);
+    void setMergeTrajectories(NamedLines trajectories);
+    /// -1 selects nothing. Cheap enough for every step of a drag.
+    void setMergeBoundaries(NamedLines polygons, int selectedPolygon, int selectedPolygonVertex);
     void setMergeHighlightName(std::string name, bool byPolygon, bool byTrajectory);
     /// These two show with the next boundaries or highlight.
     void setMergeEditSegment(const osg::Vec3d& start, const osg::Vec3d& end, bool active);
     void setMergeCursor(const osg::Vec3d& position, bool shown);
-    /// The cursor stays.
-    void clearMergeBoundaries();
 
 private:
-    struct NamedLines {
-        std::vector<Polyline> lines;
-        std::vector<std::string> names;
-        std::string highlightName;
-
-        bool isHighlighted(std::size_t index) const;
-    };
-
+    void rebuildTrajectories() const;
     void rebuildMergeBoundaryOverlay();
     void rebuildLines(OverlayBuilder builder) const;
     void rebuildMarkers(OverlayBuilder builder) const;
 
     NamedLines m_trajectories;
     NamedLines m_polygons;
+    std::string m_highlightedTrajectory;
+    std::string m_highlightedPolygon;
     int m_selectedPolygon = -1;
     int m_selectedVertex = -1;
     OverlayEditSegment m_editSegment;
     OverlayCursor m_cursor;
 
+    LocalGeometry m_flown{"PlanarMergeTrajectoryOverlay", "PlanarMergeTrajectory"};
     LocalGeometry m_boundaries{"PlanarMergeBoundaryOverlay", "PlanarMergeBoundary"};
     osg::ref_ptr<osg::Geometry> m_markers = MakeOverlayGeometry();
 };

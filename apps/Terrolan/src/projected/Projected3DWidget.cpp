@@ -170,24 +170,6 @@ bool Projected3DWidget::requestSurfaceRefinement()
 
 // The mouse
 
-void Projected3DWidget::forwardMouseEvent(QEvent::Type type, QPointF position,
-                                          Qt::MouseButton button)
-{
-    osgGA::EventQueue* queue = eventQueue();
-    if (!queue)
-        return;
-    const auto x = float(position.x() * devicePixelRatio());
-    const auto y = float(deviceSize().height() - position.y() * devicePixelRatio());
-    const int number = button == Qt::LeftButton ? 1 : button == Qt::MiddleButton ? 2 : 0;
-    if (type == QEvent::MouseMove)
-        queue->mouseMotion(x, y);
-    else if (number && type == QEvent::MouseButtonPress)
-        queue->mouseButtonPress(x, y, number);
-    else if (number)
-        queue->mouseButtonRelease(x, y, number);
-    update();
-}
-
 void Projected3DWidget::mousePressEvent(QMouseEvent* event)
 {
     releaseButtons(event->buttons(), event->position());
@@ -233,10 +215,7 @@ void Projected3DWidget::wheelEvent(QWheelEvent* event)
 {
     m->lastInteraction = Clock::now();
     m->interactionEnded = true;
-    forwardMouseEvent(QEvent::MouseMove, event->position());
-    if (const int turn = event->angleDelta().y(); turn != 0 && eventQueue())
-        eventQueue()->mouseScroll(turn > 0 ? osgGA::GUIEventAdapter::SCROLL_UP
-                                           : osgGA::GUIEventAdapter::SCROLL_DOWN);
+    forwardWheelEvent(*event);
 }
 
 // The camera

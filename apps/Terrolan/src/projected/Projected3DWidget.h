@@ -158,7 +158,6 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
 
 private:
-    void forwardMouseEvent(QEvent::Type type, QPointF position, Qt::MouseButton button = {});
     void releaseButtons(Qt::MouseButtons stillHeld, QPointF position);
     void onSceneOrCameraChanged();
 

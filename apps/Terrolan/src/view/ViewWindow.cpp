@@ -1,5 +1,6 @@
 #include "view/ViewWindow.h"
 
+#include <QWheelEvent>
 #include <QCoreApplication>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
@@ -214,6 +215,32 @@ void ViewWindow::fitPerspective()
     const QSizeF pixels = deviceSize();
     m_viewer->getCamera()->setProjectionMatrixAsPerspective(30, pixels.width() / pixels.height(), 1,
                                                             1e8);
+}
+
+void ViewWindow::forwardMouseEvent(QEvent::Type type, QPointF position,
+                                          Qt::MouseButton button)
+{
+    osgGA::EventQueue* queue = eventQueue();
+    if (!queue)
+        return;
+    const auto x = float(position.x() * devicePixelRatio());
+    const auto y = float(deviceSize().height() - position.y() * devicePixelRatio());
+    const int number = button == Qt::LeftButton ? 1 : button == Qt::MiddleButton ? 2 : 0;
+    if (type == QEvent::MouseMove)
+        queue->mouseMotion(x, y);
+    else if (number && type == QEvent::MouseButtonPress)
+        queue->mouseButtonPress(x, y, number);
+    else if (number)
+        queue->mouseButtonRelease(x, y, number);
+    update();
+}
+
+void ViewWindow::forwardWheelEvent(const QWheelEvent& event)
+{
+    forwardMouseEvent(QEvent::MouseMove, event.position());
+    if (const int turn = event.angleDelta().y(); turn != 0 && eventQueue())
+        eventQueue()->mouseScroll(turn > 0 ? osgGA::GUIEventAdapter::SCROLL_UP
+                                           : osgGA::GUIEventAdapter::SCROLL_DOWN);
 }
 
 } // namespace Terrolan

@@ -61,6 +61,10 @@ protected:
     /// From now on the camera keeps a perspective that fits the window: 30° high, near 1, far 1e8.
     void usePerspective();
 
+    /// To the viewer's manipulator, with y counted from the bottom; left and middle button only.
+    void forwardMouseEvent(QEvent::Type type, QPointF position, Qt::MouseButton button = Qt::NoButton);
+    void forwardWheelEvent(const QWheelEvent& event);
+
     /// Once, when the GL context has been made.
     virtual void initializeView() {}
     /// The viewport has got the size `deviceSize()`; also called before the first frame.

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "coordinates/CoordinateToolController.h"
+#include "flightlayers/FlightLayerController.h"
 #include "globe/GlobeController.h"
 #include "globe/OnlineLayerController.h"
 #include "globe/TerrainLayerController.h"
 #include "osgb/OsgbLayerController.h"
+#include "merge/MergeController.h"
 #include "pointcloud/PointCloudController.h"
 #include "pointcloud/PointCloudPickController.h"
 #include "profile/PointCloudProfileController.h"
@@ -38,8 +40,10 @@ struct Controllers {
     // Vectors
 
     // Merging
+    MergeController merge{context};
 
     // Tools with a window of their own
+    FlightLayerController flightLayers{context, pointClouds};
     CoordinateToolController coordinateTools{context};
 };
 

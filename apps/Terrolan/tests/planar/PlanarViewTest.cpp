@@ -165,13 +165,14 @@ TEST_F(PlanarViewTest, ALoadedCloudLiesFlatAndSurvivesShortColours)
 TEST_F(PlanarViewTest, MergePolygonsAreClosedAndHighlightedByName)
 {
     scene.merge().setMergeEditSegment({}, {}, true);
-    scene.merge().setMergeBoundaries({{at(0, 0), at(10, 0)}}, {{at(1, 1), at(9, 1), at(1, 9)}},
-                                     {"A"}, {"A"}, 0, 0);
+    scene.merge().setMergeTrajectories({{{at(0, 0), at(10, 0)}}, {"A"}});
+    scene.merge().setMergeBoundaries({{{at(1, 1), at(9, 1), at(1, 9)}}, {"A"}}, 0, 0);
     EXPECT_TRUE(shows(1, 5, Qt::red) && shows(5, 1, Qt::red) && shows(5, 5, yellow));
     EXPECT_TRUE(shows(5, 0, {242, 140, 64}));
     scene.merge().setMergeHighlightName("A", false, true);
     EXPECT_TRUE(shows(5, 0, Qt::cyan));
-    scene.merge().clearMergeBoundaries();
+    scene.merge().setMergeTrajectories({});
+    scene.merge().setMergeBoundaries({}, -1, -1);
     EXPECT_TRUE(shows(5, 0, Qt::black) && shows(1, 5, Qt::black));
 }
 

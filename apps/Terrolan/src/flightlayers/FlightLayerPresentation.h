@@ -1,0 +1,35 @@
+#pragma once
+
+#include "flightlayers/FlightLayerRecords.h"
+
+#include <QColor>
+
+class QTableWidget;
+class QTreeWidget;
+class QTreeWidgetItem;
+
+// The records of the layering analysis as trees, tables and texts.
+namespace Terrolan {
+
+/// What a line of the project tree stands for.
+struct FlightTreeEntry {
+    enum Kind { Project, Sortie, Trajectory, Strip };
+
+    static FlightTreeEntry of(const QTreeWidgetItem* item);
+
+    Kind kind = Project;
+    int index = -1;
+    QString name; // of a trajectory: its files
+};
+
+void fillProjectTree(QTreeWidget& tree, const JqDomain::TerraProjectDiscoveryResult& project);
+void fillResultTree(QTreeWidget& tree, const JqDomain::FlightLayerAnalysisResult& result);
+void fillPairTable(QTableWidget& table, const std::vector<JqDomain::FlightLayerOverlapPair>& pairs);
+
+QColor stripQColor(int strip);
+QString sortieSummaryText(const JqDomain::TerraSortie& sortie, const QString& packagePath);
+QString conclusionText(const JqDomain::FlightLayerAnalysisResult& result);
+QString budgetText(const JqDomain::FlightLayerAnalysisBudget& budget);
+QString progressText(const JqDomain::FlightLayerAnalysisProgress& progress);
+
+} // namespace Terrolan

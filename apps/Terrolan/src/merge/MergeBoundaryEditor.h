@@ -1,0 +1,48 @@
+#pragma once
+
+#include "lineedit/LineEditSession.h"
+#include "merge/PointCloudMergeRecords.h"
+
+namespace Terrolan {
+
+class OsgPlanarWidget;
+struct PickQuery;
+struct ViewEvent;
+struct WorkbenchContext;
+
+/// Shows a merge's polygons and trajectories in the planar view, and lets the user reshape the
+/// polygons there. It rests in the dual view and in the profile mode.
+class MergeBoundaryEditor {
+public:
+    using Polygons = std::vector<JqDomain::PointCloudMergeBoundaryPolygon>;
+
+    explicit MergeBoundaryEditor(WorkbenchContext& context);
+
+    /// An empty one ends the editing.
+    void setModel(const JqDomain::PointCloudMergeBoundaryModel& model);
+    /// As the user left them.
+    const Polygons& polygons() const { return m_polygons; }
+
+private:
+    bool isEditing() const;
+    bool handle(const ViewEvent& event);
+    bool press(const ViewEvent& event, const PickQuery& pick);
+    bool dragTo(const PickQuery& pick);
+    bool endDrag();
+    LineSet mergeBoundaryPolylines() const;
+    LineEditSession buildMergeSession();
+    std::vector<JqDomain::CoordinatePoint>& selectedRing()
+    {
+        return m_polygons[m_selected.line].ring;
+    }
+    void updateMergeBoundaryOverlay();
+
+    WorkbenchContext& m_context;
+    OsgPlanarWidget& m_view;
+    Polygons m_polygons;
+    LineVertex m_selected;
+    bool m_dragging = false;
+    bool m_snapped = false;
+};
+
+} // namespace Terrolan

@@ -1,0 +1,56 @@
+#include "merge/MergePipeline.h"
+
+#include "merge/PointCloudMergeWorkflow.h"
+
+namespace Terrolan {
+namespace {
+
+using DeVozWorkflow::PointCloudMergeWorkflow;
+
+void rebuildFromSwaths(MergePreparation& prepared, const JqShared::ProgressCallback& progress)
+{
+    try {
+        prepared.model = PointCloudMergeWorkflow().RebuildCoverageWithScanWidth(
+            prepared.model, *prepared.store,
+            [&](const auto& report) { progress(80 + report.percent * 18 / 100, report.message); });
+    } catch (...) {
+        prepared.message +=
+            " 真实扫描宽度重建失败，已保留初次分区。原因：" + JqShared::CurrentErrorText();
+        progress(98, "真实扫描宽度重建失败，正在保留初次分区...");
+    }
+}
+
+} // namespace
+
+MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& request,
+                              const JqShared::ProgressCallback& progress,
+                              const JqShared::CancelCallback& canceled)
+{
+    const auto discovery = PointCloudMergeWorkflow().DiscoverSources(request);
+    JqShared::ThrowIfCanceled(canceled);
+    if (!discovery.success)
+        return {.message = discovery.message};
+    progress(20, "识别完成，正在生成分界多边形与航迹折线...");
+    const auto model = PointCloudMergeWorkflow().ComputeBoundaryModel(discovery.sources);
+    JqShared::ThrowIfCanceled(canceled);
+    MergePreparation prepared{.success = model.success,
+                              .message = model.message,
+                              .sources = discovery.sources,
+                              .model = model};
+    if (!model.success)
+        return prepared;
+
+    progress(50, "分界多边形已生成，正在建立俯视点云索引...");
+    const auto store = std::make_shared<DeVozIO::DirectLasLodStore>(request.pointCloudPaths);
+    const bool indexed = store->Build(
+        [&](int percent, const std::string& text) { progress(50 + percent * 30 / 100, text); },
+        canceled, &prepared.storeError);
+    JqShared::ThrowIfCanceled(canceled);
+    if (indexed) {
+        prepared.store = store;
+        rebuildFromSwaths(prepared, progress);
+    }
+    return prepared;
+}
+
+} // namespace Terrolan

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "jobs/Progress.h"
+#include "merge/PointCloudMergeRecords.h"
+#include "pointcloud/DirectLasLodStore.h"
+
+namespace Terrolan {
+
+/// All that is known about a folder's flights. Each step needs the one before.
+struct MergePreparation {
+    bool success = false; // there are boundaries
+    bool canceled = false;
+    std::string message;
+    std::vector<JqDomain::PointCloudMergeSource> sources;
+    JqDomain::PointCloudMergeBoundaryModel model;
+    std::shared_ptr<const DeVozIO::DirectLasLodStore>
+        store; // null when the clouds don't fit into memory
+    std::string storeError;
+};
+
+/// Matches clouds and trajectories, draws boundaries, and draws them again from the measured swaths
+/// where that works. Needs no window. A cancel is thrown.
+MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& request,
+                              const JqShared::ProgressCallback& progress,
+                              const JqShared::CancelCallback& canceled);
+
+} // namespace Terrolan

@@ -1,0 +1,122 @@
+#include "LasReader.h"
+#include "ModalAnswers.h"
+#include "WorkbenchTest.h"
+#include "merge/MadeUpFlight.h"
+#include "planar/PlanarPictures.h"
+#include "workbench/Controllers.h"
+
+#include <QTreeWidget>
+
+using namespace JqTest;
+using namespace Terrolan;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr double East = 500000, North = 3400000, Seam = 229.85;
+
+class MergeWorkbench : public WorkbenchTest {
+protected:
+    MergeWorkbench() { WriteTwoFlights(flights.utf8Path()); }
+
+    MergeController& merge() const { return window->controllers().merge; }
+    OsgPlanarWidget& view() const { return context().views.view<OsgPlanarWidget>(); }
+    QPointF at(double east, double north) const
+    {
+        return PixelOf(view(), East + east, North + north);
+    }
+    bool says(const QString& text) const { return showsText(merge().panel(), text); }
+    void finish() const
+    {
+        ASSERT_TRUE(waitUntil([&] { return !merge().isBusy(); }));
+    }
+
+    void scan(const QString& folder)
+    {
+        answers.choose(folder);
+        run(Command::ChooseMergeDirectory);
+        finish();
+    }
+
+    void execute()
+    {
+        merge().panel().setOutputPath(output.path("merged.las"));
+        run(Command::ExecuteMerge);
+    }
+
+    TempFolder flights, output;
+    ModalAnswers answers;
+};
+
+} // namespace
+
+TEST_F(MergeWorkbench, AFolderBecomesOneCloudAlongTheMeasuredSeam)
+{
+    scan(flights.path());
+    ASSERT_TRUE(says("分界多边形已生成，可在二维视图中编辑。"));
+    EXPECT_TRUE(Shows(view(), East + 220, North + Seam, {64, 217, 140}));
+    auto* tree = merge().panel().findChild<QTreeWidget*>();
+    tree->setCurrentItem(tree->topLevelItem(1)->child(0));
+    EXPECT_TRUE(Shows(view(), East + 100, North + 400, Qt::cyan));
+    EXPECT_TRUE(Shows(view(), East + 100, North + 100, {242, 140, 64}));
+
+    execute();
+    finish();
+    EXPECT_THAT(log(), HasSubstr("共 34000 点，保留 32000 点"));
+    execute();
+    EXPECT_TRUE(says("输出文件已存在，请选择新的路径。"));
+}
+
+TEST_F(MergeWorkbench, DraggedAndInsertedVerticesDecideWhoKeepsAPoint)
+{
+    scan(flights.path());
+    const auto& ring = merge().polygons()[0].ring;
+    const std::size_t corners = ring.size();
+    click(ViewKind::Planar, at(100, -70));
+    const MenuAnswers menu{"插入节点"};
+    const auto bottom = std::ranges::min(ring, {}, &JqDomain::CoordinatePoint::y);
+    click(ViewKind::Planar, at(100, bottom.y - North), Qt::RightButton);
+    ASSERT_EQ(ring.size(), corners + 1);
+
+    for (const JqDomain::CoordinatePoint vertex : std::vector(ring)) {
+        if (vertex.y < North + 200)
+            continue;
+        mouse(ViewKind::Planar, QEvent::MouseButtonPress, at(vertex.x - East, vertex.y - North),
+              Qt::LeftButton);
+        mouse(ViewKind::Planar, QEvent::MouseMove, at(vertex.x - East, 260), Qt::LeftButton);
+        mouse(ViewKind::Planar, QEvent::MouseButtonRelease, at(vertex.x - East, 260),
+              Qt::LeftButton);
+    }
+    execute();
+    finish();
+    Las::PointBlock points;
+    Las::Reader(output.utf8Path("merged.las")).Read(points);
+    for (std::size_t i = 0; i < 17000; ++i)
+        ASSERT_EQ(points.Classification(i), points.Y(i) < North + 260 ? 21 : 12);
+}
+
+TEST_F(MergeWorkbench, AFailedScanLeavesNothingOfTheFolderBefore)
+{
+    scan(flights.path());
+    const TempFolder other;
+    for (const char* name : {"a.las", "b.las", "x_sbet.out"})
+        other.write(name, "damaged");
+    scan(other.path());
+    EXPECT_TRUE(says("自动匹配失败：SBET 文件大小无效"));
+    EXPECT_TRUE(merge().polygons().empty());
+    execute();
+    EXPECT_TRUE(says("请先选择目录并识别。"));
+}
+
+TEST_F(MergeWorkbench, WhileBusyNoFolderIsAskedForAndClearingOnlyCancels)
+{
+    scan(flights.path());
+    execute();
+    run(Command::ChooseMergeDirectory);
+    run(Command::ClearMergeData);
+    finish();
+    EXPECT_EQ(output.files(), says("已取消。") ? QStringList() : QStringList{"merged.las"});
+    EXPECT_EQ(merge().polygons().size(), 2u);
+    run(Command::ClearMergeData);
+    EXPECT_TRUE(merge().polygons().empty());
+}
