@@ -30,6 +30,8 @@ struct DirectoryPackageRequest {
 };
 
 /// An existing package is not compared with the tiles. Needs no window.
-DirectoryPackage OpenDirectoryPackage(const DirectoryPackageRequest& request, const JqDomain::FlightLayerProgressCallback& progress, const JqShared::CancelCallback& canceled);
+DirectoryPackage OpenDirectoryPackage(const DirectoryPackageRequest& request,
+                                      const JqDomain::FlightLayerProgressCallback& progress,
+                                      const JqShared::CancelCallback& canceled);
 
 } // namespace Terrolan

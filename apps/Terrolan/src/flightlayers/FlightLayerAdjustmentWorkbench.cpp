@@ -16,12 +16,15 @@ using namespace JqDomain;
 using namespace RoVuzizUi;
 using Self = FlightLayerAdjustmentWorkbench;
 
-FlightLayerAdjustmentWorkbench::FlightLayerAdjustmentWorkbench(QWidget* parent) : QDialog(parent, Qt::Window)
+FlightLayerAdjustmentWorkbench::FlightLayerAdjustmentWorkbench(QWidget* parent)
+    : QDialog(parent, Qt::Window)
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle("航迹平差工作台（分层诊断）");
-    auto* banner = new QLabel("在重叠区建立稳定局部平面并执行 A/B/C 独立验证；整航段最大分层不超过 10 厘米时整段不改，超过 10 厘米时该航段全部点统一应用同一组旋转/平移参数。当前只生成预览，不修改原始点云。");
-    banner->setStyleSheet("QLabel { background:#3b2f17; color:#ffd479; padding:7px; border:1px solid #765c25; }");
+    auto* banner = new QLabel(
+        "在重叠区建立稳定局部平面并执行 A/B/C 独立验证；整航段最大分层不超过 10 厘米时整段不改，超过 10 厘米时该航段全部点统一应用同一组旋转/平移参数。当前只生成预览，不修改原始点云。");
+    banner->setStyleSheet(
+        "QLabel { background:#3b2f17; color:#ffd479; padding:7px; border:1px solid #765c25; }");
     banner->setWordWrap(true);
     auto* panels = new QSplitter;
     for (QWidget* panel : std::initializer_list<QWidget*>{m_project, m_pictures, m_results})
@@ -54,7 +57,8 @@ void FlightLayerAdjustmentWorkbench::setupConnections()
     connect(m_project->cancel, &QPushButton::clicked, this, &Self::cancelCurrentTask);
     connect(m_project->tree, &QTreeWidget::currentItemChanged, this, &Self::applyTreeSelection);
     connect(m_pictures->displayState, &QComboBox::currentIndexChanged, this, &Self::updateLook);
-    connect(m_pictures->profileWidth, &QDoubleSpinBox::valueChanged, view, &OsgFlightLayerView::setProfileWidth);
+    connect(m_pictures->profileWidth, &QDoubleSpinBox::valueChanged, view,
+            &OsgFlightLayerView::setProfileWidth);
     connect(m_pictures->pick, &QPushButton::toggled, this, &Self::setProfilePicking);
     connect(m_pictures->measure, &QPushButton::toggled, this, &Self::setProfileMeasuring);
     connect(view, &OsgFlightLayerView::visibleExtentChanged, this, &Self::requestVisibleLevel);
@@ -74,7 +78,10 @@ void FlightLayerAdjustmentWorkbench::setPointSize(double pixels)
     m_pictures->chart->setPointSize(pixels);
 }
 
-void FlightLayerAdjustmentWorkbench::reject() { isBusy() ? cancelCurrentTask() : QDialog::reject(); }
+void FlightLayerAdjustmentWorkbench::reject()
+{
+    isBusy() ? cancelCurrentTask() : QDialog::reject();
+}
 
 const TerraSortie* FlightLayerAdjustmentWorkbench::chosenSortie() const
 {
@@ -86,11 +93,14 @@ void FlightLayerAdjustmentWorkbench::updateControls()
 {
     const bool idle = !isBusy();
     const TerraSortie* sortie = chosenSortie();
-    for (QWidget* control : std::initializer_list<QWidget*>{m_project->choose, m_project->gridSize, m_pictures->profileWidth, m_close})
+    for (QWidget* control : std::initializer_list<QWidget*>{m_project->choose, m_project->gridSize,
+                                                            m_pictures->profileWidth, m_close})
         control->setEnabled(idle);
     m_project->sorties->setEnabled(idle && sortie);
     // Before any folder is chosen it is there to say what to do.
-    m_project->start->setEnabled(idle && (m_project->path->text().isEmpty() || (sortie && !sortie->lasFiles.empty() && m_package.valid)));
+    m_project->start->setEnabled(idle &&
+                                 (m_project->path->text().isEmpty() ||
+                                  (sortie && !sortie->lasFiles.empty() && m_package.valid)));
     m_project->cancel->setEnabled(!idle && !m_job.isCanceling());
     m_pictures->pick->setEnabled(idle && m_analysis);
     m_pictures->measure->setEnabled(idle && m_profileShown);
@@ -100,23 +110,27 @@ void FlightLayerAdjustmentWorkbench::updateControls()
 
 void FlightLayerAdjustmentWorkbench::updateSortieSummary()
 {
-    m_project->detail->setText(chosenSortie() ? sortieSummaryText(*chosenSortie(), ToQString(m_package.path)) : "没有可用架次");
+    m_project->detail->setText(chosenSortie()
+                                   ? sortieSummaryText(*chosenSortie(), ToQString(m_package.path))
+                                   : "没有可用架次");
     updateControls();
 }
 
 void FlightLayerAdjustmentWorkbench::updateHint()
 {
-    m_pictures->hint->setText(m_pictures->pick->isChecked()      ? "请在三维点云中点击剖面起点，再点击终点"
-                              : m_pictures->measure->isChecked() ? "量距：在二维剖面依次点击两个点；右键或 Esc 清除"
-                              : m_profileShown                   ? "二维剖面支持滚轮缩放、左键平移和双击还原"
-                              : m_analysis                       ? "点击“绘制剖面线”可重新选择"
-                                                                 : "分析完成后，在三维中依次点击起点和终点");
+    m_pictures->hint->setText(
+        m_pictures->pick->isChecked() ? "请在三维点云中点击剖面起点，再点击终点"
+        : m_pictures->measure->isChecked() ? "量距：在二维剖面依次点击两个点；右键或 Esc 清除"
+        : m_profileShown ? "二维剖面支持滚轮缩放、左键平移和双击还原"
+        : m_analysis     ? "点击“绘制剖面线”可重新选择"
+                         : "分析完成后，在三维中依次点击起点和终点");
 }
 
 void FlightLayerAdjustmentWorkbench::updateLook()
 {
     const auto [kind, index, name] = FlightTreeEntry::of(m_project->tree->currentItem());
-    const FlightLayerLook look{.highlightedStrip = kind == FlightTreeEntry::Strip ? index : -1, .highlightedTrack = kind == FlightTreeEntry::Trajectory ? index : -1,
+    const FlightLayerLook look{.highlightedStrip = kind == FlightTreeEntry::Strip ? index : -1,
+                               .highlightedTrack = kind == FlightTreeEntry::Trajectory ? index : -1,
                                .showCorrected = m_pictures->displayState->currentIndex() == 1};
     m_pictures->view->setLook(look);
     m_pictures->chart->setHighlightedStrip(look.highlightedStrip);
@@ -155,7 +169,10 @@ void FlightLayerAdjustmentWorkbench::setProfileMeasuring(bool on)
 
 void FlightLayerAdjustmentWorkbench::requestVisibleLevel(const PointCloudRange& extent)
 {
-    m_detail.requestView({.packagePath = ToQString(m_package.path), .buildDisplay = false, .dataBounds = m_package.Bounds().Range(), .viewBox = extent});
+    m_detail.requestView({.packagePath = ToQString(m_package.path),
+                          .buildDisplay = false,
+                          .dataBounds = m_package.Bounds().Range(),
+                          .viewBox = extent});
 }
 
 void FlightLayerAdjustmentWorkbench::forgetAnalysis(const QString& conclusion)
@@ -173,7 +190,8 @@ void FlightLayerAdjustmentWorkbench::forgetAnalysis(const QString& conclusion)
 
 void FlightLayerAdjustmentWorkbench::showProjectOverview()
 {
-    forgetAnalysis("项目发现完成，已自动显示全部实际架次的完整 SBET 航迹。\n\n可在左侧展开架次并选择航迹文件进行高亮；选择实际架次后点击“开始分析”进入点云分层诊断。");
+    forgetAnalysis(
+        "项目发现完成，已自动显示全部实际架次的完整 SBET 航迹。\n\n可在左侧展开架次并选择航迹文件进行高亮；选择实际架次后点击“开始分析”进入点云分层诊断。");
     m_pictures->view->setProjectTracks(m_discovery.trackPoints);
     m_pictures->hint->setText("项目航迹总览；选择架次并开始分析后可绘制剖面");
     fillProjectTree(*m_project->tree, m_discovery);
@@ -195,11 +213,16 @@ void FlightLayerAdjustmentWorkbench::showAnalysisResult()
 
 void FlightLayerAdjustmentWorkbench::exportReport()
 {
-    const QString name = (m_analysis->sortieId.empty() ? "架次" : ToQString(m_analysis->sortieId)) + "_单架次分层诊断.txt";
-    const QString path = chooseSaveFile(this, {.title = "导出单架次分层诊断报告", .filter = "UTF-8 文本报告 (*.txt);;所有文件 (*.*)", .fallback = QDir(m_project->path->text()).filePath(name)});
+    const QString name = (m_analysis->sortieId.empty() ? "架次" : ToQString(m_analysis->sortieId)) +
+                         "_单架次分层诊断.txt";
+    const QString path =
+        chooseSaveFile(this, {.title = "导出单架次分层诊断报告",
+                              .filter = "UTF-8 文本报告 (*.txt);;所有文件 (*.*)",
+                              .fallback = QDir(m_project->path->text()).filePath(name)});
     if (path.isEmpty())
         return;
-    const auto result = DeVozWorkflow::FlightLayerAnalysisWorkflow().ExportReport(*m_analysis, path.toStdString());
+    const auto result =
+        DeVozWorkflow::FlightLayerAnalysisWorkflow().ExportReport(*m_analysis, path.toStdString());
     if (!result.success) {
         QMessageBox::warning(this, "导出失败", ToQString(result.message));
         return;

@@ -40,7 +40,8 @@ private:
     const JqDomain::TerraSortie* chosenSortie() const;
 
     // FlightLayerRuns.cpp
-    template <class Work, class Result> void startRun(Work work, void (FlightLayerAdjustmentWorkbench::*finish)(Result));
+    template <class Work, class Result>
+    void startRun(Work work, void (FlightLayerAdjustmentWorkbench::*finish)(Result));
     void updateProgress(const JqDomain::FlightLayerAnalysisProgress& progress);
     void cancelCurrentTask();
     void chooseProjectDirectory();
@@ -61,7 +62,8 @@ private:
 
     JqDomain::TerraProjectDiscoveryResult m_discovery;
     JqDomain::PointCloudPackageInfo m_package;
-    std::shared_ptr<const JqDomain::FlightLayerAnalysisResult> m_analysis; // a successful one, or null
+    std::shared_ptr<const JqDomain::FlightLayerAnalysisResult>
+        m_analysis; // a successful one, or null
     bool m_profileShown = false;
     std::string m_lastProgressMessage;
     JqcLodQueryController m_detail;

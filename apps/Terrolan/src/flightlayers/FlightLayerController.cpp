@@ -8,7 +8,9 @@
 
 namespace Terrolan {
 
-FlightLayerController::FlightLayerController(WorkbenchContext& context, PointCloudController& clouds) : m_context(context), m_clouds(clouds)
+FlightLayerController::FlightLayerController(WorkbenchContext& context,
+                                             PointCloudController& clouds)
+    : m_context(context), m_clouds(clouds)
 {
     context.commands.bind(Command::FlightStripAdjustment, [this] { open(); });
     context.shutdown.addStep(ShutdownStep::LeaveTools, [this] {
@@ -24,7 +26,8 @@ void FlightLayerController::open()
     if (!m_dialog) {
         m_dialog = new FlightLayerAdjustmentWorkbench(&m_context.window);
         m_dialog->setPointSize(m_clouds.pointSize());
-        connect(&m_clouds, &PointCloudController::pointSizeChanged, m_dialog, &FlightLayerAdjustmentWorkbench::setPointSize);
+        connect(&m_clouds, &PointCloudController::pointSizeChanged, m_dialog,
+                &FlightLayerAdjustmentWorkbench::setPointSize);
         m_dialog->showMaximized();
         m_context.messages.showStatus("已打开航带平差工作台");
     }

@@ -10,7 +10,8 @@ namespace {
 
 using namespace RoVuzizUi;
 
-void setUpLength(QDoubleSpinBox& box, int decimals, double least, double most, double step, double value)
+void setUpLength(QDoubleSpinBox& box, int decimals, double least, double most, double step,
+                 double value)
 {
     box.setDecimals(decimals);
     box.setRange(least, most);
@@ -32,10 +33,14 @@ void fitIntoPanel(QLabel& label)
 
 FlightProjectPanel::FlightProjectPanel()
 {
-    setLayout(padded(column({
-        group("点云目录与架次", column({row({grow(path), choose}), "实际架次：", sorties, detail, form({{"重叠统计网格：", gridSize}}), row({start, cancel})})),
-        grow(group("项目—架次—航迹/航带", tree)),
-    }), 4));
+    setLayout(
+        padded(column({
+                   group("点云目录与架次",
+                         column({row({grow(path), choose}), "实际架次：", sorties, detail,
+                                 form({{"重叠统计网格：", gridSize}}), row({start, cancel})})),
+                   grow(group("项目—架次—航迹/航带", tree)),
+               }),
+               4));
     path->setReadOnly(true);
     path->setPlaceholderText("选择目录后递归搜索 *.las、*.jlas 和 *sbet.out");
     sorties->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -60,10 +65,12 @@ FlightViewPanel::FlightViewPanel()
     pictures->setStretchFactor(1, 1);
     pictures->setSizes({600, 250});
     setLayout(padded(column({
-        row({"显示状态：", displayState, Spacing{12}, "剖面总宽度：", profileWidth, pick, Stretch()}),
-        row({measure, highlight, Spacing{12}, grow(hint)}),
-        grow(pictures),
-    }), 0, 3));
+                         row({"显示状态：", displayState, Spacing{12}, "剖面总宽度：", profileWidth,
+                              pick, Stretch()}),
+                         row({measure, highlight, Spacing{12}, grow(hint)}),
+                         grow(pictures),
+                     }),
+                     0, 3));
     displayState->addItems({"原始诊断", "改正后（只读预览）"});
     setUpLength(*profileWidth, 2, 0.01, 100, 0.05, 0.2);
     pick->setCheckable(true);
@@ -75,14 +82,23 @@ FlightViewPanel::FlightViewPanel()
 void FlightViewPanel::showHighlight(const QString& text, const QColor& color) const
 {
     highlight->setText(text);
-    highlight->setStyleSheet(color.isValid() ? QString("QLabel { background:#1f2937; color:%1; border:1px solid %1; font-weight:600; padding:2px 8px; }").arg(color.name()) : "");
+    highlight->setStyleSheet(
+        color.isValid()
+            ? QString(
+                  "QLabel { background:#1f2937; color:%1; border:1px solid %1; font-weight:600; padding:2px 8px; }")
+                  .arg(color.name())
+            : "");
 }
 
 FlightResultPanel::FlightResultPanel()
 {
-    setLayout(padded(column({grow(group("诊断结论", conclusion)), grow(group("稳定局部平面法向残差", pairs)), group("资源预算", resources)}), 4));
+    setLayout(
+        padded(column({grow(group("诊断结论", conclusion)),
+                       grow(group("稳定局部平面法向残差", pairs)), group("资源预算", resources)}),
+               4));
     conclusion->setReadOnly(true);
-    pairs->setHorizontalHeaderLabels({"航带对", "有效曲面", "中位法向差", "MAD", "RMSE", "P95", "曲面粗糙度"});
+    pairs->setHorizontalHeaderLabels(
+        {"航带对", "有效曲面", "中位法向差", "MAD", "RMSE", "P95", "曲面粗糙度"});
     pairs->setEditTriggers(QAbstractItemView::NoEditTriggers);
     pairs->setSelectionBehavior(QAbstractItemView::SelectRows);
     pairs->verticalHeader()->hide();

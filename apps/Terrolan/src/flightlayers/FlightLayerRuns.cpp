@@ -15,23 +15,32 @@ using namespace JqDomain;
 using DeVozWorkflow::FlightLayerAnalysisWorkflow;
 using Self = FlightLayerAdjustmentWorkbench;
 
-QString cacheFolder(const QString& name) { return QDir(QStandardPaths::writableLocation(QStandardPaths::CacheLocation)).filePath(name); }
+QString cacheFolder(const QString& name)
+{
+    return QDir(QStandardPaths::writableLocation(QStandardPaths::CacheLocation)).filePath(name);
+}
 
 } // namespace
 
-template <class Work, class Result> void FlightLayerAdjustmentWorkbench::startRun(Work work, void (Self::*finish)(Result))
+template <class Work, class Result>
+void FlightLayerAdjustmentWorkbench::startRun(Work work, void (Self::*finish)(Result))
 {
     m_monitor->progress->setValue(0);
     m_lastProgressMessage.clear();
-    m_job.start([this, work](const JqShared::JobControl& control) {
-                    return work([&](const FlightLayerAnalysisProgress& progress) { control.post([=, this] { updateProgress(progress); }); }, control.canceled);
+    m_job.start(
+        [this, work](const JqShared::JobControl& control) {
+            return work(
+                [&](const FlightLayerAnalysisProgress& progress) {
+                    control.post([=, this] { updateProgress(progress); });
                 },
-                [this, finish](Result result) {
-                    m_monitor->progress->setValue(result.success ? 100 : 0);
-                    if (result.message != m_lastProgressMessage)
-                        m_monitor->appendLog(ToQString(result.message));
-                    (this->*finish)(std::move(result));
-                });
+                control.canceled);
+        },
+        [this, finish](Result result) {
+            m_monitor->progress->setValue(result.success ? 100 : 0);
+            if (result.message != m_lastProgressMessage)
+                m_monitor->appendLog(ToQString(result.message));
+            (this->*finish)(std::move(result));
+        });
 }
 
 void FlightLayerAdjustmentWorkbench::updateProgress(const FlightLayerAnalysisProgress& progress)
@@ -53,7 +62,9 @@ void FlightLayerAdjustmentWorkbench::cancelCurrentTask()
 
 void FlightLayerAdjustmentWorkbench::chooseProjectDirectory()
 {
-    const QString folder = RoVuzizUi::chooseFolder(this, {.title = "选择点云目录或大疆智图项目目录", .key = "FlightLayerAnalysis.TerraProject", .fallback = QDir::homePath()});
+    const QString folder = RoVuzizUi::chooseFolder(this, {.title = "选择点云目录或大疆智图项目目录",
+                                                          .key = "FlightLayerAnalysis.TerraProject",
+                                                          .fallback = QDir::homePath()});
     if (folder.isEmpty())
         return;
     m_detail.cancel();
@@ -68,7 +79,11 @@ void FlightLayerAdjustmentWorkbench::chooseProjectDirectory()
     m_project->detail->setText("正在递归检查 LAS、航迹和已有 JLAS...");
     m_monitor->status->setText("正在发现点云目录和智图项目...");
     m_monitor->appendLog("开始发现点云目录：" + folder);
-    startRun([path = folder.toStdString()](auto... callbacks) { return FlightLayerAnalysisWorkflow().DiscoverProject(path, callbacks...); }, &Self::finishDiscovery);
+    startRun(
+        [path = folder.toStdString()](auto... callbacks) {
+            return FlightLayerAnalysisWorkflow().DiscoverProject(path, callbacks...);
+        },
+        &Self::finishDiscovery);
 }
 
 void FlightLayerAdjustmentWorkbench::finishDiscovery(TerraProjectDiscoveryResult result)
@@ -86,7 +101,9 @@ void FlightLayerAdjustmentWorkbench::finishDiscovery(TerraProjectDiscoveryResult
     for (const TerraSortie& sortie : m_discovery.sorties)
         m_project->sorties->addItem(ToQString(sortie.label));
     showProjectOverview();
-    m_monitor->status->setText(QString("发现 %1 个实际架次、%2 个 LAS/LAZ，正在准备 JLAS...").arg(m_discovery.sorties.size()).arg(m_discovery.lasFiles.size()));
+    m_monitor->status->setText(QString("发现 %1 个实际架次、%2 个 LAS/LAZ，正在准备 JLAS...")
+                                   .arg(m_discovery.sorties.size())
+                                   .arg(m_discovery.lasFiles.size()));
     loadOrBuildDirectoryPackage();
 }
 
@@ -96,14 +113,26 @@ void FlightLayerAdjustmentWorkbench::loadOrBuildDirectoryPackage()
     if (!QFileInfo(folder).isDir())
         return m_monitor->status->setText("点云目录不可用，无法建立 JLAS");
     const QStringList candidates = packageCandidates(m_discovery);
-    const QString existing = candidates.size() > 1 ? RoVuzizUi::chooseOpenFile(this, {.title = "选择要加载的 JLAS 点云集合", .filter = "JLAS 点云集合 (*.jlas)", .fallback = folder}) : candidates.value(0);
+    const QString existing =
+        candidates.size() > 1
+            ? RoVuzizUi::chooseOpenFile(this, {.title = "选择要加载的 JLAS 点云集合",
+                                               .filter = "JLAS 点云集合 (*.jlas)",
+                                               .fallback = folder})
+            : candidates.value(0);
     if (existing.isEmpty() && !candidates.isEmpty())
         return m_monitor->status->setText("未选择 JLAS，目录加载已取消");
 
-    m_monitor->status->setText(existing.isEmpty() ? "目录中没有 JLAS，正在把全部 LAS 建立为一个 JLAS..." : "正在校验并加载目录中的已有 JLAS...");
-    m_monitor->appendLog(QString("目录 JLAS：%1；来源 LAS %2 个").arg(existing.isEmpty() ? own : existing, QString::number(m_discovery.lasFiles.size())));
-    const DirectoryPackageRequest request{existing.toStdString(), {m_discovery.lasFiles, own.toStdString(), cacheFolder("jqc-build").toStdString()}};
-    startRun([request](auto... callbacks) { return OpenDirectoryPackage(request, callbacks...); }, &Self::finishDirectoryPackage);
+    m_monitor->status->setText(existing.isEmpty()
+                                   ? "目录中没有 JLAS，正在把全部 LAS 建立为一个 JLAS..."
+                                   : "正在校验并加载目录中的已有 JLAS...");
+    m_monitor->appendLog(QString("目录 JLAS：%1；来源 LAS %2 个")
+                             .arg(existing.isEmpty() ? own : existing,
+                                  QString::number(m_discovery.lasFiles.size())));
+    const DirectoryPackageRequest request{
+        existing.toStdString(),
+        {m_discovery.lasFiles, own.toStdString(), cacheFolder("jqc-build").toStdString()}};
+    startRun([request](auto... callbacks) { return OpenDirectoryPackage(request, callbacks...); },
+             &Self::finishDirectoryPackage);
 }
 
 void FlightLayerAdjustmentWorkbench::finishDirectoryPackage(DirectoryPackage package)
@@ -111,14 +140,17 @@ void FlightLayerAdjustmentWorkbench::finishDirectoryPackage(DirectoryPackage pac
     m_package = package.info;
     updateSortieSummary();
     if (!package.success) {
-        m_monitor->status->setText(package.canceled ? "JLAS 建立或加载已取消" : "JLAS 建立或加载失败");
+        m_monitor->status->setText(package.canceled ? "JLAS 建立或加载已取消"
+                                                    : "JLAS 建立或加载失败");
         if (!package.canceled)
             QMessageBox::warning(this, "JLAS 加载失败", ToQString(package.message));
         return;
     }
     m_pictures->view->setPackagePreview(m_package.Bounds(), package.overview.points);
     m_monitor->appendLog(ToQString(package.overview.message));
-    m_monitor->status->setText(QString("JLAS 已加载：%1 个 LAS，显示 %2 个金字塔点").arg(m_package.sources.size()).arg(package.overview.points.size()));
+    m_monitor->status->setText(QString("JLAS 已加载：%1 个 LAS，显示 %2 个金字塔点")
+                                   .arg(m_package.sources.size())
+                                   .arg(package.overview.points.size()));
 }
 
 void FlightLayerAdjustmentWorkbench::startAnalysis()
@@ -129,17 +161,31 @@ void FlightLayerAdjustmentWorkbench::startAnalysis()
         return;
     }
     // With the folder's package the analysis writes nothing, and so needs no folder to work in.
-    const FlightLayerAnalysisRequest request{.projectPath = m_discovery.folderPath, .sortieId = sortie->id, .lasFiles = sortie->lasFiles, .jlasPath = m_package.path,
-                                             .sbetFiles = sortie->sbetFiles, .smrmsgFiles = sortie->smrmsgFiles, .gridSize = m_project->gridSize->value()};
+    const FlightLayerAnalysisRequest request{.projectPath = m_discovery.folderPath,
+                                             .sortieId = sortie->id,
+                                             .lasFiles = sortie->lasFiles,
+                                             .jlasPath = m_package.path,
+                                             .sbetFiles = sortie->sbetFiles,
+                                             .smrmsgFiles = sortie->smrmsgFiles,
+                                             .gridSize = m_project->gridSize->value()};
     forgetAnalysis("正在分析...");
     m_results->resources->setText("正在读取当前电脑资源...");
-    m_monitor->appendLog(QString("开始单架次重叠分层分析：%1；候选瓦片 %2 个；复用 JLAS %3").arg(ToQString(sortie->label), QString::number(sortie->lasFiles.size()), ToQString(m_package.path)));
-    startRun([request](auto... callbacks) { return FlightLayerAnalysisWorkflow().Analyze(request, callbacks...); }, &Self::finishAnalysis);
+    m_monitor->appendLog(QString("开始单架次重叠分层分析：%1；候选瓦片 %2 个；复用 JLAS %3")
+                             .arg(ToQString(sortie->label),
+                                  QString::number(sortie->lasFiles.size()),
+                                  ToQString(m_package.path)));
+    startRun(
+        [request](auto... callbacks) {
+            return FlightLayerAnalysisWorkflow().Analyze(request, callbacks...);
+        },
+        &Self::finishAnalysis);
 }
 
 void FlightLayerAdjustmentWorkbench::finishAnalysis(FlightLayerAnalysisResult result)
 {
-    m_monitor->status->setText(result.success ? "诊断完成（未修改点云）" : result.canceled ? "已取消" : "分析失败");
+    m_monitor->status->setText(result.success    ? "诊断完成（未修改点云）"
+                               : result.canceled ? "已取消"
+                                                 : "分析失败");
     if (result.success) {
         m_analysis = std::make_shared<FlightLayerAnalysisResult>(std::move(result));
         return showAnalysisResult();
@@ -150,19 +196,31 @@ void FlightLayerAdjustmentWorkbench::finishAnalysis(FlightLayerAnalysisResult re
         QMessageBox::warning(this, "单架次分析失败", ToQString(result.message));
 }
 
-void FlightLayerAdjustmentWorkbench::startProfileExtraction(const FlightLayerProfileSelection& selection)
+void FlightLayerAdjustmentWorkbench::startProfileExtraction(
+    const FlightLayerProfileSelection& selection)
 {
     m_pictures->pick->setChecked(false);
     m_monitor->status->setText("正在提取二维全量剖面...");
     m_pictures->hint->setText("正在流式读取剖面带内全部原始点...");
-    m_monitor->appendLog(QString::asprintf("开始提取二维剖面：起点(%.3f,%.3f)，终点(%.3f,%.3f)，总宽度%.2f米", selection.startX, selection.startY, selection.endX, selection.endY, selection.totalWidth));
-    startRun([analysis = m_analysis, selection](auto... callbacks) { return FlightLayerAnalysisWorkflow().ExtractProfile(*analysis, selection, callbacks...); }, &Self::finishProfileExtraction);
+    m_monitor->appendLog(QString::asprintf(
+        "开始提取二维剖面：起点(%.3f,%.3f)，终点(%.3f,%.3f)，总宽度%.2f米", selection.startX,
+        selection.startY, selection.endX, selection.endY, selection.totalWidth));
+    startRun(
+        [analysis = m_analysis, selection](auto... callbacks) {
+            return FlightLayerAnalysisWorkflow().ExtractProfile(*analysis, selection, callbacks...);
+        },
+        &Self::finishProfileExtraction);
 }
 
-void FlightLayerAdjustmentWorkbench::finishProfileExtraction(FlightLayerProfileExtractionResult result)
+void FlightLayerAdjustmentWorkbench::finishProfileExtraction(
+    FlightLayerProfileExtractionResult result)
 {
-    m_monitor->status->setText(result.success ? "二维全量剖面完成" : result.canceled ? "二维剖面提取已取消" : "二维剖面提取失败");
-    m_pictures->hint->setText(result.success ? "已显示全部原始剖面点，可重新绘制" : result.canceled ? "点击“绘制剖面线”可重新选择" : ToQString(result.message));
+    m_monitor->status->setText(result.success    ? "二维全量剖面完成"
+                               : result.canceled ? "二维剖面提取已取消"
+                                                 : "二维剖面提取失败");
+    m_pictures->hint->setText(result.success    ? "已显示全部原始剖面点，可重新绘制"
+                              : result.canceled ? "点击“绘制剖面线”可重新选择"
+                                                : ToQString(result.message));
     if (result.success) {
         m_profileShown = true;
         m_pictures->chart->setStripProfile(std::move(result));

@@ -26,7 +26,8 @@ osg::ref_ptr<osg::Vec3Array> offsetsOf(const auto& points, const osg::Vec3d& ori
     return offsets;
 }
 
-osg::ref_ptr<osg::Node> makeFigure(osg::Vec3Array* vertices, GLenum mode, PointColor color, float lineWidth = 1)
+osg::ref_ptr<osg::Node> makeFigure(osg::Vec3Array* vertices, GLenum mode, PointColor color,
+                                   float lineWidth = 1)
 {
     PointBlockNode block(vertices);
     block.paint([&](std::size_t) { return color; });
@@ -35,25 +36,33 @@ osg::ref_ptr<osg::Node> makeFigure(osg::Vec3Array* vertices, GLenum mode, PointC
     return block.node();
 }
 
-PointColor colorOf(const FlightLayerPreviewPoint& point, const FlightLayerLook& look, double residualRange)
+PointColor colorOf(const FlightLayerPreviewPoint& point, const FlightLayerLook& look,
+                   double residualRange)
 {
     if (look.highlightedStrip >= 0 && point.stripIndex != look.highlightedStrip)
         return DimmedStripColor;
     if (look.highlightedStrip >= 0 || !point.hasResidual)
         return StripColor(point.stripIndex);
-    const double residual = look.showCorrected && point.corrected ? point.correctedResidual : point.residual;
-    const float size = std::min(std::abs(residual) / std::max(residualRange, 0.001), 1.0), rest = 1 - size;
-    return residual < 0 ? PointColor{0.1f * rest, 0.85f * rest, 0.3f + 0.7f * size} : PointColor{0.1f + 0.9f * size, 0.85f * rest, 0.2f * rest};
+    const double residual =
+        look.showCorrected && point.corrected ? point.correctedResidual : point.residual;
+    const float size = std::min(std::abs(residual) / std::max(residualRange, 0.001), 1.0),
+                rest = 1 - size;
+    return residual < 0 ? PointColor{0.1f * rest, 0.85f * rest, 0.3f + 0.7f * size}
+                        : PointColor{0.1f + 0.9f * size, 0.85f * rest, 0.2f * rest};
 }
 
 /// The first point of each cell of a grid of about `count` cells.
-std::vector<FlightLayerPreviewPoint> thinned(const FlightLayerAnalysisResult& result, std::size_t count)
+std::vector<FlightLayerPreviewPoint> thinned(const FlightLayerAnalysisResult& result,
+                                             std::size_t count)
 {
     if (result.previewPoints.size() <= count)
         return result.previewPoints;
     const PointCloudBounds& all = result.bounds;
-    const double cell = std::max(std::sqrt((all.maxX - all.minX) * (all.maxY - all.minY) / count), 0.001);
-    const auto index = [&](double offset) { return std::uint64_t(std::clamp(offset / cell, 0.0, 4e9)); };
+    const double cell =
+        std::max(std::sqrt((all.maxX - all.minX) * (all.maxY - all.minY) / count), 0.001);
+    const auto index = [&](double offset) {
+        return std::uint64_t(std::clamp(offset / cell, 0.0, 4e9));
+    };
     std::unordered_set<std::uint64_t> taken(2 * count);
     std::vector<FlightLayerPreviewPoint> kept;
     for (const FlightLayerPreviewPoint& point : result.previewPoints)
@@ -62,7 +71,8 @@ std::vector<FlightLayerPreviewPoint> thinned(const FlightLayerAnalysisResult& re
     return kept;
 }
 
-std::map<int, std::vector<FlightLayerTrackPoint>> groupedBy(int FlightLayerTrackPoint::*key, const std::vector<FlightLayerTrackPoint>& points)
+std::map<int, std::vector<FlightLayerTrackPoint>>
+groupedBy(int FlightLayerTrackPoint::*key, const std::vector<FlightLayerTrackPoint>& points)
 {
     std::map<int, std::vector<FlightLayerTrackPoint>> groups;
     for (const FlightLayerTrackPoint& point : points)
@@ -73,7 +83,8 @@ std::map<int, std::vector<FlightLayerTrackPoint>> groupedBy(int FlightLayerTrack
 
 } // namespace
 
-osg::ref_ptr<osg::Node> MakeContextPoints(const std::vector<PointCloudPackagePoint>& points, const osg::Vec3d& origin)
+osg::ref_ptr<osg::Node> MakeContextPoints(const std::vector<PointCloudPackagePoint>& points,
+                                          const osg::Vec3d& origin)
 {
     const auto node = makeFigure(offsetsOf(points, origin), GL_POINTS, DimmedStripColor);
     node->getStateSet()->setAttribute(new osg::Depth(osg::Depth::ALWAYS, 0, 1, false));
@@ -81,10 +92,12 @@ osg::ref_ptr<osg::Node> MakeContextPoints(const std::vector<PointCloudPackagePoi
     return node;
 }
 
-osg::ref_ptr<osg::Node> MakeAnalysisPoints(const FlightLayerAnalysisResult& result, const FlightLayerLook& look, const osg::Vec3d& origin)
+osg::ref_ptr<osg::Node> MakeAnalysisPoints(const FlightLayerAnalysisResult& result,
+                                           const FlightLayerLook& look, const osg::Vec3d& origin)
 {
     const PointCloudBounds& all = result.bounds;
-    const double diagonal = std::max(std::hypot(all.maxX - all.minX, all.maxY - all.minY, all.maxZ - all.minZ), 100.0);
+    const double diagonal =
+        std::max(std::hypot(all.maxX - all.minX, all.maxY - all.minY, all.maxZ - all.minZ), 100.0);
     std::vector<std::size_t> counts{result.previewPoints.size()};
     for (const std::size_t count : {150000, 50000})
         if (count < counts.front())
@@ -97,25 +110,35 @@ osg::ref_ptr<osg::Node> MakeAnalysisPoints(const FlightLayerAnalysisResult& resu
         for (FlightLayerPreviewPoint& point : points)
             point.z += look.showCorrected ? point.correction : 0;
         PointBlockNode block(offsetsOf(points, origin));
-        block.paint([&](std::size_t i) { return colorOf(points[i], look, result.residualDisplayRange); });
-        levels->addChild(block.node(), startsAt[level], level + 1 < counts.size() ? startsAt[level + 1] : FLT_MAX);
+        block.paint(
+            [&](std::size_t i) { return colorOf(points[i], look, result.residualDisplayRange); });
+        levels->addChild(block.node(), startsAt[level],
+                         level + 1 < counts.size() ? startsAt[level + 1] : FLT_MAX);
     }
     return levels;
 }
 
-osg::ref_ptr<osg::Node> MakeTrackLines(const std::vector<FlightLayerTrackPoint>& points, const FlightLayerLook& look, const osg::Vec3d& origin)
+osg::ref_ptr<osg::Node> MakeTrackLines(const std::vector<FlightLayerTrackPoint>& points,
+                                       const FlightLayerLook& look, const osg::Vec3d& origin)
 {
     const osg::ref_ptr lines = new osg::Group;
     for (const auto& [track, own] : groupedBy(&FlightLayerTrackPoint::segmentIndex, points)) {
         const bool chosen = track == look.highlightedTrack;
-        const PointColor color = chosen ? PointColor{1, 0.84f, 0} : look.highlightedTrack < 0 ? PointColor{0.95f, 0.95f, 0.95f} : PointColor{0.28f, 0.31f, 0.36f};
+        const PointColor color = chosen                      ? PointColor{1, 0.84f, 0}
+                                 : look.highlightedTrack < 0 ? PointColor{0.95f, 0.95f, 0.95f}
+                                                             : PointColor{0.28f, 0.31f, 0.36f};
         lines->addChild(makeFigure(offsetsOf(own, origin), GL_LINE_STRIP, color, chosen ? 4.5 : 1));
     }
     if (look.highlightedTrack >= 0)
         return lines;
     for (const auto& [strip, own] : groupedBy(&FlightLayerTrackPoint::stripIndex, points)) {
-        const bool chosen = strip == look.highlightedStrip, dimmed = !chosen && look.highlightedStrip >= 0;
-        const auto line = makeFigure(offsetsOf(own, origin), GL_LINE_STRIP, dimmed ? DimmedStripColor : StripColor(strip), chosen ? 4.5 : dimmed ? 1 : 2.5);
+        const bool chosen = strip == look.highlightedStrip,
+                   dimmed = !chosen && look.highlightedStrip >= 0;
+        const auto line = makeFigure(offsetsOf(own, origin), GL_LINE_STRIP,
+                                     dimmed ? DimmedStripColor : StripColor(strip),
+                                     chosen   ? 4.5
+                                     : dimmed ? 1
+                                              : 2.5);
         line->getStateSet()->setRenderBinDetails(1, "RenderBin");
         line->getStateSet()->setAttribute(new osg::Depth(osg::Depth::ALWAYS));
         lines->addChild(line);
@@ -123,13 +146,16 @@ osg::ref_ptr<osg::Node> MakeTrackLines(const std::vector<FlightLayerTrackPoint>&
     return lines;
 }
 
-osg::ref_ptr<osg::Node> MakeProfileOutline(const osg::Vec3d& start, const osg::Vec3d& end, double totalWidth)
+osg::ref_ptr<osg::Node> MakeProfileOutline(const osg::Vec3d& start, const osg::Vec3d& end,
+                                           double totalWidth)
 {
     osg::Vec3d side(start.y() - end.y(), end.x() - start.x(), 0);
     const bool isDot = side.normalize() < 0.001;
     side *= totalWidth / 2;
-    const osg::Vec3 corners[] = {start, end, end + side, start + side, start - side, end - side, end};
-    const auto outline = makeFigure(new osg::Vec3Array(isDot ? 1 : std::size(corners), corners), isDot ? GL_POINTS : GL_LINE_STRIP, {1, 0.88f, 0.08f}, 3);
+    const osg::Vec3 corners[] = {start,        end,        end + side, start + side,
+                                 start - side, end - side, end};
+    const auto outline = makeFigure(new osg::Vec3Array(isDot ? 1 : std::size(corners), corners),
+                                    isDot ? GL_POINTS : GL_LINE_STRIP, {1, 0.88f, 0.08f}, 3);
     SetPointSizeUniform(*outline->getStateSet(), 10);
     outline->getStateSet()->setMode(GL_DEPTH_TEST, osg::StateAttribute::OFF);
     outline->getStateSet()->setRenderBinDetails(1000, "RenderBin");

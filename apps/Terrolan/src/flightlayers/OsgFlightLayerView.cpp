@@ -50,7 +50,8 @@ void OsgFlightLayerView::setAnalysisResult(std::shared_ptr<const FlightLayerAnal
     startOver();
 }
 
-void OsgFlightLayerView::setPackagePreview(const PointCloudBounds& bounds, const std::vector<PointCloudPackagePoint>& points)
+void OsgFlightLayerView::setPackagePreview(const PointCloudBounds& bounds,
+                                           const std::vector<PointCloudPackagePoint>& points)
 {
     showPart(Context, MakeContextPoints(points, m_origin));
     if (!std::exchange(m_packageBounds, bounds))
@@ -98,7 +99,10 @@ void OsgFlightLayerView::rebuildSortie()
 
 void OsgFlightLayerView::rebuildProfileOutline()
 {
-    showPart(ProfileOutline, m_profileStart ? MakeProfileOutline(*m_profileStart - m_origin, m_profileEnd - m_origin, m_profileWidth) : nullptr);
+    showPart(ProfileOutline, m_profileStart
+                                 ? MakeProfileOutline(*m_profileStart - m_origin,
+                                                      m_profileEnd - m_origin, m_profileWidth)
+                                 : nullptr);
 }
 
 void OsgFlightLayerView::startOver()
@@ -122,7 +126,8 @@ PointCloudBounds OsgFlightLayerView::dataBounds() const
 void OsgFlightLayerView::fitCamera()
 {
     const PointCloudBounds all = dataBounds();
-    if (const osg::BoundingBoxd box(all.minX, all.minY, all.minZ, all.maxX, all.maxY, all.maxZ); box.valid()) {
+    if (const osg::BoundingBoxd box(all.minX, all.minY, all.minZ, all.maxX, all.maxY, all.maxZ);
+        box.valid()) {
         m_manipulator->setHomeFromBounds(box);
         m_manipulator->home(0);
     }
@@ -133,8 +138,14 @@ void OsgFlightLayerView::afterFrame()
 {
     if (!m_packageBounds)
         return;
-    const auto [minX, maxX, minY, maxY] = m_manipulator->computeGroundFootprint(*viewer()->getCamera(), m_packageBounds->minZ, m_packageBounds->maxZ).value_or(m_manipulator->visibleExtent(width(), height()));
-    if (const auto& last = m_reportedExtent; last && std::max({std::abs(minX - last->minX), std::abs(maxX - last->maxX), std::abs(minY - last->minY), std::abs(maxY - last->maxY)}) <= 0.5)
+    const auto [minX, maxX, minY, maxY] =
+        m_manipulator
+            ->computeGroundFootprint(*viewer()->getCamera(), m_packageBounds->minZ,
+                                     m_packageBounds->maxZ)
+            .value_or(m_manipulator->visibleExtent(width(), height()));
+    if (const auto& last = m_reportedExtent;
+        last && std::max({std::abs(minX - last->minX), std::abs(maxX - last->maxX),
+                          std::abs(minY - last->minY), std::abs(maxY - last->maxY)}) <= 0.5)
         return;
     m_reportedExtent = {minX, maxX, minY, maxY};
     emit visibleExtentChanged(*m_reportedExtent);
@@ -143,12 +154,16 @@ void OsgFlightLayerView::afterFrame()
 /// Points have no surface to hit, so this is the level of the camera's centre.
 std::optional<osg::Vec3d> OsgFlightLayerView::pick(QPointF position) const
 {
-    return ViewRay::through(m_manipulator->getInverseMatrix(), viewer()->getCamera()->getProjectionMatrix(), 2 * position.x() / width() - 1, 1 - 2 * position.y() / height()).atHeight(m_manipulator->center().z());
+    return ViewRay::through(m_manipulator->getInverseMatrix(),
+                            viewer()->getCamera()->getProjectionMatrix(),
+                            2 * position.x() / width() - 1, 1 - 2 * position.y() / height())
+        .atHeight(m_manipulator->center().z());
 }
 
 void OsgFlightLayerView::mousePressEvent(QMouseEvent* event)
 {
-    const auto point = m_picking && event->button() == Qt::LeftButton ? pick(event->position()) : std::nullopt;
+    const auto point =
+        m_picking && event->button() == Qt::LeftButton ? pick(event->position()) : std::nullopt;
     if (!point)
         return forwardMouseEvent(event->type(), event->position(), event->button());
     const osg::Vec3d start = m_profileStart.value_or(*point);
@@ -162,7 +177,10 @@ void OsgFlightLayerView::mousePressEvent(QMouseEvent* event)
     }
 }
 
-void OsgFlightLayerView::mouseReleaseEvent(QMouseEvent* event) { forwardMouseEvent(event->type(), event->position(), event->button()); }
+void OsgFlightLayerView::mouseReleaseEvent(QMouseEvent* event)
+{
+    forwardMouseEvent(event->type(), event->position(), event->button());
+}
 
 void OsgFlightLayerView::mouseMoveEvent(QMouseEvent* event)
 {
@@ -173,6 +191,9 @@ void OsgFlightLayerView::mouseMoveEvent(QMouseEvent* event)
     forwardMouseEvent(event->type(), event->position());
 }
 
-void OsgFlightLayerView::wheelEvent(QWheelEvent* event) { forwardWheelEvent(*event); }
+void OsgFlightLayerView::wheelEvent(QWheelEvent* event)
+{
+    forwardWheelEvent(*event);
+}
 
 } // namespace Terrolan

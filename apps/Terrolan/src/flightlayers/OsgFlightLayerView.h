@@ -22,7 +22,8 @@ public:
     void setProjectTracks(std::vector<JqDomain::FlightLayerTrackPoint> tracks);
     void setAnalysisResult(std::shared_ptr<const JqDomain::FlightLayerAnalysisResult> result);
     /// Only the first points of a package move the camera.
-    void setPackagePreview(const JqDomain::PointCloudBounds& bounds, const std::vector<JqDomain::PointCloudPackagePoint>& points);
+    void setPackagePreview(const JqDomain::PointCloudBounds& bounds,
+                           const std::vector<JqDomain::PointCloudPackagePoint>& points);
 
     void setLook(const FlightLayerLook& look);
     /// 1 to 12 pixels.

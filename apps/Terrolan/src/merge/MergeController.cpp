@@ -6,7 +6,9 @@
 #include "merge/PointCloudMergeWorkflow.h"
 #include "planar/OsgPlanarWidget.h"
 #include "pointcloud/LasSources.h"
+#include "pointcloud/PointCloudPickController.h"
 #include "pointcloud/PointDisplayColors.h"
+#include "profile/PointCloudProfileController.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -34,8 +36,10 @@ PointCloudMergeDiscoveryRequest flightFilesIn(const QString& folder)
 
 } // namespace
 
-MergeController::MergeController(WorkbenchContext& context)
-    : m_context(context), m_view(context.views.view<OsgPlanarWidget>()),
+MergeController::MergeController(WorkbenchContext& context, PointCloudPickController& picking,
+                                 PointCloudProfileController& profile)
+    : m_context(context), m_picking(picking), m_profile(profile),
+      m_view(context.views.view<OsgPlanarWidget>()),
       m_panel(new PointCloudMergePanel(&context.window)), m_editor(context)
 {
     using Self = MergeController;
@@ -122,9 +126,9 @@ void MergeController::finishGenerateMergeBoundaries(const MergePreparation& prep
     for (const auto& polygon : polygons())
         for (const CoordinatePoint& corner : polygon.ring)
             all.Include(corner.x, corner.y, 0);
-    m_view.zoomToExtent({.minX = all.minX, .maxX = all.maxX, .minY = all.minY, .maxY = all.maxY});
+    m_view.fitExtent({.minX = all.minX, .maxX = all.maxX, .minY = all.minY, .maxY = all.maxY});
     m_context.views.reportCameraMoved(ViewKind::Planar);
-    emit storeChanged(prepared.store);
+    m_picking.setMergeStore(prepared.store);
 }
 
 void MergeController::buildMergePointCloudOverlay(const DeVozIO::DirectLasLodStore& store)
@@ -214,13 +218,13 @@ void MergeController::clearMergeData()
 void MergeController::forgetFlights()
 {
     if (m_context.views.profileView() == ViewKind::Planar)
-        emit profileExitRequested();
+        m_profile.exitPointCloudProfile();
     m_sources.clear();
     m_panel->setSources({}, false);
     m_panel->setProgress(0);
     m_view.scene().points().clearPointCloudOverlay();
     m_editor.setModel({});
-    emit storeChanged(nullptr);
+    m_picking.setMergeStore(nullptr);
 }
 
 } // namespace Terrolan

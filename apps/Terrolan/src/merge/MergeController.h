@@ -10,24 +10,20 @@ class DirectLasLodStore;
 
 namespace Terrolan {
 
+class PointCloudPickController;
+class PointCloudProfileController;
 struct MergePreparation;
 
 /// The strip merge, from a folder to the review file. One job runs at a time, and clearing cancels
 /// it.
 class MergeController : public QObject {
-    Q_OBJECT
-
 public:
-    explicit MergeController(WorkbenchContext& context);
+    MergeController(WorkbenchContext& context, PointCloudPickController& picking,
+                    PointCloudProfileController& profile);
 
     PointCloudMergePanel& panel() const { return *m_panel; }
     const MergeBoundaryEditor::Polygons& polygons() const { return m_editor.polygons(); }
     bool isBusy() const { return m_job.isRunning(); }
-
-signals:
-    /// The flights' points, for picks and profiles; null when they have gone.
-    void storeChanged(std::shared_ptr<const DeVozIO::DirectLasLodStore> store);
-    void profileExitRequested();
 
 private:
     void showPanel();
@@ -43,6 +39,8 @@ private:
     void tell(const QString& status, const QString& logLine);
 
     WorkbenchContext& m_context;
+    PointCloudPickController& m_picking;
+    PointCloudProfileController& m_profile;
     OsgPlanarWidget& m_view;
     PointCloudMergePanel* m_panel;
     MergeBoundaryEditor m_editor;

@@ -1,10 +1,10 @@
 #include "view/ViewWindow.h"
 
-#include <QWheelEvent>
 #include <QCoreApplication>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
 #include <QResizeEvent>
+#include <QWheelEvent>
 #include <osgDB/DatabasePager>
 
 #include <atomic>
@@ -217,8 +217,7 @@ void ViewWindow::fitPerspective()
                                                             1e8);
 }
 
-void ViewWindow::forwardMouseEvent(QEvent::Type type, QPointF position,
-                                          Qt::MouseButton button)
+void ViewWindow::forwardMouseEvent(QEvent::Type type, QPointF position, Qt::MouseButton button)
 {
     osgGA::EventQueue* queue = eventQueue();
     if (!queue)

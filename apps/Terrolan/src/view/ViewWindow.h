@@ -62,7 +62,8 @@ protected:
     void usePerspective();
 
     /// To the viewer's manipulator, with y counted from the bottom; left and middle button only.
-    void forwardMouseEvent(QEvent::Type type, QPointF position, Qt::MouseButton button = Qt::NoButton);
+    void forwardMouseEvent(QEvent::Type type, QPointF position,
+                           Qt::MouseButton button = Qt::NoButton);
     void forwardWheelEvent(const QWheelEvent& event);
 
     /// Once, when the GL context has been made.

@@ -5,8 +5,8 @@
 #include "globe/GlobeController.h"
 #include "globe/OnlineLayerController.h"
 #include "globe/TerrainLayerController.h"
-#include "osgb/OsgbLayerController.h"
 #include "merge/MergeController.h"
+#include "osgb/OsgbLayerController.h"
 #include "pointcloud/PointCloudController.h"
 #include "pointcloud/PointCloudPickController.h"
 #include "profile/PointCloudProfileController.h"
@@ -40,7 +40,7 @@ struct Controllers {
     // Vectors
 
     // Merging
-    MergeController merge{context};
+    MergeController merge{context, picking, profile};
 
     // Tools with a window of their own
     FlightLayerController flightLayers{context, pointClouds};

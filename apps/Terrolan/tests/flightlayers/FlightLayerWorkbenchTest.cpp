@@ -20,7 +20,10 @@ protected:
         ASSERT_TRUE(QTest::qWaitForWindowExposed(dialog->pictures().view));
     }
 
-    void finish() const { ASSERT_TRUE(waitUntil([&] { return !dialog->isBusy(); })); }
+    void finish() const
+    {
+        ASSERT_TRUE(waitUntil([&] { return !dialog->isBusy(); }));
+    }
 
     void load(const QString& folder)
     {
@@ -38,7 +41,9 @@ protected:
 
     bool shows(QColor color) const
     {
-        return !AreaOf(dialog->pictures().view->captureImage(), [&](QColor seen) { return Resembles(seen, color); }).isEmpty();
+        return !AreaOf(dialog->pictures().view->captureImage(), [&](QColor seen) {
+                    return Resembles(seen, color);
+                }).isEmpty();
     }
 
     QTreeWidgetItem& root() const { return *dialog->findChild<QTreeWidget*>()->topLevelItem(0); }

@@ -55,6 +55,7 @@ TEST_F(MergeWorkbench, AFolderBecomesOneCloudAlongTheMeasuredSeam)
     scan(flights.path());
     ASSERT_TRUE(says("分界多边形已生成，可在二维视图中编辑。"));
     EXPECT_TRUE(Shows(view(), East + 220, North + Seam, {64, 217, 140}));
+    EXPECT_TRUE(context().commands.action(Command::PointCloudProfile).isEnabled());
     auto* tree = merge().panel().findChild<QTreeWidget*>();
     tree->setCurrentItem(tree->topLevelItem(1)->child(0));
     EXPECT_TRUE(Shows(view(), East + 100, North + 400, Qt::cyan));
