@@ -1,0 +1,199 @@
+#include "vector/DrawingController.h"
+
+#include "forms/Choosers.h"
+#include "layers/LayerTreeWidget.h"
+#include "shell/WorkbenchContext.h"
+#include "vector/ConstraintDxfWriter.h"
+#include "vector/VectorBounds.h"
+#include "vector/VectorOverlays.h"
+
+#include <QDir>
+#include <QMainWindow>
+#include <QMessageBox>
+
+namespace Terrolan {
+
+using JqDomain::CoordinatePoint;
+
+namespace {
+
+/// A closed line stays closed.
+void moveVertex(JqAlgorithm::Polyline& line, int vertex, const CoordinatePoint& to)
+{
+    if (JqAlgorithm::IsClosedPolyline(line) && (vertex == 0 || vertex == std::ssize(line) - 1))
+        line.front() = line.back() = to;
+    else
+        line[vertex] = to;
+}
+
+} // namespace
+
+bool DrawingController::handleEditingEvent(const ViewEvent& event)
+{
+    if (!m_selection.dragging)
+        return event.type == ViewEvent::Press && handleEditingPress(event);
+    if (event.type == ViewEvent::Wheel || event.type == ViewEvent::Leave)
+        return false;
+    // Also when the release has gone astray.
+    if (!event.buttons.testFlag(Qt::LeftButton))
+        endDrag();
+    else if (event.type == ViewEvent::Move)
+        dragVertex(event);
+    return true;
+}
+
+bool DrawingController::handleEditingPress(const ViewEvent& event)
+{
+    if (event.button != Qt::LeftButton && event.button != Qt::RightButton)
+        return false;
+    const auto ground = pickGroundOrComplain(event);
+    if (!ground)
+        return false;
+    const auto [point, tolerance] = *ground;
+    const ShownLines shown = shownLines(event.view);
+    const LineEditSession session = buildConstraintSession(event.view, shown);
+    if (event.button == Qt::LeftButton)
+        return session.handlePress(shown.polylines, point, tolerance);
+
+    // Away from the selected line the right button belongs to the camera.
+    const int selected = session.contextMenu.line;
+    if (selected < 0 || !FindNearestLineSegment({shown.polylines[selected]}, point, tolerance))
+        return false;
+    session.handleContextMenuAction(shown.polylines, point, tolerance, event.globalPosition);
+    return true;
+}
+
+LineEditSession DrawingController::buildConstraintSession(ViewKind view, const ShownLines& shown)
+{
+    LineEditSession session;
+    auto& press = session.interaction;
+    press.isLineSelected = [this, &shown](int line) {
+        return shown.ids[line] == m_selection.lineId;
+    };
+    press.beginVertexDrag = [this, &shown](int line, int vertex) {
+        m_selection = {shown.ids[line], vertex, true};
+        updateOverlays();
+    };
+    press.selectLine = [this, &shown](int line) { selectVectorConstraintLine(shown.ids[line]); };
+    press.clearSelection = [this] { clearSelection(); };
+
+    ConstraintLineItem* line = findVectorFeature(m_selection.lineId);
+    if (!line)
+        return session;
+    session.vertices = {
+        .vertexCount = int(line->points.size()),
+        .selectedVertex = &m_selection.vertex,
+        .deleteVertex = [line](int vertex) { line->points.erase(line->points.begin() + vertex); },
+        .refresh = [this] { updateOverlays(); }};
+    const LineEditSession edit = session;
+    session.contextMenu.line = shown.indexOf(line->id);
+    session.contextMenu.deleteVertex = [edit](int vertex) { edit.applyVertexDeletion(vertex); };
+    session.contextMenu.insertVertex = [=, this](int segment, const CoordinatePoint& foot) {
+        edit.applyVertexInsertion(segment, [&](int vertex) {
+            line->points.insert(line->points.begin() + vertex,
+                                withSharedHeight(foot, line->place, view));
+        });
+    };
+    return session;
+}
+
+void DrawingController::dragVertex(const ViewEvent& event)
+{
+    ConstraintLineItem& line = *findVectorFeature(m_selection.lineId);
+    m_overlays.hideSnapMarker();
+    auto point = pickCloudPoint(event);
+    if (!point) {
+        auto ground = pickGround(event);
+        if (!ground)
+            return;
+        if (event.view == ViewKind::Planar)
+            ground->point.z = line.points[m_selection.vertex].z;
+        const ShownLines shown = shownLines(event.view);
+        const auto snapped = SnapToLineVertex(shown.polylines, ground->point, ground->tolerance,
+                                              {shown.indexOf(line.id), m_selection.vertex});
+        point = withSharedHeight(snapped.value_or(ground->point), line.place, event.view);
+        if (snapped)
+            m_overlays.showSnapMarker(event.view, *point);
+    }
+    moveVertex(line.points, m_selection.vertex, *point);
+    updateOverlays();
+}
+
+void DrawingController::endDrag()
+{
+    m_selection.dragging = false;
+    m_overlays.hideSnapMarker();
+    m_context.input.clearPointCloudHover();
+    updateOverlays();
+}
+
+void DrawingController::selectVectorConstraintLine(int id)
+{
+    const ConstraintLineItem* line = findVectorFeature(id);
+    if (!line)
+        return;
+    m_selection = {.lineId = id};
+    for (const ViewKind view : {ViewKind::Planar, ViewKind::Projected}) {
+        LayerTreeWidget& tree = m_context.layers.tree(view);
+        const QSignalBlocker quiet(tree);
+        if (line->belongsTo(view))
+            tree.setCurrentLayer(line->layerId());
+        else
+            tree.clearSelection();
+    }
+    updateOverlays();
+}
+
+void DrawingController::clearSelection()
+{
+    m_selection = {};
+    updateOverlays();
+}
+
+bool DrawingController::zoomToConstraintLine(const QString& layerId, const QString& label)
+{
+    const ConstraintLineItem* line = findLayer(layerId);
+    if (!line)
+        return false;
+    selectVectorConstraintLine(line->id);
+    osg::BoundingBoxd box;
+    ExpandBounds(box, line->points);
+    m_context.views.bringToFront(line->belongsTo(ViewKind::Projected) ? ViewKind::Projected
+                                                                      : ViewKind::Planar);
+    for (const ViewKind view : {ViewKind::Planar, ViewKind::Projected})
+        if (line->belongsTo(view))
+            ZoomMapViewTo(m_context.views, view, WidenedBounds(box, 0.15, 1));
+    m_context.messages.appendLog(QString("已缩放至约束线：%1").arg(label));
+    return true;
+}
+
+void DrawingController::saveConstraintLinesDxf()
+{
+    LineSet lines;
+    const auto add = [&](const ConstraintLineItem& line) {
+        if (line.place != DrawingPlace::OnGlobe && line.points.size() >= 2)
+            lines.push_back(line.points);
+    };
+    std::ranges::for_each(m_lines, add);
+    if (m_drawing)
+        add(m_drawing->line);
+    QWidget* owner = &m_context.window;
+    if (lines.empty()) {
+        QMessageBox::information(owner, "保存 DXF", "当前没有可保存的约束线。");
+        return;
+    }
+
+    const QString path = RoVuzizUi::chooseSaveFile(
+        owner, {"保存约束线 DXF", "DXF 文件 (*.dxf)", {}, "constraint_lines.dxf"});
+    if (path.isEmpty())
+        return;
+    if (!DeVozIO::WriteConstraintLinesDxf(lines, path.toStdString())) {
+        QMessageBox::warning(owner, "保存 DXF 失败", QString("无法写出 DXF 文件：%1").arg(path));
+        return;
+    }
+    m_context.messages.appendLog(
+        QString("已保存约束线 DXF：%1").arg(QDir::toNativeSeparators(path)));
+    m_context.messages.showStatus("已保存约束线 DXF");
+}
+
+} // namespace Terrolan

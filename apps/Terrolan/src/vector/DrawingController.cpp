@@ -1,0 +1,347 @@
+#include "vector/DrawingController.h"
+
+#include "globe/GlobeController.h"
+#include "globe/osgQOpenGLWidget.h"
+#include "layers/LayerIds.h"
+#include "projected/Projected3DWidget.h"
+#include "shell/WorkbenchContext.h"
+#include "vector/VectorOverlays.h"
+
+#include <QMainWindow>
+#include <QMessageBox>
+
+namespace Terrolan {
+
+using JqDomain::CoordinatePoint;
+
+namespace {
+
+std::optional<PickQuery> pickOnGlobe(const osgQOpenGLWidget& globe, QPointF position)
+{
+    const auto ground = globe.pickGeoPoint(position);
+    if (!ground)
+        return std::nullopt;
+    const Globe::GeoExtent seen = globe.visibleGeoExtent();
+    const double degreesPerPixel = std::max(seen.height() / std::max(globe.height(), 1),
+                                            seen.width() / std::max(globe.width(), 1));
+    const auto [longitude, latitude, height] = *ground;
+    return PickQuery{{longitude, latitude, height}, std::max(10 * degreesPerPixel, 1e-6)};
+}
+
+std::optional<PickQuery> pickOnSurface(const Projected3DWidget& view, QPointF position)
+{
+    const auto ground = view.pickSurfacePoint(position);
+    if (!ground)
+        return std::nullopt;
+    return PickQuery{{ground->x(), ground->y(), ground->z()},
+                     PickTolerance(view.viewCenterAndScale().unitsPerPixel)};
+}
+
+} // namespace
+
+QString ConstraintLineItem::layerId() const
+{
+    return place == DrawingPlace::OnGlobe ? MakeGlobeVectorLayerId(id)
+                                          : MakeConstraintLineLayerId(id, int(place));
+}
+
+bool ConstraintLineItem::belongsTo(ViewKind view) const
+{
+    if (view == ViewKind::Globe)
+        return place == DrawingPlace::OnGlobe;
+    return place == DrawingPlace::Shared ||
+           place == (view == ViewKind::Planar ? DrawingPlace::Planar : DrawingPlace::Projected);
+}
+
+int DrawingController::ShownLines::indexOf(int id) const
+{
+    const auto found = std::ranges::find(ids, id);
+    return found == ids.end() ? -1 : int(found - ids.begin());
+}
+
+DrawingController::DrawingController(WorkbenchContext& context, GlobeController& globe,
+                                     VectorOverlays& overlays)
+    : m_context(context), m_globe(globe), m_overlays(overlays)
+{
+    bindCommands();
+    addLayerFamilies();
+
+    ViewTool onGlobe;
+    onGlobe.handle = [this](const ViewEvent& event) {
+        return event.view == ViewKind::Globe && m_drawing && handleDrawingEvent(event);
+    };
+    context.input.addTool(ToolRule::GlobeDrawing, std::move(onGlobe));
+    context.input.addTool(ToolRule::ConstraintLines,
+                          {.handle = std::bind_front(&DrawingController::handle, this),
+                           .blocksPicking = [this] { return m_drawing || m_selection.dragging; },
+                           .placesPoints = [this] { return m_drawing.has_value(); }});
+}
+
+void DrawingController::bindCommands()
+{
+    CommandTable& commands = m_context.commands;
+    commands.bind(Command::DrawLine, [this] { startDrawing(false); });
+    commands.bind(Command::DrawPolygon, [this] { startDrawing(true); });
+    commands.bind(Command::FinishLine, [this] { finishDrawing(false); });
+    commands.bind(Command::ClosePolygon, [this] { finishDrawing(true); });
+    commands.bind(Command::ClearDrawing, [this] { clearDrawing(); });
+}
+
+void DrawingController::addLayerFamilies()
+{
+    LayerFamily family;
+    family.owns = IsGlobeVectorLayerId;
+    family.show = [this](const QString& id, bool visible) {
+        ConstraintLineItem* line = findLayer(id);
+        if (line)
+            line->visible = visible;
+        updateOverlays();
+        return line != nullptr;
+    };
+    family.remove = [this](const QString& id) {
+        const auto removed = std::erase_if(
+            m_lines, [&](const ConstraintLineItem& line) { return line.layerId() == id; });
+        if (!findVectorFeature(m_selection.lineId))
+            m_selection = {};
+        updateOverlays();
+        return removed > 0;
+    };
+    m_context.layers.addFamily(family);
+
+    family.owns = IsVectorConstraintLayerId;
+    family.zoom = std::bind_front(&DrawingController::zoomToConstraintLine, this);
+    family.selected = [this](const QString& id) {
+        if (IsVectorConstraintLayerId(id))
+            selectVectorConstraintLine(ConstraintLineIndexFromLayerId(id));
+        else
+            clearSelection();
+    };
+    family.menuEntries = [this](const QString&) {
+        const auto explainDwg = [this] {
+            QMessageBox::information(&m_context.window, "保存 DWG",
+                                     "当前环境缺少 DWG 写出依赖，暂不能写出 DWG；请先保存为 DXF。");
+        };
+        return std::vector<LayerMenuEntry>{{"保存DXF", [this] { saveConstraintLinesDxf(); }},
+                                           {"保存DWG", explainDwg}};
+    };
+    m_context.layers.addFamily(std::move(family));
+}
+
+bool DrawingController::handle(const ViewEvent& event)
+{
+    if (event.view == ViewKind::Globe)
+        return false;
+    // The profile mode hides the lines, and nobody should move a vertex unseen.
+    return m_drawing ? handleDrawingEvent(event)
+                     : !m_context.views.isProfileMode() && handleEditingEvent(event);
+}
+
+void DrawingController::startDrawing(bool polygon)
+{
+    if (m_drawing && m_drawing->line.points.size() >= 2)
+        finishDrawing(false);
+    m_drawing = Drawing{polygon, {}, {}};
+    clearSelection();
+    m_context.messages.appendLog(polygon ? "已开始绘制多边形：左键加点（带捕捉），右键闭合。"
+                                         : "已开始绘制线：左键加点（带捕捉），右键完成。");
+    m_context.messages.showStatus(polygon ? "正在绘制多边形" : "正在绘制线");
+}
+
+void DrawingController::finishDrawing(bool closePolygon)
+{
+    if (!m_drawing || std::ssize(m_drawing->line.points) < (closePolygon ? 3 : 2))
+        return m_context.messages.showStatus(closePolygon ? "闭合多边形至少需要 3 个点"
+                                                          : "完成线至少需要 2 个点");
+    ConstraintLineItem line = std::move(m_drawing->line);
+    m_drawing.reset();
+    line.id = m_nextVectorId++;
+    const bool onGlobe = line.place == DrawingPlace::OnGlobe;
+    // What is a millimetre on the map would be a hundred metres in degrees.
+    const bool closed = onGlobe ? line.points.front() == line.points.back()
+                                : JqAlgorithm::IsClosedPolyline(line.points);
+    if (closePolygon && !closed)
+        line.points.push_back(line.points.front());
+    m_lines.push_back(line);
+    if (!onGlobe)
+        m_selection = {.lineId = line.id};
+
+    for (const ViewKind view : AllViews)
+        if (line.belongsTo(view))
+            m_context.layers.addLayer(view, line.name(), onGlobe ? "vector" : "constraint",
+                                      line.layerId());
+    m_overlays.hideSnapMarker();
+    m_context.input.clearPointCloudHover();
+    updateOverlays();
+    m_context.messages.report(
+        QString(closePolygon ? "已闭合多边形，共 %1 个点" : "已完成线，共 %1 个点")
+            .arg(line.points.size()));
+}
+
+void DrawingController::clearDrawing()
+{
+    const auto former = std::exchange(m_lines, {});
+    m_drawing.reset();
+    m_overlays.hideSnapMarker();
+    clearSelection();
+    for (const ConstraintLineItem& line : former)
+        m_context.layers.dropLayerItem(line.layerId());
+    m_context.messages.appendLog("已清空矢量要素。");
+    m_context.messages.showStatus("已清空矢量要素");
+}
+
+bool DrawingController::handleDrawingEvent(const ViewEvent& event)
+{
+    if (event.type == ViewEvent::Press && event.button == Qt::RightButton) {
+        finishDrawing(m_drawing->polygon);
+        return true;
+    }
+    const ConstraintLineItem& line = m_drawing->line;
+    if (!line.points.empty() && line.belongsTo(ViewKind::Globe) != (event.view == ViewKind::Globe))
+        return false;
+    if (event.type == ViewEvent::Press)
+        return event.button == Qt::LeftButton && addPoint(event);
+    // The middle button goes on moving the camera, so that a far vertex can be reached.
+    if (event.type != ViewEvent::Move || line.points.empty() ||
+        event.buttons.testFlag(Qt::MiddleButton))
+        return false;
+
+    if (const auto cloudPoint = pickCloudPoint(event)) {
+        m_drawing->cursor = cloudPoint;
+    } else if (const auto ground = pickGround(event)) {
+        m_drawing->cursor = ground->point;
+        if (line.place == DrawingPlace::Shared && event.view == ViewKind::Planar)
+            m_drawing->cursor->z = line.points.back().z;
+    }
+    updateOverlays();
+    return true;
+}
+
+bool DrawingController::addPoint(const ViewEvent& event)
+{
+    ConstraintLineItem& line = m_drawing->line;
+    if (line.points.empty())
+        line.place = placeOfDrawingIn(event.view);
+
+    m_overlays.hideSnapMarker();
+    auto point = pickCloudPoint(event);
+    if (!point) {
+        const auto ground = pickGroundOrComplain(event);
+        if (!ground)
+            return event.view == ViewKind::Projected;
+        point = ground->point;
+        const LineSet others = shownLines(event.view).polylines;
+        if (const auto near = FindNearestLineVertex(others, *point, ground->tolerance)) {
+            point = others[near->line][near->vertex];
+            m_overlays.showSnapMarker(event.view, *point);
+        }
+        point = withSharedHeight(*point, line.place, event.view);
+    }
+    line.points.push_back(*point);
+    m_drawing->cursor.reset();
+    updateOverlays();
+    m_context.messages.showStatus(QString("已添加点：%1").arg(line.points.size()));
+    return true;
+}
+
+DrawingPlace DrawingController::placeOfDrawingIn(ViewKind view) const
+{
+    if (view == ViewKind::Globe)
+        return DrawingPlace::OnGlobe;
+    if (m_context.views.isDualView())
+        return DrawingPlace::Shared;
+    return view == ViewKind::Planar ? DrawingPlace::Planar : DrawingPlace::Projected;
+}
+
+std::optional<PickQuery> DrawingController::pickGround(const ViewEvent& event) const
+{
+    if (event.view == ViewKind::Planar)
+        return BuildPlanarPickQuery(m_context.views, event.position);
+    if (event.view == ViewKind::Globe)
+        return pickOnGlobe(m_globe.window(), event.position);
+    return pickOnSurface(m_context.views.view<Projected3DWidget>(), event.position);
+}
+
+std::optional<PickQuery> DrawingController::pickGroundOrComplain(const ViewEvent& event) const
+{
+    const auto ground = pickGround(event);
+    if (!ground && event.view == ViewKind::Projected && event.button == Qt::LeftButton)
+        m_context.messages.showStatus("当前位置未拾取到三维点");
+    return ground;
+}
+
+std::optional<CoordinatePoint> DrawingController::pickCloudPoint(const ViewEvent& event)
+{
+    if (event.view == ViewKind::Globe)
+        return std::nullopt;
+    return m_context.input.queryPointCloudFocusDetail(event.view, event.position);
+}
+
+/// The planar view knows no heights, so a shared line takes them from the other side.
+CoordinatePoint DrawingController::withSharedHeight(CoordinatePoint point, DrawingPlace place,
+                                                    ViewKind view) const
+{
+    if (place == DrawingPlace::Shared && view == ViewKind::Planar)
+        point.z = m_context.views.view<Projected3DWidget>()
+                      .sampleSurfaceHeight(point.x, point.y)
+                      .value_or(point.z);
+    return point;
+}
+
+ConstraintLineItem* DrawingController::findVectorFeature(int id)
+{
+    const auto found = std::ranges::find(m_lines, id, &ConstraintLineItem::id);
+    return found == m_lines.end() ? nullptr : &*found;
+}
+
+ConstraintLineItem* DrawingController::findLayer(const QString& layerId)
+{
+    const auto found = std::ranges::find(m_lines, layerId, &ConstraintLineItem::layerId);
+    return found == m_lines.end() ? nullptr : &*found;
+}
+
+DrawingController::ShownLines DrawingController::shownLines(ViewKind view) const
+{
+    ShownLines shown;
+    for (const ConstraintLineItem& line : m_lines) {
+        if (line.visible && line.belongsTo(view)) {
+            shown.polylines.push_back(line.points);
+            shown.ids.push_back(line.id);
+        }
+    }
+    return shown;
+}
+
+DrawnShapes DrawingController::shapesOf(ViewKind view) const
+{
+    DrawnShapes shapes;
+    for (const ConstraintLineItem& line : m_lines) {
+        if (!line.visible || !line.belongsTo(view))
+            continue;
+        if (line.id == m_selection.lineId) {
+            shapes.selectedLine = int(shapes.lines.size());
+            shapes.selectedVertex = m_selection.vertex;
+            shapes.dragging = m_selection.dragging;
+        }
+        shapes.lines.push_back({line.layerId(), ToOverlayLine(line.points)});
+    }
+    if (!m_drawing || m_drawing->line.points.empty() || !m_drawing->line.belongsTo(view))
+        return shapes;
+
+    Polyline clicked = ToOverlayLine(m_drawing->line.points);
+    shapes.preview = view == ViewKind::Globe ? clicked : Polyline{clicked.back()};
+    if (const auto& cursor = m_drawing->cursor)
+        shapes.preview.emplace_back(cursor->x, cursor->y, cursor->z);
+    if (shapes.preview.size() < 2)
+        shapes.preview.clear();
+    if (view != ViewKind::Globe && clicked.size() >= 2)
+        shapes.lines.push_back({{}, std::move(clicked)});
+    return shapes;
+}
+
+void DrawingController::updateOverlays()
+{
+    for (const ViewKind view : AllViews)
+        m_overlays.setDrawn(view, shapesOf(view));
+}
+
+} // namespace Terrolan

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "lineedit/LineEditSession.h"
+#include "lineedit/PickQuery.h"
+#include "shell/ViewKind.h"
+#include "vector/PolylineGeometry.h"
+
+#include <QString>
+
+namespace Terrolan {
+
+class GlobeController;
+class VectorOverlays;
+struct DrawnShapes;
+struct ViewEvent;
+struct WorkbenchContext;
+
+/// Where a drawn line is shown. `Shared` lines come from the dual view and show in both its sides.
+enum class DrawingPlace { Planar, Projected, Shared, OnGlobe };
+
+/// A drawn line. A polygon's last point repeats its first.
+struct ConstraintLineItem {
+    int id = 0;
+    DrawingPlace place = DrawingPlace::Planar;
+    JqAlgorithm::Polyline points; // on the globe: longitude, latitude, height
+    bool visible = true;
+
+    QString name() const { return QString("矢量 %1").arg(id); }
+    QString layerId() const;
+    bool belongsTo(ViewKind view) const;
+};
+
+/// Drawing lines and polygons in any view. Those of the two map views are constraint lines: they
+/// can be selected, edited vertex by vertex and saved as DXF. All last as long as the window.
+class DrawingController {
+public:
+    DrawingController(WorkbenchContext& context, GlobeController& globe, VectorOverlays& overlays);
+
+    /// In the order of their drawing.
+    const std::vector<ConstraintLineItem>& lines() const { return m_lines; }
+
+private:
+    struct Drawing {
+        bool polygon = false;
+        ConstraintLineItem line; // its first point decides its place
+        std::optional<JqDomain::CoordinatePoint> cursor;
+    };
+
+    struct Selection {
+        int lineId = -1;
+        int vertex = -1;
+        bool dragging = false;
+    };
+
+    /// The lines that a view shows.
+    struct ShownLines {
+        LineSet polylines;
+        std::vector<int> ids;
+
+        int indexOf(int id) const;
+    };
+
+    void bindCommands();
+    void addLayerFamilies();
+    bool handle(const ViewEvent& event);
+
+    void startDrawing(bool polygon);
+    void finishDrawing(bool closePolygon);
+    void clearDrawing();
+    bool handleDrawingEvent(const ViewEvent& event);
+    bool addPoint(const ViewEvent& event);
+    DrawingPlace placeOfDrawingIn(ViewKind view) const;
+
+    std::optional<PickQuery> pickGround(const ViewEvent& event) const;
+    std::optional<PickQuery> pickGroundOrComplain(const ViewEvent& event) const;
+    std::optional<JqDomain::CoordinatePoint> pickCloudPoint(const ViewEvent& event);
+    JqDomain::CoordinatePoint withSharedHeight(JqDomain::CoordinatePoint point, DrawingPlace place,
+                                               ViewKind view) const;
+
+    ConstraintLineItem* findVectorFeature(int id);
+    ConstraintLineItem* findLayer(const QString& layerId);
+    ShownLines shownLines(ViewKind view) const;
+    DrawnShapes shapesOf(ViewKind view) const;
+    void updateOverlays();
+
+    // ConstraintLineEditing.cpp
+    bool handleEditingEvent(const ViewEvent& event);
+    bool handleEditingPress(const ViewEvent& event);
+    LineEditSession buildConstraintSession(ViewKind view, const ShownLines& shown);
+    void dragVertex(const ViewEvent& event);
+    void endDrag();
+    void selectVectorConstraintLine(int id);
+    void clearSelection();
+    bool zoomToConstraintLine(const QString& layerId, const QString& label);
+    void saveConstraintLinesDxf();
+
+    WorkbenchContext& m_context;
+    GlobeController& m_globe;
+    VectorOverlays& m_overlays;
+    std::vector<ConstraintLineItem> m_lines;
+    std::optional<Drawing> m_drawing;
+    Selection m_selection;
+    int m_nextVectorId = 1;
+};
+
+} // namespace Terrolan

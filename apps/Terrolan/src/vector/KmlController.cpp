@@ -1,0 +1,227 @@
+#include "vector/KmlController.h"
+
+#include "coordinates/CoordinateEntryFacade.h"
+#include "forms/Choosers.h"
+#include "globe/GlobeController.h"
+#include "globe/GlobeNavigation.h"
+#include "layers/LayerIds.h"
+#include "shell/WorkbenchContext.h"
+#include "vector/KmlImportWorkflow.h"
+#include "vector/KmlTargetDialog.h"
+#include "vector/VectorBounds.h"
+#include "vector/VectorOverlays.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QMainWindow>
+#include <QMessageBox>
+#include <QScopeGuard>
+
+namespace Terrolan {
+
+using namespace JqDomain;
+
+namespace {
+
+struct KmlTarget {
+    Command command;
+    int numberInId;
+    const char* shortName;
+    const char* name;
+};
+
+const KmlTarget& targetOf(ViewKind view)
+{
+    static constexpr KmlTarget byView[] = {
+        {Command::LoadKmlToPlanar, 1, "二维平面", "二维平面"},
+        {Command::LoadKmlToProjected, 2, "投影三维", "投影三维"},
+        {Command::LoadKmlToGlobe, 0, "地球", "三维地球"},
+    };
+    return byView[int(view)];
+}
+
+KmlImportResult importKml(const KmlImportRequest& request)
+{
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto restore = qScopeGuard(&QGuiApplication::restoreOverrideCursor);
+    return DeVozWorkflow::KmlImportWorkflow().Import(request);
+}
+
+QString layerNameOf(const std::string& path)
+{
+    const QFileInfo file(QString::fromStdString(path));
+    return file.completeBaseName().trimmed().isEmpty() ? file.fileName() : file.completeBaseName();
+}
+
+} // namespace
+
+KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
+                             VectorOverlays& overlays)
+    : m_context(context), m_globe(globe), m_overlays(overlays)
+{
+    for (const ViewKind view : AllViews)
+        context.commands.bind(targetOf(view).command, [this, view] { selectAndLoadKmlFile(view); });
+    context.commands.setEnabled(Command::LoadKml, true);
+
+    LayerFamily family;
+    family.owns = IsKmlLayerId;
+    family.show = std::bind_front(&KmlController::setLayerVisible, this);
+    family.remove = std::bind_front(&KmlController::removeKmlLayer, this);
+    family.zoom = std::bind_front(&KmlController::zoomToKmlLayer, this);
+    family.showProperties = std::bind_front(&KmlController::showKmlLayerProperties, this);
+    family.reload = std::bind_front(&KmlController::reloadKmlLayer, this);
+    context.layers.addFamily(std::move(family));
+}
+
+void KmlController::selectAndLoadKmlFile(ViewKind view)
+{
+    const QString path = CleanLayerPath(RoVuzizUi::chooseOpenFile(
+        &m_context.window, {"选择 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)", "TerrolanKmlFile",
+                            resolveConfigFilePath("data")}));
+    if (path.isEmpty())
+        return;
+    KmlImportRequest plain;
+    plain.kmlPath = path.toStdString();
+    const auto request = view == ViewKind::Globe ? plain : askForTarget(plain);
+    if (!request)
+        return;
+
+    m_context.messages.appendLog(QString("正在加载 KML：%1").arg(QDir::toNativeSeparators(path)));
+    if (KmlImportResult result = importKml(*request); result.success)
+        addKmlLayer(view, *request, std::move(result));
+    else
+        reportFailure("KML 加载失败", result.message, "KML 文件未能加载。");
+}
+
+std::optional<KmlImportRequest> KmlController::askForTarget(const KmlImportRequest& plain)
+{
+    const KmlImportResult geographic = importKml(plain);
+    if (!geographic.success) {
+        reportFailure("KML 加载失败", geographic.message, "KML 文件未能加载。");
+        return std::nullopt;
+    }
+    KmlTargetDialog dialog(&m_context.window, RoVuzizUi::DefaultT47ParameterFilePath(),
+                           RecommendKmlTargetCrs(geographic));
+    if (dialog.exec() != QDialog::Accepted)
+        return std::nullopt;
+    return dialog.request(plain.kmlPath);
+}
+
+void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
+                                KmlImportResult content)
+{
+    const QString id = MakeKmlLayerId(m_nextNumber++, targetOf(view).numberInId);
+    const QString name = layerNameOf(request.kmlPath);
+    m_layers.push_back({id, name, view, true, request, std::move(content)});
+    if (view == ViewKind::Globe)
+        m_globe.initializeEarthScene();
+    m_context.layers.addLayer(view, name, "kml", id);
+    updateOverlay(view);
+    zoomToKmlLayer(id, name);
+    m_context.messages.report(QString("KML 已加载到%1：%2").arg(targetOf(view).shortName, name));
+}
+
+void KmlController::reportFailure(const QString& title, const std::string& message,
+                                  const QString& fallback)
+{
+    const QString reason = message.empty() ? fallback : QString::fromStdString(message);
+    m_context.messages.appendLog(QString("%1：%2").arg(title, reason));
+    QMessageBox::warning(&m_context.window, title, reason);
+}
+
+KmlLayer* KmlController::findLayer(const QString& id)
+{
+    const auto found = std::ranges::find(m_layers, id, &KmlLayer::id);
+    return found == m_layers.end() ? nullptr : &*found;
+}
+
+bool KmlController::setLayerVisible(const QString& id, bool visible)
+{
+    KmlLayer* layer = findLayer(id);
+    if (!layer)
+        return false;
+    layer->visible = visible;
+    updateOverlay(layer->view);
+    return true;
+}
+
+bool KmlController::removeKmlLayer(const QString& id)
+{
+    const bool found = setLayerVisible(id, false);
+    std::erase_if(m_layers, [&](const KmlLayer& layer) { return layer.id == id; });
+    return found;
+}
+
+void KmlController::reloadKmlLayer(const QString& id)
+{
+    KmlLayer* layer = findLayer(id);
+    if (!layer)
+        return;
+    KmlImportResult result = importKml(layer->request);
+    if (!result.success)
+        return reportFailure("KML 重新加载失败", result.message, "KML 文件未能重新加载。");
+    layer->content = std::move(result);
+    updateOverlay(layer->view);
+    m_context.messages.report(QString("KML 已重新加载：%1").arg(layer->name));
+}
+
+bool KmlController::zoomToKmlLayer(const QString& id, const QString& label)
+{
+    const KmlLayer* layer = findLayer(id);
+    if (!layer)
+        return false;
+    osg::BoundingBoxd box;
+    for (const KmlFeature& feature : layer->content.features)
+        for (const auto& part : feature.parts)
+            ExpandBounds(box, part);
+    if (!box.valid())
+        return false;
+
+    if (layer->view != ViewKind::Globe) {
+        m_context.views.bringToFront(layer->view);
+        ZoomMapViewTo(m_context.views, layer->view, WidenedBounds(box, 0.15, 1));
+        return true;
+    }
+    m_context.views.setCurrentView(ViewKind::Globe);
+    if (!m_globe.initializeEarthScene())
+        return false;
+    box = WidenedBounds(box, 0.15, 1e-5);
+    QString error;
+    const bool moved = ZoomToLayerExtent(
+        &m_globe.window(), {box.xMin(), box.yMin(), box.xMax(), box.yMax()}, label, &error);
+    if (!moved && !error.isEmpty())
+        m_context.messages.appendLog(error);
+    return moved;
+}
+
+void KmlController::showKmlLayerProperties(const QString& id)
+{
+    const KmlLayer* layer = findLayer(id);
+    if (!layer)
+        return;
+    const auto count = [&](KmlGeometryKind kind) {
+        return QString::number(std::ranges::count(layer->content.features, kind, &KmlFeature::kind));
+    };
+    const QString system = QString::fromStdString(layer->content.targetSrs);
+    QMessageBox::information(
+        &m_context.window, "KML 图层属性",
+        QString("图层名称：%1\n文件路径：%2\n目标视图：%3\n目标坐标系：%4\n"
+                "点要素：%5\n线要素：%6\n面要素：%7")
+            .arg(layer->name,
+                 QDir::toNativeSeparators(QString::fromStdString(layer->request.kmlPath)),
+                 targetOf(layer->view).name, system.isEmpty() ? "未指定" : system,
+                 count(KmlGeometryKind::Point), count(KmlGeometryKind::Line),
+                 count(KmlGeometryKind::Polygon)));
+}
+
+void KmlController::updateOverlay(ViewKind view)
+{
+    std::vector<KmlShapes> shown;
+    for (const KmlLayer& layer : m_layers)
+        if (layer.view == view && layer.visible)
+            shown.push_back(CollectKmlShapes(layer.id, layer.content.features));
+    m_overlays.setKml(view, std::move(shown));
+}
+
+} // namespace Terrolan

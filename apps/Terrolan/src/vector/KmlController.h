@@ -1,0 +1,56 @@
+#pragma once
+
+#include "shell/ViewKind.h"
+#include "vector/KmlRecords.h"
+
+#include <QString>
+
+#include <optional>
+
+namespace Terrolan {
+
+class GlobeController;
+class VectorOverlays;
+struct WorkbenchContext;
+
+struct KmlLayer {
+    QString id;
+    QString name;
+    ViewKind view = ViewKind::Globe;
+    bool visible = true;
+    JqDomain::KmlImportRequest request; // for reloading
+    JqDomain::KmlImportResult content;  // in the view's coordinates
+};
+
+/// The KML layers of all three views. They last as long as the window. A failed load or reload
+/// changes nothing.
+class KmlController {
+public:
+    KmlController(WorkbenchContext& context, GlobeController& globe, VectorOverlays& overlays);
+
+    /// In the order of their loading.
+    const std::vector<KmlLayer>& layers() const { return m_layers; }
+
+private:
+    void selectAndLoadKmlFile(ViewKind view);
+    std::optional<JqDomain::KmlImportRequest> askForTarget(const JqDomain::KmlImportRequest& plain);
+    void addKmlLayer(ViewKind view, const JqDomain::KmlImportRequest& request,
+                     JqDomain::KmlImportResult content);
+    void reportFailure(const QString& title, const std::string& message, const QString& fallback);
+
+    KmlLayer* findLayer(const QString& id);
+    bool setLayerVisible(const QString& id, bool visible);
+    bool removeKmlLayer(const QString& id);
+    void reloadKmlLayer(const QString& id);
+    bool zoomToKmlLayer(const QString& id, const QString& label);
+    void showKmlLayerProperties(const QString& id);
+    void updateOverlay(ViewKind view);
+
+    WorkbenchContext& m_context;
+    GlobeController& m_globe;
+    VectorOverlays& m_overlays;
+    std::vector<KmlLayer> m_layers;
+    int m_nextNumber = 1;
+};
+
+} // namespace Terrolan

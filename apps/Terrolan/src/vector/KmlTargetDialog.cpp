@@ -1,0 +1,153 @@
+#include "vector/KmlTargetDialog.h"
+
+#include "coordinates/EpsgCoordinateSystemDialog.h"
+#include "forms/Layouts.h"
+#include "forms/PathField.h"
+#include "layers/LayerIds.h"
+#include "vector/VectorBounds.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+
+#include <algorithm>
+
+namespace Terrolan {
+
+using namespace RoVuzizUi;
+using JqDomain::KmlTargetKind;
+
+namespace {
+
+int zoneOf(double longitude)
+{
+    return int(std::floor(longitude / 3 + 0.5));
+}
+
+QLabel* wrappedLabel(const QString& text)
+{
+    auto* label = new QLabel(text);
+    label->setWordWrap(true);
+    return label;
+}
+
+} // namespace
+
+std::optional<KmlCrsRecommendation>
+RecommendKmlTargetCrs(const JqDomain::KmlImportResult& geographic)
+{
+    osg::BoundingBoxd box;
+    for (const auto& feature : geographic.features)
+        for (const auto& part : feature.parts)
+            ExpandBounds(box, part);
+    const osg::Vec3d centre = box.center();
+    if (!box.valid() || centre.x() < 73 || centre.x() > 136 || centre.y() < 18 || centre.y() > 54)
+        return std::nullopt;
+
+    const int zone = std::clamp(zoneOf(centre.x()), 25, 45);
+    QString note = QString("根据 KML 中心经度 %1° 推荐中央经线 %2°。")
+                       .arg(centre.x(), 0, 'f', 6)
+                       .arg(3 * zone);
+    if (zoneOf(box.xMin()) != zoneOf(box.xMax()))
+        note += " 数据跨越多个三度带，当前按范围中心推荐。";
+    return KmlCrsRecommendation{QString("EPSG:%1").arg(4509 + zone),
+                                QString("CGCS2000 / 3-degree Gauss-Kruger CM %1E").arg(3 * zone),
+                                note};
+}
+
+KmlTargetDialog::KmlTargetDialog(QWidget* parent, const QString& defaultT47Path,
+                                 const std::optional<KmlCrsRecommendation>& recommendation)
+    : QDialog(parent), m_kind(new QComboBox), m_system(new QLineEdit),
+      m_t47(new PathField(PathField::OpenFile,
+                          {"选择 T47 参数文件",
+                           "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)"}))
+{
+    setWindowTitle("KML 目标坐标设置");
+    setMinimumWidth(620);
+    m_kind->addItem("标准坐标系（EPSG）", int(KmlTargetKind::StandardCrs));
+    m_kind->addItem("T47 参数文件", int(KmlTargetKind::LocalT47));
+    m_system->setReadOnly(true);
+    m_system->setPlaceholderText("请选择 EPSG 坐标系");
+    m_t47->setPath(defaultT47Path);
+    m_t47->button()->setText("浏览…");
+    m_t47->setEnabled(false);
+    auto* choose = new QPushButton(recommendation ? "选择其他坐标系…" : "选择…");
+    choose->setAutoDefault(false);
+    QWidget* systemRow = panel(padded(row({grow(m_system), choose}), 0));
+    auto* buttons = new QDialogButtonBox;
+    buttons->addButton("确定", QDialogButtonBox::AcceptRole);
+    buttons->addButton("取消", QDialogButtonBox::RejectRole);
+
+    QVBoxLayout* content = column({
+        wrappedLabel("KML 源坐标按经纬度读取，请选择转换到当前平面视图的方式。"),
+        form({{"转换方式：", m_kind}, {"目标坐标系：", systemRow}, {"T47 参数：", m_t47}}),
+    });
+    if (recommendation)
+        content->addLayout(offer(*recommendation));
+    content->addStretch();
+    content->addWidget(buttons);
+    setLayout(content);
+
+    connect(m_kind, &QComboBox::currentIndexChanged, this, [this, systemRow] {
+        systemRow->setEnabled(!usesT47());
+        m_t47->setEnabled(usesT47());
+    });
+    connect(choose, &QPushButton::clicked, this, &KmlTargetDialog::chooseSystem);
+    connect(buttons, &QDialogButtonBox::accepted, this, &KmlTargetDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+QLayout* KmlTargetDialog::offer(const KmlCrsRecommendation& recommendation)
+{
+    auto* adopt = new QPushButton("直接采用推荐坐标系");
+    adopt->setAutoDefault(false);
+    connect(adopt, &QPushButton::clicked, this, [this, recommendation] {
+        m_kind->setCurrentIndex(0);
+        setSystem(recommendation.name, recommendation.code);
+        accept();
+    });
+    const auto& [code, name, note] = recommendation;
+    return column({wrappedLabel(QString("推荐：%1（%2）\n%3").arg(name, code, note)),
+                   row({adopt, Stretch()})});
+}
+
+bool KmlTargetDialog::usesT47() const
+{
+    return m_kind->currentData() == int(KmlTargetKind::LocalT47);
+}
+
+void KmlTargetDialog::chooseSystem()
+{
+    EpsgCoordinateSystemDialog chooser(this);
+    if (chooser.exec() == Accepted)
+        setSystem(chooser.selectedName(), chooser.selectedAuthorityCode());
+}
+
+void KmlTargetDialog::setSystem(const QString& name, const QString& code)
+{
+    m_code = code;
+    m_system->setText(QString("%1（%2）").arg(name, code));
+}
+
+void KmlTargetDialog::accept()
+{
+    if (usesT47() && !QFileInfo::exists(CleanLayerPath(m_t47->path())))
+        QMessageBox::warning(this, windowTitle(), "请选择存在的 T47 参数文件。");
+    else if (!usesT47() && m_code.isEmpty())
+        QMessageBox::warning(this, windowTitle(), "请选择目标 EPSG 坐标系。");
+    else
+        QDialog::accept();
+}
+
+JqDomain::KmlImportRequest KmlTargetDialog::request(const std::string& kmlPath) const
+{
+    if (usesT47())
+        return {kmlPath, KmlTargetKind::LocalT47, {}, CleanLayerPath(m_t47->path()).toStdString()};
+    return {kmlPath, KmlTargetKind::StandardCrs, m_code.toStdString(), {}};
+}
+
+} // namespace Terrolan

@@ -1,0 +1,172 @@
+#include "vector/VectorOverlays.h"
+
+#include "globe/EarthScene.h"
+#include "globe/GlobeController.h"
+#include "layers/LayerIds.h"
+#include "planar/OsgPlanarWidget.h"
+#include "projected/Projected3DWidget.h"
+#include "shell/WorkbenchContext.h"
+
+#include <QHash>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr int TopKey = VectorOverlayOrder::TopKey;
+constexpr int DrawingKey = 2 * TopKey;
+
+QHash<QString, int> drawOrderKeys(const QList<LayerTreeEntry>& topFirst)
+{
+    QHash<QString, int> keys;
+    int next = TopKey;
+    for (const LayerTreeEntry& entry : topFirst)
+        if (entry.category == "vector")
+            keys[entry.sourceId] = next--;
+    keys[QString()] = DrawingKey;
+    return keys;
+}
+
+template <class Item>
+void append(std::vector<Item>& to, const std::vector<Item>& items)
+{
+    to.insert(to.end(), items.begin(), items.end());
+}
+
+bool isGlobeRing(const Polyline& line)
+{
+    const osg::Vec3d gap = line.back() - line.front();
+    return line.size() > 2 && std::max(std::abs(gap.x()), std::abs(gap.y())) <= 1e-6;
+}
+
+} // namespace
+
+VectorOverlays::VectorOverlays(WorkbenchContext& context, GlobeController& globe)
+    : m_context(context), m_globe(globe)
+{
+    LayerFamily order;
+    order.reordered = [this](ViewKind view) {
+        if (view == ViewKind::Planar)
+            refresh(view);
+    };
+    context.layers.addFamily(std::move(order));
+
+    connect(&context.views, &ViewArea::layoutChanged, this, [this] {
+        if (std::exchange(m_profileMode, m_context.views.isProfileMode())) {
+            refresh(ViewKind::Planar);
+            refresh(ViewKind::Projected);
+        }
+    });
+}
+
+void VectorOverlays::setKml(ViewKind view, std::vector<KmlShapes> layers)
+{
+    m_kml[view] = std::move(layers);
+    refresh(view);
+}
+
+void VectorOverlays::setDrawn(ViewKind view, DrawnShapes shapes)
+{
+    if (shapes == m_drawn[view])
+        return;
+    m_drawn[view] = std::move(shapes);
+    refresh(view);
+}
+
+void VectorOverlays::refresh(ViewKind view)
+{
+    if (m_context.shutdown.isShuttingDown())
+        return;
+    if (view == ViewKind::Globe)
+        return refreshGlobe();
+    if (m_context.views.isProfileMode())
+        return;
+
+    ConstraintOverlayData data = composeMapOverlay(view);
+    if (view == ViewKind::Planar) {
+        auto& planar = m_context.views.view<OsgPlanarWidget>();
+        PlanarVectorOverlay& overlay = planar.scene().vectors();
+        data.cursor = overlay.constraintOverlay().cursor; // it is the pick marker too
+        overlay.setConstraintOverlay(std::move(data));
+        planar.update();
+    } else {
+        auto& projected = m_context.views.view<Projected3DWidget>();
+        projected.setConstraintLineColor(data.color);
+        projected.setConstraintLinesVisible(true);
+        projected.setConstraintLines(std::move(data.polylines), std::move(data.points),
+                                     std::move(data.labels), std::move(data.drawingPath),
+                                     data.selectedLine, data.selectedVertex);
+    }
+}
+
+ConstraintOverlayData VectorOverlays::composeMapOverlay(ViewKind view) const
+{
+    const auto keys = drawOrderKeys(m_context.layers.entries(view));
+    const DrawnShapes& drawn = m_drawn[view];
+    ConstraintOverlayData data;
+    data.color = {1, 0.08f, 0.08f, 1};
+    data.drawingPath = drawn.preview;
+    data.selectedLine = drawn.selectedLine;
+    data.selectedVertex = drawn.selectedVertex;
+    data.editSegment.active = drawn.dragging;
+
+    VectorOverlayOrder& order = data.order;
+    order.buildingOrder = keys.value(BuildingExtractionLayerId, TopKey);
+    for (const DrawnShapes::Line& line : drawn.lines) {
+        data.polylines.push_back(line.vertices);
+        order.lineOrder.push_back(keys.value(line.layerId, TopKey));
+    }
+    for (const KmlShapes& layer : m_kml[view]) {
+        append(data.polylines, layer.lines);
+        append(data.polylines, layer.rings);
+        append(data.points, layer.points);
+        append(data.labels, layer.labels);
+        const int key = keys.value(layer.layerId, TopKey);
+        order.lineOrder.resize(data.polylines.size(), key);
+        order.pointOrder.resize(data.points.size(), key);
+        order.labelOrder.resize(data.labels.size(), key);
+    }
+    return data;
+}
+
+void VectorOverlays::refreshGlobe()
+{
+    GlobeOverlayData data;
+    for (const KmlShapes& layer : m_kml[ViewKind::Globe]) {
+        append(data.polylines, layer.lines);
+        append(data.rings, layer.rings);
+        append(data.points, layer.points);
+        append(data.labels, layer.labels);
+    }
+    const DrawnShapes& drawn = m_drawn[ViewKind::Globe];
+    for (const DrawnShapes::Line& line : drawn.lines)
+        (isGlobeRing(line.vertices) ? data.rings : data.polylines).push_back(line.vertices);
+    data.drawingPath = drawn.preview;
+    m_globe.scene().setConstraintLines(std::move(data));
+    m_context.views.window(ViewKind::Globe)->update();
+}
+
+void VectorOverlays::showSnapMarker(ViewKind view, const JqDomain::CoordinatePoint& point)
+{
+    hideSnapMarker();
+    m_markedView = view;
+    setCursor(view, {{point.x, point.y, point.z}, true});
+}
+
+void VectorOverlays::hideSnapMarker()
+{
+    if (const auto view = std::exchange(m_markedView, std::nullopt))
+        setCursor(*view, {});
+}
+
+void VectorOverlays::setCursor(ViewKind view, const OverlayCursor& cursor)
+{
+    if (view == ViewKind::Globe)
+        return m_globe.scene().setConstraintCursor(cursor.position, cursor.shown);
+    auto& planar = m_context.views.view<OsgPlanarWidget>();
+    planar.scene().vectors().setConstraintCursor(cursor.position, cursor.shown);
+    planar.update();
+    m_context.views.view<Projected3DWidget>().setConstraintCursor(cursor.position, cursor.shown);
+}
+
+} // namespace Terrolan

@@ -1,0 +1,83 @@
+#include "vector/VectorShapes.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace Terrolan {
+
+using JqDomain::KmlGeometryKind;
+
+namespace {
+
+osg::Vec3d halfwayAlong(const Polyline& line)
+{
+    double left = 0;
+    for (std::size_t i = 1; i < line.size(); ++i)
+        left += (line[i] - line[i - 1]).length() / 2;
+    for (std::size_t i = 1; i < line.size(); ++i) {
+        const osg::Vec3d step = line[i] - line[i - 1];
+        if (step.length() > 0 && left <= step.length())
+            return line[i - 1] + step * (left / step.length());
+        left -= step.length();
+    }
+    return line.front();
+}
+
+osg::Vec3d meanOfCorners(const Polyline& ring)
+{
+    const osg::Vec3d gap = ring.back() - ring.front();
+    const bool repeated = std::max(std::abs(gap.x()), std::abs(gap.y())) <= 1e-12;
+    return std::accumulate(ring.begin(), ring.end() - repeated, osg::Vec3d()) /
+           double(ring.size() - repeated);
+}
+
+void addLabel(const JqDomain::KmlFeature& feature, std::vector<ConstraintLabel>& labels)
+{
+    const std::string& name = feature.nameAttribute;
+    const bool isPoint = feature.kind == KmlGeometryKind::Point;
+    if (feature.parts.empty() || feature.parts.front().empty() || (name.empty() && !isPoint))
+        return;
+    const Polyline part = ToOverlayLine(feature.parts.front());
+    ConstraintLabel label{name, part.front()};
+    if (isPoint)
+        label.text = name.empty() ? "●" : "● " + name;
+    else if (feature.kind == KmlGeometryKind::Line)
+        label.position = halfwayAlong(part);
+    else if (part.size() >= 3)
+        label.position = meanOfCorners(part);
+    if (std::isfinite(label.position.length2()))
+        labels.push_back(std::move(label));
+}
+
+} // namespace
+
+Polyline ToOverlayLine(std::span<const JqDomain::CoordinatePoint> vertices)
+{
+    Polyline line;
+    line.reserve(vertices.size());
+    for (const auto& [x, y, z] : vertices)
+        line.emplace_back(x, y, z);
+    return line;
+}
+
+KmlShapes CollectKmlShapes(const QString& layerId,
+                           const std::vector<JqDomain::KmlFeature>& features)
+{
+    KmlShapes shapes;
+    shapes.layerId = layerId;
+    for (const auto& feature : features) {
+        for (const auto& part : feature.parts) {
+            Polyline line = ToOverlayLine(part);
+            if (feature.kind == KmlGeometryKind::Point)
+                shapes.points.insert(shapes.points.end(), line.begin(), line.end());
+            else if (feature.kind == KmlGeometryKind::Line && line.size() >= 2)
+                shapes.lines.push_back(std::move(line));
+            else if (feature.kind == KmlGeometryKind::Polygon && line.size() >= 3)
+                shapes.rings.push_back(std::move(line));
+        }
+        addLabel(feature, shapes.labels);
+    }
+    return shapes;
+}
+
+} // namespace Terrolan

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "vector/KmlRecords.h"
+#include "view/ConstraintOverlayData.h"
+
+#include <QString>
+
+#include <span>
+
+namespace Terrolan {
+
+Polyline ToOverlayLine(std::span<const JqDomain::CoordinatePoint> vertices);
+
+/// What a view draws of one KML layer.
+struct KmlShapes {
+    QString layerId;
+    std::vector<Polyline> lines;
+    std::vector<Polyline> rings;
+    std::vector<osg::Vec3d> points;
+    std::vector<ConstraintLabel> labels;
+};
+
+/// Every point gets a label; a line or polygon only when it has a name of its own.
+KmlShapes CollectKmlShapes(const QString& layerId,
+                           const std::vector<JqDomain::KmlFeature>& features);
+
+/// What a view draws of the user's own lines.
+struct DrawnShapes {
+    struct Line {
+        QString layerId; // empty for the drawing in progress
+        Polyline vertices;
+
+        bool operator==(const Line&) const = default;
+    };
+
+    std::vector<Line> lines;
+    Polyline preview;
+    int selectedLine = -1; // among `lines`
+    int selectedVertex = -1;
+    bool dragging = false;
+
+    bool operator==(const DrawnShapes&) const = default;
+};
+
+} // namespace Terrolan
