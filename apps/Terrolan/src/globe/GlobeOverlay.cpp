@@ -229,9 +229,7 @@ void GlobeOverlay::setData(GlobeOverlayData data)
         buildFeatures();
     if (before.drawingPath != m_data.drawingPath)
         buildDrawingPath();
-    if (!std::ranges::equal(before.labels, m_data.labels, [](const auto& a, const auto& b) {
-            return a.text == b.text && a.position == b.position;
-        }))
+    if (before.labels != m_data.labels)
         buildLabels();
 }
 

@@ -21,7 +21,7 @@ const osg::Vec4f FootprintColor(0, 0.95f, 1, 1);
 const osg::Vec4f WallColor(1, 0.58f, 0.05f, 1);
 const osg::Vec4f SelectionColor(1, 0.86f, 0.05f, 1);
 
-osg::ref_ptr<osgText::Text> makeLabel(const ConstraintLabel& label, const osg::Vec2d& origin)
+osg::ref_ptr<osgText::Text> makeLabel(const ConstraintLabel& label)
 {
     osg::ref_ptr text = new osgText::Text;
     text->setFont(LabelFont());
@@ -30,7 +30,6 @@ osg::ref_ptr<osgText::Text> makeLabel(const ConstraintLabel& label, const osg::V
     text->setCharacterSize(16);
     text->setAlignment(osgText::Text::CENTER_BOTTOM);
     text->setColor({1, 1, 0.92f, 1});
-    text->setPosition(label.position - osg::Vec3d(origin, label.position.z() - 6));
     text->setText(label.text, osgText::String::ENCODING_UTF8);
     return text;
 }
@@ -236,10 +235,23 @@ void PlanarVectorOverlay::rebuildConstraintLabels(const osg::Vec2d& origin)
     std::ranges::stable_sort(order, {}, [this](std::size_t index) {
         return VectorOverlayOrder::keyAt(m_data.order.labelOrder, index);
     });
-    m_labels->removeDrawables(0, m_labels->getNumDrawables());
+    std::vector<ConstraintLabel> labels;
     for (const std::size_t index : order)
         if (!m_data.labels[index].text.empty())
-            m_labels->addDrawable(makeLabel(m_data.labels[index], origin));
+            labels.push_back(m_data.labels[index]);
+
+    // Laying out thousands of texts is too slow for every step of a drag.
+    if (labels != m_shownLabels) {
+        m_shownLabels = std::move(labels);
+        m_labels->removeDrawables(0, m_labels->getNumDrawables());
+        for (const ConstraintLabel& label : m_shownLabels)
+            m_labels->addDrawable(makeLabel(label));
+    }
+    for (unsigned i = 0; i < m_labels->getNumDrawables(); ++i) {
+        const osg::Vec3d& at = m_shownLabels[i].position;
+        static_cast<osgText::Text*>(m_labels->getDrawable(i))
+            ->setPosition(at - osg::Vec3d(origin, at.z() - 6));
+    }
 }
 
 void PlanarVectorOverlay::rebuildBuildingOverlay()

@@ -68,6 +68,7 @@ private:
     LocalGeometry m_buildings{"PlanarBuildingExtractionOverlay", "PlanarBuildingFootprints"};
     LocalGeometry m_constraints{"PlanarConstraintLineOverlay", "PlanarConstraintLines"};
     osg::ref_ptr<osg::Geode> m_labels = new osg::Geode;
+    std::vector<ConstraintLabel> m_shownLabels; // one for each of its texts
     osg::ref_ptr<osg::Camera> m_screenCamera = new osg::Camera;
     osg::ref_ptr<osg::Geometry> m_screenGeometry = MakeOverlayGeometry();
     osg::ref_ptr<osg::Geometry> m_screenMarkers = MakeOverlayGeometry();

@@ -99,6 +99,8 @@ void ProjectedConstraintLines::setLines(std::vector<Polyline> polylines,
 {
     m_data.polylines = std::move(polylines);
     m_data.points = std::move(points);
+    const bool sameLabels = m_data.labels == labels;
+    const osg::Vec3d formerOrigin = m_origin;
     m_data.labels = std::move(labels);
     m_data.drawingPath = std::move(drawingPath);
     m_data.selectedLine = selectedLine;
@@ -112,7 +114,8 @@ void ProjectedConstraintLines::setLines(std::vector<Polyline> polylines,
     else if (!m_data.drawingPath.empty())
         updateConstraintOrigin(m_data.drawingPath.front());
     rebuildLines();
-    rebuildLabels();
+    if (!sameLabels || m_origin != formerOrigin)
+        rebuildLabels();
     rebuildOverlay();
 }
 

@@ -62,7 +62,6 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
 {
     for (const ViewKind view : AllViews)
         context.commands.bind(targetOf(view).command, [this, view] { selectAndLoadKmlFile(view); });
-    context.commands.setEnabled(Command::LoadKml, true);
 
     LayerFamily family;
     family.owns = IsKmlLayerId;

@@ -14,6 +14,8 @@ using Polyline = std::vector<osg::Vec3d>;
 struct ConstraintLabel {
     std::string text;
     osg::Vec3d position;
+
+    bool operator==(const ConstraintLabel&) const = default;
 };
 
 /// Draw-order keys, one for each polyline, point and label: a higher key draws later, on top.

@@ -13,6 +13,10 @@
 #include "raster/PlanarRasterController.h"
 #include "raster/ProjectedRasterController.h"
 #include "shell/WorkbenchContext.h"
+#include "vector/BuildingController.h"
+#include "vector/DrawingController.h"
+#include "vector/KmlController.h"
+#include "vector/VectorOverlays.h"
 
 namespace Terrolan {
 
@@ -38,6 +42,10 @@ struct Controllers {
     PointCloudProfileController profile{context, pointClouds, picking};
 
     // Vectors
+    VectorOverlays vectorOverlays{context, globe};
+    KmlController kml{context, globe, vectorOverlays};
+    DrawingController drawing{context, globe, vectorOverlays};
+    BuildingController buildings{context, planarRasters};
 
     // Merging
     MergeController merge{context, picking, profile};

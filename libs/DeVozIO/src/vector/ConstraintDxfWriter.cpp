@@ -2,23 +2,14 @@
 
 #include "vector/DxfText.h"
 
-#include <algorithm>
-
 namespace DeVozIO {
 namespace {
 
 constexpr const char* Layer = "JQ_CONSTRAINT";
 
-bool IsClosed(JqAlgorithm::PolylineView line)
-{
-    const auto &a = line.front(), &b = line.back();
-    return line.size() >= 3 &&
-           std::max({std::abs(a.x - b.x), std::abs(a.y - b.y), std::abs(a.z - b.z)}) <= 0.001;
-}
-
 void AddPolyline(DxfText& dxf, JqAlgorithm::PolylineView line)
 {
-    const bool closed = IsClosed(line);
+    const bool closed = JqAlgorithm::IsClosedPolyline(line);
     dxf.Add({{0, "POLYLINE"}, {8, Layer}, {66, "1"}, {70, closed ? "9" : "8"}});
     for (const auto& vertex : line.first(line.size() - closed)) {
         dxf.Add({{0, "VERTEX"}, {8, Layer}});

@@ -59,6 +59,14 @@ double DirectedHausdorff(PolylineView from, PolylineView to)
     return farthest;
 }
 
+bool IsClosedPolyline(PolylineView line)
+{
+    if (line.size() < 3)
+        return false;
+    const auto &a = line.front(), &b = line.back();
+    return std::max({std::abs(a.x - b.x), std::abs(a.y - b.y), std::abs(a.z - b.z)}) <= 0.001;
+}
+
 double SignedPolygonArea(PolylineView polygon)
 {
     double twice = 0;

@@ -22,6 +22,9 @@ double DistanceToPolyline(const JqDomain::CoordinatePoint& point, PolylineView l
 /// How far a vertex of `from` lies at most from the edges of `to`.
 double DirectedHausdorff(PolylineView from, PolylineView to);
 
+/// Whether a line of three or more points ends within a millimetre of its start, in height too.
+bool IsClosedPolyline(PolylineView line);
+
 /// Positive when counter-clockwise.
 double SignedPolygonArea(PolylineView polygon);
 double PolygonArea(PolylineView polygon);

@@ -1,0 +1,172 @@
+#include "VectorTest.h"
+
+using namespace Terrolan;
+using namespace JqTest;
+using namespace testing;
+
+namespace {
+
+MATCHER_P3(IsAt, x, y, z, "")
+{
+    *result_listener << arg.x - 500000 << ", " << 4400000 - arg.y << ", " << arg.z;
+    return std::hypot(arg.x - 500000 - x, 4400000 - y - arg.y, arg.z - z) < 0.001;
+}
+
+class Drawing : public VectorTest {
+protected:
+    void SetUp() override
+    {
+        VectorTest::SetUp();
+        lookAtVillage();
+    }
+
+    const std::vector<ConstraintLineItem>& lines() const
+    {
+        return window->controllers().drawing.lines();
+    }
+
+    void drag(QPointF from, QPointF to) const
+    {
+        mouse(ViewKind::Planar, QEvent::MouseButtonPress, from, Qt::LeftButton);
+        mouse(ViewKind::Planar, QEvent::MouseMove, to, Qt::LeftButton);
+        mouse(ViewKind::Planar, QEvent::MouseButtonRelease, to, Qt::LeftButton);
+    }
+
+    void editAt(double x, double y, const char* entry) const
+    {
+        const MenuAnswers menu({entry});
+        clickAt(x, y, Qt::RightButton);
+    }
+};
+
+TEST_F(Drawing, LinesSnapToEachOtherAndComeBackFromTheirDxf)
+{
+    trace(Command::DrawPolygon, {{10, 10}, {40, 10}});
+    EXPECT_EQ(status(), "闭合多边形至少需要 3 个点");
+    mouse(ViewKind::Planar, QEvent::MouseMove, pixel(40, 40));
+    EXPECT_TRUE(shows(40, 30, LineRed));
+    clickAt(40, 40);
+    run(Command::ClosePolygon);
+    EXPECT_EQ(status(), "已闭合多边形，共 4 个点");
+    EXPECT_TRUE(shows(25, 10, SelectedAmber));
+
+    trace(Command::DrawLine, {{40.4, 40.3}, {80, 60}});
+    EXPECT_TRUE(shows(25, 10, LineRed));
+    const QString polygon = "planar_vector_constraint:1";
+    context().layers.setLayerVisible(polygon, false);
+    EXPECT_FALSE(shows(25, 10, LineRed));
+    run(Command::DrawLine); // unfinished, and beside a hidden vertex
+    clickAt(10.4, 10);
+    clickAt(10, 70);
+
+    ModalAnswers answers;
+    answers.choose(home.path("lines"));
+    chooseInMenus(layerItem(ViewKind::Planar, polygon), {"保存DXF"});
+    const auto expected = ElementsAre(
+        ElementsAre(IsAt(10, 10, 0), IsAt(40, 10, 0), IsAt(40, 40, 0), IsAt(10, 10, 0)),
+        ElementsAre(IsAt(40, 40, 0), IsAt(80, 60, 0)),
+        ElementsAre(IsAt(10.4, 10, 0), IsAt(10, 70, 0)));
+    EXPECT_THAT(ReadLines(home.path("lines.dxf")), expected);
+    {
+        const FullDisk full(100);
+        answers.choose(home.path("lines.dxf"));
+        chooseInMenus(layerItem(ViewKind::Planar, polygon), {"保存DXF"});
+    }
+    EXPECT_EQ(answers.lastBox().title, "保存 DXF 失败");
+    EXPECT_THAT(ReadLines(home.path("lines.dxf")), expected);
+
+    run(Command::ClearDrawing);
+    EXPECT_THAT(overlay().polylines, IsEmpty());
+    trace(Command::DrawLine, {{1, 1}, {9, 9}});
+    EXPECT_THAT(layerIds(ViewKind::Planar), ElementsAre("planar_vector_constraint:3"));
+}
+
+TEST_F(Drawing, VerticesAreDraggedInsertedAndDeleted)
+{
+    trace(Command::DrawPolygon, {{10, 10}, {40, 10}, {40, 40}});
+    trace(Command::DrawLine, {{5, 50}, {80, 60}});
+    editAt(80, 60, "删除节点");
+    EXPECT_EQ(lines()[1].points.size(), 2);
+
+    clickAt(10, 10);
+    EXPECT_EQ(context().layers.tree(ViewKind::Planar).currentLayerId(), lines()[0].layerId());
+    drag(pixel(10, 10), pixel(5.4, 50.3));
+    mouse(ViewKind::Planar, QEvent::MouseMove, pixel(70, 70));
+    editAt(40.3, 20, "插入节点");
+    EXPECT_EQ(overlay().selectedVertex, 2);
+    drag(pixel(40, 20), pixel(60, 20));
+    editAt(40, 40, "删除节点");
+    EXPECT_THAT(lines()[0].points,
+                ElementsAre(IsAt(5, 50, 0), IsAt(40, 10, 0), IsAt(60, 20, 0), IsAt(5, 50, 0)));
+
+    // On empty ground the selection goes and the map moves.
+    const MapExtent before = planar().visibleExtent();
+    drag(pixel(90, 10), pixel(80, 10));
+    EXPECT_EQ(overlay().selectedLine, -1);
+    EXPECT_NEAR(planar().visibleExtent().minX - before.minX, 10, 0.5);
+}
+
+TEST_F(Drawing, ALineOfTheDualViewIsSharedAndLiesOnTheSurface)
+{
+    loadDsm(Command::ProjectedDsm);
+    run(Command::DualView);
+    ASSERT_TRUE(waitUntil([&] {
+        capture(ViewKind::Projected);
+        return planar().isExposed() &&
+               projected().sampleSurfaceHeight(500020, 4399985).value_or(0) > 105;
+    }));
+    lookAtVillage();
+    run(Command::DrawLine);
+    clickAt(20, 15);
+    const QPointF middle(projected().width() / 2, projected().height() / 2);
+    const osg::Vec3d ground = projected().pickSurfacePoint(middle).value();
+    click(ViewKind::Projected, middle);
+    run(Command::FinishLine);
+    ASSERT_EQ(lines().size(), 1);
+    EXPECT_THAT(lines()[0].points,
+                ElementsAre(IsAt(20, 15, 106), IsAt(ground.x() - 500000, 4400000 - ground.y(), 100)));
+    drag(pixel(20, 15), pixel(55, 15));
+    EXPECT_THAT(lines()[0].points[0], IsAt(55, 15, 109));
+
+    const QString id = "shared_vector_constraint:1";
+    EXPECT_THAT(layerIds(ViewKind::Planar), Contains(id));
+    EXPECT_THAT(PixelsOf(capture(ViewKind::Projected), SelectedAmber, 10), Not(IsEmpty()));
+    chooseInMenus(layerItem(ViewKind::Projected, id), {"删除"});
+    EXPECT_THAT(layerIds(ViewKind::Planar), IsEmpty());
+    EXPECT_THAT(overlay().polylines, IsEmpty());
+}
+
+TEST_F(Drawing, ASmallPolygonOnTheGlobeIsClosedAndStaysThere)
+{
+    context().views.setCurrentView(ViewKind::Globe);
+    ASSERT_TRUE(waitUntil([&] { return globe().isInitialized() && globe().window().isExposed(); }));
+    globe().window().manipulator()->setViewpoint({.focalPoint = {116.4, 39.9}, .range = 100});
+    settledGlobe();
+    run(Command::DrawPolygon);
+    for (const QPointF at : {QPointF(200, 100), {400, 100}, {300, 300}}) {
+        click(ViewKind::Globe, at);
+        clickAt(10, 10);
+    }
+    click(ViewKind::Globe, {5, 5}, Qt::RightButton);
+
+    ASSERT_EQ(lines().size(), 1);
+    EXPECT_EQ(lines()[0].points.size(), 4);
+    EXPECT_THAT(layerIds(ViewKind::Globe), Contains("vector_globe:1"));
+    EXPECT_THAT(overlay().polylines, IsEmpty());
+    EXPECT_NEAR(CentreOf(PixelsOf(settledGlobe(), {64, 217, 140}, 10)).x(), 300, 10);
+}
+
+TEST_F(Drawing, TheProfileModeBorrowsTheOverlayAndGivesItBack)
+{
+    trace(Command::DrawLine, {{10, 10}, {40, 10}});
+    context().views.enterProfileMode(ViewKind::Planar);
+    planar().scene().vectors().setConstraintLines({}, {}, {}, {}, -1, -1);
+    context().layers.setLayerVisible(lines()[0].layerId(), true);
+    EXPECT_THAT(overlay().polylines, IsEmpty());
+    drag(pixel(10, 10), pixel(20, 20));
+    context().views.leaveProfileMode();
+    EXPECT_EQ(overlay().polylines.size(), 1);
+    EXPECT_THAT(lines()[0].points[0], IsAt(10, 10, 0));
+}
+
+} // namespace

@@ -1,0 +1,156 @@
+#include "VectorTest.h"
+#include "vector/KmlTargetDialog.h"
+
+#include <QLineEdit>
+
+using namespace Terrolan;
+using namespace JqTest;
+using namespace testing;
+using JqDomain::KmlGeometryKind;
+
+namespace {
+
+// 116.4° east, 39.9° north in EPSG:4548, by cs2cs.
+constexpr double MarkEast = 448688.85573, MarkNorth = 4418598.00126;
+
+const QByteArray Marks = R"(<kml xmlns="http://www.opengis.net/kml/2.2"><Document>
+<Placemark><name>界桩</name><Point><coordinates>116.4,39.9</coordinates></Point></Placemark>
+<Placemark><Point><coordinates>116.403,39.901</coordinates></Point></Placemark>
+</Document></kml>)";
+
+class KmlLayers : public VectorTest {
+protected:
+    void load(Command command)
+    {
+        ModalAnswers answers;
+        answers.choose(home.write("界桩.kml", Marks));
+        if (command != Command::LoadKmlToGlobe)
+            answers.inDialog([](QDialog& dialog) { press(dialog, "直接采用推荐坐标系"); });
+        run(command);
+    }
+
+    static QPointF westernMark(const QImage& image, QColor color)
+    {
+        QList<QPointF> pixels = PixelsOf(image, color, 30);
+        pixels.removeIf([&](QPointF at) { return at.x() > image.width() / 2; });
+        return CentreOf(pixels);
+    }
+};
+
+TEST_F(KmlLayers, APointShowsInTheSamePlaceInAllThreeViews)
+{
+    load(Command::LoadKml);
+    EXPECT_EQ(status(), "KML 已加载到二维平面：界桩");
+    ASSERT_EQ(overlay().points.size(), 2);
+    EXPECT_LT((overlay().points[0] - osg::Vec3d(MarkEast, MarkNorth, 0)).length(), 0.001);
+    EXPECT_LT(QLineF(westernMark(capture(ViewKind::Planar), LineRed),
+                     PixelOf(planar(), MarkEast, MarkNorth))
+                  .length(),
+              1.5);
+
+    load(Command::LoadKmlToProjected);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&projected()));
+    const auto ground =
+        projected().pickSurfacePoint(westernMark(capture(ViewKind::Projected), LineRed));
+    ASSERT_TRUE(ground);
+    EXPECT_LT(std::hypot(ground->x() - MarkEast, ground->y() - MarkNorth), 1);
+
+    load(Command::LoadKmlToGlobe);
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&globe().window()));
+    const auto place = globe().window().pickGeoPoint(westernMark(settledGlobe(), {0, 217, 255}));
+    ASSERT_TRUE(place);
+    EXPECT_NEAR(place->longitude, 116.4, 3e-5); // the globe lifts its marks by 2 m
+    EXPECT_NEAR(place->latitude, 39.9, 3e-5);
+
+    EXPECT_THAT(layerIds(ViewKind::Planar), ElementsAre("kml_planar:1"));
+    EXPECT_THAT(layerIds(ViewKind::Projected), ElementsAre("kml_projected:2"));
+    EXPECT_THAT(layerIds(ViewKind::Globe), Contains("kml_globe:3"));
+    restart();
+    EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains("kml_globe:3")));
+}
+
+TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedThroughItsMenu)
+{
+    load(Command::LoadKmlToPlanar);
+    const auto choose = [&](const char* entry) {
+        chooseInMenus(layerItem(ViewKind::Planar, "kml_planar:1"), {entry});
+    };
+    ModalAnswers answers;
+    choose("查看属性");
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                EndsWith("二维平面\n目标坐标系：EPSG:4548\n点要素：2\n线要素：0\n面要素：0"));
+
+    home.write("界桩.kml", QByteArray(Marks).replace("界桩", "新桩"));
+    choose("重新加载");
+    EXPECT_EQ(overlay().labels.at(0).text, "● 新桩");
+    QFile::remove(home.path("界桩.kml"));
+    choose("重新加载");
+    EXPECT_EQ(answers.lastBox().title, "KML 重新加载失败");
+    EXPECT_EQ(overlay().points.size(), 2);
+
+    choose("隐藏图层");
+    EXPECT_THAT(overlay().points, IsEmpty());
+    choose("显示图层");
+    EXPECT_EQ(overlay().points.size(), 2);
+    answers.answer(QMessageBox::Yes);
+    choose("删除图层");
+    EXPECT_THAT(overlay().points, IsEmpty());
+    EXPECT_THAT(window->controllers().kml.layers(), IsEmpty());
+}
+
+TEST_F(KmlLayers, ABadFileOrAnIncompleteTargetAddsNothing)
+{
+    ModalAnswers answers;
+    for (const Command command : {Command::LoadKmlToPlanar, Command::LoadKmlToGlobe}) {
+        answers.choose(home.write("bad.kml", "<kml><Placemark>"));
+        run(command);
+    }
+    answers.choose(home.write("good.kml", Marks)).inDialog([&](QDialog& dialog) {
+        press(dialog, "确定");
+        selectEntry(dialog, "转换方式：", "T47 参数文件");
+        press(dialog, "确定");
+        EXPECT_TRUE(dialog.isVisible());
+    });
+    run(Command::LoadKmlToPlanar);
+
+    EXPECT_THAT(answers.boxes(),
+                ElementsAre(Field(&SeenBox::title, "KML 加载失败"),
+                            Field(&SeenBox::title, "KML 加载失败"),
+                            Field(&SeenBox::text, "请选择目标 EPSG 坐标系。"),
+                            Field(&SeenBox::text, "请选择存在的 T47 参数文件。")));
+    EXPECT_THAT(window->controllers().kml.layers(), IsEmpty());
+}
+
+TEST(KmlRecommendation, IsTheZoneOfTheDataInsideChina)
+{
+    const struct {
+        double west, east, latitude;
+        const char* code;
+        bool severalZones = false;
+    } cases[] = {
+        {116.3, 116.5, 39.9, "EPSG:4548"}, {115, 117, 39.9, "EPSG:4548", true},
+        {73.2, 73.2, 39, "EPSG:4534"},     {136, 136, 48, "EPSG:4554"},
+        {72.9, 72.9, 39, ""},              {120, 120, 54.1, ""},
+    };
+    for (const auto& [west, east, latitude, code, severalZones] : cases) {
+        JqDomain::KmlImportResult read;
+        read.features = {{{}, {}, KmlGeometryKind::Line, {{{west, latitude}, {east, latitude}}}}};
+        const auto found = RecommendKmlTargetCrs(read).value_or(KmlCrsRecommendation());
+        EXPECT_EQ(found.code, code) << west;
+        EXPECT_EQ(found.note.contains("跨越"), severalZones) << west;
+    }
+}
+
+TEST(KmlLabels, StandHalfwayAlongALineAndInTheMiddleOfAPolygon)
+{
+    const KmlShapes shapes = CollectKmlShapes(
+        "id", {{"", "路", KmlGeometryKind::Line, {{{0, 0}, {2, 0}, {2, 8}}}},
+               {"folder", "", KmlGeometryKind::Line, {{{0, 0}, {1, 1}}}},
+               {"", "田", KmlGeometryKind::Polygon, {{{0, 0}, {6, 0}, {0, 3}, {0, 0}}}},
+               {"folder", "", KmlGeometryKind::Point, {{{7, 7}}}}});
+    EXPECT_THAT(shapes.labels,
+                ElementsAre(ConstraintLabel{"路", {2, 3, 0}}, ConstraintLabel{"田", {2, 1, 0}},
+                            ConstraintLabel{"●", {7, 7, 0}}));
+}
+
+} // namespace
