@@ -41,15 +41,20 @@ std::optional<osg::Vec3d> ViewRay::firstHit(osg::Node& scene) const
 {
     if (!isFinite(origin) || !isFinite(step))
         return {};
-    const osg::ref_ptr segment = new osgUtil::LineSegmentIntersector(origin, at(Reach));
-    osgUtil::IntersectionVisitor visitor(segment);
-    visitor.setTraversalMask(GroundBit);
-    scene.accept(visitor);
-    if (!segment->containsIntersections())
-        return {};
-    // The hit itself is stored in floats; its place along the ray is a double.
-    const osg::Vec3d point = at(Reach * segment->getFirstIntersection().ratio);
-    return isFinite(point) ? std::optional(point) : std::nullopt;
+    // A ray exactly along the edge between two triangles can miss both; the one beside it can't.
+    for (const osg::Vec3d& aside : {osg::Vec3d(), osg::Vec3d(1.3e-4, 0.7e-4, 0.3e-4)}) {
+        const osg::ref_ptr segment =
+            new osgUtil::LineSegmentIntersector(origin + aside, at(Reach) + aside);
+        osgUtil::IntersectionVisitor visitor(segment);
+        visitor.setTraversalMask(GroundBit);
+        scene.accept(visitor);
+        if (!segment->containsIntersections())
+            continue;
+        // The hit itself is stored in floats; its place along the ray is a double.
+        const osg::Vec3d point = at(Reach * segment->getFirstIntersection().ratio);
+        return isFinite(point) ? std::optional(point) : std::nullopt;
+    }
+    return {};
 }
 
 } // namespace Terrolan

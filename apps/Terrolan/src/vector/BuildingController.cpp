@@ -310,9 +310,9 @@ bool BuildingController::zoomToBuildingExtractionResult(const QString& label)
 
 void BuildingController::exportBuildingExtractionDxf()
 {
-    const QString path = RoVuzizUi::chooseSaveFile(
-        &m_context.window,
-        {"导出建筑物与围墙 DXF", "DXF 文件 (*.dxf)", "BuildingExtractionExport"});
+    const QString path =
+        RoVuzizUi::chooseSaveFile(&m_context.window, {"导出建筑物与围墙 DXF", "DXF 文件 (*.dxf)",
+                                                      "BuildingExtractionExport"});
     if (path.isEmpty())
         return;
     const bool saved =

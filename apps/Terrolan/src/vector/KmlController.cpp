@@ -200,7 +200,8 @@ void KmlController::showKmlLayerProperties(const QString& id)
     if (!layer)
         return;
     const auto count = [&](KmlGeometryKind kind) {
-        return QString::number(std::ranges::count(layer->content.features, kind, &KmlFeature::kind));
+        return QString::number(
+            std::ranges::count(layer->content.features, kind, &KmlFeature::kind));
     };
     const QString system = QString::fromStdString(layer->content.targetSrs);
     QMessageBox::information(

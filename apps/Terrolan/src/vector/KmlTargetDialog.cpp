@@ -62,9 +62,9 @@ RecommendKmlTargetCrs(const JqDomain::KmlImportResult& geographic)
 KmlTargetDialog::KmlTargetDialog(QWidget* parent, const QString& defaultT47Path,
                                  const std::optional<KmlCrsRecommendation>& recommendation)
     : QDialog(parent), m_kind(new QComboBox), m_system(new QLineEdit),
-      m_t47(new PathField(PathField::OpenFile,
-                          {"选择 T47 参数文件",
-                           "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)"}))
+      m_t47(
+          new PathField(PathField::OpenFile,
+                        {"选择 T47 参数文件", "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)"}))
 {
     setWindowTitle("KML 目标坐标设置");
     setMinimumWidth(620);

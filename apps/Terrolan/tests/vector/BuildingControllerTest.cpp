@@ -101,8 +101,9 @@ TEST_F(Buildings, ACancelledOrFailedRunKeepsTheEarlierResult)
     degrees.epsg = 4326;
     degrees.geoTransform = {117, 1e-5, 0, 39, 0, -1e-5};
     loadDsm(Command::PlanarDsm, degrees, "degrees.tif");
-    context().layers.tree(ViewKind::Planar).setCurrentLayer(
-        MakePlanarLayerId("dsm", home.path("degrees.tif")));
+    context()
+        .layers.tree(ViewKind::Planar)
+        .setCurrentLayer(MakePlanarLayerId("dsm", home.path("degrees.tif")));
     extractAll();
     EXPECT_EQ(status(), "建筑物提取失败：DSM 必须具有北向上的有效投影坐标");
     EXPECT_EQ(buildings().result().buildings.size(), 3);

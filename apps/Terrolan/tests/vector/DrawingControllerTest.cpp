@@ -62,10 +62,10 @@ TEST_F(Drawing, LinesSnapToEachOtherAndComeBackFromTheirDxf)
     ModalAnswers answers;
     answers.choose(home.path("lines"));
     chooseInMenus(layerItem(ViewKind::Planar, polygon), {"保存DXF"});
-    const auto expected = ElementsAre(
-        ElementsAre(IsAt(10, 10, 0), IsAt(40, 10, 0), IsAt(40, 40, 0), IsAt(10, 10, 0)),
-        ElementsAre(IsAt(40, 40, 0), IsAt(80, 60, 0)),
-        ElementsAre(IsAt(10.4, 10, 0), IsAt(10, 70, 0)));
+    const auto expected =
+        ElementsAre(ElementsAre(IsAt(10, 10, 0), IsAt(40, 10, 0), IsAt(40, 40, 0), IsAt(10, 10, 0)),
+                    ElementsAre(IsAt(40, 40, 0), IsAt(80, 60, 0)),
+                    ElementsAre(IsAt(10.4, 10, 0), IsAt(10, 70, 0)));
     EXPECT_THAT(ReadLines(home.path("lines.dxf")), expected);
     {
         const FullDisk full(100);
@@ -123,8 +123,8 @@ TEST_F(Drawing, ALineOfTheDualViewIsSharedAndLiesOnTheSurface)
     click(ViewKind::Projected, middle);
     run(Command::FinishLine);
     ASSERT_EQ(lines().size(), 1);
-    EXPECT_THAT(lines()[0].points,
-                ElementsAre(IsAt(20, 15, 106), IsAt(ground.x() - 500000, 4400000 - ground.y(), 100)));
+    EXPECT_THAT(lines()[0].points, ElementsAre(IsAt(20, 15, 106), IsAt(ground.x() - 500000,
+                                                                       4400000 - ground.y(), 100)));
     drag(pixel(20, 15), pixel(55, 15));
     EXPECT_THAT(lines()[0].points[0], IsAt(55, 15, 109));
 

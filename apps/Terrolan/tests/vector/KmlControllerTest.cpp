@@ -113,11 +113,10 @@ TEST_F(KmlLayers, ABadFileOrAnIncompleteTargetAddsNothing)
     });
     run(Command::LoadKmlToPlanar);
 
-    EXPECT_THAT(answers.boxes(),
-                ElementsAre(Field(&SeenBox::title, "KML 加载失败"),
-                            Field(&SeenBox::title, "KML 加载失败"),
-                            Field(&SeenBox::text, "请选择目标 EPSG 坐标系。"),
-                            Field(&SeenBox::text, "请选择存在的 T47 参数文件。")));
+    EXPECT_THAT(answers.boxes(), ElementsAre(Field(&SeenBox::title, "KML 加载失败"),
+                                             Field(&SeenBox::title, "KML 加载失败"),
+                                             Field(&SeenBox::text, "请选择目标 EPSG 坐标系。"),
+                                             Field(&SeenBox::text, "请选择存在的 T47 参数文件。")));
     EXPECT_THAT(window->controllers().kml.layers(), IsEmpty());
 }
 
@@ -128,9 +127,12 @@ TEST(KmlRecommendation, IsTheZoneOfTheDataInsideChina)
         const char* code;
         bool severalZones = false;
     } cases[] = {
-        {116.3, 116.5, 39.9, "EPSG:4548"}, {115, 117, 39.9, "EPSG:4548", true},
-        {73.2, 73.2, 39, "EPSG:4534"},     {136, 136, 48, "EPSG:4554"},
-        {72.9, 72.9, 39, ""},              {120, 120, 54.1, ""},
+        {116.3, 116.5, 39.9, "EPSG:4548"},
+        {115, 117, 39.9, "EPSG:4548", true},
+        {73.2, 73.2, 39, "EPSG:4534"},
+        {136, 136, 48, "EPSG:4554"},
+        {72.9, 72.9, 39, ""},
+        {120, 120, 54.1, ""},
     };
     for (const auto& [west, east, latitude, code, severalZones] : cases) {
         JqDomain::KmlImportResult read;
