@@ -88,10 +88,10 @@ struct BlockSource {
 } // namespace
 
 struct JqcBlockStream::Impl {
-    explicit Impl(const PointCloudPackageInfo& info)
+    Impl(const PointCloudPackageInfo& info, std::uint16_t whiteIntensity)
         : source{info.path,
                  DisplayOriginOf(info.Bounds()),
-                 {JqAlgorithm::TrueColor, info.hasRgb, info.minZ, info.maxZ}},
+                 {JqAlgorithm::TrueColor, info.hasRgb, info.minZ, info.maxZ, whiteIntensity}},
           plan(info)
     {
         loadTimer.setSingleShot(true);
@@ -175,7 +175,8 @@ bool JqcBlockStream::Impl::applySelection()
     return !changes.switches.empty();
 }
 
-JqcBlockStream::JqcBlockStream(const PointCloudPackageInfo& info) : m(std::make_unique<Impl>(info))
+JqcBlockStream::JqcBlockStream(const PointCloudPackageInfo& info, std::uint16_t whiteIntensity)
+    : m(std::make_unique<Impl>(info, whiteIntensity))
 {
 }
 

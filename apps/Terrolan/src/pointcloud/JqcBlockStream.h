@@ -15,7 +15,8 @@ namespace Terrolan {
 /// old level stays until the new one is there. GUI thread only.
 class JqcBlockStream {
 public:
-    explicit JqcBlockStream(const JqDomain::PointCloudPackageInfo& info);
+    explicit JqcBlockStream(const JqDomain::PointCloudPackageInfo& info,
+                            std::uint16_t whiteIntensity = UINT16_MAX);
     /// Waits for a running load. Take the root out of the scene first.
     ~JqcBlockStream();
 

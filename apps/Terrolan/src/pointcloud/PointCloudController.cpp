@@ -30,7 +30,7 @@ void setColorMode(const PointCloudLayer& layer, int mode)
         layer.blockStream->setColorMode(mode);
 }
 
-/// As by intensity, when a scanner writes only 8 of its 16 bits.
+/// As by intensity, when the file holds none.
 bool looksBlack(const std::shared_ptr<PointCloudLayer>& layer)
 {
     return std::ranges::all_of(layer->data().overviewColors()->asVector(),
@@ -166,7 +166,8 @@ void PointCloudController::stopProjectedPointCloudStreams()
 void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
 {
     if (layer.packageData) {
-        layer.blockStream = std::make_shared<JqcBlockStream>(layer.packageData->info());
+        layer.blockStream = std::make_shared<JqcBlockStream>(
+            layer.packageData->info(), layer.data().coloring().whiteIntensity);
         // The stream's root is part of the scene, so a change only needs a frame.
         layer.blockStream->setChangedCallback([this, view, stream = layer.blockStream.get(),
                                                name = layer.name, reported = false]() mutable {

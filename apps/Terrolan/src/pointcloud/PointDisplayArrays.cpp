@@ -97,6 +97,14 @@ void PointDisplayArrays::setViewPoints(DisplayPoints points)
     paint(*m_view);
 }
 
+void PointDisplayArrays::promoteViewToOverview()
+{
+    m_overview = m_view;
+    m_whiteIntensity = JqAlgorithm::WhiteIntensityOf(m_overview->points.attributes);
+    if (m_colorMode == JqAlgorithm::ColorByIntensity)
+        rebuildColors();
+}
+
 void PointDisplayArrays::rebuildColors()
 {
     paint(*m_overview);

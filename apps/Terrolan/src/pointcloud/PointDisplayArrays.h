@@ -73,7 +73,10 @@ public:
     bool hasRgb() const { return m_hasRgb; }
 
     void setColorMode(int mode);
-    PointColoring coloring() const { return {m_colorMode, m_hasRgb, m_bounds.minZ, m_bounds.maxZ}; }
+    PointColoring coloring() const
+    {
+        return {m_colorMode, m_hasRgb, m_bounds.minZ, m_bounds.maxZ, m_whiteIntensity};
+    }
 
     bool hasDisplayPoints() const { return displayedPointCount() > 0; }
     /// Of the overview.
@@ -87,7 +90,8 @@ protected:
     /// Empties the arrays.
     void describeCloud(const JqDomain::PointCloudBounds& bounds, bool hasRgb);
     void setViewPoints(DisplayPoints points);
-    void promoteViewToOverview() { m_overview = m_view; }
+    /// The overview also decides which intensity is white.
+    void promoteViewToOverview();
     void showOverviewAsView() { m_view = m_overview; }
     virtual void rebuildColors();
 
@@ -101,6 +105,7 @@ private:
 
     JqDomain::PointCloudBounds m_bounds;
     bool m_hasRgb = false;
+    std::uint16_t m_whiteIntensity = UINT16_MAX;
     int m_colorMode = JqAlgorithm::TrueColor;
     std::shared_ptr<Set> m_overview = std::make_shared<Set>();
     std::shared_ptr<Set> m_view = m_overview;

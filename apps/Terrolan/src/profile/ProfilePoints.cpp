@@ -139,7 +139,8 @@ void ProfilePoints::updateColors(const ProfileLook& look)
 {
     if (!m_colors.empty() && colorsAlike(look, m_drawnLook))
         return;
-    const JqAlgorithm::PointColoring coloring{look.colourMode, look.hasRgb, look.zMin, look.zMax};
+    const JqAlgorithm::PointColoring coloring{look.colourMode, look.hasRgb, look.zMin, look.zMax,
+                                              JqAlgorithm::WhiteIntensityOf(m_attributes)};
     m_colors.resize(m_attributes.size());
     for (std::size_t i = 0; i < m_colors.size(); ++i)
         m_colors[i] = ToRgb(PointDisplayColor(coloring, m_attributes[i], m_points[i].z));

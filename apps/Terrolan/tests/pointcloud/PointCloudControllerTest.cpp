@@ -18,6 +18,8 @@ namespace {
 
 class PointCloudLayers : public WorkbenchTest {
 protected:
+    std::uint16_t intensity = 200; // of a scanner with 8 bits
+
     PointCloudController& clouds() const { return window->controllers().pointClouds; }
 
     /// 100 × 100 m of red points of class 9 (water), with a zone number in front of the east.
@@ -27,7 +29,7 @@ protected:
         WriteCloudPoints(path.toStdString(), 20'000, [&](std::uint64_t i) {
             auto point = TestCloud{.count = 20'000, .east = east}.Point(i);
             point.red = 65535, point.green = point.blue = 0, point.classification = 9;
-            point.intensity %= 256;
+            point.intensity = intensity;
             return point;
         });
         return path;
@@ -88,9 +90,9 @@ TEST_F(PointCloudLayers, BothKindsAreShownColouredSizedHiddenAndRemovedInBothVie
             context().commands.colorModeBox().setCurrentIndex(1);
             EXPECT_EQ(pixels(view, Qt::red), 0);
             EXPECT_GT(pixels(view, water), 20'000);
-            EXPECT_FALSE(status().contains("接近全黑"));
             context().commands.colorModeBox().setCurrentIndex(2);
-            EXPECT_TRUE(status().contains("接近全黑"));
+            EXPECT_GT(pixels(view, QColor(200, 200, 200)), 20'000);
+            EXPECT_FALSE(status().contains("接近全黑"));
             context().commands.colorModeBox().setCurrentIndex(0);
 
             run(Command::DecreasePointSize);
@@ -109,6 +111,14 @@ TEST_F(PointCloudLayers, BothKindsAreShownColouredSizedHiddenAndRemovedInBothVie
             EXPECT_TRUE(clouds().visibleLayers(view).empty());
         }
     }
+}
+
+TEST_F(PointCloudLayers, ACloudWithoutIntensitiesSaysWhyItIsBlack)
+{
+    intensity = 0;
+    load(Planar, {writeLas("a.las")});
+    context().commands.colorModeBox().setCurrentIndex(2);
+    EXPECT_TRUE(status().contains("接近全黑"));
 }
 
 TEST_F(PointCloudLayers, ThePlanarCloudIsReplacedOnlyByALoadThatSucceeds)

@@ -41,6 +41,17 @@ PointColor GoldenRatioHue(std::size_t index)
 
 } // namespace
 
+std::uint16_t WhiteIntensityOf(std::span<const PointDisplayAttributes> sample)
+{
+    for (const std::uint16_t white : {255, 511, 1023, 2047, 4095}) {
+        const std::size_t brighter = std::ranges::count_if(
+            sample, [white](const auto& point) { return point.intensity > white; });
+        if (brighter <= sample.size() / 100)
+            return white;
+    }
+    return UINT16_MAX;
+}
+
 PointColor PointDisplayColor(const PointColoring& coloring, const PointDisplayAttributes& point,
                              double z)
 {
@@ -54,7 +65,7 @@ PointColor PointDisplayColor(const PointColoring& coloring, const PointDisplayAt
     case ColorByClassification:
         return ClassificationColor(point.classification);
     case ColorByIntensity: {
-        const float grey = point.intensity / 65535.0f;
+        const float grey = std::min(point.intensity / float(coloring.whiteIntensity), 1.0f);
         return {grey, grey, grey};
     }
     case ColorBySource:

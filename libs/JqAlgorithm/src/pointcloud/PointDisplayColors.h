@@ -2,6 +2,8 @@
 
 #include "pointcloud/PointCloudRecords.h"
 
+#include <span>
+
 // The colours of points, the same in every display.
 namespace JqAlgorithm {
 
@@ -49,7 +51,13 @@ struct PointColoring {
     bool hasRgb = false;
     double zMin = 0;
     double zMax = 0;
+    std::uint16_t whiteIntensity = UINT16_MAX;
 };
+
+/// The intensity that is shown as white in a cloud of which these points are a sample. LAS asks
+/// for 16 bits, but many scanners fill only 8 to 12, which would be black on black. When 99 % of
+/// the points fit into so few bits, it is the largest number of those bits; else 65535.
+std::uint16_t WhiteIntensityOf(std::span<const PointDisplayAttributes> sample);
 
 /// `z` is the point's own height, not an offset from a display origin.
 PointColor PointDisplayColor(const PointColoring& coloring, const PointDisplayAttributes& point,

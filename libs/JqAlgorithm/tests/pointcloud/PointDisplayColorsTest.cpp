@@ -27,6 +27,10 @@ TEST(PointDisplayColors, EachModeGivesItsColour)
         {"class 0", {ColorByClassification}, {}, {0.72f, 0.72f, 0.72f}},
         {"class 33", {ColorByClassification}, {.classification = 33}, {0.72f, 0.72f, 0.72f}},
         {"full intensity", {ColorByIntensity}, {.intensity = 65535}, {1, 1, 1}},
+        {"above white",
+         {.mode = ColorByIntensity, .whiteIntensity = 255},
+         {.intensity = 300},
+         {1, 1, 1}},
         {"first file", {ColorBySource}, {}, {0.92f, 0.337f, 0.258f}},
         {"second file", {ColorBySource}, {.sourceIndex = 1}, {0.258f, 0.371f, 0.92f}},
         {"fourth return", {ColorByReturn}, {.returnNumber = 4}, {0.9f, 0.7f, 0.2f}},
@@ -37,4 +41,19 @@ TEST(PointDisplayColors, EachModeGivesItsColour)
         EXPECT_THAT(PointDisplayColor(coloring, PointDisplayAttributes::Of(point), point.z),
                     testing::Pointwise(testing::FloatNear(0.001f), expected))
             << name;
+}
+
+TEST(PointDisplayColors, WhiteFollowsTheBitsThatTheScannerFills)
+{
+    const struct {
+        std::uint16_t usual;
+        int glints; // of 200 points
+        std::uint16_t white;
+    } cases[] = {{0, 0, 255},      {255, 0, 255}, {256, 0, 511},  {4095, 0, 4095},
+                 {4096, 0, 65535}, {200, 2, 255}, {200, 3, 65535}};
+    for (const auto [usual, glints, white] : cases) {
+        std::vector<PointDisplayAttributes> sample(200, {.intensity = usual});
+        std::fill_n(sample.begin(), glints, PointDisplayAttributes{.intensity = 60000});
+        EXPECT_EQ(WhiteIntensityOf(sample), white) << usual << " with " << glints;
+    }
 }
