@@ -3,6 +3,7 @@
 #include "osgb/IndexedModel.h"
 #include "osgb/OsgbPlacement.h"
 #include "planar/OsgPlanarWidget.h"
+#include "planar/PlanarZoom.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/WorkbenchContext.h"
 
@@ -43,6 +44,7 @@ MapOsgbLayers::MapOsgbLayers(WorkbenchContext& context) : m_context(context)
         .owns = IsPlanarOsgbLayerId,
         .show = show,
         .remove = remove,
+        .zoom = std::bind_front(&MapOsgbLayers::zoomToPlanarOsgb, this),
         .reordered =
             [this](ViewKind view) {
                 if (view == ViewKind::Planar)
@@ -166,6 +168,20 @@ bool MapOsgbLayers::removeLayer(const QString& id)
                                              : "已删除投影三维 OSGB 图层：%1")
                                      .arg(SourcePathFromLayerId(id)));
     return true;
+}
+
+bool MapOsgbLayers::zoomToPlanarOsgb(const QString& id, const QString& label)
+{
+    std::optional<MapExtent> all;
+    if (const auto layer = m_layers.find(id); layer != m_layers.end())
+        for (const auto& tile : layer->second)
+            if (const auto part = PlanarModelExtent(*tile))
+                all = Union(all.value_or(*part), *part);
+    if (all)
+        ZoomToPlanarLayer(m_context, *all, label);
+    else
+        m_context.messages.appendLog("平面 OSGB 缩放失败：未找到有效模型范围。");
+    return all.has_value();
 }
 
 bool MapOsgbLayers::zoomToProjectedOsgb(const QString& id, const QString& label)

@@ -32,6 +32,7 @@ private:
     void removeTiles(const QString& id);
     bool setLayerVisible(const QString& id, bool visible);
     bool removeLayer(const QString& id);
+    bool zoomToPlanarOsgb(const QString& id, const QString& label);
     bool zoomToProjectedOsgb(const QString& id, const QString& label);
     void applyPlanarOrder();
 

@@ -3,6 +3,7 @@
 #include "levelstore/TiffMemoryLodStore.h"
 #include "planar/PlanarRasterSource.h"
 #include "text/Utf8.h"
+#include "view/RasterFootprint.h"
 
 #include <QRegularExpression>
 
@@ -22,6 +23,11 @@ QString describe(const ElevationRange& range)
     return QString::asprintf("%.1f ~ %.1f", range.minimum, range.maximum);
 }
 
+RasterLevel makeLevel(int index, int width, int height, const JqDomain::GeoTransform& g)
+{
+    return {index, width, height, g[0], g[3], g[1], g[5], g[2], g[4]};
+}
+
 RasterLevel fullResolutionOf(GDALDataset& dataset)
 {
     JqDomain::GeoTransform g;
@@ -29,10 +35,9 @@ RasterLevel fullResolutionOf(GDALDataset& dataset)
     const int width = dataset.GetRasterXSize();
     const int height = dataset.GetRasterYSize();
     Require(width > 0 && height > 0 && dataset.GetRasterCount() > 0, "影像尺寸无效");
-    Require(std::abs(g[2]) * height <= std::abs(g[1]) && std::abs(g[4]) * width <= std::abs(g[5]),
-            "影像带有旋转，请先重采样为北向上");
+    RequireNearlyUpright(g);
     Require(std::isfinite(g[0] + g[3]) && std::isnormal(g[1] * g[5]), "影像尺寸无效");
-    return {-1, width, height, g[0], g[3], g[1], g[5]};
+    return makeLevel(-1, width, height, g);
 }
 
 std::optional<ElevationRange> storedRange(GDALRasterBand& band, const ElevationCoding& coding)
@@ -176,9 +181,9 @@ void GdalRasterSource::openStore(const std::string& path)
     const RasterLevel full = m_levels[0];
     int index = 0;
     for (const QSize& size : m_store->OverviewSizes(1))
-        m_levels.push_back({index++, size.width(), size.height(), full.originX, full.originY,
-                            full.pixelSizeX * full.width / size.width(),
-                            full.pixelSizeY * full.height / size.height()});
+        m_levels.push_back(
+            makeLevel(index++, size.width(), size.height(),
+                      PlaceOfSamples(full.place(), full.whole(), size.width(), size.height())));
     std::erase_if(m_levels, [](const RasterLevel& level) { return !level.width || !level.height; });
     std::ranges::stable_sort(m_levels, {}, &RasterLevel::pixelSize);
 }

@@ -52,6 +52,18 @@ void ApplyPlanarLayerDrawOrder(osg::Node* node, int index, int count)
         osg::StateAttribute::ON | osg::StateAttribute::OVERRIDE);
 }
 
+std::optional<MapExtent> PlanarModelExtent(const osg::Node& node)
+{
+    const auto& placed = *node.asTransform()->asPositionAttitudeTransform();
+    const osg::BoundingSphere bound = placed.getChild(0)->getBound();
+    if (!bound.valid())
+        return std::nullopt;
+    const osg::Vec3d centre = placed.getPosition() + osg::Vec3d(bound.center());
+    const double radius = bound.radius();
+    return MapExtent{centre.x() - radius, centre.x() + radius, centre.y() - radius,
+                     centre.y() + radius};
+}
+
 PlanarScene::PlanarScene()
     : m_root(makeRoot()), m_osgbGroup(addGroup(*m_root, "PlanarOsgbGroup")), m_grid(*m_root),
       m_imageGroup(addGroup(*m_root, "PlanarImageGroup")), m_points(*m_root), m_merge(*m_root),
@@ -170,22 +182,12 @@ void PlanarScene::removeAllOsgbModels()
 std::optional<MapExtent> PlanarScene::dataExtent() const
 {
     std::optional<MapExtent> all;
-    const auto add = [&](const MapExtent& part) {
-        const MapExtent old = all.value_or(part);
-        all = {std::min(old.minX, part.minX), std::max(old.maxX, part.maxX),
-               std::min(old.minY, part.minY), std::max(old.maxY, part.maxY)};
-    };
+    const auto add = [&](const MapExtent& part) { all = Union(all.value_or(part), part); };
     for (const auto& layer : m_imageLayers)
         add(layer->fullExtent());
-    for (unsigned i = 0; i < m_osgbGroup->getNumChildren(); ++i) {
-        const auto& placed =
-            *m_osgbGroup->getChild(i)->asTransform()->asPositionAttitudeTransform();
-        const osg::BoundingSphere bound = placed.getChild(0)->getBound();
-        const osg::Vec3d centre = placed.getPosition() + osg::Vec3d(bound.center());
-        if (const double radius = bound.radius(); bound.valid())
-            add({centre.x() - radius, centre.x() + radius, centre.y() - radius,
-                 centre.y() + radius});
-    }
+    for (unsigned i = 0; i < m_osgbGroup->getNumChildren(); ++i)
+        if (const auto part = PlanarModelExtent(*m_osgbGroup->getChild(i)))
+            add(*part);
     return all;
 }
 

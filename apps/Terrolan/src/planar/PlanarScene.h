@@ -13,6 +13,9 @@ namespace Terrolan {
 /// Puts a model at place `index` of `count` models, 0 on top: each gets a slice of the depth range.
 void ApplyPlanarLayerDrawOrder(osg::Node* node, int index, int count);
 
+/// Around a model that `PlanarScene::addOsgbModel` has placed; nothing for an empty one.
+std::optional<MapExtent> PlanarModelExtent(const osg::Node& placed);
+
 /// What the planar view shows, from the bottom up: grid, surface models, orthophotos, OSGB models,
 /// points, lines. Coordinates are those of the map, X east. GUI thread only. Whoever changes the
 /// scene calls the view's `update()` afterwards.

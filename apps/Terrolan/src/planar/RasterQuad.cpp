@@ -1,5 +1,6 @@
 #include "planar/RasterQuad.h"
 
+#include "view/RasterFootprint.h"
 #include "view/ShaderProgram.h"
 
 #include <osg/BlendFunc>
@@ -72,12 +73,14 @@ void RasterQuad::setRenderBin(int renderBin)
 void RasterQuad::show(osg::Image& image, const TexturePlan& plan)
 {
     const MapExtent extent = plan.extent();
-    m_quad.setOrigin({(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2});
+    const osg::Vec2d centre((extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2);
+    m_quad.setOrigin({centre.x(), centre.y()});
+    const JqDomain::GeoTransform place = PlaceOfSamples(plan.level.place(), plan.window, 1, 1);
     osg::ref_ptr vertices = new osg::Vec3Array;
-    for (const osg::Vec2f& corner : Corners)
-        vertices->push_back({float((corner.x() - 0.5) * plan.window.width * plan.level.pixelSizeX),
-                             float((corner.y() - 0.5) * plan.window.height * plan.level.pixelSizeY),
-                             0});
+    for (const osg::Vec2f& corner : Corners) {
+        const auto [east, north] = JqDomain::ApplyGeoTransform(place, corner.x(), corner.y());
+        vertices->push_back({float(east - centre.x()), float(north - centre.y()), 0});
+    }
 
     osg::Geometry& geometry = *m_quad.geometry;
     geometry.setVertexArray(vertices);

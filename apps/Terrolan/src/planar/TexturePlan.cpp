@@ -1,5 +1,7 @@
 #include "planar/TexturePlan.h"
 
+#include "view/RasterFootprint.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -65,21 +67,21 @@ double RasterLevel::pixelSize() const
     return std::max(std::abs(pixelSizeX), std::abs(pixelSizeY));
 }
 
+JqDomain::GeoTransform RasterLevel::place() const
+{
+    return {originX, pixelSizeX, eastPerRow, originY, northPerColumn, pixelSizeY};
+}
+
 MapExtent RasterLevel::extentOf(const PixelWindow& window) const
 {
-    const auto [minX, maxX] = std::minmax(
-        {originX + window.x * pixelSizeX, originX + (window.x + window.width) * pixelSizeX});
-    const auto [minY, maxY] = std::minmax(
-        {originY + window.y * pixelSizeY, originY + (window.y + window.height) * pixelSizeY});
-    return {minX, maxX, minY, maxY};
+    return GroundAround(place(), window);
 }
 
 std::optional<PixelWindow> RasterLevel::windowOf(const MapExtent& extent) const
 {
-    const Span x = spanBetween((extent.minX - originX) / pixelSizeX,
-                               (extent.maxX - originX) / pixelSizeX, width);
-    const Span y = spanBetween((extent.minY - originY) / pixelSizeY,
-                               (extent.maxY - originY) / pixelSizeY, height);
+    const JqDomain::RasterExtent pixels = PixelsAround(place(), extent);
+    const Span x = spanBetween(pixels.minX, pixels.maxX, width);
+    const Span y = spanBetween(pixels.minY, pixels.maxY, height);
     if (x.count <= 0 || y.count <= 0)
         return std::nullopt;
     return PixelWindow{x.first, y.first, x.count, y.count};

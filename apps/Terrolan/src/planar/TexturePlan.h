@@ -8,7 +8,7 @@
 // Which window of which level a raster layer reads for a view.
 namespace Terrolan {
 
-/// One resolution of a raster that is not rotated.
+/// One resolution of a raster.
 struct RasterLevel {
     int index = -1; ///< as its source counts
     int width = 0;
@@ -17,7 +17,10 @@ struct RasterLevel {
     double originY = 0;
     double pixelSizeX = 1;
     double pixelSizeY = -1; ///< negative for north-up
+    double eastPerRow = 0;  ///< these two are 0 unless the grid is turned
+    double northPerColumn = 0;
 
+    JqDomain::GeoTransform place() const;
     double pixelSize() const;
     JqDomain::PixelWindow whole() const { return {0, 0, width, height}; }
     MapExtent extentOf(const JqDomain::PixelWindow& window) const;

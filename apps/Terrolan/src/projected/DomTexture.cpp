@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "raster/JdomPackageFile.h"
+#include "view/RasterFootprint.h"
 
 #include <algorithm>
 
@@ -21,12 +22,17 @@ struct TexelAxis {
     double step = 0;
     int count = 0;
 
-    /// Where the source's pixels are few, the texels are those very pixels, so that magnifying
-    /// neither blurs nor shifts them.
-    TexelAxis(double from, double to, double screenPixels, double corner, double pixelStep)
+    TexelAxis(double from, double to, double screenPixels)
         : start(from), count(int(std::clamp(std::round(0.75 * screenPixels), 2.0, 1024.0)))
     {
         step = (to - from) / count;
+    }
+
+    /// Where the source's pixels are few, the texels become those very pixels, so that magnifying
+    /// neither blurs nor shifts them.
+    void snapToPixels(double corner, double pixelStep)
+    {
+        const double from = start, to = end();
         const double first = std::floor((from - corner) / pixelStep + 1e-6);
         const double pixels = std::max(std::ceil((to - corner) / pixelStep - 1e-6) - first, 2.0);
         if (pixels <= count) {
@@ -37,17 +43,7 @@ struct TexelAxis {
     }
 
     double end() const { return start + count * step; }
-
-    /// For each texel the sample under its centre, or -1 beyond the `samples` that there are.
-    std::vector<int> samplesUnder(double corner, double sampleStep, double samples) const
-    {
-        std::vector<int> found(count);
-        for (int i = 0; i < count; ++i) {
-            const double place = (start + (i + 0.5) * step - corner) / sampleStep;
-            found[i] = place >= 0 && place < samples ? int(place) : -1;
-        }
-        return found;
-    }
+    double centreOf(int texel) const { return start + (texel + 0.5) * step; }
 };
 
 struct TexelGrid {
@@ -57,16 +53,20 @@ struct TexelGrid {
     RasterExtent extent() const { return {x.start, x.end(), y.end(), y.start}; }
 };
 
-/// `texelAt(column, row)` gives the colour of a sample.
+/// For each texel the sample under its centre. There are `samples` of them at `place`, and
+/// `texelAt(column, row)` gives the colour of one.
 template <class TexelAt>
-Texels gather(const std::vector<int>& columns, const std::vector<int>& rows,
+Texels gather(const TexelGrid& grid, const JqDomain::GeoTransform& place, QSizeF samples,
               const CancelFlag* cancel, TexelAt texelAt)
 {
-    Texels texels(columns.size() * rows.size());
-    for (std::size_t y = 0; y < rows.size() && !(cancel && *cancel); ++y)
-        for (std::size_t x = 0; rows[y] >= 0 && x < columns.size(); ++x)
-            if (columns[x] >= 0)
-                texels[y * columns.size() + x] = texelAt(columns[x], rows[y]);
+    Texels texels(grid.x.count * grid.y.count);
+    for (int y = 0; y < grid.y.count && !(cancel && *cancel); ++y) {
+        for (int x = 0; x < grid.x.count; ++x) {
+            const auto [column, row] = PixelAt(place, grid.x.centreOf(x), grid.y.centreOf(y));
+            if (column >= 0 && column < samples.width() && row >= 0 && row < samples.height())
+                texels[y * grid.x.count + x] = texelAt(int(column), int(row));
+        }
+    }
     return texels;
 }
 
@@ -125,9 +125,8 @@ Texels readPackage(const std::string& path, const TexelGrid& grid, const CancelF
         const auto* rgb = &tile->data[3 * (std::size_t(y % tileSize) * tile->width + x % tileSize)];
         return osg::Vec4ub(rgb[0], rgb[1], rgb[2], 255);
     };
-    return gather(grid.x.samplesUnder(g[0], g[1] * level.scale, info.width / level.scale),
-                  grid.y.samplesUnder(g[3], g[5] * level.scale, info.height / level.scale), cancel,
-                  texelAt);
+    return gather(grid, {g[0], g[1] * level.scale, 0, g[3], 0, g[5] * level.scale},
+                  QSizeF(info.width, info.height) / level.scale, cancel, texelAt);
 }
 
 Texels readRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const CancelFlag* cancel)
@@ -161,11 +160,8 @@ Texels readRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const Can
         return osg::Vec4ub(colors[0]->data[i], colors[1]->data[i], colors[2]->data[i],
                            mask && !mask->data[i] ? 0 : alpha);
     };
-    return gather(
-        grid.x.samplesUnder(g[0] + window.x * g[1], g[1] * window.width / read.width, read.width),
-        grid.y.samplesUnder(g[3] + window.y * g[5], g[5] * window.height / read.height,
-                            read.height),
-        cancel, texelAt);
+    return gather(grid, PlaceOfSamples(g, window, read.width, read.height),
+                  QSizeF(read.width, read.height), cancel, texelAt);
 }
 
 /// False when the layer has no texel.
@@ -202,8 +198,12 @@ DomTexture composeDomTexture(const ImageLayers& layers, const RasterExtent& exte
     if (doms.empty() || !hasArea(extent))
         return {};
     const JqDomain::GeoTransform& g = finestLayer(doms)->geoTransform;
-    const TexelGrid grid{{extent.minX, extent.maxX, viewport.width(), g[0], g[1]},
-                         {extent.maxY, extent.minY, viewport.height(), g[3], g[5]}};
+    TexelGrid grid{{extent.minX, extent.maxX, viewport.width()},
+                   {extent.maxY, extent.minY, viewport.height()}};
+    if (JqDomain::IsNorthUp(g)) {
+        grid.x.snapToPixels(g[0], g[1]);
+        grid.y.snapToPixels(g[3], g[5]);
+    }
 
     DomTexture result;
     result.extent = grid.extent();

@@ -5,6 +5,7 @@
 #include "app/Log.h"
 #include "projected/StandInSurface.h"
 #include "raster/JdomPackageFile.h"
+#include "view/RasterFootprint.h"
 
 #include <ogr_spatialref.h>
 
@@ -24,10 +25,10 @@ QString pathOf(const ImageLayerEntry& layer)
 void takeExtentFromGeoTransform(ImageLayerEntry& layer)
 {
     const JqDomain::GeoTransform& g = layer.geoTransform;
-    const double farX = g[0] + layer.width * g[1], farY = g[3] + layer.height * g[5];
-    layer.extent = {std::min(g[0], farX), std::max(g[0], farX), std::min(g[3], farY),
-                    std::max(g[3], farY)};
-    Require(hasArea(layer.extent) && std::isfinite(farX) && std::isfinite(farY),
+    if (layer.isDsm)
+        RequireNearlyUpright(g);
+    layer.extent = GroundAround(g, {0, 0, layer.width, layer.height});
+    Require(hasArea(layer.extent) && std::isfinite(layer.extent.maxX + layer.extent.maxY),
             QString("投影三维 DSM 加载失败：范围无效 %1").arg(pathOf(layer)));
 }
 
@@ -137,7 +138,7 @@ bool isSameProjection(const std::string& first, const std::string& second)
 
 void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
 {
-    Require(JqDomain::IsNorthUp(dom.geoTransform),
+    Require(IsNearlyUpright(dom.geoTransform) && dom.geoTransform[1] > 0 && dom.geoTransform[5] < 0,
             QString("投影三维 DOM 加载失败：仅支持北向上的平面坐标金字塔 %1").arg(pathOf(dom)));
     const auto carries = [&](const ImageLayerEntry& layer) {
         return layer.isDsm && hasArea(intersection(layer.extent, dom.extent));
@@ -150,9 +151,8 @@ void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
 }
 
 /// The first pixel and the count along one axis.
-std::pair<int, int> pixelSpan(double from, double to, double corner, double step, int size)
+std::pair<int, int> pixelSpan(double low, double high, int size)
 {
-    const auto [low, high] = std::minmax({(from - corner) / step, (to - corner) / step});
     const double first = std::clamp(std::floor(low + 1e-6), 0.0, size - 1.0);
     return {int(first), int(std::clamp(std::ceil(high - 1e-6), first + 1, double(size)) - first)};
 }
@@ -182,9 +182,9 @@ const ImageLayerEntry* finestLayer(const std::vector<const ImageLayerEntry*>& la
 
 JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const RasterExtent& ground)
 {
-    const JqDomain::GeoTransform& g = layer.geoTransform;
-    const auto [x, width] = pixelSpan(ground.minX, ground.maxX, g[0], g[1], layer.width);
-    const auto [y, height] = pixelSpan(ground.minY, ground.maxY, g[3], g[5], layer.height);
+    const RasterExtent pixels = PixelsAround(layer.geoTransform, ground);
+    const auto [x, width] = pixelSpan(pixels.minX, pixels.maxX, layer.width);
+    const auto [y, height] = pixelSpan(pixels.minY, pixels.maxY, layer.height);
     return {x, y, width, height};
 }
 

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "projected/DomTexture.h"
+#include "view/RasterFootprint.h"
 
 #include <QElapsedTimer>
 #include <osg/KdTree>
@@ -147,8 +148,6 @@ bool isVeryClose(double unitsPerPixel, double pixelSize)
 void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
                      const std::atomic<bool>* cancel)
 {
-    const JqDomain::GeoTransform& g = layer.geoTransform;
-    Require(std::abs(g[2]) <= 1e-12 && std::abs(g[4]) <= 1e-12, "影像带有旋转，请先重采样为北向上");
     const RasterExtent ground = intersection(layer.extent, grid.extent);
     if (!hasArea(ground))
         return;
@@ -158,16 +157,15 @@ void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
         layer, {ground.minX - rim, ground.maxX + rim, ground.minY - rim, ground.maxY + rim});
     const RasterBlockPtr block = readSamples(layer, window, grid, cancel);
 
+    // Nodes on the very edge belong to the raster, whatever the rounding.
+    const auto inside = [](double pixel, int size) { return pixel > -1e-4 && pixel < size + 1e-4; };
     for (int row = 0; row < grid.rows; ++row) {
-        const double north = grid.northOf(row);
-        if (north < ground.minY || north > ground.maxY)
-            continue;
-        const Between y((north - g[3]) / g[5], window.y, window.height, block->height);
         for (int column = 0; column < grid.columns; ++column) {
-            const double east = grid.eastOf(column);
-            if (east < ground.minX || east > ground.maxX)
+            const auto pixel = PixelAt(layer.geoTransform, grid.eastOf(column), grid.northOf(row));
+            if (!inside(pixel.x, layer.width) || !inside(pixel.y, layer.height))
                 continue;
-            const Between x((east - g[0]) / g[1], window.x, window.width, block->width);
+            const Between x(pixel.x, window.x, window.width, block->width);
+            const Between y(pixel.y, window.y, window.height, block->height);
             if (const auto stored = storedValueAt(*block, layer.coding, x, y)) {
                 const int i = row * grid.columns + column;
                 grid.heights[i] = float(layer.coding.height(*stored));

@@ -4,6 +4,7 @@
 #include "forms/Choosers.h"
 #include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
+#include "planar/PlanarZoom.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -51,6 +52,7 @@ PlanarRasterController::PlanarRasterController(WorkbenchContext& context)
         .owns = IsPlanarRasterLayerId,
         .show = [this](const QString& id, bool visible) { return setLayerVisible(id, visible); },
         .remove = [this](const QString& id) { return removePlanarRasterLayer(id); },
+        .zoom = std::bind_front(&PlanarRasterController::zoomToLayer, this),
         .reordered =
             [this](ViewKind view) {
                 if (view == ViewKind::Planar)
@@ -172,6 +174,14 @@ bool PlanarRasterController::removePlanarRasterLayer(const QString& id)
     m_layers.erase(id);
     m_context.messages.appendLog(QString("已删除二维图层：%1").arg(shownPathOf(id)));
     return removed || !shownPathOf(id).isEmpty();
+}
+
+bool PlanarRasterController::zoomToLayer(const QString& id, const QString& label)
+{
+    const OsgPlanarImageLayer* found = layer(id);
+    if (found)
+        ZoomToPlanarLayer(m_context, found->fullExtent(), label);
+    return found != nullptr;
 }
 
 void PlanarRasterController::refreshPlanarDsmOrder()

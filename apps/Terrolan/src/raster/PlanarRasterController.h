@@ -36,6 +36,7 @@ private:
     void checkFirstScreen(LoadDialog dialog, const QString& id);
     bool setLayerVisible(const QString& id, bool visible);
     bool removePlanarRasterLayer(const QString& id);
+    bool zoomToLayer(const QString& id, const QString& label);
     void refreshPlanarDsmOrder();
 
     WorkbenchContext& m_context;

@@ -264,7 +264,7 @@ void LayerRegistry::onSelected(const QString& id)
 void LayerRegistry::onDoubleClicked(const QString& id, const QString& name)
 {
     const LayerFamily* family = familyOf(id);
-    if ((family && family->zoom) || IsPlanarRasterLayerId(id) || IsPlanarOsgbLayerId(id))
+    if (family && family->zoom)
         zoomToLayer(id, name);
 }
 

@@ -133,6 +133,10 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnOrthophotoInThePlanarView)
     EXPECT_NEAR(seen[0].left(), PixelOf(planar(), East, North).x(), 1);
     EXPECT_NEAR(seen[1].bottom(), PixelOf(planar(), East, North).y(), 1);
 
+    planar().zoomToExtent({0, 100, 0, 100});
+    chooseInMenus(layerItem(ViewKind::Planar, id), {"缩放至图层位置"});
+    EXPECT_GT(groundIn(capture(ViewKind::Planar))[0].width(), 100);
+
     context().layers.setLayerVisible(id, false);
     EXPECT_FALSE(showsGround(ViewKind::Planar));
     context().layers.setLayerVisible(id, true);

@@ -105,6 +105,30 @@ TEST_F(PlanarRasterTest, AMarkedPixelLiesUnderItsCoordinate)
     }
 }
 
+TEST_F(PlanarRasterTest, ASlightlyTurnedRasterLiesInItsTruePlace)
+{
+    load(write("turned.tif",
+               {.width = 2600,
+                .height = 1300,
+                .geoTransform = {39500001.37, 0.05, 0.002, 4400000.21, 0.002, -0.05},
+                .value = [](int x, int y, int) { return x == 1801 && y == 707 ? 255 : 0; }}));
+    const double east = 39500001.37 + 90.075 + 1.415, north = 4400000.21 - 35.375 + 3.603;
+    view().zoomToExtent({east - 0.7, east + 1.5, north - 1.1, north + 0.5});
+    settle();
+    const QRectF mark = AreaOf(capture(ViewKind::Planar), [](QColor c) { return c.red() > 127; });
+    EXPECT_LE(QLineF(mark.center(), PixelOf(view(), east, north)).length(), 1);
+}
+
+TEST_F(PlanarRasterTest, TheMenuZoomsToOneOfTwoDistantLayers)
+{
+    const QString id = load(writePlain("red.tif", 0));
+    load(write("far.tif", {.geoTransform = {520000, 0.5, 0, 3450000, 0, -0.5}}));
+    chooseInMenus(layerItem(ViewKind::Planar, id), {"缩放至图层位置"});
+    EXPECT_NEAR(view().visibleExtent().maxY, North + 17.6, 1e-6);
+    EXPECT_TRUE(shows(Qt::red));
+    EXPECT_THAT(log(), HasSubstr("已缩放至图层位置：red"));
+}
+
 TEST_F(PlanarRasterTest, TheCommandLoadsShowsAndReports)
 {
     const QString path = writePlain("正射 影像.tif", 0);

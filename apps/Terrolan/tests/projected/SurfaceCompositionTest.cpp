@@ -66,6 +66,39 @@ TEST_F(SurfaceComposition, EveryNodeHasTheScaledHeightOfItsOwnPlace)
         ASSERT_NEAR(node.z(), 300 + (node.x() - West) - 0.5 * (North - node.y()), 1e-3);
 }
 
+TEST_F(SurfaceComposition, SlightlyTurnedRastersLieInTheirTruePlace)
+{
+    // By 2.3°: the north-east corner lies 8 m further north, the south-west one 8 m further east.
+    TestRaster model = surfaceModel([](double column, double row) {
+        const double east = column + 0.04 * row, south = row - 0.04 * column;
+        return 300 + east - 0.5 * south;
+    });
+    model.geoTransform = {West, 1, 0.04, North, 0.04, -1};
+    add(Dsm, model);
+    const RasterExtent part{West + 150.3, West + 187.9, North - 180.6, North - 155.2};
+    const auto result = composeElevationSurface(layers, {part, {1000, 800}, 0.05});
+    ASSERT_TRUE(result.geometry);
+    for (const osg::Vec3d& node : nodes(result, part))
+        ASSERT_NEAR(node.z(), 300 + (node.x() - West) - 0.5 * (North - node.y()), 1e-3);
+    EXPECT_FALSE(composeElevationSurface(
+                     layers, {{West, West + 5, North - 200, North - 150}, {1000, 800}, 1})
+                     .geometry);
+
+    TestRaster photo =
+        orthophoto([](int x, int y) { return Rgba{x == 350 && y == 300 ? 255 : 0}; });
+    photo.geoTransform = {West, 0.5, 0.02, North, 0.02, -0.5};
+    add(Dom, photo);
+    const double east = 175.25 + 6.01, south = 150.25 - 7.01;
+    const DomTexture close =
+        composeDomTexture(layers, {West + 175, West + 190, North - 150, North - 140}, {1000, 800});
+    for (const double off : {-0.2, 0.2}) {
+        EXPECT_EQ(texel(close, east + off, south + off)[0], 255);
+        EXPECT_EQ(texel(close, east + 1.5 * off, south)[0], 0);
+        EXPECT_EQ(texel(close, east, south + 1.5 * off)[0], 0);
+    }
+    EXPECT_EQ(texel(texture(), 2, 190)[3], 0) << "beside the turned edge";
+}
+
 TEST_F(SurfaceComposition, TheGridFollowsScreenAndSource)
 {
     TestRaster fine = flatModel(0);
@@ -118,13 +151,6 @@ TEST_F(SurfaceComposition, SaysWhyThereIsNoSurface)
     EXPECT_FALSE(empty.geometry);
     EXPECT_THAT(empty.problems.join("").toStdString(), HasSubstr("没有有效高程"));
 
-    TestRaster turned = flatModel(5);
-    turned.geoTransform[2] = 0.1;
-    add(Dsm, turned);
-    const auto rotated = composeElevationSurface(layers, {All, {800, 600}, 1});
-    EXPECT_FALSE(rotated.geometry);
-    EXPECT_THAT(rotated.problems.join("").toStdString(), HasSubstr("旋转"));
-
     add(Dsm, flatModel(5));
     const std::atomic cancel = true;
     EXPECT_FALSE(composeElevationSurface(layers, {All, {800, 600}, 1}, &cancel).geometry);
@@ -147,6 +173,9 @@ TEST_F(SurfaceComposition, RefusesLayersThatCannotBeShown)
     EXPECT_THAT(changed([](auto& r) { r.epsg = 4526; }), HasSubstr("投影坐标系不一致"));
     EXPECT_THAT(changed([](auto& r) { r.epsg = 0; }), HasSubstr("投影坐标系不一致"));
     EXPECT_THAT(changed([](auto& r) { r.geoTransform[4] = 0.1; }), HasSubstr("仅支持北向上"));
+    TestRaster turned = flatModel(5);
+    turned.geoTransform[2] = 0.1;
+    EXPECT_THAT(refusal(Dsm, written(turned, newPath())), HasSubstr("影像带有旋转"));
     for (const auto& [name, role, text] : {std::tuple{"a.jdom", Dsm, "JDOM 只能作为 DOM"},
                                            {"b.jdom", Dom, "JDOM 打开失败"},
                                            {"c.tif", Dsm, "数据源打开失败"},

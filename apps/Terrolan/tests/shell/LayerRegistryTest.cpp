@@ -68,7 +68,7 @@ TEST_F(Layers, AnItemWithoutALayerKeepsItsBoxButCanBeRemoved)
     EXPECT_EQ(layerItem(Planar, "planar_dom:a").checkState(0), Qt::Checked);
     EXPECT_THAT(log(), HasSubstr("平面图层显隐切换失败：planar_dom:a"));
 
-    emit layers().tree(Planar).itemDoubleClicked(&layerItem(Planar, "planar_dom:a"), 0);
+    EXPECT_FALSE(layers().zoomToLayer("planar_dom:a", "a"));
     EXPECT_THAT(log(), HasSubstr("当前图层暂不支持缩放定位：a"));
     EXPECT_THAT(chooseInMenus(layerItem(Planar, "planar_dom:a"), {"删除"}),
                 ElementsAre(ElementsAre("删除")));
