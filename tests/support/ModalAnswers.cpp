@@ -2,6 +2,7 @@
 
 #include "DialogDriver.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -113,6 +114,9 @@ void ModalAnswers::handleChooser(QFileDialog& chooser)
     if (paths.isEmpty())
         return;
     chooser.setOption(QFileDialog::DontConfirmOverwrite);
+    // A proposed file that exists is selected in the list, and would win over a name that is set
+    // without the keyboard's focus.
+    chooser.findChild<QAbstractItemView*>("listView")->clearSelection();
     name->setText(typedText(paths));
     static_cast<QDialog&>(chooser).accept();
     EXPECT_FALSE(chooser.isVisible()) << "The chooser refused " << typedText(paths).toStdString();

@@ -1,6 +1,7 @@
 #include "editors/ResultPointGroup.h"
 
 #include "editors/EditorTexts.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "tables/CoordinateTexts.h"
 
 namespace DuVazuVa {
@@ -19,16 +20,17 @@ bool AddResultPointGroup(PropertyTree& tree, const AdjustmentResult& result, con
         tree.addValue(group, label, known ? text : NoValueText);
     };
     const auto [latitude, longitude, height] = GeodeticTexts(point->geodetic, 3);
+    const bool heights = JqAlgorithm::Gnss::HasUsableHeights(result);
     add("纬度 B", result.positioned, latitude);
     add("经度 L", result.positioned, longitude);
-    add("大地高 h (m)", result.positioned, height);
+    add("大地高 h (m)", result.positioned && heights, height);
 
     const auto& plane = result.coordinateSystem;
     add(NorthHeader(plane), point->hasPlane, FormatNumberText(point->plane[0]));
     add(EastHeader(plane), point->hasPlane, FormatNumberText(point->plane[1]));
     const bool converted = HasTargetConversion(plane);
     add(converted ? "正常高 H (m)" : "高程 H（大地高）(m)",
-        point->hasHeight || (!converted && result.positioned),
+        point->hasHeight || (!converted && result.positioned && heights),
         point->hasHeight ? FormatNumberText(point->plane[2]) : height);
     add("中央子午线", plane.configured, FormatDms(plane.centralMeridian, 3));
     add("投影面高 (m)", plane.configured, FormatNumberText(plane.projectionHeight));

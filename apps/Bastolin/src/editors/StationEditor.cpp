@@ -16,13 +16,25 @@ using JqService::Gnss::IsNearEarthSurface;
 
 namespace {
 
+/// From the latest three-dimensional result, for a station whose two-dimensional one has no height.
+std::optional<Triple> spatialCoordinate(const GnssStateController& state, const std::string& name)
+{
+    if (const AdjustmentResult* result = state.controller().LatestResult())
+        for (const AdjustedPoint& point : result->points)
+            if (point.name == name)
+                return point.geodetic;
+    return std::nullopt;
+}
+
 /// What the user typed last stands before what was computed. Before any adjustment a station starts
 /// from its approximate position, or the coordinate of a PPK base could never be entered.
 std::optional<Triple> shownCoordinate(const GnssStateController& state,
                                       const CoordinateRow& station)
 {
     std::optional<Triple> geodetic;
-    if (station.absolute)
+    if (station.absolute && !station.heightUsable)
+        geodetic = spatialCoordinate(state, station.name);
+    else if (station.absolute)
         geodetic = station.blh;
     else if (station.hasCoordinate && !station.adjusted)
         geodetic = state.controller().ConvertGeodetic(station.xyz, true);

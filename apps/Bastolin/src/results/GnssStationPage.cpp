@@ -47,15 +47,21 @@ TableRow makeStationRow(const CoordinateRow& station, const ControlPoint* contro
         return TableCell(NumberOrDash(station.planeValid, station.plane[axis]), CellLook::Plain,
                          targetNote);
     };
+    // The geocentric coordinates of a network without usable heights are off by as much.
+    const auto withHeight = [&](const TableCell& cell) {
+        return station.heightUsable ? cell
+                                    : TableCell("—", CellLook::Plain, ToQString(station.message));
+    };
     const auto geocentric = [&](int axis) {
-        return NumberOrDash(station.hasCoordinate, station.xyz[axis]);
+        return withHeight(NumberOrDash(station.hasCoordinate, station.xyz[axis]));
     };
     const TableCell name(ToQString(station.name), CellLook::Plain,
                          renamable ? "在右侧属性中修改点号，同步到关联基线" : "");
     return {{controlCell(control), name, DmsOrDash(station.absolute, station.blh[0], 2),
              DmsOrDash(station.absolute, station.blh[1], 3),
-             NumberOrDash(station.absolute, station.blh[2]), geocentric(0), geocentric(1),
-             geocentric(2), target(0), target(1), target(2), ToQString(station.source)}};
+             withHeight(NumberOrDash(station.absolute, station.blh[2])), geocentric(0),
+             geocentric(1), geocentric(2), target(0), target(1), withHeight(target(2)),
+             ToQString(station.source)}};
 }
 
 } // namespace

@@ -139,7 +139,9 @@ void NetworkView::drawGrid(QPainter& painter) const
     };
     forEachMultiple(step, west, west + width * metresPerPixel, [&](double value) {
         const int x = qRound((value - west) / metresPerPixel);
-        draw({x, 0, x, height}, value, {x + 3, height - 18}, true);
+        const int labelWidth =
+            painter.fontMetrics().horizontalAdvance(FormatNumberText(value, decimals));
+        draw({x, 0, x, height}, value, {x + 3, height - 18}, x + 3 + labelWidth <= width);
     });
     forEachMultiple(step, north - height * metresPerPixel, north, [&](double value) {
         const int y = qRound((north - value) / metresPerPixel);
