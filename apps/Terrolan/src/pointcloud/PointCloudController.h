@@ -78,6 +78,7 @@ private:
 
     // PointCloudLoading.cpp
     void selectPointCloudFiles(ViewKind view);
+    void reportFailedAppend(const QString& error);
     QStringList existingFiles(const QStringList& paths);
     QStringList preparePlanarLoad(const QStringList& paths);
     void startLoad(PointCloudLoadWorker worker, const QString& title, const QString& text,

@@ -61,6 +61,11 @@ bool isPackagePath(const QString& path)
     return QFileInfo(path).suffix().compare("jlas", Qt::CaseInsensitive) == 0;
 }
 
+bool isUnattended(const QMainWindow& window)
+{
+    return window.property("pointcloudRegression").toBool();
+}
+
 QString shown(const QString& path)
 {
     return QDir::toNativeSeparators(path);
@@ -147,14 +152,22 @@ bool PointCloudController::loadProjectedPointCloudLayer(const QStringList& paths
     startLoad({sources, asPackage, package}, "加载点云", "正在读取点云...",
               [this, id, path](auto layer, const QString& error) {
                   if (!layer)
-                      return m_context.messages.report(
-                          QString("点云加载失败，已有图层已保留：%1").arg(error));
+                      return reportFailedAppend(error);
                   layer->id = id;
                   layer->name = LayerDisplayName(path);
                   rememberFolder(path, ViewKind::Projected);
                   appendProjectedLayer(std::move(layer));
               });
     return true;
+}
+
+// The log is usually closed, and the tip of any button replaces the status text.
+void PointCloudController::reportFailedAppend(const QString& error)
+{
+    const QString text = QString("点云加载失败，已有图层已保留：%1").arg(error);
+    m_context.messages.report(text);
+    if (!isUnattended(m_context.window))
+        QMessageBox::warning(&m_context.window, "点云加载失败", text);
 }
 
 /// Cleaned, without blanks and repeats. None, after a log line, when one is missing.
@@ -255,7 +268,7 @@ void PointCloudController::finishProjectedLasDirectLoad(std::shared_ptr<PointClo
 
 void PointCloudController::rememberFolder(const QString& path, ViewKind view)
 {
-    if (!m_context.window.property("pointcloudRegression").toBool())
+    if (!isUnattended(m_context.window))
         JqShared::RememberLastDirectory(path, folderKey(view));
 }
 

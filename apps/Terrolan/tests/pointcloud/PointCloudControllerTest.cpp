@@ -153,8 +153,8 @@ TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndAllStayInSight)
     EXPECT_TRUE(first->visible);
 
     home.write("bad.las", "not a cloud");
-    load(Projected, {home.path() + "/bad.las"});
-    EXPECT_THAT(status().toStdString(), HasSubstr("点云加载失败，已有图层已保留："));
+    EXPECT_EQ(load(Projected, {home.path() + "/bad.las"}).title, "点云加载失败");
+    EXPECT_THAT(log(), HasSubstr("点云加载失败，已有图层已保留："));
 
     const QString far = writeLas("far.las", 38'501'000);
     load(Projected, {far});
