@@ -340,6 +340,7 @@ void FlightLayerProfileWidget::paintEvent(QPaintEvent*)
 
     painter.drawPoints(
         m_points.picture(viewport(), plot.size().toSize(), devicePixelRatioF(), m_look));
+    painter.drawAxisCaptions(viewport().heights());
     if (!m_look.pointCloudMode)
         painter.drawStripLegend(m_points.strips(), m_look.highlightedStrip);
     if (m_hoverIndex >= 0)
@@ -348,7 +349,6 @@ void FlightLayerProfileWidget::paintEvent(QPaintEvent*)
         painter.drawMeasuringPoint(pixelOf(m_measureFirst));
     if (m_measureSecond >= 0)
         painter.drawMeasurement(pixelOf(m_measureFirst), pixelOf(m_measureSecond), measurement());
-    painter.drawAxisCaptions(viewport().heights());
 }
 
 } // namespace Terrolan

@@ -27,7 +27,7 @@ QString StripLabel(int stripIndex)
 }
 
 ProfileChartPainter::ProfileChartPainter(QWidget& chart, const QRectF& plot)
-    : m_painter(&chart), m_whole(chart.rect()), m_plot(plot)
+    : m_painter(&chart), m_whole(chart.rect()), m_plot(plot), m_legendLeft(plot.left())
 {
     m_painter.fillRect(m_whole, QColor(15, 19, 24));
     m_painter.setRenderHint(QPainter::Antialiasing);
@@ -58,15 +58,14 @@ void ProfileChartPainter::drawPoints(const QImage& picture)
 
 void ProfileChartPainter::drawStripLegend(const ProfilePoints::Strips& strips, int highlightedStrip)
 {
-    const QRectF band(m_plot.left() + 8, m_plot.top() + 6, m_plot.width() - 16, 24);
+    const QRectF band(m_legendLeft, m_plot.bottom() + 27, m_plot.right() - m_legendLeft, 18);
     const auto cell = [&](double left, double width) {
         return QRectF(left, band.top(), width, band.height());
     };
     const QColor textColor(225, 230, 236);
-    m_painter.fillRect(band, QColor(8, 12, 16, 205));
-    drawText(cell(band.left() + 8, 38), LeftAligned, {205, 212, 220}, "航带");
+    drawText(cell(band.left(), 38), LeftAligned, {205, 212, 220}, "航带");
 
-    double x = band.left() + 48;
+    double x = band.left() + 40;
     int hidden = 0;
     for (const auto& [strip, members] : strips) {
         if (highlightedStrip >= 0 && strip != highlightedStrip)
@@ -118,7 +117,7 @@ void ProfileChartPainter::drawMeasurement(QPointF first, QPointF second, const Q
     const QPointF middle = (first + second) / 2;
     const QRectF box(
         QPointF(limited(middle.x() + 10, m_plot.left() + 4, m_plot.right() - size.width() - 4),
-                limited(middle.y() - size.height() - 12, m_plot.top() + 36,
+                limited(middle.y() - size.height() - 12, m_plot.top() + 4,
                         m_plot.bottom() - size.height() - 4)),
         size);
     m_painter.fillRect(box, QColor(20, 24, 29, 230));
@@ -136,6 +135,8 @@ void ProfileChartPainter::drawAxisCaptions(const ProfileSpan& heights)
     const bool fitsBesideTitle = m_plot.left() + width + 8 <= m_titleLeft;
     const double top = fitsBesideTitle ? m_plot.top() - 20 : m_plot.bottom() + 27;
     drawText({m_plot.left(), top, width, 18}, LeftAligned, color, range);
+    if (!fitsBesideTitle)
+        m_legendLeft += width + 16;
     m_painter.save();
     m_painter.translate(18, m_plot.center().y());
     m_painter.rotate(-90);

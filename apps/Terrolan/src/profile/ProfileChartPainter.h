@@ -18,7 +18,8 @@ public:
     void drawTitle(const QString& title);
     void drawPrompt(const QString& prompt);
     void drawPoints(const QImage& picture);
-    /// With a highlighted strip, only that one is listed.
+    /// Below the plot, in the room that `drawAxisCaptions` has left. With a highlighted strip, only
+    /// that one is listed.
     void drawStripLegend(const ProfilePoints::Strips& strips, int highlightedStrip);
     void drawHoverRing(QPointF point, double radius);
     void drawMeasuringPoint(QPointF point);
@@ -33,6 +34,7 @@ private:
     QRectF m_whole;
     QRectF m_plot;
     double m_titleLeft = 0;
+    double m_legendLeft;
 };
 
 } // namespace Terrolan

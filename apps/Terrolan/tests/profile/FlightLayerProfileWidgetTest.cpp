@@ -151,6 +151,13 @@ TEST_F(FlightLayerProfileWidgetTest, AHighlightedStripLiesOnTopOfDimmedOnes)
     EXPECT_TRUE(chart.title().endsWith("高亮航带 1"));
 }
 
+TEST_F(FlightLayerProfileWidgetTest, TheLegendLeavesTheHighestStripVisible)
+{
+    chart.resize(688, 260);
+    show({{0, 0}, {.distance = 5, .z = 10, .stripIndex = 1}, {10, 0}});
+    EXPECT_EQ(colorOf(1), QColor(255, 122, 0));
+}
+
 TEST_F(FlightLayerProfileWidgetTest, PointsOfACloudFollowTheColourMode)
 {
     chart.setProfileContext(JqAlgorithm::TrueColor, true, 0, 10);
