@@ -56,7 +56,12 @@ QToolBar* T47ParameterDialog::makeToolBar()
     bar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     const auto add = [&](const char* text, QStyle::StandardPixmap icon,
                          void (Page::*command)() = nullptr) {
-        QAction* action = bar->addAction(style()->standardIcon(icon), text);
+        QIcon picture = style()->standardIcon(icon);
+        // A smaller icon would lift its text out of the line.
+        if (picture.actualSize(bar->iconSize()).height() < bar->iconSize().height())
+            picture = picture.pixmap(bar->iconSize())
+                          .scaled(bar->iconSize(), Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        QAction* action = bar->addAction(picture, text);
         if (command)
             connect(action, &QAction::triggered, m_page, command);
         return action;

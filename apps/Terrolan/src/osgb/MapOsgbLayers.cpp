@@ -71,9 +71,8 @@ bool MapOsgbLayers::loadPlanarOsgb(const IndexedModel& model)
                .done = "平面 OSGB 加载完成：%1，%2 个根节点。",
                .status = "已平面加载 OSGB：%1"}))
         return false;
-    m_context.views.bringToFront(ViewKind::Planar);
-    m_context.views.view<OsgPlanarWidget>().zoomToFullExtent();
-    m_context.views.reportCameraMoved(ViewKind::Planar);
+    if (const auto extent = planarExtent(layerIdOf(ViewKind::Planar, model)))
+        ShowLoadedPlanarLayer(m_context, *extent, model.displayName());
     return true;
 }
 
@@ -170,13 +169,19 @@ bool MapOsgbLayers::removeLayer(const QString& id)
     return true;
 }
 
-bool MapOsgbLayers::zoomToPlanarOsgb(const QString& id, const QString& label)
+std::optional<MapExtent> MapOsgbLayers::planarExtent(const QString& id) const
 {
     std::optional<MapExtent> all;
     if (const auto layer = m_layers.find(id); layer != m_layers.end())
         for (const auto& tile : layer->second)
             if (const auto part = PlanarModelExtent(*tile))
                 all = Union(all.value_or(*part), *part);
+    return all;
+}
+
+bool MapOsgbLayers::zoomToPlanarOsgb(const QString& id, const QString& label)
+{
+    const auto all = planarExtent(id);
     if (all)
         ZoomToPlanarLayer(m_context, *all, label);
     else

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "planar/MapViewport.h"
 #include "shell/ViewKind.h"
 
 #include <QString>
 #include <osg/Node>
 
 #include <map>
+#include <optional>
 
 namespace Terrolan {
 
@@ -32,6 +34,7 @@ private:
     void removeTiles(const QString& id);
     bool setLayerVisible(const QString& id, bool visible);
     bool removeLayer(const QString& id);
+    std::optional<MapExtent> planarExtent(const QString& id) const;
     bool zoomToPlanarOsgb(const QString& id, const QString& label);
     bool zoomToProjectedOsgb(const QString& id, const QString& label);
     void applyPlanarOrder();

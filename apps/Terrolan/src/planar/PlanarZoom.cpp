@@ -5,12 +5,39 @@
 
 namespace Terrolan {
 
-void ZoomToPlanarLayer(WorkbenchContext& context, const MapExtent& extent, const QString& label)
+namespace {
+
+double longerSide(const MapExtent& extent)
+{
+    return std::max(extent.maxX - extent.minX, extent.maxY - extent.minY);
+}
+
+void announceMove(WorkbenchContext& context)
 {
     context.views.bringToFront(ViewKind::Planar);
-    context.views.view<OsgPlanarWidget>().fitExtent(extent);
     context.views.reportCameraMoved(ViewKind::Planar);
+}
+
+} // namespace
+
+void ZoomToPlanarLayer(WorkbenchContext& context, const MapExtent& extent, const QString& label)
+{
+    context.views.view<OsgPlanarWidget>().fitExtent(extent);
+    announceMove(context);
     context.messages.appendLog(QString("已缩放至图层位置：%1").arg(label));
+}
+
+void ShowLoadedPlanarLayer(WorkbenchContext& context, const MapExtent& extent, const QString& label)
+{
+    auto& view = context.views.view<OsgPlanarWidget>();
+    if (longerSide(view.scene().dataExtent().value_or(extent)) > 100 * longerSide(extent)) {
+        view.fitExtent(extent);
+        context.messages.appendLog(
+            QString("其他图层相距很远或范围很大，视图只显示新图层：%1").arg(label));
+    } else {
+        view.zoomToFullExtent();
+    }
+    announceMove(context);
 }
 
 } // namespace Terrolan

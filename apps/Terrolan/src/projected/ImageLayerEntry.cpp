@@ -145,8 +145,10 @@ void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
     };
     Require(std::ranges::any_of(loaded, carries),
             "投影三维 DOM 加载失败：请先加载与其范围重叠的 DSM 图层");
-    const auto firstDsm = std::ranges::find(loaded, true, &ImageLayerEntry::isDsm);
-    Require(isSameProjection(dom.projectionWkt, firstDsm->projectionWkt),
+    const auto matches = [&](const ImageLayerEntry& layer) {
+        return carries(layer) && isSameProjection(dom.projectionWkt, layer.projectionWkt);
+    };
+    Require(std::ranges::any_of(loaded, matches),
             QString("投影三维 DOM 加载失败：DOM 与 DSM 的投影坐标系不一致 %1").arg(pathOf(dom)));
 }
 

@@ -56,8 +56,8 @@ const ImageLayerEntry* finestLayer(const std::vector<const ImageLayerEntry*>& la
 /// The whole pixels of a layer that cover a piece of ground, at least one.
 JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const RasterExtent& ground);
 
-/// Opens a raster and checks it; a DOM must lie on one of the DSMs in `loaded` and share the first
-/// one's projection. Throws the user's text. Of a TIFF it reads only the description.
+/// Opens a raster and checks it; a DOM must lie on one of the DSMs in `loaded` and share its
+/// projection. Throws the user's text. Of a TIFF it reads only the description.
 /// `fallbackExtent` serves a DSM without georeference, `referenceHeight` one without heights.
 ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
                                const RasterExtent& fallbackExtent = {}, double referenceHeight = 0);

@@ -77,8 +77,6 @@ void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
     const QString label = command.kind.toUpper();
     const QString shownPath = QDir::toNativeSeparators(CleanLayerPath(path));
     if (QString reason; loadPlanarImageLayer(path, command.kind, command.settingsKey, &reason)) {
-        m_context.views.bringToFront(ViewKind::Planar);
-        m_view.zoomToFullExtent();
         m_context.messages.report(QString("已加载 %1：%2").arg(label, shownPath));
     } else {
         QMessageBox::warning(&m_context.window, QString("%1 加载失败").arg(label),
@@ -115,10 +113,10 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
     }
 
     const QString id = MakePlanarLayerId(kind, path);
+    const MapExtent extent = added->fullExtent();
     registerLayer(id, *added);
     messages.setLoadProgress(dialog, 55, "正在读取首屏数据并建立内存粗层...");
-    m_view.zoomToFullExtent();
-    m_context.views.reportCameraMoved(ViewKind::Planar);
+    ShowLoadedPlanarLayer(m_context, extent, LayerDisplayName(path));
     messages.setLoadProgress(dialog, 72, "内存粗层与首屏数据已准备，正在挂接图层...");
     JqShared::RememberLastDirectory(path, settingsKey);
     m_context.layers.addLayer(ViewKind::Planar, LayerDisplayName(path), kind, id);

@@ -3,6 +3,7 @@
 #include "forms/Layouts.h"
 #include "shell/Messages.h"
 
+#include <QCursor>
 #include <QDockWidget>
 #include <QMainWindow>
 #include <QScopedValueRollback>
@@ -19,6 +20,11 @@ namespace {
 
 constexpr int RefreshMs = 250;
 const QString NoPosition = "东: ---.-- m  北: ---.-- m  高: ---.-- m";
+
+bool isUnderMouse(const QWindow* view)
+{
+    return view && QRect(QPoint(), view->size()).contains(view->mapFromGlobal(QCursor::pos()));
+}
 
 const char* const TabStyle = "QTabBar { background-color: #edf3fa; padding: 4px 6px 0px 6px; }"
                              "QTabBar::tab {"
@@ -214,8 +220,11 @@ void ViewArea::applyViewLayout()
 
 void ViewArea::updateStatusReadout()
 {
-    const auto& refresh = hooks(m_profileView.value_or(currentView())).refreshReadout;
-    if (refresh && (!m_dualView || isProfileMode()))
+    const bool sideBySide = m_dualView && !isProfileMode();
+    if (sideBySide && !isUnderMouse(window(Projected)))
+        return;
+    const ViewKind view = sideBySide ? Projected : m_profileView.value_or(currentView());
+    if (const auto& refresh = hooks(view).refreshReadout)
         refresh();
 }
 

@@ -34,7 +34,7 @@ struct ViewHooks {
     std::function<std::optional<GroundExtent>()> visibleExtent;
     /// The dual view's other side shows this extent over so many pixels of width.
     std::function<void(const GroundExtent& extent, int pixels)> followExtent;
-    /// Every 250 ms while the view is shown alone: time to bring the position readout up to date.
+    /// Every 250 ms while the view is alone or under the mouse: time to update the readout.
     std::function<void()> refreshReadout;
     /// Marks a picked point (east, north, height); nothing hides the mark.
     std::function<void(const std::optional<JqDomain::CoordinatePoint>&)> showPickMarker;

@@ -119,10 +119,12 @@ TEST_F(PlanarRasterTest, ASlightlyTurnedRasterLiesInItsTruePlace)
     EXPECT_LE(QLineF(mark.center(), PixelOf(view(), east, north)).length(), 1);
 }
 
-TEST_F(PlanarRasterTest, TheMenuZoomsToOneOfTwoDistantLayers)
+TEST_F(PlanarRasterTest, OfTwoDistantLayersTheNewOneIsShownAndTheMenuZoomsToTheOther)
 {
     const QString id = load(writePlain("red.tif", 0));
     load(write("far.tif", {.geoTransform = {520000, 0.5, 0, 3450000, 0, -0.5}}));
+    EXPECT_NEAR(view().visibleExtent().maxY, 3450001.6, 1e-6);
+    EXPECT_THAT(log(), HasSubstr("视图只显示新图层：far"));
     chooseInMenus(layerItem(ViewKind::Planar, id), {"缩放至图层位置"});
     EXPECT_NEAR(view().visibleExtent().maxY, North + 17.6, 1e-6);
     EXPECT_TRUE(shows(Qt::red));

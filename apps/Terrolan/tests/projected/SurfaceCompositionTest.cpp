@@ -168,7 +168,12 @@ TEST_F(SurfaceComposition, RefusesLayersThatCannotBeShown)
         return refusal(Dom, written(raster, newPath()));
     };
     EXPECT_THAT(changed([](auto&) {}), HasSubstr("请先加载与其范围重叠的 DSM"));
+    TestRaster otherZone = flatModel(5);
+    otherZone.epsg = 4526;
+    otherZone.geoTransform[0] -= 1e6;
+    add(Dsm, otherZone);
     add(Dsm, flatModel(5));
+    EXPECT_NO_THROW(openImageLayer(written(plainPhoto({}), newPath()), Dom, layers));
     EXPECT_THAT(changed([](auto& r) { r.geoTransform[0] += 200; }), HasSubstr("范围重叠"));
     EXPECT_THAT(changed([](auto& r) { r.epsg = 4526; }), HasSubstr("投影坐标系不一致"));
     EXPECT_THAT(changed([](auto& r) { r.epsg = 0; }), HasSubstr("投影坐标系不一致"));

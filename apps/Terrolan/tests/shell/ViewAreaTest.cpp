@@ -125,6 +125,21 @@ TEST_F(Views, OnlyAViewInSightWritesThePosition)
               "位置: 11°00'00.00\"  -00°30'00.00\"  高程: 45.000  层级:12  帧率: 60     ");
 }
 
+TEST_F(Views, SideBySideTheProjectedViewWritesThePositionWhileUnderTheMouse)
+{
+    int refreshes = 0;
+    views().hooks(Projected).refreshReadout = [&] { ++refreshes; };
+    views().enterDualView();
+    const auto refreshesOver = [&](ViewKind view) {
+        const int before = refreshes;
+        QCursor::setPos(views().window(view)->mapToGlobal(QPoint(20, 20)));
+        views().updateStatusReadout();
+        return refreshes > before;
+    };
+    EXPECT_TRUE(waitUntil([&] { return refreshesOver(Projected) && !refreshesOver(Planar); }));
+    views().hooks(Projected).refreshReadout = {};
+}
+
 TEST_F(Views, APickReachesTenPixelsButAtLeastHalfAUnit)
 {
     const QSize size = views().window(Planar)->size();
