@@ -16,6 +16,8 @@ constexpr int HighlightKey = 20000;
 constexpr int BuildingBin = 9990;
 constexpr int LineBin = 10000;
 constexpr int LabelBin = 10001;
+/// Up to this many metres from its origin a float keeps the millimetre.
+constexpr float FloatReach = 10000;
 
 const osg::Vec4f FootprintColor(0, 0.95f, 1, 1);
 const osg::Vec4f WallColor(1, 0.58f, 0.05f, 1);
@@ -225,6 +227,9 @@ void PlanarVectorOverlay::rebuildConstraintOverlay()
     addSelectedVertices(builder);
     builder.endRun(GL_POINTS, HighlightKey);
     builder.applyTo(*m_constraints.geometry);
+    // Layers with and without a zone number would be rounded to ghosts beside the exact lines of
+    // the window-pixel overlay.
+    SetNodeVisible(*m_constraints.geode, m_constraints.geometry->getBound().radius() < FloatReach);
     m_screenStale = true;
 }
 

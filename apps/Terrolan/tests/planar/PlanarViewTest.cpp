@@ -102,6 +102,15 @@ TEST_F(PlanarViewTest, LinesAndLabelsLieOnTheirCoordinates)
     EXPECT_TRUE(shows(2, 4, Qt::black));
 }
 
+TEST_F(PlanarViewTest, ALineIsShownOnceBesideALayerWithoutZoneNumber)
+{
+    const Polyline far{{500000, North, 0}, {500010, North, 0}};
+    scene.vectors().setConstraintLines({{at(1, 1), at(1, 4)}, far}, {}, {}, {}, -1, -1);
+    const QRectF line = AreaOf(view.captureImage(), [](QColor c) { return Resembles(c, Qt::red); });
+    EXPECT_NEAR(line.left(), PixelOf(view, East + 1, North).x(), 2);
+    EXPECT_NEAR(line.right(), PixelOf(view, East + 1, North).x(), 2);
+}
+
 TEST_F(PlanarViewTest, EditingHighlightsTheSegmentsAtTheVertex)
 {
     const Polyline ring{at(1, 1), at(9, 1), at(9, 9), at(1, 9), at(1, 1)};
