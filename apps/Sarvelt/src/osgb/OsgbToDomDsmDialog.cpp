@@ -6,6 +6,7 @@
 #include "forms/WaitCursor.h"
 #include "osgb/DomDsmExportService.h"
 #include "osgb/OsgbDataset.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QComboBox>
@@ -25,11 +26,6 @@ QDoubleSpinBox* makeLengthField(double most)
     field->setSingleStep(0.05);
     field->setValue(0.2);
     return field;
-}
-
-QString Fixed(double value, int decimals)
-{
-    return QString::number(value, 'f', decimals);
 }
 
 } // namespace
@@ -108,15 +104,15 @@ void OsgbToDomDsmDialog::logPlan(const DomDsmExportRequest& request)
     const OsgbDatasetScan& dataset = request.dataset;
     appendLog(QString("开始转换：OSGB=%1，分辨率=%2米")
                   .arg(dataset.osgbFiles.size())
-                  .arg(Fixed(request.resolution, 2)));
+                  .arg(FixedText(request.resolution, 2)));
     if (HasPoints(request.outputKind))
-        appendLog(
-            request.pointMode == PointMode::AllVertices
-                ? "点云输出：所有顶点"
-                : QString("点云输出：按间距采样，间距 %1 米").arg(Fixed(request.pointSpacing, 2)));
+        appendLog(request.pointMode == PointMode::AllVertices
+                      ? "点云输出：所有顶点"
+                      : QString("点云输出：按间距采样，间距 %1 米")
+                            .arg(FixedText(request.pointSpacing, 2)));
     appendLog(QString("SRS：%1，原点：东=%2 北=%3 高=%4")
-                  .arg(ToQString(dataset.srs), Fixed(dataset.origin.x, 3),
-                       Fixed(dataset.origin.y, 3), Fixed(dataset.origin.z, 2)));
+                  .arg(ToQString(dataset.srs), FixedText(dataset.origin.x, 3),
+                       FixedText(dataset.origin.y, 3), FixedText(dataset.origin.z, 2)));
     appendLog(QString("扫描 OSGB 文件：%1 个（将在加载时自动跳过中间层级）")
                   .arg(dataset.osgbFiles.size()));
 }
@@ -137,7 +133,7 @@ void OsgbToDomDsmDialog::onConversionFinished(const DomDsmExportResult& result)
     appendLog(QString("格网：%1×%2 像素，分辨率 %3 米")
                   .arg(result.columns)
                   .arg(result.rows)
-                  .arg(Fixed(result.resolution, 2)));
+                  .arg(FixedText(result.resolution, 2)));
 }
 
 } // namespace Sarvelt

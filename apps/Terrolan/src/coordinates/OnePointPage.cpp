@@ -8,6 +8,7 @@
 #include "coordinates/ToolTableFiles.h"
 #include "forms/Layouts.h"
 #include "forms/WaitCursor.h"
+#include "text/FixedText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -47,11 +48,6 @@ std::optional<BaseAndDirection> readLine(const PointTable& base, Column side)
     const auto from = ReadPoint(base.texts(0, side, 3), 0, plane);
     const auto to = ReadPoint(base.texts(1, side, 3), 0, plane);
     return from && to ? std::optional(BaseAndDirection{from.point, to.point}) : std::nullopt;
-}
-
-QString fixed(double value, int decimals)
-{
-    return ToQString(JqShared::FormatFixedNumber(value, decimals));
 }
 
 } // namespace
@@ -114,9 +110,9 @@ void OnePointPage::computeOnePointParameters()
     }
     m_tie = tie;
     m_tie->a = 0;
-    m_rotation->setText(QString("旋转角: %1°").arg(fixed(RotationDegrees(*tie), 6)));
-    m_dx->setText(QString("dx: %1").arg(fixed(tie->CX, 4)));
-    m_dy->setText(QString("dy: %1").arg(fixed(tie->CY, 4)));
+    m_rotation->setText(QString("旋转角: %1°").arg(FixedText(RotationDegrees(*tie), 6)));
+    m_dx->setText(QString("dx: %1").arg(FixedText(tie->CX, 4)));
+    m_dy->setText(QString("dy: %1").arg(FixedText(tie->CY, 4)));
 }
 
 void OnePointPage::importOnePointPoints()

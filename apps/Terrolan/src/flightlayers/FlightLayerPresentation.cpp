@@ -1,6 +1,7 @@
 #include "flightlayers/FlightLayerPresentation.h"
 
 #include "profile/FlightStripPalette.h"
+#include "text/FixedText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -17,11 +18,6 @@ using namespace JqDomain;
 
 constexpr int KindRole = Qt::UserRole, IndexRole = Qt::UserRole + 1, NameRole = Qt::UserRole + 2;
 
-QString fixed(double value, int decimals)
-{
-    return ToQString(JqShared::FormatFixedNumber(value, decimals));
-}
-
 QString fileName(const std::string& path)
 {
     return QFileInfo(ToQString(path)).fileName();
@@ -29,7 +25,8 @@ QString fileName(const std::string& path)
 
 QString gpsSpan(const auto& record)
 {
-    return QString("GPS %1～%2").arg(fixed(record.startGpsTime, 3), fixed(record.endGpsTime, 3));
+    return QString("GPS %1～%2")
+        .arg(FixedText(record.startGpsTime, 3), FixedText(record.endGpsTime, 3));
 }
 
 QTreeWidgetItem* addItem(auto* parent, const FlightTreeEntry& entry, const QString& text,
@@ -118,7 +115,7 @@ void fillResultTree(QTreeWidget& tree, const FlightLayerAnalysisResult& result)
         icon.fill(stripQColor(strip.index));
         addItem(root->child(strip.segmentIndex), {FlightTreeEntry::Strip, strip.index},
                 QString("航带 %1").arg(strip.index + 1), strip.sampleCount,
-                QString("长度 %1 m；").arg(fixed(strip.length, 1)) + gpsSpan(strip))
+                QString("长度 %1 m；").arg(FixedText(strip.length, 1)) + gpsSpan(strip))
             ->setIcon(0, icon);
     }
     tree.expandAll();
@@ -142,11 +139,11 @@ void fillPairTable(QTableWidget& table, const std::vector<FlightLayerOverlapPair
         const QStringList cells{
             QString("%1 / %2").arg(pair.firstStrip + 1).arg(pair.secondStrip + 1),
             QString::number(pair.reliablePlanes),
-            pair.reliable ? fixed(pair.medianNormalDifference, 4) : "无可靠对应",
-            fixed(pair.mad, 4),
-            fixed(pair.rmse, 4),
-            fixed(pair.p95NormalDifference, 4),
-            fixed(pair.roughness, 4)};
+            pair.reliable ? FixedText(pair.medianNormalDifference, 4) : "无可靠对应",
+            FixedText(pair.mad, 4),
+            FixedText(pair.rmse, 4),
+            FixedText(pair.p95NormalDifference, 4),
+            FixedText(pair.roughness, 4)};
         for (int column = 0; const QString& text : cells) {
             auto* cell = new QTableWidgetItem(text);
             cell->setTextAlignment(Qt::AlignCenter);
@@ -168,13 +165,13 @@ QString sortieSummaryText(const TerraSortie& sortie, const QString& packagePath)
 {
     return QStringList{
         gpsSpan(sortie) +
-            QString("（%1 秒）").arg(fixed(sortie.endGpsTime - sortie.startGpsTime, 1)),
+            QString("（%1 秒）").arg(FixedText(sortie.endGpsTime - sortie.startGpsTime, 1)),
         QString("SBET %1 段，SMRMSG %2 个")
             .arg(sortie.sbetFiles.size())
             .arg(sortie.smrmsgFiles.size()),
         QString("候选瓦片 %1 个，约 %2 GiB")
             .arg(sortie.lasFiles.size())
-            .arg(fixed(sortie.totalBytes / double(1 << 30), 2)),
+            .arg(FixedText(sortie.totalBytes / double(1 << 30), 2)),
         "JQC：" + (packagePath.isEmpty() ? "尚未加载" : packagePath),
     }
         .join('\n');

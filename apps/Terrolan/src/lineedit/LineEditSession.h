@@ -15,8 +15,6 @@ struct LineEditSessionAccess {
     /// Also clears the vertex selection.
     std::function<void(int line)> selectLine;
     std::function<void()> clearSelection;
-    /// False when no vertex is being dragged.
-    std::function<bool(const JqDomain::CoordinatePoint&)> moveDraggedVertex;
 };
 
 /// The vertices of the edited line.

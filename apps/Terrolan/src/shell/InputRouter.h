@@ -90,13 +90,6 @@ public:
     /// The marked point's layer; empty without a marker.
     const QString& pickedLayerId() const { return m_pickedLayerId; }
 
-    /// Where a dragged vertex has snapped to another one. The lines' overlays draw it.
-    const std::optional<JqDomain::CoordinatePoint>& snapMarker() const { return m_snapMarker; }
-    void setSnapMarker(const std::optional<JqDomain::CoordinatePoint>& point)
-    {
-        m_snapMarker = point;
-    }
-
     /// From now on input goes straight to the views.
     void stop() { m_stopped = true; }
 
@@ -124,7 +117,6 @@ private:
     Snap m_snap;
     std::optional<Press> m_press; // a left press that may still become a click
     QString m_pickedLayerId;
-    std::optional<JqDomain::CoordinatePoint> m_snapMarker;
     QElapsedTimer m_sinceHoverQuery;
     bool m_stopped = false;
 };

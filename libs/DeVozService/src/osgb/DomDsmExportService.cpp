@@ -3,6 +3,7 @@
 #include "jobs/ParallelFor.h"
 #include "osgb/OsgbMeshReader.h"
 #include "osgb/SurfaceProductFiles.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -18,11 +19,6 @@ struct ExportTileBounds {
     std::string path;
     RasterExtent extent;
 };
-
-QString Fixed(double value, int decimals)
-{
-    return QString::number(value, 'f', decimals);
-}
 
 QString DiagnosticLine(std::size_t index, const std::string& path, const OsgbTileContent& tile)
 {
@@ -73,8 +69,8 @@ public:
     void WriteProducts()
     {
         Log(QString("输出范围：东 %1 ~ %2，北 %3 ~ %4")
-                .arg(Fixed(m_extent.minX, 1), Fixed(m_extent.maxX, 1), Fixed(m_extent.minY, 1),
-                     Fixed(m_extent.maxY, 1)));
+                .arg(FixedText(m_extent.minX, 1), FixedText(m_extent.maxX, 1),
+                     FixedText(m_extent.minY, 1), FixedText(m_extent.maxY, 1)));
         const ExportGrid grid = GridCovering(m_extent, m_request.resolution);
         m_result.columns = grid.columns;
         m_result.rows = grid.rows;
@@ -181,7 +177,7 @@ private:
                     .arg(3 * m_triangles));
             return points;
         }
-        Log(QString("正在按 %1 米间距采样点云...").arg(Fixed(m_request.pointSpacing, 2)));
+        Log(QString("正在按 %1 米间距采样点云...").arg(FixedText(m_request.pointSpacing, 2)));
         Sample<SpacedPointSampler>(
             GridCovering(m_extent, m_request.pointSpacing),
             [&](const SpacedPointSampler& cells, auto...) { cells.AppendPoints(points); });

@@ -1,5 +1,6 @@
 #include "flightlayers/StripSampler.h"
 
+#include "SplitMix64.h"
 #include "flightlayers/StripIdentification.h"
 #include "flightlayers/TrackSegments.h"
 
@@ -13,13 +14,10 @@ std::uint64_t StrideFor(std::uint64_t count, std::uint64_t most)
     return std::max<std::uint64_t>(1, (count + most - 1) / most);
 }
 
-/// By SplitMix64, so that the shares follow no pattern of the scan.
+/// Mixed, so that the shares follow no pattern of the scan.
 int ValidationPartOf(std::uint64_t index)
 {
-    index += 0x9e3779b97f4a7c15;
-    index = (index ^ index >> 30) * 0xbf58476d1ce4e5b9;
-    index = (index ^ index >> 27) * 0x94d049bb133111eb;
-    return (index ^ index >> 31) % 3;
+    return SplitMix64(index) % 3;
 }
 
 } // namespace

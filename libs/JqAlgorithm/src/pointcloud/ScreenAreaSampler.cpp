@@ -1,5 +1,6 @@
 #include "pointcloud/ScreenAreaSampler.h"
 
+#include "SplitMix64.h"
 #include "pointcloud/PackageLevelPlan.h"
 
 #include <cmath>
@@ -13,15 +14,6 @@ namespace {
 
 constexpr double FocusReach = 0.35;
 constexpr std::uint64_t FocusWeight = 4;
-
-/// One step of the generator SplitMix64.
-std::uint64_t Mix(std::uint64_t z)
-{
-    z += 0x9E3779B97F4A7C15;
-    z = (z ^ (z >> 30)) * 0xBF58476D1CE4E5B9;
-    z = (z ^ (z >> 27)) * 0x94D049BB133111EB;
-    return z ^ (z >> 31);
-}
 
 } // namespace
 
@@ -63,7 +55,7 @@ ScreenAreaSampler::ScreenAreaSampler(const PointCloudPackageQueryRequest& reques
 
 std::uint64_t ScreenAreaSampler::KeyOf(std::uint64_t blockOffset, std::uint64_t indexInBlock)
 {
-    return Mix(Mix(indexInBlock) ^ blockOffset);
+    return SplitMix64(SplitMix64(indexInBlock) ^ blockOffset);
 }
 
 void ScreenAreaSampler::Offer(double ndcX, double ndcY, std::uint64_t key,

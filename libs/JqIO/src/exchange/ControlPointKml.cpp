@@ -2,6 +2,7 @@
 
 #include "exchange/PointTables.h"
 #include "files/AtomicFile.h"
+#include "text/FixedText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -15,14 +16,9 @@ using Fields = std::initializer_list<std::pair<const char*, QString>>;
 
 constexpr double MetreInDegrees = 1.0 / 111320;
 
-QString Fixed(double value, int decimals)
-{
-    return ToQString(JqShared::FormatFixedNumber(value, decimals));
-}
-
 QString OnGround(double longitude, double latitude)
 {
-    return Fixed(longitude, 9) + ',' + Fixed(latitude, 9) + ",0";
+    return FixedText(longitude, 9) + ',' + FixedText(latitude, 9) + ",0";
 }
 
 void writeElement(QXmlStreamWriter& xml, const char* name, Fields fields)
@@ -57,9 +53,9 @@ void writeLabel(QXmlStreamWriter& xml, const KmlControlPoint& point)
     xml.writeStartElement("Placemark");
     xml.writeTextElement("name", ToQString(point.name));
     writeElement(xml, "LookAt",
-                 {{"longitude", Fixed(point.longitude, 9)},
-                  {"latitude", Fixed(point.latitude, 9)},
-                  {"altitude", Fixed(point.height, 3)},
+                 {{"longitude", FixedText(point.longitude, 9)},
+                  {"latitude", FixedText(point.latitude, 9)},
+                  {"altitude", FixedText(point.height, 3)},
                   {"range", "100"},
                   {"tilt", "45"},
                   {"heading", "0"}});
@@ -70,9 +66,9 @@ void writeLabel(QXmlStreamWriter& xml, const KmlControlPoint& point)
     xml.writeEndElement();
     writeMarkerData(xml);
     xml.writeStartElement("description");
-    xml.writeCDATA(
-        QString("纬度: %1°<br>经度: %2°<br>高程: %3m")
-            .arg(Fixed(point.latitude, 8), Fixed(point.longitude, 8), Fixed(point.height, 3)));
+    xml.writeCDATA(QString("纬度: %1°<br>经度: %2°<br>高程: %3m")
+                       .arg(FixedText(point.latitude, 8), FixedText(point.longitude, 8),
+                            FixedText(point.height, 3)));
     xml.writeEndElement();
     writeElement(xml, "Point",
                  {{"altitudeMode", "clampToGround"},

@@ -1,5 +1,6 @@
 #include "gnss/screening/ControlScreening.h"
 
+#include "OrderStatistics.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/Distributions.h"
 #include "gnss/screening/WeightedSimilarityFit.h"
@@ -23,15 +24,6 @@ constexpr double SmallestTestableVariance = 1e-16;
 constexpr double MedianToSigma = 1.4826; // for the absolute values of a normal variable
 
 using PerGroup = std::array<double, 2>;
-
-double Median(std::vector<double> values)
-{
-    if (values.empty())
-        return 0;
-    const auto upper = values.begin() + std::ptrdiff_t(values.size() / 2);
-    std::nth_element(values.begin(), upper, values.end());
-    return values.size() % 2 ? *upper : (*upper + *std::max_element(values.begin(), upper)) / 2;
-}
 
 /// The free network's covariance in the components of the model's rows.
 MatrixXd RowCovariance(const SimilarityModel& model, const ScreeningInput& input)
@@ -69,7 +61,7 @@ public:
         const double floor = std::sqrt(std::max(m_network.diagonal().mean(), SmallestVariance));
         for (int g = 0; g < 2; ++g) {
             m_present[g] = !sizes[g].empty();
-            m_sigmas[g] = std::max(MedianToSigma * Median(sizes[g]), floor);
+            m_sigmas[g] = std::max(MedianToSigma * MedianOf(sizes[g]), floor);
         }
     }
 
