@@ -7,8 +7,9 @@
 
 namespace {
 
-int runInteractively(Terrolan::MainWindow& window)
+int runInteractively()
 {
+    Terrolan::MainWindow window;
     const auto endProgram = [] {
         QApplication::closeAllWindows();
         QApplication::exit(0);
@@ -21,12 +22,13 @@ int runInteractively(Terrolan::MainWindow& window)
     return code;
 }
 
-int runWorkbench()
+int runSelfTest(const QStringList& samples)
 {
+    Terrolan::removeSelfTestReport();
     Terrolan::MainWindow window;
-    if (Terrolan::selfTestSamples(QApplication::arguments()))
-        return Terrolan::reportSelfTest(false, "此版本不含点云图层自检。");
-    return runInteractively(window);
+    QString error;
+    const bool passed = window.runPointCloudLayerRegression(samples, &error);
+    return Terrolan::reportSelfTest(passed, error);
 }
 
 } // namespace
@@ -35,7 +37,8 @@ int main(int argc, char** argv)
 {
     const RoVuzizUi::SuiteApplication application(argc, argv);
     Terrolan::prepareWorkbenchProcess();
-    const int code = runWorkbench();
+    const auto samples = Terrolan::selfTestSamples(QApplication::arguments());
+    const int code = samples ? runSelfTest(*samples) : runInteractively();
     // All is saved. The static objects of OpenSceneGraph, GDAL and the GL driver have no safe
     // order of destruction, so they are left to the system.
     std::fflush(nullptr);

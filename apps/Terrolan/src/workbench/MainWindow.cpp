@@ -1,6 +1,7 @@
 #include "workbench/MainWindow.h"
 
 #include "ribbon/RibbonBuilder.h"
+#include "selftest/Scenarios.h"
 #include "theme/RibbonTheme.h"
 #include "workbench/Controllers.h"
 #include "workbench/WindowCommands.h"
@@ -47,6 +48,18 @@ void MainWindow::showWhenFirstFrameReady()
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     showMaximized();
     QTimer::singleShot(5000, this, reveal);
+}
+
+bool MainWindow::runPointCloudLayerRegression(const QStringList& samples, QString* error)
+{
+    setProperty("pointcloudRegression", true);
+    std::string message;
+    const bool passed = JqShared::Attempt(&message, [&] {
+        runChosenScenario({*this, *m_context, *m_controllers, samples});
+    });
+    if (!passed && error)
+        *error = QString::fromStdString(message);
+    return passed;
 }
 
 void MainWindow::closeEvent(QCloseEvent* event)

@@ -3,10 +3,12 @@
 #include "GdalSetup.h"
 #include "app/Log.h"
 #include "app/ProgramFolders.h"
+#include "selftest/SelfTestRun.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 
 namespace Terrolan {
 
@@ -33,10 +35,20 @@ std::optional<QStringList> selfTestSamples(const QStringList& arguments)
     return option < 0 ? std::nullopt : std::optional(arguments.mid(option + 1));
 }
 
+void removeSelfTestReport()
+{
+    const QFileInfo report(sideFilePath());
+    if (!report.isFile())
+        return;
+    // A link stays, for it may be /dev/stdout; the file behind it is emptied.
+    if (report.isSymLink() || !QFile::remove(report.filePath()))
+        QFile::resize(report.filePath(), 0);
+}
+
 int reportSelfTest(bool passed, const QString& error)
 {
-    QFile report(qEnvironmentVariable("TERROLAN_TEST_REPORT"));
-    if (!report.fileName().isEmpty() && report.open(QIODevice::WriteOnly | QIODevice::Text))
+    QFile report(sideFilePath());
+    if (!report.fileName().isEmpty() && report.open(QIODevice::WriteOnly))
         report.write(passed ? "PASS\n" : error.toUtf8());
     return passed ? 0 : 1;
 }
