@@ -38,6 +38,11 @@ public:
 
     /// In the order of their drawing.
     const std::vector<ConstraintLineItem>& lines() const { return m_lines; }
+    /// The line that is being drawn; null while none is.
+    const ConstraintLineItem* unfinishedLine() const
+    {
+        return m_drawing ? &m_drawing->line : nullptr;
+    }
 
 private:
     struct Drawing {
