@@ -4,7 +4,7 @@
 
 #include <QString>
 
-// The text of a T47 parameter file, described in docs/t47-file.md.
+// The text of a T47 parameter file, described in docs/formats/t47.md.
 namespace JqIO {
 
 /// Numbers are written so that they read back bit for bit. `summary` becomes comment lines.

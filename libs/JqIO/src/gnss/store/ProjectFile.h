@@ -5,8 +5,8 @@
 #include <functional>
 #include <string>
 
-// Opening and saving a GNSS project; docs/gnss-project-file.md tells what lies on disk. Both run on
-// the calling thread, which may be any, and neither throws.
+// Opening and saving a GNSS project; docs/formats/gnss-project.md tells what lies on disk. Both run
+// on the calling thread, which may be any, and neither throws.
 namespace JqIO::Gnss {
 
 /// `name` is the source file whose cache is being written; a percentage of -1 is none.
