@@ -14,8 +14,8 @@ namespace JqIO::Gnss {
 /// Names relative to a project's folder, such as "logs/p-….log".
 using ProjectFileNames = std::set<QString>;
 
-/// Where the files of one project lie and what they are called; docs/formats/gnss-project.md has the
-/// whole layout. Making one doesn't touch the disk.
+/// Where the files of one project lie and what they are called; docs/formats/gnss-project.md has
+/// the whole layout. Making one doesn't touch the disk.
 class ProjectFolder {
 public:
     explicit ProjectFolder(const std::string& projectFilePath);
