@@ -1,6 +1,7 @@
 #include "workbench/MainWindow.h"
 
 #include "ribbon/RibbonBuilder.h"
+#include "selftest/MessageBoxCloser.h"
 #include "selftest/Scenarios.h"
 #include "theme/RibbonTheme.h"
 #include "workbench/Controllers.h"
@@ -53,6 +54,7 @@ void MainWindow::showWhenFirstFrameReady()
 bool MainWindow::runPointCloudLayerRegression(const QStringList& samples, QString* error)
 {
     setProperty("pointcloudRegression", true);
+    const MessageBoxCloser closer;
     std::string message;
     const bool passed = JqShared::Attempt(&message, [&] {
         runChosenScenario({*this, *m_context, *m_controllers, samples});

@@ -1,0 +1,68 @@
+#include "selftest/RawPoints.h"
+
+#include "Errors.h"
+#include "pointcloud/PointCloudPackageWorkflow.h"
+
+#include <algorithm>
+
+namespace Terrolan {
+
+using namespace JqDomain;
+
+namespace {
+
+/// `visitAll` hands each point to the visitor that it is given.
+SortedPoints collect(const std::function<void(const PointCloudVisitor&)>& visitAll)
+{
+    SortedPoints points;
+    visitAll([&](const PointCloudPackagePoint& point) { points.push_back(positionOf(point)); });
+    std::sort(points.begin(), points.end());
+    return points;
+}
+
+} // namespace
+
+SortedPoints sortedPoints(const std::vector<PointCloudPackagePoint>& points)
+{
+    return collect([&](const PointCloudVisitor& visit) { std::ranges::for_each(points, visit); });
+}
+
+std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const PointCloudRange& range)
+{
+    const DeVozWorkflow::PointCloudPackageWorkflow workflow;
+    if (layer.directStore)
+        return collect([&](const PointCloudVisitor& visit) {
+            workflow.VisitDirectLasPoints(*layer.directStore, range, visit);
+        });
+    PointCloudPackageQueryRequest request;
+    request.packagePath = layer.sourcePath().toStdString();
+    request.minX = range.minX;
+    request.maxX = range.maxX;
+    request.minY = range.minY;
+    request.maxY = range.maxY;
+    request.finestLevelOnly = true;
+    const auto result = workflow.Query(request);
+    return result.success ? std::optional(sortedPoints(result.points)) : std::nullopt;
+}
+
+SortedPoints cachedPoints(const JqcBlockStream& stream, const PointCloudRange& range)
+{
+    return collect(
+        [&](const PointCloudVisitor& visit) { stream.visitCachedPointsInRange(range, visit); });
+}
+
+std::vector<PointCloudPackagePoint> overviewOf(const DeVozIO::DirectLasLodStore& store,
+                                               std::uint64_t cap)
+{
+    auto overview = store.QueryOverview(cap);
+    Require(!overview.points.empty(), "点云总览没有可供自检的点");
+    return std::move(overview.points);
+}
+
+osg::Vec3d middlePointOf(const DeVozIO::DirectLasLodStore& store)
+{
+    const auto points = overviewOf(store);
+    return positionOf(points[points.size() / 2]);
+}
+
+} // namespace Terrolan
