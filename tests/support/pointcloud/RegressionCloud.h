@@ -12,8 +12,11 @@ struct RegressionCloud {
     double patchDensity = 2; // points a square metre
     std::uint64_t basePoints = 20'000;
 
-    std::uint64_t PatchPoints() const { return patchSide * patchSide * patchDensity; }
-    std::uint64_t Count() const { return 2 * PatchPoints() + basePoints; }
+    /// Smaller than the first, so that the cloud's middle point lies in a patch and not between.
+    double SecondSide() const { return 0.8 * patchSide; }
+    std::uint64_t PatchPoints(double side) const { return side * side * patchDensity; }
+    std::uint64_t DensePoints() const { return PatchPoints(patchSide) + PatchPoints(SecondSide()); }
+    std::uint64_t Count() const { return DensePoints() + basePoints; }
 
     JqDomain::PointCloudPackagePoint Point(std::uint64_t i) const
     {
@@ -24,9 +27,9 @@ struct RegressionCloud {
                              .height = side,
                              .shuffled = true};
         };
-        const TestCloud part = i < PatchPoints()       ? square(525'325, 3'164'690, patchSide)
-                               : i < 2 * PatchPoints() ? square(523'360, 3'162'440, patchSide)
-                                                       : square(524'500, 3'163'500, 6000);
+        const TestCloud part = i < PatchPoints(patchSide) ? square(525'325, 3'164'690, patchSide)
+                               : i < DensePoints()        ? square(523'360, 3'162'440, SecondSide())
+                                                          : square(524'500, 3'163'500, 6000);
         auto point = part.Point(i % 500 == 499 ? i - 1 : i);
         const double slope = 4758 + (point.y - 3'164'690) * 38 / 2250;
         point.z = slope + (point.z - 50) / 5; // rolling by less than 3 m

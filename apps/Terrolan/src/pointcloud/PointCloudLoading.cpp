@@ -56,11 +56,6 @@ QString folderKey(ViewKind view)
     return view == ViewKind::Planar ? "TerrolanPlanarPointCloudFile" : "TerrolanProjectedLasFile";
 }
 
-bool isPackagePath(const QString& path)
-{
-    return QFileInfo(path).suffix().compare("jlas", Qt::CaseInsensitive) == 0;
-}
-
 bool isUnattended(const QMainWindow& window)
 {
     return window.property("pointcloudRegression").toBool();
@@ -83,7 +78,7 @@ void PointCloudController::selectPointCloudFiles(ViewKind view)
          folderKey(view), resolveConfigFilePath("data")});
     if (paths.isEmpty())
         return;
-    if (std::ranges::none_of(paths, isPackagePath))
+    if (std::ranges::none_of(paths, IsPackagePath))
         loadProjectedLasDirect(paths, view);
     else if (paths.size() == 1)
         loadProjectedJlasCollection(paths, {}, view);
@@ -140,7 +135,7 @@ bool PointCloudController::loadProjectedPointCloudLayer(const QStringList& paths
 
     const QString package = CleanLayerPath(packagePath);
     const QString path = package.isEmpty() ? sources.front() : package;
-    const bool asPackage = !package.isEmpty() || isPackagePath(path);
+    const bool asPackage = !package.isEmpty() || IsPackagePath(path);
     const QString id =
         asPackage ? MakeProjectedLayerId("jqc", path) : MakeProjectedLasLayerId(sources);
     if (m_projected.contains(id)) {

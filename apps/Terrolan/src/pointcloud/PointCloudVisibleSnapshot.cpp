@@ -106,6 +106,11 @@ bool IsValidBox(const PointCloudRange& box)
            std::isfinite(box.maxY) && box.minX < box.maxX && box.minY < box.maxY;
 }
 
+bool IsPackagePath(const QString& path)
+{
+    return QFileInfo(path).suffix().compare("jlas", Qt::CaseInsensitive) == 0;
+}
+
 QString CleanPackagePath(const QString& path)
 {
     return QDir::cleanPath(CleanLayerPath(path));

@@ -49,8 +49,9 @@ private:
 // What is shown
 
 /// Draws a frame, hands the camera to the layer, waits until its stream (if any) rests, and draws
-/// again. False when the stream doesn't rest, has failed or holds more than its cap.
-bool settleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer);
+/// again. False when the stream doesn't rest in time, has failed or holds more than its cap.
+bool settleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
+                 int limitMs = 60'000);
 /// At most 384 MiB.
 bool isCacheWithinCap(const JqcBlockStream& stream);
 

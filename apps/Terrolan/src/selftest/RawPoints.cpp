@@ -27,7 +27,8 @@ SortedPoints sortedPoints(const std::vector<PointCloudPackagePoint>& points)
     return collect([&](const PointCloudVisitor& visit) { std::ranges::for_each(points, visit); });
 }
 
-std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const PointCloudRange& range)
+std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const PointCloudRange& range,
+                                      const osg::Matrixd* camera)
 {
     const DeVozWorkflow::PointCloudPackageWorkflow workflow;
     if (layer.directStore)
@@ -41,6 +42,11 @@ std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const PointC
     request.minY = range.minY;
     request.maxY = range.maxY;
     request.finestLevelOnly = true;
+    if (camera) {
+        request.useViewFrustum = true;
+        request.clipExtent = 1.01;
+        std::copy_n(camera->ptr(), 16, request.viewProjection.begin());
+    }
     const auto result = workflow.Query(request);
     return result.success ? std::optional(sortedPoints(result.points)) : std::nullopt;
 }

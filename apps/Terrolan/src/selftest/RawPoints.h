@@ -18,9 +18,10 @@ inline osg::Vec3d positionOf(const JqDomain::PointCloudPackagePoint& point)
 SortedPoints sortedPoints(const std::vector<JqDomain::PointCloudPackagePoint>& points);
 
 /// Every point of the range, from the layer's store or from the finest level of its package.
-/// Nothing when the package can't be read.
+/// Nothing when the package can't be read. A `camera` spares a package what lies well out of sight.
 std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer,
-                                      const JqDomain::PointCloudRange& range);
+                                      const JqDomain::PointCloudRange& range,
+                                      const osg::Matrixd* camera = nullptr);
 /// Those that the stream's blocks hold at present.
 SortedPoints cachedPoints(const JqcBlockStream& stream, const JqDomain::PointCloudRange& range);
 
