@@ -1,0 +1,160 @@
+#include "selftest/CloudChecks.h"
+
+#include "planar/OsgPlanarWidget.h"
+#include "pointcloud/PointCloudVisibleSnapshot.h"
+#include "projected/Projected3DWidget.h"
+#include "workbench/Controllers.h"
+
+#include <QCoreApplication>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr int LoadLimitMs = 600'000;
+
+void scheduleCloudUpdate(const SelfTestRun& run, ViewKind view)
+{
+    if (view == ViewKind::Planar)
+        run.controllers.pointClouds.schedulePlanarPointCloudUpdate();
+    else
+        run.controllers.pointClouds.scheduleProjectedPointCloudUpdate();
+}
+
+osg::Matrixd viewProjectionOf(const ViewArea& views, ViewKind view)
+{
+    if (view == ViewKind::Projected)
+        return views.view<Projected3DWidget>().viewProjectionMatrix();
+    const auto [west, east, south, north] = views.view<OsgPlanarWidget>().visibleExtent();
+    return osg::Matrixd::ortho(west, east, south, north, -1e8, 1e8);
+}
+
+} // namespace
+
+bool startCloudLoad(const SelfTestRun& run, ViewKind view)
+{
+    PointCloudController& clouds = run.controllers.pointClouds;
+    return IsPackagePath(run.firstSample())
+               ? clouds.loadProjectedJlasCollection(run.samples, {}, view)
+               : clouds.loadProjectedLasDirect(run.samples, view);
+}
+
+bool waitForPointCloudLoadIdle(const SelfTestRun& run)
+{
+    return processEventsUntil([&] { return !run.controllers.pointClouds.isLoading(); },
+                              LoadLimitMs);
+}
+
+PointCloudLayer* loadedCloud(const SelfTestRun& run, ViewKind view)
+{
+    const auto layers = run.controllers.pointClouds.visibleLayers(view);
+    return layers.empty() ? nullptr : layers.front().get();
+}
+
+void aimAt(const SelfTestRun& run, ViewKind view, const osg::Vec3d& centre, double span)
+{
+    const double x = centre.x(), y = centre.y(), half = span / 2;
+    aimAt(run, view, {x - half, x + half, y - half, y + half, centre.z(), centre.z()});
+}
+
+void aimAt(const SelfTestRun& run, ViewKind view, const JqDomain::PointCloudBounds& box,
+           double pixels)
+{
+    const ViewArea& views = run.context.views;
+    if (view == ViewKind::Planar)
+        views.view<OsgPlanarWidget>().zoomToExtent({box.minX, box.maxX, box.minY, box.maxY});
+    else
+        views.view<Projected3DWidget>().zoomToBounds(
+            {box.minX, box.minY, box.minZ, box.maxX, box.maxY, box.maxZ}, pixels);
+    scheduleCloudUpdate(run, view);
+}
+
+void sendMouseEvent(const SelfTestRun& run, ViewKind view, QEvent::Type type, QPointF position,
+                    Qt::MouseButton button, Qt::MouseButtons held)
+{
+    QMouseEvent event(type, position, position, button, held, Qt::NoModifier);
+    QCoreApplication::sendEvent(run.context.views.window(view), &event);
+}
+
+Sight::Sight(const SelfTestRun& run, ViewKind view)
+    : m_matrix(viewProjectionOf(run.context.views, view)),
+      m_size(run.context.views.window(view)->size())
+{
+}
+
+bool Sight::contains(const osg::Vec3d& point) const
+{
+    const osg::Vec4d clip = osg::Vec4d(point, 1) * m_matrix;
+    return clip.w() > 0 && std::abs(clip.x()) <= clip.w() && std::abs(clip.y()) <= clip.w() &&
+           std::abs(clip.z()) <= clip.w();
+}
+
+QPointF Sight::pixelOf(const osg::Vec3d& point) const
+{
+    const osg::Vec3d at = point * m_matrix;
+    return {m_size.width() * (1 + at.x()) / 2, m_size.height() * (1 - at.y()) / 2};
+}
+
+bool settleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer, int limitMs)
+{
+    const JqcBlockStream* stream = layer.blockStream.get();
+    run.capture(view);
+    scheduleCloudUpdate(run, view);
+    const bool rests = processEventsUntil([&] { return !stream || stream->isIdle(); }, limitMs);
+    run.capture(view);
+    return rests && (!stream || (stream->lastError().isEmpty() && isCacheWithinCap(*stream)));
+}
+
+bool isCacheWithinCap(const JqcBlockStream& stream)
+{
+    return stream.cacheBytes() <= 384 << 20;
+}
+
+bool isShownResident(const PointCloudLayer& layer)
+{
+    const DirectLasPointCloudData* data = layer.directData.get();
+    return data && data->residentRoot() && data->residentRoot()->getNumParents() > 0 &&
+           data->viewPositions() == data->overviewPositions();
+}
+
+std::vector<const osg::Geometry*> blockGeometries(const PointCloudLayer& layer)
+{
+    std::vector<const osg::Geometry*> geometries;
+    const osg::Group& root = *layer.rootNode();
+    for (unsigned i = 0; i < root.getNumChildren(); ++i) {
+        const osg::Geode* block = root.getChild(i)->asGeode();
+        const osg::Drawable* first =
+            block && block->getNumDrawables() > 0 ? block->getDrawable(0) : nullptr;
+        geometries.push_back(first ? first->asGeometry() : nullptr);
+    }
+    return geometries;
+}
+
+std::uint64_t countDrawnPoints(const PointCloudLayer& layer,
+                               const std::function<bool(const osg::Vec3d&)>& counts)
+{
+    const osg::Vec3d origin = layer.origin();
+    std::uint64_t count = 0;
+    for (const osg::Geometry* block : blockGeometries(layer)) {
+        const auto* vertices =
+            block ? dynamic_cast<const osg::Vec3Array*>(block->getVertexArray()) : nullptr;
+        if (!vertices || block->getNumPrimitiveSets() == 0)
+            continue;
+        const unsigned drawn =
+            std::min(block->getPrimitiveSet(0)->getNumIndices(), vertices->getNumElements());
+        for (unsigned i = 0; i < drawn; ++i)
+            count += counts(osg::Vec3d((*vertices)[i]) + origin);
+    }
+    return count;
+}
+
+std::int64_t countLitPixels(const QImage& image)
+{
+    std::int64_t lit = 0;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x)
+            lit += (image.pixel(x, y) & RGB_MASK) != 0;
+    return lit;
+}
+
+} // namespace Terrolan
