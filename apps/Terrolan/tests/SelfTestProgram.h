@@ -11,9 +11,8 @@ namespace JqTest {
 /// name Terrolan in its needs.txt.
 class SelfTestProgram : public testing::Test {
 protected:
-    /// Switches read "JQ_DENSITY_TEST" or "JQ_SPLIT_DENSITY_TEST=planar". Gives the report, having
-    /// checked that the exit code says the same.
-    std::string selfTest(const QStringList& switches, const QStringList& samples)
+    /// Switches read "JQ_DENSITY_TEST" or "JQ_SPLIT_DENSITY_TEST=planar".
+    void start(QProcess& program, const QStringList& switches, const QStringList& samples)
     {
         auto environment = QProcessEnvironment::systemEnvironment();
         environment.insert("TERROLAN_TEST_REPORT", folder.path("report"));
@@ -21,10 +20,16 @@ protected:
             environment.insert(entry.section('=', 0, 0), entry.section('=', 1));
         QFile::copy(ProgramPath("DeVoz/Terrolan.exe"), home.path("Terrolan.exe"));
 
-        QProcess program;
         program.setProcessEnvironment(environment);
         program.setProcessChannelMode(QProcess::ForwardedChannels);
         program.start(home.path("Terrolan.exe"), QStringList{"--pointcloud-layer-test"} + samples);
+    }
+
+    /// Gives the report, having checked that the exit code says the same.
+    std::string selfTest(const QStringList& switches, const QStringList& samples)
+    {
+        QProcess program;
+        start(program, switches, samples);
         EXPECT_TRUE(program.waitForFinished(-1) && program.exitStatus() == QProcess::NormalExit);
         const std::string report = folder.read("report").toStdString();
         EXPECT_EQ(program.exitCode(), report == "PASS\n" ? 0 : 1) << report;

@@ -2,8 +2,37 @@
 
 namespace Terrolan {
 
-void runChosenScenario(const SelfTestRun&)
+namespace {
+
+/// A switch counts whatever its value, an empty one too.
+bool isOn(const char* name)
 {
+    return qEnvironmentVariableIsSet(name);
+}
+
+void runRasterScenarios(const SelfTestRun& run)
+{
+    const OsgPlanarImageLayer& layer = runRasterPathScenario(run);
+    if (isOn("JQ_RASTER_REFINEMENT_TEST"))
+        runRasterRefinementScenario(run, layer);
+}
+
+} // namespace
+
+void runChosenScenario(const SelfTestRun& run)
+{
+    if (isOn("JQ_SCREEN_COVERAGE_TEST"))
+        return runScreenCoverageRegression(run.firstSample());
+    if (isOn("JQ_RASTER_PATH_TEST"))
+        return runRasterScenarios(run);
+    if (isOn("JQ_FORMAT_EXTENSION_TEST"))
+        return runFormatExtensionScenario(run);
+
+    checkMiddleButtonCamera();
+    if (isOn("JQ_SPLIT_DENSITY_TEST"))
+        return runSplitDensityScenario(run, qgetenv("JQ_SPLIT_DENSITY_TEST") == "planar"
+                                                ? ViewKind::Planar
+                                                : ViewKind::Projected);
     ThrowRuntimeError("此版本不含点云图层自检。");
 }
 

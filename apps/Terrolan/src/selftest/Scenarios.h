@@ -4,12 +4,24 @@
 
 namespace Terrolan {
 
+class OsgPlanarImageLayer;
+
 /// Runs the one scenario that the environment's switches and the samples choose.
 void runChosenScenario(const SelfTestRun& run);
 
 // Without a view
+void checkMiddleButtonCamera();
+/// Leaves the sample's package beside it.
+void runScreenCoverageRegression(const QString& sample);
 
 // Rasters
+/// Gives the sample's layer, which shows its first picture.
+OsgPlanarImageLayer& runRasterPathScenario(const SelfTestRun& run);
+void runRasterRefinementScenario(const SelfTestRun& run, const OsgPlanarImageLayer& layer);
+void runFormatExtensionScenario(const SelfTestRun& run);
+
+// Any cloud, in the planar or the projected view
+void runSplitDensityScenario(const SelfTestRun& run, ViewKind view);
 
 // Streamed packages
 
