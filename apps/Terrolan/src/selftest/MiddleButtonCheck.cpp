@@ -16,8 +16,8 @@ struct TestCamera {
     TestCamera()
     {
         manipulator->setHomeFromBounds({500000, 3000000, 100, 500100, 3000100, 120});
-        manipulator->setByInverseMatrix(
-            osg::Matrixd::lookAt(osg::Vec3d{500050, 2999950, 210}, {500050, 3000050, 110}, {0, 0, 1}));
+        manipulator->setByInverseMatrix(osg::Matrixd::lookAt(osg::Vec3d{500050, 2999950, 210},
+                                                             {500050, 3000050, 110}, {0, 0, 1}));
         manipulator->setGroundHeightCallback([this](double x, double) {
             ++heightRequests;
             return x * 0.1 + 100;

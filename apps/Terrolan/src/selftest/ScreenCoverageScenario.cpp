@@ -33,7 +33,8 @@ struct Stage {
     osg::Matrixd viewProjection() const
     {
         const double east = 500000 + panEast;
-        return osg::Matrixd::lookAt(osg::Vec3d{east, 2999500, eyeHeight}, {east, 3000000, 100}, {0, 0, 1}) *
+        return osg::Matrixd::lookAt(osg::Vec3d{east, 2999500, eyeHeight}, {east, 3000000, 100},
+                                    {0, 0, 1}) *
                osg::Matrixd::ortho(-halfWidth, halfWidth, -halfWidth, halfWidth, 1, 2000);
     }
 };
