@@ -9,6 +9,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <cmath>
+
 namespace DeVozIO {
 
 using namespace JqDomain;
@@ -36,9 +38,20 @@ bool IsLasPath(const std::string& path)
     return HasSuffix(path, "las") || HasSuffix(path, "laz");
 }
 
+// Many writers state the extent before they round the points to the file's steps. So that the
+// outermost points stay inside, an edge moves outwards to the step that it rounds to.
 PointCloudBounds ExtentOf(const Las::Header& header)
 {
-    const Las::Xyz &low = header.minimum, &high = header.maximum;
+    Las::Xyz low = header.minimum, high = header.maximum;
+    for (int axis = 0; axis < 3; ++axis) {
+        const double scale = header.layout.scale[axis], offset = header.layout.offset[axis];
+        const auto stored = [&](double value) {
+            const double steps = std::round((value - offset) / scale);
+            return std::isfinite(steps) ? steps * scale + offset : value;
+        };
+        low[axis] = std::min(low[axis], stored(low[axis]));
+        high[axis] = std::max(high[axis], stored(high[axis]));
+    }
     return {low[0], high[0], low[1], high[1], low[2], high[2]};
 }
 

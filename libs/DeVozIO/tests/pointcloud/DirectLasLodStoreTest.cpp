@@ -118,6 +118,15 @@ TEST_F(DirectLas, PointsOutsideTheStatedExtentAreStoredButNotVisited)
                 Sorted(Where(all, [&](const auto& p) { return stated.Contains(p.x, p.y); })));
 }
 
+TEST_F(DirectLas, AnExtentStatedBeforeRoundingHoldsTheOutermostPoints)
+{
+    const PointCloudRange exact{East + 0.0004, East + 9.9996, North + 0.0004, North + 9.9996};
+    Write(CloudPoints{{.x = exact.minX, .y = exact.minY}, {.x = exact.maxX, .y = exact.maxY}});
+    JqTest::SetHeaderExtent(source, exact);
+    ASSERT_EQ(BuildError(), "");
+    EXPECT_EQ(Visited({0, 1e9, 0, 1e9}).size(), 2u);
+}
+
 TEST_F(DirectLas, AnAbsurdExtentCostsNothing)
 {
     const auto all = Write(TestCloud{});
