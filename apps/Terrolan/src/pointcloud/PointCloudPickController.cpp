@@ -108,6 +108,9 @@ std::optional<PointCloudHit> PointCloudPickController::pickProjected(QPointF pos
     const auto& view = m_context.views.view<Projected3DWidget>();
     if (!view.hasPointCloudVertices() || view.size().isEmpty())
         return std::nullopt;
+    // A drag can take the mouse out of the view, to points that nobody sees.
+    if (!(QRectF({}, view.size()) + QMarginsF(1, 1, 1, 1) * PointPicker::Radius).contains(position))
+        return std::nullopt;
     PointPicker picker(view.viewProjectionMatrix(), view.size(), position);
     for (const PointCloudSource& source : sources(ViewKind::Projected)) {
         if (const auto ground = view.screenSquareGroundBounds(

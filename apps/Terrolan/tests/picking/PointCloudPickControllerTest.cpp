@@ -66,6 +66,19 @@ TEST_F(PointCloudPickControllerTest, ProjectedPicksSearchAllVisibleLayers)
     expectPicksLikeBruteForce(view, second);
 }
 
+TEST_F(PointCloudPickControllerTest, NothingIsPickedOutsideTheProjectedView)
+{
+    const ViewKind view = ViewKind::Projected;
+    const auto point = load(view, "a", {.count = 50}, InMemory)[25];
+    const auto pickFrom = [&](double eastward) {
+        const osg::Vec3d centre(point.x + eastward, point.y, point.z), half(5, 5, 0);
+        context().views.view<Projected3DWidget>().zoomToBounds({centre - half, centre + half});
+        return context().input.pickPointCloudAt(view, toPixels(view)(point));
+    };
+    EXPECT_TRUE(pickFrom(1));
+    EXPECT_FALSE(pickFrom(50));
+}
+
 TEST_F(PointCloudPickControllerTest, AClickShowsThePointAndSnappingFollowsItsSwitch)
 {
     const ViewKind view = ViewKind::Planar;
