@@ -1,5 +1,7 @@
 #include "selftest/Scenarios.h"
 
+#include "selftest/SingleSample.h"
+
 namespace Terrolan {
 
 namespace {
@@ -33,6 +35,13 @@ void runChosenScenario(const SelfTestRun& run)
         return runSplitDensityScenario(run, qgetenv("JQ_SPLIT_DENSITY_TEST") == "planar"
                                                 ? ViewKind::Planar
                                                 : ViewKind::Projected);
+    if (run.samples.size() != 1)
+        return runMultiLayerScenario(run);
+    SingleSample sample(run);
+    if (isOn("JQ_POINT_PICK_TEST"))
+        return runPointPickScenario(run, sample);
+    if (isOn("JQ_PROFILE_INDEX_TEST"))
+        return runProfileIndexScenario(run, sample);
     ThrowRuntimeError("此版本不含点云图层自检。");
 }
 

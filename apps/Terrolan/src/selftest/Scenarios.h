@@ -5,6 +5,7 @@
 namespace Terrolan {
 
 class OsgPlanarImageLayer;
+struct SingleSample;
 
 /// Runs the one scenario that the environment's switches and the samples choose.
 void runChosenScenario(const SelfTestRun& run);
@@ -26,7 +27,10 @@ void runSplitDensityScenario(const SelfTestRun& run, ViewKind view);
 // Streamed packages
 
 // One LAS or LAZ file
+void runPointPickScenario(const SelfTestRun& run, SingleSample& sample);
+void runProfileIndexScenario(const SelfTestRun& run, SingleSample& sample);
 
 // Several files
+void runMultiLayerScenario(const SelfTestRun& run);
 
 } // namespace Terrolan

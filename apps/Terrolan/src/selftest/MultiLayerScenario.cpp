@@ -1,0 +1,193 @@
+// Several clouds in the projected view: whatever happens to one leaves the others as they are.
+#include "files/AtomicFile.h"
+#include "profile/PointCloudProfilePanel.h"
+#include "selftest/CloudChecks.h"
+#include "selftest/PointPickScenario.h"
+#include "selftest/ProfileIndexScenario.h"
+#include "selftest/RawPoints.h"
+#include "selftest/Scenarios.h"
+#include "selftest/StoreChecks.h"
+#include "workbench/Controllers.h"
+
+#include <QFileInfo>
+#include <QLabel>
+#include <QScopeGuard>
+#include <QTemporaryDir>
+#include <QTextDocumentFragment>
+
+namespace Terrolan {
+
+using enum ViewKind;
+
+namespace {
+
+const PointCloudController::Layers& layersOf(const SelfTestRun& run)
+{
+    return run.controllers.pointClouds.projectedPointClouds();
+}
+
+qsizetype layerCount(const SelfTestRun& run)
+{
+    return std::ssize(layersOf(run));
+}
+
+bool isRegistered(const SelfTestRun& run, const PointCloudLayer& layer)
+{
+    const auto found = layersOf(run).find(layer.id);
+    return found != layersOf(run).end() && found->second.get() == &layer;
+}
+
+/// True once the load has ended, well or not.
+bool loadJlas(const SelfTestRun& run, const QString& source, const QString& packagePath = {})
+{
+    return run.controllers.pointClouds.loadProjectedJlasCollection({source}, packagePath,
+                                                                   Projected) &&
+           waitForPointCloudLoadIdle(run);
+}
+
+void appendSamples(const SelfTestRun& run)
+{
+    SelfTestRun single = run;
+    for (qsizetype i = 0; i < run.samples.size(); ++i) {
+        single.samples = {run.samples[i]};
+        Require(startCloudLoad(single, Projected) && waitForPointCloudLoadIdle(run),
+                "加载超时或失败");
+        Require(layerCount(run) == i + 1, "追加点云后已有图层丢失");
+        for (const auto& [id, layer] : layersOf(run))
+            if (layer->directData)
+                checkResidentPoints(*layer);
+    }
+}
+
+void checkHidingAndShowing(const SelfTestRun& run, const PointCloudLayer& first,
+                           const PointCloudLayer& last)
+{
+    LayerRegistry& registry = run.context.layers;
+    const osg::ref_ptr<osg::Vec3Array> overview = first.data().overviewPositions();
+    Require(registry.setLayerVisible(first.id, false) && !first.visible &&
+                isRegistered(run, last) && last.visible,
+            "隐藏首层影响其他图层");
+    Require(registry.setLayerVisible(first.id, true) && registry.zoomToLayer(first.id, first.id),
+            "恢复或定位失败");
+
+    settleCloud(run, Projected, first);
+    processEventsFor(1500); // for whatever a timer would still do
+    Require(isRegistered(run, first) && (first.directData || first.blockStream) &&
+                first.data().overviewPositions() == overview && !overview->empty(),
+            "后台查询后首层数据丢失");
+}
+
+void checkRepeatedAndFailedLoad(const SelfTestRun& run)
+{
+    PointCloudController& clouds = run.controllers.pointClouds;
+    Require(clouds.loadProjectedPointCloudLayer({run.firstSample()}, {}) &&
+                waitForPointCloudLoadIdle(run) && layerCount(run) == run.samples.size(),
+            "重复加载改变图层数量");
+    Require(!clouds.loadProjectedLasDirect({run.firstSample() + ".missing"}, Projected) &&
+                layerCount(run) == run.samples.size(),
+            "失败加载破坏已有图层");
+}
+
+void checkProfileOfAllLayers(const SelfTestRun& run, const PointCloudLayer& first,
+                             const PointCloudLayer& last)
+{
+    const PointCloudProfileController& profile = run.controllers.profile;
+    Require(std::ssize(profile.profileSources(Projected)) == run.samples.size(),
+            "剖面未包含全部可见点云");
+
+    const JqDomain::PointCloudBounds& box = first.bounds();
+    const bool finished =
+        extractProfileInWindow(run, {box.minX, box.minY, box.maxX, box.maxY, 10}, 30'000);
+    const QString legend =
+        QTextDocumentFragment::fromHtml(profile.panel().legend().text()).toPlainText();
+    Require(finished && legend.contains(first.name) && legend.contains(last.name) &&
+                chartShowsWholeBand(run),
+            "剖面查询或图例失败");
+    Require(run.controllers.pointClouds.colorMode() == JqAlgorithm::TrueColor,
+            "剖面分色改变了主视图着色");
+
+    if (!sideFilePath().isEmpty()) {
+        processEventsFor(1); // lays the panel out
+        profile.panel().resize(1000, 400);
+        profile.panel().grab().save(sideFilePath(".png"));
+    }
+}
+
+void appendPackages(const SelfTestRun& run, const QTemporaryDir& folder)
+{
+    const qsizetype before = layerCount(run);
+    const QString names[] = {"regression-%1.JLAS", "regression-%1.jlas"};
+    for (const int k : {0, 1})
+        Require(loadJlas(run, run.samples[k], folder.filePath(names[k].arg(k))) &&
+                    layerCount(run) == before + k + 1,
+                "LAS 与多个 JLAS 混合追加失败");
+}
+
+void checkCorruptPackage(const SelfTestRun& run, const QTemporaryDir& folder)
+{
+    const PointCloudController::Layers before = layersOf(run);
+    const QString path = folder.filePath("invalid.jlas");
+    Require(JqIO::SaveFile(path, "invalid package") == JqIO::SaveOutcome::Saved,
+            "无法创建无效包样例");
+    Require(loadJlas(run, path) && layersOf(run) == before, "坏包加载破坏已有图层");
+}
+
+/// A pick finds only what is shown, so the stream first brings the point's block.
+void checkPackagePick(const SelfTestRun& run, const PointCloudLayer& layer)
+{
+    showOnly(run, layer);
+    const auto [west, east, south, north] = layer.bounds().Range();
+    const auto points = rawPoints(layer, {west - 1, east + 1, south - 1, north + 1});
+    Require(points && !points->empty(), "JLAS 真实点查询失败");
+    const osg::Vec3d& point = points->back(); // no other lies above it
+    aimAtPoint(run, Projected, layer, point);
+    Require(isPicked(run, Projected, point, layer.id), "JLAS 点选坐标或图层错误");
+}
+
+void checkPlanarHeights(const SelfTestRun& run)
+{
+    PointCloudController& clouds = run.controllers.pointClouds;
+    Require(clouds.loadProjectedLasDirect({run.firstSample()}, Planar) &&
+                waitForPointCloudLoadIdle(run) && clouds.planarCloud(),
+            "平面捕捉样例加载失败");
+    run.show(Planar);
+    const PointCloudLayer& layer = *clouds.planarCloud();
+    const osg::Vec3d point = positionOf(overviewOf(*layer.directStore).front());
+    aimAtPoint(run, Planar, layer, point);
+    Require(isPicked(run, Planar, point, layer.id), "平面点选丢失真实高程");
+    Require(isDrawnExactly(run, Planar, point), "平面画线捕捉丢失高程");
+}
+
+} // namespace
+
+void runMultiLayerScenario(const SelfTestRun& run)
+{
+    Require(run.samples.size() >= 2, "至少需要两个点云样例");
+    run.show(Projected);
+    appendSamples(run);
+    const auto first = layersOf(run).begin()->second, last = layersOf(run).rbegin()->second;
+    checkProjectedPointPick(run, *first);
+    if (first->directStore)
+        checkStoreQueries(first->directStore);
+    Require(first->colorIndex != last->colorIndex, "不同图层剖面颜色相同");
+    checkHidingAndShowing(run, *first, *last);
+    checkRepeatedAndFailedLoad(run);
+    checkProfileOfAllLayers(run, *first, *last);
+    Require(run.context.layers.removeLayerById(last->id) &&
+                layerCount(run) == run.samples.size() - 1 && isRegistered(run, *first),
+            "删除末层影响首层");
+
+    const QTemporaryDir folder(QFileInfo(run.firstSample()).absolutePath() + "/jqc-test-XXXXXX");
+    Require(folder.isValid(), "无法创建隔离的 JLAS 测试目录");
+    // No stream may still be reading when the folder goes.
+    const QScopeGuard stopStreams(
+        [&] { run.controllers.pointClouds.stopProjectedPointCloudStreams(); });
+    appendPackages(run, folder);
+    checkCorruptPackage(run, folder);
+    // Packages sort before the layers in memory.
+    checkPackagePick(run, *layersOf(run).begin()->second);
+    checkPlanarHeights(run);
+    run.context.input.clearPointCloudHover();
+}
+
+} // namespace Terrolan

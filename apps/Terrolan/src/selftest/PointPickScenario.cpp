@@ -1,0 +1,214 @@
+#include "selftest/PointPickScenario.h"
+
+#include "pointcloud/PointPicker.h"
+#include "selftest/CloudChecks.h"
+#include "selftest/RawPoints.h"
+#include "selftest/Scenarios.h"
+#include "selftest/SingleSample.h"
+#include "workbench/Controllers.h"
+
+#include <QAction>
+#include <QElapsedTimer>
+#include <QToolTip>
+
+namespace Terrolan {
+
+using enum ViewKind;
+
+namespace {
+
+/// Beyond both the slack of a click and the reach of a pick.
+constexpr QPointF Aside(1.5 * PointPicker::Radius, 0);
+
+bool isAt(const auto& found, const osg::Vec3d& point)
+{
+    return found && osg::Vec3d(found->x, found->y, found->z) == point;
+}
+
+void click(const SelfTestRun& run, ViewKind view, QPointF position)
+{
+    sendMouseEvent(run, view, QEvent::MouseButtonPress, position, Qt::LeftButton, Qt::LeftButton);
+    sendMouseEvent(run, view, QEvent::MouseButtonRelease, position, Qt::LeftButton, Qt::NoButton);
+}
+
+void showAll(const SelfTestRun& run)
+{
+    for (const auto& [id, layer] : run.controllers.pointClouds.projectedPointClouds())
+        run.context.layers.setLayerVisible(id, true);
+}
+
+/// The checks on one point of a layer in memory.
+class PickChecks {
+public:
+    PickChecks(const SelfTestRun& run, const PointCloudLayer& layer)
+        : m_run(run), m_input(run.context.input), m_layer(layer),
+          m_point(middlePointOf(*layer.directStore))
+    {
+    }
+
+    void aim() const { aimAtPoint(m_run, Projected, m_layer, m_point); }
+
+    void checkRawPick(MetricsFile* metrics) const
+    {
+        QElapsedTimer timer;
+        timer.start();
+        const auto hit = m_input.pickPointCloudAt(Projected, pixel());
+        if (metrics)
+            metrics->write(QString("pick_ms=%1 exact=%2 layer=%3")
+                               .arg(timer.elapsed())
+                               .arg(int(isAt(hit, m_point)))
+                               .arg(hit ? hit->layerId : QString()));
+        Require(isAt(hit, m_point) && hit->layerId == m_layer.id, "点选坐标或图层归属错误");
+    }
+
+    void checkToolTip() const
+    {
+        m_input.clearPointCloudHover();
+        click(m_run, Projected, pixel());
+        Require(m_input.pickedLayerId() == m_layer.id && QToolTip::text().contains(m_layer.name),
+                "普通左键点击未显示图层坐标提示");
+        m_run.capture(Projected).save(sideFilePath(".pick.png"));
+    }
+
+    /// Moves the camera.
+    void checkDrag() const
+    {
+        m_input.clearPointCloudHover();
+        const QPointF from = pixel(), to = from + Aside;
+        const auto left = Qt::LeftButton, none = Qt::NoButton;
+        sendMouseEvent(m_run, Projected, QEvent::MouseButtonPress, from, left, left);
+        sendMouseEvent(m_run, Projected, QEvent::MouseMove, to, none, left);
+        // The point follows the mouse, so that a release taken for a click would find it.
+        m_run.capture(Projected);
+        sendMouseEvent(m_run, Projected, QEvent::MouseButtonRelease, to, left, none);
+        Require(m_input.pickedLayerId().isEmpty(), "拖动误触发点选择");
+        m_run.capture(Projected);
+    }
+
+    void checkTools() const
+    {
+        Require(isDrawnExactly(m_run, Projected, m_point), "画线未采用点云原始坐标");
+        PointCloudProfileController& profile = m_run.controllers.profile;
+        profile.startPointCloudProfileSelection();
+        click(m_run, Projected, pixel());
+        Require(profile.profileStartPoint() == m_point, "剖面起点未捕捉原始点");
+        profile.exitPointCloudProfile();
+    }
+
+    void checkSnapSwitch() const
+    {
+        QAction& snap = m_run.context.commands.action(Command::PointSnap);
+        snap.setChecked(false);
+        Require(!m_input.queryPointCloudFocusDetail(Projected, pixel()), "关闭捕捉仍改变落点");
+        snap.setChecked(true);
+    }
+
+    /// Of points above one another, the highest is in front.
+    void checkOverlap() const
+    {
+        showAll(m_run);
+        osg::Vec3d front = m_point;
+        QString frontId = m_layer.id;
+        const JqDomain::PointCloudRange spot{front.x(), front.x(), front.y(), front.y()};
+        for (const auto& layer : m_run.controllers.pointClouds.visibleLayers(Projected)) {
+            if (!layer->directStore)
+                continue;
+            layer->directStore->VisitPointsInRange(spot, [&](const auto& point) {
+                if (point.z > front.z()) {
+                    front.z() = point.z;
+                    frontId = layer->id;
+                }
+            });
+        }
+        const auto hit = m_input.pickPointCloudAt(Projected, pixel());
+        Require(isAt(hit, front) && hit->layerId == frontId, "重叠点未选择前方图层");
+        showOnly(m_run, m_layer);
+    }
+
+    void checkReach() const
+    {
+        const auto beside = m_input.pickPointCloudAt(Projected, pixel() + Aside);
+        Require(!isAt(beside, m_point) && !m_input.pickPointCloudAt(Projected, {-1000, -1000}),
+                "捕捉范围外仍命中点");
+    }
+
+    void checkHidden() const
+    {
+        m_run.context.layers.setLayerVisible(m_layer.id, false);
+        Require(!m_input.pickPointCloudAt(Projected, pixel()), "拾取了隐藏层");
+    }
+
+private:
+    /// Asked anew each time: the profile panel changes the view's size.
+    QPointF pixel() const { return Sight(m_run, Projected).pixelOf(m_point); }
+
+    const SelfTestRun& m_run;
+    InputRouter& m_input;
+    const PointCloudLayer& m_layer;
+    const osg::Vec3d m_point;
+};
+
+} // namespace
+
+void aimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
+                const osg::Vec3d& point)
+{
+    const double x = point.x(), y = point.y();
+    const JqDomain::PointCloudBounds box{
+        x - 10, x + 10, y - 10, y + 10, layer.bounds().minZ, layer.bounds().maxZ};
+    aimAt(run, view, box);
+    settleCloud(run, view, layer);
+}
+
+bool isPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
+              const QString& layerId)
+{
+    const auto hit = run.context.input.pickPointCloudAt(view, Sight(run, view).pixelOf(point));
+    return isAt(hit, point) && hit->layerId == layerId;
+}
+
+bool isDrawnExactly(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point)
+{
+    run.context.commands.action(Command::DrawLine).trigger();
+    click(run, view, Sight(run, view).pixelOf(point));
+    const ConstraintLineItem* line = run.controllers.drawing.unfinishedLine();
+    const bool exact = line && line->points.size() == 1 && isAt(&line->points.front(), point);
+    run.context.commands.action(Command::ClearDrawing).trigger();
+    return exact;
+}
+
+void showOnly(const SelfTestRun& run, const PointCloudLayer& layer)
+{
+    for (const auto& [id, other] : run.controllers.pointClouds.projectedPointClouds())
+        run.context.layers.setLayerVisible(id, id == layer.id);
+}
+
+void checkProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& layer,
+                             MetricsFile* metrics)
+{
+    if (!layer.directStore)
+        return;
+    run.show(Projected);
+    showOnly(run, layer);
+    const PickChecks checks(run, layer);
+    checks.aim();
+    checks.checkRawPick(metrics);
+    checks.checkToolTip();
+    checks.checkDrag();
+    checks.aim();
+    checks.checkTools();
+    checks.checkSnapSwitch();
+    if (run.controllers.pointClouds.projectedPointClouds().size() == 2)
+        checks.checkOverlap();
+    checks.checkReach();
+    checks.checkHidden();
+    showAll(run);
+    run.context.input.clearPointCloudHover();
+}
+
+void runPointPickScenario(const SelfTestRun& run, SingleSample& sample)
+{
+    checkProjectedPointPick(run, *sample.layer, &sample.metrics);
+}
+
+} // namespace Terrolan

@@ -1,0 +1,122 @@
+#include "selftest/StoreChecks.h"
+
+#include "pointcloud/DirectLasLodQueryController.h"
+#include "selftest/CloudChecks.h"
+#include "selftest/ProfileIndexScenario.h"
+#include "selftest/RawPoints.h"
+
+#include <QElapsedTimer>
+
+namespace Terrolan {
+
+using namespace JqDomain;
+using DeVozIO::DirectLasLodStore;
+
+namespace {
+
+constexpr std::uint64_t SmallBudget = 137;
+
+/// Floats relative to the display origin, as the card gets them; sorted.
+using Offsets = std::vector<osg::Vec3f>;
+
+Offsets offsetsInStore(const PointCloudLayer& layer)
+{
+    const DirectLasLodStore& store = *layer.directStore;
+    const osg::Vec3d origin = layer.origin();
+    Offsets offsets;
+    offsets.reserve(store.PointCount());
+    for (const PointCloudPackagePoint& point : overviewOf(store, store.PointCount()))
+        offsets.emplace_back(positionOf(point) - origin);
+    std::sort(offsets.begin(), offsets.end());
+    return offsets;
+}
+
+Offsets offsetsInBlocks(const PointCloudLayer& layer)
+{
+    Offsets offsets;
+    offsets.reserve(layer.directData->residentPointCount());
+    for (const osg::Geometry* block : blockGeometries(layer))
+        if (const auto* vertices =
+                dynamic_cast<const osg::Vec3Array*>(block ? block->getVertexArray() : nullptr))
+            offsets.insert(offsets.end(), vertices->begin(), vertices->end());
+    std::sort(offsets.begin(), offsets.end());
+    return offsets;
+}
+
+void checkProfiles(const DirectLasLodStore& store)
+{
+    const PointCloudBounds& bounds = store.Bounds();
+    PointCloudProfileRequest line{bounds.minX, bounds.minY, bounds.maxX, bounds.maxY};
+    for (const double width : {0.01, 1.0, 10.0, 100.0}) {
+        line.totalWidth = width;
+        compareIndexedProfile(store, line);
+    }
+    std::swap(line.startX, line.endX);
+    std::swap(line.startY, line.endY);
+    compareIndexedProfile(store, line);
+
+    const auto stopped = store.ExtractProfile(line, {}, [] { return true; });
+    Require(stopped.canceled && !stopped.success, "索引剖面取消失败");
+    line.totalWidth = 0;
+    Require(!store.ExtractProfile(line, {}, {}).success, "索引剖面未校验宽度");
+}
+
+void checkThinning(const DirectLasLodStore& store)
+{
+    const auto thin = store.QueryOverview(SmallBudget);
+    const auto denser = store.QueryOverview(SmallBudget + 1);
+    Require(thin.success && thin.points.size() <= SmallBudget &&
+                denser.points.size() <= SmallBudget + 1,
+            "显示抽稀超过点数预算");
+    Require(std::ranges::includes(sortedPoints(denser.points), sortedPoints(thin.points),
+                                  std::less<>()),
+            "加密采样改变已有点集");
+}
+
+/// The requests never pause, so a controller that waits for a rest delivers nothing, however long
+/// it is given.
+void checkQueriesAreNotStarved(const std::shared_ptr<DirectLasLodStore>& store)
+{
+    int delivered = 0;
+    DirectLasLodQueryController queries;
+    queries.setStore(store);
+    queries.setInteractive(true);
+    queries.setResultHandler(
+        [&](const DirectLasQueryResult& result, std::uint64_t) { delivered += result.success; });
+    const auto [west, east, south, north] = store->Bounds().Range();
+    const PointCloudRange all{west - 1, east + 1, south - 1, north + 1};
+    QElapsedTimer sinceRequest;
+    sinceRequest.start();
+    const bool served = processEventsUntil(
+        [&] {
+            // A busy machine's pause is a rest after all, so the count begins anew.
+            if (sinceRequest.hasExpired(60))
+                delivered = 0;
+            sinceRequest.start();
+            queries.requestView(all, SmallBudget, 0);
+            return delivered >= 2;
+        },
+        60'000);
+    queries.cancel();
+    Require(served, "连续调度饿死后台查询");
+}
+
+} // namespace
+
+void checkResidentPoints(const PointCloudLayer& layer)
+{
+    Require(isShownResident(layer) &&
+                layer.directData->residentPointCount() == layer.directStore->PointCount(),
+            "LAS 未完整常驻");
+    const Offsets stored = offsetsInStore(layer);
+    Require(stored == offsetsInBlocks(layer), "常驻绘制点与原始内存点不一致");
+}
+
+void checkStoreQueries(const std::shared_ptr<DirectLasLodStore>& store)
+{
+    checkProfiles(*store);
+    checkThinning(*store);
+    checkQueriesAreNotStarved(store);
+}
+
+} // namespace Terrolan
