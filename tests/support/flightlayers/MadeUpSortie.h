@@ -15,11 +15,14 @@ struct MadeUpSortie {
     std::array<double, 4> offsets{0, 0.3, 0.6, 0.9};
     double noise = 0;
     double startTime = 100000;
+    double recordsPerSecond = 200;
 
     void WriteTo(const std::string& folder) const
     {
-        MadeUpFlight flight{
-            .startTime = startTime, .recordsPerSecond = 200, .origin = Origin, .epsg = 4548};
+        MadeUpFlight flight{.startTime = startTime,
+                            .recordsPerSecond = recordsPerSecond,
+                            .origin = Origin,
+                            .epsg = 4548};
         Las::Header header{.layout{.format{6}, .offset{Origin.east, Origin.north, 0}}};
         Las::SetSpatialReference(header, Las::SpatialReference::FromEpsg(flight.epsg));
         std::filesystem::create_directories(folder + "/cloud");

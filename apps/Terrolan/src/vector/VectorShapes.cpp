@@ -31,19 +31,17 @@ osg::Vec3d meanOfCorners(const Polyline& ring)
            double(ring.size() - repeated);
 }
 
+/// The name alone: a label is centred, so a dot in its text would pass for a point beside the mark.
 void addLabel(const JqDomain::KmlFeature& feature, std::vector<ConstraintLabel>& labels)
 {
     const std::string& name = feature.nameAttribute;
-    const bool isPoint = feature.kind == KmlGeometryKind::Point;
-    if (feature.parts.empty() || feature.parts.front().empty() || (name.empty() && !isPoint))
+    if (feature.parts.empty() || feature.parts.front().empty() || name.empty())
         return;
     const Polyline part = ToOverlayLine(feature.parts.front());
     ConstraintLabel label{name, part.front()};
-    if (isPoint)
-        label.text = name.empty() ? "●" : "● " + name;
-    else if (feature.kind == KmlGeometryKind::Line)
+    if (feature.kind == KmlGeometryKind::Line)
         label.position = halfwayAlong(part);
-    else if (part.size() >= 3)
+    else if (feature.kind == KmlGeometryKind::Polygon && part.size() >= 3)
         label.position = meanOfCorners(part);
     if (std::isfinite(label.position.length2()))
         labels.push_back(std::move(label));

@@ -5,6 +5,7 @@
 #include "selftest/Scenarios.h"
 #include "theme/RibbonTheme.h"
 #include "workbench/Controllers.h"
+#include "workbench/EmptyViewHints.h"
 #include "workbench/WindowCommands.h"
 #include "workbench/WorkbenchViews.h"
 
@@ -26,6 +27,7 @@ MainWindow::MainWindow(QWidget* parent)
     messages.appendLog("Terrolan 主界面已启动，当前采用精简 Ribbon 与图层停靠窗口作为主入口。");
     m_context->layers.loadSavedLayerConfiguration();
     m_controllers.reset(new Controllers{*m_context});
+    addEmptyViewHints(*m_context, *m_controllers);
 
     RoVuzizUi::ApplyRibbonLightPalette(this);
     RoVuzizUi::AddSuiteThemeGroup(this, RoVuzizUi::RibbonBuilder(this).page("视图"), "Terrolan");

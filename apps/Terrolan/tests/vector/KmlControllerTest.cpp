@@ -82,7 +82,7 @@ TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedThroughItsMenu)
 
     home.write("界桩.kml", QByteArray(Marks).replace("界桩", "新桩"));
     choose("重新加载");
-    EXPECT_EQ(overlay().labels.at(0).text, "● 新桩");
+    EXPECT_EQ(overlay().labels.at(0).text, "新桩");
     QFile::remove(home.path("界桩.kml"));
     choose("重新加载");
     EXPECT_EQ(answers.lastBox().title, "KML 重新加载失败");
@@ -149,10 +149,11 @@ TEST(KmlLabels, StandHalfwayAlongALineAndInTheMiddleOfAPolygon)
         "id", {{"", "路", KmlGeometryKind::Line, {{{0, 0}, {2, 0}, {2, 8}}}},
                {"folder", "", KmlGeometryKind::Line, {{{0, 0}, {1, 1}}}},
                {"", "田", KmlGeometryKind::Polygon, {{{0, 0}, {6, 0}, {0, 3}, {0, 0}}}},
-               {"folder", "", KmlGeometryKind::Point, {{{7, 7}}}}});
+               {"folder", "", KmlGeometryKind::Point, {{{5, 5}}}},
+               {"", "桩", KmlGeometryKind::Point, {{{7, 7}}}}});
     EXPECT_THAT(shapes.labels,
                 ElementsAre(ConstraintLabel{"路", {2, 3, 0}}, ConstraintLabel{"田", {2, 1, 0}},
-                            ConstraintLabel{"●", {7, 7, 0}}));
+                            ConstraintLabel{"桩", {7, 7, 0}}));
 }
 
 } // namespace

@@ -81,7 +81,7 @@ int Launcher::showProgramMenu()
     const MenuItem separator;
     QList<MenuItem> items{{"启动上次使用的软件", {"--launch-last"}}, separator};
     for (const LauncherProgram& program : launcherPrograms())
-        items.append({program.caption, {"--launch", program.id}});
+        items.append({program.caption, {"--launch", program.id}, program.purpose});
     items += {separator, {"检查更新", {"--check-updates"}}, separator, {"属性", {"--properties"}}};
 
     const auto chosen = m_shell.showMenu(items);

@@ -19,15 +19,15 @@ QSettings launcherSettings()
 const QList<LauncherProgram>& launcherPrograms()
 {
     static const QList<LauncherProgram> programs{
-        {"Jq", "Jq", "Jq/Jq.exe"},
-        {"Terrolan", "Terrolan", "DeVoz/Terrolan.exe"},
-        {"Pelorin", "Pelorin", "Jq/Pelorin.exe"},
-        {"Quillet", "Quillet", "Jq/Quillet.exe"},
-        {"Cendrilo", "Cendrilo", "Jq/Cendrilo.exe"}, // installed separately
-        {"Drusket", "Drusket", "DeVoz/Drusket.exe"},
-        {"Lumivex", "Lumivex", "DeVoz/Lumivex.exe"},
-        {"Sarvelt", "Sarvelt", "DeVoz/Sarvelt.exe"},
-        {"Bastolin", "VeZevo数据处理", "Jq/Bastolin.exe"},
+        {"Jq", "Jq", "Jq/Jq.exe", "水准、道路、无人机、外业数据"},
+        {"Terrolan", "Terrolan", "DeVoz/Terrolan.exe", "影像、地形、模型、点云"},
+        {"Pelorin", "Pelorin", "Jq/Pelorin.exe", "坐标系统及转换"},
+        {"Quillet", "Quillet", "Jq/Quillet.exe", "修改 RINEX 基站坐标"},
+        {"Cendrilo", "Cendrilo", "Jq/Cendrilo.exe", "CORS/VRS 采集（另行安装）"},
+        {"Drusket", "Drusket", "DeVoz/Drusket.exe", "DOM、DEM 转换"},
+        {"Lumivex", "Lumivex", "DeVoz/Lumivex.exe", "LAS 点云转换"},
+        {"Sarvelt", "Sarvelt", "DeVoz/Sarvelt.exe", "OSGB 模型转换"},
+        {"Bastolin", "VeZevo数据处理", "Jq/Bastolin.exe", "GNSS 基线解算与网平差"},
     };
     return programs;
 }

@@ -13,6 +13,7 @@ struct LauncherProgram {
     QString id; // on the command line and in the settings
     QString caption;
     QString relativePath; // below the launcher's folder
+    QString purpose;      // beside the caption in the menu
 };
 
 /// In menu order; the hub comes first.

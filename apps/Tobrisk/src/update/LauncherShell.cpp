@@ -46,10 +46,13 @@ std::optional<QStringList> LauncherShell::showMenu(const QList<MenuItem>& items)
         return std::nullopt;
     QMenu menu;
     for (const MenuItem& item : items) {
-        if (item.caption.isEmpty())
+        // What follows a tab stands in a second column.
+        const QString text =
+            item.purpose.isEmpty() ? item.caption : item.caption + '\t' + item.purpose;
+        if (text.isEmpty())
             menu.addSeparator();
         else
-            menu.addAction(item.caption)->setData(item.arguments);
+            menu.addAction(text)->setData(item.arguments);
     }
     // The menu measures its items by their own fonts, not by what the style makes of a default.
     QFont bold = menu.font();

@@ -14,6 +14,7 @@ enum class BoxKind { Information, Warning };
 struct MenuItem {
     QString caption;       // empty: a separator
     QStringList arguments; // the command line that does the same
+    QString purpose = {};
 };
 
 /// What the launcher shows and starts.

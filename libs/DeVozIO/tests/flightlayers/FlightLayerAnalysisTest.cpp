@@ -71,6 +71,14 @@ TEST_F(FlightLayers, WithNoiseAndAcrossTheWeeksEndOffsetsAreFoundWithinACentimet
         EXPECT_NEAR(strip.heightCorrection, -made.offsets[strip.stripIndex], 0.01);
 }
 
+// Run it by name after a change to the made-up sortie.
+TEST_F(FlightLayers, DISABLED_WriteTheSample)
+{
+    const MadeUpSortie made{
+        .offsets = {0.1, -0.25, 0.2, -0.05}, .noise = 0.02, .recordsPerSecond = 25};
+    made.WriteTo(JqTest::SamplePath("Terrolan/layering").toStdString());
+}
+
 TEST_F(FlightLayers, StripsWithoutAnOffsetAreNotCorrected)
 {
     const auto result = Analyze({.offsets = {}, .noise = 0.03});

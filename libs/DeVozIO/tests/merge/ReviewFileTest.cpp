@@ -62,6 +62,12 @@ protected:
 
 } // namespace
 
+// Run it by name after a change to the made-up flights.
+TEST_F(ReviewFile, DISABLED_WriteTheSample)
+{
+    JqTest::WriteTwoFlights(JqTest::SamplePath("Terrolan/merge").toStdString());
+}
+
 TEST_F(ReviewFile, HoldsEveryPointUnchangedButForItsClass)
 {
     RewriteSecondCloud({6});
