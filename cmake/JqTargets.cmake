@@ -64,6 +64,17 @@ function(jq_embed_resources target name)
     endif()
 endfunction()
 
+# jq_add_test(<name> <command>...): the time limit only ends a test that hangs.
+function(jq_add_test name)
+    if(CMAKE_BUILD_TYPE STREQUAL "Asan")
+        add_test(NAME ${name} COMMAND "${PROJECT_SOURCE_DIR}/scripts/with-sanitizers" ${ARGN})
+        set_tests_properties(${name} PROPERTIES TIMEOUT 7200)
+    else()
+        add_test(NAME ${name} COMMAND ${ARGN})
+        set_tests_properties(${name} PROPERTIES TIMEOUT 1800)
+    endif()
+endfunction()
+
 # jq_add_tests(<name> LINKS ... [NEEDS <targets that the tests start>] [OPENGL <areas>])
 # Each folder below tests/ becomes the test program <name>.<area>. In that folder links.txt may
 # name further libraries and needs.txt further programs, one a line.
@@ -97,6 +108,8 @@ function(jq_add_tests name)
             add_dependencies(${test} ${program})
         endforeach()
         jq_use_precompiled_header(${test} Tests)
+        # With all checks compiled in, optimising a test takes longer than running it.
+        target_compile_options(${test} PRIVATE $<$<CONFIG:Asan>:-O0>)
 
         # A folder of its own, since programs keep a "system" folder beside them. The paths go
         # into a file there and not into the code, which is then the same in every clone.
@@ -106,12 +119,10 @@ function(jq_add_tests name)
             "data=\"${folder}/data\"\nsource=\"${PROJECT_SOURCE_DIR}\"\nsuite=\"${JQ_SUITE_DIR}\"\n")
 
         if(area IN_LIST ARG_OPENGL)
-            add_test(NAME ${test}
-                COMMAND "${PROJECT_SOURCE_DIR}/scripts/with-display" $<TARGET_FILE:${test}>)
+            jq_add_test(${test} "${PROJECT_SOURCE_DIR}/scripts/with-display" $<TARGET_FILE:${test}>)
         else()
-            add_test(NAME ${test} COMMAND ${test})
+            jq_add_test(${test} $<TARGET_FILE:${test}>)
         endif()
-        set_tests_properties(${test} PROPERTIES TIMEOUT 900)
     endforeach()
 endfunction()
 

@@ -18,6 +18,12 @@
 namespace JqTest {
 namespace {
 
+#ifdef __SANITIZE_ADDRESS__
+constexpr int Slowdown = 10;
+#else
+constexpr int Slowdown = 1;
+#endif
+
 [[noreturn]] void fail(const QString& problem, const QString& text)
 {
     throw std::runtime_error(QString("%1 \"%2\"").arg(problem, text).toStdString());
@@ -195,7 +201,7 @@ bool showsText(const QWidget& root, const QString& text)
 
 bool waitUntil(const std::function<bool()>& condition, std::chrono::milliseconds limit)
 {
-    for (const QDeadlineTimer deadline(limit); !condition(); QThread::msleep(1)) {
+    for (const QDeadlineTimer deadline(limit * Slowdown); !condition(); QThread::msleep(1)) {
         if (deadline.hasExpired())
             return false;
         QCoreApplication::processEvents();

@@ -23,7 +23,8 @@ protected:
         const QString path = data.path(name + ".las");
         const CloudPoints points = WriteCloud(path.toStdString(), cloud);
         context().views.setCurrentView(view);
-        EXPECT_TRUE(QTest::qWaitForWindowExposed(context().views.window(view), 30000));
+        EXPECT_TRUE(waitUntilExposed(*context().views.window(view)));
+        finishLayout(context().window);
         EXPECT_TRUE(form == Packed ? clouds().loadProjectedJlasCollection(
                                          {path}, data.path(name + ".jlas"), view)
                                    : clouds().loadProjectedLasDirect({path}, view));

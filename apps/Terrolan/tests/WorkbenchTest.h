@@ -3,6 +3,7 @@
 #include "DialogDriver.h"
 #include "MenuAnswers.h"
 #include "TestFiles.h"
+#include "WindowEvents.h"
 #include "app/ProgramFolders.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
@@ -100,7 +101,7 @@ protected:
         const MenuAnswers answers(entries);
         QTreeWidget* tree = item.treeWidget();
         emit tree->customContextMenuRequested(tree->visualItemRect(&item).center());
-        QTest::qWait(1); // removals wait for the event loop
+        runQueuedCalls(); // removals wait for the event loop
         return answers.offered();
     }
 
@@ -118,8 +119,7 @@ private:
     {
         makeWindow();
         context().window.show();
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(context().views.window(Terrolan::ViewKind::Planar),
-                                                 30000));
+        ASSERT_TRUE(waitUntilExposed(*context().views.window(Terrolan::ViewKind::Planar)));
     }
 };
 

@@ -17,7 +17,7 @@ TEST(Library, ExportsItsInterfaceAndNothingElse)
 {
     QProcess nm;
     nm.start("nm", {"-DCj", "--defined-only", JqTest::ProgramPath("Jq/libMostrane.so")});
-    ASSERT_TRUE(nm.waitForFinished());
+    ASSERT_TRUE(nm.waitForFinished(-1));
     std::set<std::string> names;
     for (const QByteArray& line : nm.readAllStandardOutput().trimmed().split('\n'))
         names.insert(line.toStdString());

@@ -23,7 +23,7 @@ protected:
     void start(const QStringList& arguments) { hub.start(suite.path("Jq/Jq.exe"), arguments); }
     bool endsWell()
     {
-        return hub.waitForFinished() && hub.exitStatus() == QProcess::NormalExit &&
+        return hub.waitForFinished(-1) && hub.exitStatus() == QProcess::NormalExit &&
                hub.exitCode() == 0;
     }
 

@@ -22,7 +22,7 @@ protected:
         program.setWorkingDirectory(folder.path());
         program.start(ProgramPath("DeVoz/Drusket.exe"),
                       arguments + QStringList{"--convert-jqf", "--result-file=result.json"});
-        EXPECT_TRUE(program.waitForFinished() && program.exitStatus() == QProcess::NormalExit);
+        EXPECT_TRUE(program.waitForFinished(-1) && program.exitStatus() == QProcess::NormalExit);
         EXPECT_EQ(program.readAll(), "");
         return program.exitCode();
     }

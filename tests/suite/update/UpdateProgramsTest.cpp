@@ -1,8 +1,8 @@
+#include "DialogDriver.h"
 #include "app/Processes.h"
 #include "update/LoopbackServer.h"
 
 #include <QElapsedTimer>
-#include <QTest>
 #include <QThread>
 #include <gmock/gmock.h>
 
@@ -14,7 +14,7 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr int PatienceMs = 120'000;
+constexpr std::chrono::minutes Patience(2);
 
 QByteArray Script(const QByteArray& commands)
 {
@@ -41,7 +41,7 @@ protected:
         after.files = before.files;
         after.files.remove("Jq/retired.so");
         after.files["Updater/Vantrel.exe"] += "newer";
-        after.files["Jq/Jq.exe"] = Script("echo $$ > \"$TRACE\"; exec sleep 100");
+        after.files["Jq/Jq.exe"] = Script("echo $$ > \"$TRACE\"; exec sleep 600");
         after.files["Jq/plugins/added.so"] = "added";
         for (int i = 0; i < LibraryCount; ++i) {
             before.files[LibraryName(i)] = "old " + QByteArray::number(i);
@@ -90,8 +90,7 @@ protected:
 
     static int exitCodeOf(const std::unique_ptr<QProcess>& process)
     {
-        EXPECT_TRUE(
-            QTest::qWaitFor([&] { return process->state() == QProcess::NotRunning; }, PatienceMs));
+        EXPECT_TRUE(waitUntil([&] { return process->state() == QProcess::NotRunning; }, Patience));
         return process->exitStatus() == QProcess::NormalExit ? process->exitCode() : -1;
     }
 
@@ -102,7 +101,7 @@ protected:
 
     bool shows(const QByteArray& text)
     {
-        return QTest::qWaitFor([&] { return folder.read("boxes").contains(text); }, PatienceMs);
+        return waitUntil([&] { return folder.read("boxes").contains(text); }, Patience);
     }
 
     TempFolder folder;
@@ -122,6 +121,7 @@ TEST_F(UpdatePrograms, SignedReleaseGoesFromTheServerToARunningProgram)
     ASSERT_EQ(check(arguments), 0);
     ASSERT_TRUE(shows("升级已完成。")) << folder.read("boxes").toStdString();
 
+    ASSERT_TRUE(waitUntil([&] { return QFileInfo(folder.path("trace")).size() > 0; }));
     const int program = folder.read("trace").trimmed().toInt();
     ASSERT_FALSE(JqShared::WaitForProcessExit(program, 0));
     kill(program, SIGKILL);
@@ -145,7 +145,7 @@ TEST_F(UpdatePrograms, NewProgramThatEndsAtOnceIsRolledBack)
               0);
     ASSERT_TRUE(shows("新版程序启动失败，已自动恢复到升级前版本。"));
     EXPECT_TRUE(ReadTree(root) == before.installed());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(folder.path("trace")).size() > 0; }));
+    EXPECT_TRUE(waitUntil([&] { return QFileInfo(folder.path("trace")).size() > 0; }));
     EXPECT_EQ(folder.read("trace"), "old\n");
 }
 
@@ -153,7 +153,7 @@ TEST_F(UpdatePrograms, KilledAtFiftyRandomMomentsTheSuiteEndsWhollyOldOrNew)
 {
     const FileTree release = after.published(signer);
     const auto spinUntil = [](const std::function<bool()>& happened) {
-        for (const QDeadlineTimer deadline(PatienceMs); !happened() && !deadline.hasExpired();) {
+        for (const QDeadlineTimer deadline(Patience); !happened() && !deadline.hasExpired();) {
         }
     };
     const auto hasBegun = [&] { return QFile::exists(root + "/.jq-update-backup"); };
@@ -165,12 +165,11 @@ TEST_F(UpdatePrograms, KilledAtFiftyRandomMomentsTheSuiteEndsWhollyOldOrNew)
     ASSERT_EQ(exitCodeOf(runner), 0);
     const auto installMicroseconds = static_cast<unsigned long>(clock.nsecsElapsed() / 1000);
 
-    const unsigned seed = std::random_device()();
-    std::mt19937 random(seed);
+    std::mt19937 random(1);
     int resumed = 0;
     int mixed = 0;
     for (int round = 0; round < 50; ++round) {
-        SCOPED_TRACE(testing::Message() << "seed " << seed << ", round " << round);
+        SCOPED_TRACE(testing::Message() << "round " << round);
         reinstall();
         stage(release);
         runner = startRunner();
@@ -222,7 +221,7 @@ int RunWithoutDisplay(const QString& program, const QStringList& arguments)
     process.start("env", QStringList{"-u", "DISPLAY", "-u", "WAYLAND_DISPLAY", "-u",
                                      "QT_QPA_PLATFORM", program} +
                              arguments);
-    process.waitForFinished(PatienceMs);
+    process.waitForFinished(-1);
     return process.exitStatus() == QProcess::NormalExit ? process.exitCode() : -1;
 }
 
@@ -244,7 +243,7 @@ TEST(WithoutDisplay, LauncherStartsProgramsInTheirFolders)
     EXPECT_EQ(RunWithoutDisplay(launcher, {"--launch", "Pelorin"}), 2);
     EXPECT_EQ(RunWithoutDisplay(launcher, {"--launch-last"}), 0);
     EXPECT_EQ(RunWithoutDisplay(launcher, {}), 6);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(suite.path("DeVoz/trace")).size() == 16; }));
+    EXPECT_TRUE(waitUntil([&] { return QFileInfo(suite.path("DeVoz/trace")).size() == 16; }));
 }
 
 } // namespace

@@ -75,7 +75,7 @@ private:
         QProcess process;
         process.setWorkingDirectory(m_folder.path());
         process.start("openssl", arguments.split(' ', Qt::SkipEmptyParts));
-        EXPECT_TRUE(process.waitForFinished() && process.exitCode() == 0)
+        EXPECT_TRUE(process.waitForFinished(-1) && process.exitCode() == 0)
             << process.readAllStandardError().toStdString();
         return process.readAllStandardOutput();
     }

@@ -194,8 +194,7 @@ TEST_F(ResidualPage, ALongNoteIsNotCutOff)
     openFiles();
     showLoaded();
     const auto& note = find<QLabel>("gnssResidualNote");
-    EXPECT_TRUE(waitUntil([&] { return note.height() >= note.heightForWidth(note.width()); },
-                          std::chrono::seconds(5)));
+    EXPECT_TRUE(waitUntil([&] { return note.height() >= note.heightForWidth(note.width()); }));
 }
 
 TEST_F(ResidualPage, UndoBelongsToItsBaselineAndItsProject)

@@ -35,7 +35,7 @@ protected:
 
     bool waitForReport()
     {
-        return waitUntil([this] { return !status.isVisible(); }, 60s);
+        return waitUntil([this] { return !status.isVisible(); });
     }
 
     QLabel& status = find<QLabel>("gnssReportStatus");

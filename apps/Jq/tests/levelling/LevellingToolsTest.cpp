@@ -178,7 +178,8 @@ TEST_F(LevellingTools, SimulatedReadingsGoFromBookToBookAndSayWhatTheyAre)
     ASSERT_THAT(dialog.generatedFiles(), ElementsAre(folder.path("book_DL502数据.csv")));
     EXPECT_TRUE(answers.lastBox().text.contains("模拟数据，非实测"));
     EXPECT_TRUE(makeRoundTripBook(dialog.generatedFiles()[0]).contains("模拟数据，非实测"));
-    EXPECT_NEAR(firstSectionHeight("book.xlsx"), 0.8864, 0.003);
+    // The readings are drawn anew in each run: three stations, none more than 1.5 mm off.
+    EXPECT_NEAR(firstSectionHeight("book.xlsx"), 0.8864, 0.0045);
 
     // The next dialog proposes the folder, which is no file to write.
     Jq::ReverseLevelingDialog next;

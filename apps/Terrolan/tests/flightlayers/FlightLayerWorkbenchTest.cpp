@@ -17,7 +17,7 @@ protected:
         MadeUpSortie().WriteTo(project.utf8Path());
         run(Command::FlightStripAdjustment);
         dialog = context().window.findChild<FlightLayerAdjustmentWorkbench*>();
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(dialog->pictures().view));
+        ASSERT_TRUE(waitUntilExposed(*dialog->pictures().view));
     }
 
     void finish() const

@@ -53,7 +53,7 @@ protected:
     void chooseOnline(const QString& text)
     {
         trigger(context().window, text);
-        QTest::qWait(1);
+        runQueuedCalls();
     }
 
     QImage settle() { return SettledImage(globe().window(), globe().scene()); }
@@ -209,9 +209,9 @@ TEST_F(GlobeWorkbench, ASurveysHeightsArePickedOnTheGlobeWhileEveryServerIsDead)
         }
         return worst <= step;
     })) << worst;
-    EXPECT_FALSE(dead.paths().isEmpty());
-    // A request would otherwise run for 30 s; the loaders have ended when this is true.
-    EXPECT_TRUE(globe().scene().mapNode()->terrain().cancelJobs());
+    EXPECT_TRUE(waitUntil([&] { return !dead.paths().isEmpty(); }));
+    // The loaders have ended when this is true.
+    EXPECT_TRUE(waitUntil([&] { return globe().scene().mapNode()->terrain().cancelJobs(); }));
 }
 
 TEST_F(GlobeWorkbench, LocalTerrainIsHiddenRestoredAndForgottenWhenItsFileHasGone)

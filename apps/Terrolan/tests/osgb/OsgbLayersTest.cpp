@@ -1,4 +1,5 @@
 #include "ModalAnswers.h"
+#include "ViewAtRest.h"
 #include "WorkbenchTest.h"
 #include "coordinates/CoordinateEntryFacade.h"
 #include "globe/osgQOpenGLWidget.h"
@@ -8,8 +9,6 @@
 #include "osgb/OsgbDataset.h"
 #include "planar/PlanarPictures.h"
 #include "projected/Projected3DWidget.h"
-
-#include <QSignalSpy>
 
 using namespace JqTest;
 using namespace Terrolan;
@@ -87,19 +86,7 @@ protected:
                 .success);
     }
 
-    /// The view has fetched its finer tiles and draws no more.
-    bool comesToRest(ViewKind view)
-    {
-        QSignalSpy frames(context().views.window(view), &QOpenGLWindow::frameSwapped);
-        return waitUntil(
-            [&] {
-                frames.clear();
-                QTest::qWait(400);
-                return frames.isEmpty();
-            },
-            std::chrono::seconds(20));
-    }
-
+    bool comesToRest(ViewKind view) const { return ComesToRest(*context().views.window(view)); }
     bool showsGround(ViewKind view) const { return !groundIn(capture(view))[0].isEmpty(); }
     OsgPlanarWidget& planar() const { return context().views.view<OsgPlanarWidget>(); }
     osgQOpenGLWidget& globe() const { return context().views.view<osgQOpenGLWidget>(); }
@@ -116,7 +103,11 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnOrthophotoInThePlanarView)
     const MapExtent around{East - 5, East + 45, North - 5, North + 45};
     planar().zoomToExtent(around);
     ASSERT_TRUE(waitUntil([&] { return showsGround(ViewKind::Planar); }));
-    ASSERT_TRUE(comesToRest(ViewKind::Planar));
+    planar().refreshImageLayers();
+    ASSERT_TRUE(waitUntil([&] {
+        return !planar().scene().anyLayerReadPending() &&
+               !planar().scene().anyLayerWantsFollowUpRead();
+    }));
     const auto photo = groundIn(capture(ViewKind::Planar));
     context().layers.removeLayerById(layerIds(ViewKind::Planar).first());
 

@@ -51,11 +51,8 @@ protected:
         run(view == Planar ? Command::LoadPointCloudToPlanar : Command::LoadPointCloudToProjected);
         EXPECT_TRUE(waitUntil([&] { return !clouds().isLoading(); }));
         // A view that has come to the front gets its size a moment later.
-        EXPECT_TRUE(waitUntil([&] {
-            const QWindow* front = context().views.window(context().views.currentView());
-            return front->isExposed() && front->width() > front->height();
-        }));
-        QTest::qWait(1);
+        EXPECT_TRUE(waitUntilExposed(*context().views.window(context().views.currentView())));
+        finishLayout(context().window);
         for (const auto& layer : clouds().visibleLayers(view))
             EXPECT_TRUE(!layer->blockStream ||
                         waitUntil([&] { return layer->blockStream->isIdle(); }));
@@ -134,7 +131,7 @@ TEST_F(PointCloudLayers, ThePlanarCloudIsReplacedOnlyByALoadThatSucceeds)
     const QString las = writeLas("b.las");
     EXPECT_EQ(load(Planar, {package, las}).title, "选择无效");
     context().views.setCurrentView(Projected);
-    QTest::qWait(50);
+    finishLayout(context().window);
     load(Planar, {las});
     const MapExtent seen = context().views.view<OsgPlanarWidget>().visibleExtent();
     EXPECT_NEAR(seen.maxY - seen.minY, 110, 1); // fitted to the size that it has in front
@@ -180,7 +177,7 @@ TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
     EXPECT_THAT(log(), HasSubstr("已有点云正在后台加载，请稍候。"));
 
     context().shutdown.shutdownScene();
-    QTest::qWait(10);
+    runQueuedCalls();
     EXPECT_EQ(clouds().planarCloud(), nullptr);
     EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
 }

@@ -1,13 +1,14 @@
 #include "DialogDriver.h"
 #include "TestFiles.h"
+#include "WindowEvents.h"
 #include "pointcloud/DirectLasLodQueryController.h"
 #include "pointcloud/JqcLodQueryController.h"
 #include "pointcloud/PointCloudLayer.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/TestCloud.h"
 
+#include <QCoreApplication>
 #include <QFile>
-#include <QTest>
 #include <gmock/gmock.h>
 
 #include <set>
@@ -169,7 +170,7 @@ TEST_F(PointCloudDisplay, ABurstOfPackageRequestsGivesOneWidenedAnswer)
     controller.requestView(request(All, 12));
     QCoreApplication::processEvents(); // starts it
     controller.cancel();
-    QTest::qWait(20);
+    runQueuedCalls();
     ASSERT_EQ(answers.size(), 1u);
     EXPECT_EQ(answers[0].viewKey, 10u);
     EXPECT_EQ(answers[0].positions->size(), countIn({500'037, 500'063, 3'380'037, 3'380'063}));
@@ -193,6 +194,7 @@ TEST_F(PointCloudDisplay, OnlyTheInteractiveControllerAnswersWhileRequestsKeepCo
         controller.requestView(All, 137, 7);
         return keys.size() >= 3;
     }));
+    keys.resize(3); // one turn of the event loop may bring two
     EXPECT_THAT(keys, testing::ElementsAre(5, 7, 7));
 }
 

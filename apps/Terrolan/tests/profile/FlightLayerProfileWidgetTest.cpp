@@ -1,6 +1,7 @@
 #include "profile/FlightLayerProfileWidget.h"
 
 #include "TestFiles.h"
+#include "WindowEvents.h"
 
 #include <QMouseEvent>
 #include <QTest>
@@ -19,7 +20,7 @@ protected:
         chart.resize(888, 476); // a plot of 800 × 400
         chart.setPointSize(6);
         chart.show();
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(&chart));
+        ASSERT_TRUE(JqTest::waitUntilExposed(chart));
         show({{.distance = 0, .z = 100},
               {30, 102, 101, 0.25, 0.01, 0, true, true},
               {.distance = 34, .z = 105, .correctedZ = 999, .stripIndex = 11},

@@ -44,7 +44,7 @@ protected:
     void enter()
     {
         run(Command::PointCloudProfile);
-        QTest::qWait(50); // the view takes its new size
+        finishLayout(context().window);
     }
     void drawDiagonal()
     {
@@ -188,7 +188,7 @@ TEST_F(PointCloudProfileControllerTest, AnExtractionThatIsGivenUpShowsNothing)
         ASSERT_TRUE(profile().isExtracting());
         giveUp();
         const QString before = status();
-        QTest::qWait(20);
+        runQueuedCalls();
         EXPECT_FALSE(profile().isExtracting());
         EXPECT_TRUE(chart().points().isEmpty());
         EXPECT_TRUE(planarLines().empty());

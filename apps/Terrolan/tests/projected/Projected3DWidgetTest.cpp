@@ -2,9 +2,9 @@
 
 #include "DialogDriver.h"
 #include "TestGround.h"
+#include "WindowEvents.h"
 #include "projected/Projected3DManipulator.h"
 
-#include <QTest>
 #include <QWheelEvent>
 #include <osg/ShapeDrawable>
 #include <osgDB/WriteFile>
@@ -31,7 +31,7 @@ protected:
     {
         view.resize(600, 400);
         view.show();
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(&view, 30000));
+        ASSERT_TRUE(JqTest::waitUntilExposed(view));
         view.zoomToBounds({West, North - 200, 0, West + 200, North, 0});
     }
 

@@ -139,7 +139,7 @@ TEST_F(ProjectedRasters, ALoadEndsWhateverHappensToItsLayerMeanwhile)
     const QString dom = widePhoto("b.tif");
     ASSERT_TRUE(rasters().loadProjectedDsm(dsm) && rasters().loadProjectedDom(dom));
     window->close();
-    QTest::qWait(1);
+    runQueuedCalls();
     EXPECT_THAT(log(), HasSubstr("等待DOM 显示金字塔任务结束"));
     EXPECT_THAT(log(), EndsWith("正在关闭场景：完成。"));
     EXPECT_TRUE(view().captureImage().isNull());

@@ -49,14 +49,14 @@ TEST_F(KmlLayers, APointShowsInTheSamePlaceInAllThreeViews)
               1.5);
 
     load(Command::LoadKmlToProjected);
-    ASSERT_TRUE(QTest::qWaitForWindowExposed(&projected()));
+    ASSERT_TRUE(waitUntilExposed(projected()));
     const auto ground =
         projected().pickSurfacePoint(westernMark(capture(ViewKind::Projected), LineRed));
     ASSERT_TRUE(ground);
     EXPECT_LT(std::hypot(ground->x() - MarkEast, ground->y() - MarkNorth), 1);
 
     load(Command::LoadKmlToGlobe);
-    ASSERT_TRUE(QTest::qWaitForWindowExposed(&globe().window()));
+    ASSERT_TRUE(waitUntilExposed(globe().window()));
     const auto place = globe().window().pickGeoPoint(westernMark(settledGlobe(), {0, 217, 255}));
     ASSERT_TRUE(place);
     EXPECT_NEAR(place->longitude, 116.4, 3e-5); // the globe lifts its marks by 2 m

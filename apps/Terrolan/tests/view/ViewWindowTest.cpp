@@ -1,9 +1,9 @@
 #include "view/ViewWindow.h"
 
+#include "ViewAtRest.h"
+#include "WindowEvents.h"
 #include "view/LabelFont.h"
 
-#include <QSignalSpy>
-#include <QTest>
 #include <QThread>
 #include <QWidget>
 #include <gtest/gtest.h>
@@ -13,6 +13,7 @@
 #include <osgText/Text>
 
 using namespace Terrolan;
+using namespace JqTest;
 
 namespace {
 
@@ -84,15 +85,13 @@ TEST(ViewWindow, FollowsItsContainerAndRestsWhenNothingChanges)
     const std::unique_ptr<QWidget> container(QWidget::createWindowContainer(window));
     container->resize(200, 160);
     container->show();
-    ASSERT_TRUE(QTest::qWaitForWindowExposed(window));
+    ASSERT_TRUE(waitUntilExposed(*window));
     container->resize(400, 300);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return window->width() == 400; }));
-    QTest::qWait(200);
+    ASSERT_TRUE(waitUntil([&] { return window->width() == 400; }));
+    finishLayout(*container);
     expectRedQuarter(window->captureImage(), {400, 300});
 
-    QSignalSpy frames(window, &QOpenGLWindow::frameSwapped);
-    QTest::qWait(300);
-    EXPECT_LT(frames.count(), 4);
+    EXPECT_TRUE(ComesToRest(*window));
 }
 
 TEST(ViewWindow, PagedTilesJoinWithoutInput)
@@ -117,7 +116,7 @@ TEST(ViewWindow, PagedTilesJoinWithoutInput)
     window.resize(200, 160);
     showFromAbove(window, tiles);
     window.show();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return tiles->getNumChildren() == 1; }, 20000));
+    ASSERT_TRUE(waitUntil([&] { return tiles->getNumChildren() == 1; }));
     expectRedQuarter(window.captureImage(), window.size());
 }
 

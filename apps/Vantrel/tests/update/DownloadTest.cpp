@@ -87,12 +87,19 @@ TEST_F(Download, ReadsLocalFiles)
 
 TEST_F(Download, SlowFileGoesOnButSilenceAndSlowDocumentsEnd)
 {
-    server.oddAnswers["slow"] = Trickle(150, "x");
+    // The file takes twice as long as a silence may. A busy machine can itself be silent for that
+    // long, so it gets further tries, each at a larger scale.
+    const auto arrives = [&](int size) {
+        server.oddAnswers["slow"] = Trickle(size, "x");
+        return fetchFile("slow", size, {.document = 1ms, .stall = size * 10ms}).empty();
+    };
+    EXPECT_TRUE(arrives(40) || arrives(400) || arrives(4000));
+
+    server.oddAnswers["slow"] = Trickle(1'000'000, "x");
     server.oddAnswers["silent"] = Trickle(1, "");
-    EXPECT_EQ(fetchFile("slow", 150, {.document = 1ms, .stall = 2s}), "");
     EXPECT_EQ(fetchFile("silent", 1, {.stall = 100ms}), "下载失败：服务器响应超时");
     UpdateDownloader impatient(true, {.document = 200ms});
-    EXPECT_EQ(failureOf([&] { impatient.httpGetLimited(server.url("slow"), 150); }),
+    EXPECT_EQ(failureOf([&] { impatient.httpGetLimited(server.url("slow"), 1'000'000); }),
               "下载失败：服务器响应超时");
 }
 

@@ -1,3 +1,4 @@
+#include "DialogDriver.h"
 #include "UpdaterTestKit.h"
 #include "app/ProgramFolders.h"
 #include "update/ApplyMode.h"
@@ -94,7 +95,7 @@ protected:
 
     std::string runnerArguments()
     {
-        EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(folder.path("runner")).size() > 0; }));
+        EXPECT_TRUE(waitUntil([&] { return QFileInfo(folder.path("runner")).size() > 0; }));
         return folder.read("runner").toStdString();
     }
 

@@ -3,7 +3,9 @@
 #include "camera/GlobeCamera.h"
 #include "globe/TileServer.h"
 #include "map/TileLayers.h"
+#include "net/HttpClient.h"
 
+#include <QScopeGuard>
 #include <gmock/gmock.h>
 
 #include <thread>
@@ -53,7 +55,10 @@ protected:
         camera->setTerrain(terrain);
         camera->setViewpoint({.focalPoint = {116.4, 39.9}, .range = 500});
     }
-    ~TerrainTest() override { terrain->cancelJobs(); }
+    ~TerrainTest() override
+    {
+        EXPECT_TRUE(waitUntil([&] { return terrain->cancelJobs(); }));
+    }
 
     std::shared_ptr<Layer> add(ScriptedElevation::Script script, bool online = false,
                                const Coverage& coverage = {})
@@ -199,6 +204,8 @@ TEST_F(TerrainTest, AsksAgainAfterADeclineOrAFailureButNotBelowAMissingTile)
 
 TEST_F(TerrainTest, ADeadServerHoldsUpNeitherOtherLayersNorTheEnd)
 {
+    HttpClient::configure({.timeout = 24h, .connectTimeout = 24h}); // only a cancel ends a request
+    const auto restore = qScopeGuard([] { HttpClient::configure({}); });
     const TileServer dead([](const QString&) { return TileServer::Answer{{}, 0}; });
     const TileServer live([](const QString& path) {
         return path.section('/', 1, 1).toInt() < 6 ? TileServer::Answer{PlainTile(Qt::red)}
@@ -218,7 +225,7 @@ TEST_F(TerrainTest, ADeadServerHoldsUpNeitherOtherLayersNorTheEnd)
     }
     EXPECT_THAT(live.paths().filter("/7/"), IsEmpty());
     EXPECT_LE(dead.paths().size(), 4);
-    EXPECT_TRUE(terrain->cancelJobs());
+    EXPECT_TRUE(waitUntil([&] { return terrain->cancelJobs(); }));
 }
 
 TEST_F(TerrainTest, TheEyeStaysAboveARidgeBehindIt)

@@ -140,7 +140,9 @@ TEST_F(Installed, StartsSiblings)
 
 TEST_F(Installed, SeesAProgramUntilItEnds)
 {
-    const QString name = "LongerThanFifteenBytes.exe";
+    // Names are seen all over the machine, where this test may be running twice.
+    const QString name =
+        QString("LongerThanFifteenBytes%1.exe").arg(QCoreApplication::applicationPid());
     ASSERT_TRUE(QFile::copy("/bin/cat", root.path(name)));
     QProcess process;
     process.start(root.path(name), {});

@@ -34,7 +34,7 @@ TEST(RibbonBuilder, AShortcutWorksWhileAnotherPageIsInFront)
     ribbon.add("工程", "文件",
                {{.text = "保存", .run = [&] { ++runs; }, .shortcut = QKeySequence::Save}});
     window.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    ASSERT_TRUE(JqTest::waitUntil([&] { return window.isActiveWindow(); }));
 
     QTest::keyClick(&window, Qt::Key_S, Qt::ControlModifier);
 

@@ -1,0 +1,41 @@
+#include "WindowEvents.h"
+
+#include "DialogDriver.h"
+
+#include <QCoreApplication>
+#include <QSignalSpy>
+#include <gtest/gtest.h>
+
+namespace JqTest {
+
+bool waitUntilExposed(const QWindow& window)
+{
+    return waitUntil([&] { return window.isExposed(); });
+}
+
+bool waitUntilExposed(const QWidget& widget)
+{
+    const QWindow* window = widget.window()->windowHandle();
+    return window && waitUntilExposed(*window);
+}
+
+void runQueuedCalls()
+{
+    QCoreApplication::processEvents();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+void finishLayout(const QWidget& window)
+{
+    runQueuedCalls();
+    // The window system answers in order: when it has confirmed this size, it has confirmed all.
+    QWindow probe(window.windowHandle());
+    probe.resize(1, 1);
+    probe.create();
+    const QSignalSpy confirmed(&probe, &QWindow::widthChanged);
+    probe.resize(2, 2);
+    EXPECT_TRUE(waitUntil([&] { return confirmed.contains(QVariantList{2}); }));
+    runQueuedCalls();
+}
+
+} // namespace JqTest
