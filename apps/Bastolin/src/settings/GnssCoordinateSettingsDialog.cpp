@@ -1,5 +1,6 @@
 #include "settings/GnssCoordinateSettingsDialog.h"
 
+#include "coordinates/SingleConversionModel.h"
 #include "files/SiblingPath.h"
 #include "forms/Choosers.h"
 #include "forms/ErrorLabel.h"
@@ -178,10 +179,15 @@ void GnssCoordinateSettingsDialog::exportT47()
                                                "T47 参数 (*.t47)",
                                                {},
                                                JqIO::SiblingPath(m_state.projectPath(), ".t47")});
-    if (!path.isEmpty() && succeeded(GnssProjectController::ExportCoordinateSystemT47(
-                               ToUtf8StdString(path), *project)))
-        m->fileStatus->setText("已导出 " + QFileInfo(path).fileName() +
-                               "；包含各页组合设置，请使用支持第三版坐标系统扩展的 VeZEVO 加载。");
+    if (path.isEmpty() || !succeeded(GnssProjectController::ExportCoordinateSystemT47(
+                              ToUtf8StdString(path), *project)))
+        return;
+    QString status = "已导出 " + QFileInfo(path).fileName() +
+                     "；包含各页组合设置，请使用支持第三版坐标系统扩展的 VeZEVO 加载。";
+    if (JqDomain::ReduceToSingleModel(project->projection, project->sourceEllipsoid).modelCode ==
+        JqDomain::ConversionModel::Combined)
+        status += "\n此文件同时含有七参数或椭球变换与平面或高程拟合，其他程序不能用它转换坐标。";
+    m->fileStatus->setText(status);
 }
 
 void GnssCoordinateSettingsDialog::applyFit()

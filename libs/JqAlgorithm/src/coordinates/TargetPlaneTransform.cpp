@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "coordinates/GeodeticConversions.h"
+#include "coordinates/SingleConversionModel.h"
 
 namespace JqAlgorithm {
 
@@ -14,15 +15,6 @@ const GaussProjectionSettings& Checked(const GaussProjectionSettings& settings)
     const auto fault = ValidateProjectionSettings(settings, true);
     Require(fault.empty(), fault);
     return settings;
-}
-
-/// The plane and height fit that the settings' model and height anomaly leave in force.
-PlaneFitParameters EffectiveFit(const GaussProjectionSettings& settings)
-{
-    const auto fit = NormalizeConversionModel(settings).forward;
-    if (!settings.hasHeightAnomaly)
-        return fit;
-    return {.CX = fit.CX, .CY = fit.CY, .Ra = fit.Ra, .Km = fit.Km, .a = -settings.heightAnomaly};
 }
 
 UCoordinatePoint Fitted(const PlaneFitStep& fit, const UCoordinatePoint& point)

@@ -1,7 +1,9 @@
 #include "gnss/GnssAdjustmentService.h"
 
 #include "TestFiles.h"
+#include "coordinates/GeodeticConversions.h"
 #include "coordinates/T47ParameterService.h"
+#include "coordinates/TargetPlaneTransform.h"
 #include "files/TextFile.h"
 #include "gnss/SimulatedNetwork.h"
 
@@ -181,6 +183,63 @@ TEST_F(AdjustmentService, CoordinateSettingsReturnFromAT47File)
         ASSERT_EQ(Service::ImportT47Settings(t47, other), "") << model;
         EXPECT_TRUE(other.projection == NormalizeConversionModel(settings)) << model;
         EXPECT_TRUE(other.sourceEllipsoid == project.sourceEllipsoid);
+    }
+}
+
+TEST_F(AdjustmentService, OtherProgramsGetTheProjectsCoordinatesFromItsT47FileOrNone)
+{
+    const auto& [cgcs2000, wgs84, xian1980, beijing1954] = EllipsoidPresets();
+    const PlaneFitParameters plane{10, 20, 0.001, 1.00001};
+    const PlaneFitParameters withHeights{10, 20, 0.001, 1.00001, 1, 1e-5, 2e-5, 3};
+    const T47SevenParameters seven{1, 2, 3, 1e-6, 2e-6, 3e-6, 4e-6};
+    const struct {
+        const char* name;
+        int model;
+        EllipsoidParameters target;
+        PlaneFitParameters fit{};
+        T47SevenParameters shift{};
+        double anomaly = 0;
+    } cases[] = {
+        {"projection alone", 2000, cgcs2000},
+        {"plane fit", 4, cgcs2000, plane},
+        {"both fits, ellipsoids of one shape", 4, wgs84, withHeights},
+        {"anomaly in place of the height fit", 4, cgcs2000, withHeights, {}, 21.5},
+        {"seven parameters", 7, xian1980, {}, seven},
+        {"another ellipsoid", 7, beijing1954},
+        {"another ellipsoid and a fit", 0, beijing1954, plane},
+        {"seven parameters and an anomaly", 0, cgcs2000, {}, seven, 21.5},
+    };
+    const UCoordinatePoint geodetic{30.5, 114.3, 32};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        Project project;
+        GaussProjectionSettings& settings = project.projection;
+        settings = MakeGaussProjectionSettings(114, 850);
+        settings.falseEasting = 300000;
+        settings.ellipsoid = each.target;
+        settings.forward = each.fit;
+        settings.sevenForward = each.shift;
+        settings.hasHeightAnomaly = each.anomaly != 0;
+        settings.heightAnomaly = each.anomaly;
+        const auto geocentric = JqAlgorithm::GeodeticToCartesian(geodetic, project.sourceEllipsoid);
+        const auto own = JqAlgorithm::TransformToTargetPlane(geocentric, settings, false);
+
+        ASSERT_EQ(Service::ExportT47Settings(t47, project), "");
+        const JqService::T47ParameterService others;
+        const T47ParameterSet set = others.LoadParameterFile(t47).parameters;
+        EXPECT_EQ(set.model, each.model);
+        const auto theirs =
+            others.Transform({set, CoordinateKind::Geodetic, CoordinateKind::Plane, geodetic});
+        ASSERT_EQ(theirs.success, each.model != ConversionModel::Combined);
+        if (theirs.success) {
+            EXPECT_LT(std::hypot(theirs.x - own.x, theirs.y - own.y, theirs.z - own.z), 2e-4);
+        }
+
+        Project again;
+        ASSERT_EQ(Service::ImportT47Settings(t47, again), "");
+        EXPECT_TRUE(JqAlgorithm::TransformToTargetPlane(geocentric, again.projection, false) ==
+                    own);
+        EXPECT_EQ(HasTargetConversion(again.projection), HasTargetConversion(settings));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "gnss/conversion/CoordinateSystemExchange.h"
 
+#include "coordinates/SingleConversionModel.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
 #include "text/AngleText.h"
 
@@ -90,6 +91,8 @@ void ApplyT47Settings(const T47ParameterSet& set, Project& project)
         settings.includeZone = false;
     }
     settings = NormalizeConversionModel(settings);
+    if (set.coordinateSystem) // it knows better than the model whether heights were fitted
+        settings.heightFittingConfigured = set.coordinateSystem->heightFittingConfigured;
     RequireNoFault(SettingsFault(source, settings));
     project.sourceEllipsoid = std::move(source);
     project.projection = std::move(settings);
@@ -97,15 +100,14 @@ void ApplyT47Settings(const T47ParameterSet& set, Project& project)
 
 T47ParameterSet MakeT47Settings(const Project& project)
 {
-    const GaussProjectionSettings& settings = project.projection;
     RequireNoFault(ValidateCoordinateSettings(project));
-    Require(settings.configured, "导出 T47 前请先设置投影");
+    Require(project.projection.configured, "导出 T47 前请先设置投影");
+    // Projects are kept in the combined form, which no other program applies.
+    const auto settings = ReduceToSingleModel(project.projection, project.sourceEllipsoid);
 
     T47CoordinateSystemSettings system{.sourceEllipsoid = project.sourceEllipsoid,
                                        .targetEllipsoid = settings.ellipsoid};
     CopyPlaneOptions(system, settings);
-    if (settings.modelCode == ConversionModel::FourParameter)
-        system.hasHeightAnomaly = false;
 
     const double meridian = settings.centralMeridian;
     T47ParameterSet set{.modelIdentifier = IdentifierOf(settings.modelCode),
