@@ -1,8 +1,6 @@
 #include "OpenedOnDesktop.h"
 #include "baselines/GnssResidualPage.h"
-#include "gnss/RealWorker.h"
-#include "gnss/SimulatedSurvey.h"
-#include "settings/SettingsFixture.h"
+#include "road/SurveyFixture.h"
 #include "tables/GnssTexts.h"
 
 #include <QDateTimeEdit>
@@ -20,35 +18,8 @@ constexpr char ControlPoints[] = "点名,纬度B,经度L,大地高h,北坐标X,�
                                  "GP03,30.521,114.343,28.662,3377919.8598,532920.6522,42.912\n"
                                  "GP04,30.493,114.338,61.237,3374814.2761,532450.0527,75.487\n";
 
-/// The real window with the real worker, worked only through its commands and widgets.
-class FilesToReport : RealWorker, public SettingsFixture {
+class FilesToReport : public SurveyFixture {
 protected:
-    void importAndSolve()
-    {
-        QDir().mkpath(folder.path("工程"));
-        answers.choose(projectPath);
-        run("gnssNewProject");
-        const QStringList files = ToQStringList(survey.writeTo(folder.path("观测")));
-        inDialog("gnssImportObservations", [&](QDialog& dialog) {
-            answers.chooseAll(files);
-            press(dialog, "添加文件…");
-            press(dialog, "导入");
-        });
-        ASSERT_EQ(find("gnssObservationTable").rowCount(), files.size()) << log();
-        run("gnssProcessAllBaselines");
-        ASSERT_THAT(log(), HasSubstr("失败 0，取消 0"));
-    }
-
-    void setMeridianAndControlPoints()
-    {
-        inDialog("gnssCoordinateSettings", [](QDialog& dialog) {
-            type(child(dialog, "projectionCentralMeridian"), "11400");
-            press(dialog, "确定");
-        });
-        answers.choose(folder.write("控制点.csv", ControlPoints));
-        run("gnssImportControlPoints");
-    }
-
     QStringList loopColumn(int column)
     {
         show(GnssPageId::SynchronousLoops);
@@ -79,9 +50,7 @@ protected:
         return page;
     }
 
-    SimulatedSurvey survey;
     OpenedOnDesktop desktop;
-    const QString projectPath = folder.path("工程/控制网.vezevo");
 };
 
 TEST_F(FilesToReport, EveryCommandOfTheRibbonDoesSomething)
@@ -93,7 +62,7 @@ TEST_F(FilesToReport, ASurveyIsAdjustedReportedSavedAndOpenedAgain)
 {
     ASSERT_NO_FATAL_FAILURE(importAndSolve());
     EXPECT_THAT(loopColumn(9), AllOf(Not(IsEmpty()), Each("通过")));
-    setMeridianAndControlPoints();
+    setMeridianAndControlPoints(ControlPoints);
 
     run("gnssFreeAdjustment");
     ASSERT_TRUE(controller.HasCurrentResult(AdjustmentMode::Free)) << log();
