@@ -80,8 +80,8 @@ TestRaster RasterAt(const Place& corner, int meridian,
 
 std::ostream& operator<<(std::ostream& stream, const Place& place)
 {
-    return stream << std::fixed << std::setprecision(4) << "north " << place.north << ", east " << place.east << ", height "
-                  << place.height;
+    return stream << std::fixed << std::setprecision(4) << "north " << place.north << ", east "
+                  << place.east << ", height " << place.height;
 }
 
 double Distance(const Place& a, const Place& b)
