@@ -17,6 +17,16 @@ namespace {
 constexpr std::uint64_t OverviewBudget = 100'000;
 constexpr std::uint32_t ShuffleSeed = 0x4A514C41; // "JQLA"
 
+/// The diameter of the box's sphere on the screen. The visitor's own `pixelSize` also grows with
+/// the width of a perspective view, so that a cloud would thin out when the view is split.
+double pixelDiameter(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
+{
+    const osg::Matrix& projection = *visitor.getProjectionMatrix();
+    const osg::Vec4d clip =
+        osg::Vec4d(box.center(), 1) * *visitor.getModelViewMatrix() * projection;
+    return std::abs(box.radius() * projection(1, 1) * visitor.getViewport()->height() / clip.w());
+}
+
 /// Never culls, but draws only as many of a block's shuffled points as its size calls for.
 class ResidentPointCull : public osg::DrawableCullCallback {
 public:
@@ -32,8 +42,7 @@ public:
         osg::Geometry* geometry = drawable->asGeometry();
         if (!cullVisitor || !geometry || geometry->getNumPrimitiveSets() == 0)
             return false;
-        const osg::BoundingBox& box = geometry->getBoundingBox();
-        const double pixels = cullVisitor->clampedPixelSize(box.center(), box.radius());
+        const double pixels = pixelDiameter(*cullVisitor, geometry->getBoundingBox());
         // The bound stays that of all points: a new count doesn't dirty it.
         auto& drawn = static_cast<osg::DrawArrays&>(*geometry->getPrimitiveSet(0));
         drawn.setCount(ResidentDrawCount(pixels * *m_densityScale, drawn.getCount(),

@@ -10,6 +10,7 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <gmock/gmock.h>
+#include <osgUtil/CullVisitor>
 
 #include <set>
 
@@ -222,6 +223,30 @@ TEST_F(PointCloudDisplay, ResidentBlocksHoldEveryPointInAnOrderThatThinsEvenly)
         EXPECT_GT(firstFew.radius(), 0.9 * block.getBoundingBox().radius());
     }
     EXPECT_EQ(total, points.size());
+}
+
+TEST_F(PointCloudDisplay, AResidentBlockDrawsAsManyPointsInANarrowViewAsInAWideOne)
+{
+    DirectLasPointCloudData data;
+    data.setStore(store());
+    ASSERT_TRUE(data.buildResidentDisplay({}, nullptr));
+    osg::Geometry& block =
+        *data.residentRoot()->getChild(0)->asGeode()->getDrawable(0)->asGeometry();
+    // From so far that the block's sphere is 20 pixels across.
+    const osg::BoundingBox box = block.getBoundingBox();
+    const double distance = box.radius() * 1000 / std::tan(osg::DegreesToRadians(15.0)) / 20;
+    const osg::Matrixd view = osg::Matrixd::translate(-box.center() - osg::Vec3(0, 0, distance));
+    for (const int width : {3000, 300}) {
+        static_cast<osg::DrawArrays&>(*block.getPrimitiveSet(0)).setCount(0);
+        const osg::ref_ptr visitor = new osgUtil::CullVisitor;
+        visitor->pushViewport(new osg::Viewport(0, 0, width, 1000));
+        visitor->pushProjectionMatrix(
+            new osg::RefMatrix(osg::Matrixd::perspective(30, width / 1000.0, 1, 1e5)));
+        visitor->pushModelViewMatrix(new osg::RefMatrix(view), osg::Transform::ABSOLUTE_RF);
+        block.getCullCallback()->asDrawableCullCallback()->cull(visitor, &block,
+                                                                &visitor->getRenderInfo());
+        EXPECT_NEAR(block.getPrimitiveSet(0)->getNumIndices(), 2 * 20 * 20, 1) << width;
+    }
 }
 
 TEST(ResidentDrawCount, FollowsThePixelSizeWithoutFlicker)

@@ -17,6 +17,18 @@ protected:
         return selfTest({"JQ_SPLIT_DENSITY_TEST=" + view}, {sample});
     }
 
+    /// Resident blocks grow with the extent, which one far point widens. Smaller blocks draw their
+    /// least or all of their points, and a view that thins out with its width would pass.
+    void writeSite() const
+    {
+        const RegressionCloud site = {.patchDensity = 0.8, .basePoints = 2000};
+        WriteCloudPoints(las.toStdString(), site.Count(), [&](std::uint64_t i) {
+            auto point = site.Point(i);
+            point.x += i == 0 ? 16'000 : 0;
+            return point;
+        });
+    }
+
     void expectBothViewsPass(const QString& sample)
     {
         for (const char* view : {"planar", "projected"}) {
@@ -38,13 +50,13 @@ protected:
 
 TEST_F(SplitDensityScenario, PassesOnACloudInMemory)
 {
-    WriteRegressionCloud(las.toStdString());
+    writeSite();
     expectBothViewsPass(las);
 }
 
 TEST_F(SplitDensityScenario, PassesOnAPackage)
 {
-    WriteRegressionCloud(las.toStdString());
+    writeSite();
     expectBothViewsPass(PackCloud(las));
 }
 
@@ -55,4 +67,15 @@ TEST_F(SplitDensityScenario, FailsOnABrokenFileAndOnACloudElsewhere)
     WriteCloud(las.toStdString(), {.count = 100});
     EXPECT_EQ(reportOn("planar", las), "同屏或恢复单屏后的点数超出稳定显示容差");
     EXPECT_THAT(sideFile(), HasSubstr("submitted_core=0 "));
+}
+
+TEST_F(SplitDensityScenario, FailsOnAPackageWithADamagedBlock)
+{
+    writeSite();
+    QFile package(PackCloud(las));
+    ASSERT_TRUE(package.open(QIODevice::ReadWrite));
+    package.seek(package.size() / 10); // the finest level comes first, and the overview is whole
+    package.write(QByteArray(package.size() / 2, 0));
+    package.close();
+    EXPECT_EQ(reportOn("planar", package.fileName()), "同屏流加载失败或超出缓存上限");
 }
