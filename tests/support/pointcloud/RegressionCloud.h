@@ -4,13 +4,16 @@
 
 namespace JqTest {
 
-/// The site that Terrolan's self-test looks at: a slope of 6 km by 6 km with a few points, and two
+/// The site that Terrolan's self-test looks at: a wide slope with a few points, and two
 /// dense patches on it, around (525325, 3164690, 4758) and (523360, 3162440, 4720). As in real
 /// files, a few points are there twice.
 struct RegressionCloud {
     double patchSide = 300;
     double patchDensity = 2; // points a square metre
     std::uint64_t basePoints = 20'000;
+    double baseEast = 524'500; // of its centre
+    double baseWidth = 6000;
+    double baseHeight = 6000;
 
     /// Smaller than the first, so that the cloud's middle point lies in a patch and not between.
     double SecondSide() const { return 0.8 * patchSide; }
@@ -20,16 +23,17 @@ struct RegressionCloud {
 
     JqDomain::PointCloudPackagePoint Point(std::uint64_t i) const
     {
-        const auto square = [](double east, double north, double side) {
-            return TestCloud{.east = east - side / 2,
-                             .north = north - side / 2,
-                             .width = side,
-                             .height = side,
+        const auto around = [](double east, double north, double width, double height) {
+            return TestCloud{.east = east - width / 2,
+                             .north = north - height / 2,
+                             .width = width,
+                             .height = height,
                              .shuffled = true};
         };
-        const TestCloud part = i < PatchPoints(patchSide) ? square(525'325, 3'164'690, patchSide)
-                               : i < DensePoints()        ? square(523'360, 3'162'440, SecondSide())
-                                                          : square(524'500, 3'163'500, 6000);
+        const TestCloud part =
+            i < PatchPoints(patchSide) ? around(525'325, 3'164'690, patchSide, patchSide)
+            : i < DensePoints()        ? around(523'360, 3'162'440, SecondSide(), SecondSide())
+                                       : around(baseEast, 3'163'500, baseWidth, baseHeight);
         auto point = part.Point(i % 500 == 499 ? i - 1 : i);
         const double slope = 4758 + (point.y - 3'164'690) * 38 / 2250;
         point.z = slope + (point.z - 50) / 5; // rolling by less than 3 m

@@ -1,5 +1,6 @@
 #include "selftest/Scenarios.h"
 
+#include "pointcloud/PointCloudVisibleSnapshot.h"
 #include "selftest/SingleSample.h"
 
 namespace Terrolan {
@@ -19,6 +20,18 @@ void runRasterScenarios(const SelfTestRun& run)
         runRasterRefinementScenario(run, layer);
 }
 
+void runSingleSampleScenario(const SelfTestRun& run)
+{
+    SingleSample sample(run);
+    if (isOn("JQ_DENSITY_TEST"))
+        return runDensityScenario(run, sample, isOn("JQ_DENSITY_WHEEL_TEST"));
+    if (isOn("JQ_POINT_PICK_TEST"))
+        return runPointPickScenario(run, sample);
+    if (isOn("JQ_PROFILE_INDEX_TEST"))
+        return runProfileIndexScenario(run, sample);
+    runBrowseScenario(run, sample);
+}
+
 } // namespace
 
 void runChosenScenario(const SelfTestRun& run)
@@ -35,14 +48,13 @@ void runChosenScenario(const SelfTestRun& run)
         return runSplitDensityScenario(run, qgetenv("JQ_SPLIT_DENSITY_TEST") == "planar"
                                                 ? ViewKind::Planar
                                                 : ViewKind::Projected);
+    if (isOn("JQ_PLANAR_STREAM_TEST"))
+        return runPlanarStreamScenario(run);
     if (run.samples.size() != 1)
         return runMultiLayerScenario(run);
-    SingleSample sample(run);
-    if (isOn("JQ_POINT_PICK_TEST"))
-        return runPointPickScenario(run, sample);
-    if (isOn("JQ_PROFILE_INDEX_TEST"))
-        return runProfileIndexScenario(run, sample);
-    ThrowRuntimeError("此版本不含点云图层自检。");
+    if (IsPackagePath(run.firstSample()))
+        return runProjectedStreamScenario(run);
+    runSingleSampleScenario(run);
 }
 
 } // namespace Terrolan

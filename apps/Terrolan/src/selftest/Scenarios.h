@@ -25,10 +25,15 @@ void runFormatExtensionScenario(const SelfTestRun& run);
 void runSplitDensityScenario(const SelfTestRun& run, ViewKind view);
 
 // Streamed packages
+/// Takes LAS and LAZ files too.
+void runPlanarStreamScenario(const SelfTestRun& run);
+void runProjectedStreamScenario(const SelfTestRun& run);
 
 // One LAS or LAZ file
+void runDensityScenario(const SelfTestRun& run, SingleSample& sample, bool byWheel);
 void runPointPickScenario(const SelfTestRun& run, SingleSample& sample);
 void runProfileIndexScenario(const SelfTestRun& run, SingleSample& sample);
+void runBrowseScenario(const SelfTestRun& run, SingleSample& sample);
 
 // Several files
 void runMultiLayerScenario(const SelfTestRun& run);

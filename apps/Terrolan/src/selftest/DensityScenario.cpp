@@ -1,0 +1,83 @@
+// From near, the projected view draws every point in sight, and a camera's query finds them all.
+#include "selftest/Scenarios.h"
+
+#include "selftest/NearView.h"
+#include "selftest/SingleSample.h"
+#include "shell/WorkbenchContext.h"
+
+#include <QCoreApplication>
+#include <QWheelEvent>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr ViewKind View = ViewKind::Projected;
+const osg::Vec3d WheelPlace(523'360, 3'162'440, 4720);
+
+/// Five notches bring the camera to a third of its distance.
+void zoomInByWheel(const SelfTestRun& run)
+{
+    ViewWindow& window = *run.context.views.window(View);
+    const QPointF centre(window.width() / 2.0, window.height() / 2.0);
+    for (int notch = 0; notch < 5; ++notch) {
+        QWheelEvent event(centre, centre, {}, {0, 120}, Qt::NoButton, Qt::NoModifier,
+                          Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&window, &event);
+        run.capture(View); // input reaches the camera only inside a frame
+        processEventsFor(60);
+    }
+}
+
+JqDomain::DirectLasQueryResult queryCamera(const DeVozIO::DirectLasLodStore& store,
+                                           const JqDomain::PointCloudRange& box, const Sight& sight)
+{
+    JqDomain::DirectLasQueryRequest request{box.minX, box.maxX, box.minY, box.maxY};
+    request.maxPoints = store.PointCount();
+    request.useViewFrustum = true;
+    std::copy_n(sight.viewProjection().ptr(), 16, request.viewProjection.begin());
+    return store.QueryRange(request);
+}
+
+void checkView(const SelfTestRun& run, SingleSample& sample, double span)
+{
+    const PointCloudLayer& layer = *sample.layer;
+    const Sight whenMoved(run, View);
+    settleCloud(run, View, layer);
+    const NearView seen(run, View, layer);
+    sample.metrics.write(QString("span=%1 raw_visible=%2 submitted_visible=%3 resident_total=%4 "
+                                 "query_width=%5 query_height=%6")
+                             .arg(span)
+                             .arg(seen.raw.size())
+                             .arg(seen.drawn)
+                             .arg(sample.residentPoints)
+                             .arg(seen.box.maxX - seen.box.minX)
+                             .arg(seen.box.maxY - seen.box.minY));
+    run.capture(View).save(sideFilePath(QString(".%1.png").arg(span)));
+
+    const auto now = queryCamera(*layer.directStore, seen.box, seen.sight);
+    const auto scheduled = queryCamera(*layer.directStore, seen.box, whenMoved);
+    sample.metrics.write(QString("direct_now=%1 direct_scheduled=%2")
+                             .arg(now.points.size())
+                             .arg(scheduled.points.size()));
+    const auto found = std::ranges::count_if(
+        now.points, [&](const auto& point) { return seen.sight.contains(positionOf(point)); });
+    Require(now.success && found == std::ssize(seen.raw), "相机查询漏点");
+    Require(seen.isComplete(),
+            QString("近景原始点未全部进入显示：%1 / %2").arg(seen.drawn).arg(seen.raw.size()));
+}
+
+} // namespace
+
+void runDensityScenario(const SelfTestRun& run, SingleSample& sample, bool byWheel)
+{
+    for (const double span : NearSpans) {
+        if (byWheel && span != NearSpans[0])
+            zoomInByWheel(run);
+        else
+            aimAt(run, View, byWheel ? WheelPlace : ReferencePlace, span);
+        checkView(run, sample, span);
+    }
+}
+
+} // namespace Terrolan

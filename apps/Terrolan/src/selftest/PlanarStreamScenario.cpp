@@ -1,0 +1,168 @@
+// The planar view shows a package or LAS files completely and steadily, and reads nothing twice.
+#include "selftest/Scenarios.h"
+
+#include "planar/OsgPlanarWidget.h"
+#include "selftest/FrameTimes.h"
+#include "selftest/NearView.h"
+#include "shell/WorkbenchContext.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+
+namespace Terrolan {
+
+namespace {
+
+constexpr ViewKind View = ViewKind::Planar;
+
+using VertexArrays = std::vector<osg::ref_ptr<const osg::Array>>;
+
+/// A null image is not.
+bool IsMostlyBlackImage(const QImage& image)
+{
+    return 2 * countLitPixels(image) < std::int64_t(image.width()) * image.height();
+}
+
+/// Keeps the frame as a side file.
+void requireBlackFrame(const SelfTestRun& run, const QString& suffix, const char* message)
+{
+    const QImage frame = run.capture(View);
+    frame.save(sideFilePath(suffix));
+    Require(IsMostlyBlackImage(frame), message);
+}
+
+const PointCloudLayer& load(const SelfTestRun& run, MetricsFile& metrics)
+{
+    QElapsedTimer timer;
+    timer.start();
+    Require(startCloudLoad(run, View), "二维加载未启动");
+    Require(waitForPointCloudLoadIdle(run) && loadedCloud(run, View), "二维加载失败");
+    const PointCloudLayer& layer = *loadedCloud(run, View);
+    metrics.write(
+        QString("load_ms=%1 mode=%2").arg(timer.elapsed()).arg(layer.blockStream ? "JQC" : "LAS"));
+    return layer;
+}
+
+struct PlanarCloudChecks {
+    const SelfTestRun& run;
+    const PointCloudLayer& layer;
+    MetricsFile& metrics;
+
+    void checkAll() const
+    {
+        waitForPlanarStreamStatistics();
+        Require(layer.rootNode() && layer.rootNode()->getNumParents() > 0, "二维未挂接空间块");
+        const VertexArrays residentAtFirst = residentArrays();
+        if (layer.directData)
+            Require(layer.directData->residentPointCount() == layer.directStore->PointCount(),
+                    "二维 LAS 常驻点数不完整");
+        for (const double span : NearSpans)
+            checkNearView(span);
+        if (layer.blockStream)
+            checkRevisit();
+        checkStillPicture();
+        for (const double span : TimedSpans)
+            timePan(span);
+        Require(residentArrays() == residentAtFirst, "二维 LAS 浏览重建了常驻数组");
+    }
+
+    void waitForPlanarStreamStatistics() const
+    {
+        QElapsedTimer timer;
+        timer.start();
+        const bool settled = settleCloud(run, View, layer);
+        if (const auto& stream = layer.blockStream)
+            metrics.write(QString("settle_ms=%1 queries=%2 cache_bytes=%3")
+                              .arg(timer.elapsed())
+                              .arg(stream->queryCount())
+                              .arg(stream->cacheBytes()));
+        Require(settled, "二维 JLAS 缓存失败或超限");
+    }
+
+    void goTo(double span) const
+    {
+        aimAt(run, View, ReferencePlace, span);
+        waitForPlanarStreamStatistics();
+    }
+
+    /// None for a package. They are held, so that a new array can't get an old one's address.
+    VertexArrays residentArrays() const
+    {
+        VertexArrays arrays;
+        if (layer.directData)
+            for (const osg::Geometry* block : blockGeometries(layer))
+                arrays.push_back(block ? block->getVertexArray() : nullptr);
+        return arrays;
+    }
+
+    void checkNearView(double span) const
+    {
+        goTo(span);
+        requireBlackFrame(run, QString(".near-%1.png").arg(span), "二维点云背景不是黑色");
+        const NearView seen(run, View, layer);
+        Require(seen.isRead, "二维原始层核对失败");
+        metrics.write(QString("span=%1 original=%2 cached=%3 expected_gpu=%4 submitted=%5")
+                          .arg(span)
+                          .arg(seen.raw.size())
+                          .arg(seen.cached.size())
+                          .arg(seen.expectedDrawn)
+                          .arg(seen.drawn));
+        Require(seen.isComplete(), "二维近景显示缺点");
+        const auto picked = seen.pickFirstPoint(run, View);
+        Require(picked && std::binary_search(seen.raw.begin(), seen.raw.end(), *picked),
+                "二维原始精度点选失败");
+    }
+
+    void checkRevisit() const
+    {
+        goTo(TimedSpans[0]);
+        const std::uint64_t before = layer.blockStream->queryCount();
+        goTo(NearSpans[0]);
+        const std::uint64_t newQueries = layer.blockStream->queryCount() - before;
+        metrics.write(QString("revisit_new_queries=%1").arg(newQueries));
+        Require(newQueries == 0, "二维重访缓存未复用");
+    }
+
+    void checkStillPicture() const
+    {
+        run.capture(View);
+        const QImage first = run.capture(View);
+        processEventsFor(200);
+        Require(run.capture(View) == first, "二维静止画面不稳定");
+    }
+
+    void timePan(double span) const
+    {
+        goTo(span);
+        const FrameTimes times = timeFrames(
+            run, View,
+            [&](int step) {
+                aimAt(run, View, ReferencePlace + osg::Vec3d(step * span / 300, 0, 0), span);
+            },
+            [](int, const QImage&) { QCoreApplication::processEvents(); });
+        waitForPlanarStreamStatistics();
+        metrics.write(QString("pan_span=%1 frame_readback_ms_p50=%2 p95=%3")
+                          .arg(span)
+                          .arg(times.median)
+                          .arg(times.p95));
+    }
+};
+
+} // namespace
+
+void runPlanarStreamScenario(const SelfTestRun& run)
+{
+    run.show(View);
+    run.context.views.view<OsgPlanarWidget>().setCoordinateGridVisible(false);
+    requireBlackFrame(run, ".empty.png", "二维空场景不是黑底");
+
+    MetricsFile metrics;
+    const PointCloudLayer& layer = load(run, metrics);
+    PlanarCloudChecks{run, layer, metrics}.checkAll();
+
+    run.context.layers.removeLayerById(QString(layer.id));
+    processEventsFor(100);
+    requireBlackFrame(run, ".cleared.png", "移除点云后二维背景不是黑色");
+}
+
+} // namespace Terrolan
