@@ -15,8 +15,8 @@ TEST_F(SelfTestEntry, TheFirstSwitchThatAppliesChoosesTheScenario)
 {
     const QString coverage = "JQ_SCREEN_COVERAGE_TEST=0", raster = "JQ_RASTER_PATH_TEST",
                   format = "JQ_FORMAT_EXTENSION_TEST", split = "JQ_SPLIT_DENSITY_TEST",
-                  planar = "JQ_PLANAR_STREAM_TEST";
-    const QString las = folder.path("missing.las");
+                  planar = "JQ_PLANAR_STREAM_TEST", density = "JQ_DENSITY_TEST";
+    const QString las = folder.path("missing.las"), package = folder.path("missing.JLAS");
     const struct {
         QStringList switches;
         QStringList samples;
@@ -27,6 +27,9 @@ TEST_F(SelfTestEntry, TheFirstSwitchThatAppliesChoosesTheScenario)
         {{format, split, planar}, {}, "缺少后缀测试目录或 LAS 样例"},
         {{split, planar}, {las}, "同屏测试加载未启动"},
         {{split}, {}, "此自检需要一个样本文件"},
+        {{planar, density}, {package}, "二维加载未启动"},
+        {{density}, {package}, "JLAS 加载失败"},
+        {{density, "JQ_RASTER_REFINEMENT_TEST"}, {}, "至少需要两个点云样例"},
     };
     for (const auto& [switches, samples, report] : cases)
         EXPECT_EQ(selfTest(switches, samples), report) << switches.join(' ').toStdString();
