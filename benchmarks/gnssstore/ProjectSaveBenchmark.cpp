@@ -1,3 +1,4 @@
+#include "ErrorText.h"
 #include "Errors.h"
 #include "Measure.h"
 #include "gnss/store/GnssCacheIO.h"
@@ -14,8 +15,7 @@ namespace {
 
 Project SaveAndOpen(const std::string& path, const Project& project)
 {
-    const std::string error = WriteProject(path, project);
-    Require(error.empty(), error);
+    RequireNoError(WriteProject(path, project));
     auto read = ProjectFromJson(path);
     Require(read.success, read.message);
     return std::move(read.project);

@@ -1,5 +1,6 @@
 // How long Bastolin's window takes to answer, painting included, with 3,000 baselines: an edit and
 // a click on each of its pages, and one table of the baseline page's size by itself.
+#include "ErrorText.h"
 #include "app/SuiteApplication.h"
 #include "gnss/SimulatedNetwork.h"
 #include "gnss/store/ProjectFile.h"
@@ -99,8 +100,7 @@ int main(int argc, char** argv)
     const QString path = folder.filePath("net.vezevo");
     JqTest::SimulatedNetwork network({.rows = 32, .columns = 33});
     network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    const std::string error = JqIO::Gnss::WriteProject(path.toStdString(), network.project);
-    Require(error.empty(), error);
+    RequireNoError(JqIO::Gnss::WriteProject(path.toStdString(), network.project));
 
     GnssAdjustmentWindow window;
     window.resize(1360, 768);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "DialogDriver.h"
+#include "ErrorText.h"
 #include "Errors.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
@@ -33,8 +34,7 @@ protected:
     /// Returns the file's path.
     QString write(const JqDomain::Gnss::Project& project, const QString& name = "net.vezevo")
     {
-        const std::string error = JqIO::Gnss::WriteProject(folder.utf8Path(name), project);
-        Require(error.empty(), error);
+        RequireNoError(JqIO::Gnss::WriteProject(folder.utf8Path(name), project));
         return folder.path(name);
     }
 

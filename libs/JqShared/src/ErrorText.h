@@ -14,4 +14,12 @@ template <class Work>
     return error;
 }
 
+/// The way back: stops with the text of such an operation, or of a check, unless it is empty.
+inline void RequireNoError(const std::string& error)
+{
+    Require(error.empty(), error);
+}
+
 } // namespace JqShared
+
+using JqShared::RequireNoError;

@@ -3,7 +3,9 @@
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssProcessingSettingsDialog.h"
 #include "forms/Layouts.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "tables/GnssTexts.h"
+#include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 
 #include <QDialogButtonBox>
@@ -21,9 +23,8 @@ namespace {
 
 bool isKinematic(const BaselineTask& task, const Project& project)
 {
-    const auto rover = std::ranges::find(project.files, task.toFile, &ObservationFile::id);
-    return rover != project.files.end() &&
-           (task.recordIndex >= 1 || rover->recordPoint || rover->mode == "动态");
+    const ObservationFile* rover = JqAlgorithm::Gnss::FindObservationFile(project, task.toFile);
+    return rover && JqAlgorithm::Gnss::IsKinematicTask(task, rover);
 }
 
 QString ppkBaseText(const JqWorkflow::GnssProjectController& controller, const std::string& fileId)
@@ -45,10 +46,7 @@ void showFailures(QWidget* parent, const QStringList& failures)
     summary->setWordWrap(true);
     auto* reasons = named("gnssBaselineFailureReasons", new QPlainTextEdit(failures.join("\n\n")));
     reasons->setReadOnly(true);
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
-    buttons->button(QDialogButtonBox::Close)->setText("关闭");
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
-    dialog.setLayout(column({summary, grow(reasons), buttons}));
+    dialog.setLayout(column({summary, grow(reasons), MakeCloseBox(&dialog)}));
     dialog.resize(680, 400);
     dialog.exec();
 }

@@ -3,10 +3,12 @@
 #include "Errors.h"
 #include "forms/Layouts.h"
 #include "gnss/AntennaAssignment.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
 #include "tables/MeasurementMethod.h"
 #include "tables/TableSelection.h"
+#include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 #include "window/WarningBox.h"
 
@@ -54,29 +56,19 @@ Cell heightCell(bool known, double metres)
     return known ? Cell{FormatNumberText(metres, 4), metres} : Cell();
 }
 
-bool isHcn(const ObservationFile& file)
-{
-    return file.version.starts_with("HCN ");
-}
-
 QString measuredToText(const ObservationFile& file)
 {
     if (!file.occupations.empty())
         return DescribeMeasurementMethod(file).text;
     if (!file.measurementMethod.empty())
         return ToQString(file.measurementMethod);
-    return isHcn(file) ? "未记录" : "相位中心高";
+    return IsHcnFile(file) ? "未记录" : "相位中心高";
 }
 
 bool needsAttention(const ObservationFile& file)
 {
     return file.antenna.empty() || file.antenna == "Unknown" || !file.hasAntennaDelta ||
            (file.status != "已读取" && file.status != "已缓存");
-}
-
-QString projectFolder(const Project& project)
-{
-    return QFileInfo(ToQString(project.projectFilePath)).absolutePath();
 }
 
 std::vector<Cell> cellsOf(const ObservationFile& file,
@@ -98,8 +90,9 @@ std::vector<Cell> cellsOf(const ObservationFile& file,
         placed ? Cell{FormatDms(blh[1], 3), blh[1]} : Cell(),
         heightCell(placed, blh[2]),
         {measuredToText(file)},
-        file.hasMeasuredHeight ? heightCell(true, file.measuredHeight)
-                               : heightCell(file.hasAntennaDelta && !isHcn(file), antennaHeight),
+        file.hasMeasuredHeight
+            ? heightCell(true, file.measuredHeight)
+            : heightCell(file.hasAntennaDelta && !IsHcnFile(file), antennaHeight),
         heightCell(file.hasAntennaDelta, antennaHeight),
         {ToQString(file.antenna)},
         {ToQString(file.receiver)},
@@ -155,9 +148,7 @@ void showOriginalHeader(QWidget* parent, const ObservationFile& file)
     text->setReadOnly(true);
     text->setLineWrapMode(QPlainTextEdit::NoWrap);
     text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont)); // RINEX is in columns
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
-    dialog.setLayout(column({grow(text), buttons}));
+    dialog.setLayout(column({grow(text), MakeCloseBox(&dialog)}));
     dialog.resize(860, 600);
     dialog.exec();
 }
@@ -304,8 +295,8 @@ void GnssObservationPage::showContextMenu(const QPoint& position)
                                 QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     const auto clickedId =
         ToUtf8StdString(m_table->item(clickedRow, Name)->data(IdRole).toString());
-    const auto found = std::ranges::find(project().files, clickedId, &ObservationFile::id);
-    if (found == project().files.end())
+    const ObservationFile* found = JqAlgorithm::Gnss::FindObservationFile(project(), clickedId);
+    if (!found)
         return;
     const ObservationFile clicked = *found;
     const auto ids = ToUtf8List(selectedObservationIds());

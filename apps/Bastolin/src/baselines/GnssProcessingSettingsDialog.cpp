@@ -5,6 +5,7 @@
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
 #include "tables/GnssTexts.h"
+#include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 #include "window/WarningBox.h"
 
@@ -26,9 +27,8 @@ namespace {
 
 QLabel* note(const QString& text, const QString& toolTip = {})
 {
-    auto* label = new QLabel(text);
+    QLabel* label = MakeTextLabel(text);
     label->setToolTip(toolTip);
-    label->setWordWrap(true);
     return label;
 }
 

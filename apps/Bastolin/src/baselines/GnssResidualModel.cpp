@@ -1,6 +1,8 @@
 #include "baselines/GnssResidualModel.h"
 
+#include "FindRecord.h"
 #include "text/Utf8.h"
+#include "theme/SuiteTheme.h"
 
 #include <QPainter>
 #include <QPalette>
@@ -68,9 +70,8 @@ const ResidualSatellite& GnssResidualModel::satellite(const QString& name) const
 
 const ObservationSelection* GnssResidualModel::findSelection(const QString& name) const
 {
-    const auto found =
-        std::ranges::find(m_selections, ToUtf8StdString(name), &ObservationSelection::satellite);
-    return found == m_selections.end() ? nullptr : &*found;
+    return JqShared::FindRecord(m_selections, &ObservationSelection::satellite,
+                                ToUtf8StdString(name));
 }
 
 bool GnssResidualModel::isSatelliteUsed(const QString& name) const
@@ -141,7 +142,7 @@ QColor SatelliteColor(const QString& name, const QPalette& palette)
     std::uint32_t hash = 0;
     for (const unsigned char byte : name.toUtf8())
         hash = hash * 31 + byte;
-    const bool dark = palette.color(QPalette::Base).lightness() < 128;
+    const bool dark = RoVuzizUi::isDarkPalette(palette);
     return QColor::fromHsv(int(hash * 137 % 360), dark ? 135 : 185, dark ? 245 : 195);
 }
 

@@ -4,6 +4,7 @@
 #include "baselines/GnssSatelliteTimeline.h"
 #include "forms/Layouts.h"
 #include "tables/GnssTexts.h"
+#include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 #include "window/WarningBox.h"
 
@@ -19,14 +20,6 @@ using namespace JqDomain::Gnss;
 using namespace RoVuzizUi;
 
 namespace {
-
-QLabel* wrappedLabel(const QString& objectName)
-{
-    auto* label = named(objectName, new QLabel);
-    label->setTextFormat(Qt::PlainText);
-    label->setWordWrap(true);
-    return label;
-}
 
 QDateTimeEdit* timeEdit(const QString& objectName)
 {
@@ -105,7 +98,7 @@ struct GnssResidualPage::Widgets {
     QPushButton* solve = iconButton("gnssResidualSolve", "解算", "residual");
     QPushButton* undo = iconButton("gnssResidualUndo", "撤销", "undo");
     QPushButton* clear = iconButton("gnssResidualClear", "清除人工编辑", "clear-edits");
-    QLabel* summary = wrappedLabel("gnssResidualSummary");
+    QLabel* summary = named("gnssResidualSummary", MakeTextLabel());
     QCheckBox* hideAutomatic =
         named("gnssHideAutomaticSatellites", new QCheckBox("隐藏自动剔除卫星"));
 
@@ -126,7 +119,7 @@ struct GnssResidualPage::Widgets {
     QPushButton* exclude = iconButton("gnssResidualExclude", "剔除选中时段", "exclude-range");
     QPushButton* keep = iconButton("gnssResidualKeep", "只保留选中时段", "keep-range");
     QPushButton* restore = iconButton("gnssResidualRestore", "恢复选中时段", "refresh");
-    QLabel* note = wrappedLabel("gnssResidualNote");
+    QLabel* note = named("gnssResidualNote", MakeTextLabel());
 
     QSplitter* buildSplitter() const
     {

@@ -2,6 +2,7 @@
 
 #include "forms/Layouts.h"
 #include "gnss/ProcessingSettings.h"
+#include "text/FiniteNumber.h"
 #include "text/Utf8.h"
 #include "window/NamedWidgets.h"
 
@@ -17,10 +18,8 @@ namespace {
 
 double numberOrDefault(const QString& text, const char* key)
 {
-    bool parsed = false;
-    const double value = text.toDouble(&parsed);
-    if (parsed && std::isfinite(value))
-        return value;
+    if (const auto number = JqShared::FiniteNumber(text))
+        return *number;
     return ToQString(JqDomain::Gnss::DefaultProcessingOptions().at(key)).toDouble();
 }
 

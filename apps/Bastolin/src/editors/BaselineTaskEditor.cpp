@@ -6,6 +6,7 @@
 #include "editors/PpkBaseGroup.h"
 #include "editors/RecordPointEditor.h"
 #include "forms/Layouts.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
 #include "tables/GnssTexts.h"
 
@@ -40,9 +41,9 @@ BaselineTaskEditor::BaselineTaskEditor(GnssContext& context, PropertyTree& tree,
                                        const BaselineTask& task)
     : PropertyEditor(context, tree)
 {
-    const ObservationFile* rover = FindObservation(project(), task.toFile);
-    const bool kinematic = rover && rover->mode == "动态";
-    if (task.recordIndex > 0 || kinematic || (rover && rover->recordPoint))
+    const ObservationFile* rover = JqAlgorithm::Gnss::FindObservationFile(project(), task.toFile);
+    const bool kinematic = rover && rover->mode == ObservationMode::Kinematic;
+    if (JqAlgorithm::Gnss::IsKinematicTask(task, rover))
         AddPpkBaseCoordinateGroup(tree, controller(), task.fromFile, &task);
 
     m_group = tree.addGroup("基线处理");
@@ -108,10 +109,10 @@ void BaselineTaskEditor::addEpochRows(const Baseline& result)
     addCount("卫星数", result.satellites);
     addCount("解算历元", result.solutionEpochs);
     addCount("固定历元", result.fixedEpochs);
-    if (result.observationMode == "PpkPoint")
+    if (JqAlgorithm::Gnss::IsRecordPointSolution(result))
         tree().addValue(m_group, "点内合格历元",
                         QString("%1/%2").arg(result.qualifiedEpochs).arg(result.solutionEpochs));
-    if (result.observationMode != "Kinematic")
+    if (!JqAlgorithm::Gnss::IsTrajectorySolution(result))
         return;
     if (result.solutionEpochs > 0)
         tree().addValue(
@@ -131,7 +132,7 @@ void BaselineTaskEditor::addFitRows(const Baseline& result)
                     JqAlgorithm::Gnss::IsPpkLibrarySolution(result) ? "位置 RMS (m)" : "RMS (m)",
                     result.hasRms ? FormatNumberText(result.rms) : "未返回");
     if (result.source == JqAlgorithm::Gnss::PpkBatchEngine &&
-        result.observationMode == "PpkPoint") {
+        JqAlgorithm::Gnss::IsRecordPointSolution(result)) {
         tree().addValue(m_group, "Ratio 用途", "诊断；固定状态由整数一致性及质量检核确定");
     } else if (result.hasRatioDiagnostics) {
         tree().addValue(m_group, "Ratio 阈值", FormatNumberText(result.ratioThreshold));
@@ -164,7 +165,7 @@ void BaselineTaskEditor::addFolderButton(const QString& text, const QString& ico
 
 void BaselineTaskEditor::addQualityHints(const BaselineTask& task)
 {
-    if (!task.hasResult || !task.current)
+    if (!JqAlgorithm::Gnss::HasCurrentResult(task))
         return;
     Row* group = tree().addGroup("网络检核提示");
     for (const std::string& issue : task.qualityIssues)

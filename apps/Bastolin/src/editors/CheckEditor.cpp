@@ -29,8 +29,7 @@ QString limitsText(const QualityEvaluation& evaluation)
 CheckEditor::CheckEditor(GnssContext& context, PropertyTree& tree, const QualityCheckItem& check)
     : PropertyEditor(context, tree)
 {
-    const QualityEvaluation evaluation =
-        check.evaluations.empty() ? QualityEvaluation() : check.evaluations.front();
+    const QualityEvaluation& evaluation = VerdictOf(check);
     Row* group = tree.addGroup("检核依据");
     const auto addUnlessEmpty = [&](const char* label, const QString& value) {
         if (!value.isEmpty())

@@ -6,6 +6,8 @@
 #include "tables/ControlPointTexts.h"
 #include "tables/GnssTexts.h"
 #include "tables/NumberEdit.h"
+#include "text/FiniteNumber.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssIcons.h"
 
 #include <QBoxLayout>
@@ -22,7 +24,6 @@ using namespace JqDomain::Gnss;
 namespace {
 
 constexpr char ManualSource[] = "人工设置";
-constexpr char AutomaticSource[] = "七参数稳健拟合与方差分量估计";
 
 /// The point's estimated weights: those that the weighted adjustment used, else the screening's.
 const ControlScreeningEntry* findEstimate(const GnssStateController& state,
@@ -80,7 +81,7 @@ ControlPointEditor::ControlPointEditor(GnssContext& context, PropertyTree& tree,
                                        const ControlPoint& point)
     : PropertyEditor(context, tree), m_name(ToQString(point.id)),
       m_geodetic(controller().ConvertGeodetic(point.coordinate, true)),
-      m_geodeticTexts(GeodeticTexts(m_geodetic, 3)), m_error(new QLabel)
+      m_geodeticTexts(GeodeticTexts(m_geodetic, 3)), m_error(MakeTextLabel())
 {
     addGeodeticGroup(point);
     addTargetGroup(point);
@@ -88,8 +89,6 @@ ControlPointEditor::ControlPointEditor(GnssContext& context, PropertyTree& tree,
     addDetailGroup(point);
 
     m_error->setObjectName("controlInputError");
-    m_error->setTextFormat(Qt::PlainText);
-    m_error->setWordWrap(true);
     m_error->setStyleSheet("color:#a93631");
     m_error->hide();
     auto* button = new QPushButton(gnssIcon("apply"), "应用");
@@ -164,7 +163,7 @@ void ControlPointEditor::addPrecisionGroup(const ControlPoint& point)
     weighting->setObjectName("controlWeighting");
     weighting->addItems({"自动估权", "手工设置"});
     weighting->setCurrentIndex(point.automaticWeight ? 0 : 1);
-    weighting->setEnabled(IsConstraint(point));
+    weighting->setEnabled(ConstrainsAnyComponent(point));
     tree().addEditor(group, "定权方式", weighting);
     connect(weighting, &QComboBox::currentIndexChanged, this,
             [this](int index) { setWeighting(index == 0); });
@@ -224,7 +223,7 @@ void ControlPointEditor::showScreening()
                     estimateText(vertical, entry, &Entry::residualUp, NoValueText));
 
     const QString message = ScreeningMessage(state());
-    tree().setValue("screenStatus", !entry && IsConstraint(*point) && !message.isEmpty()
+    tree().setValue("screenStatus", !entry && ConstrainsAnyComponent(*point) && !message.isEmpty()
                                         ? message
                                         : ControlScreeningStatusText(state(), *point));
     const bool flagged = entry && entry->automaticWeight && entry->flagged;
@@ -264,7 +263,7 @@ void ControlPointEditor::setWeighting(bool automatic)
         point.verticalSigma = estimate->sigmaVertical;
     }
     point.automaticWeight = automatic;
-    point.precisionSource = automatic ? AutomaticSource : ManualSource;
+    point.precisionSource = automatic ? AutomaticPrecisionSource : ManualSource;
     state().finishEdit(controller().SetControlPoint(indexOf(*stored), point));
 }
 
@@ -298,7 +297,7 @@ bool ControlPointEditor::readCoordinate(ControlPoint& point) const
         const QString text = m_geodeticEdits[i]->text();
         if (text == m_geodeticTexts[i])
             continue;
-        const auto value = i < 2 ? ReadAngle(text) : ReadNumber(text);
+        const auto value = i < 2 ? ReadAngle(text) : JqShared::FiniteNumber(text);
         if (!value)
             return false;
         geodetic[i] = *value;

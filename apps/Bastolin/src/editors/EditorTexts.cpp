@@ -2,19 +2,13 @@
 
 #include "tables/GnssTexts.h"
 #include "text/AngleText.h"
+#include "text/FiniteNumber.h"
 
 #include <cmath>
 
 namespace DuVazuVa {
 
 using JqDomain::Gnss::Triple;
-
-std::optional<double> ReadNumber(const QString& text)
-{
-    bool ok = false;
-    const double value = text.trimmed().toDouble(&ok);
-    return ok && std::isfinite(value) ? std::optional(value) : std::nullopt;
-}
 
 std::optional<double> ReadAngle(const QString& text)
 {
@@ -25,7 +19,7 @@ std::optional<double> ReadAngle(const QString& text)
 
 std::optional<double> ReadMeasuredHeight(const QString& text)
 {
-    const auto height = ReadNumber(text);
+    const auto height = JqShared::FiniteNumber(text);
     return height && *height >= 0 ? height : std::nullopt;
 }
 

@@ -12,8 +12,6 @@ namespace DuVazuVa {
 inline constexpr char NoValueText[] = "—";
 inline constexpr char InvalidHeightText[] = "量高必须为非负有限数值";
 
-/// Nothing unless the text is a finite number.
-std::optional<double> ReadNumber(const QString& text);
 /// Decimal degrees, or degrees, minutes and seconds; S and W are negative.
 std::optional<double> ReadAngle(const QString& text);
 /// Nothing unless the text is a finite number that isn't negative.

@@ -1,6 +1,7 @@
 #include "editors/GnssControlPointController.h"
 
 #include "tables/ControlPointTexts.h"
+#include "tables/SwitchColumn.h"
 
 namespace DuVazuVa {
 
@@ -13,30 +14,14 @@ namespace {
 constexpr char SpatialBusy[] = "gnssScreeningBusy";
 constexpr char PlanarBusy[] = "gnssPlanarScreeningBusy";
 
-/// A check column of the control table.
-struct CheckColumn {
-    int column;
-    std::optional<bool> ControlConstraintBatch::*pending;
-    bool needsTarget;
-    bool (*isChecked)(const ControlPoint&);
-};
-
-constexpr CheckColumn CheckColumns[] = {
-    {1, &ControlConstraintBatch::horizontal, false, ConstrainsHorizontally},
-    {2, &ControlConstraintBatch::vertical, false, ConstrainsVertically},
-    {6, &ControlConstraintBatch::targetHorizontal, true,
-     [](const ControlPoint& point) { return point.targetHorizontal; }},
-    {7, &ControlConstraintBatch::targetVertical, true,
-     [](const ControlPoint& point) { return point.targetVertical; }},
-};
-
 /// What a click on the header asks for; nothing when no point has a box in that column.
-std::optional<bool> toggledValue(const CheckColumn& column, const std::vector<ControlPoint>& points)
+std::optional<bool> toggledValue(const SwitchColumn& column,
+                                 const std::vector<ControlPoint>& points)
 {
     std::optional<bool> anyUnchecked;
     for (const ControlPoint& point : points)
-        if (point.hasTarget || !column.needsTarget)
-            anyUnchecked = anyUnchecked.value_or(false) || !column.isChecked(point);
+        if (column.appliesTo(point))
+            anyUnchecked = anyUnchecked.value_or(false) || !column.isOn(point);
     return anyUnchecked;
 }
 
@@ -137,8 +122,8 @@ void GnssControlPointController::switchPoint(int index, const ControlConstraintB
 
 void GnssControlPointController::toggleColumn(int column)
 {
-    const auto* check = std::ranges::find(CheckColumns, column, &CheckColumn::column);
-    if (m_state.isBusy() || check == std::end(CheckColumns))
+    const SwitchColumn* check = findSwitch(column);
+    if (m_state.isBusy() || !check)
         return;
     const auto value = toggledValue(*check, m_state.project().controls);
     if (!value)

@@ -10,6 +10,7 @@
 #include "editors/ResultPointGroup.h"
 #include "editors/StationEditor.h"
 #include "forms/Layouts.h"
+#include "gnss/baselines/BaselineTasks.h"
 
 #include <QLabel>
 #include <QScrollBar>
@@ -132,7 +133,8 @@ void GnssPropertyPanel::addObservationEditor(PropertyTree& tree)
     std::vector<const ObservationFile*> files;
     for (const QString& id :
          several ? m_selection.observationIds() : QStringList{m_selection.observationId()}) {
-        files.push_back(FindObservation(m_state.project(), ToUtf8StdString(id)));
+        files.push_back(
+            JqAlgorithm::Gnss::FindObservationFile(m_state.project(), ToUtf8StdString(id)));
         if (!files.back())
             return;
     }
@@ -178,7 +180,7 @@ void GnssPropertyPanel::addPpkBaseOfStation(PropertyTree& tree)
     const QString name = m_selection.key().trimmed();
     const auto& files = m_state.project().files;
     const auto file = std::ranges::find_if(files, [&](const ObservationFile& each) {
-        return CanBePpkBase(each) && ToQString(each.station).trimmed() == name;
+        return IsStaticObservation(each) && ToQString(each.station).trimmed() == name;
     });
     if (file != files.end())
         AddPpkBaseCoordinateGroup(tree, m_state.controller(), file->id);

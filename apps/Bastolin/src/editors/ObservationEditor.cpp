@@ -1,5 +1,6 @@
 #include "editors/ObservationEditor.h"
 
+#include "ErrorText.h"
 #include "editors/ObservationFields.h"
 #include "editors/PpkBaseGroup.h"
 #include "gnss/AntennaAssignment.h"
@@ -59,7 +60,7 @@ ObservationEditor::ObservationEditor(GnssContext& context, PropertyTree& tree,
     m_message = tree.addMessage(group, {}, "gnssObservationEditMessage");
     m_message.hiddenWhenEmpty = true;
     m_apply = tree.addButton(group, "应用", "apply", "gnssObservationApply");
-    if (CanBePpkBase(file))
+    if (IsStaticObservation(file))
         AddPpkBaseCoordinateGroup(tree, controller(), file.id);
     addFileGroups();
 
@@ -251,8 +252,7 @@ void ObservationEditor::apply()
         return;
     try {
         Require(controller().Revision() == m_revision, "工程已变化，请重新选择观测后修改。");
-        const std::string error = controller().UpdateObservationFile(editedFile(), false);
-        Require(error.empty(), error);
+        RequireNoError(controller().UpdateObservationFile(editedFile(), false));
     } catch (...) {
         return m_message.setText(currentErrorText());
     }

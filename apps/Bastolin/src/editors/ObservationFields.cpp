@@ -10,17 +10,6 @@ namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
 
-const ObservationFile* FindObservation(const Project& project, const std::string& id)
-{
-    const auto found = std::ranges::find(project.files, id, &ObservationFile::id);
-    return found == project.files.end() ? nullptr : &*found;
-}
-
-bool CanBePpkBase(const ObservationFile& file)
-{
-    return file.mode == "静态" && !file.recordPoint;
-}
-
 bool HasRecordPoints(const ObservationFile& file)
 {
     return file.recordPoint || !file.occupations.empty();
@@ -30,7 +19,7 @@ std::optional<double> StoredMeasuredHeight(const ObservationFile& file)
 {
     if (file.hasMeasuredHeight)
         return file.measuredHeight;
-    if (file.hasAntennaDelta && !file.version.starts_with("HCN "))
+    if (file.hasAntennaDelta && !IsHcnFile(file))
         return JqService::Gnss::ObservationAntennaHeight(file);
     return {};
 }
@@ -50,7 +39,8 @@ QComboBox* AddChoice(PropertyTree& tree, PropertyTree::Row* group, const QString
 
 QComboBox* AddModeChoice(PropertyTree& tree, PropertyTree::Row* group)
 {
-    return AddChoice(tree, group, "类型", "gnssObservationModeEdit", "多个值", {"静态", "动态"});
+    return AddChoice(tree, group, "类型", "gnssObservationModeEdit", "多个值",
+                     {ObservationMode::Static, ObservationMode::Kinematic});
 }
 
 QComboBox* AddMethodChoice(PropertyTree& tree, PropertyTree::Row* group, const QString& placeholder)

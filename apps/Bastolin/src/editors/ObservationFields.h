@@ -10,11 +10,6 @@ class QComboBox;
 // What the editors of one and of several observation files share.
 namespace DuVazuVa {
 
-/// Null when there is none.
-const JqDomain::Gnss::ObservationFile* FindObservation(const JqDomain::Gnss::Project& project,
-                                                       const std::string& id);
-/// Static, and not cut out of another file.
-bool CanBePpkBase(const JqDomain::Gnss::ObservationFile& file);
 /// Then its mode can't be changed.
 bool HasRecordPoints(const JqDomain::Gnss::ObservationFile& file);
 /// As taped; for a RINEX file without one, the height of its header.

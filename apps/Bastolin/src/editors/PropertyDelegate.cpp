@@ -1,7 +1,6 @@
 #include "editors/PropertyDelegate.h"
 
 #include "theme/SuiteTheme.h"
-#include "theme/ThemeColors.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QMouseEvent>
@@ -38,11 +37,6 @@ bool isGroup(const QModelIndex& index)
 
 PropertyDelegate::PropertyDelegate(QTreeView* tree) : QStyledItemDelegate(tree), m_tree(tree) {}
 
-QColor PropertyDelegate::themed(const QColor& light) const
-{
-    return RoVuzizUi::isDarkTheme(m_tree) ? QColor(RoVuzizUi::DarkStyleSheet(light.name())) : light;
-}
-
 void PropertyDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,
                              const QModelIndex& index) const
 {
@@ -55,8 +49,8 @@ void PropertyDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     painter->save();
     painter->setClipRect(rect, Qt::IntersectClip);
     if (cell.backgroundBrush.style() != Qt::NoBrush)
-        painter->fillRect(rect, themed(cell.backgroundBrush.color()));
-    painter->setPen(themed(GridColor));
+        painter->fillRect(rect, RoVuzizUi::themedColor(m_tree, cell.backgroundBrush.color()));
+    painter->setPen(RoVuzizUi::themedColor(m_tree, GridColor));
     painter->drawLine(rect.bottomLeft(), rect.bottomRight());
     painter->drawLine(rect.topRight(), rect.bottomRight());
     if (isGroup(index))
@@ -64,9 +58,10 @@ void PropertyDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
 
     QAbstractTextDocumentLayout::PaintContext text;
     const QVariant ownColor = index.data(Qt::ForegroundRole);
-    text.palette.setColor(QPalette::Text, ownColor.isValid()
-                                              ? themed(ownColor.value<QBrush>().color())
-                                              : cell.palette.color(QPalette::Text));
+    text.palette.setColor(QPalette::Text,
+                          ownColor.isValid()
+                              ? RoVuzizUi::themedColor(m_tree, ownColor.value<QBrush>().color())
+                              : cell.palette.color(QPalette::Text));
     const int spare = rect.height() - qCeil(document.size().height());
     painter->translate(rect.left() + SideMargin, rect.top() + std::max(spare / 2, TopMargin));
     document.documentLayout()->draw(painter, text);

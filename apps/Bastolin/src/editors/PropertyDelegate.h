@@ -25,7 +25,6 @@ protected:
                      const QModelIndex& index) override;
 
 private:
-    QColor themed(const QColor& light) const;
     void paintArrow(QPainter* painter, const QStyleOptionViewItem& option, bool open) const;
 
     QTreeView* m_tree;

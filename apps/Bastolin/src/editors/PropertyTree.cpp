@@ -1,6 +1,7 @@
 #include "editors/PropertyTree.h"
 
 #include "editors/PropertyDelegate.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssIcons.h"
 
 #include <QCheckBox>
@@ -164,10 +165,8 @@ QPushButton* PropertyTree::addButton(Row* group, const QString& text, const QStr
 PropertyMessage PropertyTree::addMessage(Row* group, const QString& label,
                                          const QString& objectName)
 {
-    auto* message = new QLabel;
+    QLabel* message = MakeTextLabel();
     message->setObjectName(objectName);
-    message->setTextFormat(Qt::PlainText);
-    message->setWordWrap(true);
     message->setAlignment(Qt::AlignCenter);
     message->setStyleSheet("color:#a93631");
     return {message,

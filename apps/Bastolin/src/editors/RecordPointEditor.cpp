@@ -2,6 +2,7 @@
 
 #include "editors/EditorTexts.h"
 #include "editors/ObservationFields.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "tables/GnssTexts.h"
 
 #include <QLineEdit>
@@ -17,7 +18,7 @@ RecordPointEditor::RecordPointEditor(GnssContext& context, PropertyTree& tree, R
     : PropertyEditor(context, tree), m_link(std::move(link)), m_revision(controller().Revision()),
       m_shownName(name), m_name(tree.addLineEdit(group, label, "gnssPpkPointName", name))
 {
-    const ObservationFile* file = FindObservation(project(), m_link.fileId);
+    const ObservationFile* file = JqAlgorithm::Gnss::FindObservationFile(project(), m_link.fileId);
     if (file && m_link.recordIndex >= 1 && m_link.recordIndex <= std::ssize(file->occupations))
         addHeightRows(group, file->occupations[m_link.recordIndex - 1]);
     m_error = tree.addMessage(group, "提示", "gnssPpkPointNameError");
@@ -38,9 +39,10 @@ void RecordPointEditor::addHeightRows(Row* group, const ObservationOccupation& p
     connect(m_height, &QLineEdit::textChanged, this, &RecordPointEditor::updateButton);
 
     tree().addValue(group, "量至", ToQString(point.measurementMethod));
-    tree().addValue(
-        group, point.antennaHeightReference == "phase-center" ? "相位中心高 (m)" : "ARP 高 (m)",
-        point.hasAntennaDelta ? FormatNumberText(point.antennaDelta[2], 4) : "待确认");
+    tree().addValue(group,
+                    point.antennaHeightReference == PhaseCenterReference ? "相位中心高 (m)"
+                                                                         : "ARP 高 (m)",
+                    point.hasAntennaDelta ? FormatNumberText(point.antennaDelta[2], 4) : "待确认");
 }
 
 bool RecordPointEditor::isHeightChanged() const

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/BackgroundJob.h"
+#include "window/GuardedJob.h"
 
 #include <QTimer>
 
@@ -27,13 +27,10 @@ public:
     void start(Work work, Accept accept)
     {
         using Result = std::invoke_result_t<Work&, const JqShared::CancelCallback&>;
-        auto guarded = [work = std::move(work),
-                        revision = m_revision](const JqShared::JobControl& control) {
-            try {
-                return work(control.canceled);
-            } catch (...) {
-                return failure<Result>(revision);
-            }
+        Result blank{};
+        blank.revision = m_revision;
+        auto run = [work = std::move(work)](const JqShared::JobControl& control) {
+            return work(control.canceled);
         };
         auto done = [this, accept](Result result) {
             if (!m_stopped)
@@ -42,11 +39,7 @@ public:
         };
         m_stopped = false;
         setRunning(true);
-        try {
-            m_job.start(std::move(guarded), done);
-        } catch (...) { // no thread to be had
-            done(failure<Result>(m_revision));
-        }
+        startGuarded(m_job, blank, std::move(run), done);
     }
 
 signals:
@@ -55,16 +48,6 @@ signals:
     void runningChanged(bool running);
 
 private:
-    /// Only inside a catch block.
-    template <class Result>
-    static Result failure(std::uint64_t revision)
-    {
-        Result result{};
-        result.revision = revision;
-        result.message = JqShared::CurrentErrorText();
-        return result;
-    }
-
     void setRunning(bool running);
 
     std::uint64_t m_revision = 0;

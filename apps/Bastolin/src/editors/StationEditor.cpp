@@ -2,9 +2,9 @@
 
 #include "editors/EditorTexts.h"
 #include "editors/RecordPointEditor.h"
-#include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "tables/GnssTexts.h"
+#include "text/FiniteNumber.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -39,7 +39,7 @@ std::optional<Triple> shownCoordinate(const GnssStateController& state,
     else if (station.hasCoordinate && !station.adjusted)
         geodetic = state.controller().ConvertGeodetic(station.xyz, true);
     for (const ApproximateStation& typed : state.project().approximateStations)
-        if (typed.id == station.name && typed.source == JqWorkflow::TypedStationSource)
+        if (typed.id == station.name && typed.source == TypedStationSource)
             geodetic = typed.geodetic;
     return geodetic;
 }
@@ -112,7 +112,8 @@ void StationEditor::onEdited(Form form, int axis)
     Field& field = m_fields[form][axis];
     field.refused = true;
     const QString text = field.edit->text();
-    const auto value = form == Geodetic && axis < 2 ? ReadAngle(text) : ReadNumber(text);
+    const auto value =
+        form == Geodetic && axis < 2 ? ReadAngle(text) : JqShared::FiniteNumber(text);
     if (!value)
         return showHint("请输入有效坐标");
     Triple edited = m_coordinates[form];

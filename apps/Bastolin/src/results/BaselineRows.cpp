@@ -1,39 +1,20 @@
 #include "results/BaselineRows.h"
 
+#include "gnss/ObservedNetwork.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "tables/GnssTexts.h"
 
 #include <cmath>
-#include <unordered_map>
 
 namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
+using JqAlgorithm::Gnss::NameIndex;
 namespace Column = BaselineColumn;
 
 namespace {
 
 constexpr int ShortReasonLength = 24;
-
-/// Of two records with one id the first is found.
-template <class Record>
-class IdIndex {
-public:
-    explicit IdIndex(const std::vector<Record>& records)
-    {
-        m_records.reserve(records.size());
-        for (const Record& record : records)
-            m_records.emplace(record.id, &record);
-    }
-
-    const Record* find(std::string_view id) const
-    {
-        const auto found = m_records.find(id);
-        return found == m_records.end() ? nullptr : found->second;
-    }
-
-private:
-    std::unordered_map<std::string_view, const Record*> m_records;
-};
 
 TableRow makeRow(const std::string& id, bool enabled, const std::string& from,
                  const std::string& to)
@@ -142,7 +123,7 @@ TableCell statusCell(const GnssStateController& state, const BaselineTask& task,
 
 bool isKinematic(const ObservationFile* file)
 {
-    return file && file->mode == "动态";
+    return file && file->mode == ObservationMode::Kinematic;
 }
 
 TableRow makeTaskRow(const BaselineTask& task, const ObservationFile* rover)
@@ -161,9 +142,9 @@ std::vector<TableRow> makeNetworkRows(const GnssStateController& state)
     const auto& baselines = state.project().baselines;
     const AdjustmentResult* result = state.currentResult(ResultView::Baselines);
     const std::vector<BaselineResidual> none;
-    const IdIndex residuals(result ? result->baselines : none);
+    const NameIndex residuals(result ? result->baselines : none, &BaselineResidual::id);
     const auto geometry = state.controller().NetworkStations();
-    const IdIndex sides(geometry);
+    const NameIndex sides(geometry, &BaselineGeometryRow::id);
 
     std::vector<TableRow> rows;
     rows.reserve(baselines.size());
@@ -176,11 +157,11 @@ std::vector<TableRow> makeNetworkRows(const GnssStateController& state)
             putPeriod(row, baseline);
             row.cells[Column::Status] = qualityCell(state.controller().BaselineQuality(baseline));
         }
-        if (const auto* side = sides.find(baseline.id); side && side->valid) {
+        if (const auto* side = sides.Find(baseline.id); side && side->valid) {
             row.cells[Column::Distance] = FormatNumberText(side->horizontalDistance);
             row.cells[Column::Height] = FormatNumberText(side->heightDifference);
         }
-        if (const auto* residual = residuals.find(baseline.id); residual && residual->checked)
+        if (const auto* residual = residuals.Find(baseline.id); residual && residual->checked)
             putResidual(row, *residual);
     }
     return rows;
@@ -192,11 +173,11 @@ std::vector<TableRow> MakeBaselineRows(const GnssStateController& state)
 {
     const Project& project = state.project();
     std::vector<TableRow> rows = makeNetworkRows(state);
-    const IdIndex baselines(project.baselines);
-    const IdIndex files(project.files);
+    const NameIndex baselines(project.baselines, &Baseline::id);
+    const NameIndex files(project.files, &ObservationFile::id);
     for (const BaselineTask& task : project.tasks) {
-        const ObservationFile* rover = files.find(task.toFile);
-        const Baseline* baseline = baselines.find(task.id);
+        const ObservationFile* rover = files.Find(task.toFile);
+        const Baseline* baseline = baselines.Find(task.id);
         TableRow& row = baseline ? rows[baseline - project.baselines.data()]
                                  : rows.emplace_back(makeTaskRow(task, rover));
         MergeTask(row, state, task, rover);
@@ -222,8 +203,7 @@ void MergeTask(TableRow& row, const GnssStateController& state, const BaselineTa
     }
 
     if (rover)
-        cells[Column::Mode] =
-            task.recordIndex > 0 || rover->recordPoint || isKinematic(rover) ? "动态" : "静态";
+        cells[Column::Mode] = JqAlgorithm::Gnss::IsKinematicTask(task, rover) ? "动态" : "静态";
     if (isKinematic(rover))
         cells[Column::To].toolTip = "在右侧属性中修改终点，同步到对应站点";
     cells[Column::Enabled].toolTip = ToQString(task.adjustmentReason);

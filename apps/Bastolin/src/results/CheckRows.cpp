@@ -10,12 +10,6 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-const QualityEvaluation& verdictOf(const QualityCheckItem& item)
-{
-    static const QualityEvaluation none;
-    return item.evaluations.empty() ? none : item.evaluations.front();
-}
-
 TableCell verdictCell(const QualityCheckItem& item)
 {
     const QualityStatus status = StatusOf(item);
@@ -58,7 +52,7 @@ TableRow repeatedRow(const GnssStateController& state, const QualityCheckItem& i
     const auto key = GnssCheckKey::of(item);
     const double length = summedLength(state, key.baselineIds) /
                           double(std::max<qsizetype>(key.baselineIds.size(), 1));
-    const double limit = verdictOf(item).totalLimitMm;
+    const double limit = VerdictOf(item).totalLimitMm;
     const TableCell total = checkedCell(item, item.totalMm, limit);
     return {{key.name, QString::number(item.count), FormatNumberText(item.component1Mm),
              FormatNumberText(item.component2Mm), FormatNumberText(item.component3Mm), total,
@@ -71,7 +65,7 @@ TableRow loopRow(const GnssStateController& state, const QualityCheckItem& item)
 {
     const auto key = GnssCheckKey::of(item);
     const double length = summedLength(state, key.baselineIds);
-    const QualityEvaluation& verdict = verdictOf(item);
+    const QualityEvaluation& verdict = VerdictOf(item);
     const auto component = [&](double valueMm) {
         return checkedCell(item, valueMm, verdict.componentLimitMm);
     };
@@ -86,7 +80,7 @@ TableRow loopRow(const GnssStateController& state, const QualityCheckItem& item)
 TableRow precisionRow(const GnssStateController& state, const QualityCheckItem& item)
 {
     const auto key = GnssCheckKey::of(item);
-    const QualityEvaluation& verdict = verdictOf(item);
+    const QualityEvaluation& verdict = VerdictOf(item);
     const bool isPoint = item.kind == QualityCheckKind::PointPrecision;
     const bool known = item.precisionAvailable;
     const bool hasSide = known && !isPoint && summedLength(state, key.baselineIds) > 0;
@@ -100,7 +94,7 @@ TableRow precisionRow(const GnssStateController& state, const QualityCheckItem& 
 
 QString limitsText(const QualityCheckItem& item)
 {
-    const QualityEvaluation& verdict = verdictOf(item);
+    const QualityEvaluation& verdict = VerdictOf(item);
     QStringList parts;
     const auto add = [&](const char* name, double limitMm) {
         if (limitMm >= 0)

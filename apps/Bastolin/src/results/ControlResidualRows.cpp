@@ -2,6 +2,7 @@
 
 #include "tables/ControlPointTexts.h"
 #include "tables/GnssTexts.h"
+#include "tables/HeightModels.h"
 
 namespace DuVazuVa {
 
@@ -41,7 +42,7 @@ QString waitingText(const GnssStateController& state)
 
 QString heightModelName(int model)
 {
-    return QStringList{"固定差", "平面", "二次曲面", "TGO"}.value(model, "未知模型");
+    return model >= 0 && model < std::ssize(HeightModels) ? HeightModels[model].name : "未知模型";
 }
 
 QString planarStatus(const ControlPoint& control, bool hasPlane, bool hasHeight)
@@ -81,7 +82,7 @@ std::vector<TableRow> MakeSpatialResidualRows(const GnssStateController& state)
     const QString message = ScreeningMessage(state);
     std::vector<TableRow> rows;
     for (const ControlPoint& control : state.project().controls) {
-        if (!IsConstraint(control))
+        if (!ConstrainsAnyComponent(control))
             continue;
         const ControlScreeningEntry* found = FindControlScreening(state, control);
         const ControlScreeningEntry entry = found ? *found : ControlScreeningEntry();

@@ -1,6 +1,7 @@
 #include "results/GnssBaselinePage.h"
 
 #include "forms/Layouts.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "results/BaselineRows.h"
 #include "tables/TableSelection.h"
 #include "window/GnssResultSelector.h"
@@ -114,16 +115,15 @@ void GnssBaselinePage::onLiveTasksChanged(const QStringList& ids)
         for (std::size_t i = m_content.rows().size(); i-- > 0;)
             m_rowOfId.insert(m_content.rows()[i].cells[Column::Id].text, i);
 
-    const auto& files = project().files;
     std::vector<std::pair<std::size_t, TableRow>> changed;
     for (const QString& id : ids) {
         const BaselineTask* task = state().findTask(id);
         if (!task || !m_rowOfId.contains(id))
             continue;
         const std::size_t index = m_rowOfId.value(id);
-        const auto rover = std::ranges::find(files, task->toFile, &ObservationFile::id);
+
         MergeTask(changed.emplace_back(index, m_content.rows()[index]).second, state(), *task,
-                  rover == files.end() ? nullptr : &*rover);
+                  JqAlgorithm::Gnss::FindObservationFile(project(), task->toFile));
     }
     m_content.replace(std::move(changed));
 }

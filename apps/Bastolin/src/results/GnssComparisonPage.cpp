@@ -5,6 +5,7 @@
 #include "results/GnssExportController.h"
 #include "tables/CoordinateTexts.h"
 #include "tables/TableSelection.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssIcons.h"
 
 #include <QCheckBox>
@@ -65,7 +66,7 @@ GnssComparisonPage::GnssComparisonPage(GnssContext& context,
     : GnssPage(context), m_choice(new QComboBox),
       m_calculate(new QPushButton(gnssIcon("compare"), "计算所需成果")),
       m_bothSides(new QCheckBox("显示双方坐标")),
-      m_export(new QPushButton(gnssIcon("report"), "导出对比")), m_note(new QLabel),
+      m_export(new QPushButton(gnssIcon("report"), "导出对比")), m_note(MakeTextLabel()),
       m_table(MakeDataTable("gnssComparisonTable",
                             {"点号", "dX (m)", "dY (m)", "dZ (m)", "dE (m)", "dN (m)", "dU (m)",
                              "控制参与", "左项 X (m)", "左项 Y (m)", "左项 Z (m)", "右项 X (m)",
@@ -79,8 +80,6 @@ GnssComparisonPage::GnssComparisonPage(GnssContext& context,
     m_note->setObjectName("gnssComparisonNote");
     for (const auto& definition : GnssProjectController::ComparisonDefinitions())
         m_choice->addItem(ToQString(definition.name));
-    m_note->setWordWrap(true);
-    m_note->setTextFormat(Qt::PlainText);
     m_note->setTextInteractionFlags(Qt::TextSelectableByMouse);
     m_note->setIndent(6);
     auto* bar = row({"对比类型", m_choice, m_calculate, m_bothSides, Stretch(), m_export});

@@ -5,6 +5,7 @@
 #include "tables/AngleDisplay.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/CoordinateTexts.h"
+#include "tables/SwitchColumn.h"
 #include "tables/TableSelection.h"
 #include "window/GnssIcons.h"
 
@@ -16,38 +17,8 @@ namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
 using namespace RoVuzizUi;
-using JqWorkflow::ControlConstraintBatch;
 
 namespace {
-
-struct SwitchColumn {
-    int column;
-    const char* name;
-    bool ofTarget; // only points with target coordinates have it
-    bool horizontal;
-    std::optional<bool> ControlConstraintBatch::*pending;
-
-    bool appliesTo(const ControlPoint& point) const { return !ofTarget || point.hasTarget; }
-    bool isOn(const ControlPoint& point) const
-    {
-        if (ofTarget)
-            return point.hasTarget && (horizontal ? point.targetHorizontal : point.targetVertical);
-        return horizontal ? ConstrainsHorizontally(point) : ConstrainsVertically(point);
-    }
-};
-
-constexpr SwitchColumn SwitchColumns[] = {
-    {1, "水平约束", false, true, &ControlConstraintBatch::horizontal},
-    {2, "高程约束", false, false, &ControlConstraintBatch::vertical},
-    {6, "目标平面", true, true, &ControlConstraintBatch::targetHorizontal},
-    {7, "目标高程", true, false, &ControlConstraintBatch::targetVertical},
-};
-
-const SwitchColumn* findSwitch(int column)
-{
-    const auto* found = std::ranges::find(SwitchColumns, column, &SwitchColumn::column);
-    return found == std::end(SwitchColumns) ? nullptr : found;
-}
 
 GnssDataTable* makeControlTable()
 {

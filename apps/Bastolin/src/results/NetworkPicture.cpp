@@ -118,7 +118,7 @@ void addUnsolvedTasks(NetworkPicture& picture, const GnssStateController& state,
 {
     std::unordered_set<std::string_view> kinematicFiles;
     for (const ObservationFile& file : state.project().files)
-        if (file.mode == "动态")
+        if (file.mode == ObservationMode::Kinematic)
             kinematicFiles.insert(file.id);
 
     for (const BaselineTask& task : state.project().tasks) {

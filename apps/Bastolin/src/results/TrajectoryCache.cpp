@@ -1,5 +1,6 @@
 #include "results/TrajectoryCache.h"
 
+#include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
 
 namespace DuVazuVa {
@@ -10,7 +11,7 @@ TrajectoryCache::Sources TrajectoryCache::Sources::of(const Project& project)
 {
     Sources sources{{}, project.projection, project.sourceEllipsoid};
     for (const BaselineTask& task : project.tasks)
-        if (task.hasResult && task.current &&
+        if (JqAlgorithm::Gnss::HasCurrentResult(task) &&
             (task.recordIndex != 0 || JqAlgorithm::Gnss::IsTrajectorySolution(task.result)))
             sources.solutions.insert(
                 sources.solutions.end(),

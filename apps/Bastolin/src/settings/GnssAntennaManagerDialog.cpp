@@ -3,8 +3,9 @@
 #include "Errors.h"
 #include "forms/Layouts.h"
 #include "gnss/AntennaAssignment.h"
-#include "settings/SettingsWidgets.h"
 #include "tables/NumberEdit.h"
+#include "text/NewUuid.h"
+#include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 #include "window/WarningBox.h"
 
@@ -17,7 +18,6 @@
 #include <QSplitter>
 #include <QTimer>
 #include <QUrl>
-#include <QUuid>
 
 namespace DuVazuVa {
 
@@ -248,7 +248,7 @@ void GnssAntennaManagerDialog::addModel()
         return;
     const QListWidgetItem* maker = m->manufacturers->currentItem();
     AntennaModel& added = m_models.emplace_back();
-    added.id = QUuid::createUuid().toString(QUuid::WithoutBraces).toStdString();
+    added.id = JqShared::NewUuid().toStdString();
     added.manufacturer = maker ? ToUtf8StdString(maker->text()) : "新厂商";
     added.name = "新天线型号";
     m_dirty = true;

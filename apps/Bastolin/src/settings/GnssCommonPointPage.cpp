@@ -1,16 +1,17 @@
 #include "settings/GnssCommonPointPage.h"
 
+#include "coordinates/HeightCoefficientCount.h"
 #include "files/AtomicFile.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
-#include "settings/HeightModels.h"
-#include "settings/SettingsWidgets.h"
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
+#include "tables/HeightModels.h"
+#include "window/DialogWidgets.h"
+#include "window/GnssStateController.h"
 #include "window/NamedWidgets.h"
 
 #include <QCheckBox>
-#include <QFileInfo>
 #include <QLabel>
 
 #include <cmath>
@@ -66,11 +67,6 @@ QString sourceKindText(const Table::Points& points)
     default:
         return "无法识别";
     }
-}
-
-QString projectFolder(const GnssProjectController& controller)
-{
-    return QFileInfo(ToQString(controller.Project().projectFilePath)).absolutePath();
 }
 
 } // namespace
@@ -154,7 +150,7 @@ void GnssCommonPointPage::importPoints()
         chooseOpenFile(this, {"导入共同点（七列）",
                               "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
                               {},
-                              projectFolder(m_controller)});
+                              projectFolder(m_controller.Project())});
     if (path.isEmpty())
         return;
     const auto file = GnssProjectController::ReadCommonPointFile(ToUtf8StdString(path));
@@ -241,7 +237,7 @@ void GnssCommonPointPage::showHeightFit()
         m_table->showResidual(index, Table::HeightResidual, FormatNumberText(residual.dh, 4));
     }
     const PlaneFitParameters& fitted = m_heightFit.parameters.forward;
-    for (int i = 0; i < HeightModels.at(fitted.Type).coefficientCount; ++i)
+    for (int i = 0; i < JqDomain::HeightCoefficientCount(fitted.Type); ++i)
         AppendValueRow(m_parameters, HeightCoefficientLabel(fitted.Type, i, "高程系数 "),
                        fitted.*HeightCoefficients[i], 9);
     AppendValueRow(m_parameters, "高程参与点数", statistics.count, 0);
@@ -286,8 +282,8 @@ void GnssCommonPointPage::applyFit(GaussProjectionSettings& system) const
 
 void GnssCommonPointPage::exportResiduals()
 {
-    const QString path =
-        chooseSaveFile(this, {"导出共同点及残差", "CSV (*.csv)", {}, projectFolder(m_controller)});
+    const QString path = chooseSaveFile(
+        this, {"导出共同点及残差", "CSV (*.csv)", {}, projectFolder(m_controller.Project())});
     if (path.isEmpty())
         return;
     const JqIO::SaveOutcome outcome = JqIO::SaveFile(path, m_table->toCsv());

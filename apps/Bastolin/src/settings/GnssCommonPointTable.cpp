@@ -3,6 +3,7 @@
 #include "files/CsvFields.h"
 #include "tables/GnssTableDelegate.h"
 #include "tables/GnssTexts.h"
+#include "text/FiniteNumber.h"
 
 #include <QHeaderView>
 
@@ -28,10 +29,9 @@ protected:
         GnssThemeTableDelegate::initStyleOption(option, index);
         if (index.column() < GnssCommonPointTable::SourceHeight)
             return;
-        bool isNumber = false;
-        const double metres = option->text.toDouble(&isNumber);
-        if (isNumber && option->text.section('.', 1).size() > Decimals)
-            option->text = FormatNumberText(metres, Decimals);
+        const auto metres = JqShared::FiniteNumber(option->text);
+        if (metres && option->text.section('.', 1).size() > Decimals)
+            option->text = FormatNumberText(*metres, Decimals);
     }
 };
 

@@ -7,7 +7,7 @@
 #include "forms/Layouts.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
-#include "settings/SettingsWidgets.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
 #include "window/NamedWidgets.h"
 

@@ -1,12 +1,14 @@
 #include "settings/GnssCoordinateTabs.h"
 
+#include "AngleUnits.h"
 #include "Errors.h"
+#include "coordinates/HeightCoefficientCount.h"
 #include "forms/Layouts.h"
-#include "settings/HeightModels.h"
-#include "settings/SettingsWidgets.h"
 #include "tables/GnssTexts.h"
+#include "tables/HeightModels.h"
 #include "tables/NumberEdit.h"
 #include "text/AngleText.h"
+#include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 
 #include <QCheckBox>
@@ -15,16 +17,12 @@
 #include <QLineEdit>
 #include <QRegularExpression>
 
-#include <numbers>
-
 namespace DuVazuVa {
 
 using namespace JqDomain;
 using namespace RoVuzizUi;
 
 namespace {
-
-constexpr double RadiansPerDegree = std::numbers::pi / 180;
 
 struct SevenParameterField {
     const char* label;
@@ -296,7 +294,7 @@ void GnssFourParameterTab::fillFields(const Project& project)
     const PlaneFitParameters& fit = project.projection.forward;
     SetNumberText(m_northShift, fit.CX, 3);
     SetNumberText(m_eastShift, fit.CY, 3);
-    m_filledRotation = FormatDms(fit.Ra / RadiansPerDegree, 3);
+    m_filledRotation = FormatDms(fit.Ra / JqAlgorithm::RadiansPerDegree, 3);
     m_rotation->setText(m_filledRotation);
     SetNumberText(m_scale, fit.Km, 9);
 }
@@ -311,7 +309,7 @@ void GnssFourParameterTab::read(Project& project) const
                 (!turned || JqShared::parseAngleText(ToUtf8StdString(m_rotation->text()), degrees)),
             "请填写有效的四参数");
     if (turned)
-        fit.Ra = degrees * RadiansPerDegree;
+        fit.Ra = degrees * JqAlgorithm::RadiansPerDegree;
 }
 
 GnssHeightFitTab::GnssHeightFitTab()
@@ -337,7 +335,7 @@ void GnssHeightFitTab::showModelRows()
     for (int index = 0; QLineEdit * edit : m_coefficients) {
         static_cast<QLabel*>(m_form->labelForField(edit))
             ->setText(HeightCoefficientLabel(model, index));
-        m_form->setRowVisible(edit, index++ < HeightModels[model].coefficientCount);
+        m_form->setRowVisible(edit, index++ < JqDomain::HeightCoefficientCount(model));
     }
     m_formula->setText(QString(HeightModels[model].formula) +
                        "\nX、Y 为四参数变换前的投影坐标，h 为目标椭球大地高；长度单位为 m。");

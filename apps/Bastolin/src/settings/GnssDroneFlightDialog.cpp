@@ -3,9 +3,10 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
-#include "settings/SettingsWidgets.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "tables/GnssDataTable.h"
 #include "tables/GnssTexts.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
 
 #include <QComboBox>
@@ -76,8 +77,8 @@ QWidget* GnssDroneFlightDialog::makeTaskChoice(int flight)
     for (const BaselineTask& task : project.tasks) {
         if (task.recordIndex != 0)
             continue;
-        const auto rover = std::ranges::find(project.files, task.toFile, &ObservationFile::id);
-        if (rover != project.files.end() && rover->mode == "动态")
+        const ObservationFile* rover = JqAlgorithm::Gnss::FindObservationFile(project, task.toFile);
+        if (rover && rover->mode == ObservationMode::Kinematic)
             choice->addItem(ToQString(rover->name + " / " + task.from + " / " + task.state),
                             ToQString(task.id));
     }

@@ -4,8 +4,8 @@
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
-#include "settings/SettingsWidgets.h"
 #include "text/Utf8.h"
+#include "window/DialogWidgets.h"
 
 #include <QClipboard>
 #include <QDialogButtonBox>

@@ -2,9 +2,9 @@
 
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
-#include "settings/SettingsWidgets.h"
 #include "tables/CoordinateTexts.h"
 #include "tables/TableContent.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
 
 #include <QDialogButtonBox>

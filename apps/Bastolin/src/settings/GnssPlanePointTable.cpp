@@ -8,18 +8,19 @@
 
 namespace DuVazuVa {
 
+using namespace JqAlgorithm::Gnss;
 using namespace JqDomain::Gnss;
 
 namespace {
 
-PlaneRole roleOn(const ProjectionPlaneSettings& settings, int plane, const std::string& name)
+TieRole roleOn(const ProjectionPlaneSettings& settings, int plane, const std::string& name)
 {
     // The first plane is tied to nothing unless its origin is external.
     if (plane >= std::ssize(settings.planes) || (plane == 0 && !settings.externalOrigin))
-        return PlaneRole::None;
+        return TieRole::None;
     if (name == settings.planes[plane].basePoint)
-        return PlaneRole::Base;
-    return name == settings.planes[plane].directionPoint ? PlaneRole::Direction : PlaneRole::None;
+        return TieRole::Base;
+    return name == settings.planes[plane].directionPoint ? TieRole::Direction : TieRole::None;
 }
 
 } // namespace
@@ -27,7 +28,7 @@ PlaneRole roleOn(const ProjectionPlaneSettings& settings, int plane, const std::
 struct GnssPlanePointTable::Line {
     int position;
     PlanePoint point;
-    PlaneRole role;
+    TieRole role;
 
     const ProjectionPointRow& source() const
     {
@@ -36,9 +37,9 @@ struct GnssPlanePointTable::Line {
 
     QString roleText() const
     {
-        if (role == PlaneRole::Base)
+        if (role == TieRole::Base)
             return source().boundary ? "衔接起算点" : "起算点";
-        if (role == PlaneRole::Direction)
+        if (role == TieRole::Direction)
             return "定向参考点";
         return point.onPlane ? "本段点" : "";
     }
@@ -59,7 +60,7 @@ void GnssPlanePointTable::fill(const PlaneContent& content, int plane, bool only
     std::vector<Line> lines;
     for (int position = 0; const PlanePoint& point : GroupPlanePoints(content.points, plane + 1)) {
         const Line line{++position, point, roleOn(content.settings, plane, point.first->id)};
-        if (!onlyThatPlane || point.onPlane || line.role != PlaneRole::None)
+        if (!onlyThatPlane || point.onPlane || line.role != TieRole::None)
             lines.push_back(line);
     }
     const std::string current = ToUtf8StdString(currentName());
@@ -111,9 +112,9 @@ void GnssPlanePointTable::fillRow(int row, const Line& line, const PlaneContent&
         QTableWidgetItem* cell = makeCell(column, texts[column]);
         if (line.point.onPlane)
             cell->setData(PlaneDelegate::OnPlaneRole, true);
-        if (line.role != PlaneRole::None) {
-            cell->setData(PlaneDelegate::PlaneRoleRole, int(line.role));
-            cell->setToolTip(line.role == PlaneRole::Base ? "当前段起算点" : "当前段定向参考点");
+        if (line.role != TieRole::None) {
+            cell->setData(PlaneDelegate::TieRoleRole, int(line.role));
+            cell->setToolTip(line.role == TieRole::Base ? "当前段起算点" : "当前段定向参考点");
         }
         if (column == TotalDeformation && content.hasDeformation)
             MarkDeformation(*cell, point.deformation.total);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "settings/PlanePoints.h"
+#include "gnss/conversion/PlanePoints.h"
 #include "tables/GnssDataTable.h"
 
 namespace DuVazuVa {
@@ -8,7 +8,7 @@ namespace DuVazuVa {
 /// What the plane page shows: the project's settings, and what is computed from them, if anything.
 struct PlaneContent {
     JqDomain::Gnss::ProjectionPlaneSettings settings;
-    PlanePoints points;
+    JqAlgorithm::Gnss::PlanePoints points;
     std::vector<double> maxDeformation;
     bool hasDeformation = false;
     bool hasCoordinates = false;

@@ -4,6 +4,7 @@
 #include "tables/GnssTexts.h"
 #include "tables/TableContent.h"
 #include "text/AngleText.h"
+#include "text/FiniteNumber.h"
 #include "window/WarningBox.h"
 
 #include <QLineEdit>
@@ -26,9 +27,8 @@ std::optional<double> readMeridian(const QString& text)
 
 std::optional<double> readHeight(const QString& text)
 {
-    bool parsed = false;
-    const double height = text.toDouble(&parsed);
-    return parsed && std::abs(height) <= 100000 ? std::optional(height) : std::nullopt;
+    const auto height = JqShared::FiniteNumber(text);
+    return height && std::abs(*height) <= 100000 ? height : std::nullopt;
 }
 
 class CheckingDelegate : public PlaneDelegate {

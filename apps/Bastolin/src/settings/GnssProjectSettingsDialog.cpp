@@ -1,8 +1,8 @@
 #include "settings/GnssProjectSettingsDialog.h"
 
 #include "forms/Layouts.h"
-#include "settings/SettingsWidgets.h"
 #include "tables/GnssDataTable.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
 #include "window/NamedWidgets.h"
 

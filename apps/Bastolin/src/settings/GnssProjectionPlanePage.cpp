@@ -14,6 +14,7 @@
 
 namespace DuVazuVa {
 
+using namespace JqAlgorithm::Gnss;
 using namespace RoVuzizUi;
 using Points = GnssPlanePointTable;
 

@@ -1,6 +1,8 @@
 #include "settings/PlaneDelegate.h"
 
+#include "coordinates/DeformationRecords.h"
 #include "settings/GnssPlanePointTable.h"
+#include "theme/SuiteTheme.h"
 
 #include <QHeaderView>
 #include <QPainter>
@@ -10,16 +12,14 @@
 namespace DuVazuVa {
 namespace {
 
-constexpr double DeformationLimitCmPerKm = 2.5;
-
-PlaneRole roleOf(const QModelIndex& index)
+TieRole roleOf(const QModelIndex& index)
 {
-    return PlaneRole(index.data(PlaneDelegate::PlaneRoleRole).toInt());
+    return TieRole(index.data(PlaneDelegate::TieRoleRole).toInt());
 }
 
 bool isMarked(const QModelIndex& index)
 {
-    return roleOf(index) != PlaneRole::None || index.data(PlaneDelegate::OnPlaneRole).toBool();
+    return roleOf(index) != TieRole::None || index.data(PlaneDelegate::OnPlaneRole).toBool();
 }
 
 } // namespace
@@ -27,26 +27,15 @@ bool isMarked(const QModelIndex& index)
 void PlaneDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const
 {
     GnssThemeTableDelegate::initStyleOption(option, index);
-    QPalette& palette = option->palette;
-    const bool isDark = palette.color(QPalette::Base).lightness() < 128;
-    const auto themed = [isDark](QRgb light, QRgb dark) { return QColor(isDark ? dark : light); };
-    const bool hasRole = roleOf(index) != PlaneRole::None;
-
-    if (isMarked(index)) {
-        option->backgroundBrush = hasRole ? themed(0x91c5ed, 0x28638a) : themed(0xb8d5f3, 0x254f76);
-        palette.setColor(QPalette::Text, themed(0x102b46, 0xf3f7fc));
-    }
-    if (option->state & QStyle::State_Selected) {
-        palette.setColor(QPalette::Highlight, themed(0xfff0c2, 0x684b14));
-        palette.setColor(QPalette::HighlightedText, themed(0x302400, 0xfff6da));
-    }
-    if (index.data(AlertRole).toBool()) {
-        for (const auto colorRole : {QPalette::Text, QPalette::HighlightedText})
-            palette.setColor(colorRole, themed(0xc62828, 0xff8585));
-        option->font.setBold(true);
-    }
-    if (hasRole && (index.column() == GnssPlanePointTable::Name ||
-                    index.column() == GnssPlanePointTable::Role))
+    const bool dark = RoVuzizUi::isDarkPalette(option->palette);
+    if (isMarked(index))
+        RoVuzizUi::colorPlanePoint(*option, roleOf(index), dark);
+    if (option->state & QStyle::State_Selected)
+        RoVuzizUi::colorPlaneSelection(*option, dark);
+    if (index.data(AlertRole).toBool())
+        RoVuzizUi::colorOverLimit(*option, dark);
+    if (roleOf(index) != TieRole::None && (index.column() == GnssPlanePointTable::Name ||
+                                           index.column() == GnssPlanePointTable::Role))
         option->font.setBold(true);
 }
 
@@ -54,12 +43,8 @@ void PlaneDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,
                           const QModelIndex& index) const
 {
     GnssThemeTableDelegate::paint(painter, option, index);
-    if (index.column() != GnssPlanePointTable::Name || !isMarked(index))
-        return;
-    const PlaneRole role = roleOf(index);
-    const QRect marker(option.rect.left() + 1, option.rect.top() + 2,
-                       role == PlaneRole::None ? 3 : 5, option.rect.height() - 4);
-    painter->fillRect(marker, QColor(role == PlaneRole::Direction ? 0xc77800 : 0x1768ad));
+    if (index.column() == GnssPlanePointTable::Name && isMarked(index))
+        RoVuzizUi::paintPlanePointBar(*painter, option.rect, roleOf(index));
 }
 
 void SetUpPlaneTable(GnssDataTable* table, PlaneDelegate* delegate)
@@ -73,7 +58,8 @@ void SetUpPlaneTable(GnssDataTable* table, PlaneDelegate* delegate)
 void MarkDeformation(QTableWidgetItem& cell, double deformation)
 {
     cell.setData(Qt::UserRole, deformation);
-    cell.setData(PlaneDelegate::AlertRole, std::abs(deformation) > DeformationLimitCmPerKm);
+    cell.setData(PlaneDelegate::AlertRole,
+                 std::abs(deformation) > JqDomain::DeformationLimitCmPerKm);
 }
 
 } // namespace DuVazuVa

@@ -1,19 +1,19 @@
 #pragma once
 
+#include "coordinates/PlanePointMarks.h"
 #include "tables/GnssDataTable.h"
 #include "tables/GnssTableDelegate.h"
 
 namespace DuVazuVa {
 
-/// What a point is to the chosen plane.
-enum class PlaneRole { None = 0, Base = 1, Direction = 2 };
+using RoVuzizUi::TieRole;
 
 /// Colours the cells of the plane page's two tables by these data roles.
 class PlaneDelegate : public GnssThemeTableDelegate {
 public:
     static constexpr int AlertRole = Qt::UserRole + 30;
     static constexpr int OnPlaneRole = Qt::UserRole + 72;
-    static constexpr int PlaneRoleRole = Qt::UserRole + 73;
+    static constexpr int TieRoleRole = Qt::UserRole + 73;
 
     using GnssThemeTableDelegate::GnssThemeTableDelegate;
     void paint(QPainter* painter, const QStyleOptionViewItem& option,

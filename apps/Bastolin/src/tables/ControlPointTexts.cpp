@@ -1,15 +1,13 @@
 #include "tables/ControlPointTexts.h"
 
+#include "FindRecord.h"
+#include "gnss/ObservedNetwork.h"
+
 namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
 
 namespace {
-
-bool takesPart(const ControlPoint& point)
-{
-    return point.use == ControlPointUse::Weighted || point.use == ControlPointUse::Fixed;
-}
 
 bool constraintsArePending(const GnssStateController& state)
 {
@@ -20,15 +18,15 @@ bool constraintsArePending(const GnssStateController& state)
 
 bool ConstrainsHorizontally(const ControlPoint& point)
 {
-    return takesPart(point) && point.horizontal;
+    return JqAlgorithm::Gnss::IsConstraint(point) && point.horizontal;
 }
 
 bool ConstrainsVertically(const ControlPoint& point)
 {
-    return takesPart(point) && point.vertical;
+    return JqAlgorithm::Gnss::IsConstraint(point) && point.vertical;
 }
 
-bool IsConstraint(const ControlPoint& point)
+bool ConstrainsAnyComponent(const ControlPoint& point)
 {
     return ConstrainsHorizontally(point) || ConstrainsVertically(point);
 }
@@ -61,9 +59,7 @@ const ControlScreeningEntry* FindControlScreening(const GnssStateController& sta
     const ControlScreeningResult* screening = CurrentScreening(state);
     if (!screening)
         return nullptr;
-    const auto found =
-        std::ranges::find(screening->entries, point.id, &ControlScreeningEntry::name);
-    return found == screening->entries.end() ? nullptr : &*found;
+    return JqShared::FindRecord(screening->entries, &ControlScreeningEntry::name, point.id);
 }
 
 QString ScreeningMessage(const GnssStateController& state)
@@ -78,7 +74,7 @@ QString ControlScreeningStatusText(const GnssStateController& state, const Contr
 {
     if (constraintsArePending(state))
         return "正在更新选择…";
-    if (!IsConstraint(point))
+    if (!ConstrainsAnyComponent(point))
         return "不参与";
     if (const ControlScreeningResult* screening = CurrentScreening(state))
         return ScreeningStateText(*screening, FindControlScreening(state, point));

@@ -8,7 +8,7 @@ namespace DuVazuVa {
 /// Weighted or fixed, with that component switched on.
 bool ConstrainsHorizontally(const JqDomain::Gnss::ControlPoint& point);
 bool ConstrainsVertically(const JqDomain::Gnss::ControlPoint& point);
-bool IsConstraint(const JqDomain::Gnss::ControlPoint& point);
+bool ConstrainsAnyComponent(const JqDomain::Gnss::ControlPoint& point);
 
 QString ControlUseText(JqDomain::Gnss::ControlPointUse use);
 

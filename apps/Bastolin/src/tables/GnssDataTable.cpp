@@ -3,6 +3,7 @@
 #include "tables/ControlCheckHeader.h"
 #include "tables/GnssTableDelegate.h"
 #include "tables/GnssTexts.h"
+#include "text/FiniteNumber.h"
 #include "theme/SuiteStyle.h"
 
 #include <QApplication>
@@ -71,13 +72,6 @@ private:
     int m_wide;
 };
 
-std::optional<double> numberIn(const QTableWidgetItem& item)
-{
-    bool parsed = false;
-    const double value = item.text().toDouble(&parsed);
-    return parsed && std::isfinite(value) ? std::optional(value) : std::nullopt;
-}
-
 } // namespace
 
 bool NumericTableItem::operator<(const QTableWidgetItem& other) const
@@ -87,8 +81,9 @@ bool NumericTableItem::operator<(const QTableWidgetItem& other) const
     if (value.isValid() && otherValue.isValid())
         return value.toDouble() < otherValue.toDouble();
 
-    const auto number = value.isValid() ? value.toDouble() : numberIn(*this);
-    const auto otherNumber = otherValue.isValid() ? otherValue.toDouble() : numberIn(other);
+    const auto number = value.isValid() ? value.toDouble() : JqShared::FiniteNumber(text());
+    const auto otherNumber =
+        otherValue.isValid() ? otherValue.toDouble() : JqShared::FiniteNumber(other.text());
     if (number && otherNumber)
         return *number < *otherNumber;
     return number || otherNumber ? number.has_value() : QTableWidgetItem::operator<(other);

@@ -1,6 +1,7 @@
 #include "tables/GnssTableDelegate.h"
 
 #include "tables/AngleDisplay.h"
+#include "theme/SuiteTheme.h"
 
 #include <QTableWidget>
 
@@ -31,8 +32,7 @@ void GnssThemeTableDelegate::initStyleOption(QStyleOptionViewItem* option,
         option->text = FormatAngleCell(table, index);
 
     QPalette& palette = option->palette;
-    if (palette.color(QPalette::Base).lightness() <= 127 &&
-        !index.data(Qt::BackgroundRole).isValid()) {
+    if (RoVuzizUi::isDarkPalette(palette) && !index.data(Qt::BackgroundRole).isValid()) {
         const QColor color = palette.color(QPalette::Text);
         if (const QColor bright = brightened(color); bright != color)
             palette.setColor(QPalette::Text, bright);

@@ -1,7 +1,8 @@
 #include "tables/GnssTexts.h"
 
+#include "gnss/baselines/SolutionAcceptance.h"
 #include "text/AngleText.h"
-#include "text/NumberText.h"
+#include "text/FixedText.h"
 
 #include <QRegularExpression>
 
@@ -22,7 +23,7 @@ bool equalsIgnoringCase(const QString& text, const char* other)
 
 QString FormatNumberText(double value, int decimals)
 {
-    return ToQString(JqShared::FormatFixedNumber(value, decimals));
+    return FixedText(value, decimals);
 }
 
 QString FormatDms(double degrees, int degreeWidth)
@@ -83,7 +84,7 @@ QString ObservationModeText(const QString& storedMode)
 
 QString SolutionStatusText(const Baseline& baseline)
 {
-    if (baseline.observationMode == "Kinematic" && baseline.solutionEpochs > 0 &&
+    if (JqAlgorithm::Gnss::IsTrajectorySolution(baseline) && baseline.solutionEpochs > 0 &&
         double(baseline.fixedEpochs) / baseline.solutionEpochs > 0.9)
         return "固定";
     const QString status = ToQString(baseline.solutionStatus);

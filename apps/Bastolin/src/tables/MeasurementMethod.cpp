@@ -1,5 +1,6 @@
 #include "tables/MeasurementMethod.h"
 
+#include "gnss/AntennaHeights.h"
 #include "text/Utf8.h"
 
 #include <QStringList>
@@ -7,30 +8,28 @@
 namespace DuVazuVa {
 namespace {
 
-constexpr int PhaseCenter = 2;
+using JqService::Gnss::AntennaHeightMethod;
+
+constexpr int PhaseCenter = int(AntennaHeightMethod::PhaseCenter);
 
 QString methodName(int method)
 {
-    static const QStringList names{"底部高（杆高）", "斜高", "相位中心高"};
-    return names.value(method, "未识别量至");
+    return method < 0 ? "未识别量至" : AntennaHeightMethodText(AntennaHeightMethod(method));
 }
 
 } // namespace
 
 int MeasurementMethodIndex(const QString& text)
 {
-    if (text.contains("底部高") || text.contains("杆高"))
-        return 0;
-    if (text.contains("斜高"))
-        return 1;
-    return text.contains("相位中心") ? PhaseCenter : -1;
+    const auto method = JqService::Gnss::FindMeasuringMethod(ToUtf8StdString(text));
+    return method ? int(*method) : -1;
 }
 
 MeasuredToSummary DescribeMeasurementMethod(const JqDomain::Gnss::ObservationFile& file)
 {
     if (file.occupations.empty()) {
         const QString stored = ToQString(file.measurementMethod);
-        const bool implied = stored.isEmpty() && !file.version.starts_with("HCN ");
+        const bool implied = stored.isEmpty() && !IsHcnFile(file);
         const int method = implied ? PhaseCenter : MeasurementMethodIndex(stored);
         return {method, methodName(method), stored, method < 0};
     }

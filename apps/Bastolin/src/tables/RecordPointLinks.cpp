@@ -11,7 +11,7 @@ std::map<std::string, RecordPointLink> RecordPointLinks(const JqDomain::Gnss::Pr
             repeated.push_back(name);
     };
     for (const auto& file : project.files) {
-        if (file.mode != "动态")
+        if (file.mode != JqDomain::Gnss::ObservationMode::Kinematic)
             continue;
         if (file.occupations.empty())
             add(file.station, file.id, 0);

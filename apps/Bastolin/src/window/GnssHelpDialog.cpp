@@ -1,6 +1,7 @@
 #include "window/GnssHelpDialog.h"
 
 #include "forms/Layouts.h"
+#include "window/DialogWidgets.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -16,9 +17,7 @@ void ShowHelpDialog(QWidget* owner)
     auto* text = new QTextBrowser;
     text->document()->setDocumentMargin(16);
     text->setSource(QUrl("qrc:/Bastolin/Resources/resources/help.html"));
-    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
-    dialog.setLayout(RoVuzizUi::column({text, buttons}));
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    dialog.setLayout(RoVuzizUi::column({text, MakeCloseBox(&dialog)}));
     dialog.exec();
 }
 

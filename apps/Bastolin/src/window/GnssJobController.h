@@ -1,6 +1,6 @@
 #pragma once
 
-#include "jobs/BackgroundJob.h"
+#include "window/GuardedJob.h"
 
 namespace DuVazuVa {
 
@@ -45,18 +45,7 @@ public:
         auto complete = [this, done = std::move(done)](Result result) mutable {
             finish([&] { done(std::move(result)); });
         };
-        auto guarded = [work = std::move(work)](const JqShared::JobControl& control) mutable {
-            try {
-                return work(control);
-            } catch (...) {
-                return failure<Result>();
-            }
-        };
-        try {
-            m_job.start(std::move(guarded), complete);
-        } catch (...) { // no thread to be had
-            complete(failure<Result>());
-        }
+        startGuarded(m_job, Result{}, std::move(work), std::move(complete));
         return true;
     }
 
@@ -76,15 +65,6 @@ signals:
     void finished();
 
 private:
-    /// Only inside a catch block.
-    template <class Result>
-    static Result failure()
-    {
-        Result result{};
-        result.message = JqShared::CurrentErrorText();
-        return result;
-    }
-
     bool begin(const GnssJobStart& options);
     void finish(const std::function<void()>& done);
 

@@ -1,6 +1,9 @@
 #include "window/GnssStateController.h"
 
-#include <QMessageBox>
+#include "FindRecord.h"
+#include "window/WarningBox.h"
+
+#include <QFileInfo>
 #include <QTimer>
 
 namespace DuVazuVa {
@@ -36,6 +39,11 @@ const Record* lookUp(const std::vector<Record>& records, const QHash<QString, st
 }
 
 } // namespace
+
+QString projectFolder(const Project& project)
+{
+    return QFileInfo(ToQString(project.projectFilePath)).absolutePath();
+}
 
 GnssStateController::GnssStateController(QWidget* window) : m_window(window) {}
 
@@ -133,8 +141,7 @@ const Baseline* GnssStateController::findBaseline(const QString& id) const
 const ControlPoint* GnssStateController::findControl(const QString& name) const
 {
     const auto& controls = project().controls;
-    const auto found = std::ranges::find(controls, ToUtf8StdString(name), &ControlPoint::id);
-    return found == controls.end() ? nullptr : &*found;
+    return JqShared::FindRecord(controls, &ControlPoint::id, ToUtf8StdString(name));
 }
 
 template <class Choice>
@@ -213,9 +220,7 @@ void GnssStateController::appendWindowLog(const QStringList& lines)
 void GnssStateController::showError(const QString& message)
 {
     appendLog(message);
-    QMessageBox box(QMessageBox::Warning, "GNSS数据处理", message, QMessageBox::Ok, m_window);
-    box.setTextFormat(Qt::PlainText); // messages quote names from the user's files
-    box.exec();
+    showWarning(m_window, "GNSS数据处理", message);
 }
 
 bool GnssStateController::finishEdit(const std::string& error)

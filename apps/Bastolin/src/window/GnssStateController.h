@@ -25,6 +25,9 @@ struct GnssLiveTask {
     std::optional<int> percent = {};                        // while it is "处理中"
 };
 
+/// Where the project's file lies.
+QString projectFolder(const JqDomain::Gnss::Project& project);
+
 /// The open project and what the whole window must know about it. Whoever has changed something
 /// calls `refresh`; every view follows by the signals. Window thread only.
 class GnssStateController : public QObject {

@@ -6,15 +6,20 @@
 
 namespace DuVazuVa {
 
-/// True for an empty error text. Any other is shown as it is, never as markup.
-inline bool acceptedOrWarn(QWidget* parent, const QString& title, const std::string& error)
+/// Never takes the text as markup: messages quote names from the user's files.
+inline void showWarning(QWidget* parent, const QString& title, const QString& text)
 {
-    if (error.empty())
-        return true;
-    QMessageBox box(QMessageBox::Warning, title, ToQString(error), QMessageBox::Ok, parent);
+    QMessageBox box(QMessageBox::Warning, title, text, QMessageBox::Ok, parent);
     box.setTextFormat(Qt::PlainText);
     box.exec();
-    return false;
+}
+
+/// True for an empty error text; any other is shown.
+inline bool acceptedOrWarn(QWidget* parent, const QString& title, const std::string& error)
+{
+    if (!error.empty())
+        showWarning(parent, title, ToQString(error));
+    return error.empty();
 }
 
 } // namespace DuVazuVa

@@ -1,5 +1,6 @@
 #include "baseline/SolverInput.h"
 
+#include "ErrorText.h"
 #include "Errors.h"
 #include "gnss/AntennaHeights.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
@@ -97,8 +98,7 @@ StationInfo_t SolverStation(const ObservationFile& file)
 
 void ApplySettings(const ProcessingSettings& settings, StaticConfig_t& config)
 {
-    const std::string fault = JqAlgorithm::Gnss::ValidateProcessingSettings(settings);
-    Require(fault.empty(), fault);
+    RequireNoError(JqAlgorithm::Gnss::ValidateProcessingSettings(settings));
     const auto number = [&](const char* key) {
         return *JqAlgorithm::Gnss::OptionNumber(settings.options.at(key));
     };

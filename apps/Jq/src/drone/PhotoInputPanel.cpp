@@ -3,6 +3,7 @@
 #include "app/LastDirectory.h"
 #include "files/FolderListing.h"
 #include "forms/Choosers.h"
+#include "forms/CommandButton.h"
 #include "forms/Layouts.h"
 
 #include <QCheckBox>
@@ -59,7 +60,7 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
     auto* parts = column({
         grow(listGroup("POS成果文件", m_posList, &Panel::onAddPosFiles, &Panel::onImportPosDir)),
         group("T47参数（可选）",
-              padded(row({grow(m_t47Path), commandButton("加载...", &Panel::onLoadT47)}), 6)),
+              padded(row({grow(m_t47Path), commandButton("加载...", this, &Panel::onLoadT47)}), 6)),
         grow(listGroup("MRK文件列表", m_mrkList, &Panel::onAddMrkFiles, &Panel::onImportMrkDir)),
         m_readAngles,
     });
@@ -74,13 +75,6 @@ JqDomain::DjiPhotoCoordinateRequest PhotoInputPanel::request() const
             .readGimbalAngles = m_readAngles->isChecked()};
 }
 
-QWidget* PhotoInputPanel::commandButton(const QString& text, Command command)
-{
-    auto* button = new QPushButton(text);
-    connect(button, &QPushButton::clicked, this, command);
-    return button;
-}
-
 QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Command add,
                                     Command import)
 {
@@ -90,8 +84,8 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
     list->setMinimumHeight(44);
     auto* remove = new QPushButton("删除选中");
     connect(remove, &QPushButton::clicked, list, [list] { delete list->currentItem(); });
-    auto* buttons =
-        row({commandButton("添加文件...", add), commandButton("导入目录...", import), remove});
+    auto* buttons = row({commandButton("添加文件...", this, add),
+                         commandButton("导入目录...", this, import), remove});
     return group(title, padded(column({grow(list), buttons}), 6));
 }
 

@@ -23,7 +23,6 @@ signals:
 
 private:
     using Command = void (PhotoInputPanel::*)();
-    QWidget* commandButton(const QString& text, Command command);
     QWidget* listGroup(const QString& title, QListWidget* list, Command add, Command import);
 
     void onAddPosFiles();

@@ -2,7 +2,6 @@
 
 #include "text/Utf8.h"
 #include "theme/SuiteTheme.h"
-#include "theme/ThemeColors.h"
 
 #include <QWidget>
 
@@ -44,7 +43,7 @@ QVariant TransferResultModel::data(const QModelIndex& index, int role) const
         const QString color = item.succeeded ? TransferColor::Succeeded
                               : item.skipped ? TransferColor::Skipped
                                              : TransferColor::Failed;
-        return QColor(RoVuzizUi::isDarkTheme(m_view) ? RoVuzizUi::DarkStyleSheet(color) : color);
+        return RoVuzizUi::themedColor(m_view, color);
     }
     return {};
 }

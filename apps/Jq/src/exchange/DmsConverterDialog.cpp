@@ -1,5 +1,6 @@
 #include "exchange/DmsConverterDialog.h"
 
+#include "forms/AngleFormatBox.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
 #include "text/Utf8.h"
@@ -15,11 +16,8 @@ using namespace JqShared;
 using namespace RoVuzizUi;
 
 DmsConverterDialog::Side::Side(int format, bool readOnly)
-    : notation(new QComboBox), longitude(new QLineEdit), latitude(new QLineEdit)
+    : notation(makeAngleFormatBox(format)), longitude(new QLineEdit), latitude(new QLineEdit)
 {
-    for (int index = AngleFormat::Decimal; index <= AngleFormat::Symbols; ++index)
-        notation->addItem(ToQString(AngleFormatName(index)));
-    notation->setCurrentIndex(format);
     for (QLineEdit* field : {longitude, latitude}) {
         field->setReadOnly(readOnly);
         field->setMinimumWidth(field->fontMetrics().horizontalAdvance("-120.000000000000000") + 16);

@@ -5,7 +5,7 @@
 #include "levelling/RefractionBox.h"
 #include "levelling/TriangleHeightWorkflow.h"
 #include "text/AngleText.h"
-#include "text/NumberText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QDoubleSpinBox>
@@ -124,8 +124,8 @@ void TriangleHeightSingleDialog::onCalculate()
     if (!result.success)
         return showError(ToQString(result.message));
     m->error->hide();
-    m->distance->setText(ToQString(JqShared::FormatFixedNumber(result.horizontalDistance, 4)));
-    m->height->setText(ToQString(JqShared::FormatFixedNumber(result.heightDifference, 4)));
+    m->distance->setText(FixedText(result.horizontalDistance, 4));
+    m->height->setText(FixedText(result.heightDifference, 4));
 }
 
 void TriangleHeightSingleDialog::clearResult()

@@ -1,6 +1,6 @@
 #include "road/StationTableModel.h"
 
-#include "text/NumberText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 namespace Jq {
@@ -36,8 +36,7 @@ QVariant StationTableModel::data(const QModelIndex& index, int role) const
         return ToQString(station.stationText);
     const double values[] = {station.x, station.y, station.designHeight, station.groundHeight,
                              station.azimuth};
-    return ToQString(
-        JqShared::FormatFixedNumber(values[index.column() - 1], index.column() == 5 ? 8 : 3));
+    return FixedText(values[index.column() - 1], index.column() == 5 ? 8 : 3);
 }
 
 QVariant StationTableModel::headerData(int section, Qt::Orientation orientation, int role) const

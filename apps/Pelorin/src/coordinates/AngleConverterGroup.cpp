@@ -1,5 +1,6 @@
 #include "coordinates/AngleConverterGroup.h"
 
+#include "forms/AngleFormatBox.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
 #include "text/Utf8.h"
@@ -14,22 +15,9 @@ namespace Pelorin {
 using namespace JqShared;
 using namespace RoVuzizUi;
 
-namespace {
-
-QComboBox* makeFormatBox(int initial)
-{
-    auto* box = new QComboBox;
-    for (int format = AngleFormat::Decimal; format <= AngleFormat::Symbols; ++format)
-        box->addItem(ToQString(AngleFormatName(format)));
-    box->setCurrentIndex(initial);
-    return box;
-}
-
-} // namespace
-
 AngleConverterGroup::AngleConverterGroup(QWidget* parent)
-    : QGroupBox("度分秒转换", parent), m_leftFormat(makeFormatBox(AngleFormat::Decimal)),
-      m_rightFormat(makeFormatBox(AngleFormat::Colons))
+    : QGroupBox("度分秒转换", parent), m_leftFormat(makeAngleFormatBox(AngleFormat::Decimal)),
+      m_rightFormat(makeAngleFormatBox(AngleFormat::Colons))
 {
     auto* between = new QLabel("<-->");
     between->setAlignment(Qt::AlignCenter);

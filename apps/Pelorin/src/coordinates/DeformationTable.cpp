@@ -99,25 +99,25 @@ void DeformationTable::showSegment(const SegmentRow& segment)
         --last;
     for (int row = 0; row < rowCount(); ++row) {
         const bool member = first <= row && row <= last;
-        const int role = isNamed(row, segment.basePoint)        ? BasePoint
-                         : isNamed(row, segment.directionPoint) ? DirectionPoint
-                                                                : NoRole;
+        const TieRole role = isNamed(row, segment.basePoint)        ? TieRole::Base
+                             : isNamed(row, segment.directionPoint) ? TieRole::Direction
+                                                                    : TieRole::None;
         markPoint(row, member, role);
-        setRowHidden(row, first <= last && !member && role == NoRole);
+        setRowHidden(row, first <= last && !member && role == TieRole::None);
     }
 }
 
-void DeformationTable::markPoint(int row, bool member, int role)
+void DeformationTable::markPoint(int row, bool member, TieRole role)
 {
     const QModelIndex name = model()->index(row, Name);
     if (name.data(SegmentMemberRole).toBool() != member)
         setCellData(row, Name, SegmentMemberRole, member);
-    if (name.data(SegmentPointRole).toInt() == role)
+    if (name.data(SegmentPointRole).toInt() == int(role))
         return;
-    setCellData(row, Name, SegmentPointRole, role);
+    setCellData(row, Name, SegmentPointRole, int(role));
     const char* const tips[] = {"", "当前段起算点", "当前段定向参考点"};
     for (int column = 0; column < ColumnCount; ++column)
-        setCellData(row, column, Qt::ToolTipRole, QString(tips[role]));
+        setCellData(row, column, Qt::ToolTipRole, QString(tips[int(role)]));
 }
 
 } // namespace Pelorin

@@ -2,6 +2,7 @@
 
 #include "coordinates/DeformationRecords.h"
 #include "coordinates/PointTable.h"
+#include "coordinates/ProjectionPointDelegate.h"
 
 namespace Pelorin {
 
@@ -47,7 +48,7 @@ public:
 
 private:
     void markOverLimit(int row, double total);
-    void markPoint(int row, bool member, int role);
+    void markPoint(int row, bool member, TieRole role);
 };
 
 } // namespace Pelorin

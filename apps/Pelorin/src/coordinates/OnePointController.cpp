@@ -2,7 +2,7 @@
 
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/PointTables.h"
-#include "text/NumberText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QComboBox>
@@ -18,7 +18,7 @@ namespace {
 
 constexpr int RoleColumn = ControlPointPage::Enabled;
 
-/// Its entries are in the order of `PointRole`. The wheel scrolls the table, never the role.
+/// Its entries are in the order of `TieRole`. The wheel scrolls the table, never the role.
 class RoleBox : public QComboBox {
 public:
     RoleBox()
@@ -91,16 +91,16 @@ void OnePointController::onRoleChosen(const QComboBox* chosen)
         auto* box = roleBox(row);
         if (box != chosen && box->currentIndex() == chosen->currentIndex()) {
             const QSignalBlocker quiet(box);
-            box->setCurrentIndex(NoRole);
+            box->setCurrentIndex(int(TieRole::None));
         }
     }
     computeOnePointOneDirection();
 }
 
-std::optional<TextRow> OnePointController::cellsWithRole(PointRole role) const
+std::optional<TextRow> OnePointController::cellsWithRole(TieRole role) const
 {
     for (int row = 0; row < m_table.rowCount(); ++row) {
-        if (roleBox(row)->currentIndex() == role)
+        if (roleBox(row)->currentIndex() == int(role))
             return m_table.texts(row, 0, ControlPointPage::Residuals);
     }
     return {};
@@ -111,8 +111,8 @@ void OnePointController::computeOnePointOneDirection()
     m_tieIsCurrent = false;
     if (!m_on)
         return;
-    const auto base = cellsWithRole(BasePoint);
-    const auto direction = cellsWithRole(DirectionPoint);
+    const auto base = cellsWithRole(TieRole::Base);
+    const auto direction = cellsWithRole(TieRole::Direction);
     if (!base || !direction)
         return;
     auto source = readSide(ParameterPanel::Source, *base, *direction);
@@ -173,7 +173,7 @@ void OnePointController::install(const PlaneFitParameters& tie)
                             true);
     m_tieIsCurrent = true;
 
-    const QString angle = ToQString(JqShared::FormatFixedNumber(RotationDegrees(tie), 6));
+    const QString angle = FixedText(RotationDegrees(tie), 6);
     const auto shifts = FormatPoint({tie.CX, tie.CY, tie.a}, CoordinateKind::Plane);
     const QString dx = ToQString(shifts[0]);
     const QString dy = ToQString(shifts[1]);

@@ -26,7 +26,7 @@ private:
     void addRoleBoxes(int firstRow);
     QComboBox* roleBox(int row) const;
     void onRoleChosen(const QComboBox* chosen);
-    std::optional<JqDomain::TextRow> cellsWithRole(PointRole role) const;
+    std::optional<JqDomain::TextRow> cellsWithRole(TieRole role) const;
     std::optional<JqAlgorithm::BaseAndDirection> readSide(RoVuzizUi::ParameterPanel::Side side,
                                                           const JqDomain::TextRow& base,
                                                           const JqDomain::TextRow& direction);

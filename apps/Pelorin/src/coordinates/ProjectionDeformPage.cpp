@@ -5,7 +5,7 @@
 #include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
-#include "text/NumberText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QCheckBox>
@@ -26,11 +26,6 @@ using namespace RoVuzizUi;
 namespace {
 
 constexpr int Unsorted = -1;
-
-QString fixedText(double value, int decimals)
-{
-    return ToQString(JqShared::FormatFixedNumber(value, decimals));
-}
 
 double mean(const std::vector<double>& values)
 {
@@ -287,13 +282,13 @@ void ProjectionDeformPage::updateDeformationStatistics()
         m->refusalLabel->hide();
 
     const double rms = squares.empty() ? 0 : std::sqrt(mean(squares));
-    m->deformRmseEdit->setText(squares.empty() ? "" : fixedText(rms, 2));
+    m->deformRmseEdit->setText(squares.empty() ? "" : FixedText(rms, 2));
     m->deformRmseEdit->setStyleSheet(
         rms > DeformationLimitCmPerKm ? "background-color: #ffc8c8; color: #8e1b1b;" : "");
     m->deformMaxHLabel->setText("最大高程:" +
-                                (heights.empty() ? "--" : fixedText(std::ranges::max(heights), 1)));
+                                (heights.empty() ? "--" : FixedText(std::ranges::max(heights), 1)));
     m->deformMinHLabel->setText("最低高程:" +
-                                (heights.empty() ? "--" : fixedText(std::ranges::min(heights), 1)));
+                                (heights.empty() ? "--" : FixedText(std::ranges::min(heights), 1)));
     m->deformAvgLonLabel->setText(
         "平均经度:" +
         (longitudes.empty() ? "--" : ToQString(JqShared::FormatDmsAngle(mean(longitudes), 'E'))));

@@ -1,18 +1,21 @@
 #include "coordinates/ProjectionPointDelegate.h"
 
+#include "theme/SuiteTheme.h"
+
 #include <QPainter>
 
 namespace Pelorin {
 namespace {
 
-int roleOf(const QModelIndex& index)
+TieRole roleOf(const QModelIndex& index)
 {
-    return index.siblingAtColumn(0).data(SegmentPointRole).toInt();
+    return TieRole(index.siblingAtColumn(0).data(SegmentPointRole).toInt());
 }
 
 bool isMarked(const QModelIndex& index)
 {
-    return roleOf(index) != NoRole || index.siblingAtColumn(0).data(SegmentMemberRole).toBool();
+    return roleOf(index) != TieRole::None ||
+           index.siblingAtColumn(0).data(SegmentMemberRole).toBool();
 }
 
 } // namespace
@@ -21,26 +24,16 @@ void ProjectionPointDelegate::initStyleOption(QStyleOptionViewItem* option,
                                               const QModelIndex& index) const
 {
     PointTableDelegate::initStyleOption(option, index);
-    const auto themed = [dark = isDark(*option)](const char* forLight, const char* forDark) {
-        return QColor(dark ? forDark : forLight);
-    };
-    QPalette& palette = option->palette;
-    const bool hasRole = roleOf(index) != NoRole;
+    const bool dark = RoVuzizUi::isDarkPalette(option->palette);
     const bool overLimit = option->backgroundBrush.color() == OverLimitColor;
-    if (isMarked(index)) {
-        option->backgroundBrush =
-            hasRole ? themed("#91c5ed", "#28638a") : themed("#b8d5f3", "#254f76");
-        palette.setColor(QPalette::Text, themed("#102b46", "#f3f7fc"));
-    } else if (overLimit) {
-        option->backgroundBrush = themed("#ffc8c8", "#4d2626");
-    }
-    palette.setColor(QPalette::Highlight, themed("#fff0c2", "#684b14"));
-    palette.setColor(QPalette::HighlightedText, themed("#302400", "#fff6da"));
-    if (overLimit) {
-        palette.setColor(QPalette::Text, themed("#c62828", "#ff8585"));
-        palette.setColor(QPalette::HighlightedText, palette.color(QPalette::Text));
-    }
-    if (overLimit || (hasRole && index.column() == 0))
+    if (isMarked(index))
+        RoVuzizUi::colorPlanePoint(*option, roleOf(index), dark);
+    else if (overLimit && dark)
+        option->backgroundBrush = QColor(0x4d2626);
+    RoVuzizUi::colorPlaneSelection(*option, dark);
+    if (overLimit)
+        RoVuzizUi::colorOverLimit(*option, dark);
+    if (roleOf(index) != TieRole::None && index.column() == 0)
         option->font.setBold(true);
 }
 
@@ -48,11 +41,8 @@ void ProjectionPointDelegate::paint(QPainter* painter, const QStyleOptionViewIte
                                     const QModelIndex& index) const
 {
     PointTableDelegate::paint(painter, option, index);
-    if (index.column() != 0 || !isMarked(index))
-        return;
-    QRect bar = option.rect.adjusted(1, 2, 0, -2);
-    bar.setWidth(roleOf(index) == NoRole ? 3 : 5);
-    painter->fillRect(bar, QColor(roleOf(index) == DirectionPoint ? "#c77800" : "#1768ad"));
+    if (index.column() == 0 && isMarked(index))
+        RoVuzizUi::paintPlanePointBar(*painter, option.rect, roleOf(index));
 }
 
 } // namespace Pelorin

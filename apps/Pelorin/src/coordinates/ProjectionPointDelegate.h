@@ -1,15 +1,15 @@
 #pragma once
 
+#include "coordinates/PlanePointMarks.h"
 #include "coordinates/PointTable.h"
 
 namespace Pelorin {
 
-/// Data of a row's name cell: whether the point lies in the chosen segment, and its `PointRole`.
+/// Data of a row's name cell: whether the point lies in the chosen segment, and its `TieRole`.
 inline constexpr int SegmentMemberRole = Qt::UserRole + 72;
 inline constexpr int SegmentPointRole = Qt::UserRole + 73;
 
-/// What a point does in a tie by one point and one direction.
-enum PointRole { NoRole = 0, BasePoint = 1, DirectionPoint = 2 };
+using RoVuzizUi::TieRole;
 
 /// The background of a deformation beyond the limit.
 inline constexpr QColor OverLimitColor{255, 200, 200};

@@ -3,11 +3,11 @@
 #include "Errors.h"
 #include "coordinates/OnePointOneDirection.h"
 #include "coordinates/PointTables.h"
-#include "coordinates/ProjectionDeformation.h"
 #include "coordinates/ProjectionSegmentation.h"
 #include "coordinates/SegmentChain.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
+#include "text/FixedText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -32,26 +32,6 @@ constexpr int FewestPointsInSegment = 2;
 
 /// On a result cell of the conversion table: the text that the chain wrote there.
 constexpr int ChainResultRole = Qt::UserRole + 71;
-
-/// Throws the projection's sentence.
-std::vector<ProjectionDeformation>
-deformationsOnOwnPlanes(const std::vector<SegmentationPoint>& points,
-                        const std::vector<std::size_t>& owners,
-                        const std::vector<SegmentRow>& segments)
-{
-    std::vector<ProjectionDeformation> deformations;
-    std::optional<GaussKrugerProjector> plane;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        const SegmentRow& segment = segments[owners[i]];
-        if (i == 0 || owners[i] != owners[i - 1])
-            plane.emplace(
-                MakeGaussProjectionSettings(segment.centralMeridian, segment.projectionHeight));
-        const auto projected =
-            plane->Forward({points[i].latitude, points[i].longitude, points[i].height});
-        deformations.push_back(DeformationOnPlane(projected, segment.projectionHeight));
-    }
-    return deformations;
-}
 
 } // namespace
 
@@ -160,7 +140,7 @@ bool SegmentationController::showSegmentValues(const DeformationPoints& found,
     std::vector<ProjectionDeformation> deformations;
     std::string error;
     if (!Attempt(&error, [&] {
-            deformations = deformationsOnOwnPlanes(found.points, owners,
+            deformations = DeformationsOnOwnPlanes(found.points, owners,
                                                    m_deformation.segmentTable().segments());
         })) {
         m_log.appendError("分段更新失败：" + ToQString(error));
@@ -218,9 +198,7 @@ void SegmentationController::runMultiSegmentOnePointOneDirection()
 
 void SegmentationController::logTies(const std::vector<ChainedSegment>& chain) const
 {
-    const auto shown = [](double value, int decimals = 4) {
-        return ToQString(FormatFixedNumber(value, decimals));
-    };
+    const auto shown = [](double value, int decimals = 4) { return FixedText(value, decimals); };
     for (std::size_t index = 1; index < chain.size(); ++index) {
         const auto& tie = chain[index].tie;
         m_log.appendLog(

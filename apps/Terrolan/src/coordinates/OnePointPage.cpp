@@ -1,11 +1,11 @@
 #include "coordinates/OnePointPage.h"
 
-#include "coordinates/CommandButton.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/OnePointOneDirection.h"
 #include "coordinates/ParameterSteps.h"
 #include "coordinates/PointTables.h"
 #include "coordinates/ToolTableFiles.h"
+#include "forms/CommandButton.h"
 #include "forms/Layouts.h"
 #include "forms/WaitCursor.h"
 #include "text/FixedText.h"

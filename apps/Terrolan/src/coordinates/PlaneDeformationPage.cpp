@@ -1,11 +1,12 @@
 #include "coordinates/PlaneDeformationPage.h"
 
-#include "coordinates/CommandButton.h"
 #include "coordinates/PlanePointDeformation.h"
 #include "coordinates/ToolTableFiles.h"
 #include "forms/CentralMeridianEdit.h"
+#include "forms/CommandButton.h"
 #include "forms/Layouts.h"
 #include "text/NumberText.h"
+#include "theme/SuiteTheme.h"
 
 #include <QCheckBox>
 #include <QHeaderView>
@@ -30,7 +31,7 @@ protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
     {
         PointTableDelegate::initStyleOption(option, index);
-        if (isDark(*option) && option->backgroundBrush.color() == OverLimitColor)
+        if (isDarkPalette(option->palette) && option->backgroundBrush.color() == OverLimitColor)
             option->backgroundBrush = QColor("#4d2626");
     }
 };

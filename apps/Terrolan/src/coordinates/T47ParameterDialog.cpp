@@ -1,10 +1,10 @@
 #include "coordinates/T47ParameterDialog.h"
 
 #include "app/SuiteApplication.h"
-#include "coordinates/CommandButton.h"
 #include "coordinates/CoordinatePage.h"
 #include "coordinates/OnePointPage.h"
 #include "coordinates/PlaneDeformationPage.h"
+#include "forms/CommandButton.h"
 #include "forms/Layouts.h"
 
 #include <QLabel>

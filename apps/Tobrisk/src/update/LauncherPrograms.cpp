@@ -1,5 +1,7 @@
 #include "update/LauncherPrograms.h"
 
+#include "FindRecord.h"
+
 #include <QDir>
 #include <QGuiApplication>
 #include <QSettings>
@@ -34,8 +36,7 @@ const QList<LauncherProgram>& launcherPrograms()
 
 const LauncherProgram* findProgram(const QString& id)
 {
-    const auto found = std::ranges::find(launcherPrograms(), id, &LauncherProgram::id);
-    return found == launcherPrograms().end() ? nullptr : &*found;
+    return JqShared::FindRecord(launcherPrograms(), &LauncherProgram::id, id);
 }
 
 const LauncherProgram& lastProgramEntry()

@@ -1,6 +1,7 @@
 #include "update/ApplyMode.h"
 
 #include "app/Processes.h"
+#include "files/FilePaths.h"
 #include "files/TextFile.h"
 #include "update/InstallLock.h"
 #include "update/ManifestSignature.h"
@@ -71,7 +72,7 @@ private:
     /// Locks the root and leaves it wholly old if an install was cut off there.
     void claim(const QString& installRoot)
     {
-        if (!isSameFolder(installRoot, m_lockedRoot)) {
+        if (!JqIO::IsSameFile(installRoot, m_lockedRoot)) {
             if (m_lock.emplace(installRoot).isRefused())
                 throw ModeExit{};
             m_lockedRoot = installRoot;

@@ -3,12 +3,12 @@
 #include "app/Processes.h"
 #include "app/ProgramFolders.h"
 #include "files/AtomicFile.h"
+#include "text/NewUuid.h"
 #include "update/UpdateError.h"
 #include "update/UpdateFiles.h"
 #include "update/UpdaterSettings.h"
 
 #include <QDirIterator>
-#include <QUuid>
 
 namespace Vantrel {
 
@@ -32,7 +32,7 @@ void prepareRunnerFolder(const QString& sourceFolder, const QString& runnerFolde
 void startApplyRunner(const QString& installRoot, const QString& pendingPath,
                       const QUrl& manifestUrl, bool allowUnsigned)
 {
-    const QString name = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    const QString name = JqShared::NewUuid();
     const QString folder = QDir(appLocalDataFolder()).filePath(QString("runners/%1").arg(name));
     prepareRunnerFolder(JqShared::ProgramDirectory(), folder);
 

@@ -1,5 +1,6 @@
 #include "update/PendingUpdate.h"
 
+#include "files/FilePaths.h"
 #include "update/UpdateFiles.h"
 #include "update/UpdaterSettings.h"
 
@@ -38,8 +39,8 @@ bool staysInStagingFolder(const PendingUpdate& pending, const QString& pendingPa
 {
     const auto isStaged = [&](const QString& path) {
         const QFileInfo file(path);
-        return isSameFolder(file.exists() ? file.canonicalPath() : file.path(),
-                            pending.stagingRoot);
+        return JqIO::IsSameFile(file.exists() ? file.canonicalPath() : file.path(),
+                                pending.stagingRoot);
     };
     const QString updates = QFileInfo(updatesFolder()).canonicalFilePath();
     return !updates.isEmpty() &&

@@ -1,7 +1,9 @@
 #include "update/TransactionJournal.h"
 
 #include "files/AtomicFile.h"
+#include "files/FilePaths.h"
 #include "files/TextFile.h"
+#include "text/NewUuid.h"
 #include "update/UpdateError.h"
 #include "update/UpdateFiles.h"
 
@@ -9,7 +11,6 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QUuid>
 
 namespace Vantrel {
 namespace {
@@ -35,7 +36,7 @@ TransactionOperation readOperation(const QJsonValue& element)
 
 QString newBackupFolder(const QString& installRoot)
 {
-    return backupsOf(installRoot).filePath(QUuid::createUuid().toString(QUuid::WithoutBraces));
+    return backupsOf(installRoot).filePath(JqShared::NewUuid());
 }
 
 QString journalPath(const QString& backupFolder)
@@ -96,7 +97,7 @@ std::optional<TransactionJournal> findUnfinishedJournal(const QString& installRo
     for (const QFileInfo& folder : folders) {
         try {
             auto journal = readTransactionJournal(folder.filePath());
-            if (!journal.finished && isSameFolder(journal.installRoot, installRoot))
+            if (!journal.finished && JqIO::IsSameFile(journal.installRoot, installRoot))
                 return journal;
         } catch (const UpdateError&) {
             // Without a usable journal there is nothing to undo, and later updates must go on.

@@ -67,12 +67,6 @@ QString stagedFilePath(const QString& stagingRoot, const QString& sha256)
     return QDir(stagingRoot).absoluteFilePath(QString("files/%1.bin").arg(sha256.toLower()));
 }
 
-bool isSameFolder(const QString& a, const QString& b)
-{
-    const QString canonical = QFileInfo(a).canonicalFilePath();
-    return !canonical.isEmpty() && canonical == QFileInfo(b).canonicalFilePath();
-}
-
 bool writeDurably(const QString& target, const QByteArray& bytes)
 {
     QFile file(target);

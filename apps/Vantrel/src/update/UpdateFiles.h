@@ -23,9 +23,6 @@ bool holdsContentOf(const QString& path, const UpdateFile& file, const KeepAlive
 /// Where a downloaded file waits: once for each distinct content.
 QString stagedFilePath(const QString& stagingRoot, const QString& sha256);
 
-/// Whether both paths lead to one existing folder, by whatever links.
-bool isSameFolder(const QString& a, const QString& b);
-
 /// Writes a new file, under its own name from the start, and flushes it to disk.
 bool writeDurably(const QString& target, const QByteArray& bytes);
 

@@ -1,9 +1,10 @@
 #include "update/UpdateTransaction.h"
 
 #include "files/AtomicFile.h"
+#include "files/FilePaths.h"
+#include "files/Sha256Digest.h"
 #include "update/UpdateError.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <QSet>
@@ -32,12 +33,6 @@ OperationPaths pathsOf(const TransactionJournal& journal, const TransactionOpera
             QDir(journal.backupFolder).filePath(operation.backup)};
 }
 
-bool isOccupied(const QString& path)
-{
-    const QFileInfo info(path);
-    return info.exists() || info.isSymLink();
-}
-
 /// In one step, over whatever file is there.
 bool renameOver(const QString& from, const QString& to)
 {
@@ -60,7 +55,7 @@ bool copyOver(const QString& from, const QString& to, const KeepAlive& keepAlive
 /// would leave a moment in which a kill finds no updater to mend the tree.
 bool saveOriginal(const OperationPaths& paths, const KeepAlive& keepAlive)
 {
-    if (!JqIO::EnsureParentDirectory(paths.saved) || isOccupied(paths.saved))
+    if (!JqIO::EnsureParentDirectory(paths.saved) || JqIO::IsPathTaken(paths.saved))
         return false;
     return ::link(QFile::encodeName(paths.destination).constData(),
                   QFile::encodeName(paths.saved).constData()) == 0 ||
@@ -97,8 +92,9 @@ void flushFolders(const QString& root, const TransactionJournal& journal,
 bool isAddedFileInPlace(const TransactionOperation& operation, const QString& destination,
                         const KeepAlive& keepAlive)
 {
-    return isOccupied(destination) && (operation.installedNew || operation.sha256.isEmpty() ||
-                                       fileSha256Hex(destination, keepAlive) == operation.sha256);
+    return JqIO::IsPathTaken(destination) &&
+           (operation.installedNew || operation.sha256.isEmpty() ||
+            fileSha256Hex(destination, keepAlive) == operation.sha256);
 }
 
 /// Judges by what is on disk, so it is right wherever the install or an earlier undo stopped.
@@ -110,7 +106,7 @@ QStringList undoOperations(const TransactionJournal& journal, const KeepAlive& k
         const OperationPaths paths = pathsOf(journal, operation);
         QFile::remove(paths.prepared);
         if (operation.hadOriginal) {
-            if (isOccupied(paths.saved) && !restoreOriginal(paths, keepAlive))
+            if (JqIO::IsPathTaken(paths.saved) && !restoreOriginal(paths, keepAlive))
                 failures << QString("无法恢复旧版文件：%1").arg(paths.destination);
         } else if (isAddedFileInPlace(operation, paths.destination, keepAlive) &&
                    !QFile::remove(paths.destination)) {
@@ -155,7 +151,7 @@ QList<TransactionOperation> planOperations(const QString& installRoot, const Upd
 {
     QList<TransactionOperation> operations;
     const auto add = [&](const QString& destination, const QString& sha256) {
-        const bool hadOriginal = isOccupied(QDir(installRoot).filePath(destination));
+        const bool hadOriginal = JqIO::IsPathTaken(QDir(installRoot).filePath(destination));
         if (hadOriginal || !sha256.isEmpty())
             operations.append({.destination = destination,
                                .backup = destination,
@@ -175,8 +171,7 @@ QList<TransactionOperation> planOperations(const QString& installRoot, const Upd
     std::ranges::stable_partition(operations, [](const TransactionOperation& operation) {
         return !operation.destination.startsWith("Updater/");
     });
-    add(InstalledManifestPath,
-        QCryptographicHash::hash(manifestBytes, QCryptographicHash::Sha256).toHex());
+    add(InstalledManifestPath, JqIO::Sha256(manifestBytes).toHex());
     return operations;
 }
 
@@ -231,7 +226,7 @@ void swapFiles(TransactionJournal& journal, const KeepAlive& keepAlive)
                 throw UpdateError(QString("无法移除旧版文件：%1").arg(paths.destination));
         } else {
             // Only a file that was saved may be overwritten.
-            if ((!operation.hadOriginal && isOccupied(paths.destination)) ||
+            if ((!operation.hadOriginal && JqIO::IsPathTaken(paths.destination)) ||
                 !renameOver(paths.prepared, paths.destination))
                 throw UpdateError(QString("无法换入新版文件：%1").arg(paths.destination));
             operation.installedNew = true;

@@ -1,10 +1,10 @@
 #include "update/UpdaterSelfTest.h"
 
+#include "files/Sha256Digest.h"
 #include "files/TextFile.h"
 #include "update/ModeExit.h"
 #include "update/UpdateTransaction.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QTemporaryDir>
 
@@ -52,8 +52,7 @@ bool rulesHold()
 
 UpdateFile entry(const QString& edition, const QString& path, const QByteArray& content)
 {
-    return {edition, path, content.size(),
-            QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex()};
+    return {edition, path, content.size(), JqIO::Sha256(content).toHex()};
 }
 
 void installAndRollBack(const QDir& root, const QString& stagingRoot)

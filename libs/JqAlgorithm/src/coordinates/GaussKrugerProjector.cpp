@@ -1,5 +1,6 @@
 #include "coordinates/GaussKrugerProjector.h"
 
+#include "ErrorText.h"
 #include "Errors.h"
 #include "coordinates/GeodeticConversions.h"
 #include "coordinates/VectorMath.h"
@@ -67,8 +68,7 @@ double ZonePrefix(const GaussProjectionSettings& settings)
 
 Constants Prepare(const GaussProjectionSettings& settings)
 {
-    const auto fault = JqDomain::ValidateProjectionSettings(settings, false);
-    Require(fault.empty(), fault);
+    RequireNoError(JqDomain::ValidateProjectionSettings(settings, false));
     const double n = 1 / (2 * settings.ellipsoid.inverseFlattening - 1);
     const double rectifyingRadius = ProjectionSemiMajorAxis(settings) / (1 + n) *
                                     Polynomial<4>({1, 1. / 4, 1. / 64, 1. / 256}, n * n);

@@ -1,5 +1,6 @@
 #include "coordinates/TargetPlaneTransform.h"
 
+#include "ErrorText.h"
 #include "Errors.h"
 #include "coordinates/GeodeticConversions.h"
 #include "coordinates/SingleConversionModel.h"
@@ -12,8 +13,7 @@ namespace {
 
 const GaussProjectionSettings& Checked(const GaussProjectionSettings& settings)
 {
-    const auto fault = ValidateProjectionSettings(settings, true);
-    Require(fault.empty(), fault);
+    RequireNoError(ValidateProjectionSettings(settings, true));
     return settings;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "AngleUnits.h"
+
 #include <array>
 #include <cmath>
 #include <cstddef>
@@ -24,8 +26,6 @@
 namespace JqAlgorithm::VectorMath {
 
 inline constexpr double Pi = std::numbers::pi;
-inline constexpr double RadiansPerDegree = Pi / 180;
-inline constexpr double DegreesPerRadian = 180 / Pi;
 inline constexpr double NotANumber = std::numeric_limits<double>::quiet_NaN();
 
 /// Σ cₖ·xᵏ, as two interleaved Horner schemes that the processor runs side by side.

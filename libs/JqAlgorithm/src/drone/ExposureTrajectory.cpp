@@ -1,19 +1,20 @@
 #include "drone/ExposureTrajectory.h"
 
+#include "AngleUnits.h"
+#include "gnss/GpsTime.h"
+
 #include <algorithm>
-#include <numbers>
 
 namespace JqAlgorithm {
 namespace {
 
 using namespace JqDomain;
 
-constexpr double SecondsPerWeek = 604800;
+constexpr double SecondsPerWeek = JqDomain::Gnss::SecondsPerWeek;
 constexpr double GpsSecondsAt2000 = 630720000;
 constexpr double SameMomentSeconds = 1e-6;
 constexpr double Wgs84SemiMajorAxis = 6378137;
 constexpr double Wgs84EccentricitySquared = 0.0066943799901413165;
-constexpr double DegreesPerRadian = 180 / std::numbers::pi;
 
 UCoordinatePoint Interpolate(const DjiPosEpoch& left, const DjiPosEpoch& right, double time)
 {

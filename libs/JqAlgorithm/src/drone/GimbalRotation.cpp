@@ -1,14 +1,13 @@
 #include "drone/GimbalRotation.h"
 
+#include "AngleUnits.h"
 #include "text/TextColumns.h"
 
 #include <cmath>
-#include <numbers>
 
 namespace JqAlgorithm {
 namespace {
 
-constexpr double RadiansPerDegree = std::numbers::pi / 180;
 constexpr double LensOffset = 22.5;
 
 GimbalMatrix Product(const GimbalMatrix& left, const GimbalMatrix& right)

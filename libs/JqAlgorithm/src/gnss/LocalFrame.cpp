@@ -1,8 +1,7 @@
 #include "gnss/LocalFrame.h"
 
+#include "AngleUnits.h"
 #include "coordinates/GeodeticConversions.h"
-
-#include <numbers>
 
 namespace JqAlgorithm::Gnss {
 
@@ -32,7 +31,7 @@ Matrix3 LocalFrameAxes(const Triple& xyz, bool positioned,
 {
     if (!positioned)
         return IdentityMatrix3;
-    const Triple radians = (std::numbers::pi / 180) * ToGeodetic(xyz, ellipsoid);
+    const Triple radians = RadiansPerDegree * ToGeodetic(xyz, ellipsoid);
     const double sinB = std::sin(radians[0]);
     const double cosB = std::cos(radians[0]);
     const double sinL = std::sin(radians[1]);

@@ -19,7 +19,6 @@ bool IsValidSatelliteId(std::string_view id)
 std::string
 ValidateObservationSelections(const std::vector<JqDomain::Gnss::ObservationSelection>& selections)
 {
-    constexpr double LatestEndGps = 1e11;
     std::set<std::string_view> seen;
     for (const auto& selection : selections) {
         if (!IsValidSatelliteId(selection.satellite) || !seen.insert(selection.satellite).second)

@@ -6,6 +6,9 @@
 
 namespace JqAlgorithm::Gnss {
 
+/// No excluded period may end later.
+inline constexpr double LatestEndGps = 1e11;
+
 /// One of the system letters GRECJI and 01 to 99, or an SBAS number from 120 to 158.
 bool IsValidSatelliteId(std::string_view id);
 

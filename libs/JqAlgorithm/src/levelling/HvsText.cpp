@@ -15,26 +15,14 @@ using Fields = std::span<const std::string_view>;
 constexpr std::size_t ShotFields = 6;
 constexpr std::size_t StationFields = 3; // "STATION", name, instrument height; then a shot
 
-/// What follows the number, such as a unit, is ignored.
-std::optional<double> LeadingNumber(std::string_view field)
-{
-    if (field.starts_with('+'))
-        field.remove_prefix(1);
-    double number = 0;
-    const auto read = std::from_chars(field.data(), field.data() + field.size(), number);
-    if (read.ec != std::errc() || !std::isfinite(number))
-        return std::nullopt;
-    return number;
-}
-
 std::optional<TriangleHeightObservation> ParseShot(Fields fields)
 {
     if (fields.size() < ShotFields)
         return std::nullopt;
-    const auto horizontal = LeadingNumber(fields[2]);
-    const auto zenith = LeadingNumber(fields[3]);
-    const auto slope = LeadingNumber(fields[4]);
-    const auto targetHeight = LeadingNumber(fields[5]);
+    const auto horizontal = JqShared::LeadingNumber(fields[2]);
+    const auto zenith = JqShared::LeadingNumber(fields[3]);
+    const auto slope = JqShared::LeadingNumber(fields[4]);
+    const auto targetHeight = JqShared::LeadingNumber(fields[5]);
     if (!horizontal || !zenith || !slope || !targetHeight)
         return std::nullopt;
     return TriangleHeightObservation{.pointName = std::string(fields[0]),
@@ -52,7 +40,7 @@ TriangleHeightObservation ParseStation(Fields fields)
     station.isStation = true;
     station.pointName.clear();
     station.stationName = fields[1];
-    station.instrumentHeight = LeadingNumber(fields[2]).value_or(0);
+    station.instrumentHeight = JqShared::LeadingNumber(fields[2]).value_or(0);
     station.stationTargetName = fields[3];
     return station;
 }
@@ -68,7 +56,7 @@ std::string GeneralNotation(double number, int digits)
 std::string NumberField(double number)
 {
     const std::string brief = GeneralNotation(number, 6);
-    return ',' + (LeadingNumber(brief) == number ? brief : GeneralNotation(number, 10));
+    return ',' + (JqShared::LeadingNumber(brief) == number ? brief : GeneralNotation(number, 10));
 }
 
 } // namespace

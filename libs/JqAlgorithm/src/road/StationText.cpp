@@ -2,8 +2,7 @@
 
 #include "text/AngleText.h"
 #include "text/NumberText.h"
-
-#include <charconv>
+#include "text/TextFields.h"
 
 namespace JqAlgorithm {
 namespace {
@@ -87,10 +86,7 @@ std::optional<double> wholeStationNumber(std::string_view text)
 double parseLeadingNumber(std::string_view text)
 {
     text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
-    text.remove_prefix(text.starts_with('+'));
-    double value = 0;
-    std::from_chars(text.data(), text.data() + text.size(), value);
-    return std::isfinite(value) ? value : 0;
+    return JqShared::LeadingNumber(text).value_or(0);
 }
 
 } // namespace JqAlgorithm

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ErrorOf.h"
 #include "gnss/SimulatedNetwork.h"
 #include "gnss/adjustment/ConstrainedAdjustment.h"
 
@@ -63,15 +64,4 @@ const auto& Named(const Records& records, const std::string& name)
             return record;
     }
     throw std::runtime_error("no record named " + name);
-}
-
-template <class Work>
-std::string ErrorOf(Work work)
-{
-    try {
-        work();
-    } catch (const std::exception& error) {
-        return error.what();
-    }
-    return {};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ErrorOf.h"
 #include "Errors.h"
 #include "coordinates/PointColumns.h"
 
@@ -67,15 +68,5 @@ struct Columns {
 
     std::vector<double> x, y, z;
 };
-
-std::string ThrownText(const auto& work)
-{
-    try {
-        work();
-        return "nothing thrown";
-    } catch (const std::runtime_error& error) {
-        return error.what();
-    }
-}
 
 } // namespace JqTest

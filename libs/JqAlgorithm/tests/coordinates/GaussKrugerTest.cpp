@@ -89,16 +89,16 @@ TEST(GaussKruger, RefusesWhatLiesOutsideTheZone)
     const std::vector<UCoordinatePoint> outside{
         {85.001, 117}, {30, 123.001}, {30, 477}, {NAN, 117}, {30, 117, INFINITY}};
     for (const auto& point : outside) {
-        EXPECT_EQ(ThrownText([&] { projector.Forward(point); }),
+        EXPECT_EQ(ErrorOf([&] { projector.Forward(point); }),
                   "目标高斯投影要求纬度绝对值不超过 85 度、经差不超过 6 度，请核对投影参数");
     }
     // A zone prefix, too far east for the latitude, beyond 85°, and once round the earth.
     const std::vector<UCoordinatePoint> offPlane{
         {3457826, 39633383}, {6000000, 950000}, {9500000, 500000}, {43457826, 500000}};
     for (const auto& point : offPlane)
-        EXPECT_EQ(ThrownText([&] { projector.Inverse(point); }), "目标投影反算未收敛");
-    EXPECT_EQ(ThrownText([&] { projector.Inverse({0, NAN}); }), "目标坐标必须为有限数值");
-    EXPECT_EQ(ThrownText([] { GaussKrugerForward({}, {.scaleFactor = 0}); }),
+        EXPECT_EQ(ErrorOf([&] { projector.Inverse(point); }), "目标投影反算未收敛");
+    EXPECT_EQ(ErrorOf([&] { projector.Inverse({0, NAN}); }), "目标坐标必须为有限数值");
+    EXPECT_EQ(ErrorOf([] { GaussKrugerForward({}, {.scaleFactor = 0}); }),
               "比例尺因子必须为有限正数");
 
     Columns columns(outside);

@@ -121,7 +121,7 @@ TEST(T47Transform, SaysWhyItFails)
     EXPECT_EQ(messageOf(set, Plane, {}), "forward,model=t47-four-parameter");
     EXPECT_EQ(messageOf(set, Plane, {NAN}), "invalid input point");
     EXPECT_EQ(messageOf(set, Plane, {1e308}), "invalid output point");
-    EXPECT_EQ(ThrownText([&] { messageOf(set, Geodetic, Site); }), "T47 中央子午线格式无效");
+    EXPECT_EQ(ErrorOf([&] { messageOf(set, Geodetic, Site); }), "T47 中央子午线格式无效");
     set.centralMeridianText = "117:00:00.00000W";
     EXPECT_THROW(messageOf(set, Geodetic, Site), std::runtime_error);
     set.model = ConversionModel::Combined;
@@ -178,7 +178,7 @@ TEST(T47PointChain, EqualOrMissingMeridianSkipsTheProjection)
                   (UCoordinatePoint{4e7 + 2, 21, 5}));
     }
     set.centralMeridianText = "东经";
-    EXPECT_EQ(ThrownText([&] { T47PointChain(set, 114); }), "T47 中央子午线格式无效");
+    EXPECT_EQ(ErrorOf([&] { T47PointChain(set, 114); }), "T47 中央子午线格式无效");
 
     const auto seven = MakeSevenParameterSet(Seven);
     EXPECT_EQ(PointOf(T47PointChain(seven, 117).TransformPointForward(6e5, 3e6, 0)),
@@ -206,10 +206,10 @@ TEST(TargetPlaneTransform, AppliesTheGroupsOfItsModel)
     settings.modelCode = 0;
     EXPECT_TRUE(Near(GeocentricToSourcePlane(start, settings), shifted, 1e-6));
     settings.forward.a = 1e308;
-    EXPECT_EQ(ThrownText([&] { TransformToTargetPlane(start, settings); }),
+    EXPECT_EQ(ErrorOf([&] { TransformToTargetPlane(start, settings); }),
               "坐标转换结果超出有限数值范围");
     settings.hasHeightAnomaly = true;
     settings.heightAnomaly = 12;
     EXPECT_NEAR(TransformToTargetPlane(start, settings).z, shifted.z - 12, 1e-6);
-    EXPECT_EQ(ThrownText([] { MakeTargetPlaneTransform({}); }), "请先在工程设置中填写目标投影参数");
+    EXPECT_EQ(ErrorOf([] { MakeTargetPlaneTransform({}); }), "请先在工程设置中填写目标投影参数");
 }

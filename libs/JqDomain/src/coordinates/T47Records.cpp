@@ -1,23 +1,9 @@
 #include "coordinates/T47Records.h"
 
+#include "coordinates/HeightCoefficientCount.h"
+
 namespace JqDomain {
 namespace {
-
-int HeightCoefficientCount(std::int32_t type)
-{
-    switch (type) {
-    case HeightFittingType::Constant:
-        return 1;
-    case HeightFittingType::Plane:
-        return 3;
-    case HeightFittingType::Quadratic:
-        return 6;
-    case HeightFittingType::Tgo:
-        return 5;
-    default:
-        return 0;
-    }
-}
 
 T47ParameterSet Completed(T47ParameterSet set)
 {

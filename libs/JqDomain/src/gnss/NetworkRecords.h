@@ -55,6 +55,9 @@ struct Baseline {
 
 enum class ControlPointUse { Weighted = 0, Fixed = 1, Check = 2, Excluded = 3 };
 
+/// The `precisionSource` of a point whose weights are estimated.
+inline constexpr char AutomaticPrecisionSource[] = "七参数稳健拟合与方差分量估计";
+
 struct ControlPoint {
     std::string id;
     Triple coordinate{}; // geocentric
@@ -76,6 +79,9 @@ struct ControlPoint {
 
     bool operator==(const ControlPoint&) const = default;
 };
+
+/// The `source` of a position that the user typed.
+inline constexpr char TypedStationSource[] = "站点属性";
 
 struct ApproximateStation {
     std::string id;

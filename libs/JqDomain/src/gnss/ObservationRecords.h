@@ -9,6 +9,22 @@
 // Times named ...Gps are seconds since 1970-01-01 00:00:00 on the GPS time scale.
 namespace JqDomain::Gnss {
 
+/// The values of `ObservationFile::mode`, which the user reads as they are stored.
+namespace ObservationMode {
+inline constexpr char Static[] = "静态";
+inline constexpr char Kinematic[] = "动态";
+} // namespace ObservationMode
+
+/// The `version` of an RTCM 3 recording.
+inline constexpr char RtcmVersion[] = "RTCM3";
+
+/// The `antennaHeightReference` of an offset that ends at the phase centre.
+inline constexpr char PhaseCenterReference[] = "phase-center";
+
+/// Among `importWarnings`: where the approximate position comes from, if not from the header.
+inline constexpr char ComputedPositionNote[] = "近似坐标由本文件观测和内含星历单点定位推算";
+inline constexpr char EditedPositionNote[] = "近似坐标由用户修改";
+
 /// One stay on a point inside a kinematic file: a record point.
 struct ObservationOccupation {
     std::string station;
@@ -37,7 +53,7 @@ struct ObservationFile {
     std::string path;
     std::string name;
     std::string station;
-    std::string mode = "静态"; // or "动态"
+    std::string mode = ObservationMode::Static;
     std::string version;
     std::string timeSystem;
     std::string startUtc;
@@ -68,6 +84,34 @@ struct ObservationFile {
 
     bool operator==(const ObservationFile&) const = default;
 };
+
+/// Static, and not cut out of another file. Only such a file can be a base.
+inline bool IsStaticObservation(const ObservationFile& file)
+{
+    return file.mode == ObservationMode::Static && !file.recordPoint;
+}
+
+/// A kinematic file, or a record point of one.
+inline bool IsKinematicObservation(const ObservationFile& file)
+{
+    return file.mode == ObservationMode::Kinematic || file.recordPoint;
+}
+
+inline bool IsHcnFile(const ObservationFile& file)
+{
+    return file.version.starts_with("HCN ");
+}
+
+inline bool IsGnsFile(const ObservationFile& file)
+{
+    return file.version.starts_with("GNS ");
+}
+
+/// A receiver's own file, as opposed to RINEX and RTCM.
+inline bool IsReceiverFile(const ObservationFile& file)
+{
+    return IsHcnFile(file) || IsGnsFile(file);
+}
 
 /// All that says how high the antenna stood. Each side is a file or a record point.
 void CopyAntennaHeights(auto& target, const auto& source)

@@ -91,10 +91,16 @@ struct QualityCheckItem {
     std::vector<QualityEvaluation> evaluations;
 };
 
-/// The status of the item's first evaluation.
+/// The item's first evaluation; an unchecked one when it has none.
+inline const QualityEvaluation& VerdictOf(const QualityCheckItem& item)
+{
+    static const QualityEvaluation none;
+    return item.evaluations.empty() ? none : item.evaluations.front();
+}
+
 inline QualityStatus StatusOf(const QualityCheckItem& item)
 {
-    return item.evaluations.empty() ? QualityStatus::NotChecked : item.evaluations.front().status;
+    return VerdictOf(item).status;
 }
 
 struct QualityCheckSummary {

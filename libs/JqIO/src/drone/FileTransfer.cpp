@@ -1,6 +1,7 @@
 #include "drone/FileTransfer.h"
 
 #include "files/AtomicFile.h"
+#include "files/FilePaths.h"
 
 #include <QFileInfo>
 
@@ -43,12 +44,6 @@ bool CopyContent(const QString& source, const QString& target,
 }
 
 } // namespace
-
-bool IsPathTaken(const QString& path)
-{
-    const QFileInfo file(path);
-    return file.exists() || file.isSymLink();
-}
 
 bool CopyToNewFile(const QString& source, const QString& target,
                    const JqShared::CancelCallback& canceled)

@@ -9,9 +9,6 @@
 // a cancel the source is where it was and there is no target.
 namespace JqIO {
 
-/// Also true for a link that leads nowhere.
-bool IsPathTaken(const QString& path);
-
 /// Keeps the time of the last change.
 [[nodiscard]] bool CopyToNewFile(const QString& source, const QString& target,
                                  const JqShared::CancelCallback& canceled);

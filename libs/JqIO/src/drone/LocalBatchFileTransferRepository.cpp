@@ -1,6 +1,7 @@
 #include "drone/LocalBatchFileTransferRepository.h"
 
 #include "drone/FileTransfer.h"
+#include "files/FilePaths.h"
 #include "files/FolderListing.h"
 #include "text/Utf8.h"
 
@@ -13,12 +14,6 @@ namespace {
 using namespace JqDomain;
 using namespace JqShared;
 using Mode = BatchFileTransferMode;
-
-bool IsSameFile(const QString& existing, const QString& other)
-{
-    return QFileInfo::exists(other) &&
-           QFileInfo(existing).canonicalFilePath() == QFileInfo(other).canonicalFilePath();
-}
 
 /// How the names of this type end; empty for all files.
 QString NameEnding(const std::string& fileType)

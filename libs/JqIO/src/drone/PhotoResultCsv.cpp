@@ -2,7 +2,7 @@
 
 #include "files/AtomicFile.h"
 #include "files/CsvFields.h"
-#include "text/NumberText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 namespace JqIO {
@@ -26,7 +26,7 @@ QString PhotoResultField(const DjiPhotoResultRow& row, int field, bool geodetic)
         {row.solution.code, 0},
     };
     const auto [value, decimals] = numbers[field - 1];
-    return ToQString(JqShared::FormatFixedNumber(value, decimals));
+    return FixedText(value, decimals);
 }
 
 QString formatPhotoCsvLine(const DjiPhotoResultRow& row, bool geodetic)

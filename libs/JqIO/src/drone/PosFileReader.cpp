@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "drone/PosFields.h"
 #include "files/TextFile.h"
+#include "text/FiniteNumber.h"
 
 #include <QFile>
 #include <QRegularExpression>
@@ -123,10 +124,9 @@ DjiPosEpoch ParseEpoch(QStringView line)
     Require(latitude, "POS纬度格式或范围无效");
     const auto longitude = parseHemisphereDms(fields[Longitude], false);
     Require(longitude, "POS经度格式或范围无效");
-    bool isNumber = false;
-    const double height = fields[Height].toDouble(&isNumber);
-    Require(isNumber && std::isfinite(height), "POS大地高缺失或数值无效");
-    return {*time, *latitude, *longitude, height, quality};
+    const auto height = JqShared::FiniteNumber(fields[Height]);
+    Require(height, "POS大地高缺失或数值无效");
+    return {*time, *latitude, *longitude, *height, quality};
 }
 
 std::vector<DjiPosEpoch> parsePosRecords(const Lines& lines, qsizetype first,

@@ -3,7 +3,6 @@
 #include "exchange/PointTables.h"
 #include "files/AtomicFile.h"
 #include "text/FixedText.h"
-#include "text/NumberText.h"
 #include "text/Utf8.h"
 
 #include <QXmlStreamWriter>

@@ -1,8 +1,9 @@
 #include "files/AtomicFile.h"
 
+#include "text/NewUuid.h"
+
 #include <QDir>
 #include <QFileInfo>
-#include <QUuid>
 
 #include <cerrno>
 #include <climits>
@@ -33,8 +34,8 @@ QString MakeTemporarySiblingPath(const QString& targetPath)
 {
     const QFileInfo target(targetPath);
     const QString suffix = target.suffix();
-    const QString tail = ".tmp-" + QUuid::createUuid().toString(QUuid::WithoutBraces) +
-                         (suffix.isEmpty() ? QString() : '.' + suffix);
+    const QString tail =
+        ".tmp-" + JqShared::NewUuid() + (suffix.isEmpty() ? QString() : '.' + suffix);
     QString stem = suffix.isEmpty() ? target.fileName() : target.completeBaseName();
     // The limit counts bytes, and a Chinese character takes three.
     while (!stem.isEmpty() && QFile::encodeName(stem + tail).size() > NAME_MAX)

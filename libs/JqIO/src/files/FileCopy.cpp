@@ -2,8 +2,6 @@
 
 #include "files/AtomicFile.h"
 
-#include <filesystem>
-
 namespace JqIO {
 namespace {
 
@@ -27,12 +25,6 @@ bool CopyReplacing(const QString& source, const QString& target)
 {
     QFile file(source);
     return file.open(QIODevice::ReadOnly) && SaveWithRest(target, {}, file);
-}
-
-bool IsSameFile(const QString& first, const QString& second)
-{
-    std::error_code missing;
-    return std::filesystem::equivalent(first.toStdString(), second.toStdString(), missing);
 }
 
 } // namespace JqIO

@@ -10,7 +10,4 @@ namespace JqIO {
 
 [[nodiscard]] bool CopyReplacing(const QString& source, const QString& target);
 
-/// Also through links. False when one doesn't exist.
-bool IsSameFile(const QString& first, const QString& second);
-
 } // namespace JqIO

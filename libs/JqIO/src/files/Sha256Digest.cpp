@@ -3,8 +3,10 @@
 #include "Errors.h"
 
 #include <QByteArray>
+#include <QFile>
 
 #include <openssl/evp.h>
+#include <openssl/sha.h>
 
 namespace JqIO {
 namespace {
@@ -31,11 +33,32 @@ void Sha256Digest::Add(QByteArrayView bytes)
     Check(EVP_DigestUpdate(m_context.get(), bytes.data(), std::size_t(bytes.size())));
 }
 
+bool Sha256Digest::AddRest(QFile& file)
+{
+    for (QByteArray piece; !(piece = file.read(1 << 20)).isEmpty();)
+        Add(piece);
+    return file.error() == QFile::NoError;
+}
+
 std::string Sha256Digest::HexDigest()
 {
     unsigned char digest[32];
     Check(EVP_DigestFinal_ex(m_context.get(), digest, nullptr));
     return QByteArrayView(digest, sizeof digest).toByteArray().toHex().toStdString();
+}
+
+QByteArray Sha256(QByteArrayView bytes)
+{
+    QByteArray digest(SHA256_DIGEST_LENGTH, Qt::Uninitialized);
+    Require(SHA256(reinterpret_cast<const uchar*>(bytes.constData()), std::size_t(bytes.size()),
+                   reinterpret_cast<uchar*>(digest.data())),
+            "无法计算校验值");
+    return digest;
+}
+
+QString ShortDigest(const QString& text, int digits)
+{
+    return QString::fromLatin1(Sha256(text.toUtf8()).toHex().left(digits));
 }
 
 } // namespace JqIO

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <QByteArray>
 #include <QByteArrayView>
+#include <QString>
 
 #include <memory>
 #include <string>
 
+class QFile;
 struct evp_md_ctx_st;
 
 namespace JqIO {
@@ -18,6 +21,8 @@ public:
     Sha256Digest& operator=(const Sha256Digest&) = delete;
 
     void Add(QByteArrayView bytes);
+    /// What is left of an open file; false when it can't be read to its end.
+    [[nodiscard]] bool AddRest(QFile& file);
 
     /// In lower case. Nothing may be added afterwards.
     std::string HexDigest();
@@ -25,5 +30,11 @@ public:
 private:
     std::unique_ptr<evp_md_ctx_st, void (*)(evp_md_ctx_st*)> m_context;
 };
+
+/// The 32 bytes of the digest.
+QByteArray Sha256(QByteArrayView bytes);
+
+/// The first hexadecimal digits of the SHA-256 of a text's UTF-8 bytes, for file names.
+QString ShortDigest(const QString& text, int digits);
 
 } // namespace JqIO

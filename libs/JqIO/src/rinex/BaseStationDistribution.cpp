@@ -1,6 +1,7 @@
 #include "rinex/BaseStationDistribution.h"
 
 #include "files/FileCopy.h"
+#include "files/FilePaths.h"
 #include "text/Utf8.h"
 
 #include <QDirIterator>

@@ -1,6 +1,7 @@
 #include "rinex/LocalRinexFileRepository.h"
 
 #include "files/FileCopy.h"
+#include "files/FilePaths.h"
 #include "files/FolderListing.h"
 #include "rinex/BaseStationDistribution.h"
 #include "rinex/RinexHeaderText.h"

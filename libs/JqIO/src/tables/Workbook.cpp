@@ -1,5 +1,6 @@
 #include "tables/Workbook.h"
 
+#include "FindRecord.h"
 #include "files/AtomicFile.h"
 #include "files/TextFile.h"
 
@@ -209,8 +210,7 @@ Worksheet& Workbook::AddSheet(const QString& name)
 
 const Worksheet* Workbook::FindSheet(const QString& name) const
 {
-    const auto found = std::ranges::find(m_sheets, name, &Worksheet::Name);
-    return found == m_sheets.end() ? nullptr : &*found;
+    return JqShared::FindRecord(m_sheets, &Worksheet::Name, name);
 }
 
 bool SaveTextWorkbook(const QString& path, const QList<QStringList>& rows)

@@ -1,5 +1,7 @@
 #include "tables/Worksheet.h"
 
+#include "text/FiniteNumber.h"
+
 #include <QLocale>
 
 #include <algorithm>
@@ -82,9 +84,7 @@ std::optional<double> Worksheet::Number(int row, int column) const
     const Cell& cell = CellAt(row, column);
     if (const auto* number = std::get_if<double>(&cell.value))
         return *number;
-    bool isNumber = false;
-    const double number = cell.Text().toDouble(&isNumber);
-    return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
+    return JqShared::FiniteNumber(cell.Text());
 }
 
 QString Worksheet::Formula(int row, int column) const

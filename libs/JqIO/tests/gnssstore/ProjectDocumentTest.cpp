@@ -3,7 +3,7 @@
 #include "ErrorOf.h"
 #include "ProjectMaker.h"
 #include "gnss/EditedJson.h"
-#include "gnss/store/NetworkTextFields.h"
+#include "gnss/NetworkTextFields.h"
 #include "gnss/store/ProjectFile.h"
 
 #include <QJsonDocument>

@@ -11,7 +11,6 @@
 namespace JqService::Gnss {
 
 using namespace JqDomain::Gnss;
-using JqAlgorithm::Gnss::IsReceiverFile;
 using Method = AntennaHeightMethod;
 
 namespace {
@@ -79,7 +78,7 @@ void ApplyImportAntennaHeight(ObservationFile& file, const std::vector<AntennaMo
     if (toBottom || MethodMentions(file, "斜高")) {
         if (const AntennaModel* model = AntennaOfReceiver(file.receiver, library))
             ConvertImportedHeight(file, *model, toBottom ? Method::Bottom : Method::Slant);
-    } else if (file.version.starts_with("GNS ") && MethodMentions(file, "相位中心")) {
+    } else if (IsGnsFile(file) && MethodMentions(file, "相位中心")) {
         ApplyMeasuredAntennaHeight(file, nullptr, Method::PhaseCenter, file.measuredHeight, false);
     }
 }

@@ -11,13 +11,10 @@
 namespace JqService::Gnss {
 
 using namespace JqDomain::Gnss;
-using JqAlgorithm::Gnss::IsReceiverFile;
 using JqIO::Gnss::AntennaToJson;
 using Method = AntennaHeightMethod;
 
 namespace {
-
-constexpr char PhaseCenterReference[] = "phase-center";
 
 bool IsLength(std::optional<double> value)
 {
@@ -111,15 +108,21 @@ const char* AntennaHeightMethodText(Method method)
     return method == Method::Slant ? "斜高" : "相位中心高";
 }
 
-Method MeasuringMethodFromText(std::string_view text)
+std::optional<Method> FindMeasuringMethod(std::string_view text)
 {
     const auto has = [text](std::string_view word) { return text.find(word) != text.npos; };
     if (has("底部高") || has("杆高"))
         return Method::Bottom;
     if (has("斜高"))
         return Method::Slant;
-    Require(has("相位中心"), "记录点量至未确认，请先选择量至");
-    return Method::PhaseCenter;
+    return has("相位中心") ? std::optional(Method::PhaseCenter) : std::nullopt;
+}
+
+Method MeasuringMethodFromText(std::string_view text)
+{
+    const auto method = FindMeasuringMethod(text);
+    Require(method, "记录点量至未确认，请先选择量至");
+    return *method;
 }
 
 AntennaHeights BottomAndPhaseCenterHeights(const AntennaModel& model, Method method,
@@ -248,7 +251,7 @@ void StoreRecordPointHeights(ObservationOccupation& point, const ObservationFile
 
 void ConfirmHcnPointRecordMethods(ObservationFile& file)
 {
-    if (!file.version.starts_with("HCN "))
+    if (!IsHcnFile(file))
         return;
     const bool knowsCode3 = JqAlgorithm::Gnss::IsCode3BottomReceiver(file.originalHeader);
     auto points = std::exchange(file.occupations, {}); // so that no view copies them all

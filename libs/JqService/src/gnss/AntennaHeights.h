@@ -3,6 +3,7 @@
 #include "gnss/AntennaRecords.h"
 #include "gnss/ObservationRecords.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,9 @@ namespace JqService::Gnss {
 enum class AntennaHeightMethod : unsigned { Bottom = 0, Slant = 1, PhaseCenter = 2 };
 
 const char* AntennaHeightMethodText(AntennaHeightMethod method);
+/// The method that a stored text names, if any.
+std::optional<AntennaHeightMethod> FindMeasuringMethod(std::string_view text);
+/// The same; throws the user's message when it names none.
 AntennaHeightMethod MeasuringMethodFromText(std::string_view text);
 
 struct AntennaHeights {

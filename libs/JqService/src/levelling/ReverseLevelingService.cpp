@@ -1,5 +1,6 @@
 #include "levelling/ReverseLevelingService.h"
 
+#include "ErrorText.h"
 #include "Errors.h"
 #include "levelling/ReverseLevelingAlgorithm.h"
 #include "levelling/ReverseLevelingFileRepository.h"
@@ -47,8 +48,7 @@ std::string ReverseLevelingService::CheckRequest(const ReverseLevelingRequest& r
 ReverseLevelingResult ReverseLevelingService::Generate(const ReverseLevelingRequest& request) const
 {
     return Guarded<ReverseLevelingResult>([&] {
-        const std::string problem = CheckRequest(request);
-        Require(problem.empty(), problem);
+        RequireNoError(CheckRequest(request));
         const auto stations =
             m_algorithm->GenerateStations(request.segments, std::random_device()());
         const std::string path = m_files->WriteSimulatedReadings(request.outputPath, stations);

@@ -23,15 +23,6 @@ QString FindSourceTreeAbove(const QString& start)
     return {};
 }
 
-/// The launcher stands in the root of an installed tree, every other program one level below.
-QString FindInstalledTree()
-{
-    QDir folder(ProgramDirectory());
-    if (folder.exists("samples") || (folder.cdUp() && folder.exists("samples")))
-        return folder.absolutePath();
-    return {};
-}
-
 } // namespace
 
 QString ProgramDirectory()
@@ -52,6 +43,14 @@ QString SystemDirectoryPath()
     return ProgramDirectory() + "/system";
 }
 
+QString FindInstalledTreeWith(const QString& entry)
+{
+    QDir folder(ProgramDirectory());
+    if (folder.exists(entry) || (folder.cdUp() && folder.exists(entry)))
+        return folder.absolutePath();
+    return {};
+}
+
 QString FindSuiteRootDirectory()
 {
     const QString working = QDir::currentPath();
@@ -59,7 +58,7 @@ QString FindSuiteRootDirectory()
         if (QString root = FindSourceTreeAbove(start); !root.isEmpty())
             return root;
     }
-    const QString installed = FindInstalledTree();
+    const QString installed = FindInstalledTreeWith("samples");
     return installed.isEmpty() ? working : installed;
 }
 

@@ -15,6 +15,10 @@ void SetProgramDirectory(const QString& path);
 /// "system" in the program folder: settings, log and default parameters. May not exist yet.
 QString SystemDirectoryPath();
 
+/// The program folder or its parent, whichever holds `entry`; else empty. The launcher stands in
+/// the root of an installed tree, every other program one level below.
+QString FindInstalledTreeWith(const QString& entry);
+
 /// The folder that holds "samples": a source tree above the program folder or the working
 /// folder, else the installed tree around the program, else the working folder.
 QString FindSuiteRootDirectory();

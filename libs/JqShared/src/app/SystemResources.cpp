@@ -1,12 +1,13 @@
 #include "app/SystemResources.h"
 
+#include "jobs/ParallelFor.h"
+
 #include <QFileInfo>
 
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <string_view>
-#include <thread>
 
 namespace JqShared {
 namespace {
@@ -45,7 +46,7 @@ SystemResourceSnapshot QuerySystemResourceSnapshot(const QString& firstPath,
         .workingSetBytes = ReadKernelBytes("/proc/self/status", "VmRSS:"),
         .firstPathAvailableBytes = AvailableDiskSpace(firstPath),
         .secondPathAvailableBytes = AvailableDiskSpace(secondPath),
-        .hardwareThreads = std::max(1, int(std::thread::hardware_concurrency())),
+        .hardwareThreads = int(HardwareThreads()),
     };
 }
 

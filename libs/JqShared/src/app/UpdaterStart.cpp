@@ -45,10 +45,7 @@ bool StartAsChild(const QString& program, const QStringList& arguments, const Up
 
 QString FindUpdaterBaseDirectory()
 {
-    QDir folder(ProgramDirectory());
-    if (folder.exists(UpdaterPath) || (folder.cdUp() && folder.exists(UpdaterPath)))
-        return folder.absolutePath();
-    return {};
+    return FindInstalledTreeWith(UpdaterPath);
 }
 
 QString UpdaterExecutablePath()

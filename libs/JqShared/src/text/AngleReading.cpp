@@ -1,7 +1,8 @@
 #include "text/AngleText.h"
 
+#include "text/TextColumns.h"
+
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <initializer_list>
 #include <optional>
@@ -16,7 +17,7 @@ using Fields = std::vector<std::string_view>;
 constexpr std::string_view AsciiBlanks = " \t\r\n";
 
 /// Also drops the no-break and the ideographic space, which spreadsheets leave in cells.
-std::string_view Trimmed(std::string_view text)
+std::string_view WithoutBlanks(std::string_view text)
 {
     for (auto before = text.size() + 1; text.size() < before;) {
         before = text.size();
@@ -56,7 +57,7 @@ Fields SplitAt(std::string_view text, std::string_view separators)
     Fields fields;
     while (true) {
         const auto end = text.find_first_of(separators);
-        fields.push_back(Trimmed(text.substr(0, end)));
+        fields.push_back(WithoutBlanks(text.substr(0, end)));
         if (end == text.npos)
             return fields;
         text.remove_prefix(end + 1);
@@ -104,7 +105,8 @@ bool Store(const std::optional<Dms>& angle, bool negative, double& degrees)
 /// The digits of a lenient text: hemisphere letters and every minus are gone.
 struct Unsigned {
     explicit Unsigned(std::string_view source)
-        : text(Replaced(source, {"E", "W", "N", "S"}, "")), negative(Trimmed(text).starts_with('-'))
+        : text(Replaced(source, {"E", "W", "N", "S"}, "")),
+          negative(WithoutBlanks(text).starts_with('-'))
     {
         std::erase(text, '-');
     }
@@ -129,7 +131,7 @@ char TakeHemisphere(std::string_view& text)
     const auto index = text.empty() ? letters.npos : letters.find(text.back());
     if (index == letters.npos)
         return '\0';
-    text = Trimmed(text.substr(0, text.size() - 1));
+    text = WithoutBlanks(text.substr(0, text.size() - 1));
     return letters[index % 4];
 }
 
@@ -143,15 +145,9 @@ bool IsNegativeHemisphere(char letter)
 bool TryParseWholeNumber(std::string_view text, double& value)
 {
     text.remove_prefix(std::min(text.find_first_not_of(AsciiBlanks), text.size()));
-    if (text.starts_with('+') && !text.starts_with("+-"))
-        text.remove_prefix(1);
-    double number = 0;
-    const char* end = text.data() + text.size();
-    const auto read = std::from_chars(text.data(), end, number);
-    if (read.ec != std::errc() || read.ptr != end || !std::isfinite(number))
-        return false;
-    value = number;
-    return true;
+    const auto number = FieldAs<double>(text);
+    value = number.value_or(value);
+    return number.has_value();
 }
 
 std::string TrimAsciiWhitespace(std::string_view text)
@@ -169,7 +165,7 @@ std::string ReplaceAngleSeparators(std::string_view text)
 
 bool parseAngleText(std::string_view text, double& degrees)
 {
-    if (TryParseWholeNumber(Trimmed(text), degrees))
+    if (TryParseWholeNumber(WithoutBlanks(text), degrees))
         return true;
     const Unsigned angle(SeparatorsToColons(text));
     return Store(ReadFields(WithoutEmpty(SplitAt(angle.text, ":"))), angle.negative, degrees);
@@ -177,7 +173,7 @@ bool parseAngleText(std::string_view text, double& degrees)
 
 bool ParseAngle(std::string_view text, int format, double& degrees)
 {
-    text = Trimmed(text);
+    text = WithoutBlanks(text);
     switch (format) {
     case AngleFormat::Decimal:
         return parseAngleText(text, degrees);
@@ -203,7 +199,7 @@ bool ParseAngle(std::string_view text, int format, double& degrees)
 
 bool ParseDmsAngle(std::string_view text, double& degrees)
 {
-    text = Trimmed(text);
+    text = WithoutBlanks(text);
     const char hemisphere = TakeHemisphere(text);
     const auto withColons = SeparatorsToColons(text);
     auto fields = SplitAt(withColons, ":");
@@ -219,7 +215,7 @@ bool ParseDmsAngle(std::string_view text, double& degrees)
 
 bool ParseLatLonText(std::string_view text, bool isLatitude, double& degrees)
 {
-    text = Trimmed(text);
+    text = WithoutBlanks(text);
     const char hemisphere = TakeHemisphere(text);
     if (hemisphere && (hemisphere == 'N' || hemisphere == 'S') != isLatitude)
         return false;
@@ -235,7 +231,7 @@ bool IsValidCentralMeridianText(std::string_view text)
 {
     constexpr std::string_view lowest = "000:00:00.00000E";
     constexpr std::string_view highest = "999:59:59.99999E";
-    text = Trimmed(text);
+    text = WithoutBlanks(text);
     if (text.size() != lowest.size() || text == lowest)
         return false;
     for (std::size_t i = 0; i < text.size(); ++i) {
@@ -251,14 +247,14 @@ bool ReadCentralMeridian(std::string_view text, double& degrees)
         return true;
     if (!parseAngleText(text, degrees))
         return false;
-    if (Trimmed(text).ends_with('W'))
+    if (WithoutBlanks(text).ends_with('W'))
         degrees = -std::abs(degrees);
     return true;
 }
 
 double ParseCentralMeridianText(std::string_view text)
 {
-    text = Trimmed(text);
+    text = WithoutBlanks(text);
     auto fields = SplitAt(text, ":");
     if (fields.size() < 3)
         return 0;

@@ -2,6 +2,9 @@
 
 #include "text/TextColumns.h"
 
+#include <charconv>
+#include <cmath>
+
 namespace JqShared {
 namespace {
 
@@ -33,6 +36,17 @@ std::vector<std::string_view> SplitFields(std::string_view line)
 double ParseNumberOrZero(std::string_view text)
 {
     return FieldAs<double>(Trimmed(text)).value_or(0);
+}
+
+std::optional<double> LeadingNumber(std::string_view text)
+{
+    if (text.starts_with('+'))
+        text.remove_prefix(1);
+    double number = 0;
+    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (read.ec != std::errc() || !std::isfinite(number))
+        return std::nullopt;
+    return number;
 }
 
 } // namespace JqShared

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -15,5 +16,8 @@ std::vector<std::string_view> SplitFields(std::string_view line);
 
 /// The finite number that is the whole text, blanks aside; else 0.
 double ParseNumberOrZero(std::string_view text);
+
+/// The finite number that the text begins with, as 1.5 in "1.5m".
+std::optional<double> LeadingNumber(std::string_view text);
 
 } // namespace JqShared

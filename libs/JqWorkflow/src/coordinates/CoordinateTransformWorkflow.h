@@ -6,8 +6,16 @@
 
 namespace JqWorkflow {
 
-class ICoordinateTransformWorkflow : public JqService::ICoordinateTransformService {
+class ICoordinateTransformWorkflow {
 public:
+    virtual ~ICoordinateTransformWorkflow() = default;
+    virtual JqDomain::T47TransformResult
+    Transform(const JqDomain::T47TransformRequest& request) const = 0;
+    virtual JqDomain::TableReadResult ReadTable(const std::string& path) const = 0;
+    virtual JqDomain::PointTableResult ConvertTable(const JqDomain::PointTableRequest& request,
+                                                    JqDomain::TextRows rows) const = 0;
+    virtual JqDomain::FileWriteResult SaveTable(const std::string& path,
+                                                const JqDomain::TextRows& rows) const = 0;
     virtual std::string Description() const = 0;
 };
 

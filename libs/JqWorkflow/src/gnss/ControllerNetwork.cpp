@@ -2,6 +2,7 @@
 #include "gnss/GnssProjectController.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
+#include "gnss/baselines/TaskParticipation.h"
 
 #include <set>
 
@@ -29,7 +30,7 @@ ControlPoint ControlPointFromRow(const CoordinateRow& row)
     point.vertical = row.heightUsable;
     point.automaticWeight = true;
     point.source = "从站点添加；坐标来源：" + row.source;
-    point.precisionSource = "七参数稳健拟合与方差分量估计";
+    point.precisionSource = AutomaticPrecisionSource;
     point.hasGeodeticInput = true;
     point.geodeticInput = row.blh;
     if (row.planeValid) {
@@ -195,7 +196,7 @@ std::string GnssProjectController::SetBaselineUse(std::size_t index, bool enable
                 continue;
             newlyManual |= !std::exchange(task.adjustmentManual, true);
             task.adjustmentEnabled = task.result.enabled = enabled;
-            task.adjustmentReason = enabled ? "人工指定参与平差" : "人工指定不参与平差";
+            task.adjustmentReason = JqAlgorithm::Gnss::ManualParticipationReason(enabled);
         }
         const bool switched = stored.enabled != enabled;
         if (!switched && !newlyManual)

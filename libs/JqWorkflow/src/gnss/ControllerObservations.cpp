@@ -33,7 +33,7 @@ ObservationFile& RequireFile(Project& project, const std::string& id, const char
 
 bool IsObservationMode(const std::string& mode)
 {
-    return mode == "静态" || mode == "动态";
+    return mode == ObservationMode::Static || mode == ObservationMode::Kinematic;
 }
 
 void RequireHeight(double height)

@@ -1,4 +1,5 @@
 // The project's settings, and what the coordinate dialog needs to edit them.
+#include "ErrorText.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"

@@ -1,4 +1,5 @@
 // Baseline tasks: their settings, and their results.
+#include "ErrorText.h"
 #include "gnss/BaselineBatch.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/GpsTime.h"
@@ -112,8 +113,7 @@ const char* PpkSolutionClass(const Baseline& solution)
 bool TakePointPosition(Project& project, const std::string& name,
                        const BaselineProcessingResult& result)
 {
-    if (result.cancelled || !result.hasPointCoordinate ||
-        result.solution.observationMode != "PpkPoint")
+    if (result.cancelled || !result.hasPointCoordinate || !IsRecordPointSolution(result.solution))
         return false;
     const ApproximateStation solved{
         name,

@@ -163,7 +163,7 @@ public:
     /// The file with the id of `edited`. `relocate` takes its path too, if the content is the same.
     [[nodiscard]] std::string UpdateObservationFile(const JqDomain::Gnss::ObservationFile& edited,
                                                     bool relocate);
-    /// `mode` is "静态" or "动态".
+    /// `mode` is an `ObservationMode`.
     [[nodiscard]] std::string SetObservationMode(const Ids& fileIds, const std::string& mode);
     [[nodiscard]] std::string SetObservationAntennaModel(const Ids& fileIds,
                                                          const JqDomain::Gnss::AntennaModel& model);

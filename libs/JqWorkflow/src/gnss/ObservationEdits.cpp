@@ -1,12 +1,10 @@
 #include "gnss/ObservationEdits.h"
 
 #include "Errors.h"
+#include "files/FilePaths.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/import/ImportedObservations.h"
 #include "gnss/observations/ObservationFileReader.h"
-#include "text/Utf8.h"
-
-#include <QFileInfo>
 
 namespace JqWorkflow {
 
@@ -33,10 +31,9 @@ void KeepRecordPoints(const ObservationFile& stored, ObservationFile& edited)
 
 void NoteTypedPosition(std::vector<std::string>& warnings)
 {
-    static constexpr char typed[] = "近似坐标由用户修改";
-    std::erase(warnings, "近似坐标由本文件观测和内含星历单点定位推算");
-    if (!std::ranges::count(warnings, typed))
-        warnings.push_back(typed);
+    std::erase(warnings, ComputedPositionNote);
+    if (!std::ranges::count(warnings, EditedPositionNote))
+        warnings.push_back(EditedPositionNote);
 }
 
 /// A file that names no method gives its height to the phase centre, except an HCN file.
@@ -44,11 +41,7 @@ std::optional<AntennaHeightMethod> PresentMethod(const ObservationFile& file)
 {
     if (file.measurementMethod.empty() && !IsHcnFile(file))
         return AntennaHeightMethod::PhaseCenter;
-    try {
-        return MeasuringMethodFromText(file.measurementMethod);
-    } catch (const std::runtime_error&) {
-        return {};
-    }
+    return FindMeasuringMethod(file.measurementMethod);
 }
 
 double PresentHeight(const ObservationFile& file)
@@ -93,8 +86,8 @@ ObservationFile WithEditedProperties(const ObservationFile& stored, ObservationF
     if (edited.hasPosition != stored.hasPosition || edited.position != stored.position)
         NoteTypedPosition(edited.importWarnings);
     edited.fingerprint = stored.fingerprint;
-    if (edited.mode != "动态")
-        edited.mode = "静态";
+    if (edited.mode != ObservationMode::Kinematic)
+        edited.mode = ObservationMode::Static;
     return edited;
 }
 
@@ -109,8 +102,7 @@ void RelocateObservation(Project& project, ObservationFile& file, const std::str
         ThrowRuntimeError(isObservation ? "重定位文件内容不一致；请作为新观测导入"
                                         : "请选择观测文件");
     }
-    MoveObservationSource(project, file,
-                          QFileInfo(ToQString(path)).absoluteFilePath().toStdString());
+    MoveObservationSource(project, file, JqIO::AbsolutePath(path));
     if (file.status.ends_with(MissingSourceNote))
         file.status.resize(file.status.size() - MissingSourceNote.size());
 }

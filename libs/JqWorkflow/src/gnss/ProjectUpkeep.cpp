@@ -1,5 +1,6 @@
 #include "gnss/ProjectUpkeep.h"
 
+#include "ErrorText.h"
 #include "gnss/GnssAdjustmentService.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
@@ -10,11 +11,6 @@ namespace JqWorkflow {
 using namespace JqAlgorithm::Gnss;
 using namespace JqDomain::Gnss;
 using JqService::GnssAdjustmentService;
-
-void RequireNoError(const std::string& error)
-{
-    Require(error.empty(), error);
-}
 
 void SaveAndReload(Project& project, const std::string& path,
                    const JqIO::Gnss::SaveProgress& progress)
@@ -77,8 +73,7 @@ bool OutdateKinematicTasksOfBase(Project& project, const std::string& station)
         if (task.from != station)
             continue;
         const ObservationFile* rover = files.Find(task.toFile);
-        if (task.recordIndex > 0 || IsTrajectorySolution(task.result) ||
-            (rover && IsKinematicObservation(*rover))) {
+        if (IsKinematicTask(task, rover) || IsTrajectorySolution(task.result)) {
             MarkTaskOutdated(task);
             any = true;
         }

@@ -6,9 +6,6 @@
 // Steps that several of the controller's edits take on their working copy, on any thread.
 namespace JqWorkflow {
 
-/// Stops with the error text of a service, unless that is empty.
-void RequireNoError(const std::string& error);
-
 /// Writes the project, and replaces it with what the file then holds. Throws the user's message.
 void SaveAndReload(JqDomain::Gnss::Project& project, const std::string& path,
                    const JqIO::Gnss::SaveProgress& progress = {});
@@ -18,9 +15,6 @@ void ApplySuggestedCentralMeridian(JqDomain::Gnss::Project& project);
 
 /// Renews the positions that come from observation headers. Any other position of a name wins.
 void RefreshRinexApproximateStations(JqDomain::Gnss::Project& project);
-
-/// The source of a position that the user typed.
-inline constexpr char TypedStationSource[] = "站点属性";
 
 /// The first station of that name, which is appended when there is none.
 JqDomain::Gnss::ApproximateStation& ApproximateStationNamed(JqDomain::Gnss::Project& project,

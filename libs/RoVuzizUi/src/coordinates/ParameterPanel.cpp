@@ -5,7 +5,7 @@
 #include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
-#include "text/NumberText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QButtonGroup>
@@ -71,10 +71,7 @@ struct ParameterPanel::Impl {
     bool ready = false;
     bool pending = false;
 
-    void showHeight(double height) const
-    {
-        projectionHeightEdit->setText(ToQString(JqShared::FormatFixedNumber(height, 4)));
-    }
+    void showHeight(double height) const { projectionHeightEdit->setText(FixedText(height, 4)); }
     std::optional<double> height() const
     {
         return ReadNumberCell(ToUtf8StdString(projectionHeightEdit->text()));

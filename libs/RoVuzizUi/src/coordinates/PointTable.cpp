@@ -1,6 +1,7 @@
 #include "coordinates/PointTable.h"
 
 #include "text/Utf8.h"
+#include "theme/SuiteTheme.h"
 
 #include <QHeaderView>
 #include <QPainter>
@@ -16,13 +17,9 @@ void PointTableDelegate::initStyleOption(QStyleOptionViewItem* option,
 {
     QStyledItemDelegate::initStyleOption(option, index);
     option->displayAlignment = Qt::AlignCenter;
-    if (isDark(*option) && option->backgroundBrush.color() == PointTable::SegmentGrey)
+    if (isDarkPalette(option->palette) &&
+        option->backgroundBrush.color() == PointTable::SegmentGrey)
         option->backgroundBrush = QColor(0x3a, 0x3a, 0x3a);
-}
-
-bool PointTableDelegate::isDark(const QStyleOptionViewItem& option)
-{
-    return option.palette.color(QPalette::Base).lightness() < 128;
 }
 
 PointTable::PointTable(int columns, QWidget* parent) : QTableWidget(0, columns, parent)

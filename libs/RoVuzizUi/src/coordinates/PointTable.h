@@ -16,7 +16,6 @@ public:
 
 protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override;
-    static bool isDark(const QStyleOptionViewItem& option);
 };
 
 /// A table of texts that stays quick with some 100,000 rows. Its own functions write silently, so

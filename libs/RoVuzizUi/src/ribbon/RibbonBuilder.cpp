@@ -67,13 +67,8 @@ QAction* RibbonBuilder::makeAction(const RibbonCommand& command) const
         action->setShortcut(command.shortcut);
         m_window->addAction(action); // so that the keys work while another page is in front
     }
-    if (command.run) {
-        QObject::connect(action, &QAction::triggered, m_window,
-                         [action, run = command.run, guard = m_guard] {
-                             if (!guard || guard(*action))
-                                 run();
-                         });
-    }
+    if (command.run)
+        QObject::connect(action, &QAction::triggered, m_window, command.run);
     return action;
 }
 

@@ -48,9 +48,6 @@ public:
     /// looked for among the icons that the programs share.
     explicit RibbonBuilder(QxRibbon::RibbonWindow* window, QString iconPattern = {});
 
-    /// The commands added from now on run only when the guard allows it.
-    void setGuard(std::function<bool(const QAction&)> guard) { m_guard = std::move(guard); }
-
     /// Gives the new actions, in the table's order.
     QList<QAction*> add(const QString& pageTitle, const QString& groupTitle,
                         const std::vector<RibbonCommand>& commands);
@@ -67,7 +64,6 @@ private:
 
     QxRibbon::RibbonWindow* m_window;
     QString m_iconPattern;
-    std::function<bool(const QAction&)> m_guard;
 };
 
 /// An icon of libs/RoVuzizUi/resources/ribbon; null for an unknown name.

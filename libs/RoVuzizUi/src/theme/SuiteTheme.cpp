@@ -130,4 +130,14 @@ bool isDarkTheme(const QWidget* widget)
     return false;
 }
 
+bool isDarkPalette(const QPalette& palette)
+{
+    return palette.color(QPalette::Base).lightness() < 128;
+}
+
+QColor themedColor(const QWidget* widget, const QColor& light)
+{
+    return isDarkTheme(widget) ? QColor(DarkStyleSheet(light.name())) : light;
+}
+
 } // namespace RoVuzizUi

@@ -7,20 +7,19 @@
 
 using namespace RoVuzizUi;
 
-TEST(RibbonBuilder, TablesJoinTheirPageAndGroupAndTheGuardHoldsOnlyLaterCommands)
+TEST(RibbonBuilder, TablesJoinTheirPageAndGroup)
 {
     QxRibbon::RibbonWindow window;
     RibbonBuilder ribbon(&window);
     std::string ran;
     ribbon.add("工程", "文件", {{"open", "打开", {}, [&] { ran += "open "; }}});
-    ribbon.setGuard([](const QAction& action) { return action.text() != "保存"; });
     ribbon.add("帮助", "帮助", {{"help", "说明", {}, [&] { ran += "help "; }}});
     ribbon.add("工程", "文件", {{"save", "保存", {}, [&] { ran += "save "; }}});
 
     for (const char* name : {"open", "save", "help"})
         JqTest::trigger(window, name);
 
-    EXPECT_EQ(ran, "open help ");
+    EXPECT_EQ(ran, "open save help ");
     ASSERT_EQ(window.ribbonBar()->pages().size(), 2);
     EXPECT_EQ(window.ribbonBar()->pages()[0]->groups().size(), 1);
 }

@@ -1,5 +1,6 @@
 #include "gnss/adjustment/AdjustmentInput.h"
 
+#include "gnss/GpsTime.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/quality/QualityStandards.h"
 
@@ -120,13 +121,6 @@ std::string FirstFault(const Project& project,
     return {};
 }
 
-int DaysInMonth(int year, int month)
-{
-    if (month == 2)
-        return (year % 4 == 0 && year % 100 != 0) || year % 400 == 0 ? 29 : 28;
-    return month == 4 || month == 6 || month == 9 || month == 11 ? 30 : 31;
-}
-
 } // namespace
 
 std::string ValidateAdjustmentInput(const Project& project)
@@ -154,11 +148,9 @@ bool IsValidObservationTime(std::string_view text)
     }
     const auto twoDigits = [&](int at) { return (text[at] - '0') * 10 + (text[at + 1] - '0'); };
     const int year = twoDigits(0) * 100 + twoDigits(2);
-    const int month = twoDigits(5);
-    const int day = twoDigits(8);
-    return year >= 1980 && month >= 1 && month <= 12 && day >= 1 &&
-           day <= DaysInMonth(year, month) && twoDigits(11) <= 23 && twoDigits(14) <= 59 &&
-           twoDigits(17) <= 59;
+    return year >= 1980 && twoDigits(17) <= 59 &&
+           JqDomain::Gnss::CalendarToSeconds(year, twoDigits(5), twoDigits(8), twoDigits(11),
+                                             twoDigits(14));
 }
 
 } // namespace JqAlgorithm::Gnss

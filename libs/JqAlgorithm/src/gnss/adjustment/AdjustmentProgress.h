@@ -35,10 +35,4 @@ void MarkFailed(Result& result, const CancelCallback& cancel, const char* cancel
     result.message = result.canceled ? canceledMessage : JqShared::CurrentErrorText();
 }
 
-/// Stops with the text of a validation unless it is empty.
-inline void RequireNoFault(const std::string& fault)
-{
-    Require(fault.empty(), fault);
-}
-
 } // namespace JqAlgorithm::Gnss

@@ -1,5 +1,6 @@
 #include "gnss/adjustment/ConstrainedAdjustment.h"
 
+#include "ErrorText.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
@@ -111,7 +112,7 @@ std::string TargetDatumText(const JqDomain::GaussProjectionSettings& settings)
 AdjustmentResult AdjustToTargets(const Project& project, const FreeRun& run,
                                  const AdjustmentCallbacks& callbacks)
 {
-    RequireNoFault(ValidateProjectionSettings(project.projection, true));
+    RequireNoError(ValidateProjectionSettings(project.projection, true));
     const AdjustmentCallbacks silent{callbacks.cancel, {}};
     Project linearised = project;
     LineariseAt(*run.result, linearised);

@@ -1,5 +1,6 @@
 #include "gnss/adjustment/NetworkAdjustment.h"
 
+#include "ErrorText.h"
 #include "gnss/adjustment/AdjustmentInput.h"
 #include "gnss/adjustment/AdjustmentPrecision.h"
 #include "gnss/adjustment/ResidualTests.h"
@@ -20,13 +21,13 @@ constexpr std::size_t MaxScreenedControls = 512;
 
 void CheckInput(const Project& project, AdjustmentResult& result)
 {
-    RequireNoFault(ValidateAdjustmentInput(project));
+    RequireNoError(ValidateAdjustmentInput(project));
     Require(!project.frame.empty(), "工程必须具有坐标参考框架");
     if (project.epoch.empty())
         result.notes.emplace_back("输入未提供坐标历元，本次未进行历元转换");
     Require(unsigned(result.mode) <= unsigned(AdjustmentMode::TwoDimensional), "未知平差模式");
     if (result.mode == AdjustmentMode::TwoDimensional)
-        RequireNoFault(ValidateProjectionSettings(project.projection, true));
+        RequireNoError(ValidateProjectionSettings(project.projection, true));
 }
 
 void DescribeDatum(const NetworkModel& model, AdjustmentResult& result)

@@ -1,6 +1,7 @@
 #include "gnss/baselines/BaselineTasks.h"
 
 #include "Errors.h"
+#include "FindRecord.h"
 #include "gnss/GpsTime.h"
 
 #include <algorithm>
@@ -11,13 +12,6 @@ namespace JqAlgorithm::Gnss {
 using namespace JqDomain::Gnss;
 
 namespace {
-
-auto* FindById(auto& records, std::string_view id)
-{
-    const auto found =
-        std::ranges::find_if(records, [id](auto& record) { return record.id == id; });
-    return found == records.end() ? nullptr : &*found;
-}
 
 /// Member by member, since copying thousands of occupations for each of them would be quadratic.
 ObservationFile WithoutSite(const ObservationFile& file)
@@ -48,32 +42,17 @@ ObservationFile WithoutSite(const ObservationFile& file)
 
 const ObservationFile* FindObservationFile(const Project& project, std::string_view id)
 {
-    return FindById(project.files, id);
+    return JqShared::FindRecord(project.files, &ObservationFile::id, id);
 }
 
 const BaselineTask* FindBaselineTask(const Project& project, std::string_view id)
 {
-    return FindById(project.tasks, id);
+    return JqShared::FindRecord(project.tasks, &BaselineTask::id, id);
 }
 
 BaselineTask* FindBaselineTask(Project& project, std::string_view id)
 {
-    return FindById(project.tasks, id);
-}
-
-bool IsStaticObservation(const ObservationFile& file)
-{
-    return file.mode == "静态" && !file.recordPoint;
-}
-
-bool IsKinematicObservation(const ObservationFile& file)
-{
-    return file.mode == "动态" || file.recordPoint;
-}
-
-bool IsReceiverFile(const ObservationFile& file)
-{
-    return file.version.starts_with("HCN ") || file.version.starts_with("GNS ");
+    return JqShared::FindRecord(project.tasks, &BaselineTask::id, id);
 }
 
 ObservationFile ObservationForRecordPoint(const ObservationFile& file, int recordIndex)

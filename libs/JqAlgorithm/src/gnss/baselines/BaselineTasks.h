@@ -17,14 +17,6 @@ const JqDomain::Gnss::BaselineTask* FindBaselineTask(const JqDomain::Gnss::Proje
 JqDomain::Gnss::BaselineTask* FindBaselineTask(JqDomain::Gnss::Project& project,
                                                std::string_view id);
 
-bool IsStaticObservation(const JqDomain::Gnss::ObservationFile& file);
-
-/// A kinematic file, or a record point of one.
-bool IsKinematicObservation(const JqDomain::Gnss::ObservationFile& file);
-
-/// A receiver's own HCN or GNS file, as opposed to RINEX and RTCM.
-bool IsReceiverFile(const JqDomain::Gnss::ObservationFile& file);
-
 /// The file as seen from its occupation `recordIndex`, counted from 1: that point's name, period,
 /// position and heights, and no occupations. A plain copy when there is no such occupation.
 JqDomain::Gnss::ObservationFile
@@ -35,6 +27,13 @@ ObservationForRecordPoint(const JqDomain::Gnss::ObservationFile& file, int recor
 std::string MakeBaselineTaskId(const JqDomain::Gnss::ObservationFile& base,
                                const JqDomain::Gnss::ObservationFile& rover, double startGps,
                                std::set<std::string>& usedIds);
+
+/// Solved by PPK, as a trajectory or as a record point. The rover may be null.
+inline bool IsKinematicTask(const JqDomain::Gnss::BaselineTask& task,
+                            const JqDomain::Gnss::ObservationFile* rover)
+{
+    return task.recordIndex > 0 || (rover && IsKinematicObservation(*rover));
+}
 
 inline bool HasCurrentResult(const JqDomain::Gnss::BaselineTask& task)
 {

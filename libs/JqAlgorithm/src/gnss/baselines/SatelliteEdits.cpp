@@ -14,8 +14,6 @@ namespace {
 using Period = std::pair<double, double>;
 using Periods = std::vector<Period>;
 
-constexpr double LatestEndGps = 1e11;
-
 double Milliseconds(double seconds)
 {
     return std::round(seconds * 1000);

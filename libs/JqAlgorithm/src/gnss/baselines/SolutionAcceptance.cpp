@@ -19,11 +19,6 @@ constexpr int MinFixedEpochs = 5;
 constexpr int MinSatellites = 4;
 constexpr double MinQualifiedShare = 0.9; // to be exceeded
 
-bool IsRecordPointSolution(const Baseline& baseline)
-{
-    return baseline.observationMode == "PpkPoint";
-}
-
 const ProcessingSettings& SettingsOf(const Project& project, const BaselineTask* task)
 {
     return task ? EffectiveProcessingSettings(project, *task) : project.processingSettings;

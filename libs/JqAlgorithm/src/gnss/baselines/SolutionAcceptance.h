@@ -39,6 +39,11 @@ inline bool IsTrajectorySolution(const JqDomain::Gnss::Baseline& baseline)
     return baseline.observationMode == "Kinematic";
 }
 
+inline bool IsRecordPointSolution(const JqDomain::Gnss::Baseline& baseline)
+{
+    return baseline.observationMode == "PpkPoint";
+}
+
 /// Finite, with positive leading minors, and fit to weight an observation.
 bool IsUsableCovariance(const JqDomain::Gnss::Covariance& covariance);
 

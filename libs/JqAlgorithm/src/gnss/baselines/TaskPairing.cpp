@@ -26,7 +26,9 @@ struct StationPair {
     bool MakesTask() const
     {
         return (start < end || (start == end && rover.recordPoint)) && IsStaticObservation(base) &&
-               (rover.mode == "静态" || rover.mode == "动态") && base.station != rover.station;
+               (rover.mode == ObservationMode::Static ||
+                rover.mode == ObservationMode::Kinematic) &&
+               base.station != rover.station;
     }
 };
 

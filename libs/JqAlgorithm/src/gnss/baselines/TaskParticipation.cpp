@@ -50,11 +50,10 @@ Participation Decide(const Project& project, const BaselineTask& task,
                      const NameIndex<ObservationFile>& files)
 {
     const ObservationFile* rover = files.Find(task.toFile);
-    if (rover && rover->mode == "动态" && task.recordIndex == 0)
+    if (rover && rover->mode == ObservationMode::Kinematic && task.recordIndex == 0)
         return {false, "动态轨迹不参与静态网平差"};
     if (task.adjustmentManual)
-        return {task.adjustmentEnabled,
-                task.adjustmentEnabled ? "人工指定参与平差" : "人工指定不参与平差"};
+        return {task.adjustmentEnabled, ManualParticipationReason(task.adjustmentEnabled)};
     if (!task.hasResult)
         return {false, "尚无解算成果，不自动参与平差"};
     if (!task.current)

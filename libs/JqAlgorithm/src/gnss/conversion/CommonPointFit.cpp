@@ -1,5 +1,6 @@
 #include "gnss/conversion/CommonPointFit.h"
 
+#include "ErrorText.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/TargetPlaneTransform.h"
@@ -27,7 +28,7 @@ enum Column { Name, Source1, Source2, SourceHeight, North, East, Height, InPlane
 
 void RequireFitSettings(const Project& project, int heightType)
 {
-    RequireNoFault(ValidateProjectionSettings(project.projection, true));
+    RequireNoError(ValidateProjectionSettings(project.projection, true));
     Require(heightType >= HeightFittingType::Constant && heightType <= HeightFittingType::Tgo,
             "高程拟合类型无效");
 }
@@ -86,7 +87,7 @@ void RequireUsableFit(GaussProjectionSettings settings, const PlaneFitParameters
     settings.forward = fit;
     settings.modelCode = ConversionModel::FourParameter;
     settings.hasHeightAnomaly = false;
-    RequireNoFault(ValidateProjectionSettings(settings, true));
+    RequireNoError(ValidateProjectionSettings(settings, true));
 }
 
 double Known(std::optional<double> value)

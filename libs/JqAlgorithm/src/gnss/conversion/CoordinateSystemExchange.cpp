@@ -1,5 +1,6 @@
 #include "gnss/conversion/CoordinateSystemExchange.h"
 
+#include "ErrorText.h"
 #include "coordinates/SingleConversionModel.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
 #include "text/AngleText.h"
@@ -93,14 +94,14 @@ void ApplyT47Settings(const T47ParameterSet& set, Project& project)
     settings = NormalizeConversionModel(settings);
     if (set.coordinateSystem) // it knows better than the model whether heights were fitted
         settings.heightFittingConfigured = set.coordinateSystem->heightFittingConfigured;
-    RequireNoFault(SettingsFault(source, settings));
+    RequireNoError(SettingsFault(source, settings));
     project.sourceEllipsoid = std::move(source);
     project.projection = std::move(settings);
 }
 
 T47ParameterSet MakeT47Settings(const Project& project)
 {
-    RequireNoFault(ValidateCoordinateSettings(project));
+    RequireNoError(ValidateCoordinateSettings(project));
     Require(project.projection.configured, "导出 T47 前请先设置投影");
     // Projects are kept in the combined form, which no other program applies.
     const auto settings = ReduceToSingleModel(project.projection, project.sourceEllipsoid);

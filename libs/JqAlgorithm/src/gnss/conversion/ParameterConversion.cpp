@@ -1,5 +1,6 @@
 #include "gnss/conversion/ParameterConversion.h"
 
+#include "ErrorText.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
@@ -160,7 +161,7 @@ ParameterConversionResult CheckControlPointsBeforeAdjustment(const Project& proj
     ParameterConversionResult result;
     try {
         StopIfCanceled(cancel);
-        RequireNoFault(ValidateProjectionSettings(project.projection, true));
+        RequireNoError(ValidateProjectionSettings(project.projection, true));
         result.settings = NormalizeConversionModel(project.projection);
         result.settings.hasHeightAnomaly = false;
 

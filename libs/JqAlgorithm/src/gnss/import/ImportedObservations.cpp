@@ -17,7 +17,7 @@ using Names = std::set<std::string>;
 bool KeepSettledHeights(auto& fresh, const auto& old)
 {
     const bool settled =
-        old.antennaHeightReference == "phase-center" || !old.antennaSnapshot.empty();
+        old.antennaHeightReference == PhaseCenterReference || !old.antennaSnapshot.empty();
     if (settled)
         CopyAntennaHeights(fresh, old);
     return settled;
@@ -62,7 +62,7 @@ void ReplaceChangedObservation(ObservationFile& file, ObservationFile fresh)
     fresh.station = file.station;
     fresh.cacheId = file.cacheId;
     fresh.navigation = file.navigation;
-    fresh.mode = fresh.occupations.empty() ? file.mode : "动态";
+    fresh.mode = fresh.occupations.empty() ? file.mode : ObservationMode::Kinematic;
     if (KeepSettledHeights(fresh, file))
         fresh.antenna = file.antenna;
     const std::size_t common = std::min(fresh.occupations.size(), file.occupations.size());
@@ -102,7 +102,7 @@ void MarkTasksOfFilesOutdated(Project& project, const std::set<std::string>& fil
 void SeparatePpkPointNames(Project& project, const std::set<std::string>& newFileIds)
 {
     const auto isNewRover = [&](const ObservationFile& file) {
-        return newFileIds.contains(file.id) && file.mode == "动态";
+        return newFileIds.contains(file.id) && file.mode == ObservationMode::Kinematic;
     };
     Names taken = NetworkPointNames(project);
     Names all;

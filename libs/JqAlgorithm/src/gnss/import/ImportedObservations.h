@@ -8,20 +8,8 @@
 // How newly read observation records take their place among those of a project.
 namespace JqAlgorithm::Gnss {
 
-inline constexpr char RtcmVersion[] = "RTCM3";
-
 /// Ends the status of a file that only its cache still holds.
 inline constexpr std::string_view MissingSourceNote = "；源文件缺失";
-
-inline bool IsHcnFile(const JqDomain::Gnss::ObservationFile& file)
-{
-    return file.version.starts_with("HCN ");
-}
-
-inline bool IsGnsFile(const JqDomain::Gnss::ObservationFile& file)
-{
-    return file.version.starts_with("GNS ");
-}
 
 /// Puts the new reading of a changed source in the old record's place. The file keeps its identity,
 /// station, mode and navigation files; it and its record points keep their names, and the heights

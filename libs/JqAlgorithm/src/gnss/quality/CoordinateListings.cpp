@@ -62,7 +62,7 @@ std::set<std::string> PointNames(const Project& project)
     for (const auto& station : project.approximateStations)
         names.insert(station.id);
     for (const auto& file : project.files) {
-        if (file.mode != "动态")
+        if (file.mode != ObservationMode::Kinematic)
             continue;
         if (file.occupations.empty())
             names.insert(file.station);
@@ -121,7 +121,7 @@ private:
     {
         const ApproximateStation* station = m_stations.Find(name);
         const std::string source = station ? station->source : "";
-        if (source == "站点属性" || source == "用户定义")
+        if (source == TypedStationSource || source == "用户定义")
             return "用户定义";
         if (source.starts_with("RINEX:") || source.find_first_of("/\\") != std::string::npos ||
             m_controlsFromFiles.contains(name))

@@ -1,6 +1,7 @@
 #include "gnss/quality/QualityStandards.h"
 
 #include "Errors.h"
+#include "FindRecord.h"
 #include "text/NumberText.h"
 
 #include <algorithm>
@@ -21,14 +22,6 @@ std::string FormatFixed3(double value)
 std::string OneIn(double denominator)
 {
     return "1/" + std::to_string(static_cast<long long>(denominator));
-}
-
-template <class Record>
-const Record* FindByCode(const std::vector<Record>& records, std::string_view code)
-{
-    const auto found = std::find_if(records.begin(), records.end(),
-                                    [&](const Record& record) { return record.code == code; });
-    return found == records.end() ? nullptr : &*found;
 }
 
 QualityLimitRow SynchronousLoopRow(Kind kind, const QualityGrade& grade)
@@ -95,12 +88,12 @@ const std::vector<QualityStandardChoice>& QualityStandardCatalogue()
 
 const QualityStandard* FindQualityStandard(std::string_view code)
 {
-    return FindByCode(QualityStandardTable(), code);
+    return JqShared::FindRecord(QualityStandardTable(), &QualityStandard::code, code);
 }
 
 const QualityGrade* FindQualityGrade(const QualityStandard& standard, std::string_view code)
 {
-    return FindByCode(standard.grades, code);
+    return JqShared::FindRecord(standard.grades, &QualityGrade::code, code);
 }
 
 std::string CiteClause(Kind kind, const std::array<std::string_view, 4>& clauses)

@@ -1,5 +1,6 @@
 #include "gnss/quality/RawObservationChecks.h"
 
+#include "ErrorText.h"
 #include "gnss/Matrix3.h"
 #include "gnss/adjustment/AdjustmentInput.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
@@ -229,7 +230,7 @@ CheckRawObservations(const Project& project,
             return previous;
         quality->checks = EvaluateRawChecks(project, previous->checks);
     } else {
-        RequireNoFault(ValidateObservationInput(project));
+        RequireNoError(ValidateObservationInput(project));
         StopIfCanceled(cancel);
         quality->checks = RunRawChecks(project, cancel);
     }

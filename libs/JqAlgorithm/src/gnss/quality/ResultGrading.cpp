@@ -1,5 +1,6 @@
 #include "gnss/quality/ResultGrading.h"
 
+#include "ErrorText.h"
 #include "gnss/Matrix3.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/AdjustmentInput.h"
@@ -183,7 +184,7 @@ QualityCheckSet QualityChecksFor(const Project& project, const ObservationQualit
 QualityCheckSet RecheckAdjustmentResult(const Project& project, const AdjustmentResult& result)
 {
     Require(result.valid && !result.canceled, "没有有效平差成果，不能重新检核");
-    RequireNoFault(ValidateAdjustmentInput(project));
+    RequireNoError(ValidateAdjustmentInput(project));
     const ObservedNetwork network(project);
     Require(!network.baselines.empty() && network.baselines.size() == result.baselines.size() &&
                 network.points.size() == result.points.size(),

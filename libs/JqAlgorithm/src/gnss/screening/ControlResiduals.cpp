@@ -1,5 +1,6 @@
 #include "gnss/screening/ControlResiduals.h"
 
+#include "ErrorText.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/AdjustmentInput.h"
@@ -40,7 +41,7 @@ SevenParameterResult FitAndTransform(const Project& project, const AdjustmentRes
                 !freeResult.points.empty(),
             "请先计算当前工程的自由网成果");
     Require(freeResult.positioned, "自由网缺少地心坐标基准，无法拟合地心七参数");
-    RequireNoFault(ValidateAdjustmentInput(project));
+    RequireNoError(ValidateAdjustmentInput(project));
     const std::vector<CommonPoint> points = CommonPoints(project, freeResult);
     const SimilarityModel model(points, project.sourceEllipsoid);
     Require(points.size() >= 3 && model.rows.size() >= 7,

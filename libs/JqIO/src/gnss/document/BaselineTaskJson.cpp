@@ -106,12 +106,7 @@ Covariance CovarianceFromJson(const QJsonValue& value)
 {
     const QJsonArray array = value.toArray();
     Require(array.size() == 6, "基线协方差不完整");
-    Covariance covariance{};
-    for (int i = 0; i < 6; ++i) {
-        covariance[i] = array[i].toDouble(NAN);
-        Require(std::isfinite(covariance[i]), "基线协方差无效");
-    }
-    return covariance;
+    return FiniteNumbers<6>(array, "基线协方差无效");
 }
 
 /// The result has no stored identity: it is its task's.

@@ -33,12 +33,7 @@ JqDomain::Gnss::Triple ReadCoordinateTriple(const QJsonValue& value)
 {
     const QJsonArray array = value.toArray();
     Require(array.size() == 3, "观测坐标字段不完整");
-    JqDomain::Gnss::Triple triple{};
-    for (int i = 0; i < 3; ++i) {
-        triple[i] = array[i].toDouble(NAN);
-        Require(std::isfinite(triple[i]), "观测坐标必须为有限数值");
-    }
-    return triple;
+    return FiniteNumbers<3>(array, "观测坐标必须为有限数值");
 }
 
 void MemberWriter::operator()(const char* key, const std::string& text) const

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "Errors.h"
 #include "gnss/GnssValues.h"
 
 #include <QJsonArray>
 #include <QJsonObject>
 
+#include <cmath>
 #include <span>
 #include <string>
 #include <vector>
@@ -17,6 +19,18 @@ QJsonArray StringListToJson(const std::vector<std::string>& texts);
 std::vector<std::string> StringListFromJson(const QJsonValue& value);
 
 QJsonArray NumbersToJson(std::span<const double> numbers);
+
+/// The array's first numbers; throws `invalidText` unless all of them are finite.
+template <std::size_t Size>
+std::array<double, Size> FiniteNumbers(const QJsonArray& array, const char* invalidText)
+{
+    std::array<double, Size> numbers{};
+    for (std::size_t i = 0; i < Size; ++i) {
+        numbers[i] = array[qsizetype(i)].toDouble(NAN);
+        Require(std::isfinite(numbers[i]), invalidText);
+    }
+    return numbers;
+}
 
 /// Exactly three finite numbers, or it throws.
 JqDomain::Gnss::Triple ReadCoordinateTriple(const QJsonValue& value);

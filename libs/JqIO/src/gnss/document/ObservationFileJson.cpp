@@ -125,7 +125,7 @@ ObservationFile ObservationFileFromJson(const QJsonObject& object)
 
     AppendRecordsFromJson(object[u"occupations"], file.occupations, OccupationFromJson);
     if (!file.occupations.empty())
-        file.mode = "动态";
+        file.mode = ObservationMode::Kinematic;
 
     const QJsonObject counts = object[u"satelliteCounts"].toObject();
     for (auto count = counts.begin(); count != counts.end(); ++count)

@@ -1,5 +1,6 @@
 #include "gnss/document/ObservationSelectionJson.h"
 
+#include "ErrorText.h"
 #include "Errors.h"
 #include "gnss/ObservationSelectionCheck.h"
 #include "gnss/document/LenientJson.h"
@@ -47,8 +48,7 @@ std::vector<ObservationSelection> ObservationSelectionsFromJson(const QJsonArray
     std::vector<ObservationSelection> selections;
     for (const auto& element : array)
         selections.push_back(SelectionFromJson(element.toObject()));
-    const std::string error = JqAlgorithm::Gnss::ValidateObservationSelections(selections);
-    Require(error.empty(), error);
+    RequireNoError(JqAlgorithm::Gnss::ValidateObservationSelections(selections));
     return selections;
 }
 

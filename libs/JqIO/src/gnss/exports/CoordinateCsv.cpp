@@ -2,6 +2,8 @@
 
 #include "files/CsvFields.h"
 #include "gnss/ObservedNetwork.h"
+#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/SolutionAcceptance.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 #include "text/Utf8.h"
@@ -26,7 +28,8 @@ std::unordered_map<std::string_view, const BaselineTask*> LatestPpkTasks(const P
 {
     std::unordered_map<std::string_view, const BaselineTask*> latest;
     for (const BaselineTask& task : project.tasks) {
-        if (!task.hasResult || !task.current || task.result.observationMode != "PpkPoint")
+        if (!JqAlgorithm::Gnss::HasCurrentResult(task) ||
+            !JqAlgorithm::Gnss::IsRecordPointSolution(task.result))
             continue;
         const BaselineTask*& held = latest[task.to];
         if (!held || task.endGps > held->endGps)
@@ -84,7 +87,7 @@ std::optional<double> PhaseCenterHeight(const ObservationOccupation& point)
     const auto snapshot = QJsonDocument::fromJson(QByteArray::fromStdString(point.antennaSnapshot));
     if (const QJsonValue height = snapshot[u"phaseCenterHeight"]; height.isDouble())
         return height.toDouble();
-    return If(point.hasAntennaDelta && point.antennaHeightReference == "phase-center",
+    return If(point.hasAntennaDelta && point.antennaHeightReference == PhaseCenterReference,
               point.antennaDelta[2]);
 }
 

@@ -1,7 +1,7 @@
 #include "gnss/exports/PlaneResultTable.h"
 
+#include "gnss/NetworkTextFields.h"
 #include "gnss/report/ReportText.h"
-#include "gnss/store/NetworkTextFields.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
 

@@ -2,9 +2,9 @@
 
 #include "ErrorText.h"
 #include "files/CsvFields.h"
+#include "gnss/NetworkTextFields.h"
 #include "gnss/exports/PlaneResultTable.h"
 #include "gnss/exports/ResultFiles.h"
-#include "gnss/store/NetworkTextFields.h"
 #include "gnss/store/ProjectDocument.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"

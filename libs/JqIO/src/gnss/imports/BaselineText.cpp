@@ -1,16 +1,15 @@
 #include "gnss/imports/BaselineText.h"
 
+#include "files/FilePaths.h"
 #include "files/TextFile.h"
-#include "gnss/store/NetworkTextFields.h"
+#include "gnss/NetworkTextFields.h"
 #include "text/TextColumns.h"
 #include "text/Utf8.h"
-
-#include <QFileInfo>
 
 namespace JqIO::Gnss {
 
 BaselineText::BaselineText(const std::string& path)
-    : m_path(AbsolutePathOf(path)), m_bytes(ReadNetworkFileBytes(ToQString(path)).toStdString())
+    : m_path(JqIO::AbsolutePath(path)), m_bytes(ReadNetworkFileBytes(ToQString(path)).toStdString())
 {
     if (m_bytes.starts_with("\xEF\xBB\xBF"))
         m_bytes.erase(0, 3);
@@ -37,11 +36,6 @@ std::vector<std::string_view> SplitBytes(std::string_view text, char separator)
 double ParseNumberField(std::string_view field, const char* name)
 {
     return ParseFiniteDouble(ToQString(field), name);
-}
-
-std::string AbsolutePathOf(const std::string& path)
-{
-    return QFileInfo(ToQString(path)).absoluteFilePath().toStdString();
 }
 
 } // namespace JqIO::Gnss

@@ -34,8 +34,6 @@ std::vector<std::string_view> SplitBytes(std::string_view text, char separator);
 
 double ParseNumberField(std::string_view field, const char* name);
 
-std::string AbsolutePathOf(const std::string& path);
-
 /// Runs `work`; an error of it gets the line's number in front.
 void AtLine(std::size_t number, auto work)
 {

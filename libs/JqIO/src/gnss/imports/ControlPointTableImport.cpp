@@ -1,8 +1,9 @@
 #include "coordinates/CoordinateCells.h"
+#include "files/FilePaths.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/NetworkTextFields.h"
 #include "gnss/imports/BaselineText.h"
 #include "gnss/imports/NetworkImport.h"
-#include "gnss/store/NetworkTextFields.h"
 #include "tables/LocalTableFileRepository.h"
 #include "text/AngleText.h"
 #include "text/TextColumns.h"
@@ -76,7 +77,7 @@ ControlPoint ReadControl(const TextRow& row)
                           ReadNumber(row[6], "高程H")};
     }
     control.automaticWeight = true;
-    control.precisionSource = "七参数稳健拟合与方差分量估计";
+    control.precisionSource = AutomaticPrecisionSource;
     std::copy_n(row.begin(), hasTarget ? 7 : 4, control.originalFields.begin());
     return control;
 }
@@ -111,7 +112,7 @@ ProjectReadResult ImportControlPointTable(const std::string& path)
         if (!table.cells.empty() && IsNetworkCsv(table.cells.front()))
             return ImportCsvNetworkFile(path, NetworkFileKind::ControlPoints);
         ProjectReadResult result;
-        result.project.controls = ReadControls(table.cells, AbsolutePathOf(path));
+        result.project.controls = ReadControls(table.cells, AbsolutePath(path));
         result.success = true;
         return result;
     });

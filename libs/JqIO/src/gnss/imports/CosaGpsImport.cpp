@@ -1,6 +1,6 @@
 #include "gnss/imports/CosaGpsImport.h"
 
-#include "gnss/store/NetworkTextFields.h"
+#include "gnss/NetworkTextFields.h"
 #include "text/TextColumns.h"
 
 namespace JqIO::Gnss {

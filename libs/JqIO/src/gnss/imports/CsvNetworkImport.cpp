@@ -1,7 +1,8 @@
 #include "files/CsvFields.h"
+#include "files/FilePaths.h"
+#include "gnss/NetworkTextFields.h"
 #include "gnss/imports/BaselineText.h"
 #include "gnss/imports/NetworkImport.h"
-#include "gnss/store/NetworkTextFields.h"
 #include "gnss/store/ProjectFields.h"
 #include "text/Utf8.h"
 
@@ -87,7 +88,7 @@ ControlPoint ReadControl(const Row& row, const std::string& path, std::uint32_t 
 class CsvNetworkReader {
 public:
     CsvNetworkReader(const std::string& path, NetworkFileKind kind)
-        : m_path(AbsolutePathOf(path)), m_kind(kind)
+        : m_path(AbsolutePath(path)), m_kind(kind)
     {
     }
 

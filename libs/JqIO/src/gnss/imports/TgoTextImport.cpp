@@ -1,6 +1,6 @@
 #include "gnss/imports/TgoTextImport.h"
 
-#include "gnss/store/NetworkTextFields.h"
+#include "gnss/NetworkTextFields.h"
 #include "text/TextColumns.h"
 #include "text/Utf8.h"
 

@@ -5,9 +5,9 @@
 #include "gnss/observations/GnsFileReader.h"
 #include "gnss/observations/HcnFileReader.h"
 #include "gnss/observations/RinexFileReader.h"
+#include "text/NewUuid.h"
 
 #include <QFileInfo>
-#include <QUuid>
 
 namespace JqIO::Gnss {
 namespace {
@@ -37,7 +37,7 @@ bool ReadObservationFile(const std::string& path, ObservationFile& out,
 {
     const QFileInfo info(QString::fromStdString(path));
     ObservationFile record;
-    record.id = QUuid::createUuid().toString(QUuid::WithoutBraces).toStdString();
+    record.id = JqShared::NewUuid().toStdString();
     record.path = info.absoluteFilePath().toStdString();
     record.name = info.fileName().toStdString();
 

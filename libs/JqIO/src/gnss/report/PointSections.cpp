@@ -1,3 +1,4 @@
+#include "FindRecord.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/report/ResultSections.h"
 #include "text/AngleText.h"
@@ -116,18 +117,10 @@ std::string PrecisionSection(const ReportedResult& part)
                       "无验后精度或单行不参与评定时显示“—”。");
 }
 
-template <class Record>
-const Record* FindByName(const std::vector<Record>& records, std::string Record::*member,
-                         const std::string& name)
-{
-    const auto found = std::ranges::find(records, name, member);
-    return found == records.end() ? nullptr : &*found;
-}
-
 std::string WeakestBaselineTable(const ReportedResult& part)
 {
-    const auto* line =
-        FindByName(part.result.baselines, &BaselineResidual::id, part.result.weakestBaseline);
+    const auto* line = JqShared::FindRecord(part.result.baselines, &BaselineResidual::id,
+                                            part.result.weakestBaseline);
     const QualityEvaluation& verdict =
         line ? part.checks.Assessment(QualityCheckKind::BaselinePrecision, line->id)
              : FirstGradeAssessment(nullptr);
@@ -141,7 +134,8 @@ std::string WeakestBaselineTable(const ReportedResult& part)
                    QualityStatusText(verdict.status)});
         return table.Html();
     }
-    const Baseline* observed = FindByName(part.project.baselines, &Baseline::id, line->id);
+    const Baseline* observed =
+        JqShared::FindRecord(part.project.baselines, &Baseline::id, line->id);
     table.Row({observed ? observed->from + "→" + observed->to : line->id, line->id,
                MillimetreText(line->sigmaDelta[0]), MillimetreText(line->sigmaDelta[1]),
                MillimetreText(line->sigmaDelta[2]), NumberText(line->adjustedLength),
@@ -155,7 +149,7 @@ std::string WeakestBaselineTable(const ReportedResult& part)
 std::string WeakestPointTable(const ReportedResult& part)
 {
     const auto* point =
-        FindByName(part.result.points, &AdjustedPoint::name, part.result.weakestPoint);
+        JqShared::FindRecord(part.result.points, &AdjustedPoint::name, part.result.weakestPoint);
     const QualityEvaluation& verdict =
         point ? part.checks.Assessment(QualityCheckKind::PointPrecision, point->name)
               : FirstGradeAssessment(nullptr);

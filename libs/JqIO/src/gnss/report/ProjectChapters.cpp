@@ -1,5 +1,6 @@
 #include "gnss/report/ProjectChapters.h"
 
+#include "gnss/ObservedNetwork.h"
 #include "gnss/report/ReportPicture.h"
 #include "gnss/report/ReportTable.h"
 #include "gnss/report/ReportText.h"
@@ -71,9 +72,8 @@ const char* HeldComponentsText(bool horizontal, bool vertical)
 std::string SpatialControlTable(Controls controls)
 {
     std::erase_if(controls, [](const ControlPoint* control) {
-        const bool constrains =
-            control->use == ControlPointUse::Weighted || control->use == ControlPointUse::Fixed;
-        return !constrains || !(control->horizontal || control->vertical);
+        return !JqAlgorithm::Gnss::IsConstraint(*control) ||
+               !(control->horizontal || control->vertical);
     });
     if (controls.empty())
         return "<p>无三维约束平差控制点。</p>";

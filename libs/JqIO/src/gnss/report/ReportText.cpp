@@ -121,7 +121,7 @@ std::string LimitTextWithSigma(const QualityEvaluation& limits)
 const QualityEvaluation& FirstGradeAssessment(const QualityCheckItem* item)
 {
     static const QualityEvaluation none;
-    return item && !item->evaluations.empty() ? item->evaluations.front() : none;
+    return item ? VerdictOf(*item) : none;
 }
 
 const char* CheckKindName(QualityCategory category)

@@ -3,10 +3,9 @@
 #include "Errors.h"
 #include "app/ProgramFolders.h"
 #include "files/AtomicFile.h"
-#include "gnss/store/NameParts.h"
+#include "files/Sha256Digest.h"
 #include "text/Utf8.h"
 
-#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <QJsonArray>
@@ -272,9 +271,9 @@ std::string AntennaLibraryVersion(const std::string& path)
     if (!file.exists())
         return "missing";
     Require(file.open(QIODevice::ReadOnly), "无法读取天线库版本");
-    QCryptographicHash hash(QCryptographicHash::Sha256);
-    Require(hash.addData(&file), "无法检查天线库修改");
-    return hash.result().toHex().toStdString();
+    Sha256Digest hash;
+    Require(hash.AddRest(file), "无法检查天线库修改");
+    return hash.HexDigest();
 }
 
 std::vector<AntennaModel> ReadAntennaFile(const std::string& path)

@@ -1,8 +1,8 @@
 #include "gnss/store/GnssCacheIO.h"
 
 #include "Errors.h"
-#include "gnss/store/NameParts.h"
-#include "gnss/store/ProjectFolder.h"
+#include "files/Sha256Digest.h"
+#include "text/NewUuid.h"
 #include "text/Utf8.h"
 
 #include <QDebug>
@@ -13,7 +13,6 @@
 #include <QSqlDatabase>
 #include <QSqlError>
 #include <QSqlQuery>
-#include <QUuid>
 #include <QVariant>
 
 #include <map>
@@ -21,8 +20,6 @@
 #include <set>
 
 namespace JqIO::Gnss {
-
-using JqDomain::Gnss::TemporaryPathHandle;
 
 namespace {
 
@@ -147,7 +144,7 @@ void CheckDeclaredCounts(const QJsonObject& declared, const std::map<QString, in
 struct CacheDatabase::Impl {
     enum class Access { ReadOnly, Durable, Scratch };
 
-    QString connection = QUuid::createUuid().toString();
+    QString connection = JqShared::NewUuid();
     QSqlDatabase database = QSqlDatabase::addDatabase("QSQLITE", connection);
     std::optional<Statement> writeBlock;
 
@@ -339,30 +336,6 @@ bool IsSqliteDatabaseFile(const std::string& path)
         return false;
     QFile file(ToQString(path));
     return file.open(QIODevice::ReadOnly) && file.read(16) == QByteArray("SQLite format 3", 16);
-}
-
-TemporaryPathHandle CreateCacheWorkspace(const std::string& projectFilePath,
-                                         std::string& workingCachePath)
-{
-    const QDir temp(QFileInfo(ToQString(projectFilePath)).absoluteDir().filePath("temp"));
-    Require(temp.mkpath("."), "无法创建临时目录");
-    auto handle = MakePathHandle(temp.filePath("working-" + NewUuid() + ".jqcache"),
-                                 [](const QString& path) { QFile::remove(path); });
-    const CacheDatabase created(*handle, CacheDatabase::Scratch());
-    workingCachePath = *handle;
-    return handle;
-}
-
-TemporaryPathHandle CreateProjectWorkDirectory(const std::string& parent, const std::string& prefix,
-                                               bool removeOnRelease)
-{
-    const QString path = QDir(ToQString(parent)).absoluteFilePath(ToQString(prefix) + NewUuid());
-    if (!QDir().mkdir(path))
-        ThrowRuntimeError("无法创建工程工作目录：" + QDir::toNativeSeparators(path));
-    return MakePathHandle(path, [removeOnRelease](const QString& folder) {
-        if (removeOnRelease)
-            QDir(folder).removeRecursively();
-    });
 }
 
 } // namespace JqIO::Gnss

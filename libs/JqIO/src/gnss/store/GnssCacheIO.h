@@ -1,7 +1,5 @@
 #pragma once
 
-#include "gnss/GnssValues.h"
-
 #include <QByteArray>
 #include <QJsonObject>
 
@@ -72,14 +70,5 @@ private:
 };
 
 bool IsSqliteDatabaseFile(const std::string& path);
-
-/// Creates an empty working cache in "temp" beside the project file. The handle deletes it.
-JqDomain::Gnss::TemporaryPathHandle CreateCacheWorkspace(const std::string& projectFilePath,
-                                                         std::string& workingCachePath);
-
-/// Creates the folder `prefix` + UUID in `parent`, which must exist.
-JqDomain::Gnss::TemporaryPathHandle CreateProjectWorkDirectory(const std::string& parent,
-                                                               const std::string& prefix,
-                                                               bool removeOnRelease);
 
 } // namespace JqIO::Gnss

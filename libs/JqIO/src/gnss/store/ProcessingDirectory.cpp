@@ -1,8 +1,9 @@
 #include "gnss/store/ProcessingDirectory.h"
 
 #include "Errors.h"
-#include "gnss/store/NameParts.h"
+#include "files/Sha256Digest.h"
 #include "gnss/store/ProjectFolder.h"
+#include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
 #include <QDir>

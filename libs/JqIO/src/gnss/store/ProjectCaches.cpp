@@ -2,11 +2,12 @@
 
 #include "Errors.h"
 #include "files/AtomicFile.h"
+#include "files/Sha256Digest.h"
 #include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/ProjectFolder.h"
+#include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
-#include <QCryptographicHash>
 #include <QFileInfo>
 
 namespace JqIO::Gnss {
@@ -89,9 +90,9 @@ std::string ImportProjectAttachment(Project& project, const std::string& sourceP
 
     QFile file(ToQString(sourcePath));
     Require(file.open(QIODevice::ReadOnly), "无法导入工程附件：" + sourcePath);
-    QCryptographicHash hash(QCryptographicHash::Sha256);
-    Require(hash.addData(&file) && file.seek(0), "附件读取失败");
-    const std::string asset = hash.result().toHex().toStdString();
+    Sha256Digest hash;
+    Require(hash.AddRest(file) && file.seek(0), "附件读取失败");
+    const std::string asset = hash.HexDigest();
 
     CacheDatabase cache(project.workingCachePath, true);
     cache.BeginTransaction();

@@ -1,8 +1,9 @@
 #include "Errors.h"
+#include "gnss/NetworkTextFields.h"
 #include "gnss/document/ProcessingDocument.h"
-#include "gnss/store/NetworkTextFields.h"
 #include "gnss/store/ProjectDocument.h"
 #include "gnss/store/ProjectFields.h"
+#include "text/FiniteNumber.h"
 #include "text/Utf8.h"
 
 #include <QJsonDocument>
@@ -298,9 +299,9 @@ void ReadTarget(const QJsonObject& object, ControlPoint& control)
     } else if (!control.originalFields[4].empty()) {
         // Older documents have the target only as the last three fields of the imported row.
         for (std::size_t axis = 0; axis < 3; ++axis) {
-            bool isNumber = false;
-            control.target[axis] = ToQString(control.originalFields[4 + axis]).toDouble(&isNumber);
-            Require(isNumber && std::isfinite(control.target[axis]), "原始目标坐标不是有限数值");
+            const auto number = JqShared::FiniteNumber(ToQString(control.originalFields[4 + axis]));
+            Require(number, "原始目标坐标不是有限数值");
+            control.target[axis] = *number;
         }
         control.hasTarget = control.targetHorizontal = true;
     }

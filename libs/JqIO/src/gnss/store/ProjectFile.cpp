@@ -1,8 +1,8 @@
 #include "gnss/store/ProjectFile.h"
 
 #include "Errors.h"
+#include "gnss/NetworkTextFields.h"
 #include "gnss/store/GnssCacheIO.h"
-#include "gnss/store/NetworkTextFields.h"
 #include "gnss/store/ProjectCaches.h"
 #include "gnss/store/ProjectDocument.h"
 #include "gnss/store/ProjectPaths.h"

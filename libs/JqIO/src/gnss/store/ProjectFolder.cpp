@@ -1,8 +1,8 @@
 #include "gnss/store/ProjectFolder.h"
 
 #include "Errors.h"
+#include "files/Sha256Digest.h"
 #include "gnss/Project.h"
-#include "gnss/store/NameParts.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -165,15 +165,6 @@ void CheckSingleProjectInFolder(const std::string& projectFilePath)
             ThrowRuntimeError("同一文件夹只允许一个 VeZevo 工程，已存在：" + file.fileName() +
                               "。请选择独立文件夹。");
     }
-}
-
-JqDomain::Gnss::TemporaryPathHandle MakePathHandle(const QString& path,
-                                                   std::function<void(const QString&)> release)
-{
-    return {new std::string(path.toStdString()), [path, release](const std::string* text) {
-                release(path);
-                delete text;
-            }};
 }
 
 } // namespace JqIO::Gnss

@@ -63,8 +63,4 @@ void EnsureProjectFolder(const QString& path);
 /// Throws when the folder holds another project file.
 void CheckSingleProjectInFolder(const std::string& projectFilePath);
 
-/// `release` runs when the last copy of the handle goes.
-JqDomain::Gnss::TemporaryPathHandle MakePathHandle(const QString& path,
-                                                   std::function<void(const QString&)> release);
-
 } // namespace JqIO::Gnss

@@ -1,7 +1,7 @@
 #include "Errors.h"
-#include "gnss/store/NameParts.h"
 #include "gnss/store/ProcessingDirectory.h"
 #include "gnss/store/ProjectSaveSteps.h"
+#include "text/NewUuid.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -207,7 +207,7 @@ void MigrateTaskOutputs(SaveContext& save, BaselineTask& task)
     task.outputKey = migration.NewKey().toStdString();
     // Photo positions are outdated by a new version, so the logs of a failed run don't make one.
     if (migration.SolutionChanged())
-        task.outputVersion = NewUuid().toStdString();
+        task.outputVersion = JqShared::NewUuid().toStdString();
     task.outputDirectoryHandle.reset();
     task.lastAttemptDirectoryHandle.reset();
 }

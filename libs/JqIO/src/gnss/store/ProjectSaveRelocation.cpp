@@ -1,5 +1,5 @@
 #include "Errors.h"
-#include "gnss/store/NameParts.h"
+#include "files/Sha256Digest.h"
 #include "gnss/store/ProjectPaths.h"
 #include "gnss/store/ProjectSaveSteps.h"
 #include "text/Utf8.h"

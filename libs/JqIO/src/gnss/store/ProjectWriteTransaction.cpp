@@ -4,7 +4,8 @@
 #include "files/AtomicFile.h"
 #include "gnss/Project.h"
 #include "gnss/store/GnssCacheIO.h"
-#include "gnss/store/NameParts.h"
+#include "gnss/store/TemporaryPaths.h"
+#include "text/NewUuid.h"
 #include "text/Utf8.h"
 
 #include <QCryptographicHash>
@@ -84,7 +85,7 @@ QString DocumentStamp(const QByteArray& document)
 void WriteProjectContainer(const ProjectFolder& folder, const QByteArray& document)
 {
     // Not named like a project: left behind by a crash, it would be a second one in the folder.
-    QFile staged(folder.Path(".vezevo-save-" + NewUuid().left(6)));
+    QFile staged(folder.Path(".vezevo-save-" + JqShared::NewUuid().left(6)));
     Require(staged.open(QIODevice::NewOnly), "无法创建工程保存文件");
     staged.close();
     const auto cleanUp = qScopeGuard([&] { staged.remove(); });
@@ -124,7 +125,7 @@ QString UndoChanges(const ProjectFolder& folder, const QString& commitFolder,
         QDir(commitFolder).removeRecursively();
         return {};
     }
-    const QString recovery = folder.Path("temp/recovery-" + NewUuid());
+    const QString recovery = folder.Path("temp/recovery-" + JqShared::NewUuid());
     return QDir().rename(commitFolder, recovery) ? recovery : commitFolder;
 }
 
@@ -141,7 +142,7 @@ void RemoveStaleFiles(const ProjectFolder& folder, const QString& commitFolder,
         else
             qWarning().noquote() << "无法删除工程数据：" + name;
     }
-    const QString scratch = commitFolder + "/index-" + NewUuid();
+    const QString scratch = commitFolder + "/index-" + JqShared::NewUuid();
     if (stale.isEmpty() || (WriteScratchFile(scratch, folder.IndexBytes(index)) &&
                             ReplaceFileWithBackup(scratch, folder.Path(folder.IndexName()))))
         QDir(commitFolder).removeRecursively();

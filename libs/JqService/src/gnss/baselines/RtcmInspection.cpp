@@ -3,11 +3,10 @@
 #include "gnss/baselines/WorkerProcess.h"
 #include "gnss/baselines/WorkerRequest.h"
 #include "gnss/observations/ObservationFileReader.h"
-#include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/ProjectFolder.h"
+#include "gnss/store/TemporaryPaths.h"
+#include "text/NewUuid.h"
 #include "text/Utf8.h"
-
-#include <QUuid>
 
 namespace JqService {
 
@@ -63,14 +62,14 @@ WorkerAnswer Inspect(const Project& project, const QFileInfo& source, double dat
 ObservationFile DescribeRecording(const QFileInfo& source, const QJsonObject& result)
 {
     ObservationFile file;
-    file.id = QUuid::createUuid().toString(QUuid::WithoutBraces).toStdString();
+    file.id = JqShared::NewUuid().toStdString();
     file.path = source.absoluteFilePath().toStdString();
     file.name = source.fileName().toStdString();
     file.station = source.completeBaseName().toStdString();
     if (file.station.empty())
         file.station = file.name;
-    file.mode = "动态";
-    file.version = "RTCM3";
+    file.mode = ObservationMode::Kinematic;
+    file.version = RtcmVersion;
     file.timeSystem = "GPS";
     file.startGps = result[u"startGps"].toDouble();
     file.endGps = result[u"endGps"].toDouble();

@@ -44,7 +44,7 @@ std::string PlaceStation(const Project& project, ObservationFile& file)
         return ControlPointSourcePrefix + control.id;
     }
     for (const ApproximateStation& typed : project.approximateStations) {
-        if (typed.id == file.station && typed.source == "站点属性") {
+        if (typed.id == file.station && typed.source == TypedStationSource) {
             file.hasPosition = true;
             file.position = ToGeocentric(typed.geodetic, ellipsoid);
             return "手工站点坐标";

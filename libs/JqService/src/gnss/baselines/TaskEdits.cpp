@@ -132,7 +132,7 @@ std::string RenameRecordPoint(Project& project, const std::string& fileId, int r
 
     Project edited = project;
     const auto file = std::ranges::find(edited.files, fileId, &ObservationFile::id);
-    if (file == edited.files.end() || file->mode != "动态")
+    if (file == edited.files.end() || file->mode != ObservationMode::Kinematic)
         return "请选择动态观测站点";
     const int points = int(file->occupations.size());
     if (recordIndex < std::min(points, 1) || recordIndex > points)

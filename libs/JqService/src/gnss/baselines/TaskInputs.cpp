@@ -1,5 +1,6 @@
 #include "gnss/baselines/TaskInputs.h"
 
+#include "ErrorText.h"
 #include "Errors.h"
 #include "gnss/AntennaHeights.h"
 #include "gnss/baselines/BaselineTasks.h"
@@ -54,7 +55,7 @@ void CheckCache(const TaskInputs& inputs, const ObservationFile& file)
 {
     Require(!file.cacheId.empty(), "观测文件尚未缓存");
     const std::string path = ResolveObservationCache(inputs.project, file.cacheId);
-    if (!file.version.starts_with("GNS "))
+    if (!IsGnsFile(file))
         return;
     const QJsonObject metadata = CacheDatabase(path, false).ReadAssetMetadata(file.cacheId);
     Require(metadata[u"gnsImportVersion"].toInt() == GnsImportVersion,
@@ -70,7 +71,7 @@ void CheckHeightIsConfirmed(const TaskInputs&, const ObservationFile& file)
 
 void CheckCalibrationAppliesOnce(const TaskInputs& inputs, const ObservationFile& file)
 {
-    Require(file.antennaHeightReference != "phase-center" ||
+    Require(file.antennaHeightReference != PhaseCenterReference ||
                 inputs.settings.receiverAntennaFile.empty(),
             "观测已采用相位中心高，不能重复应用接收机天线校准；请使用确认的 ARP 高后再配置校准：" +
                 file.name);
@@ -165,8 +166,7 @@ TaskInputs CollectTaskInputs(const Project& project, const std::string& taskId)
     const BaselineTask* task = FindBaselineTask(project, taskId);
     Require(task && task->processingEnabled, "基线任务不可处理");
     TaskInputs inputs{project, *task, EffectiveProcessingSettings(project, *task)};
-    const std::string fault = ValidateProcessingSettings(inputs.settings);
-    Require(fault.empty(), fault);
+    RequireNoError(ValidateProcessingSettings(inputs.settings));
 
     TakeStations(inputs);
     Require(!project.projectFilePath.empty(), "请先创建或打开工程");

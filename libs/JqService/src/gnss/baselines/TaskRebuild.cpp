@@ -29,7 +29,7 @@ ObservationFile KinematicFileOf(const ObservationFile& point, bool keepStoredFil
     parent.fingerprint = point.fingerprint;
     parent.recordPoint = false;
     parent.recordIndex = 0;
-    parent.mode = "动态";
+    parent.mode = ObservationMode::Kinematic;
     parent.occupations.clear();
     return parent;
 }

@@ -4,8 +4,8 @@
 #include "gnss/baselines/WorkerProcess.h"
 #include "gnss/baselines/WorkerRequest.h"
 #include "gnss/results/ResidualPlotReader.h"
-#include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/ProjectFolder.h"
+#include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
 namespace JqService {

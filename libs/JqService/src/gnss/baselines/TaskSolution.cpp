@@ -11,22 +11,13 @@ namespace JqService::Gnss {
 
 using namespace JqAlgorithm::Gnss;
 using namespace JqDomain::Gnss;
+using JqIO::Gnss::FiniteNumbers;
 using JqIO::Gnss::MemberReader;
 
 namespace {
 
 /// Twice the earth's diameter: only rubbish is longer.
 constexpr double LongestBaseline = 2.6e7;
-
-template <std::size_t Size>
-std::array<double, Size> FiniteNumbers(const QJsonArray& array, const char* invalidText)
-{
-    std::array<double, Size> numbers{};
-    for (std::size_t i = 0; i < Size; ++i)
-        numbers[i] = array[qsizetype(i)].toDouble(NAN);
-    Require(AllFinite(numbers), invalidText);
-    return numbers;
-}
 
 void ReadVector(const QJsonObject& result, Baseline& solution)
 {

@@ -50,7 +50,7 @@ Candidates FindCandidates(const Project& project, const DroneFlight& flight,
     const QStringList names = FlightNames(flight);
     std::map<std::string_view, bool> rovers; // file id -> is named like the flight
     for (const ObservationFile& file : project.files)
-        if (file.mode == "动态")
+        if (file.mode == ObservationMode::Kinematic)
             rovers[file.id] = names.contains(LowerStem(QFileInfo(ToQString(file.path))));
 
     Candidates others;

@@ -6,7 +6,7 @@
 #include "files/AtomicFile.h"
 #include "gnss/GpsTime.h"
 #include "gnss/flights/DronePhotoStatus.h"
-#include "text/NumberText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QDate>
@@ -34,7 +34,7 @@ QString ExposureTimeText(double gps)
 
 QString NumberCell(bool known, double value, int decimals = 5)
 {
-    return known ? ToQString(JqShared::FormatFixedNumber(value, decimals)) : QString();
+    return known ? FixedText(value, decimals) : QString();
 }
 
 JqDomain::PpkSolutionClass SolutionClass(const DronePhoto& photo)

@@ -117,7 +117,7 @@ bool HasTrajectoryTask(const Project& project)
 {
     std::set<std::string_view> rovers;
     for (const ObservationFile& file : project.files)
-        if (file.mode == "动态" && !file.recordPoint)
+        if (file.mode == ObservationMode::Kinematic && !file.recordPoint)
             rovers.insert(file.id);
     return std::ranges::any_of(project.tasks, [&](const BaselineTask& task) {
         return task.processingEnabled && task.recordIndex == 0 && rovers.contains(task.toFile);

@@ -16,9 +16,6 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-constexpr char ComputedPositionNote[] = "近似坐标由本文件观测和内含星历单点定位推算";
-constexpr char EditedPositionNote[] = "近似坐标由用户修改";
-
 std::optional<Triple> CachedPosition(const QJsonObject& metadata)
 {
     const QJsonArray xyz = metadata[u"position"].toArray();

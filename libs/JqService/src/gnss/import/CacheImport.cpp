@@ -6,6 +6,7 @@
 #include "gnss/import/CacheAssets.h"
 #include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/ProjectFolder.h"
+#include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
 #include <QDateTime>

@@ -1,5 +1,6 @@
 #include "gnss/import/ImportFiles.h"
 
+#include "files/FilePaths.h"
 #include "gnss/import/ImportedObservations.h"
 #include "gnss/observations/ObservationFileReader.h"
 #include "text/Utf8.h"
@@ -25,8 +26,9 @@ ImportFileSlot ReadImportFile(const Project& project, const std::string& path, b
                               const ObservationReader& read, const ImportReporter& reporter)
 {
     reporter.ThrowIfCanceled();
-    ImportFileSlot slot{
-        .path = AbsolutePath(path), .exists = QFile::exists(ToQString(path)), .redated = redated};
+    ImportFileSlot slot{.path = JqIO::AbsolutePath(path),
+                        .exists = QFile::exists(ToQString(path)),
+                        .redated = redated};
     const auto hashed = reporter.FileStageCallback(path, "正在核对文件内容");
     hashed(0);
     slot.fingerprint = JqIO::Gnss::ComputeFileFingerprint(path, reporter.Cancel(), hashed);
@@ -98,10 +100,11 @@ std::string DetectObservationMode(const ObservationFile& file)
 {
     const QString suffix = LowerSuffix(file.path);
     if (suffix == "bin" || suffix == "rtk")
-        return "动态";
-    if (suffix == "gns" || JqAlgorithm::Gnss::IsGnsFile(file))
-        return "静态";
-    return !file.occupations.empty() || file.recordPoint ? "动态" : "静态";
+        return ObservationMode::Kinematic;
+    if (suffix == "gns" || IsGnsFile(file))
+        return ObservationMode::Static;
+    return !file.occupations.empty() || file.recordPoint ? ObservationMode::Kinematic
+                                                         : ObservationMode::Static;
 }
 
 bool ImportFileSlot::IsSourceOf(const ObservationFile& record) const

@@ -10,7 +10,7 @@ namespace JqService::Gnss {
 bool IsRtcmFile(const std::string& path);
 bool IsNavigationFileName(const std::string& path);
 
-/// "静态" or "动态".
+/// An `ObservationMode`.
 std::string DetectObservationMode(const JqDomain::Gnss::ObservationFile& file);
 
 struct ImportFileSlot {

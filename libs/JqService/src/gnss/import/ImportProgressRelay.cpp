@@ -1,5 +1,6 @@
 #include "gnss/import/ImportProgressRelay.h"
 
+#include "files/FilePaths.h"
 #include "gnss/import/ImportSteps.h"
 
 #include <algorithm>
@@ -40,7 +41,7 @@ ImportProgressRelay::ImportProgressRelay(ImportProgressCallback progress,
     : m_progress(std::move(progress)), m_count(int(paths.size()))
 {
     for (const std::string& path : paths)
-        m_inputs.try_emplace(AbsolutePath(path));
+        m_inputs.try_emplace(JqIO::AbsolutePath(path));
 }
 
 void ImportProgressRelay::operator()(const std::string& path, const std::string& message,
@@ -76,7 +77,7 @@ void ImportProgressRelay::BeginCaching()
 
 ImportProgressRelay::Input* ImportProgressRelay::FindUnfinishedInput(const std::string& path)
 {
-    const auto input = m_inputs.find(AbsolutePath(path));
+    const auto input = m_inputs.find(JqIO::AbsolutePath(path));
     return input == m_inputs.end() || input->second.finished ? nullptr : &input->second;
 }
 

@@ -1,16 +1,8 @@
 #include "gnss/import/ImportSteps.h"
 
 #include "jobs/ParallelFor.h"
-#include "text/Utf8.h"
-
-#include <QFileInfo>
 
 namespace JqService::Gnss {
-
-std::string AbsolutePath(const std::string& path)
-{
-    return QFileInfo(ToQString(path)).absoluteFilePath().toStdString();
-}
 
 ImportReporter::ImportReporter(JqShared::CancelCallback cancel, ImportProgressCallback progress)
     : m_cancel(std::move(cancel)), m_progress(std::move(progress))

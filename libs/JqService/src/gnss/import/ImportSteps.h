@@ -13,8 +13,6 @@ inline constexpr unsigned ImportThreads = 5;
 /// Source path -> SHA-256.
 using Fingerprints = std::map<std::string, std::string>;
 
-std::string AbsolutePath(const std::string& path);
-
 /// The caller's two callbacks, for any number of threads. Progress goes to one at a time.
 class ImportReporter {
 public:

@@ -88,7 +88,7 @@ private:
             !JqShared::Attempt(nullptr, [&] { ApplyImportAntennaHeight(file, Antennas()); }))
             file.status += "；本地天线库读取失败，请检查天线管理器";
         if (!file.occupations.empty())
-            file.mode = "动态";
+            file.mode = ObservationMode::Kinematic;
         for (int number = 1; IsHcnFile(file) && number <= std::ssize(file.occupations); ++number) {
             ObservationFile view = ObservationForRecordPoint(file, number);
             ApplyImportAntennaHeight(view, Antennas());
@@ -116,7 +116,7 @@ std::string ModeOfNewFile(const ObservationFile& file, const std::string& import
         return file.mode;
     if (importMode == "自动" || importMode == "无人机自动")
         return DetectObservationMode(file);
-    return importMode == "无人机" ? "动态" : "静态";
+    return importMode == "无人机" ? ObservationMode::Kinematic : ObservationMode::Static;
 }
 
 void ListOwnNavigationData(Project& project)

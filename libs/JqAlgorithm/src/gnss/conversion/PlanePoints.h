@@ -3,8 +3,8 @@
 #include "gnss/ConversionRecords.h"
 #include "gnss/Project.h"
 
-// The points of the projection planes in their order along the line. No widgets.
-namespace DuVazuVa {
+// The points of the projection planes in their order along the line.
+namespace JqAlgorithm::Gnss {
 
 using PlanePoints = std::vector<JqDomain::Gnss::ProjectionPointRow>;
 
@@ -29,4 +29,4 @@ std::vector<std::string> PlanePointNames(const PlanePoints& rows);
 std::vector<std::string> SortedPlanePointNames(const PlanePoints& rows, PlanePointKey key,
                                                bool descending);
 
-} // namespace DuVazuVa
+} // namespace JqAlgorithm::Gnss

@@ -9,15 +9,14 @@ namespace DuVazuVa {
 struct HeightModel {
     const char* name;
     const char* formula;
-    int coefficientCount;
 };
 
 /// By `HeightFittingType`.
 inline constexpr std::array<HeightModel, 4> HeightModels{{
-    {"固定差", "H = h + a", 1},
-    {"平面", "H = h + aX + bY + c", 3},
-    {"二次曲面", "H = h + aX² + bY² + cXY + dX + eY + f", 6},
-    {"TGO", "H = h + a + b(X−X₀)/1000 + c(Y−Y₀)/1000", 5},
+    {"固定差", "H = h + a"},
+    {"平面", "H = h + aX + bY + c"},
+    {"二次曲面", "H = h + aX² + bY² + cXY + dX + eY + f"},
+    {"TGO", "H = h + a + b(X−X₀)/1000 + c(Y−Y₀)/1000"},
 }};
 
 inline constexpr std::array HeightCoefficients{

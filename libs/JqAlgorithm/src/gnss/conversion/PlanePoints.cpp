@@ -1,4 +1,4 @@
-#include "settings/PlanePoints.h"
+#include "gnss/conversion/PlanePoints.h"
 
 #include "gnss/conversion/ProjectionPlanes.h"
 #include "text/NaturalOrder.h"
@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-namespace DuVazuVa {
+namespace JqAlgorithm::Gnss {
 
 using namespace JqDomain::Gnss;
 
@@ -25,8 +25,7 @@ std::vector<std::string> namesOf(const std::vector<PlanePoint>& points)
 PlanePoints BuildPlanePoints(const Project& project, const AdjustmentResult& result)
 {
     std::vector<const AdjustedPoint*> route;
-    if (!JqShared::Attempt(
-            nullptr, [&] { route = JqAlgorithm::Gnss::OrderProjectionPoints(project, result); }))
+    if (!JqShared::Attempt(nullptr, [&] { route = OrderProjectionPoints(project, result); }))
         return {};
     const auto positionOf = [&](const std::string& name) {
         return std::size_t(std::ranges::find(route, name, &AdjustedPoint::name) - route.begin());
@@ -91,4 +90,4 @@ std::vector<std::string> SortedPlanePointNames(const PlanePoints& rows, PlanePoi
     return namesOf(points);
 }
 
-} // namespace DuVazuVa
+} // namespace JqAlgorithm::Gnss

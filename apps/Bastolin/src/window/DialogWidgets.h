@@ -8,7 +8,7 @@ class QLabel;
 class QPushButton;
 class QWidget;
 
-// Small pieces that the dialogs of this folder share.
+// Small pieces that the dialogs and pages share.
 namespace DuVazuVa {
 
 /// Wraps its words, and never takes them as markup.

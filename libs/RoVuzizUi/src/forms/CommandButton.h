@@ -2,8 +2,9 @@
 
 #include <QPushButton>
 
-namespace Terrolan {
+namespace RoVuzizUi {
 
+/// A button that calls a member function of `owner`.
 template <class Owner, class Command>
 QPushButton* commandButton(const char* text, Owner* owner, Command command)
 {
@@ -12,4 +13,4 @@ QPushButton* commandButton(const char* text, Owner* owner, Command command)
     return button;
 }
 
-} // namespace Terrolan
+} // namespace RoVuzizUi

@@ -1,6 +1,8 @@
-#include "gnss/store/NetworkTextFields.h"
+#include "gnss/NetworkTextFields.h"
 
 #include "Errors.h"
+#include "coordinates/DeformationRecords.h"
+#include "text/FiniteNumber.h"
 #include "text/NumberText.h"
 
 #include <QFile>
@@ -34,11 +36,10 @@ QString ReadUtf8TextFile(const QString& path)
 
 double ParseFiniteDouble(const QString& text, const QString& fieldName)
 {
-    bool isNumber = false;
-    const double number = text.toDouble(&isNumber);
-    if (!isNumber || !std::isfinite(number))
+    const auto number = JqShared::FiniteNumber(text);
+    if (!number)
         ThrowRuntimeError(fieldName + " 必须为有限数值");
-    return number;
+    return *number;
 }
 
 bool ParseBinaryFlag(const QString& text, const QString& fieldName)
@@ -76,7 +77,7 @@ void AppendNameValueLine(std::string& text, const std::string& name, double valu
 std::string FormatDeformationCell(double cmPerKm)
 {
     const std::string text = JqShared::FormatFixedNumber(cmPerKm, 3);
-    return std::abs(cmPerKm) > 2.5
+    return std::abs(cmPerKm) > JqDomain::DeformationLimitCmPerKm
                ? "<span style=\"color:#c62828;font-weight:600\">" + text + "</span>"
                : text;
 }

@@ -1,4 +1,4 @@
-#include "settings/SettingsWidgets.h"
+#include "window/DialogWidgets.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>

@@ -1,0 +1,28 @@
+#include "files/FilePaths.h"
+
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+
+#include <filesystem>
+
+namespace JqIO {
+
+std::string AbsolutePath(const std::string& path)
+{
+    return QFileInfo(ToQString(path)).absoluteFilePath().toStdString();
+}
+
+bool IsPathTaken(const QString& path)
+{
+    const QFileInfo file(path);
+    return file.exists() || file.isSymLink();
+}
+
+bool IsSameFile(const QString& first, const QString& second)
+{
+    std::error_code missing;
+    return std::filesystem::equivalent(first.toStdString(), second.toStdString(), missing);
+}
+
+} // namespace JqIO
