@@ -15,6 +15,18 @@ Dataset OpenRaster(const std::string& utf8Path)
                                      GDAL_OF_RASTER | GDAL_OF_READONLY | GDAL_OF_VERBOSE_ERROR));
 }
 
+std::string LastGdalError(const char* fallback)
+{
+    const std::string message = CPLGetLastErrorMsg();
+    return message.empty() ? fallback : message;
+}
+
+std::string WithGdalReason(const std::string& sentence, const char* separator)
+{
+    const std::string reason = CPLGetLastErrorMsg();
+    return reason.empty() ? sentence : sentence + separator + reason;
+}
+
 bool CloseWritten(Dataset dataset, std::string* error)
 {
     if (!dataset)

@@ -10,9 +10,14 @@ namespace JqGdal {
 /// Closes its dataset when it goes. That is enough after reading, but not after writing.
 using Dataset = GDALDatasetUniquePtr;
 
-/// Opens a raster read-only, setting GDAL up if need be. Null on failure; CPLGetLastErrorMsg then
+/// Opens a raster read-only, setting GDAL up if need be. Null on failure; LastGdalError then
 /// says why.
 Dataset OpenRaster(const std::string& utf8Path);
+
+/// This thread's last message from GDAL, else the fallback.
+std::string LastGdalError(const char* fallback);
+/// The sentence, followed by the separator and that message if there is one.
+std::string WithGdalReason(const std::string& sentence, const char* separator = "：");
 
 /// The one way to finish a dataset that was written, a temporary one too. GDAL keeps written
 /// blocks in its cache, so a full disk shows only here. `error` gets GDAL's first complaint.

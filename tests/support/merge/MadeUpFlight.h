@@ -3,7 +3,7 @@
 #include "GdalSetup.h"
 #include "LasSpatialReference.h"
 #include "LasWriter.h"
-#include "merge/EastNorth.h"
+#include "trajectory/EastNorth.h"
 
 #include <ogr_spatialref.h>
 

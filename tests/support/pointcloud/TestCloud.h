@@ -125,7 +125,7 @@ CloudPoints WriteCloud(const std::string& path, const Points& points,
 }
 
 /// Makes the header of a LAS or LAZ file claim another extent than its points have.
-inline void SetHeaderExtent(const std::string& path, const JqDomain::PointCloudRange& range)
+inline void SetHeaderExtent(const std::string& path, const JqDomain::MapExtent& range)
 {
     const double values[] = {range.maxX, range.minX, range.maxY, range.minY};
     std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);

@@ -1,5 +1,6 @@
 #include "raster/DomConverterDialog.h"
 
+#include "MeridianPlan.h"
 #include "app/LastDirectory.h"
 #include "converter/BatchProgressPanel.h"
 #include "converter/InputListField.h"
@@ -272,12 +273,10 @@ void DomConverterDialog::logStart(int fileCount)
     m->log->appendLog(QString("DOM转换：开始处理 %1 个文件，模式=%2")
                           .arg(fileCount)
                           .arg(m->elevation->isChecked() ? "DEM/DSM高程模型" : "DOM正射影像"));
-    m->log->appendLog(QString("DOM转换：原始坐标中央子午线 %1°，T47中央子午线 %2")
-                          .arg(meridians.source, 0, 'f', 8)
-                          .arg(ToQString(m->t47->parameters().centralMeridianText)));
-    m->log->appendLog(CentralMeridiansDiffer(meridians.source, meridians.t47)
-                          ? "DOM转换：中央子午线不同，先按投影面高0反算经纬度再执行T47转换"
-                          : "DOM转换：中央子午线相同，直接执行T47转换");
+    for (const std::string& line :
+         DeVozService::MeridianPlanLines(meridians.source, m->t47->parameters(),
+                                         CentralMeridiansDiffer(meridians.source, meridians.t47)))
+        m->log->appendLog("DOM转换：" + ToQString(line));
     m->log->appendLog("DOM转换：沿用原有投影信息处理规则");
 }
 

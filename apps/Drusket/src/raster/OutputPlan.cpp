@@ -1,5 +1,6 @@
 #include "raster/OutputPlan.h"
 
+#include "SamePath.h"
 #include "raster/RasterSidecars.h"
 
 #include <QDir>

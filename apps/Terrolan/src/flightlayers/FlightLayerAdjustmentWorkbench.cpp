@@ -167,7 +167,7 @@ void FlightLayerAdjustmentWorkbench::setProfileMeasuring(bool on)
     updateHint();
 }
 
-void FlightLayerAdjustmentWorkbench::requestVisibleLevel(const PointCloudRange& extent)
+void FlightLayerAdjustmentWorkbench::requestVisibleLevel(const MapExtent& extent)
 {
     m_detail.requestView({.packagePath = ToQString(m_package.path),
                           .buildDisplay = false,

@@ -32,7 +32,7 @@ private:
     void applyTreeSelection();
     void setProfilePicking(bool on);
     void setProfileMeasuring(bool on);
-    void requestVisibleLevel(const JqDomain::PointCloudRange& extent);
+    void requestVisibleLevel(const JqDomain::MapExtent& extent);
     void forgetAnalysis(const QString& conclusion);
     void showProjectOverview();
     void showAnalysisResult();
@@ -47,7 +47,7 @@ private:
     void chooseProjectDirectory();
     void finishDiscovery(JqDomain::TerraProjectDiscoveryResult result);
     void loadOrBuildDirectoryPackage();
-    void finishDirectoryPackage(DirectoryPackage package);
+    void finishDirectoryPackage(DeVozWorkflow::DirectoryPackage package);
     void startAnalysis();
     void finishAnalysis(JqDomain::FlightLayerAnalysisResult result);
     void startProfileExtraction(const JqDomain::FlightLayerProfileSelection& selection);

@@ -109,10 +109,11 @@ void FlightLayerAdjustmentWorkbench::finishDiscovery(TerraProjectDiscoveryResult
 
 void FlightLayerAdjustmentWorkbench::loadOrBuildDirectoryPackage()
 {
-    const QString folder = ToQString(m_discovery.projectRoot), own = ownPackagePath(m_discovery);
+    const QString folder = ToQString(m_discovery.projectRoot),
+                  own = DeVozWorkflow::OwnPackagePath(m_discovery);
     if (!QFileInfo(folder).isDir())
         return m_monitor->status->setText("点云目录不可用，无法建立 JLAS");
-    const QStringList candidates = packageCandidates(m_discovery);
+    const QStringList candidates = DeVozWorkflow::PackageCandidates(m_discovery);
     const QString existing =
         candidates.size() > 1
             ? RoVuzizUi::chooseOpenFile(this, {.title = "选择要加载的 JLAS 点云集合",
@@ -128,14 +129,17 @@ void FlightLayerAdjustmentWorkbench::loadOrBuildDirectoryPackage()
     m_monitor->appendLog(QString("目录 JLAS：%1；来源 LAS %2 个")
                              .arg(existing.isEmpty() ? own : existing,
                                   QString::number(m_discovery.lasFiles.size())));
-    const DirectoryPackageRequest request{
+    const DeVozWorkflow::DirectoryPackageRequest request{
         existing.toStdString(),
         {m_discovery.lasFiles, own.toStdString(), cacheFolder("jqc-build").toStdString()}};
-    startRun([request](auto... callbacks) { return OpenDirectoryPackage(request, callbacks...); },
-             &Self::finishDirectoryPackage);
+    startRun(
+        [request](auto... callbacks) {
+            return DeVozWorkflow::OpenDirectoryPackage(request, callbacks...);
+        },
+        &Self::finishDirectoryPackage);
 }
 
-void FlightLayerAdjustmentWorkbench::finishDirectoryPackage(DirectoryPackage package)
+void FlightLayerAdjustmentWorkbench::finishDirectoryPackage(DeVozWorkflow::DirectoryPackage package)
 {
     m_package = package.info;
     updateSortieSummary();

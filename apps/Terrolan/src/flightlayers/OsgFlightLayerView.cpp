@@ -138,16 +138,14 @@ void OsgFlightLayerView::afterFrame()
 {
     if (!m_packageBounds)
         return;
-    const auto [minX, maxX, minY, maxY] =
+    const MapExtent seen =
         m_manipulator
             ->computeGroundFootprint(*viewer()->getCamera(), m_packageBounds->minZ,
                                      m_packageBounds->maxZ)
             .value_or(m_manipulator->visibleExtent(width(), height()));
-    if (const auto& last = m_reportedExtent;
-        last && std::max({std::abs(minX - last->minX), std::abs(maxX - last->maxX),
-                          std::abs(minY - last->minY), std::abs(maxY - last->maxY)}) <= 0.5)
+    if (m_reportedExtent && seen.IsNear(*m_reportedExtent, 0.5))
         return;
-    m_reportedExtent = {minX, maxX, minY, maxY};
+    m_reportedExtent = seen;
     emit visibleExtentChanged(*m_reportedExtent);
 }
 

@@ -35,7 +35,7 @@ public:
 signals:
     /// The pick mode has ended by then.
     void profileSelected(const JqDomain::FlightLayerProfileSelection& selection);
-    void visibleExtentChanged(const JqDomain::PointCloudRange& extent);
+    void visibleExtentChanged(const JqDomain::MapExtent& extent);
 
 protected:
     void afterFrame() override;
@@ -61,7 +61,7 @@ private:
     std::vector<JqDomain::FlightLayerTrackPoint> m_tracks;
     std::shared_ptr<const JqDomain::FlightLayerAnalysisResult> m_result;
     std::optional<JqDomain::PointCloudBounds> m_packageBounds;
-    std::optional<JqDomain::PointCloudRange> m_reportedExtent;
+    std::optional<JqDomain::MapExtent> m_reportedExtent;
     FlightLayerLook m_look;
     std::optional<osg::Vec3d> m_profileStart;
     osg::Vec3d m_profileEnd;

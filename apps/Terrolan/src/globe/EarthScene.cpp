@@ -1,5 +1,6 @@
 #include "globe/EarthScene.h"
 
+#include "FailWith.h"
 #include "GdalSetup.h"
 #include "app/Log.h"
 #include "app/ProgramFolders.h"
@@ -209,13 +210,8 @@ QString EarthScene::localJqtElevationLayerName(const QString& path)
 
 bool EarthScene::addLocalJqtElevationLayer(const QString& path, QString* error)
 {
-    const auto refuse = [error](const QString& text) {
-        if (error)
-            *error = text;
-        return false;
-    };
     if (!m_mapNode)
-        return refuse("地球场景未初始化");
+        return FailWith(error, "地球场景未初始化");
     const QString name = localJqtElevationLayerName(path);
     if (const auto* loaded = dynamic_cast<LocalJqtElevationLayer*>(findLayer(name));
         loaded && !loaded->isOutdated())
@@ -223,7 +219,7 @@ bool EarthScene::addLocalJqtElevationLayer(const QString& path, QString* error)
     const auto layer = std::make_shared<LocalJqtElevationLayer>();
     layer->setFilePath(path);
     if (const Globe::Status status = layer->open(); !status.isOk())
-        return refuse(status.message);
+        return FailWith(error, status.message);
     removeLayer(name);
     layer->setHasUnderlyingElevation(
         std::ranges::any_of(m_mapNode->map().layers(), [](const auto& other) {

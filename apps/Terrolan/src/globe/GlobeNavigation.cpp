@@ -1,5 +1,6 @@
 #include "globe/GlobeNavigation.h"
 
+#include "FailWith.h"
 #include "imagery/ImagerySource.h"
 
 namespace Terrolan {
@@ -38,12 +39,7 @@ struct LayerZoom {
     const QString& layerName;
     QString* error;
 
-    bool refuse(const QString& text) const
-    {
-        if (error)
-            *error = text.arg(layerName);
-        return false;
-    }
+    bool refuse(const QString& text) const { return FailWith(error, text.arg(layerName)); }
 
     bool hasCamera() const
     {

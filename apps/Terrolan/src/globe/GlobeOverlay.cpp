@@ -3,10 +3,11 @@
 #include "geo/Geodesy.h"
 #include "tiles/TileMesh.h"
 #include "view/LabelFont.h"
+#include "view/SceneState.h"
+#include "view/ShaderProgram.h"
 
 #include <osg/LineWidth>
 #include <osg/Point>
-#include <osgText/Text>
 #include <osgUtil/CullVisitor>
 
 #include <span>
@@ -28,16 +29,10 @@ const osg::Vec4f RingColor(0.25, 0.85, 0.55, 1);
 const osg::Vec4f DrawingPathColor(1, 0.88, 0.08, 1);
 const osg::Vec4f PointColor(0, 0.85, 1, 1);
 const osg::Vec4f CursorColor(1, 0.55, 0, 1);
-const osg::Vec4f LabelColor(1, 1, 0.92, 1);
 
 /// From afar, 2 m are too little for the depth buffer and for a marker on a slope. So each vertex
 /// moves 1 % of the way to the eye, which leaves it where it is in the picture.
-osg::Program* OverlayColorProgram()
-{
-    static osg::Program* const program = [] {
-        auto* made = new osg::Program;
-        made->ref();
-        made->addShader(new osg::Shader(osg::Shader::VERTEX, R"(#version 330
+constexpr const char* OverlayVertexShader = R"(#version 330
 in vec4 osg_Vertex;
 in vec4 osg_Color;
 uniform mat4 osg_ModelViewMatrix;
@@ -47,16 +42,11 @@ void main() {
   gl_Position = osg_ProjectionMatrix * vec4(0.99 * (osg_ModelViewMatrix * osg_Vertex).xyz, 1.0);
   vColor = osg_Color;
 }
-)"));
-        made->addShader(new osg::Shader(osg::Shader::FRAGMENT, R"(#version 330
-in vec4 vColor;
-out vec4 fragColor;
-void main() {
-  fragColor = vColor;
-}
-)"));
-        return made;
-    }();
+)";
+
+osg::Program* OverlayColorProgram()
+{
+    static const auto program = makeProgram(OverlayVertexShader, VertexColorFragmentShader);
     return program;
 }
 
@@ -139,8 +129,7 @@ public:
         for (const osg::Vec3d& position : world)
             vertices->push_back(position - centre);
         osg::ref_ptr geometry = new osg::Geometry;
-        geometry->setUseDisplayList(false);
-        geometry->setUseVertexBufferObjects(true);
+        UseBufferObjects(*geometry);
         geometry->setVertexArray(vertices);
         geometry->setColorArray(colors, osg::Array::BIND_PER_VERTEX);
         if (lineVertices > 0)
@@ -273,15 +262,8 @@ void GlobeOverlay::buildLabels()
     for (const ConstraintLabel& label : m_data.labels) {
         if (label.text.empty() || !isOnEarth(label.position))
             continue;
-        osg::ref_ptr text = new osgText::Text;
-        text->setFont(LabelFont());
-        text->setAxisAlignment(osgText::Text::SCREEN);
-        text->setCharacterSizeMode(osgText::Text::SCREEN_COORDS);
-        text->setCharacterSize(16);
-        text->setAlignment(osgText::Text::CENTER_BOTTOM);
-        text->setColor(LabelColor);
+        const osg::ref_ptr text = MakeLabel(label.text);
         text->setDataVariance(osg::Object::STATIC);
-        text->setText(label.text, osgText::String::ENCODING_UTF8);
         m_labelRoot->addChild(text);
         m_labelPlaces.push_back(label.position);
     }
@@ -326,7 +308,7 @@ void GlobeOverlay::hideLabelsBehindHorizon(const osg::Vec3d& eye)
         auto* text = static_cast<osgText::Text*>(m_labelRoot->getChild(i));
         const bool inSight = (centre + text->getPosition() - eye).length() <=
                              sight + Globe::HorizonDistance(m_labelPlaces[i].z());
-        text->setNodeMask(inSight ? ~0u : 0);
+        SetNodeVisible(*text, inSight);
     }
 }
 

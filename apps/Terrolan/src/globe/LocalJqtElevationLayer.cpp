@@ -5,6 +5,7 @@
 #include "globe/HeightFieldCache.h"
 #include "layers/LayerIds.h"
 #include "terrain/TerrainPackageFile.h"
+#include "text/Utf8.h"
 
 #include <QDateTime>
 #include <QElapsedTimer>
@@ -164,7 +165,7 @@ Status LocalJqtElevationLayer::openImplementation()
         return {Status::ResourceUnavailable, "本地 jqt 文件不存在"};
     if (!info.valid)
         return {Status::ConfigurationError,
-                info.message.empty() ? "本地 jqt 文件无效" : QString::fromStdString(info.message)};
+                info.message.empty() ? "本地 jqt 文件无效" : ToQString(info.message)};
     if (info.sampleCount <= 1)
         return {Status::ConfigurationError, "本地 jqt 采样尺寸无效"};
     package->noData = GeoHeightField::allocate(info.sampleCount);

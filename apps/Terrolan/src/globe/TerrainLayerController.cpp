@@ -8,9 +8,10 @@
 #include "layers/LayerIds.h"
 #include "shell/WorkbenchContext.h"
 #include "terrain/TerrainPackageFile.h"
+#include "text/Utf8.h"
 
-#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QMainWindow>
 #include <QMessageBox>
 
@@ -43,7 +44,7 @@ TerrainLayerController::TerrainLayerController(WorkbenchContext& context, GlobeC
 
 void TerrainLayerController::log(const QString& text, const QString& path)
 {
-    m_context.messages.appendLog(text.arg(QDir::toNativeSeparators(path)));
+    m_context.messages.appendLog(text.arg(ShownPath(path)));
 }
 
 void TerrainLayerController::chooseFile()
@@ -56,7 +57,7 @@ void TerrainLayerController::chooseFile()
     if (!loadLocalJqtTerrain(path)) {
         QMessageBox::warning(&m_context.window, "本地地形加载失败",
                              QString("所选 jdem 文件未能加载，请查看日志确认具体原因：%1")
-                                 .arg(QDir::toNativeSeparators(CleanLayerPath(path))));
+                                 .arg(ShownPath(CleanLayerPath(path))));
         return;
     }
     m_context.views.bringToFront(ViewKind::Globe);
@@ -85,7 +86,7 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath)
     }
     m_context.layers.addLayer(ViewKind::Globe, LayerDisplayName(path), "elevation",
                               MakeLocalTerrainLayerId(path));
-    m_context.messages.report(QString("已加载本地地形：%1").arg(QDir::toNativeSeparators(path)));
+    m_context.messages.report(QString("已加载本地地形：%1").arg(ShownPath(path)));
     return true;
 }
 
@@ -117,8 +118,7 @@ bool TerrainLayerController::zoomToLocalTerrain(const QString& id, const QString
     }
     const JqDomain::TerrainPackageInfo info = DeVozIO::InspectJqtFile(path.toStdString());
     if (!info.valid) {
-        log("本地地形缩放失败：%1",
-            info.message.empty() ? path : QString::fromStdString(info.message));
+        log("本地地形缩放失败：%1", info.message.empty() ? path : ToQString(info.message));
         return false;
     }
     if (!m_globe.initializeEarthScene()) {

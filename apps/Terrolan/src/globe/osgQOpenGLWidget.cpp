@@ -161,7 +161,7 @@ void osgQOpenGLWidget::aboutToShutDown()
     Log::WriteLog("地球渲染窗口关闭：断开相机图形上下文");
 }
 
-void osgQOpenGLWidget::didShutDown()
+void osgQOpenGLWidget::afterShutDown()
 {
     m_mapNode = nullptr;
     m_sceneRoot = nullptr;

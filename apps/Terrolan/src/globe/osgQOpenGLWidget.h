@@ -56,7 +56,7 @@ protected:
     void initializeView() override;
     void afterFrame() override;
     void aboutToShutDown() override;
-    void didShutDown() override;
+    void afterShutDown() override;
 
     void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;

@@ -1,5 +1,6 @@
 #include "imagery/ImagerySource.h"
 
+#include "FailWith.h"
 #include "imagery/ConfigFile.h"
 #include "layers/LayerIds.h"
 
@@ -81,11 +82,8 @@ ImagerySourceManager& ImagerySourceManager::instance()
 bool ImagerySourceManager::loadConfig(const QString& path, QString* error)
 {
     const ImagerySourceConfig config = LoadImagerySourceConfig(path);
-    if (!config.ok) {
-        if (error)
-            *error = config.error;
-        return false;
-    }
+    if (!config.ok)
+        return FailWith(error, config.error);
     m_defaultKey = config.defaultKey;
     m_services = config.services;
     m_sources.clear();

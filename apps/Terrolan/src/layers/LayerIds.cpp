@@ -1,5 +1,6 @@
 #include "layers/LayerIds.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -36,6 +37,11 @@ int numberIn(const QString& text)
 QString CleanLayerPath(const QString& path)
 {
     return path.trimmed().replace('\\', '/');
+}
+
+QString ShownPath(const QString& path)
+{
+    return QDir::toNativeSeparators(path);
 }
 
 QString LayerDisplayName(const QString& path)

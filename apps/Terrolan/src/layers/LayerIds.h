@@ -13,6 +13,8 @@ inline const QString BuildingExtractionLayerId = "planar_vector:building_extract
 
 /// Trimmed, with forward slashes: the form of every path that becomes a layer.
 QString CleanLayerPath(const QString& path);
+/// For messages: with the system's own separators.
+QString ShownPath(const QString& path);
 /// The file's name without its last suffix.
 QString LayerDisplayName(const QString& path);
 /// Whether the file is one of the former packages .jqt, .jqf and .jqc.

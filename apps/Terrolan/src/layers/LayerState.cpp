@@ -1,5 +1,6 @@
 #include "layers/LayerState.h"
 
+#include "FailWith.h"
 #include "app/ProgramFolders.h"
 #include "files/AtomicFile.h"
 #include "imagery/ConfigFile.h"
@@ -14,13 +15,6 @@
 namespace Terrolan {
 
 namespace {
-
-bool fail(QString* error, const QString& message)
-{
-    if (error)
-        *error = message;
-    return false;
-}
 
 void ApplySavedVisibility(const QList<LayerTreeEntry>& entries)
 {
@@ -71,10 +65,10 @@ bool SaveLayerState(const QString& path, const QList<LayerTreeEntry>& entries, Q
                                       {"visible", entry.visible},
                                       {"order", entry.order}});
     if (!JqIO::EnsureParentDirectory(path))
-        return fail(error, QString("无法创建目录：%1").arg(QFileInfo(path).absolutePath()));
+        return FailWith(error, QString("无法创建目录：%1").arg(QFileInfo(path).absolutePath()));
     const QJsonDocument state(QJsonObject{{"version", "1.0"}, {"layers", layers}});
     if (JqIO::SaveFile(path, state.toJson()) != JqIO::SaveOutcome::Saved)
-        return fail(error, QString("无法写入文件：%1").arg(path));
+        return FailWith(error, QString("无法写入文件：%1").arg(path));
     return true;
 }
 

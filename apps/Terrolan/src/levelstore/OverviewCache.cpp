@@ -41,13 +41,13 @@ std::vector<int> writeVrtCopy(const QString& sourcePath, const QString& vrtPath,
 {
     const auto source = JqGdal::OpenRaster(sourcePath.toStdString());
     Require(source && source->GetRasterCount() > 0,
-            "无法只读打开源 TIFF：" + LastGdalError("GDALOpenEx failed"));
+            "无法只读打开源 TIFF：" + JqGdal::LastGdalError("GDALOpenEx failed"));
     GDALDriver* driver = GetGDALDriverManager()->GetDriverByName("VRT");
     Require(driver, "当前 GDAL 缺少 VRT 驱动");
     progress(2);
     JqGdal::Dataset copy(driver->CreateCopy(vrtPath.toUtf8().constData(), source.get(), FALSE,
                                             nullptr, nullptr, nullptr));
-    std::string error = LastGdalError("CreateCopy failed");
+    std::string error = JqGdal::LastGdalError("CreateCopy failed");
     if (!JqGdal::CloseWritten(std::move(copy), &error))
         ThrowRuntimeError("无法创建缓存 VRT：" + error);
     return ComputeOverviewFactors(source->GetRasterXSize(), source->GetRasterYSize());
@@ -74,7 +74,7 @@ void buildOverviews(const QString& vrtPath, const std::vector<int>& factors,
     const CPLErr built =
         GDALBuildOverviews(vrt.get(), "AVERAGE", int(factors.size()), std::vector(factors).data(),
                            0, nullptr, JqGdal::GdalProgressAdapter, &bridge);
-    std::string error = LastGdalError("未生成外部概览");
+    std::string error = JqGdal::LastGdalError("未生成外部概览");
     const bool closed = JqGdal::CloseWritten(std::move(vrt), &error);
     JqShared::ThrowIfCanceled(canceled, BuildCanceled);
     Require(built == CE_None && closed && QFile::exists(vrtPath + ".ovr"),

@@ -1,13 +1,12 @@
 #pragma once
 
+#include "SharedCache.h"
+
 #include <gdal.h>
 
 #include <array>
 #include <cstdint>
-#include <list>
-#include <map>
 #include <memory>
-#include <mutex>
 #include <span>
 #include <string>
 #include <vector>
@@ -42,23 +41,23 @@ struct BlockKey {
 /// Keeps the blocks that were used last, up to a number of bytes. Any thread may use it.
 class RasterBlockCache {
 public:
-    explicit RasterBlockCache(std::int64_t budgetBytes) : m_budgetBytes(budgetBytes) {}
+    explicit RasterBlockCache(std::int64_t budgetBytes) : m_blocks(budgetBytes) {}
 
-    RasterBlockPtr find(const BlockKey& key);
+    RasterBlockPtr find(const BlockKey& key) { return m_blocks.Find(key); }
+
     /// A block beyond the budget isn't kept.
-    void insert(const BlockKey& key, RasterBlockPtr block);
-    void purge(const std::string& storeKey);
+    void insert(const BlockKey& key, const RasterBlockPtr& block)
+    {
+        m_blocks.Insert(key, block, block->data.size());
+    }
+
+    void purge(const std::string& storeKey)
+    {
+        m_blocks.DropIf([&](const BlockKey& key) { return key.storeKey == storeKey; });
+    }
 
 private:
-    using Entries = std::list<std::pair<BlockKey, RasterBlockPtr>>;
-
-    Entries::iterator erase(Entries::iterator entry);
-
-    const std::int64_t m_budgetBytes;
-    std::mutex m_mutex;
-    Entries m_entries; // the last used first
-    std::map<BlockKey, Entries::iterator> m_index;
-    std::int64_t m_cachedBytes = 0;
+    DeVozIO::SharedCache<BlockKey, RasterBlock> m_blocks;
 };
 
 } // namespace Terrolan

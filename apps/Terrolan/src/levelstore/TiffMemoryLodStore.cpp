@@ -4,6 +4,8 @@
 
 #include <QRectF>
 
+#include <map>
+
 namespace Terrolan {
 
 namespace {
@@ -99,7 +101,7 @@ private:
                            block.width, rowCount, block.dataType, 0, 0, &extra);
         stopIfCanceled(cancel);
         if (outcome != CE_None)
-            ThrowRuntimeError(LastGdalError(failure));
+            ThrowRuntimeError(JqGdal::LastGdalError(failure));
     }
 };
 
@@ -129,12 +131,6 @@ ElevationCoding ReadElevationCoding(GDALRasterBand& band)
     return {hasNoData != 0, noData, band.GetScale(), band.GetOffset()};
 }
 
-std::string LastGdalError(const char* fallback)
-{
-    const std::string message = CPLGetLastErrorMsg();
-    return message.empty() ? fallback : message;
-}
-
 std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::Open(const std::string& path,
                                                              std::string* error)
 {
@@ -161,7 +157,7 @@ std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::OpenAnyRaster(const std:
     auto dataset = JqGdal::OpenRaster(opened);
     if (!dataset) {
         if (error)
-            *error = LastGdalError("GDALOpenEx 失败");
+            *error = JqGdal::LastGdalError("GDALOpenEx 失败");
         return nullptr;
     }
     const std::shared_ptr<TiffMemoryLodStore> fresh(

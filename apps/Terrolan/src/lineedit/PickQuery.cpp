@@ -19,10 +19,10 @@ std::optional<PickQuery> BuildPlanarPickQuery(const ViewArea& views, QPointF pos
     const QSize pixels = views.window(ViewKind::Planar)->size();
     if (!extent || pixels.isEmpty())
         return std::nullopt;
-    const double eastPerPixel = (extent->maxEast - extent->minEast) / pixels.width();
-    const double northPerPixel = (extent->maxNorth - extent->minNorth) / pixels.height();
-    return PickQuery{{extent->minEast + eastPerPixel * position.x(),
-                      extent->maxNorth - northPerPixel * position.y(), height},
+    const double eastPerPixel = extent->Width() / pixels.width();
+    const double northPerPixel = extent->Height() / pixels.height();
+    return PickQuery{{extent->minX + eastPerPixel * position.x(),
+                      extent->maxY - northPerPixel * position.y(), height},
                      PickTolerance(std::max(eastPerPixel, northPerPixel))};
 }
 

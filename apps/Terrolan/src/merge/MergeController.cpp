@@ -1,11 +1,9 @@
 #include "merge/MergeController.h"
 
-#include "files/FolderListing.h"
 #include "forms/Choosers.h"
-#include "merge/MergePipeline.h"
+#include "merge/MergePreparation.h"
 #include "merge/PointCloudMergeWorkflow.h"
 #include "planar/OsgPlanarWidget.h"
-#include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPickController.h"
 #include "pointcloud/PointDisplayColors.h"
 #include "profile/PointCloudProfileController.h"
@@ -16,25 +14,11 @@
 #include <QMainWindow>
 
 namespace Terrolan {
-namespace {
 
 using namespace JqDomain;
+using DeVozWorkflow::MergePreparation;
 using JqShared::BackgroundJob;
 using JqShared::JobControl;
-
-PointCloudMergeDiscoveryRequest flightFilesIn(const QString& folder)
-{
-    PointCloudMergeDiscoveryRequest found;
-    for (const QString& path : JqIO::ListFilesInTree(folder, Qt::CaseInsensitive)) {
-        if (DeVozIO::IsLasPath(path.toStdString()))
-            found.pointCloudPaths.push_back(path.toStdString());
-        else if (path.endsWith("_sbet.out", Qt::CaseInsensitive))
-            found.sbetPaths.push_back(path.toStdString());
-    }
-    return found;
-}
-
-} // namespace
 
 MergeController::MergeController(WorkbenchContext& context, PointCloudPickController& picking,
                                  PointCloudProfileController& profile)
@@ -90,7 +74,7 @@ void MergeController::scanMergeDirectory(const QString& folder)
 {
     forgetFlights(); // the panel never shows one folder and merges another
     m_panel->setDirectory(folder);
-    const auto request = flightFilesIn(folder);
+    const auto request = DeVozWorkflow::FindFlightFiles(folder);
     if (request.pointCloudPaths.size() < 2)
         return tell("至少需要两个 LAS/LAZ 文件。", "目录识别失败：至少需要两个 LAS/LAZ 文件。");
     if (request.sbetPaths.empty())
@@ -98,7 +82,7 @@ void MergeController::scanMergeDirectory(const QString& folder)
     tell("正在识别点云与航迹文件...", "开始识别点云与航迹文件。");
     m_job.start(
         [request](const JobControl& control) {
-            return PrepareMerge(request, control.progress, control.canceled);
+            return DeVozWorkflow::PrepareMerge(request, control.progress, control.canceled);
         },
         [this](const MergePreparation& prepared) { finishGenerateMergeBoundaries(prepared); });
 }
@@ -126,7 +110,7 @@ void MergeController::finishGenerateMergeBoundaries(const MergePreparation& prep
     for (const auto& polygon : polygons())
         for (const CoordinatePoint& corner : polygon.ring)
             all.Include(corner.x, corner.y, 0);
-    m_view.fitExtent({.minX = all.minX, .maxX = all.maxX, .minY = all.minY, .maxY = all.maxY});
+    m_view.fitExtent(all.Range());
     m_context.views.reportCameraMoved(ViewKind::Planar);
     m_picking.setMergeStore(prepared.store);
 }

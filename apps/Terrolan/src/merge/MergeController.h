@@ -8,11 +8,14 @@ namespace DeVozIO {
 class DirectLasLodStore;
 }
 
+namespace DeVozWorkflow {
+struct MergePreparation;
+}
+
 namespace Terrolan {
 
 class PointCloudPickController;
 class PointCloudProfileController;
-struct MergePreparation;
 
 /// The strip merge, from a folder to the review file. One job runs at a time, and clearing cancels
 /// it.
@@ -29,7 +32,7 @@ private:
     void showPanel();
     void chooseMergeDirectory();
     void scanMergeDirectory(const QString& folder);
-    void finishGenerateMergeBoundaries(const MergePreparation& prepared);
+    void finishGenerateMergeBoundaries(const DeVozWorkflow::MergePreparation& prepared);
     void buildMergePointCloudOverlay(const DeVozIO::DirectLasLodStore& store);
     void highlightMergeTreeItem(const QString& sourceId, MergeTreeItemKind kind);
     void executeMerge();

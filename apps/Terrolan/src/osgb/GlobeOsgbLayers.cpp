@@ -4,12 +4,15 @@
 #include "geo/GeoTransform.h"
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
+#include "layers/LayerIds.h"
 #include "osgb/IndexedModel.h"
 #include "osgb/OsgbDatasetIndexService.h"
 #include "osgb/OsgbModel.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
+#include "view/SceneState.h"
 
+#include <QFileInfo>
 #include <osg/CullFace>
 
 namespace Terrolan {
@@ -101,7 +104,7 @@ bool GlobeOsgbLayers::setObliqueDatasetVisible(const QString& id, bool visible)
 {
     // A saved layer is listed before the globe is built; its box is heeded when it is restored.
     if (osg::Node* dataset = findDataset(id))
-        dataset->setNodeMask(visible ? ~0u : 0u);
+        SetNodeVisible(*dataset, visible);
     return true;
 }
 
@@ -135,8 +138,7 @@ QStringList GlobeOsgbLayers::restoreObliqueDatasets(const LayerRestorePlan& plan
     for (const OsgbRestoreItem& item : plan.osgbModels) {
         const auto restored = Guarded<Attached>([&] {
             Require(QFileInfo::exists(item.indexPath),
-                    QString("OSGB 索引不存在，已跳过恢复：%1")
-                        .arg(QDir::toNativeSeparators(item.indexPath)));
+                    QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(item.indexPath)));
             const auto read = DeVozService::OsgbDatasetIndexService().loadIndex(item.indexPath);
             Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
             const auto attached = attachObliqueDatasetToScene({read.index, item.indexPath});

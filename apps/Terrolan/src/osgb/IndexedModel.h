@@ -2,6 +2,7 @@
 
 #include "layers/LayerIds.h"
 #include "osgb/ObliqueIndexData.h"
+#include "text/Utf8.h"
 
 #include <QDir>
 
@@ -17,15 +18,15 @@ struct IndexedModel {
     QString displayName() const
     {
         return index.datasetName.empty() ? LayerDisplayName(indexPath)
-                                         : QString::fromStdString(index.datasetName);
+                                         : ToQString(index.datasetName);
     }
 
     QList<QFileInfo> rootTiles() const
     {
-        const QDir root(QString::fromStdString(index.datasetRoot));
+        const QDir root(ToQString(index.datasetRoot));
         QList<QFileInfo> tiles;
         for (const std::string& file : index.rootFiles)
-            tiles << QFileInfo(root.absoluteFilePath(QString::fromStdString(file)));
+            tiles << QFileInfo(root.absoluteFilePath(ToQString(file)));
         return tiles;
     }
 

@@ -1,12 +1,15 @@
 #include "osgb/MapOsgbLayers.h"
 
+#include "layers/LayerIds.h"
 #include "osgb/IndexedModel.h"
 #include "osgb/OsgbPlacement.h"
 #include "planar/OsgPlanarWidget.h"
 #include "planar/PlanarZoom.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/WorkbenchContext.h"
+#include "view/SceneState.h"
 
+#include <QFileInfo>
 #include <osg/PositionAttitudeTransform>
 
 namespace Terrolan {
@@ -101,7 +104,7 @@ bool MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTex
 
     Tiles tiles;
     for (const QFileInfo& file : model.rootTiles()) {
-        const QString shownPath = QDir::toNativeSeparators(file.filePath());
+        const QString shownPath = ShownPath(file.filePath());
         if (!file.exists())
             messages.appendLog(texts.tileMissing.arg(shownPath));
         else if (auto tile = addTile(view, file.filePath(), file.path(), {east, north, height}))
@@ -154,7 +157,7 @@ bool MapOsgbLayers::setLayerVisible(const QString& id, bool visible)
     if (layer == m_layers.end())
         return false;
     for (const auto& tile : layer->second)
-        tile->setNodeMask(visible ? ~0u : 0u);
+        SetNodeVisible(*tile, visible);
     m_context.views.window(viewOf(id))->update();
     return true;
 }
@@ -175,7 +178,7 @@ std::optional<MapExtent> MapOsgbLayers::planarExtent(const QString& id) const
     if (const auto layer = m_layers.find(id); layer != m_layers.end())
         for (const auto& tile : layer->second)
             if (const auto part = PlanarModelExtent(*tile))
-                all = Union(all.value_or(*part), *part);
+                all = all.value_or(*part).United(*part);
     return all;
 }
 

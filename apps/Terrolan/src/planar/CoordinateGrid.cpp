@@ -1,6 +1,7 @@
 #include "planar/CoordinateGrid.h"
 
 #include "planar/OverlayGeometry.h"
+#include "view/SceneState.h"
 
 #include <algorithm>
 

@@ -2,8 +2,8 @@
 #include "app/Log.h"
 #include "levelstore/TiffMemoryLodStore.h"
 #include "planar/PlanarRasterSource.h"
+#include "raster/RasterFootprint.h"
 #include "text/Utf8.h"
-#include "view/RasterFootprint.h"
 
 #include <QRegularExpression>
 
@@ -35,7 +35,7 @@ RasterLevel fullResolutionOf(GDALDataset& dataset)
     const int width = dataset.GetRasterXSize();
     const int height = dataset.GetRasterYSize();
     Require(width > 0 && height > 0 && dataset.GetRasterCount() > 0, "影像尺寸无效");
-    RequireNearlyUpright(g);
+    JqAlgorithm::RequireNearlyUpright(g);
     Require(std::isfinite(g[0] + g[3]) && std::isnormal(g[1] * g[5]), "影像尺寸无效");
     return makeLevel(-1, width, height, g);
 }
@@ -143,7 +143,7 @@ GdalRasterSource::GdalRasterSource(const std::string& path)
     const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
     // A dataset of its own, since the store's may be busy with a long read of the other view.
     const JqGdal::Dataset dataset = JqGdal::OpenRaster(path);
-    Require(dataset, "GDALOpen 失败：" + LastGdalError("未知错误"));
+    Require(dataset, "GDALOpen 失败：" + JqGdal::LastGdalError("未知错误"));
     m_levels = {fullResolutionOf(*dataset)};
     openStore(path);
 
@@ -181,9 +181,9 @@ void GdalRasterSource::openStore(const std::string& path)
     const RasterLevel full = m_levels[0];
     int index = 0;
     for (const QSize& size : m_store->OverviewSizes(1))
-        m_levels.push_back(
-            makeLevel(index++, size.width(), size.height(),
-                      PlaceOfSamples(full.place(), full.whole(), size.width(), size.height())));
+        m_levels.push_back(makeLevel(
+            index++, size.width(), size.height(),
+            JqAlgorithm::PlaceOfSamples(full.place(), full.whole(), size.width(), size.height())));
     std::erase_if(m_levels, [](const RasterLevel& level) { return !level.width || !level.height; });
     std::ranges::stable_sort(m_levels, {}, &RasterLevel::pixelSize);
 }

@@ -4,8 +4,7 @@
 
 namespace Terrolan {
 
-/// X is east.
-using MapExtent = JqDomain::RasterExtent;
+using JqDomain::MapExtent;
 
 /// The part of the map that a window shows, and the window's size in device pixels.
 struct MapViewport {
@@ -13,14 +12,11 @@ struct MapViewport {
     int width = 0;
     int height = 0;
 
-    bool isValid() const
-    {
-        return width > 0 && height > 0 && extent.minX < extent.maxX && extent.minY < extent.maxY;
-    }
+    bool isValid() const { return width > 0 && height > 0 && extent.HasArea(); }
 
     /// Map units along one pixel.
-    double resolutionX() const { return (extent.maxX - extent.minX) / width; }
-    double resolutionY() const { return (extent.maxY - extent.minY) / height; }
+    double resolutionX() const { return extent.Width() / width; }
+    double resolutionY() const { return extent.Height() / height; }
 
     bool operator==(const MapViewport&) const = default;
 };

@@ -18,7 +18,7 @@ namespace {
 
 double areaOf(const MapExtent& extent)
 {
-    return (extent.maxX - extent.minX) * (extent.maxY - extent.minY);
+    return extent.Width() * extent.Height();
 }
 
 bool overlap(const MapExtent& a, const MapExtent& b)

@@ -2,6 +2,7 @@
 
 #include "planar/PlanarRasterSource.h"
 #include "planar/RasterQuad.h"
+#include "view/SceneState.h"
 
 #include <functional>
 

@@ -45,8 +45,8 @@ void OsgPlanarManipulator::setAspectRatio(double ratio)
 
 void OsgPlanarManipulator::setExtent(const MapExtent& extent)
 {
-    const double width = extent.maxX - extent.minX;
-    const double height = extent.maxY - extent.minY;
+    const double width = extent.Width();
+    const double height = extent.Height();
     if (!(width > 0 && height > 0 && std::isfinite(width + height)))
         return;
     m_centre = {extent.minX + width / 2, extent.minY + height / 2};

@@ -52,8 +52,8 @@ std::optional<osg::Vec2d> OsgPlanarWidget::screenToMap(const QPointF& position) 
     if (size().isEmpty())
         return std::nullopt;
     const MapExtent seen = visibleExtent();
-    return osg::Vec2d(seen.minX + (seen.maxX - seen.minX) * position.x() / width(),
-                      seen.maxY - (seen.maxY - seen.minY) * position.y() / height());
+    return osg::Vec2d(seen.minX + seen.Width() * position.x() / width(),
+                      seen.maxY - seen.Height() * position.y() / height());
 }
 
 void OsgPlanarWidget::zoomToExtent(const MapExtent& extent)

@@ -1,5 +1,6 @@
 #include "planar/OverlayGeometry.h"
 
+#include "view/SceneState.h"
 #include "view/ShaderProgram.h"
 
 #include <osg/LineWidth>
@@ -25,14 +26,6 @@ void main() {
 }
 )";
 
-constexpr const char* FragmentShader = R"(#version 330
-in vec4 vColor;
-out vec4 fragColor;
-void main() {
-  fragColor = vColor;
-}
-)";
-
 bool isOnMap(const osg::Vec3d& point)
 {
     return std::isfinite(point.x()) && std::isfinite(point.y());
@@ -42,13 +35,8 @@ bool isOnMap(const osg::Vec3d& point)
 
 osg::Program* OverlayPointProgram()
 {
-    static const auto program = makeProgram(VertexShader, FragmentShader);
+    static const auto program = makeProgram(VertexShader, VertexColorFragmentShader);
     return program;
-}
-
-void SetFloatUniform(osg::StateSet& state, const char* name, float value)
-{
-    state.getOrCreateUniform(name, osg::Uniform::FLOAT)->set(value);
 }
 
 void ApplyOverlayPointState(osg::StateSet& state, float pointSize)
@@ -74,16 +62,10 @@ void ApplyOverlayLineState(osg::StateSet& state, int renderBin, float lineWidth,
 osg::ref_ptr<osg::Geometry> MakeOverlayGeometry()
 {
     osg::ref_ptr geometry = new osg::Geometry;
-    geometry->setUseDisplayList(false);
-    geometry->setUseVertexBufferObjects(true);
+    UseBufferObjects(*geometry);
     // Bounds are floats too, and would cull what lies just inside the view.
     geometry->setCullingActive(false);
     return geometry;
-}
-
-void SetNodeVisible(osg::Node& node, bool visible)
-{
-    node.setNodeMask(visible ? ~0u : 0u);
 }
 
 LocalGeometry::LocalGeometry(const char* transformName, const char* geodeName)

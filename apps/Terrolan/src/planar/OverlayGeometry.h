@@ -12,14 +12,12 @@ namespace Terrolan {
 
 /// Draws vertex colours, and points of the size "uPointSize".
 osg::Program* OverlayPointProgram();
-void SetFloatUniform(osg::StateSet& state, const char* name, float value);
 /// Coloured points without depth test, over rasters and models.
 void ApplyOverlayPointState(osg::StateSet& state, float pointSize);
 /// The same for lines and points in a later render bin.
 void ApplyOverlayLineState(osg::StateSet& state, int renderBin, float lineWidth, float pointSize);
 
 osg::ref_ptr<osg::Geometry> MakeOverlayGeometry();
-void SetNodeVisible(osg::Node& node, bool visible);
 
 /// One geometry whose vertices are offsets from an origin, which its transform holds in double
 /// precision: floats have steps of metres at map coordinates.
@@ -43,13 +41,6 @@ public:
 private:
     osg::BoundingBoxd m_box;
 };
-
-/// Null when the index is out of range.
-template <class Item>
-const Item* ItemAt(const std::vector<Item>& items, int index)
-{
-    return index >= 0 && index < std::ssize(items) ? &items[index] : nullptr;
-}
 
 namespace OverlayColor {
 inline const osg::Vec4f Selected(1, 0.88f, 0.08f, 1);

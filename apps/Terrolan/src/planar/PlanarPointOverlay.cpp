@@ -1,6 +1,7 @@
 #include "planar/PlanarPointOverlay.h"
 
 #include "app/Log.h"
+#include "view/SceneState.h"
 
 #include <algorithm>
 #include <utility>

@@ -182,7 +182,7 @@ void PlanarScene::removeAllOsgbModels()
 std::optional<MapExtent> PlanarScene::dataExtent() const
 {
     std::optional<MapExtent> all;
-    const auto add = [&](const MapExtent& part) { all = Union(all.value_or(part), part); };
+    const auto add = [&](const MapExtent& part) { all = all.value_or(part).United(part); };
     for (const auto& layer : m_imageLayers)
         add(layer->fullExtent());
     for (unsigned i = 0; i < m_osgbGroup->getNumChildren(); ++i)

@@ -1,8 +1,7 @@
 #include "planar/PlanarVectorOverlay.h"
 
 #include "view/LabelFont.h"
-
-#include <osgText/Text>
+#include "view/SceneState.h"
 
 #include <algorithm>
 #include <numeric>
@@ -22,19 +21,6 @@ constexpr float FloatReach = 10000;
 const osg::Vec4f FootprintColor(0, 0.95f, 1, 1);
 const osg::Vec4f WallColor(1, 0.58f, 0.05f, 1);
 const osg::Vec4f SelectionColor(1, 0.86f, 0.05f, 1);
-
-osg::ref_ptr<osgText::Text> makeLabel(const ConstraintLabel& label)
-{
-    osg::ref_ptr text = new osgText::Text;
-    text->setFont(LabelFont());
-    text->setAxisAlignment(osgText::Text::SCREEN);
-    text->setCharacterSizeMode(osgText::Text::SCREEN_COORDS);
-    text->setCharacterSize(16);
-    text->setAlignment(osgText::Text::CENTER_BOTTOM);
-    text->setColor({1, 1, 0.92f, 1});
-    text->setText(label.text, osgText::String::ENCODING_UTF8);
-    return text;
-}
 
 } // namespace
 
@@ -250,7 +236,7 @@ void PlanarVectorOverlay::rebuildConstraintLabels(const osg::Vec2d& origin)
         m_shownLabels = std::move(labels);
         m_labels->removeDrawables(0, m_labels->getNumDrawables());
         for (const ConstraintLabel& label : m_shownLabels)
-            m_labels->addDrawable(makeLabel(label));
+            m_labels->addDrawable(MakeLabel(label.text));
     }
     for (unsigned i = 0; i < m_labels->getNumDrawables(); ++i) {
         const osg::Vec3d& at = m_shownLabels[i].position;

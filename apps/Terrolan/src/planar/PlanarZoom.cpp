@@ -9,7 +9,7 @@ namespace {
 
 double longerSide(const MapExtent& extent)
 {
-    return std::max(extent.maxX - extent.minX, extent.maxY - extent.minY);
+    return std::max(extent.Width(), extent.Height());
 }
 
 void announceMove(WorkbenchContext& context)

@@ -26,7 +26,7 @@ const osg::Vec3d Light(std::sin(LightZenithRad) * std::sin(LightAzimuthRad),
                        std::cos(LightZenithRad));
 
 /// Heights with NaN for no-data; beyond its border it repeats the border.
-struct HeightGrid {
+struct ReliefGrid {
     int width;
     int height;
     std::vector<float> values = std::vector<float>(std::size_t(width) * height);
@@ -50,7 +50,7 @@ struct HeightGrid {
 };
 
 /// A 5 x 5 binomial mean that leaves no-data out: first along the rows, then along the columns.
-HeightGrid SmoothElevationGrid(HeightGrid grid)
+ReliefGrid SmoothElevationGrid(ReliefGrid grid)
 {
     static constexpr float Weights[] = {1, 4, 6, 4, 1};
     std::vector<osg::Vec2f> sums(grid.values.size()); // of weighted heights, and of weights
@@ -73,7 +73,7 @@ HeightGrid SmoothElevationGrid(HeightGrid grid)
 }
 
 /// 0.38 to 1. Rows run from north to south.
-double ComputeHillshade(const HeightGrid& grid, int column, int row, double cellX, double cellY)
+double ComputeHillshade(const ReliefGrid& grid, int column, int row, double cellX, double cellY)
 {
     const double centre = grid.at(column, row);
     const auto z = [&](int east, int north) {
@@ -158,12 +158,12 @@ void ComposeGrey(osg::Image& image, std::span<const float> stored, const Elevati
 void ComposeRelief(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
                    const ElevationRange& range, double cellX, double cellY)
 {
-    HeightGrid heights{image.s(), image.t()};
+    ReliefGrid heights{image.s(), image.t()};
     heights.forEachCell([&](int, int, std::size_t cell) {
         heights.values[cell] =
             coding.isNoData(stored[cell]) ? NAN : float(coding.height(stored[cell]));
     });
-    const HeightGrid smoothed = SmoothElevationGrid(std::move(heights));
+    const ReliefGrid smoothed = SmoothElevationGrid(std::move(heights));
 
     const double spread = std::max(range.maximum - range.minimum, 1e-9);
     const auto texels = TexelsOf(image);
@@ -190,33 +190,12 @@ void FeatherDsmAlpha(osg::Image& image, int featherWidth, const RasterEdges& edg
 {
     if (featherWidth < 1)
         return;
-    const int width = image.s();
-    const int height = image.t();
     const auto texels = TexelsOf(image);
-    std::vector<int> distance(texels.size()); // in steps along rows and columns
-
-    std::size_t cell = 0;
-    for (int row = 0; row < height; ++row) {
-        for (int column = 0; column < width; ++column, ++cell) {
-            const int left = column > 0 ? distance[cell - 1] : edges.left ? 0 : featherWidth;
-            const int above = row > 0 ? distance[cell - width] : edges.top ? 0 : featherWidth;
-            distance[cell] = texels[cell].a() == 0 ? 0 : std::min(left, above) + 1;
-        }
-    }
-    for (int row = height - 1; row >= 0; --row) {
-        for (int column = width - 1; column >= 0; --column) {
-            --cell;
-            const int right = column + 1 < width ? distance[cell + 1]
-                              : edges.right      ? 0
-                                                 : featherWidth;
-            const int below = row + 1 < height ? distance[cell + width]
-                              : edges.bottom   ? 0
-                                               : featherWidth;
-            distance[cell] = std::min({distance[cell], right + 1, below + 1, featherWidth});
-            const double t = double(distance[cell]) / featherWidth;
-            texels[cell].a() = std::uint8_t(255 * t * t * (3 - 2 * t) + 0.5);
-        }
-    }
+    std::vector<std::uint8_t> validity(texels.size());
+    std::ranges::transform(texels, validity.begin(), [](osg::Vec4ub texel) { return texel.a(); });
+    const auto distances = DistancesToHoles(validity, image.s(), image.t(), featherWidth, edges);
+    for (std::size_t i = 0; i < texels.size(); ++i)
+        texels[i].a() = std::uint8_t(255 * SmoothStep(double(distances[i]) / featherWidth) + 0.5);
 }
 
 } // namespace Terrolan

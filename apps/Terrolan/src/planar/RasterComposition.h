@@ -1,6 +1,7 @@
 #pragma once
 
 #include "levelstore/ElevationSamples.h"
+#include "view/Feathering.h"
 
 #include <osg/Image>
 #include <osg/Vec4ub>
@@ -46,14 +47,6 @@ void ComposeRelief(osg::Image& image, std::span<const float> stored, const Eleva
                    const ElevationRange& range, double cellX, double cellY);
 /// Multiplies the alpha.
 void ApplyAlpha(osg::Image& image, std::span<const std::uint8_t> alpha);
-
-/// The borders of a window that are those of the raster.
-struct RasterEdges {
-    bool left = false;
-    bool right = false;
-    bool top = false;
-    bool bottom = false;
-};
 
 /// Fades in over so many texels from these edges and from transparent texels.
 void FeatherDsmAlpha(osg::Image& image, int featherWidth, const RasterEdges& edges);

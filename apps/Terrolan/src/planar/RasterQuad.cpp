@@ -1,6 +1,7 @@
 #include "planar/RasterQuad.h"
 
-#include "view/RasterFootprint.h"
+#include "raster/RasterFootprint.h"
+#include "view/SceneState.h"
 #include "view/ShaderProgram.h"
 
 #include <osg/BlendFunc>
@@ -39,17 +40,6 @@ osg::Program* PlanarImageProgram()
     return program;
 }
 
-osg::Texture2D* makeTexture(osg::Image& image)
-{
-    auto* texture = new osg::Texture2D(&image);
-    texture->setFilter(osg::Texture::MIN_FILTER, osg::Texture::LINEAR);
-    texture->setFilter(osg::Texture::MAG_FILTER, osg::Texture::LINEAR);
-    texture->setWrap(osg::Texture::WRAP_S, osg::Texture::CLAMP_TO_EDGE);
-    texture->setWrap(osg::Texture::WRAP_T, osg::Texture::CLAMP_TO_EDGE);
-    texture->setResizeNonPowerOfTwoHint(false);
-    return texture;
-}
-
 } // namespace
 
 RasterQuad::RasterQuad(const std::string& name) : m_quad(name.c_str(), name.c_str())
@@ -75,7 +65,8 @@ void RasterQuad::show(osg::Image& image, const TexturePlan& plan)
     const MapExtent extent = plan.extent();
     const osg::Vec2d centre((extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2);
     m_quad.setOrigin({centre.x(), centre.y()});
-    const JqDomain::GeoTransform place = PlaceOfSamples(plan.level.place(), plan.window, 1, 1);
+    const JqDomain::GeoTransform place =
+        JqAlgorithm::PlaceOfSamples(plan.level.place(), plan.window, 1, 1);
     osg::ref_ptr vertices = new osg::Vec3Array;
     for (const osg::Vec2f& corner : Corners) {
         const auto [east, north] = JqDomain::ApplyGeoTransform(place, corner.x(), corner.y());
@@ -87,7 +78,7 @@ void RasterQuad::show(osg::Image& image, const TexturePlan& plan)
     geometry.setTexCoordArray(0, new osg::Vec2Array(4, Corners));
     if (geometry.getNumPrimitiveSets() == 0)
         geometry.addPrimitiveSet(new osg::DrawArrays(GL_TRIANGLE_FAN, 0, 4));
-    geometry.getStateSet()->setTextureAttributeAndModes(0, makeTexture(image));
+    geometry.getStateSet()->setTextureAttributeAndModes(0, MakeSmoothTexture(image));
 }
 
 } // namespace Terrolan

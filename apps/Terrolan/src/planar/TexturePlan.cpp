@@ -1,6 +1,6 @@
 #include "planar/TexturePlan.h"
 
-#include "view/RasterFootprint.h"
+#include "raster/RasterFootprint.h"
 
 #include <algorithm>
 #include <cmath>
@@ -74,12 +74,12 @@ JqDomain::GeoTransform RasterLevel::place() const
 
 MapExtent RasterLevel::extentOf(const PixelWindow& window) const
 {
-    return GroundAround(place(), window);
+    return JqAlgorithm::GroundAround(place(), window);
 }
 
 std::optional<PixelWindow> RasterLevel::windowOf(const MapExtent& extent) const
 {
-    const JqDomain::RasterExtent pixels = PixelsAround(place(), extent);
+    const JqDomain::MapExtent pixels = JqAlgorithm::PixelsAround(place(), extent);
     const Span x = spanBetween(pixels.minX, pixels.maxX, width);
     const Span y = spanBetween(pixels.minY, pixels.maxY, height);
     if (x.count <= 0 || y.count <= 0)
@@ -116,8 +116,7 @@ bool TexturePlan::makesNeedless(const TexturePlan& wanted, const MapViewport& vi
 TexturePlan PlanCoarseTexture(const RasterLevels& levels, int side)
 {
     const MapExtent all = levels[0].extentOf(levels[0].whole());
-    const RasterLevel& level =
-        levels[levelFor(levels, std::max(all.maxX - all.minX, all.maxY - all.minY) / side)];
+    const RasterLevel& level = levels[levelFor(levels, std::max(all.Width(), all.Height()) / side)];
     const double factor = std::max(double(std::max(level.width, level.height)) / side, 1.0);
     return {level, level.whole(), std::min(shrunk(level.width, factor), side),
             std::min(shrunk(level.height, factor), side), true};

@@ -27,7 +27,7 @@ void DirectLasLodQueryController::setInteractive(bool interactive)
     m_interactive = interactive;
 }
 
-void DirectLasLodQueryController::requestView(const PointCloudRange& range, std::uint64_t maxPoints,
+void DirectLasLodQueryController::requestView(const MapExtent& range, std::uint64_t maxPoints,
                                               std::uint64_t key)
 {
     if (!IsValidBox(range))

@@ -26,8 +26,7 @@ public:
     void setResultHandler(ResultHandler handler) { m_handler = std::move(handler); }
 
     /// A range without an area is ignored.
-    void requestView(const JqDomain::PointCloudRange& range, std::uint64_t maxPoints,
-                     std::uint64_t key);
+    void requestView(const JqDomain::MapExtent& range, std::uint64_t maxPoints, std::uint64_t key);
     /// Waits for a running query. Nothing is handed over afterwards.
     void cancel();
 

@@ -1,6 +1,8 @@
 #include "pointcloud/DirectLasPointCloudData.h"
 
+#include "FailWith.h"
 #include "jobs/ParallelFor.h"
+#include "text/Utf8.h"
 
 #include <osgUtil/CullVisitor>
 
@@ -76,7 +78,7 @@ void DirectLasPointCloudData::setStore(std::shared_ptr<DeVozIO::DirectLasLodStor
 QString DirectLasPointCloudData::sourcePath() const
 {
     const bool known = m_store && !m_store->Sources().empty();
-    return known ? QString::fromStdString(m_store->Sources().front()) : QString();
+    return known ? ToQString(m_store->Sources().front()) : QString();
 }
 
 bool DirectLasPointCloudData::loadOverview(QString* errorText)
@@ -89,9 +91,7 @@ bool DirectLasPointCloudData::loadOverview(QString* errorText)
         Require(applyResultToView(overview), "直接点云总览没有有效点。");
         promoteViewToOverview();
     });
-    if (!loaded && errorText)
-        *errorText = QString::fromStdString(error);
-    return loaded;
+    return loaded || FailWith(errorText, ToQString(error));
 }
 
 bool DirectLasPointCloudData::applyQueryResult(const DirectLasQueryResult& result)
@@ -126,9 +126,8 @@ bool DirectLasPointCloudData::buildResidentDisplay(const JqShared::ProgressCallb
         m_residentRoot->getBound();
     } catch (...) {
         dropResidentDisplay();
-        if (errorText)
-            *errorText = QString("准备内存点云失败：%1").arg(JqShared::CurrentErrorText().c_str());
-        return false;
+        return FailWith(errorText,
+                        QString("准备内存点云失败：%1").arg(JqShared::CurrentErrorText().c_str()));
     }
     return m_residentPointCount == total;
 }

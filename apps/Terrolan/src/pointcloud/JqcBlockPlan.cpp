@@ -14,8 +14,8 @@ constexpr std::uint64_t CachedBytes = 384 << 20;
 
 /// The screen is -1 to 1; blocks are kept ready a little beyond it.
 constexpr double Reach = 1.4;
-constexpr PointCloudRange InReach = {-Reach, Reach, -Reach, Reach};
-constexpr PointCloudRange Screen = {-1, 1, -1, 1};
+constexpr MapExtent InReach = {-Reach, Reach, -Reach, Reach};
+constexpr MapExtent Screen = {-1, 1, -1, 1};
 
 /// Both ends belong to the tile, so it ends just below where the next one begins.
 std::pair<double, double> tileSpan(double min, double max, int count, double tile)
@@ -27,8 +27,7 @@ std::pair<double, double> tileSpan(double min, double max, int count, double til
 }
 
 /// In normalised device coordinates. Nothing for a box that is wholly beyond one side.
-std::optional<PointCloudRange> screenBox(const PointCloudBounds& box,
-                                         const PointCloudViewProjection& m)
+std::optional<MapExtent> screenBox(const PointCloudBounds& box, const PointCloudViewProjection& m)
 {
     PointCloudBounds seen = PointCloudBounds::Empty();
     int beyondForAll = 31;
@@ -53,14 +52,14 @@ std::optional<PointCloudRange> screenBox(const PointCloudBounds& box,
     return passesCamera ? InReach : seen.Range();
 }
 
-double budgetFor(const PointCloudRange& box, double pixels)
+double budgetFor(const MapExtent& box, double pixels)
 {
-    const PointCloudRange near = box.Intersected(InReach);
-    const double area = std::max(near.maxX - near.minX, 0.0) * std::max(near.maxY - near.minY, 0.0);
+    const MapExtent near = box.Intersected(InReach);
+    const double area = std::max(near.Width(), 0.0) * std::max(near.Height(), 0.0);
     return std::clamp(area * pixels / 2, 1024.0, 1'500'000.0);
 }
 
-double priorityFor(const PointCloudRange& box, bool onScreen)
+double priorityFor(const MapExtent& box, bool onScreen)
 {
     const double x = std::clamp((box.minX + box.maxX) / 2, -2.0, 2.0);
     const double y = std::clamp((box.minY + box.maxY) / 2, -2.0, 2.0);
@@ -142,7 +141,7 @@ void JqcBlockPlan::coarsenToFitMemory()
 {
     double planned = 0; // a package may claim any count
     for (Wish& wish : m_selection) {
-        BlockKey& key = wish.key;
+        JqcBlockKey& key = wish.key;
         const auto bytes = [&] {
             return (double(m_blocks[key.block].pointCount / m_steps[key.level]) + 1) *
                    BytesPerPoint;
@@ -153,9 +152,9 @@ void JqcBlockPlan::coarsenToFitMemory()
     }
 }
 
-std::vector<BlockKey> JqcBlockPlan::missing(std::size_t most) const
+std::vector<JqcBlockKey> JqcBlockPlan::missing(std::size_t most) const
 {
-    std::vector<BlockKey> keys;
+    std::vector<JqcBlockKey> keys;
     for (const Wish& wish : m_selection) {
         if (keys.size() == most)
             break;
@@ -167,14 +166,14 @@ std::vector<BlockKey> JqcBlockPlan::missing(std::size_t most) const
     return keys;
 }
 
-void JqcBlockPlan::addLoaded(BlockKey key, std::uint64_t pointCount)
+void JqcBlockPlan::addLoaded(JqcBlockKey key, std::uint64_t pointCount)
 {
     const Cached entry = {pointCount * BytesPerPoint, ++m_useClock};
     if (m_blocks[key.block].cached.emplace(key.level, entry).second)
         m_cacheBytes += entry.bytes;
 }
 
-void JqcBlockPlan::addFailed(BlockKey key)
+void JqcBlockPlan::addFailed(JqcBlockKey key)
 {
     m_blocks[key.block].failed.push_back(key.level);
 }
@@ -186,12 +185,12 @@ JqcBlockPlan::Changes JqcBlockPlan::apply()
         if (m_blocks[i].shown && !m_blocks[i].wish)
             show(i, {}, changes);
 
-    std::vector<BlockKey> waiting;
+    std::vector<JqcBlockKey> waiting;
     for (const Wish& wish : m_selection)
         if (!showIfRoom(wish.key, changes))
             waiting.push_back(wish.key);
     // Later blocks may have made room by becoming coarser.
-    for (const BlockKey key : waiting)
+    for (const JqcBlockKey key : waiting)
         showIfRoom(key, changes);
 
     evict(changes);
@@ -199,7 +198,7 @@ JqcBlockPlan::Changes JqcBlockPlan::apply()
 }
 
 /// False only when it is cached and there is no room.
-bool JqcBlockPlan::showIfRoom(BlockKey key, Changes& changes)
+bool JqcBlockPlan::showIfRoom(JqcBlockKey key, Changes& changes)
 {
     Block& block = m_blocks[key.block];
     const auto cached = block.cached.find(key.level);
@@ -231,12 +230,12 @@ void JqcBlockPlan::evict(Changes& changes)
     if (m_cacheBytes <= CachedBytes)
         return;
     // What is wanted stays even while it isn't shown: it would only be loaded again, for ever.
-    std::vector<std::pair<std::uint64_t, BlockKey>> spare;
+    std::vector<std::pair<std::uint64_t, JqcBlockKey>> spare;
     for (int i = 0; i < blockCount(); ++i) {
         const Block& block = m_blocks[i];
         for (const auto& [level, cached] : block.cached)
             if (block.shown != level && !(block.wish && block.wish->key.level == level))
-                spare.emplace_back(cached.lastUse, BlockKey{i, level});
+                spare.emplace_back(cached.lastUse, JqcBlockKey{i, level});
     }
     std::ranges::sort(spare);
     for (const auto& [lastUse, key] : spare) {

@@ -9,11 +9,11 @@
 namespace Terrolan {
 
 /// A tile of a package's finest level, by its place among the tile summaries, at one level.
-struct BlockKey {
+struct JqcBlockKey {
     int block = 0;
     int level = 0;
 
-    auto operator<=>(const BlockKey&) const = default;
+    auto operator<=>(const JqcBlockKey&) const = default;
 };
 
 /// The decisions of a block stream, without its threads and scene nodes: which level each block
@@ -25,7 +25,7 @@ public:
     static constexpr std::uint64_t BytesPerPoint = sizeof(JqDomain::PointCloudPackagePoint) + 16;
 
     struct Wish {
-        BlockKey key;
+        JqcBlockKey key;
         double priority = 0; // the lowest loads first; from 100 on, beside the screen
         double budget = 0;   // the points that its area on the screen can show
     };
@@ -39,7 +39,7 @@ public:
     /// To be carried out in this order.
     struct Changes {
         std::vector<Switch> switches;
-        std::vector<BlockKey> evicted;
+        std::vector<JqcBlockKey> evicted;
     };
 
     explicit JqcBlockPlan(const JqDomain::PointCloudPackageInfo& info);
@@ -56,9 +56,9 @@ public:
     const std::vector<Wish>& selection() const { return m_selection; }
 
     /// The first wishes that are neither cached nor failed.
-    std::vector<BlockKey> missing(std::size_t most) const;
-    void addLoaded(BlockKey key, std::uint64_t pointCount);
-    void addFailed(BlockKey key);
+    std::vector<JqcBlockKey> missing(std::size_t most) const;
+    void addLoaded(JqcBlockKey key, std::uint64_t pointCount);
+    void addFailed(JqcBlockKey key);
 
     /// Shows what is wanted and cached, hides what is out of sight, and evicts.
     Changes apply();
@@ -81,7 +81,7 @@ private:
     int coarsest() const { return int(m_steps.size()) - 1; }
     int levelFor(const Block& block, double budget, bool onScreen) const;
     void coarsenToFitMemory();
-    bool showIfRoom(BlockKey key, Changes& changes);
+    bool showIfRoom(JqcBlockKey key, Changes& changes);
     void show(int block, std::optional<int> level, Changes& changes);
     void evict(Changes& changes);
 

@@ -5,6 +5,7 @@
 #include "pointcloud/JqcBlockPlan.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/PointDisplayArrays.h"
+#include "text/Utf8.h"
 
 #include <QDeadlineTimer>
 #include <QTimer>
@@ -36,8 +37,8 @@ struct Block {
 };
 
 struct Load {
-    BlockKey key;
-    PointCloudRange range;
+    JqcBlockKey key;
+    MapExtent range;
     std::shared_ptr<Block> block = {}; // null after a failure
     std::string error = {};
 };
@@ -50,14 +51,10 @@ struct BlockSource {
 
     std::shared_ptr<Block> read(const Load& load, const JqShared::CancelCallback& canceled) const
     {
-        auto result = DeVozWorkflow::PointCloudPackageWorkflow().Query({.packagePath = path,
-                                                                        .minX = load.range.minX,
-                                                                        .maxX = load.range.maxX,
-                                                                        .minY = load.range.minY,
-                                                                        .maxY = load.range.maxY,
-                                                                        .level = load.key.level,
-                                                                        .maxPoints = 0},
-                                                                       {}, canceled);
+        const PointCloudPackageQueryRequest query{
+            .packagePath = path, .level = load.key.level, .maxPoints = 0};
+        auto result =
+            DeVozWorkflow::PointCloudPackageWorkflow().Query(query.Over(load.range), {}, canceled);
         Require(result.success, result.message);
         result.points.shrink_to_fit(); // the plan counts points
         const osg::ref_ptr positions = new osg::Vec3Array;
@@ -110,7 +107,7 @@ struct JqcBlockStream::Impl {
 
     BlockSource source;
     JqcBlockPlan plan;
-    std::map<BlockKey, std::shared_ptr<Block>> cache;
+    std::map<JqcBlockKey, std::shared_ptr<Block>> cache;
     osg::ref_ptr<osg::Group> root = MakePointBlockRoot();
     std::function<void()> changedCallback;
     std::uint64_t queryCount = 0;
@@ -124,7 +121,7 @@ struct JqcBlockStream::Impl {
 void JqcBlockStream::Impl::start()
 {
     std::vector<Load> loads;
-    for (const BlockKey key : plan.missing(MostBlocksOfARun))
+    for (const JqcBlockKey key : plan.missing(MostBlocksOfARun))
         loads.push_back({key, plan.bounds(key.block).Range()});
     if (loads.empty())
         return;
@@ -142,7 +139,7 @@ void JqcBlockStream::Impl::finish(const std::vector<Load>& loads, int colorMode)
         ++queryCount;
         if (!load.block) {
             failed = true;
-            lastError = QString::fromStdString(load.error);
+            lastError = ToQString(load.error);
             plan.addFailed(load.key);
             continue;
         }
@@ -170,7 +167,7 @@ bool JqcBlockStream::Impl::applySelection()
             ++switchCount;
         }
     }
-    for (const BlockKey key : changes.evicted)
+    for (const JqcBlockKey key : changes.evicted)
         cache.erase(key);
     return !changes.switches.empty();
 }
@@ -219,7 +216,7 @@ void JqcBlockStream::cancel()
     m->job.waitForFinished();
 }
 
-void JqcBlockStream::visitCachedPointsInRange(const PointCloudRange& range,
+void JqcBlockStream::visitCachedPointsInRange(const MapExtent& range,
                                               const PointCloudVisitor& visitor,
                                               const PointCloudBoxFilter& mayMatter) const
 {

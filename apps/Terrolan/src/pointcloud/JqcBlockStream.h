@@ -29,7 +29,7 @@ public:
     void cancel();
 
     /// The points that are shown. `mayMatter` is asked once a block, with its box.
-    void visitCachedPointsInRange(const JqDomain::PointCloudRange& range,
+    void visitCachedPointsInRange(const JqDomain::MapExtent& range,
                                   const JqDomain::PointCloudVisitor& visitor,
                                   const JqDomain::PointCloudBoxFilter& mayMatter = {}) const;
 

@@ -4,15 +4,13 @@
 
 namespace Terrolan {
 
-using JqDomain::PointCloudRange;
+using JqDomain::MapExtent;
 
 namespace {
 
-PointCloudRange widened(const PointCloudRange& box, double margin)
+MapExtent widened(const MapExtent& box, double margin)
 {
-    const double x = (box.maxX - box.minX) * margin;
-    const double y = (box.maxY - box.minY) * margin;
-    return {box.minX - x, box.maxX + x, box.minY - y, box.maxY + y};
+    return box.Widened(box.Width() * margin, box.Height() * margin);
 }
 
 PointCloudViewRequest withMargins(PointCloudViewRequest request)

@@ -291,7 +291,7 @@ void PointCloudController::zoomTo(ViewKind view, const JqDomain::PointCloudBound
 {
     m_context.views.bringToFront(view);
     if (view == Planar)
-        m_planarView.fitExtent({bounds.minX, bounds.maxX, bounds.minY, bounds.maxY});
+        m_planarView.fitExtent(bounds.Range());
     else
         m_projectedView.zoomToBounds(
             {bounds.minX, bounds.minY, bounds.minZ, bounds.maxX, bounds.maxY, bounds.maxZ});

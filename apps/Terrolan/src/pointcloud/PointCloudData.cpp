@@ -1,6 +1,8 @@
 #include "pointcloud/PointCloudData.h"
 
+#include "FailWith.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
+#include "text/Utf8.h"
 
 #include <cmath>
 
@@ -14,22 +16,9 @@ namespace {
 constexpr std::uint64_t OverviewBudget = 100'000;
 constexpr std::uint64_t ViewBudget = 1'200'000;
 
-bool fail(QString* errorText, const QString& message)
+double areaOf(const MapExtent& box)
 {
-    if (errorText)
-        *errorText = message;
-    return false;
-}
-
-double areaOf(const PointCloudRange& box)
-{
-    return std::max(box.maxX - box.minX, 1.0) * std::max(box.maxY - box.minY, 1.0);
-}
-
-bool isNearlyTheSame(const PointCloudRange& a, const PointCloudRange& b)
-{
-    return std::max({std::abs(a.minX - b.minX), std::abs(a.maxX - b.maxX),
-                     std::abs(a.minY - b.minY), std::abs(a.maxY - b.maxY)}) <= 0.5;
+    return std::max(box.Width(), 1.0) * std::max(box.Height(), 1.0);
 }
 
 } // namespace
@@ -53,7 +42,7 @@ bool PointCloudData::openOrBuildPackage(const QStringList& sources, const QStrin
         },
         canceled);
     if (!result.success)
-        return fail(errorText, QString::fromStdString(result.message));
+        return FailWith(errorText, ToQString(result.message));
     m_sourceFiles = cleaned;
     return loadPackageOverview(result.info, errorText, progress);
 }
@@ -62,29 +51,29 @@ bool PointCloudData::loadPackageOverview(const PointCloudPackageInfo& info, QStr
                                          const JqShared::ProgressCallback& progress)
 {
     if (!info.valid || info.levels.empty())
-        return fail(errorText, QString::fromStdString(info.message));
+        return FailWith(errorText, ToQString(info.message));
     m_info =
         info.finestTiles.empty() ? PointCloudPackageWorkflow().InspectPackage(info.path) : info;
     if (!m_info.valid)
-        return fail(errorText, QString::fromStdString(m_info.message));
-    m_packagePath = QString::fromStdString(m_info.path);
+        return FailWith(errorText, ToQString(m_info.message));
+    m_packagePath = ToQString(m_info.path);
     describeCloud(m_info.Bounds(), m_info.hasRgb);
 
     JqShared::ReportProgress(progress, 97, "正在读取 JLAS 根层总览...");
     PointCloudVisibleSnapshot overview = snapshotOf(bounds().Range(), -1, OverviewBudget);
     if (!applySnapshot(overview))
-        return fail(errorText, overview.message);
+        return FailWith(errorText, overview.message);
     m_rootPoints = std::move(overview.query.points);
     promoteViewToOverview();
     JqShared::ReportProgress(progress, 100, "JLAS 点云集合加载完成。");
     return true;
 }
 
-bool PointCloudData::queryLevel(const PointCloudRange& box, int level, std::uint64_t budget,
+bool PointCloudData::queryLevel(const MapExtent& box, int level, std::uint64_t budget,
                                 QString* errorText)
 {
     const PointCloudVisibleSnapshot snapshot = snapshotOf(box, level, budget);
-    return applySnapshot(snapshot) || fail(errorText, snapshot.message);
+    return applySnapshot(snapshot) || FailWith(errorText, snapshot.message);
 }
 
 bool PointCloudData::applySnapshot(const PointCloudVisibleSnapshot& snapshot)
@@ -98,10 +87,10 @@ bool PointCloudData::applySnapshot(const PointCloudVisibleSnapshot& snapshot)
     return true;
 }
 
-osg::Vec3Array* PointCloudData::queryView(const PointCloudRange& box)
+osg::Vec3Array* PointCloudData::queryView(const MapExtent& box)
 {
     const int level = levelFor(box);
-    if (level == m_viewLevel && isNearlyTheSame(box, m_viewBox) && !viewPositions()->empty())
+    if (level == m_viewLevel && box.IsNear(m_viewBox, 0.5) && !viewPositions()->empty())
         return viewPositions();
     if (!queryLevel(box, level, ViewBudget, nullptr))
         showOverviewAsView();
@@ -109,7 +98,7 @@ osg::Vec3Array* PointCloudData::queryView(const PointCloudRange& box)
     return viewPositions();
 }
 
-PointCloudVisibleSnapshot PointCloudData::snapshotOf(const PointCloudRange& box, int level,
+PointCloudVisibleSnapshot PointCloudData::snapshotOf(const MapExtent& box, int level,
                                                      std::uint64_t budget) const
 {
     PointCloudViewRequest request;
@@ -121,7 +110,7 @@ PointCloudVisibleSnapshot PointCloudData::snapshotOf(const PointCloudRange& box,
     return BuildVisibleSnapshot(request);
 }
 
-int PointCloudData::levelFor(const PointCloudRange& box) const
+int PointCloudData::levelFor(const MapExtent& box) const
 {
     const double share = std::min(areaOf(box) / areaOf(bounds().Range()), 1.0);
     for (const JlasLevelRecord& level : m_info.levels)

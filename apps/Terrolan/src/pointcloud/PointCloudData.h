@@ -21,12 +21,12 @@ public:
                                            const JqShared::ProgressCallback& progress = {});
 
     /// These three replace the view arrays.
-    [[nodiscard]] bool queryLevel(const JqDomain::PointCloudRange& box, int level,
-                                  std::uint64_t budget, QString* errorText);
+    [[nodiscard]] bool queryLevel(const JqDomain::MapExtent& box, int level, std::uint64_t budget,
+                                  QString* errorText);
     /// Refuses a snapshot without vertices, and one of another package.
     bool applySnapshot(const PointCloudVisibleSnapshot& snapshot);
     /// At the finest level that gives the box about 1,200,000 points; failing that, the overview.
-    osg::Vec3Array* queryView(const JqDomain::PointCloudRange& box);
+    osg::Vec3Array* queryView(const JqDomain::MapExtent& box);
 
     /// The package.
     const QString& sourcePath() const { return m_packagePath; }
@@ -37,16 +37,16 @@ public:
     int viewLevel() const { return m_viewLevel; }
 
 private:
-    PointCloudVisibleSnapshot snapshotOf(const JqDomain::PointCloudRange& box, int level,
+    PointCloudVisibleSnapshot snapshotOf(const JqDomain::MapExtent& box, int level,
                                          std::uint64_t budget) const;
-    int levelFor(const JqDomain::PointCloudRange& box) const;
+    int levelFor(const JqDomain::MapExtent& box) const;
 
     std::vector<JqDomain::PointCloudPackagePoint> m_rootPoints;
     QStringList m_sourceFiles;
     QString m_packagePath;
     JqDomain::PointCloudPackageInfo m_info;
     int m_viewLevel = -1;
-    JqDomain::PointCloudRange m_viewBox;
+    JqDomain::MapExtent m_viewBox;
 };
 
 } // namespace Terrolan

@@ -4,11 +4,12 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "layers/LayerIds.h"
+#include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudLoadWorker.h"
 #include "shell/WorkbenchContext.h"
 
 #include <QCloseEvent>
-#include <QDir>
+#include <QFileInfo>
 #include <QMainWindow>
 #include <QMessageBox>
 #include <QProgressBar>
@@ -61,11 +62,6 @@ bool isUnattended(const QMainWindow& window)
     return window.property("pointcloudRegression").toBool();
 }
 
-QString shown(const QString& path)
-{
-    return QDir::toNativeSeparators(path);
-}
-
 } // namespace
 
 void PointCloudController::selectPointCloudFiles(ViewKind view)
@@ -97,10 +93,11 @@ bool PointCloudController::loadProjectedJlasCollection(const QStringList& paths,
         return false;
     const QString package = CleanLayerPath(packagePath);
     const QString path = package.isEmpty() ? sources.front() : package;
-    m_context.messages.appendLog(
-        package.isEmpty()
-            ? QString("正在打开 JLAS 点云集合：%1").arg(shown(path))
-            : QString("正在把 %1 个 LAS/LAZ 合并建立为：%2").arg(sources.size()).arg(shown(path)));
+    m_context.messages.appendLog(package.isEmpty()
+                                     ? QString("正在打开 JLAS 点云集合：%1").arg(ShownPath(path))
+                                     : QString("正在把 %1 个 LAS/LAZ 合并建立为：%2")
+                                           .arg(sources.size())
+                                           .arg(ShownPath(path)));
     startLoad(
         {.sources = sources, .asPackage = true, .packagePath = package, .withWholeView = true},
         "JLAS 点云集合", "正在检查点云来源和 JLAS 索引...",
@@ -143,7 +140,7 @@ bool PointCloudController::loadProjectedPointCloudLayer(const QStringList& paths
         return zoomToLayer(id, LayerDisplayName(path));
     }
 
-    m_context.messages.appendLog(QString("正在追加点云：%1").arg(shown(path)));
+    m_context.messages.appendLog(QString("正在追加点云：%1").arg(ShownPath(path)));
     startLoad({sources, asPackage, package}, "加载点云", "正在读取点云...",
               [this, id, path](auto layer, const QString& error) {
                   if (!layer)
@@ -174,7 +171,7 @@ QStringList PointCloudController::existingFiles(const QStringList& paths)
         if (path.isEmpty() || files.contains(path))
             continue;
         if (!QFileInfo(path).isFile()) {
-            m_context.messages.report(QString("点云加载失败：文件不存在 %1").arg(shown(path)));
+            m_context.messages.report(QString("点云加载失败：文件不存在 %1").arg(ShownPath(path)));
             return {};
         }
         files << path;
@@ -230,13 +227,15 @@ void PointCloudController::finishProjectedJlasCollectionLoad(std::shared_ptr<Poi
 {
     Messages& messages = m_context.messages;
     if (!layer) {
-        messages.appendLog(error.isEmpty() ? QString("点云加载失败：%1").arg(shown(path)) : error);
-        QMessageBox::warning(&m_context.window, "点云加载失败",
-                             QString("所选点云未能加载：%1\n%2").arg(shown(path), error).trimmed());
+        messages.appendLog(error.isEmpty() ? QString("点云加载失败：%1").arg(ShownPath(path))
+                                           : error);
+        QMessageBox::warning(
+            &m_context.window, "点云加载失败",
+            QString("所选点云未能加载：%1\n%2").arg(ShownPath(path), error).trimmed());
         return;
     }
     bindLoadedPointCloud(layer);
-    const QString package = shown(layer->sourcePath());
+    const QString package = ShownPath(layer->sourcePath());
     messages.appendLog(
         QString("JLAS 点云集合加载完成：%1，共合并 %2 个源文件。")
             .arg(package, QString::number(layer->packageData->info().sources.size())));
@@ -254,7 +253,7 @@ void PointCloudController::finishProjectedLasDirectLoad(std::shared_ptr<PointClo
         return;
     }
     bindLoadedPointCloud(layer);
-    const QString path = shown(layer->sourcePath());
+    const QString path = ShownPath(layer->sourcePath());
     messages.appendLog(QString("直接点云加载完成：%1，共 %2 个源文件，%3 个总览点。")
                            .arg(path, QString::number(layer->directStore->SourceCount()),
                                 QString::number(layer->directData->displayedPointCount())));

@@ -27,8 +27,7 @@ PointCloudSource sourceOf(const std::shared_ptr<PointCloudLayer>& layer)
     if (layer->packageData)
         source.packagePath = layer->sourcePath();
     if (layer->packageData && layer->blockStream)
-        source.visitShownPoints = [layer](const PointCloudRange& range,
-                                          const PointCloudVisitor& visit,
+        source.visitShownPoints = [layer](const MapExtent& range, const PointCloudVisitor& visit,
                                           const PointCloudBoxFilter& mayMatter) {
             layer->blockStream->visitCachedPointsInRange(range, visit, mayMatter);
             for (const auto& point : layer->packageData->rootPoints())
@@ -114,10 +113,8 @@ std::optional<PointCloudHit> PointCloudPickController::pickProjected(QPointF pos
     PointPicker picker(view.viewProjectionMatrix(), view.size(), position);
     for (const PointCloudSource& source : sources(ViewKind::Projected)) {
         if (const auto ground = view.screenSquareGroundBounds(
-                position, PointPicker::Radius, source.bounds.minZ, source.bounds.maxZ)) {
-            const auto [west, east, south, north] = *ground;
-            picker.search(source, {west, east, south, north});
-        }
+                position, PointPicker::Radius, source.bounds.minZ, source.bounds.maxZ))
+            picker.search(source, *ground);
     }
     return picker.hit();
 }

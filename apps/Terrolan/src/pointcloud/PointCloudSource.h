@@ -8,9 +8,8 @@ namespace Terrolan {
 
 /// A cloud that a view shows, as picks and profiles see it: either a store or a package.
 struct PointCloudSource {
-    using Visit =
-        std::function<void(const JqDomain::PointCloudRange&, const JqDomain::PointCloudVisitor&,
-                           const JqDomain::PointCloudBoxFilter&)>;
+    using Visit = std::function<void(const JqDomain::MapExtent&, const JqDomain::PointCloudVisitor&,
+                                     const JqDomain::PointCloudBoxFilter&)>;
 
     QString id;
     QString name;

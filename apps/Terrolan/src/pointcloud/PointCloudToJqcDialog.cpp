@@ -7,6 +7,7 @@
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "jobs/BackgroundJob.h"
+#include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "text/Utf8.h"
 
@@ -34,11 +35,6 @@ QString stageText(int stage)
     static const QStringList texts = {"检查源文件", "构建空间分块", "压缩并组包", "校验 JLAS",
                                       "读取空间块"};
     return texts.value(stage, "处理中");
-}
-
-bool hasPackageSuffix(const QString& path)
-{
-    return path.endsWith(".jlas", Qt::CaseInsensitive);
 }
 
 /// Absolute and clean. Of several names for one file, the first stays.
@@ -156,24 +152,23 @@ void PointCloudToJqcDialog::chooseOutputFile()
         chooseSaveFile(this, {"保存 JLAS 点云集合包", "JLAS 点云集合 (*.jlas)", OutputKey,
                               typed.isEmpty() ? defaultOutputPath() : typed});
     if (!path.isEmpty())
-        m->output->setText(hasPackageSuffix(path) ? path : path + ".jlas");
+        m->output->setText(DeVozIO::IsJlasPath(path.toStdString()) ? path : path + ".jlas");
 }
 
 QString PointCloudToJqcDialog::defaultOutputPath() const
 {
     if (m->sources.size() < 2)
         return m->sources.isEmpty() ? QString() : JqIO::SiblingPath(m->sources[0], ".jlas");
-    const QDir folder = QFileInfo(m->sources[0]).absoluteDir();
-    const QString name = folder.dirName();
-    return folder.filePath((name.trimmed().isEmpty() ? "点云集合" : name) + ".jlas");
+    return DeVozIO::FolderPackagePath(QFileInfo(m->sources[0]).absolutePath());
 }
 
 bool PointCloudToJqcDialog::confirmInputs(const QString& output)
 {
     const char* problem = m->sources.isEmpty() ? "请先选择至少一个 LAS/LAZ 点云文件。"
                           : output.isEmpty()   ? "请选择 JLAS 输出路径。"
-                          : !hasPackageSuffix(output) ? "JLAS 输出文件必须使用 .jlas 扩展名。"
-                                                      : nullptr;
+                          : !DeVozIO::IsJlasPath(output.toStdString())
+                              ? "JLAS 输出文件必须使用 .jlas 扩展名。"
+                              : nullptr;
     if (problem) {
         QMessageBox::warning(this, "输入错误", problem);
         return false;

@@ -1,7 +1,9 @@
 #include "pointcloud/PointCloudVisibleSnapshot.h"
 
 #include "layers/LayerIds.h"
+#include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
+#include "text/Utf8.h"
 
 #include <QDir>
 
@@ -16,22 +18,18 @@ namespace {
 
 constexpr std::size_t PointsBetweenCancelChecks = 16'384;
 
-PointCloudPackageQueryResult query(const PointCloudViewRequest& request, const PointCloudRange& box,
+PointCloudPackageQueryResult query(const PointCloudViewRequest& request, const MapExtent& box,
                                    int level, const CancelCallback& canceled)
 {
-    return DeVozWorkflow::PointCloudPackageWorkflow().Query(
-        {.packagePath = CleanPackagePath(request.packagePath).toStdString(),
-         .minX = box.minX,
-         .maxX = box.maxX,
-         .minY = box.minY,
-         .maxY = box.maxY,
-         .level = level,
-         .maxPoints = request.pointBudget,
-         .useViewFrustum = request.useViewFrustum,
-         .viewProjection = request.viewProjection,
-         .focusNdcX = request.focusNdcX,
-         .focusNdcY = request.focusNdcY},
-        {}, canceled);
+    const PointCloudPackageQueryRequest wanted{
+        .packagePath = CleanPackagePath(request.packagePath).toStdString(),
+        .level = level,
+        .maxPoints = request.pointBudget,
+        .useViewFrustum = request.useViewFrustum,
+        .viewProjection = request.viewProjection,
+        .focusNdcX = request.focusNdcX,
+        .focusNdcY = request.focusNdcY};
+    return DeVozWorkflow::PointCloudPackageWorkflow().Query(wanted.Over(box), {}, canceled);
 }
 
 /// The points of the focus box, if it can have finer ones than the rest.
@@ -84,7 +82,7 @@ PointCloudVisibleSnapshot BuildVisibleSnapshot(const PointCloudViewRequest& requ
         snapshot.query = query(request, request.viewBox, request.level, canceled);
         snapshot.canceled = snapshot.query.canceled;
         snapshot.centerLevel = snapshot.outerLevel = snapshot.query.level;
-        snapshot.message = QString::fromStdString(snapshot.query.message);
+        snapshot.message = ToQString(snapshot.query.message);
         if (!snapshot.query.success || snapshot.query.points.empty())
             return snapshot;
         if (request.buildDisplay)
@@ -95,20 +93,19 @@ PointCloudVisibleSnapshot BuildVisibleSnapshot(const PointCloudViewRequest& requ
         snapshot.query.success = false;
         snapshot.message = stop.what();
     } catch (...) {
-        snapshot.message = QString::fromStdString(JqShared::CurrentErrorText());
+        snapshot.message = ToQString(JqShared::CurrentErrorText());
     }
     return snapshot;
 }
 
-bool IsValidBox(const PointCloudRange& box)
+bool IsValidBox(const MapExtent& box)
 {
-    return std::isfinite(box.minX) && std::isfinite(box.maxX) && std::isfinite(box.minY) &&
-           std::isfinite(box.maxY) && box.minX < box.maxX && box.minY < box.maxY;
+    return box.IsFinite() && box.HasArea();
 }
 
 bool IsPackagePath(const QString& path)
 {
-    return QFileInfo(path).suffix().compare("jlas", Qt::CaseInsensitive) == 0;
+    return DeVozIO::IsJlasPath(path.toStdString());
 }
 
 QString CleanPackagePath(const QString& path)

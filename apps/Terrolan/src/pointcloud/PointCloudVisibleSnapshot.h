@@ -12,9 +12,9 @@ namespace Terrolan {
 struct PointCloudViewRequest {
     QString packagePath;
     bool buildDisplay = true; // else only the query's own result
-    JqDomain::PointCloudRange dataBounds;
+    JqDomain::MapExtent dataBounds;
     osg::Vec3d origin;
-    JqDomain::PointCloudRange viewBox;
+    JqDomain::MapExtent viewBox;
     // These four go into the package query as they are.
     bool useViewFrustum = false;
     JqDomain::PointCloudViewProjection viewProjection = {};
@@ -22,7 +22,7 @@ struct PointCloudViewRequest {
     double focusNdcY = 0;
     /// The focus box gets a finer level than the rest, if one fits the budget.
     bool focusValid = false;
-    JqDomain::PointCloudRange focusBox;
+    JqDomain::MapExtent focusBox;
     double marginFactor = 0.15; // added on each side by JqcLodQueryController
     std::uint64_t pointBudget = 1'200'000;
     int level = -1;            // negative: the finest that fits
@@ -39,7 +39,7 @@ struct [[nodiscard]] PointCloudVisibleSnapshot {
     int outerLevel = -1;
     int focusLevel = -1;
     bool focusApplied = false;
-    JqDomain::PointCloudRange viewBox;
+    JqDomain::MapExtent viewBox;
     std::uint64_t viewKey = 0;
     JqDomain::PointCloudPackageQueryResult query; // of the view box
     osg::ref_ptr<osg::Vec3Array> positions;       // null without `buildDisplay`
@@ -51,7 +51,7 @@ PointCloudVisibleSnapshot BuildVisibleSnapshot(const PointCloudViewRequest& requ
                                                const JqShared::CancelCallback& canceled = {});
 
 /// Finite, with a width and a height.
-bool IsValidBox(const JqDomain::PointCloudRange& box);
+bool IsValidBox(const JqDomain::MapExtent& box);
 
 /// By its suffix, .jlas in any case.
 bool IsPackagePath(const QString& path);

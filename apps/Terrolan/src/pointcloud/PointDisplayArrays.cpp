@@ -1,6 +1,6 @@
 #include "pointcloud/PointDisplayArrays.h"
 
-#include "projected/ProjectedPrograms.h"
+#include "view/SceneState.h"
 
 #include <osgUtil/CullVisitor>
 

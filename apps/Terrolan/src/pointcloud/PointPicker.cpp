@@ -33,12 +33,9 @@ PointPicker::PointPicker(const osg::Matrixd& viewProjection, QSizeF viewSize, QP
     m_query.clipExtent = 1;
 }
 
-void PointPicker::search(const PointCloudSource& source, const PointCloudRange& range)
+void PointPicker::search(const PointCloudSource& source, const MapExtent& range)
 {
-    m_query.minX = range.minX;
-    m_query.maxX = range.maxX;
-    m_query.minY = range.minY;
-    m_query.maxY = range.maxY;
+    m_query = m_query.Over(range);
     const auto volume = JqAlgorithm::PointViewVolume::Of(m_query);
     const auto visit = [&](const PointCloudPackagePoint& point) {
         consider(source, volume, point);

@@ -23,7 +23,7 @@ public:
     PointPicker(const osg::Matrixd& viewProjection, QSizeF viewSize, QPointF mouse);
 
     /// `range` must hold all of the source that can be near the mouse.
-    void search(const PointCloudSource& source, const JqDomain::PointCloudRange& range);
+    void search(const PointCloudSource& source, const JqDomain::MapExtent& range);
     const std::optional<PointCloudHit>& hit() const { return m_hit; }
 
 private:

@@ -2,7 +2,8 @@
 
 #include "Errors.h"
 #include "raster/JdomPackageFile.h"
-#include "view/RasterFootprint.h"
+#include "raster/RasterFootprint.h"
+#include "text/Utf8.h"
 
 #include <algorithm>
 
@@ -50,7 +51,7 @@ struct TexelGrid {
     TexelAxis x;
     TexelAxis y;
 
-    RasterExtent extent() const { return {x.start, x.end(), y.end(), y.start}; }
+    MapExtent extent() const { return {x.start, x.end(), y.end(), y.start}; }
 };
 
 /// For each texel the sample under its centre. There are `samples` of them at `place`, and
@@ -62,7 +63,8 @@ Texels gather(const TexelGrid& grid, const JqDomain::GeoTransform& place, QSizeF
     Texels texels(grid.x.count * grid.y.count);
     for (int y = 0; y < grid.y.count && !(cancel && *cancel); ++y) {
         for (int x = 0; x < grid.x.count; ++x) {
-            const auto [column, row] = PixelAt(place, grid.x.centreOf(x), grid.y.centreOf(y));
+            const auto [column, row] =
+                JqAlgorithm::PixelAt(place, grid.x.centreOf(x), grid.y.centreOf(y));
             if (column >= 0 && column < samples.width() && row >= 0 && row < samples.height())
                 texels[y * grid.x.count + x] = texelAt(int(column), int(row));
         }
@@ -160,7 +162,7 @@ Texels readRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const Can
         return osg::Vec4ub(colors[0]->data[i], colors[1]->data[i], colors[2]->data[i],
                            mask && !mask->data[i] ? 0 : alpha);
     };
-    return gather(grid, PlaceOfSamples(g, window, read.width, read.height),
+    return gather(grid, JqAlgorithm::PlaceOfSamples(g, window, read.width, read.height),
                   QSizeF(read.width, read.height), cancel, texelAt);
 }
 
@@ -191,11 +193,11 @@ bool layOver(Texels& composite, const Texels& layer, const TexelGrid& grid, int 
 
 } // namespace
 
-DomTexture composeDomTexture(const ImageLayers& layers, const RasterExtent& extent, QSizeF viewport,
+DomTexture composeDomTexture(const ImageLayers& layers, const MapExtent& extent, QSizeF viewport,
                              const CancelFlag* cancel)
 {
     const auto doms = visibleLayers(layers, RasterRole::Dom);
-    if (doms.empty() || !hasArea(extent))
+    if (doms.empty() || !extent.HasArea())
         return {};
     const JqDomain::GeoTransform& g = finestLayer(doms)->geoTransform;
     TexelGrid grid{{extent.minX, extent.maxX, viewport.width()},
@@ -209,7 +211,7 @@ DomTexture composeDomTexture(const ImageLayers& layers, const RasterExtent& exte
     result.extent = grid.extent();
     Texels composite(grid.x.count * grid.y.count);
     for (const ImageLayerEntry* layer : doms) {
-        if (!hasArea(intersection(layer->extent, extent)))
+        if (!layer->extent.Intersected(extent).HasArea())
             continue;
         Texels texels;
         std::string error;
@@ -220,7 +222,7 @@ DomTexture composeDomTexture(const ImageLayers& layers, const RasterExtent& exte
         if (cancel && *cancel)
             return {};
         if (!read)
-            result.problems << QString::fromStdString(error);
+            result.problems << ToQString(error);
         else if (layOver(composite, texels, grid, doms.size() > 1 ? SeamTexels : 0))
             result.contributors.push_back(layer - layers.data());
     }

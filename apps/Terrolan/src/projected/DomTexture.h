@@ -10,7 +10,7 @@ struct DomTexture {
     /// Null when no layer gave a texel, or the work was cancelled.
     osg::ref_ptr<osg::Texture2D> texture;
     /// What it covers: the extent asked for, widened to whole pixels where those are its texels.
-    RasterExtent extent;
+    MapExtent extent;
     std::vector<std::size_t> contributors; ///< places in the layer list
     QStringList problems;                  ///< why layers were left out
 };
@@ -18,7 +18,7 @@ struct DomTexture {
 /// Merges the visible orthophotos into one texture of at most 1024 x 1024, never finer than the
 /// finest of them, with soft seams. Any thread may call it. Decoded .jdom tiles stay in a cache of
 /// 256 MiB for the next call.
-DomTexture composeDomTexture(const ImageLayers& layers, const RasterExtent& extent, QSizeF viewport,
+DomTexture composeDomTexture(const ImageLayers& layers, const MapExtent& extent, QSizeF viewport,
                              const std::atomic<bool>* cancel = nullptr);
 
 } // namespace Terrolan

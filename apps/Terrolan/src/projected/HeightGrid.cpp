@@ -1,7 +1,9 @@
 #include "projected/HeightGrid.h"
 
 #include "projected/ProjectedPrograms.h"
+#include "view/Feathering.h"
 #include "view/MapBounds.h"
+#include "view/SceneState.h"
 
 #include <osg/MatrixTransform>
 
@@ -9,18 +11,7 @@
 
 namespace Terrolan {
 
-bool hasArea(const RasterExtent& extent)
-{
-    return extent.minX < extent.maxX && extent.minY < extent.maxY;
-}
-
-RasterExtent intersection(const RasterExtent& a, const RasterExtent& b)
-{
-    return {std::max(a.minX, b.minX), std::min(a.maxX, b.maxX), std::max(a.minY, b.minY),
-            std::min(a.maxY, b.maxY)};
-}
-
-osg::Vec3d centerOf(const RasterExtent& extent)
+osg::Vec3d centerOf(const MapExtent& extent)
 {
     return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2, 0};
 }
@@ -40,23 +31,8 @@ std::vector<float> featherWeights(std::span<const std::uint8_t> validity, int co
     if (width <= 0)
         return weights;
 
-    // City-block distances to the nearest invalid cell, in two sweeps.
-    std::vector<int> distances(validity.size());
-    for (int row = 0, i = 0; row < rows; ++row) {
-        for (int column = 0; column < columns; ++column, ++i) {
-            distances[i] = std::min({validity[i] ? width : 0, column ? distances[i - 1] + 1 : width,
-                                     row ? distances[i - columns] + 1 : width});
-        }
-    }
-    for (int row = rows - 1, i = rows * columns - 1; row >= 0; --row) {
-        for (int column = columns - 1; column >= 0; --column, --i) {
-            distances[i] =
-                std::min({distances[i], column + 1 < columns ? distances[i + 1] + 1 : width,
-                          row + 1 < rows ? distances[i + columns] + 1 : width});
-            const float t = float(distances[i]) / width;
-            weights[i] = t * t * (3 - 2 * t);
-        }
-    }
+    std::ranges::transform(DistancesToHoles(validity, columns, rows, width), weights.begin(),
+                           [width](int distance) { return SmoothStep(float(distance) / width); });
     return weights;
 }
 
@@ -66,7 +42,7 @@ void HeightRange::include(const HeightRange& other)
     max = std::max(max, other.max);
 }
 
-HeightGrid::HeightGrid(const RasterExtent& ground, int columnCount, int rowCount)
+HeightGrid::HeightGrid(const MapExtent& ground, int columnCount, int rowCount)
     : extent(ground), columns(columnCount), rows(rowCount), heights(columns * rows),
       validity(columns * rows)
 {
@@ -146,23 +122,16 @@ osg::ref_ptr<osg::Texture2D> makeNorthUpTexture(std::span<const osg::Vec4ub> tex
     for (int row = 0; row < height; ++row)
         std::copy_n(texels[row * width].ptr(), 4 * width, image->data(0, height - 1 - row));
 
-    const osg::ref_ptr texture = new osg::Texture2D(image);
-    texture->setFilter(osg::Texture::MIN_FILTER, osg::Texture::LINEAR);
-    texture->setFilter(osg::Texture::MAG_FILTER, osg::Texture::LINEAR);
-    texture->setWrap(osg::Texture::WRAP_S, osg::Texture::CLAMP_TO_EDGE);
-    texture->setWrap(osg::Texture::WRAP_T, osg::Texture::CLAMP_TO_EDGE);
-    texture->setResizeNonPowerOfTwoHint(false);
-    return texture;
+    return MakeSmoothTexture(*image);
 }
 
 void drapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D* texture,
-                  const RasterExtent& ground)
+                  const MapExtent& ground)
 {
     const osg::ref_ptr places = new osg::Vec2Array;
     for (const osg::Vec3& vertex : static_cast<const osg::Vec3Array&>(*mesh.getVertexArray()))
-        places->push_back(
-            osg::Vec2((origin.x() + vertex.x() - ground.minX) / (ground.maxX - ground.minX),
-                      (origin.y() + vertex.y() - ground.minY) / (ground.maxY - ground.minY)));
+        places->push_back(osg::Vec2((origin.x() + vertex.x() - ground.minX) / ground.Width(),
+                                    (origin.y() + vertex.y() - ground.minY) / ground.Height()));
     mesh.setTexCoordArray(0, places, osg::Array::BIND_PER_VERTEX);
 
     osg::StateSet& state = *mesh.getOrCreateStateSet();

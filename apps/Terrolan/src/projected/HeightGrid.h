@@ -12,12 +12,9 @@
 
 namespace Terrolan {
 
-using JqDomain::RasterExtent;
+using JqDomain::MapExtent;
 
-bool hasArea(const RasterExtent& extent);
-/// Without area when the two don't overlap.
-RasterExtent intersection(const RasterExtent& a, const RasterExtent& b);
-osg::Vec3d centerOf(const RasterExtent& extent);
+osg::Vec3d centerOf(const MapExtent& extent);
 
 /// The projected view's rule for stored values. Unlike the planar view's it keeps the height 0.
 bool isValidElevationSample(float stored, const ElevationCoding& coding);
@@ -38,14 +35,14 @@ struct HeightRange {
 /// Heights at 2 x 2 or more nodes, of which the outer ones lie on the extent's edges. Rows run from
 /// the north.
 struct HeightGrid {
-    HeightGrid(const RasterExtent& extent, int columns, int rows);
+    HeightGrid(const MapExtent& extent, int columns, int rows);
 
     double eastOf(int column) const;
     double northOf(int row) const;
     std::size_t validCount() const;
     HeightRange range() const;
 
-    RasterExtent extent;
+    MapExtent extent;
     int columns;
     int rows;
     std::vector<float> heights;
@@ -61,7 +58,7 @@ osg::ref_ptr<osg::Texture2D> makeNorthUpTexture(std::span<const osg::Vec4ub> tex
                                                 int height);
 /// Lays a texture that covers `ground` over a mesh whose vertices lie around `origin`.
 void drapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D* texture,
-                  const RasterExtent& ground);
+                  const MapExtent& ground);
 
 /// A mesh at its place in the map, ready to be drawn.
 osg::ref_ptr<osg::Node> placeMesh(osg::Geometry* mesh, const osg::Vec3d& origin);

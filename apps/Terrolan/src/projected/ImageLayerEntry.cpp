@@ -2,12 +2,12 @@
 
 #include "Errors.h"
 #include "GdalSetup.h"
+#include "GdalSpatialReference.h"
 #include "app/Log.h"
 #include "projected/StandInSurface.h"
 #include "raster/JdomPackageFile.h"
-#include "view/RasterFootprint.h"
-
-#include <ogr_spatialref.h>
+#include "raster/RasterFootprint.h"
+#include "text/Utf8.h"
 
 #include <algorithm>
 
@@ -19,16 +19,16 @@ namespace {
 
 QString pathOf(const ImageLayerEntry& layer)
 {
-    return QString::fromStdString(layer.name);
+    return ToQString(layer.name);
 }
 
 void takeExtentFromGeoTransform(ImageLayerEntry& layer)
 {
     const JqDomain::GeoTransform& g = layer.geoTransform;
     if (layer.isDsm)
-        RequireNearlyUpright(g);
-    layer.extent = GroundAround(g, {0, 0, layer.width, layer.height});
-    Require(hasArea(layer.extent) && std::isfinite(layer.extent.maxX + layer.extent.maxY),
+        JqAlgorithm::RequireNearlyUpright(g);
+    layer.extent = JqAlgorithm::GroundAround(g, {0, 0, layer.width, layer.height});
+    Require(layer.extent.HasArea() && std::isfinite(layer.extent.maxX + layer.extent.maxY),
             QString("投影三维 DSM 加载失败：范围无效 %1").arg(pathOf(layer)));
 }
 
@@ -84,7 +84,7 @@ std::optional<HeightRange> storedHeights(GDALRasterBand& band, const ElevationCo
     return HeightRange{min, max};
 }
 
-void describeRaster(ImageLayerEntry& layer, const RasterExtent& fallback, double referenceHeight)
+void describeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double referenceHeight)
 {
     const QString path = pathOf(layer);
     std::string error;
@@ -93,7 +93,7 @@ void describeRaster(ImageLayerEntry& layer, const RasterExtent& fallback, double
         ThrowRuntimeError(QString("投影三维 TIFF 内存分层数据源打开失败：%1").arg(error.c_str()));
     const JqGdal::Dataset dataset = layer.tiffStore ? JqGdal::OpenRaster(layer.name) : nullptr;
     Require(dataset, QString("投影三维影像加载失败：GDALOpen 失败 %1，原因=%2")
-                         .arg(path, LastGdalError("未知错误").c_str()));
+                         .arg(path, JqGdal::LastGdalError("未知错误").c_str()));
     layer.width = dataset->GetRasterXSize();
     layer.height = dataset->GetRasterYSize();
     Require(layer.width > 0 && layer.height > 0,
@@ -102,10 +102,10 @@ void describeRaster(ImageLayerEntry& layer, const RasterExtent& fallback, double
     layer.projectionWkt = dataset->GetProjectionRef();
 
     if (dataset->GetGeoTransform(layer.geoTransform.data()) != CE_None) {
-        Require(hasArea(fallback), QString("投影三维 DSM 加载失败：范围无效 %1").arg(path));
+        Require(fallback.HasArea(), QString("投影三维 DSM 加载失败：范围无效 %1").arg(path));
         Log::WriteLog(QString("投影三维 DSM 警告：GeoTransform 缺失，改用外部范围 %1").arg(path));
         layer.geoTransform = {fallback.minX,
-                              (fallback.maxX - fallback.minX) / layer.width,
+                              fallback.Width() / layer.width,
                               0,
                               fallback.maxY,
                               0,
@@ -125,23 +125,18 @@ void describeRaster(ImageLayerEntry& layer, const RasterExtent& fallback, double
 
 bool isSameProjection(const std::string& first, const std::string& second)
 {
-    const auto parse = [](OGRSpatialReference& system, const std::string& text) {
-        // The text comes out of a file, so it must not name another file or an address.
-        return !text.empty() &&
-               system.SetFromUserInput(
-                   text.c_str(), OGRSpatialReference::SET_FROM_USER_INPUT_LIMITATIONS_get()) ==
-                   OGRERR_NONE;
-    };
     OGRSpatialReference a, b;
-    return parse(a, first) && parse(b, second) && a.IsSame(&b);
+    return JqGdal::ReadUntrustedSystem(first, a) && JqGdal::ReadUntrustedSystem(second, b) &&
+           a.IsSame(&b);
 }
 
 void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
 {
-    Require(IsNearlyUpright(dom.geoTransform) && dom.geoTransform[1] > 0 && dom.geoTransform[5] < 0,
+    Require(JqAlgorithm::IsNearlyUpright(dom.geoTransform) && dom.geoTransform[1] > 0 &&
+                dom.geoTransform[5] < 0,
             QString("投影三维 DOM 加载失败：仅支持北向上的平面坐标金字塔 %1").arg(pathOf(dom)));
     const auto carries = [&](const ImageLayerEntry& layer) {
-        return layer.isDsm && hasArea(intersection(layer.extent, dom.extent));
+        return layer.isDsm && layer.extent.Intersected(dom.extent).HasArea();
     };
     Require(std::ranges::any_of(loaded, carries),
             "投影三维 DOM 加载失败：请先加载与其范围重叠的 DSM 图层");
@@ -182,16 +177,16 @@ const ImageLayerEntry* finestLayer(const std::vector<const ImageLayerEntry*>& la
     return layers.empty() ? nullptr : std::ranges::min(layers, {}, &ImageLayerEntry::pixelSize);
 }
 
-JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const RasterExtent& ground)
+JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const MapExtent& ground)
 {
-    const RasterExtent pixels = PixelsAround(layer.geoTransform, ground);
+    const MapExtent pixels = JqAlgorithm::PixelsAround(layer.geoTransform, ground);
     const auto [x, width] = pixelSpan(pixels.minX, pixels.maxX, layer.width);
     const auto [y, height] = pixelSpan(pixels.minY, pixels.maxY, layer.height);
     return {x, y, width, height};
 }
 
 ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
-                               const RasterExtent& fallbackExtent, double referenceHeight)
+                               const MapExtent& fallbackExtent, double referenceHeight)
 {
     JqGdal::EnsureGdalReady();
     ImageLayerEntry layer;
@@ -200,7 +195,7 @@ ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const I
     if (JqRaster::HasJdomSuffix(path))
         describePackage(layer);
     else
-        describeRaster(layer, layer.isDsm ? fallbackExtent : RasterExtent{}, referenceHeight);
+        describeRaster(layer, layer.isDsm ? fallbackExtent : MapExtent{}, referenceHeight);
 
     if (!layer.isDsm)
         requireSurfaceUnder(layer, loaded);

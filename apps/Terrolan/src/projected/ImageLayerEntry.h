@@ -24,7 +24,7 @@ struct PictureBands {
 struct ImageLayerEntry {
     std::string name; ///< the path as it was given
     bool isDsm = false;
-    RasterExtent extent;
+    MapExtent extent;
     int width = 0;
     int height = 0;
     JqDomain::GeoTransform geoTransform = JqDomain::DefaultGeoTransform;
@@ -54,12 +54,12 @@ std::vector<const ImageLayerEntry*> visibleLayers(const ImageLayers& layers, Ras
 const ImageLayerEntry* finestLayer(const std::vector<const ImageLayerEntry*>& layers);
 
 /// The whole pixels of a layer that cover a piece of ground, at least one.
-JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const RasterExtent& ground);
+JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const MapExtent& ground);
 
 /// Opens a raster and checks it; a DOM must lie on one of the DSMs in `loaded` and share its
 /// projection. Throws the user's text. Of a TIFF it reads only the description.
 /// `fallbackExtent` serves a DSM without georeference, `referenceHeight` one without heights.
 ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
-                               const RasterExtent& fallbackExtent = {}, double referenceHeight = 0);
+                               const MapExtent& fallbackExtent = {}, double referenceHeight = 0);
 
 } // namespace Terrolan

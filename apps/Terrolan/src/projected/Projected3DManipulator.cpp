@@ -1,6 +1,7 @@
 #include "projected/Projected3DManipulator.h"
 
 #include "projected/ViewRay.h"
+#include "view/MapBounds.h"
 
 #include <osgViewer/View>
 
@@ -33,8 +34,8 @@ double Projected3DManipulator::unitsPerPixel(double viewportHeight, double field
     return m_pose.distance * pixelAngle(viewportHeight, fieldOfView);
 }
 
-JqDomain::RasterExtent Projected3DManipulator::visibleExtent(double viewportWidth,
-                                                             double viewportHeight) const
+JqDomain::MapExtent Projected3DManipulator::visibleExtent(double viewportWidth,
+                                                          double viewportHeight) const
 {
     const double halfWidth = unitsPerPixel(viewportHeight) * std::max(viewportWidth, 1.0) / 2;
     const double halfHeight = unitsPerPixel(viewportHeight) * std::max(viewportHeight, 1.0) / 2;
@@ -42,7 +43,7 @@ JqDomain::RasterExtent Projected3DManipulator::visibleExtent(double viewportWidt
     return {c.x() - halfWidth, c.x() + halfWidth, c.y() - halfHeight, c.y() + halfHeight};
 }
 
-std::optional<JqDomain::RasterExtent>
+std::optional<JqDomain::MapExtent>
 Projected3DManipulator::computeGroundFootprint(const osg::Camera& camera, double height1,
                                                double height2) const
 {
@@ -58,7 +59,7 @@ Projected3DManipulator::computeGroundFootprint(const osg::Camera& camera, double
     }
     if (box.xMax() <= box.xMin() || box.yMax() <= box.yMin())
         return {};
-    return JqDomain::RasterExtent{box.xMin(), box.xMax(), box.yMin(), box.yMax()};
+    return PlanOf(box);
 }
 
 void Projected3DManipulator::lookAtWidth(double x, double y, double unitsPerPixel,

@@ -30,10 +30,10 @@ public:
     /// The ground size of one pixel at the centre.
     double unitsPerPixel(double viewportHeight, double fieldOfView = FieldOfView) const;
     /// What the camera would see looking straight down, north up.
-    JqDomain::RasterExtent visibleExtent(double viewportWidth, double viewportHeight) const;
+    JqDomain::MapExtent visibleExtent(double viewportWidth, double viewportHeight) const;
     /// The box around all that a perspective camera sees at the centre's height and at two more.
-    std::optional<JqDomain::RasterExtent>
-    computeGroundFootprint(const osg::Camera& camera, double height1, double height2) const;
+    std::optional<JqDomain::MapExtent> computeGroundFootprint(const osg::Camera& camera,
+                                                              double height1, double height2) const;
 
     /// Moves the centre in plan and takes that scale, unless it isn't positive.
     void lookAtWidth(double x, double y, double unitsPerPixel, double viewportHeight,

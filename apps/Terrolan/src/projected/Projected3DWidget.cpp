@@ -6,7 +6,9 @@
 #include "projected/ProjectedImageLayers.h"
 #include "projected/ProjectedPicking.h"
 #include "projected/ProjectedPrograms.h"
+#include "text/Utf8.h"
 #include "view/MapBounds.h"
+#include "view/SceneState.h"
 
 #include <QMouseEvent>
 #include <osg/PositionAttitudeTransform>
@@ -220,12 +222,11 @@ void Projected3DWidget::wheelEvent(QWheelEvent* event)
 
 // The camera
 
-void Projected3DWidget::centerOnExtent(const Extent& extent, double pixels)
+void Projected3DWidget::centerOnExtent(const MapExtent& extent, double pixels)
 {
     const osg::Vec3d center = centerOf(extent);
     m->manipulator->lookAtWidth(center.x(), center.y(),
-                                std::max(extent.maxX - extent.minX, 1.0) / std::max(pixels, 1.0),
-                                height());
+                                std::max(extent.Width(), 1.0) / std::max(pixels, 1.0), height());
     onSceneOrCameraChanged();
 }
 
@@ -253,21 +254,21 @@ Projected3DWidget::CenterAndScale Projected3DWidget::viewCenterAndScale() const
     return {center.x(), center.y(), m->manipulator->unitsPerPixel(height())};
 }
 
-RasterExtent Projected3DWidget::visibleExtent() const
+MapExtent Projected3DWidget::visibleExtent() const
 {
     return m->manipulator->visibleExtent(width(), height());
 }
 
-std::optional<RasterExtent> Projected3DWidget::visibleGroundBounds(double height1,
-                                                                   double height2) const
+std::optional<MapExtent> Projected3DWidget::visibleGroundBounds(double height1,
+                                                                double height2) const
 {
     return m->picking(size()).footprint(height1, height2);
 }
 
-std::optional<RasterExtent> Projected3DWidget::screenSquareGroundBounds(QPointF center,
-                                                                        double halfSize,
-                                                                        double minHeight,
-                                                                        double maxHeight) const
+std::optional<MapExtent> Projected3DWidget::screenSquareGroundBounds(QPointF center,
+                                                                     double halfSize,
+                                                                     double minHeight,
+                                                                     double maxHeight) const
 {
     if (size().isEmpty())
         return {};
@@ -329,7 +330,7 @@ std::optional<osg::BoundingBoxd> Projected3DWidget::visibleLayersBounds() const
 // Image layers
 
 bool Projected3DWidget::addImageLayer(const std::string& path, RasterRole role, std::string* error,
-                                      const Extent& fallbackExtent, double referenceHeight)
+                                      const MapExtent& fallbackExtent, double referenceHeight)
 {
     std::string reason;
     if (JqShared::Attempt(&reason, [&] {
@@ -338,7 +339,7 @@ bool Projected3DWidget::addImageLayer(const std::string& path, RasterRole role, 
                 openImageLayer(path, role, m->images.entries(), fallbackExtent, referenceHeight));
         }))
         return true;
-    Log::WriteLog(QString::fromStdString(reason));
+    Log::WriteLog(ToQString(reason));
     if (error)
         *error = reason;
     return false;

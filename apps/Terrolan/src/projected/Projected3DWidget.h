@@ -23,8 +23,6 @@ class Projected3DWidget : public ViewWindow {
     Q_OBJECT
 
 public:
-    using Extent = JqDomain::RasterExtent;
-
     struct CenterAndScale {
         double east = 0;
         double north = 0;
@@ -43,7 +41,7 @@ public:
     // The camera
 
     /// Centres on the extent, so that its width spans so many pixels. The tilt stays.
-    void centerOnExtent(const Extent& extent, double pixels);
+    void centerOnExtent(const JqDomain::MapExtent& extent, double pixels);
     /// Looks straight down on the box. With `pixels`, its width spans so many.
     void zoomToBounds(const osg::BoundingBoxd& box, double pixels = 0);
     /// The same for an image layer, and once more when a DSM's heights have become known, unless
@@ -52,12 +50,13 @@ public:
 
     CenterAndScale viewCenterAndScale() const;
     /// What the camera would see looking straight down, north up.
-    Extent visibleExtent() const;
+    JqDomain::MapExtent visibleExtent() const;
     /// The box around all ground in sight, at the centre's height and at two more.
-    std::optional<Extent> visibleGroundBounds(double height1, double height2) const;
+    std::optional<JqDomain::MapExtent> visibleGroundBounds(double height1, double height2) const;
     /// The box around all that lies between two heights and within a square of the window.
-    std::optional<Extent> screenSquareGroundBounds(QPointF center, double halfSize,
-                                                   double minHeight, double maxHeight) const;
+    std::optional<JqDomain::MapExtent> screenSquareGroundBounds(QPointF center, double halfSize,
+                                                                double minHeight,
+                                                                double maxHeight) const;
     /// From the map to clip space, for row vectors; near 1, far 1e8.
     osg::Matrixd viewProjectionMatrix() const;
 
@@ -79,7 +78,7 @@ public:
     /// A DOM needs a DSM that overlaps it, in the same projection. A failure is logged and put into
     /// `error`. The last two serve a DSM without georeference and one without heights.
     bool addImageLayer(const std::string& path, RasterRole role, std::string* error = nullptr,
-                       const Extent& fallbackExtent = {}, double referenceHeight = 0);
+                       const JqDomain::MapExtent& fallbackExtent = {}, double referenceHeight = 0);
     /// The oldest of that name.
     bool removeImageLayer(const std::string& name, std::optional<RasterRole> role = {});
     bool setLayerVisible(const std::string& name, bool visible,

@@ -4,9 +4,9 @@
 #include "projected/ViewRay.h"
 #include "view/LabelFont.h"
 #include "view/MapBounds.h"
+#include "view/SceneState.h"
 
 #include <osg/LineWidth>
-#include <osgText/Text>
 
 #include <algorithm>
 #include <cmath>
@@ -18,7 +18,6 @@ namespace {
 const osg::Vec4f SelectedLineColor(1, 0.88f, 0.08f, 1);
 const osg::Vec4f SelectedVertexColor(0, 0.85f, 1, 1);
 const osg::Vec4f EditColor(1, 0, 0, 1);
-const osg::Vec4f LabelColor(1, 1, 0.92f, 1);
 const osg::Vec3d LineLift(0, 0, 0.05);
 const osg::Vec3d LabelLift(0, 0, 0.1);
 constexpr double OriginReach = 1000;
@@ -167,8 +166,7 @@ bool ProjectedConstraintLines::updateConstraintOrigin(const osg::Vec3d& position
 
 const Polyline* ProjectedConstraintLines::selectedLine() const
 {
-    const int index = m_data.selectedLine;
-    return index >= 0 && index < std::ssize(m_data.polylines) ? &m_data.polylines[index] : nullptr;
+    return ItemAt(m_data.polylines, m_data.selectedLine);
 }
 
 void ProjectedConstraintLines::rebuildLines()
@@ -197,9 +195,9 @@ void ProjectedConstraintLines::rebuildOverlay()
         for (const osg::Vec3d& arm : {osg::Vec3d(half, 0, 0), osg::Vec3d(0, half, 0)})
             strokes.addPath({at - arm, at + arm}, EditColor);
     }
-    const Polyline* selected = selectedLine();
-    if (selected && m_data.selectedVertex >= 0 && m_data.selectedVertex < std::ssize(*selected))
-        strokes.addPoint((*selected)[m_data.selectedVertex], SelectedVertexColor);
+    if (const Polyline* line = selectedLine())
+        if (const osg::Vec3d* vertex = ItemAt(*line, m_data.selectedVertex))
+            strokes.addPoint(*vertex, SelectedVertexColor);
     strokes.fill(*m_overlay);
 }
 
@@ -209,15 +207,8 @@ void ProjectedConstraintLines::rebuildLabels()
     for (const ConstraintLabel& label : m_data.labels) {
         if (label.text.empty())
             continue;
-        const osg::ref_ptr text = new osgText::Text;
-        text->setFont(LabelFont());
+        const osg::ref_ptr text = MakeLabel(label.text);
         text->setPosition(label.position - m_origin + LabelLift);
-        text->setAxisAlignment(osgText::Text::SCREEN);
-        text->setCharacterSizeMode(osgText::Text::SCREEN_COORDS);
-        text->setCharacterSize(16);
-        text->setAlignment(osgText::Text::CENTER_BOTTOM);
-        text->setColor(LabelColor);
-        text->setText(label.text, osgText::String::ENCODING_UTF8);
         m_labels->addDrawable(text);
     }
 }

@@ -1,6 +1,7 @@
 #include "projected/ProjectedImageLayers.h"
 
 #include "app/Log.h"
+#include "view/MapBounds.h"
 
 #include <algorithm>
 
@@ -20,14 +21,13 @@ bool matches(const ImageLayerEntry& layer, const std::string& name, std::optiona
 }
 
 /// Room for small pans, which then need no new surface.
-RasterExtent withMargin(const RasterExtent& seen, double unitsPerPixel, bool close)
+MapExtent withMargin(const MapExtent& seen, double unitsPerPixel, bool close)
 {
     const auto margin = [&](double span) {
         return std::max((close ? 48 : 64) * unitsPerPixel,
                         (close ? 0.15 : 0.2) * std::max(span, 1.0));
     };
-    const double x = margin(seen.maxX - seen.minX), y = margin(seen.maxY - seen.minY);
-    return {seen.minX - x, seen.maxX + x, seen.minY - y, seen.maxY + y};
+    return seen.Widened(margin(seen.Width()), margin(seen.Height()));
 }
 
 } // namespace
@@ -56,11 +56,11 @@ osg::BoundingBoxd ProjectedImageLayers::boundsOf(const ImageLayerEntry& layer) c
 {
     HeightRange heights = layer.isDsm ? layer.heights : HeightRange{};
     for (const ImageLayerEntry& dsm : m_layers)
-        if (!layer.isDsm && dsm.isDsm && hasArea(intersection(dsm.extent, layer.extent)))
+        if (!layer.isDsm && dsm.isDsm && dsm.extent.Intersected(layer.extent).HasArea())
             heights.include(dsm.heights);
     if (heights.isEmpty())
         heights = {0, 0};
-    const RasterExtent& plan = layer.extent;
+    const MapExtent& plan = layer.extent;
     return {plan.minX, plan.minY, heights.min, plan.maxX, plan.maxY, heights.max};
 }
 
@@ -172,18 +172,18 @@ bool ProjectedImageLayers::requestSurfaceRefinement(const SurfaceView& view)
     if (!finest)
         return false;
     const osg::BoundingBoxd box = visibleBounds(RasterRole::Dsm);
-    const RasterExtent all{box.xMin(), box.xMax(), box.yMin(), box.yMax()};
+    const MapExtent all = PlanOf(box);
     const bool close = isVeryClose(view.unitsPerPixel, finest->pixelSize());
     const SurfaceRequest request{
-        intersection(withMargin(view.footprint, view.unitsPerPixel, close), all), view.viewport,
+        withMargin(view.footprint, view.unitsPerPixel, close).Intersected(all), view.viewport,
         view.unitsPerPixel, m_featherWidth, !m_built};
-    if (!hasArea(request.extent)) {
+    if (!request.extent.HasArea()) {
         if (!m_built)
             showSurface(nullptr);
         return m_running.has_value();
     }
     if (request == m_failed ||
-        isUpToDate(intersection(view.footprint, all), view.unitsPerPixel, finest->pixelSize())) {
+        isUpToDate(view.footprint.Intersected(all), view.unitsPerPixel, finest->pixelSize())) {
         cancelBuild(); // the view has come back
         return false;
     }
@@ -196,12 +196,12 @@ bool ProjectedImageLayers::requestSurfaceRefinement(const SurfaceView& view)
     return true;
 }
 
-bool ProjectedImageLayers::isUpToDate(const RasterExtent& inSight, double unitsPerPixel,
+bool ProjectedImageLayers::isUpToDate(const MapExtent& inSight, double unitsPerPixel,
                                       double pixelSize) const
 {
     if (!m_built || m_built->preview)
         return false;
-    const RasterExtent& built = m_built->extent;
+    const MapExtent& built = m_built->extent;
     const double overhang = std::max({built.minX - inSight.minX, inSight.maxX - built.maxX,
                                       built.minY - inSight.minY, inSight.maxY - built.maxY});
     const double zoom = unitsPerPixel / m_built->unitsPerPixel;
@@ -267,7 +267,7 @@ void ProjectedImageLayers::applySurfaceBuildResult(const SurfaceRequest& request
         const auto given = result.contributors.find(i);
         layer.surfaceBuilt = given != result.contributors.end();
         layer.lastBuildEmpty = !layer.surfaceBuilt && layer.visible &&
-                               hasArea(intersection(layer.extent, request.extent));
+                               layer.extent.Intersected(request.extent).HasArea();
         if (!layer.isDsm || !layer.surfaceBuilt)
             continue;
         if (std::exchange(layer.heightsAreGuessed, false)) {

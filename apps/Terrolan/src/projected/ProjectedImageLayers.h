@@ -12,7 +12,7 @@ namespace Terrolan {
 
 /// What the camera sees, for deciding on a surface.
 struct SurfaceView {
-    RasterExtent footprint;
+    MapExtent footprint;
     QSizeF viewport; ///< device pixels
     double unitsPerPixel = 1;
     bool buttonHeld = false;
@@ -66,7 +66,7 @@ private:
     void invalidateSurfaces();
     void cancelBuild();
     void showSurface(osg::Node* surface);
-    bool isUpToDate(const RasterExtent& inSight, double unitsPerPixel, double pixelSize) const;
+    bool isUpToDate(const MapExtent& inSight, double unitsPerPixel, double pixelSize) const;
     bool isHeldOff(const SurfaceView& view);
     void startBuild(const SurfaceRequest& request);
     void applySurfaceBuildResult(const SurfaceRequest& request, const SurfaceBuildResult& result);

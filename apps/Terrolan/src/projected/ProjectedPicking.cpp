@@ -1,5 +1,7 @@
 #include "projected/ProjectedPicking.h"
 
+#include "view/MapBounds.h"
+
 #include <algorithm>
 
 namespace Terrolan {
@@ -62,10 +64,10 @@ std::optional<double> ProjectedPicking::sampleSurfaceHeight(double east, double 
     return height;
 }
 
-std::optional<JqDomain::RasterExtent> ProjectedPicking::squareGroundBounds(QPointF center,
-                                                                           double halfSize,
-                                                                           double minHeight,
-                                                                           double maxHeight) const
+std::optional<JqDomain::MapExtent> ProjectedPicking::squareGroundBounds(QPointF center,
+                                                                        double halfSize,
+                                                                        double minHeight,
+                                                                        double maxHeight) const
 {
     // The corners of the square's viewing frustum: one bit of the index for each direction.
     osg::Vec3d corners[8];
@@ -89,11 +91,10 @@ std::optional<JqDomain::RasterExtent> ProjectedPicking::squareGroundBounds(QPoin
     }
     if (!box.valid())
         return {};
-    return JqDomain::RasterExtent{box.xMin(), box.xMax(), box.yMin(), box.yMax()};
+    return PlanOf(box);
 }
 
-std::optional<JqDomain::RasterExtent> ProjectedPicking::footprint(double height1,
-                                                                  double height2) const
+std::optional<JqDomain::MapExtent> ProjectedPicking::footprint(double height1, double height2) const
 {
     const osg::ref_ptr camera = new osg::Camera;
     camera->setViewMatrix(m_view);

@@ -23,9 +23,9 @@ public:
     std::optional<double> sampleSurfaceHeight(double east, double north) const;
     /// Of the point cloud under that position, else of the camera's centre.
     double pivotHeightAt(QPointF position) const;
-    std::optional<JqDomain::RasterExtent>
-    squareGroundBounds(QPointF center, double halfSize, double minHeight, double maxHeight) const;
-    std::optional<JqDomain::RasterExtent> footprint(double height1, double height2) const;
+    std::optional<JqDomain::MapExtent> squareGroundBounds(QPointF center, double halfSize,
+                                                          double minHeight, double maxHeight) const;
+    std::optional<JqDomain::MapExtent> footprint(double height1, double height2) const;
 
 private:
     ViewRay rayThrough(QPointF position) const;

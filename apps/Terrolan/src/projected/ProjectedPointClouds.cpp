@@ -3,6 +3,7 @@
 #include "projected/ProjectedPrograms.h"
 #include "projected/ViewRay.h"
 #include "view/MapBounds.h"
+#include "view/SceneState.h"
 
 #include <algorithm>
 
@@ -88,7 +89,7 @@ void ProjectedPointClouds::setLayer(const QString& id, const osg::Vec3d& origin,
     changed |= layer.secondary.fill(secondaryVertices, secondaryColors);
     if (changed)
         m_index.reset();
-    layer.transform->setNodeMask(visible ? ~0u : 0);
+    SetNodeVisible(*layer.transform, visible);
     m_single.transform->setNodeMask(0);
 }
 
@@ -102,7 +103,7 @@ void ProjectedPointClouds::setLayerNode(const QString& id, osg::Node* node, bool
     layer.streamNode = node;
     if (node)
         layer.transform->addChild(node);
-    layer.geode->setNodeMask(!node || keepGeometry ? ~0u : 0);
+    SetNodeVisible(*layer.geode, !node || keepGeometry);
 }
 
 void ProjectedPointClouds::removeLayer(const QString& id)
@@ -113,7 +114,7 @@ void ProjectedPointClouds::removeLayer(const QString& id)
     m_group->removeChild(place->second.transform);
     m_layers.erase(place);
     m_index.reset();
-    m_single.transform->setNodeMask(m_layers.empty() ? ~0u : 0);
+    SetNodeVisible(*m_single.transform, m_layers.empty());
 }
 
 void ProjectedPointClouds::setVisible(bool shown)

@@ -1,5 +1,6 @@
 #include "projected/ProjectedPrograms.h"
 
+#include "view/SceneState.h"
 #include "view/ShaderProgram.h"
 
 namespace Terrolan {
@@ -107,18 +108,12 @@ void ApplyPointState(osg::StateSet& state, float size)
 
 void SetPointSizeUniform(osg::StateSet& state, float size)
 {
-    state.getOrCreateUniform("uPointSize", osg::Uniform::FLOAT)->set(size);
+    SetFloatUniform(state, "uPointSize", size);
 }
 
 void SetHasPerVertexColor(osg::StateSet& state, bool colored)
 {
     state.getOrCreateUniform("uHasPerVertexColor", osg::Uniform::BOOL)->set(colored);
-}
-
-void UseBufferObjects(osg::Geometry& geometry)
-{
-    geometry.setUseDisplayList(false);
-    geometry.setUseVertexBufferObjects(true);
 }
 
 } // namespace Terrolan

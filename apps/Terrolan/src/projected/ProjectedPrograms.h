@@ -1,7 +1,7 @@
 #pragma once
 
-#include <osg/Geometry>
 #include <osg/Program>
+#include <osg/StateSet>
 
 // The GLSL programs of the projected views; each exists once in the process.
 namespace Terrolan {
@@ -17,7 +17,5 @@ osg::Program* DomDrapeProgram();
 void ApplyPointState(osg::StateSet& state, float size);
 void SetPointSizeUniform(osg::StateSet& state, float size);
 void SetHasPerVertexColor(osg::StateSet& state, bool colored);
-
-void UseBufferObjects(osg::Geometry& geometry);
 
 } // namespace Terrolan

@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "app/Log.h"
 #include "projected/SurfaceComposition.h"
+#include "text/Utf8.h"
 
 namespace Terrolan {
 
@@ -21,7 +22,7 @@ QSize halvedToFit(const ImageLayerEntry& layer, int limit)
 /// Throws the warning that explains why there is none.
 void addMesh(ImageLayerEntry& layer)
 {
-    const QString path = QString::fromStdString(layer.name);
+    const QString path = ToQString(layer.name);
     const QSize size = halvedToFit(layer, 512);
     Log::WriteLog(QString("投影三维 DSM 调试：文件=%1 网格=%2x%3 原始=%4x%5")
                       .arg(path, QString::number(size.width()), QString::number(size.height()),
@@ -91,7 +92,7 @@ void addReferencePlane(ImageLayerEntry& layer, double height)
 void addStandInSurface(ImageLayerEntry& layer, double referenceHeight)
 {
     if (std::string warning; !JqShared::Attempt(&warning, [&] { addMesh(layer); })) {
-        Log::WriteLog(QString::fromStdString(warning));
+        Log::WriteLog(ToQString(warning));
         addReferencePlane(layer, referenceHeight);
     }
 }

@@ -2,7 +2,8 @@
 
 #include "Errors.h"
 #include "projected/DomTexture.h"
-#include "view/RasterFootprint.h"
+#include "raster/RasterFootprint.h"
+#include "text/Utf8.h"
 
 #include <QElapsedTimer>
 #include <osg/KdTree>
@@ -82,16 +83,16 @@ HeightGrid planGrid(const Selection& dsms, const SurfaceRequest& request)
     const double pixelSize = finestLayer(dsms)->pixelSize();
     const bool close = isVeryClose(request.unitsPerPixel, pixelSize);
     const bool onlyPackages = std::ranges::all_of(dsms, [](const ImageLayerEntry* layer) {
-        return QString::fromStdString(layer->name).endsWith(".jdem", Qt::CaseInsensitive);
+        return ToQString(layer->name).endsWith(".jdem", Qt::CaseInsensitive);
     });
     const double limit = request.preview ? 192 : close && !onlyPackages ? 640 : 384;
     const auto nodes = [&](double ground, double pixels) {
         const double cap = std::clamp(std::round((close ? 1 : 0.9) * pixels), 128.0, limit);
         return int(std::clamp(std::ceil(ground / pixelSize) + 1, 2.0, cap));
     };
-    const RasterExtent& extent = request.extent;
-    return {extent, nodes(extent.maxX - extent.minX, request.viewport.width()),
-            nodes(extent.maxY - extent.minY, request.viewport.height())};
+    const MapExtent& extent = request.extent;
+    return {extent, nodes(extent.Width(), request.viewport.width()),
+            nodes(extent.Height(), request.viewport.height())};
 }
 
 void layOver(HeightGrid& composite, const HeightGrid& layer, int featherWidth)
@@ -109,7 +110,7 @@ void layOver(HeightGrid& composite, const HeightGrid& layer, int featherWidth)
 QString describe(const SurfaceRequest& request, bool close, const HeightGrid& grid,
                  std::size_t dsmCount, std::size_t triangles, const DomTexture& dom, qint64 ms)
 {
-    const RasterExtent& extent = request.extent;
+    const MapExtent& extent = request.extent;
     return QString("投影三维 DSM 动态合成：模式=%1 覆盖=%2 可见图层=%3 范围 E[%4,%5] N[%6,%7] "
                    "网格=%8x%9 有效率=%10% 三角形数=%11 DOM图层=%12 DOM纹理=%13x%14 耗时=%15ms")
         .arg(request.preview ? "首屏预览"
@@ -148,20 +149,20 @@ bool isVeryClose(double unitsPerPixel, double pixelSize)
 void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
                      const std::atomic<bool>* cancel)
 {
-    const RasterExtent ground = intersection(layer.extent, grid.extent);
-    if (!hasArea(ground))
+    const MapExtent ground = layer.extent.Intersected(grid.extent);
+    if (!ground.HasArea())
         return;
     // One pixel more, so that the outer nodes have neighbours on both sides.
     const double rim = layer.pixelSize();
-    const auto window = pixelWindowOver(
-        layer, {ground.minX - rim, ground.maxX + rim, ground.minY - rim, ground.maxY + rim});
+    const auto window = pixelWindowOver(layer, ground.Widened(rim, rim));
     const RasterBlockPtr block = readSamples(layer, window, grid, cancel);
 
     // Nodes on the very edge belong to the raster, whatever the rounding.
     const auto inside = [](double pixel, int size) { return pixel > -1e-4 && pixel < size + 1e-4; };
     for (int row = 0; row < grid.rows; ++row) {
         for (int column = 0; column < grid.columns; ++column) {
-            const auto pixel = PixelAt(layer.geoTransform, grid.eastOf(column), grid.northOf(row));
+            const auto pixel =
+                JqAlgorithm::PixelAt(layer.geoTransform, grid.eastOf(column), grid.northOf(row));
             if (!inside(pixel.x, layer.width) || !inside(pixel.y, layer.height))
                 continue;
             const Between x(pixel.x, window.x, window.width, block->width);
@@ -181,7 +182,7 @@ SurfaceBuildResult composeElevationSurface(const ImageLayers& layers, const Surf
     QElapsedTimer clock;
     clock.start();
     const Selection dsms = visibleLayers(layers, RasterRole::Dsm);
-    if (dsms.empty() || !hasArea(request.extent))
+    if (dsms.empty() || !request.extent.HasArea())
         return {};
 
     SurfaceBuildResult result;

@@ -9,7 +9,7 @@
 namespace Terrolan {
 
 struct SurfaceRequest {
-    RasterExtent extent;
+    MapExtent extent;
     QSizeF viewport;          ///< device pixels
     double unitsPerPixel = 1; ///< the ground size of one of them
     int featherWidth = 0;     ///< in nodes; 0: an upper layer simply covers a lower one

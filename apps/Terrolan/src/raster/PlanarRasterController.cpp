@@ -8,7 +8,7 @@
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QMainWindow>
 #include <QMessageBox>
 
@@ -21,7 +21,7 @@ constexpr int OverlapFeatherWidth = 12;
 
 QString shownPathOf(const QString& id)
 {
-    return QDir::toNativeSeparators(SourcePathFromLayerId(id));
+    return ShownPath(SourcePathFromLayerId(id));
 }
 
 } // namespace
@@ -75,7 +75,7 @@ void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
     if (path.isEmpty())
         return;
     const QString label = command.kind.toUpper();
-    const QString shownPath = QDir::toNativeSeparators(CleanLayerPath(path));
+    const QString shownPath = ShownPath(CleanLayerPath(path));
     if (QString reason; loadPlanarImageLayer(path, command.kind, command.settingsKey, &reason)) {
         m_context.messages.report(QString("已加载 %1：%2").arg(label, shownPath));
     } else {
@@ -91,7 +91,7 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
     const QString path = CleanLayerPath(chosenPath);
     if (messages.refuseLegacyPackage(chosenPath) || path.isEmpty())
         return false;
-    const QString shownPath = QDir::toNativeSeparators(path);
+    const QString shownPath = ShownPath(path);
     if (!QFileInfo::exists(path)) {
         messages.appendLog(QString("加载失败：文件不存在 %1").arg(shownPath));
         return false;

@@ -6,8 +6,9 @@
 #include "levelstore/TiffMemoryLodStore.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/WorkbenchContext.h"
+#include "text/Utf8.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QMainWindow>
 #include <QMessageBox>
 
@@ -40,11 +41,6 @@ RasterRole roleOf(const QString& id)
 std::string nameOf(const QString& id)
 {
     return SourcePathFromLayerId(id).toStdString();
-}
-
-QString native(const QString& path)
-{
-    return QDir::toNativeSeparators(path);
 }
 
 } // namespace
@@ -92,10 +88,10 @@ void ProjectedRasterController::chooseProjectedDsmFile()
     if (path.isEmpty())
         return;
     if (loadProjectedDsm(path))
-        m_messages.report(QString("已加载投影三维 DSM：%1").arg(native(path)));
+        m_messages.report(QString("已加载投影三维 DSM：%1").arg(ShownPath(path)));
     else if (!m_context.shutdown.isShuttingDown())
         QMessageBox::warning(&m_context.window, "DSM 加载失败",
-                             QString("所选文件未能加载到投影三维视图：%1").arg(native(path)));
+                             QString("所选文件未能加载到投影三维视图：%1").arg(ShownPath(path)));
 }
 
 void ProjectedRasterController::chooseProjectedDomFile()
@@ -121,7 +117,7 @@ bool ProjectedRasterController::isLoadable(const QString& path, const QString& m
     if (m_messages.refuseLegacyPackage(path) || path.isEmpty())
         return false;
     if (!QFileInfo::exists(path)) {
-        m_messages.appendLog(missingText.arg(native(path)));
+        m_messages.appendLog(missingText.arg(ShownPath(path)));
         return false;
     }
     return true;
@@ -137,7 +133,7 @@ bool ProjectedRasterController::isListed(RasterRole role, const QString& path) c
 bool ProjectedRasterController::addToView(RasterRole role, const QString& path)
 {
     if (std::string reason; !m_view.addImageLayer(path.toStdString(), role, &reason)) {
-        m_messages.appendLog(QString::fromStdString(reason));
+        m_messages.appendLog(ToQString(reason));
         return false;
     }
     if (isListed(role, path))
@@ -160,12 +156,12 @@ bool ProjectedRasterController::loadProjectedDsm(const QString& chosenPath)
         return false;
     const LoadDialog dialog = m_messages.createTiffLoadProgress("加载投影三维 DSM", path);
     m_messages.setLoadProgress(dialog, 12, "正在读取 DSM 元数据...");
-    m_messages.appendLog(QString("正在加载投影三维 DSM：%1").arg(native(path)));
+    m_messages.appendLog(QString("正在加载投影三维 DSM：%1").arg(ShownPath(path)));
     m_messages.setLoadProgress(dialog, 28, "正在建立 DSM 内存粗层...");
     if (!addToView(Dsm, path)) {
         m_messages.abandonLoadProgress(dialog, "投影三维 DSM 加载失败");
         m_messages.appendLog(
-            QString("投影三维 DSM 加载失败：无法创建高程曲面 %1").arg(native(path)));
+            QString("投影三维 DSM 加载失败：无法创建高程曲面 %1").arg(ShownPath(path)));
         return false;
     }
     list(Dsm, path);
@@ -176,7 +172,7 @@ bool ProjectedRasterController::loadProjectedDsm(const QString& chosenPath)
                      [=, this] {
                          m_messages.completeLoadProgress(dialog, "投影三维 DSM 首屏曲面加载完成");
                          m_messages.appendLog(
-                             QString("投影三维 DSM 加载完成：%1").arg(native(path)));
+                             QString("投影三维 DSM 加载完成：%1").arg(ShownPath(path)));
                      });
     return true;
 }
@@ -192,7 +188,7 @@ bool ProjectedRasterController::loadProjectedDom(const QString& chosenPath)
     }
     const LoadDialog dialog = m_messages.createTiffLoadProgress("加载投影三维 DOM", path);
     m_messages.setLoadProgress(dialog, 8, "正在检查 DOM 显示金字塔...");
-    m_messages.appendLog(QString("正在加载投影三维 DOM：%1").arg(native(path)));
+    m_messages.appendLog(QString("正在加载投影三维 DOM：%1").arg(ShownPath(path)));
     if (IsStoreSourcePath(path.toStdString()) &&
         !TiffMemoryLodStore::IsDisplayPyramidReady(path.toStdString()))
         return startDomPyramid(path, dialog);
@@ -231,17 +227,17 @@ bool ProjectedRasterController::startDomPyramid(const QString& path, LoadDialog 
             if (dialog)
                 m_pyramidJob.disconnect(dialog.data());
             if (!result.success) {
-                const QString reason = QString::fromStdString(result.message);
+                const QString reason = ToQString(result.message);
                 m_messages.abandonLoadProgress(dialog, "DOM 显示金字塔生成失败");
                 m_messages.appendLog(
-                    QString("DOM 显示金字塔生成失败：%1；原因=%2").arg(native(path), reason));
+                    QString("DOM 显示金字塔生成失败：%1；原因=%2").arg(ShownPath(path), reason));
                 QMessageBox::warning(
                     &m_context.window, "DOM 加载失败",
                     QString("无法生成应用缓存中的 DOM 显示金字塔：%1").arg(reason));
                 return;
             }
             m_messages.appendLog(
-                QString("DOM 显示金字塔已缓存，正在生成首屏纹理：%1").arg(native(path)));
+                QString("DOM 显示金字塔已缓存，正在生成首屏纹理：%1").arg(ShownPath(path)));
             m_messages.setLoadProgress(dialog, 72, "显示金字塔已就绪，正在登记 DOM 图层...");
             if (!attachProjectedDom(path, dialog))
                 warnOfRefusedDom();
@@ -254,7 +250,7 @@ bool ProjectedRasterController::attachProjectedDom(const QString& path, LoadDial
     if (!addToView(Dom, path)) {
         m_messages.abandonLoadProgress(dialog, "投影三维 DOM 加载失败");
         m_messages.appendLog(
-            QString("投影三维 DOM 加载失败：无法贴合到当前 DSM 曲面 %1").arg(native(path)));
+            QString("投影三维 DOM 加载失败：无法贴合到当前 DSM 曲面 %1").arg(ShownPath(path)));
         return false;
     }
     list(Dom, path);
@@ -265,8 +261,8 @@ bool ProjectedRasterController::attachProjectedDom(const QString& path, LoadDial
          "投影三维 DOM 首屏纹理生成失败：%1"},
         [=, this] {
             m_messages.completeLoadProgress(dialog, "投影三维 DOM 首屏纹理加载完成");
-            m_messages.appendLog(QString("投影三维 DOM 首屏纹理加载完成：%1").arg(native(path)));
-            m_messages.showStatus(QString("投影三维 DOM 已显示：%1").arg(native(path)));
+            m_messages.appendLog(QString("投影三维 DOM 首屏纹理加载完成：%1").arg(ShownPath(path)));
+            m_messages.showStatus(QString("投影三维 DOM 已显示：%1").arg(ShownPath(path)));
         });
     return true;
 }
@@ -287,11 +283,11 @@ void ProjectedRasterController::awaitFirstScreen(const QString& path, LoadDialog
             shown();
         } else if (m_view.layerExtent(name) && m_view.isSurfaceBuildEmpty(name)) {
             m_messages.abandonLoadProgress(dialog, texts.failed);
-            m_messages.appendLog(texts.failedLog.arg(native(path)));
+            m_messages.appendLog(texts.failedLog.arg(ShownPath(path)));
         } else if (!building) {
             // Removed, hidden or out of sight by now.
             m_messages.abandonLoadProgress(dialog, {});
-            m_messages.report(QString("图层当前不在投影三维视图中显示：%1").arg(native(path)));
+            m_messages.report(QString("图层当前不在投影三维视图中显示：%1").arg(ShownPath(path)));
         }
     });
 }
@@ -330,7 +326,7 @@ bool ProjectedRasterController::removeProjectedRasterLayer(const QString& id)
 {
     m_view.removeImageLayer(nameOf(id), roleOf(id));
     m_messages.appendLog(
-        QString("已删除投影三维影像图层：%1").arg(native(SourcePathFromLayerId(id))));
+        QString("已删除投影三维影像图层：%1").arg(ShownPath(SourcePathFromLayerId(id))));
     return !nameOf(id).empty();
 }
 

@@ -30,7 +30,7 @@ void zoomInByWheel(const SelfTestRun& run)
 }
 
 JqDomain::DirectLasQueryResult queryCamera(const DeVozIO::DirectLasLodStore& store,
-                                           const JqDomain::PointCloudRange& box, const Sight& sight)
+                                           const JqDomain::MapExtent& box, const Sight& sight)
 {
     JqDomain::DirectLasQueryRequest request{box.minX, box.maxX, box.minY, box.maxY};
     request.maxPoints = store.PointCount();

@@ -6,27 +6,20 @@
 
 namespace Terrolan {
 
-using JqDomain::PointCloudRange;
+using JqDomain::MapExtent;
 
 namespace {
 
 /// More than a float vertex is off, up to 1000 km from its origin.
 constexpr double RoundingMargin = 0.05;
 
-PointCloudRange groundInSight(const ViewArea& views, ViewKind view, const PointCloudLayer& layer)
+MapExtent groundInSight(const ViewArea& views, ViewKind view, const PointCloudLayer& layer)
 {
-    const auto [west, east, south, north] =
-        view == ViewKind::Planar
-            ? views.view<OsgPlanarWidget>().visibleExtent()
-            : views.view<Projected3DWidget>()
-                  .visibleGroundBounds(layer.bounds().minZ, layer.bounds().maxZ)
-                  .value_or(MapExtent());
-    return {west, east, south, north};
-}
-
-PointCloudRange widened(const PointCloudRange& box, double margin)
-{
-    return {box.minX - margin, box.maxX + margin, box.minY - margin, box.maxY + margin};
+    if (view == ViewKind::Planar)
+        return views.view<OsgPlanarWidget>().visibleExtent();
+    return views.view<Projected3DWidget>()
+        .visibleGroundBounds(layer.bounds().minZ, layer.bounds().maxZ)
+        .value_or(MapExtent());
 }
 
 } // namespace
@@ -38,7 +31,7 @@ NearView::NearView(const SelfTestRun& run, ViewKind view, const PointCloudLayer&
     const auto isHidden = [&](const osg::Vec3d& point) {
         return !box.Contains(point.x(), point.y()) || !isInSight(point);
     };
-    auto around = rawPoints(layer, widened(box, RoundingMargin),
+    auto around = rawPoints(layer, box.Widened(RoundingMargin, RoundingMargin),
                             view == ViewKind::Projected ? &sight.viewProjection() : nullptr);
     isRead = around.has_value();
     raw = std::move(around).value_or(SortedPoints());

@@ -19,7 +19,7 @@ struct NearView {
 
     Sight sight;
     /// Around all the ground in sight.
-    JqDomain::PointCloudRange box;
+    JqDomain::MapExtent box;
     /// False when the package could not be read; there are no raw points then.
     bool isRead = false;
     SortedPoints raw;

@@ -109,7 +109,7 @@ public:
         showAll(m_run);
         osg::Vec3d front = m_point;
         QString frontId = m_layer.id;
-        const JqDomain::PointCloudRange spot{front.x(), front.x(), front.y(), front.y()};
+        const JqDomain::MapExtent spot{front.x(), front.x(), front.y(), front.y()};
         for (const auto& layer : m_run.controllers.pointClouds.visibleLayers(Projected)) {
             if (!layer->directStore)
                 continue;

@@ -27,7 +27,7 @@ SortedPoints sortedPoints(const std::vector<PointCloudPackagePoint>& points)
     return collect([&](const PointCloudVisitor& visit) { std::ranges::for_each(points, visit); });
 }
 
-std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const PointCloudRange& range,
+std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const MapExtent& range,
                                       const osg::Matrixd* camera)
 {
     const DeVozWorkflow::PointCloudPackageWorkflow workflow;
@@ -51,7 +51,7 @@ std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const PointC
     return result.success ? std::optional(sortedPoints(result.points)) : std::nullopt;
 }
 
-SortedPoints cachedPoints(const JqcBlockStream& stream, const PointCloudRange& range)
+SortedPoints cachedPoints(const JqcBlockStream& stream, const MapExtent& range)
 {
     return collect(
         [&](const PointCloudVisitor& visit) { stream.visitCachedPointsInRange(range, visit); });

@@ -20,10 +20,10 @@ SortedPoints sortedPoints(const std::vector<JqDomain::PointCloudPackagePoint>& p
 /// Every point of the range, from the layer's store or from the finest level of its package.
 /// Nothing when the package can't be read. A `camera` spares a package what lies well out of sight.
 std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer,
-                                      const JqDomain::PointCloudRange& range,
+                                      const JqDomain::MapExtent& range,
                                       const osg::Matrixd* camera = nullptr);
 /// Those that the stream's blocks hold at present.
-SortedPoints cachedPoints(const JqcBlockStream& stream, const JqDomain::PointCloudRange& range);
+SortedPoints cachedPoints(const JqcBlockStream& stream, const JqDomain::MapExtent& range);
 
 /// An even sample of at most `cap` points, in the store's order. Stops the run when there is none.
 std::vector<JqDomain::PointCloudPackagePoint> overviewOf(const DeVozIO::DirectLasLodStore& store,

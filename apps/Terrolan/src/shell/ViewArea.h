@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoordinatePoint.h"
+#include "MapExtent.h"
 #include "shell/DualViewSync.h"
 #include "shell/ViewKind.h"
 #include "view/ViewWindow.h"
@@ -21,19 +22,11 @@ namespace Terrolan {
 
 class Messages;
 
-/// A rectangle on the ground, in map units.
-struct GroundExtent {
-    double minEast = 0;
-    double maxEast = 0;
-    double minNorth = 0;
-    double maxNorth = 0;
-};
-
 /// What the shell asks of a view. Each may be empty.
 struct ViewHooks {
-    std::function<std::optional<GroundExtent>()> visibleExtent;
+    std::function<std::optional<JqDomain::MapExtent>()> visibleExtent;
     /// The dual view's other side shows this extent over so many pixels of width.
-    std::function<void(const GroundExtent& extent, int pixels)> followExtent;
+    std::function<void(const JqDomain::MapExtent& extent, int pixels)> followExtent;
     /// Every 250 ms while the view is alone or under the mouse: time to update the readout.
     std::function<void()> refreshReadout;
     /// Marks a picked point (east, north, height); nothing hides the mark.

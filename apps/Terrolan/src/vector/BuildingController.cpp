@@ -6,13 +6,13 @@
 #include "planar/OsgPlanarWidget.h"
 #include "raster/PlanarRasterController.h"
 #include "shell/WorkbenchContext.h"
+#include "text/Utf8.h"
 #include "vector/BuildingDxfWriter.h"
 #include "vector/BuildingExtractionService.h"
 #include "vector/PolylineGeometry.h"
 #include "vector/VectorBounds.h"
 #include "vector/VectorShapes.h"
 
-#include <QDir>
 #include <QDoubleSpinBox>
 #include <QMainWindow>
 #include <QStatusBar>
@@ -243,8 +243,7 @@ void BuildingController::finishBuildingExtraction(BuildingExtractionResult resul
         return m_context.messages.appendLog("建筑物提取已取消。");
     }
     if (!result.success)
-        return reportBriefly(
-            QString("建筑物提取失败：%1").arg(QString::fromStdString(result.message)));
+        return reportBriefly(QString("建筑物提取失败：%1").arg(ToQString(result.message)));
 
     setResult(std::move(result));
     if (!hasResult()) {
@@ -318,7 +317,7 @@ void BuildingController::exportBuildingExtractionDxf()
     const bool saved =
         DeVozIO::WriteBuildingDxf(m_result.buildings, m_result.walls, path.toStdString());
     reportBriefly(QString(saved ? "建筑物与围墙 DXF 已导出：%1" : "建筑物与围墙 DXF 导出失败：%1")
-                      .arg(QDir::toNativeSeparators(path)));
+                      .arg(ShownPath(path)));
 }
 
 void BuildingController::reportBriefly(const QString& text)

@@ -1,13 +1,13 @@
 #include "vector/DrawingController.h"
 
 #include "forms/Choosers.h"
+#include "layers/LayerIds.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
 #include "vector/ConstraintDxfWriter.h"
 #include "vector/VectorBounds.h"
 #include "vector/VectorOverlays.h"
 
-#include <QDir>
 #include <QMainWindow>
 #include <QMessageBox>
 
@@ -191,8 +191,7 @@ void DrawingController::saveConstraintLinesDxf()
         QMessageBox::warning(owner, "保存 DXF 失败", QString("无法写出 DXF 文件：%1").arg(path));
         return;
     }
-    m_context.messages.appendLog(
-        QString("已保存约束线 DXF：%1").arg(QDir::toNativeSeparators(path)));
+    m_context.messages.appendLog(QString("已保存约束线 DXF：%1").arg(ShownPath(path)));
     m_context.messages.showStatus("已保存约束线 DXF");
 }
 

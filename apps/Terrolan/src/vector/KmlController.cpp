@@ -2,21 +2,19 @@
 
 #include "coordinates/CoordinateEntryFacade.h"
 #include "forms/Choosers.h"
+#include "forms/WaitCursor.h"
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerIds.h"
 #include "shell/WorkbenchContext.h"
+#include "text/Utf8.h"
 #include "vector/KmlImportWorkflow.h"
 #include "vector/KmlTargetDialog.h"
 #include "vector/VectorBounds.h"
 #include "vector/VectorOverlays.h"
 
-#include <QDir>
-#include <QFileInfo>
-#include <QGuiApplication>
 #include <QMainWindow>
 #include <QMessageBox>
-#include <QScopeGuard>
 
 namespace Terrolan {
 
@@ -43,15 +41,8 @@ const KmlTarget& targetOf(ViewKind view)
 
 KmlImportResult importKml(const KmlImportRequest& request)
 {
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    const auto restore = qScopeGuard(&QGuiApplication::restoreOverrideCursor);
+    const RoVuzizUi::WaitCursor busy;
     return DeVozWorkflow::KmlImportWorkflow().Import(request);
-}
-
-QString layerNameOf(const std::string& path)
-{
-    const QFileInfo file(QString::fromStdString(path));
-    return file.completeBaseName().trimmed().isEmpty() ? file.fileName() : file.completeBaseName();
 }
 
 } // namespace
@@ -86,7 +77,7 @@ void KmlController::selectAndLoadKmlFile(ViewKind view)
     if (!request)
         return;
 
-    m_context.messages.appendLog(QString("正在加载 KML：%1").arg(QDir::toNativeSeparators(path)));
+    m_context.messages.appendLog(QString("正在加载 KML：%1").arg(ShownPath(path)));
     if (KmlImportResult result = importKml(*request); result.success)
         addKmlLayer(view, *request, std::move(result));
     else
@@ -101,7 +92,7 @@ std::optional<KmlImportRequest> KmlController::askForTarget(const KmlImportReque
         return std::nullopt;
     }
     KmlTargetDialog dialog(&m_context.window, RoVuzizUi::DefaultT47ParameterFilePath(),
-                           RecommendKmlTargetCrs(geographic));
+                           DeVozService::RecommendKmlTargetCrs(geographic));
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return dialog.request(plain.kmlPath);
@@ -111,7 +102,7 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
                                 KmlImportResult content)
 {
     const QString id = MakeKmlLayerId(m_nextNumber++, targetOf(view).numberInId);
-    const QString name = layerNameOf(request.kmlPath);
+    const QString name = LayerDisplayName(ToQString(request.kmlPath));
     m_layers.push_back({id, name, view, true, request, std::move(content)});
     if (view == ViewKind::Globe)
         m_globe.initializeEarthScene();
@@ -124,7 +115,7 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
 void KmlController::reportFailure(const QString& title, const std::string& message,
                                   const QString& fallback)
 {
-    const QString reason = message.empty() ? fallback : QString::fromStdString(message);
+    const QString reason = message.empty() ? fallback : ToQString(message);
     m_context.messages.appendLog(QString("%1：%2").arg(title, reason));
     QMessageBox::warning(&m_context.window, title, reason);
 }
@@ -203,16 +194,15 @@ void KmlController::showKmlLayerProperties(const QString& id)
         return QString::number(
             std::ranges::count(layer->content.features, kind, &KmlFeature::kind));
     };
-    const QString system = QString::fromStdString(layer->content.targetSrs);
-    QMessageBox::information(
-        &m_context.window, "KML 图层属性",
-        QString("图层名称：%1\n文件路径：%2\n目标视图：%3\n目标坐标系：%4\n"
-                "点要素：%5\n线要素：%6\n面要素：%7")
-            .arg(layer->name,
-                 QDir::toNativeSeparators(QString::fromStdString(layer->request.kmlPath)),
-                 targetOf(layer->view).name, system.isEmpty() ? "未指定" : system,
-                 count(KmlGeometryKind::Point), count(KmlGeometryKind::Line),
-                 count(KmlGeometryKind::Polygon)));
+    const QString system = ToQString(layer->content.targetSrs);
+    QMessageBox::information(&m_context.window, "KML 图层属性",
+                             QString("图层名称：%1\n文件路径：%2\n目标视图：%3\n目标坐标系：%4\n"
+                                     "点要素：%5\n线要素：%6\n面要素：%7")
+                                 .arg(layer->name, ShownPath(ToQString(layer->request.kmlPath)),
+                                      targetOf(layer->view).name,
+                                      system.isEmpty() ? "未指定" : system,
+                                      count(KmlGeometryKind::Point), count(KmlGeometryKind::Line),
+                                      count(KmlGeometryKind::Polygon)));
 }
 
 void KmlController::updateOverlay(ViewKind view)

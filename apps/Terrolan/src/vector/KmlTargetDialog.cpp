@@ -4,7 +4,6 @@
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
 #include "layers/LayerIds.h"
-#include "vector/VectorBounds.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -14,19 +13,12 @@
 #include <QMessageBox>
 #include <QPushButton>
 
-#include <algorithm>
-
 namespace Terrolan {
 
 using namespace RoVuzizUi;
 using JqDomain::KmlTargetKind;
 
 namespace {
-
-int zoneOf(double longitude)
-{
-    return int(std::floor(longitude / 3 + 0.5));
-}
 
 QLabel* wrappedLabel(const QString& text)
 {
@@ -37,30 +29,9 @@ QLabel* wrappedLabel(const QString& text)
 
 } // namespace
 
-std::optional<KmlCrsRecommendation>
-RecommendKmlTargetCrs(const JqDomain::KmlImportResult& geographic)
-{
-    osg::BoundingBoxd box;
-    for (const auto& feature : geographic.features)
-        for (const auto& part : feature.parts)
-            ExpandBounds(box, part);
-    const osg::Vec3d centre = box.center();
-    if (!box.valid() || centre.x() < 73 || centre.x() > 136 || centre.y() < 18 || centre.y() > 54)
-        return std::nullopt;
-
-    const int zone = std::clamp(zoneOf(centre.x()), 25, 45);
-    QString note = QString("根据 KML 中心经度 %1° 推荐中央经线 %2°。")
-                       .arg(centre.x(), 0, 'f', 6)
-                       .arg(3 * zone);
-    if (zoneOf(box.xMin()) != zoneOf(box.xMax()))
-        note += " 数据跨越多个三度带，当前按范围中心推荐。";
-    return KmlCrsRecommendation{QString("EPSG:%1").arg(4509 + zone),
-                                QString("CGCS2000 / 3-degree Gauss-Kruger CM %1E").arg(3 * zone),
-                                note};
-}
-
-KmlTargetDialog::KmlTargetDialog(QWidget* parent, const QString& defaultT47Path,
-                                 const std::optional<KmlCrsRecommendation>& recommendation)
+KmlTargetDialog::KmlTargetDialog(
+    QWidget* parent, const QString& defaultT47Path,
+    const std::optional<DeVozService::KmlCrsRecommendation>& recommendation)
     : QDialog(parent), m_kind(new QComboBox), m_system(new QLineEdit),
       m_t47(
           new PathField(PathField::OpenFile,
@@ -101,7 +72,7 @@ KmlTargetDialog::KmlTargetDialog(QWidget* parent, const QString& defaultT47Path,
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
-QLayout* KmlTargetDialog::offer(const KmlCrsRecommendation& recommendation)
+QLayout* KmlTargetDialog::offer(const DeVozService::KmlCrsRecommendation& recommendation)
 {
     auto* adopt = new QPushButton("直接采用推荐坐标系");
     adopt->setAutoDefault(false);

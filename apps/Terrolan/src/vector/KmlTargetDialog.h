@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vector/KmlRecords.h"
+#include "vector/KmlCrsRecommendation.h"
 
 #include <QDialog>
 
@@ -15,23 +15,13 @@ class PathField;
 
 namespace Terrolan {
 
-struct KmlCrsRecommendation {
-    QString code; // "EPSG:4548"
-    QString name;
-    QString note;
-};
-
-/// The CGCS2000 3° zone of the middle of these geographic features. Nothing outside China.
-std::optional<KmlCrsRecommendation>
-RecommendKmlTargetCrs(const JqDomain::KmlImportResult& geographic);
-
 /// Asks how a KML file's longitudes and latitudes become a map view's coordinates.
 class KmlTargetDialog : public QDialog {
     Q_OBJECT
 
 public:
     KmlTargetDialog(QWidget* parent, const QString& defaultT47Path,
-                    const std::optional<KmlCrsRecommendation>& recommendation);
+                    const std::optional<DeVozService::KmlCrsRecommendation>& recommendation);
 
     /// Once the dialog has been accepted.
     JqDomain::KmlImportRequest request(const std::string& kmlPath) const;
@@ -40,7 +30,7 @@ public:
     void accept() override;
 
 private:
-    QLayout* offer(const KmlCrsRecommendation& recommendation);
+    QLayout* offer(const DeVozService::KmlCrsRecommendation& recommendation);
     bool usesT47() const;
     void chooseSystem();
     void setSystem(const QString& name, const QString& code);

@@ -3,6 +3,7 @@
 #include "planar/OsgPlanarWidget.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/ViewArea.h"
+#include "view/MapBounds.h"
 
 namespace Terrolan {
 
@@ -24,8 +25,7 @@ osg::BoundingBoxd WidenedBounds(const osg::BoundingBoxd& box, double share, doub
 void ZoomMapViewTo(ViewArea& views, ViewKind view, const osg::BoundingBoxd& box)
 {
     if (view == ViewKind::Planar)
-        views.view<OsgPlanarWidget>().zoomToExtent(
-            {box.xMin(), box.xMax(), box.yMin(), box.yMax()});
+        views.view<OsgPlanarWidget>().zoomToExtent(PlanOf(box));
     else
         views.view<Projected3DWidget>().zoomToBounds(box);
     views.window(view)->update();

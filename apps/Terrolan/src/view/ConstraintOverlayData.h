@@ -11,6 +11,13 @@ namespace Terrolan {
 /// Map coordinates: X east, Y north, Z height.
 using Polyline = std::vector<osg::Vec3d>;
 
+/// Null when the index is out of range.
+template <class Item>
+const Item* ItemAt(const std::vector<Item>& items, int index)
+{
+    return index >= 0 && index < std::ssize(items) ? &items[index] : nullptr;
+}
+
 struct ConstraintLabel {
     std::string text;
     osg::Vec3d position;

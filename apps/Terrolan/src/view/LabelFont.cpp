@@ -57,4 +57,17 @@ osgText::Font* LabelFont()
     return font->get();
 }
 
+osg::ref_ptr<osgText::Text> MakeLabel(const std::string& utf8)
+{
+    osg::ref_ptr text = new osgText::Text;
+    text->setFont(LabelFont());
+    text->setAxisAlignment(osgText::Text::SCREEN);
+    text->setCharacterSizeMode(osgText::Text::SCREEN_COORDS);
+    text->setCharacterSize(16);
+    text->setAlignment(osgText::Text::CENTER_BOTTOM);
+    text->setColor({1, 1, 0.92f, 1});
+    text->setText(utf8, osgText::String::ENCODING_UTF8);
+    return text;
+}
+
 } // namespace Terrolan

@@ -4,6 +4,15 @@
 
 namespace Terrolan {
 
+/// Paints the `vColor` that the vertex shader hands on.
+inline constexpr const char* VertexColorFragmentShader = R"(#version 330
+in vec4 vColor;
+out vec4 fragColor;
+void main() {
+  fragColor = vColor;
+}
+)";
+
 /// From the GLSL sources of its two shaders.
 inline osg::ref_ptr<osg::Program> makeProgram(const char* vertex, const char* fragment)
 {

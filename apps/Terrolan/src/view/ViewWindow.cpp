@@ -124,7 +124,6 @@ void ViewWindow::shutdown()
     m_viewer = nullptr;
     m_graphicsWindow = nullptr;
     doneCurrent();
-    didShutDown();
     afterShutDown();
 }
 

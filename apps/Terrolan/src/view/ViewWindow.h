@@ -74,8 +74,6 @@ protected:
     virtual void afterFrame() {}
     /// Once, while the viewer is still there: stop timers, cancel and wait for threads.
     virtual void aboutToShutDown() {}
-    /// Once, when the viewer has gone.
-    virtual void didShutDown() {}
     /// Once, when the viewer and the GL objects of its scene have gone.
     virtual void afterShutDown() {}
 

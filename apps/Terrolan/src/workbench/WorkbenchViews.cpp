@@ -18,13 +18,8 @@ void addPlanarView(ViewArea& views)
     planar->setViewChangedCallback([&views] { views.reportCameraMoved(ViewKind::Planar); });
 
     ViewHooks hooks;
-    hooks.visibleExtent = [planar] {
-        const MapExtent seen = planar->visibleExtent();
-        return GroundExtent{seen.minX, seen.maxX, seen.minY, seen.maxY};
-    };
-    hooks.followExtent = [planar](const GroundExtent& extent, int) {
-        planar->zoomToExtent({extent.minEast, extent.maxEast, extent.minNorth, extent.maxNorth});
-    };
+    hooks.visibleExtent = [planar] { return planar->visibleExtent(); };
+    hooks.followExtent = [planar](const MapExtent& extent, int) { planar->zoomToExtent(extent); };
     hooks.showPickMarker = [planar](const std::optional<JqDomain::CoordinatePoint>& point) {
         const auto [x, y, z] = point.value_or(JqDomain::CoordinatePoint());
         planar->scene().vectors().setConstraintCursor({x, y, z}, point.has_value());
@@ -42,12 +37,9 @@ void addProjectedView(ViewArea& views)
     view->setViewChangedCallback([&views] { views.reportCameraMoved(ViewKind::Projected); });
 
     ViewHooks hooks;
-    hooks.visibleExtent = [view] {
-        const auto [west, east, south, north] = view->visibleExtent();
-        return GroundExtent{west, east, south, north};
-    };
-    hooks.followExtent = [view](const GroundExtent& to, int pixels) {
-        view->centerOnExtent({to.minEast, to.maxEast, to.minNorth, to.maxNorth}, pixels);
+    hooks.visibleExtent = [view] { return view->visibleExtent(); };
+    hooks.followExtent = [view](const MapExtent& to, int pixels) {
+        view->centerOnExtent(to, pixels);
     };
     hooks.refreshReadout = [view] { view->updateHoverPick(); };
     hooks.showPickMarker = [view](const std::optional<JqDomain::CoordinatePoint>& point) {

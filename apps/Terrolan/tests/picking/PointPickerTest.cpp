@@ -15,7 +15,7 @@ using namespace Terrolan;
 
 namespace {
 
-const PointCloudRange Everywhere{-1e9, 1e9, -1e9, 1e9};
+const MapExtent Everywhere{-1e9, 1e9, -1e9, 1e9};
 
 PointCloudSource listed(const QString& id, const CloudPoints& points)
 {

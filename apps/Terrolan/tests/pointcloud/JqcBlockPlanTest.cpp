@@ -96,7 +96,7 @@ TEST(JqcBlockPlan, BlocksBehindTheCameraAreLeftOut)
     for (const auto& wish : plan.selection())
         EXPECT_GE(wish.key.block, 3);
     const auto around =
-        std::ranges::find(plan.selection(), BlockKey{4, 0}, &JqcBlockPlan::Wish::key);
+        std::ranges::find(plan.selection(), JqcBlockKey{4, 0}, &JqcBlockPlan::Wish::key);
     ASSERT_NE(around, plan.selection().end());
     EXPECT_NEAR(around->budget, 2.8 * 2.8 * 100 * 100 / 2, 1e-6);
 }
@@ -140,7 +140,7 @@ TEST(JqcBlockPlan, ZeroStepsAndTileCountsCountAsOne)
     info.levels = {{}};
     JqcBlockPlan plan(info);
     look(plan, fromAbove(0, 0, 100), 10);
-    EXPECT_EQ(plan.missing(9), (std::vector<BlockKey>{{0, 0}}));
+    EXPECT_EQ(plan.missing(9), (std::vector<JqcBlockKey>{{0, 0}}));
 }
 
 } // namespace

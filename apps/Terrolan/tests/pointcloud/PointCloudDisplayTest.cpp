@@ -24,8 +24,8 @@ namespace {
 class PointCloudDisplay : public testing::Test {
 protected:
     static constexpr TestCloud Cloud = {.count = 160'000};
-    static constexpr PointCloudRange All = {500'000, 500'100, 3'380'000, 3'380'100};
-    static constexpr PointCloudRange Middle = {500'040, 500'060, 3'380'040, 3'380'060};
+    static constexpr MapExtent All = {500'000, 500'100, 3'380'000, 3'380'100};
+    static constexpr MapExtent Middle = {500'040, 500'060, 3'380'040, 3'380'060};
 
     PointCloudPackageInfo pack() const
     {
@@ -41,7 +41,7 @@ protected:
         return built;
     }
 
-    PointCloudViewRequest request(const PointCloudRange& box, std::uint64_t key = 0) const
+    PointCloudViewRequest request(const MapExtent& box, std::uint64_t key = 0) const
     {
         PointCloudViewRequest made;
         made.packagePath = package;
@@ -52,7 +52,7 @@ protected:
         return made;
     }
 
-    std::size_t countIn(const PointCloudRange& box) const
+    std::size_t countIn(const MapExtent& box) const
     {
         return std::ranges::count_if(points, [&](const auto& p) { return box.Contains(p.x, p.y); });
     }

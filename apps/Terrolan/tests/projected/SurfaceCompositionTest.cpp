@@ -11,7 +11,7 @@ using enum RasterRole;
 
 namespace {
 
-const RasterExtent All{West, West + 200, North - 200, North};
+const MapExtent All{West, West + 200, North - 200, North};
 
 class SurfaceComposition : public Test {
 protected:
@@ -24,7 +24,7 @@ protected:
     void add(RasterRole role, const TestRaster& raster) { add(role, written(raster, newPath())); }
     std::string newPath() { return folder.utf8Path(QString("%1.tif").arg(++files)); }
 
-    static std::vector<osg::Vec3d> nodes(const SurfaceBuildResult& result, const RasterExtent& at)
+    static std::vector<osg::Vec3d> nodes(const SurfaceBuildResult& result, const MapExtent& at)
     {
         std::vector<osg::Vec3d> found;
         for (const auto& vertex : *static_cast<osg::Vec3Array*>(result.geometry->getVertexArray()))
@@ -36,7 +36,7 @@ protected:
     static Rgba texel(const DomTexture& dom, double east, double south)
     {
         const osg::Image& image = *dom.texture->getImage();
-        const RasterExtent& e = dom.extent;
+        const MapExtent& e = dom.extent;
         const auto* p = image.data(int((West + east - e.minX) / (e.maxX - e.minX) * image.s()),
                                    int((North - south - e.minY) / (e.maxY - e.minY) * image.t()));
         return {p[0], p[1], p[2], p[3]};
@@ -59,7 +59,7 @@ TEST_F(SurfaceComposition, EveryNodeHasTheScaledHeightOfItsOwnPlace)
     }
     add(Dsm, folder.utf8Path("cm.tif"));
 
-    const RasterExtent part{West + 10.3, West + 47.9, North - 80.6, North - 55.2};
+    const MapExtent part{West + 10.3, West + 47.9, North - 80.6, North - 55.2};
     const auto result = composeElevationSurface(layers, {part, {1000, 800}, 0.05});
     ASSERT_TRUE(result.geometry);
     for (const osg::Vec3d& node : nodes(result, part))
@@ -75,7 +75,7 @@ TEST_F(SurfaceComposition, SlightlyTurnedRastersLieInTheirTruePlace)
     });
     model.geoTransform = {West, 1, 0.04, North, 0.04, -1};
     add(Dsm, model);
-    const RasterExtent part{West + 150.3, West + 187.9, North - 180.6, North - 155.2};
+    const MapExtent part{West + 150.3, West + 187.9, North - 180.6, North - 155.2};
     const auto result = composeElevationSurface(layers, {part, {1000, 800}, 0.05});
     ASSERT_TRUE(result.geometry);
     for (const osg::Vec3d& node : nodes(result, part))

@@ -74,24 +74,24 @@ TEST_F(Views, AViewThatWasPreparedOutOfSightFillsItsPlaceLater)
 
 TEST_F(Views, TheSideAtRestFollowsAndItsPointCloudsAreTold)
 {
-    PerView<GroundExtent> extents;
+    PerView<JqDomain::MapExtent> extents;
     for (const ViewKind view : {Planar, Projected}) {
         views().hooks(view).visibleExtent = [&, view] { return extents[view]; };
-        views().hooks(view).followExtent = [&, view](const GroundExtent& extent, int) {
+        views().hooks(view).followExtent = [&, view](const JqDomain::MapExtent& extent, int) {
             extents[view] = extent;
         };
     }
-    extents[Projected].maxEast = 100;
+    extents[Projected].maxX = 100;
     views().setCurrentView(Projected);
     views().enterDualView();
     const QSignalSpy told(&views(), &ViewArea::cameraChanged);
-    ASSERT_TRUE(waitUntil([&] { return extents[Planar].maxEast == 100; }));
+    ASSERT_TRUE(waitUntil([&] { return extents[Planar].maxX == 100; }));
     EXPECT_EQ(told.at(0).at(0).value<ViewKind>(), Planar);
 
-    extents[Planar].maxEast = 200;
+    extents[Planar].maxX = 200;
     mouse(Planar, QEvent::MouseMove, {5, 5}, Qt::LeftButton);
     views().syncDualViews();
-    EXPECT_EQ(extents[Projected].maxEast, 200);
+    EXPECT_EQ(extents[Projected].maxX, 200);
 }
 
 TEST(DualViewSync, TheLastUsedViewLeadsFor600Ms)
@@ -144,8 +144,8 @@ TEST_F(Views, APickReachesTenPixelsButAtLeastHalfAUnit)
 {
     const QSize size = views().window(Planar)->size();
     for (const auto& [scale, tolerance] : {std::pair(2.0, 20.0), {0.01, 0.5}}) {
-        const GroundExtent extent{500, 500 + size.width() * scale, 900 - size.height() * scale,
-                                  900};
+        const JqDomain::MapExtent extent{500, 500 + size.width() * scale,
+                                         900 - size.height() * scale, 900};
         views().hooks(Planar).visibleExtent = [extent] { return extent; };
         const PickQuery query = BuildPlanarPickQuery(views(), {100, 50}).value();
         EXPECT_NEAR(query.point.x, 500 + 100 * scale, 1e-9);

@@ -137,7 +137,8 @@ TEST(KmlRecommendation, IsTheZoneOfTheDataInsideChina)
     for (const auto& [west, east, latitude, code, severalZones] : cases) {
         JqDomain::KmlImportResult read;
         read.features = {{{}, {}, KmlGeometryKind::Line, {{{west, latitude}, {east, latitude}}}}};
-        const auto found = RecommendKmlTargetCrs(read).value_or(KmlCrsRecommendation());
+        const auto found = DeVozService::RecommendKmlTargetCrs(read).value_or(
+            DeVozService::KmlCrsRecommendation());
         EXPECT_EQ(found.code, code) << west;
         EXPECT_EQ(found.note.contains("跨越"), severalZones) << west;
     }

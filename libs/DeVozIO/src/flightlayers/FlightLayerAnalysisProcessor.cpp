@@ -8,21 +8,9 @@
 #include "text/Utf8.h"
 
 namespace DeVozIO {
-namespace {
 
 using namespace JqDomain;
 using JqShared::CancelCallback;
-
-template <class Result>
-Result Filled(Result result, const char* cancelText, const auto& work)
-{
-    GuardInPlace(result, [&] { work(result); });
-    if (result.canceled)
-        result.message = cancelText;
-    return result;
-}
-
-} // namespace
 
 FlightLayerAnalysisProcessor::FlightLayerAnalysisProcessor(ResourceProbe probe)
     : m_probe(probe ? std::move(probe) : [] { return JqShared::QuerySystemResourceSnapshot(); })
@@ -32,10 +20,11 @@ FlightLayerAnalysisProcessor::FlightLayerAnalysisProcessor(ResourceProbe probe)
 TerraProjectDiscoveryResult FlightLayerAnalysisProcessor::DiscoverProject(
     const std::string& folder, FlightLayerProgressCallback progress, CancelCallback canceled) const
 {
-    return Filled(TerraProjectDiscoveryResult{.folderPath = folder}, "智图项目发现已取消。",
-                  [&](auto& result) {
-                      DiscoverSorties({progress, canceled}, result);
-                  });
+    TerraProjectDiscoveryResult result{.folderPath = folder};
+    GuardInPlace(result, {.canceled = "智图项目发现已取消。"}, [&] {
+        DiscoverSorties({progress, canceled}, result);
+    });
+    return result;
 }
 
 FlightLayerAnalysisResult
@@ -43,24 +32,26 @@ FlightLayerAnalysisProcessor::Analyze(const FlightLayerAnalysisRequest& request,
                                       FlightLayerProgressCallback progress,
                                       CancelCallback canceled) const
 {
-    const FlightLayerAnalysisResult start{.projectPath = request.projectPath,
-                                          .sortieId = request.sortieId,
-                                          .lasFiles = request.lasFiles,
-                                          .jlasPath = request.jlasPath,
-                                          .gridSize = request.gridSize};
-    return Filled(start, "单架次分层分析已取消。", [&](auto& result) {
+    FlightLayerAnalysisResult result{.projectPath = request.projectPath,
+                                     .sortieId = request.sortieId,
+                                     .lasFiles = request.lasFiles,
+                                     .jlasPath = request.jlasPath,
+                                     .gridSize = request.gridSize};
+    GuardInPlace(result, {.canceled = "单架次分层分析已取消。"}, [&] {
         AnalyzeSortie(request, m_probe, {progress, canceled}, result);
     });
+    return result;
 }
 
 FlightLayerProfileExtractionResult FlightLayerAnalysisProcessor::ExtractProfile(
     const FlightLayerAnalysisResult& analysis, const FlightLayerProfileSelection& selection,
     FlightLayerProgressCallback progress, CancelCallback canceled) const
 {
-    return Filled(FlightLayerProfileExtractionResult{.selection = selection},
-                  "二维剖面提取已取消。", [&](auto& result) {
-                      CutStripProfile(analysis, {progress, canceled}, result);
-                  });
+    FlightLayerProfileExtractionResult result{.selection = selection};
+    GuardInPlace(result, {.canceled = "二维剖面提取已取消。"}, [&] {
+        CutStripProfile(analysis, {progress, canceled}, result);
+    });
+    return result;
 }
 
 FlightLayerReportResult

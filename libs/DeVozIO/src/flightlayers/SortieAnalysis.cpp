@@ -231,16 +231,13 @@ private:
 
     std::vector<FlightLayerSample> SamplePoints()
     {
-        const PointCloudBounds& all = m_result.bounds;
+        const PointCloudPackageQueryRequest query{
+            .packagePath = m_package.path,
+            .maxPoints = std::max<std::uint64_t>(m_result.budget.sampleCap, 1)};
         const auto points =
-            Succeeded(m_packages.Query(
-                          {.packagePath = m_package.path,
-                           .minX = all.minX,
-                           .maxX = all.maxX,
-                           .minY = all.minY,
-                           .maxY = all.maxY,
-                           .maxPoints = std::max<std::uint64_t>(m_result.budget.sampleCap, 1)},
-                          m_watch.Within(Stage::SamplePointCloud, 55, 10), m_watch.canceled))
+            Succeeded(m_packages.Query(query.Over(m_result.bounds.Range()),
+                                       m_watch.Within(Stage::SamplePointCloud, 55, 10),
+                                       m_watch.canceled))
                 .points;
         Require(!points.empty(), "JLAS 金字塔没有返回可分析点。");
         StripSampler sampler(

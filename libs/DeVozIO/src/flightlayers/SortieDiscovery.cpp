@@ -16,8 +16,7 @@ using Stage = FlightLayerAnalysisStage;
 /// The one named after the tiles' folder, or the only one; not valid when there is none to use.
 PointCloudPackageInfo FolderPackage(const QStringList& packages, const QString& tileFolder)
 {
-    const QString name = QFileInfo(tileFolder).fileName();
-    const QString ending = '/' + (name.isEmpty() ? "点云集合" : name) + ".jlas";
+    const QString ending = '/' + QFileInfo(FolderPackagePath(tileFolder)).fileName();
     auto chosen = std::ranges::find_if(
         packages, [&](const QString& path) { return path.endsWith(ending, Qt::CaseInsensitive); });
     if (packages.size() == 1)

@@ -3,6 +3,7 @@
 #include "OrderStatistics.h"
 #include "app/RandomAccessFile.h"
 #include "pointcloud/LasSources.h"
+#include "trajectory/GpsWeekTime.h"
 
 #include <QString>
 

@@ -2,8 +2,8 @@
 
 #include "LasSpatialReference.h"
 #include "flightlayers/FlightLayerRecords.h"
-#include "merge/SbetReader.h"
 #include "pointcloud/PointCloudPackageRecords.h"
+#include "trajectory/SbetReader.h"
 
 // The files of a LiDAR sortie, as the layering analysis reads them. Failures are thrown.
 namespace DeVozIO {

@@ -44,15 +44,12 @@ struct StripProfile {
 
     void ReadPackage(const PointCloudPackageInfo& package)
     {
+        const PointCloudPackageQueryRequest query{
+            .packagePath = package.path,
+            .finestLevelOnly = true,
+            .pointFilter = [&](double x, double y) { return band.Contains(x, y); }};
         const auto found = Succeeded(PointCloudPackageProcessor().Query(
-            {.packagePath = package.path,
-             .minX = band.box.minX,
-             .maxX = band.box.maxX,
-             .minY = band.box.minY,
-             .maxY = band.box.maxY,
-             .finestLevelOnly = true,
-             .pointFilter = [&](double x, double y) { return band.Contains(x, y); }},
-            watch.Within(Profiling, 0, 100), watch.canceled));
+            query.Over(band.box), watch.Within(Profiling, 0, 100), watch.canceled));
         result.inspectedPoints = found.inspectedPoints;
         result.skippedSources = found.skippedBlocks;
         for (const PointCloudPackagePoint& point : found.points)

@@ -1,10 +1,10 @@
 #include "merge/BoundaryModel.h"
 
 #include "merge/LasGpsTimes.h"
-#include "merge/SbetReader.h"
 #include "merge/SeamNetwork.h"
 #include "pointcloud/DirectLasLodStore.h"
 #include "text/Utf8.h"
+#include "trajectory/SbetReader.h"
 
 #include <set>
 
@@ -98,7 +98,7 @@ PointCloudMergeBoundaryModel
 BoundariesFromLineSpacing(const std::vector<PointCloudMergeSource>& sources)
 {
     PointCloudMergeBoundaryModel model;
-    GuardMergeStep(model, "分界多边形计算失败：", [&] {
+    GuardInPlace(model, {.failurePrefix = "分界多边形计算失败："}, [&] {
         const SbetToCloudTransform transform(CheckedCloudSystem(sources));
         std::vector<SourceTrajectory> trajectories;
         for (const PointCloudMergeSource& source : sources)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "merge/GpsWeekTime.h"
+#include "trajectory/GpsWeekTime.h"
 
 #include <string>
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "GuardInPlace.h"
 #include "jobs/Progress.h"
 #include "merge/PointCloudMergeRecords.h"
 #include "merge/Shape.h"
@@ -9,33 +10,10 @@
 // What the steps of a merge share.
 namespace DeVozIO {
 
-/// An unfit request. Its text reaches the user as it is, without the step's name before it.
-class MergeRefusal : public std::runtime_error {
-public:
-    using std::runtime_error::runtime_error;
-};
-
 inline void Accept(bool fit, const QString& otherwise)
 {
     if (!fit)
-        throw MergeRefusal(otherwise.toStdString());
-}
-
-/// Sets `success` when `work` returns. What the result has gathered stays after a failure.
-void GuardMergeStep(auto& result, const std::string& failure, const auto& work)
-{
-    try {
-        work();
-        result.success = true;
-    } catch (const MergeRefusal& refusal) {
-        result.message = refusal.what();
-    } catch (const JqShared::Canceled&) {
-        if constexpr (requires { result.canceled; })
-            result.canceled = true;
-        result.message = "点云阶梯接边已取消。";
-    } catch (...) {
-        result.message = failure + JqShared::CurrentErrorText();
-    }
+        throw Refusal(otherwise.toStdString());
 }
 
 /// One that every point format can hold.

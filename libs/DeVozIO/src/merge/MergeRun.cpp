@@ -5,10 +5,11 @@
 #include "files/AtomicFile.h"
 #include "merge/PointOwnership.h"
 #include "merge/ReviewFileHeader.h"
-#include "merge/SbetReader.h"
 #include "merge/SourceCoverage.h"
+#include "merge/SurveyLines.h"
 #include "pointcloud/LasSources.h"
 #include "text/Utf8.h"
+#include "trajectory/SbetReader.h"
 
 #include <QDir>
 #include <QScopeGuard>
@@ -274,14 +275,15 @@ PointCloudMergeResult WriteReviewFile(const PointCloudMergeRequest& request,
                                       const MergeWatch& watch)
 {
     PointCloudMergeResult result;
-    GuardMergeStep(result, "点云阶梯接边失败：", [&] {
-        JqShared::ThrowIfCanceled(watch.canceled);
-        CheckRequest(request);
-        const QString target = ToQString(AbsoluteCloudPath(request.outputReviewFilePath));
-        const QString partial = PrepareTarget(QFileInfo(target));
-        const auto cleanUp = qScopeGuard([&] { QFile::remove(partial); });
-        MergeRun(request, watch, result).WriteVerified(partial, target);
-    });
+    GuardInPlace(
+        result, {.failurePrefix = "点云阶梯接边失败：", .canceled = "点云阶梯接边已取消。"}, [&] {
+            JqShared::ThrowIfCanceled(watch.canceled);
+            CheckRequest(request);
+            const QString target = ToQString(AbsoluteCloudPath(request.outputReviewFilePath));
+            const QString partial = PrepareTarget(QFileInfo(target));
+            const auto cleanUp = qScopeGuard([&] { QFile::remove(partial); });
+            MergeRun(request, watch, result).WriteVerified(partial, target);
+        });
     return result;
 }
 

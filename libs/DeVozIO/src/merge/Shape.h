@@ -1,6 +1,6 @@
 #pragma once
 
-#include "merge/EastNorth.h"
+#include "trajectory/EastNorth.h"
 
 #include <memory>
 #include <optional>

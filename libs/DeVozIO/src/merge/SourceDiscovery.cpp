@@ -3,9 +3,9 @@
 #include "files/FolderListing.h"
 #include "merge/LasGpsTimes.h"
 #include "merge/MergeCommon.h"
-#include "merge/SbetReader.h"
 #include "pointcloud/LasSources.h"
 #include "text/Utf8.h"
+#include "trajectory/SbetReader.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -149,7 +149,7 @@ std::vector<PointCloudMergeSource> NamedSources(const std::vector<Cloud>& clouds
 PointCloudMergeDiscoveryResult DiscoverMergeSources(const PointCloudMergeDiscoveryRequest& request)
 {
     PointCloudMergeDiscoveryResult result;
-    GuardMergeStep(result, "自动匹配失败：", [&] {
+    GuardInPlace(result, {.failurePrefix = "自动匹配失败："}, [&] {
         Accept(request.pointCloudPaths.size() >= 2, "阶梯接边至少需要两个点云文件。");
         Accept(IsLasClass(request.deletedClass), "删除分类必须位于 0 到 31。");
         std::vector<Cloud> clouds = CheckedClouds(request.pointCloudPaths);

@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "GdalDataset.h"
 #include "GdalSetup.h"
+#include "GdalSpatialReference.h"
 #include "LasWriter.h"
 #include "files/AtomicFile.h"
 #include "files/SiblingPath.h"
@@ -11,7 +12,6 @@
 #include "text/Utf8.h"
 
 #include <QDate>
-#include <ogr_spatialref.h>
 
 namespace DeVozIO {
 namespace {
@@ -20,17 +20,11 @@ using namespace JqAlgorithm;
 
 constexpr int TileRows = 256;
 
-/// The text comes out of a file, so it may name neither another file nor an address.
+/// Empty when it isn't understood.
 std::string WktOf(const std::string& srs)
 {
     OGRSpatialReference system;
-    char* text = nullptr;
-    if (system.SetFromUserInput(
-            srs.c_str(), OGRSpatialReference::SET_FROM_USER_INPUT_LIMITATIONS_get()) == OGRERR_NONE)
-        system.exportToWkt(&text);
-    const std::string wkt = text ? text : "";
-    CPLFree(text);
-    return wkt;
+    return JqGdal::ReadUntrustedSystem(srs, system) ? JqGdal::WktOf(system) : "";
 }
 
 void WriteSideFile(const QString& raster, const ExportGrid& grid, const std::string& wkt)

@@ -7,6 +7,7 @@
 #include "pointcloud/PointCellGrid.h"
 #include "pointcloud/ProfileBand.h"
 #include "pointcloud/ProfileExtraction.h"
+#include "text/Utf8.h"
 
 #include <QFileInfo>
 
@@ -35,7 +36,7 @@ LasHeaderSummary ReadLasHeaderSummary(const std::vector<std::string>& paths)
     LasHeaderSummary all;
     for (const std::string& path : paths) {
         Require(IsLasPath(path), "只能直接加载 LAS/LAZ：" + path);
-        Require(QFileInfo(QString::fromStdString(path)).isFile(), "点云文件不存在：" + path);
+        Require(QFileInfo(ToQString(path)).isFile(), "点云文件不存在：" + path);
         const Las::Reader reader(path); // also notices a cut file
         const Las::Header& header = reader.GetHeader();
         Require(header.pointCount > 0, "点云没有点记录：" + path);
@@ -53,12 +54,6 @@ void RequireMemoryFor(std::uint64_t pointCount)
     if (pointCount > PointCellGrid::MostPoints ||
         (available > 0 && pointCount * PointCellGrid::BytesPerPoint > available))
         throw std::bad_alloc();
-}
-
-bool IsFinite(const PointCloudRange& range)
-{
-    return std::isfinite(range.minX) && std::isfinite(range.maxX) && std::isfinite(range.minY) &&
-           std::isfinite(range.maxY);
 }
 
 PointCloudPackagePoint Decoded(const DirectLasStoredPoint& point, bool hasRgb)
@@ -136,7 +131,7 @@ void DirectLasLodStore::Load(const JqShared::ProgressCallback& progress,
         StreamLasBlocks(m_sources[source], [&](const Las::PointBlock& block) {
             JqShared::ThrowIfCanceled(canceled, LoadCanceledText);
             for (std::size_t i = 0, size = block.Size(); i < size; ++i) {
-                if (const JlasPointRecord p = RecordOf(block, i, source); DeVozIO::IsFinite(p))
+                if (const JlasPointRecord p = RecordOf(block, i, source); IsFinite(p))
                     grid->Add({p.x, p.y, p.z, p.red, p.green, p.blue, p.intensity, p.sourceIndex,
                                p.classification, p.returnNumber});
                 if (++read % 250'000 == 0)
@@ -167,8 +162,8 @@ DirectLasQueryResult DirectLasLodStore::QueryRange(const DirectLasQueryRequest& 
     return Guarded<DirectLasQueryResult>([&]() -> DirectLasQueryResult {
         Require(IsLoaded(), NotLoadedText);
         Require(request.maxPoints > 0, "查询点数上限必须大于 0。");
-        const PointCloudRange range = request.Range();
-        if (!IsFinite(range) || range.minX >= range.maxX || range.minY >= range.maxY)
+        const MapExtent range = request.Range();
+        if (!range.IsFinite() || !range.HasArea())
             return {.success = true, .message = "查询范围无效。"};
         if (range.Misses(m_bounds.Range()))
             return {.success = true};
@@ -193,13 +188,12 @@ DirectLasQueryResult DirectLasLodStore::QueryOverview(std::uint64_t maxPoints) c
                        m_bounds.maxY + margin, maxPoints});
 }
 
-void DirectLasLodStore::VisitPointsInRange(const PointCloudRange& range,
-                                           const PointCloudVisitor& visitor,
+void DirectLasLodStore::VisitPointsInRange(const MapExtent& range, const PointCloudVisitor& visitor,
                                            const PointCloudBoxFilter& mayMatter) const
 {
-    if (!visitor || !IsLoaded() || !IsFinite(range))
+    if (!visitor || !IsLoaded() || !range.IsFinite())
         return;
-    const PointCloudRange inside = range.Intersected(m_bounds.Range());
+    const MapExtent inside = range.Intersected(m_bounds.Range());
     for (const PointCellGrid::Cell* cell : m_grid->CellsIn(inside)) {
         if (mayMatter && !mayMatter(cell->bounds))
             continue;

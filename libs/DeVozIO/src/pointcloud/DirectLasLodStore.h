@@ -35,10 +35,6 @@ public:
     bool IsLoaded() const { return m_grid != nullptr; }
     const std::vector<std::string>& Sources() const { return m_sources; }
     const JqDomain::PointCloudBounds& Bounds() const { return m_bounds; }
-    /// The centre of the bounds.
-    double OriginX() const { return (m_bounds.minX + m_bounds.maxX) * 0.5; }
-    double OriginY() const { return (m_bounds.minY + m_bounds.maxY) * 0.5; }
-    double OriginZ() const { return (m_bounds.minZ + m_bounds.maxZ) * 0.5; }
     std::uint64_t PointCount() const;
     int SourceCount() const { return IsLoaded() ? int(m_sources.size()) : 0; }
     bool AllHaveColour() const { return m_allHaveColour; }
@@ -52,7 +48,7 @@ public:
     JqDomain::DirectLasQueryResult QueryOverview(std::uint64_t maxPoints) const;
 
     /// Every point of the range. `mayMatter` is asked once a cell, with the box of its points.
-    void VisitPointsInRange(const JqDomain::PointCloudRange& range,
+    void VisitPointsInRange(const JqDomain::MapExtent& range,
                             const JqDomain::PointCloudVisitor& visitor,
                             const JqDomain::PointCloudBoxFilter& mayMatter = {}) const;
 

@@ -2,67 +2,14 @@
 
 #include "BlockCompression.h"
 #include "Errors.h"
+#include "SharedCache.h"
 #include "jobs/ParallelInOrder.h"
 #include "pointcloud/LasSources.h"
 
 #include <filesystem>
-#include <list>
-#include <mutex>
-#include <unordered_map>
 
 namespace DeVozIO {
 namespace {
-
-/// Keeps the values that were last used, up to a number of bytes. For any thread; what is dropped
-/// stays alive for those who hold it.
-template <class Value>
-class SharedCache {
-public:
-    using Pointer = std::shared_ptr<const Value>;
-
-    explicit SharedCache(std::uint64_t limit) : m_limit(limit) {}
-
-    Pointer Find(const std::string& key)
-    {
-        const std::lock_guard lock(m_mutex);
-        const auto found = m_places.find(key);
-        if (found == m_places.end())
-            return {};
-        m_recent.splice(m_recent.begin(), m_recent, found->second);
-        return found->second->value;
-    }
-
-    /// Returns the value of another thread, if that was faster.
-    Pointer Insert(const std::string& key, Pointer value, std::uint64_t bytes)
-    {
-        const std::lock_guard lock(m_mutex);
-        if (const auto found = m_places.find(key); found != m_places.end())
-            return found->second->value;
-        if (bytes > m_limit)
-            return value;
-        for (; m_total + bytes > m_limit; m_recent.pop_back()) {
-            m_total -= m_recent.back().bytes;
-            m_places.erase(m_recent.back().key);
-        }
-        m_recent.push_front({key, value, bytes});
-        m_total += bytes;
-        m_places.emplace(key, m_recent.begin());
-        return value;
-    }
-
-private:
-    struct Entry {
-        std::string key;
-        Pointer value;
-        std::uint64_t bytes;
-    };
-
-    const std::uint64_t m_limit;
-    std::mutex m_mutex;
-    std::list<Entry> m_recent;
-    std::unordered_map<std::string, typename std::list<Entry>::iterator> m_places;
-    std::uint64_t m_total = 0;
-};
 
 std::string FileKey(const std::string& path)
 {
@@ -74,7 +21,7 @@ std::string FileKey(const std::string& path)
 
 std::shared_ptr<const JlasOpenedPackage> OpenCached(const std::string& path, const std::string& key)
 {
-    static SharedCache<JlasOpenedPackage> cache(64 << 20);
+    static SharedCache<std::string, JlasOpenedPackage> cache(64 << 20);
     if (auto known = cache.Find(key))
         return known;
     const auto package = std::make_shared<JlasOpenedPackage>(ReadJlasPackage(path));
@@ -147,7 +94,7 @@ std::shared_ptr<const JlasBlockSource::Block> JlasBlockSource::Unpack(const Jlas
 std::shared_ptr<const JlasBlockSource::Block>
 JlasBlockSource::ReadPackageBlockCached(const JlasIndexEntry& entry) const
 {
-    static SharedCache<Block> cache(256 << 20);
+    static SharedCache<std::string, Block> cache(256 << 20);
     const std::string key = m_fileKey + '|' + std::to_string(entry.blockOffset) + '|' +
                             std::to_string(entry.compressedSize);
     if (auto known = cache.Find(key))

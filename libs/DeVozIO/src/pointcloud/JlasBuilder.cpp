@@ -9,6 +9,7 @@
 #include "pointcloud/JlasMetadata.h"
 #include "pointcloud/JlasReader.h"
 #include "pointcloud/LasSources.h"
+#include "text/Utf8.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -74,7 +75,7 @@ void RequireDiskSpace(const SourceSet& sources, const QString& buildFolder,
 
 QString CreateBuildFolder(const std::string& temporaryDirectory, const QString& outputFolder)
 {
-    QString root = QString::fromStdString(CleanCloudPath(temporaryDirectory));
+    QString root = ToQString(CleanCloudPath(temporaryDirectory));
     if (root.isEmpty())
         root = outputFolder;
     Require(QDir().mkpath(root), "无法创建 JLAS 临时目录：" + root);
@@ -124,7 +125,7 @@ PointCloudPackageBuildResult PackageBuild::Run()
 {
     ReportProgress(m_progress, Stage::CheckingSources, 1, "正在检查多个 LAS/LAZ 源文件...");
     ScanPackageSources();
-    Require(HasSuffix(m_output, "jlas"), "JLAS 输出文件必须使用 .jlas扩展名。");
+    Require(IsJlasPath(m_output), "JLAS 输出文件必须使用 .jlas扩展名。");
     if (const auto info = ReusablePackage(m_output, m_sources)) {
         const std::string message = "源文件未变化，已复用现有 JLAS 点云集合包。";
         ReportProgress(m_progress, Stage::Finished, 100, message);
@@ -173,7 +174,7 @@ void PackageBuild::ScanPackageSources()
 void PackageBuild::Build() const
 {
     Require(m_sources.pointCount > 0, "多个点云源文件中没有可写入 JLAS 的点。");
-    const QString outputFolder = QFileInfo(QString::fromStdString(m_output)).absolutePath();
+    const QString outputFolder = QFileInfo(ToQString(m_output)).absolutePath();
     Require(QDir().mkpath(outputFolder), "无法创建 JLAS 输出目录：" + outputFolder);
     const QString buildFolder = CreateBuildFolder(m_request.temporaryDirectory, outputFolder);
     const auto tidy = qScopeGuard([&] { QDir(buildFolder).removeRecursively(); });
@@ -230,7 +231,7 @@ void PackageBuild::WritePackage(const JlasChunkSpool& spool) const
         .extent = m_sources.extent,
     };
 
-    JqIO::AtomicFile file(QString::fromStdString(m_output));
+    JqIO::AtomicFile file(ToQString(m_output));
     Require(file.isOpen(), "无法创建 JLAS 输出文件：" + m_output);
     const char placeholder[sizeof header] = {};
     Require(Append(file, placeholder, sizeof placeholder), "JLAS 文件头占位写入失败。");

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "pointcloud/JlasFormat.h"
+#include "text/Utf8.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -23,7 +24,7 @@ std::uint64_t ReadJsonUInt64(const QJsonValue& value)
 QJsonObject ToJson(const JlasSourceRecord& source)
 {
     return {
-        {"path", QString::fromStdString(source.path)},
+        {"path", ToQString(source.path)},
         {"file_bytes", QString::number(source.fileBytes)},
         {"last_modified_ms", QString::number(source.lastModifiedMs)},
         {"point_count", QString::number(source.pointCount)},
@@ -91,7 +92,7 @@ QByteArray BuildPackageMetadata(const PointCloudPackageInfo& info)
     const QJsonObject root{
         {"format", "JqPointCloudPackage"},
         {"version", int(JlasHeader().version)},
-        {"coordinate_reference", QString::fromStdString(info.coordinateReference)},
+        {"coordinate_reference", ToQString(info.coordinateReference)},
         {"sources", ToJsonArray(info.sources)},
         {"levels", ToJsonArray(info.levels)},
     };

@@ -20,11 +20,10 @@ constexpr std::size_t PointsBetweenPolls = 4096;
 struct BudgetReached {};
 
 /// How much of the block's rectangle the range covers; 1 for a block without area.
-double CoveredFraction(const PointCloudRange& block, const PointCloudRange& range)
+double CoveredFraction(const MapExtent& block, const MapExtent& range)
 {
-    const PointCloudRange both = block.Intersected(range);
-    const double fraction = (both.maxY - both.minY) / (block.maxY - block.minY) *
-                            ((both.maxX - both.minX) / (block.maxX - block.minX));
+    const MapExtent both = block.Intersected(range);
+    const double fraction = both.Height() / block.Height() * (both.Width() / block.Width());
     return fraction >= 0 && fraction < 1 ? fraction : 1;
 }
 

@@ -131,7 +131,7 @@ std::vector<JlasTileSummary> SummarizeFinestTiles(const std::vector<JlasIndexEnt
 
 JlasOpenedPackage ReadJlasPackage(const std::string& path)
 {
-    Require(HasSuffix(path, "jlas"), "点云集合必须使用 .jlas 后缀。");
+    Require(IsJlasPath(path), "点云集合必须使用 .jlas 后缀。");
     RandomAccessFile file;
     Require(file.OpenRead(path), "无法打开 JLAS 文件：" + path);
 

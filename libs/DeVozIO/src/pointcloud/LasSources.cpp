@@ -4,6 +4,7 @@
 #include "LasReader.h"
 #include "jobs/ParallelFor.h"
 #include "jobs/ParallelInOrder.h"
+#include "text/Utf8.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -17,25 +18,36 @@ using namespace JqDomain;
 
 std::string CleanCloudPath(const std::string& path)
 {
-    const QString trimmed = QString::fromStdString(path).trimmed();
+    const QString trimmed = ToQString(path).trimmed();
     return QDir::cleanPath(QDir::fromNativeSeparators(trimmed)).toStdString();
 }
 
 std::string AbsoluteCloudPath(const std::string& path)
 {
-    const QString clean = QString::fromStdString(CleanCloudPath(path));
+    const QString clean = ToQString(CleanCloudPath(path));
     return clean.isEmpty() ? ""
                            : QDir::cleanPath(QFileInfo(clean).absoluteFilePath()).toStdString();
 }
 
 bool HasSuffix(const std::string& path, const char* suffix)
 {
-    return QFileInfo(QString::fromStdString(path)).suffix().toLower() == suffix;
+    return QFileInfo(ToQString(path)).suffix().toLower() == suffix;
 }
 
 bool IsLasPath(const std::string& path)
 {
     return HasSuffix(path, "las") || HasSuffix(path, "laz");
+}
+
+bool IsJlasPath(const std::string& path)
+{
+    return HasSuffix(path, "jlas");
+}
+
+QString FolderPackagePath(const QString& folder)
+{
+    const QString name = QDir(folder).dirName();
+    return QDir(folder).filePath((name.trimmed().isEmpty() ? "点云集合" : name) + ".jlas");
 }
 
 // Many writers state the extent before they round the points to the file's steps. So that the
@@ -58,7 +70,7 @@ PointCloudBounds ExtentOf(const Las::Header& header)
 PackageSourceScan ScanPackageSource(const std::string& path)
 {
     const std::string clean = CleanCloudPath(path);
-    const QFileInfo file(QString::fromStdString(clean));
+    const QFileInfo file(ToQString(clean));
     Require(file.isFile() && file.size() > 0, "点云源文件不存在或为空：" + clean);
     const Las::Header header = Las::ReadHeader(clean);
     const JlasSourceRecord record{

@@ -5,6 +5,8 @@
 #include "pointcloud/JlasFormat.h"
 #include "pointcloud/PointCloudPackageRecords.h"
 
+#include <QString>
+
 #include <cmath>
 
 // The LAS and LAZ files that packages, profiles and the store are made from.
@@ -17,6 +19,10 @@ std::string AbsoluteCloudPath(const std::string& path);
 /// In any letter case; `suffix` has no dot.
 bool HasSuffix(const std::string& path, const char* suffix);
 bool IsLasPath(const std::string& path);
+bool IsJlasPath(const std::string& path);
+
+/// Where the package of all clouds of a folder goes: "/a/Site" gives "/a/Site/Site.jlas".
+QString FolderPackagePath(const QString& folder);
 
 JqDomain::PointCloudBounds ExtentOf(const Las::Header& header);
 

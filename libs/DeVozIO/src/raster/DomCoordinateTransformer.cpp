@@ -1,5 +1,8 @@
 #include "raster/DomCoordinateTransformer.h"
 
+#include "GdalSpatialReference.h"
+#include "GuardInPlace.h"
+#include "SamePath.h"
 #include "files/SiblingPath.h"
 #include "files/TextFile.h"
 #include "raster/PendingRaster.h"
@@ -9,8 +12,6 @@
 #include "text/Utf8.h"
 
 #include <QFileInfo>
-
-#include <ogr_spatialref.h>
 
 namespace DeVozIO {
 
@@ -97,16 +98,13 @@ std::string BuildTargetProjectionWkt(double centralMeridian)
     const std::string name =
         "CGCS2000 / Gauss-Kruger CM " + JqShared::FormatFixedNumber(centralMeridian, 8) + "E";
     OGRSpatialReference geographic, plane;
-    char* exported = nullptr;
     const bool built = std::abs(centralMeridian) <= 180 &&
                        geographic.importFromEPSG(4490) == OGRERR_NONE &&
                        plane.SetProjCS(name.c_str()) == OGRERR_NONE &&
                        plane.CopyGeogCSFrom(&geographic) == OGRERR_NONE &&
-                       plane.SetTM(0, centralMeridian, 1, 500000, 0) == OGRERR_NONE &&
-                       plane.exportToWkt(&exported) == OGRERR_NONE;
-    const std::string wkt = exported ? exported : "";
-    CPLFree(exported);
-    Require(built && !wkt.empty(), "无法构造 T47 目标投影信息");
+                       plane.SetTM(0, centralMeridian, 1, 500000, 0) == OGRERR_NONE;
+    const std::string wkt = built ? JqGdal::WktOf(plane) : "";
+    Require(!wkt.empty(), "无法构造 T47 目标投影信息");
     return wkt;
 }
 
@@ -184,7 +182,6 @@ void WriteOutput(RasterTransformRun& run)
     if (!run.placement.projectionWkt.empty())
         result.projectionFilePath = sidecars[1].toStdString();
     result.message = run.placement.chain ? kind.transformed : kind.copied;
-    result.success = true;
     const int units = result.totalBlocks > 0 ? result.totalBlocks : 100;
     run.ReportProgress(100, "finish", "处理完成", units, units);
 }
@@ -196,10 +193,9 @@ DomCoordinateTransformer::Transform(const DomCoordinateTransformRequest& request
                                     DomProgressCallback progress,
                                     JqShared::CancelCallback canceled) const
 {
-    // Not Guarded: a failed result keeps what was found out before the failure.
     DomCoordinateTransformResult result{.inputPath = request.inputPath,
                                         .outputPath = request.outputPath};
-    try {
+    GuardInPlace(result, [&] {
         RasterTransformRun run{request, result, std::move(progress), std::move(canceled)};
         CheckPaths(run);
         run.ReportProgress(2, "prepare", "开始读取输入文件");
@@ -208,12 +204,7 @@ DomCoordinateTransformer::Transform(const DomCoordinateTransformRequest& request
             PlaceInTargetPlane(run);
         run.ThrowIfCanceled();
         WriteOutput(run);
-    } catch (const JqShared::Canceled& stop) {
-        result.canceled = true;
-        result.message = stop.what();
-    } catch (...) {
-        result.message = JqShared::CurrentErrorText();
-    }
+    });
     return result;
 }
 

@@ -67,7 +67,7 @@ GeoTiffWriter::GeoTiffWriter(const RasterTransformRun& run, const QString& path,
     if (auto* driver = GetGDALDriverManager()->GetDriverByName("GTiff"))
         m_dataset.reset(driver->Create(qUtf8Printable(path), width, run.source->GetRasterYSize(),
                                        bands, type, const_cast<char**>(options)));
-    Require(m_dataset, WithGdalReason(failures.create));
+    Require(m_dataset, JqGdal::WithGdalReason(failures.create));
     Require(Georeference(*m_dataset, run.placement), failures.georeference);
     m_dataset->GetRasterBand(1)->GetBlockSize(&width, &m_stripRows);
     m_rowBytes = std::size_t(width) * GDALGetDataTypeSizeBytes(type);

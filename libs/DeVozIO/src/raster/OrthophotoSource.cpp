@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "GdalDataset.h"
 #include "raster/JdomFormat.h"
+#include "raster/RasterFootprint.h"
 
 #include <QString>
 #include <ogr_spatialref.h>
@@ -17,26 +18,13 @@ namespace {
 /// Larger blocks would be held once for every worker.
 constexpr std::int64_t MaxParallelBlockBytes = 32 << 20;
 
-std::string LastGdalError()
-{
-    const std::string text = CPLGetLastErrorMsg();
-    return text.empty() ? "未知 GDAL 错误" : text;
-}
+constexpr char UnknownError[] = "未知 GDAL 错误";
 
 GDALDatasetUniquePtr OpenRaster(const std::string& path, const char* failure)
 {
     auto dataset = JqGdal::OpenRaster(path);
-    Require(dataset, failure + LastGdalError());
+    Require(dataset, failure + JqGdal::LastGdalError(UnknownError));
     return dataset;
-}
-
-JqDomain::RasterExtent ExtentOf(const JqDomain::GeoTransform& g, double width, double height)
-{
-    const auto [minX, maxX] =
-        std::minmax({0.0, width * g[1], height * g[2], width * g[1] + height * g[2]});
-    const auto [minY, maxY] =
-        std::minmax({0.0, width * g[4], height * g[5], width * g[4] + height * g[5]});
-    return {g[0] + minX, g[0] + maxX, g[3] + minY, g[3] + maxY};
 }
 
 void IdentifyProjection(JqDomain::RasterPackageSourceInfo& info)
@@ -102,7 +90,7 @@ void OrthophotoSource::Inspect()
             "源影像缺少有效仿射地理变换");
     info.geoTransform = g;
     info.northUp = JqDomain::IsNorthUp(g);
-    info.extent = ExtentOf(g, info.width, info.height);
+    info.extent = JqAlgorithm::GroundAround(g, {0, 0, info.width, info.height});
     info.projectionWkt = dataset.GetProjectionRef();
     IdentifyProjection(info);
     info.levelCount = JqRaster::BuildLevelPlan(info.width, info.height, 512).size();
@@ -185,7 +173,7 @@ void OrthophotoSource::Read(const PixelWindow& piece, const PixelWindow& window,
                          GSpacing(image.width) * 3, 1, nullptr) != CE_None)
         ThrowRuntimeError(
             (m_info.bandCount < 3 ? "读取源影像灰度图块失败：" : "读取源影像 RGB 图块失败：") +
-            LastGdalError());
+            JqGdal::LastGdalError(UnknownError));
     for (int y = 0; y < piece.height && !m_colours.empty(); ++y)
         ApplyColours(rowOfPiece(y), piece.width);
 

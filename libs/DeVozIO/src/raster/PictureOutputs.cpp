@@ -196,7 +196,7 @@ void WritePng(RasterTransformRun& run, const QString& path)
     const Dataset singleBand = scratch.Open("无法读取 8 位单通道 PNG 临时数据");
     const bool copied = CopyAs("PNG", *singleBand, path, "ZLEVEL=9",
                                run.StepProgress(75, 95, "write", WriteProgressText));
-    RequireStep(run, copied && HasPngEnd(path), WithGdalReason(PngFailed));
+    RequireStep(run, copied && HasPngEnd(path), JqGdal::WithGdalReason(PngFailed));
 }
 
 void WriteJpeg(RasterTransformRun& run, const QString& path)

@@ -3,7 +3,6 @@
 #include "files/SiblingPath.h"
 #include "files/TextFile.h"
 
-#include <QDir>
 #include <QFileInfo>
 
 namespace DeVozIO {
@@ -41,21 +40,6 @@ QStringList OutputSidecarPaths(const QString& outputPath)
 {
     return {JqIO::SiblingPath(outputPath, OutputWorldFileSuffix(outputPath)),
             JqIO::SiblingPath(outputPath, ".prj")};
-}
-
-QString SamePathKey(const QString& path)
-{
-    const QFileInfo file(path);
-    if (file.exists())
-        return file.canonicalFilePath().toCaseFolded();
-    const QDir folder = file.absoluteDir();
-    const QDir known(folder.exists() ? folder.canonicalPath() : folder.path());
-    return QDir::cleanPath(known.filePath(file.fileName())).toCaseFolded();
-}
-
-bool IsSamePath(const QString& a, const QString& b)
-{
-    return SamePathKey(a) == SamePathKey(b);
 }
 
 std::optional<std::array<double, 6>> ReadWorldFileValues(const QString& path)

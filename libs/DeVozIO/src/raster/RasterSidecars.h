@@ -18,11 +18,6 @@ QStringList WorldFileSuffixCandidates(const QString& path);
 /// The world file, then the .prj.
 QStringList OutputSidecarPaths(const QString& outputPath);
 
-/// Equal for two names of one file. Links are followed and letter case is ignored, as memory
-/// cards and network drives ignore it.
-QString SamePathKey(const QString& path);
-bool IsSamePath(const QString& a, const QString& b);
-
 /// The six numbers in the file's own order.
 std::optional<std::array<double, 6>> ReadWorldFileValues(const QString& path);
 std::optional<JqDomain::GeoTransform> ReadWorldFile(const QString& path);

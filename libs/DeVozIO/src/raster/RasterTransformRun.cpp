@@ -27,10 +27,4 @@ JqGdal::GdalProgressBridge RasterTransformRun::StepProgress(int start, int end, 
     return {report, canceled};
 }
 
-std::string WithGdalReason(const std::string& sentence)
-{
-    const std::string reason = CPLGetLastErrorMsg();
-    return reason.empty() ? sentence : sentence + "：" + reason;
-}
-
 } // namespace DeVozIO

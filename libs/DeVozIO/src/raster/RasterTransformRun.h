@@ -39,7 +39,4 @@ struct RasterTransformRun {
                                             const char* message) const;
 };
 
-/// The sentence, followed by what GDAL last said on this thread, if anything.
-std::string WithGdalReason(const std::string& sentence);
-
 } // namespace DeVozIO

@@ -28,8 +28,7 @@ constexpr PlanarDsmTexts Texts{
 
 void RequireOfGdal(bool done, const std::string& failure)
 {
-    const std::string reason = CPLGetLastErrorMsg();
-    Require(done, reason.empty() ? failure : failure + ": " + reason);
+    Require(done, JqGdal::WithGdalReason(failure, ": "));
 }
 
 class DisplayDsm {

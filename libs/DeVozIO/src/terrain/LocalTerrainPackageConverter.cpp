@@ -1,7 +1,7 @@
 #include "terrain/LocalTerrainPackageConverter.h"
 
+#include "SamePath.h"
 #include "files/AtomicFile.h"
-#include "raster/RasterSidecars.h"
 #include "terrain/ConversionReport.h"
 #include "terrain/TerrainPackageFile.h"
 #include "terrain/TerrainPackageFormat.h"

@@ -4,6 +4,7 @@
 #include "files/AtomicFile.h"
 #include "jobs/ParallelFor.h"
 #include "jobs/ParallelInOrder.h"
+#include "terrain/TerrainConversionRun.h"
 #include "terrain/TerrainPackageFormat.h"
 #include "terrain/TerrainTileCodec.h"
 #include "text/Utf8.h"
@@ -15,7 +16,6 @@ using namespace JqDomain;
 namespace {
 
 constexpr std::size_t TilesInRun = 512;
-constexpr char CanceledText[] = "用户已取消";
 constexpr char NotWritable[] = "jqt 文件无法写入";
 
 /// Consecutive tiles; offsets count from the start of `payloads`.
@@ -81,7 +81,7 @@ void WriteTerrainPackage(const TifToJqtConversionRequest& request, const GeoBoun
     JqShared::ParallelInOrder(
         runs, encoded.size(),
         [&](std::size_t run, unsigned slot) {
-            JqShared::ThrowIfCanceled(canceled, CanceledText);
+            JqShared::ThrowIfCanceled(canceled, UserCanceledText);
             encoded[slot] = EncodeRun(request, tiles, run * TilesInRun);
         },
         [&](std::size_t, unsigned slot) {
@@ -99,7 +99,7 @@ void WriteTerrainPackage(const TifToJqtConversionRequest& request, const GeoBoun
     report(done, "已写入 jqt 瓦片数据，正在回写索引");
     Require(file.Write(header.indexOffset, index), "jqt 索引写入失败");
     Require(file.FlushAndClose(), "jqt 文件长度收口失败");
-    JqShared::ThrowIfCanceled(canceled, CanceledText);
+    JqShared::ThrowIfCanceled(canceled, UserCanceledText);
     Require(target.Commit(), NotWritable);
 }
 

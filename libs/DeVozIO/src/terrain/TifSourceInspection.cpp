@@ -184,8 +184,7 @@ const char* CoordinateKindText(int coordinateKind)
 
 std::string SourceOpenFailureText()
 {
-    const std::string reason = CPLGetLastErrorMsg();
-    return reason.empty() ? "GDAL 无法打开源 tif" : "GDAL 无法打开源 tif: " + reason;
+    return JqGdal::WithGdalReason("GDAL 无法打开源 tif", ": ");
 }
 
 TifSourceInspectionResult InspectTifSource(const std::string& path, int tileSampleCount)

@@ -30,7 +30,7 @@ GeoTransform CheckedGrid(GDALDataset& dsm)
     return g;
 }
 
-RasterExtent CheckedPolygonBox(const std::vector<CoordinatePoint>& polygon)
+MapExtent CheckedPolygonBox(const std::vector<CoordinatePoint>& polygon)
 {
     Require(polygon.size() >= 3, "建筑物提取多边形至少需要 3 个点");
     for (const CoordinatePoint& vertex : polygon)
@@ -46,10 +46,10 @@ PixelWindow ChooseWindow(const BuildingExtractionRequest& request, const GeoTran
 {
     if (!request.useRange && request.polygon.empty())
         return {0, 0, width, height};
-    const RasterExtent range = request.polygon.empty()
-                                   ? RasterExtent{request.rangeMinX, request.rangeMaxX,
-                                                  request.rangeMinY, request.rangeMaxY}
-                                   : CheckedPolygonBox(request.polygon);
+    const MapExtent range =
+        request.polygon.empty()
+            ? MapExtent{request.rangeMinX, request.rangeMaxX, request.rangeMinY, request.rangeMaxY}
+            : CheckedPolygonBox(request.polygon);
     Require(range.minX < range.maxX && range.minY < range.maxY, "建筑物提取范围无效");
     const auto inside = [](double pixel, int size) {
         return int(std::clamp<double>(pixel, 0, size));

@@ -36,7 +36,7 @@ protected:
         return message;
     }
 
-    CloudPoints Visited(const PointCloudRange& range, const PointCloudBoxFilter& filter = {}) const
+    CloudPoints Visited(const MapExtent& range, const PointCloudBoxFilter& filter = {}) const
     {
         CloudPoints points;
         store.VisitPointsInRange(
@@ -110,7 +110,7 @@ TEST_F(DirectLas, BatchesHoldEveryPointAndNeverMixBlocks)
 TEST_F(DirectLas, PointsOutsideTheStatedExtentAreStoredButNotVisited)
 {
     const auto all = Write(TestCloud{});
-    const PointCloudRange stated{East + 20, East + 61, North + 30, North + 50};
+    const MapExtent stated{East + 20, East + 61, North + 30, North + 50};
     JqTest::SetHeaderExtent(source, stated);
     ASSERT_EQ(BuildError(), "");
     EXPECT_EQ(store.PointCount(), all.size());
@@ -120,7 +120,7 @@ TEST_F(DirectLas, PointsOutsideTheStatedExtentAreStoredButNotVisited)
 
 TEST_F(DirectLas, AnExtentStatedBeforeRoundingHoldsTheOutermostPoints)
 {
-    const PointCloudRange exact{East + 0.0004, East + 9.9996, North + 0.0004, North + 9.9996};
+    const MapExtent exact{East + 0.0004, East + 9.9996, North + 0.0004, North + 9.9996};
     Write(CloudPoints{{.x = exact.minX, .y = exact.minY}, {.x = exact.maxX, .y = exact.maxY}});
     JqTest::SetHeaderExtent(source, exact);
     ASSERT_EQ(BuildError(), "");

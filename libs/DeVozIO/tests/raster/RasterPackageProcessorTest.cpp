@@ -56,7 +56,7 @@ TEST_F(RasterPackage, EveryLevelShowsTheImageInItsPlace)
     ASSERT_TRUE(result.success) << result.summary;
     EXPECT_EQ(result.summary, "JQF V1 检查通过：1101 x 1031，12 层，23 个图块");
     EXPECT_EQ(result.sourceInfo.epsg, 4548);
-    EXPECT_EQ(result.packageInfo.extent, (RasterExtent{500000, 500550.5, 3399484.5, 3400000}));
+    EXPECT_EQ(result.packageInfo.extent, (MapExtent{500000, 500550.5, 3399484.5, 3400000}));
 
     for (int level : {0, 1, 2})
         for (auto [x, y] : {std::pair{0, 0}, {700, 100}, {100, 700}, {1100, 1030}})

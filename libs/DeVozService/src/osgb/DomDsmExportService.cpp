@@ -17,7 +17,7 @@ using namespace JqDomain;
 
 struct ExportTileBounds {
     std::string path;
-    RasterExtent extent;
+    MapExtent extent;
 };
 
 QString DiagnosticLine(std::size_t index, const std::string& path, const OsgbTileContent& tile)
@@ -117,7 +117,7 @@ private:
         m_triangles += tile.mesh.triangles.size();
         m_tiles.push_back({path, ExtentOf(tile.mesh)});
         m_extent =
-            m_tiles.size() == 1 ? m_tiles.back().extent : Union(m_extent, m_tiles.back().extent);
+            m_tiles.size() == 1 ? m_tiles.back().extent : m_extent.United(m_tiles.back().extent);
         if (HasPoints(m_request.outputKind) && m_request.pointMode == PointMode::AllVertices)
             m_vertices.Add(tile.mesh);
     }
@@ -223,7 +223,7 @@ private:
     const JqShared::CancelCallback& m_canceled;
     DomDsmExportResult& m_result;
     std::vector<ExportTileBounds> m_tiles; // the finest that have triangles
-    RasterExtent m_extent;
+    MapExtent m_extent;
     VertexDeduper m_vertices;
     std::size_t m_loaded = 0;
     std::size_t m_leaves = 0;

@@ -1,13 +1,13 @@
 #include "osgb/OsgbTransformService.h"
 
+#include "MeridianPlan.h"
+#include "SamePath.h"
 #include "files/AtomicFile.h"
 #include "files/FileCopy.h"
 #include "files/FolderListing.h"
 #include "jobs/ParallelFor.h"
 #include "osgb/OsgbDataset.h"
 #include "osgb/OsgbTileTransform.h"
-#include "raster/RasterSidecars.h"
-#include "text/NumberText.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -62,11 +62,9 @@ void LogPlan(const OsgbTransformRequest& request, bool changesMeridian,
              const OsgbRunListener& listener)
 {
     const OsgbDatasetScan& dataset = request.dataset;
-    listener.Log("原始坐标中央子午线 " +
-                 JqShared::FormatFixedNumber(request.sourceCentralMeridian, 8) +
-                 "°，T47中央子午线 " + request.parameters.centralMeridianText);
-    listener.Log(changesMeridian ? "中央子午线不同，先按投影面高0反算经纬度再执行T47转换"
-                                 : "中央子午线相同，直接执行T47转换");
+    for (const std::string& line :
+         MeridianPlanLines(request.sourceCentralMeridian, request.parameters, changesMeridian))
+        listener.Log(line);
     listener.Log("输出保留原SRS投影信息");
     listener.Log("已开始处理，OSGB=" + std::to_string(dataset.osgbFiles.size()) +
                  "，根文件=" + (dataset.rootFiles.empty() ? "-" : dataset.rootFiles.front()));

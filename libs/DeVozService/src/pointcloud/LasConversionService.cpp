@@ -1,11 +1,11 @@
 #include "pointcloud/LasConversionService.h"
 
 #include "LasSpatialReference.h"
+#include "MeridianPlan.h"
+#include "SamePath.h"
 #include "coordinates/T47PointChain.h"
 #include "files/AtomicFile.h"
 #include "pointcloud/LasCloudTransformer.h"
-#include "raster/RasterSidecars.h"
-#include "text/NumberText.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -104,11 +104,9 @@ private:
     {
         Log("共 " + std::to_string(m_total) + " 个点");
         Log("源坐标系 " + Las::ReadSpatialReference(header).Description());
-        Log("原始坐标中央子午线 " +
-            JqShared::FormatFixedNumber(m_request.sourceCentralMeridian, 8) + "°，T47中央子午线 " +
-            m_request.parameters.centralMeridianText);
-        Log(changesMeridian ? "中央子午线不同，先按投影面高0反算经纬度再执行T47转换"
-                            : "中央子午线相同，直接执行T47转换");
+        for (const std::string& line : MeridianPlanLines(m_request.sourceCentralMeridian,
+                                                         m_request.parameters, changesMeridian))
+            Log(line);
         Log("输出保留原LAS投影信息");
     }
 

@@ -1,6 +1,7 @@
 #include "pointcloud/PointCloudPackageService.h"
 
 #include "pointcloud/LasSources.h"
+#include "text/Utf8.h"
 
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -9,7 +10,7 @@ namespace DeVozService {
 
 using namespace JqDomain;
 using DeVozIO::CleanCloudPath;
-using DeVozIO::HasSuffix;
+using DeVozIO::IsJlasPath;
 
 namespace {
 
@@ -19,8 +20,7 @@ std::vector<std::string> ExistingFiles(const std::vector<std::string>& paths)
     std::vector<std::string> files;
     for (const std::string& path : paths) {
         files.push_back(CleanCloudPath(path));
-        Require(QFileInfo(QString::fromStdString(files.back())).isFile(),
-                "点云文件不存在：" + files.back());
+        Require(QFileInfo(ToQString(files.back())).isFile(), "点云文件不存在：" + files.back());
     }
     return files;
 }
@@ -31,12 +31,11 @@ void RequirePackable(const std::vector<std::string>& sources, const std::string&
         Require(DeVozIO::IsLasPath(source),
                 "多文件合包只能选择 LAS/LAZ，已有 JLAS 请单独打开：" + source);
     Require(!output.empty(), "请选择合并后的 JLAS 输出文件。");
-    Require(HasSuffix(output, "jlas"), "点云集合输出文件必须使用 .jlas后缀。");
+    Require(IsJlasPath(output), "点云集合输出文件必须使用 .jlas后缀。");
     // The suffixes differ, but one may be a link to the other.
-    const QFileInfo target(QString::fromStdString(output));
+    const QFileInfo target(ToQString(output));
     for (const std::string& source : sources)
-        Require(QFileInfo(QString::fromStdString(source)).canonicalFilePath() !=
-                    target.canonicalFilePath(),
+        Require(QFileInfo(ToQString(source)).canonicalFilePath() != target.canonicalFilePath(),
                 "JLAS 输出文件不能覆盖源点云：" + source);
 }
 
@@ -64,7 +63,7 @@ PointCloudPackageService::Query(const PointCloudPackageQueryRequest& request,
 }
 
 void PointCloudPackageService::VisitDirectLasPoints(const DeVozIO::DirectLasLodStore& store,
-                                                    const PointCloudRange& range,
+                                                    const MapExtent& range,
                                                     const PointCloudVisitor& visitor,
                                                     const PointCloudBoxFilter& mayMatter) const
 {
@@ -94,7 +93,7 @@ PointCloudPackageService::OpenOrBuildPackage(const PointCloudPackageBuildRequest
     return Guarded<PointCloudPackageBuildResult>([&]() -> PointCloudPackageBuildResult {
         PointCloudPackageBuildRequest build = request;
         build.sourceFiles = ExistingFiles(request.sourceFiles);
-        if (build.sourceFiles.size() == 1 && HasSuffix(build.sourceFiles[0], "jlas")) {
+        if (build.sourceFiles.size() == 1 && IsJlasPath(build.sourceFiles[0])) {
             ReportProgress(progress, PointCloudPackageProgress::CheckingSources, 10,
                            "正在检查 JLAS 文件头和空间索引...");
             const PointCloudPackageInfo info = InspectPackage(build.sourceFiles[0]);

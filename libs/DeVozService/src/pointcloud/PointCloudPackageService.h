@@ -18,7 +18,7 @@ public:
           JqDomain::PointCloudPackageProgressCallback progress,
           JqShared::CancelCallback canceled) const = 0;
     virtual void VisitDirectLasPoints(const DeVozIO::DirectLasLodStore& store,
-                                      const JqDomain::PointCloudRange& range,
+                                      const JqDomain::MapExtent& range,
                                       const JqDomain::PointCloudVisitor& visitor,
                                       const JqDomain::PointCloudBoxFilter& mayMatter) const = 0;
     virtual JqDomain::PointCloudProfileResult
@@ -52,7 +52,7 @@ public:
           JqDomain::PointCloudPackageProgressCallback progress,
           JqShared::CancelCallback canceled) const override;
     void VisitDirectLasPoints(const DeVozIO::DirectLasLodStore& store,
-                              const JqDomain::PointCloudRange& range,
+                              const JqDomain::MapExtent& range,
                               const JqDomain::PointCloudVisitor& visitor,
                               const JqDomain::PointCloudBoxFilter& mayMatter) const override;
     JqDomain::PointCloudProfileResult

@@ -10,58 +10,30 @@ public:
     JqDomain::PointCloudPackageBuildResult
     EnsurePackage(const JqDomain::PointCloudPackageBuildRequest& request,
                   JqDomain::PointCloudPackageProgressCallback progress = {},
-                  JqShared::CancelCallback canceled = {}) const
-    {
-        return m_service->EnsurePackage(request, std::move(progress), std::move(canceled));
-    }
-
-    JqDomain::PointCloudPackageInfo InspectPackage(const std::string& path) const
-    {
-        return m_service->InspectPackage(path);
-    }
-
+                  JqShared::CancelCallback canceled = {}) const;
+    JqDomain::PointCloudPackageInfo InspectPackage(const std::string& path) const;
     JqDomain::PointCloudPackageQueryResult
     Query(const JqDomain::PointCloudPackageQueryRequest& request,
           JqDomain::PointCloudPackageProgressCallback progress = {},
-          JqShared::CancelCallback canceled = {}) const
-    {
-        return m_service->Query(request, std::move(progress), std::move(canceled));
-    }
-
+          JqShared::CancelCallback canceled = {}) const;
     void VisitDirectLasPoints(const DeVozIO::DirectLasLodStore& store,
-                              const JqDomain::PointCloudRange& range,
+                              const JqDomain::MapExtent& range,
                               const JqDomain::PointCloudVisitor& visitor,
-                              const JqDomain::PointCloudBoxFilter& mayMatter = {}) const
-    {
-        m_service->VisitDirectLasPoints(store, range, visitor, mayMatter);
-    }
-
+                              const JqDomain::PointCloudBoxFilter& mayMatter = {}) const;
     JqDomain::PointCloudProfileResult
     ExtractPackageProfile(const JqDomain::PointCloudProfileRequest& request,
                           JqDomain::PointCloudPackageProgressCallback progress = {},
-                          JqShared::CancelCallback canceled = {}) const
-    {
-        return m_service->ExtractPackageProfile(request, std::move(progress), std::move(canceled));
-    }
-
+                          JqShared::CancelCallback canceled = {}) const;
     JqDomain::PointCloudProfileResult
     ExtractDirectLasProfile(const DeVozIO::DirectLasLodStore& store,
                             const JqDomain::PointCloudProfileRequest& request,
                             JqDomain::PointCloudPackageProgressCallback progress = {},
-                            JqShared::CancelCallback canceled = {}) const
-    {
-        return m_service->ExtractDirectLasProfile(store, request, std::move(progress),
-                                                  std::move(canceled));
-    }
-
+                            JqShared::CancelCallback canceled = {}) const;
     /// The file work of loading a layer: opens one .jlas, or packs LAS and LAZ files first.
     JqDomain::PointCloudPackageBuildResult
     OpenOrBuildPackage(const JqDomain::PointCloudPackageBuildRequest& request,
                        JqDomain::PointCloudPackageProgressCallback progress = {},
-                       JqShared::CancelCallback canceled = {}) const
-    {
-        return m_service->OpenOrBuildPackage(request, std::move(progress), std::move(canceled));
-    }
+                       JqShared::CancelCallback canceled = {}) const;
 
 private:
     std::unique_ptr<DeVozService::IPointCloudPackageService> m_service =

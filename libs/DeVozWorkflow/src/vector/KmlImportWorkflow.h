@@ -7,10 +7,7 @@ namespace DeVozWorkflow {
 /// One import of a KML file.
 class KmlImportWorkflow {
 public:
-    JqDomain::KmlImportResult Import(const JqDomain::KmlImportRequest& request) const
-    {
-        return m_service->Import(request);
-    }
+    JqDomain::KmlImportResult Import(const JqDomain::KmlImportRequest& request) const;
 
 private:
     std::unique_ptr<DeVozService::IKmlImportService> m_service =

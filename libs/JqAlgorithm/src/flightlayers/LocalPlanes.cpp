@@ -1,11 +1,11 @@
 #include "flightlayers/LocalPlanes.h"
 
+#include "AngleUnits.h"
 #include "OrderStatistics.h"
 #include "jobs/ParallelFor.h"
 
 #include <Eigen/LU>
 
-#include <numbers>
 #include <optional>
 
 namespace JqAlgorithm {
@@ -20,7 +20,7 @@ struct LocalPlane {
 
     double DegreesTo(const LocalPlane& other) const
     {
-        return std::acos(std::clamp(normal.dot(other.normal), -1.0, 1.0)) * 180 / std::numbers::pi;
+        return std::acos(std::clamp(normal.dot(other.normal), -1.0, 1.0)) * DegreesPerRadian;
     }
 };
 

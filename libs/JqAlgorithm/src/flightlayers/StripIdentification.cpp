@@ -1,7 +1,8 @@
 #include "flightlayers/StripIdentification.h"
 
+#include "AngleUnits.h"
 #include "OrderStatistics.h"
-#include "merge/GpsWeekTime.h"
+#include "trajectory/GpsWeekTime.h"
 
 namespace JqAlgorithm {
 namespace {
@@ -9,7 +10,6 @@ namespace {
 using JqDomain::FlightLayerStrip;
 
 constexpr double ShortestStrip = 100;
-constexpr double Degree = std::numbers::pi / 180;
 
 double TravelDifference(double a, double b)
 {
@@ -116,7 +116,7 @@ std::vector<MergedTrackRun> MergePiecesOfLines(const std::vector<TrackRun>& runs
     for (const TrackRun& run : runs) {
         const double direction = run.Chord().Direction(), offset = run.centre.Across(axis);
         const auto fits = [&](const MergedTrackRun& line) {
-            return TravelDifference(line.direction, direction) <= 12 * Degree &&
+            return TravelDifference(line.direction, direction) <= 12 * RadiansPerDegree &&
                    line.offsets.high - offset <= tolerance &&
                    offset - line.offsets.low <= tolerance;
         };

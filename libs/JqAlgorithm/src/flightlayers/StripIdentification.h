@@ -1,7 +1,7 @@
 #pragma once
 
 #include "flightlayers/FlightLayerRecords.h"
-#include "merge/TrackMotion.h"
+#include "trajectory/TrackMotion.h"
 
 namespace JqAlgorithm {
 

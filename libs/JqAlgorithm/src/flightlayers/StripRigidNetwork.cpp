@@ -1,5 +1,6 @@
 #include "flightlayers/StripRigidNetwork.h"
 
+#include "AngleUnits.h"
 #include "OrderStatistics.h"
 
 #include <set>
@@ -13,7 +14,6 @@ using Constraints = FlightLayerFoldConstraintMap;
 
 constexpr int ShareB = 1, ShareC = 2;
 constexpr double Harmless = 0.10; // a layering that is left alone
-constexpr double Degree = std::numbers::pi / 180;
 
 /// Of equally large ones, that with the lowest strip.
 std::set<int> FindLargestStripComponent(const Constraints& edges)
@@ -149,8 +149,8 @@ void TakeParameters(FlightLayerRigidNetwork& network, const StripRigidSolution& 
             found != solution.parameters.end()) {
             const auto [shift, slopeX, slopeY] = found->second;
             network.stripParameters.back() = {strip.index, true, shift,
-                                              slopeY / solution.Lever / Degree,
-                                              -slopeX / solution.Lever / Degree};
+                                              slopeY / solution.Lever / RadiansPerDegree,
+                                              -slopeX / solution.Lever / RadiansPerDegree};
         }
         for (const double x : {strip.extent.minX, strip.extent.maxX})
             for (const double y : {strip.extent.minY, strip.extent.maxY})
@@ -277,7 +277,7 @@ std::optional<double> StripCorrectionForPoint(const FlightLayerRigidNetwork& net
     const FlightLayerStripParameters& own = network.stripParameters[strip];
     return own.heightCorrection + ((y - network.referenceY) * own.equivalentRoll -
                                    (x - network.referenceX) * own.equivalentPitch) *
-                                      Degree;
+                                      RadiansPerDegree;
 }
 
 } // namespace JqAlgorithm

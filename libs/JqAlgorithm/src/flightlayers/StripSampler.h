@@ -2,8 +2,8 @@
 
 #include "flightlayers/AnalysisBudget.h"
 #include "flightlayers/LocalPlanes.h"
-#include "merge/TrackMotion.h"
 #include "pointcloud/PointCloudPackageRecords.h"
+#include "trajectory/TrackMotion.h"
 
 #include <set>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "merge/TrackMotion.h"
+#include "trajectory/TrackMotion.h"
 
 // A sortie's files may have breaks and may overlap; strips are looked for in unbroken pieces.
 namespace JqAlgorithm {

@@ -1,16 +1,11 @@
 #pragma once
 
 #include "jobs/Progress.h"
-#include "merge/GpsWeekTime.h"
-#include "merge/TrackMotion.h"
+#include "trajectory/GpsWeekTime.h"
+#include "trajectory/TrackMotion.h"
 
 // The straight lines of a flight, without its turns and its ways there and back.
 namespace JqAlgorithm {
-
-struct SourceTrajectory {
-    std::vector<Track> tracks;  // the earliest first
-    double acquisitionTime = 0; // seconds since 1970
-};
 
 struct SurveyLine {
     EastNorthLine points; // in flight order, at least two

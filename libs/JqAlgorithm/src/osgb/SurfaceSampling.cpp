@@ -9,7 +9,7 @@
 namespace JqAlgorithm {
 namespace {
 
-using JqDomain::RasterExtent;
+using JqDomain::MapExtent;
 
 constexpr Rgb8 White{255, 255, 255};
 constexpr double DedupeCell = 0.2;
@@ -63,7 +63,7 @@ private:
     double m_twiceArea;
 };
 
-RasterExtent ExtentOf(const MeshTriangle& triangle)
+MapExtent ExtentOf(const MeshTriangle& triangle)
 {
     const auto& [a, b, c] = triangle.corners;
     return {std::min({a.x, b.x, c.x}), std::max({a.x, b.x, c.x}), std::min({a.y, b.y, c.y}),
@@ -79,7 +79,7 @@ void ForEachCandidate(const SurfaceMesh& mesh, const GridStrip& strip, const Vis
         return int(std::clamp<double>(distance / grid.cellSize, least, most - 1));
     };
     for (const MeshTriangle& triangle : mesh.triangles) {
-        const RasterExtent box = ExtentOf(triangle);
+        const MapExtent box = ExtentOf(triangle);
         if (!strip.Meets(box))
             continue;
         const PlanTriangle plan(triangle);
@@ -112,7 +112,7 @@ Rgb8 BlendCornerColours(const MeshTriangle& triangle, const Weights& w)
 
 } // namespace
 
-ExportGrid GridCovering(const RasterExtent& extent, double cellSize)
+ExportGrid GridCovering(const MapExtent& extent, double cellSize)
 {
     const double west = std::floor(extent.minX / cellSize),
                  north = std::ceil(extent.maxY / cellSize);
@@ -124,7 +124,7 @@ ExportGrid GridCovering(const RasterExtent& extent, double cellSize)
             std::max(1, int(rows))};
 }
 
-bool GridStrip::Meets(const RasterExtent& extent) const
+bool GridStrip::Meets(const MapExtent& extent) const
 {
     return extent.maxY >= grid.northY - rowEnd * grid.cellSize &&
            extent.minY <= grid.northY - rowBegin * grid.cellSize;
@@ -139,11 +139,11 @@ std::vector<GridStrip> SplitIntoStrips(const ExportGrid& grid)
     return strips;
 }
 
-RasterExtent ExtentOf(const SurfaceMesh& mesh)
+MapExtent ExtentOf(const SurfaceMesh& mesh)
 {
-    RasterExtent extent = ExtentOf(mesh.triangles.front());
+    MapExtent extent = ExtentOf(mesh.triangles.front());
     for (const MeshTriangle& triangle : mesh.triangles)
-        extent = Union(extent, ExtentOf(triangle));
+        extent = extent.United(ExtentOf(triangle));
     return extent;
 }
 

@@ -24,7 +24,7 @@ struct ExportGrid {
 };
 
 /// On multiples of the cell size. Throws for one that can't be held.
-ExportGrid GridCovering(const JqDomain::RasterExtent& extent, double cellSize);
+ExportGrid GridCovering(const JqDomain::MapExtent& extent, double cellSize);
 
 struct GridStrip {
     ExportGrid grid;
@@ -32,13 +32,13 @@ struct GridStrip {
     int rowEnd = 0; // one past the last
 
     std::size_t CellCount() const { return std::size_t(rowEnd - rowBegin) * grid.columns; }
-    bool Meets(const JqDomain::RasterExtent& extent) const;
+    bool Meets(const JqDomain::MapExtent& extent) const;
 };
 
 std::vector<GridStrip> SplitIntoStrips(const ExportGrid& grid);
 
 /// Of a mesh with at least one triangle.
-JqDomain::RasterExtent ExtentOf(const SurfaceMesh& mesh);
+JqDomain::MapExtent ExtentOf(const SurfaceMesh& mesh);
 
 /// Coordinates beyond the image take its edge.
 Rgb8 SampleTexelBilinear(const MeshTexture& texture, double s, double t);

@@ -16,7 +16,7 @@ std::uint64_t DivideUp(std::uint64_t value, std::uint64_t divisor)
 } // namespace
 
 std::vector<PackageLevelPlan>
-PlanPackageLevels(std::uint64_t pointCount, const JqDomain::PointCloudRange& extent,
+PlanPackageLevels(std::uint64_t pointCount, const JqDomain::MapExtent& extent,
                   const JqDomain::PointCloudPackageBuildRequest& request)
 {
     const double width = std::max(extent.maxX - extent.minX, 1.0);

@@ -27,7 +27,7 @@ struct PackageLevelPlan : JqDomain::JlasLevelRecord {
 
 /// From level 0, of at most 16,384 nearly square tiles, up to a single tile within the root limit.
 std::vector<PackageLevelPlan>
-PlanPackageLevels(std::uint64_t pointCount, const JqDomain::PointCloudRange& extent,
+PlanPackageLevels(std::uint64_t pointCount, const JqDomain::MapExtent& extent,
                   const JqDomain::PointCloudPackageBuildRequest& request);
 
 } // namespace JqAlgorithm

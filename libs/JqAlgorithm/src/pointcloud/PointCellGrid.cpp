@@ -34,13 +34,13 @@ std::uint32_t DirectLasSampleHash(std::uint32_t i)
 
 } // namespace
 
-double PointCellGrid::CellSizeFor(const PointCloudRange& extent)
+double PointCellGrid::CellSizeFor(const MapExtent& extent)
 {
     const double side = std::max(extent.maxX - extent.minX, extent.maxY - extent.minY);
     return std::clamp(side / 2048, 2.0, 200.0);
 }
 
-PointCellGrid::PointCellGrid(const PointCloudRange& extent, std::uint64_t expectedPoints)
+PointCellGrid::PointCellGrid(const MapExtent& extent, std::uint64_t expectedPoints)
     : m_cellSize(CellSizeFor(extent)), m_firstColumn(std::floor(extent.minX / m_cellSize)),
       m_firstRow(std::floor(extent.minY / m_cellSize))
 {
@@ -104,7 +104,7 @@ void PointCellGrid::Finish()
     m_cells.shrink_to_fit();
 }
 
-std::vector<const PointCellGrid::Cell*> PointCellGrid::CellsIn(const PointCloudRange& range) const
+std::vector<const PointCellGrid::Cell*> PointCellGrid::CellsIn(const MapExtent& range) const
 {
     const auto indexOf = [&](double coordinate) {
         return std::int64_t(std::clamp(std::floor(coordinate / m_cellSize), -0x1p32, 0x1p32));
@@ -140,7 +140,7 @@ std::vector<std::vector<const PointCellGrid::Cell*>> PointCellGrid::CellBlocks()
     return blocks;
 }
 
-PointCellGrid::Sample PointCellGrid::SampleOf(const PointCloudRange& walked,
+PointCellGrid::Sample PointCellGrid::SampleOf(const MapExtent& walked,
                                               const DirectLasQueryRequest& request) const
 {
     const auto volume = PointViewVolume::Of(request);

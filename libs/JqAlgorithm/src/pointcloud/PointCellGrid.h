@@ -35,10 +35,10 @@ public:
     };
 
     /// About 2048 cells along the longer side, each between 2 and 200 wide.
-    static double CellSizeFor(const JqDomain::PointCloudRange& extent);
+    static double CellSizeFor(const JqDomain::MapExtent& extent);
 
     /// The extent chooses the cell size; points may lie outside it.
-    PointCellGrid(const JqDomain::PointCloudRange& extent, std::uint64_t expectedPoints);
+    PointCellGrid(const JqDomain::MapExtent& extent, std::uint64_t expectedPoints);
 
     /// The point must be finite. Throws when its column or row needs more than 32 bits.
     void Add(const DirectLasStoredPoint& point);
@@ -53,13 +53,13 @@ public:
     }
 
     /// Column by column, and in each row by row.
-    std::vector<const Cell*> CellsIn(const JqDomain::PointCloudRange& range) const;
+    std::vector<const Cell*> CellsIn(const JqDomain::MapExtent& range) const;
     /// All cells, in groups of 16 × 16 grid positions.
     std::vector<std::vector<const Cell*>> CellBlocks() const;
 
     /// Of the points in the cells of `walked` that the request asks for, at most its `maxPoints`,
     /// chosen by a hash of their index.
-    Sample SampleOf(const JqDomain::PointCloudRange& walked,
+    Sample SampleOf(const JqDomain::MapExtent& walked,
                     const JqDomain::DirectLasQueryRequest& request) const;
 
 private:

@@ -76,7 +76,7 @@ private:
         return codes;
     }
 
-    JqDomain::PointCloudRange m_range;
+    JqDomain::MapExtent m_range;
     bool m_hasCamera = false;
     JqDomain::PointCloudViewProjection m_matrix = {};
     double m_extent = 0;

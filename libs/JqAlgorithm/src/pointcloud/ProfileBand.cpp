@@ -6,13 +6,13 @@ namespace JqAlgorithm {
 
 using namespace JqDomain;
 
-bool ProfileBand::Contains(const PointCloudRange& range) const
+bool ProfileBand::Contains(const MapExtent& range) const
 {
     return Contains(range.minX, range.minY) && Contains(range.minX, range.maxY) &&
            Contains(range.maxX, range.minY) && Contains(range.maxX, range.maxY);
 }
 
-bool ProfileBand::MayTouch(const PointCloudRange& range) const
+bool ProfileBand::MayTouch(const MapExtent& range) const
 {
     if (box.Misses(range))
         return false;

@@ -15,7 +15,7 @@ struct ProfileBand {
     double ux = 0; // the direction, of length 1
     double uy = 0;
     double halfWidth = 0;
-    JqDomain::PointCloudRange box; // holds the whole band
+    JqDomain::MapExtent box; // holds the whole band
 
     double Along(double x, double y) const { return ux * (x - startX) + uy * (y - startY); }
     double Across(double x, double y) const { return ux * (y - startY) - uy * (x - startX); }
@@ -25,9 +25,9 @@ struct ProfileBand {
         const double along = Along(x, y);
         return std::abs(Across(x, y)) <= halfWidth && along >= 0 && along <= length;
     }
-    bool Contains(const JqDomain::PointCloudRange& range) const;
+    bool Contains(const JqDomain::MapExtent& range) const;
     /// False only when no point of the range is in the band.
-    bool MayTouch(const JqDomain::PointCloudRange& range) const;
+    bool MayTouch(const JqDomain::MapExtent& range) const;
 };
 
 /// Throws the user's text for a line or width that makes no profile.

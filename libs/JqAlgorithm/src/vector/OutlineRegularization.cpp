@@ -1,5 +1,7 @@
 #include "vector/OutlineRegularization.h"
 
+#include "AngleUnits.h"
+
 #include <algorithm>
 #include <numbers>
 #include <optional>
@@ -11,7 +13,7 @@ using Point = JqDomain::CoordinatePoint;
 
 constexpr double Coincident = 1e-6;
 constexpr double QuarterTurn = std::numbers::pi / 2;
-constexpr double LeastSkewRad = 8 * std::numbers::pi / 180;
+constexpr double LeastSkewRad = 8 * RadiansPerDegree;
 
 const Point& Cyclic(const Polyline& ring, int index)
 {

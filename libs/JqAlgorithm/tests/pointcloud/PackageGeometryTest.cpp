@@ -14,7 +14,7 @@ TEST(PackageLevelPlan, HalvesTheGridUpToOneSmallTile)
 {
     const struct {
         std::uint64_t points;
-        PointCloudRange extent;
+        MapExtent extent;
         int columns, rows;
         std::size_t levels;
     } cases[] = {

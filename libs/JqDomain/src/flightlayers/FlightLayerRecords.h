@@ -38,7 +38,7 @@ struct FlightLayerStrip {
     double endGpsTime = 0;
     double direction = 0; // of travel, radians from east
     double length = 0;
-    PointCloudRange extent; // of its trajectory
+    MapExtent extent; // of its trajectory
     std::uint64_t sampleCount = 0;
 };
 
@@ -93,7 +93,7 @@ struct FlightLayerOverlapPair {
     double roughness = 0;
     double medianNormalAngle = 0;
     bool reliable = false; // the statistics are valid
-    PointCloudRange extent;
+    MapExtent extent;
 };
 
 struct FlightLayerDiagnosisSummary {

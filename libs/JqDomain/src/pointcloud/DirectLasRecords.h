@@ -16,7 +16,7 @@ struct DirectLasQueryRequest {
     PointCloudViewProjection viewProjection = {};
     double clipExtent = DefaultPointCloudClipExtent;
 
-    PointCloudRange Range() const { return {minX, maxX, minY, maxY}; }
+    MapExtent Range() const { return {minX, maxX, minY, maxY}; }
 };
 
 struct [[nodiscard]] DirectLasQueryResult {

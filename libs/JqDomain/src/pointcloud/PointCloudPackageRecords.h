@@ -105,7 +105,18 @@ struct PointCloudPackageQueryRequest {
     /// When set, only the points of the range that it wants are returned.
     std::function<bool(double x, double y)> pointFilter;
 
-    PointCloudRange Range() const { return {minX, maxX, minY, maxY}; }
+    MapExtent Range() const { return {minX, maxX, minY, maxY}; }
+
+    /// The same request for this range.
+    [[nodiscard]] PointCloudPackageQueryRequest Over(const MapExtent& range) const
+    {
+        PointCloudPackageQueryRequest request = *this;
+        request.minX = range.minX;
+        request.maxX = range.maxX;
+        request.minY = range.minY;
+        request.maxY = range.maxY;
+        return request;
+    }
 };
 
 struct [[nodiscard]] PointCloudPackageQueryResult {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "MapExtent.h"
+
 #include <algorithm>
 #include <array>
 #include <cstdint>
@@ -32,33 +34,6 @@ struct PointCloudPackagePoint {
     bool operator==(const PointCloudPackagePoint&) const = default;
 };
 
-/// A rectangle on the ground. Its edges belong to it.
-struct PointCloudRange {
-    double minX = 0;
-    double maxX = 0;
-    double minY = 0;
-    double maxY = 0;
-
-    bool Contains(double x, double y) const
-    {
-        return x >= minX && x <= maxX && y >= minY && y <= maxY;
-    }
-    bool Contains(const PointCloudRange& other) const
-    {
-        return Contains(other.minX, other.minY) && Contains(other.maxX, other.maxY);
-    }
-    bool Misses(const PointCloudRange& other) const
-    {
-        return minX > other.maxX || other.minX > maxX || minY > other.maxY || other.minY > maxY;
-    }
-    /// Inside out when the two miss each other.
-    PointCloudRange Intersected(const PointCloudRange& other) const
-    {
-        return {std::max(minX, other.minX), std::min(maxX, other.maxX), std::max(minY, other.minY),
-                std::min(maxY, other.maxY)};
-    }
-};
-
 struct PointCloudBounds {
     double minX = 0;
     double maxX = 0;
@@ -80,7 +55,7 @@ struct PointCloudBounds {
                  std::min(minZ, other.minZ), std::max(maxZ, other.maxZ)};
     }
     void Include(double x, double y, double z) { Include({x, x, y, y, z, z}); }
-    PointCloudRange Range() const { return {minX, maxX, minY, maxY}; }
+    MapExtent Range() const { return {minX, maxX, minY, maxY}; }
 
     bool operator==(const PointCloudBounds&) const = default;
 };

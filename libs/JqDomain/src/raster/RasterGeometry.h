@@ -1,6 +1,7 @@
 #pragma once
 
-#include <algorithm>
+#include "MapExtent.h"
+
 #include <array>
 #include <cmath>
 #include <span>
@@ -11,18 +12,6 @@ namespace JqDomain {
 /// is the outer corner of the top-left pixel. X is east.
 using GeoTransform = std::array<double, 6>;
 inline constexpr GeoTransform DefaultGeoTransform{0, 1, 0, 0, 0, -1};
-
-struct RasterExtent {
-    double minX = 0, maxX = 0, minY = 0, maxY = 0;
-
-    bool operator==(const RasterExtent&) const = default;
-};
-
-inline RasterExtent Union(const RasterExtent& a, const RasterExtent& b)
-{
-    return {std::min(a.minX, b.minX), std::max(a.maxX, b.maxX), std::min(a.minY, b.minY),
-            std::max(a.maxY, b.maxY)};
-}
 
 struct PixelWindow {
     int x = 0, y = 0, width = 0, height = 0;

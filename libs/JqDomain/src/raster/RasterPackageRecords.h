@@ -41,7 +41,7 @@ struct RasterPackageSourceInfo {
     int epsg = 0; // 0 when unknown
     int levelCount = 0;
     GeoTransform geoTransform = DefaultGeoTransform;
-    RasterExtent extent;
+    MapExtent extent;
     std::string projectionWkt;
     std::string srsName;
     std::string dataTypeName;
@@ -61,7 +61,7 @@ struct RasterPackageInfo {
     std::uint64_t tileCount = 0;
     int levelCount = 0;
     GeoTransform geoTransform = DefaultGeoTransform;
-    RasterExtent extent;
+    MapExtent extent;
     std::string projectionWkt;
     std::string message;
 };

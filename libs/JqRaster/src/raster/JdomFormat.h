@@ -31,7 +31,7 @@ struct JdomHeader {
     std::uint64_t width = 0;
     std::uint64_t height = 0;
     JqDomain::GeoTransform geoTransform{};
-    JqDomain::RasterExtent extent;
+    JqDomain::MapExtent extent;
     std::uint64_t metadataOffset = 256;
     std::uint64_t metadataLength = 0;
     std::uint64_t levelDirectoryOffset = 0;
@@ -78,7 +78,7 @@ struct JdomDescription {
     std::uint64_t width = 0;
     std::uint64_t height = 0;
     JqDomain::GeoTransform geoTransform = JqDomain::DefaultGeoTransform;
-    JqDomain::RasterExtent extent;
+    JqDomain::MapExtent extent;
     std::string projectionWkt;
     std::vector<JdomLevel> levels;
     std::uint64_t tileCount = 0;

@@ -4,7 +4,9 @@
 #include "merge/PointCloudMergeRecords.h"
 #include "pointcloud/DirectLasLodStore.h"
 
-namespace Terrolan {
+#include <QString>
+
+namespace DeVozWorkflow {
 
 /// All that is known about a folder's flights. Each step needs the one before.
 struct MergePreparation {
@@ -18,10 +20,13 @@ struct MergePreparation {
     std::string storeError;
 };
 
+/// The clouds and trajectories in a folder and its sub-folders.
+JqDomain::PointCloudMergeDiscoveryRequest FindFlightFiles(const QString& folder);
+
 /// Matches clouds and trajectories, draws boundaries, and draws them again from the measured swaths
-/// where that works. Needs no window. A cancel is thrown.
+/// where that works. A cancel is thrown.
 MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& request,
                               const JqShared::ProgressCallback& progress,
                               const JqShared::CancelCallback& canceled);
 
-} // namespace Terrolan
+} // namespace DeVozWorkflow

@@ -3,7 +3,7 @@
 #include "raster/RasterGeometry.h"
 
 // Between the map and the pixels of a raster whose grid may be turned a little.
-namespace Terrolan {
+namespace JqAlgorithm {
 
 /// Whether no axis of the grid is turned by more than 3°. That covers the results of a change of
 /// meridian, as Drusket writes them; the views draw such rasters in their true place.
@@ -15,14 +15,14 @@ void RequireNearlyUpright(const JqDomain::GeoTransform& place);
 JqDomain::RasterPoint PixelAt(const JqDomain::GeoTransform& place, double east, double north);
 
 /// The box on the map around a window.
-JqDomain::RasterExtent GroundAround(const JqDomain::GeoTransform& place,
-                                    const JqDomain::PixelWindow& window);
+JqDomain::MapExtent GroundAround(const JqDomain::GeoTransform& place,
+                                 const JqDomain::PixelWindow& window);
 /// The box of columns and rows around a piece of ground; it may reach beyond the raster.
-JqDomain::RasterExtent PixelsAround(const JqDomain::GeoTransform& place,
-                                    const JqDomain::RasterExtent& ground);
+JqDomain::MapExtent PixelsAround(const JqDomain::GeoTransform& place,
+                                 const JqDomain::MapExtent& ground);
 
 /// The place of a window that was resampled to `width` x `height`.
 JqDomain::GeoTransform PlaceOfSamples(const JqDomain::GeoTransform& place,
                                       const JqDomain::PixelWindow& window, int width, int height);
 
-} // namespace Terrolan
+} // namespace JqAlgorithm

@@ -1,5 +1,6 @@
-#include "merge/SbetReader.h"
+#include "trajectory/SbetReader.h"
 
+#include "AngleUnits.h"
 #include "GdalSetup.h"
 #include "app/RandomAccessFile.h"
 #include "pointcloud/LasSources.h"
@@ -55,7 +56,7 @@ SbetToCloudTransform::SbetToCloudTransform(const Las::SpatialReference& cloudSys
 void SbetToCloudTransform::ProjectTrackPoints(Track& track) const
 {
     for (TrackPoint& point : track) {
-        point.at = point.at * (180 / std::numbers::pi);
+        point.at = point.at * DegreesPerRadian;
         Require(m_transformation->Transform(1, &point.at.east, &point.at.north, &point.height),
                 "SBET 航迹坐标投影失败。");
     }

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "LasSpatialReference.h"
-#include "merge/SurveyLines.h"
+#include "jobs/Progress.h"
+#include "trajectory/TrackMotion.h"
 
 #include <memory>
 

@@ -1,13 +1,13 @@
-#include "merge/MergePipeline.h"
+#include "merge/MergePreparation.h"
 
+#include "files/FolderListing.h"
 #include "merge/PointCloudMergeWorkflow.h"
+#include "pointcloud/LasSources.h"
 
-namespace Terrolan {
+namespace DeVozWorkflow {
 namespace {
 
-using DeVozWorkflow::PointCloudMergeWorkflow;
-
-void rebuildFromSwaths(MergePreparation& prepared, const JqShared::ProgressCallback& progress)
+void RebuildFromSwaths(MergePreparation& prepared, const JqShared::ProgressCallback& progress)
 {
     try {
         prepared.model = PointCloudMergeWorkflow().RebuildCoverageWithScanWidth(
@@ -21,6 +21,18 @@ void rebuildFromSwaths(MergePreparation& prepared, const JqShared::ProgressCallb
 }
 
 } // namespace
+
+JqDomain::PointCloudMergeDiscoveryRequest FindFlightFiles(const QString& folder)
+{
+    JqDomain::PointCloudMergeDiscoveryRequest found;
+    for (const QString& path : JqIO::ListFilesInTree(folder, Qt::CaseInsensitive)) {
+        if (DeVozIO::IsLasPath(path.toStdString()))
+            found.pointCloudPaths.push_back(path.toStdString());
+        else if (path.endsWith("_sbet.out", Qt::CaseInsensitive))
+            found.sbetPaths.push_back(path.toStdString());
+    }
+    return found;
+}
 
 MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& request,
                               const JqShared::ProgressCallback& progress,
@@ -48,9 +60,9 @@ MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& r
     JqShared::ThrowIfCanceled(canceled);
     if (indexed) {
         prepared.store = store;
-        rebuildFromSwaths(prepared, progress);
+        RebuildFromSwaths(prepared, progress);
     }
     return prepared;
 }
 
-} // namespace Terrolan
+} // namespace DeVozWorkflow

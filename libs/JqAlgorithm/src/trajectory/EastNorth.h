@@ -1,5 +1,7 @@
 #pragma once
 
+#include "AngleUnits.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -61,7 +63,7 @@ inline double AxisOf(double direction)
 /// 0 to 90.
 inline double AxialDifferenceDegrees(double a, double b)
 {
-    return std::abs(std::remainder(a - b, std::numbers::pi)) * 180 / std::numbers::pi;
+    return std::abs(std::remainder(a - b, std::numbers::pi)) * DegreesPerRadian;
 }
 
 /// The weighted mean of axes.

@@ -1,17 +1,16 @@
-#include "view/RasterFootprint.h"
+#include "raster/RasterFootprint.h"
 
+#include "AngleUnits.h"
 #include "Errors.h"
 
-#include <numbers>
-
-namespace Terrolan {
+namespace JqAlgorithm {
 
 using namespace JqDomain;
 
 namespace {
 
 template <class Move>
-RasterExtent aroundMovedCorners(const RasterExtent& box, Move move)
+MapExtent aroundMovedCorners(const MapExtent& box, Move move)
 {
     const RasterPoint a = move(box.minX, box.minY), b = move(box.maxX, box.minY),
                       c = move(box.minX, box.maxY), d = move(box.maxX, box.maxY);
@@ -24,7 +23,7 @@ RasterExtent aroundMovedCorners(const RasterExtent& box, Move move)
 
 bool IsNearlyUpright(const GeoTransform& g)
 {
-    const double slope = std::tan(3 * std::numbers::pi / 180);
+    const double slope = std::tan(3 * RadiansPerDegree);
     return std::abs(g[4]) <= slope * std::abs(g[1]) && std::abs(g[2]) <= slope * std::abs(g[5]);
 }
 
@@ -40,7 +39,7 @@ RasterPoint PixelAt(const GeoTransform& g, double east, double north)
     return {column, (dy - column * g[4]) / g[5]};
 }
 
-RasterExtent GroundAround(const GeoTransform& place, const PixelWindow& window)
+MapExtent GroundAround(const GeoTransform& place, const PixelWindow& window)
 {
     const double x = window.x, y = window.y;
     return aroundMovedCorners(
@@ -48,7 +47,7 @@ RasterExtent GroundAround(const GeoTransform& place, const PixelWindow& window)
         [&](double column, double row) { return ApplyGeoTransform(place, column, row); });
 }
 
-RasterExtent PixelsAround(const GeoTransform& place, const RasterExtent& ground)
+MapExtent PixelsAround(const GeoTransform& place, const MapExtent& ground)
 {
     return aroundMovedCorners(
         ground, [&](double east, double north) { return PixelAt(place, east, north); });
@@ -61,4 +60,4 @@ GeoTransform PlaceOfSamples(const GeoTransform& g, const PixelWindow& window, in
             corner.y, g[4] * window.width / width, g[5] * window.height / height};
 }
 
-} // namespace Terrolan
+} // namespace JqAlgorithm

@@ -1,28 +1,28 @@
 #include "flightlayers/DirectoryPackage.h"
 
 #include "flightlayers/FlightLayerWatch.h"
+#include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "text/Utf8.h"
 
-#include <QDir>
+#include <QFileInfo>
 
-namespace Terrolan {
+namespace DeVozWorkflow {
 
 using namespace JqDomain;
 
-QString ownPackagePath(const TerraProjectDiscoveryResult& project)
+QString OwnPackagePath(const TerraProjectDiscoveryResult& project)
 {
-    const QDir folder(ToQString(project.projectRoot));
-    return folder.filePath((folder.isRoot() ? "点云集合" : folder.dirName()) + ".jlas");
+    return DeVozIO::FolderPackagePath(ToQString(project.projectRoot));
 }
 
-QStringList packageCandidates(const TerraProjectDiscoveryResult& project)
+QStringList PackageCandidates(const TerraProjectDiscoveryResult& project)
 {
     QStringList existing;
     for (const std::string& path : project.jlasFiles)
         if (QFileInfo(ToQString(path)).isFile())
             existing << ToQString(path);
-    const QString ending = '/' + QFileInfo(ownPackagePath(project)).fileName();
+    const QString ending = '/' + QFileInfo(OwnPackagePath(project)).fileName();
     for (const Qt::CaseSensitivity letterCase : {Qt::CaseSensitive, Qt::CaseInsensitive})
         for (const QString& path : existing)
             if (path.endsWith(ending, letterCase))
@@ -37,7 +37,7 @@ DirectoryPackage OpenDirectoryPackage(const DirectoryPackageRequest& request,
     return Guarded<DirectoryPackage>([&] {
         constexpr auto Stage = FlightLayerAnalysisStage::SamplePointCloud;
         const DeVozIO::FlightLayerWatch watch{progress, canceled};
-        const DeVozWorkflow::PointCloudPackageWorkflow packages;
+        const PointCloudPackageWorkflow packages;
         DirectoryPackage package{.message = "已直接加载目录中的现有 JLAS，未校验或转换 LAS。",
                                  .info = packages.InspectPackage(request.existing)};
         const int opened = package.info.valid ? 10 : 85;
@@ -46,14 +46,11 @@ DirectoryPackage OpenDirectoryPackage(const DirectoryPackageRequest& request,
                 packages.EnsurePackage(request.build, watch.Within(Stage, 0, opened), canceled));
             package = {.message = built.message, .info = built.info};
         }
-        const PointCloudPackageInfo& all = package.info;
+
+        const PointCloudPackageQueryRequest query{.packagePath = package.info.path,
+                                                  .maxPoints = 350000};
         package.overview =
-            DeVozIO::Succeeded(packages.Query({.packagePath = all.path,
-                                               .minX = all.minX,
-                                               .maxX = all.maxX,
-                                               .minY = all.minY,
-                                               .maxY = all.maxY,
-                                               .maxPoints = 350000},
+            DeVozIO::Succeeded(packages.Query(query.Over(package.info.Bounds().Range()),
                                               watch.Within(Stage, opened, 100 - opened), canceled));
         Require(!package.overview.points.empty(), package.overview.message);
         package.success = true;
@@ -61,4 +58,4 @@ DirectoryPackage OpenDirectoryPackage(const DirectoryPackageRequest& request,
     });
 }
 
-} // namespace Terrolan
+} // namespace DeVozWorkflow

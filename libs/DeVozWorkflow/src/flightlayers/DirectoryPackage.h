@@ -7,13 +7,13 @@
 #include <QStringList>
 
 // The one package that holds all tiles of a drone project.
-namespace Terrolan {
+namespace DeVozWorkflow {
 
 /// In the tiles' folder, and named after it.
-QString ownPackagePath(const JqDomain::TerraProjectDiscoveryResult& project);
+QString OwnPackagePath(const JqDomain::TerraProjectDiscoveryResult& project);
 
 /// The existing packages that could be meant: one of the folder's name, else all.
-QStringList packageCandidates(const JqDomain::TerraProjectDiscoveryResult& project);
+QStringList PackageCandidates(const JqDomain::TerraProjectDiscoveryResult& project);
 
 struct [[nodiscard]] DirectoryPackage {
     bool success = false;
@@ -29,9 +29,9 @@ struct DirectoryPackageRequest {
     JqDomain::PointCloudPackageBuildRequest build;
 };
 
-/// An existing package is not compared with the tiles. Needs no window.
+/// An existing package is not compared with the tiles.
 DirectoryPackage OpenDirectoryPackage(const DirectoryPackageRequest& request,
                                       const JqDomain::FlightLayerProgressCallback& progress,
                                       const JqShared::CancelCallback& canceled);
 
-} // namespace Terrolan
+} // namespace DeVozWorkflow

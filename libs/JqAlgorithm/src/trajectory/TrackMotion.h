@@ -1,6 +1,6 @@
 #pragma once
 
-#include "merge/EastNorth.h"
+#include "trajectory/EastNorth.h"
 
 #include <optional>
 
@@ -18,6 +18,12 @@ struct TrackPoint {
 
 /// Of one SBET file, thinned.
 using Track = std::vector<TrackPoint>;
+
+/// All tracks that belong to one cloud.
+struct SourceTrajectory {
+    std::vector<Track> tracks;  // the earliest first
+    double acquisitionTime = 0; // seconds since 1970
+};
 
 /// A shorter step from one sample to the next counts as hovering.
 inline constexpr double HoverStep = 0.08;

@@ -1,4 +1,4 @@
-#include "merge/TrackMotion.h"
+#include "trajectory/TrackMotion.h"
 
 #include <array>
 

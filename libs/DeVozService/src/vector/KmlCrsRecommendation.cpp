@@ -1,0 +1,51 @@
+#include "vector/KmlCrsRecommendation.h"
+
+#include "MapExtent.h"
+
+namespace DeVozService {
+
+using namespace JqDomain;
+
+namespace {
+
+constexpr MapExtent China{73, 136, 18, 54};
+
+int ZoneOf(double longitude)
+{
+    return int(std::floor(longitude / 3 + 0.5));
+}
+
+/// Around the finite vertices.
+std::optional<MapExtent> ExtentOf(const std::vector<KmlFeature>& features)
+{
+    std::optional<MapExtent> all;
+    for (const KmlFeature& feature : features)
+        for (const auto& part : feature.parts)
+            for (const CoordinatePoint& vertex : part)
+                if (const MapExtent spot{vertex.x, vertex.x, vertex.y, vertex.y}; vertex.IsFinite())
+                    all = all.value_or(spot).United(spot);
+    return all;
+}
+
+} // namespace
+
+std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult& geographic)
+{
+    const auto box = ExtentOf(geographic.features);
+    if (!box)
+        return std::nullopt;
+    const double longitude = (box->minX + box->maxX) / 2, latitude = (box->minY + box->maxY) / 2;
+    if (!China.Contains(longitude, latitude))
+        return std::nullopt;
+
+    const int zone = std::clamp(ZoneOf(longitude), 25, 45);
+    QString note =
+        QString("根据 KML 中心经度 %1° 推荐中央经线 %2°。").arg(longitude, 0, 'f', 6).arg(3 * zone);
+    if (ZoneOf(box->minX) != ZoneOf(box->maxX))
+        note += " 数据跨越多个三度带，当前按范围中心推荐。";
+    return KmlCrsRecommendation{QString("EPSG:%1").arg(4509 + zone),
+                                QString("CGCS2000 / 3-degree Gauss-Kruger CM %1E").arg(3 * zone),
+                                note};
+}
+
+} // namespace DeVozService

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "vector/KmlRecords.h"
+
+#include <QString>
+
+#include <optional>
+
+namespace DeVozService {
+
+struct KmlCrsRecommendation {
+    QString code; // "EPSG:4548"
+    QString name;
+    QString note;
+};
+
+/// The CGCS2000 3° zone of the middle of these geographic features. Nothing outside China.
+std::optional<KmlCrsRecommendation>
+RecommendKmlTargetCrs(const JqDomain::KmlImportResult& geographic);
+
+} // namespace DeVozService

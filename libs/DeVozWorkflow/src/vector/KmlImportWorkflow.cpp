@@ -1,0 +1,10 @@
+#include "vector/KmlImportWorkflow.h"
+
+namespace DeVozWorkflow {
+
+JqDomain::KmlImportResult KmlImportWorkflow::Import(const JqDomain::KmlImportRequest& request) const
+{
+    return m_service->Import(request);
+}
+
+} // namespace DeVozWorkflow
