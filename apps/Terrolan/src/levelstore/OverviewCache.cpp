@@ -5,6 +5,7 @@
 #include "jobs/Progress.h"
 #include "levelstore/RasterMemory.h"
 #include "levelstore/TiffMemoryLodStore.h"
+#include "text/NewUuid.h"
 #include "text/Utf8.h"
 
 #include <QCryptographicHash>
@@ -14,7 +15,6 @@
 #include <QJsonObject>
 #include <QScopeGuard>
 #include <QStandardPaths>
-#include <QUuid>
 
 #include <deque>
 
@@ -112,8 +112,7 @@ void buildEntry(const SourceFileSignature& source, const PercentCallback& progre
     Require(!paths.directory.isEmpty() && QDir().mkpath(paths.directory),
             "无法创建应用栅格缓存目录");
 
-    const QString vrt =
-        paths.vrtPath + "." + QUuid::createUuid().toString(QUuid::WithoutBraces) + ".tmp.vrt";
+    const QString vrt = paths.vrtPath + "." + JqShared::NewUuid() + ".tmp.vrt";
     const auto cleanUp = qScopeGuard([&] {
         for (const char* ending : {"", ".ovr", ".aux.xml", ".ovr.aux.xml"})
             QFile::remove(vrt + ending);

@@ -9,12 +9,12 @@
 #include "pointcloud/JlasMetadata.h"
 #include "pointcloud/JlasReader.h"
 #include "pointcloud/LasSources.h"
+#include "text/NewUuid.h"
 #include "text/Utf8.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
-#include <QUuid>
 
 #include <filesystem>
 #include <optional>
@@ -79,8 +79,7 @@ QString CreateBuildFolder(const std::string& temporaryDirectory, const QString& 
     if (root.isEmpty())
         root = outputFolder;
     Require(QDir().mkpath(root), "无法创建 JLAS 临时目录：" + root);
-    const QString folder =
-        root + "/jqc-build-" + QUuid::createUuid().toString(QUuid::WithoutBraces);
+    const QString folder = root + "/jqc-build-" + JqShared::NewUuid();
     Require(QDir().mkdir(folder), "无法创建 JLAS 外存分块任务目录。");
     return folder;
 }
