@@ -24,11 +24,11 @@ QByteArray ControlPointTable()
 
 class BastolinStep : public Step<SurveyFixture> {
 public:
-    void adjust(const QString& t47, const QString& stationTable)
+    void adjust(const ProjectPlane& plane, const QString& t47, const QString& stationTable)
     {
         importAndSolve();
         setMeridianAndControlPoints(ControlPointTable());
-        fitLocalFrame();
+        fitLocalFrame(plane);
         run("gnssSpatialRigidAdjustment");
         Require(controller.HasCurrentResult(AdjustmentMode::Rigid), log());
 
@@ -37,18 +37,21 @@ public:
         inDialog("gnssCoordinateSettings", [&](QDialog& dialog) {
             answers.choose(t47);
             press(dialog, "导出 T47…");
+            EXPECT_FALSE(showsText(dialog, "其他程序不能用它转换坐标"));
         });
     }
 
 private:
-    void fitLocalFrame()
+    void fitLocalFrame(const ProjectPlane& plane)
     {
         // An import leaves the target heights unticked.
         constexpr int TargetHeightSwitches = 7;
         show(DuVazuVa::GnssPageId::Controls);
         emit find("gnssControlTable").horizontalHeader()->sectionClicked(TargetHeightSwitches);
         waitForJob();
-        inDialog("gnssCoordinateSettings", [](QDialog& dialog) {
+        inDialog("gnssCoordinateSettings", [&](QDialog& dialog) {
+            type(child(dialog, "projectionHeight"), plane.projectionHeight);
+            type(child(dialog, "projectionFalseEasting"), plane.falseEasting);
             selectEntry(dialog, "拟合模型", "平面");
             for (const char* step : {"采用本项目控制点", "计算参数", "应用参数", "确定"})
                 press(dialog, step);
@@ -58,9 +61,9 @@ private:
 
 } // namespace
 
-void AdjustInBastolin(const QString& t47, const QString& stationTable)
+void AdjustInBastolin(const ProjectPlane& plane, const QString& t47, const QString& stationTable)
 {
-    BastolinStep().adjust(t47, stationTable);
+    BastolinStep().adjust(plane, t47, stationTable);
 }
 
 } // namespace JqTest

@@ -11,6 +11,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTabWidget>
+#include <gtest/gtest.h>
 
 namespace JqTest {
 namespace {
@@ -28,6 +29,8 @@ void Convert(const QWidget& page, const Conversion& conversion, const QString& s
     Require(waitUntil([&] { return button(page, "开始转换")->isEnabled(); }), "it never ends");
     Require(showsText(page, successText),
             page.findChildren<QPlainTextEdit*>().last()->toPlainText());
+    EXPECT_EQ(showsText(page, "原始数据须已在该投影面上"), conversion.warnsOfSourcePlane)
+        << successText.toStdString();
     JqShared::openLastDirectorySettings().clear(); // else the next window begins with this batch
 }
 

@@ -30,6 +30,21 @@ QMap<QByteArray, Place> ReadPlaces(const QString& table)
 /// A control network and one site's drone products, from the field to the client's local frame.
 class OneJob : public testing::Test {
 protected:
+    void adjustAndCompareWithPelorin(const ProjectPlane& plane) const
+    {
+        const QString stationTable = folder.path("站点坐标.csv");
+        AdjustInBastolin(plane, t47, stationTable);
+        const auto adjusted = ReadPlaces(stationTable);
+        ASSERT_EQ(adjusted.size(), 5);
+        // The new point is as good as the observations; all that follows is only arithmetic.
+        EXPECT_THAT(adjusted["GP05"], IsWithin(0.005, InLocalFrame({30.509, 114.321, 39.750})));
+
+        const auto converted = convertInPelorin(stationTable);
+        ASSERT_EQ(converted.keys(), adjusted.keys());
+        for (const QByteArray& name : adjusted.keys())
+            EXPECT_THAT(converted[name], IsWithin(0.0002, adjusted[name])) << name.constData();
+    }
+
     QMap<QByteArray, Place> convertInPelorin(const QString& points) const
     {
         const TempFolder results;
@@ -44,7 +59,8 @@ protected:
         return convertInPelorin(folder.write("标志点.csv", line.toUtf8())).value("M");
     }
 
-    Products convertProducts(const DroneSite& site, const TempFolder& into) const
+    Products convertProducts(const DroneSite& site, const QString& sourceMeridian,
+                             const TempFolder& into, bool warnsOfSourcePlane = false) const
     {
         const TempFolder delivered;
         site.writePhoto(delivered.path("正射.tif"));
@@ -53,7 +69,7 @@ protected:
         site.writeModel(delivered.path("模型"));
 
         const auto to = [&](const QString& name) {
-            return Conversion{t47, site.meridianText(), into.path(name)};
+            return Conversion{t47, sourceMeridian, into.path(name), warnsOfSourcePlane};
         };
         ConvertInDrusket(delivered.path("正射.tif"), RasterKind::Photo, to({}));
         ConvertInDrusket(delivered.path("地表.tif"), RasterKind::Surface, to({}));
@@ -69,17 +85,7 @@ protected:
 
 TEST_F(OneJob, AllProgramsAgreeOnBastolinsT47File)
 {
-    const QString stationTable = folder.path("站点坐标.csv");
-    AdjustInBastolin(t47, stationTable);
-    const auto adjusted = ReadPlaces(stationTable);
-    ASSERT_EQ(adjusted.size(), 5);
-    // The new point is as good as the observations; all that follows is only arithmetic.
-    EXPECT_THAT(adjusted["GP05"], IsWithin(0.005, InLocalFrame({30.509, 114.321, 39.750})));
-
-    const auto converted = convertInPelorin(stationTable);
-    ASSERT_EQ(converted.keys(), adjusted.keys());
-    for (const QByteArray& name : adjusted.keys())
-        EXPECT_THAT(converted[name], IsWithin(0.0002, adjusted[name])) << name.constData();
+    ASSERT_NO_FATAL_FAILURE(adjustAndCompareWithPelorin({}));
 
     // Delivered on the meridian of the T47 file, and on the next, from which all is reprojected.
     for (const int meridian : {114, 117}) {
@@ -89,13 +95,28 @@ TEST_F(OneJob, AllProgramsAgreeOnBastolinsT47File)
         EXPECT_THAT(mark, IsWithin(0.0002, site.inLocalFrame(DroneSite::Mark)));
 
         const TempFolder results;
-        const Products products = convertProducts(site, results);
+        const Products products = convertProducts(site, site.meridianText(), results);
         EXPECT_THAT(MarkInRasters(products.photo, products.surface), IsWithin(0.0005, mark));
         EXPECT_THAT(MarkInModel(products.model), IsWithin(0.0002, mark));
         EXPECT_THAT(MarkInCloud(products.cloud), IsWithin(0.001, mark)); // stored in millimetres
         ASSERT_FALSE(HasFailure()) << "Terrolan would wait in vain for each layer";
         InspectInTerrolan(products, site);
     }
+}
+
+TEST_F(OneJob, OnARaisedPlaneTheConvertersWarnAndTheirAdviceHolds)
+{
+    ASSERT_NO_FATAL_FAILURE(
+        adjustAndCompareWithPelorin({.projectionHeight = "850", .falseEasting = "300000"}));
+    const DroneSite site(114);
+    convertProducts(site, site.meridianText(), TempFolder(), true);
+
+    const TempFolder results;
+    const Products products = convertProducts(site, "114:00:00.00001E", results);
+    const auto isAtTheMark = IsWithin(0.001, site.inLocalFrame(DroneSite::Mark));
+    EXPECT_THAT(MarkInRasters(products.photo, products.surface), isAtTheMark);
+    EXPECT_THAT(MarkInModel(products.model), isAtTheMark);
+    EXPECT_THAT(MarkInCloud(products.cloud), isAtTheMark);
 }
 
 } // namespace

@@ -6,9 +6,14 @@
 // that can't go on throws.
 namespace JqTest {
 
+/// The project's projection, as typed.
+struct ProjectPlane {
+    QString projectionHeight = "0";
+    QString falseEasting = "500000";
+};
 /// Adjusts the simulated survey onto control points in the local frame. Exports the T47 file, and
 /// the stations as name, B, L, h, north, east, H.
-void AdjustInBastolin(const QString& t47, const QString& stationTable);
+void AdjustInBastolin(const ProjectPlane& plane, const QString& t47, const QString& stationTable);
 
 /// From a table that begins with name, B, L, h to one of name, north, east, H.
 void ConvertInPelorin(const QString& t47, const QString& points, const QString& results);
@@ -17,6 +22,7 @@ struct Conversion {
     QString t47;
     QString sourceMeridian;
     QString outputFolder;
+    bool warnsOfSourcePlane;
 };
 enum class RasterKind { Photo, Surface };
 void ConvertInDrusket(const QString& raster, RasterKind kind, const Conversion& conversion);

@@ -14,34 +14,43 @@ public:
     explicit TerrolanStep(const DroneSite& site) : m_site(site) { SetUp(); }
     ~TerrolanStep() override { TearDown(); }
 
-    /// Each layer alone, on a map of about 5 mm a pixel.
+    /// All three on one map of about 5 mm a pixel, shown one at a time.
     void compareOnTheMap(const Products& products)
     {
+        constexpr ViewKind View = ViewKind::Planar;
+        const QString layers[] = {open(Command::PlanarDom, products.photo, View),
+                                  open(Command::PlanarOsgb, products.model, View),
+                                  open(Command::LoadPointCloudToPlanar, products.cloud, View)};
         const Place corner = m_site.inLocalFrame({0, 0});
-        for (const auto& [command, path] : {std::pair(Command::PlanarDom, products.photo),
-                                            {Command::PlanarOsgb, products.model},
-                                            {Command::LoadPointCloudToPlanar, products.cloud}}) {
-            open(command, path, ViewKind::Planar);
-            planar().zoomToExtent(
-                {corner.east - 1.5, corner.east + 1.5, corner.north - 1.5, corner.north + 1.5});
+        planar().zoomToExtent(
+            {corner.east - 1.5, corner.east + 1.5, corner.north - 1.5, corner.north + 1.5});
+        for (const QString& layer : layers) {
+            // From an empty map, so that no layer is taken for another.
+            for (const QString& each : layers)
+                layerItem(View, each).setCheckState(0, Qt::Unchecked);
+            ASSERT_TRUE(waitUntil([&] { return !cornerOnTheMap(); }));
+            layerItem(View, layer).setCheckState(0, Qt::Checked);
             planar().refreshImageLayers();
             Place seen{};
-            EXPECT_TRUE(waitUntil([&] { return Distance(seen = cornerOnTheMap(), corner) < 0.02; }))
-                << path.toStdString() << " begins at " << seen << ", not at " << corner;
-            removeLayers(ViewKind::Planar);
+            EXPECT_TRUE(waitUntil([&] {
+                seen = cornerOnTheMap().value_or(Place{});
+                return Distance(seen, corner) < 0.02;
+            })) << layer.toStdString()
+                << " begins at " << seen << ", not at " << corner;
         }
     }
 
-    /// Picks points of the cloud, then asks for the model's height there.
+    /// With both in one scene, picks points of the cloud and asks for the model's height there.
     void compareInSpace(const Products& products)
     {
-        open(Command::LoadPointCloudToProjected, products.cloud, ViewKind::Projected);
+        constexpr ViewKind View = ViewKind::Projected;
+        const QString cloud = open(Command::LoadPointCloudToProjected, products.cloud, View);
+        open(Command::ProjectedOsgb, products.model, View);
         std::vector<Place> picked;
         for (const DroneSite::Spot spot : {DroneSite::Mark, {2, 2}, {38, 2}, {2, 38}, {38, 38}})
             picked.push_back(pickCloudPoint(m_site.inLocalFrame(spot)));
-        removeLayers(ViewKind::Projected);
 
-        open(Command::ProjectedOsgb, products.model, ViewKind::Projected);
+        layerItem(View, cloud).setCheckState(0, Qt::Unchecked); // else it would answer itself
         const auto& view = context().views.view<Terrolan::Projected3DWidget>();
         for (const Place& point : picked) {
             double height = 0;
@@ -60,26 +69,25 @@ private:
         return context().views.view<Terrolan::OsgPlanarWidget>();
     }
 
-    void open(Command command, const QString& path, ViewKind view)
+    /// Gives the new layer's id.
+    QString open(Command command, const QString& path, ViewKind view)
     {
+        const QStringList earlier = layerIds(view);
         m_answers.choose(path);
         run(command);
-        const auto isShown = [&] {
-            return !clouds().isLoading() && !layerIds(view).isEmpty() &&
+        QStringList added;
+        const bool shown = waitUntil([&] {
+            added = layerIds(view);
+            added.removeIf([&](const QString& id) { return earlier.contains(id); });
+            return !clouds().isLoading() && added.size() == 1 &&
                    context().views.window(view)->isExposed();
-        };
-        const bool shown = waitUntil(isShown);
+        });
         Require(shown, "Terrolan says: " + log());
+        return added.first();
     }
 
-    void removeLayers(ViewKind view)
-    {
-        for (const QString& id : layerIds(view))
-            context().layers.removeLayerById(id);
-    }
-
-    /// The blue pixel that lies farthest to the south-west; zeros when there is none.
-    Place cornerOnTheMap() const
+    /// The blue pixel that lies farthest to the south-west.
+    std::optional<Place> cornerOnTheMap() const
     {
         const QImage image = capture(ViewKind::Planar);
         std::optional<QPoint> corner;
@@ -91,7 +99,7 @@ private:
             }
         }
         const auto at = corner ? planar().screenToMap(*corner + QPointF(0.5, 0.5)) : std::nullopt;
-        return at ? Place{at->y(), at->x()} : Place{};
+        return at ? std::optional(Place{at->y(), at->x()}) : std::nullopt;
     }
 
     Place pickCloudPoint(const Place& truth) const

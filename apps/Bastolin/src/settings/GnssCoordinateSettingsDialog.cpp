@@ -186,7 +186,8 @@ void GnssCoordinateSettingsDialog::exportT47()
                      "；包含各页组合设置，请使用支持第三版坐标系统扩展的 VeZEVO 加载。";
     if (JqDomain::ReduceToSingleModel(project->projection, project->sourceEllipsoid).modelCode ==
         JqDomain::ConversionModel::Combined)
-        status += "\n此文件同时含有七参数或椭球变换与平面或高程拟合，其他程序不能用它转换坐标。";
+        status +=
+            "\n此文件既有七参数或椭球变换，又有平面转换或高程改正，其他程序不能用它转换坐标。";
     m->fileStatus->setText(status);
 }
 

@@ -30,14 +30,25 @@ std::variant<PlaneFitStep, SevenParameterStep> ParameterStep(const T47ParameterS
     return PlaneFitStep({}, false);
 }
 
-/// Planes lie on the target ellipsoid. Only latitudes and longitudes that have not yet passed the
-/// datum shift belong to the source ellipsoid.
-EllipsoidParameters EllipsoidFor(const T47ParameterSet& set, CoordinateKind kind, bool beforeShift)
+/// Only what has yet to pass a datum shift belongs to the source ellipsoid.
+EllipsoidParameters EllipsoidFor(const T47ParameterSet& set, bool beforeShift)
 {
     if (!set.coordinateSystem)
         return {};
-    const bool isSource = beforeShift && kind == CoordinateKind::Geodetic && IsGeocentricModel(set);
+    const bool isSource = beforeShift && IsGeocentricModel(set);
     return isSource ? set.coordinateSystem->sourceEllipsoid : set.coordinateSystem->targetEllipsoid;
+}
+
+CoordinateKindConverter KindConverter(const T47ParameterSet& set, CoordinateKind from,
+                                      CoordinateKind to, bool beforeShift)
+{
+    const EllipsoidParameters ellipsoid = EllipsoidFor(set, beforeShift);
+    const auto plane = [&] {
+        auto settings = T47ProjectionSettings(set);
+        settings.ellipsoid = ellipsoid;
+        return settings;
+    };
+    return {from, to, ellipsoid, plane};
 }
 
 } // namespace
@@ -49,10 +60,8 @@ T47Transformer::T47Transformer(const T47ParameterSet& set, CoordinateKind source
         return;
     const auto working =
         IsGeocentricModel(set) ? CoordinateKind::Geocentric : CoordinateKind::Plane;
-    const auto plane = [&set] { return T47ProjectionSettings(set); };
-    m_steps = Steps{{sourceKind, working, EllipsoidFor(set, sourceKind, !inverse), plane},
-                    ParameterStep(set, inverse),
-                    {working, targetKind, EllipsoidFor(set, targetKind, inverse), plane}};
+    m_steps = Steps{KindConverter(set, sourceKind, working, !inverse), ParameterStep(set, inverse),
+                    KindConverter(set, working, targetKind, inverse)};
 }
 
 const char* T47Transformer::Transform(const UCoordinatePoint& point, UCoordinatePoint& result) const

@@ -1,6 +1,7 @@
 #include "CoordinateChecks.h"
 #include "coordinates/GeodeticConversions.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
+#include "coordinates/SourcePlaneWarning.h"
 #include "coordinates/T47PointChain.h"
 #include "coordinates/TargetPlaneTransform.h"
 
@@ -183,6 +184,48 @@ TEST(T47PointChain, EqualOrMissingMeridianSkipsTheProjection)
     const auto seven = MakeSevenParameterSet(Seven);
     EXPECT_EQ(PointOf(T47PointChain(seven, 117).TransformPointForward(6e5, 3e6, 0)),
               PointOf(T47PointChain(At117(seven, 0), 117).TransformPointForward(6e5, 3e6, 0)));
+}
+
+TEST(T47PointChain, OrdinaryCoordinatesLandWithTheirLatitudeAndLongitudeOrAreWarnedOf)
+{
+    const EllipsoidParameters beijing1954 = EllipsoidPresets()[3];
+    const auto four = MakeFourParameterSet(Fit(0, 2));
+    const auto seven = MakeSevenParameterSet(Seven);
+    const struct {
+        const char* name;
+        T47ParameterSet set;
+        T47CoordinateSystemSettings system;
+        bool misplaced;
+    } cases[] = {
+        {"ordinary plane", At117(four, 0), {}, false},
+        {"datum shift to another ellipsoid",
+         At117(seven, 0),
+         {.targetEllipsoid = beijing1954},
+         false},
+        {"projection height", At117(four, 500), {}, true},
+        {"projection height alone", At117(MakeCgcs2000Set(), 500), {}, true},
+        {"projection height and datum shift", At117(seven, 500), {}, true},
+        {"plane on another ellipsoid", At117(four, 0), {beijing1954, beijing1954}, true},
+        {"false easting", At117(four, 0), {.falseEasting = 300000}, true},
+        {"zone number", At117(four, 0), {.includeZone = true}, true},
+    };
+    const auto source = GaussKrugerForward(Site, MakeGaussProjectionSettings(117, 0));
+    for (auto [name, set, system, misplaced] : cases) {
+        SCOPED_TRACE(name);
+        set.coordinateSystem = system;
+        const auto truth = Applied(set, Geodetic, Plane, Site);
+        const auto errorFrom = [&](double meridian) {
+            const auto moved = PointOf(
+                T47PointChain(set, meridian).TransformPointForward(source.y, source.x, source.z));
+            return std::hypot(moved.y - truth.x, moved.x - truth.y, moved.z - truth.z);
+        };
+        EXPECT_EQ(errorFrom(117) > 1e-4, misplaced) << errorFrom(117);
+        EXPECT_EQ(SourcePlaneWarning(set, 117).empty(), !misplaced);
+
+        const double advised = 117 + 0.00001 / 3600;
+        EXPECT_LT(errorFrom(advised), 3e-4);
+        EXPECT_EQ(SourcePlaneWarning(set, advised), "");
+    }
 }
 
 TEST(TargetPlaneTransform, AppliesTheGroupsOfItsModel)
