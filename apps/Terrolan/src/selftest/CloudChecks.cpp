@@ -1,7 +1,7 @@
 #include "selftest/CloudChecks.h"
 
 #include "planar/OsgPlanarWidget.h"
-#include "pointcloud/PointCloudVisibleSnapshot.h"
+#include "pointcloud/LasSources.h"
 #include "projected/Projected3DWidget.h"
 #include "workbench/Controllers.h"
 
@@ -31,12 +31,18 @@ osg::Matrixd viewProjectionOf(const ViewArea& views, ViewKind view)
 
 } // namespace
 
-bool startCloudLoad(const SelfTestRun& run, ViewKind view)
+bool startCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files)
 {
     PointCloudController& clouds = run.controllers.pointClouds;
-    return IsPackagePath(run.firstSample())
-               ? clouds.loadProjectedJlasCollection(run.samples, {}, view)
-               : clouds.loadProjectedLasDirect(run.samples, view);
+    return DeVozIO::IsJlasPath(files.first().toStdString())
+               ? clouds.loadProjectedJlasCollection(files, {}, view)
+               : clouds.loadProjectedLasDirect(files, view);
+}
+
+bool startCloudLoad(const SelfTestRun& run, ViewKind view)
+{
+    run.requireSample();
+    return startCloudLoad(run, view, run.samples);
 }
 
 bool waitForPointCloudLoadIdle(const SelfTestRun& run)
@@ -49,6 +55,12 @@ PointCloudLayer* loadedCloud(const SelfTestRun& run, ViewKind view)
 {
     const auto layers = run.controllers.pointClouds.visibleLayers(view);
     return layers.empty() ? nullptr : layers.front().get();
+}
+
+void showOnly(const SelfTestRun& run, const PointCloudLayer& layer)
+{
+    for (const auto& [id, other] : run.controllers.pointClouds.projectedPointClouds())
+        run.context.layers.setLayerVisible(id, id == layer.id);
 }
 
 void aimAt(const SelfTestRun& run, ViewKind view, const osg::Vec3d& centre, double span)
@@ -67,6 +79,16 @@ void aimAt(const SelfTestRun& run, ViewKind view, const JqDomain::PointCloudBoun
         views.view<Projected3DWidget>().zoomToBounds(
             {box.minX, box.minY, box.minZ, box.maxX, box.maxY, box.maxZ}, pixels);
     scheduleCloudUpdate(run, view);
+}
+
+void aimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
+                const osg::Vec3d& point)
+{
+    const double x = point.x(), y = point.y();
+    const JqDomain::PointCloudBounds box{
+        x - 10, x + 10, y - 10, y + 10, layer.bounds().minZ, layer.bounds().maxZ};
+    aimAt(run, view, box);
+    settleCloud(run, view, layer);
 }
 
 void sendMouseEvent(const SelfTestRun& run, ViewKind view, QEvent::Type type, QPointF position,
@@ -146,15 +168,6 @@ std::uint64_t countDrawnPoints(const PointCloudLayer& layer,
             count += counts(osg::Vec3d((*vertices)[i]) + origin);
     }
     return count;
-}
-
-std::int64_t countLitPixels(const QImage& image)
-{
-    std::int64_t lit = 0;
-    for (int y = 0; y < image.height(); ++y)
-        for (int x = 0; x < image.width(); ++x)
-            lit += (image.pixel(x, y) & RGB_MASK) != 0;
-    return lit;
 }
 
 } // namespace Terrolan

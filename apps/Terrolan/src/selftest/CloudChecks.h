@@ -14,12 +14,16 @@ inline const osg::Vec3d ReferencePlace(525'325, 3'164'690, 4758);
 
 // Loading
 
-/// Hands all samples to the loader that the first one's suffix calls for. False when it refuses.
+/// Hands the files to the loader that the first one's suffix calls for. False when it refuses.
+bool startCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files);
+/// The same for all samples.
 bool startCloudLoad(const SelfTestRun& run, ViewKind view);
 /// False when a load is still running after ten minutes.
 bool waitForPointCloudLoadIdle(const SelfTestRun& run);
 /// The first visible one; null when the view shows none.
 PointCloudLayer* loadedCloud(const SelfTestRun& run, ViewKind view);
+/// Hides all other clouds of the projected view.
+void showOnly(const SelfTestRun& run, const PointCloudLayer& layer);
 
 // The camera
 
@@ -28,6 +32,9 @@ void aimAt(const SelfTestRun& run, ViewKind view, const osg::Vec3d& centre, doub
 /// The same for a box. With `pixels`, the projected view fits the box's width to so many.
 void aimAt(const SelfTestRun& run, ViewKind view, const JqDomain::PointCloudBounds& box,
            double pixels = 0);
+/// Settles the view on the 20 m around a point, with all heights of its layer in sight.
+void aimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
+                const osg::Vec3d& point);
 /// Delivered at once; the camera follows in the next frame. `held` are the buttons afterwards.
 void sendMouseEvent(const SelfTestRun& run, ViewKind view, QEvent::Type type, QPointF position,
                     Qt::MouseButton button, Qt::MouseButtons held);
@@ -62,7 +69,5 @@ std::vector<const osg::Geometry*> blockGeometries(const PointCloudLayer& layer);
 /// Of the vertices that the last frame submitted, those that `counts`, in map coordinates.
 std::uint64_t countDrawnPoints(const PointCloudLayer& layer,
                                const std::function<bool(const osg::Vec3d&)>& counts);
-/// Those that aren't black.
-std::int64_t countLitPixels(const QImage& image);
 
 } // namespace Terrolan

@@ -47,10 +47,8 @@ bool loadJlas(const SelfTestRun& run, const QString& source, const QString& pack
 
 void appendSamples(const SelfTestRun& run)
 {
-    SelfTestRun single = run;
     for (qsizetype i = 0; i < run.samples.size(); ++i) {
-        single.samples = {run.samples[i]};
-        Require(startCloudLoad(single, Projected) && waitForPointCloudLoadIdle(run),
+        Require(startCloudLoad(run, Projected, {run.samples[i]}) && waitForPointCloudLoadIdle(run),
                 "加载超时或失败");
         Require(layerCount(run) == i + 1, "追加点云后已有图层丢失");
         for (const auto& [id, layer] : layersOf(run))
@@ -136,8 +134,7 @@ void checkCorruptPackage(const SelfTestRun& run, const QTemporaryDir& folder)
 void checkPackagePick(const SelfTestRun& run, const PointCloudLayer& layer)
 {
     showOnly(run, layer);
-    const auto [west, east, south, north] = layer.bounds().Range();
-    const auto points = rawPoints(layer, {west - 1, east + 1, south - 1, north + 1});
+    const auto points = rawPoints(layer, layer.bounds().Range().Widened(1, 1));
     Require(points && !points->empty(), "JLAS 真实点查询失败");
     const osg::Vec3d& point = points->back(); // no other lies above it
     aimAtPoint(run, Projected, layer, point);

@@ -20,7 +20,11 @@ using VertexArrays = std::vector<osg::ref_ptr<const osg::Array>>;
 /// A null image is not.
 bool IsMostlyBlackImage(const QImage& image)
 {
-    return 2 * countLitPixels(image) < std::int64_t(image.width()) * image.height();
+    std::int64_t black = 0;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x)
+            black += (image.pixel(x, y) & RGB_MASK) == 0;
+    return 2 * black > std::int64_t(image.width()) * image.height();
 }
 
 /// Keeps the frame as a side file.

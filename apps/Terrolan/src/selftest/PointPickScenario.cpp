@@ -150,16 +150,6 @@ private:
 
 } // namespace
 
-void aimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
-                const osg::Vec3d& point)
-{
-    const double x = point.x(), y = point.y();
-    const JqDomain::PointCloudBounds box{
-        x - 10, x + 10, y - 10, y + 10, layer.bounds().minZ, layer.bounds().maxZ};
-    aimAt(run, view, box);
-    settleCloud(run, view, layer);
-}
-
 bool isPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
               const QString& layerId)
 {
@@ -175,12 +165,6 @@ bool isDrawnExactly(const SelfTestRun& run, ViewKind view, const osg::Vec3d& poi
     const bool exact = line && line->points.size() == 1 && isAt(&line->points.front(), point);
     run.context.commands.action(Command::ClearDrawing).trigger();
     return exact;
-}
-
-void showOnly(const SelfTestRun& run, const PointCloudLayer& layer)
-{
-    for (const auto& [id, other] : run.controllers.pointClouds.projectedPointClouds())
-        run.context.layers.setLayerVisible(id, id == layer.id);
 }
 
 void checkProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& layer,

@@ -10,15 +10,10 @@ namespace Terrolan {
 void checkProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& layer,
                              MetricsFile* metrics = nullptr);
 
-/// Looks straight down on the 20 m around a point, with all heights of its layer in sight.
-void aimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
-                const osg::Vec3d& point);
 /// Whether a pick at the point's pixel gives exactly that point of that layer.
 bool isPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
               const QString& layerId);
 /// Whether a line begun at the point's pixel has exactly that vertex. Clears the drawing again.
 bool isDrawnExactly(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point);
-/// Hides all other clouds of the projected view.
-void showOnly(const SelfTestRun& run, const PointCloudLayer& layer);
 
 } // namespace Terrolan

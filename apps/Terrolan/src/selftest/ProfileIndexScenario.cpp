@@ -80,11 +80,7 @@ bool extractProfileInWindow(const SelfTestRun& run, const PointCloudProfileReque
     profile.panel().widthBox().setValue(line.totalWidth);
     profile.acceptProfilePoint({line.startX, line.startY, 0});
     profile.acceptProfilePoint({line.endX, line.endY, 0});
-    // Counted in turns, so that a slow frame or a stalled process doesn't use the time up.
-    constexpr int TurnMs = 5;
-    for (int left = limitMs; left > 0 && profile.isExtracting(); left -= TurnMs)
-        processEventsFor(TurnMs);
-    return !profile.isExtracting();
+    return processEventsUntil([&] { return !profile.isExtracting(); }, limitMs);
 }
 
 bool chartShowsWholeBand(const SelfTestRun& run)

@@ -11,7 +11,7 @@ void compareIndexedProfile(const DeVozIO::DirectLasLodStore& store,
                            JqDomain::PointCloudProfileRequest line, MetricsFile* metrics = nullptr);
 
 /// Draws the line in the projected view, as its user would, and waits for the profile. False when
-/// the time has run out; on a busy machine it runs more slowly.
+/// the time has run out.
 bool extractProfileInWindow(const SelfTestRun& run, const JqDomain::PointCloudProfileRequest& line,
                             int limitMs);
 /// Whether the chart has as many points as the band holds of all visible clouds.

@@ -3,6 +3,7 @@
 #include "selftest/Scenarios.h"
 
 #include "GdalDataset.h"
+#include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
 #include "workbench/Controllers.h"
 
@@ -56,7 +57,7 @@ public:
 
     void watchTextureReplacements(int milliseconds)
     {
-        watchUntil([] { return false; }, milliseconds);
+        processEventsFor(milliseconds, [this] { look(); });
     }
 
     void watchUntil(const std::function<bool()>& done, int limitMs)
@@ -151,7 +152,7 @@ OsgPlanarImageLayer& runRasterPathScenario(const SelfTestRun& run)
             "中文 TIFF 二维加载失败");
 
     OsgPlanarImageLayer* layer =
-        rasters.layer("planar_dom:" + normalisedSamplePath(run.firstSample()));
+        rasters.layer(MakePlanarLayerId("dom", run.firstSample()));
     const auto firstReadIsOver = [&] {
         if (layer->isReadResultReady())
             layer->updateTextureForView({layer->fullExtent(), 1024, 1024});

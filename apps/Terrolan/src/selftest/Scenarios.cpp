@@ -1,6 +1,6 @@
 #include "selftest/Scenarios.h"
 
-#include "pointcloud/PointCloudVisibleSnapshot.h"
+#include "pointcloud/LasSources.h"
 #include "selftest/SingleSample.h"
 
 namespace Terrolan {
@@ -52,7 +52,7 @@ void runChosenScenario(const SelfTestRun& run)
         return runPlanarStreamScenario(run);
     if (run.samples.size() != 1)
         return runMultiLayerScenario(run);
-    if (IsPackagePath(run.firstSample()))
+    if (DeVozIO::IsJlasPath(run.firstSample().toStdString()))
         return runProjectedStreamScenario(run);
     runSingleSampleScenario(run);
 }

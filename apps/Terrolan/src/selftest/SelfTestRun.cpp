@@ -3,7 +3,7 @@
 #include "shell/WorkbenchContext.h"
 
 #include <QCoreApplication>
-#include <QDir>
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QMainWindow>
 #include <QScreen>
@@ -11,9 +11,14 @@
 
 namespace Terrolan {
 
-QString SelfTestRun::firstSample() const
+void SelfTestRun::requireSample() const
 {
     Require(!samples.isEmpty(), "此自检需要一个样本文件");
+}
+
+QString SelfTestRun::firstSample() const
+{
+    requireSample();
     return samples.first();
 }
 
@@ -36,28 +41,31 @@ QImage SelfTestRun::capture(ViewKind view) const
     return context.views.window(view)->captureImage();
 }
 
-void processEventsFor(int milliseconds)
+void processEventsFor(int milliseconds, const std::function<void()>& afterPass)
 {
-    processEventsUntil([] { return false; }, milliseconds);
+    const QDeadlineTimer end(milliseconds, Qt::PreciseTimer);
+    processEventsUntil(
+        [&] {
+            if (afterPass)
+                afterPass();
+            return end.hasExpired();
+        },
+        milliseconds);
 }
 
 bool processEventsUntil(const std::function<bool()>& done, int limitMs)
 {
-    QElapsedTimer timer;
-    timer.start();
-    for (;;) {
+    constexpr qint64 MostMsOfAPass = 10;
+    QElapsedTimer pass;
+    pass.start();
+    for (qint64 left = limitMs;; left -= std::min(pass.restart(), MostMsOfAPass)) {
         QCoreApplication::processEvents();
         if (done())
             return true;
-        if (timer.elapsed() >= limitMs)
+        if (left <= 0)
             return false;
         QThread::msleep(2);
     }
-}
-
-QString normalisedSamplePath(const QString& path)
-{
-    return QDir::fromNativeSeparators(path.trimmed());
 }
 
 QString sideFilePath(const QString& suffix)

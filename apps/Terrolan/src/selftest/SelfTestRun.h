@@ -11,19 +11,18 @@
 
 namespace Terrolan {
 
-class MainWindow;
 struct Controllers;
 struct WorkbenchContext;
 
 /// What a scenario of the self-test works with. A scenario stops at its first failed check, with
 /// `Require`. No event loop runs meanwhile: loads and timers advance only inside the waits below.
 struct SelfTestRun {
-    MainWindow& window;
     WorkbenchContext& context;
     Controllers& controllers;
     QStringList samples;
 
-    /// Stops the run when there is none.
+    /// These two stop the run when there is none.
+    void requireSample() const;
     QString firstSample() const;
     /// Maximises the window and waits until the view is on screen at its final size.
     void show(ViewKind view) const;
@@ -31,12 +30,11 @@ struct SelfTestRun {
     QImage capture(ViewKind view) const;
 };
 
-void processEventsFor(int milliseconds);
-/// False when the time has run out.
+/// Calls `afterPass`, when given, after each pass through the pending events.
+void processEventsFor(int milliseconds, const std::function<void()>& afterPass = {});
+/// False when the time has run out. A slow frame or a stalled process uses hardly any of it, so a
+/// busy machine waits longer instead of failing.
 bool processEventsUntil(const std::function<bool()>& done, int limitMs);
-
-/// The form in which the window keys its layers.
-QString normalisedSamplePath(const QString& path);
 
 /// The report's path with this suffix appended.
 QString sideFilePath(const QString& suffix = {});

@@ -83,8 +83,7 @@ void checkQueriesAreNotStarved(const std::shared_ptr<DirectLasLodStore>& store)
     queries.setInteractive(true);
     queries.setResultHandler(
         [&](const DirectLasQueryResult& result, std::uint64_t) { delivered += result.success; });
-    const auto [west, east, south, north] = store->Bounds().Range();
-    const MapExtent all{west - 1, east + 1, south - 1, north + 1};
+    const MapExtent all = store->Bounds().Range().Widened(1, 1);
     QElapsedTimer sinceRequest;
     sinceRequest.start();
     const bool served = processEventsUntil(

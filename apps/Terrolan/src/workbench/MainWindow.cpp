@@ -59,7 +59,7 @@ bool MainWindow::runPointCloudLayerRegression(const QStringList& samples, QStrin
     const MessageBoxCloser closer;
     std::string message;
     const bool passed = JqShared::Attempt(&message, [&] {
-        runChosenScenario({*this, *m_context, *m_controllers, samples});
+        runChosenScenario({*m_context, *m_controllers, samples});
     });
     if (!passed && error)
         *error = QString::fromStdString(message);

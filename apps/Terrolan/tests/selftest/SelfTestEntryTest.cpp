@@ -4,6 +4,7 @@
 #include "pointcloud/TestCloud.h"
 #include "selftest/Scenarios.h"
 
+#include <QThread>
 #include <sys/stat.h>
 
 using namespace JqTest;
@@ -61,6 +62,17 @@ TEST_F(SelfTestEntry, WithoutAReportTheExitCodeTellsAndSideFilesLandInTheWorking
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(program.exitCode(), 1);
     EXPECT_EQ(working.files(), QStringList{".metrics.txt"});
+}
+
+TEST(SelfTestWait, AStallDoesNotUseTheLimitUpButALimitDoesEndTheWait)
+{
+    int passes = 0;
+    const auto doneAtTheFifthPass = [&] {
+        QThread::msleep(passes == 0 ? 200 : 0);
+        return ++passes == 5;
+    };
+    EXPECT_TRUE(Terrolan::processEventsUntil(doneAtTheFifthPass, 100));
+    EXPECT_FALSE(Terrolan::processEventsUntil([] { return false; }, 100));
 }
 
 TEST(MiddleButtonCheck, TheProjectedViewsCameraPasses)

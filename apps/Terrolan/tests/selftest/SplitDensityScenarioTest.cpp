@@ -31,6 +31,7 @@ protected:
 
     void expectBothViewsPass(const QString& sample)
     {
+        QList<QImage> frames;
         for (const char* view : {"planar", "projected"}) {
             SCOPED_TRACE(view);
             EXPECT_EQ(reportOn(view, sample), "PASS\n") << sideFile();
@@ -39,8 +40,9 @@ protected:
                                                   "[^\n]* layout=1 [^\n]* scale=2\\.0[^\n]*\n"
                                                   "[^\n]* layout=2 [^\n]* scale=3\\.0[^\n]*\n"
                                                   "[^\n]* layout=3 [^\n]* scale=1 [^\n]*\n){3}$"));
-            EXPECT_FALSE(QImage(folder.path("report.100-3.png")).isNull());
+            frames << QImage(folder.path("report.100-3.png"));
         }
+        EXPECT_NE(frames[0], frames[1]); // the switch's value did choose the view
     }
 
     const QString las = folder.path("site.las");

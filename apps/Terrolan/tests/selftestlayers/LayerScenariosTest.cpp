@@ -41,6 +41,7 @@ TEST_F(LayerScenariosTest, TwoCloudsAboveOneAnotherPass)
                               cloud("2 屋顶.laz", {.count = 30'000}, 4)};
     EXPECT_EQ(selfTest({}, samples), "PASS\n");
     EXPECT_EQ(QImage(folder.path("report.png")).size(), QSize(1000, 400));
+    EXPECT_FALSE(QFile::exists(home.path("system/LastDirectory.ini"))); // no folder is remembered
     EXPECT_THAT(leftFolders(), IsEmpty());
 }
 
@@ -75,7 +76,7 @@ TEST_F(LayerScenariosTest, BadSamplesFailWithTheirCheck)
 TEST_F(LayerScenariosTest, ThePointPickPassesAndLeavesItsMeasurements)
 {
     const QString sample = cloud("测区.las");
-    EXPECT_EQ(selfTest({"JQ_POINT_PICK_TEST"}, {sample}), "PASS\n");
+    EXPECT_EQ(selfTest({"JQ_POINT_PICK_TEST", "JQ_PROFILE_INDEX_TEST"}, {sample}), "PASS\n");
     EXPECT_THAT(sideFile(),
                 ContainsRegex("\npick_ms=[0-9]+ exact=1 layer=projected_las:.*测区.las\n$"));
     EXPECT_FALSE(QImage(folder.path("report.pick.png")).isNull());

@@ -93,12 +93,16 @@ TEST_F(CloudScenarios, TheProjectedViewStreamsAPackage)
 TEST_F(CloudScenarios, NearViewsDrawEveryPoint)
 {
     const QString sample = site(RegressionCloud(), "测区.laz");
-    for (const QStringList& switches : {QStringList{Density}, {Density, "JQ_DENSITY_WHEEL_TEST"}}) {
-        SCOPED_TRACE(switches.last().toStdString());
-        ASSERT_EQ(selfTest(switches, {sample}), "PASS\n");
+    std::vector<std::vector<double>> drawn;
+    // The pick's switch gives way to the density's.
+    for (const char* second : {"JQ_POINT_PICK_TEST", "JQ_DENSITY_WHEEL_TEST"}) {
+        SCOPED_TRACE(second);
+        ASSERT_EQ(selfTest({Density, second}, {sample}), "PASS\n");
         EXPECT_THAT(measured("resident_total"), Each(RegressionCloud().Count()));
         expectThreeNearViews("submitted_visible");
+        drawn.push_back(measured("submitted_visible"));
     }
+    EXPECT_NE(drawn[0], drawn[1]); // the wheel looks at the other patch
 }
 
 TEST_F(CloudScenarios, ACloudInMemoryIsBrowsedAndTurned)
