@@ -151,8 +151,7 @@ OsgPlanarImageLayer& runRasterPathScenario(const SelfTestRun& run)
     Require(rasters.loadPlanarImageLayer(run.firstSample(), "dom", "format_test"),
             "中文 TIFF 二维加载失败");
 
-    OsgPlanarImageLayer* layer =
-        rasters.layer(MakePlanarLayerId("dom", run.firstSample()));
+    OsgPlanarImageLayer* layer = rasters.layer(MakePlanarLayerId("dom", run.firstSample()));
     const auto firstReadIsOver = [&] {
         if (layer->isReadResultReady())
             layer->updateTextureForView({layer->fullExtent(), 1024, 1024});
