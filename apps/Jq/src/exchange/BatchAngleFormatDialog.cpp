@@ -1,7 +1,7 @@
 #include "exchange/BatchAngleFormatDialog.h"
 
 #include "exchange/BatchAngleFile.h"
-#include "exchange/PointTables.h"
+#include "exchange/PointTableParsers.h"
 #include "files/SiblingPath.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"

@@ -219,7 +219,6 @@ void LayerRegistry::restoreSavedGlobeLayers()
             dropLayerItem(id);
         m_changed[Globe] = true;
     });
-    emit globeLayersRestored();
 }
 
 void LayerRegistry::saveLayerState()

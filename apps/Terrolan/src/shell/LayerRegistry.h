@@ -93,7 +93,6 @@ public:
 signals:
     /// Before a layer is hidden or removed.
     void layerAboutToVanish(const QString& id);
-    void globeLayersRestored();
 
 private:
     void connectTree(ViewKind view);

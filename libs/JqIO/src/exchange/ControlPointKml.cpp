@@ -1,6 +1,6 @@
 #include "exchange/ControlPointKml.h"
 
-#include "exchange/PointTables.h"
+#include "exchange/PointTableParsers.h"
 #include "files/AtomicFile.h"
 #include "text/FixedText.h"
 #include "text/Utf8.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Errors.h"
-#include "exchange/PointTables.h"
+#include "exchange/PointTableParsers.h"
 
 // What both exports of point pairs do alike.
 namespace JqService {

@@ -3,7 +3,7 @@
 #include "exchange/ControlPointKml.h"
 #include "exchange/ControlPointStakeoutExportService.h"
 #include "exchange/HuacePointPairExportService.h"
-#include "exchange/PointTables.h"
+#include "exchange/PointTableParsers.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "exchange/PointTables.h"
+#include "exchange/PointTableParsers.h"
 
 #include "text/AngleText.h"
 #include "text/Utf8.h"
