@@ -41,6 +41,7 @@ protected:
                                                   "[^\n]* layout=2 [^\n]* scale=3\\.0[^\n]*\n"
                                                   "[^\n]* layout=3 [^\n]* scale=1 [^\n]*\n){3}$"));
             frames << QImage(folder.path("report.100-3.png"));
+            EXPECT_FALSE(frames.last().isNull());
         }
         EXPECT_NE(frames[0], frames[1]); // the switch's value did choose the view
     }
