@@ -4,6 +4,8 @@
 
 #include <laszip/laszip_api.h>
 
+#include <ostream>
+
 namespace Las {
 namespace {
 
@@ -15,9 +17,15 @@ void Release(void* handle)
 {
     // A handle that is still open refuses to be destroyed; closing what isn't open is harmless.
     laszip_close_reader(handle);
-    laszip_close_writer(handle);
     laszip_destroy(handle);
 }
+
+/// Takes every byte and every seek, and keeps nothing.
+class DiscardingBuffer final : public std::streambuf {
+    int_type overflow(int_type byte) override { return traits_type::not_eof(byte); }
+    pos_type seekoff(off_type, std::ios::seekdir, std::ios::openmode) override { return 0; }
+    pos_type seekpos(pos_type position, std::ios::openmode) override { return position; }
+};
 
 void ExtendedCoreToRecord(const laszip_point& point, std::uint8_t* record)
 {
@@ -129,6 +137,18 @@ LazEncoder::LazEncoder(const PointLayout& layout, const std::string& failure) : 
                                                laszip_U16(layout.RecordLength())));
 }
 
+LazEncoder::~LazEncoder()
+{
+    if (!m_stream)
+        return;
+    // LASzip frees its megabytes of tables only after it has written its last bytes, which a full
+    // disk wouldn't let it do.
+    DiscardingBuffer nowhere;
+    std::streambuf* const file = m_stream->rdbuf(&nowhere);
+    laszip_close_writer(m_laz.Get());
+    m_stream->rdbuf(file);
+}
+
 VariableRecord LazEncoder::DescribingRecord() const
 {
     laszip_U8* bytes = nullptr; // stays the handle's
@@ -139,6 +159,7 @@ VariableRecord LazEncoder::DescribingRecord() const
 
 void LazEncoder::Start(std::ostream& stream)
 {
+    m_stream = &stream;
     m_laz.Check(laszip_open_writer_stream(m_laz.Get(), stream, true, true));
 }
 
@@ -158,6 +179,7 @@ void LazEncoder::Encode(const PointBlock& block)
 void LazEncoder::Finish()
 {
     m_laz.Check(laszip_close_writer(m_laz.Get()));
+    m_stream = nullptr;
 }
 
 } // namespace Las

@@ -40,6 +40,7 @@ private:
 class LazEncoder {
 public:
     LazEncoder(const PointLayout& layout, const std::string& failure);
+    ~LazEncoder();
     /// Tells readers how the points are packed.
     VariableRecord DescribingRecord() const;
     /// The stream stands at the start of the point data and must outlive this object.
@@ -49,6 +50,7 @@ public:
 
 private:
     LazHandle m_laz;
+    std::ostream* m_stream = nullptr; // from Start until Finish has succeeded
 };
 
 } // namespace Las

@@ -3,6 +3,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QProcess>
+#include <gtest/gtest.h>
 
 using namespace JqTest;
 

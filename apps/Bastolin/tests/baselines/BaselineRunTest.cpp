@@ -4,6 +4,7 @@
 
 #include <QLabel>
 #include <QProgressBar>
+#include <gmock/gmock.h>
 
 #include <thread>
 

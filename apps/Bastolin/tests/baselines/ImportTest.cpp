@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QProgressBar>
+#include <gmock/gmock.h>
 
 using namespace DuVazuVa;
 using namespace JqDomain::Gnss;

@@ -4,6 +4,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
+#include <gmock/gmock.h>
 
 using namespace DuVazuVa;
 using namespace JqTest;

@@ -6,6 +6,7 @@
 
 #include <QDateTimeEdit>
 #include <QLabel>
+#include <gmock/gmock.h>
 
 #include <mutex>
 #include <thread>

@@ -1,6 +1,7 @@
 #include "EditorFixture.h"
 
 #include <QHeaderView>
+#include <gmock/gmock.h>
 
 using namespace JqDomain::Gnss;
 using testing::DoubleNear;

@@ -3,6 +3,8 @@
 #include "gnss/ProjectOnDisk.h"
 #include "gnss/store/AntennaLibraryFile.h"
 
+#include <gmock/gmock.h>
+
 using namespace JqDomain::Gnss;
 using testing::ElementsAre;
 using testing::HasSubstr;

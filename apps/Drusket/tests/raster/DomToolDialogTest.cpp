@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTabWidget>
+#include <gtest/gtest.h>
 
 using namespace JqTest;
 

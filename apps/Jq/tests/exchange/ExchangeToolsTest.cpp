@@ -7,6 +7,7 @@
 #include "hub/HubWindow.h"
 
 #include <fcntl.h>
+#include <gtest/gtest.h>
 #include <termios.h>
 
 using namespace JqTest;

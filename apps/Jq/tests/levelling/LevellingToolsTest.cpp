@@ -11,6 +11,7 @@
 #include "tables/Workbook.h"
 
 #include <QTextBlock>
+#include <gmock/gmock.h>
 
 using namespace JqTest;
 using testing::ElementsAre;

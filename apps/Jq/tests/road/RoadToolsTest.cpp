@@ -4,6 +4,8 @@
 #include "hub/HubWindow.h"
 #include "road/StationOffsetDialog.h"
 
+#include <gtest/gtest.h>
+
 using namespace JqTest;
 
 TEST(RoadTools, EachGoesFromTheSampleToItsFile)

@@ -5,6 +5,8 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 
+#include <gtest/gtest.h>
+
 using namespace JqTest;
 
 namespace {

@@ -4,6 +4,8 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 
+#include <gtest/gtest.h>
+
 using namespace JqTest;
 
 namespace {

@@ -5,6 +5,7 @@
 #include "TestFiles.h"
 
 #include <QTabWidget>
+#include <gtest/gtest.h>
 
 using namespace JqTest;
 

@@ -8,6 +8,7 @@
 
 #include <QComboBox>
 #include <QProgressDialog>
+#include <gmock/gmock.h>
 
 using namespace Terrolan;
 using namespace JqTest;

@@ -7,6 +7,7 @@
 #include <osg/Texture2D>
 #include <osg/TextureRectangle>
 
+#include <algorithm>
 #include <filesystem>
 #include <optional>
 

@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QMap>
 #include <QRegularExpression>
+#include <gmock/gmock.h>
 
 #include <cfloat>
 

@@ -2,6 +2,8 @@
 
 #include "TestFiles.h"
 
+#include <gmock/gmock.h>
+
 using namespace JqTest;
 
 TEST(DomCoordinateTransformService, ReadsTheT47FileUnlessTheRequestHasItsParameters)

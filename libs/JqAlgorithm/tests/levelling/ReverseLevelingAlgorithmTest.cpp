@@ -2,6 +2,8 @@
 
 #include "levelling/LevellingSections.h"
 
+#include <gmock/gmock.h>
+
 #include <cmath>
 
 using namespace JqAlgorithm;

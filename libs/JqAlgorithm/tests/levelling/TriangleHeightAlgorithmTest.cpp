@@ -3,6 +3,8 @@
 #include "levelling/HvsText.h"
 #include "levelling/StationBookReduction.h"
 
+#include <gmock/gmock.h>
+
 using namespace JqAlgorithm;
 using namespace JqDomain;
 using testing::ElementsAre;

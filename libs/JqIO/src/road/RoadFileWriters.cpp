@@ -4,6 +4,8 @@
 #include "road/StationText.h"
 #include "text/NumberText.h"
 
+#include <algorithm>
+
 namespace JqIO {
 namespace {
 

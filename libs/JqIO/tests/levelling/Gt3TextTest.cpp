@@ -2,6 +2,9 @@
 
 #include "levelling/HvsText.h"
 
+#include <QString>
+#include <gtest/gtest.h>
+
 namespace {
 
 /// In blocks so short that every record is spread over several.

@@ -4,6 +4,8 @@
 #include "levelling/TriangleHeightFileRepository.h"
 #include "tables/Workbook.h"
 
+#include <gmock/gmock.h>
+
 using namespace JqIO;
 using namespace JqTest;
 using testing::ElementsAre;

@@ -3,6 +3,8 @@
 #include "levelling/TriangleHeightService.h"
 #include "tables/Workbook.h"
 
+#include <gmock/gmock.h>
+
 using namespace JqDomain;
 using namespace JqTest;
 using testing::ElementsAre;

@@ -6,6 +6,7 @@
 #include "app/SystemResources.h"
 #include "app/UpdaterStart.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QEventLoop>
 #include <QProcess>

@@ -1,6 +1,7 @@
 #include "jobs/BackgroundJob.h"
 #include "jobs/ParallelFor.h"
 
+#include <QCoreApplication>
 #include <gtest/gtest.h>
 
 #include <atomic>

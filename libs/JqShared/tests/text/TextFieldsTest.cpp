@@ -1,5 +1,7 @@
 #include "text/TextFields.h"
 
+#include <gmock/gmock.h>
+
 using namespace JqShared;
 using testing::ElementsAre;
 

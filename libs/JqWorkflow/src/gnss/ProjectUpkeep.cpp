@@ -6,6 +6,8 @@
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
 
+#include <algorithm>
+
 namespace JqWorkflow {
 
 using namespace JqAlgorithm::Gnss;

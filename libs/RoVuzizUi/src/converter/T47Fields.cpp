@@ -4,6 +4,7 @@
 #include "text/AngleText.h"
 
 #include <QLineEdit>
+#include <QRegularExpression>
 
 namespace RoVuzizUi {
 

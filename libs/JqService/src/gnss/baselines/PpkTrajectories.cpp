@@ -6,6 +6,8 @@
 #include "gnss/results/PpkTrajectoryReader.h"
 #include "text/Utf8.h"
 
+#include <QFile>
+
 namespace JqService::Gnss {
 
 using namespace JqAlgorithm::Gnss;

@@ -8,6 +8,8 @@
 #include "text/NewUuid.h"
 #include "text/Utf8.h"
 
+#include <QFileInfo>
+
 namespace JqService {
 
 using namespace JqDomain::Gnss;

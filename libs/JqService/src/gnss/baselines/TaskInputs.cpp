@@ -17,6 +17,9 @@
 #include "gnss/store/ProjectCaches.h"
 #include "text/Utf8.h"
 
+#include <QDir>
+#include <QFileInfo>
+
 namespace JqService::Gnss {
 
 using namespace JqAlgorithm::Gnss;

@@ -10,7 +10,12 @@
 #include "gnss/store/ProcessingDirectory.h"
 #include "text/Utf8.h"
 
+#include <QDir>
+#include <QFile>
+#include <QJsonArray>
 #include <QScopeGuard>
+
+#include <span>
 
 namespace JqService {
 

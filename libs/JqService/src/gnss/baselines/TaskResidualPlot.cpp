@@ -8,6 +8,9 @@
 #include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
+#include <QDir>
+#include <QFile>
+
 namespace JqService {
 
 using namespace JqAlgorithm::Gnss;
