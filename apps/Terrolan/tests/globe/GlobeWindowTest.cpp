@@ -4,6 +4,7 @@
 #include "geo/GeoTransform.h"
 #include "imagery/ImagerySource.h"
 
+#include <QCoreApplication>
 #include <QLineF>
 #include <QMouseEvent>
 #include <gmock/gmock.h>

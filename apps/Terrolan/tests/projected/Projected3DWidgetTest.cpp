@@ -5,6 +5,7 @@
 #include "WindowEvents.h"
 #include "projected/Projected3DManipulator.h"
 
+#include <QCoreApplication>
 #include <QWheelEvent>
 #include <osg/ShapeDrawable>
 #include <osgDB/WriteFile>
