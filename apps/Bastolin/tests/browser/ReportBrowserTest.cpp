@@ -11,6 +11,15 @@
 using namespace JqTest;
 using namespace std::chrono_literals;
 
+#ifdef __SANITIZE_ADDRESS__
+/// The web engine deletes one of its own objects with the size of its base class. That check can
+/// only be turned off for a whole program.
+extern "C" __attribute__((no_sanitize_address)) const char* __asan_default_options()
+{
+    return "new_delete_type_mismatch=0";
+}
+#endif
+
 namespace {
 
 class ReportInBrowser : public GnssWindowFixture {

@@ -8,6 +8,7 @@
 #include "hub/HubWindow.h"
 
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QListWidget>
 #include <QTableView>
 #include <gtest/gtest.h>

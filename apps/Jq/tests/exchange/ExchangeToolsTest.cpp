@@ -6,6 +6,9 @@
 #include "exchange/DmsConverterDialog.h"
 #include "hub/HubWindow.h"
 
+#include <QComboBox>
+#include <QLineEdit>
+#include <QTableWidget>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <termios.h>

@@ -8,6 +8,7 @@
 
 #include <QCloseEvent>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QStatusBar>
 #include <QTabWidget>
 #include <QToolButton>

@@ -10,6 +10,9 @@
 #include "levelling/TriangleHeightSingleDialog.h"
 #include "tables/Workbook.h"
 
+#include <QDoubleSpinBox>
+#include <QLineEdit>
+#include <QTableWidget>
 #include <QTextBlock>
 #include <gmock/gmock.h>
 

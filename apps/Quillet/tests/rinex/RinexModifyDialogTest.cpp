@@ -4,6 +4,7 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 
+#include <QTableWidget>
 #include <gtest/gtest.h>
 
 using namespace JqTest;

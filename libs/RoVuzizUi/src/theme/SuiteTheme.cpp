@@ -56,8 +56,11 @@ void SuiteTheme::setDarkTheme(bool dark, bool store)
 bool SuiteTheme::eventFilter(QObject* watched, QEvent* event)
 {
     const auto type = event->type();
-    if (!m_applying && watched->isWidgetType() &&
-        (type == QEvent::Show || type == QEvent::Polish || type == QEvent::StyleChange)) {
+    const bool concernsLook =
+        type == QEvent::Show || type == QEvent::Polish || type == QEvent::StyleChange;
+    // The event is asked first: the web engine's objects pass here too, and have no type
+    // information, which the undefined-behaviour checks take for damage.
+    if (concernsLook && !m_applying && watched->isWidgetType()) {
         if (auto* widget = static_cast<QWidget*>(watched); isThemed(widget))
             restyle(widget);
     }
