@@ -4,6 +4,8 @@
 # The built programs stand here as they will in the installed tree, so they find each other.
 set(JQ_SUITE_DIR "${PROJECT_BINARY_DIR}/suite")
 
+set(JQ_ASAN_SOURCES "$<$<CONFIG:Asan>:${PROJECT_SOURCE_DIR}/cmake/KeepLibrariesLoaded.cpp>")
+
 function(jq_add_subdirectories)
     foreach(pattern IN LISTS ARGN)
         file(GLOB lists CONFIGURE_DEPENDS "${CMAKE_CURRENT_SOURCE_DIR}/${pattern}/CMakeLists.txt")
@@ -98,7 +100,7 @@ function(jq_add_tests name)
         endif()
         get_filename_component(area "${folder}" NAME)
         set(test ${name}.${area})
-        add_executable(${test} ${sources})
+        add_executable(${test} ${sources} ${JQ_ASAN_SOURCES})
         target_include_directories(${test} PRIVATE "${folder}/..")
         target_link_libraries(${test} PRIVATE ${ARG_LINKS} JqTestSupport)
         jq_read_list(links "${folder}/links.txt")
@@ -160,7 +162,7 @@ function(jq_add_program name)
         set(pch Core)
     endif()
     jq_add_code(${name}Lib ${name} MOC PCH ${pch} ${ARG_UNPARSED_ARGUMENTS})
-    add_executable(${name} src/main.cpp)
+    add_executable(${name} src/main.cpp ${JQ_ASAN_SOURCES})
     target_link_libraries(${name} PRIVATE ${name}Lib)
     jq_use_precompiled_header(${name} ${pch})
     set_target_properties(${name} PROPERTIES

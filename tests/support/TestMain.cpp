@@ -17,14 +17,6 @@ void MoveHomeTo(const QString& home)
 
 } // namespace
 
-#ifdef __SANITIZE_ADDRESS__
-/// Libraries stay loaded, so that the search for leaks can tell whose code a block came from.
-extern "C" int dlclose(void*) noexcept
-{
-    return 0;
-}
-#endif
-
 int main(int argc, char** argv)
 {
     testing::InitGoogleMock(&argc, argv);
