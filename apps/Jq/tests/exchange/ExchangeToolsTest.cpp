@@ -20,10 +20,10 @@ namespace {
 /// The instrument's end of a pseudo-terminal.
 class InstrumentDownload : public testing::Test {
 protected:
-    InstrumentDownload()
+    void SetUp() override
     {
         const int handle = posix_openpt(O_RDWR | O_NOCTTY);
-        EXPECT_TRUE(grantpt(handle) == 0 && unlockpt(handle) == 0);
+        ASSERT_TRUE(grantpt(handle) == 0 && unlockpt(handle) == 0) << "no pseudo-terminal";
         instrument.open(handle, QIODevice::WriteOnly | QIODevice::Unbuffered,
                         QFile::AutoCloseHandle);
         devices = {
