@@ -19,6 +19,11 @@ namespace Terrolan {
 
 namespace {
 
+bool IsPackagePath(const QString& path)
+{
+    return DeVozIO::IsJlasPath(path.toStdString());
+}
+
 /// Blocks the window until the load has ended: neither Escape nor a close request hides it.
 class LoadProgressDialog : public QProgressDialog {
 public:

@@ -1,7 +1,6 @@
 #include "pointcloud/PointCloudVisibleSnapshot.h"
 
 #include "layers/LayerIds.h"
-#include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "text/Utf8.h"
 
@@ -101,11 +100,6 @@ PointCloudVisibleSnapshot BuildVisibleSnapshot(const PointCloudViewRequest& requ
 bool IsValidBox(const MapExtent& box)
 {
     return box.IsFinite() && box.HasArea();
-}
-
-bool IsPackagePath(const QString& path)
-{
-    return DeVozIO::IsJlasPath(path.toStdString());
 }
 
 QString CleanPackagePath(const QString& path)

@@ -53,9 +53,6 @@ PointCloudVisibleSnapshot BuildVisibleSnapshot(const PointCloudViewRequest& requ
 /// Finite, with a width and a height.
 bool IsValidBox(const JqDomain::MapExtent& box);
 
-/// By its suffix, .jlas in any case.
-bool IsPackagePath(const QString& path);
-
 /// Trimmed, with forward slashes and without "." and "..".
 QString CleanPackagePath(const QString& path);
 
