@@ -38,7 +38,8 @@ std::string SourcePlaneWarning(const T47ParameterSet& set, double sourceCentralM
     } catch (const std::runtime_error&) {
         return {}; // the conversion itself will say what is wrong with the set
     }
-    return "注意：T47含投影面高或其他非标准投影设置，原始数据须已在该投影面上。若原始数据是普通CGCS2000高斯坐标，请把原始坐标中央子午线加0.00001″后重新转换，否则位置错误";
+    // Two lines, since the logs don't wrap.
+    return "注意：T47含投影面高或其他非标准投影设置，原始数据须已在该投影面上。\n若原始数据是普通CGCS2000高斯坐标，请把原始坐标中央子午线加0.00001″后重新转换，否则位置错误";
 }
 
 } // namespace JqAlgorithm
