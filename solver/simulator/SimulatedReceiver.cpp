@@ -144,6 +144,18 @@ private:
         return cycles;
     }
 
+    /// The two frequencies of a satellite meet the reflected wave at different points of its sine.
+    double Reflection(const Satellite& satellite, Signal signal) const
+    {
+        constexpr unsigned Period = 1 << 16, Start = 1 << 17; // beyond the signals' bits
+        const auto trait = [&](unsigned kind) {
+            return Trait(m_receiver.seed, satellite.prn, kind);
+        };
+        const double period = 900 + 600 * trait(Period | satellite.system);
+        const double turns = m_elapsed / period + trait(Start | signal);
+        return std::numbers::sqrt2 * m_receiver.reflections * std::sin(FullTurn * turns);
+    }
+
     void Track(const Satellite& satellite, const Ray& ray, EpochObs_t& epoch)
     {
         const double sinElevation = ray.direction.Dot(m_receiver.mark.up);
@@ -166,7 +178,9 @@ private:
             const double offset =
                 info.signal & FirstFrequencies ? m_receiver.firstOffset : m_receiver.secondOffset;
             const double range = common - offset * sinElevation;
-            const double phaseError = m_receiver.phaseNoise * noiseScale * m_noise.Gaussian();
+            const double phaseError = m_receiver.phaseNoise * noiseScale * m_noise.Gaussian() +
+                                      Reflection(satellite, info.signal) +
+                                      m_receiver.glonassShift * satellite.channel;
             const double codeError = m_receiver.codeNoise * noiseScale * m_noise.Gaussian();
             SignalObs_t& signal = out.signalSlots[out.signalCount++];
             signal.code = info.code;

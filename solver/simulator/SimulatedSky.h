@@ -80,7 +80,11 @@ struct Receiver {
     double secondOffset = 0;
     double phaseNoise = 0.0015; // metres at the zenith; grows with 1 / √sin(elevation)
     double codeNoise = 0.25;
-    double tagOffset = 0; // the time tags miss the round seconds by offset + drift × elapsed
+    /// A wall or trees nearby: each phase carries a slow sine of this many metres (rms), with a
+    /// period between 5 and 25 minutes.
+    double reflections = 0;
+    double glonassShift = 0; // metres per channel by which makers' phases differ
+    double tagOffset = 0;    // the time tags miss the round seconds by offset + drift × elapsed
     double tagDrift = 0;
     double extraWetDelay = 0; // at the zenith: local weather that no model knows
     std::vector<Slip> slips{};
