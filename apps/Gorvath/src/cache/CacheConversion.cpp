@@ -12,7 +12,6 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 
-#include <atomic>
 #include <map>
 #include <mutex>
 
@@ -27,9 +26,9 @@ struct Job {
     QString kind;
     QJsonObject metadata;
     QString cachePath;
+    bool sourceIsLegacyCache = false;
 
     QString SourcePath() const { return metadata[u"sourcePath"].toString(path); }
-    QString FileName() const { return QFileInfo(SourcePath()).fileName(); }
 };
 
 /// Tells Bastolin of all files at once. Any thread may report.
@@ -46,11 +45,13 @@ public:
             Send();
     }
 
-    void Completed(const Job& job)
+    void Ended(const Job& job, bool succeeded)
     {
         const std::scoped_lock lock(m_lock);
         m_active.erase(job.SourcePath());
-        m_completed.append(job.SourcePath());
+        if (succeeded)
+            m_completed.append(job.SourcePath());
+        ++m_ended;
         Send();
     }
 
@@ -61,31 +62,28 @@ private:
         for (const auto& entry : m_active)
             active.append(entry.second);
         const QJsonDocument snapshot({{"active", active}, {"completed", m_completed}});
-        m_exchange.Report(int(std::size_t(m_completed.size()) * 100 / m_total),
+        m_exchange.Report(int(m_ended * 100 / m_total),
                           "导入快照\t" + QString(snapshot.toJson(QJsonDocument::Compact)));
         m_sinceSent.start();
     }
 
     Exchange& m_exchange;
     std::size_t m_total;
+    std::size_t m_ended = 0;
     std::mutex m_lock;
     std::map<QString, QJsonObject> m_active;
     QJsonArray m_completed;
     QElapsedTimer m_sinceSent;
 };
 
-/// Refuses the whole import before any work is done.
 std::vector<Job> ReadJobs(const QJsonArray& files, const QDir& assets)
 {
     std::vector<Job> jobs;
     for (const QJsonValue file : files) {
-        const Job job{file[u"id"].toString(), file[u"path"].toString(),
-                      file[u"requiredKind"].toString(), file[u"metadata"].toObject(),
-                      assets.absoluteFilePath(QString("%1.jqcache").arg(jobs.size()))};
-        Require(job.id.endsWith("-rinex1") && file[u"legacyHcnDatabase"].isUndefined(),
-                "当前解算程序不支持接收机原始文件，请先转换为 RINEX：" + job.FileName());
-        Require(job.kind == ObservationKind || job.kind == NavigationKind, "不支持的解算请求");
-        jobs.push_back(job);
+        jobs.push_back({file[u"id"].toString(), file[u"path"].toString(),
+                        file[u"requiredKind"].toString(), file[u"metadata"].toObject(),
+                        assets.absoluteFilePath(QString("%1.jqcache").arg(jobs.size())),
+                        !file[u"legacyHcnDatabase"].isUndefined()});
     }
     return jobs;
 }
@@ -103,6 +101,9 @@ bool IsSourceUnchanged(const Job& job)
 
 void Convert(const Job& job, Snapshots& snapshots, const std::function<void()>& throwIfStopped)
 {
+    Require(job.id.endsWith("-rinex1") && !job.sourceIsLegacyCache,
+            "当前解算程序不支持接收机原始文件，请先转换为 RINEX");
+    Require(job.kind == ObservationKind || job.kind == NavigationKind, "不支持的解算请求");
     const bool observations = job.kind == ObservationKind;
     JqIO::Gnss::FileCursor file(job.path.toStdString(), "无法读取观测文件：");
     const auto tick = [&] {
@@ -119,7 +120,6 @@ void Convert(const Job& job, Snapshots& snapshots, const std::function<void()>& 
         asset.Add(DecodeRinexNavigation(file, tick));
     Require(IsSourceUnchanged(job), "导入期间文件已变化，请重新导入");
     asset.Commit(job.metadata);
-    snapshots.Completed(job);
 }
 
 } // namespace
@@ -131,25 +131,29 @@ QJsonObject ConvertToCaches(const QJsonObject& request, Exchange& exchange)
     Require(QDir().mkpath(assets.absolutePath()), "无法创建缓存目录：" + assets.absolutePath());
 
     Snapshots snapshots(exchange, jobs.size());
-    std::string firstError; // the other files then stop too
-    std::atomic<bool> failed = false;
-    const auto throwIfStopped = [&] {
-        if (failed || exchange.IsCanceled())
-            throw JqShared::Canceled();
-    };
+    const auto throwIfCanceled = [&] { exchange.ThrowIfCanceled(); };
+    std::vector<std::string> errors(jobs.size());
     JqShared::ParallelFor(jobs.size(), FilesAtOnce, [&](std::size_t i, unsigned) {
-        std::string error;
-        if (!JqShared::Attempt(&error, [&] { Convert(jobs[i], snapshots, throwIfStopped); }) &&
-            !failed.exchange(true))
-            firstError = jobs[i].FileName().toStdString() + "：" + error;
+        throwIfCanceled();
+        const bool built =
+            JqShared::Attempt(&errors[i], [&] { Convert(jobs[i], snapshots, throwIfCanceled); });
+        if (!built)
+            QFile::remove(jobs[i].cachePath);
+        snapshots.Ended(jobs[i], built);
     });
-    exchange.ThrowIfCanceled();
-    Require(!failed, firstError);
+    throwIfCanceled();
 
     QJsonObject files;
-    for (const Job& job : jobs)
-        files[job.id] = job.cachePath;
-    return {{"assetFiles", files}};
+    QJsonArray failures;
+    for (std::size_t i = 0; i < jobs.size(); ++i) {
+        const Job& job = jobs[i];
+        if (errors[i].empty())
+            files[job.id] = job.cachePath;
+        else
+            failures.append(QJsonObject{
+                {"id", job.id}, {"path", job.SourcePath()}, {"message", ToQString(errors[i])}});
+    }
+    return {{"assetFiles", files}, {"failures", failures}};
 }
 
 } // namespace Gorvath

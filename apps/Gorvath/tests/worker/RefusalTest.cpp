@@ -16,18 +16,20 @@ using Refusal = SurveyJob;
 
 constexpr char StaticOnly[] = "当前解算程序仅支持静态基线，不支持动态 PPK 和记录点解算";
 
-QJsonObject ImportRequest(QJsonObject job)
+QJsonObject ImportRequest(const std::vector<QJsonObject>& jobs)
 {
+    QJsonArray files;
+    for (QJsonObject job : jobs) {
+        job["requiredKind"] = "observations";
+        files.append(job);
+    }
     QJsonObject request = NewWorkerRequest("cache-import");
-    job["requiredKind"] = "observations";
-    request["assetDirectory"] = "assets";
-    request["files"] = QJsonArray{job};
+    request["files"] = files;
     return request;
 }
 
 TEST_F(Refusal, RequestsThatCannotBeServedEndWithAResultAndAnExitCode)
 {
-    const QString rinex = QString::fromStdString(survey.writeTo(folder.path("观测"))[0]);
     const struct {
         QJsonObject request;
         const char* message;
@@ -36,15 +38,6 @@ TEST_F(Refusal, RequestsThatCannotBeServedEndWithAResultAndAnExitCode)
         {NewWorkerRequest("dance"), "不支持的解算请求"},
         {NewWorkerRequest(), "不支持的解算请求"},
         {NewWorkerRequest("rtcm-inspect"), "当前解算程序不支持 RTCM3，请先转换为 RINEX"},
-        {ImportRequest({{"id", "00-gns2"}, {"path", "raw/点1.GNS"}}),
-         "当前解算程序不支持接收机原始文件，请先转换为 RINEX：点1.GNS"},
-        {ImportRequest({{"id", "00-rinex1"}, {"path", "a.hcn"}, {"legacyHcnDatabase", "old"}}),
-         "当前解算程序不支持接收机原始文件，请先转换为 RINEX：a.hcn"},
-        {ImportRequest({{"id", "00-rinex1"}, {"path", "gone.24o"}}),
-         "gone.24o：无法读取观测文件："},
-        {ImportRequest(
-             {{"id", "00-rinex1"}, {"path", rinex}, {"metadata", QJsonObject{{"sourceSize", 5}}}}),
-         "GP010370.24o：导入期间文件已变化，请重新导入"},
     };
     for (const auto& [request, message] : cases) {
         const JqTest::TempFolder exchange;
@@ -54,6 +47,37 @@ TEST_F(Refusal, RequestsThatCannotBeServedEndWithAResultAndAnExitCode)
         EXPECT_EQ(answer.result["success"], false);
         EXPECT_THAT(answer.MessageOr(""), StartsWith(message));
     }
+}
+
+TEST_F(Refusal, AnImportNamesTheFilesItCannotReadAndBuildsTheOthers)
+{
+    const QString rinex = QString::fromStdString(survey.writeTo(folder.path("观测"))[0]);
+    const QJsonObject bySize{{"sourceSize", 5}, {"sourcePath", rinex}};
+    const JqTest::TempFolder exchange;
+    WriteRequestFile(
+        exchange.path("request.json"),
+        ImportRequest({QJsonObject{{"id", "1-gns2"}, {"path", "raw/点1.GNS"}},
+                       QJsonObject{{"id", "2-rinex1"}, {"path", rinex}},
+                       QJsonObject{{"id", "3-hcn2"}, {"path", "a"}, {"legacyHcnDatabase", "old"}},
+                       QJsonObject{{"id", "4-rinex1"}, {"path", "gone.24o"}},
+                       QJsonObject{{"id", "5-rinex1"}, {"path", rinex}, {"metadata", bySize}}}));
+    const WorkerAnswer answer = RunWorker({.folder = exchange.path()});
+    ASSERT_TRUE(answer.Succeeded()) << answer.MessageOr("");
+
+    const QJsonObject files = answer.result["assetFiles"].toObject();
+    EXPECT_EQ(files.keys(), QStringList("2-rinex1"));
+    EXPECT_TRUE(
+        CacheDatabase(files["2-rinex1"].toString().toStdString(), false).HasAsset("2-rinex1"));
+    std::vector<std::string> failures;
+    for (const QJsonValue failure : answer.result["failures"].toArray())
+        failures.push_back((failure["id"].toString() + ' ' + failure["path"].toString() + ' ' +
+                            failure["message"].toString())
+                               .toStdString());
+    EXPECT_THAT(failures,
+                ElementsAre("1-gns2 raw/点1.GNS 当前解算程序不支持接收机原始文件，请先转换为 RINEX",
+                            "3-hcn2 a 当前解算程序不支持接收机原始文件，请先转换为 RINEX",
+                            StartsWith("4-rinex1 gone.24o 无法读取观测文件："),
+                            "5-rinex1 " + rinex.toStdString() + " 导入期间文件已变化，请重新导入"));
 }
 
 TEST_F(Refusal, ATaskSaysWhatItLacks)

@@ -149,6 +149,11 @@ void RunCacheImport(Project& project, const QJsonArray& jobs, const ImportReport
     if (!answer.Succeeded())
         ThrowRuntimeError(LogFailure(project, answer.MessageOr("观测缓存导入失败")));
     reporter.ThrowIfCanceled();
+    for (const QJsonValue failure : answer.result[u"failures"].toArray()) {
+        const QString name = QFileInfo(failure[u"path"].toString()).fileName();
+        const QString message = name + "：" + failure[u"message"].toString();
+        ThrowRuntimeError(LogFailure(project, message.toStdString()));
+    }
 
     const QJsonObject files = answer.result[u"assetFiles"].toObject();
     for (const QJsonValue job : jobs) {
