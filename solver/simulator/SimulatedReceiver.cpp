@@ -48,13 +48,12 @@ double IonosphereDelay(const Vector& station, const Vector& direction, double ti
 }
 
 /// The standard atmosphere, mapped by Chao's functions.
-double TroposphereDelay(const Receiver& receiver, double sinElevation)
+double TroposphereDelay(double height, double extraWetDelay, double sinElevation)
 {
-    const double height = receiver.mark.height + receiver.antennaHeight;
     const double tangent =
         sinElevation / std::sqrt(std::max(1 - sinElevation * sinElevation, 1e-20));
     const double dry = 2.31 * std::exp(-height / 8400);
-    const double wet = 0.10 * std::exp(-height / 2500) + receiver.extraWetDelay;
+    const double wet = 0.10 * std::exp(-height / 2500) + extraWetDelay;
     return dry / (sinElevation + 0.00143 / (tangent + 0.0445)) +
            wet / (sinElevation + 0.00035 / (tangent + 0.017));
 }
@@ -94,7 +93,6 @@ public:
     Tracker(const Scenario& scenario, const Receiver& receiver,
             std::span<const Satellite> satellites)
         : m_scenario(scenario), m_receiver(receiver), m_satellites(satellites),
-          m_antenna(receiver.mark.position + receiver.mark.up * receiver.antennaHeight),
           m_noise(~std::uint64_t(receiver.seed)), m_hiddenUntil(satellites.size())
     {
     }
@@ -104,6 +102,9 @@ public:
         const double tagOffset = m_receiver.tagOffset + m_receiver.tagDrift * elapsed;
         epoch.time = StampOf(m_scenario.start + elapsed, tagOffset);
         m_elapsed = elapsed;
+        m_antenna = m_receiver.AntennaAt(elapsed);
+        m_height =
+            m_receiver.mark.height + (m_antenna - m_receiver.mark.position).Dot(m_receiver.mark.up);
         m_clock =
             4e-4 * Trait(m_receiver.seed, 0, 0) + 2e-9 * Trait(m_receiver.seed, 1, 0) * elapsed;
         const double reception = m_scenario.start + elapsed + tagOffset - m_clock;
@@ -161,8 +162,10 @@ private:
         const double sinElevation = ray.direction.Dot(m_receiver.mark.up);
         const double satelliteClock =
             satellite.SteadyClock(ray.transmission) + satellite.RelativisticClock(ray.transmission);
-        const double common = ray.length + LightSpeed * (m_clock - satelliteClock) +
-                              m_scenario.troposphere * TroposphereDelay(m_receiver, sinElevation);
+        const double common =
+            ray.length + LightSpeed * (m_clock - satelliteClock) +
+            m_scenario.troposphere *
+                TroposphereDelay(m_height, m_receiver.extraWetDelay, sinElevation);
         const double delayOnL1 =
             m_scenario.ionosphere * IonosphereDelay(m_antenna, ray.direction, ray.transmission);
         const double noiseScale = 1 / std::sqrt(sinElevation);
@@ -195,14 +198,20 @@ private:
     const Scenario& m_scenario;
     const Receiver& m_receiver;
     std::span<const Satellite> m_satellites;
-    Vector m_antenna;
     Random m_noise;
     std::vector<double> m_hiddenUntil;
     double m_elapsed = 0;
+    Vector m_antenna;
+    double m_height = 0;
     double m_clock = 0; // ahead of GPS time
 };
 
 } // namespace
+
+Vector Receiver::AntennaAt(double elapsed) const
+{
+    return path ? mark.Offset(path(elapsed)).position : mark.position + mark.up * antennaHeight;
+}
 
 Observations Sky::Observe(const Receiver& receiver) const
 {

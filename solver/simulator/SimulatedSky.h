@@ -3,6 +3,7 @@
 #include "StaticAPI.h"
 #include "simulator/SimulatedSatellite.h"
 
+#include <functional>
 #include <span>
 
 // GNSS observations with known truth, written from the physics: orbits, clocks, light time, Earth
@@ -89,7 +90,10 @@ struct Receiver {
     double extraWetDelay = 0; // at the zenith: local weather that no model knows
     std::vector<Slip> slips{};
     std::vector<Outage> outages{};
+    /// Where the antenna is after so many seconds, seen from the mark. Empty: above the mark.
+    std::function<NorthEastUp(double elapsed)> path{};
 
+    Vector AntennaAt(double elapsed) const;
     /// The station record, with a position that is off as an approximate one is.
     StationInfo_t Station(const NorthEastUp& error = {}) const;
 };

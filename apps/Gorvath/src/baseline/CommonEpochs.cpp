@@ -1,5 +1,7 @@
 #include "baseline/CommonEpochs.h"
 
+#include "rinex/SignalChoice.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -38,25 +40,6 @@ std::vector<double> ReadTimes(const AssetReader& asset, Period period)
     return times;
 }
 
-/// Phases of two signals on one band may differ by a quarter cycle, so they must not be mixed.
-void KeepOneSignalPerBand(std::vector<ObservationEpoch>& epochs)
-{
-    std::array<std::size_t, 256> phaseCounts{}; // by code
-    std::array<std::array<std::uint8_t, BandCount + 1>, Systems.size()> chosen{};
-    const auto chosenFor = [&](const Measurement& measurement) -> std::uint8_t& {
-        return chosen[measurement.satellite.system][SignalOf(measurement.code).band];
-    };
-    for (const ObservationEpoch& epoch : epochs)
-        for (const Measurement& measurement : epoch.measurements)
-            if (measurement.phase != 0 &&
-                ++phaseCounts[measurement.code] > phaseCounts[chosenFor(measurement)])
-                chosenFor(measurement) = measurement.code;
-    for (ObservationEpoch& epoch : epochs)
-        std::erase_if(epoch.measurements, [&](const Measurement& measurement) {
-            return measurement.code != chosenFor(measurement);
-        });
-}
-
 std::vector<ObservationEpoch> ReadPaired(const AssetReader& asset, Period period,
                                          const std::vector<EpochPair>& pairs,
                                          std::size_t EpochPair::*station)
@@ -70,7 +53,7 @@ std::vector<ObservationEpoch> ReadPaired(const AssetReader& asset, Period period
         if (const auto place = places.find(index++); place != places.end())
             epochs[place->second] = epoch;
     });
-    KeepOneSignalPerBand(epochs);
+    SignalChoice(epochs).ApplyTo(epochs);
     return epochs;
 }
 

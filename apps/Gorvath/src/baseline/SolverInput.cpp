@@ -2,13 +2,12 @@
 
 #include "ErrorText.h"
 #include "Errors.h"
+#include "baseline/ObservationFilter.h"
 #include "gnss/AntennaHeights.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
-
-#include <map>
 
 namespace Gorvath {
 namespace {
@@ -33,39 +32,6 @@ void TakeBandOffsets(const ObservationFile& file, StationInfo_t& station)
     station.pcoFreq1[2] = offsets.at("L1").up;
     station.pcoFreq2[2] = offsets.at("L2").up;
 }
-
-class ObservationFilter {
-public:
-    ObservationFilter(const StaticConfig_t& config,
-                      const std::vector<ObservationSelection>& selections)
-        : m_config(config)
-    {
-        for (const ObservationSelection& selection : selections) {
-            if (const int system = SystemOfLetter(selection.satellite[0]); system >= 0) {
-                const int prn = std::stoi(selection.satellite.substr(1));
-                m_selections[{std::uint8_t(system), std::uint8_t(prn)}] = &selection;
-            }
-        }
-    }
-
-    bool Uses(Satellite satellite, double time) const
-    {
-        if (!m_config.useSystem[satellite.system])
-            return false;
-        const auto found = m_selections.find(satellite);
-        if (found == m_selections.end())
-            return true;
-        constexpr double HalfStep = 0.0005; // periods are entered to the millisecond
-        const auto covers = [time](const std::pair<double, double>& period) {
-            return time >= period.first - HalfStep && time <= period.second + HalfStep;
-        };
-        return found->second->enabled && std::ranges::none_of(found->second->excluded, covers);
-    }
-
-private:
-    const StaticConfig_t& m_config;
-    std::map<Satellite, const ObservationSelection*> m_selections;
-};
 
 void AddSignal(const Measurement& measurement, EpochObs_t& epoch)
 {
@@ -116,7 +82,7 @@ std::vector<EpochObs_t> SolverEpochs(const CommonEpochs& epochs,
                                      const std::vector<ObservationSelection>& selections,
                                      const std::function<void()>& tick)
 {
-    const ObservationFilter filter(config, selections);
+    const ObservationFilter filter(selections);
     std::vector<EpochObs_t> records;
     records.reserve(station.size());
     for (std::size_t i = 0; i < station.size(); ++i) {
@@ -126,7 +92,8 @@ std::vector<EpochObs_t> SolverEpochs(const CommonEpochs& epochs,
         record.time = station[i].time;
         const double time = epochs.TimeOf(i);
         for (const Measurement& measurement : station[i].measurements)
-            if (filter.Uses(measurement.satellite, time))
+            if (config.useSystem[measurement.satellite.system] &&
+                filter.Uses(measurement.satellite, time))
                 AddSignal(measurement, record);
     }
     return records;

@@ -6,6 +6,7 @@
 #include "cache/CacheConversion.h"
 #include "gnss/baselines/WorkerRequest.h"
 #include "text/Utf8.h"
+#include "trajectory/KinematicFile.h"
 #include "worker/Exchange.h"
 
 #include <QDir>
@@ -18,7 +19,7 @@ namespace Gorvath {
 namespace {
 
 constexpr char UnsupportedText[] = "不支持的解算请求";
-constexpr char StaticOnlyText[] = "当前解算程序仅支持静态基线，不支持动态 PPK 和记录点解算";
+constexpr char NoRecordPointsText[] = "当前解算程序不支持记录点解算";
 
 QJsonObject Failure(const std::string& message)
 {
@@ -41,7 +42,7 @@ void RefuseRecordPoints(const QJsonArray& occupations, const Exchange& exchange)
         const QString folder =
             exchange.Path(QString("point-%1").arg(occupation[u"recordIndex"].toInt()));
         QDir().mkpath(folder);
-        SaveOutput(folder + "/result.json", Failure(StaticOnlyText));
+        SaveOutput(folder + "/result.json", Failure(NoRecordPointsText));
     }
 }
 
@@ -58,10 +59,11 @@ QJsonObject Perform(const QJsonObject& request, Exchange& exchange)
     const QString mode = request[u"solutionMode"].toString();
     if (mode == "auto")
         return SolveStaticBaseline(request, exchange);
+    if (mode == "kinematic")
+        return SolveKinematicFile(request, exchange);
     if (mode == "ppk-point")
         RefuseRecordPoints(request[u"ppkOccupations"].toArray(), exchange);
-    ThrowRuntimeError(mode == "kinematic" || mode == "ppk-point" ? StaticOnlyText
-                                                                 : UnsupportedText);
+    ThrowRuntimeError(mode == "ppk-point" ? NoRecordPointsText : UnsupportedText);
 }
 
 } // namespace

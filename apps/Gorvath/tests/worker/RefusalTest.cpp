@@ -14,7 +14,7 @@ using namespace JqIO::Gnss;
 using namespace testing;
 using Refusal = SurveyJob;
 
-constexpr char StaticOnly[] = "当前解算程序仅支持静态基线，不支持动态 PPK 和记录点解算";
+constexpr char NoRecordPoints[] = "当前解算程序不支持记录点解算";
 
 QJsonObject ImportRequest(const std::vector<QJsonObject>& jobs)
 {
@@ -92,7 +92,6 @@ TEST_F(Refusal, ATaskSaysWhatItLacks)
          "缺少近似坐标，请在观测属性中填写：GP020370.24o"},
         {[](Project& p) { p.files[0].antennaDelta[1] = 0.01; },
          "静态暂不支持非零 E/N 天线偏心：GP010370.24o"},
-        {[](Project& p) { p.files[1].mode = "动态"; }, StaticOnly},
         {[](Project& p) { p.tasks[0].endGps = (p.tasks[0].startGps += 5) + 20; },
          "处理时段内无共同观测历元"},
         {[](Project& p) { p.processingSettings.options["pos1-navsys"] = "8"; },
@@ -128,7 +127,7 @@ TEST_F(Refusal, EveryRecordPointOfAGroupHearsTheReason)
         if (each.recordIndex > 0)
             ids.push_back(each.id);
     EXPECT_THAT(JqService::Gnss::ProcessTaskGroup(project, ids),
-                AllOf(SizeIs(2), Each(Field(&BaselineProcessingResult::message, StaticOnly))));
+                AllOf(SizeIs(2), Each(Field(&BaselineProcessingResult::message, NoRecordPoints))));
 }
 
 TEST_F(Refusal, AnUnusableNavigationFileInTheFolderDoesNoHarm)

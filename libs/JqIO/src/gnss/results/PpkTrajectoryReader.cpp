@@ -38,7 +38,9 @@ double ReadTime(std::string_view date, std::string_view time)
     return ((*minute + second) * 1000 + Digits(time, 9, 3)) / 1000;
 }
 
-TrajectoryEpoch ReadEpoch(std::string_view line)
+} // namespace
+
+TrajectoryEpoch ParseTrajectoryLine(std::string_view line)
 {
     const auto words = FirstWords<7>(line);
     Require(words.has_value(), "PPK 轨迹列数无效");
@@ -52,8 +54,6 @@ TrajectoryEpoch ReadEpoch(std::string_view line)
     return {time, *status, *x, *y, *z};
 }
 
-} // namespace
-
 std::vector<TrajectoryEpoch> ReadPpkTrajectory(const std::string& path,
                                                const std::function<bool()>& canceled)
 {
@@ -63,7 +63,7 @@ std::vector<TrajectoryEpoch> ReadPpkTrajectory(const std::string& path,
         JqShared::ThrowIfCanceled(canceled, "轨迹加载已取消");
         const std::string_view line = Trimmed(file.ReadLine());
         if (!line.empty() && !line.starts_with('%'))
-            epochs.push_back(ReadEpoch(line));
+            epochs.push_back(ParseTrajectoryLine(line));
     }
     return epochs;
 }

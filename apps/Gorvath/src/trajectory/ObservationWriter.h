@@ -1,0 +1,13 @@
+#pragma once
+
+#include "rinex/ObservationEpoch.h"
+
+#include <QString>
+
+namespace Gorvath {
+
+/// Writes what RTKLIB reads of a station: ranges, phases, and where those may have slipped. Takes
+/// epochs in time order, and of each band the signal that was tracked most.
+void WriteRinexObservations(const QString& path, std::vector<ObservationEpoch> epochs);
+
+} // namespace Gorvath

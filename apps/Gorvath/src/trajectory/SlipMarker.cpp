@@ -1,0 +1,53 @@
+#include "trajectory/SlipMarker.h"
+
+#include <cmath>
+
+namespace Gorvath {
+namespace {
+
+/// Above the noise of two phases and what the ionosphere changes within half a minute.
+constexpr double LongestStep = 0.05;
+
+/// By system and band. Those of GLONASS are for channel 0: the others scale both bands alike, and
+/// the difference of two phases stays small.
+constexpr double Megahertz[Systems.size()][BandCount + 1] = {
+    {0, 1575.42, 1227.60, 1176.45},
+    {0, 1602, 1246},
+    {0, 1561.098, 1207.14, 1268.52, 1575.42, 1176.45},
+    {0, 1575.42, 1176.45, 1207.14},
+    {0, 1575.42, 1227.60, 1176.45},
+};
+
+double Metres(const Measurement& measurement, int band)
+{
+    constexpr double MegametresPerSecond = 299.792458;
+    const double frequency = Megahertz[measurement.satellite.system][band];
+    return frequency == 0 ? 0 : measurement.phase * MegametresPerSecond / frequency;
+}
+
+} // namespace
+
+Bands SlipMarker::Check(std::size_t epochNumber, std::span<const Measurement> satellite)
+{
+    Track& last = m_tracks[satellite.front().satellite];
+    const Track before = last.epochNumber + 1 == epochNumber ? last : Track{};
+    last = {epochNumber};
+    Bands present, begun;
+    double lowest = HUGE_VAL, highest = -HUGE_VAL;
+    for (const Measurement& measurement : satellite) {
+        const int band = SignalOf(measurement.code).band;
+        last.phases[band] = Metres(measurement, band);
+        if (last.phases[band] == 0)
+            continue;
+        present[band] = true;
+        begun[band] = before.phases[band] == 0;
+        if (!begun[band]) {
+            const double step = last.phases[band] - before.phases[band];
+            lowest = std::min(lowest, step);
+            highest = std::max(highest, step);
+        }
+    }
+    return highest - lowest > LongestStep ? present : begun;
+}
+
+} // namespace Gorvath

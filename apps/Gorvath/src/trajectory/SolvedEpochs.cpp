@@ -1,0 +1,95 @@
+#include "trajectory/SolvedEpochs.h"
+
+#include "gnss/Matrix3.h"
+#include "gnss/observations/FileCursor.h"
+#include "gnss/results/PpkTrajectoryReader.h"
+#include "text/TextColumns.h"
+#include "trajectory/RinexText.h"
+
+namespace Gorvath {
+namespace {
+
+using namespace JqAlgorithm::Gnss;
+
+SolvedEpoch ParseLine(std::string_view line)
+{
+    const auto epoch = JqIO::Gnss::ParseTrajectoryLine(line);
+    SolvedEpoch solved{epoch.time, {epoch.x, epoch.y, epoch.z}, epoch.status};
+    if (const auto words = JqShared::FirstWords<15>(line)) {
+        const auto number = [&](std::size_t place) {
+            return JqShared::FieldAs<double>((*words)[place]).value_or(0);
+        };
+        solved.satellites = int(number(6));
+        solved.sigmas = {number(7), number(8), number(9)};
+        solved.ratio = number(14);
+    }
+    return solved;
+}
+
+SolvedEpoch Merge(const SolvedEpoch& a, const SolvedEpoch& b)
+{
+    constexpr double SameIntegers = 0.10;
+    if (a.IsFixed() != b.IsFixed())
+        return a.IsFixed() ? a : b;
+    if (!a.IsFixed())
+        return Length(a.sigmas) <= Length(b.sigmas) ? a : b;
+    SolvedEpoch mean = a;
+    mean.position = 0.5 * (a.position + b.position);
+    mean.satellites = std::min(a.satellites, b.satellites);
+    mean.ratio = std::min(a.ratio, b.ratio);
+    if (Length(a.position - b.position) > SameIntegers)
+        mean.status = SolvedEpoch::Float;
+    return mean;
+}
+
+} // namespace
+
+std::vector<SolvedEpoch> ReadSolvedEpochs(const QString& path)
+{
+    std::vector<SolvedEpoch> epochs;
+    if (!QFile::exists(path))
+        return epochs;
+    JqIO::Gnss::FileCursor file(path.toStdString(), "无法读取 PPK 轨迹");
+    while (!file.AtEnd())
+        if (const auto line = JqShared::Trimmed(file.ReadLine());
+            !line.empty() && !line.starts_with('%'))
+            epochs.push_back(ParseLine(line));
+    std::ranges::sort(epochs, {}, &SolvedEpoch::time);
+    const auto repeated = std::ranges::unique(epochs, {}, &SolvedEpoch::time);
+    epochs.erase(repeated.begin(), repeated.end());
+    return epochs;
+}
+
+std::vector<SolvedEpoch> MergeDirections(const std::vector<SolvedEpoch>& forward,
+                                         const std::vector<SolvedEpoch>& backward)
+{
+    std::vector<SolvedEpoch> merged;
+    auto a = forward.begin(), b = backward.begin();
+    while (a != forward.end() || b != backward.end()) {
+        if (b == backward.end() || (a != forward.end() && a->time < b->time))
+            merged.push_back(*a++);
+        else if (a == forward.end() || b->time < a->time)
+            merged.push_back(*b++);
+        else
+            merged.push_back(Merge(*a++, *b++));
+    }
+    return merged;
+}
+
+void WriteTrajectory(const QString& path, const std::vector<SolvedEpoch>& epochs)
+{
+    TextOutput file(path);
+    file.Add("%% GPS time, X, Y, Z (m), 1: fixed 2: float, satellites, sigmas (m), ratio\n");
+    for (const SolvedEpoch& epoch : epochs) {
+        const std::int64_t milliseconds = std::llround(epoch.time * 1000);
+        const CalendarTime t = ToCalendar(milliseconds / 1000);
+        file.Add("%04d/%02d/%02d %02d:%02d:%02d.%03d %14.4f %14.4f %14.4f %d %2d", t.year, t.month,
+                 t.day, t.hour, t.minute, t.second, int(milliseconds % 1000), epoch.position[0],
+                 epoch.position[1], epoch.position[2], epoch.status, epoch.satellites);
+        file.Add(" %.4f %.4f %.4f %.1f\n", epoch.sigmas[0], epoch.sigmas[1], epoch.sigmas[2],
+                 epoch.ratio);
+    }
+    file.Close();
+}
+
+} // namespace Gorvath

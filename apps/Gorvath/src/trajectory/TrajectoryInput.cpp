@@ -1,0 +1,98 @@
+#include "trajectory/TrajectoryInput.h"
+
+#include "Errors.h"
+#include "baseline/ObservationFilter.h"
+#include "text/Utf8.h"
+#include "trajectory/NavigationWriter.h"
+#include "trajectory/ObservationWriter.h"
+
+#include <QJsonArray>
+
+namespace Gorvath {
+namespace {
+
+using JqDomain::Gnss::ObservationFile;
+
+/// Around the rover's period: a base of 30 s is interpolated between two epochs.
+constexpr double BaseMargin = 60;
+constexpr double OldestUsableOrbit = 4 * 3600;
+/// Periods are entered to the millisecond.
+constexpr double PeriodSlack = 0.0005;
+
+/// In time order, whatever the file's, and without repeats.
+std::vector<ObservationEpoch> ReadStation(const TrajectoryTask& task, const ObservationFile& file,
+                                          Period period, const std::function<void()>& tick)
+{
+    const ObservationFilter filter(task.selections);
+    std::vector<ObservationEpoch> epochs;
+    AssetReader(task.request, ToQString(file.cacheId), tick)
+        .ReadEpochs(period.start, period.end, [&](const ObservationEpoch& epoch) {
+            auto& kept = epochs.emplace_back(epoch);
+            std::erase_if(kept.measurements, [&](const Measurement& m) {
+                return !filter.Uses(m.satellite, SecondsOf(epoch.time));
+            });
+        });
+    const auto time = [](const ObservationEpoch& epoch) { return SecondsOf(epoch.time); };
+    std::ranges::stable_sort(epochs, {}, time);
+    const auto repeated = std::ranges::unique(epochs, {}, time);
+    epochs.erase(repeated.begin(), repeated.end());
+    return epochs;
+}
+
+/// Keeps the epochs that lie on multiples of the interval, where the base's lie too.
+void Thin(std::vector<ObservationEpoch>& epochs, double interval)
+{
+    constexpr double ClockSlack = 0.01; // receivers let their time tags drift
+    double due = 0;
+    std::erase_if(epochs, [&](const ObservationEpoch& epoch) {
+        const double time = SecondsOf(epoch.time) + ClockSlack;
+        if (time < due)
+            return true;
+        due = (std::floor(time / interval) + 1) * interval;
+        return false;
+    });
+}
+
+NavigationFile ReadNavigation(const TrajectoryTask& task, Period period,
+                              const std::function<void()>& tick)
+{
+    NavigationFile all;
+    for (const QJsonValue id : task.request[u"navigation"].toArray()) {
+        NavigationFile file =
+            AssetReader(task.request, id.toString(), tick)
+                .ReadNavigation(period.start - OldestUsableOrbit, period.end + OldestUsableOrbit);
+        if (file.klobuchar && !file.records.empty())
+            all.klobuchar = file.klobuchar;
+        all.records.insert(all.records.end(), file.records.begin(), file.records.end());
+    }
+    return all;
+}
+
+} // namespace
+
+int WriteTrajectoryInput(const TrajectoryTask& task, Period period, const Exchange& exchange)
+{
+    const auto heedCancel = [&] { exchange.ThrowIfCanceled(); };
+    auto rover = ReadStation(task, task.rover,
+                             {period.start - PeriodSlack, period.end + PeriodSlack}, heedCancel);
+    if (task.settings.interval > 0)
+        Thin(rover, task.settings.interval);
+    Require(!rover.empty(), "处理时段内没有流动站观测历元：" + task.rover.name);
+    const Period observed{SecondsOf(rover.front().time), SecondsOf(rover.back().time)};
+    const int count = int(rover.size());
+    WriteRinexObservations(exchange.Path("rover.obs"), std::move(rover));
+    heedCancel();
+
+    auto base = ReadStation(task, task.base,
+                            {observed.start - BaseMargin, observed.end + BaseMargin}, heedCancel);
+    Require(!base.empty(), "基站与流动站没有共同观测时段：" + task.base.name);
+    WriteRinexObservations(exchange.Path("base.obs"), std::move(base));
+    heedCancel();
+
+    const NavigationFile navigation = ReadNavigation(task, observed, heedCancel);
+    Require(!navigation.records.empty(), "导航文件不含处理时段的星历，请导入同日导航文件");
+    WriteRinexNavigation(exchange.Path("nav.rnx"), navigation);
+    return count;
+}
+
+} // namespace Gorvath
