@@ -163,6 +163,13 @@ public:
                                        const StaticObs_t& rover, const StaticNav_t& nav,
                                        StaticResult_t& result);
 
+    /// Where the antenna of a receiver at rest stood, from its ranges and the broadcast orbits:
+    /// good to a few metres. A hundred epochs over the session serve as well as all; of `config`
+    /// only systems and Klobuchar coefficients count. False when the ranges don't tell: `position`
+    /// then stays as it is.
+    static bool ComputePointPosition(const StaticConfig_t& config, const StaticObs_t& observations,
+                                     const StaticNav_t& nav, double (&position)[3]);
+
     /// The progress as `step` of `total`, and the last stage reached.
     STATIC_SOLVE_STATUS GetSolveState(int& total, int& step);
 

@@ -48,7 +48,7 @@ public:
     int SlotOf(int sat) const { return m_slots[sat]; }
     const Combination& OfSlot(int slot) const { return m_bySlot[slot]; }
     /// GLONASS by the satellite's channel.
-    Combination Of(const SDSatellite& satellite) const
+    Combination Of(const auto& satellite) const
     {
         const int slot = SlotOf(satellite.sat);
         return slot == SlotGlonass

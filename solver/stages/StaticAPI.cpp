@@ -1,6 +1,9 @@
 #include "StaticAPI.h"
 
+#include "stages/CallerArrays.h"
 #include "stages/ExportedRecords.h"
+#include "stages/NavigationLoader.h"
+#include "stages/PointPosition.h"
 #include "stages/SolveProgress.h"
 
 using namespace mostrane;
@@ -93,6 +96,25 @@ STATIC_SOLVE_STATUS StaticAPI::StaticSolveRun(StaticConfig_t& config, const Stat
     } catch (...) {
         m_solver->state = STATIC_NOT_SOLVED;
         return STATIC_NOT_SOLVED;
+    }
+}
+
+bool StaticAPI::ComputePointPosition(const StaticConfig_t& config, const StaticObs_t& observations,
+                                     const StaticNav_t& nav, double (&position)[3])
+{
+    try {
+        InstallKlobuchar(config);
+        LoadNavigation(nav, false);
+        SolveConfig settings;
+        std::ranges::transform(config.useSystem, settings.useSystem.begin(),
+                               [](int use) { return use != 0; });
+        const auto found =
+            PointPosition(Records(observations.epochs, observations.epochCount), settings);
+        for (int axis = 0; found && axis < 3; ++axis)
+            position[axis] = (*found)[axis];
+        return found.has_value();
+    } catch (...) { // out of memory
+        return false;
     }
 }
 

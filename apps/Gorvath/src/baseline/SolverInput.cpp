@@ -33,6 +33,8 @@ void TakeBandOffsets(const ObservationFile& file, StationInfo_t& station)
     station.pcoFreq2[2] = offsets.at("L2").up;
 }
 
+} // namespace
+
 void AddSignal(const Measurement& measurement, EpochObs_t& epoch)
 {
     const auto system = std::uint8_t(1 << measurement.satellite.system);
@@ -48,8 +50,6 @@ void AddSignal(const Measurement& measurement, EpochObs_t& epoch)
         satellite->signalSlots[satellite->signalCount++] = {
             .phase = measurement.phase, .range = measurement.range, .code = measurement.code};
 }
-
-} // namespace
 
 StationInfo_t SolverStation(const ObservationFile& file)
 {

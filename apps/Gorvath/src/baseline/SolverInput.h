@@ -13,6 +13,9 @@ StationInfo_t SolverStation(const JqDomain::Gnss::ObservationFile& file);
 /// Changes what the settings have a say in: systems, mask and mode.
 void ApplySettings(const JqDomain::Gnss::ProcessingSettings& settings, StaticConfig_t& config);
 
+/// Signals that the record has no room for are left out.
+void AddSignal(const Measurement& measurement, EpochObs_t& epoch);
+
 /// One station's side of the epochs, without the systems that are off and what the user excluded.
 /// Each takes 21 KB. `tick` is called now and then, and may throw.
 std::vector<EpochObs_t>

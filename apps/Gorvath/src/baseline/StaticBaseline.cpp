@@ -4,6 +4,7 @@
 #include "baseline/ArcPlot.h"
 #include "baseline/SolverInput.h"
 #include "baseline/SolverRun.h"
+#include "baseline/StationPosition.h"
 #include "gnss/GpsTime.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
@@ -114,6 +115,29 @@ QString DescribeConfiguration(const SolverRun& run, Period period)
     return text + DescribeStation("base", config.base) + DescribeStation("rover", config.rover);
 }
 
+/// A base that is off bends the vector: by 13 mm on 5 km for 100 m. A position that fits the ranges
+/// is kept, since it may be known to the centimetre. Returns a note about a gross error.
+QString CorrectPosition(StationInfo_t& station, const std::string& name,
+                        std::span<const ObservationEpoch> epochs, BroadcastRecords& navigation,
+                        const StaticConfig_t& config)
+{
+    constexpr double ErrorOfRanges = 15, GrossError = 100;
+    const auto measured = PositionFromRanges(epochs, navigation, config);
+    if (!measured)
+        return {};
+    const auto& [x, y, z] = *measured;
+    const double error =
+        std::hypot(x - station.position[0], y - station.position[1], z - station.position[2]);
+    if (error < ErrorOfRanges)
+        return {};
+    std::ranges::copy(*measured, station.position);
+    if (error < GrossError)
+        return {};
+    return QString("；%1 的近似坐标偏离约 %2 m，已改用由观测值计算的坐标")
+        .arg(ToQString(name))
+        .arg(error, 0, 'f', 0);
+}
+
 QString DescribeOutcome(const SolverRun& run, const ProcessingSettings& settings)
 {
     QString message = run.IsFixed() ? "固定解" : "浮点解：整周模糊度未能固定";
@@ -178,11 +202,15 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
         std::max({JqAlgorithm::Gnss::IntervalFloor(settings), base.interval, rover.interval}));
     Require(epochs.size() > 0, "处理时段内无共同观测历元");
     run.config.interval = epochs.interval;
+
+    exchange.Report(20, "正在读取星历");
+    BroadcastRecords navigation = LoadNavigation(request, epochs.period, run.config, heedCancel);
+    const QString notes =
+        CorrectPosition(run.config.base, base.name, epochs.base, navigation, run.config) +
+        CorrectPosition(run.config.rover, rover.name, epochs.rover, navigation, run.config);
+
     auto baseEpochs = SolverEpochs(epochs, epochs.base, run.config, selections, heedCancel);
     auto roverEpochs = SolverEpochs(epochs, epochs.rover, run.config, selections, heedCancel);
-
-    exchange.Report(25, "正在读取星历");
-    BroadcastRecords navigation = LoadNavigation(request, epochs.period, run.config, heedCancel);
     run.Solve(baseEpochs, roverEpochs, navigation.View(), exchange);
 
     exchange.Report(95, "正在生成残差");
@@ -192,7 +220,7 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
 
     QJsonObject result = SolutionToJson(run);
     result["configuration"] = configuration;
-    result["message"] = DescribeOutcome(run, settings);
+    result["message"] = DescribeOutcome(run, settings) + notes;
     return result;
 }
 

@@ -161,6 +161,26 @@ TEST_F(Solving, OffsetsOfEachFrequencyCountFromTheAntennaBottom)
     }
 }
 
+TEST_F(Solving, ARoughPositionIsReplacedAndAGrossOneNamed)
+{
+    keepOnePair();
+    importSurvey();
+    const struct {
+        double off;
+        const char* note;
+    } cases[] = {
+        {50, ""},
+        {1850, "；GP010370.24o 的近似坐标偏离约 18.. m，已改用由观测值计算的坐标"},
+    };
+    for (const auto& [off, note] : cases) {
+        Project changed = project;
+        changed.files[0].position[2] += off;
+        const auto result = Service::Process(changed, task().id);
+        EXPECT_LT(errorOf(result.solution), 0.010) << off;
+        EXPECT_THAT(result.message, MatchesRegex(std::string("固定解") + note));
+    }
+}
+
 TEST_F(Solving, IntegersThatFailTheRatioTestGiveAFloatSolution)
 {
     keepOnePair();

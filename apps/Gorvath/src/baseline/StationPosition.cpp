@@ -1,0 +1,26 @@
+#include "baseline/StationPosition.h"
+
+#include "baseline/SolverInput.h"
+
+namespace Gorvath {
+
+std::optional<std::array<double, 3>> PositionFromRanges(std::span<const ObservationEpoch> epochs,
+                                                        BroadcastRecords& navigation,
+                                                        const StaticConfig_t& config)
+{
+    constexpr std::size_t EpochsUsed = 100;
+    std::vector<EpochObs_t> records;
+    for (std::size_t i = 0; i < epochs.size(); i += epochs.size() / EpochsUsed + 1) {
+        EpochObs_t& record = records.emplace_back();
+        record.time = epochs[i].time;
+        for (const Measurement& measurement : epochs[i].measurements)
+            AddSignal(measurement, record);
+    }
+    double position[3];
+    if (!StaticAPI::ComputePointPosition(config, {{int(records.size()), records.data()}},
+                                         navigation.View(), position))
+        return {};
+    return std::to_array(position);
+}
+
+} // namespace Gorvath

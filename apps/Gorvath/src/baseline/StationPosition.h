@@ -1,0 +1,18 @@
+#pragma once
+
+#include "baseline/BroadcastRecords.h"
+#include "rinex/ObservationEpoch.h"
+
+#include <optional>
+#include <span>
+
+namespace Gorvath {
+
+/// Where the antenna of a station at rest stood (Earth-fixed X, Y, Z), from its own ranges: good to
+/// a few metres. Nothing when they don't tell. Takes the systems and the ionosphere of `config`,
+/// and milliseconds, however long the session is.
+std::optional<std::array<double, 3>> PositionFromRanges(std::span<const ObservationEpoch> epochs,
+                                                        BroadcastRecords& navigation,
+                                                        const StaticConfig_t& config);
+
+} // namespace Gorvath
