@@ -24,7 +24,7 @@ void ExtractBuildings(benchmark::State& state)
     for (auto _ : state) {
         Report(state, Measure([&] {
                    const auto result =
-                       DeVozService::BuildingExtractionService().Extract(request, {}, {});
+                       DeVozService::BuildingExtractionService::Extract(request, {}, {});
                    Require(result.success, result.message);
                    state.counters["buildings"] = result.buildingCount;
                }));

@@ -11,6 +11,7 @@ namespace {
 
 using namespace JqBenchmark;
 using namespace JqDomain;
+using Packages = DeVozWorkflow::PointCloudPackageWorkflow;
 
 void Print(const char* step, const Cost& cost)
 {
@@ -28,7 +29,6 @@ const auto& Succeeded(const auto& result)
 /// A block that claims four million points, and a source that has lost its second half.
 void MeasureRefusals(const std::string& source, const std::string& package)
 {
-    const DeVozWorkflow::PointCloudPackageWorkflow workflow;
     auto [header, info, index] = DeVozIO::ReadJlasPackage(package);
     index[0].rawSize = 52 * (index[0].pointCount = 4'000'000);
     std::fstream(package)
@@ -39,8 +39,8 @@ void MeasureRefusals(const std::string& source, const std::string& package)
     Print("refusing damaged files", Measure([&] {
               const PointCloudBounds box = index[0].bounds;
               Require(
-                  !workflow.Query({package, box.minX, box.maxX, box.minY, box.maxY, 0}).success &&
-                      !workflow.EnsurePackage({{source}, package}).success,
+                  !Packages::Query({package, box.minX, box.maxX, box.minY, box.maxY, 0}).success &&
+                      !Packages::EnsurePackage({{source}, package}).success,
                   "a damaged file passed");
           }));
 }
@@ -55,24 +55,22 @@ void Survey(benchmark::State& state, const char* name, bool shuffled)
     const PointCloudProfileRequest diagonal{cloud.east,         cloud.north, cloud.east + 1000,
                                             cloud.north + 1000, 0.2,         package};
 
-    const DeVozWorkflow::PointCloudPackageWorkflow workflow;
     for (auto _ : state) {
         const Cost packing = Measure([&] {
-            const auto built = Succeeded(workflow.EnsurePackage({{source}, package}));
+            const auto built = Succeeded(Packages::EnsurePackage({{source}, package}));
             Require(built.info.pointCount == cloud.count, "points were lost");
         });
         Report(state, packing);
         state.counters["bytes/point"] = double(std::filesystem::file_size(package)) / cloud.count;
         Print("packing", packing);
         Print("opening and overview", Measure([&] {
-                  const auto info = workflow.InspectPackage(package);
-                  Succeeded(workflow.Query(
+                  const auto info = Packages::InspectPackage(package);
+                  Succeeded(Packages::Query(
                       {package, info.minX, info.maxX, info.minY, info.maxY, -1, 100'000}));
               }));
         std::uint64_t kept = 0;
-        Print("diagonal profile", Measure([&] {
-                  kept = Succeeded(workflow.ExtractPackageProfile(diagonal)).keptPoints;
-              }));
+        Print("diagonal profile",
+              Measure([&] { kept = Succeeded(Packages::ExtractProfile(diagonal)).keptPoints; }));
 
         DeVozIO::DirectLasLodStore store({source});
         Print("loading into memory",
@@ -90,7 +88,7 @@ void Damaged(benchmark::State& state)
     const Scratch scratch;
     const std::string source = scratch / "survey.laz", package = scratch / "survey.jlas";
     JqTest::WriteCloud(source, {.count = 1'000'000});
-    Succeeded(DeVozWorkflow::PointCloudPackageWorkflow().EnsurePackage({{source}, package}));
+    Succeeded(Packages::EnsurePackage({{source}, package}));
     for (auto _ : state)
         MeasureRefusals(source, package);
 }

@@ -61,7 +61,7 @@ void ConvertCloud(benchmark::State& state)
     WriteCloud(request.inputPath);
     for (auto _ : state) {
         const Cost ours = Measure([&] {
-            const auto result = DeVozService::LasConversionService().Convert(request, {}, {});
+            const auto result = DeVozService::LasConversionService::Convert(request, {}, {});
             Require(result.success, result.message);
         });
         Report(state, ours,

@@ -36,12 +36,14 @@ void MergeTwoFlights(benchmark::State& state)
         JqIO::FlushToDisk(QString::fromStdString(name + ".las"));
         request.sources.push_back({name, name + ".las", {name + "_sbet.out"}});
     }
-    const DeVozIO::PointCloudMergeProcessor processor;
-    request.boundaryPolygons = processor.ComputeBoundaryModel(request.sources).boundaryPolygons;
+    request.boundaryPolygons =
+        DeVozIO::PointCloudMergeProcessor::ComputeBoundaryModel(request.sources).boundaryPolygons;
     for (auto _ : state) {
         const Cost copy = Measure([&] { Copy(request.sources, folder / "copy.las"); });
         Report(state, Measure([&] {
-                   if (const auto result = processor.Merge(request, {}, {}); !result.success)
+                   if (const auto result =
+                           DeVozIO::PointCloudMergeProcessor::Merge(request, {}, {});
+                       !result.success)
                        state.SkipWithError(result.message.c_str());
                }),
                copy);

@@ -22,7 +22,7 @@ void SurfaceModel(benchmark::State& state)
         JqDomain::OutputKind(state.range())};
     for (auto _ : state) {
         Report(state, Measure([&] {
-                   if (!DeVozService::DomDsmExportService().Export(request, {}, {}).success)
+                   if (!DeVozService::DomDsmExportService::Export(request, {}, {}).success)
                        state.SkipWithError("the export failed");
                }));
     }

@@ -4,6 +4,7 @@
 
 using namespace JqBenchmark;
 using namespace JqDomain;
+using Terrain = DeVozWorkflow::LocalTerrainConversionWorkflow;
 
 namespace {
 
@@ -33,12 +34,11 @@ void SurfaceModelToPackage(benchmark::State& state)
     GDALSetCacheMax64(cache);
 
     for (auto _ : state) {
-        const DeVozWorkflow::LocalTerrainConversionWorkflow workflow;
         const Cost ours = Measure([&] {
-            const auto result = workflow.ConvertTifToJqt(request, {}, {});
+            const auto result = Terrain::ConvertTifToJqt(request, {}, {});
             Require(result.success, result.message);
         });
-        const auto package = workflow.InspectTerrainPackage(request.targetPath);
+        const auto package = Terrain::InspectJqt(request.targetPath);
         state.counters["tiles"] = package.tiles.size();
         state.counters["package_MB"] = package.fileSize / 1e6;
         Report(state, ours,
@@ -59,8 +59,7 @@ void RefuseMadeUpPackage(benchmark::State& state)
     std::filesystem::resize_file(path, Size);
     for (auto _ : state)
         Report(state, Measure([&] {
-                   const auto package =
-                       DeVozWorkflow::LocalTerrainConversionWorkflow().InspectTerrainPackage(path);
+                   const auto package = Terrain::InspectJqt(path);
                    Require(package.message == "jqt 瓦片数据偏移无效", package.message);
                }));
 }

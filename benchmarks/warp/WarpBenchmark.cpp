@@ -18,7 +18,7 @@ void ChangeMeridian(benchmark::State& state, JqTest::TestRaster raster, bool ele
 
     for (auto _ : state) {
         const Cost ours = Measure([&] {
-            const auto result = DeVozWorkflow::DomCoordinateTransformWorkflow().Transform(
+            const auto result = DeVozWorkflow::DomCoordinateTransformWorkflow::Transform(
                 {.inputPath = source,
                  .outputPath = folder / "ours.tif",
                  .parameters = set,

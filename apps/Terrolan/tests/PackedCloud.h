@@ -12,7 +12,7 @@ namespace JqTest {
 inline QString PackCloud(const QString& las, std::uint64_t tilePoints = 10'000)
 {
     const QString package = las.section('.', 0, -2) + ".jlas";
-    const auto result = DeVozWorkflow::PointCloudPackageWorkflow().EnsurePackage(
+    const auto result = DeVozWorkflow::PointCloudPackageWorkflow::EnsurePackage(
         {{las.toStdString()}, package.toStdString(), {}, tilePoints, tilePoints, tilePoints});
     EXPECT_TRUE(result.success) << result.message;
     return package;

@@ -1,6 +1,6 @@
 #include "raster/DomConversionTask.h"
 
-#include "raster/DomConverterFacade.h"
+#include "raster/DomCoordinateTransformWorkflow.h"
 #include "text/Utf8.h"
 
 namespace Drusket {
@@ -15,7 +15,7 @@ DomConversionTask::DomConversionTask(const DomCoordinateTransformRequest& reques
 
 void DomConversionTask::run()
 {
-    const auto result = DomConverterFacade().Transform(
+    const auto result = DeVozWorkflow::DomCoordinateTransformWorkflow::Transform(
         m_request,
         [this](const DomCoordinateTransformProgress& progress) {
             emit progressChanged(progress.percentage, ToQString(progress.message),

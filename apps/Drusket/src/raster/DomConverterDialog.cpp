@@ -5,10 +5,10 @@
 #include "converter/BatchProgressPanel.h"
 #include "converter/InputListField.h"
 #include "converter/T47Fields.h"
+#include "coordinates/T47ParameterWorkflow.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "raster/DomConversionTask.h"
-#include "raster/DomConverterFacade.h"
 #include "raster/OutputPlan.h"
 #include "text/AngleText.h"
 #include "text/Utf8.h"
@@ -193,7 +193,7 @@ void DomConverterDialog::onT47FileChosen()
 bool DomConverterDialog::loadT47Parameters()
 {
     return m->t47->takeParameters(
-        DomConverterFacade().LoadParameterFile(m->t47->file()->path().toStdString()));
+        JqWorkflow::T47ParameterWorkflow().LoadParameterFile(m->t47->file()->path().toStdString()));
 }
 
 void DomConverterDialog::startTransform()

@@ -162,8 +162,7 @@ void LasConverterDialog::convertNextFile()
                 [&](const std::string& phase, quint64 completed, quint64 total) {
                     control.post([=, this] { onTaskProgress(ToQString(phase), completed, total); });
                 }};
-            return DeVozService::LasConversionService().Convert(request, listener,
-                                                                control.canceled);
+            return DeVozService::LasConversionService::Convert(request, listener, control.canceled);
         },
         [this](const LasConversionResult& result) { onTaskFinished(result); });
 }

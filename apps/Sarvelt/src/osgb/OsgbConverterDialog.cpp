@@ -132,8 +132,8 @@ void OsgbConverterDialog::startConversion()
         [input = m_input->path(), output = m_output->path().toStdString(),
          set = m_t47->parameters(), source = meridians->source](
             const OsgbRunListener& listener, const JqShared::CancelCallback& canceled) {
-            return DeVozService::OsgbTransformService().Transform(
-                {Scan(input), output, set, source}, listener, canceled);
+            return DeVozService::OsgbTransformService::Transform({Scan(input), output, set, source},
+                                                                 listener, canceled);
         },
         [this](const OsgbTransformResult& result) {
             if (!result.canceled)

@@ -94,7 +94,7 @@ void OsgbToDomDsmDialog::startConversion()
     m_elapsed->show();
     run(
         [request](const OsgbRunListener& listener, const JqShared::CancelCallback& canceled) {
-            return DeVozService::DomDsmExportService().Export(request, listener, canceled);
+            return DeVozService::DomDsmExportService::Export(request, listener, canceled);
         },
         [this](const DomDsmExportResult& result) { onConversionFinished(result); });
 }

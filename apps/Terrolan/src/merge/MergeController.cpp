@@ -170,7 +170,7 @@ void MergeController::executeMerge()
                                          .boundaryPolygons = polygons()};
     m_job.start(
         [request](const JobControl& control) {
-            return DeVozWorkflow::PointCloudMergeWorkflow().Merge(
+            return DeVozWorkflow::PointCloudMergeWorkflow::Merge(
                 request,
                 [&](const auto& report) { control.progress(report.percent, report.message); },
                 control.canceled);

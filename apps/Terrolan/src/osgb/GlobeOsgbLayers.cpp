@@ -139,7 +139,7 @@ QStringList GlobeOsgbLayers::restoreObliqueDatasets(const LayerRestorePlan& plan
         const auto restored = Guarded<Attached>([&] {
             Require(QFileInfo::exists(item.indexPath),
                     QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(item.indexPath)));
-            const auto read = DeVozService::OsgbDatasetIndexService().loadIndex(item.indexPath);
+            const auto read = DeVozService::OsgbDatasetIndexService::loadIndex(item.indexPath);
             Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
             const auto attached = attachObliqueDatasetToScene({read.index, item.indexPath});
             Require(attached.success, "OSGB 挂接失败，已跳过恢复：" + attached.message);

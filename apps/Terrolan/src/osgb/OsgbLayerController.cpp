@@ -29,7 +29,7 @@ IndexedModel modelOf(const JqDomain::ObliqueIndexResult& built)
 
 IndexedModel saved(const IndexedModel& model)
 {
-    const auto written = IndexService().saveIndex(model.index, model.indexPath);
+    const auto written = IndexService::saveIndex(model.index, model.indexPath);
     Require(written.success, written.message);
     return model;
 }
@@ -60,7 +60,7 @@ void OsgbLayerController::chooseGlobeFolder()
         return;
     const auto build = [&] {
         return saved(
-            modelOf(IndexService().buildIndexFromDirectory(folder, DefaultT47ParameterFilePath())));
+            modelOf(IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath())));
     };
     loadOntoGlobe(build, "目录加载失败", "已完成倾斜摄影目录加载");
 }
@@ -72,8 +72,8 @@ void OsgbLayerController::chooseGlobeMetadata()
     if (path.isEmpty())
         return;
     const auto build = [&] {
-        return saved(modelOf(
-            IndexService().buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath())));
+        return saved(
+            modelOf(IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath())));
     };
     loadOntoGlobe(build, "XML 文件加载失败", "已完成 metadata.xml 加载");
 }
@@ -85,7 +85,7 @@ void OsgbLayerController::chooseGlobeIndex()
     if (path.isEmpty())
         return;
     const auto read = [&] {
-        return IndexedModel(modelOf(IndexService().loadIndex(path)).index, path);
+        return IndexedModel(modelOf(IndexService::loadIndex(path)).index, path);
     };
     loadOntoGlobe(read, "索引加载失败", "已完成倾斜摄影索引加载");
 }
@@ -112,7 +112,7 @@ void OsgbLayerController::choosePlanarFolder()
     if (folder.isEmpty())
         return;
     runLoad("平面加载失败", [&] {
-        const IndexedModel model = modelOf(IndexService().buildIndexFromDirectory(folder, {}));
+        const IndexedModel model = modelOf(IndexService::buildIndexFromDirectory(folder, {}));
         (void)JqShared::Attempt(nullptr, [&] { saveUnlessPresent(model); });
         Require(m_mapLayers.loadPlanarOsgb(model), NoTileRead);
     });
@@ -126,7 +126,7 @@ void OsgbLayerController::chooseProjectedFolder()
     if (folder.isEmpty())
         return;
     runLoad("投影三维 OSGB 加载失败", [&] {
-        const IndexedModel model = modelOf(IndexService().buildIndexFromDirectory(folder, {}));
+        const IndexedModel model = modelOf(IndexService::buildIndexFromDirectory(folder, {}));
         saveUnlessPresent(model);
         Require(m_mapLayers.loadProjectedOsgb(model), NoTileRead);
     });

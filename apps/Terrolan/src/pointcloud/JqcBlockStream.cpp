@@ -54,7 +54,7 @@ struct BlockSource {
         const PointCloudPackageQueryRequest query{
             .packagePath = path, .level = load.key.level, .maxPoints = 0};
         auto result =
-            DeVozWorkflow::PointCloudPackageWorkflow().Query(query.Over(load.range), {}, canceled);
+            DeVozWorkflow::PointCloudPackageWorkflow::Query(query.Over(load.range), {}, canceled);
         Require(result.success, result.message);
         result.points.shrink_to_fit(); // the plan counts points
         const osg::ref_ptr positions = new osg::Vec3Array;

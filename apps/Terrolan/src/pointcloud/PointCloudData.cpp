@@ -35,7 +35,7 @@ bool PointCloudData::openOrBuildPackage(const QStringList& sources, const QStrin
         request.sourceFiles.push_back(cleaned.back().toStdString());
     }
     request.outputPath = outputPath.toStdString();
-    const auto result = PointCloudPackageWorkflow().OpenOrBuildPackage(
+    const auto result = PointCloudPackageWorkflow::OpenOrBuildPackage(
         request,
         [&](const PointCloudPackageProgress& report) {
             JqShared::ReportProgress(progress, report.percent, report.message);
@@ -52,8 +52,7 @@ bool PointCloudData::loadPackageOverview(const PointCloudPackageInfo& info, QStr
 {
     if (!info.valid || info.levels.empty())
         return FailWith(errorText, ToQString(info.message));
-    m_info =
-        info.finestTiles.empty() ? PointCloudPackageWorkflow().InspectPackage(info.path) : info;
+    m_info = info.finestTiles.empty() ? PointCloudPackageWorkflow::InspectPackage(info.path) : info;
     if (!m_info.valid)
         return FailWith(errorText, ToQString(m_info.message));
     m_packagePath = ToQString(m_info.path);

@@ -207,8 +207,8 @@ void PointCloudToJqcDialog::startConversion()
             const auto report = [&](const PointCloudPackageProgress& progress) {
                 control.post([this, progress] { handleProgress(progress); });
             };
-            return DeVozWorkflow::PointCloudPackageWorkflow().EnsurePackage(request, report,
-                                                                            control.canceled);
+            return DeVozWorkflow::PointCloudPackageWorkflow::EnsurePackage(request, report,
+                                                                           control.canceled);
         },
         [this](const PointCloudPackageBuildResult& result) { finishConversion(result); });
     updateControls();

@@ -28,7 +28,7 @@ PointCloudPackageQueryResult query(const PointCloudViewRequest& request, const M
         .viewProjection = request.viewProjection,
         .focusNdcX = request.focusNdcX,
         .focusNdcY = request.focusNdcY};
-    return DeVozWorkflow::PointCloudPackageWorkflow().Query(wanted.Over(box), {}, canceled);
+    return DeVozWorkflow::PointCloudPackageWorkflow::Query(wanted.Over(box), {}, canceled);
 }
 
 /// The points of the focus box, if it can have finer ones than the rest.

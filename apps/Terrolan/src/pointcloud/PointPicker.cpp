@@ -42,15 +42,15 @@ void PointPicker::search(const PointCloudSource& source, const MapExtent& range)
     };
     const auto mayMatter = [&](const PointCloudBounds& box) { return volume.MayTouch(box); };
 
-    const DeVozWorkflow::PointCloudPackageWorkflow workflow;
     if (source.visitShownPoints) {
         source.visitShownPoints(range, visit, mayMatter);
     } else if (source.store && source.store->IsLoaded()) {
-        workflow.VisitDirectLasPoints(*source.store, range, visit, mayMatter);
+        source.store->VisitPointsInRange(range, visit, mayMatter);
     } else if (!source.packagePath.isEmpty()) {
         m_query.packagePath = ToUtf8StdString(source.packagePath);
         m_query.finestLevelOnly = true;
-        if (const auto result = workflow.Query(m_query); result.success)
+        if (const auto result = DeVozWorkflow::PointCloudPackageWorkflow::Query(m_query);
+            result.success)
             std::ranges::for_each(result.points, visit);
     }
 }

@@ -29,12 +29,12 @@ PointCloudProfileResult ProfileExtractionTask(const std::vector<ProfileSource>& 
                                               const PointCloudPackageProgressCallback& progress,
                                               const JqShared::CancelCallback& canceled)
 {
-    const DeVozWorkflow::PointCloudPackageWorkflow workflow;
     auto all = JqAlgorithm::StartProfileResult(sources.at(0).request);
     for (const auto& [request, store, colorIndex] : sources) {
         auto part = store && store->IsLoaded()
-                        ? workflow.ExtractDirectLasProfile(*store, request, progress, canceled)
-                        : workflow.ExtractPackageProfile(request, progress, canceled);
+                        ? store->ExtractProfile(request, progress, canceled)
+                        : DeVozWorkflow::PointCloudPackageWorkflow::ExtractProfile(
+                              request, progress, canceled);
         if (!part.success)
             return part;
         if (colorIndex)

@@ -26,7 +26,7 @@ void packElevation(const QString& raster, const QString& package)
         request.targetPath = target.toStdString();
         request.targetProfile = JqDomain::PlanarLosslessProfile;
         request.workspaceDirectory = folder.filePath("work").toStdString();
-        return DeVozWorkflow::LocalTerrainConversionWorkflow().ConvertTifToJqt(request, {}, {});
+        return DeVozWorkflow::LocalTerrainConversionWorkflow::ConvertTifToJqt(request, {}, {});
     };
     Require(!convertInto(folder.filePath("rejected.jqt")).success, "旧高程后缀仍可写出");
     const auto result = convertInto(package);

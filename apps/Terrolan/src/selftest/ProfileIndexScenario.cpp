@@ -45,13 +45,12 @@ void timeTwentyWidths(const DeVozIO::DirectLasLodStore& store, PointCloudProfile
 void compareIndexedProfile(const DeVozIO::DirectLasLodStore& store, PointCloudProfileRequest line,
                            MetricsFile* metrics)
 {
-    const PointCloudPackageWorkflow workflow;
     line.lasFiles = store.Sources();
     QElapsedTimer timer;
     timer.start();
-    auto indexed = workflow.ExtractDirectLasProfile(store, line);
+    auto indexed = store.ExtractProfile(line);
     const qint64 indexedMs = timer.restart();
-    auto scanned = workflow.ExtractPackageProfile(line);
+    auto scanned = PointCloudPackageWorkflow::ExtractProfile(line);
     const qint64 scanMs = timer.elapsed();
 
     sortPoints(indexed);
@@ -86,12 +85,10 @@ bool extractProfileInWindow(const SelfTestRun& run, const PointCloudProfileReque
 bool chartShowsWholeBand(const SelfTestRun& run)
 {
     const PointCloudProfileController& profile = run.controllers.profile;
-    const PointCloudPackageWorkflow workflow;
     std::size_t inBand = 0;
     for (const ProfileSource& source : profile.profileSources(ViewKind::Projected)) {
-        const auto part = source.store
-                              ? workflow.ExtractDirectLasProfile(*source.store, source.request)
-                              : workflow.ExtractPackageProfile(source.request);
+        const auto part = source.store ? source.store->ExtractProfile(source.request)
+                                       : PointCloudPackageWorkflow::ExtractProfile(source.request);
         if (!part.success)
             return false;
         inBand += part.points.size();

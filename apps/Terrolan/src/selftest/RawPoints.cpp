@@ -30,10 +30,9 @@ SortedPoints sortedPoints(const std::vector<PointCloudPackagePoint>& points)
 std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const MapExtent& range,
                                       const osg::Matrixd* camera)
 {
-    const DeVozWorkflow::PointCloudPackageWorkflow workflow;
     if (layer.directStore)
         return collect([&](const PointCloudVisitor& visit) {
-            workflow.VisitDirectLasPoints(*layer.directStore, range, visit);
+            layer.directStore->VisitPointsInRange(range, visit);
         });
     PointCloudPackageQueryRequest request;
     request.packagePath = layer.sourcePath().toStdString();
@@ -47,7 +46,7 @@ std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const MapExt
         request.clipExtent = 1.01;
         std::copy_n(camera->ptr(), 16, request.viewProjection.begin());
     }
-    const auto result = workflow.Query(request);
+    const auto result = DeVozWorkflow::PointCloudPackageWorkflow::Query(request);
     return result.success ? std::optional(sortedPoints(result.points)) : std::nullopt;
 }
 

@@ -67,7 +67,7 @@ std::string ensurePackage(const QString& sample)
     PointCloudPackageBuildRequest request;
     request.sourceFiles = {sample.toStdString()};
     request.outputPath = sample.toStdString() + ".jlas";
-    const auto result = PointCloudPackageWorkflow().EnsurePackage(request);
+    const auto result = PointCloudPackageWorkflow::EnsurePackage(request);
     Require(result.success, result.message);
     return request.outputPath;
 }
@@ -86,7 +86,7 @@ Answers ask(const std::string& package, const osg::Matrixd& camera)
     bool succeeded = true;
     const auto query = [&](bool finestLevelOnly) {
         request.finestLevelOnly = finestLevelOnly;
-        const auto result = PointCloudPackageWorkflow().Query(request);
+        const auto result = PointCloudPackageWorkflow::Query(request);
         succeeded &= result.success;
         return sortedPoints(result.points);
     };

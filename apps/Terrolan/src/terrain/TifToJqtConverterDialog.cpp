@@ -129,7 +129,7 @@ void TifToJqtConverterDialog::onSourceChosen(const QString& path)
 
 void TifToJqtConverterDialog::inspectSource()
 {
-    m->inspection = DeVozWorkflow::LocalTerrainConversionWorkflow().InspectSourceTif(
+    m->inspection = DeVozWorkflow::LocalTerrainConversionWorkflow::InspectSourceTif(
         ToUtf8StdString(m->source->path()));
     JqShared::RememberLastDirectory(m->source->path(), SourceKey);
     updateControls();
@@ -200,7 +200,7 @@ void TifToJqtConverterDialog::startConversion(const TifToJqtConversionRequest& r
     m->elapsed->show();
     m->job.start(
         [request, updateProgress](const JqShared::JobControl& control) {
-            return DeVozWorkflow::LocalTerrainConversionWorkflow().ConvertTifToJqt(
+            return DeVozWorkflow::LocalTerrainConversionWorkflow::ConvertTifToJqt(
                 request, [&](auto... report) { control.post([=] { updateProgress(report...); }); },
                 control.canceled);
         },

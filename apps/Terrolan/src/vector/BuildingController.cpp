@@ -48,7 +48,7 @@ Polyline atHeightZero(JqAlgorithm::PolylineView vertices)
 BuildingExtractionResult extract(const BuildingExtractionRequest& request,
                                  const JqShared::JobControl& control)
 {
-    return DeVozService::BuildingExtractionService().Extract(
+    return DeVozService::BuildingExtractionService::Extract(
         request,
         [&](const BuildingExtractionProgress& step) {
             control.progress(step.percent, step.message);

@@ -42,7 +42,7 @@ const KmlTarget& targetOf(ViewKind view)
 KmlImportResult importKml(const KmlImportRequest& request)
 {
     const RoVuzizUi::WaitCursor busy;
-    return DeVozWorkflow::KmlImportWorkflow().Import(request);
+    return DeVozWorkflow::KmlImportWorkflow::Import(request);
 }
 
 } // namespace

@@ -82,7 +82,7 @@ protected:
                                                       31.004 - 2e-5 * (y + 0.5));
                        }}
             .Write(home.utf8Path("survey.tif"));
-        const auto result = DeVozWorkflow::LocalTerrainConversionWorkflow().ConvertTifToJqt(
+        const auto result = DeVozWorkflow::LocalTerrainConversionWorkflow::ConvertTifToJqt(
             {.sourceTifPath = home.utf8Path("survey.tif"),
              .targetPath = home.utf8Path("测区.v1.jdem"),
              .overwriteExisting = true,

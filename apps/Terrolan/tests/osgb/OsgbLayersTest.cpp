@@ -60,12 +60,12 @@ protected:
 
     void exportProducts(const QString& name)
     {
-        ASSERT_TRUE(DeVozService::DomDsmExportService()
-                        .Export({.dataset = DeVozIO::ScanOsgbDataset(home.path(name)),
-                                 .outputDirectory = home.utf8Path("products"),
-                                 .outputKind = JqDomain::OutputKind::DomDsm,
-                                 .resolution = 0.05},
-                                {}, {})
+        ASSERT_TRUE(DeVozService::DomDsmExportService::Export(
+                        {.dataset = DeVozIO::ScanOsgbDataset(home.path(name)),
+                         .outputDirectory = home.utf8Path("products"),
+                         .outputKind = JqDomain::OutputKind::DomDsm,
+                         .resolution = 0.05},
+                        {}, {})
                         .success);
     }
 

@@ -72,8 +72,8 @@ TEST(PointPickerTest, StoreAndPackageAgreeWithASearchOfAllPoints)
     const CloudPoints points = WriteCloud(las, {.count = 30'000, .width = 300, .height = 300});
     const auto store = std::make_shared<DeVozIO::DirectLasLodStore>(std::vector{las});
     ASSERT_TRUE(store->Build({}, {}, nullptr));
-    ASSERT_TRUE(DeVozWorkflow::PointCloudPackageWorkflow()
-                    .EnsurePackage({{las}, folder.utf8Path("a.jlas"), {}, 10'000, 10'000, 10'000})
+    ASSERT_TRUE(DeVozWorkflow::PointCloudPackageWorkflow::EnsurePackage(
+                    {{las}, folder.utf8Path("a.jlas"), {}, 10'000, 10'000, 10'000})
                     .success);
     const PointCloudSource sources[] = {{.store = store}, {.packagePath = folder.path("a.jlas")}};
 

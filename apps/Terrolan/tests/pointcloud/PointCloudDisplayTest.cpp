@@ -29,8 +29,8 @@ protected:
 
     PointCloudPackageInfo pack() const
     {
-        return DeVozWorkflow::PointCloudPackageWorkflow()
-            .EnsurePackage({{las}, package.toStdString(), {}, 10'000, 10'000, 10'000})
+        return DeVozWorkflow::PointCloudPackageWorkflow::EnsurePackage(
+                   {{las}, package.toStdString(), {}, 10'000, 10'000, 10'000})
             .info;
     }
 

@@ -57,10 +57,10 @@ TEST_F(PointCloudToJqcDialogTest, PacksEachFileOnceAndThenReusesThePackage)
     EXPECT_EQ(answers.lastBox().title, "点云转 JLAS 完成");
     EXPECT_TRUE(showsText(dialog, "包摘要：2 个来源，800 个点，"));
     EXPECT_EQ(bar(), "总进度 100%");
-    EXPECT_EQ(DeVozWorkflow::PointCloudPackageWorkflow()
-                  .InspectPackage(folder.utf8Path("day1/day1.jlas"))
-                  .pointCount,
-              800u);
+    EXPECT_EQ(
+        DeVozWorkflow::PointCloudPackageWorkflow::InspectPackage(folder.utf8Path("day1/day1.jlas"))
+            .pointCount,
+        800u);
 
     answers.answer(QMessageBox::No);
     press(dialog, "开始转换");

@@ -119,7 +119,7 @@ private:
 
     void DescribePackage()
     {
-        m_package = m_packages.InspectPackage(m_request.jlasPath);
+        m_package = PointCloudPackageProcessor::InspectPackage(m_request.jlasPath);
         Require(m_package.valid, m_package.message.empty() ? "工作台已加载的 JLAS 点云集合无效。"
                                                            : m_package.message);
         m_system = Las::SpatialReference(m_package.coordinateReference);
@@ -216,7 +216,7 @@ private:
             m_watch.Report(
                 {Stage::SamplePointCloud, 55, "已打开目录 JLAS，正在准备当前架次分析..."});
         } else {
-            const auto built = Succeeded(m_packages.EnsurePackage(
+            const auto built = Succeeded(PointCloudPackageProcessor::EnsurePackage(
                 {m_result.lasFiles, SortieCachePackagePath(m_request),
                  m_request.temporaryDirectory},
                 m_watch.Within(Stage::SamplePointCloud, 10, 45), m_watch.canceled));
@@ -235,9 +235,9 @@ private:
             .packagePath = m_package.path,
             .maxPoints = std::max<std::uint64_t>(m_result.budget.sampleCap, 1)};
         const auto points =
-            Succeeded(m_packages.Query(query.Over(m_result.bounds.Range()),
-                                       m_watch.Within(Stage::SamplePointCloud, 55, 10),
-                                       m_watch.canceled))
+            Succeeded(PointCloudPackageProcessor::Query(
+                          query.Over(m_result.bounds.Range()),
+                          m_watch.Within(Stage::SamplePointCloud, 55, 10), m_watch.canceled))
                 .points;
         Require(!points.empty(), "JLAS 金字塔没有返回可分析点。");
         StripSampler sampler(
@@ -342,7 +342,6 @@ private:
     const ResourceProbe& m_probe;
     const FlightLayerWatch& m_watch;
     FlightLayerAnalysisResult& m_result;
-    const PointCloudPackageProcessor m_packages;
     PointCloudPackageInfo m_package;
     Las::SpatialReference m_system;
     std::vector<Track> m_segments;

@@ -23,7 +23,7 @@ PointCloudPackageInfo FolderPackage(const QStringList& packages, const QString& 
         chosen = packages.begin();
     auto package = chosen == packages.end()
                        ? PointCloudPackageInfo()
-                       : PointCloudPackageProcessor().InspectPackage(chosen->toStdString());
+                       : PointCloudPackageProcessor::InspectPackage(chosen->toStdString());
     package.valid &= Las::SpatialReference(package.coordinateReference).IsValid();
     return package;
 }

@@ -48,7 +48,7 @@ struct StripProfile {
             .packagePath = package.path,
             .finestLevelOnly = true,
             .pointFilter = [&](double x, double y) { return band.Contains(x, y); }};
-        const auto found = Succeeded(PointCloudPackageProcessor().Query(
+        const auto found = Succeeded(PointCloudPackageProcessor::Query(
             query.Over(band.box), watch.Within(Profiling, 0, 100), watch.canceled));
         result.inspectedPoints = found.inspectedPoints;
         result.skippedSources = found.skippedBlocks;
@@ -100,7 +100,7 @@ void CutStripProfile(const FlightLayerAnalysisResult& analysis, const FlightLaye
             "请先完成单架次分析，再绘制二维剖面。");
     Require(!analysis.strips.empty(), "分析结果没有可用于点云归属的航带时间范围。");
     StripProfile profile{analysis, watch, BandOf(result.selection), result};
-    const auto package = PointCloudPackageProcessor().InspectPackage(analysis.jlasPath);
+    const auto package = PointCloudPackageProcessor::InspectPackage(analysis.jlasPath);
     package.valid ? profile.ReadPackage(package) : profile.ReadTiles();
     result.message = (QString(package.valid ? "二维剖面提取完成：通过 JLAS 最细层索引检查 "
                                             : "二维剖面提取完成：检查 ") +

@@ -1,6 +1,7 @@
-#include "merge/BoundaryModel.h"
+#include "merge/PointCloudMergeProcessor.h"
 
 #include "merge/LasGpsTimes.h"
+#include "merge/MergeCommon.h"
 #include "merge/SeamNetwork.h"
 #include "pointcloud/DirectLasLodStore.h"
 #include "text/Utf8.h"
@@ -95,7 +96,7 @@ double ScanWidthOf(std::size_t source, const SourceTrajectory& trajectory,
 } // namespace
 
 PointCloudMergeBoundaryModel
-BoundariesFromLineSpacing(const std::vector<PointCloudMergeSource>& sources)
+PointCloudMergeProcessor::ComputeBoundaryModel(const std::vector<PointCloudMergeSource>& sources)
 {
     PointCloudMergeBoundaryModel model;
     GuardInPlace(model, {.failurePrefix = "分界多边形计算失败："}, [&] {
@@ -126,10 +127,12 @@ BoundariesFromLineSpacing(const std::vector<PointCloudMergeSource>& sources)
     return model;
 }
 
-PointCloudMergeBoundaryModel BoundariesFromScanWidth(PointCloudMergeBoundaryModel model,
-                                                     const DirectLasLodStore& store,
-                                                     const MergeWatch& watch)
+PointCloudMergeBoundaryModel
+PointCloudMergeProcessor::RebuildCoverageWithScanWidth(PointCloudMergeBoundaryModel model,
+                                                       const DirectLasLodStore& store,
+                                                       PointCloudMergeProgressCallback progress)
 {
+    const MergeWatch watch{std::move(progress)};
     auto& sources = model.boundaryPolygons;
     watch.Report(2, 0, "开始按真实扫描宽度重建分界多边形...");
     if (store.PointCount() == 0 || sources.empty()) {

@@ -1,8 +1,9 @@
-#include "merge/MergeRun.h"
+#include "merge/PointCloudMergeProcessor.h"
 
 #include "LasPointConverter.h"
 #include "LasWriter.h"
 #include "files/AtomicFile.h"
+#include "merge/MergeCommon.h"
 #include "merge/PointOwnership.h"
 #include "merge/ReviewFileHeader.h"
 #include "merge/SourceCoverage.h"
@@ -271,9 +272,11 @@ private:
 
 } // namespace
 
-PointCloudMergeResult WriteReviewFile(const PointCloudMergeRequest& request,
-                                      const MergeWatch& watch)
+PointCloudMergeResult PointCloudMergeProcessor::Merge(const PointCloudMergeRequest& request,
+                                                      PointCloudMergeProgressCallback progress,
+                                                      JqShared::CancelCallback canceled)
 {
+    const MergeWatch watch{std::move(progress), std::move(canceled)};
     PointCloudMergeResult result;
     GuardInPlace(
         result, {.failurePrefix = "点云阶梯接边失败：", .canceled = "点云阶梯接边已取消。"}, [&] {

@@ -1,4 +1,4 @@
-#include "merge/SourceDiscovery.h"
+#include "merge/PointCloudMergeProcessor.h"
 
 #include "files/FolderListing.h"
 #include "merge/LasGpsTimes.h"
@@ -146,7 +146,8 @@ std::vector<PointCloudMergeSource> NamedSources(const std::vector<Cloud>& clouds
 
 } // namespace
 
-PointCloudMergeDiscoveryResult DiscoverMergeSources(const PointCloudMergeDiscoveryRequest& request)
+PointCloudMergeDiscoveryResult
+PointCloudMergeProcessor::DiscoverSources(const PointCloudMergeDiscoveryRequest& request)
 {
     PointCloudMergeDiscoveryResult result;
     GuardInPlace(result, {.failurePrefix = "自动匹配失败："}, [&] {

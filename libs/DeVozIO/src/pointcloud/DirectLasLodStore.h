@@ -58,8 +58,8 @@ public:
     /// Reads only the request's line and width.
     JqDomain::PointCloudProfileResult
     ExtractProfile(const JqDomain::PointCloudProfileRequest& request,
-                   JqDomain::PointCloudPackageProgressCallback progress,
-                   JqShared::CancelCallback canceled) const;
+                   JqDomain::PointCloudPackageProgressCallback progress = {},
+                   JqShared::CancelCallback canceled = {}) const;
 
 private:
     void Load(const JqShared::ProgressCallback& progress, const JqShared::CancelCallback& canceled);

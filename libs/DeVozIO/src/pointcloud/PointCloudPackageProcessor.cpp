@@ -15,13 +15,13 @@ using namespace JqDomain;
 PointCloudPackageBuildResult
 PointCloudPackageProcessor::EnsurePackage(const PointCloudPackageBuildRequest& request,
                                           PointCloudPackageProgressCallback progress,
-                                          JqShared::CancelCallback canceled) const
+                                          JqShared::CancelCallback canceled)
 {
     return Guarded<PointCloudPackageBuildResult>(
         [&] { return BuildOrReusePackage(request, progress, canceled); });
 }
 
-PointCloudPackageInfo PointCloudPackageProcessor::InspectPackage(const std::string& path) const
+PointCloudPackageInfo PointCloudPackageProcessor::InspectPackage(const std::string& path)
 {
     try {
         return ReadJlasPackage(CleanCloudPath(path)).info;
@@ -33,7 +33,7 @@ PointCloudPackageInfo PointCloudPackageProcessor::InspectPackage(const std::stri
 PointCloudPackageQueryResult
 PointCloudPackageProcessor::Query(const PointCloudPackageQueryRequest& request,
                                   PointCloudPackageProgressCallback progress,
-                                  JqShared::CancelCallback canceled) const
+                                  JqShared::CancelCallback canceled)
 {
     PointCloudPackageQueryResult result;
     GuardInPlace(result, [&] { QueryPackage(request, progress, canceled, result); });
@@ -43,7 +43,7 @@ PointCloudPackageProcessor::Query(const PointCloudPackageQueryRequest& request,
 PointCloudProfileResult
 PointCloudPackageProcessor::ExtractProfile(const PointCloudProfileRequest& request,
                                            PointCloudPackageProgressCallback progress,
-                                           JqShared::CancelCallback canceled) const
+                                           JqShared::CancelCallback canceled)
 {
     PointCloudProfileResult result = JqAlgorithm::StartProfileResult(request);
     GuardInPlace(result, [&] { ExtractProfileFromFiles(request, progress, canceled, result); });

@@ -190,8 +190,7 @@ void WriteOutput(RasterTransformRun& run)
 
 DomCoordinateTransformResult
 DomCoordinateTransformer::Transform(const DomCoordinateTransformRequest& request,
-                                    DomProgressCallback progress,
-                                    JqShared::CancelCallback canceled) const
+                                    DomProgressCallback progress, JqShared::CancelCallback canceled)
 {
     DomCoordinateTransformResult result{.inputPath = request.inputPath,
                                         .outputPath = request.outputPath};

@@ -5,26 +5,17 @@
 
 namespace DeVozIO {
 
-class IDomCoordinateTransformer {
-public:
-    virtual ~IDomCoordinateTransformer() = default;
-    virtual JqDomain::DomCoordinateTransformResult
-    Transform(const JqDomain::DomCoordinateTransformRequest& request,
-              JqDomain::DomProgressCallback progress, JqShared::CancelCallback canceled) const = 0;
-};
-
 /// Moves one orthophoto or elevation raster into the target plane of a T47 set, and writes it as
 /// GeoTIFF, PNG or JPEG with a world file and a .prj. The output has the source's size, on a grid
 /// through its transformed corners; pixels are resampled only when the central meridian changes.
 ///
 /// Never throws. A failed or cancelled run leaves no new file and keeps an earlier result. Several
 /// runs may go on at once; each calls its callbacks on the thread that started it.
-class DomCoordinateTransformer final : public IDomCoordinateTransformer {
+class DomCoordinateTransformer {
 public:
-    JqDomain::DomCoordinateTransformResult
+    static JqDomain::DomCoordinateTransformResult
     Transform(const JqDomain::DomCoordinateTransformRequest& request,
-              JqDomain::DomProgressCallback progress = {},
-              JqShared::CancelCallback canceled = {}) const override;
+              JqDomain::DomProgressCallback progress = {}, JqShared::CancelCallback canceled = {});
 };
 
 } // namespace DeVozIO

@@ -107,7 +107,7 @@ bool AcceptSource(TerrainConversionRun& run)
 } // namespace
 
 TifSourceInspectionResult
-LocalTerrainPackageConverter::InspectSourceTif(const std::string& sourceTifPath) const
+LocalTerrainPackageConverter::InspectSourceTif(const std::string& sourceTifPath)
 {
     return InspectTifSource(sourceTifPath, TifToJqtConversionRequest().tileSampleCount);
 }
@@ -115,7 +115,7 @@ LocalTerrainPackageConverter::InspectSourceTif(const std::string& sourceTifPath)
 TifToJqtConversionResult
 LocalTerrainPackageConverter::ConvertTifToJqt(const TifToJqtConversionRequest& request,
                                               TerrainProgressCallback progress,
-                                              JqShared::CancelCallback canceled) const
+                                              JqShared::CancelCallback canceled)
 {
     TerrainConversionRun run(request, std::move(progress), std::move(canceled));
     std::ignore = JqShared::Attempt(&run.result.message, [&] {
@@ -134,7 +134,7 @@ LocalTerrainPackageConverter::ConvertTifToJqt(const TifToJqtConversionRequest& r
     return std::move(run.result);
 }
 
-TerrainPackageInfo LocalTerrainPackageConverter::InspectJqt(const std::string& path) const
+TerrainPackageInfo LocalTerrainPackageConverter::InspectJqt(const std::string& path)
 {
     return InspectJqtFile(path);
 }

@@ -5,30 +5,17 @@
 
 namespace DeVozIO {
 
-class ILocalTerrainPackageConverter {
-public:
-    virtual ~ILocalTerrainPackageConverter() = default;
-    virtual JqDomain::TifSourceInspectionResult
-    InspectSourceTif(const std::string& sourceTifPath) const = 0;
-    virtual JqDomain::TifToJqtConversionResult
-    ConvertTifToJqt(const JqDomain::TifToJqtConversionRequest& request,
-                    JqDomain::TerrainProgressCallback progress,
-                    JqShared::CancelCallback canceled) const = 0;
-    virtual JqDomain::TerrainPackageInfo InspectJqt(const std::string& path) const = 0;
-};
-
 /// Turns an elevation GeoTIFF into a .jdem file of the request's profile; never throws and holds no
 /// state. Progress arrives on the calling thread, but `canceled` is asked by several at once. After
 /// a failure or a cancel, an older target is as it was and no temporary file remains.
-class LocalTerrainPackageConverter final : public ILocalTerrainPackageConverter {
+class LocalTerrainPackageConverter {
 public:
-    JqDomain::TifSourceInspectionResult
-    InspectSourceTif(const std::string& sourceTifPath) const override;
-    JqDomain::TifToJqtConversionResult
+    static JqDomain::TifSourceInspectionResult InspectSourceTif(const std::string& sourceTifPath);
+    static JqDomain::TifToJqtConversionResult
     ConvertTifToJqt(const JqDomain::TifToJqtConversionRequest& request,
-                    JqDomain::TerrainProgressCallback progress,
-                    JqShared::CancelCallback canceled) const override;
-    JqDomain::TerrainPackageInfo InspectJqt(const std::string& path) const override;
+                    JqDomain::TerrainProgressCallback progress = {},
+                    JqShared::CancelCallback canceled = {});
+    static JqDomain::TerrainPackageInfo InspectJqt(const std::string& path);
 };
 
 } // namespace DeVozIO

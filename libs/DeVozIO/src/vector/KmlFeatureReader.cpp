@@ -145,7 +145,7 @@ void ReadFeatures(KmlImportResult& result)
 
 } // namespace
 
-KmlImportResult KmlFeatureReader::Read(const std::string& path, const std::string& targetSrs) const
+KmlImportResult KmlFeatureReader::Read(const std::string& path, const std::string& targetSrs)
 {
     KmlImportResult result{.sourcePath = path, .targetSrs = targetSrs};
     result.success = JqShared::Attempt(&result.message, [&] {

@@ -4,19 +4,11 @@
 
 namespace DeVozIO {
 
-class IKmlFeatureReader {
-public:
-    virtual ~IKmlFeatureReader() = default;
-    virtual JqDomain::KmlImportResult Read(const std::string& path,
-                                           const std::string& targetSrs) const = 0;
-};
-
 /// Reads the points, lines and polygons of a KML file into the system that `targetSrs` names: an
 /// EPSG code, WKT or a PROJ string. Never throws; any thread may use it.
-class KmlFeatureReader final : public IKmlFeatureReader {
+class KmlFeatureReader {
 public:
-    JqDomain::KmlImportResult Read(const std::string& path,
-                                   const std::string& targetSrs) const override;
+    static JqDomain::KmlImportResult Read(const std::string& path, const std::string& targetSrs);
 };
 
 /// "点 3，线 1，面 0", and what was skipped.

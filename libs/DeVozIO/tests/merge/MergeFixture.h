@@ -8,6 +8,8 @@
 
 class MergeFixture : public testing::Test {
 protected:
+    using Processor = DeVozIO::PointCloudMergeProcessor;
+
     /// Of all files in the folder.
     JqDomain::PointCloudMergeDiscoveryResult Discover() const
     {
@@ -15,9 +17,8 @@ protected:
         for (const QString& name : folder.files())
             (name.endsWith(".out") ? found.sbetPaths : found.pointCloudPaths)
                 .push_back(folder.utf8Path(name));
-        return processor.DiscoverSources(found);
+        return Processor::DiscoverSources(found);
     }
 
     JqTest::TempFolder folder;
-    const DeVozIO::PointCloudMergeProcessor processor;
 };

@@ -25,7 +25,7 @@ protected:
     {
         JqTest::WriteTwoFlights(folder.utf8Path(), rotation);
         request.sources = Discover().sources;
-        model = processor.ComputeBoundaryModel(request.sources);
+        model = Processor::ComputeBoundaryModel(request.sources);
         EXPECT_EQ(model.message, "已为 2 个来源生成分界多边形和 2 条航迹折线。");
         request.boundaryPolygons = model.boundaryPolygons;
     }
@@ -34,7 +34,7 @@ protected:
                                 JqShared::CancelCallback canceled = {})
     {
         request.outputReviewFilePath = output.utf8Path(name);
-        return processor.Merge(
+        return Processor::Merge(
             request, [&](const auto& report) { stage = report.stage; }, canceled);
     }
 
@@ -111,7 +111,7 @@ TEST_F(ReviewFile, FollowsTheMeasuredSwaths)
         {request.sources[0].pointCloudPath, request.sources[1].pointCloudPath});
     ASSERT_TRUE(store.Build({}, {}, nullptr));
     request.boundaryPolygons =
-        processor.RebuildCoverageWithScanWidth(model, store, {}).boundaryPolygons;
+        Processor::RebuildCoverageWithScanWidth(model, store, {}).boundaryPolygons;
     EXPECT_NEAR(std::ranges::max(request.boundaryPolygons[0].ring, {}, &CoordinatePoint::y).y,
                 3400229.85, 0.02);
     EXPECT_THAT(DeletedOfEach(), ElementsAre(2000, 0));
@@ -169,6 +169,6 @@ TEST_F(ReviewFile, AFailureLeavesNothingBehind)
 TEST_F(ReviewFile, NoBoundaryComesFromLinesFlownAtAnotherTime)
 {
     RewriteSecondCloud({1});
-    EXPECT_EQ(processor.ComputeBoundaryModel(request.sources).message,
+    EXPECT_EQ(Processor::ComputeBoundaryModel(request.sources).message,
               "分界多边形计算失败：来源 1 没有 LAS 时间支持的有效测线。");
 }

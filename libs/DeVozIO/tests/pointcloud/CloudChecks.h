@@ -87,6 +87,8 @@ void Patch(const std::string& path, std::uint64_t offset, const Value& value)
 
 class PackageTest : public testing::Test {
 protected:
+    using Processor = DeVozIO::PointCloudPackageProcessor;
+
     /// With the smallest limits, so that a small cloud has many blocks.
     PointCloudPackageBuildRequest Request(std::vector<std::string> sources) const
     {
@@ -96,7 +98,7 @@ protected:
     CloudPoints Pack(const auto& cloud)
     {
         const CloudPoints points = JqTest::WriteCloud(source, cloud);
-        const auto result = processor.EnsurePackage(Request({source}), {}, {});
+        const auto result = Processor::EnsurePackage(Request({source}), {}, {});
         EXPECT_TRUE(result.success) << result.message;
         return points;
     }
@@ -110,13 +112,12 @@ protected:
 
     PointCloudPackageQueryResult Query(const PointCloudPackageQueryRequest& request) const
     {
-        return processor.Query(request, {}, {});
+        return Processor::Query(request, {}, {});
     }
 
     JqTest::TempFolder folder;
     const std::string source = folder.utf8Path("测区.las");
     const std::string package = folder.utf8Path("测区.JLAS");
-    const DeVozIO::PointCloudPackageProcessor processor{};
 };
 
 } // namespace CloudChecks

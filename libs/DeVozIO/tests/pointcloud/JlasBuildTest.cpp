@@ -19,7 +19,7 @@ class JlasBuild : public PackageTest {
 protected:
     PointCloudPackageBuildResult Build(std::vector<std::string> sources) const
     {
-        return processor.EnsurePackage(Request(std::move(sources)), {}, {});
+        return Processor::EnsurePackage(Request(std::move(sources)), {}, {});
     }
     QStringList Entries() const
     {
@@ -44,12 +44,12 @@ TEST_F(JlasBuild, HoldsEveryPointOnceWithItsFieldsAndEveryFourthOnTheNextLevel)
 
     std::vector<int> percents;
     const auto caller = std::this_thread::get_id();
-    const auto result = processor.EnsurePackage(Request(sources),
-                                                [&](const auto& progress) {
-                                                    EXPECT_EQ(std::this_thread::get_id(), caller);
-                                                    percents.push_back(progress.percent);
-                                                },
-                                                {});
+    const auto result = Processor::EnsurePackage(Request(sources),
+                                                 [&](const auto& progress) {
+                                                     EXPECT_EQ(std::this_thread::get_id(), caller);
+                                                     percents.push_back(progress.percent);
+                                                 },
+                                                 {});
     ASSERT_EQ(result.message, "JLAS 构建完成：合并 3 个 LAS/LAZ，写入 265003 个点、4 层金字塔。");
     EXPECT_TRUE(std::ranges::is_sorted(percents));
     EXPECT_EQ(percents.back(), 100);
@@ -125,7 +125,7 @@ TEST_F(JlasBuild, CancelAndAFullDiskKeepTheOldPackage)
 
     for (const int stopAt : {1, 5, 71, 97}) {
         int percent = 0;
-        const auto result = processor.EnsurePackage(
+        const auto result = Processor::EnsurePackage(
             Request({source}), [&](const auto& p) { percent = p.percent; },
             [&] { return percent >= stopAt; });
         EXPECT_TRUE(result.canceled && !result.success);
@@ -165,15 +165,15 @@ TEST_F(JlasBuild, SaysWhatIsWrongWithTheSources)
     };
     for (const auto& [sources, message] : cases)
         EXPECT_EQ(Build(sources).message, message);
-    EXPECT_EQ(processor.EnsurePackage({{plain}, source}, {}, {}).message,
+    EXPECT_EQ(Processor::EnsurePackage({{plain}, source}, {}, {}).message,
               "JLAS 输出文件必须使用 .jlas扩展名。");
 
     for (const char* name : {"cut.las", "cut.laz"}) {
         const std::string cut = made(name, 5000);
         std::filesystem::resize_file(cut, std::filesystem::file_size(cut) / 2);
         int stage = 0;
-        const auto result = processor.EnsurePackage(Request({plain, cut}),
-                                                    [&](const auto& p) { stage = p.stage; }, {});
+        const auto result = Processor::EnsurePackage(Request({plain, cut}),
+                                                     [&](const auto& p) { stage = p.stage; }, {});
         EXPECT_THAT(result.message, HasSubstr(cut));
         EXPECT_EQ(stage, PointCloudPackageProgress::CheckingSources);
     }

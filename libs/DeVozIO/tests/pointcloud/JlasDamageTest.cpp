@@ -64,12 +64,12 @@ TEST_F(JlasDamage, TheHeaderStandsWhereTheFormatSays)
         EXPECT_THAT(bounds, testing::ElementsAre(1, 2, 3, 4, 5, 6));
     }
     EXPECT_THAT(bytes.toStdString(), testing::HasSubstr(R"("point_count":"2","sample_step":"1")"));
-    EXPECT_EQ(processor.InspectPackage(package).message,
+    EXPECT_EQ(Processor::InspectPackage(package).message,
               "JLAS V2：1 个源文件，2 个点，1 层金字塔。");
 
     const auto asNumber =
         Changed([](Pieces& p) { p.Replace(R"("point_length":"34")", R"("point_length":35)"); });
-    EXPECT_EQ(processor.InspectPackage(asNumber).sources.at(0).pointLength, 35u);
+    EXPECT_EQ(Processor::InspectPackage(asNumber).sources.at(0).pointLength, 35u);
 }
 
 TEST_F(JlasDamage, MadeUpPackagesGetAMessage)
@@ -116,12 +116,12 @@ TEST_F(JlasDamage, MadeUpPackagesGetAMessage)
 
     const std::string sparse = Changed([](Pieces& p) { p.header.metadataLength = (64 << 20) + 1; });
     std::filesystem::resize_file(sparse, 65 << 20);
-    EXPECT_EQ(processor.InspectPackage(sparse).message, outside);
+    EXPECT_EQ(Processor::InspectPackage(sparse).message, outside);
     std::filesystem::resize_file(sparse, 159);
-    const auto info = processor.InspectPackage(" " + sparse);
+    const auto info = Processor::InspectPackage(" " + sparse);
     EXPECT_EQ(std::tie(info.valid, info.path, info.message),
               std::tuple(false, " " + sparse, "JLAS 文件头不完整。"));
-    EXPECT_EQ(processor.InspectPackage(source).message, "点云集合必须使用 .jlas 后缀。");
+    EXPECT_EQ(Processor::InspectPackage(source).message, "点云集合必须使用 .jlas 后缀。");
 }
 
 TEST_F(JlasDamage, ACachedBlockIsNotReadPastItsEnd)
@@ -144,7 +144,7 @@ TEST_F(JlasDamage, AResultBeyondTheMemoryIsRefusedBeforeItIsRead)
         p.index.assign(p.header.indexEntryCount = 50'000, JlasIndexEntry(p.index[0]));
     });
     EXPECT_EQ(QueryAllOf(path).message, "内存不足");
-    EXPECT_EQ(processor.ExtractProfile({-1, 0, 1, 0, 1, path}, {}, {}).message, "内存不足");
+    EXPECT_EQ(Processor::ExtractProfile({-1, 0, 1, 0, 1, path}, {}, {}).message, "内存不足");
 }
 
 } // namespace

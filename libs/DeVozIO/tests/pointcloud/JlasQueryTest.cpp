@@ -60,7 +60,7 @@ TEST_F(JlasQuery, TheBudgetChoosesTheLevelAndThenAStride)
     auto tiny = Everything(-1);
     tiny.maxPoints = 10;
     const auto coarsest = Query(tiny);
-    EXPECT_EQ(coarsest.level + 1, std::ssize(processor.InspectPackage(package).levels));
+    EXPECT_EQ(coarsest.level + 1, std::ssize(Processor::InspectPackage(package).levels));
     EXPECT_EQ(coarsest.points.size(), 10u);
 }
 
@@ -89,7 +89,7 @@ TEST_F(JlasQuery, CancelKeepsThePointsOfALevelButNoScreenSample)
 {
     for (const int level : {0, -1}) {
         bool stop = false;
-        const auto result = processor.Query(
+        const auto result = Processor::Query(
             View(level, 1'000'000), [&](const auto& p) { stop = p.percent >= 50; },
             [&] { return stop; });
         EXPECT_TRUE(result.canceled && !result.success);
@@ -101,12 +101,12 @@ TEST_F(JlasQuery, CancelKeepsThePointsOfALevelButNoScreenSample)
 TEST_F(JlasQuery, ADiagonalProfileAgreesWithBruteForceAndReadsOnlyItsBlocks)
 {
     const PointCloudProfileRequest line{East + 97, North + 2, East + 1, North + 99, 0.35, package};
-    const auto result = processor.ExtractProfile(line, {}, {});
+    const auto result = Processor::ExtractProfile(line, {}, {});
     ExpectProfileOf(all, line, result);
     EXPECT_LT(result.inspectedPoints, all.size() * 2 / 3);
     EXPECT_THAT(result.message, testing::EndsWith("总宽度 0.35 米，未进行抽稀。"));
 
-    const auto stopped = processor.ExtractProfile(line, {}, [] { return true; });
+    const auto stopped = Processor::ExtractProfile(line, {}, [] { return true; });
     EXPECT_TRUE(stopped.canceled);
     EXPECT_EQ(stopped.message, "点云断面查询已取消。");
 }
@@ -124,16 +124,16 @@ TEST_F(LasProfile, SkipsFilesBesideTheBandAndNumbersTheOthersAsGiven)
         all.push_back(point);
     }
     PointCloudProfileRequest line{East + 10, North + 20, East + 140, North + 75, 2, " ", files};
-    const auto result = processor.ExtractProfile(line, {}, {});
+    const auto result = Processor::ExtractProfile(line, {}, {});
     ExpectProfileOf(all, line, result);
     EXPECT_EQ(result.skippedSources, 1u);
     EXPECT_EQ(result.inspectedPoints, 16'000u);
 
     line.lasFiles = {files[1]};
-    EXPECT_EQ(processor.ExtractProfile(line, {}, {}).message,
+    EXPECT_EQ(Processor::ExtractProfile(line, {}, {}).message,
               "断面带没有与任何 LAS/LAZ 点云相交。");
     line.packagePath = package;
-    const auto both = processor.ExtractProfile(line, {}, {});
+    const auto both = Processor::ExtractProfile(line, {}, {});
     EXPECT_EQ(both.message, "断面查询必须且只能指定一个 JLAS 或一组 LAS/LAZ。");
     EXPECT_EQ(std::pair(both.endX, both.totalWidth), std::pair(line.endX, 2.0));
 }

@@ -92,7 +92,7 @@ protected:
     {
         request.outputPath = output.isEmpty() ? "" : folder.utf8Path(output);
         reports.clear();
-        return DomCoordinateTransformer().Transform(
+        return DomCoordinateTransformer::Transform(
             request, [this](const auto& report) { reports.push_back(report); }, canceled);
     }
     Image Convert(const QString& output)

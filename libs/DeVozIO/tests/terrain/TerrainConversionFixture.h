@@ -19,7 +19,7 @@ protected:
     JqDomain::TifToJqtConversionResult Convert(JqDomain::TerrainProgressCallback progress = {},
                                                JqShared::CancelCallback canceled = {}) const
     {
-        return DeVozIO::LocalTerrainPackageConverter().ConvertTifToJqt(request, progress, canceled);
+        return DeVozIO::LocalTerrainPackageConverter::ConvertTifToJqt(request, progress, canceled);
     }
 
     /// Cancels at the first report of this stage.

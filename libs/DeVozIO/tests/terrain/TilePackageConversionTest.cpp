@@ -203,7 +203,7 @@ TEST_F(TilePackageConversionTest, RefusesWhatItCannotDo)
 TEST_F(TilePackageConversionTest, InspectionNamesWhatItFindsAndMisses)
 {
     const auto inspect = [&] {
-        return LocalTerrainPackageConverter().InspectSourceTif(request.sourceTifPath);
+        return LocalTerrainPackageConverter::InspectSourceTif(request.sourceTifPath);
     };
     EXPECT_FALSE(inspect().fileExists);
     folder.write("测区.tif", "no raster");

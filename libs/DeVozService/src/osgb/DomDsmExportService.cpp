@@ -234,7 +234,7 @@ private:
 
 DomDsmExportResult DomDsmExportService::Export(const DomDsmExportRequest& request,
                                                const OsgbRunListener& listener,
-                                               const JqShared::CancelCallback& canceled) const
+                                               const JqShared::CancelCallback& canceled)
 {
     DomDsmExportResult result{.resolution = request.resolution,
                               .message = "输入目录中未找到可转换的 OSGB 三角形数据"};

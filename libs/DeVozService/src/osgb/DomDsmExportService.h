@@ -5,21 +5,13 @@
 
 namespace DeVozService {
 
-class IDomDsmExportService {
-public:
-    virtual ~IDomDsmExportService() = default;
-    virtual JqDomain::DomDsmExportResult Export(const JqDomain::DomDsmExportRequest& request,
-                                                const JqDomain::OsgbRunListener& listener,
-                                                const JqShared::CancelCallback& canceled) const = 0;
-};
-
 /// Makes "dsm.tif", "dom.tif" and "output.las" from the finest tiles of an oblique model, in this
 /// order; a failure ends the chain. Memory holds a strip of the grid, a few tiles and the points.
-class DomDsmExportService final : public IDomDsmExportService {
+class DomDsmExportService {
 public:
-    JqDomain::DomDsmExportResult Export(const JqDomain::DomDsmExportRequest& request,
-                                        const JqDomain::OsgbRunListener& listener,
-                                        const JqShared::CancelCallback& canceled) const override;
+    static JqDomain::DomDsmExportResult Export(const JqDomain::DomDsmExportRequest& request,
+                                               const JqDomain::OsgbRunListener& listener,
+                                               const JqShared::CancelCallback& canceled);
 };
 
 } // namespace DeVozService

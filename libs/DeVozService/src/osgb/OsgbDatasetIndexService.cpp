@@ -65,9 +65,8 @@ ObliqueIndexResult buildIndex(const QString& folder, const QString& metadataPath
 
 } // namespace
 
-ObliqueIndexResult
-OsgbDatasetIndexService::buildIndexFromDirectory(const QString& folder,
-                                                 const QString& parameterFile) const
+ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromDirectory(const QString& folder,
+                                                                    const QString& parameterFile)
 {
     return Guarded<ObliqueIndexResult>([&] {
         const QString root = NormalizeOsgbPath(folder);
@@ -76,9 +75,8 @@ OsgbDatasetIndexService::buildIndexFromDirectory(const QString& folder,
     });
 }
 
-ObliqueIndexResult
-OsgbDatasetIndexService::buildIndexFromMetadataFile(const QString& metadataPath,
-                                                    const QString& parameterFile) const
+ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromMetadataFile(const QString& metadataPath,
+                                                                       const QString& parameterFile)
 {
     return Guarded<ObliqueIndexResult>([&] {
         const QString path = NormalizeOsgbPath(metadataPath);
@@ -87,7 +85,7 @@ OsgbDatasetIndexService::buildIndexFromMetadataFile(const QString& metadataPath,
     });
 }
 
-ObliqueIndexResult OsgbDatasetIndexService::loadIndex(const QString& path) const
+ObliqueIndexResult OsgbDatasetIndexService::loadIndex(const QString& path)
 {
     return Guarded<ObliqueIndexResult>([&] {
         return ObliqueIndexResult{true, DeVozIO::ReadOsgbIndex(NormalizeOsgbPath(path))};
@@ -95,7 +93,7 @@ ObliqueIndexResult OsgbDatasetIndexService::loadIndex(const QString& path) const
 }
 
 FileWriteResult OsgbDatasetIndexService::saveIndex(const ObliqueIndexData& index,
-                                                   const QString& path) const
+                                                   const QString& path)
 {
     return Guarded<FileWriteResult>([&] {
         const QString target = NormalizeOsgbPath(path);

@@ -13,14 +13,14 @@ class OsgbDatasetIndexService {
 public:
     /// The T47 file gives the model its place on the globe. It may be empty, missing or damaged:
     /// that shows in `coordTransformMode` and fails no build. Nor does a folder without metadata.
-    JqDomain::ObliqueIndexResult buildIndexFromDirectory(const QString& folder,
-                                                         const QString& parameterFile) const;
-    JqDomain::ObliqueIndexResult buildIndexFromMetadataFile(const QString& metadataPath,
-                                                            const QString& parameterFile) const;
+    static JqDomain::ObliqueIndexResult buildIndexFromDirectory(const QString& folder,
+                                                                const QString& parameterFile);
+    static JqDomain::ObliqueIndexResult buildIndexFromMetadataFile(const QString& metadataPath,
+                                                                   const QString& parameterFile);
 
-    JqDomain::ObliqueIndexResult loadIndex(const QString& path) const;
-    JqDomain::FileWriteResult saveIndex(const JqDomain::ObliqueIndexData& index,
-                                        const QString& path) const;
+    static JqDomain::ObliqueIndexResult loadIndex(const QString& path);
+    static JqDomain::FileWriteResult saveIndex(const JqDomain::ObliqueIndexData& index,
+                                               const QString& path);
 
     /// "/obl/City" gives "/obl/City/City.json".
     static QString defaultIndexPath(const QString& folder);

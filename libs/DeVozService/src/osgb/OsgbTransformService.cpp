@@ -166,7 +166,7 @@ OsgbTransformResult ReplaceModel(const OsgbTransformRequest& request,
 
 OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& request,
                                                     const OsgbRunListener& listener,
-                                                    const CancelCallback& canceled) const
+                                                    const CancelCallback& canceled)
 {
     return Guarded<OsgbTransformResult>([&] {
         const OsgbDatasetScan& dataset = request.dataset;

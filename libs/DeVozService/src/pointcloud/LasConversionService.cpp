@@ -136,7 +136,7 @@ private:
 
 LasConversionResult LasConversionService::Convert(const LasConversionRequest& request,
                                                   const LasConversionListener& listener,
-                                                  const JqShared::CancelCallback& canceled) const
+                                                  const JqShared::CancelCallback& canceled)
 {
     return LasConversionTask(request, listener).Run(canceled);
 }

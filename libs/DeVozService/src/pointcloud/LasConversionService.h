@@ -7,23 +7,14 @@
 
 namespace DeVozService {
 
-class ILasConversionService {
-public:
-    virtual ~ILasConversionService() = default;
-    virtual JqDomain::LasConversionResult
-    Convert(const JqDomain::LasConversionRequest& request,
-            const JqDomain::LasConversionListener& listener,
-            const JqShared::CancelCallback& canceled) const = 0;
-};
-
 /// Carries a LAS or LAZ file through a T47 set into a LAS file. Only coordinates, extent and offset
 /// change; the declared coordinate system stays the input's. One point that fails fails the file,
 /// and an earlier output stays whole. The reason is logged, and the result's message sums up.
-class LasConversionService final : public ILasConversionService {
+class LasConversionService {
 public:
-    JqDomain::LasConversionResult Convert(const JqDomain::LasConversionRequest& request,
-                                          const JqDomain::LasConversionListener& listener,
-                                          const JqShared::CancelCallback& canceled) const override;
+    static JqDomain::LasConversionResult Convert(const JqDomain::LasConversionRequest& request,
+                                                 const JqDomain::LasConversionListener& listener,
+                                                 const JqShared::CancelCallback& canceled);
 };
 
 /// "a.b.laz" gives "a.b_T.las" in the folder.

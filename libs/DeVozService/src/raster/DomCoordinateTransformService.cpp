@@ -1,5 +1,8 @@
 #include "raster/DomCoordinateTransformService.h"
 
+#include "coordinates/MemoryT47ParameterFileRepository.h"
+#include "raster/DomCoordinateTransformer.h"
+
 namespace DeVozService {
 
 using namespace JqDomain;
@@ -7,11 +10,12 @@ using namespace JqDomain;
 DomCoordinateTransformResult
 DomCoordinateTransformService::Transform(const DomCoordinateTransformRequest& request,
                                          DomProgressCallback progress,
-                                         JqShared::CancelCallback canceled) const
+                                         JqShared::CancelCallback canceled)
 {
     DomCoordinateTransformRequest complete = request;
     if (!request.parametersLoaded && !request.t47FilePath.empty()) {
-        const T47ParameterFileResult loaded = m_parameterFiles->Load(request.t47FilePath);
+        const T47ParameterFileResult loaded =
+            JqIO::MemoryT47ParameterFileRepository().Load(request.t47FilePath);
         if (!loaded.success || !loaded.parameters.IsUsable())
             return {.inputPath = request.inputPath,
                     .outputPath = request.outputPath,
@@ -19,7 +23,8 @@ DomCoordinateTransformService::Transform(const DomCoordinateTransformRequest& re
         complete.parameters = loaded.parameters;
         complete.parametersLoaded = true;
     }
-    return m_transformer->Transform(complete, std::move(progress), std::move(canceled));
+    return DeVozIO::DomCoordinateTransformer::Transform(complete, std::move(progress),
+                                                        std::move(canceled));
 }
 
 } // namespace DeVozService

@@ -64,7 +64,7 @@ BuildingExtractionResult Run(const BuildingExtractionRequest& request,
 
 BuildingExtractionResult
 BuildingExtractionService::Extract(const BuildingExtractionRequest& request,
-                                   BuildingProgressCallback progress, CancelCallback canceled) const
+                                   BuildingProgressCallback progress, CancelCallback canceled)
 {
     const auto report = [&](int percent, const std::string& text) {
         if (progress)

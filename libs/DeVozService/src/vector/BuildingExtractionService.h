@@ -5,22 +5,14 @@
 
 namespace DeVozService {
 
-class IBuildingExtractionService {
-public:
-    virtual ~IBuildingExtractionService() = default;
-    virtual JqDomain::BuildingExtractionResult
-    Extract(const JqDomain::BuildingExtractionRequest& request,
-            JqDomain::BuildingProgressCallback progress,
-            JqShared::CancelCallback canceled) const = 0;
-};
-
 /// Building outlines and walls from a surface model in metres, and their DXF file when the request
 /// names one. Both callbacks run on the calling thread.
-class BuildingExtractionService final : public IBuildingExtractionService {
+class BuildingExtractionService {
 public:
-    JqDomain::BuildingExtractionResult Extract(const JqDomain::BuildingExtractionRequest& request,
-                                               JqDomain::BuildingProgressCallback progress,
-                                               JqShared::CancelCallback canceled) const override;
+    static JqDomain::BuildingExtractionResult
+    Extract(const JqDomain::BuildingExtractionRequest& request,
+            JqDomain::BuildingProgressCallback progress = {},
+            JqShared::CancelCallback canceled = {});
 };
 
 } // namespace DeVozService

@@ -1,12 +1,15 @@
 #include "vector/KmlImportService.h"
 
 #include "Errors.h"
+#include "coordinates/MemoryT47ParameterFileRepository.h"
 #include "coordinates/T47Transformer.h"
+#include "vector/KmlFeatureReader.h"
 
 namespace DeVozService {
 namespace {
 
 using namespace JqDomain;
+using DeVozIO::KmlFeatureReader;
 
 constexpr const char* Wgs84 = "EPSG:4326";
 
@@ -28,36 +31,36 @@ void ToLocalPlane(std::vector<KmlFeature>& features, const T47ParameterSet& para
     }
 }
 
-} // namespace
-
-KmlImportResult KmlImportService::Import(const KmlImportRequest& request) const
-{
-    auto result = Guarded<KmlImportResult>([&] {
-        Require(!request.kmlPath.empty(), "KML 文件路径为空");
-        if (request.targetKind == KmlTargetKind::Geographic)
-            return m_reader->Read(request.kmlPath, Wgs84);
-        if (request.targetKind != KmlTargetKind::StandardCrs)
-            return ImportThroughT47(request);
-        Require(!request.targetCrs.empty(), "未指定 KML 目标标准坐标系");
-        return m_reader->Read(request.kmlPath, request.targetCrs);
-    });
-    result.sourcePath = request.kmlPath;
-    return result;
-}
-
-KmlImportResult KmlImportService::ImportThroughT47(const KmlImportRequest& request) const
+KmlImportResult ImportThroughT47(const KmlImportRequest& request)
 {
     Require(!request.t47ParameterFile.empty(), "未选择 KML 使用的 T47 参数文件");
-    const auto file = m_parameterFiles->Load(request.t47ParameterFile);
+    const auto file = JqIO::MemoryT47ParameterFileRepository().Load(request.t47ParameterFile);
     Require(file.success, file.message.empty() ? "T47 参数文件加载失败" : file.message);
 
-    auto result = m_reader->Read(request.kmlPath, Wgs84);
+    auto result = KmlFeatureReader::Read(request.kmlPath, Wgs84);
     if (!result.success)
         return result;
     Require(JqShared::Attempt(nullptr, [&] { ToLocalPlane(result.features, file.parameters); }),
             "KML 要素执行 T47 坐标转换失败");
     result.targetSrs = "LOCAL-T47";
     result.message = "KML 读取及 T47 转换完成：" + DeVozIO::KmlCountsText(result);
+    return result;
+}
+
+} // namespace
+
+KmlImportResult KmlImportService::Import(const KmlImportRequest& request)
+{
+    auto result = Guarded<KmlImportResult>([&] {
+        Require(!request.kmlPath.empty(), "KML 文件路径为空");
+        if (request.targetKind == KmlTargetKind::Geographic)
+            return KmlFeatureReader::Read(request.kmlPath, Wgs84);
+        if (request.targetKind != KmlTargetKind::StandardCrs)
+            return ImportThroughT47(request);
+        Require(!request.targetCrs.empty(), "未指定 KML 目标标准坐标系");
+        return KmlFeatureReader::Read(request.kmlPath, request.targetCrs);
+    });
+    result.sourcePath = request.kmlPath;
     return result;
 }
 

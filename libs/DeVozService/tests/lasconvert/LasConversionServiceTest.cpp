@@ -47,7 +47,7 @@ protected:
     LasConversionResult Convert(JqShared::CancelCallback canceled = {})
     {
         log.clear();
-        return DeVozService::LasConversionService().Convert(
+        return DeVozService::LasConversionService::Convert(
             request, {[&](const std::string& line) { log.push_back(line); }}, canceled);
     }
 

@@ -19,7 +19,7 @@ protected:
     DomDsmExportResult Export(JqShared::CancelCallback canceled = {})
     {
         request.dataset = DeVozIO::ScanOsgbDataset(folder.path("model"));
-        return DeVozService::DomDsmExportService().Export(
+        return DeVozService::DomDsmExportService::Export(
             request, {[&](const std::string& line) { log.push_back(line); }}, canceled);
     }
 

@@ -9,6 +9,7 @@
 
 using namespace JqDomain;
 using namespace testing;
+using Indexes = DeVozService::OsgbDatasetIndexService;
 
 namespace {
 
@@ -20,7 +21,7 @@ protected:
     {
         folder.write("城区/metadata.xml",
                      "<M><SRS> epsg ： 4548+5737 </SRS><SRSOrigin>" + origin + "</SRSOrigin></M>");
-        return service.buildIndexFromDirectory(folder.path("城区"), parameterFile);
+        return Indexes::buildIndexFromDirectory(folder.path("城区"), parameterFile);
     }
 
     QString fileOf(T47ParameterSet set)
@@ -33,7 +34,6 @@ protected:
     }
 
     JqTest::TempFolder folder;
-    DeVozService::OsgbDatasetIndexService service;
 };
 
 TEST_F(OsgbIndex, NamesAreFoundInAnyCaseAndKeptAsTheyAre)
@@ -44,18 +44,19 @@ TEST_F(OsgbIndex, NamesAreFoundInAnyCaseAndKeptAsTheyAre)
         folder.write(name, "");
     folder.write("site/MetaData.XML", "<M><SRSOrigin>1,,2,3</SRSOrigin></M>");
 
-    const auto site = service.buildIndexFromDirectory(folder.path("site") + "\\", {}).index;
+    const auto site = Indexes::buildIndexFromDirectory(folder.path("site") + "\\", {}).index;
     EXPECT_EQ(site.datasetName, "site");
     EXPECT_THAT(site.rootFiles, ElementsAre("DATA/C/C.osgb", "DATA/b/B.OSGB"));
     EXPECT_EQ(site.metadataXml, folder.utf8Path("site/MetaData.XML"));
     EXPECT_EQ(site.insert.translation, (CoordinatePoint{1, 2, 3}));
-    EXPECT_EQ(service.buildIndexFromMetadataFile(folder.path("site/MetaData.XML"), {}).index, site);
+    EXPECT_EQ(Indexes::buildIndexFromMetadataFile(folder.path("site/MetaData.XML"), {}).index,
+              site);
 
-    EXPECT_THAT(service.buildIndexFromDirectory(folder.path("flat"), {}).index.rootFiles,
+    EXPECT_THAT(Indexes::buildIndexFromDirectory(folder.path("flat"), {}).index.rootFiles,
                 ElementsAre("A.OSGB", "b.osgb"));
-    EXPECT_EQ(service.buildIndexFromDirectory(folder.path("none"), {}).message,
+    EXPECT_EQ(Indexes::buildIndexFromDirectory(folder.path("none"), {}).message,
               "未在数据目录中发现可作为根节点的 OSGB 文件。");
-    EXPECT_THAT(service.buildIndexFromDirectory(folder.path("gone"), {}).message,
+    EXPECT_THAT(Indexes::buildIndexFromDirectory(folder.path("gone"), {}).message,
                 StartsWith("OSGB 数据目录不存在："));
 }
 
@@ -108,20 +109,20 @@ TEST_F(OsgbIndex, ASavedIndexReadsBackAndSurvivesAFullDisk)
     const auto set = MakeSevenParameterSet({.CX = 10, .RX = 1e-6, .RZ = -3e-6, .Km = 2e-6});
     const auto index = build("520000.125,3450000.1,30", fileOf(set)).index;
     EXPECT_EQ(index.coordTransformMode, "seven_parameter");
-    const QString path = service.defaultIndexPath(folder.path("城区/"));
+    const QString path = Indexes::defaultIndexPath(folder.path("城区/"));
     EXPECT_EQ(path, folder.path("城区/城区.json"));
-    ASSERT_TRUE(service.saveIndex(index, path).success);
+    ASSERT_TRUE(Indexes::saveIndex(index, path).success);
     {
         const JqTest::FullDisk full(100);
-        EXPECT_THAT(service.saveIndex(index, path).message, StartsWith("无法写入索引文件："));
+        EXPECT_THAT(Indexes::saveIndex(index, path).message, StartsWith("无法写入索引文件："));
     }
-    EXPECT_EQ(service.loadIndex(path).index, index);
+    EXPECT_EQ(Indexes::loadIndex(path).index, index);
 }
 
 TEST_F(OsgbIndex, ReadingForgivesAllButTheEssentials)
 {
     const auto load = [&](const QByteArray& json) {
-        return service.loadIndex(folder.write("index.json", json));
+        return Indexes::loadIndex(folder.write("index.json", json));
     };
     const auto index = load(R"({"datasetName": " a ", "datasetRoot": "D:\\obl", "srs": "EPSG:4490",
         "rootFiles": ["Data\\a.osgb", 5], "origin": [1, 2], "insertMatrix": [2],

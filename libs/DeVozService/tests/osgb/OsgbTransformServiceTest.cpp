@@ -44,7 +44,7 @@ protected:
     OsgbTransformResult Transform(JqShared::CancelCallback canceled = {})
     {
         request.dataset = DeVozIO::ScanOsgbDataset(folder.path("模型"));
-        return DeVozService::OsgbTransformService().Transform(
+        return DeVozService::OsgbTransformService::Transform(
             request, {[&](const std::string& line) { log.push_back(line); }}, canceled);
     }
 

@@ -13,7 +13,7 @@ TEST(PointCloudPackageService, OpensOnePackageOrPacksLasFiles)
     const std::string las = folder.utf8Path("a.LAS"), package = folder.utf8Path("a.jlas");
     JqTest::WriteCloud(las, {.count = 300});
     const auto load = [&](std::vector<std::string> sources, const std::string& output) {
-        return DeVozService::PointCloudPackageService().OpenOrBuildPackage(
+        return DeVozService::PointCloudPackageService::OpenOrBuildPackage(
             {sources, output, folder.utf8Path("scratch")}, {}, {});
     };
     EXPECT_EQ(load({las}, package).info.pointCount, 300u);

@@ -20,7 +20,7 @@ TEST(DomCoordinateTransformService, ReadsTheT47FileUnlessTheRequestHasItsParamet
         {folder.write("bad.t47", "[T47]\nModel=x\n"), false, false, "T47 参数文件内容无效"},
     };
     for (const auto& c : cases) {
-        const auto result = DeVozService::DomCoordinateTransformService().Transform(
+        const auto result = DeVozService::DomCoordinateTransformService::Transform(
             {.inputPath = SamplePath("Drusket/dem.tif").toStdString(),
              .outputPath = folder.utf8Path("out.tif"),
              .t47FilePath = c.file.toStdString(),

@@ -35,7 +35,7 @@ protected:
     BuildingExtractionResult Run(JqShared::CancelCallback canceled = {})
     {
         dsm.Write(request.dsmPath);
-        return DeVozService::BuildingExtractionService().Extract(
+        return DeVozService::BuildingExtractionService::Extract(
             request, [&](const auto& report) { percents.push_back(report.percent); }, canceled);
     }
 
@@ -132,7 +132,7 @@ TEST_F(BuildingExtraction, CancelAndAFullDiskKeepTheOldDrawing)
     EXPECT_EQ(percents.back(), 5);
     {
         const JqTest::FullDisk disk(500);
-        const auto full = DeVozService::BuildingExtractionService().Extract(request, {}, {});
+        const auto full = DeVozService::BuildingExtractionService::Extract(request, {}, {});
         EXPECT_EQ(full.message, "DXF 文件写入失败：" + request.outputDxfPath);
     }
     EXPECT_EQ(folder.read("村.dxf"), "earlier");

@@ -20,7 +20,7 @@ protected:
     KmlImportResult ImportFile(const QByteArray& content)
     {
         request.kmlPath = folder.write("点.kml", content).toStdString();
-        return DeVozService::KmlImportService().Import(request);
+        return DeVozService::KmlImportService::Import(request);
     }
 
     static QByteArray Point(const QByteArray& coordinates)

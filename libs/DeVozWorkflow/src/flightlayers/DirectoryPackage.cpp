@@ -37,21 +37,21 @@ DirectoryPackage OpenDirectoryPackage(const DirectoryPackageRequest& request,
     return Guarded<DirectoryPackage>([&] {
         constexpr auto Stage = FlightLayerAnalysisStage::SamplePointCloud;
         const DeVozIO::FlightLayerWatch watch{progress, canceled};
-        const PointCloudPackageWorkflow packages;
+        using Packages = PointCloudPackageWorkflow;
         DirectoryPackage package{.message = "已直接加载目录中的现有 JLAS，未校验或转换 LAS。",
-                                 .info = packages.InspectPackage(request.existing)};
+                                 .info = Packages::InspectPackage(request.existing)};
         const int opened = package.info.valid ? 10 : 85;
         if (!package.info.valid) {
             const auto built = DeVozIO::Succeeded(
-                packages.EnsurePackage(request.build, watch.Within(Stage, 0, opened), canceled));
+                Packages::EnsurePackage(request.build, watch.Within(Stage, 0, opened), canceled));
             package = {.message = built.message, .info = built.info};
         }
 
         const PointCloudPackageQueryRequest query{.packagePath = package.info.path,
                                                   .maxPoints = 350000};
-        package.overview =
-            DeVozIO::Succeeded(packages.Query(query.Over(package.info.Bounds().Range()),
-                                              watch.Within(Stage, opened, 100 - opened), canceled));
+        package.overview = DeVozIO::Succeeded(
+            Packages::Query(query.Over(package.info.Bounds().Range()),
+                            watch.Within(Stage, opened, 100 - opened), canceled));
         Require(!package.overview.points.empty(), package.overview.message);
         package.success = true;
         return package;

@@ -10,7 +10,7 @@ namespace {
 void RebuildFromSwaths(MergePreparation& prepared, const JqShared::ProgressCallback& progress)
 {
     try {
-        prepared.model = PointCloudMergeWorkflow().RebuildCoverageWithScanWidth(
+        prepared.model = PointCloudMergeWorkflow::RebuildCoverageWithScanWidth(
             prepared.model, *prepared.store,
             [&](const auto& report) { progress(80 + report.percent * 18 / 100, report.message); });
     } catch (...) {
@@ -38,12 +38,12 @@ MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& r
                               const JqShared::ProgressCallback& progress,
                               const JqShared::CancelCallback& canceled)
 {
-    const auto discovery = PointCloudMergeWorkflow().DiscoverSources(request);
+    const auto discovery = PointCloudMergeWorkflow::DiscoverSources(request);
     JqShared::ThrowIfCanceled(canceled);
     if (!discovery.success)
         return {.message = discovery.message};
     progress(20, "识别完成，正在生成分界多边形与航迹折线...");
-    const auto model = PointCloudMergeWorkflow().ComputeBoundaryModel(discovery.sources);
+    const auto model = PointCloudMergeWorkflow::ComputeBoundaryModel(discovery.sources);
     JqShared::ThrowIfCanceled(canceled);
     MergePreparation prepared{.success = model.success,
                               .message = model.message,

@@ -4,14 +4,7 @@
 
 namespace DeVozWorkflow {
 
-/// One import of a KML file.
-class KmlImportWorkflow {
-public:
-    JqDomain::KmlImportResult Import(const JqDomain::KmlImportRequest& request) const;
-
-private:
-    std::unique_ptr<DeVozService::IKmlImportService> m_service =
-        std::make_unique<DeVozService::KmlImportService>();
-};
+/// What windows call; nothing stands between them and the service.
+using KmlImportWorkflow = DeVozService::KmlImportService;
 
 } // namespace DeVozWorkflow
