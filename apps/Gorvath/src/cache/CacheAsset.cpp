@@ -71,21 +71,23 @@ std::string FindDatabase(const QJsonObject& request, const QString& id)
 
 } // namespace
 
-AssetWriter::AssetWriter(const std::string& path, std::string id, std::string kind,
-                         std::function<void()> blockWritten)
-    : m_path(path), m_id(std::move(id)), m_kind(std::move(kind)),
-      m_blockWritten(std::move(blockWritten)), m_database(path, CacheDatabase::Scratch())
+AssetWriter::AssetWriter(const std::string& path, std::string id,
+                         const std::vector<std::string>& kinds, std::function<void()> blockWritten)
+    : m_path(path), m_id(std::move(id)), m_blockWritten(std::move(blockWritten)),
+      m_database(path, CacheDatabase::Scratch())
 {
+    for (const std::string& kind : kinds)
+        m_blocks.try_emplace(kind);
     m_database.BeginTransaction();
 }
 
 void AssetWriter::Add(const ObservationEpoch& epoch)
 {
-    MakeRoomAt(SecondsOf(epoch.time));
+    QByteArray& data = BlockAt(ObservationKind, SecondsOf(epoch.time)).data;
     const auto count = std::uint32_t(epoch.measurements.size());
-    Append(m_block.data, &epoch.time);
-    Append(m_block.data, &count);
-    Append(m_block.data, epoch.measurements.data(), count);
+    Append(data, &epoch.time);
+    Append(data, &count);
+    Append(data, epoch.measurements.data(), count);
     for (const Measurement& measurement : epoch.measurements)
         m_satellites[measurement.satellite.system][measurement.satellite.prn] = true;
 }
@@ -94,21 +96,26 @@ void AssetWriter::Add(NavigationFile navigation)
 {
     m_klobuchar = navigation.klobuchar;
     std::ranges::stable_sort(navigation.records, {}, &NavigationRecord::time);
+    const bool alone = !m_blocks.contains(ObservationKind);
     for (const NavigationRecord& record : navigation.records) {
-        MakeRoomAt(record.GpsTime());
-        Append(m_block.data, &record);
-        m_satellites[record.satellite.system][record.satellite.prn] = true;
+        Append(BlockAt(NavigationKind, record.GpsTime()).data, &record);
+        if (alone)
+            m_satellites[record.satellite.system][record.satellite.prn] = true;
     }
 }
 
 void AssetWriter::Commit(QJsonObject metadata)
 {
-    WriteBlock(); // even an empty one: every asset has a block
-    QJsonObject counts;
+    QJsonObject blockCounts;
+    for (auto& entry : m_blocks) {
+        WriteBlock(entry); // even an empty one
+        blockCounts[ToQString(entry.first)] = entry.second.sequence;
+    }
+    QJsonObject satelliteCounts;
     for (std::size_t system = 0; system < Systems.size(); ++system)
-        counts[Systems[system].name] = int(m_satellites[system].count());
-    metadata["satelliteCounts"] = counts;
-    metadata["blockCounts"] = QJsonObject{{ToQString(m_kind), m_block.sequence}};
+        satelliteCounts[Systems[system].name] = int(m_satellites[system].count());
+    metadata["satelliteCounts"] = satelliteCounts;
+    metadata["blockCounts"] = blockCounts;
     metadata["codec"] = JqService::Gnss::ObservationCacheCodec;
     metadata["payload"] = PayloadVersion;
     if (m_klobuchar)
@@ -118,22 +125,26 @@ void AssetWriter::Commit(QJsonObject metadata)
     Require(JqIO::FlushToDisk(ToQString(m_path)), "无法写入观测缓存：" + m_path);
 }
 
-void AssetWriter::MakeRoomAt(double time)
+CacheBlock& AssetWriter::BlockAt(const std::string& kind, double time)
 {
-    if (!m_block.data.isEmpty() &&
-        (std::abs(time - m_block.start) >= BlockSeconds || m_block.data.size() >= BlockBytes))
-        WriteBlock();
-    const bool first = m_block.data.isEmpty();
-    m_block.start = first ? time : std::min(m_block.start, time);
-    m_block.end = first ? time : std::max(m_block.end, time);
+    auto& entry = *m_blocks.find(kind);
+    CacheBlock& block = entry.second;
+    if (!block.data.isEmpty() &&
+        (std::abs(time - block.start) >= BlockSeconds || block.data.size() >= BlockBytes))
+        WriteBlock(entry);
+    const bool first = block.data.isEmpty();
+    block.start = first ? time : std::min(block.start, time);
+    block.end = first ? time : std::max(block.end, time);
+    return block;
 }
 
-void AssetWriter::WriteBlock()
+void AssetWriter::WriteBlock(Blocks::value_type& kindAndBlock)
 {
-    m_database.WriteBlock(m_id, m_kind, m_block);
-    const qsizetype size = m_block.data.size();
-    m_block = {.sequence = m_block.sequence + 1};
-    m_block.data.reserve(size + size / 8);
+    auto& [kind, block] = kindAndBlock;
+    m_database.WriteBlock(m_id, kind, block);
+    const qsizetype size = block.data.size();
+    block = {.sequence = block.sequence + 1};
+    block.data.reserve(size + size / 8);
     m_blockWritten();
 }
 

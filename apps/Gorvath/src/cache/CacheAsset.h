@@ -5,6 +5,7 @@
 #include "rinex/ObservationEpoch.h"
 
 #include <bitset>
+#include <map>
 
 // The worker's own layout of cache blocks, which docs/gnss-worker-protocol.md describes. Times are
 // GPS-scale seconds; failures are thrown.
@@ -16,8 +17,8 @@ inline constexpr char NavigationKind[] = "navigation";
 /// Writes a new database that holds one asset. It is complete only after Commit.
 class AssetWriter {
 public:
-    /// `blockWritten` may throw.
-    AssetWriter(const std::string& path, std::string id, std::string kind,
+    /// The asset gets a block of each kind at least. `blockWritten` may throw.
+    AssetWriter(const std::string& path, std::string id, const std::vector<std::string>& kinds,
                 std::function<void()> blockWritten);
 
     void Add(const ObservationEpoch& epoch);
@@ -27,15 +28,17 @@ public:
     void Commit(QJsonObject metadata);
 
 private:
-    void MakeRoomAt(double time);
-    void WriteBlock();
+    using Blocks = std::map<std::string, JqIO::Gnss::CacheBlock>;
+
+    /// The block of a kind that is being filled, with room for something of this time.
+    JqIO::Gnss::CacheBlock& BlockAt(const std::string& kind, double time);
+    void WriteBlock(Blocks::value_type& kindAndBlock);
 
     std::string m_path;
     std::string m_id;
-    std::string m_kind;
     std::function<void()> m_blockWritten;
     JqIO::Gnss::CacheDatabase m_database;
-    JqIO::Gnss::CacheBlock m_block;
+    Blocks m_blocks;
     std::array<std::bitset<256>, Systems.size()> m_satellites;
     std::optional<Klobuchar> m_klobuchar;
 };

@@ -2,7 +2,9 @@
 
 #include "Errors.h"
 #include "cache/CacheAsset.h"
+#include "gnss/GpsTime.h"
 #include "jobs/ParallelFor.h"
+#include "recordings/RtcmRecording.h"
 #include "rinex/ObservationDecoder.h"
 #include "text/Utf8.h"
 
@@ -19,6 +21,7 @@ namespace Gorvath {
 namespace {
 
 constexpr unsigned FilesAtOnce = 4;
+constexpr int EpochsBetweenTicks = 512;
 
 struct Job {
     QString id;
@@ -99,25 +102,52 @@ bool IsSourceUnchanged(const Job& job)
            (!modified.isValid() || modified == source.lastModified());
 }
 
+void DecodeRinex(const QString& path, const std::string& kind, AssetWriter& asset,
+                 const std::function<void(int)>& tick)
+{
+    JqIO::Gnss::FileCursor file(path.toStdString(), "无法读取观测文件：");
+    const auto report = [&] { tick(file.Percent()); };
+    report();
+    if (kind == NavigationKind)
+        return asset.Add(DecodeRinexNavigation(file, report));
+    DecodeRinexObservations(file, [&, count = 0](const ObservationEpoch& epoch) mutable {
+        if (++count % EpochsBetweenTicks == 0)
+            report();
+        asset.Add(epoch);
+    });
+}
+
+/// An id says how its source is to be decoded: "…-rtcm2-2024-05-01" starts on that day.
+void DecodeRtcm(const Job& job, AssetWriter& asset, const std::function<void(int)>& tick)
+{
+    const QString noon = job.id.right(10) + "T12:00:00Z";
+    RtcmRecording recording(job.path, QFileInfo(job.cachePath).absolutePath(), tick);
+    recording.Convert(JqDomain::Gnss::UtcTextToGpsSeconds(noon.toStdString()));
+    DecodeRinex(recording.ObservationPath(), ObservationKind, asset, tick);
+    if (QFile::exists(recording.NavigationPath()))
+        DecodeRinex(recording.NavigationPath(), NavigationKind, asset, tick);
+}
+
 void Convert(const Job& job, Snapshots& snapshots, const std::function<void()>& throwIfStopped)
 {
-    Require(job.id.endsWith("-rinex1") && !job.sourceIsLegacyCache,
+    const std::string kind = job.kind.toStdString();
+    Require(kind == ObservationKind || kind == NavigationKind, "不支持的解算请求");
+    const bool rtcm = job.id.contains("-rtcm2-");
+    Require((rtcm || job.id.endsWith("-rinex1")) && !job.sourceIsLegacyCache,
             "当前解算程序不支持接收机原始文件，请先转换为 RINEX");
-    Require(job.kind == ObservationKind || job.kind == NavigationKind, "不支持的解算请求");
-    const bool observations = job.kind == ObservationKind;
-    JqIO::Gnss::FileCursor file(job.path.toStdString(), "无法读取观测文件：");
-    const auto tick = [&] {
+    const auto tick = [&](int percent) {
         throwIfStopped();
-        snapshots.Stage(job, observations ? "正在解码观测" : "正在解码星历", file.Percent());
+        snapshots.Stage(job, kind == ObservationKind ? "正在解码观测" : "正在解码星历", percent);
     };
-    tick();
     QFile::remove(job.cachePath);
-    AssetWriter asset(job.cachePath.toStdString(), job.id.toStdString(), job.kind.toStdString(),
-                      tick);
-    if (observations)
-        DecodeRinexObservations(file, [&](const ObservationEpoch& epoch) { asset.Add(epoch); });
+    // A recording is its own navigation file, with the same id.
+    const auto kinds = rtcm ? std::vector<std::string>{ObservationKind, NavigationKind}
+                            : std::vector<std::string>{kind};
+    AssetWriter asset(job.cachePath.toStdString(), job.id.toStdString(), kinds, throwIfStopped);
+    if (rtcm)
+        DecodeRtcm(job, asset, tick);
     else
-        asset.Add(DecodeRinexNavigation(file, tick));
+        DecodeRinex(job.path, kind, asset, tick);
     Require(IsSourceUnchanged(job), "导入期间文件已变化，请重新导入");
     asset.Commit(job.metadata);
 }

@@ -5,6 +5,7 @@
 #include "baseline/StaticBaseline.h"
 #include "cache/CacheConversion.h"
 #include "gnss/baselines/WorkerRequest.h"
+#include "recordings/RtcmInspection.h"
 #include "text/Utf8.h"
 #include "trajectory/KinematicFile.h"
 #include "worker/Exchange.h"
@@ -53,7 +54,8 @@ QJsonObject Perform(const QJsonObject& request, Exchange& exchange)
         return ConvertToCaches(request, exchange);
     if (operation == "observation-plot")
         return PlotObservations(request, exchange);
-    Require(operation != "rtcm-inspect", "当前解算程序不支持 RTCM3，请先转换为 RINEX");
+    if (operation == "rtcm-inspect")
+        return InspectRtcmRecording(request, exchange);
     Require(operation.isEmpty(), UnsupportedText);
 
     const QString mode = request[u"solutionMode"].toString();

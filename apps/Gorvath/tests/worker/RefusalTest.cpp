@@ -37,7 +37,7 @@ TEST_F(Refusal, RequestsThatCannotBeServedEndWithAResultAndAnExitCode)
         {{{"protocol", 2}, {"operation", "cache-import"}}, "不支持的解算请求"},
         {NewWorkerRequest("dance"), "不支持的解算请求"},
         {NewWorkerRequest(), "不支持的解算请求"},
-        {NewWorkerRequest("rtcm-inspect"), "当前解算程序不支持 RTCM3，请先转换为 RINEX"},
+        {NewWorkerRequest("rtcm-inspect"), "无法读取 RTCM3 文件："},
     };
     for (const auto& [request, message] : cases) {
         const JqTest::TempFolder exchange;
