@@ -1,5 +1,6 @@
 #include "trajectory/RtklibOptions.h"
 
+#include "gnss/baselines/ProcessingSettingsCheck.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -29,6 +30,10 @@ QString RtklibOptions(const ProcessingSettings& settings, const ObservationFile&
     options.erase("ppk-engine");
     if (!FixesGlonass(base, rover))
         options["pos2-gloarmode"] = "0";
+    // With one weight for all elevations, its search for the integers of many satellites gives up.
+    if (auto& risingNoise = options["stats-errphaseel"];
+        JqAlgorithm::Gnss::OptionNumber(risingNoise) == 0)
+        risingNoise = options["stats-errphase"];
     // Its smoother, "combined", reports fixed positions that are metres off.
     options["pos1-soltype"] = direction == Direction::Forward ? "0" : "1";
 

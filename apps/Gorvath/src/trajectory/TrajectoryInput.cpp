@@ -70,7 +70,8 @@ NavigationFile ReadNavigation(const TrajectoryTask& task, Period period,
 
 } // namespace
 
-int WriteTrajectoryInput(const TrajectoryTask& task, Period period, const Exchange& exchange)
+RoverEpochs WriteTrajectoryInput(const TrajectoryTask& task, Period period,
+                                 const Exchange& exchange)
 {
     const auto heedCancel = [&] { exchange.ThrowIfCanceled(); };
     auto rover = ReadStation(task, task.rover,
@@ -92,7 +93,7 @@ int WriteTrajectoryInput(const TrajectoryTask& task, Period period, const Exchan
     const NavigationFile navigation = ReadNavigation(task, observed, heedCancel);
     Require(!navigation.records.empty(), "导航文件不含处理时段的星历，请导入同日导航文件");
     WriteRinexNavigation(exchange.Path("nav.rnx"), navigation);
-    return count;
+    return {count, observed};
 }
 
 } // namespace Gorvath

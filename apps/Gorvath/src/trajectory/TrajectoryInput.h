@@ -4,8 +4,14 @@
 
 namespace Gorvath {
 
-/// Unpacks "rover.obs", "base.obs" and "nav.rnx" into the exchange folder. Returns the number of
-/// the rover's epochs. Throws the user's message when the stations didn't observe together.
-int WriteTrajectoryInput(const TrajectoryTask& task, Period period, const Exchange& exchange);
+struct RoverEpochs {
+    int count = 0;
+    Period period; // from the first to the last
+};
+
+/// Unpacks "rover.obs", "base.obs" and "nav.rnx" into the exchange folder. Throws the user's
+/// message when the stations didn't observe together.
+RoverEpochs WriteTrajectoryInput(const TrajectoryTask& task, Period period,
+                                 const Exchange& exchange);
 
 } // namespace Gorvath

@@ -124,9 +124,8 @@ double TrajectoryTask::RatioThreshold() const
 Trajectory SolveTrajectory(const TrajectoryTask& task, Period period, Exchange& exchange)
 {
     exchange.Report(12, "正在读取观测");
-    Trajectory trajectory;
-    trajectory.observedEpochs = WriteTrajectoryInput(task, period, exchange);
-    trajectory.epochs = SolveBothWays(task, period, exchange);
+    const RoverEpochs rover = WriteTrajectoryInput(task, period, exchange);
+    Trajectory trajectory{SolveBothWays(task, rover.period, exchange), rover.count};
     Require(!trajectory.epochs.empty(),
             "没有解出任何历元，请检查基站与流动站的共同时段、共同卫星和导航文件");
     WriteTrajectory(exchange.Path("trajectory.pos"), trajectory.epochs);

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "files/AtomicFile.h"
+#include "text/Utf8.h"
 
 #include <QJsonDocument>
 
@@ -28,6 +29,11 @@ void Exchange::Report(int percent, const QString& phase)
     // Its reader passes over a torn file, so it isn't worth waiting for the disk.
     if (QFile file(Path("progress.json")); file.open(QIODevice::WriteOnly))
         file.write(report);
+}
+
+QJsonObject FailureResult(const std::string& message)
+{
+    return {{"success", false}, {"message", ToQString(message)}};
 }
 
 void SaveOutput(const QString& path, const QByteArray& content)

@@ -24,6 +24,9 @@ private:
     QByteArray m_lastReport;
 };
 
+/// What the worker answers when it can't do its work.
+QJsonObject FailureResult(const std::string& message);
+
 /// All or nothing; throws the user's message.
 void SaveOutput(const QString& path, const QByteArray& content);
 void SaveOutput(const QString& path, const QJsonObject& content);

@@ -6,12 +6,11 @@
 #include "cache/CacheConversion.h"
 #include "gnss/baselines/WorkerRequest.h"
 #include "recordings/RtcmInspection.h"
-#include "text/Utf8.h"
 #include "trajectory/KinematicFile.h"
+#include "trajectory/RecordPoints.h"
 #include "worker/Exchange.h"
 
-#include <QDir>
-#include <QJsonArray>
+#include <QFileInfo>
 #include <QJsonDocument>
 
 #include <iostream>
@@ -20,12 +19,6 @@ namespace Gorvath {
 namespace {
 
 constexpr char UnsupportedText[] = "不支持的解算请求";
-constexpr char NoRecordPointsText[] = "当前解算程序不支持记录点解算";
-
-QJsonObject Failure(const std::string& message)
-{
-    return {{"success", false}, {"message", ToQString(message)}};
-}
 
 QJsonObject ReadRequest(const QString& path)
 {
@@ -34,17 +27,6 @@ QJsonObject ReadRequest(const QString& path)
     const QJsonObject request = QJsonDocument::fromJson(file.readAll()).object();
     Require(request[u"protocol"].toInt() == JqIO::Gnss::WorkerProtocolVersion, UnsupportedText);
     return request;
-}
-
-/// The other tasks of a group start no worker: each looks for its answer in a folder.
-void RefuseRecordPoints(const QJsonArray& occupations, const Exchange& exchange)
-{
-    for (const QJsonValue occupation : occupations) {
-        const QString folder =
-            exchange.Path(QString("point-%1").arg(occupation[u"recordIndex"].toInt()));
-        QDir().mkpath(folder);
-        SaveOutput(folder + "/result.json", Failure(NoRecordPointsText));
-    }
 }
 
 QJsonObject Perform(const QJsonObject& request, Exchange& exchange)
@@ -64,8 +46,8 @@ QJsonObject Perform(const QJsonObject& request, Exchange& exchange)
     if (mode == "kinematic")
         return SolveKinematicFile(request, exchange);
     if (mode == "ppk-point")
-        RefuseRecordPoints(request[u"ppkOccupations"].toArray(), exchange);
-    ThrowRuntimeError(mode == "ppk-point" ? NoRecordPointsText : UnsupportedText);
+        return SolveRecordPoints(request, exchange);
+    ThrowRuntimeError(UnsupportedText);
 }
 
 } // namespace
@@ -84,7 +66,7 @@ bool ServeRequest(const QString& requestPath, const QString& resultPath)
     });
     if (!served) {
         std::cerr << error << '\n';
-        (void)JqShared::Attempt(nullptr, [&] { SaveOutput(resultPath, Failure(error)); });
+        (void)JqShared::Attempt(nullptr, [&] { SaveOutput(resultPath, FailureResult(error)); });
     }
     return served;
 }

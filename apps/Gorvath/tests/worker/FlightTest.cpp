@@ -1,5 +1,7 @@
 #include "SurveyJob.h"
 #include "gnss/SimulatedFlight.h"
+#include "gnss/baselines/SolutionAcceptance.h"
+#include "gnss/baselines/TaskProcessing.h"
 
 namespace {
 
@@ -8,6 +10,8 @@ using namespace testing;
 
 class Flight : public SurveyJob {
 protected:
+    ~Flight() override { qputenv("PATH", path); }
+
     void importFlight()
     {
         import({flight.writeBase(folder.path("基站"))});
@@ -19,6 +23,40 @@ protected:
         project.files[0].position = {mark.x, mark.y, mark.z};
     }
 
+    /// Half a minute on each of five points in a row, and some steps between them.
+    void walk()
+    {
+        constexpr double Stay = 30, Step = 10, PoleHeight = 1.8;
+        const auto pointAt = [](double elapsed) { return std::floor(elapsed / (Stay + Step)); };
+        flight.scenario.duration = 5 * (Stay + Step);
+        flight.drone.path = [=](double elapsed) {
+            const double point = pointAt(elapsed);
+            const double onTheWay = std::max(0., elapsed - point * (Stay + Step) - Stay) / Step;
+            return GnssSimulator::NorthEastUp{12 * (point + onTheWay), 0, PoleHeight};
+        };
+        importFlight();
+        ObservationFile& rover = project.files[1];
+        for (int number = 0; number < 5; ++number) {
+            const double start = rover.startGps + number * (Stay + Step);
+            rover.occupations.push_back({.station = "P" + std::to_string(number + 1),
+                                         .startGps = start,
+                                         .endGps = start + Stay,
+                                         .hasAntennaDelta = true,
+                                         .antennaDelta = {0, 0, PoleHeight}});
+        }
+        JqService::Gnss::RebuildBaselineTasks(project);
+    }
+
+    std::vector<BaselineProcessingResult> solvePoints()
+    {
+        std::vector<std::string> ids;
+        for (const BaselineTask& each : project.tasks)
+            if (each.recordIndex > 0)
+                ids.push_back(each.id);
+        return JqService::Gnss::ProcessTaskGroup(project, ids);
+    }
+
+    const QByteArray path = qgetenv("PATH");
     JqTest::SimulatedFlight flight;
 };
 
@@ -32,6 +70,42 @@ TEST_F(Flight, IsFixedThroughSlipsThatNoFlagMarks)
     EXPECT_EQ(errors.epochs, 181);
     EXPECT_GT(errors.fixed, 0.95 * errors.epochs);
     EXPECT_LT(errors.worst, 0.08);
+}
+
+TEST_F(Flight, FiveRecordPointsAreSolvedInOneRun)
+{
+    walk();
+    const auto results = solvePoints();
+    ASSERT_EQ(results.size(), 5u);
+    for (int number = 0; number < 5; ++number) {
+        const auto& result = results[number];
+        ASSERT_TRUE(result.success) << result.message;
+        const auto truth =
+            flight.drone.mark.Offset({12. * number, 0, 0}).position - flight.base.mark.position;
+        const auto& [x, y, z] = result.solution.delta;
+        EXPECT_LT((GnssSimulator::Vector{x, y, z} - truth).Length(), 0.02);
+        BaselineTask& solved = *std::ranges::find(project.tasks, result.taskId, &BaselineTask::id);
+        store(solved, result);
+        EXPECT_EQ(JqAlgorithm::Gnss::AssessTaskQuality(project, solved).status, "合格");
+    }
+}
+
+TEST_F(Flight, APointWithoutEpochsFailsAlone)
+{
+    flight.drone.outages = {{.from = 38, .to = 72}};
+    walk();
+    const auto results = solvePoints();
+    ASSERT_EQ(results.size(), 5u);
+    for (int number = 0; number < 5; ++number)
+        EXPECT_EQ(results[number].message, number == 1 ? "记录点时段内没有解出历元：P2" : "固定解");
+}
+
+TEST_F(Flight, EveryPointHearsThatRtklibIsMissing)
+{
+    walk();
+    qputenv("PATH", "/nowhere");
+    EXPECT_THAT(solvePoints(), AllOf(SizeIs(5), Each(Field(&BaselineProcessingResult::message,
+                                                           HasSubstr("rtklib")))));
 }
 
 } // namespace

@@ -1,6 +1,5 @@
 #include "SurveyJob.h"
 #include "baseline/SolverRun.h"
-#include "gnss/baselines/TaskProcessing.h"
 #include "gnss/baselines/WorkerProcess.h"
 #include "gnss/baselines/WorkerRequest.h"
 #include "gnss/store/GnssCacheIO.h"
@@ -13,8 +12,6 @@ using namespace JqDomain::Gnss;
 using namespace JqIO::Gnss;
 using namespace testing;
 using Refusal = SurveyJob;
-
-constexpr char NoRecordPoints[] = "当前解算程序不支持记录点解算";
 
 QJsonObject ImportRequest(const std::vector<QJsonObject>& jobs)
 {
@@ -109,25 +106,6 @@ TEST_F(Refusal, ATaskSaysWhatItLacks)
         EXPECT_FALSE(result.success);
         EXPECT_THAT(result.message, StartsWith(message));
     }
-}
-
-TEST_F(Refusal, EveryRecordPointOfAGroupHearsTheReason)
-{
-    keepOnePair();
-    importSurvey();
-    ObservationFile& rover = project.files[1];
-    rover.mode = "动态";
-    for (int n = 1; n <= 2; ++n)
-        rover.occupations.push_back({.station = "P" + std::to_string(n),
-                                     .startGps = rover.startGps + 600 * n,
-                                     .endGps = rover.startGps + 600 * n + 120});
-    JqService::Gnss::RebuildBaselineTasks(project);
-    std::vector<std::string> ids;
-    for (const BaselineTask& each : project.tasks)
-        if (each.recordIndex > 0)
-            ids.push_back(each.id);
-    EXPECT_THAT(JqService::Gnss::ProcessTaskGroup(project, ids),
-                AllOf(SizeIs(2), Each(Field(&BaselineProcessingResult::message, NoRecordPoints))));
 }
 
 TEST_F(Refusal, AnUnusableNavigationFileInTheFolderDoesNoHarm)
