@@ -40,22 +40,22 @@ void WriteInputs(const std::string& ours, const std::string& peers)
 /// The calls that the window makes for import, conversion and saving.
 void ConvertFile(const std::string& input, const std::string& output)
 {
-    const JqWorkflow::CoordinateTransformWorkflow workflow;
+    using Workflow = JqWorkflow::CoordinateTransformWorkflow;
     PointTableRequest request{
         MakeFourParameterSet({.CX = 123.4, .CY = -56.7, .Ra = 0.001, .a = 0.25})};
     request.parameters.centralMeridianText = "117:00:00.00000E";
-    auto points =
-        JqAlgorithm::SelectCalculationPoints(workflow.ReadTable(input).cells, request.source, true);
-    const auto result = workflow.ConvertTable(request, std::move(points.rows));
+    auto points = JqAlgorithm::SelectCalculationPoints(Workflow::ReadTable(input).cells,
+                                                       request.source, true);
+    const auto result = Workflow::ConvertTable(request, std::move(points.rows));
     Require(result.rows.size() == PointCount && result.faults.empty(), "points were lost");
-    Require(workflow.SaveTable(output, result.rows).success, "not saved");
+    Require(Workflow::SaveTable(output, result.rows).success, "not saved");
 }
 
 void RequireSameResults(const std::string& ours, const std::string& peers)
 {
-    const JqWorkflow::CoordinateTransformWorkflow workflow;
-    const auto table = workflow.ReadTable(ours).cells;
-    const auto plain = workflow.ReadTable(peers).cells;
+    using Workflow = JqWorkflow::CoordinateTransformWorkflow;
+    const auto table = Workflow::ReadTable(ours).cells;
+    const auto plain = Workflow::ReadTable(peers).cells;
     for (std::size_t i = 0; i < PointCount; ++i) {
         const auto off = [&](int our, int peer) {
             return std::stod(table.at(i)[our]) - std::stod(plain.at(i)[peer]);

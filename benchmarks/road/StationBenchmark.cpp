@@ -21,8 +21,8 @@ void ComputeStations(benchmark::State& state)
     plan.close();
     for (auto _ : state) {
         Report(state, Measure([&] {
-                   const auto result = JqService::RoadSurveyService().StationCoordinates(
-                       {folder / "road.prj", 0.1});
+                   const auto result =
+                       JqService::RoadSurveyService::StationCoordinates({folder / "road.prj", 0.1});
                    Require(result.success, result.message);
                    state.counters["stations"] = result.stations.size();
                }));

@@ -164,8 +164,8 @@ void DjiFileTransferWidget::executeTransfer()
     m->status->setText("正在处理，请稍候...");
     m->job.start(
         [request](const JqShared::JobControl& control) {
-            return JqWorkflow::BatchFileTransferWorkflow().TransferFiles(request, control.progress,
-                                                                         control.canceled);
+            return JqWorkflow::BatchFileTransferWorkflow::TransferFiles(request, control.progress,
+                                                                        control.canceled);
         },
         [this, mode](BatchFileTransferResult result) { showResult(std::move(result), mode); });
 }

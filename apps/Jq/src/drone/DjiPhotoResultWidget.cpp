@@ -85,7 +85,7 @@ void DjiPhotoResultWidget::startCalc(const DjiPhotoCoordinateRequest& request)
     m->status->setText("准备计算…");
     m->job.start(
         [this, request](const JobControl& control) {
-            return JqWorkflow::DjiPhotoCoordinateWorkflow().computePhotoCoordinates(
+            return JqWorkflow::DjiPhotoCoordinateWorkflow::computePhotoCoordinates(
                 request, listenerFor(control), control.canceled);
         },
         [this](const DjiPhotoCoordinateResult& result) { onCalcFinished(result); });
@@ -147,7 +147,7 @@ void DjiPhotoResultWidget::onExportCsv()
                               .fallback = JqShared::LastDirectoryFilePath(key, name)});
     if (path.isEmpty())
         return;
-    const auto result = JqWorkflow::DjiPhotoCoordinateWorkflow().ExportCsv(
+    const auto result = JqWorkflow::DjiPhotoCoordinateWorkflow::ExportCsv(
         path.toStdString(), m->results->resultRows(), m->results->isGeodetic());
     if (result.success)
         JqShared::RememberLastDirectory(path, key);

@@ -25,7 +25,7 @@ void writeFlightPhotoKml(HubWindow& hub)
 
     hub.logInfo(QString("开始生成所有架次照片KML：%1").arg(folder));
     QApplication::setOverrideCursor(Qt::WaitCursor);
-    const auto result = JqWorkflow::DjiFlightPhotoKmlWorkflow().WriteFlightPhotoKml(
+    const auto result = JqWorkflow::DjiFlightPhotoKmlWorkflow::WriteFlightPhotoKml(
         {folder.toStdString(), photos.filePath(name + ".kml").toStdString()});
     QApplication::restoreOverrideCursor();
 

@@ -96,7 +96,7 @@ void exportStakeoutPairs(HubWindow& hub)
     const auto paths = askForFiles(hub, Stakeout);
     if (!paths)
         return;
-    const auto result = JqWorkflow::ControlPointStakeoutExportWorkflow().Export(*paths);
+    const auto result = JqWorkflow::ControlPointStakeoutExportWorkflow::Export(*paths);
     if (!report(hub, result.success, result.message))
         return;
     hub.openTextTab(ToQString(result.outputPath));
@@ -112,7 +112,7 @@ void exportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format)
     const auto paths = askForFiles(hub, kind);
     if (!paths)
         return;
-    const auto result = JqWorkflow::HuacePointPairExportWorkflow().Export(
+    const auto result = JqWorkflow::HuacePointPairExportWorkflow::Export(
         {paths->inputPath, paths->outputPath, format});
     if (report(hub, result.success, result.message))
         QMessageBox::information(

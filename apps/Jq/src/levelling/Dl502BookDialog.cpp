@@ -70,11 +70,11 @@ void Dl502BookDialog::onCompute()
     if (const QString missing = m_files->missingPathMessage(); !missing.isEmpty())
         return showError(missing);
     emit logInfo(TextsOfBook[m_book].started);
-    const JqWorkflow::TriangleHeightWorkflow workflow;
+    using Workflow = JqWorkflow::TriangleHeightWorkflow;
     if (m_book == RoundTrip)
-        showResult(workflow.CreateRoundTripBook(m_files->paths()));
+        showResult(Workflow::CreateRoundTripBook(m_files->paths()));
     else
-        showResult(workflow.CreateOneWayBook(m_files->paths()));
+        showResult(Workflow::CreateOneWayBook(m_files->paths()));
 }
 
 } // namespace Jq

@@ -80,9 +80,9 @@ void F3ToExcelDialog::onGenerate()
     if (const QString missing = m->files->missingPathMessage(); !missing.isEmpty())
         return showError(missing);
     emit logInfo("开始生成三角高程手簿...");
-    const JqWorkflow::TriangleHeightWorkflow workflow;
-    const auto result = m->isHvs ? workflow.CreateBookFromHvs(m->request())
-                                 : workflow.CreateBookFromGt3(m->request());
+    using Workflow = JqWorkflow::TriangleHeightWorkflow;
+    const auto result = m->isHvs ? Workflow::CreateBookFromHvs(m->request())
+                                 : Workflow::CreateBookFromGt3(m->request());
     for (const std::string& line : result.logLines)
         emit logError(ToQString(line));
     if (!result.success)

@@ -27,7 +27,7 @@ void convertGt3ToHvs(HubWindow& hub)
     if (output.isEmpty())
         return;
 
-    const auto result = JqWorkflow::TriangleHeightWorkflow().ConvertGt3ToHvs(
+    const auto result = JqWorkflow::TriangleHeightWorkflow::ConvertGt3ToHvs(
         {input.toStdString(), output.toStdString()});
     if (!result.success) {
         hub.logError(ToQString(result.message));

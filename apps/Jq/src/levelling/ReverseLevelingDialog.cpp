@@ -76,7 +76,7 @@ void ReverseLevelingDialog::onImportFromHvsExcel()
         chooseOpenFile(this, {"选择 HVS 直出的 Excel 手簿", "Excel 文件 (*.xlsx)", InputFolderKey});
     if (path.isEmpty())
         return;
-    const auto result = JqWorkflow::ReverseLevelingWorkflow().ImportSegments(path.toStdString());
+    const auto result = JqWorkflow::ReverseLevelingWorkflow::ImportSegments(path.toStdString());
     if (result.hasReadRows)
         m->table->setSegments(result.segments);
     if (!result.success)
@@ -89,12 +89,12 @@ void ReverseLevelingDialog::onImportFromHvsExcel()
 
 void ReverseLevelingDialog::onGenerate()
 {
-    const JqWorkflow::ReverseLevelingWorkflow workflow;
+    using Workflow = JqWorkflow::ReverseLevelingWorkflow;
     const auto request = m->request();
-    if (const std::string problem = workflow.CheckRequest(request); !problem.empty())
+    if (const std::string problem = Workflow::CheckRequest(request); !problem.empty())
         return showError(ToQString(problem));
     emit logInfo("开始生成水准观测数据...");
-    const auto result = workflow.Generate(request);
+    const auto result = Workflow::Generate(request);
     if (!result.success)
         return showError(ToQString(result.message));
 

@@ -120,7 +120,7 @@ void TriangleHeightSingleDialog::onCalculate()
 {
     if (const QString error = m->inputError(); !error.isEmpty())
         return showError(error);
-    const auto result = JqWorkflow::TriangleHeightWorkflow().ComputeSingle(m->request());
+    const auto result = JqWorkflow::TriangleHeightWorkflow::ComputeSingle(m->request());
     if (!result.success)
         return showError(ToQString(result.message));
     m->error->hide();

@@ -43,7 +43,7 @@ void HdmSimplifyDialog::onRun()
 {
     if (!requireFile(m_file, "请先选择文件"))
         return;
-    const auto result = RoadSurveyWorkflow().SimplifyCrossSections(
+    const auto result = RoadSurveyWorkflow::SimplifyCrossSections(
         {m_file->path().toStdString(), m_threshold->value(), double(m_spacing->value()),
          m_mode->currentIndex() == GroundLine});
     showResult(

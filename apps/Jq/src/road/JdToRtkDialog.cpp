@@ -31,9 +31,9 @@ void JdToRtkDialog::onRun()
 {
     if (!requireFile(m_project, "请先选择输入文件"))
         return;
-    showResult(RoadSurveyWorkflow().JdToRtkLineElements({m_project->path().toStdString(),
-                                                         m_wholeRoute->isChecked(),
-                                                         m_start->value(), m_end->value()}),
+    showResult(RoadSurveyWorkflow::JdToRtkLineElements({m_project->path().toStdString(),
+                                                        m_wholeRoute->isChecked(), m_start->value(),
+                                                        m_end->value()}),
                "RTK手簿生成完成");
 }
 

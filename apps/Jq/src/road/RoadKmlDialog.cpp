@@ -72,7 +72,7 @@ void RoadKmlDialog::onRun()
         !requireFile(m->t47, "请先选择T47参数文件"))
         return;
     const WaitCursor waiting;
-    showResult(RoadSurveyWorkflow().GenerateRoadKml(m->request()), "KML生成完成");
+    showResult(RoadSurveyWorkflow::GenerateRoadKml(m->request()), "KML生成完成");
 }
 
 RoadToolDialog::SaveTarget RoadKmlDialog::saveTarget() const

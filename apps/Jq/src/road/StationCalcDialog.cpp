@@ -38,7 +38,7 @@ void StationCalcDialog::onRun()
         return;
     emit logInfo("开始逐桩坐标计算");
     const WaitCursor waiting;
-    auto result = RoadSurveyWorkflow().StationCoordinates(
+    auto result = RoadSurveyWorkflow::StationCoordinates(
         {m_project->path().toStdString(), m_interval->value(), m_heights->isChecked()});
     if (!result.success)
         return showError(ToQString(result.message));

@@ -32,7 +32,7 @@ void StationMatchDialog::onRun()
     const QString warning = "请先选择横断面文件和地面线文件";
     if (!requireFile(m_sections, warning) || !requireFile(m_groundLine, warning))
         return;
-    const auto result = RoadSurveyWorkflow().MatchStations(
+    const auto result = RoadSurveyWorkflow::MatchStations(
         {m_sections->path().toStdString(), m_groundLine->path().toStdString(),
          m_mode->currentIndex() == ThinByGroundLine});
     showResult(result,

@@ -25,7 +25,7 @@ void StationOffsetDialog::onRun()
 {
     if (requireFile(m_file, "请先选择横断面文件"))
         showResult(
-            RoadSurveyWorkflow().OffsetStations({m_file->path().toStdString(), m_offset->value()}),
+            RoadSurveyWorkflow::OffsetStations({m_file->path().toStdString(), m_offset->value()}),
             "桩号加值完成");
 }
 

@@ -42,8 +42,8 @@ struct LasConverterDialog::Impl {
 
     bool loadT47Parameters()
     {
-        return t47->takeParameters(JqWorkflow::T47ParameterWorkflow().LoadParameterFile(
-            t47->file()->path().toStdString()));
+        return t47->takeParameters(
+            JqWorkflow::T47ParameterWorkflow::LoadParameterFile(t47->file()->path().toStdString()));
     }
 
     /// Throws the reason why the run can't start.

@@ -2,6 +2,7 @@
 
 #include "app/ProgramFolders.h"
 #include "coordinates/CoordinateCells.h"
+#include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/PointTables.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
@@ -29,7 +30,7 @@ void insertProjection(TextRow& cells, const DeformationCalculator& calculator)
 
 void DeformationExchangeController::importDeformationTable()
 {
-    auto& [facade, panel, log] = m_context;
+    auto& [panel, log] = m_context;
     m_page.tabs().setCurrentWidget(&m_deformation);
     const QString path =
         chooseOpenFile(&m_deformation,
@@ -38,7 +39,7 @@ void DeformationExchangeController::importDeformationTable()
     if (path.isEmpty())
         return;
     const WaitCursor busy;
-    auto file = facade.tables().ReadTable(ToUtf8StdString(path));
+    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
     if (!file.success)
         return log.appendError(QString("投影变形导入失败：%1").arg(ToQString(file.message)));
     const auto sheet =
@@ -63,7 +64,8 @@ void DeformationExchangeController::exportDeformationTable()
          JqShared::SystemDirectoryPath() + "/deformation_result.csv"});
     if (path.isEmpty())
         return;
-    if (m_context.facade.tables().SaveTable(ToUtf8StdString(path), exportedRows()).success)
+    if (JqWorkflow::CoordinateTransformWorkflow::SaveTable(ToUtf8StdString(path), exportedRows())
+            .success)
         log.appendLog(QString("投影变形结果已导出：%1").arg(path));
     else
         log.appendError("投影变形导出失败");

@@ -2,6 +2,7 @@
 
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/PointTables.h"
+#include "coordinates/T47ParameterWorkflow.h"
 #include "text/FixedText.h"
 #include "text/Utf8.h"
 
@@ -157,7 +158,7 @@ bool OnePointController::moveToPlane(ParameterPanel::Side side, BaseAndDirection
     const auto projection = MakeOnePointOneDirectionParameterSet(m_panel.centralMeridianText(),
                                                                  m_panel.projectionHeight());
     for (auto* point : {&line.base, &line.direction}) {
-        const auto moved = m_page.context().facade.transformPoint(
+        const auto moved = JqWorkflow::T47ParameterWorkflow::Transform(
             {projection, m_panel.kind(side), CoordinateKind::Plane, *point});
         if (!moved.success)
             return false;

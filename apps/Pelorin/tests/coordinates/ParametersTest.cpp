@@ -193,7 +193,7 @@ TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)
     press(*window, "自定义导出");
     points().horizontalHeader()->moveSection(4, 0);
     runWithFile("保存计算点", folder.path("out.csv"));
-    const auto saved = JqIO::LocalTableFileRepository().Read(folder.utf8Path("out.csv"));
+    const auto saved = JqIO::LocalTableFileRepository::Read(folder.utf8Path("out.csv"));
     ASSERT_EQ(saved.rows, 2);
     EXPECT_THAT(saved.cells[1], ElementsAre("031°15′30.12084″", "桥,东", "31.2583669", "117",
                                             "1.0000", "117°00′00.00000″", "1.0000"));

@@ -219,7 +219,7 @@ void RinexModifyDialog::browseControlPointFile()
     if (path.isEmpty())
         return;
     m->appendLog("开始读取控制点文件：" + path);
-    const auto result = RinexModifyService().ReadControlPoints(path.toStdString());
+    const auto result = RinexModifyService::ReadControlPoints(path.toStdString());
     if (!result.success) {
         m->appendLog("控制点文件读取失败：" + ToQString(result.message));
         QMessageBox::warning(this, "控制点文件导入", ToQString(result.message));
@@ -238,7 +238,7 @@ void RinexModifyDialog::importObservationFolder()
         this, {.title = "选择一个Rinex文件目录", .key = "Quillet.ObservationDirectory"});
     if (folder.isEmpty())
         return;
-    const auto paths = RinexModifyService().FindObservationFiles(folder.toStdString());
+    const auto paths = RinexModifyService::FindObservationFiles(folder.toStdString());
     if (paths.empty()) {
         m->appendLog("所选目录中未找到 RINEX 观测文件");
         QMessageBox::information(this, "Rinex文件导入", "所选目录中未找到 RINEX 观测文件。");
@@ -273,7 +273,7 @@ void RinexModifyDialog::chooseOutputDirectory()
 void RinexModifyDialog::loadObservationPaths(const std::vector<std::string>& paths, bool replace)
 {
     m->appendLog(QString("开始读取 %1 个 RINEX 观测文件").arg(paths.size()));
-    const auto result = RinexModifyService().ReadObservations(paths);
+    const auto result = RinexModifyService::ReadObservations(paths);
     m->appendLog((result.success ? "" : "RINEX 文件读取失败：") + ToQString(result.message));
     m->appendLog(result.messages);
     if (!result.success) {
@@ -300,7 +300,7 @@ void RinexModifyDialog::modifySelectedObservations()
     m->run.start(
         {"修改进度", "Rinex文件修改中...", counting},
         [request](const auto& progress, const auto& canceled) {
-            return RinexModifyService().ModifyPositions(request, progress, canceled);
+            return RinexModifyService::ModifyPositions(request, progress, canceled);
         },
         [this](const PositionUpdateResult& result) { onModificationFinished(result); });
 }
@@ -337,7 +337,7 @@ void RinexModifyDialog::distributeCurrentObservation()
     m->run.start(
         {"分发基站数据", "正在扫描 L2 目录……", counting},
         [request](const auto& progress, const auto& canceled) {
-            return RinexModifyService().DistributeBaseStation(request, progress, canceled);
+            return RinexModifyService::DistributeBaseStation(request, progress, canceled);
         },
         [this](const BaseStationDistributionResult& result) { onDistributionFinished(result); });
 }

@@ -96,7 +96,7 @@ void OsgbConverterDialog::suggestOutputDirectory()
 bool OsgbConverterDialog::loadT47Parameters()
 {
     return m_t47->takeParameters(
-        JqWorkflow::T47ParameterWorkflow().LoadParameterFile(m_t47->file()->path().toStdString()));
+        JqWorkflow::T47ParameterWorkflow::LoadParameterFile(m_t47->file()->path().toStdString()));
 }
 
 void OsgbConverterDialog::onT47FileChosen()

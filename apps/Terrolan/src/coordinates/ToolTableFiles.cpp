@@ -1,5 +1,6 @@
 #include "coordinates/ToolTableFiles.h"
 
+#include "coordinates/CoordinateTransformWorkflow.h"
 #include "forms/WaitCursor.h"
 
 namespace Terrolan {
@@ -13,7 +14,7 @@ std::optional<TextRows> readChosenTable(const CoordinateContext& context, const 
     if (path.isEmpty())
         return {};
     const WaitCursor busy;
-    auto file = context.facade.tables().ReadTable(path.toStdString());
+    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(path.toStdString());
     if (file.success)
         return std::move(file.cells);
     context.log.appendError(QString("无法打开文件: %1").arg(path));
@@ -46,7 +47,7 @@ void exportPoints(const CoordinateContext& context, const Chooser& chooser, cons
     const WaitCursor busy;
     TextRows rows = table.rows(table.columnCount());
     rows.insert(rows.begin(), header);
-    if (!context.facade.tables().SaveTable(path.toStdString(), rows).success)
+    if (!JqWorkflow::CoordinateTransformWorkflow::SaveTable(path.toStdString(), rows).success)
         context.log.appendError(QString("无法写入文件: %1").arg(path));
 }
 

@@ -1,7 +1,7 @@
 #include "osgb/OsgbLayerController.h"
 
 #include "Errors.h"
-#include "coordinates/CoordinateEntryFacade.h"
+#include "coordinates/ParameterFileController.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
 #include "osgb/IndexedModel.h"

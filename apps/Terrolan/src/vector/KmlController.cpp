@@ -1,6 +1,6 @@
 #include "vector/KmlController.h"
 
-#include "coordinates/CoordinateEntryFacade.h"
+#include "coordinates/ParameterFileController.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
 #include "globe/GlobeController.h"

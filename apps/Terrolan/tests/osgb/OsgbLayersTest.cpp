@@ -1,7 +1,8 @@
 #include "ModalAnswers.h"
 #include "ViewAtRest.h"
 #include "WorkbenchTest.h"
-#include "coordinates/CoordinateEntryFacade.h"
+#include "coordinates/ParameterFileController.h"
+#include "coordinates/T47ParameterWorkflow.h"
 #include "globe/osgQOpenGLWidget.h"
 #include "layers/LayerIds.h"
 #include "osgb/DomDsmExportService.h"
@@ -80,10 +81,9 @@ protected:
         auto set = JqDomain::MakeCgcs2000Set();
         set.centralMeridianText = "117:00:00.00000E";
         QDir().mkpath(JqShared::SystemDirectoryPath());
-        ASSERT_TRUE(
-            RoVuzizUi::CoordinateEntryFacade()
-                .saveT47Parameters({RoVuzizUi::DefaultT47ParameterFilePath().toStdString(), set})
-                .success);
+        ASSERT_TRUE(JqWorkflow::T47ParameterWorkflow::SaveParameterFile(
+                        {RoVuzizUi::DefaultT47ParameterFilePath().toStdString(), set})
+                        .success);
     }
 
     bool comesToRest(ViewKind view) const { return ComesToRest(*context().views.window(view)); }

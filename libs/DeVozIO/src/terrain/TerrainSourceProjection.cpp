@@ -15,7 +15,7 @@ TerrainSourceProjection::TerrainSourceProjection(ProjectionTransformMode mode,
                                                  const std::string& t47Path)
 {
     if (mode == ProjectionTransformMode::T47Parameters) {
-        const auto file = JqIO::MemoryT47ParameterFileRepository().Load(t47Path);
+        const auto file = JqIO::MemoryT47ParameterFileRepository::Load(t47Path);
         Require(file.success && file.parameters.IsUsable(),
                 file.success || file.message.empty() ? "T47 参数文件无法加载" : file.message);
         using enum CoordinateKind;

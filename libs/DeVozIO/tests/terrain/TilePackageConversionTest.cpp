@@ -116,8 +116,8 @@ TEST_F(TilePackageConversionTest, ASiteGridIsPlacedByItsT47File)
     request.t47ParameterFilePath = folder.utf8Path("site.t47");
     auto set = MakeFourParameterSet({.CX = 1000, .CY = -3000});
     set.centralMeridianText = "117:00:00.00000E";
-    ASSERT_TRUE(JqIO::MemoryT47ParameterFileRepository()
-                    .Save({.path = request.t47ParameterFilePath, .parameters = set})
+    ASSERT_TRUE(JqIO::MemoryT47ParameterFileRepository::Save(
+                    {.path = request.t47ParameterFilePath, .parameters = set})
                     .success);
     ExpectSlope(4548, {560000, 3400000});
 }

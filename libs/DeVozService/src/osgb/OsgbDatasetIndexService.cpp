@@ -34,7 +34,7 @@ std::string DetectCoordTransformMode(const QString& path, const T47ParameterFile
 void ApplyParameterFile(const QString& path, ObliqueIndexData& index)
 {
     const auto file = QFileInfo(path).isFile()
-                          ? JqService::T47ParameterService().LoadParameterFile(path.toStdString())
+                          ? JqService::T47ParameterService::LoadParameterFile(path.toStdString())
                           : T47ParameterFileResult{};
     index.transformParameterFile = path.toStdString();
     index.coordTransformMode = DetectCoordTransformMode(path, file);

@@ -15,7 +15,7 @@ DomCoordinateTransformService::Transform(const DomCoordinateTransformRequest& re
     DomCoordinateTransformRequest complete = request;
     if (!request.parametersLoaded && !request.t47FilePath.empty()) {
         const T47ParameterFileResult loaded =
-            JqIO::MemoryT47ParameterFileRepository().Load(request.t47FilePath);
+            JqIO::MemoryT47ParameterFileRepository::Load(request.t47FilePath);
         if (!loaded.success || !loaded.parameters.IsUsable())
             return {.inputPath = request.inputPath,
                     .outputPath = request.outputPath,

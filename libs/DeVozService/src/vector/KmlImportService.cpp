@@ -34,7 +34,7 @@ void ToLocalPlane(std::vector<KmlFeature>& features, const T47ParameterSet& para
 KmlImportResult ImportThroughT47(const KmlImportRequest& request)
 {
     Require(!request.t47ParameterFile.empty(), "未选择 KML 使用的 T47 参数文件");
-    const auto file = JqIO::MemoryT47ParameterFileRepository().Load(request.t47ParameterFile);
+    const auto file = JqIO::MemoryT47ParameterFileRepository::Load(request.t47ParameterFile);
     Require(file.success, file.message.empty() ? "T47 参数文件加载失败" : file.message);
 
     auto result = KmlFeatureReader::Read(request.kmlPath, Wgs84);

@@ -27,9 +27,9 @@ protected:
     QString fileOf(T47ParameterSet set)
     {
         set.centralMeridianText = "117:00:00.00000E";
-        EXPECT_TRUE(JqService::T47ParameterService()
-                        .SaveParameterFile({folder.utf8Path("set.T47"), set})
-                        .success);
+        EXPECT_TRUE(
+            JqService::T47ParameterService::SaveParameterFile({folder.utf8Path("set.T47"), set})
+                .success);
         return folder.path("set.T47");
     }
 

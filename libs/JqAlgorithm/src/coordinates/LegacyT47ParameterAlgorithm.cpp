@@ -115,8 +115,7 @@ std::vector<T47Residual> Residuals(const T47ParameterSet& set, CoordinateKind wo
 
 } // namespace
 
-T47CalculationResult
-LegacyT47ParameterAlgorithm::Calculate(const T47CalculationRequest& request) const
+T47CalculationResult LegacyT47ParameterAlgorithm::Calculate(const T47CalculationRequest& request)
 {
     return Guarded<T47CalculationResult>([&] {
         double meridian = 0;
@@ -140,7 +139,7 @@ LegacyT47ParameterAlgorithm::Calculate(const T47CalculationRequest& request) con
     });
 }
 
-T47TransformResult LegacyT47ParameterAlgorithm::Transform(const T47TransformRequest& request) const
+T47TransformResult LegacyT47ParameterAlgorithm::Transform(const T47TransformRequest& request)
 {
     const T47Transformer transformer(request.parameters, request.sourceKind, request.targetKind,
                                      request.inverse);

@@ -4,27 +4,15 @@
 
 namespace JqAlgorithm {
 
-class ILegacyT47ParameterAlgorithm {
+/// Computes and applies T47 parameter sets.
+class LegacyT47ParameterAlgorithm {
 public:
-    virtual ~ILegacyT47ParameterAlgorithm() = default;
-
     /// Fits a set to the request's enabled points; reads no file. Never throws: a point outside
     /// the zone gives a failure with the projection's sentence.
-    virtual JqDomain::T47CalculationResult
-    Calculate(const JqDomain::T47CalculationRequest& request) const = 0;
+    static JqDomain::T47CalculationResult Calculate(const JqDomain::T47CalculationRequest& request);
 
     /// Throws the projection's sentence; other failures are in the result.
-    virtual JqDomain::T47TransformResult
-    Transform(const JqDomain::T47TransformRequest& request) const = 0;
-};
-
-/// Computes and applies T47 parameter sets. Holds no state: any thread may use it.
-class LegacyT47ParameterAlgorithm final : public ILegacyT47ParameterAlgorithm {
-public:
-    JqDomain::T47CalculationResult
-    Calculate(const JqDomain::T47CalculationRequest& request) const override;
-    JqDomain::T47TransformResult
-    Transform(const JqDomain::T47TransformRequest& request) const override;
+    static JqDomain::T47TransformResult Transform(const JqDomain::T47TransformRequest& request);
 };
 
 } // namespace JqAlgorithm

@@ -272,7 +272,7 @@ std::vector<Dl502Station> GenerateForwardStations(const LevelingSegment& segment
 
 } // namespace
 
-std::string ReverseLevelingAlgorithm::CheckSegments(std::span<const LevelingSegment> segments) const
+std::string ReverseLevelingAlgorithm::CheckSegments(std::span<const LevelingSegment> segments)
 {
     int number = 0;
     for (const LevelingSegment& segment : segments) {
@@ -293,7 +293,7 @@ std::string ReverseLevelingAlgorithm::CheckSegments(std::span<const LevelingSegm
 
 std::vector<Dl502Station>
 ReverseLevelingAlgorithm::GenerateStations(std::span<const LevelingSegment> segments,
-                                           std::uint32_t seed) const
+                                           std::uint32_t seed)
 {
     Random random(seed);
     std::vector<Dl502Station> forward;

@@ -14,7 +14,7 @@ using namespace JqDomain;
 using JqShared::Failed;
 
 TriangleHeightSingleResult
-TriangleHeightAlgorithm::ComputeSingle(const TriangleHeightSingleRequest& request) const
+TriangleHeightAlgorithm::ComputeSingle(const TriangleHeightSingleRequest& request)
 {
     if (request.slopeDistance <= 0)
         return Failed<TriangleHeightSingleResult>("斜距必须大于零");
@@ -28,7 +28,7 @@ TriangleHeightAlgorithm::ComputeSingle(const TriangleHeightSingleRequest& reques
 
 CalculationDataResult
 TriangleHeightAlgorithm::BuildCalculationData(std::string_view hvsText,
-                                              const TriangleHeightFileRequest& request) const
+                                              const TriangleHeightFileRequest& request)
 {
     if (JqShared::Trimmed(hvsText).empty())
         return Failed<CalculationDataResult>("HVS 文件内容为空");
@@ -43,7 +43,7 @@ TriangleHeightAlgorithm::BuildCalculationData(std::string_view hvsText,
 
 SegmentCalculationResult
 TriangleHeightAlgorithm::CalculateTriangleHeights(std::string_view dataText,
-                                                  const TriangleHeightFileRequest& request) const
+                                                  const TriangleHeightFileRequest& request)
 {
     if (JqShared::Trimmed(dataText).empty())
         return Failed<SegmentCalculationResult>("HHH 文件内容为空");
@@ -56,7 +56,7 @@ TriangleHeightAlgorithm::CalculateTriangleHeights(std::string_view dataText,
 std::vector<StationBookRow>
 TriangleHeightAlgorithm::ReduceBookStations(std::span<const TriangleHeightObservation> observations,
                                             const TriangleHeightCorrection& correction,
-                                            std::vector<std::string>& logLines) const
+                                            std::vector<std::string>& logLines)
 {
     std::vector<StationBookRow> rows;
     for (const StationShots& station : SplitAtStations(observations))

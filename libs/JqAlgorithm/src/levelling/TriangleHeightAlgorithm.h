@@ -7,48 +7,30 @@
 
 namespace JqAlgorithm {
 
-class ITriangleHeightAlgorithm {
+/// Trigonometric levelling; heights are ground to ground. Curvature and refraction add (1 - K) * D²
+/// / 2R.
+class TriangleHeightAlgorithm {
 public:
-    virtual ~ITriangleHeightAlgorithm() = default;
-
     /// Refuses a slope distance that isn't positive; takes any zenith angle.
-    virtual JqDomain::TriangleHeightSingleResult
-    ComputeSingle(const JqDomain::TriangleHeightSingleRequest& request) const = 0;
+    static JqDomain::TriangleHeightSingleResult
+    ComputeSingle(const JqDomain::TriangleHeightSingleRequest& request);
 
     /// Reduces the targets of an HVS text and chains them into segments by their codes.
-    virtual JqDomain::CalculationDataResult
+    static JqDomain::CalculationDataResult
     BuildCalculationData(std::string_view hvsText,
-                         const JqDomain::TriangleHeightFileRequest& request) const = 0;
+                         const JqDomain::TriangleHeightFileRequest& request);
 
     /// Computes the segments of calculation data and holds them against the survey limits.
-    virtual JqDomain::SegmentCalculationResult
+    static JqDomain::SegmentCalculationResult
     CalculateTriangleHeights(std::string_view dataText,
-                             const JqDomain::TriangleHeightFileRequest& request) const = 0;
+                             const JqDomain::TriangleHeightFileRequest& request);
 
     /// Pairs the targets of each station into back and fore. What can't be used is left out and
     /// named in `logLines`.
-    virtual std::vector<JqDomain::StationBookRow>
+    static std::vector<JqDomain::StationBookRow>
     ReduceBookStations(std::span<const JqDomain::TriangleHeightObservation> observations,
                        const JqDomain::TriangleHeightCorrection& correction,
-                       std::vector<std::string>& logLines) const = 0;
-};
-
-/// Trigonometric levelling; heights are ground to ground. Curvature and refraction
-/// add (1 - K) * D² / 2R. Holds no state: any thread may use it.
-class TriangleHeightAlgorithm final : public ITriangleHeightAlgorithm {
-public:
-    JqDomain::TriangleHeightSingleResult
-    ComputeSingle(const JqDomain::TriangleHeightSingleRequest& request) const override;
-    JqDomain::CalculationDataResult
-    BuildCalculationData(std::string_view hvsText,
-                         const JqDomain::TriangleHeightFileRequest& request) const override;
-    JqDomain::SegmentCalculationResult
-    CalculateTriangleHeights(std::string_view dataText,
-                             const JqDomain::TriangleHeightFileRequest& request) const override;
-    std::vector<JqDomain::StationBookRow>
-    ReduceBookStations(std::span<const JqDomain::TriangleHeightObservation> observations,
-                       const JqDomain::TriangleHeightCorrection& correction,
-                       std::vector<std::string>& logLines) const override;
+                       std::vector<std::string>& logLines);
 };
 
 } // namespace JqAlgorithm

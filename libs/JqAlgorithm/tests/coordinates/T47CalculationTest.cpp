@@ -15,7 +15,7 @@ namespace {
 
 T47CalculationResult Calculate(const T47CalculationRequest& request)
 {
-    return LegacyT47ParameterAlgorithm().Calculate(request);
+    return LegacyT47ParameterAlgorithm::Calculate(request);
 }
 
 /// Seven points of a site some kilometres wide, with the targets that `truth` gives them.

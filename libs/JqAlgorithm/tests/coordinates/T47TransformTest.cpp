@@ -115,7 +115,7 @@ TEST(T47Transform, SaysWhyItFails)
 {
     const auto messageOf = [](const T47ParameterSet& set, CoordinateKind from,
                               UCoordinatePoint point) {
-        return LegacyT47ParameterAlgorithm().Transform({set, from, Plane, point}).message;
+        return LegacyT47ParameterAlgorithm::Transform({set, from, Plane, point}).message;
     };
     auto set = MakeFourParameterSet({.Km = 10});
     set.centralMeridianText = "unread";

@@ -31,7 +31,7 @@ TEST(ReverseLeveling, BothRunsAddUpToTheSegment)
         for (std::uint32_t seed = 0; seed < 200 && !HasFailure(); ++seed) {
             SCOPED_TRACE(testing::Message() << height << " m, seed " << seed);
             const LevelingSegment segment[] = {{"A", "B", height, distance}};
-            auto stations = ReverseLevelingAlgorithm().GenerateStations(segment, seed);
+            auto stations = ReverseLevelingAlgorithm::GenerateStations(segment, seed);
             ASSERT_EQ(stations.size(), 2 * count);
             for (const Dl502Station& station : stations) {
                 ExpectPlausible(station.back1, station.back2);
@@ -63,6 +63,6 @@ TEST(ReverseLeveling, NamesTheFirstSegmentThatCannotBeUsed)
     };
     for (const auto& [segment, message] : cases) {
         const LevelingSegment segments[] = {{"A", "B", 0, 100}, segment};
-        EXPECT_EQ(ReverseLevelingAlgorithm().CheckSegments(segments), message);
+        EXPECT_EQ(ReverseLevelingAlgorithm::CheckSegments(segments), message);
     }
 }

@@ -13,7 +13,7 @@ using testing::IsEmpty;
 
 namespace {
 
-const TriangleHeightAlgorithm algorithm;
+using Algorithm = TriangleHeightAlgorithm;
 
 std::string Station(const std::string& name)
 {
@@ -31,7 +31,7 @@ std::string Round(const std::string& name, const std::string& code, int zenith =
 
 struct Book {
     explicit Book(const std::string& hvs, const TriangleHeightCorrection& correction = {})
-        : rows(algorithm.ReduceBookStations(ParseHvsText(hvs, log), correction, log))
+        : rows(Algorithm::ReduceBookStations(ParseHvsText(hvs, log), correction, log))
     {
     }
 
@@ -65,12 +65,12 @@ TEST(SingleHeight, AgreesWithComputationsByHand)
         {"never projected", {90, 100, 0, 0, {false, 0.14, 6378137, true, 5}}, 100, 0},
     };
     for (const auto& [name, request, distance, height] : cases) {
-        const auto result = algorithm.ComputeSingle(request);
+        const auto result = Algorithm::ComputeSingle(request);
         EXPECT_TRUE(result.success) << name;
         EXPECT_NEAR(result.horizontalDistance, distance, 1e-4) << name;
         EXPECT_NEAR(result.heightDifference, height, 1e-4) << name;
     }
-    EXPECT_EQ(algorithm.ComputeSingle({.zenithAngle = 90}).message, "斜距必须大于零");
+    EXPECT_EQ(Algorithm::ComputeSingle({.zenithAngle = 90}).message, "斜距必须大于零");
 }
 
 TEST(StationBook, ReducesTwoRoundsWithAllCorrections)
@@ -149,7 +149,7 @@ TEST(HvsText, LosesNoDigitAndNamesWhatItSkips)
 
 TEST(CalculationData, TabulatesRoundsAndChainsASegment)
 {
-    const auto result = algorithm.BuildCalculationData(
+    const auto result = Algorithm::BuildCalculationData(
         Station("S") + "A,1081,0,88.3,100,1.5\nA,1081,0,271.295,100.015,1.5\n" +
             "B,108,0,90.001,100,1.5\nb,108,0,270.001,-9,1.5\n" + Round("side", "5") + Station("T") +
             Round("B", "108") + "C,1082,0,89.3,80,1.6\n",
@@ -180,20 +180,20 @@ TEST(CalculationData, WritesNoSegmentThatLacksASight)
         {start + blind + blind + end, "测段 A 至 C 的前后视不成对，已忽略"},
     };
     for (const auto& [hvs, warning] : cases) {
-        const auto result = algorithm.BuildCalculationData(hvs, {});
+        const auto result = Algorithm::BuildCalculationData(hvs, {});
         EXPECT_EQ(result.message, "未能从 HVS 生成三角高程计算数据");
         EXPECT_THAT(result.warnings, testing::Contains(warning));
     }
-    EXPECT_EQ(algorithm.BuildCalculationData(" \n", {}).message, "HVS 文件内容为空");
-    EXPECT_EQ(algorithm.BuildCalculationData("x", {}).message, "HVS 文件中没有可用观测记录");
-    EXPECT_FALSE(algorithm.BuildCalculationData(start + end, {.roundsPerGroup = 0}).success);
-    EXPECT_THAT(algorithm.BuildCalculationData(start + end, {.singleFace = true}).dataText,
+    EXPECT_EQ(Algorithm::BuildCalculationData(" \n", {}).message, "HVS 文件内容为空");
+    EXPECT_EQ(Algorithm::BuildCalculationData("x", {}).message, "HVS 文件中没有可用观测记录");
+    EXPECT_FALSE(Algorithm::BuildCalculationData(start + end, {.roundsPerGroup = 0}).success);
+    EXPECT_THAT(Algorithm::BuildCalculationData(start + end, {.singleFace = true}).dataText,
                 testing::StartsWith("HH,A,1.500,C,1.500,1\nA,270.00000,"));
 }
 
 TEST(Segments, ReciprocalAndMultiStationHeightsAgreeWithComputationsByHand)
 {
-    const auto result = algorithm.CalculateTriangleHeights(
+    const auto result = Algorithm::CalculateTriangleHeights(
         "HH,A,1.5,B,1.6,0\nx,60,100,1.4\nx,120,100,1.69\n"
         "HH,B,1.2,C,1.7,2\nx,120,100,9\nx,60,100,1.3\nx,90,50,1.4\nx,90,50,9\n",
         {});
@@ -225,7 +225,7 @@ TEST(Segments, ReportBrokenLimitsAndBrokenData)
         {"HH,A,0,B,0,many", {badHeader}, false},
     };
     for (const auto& [data, messages, success] : cases) {
-        const auto result = algorithm.CalculateTriangleHeights(data, {});
+        const auto result = Algorithm::CalculateTriangleHeights(data, {});
         EXPECT_EQ(result.messages, messages) << data;
         EXPECT_EQ(result.success, success) << data;
     }

@@ -32,11 +32,11 @@ std::optional<T47ControlPoint> ReadRow(const std::vector<std::string>& cells)
 
 } // namespace
 
-std::vector<T47ControlPoint> MemoryT47ControlPointRepository::Load(const std::string& path) const
+std::vector<T47ControlPoint> MemoryT47ControlPointRepository::Load(const std::string& path)
 {
     if (path.empty())
         return {};
-    const auto table = LocalTableFileRepository().Read(path);
+    const auto table = LocalTableFileRepository::Read(path);
     Require(table.success, table.message);
     std::vector<T47ControlPoint> points;
     for (const auto& cells : table.cells) {

@@ -33,7 +33,7 @@ const char* ReadSet(const QString& path, T47ParameterSet& set)
 
 } // namespace
 
-T47ParameterFileResult MemoryT47ParameterFileRepository::Load(const std::string& path) const
+T47ParameterFileResult MemoryT47ParameterFileRepository::Load(const std::string& path)
 {
     const auto file = ToQString(path).trimmed();
     T47ParameterFileResult result{.path = ToUtf8StdString(file)};
@@ -45,7 +45,7 @@ T47ParameterFileResult MemoryT47ParameterFileRepository::Load(const std::string&
     return result;
 }
 
-FileWriteResult MemoryT47ParameterFileRepository::Save(const T47ParameterSaveRequest& request) const
+FileWriteResult MemoryT47ParameterFileRepository::Save(const T47ParameterSaveRequest& request)
 {
     const auto file = ToQString(request.path).trimmed();
     const auto path = ToUtf8StdString(file);

@@ -78,7 +78,7 @@ BatchFileTransferItem TransferFile(const QString& source, const QString& target,
 BatchFileTransferResult
 LocalBatchFileTransferRepository::TransferFiles(const BatchFileTransferRequest& request,
                                                 const ProgressCallback& progress,
-                                                const CancelCallback& canceled) const
+                                                const CancelCallback& canceled)
 {
     const QString source = ToQString(request.sourceDirectory);
     const QString target = QDir::cleanPath(ToQString(request.targetDirectory));

@@ -72,7 +72,7 @@ void SaveKml(const QString& path, const QString& document)
 
 } // namespace
 
-DjiMrkReadResult LocalDjiFlightPhotoKmlFileRepository::ReadMrkFile(const std::string& path) const
+DjiMrkReadResult LocalDjiFlightPhotoKmlFileRepository::ReadMrkFile(const std::string& path)
 {
     DjiMrkReadResult result{.mrkPath = path};
     result.success = Attempt(&result.message, [&] {
@@ -94,8 +94,8 @@ DjiMrkReadResult LocalDjiFlightPhotoKmlFileRepository::ReadMrkFile(const std::st
     return result;
 }
 
-DjiFlightPhotoKmlResult LocalDjiFlightPhotoKmlFileRepository::WriteFlightPhotoKml(
-    const DjiFlightPhotoKmlRequest& request) const
+DjiFlightPhotoKmlResult
+LocalDjiFlightPhotoKmlFileRepository::WriteFlightPhotoKml(const DjiFlightPhotoKmlRequest& request)
 {
     DjiFlightPhotoKmlResult result;
     result.success = Attempt(&result.message, [&] {

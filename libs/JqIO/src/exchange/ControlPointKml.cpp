@@ -101,7 +101,7 @@ void writeOutline(QXmlStreamWriter& xml, const KmlControlPoint& point)
 bool readKmlControlPoints(const QString& path, std::vector<KmlControlPoint>& points,
                           QString& message)
 {
-    const auto file = LocalTableFileRepository().Read(path.toStdString());
+    const auto file = LocalTableFileRepository::Read(path.toStdString());
     if (!file.success) {
         message = ToQString(file.message);
         return false;

@@ -92,7 +92,7 @@ QString BuildRtkLocXml(const std::vector<ControlPointPair>& points)
 
 FileWriteResult
 LocalHuacePointPairFileRepository::Write(const std::string& path, HuacePointPairFormat format,
-                                         const std::vector<ControlPointPair>& points) const
+                                         const std::vector<ControlPointPair>& points)
 {
     return Guarded<FileWriteResult>([&] {
         Require(!path.empty(), "华测点对输出路径为空");

@@ -7,7 +7,7 @@
 namespace JqIO {
 
 JqDomain::FileWriteResult
-LocalTextFileRepository::Write(const JqDomain::TextFileSaveRequest& request) const
+LocalTextFileRepository::Write(const JqDomain::TextFileSaveRequest& request)
 {
     return Guarded<JqDomain::FileWriteResult>([&] {
         Require(!request.path.empty(), "文本输出路径为空");

@@ -17,7 +17,7 @@ namespace JqIO {
 using namespace JqDomain;
 
 std::vector<LevelingSegment>
-ReverseLevelingFileRepository::ReadSegments(const std::string& workbookPath) const
+ReverseLevelingFileRepository::ReadSegments(const std::string& workbookPath)
 {
     const auto book = Workbook::Load(ToQString(workbookPath));
     Require(book, QString("无法打开 Excel 文件：%1").arg(ToQString(workbookPath)));
@@ -31,7 +31,7 @@ ReverseLevelingFileRepository::ReadSegments(const std::string& workbookPath) con
 
 std::string
 ReverseLevelingFileRepository::WriteSimulatedReadings(const std::string& path,
-                                                      std::span<const Dl502Station> stations) const
+                                                      std::span<const Dl502Station> stations)
 {
     const QString file = QFileInfo(ToQString(path)).absoluteFilePath();
     Require(EnsureParentDirectory(file), "无法创建输出目录");

@@ -70,7 +70,7 @@ std::string WithWarnings(const QString& summary, const std::vector<std::string>&
 
 } // namespace
 
-TextFileContent TriangleHeightFileRepository::ReadTextFile(const std::string& path) const
+TextFileContent TriangleHeightFileRepository::ReadTextFile(const std::string& path)
 {
     auto result = Guarded<TextFileContent>([&] {
         Require(!path.empty(), "文件路径为空");
@@ -81,8 +81,7 @@ TextFileContent TriangleHeightFileRepository::ReadTextFile(const std::string& pa
     return result;
 }
 
-TextFileSaveResult
-TriangleHeightFileRepository::SaveTextFile(const TextFileSaveRequest& request) const
+TextFileSaveResult TriangleHeightFileRepository::SaveTextFile(const TextFileSaveRequest& request)
 {
     return Guarded<TextFileSaveResult>([&] {
         SaveText(request.path, request.content);
@@ -90,8 +89,7 @@ TriangleHeightFileRepository::SaveTextFile(const TextFileSaveRequest& request) c
     });
 }
 
-HvsConversionResult
-TriangleHeightFileRepository::ConvertGt3ToHvs(const InputOutputPaths& paths) const
+HvsConversionResult TriangleHeightFileRepository::ConvertGt3ToHvs(const InputOutputPaths& paths)
 {
     return Guarded<HvsConversionResult>([&] {
         Require(!paths.inputPath.empty() && !paths.outputPath.empty(), "F3 设站输入或输出路径为空");
@@ -114,8 +112,7 @@ TriangleHeightFileRepository::ConvertGt3ToHvs(const InputOutputPaths& paths) con
     });
 }
 
-ServiceRunResult
-TriangleHeightFileRepository::WriteObservationBook(const InputOutputPaths& paths) const
+ServiceRunResult TriangleHeightFileRepository::WriteObservationBook(const InputOutputPaths& paths)
 {
     return Guarded<ServiceRunResult>([&] {
         Require(!paths.inputPath.empty() && !paths.outputPath.empty(),
@@ -132,7 +129,7 @@ TriangleHeightFileRepository::WriteObservationBook(const InputOutputPaths& paths
     });
 }
 
-Dl502ReadResult TriangleHeightFileRepository::ReadDl502File(const InputOutputPaths& paths) const
+Dl502ReadResult TriangleHeightFileRepository::ReadDl502File(const InputOutputPaths& paths)
 {
     auto result =
         Guarded<Dl502ReadResult>([&] { return ParseDl502Text(ReadText(paths.inputPath)); });
@@ -140,8 +137,7 @@ Dl502ReadResult TriangleHeightFileRepository::ReadDl502File(const InputOutputPat
     return result;
 }
 
-RoundTripBookResult
-TriangleHeightFileRepository::WriteRoundTripBook(const InputOutputPaths& paths) const
+RoundTripBookResult TriangleHeightFileRepository::WriteRoundTripBook(const InputOutputPaths& paths)
 {
     return Guarded<RoundTripBookResult>([&] {
         const auto file = ReadBookReadings(paths.inputPath);
@@ -176,7 +172,7 @@ TriangleHeightFileRepository::WriteRoundTripBook(const InputOutputPaths& paths) 
     });
 }
 
-ServiceRunResult TriangleHeightFileRepository::WriteOneWayBook(const InputOutputPaths& paths) const
+ServiceRunResult TriangleHeightFileRepository::WriteOneWayBook(const InputOutputPaths& paths)
 {
     return Guarded<ServiceRunResult>([&] {
         const auto file = ReadBookReadings(paths.inputPath);
@@ -202,14 +198,15 @@ ServiceRunResult TriangleHeightFileRepository::WriteOneWayBook(const InputOutput
 
 std::vector<TriangleHeightObservation>
 TriangleHeightFileRepository::ReadGt3Observations(const std::string& path,
-                                                  std::vector<std::string>& logLines) const
+                                                  std::vector<std::string>& logLines)
 {
     return ParseGt3Text(ReadTextDetected(ToQString(path)), logLines);
 }
 
-TriangleHeightBookResult TriangleHeightFileRepository::WriteTriangleHeightBook(
-    const std::string& path, std::span<const StationBookRow> rows,
-    const std::vector<std::string>& logLines) const
+TriangleHeightBookResult
+TriangleHeightFileRepository::WriteTriangleHeightBook(const std::string& path,
+                                                      std::span<const StationBookRow> rows,
+                                                      const std::vector<std::string>& logLines)
 {
     auto result = Guarded<TriangleHeightBookResult>([&] {
         Require(!rows.empty() && !path.empty(), "测站数据为空或输出路径为空");
@@ -235,7 +232,7 @@ TriangleHeightBookResult TriangleHeightFileRepository::WriteTriangleHeightBook(
 
 std::vector<TriangleHeightObservation>
 TriangleHeightFileRepository::ReadHvsObservations(const std::string& path,
-                                                  std::vector<std::string>& logLines) const
+                                                  std::vector<std::string>& logLines)
 {
     std::vector<std::string> skipped;
     auto observations = ParseHvsText(ReadTextDetected(ToQString(path)).toStdString(), skipped);

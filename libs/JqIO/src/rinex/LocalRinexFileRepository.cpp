@@ -52,7 +52,7 @@ void CopyWithPosition(const QString& source, const QString& target,
 
 } // namespace
 
-RinexHeaderReadResult LocalRinexFileRepository::ReadHeader(const std::string& path) const
+RinexHeaderReadResult LocalRinexFileRepository::ReadHeader(const std::string& path)
 {
     return Guarded<RinexHeaderReadResult>([&] {
         QFile file(ToQString(path));
@@ -67,7 +67,7 @@ RinexHeaderReadResult LocalRinexFileRepository::ReadHeader(const std::string& pa
 }
 
 std::vector<std::string>
-LocalRinexFileRepository::FindObservationFiles(const std::string& directory) const
+LocalRinexFileRepository::FindObservationFiles(const std::string& directory)
 {
     std::vector<std::string> paths;
     for (const QString& path :
@@ -81,7 +81,7 @@ LocalRinexFileRepository::FindObservationFiles(const std::string& directory) con
 PositionWriteResult
 LocalRinexFileRepository::WriteApproximatePosition(const PositionUpdateItem& item,
                                                    const PositionUpdateRequest& request,
-                                                   const UCoordinatePoint& geocentric) const
+                                                   const UCoordinatePoint& geocentric)
 {
     return Guarded<PositionWriteResult>([&] {
         const QFileInfo source(ToQString(item.sourcePath));
@@ -113,7 +113,7 @@ LocalRinexFileRepository::WriteApproximatePosition(const PositionUpdateItem& ite
 BaseStationDistributionResult
 LocalRinexFileRepository::DistributeBaseStation(const BaseStationDistributionRequest& request,
                                                 const FileCountCallback& progress,
-                                                const JqShared::CancelCallback& canceled) const
+                                                const JqShared::CancelCallback& canceled)
 {
     return Guarded<BaseStationDistributionResult>(
         [&] { return DistributeToFlights(request, progress, canceled); });

@@ -6,35 +6,20 @@
 
 namespace JqIO {
 
-class IRinexFileRepository {
-public:
-    virtual ~IRinexFileRepository() = default;
-    virtual JqDomain::RinexHeaderReadResult ReadHeader(const std::string& path) const = 0;
-    virtual std::vector<std::string> FindObservationFiles(const std::string& directory) const = 0;
-    virtual JqDomain::PositionWriteResult
-    WriteApproximatePosition(const JqDomain::PositionUpdateItem& item,
-                             const JqDomain::PositionUpdateRequest& request,
-                             const JqDomain::UCoordinatePoint& geocentric) const = 0;
-    virtual JqDomain::BaseStationDistributionResult
-    DistributeBaseStation(const JqDomain::BaseStationDistributionRequest& request,
-                          const JqDomain::FileCountCallback& progress,
-                          const JqShared::CancelCallback& canceled) const = 0;
-};
-
 /// The files of the RINEX position editor. A copy differs from its source in the position line
-/// alone, and takes the navigation files along. Never throws; any thread may use it.
-class LocalRinexFileRepository final : public IRinexFileRepository {
+/// alone, and takes the navigation files along. Never throws.
+class LocalRinexFileRepository {
 public:
-    JqDomain::RinexHeaderReadResult ReadHeader(const std::string& path) const override;
-    std::vector<std::string> FindObservationFiles(const std::string& directory) const override;
-    JqDomain::PositionWriteResult
+    static JqDomain::RinexHeaderReadResult ReadHeader(const std::string& path);
+    static std::vector<std::string> FindObservationFiles(const std::string& directory);
+    static JqDomain::PositionWriteResult
     WriteApproximatePosition(const JqDomain::PositionUpdateItem& item,
                              const JqDomain::PositionUpdateRequest& request,
-                             const JqDomain::UCoordinatePoint& geocentric) const override;
-    JqDomain::BaseStationDistributionResult
+                             const JqDomain::UCoordinatePoint& geocentric);
+    static JqDomain::BaseStationDistributionResult
     DistributeBaseStation(const JqDomain::BaseStationDistributionRequest& request,
                           const JqDomain::FileCountCallback& progress,
-                          const JqShared::CancelCallback& canceled) const override;
+                          const JqShared::CancelCallback& canceled);
 };
 
 } // namespace JqIO

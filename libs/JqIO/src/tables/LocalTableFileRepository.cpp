@@ -174,7 +174,7 @@ Rows ReadTextRows(const QString& path)
 
 } // namespace
 
-TableReadResult LocalTableFileRepository::Read(const std::string& path) const
+TableReadResult LocalTableFileRepository::Read(const std::string& path)
 {
     auto read = Guarded<TableReadResult>([&] {
         Require(!path.empty(), "表格文件路径为空");

@@ -6,18 +6,12 @@
 
 namespace JqIO {
 
-class ITableFileRepository {
-public:
-    virtual ~ITableFileRepository() = default;
-    virtual JqDomain::TableReadResult Read(const std::string& path) const = 0;
-};
-
 /// Reads the first worksheet of an .xlsx file, or any other file as UTF-8 or GBK text: a line with
 /// a comma as CSV, any other split at white space. Cells come trimmed and without enclosing
 /// quotes. Blank rows are left out; a header is a row like any other. Never throws.
-class LocalTableFileRepository final : public ITableFileRepository {
+class LocalTableFileRepository {
 public:
-    JqDomain::TableReadResult Read(const std::string& path) const override;
+    static JqDomain::TableReadResult Read(const std::string& path);
 };
 
 } // namespace JqIO

@@ -12,15 +12,15 @@ using namespace JqTest;
 
 struct FlightFiles : testing::Test {
     TempFolder folder;
-    LocalDjiFlightPhotoKmlFileRepository repository;
+    using Repository = LocalDjiFlightPhotoKmlFileRepository;
 
     auto read(const QByteArray& text)
     {
-        return repository.ReadMrkFile(folder.write("架次1/a.MRK", text).toStdString());
+        return Repository::ReadMrkFile(folder.write("架次1/a.MRK", text).toStdString());
     }
     auto writeKml(const QString& name = "all.kml")
     {
-        return repository.WriteFlightPhotoKml({folder.utf8Path(), folder.utf8Path(name)});
+        return Repository::WriteFlightPhotoKml({folder.utf8Path(), folder.utf8Path(name)});
     }
 };
 
@@ -49,7 +49,7 @@ TEST_F(FlightFiles, CountsBadMrkLinesAndReadsOn)
         EXPECT_EQ(result.exposures[0].serial, "2");
     }
     EXPECT_EQ(read("title\n").message, "MRK 文件中没有有效照片曝光点");
-    EXPECT_EQ(repository.ReadMrkFile(folder.utf8Path("架次1")).message, "MRK 文件不存在");
+    EXPECT_EQ(Repository::ReadMrkFile(folder.utf8Path("架次1")).message, "MRK 文件不存在");
 }
 
 TEST_F(FlightFiles, DrawsEveryFlightInPathOrder)

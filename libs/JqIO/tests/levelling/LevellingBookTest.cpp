@@ -35,7 +35,7 @@ protected:
     Workbook Book() const { return Workbook::Load(folder.path("out/book.xlsx")).value(); }
 
     TempFolder folder;
-    TriangleHeightFileRepository files;
+    using Files = TriangleHeightFileRepository;
 };
 
 } // namespace
@@ -48,7 +48,7 @@ TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
     const QByteArray text = odd + mixed + Station("12", "基点甲").repeated(2) +
                             Station("基点甲", "13") + Reading("13", 1);
 
-    const auto file = files.ReadDl502File(Paths(EncodeGbk(text)));
+    const auto file = Files::ReadDl502File(Paths(EncodeGbk(text)));
 
     std::vector<bool> ends;
     for (const auto& station : file.stations)
@@ -62,7 +62,7 @@ TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
 TEST_F(LevellingBook, RoundTripAgreesWithAComputationByHand)
 {
     const auto result =
-        files.WriteRoundTripBook(Paths(ReadBytes(SamplePath("Jq/levelling/round-trip.csv"))));
+        Files::WriteRoundTripBook(Paths(ReadBytes(SamplePath("Jq/levelling/round-trip.csv"))));
     ASSERT_EQ(result.message, "DL502 往返手簿已生成，往测 3 站，返测 3 站，共 2 个测段。");
 
     const struct {
@@ -97,10 +97,10 @@ TEST_F(LevellingBook, ALostReadingStopsItAtThatStation)
         Reading("1", 1) + Reading("2", 2).repeated(2) + next, // two of each side, but other names
     };
     for (const QByteArray& rest : cases)
-        EXPECT_EQ(files.WriteOneWayBook(Paths(Station("A", "1") + rest)).message,
+        EXPECT_EQ(Files::WriteOneWayBook(Paths(Station("A", "1") + rest)).message,
                   "第 2 测站前后视读数不成对，请检查原始数据");
-    EXPECT_EQ(files.WriteRoundTripBook(Paths("")).message, "DL502 数据文件中未找到有效观测记录");
-    EXPECT_EQ(files.WriteRoundTripBook({"none.csv", folder.utf8Path("b.xlsx")}).message,
+    EXPECT_EQ(Files::WriteRoundTripBook(Paths("")).message, "DL502 数据文件中未找到有效观测记录");
+    EXPECT_EQ(Files::WriteRoundTripBook({"none.csv", folder.utf8Path("b.xlsx")}).message,
               "无法打开文件：none.csv");
     EXPECT_THAT(folder.files(), ElementsAre("in.csv"));
 }
@@ -108,17 +108,17 @@ TEST_F(LevellingBook, ALostReadingStopsItAtThatStation)
 TEST_F(LevellingBook, ItsMessageNamesWhatMakesItDoubtful)
 {
     const QByteArray first = Station("A", "1"), second = Station("1", "B");
-    EXPECT_THAT(files.WriteOneWayBook(Paths(first + Reading("1", 1))).message,
+    EXPECT_THAT(Files::WriteOneWayBook(Paths(first + Reading("1", 1))).message,
                 HasSubstr("数据行数不是4的倍数，最后 1 条记录未处理"));
-    EXPECT_THAT(files.WriteRoundTripBook(Paths(first + second + first + second)).message,
+    EXPECT_THAT(Files::WriteRoundTripBook(Paths(first + second + first + second)).message,
                 HasSubstr("第 1、2 测站的后视点或前视点不同"));
-    EXPECT_THAT(files.WriteRoundTripBook(Paths(first + first + second)).message,
+    EXPECT_THAT(Files::WriteRoundTripBook(Paths(first + first + second)).message,
                 HasSubstr("第 3 测站没有返测"));
 }
 
 TEST_F(LevellingBook, APointNameNeverBecomesAFormula)
 {
-    ASSERT_TRUE(files.WriteOneWayBook(Paths(Station("=1+1", "B"))).success);
+    ASSERT_TRUE(Files::WriteOneWayBook(Paths(Station("=1+1", "B"))).success);
     EXPECT_EQ(Book().FindSheet("往测")->Text(8, B), "=1+1");
     EXPECT_EQ(Book().FindSheet("往测")->Formula(8, B), "");
 }
@@ -129,8 +129,8 @@ TEST_F(LevellingBook, AFullDiskLeavesTheOldFilesWhole)
     folder.write("out/book.xlsx", "old");
     {
         const FullDisk full(100);
-        EXPECT_EQ(files.WriteOneWayBook(paths).message, "Excel 手簿保存失败");
-        EXPECT_EQ(files.SaveTextFile({paths.outputPath, std::string(200, 'x')}).message,
+        EXPECT_EQ(Files::WriteOneWayBook(paths).message, "Excel 手簿保存失败");
+        EXPECT_EQ(Files::SaveTextFile({paths.outputPath, std::string(200, 'x')}).message,
                   "无法写入输出文件");
     }
     EXPECT_EQ(folder.read("out/book.xlsx"), "old");
@@ -139,11 +139,11 @@ TEST_F(LevellingBook, AFullDiskLeavesTheOldFilesWhole)
 
 TEST_F(LevellingBook, SimulatedReadingsAreMarkedInTheFileAndOnEverySheet)
 {
-    const ReverseLevelingFileRepository reverse;
+    using Reverse = ReverseLevelingFileRepository;
     const JqDomain::Dl502Station station{
         {"A", 35.27, 1.4}, {"A", 35.3, 1.4002}, {"B", 35, 1}, {"B", 35, 1}};
     const JqDomain::InputOutputPaths paths{
-        reverse.WriteSimulatedReadings(folder.utf8Path("in.csv"), std::vector(2, station)),
+        Reverse::WriteSimulatedReadings(folder.utf8Path("in.csv"), std::vector(2, station)),
         folder.utf8Path("out/book.xlsx")};
     EXPECT_THAT(folder.read("in.csv").toStdString(),
                 testing::StartsWith("模拟数据，非实测\n0001,A,0,1,1,35.27,1.40000,0.00000,\n"
@@ -156,8 +156,8 @@ TEST_F(LevellingBook, SimulatedReadingsAreMarkedInTheFileAndOnEverySheet)
         for (const Worksheet& sheet : book.Sheets())
             EXPECT_TRUE((sheet.Text(1, A) + sheet.Text(1, C)).contains("模拟数据，非实测"))
                 << sheet.Name().toStdString();
-        EXPECT_EQ(reverse.ReadSegments(paths.outputPath).at(0).fromName, "A");
+        EXPECT_EQ(Reverse::ReadSegments(paths.outputPath).at(0).fromName, "A");
     };
-    expectMarked(files.WriteRoundTripBook(paths).message);
-    expectMarked(files.WriteOneWayBook(paths).message);
+    expectMarked(Files::WriteRoundTripBook(paths).message);
+    expectMarked(Files::WriteOneWayBook(paths).message);
 }

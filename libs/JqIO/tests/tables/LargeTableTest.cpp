@@ -21,7 +21,7 @@ TEST(LargeTable, KeepsEveryRowInOrderWhereverItsEncodingShows)
     for (const QByteArray& bytes :
          {text.toUtf8(), text.toUtf8().prepend("\xEF\xBB\xBF"), JqIO::EncodeGbk(text)}) {
         folder.write("table.txt", bytes);
-        EXPECT_TRUE(JqIO::LocalTableFileRepository().Read(folder.utf8Path("table.txt")).cells ==
+        EXPECT_TRUE(JqIO::LocalTableFileRepository::Read(folder.utf8Path("table.txt")).cells ==
                     expected);
     }
 }

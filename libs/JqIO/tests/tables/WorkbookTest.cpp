@@ -103,7 +103,7 @@ TEST(TableReader, ReadsTheUsedRangeOfTheFirstSheet)
     sheet.WriteFormula(5, 3, "=1+1", 2);
     ASSERT_TRUE(book.Save(folder.path("a.XLSX")));
 
-    const auto result = LocalTableFileRepository().Read(folder.utf8Path("a.XLSX"));
+    const auto result = LocalTableFileRepository::Read(folder.utf8Path("a.XLSX"));
     EXPECT_EQ(result.cells, (Rows{{"点1", "", "40000000"}, {"", "2", ""}}));
     EXPECT_EQ(result.message, "xlsx 文件已读取 " + result.path + ", rows=2");
 }
@@ -129,7 +129,7 @@ TEST(TableReader, ReadsWorkbooksOfOtherWritersOrRefusesThem)
                     "<worksheet><dimension ref='A1'/><sheetData><row r='1'>" + cells +
                         "</row></sheetData></worksheet>");
         zip.close();
-        return LocalTableFileRepository().Read(folder.utf8Path("a.xlsx"));
+        return LocalTableFileRepository::Read(folder.utf8Path("a.xlsx"));
     };
     EXPECT_EQ(read("<c t='inlineStr' r='A1'><is><t>007</t></is></c>"
                    "<c r='B1'><v>39.299999999999997</v></c><c r='C1'><v>1E-3</v></c>")
@@ -143,7 +143,7 @@ TEST(TableReader, ReadsTextByTheLine)
     const JqTest::TempFolder folder;
     folder.write("a.txt", "\xB5\xE3"
                           "1, 2 ,,\"a,b\"\r\n  \r\n\"P2\"\t3   4\r\n");
-    const auto result = LocalTableFileRepository().Read(folder.utf8Path("a.txt"));
+    const auto result = LocalTableFileRepository::Read(folder.utf8Path("a.txt"));
     EXPECT_TRUE(result.success);
     EXPECT_EQ(result.cells, (Rows{{"点1", "2", "", "a,b"}, {"P2", "3", "4"}}));
     EXPECT_EQ(result.columns, 4);
@@ -167,7 +167,7 @@ TEST(TableReader, SaysWhyThereIsNoTable)
         {folder.utf8Path("empty.xlsx"), true, "xlsx 文件已读取 空表"},
     };
     for (const auto& c : cases) {
-        const auto result = LocalTableFileRepository().Read(c.path);
+        const auto result = LocalTableFileRepository::Read(c.path);
         EXPECT_EQ(result.success, c.success) << c.path;
         EXPECT_EQ(result.message, c.message);
     }

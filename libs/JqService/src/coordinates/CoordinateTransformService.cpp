@@ -10,25 +10,24 @@ namespace JqService {
 
 using namespace JqDomain;
 
-T47TransformResult CoordinateTransformService::Transform(const T47TransformRequest& request) const
+T47TransformResult CoordinateTransformService::Transform(const T47TransformRequest& request)
 {
-    return T47ParameterService().Transform(request);
+    return T47ParameterService::Transform(request);
 }
 
-TableReadResult CoordinateTransformService::ReadTable(const std::string& path) const
+TableReadResult CoordinateTransformService::ReadTable(const std::string& path)
 {
-    return JqIO::LocalTableFileRepository().Read(path);
+    return JqIO::LocalTableFileRepository::Read(path);
 }
 
 PointTableResult CoordinateTransformService::ConvertTable(const PointTableRequest& request,
-                                                          TextRows rows) const
+                                                          TextRows rows)
 {
     return Guarded<PointTableResult>(
         [&] { return JqAlgorithm::ConvertPointRows(request, std::move(rows)); });
 }
 
-FileWriteResult CoordinateTransformService::SaveTable(const std::string& path,
-                                                      const TextRows& rows) const
+FileWriteResult CoordinateTransformService::SaveTable(const std::string& path, const TextRows& rows)
 {
     return Guarded<FileWriteResult>([&] { return JqIO::WriteTableFile(path, rows); });
 }

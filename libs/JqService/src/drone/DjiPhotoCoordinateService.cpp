@@ -10,7 +10,7 @@ using namespace JqDomain;
 DjiPhotoCoordinateResult
 DjiPhotoCoordinateService::computePhotoCoordinates(const DjiPhotoCoordinateRequest& request,
                                                    const DjiPhotoRunListener& listener,
-                                                   const JqShared::CancelCallback& canceled) const
+                                                   const JqShared::CancelCallback& canceled)
 {
     return Guarded<DjiPhotoCoordinateResult>([&] {
         const PhotoRunReport report(listener);
@@ -28,7 +28,7 @@ DjiPhotoCoordinateService::computePhotoCoordinates(const DjiPhotoCoordinateReque
 
 FileWriteResult DjiPhotoCoordinateService::ExportCsv(const std::string& path,
                                                      std::span<const DjiPhotoResultRow> rows,
-                                                     bool geodetic) const
+                                                     bool geodetic)
 {
     return Guarded<FileWriteResult>([&] {
         Require(JqIO::WritePhotoCsv(ToQString(path), rows, geodetic),

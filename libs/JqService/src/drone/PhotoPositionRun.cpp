@@ -53,7 +53,7 @@ PhotoPositionRun::PhotoPositionRun(const DjiPhotoCoordinateRequest& request,
 {
     if (request.t47Path.empty())
         return;
-    const auto loaded = m_t47.LoadParameterFile(request.t47Path);
+    const auto loaded = T47ParameterService::LoadParameterFile(request.t47Path);
     if (!loaded.success)
         report.Stop(report.Text("错误：T47参数加载失败 → %1", loaded.message),
                     "参数加载失败，未开始解算");
@@ -173,7 +173,8 @@ UCoordinatePoint PhotoPositionRun::transformExposurePoint(const UCoordinatePoint
                                                           const Sortie& sortie,
                                                           const QString& photo) const
 {
-    const auto plane = m_t47.Transform({.parameters = *m_parameters, .point = geodetic});
+    const auto plane =
+        T47ParameterService::Transform({.parameters = *m_parameters, .point = geodetic});
     if (plane.success)
         return {plane.x, plane.y, plane.z};
     m_report.Error("错误：T47坐标转换失败，已停止计算");

@@ -41,7 +41,6 @@ private:
     const JqDomain::DjiPhotoCoordinateRequest& m_request;
     const PhotoRunReport& m_report;
     const JqShared::CancelCallback& m_canceled;
-    T47ParameterService m_t47;
     std::optional<JqDomain::T47ParameterSet> m_parameters;
 
     std::size_t m_sortieCount = 0;

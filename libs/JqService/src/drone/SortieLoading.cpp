@@ -137,10 +137,10 @@ std::vector<Sortie> LoadSorties(const DjiPhotoCoordinateRequest& request,
 
     report.Progress(0, sorties.size());
     report.Status("正在统计全部架次照片数…");
-    const DjiFlightPhotoKmlService mrkFiles;
+    using MrkFiles = DjiFlightPhotoKmlService;
     for (std::size_t i = 0; i < sorties.size(); ++i) {
         sorties[i].pos = std::move(posFiles[candidates[i].front()]);
-        sorties[i].exposures = mrkFiles.ReadMrkFile(request.mrkFiles[i]).exposures;
+        sorties[i].exposures = MrkFiles::ReadMrkFile(request.mrkFiles[i]).exposures;
         report.Progress(i + 1, sorties.size());
     }
     return sorties;

@@ -10,6 +10,7 @@ namespace JqService {
 namespace {
 
 using namespace JqDomain;
+using Files = JqIO::LocalTextFileRepository;
 using JqShared::FormatFixedNumber;
 
 double StakeoutCentralMeridian(const std::vector<ControlPointPair>& points)
@@ -45,15 +46,14 @@ std::string StakeoutText(const std::vector<ControlPointPair>& points, double cen
 } // namespace
 
 ControlPointStakeoutExportResult
-ControlPointStakeoutExportService::Export(const InputOutputPaths& request) const
+ControlPointStakeoutExportService::Export(const InputOutputPaths& request)
 {
     return Guarded<ControlPointStakeoutExportResult>([&] {
-        const auto [points, ignoredRows] =
-            ReadPointPairs(*m_tables, request.inputPath, request.outputPath);
+        const auto [points, ignoredRows] = ReadPointPairs(request.inputPath, request.outputPath);
         Require(!points.empty(), "控制点成果中没有可导出的有效数据");
         const double meridian = StakeoutCentralMeridian(points);
         const std::string text = StakeoutText(points, meridian);
-        const auto file = m_files->Write({request.outputPath, text});
+        const auto file = Files::Write({request.outputPath, text});
         Require(file.success, file.message);
         return ControlPointStakeoutExportResult{
             true,

@@ -5,15 +5,15 @@
 namespace JqService {
 
 using namespace JqDomain;
+using Files = JqIO::LocalHuacePointPairFileRepository;
 
 HuacePointPairExportResult
-HuacePointPairExportService::Export(const HuacePointPairExportRequest& request) const
+HuacePointPairExportService::Export(const HuacePointPairExportRequest& request)
 {
     return Guarded<HuacePointPairExportResult>([&] {
-        const auto [points, ignoredRows] =
-            ReadPointPairs(*m_tables, request.inputPath, request.outputPath);
+        const auto [points, ignoredRows] = ReadPointPairs(request.inputPath, request.outputPath);
         Require(!points.empty(), "控制点成果中没有可导出的有效点对");
-        const auto file = m_files->Write(request.outputPath, request.format, points);
+        const auto file = Files::Write(request.outputPath, request.format, points);
         Require(file.success, file.message);
         const char* done = request.format == HuacePointPairFormat::CgoXml
                                ? "华测 CGO 参数点对已完成，点数="

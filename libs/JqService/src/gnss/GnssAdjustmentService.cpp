@@ -163,7 +163,7 @@ T47CalculationResult Service::ConvertParametersFromTable(const Project& project,
 TableReadResult Service::ReadPointPairTable(const std::string& path)
 {
     using JqAlgorithm::CoordinatePairKind;
-    TableReadResult table = JqIO::LocalTableFileRepository().Read(path);
+    TableReadResult table = JqIO::LocalTableFileRepository::Read(path);
     if (!table.success)
         return table;
     auto pairs = JqAlgorithm::ParsePointPairRows(table.cells, CoordinatePairKind::Undecided,
@@ -207,7 +207,7 @@ std::string Service::ValidateProjection(const GaussProjectionSettings& settings)
 std::string Service::ImportT47Settings(const std::string& path, Project& project)
 {
     return ErrorTextOf([&] {
-        const auto loaded = T47ParameterService().LoadParameterFile(path);
+        const auto loaded = T47ParameterService::LoadParameterFile(path);
         Require(loaded.success, loaded.message);
         Compute::ApplyT47Settings(loaded.parameters, project);
     });
@@ -217,7 +217,7 @@ std::string Service::ExportT47Settings(const std::string& path, const Project& p
 {
     return ErrorTextOf([&] {
         const auto saved =
-            T47ParameterService().SaveParameterFile(path, Compute::MakeT47Settings(project));
+            T47ParameterService::SaveParameterFile(path, Compute::MakeT47Settings(project));
         Require(saved.success, saved.message);
     });
 }

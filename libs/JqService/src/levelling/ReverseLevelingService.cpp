@@ -13,20 +13,14 @@
 namespace JqService {
 
 using namespace JqDomain;
+using Algorithm = JqAlgorithm::ReverseLevelingAlgorithm;
+using Files = JqIO::ReverseLevelingFileRepository;
 
-ReverseLevelingService::ReverseLevelingService()
-    : m_algorithm(std::make_unique<JqAlgorithm::ReverseLevelingAlgorithm>()),
-      m_files(std::make_unique<JqIO::ReverseLevelingFileRepository>())
-{
-}
-
-ReverseLevelingService::~ReverseLevelingService() = default;
-
-SegmentImportResult ReverseLevelingService::ImportSegments(const std::string& workbookPath) const
+SegmentImportResult ReverseLevelingService::ImportSegments(const std::string& workbookPath)
 {
     return Guarded<SegmentImportResult>([&] {
         SegmentImportResult result{.hasReadRows = true,
-                                   .segments = m_files->ReadSegments(workbookPath)};
+                                   .segments = Files::ReadSegments(workbookPath)};
         result.success = !result.segments.empty();
         result.message = result.success ? QString("已从【高差统计】导入 %1 个测段")
                                               .arg(result.segments.size())
@@ -36,22 +30,21 @@ SegmentImportResult ReverseLevelingService::ImportSegments(const std::string& wo
     });
 }
 
-std::string ReverseLevelingService::CheckRequest(const ReverseLevelingRequest& request) const
+std::string ReverseLevelingService::CheckRequest(const ReverseLevelingRequest& request)
 {
     if (request.segments.empty())
         return "请先录入或导入测段数据";
-    if (auto problem = m_algorithm->CheckSegments(request.segments); !problem.empty())
+    if (auto problem = Algorithm::CheckSegments(request.segments); !problem.empty())
         return problem;
     return request.outputPath.empty() ? "请先指定输出 CSV 文件路径" : "";
 }
 
-ReverseLevelingResult ReverseLevelingService::Generate(const ReverseLevelingRequest& request) const
+ReverseLevelingResult ReverseLevelingService::Generate(const ReverseLevelingRequest& request)
 {
     return Guarded<ReverseLevelingResult>([&] {
         RequireNoError(CheckRequest(request));
-        const auto stations =
-            m_algorithm->GenerateStations(request.segments, std::random_device()());
-        const std::string path = m_files->WriteSimulatedReadings(request.outputPath, stations);
+        const auto stations = Algorithm::GenerateStations(request.segments, std::random_device()());
+        const std::string path = Files::WriteSimulatedReadings(request.outputPath, stations);
         const auto summary =
             QString("水准观测数据已生成: %1，共 %2 站")
                 .arg(QFileInfo(ToQString(path)).fileName(), QString::number(stations.size()));

@@ -7,23 +7,24 @@
 namespace JqService {
 
 using namespace JqDomain;
+using Algorithm = JqAlgorithm::TriangleHeightAlgorithm;
+using Files = JqIO::TriangleHeightFileRepository;
 
 namespace {
 
-std::string ReadText(const JqIO::ITriangleHeightFileRepository& files, const std::string& path)
+std::string ReadText(const std::string& path)
 {
-    auto file = files.ReadTextFile(path);
+    auto file = Files::ReadTextFile(path);
     Require(file.success, file.message);
     return std::move(file.content);
 }
 
 /// Stops at the first file that fails. The result then says so, but keeps what was computed.
 template <class Result>
-void SaveTexts(const JqIO::ITriangleHeightFileRepository& files,
-               std::initializer_list<TextFileSaveRequest> texts, Result& result)
+void SaveTexts(std::initializer_list<TextFileSaveRequest> texts, Result& result)
 {
     for (const TextFileSaveRequest& text : texts) {
-        if (const auto saved = files.SaveTextFile(text); !saved.success) {
+        if (const auto saved = Files::SaveTextFile(text); !saved.success) {
             result.success = false;
             result.message = saved.message;
             return;
@@ -54,34 +55,24 @@ TriangleHeightBookResult GuardedWithLog(Work&& work)
 
 } // namespace
 
-TriangleHeightService::TriangleHeightService()
-    : m_algorithm(std::make_unique<JqAlgorithm::TriangleHeightAlgorithm>()),
-      m_files(std::make_unique<JqIO::TriangleHeightFileRepository>())
-{
-}
-
-TriangleHeightService::~TriangleHeightService() = default;
-
 TriangleHeightSingleResult
-TriangleHeightService::ComputeSingle(const TriangleHeightSingleRequest& request) const
+TriangleHeightService::ComputeSingle(const TriangleHeightSingleRequest& request)
 {
-    return m_algorithm->ComputeSingle(request);
+    return Algorithm::ComputeSingle(request);
 }
 
-HvsConversionResult TriangleHeightService::ConvertGt3ToHvs(const InputOutputPaths& paths) const
+HvsConversionResult TriangleHeightService::ConvertGt3ToHvs(const InputOutputPaths& paths)
 {
-    return m_files->ConvertGt3ToHvs(paths);
+    return Files::ConvertGt3ToHvs(paths);
 }
 
 CalculationDataResult
-TriangleHeightService::ConvertHvsToCalculationData(const TriangleHeightFileRequest& request) const
+TriangleHeightService::ConvertHvsToCalculationData(const TriangleHeightFileRequest& request)
 {
     return Guarded<CalculationDataResult>([&] {
-        auto result =
-            m_algorithm->BuildCalculationData(ReadText(*m_files, request.inputPath), request);
+        auto result = Algorithm::BuildCalculationData(ReadText(request.inputPath), request);
         if (result.success)
-            SaveTexts(*m_files,
-                      {{request.firstOutputPath, result.dataText},
+            SaveTexts({{request.firstOutputPath, result.dataText},
                        {request.secondOutputPath, TableText(result.rows)}},
                       result);
         return result;
@@ -89,65 +80,63 @@ TriangleHeightService::ConvertHvsToCalculationData(const TriangleHeightFileReque
 }
 
 SegmentCalculationResult
-TriangleHeightService::CalculateTriangleHeights(const TriangleHeightFileRequest& request) const
+TriangleHeightService::CalculateTriangleHeights(const TriangleHeightFileRequest& request)
 {
     return Guarded<SegmentCalculationResult>([&] {
-        auto result =
-            m_algorithm->CalculateTriangleHeights(ReadText(*m_files, request.inputPath), request);
+        auto result = Algorithm::CalculateTriangleHeights(ReadText(request.inputPath), request);
         if (!result.detailText.empty())
-            SaveTexts(*m_files,
-                      {{request.firstOutputPath, result.detailText},
+            SaveTexts({{request.firstOutputPath, result.detailText},
                        {request.secondOutputPath, result.summaryText}},
                       result);
         return result;
     });
 }
 
-ServiceRunResult TriangleHeightService::WriteObservationBook(const InputOutputPaths& paths) const
+ServiceRunResult TriangleHeightService::WriteObservationBook(const InputOutputPaths& paths)
 {
-    return m_files->WriteObservationBook(paths);
+    return Files::WriteObservationBook(paths);
 }
 
-Dl502ReadResult TriangleHeightService::ReadDl502File(const InputOutputPaths& paths) const
+Dl502ReadResult TriangleHeightService::ReadDl502File(const InputOutputPaths& paths)
 {
-    return m_files->ReadDl502File(paths);
+    return Files::ReadDl502File(paths);
 }
 
-RoundTripBookResult TriangleHeightService::CreateRoundTripBook(const InputOutputPaths& paths) const
+RoundTripBookResult TriangleHeightService::CreateRoundTripBook(const InputOutputPaths& paths)
 {
-    return m_files->WriteRoundTripBook(paths);
+    return Files::WriteRoundTripBook(paths);
 }
 
-ServiceRunResult TriangleHeightService::CreateOneWayBook(const InputOutputPaths& paths) const
+ServiceRunResult TriangleHeightService::CreateOneWayBook(const InputOutputPaths& paths)
 {
-    return m_files->WriteOneWayBook(paths);
+    return Files::WriteOneWayBook(paths);
 }
 
 TriangleHeightBookResult
-TriangleHeightService::CreateBookFromGt3(const TriangleHeightBookRequest& request) const
+TriangleHeightService::CreateBookFromGt3(const TriangleHeightBookRequest& request)
 {
     return GuardedWithLog([&](std::vector<std::string>& log) {
         Require(!request.inputPath.empty() && !request.outputPath.empty(),
                 "F3 直出 Excel 输入或输出路径为空");
-        const auto observations = m_files->ReadGt3Observations(request.inputPath, log);
+        const auto observations = Files::ReadGt3Observations(request.inputPath, log);
         Require(!observations.empty(), "GT3 文件解析失败或无有效观测数据");
-        const auto rows = m_algorithm->ReduceBookStations(observations, request.correction, log);
+        const auto rows = Algorithm::ReduceBookStations(observations, request.correction, log);
         Require(!rows.empty(), "未能从 GT3 数据中构建出测站观测块");
-        return m_files->WriteTriangleHeightBook(request.outputPath, rows, log);
+        return Files::WriteTriangleHeightBook(request.outputPath, rows, log);
     });
 }
 
 TriangleHeightBookResult
-TriangleHeightService::CreateBookFromHvs(const TriangleHeightBookRequest& request) const
+TriangleHeightService::CreateBookFromHvs(const TriangleHeightBookRequest& request)
 {
     return GuardedWithLog([&](std::vector<std::string>& log) {
         Require(!request.inputPath.empty() && !request.outputPath.empty(),
                 "HVS 直出 Excel 输入或输出路径为空");
-        const auto observations = m_files->ReadHvsObservations(request.inputPath, log);
+        const auto observations = Files::ReadHvsObservations(request.inputPath, log);
         Require(!observations.empty(), "HVS 文件解析失败或无有效观测数据");
-        const auto rows = m_algorithm->ReduceBookStations(observations, request.correction, log);
+        const auto rows = Algorithm::ReduceBookStations(observations, request.correction, log);
         Require(!rows.empty(), "未能从 HVS 数据中构建出测站观测块");
-        return m_files->WriteTriangleHeightBook(request.outputPath, rows, log);
+        return Files::WriteTriangleHeightBook(request.outputPath, rows, log);
     });
 }
 

@@ -13,6 +13,8 @@ namespace JqService {
 namespace {
 
 using namespace JqDomain;
+using Tables = JqIO::LocalTableFileRepository;
+using Files = JqIO::LocalRinexFileRepository;
 
 /// The number that the cell begins with: "45.2m" is 45.2.
 bool ParseNumberCell(const std::string& cell, double& value)
@@ -65,10 +67,10 @@ void Append(std::vector<std::string>& texts, const std::vector<std::string>& mor
 
 } // namespace
 
-ControlPointReadResult RinexModifyService::ReadControlPoints(const std::string& path) const
+ControlPointReadResult RinexModifyService::ReadControlPoints(const std::string& path)
 {
     return Guarded<ControlPointReadResult>([&] {
-        const auto table = m_tables->Read(path);
+        const auto table = Tables::Read(path);
         Require(table.success, table.message);
         ControlPointReadResult result;
         for (const TextRow& cells : table.cells)
@@ -83,15 +85,14 @@ ControlPointReadResult RinexModifyService::ReadControlPoints(const std::string& 
     });
 }
 
-ObservationReadResult
-RinexModifyService::ReadObservations(const std::vector<std::string>& paths) const
+ObservationReadResult RinexModifyService::ReadObservations(const std::vector<std::string>& paths)
 {
     ObservationReadResult result;
     std::set<std::string> seen;
     for (const std::string& path : paths) {
         if (!seen.insert(path).second)
             continue;
-        if (const auto header = m_files->ReadHeader(path); header.success)
+        if (const auto header = Files::ReadHeader(path); header.success)
             result.observations.push_back(WithGeodeticPosition(header.observation));
         else
             result.messages.push_back(path + ": " + header.message);
@@ -103,16 +104,14 @@ RinexModifyService::ReadObservations(const std::vector<std::string>& paths) cons
     return result;
 }
 
-std::vector<std::string>
-RinexModifyService::FindObservationFiles(const std::string& directory) const
+std::vector<std::string> RinexModifyService::FindObservationFiles(const std::string& directory)
 {
-    return m_files->FindObservationFiles(directory);
+    return Files::FindObservationFiles(directory);
 }
 
-PositionUpdateResult
-RinexModifyService::ModifyPositions(PositionUpdateRequest request,
-                                    const FileCountCallback& progress,
-                                    const JqShared::CancelCallback& canceled) const
+PositionUpdateResult RinexModifyService::ModifyPositions(PositionUpdateRequest request,
+                                                         const FileCountCallback& progress,
+                                                         const JqShared::CancelCallback& canceled)
 {
     return Guarded<PositionUpdateResult>([&] {
         Require(!request.outputDirectory.empty(), "RINEX 输出目录为空");
@@ -123,7 +122,7 @@ RinexModifyService::ModifyPositions(PositionUpdateRequest request,
                 break;
             if (progress)
                 progress(done++, request.items.size());
-            const auto copy = m_files->WriteApproximatePosition(item, request, PositionOf(item));
+            const auto copy = Files::WriteApproximatePosition(item, request, PositionOf(item));
             if (copy.success) {
                 ++result.modifiedCount;
                 result.outputPaths.push_back(copy.outputPath);
@@ -146,9 +145,9 @@ RinexModifyService::ModifyPositions(PositionUpdateRequest request,
 BaseStationDistributionResult
 RinexModifyService::DistributeBaseStation(const BaseStationDistributionRequest& request,
                                           const FileCountCallback& progress,
-                                          const JqShared::CancelCallback& canceled) const
+                                          const JqShared::CancelCallback& canceled)
 {
-    return m_files->DistributeBaseStation(request, progress, canceled);
+    return Files::DistributeBaseStation(request, progress, canceled);
 }
 
 } // namespace JqService

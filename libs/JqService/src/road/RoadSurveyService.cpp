@@ -148,7 +148,7 @@ RoadKmlContent ToGeodetic(const std::vector<RoadStation>& stations,
 } // namespace
 
 StationCoordinatesResult
-RoadSurveyService::StationCoordinates(const StationCoordinatesRequest& request) const
+RoadSurveyService::StationCoordinates(const StationCoordinatesRequest& request)
 {
     return Guarded<StationCoordinatesResult>([&] {
         auto stations =
@@ -159,14 +159,14 @@ RoadSurveyService::StationCoordinates(const StationCoordinatesRequest& request) 
 }
 
 RoadCountedTextResult
-RoadSurveyService::SimplifyCrossSections(const SimplifyCrossSectionsRequest& request) const
+RoadSurveyService::SimplifyCrossSections(const SimplifyCrossSectionsRequest& request)
 {
     return Guarded<RoadCountedTextResult>([&] {
         return request.groundLine ? SimplifyGroundLine(request) : SimplifySections(request);
     });
 }
 
-RoadTextResult RoadSurveyService::OffsetStations(const OffsetStationsRequest& request) const
+RoadTextResult RoadSurveyService::OffsetStations(const OffsetStationsRequest& request)
 {
     return Guarded<RoadTextResult>([&] {
         auto sections = NotEmpty(readHintcadCrossSections(request.inputPath), "读取横断面文件失败");
@@ -181,7 +181,7 @@ RoadTextResult RoadSurveyService::OffsetStations(const OffsetStationsRequest& re
     });
 }
 
-RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsRequest& request) const
+RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsRequest& request)
 {
     return Guarded<RoadCountedTextResult>([&] {
         const auto sections =
@@ -195,8 +195,7 @@ RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsReques
     });
 }
 
-RoadTextResult
-RoadSurveyService::JdToRtkLineElements(const JdToRtkLineElementsRequest& request) const
+RoadTextResult RoadSurveyService::JdToRtkLineElements(const JdToRtkLineElementsRequest& request)
 {
     return Guarded<RoadTextResult>([&] {
         HintcadProject project = readHintcadProject(request.inputPath);
@@ -209,13 +208,13 @@ RoadSurveyService::JdToRtkLineElements(const JdToRtkLineElementsRequest& request
     });
 }
 
-RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& request) const
+RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& request)
 {
     return Guarded<RoadTextResult>([&] {
         Require(!request.t47Path.empty(), "请选择 T47 坐标参数文件");
         auto stations =
             ComputeStations(request.projectPath, request.interval, request.computeHeight);
-        const auto file = T47ParameterService().LoadParameterFile(request.t47Path);
+        const auto file = T47ParameterService::LoadParameterFile(request.t47Path);
         Require(file.success, file.message.empty() ? "读取 T47 坐标参数失败" : file.message);
         if (request.limitRange) {
             Require(request.startStation <= request.endStation, "终点桩号不能小于起点桩号");

@@ -15,10 +15,10 @@ class T47Service : public testing::Test {
 protected:
     T47ParameterFileResult Load(const QByteArray& content) const
     {
-        return service.LoadParameterFile(folder.write("given.T47", content).toStdString());
+        return Service::LoadParameterFile(folder.write("given.T47", content).toStdString());
     }
 
-    const JqService::T47ParameterService service;
+    using Service = JqService::T47ParameterService;
     const JqTest::TempFolder folder;
     const std::string path = folder.utf8Path("参数.T47");
 };
@@ -68,9 +68,10 @@ TEST_F(T47Service, FileReadsBackBitForBit)
         set.forward.b = -5e-324;
         set.coefficients = T47Coefficients(set);
 
-        const auto saved = service.SaveParameterFile({path, set, "ignored", "X=1\r[T47]\nModel=9"});
+        const auto saved =
+            Service::SaveParameterFile({path, set, "ignored", "X=1\r[T47]\nModel=9"});
         ASSERT_EQ(saved.message, "T47 参数文件已保存 " + path);
-        auto loaded = service.LoadParameterFile(" " + path + " ");
+        auto loaded = Service::LoadParameterFile(" " + path + " ");
         ASSERT_EQ(loaded.message, "T47 参数文件已加载 " + path);
         ASSERT_TRUE(loaded.parameters == set) << model;
         const auto read = NumbersOf(loaded.parameters);
@@ -84,9 +85,9 @@ TEST_F(T47Service, PlainSetTakesTheRequestsMeridianAndGetsNoFurtherSections)
 {
     auto set = MakeFourParameterSet({.CX = 1});
     set.centralMeridianText.clear();
-    ASSERT_TRUE(service.SaveParameterFile({path, set, "117:00:00.00000E"}).success);
+    ASSERT_TRUE(Service::SaveParameterFile({path, set, "117:00:00.00000E"}).success);
     set.centralMeridianText = "117:00:00.00000E";
-    EXPECT_TRUE(service.LoadParameterFile(path).parameters == set);
+    EXPECT_TRUE(Service::LoadParameterFile(path).parameters == set);
     EXPECT_FALSE(folder.read("参数.T47").contains("[parameters7]"));
 }
 
@@ -99,7 +100,7 @@ TEST_F(T47Service, ShortHandWrittenFileIsCompleted)
     EXPECT_EQ(loaded.centralMeridianText, "114");
     EXPECT_EQ(loaded.parameters.modelIdentifier, "t47-four-parameter");
     EXPECT_EQ(loaded.parameters.coefficients, (std::vector<double>{10, 0, 0, 1, 0.25}));
-    const auto back = service.Transform(
+    const auto back = Service::Transform(
         {loaded.parameters, CoordinateKind::Plane, CoordinateKind::Plane, {10, 0, 1}, true});
     EXPECT_EQ(back.message, "inverse,model=t47-four-parameter");
     EXPECT_EQ(std::pair(back.x, back.z), std::pair(0.0, 0.75));
@@ -124,18 +125,18 @@ TEST_F(T47Service, DamagedFilesAreRefused)
         EXPECT_EQ(loaded.message, "T47 参数文件内容无效") << content.left(80).constData();
     }
     EXPECT_EQ(Load(head + "[parameters4]\nCX=5\nCY=?\n").parameters.forward.CX, 5);
-    EXPECT_EQ(service.LoadParameterFile(" ").message, "T47 参数文件路径为空");
-    EXPECT_EQ(service.LoadParameterFile(folder.utf8Path()).message, "T47 参数文件不存在");
+    EXPECT_EQ(Service::LoadParameterFile(" ").message, "T47 参数文件路径为空");
+    EXPECT_EQ(Service::LoadParameterFile(folder.utf8Path()).message, "T47 参数文件不存在");
 }
 
 TEST_F(T47Service, FailedSaveKeepsTheOldFile)
 {
     folder.write("参数.T47", "old");
-    EXPECT_FALSE(service.SaveParameterFile(path, MakeFourParameterSet({.a = NAN})).success);
-    EXPECT_FALSE(service.SaveParameterFile(path, {}).success);
+    EXPECT_FALSE(Service::SaveParameterFile(path, MakeFourParameterSet({.a = NAN})).success);
+    EXPECT_FALSE(Service::SaveParameterFile(path, {}).success);
     {
         const JqTest::FullDisk full(100);
-        EXPECT_EQ(service.SaveParameterFile(path, MakeCgcs2000Set()).message,
+        EXPECT_EQ(Service::SaveParameterFile(path, MakeCgcs2000Set()).message,
                   "T47 参数文件无法写入");
     }
     EXPECT_EQ(folder.files(), QStringList{"参数.T47"});
@@ -152,17 +153,17 @@ TEST_F(T47Service, CalculatesFromAPointFile)
                                  "C,31,118,0,0,0,0,FALSE\n")
             .toStdString();
     const auto result =
-        service.Calculate({.controlPointFilePath = file, .centralMeridianText = "117"});
+        Service::Calculate({.controlPointFilePath = file, .centralMeridianText = "117"});
     EXPECT_EQ(result.message, "points=2,model=t47-four-parameter, source=" + file);
     EXPECT_NEAR(result.parameters.forward.CX, 10, 1e-3);
     EXPECT_NEAR(result.parameters.forward.a, -2, 1e-9);
-    EXPECT_EQ(service.Calculate({.controlPointFilePath = path}).message, "表格文件不存在");
-    EXPECT_EQ(service.Calculate({.useDefaultPoints = true}).message, "no control points");
+    EXPECT_EQ(Service::Calculate({.controlPointFilePath = path}).message, "表格文件不存在");
+    EXPECT_EQ(Service::Calculate({.useDefaultPoints = true}).message, "no control points");
 }
 
 TEST_F(T47Service, ProjectionErrorsBecomeResults)
 {
-    const auto result = service.Transform({.parameters = MakeCgcs2000Set(), .point = {30, 117}});
+    const auto result = Service::Transform({.parameters = MakeCgcs2000Set(), .point = {30, 117}});
     EXPECT_FALSE(result.success);
     EXPECT_TRUE(result.message.starts_with("目标高斯投影要求"));
 }

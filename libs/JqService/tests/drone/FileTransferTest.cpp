@@ -21,7 +21,7 @@ struct FileTransfer : testing::Test {
     auto transfer(const char* type, Mode mode, const QString& to,
                   const JqShared::CancelCallback& canceled = {})
     {
-        return JqService::BatchFileTransferService().TransferFiles(
+        return JqService::BatchFileTransferService::TransferFiles(
             {card.utf8Path(), to.toStdString(), type, mode}, {}, canceled);
     }
 };

@@ -59,12 +59,12 @@ struct PhotoCoordinates : testing::Test {
         const auto append = [&](auto batch) {
             rows.insert(rows.end(), batch.begin(), batch.end());
         };
-        return service.computePhotoCoordinates(
+        return Service::computePhotoCoordinates(
             request, {.postLog = log, .appendResultRows = append}, canceled);
     }
 
     TempFolder job;
-    JqService::DjiPhotoCoordinateService service;
+    using Service = JqService::DjiPhotoCoordinateService;
     DjiPhotoCoordinateRequest request;
     std::vector<DjiPhotoResultRow> rows;
     QStringList errors;
@@ -117,7 +117,7 @@ TEST_F(PhotoCoordinates, APhotoWithoutAPositionKeepsItsRowInTheCsv)
                             "错误：未找到时间节点→" + photoName("F,%1", 5), "单点解照片→共 2 张",
                             "  " + photoName("F,%1", 2), "  " + photoName("F,%1", 5)));
     rows.resize(2);
-    EXPECT_TRUE(service.ExportCsv(job.utf8Path("a.csv"), rows, true).success);
+    EXPECT_TRUE(Service::ExportCsv(job.utf8Path("a.csv"), rows, true).success);
     const QByteArray csv = '"' + job.path(photoName("F,%1", 1)).toUtf8() +
                            "\",30.5000000000,114.2500000000,1.2500,12.3000000000,-90.0000000000,"
                            "0.0000000000,0.20,0.30,0\r\n\"" +
@@ -127,7 +127,7 @@ TEST_F(PhotoCoordinates, APhotoWithoutAPositionKeepsItsRowInTheCsv)
     EXPECT_EQ(job.read("a.csv"), csv);
     const bool savedOnFullDisk = [&] {
         const FullDisk full(50);
-        return service.ExportCsv(job.utf8Path("a.csv"), rows, false).success;
+        return Service::ExportCsv(job.utf8Path("a.csv"), rows, false).success;
     }();
     EXPECT_FALSE(savedOnFullDisk);
     EXPECT_EQ(job.read("a.csv"), csv);
@@ -156,7 +156,7 @@ TEST_F(PhotoCoordinates, GivesPlaneCoordinatesWithT47)
     addFlight("F1", 1);
     useT47("114:00:00.00000E");
     EXPECT_TRUE(run().success);
-    EXPECT_TRUE(service.ExportCsv(job.utf8Path("a.csv"), rows, false).success);
+    EXPECT_TRUE(Service::ExportCsv(job.utf8Path("a.csv"), rows, false).success);
     // PROJ projects the point to 523999.7690 east, 3375568.3074 north.
     EXPECT_THAT(job.read("a.csv").toStdString(),
                 testing::HasSubstr("JPG,524099.7690,375568.3074,11.2500,"));

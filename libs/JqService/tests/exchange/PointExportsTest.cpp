@@ -16,7 +16,7 @@ class PointExports : public testing::Test {
 protected:
     ControlPointStakeoutExportResult Stakeout(const QByteArray& table)
     {
-        return JqService::ControlPointStakeoutExportService().Export(
+        return JqService::ControlPointStakeoutExportService::Export(
             {folder.write("in.csv", table).toStdString(), folder.utf8Path("new/out")});
     }
 
@@ -24,7 +24,7 @@ protected:
     {
         const QString input = folder.write(
             "in.csv", "点名,B,L,H,x,y,h\n山&1,39:30:00,116.25,12.3456789,1000,2000,30\n");
-        return JqService::HuacePointPairExportService().Export(
+        return JqService::HuacePointPairExportService::Export(
             {input.toStdString(), folder.utf8Path("new/out"), format});
     }
 

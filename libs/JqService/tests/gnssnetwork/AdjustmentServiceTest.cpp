@@ -225,11 +225,11 @@ TEST_F(AdjustmentService, OtherProgramsGetTheProjectsCoordinatesFromItsT47FileOr
         const auto own = JqAlgorithm::TransformToTargetPlane(geocentric, settings, false);
 
         ASSERT_EQ(Service::ExportT47Settings(t47, project), "");
-        const JqService::T47ParameterService others;
-        const T47ParameterSet set = others.LoadParameterFile(t47).parameters;
+        using Others = JqService::T47ParameterService;
+        const T47ParameterSet set = Others::LoadParameterFile(t47).parameters;
         EXPECT_EQ(set.model, each.model);
         const auto theirs =
-            others.Transform({set, CoordinateKind::Geodetic, CoordinateKind::Plane, geodetic});
+            Others::Transform({set, CoordinateKind::Geodetic, CoordinateKind::Plane, geodetic});
         ASSERT_EQ(theirs.success, each.model != ConversionModel::Combined);
         if (theirs.success) {
             EXPECT_LT(std::hypot(theirs.x - own.x, theirs.y - own.y, theirs.z - own.z), 2e-4);
@@ -252,7 +252,7 @@ TEST_F(AdjustmentService, AT47FileOfTheCoordinateToolKeepsTheProjectsPlaneOption
     T47ParameterSet set = MakeSevenParameterSet({1, 2, 3});
     set.centralMeridianText = "117:00:00.00000E";
     const auto import = [&] {
-        EXPECT_TRUE(JqService::T47ParameterService().SaveParameterFile(t47, set).success);
+        EXPECT_TRUE(JqService::T47ParameterService::SaveParameterFile(t47, set).success);
         return Service::ImportT47Settings(t47, project);
     };
     set.sevenParameterSpace = SevenParameterSpace::LegacyProjected;

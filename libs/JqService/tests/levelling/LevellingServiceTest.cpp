@@ -29,15 +29,15 @@ protected:
     const std::string gt3 = SamplePath("Jq/levelling/traverse.GT3").toStdString();
     const TriangleHeightCorrection correction{true, 0.2};
     TempFolder folder;
-    JqService::TriangleHeightService service;
-    JqService::ReverseLevelingService reverse;
+    using Service = JqService::TriangleHeightService;
+    using Reverse = JqService::ReverseLevelingService;
 };
 
 } // namespace
 
 TEST_F(LevellingService, TheBookOfAGt3FileAgreesWithAComputationByHand)
 {
-    const auto result = service.CreateBookFromGt3({gt3, In("book.xlsx"), correction});
+    const auto result = Service::CreateBookFromGt3({gt3, In("book.xlsx"), correction});
     ASSERT_EQ(result.message, "三角高程手簿已生成，共 3 个测站，24 行数据。");
     EXPECT_THAT(result.logLines, ElementsAre());
 
@@ -49,7 +49,7 @@ TEST_F(LevellingService, TheBookOfAGt3FileAgreesWithAComputationByHand)
     EXPECT_NEAR(*stations.Number(7, K), 18.904519, 1e-6);
     EXPECT_NEAR(*stations.Number(19, J), 13.718777 - 4.814910, 1e-5);
 
-    const auto segments = reverse.ImportSegments(In("book.xlsx")).segments;
+    const auto segments = Reverse::ImportSegments(In("book.xlsx")).segments;
     ASSERT_EQ(segments.size(), 2u);
     EXPECT_EQ(segments[0].fromName + segments[0].toName + segments[1].toName, "BM1BM2BM3");
     EXPECT_NEAR(segments[0].heightDifference, 30.218643, 1e-6);
@@ -59,10 +59,10 @@ TEST_F(LevellingService, TheBookOfAGt3FileAgreesWithAComputationByHand)
 
 TEST_F(LevellingService, AGt3FileGivesTheSameBookThroughHvs)
 {
-    ASSERT_TRUE(service.CreateBookFromGt3({gt3, In("direct.xlsx"), correction}).success);
-    ASSERT_EQ(service.ConvertGt3ToHvs({gt3, In("a.HVS")}).message,
+    ASSERT_TRUE(Service::CreateBookFromGt3({gt3, In("direct.xlsx"), correction}).success);
+    ASSERT_EQ(Service::ConvertGt3ToHvs({gt3, In("a.HVS")}).message,
               "F3 设站已转换为 HVS，stations=3, observations=24, warnings=0");
-    ASSERT_TRUE(service.CreateBookFromHvs({In("a.HVS"), In("hvs.xlsx"), correction}).success);
+    ASSERT_TRUE(Service::CreateBookFromHvs({In("a.HVS"), In("hvs.xlsx"), correction}).success);
 
     for (const int index : {0, 1}) {
         const auto direct = Sheet("direct.xlsx", index), throughHvs = Sheet("hvs.xlsx", index);
@@ -76,12 +76,12 @@ TEST_F(LevellingService, FilesWithoutUsableRecordsReplaceNothing)
     const std::string old = Write("old", "old"), junk = Write("junk", "no records");
     const std::string oneFace = Write("left.HVS", "A,108,0,90,100,1.5\n");
 
-    EXPECT_EQ(service.ConvertGt3ToHvs({In("none"), old}).message,
+    EXPECT_EQ(Service::ConvertGt3ToHvs({In("none"), old}).message,
               "GT3 文件解析失败或无有效观测数据");
-    EXPECT_EQ(service.CreateBookFromGt3({junk, old}).message, "GT3 文件解析失败或无有效观测数据");
-    EXPECT_EQ(service.CreateBookFromGt3({gt3, ""}).message, "F3 直出 Excel 输入或输出路径为空");
-    EXPECT_EQ(service.CreateBookFromHvs({junk, old}).message, "HVS 文件解析失败或无有效观测数据");
-    const auto unreduced = service.CreateBookFromHvs({oneFace, old});
+    EXPECT_EQ(Service::CreateBookFromGt3({junk, old}).message, "GT3 文件解析失败或无有效观测数据");
+    EXPECT_EQ(Service::CreateBookFromGt3({gt3, ""}).message, "F3 直出 Excel 输入或输出路径为空");
+    EXPECT_EQ(Service::CreateBookFromHvs({junk, old}).message, "HVS 文件解析失败或无有效观测数据");
+    const auto unreduced = Service::CreateBookFromHvs({oneFace, old});
     EXPECT_EQ(unreduced.message, "未能从 HVS 数据中构建出测站观测块");
     EXPECT_THAT(unreduced.logLines, testing::Contains(HasSubstr("目标 A")));
     EXPECT_EQ(folder.read("old"), "old");
@@ -89,17 +89,17 @@ TEST_F(LevellingService, FilesWithoutUsableRecordsReplaceNothing)
 
 TEST_F(LevellingService, HvsBecomesCalculationDataHeightsAndAnObservationBook)
 {
-    ASSERT_TRUE(service.ConvertGt3ToHvs({gt3, In("a.HVS")}).success);
+    ASSERT_TRUE(Service::ConvertGt3ToHvs({gt3, In("a.HVS")}).success);
+    ASSERT_TRUE(Service::ConvertHvsToCalculationData(
+                    {In("a.HVS"), In("new/hh"), In("table"), correction, 2})
+                    .success);
     ASSERT_TRUE(
-        service.ConvertHvsToCalculationData({In("a.HVS"), In("new/hh"), In("table"), correction, 2})
-            .success);
-    ASSERT_TRUE(
-        service.CalculateTriangleHeights({In("new/hh"), In("detail"), In("summary"), correction})
+        Service::CalculateTriangleHeights({In("new/hh"), In("detail"), In("summary"), correction})
             .success);
     EXPECT_EQ(folder.read("summary"), "BM1,BM2,30.2186,1.6178\nBM2,BM3,-16.9708,2.4625\n");
 
     EXPECT_EQ(folder.read("table").count(','), 18 * 14);
-    EXPECT_EQ(service.WriteObservationBook({In("table"), In("book.xlsx")}).stations, 18);
+    EXPECT_EQ(Service::WriteObservationBook({In("table"), In("book.xlsx")}).stations, 18);
     const auto sheet = Sheet("book.xlsx", 0);
     EXPECT_EQ(sheet.Text(2, F), "盘左");
     EXPECT_EQ(sheet.Text(3, F), "90.4004");
@@ -109,11 +109,11 @@ TEST_F(LevellingService, TablesAreSavedDespiteABrokenLimitButNotAfterAFailedSave
 {
     const std::string data = Write("hh", "HH,A,0,B,0,0\nx,90,100,1\nx,90,100,0\n");
 
-    EXPECT_EQ(service.CalculateTriangleHeights({data, In("hh/detail"), In("summary")}).message,
+    EXPECT_EQ(Service::CalculateTriangleHeights({data, In("hh/detail"), In("summary")}).message,
               "无法创建输出目录");
     EXPECT_THAT(folder.files(), ElementsAre("hh"));
 
-    const auto result = service.CalculateTriangleHeights({data, In("detail"), In("summary")});
+    const auto result = Service::CalculateTriangleHeights({data, In("detail"), In("summary")});
     EXPECT_FALSE(result.success);
     EXPECT_EQ(result.message, "三角高程计算存在错误, errors=1, warnings=0");
     EXPECT_THAT(folder.files(), ElementsAre("detail", "hh", "summary"));
@@ -128,7 +128,7 @@ TEST_F(LevellingService, ImportFallsBackOnOtherColumnsAndSaysWhatIsMissing)
             for (int column = 0; column < rows[row].size(); ++column)
                 sheet.WriteText(row + 1, column + 1, rows[row][column]);
         EXPECT_TRUE(book.Save(folder.path("book.xlsx")));
-        return reverse.ImportSegments(In("book.xlsx"));
+        return Reverse::ImportSegments(In("book.xlsx"));
     };
     const auto segments =
         import("一标高差统计",
@@ -142,5 +142,5 @@ TEST_F(LevellingService, ImportFallsBackOnOtherColumnsAndSaysWhatIsMissing)
     EXPECT_EQ(import("其他", {{"x"}}).message, "未在 Excel 中找到【高差统计】工作表");
     EXPECT_EQ(import("高差统计", {{"点号"}}).message, "【高差统计】工作表中无数据行");
     EXPECT_THAT(import("高差统计", {{"点号"}, {"A"}}).message, HasSubstr("数据不足"));
-    EXPECT_EQ(reverse.ImportSegments(gt3).message, "无法打开 Excel 文件：" + gt3);
+    EXPECT_EQ(Reverse::ImportSegments(gt3).message, "无法打开 Excel 文件：" + gt3);
 }

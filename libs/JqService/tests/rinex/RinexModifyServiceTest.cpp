@@ -38,25 +38,25 @@ protected:
             request.items.push_back({folder.utf8Path(name), "", 30, 114, 48.5, 1.5, true});
         for (const QString& name : sources + listed)
             request.protectedPaths.push_back(folder.utf8Path(name));
-        return service.ModifyPositions(request, {}, {});
+        return Service::ModifyPositions(request, {}, {});
     }
 
     BaseStationDistributionResult Distribute(const QString& base,
                                              JqShared::CancelCallback canceled = {})
     {
-        return service.DistributeBaseStation({folder.utf8Path(base), folder.utf8Path("L2"), true},
-                                             {}, canceled);
+        return Service::DistributeBaseStation({folder.utf8Path(base), folder.utf8Path("L2"), true},
+                                              {}, canceled);
     }
 
     JqTest::TempFolder folder;
-    const JqService::RinexModifyService service;
+    using Service = JqService::RinexModifyService;
 };
 
 } // namespace
 
 TEST_F(RinexPositions, ControlPointsReadInEveryNotation)
 {
-    const auto result = service.ReadControlPoints(
+    const auto result = Service::ReadControlPoints(
         folder
             .write("p.csv", "点号,B,L,H\nA,30 0 0,114°00′00″E,50m\nB,-0 30 0,120.5w,1\n"
                             "C,91,0,0\nD,30度30分,114,0\nE,30,114,m4\n")
@@ -73,7 +73,7 @@ TEST_F(RinexPositions, HeadersAreSummarised)
     folder.write("a/BASE.24O", Rinex(Known));
     folder.write("b.obs", Rinex("1 2"));
     folder.write("c.info", "");
-    const auto result = service.ReadObservations(service.FindObservationFiles(folder.utf8Path()));
+    const auto result = Service::ReadObservations(Service::FindObservationFiles(folder.utf8Path()));
     ASSERT_EQ(result.observations.size(), 1u);
     const RinexObservationInfo& file = result.observations[0];
     EXPECT_THAT((std::array{file.markerName, file.latitudeText, file.firstObservationTime,

@@ -23,7 +23,7 @@ protected:
     }
 
     JqTest::TempFolder folder;
-    const JqService::RoadSurveyService service;
+    using Service = JqService::RoadSurveyService;
     const std::string project = Sample("示例.prj");
 };
 
@@ -31,7 +31,7 @@ protected:
 
 TEST_F(RoadSurvey, ListsStationsWithCoordinatesAndHeights)
 {
-    const auto result = service.StationCoordinates({project, 100});
+    const auto result = Service::StationCoordinates({project, 100});
     ASSERT_TRUE(result.success) << result.message;
     // 9000 + 100 cos 0.5, 7000 + 100 sin 0.5, on a grade of 2 %
     EXPECT_THAT(result.csvText,
@@ -45,25 +45,25 @@ TEST_F(RoadSurvey, ListsStationsWithCoordinatesAndHeights)
 
 TEST_F(RoadSurvey, BadFilesGetTheirMessages)
 {
-    EXPECT_EQ(service.StationCoordinates({"/no.prj"}).message, "无法打开 PRJ 文件: /no.prj");
-    EXPECT_EQ(service.StationCoordinates({Write("a.prj", "1011=a.pm")}).message,
+    EXPECT_EQ(Service::StationCoordinates({"/no.prj"}).message, "无法打开 PRJ 文件: /no.prj");
+    EXPECT_EQ(Service::StationCoordinates({Write("a.prj", "1011=a.pm")}).message,
               "项目没有设置平面文件");
     const std::string path = Write("a.prj", "101=a.pm");
     for (const char* plan : {"other", "PM_SHUJU\n1e99\n\n1 50 0 9999 9999 1\n0 0",
                              "PM_SHUJU\n1\n\nx 50 0 0 0 1\n0\n0 50",
                              "PM_SHUJU\n1\n\n1 50 0 9999 9999 1\n0\n0 1e300"}) {
         Write("a.pm", plan);
-        EXPECT_EQ(service.StationCoordinates({path}).message, "读取平面文件失败") << plan;
+        EXPECT_EQ(Service::StationCoordinates({path}).message, "读取平面文件失败") << plan;
     }
-    EXPECT_EQ(service.JdToRtkLineElements({path}).message, "项目未设置交点文件(JD)");
+    EXPECT_EQ(Service::JdToRtkLineElements({path}).message, "项目未设置交点文件(JD)");
     EXPECT_FALSE(
-        service.JdToRtkLineElements({Write("a.jd", "PM_SHUJU_JD\n2\n\n\n\n\n1e18\n")}).success);
+        Service::JdToRtkLineElements({Write("a.jd", "PM_SHUJU_JD\n2\n\n\n\n\n1e18\n")}).success);
     for (const char* sections : {"HDM_SHUJU\n0\n2000000000 1 1\n0", "HDM_SHUJU\nK1+100\n0\n0"})
-        EXPECT_EQ(service.OffsetStations({Write("a.hdm", sections), 1}).message,
+        EXPECT_EQ(Service::OffsetStations({Write("a.hdm", sections), 1}).message,
                   "读取横断面文件失败");
     // Read as 1, 1 and 1, these stations would lose the middle one.
     Write("a.dmx", "DMX_SHUJU\nK1+100 5\nK1+120 9\nK1+140 5\n");
-    EXPECT_EQ(service.SimplifyCrossSections({Write("a.prj", "101=a.pm\n103=a.dmx"), 0.1, 20, true})
+    EXPECT_EQ(Service::SimplifyCrossSections({Write("a.prj", "101=a.pm\n103=a.dmx"), 0.1, 20, true})
                   .message,
               "读取地面线文件失败");
 }
@@ -73,26 +73,26 @@ TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
     const std::string hdm = Write(
         "a.hdm",
         "hdm_shuju\r\nA120\r\n\r\n3 1 -0.5 1 -0.5 2.0 0.1 9\r\n0\r\n40\r\n0\r\n0\r\ncut\r\n0");
-    const auto thinned = service.SimplifyCrossSections({hdm});
+    const auto thinned = Service::SimplifyCrossSections({hdm});
     EXPECT_EQ(
         thinned.text,
         "HINTCAD5.83_HDM_SHUJU\r\nA120\r\n    2    2.000  -1.000    2.000  0.100\r\n    0\r\n40\r\n    0\r\n    0\r\n");
     EXPECT_EQ(std::pair(thinned.countBefore, thinned.countAfter), std::pair(7, 6));
-    EXPECT_THAT(service.OffsetStations({hdm, -0.5}).text,
+    EXPECT_THAT(Service::OffsetStations({hdm, -0.5}).text,
                 testing::AllOf(HasSubstr("\nA119.500\r"), HasSubstr("\n39.500\r")));
 
     const std::string dmx = Write("a.dmx", "DMX_SHUJU\n40 1\n \n60 2\n");
-    EXPECT_EQ(service.MatchStations({hdm, dmx, true}).text,
+    EXPECT_EQ(Service::MatchStations({hdm, dmx, true}).text,
               "HINTCAD5.83_HDM_SHUJU\r\n40\r\n    0\r\n    0\r\n");
-    EXPECT_THAT(service.MatchStations({hdm, dmx, false}).text,
+    EXPECT_THAT(Service::MatchStations({hdm, dmx, false}).text,
                 testing::AllOf(HasSubstr("\n40\r\n    3"), HasSubstr("\n60\r")));
-    EXPECT_EQ(service.MatchStations({hdm, Sample("示例.dmx")}).message,
+    EXPECT_EQ(Service::MatchStations({hdm, Sample("示例.dmx")}).message,
               "地面线与横断面桩号数量不一致，无法配对");
 }
 
 TEST_F(RoadSurvey, TheGroundLineKeepsItsOrderAcrossTheEquation)
 {
-    const auto result = service.SimplifyCrossSections({project, 0.1, 100, true});
+    const auto result = Service::SimplifyCrossSections({project, 0.1, 100, true});
     EXPECT_THAT(
         result.text,
         testing::MatchesRegex(
@@ -103,24 +103,24 @@ TEST_F(RoadSurvey, TheGroundLineKeepsItsOrderAcrossTheEquation)
 TEST_F(RoadSurvey, TheLineElementBookIsRightToTheByte)
 {
     EXPECT_EQ(
-        service.JdToRtkLineElements({project}).text,
+        Service::JdToRtkLineElements({project}).text,
         "X0,Y0,S0,Azi0\r\n9000.00000000,7000.00000000,0.00000000,0.500000000000\r\n"
         "[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\n"
         "L,-1,-1,300.00000000,L\r\nS,-1,400.00000000,80.00000000,R\r\nC,400.00000000,400.00000000,160.00000000,R\r\n"
         "S,400.00000000,-1,80.00000000,R\r\nL,-1,-1,580.00000000,L\r\n"
         "$$$BCP$$$\r\nDL1,900.000,880.000\r\n***BCP***\r\n");
     EXPECT_THAT(
-        service.JdToRtkLineElements({Sample("示例.jd"), false, 700}).text,
+        Service::JdToRtkLineElements({Sample("示例.jd"), false, 700}).text,
         testing::EndsWith(
             ",620.00000000,1.100000000000\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\nL,-1,-1,580.00000000,L\r\n"));
-    EXPECT_THAT(service.JdToRtkLineElements({project, false, 0, 500}).text,
+    EXPECT_THAT(Service::JdToRtkLineElements({project, false, 0, 500}).text,
                 Not(HasSubstr("580.0")));
 }
 
 TEST_F(RoadSurvey, KmlMarksTheStationsOnTheEarth)
 {
     GenerateRoadKmlRequest request{project, Sample("site.T47"), 100};
-    const std::string kml = service.GenerateRoadKml(request).text;
+    const std::string kml = Service::GenerateRoadKml(request).text;
     // The start's longitude and latitude are PROJ's.
     for (
         const char* text :
@@ -132,13 +132,13 @@ TEST_F(RoadSurvey, KmlMarksTheStationsOnTheEarth)
     request.limitRange = true;
     request.startStation = request.endStation = 900;
     request.parts = {false, false, false, false, false, true};
-    EXPECT_THAT(service.GenerateRoadKml(request).text,
+    EXPECT_THAT(Service::GenerateRoadKml(request).text,
                 testing::MatchesRegex(".*<name>A900.000<.*absolute.*,43.5000<.*<name>B900.000<.*"));
     request.startStation = request.endStation = 901;
-    EXPECT_EQ(service.GenerateRoadKml(request).message, "指定范围内没有可输出的路线桩号");
+    EXPECT_EQ(Service::GenerateRoadKml(request).message, "指定范围内没有可输出的路线桩号");
 
     // An arc without a radius holds no point.
     Write("a.pm", "PM_SHUJU\n1\n\n1 50 0 0 0 3\n0\n0 50");
-    EXPECT_EQ(service.GenerateRoadKml({Write("a.prj", "101=a.pm"), Sample("site.T47")}).message,
+    EXPECT_EQ(Service::GenerateRoadKml({Write("a.prj", "101=a.pm"), Sample("site.T47")}).message,
               "路线坐标转换失败，桩号: 0.000");
 }

@@ -10,7 +10,7 @@ namespace RoVuzizUi {
 /// The three fields that every converter has, and the parameter set behind them. The window
 /// places the widgets, which makes them its own, and reads the file:
 ///
-///     if (!t47->takeParameters(T47ParameterWorkflow().LoadParameterFile(path)))
+///     if (!t47->takeParameters(T47ParameterWorkflow::LoadParameterFile(path)))
 ///         log->appendLog(t47->error());
 class T47Fields : public QObject {
     Q_OBJECT

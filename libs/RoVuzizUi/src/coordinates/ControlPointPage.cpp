@@ -2,8 +2,10 @@
 
 #include "app/ProgramFolders.h"
 #include "coordinates/CoordinateCells.h"
+#include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/PointTables.h"
+#include "coordinates/T47ParameterWorkflow.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
@@ -107,13 +109,13 @@ void ControlPointPage::setChecked(int firstRow, bool checked)
 
 bool ControlPointPage::importControlPointPairs()
 {
-    auto& [facade, panel, log] = m_context;
+    auto& [panel, log] = m_context;
     const QString path = chooseOpenFile(
         this, {"选择 T47 控制点文件", "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
                "T47ControlPointFile", JqShared::SampleControlPointFilePath()});
     if (path.isEmpty())
         return false;
-    auto file = facade.tables().ReadTable(ToUtf8StdString(path));
+    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
     if (!file.success) {
         log.appendError(QString("控制点对导入失败：%1").arg(ToQString(file.message)));
         return false;
@@ -218,7 +220,7 @@ bool ControlPointPage::calculateStandard2000()
 
 bool ControlPointPage::calculate(const Collected& collected)
 {
-    const auto result = m_context.facade.calculateT47Parameters(makeRequest(collected));
+    const auto result = JqWorkflow::T47ParameterWorkflow::Calculate(makeRequest(collected));
     for (int row = 0; row < m_table->rowCount(); ++row)
         m_table->setTexts(row, Residuals, TextRow(3));
     if (!result.success || !result.parameters.IsUsable()) {

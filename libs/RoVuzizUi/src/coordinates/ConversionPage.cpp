@@ -1,6 +1,7 @@
 #include "coordinates/ConversionPage.h"
 
 #include "app/ProgramFolders.h"
+#include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/DeformationSheet.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/PointTables.h"
@@ -79,14 +80,14 @@ void ConversionPage::refreshHeaders()
 
 bool ConversionPage::importCalculationPoints()
 {
-    auto& [facade, panel, log] = m_context;
+    auto& [panel, log] = m_context;
     const QString path =
         chooseOpenFile(this, {"选择计算点文件", "Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
                               "T47CalcPointFile", JqShared::SampleControlPointFilePath()});
     if (path.isEmpty())
         return false;
     const WaitCursor busy;
-    auto file = facade.tables().ReadTable(ToUtf8StdString(path));
+    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
     if (!file.success) {
         log.appendError(QString("计算点文件无法读取：%1").arg(ToQString(file.message)));
         return false;
@@ -106,7 +107,8 @@ bool ConversionPage::importCalculationPoints()
 ConversionPage::Outcome ConversionPage::convertRows(const PointTableRequest& request)
 {
     const WaitCursor busy;
-    auto result = m_context.facade.tables().ConvertTable(request, m_table->rows(Result));
+    auto result =
+        JqWorkflow::CoordinateTransformWorkflow::ConvertTable(request, m_table->rows(Result));
     if (!result.success) {
         m_context.log.appendError(ToQString(result.message));
         return {};
@@ -131,7 +133,7 @@ ConversionPage::Outcome ConversionPage::convertRows(const PointTableRequest& req
 
 void ConversionPage::convertBatch(bool inverse)
 {
-    auto& [facade, panel, log] = m_context;
+    auto& [panel, log] = m_context;
     const auto [converted, faults] =
         convertRows({panel.currentParameters(), panel.notation(ParameterPanel::Source),
                      panel.kind(ParameterPanel::Target), angleStyle(), inverse});
@@ -184,7 +186,7 @@ void ConversionPage::saveCalculationPoints()
     if (path.empty())
         return;
     const WaitCursor busy;
-    if (m_context.facade.tables().SaveTable(path, savedRows()).success)
+    if (JqWorkflow::CoordinateTransformWorkflow::SaveTable(path, savedRows()).success)
         log.appendLog(QString("计算点已保存：%1").arg(ToQString(path)));
     else if (JqIO::IsWorkbookPath(path))
         log.appendError("计算点保存失败：无法写入 Excel 文件");

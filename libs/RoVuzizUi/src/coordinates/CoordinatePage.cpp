@@ -11,10 +11,9 @@ namespace RoVuzizUi {
 using namespace JqDomain;
 
 struct CoordinatePage::Impl {
-    CoordinateEntryFacade entryFacade;
     ParameterPanel* panel = new ParameterPanel;
     LogPane* logText = new LogPane(LogPane::TimeOnly);
-    CoordinateContext context{entryFacade, *panel, *logText};
+    CoordinateContext context{*panel, *logText};
 
     QTabWidget* pageTabs = new QTabWidget;
     ControlPointPage* controlPoints = new ControlPointPage(context);

@@ -1,7 +1,9 @@
 #include "coordinates/ParameterFileController.h"
 
 #include "Errors.h"
+#include "app/ProgramFolders.h"
 #include "coordinates/ParameterSummary.h"
+#include "coordinates/T47ParameterWorkflow.h"
 #include "files/AtomicFile.h"
 #include "forms/Choosers.h"
 #include "text/Utf8.h"
@@ -19,14 +21,19 @@ constexpr char T47Filter[] = "T47 Files (*.T47);;All Files (*.*)";
 
 } // namespace
 
+QString DefaultT47ParameterFilePath()
+{
+    return JqShared::SystemDirectoryPath() + "/ConversionParameter.T47";
+}
+
 void ParameterFileController::loadDefaultParameters()
 {
-    auto& [facade, panel, log] = m_context;
+    auto& [panel, log] = m_context;
     const QString path = DefaultT47ParameterFilePath();
     panel.setParameterFile(path);
     if (!QFileInfo::exists(path))
         return log.appendLog("当前工程默认 T47 文件不存在，可直接导入控制点后计算或读入已有 T47。");
-    const auto loaded = facade.loadT47Parameters(path);
+    const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     if (!loaded.success)
         return log.appendError(ToQString(loaded.message) + "：" + path);
     panel.adoptParameters(loaded.parameters, false);
@@ -35,7 +42,7 @@ void ParameterFileController::loadDefaultParameters()
 
 void ParameterFileController::importT47Parameters()
 {
-    auto& [facade, panel, log] = m_context;
+    auto& [panel, log] = m_context;
     const QString path = chooseOpenFile(
         &panel, {"选择 T47 参数文件", T47Filter, "T47ParameterFile", panel.parameterFile()});
     if (path.isEmpty())
@@ -46,7 +53,7 @@ void ParameterFileController::importT47Parameters()
         panel.showResultText(refusal);
         return log.appendError(refusal);
     }
-    const auto loaded = facade.loadT47Parameters(path);
+    const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     log.appendLog(QString("T47 参数导入已执行：%1").arg(path));
     if (!loaded.success) {
         panel.resetParameters(); // half a set must not convert anything
@@ -88,9 +95,9 @@ FileWriteResult ParameterFileController::saveCurrentParameters(const QString& pa
     if (!JqIO::EnsureParentDirectory(path))
         return JqShared::Failed<FileWriteResult>("无法创建参数文件目录");
     const auto& set = panel.currentParameters();
-    return m_context.facade.saveT47Parameters({ToUtf8StdString(path), set,
-                                               panel.centralMeridianText(),
-                                               JqAlgorithm::FormatParameterSummary(set)});
+    return JqWorkflow::T47ParameterWorkflow::SaveParameterFile(
+        {ToUtf8StdString(path), set, panel.centralMeridianText(),
+         JqAlgorithm::FormatParameterSummary(set)});
 }
 
 void ParameterFileController::reportSaveFailure(const QString& pattern, const std::string& reason)

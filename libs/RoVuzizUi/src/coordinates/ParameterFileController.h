@@ -1,8 +1,12 @@
 #pragma once
 
+#include "FileWriteResult.h"
 #include "coordinates/CoordinateContext.h"
 
 namespace RoVuzizUi {
+
+/// The set that a program opens with and that "应用于本项目" writes. It need not exist.
+QString DefaultT47ParameterFilePath();
 
 /// Moves the panel's set from and to T47 files.
 class ParameterFileController {

@@ -2,6 +2,7 @@
 
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/PointTables.h"
+#include "coordinates/T47ParameterWorkflow.h"
 #include "forms/Layouts.h"
 #include "text/Utf8.h"
 
@@ -63,7 +64,7 @@ void SinglePointPage::refreshHeaders()
 
 void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
 {
-    auto& [facade, panel, log] = m_context;
+    auto& [panel, log] = m_context;
     TextRow typed;
     for (const Field& field : m_inputs)
         typed.push_back(ToUtf8StdString(field.edit->text().trimmed()));
@@ -73,7 +74,7 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
         return log.appendError(ToQString(UnreadableValueMessage(source.kind, input.unreadable)));
 
     const auto targetKind = panel.kind(ParameterPanel::Target);
-    const auto result = facade.transformPoint(
+    const auto result = JqWorkflow::T47ParameterWorkflow::Transform(
         {panel.currentParameters(), source.kind, targetKind, input.point, inverse});
     if (!result.success)
         return log.appendError((inverse ? "单点坐标反算失败：" : "单点坐标计算失败：") +

@@ -172,7 +172,7 @@ T47CalculationResult FitFourParametersAndHeight(const Project& project,
     return Guarded<T47CalculationResult>([&] {
         RequireFitSettings(project, heightType);
         RequireSolvable(points, heightType);
-        auto result = LegacyT47ParameterAlgorithm().Calculate(
+        auto result = LegacyT47ParameterAlgorithm::Calculate(
             {.points = points,
              .heightFittingType = heightType,
              .sourceForm = T47SourceForm::Numbers,

@@ -107,7 +107,7 @@ ProjectReadResult ImportControlPointTable(const std::string& path)
     return Guarded<ProjectReadResult>([&] {
         Require(QFileInfo(ToQString(path)).size() <= NetworkFileSizeLimit,
                 "控制点文件不得超过 128 MiB");
-        const auto table = LocalTableFileRepository().Read(path);
+        const auto table = LocalTableFileRepository::Read(path);
         Require(table.success, table.message);
         if (!table.cells.empty() && IsNetworkCsv(table.cells.front()))
             return ImportCsvNetworkFile(path, NetworkFileKind::ControlPoints);

@@ -112,7 +112,7 @@ void MatchFlightTrajectory(const Project& project, DroneFlight& flight,
 
 JqDomain::DjiMrkReadResult ReadFlightMrk(const DroneFlight& flight)
 {
-    return JqIO::LocalDjiFlightPhotoKmlFileRepository().ReadMrkFile(flight.mrkPath);
+    return JqIO::LocalDjiFlightPhotoKmlFileRepository::ReadMrkFile(flight.mrkPath);
 }
 
 QFileInfoList ListFlightPhotos(const DroneFlight& flight)
