@@ -2,6 +2,7 @@
 
 #include "editors/EditorTexts.h"
 #include "editors/ObservationFields.h"
+#include "gnss/baselines/RtklibPrograms.h"
 #include "tables/GnssTexts.h"
 #include "tables/MeasurementMethod.h"
 
@@ -63,12 +64,13 @@ ObservationBatchEditor::ObservationBatchEditor(GnssContext& context, PropertyTre
     addAntennaRow(group, files);
     addHeightRows(group, files);
     m_message = tree.addMessage(group, {}, "gnssObservationEditMessage");
-    m_message.setText(m_library->error);
+    showHint();
     m_apply = tree.addButton(group, "应用", "apply", "gnssObservationApply");
     m_apply->setEnabled(false);
 
     for (QComboBox* choice : {m_mode, m_antenna, m_method})
         connect(choice, &QComboBox::activated, this, [this, choice] { markEdited(choice); });
+    connect(m_mode, &QComboBox::activated, this, &ObservationBatchEditor::showHint);
     connect(m_height, &QLineEdit::textEdited, this, [this] { markEdited(m_height); });
     connect(m_apply, &QPushButton::clicked, this, [this] {
         if (state().isLocked())
@@ -114,6 +116,13 @@ void ObservationBatchEditor::addHeightRows(Row* group, const Files& files)
     if (!height)
         m_height->setPlaceholderText("多个值");
     m_height->setToolTip("批量设置文件量高；各记录点保留自己的原始量高。");
+}
+
+void ObservationBatchEditor::showHint()
+{
+    const bool kinematic = m_mode->currentText() == ObservationMode::Kinematic;
+    const std::string problem = kinematic ? JqIO::Gnss::RtklibProblem() : std::string();
+    m_message.setText(problem.empty() ? m_library->error : ToQString(problem));
 }
 
 void ObservationBatchEditor::markEdited(QWidget* field)

@@ -22,6 +22,7 @@ private:
     void addModeRow(Row* group, const Files& files);
     void addAntennaRow(Row* group, const Files& files);
     void addHeightRows(Row* group, const Files& files);
+    void showHint();
     void markEdited(QWidget* field);
     /// Returns the user's error text.
     QString write();

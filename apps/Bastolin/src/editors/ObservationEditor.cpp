@@ -4,6 +4,7 @@
 #include "editors/ObservationFields.h"
 #include "editors/PpkBaseGroup.h"
 #include "gnss/AntennaAssignment.h"
+#include "gnss/baselines/RtklibPrograms.h"
 #include "tables/GnssTexts.h"
 #include "tables/NumberEdit.h"
 
@@ -240,6 +241,8 @@ void ObservationEditor::preview()
     if (const auto method = DescribeMeasurementMethod(file);
         method.unrecognised && !file.occupations.empty())
         lines << method.detail.section('\n', 0, 0);
+    if (IsKinematicObservation(file))
+        lines << ToQString(JqIO::Gnss::RtklibProblem());
     lines.removeAll(QString());
     m_message.setText(lines.join('\n'));
     m_apply->setEnabled(m_station->text() != ToQString(m_stored.station) ||

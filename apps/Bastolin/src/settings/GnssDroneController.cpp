@@ -1,6 +1,7 @@
 #include "settings/GnssDroneController.h"
 
 #include "forms/Choosers.h"
+#include "gnss/baselines/RtklibPrograms.h"
 #include "gnss/flights/DronePhotoResults.h"
 #include "settings/GnssDroneFlightDialog.h"
 #include "settings/GnssDronePhotoDialog.h"
@@ -56,6 +57,8 @@ void GnssDroneController::startCalculation(bool afterProcessing)
         calculatePhotos();
     else if (afterProcessing)
         m_state.showError("轨迹成果仍不可用，未继续计算照片POS；请检查基线状态和轨迹输出文件。");
+    else if (const auto problem = JqIO::Gnss::RtklibProblem(); !problem.empty())
+        m_state.showError(ToQString(problem));
     else
         emit m_context.requests.processBaselines(
             {.onlyTaskIds = ToQStringList(unprocessed), .continueDronePhotos = true});

@@ -1,5 +1,6 @@
 #include "window/GnssRibbon.h"
 
+#include "gnss/baselines/RtklibPrograms.h"
 #include "ribbon/RibbonBuilder.h"
 #include "window/GnssCommands.h"
 #include "window/GnssIcons.h"
@@ -155,7 +156,11 @@ void GnssRibbon::updateEnabled()
         const bool enabled = isAvailable(command);
         entry.action->setEnabled(enabled);
         if (isPhotoCommand(command)) {
-            entry.action->setToolTip(enabled ? command.text : command.toolTip);
+            const std::string problem =
+                command.need == CommandNeed::PhotoInputs ? JqIO::Gnss::RtklibProblem() : "";
+            entry.action->setToolTip(!problem.empty() ? ToQString(problem)
+                                     : enabled        ? command.text
+                                                      : command.toolTip);
             entry.action->setStatusTip(entry.action->toolTip());
         }
     }

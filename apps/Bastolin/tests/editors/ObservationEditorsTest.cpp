@@ -1,6 +1,7 @@
 #include "EditorFixture.h"
 #include "editors/GnssPropertyPanel.h"
 #include "gnss/ProjectOnDisk.h"
+#include "gnss/WithoutRtklib.h"
 #include "gnss/store/AntennaLibraryFile.h"
 
 #include <gmock/gmock.h>
@@ -108,6 +109,20 @@ TEST_F(ObservationEditors, ARenameLeavesTheHeightsAlone)
     EXPECT_EQ(file(0).station, "G01");
     EXPECT_EQ(file(0).antennaDelta[2], 1.234567);
     EXPECT_EQ(file(0).antennaSnapshot, "");
+}
+
+TEST_F(ObservationEditors, AKinematicFileSaysWhatItsSolutionLacks)
+{
+    load();
+    const JqTest::WithoutRtklib bare;
+    for (const QStringList& ids : {QStringList{"A-file"}, {"A-file", "B-file"}}) {
+        select(ids);
+        EXPECT_EQ(label(Message), "");
+        choose(Mode, "动态");
+        EXPECT_THAT(label(Message), HasSubstr("rtklib"));
+        choose(Mode, "静态");
+        EXPECT_EQ(label(Message), "");
+    }
 }
 
 TEST_F(ObservationEditors, TheAntennaHeightIsPreviewedAndKeepsTheStoredAntenna)

@@ -2,6 +2,7 @@
 #include "baselines/BaselineFixture.h"
 #include "drone/DroneFiles.h"
 #include "gnss/ScriptedWorker.h"
+#include "gnss/WithoutRtklib.h"
 #include "tables/AngleDisplay.h"
 
 #include <QComboBox>
@@ -137,6 +138,12 @@ TEST_F(DronePhotos, SayWhatTheyLack)
     EXPECT_THAT(log(), HasSubstr("请先在架次管理中导入 MRK 和指定照片目录。"));
 
     importFlight();
+    {
+        const WithoutRtklib bare;
+        run("gnssDroneCalculatePhotos");
+        EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("rtklib"));
+        EXPECT_EQ(worker.runCount(), 0);
+    }
     worker.thenRun("rm \"$here/trajectory.pos\"");
     run("gnssDroneCalculatePhotos");
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("轨迹成果仍不可用"));

@@ -1,6 +1,7 @@
 #include "ErrorOf.h"
 #include "Errors.h"
 #include "TestFiles.h"
+#include "gnss/WithoutRtklib.h"
 #include "rtklib/RtklibProcess.h"
 
 #include <gmock/gmock.h>
@@ -28,7 +29,7 @@ protected:
 
 TEST_F(Rtklib, AMissingProgramNamesItsPackage)
 {
-    qputenv("PATH", "/nowhere");
+    const JqTest::WithoutRtklib bare;
     EXPECT_THAT(ErrorOf([&] { RunRtklib("convbin", {}, folder.path(""), [] {}); }),
                 HasSubstr("rtklib"));
 }

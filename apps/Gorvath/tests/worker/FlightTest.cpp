@@ -1,5 +1,6 @@
 #include "SurveyJob.h"
 #include "gnss/SimulatedFlight.h"
+#include "gnss/WithoutRtklib.h"
 #include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/baselines/TaskProcessing.h"
 
@@ -10,8 +11,6 @@ using namespace testing;
 
 class Flight : public SurveyJob {
 protected:
-    ~Flight() override { qputenv("PATH", path); }
-
     void importFlight()
     {
         import({flight.writeBase(folder.path("基站"))});
@@ -56,7 +55,6 @@ protected:
         return JqService::Gnss::ProcessTaskGroup(project, ids);
     }
 
-    const QByteArray path = qgetenv("PATH");
     JqTest::SimulatedFlight flight;
 };
 
@@ -103,7 +101,7 @@ TEST_F(Flight, APointWithoutEpochsFailsAlone)
 TEST_F(Flight, EveryPointHearsThatRtklibIsMissing)
 {
     walk();
-    qputenv("PATH", "/nowhere");
+    const JqTest::WithoutRtklib bare;
     EXPECT_THAT(solvePoints(), AllOf(SizeIs(5), Each(Field(&BaselineProcessingResult::message,
                                                            HasSubstr("rtklib")))));
 }
