@@ -4,6 +4,7 @@
 #include "cache/CacheAsset.h"
 #include "gnss/GpsTime.h"
 #include "jobs/ParallelFor.h"
+#include "recordings/ReceiverFile.h"
 #include "recordings/RtcmRecording.h"
 #include "rinex/ObservationDecoder.h"
 #include "text/Utf8.h"
@@ -131,25 +132,31 @@ void DecodeRtcm(const Job& job, AssetWriter& asset, const std::function<void(int
 void Convert(const Job& job, Snapshots& snapshots, const std::function<void()>& throwIfStopped)
 {
     const std::string kind = job.kind.toStdString();
-    Require(kind == ObservationKind || kind == NavigationKind, "不支持的解算请求");
-    const bool rtcm = job.id.contains("-rtcm2-");
-    Require((rtcm || job.id.endsWith("-rinex1")) && !job.sourceIsLegacyCache,
-            "当前解算程序不支持接收机原始文件，请先转换为 RINEX");
+    const bool rinex = job.id.endsWith("-rinex1"), rtcm = job.id.contains("-rtcm2-");
+    const bool gns = job.id.endsWith("-gns2"), hcn = job.id.endsWith("-hcn2");
+    Require((kind == ObservationKind || kind == NavigationKind) && (rinex || rtcm || gns || hcn),
+            "不支持的解算请求");
+    Require(!job.sourceIsLegacyCache, "早期 HCN 缓存无法转换，请恢复源文件后重新导入");
     const auto tick = [&](int percent) {
         throwIfStopped();
         snapshots.Stage(job, kind == ObservationKind ? "正在解码观测" : "正在解码星历", percent);
     };
     QFile::remove(job.cachePath);
-    // A recording is its own navigation file, with the same id.
-    const auto kinds = rtcm ? std::vector<std::string>{ObservationKind, NavigationKind}
-                            : std::vector<std::string>{kind};
+    // Any other file is its own navigation file too, with the same id.
+    const auto kinds = rinex ? std::vector<std::string>{kind}
+                             : std::vector<std::string>{ObservationKind, NavigationKind};
     AssetWriter asset(job.cachePath.toStdString(), job.id.toStdString(), kinds, throwIfStopped);
-    if (rtcm)
+    QJsonObject metadata = job.metadata;
+    if (rinex)
+        DecodeRinex(job.path, kind, asset, tick);
+    else if (rtcm)
         DecodeRtcm(job, asset, tick);
     else
-        DecodeRinex(job.path, kind, asset, tick);
+        metadata = DecodeReceiverFile(job.path.toStdString(),
+                                      hcn ? ReceiverFormat::Hcn : ReceiverFormat::Gns,
+                                      std::move(metadata), asset, tick);
     Require(IsSourceUnchanged(job), "导入期间文件已变化，请重新导入");
-    asset.Commit(job.metadata);
+    asset.Commit(metadata);
 }
 
 } // namespace

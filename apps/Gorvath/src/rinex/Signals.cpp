@@ -66,4 +66,18 @@ const Signal& SignalOf(std::uint8_t code)
     return SignalsByCode[code];
 }
 
+double Megahertz(int system, int band, int glonassChannel)
+{
+    constexpr double Carriers[Systems.size()][BandCount + 1] = {
+        {0, 1575.42, 1227.60, 1176.45},
+        {0, 1602, 1246},
+        {0, 1561.098, 1207.14, 1268.52, 1575.42, 1176.45},
+        {0, 1575.42, 1176.45, 1207.14},
+        {0, 1575.42, 1227.60, 1176.45},
+    };
+    constexpr double GlonassSteps[BandCount + 1] = {0, 0.5625, 0.4375};
+    const bool glonass = Systems[system].letter == 'R';
+    return Carriers[system][band] + (glonass ? glonassChannel * GlonassSteps[band] : 0);
+}
+
 } // namespace Gorvath

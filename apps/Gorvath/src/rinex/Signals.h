@@ -52,4 +52,7 @@ struct Signal {
 std::uint8_t SignalCode(char systemLetter, std::string_view name);
 const Signal& SignalOf(std::uint8_t code);
 
+/// The carrier's frequency; 0 for a band that isn't one. The channel counts for GLONASS only.
+double Megahertz(int system, int band, int glonassChannel = 0);
+
 } // namespace Gorvath

@@ -8,20 +8,12 @@ namespace {
 /// Above the noise of two phases and what the ionosphere changes within half a minute.
 constexpr double LongestStep = 0.05;
 
-/// By system and band. Those of GLONASS are for channel 0: the others scale both bands alike, and
-/// the difference of two phases stays small.
-constexpr double Megahertz[Systems.size()][BandCount + 1] = {
-    {0, 1575.42, 1227.60, 1176.45},
-    {0, 1602, 1246},
-    {0, 1561.098, 1207.14, 1268.52, 1575.42, 1176.45},
-    {0, 1575.42, 1176.45, 1207.14},
-    {0, 1575.42, 1227.60, 1176.45},
-};
-
+/// Of GLONASS for channel 0: the others scale both bands alike, and the difference of two phases
+/// stays small.
 double Metres(const Measurement& measurement, int band)
 {
     constexpr double MegametresPerSecond = 299.792458;
-    const double frequency = Megahertz[measurement.satellite.system][band];
+    const double frequency = Megahertz(measurement.satellite.system, band);
     return frequency == 0 ? 0 : measurement.phase * MegametresPerSecond / frequency;
 }
 

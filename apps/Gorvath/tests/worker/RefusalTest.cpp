@@ -71,8 +71,8 @@ TEST_F(Refusal, AnImportNamesTheFilesItCannotReadAndBuildsTheOthers)
                             failure["message"].toString())
                                .toStdString());
     EXPECT_THAT(failures,
-                ElementsAre("1-gns2 raw/点1.GNS 当前解算程序不支持接收机原始文件，请先转换为 RINEX",
-                            "3-hcn2 a 当前解算程序不支持接收机原始文件，请先转换为 RINEX",
+                ElementsAre(StartsWith("1-gns2 raw/点1.GNS 无法读取观测文件："),
+                            "3-hcn2 a 早期 HCN 缓存无法转换，请恢复源文件后重新导入",
                             StartsWith("4-rinex1 gone.24o 无法读取观测文件："),
                             "5-rinex1 " + rinex.toStdString() + " 导入期间文件已变化，请重新导入"));
 }

@@ -34,6 +34,7 @@ TEST(GnsFile, ReadsHeaderEpochsAndSignalsOfBothFramings)
     EXPECT_EQ(std::tie(file.startGps, file.endGps, file.interval),
               std::tuple(WeekStart + 1, WeekStart + 8, 0.2));
     EXPECT_EQ(file.signalTypes, "C2I E1B G1C G2S G2W 未识别信号(2/0) ");
+    EXPECT_EQ(file.importWarnings, std::vector<std::string>{"暂不支持的信号未导入：SBAS 0"});
     EXPECT_EQ(file.navigation, std::vector{file.path});
     EXPECT_EQ(file.originalHeader,
               "GNS 原始文件头（Base64）：" + GnsHeader().toBase64().toStdString());
@@ -97,10 +98,11 @@ TEST(HcnFile, ReadsNativeFramesAndOccupations)
                   "REC VERS: 1.4.3\nREC #: 42\nANT TYPE: Unknown\nX: 6371000\nY: -1.5\nZ: +2\n"
                   "AntHigh: 1.8\nMeasuredTo: 1\n",
                   "1.00") +
-            Epoch(Native, 10000, {Signal(4, 13), Signal(0, 14)}) + PointStart(10, "点1 ") +
-            PointHeight(10, 3, 1.5) + Frame(Native, 107, 11000, QByteArray(144, 0)) +
-            PointRecord(9, -1, {}) + PointEnd(20, 10) + Epoch(Native, 15000) +
-            PointStart(21, "%2") + PointHeight(21, 4, 2) + PointEnd(30, 8) + Epoch(Native, 30000));
+            Epoch(Native, 10000, {Signal(4, 13), Signal(0, 14), Signal(4, 8), Signal(4, 23)}) +
+            PointStart(10, "点1 ") + PointHeight(10, 3, 1.5) +
+            Frame(Native, 107, 11000, QByteArray(144, 0)) + PointRecord(9, -1, {}) +
+            PointEnd(20, 10) + Epoch(Native, 15000) + PointStart(21, "%2") + PointHeight(21, 4, 2) +
+            PointEnd(30, 8) + Epoch(Native, 30000));
     EXPECT_EQ(std::tie(file.version, file.station, file.receiverSerial, file.antenna),
               std::tuple("HCN 1.0", "基准站", "42", ""));
     EXPECT_EQ(file.position, (Triple{6371000, -1.5, 2}));
@@ -121,8 +123,9 @@ TEST(HcnFile, ReadsNativeFramesAndOccupations)
                                      .hasMeasuredHeight = true}));
     EXPECT_EQ(file.occupations[1].measurementMethod, "斜高（HCN 点记录代码=4）");
     EXPECT_EQ(file.importWarnings,
-              std::vector<std::string>{"测点 %2（开始 UTC 2024-04-28T00:00:03Z）：记录时长 8 秒，"
-                                       "起止时间相差 9.000 秒；采用起止时间。"});
+              (std::vector<std::string>{"暂不支持的信号未导入：BDS 23、C1P",
+                                        "测点 %2（开始 UTC 2024-04-28T00:00:03Z）：记录时长 8 秒，"
+                                        "起止时间相差 9.000 秒；采用起止时间。"}));
     EXPECT_EQ(file.status, "已读取；待确认 ARP 高；有导入提示");
 }
 
@@ -192,7 +195,6 @@ TEST(HcnFile, SaysWhatIsWrong)
         {native + Frame(Native, 12, 10000, "x"), "HCN 观测帧长度无效"},
         {native + Frame(Native, 110, 10000, QByteArray(220, 0)), "HCN 星历帧长度无效"},
         {native + Frame(Native, 45, 10000, {}), "HCN 含尚未支持的消息：45"},
-        {native + Epoch(Native, 10000, {Signal(0, 16)}), "HCN 含尚未支持的信号：系统 0，信号 16"},
         {native + Epoch(Native, 9000), "HCN 观测历元未严格递增"},
         {native + PointStart(2).left(3), "HCN 点记录被截断"},
         {started.chopped(1), "HCN 点记录长度无效"},

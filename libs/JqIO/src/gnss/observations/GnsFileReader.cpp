@@ -16,24 +16,6 @@ namespace {
 using JqDomain::Gnss::ObservationFile;
 
 constexpr std::size_t HeaderSize = 672;
-constexpr int OemCompressedObservationId = 140;
-constexpr ObservationLayout OemCompressedObservations{24, 0};
-
-constexpr SignalName SignalNames[] = {
-    {0, 0, "G1C"},  {0, 3, "G1L"},  {0, 9, "G2W"}, {0, 14, "G5Q"}, {0, 17, "G2L"}, {1, 0, "R1C"},
-    {1, 1, "R2C"},  {1, 5, "R2C"},  {3, 1, "E1B"}, {3, 2, "E1C"},  {3, 12, "E5Q"}, {3, 17, "E7Q"},
-    {4, 0, "C2I"},  {4, 4, "C2I"},  {4, 1, "C7I"}, {4, 5, "C7I"},  {4, 17, "C7I"}, {4, 2, "C6I"},
-    {4, 6, "C6I"},  {4, 21, "C6I"}, {4, 7, "C1P"}, {4, 8, "C1P"},  {4, 9, "C5P"},  {4, 12, "C5P"},
-    {4, 13, "C7D"}, {5, 0, "J1C"},  {5, 3, "J1L"}, {5, 9, "J2L"},  {5, 17, "J2L"}, {5, 14, "J5Q"},
-};
-
-std::string GnsSignalName(const TrackedSignal& signal)
-{
-    const std::string_view name = FindSignalName(SignalNames, signal);
-    if (name.empty())
-        return QString("未识别信号(%1/%2)").arg(signal.system).arg(signal.type).toStdString();
-    return name == "G2W" && signal.extraBit && !signal.oem ? "G2S" : std::string(name);
-}
 
 QString TextField(std::string_view header, std::size_t offset, std::size_t size)
 {
@@ -148,15 +130,6 @@ private:
     bool m_tailIncomplete = false;
 };
 
-const ObservationLayout* ObservationLayoutOf(const RawFrame& frame)
-{
-    if (!frame.oem)
-        return frame.messageId == NativeObservationId ? &NativeObservations : nullptr;
-    if (frame.messageId == OemObservationId)
-        return &OemObservations;
-    return frame.messageId == OemCompressedObservationId ? &OemCompressedObservations : nullptr;
-}
-
 bool IsNavigation(const RawFrame& frame)
 {
     const int id = frame.messageId;
@@ -171,7 +144,8 @@ void ReadGnsFile(ObservationFile& record, ImportControl& control)
     ReadHeader(file, record);
 
     GnsFileReader reader(file, control);
-    RawEpochSummary epochs(record, {"GNS 观测帧长度无效", "GNS 观测历元未严格递增", GnsSignalName});
+    RawEpochSummary epochs(record, {"GNS 观测帧长度无效", "GNS 观测历元未严格递增", GnsSignalName,
+                                    "未识别信号(%1/%2)"});
     for (RawFrame frame; reader.ReadNextFrame(frame);) {
         control.ReportProgress(file);
         control.ThrowIfCanceled();
@@ -181,6 +155,7 @@ void ReadGnsFile(ObservationFile& record, ImportControl& control)
             record.navigation.push_back(record.path);
     }
     Require(record.startGps != 0, "GNS 内没有可用原始观测");
+    epochs.NoteUnnamedSignals();
     if (reader.IsTailIncomplete())
         record.originalHeader += "\nGNS 末尾不完整帧已忽略，仅采用此前完整且通过 CRC 校验的帧。";
     record.status = "已读取 GNS；默认斜高，待换算天线高";

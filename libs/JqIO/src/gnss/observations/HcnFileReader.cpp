@@ -18,24 +18,6 @@ using JqShared::FieldAs;
 constexpr std::size_t HeaderSize = 512;
 constexpr char NativeTimeUnknown = '\xC9'; // in byte 9 of the frame header
 
-constexpr SignalName SignalNames[] = {
-    {0, 0, "G1C"},  {0, 9, "G2W"},  {0, 14, "G5X"}, {1, 0, "R1C"}, {1, 5, "R2C"},
-    {3, 2, "E1X"},  {3, 12, "E5X"}, {3, 17, "E7X"}, {4, 0, "C2I"}, {4, 17, "C7I"},
-    {4, 21, "C6I"}, {4, 13, "C7Z"}, {5, 0, "J1C"},  {5, 9, "J2X"}, {5, 14, "J5X"},
-};
-
-std::string HcnSignalName(const TrackedSignal& signal)
-{
-    const std::string_view name = FindSignalName(SignalNames, signal);
-    if (!name.empty())
-        return std::string(name);
-    const auto naming = [&signal](const QString& text) {
-        return text.arg(signal.system).arg(signal.type).toStdString();
-    };
-    Require(signal.oem, naming("HCN 含尚未支持的信号：系统 %1，信号 %2"));
-    return naming("未解码扩展信号(%1/%2)");
-}
-
 double HcnHeaderNumber(const HcnHeader& header, const std::string& key)
 {
     const auto number = FieldAs<double>(header.LastValue(key));
@@ -170,7 +152,8 @@ void ReadHcnFile(ObservationFile& record, ImportControl& control)
     HcnFileReader reader(file, control);
     const bool oem = reader.IsOem();
     RawEpochSummary epochs(record, {oem ? "HCN OEM 观测帧长度无效" : "HCN 观测帧长度无效",
-                                    "HCN 观测历元未严格递增", HcnSignalName});
+                                    "HCN 观测历元未严格递增", HcnSignalName,
+                                    oem ? "未解码扩展信号(%1/%2)" : nullptr});
     for (RawFrame frame; reader.ReadNextFrame(frame);) {
         control.ReportProgress(file);
         if (frame.messageId == (oem ? OemObservationId : NativeObservationId)) {
@@ -180,6 +163,7 @@ void ReadHcnFile(ObservationFile& record, ImportControl& control)
             record.navigation.assign(1, record.path);
         }
     }
+    epochs.NoteUnnamedSignals();
     AddHcnOccupations(reader.PointRecords(), record);
     Require(record.startGps != 0, "HCN 内没有可用观测历元");
 

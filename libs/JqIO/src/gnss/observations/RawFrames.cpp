@@ -62,13 +62,24 @@ FrameFault ReadFrame(FileCursor& file, bool oem, RawFrame& frame)
     return FrameFault::None;
 }
 
-std::string_view FindSignalName(std::span<const SignalName> table, const TrackedSignal& signal)
+bool FindFrame(FileCursor& file, RawFrame& frame)
 {
-    for (const SignalName& entry : table) {
-        if (entry.system == signal.system && entry.type == signal.type)
-            return entry.name;
+    for (auto sync = file.Peek(3); !sync.empty(); sync = file.Peek(3)) {
+        const bool oem = sync == OemSync;
+        if ((oem || sync == NativeSync) && ReadFrame(file, oem, frame) == FrameFault::None)
+            return true;
+        file.Skip(1);
     }
-    return {};
+    return false;
+}
+
+const ObservationLayout* ObservationLayoutOf(const RawFrame& frame)
+{
+    if (!frame.oem)
+        return frame.messageId == NativeObservationId ? &NativeObservations : nullptr;
+    if (frame.messageId == OemObservationId)
+        return &OemObservations;
+    return frame.messageId == OemCompressedObservationId ? &OemCompressedObservations : nullptr;
 }
 
 std::optional<std::size_t> ObservationLayout::RecordCount(std::string_view payload) const
@@ -81,6 +92,11 @@ std::optional<std::size_t> ObservationLayout::RecordCount(std::string_view paylo
     return count;
 }
 
+std::string_view ObservationLayout::Record(std::string_view payload, std::size_t index) const
+{
+    return payload.substr(RecordCountSize + index * recordSize, recordSize);
+}
+
 void RawEpochSummary::Add(const RawFrame& frame, const ObservationLayout& layout)
 {
     const auto count = layout.RecordCount(frame.payload);
@@ -89,12 +105,9 @@ void RawEpochSummary::Add(const RawFrame& frame, const ObservationLayout& layout
         return;
     AddEpoch(frame.timeGps);
     for (std::size_t i = 0; i < *count; ++i) {
-        const auto status = LittleEndianAt<std::uint32_t>(
-            frame.payload, RecordCountSize + i * layout.recordSize + layout.statusOffset);
-        const TrackedSignal signal{.system = int(status >> 16 & 7),
-                                   .type = int(status >> 21 & 31),
-                                   .extraBit = (status >> 26 & 1) != 0,
-                                   .oem = frame.oem};
+        const auto status =
+            LittleEndianAt<std::uint32_t>(layout.Record(frame.payload, i), layout.statusOffset);
+        const TrackedSignal signal = TrackedSignal::Of(status, frame.oem);
         if (!m_seen[signal.Key()])
             AddSignal(signal);
     }
@@ -114,10 +127,25 @@ void RawEpochSummary::AddEpoch(double timeGps)
 void RawEpochSummary::AddSignal(const TrackedSignal& signal)
 {
     m_seen[signal.Key()] = true;
-    m_names.insert(m_format.nameOf(signal));
+    const std::string_view name = m_format.nameOf(signal);
+    if (name.empty())
+        m_unnamed.insert(DescribeSignal(signal));
+    if (!name.empty())
+        m_names.emplace(name);
+    else if (m_format.unnamed)
+        m_names.insert(QString(m_format.unnamed).arg(signal.system).arg(signal.type).toStdString());
     m_record.signalTypes.clear();
-    for (const std::string& name : m_names)
-        m_record.signalTypes += name + ' ';
+    for (const std::string& each : m_names)
+        m_record.signalTypes += each + ' ';
+}
+
+void RawEpochSummary::NoteUnnamedSignals()
+{
+    std::string list;
+    for (const std::string& signal : m_unnamed)
+        list += (list.empty() ? "" : "、") + signal;
+    if (!list.empty())
+        m_record.importWarnings.push_back("暂不支持的信号未导入：" + list);
 }
 
 } // namespace JqIO::Gnss

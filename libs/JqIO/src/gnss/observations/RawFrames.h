@@ -2,11 +2,11 @@
 
 #include "gnss/ObservationRecords.h"
 #include "gnss/observations/FileCursor.h"
+#include "gnss/observations/ReceiverSignals.h"
 
 #include <cstdint>
 #include <optional>
 #include <set>
-#include <span>
 
 /// What GNS and HCN files share: binary frames in the OEM board's framing or the receiver's own.
 namespace JqIO::Gnss {
@@ -31,26 +31,8 @@ enum class FrameFault { None, CutHeader, BadHeader, CutBody, BadCrc, BadTime };
 /// Reads the frame at the cursor. The file moves on only when there is no fault.
 FrameFault ReadFrame(FileCursor& file, bool oem, RawFrame& frame);
 
-/// The signal that one observation record tracks, out of its channel status word.
-struct TrackedSignal {
-    static constexpr int KeyCount = 1024;
-
-    int system = 0; // 0 GPS, 1 GLONASS, 3 Galileo, 4 BeiDou, 5 QZSS
-    int type = 0;
-    bool extraBit = false;
-    bool oem = false;
-
-    int Key() const { return system | type << 3 | extraBit << 8 | oem << 9; }
-};
-
-struct SignalName {
-    int system;
-    int type;
-    std::string_view name;
-};
-
-/// Empty when the table lacks the signal.
-std::string_view FindSignalName(std::span<const SignalName> table, const TrackedSignal& signal);
+/// Finds the next sound frame, whatever stands before it. False at the end of the file.
+bool FindFrame(FileCursor& file, RawFrame& frame);
 
 /// Where the records of an observation message keep their status word.
 struct ObservationLayout {
@@ -59,12 +41,18 @@ struct ObservationLayout {
 
     /// Nothing when the payload's length doesn't fit the count that it begins with.
     std::optional<std::size_t> RecordCount(std::string_view payload) const;
+    std::string_view Record(std::string_view payload, std::size_t index) const;
 };
 
 inline constexpr int NativeObservationId = 12;
 inline constexpr ObservationLayout NativeObservations{40, 36};
 inline constexpr int OemObservationId = 43;
 inline constexpr ObservationLayout OemObservations{44, 40};
+inline constexpr int OemCompressedObservationId = 140;
+inline constexpr ObservationLayout OemCompressedObservations{24, 0};
+
+/// Null for a frame without observations.
+const ObservationLayout* ObservationLayoutOf(const RawFrame& frame);
 
 /// Gathers period, interval and signals from the observation messages of one file.
 class RawEpochSummary {
@@ -72,7 +60,8 @@ public:
     struct Format {
         const char* badLength;
         const char* notAscending;
-        std::string (*nameOf)(const TrackedSignal&); // asked once for each signal; may throw
+        std::string_view (*nameOf)(const TrackedSignal&); // empty for one that is left out
+        const char* unnamed; // lists such a signal by system and type; null: not at all
     };
 
     RawEpochSummary(JqDomain::Gnss::ObservationFile& record, const Format& format)
@@ -84,6 +73,9 @@ public:
     /// records is no epoch.
     void Add(const RawFrame& frame, const ObservationLayout& layout);
 
+    /// Tells the user which signals are left out. To be called once, at the end.
+    void NoteUnnamedSignals();
+
 private:
     void AddEpoch(double timeGps);
     void AddSignal(const TrackedSignal& signal);
@@ -92,6 +84,7 @@ private:
     Format m_format;
     std::array<bool, TrackedSignal::KeyCount> m_seen{};
     std::set<std::string> m_names;
+    std::set<std::string> m_unnamed; // for the user
 };
 
 } // namespace JqIO::Gnss

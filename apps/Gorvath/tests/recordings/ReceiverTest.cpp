@@ -1,0 +1,116 @@
+#include "CachedRecording.h"
+#include "gnss/RawFileMaker.h"
+
+namespace {
+
+using namespace RawFileMaker;
+using namespace testing;
+using Gorvath::Measurement;
+using Receiver = CachedRecording;
+
+constexpr double Range = 21000000.5, Phase = 110355420.25; // GPS L1; 337 cycles apart
+
+/// One signal as the messages 12, 43 and 140 pack it.
+struct Value {
+    std::uint32_t status;
+    int satellite;
+    double range = Range;
+    double phase = Phase;
+
+    QByteArray Native() const
+    {
+        QByteArray record = With(QByteArray(40, 0), 36, status);
+        record = With<std::uint16_t>(record, 2, satellite);
+        return With(With(record, 4, range), 12, -phase);
+    }
+
+    QByteArray Oem() const
+    {
+        QByteArray record = With(QByteArray(44, 0), 40, status);
+        record = With<std::uint16_t>(record, 0, satellite);
+        return With(With(record, 4, range), 16, -phase);
+    }
+
+    QByteArray Compressed() const
+    {
+        QByteArray record = With(QByteArray(24, 0), 0, status);
+        record = With(record, 7, std::uint64_t(range * 128) << 4 | 0xA);
+        record[17] = char(satellite);
+        return With(record, 12, std::int32_t(-std::remainder(phase, 8388608) * 256));
+    }
+};
+
+QByteArray Message(Framing framing, int id, const std::vector<Value>& values,
+                   QByteArray (Value::*pack)() const)
+{
+    QByteArray payload = With<std::uint32_t>(QByteArray(4, 0), 0, values.size());
+    for (const Value& value : values)
+        payload += (value.*pack)();
+    return Frame(framing, id, 1200, payload);
+}
+
+TEST_F(Receiver, TheThreeObservationMessagesMeanTheSame)
+{
+    constexpr double Far = 24000000, G2Phase = Far / 299.792458 * (1246 - 7 * 0.4375);
+    const std::vector<Value> values = {
+        {Signal(0, 9, true), 5, Far, 98285193.5},
+        {Signal(1, 5), 38, Far, std::floor(G2Phase)},
+        {Signal(0, 0), 5},
+        {Signal(0, 0) & ~(1U << 10), 6}, // phase not locked
+        {Signal(0, 0) & ~(1U << 12), 7}, // code not locked
+        {Signal(2, 0), 120},
+        {Signal(0, 0), 0},
+        {Signal(4, 31), 9},
+        {Signal(4, 0), 161},
+    };
+    // The channel of R01 comes late.
+    const QByteArray orbit =
+        Frame(Oem, 723, 9000, With(With<std::uint32_t>(QByteArray(144, 0), 0, 38), 28, 2.5e7));
+    const struct {
+        QByteArray message;
+        double phaseWithoutRange;
+    } cases[] = {
+        {Message(Native, 12, values, &Value::Native), Phase},
+        {Message(Oem, 43, values, &Value::Oem), Phase},
+        {Message(Oem, 140, values, &Value::Compressed), 0},
+    };
+    for (const auto& [message, phaseWithoutRange] : cases) {
+        import("-gns2", GnsHeader() + message + orbit);
+        ASSERT_THAT(epochs, SizeIs(1)) << failure.toStdString();
+        EXPECT_EQ(Gorvath::SecondsOf(epochs[0].time), WeekStart + 1.2);
+        QStringList lines;
+        for (const Measurement& m : epochs[0].measurements)
+            lines << QString::asprintf("%s %.2s %.2f %.2f", qPrintable(m.satellite.Name()),
+                                       Gorvath::SignalOf(m.code).name.data(), m.range, m.phase);
+        QStringList expected{"G05 2S 24000000.00 98285193.50", "G05 1C 21000000.50 110355420.25",
+                             "G06 1C 21000000.50 0.00"};
+        if (phaseWithoutRange != 0)
+            expected << "G07 1C 0.00 110355420.25";
+        expected << QString::asprintf("R01 2C 24000000.00 %.2f", std::floor(G2Phase))
+                 << "C01 2I 21000000.50 110355420.25";
+        EXPECT_EQ(lines, expected);
+    }
+}
+
+TEST_F(Receiver, WhatIsNotCertainIsLeftOut)
+{
+    const auto signalsOf = [&](const char* suffix, const QByteArray& message) {
+        import(suffix, message);
+        return signalNames(WeekStart);
+    };
+    const std::vector<Value> unnamed{{Signal(0, 0), 5, NAN}, {Signal(4, 8), 30}};
+    const QByteArray native = Message(Native, 12, unnamed, &Value::Native);
+    EXPECT_EQ(signalsOf("-gns2", native), QStringList({"1.2 G05 1C", "1.2 C30 1P"}));
+    EXPECT_EQ(signalsOf("-hcn2", native), QStringList("1.2 G05 1C")) << "no name there";
+
+    const std::vector<Value> halfCycle{{Signal(0, 0) & ~(1U << 11), 5}};
+    import("-gns2", Message(Oem, 43, halfCycle, &Value::Oem));
+    EXPECT_EQ(epochs.at(0).measurements.at(0).phase, 0);
+    import("-gns2", Message(Native, 12, halfCycle, &Value::Native));
+    EXPECT_EQ(epochs.at(0).measurements.at(0).phase, Phase) << "the bit has no meaning there";
+
+    const QByteArray timeless = Message(Native, 12, halfCycle, &Value::Native).chopped(4);
+    EXPECT_THAT(signalsOf("-gns2", WithCrc(With(timeless, 9, char(201)))), IsEmpty());
+}
+
+} // namespace
