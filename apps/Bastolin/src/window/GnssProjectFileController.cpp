@@ -125,6 +125,7 @@ void GnssProjectFileController::noteProjectFile(const QString& path)
 {
     m_state.markSaved(path);
     JqShared::RememberLastDirectory(path, DirectoryKey);
+    JqShared::SetJobDirectory(QFileInfo(path).path());
 }
 
 bool GnssProjectFileController::openAsync(const QString& chosenPath)

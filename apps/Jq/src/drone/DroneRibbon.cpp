@@ -14,10 +14,8 @@ namespace {
 
 void writeFlightPhotoKml(HubWindow& hub)
 {
-    const QString folder =
-        RoVuzizUi::chooseFolder(&hub, {.title = "选择所有架次照片目录",
-                                       .key = "Jq.DjiFlightPhotoKml.SourceDirectory",
-                                       .fallback = QDir::homePath()});
+    const QString folder = RoVuzizUi::chooseFolder(
+        &hub, {.title = "选择所有架次照片目录", .key = "Jq.DjiFlightPhotoKml.SourceDirectory"});
     if (folder.isEmpty())
         return;
     const QDir photos(QDir::cleanPath(folder));

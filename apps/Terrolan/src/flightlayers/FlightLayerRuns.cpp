@@ -62,9 +62,9 @@ void FlightLayerAdjustmentWorkbench::cancelCurrentTask()
 
 void FlightLayerAdjustmentWorkbench::chooseProjectDirectory()
 {
-    const QString folder = RoVuzizUi::chooseFolder(this, {.title = "选择点云目录或大疆智图项目目录",
-                                                          .key = "FlightLayerAnalysis.TerraProject",
-                                                          .fallback = QDir::homePath()});
+    const QString folder =
+        RoVuzizUi::chooseFolder(this, {.title = "选择点云目录或大疆智图项目目录",
+                                       .key = "FlightLayerAnalysis.TerraProject"});
     if (folder.isEmpty())
         return;
     m_detail.cancel();

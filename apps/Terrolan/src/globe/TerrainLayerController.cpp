@@ -50,8 +50,8 @@ void TerrainLayerController::log(const QString& text, const QString& path)
 void TerrainLayerController::chooseFile()
 {
     const QString path = RoVuzizUi::chooseOpenFile(
-        &m_context.window, {"选择本地地形 jdem 文件", "jdem 文件 (*.jdem);;所有文件 (*.*)",
-                            "TerrolanLocalJqtFile", resolveConfigFilePath("data")});
+        &m_context.window,
+        {"选择本地地形 jdem 文件", "jdem 文件 (*.jdem);;所有文件 (*.*)", "TerrolanLocalJqtFile"});
     if (path.isEmpty())
         return;
     if (!loadLocalJqtTerrain(path)) {

@@ -76,7 +76,7 @@ void PointCloudController::selectPointCloudFiles(ViewKind view)
         {view == ViewKind::Planar ? "选择加载到平面视图的点云" : "选择加载到投影三维的点云",
          "点云文件 (*.las *.laz *.jlas);;LAS/LAZ (*.las *.laz);;JLAS 点云集合 (*.jlas);;"
          "所有文件 (*.*)",
-         folderKey(view), resolveConfigFilePath("data")});
+         folderKey(view)});
     if (paths.isEmpty())
         return;
     if (std::ranges::none_of(paths, IsPackagePath))

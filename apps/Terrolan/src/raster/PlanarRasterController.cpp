@@ -70,8 +70,7 @@ OsgPlanarImageLayer* PlanarRasterController::layer(const QString& id) const
 void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
 {
     const QString path = RoVuzizUi::chooseOpenFile(
-        &m_context.window,
-        {command.title, command.filter, command.settingsKey, resolveConfigFilePath("data")});
+        &m_context.window, {command.title, command.filter, command.settingsKey});
     if (path.isEmpty())
         return;
     const QString label = command.kind.toUpper();

@@ -84,7 +84,7 @@ void ProjectedRasterController::chooseProjectedDsmFile()
         &m_context.window, {"选择 DSM 高程文件（投影三维）",
                             "DSM 文件 (*.jdem *.tif *.tiff);;平面 DSM 无损 JDEM (*.jdem);;"
                             "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
-                            DsmFolderKey, resolveConfigFilePath("data")});
+                            DsmFolderKey});
     if (path.isEmpty())
         return;
     if (loadProjectedDsm(path))
@@ -100,7 +100,7 @@ void ProjectedRasterController::chooseProjectedDomFile()
         &m_context.window, {"选择 DOM 影像金字塔（投影三维）",
                             "DOM 文件 (*.jdom *.tif *.tiff);;JDOM 金字塔 (*.jdom);;"
                             "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
-                            DomFolderKey, resolveConfigFilePath("data")});
+                            DomFolderKey});
     if (!path.isEmpty() && !loadProjectedDom(path))
         warnOfRefusedDom();
 }

@@ -67,8 +67,8 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
 void KmlController::selectAndLoadKmlFile(ViewKind view)
 {
     const QString path = CleanLayerPath(RoVuzizUi::chooseOpenFile(
-        &m_context.window, {"选择 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)", "TerrolanKmlFile",
-                            resolveConfigFilePath("data")}));
+        &m_context.window,
+        {"选择 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)", "TerrolanKmlFile"}));
     if (path.isEmpty())
         return;
     KmlImportRequest plain;

@@ -4,9 +4,23 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QStandardPaths>
 
 namespace JqShared {
 namespace {
+
+constexpr char UsedLastKey[] = "choosers/usedLast";
+
+QString& JobDirectory()
+{
+    static QString folder;
+    return folder;
+}
+
+QSettings UserSettings()
+{
+    return QSettings("RoVuziz", "Suite");
+}
 
 bool IsBlank(const QString& text)
 {
@@ -41,6 +55,19 @@ void Store(const QString& key, const QString& value)
     openLastDirectorySettings().setValue(key, value);
 }
 
+void RememberAsUsedLast(const QString& folder)
+{
+    if (QFileInfo(folder).isDir())
+        UserSettings().setValue(UsedLastKey, folder);
+}
+
+QString CommonStartDirectory()
+{
+    return FindFirstExistingDirectory(
+        {JobDirectory(), UserSettings().value(UsedLastKey).toString(),
+         QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation), QDir::homePath()});
+}
+
 } // namespace
 
 QSettings openLastDirectorySettings()
@@ -48,11 +75,16 @@ QSettings openLastDirectorySettings()
     return QSettings(SystemDirectoryPath() + "/LastDirectory.ini", QSettings::IniFormat);
 }
 
+void SetJobDirectory(const QString& folder)
+{
+    JobDirectory() = folder;
+}
+
 QString LastDirectory(const QString& key, const QString& fallback)
 {
     if (QString stored = Stored(key); !stored.isEmpty() && QFileInfo(stored).isDir())
         return stored;
-    return IsBlank(fallback) ? ProgramDirectory() : FolderOf(fallback);
+    return QDir::isAbsolutePath(fallback) ? FolderOf(fallback) : CommonStartDirectory();
 }
 
 QString LastDirectoryFilePath(const QString& key, const QString& suggested)
@@ -73,6 +105,7 @@ QString LastFilePath(const QString& key, const QString& fallback)
 void RememberLastDirectory(const QString& path, const QString& key)
 {
     Store(key, FolderOf(path));
+    RememberAsUsedLast(FolderOf(path));
 }
 
 void RememberLastFilePath(const QString& path, const QString& key)

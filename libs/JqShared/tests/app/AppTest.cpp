@@ -61,7 +61,6 @@ TEST_F(Installed, FindsTheSuiteRoot)
 
 TEST_F(Installed, RemembersFoldersWhileTheyExist)
 {
-    EXPECT_EQ(LastDirectory("A/Key"), root.path("Jq"));
     EXPECT_EQ(LastDirectoryFilePath("A/Key", "/data/out.csv"), "/data/out.csv");
 
     RememberLastDirectory(root.write("外业, 1/NOSUFFIX", ""), "A/Key");
@@ -72,6 +71,21 @@ TEST_F(Installed, RemembersFoldersWhileTheyExist)
 
     QDir(root.path("外业, 1")).removeRecursively();
     EXPECT_EQ(LastDirectory("A/Key", "/data/out.csv"), "/data");
+}
+
+TEST_F(Installed, AChooserWithoutAFolderOfItsOwnBeginsWhereTheLastOneEnded)
+{
+    const QString used = QFileInfo(root.write("外业/a.csv", "")).path();
+    RememberLastDirectory(used + "/a.csv", "One/Tool");
+    SetProgramDirectory(root.path("DeVoz")); // another program, with settings of its own
+    EXPECT_EQ(LastDirectory("Other/Tool"), used);
+    EXPECT_EQ(LastDirectoryFilePath("Other/Tool", "out.csv"), used + "/out.csv");
+
+    SetJobDirectory(root.path("Jq"));
+    EXPECT_EQ(LastDirectory("Other/Tool", "out.csv"), root.path("Jq"));
+    SetJobDirectory({});
+    QDir(used).removeRecursively();
+    EXPECT_FALSE(LastDirectory("Other/Tool").startsWith(root.path()));
 }
 
 TEST_F(Installed, RemembersPathsThatNeedNotExist)
