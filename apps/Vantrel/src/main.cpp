@@ -1,3 +1,4 @@
+#include "ThemeChoice.h"
 #include "app/ChineseQtTexts.h"
 #include "update/ApplyMode.h"
 #include "update/CheckMode.h"
@@ -20,6 +21,7 @@ int updaterMain(int argc, char** argv)
 
     QApplication application(argc, argv);
     JqShared::UseChineseQtTexts();
+    SuiteLook::ApplyToApplication();
     // One box follows another; closing it must not end the event loops of a download.
     QApplication::setQuitOnLastWindowClosed(false);
     UpdaterUi ui;

@@ -1,10 +1,10 @@
 #include "tables/GnssDataTable.h"
 
+#include "SuiteStyle.h"
 #include "tables/ControlCheckHeader.h"
 #include "tables/GnssTableDelegate.h"
 #include "tables/GnssTexts.h"
 #include "text/FiniteNumber.h"
-#include "theme/SuiteStyle.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -25,7 +25,7 @@ constexpr int SampledRows = 12;
 constexpr int MeasureIntervalMs = 500; // while cells keep changing, as in a baseline run
 
 /// Centres the check box of a cell without text.
-class GnssTableStyle : public RoVuzizUi::SuiteStyle {
+class GnssTableStyle : public SuiteLook::SuiteStyle {
 public:
     QRect subElementRect(SubElement element, const QStyleOption* option,
                          const QWidget* widget) const override

@@ -115,7 +115,7 @@ void GnssAdjustmentWindow::Impl::bindOwnCommands()
 void GnssAdjustmentWindow::Impl::applyTheme()
 {
     ApplyRibbonLightPalette(&window);
-    AddSuiteThemeGroup(&window, ribbon.viewPage(), "DuVazuVa", ApplyMenuIcons);
+    AddSuiteThemeGroup(&window, ribbon.viewPage(), ApplyMenuIcons);
     window.findChild<QAction*>("suiteLightThemeAction")->setObjectName("gnssLightThemeAction");
     window.findChild<QAction*>("suiteDarkThemeAction")->setObjectName("gnssDarkThemeAction");
 }
@@ -124,7 +124,7 @@ GnssAdjustmentWindow::GnssAdjustmentWindow(QWidget* parent)
     : RibbonWindow(parent), m(std::make_unique<Impl>(*this))
 {
     setWindowIcon(gnssIcon("app"));
-    placeOnScreen(*this, {1380, 900}, {1050, 720});
+    placeOnScreen(*this, {1380, 900}, {1050, 640});
     m->buildWorkspace();
     m->bindOwnCommands();
     connect(&m->state, &GnssStateController::refreshed, this, [this] {

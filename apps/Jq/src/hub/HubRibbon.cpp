@@ -42,7 +42,7 @@ void buildRibbon(HubWindow& hub)
     auto* viewPage = ribbon.page("视图");
     addHelpPage(hub, ribbon);
     ApplyRibbonLightPalette(&hub);
-    AddSuiteThemeGroup(&hub, viewPage, "Jq");
+    AddSuiteThemeGroup(&hub, viewPage);
 }
 
 } // namespace Jq

@@ -73,7 +73,7 @@ MainWindow::MainWindow(QWidget* parent) : RibbonWindow(parent), m(std::make_uniq
     statusBar()->showMessage("就绪");
 
     ApplyRibbonLightPalette(this);
-    m->theme = AddSuiteThemeGroup(this, ribbon.page("视图"), "Pelorin");
+    m->theme = AddSuiteThemeGroup(this, ribbon.page("视图"));
     findChild<QAction*>("suiteLightThemeAction")->setIcon(icon(this, Light));
     findChild<QAction*>("suiteDarkThemeAction")->setIcon(icon(this, Dark));
 }

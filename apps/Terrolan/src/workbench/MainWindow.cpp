@@ -30,7 +30,7 @@ MainWindow::MainWindow(QWidget* parent)
     addEmptyViewHints(*m_context, *m_controllers);
 
     RoVuzizUi::ApplyRibbonLightPalette(this);
-    RoVuzizUi::AddSuiteThemeGroup(this, RoVuzizUi::RibbonBuilder(this).page("视图"), "Terrolan");
+    RoVuzizUi::AddSuiteThemeGroup(this, RoVuzizUi::RibbonBuilder(this).page("视图"));
 }
 
 MainWindow::~MainWindow()

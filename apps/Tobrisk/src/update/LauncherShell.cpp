@@ -1,5 +1,6 @@
 #include "update/LauncherShell.h"
 
+#include "ThemeChoice.h"
 #include "app/Processes.h"
 
 #include <QApplication>
@@ -69,8 +70,10 @@ bool LauncherShell::openDisplay()
     if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
         qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         return false;
-    if (!m_application)
+    if (!m_application) {
         m_application = std::make_unique<QApplication>(m_argc, m_argv);
+        SuiteLook::ApplyToApplication();
+    }
     return true;
 }
 

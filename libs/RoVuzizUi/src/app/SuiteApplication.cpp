@@ -1,9 +1,11 @@
 #include "app/SuiteApplication.h"
 
+#include "SuitePalettes.h"
+#include "SuiteStyle.h"
 #include "app/ApplicationVersion.h"
 #include "app/ChineseQtTexts.h"
 #include "app/ProgramFolders.h"
-#include "theme/SuiteStyle.h"
+#include "theme/SuiteTheme.h"
 
 #include <QDialog>
 #include <QFontDatabase>
@@ -56,6 +58,10 @@ int SuiteApplication::run(QWidget& window)
 {
     if (qobject_cast<QDialog*>(&window))
         window.setWindowFlags(Qt::Window);
+    if (!window.findChild<SuiteTheme*>({}, Qt::FindDirectChildrenOnly)) {
+        window.setPalette(SuiteLook::LightPalette());
+        new SuiteTheme(&window);
+    }
     window.show();
     return exec();
 }
@@ -63,7 +69,7 @@ int SuiteApplication::run(QWidget& window)
 void prepareApplication()
 {
     JqShared::ApplyApplicationVersion();
-    QApplication::setStyle(new SuiteStyle);
+    QApplication::setStyle(new SuiteLook::SuiteStyle);
     QApplication::setWindowIcon(programIcon());
     useChineseTexts();
     useChineseFont();

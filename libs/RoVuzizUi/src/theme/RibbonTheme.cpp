@@ -3,6 +3,7 @@
 #include "RibbonGroup.h"
 #include "RibbonPage.h"
 #include "RibbonWindow.h"
+#include "SuitePalettes.h"
 #include "ribbon/RibbonBuilder.h"
 #include "theme/SuiteTheme.h"
 #include "theme/ThemeColors.h"
@@ -16,7 +17,7 @@ using QxRibbon::RibbonGroup;
 
 void applyGroupPalette(RibbonGroup* group)
 {
-    group->setPalette(lightRibbonGroupPalette(lightPalette()));
+    group->setPalette(lightRibbonGroupPalette());
     group->setProperty("ribbonCustomPalette", true);
 }
 
@@ -34,14 +35,13 @@ QAction* addThemeAction(RibbonGroup* group, QActionGroup* choice, const QString&
 
 void ApplyRibbonLightPalette(QxRibbon::RibbonWindow* window)
 {
-    window->setPalette(lightPalette());
+    window->setPalette(SuiteLook::LightPalette());
     for (auto* group : window->findChildren<RibbonGroup*>())
         applyGroupPalette(group);
     window->setStyleSheet(ribbonStyleSheet() + window->styleSheet());
 }
 
 SuiteTheme* AddSuiteThemeGroup(QxRibbon::RibbonWindow* window, QxRibbon::RibbonPage* page,
-                               const QString& applicationName,
                                std::function<void(QMenu*)> decorateMenu)
 {
     auto* group = page->addGroup("主题");
@@ -50,7 +50,7 @@ SuiteTheme* AddSuiteThemeGroup(QxRibbon::RibbonWindow* window, QxRibbon::RibbonP
     auto* light = addThemeAction(group, choice, "suiteLightThemeAction", "浅色", "theme_light");
     auto* dark = addThemeAction(group, choice, "suiteDarkThemeAction", "深色", "theme_dark");
 
-    auto* theme = new SuiteTheme(window, applicationName, std::move(decorateMenu));
+    auto* theme = new SuiteTheme(window, std::move(decorateMenu));
     const auto showState = [light, dark](bool isDark) {
         (isDark ? dark : light)->setChecked(true);
     };

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QString>
-
 #include <functional>
 
 class QMenu;
@@ -23,7 +21,6 @@ void ApplyRibbonLightPalette(QxRibbon::RibbonWindow* window);
 /// ("suiteDarkThemeAction") and makes the window's theme, whose state the two actions show from
 /// then on. Call it last in the constructor, after ApplyRibbonLightPalette.
 SuiteTheme* AddSuiteThemeGroup(QxRibbon::RibbonWindow* window, QxRibbon::RibbonPage* page,
-                               const QString& applicationName,
                                std::function<void(QMenu*)> decorateMenu = {});
 
 } // namespace RoVuzizUi

@@ -1,19 +1,18 @@
 #include "theme/SuiteTheme.h"
 
 #include "RibbonGroup.h"
+#include "SuitePalettes.h"
+#include "ThemeChoice.h"
 #include "theme/ThemeColors.h"
 
 #include <QApplication>
 #include <QMenu>
 #include <QPointer>
 #include <QScopedValueRollback>
-#include <QSettings>
 
 namespace RoVuzizUi {
 namespace {
 
-constexpr char Organization[] = "RoVuziz";
-constexpr char DarkSetting[] = "appearance/dark";
 constexpr char DarkProperty[] = "gnssDarkTheme";
 constexpr char LightPaletteProperty[] = "gnssLightPalette";
 constexpr char LightStyleProperty[] = "gnssLightStyle";
@@ -30,15 +29,14 @@ QList<QPointer<QWidget>> withDescendants(QWidget* window)
 
 } // namespace
 
-SuiteTheme::SuiteTheme(QWidget* window, QString applicationName,
-                       std::function<void(QMenu*)> decorateMenu)
-    : QObject(window), m_window(window), m_applicationName(std::move(applicationName)),
-      m_decorateMenu(std::move(decorateMenu)), m_lightPalette(window->palette())
+SuiteTheme::SuiteTheme(QWidget* window, std::function<void(QMenu*)> decorateMenu)
+    : QObject(window), m_window(window), m_decorateMenu(std::move(decorateMenu)),
+      m_lightPalette(window->palette())
 {
     for (QWidget* widget : withDescendants(window))
         rememberLightPalette(widget);
     qApp->installEventFilter(this);
-    setDarkTheme(QSettings(Organization, m_applicationName).value(DarkSetting).toBool(), false);
+    setDarkTheme(SuiteLook::IsDarkThemeChosen(), false);
 }
 
 void SuiteTheme::setDarkTheme(bool dark, bool store)
@@ -49,7 +47,7 @@ void SuiteTheme::setDarkTheme(bool dark, bool store)
         if (widget)
             restyle(widget);
     if (store)
-        QSettings(Organization, m_applicationName).setValue(DarkSetting, dark);
+        SuiteLook::ChooseDarkTheme(dark);
     emit themeChanged(dark);
 }
 
@@ -69,8 +67,9 @@ bool SuiteTheme::eventFilter(QObject* watched, QEvent* event)
 
 bool SuiteTheme::isThemed(const QWidget* widget) const
 {
+    // The list of a completer has no parent, only the field that it serves.
     while (widget && widget != m_window)
-        widget = widget->parentWidget();
+        widget = widget->parentWidget() ? widget->parentWidget() : widget->focusProxy();
     return widget != nullptr;
 }
 
@@ -116,7 +115,7 @@ void SuiteTheme::applyStyleSheet(QWidget* widget) const
 // Under a style sheet a palette is not handed down, so every widget needs its own.
 void SuiteTheme::applyPalette(QWidget* widget) const
 {
-    static const QPalette dark = darkPalette();
+    static const QPalette dark = SuiteLook::DarkPalette();
     if (!m_dark)
         widget->setPalette(widget->property(LightPaletteProperty).value<QPalette>());
     else if (qobject_cast<QxRibbon::RibbonGroup*>(widget))

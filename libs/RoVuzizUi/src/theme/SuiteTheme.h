@@ -12,16 +12,15 @@ namespace RoVuzizUi {
 
 /// Keeps a window and everything below it, dialogs and later widgets included, light or dark.
 /// It owns their palettes; to colour a widget, give it a style sheet in the suite's light colours
-/// (see ThemeColors.cpp) and the dark form follows. Starts in the theme that the user stored for
-/// this application name. Owned by the window; make it after the window has its light look.
+/// (see ThemeColors.cpp) and the dark form follows. Starts in the theme that the user chose for the
+/// suite. Owned by the window; make it after the window has its light look.
 class SuiteTheme : public QObject {
     Q_OBJECT
 public:
-    SuiteTheme(QWidget* window, QString applicationName,
-               std::function<void(QMenu*)> decorateMenu = {});
+    explicit SuiteTheme(QWidget* window, std::function<void(QMenu*)> decorateMenu = {});
 
     bool isDark() const { return m_dark; }
-    /// With `store`, the next start opens in this theme too.
+    /// With `store`, every program's next start opens in this theme too.
     void setDarkTheme(bool dark, bool store);
 
 signals:
@@ -38,7 +37,6 @@ private:
     void applyPalette(QWidget* widget) const;
 
     QWidget* m_window;
-    QString m_applicationName;
     std::function<void(QMenu*)> m_decorateMenu;
     QPalette m_lightPalette;
     bool m_dark = false;

@@ -1,25 +1,12 @@
 #include "theme/ThemeColors.h"
 
+#include "SuitePalettes.h"
+
 #include <QHash>
 #include <QRegularExpression>
 
 namespace RoVuzizUi {
 namespace {
-
-void setTextColors(QPalette& palette, const QColor& enabled, const QColor& disabled)
-{
-    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
-        palette.setColor(role, enabled);
-        palette.setColor(QPalette::Disabled, role, disabled);
-    }
-}
-
-void setColors(QPalette& palette,
-               std::initializer_list<std::pair<QPalette::ColorRole, const char*>> colors)
-{
-    for (const auto& [role, color] : colors)
-        palette.setColor(role, QColor(color));
-}
 
 QString darkColorFor(const QString& light)
 {
@@ -39,59 +26,20 @@ QString darkColorFor(const QString& light)
 
 } // namespace
 
-QPalette lightPalette()
+QPalette lightRibbonGroupPalette()
 {
-    // Every role is set, so that neither a dark desktop nor the dark theme shows through.
-    QPalette palette(QColor("#efefef"), QColor("#f3f7fc"));
-    setColors(palette, {{QPalette::Window, "#f3f7fc"},
-                        {QPalette::Base, "#ffffff"},
-                        {QPalette::Button, "#ffffff"},
-                        {QPalette::AlternateBase, "#f7faff"},
-                        {QPalette::Mid, "#c3d3e6"},
-                        {QPalette::Light, "#ffffff"},
-                        {QPalette::Dark, "#9fb0c5"},
-                        {QPalette::Highlight, "#2563eb"},
-                        {QPalette::Link, "#2563eb"},
-                        {QPalette::HighlightedText, "#ffffff"},
-                        {QPalette::ToolTipBase, "#ffffff"},
-                        {QPalette::ToolTipText, "#1e293b"},
-                        {QPalette::PlaceholderText, "#718096"}});
-    setTextColors(palette, QColor("#1e293b"), QColor("#718096"));
+    QPalette palette = SuiteLook::LightPalette();
+    palette.setColor(QPalette::AlternateBase, QColor("#e6effa"));
+    palette.setColor(QPalette::Mid, QColor("#d7e2ef"));
+    palette.setColor(QPalette::WindowText, QColor("#163a63"));
     return palette;
-}
-
-QPalette darkPalette()
-{
-    QPalette palette(QColor("#202020"), QColor("#181818"));
-    setColors(palette, {{QPalette::Window, "#181818"},
-                        {QPalette::Base, "#202020"},
-                        {QPalette::AlternateBase, "#282828"},
-                        {QPalette::Button, "#202020"},
-                        {QPalette::Mid, "#3a3a3a"},
-                        {QPalette::Light, "#444444"},
-                        {QPalette::Dark, "#101010"},
-                        {QPalette::Highlight, "#245b91"},
-                        {QPalette::HighlightedText, "#ffffff"},
-                        {QPalette::Link, "#409eff"},
-                        {QPalette::ToolTipBase, "#303030"},
-                        {QPalette::ToolTipText, "#e6e6e6"},
-                        {QPalette::PlaceholderText, "#a0a0a0"}});
-    setTextColors(palette, QColor("#e6e6e6"), QColor("#858585"));
-    return palette;
-}
-
-QPalette lightRibbonGroupPalette(QPalette window)
-{
-    setColors(window, {{QPalette::AlternateBase, "#e6effa"},
-                       {QPalette::Mid, "#d7e2ef"},
-                       {QPalette::WindowText, "#163a63"}});
-    return window;
 }
 
 QPalette darkRibbonGroupPalette()
 {
-    QPalette palette = darkPalette();
-    setColors(palette, {{QPalette::Window, "#282828"}, {QPalette::AlternateBase, "#242424"}});
+    QPalette palette = SuiteLook::DarkPalette();
+    palette.setColor(QPalette::Window, QColor("#282828"));
+    palette.setColor(QPalette::AlternateBase, QColor("#242424"));
     return palette;
 }
 

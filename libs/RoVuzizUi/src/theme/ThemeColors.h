@@ -5,10 +5,7 @@
 /// The suite's colours. Widgets are written for the light theme; the dark one is derived.
 namespace RoVuzizUi {
 
-QPalette lightPalette();
-QPalette darkPalette();
-/// The palette of a ribbon group in a window that has the given one.
-QPalette lightRibbonGroupPalette(QPalette window);
+QPalette lightRibbonGroupPalette();
 QPalette darkRibbonGroupPalette();
 
 /// The light sheet of a ribbon window.

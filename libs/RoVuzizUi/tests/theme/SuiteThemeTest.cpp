@@ -20,10 +20,10 @@ using namespace JqTest;
 namespace {
 
 struct ThemedWindow : QxRibbon::RibbonWindow {
-    explicit ThemedWindow(const QString& applicationName)
+    ThemedWindow()
     {
         ApplyRibbonLightPalette(this);
-        theme = AddSuiteThemeGroup(this, ribbonBar()->addPage("视图"), applicationName);
+        theme = AddSuiteThemeGroup(this, ribbonBar()->addPage("视图"));
         show();
     }
     SuiteTheme* theme;
@@ -50,20 +50,20 @@ TEST(DarkStyleSheet, AColourTurnsByWhatItIsUsedFor)
 
 TEST(SuiteTheme, OnlyTheUsersChoiceIsStored)
 {
-    trigger(ThemedWindow("Stored"), "深色");
+    trigger(ThemedWindow(), "深色");
 
-    ThemedWindow second("Stored");
+    ThemedWindow second;
     EXPECT_TRUE(action(second, "suiteDarkThemeAction")->isChecked());
     second.theme->setDarkTheme(false, false);
     EXPECT_TRUE(action(second, "suiteLightThemeAction")->isChecked());
 
-    EXPECT_TRUE(ThemedWindow("Stored").theme->isDark());
-    EXPECT_FALSE(ThemedWindow("Other").theme->isDark());
+    EXPECT_TRUE(ThemedWindow().theme->isDark());
 }
 
 TEST(SuiteTheme, WidgetsMadeInTheDarkFindTheirWayToLight)
 {
-    ThemedWindow window("Later");
+    ThemedWindow window;
+    window.theme->setDarkTheme(false, false);
     const QString lightSheet = window.styleSheet();
     window.theme->setDarkTheme(true, false);
     auto* edit = new QLineEdit;

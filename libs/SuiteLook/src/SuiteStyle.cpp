@@ -1,9 +1,9 @@
-#include "theme/SuiteStyle.h"
+#include "SuiteStyle.h"
 
 #include <QPainter>
 #include <QStyleOption>
 
-namespace RoVuzizUi {
+namespace SuiteLook {
 namespace {
 
 bool isDark(const QStyleOption& option)
@@ -68,4 +68,4 @@ int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     return QProxyStyle::styleHint(hint, option, widget, returnData);
 }
 
-} // namespace RoVuzizUi
+} // namespace SuiteLook

@@ -2,7 +2,7 @@
 
 #include <QProxyStyle>
 
-namespace RoVuzizUi {
+namespace SuiteLook {
 
 /// Fusion, which follows the palette on every desktop. Fusion derives its outlines by darkening
 /// the window colour, so on a dark palette this style adds ones that can be seen.
@@ -18,4 +18,4 @@ public:
                   QStyleHintReturn* returnData) const override;
 };
 
-} // namespace RoVuzizUi
+} // namespace SuiteLook

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QPalette>
+
+namespace SuiteLook {
+
+QPalette LightPalette();
+QPalette DarkPalette();
+
+} // namespace SuiteLook
