@@ -5,8 +5,10 @@
 #include <QAbstractItemView>
 #include <QFileDialog>
 #include <QFileIconProvider>
+#include <QHeaderView>
 #include <QRegularExpression>
 #include <QSplitter>
+#include <QTreeView>
 
 namespace RoVuzizUi {
 namespace {
@@ -33,7 +35,11 @@ void prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode 
     else if (!chooser.filter.isEmpty()) // "*.*" would hide files without a suffix
         dialog.setNameFilter(QString(chooser.filter).replace("(*.*)", "(*)"));
     dialog.setDirectory(JqShared::LastDirectory(chooser.key, chooser.fallback));
-    dialog.resize(dialog.size().expandedTo(QSize(780, 480)));
+    dialog.resize(dialog.size().expandedTo(QSize(860, 480)));
+    if (auto* details = dialog.findChild<QTreeView*>("treeView")) {
+        details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    }
     if (auto* splitter = dialog.findChild<QSplitter*>())
         splitter->widget(0)->setMinimumWidth(130); // the places, whose names Qt would cut off
 }
