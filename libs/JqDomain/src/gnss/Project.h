@@ -23,6 +23,8 @@ struct Project {
     // Where the open project lies; never stored.
     std::string workingDirectory; // "temp" beside the project file
     std::string projectFilePath;  // empty until the first save
+    std::string filePrefix;       // begins the names of its files; empty: follows the file's name
+    std::string saveId;           // of the save that it was read from; empty: never read
     std::string workingCachePath;
     TemporaryPathHandle workspaceHandle;                  // keeps the working cache
     std::map<std::string, std::string> independentCaches; // asset id -> cache not yet saved

@@ -140,9 +140,17 @@ bool KillSaveAtStep(const PendingSave& save, int step)
 TEST(InterruptedSave, KilledAtAnyStepLeavesWhollyTheOldOrTheNewProject)
 {
     const PendingSave save;
+    const auto rename = [&](const char* from, const char* to) {
+        EXPECT_TRUE(QFile::rename(save.disk.path(from), save.disk.path(to)));
+    };
     std::map<std::string, int> outcomes;
     for (int step = 0; KillSaveAtStep(save, step) && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
+        if (step % 3 == 0) { // the user doesn't know that there is something to recover
+            rename("a.vezevo", "renamed.vezevo");
+            Open(save.disk.utf8Path("renamed.vezevo"));
+            rename("renamed.vezevo", "a.vezevo");
+        }
         const Project opened = Open(save.path);
         ++outcomes[opened.name];
         if (opened.name == "old")

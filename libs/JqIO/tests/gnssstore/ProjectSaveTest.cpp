@@ -105,6 +105,7 @@ TEST_F(ProjectSave, EveryKindOfRecordSurvivesAlsoAMoveOfTheFolder)
     Project opened = Open(path);
     opened.workspaceHandle = project.workspaceHandle;
     opened.workingCachePath = project.workingCachePath;
+    opened.saveId = project.saveId;
     EXPECT_TRUE(opened == project);
 
     ASSERT_TRUE(QDir().rename(folder.Directory(), disk.path("moved")));
@@ -140,9 +141,9 @@ TEST_F(ProjectSave, SaveAsIsCompleteByItselfAndLeavesTheSourceAlone)
     EXPECT_EQ(copy.controls[0].source, copy.files[0].path + ":3；../gone.csv");
 
     QFile::remove(ToQString(copy.files[1].path));
-    EXPECT_EQ(WriteProject(disk.utf8Path("third/a.vezevo"), copy),
-              "另存所需文件缺失：" + copy.files[1].path);
-    EXPECT_THAT(StoredFiles(disk.path("third")), IsEmpty());
+    const Project third = SaveAndOpen(disk.utf8Path("third/a.vezevo"), copy);
+    EXPECT_EQ(third.files[1].path, copy.files[1].path);
+    EXPECT_EQ(AssetBytes(third, "assetB", "observations"), "phase B");
 }
 
 TEST_F(ProjectSave, CanBeCopiedAgainAndAgain)
@@ -245,12 +246,52 @@ TEST_F(ProjectSave, NamesFromAFileNeverLeadOutOfTheProject)
         JqTest::WriteBytes(folder.Path(folder.IndexName()), folder.IndexBytes({name}));
         EXPECT_EQ(Refusal(), "工程文件索引越界，停止修改磁盘数据") << name.toStdString();
     }
-    JqTest::WriteBytes(folder.Path(folder.IndexName()), R"({"version":1,"files":[]})");
-    EXPECT_EQ(Refusal(), "工程文件索引损坏，停止修改磁盘数据");
-
     QDir(folder.Path("logs")).removeRecursively();
     QFile::link(field.path(), folder.Path("logs"));
     EXPECT_EQ(Refusal(), "工程目录包含链接，不能修改：" + folder.Path("logs").toStdString());
+}
+
+TEST_F(ProjectSave, ADamagedIndexIsMadeAnew)
+{
+    const ProjectFileNames names = folder.ReadIndex();
+    for (const QByteArray damage : {"", R"({"version":1,"files":[]})", "{\"version\":2,\"fi"}) {
+        JqTest::WriteBytes(folder.Path(folder.IndexName()), damage);
+        project = SaveAndOpen(path, project);
+        EXPECT_EQ(JqTest::ReadBytes(folder.Path(folder.IndexName())), folder.IndexBytes(names));
+    }
+}
+
+TEST_F(ProjectSave, ARenamedProjectKeepsItsFiles)
+{
+    const Files outputs = FiledOutputs(project);
+    const QString renamed = folder.Path("终版.vezevo");
+    ASSERT_TRUE(QFile::rename(folder.FilePath(), renamed));
+    project = Open(renamed.toStdString());
+    EXPECT_EQ(AssetBytes(project, "assetA", "observations"), "phase A");
+    ImportObservation(project, field, "C", "phase C");
+    project = SaveAndOpen(renamed.toStdString(), project);
+    EXPECT_EQ(AssetBytes(project, "assetC", "observations"), "phase C");
+    EXPECT_EQ(FiledOutputs(project), outputs);
+    const Project copy = SaveAndOpen(disk.utf8Path("copy/a.vezevo"), project);
+    EXPECT_EQ(AssetBytes(copy, "assetB", "observations"), "phase B");
+    EXPECT_EQ(FiledOutputs(copy), outputs);
+}
+
+TEST_F(ProjectSave, NeverOverwritesWhatAnotherWindowHasSaved)
+{
+    Project other = Open(path);
+    ImportObservation(other, field, "C", "phase C");
+    RunTask(other, "A-B", {{"solution.pos", "better"}});
+    other = SaveAndOpen(path, other);
+    EXPECT_THAT(Refusal(), StartsWith("工程已被另一个窗口保存"));
+
+    // Its own work can be saved elsewhere, but without the files of the other's solution.
+    project.name = "这边的修改";
+    const Project copy = SaveAndOpen(disk.utf8Path("copy/a.vezevo"), project);
+    EXPECT_EQ(AssetBytes(copy, "assetB", "observations"), "phase B");
+    EXPECT_THAT(FiledOutputs(copy), IsEmpty());
+    EXPECT_EQ(FiledOutputs(SaveAndOpen(path, other)),
+              (Files{{"solutions/solution.pos", "better"}}));
 }
 
 TEST_F(ProjectSave, AFolderHoldsOneProject)
@@ -272,6 +313,29 @@ TEST_F(ProjectSave, WaitsForAnotherSaveAndThenGivesUp)
     EXPECT_EQ(Refusal(), "工程数据正在更新，请稍后重试");
     Open(path);
     EXPECT_TRUE(QFile::exists(running));
+}
+
+TEST_F(ProjectSave, OnlyARunningProcessHoldsALock)
+{
+    const QByteArray otherComputer =
+        "4711\nBastolin\nFIELD-LAPTOP\n0123456789abcdef0123456789abcdef"
+        "\n01234567-89ab-cdef-0123-456789abcdef\n";
+    const QString saving = folder.Path("temp/.vezevo-project.lock");
+    const QString processing = ToQString(*AcquireProcessingDirectory(project, "A-B")) + ".lock";
+    for (const QByteArray& owner : {otherComputer, QByteArray()}) {
+        JqTest::WriteBytes(saving, owner);
+        JqTest::WriteBytes(processing, owner);
+        project = SaveAndOpen(path, project);
+        AcquireProcessingDirectory(project, "A-B");
+    }
+
+    QLockFile save(saving);
+    const auto run = AcquireProcessingDirectory(project, "A-B");
+    ASSERT_TRUE(save.tryLock());
+    JqTest::WriteBytes(saving, otherComputer);
+    JqTest::WriteBytes(processing, otherComputer);
+    EXPECT_EQ(Refusal(), "工程数据正在更新，请稍后重试");
+    EXPECT_EQ(ErrorOf([&] { AcquireProcessingDirectory(project, "A-B"); }), "同一基线正在处理中");
 }
 
 TEST_F(ProjectSave, TellsWhereTheBackupsAreWhenItCannotPutThemBack)

@@ -39,7 +39,7 @@ void AddCacheLocations(QJsonObject& request, const Project& project)
     request["projectCache"] = ProjectRelativePath(project, project.projectFilePath);
     request["observationCacheRoot"] = "observations";
     request["navigationCacheRoot"] = "navigation";
-    request["assetPrefix"] = ToQString(ProjectCachePrefix(project.projectFilePath) + ".");
+    request["assetPrefix"] = ProjectFolder(project).Prefix() + ".";
 }
 
 void WriteRequestFile(const QString& path, const QJsonObject& request, const char* notCreatedText,

@@ -318,6 +318,18 @@ void CacheDatabase::WriteProjectManifest(const QByteArray& manifest)
         .Run({Blob(manifest)});
 }
 
+std::string CacheDatabase::ReadSaveId() const
+{
+    Statement row(m->database, "SELECT value FROM meta WHERE key='save'", "读取保存标识");
+    return row.Run().Next() ? row[0].toString().toStdString() : std::string();
+}
+
+void CacheDatabase::WriteSaveId(const std::string& id)
+{
+    Statement(m->database, "INSERT OR REPLACE INTO meta VALUES('save',?)", "写入保存标识")
+        .Run({ToQString(id)});
+}
+
 void CacheDatabase::BeginTransaction()
 {
     if (!m->database.transaction())

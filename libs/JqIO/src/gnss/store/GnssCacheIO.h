@@ -60,6 +60,9 @@ public:
 
     QByteArray ReadProjectManifest() const;
     void WriteProjectManifest(const QByteArray& manifest);
+    /// Names one save of the project. Containers of earlier builds have none: an empty text.
+    std::string ReadSaveId() const;
+    void WriteSaveId(const std::string& id);
 
     void BeginTransaction();
     void CommitTransaction();

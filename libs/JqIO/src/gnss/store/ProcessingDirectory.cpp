@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "files/Sha256Digest.h"
 #include "gnss/store/ProjectFolder.h"
+#include "gnss/store/ProjectLocks.h"
 #include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
@@ -67,13 +68,12 @@ JqDomain::Gnss::TemporaryPathHandle
 AcquireProcessingDirectory(const JqDomain::Gnss::Project& project, const std::string& taskId)
 {
     Require(!project.projectFilePath.empty(), "请先创建或打开工程");
-    const ProjectFolder folder(project.projectFilePath);
+    const ProjectFolder folder(project);
     EnsureProjectFolder(folder.Path("temp"));
     const QString path = folder.Path(folder.Name("temp", TaskDigest(taskId)));
 
     auto lock = std::make_shared<QLockFile>(path + ".lock");
-    lock->setStaleLockTime(0);
-    if (!lock->tryLock(0))
+    if (!TakeLock(*lock, 0))
         ThrowRuntimeError(lock->error() == QLockFile::LockFailedError ? "同一基线正在处理中"
                                                                       : "无法创建临时解算目录");
     if (QFileInfo::exists(path))

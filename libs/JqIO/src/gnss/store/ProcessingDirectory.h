@@ -10,7 +10,7 @@ namespace JqIO::Gnss {
 
 /// An empty folder in "temp" for one run of a task, locked against other runs of that task in any
 /// process. It is removed, and the lock freed, with the last copy of the handle. What a killed run
-/// has left is cleared first. Throws; never waits.
+/// has left is cleared first. Throws; never waits for another run.
 JqDomain::Gnss::TemporaryPathHandle
 AcquireProcessingDirectory(const JqDomain::Gnss::Project& project, const std::string& taskId);
 

@@ -32,18 +32,18 @@ bool WorkingCacheHolds(const Project& project, const std::string& asset)
     }
 }
 
-std::string FindSavedCache(const std::string& projectFilePath, const std::string& asset)
+std::string FindSavedCache(const Project& project, const std::string& asset)
 {
-    if (projectFilePath.empty())
+    if (project.projectFilePath.empty())
         return {};
-    const ProjectFolder folder(projectFilePath);
+    const ProjectFolder folder(project);
     for (const char* category : {"observations", "navigation"}) {
         const QString name = folder.CacheName(category, asset);
         if (std::string path = folder.Path(name).toStdString();
             folder.Owns(name) && Holds(path, asset))
             return path;
     }
-    return Holds(projectFilePath, asset) ? projectFilePath : std::string();
+    return Holds(project.projectFilePath, asset) ? project.projectFilePath : std::string();
 }
 
 void WriteAttachment(CacheDatabase& cache, const std::string& asset, QFile& file)
@@ -78,7 +78,7 @@ std::string ResolveObservationCache(const Project& project, const std::string& a
     }
     if (WorkingCacheHolds(project, asset))
         return project.workingCachePath;
-    std::string saved = FindSavedCache(project.projectFilePath, asset);
+    std::string saved = FindSavedCache(project, asset);
     Require(!saved.empty(), "工程内部缓存缺失，请重新导入：" + asset);
     return saved;
 }

@@ -1,15 +1,15 @@
 #include "gnss/store/ProjectFile.h"
 
-#include "Errors.h"
-#include "gnss/NetworkTextFields.h"
-#include "gnss/store/GnssCacheIO.h"
+#include "ErrorText.h"
 #include "gnss/store/ProjectCaches.h"
 #include "gnss/store/ProjectDocument.h"
+#include "gnss/store/ProjectLocks.h"
 #include "gnss/store/ProjectPaths.h"
 #include "gnss/store/ProjectSaveSteps.h"
-#include "text/Utf8.h"
+#include "text/NewUuid.h"
 
 #include <QJsonDocument>
+#include <QLockFile>
 
 namespace JqIO::Gnss {
 
@@ -19,12 +19,6 @@ namespace {
 
 constexpr int CachesInWorkFolders = 2; // in layout 1 they lay in the container
 
-QByteArray ReadDocument(const std::string& path)
-{
-    return IsSqliteDatabaseFile(path) ? CacheDatabase(path, false).ReadProjectManifest()
-                                      : ReadUtf8TextFile(ToQString(path)).toUtf8();
-}
-
 QByteArray StoredDocument(Project project, const ProjectFolder& folder)
 {
     ResolveProcessingPaths(project, folder.FilePath().toStdString(), true);
@@ -33,17 +27,43 @@ QByteArray StoredDocument(Project project, const ProjectFolder& folder)
     return QJsonDocument(document).toJson(QJsonDocument::Compact);
 }
 
-void WriteClassifiedProject(ProjectWriteTransaction& transaction, Project project,
-                            const SaveProgress& progress)
+/// Without this, the later of two windows to save would delete what the other has imported.
+void RequireUnchangedSinceOpened(const Project& project, const ProjectFolder& folder)
+{
+    std::string present = project.saveId;
+    // A file that has gone or can't be read holds no other window's work.
+    (void)JqShared::Attempt(nullptr,
+                            [&] { present = ReadSaveId(folder.FilePath().toStdString()); });
+    Require(project.saveId.empty() || present == project.saveId,
+            "工程已被另一个窗口保存，本窗口的内容已过期，未保存也未改动任何文件。"
+            "请重新打开工程；要保留本窗口的修改，请先另存到其他文件夹。");
+}
+
+/// A copy must not mix the files of two saves. A source that can't be written needs no lock.
+void LockSource(QLockFile& lock, const SaveContext& save)
+{
+    const bool isSeparate = save.source.Directory() != save.target.Directory();
+    Require(!isSeparate || TakeLock(lock, ProjectLockWaitMs) ||
+                lock.error() != QLockFile::LockFailedError,
+            "工程数据正在更新，请稍后重试");
+}
+
+void WriteClassifiedProject(ProjectWriteTransaction& transaction, const ProjectFolder& source,
+                            Project project, const SaveProgress& progress)
 {
     const ProjectFolder& target = transaction.Folder();
-    ProjectFileNames index = target.ReadIndex();
-    SaveContext save{.transaction = transaction, .target = target, .source = target};
-    if (!project.projectFilePath.empty()) {
-        save.source = ProjectFolder(project.projectFilePath);
-        save.inPlace = save.source.FilePath() == target.FilePath();
-        save.sourceIndex = save.inPlace ? index : save.source.ReadIndex();
+    SaveContext save{.transaction = transaction, .target = target, .source = source};
+    save.inPlace = !project.projectFilePath.empty() && source.FilePath() == target.FilePath();
+    QLockFile sourceLock(ProjectLockPath(source));
+    if (save.inPlace) {
+        RequireUnchangedSinceOpened(project, target);
+    } else {
+        LockSource(sourceLock, save);
+        LeaveOutputsOfOtherRuns(save, project);
     }
+    ProjectFileNames index = target.ReadIndex();
+    if (!project.projectFilePath.empty())
+        save.sourceIndex = save.inPlace ? index : source.ReadIndex();
 
     WriteProjectCaches(save, project, progress);
     RelocateReferencedFiles(save, project);
@@ -52,7 +72,7 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, Project projec
 
     const QByteArray document = StoredDocument(std::move(project), target);
     ProjectFromDocument(document); // never replace a project by one that can't be opened
-    transaction.Commit(document, std::move(index), save.kept);
+    transaction.Commit({document, JqShared::NewUuid().toStdString()}, std::move(index), save.kept);
 }
 
 } // namespace
@@ -60,30 +80,33 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, Project projec
 std::string WriteProject(const std::string& path, const Project& project,
                          const SaveProgress& progress)
 {
-    try {
+    return JqShared::ErrorTextOf([&] {
         Require(!path.empty(), "无法创建工程保存文件");
-        ProjectWriteTransaction transaction{ProjectFolder(path)};
+        const bool isNew = project.projectFilePath.empty();
+        const ProjectFolder source = isNew ? ProjectFolder(path) : ProjectFolder(project);
+        const bool inPlace = source.FilePath() == ProjectFolder(path).FilePath();
+        ProjectWriteTransaction transaction(inPlace ? source : ProjectFolder::Find(path));
         try {
-            WriteClassifiedProject(transaction, project, progress);
-            return {};
+            WriteClassifiedProject(transaction, source, project, progress);
         } catch (...) {
             std::string error = JqShared::CurrentErrorText();
             if (const QString recovery = transaction.Rollback(); !recovery.isEmpty())
                 error += "\n部分工程文件未能恢复，备份保留在：" + recovery.toStdString();
-            return error;
+            ThrowRuntimeError(error);
         }
-    } catch (...) {
-        return JqShared::CurrentErrorText();
-    }
+    });
 }
 
 ProjectReadResult ProjectFromJson(const std::string& path)
 {
     return Guarded<ProjectReadResult>([&] {
         CheckSingleProjectInFolder(path);
-        ProjectReadResult result{.project = ProjectFromDocument(ReadDocument(path))};
+        const StoredProject stored = ReadProjectContainer(path);
+        ProjectReadResult result{.project = ProjectFromDocument(stored.document)};
         ProjectWriteTransaction::RecoverInterruptedSaves(ProjectFolder(path));
         ResolveProcessingPaths(result.project, path, false);
+        result.project.filePrefix = ProjectFolder::Find(path).Prefix().toStdString();
+        result.project.saveId = stored.saveId;
         AttachWorkingCache(result.project, path);
         result.success = true;
         return result;

@@ -2,7 +2,6 @@
 
 #include "Errors.h"
 #include "files/Sha256Digest.h"
-#include "gnss/Project.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -12,6 +11,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <filesystem>
@@ -41,13 +41,43 @@ bool IsSameEntry(const QFileInfo& one, const QFileInfo& other)
                                         missing));
 }
 
+QJsonObject ReadIndexFile(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object()
+                                          : QJsonObject();
+}
+
 } // namespace
 
-ProjectFolder::ProjectFolder(const std::string& projectFilePath)
+ProjectFolder::ProjectFolder(const std::string& projectFilePath, const QString& prefix)
     : m_filePath(QDir::cleanPath(QDir::current().absoluteFilePath(ToQString(projectFilePath)))),
       m_directory(QFileInfo(m_filePath).path()),
-      m_prefix("p-" + ShortDigest(FileName().toLower(), 16))
+      m_prefix(prefix.isEmpty() ? "p-" + ShortDigest(FileName().toLower(), 16) : prefix)
 {
+}
+
+ProjectFolder::ProjectFolder(const JqDomain::Gnss::Project& project)
+    : ProjectFolder(project.projectFilePath, ToQString(project.filePrefix))
+{
+}
+
+ProjectFolder ProjectFolder::Find(const std::string& projectFilePath)
+{
+    ProjectFolder own(projectFilePath);
+    if (!QFile::exists(own.FilePath()) || QFile::exists(own.Path(own.IndexName())) ||
+        !own.ListOwnFiles().empty())
+        return own;
+    QStringList prefixes; // of this file under its former name, or of one that is gone
+    for (const QString& name :
+         QDir(own.Path("solutions")).entryList({"*.files.json"}, QDir::Files)) {
+        const QString writer = ReadIndexFile(own.Path("solutions/" + name))["project"].toString();
+        const QString prefix = name.section('.', 0, 0);
+        if (IsFilePrefix(prefix) &&
+            (writer == own.FileName() || !QFileInfo(own.Path(writer)).isFile()))
+            prefixes << prefix;
+    }
+    return prefixes.size() == 1 ? ProjectFolder(projectFilePath, prefixes.front()) : own;
 }
 
 QString ProjectFolder::Path(const QString& name) const
@@ -87,13 +117,9 @@ bool ProjectFolder::Owns(const QString& name) const
 
 ProjectFileNames ProjectFolder::ReadIndex() const
 {
-    QFile file(Path(IndexName()));
-    if (!file.exists())
+    const QJsonObject index = ReadIndexFile(Path(IndexName()));
+    if (index["version"].toInt() != IndexVersion || !index["files"].isArray())
         return ListOwnFiles();
-    Require(file.open(QIODevice::ReadOnly), "无法读取工程文件索引");
-    const QJsonObject index = QJsonDocument::fromJson(file.readAll()).object();
-    Require(index["version"].toInt() == IndexVersion && index["files"].isArray(),
-            "工程文件索引损坏，停止修改磁盘数据");
 
     ProjectFileNames names;
     const QJsonArray files = index["files"].toArray();
@@ -103,7 +129,6 @@ ProjectFileNames ProjectFolder::ReadIndex() const
             ThrowRuntimeError("工程文件索引越界，停止修改磁盘数据");
         names.insert(names.end(), std::move(name));
     }
-    names.erase(IndexName());
     return names;
 }
 
@@ -128,14 +153,10 @@ QByteArray ProjectFolder::IndexBytes(const ProjectFileNames& names) const
     return QJsonDocument(index).toJson(QJsonDocument::Compact);
 }
 
-std::string ProjectCachePrefix(const std::string& projectFilePath)
+bool IsFilePrefix(const QString& text)
 {
-    return ProjectFolder(projectFilePath).Prefix().toStdString();
-}
-
-bool IsProjectFileName(const std::string& projectFilePath, const std::string& name)
-{
-    return ProjectFolder(projectFilePath).Owns(ToQString(name));
+    static const QRegularExpression prefix(QRegularExpression::anchoredPattern("p-[0-9a-f]{16}"));
+    return prefix.match(text).hasMatch();
 }
 
 QString ResolveAgainstDirectory(const QString& directory, const QString& path)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/GnssValues.h"
+#include "gnss/Project.h"
 
 #include <QByteArray>
 #include <QString>
@@ -18,7 +18,11 @@ using ProjectFileNames = std::set<QString>;
 /// the whole layout. Making one doesn't touch the disk.
 class ProjectFolder {
 public:
-    explicit ProjectFolder(const std::string& projectFilePath);
+    /// An empty prefix follows the file's name.
+    explicit ProjectFolder(const std::string& projectFilePath, const QString& prefix = {});
+    explicit ProjectFolder(const JqDomain::Gnss::Project& project);
+    /// That of a project file on disk. One that was renamed keeps the files of its former name.
+    static ProjectFolder Find(const std::string& projectFilePath);
 
     /// Absolute and cleaned, like every path that this class gives.
     const QString& FilePath() const { return m_filePath; }
@@ -26,7 +30,7 @@ public:
     QString Path(const QString& name) const;
     QString FileName() const;
 
-    /// Begins the name of every file of the project. It depends on the project file's name alone,
+    /// Begins the name of every file of the project. It comes from the project file's first name,
     /// so the folder can be moved.
     const QString& Prefix() const { return m_prefix; }
     /// `category`/prefix.`rest`
@@ -37,8 +41,8 @@ public:
     /// Whether the project may change or delete the file: check every name that came from a file.
     bool Owns(const QString& name) const;
 
-    /// The files that the project has put into its folders. When the index has gone, they are
-    /// found by their names. Throws for an index that is damaged or points outside.
+    /// The files that the project has put into its folders. When the index has gone or is damaged,
+    /// they are found by their names. Throws for an index that points outside.
     ProjectFileNames ReadIndex() const;
     QByteArray IndexBytes(const ProjectFileNames& names) const;
 
@@ -51,8 +55,7 @@ private:
 };
 
 /// "p-" and 16 hexadecimal digits.
-std::string ProjectCachePrefix(const std::string& projectFilePath);
-bool IsProjectFileName(const std::string& projectFilePath, const std::string& name);
+bool IsFilePrefix(const QString& text);
 
 /// The cleaned absolute form of a path; an empty one stays empty.
 QString ResolveAgainstDirectory(const QString& directory, const QString& path);

@@ -1,5 +1,7 @@
 #include "Errors.h"
 #include "gnss/store/ProcessingDirectory.h"
+#include "gnss/store/ProjectContainer.h"
+#include "gnss/store/ProjectDocument.h"
 #include "gnss/store/ProjectSaveSteps.h"
 #include "text/NewUuid.h"
 #include "text/Utf8.h"
@@ -189,6 +191,23 @@ QString ClassifyWorkerOutput(const QString& fileName)
         fileName == u"progress.json" || fileName == u"cancel")
         return QStringLiteral("logs");
     return QStringLiteral("solutions");
+}
+
+void LeaveOutputsOfOtherRuns(const SaveContext& save, JqDomain::Gnss::Project& project)
+{
+    const std::string path = save.source.FilePath().toStdString();
+    if (project.saveId.empty() || !QFile::exists(save.source.FilePath()) ||
+        ReadSaveId(path) == project.saveId)
+        return;
+    std::map<std::string, std::string> versions;
+    for (const BaselineTask& task : ProjectFromDocument(ReadProjectContainer(path).document).tasks)
+        versions[task.id] = task.outputVersion;
+    for (BaselineTask& task : project.tasks) {
+        if (!task.outputDirectoryHandle && versions[task.id] != task.outputVersion) {
+            task.outputDirectory.clear();
+            task.lastAttemptDirectory.clear();
+        }
+    }
 }
 
 void MigrateTaskOutputs(SaveContext& save, BaselineTask& task)

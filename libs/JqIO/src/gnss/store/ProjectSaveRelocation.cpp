@@ -51,7 +51,7 @@ private:
     QString Copy(const QString& source, const char* category)
     {
         if (!QFileInfo::exists(source))
-            ThrowRuntimeError("另存所需文件缺失：" + source);
+            return source; // its cache is what the project works with
         const QString name = CopyName(m_save.target, source, category);
         m_save.transaction.CopyInto(source, name);
         m_save.kept.insert(name);

@@ -25,6 +25,10 @@ void WriteProjectCaches(SaveContext& save, const JqDomain::Gnss::Project& projec
 /// in place only keeps the copies that are still referred to.
 void RelocateReferencedFiles(SaveContext& save, JqDomain::Gnss::Project& project);
 
+/// For a save-as, when another window has saved the source since `project` was read from it: a task
+/// that was solved there has the files of that run now, and leaves them behind.
+void LeaveOutputsOfOtherRuns(const SaveContext& save, JqDomain::Gnss::Project& project);
+
 /// Files the task's accepted solution and the logs of its last run, and points the task at them.
 void MigrateTaskOutputs(SaveContext& save, JqDomain::Gnss::BaselineTask& task);
 

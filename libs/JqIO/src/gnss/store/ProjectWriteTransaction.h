@@ -1,13 +1,13 @@
 #pragma once
 
-#include "gnss/store/ProjectFolder.h"
+#include "gnss/store/ProjectContainer.h"
+#include "gnss/store/ProjectRecovery.h"
 
 #include <QFile>
 #include <QJsonObject>
 #include <QLockFile>
 
 #include <functional>
-#include <map>
 
 namespace JqIO::Gnss {
 
@@ -33,10 +33,9 @@ public:
     void CopyInto(const QString& source, const QString& name, const PercentCallback& progress = {});
     void MoveInto(const QString& scratchPath, const QString& name);
 
-    /// Replaces the project file by a container of this document, atomically and durably.
-    /// Then deletes the files of the old `index` that are not `kept`, and brings the index up to
-    /// date.
-    void Commit(const QByteArray& document, ProjectFileNames index, const ProjectFileNames& kept);
+    /// Replaces the project file, atomically and durably. Then deletes the files of the old `index`
+    /// that are not `kept`, and brings the index up to date.
+    void Commit(const StoredProject& project, ProjectFileNames index, const ProjectFileNames& kept);
 
     /// Undoes every change. Returns the folder that holds the backups which could not be put
     /// back; empty when all is as it was.
@@ -55,7 +54,7 @@ private:
     QLockFile m_lock;
     QString m_commitFolder;
     QFile m_journal;
-    std::map<QString, QString> m_backups; // name -> backup's file name; empty: the file is new
+    Backups m_backups;
     bool m_ended = false;
 };
 

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "gnss/store/ProjectFolder.h"
+
+// The project file itself. Failures are thrown.
+namespace JqIO::Gnss {
+
+struct StoredProject {
+    QByteArray document;
+    std::string saveId;
+};
+
+/// Reads a container, or the plain JSON text of an older project.
+StoredProject ReadProjectContainer(const std::string& path);
+
+/// Another text after every save, whoever made it.
+std::string ReadSaveId(const std::string& path);
+
+/// Replaces the project file, atomically and durably.
+void WriteProjectContainer(const ProjectFolder& folder, const StoredProject& project);
+
+/// Removes what killed programs have left of that. Only under the project lock.
+void RemoveStagedContainers(const ProjectFolder& folder);
+
+} // namespace JqIO::Gnss
