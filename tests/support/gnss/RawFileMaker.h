@@ -6,7 +6,7 @@
 #include <cstring>
 #include <vector>
 
-/// Made-up GNS and HCN files, all in GPS week 2312.
+/// Made-up GNS and HCN files, in GPS week 2312 unless another is given.
 namespace RawFileMaker {
 
 inline constexpr double WeekStart = 1714262400; // 2024-04-28
@@ -37,14 +37,15 @@ inline QByteArray WithCrc(const QByteArray& bytes)
     return bytes + With(QByteArray(4, 0), 0, crc);
 }
 
-inline QByteArray Frame(Framing framing, int id, std::uint32_t timeMs, const QByteArray& payload)
+inline QByteArray Frame(Framing framing, int id, std::uint32_t timeMs, const QByteArray& payload,
+                        int week = 2312)
 {
     const bool oem = framing == Oem;
     QByteArray header =
         QByteArray(oem ? "\xAA\x44\x12\x1C" : "\xAA\x44\xB5").leftJustified(oem ? 28 : 24, 0);
     header = With<std::uint16_t>(header, 4, id);
     header = With<std::uint16_t>(header, oem ? 8 : 6, payload.size());
-    header = With<std::uint16_t>(header, oem ? 14 : 10, 2312);
+    header = With<std::uint16_t>(header, oem ? 14 : 10, week);
     return WithCrc(With(header, oem ? 16 : 12, timeMs) + payload);
 }
 

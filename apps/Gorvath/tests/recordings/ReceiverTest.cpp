@@ -1,5 +1,6 @@
 #include "CachedRecording.h"
-#include "gnss/RawFileMaker.h"
+#include "gnss/SimulatedReceiver.h"
+#include "gnss/SimulatedRinex.h"
 
 namespace {
 
@@ -111,6 +112,39 @@ TEST_F(Receiver, WhatIsNotCertainIsLeftOut)
 
     const QByteArray timeless = Message(Native, 12, halfCycle, &Value::Native).chopped(4);
     EXPECT_THAT(signalsOf("-gns2", WithCrc(With(timeless, 9, char(201)))), IsEmpty());
+}
+
+TEST_F(Receiver, OrbitsAreThoseOfTheRinexFile)
+{
+    // The session begins an hour before the week ends.
+    const GnssSimulator::Sky sky({.start = GnssSimulator::TimeOf(2312, -3600)});
+    const QString rinex = folder.write("nav", JqTest::SimulatedNavigationFile(sky).c_str());
+    JqIO::Gnss::FileCursor file(rinex.toStdString(), "unreadable");
+    std::map<std::pair<QString, double>, Gorvath::NavigationRecord> expected;
+    for (const auto& record : Gorvath::DecodeRinexNavigation(file).records)
+        expected[{record.satellite.Name(), record.time}] = record;
+
+    for (const Framing framing : {Native, Oem}) {
+        const TimeStamp time{std::int64_t(WeekStart) + 1800};
+        const QByteArray frames = JqTest::SimulatedOrbitFrames(sky, framing, time);
+        import("-gns2", frames + frames); // receivers repeat them
+        std::size_t found = 0;
+        for (const auto& record : orbits) {
+            const QString name = record.satellite.Name();
+            const auto same = expected.find({name, record.time});
+            ASSERT_NE(same, expected.end()) << name.toStdString() << ' ' << record.time;
+            constexpr int Compared = 27; // then come the sending time and the fit
+            for (int place = 0; place < Compared; ++place) {
+                const double value = same->second.values[place];
+                ASSERT_NEAR(record.values[place], value, std::abs(value) * 1e-11)
+                    << name.toStdString() << ", place " << place;
+            }
+            ++found;
+        }
+        const auto isQzss = [](const auto& entry) { return entry.first.first[0] == 'J'; };
+        EXPECT_EQ(found,
+                  expected.size() - (framing == Oem ? std::ranges::count_if(expected, isQzss) : 0));
+    }
 }
 
 } // namespace

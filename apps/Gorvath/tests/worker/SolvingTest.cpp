@@ -1,6 +1,7 @@
 #include "SurveyJob.h"
 #include "gnss/AntennaHeights.h"
 #include "gnss/GnssAdjustmentService.h"
+#include "gnss/SimulatedReceiver.h"
 #include "gnss/baselines/SolutionAcceptance.h"
 
 #include <QDir>
@@ -159,6 +160,34 @@ TEST_F(Solving, OffsetsOfEachFrequencyCountFromTheAntennaBottom)
         ASSERT_TRUE(result.success) << result.message;
         EXPECT_LT(errorOf(result.solution), 0.010) << frequency;
     }
+}
+
+TEST_F(Solving, ReceiverFilesNeedNoOtherFile)
+{
+    using namespace RawFileMaker;
+    keepOnePair();
+    const Sky sky(survey.scenario);
+    const auto frames = [&](const char* station, Framing framing) {
+        const TimeStamp start = sky.Observe(survey.stations[station]).epochs.front().time;
+        return JqTest::SimulatedOrbitFrames(sky, framing, start) +
+               JqTest::SimulatedObservationFrames(sky, survey.stations[station], framing);
+    };
+    const QByteArray unplaced = With(GnsHeader('4', "GP01"), 90, 99.0);
+    import({folder.write("观测/1.gns", unplaced + frames("GP01", Oem)).toStdString(),
+            folder.write("观测/2.hcn", HcnHeader("MARKER NAME: GP02\n") + frames("GP02", Native))
+                .toStdString()});
+    for (ObservationFile& file : project.files) {
+        const Vector mark = survey.stations[file.station].mark.position;
+        EXPECT_LT((Vector{file.position[0], file.position[1], file.position[2]} - mark).Length(),
+                  5);
+        EXPECT_THAT(file.importWarnings, ElementsAre(ComputedPositionNote));
+        file.hasAntennaDelta = true;
+        file.antennaDelta[2] = survey.stations[file.station].antennaHeight;
+    }
+    EXPECT_EQ(Service::EnsureCache(project, {}, {}, true), "");
+    const auto result = solve();
+    ASSERT_TRUE(result.success) << result.message;
+    EXPECT_LT(errorOf(result.solution), 0.010);
 }
 
 TEST_F(Solving, ARoughPositionIsReplacedAndAGrossOneNamed)
