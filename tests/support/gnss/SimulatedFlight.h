@@ -68,13 +68,15 @@ struct SimulatedFlight {
         return write(folder, "DJI_0001_PPKOBS", drone);
     }
 
-    /// East, north and up of each fixed epoch in a trajectory file, against the truth.
+    /// Of a trajectory file. The base was said to lie `baseShift` from its mark.
     struct Errors {
         int epochs = 0;
         int fixed = 0;
-        double worst = 0; // distance, of the fixed ones
+        double worst = 0;  // distance from the truth; this and the next of the fixed epochs
+        double height = 0; // mean
     };
-    Errors errorsOf(const std::string& trajectory) const
+    Errors errorsOf(const std::string& trajectory,
+                    const GnssSimulator::Vector& baseShift = {}) const
     {
         Errors errors;
         const double start = GnssSimulator::StampOf(scenario.start).seconds;
@@ -83,10 +85,12 @@ struct SimulatedFlight {
             if (epoch.status != 1)
                 continue;
             ++errors.fixed;
-            const auto truth = drone.AntennaAt(epoch.time - start);
             const GnssSimulator::Vector solved{epoch.x, epoch.y, epoch.z};
-            errors.worst = std::max(errors.worst, (solved - truth).Length());
+            const auto error = solved - drone.AntennaAt(epoch.time - start) - baseShift;
+            errors.worst = std::max(errors.worst, error.Length());
+            errors.height += error.Dot(drone.mark.up);
         }
+        errors.height /= std::max(errors.fixed, 1);
         return errors;
     }
 

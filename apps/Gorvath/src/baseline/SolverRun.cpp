@@ -4,10 +4,45 @@
 
 #include <bit>
 #include <future>
+#include <iostream>
 
 namespace Gorvath {
 
 using namespace std::chrono_literals;
+
+namespace {
+
+int CommonSatellites(const EpochObs_t& base, const EpochObs_t& rover)
+{
+    const auto satellitesOf = [](const EpochObs_t& epoch) {
+        return std::span(epoch.satellites, epoch.satelliteCount);
+    };
+    return int(std::ranges::count_if(satellitesOf(rover), [&](const SatelliteObs_t& satellite) {
+        return std::ranges::any_of(satellitesOf(base), [&](const SatelliteObs_t& other) {
+            return satellite.system == other.system && satellite.prn == other.prn;
+        });
+    }));
+}
+
+/// Why a run may have ended without a solution, and what the user can do. The solver's state says
+/// only how far it came.
+QString ExplainFailure(STATIC_SOLVE_STATUS state, std::span<const EpochObs_t> base,
+                       std::span<const EpochObs_t> rover)
+{
+    constexpr int FewestSatellites = 4, FewestEpochs = 10;
+    int usable = 0;
+    for (std::size_t i = 0; i < base.size(); ++i)
+        usable += CommonSatellites(base[i], rover[i]) >= FewestSatellites;
+    if (2 * usable < std::ssize(base))
+        return "两站共同观测的卫星不足 4 颗，请检查卫星系统设置和被排除的卫星";
+    if (usable < FewestEpochs)
+        return "时段过短，请减小采样间隔";
+    if (state <= STATIC_NO_REFERENCE_SATELLITE)
+        return "连续的共同观测不足，请减小采样间隔或降低截止高度角";
+    return "该文件可能为动态观测，请将类型改为动态";
+}
+
+} // namespace
 
 void SolverRun::Solve(std::span<EpochObs_t> base, std::span<EpochObs_t> rover,
                       const StaticNav_t& navigation, Exchange& exchange)
@@ -32,7 +67,11 @@ void SolverRun::Solve(std::span<EpochObs_t> base, std::span<EpochObs_t> rover,
         watch();
     m_state = running.get();
     exchange.ThrowIfCanceled();
-    Require(m_result.floatSolution.solution.degreesOfFreedom > 0, "基线解算失败：" + StateText());
+    if (m_result.floatSolution.solution.degreesOfFreedom > 0)
+        return;
+    char code[256] = "";
+    std::cerr << GetStaticSolveState(m_state, code) << '\n';
+    ThrowRuntimeError("基线解算失败：" + ExplainFailure(m_state, base, rover));
 }
 
 bool SolverRun::IsFixed() const
@@ -49,12 +88,6 @@ const SolResult_t& SolverRun::Solution() const
 const ResidualSet_t& SolverRun::Residuals() const
 {
     return IsFixed() ? m_result.fixedResiduals : m_result.floatResiduals;
-}
-
-QString SolverRun::StateText() const
-{
-    char text[256] = "";
-    return GetStaticSolveState(m_state, text);
 }
 
 QString EngineName()

@@ -28,7 +28,6 @@ public:
     const ResidualSet_t& Residuals() const;
 
     const StaticResult_t& Result() const { return m_result; }
-    QString StateText() const;
 
 private:
     StaticAPI m_solver;

@@ -6,6 +6,7 @@
 #include "baseline/SolverRun.h"
 #include "baseline/StationPosition.h"
 #include "gnss/GpsTime.h"
+#include "gnss/Matrix3.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
 #include "gnss/document/LenientJson.h"
@@ -121,16 +122,14 @@ QString CorrectPosition(StationInfo_t& station, const std::string& name,
                         std::span<const ObservationEpoch> epochs, BroadcastRecords& navigation,
                         const StaticConfig_t& config)
 {
-    constexpr double ErrorOfRanges = 15, GrossError = 100;
-    const auto measured = PositionFromRanges(epochs, navigation, config);
-    if (!measured)
+    using namespace JqAlgorithm::Gnss;
+    constexpr double GrossError = 100;
+    const Triple given = std::to_array(station.position);
+    const auto better = BetterPosition(given, epochs, navigation, config);
+    if (!better)
         return {};
-    const auto& [x, y, z] = *measured;
-    const double error =
-        std::hypot(x - station.position[0], y - station.position[1], z - station.position[2]);
-    if (error < ErrorOfRanges)
-        return {};
-    std::ranges::copy(*measured, station.position);
+    std::ranges::copy(*better, station.position);
+    const double error = Length(*better - given);
     if (error < GrossError)
         return {};
     return QString("；%1 的近似坐标偏离约 %2 m，已改用由观测值计算的坐标")

@@ -1,6 +1,7 @@
 #include "baseline/StationPosition.h"
 
 #include "baseline/SolverInput.h"
+#include "gnss/Matrix3.h"
 
 namespace Gorvath {
 
@@ -21,6 +22,17 @@ std::optional<std::array<double, 3>> PositionFromRanges(std::span<const Observat
                                          navigation.View(), position))
         return {};
     return std::to_array(position);
+}
+
+std::optional<std::array<double, 3>> BetterPosition(const std::array<double, 3>& given,
+                                                    std::span<const ObservationEpoch> epochs,
+                                                    BroadcastRecords& navigation,
+                                                    const StaticConfig_t& config)
+{
+    using namespace JqAlgorithm::Gnss;
+    constexpr double ErrorOfRanges = 15;
+    const auto measured = PositionFromRanges(epochs, navigation, config);
+    return measured && Length(*measured - given) >= ErrorOfRanges ? measured : std::nullopt;
 }
 
 } // namespace Gorvath

@@ -15,4 +15,11 @@ std::optional<std::array<double, 3>> PositionFromRanges(std::span<const Observat
                                                         BroadcastRecords& navigation,
                                                         const StaticConfig_t& config);
 
+/// The same, but only when the given position lies too far from it to be right. One that fits the
+/// ranges may be known to the centimetre.
+std::optional<std::array<double, 3>> BetterPosition(const std::array<double, 3>& given,
+                                                    std::span<const ObservationEpoch> epochs,
+                                                    BroadcastRecords& navigation,
+                                                    const StaticConfig_t& config);
+
 } // namespace Gorvath

@@ -40,7 +40,8 @@ QJsonObject SolveKinematicFile(const QJsonObject& request, Exchange& exchange)
             {"fixedEpochs", fixed},
             {"qualifiedEpochs", fixed},
             {"configuration", trajectory.configuration},
-            {"message", QString("动态轨迹：%1 个历元，固定 %2 个").arg(epochs.size()).arg(fixed)}};
+            {"message", QString("动态轨迹：%1 个历元，固定 %2 个").arg(epochs.size()).arg(fixed) +
+                            trajectory.note}};
 }
 
 } // namespace Gorvath

@@ -1,6 +1,5 @@
 #include "trajectory/RtklibOptions.h"
 
-#include "gnss/baselines/ProcessingSettingsCheck.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -22,18 +21,21 @@ bool FixesGlonass(const ObservationFile& base, const ObservationFile& rover)
 
 } // namespace
 
-QString RtklibOptions(const ProcessingSettings& settings, const ObservationFile& base,
-                      const ObservationFile& rover, Direction direction)
+QString RtklibOptions(const TrajectoryTask& task, const TrajectoryModel& model, Direction direction)
 {
-    std::map<std::string, std::string> options = settings.options;
+    const auto& [baseEast, baseNorth, baseUp] = task.base.antennaDelta;
+    std::map<std::string, std::string> options = task.settings.options;
     options.erase("static-frequency");
     options.erase("ppk-engine");
-    if (!FixesGlonass(base, rover))
+    if (!FixesGlonass(task.base, task.rover))
         options["pos2-gloarmode"] = "0";
     // With one weight for all elevations, its search for the integers of many satellites gives up.
-    if (auto& risingNoise = options["stats-errphaseel"];
-        JqAlgorithm::Gnss::OptionNumber(risingNoise) == 0)
-        risingNoise = options["stats-errphase"];
+    if (task.Option("stats-errphaseel") == 0)
+        options["stats-errphaseel"] = options["stats-errphase"];
+    // Its Saastamoinen model leaves out the humidity between the base and a rover high above.
+    constexpr int Saastamoinen = 1;
+    if (model.estimatesTroposphere && task.Option("pos1-tropopt") == Saastamoinen)
+        options["pos1-tropopt"] = "3";
     // Its smoother, "combined", reports fixed positions that are metres off.
     options["pos1-soltype"] = direction == Direction::Forward ? "0" : "1";
 
@@ -53,16 +55,16 @@ QString RtklibOptions(const ProcessingSettings& settings, const ObservationFile&
     add("out-timendec", "3");
     add("ant2-postype", "1"); // X, Y, Z
     for (int i = 0; i < 3; ++i)
-        add(qPrintable(QString("ant2-pos%1").arg(i + 1)), Number(base.position[i]));
-    add("ant2-antdele", Number(base.antennaDelta[0]));
-    add("ant2-antdeln", Number(base.antennaDelta[1]));
-    add("ant2-antdelu", Number(base.antennaDelta[2]));
-    if (!settings.receiverAntennaFile.empty()) {
-        add("file-rcvantfile", ToQString(settings.receiverAntennaFile));
-        add("ant2-anttype", ToQString(base.antenna).simplified());
+        add(qPrintable(QString("ant2-pos%1").arg(i + 1)), Number(model.baseMark[i]));
+    add("ant2-antdele", Number(baseEast));
+    add("ant2-antdeln", Number(baseNorth));
+    add("ant2-antdelu", Number(baseUp));
+    if (!task.settings.receiverAntennaFile.empty()) {
+        add("file-rcvantfile", ToQString(task.settings.receiverAntennaFile));
+        add("ant2-anttype", ToQString(task.base.antenna).simplified());
     }
-    if (!settings.satelliteAntennaFile.empty())
-        add("file-satantfile", ToQString(settings.satelliteAntennaFile));
+    if (!task.settings.satelliteAntennaFile.empty())
+        add("file-satantfile", ToQString(task.settings.satelliteAntennaFile));
     return text;
 }
 

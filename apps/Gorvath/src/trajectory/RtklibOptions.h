@@ -1,18 +1,20 @@
 #pragma once
 
-#include "gnss/ObservationRecords.h"
-#include "gnss/ProcessingSettings.h"
-
-#include <QString>
+#include "trajectory/TrajectoryTask.h"
 
 namespace Gorvath {
 
 enum class Direction { Forward, Backward };
 
-/// The option file of a kinematic run: the settings' own options, and what must hold for all runs.
-/// The base's position is its mark; the rover's solution is its antenna's phase centre.
-QString RtklibOptions(const JqDomain::Gnss::ProcessingSettings& settings,
-                      const JqDomain::Gnss::ObservationFile& base,
-                      const JqDomain::Gnss::ObservationFile& rover, Direction direction);
+/// What a run assumes beyond the task's settings.
+struct TrajectoryModel {
+    JqDomain::Gnss::Triple baseMark{};
+    bool estimatesTroposphere = false;
+};
+
+/// The option file of a run: the settings' own options, and what must hold for all runs. The
+/// solution is the rover's antenna, at its phase centre.
+QString RtklibOptions(const TrajectoryTask& task, const TrajectoryModel& model,
+                      Direction direction);
 
 } // namespace Gorvath

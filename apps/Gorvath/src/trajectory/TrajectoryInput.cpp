@@ -70,30 +70,36 @@ NavigationFile ReadNavigation(const TrajectoryTask& task, Period period,
 
 } // namespace
 
-RoverEpochs WriteTrajectoryInput(const TrajectoryTask& task, Period period,
-                                 const Exchange& exchange)
+Period TrajectoryInput::RoverPeriod() const
 {
-    const auto heedCancel = [&] { exchange.ThrowIfCanceled(); };
-    auto rover = ReadStation(task, task.rover,
-                             {period.start - PeriodSlack, period.end + PeriodSlack}, heedCancel);
+    return {SecondsOf(rover.front().time), SecondsOf(rover.back().time)};
+}
+
+TrajectoryInput ReadTrajectoryInput(const TrajectoryTask& task, Period period,
+                                    const std::function<void()>& tick)
+{
+    TrajectoryInput input;
+    input.rover =
+        ReadStation(task, task.rover, {period.start - PeriodSlack, period.end + PeriodSlack}, tick);
     if (task.settings.interval > 0)
-        Thin(rover, task.settings.interval);
-    Require(!rover.empty(), "处理时段内没有流动站观测历元：" + task.rover.name);
-    const Period observed{SecondsOf(rover.front().time), SecondsOf(rover.back().time)};
-    const int count = int(rover.size());
-    WriteRinexObservations(exchange.Path("rover.obs"), std::move(rover));
-    heedCancel();
+        Thin(input.rover, task.settings.interval);
+    Require(!input.rover.empty(), "处理时段内没有流动站观测历元：" + task.rover.name);
 
-    auto base = ReadStation(task, task.base,
-                            {observed.start - BaseMargin, observed.end + BaseMargin}, heedCancel);
-    Require(!base.empty(), "基站与流动站没有共同观测时段：" + task.base.name);
-    WriteRinexObservations(exchange.Path("base.obs"), std::move(base));
-    heedCancel();
+    const Period observed = input.RoverPeriod();
+    input.base = ReadStation(task, task.base,
+                             {observed.start - BaseMargin, observed.end + BaseMargin}, tick);
+    Require(!input.base.empty(), "基站与流动站没有共同观测时段：" + task.base.name);
+    input.navigation = ReadNavigation(task, observed, tick);
+    Require(!input.navigation.records.empty(), "导航文件不含处理时段的星历，请导入同日导航文件");
+    return input;
+}
 
-    const NavigationFile navigation = ReadNavigation(task, observed, heedCancel);
-    Require(!navigation.records.empty(), "导航文件不含处理时段的星历，请导入同日导航文件");
-    WriteRinexNavigation(exchange.Path("nav.rnx"), navigation);
-    return {count, observed};
+void WriteTrajectoryInput(TrajectoryInput input, const Exchange& exchange)
+{
+    WriteRinexObservations(exchange.Path("rover.obs"), std::move(input.rover));
+    exchange.ThrowIfCanceled();
+    WriteRinexObservations(exchange.Path("base.obs"), std::move(input.base));
+    WriteRinexNavigation(exchange.Path("nav.rnx"), input.navigation);
 }
 
 } // namespace Gorvath

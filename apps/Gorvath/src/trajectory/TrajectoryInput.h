@@ -1,17 +1,26 @@
 #pragma once
 
-#include "trajectory/TrajectoryRun.h"
+#include "baseline/CommonEpochs.h"
+#include "trajectory/TrajectoryTask.h"
+#include "worker/Exchange.h"
 
 namespace Gorvath {
 
-struct RoverEpochs {
-    int count = 0;
-    Period period; // from the first to the last
+/// The observations of a kinematic file and its base, in time order.
+struct TrajectoryInput {
+    std::vector<ObservationEpoch> rover;
+    std::vector<ObservationEpoch> base;
+    NavigationFile navigation;
+
+    /// From the rover's first epoch to its last.
+    Period RoverPeriod() const;
 };
 
-/// Unpacks "rover.obs", "base.obs" and "nav.rnx" into the exchange folder. Throws the user's
-/// message when the stations didn't observe together.
-RoverEpochs WriteTrajectoryInput(const TrajectoryTask& task, Period period,
-                                 const Exchange& exchange);
+/// Throws the user's message when the stations didn't observe together.
+TrajectoryInput ReadTrajectoryInput(const TrajectoryTask& task, Period period,
+                                    const std::function<void()>& tick);
+
+/// As "rover.obs", "base.obs" and "nav.rnx".
+void WriteTrajectoryInput(TrajectoryInput input, const Exchange& exchange);
 
 } // namespace Gorvath

@@ -1,30 +1,26 @@
 #include "trajectory/TrajectoryRun.h"
 
-#include "ErrorText.h"
-#include "gnss/baselines/ProcessingSettingsCheck.h"
-#include "gnss/document/ObservationFileJson.h"
-#include "gnss/document/ObservationSelectionJson.h"
-#include "gnss/document/ProcessingSettingsJson.h"
+#include "Errors.h"
+#include "gnss/Matrix3.h"
 #include "gnss/results/PpkTrajectoryReader.h"
 #include "rtklib/RtklibProcess.h"
 #include "text/Utf8.h"
+#include "trajectory/RangePositions.h"
 #include "trajectory/RtklibOptions.h"
-#include "trajectory/TrajectoryInput.h"
-
-#include <QDir>
 
 namespace Gorvath {
 namespace {
 
-using namespace JqIO::Gnss;
+using namespace JqAlgorithm::Gnss;
 
 /// One direction of time. A run that is given up, or that fails, leaves no process.
 class DirectionRun {
 public:
-    DirectionRun(const TrajectoryTask& task, Direction direction, const Exchange& exchange)
+    DirectionRun(const TrajectoryTask& task, const TrajectoryModel& model, Direction direction,
+                 const Exchange& exchange)
         : m_forward(direction == Direction::Forward),
           m_solution(exchange.Path(Name(m_forward) + ".pos")),
-          m_process("rnx2rtkp", Arguments(task, direction, exchange), exchange.Path("."))
+          m_process("rnx2rtkp", Arguments(task, model, direction, exchange), exchange.Path("."))
     {
     }
 
@@ -39,7 +35,7 @@ public:
             last >= 0 && messages.size() >= last + 32) {
             (void)JqShared::Attempt(nullptr, [&] {
                 const QByteArray time = messages.mid(last + 13, 19) + ".000 0 0 0 0 0";
-                const double seconds = ParseTrajectoryLine(time.toStdString()).time;
+                const double seconds = JqIO::Gnss::ParseTrajectoryLine(time.toStdString()).time;
                 const double share = (seconds - period.start) / (period.end - period.start);
                 m_share = std::clamp(m_forward ? share : 1 - share, m_share, 1.0);
             });
@@ -58,12 +54,11 @@ public:
 private:
     static QString Name(bool forward) { return forward ? "forward" : "backward"; }
 
-    static QStringList Arguments(const TrajectoryTask& task, Direction direction,
-                                 const Exchange& exchange)
+    static QStringList Arguments(const TrajectoryTask& task, const TrajectoryModel& model,
+                                 Direction direction, const Exchange& exchange)
     {
         const QString name = Name(direction == Direction::Forward);
-        SaveOutput(exchange.Path(name + ".conf"),
-                   RtklibOptions(task.settings, task.base, task.rover, direction).toUtf8());
+        SaveOutput(exchange.Path(name + ".conf"), RtklibOptions(task, model, direction).toUtf8());
         QStringList arguments{"-k",        name + ".conf", "-o",     name + ".pos",
                               "rover.obs", "base.obs",     "nav.rnx"};
         for (const std::string& product : task.settings.preciseFiles)
@@ -77,17 +72,26 @@ private:
     double m_share = 0;
 };
 
-/// The option "pos1-soltype": 0 forward, 1 backward, 2 both.
-std::vector<SolvedEpoch> SolveBothWays(const TrajectoryTask& task, Period period,
-                                       Exchange& exchange)
+TrajectoryModel ChooseModel(const TrajectoryTask& task, const TrajectoryInput& input)
 {
-    const double wanted =
-        *JqAlgorithm::Gnss::OptionNumber(task.settings.options.at("pos1-soltype"));
+    // Within a few minutes the troposphere can't be told from the height.
+    constexpr double ShortestForTroposphere = 600;
+    const auto [start, end] = input.RoverPeriod();
+    RangePositions ranges(task, input);
+    const Triple baseMark = ranges.BaseMark();
+    return {baseMark, end - start >= ShortestForTroposphere && ranges.RoverClimbsAbove(baseMark)};
+}
+
+/// The option "pos1-soltype": 0 forward, 1 backward, 2 both.
+std::vector<SolvedEpoch> SolveBothWays(const TrajectoryTask& task, const TrajectoryModel& model,
+                                       Period period, Exchange& exchange)
+{
+    const double wanted = task.Option("pos1-soltype");
     std::vector<std::unique_ptr<DirectionRun>> runs;
     if (wanted != 1)
-        runs.push_back(std::make_unique<DirectionRun>(task, Direction::Forward, exchange));
+        runs.push_back(std::make_unique<DirectionRun>(task, model, Direction::Forward, exchange));
     if (wanted != 0)
-        runs.push_back(std::make_unique<DirectionRun>(task, Direction::Backward, exchange));
+        runs.push_back(std::make_unique<DirectionRun>(task, model, Direction::Backward, exchange));
 
     for (bool running = true; running;) {
         running = false;
@@ -106,35 +110,31 @@ std::vector<SolvedEpoch> SolveBothWays(const TrajectoryTask& task, Period period
 
 } // namespace
 
-TrajectoryTask::TrajectoryTask(const QJsonObject& json)
-    : request(json), base(ObservationFileFromJson(json[u"base"].toObject())),
-      rover(ObservationFileFromJson(json[u"rover"].toObject())),
-      settings(ProcessingSettingsFromJson(json[u"settings"].toObject())),
-      selections(ObservationSelectionsFromJson(json[u"observationSelections"].toArray()))
-{
-    RequireNoError(JqAlgorithm::Gnss::ValidateProcessingSettings(settings));
-    Require(base.hasPosition, "缺少近似坐标，请在观测属性中填写：" + base.name);
-}
-
-double TrajectoryTask::RatioThreshold() const
-{
-    return *JqAlgorithm::Gnss::OptionNumber(settings.options.at("pos2-arthres"));
-}
-
 Trajectory SolveTrajectory(const TrajectoryTask& task, Period period, Exchange& exchange)
 {
     exchange.Report(12, "正在读取观测");
-    const RoverEpochs rover = WriteTrajectoryInput(task, period, exchange);
-    Trajectory trajectory{SolveBothWays(task, rover.period, exchange), rover.count};
+    auto input = ReadTrajectoryInput(task, period, [&] { exchange.ThrowIfCanceled(); });
+    const Period observed = input.RoverPeriod();
+    Trajectory trajectory{.observedEpochs = int(input.rover.size())};
+    const TrajectoryModel model = ChooseModel(task, input);
+    WriteTrajectoryInput(std::move(input), exchange);
+
+    trajectory.epochs = SolveBothWays(task, model, observed, exchange);
     Require(!trajectory.epochs.empty(),
             "没有解出任何历元，请检查基站与流动站的共同时段、共同卫星和导航文件");
+    const Triple shift = task.base.position - model.baseMark;
+    for (SolvedEpoch& epoch : trajectory.epochs)
+        epoch.position = epoch.position + shift;
+    constexpr double GrossError = 100;
+    if (const double error = Length(shift); error > GrossError)
+        trajectory.note = QString("；基站坐标与其观测值相差约 %1 m，请核对：%2")
+                              .arg(error, 0, 'f', 0)
+                              .arg(ToQString(task.base.name));
+
     WriteTrajectory(exchange.Path("trajectory.pos"), trajectory.epochs);
-    QFile::remove(exchange.Path("solution.pos"));
-    Require(QFile::copy(exchange.Path("trajectory.pos"), exchange.Path("solution.pos")),
-            "无法保存解算资料：solution.pos");
-    trajectory.configuration =
-        QString("engine=%1\n").arg(TrajectoryEngine) +
-        RtklibOptions(task.settings, task.base, task.rover, Direction::Forward);
+    WriteTrajectory(exchange.Path("solution.pos"), trajectory.epochs);
+    trajectory.configuration = QString("engine=%1\n").arg(TrajectoryEngine) +
+                               RtklibOptions(task, model, Direction::Forward);
     SaveOutput(exchange.Path("effective.conf"), trajectory.configuration.toUtf8());
     return trajectory;
 }

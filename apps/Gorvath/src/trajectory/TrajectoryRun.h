@@ -1,31 +1,17 @@
 #pragma once
 
 #include "baseline/CommonEpochs.h"
-#include "gnss/BaselineTaskRecords.h"
-#include "gnss/ObservationRecords.h"
 #include "trajectory/SolvedEpochs.h"
+#include "trajectory/TrajectoryTask.h"
 #include "worker/Exchange.h"
 
 namespace Gorvath {
-
-/// What a request says of a kinematic file and its base.
-struct TrajectoryTask {
-    explicit TrajectoryTask(const QJsonObject& request);
-
-    const QJsonObject& request;
-    JqDomain::Gnss::ObservationFile base;
-    JqDomain::Gnss::ObservationFile rover;
-    JqDomain::Gnss::ProcessingSettings settings;
-    std::vector<JqDomain::Gnss::ObservationSelection> selections;
-
-    /// What the ratio of a fixed epoch has reached.
-    double RatioThreshold() const;
-};
 
 struct Trajectory {
     std::vector<SolvedEpoch> epochs; // never empty
     int observedEpochs = 0;          // of the rover
     QString configuration;
+    QString note; // for the user; mostly empty
 };
 
 /// Where the rover's antenna was at each of its epochs in the period. Leaves "trajectory.pos",

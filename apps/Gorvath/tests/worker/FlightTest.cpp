@@ -11,14 +11,14 @@ using namespace testing;
 
 class Flight : public SurveyJob {
 protected:
-    void importFlight()
+    void importFlight(const GnssSimulator::Vector& baseShift = {})
     {
         import({flight.writeBase(folder.path("基站"))});
         const std::string error = Service::Import(project, {flight.writeDrone(folder.path("飞行"))},
                                                   {}, {}, {}, {}, "无人机");
         ASSERT_EQ(error, "");
         ASSERT_EQ(project.tasks.size(), 1u);
-        const auto& mark = flight.base.mark.position;
+        const auto mark = flight.base.mark.position + baseShift;
         project.files[0].position = {mark.x, mark.y, mark.z};
     }
 
@@ -68,6 +68,25 @@ TEST_F(Flight, IsFixedThroughSlipsThatNoFlagMarks)
     EXPECT_EQ(errors.epochs, 181);
     EXPECT_GT(errors.fixed, 0.95 * errors.epochs);
     EXPECT_LT(errors.worst, 0.08);
+}
+
+TEST_F(Flight, NeitherSinksHighAboveTheBaseNorBendsWithItsPosition)
+{
+    flight.scenario.duration = 600;
+    const auto baseShift = flight.base.mark.east * 300;
+    importFlight(baseShift);
+    const auto result = solve();
+    EXPECT_THAT(result.message, HasSubstr("；基站坐标与其观测值相差约 30"));
+    const auto errors = flight.errorsOf(result.directoryPath + "/trajectory.pos", baseShift);
+    EXPECT_EQ(errors.fixed, 601);
+    EXPECT_LT(errors.worst, 0.02);
+    EXPECT_LT(std::abs(errors.height), 0.005);
+}
+
+TEST_F(Flight, TakenAsStaticNamesTheWayOut)
+{
+    import({flight.writeBase(folder.path()), flight.writeDrone(folder.path())});
+    EXPECT_EQ(solve().message, "基线解算失败：该文件可能为动态观测，请将类型改为动态");
 }
 
 TEST_F(Flight, FiveRecordPointsAreSolvedInOneRun)

@@ -92,7 +92,9 @@ TEST_F(Refusal, ATaskSaysWhatItLacks)
         {[](Project& p) { p.tasks[0].endGps = (p.tasks[0].startGps += 5) + 20; },
          "处理时段内无共同观测历元"},
         {[](Project& p) { p.processingSettings.options["pos1-navsys"] = "8"; },
-         "基线解算失败：state_id=1"},
+         "基线解算失败：两站共同观测的卫星不足 4 颗"},
+        {[](Project& p) { p.tasks[0].endGps = p.tasks[0].startGps + 60; },
+         "基线解算失败：时段过短，请减小采样间隔"},
         {[](Project& p) {
              CacheDatabase(p.workingCachePath, true).WriteAssetMetadata("other", {{"codec", "x"}});
              p.files[0].cacheId = "other";
