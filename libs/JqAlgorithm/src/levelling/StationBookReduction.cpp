@@ -2,6 +2,7 @@
 
 #include "levelling/SightReduction.h"
 #include "text/AngleText.h"
+#include "text/TextColumns.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,22 +14,57 @@ namespace {
 using namespace JqDomain;
 using JqShared::DegreesToPackedDms;
 
-constexpr std::size_t ShotsPerTarget = 4;
+using Target = std::vector<TriangleHeightObservation>;
 
-/// A new name ends a target early, as when only one round was observed. It takes two shots of one
-/// name to tell that, because some instruments count the name up with every shot.
-Shots FirstTarget(Shots shots)
+constexpr std::size_t CountedShotsPerTarget = 4;
+
+/// "P7" and "P8", as some instruments name two shots at one target.
+bool CountsUp(const std::string& name, const std::string& next)
 {
-    const Shots group = shots.first(std::min(shots.size(), ShotsPerTarget));
-    const auto other = std::ranges::find_if(
-        group, [&](const auto& shot) { return shot.pointName != group.front().pointName; });
-    return other - group.begin() >= 2 ? Shots(group.begin(), other) : group;
+    const auto digits = [](const std::string& text) {
+        return text.find_last_not_of("0123456789") + 1; // npos + 1 is 0
+    };
+    const std::size_t start = digits(name), nextStart = digits(next);
+    return name.substr(0, start) == next.substr(0, nextStart) &&
+           JqShared::FieldAs<long>(name.substr(start)).value_or(-2) + 1 ==
+               JqShared::FieldAs<long>(next.substr(nextStart)).value_or(-2);
+}
+
+/// Shots with one name are one target, in whatever order they were taken. Where the name counts up
+/// with every shot, four are.
+std::vector<Target> TargetsOf(Shots shots)
+{
+    std::vector<Target> targets;
+    const auto isNamed = [&](const std::string& name) {
+        return std::ranges::count(shots, name, &TriangleHeightObservation::pointName) > 1;
+    };
+    for (const auto& shot : shots) {
+        const bool named = isNamed(shot.pointName);
+        const auto continues = [&](const Target& target) {
+            const std::string& last = target.back().pointName;
+            return named ? last == shot.pointName
+                         : &target == &targets.back() && target.size() < CountedShotsPerTarget &&
+                               !isNamed(last) && CountsUp(last, shot.pointName);
+        };
+        const auto target = std::ranges::find_if(targets, continues);
+        if (target == targets.end())
+            targets.push_back({shot});
+        else
+            target->push_back(shot);
+    }
+    return targets;
 }
 
 bool HasLatinLetter(const std::string& name)
 {
     return std::ranges::any_of(
         name, [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); });
+}
+
+bool BeginsAnotherLine(const StationBookRow& before, const StationBookRow& row)
+{
+    return HasLatinLetter(row.back.pointName) && !row.back.hasCountedName &&
+           row.back.pointName != before.fore.pointName;
 }
 
 } // namespace
@@ -39,39 +75,55 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
     std::vector<TriangleHeightObservation> left, right;
     for (const auto& shot : group)
         (shot.zenithAngle < 180 ? left : right).push_back(shot);
-    if (left.empty() || right.empty())
-        return std::nullopt;
-    left.resize(2, left.front());
-    right.resize(2, right.front());
-    if (!left[0].HasDistance() && !left[1].HasDistance())
+    const auto measured = std::ranges::find_if(left, &TriangleHeightObservation::HasDistance);
+    if (measured == left.end() || right.empty())
         return std::nullopt;
 
-    const FacePair round1 = CombineFaces(left[0].zenithAngle, right[0].zenithAngle);
-    const FacePair round2 = CombineFaces(left[1].zenithAngle, right[1].zenithAngle);
+    const double anyDistance = measured->slopeDistance;
+    const std::size_t count = std::max({left.size(), right.size(), std::size_t(2)});
+    left.resize(count, left.front());
+    right.resize(count, right.front());
+    std::vector<FurtherRound> rounds;
+    double zenithSum = 0, twoISum = 0, distanceSum = 0, heightSum = 0;
+    double highest = -1000, lowest = 1000;
+    for (std::size_t i = 0; i < count; ++i) {
+        const FacePair pair = CombineFaces(left[i].zenithAngle, right[i].zenithAngle);
+        rounds.push_back({left[i].zenithAngle, right[i].zenithAngle,
+                          left[i].HasDistance() ? left[i].slopeDistance : anyDistance,
+                          DegreesToPackedDms(pair.zenithDegrees), pair.twoISeconds});
+        const auto sight =
+            ComputeTriangleHeight(rounds[i].correctedZenith, rounds[i].slopeLeft, {});
+        zenithSum += pair.zenithDegrees;
+        twoISum += pair.twoISeconds;
+        distanceSum += sight.horizontalDistance;
+        heightSum += sight.heightDifference;
+        highest = std::max(highest, pair.zenithDegrees);
+        lowest = std::min(lowest, pair.zenithDegrees);
+    }
+
+    const auto n = double(count);
     TwoRoundTargetReduction target{
         .pointName = group.front().pointName,
+        .hasCountedName = group.front().pointName != group.back().pointName,
         .code = group.front().code,
-        .zenithLeft1 = left[0].zenithAngle,
-        .zenithRight1 = right[0].zenithAngle,
-        .zenithLeft2 = left[1].zenithAngle,
-        .zenithRight2 = right[1].zenithAngle,
-        .slopeLeft1 = left[left[0].HasDistance() ? 0 : 1].slopeDistance,
-        .slopeLeft2 = left[left[1].HasDistance() ? 1 : 0].slopeDistance,
+        .zenithLeft1 = rounds[0].zenithLeft,
+        .zenithRight1 = rounds[0].zenithRight,
+        .zenithLeft2 = rounds[1].zenithLeft,
+        .zenithRight2 = rounds[1].zenithRight,
+        .slopeLeft1 = rounds[0].slopeLeft,
+        .slopeLeft2 = rounds[1].slopeLeft,
         .targetHeight = group.front().targetHeight,
-        .meanTwoI = (round1.twoISeconds + round2.twoISeconds) / 2,
-        .twoI1 = round1.twoISeconds,
-        .twoI2 = round2.twoISeconds,
-        .meanCorrectedZenith =
-            DegreesToPackedDms((round1.zenithDegrees + round2.zenithDegrees) / 2),
-        .correctedZenith1 = DegreesToPackedDms(round1.zenithDegrees),
-        .correctedZenith2 = DegreesToPackedDms(round2.zenithDegrees),
-        .roundDifference = std::abs(round1.zenithDegrees - round2.zenithDegrees) * 3600,
+        .meanTwoI = twoISum / n,
+        .twoI1 = rounds[0].twoI,
+        .twoI2 = rounds[1].twoI,
+        .meanCorrectedZenith = DegreesToPackedDms(zenithSum / n),
+        .correctedZenith1 = rounds[0].correctedZenith,
+        .correctedZenith2 = rounds[1].correctedZenith,
+        .roundDifference = (highest - lowest) * 3600,
+        .horizontalDistance = distanceSum / n,
+        .furtherRounds = {rounds.begin() + 2, rounds.end()},
     };
-
-    const auto sight1 = ComputeTriangleHeight(target.correctedZenith1, target.slopeLeft1, {});
-    const auto sight2 = ComputeTriangleHeight(target.correctedZenith2, target.slopeLeft2, {});
-    target.horizontalDistance = (sight1.horizontalDistance + sight2.horizontalDistance) / 2;
-    target.heightDifference = (sight1.heightDifference + sight2.heightDifference) / 2 +
+    target.heightDifference = heightSum / n +
                               CurvatureAndRefraction(target.horizontalDistance, correction) -
                               target.targetHeight;
     if (correction.applyProjectionCorrection)
@@ -84,9 +136,7 @@ std::vector<StationBookRow> ReduceStation(const StationShots& station,
                                           std::vector<std::string>& logLines)
 {
     std::vector<StationBookRow> rows;
-    for (Shots rest = station.shots; !rest.empty();) {
-        const Shots group = FirstTarget(rest);
-        rest = rest.subspan(group.size());
+    for (const Target& group : TargetsOf(station.shots)) {
         const auto target = ReduceTwoRoundTarget(group, correction);
         if (!target) {
             logLines.push_back("测站 " + station.Name() + " 目标 " + group.front().pointName +
@@ -109,17 +159,28 @@ std::vector<LevellingSection> SumBookSections(std::span<const StationBookRow> ro
 {
     std::vector<LevellingSection> sections;
     LevellingSection open;
+    const auto isOpen = [&open] {
+        return open.forward.heightDifference != 0 || open.forward.length != 0;
+    };
+    const StationBookRow* before = nullptr;
     for (const StationBookRow& row : rows) {
         if (!row.hasFore)
             continue;
+        if (before && BeginsAnotherLine(*before, row)) {
+            if (isOpen())
+                sections.push_back(std::exchange(open, {}));
+            open.startPoint = row.back.pointName;
+        }
+        before = &row;
         open.endPoint = row.fore.pointName;
         open.forward.heightDifference += row.fore.heightDifference - row.back.heightDifference;
         open.forward.length += row.fore.horizontalDistance + row.back.horizontalDistance;
-        const bool isRepeated = !sections.empty() && sections.back().endPoint == open.endPoint;
+        const bool isRepeated = !sections.empty() && open.startPoint.empty() &&
+                                sections.back().endPoint == open.endPoint;
         if (HasLatinLetter(open.endPoint) && !isRepeated)
             sections.push_back(std::exchange(open, {}));
     }
-    if (open.forward.heightDifference != 0 || open.forward.length != 0)
+    if (isOpen())
         sections.push_back(open);
     return sections;
 }

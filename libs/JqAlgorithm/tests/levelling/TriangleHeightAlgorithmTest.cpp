@@ -5,6 +5,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <numbers>
+
 using namespace JqAlgorithm;
 using namespace JqDomain;
 using testing::ElementsAre;
@@ -116,6 +119,37 @@ TEST(StationBook, KeepsTargetsAndStationsApart)
     }
 }
 
+TEST(StationBook, TheOrderOfTheShotsDoesNotMatter)
+{
+    // Each round's height differs, so that a lost or misplaced round would show.
+    const std::string l[] = {"A,,0,89,100,1\n", "A,,0,89.1,100,1\n", "A,,0,89.2,100,1\n"};
+    const std::string r[] = {"A,,0,271,0,1\n", "A,,0,270.5,0,1\n", "A,,0,270.4,0,1\n"};
+    const std::string b = Round("B", ""), bLeft = b.substr(0, b.size() / 2),
+                      bRight = b.substr(b.size() / 2);
+    const double height1 = 100 * std::cos(89 * std::numbers::pi / 180);
+    const double height2 = 100 * std::cos((89 + 10. / 60) * std::numbers::pi / 180);
+    const double height3 = 100 * std::cos((89 + 20. / 60) * std::numbers::pi / 180);
+    const struct {
+        const char* name;
+        std::string shots;
+        double height;
+    } cases[] = {
+        {"two rounds each", l[0] + r[0] + l[1] + r[1] + b + b, (height1 + height2) / 2},
+        {"back, fore, fore, back", l[0] + r[0] + b + b + l[1] + r[1], (height1 + height2) / 2},
+        {"a face for both targets", l[0] + bLeft + bRight + r[0] + l[1] + bLeft + bRight + r[1],
+         (height1 + height2) / 2},
+        {"three rounds", l[0] + r[0] + l[1] + r[1] + l[2] + r[2] + b + b + b,
+         (height1 + height2 + height3) / 3},
+        {"a shot repeated", l[0] + l[0] + r[0] + b + b, height1},
+    };
+    for (const auto& [name, shots, height] : cases) {
+        const Book book(Station("S") + shots);
+        EXPECT_THAT(book.Pairs(), ElementsAre("A>B")) << name;
+        EXPECT_NEAR(book.rows.at(0).back.heightDifference, height - 1, 1e-6) << name;
+        EXPECT_THAT(book.log, IsEmpty()) << name;
+    }
+}
+
 TEST(StationBook, ARoundWithoutDistanceTakesThatOfTheOther)
 {
     const std::string angles = "A,108,0,90,-9,1.5\nA,108,0,270,-9,1.5\n";
@@ -125,9 +159,11 @@ TEST(StationBook, ARoundWithoutDistanceTakesThatOfTheOther)
 
 TEST(StationBook, SectionsEndAtNewPointsWithALatinLetterAndAtTheLastOne)
 {
-    std::string hvs;
-    for (const char* fore : {"1", "基点甲", "BM2", "BM2", "7"}) // each 50 m higher
-        hvs += Station("S") + Round("X", "108") + Round(fore, "108", 60);
+    std::string hvs, back = "X";
+    for (const char* fore : {"1", "基点甲", "BM2", "BM2", "7"}) { // each 50 m higher
+        hvs += Station("S") + Round(back, "108") + Round(fore, "108", 60);
+        back = fore == std::string("BM2") ? "9" : fore;
+    }
     const auto sections = SumBookSections(Book(hvs + Station("S") + Round("Y", "108")).rows);
 
     ASSERT_EQ(sections.size(), 2u);
@@ -135,6 +171,21 @@ TEST(StationBook, SectionsEndAtNewPointsWithALatinLetterAndAtTheLastOne)
     EXPECT_NEAR(sections[0].forward.heightDifference, 150, 1e-9);
     EXPECT_NEAR(sections[0].forward.length, 3 * 186.60254, 1e-4);
     EXPECT_EQ(sections[1].endPoint, "7");
+    EXPECT_NEAR(sections[1].forward.heightDifference, 100, 1e-9);
+}
+
+TEST(StationBook, AnotherLineInTheFileHasAStartOfItsOwn)
+{
+    const auto station = [](const std::string& back, const std::string& fore) {
+        return Station("S") + Round(back, "108") + Round(fore, "108", 60);
+    };
+    const auto sections = SumBookSections(
+        Book(station("BM1", "1") + station("1", "BM2") + station("BM7", "1") + station("1", "BM2"))
+            .rows);
+    ASSERT_EQ(sections.size(), 2u);
+    EXPECT_EQ(sections[0].startPoint, "");
+    EXPECT_EQ(sections[1].startPoint, "BM7");
+    EXPECT_EQ(sections[1].endPoint, "BM2");
     EXPECT_NEAR(sections[1].forward.heightDifference, 100, 1e-9);
 }
 

@@ -46,6 +46,7 @@ struct LevellingSection {
     std::string endPoint;
     LevellingRun forward;
     LevellingRun backward;
+    std::string startPoint = {}; // only where another line begins: not at the end before
 };
 
 struct [[nodiscard]] RoundTripBookResult {

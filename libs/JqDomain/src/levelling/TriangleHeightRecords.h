@@ -65,9 +65,19 @@ struct [[nodiscard]] HvsConversionResult {
     std::string message;
 };
 
-/// One target, observed in two rounds on both faces.
+/// A round beyond the second, which fourth-order work asks for.
+struct FurtherRound {
+    double zenithLeft = 0;
+    double zenithRight = 0;
+    double slopeLeft = 0;
+    double correctedZenith = 0;
+    double twoI = 0;
+};
+
+/// One target, observed in two rounds or more on both faces. The means are those of all rounds.
 struct TwoRoundTargetReduction {
     std::string pointName;
+    bool hasCountedName = false; // each shot has a name of its own, so this is no point's name
     std::string code;
     double zenithLeft1 = 0;
     double zenithRight1 = 0;
@@ -82,9 +92,10 @@ struct TwoRoundTargetReduction {
     double meanCorrectedZenith = 0;
     double correctedZenith1 = 0;
     double correctedZenith2 = 0;
-    double roundDifference = 0;
+    double roundDifference = 0; // between the highest and the lowest
     double horizontalDistance = 0;
     double heightDifference = 0; // from the instrument's axis to the ground point
+    std::vector<FurtherRound> furtherRounds;
 };
 
 /// One set-up between two targets.

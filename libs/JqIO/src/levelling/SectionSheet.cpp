@@ -12,13 +12,24 @@ using enum HandbookColumn;
 constexpr int StartRow = 2;
 constexpr double DefaultDistance = 100;
 
+/// Where each section's numbers stand. Another line's start point has the row above to itself.
+std::vector<int> RowsOf(const SectionTable& table)
+{
+    std::vector<int> rows;
+    int row = StartRow;
+    for (const LevellingSection& section : table.sections)
+        rows.push_back(row += section.startPoint.empty() ? 1 : 2);
+    return rows;
+}
+
 /// Captions, ruling and point names. Heights stand from column B to `lastHeight`, distances after.
 HandbookSheet PrepareSheet(Worksheet& target, const SectionTable& table,
                            const QStringList& captions, std::initializer_list<double> widths,
                            HandbookColumn lastHeight)
 {
     const auto lastColumn = HandbookColumn(captions.size());
-    const int lastRow = StartRow + int(table.sections.size());
+    const std::vector<int> rows = RowsOf(table);
+    const int lastRow = rows.empty() ? StartRow : rows.back();
     HandbookSheet sheet(target);
     sheet.SetColumnWidths(widths);
     sheet.SetRowHeight(1, 20);
@@ -34,19 +45,21 @@ HandbookSheet PrepareSheet(Worksheet& target, const SectionTable& table,
         sheet.Write({1, A}, QString(SimulatedDataMark) + '\n' + captions[0]);
     }
 
-    int row = StartRow;
-    sheet.Write({row, A}, ToQString(table.startPoint));
-    for (const LevellingSection& section : table.sections)
-        sheet.Write({++row, A}, ToQString(section.endPoint));
+    sheet.Write({StartRow, A}, ToQString(table.startPoint));
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        if (const std::string& start = table.sections[i].startPoint; !start.empty())
+            sheet.Write({rows[i] - 1, A}, ToQString(start));
+        sheet.Write({rows[i], A}, ToQString(table.sections[i].endPoint));
+    }
     return sheet;
 }
 
 void WriteSingleRun(HandbookSheet sheet, const SectionTable& table)
 {
-    int row = StartRow;
-    for (const LevellingSection& section : table.sections) {
-        sheet.Write({++row, B}, section.forward.heightDifference);
-        sheet.Write({row, C}, section.forward.length);
+    const std::vector<int> rows = RowsOf(table);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        sheet.Write({rows[i], B}, table.sections[i].forward.heightDifference);
+        sheet.Write({rows[i], C}, table.sections[i].forward.length);
     }
 }
 
@@ -67,9 +80,11 @@ void WriteRoundTripSections(Worksheet& target, const SectionTable& table)
         PrepareSheet(target, table,
                      {"点号", "往测高差", "返测高差", "往返差", "水准高差", "往测距离", "返测距离"},
                      {13, 11.53, 13, 9.53, 11.53, 11.53, 11.53}, E);
-    int row = StartRow;
-    for (const LevellingSection& section : table.sections) {
-        sheet.Write({++row, B}, section.forward.heightDifference);
+    const std::vector<int> rows = RowsOf(table);
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const LevellingSection& section = table.sections[i];
+        const int row = rows[i];
+        sheet.Write({row, B}, section.forward.heightDifference);
         sheet.Write({row, C}, section.backward.heightDifference);
         sheet.WriteDifference({row, D}, {row, B}, {row, C});
         sheet.WriteMean({row, E}, {row, B}, {row, C});
@@ -100,7 +115,8 @@ std::vector<LevelingSegment> ReadSectionSheet(const Worksheet& sheet)
         if (name.empty())
             continue;
         const auto [height, length] = ReadRun(sheet, row, used.lastColumn > int(E));
-        if (!from.empty())
+        const bool startsLine = !sheet.Number(row, int(B)) && height == 0 && length == 0;
+        if (!from.empty() && !startsLine)
             segments.push_back({from, name, height, length > 0 ? length : DefaultDistance});
         from = name;
     }

@@ -11,7 +11,12 @@ using namespace JqDomain;
 using enum HandbookColumn;
 
 constexpr int FirstDataRow = 5;
-constexpr int RowsPerTarget = 4;
+constexpr int RowsPerRound = 2;
+
+int RowsOf(const TwoRoundTargetReduction& target)
+{
+    return RowsPerRound * (2 + int(target.furtherRounds.size()));
+}
 
 QString AngleText(double packed)
 {
@@ -41,17 +46,19 @@ void WriteCaptions(HandbookSheet& sheet)
     sheet.Merge({1, L}, {3, L});
 }
 
-void RuleTarget(HandbookSheet& sheet, int top)
+void RuleTarget(HandbookSheet& sheet, int top, int bottom)
 {
-    const int bottom = top + RowsPerTarget - 1;
     sheet.Format({top, A}, {bottom, L}, BorderedCellFormat());
     for (const HandbookColumn column : {E, F, H, J, K})
         sheet.Format({top, column}, {bottom, column}, ThreeDecimalCellFormat());
-    for (const HandbookCell cell : {HandbookCell{top + 1, G}, {top + 2, I}, {top + 3, G}})
-        sheet.Format(cell, cell, OneDecimalCellFormat());
+    sheet.Format({top + 2, I}, {top + 2, I}, OneDecimalCellFormat());
+    for (int row = top; row < bottom; row += RowsPerRound) {
+        sheet.Format({row + 1, G}, {row + 1, G}, OneDecimalCellFormat());
+        sheet.Merge({row, C}, {row + 1, C});
+    }
     for (const HandbookColumn column : {B, H})
         sheet.Merge({top, column}, {bottom, column});
-    for (const HandbookColumn column : {C, I, J}) {
+    for (const HandbookColumn column : {I, J}) {
         sheet.Merge({top, column}, {top + 1, column});
         sheet.Merge({top + 2, column}, {bottom, column});
     }
@@ -59,25 +66,29 @@ void RuleTarget(HandbookSheet& sheet, int top)
 
 void WriteTarget(HandbookSheet& sheet, int top, const TwoRoundTargetReduction& target)
 {
-    const auto writeRound = [&](int number, double left, double right, double slope,
-                                double corrected, double twoI) {
-        const int row = top + 2 * (number - 1);
+    std::vector<FurtherRound> rounds{{target.zenithLeft1, target.zenithRight1, target.slopeLeft1,
+                                      target.correctedZenith1, target.twoI1},
+                                     {target.zenithLeft2, target.zenithRight2, target.slopeLeft2,
+                                      target.correctedZenith2, target.twoI2}};
+    rounds.insert(rounds.end(), target.furtherRounds.begin(), target.furtherRounds.end());
+
+    RuleTarget(sheet, top, top + RowsOf(target) - 1);
+    int number = 0;
+    double slopeSum = 0;
+    for (const FurtherRound& round : rounds) {
+        const int row = top + RowsPerRound * number++;
         sheet.Write({row, C}, number);
-        sheet.Write({row, D}, AngleText(left));
-        sheet.Write({row + 1, D}, AngleText(right));
-        sheet.Write({row, E}, slope);
-        sheet.Write({row + 1, E}, slope); // face right often has no distance of its own
-        sheet.Write({row, G}, AngleText(corrected));
-        sheet.Write({row + 1, G}, twoI);
-    };
-    RuleTarget(sheet, top);
-    writeRound(1, target.zenithLeft1, target.zenithRight1, target.slopeLeft1,
-               target.correctedZenith1, target.twoI1);
-    writeRound(2, target.zenithLeft2, target.zenithRight2, target.slopeLeft2,
-               target.correctedZenith2, target.twoI2);
+        sheet.Write({row, D}, AngleText(round.zenithLeft));
+        sheet.Write({row + 1, D}, AngleText(round.zenithRight));
+        sheet.Write({row, E}, round.slopeLeft);
+        sheet.Write({row + 1, E}, round.slopeLeft); // face right often has none of its own
+        sheet.Write({row, G}, AngleText(round.correctedZenith));
+        sheet.Write({row + 1, G}, round.twoI);
+        slopeSum += round.slopeLeft;
+    }
     sheet.Write({top, B}, ToQString(target.pointName));
     sheet.Write({top, F}, target.targetHeight);
-    sheet.Write({top, H}, (target.slopeLeft1 + target.slopeLeft2) / 2);
+    sheet.Write({top, H}, slopeSum / number);
     sheet.Write({top, I}, AngleText(target.meanCorrectedZenith));
     sheet.Write({top + 2, I}, target.roundDifference);
     sheet.Write({top, J}, target.horizontalDistance);
@@ -87,13 +98,14 @@ void WriteTarget(HandbookSheet& sheet, int top, const TwoRoundTargetReduction& t
 
 void WriteForeTarget(HandbookSheet& sheet, int top, const StationBookRow& station, double imbalance)
 {
-    WriteTarget(sheet, top + RowsPerTarget, station.fore);
-    sheet.Write({top + 6, J}, imbalance);
+    const int foreTop = top + RowsOf(station.back), bottom = foreTop + RowsOf(station.fore) - 1;
+    WriteTarget(sheet, foreTop, station.fore);
+    sheet.Write({foreTop + 2, J}, imbalance);
     sheet.Write({top + 2, K}, station.fore.heightDifference - station.back.heightDifference);
-    sheet.Write({top + 6, K}, station.fore.heightDifference);
+    sheet.Write({foreTop + 2, K}, station.fore.heightDifference);
     sheet.Merge({top, K}, {top + 1, K});
-    sheet.Merge({top + 2, K}, {top + 5, K});
-    sheet.Merge({top + 6, K}, {top + 7, K});
+    sheet.Merge({top + 2, K}, {foreTop + 1, K});
+    sheet.Merge({foreTop + 2, K}, {bottom, K});
 }
 
 } // namespace
@@ -114,7 +126,7 @@ int WriteStationSheet(Worksheet& target, std::span<const StationBookRow> station
             imbalance += station.sightDistanceDifference;
             WriteForeTarget(sheet, top, station, imbalance);
         }
-        const int rows = station.hasFore ? 2 * RowsPerTarget : RowsPerTarget;
+        const int rows = RowsOf(station.back) + (station.hasFore ? RowsOf(station.fore) : 0);
         sheet.Merge({top, A}, {top + rows - 1, A});
         top += rows;
     }
