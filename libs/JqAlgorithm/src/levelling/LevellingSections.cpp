@@ -147,9 +147,6 @@ std::vector<std::string> CheckRoundTripPairs(Dl502Stations stations)
             warnings.push_back("第 " + std::to_string(i + 1) + "、" + std::to_string(i + 2) +
                                " 测站的后视点或前视点不同，往返测未逐站交替，请核实高差统计");
     }
-    if (stations.size() % 2 != 0)
-        warnings.push_back("第 " + std::to_string(stations.size()) +
-                           " 测站没有返测，请核实高差统计");
     return warnings;
 }
 

@@ -1,5 +1,6 @@
 #include "files/FilePaths.h"
 
+#include "Errors.h"
 #include "text/Utf8.h"
 
 #include <QFileInfo>
@@ -23,6 +24,11 @@ bool IsSameFile(const QString& first, const QString& second)
 {
     std::error_code missing;
     return std::filesystem::equivalent(first.toStdString(), second.toStdString(), missing);
+}
+
+void RequireOtherFile(const std::string& input, const std::string& output)
+{
+    Require(!IsSameFile(ToQString(input), ToQString(output)), "输出文件不能与输入文件相同");
 }
 
 } // namespace JqIO

@@ -15,4 +15,7 @@ bool IsPathTaken(const QString& path);
 /// One file or folder, also through links. False when one doesn't exist.
 bool IsSameFile(const QString& first, const QString& second);
 
+/// Stops before a tool replaces the readings that it was given.
+void RequireOtherFile(const std::string& input, const std::string& output);
+
 } // namespace JqIO

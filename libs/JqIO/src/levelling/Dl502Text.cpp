@@ -6,6 +6,11 @@
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <span>
+
 namespace JqIO {
 namespace {
 
@@ -32,21 +37,81 @@ std::optional<Dl502Reading> ParseReading(const QStringList& fields)
     return Dl502Reading{fields[NameField].trimmed().toStdString(), *distance, *reading};
 }
 
-/// The readings of a station, which may come in any order.
-struct OpenStation {
-    std::vector<Dl502Reading> back;
-    std::vector<Dl502Reading> fore;
-
-    std::size_t Count() const { return back.size() + fore.size(); }
-
-    Dl502Station Close(int number) const
-    {
-        if (back.size() != 2 || back[0].pointName != back[1].pointName ||
-            fore[0].pointName != fore[1].pointName)
-            ThrowRuntimeError(QString("第 %1 测站前后视读数不成对，请检查原始数据").arg(number));
-        return {back[0], back[1], fore[0], fore[1], number};
-    }
+struct SidedReading {
+    bool isBack = false;
+    Dl502Reading reading;
 };
+using Readings = std::span<const SidedReading>;
+
+/// Two readings of one back point and two of one fore point, in any order.
+std::optional<Dl502Station> StationOf(Readings readings, int number)
+{
+    std::vector<Dl502Reading> back, fore;
+    for (const auto& [isBack, reading] : readings)
+        (isBack ? back : fore).push_back(reading);
+    if (back.size() != 2 || fore.size() != 2 || back[0].pointName != back[1].pointName ||
+        fore[0].pointName != fore[1].pointName)
+        return std::nullopt;
+    return Dl502Station{back[0], back[1], fore[0], fore[1], number};
+}
+
+/// Which station lacks a reading, from 0. The file tells it by its order alone: when one reading is
+/// missing, all other stations are whole, and most are observed in the same order.
+std::size_t FindIncompleteStation(Readings readings)
+{
+    const std::size_t count = (readings.size() + ReadingsPerStation - 1) / ReadingsPerStation;
+    const auto part = [&](std::size_t station, std::size_t lost) {
+        const std::size_t start = station * ReadingsPerStation - (station > lost ? 1 : 0);
+        return readings.subspan(start,
+                                station == lost ? ReadingsPerStation - 1 : ReadingsPerStation);
+    };
+    const auto orderChanges = [&](std::size_t lost) -> std::optional<int> {
+        int changes = 0;
+        std::array<Readings, 2> before; // going out and back, the order may differ
+        for (std::size_t i = 0; i < count; ++i) {
+            if (i == lost)
+                continue;
+            const Readings station = part(i, lost);
+            if (!StationOf(station, 0))
+                return std::nullopt;
+            Readings& last = before[i % 2];
+            changes +=
+                !last.empty() && !std::ranges::equal(last, station, {}, &SidedReading::isBack,
+                                                     &SidedReading::isBack);
+            last = station;
+        }
+        return changes;
+    };
+
+    std::optional<std::pair<int, std::size_t>> best;
+    if (readings.size() % ReadingsPerStation == ReadingsPerStation - 1)
+        for (std::size_t lost = 0; lost < count; ++lost)
+            if (const auto changes = orderChanges(lost);
+                changes && (!best || *changes < best->first))
+                best = {*changes, lost};
+    if (best)
+        return best->second;
+    std::size_t first = 0; // more is missing: the first that can't be a station
+    while ((first + 1) * ReadingsPerStation <= readings.size() &&
+           StationOf(readings.subspan(first * ReadingsPerStation, ReadingsPerStation), 0))
+        ++first;
+    return first;
+}
+
+std::vector<Dl502Station> StationsOf(Readings readings)
+{
+    std::vector<Dl502Station> stations;
+    for (std::size_t i = 0; i < readings.size(); i += ReadingsPerStation) {
+        const auto station =
+            StationOf(readings.subspan(i, std::min(ReadingsPerStation, readings.size() - i)),
+                      int(stations.size()) + 1);
+        if (!station)
+            ThrowRuntimeError(QString("第 %1 测站前后视读数不成对，请检查原始数据")
+                                  .arg(FindIncompleteStation(readings) + 1));
+        stations.push_back(*station);
+    }
+    return stations;
+}
 
 } // namespace
 
@@ -54,7 +119,7 @@ Dl502ReadResult ParseDl502Text(QStringView text)
 {
     // Anywhere, so that the mark still counts after files were joined or saved by a spreadsheet.
     Dl502ReadResult result{.isSimulated = text.contains(QString(SimulatedDataMark))};
-    OpenStation open;
+    std::vector<SidedReading> readings;
     int dataLines = 0;
     for (const QString& line : SplitLines(text)) {
         const QStringList fields = line.split(',');
@@ -65,19 +130,13 @@ Dl502ReadResult ParseDl502Text(QStringView text)
         const auto reading = ParseReading(fields);
         if (!reading || (side != QChar(BackSide) && side != QChar(ForeSide)))
             continue;
-        if (result.stations.empty() && result.startPoint.empty())
-            result.startPoint = reading->pointName;
-        (side == QChar(BackSide) ? open.back : open.fore).push_back(*reading);
-        if (open.Count() == ReadingsPerStation) {
-            result.stations.push_back(open.Close(int(result.stations.size()) + 1));
-            open = {};
-        }
+        readings.push_back({side == QChar(BackSide), *reading});
     }
+    result.stations = StationsOf(readings);
+    if (!readings.empty())
+        result.startPoint = readings.front().reading.pointName;
     JqAlgorithm::MarkSectionEnds(result.stations);
 
-    if (open.Count() > 0)
-        result.warnings.push_back(
-            QString("数据行数不是4的倍数，最后 %1 条记录未处理").arg(open.Count()).toStdString());
     result.message = QString("DL502 数据文件解析完成，共 %1 个测站，%2 行数据。")
                          .arg(result.stations.size())
                          .arg(dataLines)

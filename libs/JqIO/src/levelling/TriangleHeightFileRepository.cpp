@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "files/AtomicFile.h"
+#include "files/FilePaths.h"
 #include "files/TextFile.h"
 #include "levelling/Dl502Text.h"
 #include "levelling/Gt3Text.h"
@@ -93,6 +94,7 @@ HvsConversionResult TriangleHeightFileRepository::ConvertGt3ToHvs(const InputOut
 {
     return Guarded<HvsConversionResult>([&] {
         Require(!paths.inputPath.empty() && !paths.outputPath.empty(), "F3 设站输入或输出路径为空");
+        RequireOtherFile(paths.inputPath, paths.outputPath);
         HvsConversionResult result{.outputPath = paths.outputPath};
         const auto records = ReadGt3Observations(paths.inputPath, result.warnings);
         Require(!records.empty(), "GT3 文件解析失败或无有效观测数据");
@@ -117,6 +119,7 @@ ServiceRunResult TriangleHeightFileRepository::WriteObservationBook(const InputO
     return Guarded<ServiceRunResult>([&] {
         Require(!paths.inputPath.empty() && !paths.outputPath.empty(),
                 "Excel 手簿输入或输出路径为空");
+        RequireOtherFile(paths.inputPath, paths.outputPath);
         QStringList lines = SplitLines(ReadText(paths.inputPath));
         lines.removeAll(QString());
         Workbook book;
@@ -140,7 +143,10 @@ Dl502ReadResult TriangleHeightFileRepository::ReadDl502File(const InputOutputPat
 RoundTripBookResult TriangleHeightFileRepository::WriteRoundTripBook(const InputOutputPaths& paths)
 {
     return Guarded<RoundTripBookResult>([&] {
+        RequireOtherFile(paths.inputPath, paths.outputPath);
         const auto file = ReadBookReadings(paths.inputPath);
+        Require(file.stations.size() % 2 == 0,
+                QString("第 %1 测站没有返测，请检查原始数据").arg(file.stations.size()));
         std::vector<Dl502Station> forward, backward;
         std::ranges::partition_copy(file.stations, std::back_inserter(forward),
                                     std::back_inserter(backward), IsForwardStation);
@@ -175,6 +181,7 @@ RoundTripBookResult TriangleHeightFileRepository::WriteRoundTripBook(const Input
 ServiceRunResult TriangleHeightFileRepository::WriteOneWayBook(const InputOutputPaths& paths)
 {
     return Guarded<ServiceRunResult>([&] {
+        RequireOtherFile(paths.inputPath, paths.outputPath);
         const auto file = ReadBookReadings(paths.inputPath);
         const auto sections = SumOneWaySections(file.stations);
 

@@ -45,8 +45,8 @@ TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
     const QByteArray odd = "1,A,0,1,3,30,1.5\r1,A,0,1,1,30\r\n\n1,A,0,1,1,30,x\n";
     const QByteArray mixed =
         Reading("12", 2, "1.1") + Reading("起点", 1).repeated(2) + Reading("12", 2, "1.2");
-    const QByteArray text = odd + mixed + Station("12", "基点甲").repeated(2) +
-                            Station("基点甲", "13") + Reading("13", 1);
+    const QByteArray text =
+        odd + mixed + Station("12", "基点甲").repeated(2) + Station("基点甲", "13");
 
     const auto file = Files::ReadDl502File(Paths(EncodeGbk(text)));
 
@@ -56,7 +56,7 @@ TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
     ASSERT_THAT(ends, ElementsAre(false, true, false, true));
     EXPECT_EQ(file.stations[0].back2.pointName, "起点");
     EXPECT_EQ(file.stations[0].fore2.staffReading, 1.2);
-    EXPECT_EQ(file.message, "DL502 数据文件解析完成，共 4 个测站，19 行数据。");
+    EXPECT_EQ(file.message, "DL502 数据文件解析完成，共 4 个测站，18 行数据。");
 }
 
 TEST_F(LevellingBook, RoundTripAgreesWithAComputationByHand)
@@ -105,15 +105,48 @@ TEST_F(LevellingBook, ALostReadingStopsItAtThatStation)
     EXPECT_THAT(folder.files(), ElementsAre("in.csv"));
 }
 
+TEST_F(LevellingBook, ARoundTripThatLacksAnyReadingGivesNoBook)
+{
+    const QList<QByteArray> lines =
+        ReadBytes(SamplePath("Jq/levelling/round-trip.csv")).trimmed().split('\n');
+    for (qsizetype lost = 0; lost < lines.size(); ++lost) {
+        QList<QByteArray> rest = lines;
+        rest.remove(lost);
+        EXPECT_EQ(Files::WriteRoundTripBook(Paths(rest.join('\n'))).message,
+                  "第 " + std::to_string(lost / 4 + 1) + " 测站前后视读数不成对，请检查原始数据")
+            << "line " << lost + 1;
+    }
+    EXPECT_EQ(Files::WriteRoundTripBook(Paths(lines.first(20).join('\n'))).message,
+              "第 5 测站没有返测，请检查原始数据");
+    EXPECT_THAT(folder.files(), ElementsAre("in.csv"));
+}
+
+TEST_F(LevellingBook, TwoLinesInOneFileKeepTheirOwnStarts)
+{
+    const auto outAndBack = [](const QByteArray& a, const QByteArray& b) {
+        return Station(a, b).repeated(2);
+    };
+    const auto expectTwoLines = [&](const std::string& message) {
+        EXPECT_THAT(message, HasSubstr("共 2 个测段"));
+        const auto segments = ReverseLevelingFileRepository::ReadSegments(Paths("").outputPath);
+        ASSERT_EQ(segments.size(), 2u);
+        EXPECT_EQ(segments[0].fromName + segments[0].toName, "BM1BM2");
+        EXPECT_EQ(segments[1].fromName + segments[1].toName, "BM7BM8");
+        EXPECT_NEAR(segments[1].heightDifference, 1, 1e-9);
+    };
+    expectTwoLines(Files::WriteOneWayBook(Paths(Station("BM1", "1") + Station("1", "BM2") +
+                                                Station("BM7", "1") + Station("1", "BM8")))
+                       .message);
+    expectTwoLines(Files::WriteRoundTripBook(Paths(outAndBack("BM1", "1") + outAndBack("1", "BM2") +
+                                                   outAndBack("BM7", "1") + outAndBack("1", "BM8")))
+                       .message);
+}
+
 TEST_F(LevellingBook, ItsMessageNamesWhatMakesItDoubtful)
 {
     const QByteArray first = Station("A", "1"), second = Station("1", "B");
-    EXPECT_THAT(Files::WriteOneWayBook(Paths(first + Reading("1", 1))).message,
-                HasSubstr("数据行数不是4的倍数，最后 1 条记录未处理"));
     EXPECT_THAT(Files::WriteRoundTripBook(Paths(first + second + first + second)).message,
                 HasSubstr("第 1、2 测站的后视点或前视点不同"));
-    EXPECT_THAT(Files::WriteRoundTripBook(Paths(first + first + second)).message,
-                HasSubstr("第 3 测站没有返测"));
 }
 
 TEST_F(LevellingBook, APointNameNeverBecomesAFormula)
@@ -121,6 +154,19 @@ TEST_F(LevellingBook, APointNameNeverBecomesAFormula)
     ASSERT_TRUE(Files::WriteOneWayBook(Paths(Station("=1+1", "B"))).success);
     EXPECT_EQ(Book().FindSheet("往测")->Text(8, B), "=1+1");
     EXPECT_EQ(Book().FindSheet("往测")->Formula(8, B), "");
+}
+
+TEST_F(LevellingBook, NoOutputReplacesItsOwnInput)
+{
+    const std::string path = folder.path("in.csv").toStdString();
+    const QByteArray readings = Station("A", "B").repeated(2);
+    folder.write("in.csv", readings);
+    const JqDomain::InputOutputPaths same{path, folder.utf8Path("./in.csv")};
+    for (const std::string& message :
+         {Files::WriteRoundTripBook(same).message, Files::WriteOneWayBook(same).message,
+          Files::ConvertGt3ToHvs(same).message, Files::WriteObservationBook(same).message})
+        EXPECT_EQ(message, "输出文件不能与输入文件相同");
+    EXPECT_EQ(folder.read("in.csv"), readings);
 }
 
 TEST_F(LevellingBook, AFullDiskLeavesTheOldFilesWhole)

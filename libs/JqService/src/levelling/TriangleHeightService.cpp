@@ -1,6 +1,7 @@
 #include "levelling/TriangleHeightService.h"
 
 #include "Errors.h"
+#include "files/FilePaths.h"
 #include "levelling/TriangleHeightAlgorithm.h"
 #include "levelling/TriangleHeightFileRepository.h"
 
@@ -12,9 +13,12 @@ using Files = JqIO::TriangleHeightFileRepository;
 
 namespace {
 
-std::string ReadText(const std::string& path)
+/// The input of a tool that writes two text files.
+std::string ReadInput(const TriangleHeightFileRequest& request)
 {
-    auto file = Files::ReadTextFile(path);
+    for (const std::string& output : {request.firstOutputPath, request.secondOutputPath})
+        JqIO::RequireOtherFile(request.inputPath, output);
+    auto file = Files::ReadTextFile(request.inputPath);
     Require(file.success, file.message);
     return std::move(file.content);
 }
@@ -70,7 +74,7 @@ CalculationDataResult
 TriangleHeightService::ConvertHvsToCalculationData(const TriangleHeightFileRequest& request)
 {
     return Guarded<CalculationDataResult>([&] {
-        auto result = Algorithm::BuildCalculationData(ReadText(request.inputPath), request);
+        auto result = Algorithm::BuildCalculationData(ReadInput(request), request);
         if (result.success)
             SaveTexts({{request.firstOutputPath, result.dataText},
                        {request.secondOutputPath, TableText(result.rows)}},
@@ -83,7 +87,7 @@ SegmentCalculationResult
 TriangleHeightService::CalculateTriangleHeights(const TriangleHeightFileRequest& request)
 {
     return Guarded<SegmentCalculationResult>([&] {
-        auto result = Algorithm::CalculateTriangleHeights(ReadText(request.inputPath), request);
+        auto result = Algorithm::CalculateTriangleHeights(ReadInput(request), request);
         if (!result.detailText.empty())
             SaveTexts({{request.firstOutputPath, result.detailText},
                        {request.secondOutputPath, result.summaryText}},
@@ -118,6 +122,7 @@ TriangleHeightService::CreateBookFromGt3(const TriangleHeightBookRequest& reques
     return GuardedWithLog([&](std::vector<std::string>& log) {
         Require(!request.inputPath.empty() && !request.outputPath.empty(),
                 "F3 直出 Excel 输入或输出路径为空");
+        JqIO::RequireOtherFile(request.inputPath, request.outputPath);
         const auto observations = Files::ReadGt3Observations(request.inputPath, log);
         Require(!observations.empty(), "GT3 文件解析失败或无有效观测数据");
         const auto rows = Algorithm::ReduceBookStations(observations, request.correction, log);
@@ -132,6 +137,7 @@ TriangleHeightService::CreateBookFromHvs(const TriangleHeightBookRequest& reques
     return GuardedWithLog([&](std::vector<std::string>& log) {
         Require(!request.inputPath.empty() && !request.outputPath.empty(),
                 "HVS 直出 Excel 输入或输出路径为空");
+        JqIO::RequireOtherFile(request.inputPath, request.outputPath);
         const auto observations = Files::ReadHvsObservations(request.inputPath, log);
         Require(!observations.empty(), "HVS 文件解析失败或无有效观测数据");
         const auto rows = Algorithm::ReduceBookStations(observations, request.correction, log);
