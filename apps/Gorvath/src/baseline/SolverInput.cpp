@@ -53,11 +53,11 @@ void AddSignal(const Measurement& measurement, EpochObs_t& epoch)
 
 StationInfo_t SolverStation(const ObservationFile& file)
 {
-    Require(file.hasPosition, "缺少近似坐标，请在观测属性中填写：" + file.name);
     const auto [east, north, up] = file.antennaDelta;
     Require(east == 0 && north == 0, "静态暂不支持非零 E/N 天线偏心：" + file.name);
     StationInfo_t station{.antennaHeight = up};
-    std::ranges::copy(file.position, station.position);
+    if (file.hasPosition)
+        std::ranges::copy(file.position, station.position);
     TakeBandOffsets(file, station);
     return station;
 }

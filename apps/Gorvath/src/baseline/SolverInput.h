@@ -7,7 +7,8 @@
 
 namespace Gorvath {
 
-/// The mark and its antenna. Throws the user's message for a station that can't be solved.
+/// The mark and its antenna. A missing position stays 0. Throws the user's message for a station
+/// that can't be solved.
 StationInfo_t SolverStation(const JqDomain::Gnss::ObservationFile& file);
 
 /// Changes what the settings have a say in: systems, mask and mode.

@@ -118,7 +118,7 @@ QString DescribeConfiguration(const SolverRun& run, Period period)
 
 /// A base that is off bends the vector: by 13 mm on 5 km for 100 m. A position that fits the ranges
 /// is kept, since it may be known to the centimetre. Returns a note about a gross error.
-QString CorrectPosition(StationInfo_t& station, const std::string& name,
+QString CorrectPosition(StationInfo_t& station, const ObservationFile& file,
                         std::span<const ObservationEpoch> epochs, BroadcastRecords& navigation,
                         const StaticConfig_t& config)
 {
@@ -126,14 +126,15 @@ QString CorrectPosition(StationInfo_t& station, const std::string& name,
     constexpr double GrossError = 100;
     const Triple given = std::to_array(station.position);
     const auto better = BetterPosition(given, epochs, navigation, config);
+    Require(file.hasPosition || better, "缺少近似坐标，请在观测属性中填写：" + file.name);
     if (!better)
         return {};
     std::ranges::copy(*better, station.position);
     const double error = Length(*better - given);
-    if (error < GrossError)
+    if (error < GrossError || !file.hasPosition)
         return {};
     return QString("；%1 的近似坐标偏离约 %2 m，已改用由观测值计算的坐标")
-        .arg(ToQString(name))
+        .arg(ToQString(file.name))
         .arg(error, 0, 'f', 0);
 }
 
@@ -205,8 +206,8 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
     exchange.Report(20, "正在读取星历");
     BroadcastRecords navigation = LoadNavigation(request, epochs.period, run.config, heedCancel);
     const QString notes =
-        CorrectPosition(run.config.base, base.name, epochs.base, navigation, run.config) +
-        CorrectPosition(run.config.rover, rover.name, epochs.rover, navigation, run.config);
+        CorrectPosition(run.config.base, base, epochs.base, navigation, run.config) +
+        CorrectPosition(run.config.rover, rover, epochs.rover, navigation, run.config);
 
     auto baseEpochs = SolverEpochs(epochs, epochs.base, run.config, selections, heedCancel);
     auto roverEpochs = SolverEpochs(epochs, epochs.rover, run.config, selections, heedCancel);

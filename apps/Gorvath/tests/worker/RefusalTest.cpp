@@ -85,7 +85,10 @@ TEST_F(Refusal, ATaskSaysWhatItLacks)
         std::function<void(Project&)> change;
         std::string message;
     } cases[] = {
-        {[](Project& p) { p.files[1].hasPosition = false; },
+        {[](Project& p) {
+             p.files[1].hasPosition = false;
+             p.processingSettings.options["pos1-navsys"] = "8"; // it has no Galileo
+         },
          "缺少近似坐标，请在观测属性中填写：GP020370.24o"},
         {[](Project& p) { p.files[0].antennaDelta[1] = 0.01; },
          "静态暂不支持非零 E/N 天线偏心：GP010370.24o"},

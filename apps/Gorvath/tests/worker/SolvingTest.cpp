@@ -190,19 +190,22 @@ TEST_F(Solving, ReceiverFilesNeedNoOtherFile)
     EXPECT_LT(errorOf(result.solution), 0.010);
 }
 
-TEST_F(Solving, ARoughPositionIsReplacedAndAGrossOneNamed)
+TEST_F(Solving, AMissingOrRoughPositionIsReplacedAndAGrossOneNamed)
 {
     keepOnePair();
     importSurvey();
     const struct {
         double off;
         const char* note;
+        bool hasPosition = true;
     } cases[] = {
         {50, ""},
+        {0, "", false},
         {1850, "；GP010370.24o 的近似坐标偏离约 18.. m，已改用由观测值计算的坐标"},
     };
-    for (const auto& [off, note] : cases) {
+    for (const auto& [off, note, hasPosition] : cases) {
         Project changed = project;
+        changed.files[0].hasPosition = hasPosition;
         changed.files[0].position[2] += off;
         const auto result = Service::Process(changed, task().id);
         EXPECT_LT(errorOf(result.solution), 0.010) << off;
