@@ -59,6 +59,7 @@ bool ARProblem::PartialFix()
     std::ranges::fill(fixFlags, FixedBySearch);
     ExcludeMarkedAndLow();
     RemoveOverlappingArcs();
+    ExcludeGlonass();
     if (!Search())
         return false;
     if (!PassesRatioTest() && ExcludeLargeResidual() && !Search())
@@ -94,13 +95,14 @@ void ARProblem::Exclude(int record)
         fixFlags[record + infos.count()] = NotFixed;
 }
 
+/// A higher limit would rather do harm: where few ambiguities are left, wrong integers pass too.
 void ARProblem::ExcludeMarkedAndLow()
 {
-    const double lowest = Mode() == ModeLw || Mode() == ModeLc ? 20 : 25;
+    constexpr double Lowest = 15;
     for (int i = 0; i < infos.count(); ++i) {
         const double elevation = infos[i].meanElevation;
         const bool known = std::abs(elevation) > 0.5;
-        if (infos[i].status != 0 || (known && elevation < lowest))
+        if (infos[i].status != 0 || (known && elevation < Lowest))
             Exclude(i);
     }
 }
@@ -122,6 +124,23 @@ void ARProblem::RemoveOverlappingArcs()
     }
 }
 
+/// Between receivers of two makers its phases are shifted from channel to channel, which integers
+/// may take for cycles. Where the others suffice, GLONASS waits for the rounding.
+void ARProblem::ExcludeGlonass()
+{
+    constexpr int Enough = 5;
+    std::vector<int> glonass;
+    int others = 0;
+    for (int i = 0; i < infos.count(); ++i) {
+        if (SatSys(infos[i].satellite) == SystemGlonass)
+            glonass.push_back(i);
+        else
+            others += fixFlags[i] != NotFixed;
+    }
+    if (others >= Enough)
+        std::ranges::for_each(glonass, [this](int record) { Exclude(record); });
+}
+
 /// Returns whether it excluded any.
 bool ARProblem::ExcludeLargeResidual()
 {
@@ -136,18 +155,21 @@ bool ARProblem::ExcludeLargeResidual()
     return excluded;
 }
 
-/// Returns false when a search failed.
+/// Returns false when a search failed. The more are dropped, the easier wrong integers pass.
 bool ARProblem::DropLowElevation()
 {
+    constexpr double LargestShare = 0.2;
+    constexpr int LeastLeft = 10;
     if (!IsPositiveDefinite(m_qaa))
         return true;
-    const int maxDrops = std::min(int(0.65 * AmbiguityCount()), AmbiguityCount() - 6);
-    for (int drops = 1; drops <= maxDrops && !PassesRatioTest(); ++drops) {
+    const int maxDrops =
+        std::min(int(LargestShare * AmbiguityCount()), AmbiguityCount() - LeastLeft);
+    for (int drops = 0; drops < maxDrops && !PassesRatioTest(); ++drops) {
         const int lowest = LowestUndecided();
         if (lowest < 0)
             break;
         fixFlags[lowest] = NotFixed;
-        if (drops < maxDrops && !Search())
+        if (!Search())
             return false;
     }
     return true;

@@ -8,7 +8,7 @@ namespace mostrane {
 enum FixFlag : int { NotFixed, FixedBySearch, FixedByRounding, FixedByHalfCycleSearch };
 
 /// The ambiguities of one period on their way to integers. Doubtful ones are left out of the
-/// search, more and more until the ratio test passes; those are then rounded where the others put
+/// search, and a few more until the ratio test passes; those are then rounded where the others put
 /// them near an integer.
 class ARProblem {
 public:
@@ -44,6 +44,7 @@ private:
     void Exclude(int record);
     void ExcludeMarkedAndLow();
     void RemoveOverlappingArcs();
+    void ExcludeGlonass();
     bool ExcludeLargeResidual();
     bool DropLowElevation();
     int LowestUndecided() const;

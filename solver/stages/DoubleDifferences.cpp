@@ -42,10 +42,10 @@ bool CommonParameters::DropUnobservedBiasRates(const PassSums& sums, SolveData& 
 
 void CommonParameters::AddPriorConstraints(double aprioriSigma, NormalEquations& equations) const
 {
-    constexpr double NominalRate = 1e-6, RateSigma = 1e-7;
+    constexpr double RateSigma = 0.02;
     const double weight = Square(aprioriSigma / RateSigma);
     for (int i = 0; i < biasCount; ++i) {
-        const double misfit = NominalRate - biasRate[i];
+        const double misfit = -biasRate[i];
         equations.normal(3 + i, 3 + i) += weight;
         equations.rhs(3 + i, 0) += misfit * weight;
         equations.unweightedRhs(3 + i, 0) += misfit;

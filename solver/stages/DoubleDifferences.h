@@ -54,7 +54,8 @@ struct CommonParameters {
     /// Gives up the bias rates for the rest of the run if the pass had no observation for one of
     /// them. Returns whether it did: the pass must then be repeated.
     bool DropUnobservedBiasRates(const PassSums& sums, SolveData& data);
-    /// Ties the bias rates to their nominal value; left free they would absorb the ambiguities.
+    /// Ties the bias rates to 0, where two receivers of one maker have them. Those of two makers
+    /// differ by up to 0.1 m/MHz; a whole cycle between neighbouring channels would be 0.33.
     void AddPriorConstraints(double aprioriSigma, NormalEquations& equations) const;
     /// Adds the first Count() rows; returns how far the rover moved.
     double Apply(const kerv::dMatrix& increment);

@@ -124,7 +124,7 @@ private:
 
 bool StaticSolve::SolveFixed(int solutionMode, SolveResultFixed fixed, bool withGradients)
 {
-    const int leastAmbiguities = solutionMode == ModeL1L2 || solutionMode == ModeLc ? 8 : 5;
+    const int leastAmbiguities = solutionMode == ModeL1L2 ? 8 : 5;
     if (fixed.mode != solutionMode || fixed.ambiguities.empty() ||
         maxPeriodAmbiguities < leastAmbiguities)
         return false;

@@ -11,7 +11,7 @@ namespace {
 using kerv::dMatrix;
 using Values = std::vector<double>;
 
-constexpr int MaxSearchSteps = 30000;
+constexpr int MaxSearchSteps = 300'000;
 
 /// Q = L' diag(D) L with L unit lower triangular: D[i] is the variance of value i given all later
 /// ones.

@@ -75,7 +75,7 @@ Outcome ExpectFix(const Survey& survey, Mode mode)
     EXPECT_EQ(outcome.state, FixedCodes[mode]);
     EXPECT_LT(outcome.error.Horizontal(), noisy ? 0.015 : 0.005);
     EXPECT_LT(std::abs(outcome.error.up), noisy ? 0.015 : 0.008);
-    EXPECT_GT(outcome.result.ratio, 10);
+    EXPECT_GT(outcome.result.ratio, 5);
     return outcome;
 }
 
@@ -227,6 +227,53 @@ TEST_P(EveryMode, FindsTwoReceiversOnOneAntenna)
     const SolResult_t result = ExpectFix(survey, GetParam()).result;
     EXPECT_LT(result.length, 0.0001);
     EXPECT_EQ(std::pair(result.lengthSigma, result.relativePrecision), std::pair(0.0, 0.0));
+}
+
+TEST(KnownTruth, ShortSessionsBesideAWallAreFixedRightOrNotAtAll)
+{
+    const struct {
+        NorthEastUp length;
+        unsigned systems;
+        double duration;
+    } cases[] = {{{3000, 4000, 10}, Gps, 600}, {{9000, 12000, 10}, Gps | Bds | Galileo, 900}};
+    for (const auto& [length, systems, duration] : cases) {
+        int fixed = 0;
+        for (int hour = 0; hour < 24; ++hour) {
+            Survey survey{.scenario = {.start = TimeOf(OriginWeek, 2 * Day + hour * Hour),
+                                       .duration = duration,
+                                       .systems = systems}};
+            survey.rover.mark = survey.base.mark.Neighbour(length);
+            survey.rover.reflections = 0.007;
+            const Outcome outcome = survey.Solve(Automatic);
+            if (outcome.result.ratio < 2)
+                continue;
+            ++fixed;
+            EXPECT_LT(std::hypot(outcome.error.Horizontal(), outcome.error.up), 0.1) << hour;
+        }
+        EXPECT_GT(fixed, 12);
+    }
+}
+
+TEST(KnownTruth, GlonassReceiversOfTwoMakersFix)
+{
+    Survey survey{.scenario = {.duration = Hour / 2, .systems = Gps | Glonass}};
+    for (const double shift : {-0.05, 0.02, 0.05}) {
+        survey.rover.glonassShift = shift;
+        ExpectFix(survey, L1);
+    }
+    // On its own GLONASS needs longer to find the shift.
+    survey.scenario = {.systems = Glonass};
+    ExpectFix(survey, L1);
+}
+
+TEST(KnownTruth, GpsAloneFixesFifteenKilometresInAnHour)
+{
+    Survey survey{.scenario = {.duration = Hour, .systems = Gps}};
+    survey.rover.mark = survey.base.mark.Neighbour({9000, 12000, 10});
+    for (const double start : {2.0, 8.0, 14.0, 20.0}) {
+        survey.scenario.start = TimeOf(OriginWeek, start * Hour);
+        ExpectFix(survey, Lc);
+    }
 }
 
 TEST(KnownTruth, PrecisionIsNeitherOverstatedNorUnderstated)

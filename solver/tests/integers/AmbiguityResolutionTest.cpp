@@ -45,7 +45,7 @@ TEST(ARProblem, LeavesDoubtfulAmbiguitiesOutOfTheSearch)
 {
     using Change = void (*)(AmbRstInfoList&);
     const Change none = [](AmbRstInfoList&) {};
-    const Change low = [](AmbRstInfoList& r) { r[0].meanElevation = 22; };
+    const Change low = [](AmbRstInfoList& r) { r[0].meanElevation = 14; };
     const Change marked = [](AmbRstInfoList& r) { r[0].status = 1; };
     const struct {
         const char* name;
@@ -59,10 +59,11 @@ TEST(ARProblem, LeavesDoubtfulAmbiguitiesOutOfTheSearch)
         {"marked, far", ModeL1, 12.25, marked, "-SSSSSSS"},
         {"marked, wide lane", ModeLw, 12.35, marked, "RSSSSSSS"},
         {"low", ModeL1, 12.1, low, "RSSSSSSS"},
-        {"not low for Lc", ModeLc, 12.1, low, "SSSSSSSS"},
         {"elevation unknown", ModeL1, 12.1, [](AmbRstInfoList& r) { r[0].meanElevation = 0.3; },
          "SSSSSSSS"},
-        {"undecided", ModeL1, 12.48, none, "-SSSSSSS"},
+        {"GLONASS beside enough others", ModeL1, 12.1,
+         [](AmbRstInfoList& r) { r[0].satellite = r[1].satellite = SatNo(SystemGlonass, 3); },
+         "RRSSSSSS"},
         {"noisy ones go together", ModeL1, 12.48,
          [](AmbRstInfoList& r) { r[0].rms[0] = r[1].rms[0] = 0.022; }, "-RSSSSSS"},
         {"shorter arc an hour before", ModeL1, 12.1,
@@ -90,6 +91,23 @@ TEST(ARProblem, LeavesDoubtfulAmbiguitiesOutOfTheSearch)
         EXPECT_TRUE(problem.IsAccepted());
         EXPECT_EQ(FlagsOf(problem), c.flags);
         EXPECT_EQ(problem.fixedAmb(0, 0), c.flags[0] == '-' ? c.first : 12);
+    }
+}
+
+TEST(ARProblem, DropsOnlyAFewUndecidedOnes)
+{
+    // With enough left out, any integers pass.
+    const struct {
+        int undecided;
+        bool accepted;
+    } cases[] = {{0, true}, {2, true}, {3, false}};
+    for (const auto& c : cases) {
+        Values floats{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+        for (int i = 0; i < c.undecided; ++i)
+            floats[i] += 0.48;
+        ARProblem problem(2, Uncorrelated(floats), Records(12, ModeL1));
+        ASSERT_TRUE(problem.Resolve());
+        EXPECT_EQ(problem.IsAccepted(), c.accepted) << c.undecided;
     }
 }
 

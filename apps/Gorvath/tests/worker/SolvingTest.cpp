@@ -217,7 +217,7 @@ TEST_F(Solving, IntegersThatFailTheRatioTestGiveAFloatSolution)
 {
     keepOnePair();
     survey.scenario = {.duration = 600, .systems = Gps};
-    survey.stations["GP02"].phaseNoise = 0.012;
+    survey.stations["GP02"].reflections = 0.02;
     importSurvey();
     const auto result = solve();
     ASSERT_TRUE(result.success) << result.message;

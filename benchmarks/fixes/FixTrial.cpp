@@ -1,0 +1,213 @@
+#include "StaticAPI.h"
+#include "simulator/SimulatedSky.h"
+
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <future>
+#include <vector>
+
+// How often short baselines are fixed, and how often wrongly: simulated sessions with known truth,
+// at random places and hours, with the worker's settings.
+//
+//     Benchmark.fixes [sessions a case] [group of cases, such as "wall"] [threads]
+
+namespace {
+
+using namespace GnssSimulator;
+
+struct Case {
+    const char* group;
+    double kilometres;
+    unsigned systems;
+    double minutes;
+    double reflections = 0;  // metres
+    double glonassShift = 0; // metres per channel
+    double interval = 30;
+};
+
+constexpr double Wall = 0.007;
+constexpr unsigned Three = Gps | Bds | Galileo;
+
+constexpr Case Cases[] = {
+    {"wall", 15, Three, 5, Wall},
+    {"wall", 15, Three, 10, Wall},
+    {"wall", 15, Three, 15, Wall},
+    {"wall", 15, Three, 20, Wall},
+    {"wall", 15, Three, 30, Wall},
+    {"wall", 15, Three, 60, Wall},
+    {"wall", 15, Gps | Bds, 5, Wall},
+    {"wall", 15, Gps | Bds, 10, Wall},
+    {"wall", 15, Gps | Bds, 15, Wall},
+    {"wall", 15, Gps | Bds, 20, Wall},
+    {"wall", 5, Gps, 5, Wall},
+    {"wall", 5, Gps, 10, Wall},
+    {"wall", 5, Gps, 15, Wall},
+    {"wall", 5, Gps, 20, Wall},
+    {"wall", 5, Gps, 30, Wall},
+    {"wall", 5, Gps | Bds, 5, Wall},
+    {"wall", 5, Gps | Bds, 10, Wall},
+    {"wall", 5, Three, 5, Wall},
+    {"wall", 15, Three, 5, Wall / 2},
+    {"wall", 15, Gps | Bds, 5, Wall / 2},
+
+    {"short", 9, Gps, 3, 0, 0, 10},
+    {"short", 9, Gps, 5, 0, 0, 10},
+    {"short", 9, Gps, 8, 0, 0, 10},
+
+    {"makers", 5, Gps | Glonass, 10},
+    {"makers", 5, Gps | Glonass, 10, 0, 0.02},
+    {"makers", 5, Gps | Glonass, 10, 0, 0.05},
+    {"makers", 5, Gps | Glonass, 10, Wall, 0.02},
+    {"makers", 5, Gps | Glonass, 30},
+    {"makers", 5, Gps | Glonass, 30, 0, 0.02},
+    {"makers", 5, Gps | Glonass, 30, 0, 0.05},
+    {"makers", 5, Gps | Glonass, 30, Wall, 0.05},
+    {"makers", 15, Gps | Glonass, 30, 0, 0.02},
+    {"makers", 15, Gps | Glonass, 30, 0, 0.05},
+    {"makers", 5, Three | Glonass, 30, 0, 0.05},
+    {"makers", 5, Glonass, 30},
+    {"makers", 5, Glonass, 30, 0, 0.02},
+    {"makers", 5, Glonass, 120, 0, 0.05},
+
+    {"gps", 15, Gps, 30},
+    {"gps", 15, Gps, 60},
+    {"gps", 15, Gps, 60, Wall},
+    {"gps", 25, Gps, 30},
+    {"gps", 25, Gps, 60},
+
+    {"clean", 1, Gps, 10},
+    {"clean", 5, Gps, 10},
+    {"clean", 5, Gps, 20},
+    {"clean", 5, Gps, 60},
+    {"clean", 1, Gps | Bds, 5},
+    {"clean", 5, Gps | Bds, 5},
+    {"clean", 15, Gps | Bds, 5},
+    {"clean", 15, Gps | Bds, 10},
+    {"clean", 30, Gps | Bds, 20},
+    {"clean", 5, Three, 5},
+    {"clean", 15, Three, 5},
+    {"clean", 30, Three, 10},
+    {"clean", 50, Three, 60},
+    {"clean", 5, Three, 120},
+};
+
+struct Outcome {
+    bool fixed = false;
+    NorthEastUp error;
+};
+
+/// In [from, to), another for every session and purpose.
+double Varied(double from, double to, int session, int purpose)
+{
+    const double x = std::sin(session * 12.9898 + purpose * 78.233) * 43758.5453;
+    return from + (to - from) * (x - std::floor(x));
+}
+
+Outcome Solve(const Case& trial, int session)
+{
+    const double halfMinutes = std::floor(Varied(0, 2880, session, 1));
+    const Sky sky({.start = TimeOf(OriginWeek, 2 * Day + halfMinutes * 30),
+                   .duration = trial.minutes * 60,
+                   .systems = trial.systems});
+    const Receiver base{.mark =
+                            Site::At(Varied(22, 48, session, 2), Varied(80, 130, session, 3), 40),
+                        .seed = 2 * unsigned(session) + 1,
+                        .interval = trial.interval};
+    const double bearing = Varied(0, FullTurn, session, 4), length = 1000 * trial.kilometres;
+    const Receiver rover{
+        .mark = base.mark.Neighbour({length * std::cos(bearing), length * std::sin(bearing), 10}),
+        .seed = base.seed + 1,
+        .interval = trial.interval,
+        .reflections = trial.reflections,
+        .glonassShift = trial.glonassShift};
+    Observations baseData = sky.Observe(base), roverData = sky.Observe(rover);
+    Navigation navigation = sky.Broadcast();
+
+    StaticAPI solver;
+    StaticConfig_t config;
+    solver.InitSolveConfig(config);
+    config.base = base.Station();
+    config.rover = rover.Station({2, -1, 3});
+    config.interval = trial.interval;
+    StaticResult_t result{};
+    const STATIC_SOLVE_STATUS state =
+        solver.StaticSolveRun(config, baseData.View(), roverData.View(), navigation.View(), result);
+    const SolResult_t& fixed = result.fixedSolution.solution;
+    const bool isFixed =
+        (state == STATIC_L1_FIXED_SUCCEEDED || state == STATIC_LC_FIXED_SUCCEEDED) &&
+        fixed.ratio > config.ratioThreshold;
+    const Outcome outcome{isFixed, rover.mark.ErrorOf(fixed.roverPosition)};
+    solver.FreeStaticResult(result);
+    return outcome;
+}
+
+std::vector<Outcome> SolveAll(const Case& trial, int sessions, int threads)
+{
+    std::vector<Outcome> outcomes(sessions);
+    std::atomic<int> next = 0;
+    std::vector<std::future<void>> running;
+    for (int i = 0; i < threads; ++i) {
+        running.push_back(std::async(std::launch::async, [&] {
+            for (int session = next++; session < sessions; session = next++)
+                outcomes[session] = Solve(trial, session);
+        }));
+    }
+    for (std::future<void>& worker : running)
+        worker.get();
+    return outcomes;
+}
+
+std::string SystemLetters(unsigned systems)
+{
+    std::string letters;
+    for (int i = 0; i < 5; ++i) {
+        if (systems >> i & 1)
+            letters += "GRCEJ"[i];
+    }
+    return letters;
+}
+
+void Report(const Case& trial, const std::vector<Outcome>& outcomes)
+{
+    constexpr double Wrong = 0.1; // metres
+    int right = 0, wrong = 0;
+    double horizontal = 0, vertical = 0;
+    for (const auto& [fixed, error] : outcomes) {
+        if (!fixed)
+            continue;
+        if (std::hypot(error.Horizontal(), error.up) > Wrong) {
+            ++wrong;
+            continue;
+        }
+        ++right;
+        horizontal += std::pow(error.Horizontal(), 2);
+        vertical += std::pow(error.up, 2);
+    }
+    const auto rmsMm = [&](double squares) {
+        return 1000 * std::sqrt(squares / std::max(right, 1));
+    };
+    std::printf(
+        "| %-6s | %2g km, %-4s %3g min | %3.1f mm | %g cm | %5d | %5d | %5d | %4.1f | %4.1f |\n",
+        trial.group, trial.kilometres, SystemLetters(trial.systems).c_str(), trial.minutes,
+        1000 * trial.reflections, 100 * trial.glonassShift, right, wrong,
+        int(outcomes.size()) - right - wrong, rmsMm(horizontal), rmsMm(vertical));
+    std::fflush(stdout);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const int sessions = argc > 1 ? std::atoi(argv[1]) : 100;
+    const char* group = argc > 2 ? argv[2] : "";
+    const int threads = argc > 3 ? std::atoi(argv[3]) : 3;
+    std::puts("| group  | session | reflections | GLONASS shift | right | wrong | float "
+              "| right ones: horizontal mm | up mm |\n"
+              "| --- | --- | --- | --- | --- | --- | --- | --- | --- |");
+    for (const Case& trial : Cases) {
+        if (std::strstr(trial.group, group))
+            Report(trial, SolveAll(trial, sessions, threads));
+    }
+}
