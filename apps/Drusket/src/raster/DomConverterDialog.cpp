@@ -193,7 +193,7 @@ void DomConverterDialog::onT47FileChosen()
 bool DomConverterDialog::loadT47Parameters()
 {
     return m->t47->takeParameters(
-        JqWorkflow::T47ParameterWorkflow().LoadParameterFile(m->t47->file()->path().toStdString()));
+        JqWorkflow::T47ParameterWorkflow::LoadParameterFile(m->t47->file()->path().toStdString()));
 }
 
 void DomConverterDialog::startTransform()
