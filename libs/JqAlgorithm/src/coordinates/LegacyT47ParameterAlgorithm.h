@@ -4,7 +4,7 @@
 
 namespace JqAlgorithm {
 
-/// Computes and applies T47 parameter sets.
+/// The only one there is, whatever its name says: computes and applies T47 parameter sets.
 class LegacyT47ParameterAlgorithm {
 public:
     /// Fits a set to the request's enabled points; reads no file. Never throws: a point outside
