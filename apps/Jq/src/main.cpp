@@ -5,12 +5,12 @@
 int main(int argc, char** argv)
 {
     RoVuzizUi::SuiteApplication application(argc, argv);
-    const auto options = Jq::readHubOptions(QApplication::arguments());
+    const auto options = Jq::ReadHubOptions(QApplication::arguments());
     if (options.backgroundUpdateCheck)
-        return Jq::runBackgroundUpdateCheck(options);
+        return Jq::RunBackgroundUpdateCheck(options);
 
     Jq::HubWindow window;
     if (options.launcherStartup)
-        Jq::scheduleStartupUpdateCheck(options);
+        Jq::ScheduleStartupUpdateCheck(options);
     return application.run(window);
 }

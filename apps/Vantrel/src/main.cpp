@@ -10,14 +10,14 @@
 namespace Vantrel {
 namespace {
 
-int updaterMain(int argc, char** argv)
+int UpdaterMain(int argc, char** argv)
 {
     QStringList arguments;
     for (int i = 1; i < argc; ++i)
         arguments << QString::fromLocal8Bit(argv[i]);
-    applyUpdaterIdentity();
+    ApplyUpdaterIdentity();
     if (arguments.contains("--self-test"))
-        return runUpdaterSelfTest();
+        return RunUpdaterSelfTest();
 
     QApplication application(argc, argv);
     JqShared::UseChineseQtTexts();
@@ -25,11 +25,11 @@ int updaterMain(int argc, char** argv)
     // One box follows another; closing it must not end the event loops of a download.
     QApplication::setQuitOnLastWindowClosed(false);
     UpdaterUi ui;
-    const QString pendingPath = optionValue(arguments, "--apply");
+    const QString pendingPath = OptionValue(arguments, "--apply");
     if (pendingPath.isEmpty())
-        return runUpdateCheck(arguments, ui);
-    return applyPendingUpdate({.pendingPath = pendingPath,
-                               .installRoot = optionValue(arguments, "--install-root"),
+        return RunUpdateCheck(arguments, ui);
+    return ApplyPendingUpdate({.pendingPath = pendingPath,
+                               .installRoot = OptionValue(arguments, "--install-root"),
                                .allowUnsigned = arguments.contains("--allow-unsigned")},
                               ui);
 }
@@ -39,5 +39,5 @@ int updaterMain(int argc, char** argv)
 
 int main(int argc, char** argv)
 {
-    return Vantrel::updaterMain(argc, argv);
+    return Vantrel::UpdaterMain(argc, argv);
 }

@@ -13,7 +13,7 @@ constexpr int RowHeight = 32;
 constexpr int TitlePadding = 16;
 constexpr int LargeButtonWidth = 56;
 
-int iconSide(RibbonGroup::Size size)
+int IconSide(RibbonGroup::Size size)
 {
     return size == RibbonGroup::Large ? 32 : size == RibbonGroup::Medium ? 20 : 16;
 }
@@ -38,7 +38,7 @@ QToolButton* RibbonGroup::addCommand(QAction* action, Size size, QMenu* menu)
     button->setAutoRaise(true);
     button->setDefaultAction(action);
     button->setFocusPolicy(Qt::TabFocus);
-    button->setIconSize(QSize(iconSide(size), iconSide(size)));
+    button->setIconSize(QSize(IconSide(size), IconSide(size)));
     if (menu) {
         button->setMenu(menu);
         button->setPopupMode(QToolButton::MenuButtonPopup);

@@ -32,7 +32,7 @@ constexpr char SourceKey[] = "Jq/DjiFileTransfer/SourceDirectory";
 constexpr char TargetKey[] = "Jq/DjiFileTransfer/TargetDirectory";
 constexpr char AllFiles[] = "全部文件（*）";
 
-PathField* folderField(const QString& title, const QString& placeholder, const QString& key)
+PathField* FolderField(const QString& title, const QString& placeholder, const QString& key)
 {
     auto* field = new PathField(PathField::Folder, {.title = title, .key = key});
     field->edit()->setReadOnly(true);
@@ -46,8 +46,8 @@ PathField* folderField(const QString& title, const QString& placeholder, const Q
 } // namespace
 
 struct DjiFileTransferWidget::Impl {
-    PathField* source = folderField("选择源文件夹", "请选择源文件夹", SourceKey);
-    PathField* target = folderField("选择目标文件夹", "请选择目标文件夹", TargetKey);
+    PathField* source = FolderField("选择源文件夹", "请选择源文件夹", SourceKey);
+    PathField* target = FolderField("选择目标文件夹", "请选择目标文件夹", TargetKey);
     QComboBox* fileType = new QComboBox;
     QRadioButton* copy = new QRadioButton("拷贝");
     QRadioButton* cut = new QRadioButton("剪切");
@@ -64,7 +64,7 @@ DjiFileTransferWidget::DjiFileTransferWidget(QWidget* parent)
     : QWidget(parent), m(std::make_unique<Impl>())
 {
     QWidget* settings = makeSettings();
-    setLayout(settingsBesideResults(settings, 370, makeResults()));
+    setLayout(SettingsBesideResults(settings, 370, makeResults()));
     applyDefaultModeForFileType();
     updateExecuteState();
 
@@ -117,7 +117,7 @@ QWidget* DjiFileTransferWidget::makeSettings()
 
 QWidget* DjiFileTransferWidget::makeResults()
 {
-    setUpPathTable(m->table);
+    SetUpPathTable(m->table);
     m->table->setModel(m->results);
     m->table->setSelectionMode(QAbstractItemView::SingleSelection);
     m->table->verticalHeader()->hide();

@@ -49,9 +49,9 @@ DjiPhotoResultWidget::DjiPhotoResultWidget(QWidget* parent)
     auto* results = panel(column({m->status, m->progress, "照片计算结果", grow(m->table)}));
     results->layout()->setContentsMargins(6, 0, 0, 0);
     results->setMinimumWidth(520);
-    setLayout(settingsBesideResults(settings, 350, results));
+    setLayout(SettingsBesideResults(settings, 350, results));
 
-    setUpPathTable(m->table);
+    SetUpPathTable(m->table);
     m->table->setModel(m->results);
     m->table->horizontalHeader()->setStretchLastSection(true);
     m->table->horizontalHeader()->setDefaultSectionSize(80);

@@ -12,7 +12,7 @@
 namespace Jq {
 namespace {
 
-void writeFlightPhotoKml(HubWindow& hub)
+void WriteFlightPhotoKml(HubWindow& hub)
 {
     const QString folder = RoVuzizUi::chooseFolder(
         &hub, {.title = "选择所有架次照片目录", .key = "Jq.DjiFlightPhotoKml.SourceDirectory"});
@@ -43,14 +43,14 @@ void writeFlightPhotoKml(HubWindow& hub)
 
 } // namespace
 
-void addDronePage(HubWindow& hub, RoVuzizUi::RibbonBuilder& ribbon)
+void AddDronePage(HubWindow& hub, RoVuzizUi::RibbonBuilder& ribbon)
 {
     // clang-format off
     ribbon.add("大疆无人机", "批处理", {
         {"dji_file_transfer", "复制和移动", {},
          [&hub] { hub.openTabTool<DjiFileTransferWidget>("复制和移动", "大疆复制和移动"); },
          "把各架次目录中同一类型的文件汇总到一个文件夹"},
-        {"dji_flight_photo_kml", "所有架次照片生成KML", {}, [&hub] { writeFlightPhotoKml(hub); },
+        {"dji_flight_photo_kml", "所有架次照片生成KML", {}, [&hub] { WriteFlightPhotoKml(hub); },
          "递归读取所选目录下的全部MRK文件并生成架次航线KML"},
     });
     ribbon.add("大疆无人机", "PPK解算", {

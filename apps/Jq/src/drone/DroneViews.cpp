@@ -7,7 +7,7 @@
 
 namespace Jq {
 
-void setUpPathTable(QTableView* table)
+void SetUpPathTable(QTableView* table)
 {
     table->setEditTriggers(QAbstractItemView::NoEditTriggers);
     table->setSelectionBehavior(QAbstractItemView::SelectRows);
@@ -17,7 +17,7 @@ void setUpPathTable(QTableView* table)
     table->setHorizontalScrollMode(QAbstractItemView::ScrollPerPixel);
 }
 
-QLayout* settingsBesideResults(QWidget* settings, int settingsWidth, QWidget* results)
+QLayout* SettingsBesideResults(QWidget* settings, int settingsWidth, QWidget* results)
 {
     auto* splitter = new QSplitter;
     splitter->setChildrenCollapsible(false);

@@ -8,9 +8,9 @@ class QWidget;
 namespace Jq {
 
 /// Read-only rows of one line. Long paths lose their beginning, so that the file name shows.
-void setUpPathTable(QTableView* table);
+void SetUpPathTable(QTableView* table);
 
 /// Settings on the left, results in the rest of the room; the user can move the border.
-QLayout* settingsBesideResults(QWidget* settings, int settingsWidth, QWidget* results);
+QLayout* SettingsBesideResults(QWidget* settings, int settingsWidth, QWidget* results);
 
 } // namespace Jq

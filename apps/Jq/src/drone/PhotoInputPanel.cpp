@@ -23,13 +23,13 @@ constexpr char MrkKey[] = "DjiPhotoCalc/LastMrkDir";
 constexpr char T47Key[] = "DjiPhotoCalc/LastT47Dir";
 
 /// The next chooser opens among the folder's neighbours, where the other flights lie.
-void rememberFolder(const QString& key, const QString& folder)
+void RememberFolder(const QString& key, const QString& folder)
 {
     JqShared::RememberLastDirectory(QFileInfo(folder).absolutePath(), key);
 }
 
 /// Returns how many were new.
-int addUniquePaths(QListWidget* list, const QStringList& paths)
+int AddUniquePaths(QListWidget* list, const QStringList& paths)
 {
     const int before = list->count();
     for (const QString& path : paths)
@@ -38,7 +38,7 @@ int addUniquePaths(QListWidget* list, const QStringList& paths)
     return list->count() - before;
 }
 
-std::vector<std::string> listEntries(const QListWidget* list)
+std::vector<std::string> ListEntries(const QListWidget* list)
 {
     std::vector<std::string> entries;
     for (int i = 0; i < list->count(); ++i)
@@ -69,8 +69,8 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
 
 JqDomain::DjiPhotoCoordinateRequest PhotoInputPanel::request() const
 {
-    return {.posFiles = listEntries(m_posList),
-            .mrkFiles = listEntries(m_mrkList),
+    return {.posFiles = ListEntries(m_posList),
+            .mrkFiles = ListEntries(m_mrkList),
             .t47Path = m_t47Path->text().toStdString(),
             .readGimbalAngles = m_readAngles->isChecked()};
 }
@@ -95,7 +95,7 @@ void PhotoInputPanel::onAddPosFiles()
         this, {"选择POS成果文件", "POS成果文件 (*.TXT *.txt);;所有文件 (*.*)", PosKey});
     if (files.isEmpty())
         return;
-    const int added = addUniquePaths(m_posList, files);
+    const int added = AddUniquePaths(m_posList, files);
     emit logInfo(QString("已添加 %1 个POS成果文件，共 %2 个").arg(added).arg(m_posList->count()));
 }
 
@@ -105,13 +105,13 @@ void PhotoInputPanel::onImportPosDir()
         chooseFolder(this, {.title = "选择包含POS成果文件的目录", .key = PosKey});
     if (folder.isEmpty())
         return;
-    rememberFolder(PosKey, folder);
+    RememberFolder(PosKey, folder);
     const QStringList files = JqIO::listFilesBySuffix(folder, "TXT");
     if (files.isEmpty()) {
         QMessageBox::information(this, "提示", "目录中未找到POS成果文件(TXT)。");
         return;
     }
-    const int added = addUniquePaths(m_posList, files);
+    const int added = AddUniquePaths(m_posList, files);
     emit logInfo(
         QString("POS目录导入完成，新增 %1 个，共 %2 个").arg(added).arg(m_posList->count()));
 }
@@ -132,7 +132,7 @@ void PhotoInputPanel::onAddMrkFiles()
         chooseOpenFiles(this, {"选择MRK文件", "MRK文件 (*.MRK);;所有文件 (*.*)", MrkKey});
     if (files.isEmpty())
         return;
-    const int added = addUniquePaths(m_mrkList, files);
+    const int added = AddUniquePaths(m_mrkList, files);
     emit logInfo(QString("已添加 %1 个MRK文件，共 %2 个").arg(added).arg(m_mrkList->count()));
 }
 
@@ -142,7 +142,7 @@ void PhotoInputPanel::onImportMrkDir()
         pickFolders(this, "选择包含MRK文件的目录（可多选）", JqShared::LastDirectory(MrkKey));
     if (folders.isEmpty())
         return;
-    rememberFolder(MrkKey, folders.first());
+    RememberFolder(MrkKey, folders.first());
     QStringList files;
     for (const QString& folder : folders)
         files << JqIO::listFilesBySuffix(folder, "MRK");
@@ -151,7 +151,7 @@ void PhotoInputPanel::onImportMrkDir()
         QMessageBox::information(this, "提示", "所选目录中未找到MRK文件。");
         return;
     }
-    const int added = addUniquePaths(m_mrkList, files);
+    const int added = AddUniquePaths(m_mrkList, files);
     emit logInfo(
         QString("MRK目录导入完成，已扫描 %1 个目录，发现 %2 个MRK文件，新增 %3 个，共 %4 个")
             .arg(folders.size())

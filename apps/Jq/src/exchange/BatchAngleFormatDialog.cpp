@@ -20,7 +20,7 @@ namespace {
 
 using namespace RoVuzizUi;
 
-QTableWidget* makeResultTable()
+QTableWidget* MakeResultTable()
 {
     auto* table = new QTableWidget(0, 7);
     table->setHorizontalHeaderLabels(
@@ -40,7 +40,7 @@ QTableWidget* makeResultTable()
 struct BatchAngleFormatDialog::Impl {
     QLineEdit* source = new QLineEdit;
     QComboBox* format = new QComboBox;
-    QTableWidget* table = makeResultTable();
+    QTableWidget* table = MakeResultTable();
     QLabel* status = new QLabel("尚未导入数据");
     QPushButton* exportButton = new QPushButton("导出结果...");
     JqDomain::BatchAngleTable data;

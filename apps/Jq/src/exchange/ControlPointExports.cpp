@@ -35,7 +35,7 @@ const PairExport RtkPairs{"控制点对（华测RTK）", "Jq.HuaceRtkPointPairEx
                           "保存控制点对（华测RTK）文件", "华测 RTK LOC (*.loc)",
                           "_华测RTK控制点对.loc"};
 
-std::optional<JqDomain::InputOutputPaths> askForFiles(HubWindow& hub, const PairExport& kind)
+std::optional<JqDomain::InputOutputPaths> AskForFiles(HubWindow& hub, const PairExport& kind)
 {
     const QString input =
         chooseOpenFile(&hub, {"选择控制点成果文件", "控制点成果文件 (*.xlsx *.csv *.txt)",
@@ -52,7 +52,7 @@ std::optional<JqDomain::InputOutputPaths> askForFiles(HubWindow& hub, const Pair
 }
 
 /// Logs the outcome, warns of a failure and returns `success`.
-bool report(HubWindow& hub, bool success, const std::string& message)
+bool Report(HubWindow& hub, bool success, const std::string& message)
 {
     if (success) {
         hub.logInfo(ToQString(message));
@@ -65,7 +65,7 @@ bool report(HubWindow& hub, bool success, const std::string& message)
 
 } // namespace
 
-void exportControlPointKml(HubWindow& hub)
+void ExportControlPointKml(HubWindow& hub)
 {
     const QString input =
         chooseOpenFile(&hub, {"选择控制点文件", "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
@@ -74,7 +74,7 @@ void exportControlPointKml(HubWindow& hub)
         return;
     std::vector<JqDomain::KmlControlPoint> points;
     QString message;
-    if (!JqIO::readKmlControlPoints(input, points, message)) {
+    if (!JqIO::ReadKmlControlPoints(input, points, message)) {
         QMessageBox::warning(&hub, "读取失败", message);
         return;
     }
@@ -85,19 +85,19 @@ void exportControlPointKml(HubWindow& hub)
                               "KmlExport/Output", JqIO::SiblingPath(input, "_控制点.kml")});
     if (output.isEmpty())
         return;
-    if (JqIO::writeControlPointKml(points, output, message))
+    if (JqIO::WriteControlPointKml(points, output, message))
         hub.logInfo("控制点 KML 已生成：" + output);
     else
         QMessageBox::warning(&hub, "导出失败", message);
 }
 
-void exportStakeoutPairs(HubWindow& hub)
+void ExportStakeoutPairs(HubWindow& hub)
 {
-    const auto paths = askForFiles(hub, Stakeout);
+    const auto paths = AskForFiles(hub, Stakeout);
     if (!paths)
         return;
     const auto result = JqWorkflow::ControlPointStakeoutExportWorkflow::Export(*paths);
-    if (!report(hub, result.success, result.message))
+    if (!Report(hub, result.success, result.message))
         return;
     hub.openTextTab(ToQString(result.outputPath));
     QMessageBox::information(
@@ -106,15 +106,15 @@ void exportStakeoutPairs(HubWindow& hub)
             .arg(QString::number(result.centralMeridian, 'f', 0), ToQString(result.outputPath)));
 }
 
-void exportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format)
+void ExportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format)
 {
     const PairExport& kind = format == JqDomain::HuacePointPairFormat::CgoXml ? CgoPairs : RtkPairs;
-    const auto paths = askForFiles(hub, kind);
+    const auto paths = AskForFiles(hub, kind);
     if (!paths)
         return;
     const auto result = JqWorkflow::HuacePointPairExportWorkflow::Export(
         {paths->inputPath, paths->outputPath, format});
-    if (report(hub, result.success, result.message))
+    if (Report(hub, result.success, result.message))
         QMessageBox::information(
             &hub, "导出完成",
             QString("%1已完成！\n%2").arg(kind.name, ToQString(result.outputPath)));

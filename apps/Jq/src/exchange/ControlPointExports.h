@@ -7,8 +7,8 @@ namespace Jq {
 
 class HubWindow;
 
-void exportControlPointKml(HubWindow& hub);
-void exportStakeoutPairs(HubWindow& hub);
-void exportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format);
+void ExportControlPointKml(HubWindow& hub);
+void ExportStakeoutPairs(HubWindow& hub);
+void ExportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format);
 
 } // namespace Jq

@@ -20,7 +20,7 @@ namespace {
 using namespace RoVuzizUi;
 
 /// Hands on what arrives until the instrument ends (true) or the user stops (false).
-bool receive(const JqIO::SerialPort& port, const JqShared::CancelCallback& canceled,
+bool Receive(const JqIO::SerialPort& port, const JqShared::CancelCallback& canceled,
              const std::function<void(const QByteArray&)>& deliver)
 {
     while (!canceled()) {
@@ -58,7 +58,7 @@ DataDownloadDialog::DataDownloadDialog(Mode mode, QWidget* parent,
                                        const QList<JqIO::SerialDevice>& devices)
     : QDialog(parent), m(new Impl{mode == TotalStation ? "全站仪" : "电子水准仪",
                                   mode == TotalStation ? "GT3" : "DL1",
-                                  new SerialSettingsGroup(JqIO::enumerateSerialPorts(devices))})
+                                  new SerialSettingsGroup(JqIO::EnumerateSerialPorts(devices))})
 {
     setWindowTitle(mode == TotalStation ? "下载全站仪数据" : "下载电子水准仪数据");
     resize(680, 560);
@@ -114,7 +114,7 @@ void DataDownloadDialog::onStartDownload()
     setDownloading(true);
     m->reader.start(
         [this, port = m->port.get()](const JqShared::JobControl& control) {
-            return receive(*port, control.canceled, [&](const QByteArray& chunk) {
+            return Receive(*port, control.canceled, [&](const QByteArray& chunk) {
                 control.post([this, chunk] { onSerialDataReceived(chunk); });
             });
         },

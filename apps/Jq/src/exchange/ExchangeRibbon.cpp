@@ -6,7 +6,7 @@
 
 namespace Jq {
 
-void addExchangePage(HubWindow& hub, RoVuzizUi::RibbonBuilder& ribbon)
+void AddExchangePage(HubWindow& hub, RoVuzizUi::RibbonBuilder& ribbon)
 {
     using Format = JqDomain::HuacePointPairFormat;
     // clang-format off
@@ -19,16 +19,16 @@ void addExchangePage(HubWindow& hub, RoVuzizUi::RibbonBuilder& ribbon)
          "通过串口接收电子水准仪的原始数据"},
     });
     ribbon.add("外业数据", "控制点导出", {
-        {"control_point_kml", "转KML", {}, [&hub] { exportControlPointKml(hub); },
+        {"control_point_kml", "转KML", {}, [&hub] { ExportControlPointKml(hub); },
          "把点名、纬度、经度、高程表格转换为 KML"},
         {"control_point_stakeout_export", "标准2000和施工展点", {},
-         [&hub] { exportStakeoutPairs(hub); },
+         [&hub] { ExportStakeoutPairs(hub); },
          "每个控制点按施工坐标和标准2000坐标各展一点"},
         {"huace_cgo_point_pair", "参数点对（华测CGO）", {},
-         [&hub] { exportHuacePairs(hub, Format::CgoXml); },
+         [&hub] { ExportHuacePairs(hub, Format::CgoXml); },
          "把控制点成果导出为华测 CGO 的参数点对"},
         {"huace_rtk_control_point_pair", "控制点对（华测RTK）", {},
-         [&hub] { exportHuacePairs(hub, Format::RtkLoc); },
+         [&hub] { ExportHuacePairs(hub, Format::RtkLoc); },
          "把控制点成果导出为华测手簿的控制点对"},
     });
     ribbon.add("外业数据", "角度转换", {

@@ -9,7 +9,7 @@ namespace Jq {
 namespace {
 
 /// The object name is the key under which the choice is remembered.
-QComboBox* makeList(const char* key, const QStringList& entries)
+QComboBox* MakeList(const char* key, const QStringList& entries)
 {
     auto* list = new QComboBox;
     list->setObjectName(key);
@@ -20,11 +20,11 @@ QComboBox* makeList(const char* key, const QStringList& entries)
 } // namespace
 
 SerialSettingsGroup::SerialSettingsGroup(QList<JqIO::SerialDevice> ports)
-    : QGroupBox("串口设置"), m_ports(std::move(ports)), m_port(makeList("Comm/PortName", {})),
-      m_baudRate(makeList("Comm/BaudRate", {"1200", "2400", "4800", "9600", "19200"})),
-      m_parity(makeList("Comm/Parity", {"无校验", "奇校验", "偶校验"})),
-      m_dataBits(makeList("Comm/DataBits", {"8", "7"})),
-      m_stopBits(makeList("Comm/StopBits", {"1", "2"}))
+    : QGroupBox("串口设置"), m_ports(std::move(ports)), m_port(MakeList("Comm/PortName", {})),
+      m_baudRate(MakeList("Comm/BaudRate", {"1200", "2400", "4800", "9600", "19200"})),
+      m_parity(MakeList("Comm/Parity", {"无校验", "奇校验", "偶校验"})),
+      m_dataBits(MakeList("Comm/DataBits", {"8", "7"})),
+      m_stopBits(MakeList("Comm/StopBits", {"1", "2"}))
 {
     for (const JqIO::SerialDevice& device : std::as_const(m_ports)) {
         m_port->addItem(device.name);

@@ -9,7 +9,7 @@ namespace {
 
 using namespace RoVuzizUi;
 
-void addHelpPage(HubWindow& hub, RibbonBuilder& ribbon)
+void AddHelpPage(HubWindow& hub, RibbonBuilder& ribbon)
 {
     ribbon.add("帮助", "帮助",
                {
@@ -20,27 +20,27 @@ void addHelpPage(HubWindow& hub, RibbonBuilder& ribbon)
 
 } // namespace
 
-void buildRibbon(HubWindow& hub)
+void BuildRibbon(HubWindow& hub)
 {
     RibbonBuilder ribbon(&hub, ":/Jq/Resources/resources/ribbon/%1.svg");
 
     // 水准与三角高程
-    addLevellingPage(hub, ribbon);
+    AddLevellingPage(hub, ribbon);
 
     // 道路测量
-    addRoadPage(hub, ribbon);
+    AddRoadPage(hub, ribbon);
 
     // 大疆无人机
-    addDronePage(hub, ribbon);
+    AddDronePage(hub, ribbon);
 
     // 外业数据
-    addExchangePage(hub, ribbon);
+    AddExchangePage(hub, ribbon);
 
     // 坐标与转换
-    addProgramsPage(hub, ribbon);
+    AddProgramsPage(hub, ribbon);
 
     auto* viewPage = ribbon.page("视图");
-    addHelpPage(hub, ribbon);
+    AddHelpPage(hub, ribbon);
     ApplyRibbonLightPalette(&hub);
     AddSuiteThemeGroup(&hub, viewPage);
 }

@@ -8,7 +8,7 @@
 
 namespace Jq {
 
-HubOptions readHubOptions(const QStringList& arguments)
+HubOptions ReadHubOptions(const QStringList& arguments)
 {
     HubOptions options;
     for (qsizetype i = 1; i < arguments.size(); ++i) {
@@ -24,7 +24,7 @@ HubOptions readHubOptions(const QStringList& arguments)
     return options;
 }
 
-int runBackgroundUpdateCheck(const HubOptions& options)
+int RunBackgroundUpdateCheck(const HubOptions& options)
 {
     const bool automatic = !options.manualUpdateCheck;
     if (JqShared::StartUpdater({.silent = automatic,
@@ -38,7 +38,7 @@ int runBackgroundUpdateCheck(const HubOptions& options)
     return 0;
 }
 
-void scheduleStartupUpdateCheck(const HubOptions& options)
+void ScheduleStartupUpdateCheck(const HubOptions& options)
 {
     QTimer::singleShot(0, qApp, [target = options.restartTarget] {
         JqShared::StartUpdater({.silent = true, .startupCheck = true, .launchPath = target});

@@ -13,12 +13,12 @@ struct HubOptions {
 };
 
 /// Options are compared exactly; anything else is ignored.
-HubOptions readHubOptions(const QStringList& arguments);
+HubOptions ReadHubOptions(const QStringList& arguments);
 
 /// Runs the updater and waits for it in the event loop; gives the exit code.
-int runBackgroundUpdateCheck(const HubOptions& options);
+int RunBackgroundUpdateCheck(const HubOptions& options);
 
 /// One silent check as soon as the event loop runs.
-void scheduleStartupUpdateCheck(const HubOptions& options);
+void ScheduleStartupUpdateCheck(const HubOptions& options);
 
 } // namespace Jq

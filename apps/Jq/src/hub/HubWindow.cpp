@@ -41,7 +41,7 @@ HubWindow::HubWindow(QWidget* parent) : RibbonWindow(parent), m(std::make_unique
     resizeDocks({dock}, {LogHeight}, Qt::Vertical);
 
     statusBar()->showMessage("就绪");
-    buildRibbon(*this);
+    BuildRibbon(*this);
 }
 
 HubWindow::~HubWindow()

@@ -6,7 +6,7 @@ namespace Jq {
 
 using namespace RoVuzizUi;
 
-void addProgramsPage(HubWindow& hub, RibbonBuilder& ribbon)
+void AddProgramsPage(HubWindow& hub, RibbonBuilder& ribbon)
 {
     const auto starting = [&hub](const QString& name, const QString& path) {
         return [&hub, name, path] { startSiblingProgram(&hub, {name, path}); };

@@ -27,7 +27,7 @@ constexpr BookTexts TextsOfBook[] = {
      "DL502 往测手簿已生成: %1", "DL502 往测手簿已生成：\n%1"},
 };
 
-BookFilesGroup* makeFilesGroup(const BookTexts& texts)
+BookFilesGroup* MakeFilesGroup(const BookTexts& texts)
 {
     return new BookFilesGroup({
         .inputLabel = "DL502 原始数据:",
@@ -42,7 +42,7 @@ BookFilesGroup* makeFilesGroup(const BookTexts& texts)
 } // namespace
 
 Dl502BookDialog::Dl502BookDialog(Book book, QWidget* parent)
-    : FileToolDialog(parent), m_book(book), m_files(makeFilesGroup(TextsOfBook[book]))
+    : FileToolDialog(parent), m_book(book), m_files(MakeFilesGroup(TextsOfBook[book]))
 {
     setWindowTitle(TextsOfBook[book].title);
     auto* compute = new QPushButton("生成手簿");

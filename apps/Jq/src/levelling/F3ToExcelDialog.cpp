@@ -15,7 +15,7 @@ namespace {
 
 using namespace RoVuzizUi;
 
-BookFilesGroup* makeFilesGroup(bool isHvs)
+BookFilesGroup* MakeFilesGroup(bool isHvs)
 {
     const QString key = "F3ToExcel/LastInputDir";
     const Chooser hvs{"HVS原始文件", "HVS原始文件 (*.HVS);;所有文件 (*.*)", key};
@@ -34,7 +34,7 @@ BookFilesGroup* makeFilesGroup(bool isHvs)
 
 struct F3ToExcelDialog::Impl {
     bool isHvs = false;
-    BookFilesGroup* files = makeFilesGroup(isHvs);
+    BookFilesGroup* files = MakeFilesGroup(isHvs);
     QCheckBox* applyRefraction = new QCheckBox("球气差改正");
     RefractionBox* refraction = new RefractionBox(0.20);
     QCheckBox* applyProjection = new QCheckBox("高程投影改正");

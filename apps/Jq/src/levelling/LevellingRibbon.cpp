@@ -15,7 +15,7 @@ namespace {
 
 using namespace RoVuzizUi;
 
-void convertGt3ToHvs(HubWindow& hub)
+void ConvertGt3ToHvs(HubWindow& hub)
 {
     const QString input = chooseOpenFile(
         &hub, {"F3设站原始文件", "F3设站文件 (*.GT3);;所有文件 (*.*)", "F3ToHvs/LastInputDir"});
@@ -42,7 +42,7 @@ void convertGt3ToHvs(HubWindow& hub)
 
 } // namespace
 
-void addLevellingPage(HubWindow& hub, RibbonBuilder& ribbon)
+void AddLevellingPage(HubWindow& hub, RibbonBuilder& ribbon)
 {
     // clang-format off
     ribbon.add("水准与三角高程", "水准手簿", {
@@ -66,7 +66,7 @@ void addLevellingPage(HubWindow& hub, RibbonBuilder& ribbon)
         {"hvs_to_excel", "HVS直出Excel", {},
          [&hub] { hub.runModalTool(F3ToExcelDialog(F3ToExcelDialog::Hvs, &hub), {"HVS直出Excel", true}); },
          "由 HVS 文件生成三角高程手簿"},
-        {"f3_to_hvs", "F3设站转HVS", {}, [&hub] { convertGt3ToHvs(hub); },
+        {"f3_to_hvs", "F3设站转HVS", {}, [&hub] { ConvertGt3ToHvs(hub); },
          "把全站仪 F3 文件转换为便于查看和修改的 HVS 文本"},
     });
     // clang-format on

@@ -22,7 +22,7 @@ constexpr char InputFolderKey[] = "ReverseLeveling/LastInputDir";
 constexpr char OutputFolderKey[] = "ReverseLeveling/LastOutputDir";
 
 /// Its folder is remembered when a file was written there, not when it was chosen.
-PathField* makeOutputField()
+PathField* MakeOutputField()
 {
     const QString folder = JqShared::openLastDirectorySettings().value(OutputFolderKey).toString();
     auto* field = new PathField(PathField::SaveFile, {.title = "输出 DL502 数据文件",
@@ -40,7 +40,7 @@ struct ReverseLevelingDialog::Impl {
     QPushButton* importBook = new QPushButton("从HVS手簿导入...");
     QPushButton* addRow = new QPushButton("添加行");
     QPushButton* deleteRow = new QPushButton("删除行");
-    PathField* output = makeOutputField();
+    PathField* output = MakeOutputField();
     QPushButton* generate = new QPushButton("生成");
 
     JqDomain::ReverseLevelingRequest request() const

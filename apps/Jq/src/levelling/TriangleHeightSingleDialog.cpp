@@ -19,7 +19,7 @@ namespace {
 
 using namespace RoVuzizUi;
 
-QDoubleSpinBox* makeLengthBox(double maximum, double step)
+QDoubleSpinBox* MakeLengthBox(double maximum, double step)
 {
     auto* box = new QDoubleSpinBox;
     box->setDecimals(4);
@@ -29,7 +29,7 @@ QDoubleSpinBox* makeLengthBox(double maximum, double step)
     return box;
 }
 
-QLineEdit* makeResultEdit()
+QLineEdit* MakeResultEdit()
 {
     auto* edit = new QLineEdit;
     edit->setReadOnly(true);
@@ -41,12 +41,12 @@ QLineEdit* makeResultEdit()
 
 struct TriangleHeightSingleDialog::Impl {
     QLineEdit* zenith = new QLineEdit("90:00:00");
-    QDoubleSpinBox* slope = makeLengthBox(10000000, 1);
-    QDoubleSpinBox* instrumentHeight = makeLengthBox(100, 0.1);
-    QDoubleSpinBox* prismHeight = makeLengthBox(100, 0.1);
+    QDoubleSpinBox* slope = MakeLengthBox(10000000, 1);
+    QDoubleSpinBox* instrumentHeight = MakeLengthBox(100, 0.1);
+    QDoubleSpinBox* prismHeight = MakeLengthBox(100, 0.1);
     RefractionBox* refraction = new RefractionBox(0.14);
-    QLineEdit* distance = makeResultEdit();
-    QLineEdit* height = makeResultEdit();
+    QLineEdit* distance = MakeResultEdit();
+    QLineEdit* height = MakeResultEdit();
     ErrorLabel* error = new ErrorLabel;
     QPushButton* calculate = new QPushButton("计算");
     QPushButton* close = new QPushButton("关闭");

@@ -8,7 +8,7 @@
 
 namespace Jq {
 
-void addRoadPage(HubWindow& hub, RoVuzizUi::RibbonBuilder& ribbon)
+void AddRoadPage(HubWindow& hub, RoVuzizUi::RibbonBuilder& ribbon)
 {
     using Match = StationMatchDialog;
     using Simplify = HdmSimplifyDialog;

@@ -56,7 +56,7 @@ TEST_F(InstrumentDownload, BytesSentInUnevenPiecesAreSavedExactly)
     termios line{};
     tcgetattr(instrument.handle(), &line);
     EXPECT_EQ(cfgetispeed(&line), speed_t(B19200));
-    EXPECT_TRUE(JqIO::enumerateSerialPorts(devices).isEmpty());
+    EXPECT_TRUE(JqIO::EnumerateSerialPorts(devices).isEmpty());
 
     send(dialog, "STN \xB1");
     send(dialog, "\xB1\xC9\xBD\r");

@@ -40,7 +40,7 @@ struct Canvas {
     }
 };
 
-void drawDocument(const Canvas& c, IconKind kind)
+void DrawDocument(const Canvas& c, IconKind kind)
 {
     c.box({4, 3, 13, 18}, 1.5);
     c.line({{7, 7}, {13, 7}});
@@ -58,7 +58,7 @@ void drawDocument(const Canvas& c, IconKind kind)
         c.line({{7, 13}, {9, 13}});
 }
 
-void drawCalculator(const Canvas& c, IconKind kind)
+void DrawCalculator(const Canvas& c, IconKind kind)
 {
     c.box({4, 3, 15, 18}, 2);
     c.use(c.accent);
@@ -70,14 +70,14 @@ void drawCalculator(const Canvas& c, IconKind kind)
         c.arrow(15, 22, 11);
 }
 
-void drawApply(const Canvas& c)
+void DrawApply(const Canvas& c)
 {
     c.box({3, 4, 18, 16}, 2);
     c.use(c.accent);
     c.line({{7, 12}, {11, 16}, {18, 8}});
 }
 
-void drawOnePoint(const Canvas& c, bool on)
+void DrawOnePoint(const Canvas& c, bool on)
 {
     c.use(on ? c.accent : c.ink);
     c.box({4, 4, 16, 16}, 3);
@@ -88,7 +88,7 @@ void drawOnePoint(const Canvas& c, bool on)
     c.line({{12, 8}, {16, 8}, {16, 12}});
 }
 
-void drawAxes(const Canvas& c, IconKind kind)
+void DrawAxes(const Canvas& c, IconKind kind)
 {
     c.line({{4, 4}, {4, 20}, {20, 20}});
     c.line({{2, 7}, {4, 4}, {6, 7}});
@@ -97,7 +97,7 @@ void drawAxes(const Canvas& c, IconKind kind)
     c.dot({10, 16}, 1.5);
 }
 
-void drawRoute(const Canvas& c, IconKind kind)
+void DrawRoute(const Canvas& c, IconKind kind)
 {
     if (kind == MultiSegment)
         c.line({{14, 21}, {17, 21}, {20, 18}});
@@ -109,7 +109,7 @@ void drawRoute(const Canvas& c, IconKind kind)
         c.dot(station, 1.6);
 }
 
-void drawTable(const Canvas& c, IconKind kind)
+void DrawTable(const Canvas& c, IconKind kind)
 {
     c.box({3, 4, 17, 16}, 1);
     c.line({{3, 9}, {20, 9}});
@@ -125,7 +125,7 @@ void drawTable(const Canvas& c, IconKind kind)
         c.line({{17, 12}, {17, 20}});
 }
 
-void drawSign(const Canvas& c, IconKind kind)
+void DrawSign(const Canvas& c, IconKind kind)
 {
     c.use(c.accent);
     if (kind == About) {
@@ -149,7 +149,7 @@ void drawSign(const Canvas& c, IconKind kind)
     }
 }
 
-void draw(const Canvas& c, IconKind kind, bool on)
+void Draw(const Canvas& c, IconKind kind, bool on)
 {
     c.use(c.ink);
     switch (kind) {
@@ -158,30 +158,30 @@ void draw(const Canvas& c, IconKind kind, bool on)
     case Save:
     case Import:
     case Export:
-        return drawDocument(c, kind);
+        return DrawDocument(c, kind);
     case Calculate:
     case ToCalculation:
-        return drawCalculator(c, kind);
+        return DrawCalculator(c, kind);
     case Apply:
-        return drawApply(c);
+        return DrawApply(c);
     case OnePoint:
-        return drawOnePoint(c, on);
+        return DrawOnePoint(c, on);
     case ToConversion:
     case Forward:
     case Inverse:
-        return drawAxes(c, kind);
+        return DrawAxes(c, kind);
     case Segment:
     case MultiSegment:
-        return drawRoute(c, kind);
+        return DrawRoute(c, kind);
     case AddRow:
     case DeleteRow:
     case ClearTable:
-        return drawTable(c, kind);
+        return DrawTable(c, kind);
     case About:
     case Update:
     case Light:
     case Dark:
-        return drawSign(c, kind);
+        return DrawSign(c, kind);
     }
 }
 
@@ -204,7 +204,7 @@ void CoordIconEngine::paint(QPainter* painter, const QRect& rect, QIcon::Mode mo
     painter->setBrush(Qt::NoBrush);
     painter->translate(QRectF(rect).center() - QPointF(side, side) / 2);
     painter->scale(side / 24, side / 24);
-    draw(canvas, m_kind, state == QIcon::On);
+    Draw(canvas, m_kind, state == QIcon::On);
     painter->restore();
 }
 

@@ -19,7 +19,7 @@ using namespace RoVuzizUi;
 namespace {
 
 /// Puts north, east and height behind a row's own three values; empty cells where it has none.
-void insertProjection(TextRow& cells, const DeformationCalculator& calculator)
+void InsertProjection(TextRow& cells, const DeformationCalculator& calculator)
 {
     const auto point = calculator.ProjectedPoint(cells);
     const TextRow texts = point ? FormatPoint(*point, CoordinateKind::Plane) : TextRow(3);
@@ -92,7 +92,7 @@ TextRows DeformationExchangeController::exportedRows() const
     const auto calculator = m_deformation.calculator();
     for (auto& cells : table.rows(DeformationTable::ColumnCount)) {
         if (projected)
-            insertProjection(cells, calculator);
+            InsertProjection(cells, calculator);
         rows.push_back(std::move(cells));
     }
     rows.insert(rows.end(), segments.begin(), segments.end());
@@ -126,7 +126,7 @@ void DeformationExchangeController::transferDeformationToParameterCalculation()
     const auto calculator = m_deformation.calculator();
     TextRows pairs = pointRows();
     for (auto& cells : pairs)
-        insertProjection(cells, calculator);
+        InsertProjection(cells, calculator);
 
     handOverSettings(pairs);
     m_context.panel.setMethod(T47CalculationMethod::Standard2000);

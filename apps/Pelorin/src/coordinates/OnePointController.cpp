@@ -34,7 +34,7 @@ protected:
 
 /// A site's origin, such as (0, 0), would pass for a latitude and longitude. As degrees, though,
 /// the direction point would lie further away than a projection zone is wide.
-bool isSiteGrid(const TextRow& base, const TextRow& direction, int first)
+bool IsSiteGrid(const TextRow& base, const TextRow& direction, int first)
 {
     constexpr double ZoneWidthDegrees = 12;
     const PointNotation metres{.kind = CoordinateKind::Plane, .heightOptional = true};
@@ -139,7 +139,7 @@ std::optional<BaseAndDirection> OnePointController::readSide(ParameterPanel::Sid
     const int first =
         side == ParameterPanel::Source ? ControlPointPage::Source : ControlPointPage::Target;
     const bool siteGrid =
-        m_panel.kind(side) == CoordinateKind::Plane && isSiteGrid(base, direction, first);
+        m_panel.kind(side) == CoordinateKind::Plane && IsSiteGrid(base, direction, first);
     if (side == ParameterPanel::Source)
         m_sourceIsSiteGrid = siteGrid;
     if (const auto kind = KindOfPair(base[first], base[first + 1], m_panel.kind(side));

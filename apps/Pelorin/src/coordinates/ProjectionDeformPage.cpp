@@ -27,7 +27,7 @@ namespace {
 
 constexpr int Unsorted = -1;
 
-double mean(const std::vector<double>& values)
+double Mean(const std::vector<double>& values)
 {
     return std::reduce(values.begin(), values.end()) / double(values.size());
 }
@@ -281,7 +281,7 @@ void ProjectionDeformPage::updateDeformationStatistics()
     if (allComputed)
         m->refusalLabel->hide();
 
-    const double rms = squares.empty() ? 0 : std::sqrt(mean(squares));
+    const double rms = squares.empty() ? 0 : std::sqrt(Mean(squares));
     m->deformRmseEdit->setText(squares.empty() ? "" : FixedText(rms, 2));
     m->deformRmseEdit->setStyleSheet(
         rms > DeformationLimitCmPerKm ? "background-color: #ffc8c8; color: #8e1b1b;" : "");
@@ -291,7 +291,7 @@ void ProjectionDeformPage::updateDeformationStatistics()
                                 (heights.empty() ? "--" : FixedText(std::ranges::min(heights), 1)));
     m->deformAvgLonLabel->setText(
         "平均经度:" +
-        (longitudes.empty() ? "--" : ToQString(JqShared::FormatDmsAngle(mean(longitudes), 'E'))));
+        (longitudes.empty() ? "--" : ToQString(JqShared::FormatDmsAngle(Mean(longitudes), 'E'))));
 }
 
 void ProjectionDeformPage::showCurrentSegmentPoints()

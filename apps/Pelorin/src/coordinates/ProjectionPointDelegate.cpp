@@ -7,14 +7,14 @@
 namespace Pelorin {
 namespace {
 
-TieRole roleOf(const QModelIndex& index)
+TieRole RoleOf(const QModelIndex& index)
 {
     return TieRole(index.siblingAtColumn(0).data(SegmentPointRole).toInt());
 }
 
-bool isMarked(const QModelIndex& index)
+bool IsMarked(const QModelIndex& index)
 {
-    return roleOf(index) != TieRole::None ||
+    return RoleOf(index) != TieRole::None ||
            index.siblingAtColumn(0).data(SegmentMemberRole).toBool();
 }
 
@@ -26,14 +26,14 @@ void ProjectionPointDelegate::initStyleOption(QStyleOptionViewItem* option,
     PointTableDelegate::initStyleOption(option, index);
     const bool dark = RoVuzizUi::isDarkPalette(option->palette);
     const bool overLimit = option->backgroundBrush.color() == OverLimitColor;
-    if (isMarked(index))
-        RoVuzizUi::colorPlanePoint(*option, roleOf(index), dark);
+    if (IsMarked(index))
+        RoVuzizUi::colorPlanePoint(*option, RoleOf(index), dark);
     else if (overLimit && dark)
         option->backgroundBrush = QColor(0x4d2626);
     RoVuzizUi::colorPlaneSelection(*option, dark);
     if (overLimit)
         RoVuzizUi::colorOverLimit(*option, dark);
-    if (roleOf(index) != TieRole::None && index.column() == 0)
+    if (RoleOf(index) != TieRole::None && index.column() == 0)
         option->font.setBold(true);
 }
 
@@ -41,8 +41,8 @@ void ProjectionPointDelegate::paint(QPainter* painter, const QStyleOptionViewIte
                                     const QModelIndex& index) const
 {
     PointTableDelegate::paint(painter, option, index);
-    if (index.column() == 0 && isMarked(index))
-        RoVuzizUi::paintPlanePointBar(*painter, option.rect, roleOf(index));
+    if (index.column() == 0 && IsMarked(index))
+        RoVuzizUi::paintPlanePointBar(*painter, option.rect, RoleOf(index));
 }
 
 } // namespace Pelorin

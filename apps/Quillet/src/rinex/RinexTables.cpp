@@ -23,7 +23,7 @@ constexpr const char* TableSheet =
     "QTableWidget{background-color:white;border:none;}";
 
 /// `widths` begins with column 1.
-void setUp(QTableWidget& table, const QStringList& titles, const QList<int>& widths,
+void SetUp(QTableWidget& table, const QStringList& titles, const QList<int>& widths,
            const char* titleColour)
 {
     table.setColumnCount(titles.size());
@@ -45,7 +45,7 @@ void setUp(QTableWidget& table, const QStringList& titles, const QList<int>& wid
         table.setColumnWidth(column++, width);
 }
 
-void fillRow(QTableWidget& table, int row, std::initializer_list<std::string> texts)
+void FillRow(QTableWidget& table, int row, std::initializer_list<std::string> texts)
 {
     for (int column = 0; const std::string& text : texts) {
         auto* cell = new QTableWidgetItem(ToQString(text));
@@ -58,7 +58,7 @@ void fillRow(QTableWidget& table, int row, std::initializer_list<std::string> te
 
 ControlPointTable::ControlPointTable()
 {
-    setUp(*this, {"点号", "纬度", "经度", "椭球高", "X坐标", "Y坐标", "Z高程"},
+    SetUp(*this, {"点号", "纬度", "经度", "椭球高", "X坐标", "Y坐标", "Z高程"},
           {160, 160, 100, 140, 140}, "#FFA500");
 }
 
@@ -68,7 +68,7 @@ void ControlPointTable::setPoints(std::vector<RinexControlPoint> points)
     clearContents();
     setRowCount(m_points.size());
     for (int row = 0; const RinexControlPoint& point : m_points)
-        fillRow(*this, row++,
+        FillRow(*this, row++,
                 {point.name, point.latitudeText, point.longitudeText,
                  FormatFixedNumber(point.ellipsoidalHeight, 4), FormatFixedNumber(point.x, 4),
                  FormatFixedNumber(point.y, 4), FormatFixedNumber(point.z, 4)});
@@ -94,7 +94,7 @@ void ControlPointTable::showPoint(const QString& name)
 
 ObservationTable::ObservationTable()
 {
-    setUp(*this, {"点号", "纬度", "经度", "椭球高", "仪器高", "开始时间", "结束时间", "文件名"},
+    SetUp(*this, {"点号", "纬度", "经度", "椭球高", "仪器高", "开始时间", "结束时间", "文件名"},
           {160, 160, 100, 80, 200, 200}, "#FF1493");
     setContextMenuPolicy(Qt::CustomContextMenu);
 }
@@ -111,7 +111,7 @@ void ObservationTable::appendObservations(const std::vector<RinexObservationInfo
         if (listed.contains(key))
             continue;
         listed << key;
-        fillRow(*this, row,
+        FillRow(*this, row,
                 {file.markerName, file.latitudeText, file.longitudeText,
                  FormatFixedNumber(file.ellipsoidalHeight, 4),
                  FormatFixedNumber(file.antennaHeight, 3), file.firstObservationTime,

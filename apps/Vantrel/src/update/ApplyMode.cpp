@@ -32,12 +32,12 @@ enum ApplyExitCode {
 const QString WaitLabel = "请保存工作并关闭需要更新的软件…";
 const QString RestoreLabel = "正在恢复升级前的文件，请勿关机…";
 
-void waitForProcessesToExit(const QStringList& programs, IUpdateProgress& progress)
+void WaitForProcessesToExit(const QStringList& programs, IUpdateProgress& progress)
 {
     for (;;) {
         if (progress.wasCanceled())
             throw ModeExit{WaitCanceled};
-        const QStringList running = runningUpdateProcesses(programs);
+        const QStringList running = RunningUpdateProcesses(programs);
         if (running.isEmpty())
             return;
         progress.setLabel(QString("等待以下程序正常退出：\n%1").arg(running.join("、")));
@@ -55,7 +55,7 @@ public:
     ModeExit run()
     {
         try {
-            if (findUnfinishedJournal(m_options.installRoot))
+            if (FindUnfinishedJournal(m_options.installRoot))
                 claim(m_options.installRoot);
             readRecord();
             claim(m_pending.installRoot);
@@ -76,16 +76,16 @@ private:
             if (m_lock.emplace(installRoot).isRefused())
                 throw ModeExit{};
             m_lockedRoot = installRoot;
-            m_builtInVersion = updaterVersion();
+            m_builtInVersion = UpdaterVersion();
         }
-        const auto journal = findUnfinishedJournal(installRoot);
+        const auto journal = FindUnfinishedJournal(installRoot);
         if (!journal)
             return;
-        waitForProcessesToExit(journal->resume.processes,
+        WaitForProcessesToExit(journal->resume.processes,
                                *m_ui.showProgress(WaitLabel, "取消安装"));
         const auto progress = m_ui.showProgress(RestoreLabel, {});
-        orExit(InstallFailed,
-               [&] { rollbackUpdateTransaction(journal->backupFolder, progress->keepAlive()); });
+        OrExit(InstallFailed,
+               [&] { RollbackUpdateTransaction(journal->backupFolder, progress->keepAlive()); });
         m_undone = true;
         // This runner may be a copy of the new updater, whose version the tree no longer has.
         if (!journal->resume.previousVersion.isEmpty())
@@ -97,14 +97,14 @@ private:
         const auto bytes = JqIO::ReadFileBytes(m_options.pendingPath);
         if (!bytes)
             throw ModeExit{RecordUnreadable, "无法读取待安装更新。"};
-        const auto pending = parsePendingUpdate(*bytes);
+        const auto pending = ParsePendingUpdate(*bytes);
         if (!pending)
             throw ModeExit{RecordDamaged, "待安装更新记录已损坏。"};
         m_pending = *pending;
         if (m_pending.installRoot.isEmpty() || m_pending.stagingRoot.isEmpty() ||
             m_pending.manifestPath.isEmpty())
             throw ModeExit{RecordPathsInvalid, "待安装更新记录缺少必要路径。"};
-        if (!staysInStagingFolder(m_pending, m_options.pendingPath))
+        if (!StaysInStagingFolder(m_pending, m_options.pendingPath))
             throw ModeExit{RecordPathsInvalid, "待安装更新记录中的路径不在更新下载目录内。"};
     }
 
@@ -116,12 +116,12 @@ private:
         m_manifestBytes = *bytes;
         if (!(m_pending.allowUnsigned && m_options.allowUnsigned))
             verifySignature();
-        m_manifest = orExit(BadRelease, [&] { return parseUpdateManifest(m_manifestBytes); });
-        m_installed = orExit(BadInstalledManifest,
-                             [&] { return readInstalledManifest(m_pending.installRoot); });
-        m_previousVersion = currentVersion(m_installed, m_builtInVersion);
-        if (compareUpdateVersions(m_manifest.version, m_previousVersion) <= 0)
-            throw alreadyCurrent(NothingToInstall, m_previousVersion);
+        m_manifest = OrExit(BadRelease, [&] { return ParseUpdateManifest(m_manifestBytes); });
+        m_installed = OrExit(BadInstalledManifest,
+                             [&] { return ReadInstalledManifest(m_pending.installRoot); });
+        m_previousVersion = CurrentVersion(m_installed, m_builtInVersion);
+        if (CompareUpdateVersions(m_manifest.version, m_previousVersion) <= 0)
+            throw AlreadyCurrent(NothingToInstall, m_previousVersion);
     }
 
     void verifySignature() const
@@ -129,9 +129,9 @@ private:
         const auto signature = JqIO::ReadFileBytes(m_pending.signaturePath);
         if (!signature)
             throw ModeExit{BadRelease, "无法读取已下载的更新签名。"};
-        orExit(BadRelease, [&] {
-            verifyManifestSignature(m_manifestBytes, *signature,
-                                    readTrustedSignerHash(m_pending.installRoot));
+        OrExit(BadRelease, [&] {
+            VerifyManifestSignature(m_manifestBytes, *signature,
+                                    ReadTrustedSignerHash(m_pending.installRoot));
         });
     }
 
@@ -140,21 +140,21 @@ private:
     {
         const auto progress = m_ui.showProgress(WaitLabel, "取消安装");
         const auto makePlan = [&] {
-            return planUpdate(m_pending.installRoot, m_manifest, m_installed,
+            return PlanUpdate(m_pending.installRoot, m_manifest, m_installed,
                               progress->keepAlive());
         };
-        UpdatePlan plan = orExit(NothingToInstall, makePlan);
+        UpdatePlan plan = OrExit(NothingToInstall, makePlan);
         do {
-            waitForProcessesToExit(programsOf(plan), *progress);
+            WaitForProcessesToExit(programsOf(plan), *progress);
             progress->setLabel("正在核对需要更新的文件…");
-            plan = orExit(NothingToInstall, makePlan);
-        } while (progress->wasCanceled() || !runningUpdateProcesses(programsOf(plan)).isEmpty());
+            plan = OrExit(NothingToInstall, makePlan);
+        } while (progress->wasCanceled() || !RunningUpdateProcesses(programsOf(plan)).isEmpty());
         return plan;
     }
 
     QStringList programsOf(const UpdatePlan& plan) const
     {
-        return programsOfEditions(m_manifest, plan.editions);
+        return ProgramsOfEditions(m_manifest, plan.editions);
     }
 
     /// Returns the backup folder.
@@ -164,15 +164,15 @@ private:
                                 .previousVersion = m_previousVersion,
                                 .processes = programsOf(plan)};
         const auto progress = m_ui.showProgress("正在安装更新，请勿关机…", {});
-        return orExit(InstallFailed, [&] {
-            return installUpdateTransaction(m_pending.installRoot, m_pending.stagingRoot, plan,
+        return OrExit(InstallFailed, [&] {
+            return InstallUpdateTransaction(m_pending.installRoot, m_pending.stagingRoot, plan,
                                             m_manifestBytes, resume, progress->keepAlive());
         });
     }
 
     ModeExit tryOut(const QString& backupFolder)
     {
-        if (isSafeRelativePath(m_pending.launch)) {
+        if (IsSafeRelativePath(m_pending.launch)) {
             const auto process = launch();
             if (!process || JqShared::WaitForProcessExit(*process, m_options.trialMs))
                 return rollBack(backupFolder);
@@ -186,7 +186,7 @@ private:
         QString message = "新版程序启动失败，已自动恢复到升级前版本。";
         try {
             const auto progress = m_ui.showProgress(RestoreLabel, {});
-            rollbackUpdateTransaction(backupFolder, progress->keepAlive());
+            RollbackUpdateTransaction(backupFolder, progress->keepAlive());
         } catch (const UpdateError& error) {
             message = QString("新版程序启动失败，自动回滚也失败：\n%1").arg(error.message());
         }
@@ -219,7 +219,7 @@ private:
 
 } // namespace
 
-int applyPendingUpdate(const ApplyOptions& options, IUpdaterUi& ui)
+int ApplyPendingUpdate(const ApplyOptions& options, IUpdaterUi& ui)
 {
     // The lock is free again before the last box, which may stand open for hours.
     const ModeExit exit = UpdateApplier(options, ui).run();

@@ -14,6 +14,6 @@ struct ApplyOptions {
 /// Installs a staged release: undoes an install that was cut off, verifies the release again, waits
 /// for the suite's programs, installs, starts the new program and goes back if that ends at once.
 /// Returns 0, also when another runner is at work, or 20 to 29 for the step that failed.
-int applyPendingUpdate(const ApplyOptions& options, IUpdaterUi& ui);
+int ApplyPendingUpdate(const ApplyOptions& options, IUpdaterUi& ui);
 
 } // namespace Vantrel

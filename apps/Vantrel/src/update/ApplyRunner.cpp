@@ -12,7 +12,7 @@
 
 namespace Vantrel {
 
-void prepareRunnerFolder(const QString& sourceFolder, const QString& runnerFolder)
+void PrepareRunnerFolder(const QString& sourceFolder, const QString& runnerFolder)
 {
     QDir runner(runnerFolder);
     if (!runner.removeRecursively())
@@ -29,12 +29,12 @@ void prepareRunnerFolder(const QString& sourceFolder, const QString& runnerFolde
     }
 }
 
-void startApplyRunner(const QString& installRoot, const QString& pendingPath,
+void StartApplyRunner(const QString& installRoot, const QString& pendingPath,
                       const QUrl& manifestUrl, bool allowUnsigned)
 {
     const QString name = JqShared::NewUuid();
-    const QString folder = QDir(appLocalDataFolder()).filePath(QString("runners/%1").arg(name));
-    prepareRunnerFolder(JqShared::ProgramDirectory(), folder);
+    const QString folder = QDir(AppLocalDataFolder()).filePath(QString("runners/%1").arg(name));
+    PrepareRunnerFolder(JqShared::ProgramDirectory(), folder);
 
     QStringList arguments{"--apply",   pendingPath,      "--install-root",
                           installRoot, "--manifest-url", manifestUrl.toString()};

@@ -41,13 +41,13 @@ struct Release {
 class UpdateCheck {
 public:
     UpdateCheck(const QStringList& arguments, IUpdaterUi& ui)
-        : m_ui(ui), m_installRoot(resolveInstallRoot(arguments)),
-          m_manifestUrl(resolveManifestUrl(arguments)),
-          m_launch(optionValue(arguments, "--launch")),
+        : m_ui(ui), m_installRoot(ResolveInstallRoot(arguments)),
+          m_manifestUrl(ResolveManifestUrl(arguments)),
+          m_launch(OptionValue(arguments, "--launch")),
           m_allowUnsigned(arguments.contains("--allow-unsigned")),
           m_startupCheck(arguments.contains("--startup-check")),
           m_silent(arguments.contains("--silent")), m_downloader(m_allowUnsigned),
-          m_lock(QDir(appLocalDataFolder()).filePath("update-check.lock"))
+          m_lock(QDir(AppLocalDataFolder()).filePath("update-check.lock"))
     {
         m_lock.setStaleLockTime(StaleLockMs);
     }
@@ -69,15 +69,15 @@ private:
     {
         if (!m_lock.tryLock(0) || InstallLock::isHeld(m_installRoot))
             return;
-        if (const auto journal = findUnfinishedJournal(m_installRoot)) {
+        if (const auto journal = FindUnfinishedJournal(m_installRoot)) {
             m_silent = false; // a half-installed suite is never a matter for silence
             return startRunner(journal->resume.pendingPath);
         }
-        if (m_silent && !m_startupCheck && checkedRecently())
+        if (m_silent && !m_startupCheck && CheckedRecently())
             return;
 
         const Release release = fetchRelease();
-        recordCheckTime();
+        RecordCheckTime();
         const UpdatePlan plan = planFor(release.manifest);
         if (!m_ui.askToUpdate(question(release.manifest, plan)))
             return;
@@ -91,23 +91,23 @@ private:
 
     Release fetchRelease()
     {
-        if (m_installRoot.isEmpty() || !isAllowedUpdateUrl(m_manifestUrl, m_allowUnsigned))
+        if (m_installRoot.isEmpty() || !IsAllowedUpdateUrl(m_manifestUrl, m_allowUnsigned))
             throw ModeExit{BadRootOrUrl, "安装目录或更新地址无效。"};
         Release release;
-        release.manifestBytes = orExit(
+        release.manifestBytes = OrExit(
             ManifestNotFetched,
             [&] { return m_downloader.httpGetLimited(m_manifestUrl, ManifestLimitBytes); },
             MessageKind::Warning);
         if (!m_allowUnsigned)
-            orExit(BadSignature, [&] {
-                release.signatureBytes = m_downloader.httpGetLimited(signatureUrlFor(m_manifestUrl),
+            OrExit(BadSignature, [&] {
+                release.signatureBytes = m_downloader.httpGetLimited(SignatureUrlFor(m_manifestUrl),
                                                                      SignatureLimitBytes);
-                verifyManifestSignature(release.manifestBytes, release.signatureBytes,
-                                        readTrustedSignerHash(m_installRoot));
+                VerifyManifestSignature(release.manifestBytes, release.signatureBytes,
+                                        ReadTrustedSignerHash(m_installRoot));
             });
         release.manifest =
-            orExit(BadManifest, [&] { return parseUpdateManifest(release.manifestBytes); });
-        if (!isAllowedUpdateUrl(QUrl(release.manifest.fileBaseUrl), m_allowUnsigned))
+            OrExit(BadManifest, [&] { return ParseUpdateManifest(release.manifestBytes); });
+        if (!IsAllowedUpdateUrl(QUrl(release.manifest.fileBaseUrl), m_allowUnsigned))
             throw ModeExit{UnsafeFileUrl, "更新文件地址不安全。"};
         return release;
     }
@@ -115,49 +115,49 @@ private:
     UpdatePlan planFor(const UpdateManifest& manifest)
     {
         const auto installed =
-            orExit(BadInstalledManifest, [&] { return readInstalledManifest(m_installRoot); });
-        const QString current = currentVersion(installed);
-        if (compareUpdateVersions(manifest.version, current) <= 0)
-            throw alreadyCurrent(0, current);
-        return orExit(PlanFailed, [&] { return planUpdate(m_installRoot, manifest, installed); });
+            OrExit(BadInstalledManifest, [&] { return ReadInstalledManifest(m_installRoot); });
+        const QString current = CurrentVersion(installed);
+        if (CompareUpdateVersions(manifest.version, current) <= 0)
+            throw AlreadyCurrent(0, current);
+        return OrExit(PlanFailed, [&] { return PlanUpdate(m_installRoot, manifest, installed); });
     }
 
     static QString question(const UpdateManifest& manifest, const UpdatePlan& plan)
     {
         return QString("发现新版本 %1。\n\n需要下载 %2 个变化文件，共 %3。\n"
                        "未受发布清单管理的配置和用户文件不会被删除。\n\n%4\n\n现在下载吗？")
-            .arg(versionLabel(manifest), QString::number(plan.changedFiles.size()),
-                 formatByteSize(plan.downloadBytes), manifest.releaseNotes);
+            .arg(VersionLabel(manifest), QString::number(plan.changedFiles.size()),
+                 FormatByteSize(plan.downloadBytes), manifest.releaseNotes);
     }
 
     /// Returns the path of the pending record.
     QString stage(const Release& release, const UpdatePlan& plan)
     {
-        const QDir staging(QDir(updatesFolder()).filePath(release.manifest.version));
+        const QDir staging(QDir(UpdatesFolder()).filePath(release.manifest.version));
         const PendingUpdate pending{.installRoot = m_installRoot,
                                     .stagingRoot = staging.path(),
                                     .manifestPath = staging.filePath("manifest.json"),
                                     .signaturePath = staging.filePath("manifest.p7s"),
                                     .launch = m_launch,
                                     .allowUnsigned = m_allowUnsigned};
-        orExit(
+        OrExit(
             DownloadFailed,
             [&] { m_downloader.DownloadPlanFiles(release.manifest, plan, staging.path(), m_ui); },
             MessageKind::Warning);
-        orExit(StagingFailed, [&] {
-            saveFileAtomically(pending.manifestPath, release.manifestBytes);
+        OrExit(StagingFailed, [&] {
+            SaveFileAtomically(pending.manifestPath, release.manifestBytes);
             if (!m_allowUnsigned)
-                saveFileAtomically(pending.signaturePath, release.signatureBytes);
+                SaveFileAtomically(pending.signaturePath, release.signatureBytes);
         });
         const QString pendingPath = staging.filePath("pending.json");
-        orExit(RunnerNotStarted, [&] { writePendingUpdate(pendingPath, pending); });
+        OrExit(RunnerNotStarted, [&] { WritePendingUpdate(pendingPath, pending); });
         return pendingPath;
     }
 
     void startRunner(const QString& pendingPath)
     {
-        orExit(RunnerNotStarted, [&] {
-            startApplyRunner(m_installRoot, pendingPath, m_manifestUrl, m_allowUnsigned);
+        OrExit(RunnerNotStarted, [&] {
+            StartApplyRunner(m_installRoot, pendingPath, m_manifestUrl, m_allowUnsigned);
         });
     }
 
@@ -174,7 +174,7 @@ private:
 
 } // namespace
 
-int runUpdateCheck(const QStringList& arguments, IUpdaterUi& ui)
+int RunUpdateCheck(const QStringList& arguments, IUpdaterUi& ui)
 {
     return UpdateCheck(arguments, ui).run();
 }

@@ -12,23 +12,23 @@
 namespace Vantrel {
 namespace {
 
-int openFolder(const QString& path)
+int OpenFolder(const QString& path)
 {
     return ::open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
 }
 
-bool isLockRefused(int folder, int kind)
+bool IsLockRefused(int folder, int kind)
 {
     return ::flock(folder, kind | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 }
 
 } // namespace
 
-InstallLock::InstallLock(const QString& installRoot) : m_folder(openFolder(installRoot))
+InstallLock::InstallLock(const QString& installRoot) : m_folder(OpenFolder(installRoot))
 {
     // A check that only looks at the lock holds it for an instant; that must not end the runner.
     for (int attempt = 0; attempt < 20; ++attempt) {
-        m_refused = isLockRefused(m_folder, LOCK_EX);
+        m_refused = IsLockRefused(m_folder, LOCK_EX);
         if (!m_refused)
             return;
         QThread::msleep(50);
@@ -43,10 +43,10 @@ InstallLock::~InstallLock()
 
 bool InstallLock::isHeld(const QString& installRoot)
 {
-    const int folder = openFolder(installRoot);
+    const int folder = OpenFolder(installRoot);
     if (folder < 0)
         return false;
-    const bool held = isLockRefused(folder, LOCK_SH);
+    const bool held = IsLockRefused(folder, LOCK_SH);
     ::close(folder);
     return held;
 }

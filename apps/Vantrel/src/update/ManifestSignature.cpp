@@ -19,7 +19,7 @@ struct Signer {
     unsigned long error = 0;
 };
 
-QString certificateSha256(const X509* certificate)
+QString CertificateSha256(const X509* certificate)
 {
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned int length = 0;
@@ -28,7 +28,7 @@ QString certificateSha256(const X509* certificate)
     return QByteArray(reinterpret_cast<const char*>(digest), length).toHex().toUpper();
 }
 
-Signer verifyDetached(const QByteArray& content, const QByteArray& signature)
+Signer VerifyDetached(const QByteArray& content, const QByteArray& signature)
 {
     ERR_clear_error();
     const auto* der = reinterpret_cast<const unsigned char*>(signature.constData());
@@ -51,12 +51,12 @@ Signer verifyDetached(const QByteArray& content, const QByteArray& signature)
                              nullptr, &certificate, nullptr, nullptr);
     if (!certificate)
         return {.error = ERR_PACK(ERR_LIB_CMS, 0, CMS_R_SIGNER_CERTIFICATE_NOT_FOUND)};
-    return {.verified = true, .certificateSha256 = certificateSha256(certificate)};
+    return {.verified = true, .certificateSha256 = CertificateSha256(certificate)};
 }
 
 } // namespace
 
-void verifyManifestSignature(const QByteArray& manifest, const QByteArray& signature,
+void VerifyManifestSignature(const QByteArray& manifest, const QByteArray& signature,
                              const QString& pinnedHash)
 {
     static const QRegularExpression sha256(QRegularExpression::anchoredPattern("[0-9A-F]{64}"));
@@ -66,7 +66,7 @@ void verifyManifestSignature(const QByteArray& manifest, const QByteArray& signa
     if (manifest.isEmpty() || signature.isEmpty())
         throw UpdateError("更新清单或签名为空");
 
-    const Signer signer = verifyDetached(manifest, signature);
+    const Signer signer = VerifyDetached(manifest, signature);
     if (!signer.verified)
         throw UpdateError(QString("更新清单签名无效（OpenSSL 错误 %1）").arg(signer.error));
     if (signer.certificateSha256 != pin)

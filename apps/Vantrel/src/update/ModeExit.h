@@ -14,7 +14,7 @@ struct ModeExit {
 
 /// Runs one step of a mode; its failure ends the mode with `code`.
 template <typename Step>
-auto orExit(int code, Step step, MessageKind kind = MessageKind::Critical)
+auto OrExit(int code, Step step, MessageKind kind = MessageKind::Critical)
 {
     try {
         return step();
@@ -23,7 +23,7 @@ auto orExit(int code, Step step, MessageKind kind = MessageKind::Critical)
     }
 }
 
-inline ModeExit alreadyCurrent(int code, const QString& version)
+inline ModeExit AlreadyCurrent(int code, const QString& version)
 {
     return {code, QString("当前已是最新版本：%1").arg(version), MessageKind::Information};
 }

@@ -10,7 +10,7 @@
 
 namespace Vantrel {
 
-void writePendingUpdate(const QString& pendingPath, const PendingUpdate& pending)
+void WritePendingUpdate(const QString& pendingPath, const PendingUpdate& pending)
 {
     const QJsonObject object{{"schemaVersion", 1},
                              {"installRoot", pending.installRoot},
@@ -19,10 +19,10 @@ void writePendingUpdate(const QString& pendingPath, const PendingUpdate& pending
                              {"signaturePath", pending.signaturePath},
                              {"launch", pending.launch},
                              {"allowUnsigned", pending.allowUnsigned}};
-    saveFileAtomically(pendingPath, QJsonDocument(object).toJson());
+    SaveFileAtomically(pendingPath, QJsonDocument(object).toJson());
 }
 
-std::optional<PendingUpdate> parsePendingUpdate(const QByteArray& bytes)
+std::optional<PendingUpdate> ParsePendingUpdate(const QByteArray& bytes)
 {
     const auto document = QJsonDocument::fromJson(bytes);
     if (!document.isObject())
@@ -35,14 +35,14 @@ std::optional<PendingUpdate> parsePendingUpdate(const QByteArray& bytes)
                          .allowUnsigned = document["allowUnsigned"].toBool()};
 }
 
-bool staysInStagingFolder(const PendingUpdate& pending, const QString& pendingPath)
+bool StaysInStagingFolder(const PendingUpdate& pending, const QString& pendingPath)
 {
     const auto isStaged = [&](const QString& path) {
         const QFileInfo file(path);
         return JqIO::IsSameFile(file.exists() ? file.canonicalPath() : file.path(),
                                 pending.stagingRoot);
     };
-    const QString updates = QFileInfo(updatesFolder()).canonicalFilePath();
+    const QString updates = QFileInfo(UpdatesFolder()).canonicalFilePath();
     return !updates.isEmpty() &&
            QFileInfo(pending.stagingRoot).canonicalFilePath().startsWith(updates + '/') &&
            isStaged(pendingPath) && isStaged(pending.manifestPath) &&

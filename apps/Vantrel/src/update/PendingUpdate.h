@@ -18,13 +18,13 @@ struct PendingUpdate {
 };
 
 /// Throws UpdateError.
-void writePendingUpdate(const QString& pendingPath, const PendingUpdate& pending);
+void WritePendingUpdate(const QString& pendingPath, const PendingUpdate& pending);
 
 /// Nothing when the bytes are no JSON object.
-std::optional<PendingUpdate> parsePendingUpdate(const QByteArray& bytes);
+std::optional<PendingUpdate> ParsePendingUpdate(const QByteArray& bytes);
 
 /// Whether the staging root is the record's own folder, lies below updatesFolder() and holds the
 /// files named. It is deleted with all its content after the install.
-bool staysInStagingFolder(const PendingUpdate& pending, const QString& pendingPath);
+bool StaysInStagingFolder(const PendingUpdate& pending, const QString& pendingPath);
 
 } // namespace Vantrel

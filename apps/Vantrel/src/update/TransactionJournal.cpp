@@ -15,36 +15,36 @@
 namespace Vantrel {
 namespace {
 
-QDir backupsOf(const QString& installRoot)
+QDir BackupsOf(const QString& installRoot)
 {
     return QDir(installRoot).filePath(".jq-update-backup");
 }
 
-TransactionOperation readOperation(const QJsonValue& element)
+TransactionOperation ReadOperation(const QJsonValue& element)
 {
     const TransactionOperation operation{.destination = element["destination"].toString(),
                                          .backup = element["backup"].toString(),
                                          .hadOriginal = element["hadOriginal"].toBool(),
                                          .installedNew = element["installedNew"].toBool(),
                                          .sha256 = element["sha256"].toString()};
-    if (!isSafeRelativePath(operation.destination) || !isSafeRelativePath(operation.backup))
+    if (!IsSafeRelativePath(operation.destination) || !IsSafeRelativePath(operation.backup))
         throw UpdateError("回滚记录包含不安全路径");
     return operation;
 }
 
 } // namespace
 
-QString newBackupFolder(const QString& installRoot)
+QString NewBackupFolder(const QString& installRoot)
 {
-    return backupsOf(installRoot).filePath(JqShared::NewUuid());
+    return BackupsOf(installRoot).filePath(JqShared::NewUuid());
 }
 
-QString journalPath(const QString& backupFolder)
+QString JournalPath(const QString& backupFolder)
 {
     return QDir(backupFolder).filePath("transaction.json");
 }
 
-void writeTransactionJournal(const TransactionJournal& journal)
+void WriteTransactionJournal(const TransactionJournal& journal)
 {
     QJsonArray operations;
     for (const TransactionOperation& operation : journal.operations)
@@ -60,17 +60,17 @@ void writeTransactionJournal(const TransactionJournal& journal)
                              {"pendingPath", journal.resume.pendingPath},
                              {"previousVersion", journal.resume.previousVersion},
                              {"processes", QJsonArray::fromStringList(journal.resume.processes)}};
-    saveFileAtomically(journalPath(journal.backupFolder), QJsonDocument(object).toJson());
+    SaveFileAtomically(JournalPath(journal.backupFolder), QJsonDocument(object).toJson());
     for (const QString& folder :
-         {journal.backupFolder, backupsOf(journal.installRoot).path(), journal.installRoot})
+         {journal.backupFolder, BackupsOf(journal.installRoot).path(), journal.installRoot})
         JqIO::FlushToDisk(folder);
 }
 
-TransactionJournal readTransactionJournal(const QString& backupFolder)
+TransactionJournal ReadTransactionJournal(const QString& backupFolder)
 {
-    const auto bytes = JqIO::ReadFileBytes(journalPath(backupFolder));
+    const auto bytes = JqIO::ReadFileBytes(JournalPath(backupFolder));
     if (!bytes)
-        throw UpdateError(QString("无法读取回滚记录：%1").arg(journalPath(backupFolder)));
+        throw UpdateError(QString("无法读取回滚记录：%1").arg(JournalPath(backupFolder)));
     const auto document = QJsonDocument::fromJson(*bytes);
     if (!document.isObject())
         throw UpdateError("回滚记录已损坏");
@@ -81,7 +81,7 @@ TransactionJournal readTransactionJournal(const QString& backupFolder)
     if (journal.installRoot.isEmpty())
         throw UpdateError("回滚记录缺少安装目录");
     for (const QJsonValue element : document["operations"].toArray())
-        journal.operations.append(readOperation(element));
+        journal.operations.append(ReadOperation(element));
     journal.finished = document["finished"].toBool(true);
     journal.resume = {.pendingPath = document["pendingPath"].toString(),
                       .previousVersion = document["previousVersion"].toString(),
@@ -89,14 +89,14 @@ TransactionJournal readTransactionJournal(const QString& backupFolder)
     return journal;
 }
 
-std::optional<TransactionJournal> findUnfinishedJournal(const QString& installRoot)
+std::optional<TransactionJournal> FindUnfinishedJournal(const QString& installRoot)
 {
     if (installRoot.isEmpty())
         return std::nullopt;
-    const auto folders = backupsOf(installRoot).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
+    const auto folders = BackupsOf(installRoot).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot);
     for (const QFileInfo& folder : folders) {
         try {
-            auto journal = readTransactionJournal(folder.filePath());
+            auto journal = ReadTransactionJournal(folder.filePath());
             if (!journal.finished && JqIO::IsSameFile(journal.installRoot, installRoot))
                 return journal;
         } catch (const UpdateError&) {

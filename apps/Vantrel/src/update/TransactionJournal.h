@@ -34,17 +34,17 @@ struct TransactionJournal {
 };
 
 /// A name for the backup folder of a new install.
-QString newBackupFolder(const QString& installRoot);
+QString NewBackupFolder(const QString& installRoot);
 
-QString journalPath(const QString& backupFolder);
+QString JournalPath(const QString& backupFolder);
 
 /// Throws UpdateError.
-void writeTransactionJournal(const TransactionJournal& journal);
+void WriteTransactionJournal(const TransactionJournal& journal);
 
 /// Throws UpdateError, also for a journal that names a path outside its folders.
-TransactionJournal readTransactionJournal(const QString& backupFolder);
+TransactionJournal ReadTransactionJournal(const QString& backupFolder);
 
 /// The journal of an install into this root that is under way or was cut off.
-std::optional<TransactionJournal> findUnfinishedJournal(const QString& installRoot);
+std::optional<TransactionJournal> FindUnfinishedJournal(const QString& installRoot);
 
 } // namespace Vantrel

@@ -15,17 +15,17 @@ namespace {
 constexpr qint64 ChunkBytes = 256 * 1024;
 
 /// Local files carry no status.
-bool isReplySuccessful(const QNetworkReply& reply)
+bool IsReplySuccessful(const QNetworkReply& reply)
 {
     const QVariant status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute);
     return reply.error() == QNetworkReply::NoError &&
            (!status.isValid() || status.toInt() / 100 == 2);
 }
 
-QNetworkRequest requestFor(const QUrl& url)
+QNetworkRequest RequestFor(const QUrl& url)
 {
     QNetworkRequest request(url);
-    request.setHeader(QNetworkRequest::UserAgentHeader, "Vantrel/" + updaterVersion());
+    request.setHeader(QNetworkRequest::UserAgentHeader, "Vantrel/" + UpdaterVersion());
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
                          QNetworkRequest::UserVerifiedRedirectPolicy);
     return request;
@@ -41,7 +41,7 @@ UpdateDownloader::UpdateDownloader(bool allowUnsigned, DownloadTimeouts timeouts
 void UpdateDownloader::transfer(const QUrl& url, Deadline deadline,
                                 const std::function<void(const QByteArray&)>& consume)
 {
-    const std::unique_ptr<QNetworkReply> reply(m_network.get(requestFor(url)));
+    const std::unique_ptr<QNetworkReply> reply(m_network.get(RequestFor(url)));
     reply->setReadBufferSize(16 * ChunkBytes);
     QEventLoop loop;
     QTimer timer;
@@ -56,7 +56,7 @@ void UpdateDownloader::transfer(const QUrl& url, Deadline deadline,
     QObject::connect(reply.get(), &QNetworkReply::redirected, &loop,
                      [&, from = url](const QUrl& to) mutable {
                          const bool isLessSafe = from.scheme() == "https" && to.scheme() != "https";
-                         if (isLessSafe || !isAllowedUpdateUrl(to, m_allowUnsigned))
+                         if (isLessSafe || !IsAllowedUpdateUrl(to, m_allowUnsigned))
                              return stop(QString("不允许重定向到 %1").arg(to.toDisplayString()));
                          from = to;
                          emit reply->redirectAllowed();
@@ -70,13 +70,13 @@ void UpdateDownloader::transfer(const QUrl& url, Deadline deadline,
             if (reply->isFinished())
                 break;
             loop.exec();
-        } else if (isReplySuccessful(*reply)) { // an error page is not the file
+        } else if (IsReplySuccessful(*reply)) { // an error page is not the file
             if (deadline == Deadline::EachChunk)
                 timer.start();
             consume(chunk);
         }
     }
-    if (failure.isEmpty() && !isReplySuccessful(*reply))
+    if (failure.isEmpty() && !IsReplySuccessful(*reply))
         failure = reply->errorString();
     if (!failure.isEmpty())
         throw UpdateError(QString("下载失败：%1").arg(failure));
@@ -128,7 +128,7 @@ void UpdateDownloader::DownloadPlanFiles(const UpdateManifest& manifest, const U
     const auto progress = ui.showProgress("正在下载变化文件…", "取消");
     const auto show = [&](qint64 bytes) {
         progress->setLabel(QString("正在下载变化文件：%1 / %2")
-                               .arg(formatByteSize(bytes), formatByteSize(plan.downloadBytes)));
+                               .arg(FormatByteSize(bytes), FormatByteSize(plan.downloadBytes)));
         progress->setPermille(
             plan.downloadBytes > 0 ? static_cast<int>(bytes * 1000 / plan.downloadBytes) : 1000);
         progress->processEvents();
@@ -140,7 +140,7 @@ void UpdateDownloader::DownloadPlanFiles(const UpdateManifest& manifest, const U
     QList<UpdateFile> missing;
     qint64 done = 0;
     for (const UpdateFile& file : contents) {
-        if (holdsContentOf(stagedFilePath(stagingRoot, file.sha256), file, progress->keepAlive()))
+        if (HoldsContentOf(StagedFilePath(stagingRoot, file.sha256), file, progress->keepAlive()))
             done += file.size;
         else
             missing.append(file);
@@ -150,10 +150,10 @@ void UpdateDownloader::DownloadPlanFiles(const UpdateManifest& manifest, const U
     for (const UpdateFile& file : missing) {
         if (progress->wasCanceled())
             throw UpdateError("用户取消了更新下载");
-        const QString staged = stagedFilePath(stagingRoot, file.sha256);
+        const QString staged = StagedFilePath(stagingRoot, file.sha256);
         downloadToFile(QUrl(manifest.fileBaseUrl).resolved(QUrl(file.sha256 + ".bin")), staged,
                        file.size, [&](qint64 bytes) { show(done + bytes); });
-        if (!holdsContentOf(staged, file, progress->keepAlive())) {
+        if (!HoldsContentOf(staged, file, progress->keepAlive())) {
             QFile::remove(staged);
             throw UpdateError(QString("下载文件 SHA-256 校验失败：%1").arg(file.key()));
         }

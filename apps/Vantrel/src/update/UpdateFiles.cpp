@@ -11,7 +11,7 @@ namespace Vantrel {
 namespace {
 
 /// False when the file can't be read to its end or `consume` refuses a block.
-bool readInBlocks(const QString& path, const KeepAlive& keepAlive,
+bool ReadInBlocks(const QString& path, const KeepAlive& keepAlive,
                   const std::function<bool(const char*, qint64)>& consume)
 {
     constexpr qint64 BlockBytes = 256 * 1024;
@@ -30,7 +30,7 @@ bool readInBlocks(const QString& path, const KeepAlive& keepAlive,
 }
 
 /// Never writes through a leftover, which may be a link to another file.
-bool openAsNew(QFile& file)
+bool OpenAsNew(QFile& file)
 {
     QFile::remove(file.fileName());
     return file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered);
@@ -38,7 +38,7 @@ bool openAsNew(QFile& file)
 
 } // namespace
 
-void saveFileAtomically(const QString& path, const QByteArray& bytes)
+void SaveFileAtomically(const QString& path, const QByteArray& bytes)
 {
     if (!JqIO::EnsureParentDirectory(path))
         throw UpdateError(QString("无法创建目录：%1").arg(QFileInfo(path).absolutePath()));
@@ -46,40 +46,40 @@ void saveFileAtomically(const QString& path, const QByteArray& bytes)
         throw UpdateError(QString("无法保存文件：%1").arg(path));
 }
 
-QString fileSha256Hex(const QString& path, const KeepAlive& keepAlive)
+QString FileSha256Hex(const QString& path, const KeepAlive& keepAlive)
 {
     JqIO::Sha256Digest digest;
     const auto add = [&](const char* data, qint64 count) {
         digest.Add({data, count});
         return true;
     };
-    return readInBlocks(path, keepAlive, add) ? QString::fromStdString(digest.HexDigest())
+    return ReadInBlocks(path, keepAlive, add) ? QString::fromStdString(digest.HexDigest())
                                               : QString();
 }
 
-bool holdsContentOf(const QString& path, const UpdateFile& file, const KeepAlive& keepAlive)
+bool HoldsContentOf(const QString& path, const UpdateFile& file, const KeepAlive& keepAlive)
 {
-    return QFileInfo(path).size() == file.size && fileSha256Hex(path, keepAlive) == file.sha256;
+    return QFileInfo(path).size() == file.size && FileSha256Hex(path, keepAlive) == file.sha256;
 }
 
-QString stagedFilePath(const QString& stagingRoot, const QString& sha256)
+QString StagedFilePath(const QString& stagingRoot, const QString& sha256)
 {
     return QDir(stagingRoot).absoluteFilePath(QString("files/%1.bin").arg(sha256.toLower()));
 }
 
-bool writeDurably(const QString& target, const QByteArray& bytes)
+bool WriteDurably(const QString& target, const QByteArray& bytes)
 {
     QFile file(target);
-    return openAsNew(file) && file.write(bytes) == bytes.size() && JqIO::FlushToDisk(target);
+    return OpenAsNew(file) && file.write(bytes) == bytes.size() && JqIO::FlushToDisk(target);
 }
 
-bool copyDurably(const QString& source, const QString& target, const KeepAlive& keepAlive)
+bool CopyDurably(const QString& source, const QString& target, const KeepAlive& keepAlive)
 {
     QFile copy(target);
     const auto write = [&](const char* data, qint64 count) {
         return copy.write(data, count) == count;
     };
-    return openAsNew(copy) && readInBlocks(source, keepAlive, write) && JqIO::FlushToDisk(target);
+    return OpenAsNew(copy) && ReadInBlocks(source, keepAlive, write) && JqIO::FlushToDisk(target);
 }
 
 } // namespace Vantrel

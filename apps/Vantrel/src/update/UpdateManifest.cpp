@@ -16,22 +16,22 @@ namespace Vantrel {
 namespace {
 
 // "$" would let a trailing line feed pass, and a hash becomes a file name.
-QRegularExpression wholeText(const QString& pattern)
+QRegularExpression WholeText(const QString& pattern)
 {
     return QRegularExpression(QRegularExpression::anchoredPattern(pattern));
 }
 
-QString trimmedText(const QJsonObject& object, const char* key)
+QString TrimmedText(const QJsonObject& object, const char* key)
 {
     return object[key].toString().trimmed();
 }
 
-void checkHeader(const UpdateManifest& manifest, bool hasDisplayVersion)
+void CheckHeader(const UpdateManifest& manifest, bool hasDisplayVersion)
 {
-    static const auto displayVersion = wholeText(R"(\d+\.\d+\.\d+)");
+    static const auto displayVersion = WholeText(R"(\d+\.\d+\.\d+)");
     if (manifest.schemaVersion != 1)
         throw UpdateError(QString("不支持的更新清单版本：%1").arg(manifest.schemaVersion));
-    if (parseUpdateVersion(manifest.version).isEmpty())
+    if (ParseUpdateVersion(manifest.version).isEmpty())
         throw UpdateError(QString("更新版本号格式无效：%1").arg(manifest.version));
     if (hasDisplayVersion && !displayVersion.match(manifest.displayVersion).hasMatch())
         throw UpdateError(QString("显示版本号格式无效：%1").arg(manifest.displayVersion));
@@ -40,12 +40,12 @@ void checkHeader(const UpdateManifest& manifest, bool hasDisplayVersion)
         throw UpdateError("更新文件基础地址无效");
 }
 
-QMap<QString, QStringList> readProcesses(const QJsonObject& groups)
+QMap<QString, QStringList> ReadProcesses(const QJsonObject& groups)
 {
-    static const auto programName = wholeText(R"([A-Za-z0-9_.-]+\.exe)");
+    static const auto programName = WholeText(R"([A-Za-z0-9_.-]+\.exe)");
     QMap<QString, QStringList> processes;
     for (const QString& edition : groups.keys()) {
-        if (!isKnownEdition(edition) || !groups[edition].isArray())
+        if (!IsKnownEdition(edition) || !groups[edition].isArray())
             throw UpdateError(QString("更新清单包含无效进程分组：%1").arg(edition));
         for (const QJsonValue element : groups[edition].toArray()) {
             const QString name = element.toString();
@@ -57,9 +57,9 @@ QMap<QString, QStringList> readProcesses(const QJsonObject& groups)
     return processes;
 }
 
-UpdateFile readFileEntry(const QJsonValue& element)
+UpdateFile ReadFileEntry(const QJsonValue& element)
 {
-    static const auto sha256 = wholeText("[0-9a-f]{64}");
+    static const auto sha256 = WholeText("[0-9a-f]{64}");
     if (!element.isObject())
         throw UpdateError("更新清单包含无效文件项");
     const UpdateFile file{.edition = element["edition"].toString(),
@@ -67,20 +67,20 @@ UpdateFile readFileEntry(const QJsonValue& element)
                           .size = element["size"].toVariant().toLongLong(),
                           .sha256 = element["sha256"].toString().toLower(),
                           .isMutable = element["mutable"].toBool()};
-    if (relativeDestinationPath(file).isEmpty() || file.size < 0 ||
+    if (RelativeDestinationPath(file).isEmpty() || file.size < 0 ||
         !sha256.match(file.sha256).hasMatch())
         throw UpdateError(QString("更新清单包含无效文件项：%1/%2").arg(file.edition, file.path));
     return file;
 }
 
-QList<UpdateFile> readFileEntries(const QJsonValue& elements)
+QList<UpdateFile> ReadFileEntries(const QJsonValue& elements)
 {
     if (!elements.isArray())
         throw UpdateError("更新清单缺少 files 数组");
     QList<UpdateFile> files;
     QSet<QString> keys;
     for (const QJsonValue element : elements.toArray()) {
-        const UpdateFile file = readFileEntry(element);
+        const UpdateFile file = ReadFileEntry(element);
         if (keys.contains(file.key()))
             throw UpdateError(QString("更新清单包含重复文件：%1").arg(file.key()));
         keys.insert(file.key());
@@ -91,7 +91,7 @@ QList<UpdateFile> readFileEntries(const QJsonValue& elements)
 
 } // namespace
 
-UpdateManifest parseUpdateManifest(const QByteArray& bytes)
+UpdateManifest ParseUpdateManifest(const QByteArray& bytes)
 {
     QJsonParseError error{};
     const auto document = QJsonDocument::fromJson(bytes, &error);
@@ -101,26 +101,26 @@ UpdateManifest parseUpdateManifest(const QByteArray& bytes)
 
     UpdateManifest manifest;
     manifest.schemaVersion = object["schemaVersion"].toInt(-1);
-    manifest.version = trimmedText(object, "version");
-    manifest.displayVersion = trimmedText(object, "displayVersion");
-    manifest.channel = trimmedText(object, "channel");
-    manifest.publishedAtUtc = trimmedText(object, "publishedAtUtc");
+    manifest.version = TrimmedText(object, "version");
+    manifest.displayVersion = TrimmedText(object, "displayVersion");
+    manifest.channel = TrimmedText(object, "channel");
+    manifest.publishedAtUtc = TrimmedText(object, "publishedAtUtc");
     manifest.releaseNotes = object["releaseNotes"].toString();
-    manifest.fileBaseUrl = trimmedText(object, "fileBaseUrl");
-    checkHeader(manifest, object.contains("displayVersion"));
-    manifest.processes = readProcesses(object["processes"].toObject());
-    manifest.files = readFileEntries(object["files"]);
+    manifest.fileBaseUrl = TrimmedText(object, "fileBaseUrl");
+    CheckHeader(manifest, object.contains("displayVersion"));
+    manifest.processes = ReadProcesses(object["processes"].toObject());
+    manifest.files = ReadFileEntries(object["files"]);
     return manifest;
 }
 
-QString versionLabel(const UpdateManifest& manifest)
+QString VersionLabel(const UpdateManifest& manifest)
 {
     return manifest.displayVersion.isEmpty() ? manifest.version : manifest.displayVersion;
 }
 
-QList<quint64> parseUpdateVersion(const QString& text)
+QList<quint64> ParseUpdateVersion(const QString& text)
 {
-    static const auto version = wholeText(R"(\d+\.\d+\.\d+\.\d+)");
+    static const auto version = WholeText(R"(\d+\.\d+\.\d+\.\d+)");
     if (!version.match(text).hasMatch())
         return {};
     QList<quint64> numbers;
@@ -133,21 +133,21 @@ QList<quint64> parseUpdateVersion(const QString& text)
     return numbers;
 }
 
-int compareUpdateVersions(const QString& a, const QString& b)
+int CompareUpdateVersions(const QString& a, const QString& b)
 {
-    const auto first = parseUpdateVersion(a);
-    const auto second = parseUpdateVersion(b);
+    const auto first = ParseUpdateVersion(a);
+    const auto second = ParseUpdateVersion(b);
     if (first.isEmpty() || second.isEmpty())
         return QString::compare(a, b);
     return first < second ? -1 : second < first ? 1 : 0;
 }
 
-bool isKnownEdition(const QString& name)
+bool IsKnownEdition(const QString& name)
 {
     return name == "Suite" || name == "Jq" || name == "DeVoz" || name == "Updater";
 }
 
-bool isSafeRelativePath(const QString& path)
+bool IsSafeRelativePath(const QString& path)
 {
     // The system would read a name only up to a NUL: "..\0" is "..".
     if (path.contains('\\') || path.contains(':') || path.contains(QChar::Null))
@@ -157,21 +157,21 @@ bool isSafeRelativePath(const QString& path)
     });
 }
 
-QString editionRoot(const QString& installRoot, const QString& edition)
+QString EditionRoot(const QString& installRoot, const QString& edition)
 {
     return QDir::cleanPath(edition == "Suite" ? installRoot : QDir(installRoot).filePath(edition));
 }
 
-QString relativeDestinationPath(const UpdateFile& file)
+QString RelativeDestinationPath(const UpdateFile& file)
 {
-    if (!isKnownEdition(file.edition) || !isSafeRelativePath(file.path))
+    if (!IsKnownEdition(file.edition) || !IsSafeRelativePath(file.path))
         return {};
     return file.edition == "Suite" ? file.path : file.key();
 }
 
-QString updateDestinationPath(const QString& installRoot, const UpdateFile& file)
+QString UpdateDestinationPath(const QString& installRoot, const UpdateFile& file)
 {
-    const QString relative = relativeDestinationPath(file);
+    const QString relative = RelativeDestinationPath(file);
     return relative.isEmpty() ? QString() : QDir::cleanPath(QDir(installRoot).filePath(relative));
 }
 

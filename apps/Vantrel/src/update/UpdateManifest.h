@@ -33,28 +33,28 @@ struct UpdateManifest {
 };
 
 /// Throws UpdateError with the first fault of the document.
-UpdateManifest parseUpdateManifest(const QByteArray& bytes);
+UpdateManifest ParseUpdateManifest(const QByteArray& bytes);
 
 /// The version that users see.
-QString versionLabel(const UpdateManifest& manifest);
+QString VersionLabel(const UpdateManifest& manifest);
 
 /// The four numbers of a release version; empty for any other text.
-QList<quint64> parseUpdateVersion(const QString& text);
+QList<quint64> ParseUpdateVersion(const QString& text);
 
 /// Negative, zero or positive. Texts that are no release versions compare as texts.
-int compareUpdateVersions(const QString& a, const QString& b);
+int CompareUpdateVersions(const QString& a, const QString& b);
 
-bool isKnownEdition(const QString& name);
+bool IsKnownEdition(const QString& name);
 
 /// Whether the path stays below any folder that it is joined to.
-bool isSafeRelativePath(const QString& path);
+bool IsSafeRelativePath(const QString& path);
 
-QString editionRoot(const QString& installRoot, const QString& edition);
+QString EditionRoot(const QString& installRoot, const QString& edition);
 
 /// The file's place relative to the install root; empty when it would leave its edition.
-QString relativeDestinationPath(const UpdateFile& file);
+QString RelativeDestinationPath(const UpdateFile& file);
 
 /// The file's absolute place; empty when it would leave its edition.
-QString updateDestinationPath(const QString& installRoot, const UpdateFile& file);
+QString UpdateDestinationPath(const QString& installRoot, const UpdateFile& file);
 
 } // namespace Vantrel

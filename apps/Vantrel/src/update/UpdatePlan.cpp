@@ -10,37 +10,37 @@
 namespace Vantrel {
 namespace {
 
-bool isEditionInstalled(const QString& installRoot, const UpdateFile& file)
+bool IsEditionInstalled(const QString& installRoot, const UpdateFile& file)
 {
-    return QFileInfo(editionRoot(installRoot, file.edition)).isDir();
+    return QFileInfo(EditionRoot(installRoot, file.edition)).isDir();
 }
 
 // Suite "Jq/x.dll" and Jq "X.dll" can be one file, so entries are told apart by this, not by key.
-QString identityOf(const UpdateFile& file)
+QString IdentityOf(const UpdateFile& file)
 {
-    return relativeDestinationPath(file).toCaseFolded();
+    return RelativeDestinationPath(file).toCaseFolded();
 }
 
 /// Fills `changedFiles` and `downloadBytes`; returns the identities of all files of the release.
-QSet<QString> planChanges(const QString& installRoot, const UpdateManifest& release,
+QSet<QString> PlanChanges(const QString& installRoot, const UpdateManifest& release,
                           const KeepAlive& keepAlive, UpdatePlan& plan)
 {
     // The install writes the installed manifest itself.
     QSet<QString> listed{InstalledManifestPath.toCaseFolded()};
     QHash<QString, qint64> sizeOfContent;
     for (const UpdateFile& file : release.files) {
-        if (!isEditionInstalled(installRoot, file))
+        if (!IsEditionInstalled(installRoot, file))
             continue;
-        const QString destination = updateDestinationPath(installRoot, file);
+        const QString destination = UpdateDestinationPath(installRoot, file);
         if (destination.isEmpty())
             throw UpdateError(QString("更新目标路径不安全：%1").arg(file.key()));
-        if (listed.contains(identityOf(file)))
+        if (listed.contains(IdentityOf(file)))
             throw UpdateError(QString("更新清单包含重复文件：%1").arg(file.key()));
-        listed.insert(identityOf(file));
+        listed.insert(IdentityOf(file));
 
         if (file.isMutable && QFileInfo::exists(destination))
             continue;
-        if (fileSha256Hex(destination, keepAlive) == file.sha256)
+        if (FileSha256Hex(destination, keepAlive) == file.sha256)
             continue;
         if (sizeOfContent.value(file.sha256, file.size) != file.size)
             throw UpdateError(QString("相同哈希对应的文件大小不一致：%1").arg(file.sha256));
@@ -52,20 +52,20 @@ QSet<QString> planChanges(const QString& installRoot, const UpdateManifest& rele
     return listed;
 }
 
-QList<UpdateFile> findRetiredFiles(const QString& installRoot, const UpdateManifest& installed,
+QList<UpdateFile> FindRetiredFiles(const QString& installRoot, const UpdateManifest& installed,
                                    QSet<QString> settled, const KeepAlive& keepAlive)
 {
     QList<UpdateFile> retired;
     for (const UpdateFile& file : installed.files) {
-        if (!isEditionInstalled(installRoot, file) || file.isMutable ||
-            settled.contains(identityOf(file)))
+        if (!IsEditionInstalled(installRoot, file) || file.isMutable ||
+            settled.contains(IdentityOf(file)))
             continue;
-        const QString destination = updateDestinationPath(installRoot, file);
+        const QString destination = UpdateDestinationPath(installRoot, file);
         if (destination.isEmpty())
             throw UpdateError(QString("旧版清单路径不安全：%1").arg(file.key()));
-        if (fileSha256Hex(destination, keepAlive) == file.sha256) {
+        if (FileSha256Hex(destination, keepAlive) == file.sha256) {
             retired.append(file);
-            settled.insert(identityOf(file));
+            settled.insert(IdentityOf(file));
         }
     }
     return retired;
@@ -73,13 +73,13 @@ QList<UpdateFile> findRetiredFiles(const QString& installRoot, const UpdateManif
 
 } // namespace
 
-UpdatePlan planUpdate(const QString& installRoot, const UpdateManifest& release,
+UpdatePlan PlanUpdate(const QString& installRoot, const UpdateManifest& release,
                       const std::optional<UpdateManifest>& installed, const KeepAlive& keepAlive)
 {
     UpdatePlan plan;
-    const QSet<QString> listed = planChanges(installRoot, release, keepAlive, plan);
+    const QSet<QString> listed = PlanChanges(installRoot, release, keepAlive, plan);
     if (installed)
-        plan.retiredFiles = findRetiredFiles(installRoot, *installed, listed, keepAlive);
+        plan.retiredFiles = FindRetiredFiles(installRoot, *installed, listed, keepAlive);
     for (const UpdateFile& file : plan.changedFiles + plan.retiredFiles)
         plan.editions.append(file.edition);
     plan.editions.removeDuplicates();
@@ -87,7 +87,7 @@ UpdatePlan planUpdate(const QString& installRoot, const UpdateManifest& release,
     return plan;
 }
 
-QStringList programsOfEditions(const UpdateManifest& manifest, const QStringList& editions)
+QStringList ProgramsOfEditions(const UpdateManifest& manifest, const QStringList& editions)
 {
     QStringList programs;
     for (const QString& edition : editions)
@@ -95,7 +95,7 @@ QStringList programsOfEditions(const UpdateManifest& manifest, const QStringList
     return programs;
 }
 
-QStringList runningUpdateProcesses(const QStringList& programs)
+QStringList RunningUpdateProcesses(const QStringList& programs)
 {
     QStringList names = JqShared::RunningProgramNames();
     names.removeOne(QFileInfo(QFile::symLinkTarget("/proc/self/exe")).fileName()); // this process

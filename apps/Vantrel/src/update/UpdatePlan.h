@@ -14,14 +14,14 @@ struct UpdatePlan {
 /// What turns the tree into `release`. Users' own things stay: files that no manifest lists,
 /// mutable files that exist, and dropped files that were changed on disk. Editions whose folder is
 /// missing are left out. Writes nothing. Throws UpdateError.
-UpdatePlan planUpdate(const QString& installRoot, const UpdateManifest& release,
+UpdatePlan PlanUpdate(const QString& installRoot, const UpdateManifest& release,
                       const std::optional<UpdateManifest>& installed,
-                      const KeepAlive& keepAlive = doNothing);
+                      const KeepAlive& keepAlive = DoNothing);
 
 /// The programs that must have ended before these editions are replaced.
-QStringList programsOfEditions(const UpdateManifest& manifest, const QStringList& editions);
+QStringList ProgramsOfEditions(const UpdateManifest& manifest, const QStringList& editions);
 
 /// Those of `programs` that another process runs now, whatever the letter case; each once, sorted.
-QStringList runningUpdateProcesses(const QStringList& programs);
+QStringList RunningUpdateProcesses(const QStringList& programs);
 
 } // namespace Vantrel

@@ -26,7 +26,7 @@ struct OperationPaths {
     QString saved;
 };
 
-OperationPaths pathsOf(const TransactionJournal& journal, const TransactionOperation& operation)
+OperationPaths PathsOf(const TransactionJournal& journal, const TransactionOperation& operation)
 {
     const QString destination = QDir(journal.installRoot).filePath(operation.destination);
     return {destination, destination + PreparedSuffix,
@@ -34,47 +34,47 @@ OperationPaths pathsOf(const TransactionJournal& journal, const TransactionOpera
 }
 
 /// In one step, over whatever file is there.
-bool renameOver(const QString& from, const QString& to)
+bool RenameOver(const QString& from, const QString& to)
 {
     return std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) == 0;
 }
 
 /// `to` gets the content and rights of `from` whole or not at all.
-bool copyOver(const QString& from, const QString& to, const KeepAlive& keepAlive)
+bool CopyOver(const QString& from, const QString& to, const KeepAlive& keepAlive)
 {
     const QString partial = to + PreparedSuffix;
-    if (!copyDurably(from, partial, keepAlive)) {
+    if (!CopyDurably(from, partial, keepAlive)) {
         QFile::remove(partial);
         return false;
     }
     QFile::setPermissions(partial, QFile::permissions(from));
-    return renameOver(partial, to);
+    return RenameOver(partial, to);
 }
 
 /// A second name for the old file, or a copy where the disk has no hard links. Moving it instead
 /// would leave a moment in which a kill finds no updater to mend the tree.
-bool saveOriginal(const OperationPaths& paths, const KeepAlive& keepAlive)
+bool SaveOriginal(const OperationPaths& paths, const KeepAlive& keepAlive)
 {
     if (!JqIO::EnsureParentDirectory(paths.saved) || JqIO::IsPathTaken(paths.saved))
         return false;
     return ::link(QFile::encodeName(paths.destination).constData(),
                   QFile::encodeName(paths.saved).constData()) == 0 ||
-           copyOver(paths.destination, paths.saved, keepAlive);
+           CopyOver(paths.destination, paths.saved, keepAlive);
 }
 
-bool restoreOriginal(const OperationPaths& paths, const KeepAlive& keepAlive)
+bool RestoreOriginal(const OperationPaths& paths, const KeepAlive& keepAlive)
 {
     if (!JqIO::EnsureParentDirectory(paths.destination))
         return false;
-    if (!renameOver(paths.saved, paths.destination) &&
-        !copyOver(paths.saved, paths.destination, keepAlive))
+    if (!RenameOver(paths.saved, paths.destination) &&
+        !CopyOver(paths.saved, paths.destination, keepAlive))
         return false;
     QFile::remove(paths.saved); // still there after a copy, or when both names meant one file
     return true;
 }
 
 /// Flushes the folders between `root` and every file of the journal below it.
-void flushFolders(const QString& root, const TransactionJournal& journal,
+void FlushFolders(const QString& root, const TransactionJournal& journal,
                   const KeepAlive& keepAlive)
 {
     QSet<QString> folders{"."};
@@ -89,40 +89,40 @@ void flushFolders(const QString& root, const TransactionJournal& journal,
 }
 
 /// Between a kill and its undo the user may have written a file of the same name.
-bool isAddedFileInPlace(const TransactionOperation& operation, const QString& destination,
+bool IsAddedFileInPlace(const TransactionOperation& operation, const QString& destination,
                         const KeepAlive& keepAlive)
 {
     return JqIO::IsPathTaken(destination) &&
            (operation.installedNew || operation.sha256.isEmpty() ||
-            fileSha256Hex(destination, keepAlive) == operation.sha256);
+            FileSha256Hex(destination, keepAlive) == operation.sha256);
 }
 
 /// Judges by what is on disk, so it is right wherever the install or an earlier undo stopped.
 /// Tries every operation and returns a line for each that failed.
-QStringList undoOperations(const TransactionJournal& journal, const KeepAlive& keepAlive)
+QStringList UndoOperations(const TransactionJournal& journal, const KeepAlive& keepAlive)
 {
     QStringList failures;
     for (const TransactionOperation& operation : journal.operations | std::views::reverse) {
-        const OperationPaths paths = pathsOf(journal, operation);
+        const OperationPaths paths = PathsOf(journal, operation);
         QFile::remove(paths.prepared);
         if (operation.hadOriginal) {
-            if (JqIO::IsPathTaken(paths.saved) && !restoreOriginal(paths, keepAlive))
+            if (JqIO::IsPathTaken(paths.saved) && !RestoreOriginal(paths, keepAlive))
                 failures << QString("无法恢复旧版文件：%1").arg(paths.destination);
-        } else if (isAddedFileInPlace(operation, paths.destination, keepAlive) &&
+        } else if (IsAddedFileInPlace(operation, paths.destination, keepAlive) &&
                    !QFile::remove(paths.destination)) {
             failures << QString("无法删除新版文件：%1").arg(paths.destination);
         }
         keepAlive();
     }
-    flushFolders(journal.installRoot, journal, keepAlive);
+    FlushFolders(journal.installRoot, journal, keepAlive);
     return failures;
 }
 
-bool tryToMark(TransactionJournal journal, bool finished)
+bool TryToMark(TransactionJournal journal, bool finished)
 {
     journal.finished = finished;
     try {
-        writeTransactionJournal(journal);
+        WriteTransactionJournal(journal);
         return true;
     } catch (const UpdateError&) {
         return false;
@@ -130,23 +130,23 @@ bool tryToMark(TransactionJournal journal, bool finished)
 }
 
 /// When the undo fails the journal stays unfinished, and the next check tries again.
-QStringList undoAndClose(const TransactionJournal& journal, const KeepAlive& keepAlive)
+QStringList UndoAndClose(const TransactionJournal& journal, const KeepAlive& keepAlive)
 {
-    const QStringList failures = undoOperations(journal, keepAlive);
-    if (failures.isEmpty() && !tryToMark(journal, true))
-        QFile::remove(journalPath(journal.backupFolder)); // works on a full disk too
+    const QStringList failures = UndoOperations(journal, keepAlive);
+    if (failures.isEmpty() && !TryToMark(journal, true))
+        QFile::remove(JournalPath(journal.backupFolder)); // works on a full disk too
     return failures;
 }
 
-void verifyStagedFiles(const QString& stagingRoot, const UpdatePlan& plan,
+void VerifyStagedFiles(const QString& stagingRoot, const UpdatePlan& plan,
                        const KeepAlive& keepAlive)
 {
     for (const UpdateFile& file : plan.changedFiles)
-        if (!holdsContentOf(stagedFilePath(stagingRoot, file.sha256), file, keepAlive))
+        if (!HoldsContentOf(StagedFilePath(stagingRoot, file.sha256), file, keepAlive))
             throw UpdateError(QString("暂存文件校验失败：%1").arg(file.key()));
 }
 
-QList<TransactionOperation> planOperations(const QString& installRoot, const UpdatePlan& plan,
+QList<TransactionOperation> PlanOperations(const QString& installRoot, const UpdatePlan& plan,
                                            const QByteArray& manifestBytes)
 {
     QList<TransactionOperation> operations;
@@ -159,7 +159,7 @@ QList<TransactionOperation> planOperations(const QString& installRoot, const Upd
                                .sha256 = sha256});
     };
     const auto destinationOf = [](const UpdateFile& file) {
-        const QString destination = relativeDestinationPath(file);
+        const QString destination = RelativeDestinationPath(file);
         if (destination.isEmpty())
             throw UpdateError(QString("更新目标路径不安全：%1").arg(file.key()));
         return destination;
@@ -176,7 +176,7 @@ QList<TransactionOperation> planOperations(const QString& installRoot, const Upd
 }
 
 /// Downloads carry no rights: a file keeps those of the one it replaces, a new program may run.
-void givePermissions(const OperationPaths& paths)
+void GivePermissions(const OperationPaths& paths)
 {
     if (QFileInfo(paths.destination).isFile())
         QFile::setPermissions(paths.prepared, QFile::permissions(paths.destination));
@@ -185,79 +185,79 @@ void givePermissions(const OperationPaths& paths)
                                                   QFile::ExeGroup | QFile::ExeOther);
 }
 
-void prepareNewFiles(const TransactionJournal& journal, const QString& stagingRoot,
+void PrepareNewFiles(const TransactionJournal& journal, const QString& stagingRoot,
                      const QByteArray& manifestBytes, const KeepAlive& keepAlive)
 {
     for (const TransactionOperation& operation : journal.operations) {
         if (operation.sha256.isEmpty())
             continue;
-        const OperationPaths paths = pathsOf(journal, operation);
+        const OperationPaths paths = PathsOf(journal, operation);
         if (!JqIO::EnsureParentDirectory(paths.destination))
             throw UpdateError(QString("无法创建目标目录：%1").arg(paths.destination));
         const bool written = operation.destination == InstalledManifestPath
-                                 ? writeDurably(paths.prepared, manifestBytes)
-                                 : copyDurably(stagedFilePath(stagingRoot, operation.sha256),
+                                 ? WriteDurably(paths.prepared, manifestBytes)
+                                 : CopyDurably(StagedFilePath(stagingRoot, operation.sha256),
                                                paths.prepared, keepAlive);
-        if (!written || fileSha256Hex(paths.prepared, keepAlive) != operation.sha256)
+        if (!written || FileSha256Hex(paths.prepared, keepAlive) != operation.sha256)
             throw UpdateError(QString("无法准备新版文件：%1").arg(paths.destination));
-        givePermissions(paths);
+        GivePermissions(paths);
     }
 }
 
-void saveOriginals(const TransactionJournal& journal, const KeepAlive& keepAlive)
+void SaveOriginals(const TransactionJournal& journal, const KeepAlive& keepAlive)
 {
     for (const TransactionOperation& operation : journal.operations) {
-        const OperationPaths paths = pathsOf(journal, operation);
-        if (operation.hadOriginal && !saveOriginal(paths, keepAlive))
+        const OperationPaths paths = PathsOf(journal, operation);
+        if (operation.hadOriginal && !SaveOriginal(paths, keepAlive))
             throw UpdateError(operation.destination == InstalledManifestPath
                                   ? QString("无法备份旧版安装清单")
                                   : QString("无法备份旧版文件：%1").arg(paths.destination));
         keepAlive();
     }
-    flushFolders(journal.backupFolder, journal, keepAlive);
+    FlushFolders(journal.backupFolder, journal, keepAlive);
 }
 
-void swapFiles(TransactionJournal& journal, const KeepAlive& keepAlive)
+void SwapFiles(TransactionJournal& journal, const KeepAlive& keepAlive)
 {
     for (TransactionOperation& operation : journal.operations) {
-        const OperationPaths paths = pathsOf(journal, operation);
+        const OperationPaths paths = PathsOf(journal, operation);
         if (operation.sha256.isEmpty()) {
             if (!QFile::remove(paths.destination))
                 throw UpdateError(QString("无法移除旧版文件：%1").arg(paths.destination));
         } else {
             // Only a file that was saved may be overwritten.
             if ((!operation.hadOriginal && JqIO::IsPathTaken(paths.destination)) ||
-                !renameOver(paths.prepared, paths.destination))
+                !RenameOver(paths.prepared, paths.destination))
                 throw UpdateError(QString("无法换入新版文件：%1").arg(paths.destination));
             operation.installedNew = true;
         }
         keepAlive();
     }
-    flushFolders(journal.installRoot, journal, keepAlive);
+    FlushFolders(journal.installRoot, journal, keepAlive);
 }
 
 } // namespace
 
-QString installUpdateTransaction(const QString& installRoot, const QString& stagingRoot,
+QString InstallUpdateTransaction(const QString& installRoot, const QString& stagingRoot,
                                  const UpdatePlan& plan, const QByteArray& manifestBytes,
                                  const ResumeInfo& resume, const KeepAlive& keepAlive)
 {
-    verifyStagedFiles(stagingRoot, plan, keepAlive);
-    TransactionJournal journal{.backupFolder = newBackupFolder(installRoot),
+    VerifyStagedFiles(stagingRoot, plan, keepAlive);
+    TransactionJournal journal{.backupFolder = NewBackupFolder(installRoot),
                                .installRoot = installRoot,
-                               .operations = planOperations(installRoot, plan, manifestBytes),
+                               .operations = PlanOperations(installRoot, plan, manifestBytes),
                                .resume = resume};
     if (!QDir().mkpath(journal.backupFolder))
         throw UpdateError(QString("无法创建升级回滚目录：%1").arg(journal.backupFolder));
     try {
-        writeTransactionJournal(journal);
-        prepareNewFiles(journal, stagingRoot, manifestBytes, keepAlive);
-        saveOriginals(journal, keepAlive);
-        swapFiles(journal, keepAlive);
+        WriteTransactionJournal(journal);
+        PrepareNewFiles(journal, stagingRoot, manifestBytes, keepAlive);
+        SaveOriginals(journal, keepAlive);
+        SwapFiles(journal, keepAlive);
         journal.finished = true;
-        writeTransactionJournal(journal);
+        WriteTransactionJournal(journal);
     } catch (const UpdateError& error) {
-        const QStringList failures = undoAndClose(journal, keepAlive);
+        const QStringList failures = UndoAndClose(journal, keepAlive);
         throw UpdateError(error.message() + (failures.isEmpty()
                                                  ? "\n本次已修改文件已经恢复。"
                                                  : "\n自动回滚也失败：\n" + failures.join('\n')));
@@ -265,12 +265,12 @@ QString installUpdateTransaction(const QString& installRoot, const QString& stag
     return journal.backupFolder;
 }
 
-void rollbackUpdateTransaction(const QString& backupFolder, const KeepAlive& keepAlive)
+void RollbackUpdateTransaction(const QString& backupFolder, const KeepAlive& keepAlive)
 {
-    const TransactionJournal journal = readTransactionJournal(backupFolder);
+    const TransactionJournal journal = ReadTransactionJournal(backupFolder);
     if (journal.finished)
-        tryToMark(journal, false); // on a full disk, going back unguarded beats staying broken
-    const QStringList failures = undoAndClose(journal, keepAlive);
+        TryToMark(journal, false); // on a full disk, going back unguarded beats staying broken
+    const QStringList failures = UndoAndClose(journal, keepAlive);
     if (!failures.isEmpty())
         throw UpdateError(failures.join('\n'));
 }

@@ -13,13 +13,13 @@ namespace Vantrel {
 ///
 /// A failure is undone before UpdateError is thrown; the message says how that went. The caller
 /// holds the InstallLock and has compared the versions.
-QString installUpdateTransaction(const QString& installRoot, const QString& stagingRoot,
+QString InstallUpdateTransaction(const QString& installRoot, const QString& stagingRoot,
                                  const UpdatePlan& plan, const QByteArray& manifestBytes,
                                  const ResumeInfo& resume = {},
-                                 const KeepAlive& keepAlive = doNothing);
+                                 const KeepAlive& keepAlive = DoNothing);
 
 /// Takes back an install, finished or cut off, by the journal in its backup folder. It may itself
 /// be cut off: the journal then reads unfinished. Throws UpdateError.
-void rollbackUpdateTransaction(const QString& backupFolder, const KeepAlive& keepAlive = doNothing);
+void RollbackUpdateTransaction(const QString& backupFolder, const KeepAlive& keepAlive = DoNothing);
 
 } // namespace Vantrel

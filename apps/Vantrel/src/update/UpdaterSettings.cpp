@@ -14,56 +14,56 @@
 namespace Vantrel {
 namespace {
 
-QString lastCheckPath()
+QString LastCheckPath()
 {
-    return QDir(appLocalDataFolder()).filePath("last-check.txt");
+    return QDir(AppLocalDataFolder()).filePath("last-check.txt");
 }
 
 } // namespace
 
-QString updaterVersion()
+QString UpdaterVersion()
 {
     return JqShared::SuiteVersion;
 }
 
-void applyUpdaterIdentity()
+void ApplyUpdaterIdentity()
 {
     QCoreApplication::setApplicationName("Vantrel");
     QCoreApplication::setOrganizationName("Jq");
-    QCoreApplication::setApplicationVersion(updaterVersion());
+    QCoreApplication::setApplicationVersion(UpdaterVersion());
     QGuiApplication::setApplicationDisplayName("Jq 软件升级");
 }
 
-QString optionValue(const QStringList& arguments, const QString& option)
+QString OptionValue(const QStringList& arguments, const QString& option)
 {
     const auto index = arguments.indexOf(option);
     return index < 0 ? QString() : arguments.value(index + 1);
 }
 
-QString appLocalDataFolder()
+QString AppLocalDataFolder()
 {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::AppLocalDataLocation);
     QDir().mkpath(folder);
     return folder;
 }
 
-QString updatesFolder()
+QString UpdatesFolder()
 {
-    return QDir(appLocalDataFolder()).filePath("updates");
+    return QDir(AppLocalDataFolder()).filePath("updates");
 }
 
-QString resolveInstallRoot(const QStringList& arguments)
+QString ResolveInstallRoot(const QStringList& arguments)
 {
-    const QString given = optionValue(arguments, "--install-root");
+    const QString given = OptionValue(arguments, "--install-root");
     if (!given.trimmed().isEmpty())
         return QDir::cleanPath(QFileInfo(given).absoluteFilePath());
     QDir folder(JqShared::ProgramDirectory());
     return folder.cdUp() ? QDir::cleanPath(folder.absolutePath()) : QString();
 }
 
-QUrl resolveManifestUrl(const QStringList& arguments)
+QUrl ResolveManifestUrl(const QStringList& arguments)
 {
-    QString text = optionValue(arguments, "--manifest-url").trimmed();
+    QString text = OptionValue(arguments, "--manifest-url").trimmed();
     if (text.isEmpty())
         text = qEnvironmentVariable("JQ_UPDATE_MANIFEST_URL").trimmed();
     if (text.isEmpty())
@@ -71,7 +71,7 @@ QUrl resolveManifestUrl(const QStringList& arguments)
     return QUrl::fromUserInput(text);
 }
 
-QUrl signatureUrlFor(const QUrl& manifestUrl)
+QUrl SignatureUrlFor(const QUrl& manifestUrl)
 {
     QUrl url =
         manifestUrl.adjusted(QUrl::RemoveFilename | QUrl::RemoveQuery | QUrl::RemoveFragment);
@@ -79,7 +79,7 @@ QUrl signatureUrlFor(const QUrl& manifestUrl)
     return url;
 }
 
-bool isAllowedUpdateUrl(const QUrl& url, bool allowUnsigned)
+bool IsAllowedUpdateUrl(const QUrl& url, bool allowUnsigned)
 {
     // QUrl keeps scheme and host in lower case.
     if (!url.isValid())
@@ -90,14 +90,14 @@ bool isAllowedUpdateUrl(const QUrl& url, bool allowUnsigned)
     return url.isLocalFile() || (isLoopback && (url.scheme() == "http" || url.scheme() == "https"));
 }
 
-QString readTrustedSignerHash(const QString& installRoot)
+QString ReadTrustedSignerHash(const QString& installRoot)
 {
     const auto bytes =
         JqIO::ReadFileBytes(QDir(installRoot).filePath("Updater/trusted-signer.sha256"));
     return QString::fromLatin1(bytes.value_or(QByteArray())).trimmed();
 }
 
-std::optional<UpdateManifest> readInstalledManifest(const QString& installRoot)
+std::optional<UpdateManifest> ReadInstalledManifest(const QString& installRoot)
 {
     const QString path = QDir(installRoot).filePath(InstalledManifestPath);
     if (!QFileInfo::exists(path))
@@ -105,16 +105,16 @@ std::optional<UpdateManifest> readInstalledManifest(const QString& installRoot)
     const auto bytes = JqIO::ReadFileBytes(path);
     if (!bytes)
         throw UpdateError(QString("无法读取本机安装清单：%1").arg(path));
-    return parseUpdateManifest(*bytes);
+    return ParseUpdateManifest(*bytes);
 }
 
-QString currentVersion(const std::optional<UpdateManifest>& installed, const QString& builtIn)
+QString CurrentVersion(const std::optional<UpdateManifest>& installed, const QString& builtIn)
 {
-    return installed && compareUpdateVersions(installed->version, builtIn) > 0 ? installed->version
+    return installed && CompareUpdateVersions(installed->version, builtIn) > 0 ? installed->version
                                                                                : builtIn;
 }
 
-QString formatByteSize(qint64 bytes)
+QString FormatByteSize(qint64 bytes)
 {
     constexpr qint64 KB = 1024, MB = KB * KB, GB = MB * KB;
     const auto size = static_cast<double>(bytes);
@@ -127,19 +127,19 @@ QString formatByteSize(qint64 bytes)
     return QString("%1 B").arg(bytes);
 }
 
-bool checkedRecently()
+bool CheckedRecently()
 {
     constexpr qint64 SecondsPerDay = 86400;
     bool isNumber = false;
     const qint64 last =
-        JqIO::ReadFileBytes(lastCheckPath()).value_or(QByteArray()).trimmed().toLongLong(&isNumber);
+        JqIO::ReadFileBytes(LastCheckPath()).value_or(QByteArray()).trimmed().toLongLong(&isNumber);
     return isNumber && last > QDateTime::currentSecsSinceEpoch() - SecondsPerDay;
 }
 
-void recordCheckTime()
+void RecordCheckTime()
 {
     try {
-        saveFileAtomically(lastCheckPath(), QByteArray::number(QDateTime::currentSecsSinceEpoch()));
+        SaveFileAtomically(LastCheckPath(), QByteArray::number(QDateTime::currentSecsSinceEpoch()));
     } catch (const UpdateError&) {
         // The next silent check merely comes early.
     }

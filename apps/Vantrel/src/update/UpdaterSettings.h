@@ -8,45 +8,45 @@
 
 namespace Vantrel {
 
-QString updaterVersion();
+QString UpdaterVersion();
 
 /// Names the application; the local data folder derives from these names.
-void applyUpdaterIdentity();
+void ApplyUpdaterIdentity();
 
 /// The argument after the first `option`; empty when there is none.
-QString optionValue(const QStringList& arguments, const QString& option);
+QString OptionValue(const QStringList& arguments, const QString& option);
 
 /// This user's folder for locks, staged releases and runners; created when missing.
-QString appLocalDataFolder();
+QString AppLocalDataFolder();
 
 /// The folder that holds one staging root for each downloaded release.
-QString updatesFolder();
+QString UpdatesFolder();
 
 /// "--install-root", else the parent of the updater's folder; empty when that has none.
-QString resolveInstallRoot(const QStringList& arguments);
+QString ResolveInstallRoot(const QStringList& arguments);
 
 /// "--manifest-url", else JQ_UPDATE_MANIFEST_URL, else the server that the build names.
-QUrl resolveManifestUrl(const QStringList& arguments);
+QUrl ResolveManifestUrl(const QStringList& arguments);
 
-QUrl signatureUrlFor(const QUrl& manifestUrl);
+QUrl SignatureUrlFor(const QUrl& manifestUrl);
 
 /// Signed releases come by HTTPS. Unsigned ones come from this computer only: files and loopback.
-bool isAllowedUpdateUrl(const QUrl& url, bool allowUnsigned);
+bool IsAllowedUpdateUrl(const QUrl& url, bool allowUnsigned);
 
 /// Empty when the installation pins no signer.
-QString readTrustedSignerHash(const QString& installRoot);
+QString ReadTrustedSignerHash(const QString& installRoot);
 
 /// Nothing for an installation that has none. Throws UpdateError when it is unreadable or invalid.
-std::optional<UpdateManifest> readInstalledManifest(const QString& installRoot);
+std::optional<UpdateManifest> ReadInstalledManifest(const QString& installRoot);
 
 /// The version that a release must exceed: the newer of the installed manifest's and `builtIn`.
-QString currentVersion(const std::optional<UpdateManifest>& installed,
-                       const QString& builtIn = updaterVersion());
+QString CurrentVersion(const std::optional<UpdateManifest>& installed,
+                       const QString& builtIn = UpdaterVersion());
 
-QString formatByteSize(qint64 bytes);
+QString FormatByteSize(qint64 bytes);
 
 /// Whether a check reached the server within the last day.
-bool checkedRecently();
-void recordCheckTime();
+bool CheckedRecently();
+void RecordCheckTime();
 
 } // namespace Vantrel

@@ -69,7 +69,7 @@ private:
     QElapsedTimer m_sinceEvents;
 };
 
-QMessageBox::Icon iconOf(MessageKind kind)
+QMessageBox::Icon IconOf(MessageKind kind)
 {
     return kind == MessageKind::Critical  ? QMessageBox::Critical
            : kind == MessageKind::Warning ? QMessageBox::Warning
@@ -80,7 +80,7 @@ QMessageBox::Icon iconOf(MessageKind kind)
 
 void UpdaterUi::showMessage(MessageKind kind, const QString& text)
 {
-    QMessageBox box(iconOf(kind), QGuiApplication::applicationDisplayName(), text, QMessageBox::Ok);
+    QMessageBox box(IconOf(kind), QGuiApplication::applicationDisplayName(), text, QMessageBox::Ok);
     box.setTextFormat(Qt::PlainText);
     box.button(QMessageBox::Ok)->setText("确定");
     box.findChild<QDialogButtonBox*>()->setMinimumWidth(300); // room for the title

@@ -36,7 +36,7 @@ class Download : public testing::Test {
 protected:
     std::string fetchFile(const QString& path, qint64 size, DownloadTimeouts timeouts = {})
     {
-        return failureOf([&] {
+        return FailureOf([&] {
             UpdateDownloader(true, timeouts)
                 .downloadToFile(server.url(path), folder.path("file"), size, [](qint64) {});
         });
@@ -47,7 +47,7 @@ protected:
         UpdatePlan plan;
         for (const QByteArray& content : contents)
             plan.changedFiles.append({"Jq", content, content.size(), Sha256Hex(content)});
-        return failureOf([&] {
+        return FailureOf([&] {
             downloader.DownloadPlanFiles({.fileBaseUrl = server.url("")}, plan, folder.path(), ui);
         });
     }
@@ -67,7 +67,7 @@ TEST_F(Download, StopsAnEndlessAnswerAtTheLimit)
     folder.write("file", "before");
 
     EXPECT_EQ(downloader.httpGetLimited(server.url("exact"), 5'000'000).size(), 5'000'000);
-    EXPECT_EQ(failureOf([&] { downloader.httpGetLimited(server.url("endless"), 150); }),
+    EXPECT_EQ(FailureOf([&] { downloader.httpGetLimited(server.url("endless"), 150); }),
               "更新响应超过允许大小");
     EXPECT_THAT(fetchFile("endless", 150), StartsWith("更新文件大小不一致：应为 150，实际为 "));
     EXPECT_EQ(fetchFile("exact", 5'000'001), "更新文件大小不一致：应为 5000001，实际为 5000000");
@@ -82,7 +82,7 @@ TEST_F(Download, ReadsLocalFiles)
     const auto url = QUrl::fromLocalFile(folder.write("source", content));
     EXPECT_TRUE(downloader.httpGetLimited(url, content.size()) == content);
     QFile::remove(url.toLocalFile());
-    EXPECT_THAT(failureOf([&] { downloader.httpGetLimited(url, 1); }), StartsWith("下载失败："));
+    EXPECT_THAT(FailureOf([&] { downloader.httpGetLimited(url, 1); }), StartsWith("下载失败："));
 }
 
 TEST_F(Download, SlowFileGoesOnButSilenceAndSlowDocumentsEnd)
@@ -99,7 +99,7 @@ TEST_F(Download, SlowFileGoesOnButSilenceAndSlowDocumentsEnd)
     server.oddAnswers["silent"] = Trickle(1, "");
     EXPECT_EQ(fetchFile("silent", 1, {.stall = 100ms}), "下载失败：服务器响应超时");
     UpdateDownloader impatient(true, {.document = 200ms});
-    EXPECT_EQ(failureOf([&] { impatient.httpGetLimited(server.url("slow"), 1'000'000); }),
+    EXPECT_EQ(FailureOf([&] { impatient.httpGetLimited(server.url("slow"), 1'000'000); }),
               "下载失败：服务器响应超时");
 }
 

@@ -30,7 +30,7 @@ QByteArray ManifestWith(const QString& key, const QJsonValue& value)
 
 TEST(UpdateManifest, ReadsLenientFields)
 {
-    const auto manifest = parseUpdateManifest(ManifestWith(
+    const auto manifest = ParseUpdateManifest(ManifestWith(
         "files", QJsonArray{Entry({{"size", "5000000000"}, {"sha256", Hash.toUpper()}}),
                             Entry({{"edition", "DeVoz"}, {"mutable", true}})}));
     EXPECT_EQ(manifest.version, "2026.8.28.1");
@@ -67,22 +67,22 @@ TEST(UpdateManifest, NamesItsFirstFault)
         {ManifestWith("files", QJsonArray{Entry(), Entry()}), "更新清单包含重复文件：Jq/a.so"},
     };
     for (const auto& c : cases)
-        EXPECT_THAT(failureOf([&] { parseUpdateManifest(c.first); }), StartsWith(c.second));
+        EXPECT_THAT(FailureOf([&] { ParseUpdateManifest(c.first); }), StartsWith(c.second));
 }
 
 TEST(UpdateManifest, RefusesPathsThatCouldLeaveTheirFolder)
 {
     for (const char* path : {"", "/etc/x", "a/../../x", "..", "./a", "a//b", "a/", "a\\b", "C:x"})
-        EXPECT_FALSE(isSafeRelativePath(path)) << path;
-    EXPECT_FALSE(isSafeRelativePath(QString("..") + QChar::Null + "/x"));
-    EXPECT_TRUE(isSafeRelativePath("系统/..a/b..so"));
+        EXPECT_FALSE(IsSafeRelativePath(path)) << path;
+    EXPECT_FALSE(IsSafeRelativePath(QString("..") + QChar::Null + "/x"));
+    EXPECT_TRUE(IsSafeRelativePath("系统/..a/b..so"));
 }
 
 TEST(UpdateManifest, OrdersVersionsByNumber)
 {
-    EXPECT_GT(compareUpdateVersions("2026.10.1.1", "2026.9.1.1"), 0);
-    EXPECT_EQ(compareUpdateVersions("2026.08.28.1", "2026.8.28.1"), 0);
-    EXPECT_LT(compareUpdateVersions("2026.10.1.1.1", "2026.9.1.1"), 0) << "five parts are a text";
+    EXPECT_GT(CompareUpdateVersions("2026.10.1.1", "2026.9.1.1"), 0);
+    EXPECT_EQ(CompareUpdateVersions("2026.08.28.1", "2026.8.28.1"), 0);
+    EXPECT_LT(CompareUpdateVersions("2026.10.1.1.1", "2026.9.1.1"), 0) << "five parts are a text";
 }
 
 TEST(ManifestSignature, PassesOnlyThePinnedSignersSignatureOverTheseBytes)
@@ -106,10 +106,10 @@ TEST(ManifestSignature, PassesOnlyThePinnedSignersSignatureOverTheseBytes)
          "更新清单签名证书与安装包固定证书不一致"},
     };
     for (const auto& c : cases)
-        EXPECT_THAT(failureOf([&] { verifyManifestSignature(c.manifest, c.signature, c.pin); }),
+        EXPECT_THAT(FailureOf([&] { VerifyManifestSignature(c.manifest, c.signature, c.pin); }),
                     StartsWith(c.failure));
     const QString grouped = QByteArray::fromHex(pin).toHex(':') + "\r\n";
-    EXPECT_EQ(failureOf([&] { verifyManifestSignature(manifest, signature, grouped); }), "");
+    EXPECT_EQ(FailureOf([&] { VerifyManifestSignature(manifest, signature, grouped); }), "");
 }
 
 TEST(UpdaterSettings, UnsignedReleasesComeFromThisComputerOnly)
@@ -126,23 +126,23 @@ TEST(UpdaterSettings, UnsignedReleasesComeFromThisComputerOnly)
         {"ftp://localhost/m", false, false},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(isAllowedUpdateUrl(QUrl(c.url), false), c.whenSigned) << c.url;
-        EXPECT_EQ(isAllowedUpdateUrl(QUrl(c.url), true), c.whenUnsigned) << c.url;
+        EXPECT_EQ(IsAllowedUpdateUrl(QUrl(c.url), false), c.whenSigned) << c.url;
+        EXPECT_EQ(IsAllowedUpdateUrl(QUrl(c.url), true), c.whenUnsigned) << c.url;
     }
 }
 
 TEST(UpdaterSettings, SignatureLiesBesideTheManifest)
 {
-    EXPECT_EQ(signatureUrlFor(QUrl("https://sample.invalid/a b/测/manifest.json?x=1#y")),
+    EXPECT_EQ(SignatureUrlFor(QUrl("https://sample.invalid/a b/测/manifest.json?x=1#y")),
               QUrl("https://sample.invalid/a b/测/manifest.p7s"));
 }
 
 TEST(UpdaterSettings, SizesChangeUnitAtPowersOfTwo)
 {
-    EXPECT_EQ(formatByteSize(1023), "1023 B");
-    EXPECT_EQ(formatByteSize(1048575), "1024.0 KB");
-    EXPECT_EQ(formatByteSize(1048576), "1.0 MB");
-    EXPECT_EQ(formatByteSize(qint64(5) << 30), "5.00 GB");
+    EXPECT_EQ(FormatByteSize(1023), "1023 B");
+    EXPECT_EQ(FormatByteSize(1048575), "1024.0 KB");
+    EXPECT_EQ(FormatByteSize(1048576), "1.0 MB");
+    EXPECT_EQ(FormatByteSize(qint64(5) << 30), "5.00 GB");
 }
 
 } // namespace

@@ -26,7 +26,7 @@ class Modes : public testing::Test {
 protected:
     Modes()
     {
-        QDir(appLocalDataFolder()).removeRecursively();
+        QDir(AppLocalDataFolder()).removeRecursively();
         before.files = {{"Jq/Jq.exe", "old"},
                         {"Updater/Vantrel.exe",
                          "#!/bin/sh\necho \"$@\" > " + folder.path("runner").toUtf8() + '\n'},
@@ -56,14 +56,14 @@ protected:
     int check(const QStringList& arguments = {})
     {
         ui.boxes.clear();
-        return runUpdateCheck(arguments + QStringList{"--manifest-url", manifestUrl}, ui);
+        return RunUpdateCheck(arguments + QStringList{"--manifest-url", manifestUrl}, ui);
     }
 
     int apply(ApplyOptions options = {})
     {
         ui.boxes.clear();
         options.pendingPath = pending;
-        return applyPendingUpdate(options, ui);
+        return ApplyPendingUpdate(options, ui);
     }
 
     FileTree publishedWith(const QString& name, const QByteArray& content) const
@@ -84,11 +84,11 @@ protected:
     /// Leaves the tree half old and half new.
     void killAnInstall(const QString& previousVersion)
     {
-        const auto plan = planUpdate(root, parseUpdateManifest(after.manifest()), {});
+        const auto plan = PlanUpdate(root, ParseUpdateManifest(after.manifest()), {});
         const ResumeInfo resume{pending, previousVersion};
-        ASSERT_TRUE(cutOff(
+        ASSERT_TRUE(CutOff(
             [&](const KeepAlive& tick) {
-                installUpdateTransaction(root, staging, plan, after.manifest(), resume, tick);
+                InstallUpdateTransaction(root, staging, plan, after.manifest(), resume, tick);
             },
             [&] { return ReadBytes(root + "/Jq/Jq.exe") == "new"; }));
     }
@@ -101,7 +101,7 @@ protected:
 
     TempFolder folder;
     const QString root = folder.path("suite");
-    const QString staging = updatesFolder() + "/2099.1.1.1";
+    const QString staging = UpdatesFolder() + "/2099.1.1.1";
     const QString pending = staging + "/pending.json";
     SampleSigner signer;
     LoopbackServer server{&signer};
@@ -171,7 +171,7 @@ TEST_F(Modes, SilentCheckOnlyAsksAndRestsForADay)
                 ElementsAre("发现新版本 2099.1.1.1。\n\n需要下载 2 个变化文件，共 10 B。\n"
                             "未受发布清单管理的配置和用户文件不会被删除。\n\n"
                             "改进了 <b>%1</b> 平差\n\n现在下载吗？"));
-    EXPECT_FALSE(QFile::exists(appLocalDataFolder() + "/runners"));
+    EXPECT_FALSE(QFile::exists(AppLocalDataFolder() + "/runners"));
 
     EXPECT_EQ(check({"--silent"}), 0);
     EXPECT_THAT(ui.boxes, IsEmpty());
@@ -207,7 +207,7 @@ TEST_F(Modes, ApplyRefusesDamagedRecords)
 
     WriteTree(home, server.files);
     const QString record = folder.write("home/pending.json", PendingRecord(root, home));
-    EXPECT_EQ(applyPendingUpdate({.pendingPath = record}, ui), 22);
+    EXPECT_EQ(ApplyPendingUpdate({.pendingPath = record}, ui), 22);
     EXPECT_EQ(folder.read("home/thesis"), "precious");
     EXPECT_TRUE(ReadTree(root) == before.installed());
 }
@@ -265,12 +265,12 @@ TEST_F(Modes, MissingProgramRollsBackButAnUnsafePathStartsNothing)
 TEST_F(Modes, CutOffInstallIsResumedEvenByTheNewUpdater)
 {
     before.version = "2020.1.1.1";
-    after.version = updaterVersion();
+    after.version = UpdaterVersion();
     WriteTree(root, before.installed());
     stage(after.published(signer));
     killAnInstall(before.version);
 
-    recordCheckTime();
+    RecordCheckTime();
     EXPECT_EQ(check({"--silent"}), 0);
     EXPECT_THAT(runnerArguments(),
                 StartsWith(("--apply " + pending + " --install-root " + root).toStdString()));
@@ -285,7 +285,7 @@ TEST_F(Modes, CutOffInstallIsOnlyUndoneWhenItsDownloadIsGone)
     EXPECT_EQ(apply({.installRoot = root}), 20);
     EXPECT_THAT(ui.boxes, ElementsAre(testing::EndsWith("软件已恢复到升级前版本。")));
     EXPECT_TRUE(ReadTree(root) == before.installed());
-    EXPECT_FALSE(findUnfinishedJournal(root));
+    EXPECT_FALSE(FindUnfinishedJournal(root));
 }
 
 TEST(UpdaterUi, ProgressStaysOnScreenUntilItsWorkStops)

@@ -38,7 +38,7 @@ TEST(UpdatePlan, LeavesAloneWhatUsersOwn)
                                              Entry("Jq", "dropped.ini", "shipped", true),
                                              Entry("Jq", "patched", "shipped")}};
 
-    const UpdatePlan plan = planUpdate(root.path(), release, installed);
+    const UpdatePlan plan = PlanUpdate(root.path(), release, installed);
     EXPECT_THAT(KeysOf(plan.changedFiles), ElementsAre("Jq/changed", "Suite/twin", "Jq/fresh.ini"));
     EXPECT_THAT(KeysOf(plan.retiredFiles), ElementsAre("Jq/dropped"));
     EXPECT_THAT(plan.editions, ElementsAre("Jq", "Suite"));
@@ -52,7 +52,7 @@ TEST(UpdatePlan, KnowsAFileUnderAnotherKey)
     const UpdateManifest installed{
         .files = {Entry("Suite", "Jq/x.so", "x"), Entry("Jq", "Y.so", "y")}};
     const UpdateManifest release{.files = {Entry("Jq", "x.so", "x"), Entry("Jq", "y.so", "y")}};
-    EXPECT_TRUE(planUpdate(root.path(), release, installed).retiredFiles.isEmpty());
+    EXPECT_TRUE(PlanUpdate(root.path(), release, installed).retiredFiles.isEmpty());
 }
 
 TEST(UpdatePlan, RefusesContradictions)
@@ -66,8 +66,8 @@ TEST(UpdatePlan, RefusesContradictions)
         {{"Jq", "b", 2, first.sha256}, "相同哈希对应的文件大小不一致：" + first.sha256},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(failureOf([&] {
-                      planUpdate(root.path(), {.files = {first, c.first}}, {});
+        EXPECT_EQ(FailureOf([&] {
+                      PlanUpdate(root.path(), {.files = {first, c.first}}, {});
                   }),
                   c.second.toStdString());
 }
@@ -77,10 +77,10 @@ protected:
     Transaction()
     {
         for (const QByteArray& content : after.files)
-            WriteBytes(stagedFilePath(staging, Sha256Hex(content)), content);
+            WriteBytes(StagedFilePath(staging, Sha256Hex(content)), content);
         reinstall();
-        plan = planUpdate(root, parseUpdateManifest(after.manifest()),
-                          parseUpdateManifest(before.manifest()));
+        plan = PlanUpdate(root, ParseUpdateManifest(after.manifest()),
+                          ParseUpdateManifest(before.manifest()));
     }
 
     void reinstall()
@@ -89,23 +89,23 @@ protected:
         WriteTree(root, before.installed());
     }
 
-    QString install(const KeepAlive& keepAlive = doNothing)
+    QString install(const KeepAlive& keepAlive = DoNothing)
     {
-        return installUpdateTransaction(root, staging, plan, after.manifest(), {}, keepAlive);
+        return InstallUpdateTransaction(root, staging, plan, after.manifest(), {}, keepAlive);
     }
 
     void undoUnfinished()
     {
-        if (const auto journal = findUnfinishedJournal(root))
-            rollbackUpdateTransaction(journal->backupFolder);
-        EXPECT_FALSE(findUnfinishedJournal(root));
+        if (const auto journal = FindUnfinishedJournal(root))
+            RollbackUpdateTransaction(journal->backupFolder);
+        EXPECT_FALSE(FindUnfinishedJournal(root));
     }
 
-    void expectUndoneFailure(const QString& message, const KeepAlive& keepAlive = doNothing)
+    void expectUndoneFailure(const QString& message, const KeepAlive& keepAlive = DoNothing)
     {
-        EXPECT_EQ(failureOf([&] { install(keepAlive); }),
+        EXPECT_EQ(FailureOf([&] { install(keepAlive); }),
                   (message + "\n本次已修改文件已经恢复。").toStdString());
-        EXPECT_FALSE(findUnfinishedJournal(root));
+        EXPECT_FALSE(FindUnfinishedJournal(root));
     }
 
     bool isSwapping() const { return ReadBytes(root + "/Jq/Jq.exe") == "new hub"; }
@@ -137,10 +137,10 @@ TEST_F(Transaction, InstallsRunnableProgramsAndRollsBack)
     EXPECT_TRUE(QFileInfo(root + "/Jq/tools/Added.exe").isExecutable());
     EXPECT_FALSE(QFileInfo(root + "/Jq/large.so").isExecutable());
 
-    rollbackUpdateTransaction(backup);
+    RollbackUpdateTransaction(backup);
     EXPECT_TRUE(ReadTree(root) == before.installed());
-    EXPECT_TRUE(QFile::exists(journalPath(backup)));
-    EXPECT_FALSE(findUnfinishedJournal(root));
+    EXPECT_TRUE(QFile::exists(JournalPath(backup)));
+    EXPECT_FALSE(FindUnfinishedJournal(root));
 }
 
 TEST_F(Transaction, InstallCutOffAtAnyStepIsUndone)
@@ -149,7 +149,7 @@ TEST_F(Transaction, InstallCutOffAtAnyStepIsUndone)
     for (int step = 0;; ++step) {
         reinstall();
         int left = step;
-        if (!cutOff([&](const KeepAlive& tick) { install(tick); }, [&] { return left-- == 0; }))
+        if (!CutOff([&](const KeepAlive& tick) { install(tick); }, [&] { return left-- == 0; }))
             break;
         const FileTree tree = ReadTree(root);
         mixedTrees += isSwapping() && tree != after.installed();
@@ -171,7 +171,7 @@ TEST_F(Transaction, RollbackCutOffAtAnyStepIsFinished)
         const QString backup = install();
         int left = step;
         const bool wasCut =
-            cutOff([&](const KeepAlive& tick) { rollbackUpdateTransaction(backup, tick); },
+            CutOff([&](const KeepAlive& tick) { RollbackUpdateTransaction(backup, tick); },
                    [&] { return left-- == 0; });
         undoUnfinished();
         ASSERT_TRUE(ReadTree(root) == before.installed()) << "step " << step;
@@ -183,7 +183,7 @@ TEST_F(Transaction, RollbackCutOffAtAnyStepIsFinished)
 TEST_F(Transaction, SettingsWrittenAfterAKillSurviveTheUndo)
 {
     ASSERT_TRUE(
-        cutOff([&](const KeepAlive& tick) { install(tick); }, [&] { return isSwapping(); }));
+        CutOff([&](const KeepAlive& tick) { install(tick); }, [&] { return isSwapping(); }));
     WriteBytes(root + "/Jq/system/default.T47", "the user's parameters");
     undoUnfinished();
     EXPECT_EQ(ReadBytes(root + "/Jq/system/default.T47"), "the user's parameters");
@@ -199,7 +199,7 @@ TEST_F(Transaction, FullDiskLeavesTheOldTree)
 
     // Full only when all files are in place and the journal is to say so.
     std::optional<FullDisk> disk;
-    const std::string failure = failureOf([&] {
+    const std::string failure = FailureOf([&] {
         install([&] {
             if (!disk && isSwapping())
                 disk.emplace(0);
@@ -208,14 +208,14 @@ TEST_F(Transaction, FullDiskLeavesTheOldTree)
     disk.reset();
     EXPECT_THAT(failure, testing::EndsWith("transaction.json\n本次已修改文件已经恢复。"));
     EXPECT_TRUE(ReadTree(root) == before.installed());
-    EXPECT_FALSE(findUnfinishedJournal(root));
+    EXPECT_FALSE(FindUnfinishedJournal(root));
 }
 
 TEST_F(Transaction, StagedFileChangedAfterItsCheckIsNotSwappedIn)
 {
     expectUndoneFailure("无法准备新版文件：" + root + "/Jq/tools/Added.exe", [&] {
         if (QFile::exists(root + "/.jq-update-backup"))
-            WriteBytes(stagedFilePath(staging, Sha256Hex("added")), "other");
+            WriteBytes(StagedFilePath(staging, Sha256Hex("added")), "other");
     });
     EXPECT_TRUE(ReadTree(root) == before.installed());
 }
@@ -232,15 +232,15 @@ TEST_F(Transaction, FailedSwapPutsEarlierFilesBack)
 TEST_F(Transaction, UnusableJournalChangesNothing)
 {
     const QString backup = install();
-    const QByteArray journal = ReadBytes(journalPath(backup));
+    const QByteArray journal = ReadBytes(JournalPath(backup));
     const std::pair<QByteArray, std::string> cases[] = {
         {journal.left(50), "回滚记录已损坏"},
         {"{}", "回滚记录缺少安装目录"},
         {QByteArray(journal).replace("zero.txt", "../outside"), "回滚记录包含不安全路径"},
     };
     for (const auto& [bytes, failure] : cases) {
-        WriteBytes(journalPath(backup), bytes);
-        EXPECT_EQ(failureOf([&] { rollbackUpdateTransaction(backup); }), failure);
+        WriteBytes(JournalPath(backup), bytes);
+        EXPECT_EQ(FailureOf([&] { RollbackUpdateTransaction(backup); }), failure);
         EXPECT_TRUE(ReadTree(root) == after.installed());
     }
 }

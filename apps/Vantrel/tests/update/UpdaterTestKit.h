@@ -12,7 +12,7 @@
 namespace Vantrel {
 
 /// The message that `step` stops with; empty when it succeeds.
-inline std::string failureOf(const std::function<void()>& step)
+inline std::string FailureOf(const std::function<void()>& step)
 {
     try {
         step();
@@ -24,12 +24,12 @@ inline std::string failureOf(const std::function<void()>& step)
 
 /// Runs `work` in a child process that ends without any clean-up once `isTime` says so.
 /// False when the work got to its end first.
-inline bool cutOff(const std::function<void(const KeepAlive&)>& work,
+inline bool CutOff(const std::function<void(const KeepAlive&)>& work,
                    const std::function<bool()>& isTime)
 {
     const pid_t child = fork();
     if (child == 0) {
-        const std::string failure = failureOf([&] {
+        const std::string failure = FailureOf([&] {
             work([&] {
                 if (isTime())
                     _exit(1);

@@ -11,12 +11,12 @@ using Event = osgGA::GUIEventAdapter;
 constexpr double EyeClearance = 2;
 constexpr double HighestLatitude = 89.9;
 
-double mixAngles(double from, double to, double share)
+double MixAngles(double from, double to, double share)
 {
     return std::remainder(from + std::remainder(to - from, 360) * share, 360);
 }
 
-Viewpoint mix(const Viewpoint& from, const Viewpoint& to, double share)
+Viewpoint Mix(const Viewpoint& from, const Viewpoint& to, double share)
 {
     const double range = from.range * std::pow(to.range / from.range, share);
     // The ground is covered while the camera is high, so the goal stays in sight on the way down.
@@ -26,10 +26,10 @@ Viewpoint mix(const Viewpoint& from, const Viewpoint& to, double share)
     const GeoPoint& start = from.focalPoint;
     const GeoPoint& goal = to.focalPoint;
     return {to.name,
-            {mixAngles(start.longitude, goal.longitude, way),
+            {MixAngles(start.longitude, goal.longitude, way),
              std::lerp(start.latitude, goal.latitude, way),
              std::lerp(start.height, goal.height, way)},
-            mixAngles(from.heading, to.heading, share),
+            MixAngles(from.heading, to.heading, share),
             std::lerp(from.pitch, to.pitch, share),
             range};
 }
@@ -136,7 +136,7 @@ void EarthManipulator::advance(double time)
         const double share = (time - *m_flight->start) / m_flight->seconds;
         if (share >= 1)
             return setViewpoint(m_flight->to);
-        m_now = mix(m_flight->from, m_flight->to, share * share * (3 - 2 * share));
+        m_now = Mix(m_flight->from, m_flight->to, share * share * (3 - 2 * share));
         m_heldHeight = m_now.focalPoint.height;
     }
     collisionDetect();

@@ -9,7 +9,7 @@ namespace Globe {
 
 namespace {
 
-double farthestInSight(const osg::Camera& camera)
+double FarthestInSight(const osg::Camera& camera)
 {
     const auto eye = ToGeographic(camera.getInverseViewMatrix().getTrans());
     return HorizonDistance(eye ? eye->height : 0) + HorizonDistance(HighestGround);
@@ -37,7 +37,7 @@ private:
     {
         if (far < near || far <= 0)
             return false;
-        far = std::min(far * 1.02, farthestInSight(m_camera));
+        far = std::min(far * 1.02, FarthestInSight(m_camera));
         near = std::clamp(near * 0.95, far * m_camera.getNearFarRatio(), far * 0.9);
         projection(2, 2) = -(far + near) / (far - near);
         projection(3, 2) = -2 * far * near / (far - near);
@@ -81,7 +81,7 @@ std::optional<GeoPoint> PickAt(osg::Camera& camera, double x, double y)
     const osg::Matrixd toWorld = camera.getInverseViewMatrix();
     const osg::Vec3d direction(x / projection(0, 0), y / projection(1, 1), -1);
     return PickAlong(*camera.getChild(0), toWorld.getTrans(),
-                     direction * farthestInSight(camera) * toWorld);
+                     direction * FarthestInSight(camera) * toWorld);
 }
 
 } // namespace Globe

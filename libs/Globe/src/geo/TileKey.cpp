@@ -6,7 +6,7 @@ namespace Globe {
 
 namespace {
 
-double latitudeOfRow(Profile profile, double fraction)
+double LatitudeOfRow(Profile profile, double fraction)
 {
     if (profile == Profile::GlobalGeodetic)
         return 90 - 180 * fraction;
@@ -27,8 +27,8 @@ std::optional<Profile> ProfileNamed(const QString& name)
 GeoExtent TileKey::extent(Profile profile) const
 {
     const double width = std::ldexp(profile == Profile::GlobalGeodetic ? 180.0 : 360.0, -level);
-    return {-180 + x * width, latitudeOfRow(profile, std::ldexp(y + 1.0, -level)),
-            -180 + (x + 1.0) * width, latitudeOfRow(profile, std::ldexp(double(y), -level))};
+    return {-180 + x * width, LatitudeOfRow(profile, std::ldexp(y + 1.0, -level)),
+            -180 + (x + 1.0) * width, LatitudeOfRow(profile, std::ldexp(double(y), -level))};
 }
 
 double RowFraction(Profile profile, double latitude)

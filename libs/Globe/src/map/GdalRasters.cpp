@@ -55,7 +55,7 @@ private:
     QByteArray m_name;
 };
 
-CPLStringList argumentList(const QStringList& arguments)
+CPLStringList ArgumentList(const QStringList& arguments)
 {
     CPLStringList list;
     for (const QString& argument : arguments)
@@ -64,7 +64,7 @@ CPLStringList argumentList(const QStringList& arguments)
 }
 
 /// A view of the raster as grey or RGB bytes, with an alpha band if it has one.
-Dataset asColourBytes(GDALDataset& source)
+Dataset AsColourBytes(GDALDataset& source)
 {
     GDALRasterBand* first = source.GetRasterBand(1);
     const int bands = source.GetRasterCount();
@@ -83,14 +83,14 @@ Dataset asColourBytes(GDALDataset& source)
                       << "-scale";
     }
     GDALTranslateOptions* options =
-        GDALTranslateOptionsNew(argumentList(arguments).List(), nullptr);
+        GDALTranslateOptionsNew(ArgumentList(arguments).List(), nullptr);
     Dataset view(GDALDataset::FromHandle(GDALTranslate("", &source, options, nullptr)));
     GDALTranslateOptionsFree(options);
     return view;
 }
 
 /// Of grey or RGB bytes, each with or without alpha.
-QImage readImage(GDALDataset& raster)
+QImage ReadImage(GDALDataset& raster)
 {
     const int bands = raster.GetRasterCount();
     const bool grey = bands < 3;
@@ -106,7 +106,7 @@ QImage readImage(GDALDataset& raster)
 
 /// Left to itself, GDAL takes the next finer overview when one fits exactly, as those of a tile
 /// server do: four times the data, and lettering at half its size.
-QString overviewFor(GDALDataset& source, const GeoExtent& extent, QSize size)
+QString OverviewFor(GDALDataset& source, const GeoExtent& extent, QSize size)
 {
     const char* options[] = {"DST_SRS=EPSG:4326", nullptr};
     void* toPixels =
@@ -134,14 +134,14 @@ QString overviewFor(GDALDataset& source, const GeoExtent& extent, QSize size)
     return chosen;
 }
 
-QImage warp(GDALDataset& source, const GeoExtent& extent, QSize size, TileRequest& request)
+QImage Warp(GDALDataset& source, const GeoExtent& extent, QSize size, TileRequest& request)
 {
     QStringList arguments = {"-of", "MEM", "-t_srs", "EPSG:4326", "-r", "bilinear", "-dstalpha"};
-    arguments << "-ovr" << overviewFor(source, extent, size);
+    arguments << "-ovr" << OverviewFor(source, extent, size);
     arguments << "-ts" << QString::number(size.width()) << QString::number(size.height()) << "-te";
     for (const double side : {extent.west, extent.south, extent.east, extent.north})
         arguments << QString::number(side, 'g', 17);
-    GDALWarpAppOptions* options = GDALWarpAppOptionsNew(argumentList(arguments).List(), nullptr);
+    GDALWarpAppOptions* options = GDALWarpAppOptionsNew(ArgumentList(arguments).List(), nullptr);
     const auto goOn = [](double, const char*, void* asked) -> int {
         return !static_cast<TileRequest*>(asked)->isCanceled();
     };
@@ -150,10 +150,10 @@ QImage warp(GDALDataset& source, const GeoExtent& extent, QSize size, TileReques
     const Dataset warped(
         GDALDataset::FromHandle(GDALWarp("", nullptr, 1, &handle, options, nullptr)));
     GDALWarpAppOptionsFree(options);
-    return warped ? readImage(*warped) : QImage();
+    return warped ? ReadImage(*warped) : QImage();
 }
 
-std::optional<Coverage> coverageOf(GDALDataset& raster)
+std::optional<Coverage> CoverageOf(GDALDataset& raster)
 {
     if (!raster.GetSpatialRef() && !raster.GetGCPSpatialRef())
         return std::nullopt;
@@ -180,8 +180,8 @@ std::optional<Coverage> coverageOf(GDALDataset& raster)
 QImage DecodeRasterImage(const QByteArray& bytes, int largestSide)
 {
     const RasterInMemory file(bytes, largestSide);
-    const Dataset colours = file.dataset ? asColourBytes(*file.dataset) : nullptr;
-    return colours ? readImage(*colours) : QImage();
+    const Dataset colours = file.dataset ? AsColourBytes(*file.dataset) : nullptr;
+    return colours ? ReadImage(*colours) : QImage();
 }
 
 osg::ref_ptr<osg::HeightField> DecodeRasterHeights(const QByteArray& bytes, int largestSide)
@@ -240,10 +240,10 @@ Status GDALImageLayer::openRaster()
     auto raster = std::make_unique<Raster>();
     raster->file.reset(GDALDataset::Open(m_url.toUtf8(), GDAL_OF_RASTER));
     if (raster->file && raster->file->GetRasterCount() > 0)
-        raster->colours = asColourBytes(*raster->file);
+        raster->colours = AsColourBytes(*raster->file);
     if (!raster->colours)
         return {Status::ResourceUnavailable, "影像文件无法打开"};
-    const auto found = coverageOf(*raster->colours);
+    const auto found = CoverageOf(*raster->colours);
     if (!found)
         return {Status::ConfigurationError, "影像缺少可用的坐标系"};
     const std::lock_guard lock(m_mutex);
@@ -270,7 +270,7 @@ QImage GDALImageLayer::createImage(const TileKey& key, TileRequest& request)
     const double west = tile.west + window.left() * pixel;
     const double north = tile.north - window.top() * pixel;
     const QImage part =
-        warp(*m_raster->colours,
+        Warp(*m_raster->colours,
              {west, north - window.height() * pixel, west + window.width() * pixel, north},
              window.size(), request);
     if (part.isNull()) {

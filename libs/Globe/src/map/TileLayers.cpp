@@ -14,12 +14,12 @@ namespace {
 
 constexpr int LargestTileSide = 2048;
 
-QString cacheName(const TileKey& key)
+QString CacheName(const TileKey& key)
 {
     return QString("%1/%2/%3").arg(key.level).arg(key.x).arg(key.y);
 }
 
-TileFetcher::Decoder decodeInto(QImage& image)
+TileFetcher::Decoder DecodeInto(QImage& image)
 {
     return [&image](QByteArray bytes) {
         QBuffer buffer(&bytes);
@@ -32,7 +32,7 @@ TileFetcher::Decoder decodeInto(QImage& image)
     };
 }
 
-Status checkOptions(const TileSourceOptions& options)
+Status CheckOptions(const TileSourceOptions& options)
 {
     if (options.url.isEmpty())
         return {Status::ConfigurationError, "图源地址为空"};
@@ -53,7 +53,7 @@ Status XYZImageLayer::openImplementation()
 {
     const Profile profile = ProfileNamed(m_options.profile).value_or(Profile::SphericalMercator);
     setCoverage({.profile = profile, .minLevel = MatchingLevel(profile, 0)});
-    return checkOptions(m_options);
+    return CheckOptions(m_options);
 }
 
 QImage XYZImageLayer::createImage(const TileKey& key, TileRequest& request)
@@ -63,7 +63,7 @@ QImage XYZImageLayer::createImage(const TileKey& key, TileRequest& request)
                                 .replace("{x}", QString::number(key.x))
                                 .replace("{y}", QString::number(key.y));
     QImage image;
-    m_fetcher.fetch(address, cacheName(key), decodeInto(image), request);
+    m_fetcher.fetch(address, CacheName(key), DecodeInto(image), request);
     return image;
 }
 
@@ -75,7 +75,7 @@ TileMapSource::TileMapSource(TileSourceOptions options)
 
 Status TileMapSource::open()
 {
-    if (const Status status = checkOptions(m_options); !status.isOk() || isOnline())
+    if (const Status status = CheckOptions(m_options); !status.isOk() || isOnline())
         return status;
     TileRequest request;
     readTileMap(request);
@@ -111,7 +111,7 @@ bool TileMapSource::fetch(const TileKey& key, const TileFetcher::Decoder& decode
         request.outcome = Outcome::Missing;
         return false;
     }
-    return m_fetcher.fetch(address, cacheName(key), decode, request);
+    return m_fetcher.fetch(address, CacheName(key), decode, request);
 }
 
 Status TMSImageLayer::openImplementation()
@@ -136,7 +136,7 @@ void TMSImageLayer::takeCoverage()
 QImage TMSImageLayer::createImage(const TileKey& key, TileRequest& request)
 {
     QImage image;
-    m_source.fetch(key, decodeInto(image), request);
+    m_source.fetch(key, DecodeInto(image), request);
     return image;
 }
 

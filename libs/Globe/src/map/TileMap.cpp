@@ -25,7 +25,7 @@ struct Document {
     std::vector<TileSet> sets;
 };
 
-std::optional<Document> readDocument(const QByteArray& bytes)
+std::optional<Document> ReadDocument(const QByteArray& bytes)
 {
     QXmlStreamReader xml(bytes);
     if (!xml.readNextStartElement() || xml.name() != u"TileMap")
@@ -54,7 +54,7 @@ std::optional<Document> readDocument(const QByteArray& bytes)
     return xml.hasError() ? std::nullopt : std::optional(document);
 }
 
-std::optional<Profile> profileOf(const QString& system)
+std::optional<Profile> ProfileOf(const QString& system)
 {
     const auto mentions = [&](const char* pattern) {
         return system.contains(
@@ -68,7 +68,7 @@ std::optional<Profile> profileOf(const QString& system)
 }
 
 /// Mercator maps give their bounds in metres or in degrees, depending on the tool that made them.
-GeoExtent inDegrees(const GeoExtent& bounds)
+GeoExtent InDegrees(const GeoExtent& bounds)
 {
     if (!bounds.isValid())
         return GeoExtent::world();
@@ -83,14 +83,14 @@ GeoExtent inDegrees(const GeoExtent& bounds)
 }
 
 /// `order` may count from the first set rather than from level 0, so the pixel size goes first.
-double levelOf(const TileSet& set, int tileWidth, Profile profile)
+double LevelOf(const TileSet& set, int tileWidth, Profile profile)
 {
     const double rootWidth = profile == Profile::GlobalGeodetic ? 180 : 2 * osg::PI * EquatorRadius;
     const double tileUnits = set.unitsPerPixel * tileWidth;
     return tileUnits > 0 ? std::round(std::log2(rootWidth / tileUnits)) : set.order;
 }
 
-QUrl baseOf(const QString& address)
+QUrl BaseOf(const QString& address)
 {
     if (!IsWebAddress(address) && !address.startsWith("file:"))
         return QUrl::fromLocalFile(QFileInfo(address).absoluteFilePath());
@@ -105,16 +105,16 @@ QUrl baseOf(const QString& address)
 std::optional<TileMap> TileMap::parse(const QByteArray& xml, const QString& address,
                                       std::optional<Profile> profile)
 {
-    const auto document = readDocument(xml);
+    const auto document = ReadDocument(xml);
     if (document && !profile)
-        profile = profileOf(document->system);
+        profile = ProfileOf(document->system);
     if (!document || !profile)
         return std::nullopt;
 
     TileMap map{.extension = document->extension};
-    const QUrl base = baseOf(address);
+    const QUrl base = BaseOf(address);
     for (const TileSet& set : document->sets) {
-        const double level = levelOf(set, document->tileWidth, *profile);
+        const double level = LevelOf(set, document->tileWidth, *profile);
         QUrl folder =
             base.resolved(QUrl(set.href.isEmpty() ? QString::number(set.order) : set.href));
         // A key in the map's address is needed for its tiles too, but is for that host alone.
@@ -127,7 +127,7 @@ std::optional<TileMap> TileMap::parse(const QByteArray& xml, const QString& addr
     if (map.folders.empty())
         return std::nullopt;
     map.coverage = {*profile, map.folders.begin()->first, map.folders.rbegin()->first,
-                    inDegrees(document->bounds)};
+                    InDegrees(document->bounds)};
     return map;
 }
 

@@ -99,7 +99,7 @@ private:
     std::atomic<bool> m_ended = false;
 };
 
-QNetworkRequest networkRequest(const Transfer& transfer)
+QNetworkRequest NetworkRequest(const Transfer& transfer)
 {
     QNetworkRequest request{QUrl(transfer.request.url)};
     // Qt opens six connections to a host; over HTTP/2 it would send any number of requests at once.
@@ -112,7 +112,7 @@ QNetworkRequest networkRequest(const Transfer& transfer)
     return request;
 }
 
-HttpResponse responseOf(Transfer& transfer)
+HttpResponse ResponseOf(Transfer& transfer)
 {
     QNetworkReply& reply = *transfer.reply;
     HttpResponse response;
@@ -130,9 +130,9 @@ HttpResponse responseOf(Transfer& transfer)
     return response;
 }
 
-void send(QNetworkAccessManager& manager, const std::shared_ptr<Transfer>& transfer)
+void Send(QNetworkAccessManager& manager, const std::shared_ptr<Transfer>& transfer)
 {
-    QNetworkReply* reply = manager.get(networkRequest(*transfer));
+    QNetworkReply* reply = manager.get(NetworkRequest(*transfer));
     transfer->reply = reply;
     const auto limit = [&](std::chrono::milliseconds time, const char* reason) {
         auto* timer = new QTimer(reply);
@@ -153,7 +153,7 @@ void send(QNetworkAccessManager& manager, const std::shared_ptr<Transfer>& trans
             transfer->abort("Response too large");
     });
     const auto finish = [transfer, reply] {
-        transfer->answer.set_value(responseOf(*transfer));
+        transfer->answer.set_value(ResponseOf(*transfer));
         transfer->reply = nullptr;
         reply->deleteLater();
     };
@@ -176,7 +176,7 @@ HttpResponse HttpClient::get(const HttpRequest& request, const std::function<boo
     std::future answer = transfer->answer.get_future();
 
     const auto isWanted = [&] { return !network.hasEnded() && !(canceled && canceled()); };
-    if (isWanted() && network.post([transfer](auto& manager) { send(manager, transfer); })) {
+    if (isWanted() && network.post([transfer](auto& manager) { Send(manager, transfer); })) {
         while (isWanted())
             if (answer.wait_for(std::chrono::milliseconds(20)) == std::future_status::ready)
                 return answer.get();

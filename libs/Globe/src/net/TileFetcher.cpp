@@ -10,7 +10,7 @@ namespace Globe {
 
 namespace {
 
-Outcome readFile(const QString& address, const TileFetcher::Decoder& decode)
+Outcome ReadFile(const QString& address, const TileFetcher::Decoder& decode)
 {
     QFile file(address.startsWith("file:") ? QUrl(address).toLocalFile() : address);
     if (!file.exists())
@@ -55,7 +55,7 @@ bool TileFetcher::fetchFresh(const QString& address, const QString& name, const 
 
 bool TileFetcher::readCache(const QString& name, const Decoder& decode) const
 {
-    return !m_folder.isEmpty() && readFile(m_folder + name, decode) == Outcome::Answered;
+    return !m_folder.isEmpty() && ReadFile(m_folder + name, decode) == Outcome::Answered;
 }
 
 void TileFetcher::writeCache(const QString& name, const QByteArray& bytes) const
@@ -71,7 +71,7 @@ Outcome TileFetcher::download(const QString& address, const QString& name, const
                               const TileRequest& request) const
 {
     if (!IsWebAddress(address))
-        return readFile(address, decode);
+        return ReadFile(address, decode);
     const HttpResponse response = HttpClient::get({address, m_headers}, request.canceled());
     if (response.code == 404 || response.code == 204)
         return Outcome::Missing;

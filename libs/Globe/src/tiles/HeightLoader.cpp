@@ -9,7 +9,7 @@ namespace {
 /// Online terrain may be flat above this level and as high as any mountain from there on.
 constexpr int FirstTellingLevel = 10;
 
-const HeightAnswer* answerOf(const Tile* tile, const void* feed)
+const HeightAnswer* AnswerOf(const Tile* tile, const void* feed)
 {
     if (!tile)
         return nullptr;
@@ -66,7 +66,7 @@ void HeightLoader::takeAnswers(Feed& feed)
         Tile* tile = m_tree.find(result.key);
         if (!tile)
             continue;
-        const bool isFirst = !answerOf(tile, &feed);
+        const bool isFirst = !AnswerOf(tile, &feed);
         HeightAnswer& answer = tile->answers[&feed];
         const bool differs = isFirst || answer.field.heightField() != result.heights.heightField();
         answer = {result.heights, result.outcome, Clock::now(), givenBefore,
@@ -115,9 +115,9 @@ bool HeightLoader::compose(Tile& tile) const
         // An ancestor's answer serves beyond the layer's last level, and until the tile's own
         // comes.
         const Tile* holder = &tile;
-        while (holder && !answerOf(holder, feed.get()))
+        while (holder && !AnswerOf(holder, feed.get()))
             holder = holder->parent;
-        if (const HeightAnswer* answer = answerOf(holder, feed.get());
+        if (const HeightAnswer* answer = AnswerOf(holder, feed.get());
             answer && answer->field.isValid())
             fields.push_back(answer->field);
     }
@@ -157,7 +157,7 @@ HeightRange HeightLoader::possibleRange(const Tile& tile) const
 {
     const bool mayChange = std::ranges::any_of(m_feeds, [&](const auto& feed) {
         return feed->hasTile(tile.key) &&
-               (tile.key.level < FirstTellingLevel || !answerOf(&tile, feed.get()));
+               (tile.key.level < FirstTellingLevel || !AnswerOf(&tile, feed.get()));
     });
     if (!mayChange)
         return tile.reach;
@@ -169,11 +169,11 @@ HeightRange HeightLoader::possibleRange(const Tile& tile) const
 void HeightLoader::want(Tile& tile, double distance)
 {
     for (const auto& feed : m_feeds) {
-        const HeightAnswer* answer = answerOf(&tile, feed.get());
+        const HeightAnswer* answer = AnswerOf(&tile, feed.get());
         if (!feed->hasTile(tile.key) || (answer && !isDue(*feed, *answer)))
             continue;
         if (feed->layer().isOnline() && tile.key.level > feed->coverage()->minLevel) {
-            const HeightAnswer* above = answerOf(tile.parent, feed.get());
+            const HeightAnswer* above = AnswerOf(tile.parent, feed.get());
             if (!above || above->outdated || above->outcome == Outcome::Failed)
                 continue;
             if (above->outcome == Outcome::Missing) {

@@ -17,7 +17,7 @@ constexpr std::size_t ResidentTiles = 1000;
 /// Of the tile's length: how far a skirt reaches below the lowest ground around.
 constexpr double SkirtShare = 0.02;
 
-bool canSplit(const TileKey& key)
+bool CanSplit(const TileKey& key)
 {
     const bool touchesPole = key.y == 0 || key.y == (1 << key.level) - 1;
     return key.level < (touchesPole ? FinestLevelAtPoles : FinestLevel);
@@ -61,7 +61,7 @@ struct Terrain::Impl {
         heights.want(tile, distance);
         if (seen)
             pictures.want(tile, distance);
-        if (pixels > SplitPixels && canSplit(tile.key)) {
+        if (pixels > SplitPixels && CanSplit(tile.key)) {
             split(tile);
             for (Tile& child : tile.children)
                 choose(child, view);

@@ -18,7 +18,7 @@ struct Between {
     float share;
 };
 
-Between between(double fraction, int pixels)
+Between BetweenAt(double fraction, int pixels)
 {
     const double position = std::clamp(fraction * pixels - 0.5, 0.0, pixels - 1.0);
     const int first = int(position);
@@ -32,8 +32,9 @@ public:
     {
         const double scale = std::ldexp(1.0, piece.key.level - piece.wanted.level);
         for (int i = 0; i < PictureSize; ++i)
-            m_columns[i] = between((piece.wanted.x + (i + 0.5) / PictureSize) * scale - piece.key.x,
-                                   piece.image.width());
+            m_columns[i] =
+                BetweenAt((piece.wanted.x + (i + 0.5) / PictureSize) * scale - piece.key.x,
+                          piece.image.width());
     }
 
     /// Adds the row at this `RowFraction`, if it is the piece's.
@@ -41,8 +42,8 @@ public:
     {
         if (std::floor(std::ldexp(fraction, m_piece.wanted.level)) != m_piece.wanted.y)
             return;
-        const Between rows = between(std::ldexp(fraction, m_piece.key.level) - m_piece.key.y,
-                                     m_piece.image.height());
+        const Between rows = BetweenAt(std::ldexp(fraction, m_piece.key.level) - m_piece.key.y,
+                                       m_piece.image.height());
         addLine(sum, rows.first, weight * (1 - rows.share));
         addLine(sum, rows.second, weight * rows.share);
     }
@@ -66,7 +67,7 @@ private:
     std::array<Between, PictureSize> m_columns;
 };
 
-void drawOver(uchar* line, const Row& row)
+void DrawOver(uchar* line, const Row& row)
 {
     for (int i = 0; i < 4 * PictureSize; i += 4) {
         const float showsThrough = 1 - row[i + 3] / 255;
@@ -75,7 +76,7 @@ void drawOver(uchar* line, const Row& row)
     }
 }
 
-void drawLayer(QImage& picture, const GeoExtent& extent, const LayerPieces& layer)
+void DrawLayer(QImage& picture, const GeoExtent& extent, const LayerPieces& layer)
 {
     const std::vector<PieceReader> readers(layer.pieces.begin(), layer.pieces.end());
     for (int line = 0; line < PictureSize; ++line) {
@@ -91,7 +92,7 @@ void drawLayer(QImage& picture, const GeoExtent& extent, const LayerPieces& laye
             for (const PieceReader& reader : readers)
                 reader.addTo(row, fraction, layer.opacity / samples);
         }
-        drawOver(picture.scanLine(line), row);
+        DrawOver(picture.scanLine(line), row);
     }
 }
 
@@ -103,7 +104,7 @@ QImage BlendTile(const TileKey& key, const std::vector<LayerPieces>& layers)
     picture.fill(Qt::transparent);
     for (const LayerPieces& layer : layers)
         if (!layer.pieces.empty())
-            drawLayer(picture, key.extent(), layer);
+            DrawLayer(picture, key.extent(), layer);
     return picture;
 }
 

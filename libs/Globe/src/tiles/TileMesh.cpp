@@ -41,12 +41,12 @@ void main() {
 )";
 
 /// The rows of a picture run from the north, those of the grid from the south.
-osg::Vec2f placeInPicture(int vertex)
+osg::Vec2f PlaceInPicture(int vertex)
 {
     return {float(vertex % GridSize) / Last, 1 - float(vertex / GridSize) / Last};
 }
 
-osg::ref_ptr<osg::Geometry> makeGeometry(osg::Vec3Array* vertices, osg::Vec3Array* normals,
+osg::ref_ptr<osg::Geometry> MakeGeometry(osg::Vec3Array* vertices, osg::Vec3Array* normals,
                                          osg::Vec2Array* places, osg::PrimitiveSet* triangles)
 {
     osg::ref_ptr geometry = new osg::Geometry;
@@ -59,7 +59,7 @@ osg::ref_ptr<osg::Geometry> makeGeometry(osg::Vec3Array* vertices, osg::Vec3Arra
     return geometry;
 }
 
-osg::ref_ptr<osg::DrawElementsUShort> gridTriangles()
+osg::ref_ptr<osg::DrawElementsUShort> GridTriangles()
 {
     static const std::vector<GLushort> corners = [] {
         std::vector<GLushort> all;
@@ -116,7 +116,7 @@ TileMesh::TileMesh(const TileKey& key, const HeightGrid& heights) : m_key(key)
         const osg::Vec3d up = upAt(vertex);
         m_vertices->push_back(AlongNormal(up, heights[vertex]) - centre);
         m_normals->push_back(up);
-        places->push_back(placeInPicture(vertex));
+        places->push_back(PlaceInPicture(vertex));
     }
     // The normals lean with the slope alone, so that level ground looks the same in every tile.
     const auto lean = [&](int from, int to) {
@@ -135,7 +135,7 @@ TileMesh::TileMesh(const TileKey& key, const HeightGrid& heights) : m_key(key)
     }
     m_normals->asVector() = std::move(leaning);
 
-    addChild(makeGeometry(m_vertices, m_normals, places, gridTriangles()));
+    addChild(MakeGeometry(m_vertices, m_normals, places, GridTriangles()));
     getOrCreateStateSet()->addUniform(m_window);
 }
 
@@ -158,10 +158,10 @@ void TileMesh::setSkirtBottom(float height)
         vertices->push_back((*m_vertices)[vertex]);
         vertices->push_back(AlongNormal(upAt(vertex), height) - getMatrix().getTrans());
         normals->insert(normals->end(), 2, (*m_normals)[vertex]);
-        places->insert(places->end(), 2, placeInPicture(vertex));
+        places->insert(places->end(), 2, PlaceInPicture(vertex));
     }
     removeChild(m_skirt);
-    m_skirt = makeGeometry(vertices, normals, places,
+    m_skirt = MakeGeometry(vertices, normals, places,
                            new osg::DrawArrays(GL_TRIANGLE_STRIP, 0, vertices->size()));
     m_skirt->setNodeMask(UnpickableMask);
     m_skirtBottom = height;

@@ -6,7 +6,7 @@ namespace {
 
 /// From the root towards the key, as long as the tile on the way lets it.
 template <class Roots, class Test>
-auto& descend(Roots& roots, const TileKey& key, Test goOn)
+auto& Descend(Roots& roots, const TileKey& key, Test goOn)
 {
     auto* tile = &roots[key.ancestor(0).x];
     while (tile->key.level < key.level && !tile->children.empty() && goOn(*tile))
@@ -14,16 +14,16 @@ auto& descend(Roots& roots, const TileKey& key, Test goOn)
     return *tile;
 }
 
-bool always(const Tile&)
+bool Always(const Tile&)
 {
     return true;
 }
 
-void visitAll(std::vector<Tile>& tiles, const std::function<void(Tile&)>& visit)
+void VisitAll(std::vector<Tile>& tiles, const std::function<void(Tile&)>& visit)
 {
     for (Tile& tile : tiles) {
         visit(tile);
-        visitAll(tile.children, visit);
+        VisitAll(tile.children, visit);
     }
 }
 
@@ -46,29 +46,29 @@ void TileTree::addChildren(Tile& tile)
 
 Tile* TileTree::find(const TileKey& key)
 {
-    Tile& tile = descend(m_roots, key, always);
+    Tile& tile = Descend(m_roots, key, Always);
     return tile.key == key ? &tile : nullptr;
 }
 
 const Tile& TileTree::drawnAt(const TileKey& key, std::uint64_t frame) const
 {
-    return descend(m_roots, key,
+    return Descend(m_roots, key,
                    [frame](const Tile& tile) { return tile.lastSplitFrame == frame; });
 }
 
 const Tile& TileTree::deepestAt(double longitude, double latitude) const
 {
     constexpr double Rows = 1 << DeepestLevel;
-    return descend(m_roots,
+    return Descend(m_roots,
                    {DeepestLevel,
                     int(std::clamp((longitude + 180) / 180 * Rows, 0.0, 2 * Rows - 1)),
                     int(std::clamp((90 - latitude) / 180 * Rows, 0.0, Rows - 1))},
-                   always);
+                   Always);
 }
 
 void TileTree::forEach(const std::function<void(Tile&)>& visit)
 {
-    visitAll(m_roots, visit);
+    VisitAll(m_roots, visit);
 }
 
 void TileTree::prune(std::size_t keep, std::uint64_t frame)

@@ -7,7 +7,7 @@ namespace Globe {
 namespace {
 
 /// The angle at the earth's centre between a place and its horizon.
-double horizonAngleRad(double height)
+double HorizonAngleRad(double height)
 {
     constexpr double SmallestCurvatureRadius = 6.3e6;
     return std::atan(HorizonDistance(height) / SmallestCurvatureRadius);
@@ -56,7 +56,7 @@ bool TileView::sees(const TileKey& key, const TileBox& box) const
     const double cosine =
         upAtNearestPoint(key.extent()) * UpAt(m_place.longitude, m_place.latitude);
     if (std::acos(std::clamp(cosine, -1.0, 1.0)) >
-        horizonAngleRad(m_place.height) + horizonAngleRad(box.heights.high))
+        HorizonAngleRad(m_place.height) + HorizonAngleRad(box.heights.high))
         return false;
     return std::ranges::all_of(m_sides.getPlaneList(), [&](const osg::Plane& side) {
         double inside = side.distance(box.centre);

@@ -10,7 +10,7 @@ using namespace Globe;
 
 namespace {
 
-QImage plain(const QColor& color)
+QImage Plain(const QColor& color)
 {
     QImage image(256, 256, ImageLayer::PixelFormat);
     image.fill(color);
@@ -97,18 +97,18 @@ TEST(TileBlend, MapsEveryMercatorRowExactly)
 
 TEST(TileBlend, StacksLayersFillsFromAncestorsAndLeavesThePolesEmpty)
 {
-    QImage quarters = plain(Qt::black);
+    QImage quarters = Plain(Qt::black);
     for (int y = 128; y < 256; ++y)
         for (int x = 0; x < 128; ++x)
             quarters.setPixelColor(x, y, Qt::blue);
     const TileKey key{5, 20, 9}; // the south-western quarter of its parent
     const QImage picture =
         BlendTile(key, {{Profile::GlobalGeodetic, 1, {{key, key.parent(), quarters}}},
-                        {Profile::GlobalGeodetic, 0.4f, {{key, key, plain(Qt::red)}}}});
+                        {Profile::GlobalGeodetic, 0.4f, {{key, key, Plain(Qt::red)}}}});
     EXPECT_EQ(picture.pixelColor(128, 128), QColor(102, 0, 153));
 
     const QImage root =
-        BlendTile({}, {{Profile::SphericalMercator, 1, {{{1, 0, 0}, {1, 0, 0}, plain(Qt::red)}}}});
+        BlendTile({}, {{Profile::SphericalMercator, 1, {{{1, 0, 0}, {1, 0, 0}, Plain(Qt::red)}}}});
     EXPECT_EQ(root.pixelColor(9, 5).alpha(), 0);   // 86.1°
     EXPECT_EQ(root.pixelColor(9, 8).alpha(), 255); // 84.0°
 }

@@ -16,7 +16,7 @@ namespace {
 using Answer = TileServer::Answer;
 
 /// One band, north up.
-void writeTiff(const QString& path, GDALDataType type, int size, std::array<double, 6> grid,
+void WriteTiff(const QString& path, GDALDataType type, int size, std::array<double, 6> grid,
                int epsg, const std::function<float(int x, int y)>& value)
 {
     GDALAllRegister();
@@ -100,7 +100,7 @@ TEST(TMSElevationLayer, TurnsMercatorGridsIntoGeodeticOnes)
     EXPECT_EQ(layer.open().code, Status::ResourceUnavailable);
     folder.write("map.xml", MercatorTileMap(2, "tif"));
     // The north-eastern quarter of the world: 1 at its northern edge, 65 at the equator.
-    writeTiff(folder.write("1/1/1.tif", {}), GDT_Float32, 65, {0, 1, 0, 0, 0, -1}, 0,
+    WriteTiff(folder.write("1/1/1.tif", {}), GDT_Float32, 65, {0, 1, 0, 0, 0, -1}, 0,
               [](int x, int y) { return x == 64 ? 0 : y + 1; });
     ASSERT_TRUE(layer.open().isOk());
 
@@ -118,7 +118,7 @@ TEST(GDALImageLayer, WarpsAProjectedFileAndLeavesItsSurroundingsClear)
 {
     // Its middle is at 117° east, 30° north. The north-east is bright, the south-west has no data.
     const TempFolder folder;
-    writeTiff(folder.path("a.tif"), GDT_Byte, 200, {499900, 1, 0, 3320213.398, 0, -1}, 4548,
+    WriteTiff(folder.path("a.tif"), GDT_Byte, 200, {499900, 1, 0, 3320213.398, 0, -1}, 4548,
               [](int x, int y) {
                   return x >= 100 && y < 100 ? 250 : x < 100 && y >= 100 ? 0 : 50;
               });
@@ -138,7 +138,7 @@ TEST(GDALImageLayer, WarpsAProjectedFileAndLeavesItsSurroundingsClear)
     EXPECT_EQ(colorAt(-1.5, -1.5).alpha(), 0);
     EXPECT_EQ(colorAt(-103, 50).alpha(), 0);
 
-    writeTiff(folder.path("b.tif"), GDT_Byte, 2, {0, 1, 0, 0, 0, -1}, 0,
+    WriteTiff(folder.path("b.tif"), GDT_Byte, 2, {0, 1, 0, 0, 0, -1}, 0,
               [](int, int) { return 1; });
     EXPECT_EQ(GDALImageLayer(folder.path("b.tif")).open().code, Status::ConfigurationError);
     EXPECT_EQ(GDALImageLayer(folder.path("c.tif")).open().code, Status::ResourceUnavailable);

@@ -42,7 +42,7 @@ struct ScriptedElevation : ElevationLayer {
     bool online;
 };
 
-ScriptedElevation::Script level(float height)
+ScriptedElevation::Script Level(float height)
 {
     return [height](const TileKey&, TileRequest&) { return height; };
 }
@@ -134,9 +134,9 @@ TEST_F(TerrainTest, NothingBehindTheHorizonIsChosenAndTheSkyIsNotPicked)
 
 TEST_F(TerrainTest, FollowsTheLayerStackWithLocalLayersFirst)
 {
-    const auto lower = add(level(100), false, {.maxLevel = 8});
-    const auto upper = add(level(200));
-    add(level(300), true);
+    const auto lower = add(Level(100), false, {.maxLevel = 8});
+    const auto upper = add(Level(200));
+    add(Level(300), true);
     const auto expectHeight = [&](double expected) {
         settle();
         EXPECT_EQ(height(), expected);
@@ -170,7 +170,7 @@ TEST_F(TerrainTest, LiftsTheCameraOntoAPlateauThatAppearsOnlyAtLevelTen)
 
 TEST_F(TerrainTest, FindsASmallSurveyHighUpThatHasNoCoarseTiles)
 {
-    add(level(4000), false,
+    add(Level(4000), false,
         {.minLevel = 16, .extent = {116.398, 39.898, 116.402, 39.902}, .heights = {{4000, 4000}}});
     camera->setViewpoint({.focalPoint = {116.4, 39.9, 4000}, .pitch = -40, .range = 300});
     settle();
@@ -215,7 +215,7 @@ TEST_F(TerrainTest, ADeadServerHoldsUpNeitherOtherLayersNorTheEnd)
     map->addLayer(std::make_shared<TMSImageLayer>(TileSourceOptions{dead.url("/map.xml")}));
     map->addLayer(std::make_shared<TMSElevationLayer>(TileSourceOptions{dead.url("/dem.xml")}));
     map->addLayer(std::make_shared<XYZImageLayer>(TileSourceOptions{live.url("/{z}/{x}/{y}")}));
-    add(level(70));
+    add(Level(70));
     ASSERT_TRUE(framesUntil([&] {
         return height() == 70 && live.paths().contains("/6/52/24") && dead.paths().size() >= 3;
     }));

@@ -55,7 +55,7 @@ double MaximumEpochGap(std::span<const double> times)
     return 1.5 * *median + 0.005;
 }
 
-PpkSolutionClass classifySolution(int qualityLeft, int qualityRight)
+PpkSolutionClass ClassifySolution(int qualityLeft, int qualityRight)
 {
     if (qualityLeft == DjiPosQuality::Fixed && qualityRight == DjiPosQuality::Fixed)
         return {"GD", 1, 0.03, 0.06, true};
@@ -90,7 +90,7 @@ std::optional<ExposurePoint> ExposureTrajectory::Locate(const DjiMrkExposure& ex
             return std::nullopt;
     }
     return ExposurePoint{AntennaToCamera(Interpolate(*left, *right, time), exposure),
-                         classifySolution(left->quality, right->quality)};
+                         ClassifySolution(left->quality, right->quality)};
 }
 
 } // namespace JqAlgorithm

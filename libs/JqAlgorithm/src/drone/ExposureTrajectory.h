@@ -14,7 +14,7 @@ namespace JqAlgorithm {
 double MaximumEpochGap(std::span<const double> times);
 
 /// From the `DjiPosQuality` of the two epochs around an exposure.
-JqDomain::PpkSolutionClass classifySolution(int qualityLeft, int qualityRight);
+JqDomain::PpkSolutionClass ClassifySolution(int qualityLeft, int qualityRight);
 
 struct ExposurePoint {
     JqDomain::UCoordinatePoint geodetic; ///< of the camera, on WGS84

@@ -28,7 +28,7 @@ double Opposite(double degrees)
 
 } // namespace
 
-GimbalMatrix gimbalRotationMatrix(double yaw, double pitch, double roll)
+GimbalMatrix GimbalRotationMatrix(double yaw, double pitch, double roll)
 {
     const double cy = std::cos(yaw * RadiansPerDegree), sy = std::sin(yaw * RadiansPerDegree);
     const double cp = std::cos(pitch * RadiansPerDegree), sp = std::sin(pitch * RadiansPerDegree);
@@ -38,7 +38,7 @@ GimbalMatrix gimbalRotationMatrix(double yaw, double pitch, double roll)
              {-sp, sr * cp, cr * cp}}};
 }
 
-bool applyDualLensYawOffset(std::string_view photoKey, JqDomain::DjiGimbalAngles& angles)
+bool ApplyDualLensYawOffset(std::string_view photoKey, JqDomain::DjiGimbalAngles& angles)
 {
     using JqShared::AsciiUpper;
     const std::string key = AsciiUpper(photoKey);
@@ -49,8 +49,8 @@ bool applyDualLensYawOffset(std::string_view photoKey, JqDomain::DjiGimbalAngles
         AsciiUpper(angles.cameraModel).find("L3") == std::string::npos)
         return false;
 
-    const auto r = Product(gimbalRotationMatrix(angles.yaw, angles.pitch, angles.roll),
-                           gimbalRotationMatrix(offset, 0, 0));
+    const auto r = Product(GimbalRotationMatrix(angles.yaw, angles.pitch, angles.roll),
+                           GimbalRotationMatrix(offset, 0, 0));
     angles.yaw = std::atan2(r[1][0], r[0][0]) / RadiansPerDegree;
     angles.pitch = std::atan2(-r[2][0], std::hypot(r[2][1], r[2][2])) / RadiansPerDegree;
     angles.roll = std::atan2(r[2][1], r[2][2]) / RadiansPerDegree;

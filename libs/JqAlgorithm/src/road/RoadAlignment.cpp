@@ -90,14 +90,14 @@ public:
     {
         if (stations.empty())
             JqShared::PreferHugePages(stations);
-        stations.push_back({formatStationText(station, m_equations), station});
+        stations.push_back({FormatStationText(station, m_equations), station});
     }
 
     /// False when there would be too many.
     bool AddInside(const PlanElement& element)
     {
-        DisplayedStation from = toDisplayedStation(element.startStation, m_equations);
-        const DisplayedStation end = toDisplayedStation(element.endStation, m_equations);
+        DisplayedStation from = ToDisplayedStation(element.startStation, m_equations);
+        const DisplayedStation end = ToDisplayedStation(element.endStation, m_equations);
         const bool halved = element.typeCode == "3" && from.section == end.section;
         while (from.section < end.section) {
             const ChainEquation& equation = m_equations[from.section];
@@ -118,7 +118,7 @@ private:
     {
         const DisplayedStation shown{section, std::round(number * 1000) / 1000};
         stations.push_back(
-            {formatStationText(shown, m_equations), toContinuousStation(shown, m_equations)});
+            {FormatStationText(shown, m_equations), ToContinuousStation(shown, m_equations)});
     }
 
     bool AddMultiples(const DisplayedStation& from, double to, bool withMidpoint)
@@ -149,7 +149,7 @@ double Grade(const VerticalIntersection& from, const VerticalIntersection& to)
 
 } // namespace
 
-AlignmentPoint evaluatePlanElement(const PlanElement& element, double station)
+AlignmentPoint EvaluatePlanElement(const PlanElement& element, double station)
 {
     const AlignmentPoint start{element.startX, element.startY, element.startAzimuth};
     const double distance = station - element.startStation;
@@ -165,7 +165,7 @@ AlignmentPoint evaluatePlanElement(const PlanElement& element, double station)
     return point;
 }
 
-std::optional<AlignmentPoint> locatePlanElement(const std::vector<PlanElement>& elements,
+std::optional<AlignmentPoint> LocatePlanElement(const std::vector<PlanElement>& elements,
                                                 double station)
 {
     if (elements.empty())
@@ -177,11 +177,11 @@ std::optional<AlignmentPoint> locatePlanElement(const std::vector<PlanElement>& 
     const auto element = std::ranges::lower_bound(elements, station, {}, &PlanElement::endStation);
     if (element == elements.end() || station < element->startStation)
         return {};
-    const AlignmentPoint point = evaluatePlanElement(*element, station);
+    const AlignmentPoint point = EvaluatePlanElement(*element, station);
     return std::isfinite(point.x + point.y) ? std::optional(point) : std::nullopt;
 }
 
-std::vector<RoadStation> buildStationList(const std::vector<PlanElement>& elements,
+std::vector<RoadStation> BuildStationList(const std::vector<PlanElement>& elements,
                                           const ChainEquations& equations, double interval)
 {
     if (elements.empty() || !(interval > 0))
@@ -198,19 +198,19 @@ std::vector<RoadStation> buildStationList(const std::vector<PlanElement>& elemen
     return std::move(list.stations);
 }
 
-void fillStationCoordinates(const std::vector<PlanElement>& elements,
+void FillStationCoordinates(const std::vector<PlanElement>& elements,
                             std::vector<RoadStation>& stations)
 {
     for (RoadStation& station : stations) {
         const AlignmentPoint point =
-            locatePlanElement(elements, station.station).value_or(AlignmentPoint{-1, -1});
+            LocatePlanElement(elements, station.station).value_or(AlignmentPoint{-1, -1});
         station.x = point.x;
         station.y = point.y;
         station.azimuth = point.azimuth;
     }
 }
 
-std::vector<ProfileSegment> buildProfile(std::vector<VerticalIntersection> points, bool reachesEnd)
+std::vector<ProfileSegment> BuildProfile(std::vector<VerticalIntersection> points, bool reachesEnd)
 {
     const auto tooClose = [](const auto& kept, const auto& next) {
         return next.station - kept.station < ShortestSegment;
@@ -241,7 +241,7 @@ std::vector<ProfileSegment> buildProfile(std::vector<VerticalIntersection> point
     return profile;
 }
 
-double profileHeightAt(const std::vector<ProfileSegment>& profile, double station)
+double ProfileHeightAt(const std::vector<ProfileSegment>& profile, double station)
 {
     const auto segment =
         std::ranges::upper_bound(profile, station, {}, &ProfileSegment::endStation);

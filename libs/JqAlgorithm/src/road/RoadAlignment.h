@@ -13,27 +13,27 @@ struct AlignmentPoint {
     double azimuth = 0; // 0 to 2π
 };
 
-AlignmentPoint evaluatePlanElement(const JqDomain::PlanElement& element, double station);
+AlignmentPoint EvaluatePlanElement(const JqDomain::PlanElement& element, double station);
 
 /// Nothing more than 1.5 mm off the ends. A station between two elements belongs to the earlier.
-std::optional<AlignmentPoint> locatePlanElement(const std::vector<JqDomain::PlanElement>& elements,
+std::optional<AlignmentPoint> LocatePlanElement(const std::vector<JqDomain::PlanElement>& elements,
                                                 double station);
 
 /// Every element's start, the multiples of the interval, arcs' midpoints, the equations and the
 /// point 1 mm before the end, in road order and without coordinates. Empty for more than five
 /// million stations.
 std::vector<JqDomain::RoadStation>
-buildStationList(const std::vector<JqDomain::PlanElement>& elements,
+BuildStationList(const std::vector<JqDomain::PlanElement>& elements,
                  const JqDomain::ChainEquations& equations, double interval);
 
-void fillStationCoordinates(const std::vector<JqDomain::PlanElement>& elements,
+void FillStationCoordinates(const std::vector<JqDomain::PlanElement>& elements,
                             std::vector<JqDomain::RoadStation>& stations);
 
 /// When the last point is the road's end, its grade runs on for 100 m.
 std::vector<JqDomain::ProfileSegment>
-buildProfile(std::vector<JqDomain::VerticalIntersection> points, bool reachesEnd);
+BuildProfile(std::vector<JqDomain::VerticalIntersection> points, bool reachesEnd);
 
 /// −1 off the profile.
-double profileHeightAt(const std::vector<JqDomain::ProfileSegment>& profile, double station);
+double ProfileHeightAt(const std::vector<JqDomain::ProfileSegment>& profile, double station);
 
 } // namespace JqAlgorithm

@@ -10,7 +10,7 @@ namespace {
 using JqDomain::ChainEquation;
 using JqDomain::ChainEquations;
 
-int firstSectionHolding(double number, const ChainEquations& equations)
+int FirstSectionHolding(double number, const ChainEquations& equations)
 {
     int section = 0;
     for (const ChainEquation& equation : equations) {
@@ -23,7 +23,7 @@ int firstSectionHolding(double number, const ChainEquations& equations)
 
 } // namespace
 
-DisplayedStation toDisplayedStation(double station, const ChainEquations& equations)
+DisplayedStation ToDisplayedStation(double station, const ChainEquations& equations)
 {
     DisplayedStation displayed{0, station};
     for (const ChainEquation& equation : equations) {
@@ -34,7 +34,7 @@ DisplayedStation toDisplayedStation(double station, const ChainEquations& equati
     return displayed;
 }
 
-double toContinuousStation(const DisplayedStation& station, const ChainEquations& equations)
+double ToContinuousStation(const DisplayedStation& station, const ChainEquations& equations)
 {
     double offset = 0;
     for (int i = 0; i < station.section; ++i)
@@ -42,48 +42,48 @@ double toContinuousStation(const DisplayedStation& station, const ChainEquations
     return station.number + offset;
 }
 
-std::string formatStationText(const DisplayedStation& station, const ChainEquations& equations)
+std::string FormatStationText(const DisplayedStation& station, const ChainEquations& equations)
 {
     std::string text(equations.empty() ? 0 : 1, char('A' + station.section));
     JqShared::AppendFixedNumber(text, station.number, 3);
     return text;
 }
 
-std::string formatStationText(double station, const ChainEquations& equations)
+std::string FormatStationText(double station, const ChainEquations& equations)
 {
-    return formatStationText(toDisplayedStation(station, equations), equations);
+    return FormatStationText(ToDisplayedStation(station, equations), equations);
 }
 
-double toContinuousStation(std::string_view text, const ChainEquations& equations)
+double ToContinuousStation(std::string_view text, const ChainEquations& equations)
 {
     if (text.empty())
         return 0;
-    const double number = parseStationText(text);
-    const int lettered = startsWithLetter(text) ? (text[0] | 0x20) - 'a' : -1;
+    const double number = ParseStationText(text);
+    const int lettered = StartsWithLetter(text) ? (text[0] | 0x20) - 'a' : -1;
     const bool namesSection = lettered >= 0 && lettered <= std::ssize(equations);
-    return toContinuousStation(
-        {namesSection ? lettered : firstSectionHolding(number, equations), number}, equations);
+    return ToContinuousStation(
+        {namesSection ? lettered : FirstSectionHolding(number, equations), number}, equations);
 }
 
-bool startsWithLetter(std::string_view text)
+bool StartsWithLetter(std::string_view text)
 {
     return !text.empty() && (text[0] | 0x20) >= 'a' && (text[0] | 0x20) <= 'z';
 }
 
-double parseStationText(std::string_view text)
+double ParseStationText(std::string_view text)
 {
-    return parseLeadingNumber(text.substr(startsWithLetter(text)));
+    return ParseLeadingNumber(text.substr(StartsWithLetter(text)));
 }
 
-std::optional<double> wholeStationNumber(std::string_view text)
+std::optional<double> WholeStationNumber(std::string_view text)
 {
     double number = 0;
-    return JqShared::TryParseWholeNumber(text.substr(startsWithLetter(text)), number)
+    return JqShared::TryParseWholeNumber(text.substr(StartsWithLetter(text)), number)
                ? std::optional(number)
                : std::nullopt;
 }
 
-double parseLeadingNumber(std::string_view text)
+double ParseLeadingNumber(std::string_view text)
 {
     text.remove_prefix(std::min(text.find_first_not_of(" \t"), text.size()));
     return JqShared::LeadingNumber(text).value_or(0);

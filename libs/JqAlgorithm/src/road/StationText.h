@@ -15,27 +15,27 @@ struct DisplayedStation {
 };
 
 /// The place of an equation belongs to the section before it.
-DisplayedStation toDisplayedStation(double station, const JqDomain::ChainEquations& equations);
-double toContinuousStation(const DisplayedStation& station,
+DisplayedStation ToDisplayedStation(double station, const JqDomain::ChainEquations& equations);
+double ToContinuousStation(const DisplayedStation& station,
                            const JqDomain::ChainEquations& equations);
 
 /// Three decimals; a letter only on a road with equations.
-std::string formatStationText(const DisplayedStation& station,
+std::string FormatStationText(const DisplayedStation& station,
                               const JqDomain::ChainEquations& equations);
-std::string formatStationText(double station, const JqDomain::ChainEquations& equations);
+std::string FormatStationText(double station, const JqDomain::ChainEquations& equations);
 
 /// Without a section's letter, a number that occurs twice counts as lying after the equation.
-double toContinuousStation(std::string_view text, const JqDomain::ChainEquations& equations);
+double ToContinuousStation(std::string_view text, const JqDomain::ChainEquations& equations);
 
-bool startsWithLetter(std::string_view text);
+bool StartsWithLetter(std::string_view text);
 
 /// The number after the letter, if there is one.
-double parseStationText(std::string_view text);
+double ParseStationText(std::string_view text);
 
 /// Nothing unless all that follows the letter is a number, as it isn't in "K1+100".
-std::optional<double> wholeStationNumber(std::string_view text);
+std::optional<double> WholeStationNumber(std::string_view text);
 
 /// The number that the text begins with; 0 when there is none or it isn't finite.
-double parseLeadingNumber(std::string_view text);
+double ParseLeadingNumber(std::string_view text);
 
 } // namespace JqAlgorithm

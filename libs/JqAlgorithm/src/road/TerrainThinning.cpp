@@ -46,17 +46,17 @@ void Thin(std::vector<TerrainPoint>& points, double tolerance, const Keep& keepA
 
 } // namespace
 
-void thinSide(std::vector<TerrainPoint>& side, double tolerance)
+void ThinSide(std::vector<TerrainPoint>& side, double tolerance)
 {
     Thin(side, tolerance, [](const TerrainPoint&) { return false; });
 }
 
-void thinGroundLine(std::vector<TerrainPoint>& line, double tolerance, double spacing,
+void ThinGroundLine(std::vector<TerrainPoint>& line, double tolerance, double spacing,
                     const JqDomain::ChainEquations& equations)
 {
     Thin(line, tolerance, [&](const TerrainPoint& point) {
         const double millimetres =
-            std::round(toDisplayedStation(point.position, equations).number * 1000);
+            std::round(ToDisplayedStation(point.position, equations).number * 1000);
         return std::fmod(millimetres, std::trunc(spacing) * 1000) == 0;
     });
     std::ranges::stable_sort(line, {}, &TerrainPoint::position);

@@ -26,7 +26,7 @@ TEST(DualLens, GivesEachLensItsOwnAngles)
     };
     for (const auto& c : cases) {
         DjiGimbalAngles angles{"Zenmuse l3", c.yaw, c.pitch, 0, true};
-        EXPECT_TRUE(applyDualLensYawOffset(c.key, angles));
+        EXPECT_TRUE(ApplyDualLensYawOffset(c.key, angles));
         EXPECT_NEAR(angles.yaw, c.expected[0], 1e-6);
         EXPECT_NEAR(angles.pitch, c.expected[1], 1e-6);
         EXPECT_NEAR(angles.roll, c.expected[2], 1e-6);
@@ -39,7 +39,7 @@ TEST(DualLens, LeavesOtherPhotosAlone)
                                                        {"1", {"L3", 30, 0, 0, true}},
                                                        {"1_LV", {"L3", 30, 0, 0, false}}};
     for (auto& [key, angles] : cases) {
-        EXPECT_FALSE(applyDualLensYawOffset(key, angles));
+        EXPECT_FALSE(ApplyDualLensYawOffset(key, angles));
         EXPECT_EQ(angles.yaw, 30);
     }
 }

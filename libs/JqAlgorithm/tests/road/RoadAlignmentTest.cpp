@@ -41,8 +41,8 @@ std::string Listed(const std::vector<PlanElement>& elements, const ChainEquation
                    double interval)
 {
     std::string texts;
-    for (const RoadStation& station : buildStationList(elements, equations, interval)) {
-        EXPECT_NEAR(toContinuousStation(station.stationText, equations), station.station, 1e-6)
+    for (const RoadStation& station : BuildStationList(elements, equations, interval)) {
+        EXPECT_NEAR(ToContinuousStation(station.stationText, equations), station.station, 1e-6)
             << station.stationText;
         texts += (texts.empty() ? "" : " ") +
                  station.stationText.substr(0, station.stationText.rfind(".000"));
@@ -77,7 +77,7 @@ TEST(RoadAlignment, EveryKindOfElementAgreesWithAnIntegration)
                 for (const double distance : {0.0, 0.37 * length, length}) {
                     SCOPED_TRACE(testing::Message() << type << " from " << from << " turn " << turn
                                                     << " at " << distance);
-                    const auto point = evaluatePlanElement(e, 1000 + distance),
+                    const auto point = EvaluatePlanElement(e, 1000 + distance),
                                expected = Integrate(e, distance);
                     EXPECT_LT(std::hypot(point.x - expected.x, point.y - expected.y), 1e-4);
                     EXPECT_NEAR(std::remainder(point.azimuth - expected.azimuth, 2 * M_PI), 0,
@@ -92,10 +92,10 @@ TEST(RoadAlignment, EveryKindOfElementAgreesWithAnIntegration)
 TEST(RoadAlignment, OnlyAMillimetreBeyondTheEndsStillCounts)
 {
     const std::vector road{Span(100, 200), Span(200, 300)};
-    EXPECT_EQ(locatePlanElement(road, 99.999)->x, 0);
-    EXPECT_EQ(locatePlanElement(road, 200)->x, 100);
-    EXPECT_FALSE(locatePlanElement(road, 99.998));
-    EXPECT_FALSE(locatePlanElement(road, 300.002));
+    EXPECT_EQ(LocatePlanElement(road, 99.999)->x, 0);
+    EXPECT_EQ(LocatePlanElement(road, 200)->x, 100);
+    EXPECT_FALSE(LocatePlanElement(road, 99.998));
+    EXPECT_FALSE(LocatePlanElement(road, 300.002));
 }
 
 TEST(StationText, ConvertsBothWaysAcrossEquations)
@@ -112,14 +112,14 @@ TEST(StationText, ConvertsBothWaysAcrossEquations)
         {{{1000, 1500}, {1600, 1580}}, 1105, "C1585.000"},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(formatStationText(c.station, c.equations), c.text);
-        EXPECT_EQ(toContinuousStation(c.text, c.equations), c.station);
+        EXPECT_EQ(FormatStationText(c.station, c.equations), c.text);
+        EXPECT_EQ(ToContinuousStation(c.text, c.equations), c.station);
     }
-    EXPECT_EQ(toContinuousStation("b1080", {{1100, 1080}}), 1100);
-    EXPECT_EQ(toContinuousStation("1050", {{1100, 1000}}), 1150);
-    EXPECT_EQ(toContinuousStation("1000", {{1100, 1000}}), 1000);
-    EXPECT_EQ(toContinuousStation("1150", {{1000, 1100}}), 1050);
-    EXPECT_EQ(parseStationText("Ainf"), 0);
+    EXPECT_EQ(ToContinuousStation("b1080", {{1100, 1080}}), 1100);
+    EXPECT_EQ(ToContinuousStation("1050", {{1100, 1000}}), 1150);
+    EXPECT_EQ(ToContinuousStation("1000", {{1100, 1000}}), 1000);
+    EXPECT_EQ(ToContinuousStation("1150", {{1000, 1100}}), 1050);
+    EXPECT_EQ(ParseStationText("Ainf"), 0);
 }
 
 TEST(StationList, HoldsEachStationOnce)
@@ -136,7 +136,7 @@ TEST(StationList, HoldsEachStationOnce)
 
 TEST(RoadProfile, FollowsGradesAndVerticalCurves)
 {
-    const auto crest = buildProfile({{0, 100}, {100, 101, 1000}, {100.0001, 50}, {200, 100}}, true);
+    const auto crest = BuildProfile({{0, 100}, {100, 101, 1000}, {100.0001, 50}, {200, 100}}, true);
     for (const auto& [station, height] : {std::pair{50.0, 100.5},
                                           {95, 100.9375},
                                           {100, 100.95},
@@ -144,10 +144,10 @@ TEST(RoadProfile, FollowsGradesAndVerticalCurves)
                                           {250, 99.5},
                                           {300, -1},
                                           {-1, -1}})
-        EXPECT_NEAR(profileHeightAt(crest, station), height, 1e-9) << station;
-    EXPECT_NEAR(profileHeightAt(buildProfile({{0, 100}, {100, 99, 1000}, {200, 100}}, true), 100),
+        EXPECT_NEAR(ProfileHeightAt(crest, station), height, 1e-9) << station;
+    EXPECT_NEAR(ProfileHeightAt(BuildProfile({{0, 100}, {100, 99, 1000}, {200, 100}}, true), 100),
                 99.05, 1e-9);
-    EXPECT_NEAR(profileHeightAt(buildProfile({{0, 10}, {100, 12}}, true), 50), 11, 1e-9);
+    EXPECT_NEAR(ProfileHeightAt(BuildProfile({{0, 10}, {100, 12}}, true), 50), 11, 1e-9);
 }
 
 TEST(TerrainThinning, KeepsBreaksWholeStationsAndThinWalls)
@@ -160,10 +160,10 @@ TEST(TerrainThinning, KeepsBreaksWholeStationsAndThinWalls)
     };
     std::vector<TerrainPoint> line{{1000, 5}, {1010, 5.05}, {1020, 5}, {1040.001, 5},
                                    {1110, 5}, {1120, 5},    {1133, 5}, {1137, 9}};
-    thinGroundLine(line, 0.1, 20, {{1100, 1090}});
+    ThinGroundLine(line, 0.1, 20, {{1100, 1090}});
     EXPECT_THAT(positions(line), ElementsAre(1000, 1020, 1110, 1133, 1137));
 
     std::vector<TerrainPoint> wall{{0, 0}, {0.01, 2}, {0, 0}};
-    thinSide(wall, 0.1);
+    ThinSide(wall, 0.1);
     EXPECT_EQ(wall.size(), 3u);
 }

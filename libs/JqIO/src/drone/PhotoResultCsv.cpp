@@ -29,7 +29,7 @@ QString PhotoResultField(const DjiPhotoResultRow& row, int field, bool geodetic)
     return FixedText(value, decimals);
 }
 
-QString formatPhotoCsvLine(const DjiPhotoResultRow& row, bool geodetic)
+QString FormatPhotoCsvLine(const DjiPhotoResultRow& row, bool geodetic)
 {
     QStringList fields;
     for (int field = 0; field < PhotoCsvFieldCount; ++field)
@@ -41,7 +41,7 @@ bool WritePhotoCsv(const QString& path, std::span<const DjiPhotoResultRow> rows,
 {
     QByteArray text;
     for (const auto& row : rows)
-        text += formatPhotoCsvLine(row, geodetic).toUtf8() + "\r\n";
+        text += FormatPhotoCsvLine(row, geodetic).toUtf8() + "\r\n";
     return SaveFile(path, text) == SaveOutcome::Saved;
 }
 

@@ -14,7 +14,7 @@ inline constexpr int PhotoCsvFieldCount = 10;
 /// and north), height, yaw, pitch, roll, vs, vh, code.
 QString PhotoResultField(const JqDomain::DjiPhotoResultRow& row, int field, bool geodetic);
 
-QString formatPhotoCsvLine(const JqDomain::DjiPhotoResultRow& row, bool geodetic);
+QString FormatPhotoCsvLine(const JqDomain::DjiPhotoResultRow& row, bool geodetic);
 
 /// UTF-8 without byte-order mark or title line. After a failure an older file is still whole.
 [[nodiscard]] bool WritePhotoCsv(const QString& path,

@@ -93,7 +93,7 @@ qsizetype PosTimeLength(QStringView text)
     return scanner.ok ? text.size() - scanner.rest.size() : 0;
 }
 
-std::optional<double> posTimeToSeconds(QStringView text)
+std::optional<double> PosTimeToSeconds(QStringView text)
 {
     static const QDate origin(2000, 1, 1);
     Scanner scanner{text};
@@ -103,7 +103,7 @@ std::optional<double> posTimeToSeconds(QStringView text)
     return double(origin.daysTo(date) * 86400 + time.msecsSinceStartOfDay() / 1000) + fraction;
 }
 
-std::optional<double> parseHemisphereDms(QStringView text, bool isLatitude)
+std::optional<double> ParseHemisphereDms(QStringView text, bool isLatitude)
 {
     Scanner scanner{text};
     bool negative = text.startsWith('-');

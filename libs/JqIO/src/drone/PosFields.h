@@ -12,9 +12,9 @@ namespace JqIO {
 qsizetype PosTimeLength(QStringView text);
 
 /// Seconds since 2000-01-01 00:00:00 on the text's own time scale.
-std::optional<double> posTimeToSeconds(QStringView text);
+std::optional<double> PosTimeToSeconds(QStringView text);
 
 /// Degrees from "30:15:36.5N" or "30°15′36.5″N"; south and west are negative.
-std::optional<double> parseHemisphereDms(QStringView text, bool isLatitude);
+std::optional<double> ParseHemisphereDms(QStringView text, bool isLatitude);
 
 } // namespace JqIO

@@ -67,7 +67,7 @@ DjiPosTimeSystem TimeSystemOf(const QString& title, qsizetype lineNumber)
 }
 
 /// Returns the index of the line after the column titles.
-qsizetype parsePosHeader(const Lines& lines, DjiPosReadResult& result)
+qsizetype ParsePosHeader(const Lines& lines, DjiPosReadResult& result)
 {
     result.pointName = PointName(lines);
     for (qsizetype i = 0; i < lines.size(); ++i) {
@@ -116,20 +116,20 @@ int QualityOf(QStringView solution)
 DjiPosEpoch ParseEpoch(QStringView line)
 {
     const Fields fields = SplitFields(line);
-    const auto time = posTimeToSeconds(fields[Time]);
+    const auto time = PosTimeToSeconds(fields[Time]);
     Require(time, "POS时间格式或日期无效");
     Require(!fields[Rover].isEmpty(), "POS移动站名为空");
     const int quality = QualityOf(fields[Solution]);
-    const auto latitude = parseHemisphereDms(fields[Latitude], true);
+    const auto latitude = ParseHemisphereDms(fields[Latitude], true);
     Require(latitude, "POS纬度格式或范围无效");
-    const auto longitude = parseHemisphereDms(fields[Longitude], false);
+    const auto longitude = ParseHemisphereDms(fields[Longitude], false);
     Require(longitude, "POS经度格式或范围无效");
     const auto height = JqShared::FiniteNumber(fields[Height]);
     Require(height, "POS大地高缺失或数值无效");
     return {*time, *latitude, *longitude, *height, quality};
 }
 
-std::vector<DjiPosEpoch> parsePosRecords(const Lines& lines, qsizetype first,
+std::vector<DjiPosEpoch> ParsePosRecords(const Lines& lines, qsizetype first,
                                          DjiPosTimeSystem timeSystem)
 {
     std::vector<DjiPosEpoch> epochs;
@@ -152,14 +152,14 @@ std::vector<DjiPosEpoch> parsePosRecords(const Lines& lines, qsizetype first,
 
 } // namespace
 
-DjiPosReadResult parsePosFile(const QString& path)
+DjiPosReadResult ParsePosFile(const QString& path)
 {
     DjiPosReadResult result{.path = path.toStdString()};
     try {
         const QString text = ReadPosText(path);
         const Lines lines = QStringView(text).split(u'\n');
-        const qsizetype firstRecord = parsePosHeader(lines, result);
-        result.epochs = parsePosRecords(lines, firstRecord, result.timeSystem);
+        const qsizetype firstRecord = ParsePosHeader(lines, result);
+        result.epochs = ParsePosRecords(lines, firstRecord, result.timeSystem);
         std::ranges::stable_sort(result.epochs, {}, &DjiPosEpoch::time);
     } catch (...) {
         result.message = JqShared::CurrentErrorText();

@@ -8,6 +8,6 @@ namespace JqIO {
 
 /// Reads the trajectory of one flight (docs/formats/drone-files.md), in UTF-8 or GBK. One bad line
 /// rejects the file, and the message names it. Throws nothing; any thread may call.
-JqDomain::DjiPosReadResult parsePosFile(const QString& path);
+JqDomain::DjiPosReadResult ParsePosFile(const QString& path);
 
 } // namespace JqIO

@@ -69,7 +69,7 @@ std::string ReadXmpPacket(const QString& path)
 
 } // namespace
 
-std::string_view xmpAttributeValue(std::string_view packet, std::string_view name)
+std::string_view XmpAttributeValue(std::string_view packet, std::string_view name)
 {
     const std::string opening = std::string(name) + "=\"";
     const auto start = packet.find(opening);
@@ -80,12 +80,12 @@ std::string_view xmpAttributeValue(std::string_view packet, std::string_view nam
     return end == packet.npos ? "" : packet.substr(0, end);
 }
 
-JqDomain::DjiGimbalAngles readXmpGimbalAngles(const QString& photoPath)
+JqDomain::DjiGimbalAngles ReadXmpGimbalAngles(const QString& photoPath)
 {
     const std::string packet = ReadXmpPacket(photoPath);
     JqDomain::DjiGimbalAngles angles;
-    angles.cameraModel = xmpAttributeValue(packet, "tiff:Model");
-    const auto yawText = xmpAttributeValue(packet, "drone-dji:GimbalYawDegree");
+    angles.cameraModel = XmpAttributeValue(packet, "tiff:Model");
+    const auto yawText = XmpAttributeValue(packet, "drone-dji:GimbalYawDegree");
     if (yawText.empty())
         return angles;
 
@@ -96,8 +96,8 @@ JqDomain::DjiGimbalAngles readXmpGimbalAngles(const QString& photoPath)
         return degrees.value_or(0);
     };
     angles.yaw = read(yawText);
-    angles.pitch = read(xmpAttributeValue(packet, "drone-dji:GimbalPitchDegree"));
-    angles.roll = read(xmpAttributeValue(packet, "drone-dji:GimbalRollDegree"));
+    angles.pitch = read(XmpAttributeValue(packet, "drone-dji:GimbalPitchDegree"));
+    angles.roll = read(XmpAttributeValue(packet, "drone-dji:GimbalRollDegree"));
     return angles;
 }
 

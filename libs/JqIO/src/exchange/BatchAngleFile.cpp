@@ -24,7 +24,7 @@ QString AngleCell(double degrees, AngleNotation notation, char positive, char ne
         0));
 }
 
-bool writeDelimitedText(const QString& path, const QList<QStringList>& lines)
+bool WriteDelimitedText(const QString& path, const QList<QStringList>& lines)
 {
     QString text;
     for (const QStringList& line : lines)
@@ -53,7 +53,7 @@ FileWriteResult WriteBatchAngles(const QString& path, const std::vector<BatchAng
         if (suffix == "xlsx")
             Require(SaveTextWorkbook(path, lines), "无法写入 Excel 文件：" + path);
         else
-            Require(writeDelimitedText(path, lines), "无法写入文件：" + path);
+            Require(WriteDelimitedText(path, lines), "无法写入文件：" + path);
         return FileWriteResult{true, path.toStdString(),
                                "经纬度格式转换结果已保存：\n" + path.toStdString()};
     });

@@ -20,7 +20,7 @@ QString OnGround(double longitude, double latitude)
     return FixedText(longitude, 9) + ',' + FixedText(latitude, 9) + ",0";
 }
 
-void writeElement(QXmlStreamWriter& xml, const char* name, Fields fields)
+void WriteElement(QXmlStreamWriter& xml, const char* name, Fields fields)
 {
     xml.writeStartElement(name);
     for (const auto& [field, text] : fields)
@@ -29,7 +29,7 @@ void writeElement(QXmlStreamWriter& xml, const char* name, Fields fields)
 }
 
 /// How the map viewers that field crews use draw the label.
-void writeMarkerData(QXmlStreamWriter& xml)
+void WriteMarkerData(QXmlStreamWriter& xml)
 {
     xml.writeStartElement("ExtendedData");
     for (const auto& [name, value] : Fields{{"MarkerIconAlign", "1"},
@@ -47,11 +47,11 @@ void writeMarkerData(QXmlStreamWriter& xml)
     xml.writeEndElement();
 }
 
-void writeLabel(QXmlStreamWriter& xml, const KmlControlPoint& point)
+void WriteLabel(QXmlStreamWriter& xml, const KmlControlPoint& point)
 {
     xml.writeStartElement("Placemark");
     xml.writeTextElement("name", ToQString(point.name));
-    writeElement(xml, "LookAt",
+    WriteElement(xml, "LookAt",
                  {{"longitude", FixedText(point.longitude, 9)},
                   {"latitude", FixedText(point.latitude, 9)},
                   {"altitude", FixedText(point.height, 3)},
@@ -60,22 +60,22 @@ void writeLabel(QXmlStreamWriter& xml, const KmlControlPoint& point)
                   {"heading", "0"}});
     xml.writeTextElement("visibility", "1");
     xml.writeStartElement("Style");
-    writeElement(xml, "IconStyle", {{"scale", "0"}});
-    writeElement(xml, "LabelStyle", {{"color", "ffffffff"}, {"scale", "1"}});
+    WriteElement(xml, "IconStyle", {{"scale", "0"}});
+    WriteElement(xml, "LabelStyle", {{"color", "ffffffff"}, {"scale", "1"}});
     xml.writeEndElement();
-    writeMarkerData(xml);
+    WriteMarkerData(xml);
     xml.writeStartElement("description");
     xml.writeCDATA(QString("纬度: %1°<br>经度: %2°<br>高程: %3m")
                        .arg(FixedText(point.latitude, 8), FixedText(point.longitude, 8),
                             FixedText(point.height, 3)));
     xml.writeEndElement();
-    writeElement(xml, "Point",
+    WriteElement(xml, "Point",
                  {{"altitudeMode", "clampToGround"},
                   {"coordinates", OnGround(point.longitude, point.latitude)}});
     xml.writeEndElement();
 }
 
-void writeOutline(QXmlStreamWriter& xml, const KmlControlPoint& point)
+void WriteOutline(QXmlStreamWriter& xml, const KmlControlPoint& point)
 {
     const auto corner = [&](int east, int north) {
         return OnGround(point.longitude + east * MetreInDegrees,
@@ -85,12 +85,12 @@ void writeOutline(QXmlStreamWriter& xml, const KmlControlPoint& point)
     xml.writeStartElement("Placemark");
     xml.writeTextElement("visibility", "1");
     xml.writeStartElement("Style");
-    writeElement(xml, "LineStyle", {{"color", "ff0000ff"}, {"width", "3"}});
+    WriteElement(xml, "LineStyle", {{"color", "ff0000ff"}, {"width", "3"}});
     xml.writeEndElement();
     xml.writeStartElement("MultiGeometry");
     for (const auto& [from, to] :
          {std::pair{nw, ne}, {ne, se}, {se, sw}, {sw, nw}, {nw, se}, {ne, sw}})
-        writeElement(xml, "LineString",
+        WriteElement(xml, "LineString",
                      {{"altitudeMode", "clampToGround"}, {"coordinates", from + ' ' + to}});
     xml.writeEndElement();
     xml.writeEndElement();
@@ -98,7 +98,7 @@ void writeOutline(QXmlStreamWriter& xml, const KmlControlPoint& point)
 
 } // namespace
 
-bool readKmlControlPoints(const QString& path, std::vector<KmlControlPoint>& points,
+bool ReadKmlControlPoints(const QString& path, std::vector<KmlControlPoint>& points,
                           QString& message)
 {
     const auto file = LocalTableFileRepository::Read(path.toStdString());
@@ -115,7 +115,7 @@ bool readKmlControlPoints(const QString& path, std::vector<KmlControlPoint>& poi
     return !points.empty();
 }
 
-bool writeControlPointKml(const std::vector<KmlControlPoint>& points, const QString& path,
+bool WriteControlPointKml(const std::vector<KmlControlPoint>& points, const QString& path,
                           QString& message)
 {
     QByteArray bytes;
@@ -128,8 +128,8 @@ bool writeControlPointKml(const std::vector<KmlControlPoint>& points, const QStr
     xml.writeTextElement("name", "控制点");
     xml.writeTextElement("open", "1");
     for (const KmlControlPoint& point : points) {
-        writeLabel(xml, point);
-        writeOutline(xml, point);
+        WriteLabel(xml, point);
+        WriteOutline(xml, point);
     }
     xml.writeEndDocument();
 

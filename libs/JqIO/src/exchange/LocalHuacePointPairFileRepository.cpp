@@ -17,7 +17,7 @@ using namespace JqDomain;
 using namespace JqShared;
 using Attributes = std::initializer_list<std::pair<const char*, std::string>>;
 
-void writeLocValue(QXmlStreamWriter& xml, const char* name, const std::string& value)
+void WriteLocValue(QXmlStreamWriter& xml, const char* name, const std::string& value)
 {
     xml.writeEmptyElement("value");
     xml.writeAttribute("name", name);
@@ -81,10 +81,10 @@ QString BuildRtkLocXml(const std::vector<ControlPointPair>& points)
                         {"Use_Horizontal", "Yes"},
                         {"Use_Vertical", "Yes"},
                         {"Description", point.name}})
-            writeLocValue(xml, name, value);
+            WriteLocValue(xml, name, value);
         xml.writeEndElement();
     }
-    writeLocValue(xml, "Units", "WGS84, Decimal Degrees, Metric");
+    WriteLocValue(xml, "Units", "WGS84, Decimal Degrees, Metric");
     return FinishDocument(xml, body, R"(<?xml version="1.0" encoding="GBK" standalone="yes"?>)");
 }
 

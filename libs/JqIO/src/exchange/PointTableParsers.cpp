@@ -29,7 +29,7 @@ bool ApplyHemisphere(const QString& text, bool isLatitude, double& degrees)
     return std::abs(degrees) <= (isLatitude ? 90 : 180);
 }
 
-bool parseCoordinateCell(const std::string& cell, bool isLatitude, double& degrees)
+bool ParseCoordinateCell(const std::string& cell, bool isLatitude, double& degrees)
 {
     static const QRegularExpression symbols("[°º′″'\"]");
     const QString text = ToQString(cell).trimmed().replace(u'：', u':');
@@ -81,8 +81,8 @@ BatchAngleTable ParseBatchAngleRows(const TextRows& rows)
             continue;
         BatchAngleRow row{cells[0], cells[1], cells[2], cells[3]};
         double height = 0;
-        if (parseCoordinateCell(cells[1], true, row.latitude) &&
-            parseCoordinateCell(cells[2], false, row.longitude) &&
+        if (ParseCoordinateCell(cells[1], true, row.latitude) &&
+            ParseCoordinateCell(cells[2], false, row.longitude) &&
             TryParseWholeNumber(cells[3], height))
             table.rows.push_back(std::move(row));
     }

@@ -76,7 +76,7 @@ QList<SerialDevice> SystemSerialDevices()
     return devices;
 }
 
-QList<SerialDevice> enumerateSerialPorts(const QList<SerialDevice>& candidates)
+QList<SerialDevice> EnumerateSerialPorts(const QList<SerialDevice>& candidates)
 {
     QList<SerialDevice> usable;
     for (const SerialDevice& device : candidates) {

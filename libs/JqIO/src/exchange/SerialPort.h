@@ -24,7 +24,7 @@ struct SerialDevice {
 QList<SerialDevice> SystemSerialDevices();
 
 /// Those that can be opened at this moment and have hardware behind them.
-QList<SerialDevice> enumerateSerialPorts(const QList<SerialDevice>& candidates);
+QList<SerialDevice> EnumerateSerialPorts(const QList<SerialDevice>& candidates);
 
 /// A serial line that only receives: binary, without flow control, held exclusively with DTR and
 /// RTS raised for as long as the object lives.

@@ -16,7 +16,7 @@ using namespace JqDomain;
 using JqShared::TrimAsciiWhitespace;
 using JqShared::TryParseWholeNumber;
 
-std::string resolveProjectFilePath(const std::string& path, const std::string& projectPath)
+std::string ResolveProjectFilePath(const std::string& path, const std::string& projectPath)
 {
     const bool absolute = path.starts_with('/') || path.starts_with("\\\\") ||
                           path.find(":\\") != path.npos || path.find(":/") != path.npos;
@@ -70,9 +70,9 @@ IntersectionPoint ReadIntersectionPoint(HintcadLines& lines)
 
 } // namespace
 
-HintcadProject readHintcadProject(const std::string& path)
+HintcadProject ReadHintcadProject(const std::string& path)
 {
-    const std::string text = readLocalTextFile(path);
+    const std::string text = ReadLocalTextFile(path);
     if (text.empty())
         return {.message = "无法打开 PRJ 文件: " + path};
 
@@ -86,31 +86,31 @@ HintcadProject readHintcadProject(const std::string& path)
         const std::string_view key = line.substr(0, line.find_first_not_of("0123456789"));
         const std::string value = TrimAsciiWhitespace(line.substr(equals + 1));
         if (key.size() == 3 && key >= "101" && key <= "104")
-            *files[key[2] - '1'] = resolveProjectFilePath(value, path);
+            *files[key[2] - '1'] = ResolveProjectFilePath(value, path);
         else if (const auto split = value.find('=');
                  key.size() >= 3 && key[0] == '4' && split != value.npos)
             project.chainEquations.push_back(
-                {parseStationText(value),
-                 parseStationText(TrimAsciiWhitespace(value.substr(split + 1)))});
+                {ParseStationText(value),
+                 ParseStationText(TrimAsciiWhitespace(value.substr(split + 1)))});
     }
     project.ok = !project.planFilePath.empty();
     project.message = project.ok ? "" : "项目没有设置平面文件";
     return project;
 }
 
-std::vector<TerrainPoint> readHintcadGroundLine(const std::string& path,
+std::vector<TerrainPoint> ReadHintcadGroundLine(const std::string& path,
                                                 const ChainEquations& equations)
 {
     HintcadLines lines(path, "DMX_SHUJU");
     std::vector<TerrainPoint> points;
     for (Tokens values(lines.nextNotBlank()); !lines.ranOut();
          values = Tokens(lines.nextNotBlank()))
-        points.push_back({toContinuousStation(values.text(1), equations), values.number(2),
+        points.push_back({ToContinuousStation(values.text(1), equations), values.number(2),
                           std::string(values.text(1))});
     return points;
 }
 
-std::vector<CrossSection> readHintcadCrossSections(const std::string& path)
+std::vector<CrossSection> ReadHintcadCrossSections(const std::string& path)
 {
     HintcadLines lines(path, "HDM_SHUJU");
     std::vector<CrossSection> sections;
@@ -125,7 +125,7 @@ std::vector<CrossSection> readHintcadCrossSections(const std::string& path)
     }
 }
 
-std::vector<PlanElement> readHintcadPlanElements(const std::string& path)
+std::vector<PlanElement> ReadHintcadPlanElements(const std::string& path)
 {
     HintcadLines lines(path, "PM_SHUJU");
     const double count = Tokens(lines.next()).number(1);
@@ -150,7 +150,7 @@ std::vector<PlanElement> readHintcadPlanElements(const std::string& path)
     return elements;
 }
 
-std::vector<IntersectionPoint> readHintcadIntersectionPoints(const std::string& path)
+std::vector<IntersectionPoint> ReadHintcadIntersectionPoints(const std::string& path)
 {
     HintcadLines lines(path, "PM_SHUJU_JD");
     const double count = Tokens(lines.next()).number(1);
@@ -164,7 +164,7 @@ std::vector<IntersectionPoint> readHintcadIntersectionPoints(const std::string& 
     return points;
 }
 
-std::vector<ProfileSegment> readHintcadProfile(const std::string& path,
+std::vector<ProfileSegment> ReadHintcadProfile(const std::string& path,
                                                const ChainEquations& equations)
 {
     HintcadLines lines(path, "ZDM_SHUJU");
@@ -175,10 +175,10 @@ std::vector<ProfileSegment> readHintcadProfile(const std::string& path,
         const Tokens values(lines.nextNotBlank());
         if (lines.ranOut())
             break;
-        points.push_back({toContinuousStation(values.text(1 + numbered), equations),
+        points.push_back({ToContinuousStation(values.text(1 + numbered), equations),
                           values.number(2 + numbered), values.number(3 + numbered)});
     }
-    return buildProfile(points, !lines.ranOut());
+    return BuildProfile(points, !lines.ranOut());
 }
 
 } // namespace JqIO

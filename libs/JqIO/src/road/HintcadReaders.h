@@ -7,20 +7,20 @@
 namespace JqIO {
 
 /// The paths are made relative to the project's folder, but keep their separators.
-JqDomain::HintcadProject readHintcadProject(const std::string& path);
+JqDomain::HintcadProject ReadHintcadProject(const std::string& path);
 
 std::vector<JqDomain::TerrainPoint>
-readHintcadGroundLine(const std::string& path, const JqDomain::ChainEquations& equations);
+ReadHintcadGroundLine(const std::string& path, const JqDomain::ChainEquations& equations);
 
 /// Empty also when a side has fewer numbers than it states.
-std::vector<JqDomain::CrossSection> readHintcadCrossSections(const std::string& path);
+std::vector<JqDomain::CrossSection> ReadHintcadCrossSections(const std::string& path);
 
 /// Without elements of a millimetre or less.
-std::vector<JqDomain::PlanElement> readHintcadPlanElements(const std::string& path);
+std::vector<JqDomain::PlanElement> ReadHintcadPlanElements(const std::string& path);
 
-std::vector<JqDomain::IntersectionPoint> readHintcadIntersectionPoints(const std::string& path);
+std::vector<JqDomain::IntersectionPoint> ReadHintcadIntersectionPoints(const std::string& path);
 
-std::vector<JqDomain::ProfileSegment> readHintcadProfile(const std::string& path,
+std::vector<JqDomain::ProfileSegment> ReadHintcadProfile(const std::string& path,
                                                          const JqDomain::ChainEquations& equations);
 
 } // namespace JqIO

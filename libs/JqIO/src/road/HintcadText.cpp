@@ -25,7 +25,7 @@ QString FindIgnoringCase(const QString& path)
 
 } // namespace
 
-std::string readLocalTextFile(const std::string& path)
+std::string ReadLocalTextFile(const std::string& path)
 {
     return ReadTextDetected(FindIgnoringCase(ToQString(path).replace('\\', '/')))
         .remove('\r')
@@ -42,11 +42,11 @@ Tokens::Tokens(std::string_view line)
 
 double Tokens::number(int place) const
 {
-    return JqAlgorithm::parseLeadingNumber(text(place));
+    return JqAlgorithm::ParseLeadingNumber(text(place));
 }
 
 HintcadLines::HintcadLines(const std::string& path, std::string_view keyword)
-    : m_text(readLocalTextFile(path))
+    : m_text(ReadLocalTextFile(path))
 {
     m_header = ToQString(next()).toUpper().toStdString();
     if (m_header.find(keyword) == m_header.npos)

@@ -9,7 +9,7 @@ namespace JqIO {
 
 /// GBK or UTF-8, as UTF-8 without carriage returns; empty when it can't be read. The path may hold
 /// backslashes and be wrong in letter case.
-std::string readLocalTextFile(const std::string& path);
+std::string ReadLocalTextFile(const std::string& path);
 
 /// The blank-separated values of a line, counted from 1. One that is absent is empty, or 0.
 class Tokens {

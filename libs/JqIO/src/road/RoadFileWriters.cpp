@@ -64,7 +64,7 @@ std::string ChainSection(const ChainEquations& equations)
 
 } // namespace
 
-std::string writeHintcadGroundLine(const std::vector<TerrainPoint>& points)
+std::string WriteHintcadGroundLine(const std::vector<TerrainPoint>& points)
 {
     std::string text = "HINTCAD5.83_DMX_SHUJU\r\n";
     for (const TerrainPoint& point : points)
@@ -72,7 +72,7 @@ std::string writeHintcadGroundLine(const std::vector<TerrainPoint>& points)
     return text;
 }
 
-std::string writeHintcadCrossSections(const std::vector<CrossSection>& sections)
+std::string WriteHintcadCrossSections(const std::vector<CrossSection>& sections)
 {
     std::string text = "HINTCAD5.83_HDM_SHUJU\r\n";
     for (const CrossSection& section : sections) {
@@ -83,7 +83,7 @@ std::string writeHintcadCrossSections(const std::vector<CrossSection>& sections)
     return text;
 }
 
-std::string writeStationCsv(const std::vector<RoadStation>& stations)
+std::string WriteStationCsv(const std::vector<RoadStation>& stations)
 {
     std::string text = "序号,桩号,X(北),Y(东),设计高H,地面高H,切线方位角\r\n";
     text.reserve(stations.size() * 80);
@@ -99,7 +99,7 @@ std::string writeStationCsv(const std::vector<RoadStation>& stations)
     return text;
 }
 
-std::string writeRtkLineElements(const std::vector<IntersectionPoint>& points,
+std::string WriteRtkLineElements(const std::vector<IntersectionPoint>& points,
                                  const ChainEquations& equations,
                                  const JdToRtkLineElementsRequest& range)
 {
@@ -115,7 +115,7 @@ std::string writeRtkLineElements(const std::vector<IntersectionPoint>& points,
     std::string text =
         "X0,Y0,S0,Azi0\r\n" + FormatFixedNumber(start.curveEndX, 8) + ',' +
         FormatFixedNumber(start.curveEndY, 8) + ',' +
-        FormatFixedNumber(JqAlgorithm::toDisplayedStation(start.curveEndStation, equations).number,
+        FormatFixedNumber(JqAlgorithm::ToDisplayedStation(start.curveEndStation, equations).number,
                           8) +
         ',' + FormatFixedNumber(azimuth, 12) +
         "\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\n";

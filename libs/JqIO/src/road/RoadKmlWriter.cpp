@@ -47,7 +47,7 @@ public:
     {
         std::string text;
         for (const RoadStation& point : m_content.stationPoints)
-            if (const std::string name = nameOf(JqAlgorithm::parseStationText(point.stationText));
+            if (const std::string name = nameOf(JqAlgorithm::ParseStationText(point.stationText));
                 !name.empty())
                 text += "    <Placemark><name>" + name + "</name><Point>" + m_mode +
                         "<coordinates>" + Triple(point) + "</coordinates></Point></Placemark>\n";
@@ -101,7 +101,7 @@ std::string StationName(double number, const RoadKmlParts& parts)
 
 } // namespace
 
-std::string writeRoadKml(const RoadKmlContent& content)
+std::string WriteRoadKml(const RoadKmlContent& content)
 {
     const RoadKmlParts& parts = content.parts;
     const KmlPieces pieces(content);

@@ -96,7 +96,7 @@ TEST_F(FlightFiles, FindsTheGimbalAnglesOnlyInAWholeJpegHead)
     const QByteArray start = "\xFF\xD8", attributes = GimbalAttributes("M3E", 12.3, -90);
     const QByteArray xmp = XmpSegment(attributes);
     const QByteArray thumbnail = JpegSegment('\xE2', "\xFF\xDA" + QByteArray(40000, '\xFF'));
-    EXPECT_THAT(readXmpGimbalAngles(folder.write("a.jpg", start + thumbnail + "\xFF\x01\xFF" +
+    EXPECT_THAT(ReadXmpGimbalAngles(folder.write("a.jpg", start + thumbnail + "\xFF\x01\xFF" +
                                                               DronePhoto().mid(2))),
                 testing::FieldsAre("M3E", 12.3, -90, 0, true));
 
@@ -109,8 +109,8 @@ TEST_F(FlightFiles, FindsTheGimbalAnglesOnlyInAWholeJpegHead)
         {"no number", start + XmpSegment(QByteArray(attributes).replace("-90.00", "inf"))},
     };
     for (const auto& [name, bytes] : unreadable)
-        EXPECT_FALSE(readXmpGimbalAngles(folder.write("a.jpg", bytes)).valid) << name;
-    EXPECT_FALSE(readXmpGimbalAngles(folder.path("missing.jpg")).valid);
+        EXPECT_FALSE(ReadXmpGimbalAngles(folder.write("a.jpg", bytes)).valid) << name;
+    EXPECT_FALSE(ReadXmpGimbalAngles(folder.path("missing.jpg")).valid);
 }
 
 } // namespace

@@ -13,7 +13,7 @@ using namespace JqTest;
 
 auto Read(const QByteArray& bytes)
 {
-    return parsePosFile(TempFolder().write("a.txt", bytes));
+    return ParsePosFile(TempFolder().write("a.txt", bytes));
 }
 
 TEST(PosFile, ReadsEveryEncodingIntoSortedGpsTime)
@@ -68,7 +68,7 @@ TEST(PosFile, OneFaultRejectsTheFileAndNamesTheLine)
         EXPECT_EQ(pos.message, message);
         EXPECT_TRUE(pos.epochs.empty());
     }
-    EXPECT_THAT(parsePosFile("/no/such/file").message, testing::StartsWith("POS文件无法读取："));
+    EXPECT_THAT(ParsePosFile("/no/such/file").message, testing::StartsWith("POS文件无法读取："));
 }
 
 TEST(PosFile, ReadsAnglesInEveryNotation)
@@ -77,11 +77,11 @@ TEST(PosFile, ReadsAnglesInEveryNotation)
         {u"30:15:36N", 30.26},   {u"30°15′36″S", -30.26},         {u"-30:15:36N", -30.26},
         {u"-30:15:36s", -30.26}, {u"+030 º 15 ' 36 \" n", 30.26}, {u"-0:0:0.036:N", -1e-5}};
     for (const auto& [text, degrees] : latitudes)
-        EXPECT_NEAR(parseHemisphereDms(text, true).value_or(99), degrees, 1e-13);
-    EXPECT_EQ(parseHemisphereDms(u"180:00:00W", false), -180);
+        EXPECT_NEAR(ParseHemisphereDms(text, true).value_or(99), degrees, 1e-13);
+    EXPECT_EQ(ParseHemisphereDms(u"180:00:00W", false), -180);
     for (const QStringView text : {u"30:60:00N", u"30:00:60N", u"90:00:00.1N", u"30:15N",
                                    u"30:15:36", u"30:15:36Nx", u"30:15:036N", u""})
-        EXPECT_FALSE(parseHemisphereDms(text, true)) << text.toString().toStdString();
+        EXPECT_FALSE(ParseHemisphereDms(text, true)) << text.toString().toStdString();
 }
 
 } // namespace

@@ -152,12 +152,12 @@ PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo, const s
 {
     DjiGimbalAngles angles;
     if (m_request.readGimbalAngles) {
-        angles = JqIO::readXmpGimbalAngles(photo);
+        angles = JqIO::ReadXmpGimbalAngles(photo);
         if (!angles.valid) {
             m_report.Error("错误：照片读取错误→%1", ShownPath(photo));
             return std::nullopt;
         }
-        JqAlgorithm::applyDualLensYawOffset(key, angles);
+        JqAlgorithm::ApplyDualLensYawOffset(key, angles);
     }
     if (!point) {
         m_report.Error("错误：未找到时间节点→%1", ShownPath(photo));

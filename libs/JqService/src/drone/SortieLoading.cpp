@@ -44,7 +44,7 @@ PosFiles LoadPosFiles(const std::vector<std::string>& paths, const PhotoRunRepor
     std::mutex reporting;
     std::size_t finished = 0;
     const auto loadPosFileTask = [&](std::size_t index, unsigned) {
-        results[index] = JqIO::parsePosFile(ToQString(paths[index]));
+        results[index] = JqIO::ParsePosFile(ToQString(paths[index]));
         const std::lock_guard lock(reporting);
         report.Progress(++finished, paths.size());
         ReportPosFile(results[index], report);

@@ -31,7 +31,7 @@ List NotEmpty(List list, const std::string& message)
 
 HintcadProject ReadProject(const std::string& path)
 {
-    HintcadProject project = readHintcadProject(path);
+    HintcadProject project = ReadHintcadProject(path);
     Require(project.ok, project.message);
     return project;
 }
@@ -40,16 +40,16 @@ std::vector<RoadStation> ComputeStations(const std::string& projectPath, double 
                                          bool withHeights)
 {
     const HintcadProject project = ReadProject(projectPath);
-    const auto elements = readHintcadPlanElements(project.planFilePath);
+    const auto elements = ReadHintcadPlanElements(project.planFilePath);
     auto stations =
-        NotEmpty(buildStationList(elements, project.chainEquations, interval), "读取平面文件失败");
-    fillStationCoordinates(elements, stations);
+        NotEmpty(BuildStationList(elements, project.chainEquations, interval), "读取平面文件失败");
+    FillStationCoordinates(elements, stations);
     if (!withHeights)
         return stations;
-    if (const auto profile = readHintcadProfile(project.profileFilePath, project.chainEquations);
+    if (const auto profile = ReadHintcadProfile(project.profileFilePath, project.chainEquations);
         !profile.empty())
         for (RoadStation& station : stations)
-            station.designHeight = profileHeightAt(profile, station.station);
+            station.designHeight = ProfileHeightAt(profile, station.station);
     return stations;
 }
 
@@ -57,28 +57,28 @@ RoadCountedTextResult SimplifyGroundLine(const SimplifyCrossSectionsRequest& req
 {
     const HintcadProject project = ReadProject(request.inputPath);
     auto points =
-        NotEmpty(readHintcadGroundLine(project.groundLineFilePath, project.chainEquations),
+        NotEmpty(ReadHintcadGroundLine(project.groundLineFilePath, project.chainEquations),
                  "读取地面线文件失败");
     for (const TerrainPoint& point : points)
-        Require(wholeStationNumber(point.label).has_value(), "读取地面线文件失败");
+        Require(WholeStationNumber(point.label).has_value(), "读取地面线文件失败");
     const int before = points.size();
-    thinGroundLine(points, request.threshold, request.spacing, project.chainEquations);
-    return {true, writeHintcadGroundLine(points), before, int(points.size())};
+    ThinGroundLine(points, request.threshold, request.spacing, project.chainEquations);
+    return {true, WriteHintcadGroundLine(points), before, int(points.size())};
 }
 
 RoadCountedTextResult SimplifySections(const SimplifyCrossSectionsRequest& request)
 {
     auto sections =
-        NotEmpty(readHintcadCrossSections(request.inputPath), "读取横断面文件失败或格式不正确");
+        NotEmpty(ReadHintcadCrossSections(request.inputPath), "读取横断面文件失败或格式不正确");
     int before = 0, after = 0;
     for (CrossSection& section : sections) {
         for (auto* side : {&section.left, &section.right}) {
             before += side->size();
-            thinSide(*side, request.threshold);
+            ThinSide(*side, request.threshold);
             after += side->size();
         }
     }
-    return {true, writeHintcadCrossSections(sections), before, after};
+    return {true, WriteHintcadCrossSections(sections), before, after};
 }
 
 std::vector<CrossSection> SectionsNamedBy(const std::vector<TerrainPoint>& points,
@@ -103,7 +103,7 @@ std::vector<CrossSection> WithStationsOf(const std::vector<TerrainPoint>& points
     return sections;
 }
 
-RoadStation convertStationThroughT47(RoadStation station, const T47Transformer& toGeodetic,
+RoadStation ConvertStationThroughT47(RoadStation station, const T47Transformer& toGeodetic,
                                      const char* failure)
 {
     const bool onAlignment = station.x != -1 || station.y != -1;
@@ -135,11 +135,11 @@ RoadKmlContent ToGeodetic(const std::vector<RoadStation>& stations,
     RoadKmlContent content{.parts = parts};
     for (const RoadStation& station : stations) {
         content.stationPoints.push_back(
-            convertStationThroughT47(station, toGeodetic, "路线坐标转换失败，桩号: "));
+            ConvertStationThroughT47(station, toGeodetic, "路线坐标转换失败，桩号: "));
         if (parts.markerLines)
             content.markerLinePairs.emplace_back(
                 content.stationPoints.back(),
-                convertStationThroughT47(MarkerLineEnd(station), toGeodetic,
+                ConvertStationThroughT47(MarkerLineEnd(station), toGeodetic,
                                          "标注线坐标转换失败，桩号: "));
     }
     return content;
@@ -153,7 +153,7 @@ RoadSurveyService::StationCoordinates(const StationCoordinatesRequest& request)
     return Guarded<StationCoordinatesResult>([&] {
         auto stations =
             ComputeStations(request.projectPath, request.interval, request.computeDesignHeight);
-        std::string csv = writeStationCsv(stations);
+        std::string csv = WriteStationCsv(stations);
         return StationCoordinatesResult{true, std::move(stations), std::move(csv)};
     });
 }
@@ -169,15 +169,15 @@ RoadSurveyService::SimplifyCrossSections(const SimplifyCrossSectionsRequest& req
 RoadTextResult RoadSurveyService::OffsetStations(const OffsetStationsRequest& request)
 {
     return Guarded<RoadTextResult>([&] {
-        auto sections = NotEmpty(readHintcadCrossSections(request.inputPath), "读取横断面文件失败");
+        auto sections = NotEmpty(ReadHintcadCrossSections(request.inputPath), "读取横断面文件失败");
         for (CrossSection& section : sections) {
             const std::string letter =
-                section.stationText.substr(0, startsWithLetter(section.stationText));
-            const auto number = wholeStationNumber(section.stationText);
+                section.stationText.substr(0, StartsWithLetter(section.stationText));
+            const auto number = WholeStationNumber(section.stationText);
             Require(number.has_value(), "读取横断面文件失败");
             section.stationText = letter + JqShared::FormatFixedNumber(*number + request.offset, 3);
         }
-        return RoadTextResult{true, writeHintcadCrossSections(sections)};
+        return RoadTextResult{true, WriteHintcadCrossSections(sections)};
     });
 }
 
@@ -185,12 +185,12 @@ RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsReques
 {
     return Guarded<RoadCountedTextResult>([&] {
         const auto sections =
-            NotEmpty(readHintcadCrossSections(request.crossSectionPath), "读取横断面文件失败");
+            NotEmpty(ReadHintcadCrossSections(request.crossSectionPath), "读取横断面文件失败");
         const auto points =
-            NotEmpty(readHintcadGroundLine(request.groundLinePath, {}), "读取地面线文件失败");
+            NotEmpty(ReadHintcadGroundLine(request.groundLinePath, {}), "读取地面线文件失败");
         const auto matched = request.thinByGroundLine ? SectionsNamedBy(points, sections)
                                                       : WithStationsOf(points, sections);
-        return RoadCountedTextResult{true, writeHintcadCrossSections(matched), int(sections.size()),
+        return RoadCountedTextResult{true, WriteHintcadCrossSections(matched), int(sections.size()),
                                      int(matched.size())};
     });
 }
@@ -198,13 +198,13 @@ RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsReques
 RoadTextResult RoadSurveyService::JdToRtkLineElements(const JdToRtkLineElementsRequest& request)
 {
     return Guarded<RoadTextResult>([&] {
-        HintcadProject project = readHintcadProject(request.inputPath);
+        HintcadProject project = ReadHintcadProject(request.inputPath);
         if (!project.ok)
             project = {.jdFilePath = request.inputPath};
         Require(!project.jdFilePath.empty(), "项目未设置交点文件(JD)");
-        const auto points = NotEmpty(readHintcadIntersectionPoints(project.jdFilePath),
+        const auto points = NotEmpty(ReadHintcadIntersectionPoints(project.jdFilePath),
                                      "读取交点文件失败: " + project.jdFilePath);
-        return RoadTextResult{true, writeRtkLineElements(points, project.chainEquations, request)};
+        return RoadTextResult{true, WriteRtkLineElements(points, project.chainEquations, request)};
     });
 }
 
@@ -219,13 +219,13 @@ RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& 
         if (request.limitRange) {
             Require(request.startStation <= request.endStation, "终点桩号不能小于起点桩号");
             std::erase_if(stations, [&](const RoadStation& station) {
-                const double number = parseStationText(station.stationText);
+                const double number = ParseStationText(station.stationText);
                 return number < request.startStation || number > request.endStation;
             });
         }
         Require(!stations.empty(), "指定范围内没有可输出的路线桩号");
         return RoadTextResult{true,
-                              writeRoadKml(ToGeodetic(stations, file.parameters, request.parts))};
+                              WriteRoadKml(ToGeodetic(stations, file.parameters, request.parts))};
     });
 }
 

@@ -55,7 +55,7 @@ TEST_F(PointExports, AFailedExportKeepsTheOldFile)
         EXPECT_EQ(Huace(HuacePointPairFormat::RtkLoc).message, "华测点对输出文件写入不完整");
         QString message;
         EXPECT_FALSE(
-            JqIO::writeControlPointKml({{"A", 30, 117, 0}}, folder.path("new/out"), message));
+            JqIO::WriteControlPointKml({{"A", 30, 117, 0}}, folder.path("new/out"), message));
     }
     EXPECT_EQ(folder.read("new/out"), "earlier");
 }
@@ -106,11 +106,11 @@ TEST_F(PointExports, KmlKnowsTheSouthAndCatchesSwappedColumns)
 {
     std::vector<KmlControlPoint> points;
     QString message;
-    ASSERT_TRUE(JqIO::readKmlControlPoints(
+    ASSERT_TRUE(JqIO::ReadKmlControlPoints(
         folder.write("in.csv", "Name,B,L,H\nA<1,39,116,50\nB,39.5S,W70,0\nC,116,39,0\nD,1,2\n"),
         points, message));
     EXPECT_EQ(message, "读取 2 个控制点（有效 2 行，忽略 2 行）");
-    ASSERT_TRUE(JqIO::writeControlPointKml(points, folder.path("a.kml"), message));
+    ASSERT_TRUE(JqIO::WriteControlPointKml(points, folder.path("a.kml"), message));
     const QByteArray kml = folder.read("a.kml");
     EXPECT_EQ(kml.count("<Placemark>"), 4);
     for (

@@ -37,10 +37,10 @@ PhotoIndex IndexPhotos(const DroneFlight& flight)
 
 void ReadPose(DronePhoto& photo, const QString& path, const std::string& key)
 {
-    JqDomain::DjiGimbalAngles angles = JqIO::readXmpGimbalAngles(path);
+    JqDomain::DjiGimbalAngles angles = JqIO::ReadXmpGimbalAngles(path);
     if (!angles.valid)
         return;
-    JqAlgorithm::applyDualLensYawOffset(key, angles);
+    JqAlgorithm::ApplyDualLensYawOffset(key, angles);
     photo.hasPose = true;
     photo.yaw = angles.yaw;
     photo.pitch = angles.pitch;

@@ -43,7 +43,7 @@ JqDomain::PpkSolutionClass SolutionClass(const DronePhoto& photo)
     if (!photo.valid || (photo.status != 1 && photo.status != 2))
         return {};
     const int quality = photo.status == 1 ? Fixed : Float;
-    return JqAlgorithm::classifySolution(quality, quality);
+    return JqAlgorithm::ClassifySolution(quality, quality);
 }
 
 /// The same line as the hub's photo tool writes for plane coordinates.
@@ -53,7 +53,7 @@ QString FormatPpkPointRow(const DronePhoto& photo)
     const auto [north, east, height] = photo.valid ? photo.coordinate : Triple{};
     const auto [yaw, pitch, roll] =
         photo.hasPose ? Triple{photo.yaw, photo.pitch, photo.roll} : Triple{};
-    return JqIO::formatPhotoCsvLine({SolutionClass(photo),
+    return JqIO::FormatPhotoCsvLine({SolutionClass(photo),
                                      JqShared::networkFormOfPath(name).toStdString(), north, east,
                                      height, yaw, pitch, roll},
                                     false);
