@@ -67,10 +67,17 @@ bool SuiteTheme::eventFilter(QObject* watched, QEvent* event)
 
 bool SuiteTheme::isThemed(const QWidget* widget) const
 {
-    // The list of a completer has no parent, only the field that it serves.
-    while (widget && widget != m_window)
-        widget = widget->parentWidget() ? widget->parentWidget() : widget->focusProxy();
-    return widget != nullptr;
+    const auto rootOf = [this](const QWidget* part) {
+        while (part != m_window && part->parentWidget())
+            part = part->parentWidget();
+        return part;
+    };
+    const QWidget* root = rootOf(widget);
+    // The list of a completer has no parent, only the field that it serves. Tabs that aren't placed
+    // yet serve a part of themselves, so this is asked once.
+    if (root != m_window && root->focusProxy())
+        root = rootOf(root->focusProxy());
+    return root == m_window;
 }
 
 void SuiteTheme::rememberLightPalette(QWidget* widget) const

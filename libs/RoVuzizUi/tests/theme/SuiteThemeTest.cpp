@@ -11,6 +11,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
+#include <QTabWidget>
 #include <QTableWidget>
 #include <gtest/gtest.h>
 
@@ -58,6 +59,14 @@ TEST(SuiteTheme, OnlyTheUsersChoiceIsStored)
     EXPECT_TRUE(action(second, "suiteLightThemeAction")->isChecked());
 
     EXPECT_TRUE(ThemedWindow().theme->isDark());
+}
+
+TEST(SuiteTheme, TabsMayBeFilledBeforeTheyArePlaced)
+{
+    const ThemedWindow window;
+    QTabWidget tabs;
+    tabs.addTab(new QLabel, "a");
+    EXPECT_EQ(tabs.count(), 1);
 }
 
 TEST(SuiteTheme, WidgetsMadeInTheDarkFindTheirWayToLight)
