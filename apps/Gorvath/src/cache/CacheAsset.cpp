@@ -12,7 +12,8 @@ namespace {
 using namespace JqIO::Gnss;
 
 /// Changes with the layout of Measurement, NavigationRecord or a block.
-constexpr char PayloadVersion[] = "gorvath-1";
+constexpr char PayloadVersion[] = "gorvath-2";
+constexpr char EarlierPayloadVersion[] = "gorvath-1"; // its measurements end before mayHaveSlipped
 constexpr double BlockSeconds = 600;
 constexpr qsizetype BlockBytes = 8 << 20; // reached only at high rates
 constexpr char DamagedText[] = "缓存数据块损坏，请重新导入观测文件";
@@ -36,14 +37,15 @@ bool IsKnown(Satellite satellite)
     return satellite.system < Systems.size();
 }
 
-void TakeEpoch(std::string_view& bytes, ObservationEpoch& epoch)
+void TakeEpoch(std::string_view& bytes, std::size_t measurementSize, ObservationEpoch& epoch)
 {
     std::uint32_t count = 0;
     Take(bytes, &epoch.time);
     Take(bytes, &count);
     Require(count <= bytes.size(), DamagedText);
-    epoch.measurements.resize(count);
-    Take(bytes, epoch.measurements.data(), count);
+    epoch.measurements.assign(count, {});
+    for (Measurement& measurement : epoch.measurements)
+        Take(bytes, reinterpret_cast<char*>(&measurement), measurementSize);
     for (const Measurement& measurement : epoch.measurements)
         Require(IsKnown(measurement.satellite) && SignalOf(measurement.code).band != 0,
                 DamagedText);
@@ -153,8 +155,11 @@ AssetReader::AssetReader(const QJsonObject& request, const QString& id,
     : m_id(id.toStdString()), m_blockRead(std::move(blockRead)),
       m_database(FindDatabase(request, id), false), m_metadata(m_database.ReadAssetMetadata(m_id))
 {
-    Require(m_metadata.value(u"payload").toString() == PayloadVersion,
+    const QString payload = m_metadata.value(u"payload").toString();
+    Require(payload == PayloadVersion || payload == EarlierPayloadVersion,
             "缓存由其他解算程序生成，无法读取：" + id);
+    m_measurementSize =
+        payload == PayloadVersion ? sizeof(Measurement) : offsetof(Measurement, mayHaveSlipped);
 }
 
 void AssetReader::ReadEpochs(double from, double to, const EpochCallback& onEpoch) const
@@ -162,7 +167,7 @@ void AssetReader::ReadEpochs(double from, double to, const EpochCallback& onEpoc
     ObservationEpoch epoch;
     m_database.ReadBlocks(m_id, ObservationKind, from, to, [&](const CacheBlock& block) {
         for (std::string_view bytes(block.data.data(), block.data.size()); !bytes.empty();) {
-            TakeEpoch(bytes, epoch);
+            TakeEpoch(bytes, m_measurementSize, epoch);
             if (const double time = SecondsOf(epoch.time); time >= from && time <= to)
                 onEpoch(epoch);
         }

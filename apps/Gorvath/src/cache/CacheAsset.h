@@ -59,6 +59,7 @@ private:
     std::function<void()> m_blockRead;
     JqIO::Gnss::CacheDatabase m_database;
     QJsonObject m_metadata;
+    std::size_t m_measurementSize;
 };
 
 } // namespace Gorvath

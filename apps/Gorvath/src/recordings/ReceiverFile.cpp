@@ -44,8 +44,7 @@ QJsonObject DecodeReceiverFile(const std::string& path, ReceiverFormat format, Q
 {
     const bool hcn = format == ReceiverFormat::Hcn;
     std::vector<NavigationRecord> orbits = ReadReceiverOrbits(path, tick);
-    const ReceiverObservations decoder(hcn ? HcnSignalName : GnsSignalName,
-                                       GlonassChannels(orbits));
+    ReceiverObservations decoder(hcn ? HcnSignalName : GnsSignalName, GlonassChannels(orbits));
     std::vector<ObservationEpoch> first;
     FileCursor file(path, "无法读取观测文件：");
     ObservationEpoch epoch;

@@ -12,7 +12,8 @@ struct ReceiverObservations::Record {
     int satellite = 0;
     std::uint32_t status = 0;
     double range = 0;
-    double phase = 0; // grows with the distance
+    double phase = 0;       // grows with the distance
+    double lockSeconds = 0; // how long the phase has run on
     bool phaseIsCut = false;
 };
 
@@ -51,16 +52,19 @@ ReceiverObservations::Record ReceiverObservations::ReadRecord(const RawFrame& fr
                 .status = LittleEndianAt<std::uint32_t>(bytes, 0),
                 .range = double(LittleEndianAt<std::uint64_t>(bytes, 7) >> 4 & 0xFFFFFFFFF) / 128,
                 .phase = -LittleEndianAt<std::int32_t>(bytes, 12) / 256.0,
+                .lockSeconds = (LittleEndianAt<std::uint32_t>(bytes, 18) & 0x1FFFFF) / 32.0,
                 .phaseIsCut = true};
     if (frame.oem)
         return {.satellite = LittleEndianAt<std::uint16_t>(bytes, 0),
                 .status = LittleEndianAt<std::uint32_t>(bytes, 40),
                 .range = LittleEndianAt<double>(bytes, 4),
-                .phase = -LittleEndianAt<double>(bytes, 16)};
+                .phase = -LittleEndianAt<double>(bytes, 16),
+                .lockSeconds = LittleEndianAt<float>(bytes, 36)};
     return {.satellite = LittleEndianAt<std::uint16_t>(bytes, 2),
             .status = LittleEndianAt<std::uint32_t>(bytes, 36),
             .range = LittleEndianAt<double>(bytes, 4),
-            .phase = -LittleEndianAt<double>(bytes, 12)};
+            .phase = -LittleEndianAt<double>(bytes, 12),
+            .lockSeconds = LittleEndianAt<float>(bytes, 32)};
 }
 
 /// The missing multiple is the one that brings the phase closest to the range.
@@ -78,7 +82,7 @@ double ReceiverObservations::WholePhase(const Record& record, const Measurement&
                : record.phase + std::round((expected - record.phase) / PhaseCycle) * PhaseCycle;
 }
 
-bool ReceiverObservations::Decode(const RawFrame& frame, ObservationEpoch& epoch) const
+bool ReceiverObservations::Decode(const RawFrame& frame, ObservationEpoch& epoch)
 {
     const ObservationLayout* layout = ObservationLayoutOf(frame);
     const auto count = layout ? layout->RecordCount(frame.payload) : std::nullopt;
@@ -106,6 +110,12 @@ bool ReceiverObservations::Decode(const RawFrame& frame, ObservationEpoch& epoch
             measurement.range = record.range;
         if ((record.status & phaseNeeds) == phaseNeeds && std::isfinite(record.phase))
             measurement.phase = record.phaseIsCut ? WholePhase(record, measurement) : record.phase;
+        if (measurement.phase != 0) {
+            constexpr double ClockSlack = 0.001;
+            double& last = m_lastPhases[{*satellite, code}];
+            measurement.mayHaveSlipped = !(record.lockSeconds + ClockSlack >= frame.timeGps - last);
+            last = frame.timeGps;
+        }
         if (measurement.range != 0 || measurement.phase != 0)
             epoch.measurements.push_back(measurement);
     }

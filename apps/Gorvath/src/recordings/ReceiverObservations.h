@@ -7,8 +7,8 @@
 
 namespace Gorvath {
 
-/// Turns the observation messages of GNS and HCN files into epochs. Values that the receiver
-/// doesn't vouch for are left out, and so are signals that the solver can't use.
+/// Turns the observation messages of a GNS or HCN file into epochs, in the file's order. Values
+/// that the receiver doesn't vouch for are left out, and so are signals that the solver can't use.
 class ReceiverObservations {
 public:
     /// The name that the file's import gives a signal; empty for one that it leaves out.
@@ -21,7 +21,7 @@ public:
     }
 
     /// False for another message, and for one without usable values.
-    bool Decode(const JqIO::Gnss::RawFrame& frame, ObservationEpoch& epoch) const;
+    bool Decode(const JqIO::Gnss::RawFrame& frame, ObservationEpoch& epoch);
 
 private:
     struct Record;
@@ -31,6 +31,7 @@ private:
 
     NameOf m_nameOf;
     std::map<int, int> m_glonassChannels;
+    std::map<std::pair<Satellite, std::uint8_t>, double> m_lastPhases; // their times
 };
 
 /// The satellite behind the number in a receiver's message. `system` is an index into Systems.

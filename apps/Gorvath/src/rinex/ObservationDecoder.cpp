@@ -59,11 +59,13 @@ double ValueAt(std::string_view record, int field)
     return ParseValue({record.data() + start, ValueWidth});
 }
 
-/// Bit 1 of the loss-of-lock digit: no integer ambiguity fits such a phase.
-bool MayBeOffByHalfCycle(std::string_view record, int field)
+/// The bits of the loss-of-lock digit behind a phase.
+enum LockBit { MayHaveSlipped = 1, MayBeOffByHalfCycle = 2 };
+
+int LockBits(std::string_view record, int field)
 {
     const std::size_t at = std::size_t(field) * FieldWidth + ValueWidth;
-    return at < record.size() && record[at] >= '0' && record[at] <= '7' && (record[at] & 2);
+    return at < record.size() && record[at] >= '0' && record[at] <= '7' ? record[at] - '0' : 0;
 }
 
 std::optional<Satellite> ParseSatellite(std::string_view text)
@@ -195,10 +197,12 @@ private:
             double phase = ValueAt(record, fields.phase) / fields.phaseDivisor;
             if (range == 0 && (range = ValueAt(record, fields.spareRange)) != 0)
                 code = fields.spareCode;
-            if (phase != 0 && MayBeOffByHalfCycle(record, fields.phase))
+            const int lock = phase != 0 ? LockBits(record, fields.phase) : 0;
+            if (lock & MayBeOffByHalfCycle) // no integer ambiguity fits such a phase
                 phase = 0;
             if (range != 0 || phase != 0)
-                m_epoch.measurements.push_back({satellite, code, range, phase});
+                m_epoch.measurements.push_back(
+                    {satellite, code, range, phase, (lock & MayHaveSlipped) != 0});
         }
     }
 

@@ -15,9 +15,11 @@ struct Measurement {
     std::uint8_t code = 0; // see SignalCode
     double range = 0;      // 0: none
     double phase = 0;      // cycles; 0: none
+    /// The receiver saw, or can't rule out, a cycle slip since the signal's last phase.
+    bool mayHaveSlipped = false;
 };
 #pragma pack(pop)
-static_assert(sizeof(Measurement) == 19);
+static_assert(sizeof(Measurement) == 20);
 
 /// What a receiver measured at one time tag. The signals of a satellite follow each other.
 struct ObservationEpoch {

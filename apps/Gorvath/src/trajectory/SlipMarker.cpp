@@ -32,7 +32,7 @@ Bands SlipMarker::Check(std::size_t epochNumber, std::span<const Measurement> sa
         if (last.phases[band] == 0)
             continue;
         present[band] = true;
-        begun[band] = before.phases[band] == 0;
+        begun[band] = before.phases[band] == 0 || measurement.mayHaveSlipped;
         if (!begun[band]) {
             const double step = last.phases[band] - before.phases[band];
             lowest = std::min(lowest, step);

@@ -8,6 +8,8 @@
 
 #include <QJsonArray>
 
+#include <set>
+
 namespace Gorvath {
 namespace {
 
@@ -39,14 +41,23 @@ std::vector<ObservationEpoch> ReadStation(const TrajectoryTask& task, const Obse
     return epochs;
 }
 
-/// Keeps the epochs that lie on multiples of the interval, where the base's lie too.
+/// Keeps the epochs that lie on multiples of the interval, where the base's lie too. A slip in one
+/// that goes is told at the signal's next phase.
 void Thin(std::vector<ObservationEpoch>& epochs, double interval)
 {
     constexpr double ClockSlack = 0.01; // receivers let their time tags drift
     double due = 0;
-    std::erase_if(epochs, [&](const ObservationEpoch& epoch) {
+    std::set<std::pair<Satellite, std::uint8_t>> slipped;
+    std::erase_if(epochs, [&](ObservationEpoch& epoch) {
         const double time = SecondsOf(epoch.time) + ClockSlack;
-        if (time < due)
+        const bool kept = time >= due;
+        for (Measurement& m : epoch.measurements) {
+            if (kept && m.phase != 0)
+                m.mayHaveSlipped |= slipped.erase({m.satellite, m.code}) > 0;
+            else if (m.mayHaveSlipped)
+                slipped.emplace(m.satellite, m.code);
+        }
+        if (!kept)
             return true;
         due = (std::floor(time / interval) + 1) * interval;
         return false;

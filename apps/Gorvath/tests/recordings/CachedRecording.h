@@ -20,12 +20,13 @@ protected:
                               {"requiredKind", "observations"},
                               {"metadata", metadata}};
         const QJsonObject answer = Gorvath::ConvertToCaches({{"files", QJsonArray{job}}}, exchange);
+        assetFiles = answer["assetFiles"].toObject();
         failure = answer["failures"][0]["message"].toString();
         epochs.clear();
         orbits.clear();
         if (!failure.isEmpty())
             return;
-        const Gorvath::AssetReader asset({{"pendingAssets", answer["assetFiles"]}}, id, [] {});
+        const Gorvath::AssetReader asset({{"pendingAssets", assetFiles}}, id, [] {});
         constexpr double Ever = JqIO::Gnss::WholeSpan;
         asset.ReadEpochs(-Ever, Ever, [&](const auto& epoch) { epochs.push_back(epoch); });
         orbits = asset.ReadNavigation(-Ever, Ever).records;
@@ -46,6 +47,7 @@ protected:
 
     JqTest::TempFolder folder;
     Gorvath::Exchange exchange{folder.path("")};
+    QJsonObject assetFiles;
     QString failure;
     std::vector<Gorvath::ObservationEpoch> epochs;
     std::vector<Gorvath::NavigationRecord> orbits;

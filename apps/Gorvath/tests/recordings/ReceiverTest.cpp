@@ -2,6 +2,10 @@
 #include "gnss/SimulatedReceiver.h"
 #include "gnss/SimulatedRinex.h"
 
+#include "gnss/document/ObservationFileJson.h"
+#include "gnss/document/ProcessingSettingsJson.h"
+#include "trajectory/TrajectoryInput.h"
+
 namespace {
 
 using namespace RawFileMaker;
@@ -17,18 +21,19 @@ struct Value {
     int satellite;
     double range = Range;
     double phase = Phase;
+    float lockSeconds = 1e4;
 
     QByteArray Native() const
     {
         QByteArray record = With(QByteArray(40, 0), 36, status);
-        record = With<std::uint16_t>(record, 2, satellite);
+        record = With(With<std::uint16_t>(record, 2, satellite), 32, lockSeconds);
         return With(With(record, 4, range), 12, -phase);
     }
 
     QByteArray Oem() const
     {
         QByteArray record = With(QByteArray(44, 0), 40, status);
-        record = With<std::uint16_t>(record, 0, satellite);
+        record = With(With<std::uint16_t>(record, 0, satellite), 36, lockSeconds);
         return With(With(record, 4, range), 16, -phase);
     }
 
@@ -36,18 +41,19 @@ struct Value {
     {
         QByteArray record = With(QByteArray(24, 0), 0, status);
         record = With(record, 7, std::uint64_t(range * 128) << 4 | 0xA);
+        record = With(record, 18, std::uint32_t(std::lround(lockSeconds * 32)) | 1U << 21);
         record[17] = char(satellite);
         return With(record, 12, std::int32_t(-std::remainder(phase, 8388608) * 256));
     }
 };
 
 QByteArray Message(Framing framing, int id, const std::vector<Value>& values,
-                   QByteArray (Value::*pack)() const)
+                   QByteArray (Value::*pack)() const, std::uint32_t timeMs = 1200)
 {
     QByteArray payload = With<std::uint32_t>(QByteArray(4, 0), 0, values.size());
     for (const Value& value : values)
         payload += (value.*pack)();
-    return Frame(framing, id, 1200, payload);
+    return Frame(framing, id, timeMs, payload);
 }
 
 TEST_F(Receiver, TheThreeObservationMessagesMeanTheSame)
@@ -112,6 +118,64 @@ TEST_F(Receiver, WhatIsNotCertainIsLeftOut)
 
     const QByteArray timeless = Message(Native, 12, halfCycle, &Value::Native).chopped(4);
     EXPECT_THAT(signalsOf("-gns2", WithCrc(With(timeless, 9, char(201)))), IsEmpty());
+}
+
+TEST_F(Receiver, APhaseThatWasLostMayHaveSlipped)
+{
+    const struct {
+        std::uint32_t timeMs;
+        float lockSeconds;
+        bool slipped;
+    } expected[] = {{1000, 0.5, true},
+                    {2000, 1.5, false},
+                    {3000, 0.9995F, false},
+                    {4000, 0.9F, true},
+                    {9000, 4, true}};
+    const struct {
+        Framing framing;
+        int id;
+        QByteArray (Value::*pack)() const;
+    } messages[] = {
+        {Native, 12, &Value::Native}, {Oem, 43, &Value::Oem}, {Oem, 140, &Value::Compressed}};
+    for (const auto& message : messages) {
+        QByteArray file;
+        for (const auto& epoch : expected)
+            file += Message(message.framing, message.id,
+                            {{Signal(0, 0), 5, Range, Phase, epoch.lockSeconds}}, message.pack,
+                            epoch.timeMs);
+        import("-gns2", file);
+        ASSERT_THAT(epochs, SizeIs(std::size(expected)));
+        for (std::size_t i = 0; i < epochs.size(); ++i)
+            EXPECT_EQ(epochs[i].measurements.at(0).mayHaveSlipped, expected[i].slipped)
+                << message.id << " at " << expected[i].timeMs;
+    }
+}
+
+TEST_F(Receiver, ASlipIsToldEvenWhenItsEpochIsThinnedOut)
+{
+    const GnssSimulator::Sky sky({.start = GnssSimulator::TimeOf(2312, 0)});
+    QByteArray file = JqTest::SimulatedOrbitFrames(sky, Native, {std::int64_t(WeekStart)});
+    for (std::uint32_t second = 0; second <= 6; ++second)
+        file += Message(Native, 12, {{Signal(0, 0), 5, Range, Phase, second == 3 ? 0 : 9.F}},
+                        &Value::Native, second * 1000);
+    import("-gns2", file);
+    const QJsonObject station = JqIO::Gnss::ObservationFileToJson({.id = "a",
+                                                                   .station = "A",
+                                                                   .cacheId = "x-gns2",
+                                                                   .startGps = 1,
+                                                                   .endGps = 2,
+                                                                   .hasPosition = true});
+    const QJsonObject request{{"pendingAssets", assetFiles},
+                              {"navigation", QJsonArray{"x-gns2"}},
+                              {"base", station},
+                              {"rover", station},
+                              {"settings", JqIO::Gnss::ProcessingSettingsToJson({.interval = 2})}};
+    const Gorvath::TrajectoryTask task(request);
+    const auto input = Gorvath::ReadTrajectoryInput(task, {WeekStart, WeekStart + 6}, [] {});
+    std::vector<bool> slips;
+    for (const auto& epoch : input.rover)
+        slips.push_back(epoch.measurements.at(0).mayHaveSlipped);
+    EXPECT_THAT(slips, ElementsAre(true, false, true, false));
 }
 
 TEST_F(Receiver, OrbitsAreThoseOfTheRinexFile)

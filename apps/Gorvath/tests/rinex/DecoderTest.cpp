@@ -22,7 +22,8 @@ QByteArray Header(const char* first, const QByteArray& lines = {})
     return Line(first, "RINEX VERSION / TYPE") + lines + Line("", "END OF HEADER");
 }
 
-/// "30+0.25 G05 1C 21000000.123 110000000.456" for each measurement; seconds count from Start.
+/// "30+0.25 G05 1C 21000000.123 110000000.456" for each measurement, with "!" behind a phase that
+/// may have slipped; seconds count from Start.
 QStringList Observations(const QByteArray& content)
 {
     const JqTest::TempFolder folder;
@@ -30,9 +31,10 @@ QStringList Observations(const QByteArray& content)
     QStringList lines;
     DecodeRinexObservations(file, [&](const ObservationEpoch& epoch) {
         for (const Measurement& m : epoch.measurements)
-            lines << QString::asprintf("%d+%g %s %.2s %.15g %.15g", int(epoch.time.seconds - Start),
-                                       epoch.time.fraction, qPrintable(m.satellite.Name()),
-                                       SignalOf(m.code).name.data(), m.range, m.phase);
+            lines << QString::asprintf("%d+%g %s %.2s %.15g %.15g%s",
+                                       int(epoch.time.seconds - Start), epoch.time.fraction,
+                                       qPrintable(m.satellite.Name()), SignalOf(m.code).name.data(),
+                                       m.range, m.phase, m.mayHaveSlipped ? "!" : "");
     });
     return lines;
 }
@@ -80,7 +82,7 @@ TEST(ObservationDecoder, Version3)
                       "G05  210#0000.000    82000000.000\n"
                       "> 2024 05 01 08 01  0.0000000  0  1\n"
                       "G05  21000009.000    820000";
-    const QStringList expected{"14+1e-07 G05 1C 21000000.123 -110000000.456",
+    const QStringList expected{"14+1e-07 G05 1C 21000000.123 -110000000.456!",
                                "14+1e-07 G05 2W 21000001.5 -0.25",
                                "14+1e-07 C07 2I 37000000 192000000.012",
                                "14+1e-07 G06 1C 22000000.5 0",

@@ -25,7 +25,7 @@ TEST(ObservationWriter, FlagsPhasesWhereTheyMayHaveSlipped)
         double slip;      // cycles on B3I, which RTKLIB doesn't compare with others
         QByteArray flags; // of B1I, B3I and the single band of a GPS satellite
     } epochs[] = {{0, 0, "111"}, {1, 0, "   "}, {2, 0, "   "},  {3, 1, "111"},
-                  {4, 1, "   "}, {9, 1, "111"}, {10, 1, "   "}, {11, 0, "11 "}};
+                  {4, 1, "   "}, {9, 1, "111"}, {10, 1, "  1"}, {11, 0, "11 "}};
     std::vector<ObservationEpoch> file;
     for (const auto& [second, slip, flags] : epochs) {
         const double cycles = 1000.0 * second; // all phases of C21 grow by the same distance
@@ -35,6 +35,7 @@ TEST(ObservationWriter, FlagsPhasesWhereTheyMayHaveSlipped)
                          // RTKLIB would take this one for B1I.
                          Phase('C', 21, "1P", 1e8 + cycles * 1575.42 / 1561.098),
                          Phase('G', 5, "1C", second == 2 ? 0 : 5e7)}});
+        file.back().measurements.back().mayHaveSlipped = second == 10;
     }
     const JqTest::TempFolder folder;
     WriteRinexObservations(folder.path("a.obs"), file);
