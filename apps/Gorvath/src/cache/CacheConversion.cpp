@@ -1,12 +1,8 @@
 #include "cache/CacheConversion.h"
 
 #include "Errors.h"
-#include "cache/CacheAsset.h"
-#include "gnss/GpsTime.h"
+#include "cache/SourceDecoding.h"
 #include "jobs/ParallelFor.h"
-#include "recordings/ReceiverFile.h"
-#include "recordings/RtcmRecording.h"
-#include "rinex/ObservationDecoder.h"
 #include "text/Utf8.h"
 
 #include <QDateTime>
@@ -22,13 +18,8 @@ namespace Gorvath {
 namespace {
 
 constexpr unsigned FilesAtOnce = 4;
-constexpr int EpochsBetweenTicks = 512;
 
-struct Job {
-    QString id;
-    QString path;
-    QString kind;
-    QJsonObject metadata;
+struct Job : AssetSource {
     QString cachePath;
     bool sourceIsLegacyCache = false;
 
@@ -84,8 +75,8 @@ std::vector<Job> ReadJobs(const QJsonArray& files, const QDir& assets)
 {
     std::vector<Job> jobs;
     for (const QJsonValue file : files) {
-        jobs.push_back({file[u"id"].toString(), file[u"path"].toString(),
-                        file[u"requiredKind"].toString(), file[u"metadata"].toObject(),
+        jobs.push_back({{file[u"id"].toString(), file[u"path"].toString(),
+                         file[u"requiredKind"].toString(), file[u"metadata"].toObject()},
                         assets.absoluteFilePath(QString("%1.jqcache").arg(jobs.size())),
                         !file[u"legacyHcnDatabase"].isUndefined()});
     }
@@ -103,58 +94,20 @@ bool IsSourceUnchanged(const Job& job)
            (!modified.isValid() || modified == source.lastModified());
 }
 
-void DecodeRinex(const QString& path, const std::string& kind, AssetWriter& asset,
-                 const std::function<void(int)>& tick)
-{
-    JqIO::Gnss::FileCursor file(path.toStdString(), "无法读取观测文件：");
-    const auto report = [&] { tick(file.Percent()); };
-    report();
-    if (kind == NavigationKind)
-        return asset.Add(DecodeRinexNavigation(file, report));
-    DecodeRinexObservations(file, [&, count = 0](const ObservationEpoch& epoch) mutable {
-        if (++count % EpochsBetweenTicks == 0)
-            report();
-        asset.Add(epoch);
-    });
-}
-
-/// An id says how its source is to be decoded: "…-rtcm2-2024-05-01" starts on that day.
-void DecodeRtcm(const Job& job, AssetWriter& asset, const std::function<void(int)>& tick)
-{
-    const QString noon = job.id.right(10) + "T12:00:00Z";
-    RtcmRecording recording(job.path, QFileInfo(job.cachePath).absolutePath(), tick);
-    recording.Convert(JqDomain::Gnss::UtcTextToGpsSeconds(noon.toStdString()));
-    DecodeRinex(recording.ObservationPath(), ObservationKind, asset, tick);
-    if (QFile::exists(recording.NavigationPath()))
-        DecodeRinex(recording.NavigationPath(), NavigationKind, asset, tick);
-}
-
 void Convert(const Job& job, Snapshots& snapshots, const std::function<void()>& throwIfStopped)
 {
-    const std::string kind = job.kind.toStdString();
-    const bool rinex = job.id.endsWith("-rinex1"), rtcm = job.id.contains("-rtcm2-");
-    const bool gns = job.id.endsWith("-gns2"), hcn = job.id.endsWith("-hcn2");
-    Require((kind == ObservationKind || kind == NavigationKind) && (rinex || rtcm || gns || hcn),
-            "不支持的解算请求");
+    Require(job.kind == ObservationKind || job.kind == NavigationKind, "不支持的解算请求");
     Require(!job.sourceIsLegacyCache, "早期 HCN 缓存无法转换，请恢复源文件后重新导入");
+    const QString stage = job.kind == ObservationKind ? "正在解码观测" : "正在解码星历";
     const auto tick = [&](int percent) {
         throwIfStopped();
-        snapshots.Stage(job, kind == ObservationKind ? "正在解码观测" : "正在解码星历", percent);
+        snapshots.Stage(job, stage, percent);
     };
     QFile::remove(job.cachePath);
-    // Any other file is its own navigation file too, with the same id.
-    const auto kinds = rinex ? std::vector<std::string>{kind}
-                             : std::vector<std::string>{ObservationKind, NavigationKind};
-    AssetWriter asset(job.cachePath.toStdString(), job.id.toStdString(), kinds, throwIfStopped);
-    QJsonObject metadata = job.metadata;
-    if (rinex)
-        DecodeRinex(job.path, kind, asset, tick);
-    else if (rtcm)
-        DecodeRtcm(job, asset, tick);
-    else
-        metadata = DecodeReceiverFile(job.path.toStdString(),
-                                      hcn ? ReceiverFormat::Hcn : ReceiverFormat::Gns,
-                                      std::move(metadata), asset, tick);
+    AssetWriter asset(job.cachePath.toStdString(), job.id.toStdString(), BlockKinds(job),
+                      throwIfStopped);
+    const QJsonObject metadata =
+        DecodeSource(job, QFileInfo(job.cachePath).absolutePath(), asset, tick);
     Require(IsSourceUnchanged(job), "导入期间文件已变化，请重新导入");
     asset.Commit(metadata);
 }

@@ -39,14 +39,14 @@ std::optional<std::array<double, 3>> ComputePosition(std::span<const Observation
 
 } // namespace
 
-QJsonObject DecodeReceiverFile(const std::string& path, ReceiverFormat format, QJsonObject metadata,
+QJsonObject DecodeReceiverFile(const QString& path, ReceiverFormat format, QJsonObject metadata,
                                AssetWriter& asset, const std::function<void(int)>& tick)
 {
     const bool hcn = format == ReceiverFormat::Hcn;
-    std::vector<NavigationRecord> orbits = ReadReceiverOrbits(path, tick);
+    std::vector<NavigationRecord> orbits = ReadReceiverOrbits(path.toStdString(), tick);
     ReceiverObservations decoder(hcn ? HcnSignalName : GnsSignalName, GlonassChannels(orbits));
     std::vector<ObservationEpoch> first;
-    FileCursor file(path, "无法读取观测文件：");
+    FileCursor file(path.toStdString(), "无法读取观测文件：");
     ObservationEpoch epoch;
     int count = 0;
     for (RawFrame frame; FindFrame(file, frame);) {
