@@ -50,12 +50,15 @@ protected:
     /// Warns unless a file was chosen.
     bool requireFile(const RoVuzizUi::PathField* field, const QString& warning);
 
-    /// Takes over the text and logs `done`, or shows and logs why there is none.
+    /// Takes over the text and logs `done`, or shows and logs why there is none. A message beside
+    /// a text tells what is doubtful about it.
     template <class Result>
     void showResult(const Result& result, const QString& done)
     {
-        result.success ? showText(ToQString(result.text), done)
-                       : showError(ToQString(result.message));
+        if (result.success)
+            showText(ToQString(result.text), done);
+        if (!result.message.empty())
+            showError(ToQString(result.message));
     }
     void showText(const QString& text, const QString& done);
     void showError(const QString& message);

@@ -45,6 +45,8 @@ void StationCalcDialog::onRun()
     m_stations->setStations(std::move(result.stations));
     showText(ToQString(result.csvText),
              QString("逐桩坐标计算完成，共 %1 个桩号").arg(m_stations->rowCount()));
+    if (!result.message.empty())
+        showError(ToQString(result.message));
 }
 
 RoadToolDialog::SaveTarget StationCalcDialog::saveTarget() const

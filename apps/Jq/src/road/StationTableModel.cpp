@@ -7,6 +7,7 @@ namespace Jq {
 namespace {
 
 constexpr const char* Titles[] = {"桩号", "X", "Y", "设计高H", "地面高H", "切线方位角"};
+constexpr int AzimuthColumn = 5;
 
 } // namespace
 
@@ -29,6 +30,8 @@ int StationTableModel::columnCount(const QModelIndex&) const
 
 QVariant StationTableModel::data(const QModelIndex& index, int role) const
 {
+    if (role == Qt::TextAlignmentRole && index.column() > 0)
+        return QVariant(Qt::AlignRight | Qt::AlignVCenter); // the decimal points line up
     if (role != Qt::DisplayRole)
         return {};
     const JqDomain::RoadStation& station = m_stations[index.row()];
@@ -36,13 +39,17 @@ QVariant StationTableModel::data(const QModelIndex& index, int role) const
         return ToQString(station.stationText);
     const double values[] = {station.x, station.y, station.designHeight, station.groundHeight,
                              station.azimuth};
-    return FixedText(values[index.column() - 1], index.column() == 5 ? 8 : 3);
+    const double value = values[index.column() - 1];
+    return std::isnan(value) ? QString()
+                             : FixedText(value, index.column() == AzimuthColumn ? 8 : 3);
 }
 
 QVariant StationTableModel::headerData(int section, Qt::Orientation orientation, int role) const
 {
     if (orientation == Qt::Horizontal && role == Qt::DisplayRole)
         return QString(Titles[section]);
+    if (orientation == Qt::Horizontal && role == Qt::ToolTipRole && section == AzimuthColumn)
+        return "单位：弧度";
     return QAbstractTableModel::headerData(section, orientation, role);
 }
 

@@ -90,7 +90,8 @@ public:
     {
         if (stations.empty())
             JqShared::PreferHugePages(stations);
-        stations.push_back({FormatStationText(station, m_equations), station});
+        const DisplayedStation shown = ToDisplayedStation(station, m_equations);
+        stations.push_back({FormatStationText(shown, m_equations), station, shown});
     }
 
     /// False when there would be too many.
@@ -117,8 +118,8 @@ private:
     void Add(int section, double number)
     {
         const DisplayedStation shown{section, std::round(number * 1000) / 1000};
-        stations.push_back(
-            {FormatStationText(shown, m_equations), ToContinuousStation(shown, m_equations)});
+        stations.push_back({FormatStationText(shown, m_equations),
+                            ToContinuousStation(shown, m_equations), shown});
     }
 
     bool AddMultiples(const DisplayedStation& from, double to, bool withMidpoint)

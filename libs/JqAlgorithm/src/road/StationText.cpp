@@ -61,13 +61,19 @@ double ToContinuousStation(std::string_view text, const ChainEquations& equation
     const double number = ParseStationText(text);
     const int lettered = StartsWithLetter(text) ? (text[0] | 0x20) - 'a' : -1;
     const bool namesSection = lettered >= 0 && lettered <= std::ssize(equations);
-    return ToContinuousStation(
-        {namesSection ? lettered : FirstSectionHolding(number, equations), number}, equations);
+    return namesSection ? ToContinuousStation(DisplayedStation{lettered, number}, equations)
+                        : NumberToContinuousStation(number, equations);
+}
+
+double NumberToContinuousStation(double number, const ChainEquations& equations)
+{
+    return ToContinuousStation(DisplayedStation{FirstSectionHolding(number, equations), number},
+                               equations);
 }
 
 bool StartsWithLetter(std::string_view text)
 {
-    return !text.empty() && (text[0] | 0x20) >= 'a' && (text[0] | 0x20) <= 'z';
+    return !text.empty() && text[0] >= 'A' && text[0] <= 'z';
 }
 
 double ParseStationText(std::string_view text)

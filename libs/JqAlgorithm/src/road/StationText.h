@@ -9,24 +9,25 @@
 // A, each with numbers of its own: "B1090.000".
 namespace JqAlgorithm {
 
-struct DisplayedStation {
-    int section = 0;
-    double number = 0;
-};
+using JqDomain::DisplayedStation;
 
 /// The place of an equation belongs to the section before it.
 DisplayedStation ToDisplayedStation(double station, const JqDomain::ChainEquations& equations);
 double ToContinuousStation(const DisplayedStation& station,
                            const JqDomain::ChainEquations& equations);
+/// A number as drawings show it, without its section's letter. One that occurs twice counts as
+/// lying after the equation.
+double NumberToContinuousStation(double number, const JqDomain::ChainEquations& equations);
 
 /// Three decimals; a letter only on a road with equations.
 std::string FormatStationText(const DisplayedStation& station,
                               const JqDomain::ChainEquations& equations);
 std::string FormatStationText(double station, const JqDomain::ChainEquations& equations);
 
-/// Without a section's letter, a number that occurs twice counts as lying after the equation.
+/// Without a section's letter, as `numberToContinuousStation`.
 double ToContinuousStation(std::string_view text, const JqDomain::ChainEquations& equations);
 
+/// After Z the sections run on through the next characters.
 bool StartsWithLetter(std::string_view text);
 
 /// The number after the letter, if there is one.

@@ -26,6 +26,13 @@ struct ChainEquation {
 
 using ChainEquations = std::vector<ChainEquation>;
 
+/// A station as its text shows it. Chain equations cut a road into sections with numbers of their
+/// own.
+struct DisplayedStation {
+    int section = 0;
+    double number = 0;
+};
+
 struct HintcadProject {
     bool ok = false; // it names a plan file
     std::string planFilePath;
@@ -95,9 +102,10 @@ struct ProfileSegment {
 struct RoadStation {
     std::string stationText; // with the letter of its chain section, if the road has equations
     double station = 0;
+    DisplayedStation displayed = {};
     double x = 0; // both −1 off the alignment; in a KML, latitude and longitude
     double y = 0;
-    double designHeight = 0; // −1 off the profile
+    double designHeight = 0; // −1 off the profile; not a number without one
     double groundHeight = 0;
     double azimuth = 0;
 };

@@ -31,8 +31,8 @@ struct MatchStationsRequest {
 struct JdToRtkLineElementsRequest {
     std::string inputPath; // a project, or its intersection points
     bool wholeRoute = true;
-    double startStation = 0;
-    double endStation = 0; // 0: no limit
+    double startStation = 0; // as the drawings show them
+    double endStation = 0;   // 0: no limit
 };
 
 struct RoadKmlParts {
@@ -65,7 +65,7 @@ struct [[nodiscard]] StationCoordinatesResult {
     bool success = false;
     std::vector<RoadStation> stations;
     std::string csvText;
-    std::string message;
+    std::string message; // after a success, what is doubtful about the heights
 };
 
 /// `text` is the whole file that was made; nothing is saved.

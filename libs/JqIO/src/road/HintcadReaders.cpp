@@ -138,12 +138,14 @@ std::vector<PlanElement> ReadHintcadPlanElements(const std::string& path)
         double turn = 0;
         if (!TryParseWholeNumber(shape.text(1), turn))
             return {};
-        if (std::abs(shape.number(2)) <= 0.001)
+        const int length = shape.count() >= 7 ? 3 : 2; // programs write a 0 before it
+        if (std::abs(shape.number(length)) <= 0.001)
             continue;
         if (!elements.empty())
             elements.back().endStation = run.number(1);
-        elements.push_back({turn == -1 ? -1 : 1, std::abs(shape.number(2)), shape.number(3),
-                            shape.number(4), shape.number(5), std::string(shape.text(6)),
+        elements.push_back({turn == -1 ? -1 : 1, std::abs(shape.number(length)),
+                            shape.number(length + 1), shape.number(length + 2),
+                            shape.number(length + 3), std::string(shape.text(length + 4)),
                             place.number(1), place.number(2), place.number(5), place.number(6),
                             run.number(1), run.number(2), run.number(3), run.number(4)});
     }
@@ -164,21 +166,22 @@ std::vector<IntersectionPoint> ReadHintcadIntersectionPoints(const std::string& 
     return points;
 }
 
-std::vector<ProfileSegment> ReadHintcadProfile(const std::string& path,
-                                               const ChainEquations& equations)
+HintcadProfile ReadHintcadProfile(const std::string& path, const ChainEquations& equations)
 {
     HintcadLines lines(path, "ZDM_SHUJU");
     const int numbered = lines.header().find("HINTCAD9.00_ZDM_SHUJU") != std::string::npos;
     const double count = Tokens(lines.next()).number(1);
     std::vector<VerticalIntersection> points;
+    bool hasHeightStep = false;
     while (points.size() + 1 <= count) {
         const Tokens values(lines.nextNotBlank());
         if (lines.ranOut())
             break;
         points.push_back({ToContinuousStation(values.text(1 + numbered), equations),
                           values.number(2 + numbered), values.number(3 + numbered)});
+        hasHeightStep |= values.number(4 + numbered) != 0 || values.number(5 + numbered) != 0;
     }
-    return BuildProfile(points, !lines.ranOut());
+    return {BuildProfile(points, !lines.ranOut()), hasHeightStep};
 }
 
 } // namespace JqIO

@@ -20,7 +20,12 @@ std::vector<JqDomain::PlanElement> ReadHintcadPlanElements(const std::string& pa
 
 std::vector<JqDomain::IntersectionPoint> ReadHintcadIntersectionPoints(const std::string& path);
 
-std::vector<JqDomain::ProfileSegment> ReadHintcadProfile(const std::string& path,
-                                                         const JqDomain::ChainEquations& equations);
+struct HintcadProfile {
+    std::vector<JqDomain::ProfileSegment> segments;
+    bool hasHeightStep = false; // beyond it all heights are off, since no step is counted
+};
+
+HintcadProfile ReadHintcadProfile(const std::string& path,
+                                  const JqDomain::ChainEquations& equations);
 
 } // namespace JqIO

@@ -91,8 +91,11 @@ std::string WriteStationCsv(const std::vector<RoadStation>& stations)
     for (int number = 1; const RoadStation& station : stations) {
         text.append(std::to_string(number++)).append(",").append(station.stationText);
         for (const double value :
-             {station.x, station.y, station.designHeight, station.groundHeight})
-            AppendFixedNumber(text += ',', value, 3);
+             {station.x, station.y, station.designHeight, station.groundHeight}) {
+            text += ',';
+            if (!std::isnan(value))
+                AppendFixedNumber(text, value, 3);
+        }
         AppendFixedNumber(text += ',', station.azimuth, 8);
         text += "\r\n";
     }
@@ -103,8 +106,12 @@ std::string WriteRtkLineElements(const std::vector<IntersectionPoint>& points,
                                  const ChainEquations& equations,
                                  const JdToRtkLineElementsRequest& range)
 {
+    using JqAlgorithm::numberToContinuousStation;
+    const bool endless = range.wholeRoute || range.endStation == 0;
+    const double startStation = numberToContinuousStation(range.startStation, equations);
+    const double endStation = numberToContinuousStation(range.endStation, equations);
     const auto reachesStart = [&](const IntersectionPoint& p) {
-        return range.wholeRoute || p.curveEndStation >= range.startStation;
+        return range.wholeRoute || p.curveEndStation >= startStation;
     };
     const std::size_t first =
         (std::ranges::find_if(points, reachesStart) - points.begin()) % points.size();
@@ -119,11 +126,10 @@ std::string WriteRtkLineElements(const std::vector<IntersectionPoint>& points,
                           8) +
         ',' + FormatFixedNumber(azimuth, 12) +
         "\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\n";
-    const bool endless = range.wholeRoute || range.endStation == 0;
     for (std::size_t i = first; i < points.size(); ++i) {
         const double blockStart =
             i > 0 ? points[i - 1].curveEndStation : points[0].curveStartStation;
-        if (reachesStart(points[i]) && (endless || blockStart <= range.endStation))
+        if (reachesStart(points[i]) && (endless || blockStart <= endStation))
             text += ElementLines(points[i]);
     }
     return text + ChainSection(equations);

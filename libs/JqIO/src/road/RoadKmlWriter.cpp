@@ -1,6 +1,5 @@
 #include "road/RoadKmlWriter.h"
 
-#include "road/StationText.h"
 #include "text/NumberText.h"
 
 #include <QString>
@@ -47,8 +46,7 @@ public:
     {
         std::string text;
         for (const RoadStation& point : m_content.stationPoints)
-            if (const std::string name = nameOf(JqAlgorithm::ParseStationText(point.stationText));
-                !name.empty())
+            if (const std::string name = nameOf(point.displayed.number); !name.empty())
                 text += "    <Placemark><name>" + name + "</name><Point>" + m_mode +
                         "<coordinates>" + Triple(point) + "</coordinates></Point></Placemark>\n";
         return text;

@@ -11,6 +11,7 @@
 #include "road/TerrainThinning.h"
 #include "text/NumberText.h"
 
+#include <cmath>
 #include <unordered_map>
 
 namespace JqService {
@@ -36,21 +37,30 @@ HintcadProject ReadProject(const std::string& path)
     return project;
 }
 
-std::vector<RoadStation> ComputeStations(const std::string& projectPath, double interval,
-                                         bool withHeights)
+struct ComputedStations {
+    std::vector<RoadStation> stations;
+    std::string heightProblem;
+};
+
+/// Without a readable profile the heights are not numbers.
+ComputedStations ComputeStations(const std::string& projectPath, double interval, bool withHeights)
 {
     const HintcadProject project = ReadProject(projectPath);
     const auto elements = ReadHintcadPlanElements(project.planFilePath);
-    auto stations =
-        NotEmpty(BuildStationList(elements, project.chainEquations, interval), "读取平面文件失败");
+    auto stations = NotEmpty(BuildStationList(elements, project.chainEquations, interval),
+                             "读取平面文件失败: " + project.planFilePath);
     FillStationCoordinates(elements, stations);
     if (!withHeights)
-        return stations;
-    if (const auto profile = ReadHintcadProfile(project.profileFilePath, project.chainEquations);
-        !profile.empty())
-        for (RoadStation& station : stations)
-            station.designHeight = ProfileHeightAt(profile, station.station);
-    return stations;
+        return {std::move(stations)};
+    const auto profile = ReadHintcadProfile(project.profileFilePath, project.chainEquations);
+    for (RoadStation& station : stations)
+        station.designHeight =
+            profile.segments.empty() ? NAN : ProfileHeightAt(profile.segments, station.station);
+    if (profile.segments.empty())
+        return {std::move(stations),
+                "读取纵断面文件失败，没有设计高程: " + project.profileFilePath};
+    return {std::move(stations),
+            profile.hasHeightStep ? "纵断面含有高程断高，断高之后的设计高程未计入断高" : ""};
 }
 
 RoadCountedTextResult SimplifyGroundLine(const SimplifyCrossSectionsRequest& request)
@@ -58,9 +68,10 @@ RoadCountedTextResult SimplifyGroundLine(const SimplifyCrossSectionsRequest& req
     const HintcadProject project = ReadProject(request.inputPath);
     auto points =
         NotEmpty(ReadHintcadGroundLine(project.groundLineFilePath, project.chainEquations),
-                 "读取地面线文件失败");
+                 "读取地面线文件失败: " + project.groundLineFilePath);
     for (const TerrainPoint& point : points)
-        Require(WholeStationNumber(point.label).has_value(), "读取地面线文件失败");
+        Require(WholeStationNumber(point.label).has_value(),
+                "读取地面线文件失败: " + project.groundLineFilePath);
     const int before = points.size();
     ThinGroundLine(points, request.threshold, request.spacing, project.chainEquations);
     return {true, WriteHintcadGroundLine(points), before, int(points.size())};
@@ -110,7 +121,8 @@ RoadStation ConvertStationThroughT47(RoadStation station, const T47Transformer& 
     UCoordinatePoint geodetic;
     bool converted = false;
     const auto convert = [&] {
-        converted = !toGeodetic.Transform({station.x, station.y, station.designHeight}, geodetic);
+        const double height = std::isnan(station.designHeight) ? 0 : station.designHeight;
+        converted = !toGeodetic.Transform({station.x, station.y, height}, geodetic);
     };
     if (!onAlignment || !JqShared::Attempt(nullptr, convert) || !converted)
         ThrowRuntimeError(failure + station.stationText);
@@ -151,10 +163,10 @@ StationCoordinatesResult
 RoadSurveyService::StationCoordinates(const StationCoordinatesRequest& request)
 {
     return Guarded<StationCoordinatesResult>([&] {
-        auto stations =
+        auto [stations, heightProblem] =
             ComputeStations(request.projectPath, request.interval, request.computeDesignHeight);
         std::string csv = WriteStationCsv(stations);
-        return StationCoordinatesResult{true, std::move(stations), std::move(csv)};
+        return StationCoordinatesResult{true, std::move(stations), std::move(csv), heightProblem};
     });
 }
 
@@ -186,8 +198,8 @@ RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsReques
     return Guarded<RoadCountedTextResult>([&] {
         const auto sections =
             NotEmpty(ReadHintcadCrossSections(request.crossSectionPath), "读取横断面文件失败");
-        const auto points =
-            NotEmpty(ReadHintcadGroundLine(request.groundLinePath, {}), "读取地面线文件失败");
+        const auto points = NotEmpty(ReadHintcadGroundLine(request.groundLinePath, {}),
+                                     "读取地面线文件失败: " + request.groundLinePath);
         const auto matched = request.thinByGroundLine ? SectionsNamedBy(points, sections)
                                                       : WithStationsOf(points, sections);
         return RoadCountedTextResult{true, WriteHintcadCrossSections(matched), int(sections.size()),
@@ -212,20 +224,23 @@ RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& 
 {
     return Guarded<RoadTextResult>([&] {
         Require(!request.t47Path.empty(), "请选择 T47 坐标参数文件");
-        auto stations =
+        auto [stations, heightProblem] =
             ComputeStations(request.projectPath, request.interval, request.computeHeight);
+        const bool needsHeights = request.computeHeight && request.parts.absoluteAltitude;
+        Require(!needsHeights || !std::isnan(stations.front().designHeight), heightProblem);
         const auto file = T47ParameterService::LoadParameterFile(request.t47Path);
         Require(file.success, file.message.empty() ? "读取 T47 坐标参数失败" : file.message);
         if (request.limitRange) {
             Require(request.startStation <= request.endStation, "终点桩号不能小于起点桩号");
             std::erase_if(stations, [&](const RoadStation& station) {
-                const double number = ParseStationText(station.stationText);
+                const double number = station.displayed.number;
                 return number < request.startStation || number > request.endStation;
             });
         }
         Require(!stations.empty(), "指定范围内没有可输出的路线桩号");
         return RoadTextResult{true,
-                              WriteRoadKml(ToGeodetic(stations, file.parameters, request.parts))};
+                              WriteRoadKml(ToGeodetic(stations, file.parameters, request.parts)),
+                              heightProblem};
     });
 }
 

@@ -1,6 +1,9 @@
 #include "road/RoadSurveyService.h"
 
 #include "TestFiles.h"
+#include "road/HintcadReaders.h"
+#include "road/RoadAlignment.h"
+#include "road/StationText.h"
 
 #include <gmock/gmock.h>
 
@@ -53,7 +56,9 @@ TEST_F(RoadSurvey, BadFilesGetTheirMessages)
                              "PM_SHUJU\n1\n\nx 50 0 0 0 1\n0\n0 50",
                              "PM_SHUJU\n1\n\n1 50 0 9999 9999 1\n0\n0 1e300"}) {
         Write("a.pm", plan);
-        EXPECT_EQ(Service::StationCoordinates({path}).message, "读取平面文件失败") << plan;
+        EXPECT_EQ(Service::StationCoordinates({path}).message,
+                  "读取平面文件失败: " + folder.utf8Path("a.pm"))
+            << plan;
     }
     EXPECT_EQ(Service::JdToRtkLineElements({path}).message, "项目未设置交点文件(JD)");
     EXPECT_FALSE(
@@ -65,7 +70,55 @@ TEST_F(RoadSurvey, BadFilesGetTheirMessages)
     Write("a.dmx", "DMX_SHUJU\nK1+100 5\nK1+120 9\nK1+140 5\n");
     EXPECT_EQ(Service::SimplifyCrossSections({Write("a.prj", "101=a.pm\n103=a.dmx"), 0.1, 20, true})
                   .message,
-              "读取地面线文件失败");
+              "读取地面线文件失败: " + folder.utf8Path("a.dmx"));
+}
+
+TEST_F(RoadSurvey, PlanElementsEndWhereTheirFileSaysInBothLayouts)
+{
+    const QByteArray right =
+        "41872.94176615\t36975.13931010\t41898.92818123\t36982.98133307\t41908.13774627\t"
+        "37008.51513429\t41857.34086496\t37026.83662030\r\n"
+        "71.39140501\t121.69533498\t0.293083470309\t1.224637729013\r\n";
+    // The same arc to the left, from the origin to the north: 54 sin(a), -54 (1 - cos(a))
+    const QByteArray left = "0 0 0 0 43.337601 -21.784284 0 0\r\n0 50.30392997 0 -0.931554259\r\n";
+    const struct {
+        QByteArray text;
+        double station, x, y;
+    } cases[] = {
+        {"         1\t0.000000\t-50.30392997\t0.0\t54.00000000\t54.00000000\t         3\r\n" +
+             right,
+         121.69533498, 41908.13774627, 37008.51513429},
+        {"1 50.30392997 0.0 54.0 54.0 3\r\n" + right, 121.69533498, 41908.13774627, 37008.51513429},
+        {"-1\t0.000000\t50.30392997\t0.0\t54.0\t54.0\t3\r\n" + left, 50.30392997, 43.337601,
+         -21.784284},
+    };
+    for (const auto& [text, station, x, y] : cases) {
+        const auto elements = JqIO::readHintcadPlanElements(
+            Write("a.pm", "HINTCAD5.83_PM_SHUJU_PM\r\n1\tNULL\tNULL\t0\r\n1\r\n" + text));
+        std::vector<RoadStation> end{{.station = station}};
+        JqAlgorithm::fillStationCoordinates(elements, end);
+        EXPECT_NEAR(end[0].x, x, 1e-4) << text.toStdString();
+        EXPECT_NEAR(end[0].y, y, 1e-4) << text.toStdString();
+    }
+}
+
+TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
+{
+    const QByteArray plan = "PM_SHUJU\n1\n\n1 50 0 9999 9999 1\n0 0 0 0 50 0\n0 50 0 0\n";
+    const std::string road = Write("a.prj", "101=a.pm\n104=a.zdm");
+    Write("a.pm", plan);
+    const auto missing = Service::StationCoordinates({road});
+    EXPECT_EQ(missing.message, "读取纵断面文件失败，没有设计高程: " + folder.utf8Path("a.zdm"));
+    EXPECT_THAT(missing.csvText, HasSubstr("\r\n1,0.000,0.000,0.000,,0.000,"));
+    GenerateRoadKmlRequest kml{road, Sample("site.T47")};
+    kml.parts.absoluteAltitude = true;
+    EXPECT_EQ(Service::GenerateRoadKml(kml).message, missing.message);
+
+    Write("a.zdm",
+          "ZDM_SHUJU\n3\n0\t5\t0\t0.000\t0.0\n20\t5\t0\t1.500\t0.0\n60\t5\t0\t0.000\t0.0\n");
+    const auto stepped = Service::StationCoordinates({road});
+    EXPECT_EQ(stepped.message, "纵断面含有高程断高，断高之后的设计高程未计入断高");
+    EXPECT_EQ(stepped.stations.at(0).designHeight, 5);
 }
 
 TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
@@ -115,6 +168,53 @@ TEST_F(RoadSurvey, TheLineElementBookIsRightToTheByte)
             ",620.00000000,1.100000000000\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\nL,-1,-1,580.00000000,L\r\n"));
     EXPECT_THAT(Service::JdToRtkLineElements({project, false, 0, 500}).text,
                 Not(HasSubstr("580.0")));
+}
+
+TEST_F(RoadSurvey, TheLineElementBookTakesItsRangeFromTheDrawings)
+{
+    // Straights of 100 m from 0 to 2000 m, each block with its length for a name.
+    QByteArray points = "PM_SHUJU_JD\n20\n";
+    for (int i = 0; i < 20; ++i)
+        points += "0 P\n0\n0 0 0 0 " + QByteArray::number(100 + i) + ' ' +
+                  QByteArray::number(i * 100) + " 0 0 0 " + QByteArray::number(i * 100 + 100) +
+                  "\n0\n0\n0\n0\n0\n0\n0\n0\n0\n0\n0\n0\n";
+    Write("a.jd", points);
+    const struct {
+        const char* equation;
+        double from, to;
+        int first, last; // the blocks that the range touches
+    } cases[] = {{"1000=1300", 1400, 1600, 10, 13}, {"1000=700", 1400, 1590, 16, 18}};
+    for (const auto& [equation, from, to, first, last] : cases) {
+        const std::string text =
+            Service::JdToRtkLineElements(
+                {Write("a.prj", QByteArray("101=a.pm\n102=a.jd\n401=") + equation), false, from,
+                 to})
+                .text;
+        for (int i = 0; i < 20; ++i)
+            EXPECT_EQ(text.find("," + std::to_string(100 + i) + ".00000000,L") != text.npos,
+                      i >= first && i <= last)
+                << equation << ' ' << i;
+    }
+}
+
+TEST_F(RoadSurvey, ThirtyEquationsKeepTheirNumbers)
+{
+    QByteArray road = "101=a.pm\n103=a.dmx\n";
+    for (int i = 1; i <= 30; ++i)
+        road += QByteArray::number(400 + i) + '=' + QByteArray::number(i * 1000) + '=' +
+                QByteArray::number(i * 1000 + 10) + '\n';
+    Write("a.pm", "PM_SHUJU\n1\n\n1 31000 0 9999 9999 1\n0 0 0 0 31000 0\n0 31000 0 0\n");
+    const std::string path = Write("a.prj", road);
+    GenerateRoadKmlRequest request{path, Sample("site.T47"), 1000, false};
+    request.parts = {.kilometreStations = true,
+                     .featureStations = false,
+                     .hundredStations = false,
+                     .centreLine = false,
+                     .markerLines = false};
+    EXPECT_THAT(Service::GenerateRoadKml(request).text, HasSubstr("<name>K29</name>"));
+    const auto stations = Service::StationCoordinates({path, 1000, false}).stations;
+    for (const RoadStation& station : stations)
+        EXPECT_EQ(JqAlgorithm::wholeStationNumber(station.stationText), station.displayed.number);
 }
 
 TEST_F(RoadSurvey, KmlMarksTheStationsOnTheEarth)
