@@ -3,6 +3,11 @@
 #include "text/TextColumns.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <ranges>
 #include <unordered_map>
 
 namespace JqAlgorithm {
@@ -32,56 +37,122 @@ std::optional<int> NumberOf(const std::string& key)
     return FieldAs<int>(BeforeUnderscore(key));
 }
 
-struct Numbered {
-    std::int64_t number = 0;
-    std::size_t index = 0;
-    auto operator<=>(const Numbered&) const = default;
+/// The photos of one key: one exposure through several lenses, or copied.
+struct Shot {
+    std::string key;
+    std::vector<std::size_t> photos;
 };
 
-/// Ascending. Pictures without a number, such as an overview, belong to no exposure.
-std::vector<Numbered> SortedNumbers(Keys keys)
+/// By their numbers. Pictures without one, such as an overview, belong to no exposure.
+std::vector<Shot> ShotsOf(std::span<const PhotoName> photos, std::span<const std::size_t> chosen)
 {
-    std::vector<Numbered> numbers;
-    for (std::size_t i = 0; i < keys.size(); ++i)
-        if (const auto number = NumberOf(keys[i]))
-            numbers.push_back({*number, i});
-    std::ranges::sort(numbers);
-    return numbers;
+    std::map<std::pair<int, std::string>, Shot> shots;
+    for (const std::size_t i : chosen)
+        if (const auto number = NumberOf(photos[i].key)) {
+            Shot& shot = shots[{*number, photos[i].key}];
+            shot.key = photos[i].key;
+            shot.photos.push_back(i);
+        }
+    std::vector<Shot> sorted;
+    for (auto& [key, shot] : shots)
+        sorted.push_back(std::move(shot));
+    return sorted;
 }
 
-std::optional<PhotoPairs> PairInOrder(Keys serials, const std::vector<Numbered>& photos)
+/// The drone's local time of an exposure. What an hour is there, the MRK file's name tells.
+std::int64_t LocalTime(const JqDomain::DjiMrkExposure& exposure)
 {
-    if (serials.size() != photos.size())
+    constexpr std::int64_t SecondsOfWeek = 604800;
+    return exposure.week * SecondsOfWeek + std::int64_t(exposure.secondsOfWeek);
+}
+
+/// Those taken during the flight, when names tell; all, when they don't or none was.
+std::vector<std::size_t> PhotosOfFlight(std::span<const JqDomain::DjiMrkExposure> exposures,
+                                        std::span<const PhotoName> photos,
+                                        std::optional<std::int64_t> flightTime)
+{
+    constexpr std::int64_t TimeZoneStep = 900, Tolerance = 30;
+    std::vector<std::size_t> all(photos.size()), during;
+    std::iota(all.begin(), all.end(), 0);
+    if (!flightTime || exposures.empty())
+        return all;
+    const auto times = exposures | std::views::transform(LocalTime);
+    const auto [first, last] = std::ranges::minmax(times);
+    const std::int64_t zone =
+        std::llround(double(*flightTime - first) / TimeZoneStep) * TimeZoneStep;
+    for (const std::size_t i : all)
+        if (const auto time = photos[i].takenAt;
+            time && *time >= first + zone - Tolerance && *time <= last + zone + Tolerance)
+            during.push_back(i);
+    return during.empty() ? all : during;
+}
+
+/// Two photos with one number are of one exposure when they were taken at once, or, without a time
+/// in their names, lie in one folder.
+bool MixesFlights(const std::vector<Shot>& shots, std::span<const PhotoName> photos)
+{
+    constexpr std::int64_t Simultaneous = 3;
+    return std::ranges::any_of(shots, [&](const Shot& shot) {
+        const PhotoName& first = photos[shot.photos.front()];
+        return std::ranges::any_of(shot.photos, [&](std::size_t i) {
+            const PhotoName& other = photos[i];
+            return first.takenAt && other.takenAt
+                       ? std::abs(*first.takenAt - *other.takenAt) > Simultaneous
+                       : first.folder != other.folder;
+        });
+    });
+}
+
+using ShotPairs = std::vector<const Shot*>;
+
+std::optional<ShotPairs> PairInOrder(Keys serials, const std::vector<Shot>& shots)
+{
+    if (serials.size() != shots.size())
         return std::nullopt;
     const auto offsetAt = [&](std::size_t i) {
-        return photos[i].number - NumberOf(serials[i]).value_or(int(i + 1));
+        return *NumberOf(shots[i].key) - NumberOf(serials[i]).value_or(int(i + 1));
     };
-    PhotoPairs pairs;
-    for (std::size_t i = 0; i < photos.size(); ++i) {
+    ShotPairs pairs;
+    for (std::size_t i = 0; i < shots.size(); ++i) {
         if (offsetAt(i) != offsetAt(0))
             return std::nullopt;
-        pairs.push_back(photos[i].index);
+        pairs.push_back(&shots[i]);
     }
     return pairs;
 }
 
-bool LiesInside(const std::vector<Numbered>& inner, const std::vector<Numbered>& outer)
+/// A shot serves one exposure only.
+ShotPairs PairByKey(Keys serials, const std::vector<Shot>& shots)
 {
-    return !inner.empty() && !outer.empty() && outer.front().number <= inner.front().number &&
-           inner.back().number <= outer.back().number;
+    std::unordered_map<std::string_view, const Shot*> unused;
+    for (const Shot& shot : shots)
+        unused.emplace(shot.key, &shot);
+    ShotPairs pairs(serials.size());
+    for (std::size_t i = 0; i < serials.size(); ++i)
+        if (const auto shot = unused.extract(serials[i]))
+            pairs[i] = shot.mapped();
+    return pairs;
 }
 
-/// A photo serves one exposure only.
-PhotoPairs PairByKey(Keys serials, Keys photoKeys)
+std::optional<ShotPairs> PairShots(Keys serials, const std::vector<Shot>& shots)
 {
-    std::unordered_map<std::string_view, std::size_t> unused;
-    for (std::size_t i = 0; i < photoKeys.size(); ++i)
-        unused.try_emplace(photoKeys[i], i);
-    PhotoPairs pairs(serials.size());
-    for (std::size_t i = 0; i < serials.size(); ++i)
-        if (const auto photo = unused.extract(serials[i]))
-            pairs[i] = photo.mapped();
-    return pairs;
+    const auto hasLens = [](const auto& text) { return HasLens(text); };
+    if ((!shots.empty() && std::ranges::all_of(shots, hasLens, &Shot::key)) ||
+        std::ranges::all_of(serials, hasLens))
+        return PairByKey(serials, shots);
+
+    std::vector<int> records;
+    for (const std::string& serial : serials)
+        if (const auto number = NumberOf(serial))
+            records.push_back(*number);
+    if (records.empty() || shots.empty())
+        return PairInOrder(serials, shots);
+    const auto [least, most] = std::ranges::minmax(records);
+    const int first = *NumberOf(shots.front().key), last = *NumberOf(shots.back().key);
+    if (last < least || first > most)
+        return PairInOrder(serials, shots);
+    const bool oneLiesInside = (least <= first && last <= most) || (first <= least && most <= last);
+    return oneLiesInside ? std::optional(PairByKey(serials, shots)) : std::nullopt;
 }
 
 } // namespace
@@ -111,22 +182,49 @@ std::string ExposureIndexKey(std::string_view serial)
     return key;
 }
 
+std::optional<std::int64_t> TimeInName(std::string_view baseName)
+{
+    for (std::size_t start = 0; start <= baseName.size();) {
+        const auto word = BeforeUnderscore(baseName.substr(start));
+        start += word.size() + 1;
+        if (!IsDigits(word) || (word.size() != 12 && word.size() != 14))
+            continue;
+        const auto part = [&](std::size_t from, std::size_t count) {
+            return from < word.size() ? FieldAs<int>(word.substr(from, count)).value_or(0) : 0;
+        };
+        using namespace std::chrono;
+        const year_month_day date{year(part(0, 4)), month(part(4, 2)), day(part(6, 2))};
+        if (!date.ok() || part(8, 2) > 23 || part(10, 2) > 59 || part(12, 2) > 59)
+            continue;
+        constexpr sys_days GpsEpoch = year(1980) / 1 / 6;
+        return (sys_days(date) - GpsEpoch).count() * std::int64_t(86400) + part(8, 2) * 3600 +
+               part(10, 2) * 60 + part(12, 2);
+    }
+    return std::nullopt;
+}
+
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
-                                     Keys photoKeys)
+                                     std::span<const PhotoName> photos,
+                                     std::optional<std::int64_t> flightTime)
 {
     std::vector<std::string> serials;
     for (const auto& exposure : exposures)
         serials.push_back(ExposureIndexKey(exposure.serial));
-    if (std::ranges::all_of(photoKeys, HasLens) || std::ranges::all_of(serials, HasLens))
-        return PairByKey(serials, photoKeys);
+    const auto shots = ShotsOf(photos, PhotosOfFlight(exposures, photos, flightTime));
+    if (MixesFlights(shots, photos))
+        return std::nullopt;
+    const auto pairs = PairShots(serials, shots);
+    if (!pairs)
+        return std::nullopt;
 
-    const auto photos = SortedNumbers(photoKeys);
-    if (auto pairs = PairInOrder(serials, photos))
-        return pairs;
-    const auto records = SortedNumbers(serials);
-    if (LiesInside(photos, records) || LiesInside(records, photos))
-        return PairByKey(serials, photoKeys);
-    return std::nullopt;
+    PhotoPairs result;
+    for (const Shot* shot : *pairs)
+        result.photos.push_back(shot ? shot->photos : std::vector<std::size_t>());
+    for (const Shot& shot : shots)
+        if (std::ranges::find(*pairs, &shot) == pairs->end())
+            result.withoutExposure.insert(result.withoutExposure.end(), shot.photos.begin(),
+                                          shot.photos.end());
+    return result;
 }
 
 } // namespace JqAlgorithm

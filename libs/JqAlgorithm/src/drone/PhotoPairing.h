@@ -16,14 +16,28 @@ std::string PhotoIndexKey(std::string_view baseName);
 /// The same key from the serial of an MRK line: "0023_lv" gives "23_LV".
 std::string ExposureIndexKey(std::string_view serial);
 
-/// For each exposure the index of its photo, if it has one.
-using PhotoPairs = std::vector<std::optional<std::size_t>>;
+struct PhotoName {
+    std::string key; ///< `PhotoIndexKey`
+    std::string folder;
+    std::optional<std::int64_t> takenAt; ///< `TimeInName`
+};
+
+/// The drone's local time that a photo or an MRK file carries in its name, such as 202405011030 or
+/// 20240501103001, in seconds.
+std::optional<std::int64_t> TimeInName(std::string_view baseName);
+
+/// For each exposure its photos, of which several lenses and copies make more than one.
+struct PhotoPairs {
+    std::vector<std::vector<std::size_t>> photos;
+    std::vector<std::size_t> withoutExposure; ///< numbered photos of this flight
+};
 
 /// Finds the photos of a flight's exposures, so that a missing photo or MRK line never shifts the
-/// others. Photos whose numbers all differ from the serials by one amount pair in order; otherwise
-/// equal keys pair, and of several photos with one key the first is taken. Gives nothing when the
-/// numbers are both offset and incomplete, because no photo can then be told from its neighbour.
+/// others, and no photo of another flight in the same folders is taken. Equal numbers pair. Where
+/// the photos' numbers lie wholly beyond the serials, as when a camera counts on, they pair in
+/// order. Gives nothing when a photo can't be told from its neighbour, or from another flight's.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
-                                     std::span<const std::string> photoKeys);
+                                     std::span<const PhotoName> photos,
+                                     std::optional<std::int64_t> flightTime = {});
 
 } // namespace JqAlgorithm

@@ -12,11 +12,23 @@ std::vector<std::size_t> PrefixesOfAny(const std::vector<std::string>& names,
 {
     using JqShared::AsciiUpper;
     std::vector<std::size_t> found;
-    for (const std::string& name : names)
-        for (std::size_t i = 0; i < prefixes.size(); ++i)
-            if (!prefixes[i].empty() && AsciiUpper(name).starts_with(AsciiUpper(prefixes[i])) &&
-                std::ranges::find(found, i) == found.end())
+    for (const std::string& name : names) {
+        // The longest alone counts: F10 also begins with F1.
+        std::size_t longest = 1;
+        std::vector<std::size_t> ofName;
+        for (std::size_t i = 0; i < prefixes.size(); ++i) {
+            const std::size_t length = prefixes[i].size();
+            if (length < longest || !AsciiUpper(name).starts_with(AsciiUpper(prefixes[i])))
+                continue;
+            if (length > longest)
+                ofName.clear();
+            longest = length;
+            ofName.push_back(i);
+        }
+        for (const std::size_t i : ofName)
+            if (std::ranges::find(found, i) == found.end())
                 found.push_back(i);
+    }
     return found;
 }
 

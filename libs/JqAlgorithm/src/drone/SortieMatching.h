@@ -13,7 +13,8 @@ struct SortieNames {
     std::string folder;
 };
 
-/// The indices of the point names that one of the raw files starts with, in any letter case.
+/// The indices of the point names that one of the raw files starts with, in any letter case; the
+/// longest for each file.
 /// Only when there is none do the MRK file and the folder count.
 std::vector<std::size_t> MatchingPointNames(const SortieNames& sortie,
                                             std::span<const std::string> pointNames);

@@ -27,34 +27,68 @@ TEST(PhotoIndexKey, ReadsTheNamesOfAllCameras)
     EXPECT_EQ(ExposureIndexKey("a01"), "A01");
 }
 
+/// Serials as an MRK file has them, two seconds apart from 10:00:01 in Beijing.
+std::vector<JqDomain::DjiMrkExposure> Exposures(const std::vector<std::string>& serials)
+{
+    std::vector<JqDomain::DjiMrkExposure> exposures;
+    for (const auto& serial : serials)
+        exposures.push_back({.serial = serial,
+                             .week = 2312,
+                             .secondsOfWeek = 266401.4 + 2.0 * double(exposures.size())});
+    return exposures;
+}
+
+std::vector<PhotoName> Named(const std::vector<std::string>& names)
+{
+    std::vector<PhotoName> photos;
+    for (const auto& name : names)
+        photos.push_back({PhotoIndexKey(name), "", TimeInName(name)});
+    return photos;
+}
+
 TEST(PairPhotos, NeverGivesAnExposureItsNeighboursPhoto)
 {
-    constexpr std::nullopt_t none = std::nullopt;
+    using Pairs = std::vector<std::vector<std::size_t>>;
     const struct {
         const char* name;
         std::vector<std::string> serials, photos;
-        std::optional<PhotoPairs> expected;
+        std::optional<Pairs> expected;
     } cases[] = {
-        {"offset", {"1", "2", "3"}, {"103", "101", "102"}, {{1, 2, 0}}},
-        {"offset and a stray picture", {"1", "2"}, {"", "6", "7"}, {{1, 2}}},
-        {"photo missing", {"1", "2", "3"}, {"1", "2", "4"}, {{0, 1, none}}},
-        {"first and last missing", {"1", "2", "3", "4"}, {"2", "3"}, {{none, 0, 1, none}}},
-        {"a stray picture fills no gap", {"1", "2", "3"}, {"", "1", "2"}, {{1, 2, none}}},
-        {"line missing", {"1", "3"}, {"1", "2", "3"}, {{0, 2}}},
-        {"two cameras", {"1", "2"}, {"1", "1", "2", "2"}, {{0, 2}}},
-        {"serial twice", {"1", "1", "2"}, {"1", "2"}, {{0, none, 1}}},
-        {"serials without numbers", {"A", "B"}, {"5", "6"}, {{0, 1}}},
-        {"offset and photo missing", {"1", "2", "3", "4"}, {"3", "4", "6"}, none},
-        {"no numbered photo", {"1"}, {""}, none},
-        {"lenses", {"01_RV", "01_LV", "02_LV"}, {"1_LV", "1_RV", "2_RV"}, {{1, 0, none}}},
-        {"lenses and a stray picture", {"1_RV", "1_LV"}, {"", "1_LV", "1_RV"}, {{2, 1}}},
+        {"offset", {"1", "2", "3"}, {"103", "101", "102"}, Pairs{{1}, {2}, {0}}},
+        {"offset and a stray picture", {"1", "2"}, {"", "6", "7"}, Pairs{{1}, {2}}},
+        {"photo missing", {"1", "2", "3"}, {"1", "2", "4"}, Pairs{{0}, {1}, {}}},
+        {"first and last missing", {"1", "2", "3", "4"}, {"2", "3"}, Pairs{{}, {0}, {1}, {}}},
+        {"a stray picture fills no gap", {"1", "2", "3"}, {"", "1", "2"}, Pairs{{1}, {2}, {}}},
+        {"line missing", {"1", "3"}, {"1", "2", "3"}, Pairs{{0}, {2}}},
+        {"two cameras", {"1", "2"}, {"1", "1", "2", "2"}, Pairs{{0, 1}, {2, 3}}},
+        {"serial twice", {"1", "1", "2"}, {"1", "2"}, Pairs{{0}, {}, {1}}},
+        {"serials without numbers", {"A", "B"}, {"5", "6"}, Pairs{{0}, {1}}},
+        {"offset and photo missing", {"1", "2", "3", "4"}, {"3", "4", "6"}, {}},
+        {"first photo and last line missing", {"1", "2", "3"}, {"2", "3", "4"}, {}},
+        {"no numbered photo", {"1"}, {""}, {}},
+        {"lenses", {"01_RV", "01_LV", "02_LV"}, {"1_LV", "1_RV", "2_RV"}, Pairs{{1}, {0}, {}}},
+        {"lenses and a stray picture", {"1_RV", "1_LV"}, {"", "1_LV", "1_RV"}, Pairs{{2}, {1}}},
     };
     for (const auto& c : cases) {
-        std::vector<JqDomain::DjiMrkExposure> exposures;
-        for (const auto& serial : c.serials)
-            exposures.push_back({.serial = serial});
-        EXPECT_EQ(PairPhotos(exposures, c.photos), c.expected) << c.name;
+        const auto pairs = PairPhotos(Exposures(c.serials), Named(c.photos));
+        EXPECT_EQ(pairs ? std::optional(pairs->photos) : std::nullopt, c.expected) << c.name;
     }
+}
+
+TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
+{
+    const auto photos = Named({"DJI_20240501100001_0001_V", "DJI_20240501100003_0002_V",
+                               "DJI_20240501103001_0001_V", "DJI_20240501103003_0002_V",
+                               "DJI_20240501100001_0001_V - 副本"});
+    const auto exposures = Exposures({"1", "2"});
+    const auto pairs = PairPhotos(exposures, photos, TimeInName("DJI_202405011000_001_Timestamp"));
+    ASSERT_TRUE(pairs);
+    EXPECT_EQ(pairs->photos, (std::vector<std::vector<std::size_t>>{{0, 4}, {1}}));
+    EXPECT_TRUE(pairs->withoutExposure.empty());
+    EXPECT_FALSE(PairPhotos(exposures, photos)); // a renamed MRK file tells no time
+
+    const PhotoName inFolders[] = {{"1", "F1", {}}, {"2", "F1", {}}, {"1", "F2", {}}};
+    EXPECT_FALSE(PairPhotos(exposures, inFolders));
 }
 
 } // namespace

@@ -25,17 +25,19 @@ bool RenameWithoutReplacing(const QString& source, const QString& target)
            std::rename(from.data(), to.data()) == 0;
 }
 
-bool CopyContent(const QString& source, const QString& target,
-                 const JqShared::CancelCallback& canceled)
+bool CopyContent(const QString& source, const QString& target, const TransferCallbacks& callbacks)
 {
     QFile input(source), output(target);
     if (!input.open(QFile::ReadOnly | QFile::Unbuffered) ||
         !output.open(QFile::WriteOnly | QFile::NewOnly | QFile::Unbuffered))
         return false;
     QByteArray block(BlockBytes, Qt::Uninitialized);
-    while (const qint64 size = input.read(block.data(), BlockBytes))
-        if (size < 0 || JqShared::IsCanceled(canceled) || output.write(block.data(), size) != size)
+    while (const qint64 size = input.read(block.data(), BlockBytes)) {
+        if (size < 0 || JqShared::IsCanceled(callbacks.canceled) ||
+            output.write(block.data(), size) != size)
             return false;
+        callbacks.copied(size);
+    }
     if (output.pos() != input.size())
         return false;
     output.setFileTime(input.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
@@ -45,20 +47,19 @@ bool CopyContent(const QString& source, const QString& target,
 
 } // namespace
 
-bool CopyToNewFile(const QString& source, const QString& target,
-                   const JqShared::CancelCallback& canceled)
+bool CopyToNewFile(const QString& source, const QString& target, const TransferCallbacks& callbacks)
 {
-    const PendingFile copy(target); // deletes what is left under the temporary name
-    return CopyContent(source, copy.Path(), canceled) &&
+    // Deletes what is left. After a kill the half file must not pass for one of its kind.
+    const PendingFile copy(target + ".part");
+    return CopyContent(source, copy.Path(), callbacks) &&
            RenameWithoutReplacing(copy.Path(), target);
 }
 
-bool MoveToNewFile(const QString& source, const QString& target,
-                   const JqShared::CancelCallback& canceled)
+bool MoveToNewFile(const QString& source, const QString& target, const TransferCallbacks& callbacks)
 {
     if (RenameWithoutReplacing(source, target))
         return true;
-    if (!CopyToNewFile(source, target, canceled))
+    if (!CopyToNewFile(source, target, callbacks))
         return false;
     if (FlushToDisk(QFileInfo(target).absolutePath()) && QFile::remove(source))
         return true;

@@ -9,12 +9,17 @@
 // a cancel the source is where it was and there is no target.
 namespace JqIO {
 
+struct TransferCallbacks {
+    JqShared::CancelCallback canceled = {};
+    std::function<void(qint64 bytes)> copied = [](qint64) {}; ///< after each piece
+};
+
 /// Keeps the time of the last change.
 [[nodiscard]] bool CopyToNewFile(const QString& source, const QString& target,
-                                 const JqShared::CancelCallback& canceled);
+                                 const TransferCallbacks& callbacks);
 
 /// Between file systems it copies first and deletes the source last.
 [[nodiscard]] bool MoveToNewFile(const QString& source, const QString& target,
-                                 const JqShared::CancelCallback& canceled);
+                                 const TransferCallbacks& callbacks);
 
 } // namespace JqIO

@@ -55,7 +55,7 @@ const char* OutcomeText(Mode mode, bool succeeded)
 }
 
 BatchFileTransferItem TransferFile(const QString& source, const QString& target, Mode mode,
-                                   const CancelCallback& canceled)
+                                   const TransferCallbacks& callbacks)
 {
     const auto skipped = [&](const char* reason) {
         return BatchFileTransferItem{source.toStdString(), target.toStdString(), false, true,
@@ -66,8 +66,8 @@ BatchFileTransferItem TransferFile(const QString& source, const QString& target,
     if (IsPathTaken(target))
         return skipped("目标文件已存在，未覆盖");
     const auto transfer = mode == Mode::Cut ? MoveToNewFile : CopyToNewFile;
-    const bool succeeded = !IsCanceled(canceled) && transfer(source, target, canceled);
-    if (!succeeded && IsCanceled(canceled))
+    const bool succeeded = !IsCanceled(callbacks.canceled) && transfer(source, target, callbacks);
+    if (!succeeded && IsCanceled(callbacks.canceled))
         return skipped("已停止，未处理");
     return {source.toStdString(), target.toStdString(), succeeded, false,
             OutcomeText(mode, succeeded)};
@@ -91,12 +91,23 @@ LocalBatchFileTransferRepository::TransferFiles(const BatchFileTransferRequest& 
 
     BatchFileTransferResult result{.matchedCount = int(paths.size())};
     result.items.reserve(paths.size());
+    qint64 totalBytes = 1, doneBytes = 0; // an empty file takes its moment too
+    for (const QString& path : paths)
+        totalBytes += QFileInfo(path).size() + 1;
+    const auto reportBytes = [&](qint64 bytes) {
+        ReportProgress(progress, int(100 * (doneBytes + bytes) / totalBytes));
+    };
     for (const QString& path : paths) {
-        ReportProgress(progress, int(100 * result.items.size() / paths.size()));
+        reportBytes(0);
+        const qint64 size = QFileInfo(path).size() + 1; // a move takes the file away
+        qint64 copied = 0;
+        const TransferCallbacks callbacks{canceled,
+                                          [&](qint64 bytes) { reportBytes(copied += bytes); }};
         const QString targetPath =
             QDir(target).absoluteFilePath(TargetName(QFileInfo(path), request));
         const auto& item =
-            result.items.emplace_back(TransferFile(path, targetPath, request.mode, canceled));
+            result.items.emplace_back(TransferFile(path, targetPath, request.mode, callbacks));
+        doneBytes += size;
         result.succeededCount += item.succeeded;
         result.skippedCount += item.skipped;
     }

@@ -71,13 +71,16 @@ std::string ReadXmpPacket(const QString& path)
 
 std::string_view XmpAttributeValue(std::string_view packet, std::string_view name)
 {
-    const std::string opening = std::string(name) + "=\"";
-    const auto start = packet.find(opening);
-    if (start == packet.npos)
-        return {};
-    packet.remove_prefix(start + opening.size());
-    const auto end = packet.find('"');
-    return end == packet.npos ? "" : packet.substr(0, end);
+    for (const char quote : {'"', '\''}) {
+        const std::string opening = std::string(name) + '=' + quote;
+        const auto start = packet.find(opening);
+        if (start == packet.npos)
+            continue;
+        packet.remove_prefix(start + opening.size());
+        const auto end = packet.find(quote);
+        return end == packet.npos ? "" : packet.substr(0, end);
+    }
+    return {};
 }
 
 JqDomain::DjiGimbalAngles ReadXmpGimbalAngles(const QString& photoPath)

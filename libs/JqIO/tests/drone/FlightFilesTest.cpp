@@ -52,6 +52,13 @@ TEST_F(FlightFiles, CountsBadMrkLinesAndReadsOn)
     EXPECT_EQ(Repository::ReadMrkFile(folder.utf8Path("架次1")).message, "MRK 文件不存在");
 }
 
+TEST(XmpAttribute, MayStandInEitherQuotes)
+{
+    for (const char* packet : {"<x a:Yaw=\"+1'5\" b=\"2\"", "<x a:Yaw='+1\"5' b='2'"})
+        EXPECT_EQ(xmpAttributeValue(packet, "a:Yaw").size(), 4u) << packet;
+    EXPECT_EQ(xmpAttributeValue("a:Yaw='cut", "a:Yaw"), "");
+}
+
 TEST_F(FlightFiles, DrawsEveryFlightInPathOrder)
 {
     folder.write("C/x.mrk", MrkLine("<1>", 5).replace("114.25", "113.123456789"));

@@ -96,22 +96,24 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie)
     DjiPhotoCounts positioned;
     int photoCount = 0;
     for (std::size_t i = 0; i < sortie.exposures.size() && !IsCanceled(m_canceled); ++i) {
-        const auto photo = photos->pairs[i];
-        if (!photo) {
+        const auto& taken = photos->pairs.photos[i];
+        if (taken.empty())
             m_report.Error("错误：MRK标识未找到对应照片→%1", sortie.exposures[i].serial);
-            continue;
+        const auto point = trajectory.Locate(sortie.exposures[i]);
+        for (const std::size_t photo : taken) {
+            ++photoCount;
+            const QString& path = photos->paths[photo];
+            if (const auto row = ComputeRow(sortie, path, photos->names[photo].key, point)) {
+                Count(row->solution, positioned);
+                AddRow(*row);
+            } else {
+                AddRow({.photoPath = ShownPath(path)});
+            }
         }
-        ++photoCount;
-        const QString& path = photos->paths[*photo];
-        if (const auto row = ComputeRow(sortie, path, photos->keys[*photo],
-                                        trajectory.Locate(sortie.exposures[i]))) {
-            Count(row->solution, positioned);
-            ++m_positioned;
-            AddRow(*row);
-        } else {
-            AddRow({.photoPath = ShownPath(path)});
-        }
+        ++m_positioned;
     }
+    for (const std::size_t photo : photos->pairs.withoutExposure)
+        m_report.Error("错误：照片未找到对应MRK记录→%1", ShownPath(photos->paths[photo]));
     ReportProgress();
     m_report.Log(positioned.NeedsAttention(), "照片数:%1 浮动解:%2 单点解:%3 → %4", photoCount,
                  positioned.floatCount, positioned.singleCount, mrkName);
@@ -131,30 +133,37 @@ std::optional<PhotoPositionRun::Photos> PhotoPositionRun::FindPhotos(const Sorti
     }
     m_report.Info("MRK记录 %1 条，JPG照片 %2 张", sortie.exposures.size(), paths.size());
 
-    std::vector<std::string> keys;
-    for (const QString& path : paths)
-        keys.push_back(
-            JqAlgorithm::PhotoIndexKey(QFileInfo(path).completeBaseName().toStdString()));
-    const auto pairs = JqAlgorithm::PairPhotos(sortie.exposures, keys);
-    if (!pairs || keys.size() != sortie.exposures.size())
+    std::vector<JqAlgorithm::PhotoName> names;
+    for (const QString& path : paths) {
+        const QFileInfo photo(path);
+        const std::string name = photo.completeBaseName().toStdString();
+        names.push_back({JqAlgorithm::PhotoIndexKey(name), photo.path().toStdString(),
+                         JqAlgorithm::TimeInName(name)});
+    }
+    const auto pairs = JqAlgorithm::PairPhotos(
+        sortie.exposures, names,
+        JqAlgorithm::TimeInName(sortie.mrkFile.completeBaseName().toStdString()));
+    if (!pairs || !pairs->withoutExposure.empty() ||
+        std::ranges::any_of(pairs->photos, &std::vector<std::size_t>::empty))
         m_report.Error("错误：第%1架次照片数与MRK不匹配(mrk个数:%2 照片数:%3)→%4", m_sortieNumber,
                        sortie.exposures.size(), paths.size(), mrkName);
     if (!pairs) {
         m_report.Error("错误：照片序号与MRK序号无法对应，已跳过该架次→%1", mrkName);
         return std::nullopt;
     }
-    return Photos{paths, keys, *pairs};
+    return Photos{paths, names, *pairs};
 }
 
 std::optional<DjiPhotoResultRow>
 PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo, const std::string& key,
-                             const std::optional<JqAlgorithm::ExposurePoint>& point) const
+                             const std::optional<JqAlgorithm::ExposurePoint>& point)
 {
     DjiGimbalAngles angles;
     if (m_request.readGimbalAngles) {
         angles = JqIO::ReadXmpGimbalAngles(photo);
         if (!angles.valid) {
             m_report.Error("错误：照片读取错误→%1", ShownPath(photo));
+            ++m_photosWithoutAngles;
             return std::nullopt;
         }
         JqAlgorithm::ApplyDualLensYawOffset(key, angles);
@@ -209,6 +218,10 @@ void PhotoPositionRun::ReportProgress() const
 
 DjiPhotoCoordinateResult PhotoPositionRun::Finish()
 {
+    if (m_photosWithoutAngles > 0)
+        m_report.Info("%1 张照片读不出云台姿态角，没有给出坐标；不需要角度时，取消勾选"
+                      "“从JPG照片读取云台姿态角”再计算",
+                      m_photosWithoutAngles);
     if (!m_singlePointPhotos.empty())
         m_report.Error("单点解照片→共 %1 张", m_singlePointPhotos.size());
     for (const std::string& path : m_singlePointPhotos)

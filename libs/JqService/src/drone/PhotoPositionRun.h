@@ -22,7 +22,7 @@ public:
 private:
     struct Photos {
         QStringList paths;
-        std::vector<std::string> keys;
+        std::vector<JqAlgorithm::PhotoName> names;
         JqAlgorithm::PhotoPairs pairs;
     };
 
@@ -30,7 +30,7 @@ private:
     std::optional<Photos> FindPhotos(const Sortie& sortie) const;
     std::optional<JqDomain::DjiPhotoResultRow>
     ComputeRow(const Sortie& sortie, const QString& photo, const std::string& key,
-               const std::optional<JqAlgorithm::ExposurePoint>& point) const;
+               const std::optional<JqAlgorithm::ExposurePoint>& point);
     JqDomain::UCoordinatePoint transformExposurePoint(const JqDomain::UCoordinatePoint& geodetic,
                                                       const Sortie& sortie,
                                                       const QString& photo) const;
@@ -47,6 +47,7 @@ private:
     std::size_t m_sortieNumber = 0; // of the current one, from 1
     int m_totalExposures = 0;
     int m_positioned = 0;
+    int m_photosWithoutAngles = 0;
     JqDomain::DjiPhotoCounts m_counts;
     std::vector<std::string> m_singlePointPhotos;
     std::vector<JqDomain::DjiPhotoResultRow> m_batch;

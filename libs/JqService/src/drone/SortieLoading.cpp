@@ -140,7 +140,11 @@ std::vector<Sortie> LoadSorties(const DjiPhotoCoordinateRequest& request,
     using MrkFiles = DjiFlightPhotoKmlService;
     for (std::size_t i = 0; i < sorties.size(); ++i) {
         sorties[i].pos = std::move(posFiles[candidates[i].front()]);
-        sorties[i].exposures = MrkFiles::ReadMrkFile(request.mrkFiles[i]).exposures;
+        auto mrk = MrkFiles::ReadMrkFile(request.mrkFiles[i]);
+        if (mrk.success && mrk.invalidLineCount > 0)
+            report.Error("错误：MRK文件有 %1 行无法读取→%2", mrk.invalidLineCount,
+                         sorties[i].mrkFile.fileName());
+        sorties[i].exposures = std::move(mrk.exposures);
         report.Progress(i + 1, sorties.size());
     }
     return sorties;

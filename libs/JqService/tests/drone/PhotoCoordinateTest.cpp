@@ -84,8 +84,10 @@ TEST_F(PhotoCoordinates, MissingPhotosAndLinesShiftNoOther)
         EXPECT_NEAR(rows[row].z, number + 0.25, 1e-6);
     }
     EXPECT_THAT(errors,
-                ElementsAre("错误：第1架次照片数与MRK不匹配(mrk个数:5 照片数:4)→x.MRK",
-                            "错误：MRK标识未找到对应照片→2", "错误：MRK标识未找到对应照片→6"));
+                ElementsAre("错误：MRK文件有 1 行无法读取→x.MRK",
+                            "错误：第1架次照片数与MRK不匹配(mrk个数:5 照片数:4)→x.MRK",
+                            "错误：MRK标识未找到对应照片→2", "错误：MRK标识未找到对应照片→6",
+                            "错误：照片未找到对应MRK记录→" + photoName("F1", 4)));
 }
 
 TEST_F(PhotoCoordinates, ABadSortieIsSkippedAndTheOthersGoOn)
@@ -198,6 +200,13 @@ TEST_F(PhotoCoordinates, RawFilesDecideWhichTrajectoryIsAFlights)
     EXPECT_EQ(run().message, "POS文件校验失败，未开始解算");
     EXPECT_THAT(errors.at(1).toStdString(),
                 testing::StartsWith("错误：POS读取失败 → F1.txt | 第6行"));
+}
+
+TEST_F(PhotoCoordinates, TenFlightsFindTheirOwnTrajectories)
+{
+    for (int flight = 1; flight <= 10; ++flight)
+        addFlight("F" + QString::number(flight), 1);
+    EXPECT_EQ(run().counts.fixCount, 10);
 }
 
 TEST_F(PhotoCoordinates, StopsBetweenPhotos)

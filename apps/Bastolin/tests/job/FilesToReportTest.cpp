@@ -1,6 +1,6 @@
 #include "OpenedOnDesktop.h"
 #include "baselines/GnssResidualPage.h"
-#include "road/SurveyFixture.h"
+#include "job/SurveyFixture.h"
 #include "tables/GnssTexts.h"
 
 #include <QDateTimeEdit>
