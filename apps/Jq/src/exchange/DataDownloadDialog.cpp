@@ -12,28 +12,55 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QStringDecoder>
-#include <QThread>
 
 namespace Jq {
 namespace {
 
 using namespace RoVuzizUi;
 
-/// Hands on what arrives until the instrument ends (true) or the user stops (false).
-bool Receive(const JqIO::SerialPort& port, const JqShared::CancelCallback& canceled,
-             const std::function<void(const QByteArray&)>& deliver)
+struct DownloadEnd {
+    bool complete = false; // else the user stopped, or there is a problem
+    QString problem = {};
+};
+
+/// Tells by the end byte and the silence after it that the instrument has finished. A spoiled byte
+/// in mid-stream may look like an end, and some instruments send one after each job.
+class EndOfTransfer {
+public:
+    /// What a read of 100 ms brought.
+    bool IsReachedWith(const QByteArray& chunk)
+    {
+        if (chunk.isEmpty())
+            return m_seen && ++m_quietReads >= (m_isLast ? 1 : QuietReadsInMidText);
+        m_quietReads = 0;
+        if (const QByteArray text = chunk.trimmed(); !text.isEmpty())
+            m_isLast = text.endsWith('\x1A') || text.endsWith('\x04');
+        m_seen |= chunk.contains('\x1A') || chunk.contains('\x04');
+        return false;
+    }
+
+private:
+    static constexpr int QuietReadsInMidText = 20;
+    bool m_seen = false;
+    bool m_isLast = false; // at most a line end has followed
+    int m_quietReads = 0;
+};
+
+/// Hands on what arrives until the instrument ends or the user stops.
+DownloadEnd Receive(const JqIO::SerialPort& port, const JqShared::CancelCallback& canceled,
+                    const std::function<void(const QByteArray&)>& deliver)
 {
+    EndOfTransfer end;
     while (!canceled()) {
-        const QByteArray chunk = port.Read();
+        QByteArray chunk;
+        if (std::string problem; !JqShared::Attempt(&problem, [&] { chunk = port.Read(); }))
+            return {.problem = ToQString(problem)};
         if (!chunk.isEmpty())
             deliver(chunk);
-        if (chunk.contains('\x1A') || chunk.contains('\x04')) {
-            QThread::msleep(100); // a line end may follow
-            deliver(port.Read());
-            return true;
-        }
+        if (end.IsReachedWith(chunk))
+            return {.complete = true};
     }
-    return false;
+    return {};
 }
 
 } // namespace
@@ -41,6 +68,7 @@ bool Receive(const JqIO::SerialPort& port, const JqShared::CancelCallback& cance
 struct DataDownloadDialog::Impl {
     QString instrument;
     QString suffix;
+    QList<JqIO::SerialDevice> devices;
     SerialSettingsGroup* settings;
     QPushButton* start = new QPushButton("开始下载");
     QPushButton* stop = new QPushButton("停止");
@@ -57,7 +85,7 @@ struct DataDownloadDialog::Impl {
 DataDownloadDialog::DataDownloadDialog(Mode mode, QWidget* parent,
                                        const QList<JqIO::SerialDevice>& devices)
     : QDialog(parent), m(new Impl{mode == TotalStation ? "全站仪" : "电子水准仪",
-                                  mode == TotalStation ? "GT3" : "DL1",
+                                  mode == TotalStation ? "GT3" : "DL1", devices,
                                   new SerialSettingsGroup(JqIO::EnumerateSerialPorts(devices))})
 {
     setWindowTitle(mode == TotalStation ? "下载全站仪数据" : "下载电子水准仪数据");
@@ -96,7 +124,11 @@ void DataDownloadDialog::onStartDownload()
 {
     const auto device = m->settings->port();
     if (!device) {
-        QMessageBox::warning(this, "提示", "未检测到可用串口，请检查设备连接。");
+        QMessageBox::warning(this, "提示",
+                             JqIO::HasForbiddenSerialPort(m->devices)
+                                 ? "找到了串口，但当前用户无权使用。请让管理员把您的用户加入 "
+                                   "dialout 组，重新登录后再试。"
+                                 : "未检测到可用串口，请检查设备连接。");
         return;
     }
     const auto open = [&] {
@@ -118,7 +150,7 @@ void DataDownloadDialog::onStartDownload()
                 control.post([this, chunk] { onSerialDataReceived(chunk); });
             });
         },
-        [this](bool complete) { onDownloadEnded(complete); });
+        [this](const DownloadEnd& end) { onDownloadEnded(end.complete, end.problem); });
 }
 
 void DataDownloadDialog::onSerialDataReceived(const QByteArray& chunk)
@@ -131,13 +163,15 @@ void DataDownloadDialog::onSerialDataReceived(const QByteArray& chunk)
     m->counter->setText(QString("已接收：%1 字节").arg(m->received.size()));
 }
 
-void DataDownloadDialog::onDownloadEnded(bool complete)
+void DataDownloadDialog::onDownloadEnded(bool complete, const QString& problem)
 {
     m->port.reset();
     setDownloading(false);
     m->status->setText(
         complete ? QString("%1数据接收完成，共 %2 字节").arg(m->instrument).arg(m->received.size())
-                 : QString("已停止，共接收 %1 字节").arg(m->received.size()));
+        : problem.isEmpty()
+            ? QString("已停止，共接收 %1 字节").arg(m->received.size())
+            : QString("%1，共接收 %2 字节，数据可能不完整").arg(problem).arg(m->received.size()));
 }
 
 void DataDownloadDialog::onSaveData()

@@ -23,7 +23,7 @@ public:
 private:
     void onStartDownload();
     void onSerialDataReceived(const QByteArray& chunk);
-    void onDownloadEnded(bool complete);
+    void onDownloadEnded(bool complete, const QString& problem);
     void onSaveData();
     void setDownloading(bool busy);
 

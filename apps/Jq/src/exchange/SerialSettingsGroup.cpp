@@ -26,10 +26,8 @@ SerialSettingsGroup::SerialSettingsGroup(QList<JqIO::SerialDevice> ports)
       m_dataBits(MakeList("Comm/DataBits", {"8", "7"})),
       m_stopBits(MakeList("Comm/StopBits", {"1", "2"}))
 {
-    for (const JqIO::SerialDevice& device : std::as_const(m_ports)) {
-        m_port->addItem(device.name);
-        m_port->setItemData(m_port->count() - 1, device.path, Qt::ToolTipRole);
-    }
+    for (const JqIO::SerialDevice& device : std::as_const(m_ports))
+        m_port->addItem(device.name + "  " + device.path, device.name);
     m_baudRate->setCurrentText("9600");
     setLayout(RoVuzizUi::form({{"端口号：", m_port},
                                {"波特率：", m_baudRate},
@@ -55,7 +53,8 @@ JqIO::SerialPortSettings SerialSettingsGroup::settings() const
 void SerialSettingsGroup::loadSerialSettings()
 {
     const QSettings store = JqShared::openLastDirectorySettings();
-    m_port->setCurrentText(store.value(m_port->objectName()).toString());
+    if (const int index = m_port->findData(store.value(m_port->objectName())); index >= 0)
+        m_port->setCurrentIndex(index);
     for (QComboBox* list : {m_baudRate, m_parity, m_dataBits, m_stopBits})
         if (const int index = store.value(list->objectName(), -1).toInt();
             index >= 0 && index < list->count())
@@ -65,7 +64,7 @@ void SerialSettingsGroup::loadSerialSettings()
 void SerialSettingsGroup::saveSerialSettings() const
 {
     QSettings store = JqShared::openLastDirectorySettings();
-    store.setValue(m_port->objectName(), m_port->currentText());
+    store.setValue(m_port->objectName(), m_port->currentData());
     for (const QComboBox* list : {m_baudRate, m_parity, m_dataBits, m_stopBits})
         store.setValue(list->objectName(), list->currentIndex());
 }

@@ -80,14 +80,26 @@ TEST_F(InstrumentDownload, BytesSentInUnevenPiecesAreSavedExactly)
     EXPECT_EQ(editor<QComboBox>(next, "波特率：")->currentText(), "19200");
 }
 
+TEST_F(InstrumentDownload, AnEndByteInMidStreamDoesNotCutTheRestOff)
+{
+    Jq::DataDownloadDialog dialog(Jq::DataDownloadDialog::TotalStation, nullptr, devices);
+    press(dialog, "开始下载");
+    for (int line = 1; line <= 40; ++line)
+        send(dialog, "line " + QByteArray::number(line) + (line == 11 ? "\x04\r\n" : "\r\n"));
+    send(dialog, "\x1A\r\n");
+    EXPECT_TRUE(waitUntil([&] {
+        return showsText(dialog, QString("全站仪数据接收完成，共 %1 字节").arg(sent.size()));
+    }));
+}
+
 TEST_F(InstrumentDownload, AnUnpluggedInstrumentLeavesWhatArrived)
 {
     Jq::DataDownloadDialog dialog(Jq::DataDownloadDialog::DigitalLevel, nullptr, devices);
     press(dialog, "开始下载");
     send(dialog, "abc");
     instrument.close();
-    press(dialog, "停止");
-    EXPECT_TRUE(showsText(dialog, "已停止，共接收 3 字节"));
+    EXPECT_TRUE(waitUntil(
+        [&] { return showsText(dialog, "串口连接已断开，共接收 3 字节，数据可能不完整"); }));
     EXPECT_TRUE(button(dialog, "保存数据")->isEnabled());
 
     Jq::DataDownloadDialog without(Jq::DataDownloadDialog::DigitalLevel, nullptr, {});

@@ -24,7 +24,7 @@ std::string FormatStationText(const DisplayedStation& station,
                               const JqDomain::ChainEquations& equations);
 std::string FormatStationText(double station, const JqDomain::ChainEquations& equations);
 
-/// Without a section's letter, as `numberToContinuousStation`.
+/// Without a section's letter, as `NumberToContinuousStation`.
 double ToContinuousStation(std::string_view text, const JqDomain::ChainEquations& equations);
 
 /// After Z the sections run on through the next characters.

@@ -4,6 +4,7 @@
 
 #include <QFile>
 
+#include <algorithm>
 #include <cerrno>
 
 #include <fcntl.h>
@@ -90,6 +91,14 @@ QList<SerialDevice> EnumerateSerialPorts(const QList<SerialDevice>& candidates)
     return usable;
 }
 
+bool HasForbiddenSerialPort(const QList<SerialDevice>& candidates)
+{
+    return std::ranges::any_of(candidates, [](const SerialDevice& device) {
+        return ::access(QFile::encodeName(device.path).constData(), R_OK | W_OK) != 0 &&
+               errno == EACCES;
+    });
+}
+
 SerialPort::SerialPort(const SerialDevice& device, const SerialPortSettings& settings)
     : m_handle(OpenExclusively(device.path))
 {
@@ -123,7 +132,7 @@ QByteArray SerialPort::Read() const
     const ssize_t count = ::read(m_handle, bytes, sizeof bytes);
     if (count > 0)
         return {bytes, count};
-    ::poll(nullptr, 0, ReadWaitMs); // an unplugged adapter fails at once, again and again
+    Require(count < 0 && (errno == EAGAIN || errno == EINTR), "串口连接已断开");
     return {};
 }
 

@@ -26,6 +26,9 @@ QList<SerialDevice> SystemSerialDevices();
 /// Those that can be opened at this moment and have hardware behind them.
 QList<SerialDevice> EnumerateSerialPorts(const QList<SerialDevice>& candidates);
 
+/// Whether one is there that this user may not open.
+bool HasForbiddenSerialPort(const QList<SerialDevice>& candidates);
+
 /// A serial line that only receives: binary, without flow control, held exclusively with DTR and
 /// RTS raised for as long as the object lives.
 class SerialPort {
@@ -35,8 +38,8 @@ public:
     ~SerialPort();
     Q_DISABLE_COPY_MOVE(SerialPort)
 
-    /// At most 4095 bytes of what has arrived. Waits up to 100 ms for the first; a failure reads
-    /// as nothing.
+    /// At most 4095 bytes of what has arrived. Waits up to 100 ms for the first. Throws the user's
+    /// text when the device is gone.
     QByteArray Read() const;
 
 private:

@@ -106,10 +106,10 @@ std::string WriteRtkLineElements(const std::vector<IntersectionPoint>& points,
                                  const ChainEquations& equations,
                                  const JdToRtkLineElementsRequest& range)
 {
-    using JqAlgorithm::numberToContinuousStation;
+    using JqAlgorithm::NumberToContinuousStation;
     const bool endless = range.wholeRoute || range.endStation == 0;
-    const double startStation = numberToContinuousStation(range.startStation, equations);
-    const double endStation = numberToContinuousStation(range.endStation, equations);
+    const double startStation = NumberToContinuousStation(range.startStation, equations);
+    const double endStation = NumberToContinuousStation(range.endStation, equations);
     const auto reachesStart = [&](const IntersectionPoint& p) {
         return range.wholeRoute || p.curveEndStation >= startStation;
     };

@@ -55,8 +55,8 @@ TEST_F(FlightFiles, CountsBadMrkLinesAndReadsOn)
 TEST(XmpAttribute, MayStandInEitherQuotes)
 {
     for (const char* packet : {"<x a:Yaw=\"+1'5\" b=\"2\"", "<x a:Yaw='+1\"5' b='2'"})
-        EXPECT_EQ(xmpAttributeValue(packet, "a:Yaw").size(), 4u) << packet;
-    EXPECT_EQ(xmpAttributeValue("a:Yaw='cut", "a:Yaw"), "");
+        EXPECT_EQ(XmpAttributeValue(packet, "a:Yaw").size(), 4u) << packet;
+    EXPECT_EQ(XmpAttributeValue("a:Yaw='cut", "a:Yaw"), "");
 }
 
 TEST_F(FlightFiles, DrawsEveryFlightInPathOrder)

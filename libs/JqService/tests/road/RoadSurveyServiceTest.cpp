@@ -93,10 +93,10 @@ TEST_F(RoadSurvey, PlanElementsEndWhereTheirFileSaysInBothLayouts)
          -21.784284},
     };
     for (const auto& [text, station, x, y] : cases) {
-        const auto elements = JqIO::readHintcadPlanElements(
+        const auto elements = JqIO::ReadHintcadPlanElements(
             Write("a.pm", "HINTCAD5.83_PM_SHUJU_PM\r\n1\tNULL\tNULL\t0\r\n1\r\n" + text));
         std::vector<RoadStation> end{{.station = station}};
-        JqAlgorithm::fillStationCoordinates(elements, end);
+        JqAlgorithm::FillStationCoordinates(elements, end);
         EXPECT_NEAR(end[0].x, x, 1e-4) << text.toStdString();
         EXPECT_NEAR(end[0].y, y, 1e-4) << text.toStdString();
     }
@@ -214,7 +214,7 @@ TEST_F(RoadSurvey, ThirtyEquationsKeepTheirNumbers)
     EXPECT_THAT(Service::GenerateRoadKml(request).text, HasSubstr("<name>K29</name>"));
     const auto stations = Service::StationCoordinates({path, 1000, false}).stations;
     for (const RoadStation& station : stations)
-        EXPECT_EQ(JqAlgorithm::wholeStationNumber(station.stationText), station.displayed.number);
+        EXPECT_EQ(JqAlgorithm::WholeStationNumber(station.stationText), station.displayed.number);
 }
 
 TEST_F(RoadSurvey, KmlMarksTheStationsOnTheEarth)
