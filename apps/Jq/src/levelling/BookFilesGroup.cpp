@@ -6,6 +6,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QMessageBox>
 
 namespace Jq {
 
@@ -33,11 +34,23 @@ QString BookFilesGroup::missingPathMessage() const
     return m_output->path().isEmpty() ? "请先指定输出 xlsx 文件路径" : "";
 }
 
+bool BookFilesGroup::mayWriteBook()
+{
+    const QFileInfo book(m_output->path());
+    return m_output->path() != m_proposal || !book.exists() ||
+           QMessageBox::question(
+               this, "输出手簿", book.fileName() + " 已存在，其中手工填写的内容会丢失。是否替换？",
+               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
+}
+
 void BookFilesGroup::onInputPathChanged(const QString& path)
 {
     // Not for a folder: whoever types a path passes through several.
-    if (m_output->path().isEmpty() && QFileInfo(path).isFile())
-        m_output->setPath(JqIO::SiblingPath(path, m_texts.outputSuffix));
+    if (!QFileInfo(path).isFile() ||
+        (!m_output->path().isEmpty() && m_output->path() != m_proposal))
+        return;
+    m_proposal = JqIO::SiblingPath(path, m_texts.outputSuffix);
+    m_output->setPath(m_proposal);
 }
 
 } // namespace Jq

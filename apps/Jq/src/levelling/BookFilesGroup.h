@@ -12,7 +12,7 @@ class PathField;
 namespace Jq {
 
 /// The group "数据文件" of the book dialogs: an instrument file and the workbook to make of it.
-/// While no workbook is named, it proposes one beside the instrument file.
+/// Until the user names a workbook, it proposes one beside the instrument file.
 class BookFilesGroup : public QGroupBox {
     Q_OBJECT
 public:
@@ -30,6 +30,8 @@ public:
     JqDomain::InputOutputPaths paths() const;
     /// Asks for the first path that is missing; empty when both are there.
     QString missingPathMessage() const;
+    /// Asks before a book is replaced that the user didn't name. False: leave it.
+    bool mayWriteBook();
 
 private:
     void onInputPathChanged(const QString& path);
@@ -37,6 +39,7 @@ private:
     Texts m_texts;
     RoVuzizUi::PathField* m_input;
     RoVuzizUi::PathField* m_output;
+    QString m_proposal;
 };
 
 } // namespace Jq

@@ -69,6 +69,8 @@ void Dl502BookDialog::onCompute()
 {
     if (const QString missing = m_files->missingPathMessage(); !missing.isEmpty())
         return showError(missing);
+    if (!m_files->mayWriteBook())
+        return;
     emit logInfo(TextsOfBook[m_book].started);
     using Workflow = JqWorkflow::TriangleHeightWorkflow;
     if (m_book == RoundTrip)

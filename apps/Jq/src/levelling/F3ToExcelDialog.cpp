@@ -79,6 +79,8 @@ void F3ToExcelDialog::onGenerate()
 {
     if (const QString missing = m->files->missingPathMessage(); !missing.isEmpty())
         return showError(missing);
+    if (!m->files->mayWriteBook())
+        return;
     emit logInfo("开始生成三角高程手簿...");
     using Workflow = JqWorkflow::TriangleHeightWorkflow;
     const auto result = m->isHvs ? Workflow::CreateBookFromHvs(m->request())

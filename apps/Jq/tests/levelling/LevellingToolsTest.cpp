@@ -92,6 +92,26 @@ TEST_F(LevellingTools, TheWorkbookIsProposedBesideATypedFileAndItsChooserStartsT
     EXPECT_EQ(answers.choosers().at(0).proposedName, "traverse_三角高程手簿.xlsx");
 }
 
+TEST_F(LevellingTools, AProposedBookFollowsTheInputAndReplacesNoneUnasked)
+{
+    Jq::F3ToExcelDialog dialog(Jq::F3ToExcelDialog::Gt3);
+    auto* input = editor<QLineEdit>(dialog, "GT3 原始数据:");
+    auto* output = editor<QLineEdit>(dialog, "输出手簿 xlsx:");
+    input->setText(folder.write("wrong.GT3", ""));
+    input->setText(sample("traverse.GT3"));
+    const QString book = folder.path("traverse_三角高程手簿.xlsx");
+    EXPECT_EQ(output->text(), book);
+
+    folder.write("traverse_三角高程手簿.xlsx", "filled in");
+    answers.answer(QMessageBox::No);
+    press(dialog, "生成手簿");
+    EXPECT_EQ(folder.read("traverse_三角高程手簿.xlsx"), "filled in");
+
+    output->setText(folder.path("mine.xlsx"));
+    input->setText(folder.path("wrong.GT3"));
+    EXPECT_EQ(output->text(), folder.path("mine.xlsx"));
+}
+
 TEST_F(LevellingTools, TheTriangleBookUsesTheChosenRefraction)
 {
     const auto heightWith = [&](const std::function<void(QDialog&)>& choose) {
@@ -102,6 +122,7 @@ TEST_F(LevellingTools, TheTriangleBookUsesTheChosenRefraction)
         return firstSectionHeight("traverse_三角高程手簿.xlsx");
     };
     EXPECT_NEAR(heightWith([](QDialog&) {}), 30.218643, 1e-6);
+    answers.answer(QMessageBox::Yes); // to replace that book
     EXPECT_NEAR(heightWith([](QDialog& dialog) { press(dialog, "球气差改正"); }), 30.219329, 1e-6);
 }
 

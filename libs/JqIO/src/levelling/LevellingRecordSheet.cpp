@@ -93,6 +93,7 @@ void PrepareLevellingSheet(HandbookSheet& sheet, int lastRow)
     for (int row = 1; row <= lastRow; ++row)
         sheet.SetRowHeight(row, 18);
     WriteCaptions(sheet);
+    sheet.SetPrintLayout({.titleRows = FirstDataRow - 1});
     sheet.Format({FirstDataRow, A}, {lastRow, L}, BorderedCellFormat());
     sheet.Format({FirstDataRow, C}, {lastRow, F}, ThreeDecimalCellFormat());
     sheet.Format({FirstDataRow, H}, {lastRow, K}, FiveDecimalCellFormat());

@@ -38,6 +38,7 @@ HandbookSheet PrepareSheet(Worksheet& target, const SectionTable& table,
     sheet.Format({StartRow, B}, {lastRow, lastHeight}, FiveDecimalCellFormat());
     sheet.Format({StartRow, A}, {lastRow, A}, BorderedCellFormat());
     sheet.WriteRow(1, captions);
+    sheet.SetPrintLayout({.titleRows = 1});
     if (table.isSimulated) { // in the first caption, so that no row or column moves
         sheet.SetColumnWidths({22});
         sheet.SetRowHeight(1, 40);

@@ -114,6 +114,9 @@ int WriteStationSheet(Worksheet& target, std::span<const StationBookRow> station
 {
     HandbookSheet sheet(target);
     WriteCaptions(sheet);
+    for (int row = 1; row < FirstDataRow; ++row)
+        sheet.SetRowHeight(row, 18); // four lines of text share four rows
+    sheet.SetPrintLayout({.titleRows = FirstDataRow - 1, .isLandscape = true});
     int top = FirstDataRow;
     int number = 0;
     double imbalance = 0;

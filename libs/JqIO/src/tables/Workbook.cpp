@@ -139,6 +139,21 @@ bool HasCellsWithoutAddress(const QZipReader& package)
     });
 }
 
+/// The package again, with each part as `edit` gives it back.
+template <class Edit>
+QByteArray RewrittenPackage(const QZipReader& package, QZipWriter::CompressionPolicy compression,
+                            const Edit& edit)
+{
+    QBuffer target;
+    target.open(QIODevice::WriteOnly);
+    QZipWriter writer(&target);
+    writer.setCompressionPolicy(compression);
+    for (const QZipReader::FileInfo& part : package.fileInfoList())
+        writer.addFile(part.filePath, edit(part.filePath, package.fileData(part.filePath)));
+    writer.close();
+    return target.data();
+}
+
 /// Script libraries name the sheets by absolute paths, which QXlsx reads as empty sheets.
 std::optional<QByteArray> ReadablePackage(QByteArray bytes)
 {
@@ -152,16 +167,23 @@ std::optional<QByteArray> ReadablePackage(QByteArray bytes)
     if (!links.contains("Target=\"/xl/"))
         return bytes;
     links.replace("Target=\"/xl/", "Target=\"");
+    return RewrittenPackage(package, QZipWriter::NeverCompress,
+                            [&](const QString& path, const QByteArray& content) {
+                                return path == linksPath ? links : content;
+                            });
+}
 
-    QBuffer target;
-    target.open(QIODevice::WriteOnly);
-    QZipWriter mended(&target);
-    mended.setCompressionPolicy(QZipWriter::NeverCompress);
-    for (const QZipReader::FileInfo& part : package.fileInfoList())
-        mended.addFile(part.filePath,
-                       part.filePath == linksPath ? links : package.fileData(part.filePath));
-    mended.close();
-    return target.data();
+/// QXlsx knows no page as wide as the sheet, so its finished XML gets that.
+QByteArray WithPrintLayout(QByteArray sheet, const PrintLayout& layout)
+{
+    if (layout.titleRows == 0)
+        return sheet;
+    const qsizetype start = sheet.indexOf('>', sheet.indexOf("<worksheet")) + 1;
+    sheet.insert(start, "<sheetPr><pageSetUpPr fitToPage=\"1\"/></sheetPr>");
+    const QByteArray page = "<pageSetup paperSize=\"9\" fitToHeight=\"0\" orientation=\"" +
+                            QByteArray(layout.isLandscape ? "landscape" : "portrait") + "\"/>";
+    sheet.insert(sheet.indexOf("</worksheet>"), page);
+    return sheet;
 }
 
 } // namespace
@@ -194,13 +216,29 @@ bool Workbook::Save(const QString& path) const
         auto* target = static_cast<QXlsx::Worksheet*>(document.workbook()->addSheet(sheet.Name()));
         if (!target || !WriteSheet(*target, sheet))
             return false;
+        if (const int rows = sheet.Layout().titleRows; rows > 0)
+            document.defineName("_xlnm.Print_Titles",
+                                QString("='%1'!$1:$%2").arg(sheet.Name()).arg(rows), {},
+                                sheet.Name());
     }
     document.workbook()->setActiveSheet(0);
 
     // Packed in memory, since the library takes no notice of a failed write.
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    return document.saveAs(&buffer) && SaveFile(path, buffer.data()) == SaveOutcome::Saved;
+    if (!document.saveAs(&buffer))
+        return false;
+    buffer.seek(0);
+    const QByteArray package = RewrittenPackage(
+        QZipReader(&buffer), QZipWriter::AutoCompress,
+        [&](const QString& part, const QByteArray& content) {
+            static const QRegularExpression sheetPart(R"(^xl/worksheets/sheet(\d+)\.xml$)");
+            const int number = sheetPart.match(part).captured(1).toInt();
+            return number > 0 && number <= std::ssize(m_sheets)
+                       ? WithPrintLayout(content, m_sheets[number - 1].Layout())
+                       : content;
+        });
+    return SaveFile(path, package) == SaveOutcome::Saved;
 }
 
 Worksheet& Workbook::AddSheet(const QString& name)

@@ -71,6 +71,12 @@ struct Cell {
     QString Text() const;
 };
 
+/// How a sheet is printed on A4: as wide as the page, under its title rows on every one.
+struct PrintLayout {
+    int titleRows = 0; // none: as the spreadsheet program likes
+    bool isLandscape = false;
+};
+
 /// One sheet in memory. Rows and columns count from 1. Writing a cell replaces its value and its
 /// format. Text is always text: it never turns into a formula, a number or a link.
 class Worksheet {
@@ -92,6 +98,7 @@ public:
     void Merge(const CellRange& range);
     void SetColumnWidth(int column, double characters) { m_columnWidths[column] = characters; }
     void SetRowHeight(int row, double points) { m_rowHeights[row] = points; }
+    void SetPrintLayout(const PrintLayout& layout) { m_printLayout = layout; }
 
     /// Spans all cells, the empty ones with a format too.
     CellRange UsedRange() const;
@@ -108,6 +115,7 @@ public:
     const std::vector<CellRange>& Merges() const { return m_merges; }
     const std::map<int, double>& ColumnWidths() const { return m_columnWidths; }
     const std::map<int, double>& RowHeights() const { return m_rowHeights; }
+    const PrintLayout& Layout() const { return m_printLayout; }
 
 private:
     const Cell& CellAt(int row, int column) const;
@@ -119,6 +127,7 @@ private:
     std::vector<CellRange> m_merges;
     std::map<int, double> m_columnWidths;
     std::map<int, double> m_rowHeights;
+    PrintLayout m_printLayout;
 };
 
 } // namespace JqIO
