@@ -1,26 +1,30 @@
 #pragma once
 
-#include "TestFiles.h"
+#include "Errors.h"
+#include "drone/DroneFiles.h"
 #include "gnss/SimulatedRinex.h"
 #include "gnss/results/PpkTrajectoryReader.h"
+
+#include <QDir>
+#include <QFile>
 
 #include <random>
 
 namespace JqTest {
 
 /// A drone that climbs 100 m and then flies strips at 10 m/s, and its base, as RINEX files with
-/// known truth. No slip is flagged. Change the members before writing. A test needs GnssSimulator
-/// in its links.txt, and a RealWorker to solve.
+/// known truth. No slip is flagged. Change the members before writing; as it comes, it is the job
+/// in samples/Bastolin/无人机航飞. A test needs GnssSimulator in its links.txt, and a RealWorker to
+/// solve.
 struct SimulatedFlight {
     using Receiver = GnssSimulator::Receiver;
 
-    GnssSimulator::Scenario scenario{.duration = 180,
-                                     .systems = GnssSimulator::Gps | GnssSimulator::Bds |
-                                                GnssSimulator::Galileo};
+    GnssSimulator::Scenario scenario{.duration = 150,
+                                     .systems = GnssSimulator::Gps | GnssSimulator::Bds};
     Receiver base{.mark = GnssSimulator::Site::At(30.500, 114.300, 32.418),
                   .seed = 1,
                   .signalMask = Signals,
-                  .interval = 1,
+                  .interval = 5,
                   .antennaHeight = 1.5};
     Receiver drone{.mark = base.mark.Neighbour({3000, 4000, 10}),
                    .seed = 2,
@@ -61,11 +65,53 @@ struct SimulatedFlight {
                                    .cycles = double(draw(1, 20))});
     }
 
-    /// The import finds the navigation file beside them.
-    std::string writeBase(const QString& folder) const { return write(folder, "BASE", base); }
+    /// With a navigation file beside it. Its header has the mark's position.
+    std::string writeBase(const QString& folder) const
+    {
+        Save(folder + "/BRDC0370.24p",
+             QByteArray::fromStdString(SimulatedNavigationFile(GnssSimulator::Sky(scenario))));
+        return write(folder, "BASE", base, "BASE0370.24o");
+    }
     std::string writeDrone(const QString& folder) const
     {
-        return write(folder, "DJI_0001_PPKOBS", drone);
+        return write(folder, "DJI", drone, "DJI_202402061000_001_PPKOBS.obs");
+    }
+
+    /// About every five seconds from the end of the climb, between the epochs. A drone doesn't
+    /// turn on the spot, so there are none where this one does.
+    std::vector<double> exposures() const
+    {
+        std::vector<double> times;
+        for (double time = 30.073; time < scenario.duration - 1; time += 5.1) {
+            const auto before = drone.AntennaAt(time - 1), after = drone.AntennaAt(time + 1);
+            if (((before + after) * 0.5 - drone.AntennaAt(time)).Length() < 0.001)
+                times.push_back(time);
+        }
+        return times;
+    }
+    /// The camera hangs 190 mm below the antenna, 30 mm to its north and 20 mm to its west.
+    GnssSimulator::Vector cameraAt(double elapsed) const
+    {
+        const auto& mark = drone.mark;
+        return drone.AntennaAt(elapsed) + mark.north * 0.030 - mark.east * 0.020 - mark.up * 0.190;
+    }
+    /// A drone's folder: observations, exposures and photos.
+    void writeFlightFolder(const QString& folder) const
+    {
+        writeDrone(folder);
+        QByteArray mrk;
+        int number = 0;
+        for (const double time : exposures()) {
+            const double ofWeek = std::fmod(scenario.start, GnssSimulator::Week) + time;
+            mrk +=
+                QString::asprintf("%d\t%.6f\t[%d]\t   30,N\t  -20,E\t  190,V\t30.5,Lat\t114.3,Lon\t"
+                                  "140,Ellh\t0.01, 0.01, 0.02\t50,Q\n",
+                                  ++number, ofWeek, GnssSimulator::OriginWeek)
+                    .toUtf8();
+            Save(folder + QString::asprintf("/DJI_20240206100000_%04d_V.JPG", number),
+                 DronePhoto());
+        }
+        Save(folder + "/DJI_202402061000_001_Timestamp.MRK", mrk);
     }
 
     /// Of a trajectory file. The base was said to lie `baseShift` from its mark.
@@ -95,15 +141,22 @@ struct SimulatedFlight {
     }
 
 private:
-    std::string write(const QString& folder, const std::string& name,
-                      const Receiver& receiver) const
+    /// Benchmarks lack the helpers of tests.
+    static void Save(const QString& path, const QByteArray& bytes)
     {
-        const GnssSimulator::Sky sky(scenario);
-        WriteBytes(folder + "/BRDC0370.24p",
-                   QByteArray::fromStdString(SimulatedNavigationFile(sky)));
-        const QString path = folder + '/' + QString::fromStdString(name) + ".24o";
-        WriteBytes(path, QByteArray::fromStdString(SimulatedObservationFile(sky, receiver, name)));
-        return path.toStdString();
+        QFile file(path);
+        Require(QDir().mkpath(QFileInfo(path).path()) && file.open(QFile::WriteOnly) &&
+                    file.write(bytes) == bytes.size(),
+                "can't write " + path);
+    }
+
+    std::string write(const QString& folder, const std::string& station, const Receiver& receiver,
+                      const QString& name) const
+    {
+        const std::string text = SimulatedObservationFile(GnssSimulator::Sky(scenario), receiver,
+                                                          station, &receiver == &base);
+        Save(folder + '/' + name, QByteArray::fromStdString(text));
+        return (folder + '/' + name).toStdString();
     }
 };
 

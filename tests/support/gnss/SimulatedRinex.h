@@ -94,15 +94,16 @@ std::string KeplerRecords(char letter, const auto& records)
 
 } // namespace RinexText
 
-/// The header's position is a few metres off, as a receiver's own is.
+/// The header's position is a few metres off, as a receiver's own is, unless the mark is known.
 inline std::string SimulatedObservationFile(const GnssSimulator::Sky& sky,
                                             const GnssSimulator::Receiver& receiver,
-                                            const std::string& station)
+                                            const std::string& station, bool knownMark = false)
 {
     using namespace RinexText;
     const auto epochs = sky.Observe(receiver).epochs;
     const double turn = receiver.seed;
-    const auto p = receiver.mark.Offset({2 * std::cos(turn), 2 * std::sin(turn), 1.5}).position;
+    const GnssSimulator::NorthEastUp error{2 * std::cos(turn), 2 * std::sin(turn), 1.5};
+    const auto p = knownMark ? receiver.mark.position : receiver.mark.Offset(error).position;
     std::string text =
         HeaderLine("     3.04           OBSERVATION DATA    M", "RINEX VERSION / TYPE") +
         HeaderLine("GnssSimulator", "PGM / RUN BY / DATE") +

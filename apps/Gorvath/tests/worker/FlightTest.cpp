@@ -60,14 +60,22 @@ protected:
 
 TEST_F(Flight, IsFixedThroughSlipsThatNoFlagMarks)
 {
+    flight.scenario.systems |= GnssSimulator::Galileo;
     flight.addSlips(10);
     importFlight();
     const auto result = solve();
     ASSERT_TRUE(result.success) << result.message;
     const auto errors = flight.errorsOf(result.directoryPath + "/trajectory.pos");
-    EXPECT_EQ(errors.epochs, 181);
+    EXPECT_EQ(errors.epochs, 151);
     EXPECT_GT(errors.fixed, 0.95 * errors.epochs);
     EXPECT_LT(errors.worst, 0.08);
+}
+
+TEST_F(Flight, DISABLED_WriteTheSample)
+{
+    flight.addSlips(5);
+    flight.writeBase(JqTest::SamplePath("Bastolin/无人机航飞/基站"));
+    flight.writeFlightFolder(JqTest::SamplePath("Bastolin/无人机航飞/DJI_202402061000_001"));
 }
 
 TEST_F(Flight, NeitherSinksHighAboveTheBaseNorBendsWithItsPosition)

@@ -114,13 +114,15 @@ TEST_F(WorkerReadings, TheStoredPlotComesBeforeTheWorkersArcs)
     Solve(task);
     task.outputDirectory = folder.utf8Path("run");
     EXPECT_EQ(plot().message, "上次成果未保存完整残差序列，请重新解算后查看曲线");
+    task.result.observationMode = "Kinematic";
+    EXPECT_EQ(plot().message, "动态解算没有残差序列，可选择卫星和处理时段");
     folder.write("run/residual-plot.json", QJsonDocument(plotFile("G02")).toJson());
     EXPECT_EQ(plot().satellites.at(0).satellite, "G02");
     task.outputKey = "key";
     folder.write("residuals/key.residual-plot.json", QJsonDocument(plotFile("G03")).toJson());
     EXPECT_EQ(plot().satellites.at(0).satellite, "G03");
     EXPECT_EQ(plot().taskId, task.id);
-    EXPECT_EQ(worker.runCount(), 2);
+    EXPECT_EQ(worker.runCount(), 3);
 }
 
 TEST_F(WorkerReadings, APlotThatFailsSaysWhy)

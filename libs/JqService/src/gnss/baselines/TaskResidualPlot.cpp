@@ -1,6 +1,7 @@
 #include "gnss/GnssProcessingService.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
+#include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/baselines/WorkerProcess.h"
 #include "gnss/baselines/WorkerRequest.h"
 #include "gnss/results/ResidualPlotReader.h"
@@ -68,8 +69,12 @@ BaselineResidualPlot MakeArcPlot(const Project& project, const BaselineTask& tas
                                            .cancel = cancel});
     Require(answer.exitedCleanly, answer.MessageOr("读取卫星观测时段失败"));
     BaselineResidualPlot plot = ParseResidualPlot(*view + "/plot.json", cancel);
-    plot.message = task.hasResult ? "上次成果未保存完整残差序列，请重新解算后查看曲线"
-                                  : "尚未解算，可先选择卫星和处理时段";
+    if (!task.hasResult)
+        plot.message = "尚未解算，可先选择卫星和处理时段";
+    else if (IsRecordPointSolution(task.result) || IsTrajectorySolution(task.result))
+        plot.message = "动态解算没有残差序列，可选择卫星和处理时段";
+    else
+        plot.message = "上次成果未保存完整残差序列，请重新解算后查看曲线";
     return plot;
 }
 
