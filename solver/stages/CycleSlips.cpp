@@ -178,7 +178,7 @@ private:
 /// Returns whether every satellite has settled.
 bool ScreenOnce(StaticSolve& solver, std::vector<SatelliteScreen>& screens)
 {
-    CarrierDifferences differences(solver, solver.mode, solver.roverPosition);
+    CarrierDifferences differences(solver, solver.ScreenedMode(), solver.roverPosition);
     for (StaticPeriod& period : solver.periods) {
         for (int index = period.firstEpoch; index <= period.lastEpoch && !solver.IsStopped();
              ++index) {

@@ -22,11 +22,16 @@ public:
         return Report(m_solve.SolveFloat(m_mode), m_states.floatSucceeded, m_states.floatFailed);
     }
 
-    /// The best integers are tried even when they fail the ratio test: the caller sees the ratio.
     bool FixAmbiguities()
     {
         SolveResultFixed fixed;
         const bool resolved = !m_solve.IsStopped() && m_solve.ResolveAmbiguities(m_mode, fixed);
+        return Fix(resolved, std::move(fixed));
+    }
+
+    /// The best integers are tried even when they fail the ratio test: the caller sees the ratio.
+    bool Fix(bool resolved, SolveResultFixed fixed)
+    {
         m_passed = resolved && fixed.ratio > m_solve.config.ratioThreshold;
         if (!Report(resolved, m_passed ? m_states.ambiguitySucceeded : m_states.ambiguityFailed,
                     m_states.ambiguityError))
@@ -56,14 +61,20 @@ private:
 int StaticSolve::SolveModeCascade()
 {
     const int solutionMode = mode;
+    SolveResultFixed fromBoth;
+    const bool pairsResolved = pairsFrequencies && ResolvePairs(fromBoth);
     Cascade cascade(*this, solutionMode);
     if (!cascade.SolveFloat())
         return cascade.outcome();
 
     // Over long distances the ionosphere hides the integers of a single frequency.
     const bool singleFrequency = solutionMode == ModeL1 || solutionMode == ModeL2;
-    if (!singleFrequency ||
-        (roverPosition - basePosition).Length() < config.singleFreqArMaxBaseline)
+    if (singleFrequency &&
+        (roverPosition - basePosition).Length() >= config.singleFreqArMaxBaseline)
+        return cascade.outcome();
+    if (pairsResolved)
+        cascade.Fix(true, std::move(fromBoth));
+    else
         cascade.FixAmbiguities();
     return cascade.outcome();
 }
@@ -79,9 +90,31 @@ int StaticSolve::SolveLcCascade()
         return wideLane.outcome();
 
     Cascade ionosphereFree(*this, ModeLc);
-    if (ionosphereFree.SolveFloat())
-        ionosphereFree.FixAmbiguities();
+    if (ionosphereFree.SolveFloat() && ionosphereFree.FixAmbiguities() && isShort)
+        DoubtLcBesideWideLane();
     return ionosphereFree.outcome();
+}
+
+/// The long wave of the wide lane is rarely fixed wrongly, even in minutes.
+void StaticSolve::DoubtLcBesideWideLane()
+{
+    constexpr double Noise = 0.15, Ionosphere = 5e-6;
+    SolveResultFixed& fixed = results.fixedResults.back();
+    const XYZPosition difference = fixed.baseline - results.GetFixedResult(ModeLw).baseline;
+    if (difference.Length() > Noise + Ionosphere * fixed.length)
+        fixed.ratio = 1;
+}
+
+bool StaticSolve::ResolvePairs(SolveResultFixed& fixed)
+{
+    if (!SolveFloat(ModeL1L2) || IsStopped() || !ResolveAmbiguities(ModeL1L2, fixed))
+        return false;
+    fixed.mode = ModeL1;
+    for (AmbRstInfo& record : fixed.ambiguities) {
+        record.mode = ModeL1;
+        record.value[1] = record.status2 = 0;
+    }
+    return true;
 }
 
 bool StaticSolve::ResolveAmbiguities(int solutionMode, SolveResultFixed& fixed) const

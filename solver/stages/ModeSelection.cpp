@@ -12,6 +12,20 @@ double SingleFrequencyLimit(double configured, const XYZPosition& rover)
     return latitude < 23.5 ? std::min(configured, 6000.0) : configured;
 }
 
+/// Some receivers track the second frequency of a few satellites only.
+bool MostHaveTwoFrequencies(const SDObsDataList& epochs)
+{
+    int first = 0, both = 0;
+    for (const SDObsData& epoch : epochs) {
+        for (const SDSatellite& satellite : epoch.satellites()) {
+            const PerFrequencySlot& phase = satellite.phase;
+            first += phase[0] != 0;
+            both += phase[0] != 0 && (phase[1] != 0 || phase[2] != 0);
+        }
+    }
+    return both > 0.8 * first;
+}
+
 } // namespace
 
 void StaticSolve::SelectMode()
@@ -32,7 +46,10 @@ void StaticSolve::SelectMode()
     zenithDelayEstimation = length > 20000 || (rise > 80 && length > 10000);
     twoStationFlag = zenithDelayEstimation && config.twoStationZenithDelay == 1;
 
-    if (mode == ModeL1) // all BDS satellites send B1I, so they need no second group
+    isShort = differenceSpan < 2 * 3600;
+    pairsFrequencies = mode == ModeL1 && isShort && roverDualFrequency && baseDualFrequency &&
+                       MostHaveTwoFrequencies(epochs);
+    if (mode == ModeL1 && !pairsFrequencies) // all BDS satellites send B1I: no second group
         config.bdsFreq2 = 3;
 }
 

@@ -78,7 +78,7 @@ int StaticSolve::SplitPeriods()
         return STATIC_NO_COMMON_EPOCHS;
     const Observable observable(config, mode);
     for (SDObsData& epoch : epochs) {
-        BuildUsableSatellites(mode, observable, epoch);
+        BuildUsableSatellites(ScreenedMode(), observable, epoch);
         RemoveExcludedSatellites(excludedSatellites, epoch);
         RemoveWindowedSatellites(satelliteWindows, epoch);
     }

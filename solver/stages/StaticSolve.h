@@ -41,9 +41,11 @@ struct SolveData : SolveSetup {
     bool baseDualFrequency = false;
     bool glonassFlag = false; // GLONASS takes part, so its bias rates are parameters
     bool zenithDelayEstimation = false;
-    bool twoStationFlag = false; // a zenith delay for each station instead of their difference
-    int inputSpan = 0;           // seconds: base span plus rover span
-    int differenceSpan = 0;      // seconds: twice the span of `epochs`
+    bool twoStationFlag = false;   // a zenith delay for each station instead of their difference
+    bool isShort = false;          // wrong integers may still fit
+    bool pairsFrequencies = false; // mode L1 takes its integers from a solution of both frequencies
+    int inputSpan = 0;             // seconds: base span plus rover span
+    int differenceSpan = 0;        // seconds: twice the span of `epochs`
 
     SDObsDataList epochs;
     StaticPeriodList periods;
@@ -107,8 +109,15 @@ public:
 
     /// Stores a float solution in `results` and `equations`, and moves the rover there.
     bool SolveFloat(int solutionMode);
+    /// The frequencies that a satellite must have, as a mode.
+    int ScreenedMode() const { return pairsFrequencies ? ModeL1L2 : mode.load(); }
     /// Fills mode, ratio and ambiguities of `fixed` from `equations`; the ratio may be a bad one.
     bool ResolveAmbiguities(int solutionMode, SolveResultFixed& fixed) const;
+    /// Integers for mode L1 from a float solution of both frequencies, which wrong ones fit far
+    /// less.
+    bool ResolvePairs(SolveResultFixed& fixed);
+    /// Takes the ratio from an Lc solution that lies too far from that of the wide lane.
+    void DoubtLcBesideWideLane();
     /// Completes `fixed`, stores it in `results` and moves the rover there.
     bool SolveFixed(int solutionMode, SolveResultFixed fixed, bool withGradients);
 };

@@ -47,7 +47,7 @@ TripleDifferenceSums Accumulate(StaticSolve& solver, const XYZPosition& rover, d
         CarrierDifference difference;
     };
     TripleDifferenceSums sums;
-    CarrierDifferences differences(solver, solver.mode, rover);
+    CarrierDifferences differences(solver, solver.ScreenedMode(), rover);
     for (const StaticPeriod& period : solver.periods) {
         std::vector<Previous> previous(MaxSatellite + 1);
         for (int index = period.firstEpoch; index <= period.lastEpoch && !solver.IsStopped();

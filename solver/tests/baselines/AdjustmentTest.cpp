@@ -104,10 +104,12 @@ TEST_F(SolvedSession, OutliersAndBrokenArcsDoNotMoveTheBaseline)
 TEST_F(SolvedSession, AStopStoresNothing)
 {
     const XYZPosition rover = solve.roverPosition;
+    const int stored = solve.results.floatResults.count();
     solve.stopFlag = 1;
     EXPECT_EQ(solve.SolveModeCascade(), STATIC_NOT_SOLVED);
     EXPECT_FALSE(solve.SolveFixed(ModeL1, first, false));
-    EXPECT_EQ(solve.results.floatResults.count() + solve.results.fixedResults.count(), 2);
+    EXPECT_EQ(solve.results.floatResults.count(), stored);
+    EXPECT_EQ(solve.results.fixedResults.count(), 1);
     EXPECT_EQ(solve.roverPosition, rover);
 }
 

@@ -235,7 +235,7 @@ TEST(KnownTruth, ShortSessionsBesideAWallAreFixedRightOrNotAtAll)
         NorthEastUp length;
         unsigned systems;
         double duration;
-    } cases[] = {{{3000, 4000, 10}, Gps, 600}, {{9000, 12000, 10}, Gps | Bds | Galileo, 900}};
+    } cases[] = {{{3000, 4000, 10}, Gps, 300}, {{9000, 12000, 10}, Gps | Bds | Galileo, 900}};
     for (const auto& [length, systems, duration] : cases) {
         int fixed = 0;
         for (int hour = 0; hour < 24; ++hour) {

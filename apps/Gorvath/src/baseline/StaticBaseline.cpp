@@ -147,6 +147,21 @@ QString DescribeOutcome(const SolverRun& run, const ProcessingSettings& settings
     return message;
 }
 
+/// With so few data integers that are wrong may pass for right ones.
+QString WarnOfFewData(const SolverRun& run, const CommonEpochs& epochs)
+{
+    constexpr int FewSatellites = 6;
+    constexpr double ShortTime = 600;
+    if (!run.IsFixed())
+        return {};
+    QString warning;
+    if (CountSatellites(run) < FewSatellites)
+        warning += "；所用卫星少于 6 颗";
+    if (epochs.TimeOf(epochs.size() - 1) - epochs.TimeOf(0) + epochs.interval < ShortTime)
+        warning += "；所用观测不足 10 分钟";
+    return warning;
+}
+
 /// The solver tells neither reference nor sigma of a sample, so all records are placeholders.
 QByteArray ResidualSeriesFile(const ResidualSet_t& residuals)
 {
@@ -220,7 +235,7 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
 
     QJsonObject result = SolutionToJson(run);
     result["configuration"] = configuration;
-    result["message"] = DescribeOutcome(run, settings) + notes;
+    result["message"] = DescribeOutcome(run, settings) + WarnOfFewData(run, epochs) + notes;
     return result;
 }
 

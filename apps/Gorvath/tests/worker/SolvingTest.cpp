@@ -213,11 +213,19 @@ TEST_F(Solving, AMissingOrRoughPositionIsReplacedAndAGrossOneNamed)
     }
 }
 
+TEST_F(Solving, AFixFromAFewMinutesSaysSo)
+{
+    keepOnePair();
+    survey.scenario = {.duration = 300, .systems = Gps | Bds};
+    importSurvey();
+    EXPECT_EQ(solve().message, "固定解；所用观测不足 10 分钟");
+}
+
 TEST_F(Solving, IntegersThatFailTheRatioTestGiveAFloatSolution)
 {
     keepOnePair();
     survey.scenario = {.duration = 600, .systems = Gps};
-    survey.stations["GP02"].reflections = 0.02;
+    survey.stations["GP02"].reflections = 0.03;
     importSurvey();
     const auto result = solve();
     ASSERT_TRUE(result.success) << result.message;
