@@ -15,7 +15,7 @@ using JqShared::FormatFixedNumber;
 enum ObservationColumn { NameColumn = 0, AntennaColumn = 4, PathColumn = 7 };
 
 constexpr const char* TableSheet =
-    "QTableView::item:hover{background-color:rgb(248,248,255);}"
+    "QTableView::item:hover{background-color:#F8F8FF;}"
     "QTableView::item:selected{background-color:#87CEEB;color:#1e293b;}"
     "QHeaderView::section,QTableCornerButton:section{padding:3px;margin:0;color:%1;"
     "border:1px solid #242424;border-left-width:0;border-top-width:0;"

@@ -20,6 +20,8 @@ QString darkColorFor(const QString& light)
         {"#f7faff", "#262626"}, {"#e1edfc", "#e6e6e6"}, {"#a5dce8", "#245b91"},
         {"#c42b1c", "#ff8a80"}, {"#237804", "#73d13d"}, {"#ad6800", "#e8b339"},
         {"#cf1322", "#ff7875"}, {"#666666", "#a8a8a8"}, {"#a93631", "#ff8a80"},
+        {"#f8f8ff", "#303f50"}, {"#f5f5f5", "#262626"}, {"#87ceeb", "#245b91"},
+        {"#242424", "#4b4b4b"},
     };
     return table.value(light.toLower(), light);
 }
