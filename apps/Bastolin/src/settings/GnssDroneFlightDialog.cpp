@@ -3,7 +3,7 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
-#include "gnss/baselines/BaselineTasks.h"
+#include "gnss/ObservedNetwork.h"
 #include "tables/GnssDataTable.h"
 #include "tables/GnssTexts.h"
 #include "window/DialogWidgets.h"
@@ -24,7 +24,23 @@ namespace {
 
 enum Column { MrkFile, Task, Folder, PhotoCount, Status };
 
-constexpr int FolderTextWidth = 260;
+// What leaves room for the longest status; the tool tips have the whole texts.
+constexpr int FolderTextWidth = 170;
+constexpr int TaskTextLength = 20;
+
+/// The trajectory tasks: text and id.
+QList<std::pair<QString, QString>> listTrajectoryTasks(const Project& project)
+{
+    const JqAlgorithm::Gnss::NameIndex files(project.files, &ObservationFile::id);
+    QList<std::pair<QString, QString>> listed;
+    for (const BaselineTask& task : project.tasks) {
+        const ObservationFile* rover = task.recordIndex == 0 ? files.Find(task.toFile) : nullptr;
+        if (rover && rover->mode == ObservationMode::Kinematic)
+            listed.emplaceBack(ToQString(rover->name + " / " + task.from + " / " + task.state),
+                               ToQString(task.id));
+    }
+    return listed;
+}
 
 } // namespace
 
@@ -53,6 +69,7 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
 void GnssDroneFlightDialog::fill()
 {
     const auto& flights = m_state.project().droneFlights;
+    const auto tasks = listTrajectoryTasks(m_state.project());
     const TableFill filling(m_table, flights.size());
     for (int index = 0; const DroneFlight& flight : flights) {
         const QString path = ToQString(flight.mrkPath);
@@ -62,28 +79,25 @@ void GnssDroneFlightDialog::fill()
                                 QString::number(flight.photos.size()),
                                 ToQString(m_state.controller().FlightStatusText(flight))});
         m_table->item(index, MrkFile)->setToolTip(path);
-        m_table->setCellWidget(index, Task, makeTaskChoice(index));
+        m_table->setCellWidget(index, Task, makeTaskChoice(index, tasks));
         m_table->setCellWidget(index, Folder, makeFolderButton(index));
         ++index;
     }
     m_rematch->setEnabled(!flights.empty());
 }
 
-QWidget* GnssDroneFlightDialog::makeTaskChoice(int flight)
+QWidget* GnssDroneFlightDialog::makeTaskChoice(int flight,
+                                               const QList<std::pair<QString, QString>>& tasks)
 {
-    const Project& project = m_state.project();
     auto* choice = new QComboBox;
+    choice->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    choice->setMinimumContentsLength(TaskTextLength);
     choice->addItem("自动匹配", QString());
-    for (const BaselineTask& task : project.tasks) {
-        if (task.recordIndex != 0)
-            continue;
-        const ObservationFile* rover = JqAlgorithm::Gnss::FindObservationFile(project, task.toFile);
-        if (rover && rover->mode == ObservationMode::Kinematic)
-            choice->addItem(ToQString(rover->name + " / " + task.from + " / " + task.state),
-                            ToQString(task.id));
-    }
-    choice->setCurrentIndex(
-        std::max(0, choice->findData(ToQString(project.droneFlights[flight].taskId))));
+    for (const auto& [text, id] : tasks)
+        choice->addItem(text, id);
+    const QString taskId = ToQString(m_state.project().droneFlights[flight].taskId);
+    choice->setCurrentIndex(std::max(0, choice->findData(taskId)));
+    choice->setToolTip(choice->currentText());
     connect(choice, &QComboBox::currentIndexChanged, this, [this, flight, choice] {
         const std::string folder = m_state.project().droneFlights.at(flight).photoDirectory;
         finishEdit(m_state.controller().SetFlightTrajectory(

@@ -18,7 +18,7 @@ public:
 
 private:
     void fill();
-    QWidget* makeTaskChoice(int flight);
+    QWidget* makeTaskChoice(int flight, const QList<std::pair<QString, QString>>& tasks);
     QWidget* makeFolderButton(int flight);
     void importFiles();
     void rematch();

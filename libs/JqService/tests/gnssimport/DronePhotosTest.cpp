@@ -10,6 +10,8 @@
 #include <QDir>
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 namespace {
 
 using namespace JqDomain::Gnss;
@@ -189,10 +191,12 @@ TEST_F(DronePhotos, GoStaleWithAnyInput)
         [&] { writeMrk(MrkLine("1", 100.2)); },         [&] { folder.write("F1/notes.txt", {}); },
         [&] { project.projection.falseNorthing = 1; },
     };
+    const auto longAgo = std::filesystem::file_time_type::clock::now() - std::chrono::hours(1);
     DroneSignatureCache cache;
     EXPECT_EQ(DronePhotoState(project, &cache), (DronePhotoFlags{true, false, false}));
     EXPECT_EQ(CheckDronePhotoExport(project), "暂无照片成果，请先计算");
     for (const auto& change : changes) {
+        std::filesystem::last_write_time(folder.utf8Path("F1"), longAgo);
         ASSERT_EQ(compute(), "");
         EXPECT_EQ(DroneFlightStatusText(project, flight(), &cache), "照片已计算；照片计算完成");
         change();

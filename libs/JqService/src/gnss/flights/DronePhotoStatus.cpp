@@ -103,14 +103,34 @@ void AddCoordinateSettings(Sha256Digest& digest, const Project& project)
     AddNumbers(digest, seven.CX, seven.CY, seven.CZ, seven.RX, seven.RY, seven.RZ, seven.Km);
 }
 
-void AddFolderListing(Sha256Digest& digest, const std::string& folder)
+QByteArray ListFolder(const std::string& folder)
+{
+    QByteArray listing;
+    for (const QFileInfo& file : QDir(ToQString(folder)).entryInfoList(QDir::Files, QDir::Name))
+        listing += file.fileName().toUtf8() + QByteArray::number(file.size()) + ';' +
+                   QByteArray::number(file.lastModified().toMSecsSinceEpoch()) + ';';
+    return listing;
+}
+
+/// Of a folder that has just changed, the time may still stay the same after the next change.
+bool IsSettled(const std::string& folder)
+{
+    constexpr qint64 CoarsestFileTimeMs = 2000;
+    return QFileInfo(ToQString(folder)).lastModified().msecsTo(QDateTime::currentDateTime()) >
+           CoarsestFileTimeMs;
+}
+
+void AddFolderListing(Sha256Digest& digest, const std::string& folder, DroneSignatureCache& cache)
 {
     if (folder.empty())
         return;
-    for (const QFileInfo& file : QDir(ToQString(folder)).entryInfoList(QDir::Files, QDir::Name)) {
-        digest.Add(file.fileName().toUtf8());
-        AddNumbers(digest, file.size(), file.lastModified().toMSecsSinceEpoch());
+    const std::string stamp = FileStamp(folder);
+    DroneSignatureCache::Folder& known = cache.folders[folder];
+    if (known.stamp != stamp) {
+        const bool settled = IsSettled(folder);
+        known = {settled ? stamp : "", ListFolder(folder)};
     }
+    digest.Add(known.listing);
 }
 
 bool HasTrajectoryTask(const Project& project)
@@ -159,12 +179,14 @@ std::string DronePhotoInputSignature(const Project& project, const DroneFlight& 
     if (!HasCurrentTrajectory(task))
         return {};
     DroneSignatureCache own;
-    const Sha256Digest* files = DigestFiles(*task, flight.mrkPath, cache ? *cache : own);
+    if (!cache)
+        cache = &own;
+    const Sha256Digest* files = DigestFiles(*task, flight.mrkPath, *cache);
     if (!files)
         return {};
     Sha256Digest digest = *files;
     AddCoordinateSettings(digest, project);
-    AddFolderListing(digest, flight.photoDirectory);
+    AddFolderListing(digest, flight.photoDirectory, *cache);
     return digest.HexDigest();
 }
 

@@ -11,14 +11,21 @@
 // these signatures: whatever changes their bytes outdates the photos of every user.
 namespace JqService::Gnss {
 
-/// Spares hashing a trajectory and an MRK file again while their sizes and times stay. Keep one for
-/// as long as you like, on one thread, and pass it to the functions below.
+/// Spares hashing a trajectory and an MRK file again while their sizes and times stay, and listing
+/// a photo folder while no file comes, goes or is renamed: a photo that is overwritten in place
+/// goes unnoticed. Keep one for as long as you like, on one thread, and pass it to the functions
+/// below.
 struct DroneSignatureCache {
     struct Files {
         std::string stamp;
         JqIO::Sha256Digest digest; // has taken in the task and both files
     };
+    struct Folder {
+        std::string stamp; // empty: to be listed again
+        QByteArray listing;
+    };
     std::map<std::string, Files> flights; // by MRK path
+    std::map<std::string, Folder> folders;
 };
 
 /// SHA-256, in lower-case hexadecimal, of the task's result, its trajectory, the MRK file, the
