@@ -32,9 +32,10 @@ protected:
         return path;
     }
 
-    /// An hour of 2024-04-28.
+    /// Two epochs of 2024-04-28.
     std::string rinex(const QString& name, const QByteArray& station,
-                      const QByteArray& height = "0.0")
+                      const QByteArray& height = "0.0", const QByteArray& from = "00 00",
+                      const QByteArray& to = "01 00")
     {
         return source(
             name,
@@ -43,9 +44,9 @@ protected:
                 Line(" -2248562.1597  5050353.2992  3170398.7353", "APPROX POSITION XYZ") +
                 Line(height.rightJustified(14) + "        0.0000        0.0000",
                      "ANTENNA: DELTA H/E/N") +
-                Line("", "END OF HEADER") +
-                "> 2024 04 28 00 00  0.0000000  0  1\nG05  21000000.123\n"
-                "> 2024 04 28 01 00  0.0000000  0  1\nG05  21000000.123\n",
+                Line("", "END OF HEADER") + "> 2024 04 28 " + from +
+                "  0.0000000  0  1\nG05  21000000.123\n" + "> 2024 04 28 " + to +
+                "  0.0000000  0  1\nG05  21000000.123\n",
             "-rinex1", {{"satelliteCounts", QJsonObject{{"GPS", 9}}}});
     }
 

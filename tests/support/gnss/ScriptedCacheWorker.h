@@ -4,6 +4,8 @@
 #include "gnss/observations/ObservationFileReader.h"
 #include "gnss/store/GnssCacheIO.h"
 
+#include <QJsonArray>
+
 namespace JqTest {
 
 /// A scripted worker that answers a cache import with made-up caches for the offered files.
@@ -30,12 +32,30 @@ public:
         cache.WriteAssetMetadata(id, metadata);
 
         m_assetFiles[QString::fromStdString(id)] = "@/" + name;
-        prepare("answer", {{"success", true}, {"assetFiles", m_assetFiles}});
+        prepareAnswer();
         return id;
     }
 
+    /// Takes back the offer for a file's present content.
+    void refuse(const std::string& source, const QString& reason)
+    {
+        const QString id =
+            QString::fromStdString(JqIO::Gnss::ComputeFileFingerprint(source) + "-rinex1");
+        m_assetFiles.remove(id);
+        m_failures.append(
+            QJsonObject{{"id", id}, {"path", QString::fromStdString(source)}, {"message", reason}});
+        prepareAnswer();
+    }
+
 private:
+    void prepareAnswer()
+    {
+        prepare("answer",
+                {{"success", true}, {"assetFiles", m_assetFiles}, {"failures", m_failures}});
+    }
+
     QJsonObject m_assetFiles;
+    QJsonArray m_failures;
 };
 
 } // namespace JqTest

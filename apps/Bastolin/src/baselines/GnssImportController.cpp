@@ -3,6 +3,7 @@
 #include "app/LastDirectory.h"
 #include "baselines/GnssImportOptionsDialog.h"
 #include "baselines/GnssImportProgressDialog.h"
+#include "baselines/GnssLeftOutDialog.h"
 #include "baselines/GnssRtcmDateDialog.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
@@ -94,9 +95,11 @@ GnssImportController::Outcome GnssImportController::runImport(const Importer& im
     const auto askDate = [&](const std::string& path, const std::string& message) {
         return waitForDate(path, message, control);
     };
-    std::string error = importer(project, paths, control.canceled, report, {}, askDate, mode);
+    std::vector<std::string> leftOut;
+    std::string error =
+        importer(project, paths, control.canceled, report, {}, askDate, mode, &leftOut);
     if (!error.empty() || control.canceled())
-        return {.message = error};
+        return {.message = error, .leftOut = leftOut};
 
     control.post([this] { m_dialog->showFinalStep("正在保存工程", 99); });
     const int count = int(paths.size());
@@ -104,7 +107,7 @@ GnssImportController::Outcome GnssImportController::runImport(const Importer& im
         project, [&](const std::string& name, const std::string& phase, int percent) {
             report(count, count, name, std::string(JqService::FileProgressPrefix) + phase, percent);
         });
-    return {std::move(project), error, error.empty()};
+    return {std::move(project), error, leftOut, error.empty()};
 }
 
 // A cancel frees this thread although the window's thread may never answer: it waits for the job
@@ -145,6 +148,7 @@ void GnssImportController::onFinished(Outcome outcome, std::uint64_t revision)
 {
     // Once the file is saved, the window must follow it whatever was pressed meanwhile.
     const bool canceled = m_context.jobs.isCancelRequested() && !outcome.saved;
+    const QStringList leftOut = ToQStringList(outcome.leftOut);
     const QString error = canceled ? QString() : takeOver(std::move(outcome), revision);
     m_state.refresh();
     m_context.pages.showPage(GnssPageId::Observations);
@@ -159,12 +163,19 @@ void GnssImportController::onFinished(Outcome outcome, std::uint64_t revision)
     m_context.statusBar.show();
 
     if (canceled)
-        m_state.appendLog("观测导入已取消");
-    else if (!error.isEmpty())
-        m_state.showError(error);
-    else
-        m_state.appendLog(QString("观测数据已导入并完成同步配对，共 %1 条基线任务")
-                              .arg(m_state.project().tasks.size()));
+        return m_state.appendLog("观测导入已取消");
+    if (!error.isEmpty() && leftOut.isEmpty())
+        return m_state.showError(error);
+    m_state.appendLog(!error.isEmpty() ? error
+                                       : QString("观测数据已导入并完成同步配对，共 %1 条基线任务")
+                                             .arg(m_state.project().tasks.size()));
+    if (leftOut.isEmpty())
+        return;
+    m_state.appendWindowLog(QStringList("未导入的文件：") + leftOut);
+    GnssLeftOutDialog(
+        error.isEmpty() ? QString("导入完成，以下 %1 个文件未导入：").arg(leftOut.size()) : error,
+        leftOut, &m_context.window)
+        .exec();
 }
 
 // Returns the error text.

@@ -15,8 +15,7 @@ class GnssImportProgressDialog;
 class GnssImportController : public QObject {
     Q_OBJECT
 public:
-    using Importer =
-        std::function<decltype(JqWorkflow::GnssProjectController::ImportObservationFiles)>;
+    using Importer = std::function<decltype(JqService::GnssProcessingService::Import)>;
 
     explicit GnssImportController(GnssContext& context);
 
@@ -31,6 +30,7 @@ private:
     struct Outcome {
         JqDomain::Gnss::Project project = {};
         std::string message = {};
+        std::vector<std::string> leftOut = {}; // see `GnssProcessingService::Import`
         bool saved = false;
     };
 
@@ -52,7 +52,7 @@ private:
 
     GnssContext& m_context;
     GnssStateController& m_state;
-    Importer m_importer = JqWorkflow::GnssProjectController::ImportObservationFiles;
+    Importer m_importer = JqService::GnssProcessingService::Import;
     QPointer<GnssImportProgressDialog> m_dialog;
 };
 

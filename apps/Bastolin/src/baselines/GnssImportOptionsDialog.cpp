@@ -33,19 +33,19 @@ struct Suffix {
     const char* patterns;
     int row;
     int column;
-    const char* chooserPatterns = nullptr; // where the chooser offers more than a scan takes
+    const char* chooserPatterns = nullptr; // where the chooser offers others than a scan takes
 };
 
 constexpr Suffix Suffixes[] = {
     {"hcn", ".hcn（华测数据）", "*.hcn", 1, 0},
     {"gns", ".gns（中海达数据）", "*.gns", 1, 1},
     {"obs", ".obs（RINEX观测数据）", "*.obs", 0, 1},
-    {"rnx", ".rnx（RINEX格式数据）", "*.rnx", 3, 0},
+    {"rnx", ".rnx（RINEX格式数据）", "*.rnx *.crx", 3, 0, "*.rnx"},
     {"bin", ".bin（大疆无人机数据）", "*.bin", 2, 0},
     {"rtk", ".rtk（大疆无人机数据）", "*.rtk", 2, 1},
     {"rtcm3", ".rtcm3（RTCM 3格式观测数据）", "*.rtcm3", 3, 1},
-    {"legacyRinex", "标准Rinex格式（.o / .年号o / .o年号）", "*.o *.[0-9][0-9]o *.o[0-9][0-9]", 0,
-     0, "*.o *.*o *.o*"},
+    {"legacyRinex", "标准Rinex格式（.o / .年号o / .o年号）",
+     "*.o *.[0-9][0-9]o *.o[0-9][0-9] *.[0-9][0-9]d", 0, 0, "*.o *.*o *.o*"},
 };
 
 QString settingsKey(const Suffix& suffix)
@@ -68,13 +68,16 @@ QString chooserFilter()
     return "全部支持类型 (" + all.join(' ') + ");;" + filters.join(";;");
 }
 
-/// In all subfolders, whatever the letter case. Nothing when the user cancels.
+/// In all subfolders, whatever the letter case. Nothing when the user cancels. A file that is
+/// packed, as reference stations deliver them, is found too: the import then says that it can't be
+/// read, where it would be missed without a word.
 std::optional<QStringList> scanFolders(QWidget* parent, const QStringList& folders,
                                        const QStringList& patterns)
 {
     QStringList alternatives;
     for (const QString& pattern : patterns)
-        alternatives << QRegularExpression::wildcardToRegularExpression(pattern);
+        for (const char* packed : {"", ".gz", ".z"})
+            alternatives << QRegularExpression::wildcardToRegularExpression(pattern + packed);
     const QRegularExpression wanted(alternatives.join('|'),
                                     QRegularExpression::CaseInsensitiveOption);
 

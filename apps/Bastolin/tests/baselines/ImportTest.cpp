@@ -6,6 +6,7 @@
 
 #include <QLabel>
 #include <QListWidget>
+#include <QPlainTextEdit>
 #include <QProgressBar>
 #include <gmock/gmock.h>
 
@@ -19,12 +20,13 @@ namespace {
 class Import : public BaselineFixture {
 protected:
     /// Starts an import that asks for a date, renames the first station and ends with `error`.
-    void start(const std::string& error = {})
+    void start(const std::string& error = {}, const std::vector<std::string>& leftOut = {})
     {
         auto& imports = part<GnssImportController>();
-        imports.setImporter([this, error](Project& project, const auto& paths, const auto&,
-                                          const auto&, const auto&, const auto& askDate,
-                                          const auto&) -> std::string {
+        imports.setImporter([=, this](Project& project, const auto& paths, const auto&, const auto&,
+                                      const auto&, const auto& askDate, const auto&,
+                                      std::vector<std::string>* files) -> std::string {
+            *files = leftOut;
             answeredDate = askDate(paths[0], "没有日期");
             project.files[0].receiver = "imported";
             if (error == "throw")
@@ -102,9 +104,27 @@ TEST_F(Import, EveryOtherEndingLeavesTheProjectAsItWas)
     }
 }
 
+TEST_F(Import, FilesThatWereLeftOutAreListedAtTheEnd)
+{
+    openFiles();
+    for (const char* error : {"所选文件均无法导入", ""}) {
+        start(error, {"a.gns：文件头无效", "b.24o.gz：文件已压缩"});
+        press(question(), "继续导入");
+        answers.inDialog([&](QDialog& dialog) {
+            EXPECT_TRUE(showsText(dialog, *error ? error : "导入完成，以下 2 个文件未导入："));
+            EXPECT_EQ(dialog.findChild<QPlainTextEdit*>()->toPlainText(),
+                      "a.gns：文件头无效\nb.24o.gz：文件已压缩");
+        });
+        waitForJob();
+        EXPECT_EQ(wasTakenOver(), !*error);
+        EXPECT_THAT(log(), HasSubstr("b.24o.gz：文件已压缩"));
+    }
+}
+
 TEST_F(Import, AFolderScanTakesTheTickedSuffixesInAnyCase)
 {
-    for (const char* name : {"A001.24o", "a001.O24", "x.24g", "day/B.Obs", "day/b.obs", "c.hcn"})
+    for (const char* name : {"A001.24o", "a001.O24", "x.24g", "day/B.Obs", "day/b.obs", "c.hcn",
+                             "S.24d.Z", "S.24n.gz"})
         folder.write(QString("raw/") + name, "x");
     GnssImportOptionsDialog dialog(&window);
     press(dialog, "全不选");
@@ -116,8 +136,9 @@ TEST_F(Import, AFolderScanTakesTheTickedSuffixesInAnyCase)
     answers.choose(folder.path("raw")).choose(folder.path("raw/A001.24o"));
     press(dialog, "添加文件夹…");
     press(dialog, "添加文件…");
-    EXPECT_THAT(QStringList(dialog.paths()).replaceInStrings(folder.path("raw") + '/', ""),
-                testing::UnorderedElementsAre("A001.24o", "a001.O24", "day/B.Obs", "day/b.obs"));
+    EXPECT_THAT(
+        QStringList(dialog.paths()).replaceInStrings(folder.path("raw") + '/', ""),
+        testing::UnorderedElementsAre("A001.24o", "a001.O24", "day/B.Obs", "day/b.obs", "S.24d.Z"));
 
     dialog.findChild<QListWidget*>()->selectAll();
     press(dialog, "移除选中");

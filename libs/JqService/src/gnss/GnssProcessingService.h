@@ -32,19 +32,23 @@ public:
     GnssProcessingService() = delete;
 
     /// Takes observation and navigation files into the project, caches them and rebuilds the tasks.
-    /// Returns an empty text, or else the reason, and then the project is as it was. Unlike
-    /// elsewhere, the callbacks are called from several threads: `cancel` by any number at once,
-    /// the other two by one at a time.
+    /// Returns an empty text, or else the reason, and then the project is as it was. Files that
+    /// can't be used don't stop the others: `leftOut` gets a line for each, its name first. Only
+    /// when none of `paths` could be taken does the import fail. Unlike elsewhere, the callbacks
+    /// are called from several threads: `cancel` by any number at once, the other two by one at a
+    /// time.
     ///
     /// `rtcmDateAnchors` gives RTCM 3 files their date, by their text in `paths`. `mode` decides on
     /// new files: "自动" detects static and kinematic ones, "无人机" makes them kinematic, an empty
     /// text leaves them as read, any other makes them static. "无人机自动" is "自动", and like
-    /// "无人机" adds the MRK files beside the observations; "基站" matches the flights again.
+    /// "无人机" adds the MRK files beside the observations, where a drone's own recording counts as
+    /// kinematic; "基站" matches the flights again.
     [[nodiscard]] static std::string
     Import(JqDomain::Gnss::Project& project, const std::vector<std::string>& paths,
            const JqShared::CancelCallback& cancel = {}, const ImportProgressCallback& progress = {},
            const std::map<std::string, double>& rtcmDateAnchors = {},
-           const RtcmDateCallback& dateCallback = {}, const std::string& mode = {});
+           const RtcmDateCallback& dateCallback = {}, const std::string& mode = {},
+           std::vector<std::string>* leftOut = nullptr);
 
     /// Sees that every observation and navigation file has a sound cache. With `verify`, for a
     /// project that was just opened, no source is read and a bad cache is a failure; otherwise

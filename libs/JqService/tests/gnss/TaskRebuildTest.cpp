@@ -1,6 +1,5 @@
 #include "gnss/baselines/TaskRebuild.h"
 
-#include "ErrorOf.h"
 #include "gnss/ProjectOnDisk.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskEdits.h"
@@ -59,12 +58,9 @@ TEST(TaskRebuild, PairsEachStaticFileWithWhatWasObservedMeanwhile)
     EXPECT_THAT(Rebuilt({StaticFile("A"), again}).tasks, IsEmpty());
 }
 
-TEST(TaskRebuild, RefusesAnIdTwiceAndKeepsDeletedTasksAway)
+TEST(TaskRebuild, KeepsDeletedTasksAway)
 {
     Project project = Rebuilt({StaticFile("A"), StaticFile("B"), StaticFile("C")});
-    project.files[2].station = "B";
-    EXPECT_EQ(ErrorOf([&] { RebuildBaselineTasks(project); }), "基线任务编号重复：A-B_2405010807");
-    project.files[2].station = "C";
     project.deletedTasks = {{"B-file", "A-file", SessionStart + 5e-7, SessionStart + 3600},
                             {"A-file", "C-file", SessionStart, SessionStart + 3599}};
     RebuildBaselineTasks(project);

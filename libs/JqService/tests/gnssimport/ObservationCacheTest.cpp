@@ -72,8 +72,7 @@ TEST_F(ObservationCache, StandsInForAMissingSource)
     EXPECT_EQ(worker.runCount(), 1);
 
     damage(project.files[1].cacheId);
-    EXPECT_EQ(Service::EnsureCache(project),
-              "源文件缺失且缓存无效，无法重新缓存：" + project.files[1].path);
+    EXPECT_EQ(Service::EnsureCache(project), "b.24o：源文件缺失且缓存无效，无法重新缓存");
 }
 
 TEST_F(ObservationCache, NoticesChangedSources)
@@ -84,8 +83,8 @@ TEST_F(ObservationCache, NoticesChangedSources)
     EXPECT_EQ(project.tasks[0].state, "待重算");
 
     EXPECT_EQ(Service::EnsureCache(project), "");
-    const std::string path = navigation("raw/a.24o");
-    EXPECT_EQ(Service::EnsureCache(project), "变化后的源文件不再是观测文件：" + path);
+    navigation("raw/a.24o");
+    EXPECT_EQ(Service::EnsureCache(project), "a.24o：变化后的源文件不再是观测文件");
 }
 
 TEST_F(ObservationCache, AnOldGnsCacheIsRebuiltButAnEditedPositionStays)

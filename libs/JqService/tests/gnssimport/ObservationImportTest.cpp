@@ -59,8 +59,9 @@ TEST_F(ObservationImport, FollowsAMovedFileAndKeepsItsResult)
     EXPECT_EQ(worker.runCount(), 1);
 }
 
-TEST_F(ObservationImport, UsesTheHeightThatItShowsAfterASourceChanged)
+TEST_F(ObservationImport, KeepsWhatWasTypedAfterASourceChanged)
 {
+    const Triple typed{-2248570, 5050360, 3170390};
     for (const bool chosenAgain : {true, false}) {
         SCOPED_TRACE(chosenAgain);
         project.files.clear();
@@ -69,6 +70,8 @@ TEST_F(ObservationImport, UsesTheHeightThatItShowsAfterASourceChanged)
         ApplyMeasuredAntennaHeight(project.files[0], nullptr, AntennaHeightMethod::PhaseCenter, 1.6,
                                    false);
         project.files[0].antenna = "chosen";
+        project.files[0].position = typed;
+        project.files[0].importWarnings = {EditedPositionNote};
         project.files[1].mode = "动态";
         const std::string id = project.files[0].id;
 
@@ -79,6 +82,8 @@ TEST_F(ObservationImport, UsesTheHeightThatItShowsAfterASourceChanged)
         EXPECT_EQ(std::tie(entered.id, entered.station, entered.antenna),
                   std::tuple(id, "A", "chosen"));
         EXPECT_EQ(std::tie(entered.measuredHeight, entered.antennaDelta[2]), std::tuple(1.6, 1.6));
+        EXPECT_EQ(entered.position, typed);
+        EXPECT_THAT(entered.importWarnings, ElementsAre(EditedPositionNote));
         EXPECT_EQ(entered.cacheId, JqIO::Gnss::ComputeFileFingerprint(changed[0]) + "-rinex1");
         const ObservationFile& read = project.files[1];
         EXPECT_EQ(std::tie(read.measuredHeight, read.antennaDelta[2], read.mode),
@@ -174,15 +179,84 @@ TEST_F(ObservationImport, DatesADroneRecordingAndMatchesItsFlight)
     EXPECT_THAT(project.tasks, IsEmpty());
 }
 
+TEST_F(ObservationImport, TakesWhatItCanAndNamesTheRest)
+{
+    importSolvedPair();
+    const ObservationFile solved = project.files[0];
+    const std::string changed = rinex("raw/a.24o", "A", "2.0");
+    worker.refuse(changed, "观测数据已损坏");
+    const std::string refused = rinex("new/refused.24o", "R");
+    worker.refuse(refused, "观测数据已损坏");
+    const std::string orbits = navigation("new/day.24p");
+    worker.refuse(orbits, "星历已损坏");
+    const std::string header =
+        Line("     3.04           O                   M", "RINEX VERSION / TYPE").toStdString();
+    const std::vector chosen{
+        changed,
+        refused,
+        folder.write("new/cut.24o", header.c_str()).toStdString(),
+        folder.write("new/base.24o.gz", "\x1f\x8b\x08").toStdString(),
+        folder.write("new/base.24d", "1.0                 COMPACT RINEX FORMAT").toStdString(),
+        folder.write("new/unknown.gns", "rubbish").toStdString(),
+        rinex("new/c.24o", "C"),
+    };
+    std::vector<std::string> leftOut;
+    ASSERT_EQ(Service::Import(project, chosen, {}, {}, {}, {}, "自动", &leftOut), "");
+    EXPECT_THAT(leftOut,
+                ElementsAre("base.24d：当前支持未压缩 RINEX 观测与导航文件",
+                            "base.24o.gz：当前支持未压缩 RINEX 观测与导航文件",
+                            "cut.24o：缺少 RINEX 文件头结束标记", "day.24p：星历已损坏",
+                            "refused.24o：观测数据已损坏", "unknown.gns：不支持的 GNS 文件头或版本",
+                            "a.24o：观测数据已损坏"));
+
+    ASSERT_EQ(project.files.size(), 3u);
+    EXPECT_EQ(project.files[0], solved);
+    EXPECT_TRUE(project.tasks[0].current);
+    EXPECT_EQ(project.files[2].name, "c.24o");
+    EXPECT_THAT(project.files[2].navigation, IsEmpty());
+    EXPECT_EQ(project.tasks.size(), 3u);
+    saveAndOpen();
+    EXPECT_EQ(verify(), "");
+}
+
+TEST_F(ObservationImport, TellsSimultaneousFilesOfOneStationApart)
+{
+    ASSERT_EQ(import({rinex("raw/base.24o", "B"), rinex("raw/r.24o", "R"),
+                      rinex("raw/r.obs", "R", "0.0", "00 00", "00 30"),
+                      rinex("raw/later.24o", "R", "0.0", "02 00", "03 00")}),
+              "");
+    const auto station = [&](int file) { return project.files.at(file).station; };
+    EXPECT_EQ(station(1) + station(2) + station(3), "RR_2R");
+    EXPECT_THAT(project.files[2].importWarnings,
+                ElementsAre("与 r.24o 同名且时段重叠，独立保留：R → R_2"));
+    EXPECT_EQ(project.tasks.size(), 3u);
+
+    // By hand they may share a name again.
+    project.files[2].station = "R";
+    RebuildBaselineTasks(project);
+    ASSERT_EQ(project.tasks.size(), 2u);
+    EXPECT_EQ(project.tasks[1].id, project.tasks[0].id + "_2");
+}
+
+TEST_F(ObservationImport, ADronesRinexFileIsKinematicButNotTheBaseBesideIt)
+{
+    folder.write("fly/M1.MRK", JqTest::MrkLine("1", 1000));
+    const std::vector paths{rinex("fly/base.obs", "B"),
+                            rinex("fly/M1.obs", "M", "0.0", "00 05", "00 50"),
+                            rinex("ground/c.24o", "C")};
+    ASSERT_EQ(import(paths, "无人机自动"), "");
+    EXPECT_EQ(project.files[0].mode, "静态");
+    EXPECT_EQ(project.files[1].mode, "动态");
+    EXPECT_EQ(project.files[2].mode, "静态");
+}
+
 TEST_F(ObservationImport, LeavesTheProjectAloneWhenItFails)
 {
     importSolvedPair();
     const Project before = project;
     const std::string good = rinex("raw/c.24o", "C");
     const std::string bad = folder.write("raw/bad.gns", "rubbish").toStdString();
-    const std::string error = import({bad});
-    EXPECT_NE(error, "");
-    EXPECT_EQ(import({good, bad, folder.utf8Path("raw/absent.24o")}), error);
+    EXPECT_EQ(import({bad, folder.utf8Path("raw/absent.24o")}), "所选文件均无法导入");
     EXPECT_EQ(project, before);
 
     // A cancel at each moment in turn, until the import is through before it.

@@ -97,16 +97,6 @@ void DropOrphanedPpkStations(Project& project, const Names& observedBefore)
 
 } // namespace
 
-std::string GnssProjectController::ImportObservationFiles(
-    ProjectRecord& project, const std::vector<std::string>& paths, const CancelCallback& cancel,
-    const JqService::ImportProgressCallback& progress,
-    const std::map<std::string, double>& rtcmDateAnchors,
-    const JqService::RtcmDateCallback& dateCallback, const std::string& mode)
-{
-    return JqService::GnssProcessingService::Import(project, paths, cancel, progress,
-                                                    rtcmDateAnchors, dateCallback, mode);
-}
-
 std::string GnssProjectController::SaveImportedProject(ProjectRecord& project,
                                                        const JqIO::Gnss::SaveProgress& progress)
 {

@@ -143,14 +143,9 @@ public:
     /// Appends a file's control points or baselines.
     [[nodiscard]] std::string ImportNetworkFile(const std::string& path, bool controlPoints);
 
-    // ---- Observation import. A job calls the two static steps on its copy of the project.
+    // ---- Observation import. A job calls GnssProcessingService::Import and then the static step
+    // on its copy of the project.
 
-    /// See GnssProcessingService::Import.
-    [[nodiscard]] static std::string ImportObservationFiles(
-        ProjectRecord& project, const std::vector<std::string>& paths,
-        const CancelCallback& cancel = {}, const JqService::ImportProgressCallback& progress = {},
-        const std::map<std::string, double>& rtcmDateAnchors = {},
-        const JqService::RtcmDateCallback& dateCallback = {}, const std::string& mode = {});
     [[nodiscard]] static std::string
     SaveImportedProject(ProjectRecord& project, const JqIO::Gnss::SaveProgress& progress = {});
     /// False for another revision, or with a `LastError`.

@@ -78,7 +78,6 @@ TEST(ControllerEdits, EachEditOutdatesExactlyItsTasks)
 TEST(ControllerEdits, ARefusedEditChangesNeitherProjectNorFile)
 {
     const std::pair<const char*, EditCase> cases[] = {
-        {"基线任务编号重复：", FileEdit(2, [](auto& file) { file.station = "B"; })},
         {"站点不能为空", FileEdit(0, [](auto& file) { file.station = ""; })},
         {"观测文件不存在", FileEdit(0, [](auto& file) { file.id = "x"; })},
         {"记录点数量", FileEdit(3, [](auto& file) { file.occupations.pop_back(); })},

@@ -89,9 +89,7 @@ TEST_F(ObservedProject, IsImportedSolvedRelocatedAndOpenedAgain)
     ASSERT_EQ(c.CreateProject(path), "");
     const std::string orbits = navigation("raw/day.24p");
     Project copy = c.Project();
-    ASSERT_EQ(Controller::ImportObservationFiles(
-                  copy, {rinex("raw/a.24o", "A"), rinex("raw/b.24o", "B")}),
-              "");
+    ASSERT_EQ(Service::Import(copy, {rinex("raw/a.24o", "A"), rinex("raw/b.24o", "B")}), "");
     ASSERT_EQ(Controller::SaveImportedProject(copy), "");
     ASSERT_TRUE(c.ApplyObservationImport(copy, c.Revision(), true));
     EXPECT_EQ(c.Project().approximateStations.size(), 2u);

@@ -90,8 +90,10 @@ std::string MakeBaselineTaskId(const ObservationFile& base, const ObservationFil
         id.append(utc, column, 2);
     if (rover.recordPoint)
         id += "_记录" + std::to_string(rover.recordIndex);
-    Require(usedIds.insert(id).second, "基线任务编号重复：" + id);
-    return id;
+    std::string unique = id;
+    for (int number = 2; !usedIds.insert(unique).second; ++number)
+        unique = id + "_" + std::to_string(number);
+    return unique;
 }
 
 void MarkTaskOutdated(BaselineTask& task)

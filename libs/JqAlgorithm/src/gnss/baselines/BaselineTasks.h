@@ -23,7 +23,7 @@ JqDomain::Gnss::ObservationFile
 ObservationForRecordPoint(const JqDomain::Gnss::ObservationFile& file, int recordIndex);
 
 /// "G01-K1_2405010807_记录3": the stations, the start minute in UTC, and the rover's record point
-/// if it is one. Enters the id in `usedIds`; throws when it is there already.
+/// if it is one. Enters the id in `usedIds`; one that is there already gets "_2", "_3" and so on.
 std::string MakeBaselineTaskId(const JqDomain::Gnss::ObservationFile& base,
                                const JqDomain::Gnss::ObservationFile& rover, double startGps,
                                std::set<std::string>& usedIds);

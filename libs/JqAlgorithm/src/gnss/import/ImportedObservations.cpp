@@ -23,6 +23,16 @@ bool KeepSettledHeights(auto& fresh, const auto& old)
     return settled;
 }
 
+void KeepTypedPosition(ObservationFile& fresh, const ObservationFile& old)
+{
+    if (std::ranges::count(old.importWarnings, EditedPositionNote) == 0)
+        return;
+    fresh.hasPosition = old.hasPosition;
+    fresh.position = old.position;
+    std::erase(fresh.importWarnings, ComputedPositionNote);
+    fresh.importWarnings.push_back(EditedPositionNote);
+}
+
 Names NetworkPointNames(const Project& project)
 {
     Names names;
@@ -39,19 +49,47 @@ Names NetworkPointNames(const Project& project)
     return names;
 }
 
-/// `all` also holds the names that points further on will claim.
-void SeparatePpkPointName(Names& taken, Names& all, ObservationFile& file, std::string& name)
+/// The names in use, and those that points further on will claim.
+struct StationNames {
+    Names taken;
+    Names all;
+
+    /// The name with "_2", "_3" and so on.
+    std::string TakeVariant(const std::string& name)
+    {
+        for (int number = 2;; ++number) {
+            const std::string candidate = name + "_" + std::to_string(number);
+            if (all.insert(candidate).second) {
+                taken.insert(candidate);
+                return candidate;
+            }
+        }
+    }
+};
+
+void SeparatePpkPointName(StationNames& names, ObservationFile& file, std::string& name)
 {
-    if (taken.insert(name).second)
+    if (names.taken.insert(name).second)
         return;
-    std::string candidate;
-    int number = 2;
-    do
-        candidate = name + "_" + std::to_string(number++);
-    while (!all.insert(candidate).second);
-    taken.insert(candidate);
-    file.importWarnings.push_back("PPK 同名点独立保留：" + name + " → " + candidate);
-    name = candidate;
+    const std::string own = names.TakeVariant(name);
+    file.importWarnings.push_back("PPK 同名点独立保留：" + name + " → " + own);
+    name = own;
+}
+
+/// Two receivers can't stand on one point: the later file is a copy, or another point.
+void SeparateStaticStation(StationNames& names, const std::vector<ObservationFile>& files,
+                           ObservationFile& file)
+{
+    const auto first = std::ranges::find_if(files, [&](const ObservationFile& other) {
+        return &other == &file || (other.station == file.station && other.occupations.empty() &&
+                                   other.startGps < file.endGps && file.startGps < other.endGps);
+    });
+    if (&*first == &file)
+        return;
+    const std::string own = names.TakeVariant(file.station);
+    file.importWarnings.push_back("与 " + first->name + " 同名且时段重叠，独立保留：" +
+                                  file.station + " → " + own);
+    file.station = own;
 }
 
 } // namespace
@@ -65,6 +103,7 @@ void ReplaceChangedObservation(ObservationFile& file, ObservationFile fresh)
     fresh.mode = fresh.occupations.empty() ? file.mode : ObservationMode::Kinematic;
     if (KeepSettledHeights(fresh, file))
         fresh.antenna = file.antenna;
+    KeepTypedPosition(fresh, file);
     const std::size_t common = std::min(fresh.occupations.size(), file.occupations.size());
     for (std::size_t i = 0; i < common; ++i) {
         ObservationOccupation& point = fresh.occupations[i];
@@ -99,27 +138,31 @@ void MarkTasksOfFilesOutdated(Project& project, const std::set<std::string>& fil
     }
 }
 
-void SeparatePpkPointNames(Project& project, const std::set<std::string>& newFileIds)
+void SeparateStationNames(Project& project, const std::set<std::string>& newFileIds)
 {
     const auto isNewRover = [&](const ObservationFile& file) {
         return newFileIds.contains(file.id) && file.mode == ObservationMode::Kinematic;
     };
-    Names taken = NetworkPointNames(project);
-    Names all;
+    StationNames names{.taken = NetworkPointNames(project), .all = {}};
     for (const ObservationFile& file : project.files) {
-        (isNewRover(file) && file.occupations.empty() ? all : taken).insert(file.station);
+        (isNewRover(file) && file.occupations.empty() ? names.all : names.taken)
+            .insert(file.station);
         for (const ObservationOccupation& point : file.occupations)
-            (newFileIds.contains(file.id) ? all : taken).insert(point.station);
+            (newFileIds.contains(file.id) ? names.all : names.taken).insert(point.station);
     }
-    all.insert(taken.begin(), taken.end());
+    names.all.insert(names.taken.begin(), names.taken.end());
 
     for (ObservationFile& file : project.files) {
-        if (!isNewRover(file))
+        if (!newFileIds.contains(file.id))
             continue;
+        if (!isNewRover(file)) {
+            SeparateStaticStation(names, project.files, file);
+            continue;
+        }
         if (file.occupations.empty())
-            SeparatePpkPointName(taken, all, file, file.station);
+            SeparatePpkPointName(names, file, file.station);
         for (ObservationOccupation& point : file.occupations)
-            SeparatePpkPointName(taken, all, file, point.station);
+            SeparatePpkPointName(names, file, point.station);
     }
 }
 

@@ -12,9 +12,9 @@ namespace JqAlgorithm::Gnss {
 inline constexpr std::string_view MissingSourceNote = "；源文件缺失";
 
 /// Puts the new reading of a changed source in the old record's place. The file keeps its identity,
-/// station, mode and navigation files; it and its record points keep their names, and the heights
-/// that were entered or converted. Any other height comes wholly from the new reading, so that the
-/// height that is shown is always the one that is used.
+/// station, mode and navigation files, and a position that the user typed; it and its record points
+/// keep their names, and the heights that were entered or converted. Any other height comes wholly
+/// from the new reading, so that the height that is shown is always the one that is used.
 void ReplaceChangedObservation(JqDomain::Gnss::ObservationFile& file,
                                JqDomain::Gnss::ObservationFile fresh);
 
@@ -26,9 +26,10 @@ void MoveObservationSource(JqDomain::Gnss::Project& project, JqDomain::Gnss::Obs
 void MarkTasksOfFilesOutdated(JqDomain::Gnss::Project& project,
                               const std::set<std::string>& fileIds);
 
-/// Points of new kinematic files are new points, whatever they are called. One whose name is taken
-/// gets "_2", "_3" and so on, and its file a warning.
-void SeparatePpkPointNames(JqDomain::Gnss::Project& project,
-                           const std::set<std::string>& newFileIds);
+/// Points of new kinematic files are new points, whatever they are called, and so is the station of
+/// a new static file that an earlier file observed at the same time. One whose name is taken gets
+/// "_2", "_3" and so on, and its file an import note.
+void SeparateStationNames(JqDomain::Gnss::Project& project,
+                          const std::set<std::string>& newFileIds);
 
 } // namespace JqAlgorithm::Gnss

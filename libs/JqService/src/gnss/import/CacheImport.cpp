@@ -119,6 +119,20 @@ std::string LogFailure(const Project& project, const std::string& message)
     return written ? message + "\n诊断日志：" + log.fileName().toStdString() : message;
 }
 
+AssetFailures ReadFailures(const Project& project, const QJsonArray& listed)
+{
+    AssetFailures failures;
+    std::string log;
+    for (const QJsonValue failure : listed) {
+        const std::string reason = failure[u"message"].toString("未知错误").toStdString();
+        failures[failure[u"id"].toString().toStdString()] = reason;
+        log += DescribeFailure(failure[u"path"].toString().toStdString(), reason) + '\n';
+    }
+    if (!log.empty())
+        LogFailure(project, log);
+    return failures;
+}
+
 /// A save moves these files, so the worker must not be able to name any but its own.
 std::string CheckedCacheFile(const Project& project, const std::string& exchange,
                              const std::string& asset, const QString& named)
@@ -139,7 +153,8 @@ std::string CheckedCacheFile(const Project& project, const std::string& exchange
 
 } // namespace
 
-void RunCacheImport(Project& project, const QJsonArray& jobs, const ImportReporter& reporter)
+AssetFailures RunCacheImport(Project& project, const QJsonArray& jobs,
+                             const ImportReporter& reporter)
 {
     const auto exchange = CreateProjectWorkDirectory(
         QFileInfo(ToQString(project.workingCachePath)).absolutePath().toStdString(), "import-",
@@ -149,19 +164,17 @@ void RunCacheImport(Project& project, const QJsonArray& jobs, const ImportReport
     if (!answer.Succeeded())
         ThrowRuntimeError(LogFailure(project, answer.MessageOr("观测缓存导入失败")));
     reporter.ThrowIfCanceled();
-    for (const QJsonValue failure : answer.result[u"failures"].toArray()) {
-        const QString name = QFileInfo(failure[u"path"].toString()).fileName();
-        const QString message = name + "：" + failure[u"message"].toString();
-        ThrowRuntimeError(LogFailure(project, message.toStdString()));
-    }
+    const AssetFailures failures = ReadFailures(project, answer.result[u"failures"].toArray());
 
     const QJsonObject files = answer.result[u"assetFiles"].toObject();
     for (const QJsonValue job : jobs) {
         const QString id = job[u"id"].toString();
-        project.independentCaches[id.toStdString()] =
-            CheckedCacheFile(project, *exchange, id.toStdString(), files[id].toString());
+        if (!failures.contains(id.toStdString()))
+            project.independentCaches[id.toStdString()] =
+                CheckedCacheFile(project, *exchange, id.toStdString(), files[id].toString());
     }
     project.runtimeHandles.push_back(exchange);
+    return failures;
 }
 
 } // namespace JqService::Gnss

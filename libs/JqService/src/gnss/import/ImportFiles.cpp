@@ -127,7 +127,15 @@ std::vector<ImportFileSlot> ReadImportFiles(const Project& project, std::vector<
             end - first, ImportThreads, "观测读取线程发生未知错误", [&](std::size_t i) {
                 const std::string& path = paths[first + i];
                 const bool redated = IsRtcmFile(path) && rtcmDateAnchors.contains(path);
-                read[first + i] = ReadImportFile(project, path, redated, reader, reporter);
+                ImportFileSlot& slot = read[first + i];
+                const std::string error = FileErrorOf(
+                    [&] { slot = ReadImportFile(project, path, redated, reader, reporter); });
+                if (error.empty())
+                    return;
+                reporter.FileStageEnded(path);
+                slot = {.path = JqIO::AbsolutePath(path),
+                        .kind = ImportFileSlot::Kind::Unreadable,
+                        .error = error};
             });
     };
 

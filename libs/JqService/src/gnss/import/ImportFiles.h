@@ -14,7 +14,7 @@ bool IsNavigationFileName(const std::string& path);
 std::string DetectObservationMode(const JqDomain::Gnss::ObservationFile& file);
 
 struct ImportFileSlot {
-    enum class Kind { Observation, Navigation, Duplicate };
+    enum class Kind { Observation, Navigation, Duplicate, Unreadable };
 
     std::string path; // absolute
     std::string fingerprint;
@@ -22,13 +22,14 @@ struct ImportFileSlot {
     bool redated = false; // an RTCM 3 file with a given date: read even when its content is known
     Kind kind = Kind::Navigation;
     JqDomain::Gnss::ObservationFile file; // of Kind::Observation only
+    std::string error;                    // of Kind::Unreadable only
 
     /// The record has this content, or is that of a source which has gone from this path.
     bool IsSourceOf(const JqDomain::Gnss::ObservationFile& record) const;
 };
 
 /// Hashes the files on several threads, and reads those that the project doesn't have. RTCM 3 files
-/// come last, also in the result: the others tell their date. Throws the first file's error.
+/// come last, also in the result: the others tell their date. Throws only a cancel.
 std::vector<ImportFileSlot> ReadImportFiles(const JqDomain::Gnss::Project& project,
                                             std::vector<std::string> paths,
                                             const std::map<std::string, double>& rtcmDateAnchors,

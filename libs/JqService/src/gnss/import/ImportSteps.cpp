@@ -32,6 +32,26 @@ std::function<void(int)> ImportReporter::FileStageCallback(const std::string& pa
     };
 }
 
+std::string FileErrorOf(const std::function<void()>& work)
+{
+    try {
+        work();
+        return {};
+    } catch (const JqShared::Canceled&) {
+        throw;
+    } catch (...) {
+        const std::string error = JqShared::CurrentErrorText();
+        return error.empty() ? "未知错误" : error;
+    }
+}
+
+std::string DescribeFailure(const std::string& path, std::string reason)
+{
+    if (const std::string suffix = "：" + path; reason.ends_with(suffix))
+        reason.resize(reason.size() - suffix.size());
+    return path.substr(path.rfind('/') + 1) + "：" + reason;
+}
+
 void ForEachOnThreads(std::size_t count, unsigned threads, const char* unknownErrorText,
                       const std::function<void(std::size_t)>& work)
 {

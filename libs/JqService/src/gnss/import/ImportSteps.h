@@ -13,6 +13,9 @@ inline constexpr unsigned ImportThreads = 5;
 /// Source path -> SHA-256.
 using Fingerprints = std::map<std::string, std::string>;
 
+/// The sources that couldn't be used, by absolute path, with the user's reason.
+using SourceFailures = std::map<std::string, std::string>;
+
 /// The caller's two callbacks, for any number of threads. Progress goes to one at a time.
 class ImportReporter {
 public:
@@ -36,6 +39,12 @@ private:
     ImportProgressCallback m_progress;
     mutable std::mutex m_mutex;
 };
+
+/// The edge of the work on one file among many: its error, or nothing. A cancel passes through.
+[[nodiscard]] std::string FileErrorOf(const std::function<void()>& work);
+
+/// "a.24o：" and the reason, in which the path needn't stand again.
+std::string DescribeFailure(const std::string& path, std::string reason);
 
 /// Like JqShared::ParallelFor, but of several errors it throws the one of the lowest index, so that
 /// the message doesn't depend on timing. One without a text becomes `unknownErrorText`.

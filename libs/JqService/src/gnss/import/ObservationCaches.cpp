@@ -33,7 +33,8 @@ struct Source {
     std::string presentId;           // of the path's cache before the check
     bool exists = false;
     std::string fingerprint;
-    std::string id; // of the cache that it needs
+    std::string id;    // of the cache that it needs
+    std::string error; // why its cache stays as it was
     bool changed = false;
     bool needsNewStatus = false;
     bool takesGnsPosition = false;
@@ -56,25 +57,41 @@ public:
     {
     }
 
-    void Run(const Fingerprints& known)
+    SourceFailures Run(const Fingerprints& known)
     {
         ListSources();
-        ForEachOnThreads(m_sources.size(), ImportThreads, UnknownErrorText,
-                         [&](std::size_t i) { Fingerprint(m_sources[i], known); });
+        ForEachOnThreads(m_sources.size(), ImportThreads, UnknownErrorText, [&](std::size_t i) {
+            Try(m_sources[i], [&] { Fingerprint(m_sources[i], known); });
+        });
         for (Source& source : m_sources)
-            Identify(source);
+            Try(source, [&] { Identify(source); });
         VerifyPresentCaches();
         for (Source& source : m_sources)
-            AcceptOrOrderCache(source);
-        for (ObservationFile* twin : m_twins)
-            twin->cacheId = m_project.cachedFiles[twin->path];
+            Try(source, [&] { AcceptOrOrderCache(source); });
         if (!m_jobs.isEmpty())
-            RunCacheImport(m_project, m_jobs, m_reporter);
+            BuildCaches();
+        TakeCaches();
         UpdateFiles();
         OutdateTasks();
+
+        SourceFailures failures;
+        for (const Source& source : m_sources)
+            if (!source.error.empty())
+                failures[source.path] = source.error;
+        return failures;
     }
 
 private:
+    /// A source that fails sits out all further steps.
+    void Try(Source& source, const std::function<void()>& step) const
+    {
+        if (!source.error.empty())
+            return;
+        source.error = FileErrorOf(step);
+        if (!source.error.empty())
+            m_reporter.FileStageEnded(source.path);
+    }
+
     void ListSources()
     {
         std::map<std::string, std::string> seen; // path -> fingerprint of its first record
@@ -147,7 +164,7 @@ private:
     {
         std::vector<const Source*> firstUsers;
         for (const Source& source : m_sources)
-            if (m_soundCaches.try_emplace(source.id).second)
+            if (source.error.empty() && m_soundCaches.try_emplace(source.id).second)
                 firstUsers.push_back(&source);
         ForEachOnThreads(firstUsers.size(), ImportThreads, UnknownErrorText, [&](std::size_t i) {
             m_soundCaches.at(firstUsers[i]->id) = MetadataIfSound(*firstUsers[i]);
@@ -187,9 +204,29 @@ private:
             if (m_jobIds.insert(source.id).second)
                 m_jobs.append(job);
         }
-        m_project.cachedFiles[source.path] = source.id;
-        if (file)
-            file->cacheId = source.id;
+    }
+
+    void BuildCaches()
+    {
+        const AssetFailures failures = RunCacheImport(m_project, m_jobs, m_reporter);
+        for (Source& source : m_sources)
+            if (const auto failure = failures.find(source.id); failure != failures.end())
+                source.error = failure->second;
+    }
+
+    void TakeCaches()
+    {
+        for (const Source& source : m_sources) {
+            if (!source.error.empty())
+                continue;
+            m_project.cachedFiles[source.path] = source.id;
+            if (source.file)
+                source.file->cacheId = source.id;
+        }
+        for (ObservationFile* twin : m_twins)
+            if (const auto cached = m_project.cachedFiles.find(twin->path);
+                cached != m_project.cachedFiles.end())
+                twin->cacheId = cached->second;
     }
 
     QJsonObject MakeJob(const Source& source) const
@@ -242,7 +279,7 @@ private:
     {
         for (const Source& source : m_sources) {
             ObservationFile* file = source.file;
-            if (!file)
+            if (!file || !source.error.empty())
                 continue;
             const bool wasMissing = file->status.ends_with(MissingSourceNote);
             if (!m_jobs.isEmpty() || source.needsNewStatus || (wasMissing && source.exists))
@@ -258,9 +295,11 @@ private:
     {
         std::set<std::string> changedFileIds;
         for (const Source& source : m_sources) {
-            if (source.changed && source.file)
+            if (!source.changed || !source.error.empty())
+                continue;
+            if (source.file)
                 changedFileIds.insert(source.file->id);
-            else if (source.changed)
+            else
                 std::ranges::for_each(m_project.tasks, MarkTaskOutdated);
         }
         MarkTasksOfFilesOutdated(m_project, changedFileIds);
@@ -282,11 +321,11 @@ private:
 
 } // namespace
 
-void UpdateObservationCaches(Project& project, const Fingerprints& known,
-                             const ImportReporter& reporter)
+SourceFailures UpdateObservationCaches(Project& project, const Fingerprints& known,
+                                       const ImportReporter& reporter)
 {
     EnsureWorkingCache(project);
-    CacheUpdate(project, reporter).Run(known);
+    return CacheUpdate(project, reporter).Run(known);
 }
 
 } // namespace JqService::Gnss
@@ -303,7 +342,8 @@ std::string JqService::GnssProcessingService::EnsureCache(JqDomain::Gnss::Projec
             Gnss::EnsureWorkingCache(working);
             Gnss::VerifyObservationCaches(working, reporter);
         } else {
-            Gnss::UpdateObservationCaches(working, {}, reporter);
+            for (const auto& [path, reason] : Gnss::UpdateObservationCaches(working, {}, reporter))
+                ThrowRuntimeError(Gnss::DescribeFailure(path, reason));
         }
         project = std::move(working);
     });

@@ -8,9 +8,10 @@
 namespace JqService::Gnss {
 
 /// Reads changed sources again, and has the worker build every cache that is missing, damaged or
-/// outdated. Sources in `known` were just hashed and aren't hashed again.
-void UpdateObservationCaches(JqDomain::Gnss::Project& project, const Fingerprints& known,
-                             const ImportReporter& reporter);
+/// outdated. Sources in `known` were just hashed and aren't hashed again. A source that can't be
+/// used is returned, and keeps the cache that it had.
+SourceFailures UpdateObservationCaches(JqDomain::Gnss::Project& project, const Fingerprints& known,
+                                       const ImportReporter& reporter);
 
 /// Checks every block of the stored caches, without a look at any source.
 void VerifyObservationCaches(JqDomain::Gnss::Project& project, const ImportReporter& reporter);

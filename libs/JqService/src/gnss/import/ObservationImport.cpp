@@ -1,4 +1,5 @@
 #include "ErrorText.h"
+#include "files/FilePaths.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/AntennaHeights.h"
 #include "gnss/baselines/BaselineTasks.h"
@@ -78,7 +79,6 @@ private:
         if (old->fingerprint != fresh.fingerprint || redated) {
             MoveObservationSource(m_project, *old, fresh.path);
             ReplaceChangedObservation(*old, std::move(fresh));
-            MarkTasksOfFilesOutdated(m_project, {old->id});
         }
     }
 
@@ -109,6 +109,17 @@ private:
     Project& m_project;
     std::optional<std::vector<AntennaModel>> m_antennas;
 };
+
+/// Beside an MRK file lies the drone's own recording. A base that was put there too began earlier
+/// and ended later.
+bool IsDroneRecording(const Project& project, const ObservationFile& file)
+{
+    return !IsReceiverFile(file) &&
+           std::ranges::none_of(project.files, [&](const ObservationFile& other) {
+               return file.startGps < other.startGps && other.endGps < file.endGps &&
+                      FolderOf(other.path) == FolderOf(file.path);
+           });
+}
 
 std::string ModeOfNewFile(const ObservationFile& file, const std::string& importMode)
 {
@@ -142,68 +153,115 @@ void LinkNavigationFiles(Project& project, const std::vector<std::string>& chose
     }
 }
 
-/// Returns the folders of the observation files among them.
-std::set<std::string> MergeFiles(Project& project, std::vector<ImportFileSlot> files,
-                                 const std::string& mode, const ImportReporter& reporter)
+struct MergedFiles {
+    std::set<std::string> newFileIds;
+    std::vector<std::string> mrkFiles; // beside the observation files
+};
+
+MergedFiles MergeFiles(Project& project, std::vector<ImportFileSlot> files, const std::string& mode,
+                       const ImportReporter& reporter, SourceFailures& failures)
 {
     FileMerge merge(project);
     for (ImportFileSlot& slot : files) {
         reporter.ThrowIfCanceled();
-        merge.Add(std::move(slot));
+        const std::string path = slot.path;
+        if (std::string error = FileErrorOf([&] { merge.Add(std::move(slot)); }); !error.empty())
+            failures[path] = std::move(error);
     }
-    for (ObservationFile& file : project.files)
-        if (merge.newFileIds.contains(file.id))
-            file.mode = ModeOfNewFile(file, mode);
-    SeparatePpkPointNames(project, merge.newFileIds);
+    std::vector<std::string> mrkFiles;
+    if (mode == "无人机" || mode == "无人机自动")
+        mrkFiles = FindMrkFiles(merge.folders, reporter);
+    std::set<std::string> flightFolders;
+    std::ranges::transform(mrkFiles, std::inserter(flightFolders, flightFolders.end()), FolderOf);
+    for (ObservationFile& file : project.files) {
+        if (!merge.newFileIds.contains(file.id))
+            continue;
+        file.mode = flightFolders.contains(FolderOf(file.path)) && IsDroneRecording(project, file)
+                        ? ObservationMode::Kinematic
+                        : ModeOfNewFile(file, mode);
+    }
 
     ListOwnNavigationData(project);
     if (mode != "无人机")
         for (const std::string& path : FindNavigationFiles(merge.folders, reporter))
             AppendIfAbsent(project.navigationFiles, path);
     LinkNavigationFiles(project, merge.chosenNavigation);
-    return merge.folders;
+    return {std::move(merge.newFileIds), std::move(mrkFiles)};
 }
 
-void UpdateFlights(Project& project, const std::set<std::string>& folders, const std::string& mode,
-                   const ImportReporter& reporter)
+/// What has no cache leaves again, or goes back to what it was before the import.
+void TakeBackSources(Project& project, const Project& before, const SourceFailures& failures)
 {
-    if (mode == "无人机" || mode == "无人机自动")
-        AddDroneFlights(project, FindMrkFiles(folders, reporter), true);
+    std::erase_if(project.files, [&](ObservationFile& file) {
+        if (!failures.contains(file.path))
+            return false;
+        const ObservationFile* old = FindObservationFile(before, file.id);
+        if (old && old->fingerprint != file.fingerprint)
+            file = *old;
+        return !old;
+    });
+    const auto isGone = [&](const std::string& path) {
+        return failures.contains(path) && std::ranges::count(before.navigationFiles, path) == 0;
+    };
+    std::erase_if(project.navigationFiles, isGone);
+    for (ObservationFile& file : project.files)
+        std::erase_if(file.navigation, isGone);
+}
+
+void UpdateFlights(Project& project, const std::vector<std::string>& mrkFiles,
+                   const std::string& mode)
+{
+    AddDroneFlights(project, mrkFiles, true);
     if (mode == "基站")
         for (DroneFlight& flight : project.droneFlights)
             MatchFlightTrajectory(project, flight, ReadFlightMrk(flight));
 }
 
-Project ImportInto(Project project, const std::vector<std::string>& paths,
+Project ImportInto(const Project& before, const std::vector<std::string>& paths,
                    const JqShared::CancelCallback& cancel, const ImportProgressCallback& progress,
                    const std::map<std::string, double>& rtcmDateAnchors,
-                   const RtcmDateCallback& askDate, const std::string& mode)
+                   const RtcmDateCallback& askDate, const std::string& mode,
+                   std::vector<std::string>& leftOut)
 {
-    Require(!project.projectFilePath.empty(), "请先创建或打开工程");
+    Require(!before.projectFilePath.empty(), "请先创建或打开工程");
     ImportProgressRelay relay(progress, paths);
     const ImportReporter reporter(cancel, [&](int, int, const auto& path, const auto& message,
                                               int percent) { relay(path, message, percent); });
     relay({}, PreparingFilesText, 0);
-    auto files = ReadImportFiles(project, paths, rtcmDateAnchors, askDate, reporter);
+    auto files = ReadImportFiles(before, paths, rtcmDateAnchors, askDate, reporter);
+    SourceFailures failures;
     Fingerprints fingerprints;
-    for (const ImportFileSlot& slot : files)
-        if (!slot.fingerprint.empty())
+    for (const ImportFileSlot& slot : files) {
+        if (slot.kind == ImportFileSlot::Kind::Unreadable)
+            failures[slot.path] = slot.error;
+        else if (!slot.fingerprint.empty())
             fingerprints[slot.path] = slot.fingerprint;
+    }
 
     relay.BeginMerging();
-    const std::set<std::string> folders = MergeFiles(project, std::move(files), mode, reporter);
+    Project project = before;
+    const MergedFiles merged = MergeFiles(project, std::move(files), mode, reporter, failures);
 
     relay.BeginCaching();
-    UpdateObservationCaches(project, fingerprints, reporter);
+    const SourceFailures uncached = UpdateObservationCaches(project, fingerprints, reporter);
+    TakeBackSources(project, before, uncached);
+    failures.insert(uncached.begin(), uncached.end());
+    for (const auto& [path, reason] : failures)
+        leftOut.push_back(DescribeFailure(path, reason));
+    const auto isLeftOut = [&](const std::string& path) {
+        return failures.contains(JqIO::AbsolutePath(path));
+    };
+    Require(paths.empty() || !std::ranges::all_of(paths, isLeftOut), "所选文件均无法导入");
     for (const std::string& path : paths)
         relay(path, FileFinishedText, 100);
 
     relay({}, PairingFilesText, -1);
     reporter.ThrowIfCanceled();
+    SeparateStationNames(project, merged.newFileIds);
     const SharedObservationQuality quality = RebuildBaselineTasks(project);
     if (InvalidateChangedTasks(project))
         RebuildBaselineTasks(project, false, quality);
-    UpdateFlights(project, folders, mode, reporter);
+    UpdateFlights(project, merged.mrkFiles, mode);
     relay({}, ImportFinishedText, 100);
     return project;
 }
@@ -215,10 +273,11 @@ std::string JqService::GnssProcessingService::Import(
     JqDomain::Gnss::Project& project, const std::vector<std::string>& paths,
     const JqShared::CancelCallback& cancel, const ImportProgressCallback& progress,
     const std::map<std::string, double>& rtcmDateAnchors, const RtcmDateCallback& dateCallback,
-    const std::string& mode)
+    const std::string& mode, std::vector<std::string>* leftOut)
 {
     return JqShared::ErrorTextOf([&] {
-        project =
-            Gnss::ImportInto(project, paths, cancel, progress, rtcmDateAnchors, dateCallback, mode);
+        std::vector<std::string> unheard;
+        project = Gnss::ImportInto(project, paths, cancel, progress, rtcmDateAnchors, dateCallback,
+                                   mode, leftOut ? *leftOut : unheard);
     });
 }
