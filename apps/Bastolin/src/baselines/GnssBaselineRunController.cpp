@@ -2,22 +2,15 @@
 
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssProcessingSettingsDialog.h"
-#include "forms/Layouts.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "tables/GnssTexts.h"
 #include "window/DialogWidgets.h"
-#include "window/NamedWidgets.h"
-
-#include <QDialogButtonBox>
-#include <QLabel>
-#include <QPlainTextEdit>
 
 #include <set>
 
 namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
-using namespace RoVuzizUi;
 
 namespace {
 
@@ -34,21 +27,6 @@ QString ppkBaseText(const JqWorkflow::GnssProjectController& controller, const s
         return "坐标不可用：" + ToQString(source);
     return ToQString(source) +
            (source.starts_with("控制点：") ? "（经纬度＋大地高）" : "（未使用控制点）");
-}
-
-void showFailures(QWidget* parent, const QStringList& failures)
-{
-    QDialog dialog(parent);
-    dialog.setObjectName("gnssBaselineFailureDialog");
-    dialog.setWindowTitle("基线计算失败");
-    auto* summary = new QLabel(
-        QString("%1 条基线计算失败，请根据以下原因检查后重新计算。").arg(failures.size()));
-    summary->setWordWrap(true);
-    auto* reasons = named("gnssBaselineFailureReasons", new QPlainTextEdit(failures.join("\n\n")));
-    reasons->setReadOnly(true);
-    dialog.setLayout(column({summary, grow(reasons), MakeCloseBox(&dialog)}));
-    dialog.resize(680, 400);
-    dialog.exec();
 }
 
 void configure(GnssContext& context, const QString& currentTaskId, const QStringList& taskIds,
@@ -232,7 +210,10 @@ void GnssBaselineRunController::onFinished(const Run& run, Outcome outcome)
     if (!error.isEmpty())
         m_state.showError(error);
     if (!failures.isEmpty())
-        showFailures(&m_context.window, failures);
+        ShowReasons(
+            &m_context.window, "基线计算失败",
+            QString("%1 条基线计算失败，请根据以下原因检查后重新计算。").arg(failures.size()),
+            failures.join("\n\n"), "gnssBaselineFailure");
     if (run.request.continueDronePhotos) {
         if (!complete)
             m_state.appendWindowLog("照片POS流程已停止，未继续照片计算。");

@@ -3,11 +3,12 @@
 #include "app/LastDirectory.h"
 #include "baselines/GnssImportOptionsDialog.h"
 #include "baselines/GnssImportProgressDialog.h"
-#include "baselines/GnssLeftOutDialog.h"
 #include "baselines/GnssRtcmDateDialog.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "tables/GnssTexts.h"
+#include "window/DialogWidgets.h"
 
 #include <QMessageBox>
 
@@ -24,6 +25,20 @@ RoVuzizUi::Chooser resultChooser(bool controlPoints)
     if (controlPoints)
         return {"导入控制点成果", "控制点成果 (*.xlsx *.csv *.txt)", "GnssControls"};
     return {"导入基线成果", "基线成果 (*.csv *.txt *.asc)", "GnssBaselines"};
+}
+
+/// What the import notes of the new files. Where a position comes from also stands in the status.
+QStringList listNewNotes(const Project& before, const Project& after)
+{
+    QStringList notes;
+    for (const auto& file : after.files) {
+        if (JqAlgorithm::Gnss::FindObservationFile(before, file.id))
+            continue;
+        for (const std::string& note : file.importWarnings)
+            if (note != JqDomain::Gnss::ComputedPositionNote)
+                notes << ToQString(file.name + "：" + note);
+    }
+    return notes;
 }
 
 } // namespace
@@ -149,6 +164,8 @@ void GnssImportController::onFinished(Outcome outcome, std::uint64_t revision)
     // Once the file is saved, the window must follow it whatever was pressed meanwhile.
     const bool canceled = m_context.jobs.isCancelRequested() && !outcome.saved;
     const QStringList leftOut = ToQStringList(outcome.leftOut);
+    const QStringList notes =
+        outcome.saved ? listNewNotes(m_state.project(), outcome.project) : QStringList();
     const QString error = canceled ? QString() : takeOver(std::move(outcome), revision);
     m_state.refresh();
     m_context.pages.showPage(GnssPageId::Observations);
@@ -169,13 +186,24 @@ void GnssImportController::onFinished(Outcome outcome, std::uint64_t revision)
     m_state.appendLog(!error.isEmpty() ? error
                                        : QString("观测数据已导入并完成同步配对，共 %1 条基线任务")
                                              .arg(m_state.project().tasks.size()));
-    if (leftOut.isEmpty())
+    showRemarks(error, leftOut, notes);
+}
+
+void GnssImportController::showRemarks(const QString& error, const QStringList& leftOut,
+                                       const QStringList& notes)
+{
+    QStringList lines;
+    if (!leftOut.isEmpty())
+        lines << "未导入：" << leftOut;
+    if (!notes.isEmpty())
+        lines << (lines.isEmpty() ? "已导入，请留意：" : "\n已导入，请留意：") << notes;
+    if (lines.isEmpty())
         return;
-    m_state.appendWindowLog(QStringList("未导入的文件：") + leftOut);
-    GnssLeftOutDialog(
-        error.isEmpty() ? QString("导入完成，以下 %1 个文件未导入：").arg(leftOut.size()) : error,
-        leftOut, &m_context.window)
-        .exec();
+    m_state.appendWindowLog(leftOut + notes);
+    const QString summary =
+        QString("导入完成，%1 个文件未导入，%2 条导入提示。").arg(leftOut.size()).arg(notes.size());
+    ShowReasons(&m_context.window, "导入观测数据", error.isEmpty() ? summary : error,
+                lines.join('\n'), "gnssImport");
 }
 
 // Returns the error text.

@@ -49,6 +49,7 @@ private:
                     const std::shared_ptr<std::promise<double>>& answer);
     void onFinished(Outcome outcome, std::uint64_t revision);
     QString takeOver(Outcome outcome, std::uint64_t revision);
+    void showRemarks(const QString& error, const QStringList& leftOut, const QStringList& notes);
 
     GnssContext& m_context;
     GnssStateController& m_state;

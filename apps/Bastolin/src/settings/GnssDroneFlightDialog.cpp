@@ -26,7 +26,7 @@ enum Column { MrkFile, Task, Folder, PhotoCount, Status };
 
 // What leaves room for the longest status; the tool tips have the whole texts.
 constexpr int FolderTextWidth = 170;
-constexpr int TaskTextLength = 20;
+constexpr int TaskTextLength = 30;
 
 /// The trajectory tasks: text and id.
 QList<std::pair<QString, QString>> listTrajectoryTasks(const Project& project)
@@ -50,7 +50,7 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
                             {"MRK 架次", "轨迹任务 / 基站", "照片目录", "照片数", "状态"}))
 {
     setWindowTitle("无人机架次与轨迹关联");
-    resize(1100, 520);
+    resize(1180, 520);
     m_table->setEmptyText("尚无架次，请点击“批量导入 MRK”");
     auto* buttons = MakeCloseBox(this);
     const QPushButton* import = AddActionButton(buttons, "批量导入 MRK");

@@ -1,8 +1,12 @@
 #include "window/DialogWidgets.h"
 
+#include "forms/Layouts.h"
+#include "window/NamedWidgets.h"
+
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
 
 namespace DuVazuVa {
@@ -54,6 +58,20 @@ QPushButton* AddActionButton(QDialogButtonBox* box, const QString& text, const Q
     QPushButton* button = MakeActionButton(text, objectName);
     box->addButton(button, QDialogButtonBox::ActionRole);
     return button;
+}
+
+void ShowReasons(QWidget* parent, const QString& title, const QString& summary,
+                 const QString& reasons, const QString& name)
+{
+    QDialog dialog(parent);
+    dialog.setObjectName(name + "Dialog");
+    dialog.setWindowTitle(title);
+    auto* list = named(name + "Reasons", new QPlainTextEdit(reasons));
+    list->setReadOnly(true);
+    dialog.setLayout(
+        RoVuzizUi::column({MakeTextLabel(summary), RoVuzizUi::grow(list), MakeCloseBox(&dialog)}));
+    dialog.resize(680, 400);
+    dialog.exec();
 }
 
 bool AskToProceed(QWidget* parent, const QString& title, const QString& text,

@@ -25,6 +25,11 @@ QPushButton* MakeActionButton(const QString& text, const QString& objectName = {
 QPushButton* AddActionButton(QDialogButtonBox* box, const QString& text,
                              const QString& objectName = {});
 
+/// A list to read and to copy, under a sentence that says what it is. The dialog is named `name`
+/// and "Dialog", its list `name` and "Reasons".
+void ShowReasons(QWidget* parent, const QString& title, const QString& summary,
+                 const QString& reasons, const QString& name);
+
 /// A question with the buttons `proceed` and "取消"; true for the first.
 bool AskToProceed(QWidget* parent, const QString& title, const QString& text,
                   const QString& proceed, const QString& objectName = {});

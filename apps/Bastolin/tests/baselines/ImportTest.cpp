@@ -111,9 +111,10 @@ TEST_F(Import, FilesThatWereLeftOutAreListedAtTheEnd)
         start(error, {"a.gns：文件头无效", "b.24o.gz：文件已压缩"});
         press(question(), "继续导入");
         answers.inDialog([&](QDialog& dialog) {
-            EXPECT_TRUE(showsText(dialog, *error ? error : "导入完成，以下 2 个文件未导入："));
+            EXPECT_TRUE(
+                showsText(dialog, *error ? error : "导入完成，2 个文件未导入，0 条导入提示。"));
             EXPECT_EQ(dialog.findChild<QPlainTextEdit*>()->toPlainText(),
-                      "a.gns：文件头无效\nb.24o.gz：文件已压缩");
+                      "未导入：\na.gns：文件头无效\nb.24o.gz：文件已压缩");
         });
         waitForJob();
         EXPECT_EQ(wasTakenOver(), !*error);

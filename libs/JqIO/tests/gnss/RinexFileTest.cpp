@@ -72,6 +72,7 @@ TEST(RinexFile, ReadsHeaderAndPeriodOfVersion3)
     EXPECT_EQ(file.endUtc, "2024-05-01T00:04:42Z");
     EXPECT_EQ(file.originalHeader, header.toStdString());
     EXPECT_EQ(file.status, "已读取");
+    EXPECT_TRUE(file.importWarnings.empty());
     EXPECT_EQ(file.fingerprint,
               QCryptographicHash::hash(bytes, QCryptographicHash::Sha256).toHex().toStdString());
     EXPECT_EQ(file.id.size(), 36u);
@@ -93,6 +94,7 @@ TEST(RinexFile, TellsVersion2EpochsFromObservations)
     EXPECT_EQ(file.endGps, 946684800 + 60.5);
     EXPECT_EQ(file.station, "a.b");
     EXPECT_EQ(file.status, "缺少近似坐标");
+    EXPECT_EQ(file.importWarnings, std::vector<std::string>{"文件末尾被截断，可能未完整复制"});
 }
 
 TEST(RinexFile, BringsEpochsToGpsTime)

@@ -56,6 +56,11 @@ TEST(TaskRebuild, PairsEachStaticFileWithWhatWasObservedMeanwhile)
     EXPECT_EQ(project.tasks[1].toFile, "K-file");
     EXPECT_EQ(project.tasks[1].recordIndex, 2);
     EXPECT_THAT(Rebuilt({StaticFile("A"), again}).tasks, IsEmpty());
+
+    ObservationFile copy = StaticFile("A_2");
+    ObservationFile original = StaticFile("A");
+    copy.receiverSerial = original.receiverSerial = "1234";
+    EXPECT_THAT(Rebuilt({original, copy}).tasks, IsEmpty());
 }
 
 TEST(TaskRebuild, KeepsDeletedTasksAway)

@@ -16,6 +16,13 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
+/// A session can lie in two files. Between them there is no baseline.
+bool IsOneReceiver(const ObservationFile& first, const ObservationFile& second)
+{
+    return first.hasPosition && second.hasPosition && first.position == second.position &&
+           !first.receiverSerial.empty() && first.receiverSerial == second.receiverSerial;
+}
+
 struct StationPair {
     const ObservationFile& base;
     const ObservationFile& rover;
@@ -28,7 +35,7 @@ struct StationPair {
         return (start < end || (start == end && rover.recordPoint)) && IsStaticObservation(base) &&
                (rover.mode == ObservationMode::Static ||
                 rover.mode == ObservationMode::Kinematic) &&
-               base.station != rover.station;
+               base.station != rover.station && !IsOneReceiver(base, rover);
     }
 };
 

@@ -104,7 +104,9 @@ public:
     void Scan(ImportControl& control)
     {
         std::size_t lines = 0;
+        bool endsWithLine = true;
         for (auto line = m_file.ReadLine(); !line.empty(); line = m_file.ReadLine()) {
+            endsWithLine = line.ends_with('\n');
             if (++lines % 1024 == 0)
                 control.ReportProgress(m_file);
             if (lines % 8192 == 0)
@@ -116,6 +118,8 @@ public:
                 ReadEvent(epoch->flag, epoch->recordCount);
         }
         FinishOccupation();
+        if (!endsWithLine)
+            m_record.importWarnings.push_back("文件末尾被截断，可能未完整复制");
     }
 
 private:
