@@ -90,19 +90,20 @@ int StaticSolve::SolveLcCascade()
         return wideLane.outcome();
 
     Cascade ionosphereFree(*this, ModeLc);
-    if (ionosphereFree.SolveFloat() && ionosphereFree.FixAmbiguities() && isShort)
-        DoubtLcBesideWideLane();
+    if (ionosphereFree.SolveFloat() && ionosphereFree.FixAmbiguities() && IsLcDoubtful())
+        results.fixedResults.back().ratio = 1;
     return ionosphereFree.outcome();
 }
 
-/// The long wave of the wide lane is rarely fixed wrongly, even in minutes.
-void StaticSolve::DoubtLcBesideWideLane()
+/// Few satellites leave the height open even with the right integers. In a short session those may
+/// be wrong; the long wave of the wide lane is rarely fixed wrongly, and shows it.
+bool StaticSolve::IsLcDoubtful() const
 {
-    constexpr double Noise = 0.15, Ionosphere = 5e-6;
-    SolveResultFixed& fixed = results.fixedResults.back();
+    constexpr double LargestSigma = 0.05, Noise = 0.15, Ionosphere = 5e-6;
+    const SolveResultFixed& fixed = results.GetFixedResult(ModeLc);
     const XYZPosition difference = fixed.baseline - results.GetFixedResult(ModeLw).baseline;
-    if (difference.Length() > Noise + Ionosphere * fixed.length)
-        fixed.ratio = 1;
+    return fixed.positionSigma > LargestSigma ||
+           (isShort && difference.Length() > Noise + Ionosphere * fixed.length);
 }
 
 bool StaticSolve::ResolvePairs(SolveResultFixed& fixed)

@@ -116,8 +116,8 @@ public:
     /// Integers for mode L1 from a float solution of both frequencies, which wrong ones fit far
     /// less.
     bool ResolvePairs(SolveResultFixed& fixed);
-    /// Takes the ratio from an Lc solution that lies too far from that of the wide lane.
-    void DoubtLcBesideWideLane();
+    /// Whether the fixed Lc solution must not count as fixed, whatever its ratio.
+    bool IsLcDoubtful() const;
     /// Completes `fixed`, stores it in `results` and moves the rover there.
     bool SolveFixed(int solutionMode, SolveResultFixed fixed, bool withGradients);
 };
