@@ -13,14 +13,6 @@ using namespace JqIO::Gnss;
 
 namespace {
 
-Project SaveAndOpen(const std::string& path, const Project& project)
-{
-    RequireNoError(WriteProject(path, project));
-    auto read = ProjectFromJson(path);
-    Require(read.success, read.message);
-    return std::move(read.project);
-}
-
 void AddObservationFiles(Project& project, const JqBenchmark::Scratch& field, int count)
 {
     for (int i = 0; i < count; ++i) {
@@ -59,7 +51,8 @@ void AddSolvedTasks(Project& project, int count)
                                  .outputKey = "none",
                                  .result = baseline});
     }
-    project = SaveAndOpen(project.projectFilePath, project); // gives each task its key
+    RequireNoError(
+        SaveProject(folder.FilePath().toStdString(), project)); // gives each task its key
 
     ProjectFileNames index = folder.ReadIndex();
     for (const BaselineTask& task : project.tasks) {
@@ -77,13 +70,13 @@ void AddSolvedTasks(Project& project, int count)
 }
 
 /// What follows every edit, in a project of 200 observation files.
-void SaveAndReopen(benchmark::State& state)
+void SaveEdit(benchmark::State& state)
 {
     const JqBenchmark::Scratch scratch;
     const std::string path = scratch / "job/a.vezevo";
     Project project;
     AddObservationFiles(project, scratch, 200);
-    project = SaveAndOpen(path, project);
+    RequireNoError(SaveProject(path, project));
     auto& photos = project.droneFlights.emplace_back().photos;
     for (int i = 0; i < state.range(1); ++i)
         photos.push_back({.path = scratch / ("photos/DJI_" + std::to_string(i) + ".JPG"),
@@ -93,12 +86,12 @@ void SaveAndReopen(benchmark::State& state)
 
     for (auto _ : state) {
         project.history.emplace_back("修改");
-        project = SaveAndOpen(path, project);
+        RequireNoError(SaveProject(path, project));
     }
     state.counters["file_MB"] = double(QFileInfo(QString::fromStdString(path)).size()) / 1e6;
 }
 
-BENCHMARK(SaveAndReopen)
+BENCHMARK(SaveEdit)
     ->ArgNames({"tasks", "photos"})
     ->Args({0, 0})
     ->Args({1000, 1000})

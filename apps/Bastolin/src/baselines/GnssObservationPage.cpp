@@ -4,6 +4,7 @@
 #include "forms/Layouts.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/baselines/BaselineTasks.h"
+#include "gnss/import/CacheAssets.h"
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
 #include "tables/MeasurementMethod.h"
@@ -237,6 +238,10 @@ void GnssObservationPage::fillRow(int row, const ObservationFile& file)
     if (needsAttention(file)) {
         name->setForeground(QColor(0xac6500));
         name->setToolTip(ToQString(file.status) + "；请查看天线类型与天线高来源");
+    }
+    if (JqService::Gnss::HasDamagedCache(file)) {
+        name->setText(name->text() + "　" + ToQString(file.status));
+        name->setForeground(QColor(0xc62828));
     }
     if (!file.occupations.empty())
         m_table->item(row, MeasuredTo)->setToolTip(DescribeMeasurementMethod(file).detail);

@@ -3,9 +3,14 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
+#include "gnss/import/CacheAssets.h"
+#include "gnss/store/ProjectFolder.h"
+#include "gnss/store/TemporaryPaths.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QMessageBox>
+#include <QStandardPaths>
 
 namespace DuVazuVa {
 
@@ -18,6 +23,34 @@ namespace {
 constexpr char Suffix[] = ".vezevo";
 constexpr char Filter[] = "控制网工程 (*.vezevo)";
 constexpr char DirectoryKey[] = "GnssProject";
+
+/// A new folder for a chooser to begin in, beside that of the last project, since each project
+/// needs one of its own. It goes again unless something was saved there.
+class OwnFolder {
+public:
+    explicit OwnFolder(const QString& projectName) : m_projectName(projectName)
+    {
+        QDir parent(JqShared::LastDirectory(DirectoryKey));
+        while (!parent.entryList({"*" + QString(Suffix)}, QDir::Files | QDir::Hidden).isEmpty() &&
+               parent.cdUp()) {
+        }
+        if (!QFileInfo(parent.path()).isWritable()) // the project came from an archive
+            parent = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+        QString name = projectName;
+        for (int number = 2; parent.exists(name); ++number)
+            name = projectName + '-' + QString::number(number);
+        m_path = parent.filePath(name);
+        parent.mkpath(name);
+    }
+    ~OwnFolder() { QDir().rmdir(m_path); }
+    Q_DISABLE_COPY_MOVE(OwnFolder)
+
+    QString file() const { return m_path + '/' + m_projectName + Suffix; }
+
+private:
+    QString m_projectName;
+    QString m_path;
+};
 
 } // namespace
 
@@ -58,28 +91,37 @@ bool GnssProjectFileController::confirmSaveChanges()
     return answer == QMessageBox::Save ? saveProject(false) : answer == QMessageBox::Discard;
 }
 
-QString GnssProjectFileController::chooseProjectPath(const QString& title)
+QString GnssProjectFileController::chooseProjectPath(const QString& title, const QString& name)
 {
-    QString path = RoVuzizUi::chooseSaveFile(&m_context.window,
-                                             {title, Filter, DirectoryKey, "控制网.vezevo"});
-    if (path.isEmpty() || path.endsWith(Suffix, Qt::CaseInsensitive))
-        return path;
-
-    // The chooser takes the ".2" of "net.2" for a suffix, and so hasn't asked about this name.
-    path += Suffix;
-    if (QFileInfo::exists(path) &&
-        QMessageBox::question(
-            &m_context.window, title, QFileInfo(path).fileName() + " 已存在，是否替换？",
-            QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
-        return {};
-    return path;
+    const OwnFolder folder(name);
+    for (;;) {
+        QString path = RoVuzizUi::chooseSaveFile(
+            &m_context.window, {.title = title, .filter = Filter, .fallback = folder.file()});
+        if (path.isEmpty())
+            return {};
+        if (!path.endsWith(Suffix, Qt::CaseInsensitive)) {
+            // The chooser takes the ".2" of "net.2" for a suffix, and so hasn't asked about this
+            // name.
+            path += Suffix;
+            if (QFileInfo::exists(path) &&
+                QMessageBox::question(
+                    &m_context.window, title, QFileInfo(path).fileName() + " 已存在，是否替换？",
+                    QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+                return {};
+        }
+        if (std::string refusal; JqShared::Attempt(
+                &refusal, [&] { JqIO::Gnss::CheckSingleProjectInFolder(ToUtf8StdString(path)); }))
+            return path;
+        else
+            m_state.showError(ToQString(refusal));
+    }
 }
 
 void GnssProjectFileController::newProject()
 {
     if (m_state.isBusy() || !confirmSaveChanges())
         return;
-    const QString path = chooseProjectPath("创建控制网工程");
+    const QString path = chooseProjectPath("创建控制网工程", "控制网");
     if (path.isEmpty())
         return;
     if (const auto error = m_state.controller().CreateProject(ToUtf8StdString(path));
@@ -93,8 +135,11 @@ void GnssProjectFileController::newProject()
 
 bool GnssProjectFileController::saveProject(bool underNewName)
 {
-    const QString path = underNewName || !m_state.hasProject() ? chooseProjectPath("保存控制网工程")
-                                                               : m_state.projectPath();
+    const QString path =
+        underNewName || !m_state.hasProject()
+            ? chooseProjectPath("保存控制网工程",
+                                QFileInfo(m_state.projectPath()).completeBaseName())
+            : m_state.projectPath();
     if (path.isEmpty())
         return false;
     const std::string error = [&] {
@@ -123,7 +168,7 @@ void GnssProjectFileController::chooseAndOpen()
 
 void GnssProjectFileController::noteProjectFile(const QString& path)
 {
-    m_state.markSaved(path);
+    m_state.setProjectPath(path);
     JqShared::RememberLastDirectory(path, DirectoryKey);
     JqShared::SetJobDirectory(QFileInfo(path).path());
 }
@@ -220,10 +265,24 @@ void GnssProjectFileController::finishOpen(OpenedProject opened, const QString& 
     } else if (adopted) {
         m_state.appendLog(QString("已打开工程，缓存校验完成，用时 %1 秒").arg(elapsedSeconds()));
         emit m_state.statusMessage("工程缓存校验完成，可以计算", 0);
+        warnAboutOpenedProject();
     } else {
         window.setProperty("gnssOpenError", error);
         m_state.showError(error);
     }
+}
+
+void GnssProjectFileController::warnAboutOpenedProject()
+{
+    for (const JqDomain::Gnss::ObservationFile& file : m_state.project().files) {
+        if (JqService::Gnss::HasDamagedCache(file))
+            m_state.appendWindowLog(
+                ToQString(file.station + "（" + file.name + "）：" + file.status));
+    }
+    if (JqIO::Gnss::IsOpenElsewhere(ToQString(m_state.project().workingDirectory)))
+        m_state.showError(
+            "该工程已在另一个窗口中打开。先保存的窗口可以继续保存，另一个窗口的修改将无法存入"
+            "本工程，请关闭其中一个。");
 }
 
 QString GnssProjectFileController::elapsedSeconds() const

@@ -22,7 +22,8 @@ public:
 
 private:
     bool confirmSaveChanges();
-    QString chooseProjectPath(const QString& title);
+    /// `name` is what a new project is to be called. Asks until the folder can take a project.
+    QString chooseProjectPath(const QString& title, const QString& name);
     void newProject();
     bool saveProject(bool underNewName);
     void chooseAndOpen();
@@ -32,6 +33,7 @@ private:
     void showPreview(JqDomain::Gnss::Project project);
     void discardPreview();
     void finishOpen(JqWorkflow::OpenedProject opened, const QString& path, std::uint64_t revision);
+    void warnAboutOpenedProject();
     QString elapsedSeconds() const;
 
     GnssContext& m_context;

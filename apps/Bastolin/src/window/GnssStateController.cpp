@@ -49,7 +49,7 @@ GnssStateController::GnssStateController(QWidget* window) : m_window(window) {}
 
 bool GnssStateController::isModified() const
 {
-    return hasProject() && !m_opening && m_savedRevision != m_controller.Revision();
+    return hasProject() && !m_opening && m_controller.HasUnsavedChanges();
 }
 
 QScopedValueRollback<bool> GnssStateController::refreshingScope()
@@ -105,10 +105,9 @@ void GnssStateController::setBusy(bool busy)
         ++m_dataVersion; // the job's result may replace one that was current too
 }
 
-void GnssStateController::markSaved(const QString& path)
+void GnssStateController::setProjectPath(const QString& path)
 {
     m_projectPath = path;
-    m_savedRevision = m_controller.Revision();
     ++m_dataVersion;
 }
 

@@ -144,7 +144,7 @@ private:
 
     void setBusy(bool busy);
     void setOpening(bool opening) { m_opening = opening; }
-    void markSaved(const QString& path);
+    void setProjectPath(const QString& path);
     void noteProjectReplaced();
     void refreshNow(Editors editors);
     void updateIndexes() const;
@@ -154,7 +154,6 @@ private:
     QWidget* m_window;
     JqWorkflow::GnssProjectController m_controller;
     QString m_projectPath;
-    std::uint64_t m_savedRevision = 1;
     JqWorkflow::ControlConstraintBatch m_pendingConstraints;
     QHash<QString, GnssLiveTask> m_liveTasks;
     bool m_busy = false;

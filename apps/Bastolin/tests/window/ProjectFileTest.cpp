@@ -71,6 +71,43 @@ TEST_F(ProjectFiles, SaveAsMovesOnToTheNewFile)
     EXPECT_TRUE(savedBaselineIsEnabled("net.vezevo"));
 }
 
+TEST_F(ProjectFiles, ChoosersProposeAFolderThatCanTakeTheProject)
+{
+    ASSERT_TRUE(window.OpenProjectFile(write(SimulatedNetwork().project, "job/net.vezevo")));
+    waitForJob();
+    answers.choose("net.vezevo");
+    run("gnssSaveProjectAs");
+    EXPECT_EQ(state.projectPath(), folder.path("net/net.vezevo"));
+    answers.choose("控制网.vezevo");
+    run("gnssNewProject");
+    answers.choose(folder.path("job/second.vezevo")).choose("控制网.vezevo");
+    run("gnssNewProject");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("请选择独立文件夹"));
+    EXPECT_EQ(state.projectPath(), folder.path("控制网-2/控制网.vezevo"));
+
+    answers.cancelChooser();
+    run("gnssNewProject");
+    EXPECT_FALSE(QFile::exists(folder.path("控制网-3")));
+}
+
+TEST_F(ProjectFiles, DiscardDropsOnlyWhatHasNotSavedItself)
+{
+    open();
+    EXPECT_EQ(controller.DeleteBaselines({"P8-P9"}), 1u);
+    state.refresh();
+    EXPECT_FALSE(window.isWindowModified());
+    const auto logged = controller.Project().history.size();
+    edit();
+    EXPECT_TRUE(window.isWindowModified());
+
+    answers.answer(QMessageBox::Discard);
+    EXPECT_TRUE(window.close());
+    const auto saved = JqIO::Gnss::ProjectFromJson(folder.utf8Path("net.vezevo")).project;
+    EXPECT_TRUE(saved.baselines.at(0).enabled);
+    EXPECT_EQ(std::ranges::count(saved.baselines, "P8-P9", &JqDomain::Gnss::Baseline::id), 0);
+    EXPECT_EQ(saved.history.size(), logged);
+}
+
 TEST_F(ProjectFiles, CancelOrAFailedSaveKeepsTheWindowAndItsEdits)
 {
     open();

@@ -30,14 +30,22 @@ Project ReadWith(const QString& path, const QByteArray& json, std::vector<std::s
     return project;
 }
 
+QJsonObject Written(const Project& project)
+{
+    std::string text = "{";
+    WriteProcessingDocument(JsonTextWriter(text), project);
+    const auto document = QJsonDocument::fromJson(QByteArray::fromStdString(text + '}'));
+    EXPECT_TRUE(document.isObject()) << text;
+    return document.object();
+}
+
 } // namespace
 
 TEST(ProcessingDocument, WritesBackEveryMemberThatItRead)
 {
     Project project;
     ReadProcessingDocument(FullDocument(), project);
-    EXPECT_EQ(QJsonDocument(ProcessingDocumentToJson(project)).toJson(),
-              QJsonDocument(FullDocument()).toJson());
+    EXPECT_EQ(QJsonDocument(Written(project)).toJson(), QJsonDocument(FullDocument()).toJson());
 
     const BaselineTask& task = project.tasks.at(0);
     EXPECT_EQ(task.result.id, "B1");
@@ -54,7 +62,7 @@ TEST(ProcessingDocument, LeavesOutWhatIsNotThereAndStaysAtVersion1)
     Project project;
     project.files.push_back({.id = "f", .station = "A", .startGps = 5, .endGps = 5});
     project.tasks.emplace_back().outputVersion = "of no key";
-    const QJsonObject document = ProcessingDocumentToJson(project);
+    const QJsonObject document = Written(project);
     EXPECT_EQ(document["version"], 1);
     for (const char* key : {"importWarnings", "antennaSnapshot", "antennaHeightReference",
                             "occupations", "recordPoint", "recordIndex"})

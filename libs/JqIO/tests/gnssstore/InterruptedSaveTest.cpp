@@ -1,6 +1,10 @@
+#include "ErrorOf.h"
 #include "ProjectMaker.h"
+#include "gnss/store/ProcessingDirectory.h"
+#include "gnss/store/ProjectCaches.h"
 #include "gnss/store/ProjectFile.h"
 #include "gnss/store/ProjectFolder.h"
+#include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -180,6 +184,7 @@ TEST(InterruptedSave, ADiskThatFillsUpAtAnyStepLeavesWhollyTheOldOrTheNewProject
             save.ExpectWhollyNew(Open(save.path));
         } else {
             ++failures;
+            EXPECT_TRUE(error.starts_with("磁盘已满，无法写入：")) << error;
             EXPECT_TRUE(StoredFiles(save.disk.path()) == save.before) << error;
         }
         if (stepsLeft >= 0)
@@ -187,4 +192,51 @@ TEST(InterruptedSave, ADiskThatFillsUpAtAnyStepLeavesWhollyTheOldOrTheNewProject
         save.Reset();
     }
     EXPECT_GT(failures, 20);
+}
+
+TEST(InterruptedSave, AProjectOnAFullDiskCanBeLookedAt)
+{
+    const PendingSave save;
+    stepsLeft = 0;
+    mishap = Mishap::FullDisk;
+    const Project opened = Open(save.path);
+    const std::string error = ErrorOf([&] { AcquireProcessingDirectory(opened, "A-C"); });
+    mishap = Mishap::None;
+    EXPECT_EQ(AssetBytes(opened, "assetA", "observations"), "old A");
+    EXPECT_TRUE(error.starts_with("磁盘已满，无法写入：")) << error;
+}
+
+TEST(KilledProgram, LeavesNothingInTemp)
+{
+    PendingSave save;
+    save.project = {}; // closes it here
+    const auto temp = [&](const QStringList& names) {
+        return QDir(save.disk.path("temp"))
+            .entryList(names, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot)
+            .join(' ')
+            .toStdString();
+    };
+    int pipe[2];
+    ASSERT_EQ(::pipe(pipe), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+        Project opened = Open(save.path);
+        ImportProjectAttachment(opened, save.field.write("a.atx", "antenna").toStdString());
+        const auto work = CreateProjectWorkDirectory(opened.workingDirectory, "import-", true);
+        const auto run = AcquireProcessingDirectory(opened, "A-B");
+        (void)!::write(pipe[1], "", 1);
+        pause();
+    }
+    char ready = 0;
+    ASSERT_EQ(::read(pipe[0], &ready, 1), 1);
+    const std::string running = temp({"import-*", "working-*", "p-*"});
+    EXPECT_EQ(WriteProject(save.path, Open(save.path)), "");
+    EXPECT_TRUE(IsOpenElsewhere(save.disk.path("temp")));
+    EXPECT_EQ(temp({}), running);
+
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    EXPECT_EQ(WriteProject(save.path, Open(save.path)), "");
+    EXPECT_FALSE(IsOpenElsewhere(save.disk.path("temp")));
+    EXPECT_EQ(temp({}), "");
 }

@@ -10,6 +10,9 @@
 
 #include <gmock/gmock.h>
 
+#include <functional>
+#include <limits>
+
 using namespace JqDomain;
 using namespace JqDomain::Gnss;
 using namespace JqIO::Gnss;
@@ -17,9 +20,14 @@ using namespace JqIO::Gnss;
 namespace {
 
 /// Each edit sets the member at a path to a JSON text, or removes it for an empty one.
+QJsonObject Written(const Project& project)
+{
+    return QJsonDocument::fromJson(ProjectToJson(project)).object();
+}
+
 Project ReadWith(std::initializer_list<std::pair<QString, QByteArray>> edits)
 {
-    QJsonValue document = ProjectToJson(NetworkProject());
+    QJsonValue document = Written(NetworkProject());
     for (const auto& [path, json] : edits)
         document = Edited(document, path, QJsonDocument::fromJson('[' + json + ']').array().at(0));
     return ProjectFromDocument(QJsonDocument(document.toObject()).toJson());
@@ -30,7 +38,7 @@ Project ReadWith(std::initializer_list<std::pair<QString, QByteArray>> edits)
 TEST(ProjectDocument, KeepsEveryMemberAndLeavesOutWhatIsNotThere)
 {
     EXPECT_TRUE(ReadWith({}) == NetworkProject());
-    const QJsonObject document = ProjectToJson(NetworkProject());
+    const QJsonObject document = Written(NetworkProject());
     EXPECT_EQ(document["baselines"][1].toObject().size(), 10);
     EXPECT_EQ(document["controls"][1].toObject().size(), 14);
     EXPECT_EQ(document["controls"][1]["originalFields"].toArray().size(), 4);
@@ -76,6 +84,51 @@ TEST(ProjectDocument, NamesTheFirstBadMember)
     };
     for (const auto& c : cases)
         EXPECT_EQ(ErrorOf([&] { ReadWith({{c.path, c.json}}); }), c.message) << c.path;
+}
+
+TEST(ProjectDocument, WritesAnyTextAndRefusesWhatItCouldNotReadAgain)
+{
+    Project project = NetworkProject();
+    project.name = std::string("\"\\\n\x01\x1f\0", 6) + "南山 😀";
+    project.history = {"", "{", "[", "broken \xe5\x8d"};
+    project.files = {{.id = "f", .station = "A", .startGps = 1, .endGps = 2}};
+    project.tasks = {{.id = "t", .startGps = 0, .endGps = 9, .hasResult = true}};
+    project.tasks[0].result.ratio = std::numeric_limits<double>::infinity(); // not needed again
+    const Project read = ProjectFromDocument(ProjectToJson(project));
+    EXPECT_EQ(read.name, project.name);
+    EXPECT_EQ(read.history.at(3), "broken \uFFFD\uFFFD");
+    EXPECT_EQ(read.tasks.at(0).result.ratio, 0);
+
+    constexpr double NaN = std::numeric_limits<double>::quiet_NaN();
+    const std::pair<std::function<void(Project&)>, const char*> cases[] = {
+        {[](auto& p) { p.referenceCoordinate[1] = NaN; },
+         "工程字段必须为有限数值：referenceCoordinate"},
+        {[](auto& p) { p.configuredNetworkReferenceFactor = 0; }, "设置网参考因子必须为正数"},
+        {[](auto& p) { p.baselineCheckFixedError = NaN; }, "基线检核固定误差和比例误差不能为负数"},
+        {[](auto& p) { p.projection.zoneWidth = 4; }, "无效的投影分带"},
+        {[](auto& p) { p.projection.forward.Type = 4; }, "高程拟合类型无效"},
+        {[](auto& p) { p.projection.modelCode = 9; }, "T47 转换模型无效"},
+        {[](auto& p) { p.baselines[0].sourceLine = 1u << 31; }, "sourceLine 必须为非负整数"},
+        {[](auto& p) { p.baselines[0].segmentFixedCount = 3; }, "分段复核数据无效"},
+        {[](auto& p) { p.controls[0].originalFields[2] = " "; }, "原始控制点字段必须为非空文本"},
+        {[](auto& p) { p.deletedTasks[0].toFile = "f1"; }, "已删除基线身份或时段无效"},
+        {[](auto& p) { p.files[0].station.clear(); }, "观测记录身份或时间无效"},
+        {[](auto& p) { p.files[0].position[2] = NaN; }, "观测坐标必须为有限数值"},
+        {[](auto& p) { p.files[0].occupations.resize(1); }, "记录点身份或时间无效"},
+        {[](auto& p) { p.processingSettings.engine = "other"; }, "基线处理模板版本不支持"},
+        {[](auto& p) { p.processingSettings.options["new"] = "on"; }, "不支持的基线处理参数"},
+        {[](auto& p) {
+             p.tasks[0].observationSelections = {{"G05", true, {{1, 11}}}};
+         },
+         "人工观测时段超出基线范围"},
+        {[](auto& p) { p.tasks[0].result.covariance[5] = NaN; }, "基线协方差无效"},
+        {[](auto& p) { p.tasks[0].result.segmentFixedCount = -1; }, "分段复核数据无效"},
+    };
+    for (const auto& [spoil, message] : cases) {
+        Project spoilt = project;
+        spoil(spoilt);
+        EXPECT_EQ(ErrorOf([&] { ProjectToJson(spoilt); }), message);
+    }
 }
 
 TEST(ProjectDocument, ReadsTheSwitchesOfOlderCoordinateSystems)

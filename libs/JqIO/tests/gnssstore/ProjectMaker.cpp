@@ -146,8 +146,13 @@ Project Open(const std::string& path)
 
 Project SaveAndOpen(const std::string& path, const Project& project)
 {
-    EXPECT_EQ(WriteProject(path, project), "");
-    return Open(path);
+    Project saved = project;
+    EXPECT_EQ(SaveProject(path, saved), "");
+    Project opened = Open(path);
+    saved.workspaceHandle = opened.workspaceHandle;
+    saved.workingCachePath = opened.workingCachePath;
+    EXPECT_TRUE(saved == opened) << "a save gives what opening gives";
+    return opened;
 }
 
 QByteArray AssetBytes(const Project& project, const std::string& asset, const std::string& kind)

@@ -15,6 +15,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <limits>
 
 using namespace JqDomain::Gnss;
@@ -110,8 +111,7 @@ TEST_F(ProjectSave, EveryKindOfRecordSurvivesAlsoAMoveOfTheFolder)
 
     ASSERT_TRUE(QDir().rename(folder.Directory(), disk.path("moved")));
     const Project moved = Open(disk.utf8Path("moved/南山.vezevo"));
-    EXPECT_EQ(QJsonDocument(ProjectToJson(moved)).toJson(),
-              QJsonDocument(ProjectToJson(project)).toJson().replace("/工程", "/moved"));
+    EXPECT_EQ(ProjectToJson(moved), ProjectToJson(project).replace("/工程", "/moved"));
     EXPECT_EQ(AssetBytes(moved, "assetB", "observations"), "phase B");
     EXPECT_EQ(AssetBytes(moved, attachment, "attachment"), "igs.atx");
     EXPECT_EQ(AssetBytes(moved, "raw", "navigation"), "orbits");
@@ -177,6 +177,18 @@ TEST_F(ProjectSave, FilesTheFinalOutputsAndKeepsThemThroughAFailedRun)
     EXPECT_NE(project.tasks[0].outputVersion, version);
 }
 
+TEST_F(ProjectSave, TakesWhatLiesInTempWithoutASecondCopy)
+{
+    const QString cache = disk.path("工程/temp/C.jqcache");
+    WriteAsset(project.independentCaches["assetC"] = cache.toStdString(), "assetC", "phase C");
+    project.files.push_back(
+        {.id = "C", .station = "C", .cacheId = "assetC", .startGps = 1, .endGps = 2});
+    project = SaveAndOpen(path, project);
+    EXPECT_EQ(std::filesystem::hard_link_count(cache.toStdString()), 2u);
+    QFile::remove(cache);
+    EXPECT_EQ(AssetBytes(project, "assetC", "observations"), "phase C");
+}
+
 TEST_F(ProjectSave, DeletesOnlyItsOwnStaleFilesAndRewritesNoSavedCache)
 {
     const QString note = disk.write("工程/observations/note.txt", "the user's");
@@ -213,7 +225,7 @@ TEST_F(ProjectSave, ARefusedSaveChangesNothing)
          "工程字段必须为有限数值：residualLimit"},
         {[&] { project.projectionPlanes.consecutivePoints = 0; }, "投影面分段参数无效"},
         {[&] { project.files[0].cacheId.clear(); }, "观测尚未缓存"},
-        {[&] { project.independentCaches["assetC"] = project.workingCachePath; },
+        {[&] { project.independentCaches["assetC"] = field.utf8Path("A.jqcache"); },
          "独立工作缓存身份不匹配：assetC"},
         {[&] { project.tasks[0].outputDirectory = "/gone"; }, "成果目录缺失：/gone"},
         {[&] { runWithPlot("["); }, "最终成果索引损坏"},
@@ -249,6 +261,28 @@ TEST_F(ProjectSave, NamesFromAFileNeverLeadOutOfTheProject)
     QDir(folder.Path("logs")).removeRecursively();
     QFile::link(field.path(), folder.Path("logs"));
     EXPECT_EQ(Refusal(), "工程目录包含链接，不能修改：" + folder.Path("logs").toStdString());
+}
+
+TEST_F(ProjectSave, ADamagedOrMissingCacheHarmsOnlyItself)
+{
+    project.cachedFiles[field.write("a.atx", "").toStdString()] = "gone";
+    const QString damaged = folder.Path(folder.CacheName("observations", "assetA"));
+    const QByteArray bytes = JqTest::ReadBytes(damaged).replace("phase A", "phase B");
+    JqTest::WriteBytes(damaged, bytes);
+    QFile::remove(folder.Path(folder.CacheName("observations", "assetB")));
+
+    for (const std::string& target : {path, disk.utf8Path("copy/a.vezevo")}) {
+        project = SaveAndOpen(target, project);
+        const auto read = [&](const char* asset) {
+            return ErrorOf([&] { AssetBytes(project, asset, "observations"); });
+        };
+        EXPECT_EQ(read("assetA"), "工程内部数据块校验失败");
+        EXPECT_EQ(read("assetB"), "工程内部缓存缺失，请重新导入：assetB");
+        EXPECT_THAT(FiledOutputs(project), Contains(Key("solutions/solution.pos")));
+    }
+    ImportObservation(project, field, "B", "phase B");
+    project = SaveAndOpen(project.projectFilePath, project);
+    EXPECT_EQ(AssetBytes(project, "assetB", "observations"), "phase B");
 }
 
 TEST_F(ProjectSave, ADamagedIndexIsMadeAnew)

@@ -229,11 +229,15 @@ ProjectReadResult Service::OpenProject(const std::string& path)
     return Validated(std::move(read));
 }
 
-std::string Service::SaveProject(const std::string& path, const Project& project,
+std::string Service::SaveProject(const std::string& path, Project& project,
                                  const Files::SaveProgress& progress)
 {
     const std::string fault = Compute::ValidateAdjustmentInput(project);
-    return fault.empty() ? Files::WriteProject(path, project, progress) : fault;
+    if (!fault.empty())
+        return fault;
+    std::string error = Files::SaveProject(path, project, progress);
+    RestoreGeodeticInputs(project);
+    return error;
 }
 
 ProjectReadResult Service::ImportTable(const std::string& path, bool controls)

@@ -97,7 +97,8 @@ public:
     // Files. A project that is read or saved must pass the adjustment's input check.
 
     static JqDomain::Gnss::ProjectReadResult OpenProject(const std::string& path);
-    [[nodiscard]] static std::string SaveProject(const std::string& path, const Project& project,
+    /// On success the project is what opening the file would give.
+    [[nodiscard]] static std::string SaveProject(const std::string& path, Project& project,
                                                  const JqIO::Gnss::SaveProgress& progress = {});
     /// Control points or baselines, in a fresh project.
     static JqDomain::Gnss::ProjectReadResult ImportTable(const std::string& path, bool controls);

@@ -51,9 +51,9 @@ public:
            std::vector<std::string>* leftOut = nullptr);
 
     /// Sees that every observation and navigation file has a sound cache. With `verify`, for a
-    /// project that was just opened, no source is read and a bad cache is a failure; otherwise
-    /// changed sources are read again and the worker rebuilds what is bad. Result and callbacks are
-    /// as for Import.
+    /// project that was just opened, no source is read and the files with a bad cache are marked;
+    /// otherwise changed sources are read again and the worker rebuilds what is bad. Result and
+    /// callbacks are as for Import.
     [[nodiscard]] static std::string EnsureCache(JqDomain::Gnss::Project& project,
                                                  const JqShared::CancelCallback& cancel = {},
                                                  const ImportProgressCallback& progress = {},

@@ -33,28 +33,52 @@ protected:
     }
 };
 
-TEST_F(ObservationCache, ADamagedOneFailsOpeningAndIsRebuiltByAnImport)
+TEST_F(ObservationCache, ADamagedOneIsMarkedAndRebuiltByAnImport)
 {
     importSolvedPair();
     saveAndOpen();
     damage(project.files[1].cacheId);
-    EXPECT_NE(verify(), "");
+    EXPECT_EQ(verify(), "");
+    saveAndOpen(); // and the mark stays
+    EXPECT_EQ(project.files[0].status, "已缓存");
+    EXPECT_EQ(project.files[1].status, "缓存损坏，请重新导入");
+    EXPECT_EQ(Service::Process(project, project.tasks[0].id).message,
+              "B（b.24o）：缓存损坏，请重新导入");
 
-    ASSERT_EQ(Service::EnsureCache(project), "");
+    ASSERT_EQ(import({project.files[1].path}), "");
     EXPECT_EQ(worker.lastRequest()["files"].toArray().size(), 1);
     EXPECT_EQ(project.tasks[0].state, "待重算");
+    EXPECT_EQ(project.files[1].status, "已缓存");
     saveAndOpen();
     EXPECT_EQ(verify(), "");
+    EXPECT_EQ(project.files[1].status, "已缓存");
 }
 
-TEST_F(ObservationCache, OpeningRefusesWhatItCannotUse)
+TEST_F(ObservationCache, MissingOrbitsMarkTheFilesThatNeedThem)
+{
+    importSolvedPair();
+    saveAndOpen();
+    const std::string orbits = project.cachedFiles.at(project.navigationFiles.at(0));
+    const QString cache = QString::fromStdString(ResolveObservationCache(project, orbits));
+    const QByteArray bytes = JqTest::ReadBytes(cache);
+    QFile::remove(cache);
+    EXPECT_EQ(verify(), "");
+    EXPECT_EQ(project.files[0].status, "星历缓存损坏，请重新导入：day.24p");
+
+    JqTest::WriteBytes(cache, bytes); // from a backup
+    EXPECT_EQ(verify(), "");
+    EXPECT_EQ(project.files[0].status, "已缓存");
+}
+
+TEST_F(ObservationCache, OpeningMarksWhatItCannotUse)
 {
     importSolvedPair();
     EXPECT_EQ(Service::EnsureCache(
                   project, [] { return true; }, {}, true),
               "打开已取消");
     setMetadata(project.files[1].cacheId, "navigationOnly", true);
-    EXPECT_EQ(verify(), "工程内部缓存版本不兼容，请显式重新导入；未读取外部源文件");
+    EXPECT_EQ(verify(), "");
+    EXPECT_EQ(project.files[1].status, "缓存损坏，请重新导入");
     project.files[0].cacheId.clear();
     EXPECT_EQ(verify(), "工程内部缓存身份缺失，请显式重新导入观测或星历");
 }

@@ -22,6 +22,7 @@ namespace {
 
 using Names = std::set<std::string>;
 
+constexpr char ImportText[] = "导入观测数据并生成基线任务";
 constexpr char MissingSelectedFileText[] = "选中的观测文件不存在";
 
 ObservationFile& RequireFile(Project& project, const std::string& id, const char* missingText)
@@ -103,8 +104,10 @@ std::string GnssProjectController::SaveImportedProject(ProjectRecord& project,
     return JqShared::ErrorTextOf([&] {
         ProjectRecord saved = project;
         RefreshRinexApproximateStations(saved);
+        AddToHistory(saved, ImportText);
         if (!saved.projectFilePath.empty())
-            SaveAndReload(saved, project.projectFilePath, progress);
+            RequireNoError(JqService::GnssAdjustmentService::SaveProject(project.projectFilePath,
+                                                                         saved, progress));
         project = std::move(saved);
     });
 }
@@ -116,8 +119,7 @@ bool GnssProjectController::ApplyObservationImport(ProjectRecord imported, std::
         project = std::move(imported);
         if (!alreadySaved)
             RefreshRinexApproximateStations(project);
-        return Change{"导入观测数据并生成基线任务", Reach::Inputs,
-                      alreadySaved ? Saving::Later : Saving::Now};
+        return Change{ImportText, Reach::Inputs, alreadySaved ? Saving::Done : Saving::Now};
     });
 }
 

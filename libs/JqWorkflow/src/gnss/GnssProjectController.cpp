@@ -8,7 +8,6 @@
 #include "gnss/baselines/TaskRebuild.h"
 #include "text/Utf8.h"
 
-#include <QDateTime>
 #include <QFileInfo>
 
 namespace JqWorkflow {
@@ -134,7 +133,9 @@ bool GnssProjectController::AcceptOpenedProject(OpenedProject opened, std::uint6
     m_results = {};
     m_droneSignatures = {};
     m_lastError.clear();
-    RecordChange("打开工程，成果需重新计算", Reach::Inputs);
+    m_hasUnsavedChanges = false;
+    AddToHistory(m_project, "打开工程，成果需重新计算");
+    RecordChange(Reach::Inputs);
     return true;
 }
 
@@ -160,7 +161,8 @@ std::string GnssProjectController::CreateProject(const std::string& path)
 std::string GnssProjectController::SaveAs(const std::string& path)
 {
     return Try([&] {
-        SaveAndReload(m_project, path);
+        RequireNoError(GnssAdjustmentService::SaveProject(path, m_project));
+        m_hasUnsavedChanges = false;
         m_answers = {};
     });
 }
@@ -195,16 +197,20 @@ void GnssProjectController::CommitChange(ProjectRecord next, const Change& chang
         next, next.tasks.empty() ? observed : m_processingQuality);
     // An edit of anything may take a task's baseline out of the network, or bring one in.
     const Reach reach = HaveSameEnabledBaselines(m_project, next) ? change.reach : Reach::Inputs;
-    if (change.saving == Saving::Now && !next.projectFilePath.empty())
-        SaveAndReload(next, next.projectFilePath);
+    if (change.saving != Saving::Done)
+        AddToHistory(next, change.text);
+    const bool saves = change.saving == Saving::Now && !next.projectFilePath.empty();
+    if (saves)
+        RequireNoError(GnssAdjustmentService::SaveProject(next.projectFilePath, next));
 
     m_project = std::move(next);
     m_observationQuality = std::move(observed);
     m_processingQuality = std::move(processed);
-    RecordChange(change.text, reach);
+    m_hasUnsavedChanges = !saves && change.saving != Saving::Done;
+    RecordChange(reach);
 }
 
-void GnssProjectController::RecordChange(const std::string& text, Reach reach)
+void GnssProjectController::RecordChange(Reach reach)
 {
     if (HasCurrentSevenParameters() && StaysCurrent(AdjustmentMode::Free, reach))
         ++m_results.sevenParameters.revision;
@@ -221,8 +227,6 @@ void GnssProjectController::RecordChange(const std::string& text, Reach reach)
     }
     ShareFreeNetworkResult();
     m_answers = {};
-    m_project.history.push_back(
-        QDateTime::currentDateTime().toString("[yyyy-MM-dd HH:mm:ss] ").toStdString() + text);
 }
 
 bool GnssProjectController::StaysCurrent(AdjustmentMode mode, Reach reach) const

@@ -39,6 +39,8 @@ public:
 
     const ProjectRecord& Project() const { return m_project; }
     std::uint64_t Revision() const { return m_revision; }
+    /// Whether something was changed since the project was opened or last saved, be it by an edit.
+    bool HasUnsavedChanges() const { return m_hasUnsavedChanges; }
     /// Raised only by changes of what the adjustment reads.
     std::uint64_t ObservationRevision() const { return m_observationRevision; }
     /// Of the latest edit, open or save; empty when that succeeded or was merely out of date.
@@ -293,7 +295,7 @@ private:
         Adjustments, // the other results and the seven parameters
         Inputs,      // the control screening; raises the observation revision
     };
-    enum class Saving { Later, Now };
+    enum class Saving { Later, Now, Done };
 
     struct Change {
         std::string text; // for the change log
@@ -329,7 +331,7 @@ private:
     bool EditAtRevision(std::uint64_t revision, const EditStep& step);
     /// Checks and saves `next`, and only then makes it the project. Throws before that, if at all.
     void CommitChange(ProjectRecord next, const Change& change);
-    void RecordChange(const std::string& text, Reach reach);
+    void RecordChange(Reach reach);
     bool StaysCurrent(AdjustmentMode mode, Reach reach) const;
     void StoreResult(AdjustmentResult result);
     void ShareFreeNetworkResult();
@@ -345,6 +347,7 @@ private:
     SharedQuality m_processingQuality;
     Results m_results;
     std::uint64_t m_revision = 1;
+    bool m_hasUnsavedChanges = false;
     std::uint64_t m_observationRevision = 1;
     std::string m_lastError;
     mutable Answers m_answers;

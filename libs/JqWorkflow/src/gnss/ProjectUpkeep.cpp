@@ -6,6 +6,8 @@
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
 
+#include <QDateTime>
+
 #include <algorithm>
 
 namespace JqWorkflow {
@@ -14,13 +16,10 @@ using namespace JqAlgorithm::Gnss;
 using namespace JqDomain::Gnss;
 using JqService::GnssAdjustmentService;
 
-void SaveAndReload(Project& project, const std::string& path,
-                   const JqIO::Gnss::SaveProgress& progress)
+void AddToHistory(Project& project, const std::string& text)
 {
-    RequireNoError(GnssAdjustmentService::SaveProject(path, project, progress));
-    ProjectReadResult saved = GnssAdjustmentService::OpenProject(path);
-    Require(saved.success, saved.message);
-    project = std::move(saved.project);
+    project.history.push_back(
+        QDateTime::currentDateTime().toString("[yyyy-MM-dd HH:mm:ss] ").toStdString() + text);
 }
 
 void ApplySuggestedCentralMeridian(Project& project)

@@ -1,14 +1,12 @@
 #pragma once
 
 #include "gnss/Project.h"
-#include "gnss/store/ProjectFile.h"
 
 // Steps that several of the controller's edits take on their working copy, on any thread.
 namespace JqWorkflow {
 
-/// Writes the project, and replaces it with what the file then holds. Throws the user's message.
-void SaveAndReload(JqDomain::Gnss::Project& project, const std::string& path,
-                   const JqIO::Gnss::SaveProgress& progress = {});
+/// A line of the change log, with the present time.
+void AddToHistory(JqDomain::Gnss::Project& project, const std::string& text);
 
 /// Gives a project without a projection the three-degree zone of its points.
 void ApplySuggestedCentralMeridian(JqDomain::Gnss::Project& project);

@@ -1,11 +1,13 @@
 #include "gnss/document/BaselineTaskJson.h"
 
-#include "Errors.h"
+#include "ErrorText.h"
 #include "gnss/GpsTime.h"
+#include "gnss/ObservationSelectionCheck.h"
 #include "gnss/document/LenientJson.h"
 #include "gnss/document/ObservationSelectionJson.h"
 #include "gnss/document/ProcessingSettingsJson.h"
 
+#include <algorithm>
 #include <cmath>
 #include <unordered_set>
 
@@ -92,14 +94,27 @@ void ResultMembers(auto member, auto& result)
     member("start", result.observationStart);
 }
 
-QJsonObject ResultToJson(const Baseline& result)
+void WriteResult(const JsonTextWriter& member, const Baseline& result)
 {
-    QJsonObject object;
-    object.insert(u"covariance", NumbersToJson(result.covariance));
-    object.insert(u"delta", NumbersToJson(result.delta));
-    ResultMembers(MemberWriter(object), result);
-    object.insert(u"ppkBaseGeodetic", NumbersToJson(result.ppkBaseGeodetic));
-    return object;
+    member("covariance", result.covariance);
+    member("delta", result.delta);
+    ResultMembers(member, result);
+    member("ppkBaseGeodetic", result.ppkBaseGeodetic);
+}
+
+void CheckResult(const Baseline& result)
+{
+    const auto areFinite = [](std::span<const double> numbers) {
+        return std::ranges::all_of(numbers, [](double number) { return std::isfinite(number); });
+    };
+    Require(areFinite(result.covariance), "基线协方差无效");
+    Require(areFinite(result.delta) &&
+                (result.ppkBaseCoordinateSource.empty() || areFinite(result.ppkBaseGeodetic)),
+            "观测坐标必须为有限数值");
+    Require(result.segmentFixedCount >= 0 && result.segmentFixedCount <= 2 &&
+                std::isfinite(result.segmentMaximumDifferenceMeters) &&
+                result.segmentMaximumDifferenceMeters >= 0,
+            "分段复核数据无效");
 }
 
 Covariance CovarianceFromJson(const QJsonValue& value)
@@ -127,10 +142,7 @@ Baseline ResultFromJson(const QJsonObject& object, const BaselineTask& task)
     result.covariance = CovarianceFromJson(object[u"covariance"]);
     if (!result.ppkBaseCoordinateSource.empty())
         result.ppkBaseGeodetic = ReadCoordinateTriple(object[u"ppkBaseGeodetic"]);
-    Require(result.segmentFixedCount >= 0 && result.segmentFixedCount <= 2 &&
-                std::isfinite(result.segmentMaximumDifferenceMeters) &&
-                result.segmentMaximumDifferenceMeters >= 0,
-            "分段复核数据无效");
+    CheckResult(result);
     return result;
 }
 
@@ -147,14 +159,20 @@ TaskIds TasksSwitchedByHand(const std::vector<std::string>& history)
     return ids;
 }
 
-void ReadSelections(const QJsonValue& value, BaselineTask& task)
+void CheckSelections(const BaselineTask& task)
 {
-    Require(value.isUndefined() || value.isArray(), "人工观测选择格式无效");
-    task.observationSelections = ObservationSelectionsFromJson(value.toArray());
+    RequireNoError(JqAlgorithm::Gnss::ValidateObservationSelections(task.observationSelections));
     for (const auto& selection : task.observationSelections) {
         for (const auto& [start, end] : selection.excluded)
             Require(start >= task.startGps && end <= task.endGps, "人工观测时段超出基线范围");
     }
+}
+
+void ReadSelections(const QJsonValue& value, BaselineTask& task)
+{
+    Require(value.isUndefined() || value.isArray(), "人工观测选择格式无效");
+    task.observationSelections = ObservationSelectionsFromJson(value.toArray());
+    CheckSelections(task);
 }
 
 BaselineTask TaskFromJson(const QJsonObject& object, const TaskIds& switchedByHand)
@@ -183,34 +201,46 @@ DeletedBaselineTask DeletedTaskFromJson(const QJsonObject& object)
 {
     DeletedBaselineTask task;
     DeletedTaskMembers(MemberReader(object), task);
-    Require(!task.fromFile.empty() && !task.toFile.empty() && task.fromFile != task.toFile &&
-                IsValidGpsPeriod(task.startGps, task.endGps),
-            "已删除基线身份或时段无效");
+    CheckDeletedTask(task);
     return task;
 }
 
 } // namespace
 
-QJsonObject BaselineTaskToJson(const BaselineTask& task)
+void WriteBaselineTask(const JsonTextWriter& member, const BaselineTask& task)
 {
-    QJsonObject object;
-    TaskMembers(MemberWriter(object), task);
-    object.insert(u"observationSelections",
-                  ObservationSelectionsToJson(task.observationSelections));
+    TaskMembers(member, task);
+    WriteObservationSelections(member, task.observationSelections);
     if (task.hasOwnSettings)
-        object.insert(u"processingSettings", ProcessingSettingsToJson(task.processingSettings));
+        member.Object("processingSettings", [&](const JsonTextWriter& settings) {
+            WriteProcessingSettings(settings, task.processingSettings);
+        });
     if (!task.outputKey.empty())
-        OutputMembers(MemberWriter(object), task);
+        OutputMembers(member, task);
     if (task.hasResult)
-        object.insert(u"result", ResultToJson(task.result));
-    return object;
+        member.Object("result",
+                      [&](const JsonTextWriter& result) { WriteResult(result, task.result); });
 }
 
-QJsonObject DeletedTaskToJson(const DeletedBaselineTask& task)
+void WriteDeletedTask(const JsonTextWriter& member, const DeletedBaselineTask& task)
 {
-    QJsonObject object;
-    DeletedTaskMembers(MemberWriter(object), task);
-    return object;
+    DeletedTaskMembers(member, task);
+}
+
+void CheckBaselineTask(const BaselineTask& task)
+{
+    CheckSelections(task);
+    if (task.hasOwnSettings)
+        CheckProcessingSettings(task.processingSettings);
+    if (task.hasResult)
+        CheckResult(task.result);
+}
+
+void CheckDeletedTask(const DeletedBaselineTask& task)
+{
+    Require(!task.fromFile.empty() && !task.toFile.empty() && task.fromFile != task.toFile &&
+                IsValidGpsPeriod(task.startGps, task.endGps),
+            "已删除基线身份或时段无效");
 }
 
 void ReadBaselineTasks(const QJsonValue& tasks, Project& project)

@@ -33,22 +33,18 @@ void FlightMembers(auto member, auto& flight)
     member("taskId", flight.taskId);
 }
 
-QJsonObject PhotoToJson(const DronePhoto& photo)
+void WritePhoto(const JsonTextWriter& member, const DronePhoto& photo)
 {
-    QJsonObject object;
-    PhotoMembers(MemberWriter(object), photo);
-    object.insert(u"coordinate", NumbersToJson(photo.coordinate));
-    object.insert(u"sourceCartesian", NumbersToJson(photo.sourceCartesian));
-    object.insert(u"sourceGeodetic", NumbersToJson(photo.sourceGeodetic));
-    return object;
+    PhotoMembers(member, photo);
+    member("coordinate", photo.coordinate);
+    member("sourceCartesian", photo.sourceCartesian);
+    member("sourceGeodetic", photo.sourceGeodetic);
 }
 
-QJsonObject FlightToJson(const DroneFlight& flight)
+void WriteFlight(const JsonTextWriter& member, const DroneFlight& flight)
 {
-    QJsonObject object;
-    FlightMembers(MemberWriter(object), flight);
-    object.insert(u"photos", RecordsToJson(flight.photos, PhotoToJson));
-    return object;
+    FlightMembers(member, flight);
+    member.Records("photos", flight.photos, WritePhoto);
 }
 
 /// Only the shape is checked: an element that is no number reads as 0.
@@ -81,9 +77,9 @@ DroneFlight FlightFromJson(const QJsonObject& object)
 
 } // namespace
 
-QJsonObject DroneFlightsToJson(const Project& project)
+void WriteDroneFlights(const JsonTextWriter& drone, const Project& project)
 {
-    return {{"flights", RecordsToJson(project.droneFlights, FlightToJson)}};
+    drone.Records("flights", project.droneFlights, WriteFlight);
 }
 
 void ReadDroneFlights(const QJsonObject& drone, Project& project)

@@ -61,6 +61,11 @@ void MemberWriter::operator()(const char* key, const std::vector<std::string>& t
     m_object.insert(QLatin1String(key), StringListToJson(texts));
 }
 
+void MemberWriter::operator()(const char* key, std::span<const double> numbers) const
+{
+    m_object.insert(QLatin1String(key), NumbersToJson(numbers));
+}
+
 void MemberReader::operator()(const char* key, std::string& text) const
 {
     text = m_object.value(QLatin1String(key)).toString().toStdString();

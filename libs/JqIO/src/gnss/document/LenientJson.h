@@ -54,8 +54,9 @@ void AppendRecordsFromJson(const QJsonValue& value, std::vector<Record>& records
 }
 
 /// A record lists its plain members once, as calls `member("key", record.field)` in a function
-/// template. Given a MemberWriter that function writes them, given a MemberReader it reads them.
-/// Keys listed alphabetically are written fastest, since QJsonObject keeps them sorted.
+/// template. Given a MemberReader that function reads them, given a JsonTextWriter it writes them
+/// to a text, and given a MemberWriter to an object for the worker. Keys listed alphabetically are
+/// written fastest there, since QJsonObject keeps them sorted.
 class MemberWriter {
 public:
     explicit MemberWriter(QJsonObject& object) : m_object(object) {}
@@ -65,6 +66,36 @@ public:
     void operator()(const char* key, int number) const;
     void operator()(const char* key, bool flag) const;
     void operator()(const char* key, const std::vector<std::string>& texts) const;
+    void operator()(const char* key, std::span<const double> numbers) const;
+
+    /// `write` gets a writer for the nested object.
+    void Object(const char* key, const auto& write) const
+    {
+        m_object.insert(QLatin1String(key), Written(write));
+    }
+
+    /// An array with an object for each record.
+    void Records(const char* key, const auto& records, const auto& writeRecord) const
+    {
+        QJsonArray array;
+        for (const auto& record : records)
+            array.append(Written([&](const MemberWriter& member) { writeRecord(member, record); }));
+        m_object.insert(QLatin1String(key), array);
+    }
+
+    /// An array of arrays of numbers.
+    void Rows(const char* key, const auto& rows) const
+    {
+        m_object.insert(QLatin1String(key), RecordsToJson(rows, NumbersToJson));
+    }
+
+    /// The object that `write` fills.
+    static QJsonObject Written(const auto& write)
+    {
+        QJsonObject object;
+        write(MemberWriter(object));
+        return object;
+    }
 
 private:
     QJsonObject& m_object;

@@ -4,6 +4,9 @@
 #include "gnss/GpsTime.h"
 #include "gnss/document/LenientJson.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace JqIO::Gnss {
 namespace {
 
@@ -56,13 +59,24 @@ void RecordPointMembers(auto member, auto& file)
     member("recordPoint", file.recordPoint);
 }
 
-QJsonObject SiteToJson(const auto& site)
+void WriteSite(const auto& member, const auto& site)
 {
-    QJsonObject object;
-    SiteMembers(MemberWriter(object), site);
-    object.insert(u"antennaDelta", NumbersToJson(site.antennaDelta));
-    object.insert(u"position", NumbersToJson(site.position));
-    return object;
+    SiteMembers(member, site);
+    member("antennaDelta", site.antennaDelta);
+    member("position", site.position);
+}
+
+void CheckSite(const auto& site, const char* invalidText)
+{
+    Require(!site.station.empty() && IsValidGpsPeriod(site.startGps, site.endGps), invalidText);
+    for (const Triple& numbers : {site.position, site.antennaDelta})
+        Require(std::ranges::all_of(numbers, [](double number) { return std::isfinite(number); }),
+                "观测坐标必须为有限数值");
+}
+
+void CheckOccupation(const ObservationOccupation& occupation)
+{
+    CheckSite(occupation, "记录点身份或时间无效");
 }
 
 void ReadSite(const QJsonObject& object, auto& site)
@@ -73,34 +87,14 @@ void ReadSite(const QJsonObject& object, auto& site)
     site.antennaDelta = ReadCoordinateTriple(object[u"antennaDelta"]);
 }
 
-QJsonObject OccupationToJson(const ObservationOccupation& occupation)
+void WriteFile(const auto& member, const ObservationFile& file)
 {
-    QJsonObject object = SiteToJson(occupation);
-    AntennaMembers(MemberWriter(object), occupation);
-    return object;
-}
-
-ObservationOccupation OccupationFromJson(const QJsonObject& object)
-{
-    ObservationOccupation occupation;
-    ReadSite(object, occupation);
-    Require(!occupation.station.empty() && IsValidGpsPeriod(occupation.startGps, occupation.endGps),
-            "记录点身份或时间无效");
-    return occupation;
-}
-
-} // namespace
-
-QJsonObject ObservationFileToJson(const ObservationFile& file)
-{
-    QJsonObject object = SiteToJson(file);
-    const MemberWriter member(object);
+    WriteSite(member, file);
     FileMembers(member, file);
-
-    QJsonObject counts;
-    for (const auto& [key, count] : file.satelliteCounts)
-        counts.insert(QString::fromStdString(key), count);
-    object.insert(u"satelliteCounts", counts);
+    member.Object("satelliteCounts", [&](const auto& counts) {
+        for (const auto& [system, count] : file.satelliteCounts)
+            counts(system.c_str(), count);
+    });
 
     const auto unlessEmpty = [&member](const char* key, const auto& value) {
         if (!value.empty())
@@ -109,10 +103,40 @@ QJsonObject ObservationFileToJson(const ObservationFile& file)
     AntennaMembers(unlessEmpty, file);
     unlessEmpty("importWarnings", file.importWarnings);
     if (!file.occupations.empty())
-        object.insert(u"occupations", RecordsToJson(file.occupations, OccupationToJson));
+        member.Records("occupations", file.occupations,
+                       [](const auto& point, const ObservationOccupation& occupation) {
+                           WriteSite(point, occupation);
+                           AntennaMembers(point, occupation);
+                       });
     if (file.recordPoint)
         RecordPointMembers(member, file);
-    return object;
+}
+
+ObservationOccupation OccupationFromJson(const QJsonObject& object)
+{
+    ObservationOccupation occupation;
+    ReadSite(object, occupation);
+    CheckOccupation(occupation);
+    return occupation;
+}
+
+} // namespace
+
+QJsonObject ObservationFileToJson(const ObservationFile& file)
+{
+    return MemberWriter::Written([&](const MemberWriter& member) { WriteFile(member, file); });
+}
+
+void WriteObservationFile(const JsonTextWriter& member, const ObservationFile& file)
+{
+    WriteFile(member, file);
+}
+
+void CheckObservationFile(const ObservationFile& file)
+{
+    Require(!file.id.empty(), "观测记录身份或时间无效");
+    CheckSite(file, "观测记录身份或时间无效");
+    std::ranges::for_each(file.occupations, CheckOccupation);
 }
 
 ObservationFile ObservationFileFromJson(const QJsonObject& object)
@@ -132,9 +156,7 @@ ObservationFile ObservationFileFromJson(const QJsonObject& object)
         file.satelliteCounts[count.key().toStdString()] = count.value().toInt();
 
     ReadSite(object, file);
-    Require(!file.id.empty() && !file.station.empty() &&
-                IsValidGpsPeriod(file.startGps, file.endGps),
-            "观测记录身份或时间无效");
+    CheckObservationFile(file);
     return file;
 }
 

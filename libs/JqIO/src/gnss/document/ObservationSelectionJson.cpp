@@ -10,14 +10,14 @@ namespace {
 
 using JqDomain::Gnss::ObservationSelection;
 
-QJsonObject SelectionToJson(const ObservationSelection& selection)
+void WriteSelection(const auto& member, const ObservationSelection& selection)
 {
-    const auto periodToJson = [](const auto& period) {
-        return QJsonArray{period.first, period.second};
-    };
-    return {{"satellite", QString::fromStdString(selection.satellite)},
-            {"enabled", selection.enabled},
-            {"excluded", RecordsToJson(selection.excluded, periodToJson)}};
+    std::vector<std::array<double, 2>> periods;
+    for (const auto& [start, end] : selection.excluded)
+        periods.push_back({start, end});
+    member("satellite", selection.satellite);
+    member("enabled", selection.enabled);
+    member.Rows("excluded", periods);
 }
 
 ObservationSelection SelectionFromJson(const QJsonObject& object)
@@ -40,7 +40,19 @@ ObservationSelection SelectionFromJson(const QJsonObject& object)
 
 QJsonArray ObservationSelectionsToJson(const std::vector<ObservationSelection>& selections)
 {
-    return RecordsToJson(selections, SelectionToJson);
+    return RecordsToJson(selections, [](const ObservationSelection& selection) {
+        return MemberWriter::Written(
+            [&](const MemberWriter& member) { WriteSelection(member, selection); });
+    });
+}
+
+void WriteObservationSelections(const JsonTextWriter& member,
+                                const std::vector<ObservationSelection>& selections)
+{
+    member.Records("observationSelections", selections,
+                   [](const JsonTextWriter& selected, const ObservationSelection& selection) {
+                       WriteSelection(selected, selection);
+                   });
 }
 
 std::vector<ObservationSelection> ObservationSelectionsFromJson(const QJsonArray& array)

@@ -25,21 +25,29 @@ int DocumentVersion(const Project& project)
 
 } // namespace
 
-QJsonObject ProcessingDocumentToJson(const Project& project)
+void WriteProcessingDocument(const JsonTextWriter& member, const Project& project)
 {
-    QJsonObject cachedFiles;
-    for (const auto& [path, assetId] : project.cachedFiles)
-        cachedFiles.insert(QString::fromStdString(path), QString::fromStdString(assetId));
-    return {
-        {"cachedFiles", cachedFiles},
-        {"deletedTasks", RecordsToJson(project.deletedTasks, DeletedTaskToJson)},
-        {"drone", DroneFlightsToJson(project)},
-        {"files", RecordsToJson(project.files, ObservationFileToJson)},
-        {"navigationFiles", StringListToJson(project.navigationFiles)},
-        {"settings", ProcessingSettingsToJson(project.processingSettings)},
-        {"tasks", RecordsToJson(project.tasks, BaselineTaskToJson)},
-        {"version", DocumentVersion(project)},
-    };
+    member.Object("cachedFiles", [&](const JsonTextWriter& cachedFiles) {
+        for (const auto& [path, assetId] : project.cachedFiles)
+            cachedFiles(path.c_str(), assetId);
+    });
+    member.Records("deletedTasks", project.deletedTasks, WriteDeletedTask);
+    member.Object("drone", [&](const JsonTextWriter& drone) { WriteDroneFlights(drone, project); });
+    member.Records("files", project.files, WriteObservationFile);
+    member("navigationFiles", project.navigationFiles);
+    member.Object("settings", [&](const JsonTextWriter& settings) {
+        WriteProcessingSettings(settings, project.processingSettings);
+    });
+    member.Records("tasks", project.tasks, WriteBaselineTask);
+    member("version", DocumentVersion(project));
+}
+
+void CheckProcessingRecords(const Project& project)
+{
+    std::ranges::for_each(project.deletedTasks, CheckDeletedTask);
+    std::ranges::for_each(project.files, CheckObservationFile);
+    CheckProcessingSettings(project.processingSettings);
+    std::ranges::for_each(project.tasks, CheckBaselineTask);
 }
 
 void ReadProcessingDocument(const QJsonObject& processing, Project& project)

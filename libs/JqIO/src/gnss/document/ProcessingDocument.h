@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/Project.h"
+#include "gnss/document/JsonText.h"
 
 #include <QJsonObject>
 
@@ -10,7 +11,10 @@
 /// program could not work with. Paths pass through unchanged. No state: any thread may call.
 namespace JqIO::Gnss {
 
-QJsonObject ProcessingDocumentToJson(const JqDomain::Gnss::Project& project);
+void WriteProcessingDocument(const JsonTextWriter& member, const JqDomain::Gnss::Project& project);
+
+/// Throws what reading would throw, if these records were written.
+void CheckProcessingRecords(const JqDomain::Gnss::Project& project);
 
 /// Needs `project.history` read first: older documents keep only there which baselines the user
 /// switched by hand. After a failure the project is partly filled and must be dropped.

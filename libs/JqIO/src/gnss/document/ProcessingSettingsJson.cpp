@@ -21,46 +21,62 @@ void SettingsMembers(auto member, auto& settings)
     member("traceLevel", settings.traceLevel);
 }
 
-void ReadOption(const std::string& key, const QJsonValue& value, ProcessingSettings& settings)
+void WriteSettings(const auto& member, const ProcessingSettings& settings)
 {
-    const bool known =
-        settings.options.contains(key) || key == "static-frequency" || key == "ppk-engine";
-    Require(known && value.isString(), "不支持的基线处理参数");
-    const std::string text = value.toString().toStdString();
+    SettingsMembers(member, settings);
+    member("automaticSatelliteScreening", settings.automaticSatelliteScreening);
+    member.Object("options", [&](const auto& options) {
+        for (const auto& [key, text] : settings.options)
+            options(key.c_str(), text);
+    });
+}
+
+void CheckOption(const std::string& key, const std::string& text)
+{
+    static const ProcessingSettings defaults;
+    Require(defaults.options.contains(key) || key == "static-frequency" || key == "ppk-engine",
+            "不支持的基线处理参数");
     if (key == "static-frequency")
         Require(text == "auto" || text == "lc", "静态解算方式无效");
     if (key == "ppk-engine")
         Require(text == "native" || text == "dll", "PPK 引擎选项无效");
-    settings.options[key] = text;
 }
 
 } // namespace
 
 QJsonObject ProcessingSettingsToJson(const ProcessingSettings& settings)
 {
-    QJsonObject options;
+    return MemberWriter::Written(
+        [&](const MemberWriter& member) { WriteSettings(member, settings); });
+}
+
+void WriteProcessingSettings(const JsonTextWriter& member, const ProcessingSettings& settings)
+{
+    WriteSettings(member, settings);
+}
+
+void CheckProcessingSettings(const ProcessingSettings& settings)
+{
+    static const ProcessingSettings defaults;
+    Require(settings.engine == defaults.engine &&
+                settings.templateVersion == defaults.templateVersion,
+            "基线处理模板版本不支持");
     for (const auto& [key, text] : settings.options)
-        options.insert(QString::fromStdString(key), QString::fromStdString(text));
-    QJsonObject object;
-    SettingsMembers(MemberWriter(object), settings);
-    object.insert(u"automaticSatelliteScreening", settings.automaticSatelliteScreening);
-    object.insert(u"options", options);
-    return object;
+        CheckOption(key, text);
 }
 
 ProcessingSettings ProcessingSettingsFromJson(const QJsonObject& object)
 {
-    static const ProcessingSettings defaults;
-    ProcessingSettings settings = defaults;
+    ProcessingSettings settings;
     if (object.isEmpty())
         return settings;
     SettingsMembers(MemberReader(object), settings);
-    Require(settings.engine == defaults.engine &&
-                settings.templateVersion == defaults.templateVersion,
-            "基线处理模板版本不支持");
     const QJsonObject options = object[u"options"].toObject();
-    for (auto option = options.begin(); option != options.end(); ++option)
-        ReadOption(option.key().toStdString(), option.value(), settings);
+    for (auto option = options.begin(); option != options.end(); ++option) {
+        Require(option.value().isString(), "不支持的基线处理参数");
+        settings.options[option.key().toStdString()] = option.value().toString().toStdString();
+    }
+    CheckProcessingSettings(settings);
     return settings;
 }
 

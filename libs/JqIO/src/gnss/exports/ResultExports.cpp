@@ -165,7 +165,8 @@ std::string ExportOnePointOneDirection(const std::string& folder, const Project&
     return ErrorTextOf([&] {
         Require(result.valid && !result.canceled && result.onePointOneDirection,
                 "请先计算有效的一点一方向成果");
-        const std::string document = QJsonDocument(ProjectToJson(project)).toJson().toStdString();
+        const std::string document =
+            QJsonDocument::fromJson(ProjectToJson(project)).toJson().toStdString();
         WriteResultFiles(folder,
                          {{"一点一方向成果.csv", PlanePointsCsv(result)},
                           {"投影面参数.csv", PlanesCsv(result)},

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "files/Sha256Digest.h"
+#include "files/WriteFailure.h"
 #include "text/NewUuid.h"
 #include "text/Utf8.h"
 
@@ -15,6 +16,7 @@
 #include <QSqlQuery>
 #include <QVariant>
 
+#include <cerrno>
 #include <map>
 #include <optional>
 #include <set>
@@ -22,6 +24,21 @@
 namespace JqIO::Gnss {
 
 namespace {
+
+/// An `errno` for the reasons that SQLite knows by codes of its own.
+int DiskErrorOf(const QSqlDatabase& database, const QSqlError& error)
+{
+    constexpr int ReadOnly = 8;
+    constexpr int Full = 13;
+    constexpr int CannotOpen = 14;
+    const int code = error.nativeErrorCode().toInt() & 0xff; // the rest tells where it happened
+    const bool cannotCreate = code == CannotOpen &&
+                              !database.connectOptions().contains("READONLY") &&
+                              !QFileInfo(QFileInfo(database.databaseName()).path()).isWritable();
+    // A failed commit comes without its code.
+    const bool isFull = code == Full || error.databaseText().contains("disk is full");
+    return isFull ? ENOSPC : code == ReadOnly || cannotCreate ? EROFS : 0;
+}
 
 QString DatabaseError(const QSqlDatabase& database, const QString& stage, const QSqlError& error,
                       const QString& sql = {})
@@ -36,7 +53,9 @@ QString DatabaseError(const QSqlDatabase& database, const QString& stage, const 
                  QString::number(int(error.type())), sql, qEnvironmentVariable("TEMP"),
                  qEnvironmentVariable("TMP"));
     qWarning().noquote() << message;
-    return message;
+    const QString reason =
+        DescribeWriteFailure(DiskErrorOf(database, error), database.databaseName());
+    return reason.isEmpty() ? message : reason;
 }
 
 /// A prepared statement whose failures name a stage. Rows are fetched forward only: otherwise Qt
@@ -101,8 +120,9 @@ void ExecuteSchemaStatement(const QSqlDatabase& database, const QString& sql)
         ThrowRuntimeError(DatabaseError(database, "初始化缓存", query.lastError(), sql));
 }
 
-void CreateSchema(const QSqlDatabase& database, bool durable)
+void CreateSchema(const QSqlDatabase& database, bool durable, int pageBytes)
 {
+    ExecuteSchemaStatement(database, "PRAGMA page_size=" + QString::number(pageBytes));
     for (const char* sql : {
              durable ? "PRAGMA journal_mode=DELETE" : "PRAGMA journal_mode=MEMORY",
              durable ? "PRAGMA synchronous=FULL" : "PRAGMA synchronous=OFF",
@@ -156,7 +176,7 @@ struct CacheDatabase::Impl {
         QSqlDatabase::removeDatabase(connection);
     }
 
-    void Open(const std::string& path, Access access)
+    void Open(const std::string& path, Access access, int pageBytes = Scratch().pageBytes)
     {
         // SQLite would take an empty name for a private database that vanishes on closing.
         if (path.empty())
@@ -169,7 +189,7 @@ struct CacheDatabase::Impl {
         if (!database.open())
             ThrowRuntimeError(DatabaseError(database, "打开数据库", database.lastError()));
         if (access != Access::ReadOnly)
-            CreateSchema(database, access == Access::Durable);
+            CreateSchema(database, access == Access::Durable, pageBytes);
 
         Statement format(database, "SELECT value FROM meta WHERE key='format'", "检查缓存格式");
         Require(format.Run().Next() && format[0].toString() == "VeZevoCache/1",
@@ -182,9 +202,9 @@ CacheDatabase::CacheDatabase(const std::string& path, bool writable) : m(std::ma
     m->Open(path, writable ? Impl::Access::Durable : Impl::Access::ReadOnly);
 }
 
-CacheDatabase::CacheDatabase(const std::string& path, Scratch) : m(std::make_unique<Impl>())
+CacheDatabase::CacheDatabase(const std::string& path, Scratch scratch) : m(std::make_unique<Impl>())
 {
-    m->Open(path, Impl::Access::Scratch);
+    m->Open(path, Impl::Access::Scratch, scratch.pageBytes);
 }
 
 CacheDatabase::~CacheDatabase() = default;
@@ -211,14 +231,20 @@ void CacheDatabase::WriteAssetMetadata(const std::string& asset, const QJsonObje
         .Run({ToQString(asset), QJsonDocument(metadata).toJson(QJsonDocument::Compact)});
 }
 
-void CacheDatabase::WriteBlock(const std::string& asset, const std::string& kind,
-                               const CacheBlock& block)
+void CacheDatabase::InsertBlock(const std::string& asset, const std::string& kind,
+                                const CacheBlock& block, const QByteArray& digest)
 {
     if (!m->writeBlock)
         m->writeBlock.emplace(m->database, "INSERT OR REPLACE INTO blocks VALUES(?,?,?,?,?,?,?)",
                               "写入观测或星历数据块");
     m->writeBlock->Run({ToQString(asset), ToQString(kind), block.sequence, block.start, block.end,
-                        Blob(block.data), Sha256(block.data)});
+                        Blob(block.data), digest});
+}
+
+void CacheDatabase::WriteBlock(const std::string& asset, const std::string& kind,
+                               const CacheBlock& block)
+{
+    InsertBlock(asset, kind, block, Sha256(block.data));
 }
 
 void CacheDatabase::ReadBlocks(const std::string& asset, const std::string& kind, double from,
@@ -238,6 +264,22 @@ void CacheDatabase::ReadBlocks(const std::string& asset, const std::string& kind
     }
 }
 
+int CacheDatabase::CopyBlocks(const CacheDatabase& source, const std::string& asset,
+                              const std::string& kind)
+{
+    Statement row(source.m->database,
+                  "SELECT sequence,start,end,data,digest FROM blocks "
+                  "INDEXED BY sqlite_autoindex_blocks_1 WHERE asset=? AND kind=? ORDER BY sequence",
+                  "复制数据块");
+    row.Run({ToQString(asset), ToQString(kind)});
+    int count = 0;
+    for (; row.Next(); ++count)
+        InsertBlock(asset, kind,
+                    {row[0].toInt(), row[1].toDouble(), row[2].toDouble(), row[3].toByteArray()},
+                    row[4].toByteArray());
+    return count;
+}
+
 void CacheDatabase::CopyAsset(const CacheDatabase& source, const std::string& asset)
 {
     if (HasAsset(asset))
@@ -249,8 +291,7 @@ void CacheDatabase::CopyAsset(const CacheDatabase& source, const std::string& as
             .Run({ToQString(asset)})
             .FirstColumn();
     for (const auto& kind : kinds)
-        source.ReadBlocks(asset, kind, -WholeSpan, WholeSpan,
-                          [&](const CacheBlock& block) { WriteBlock(asset, kind, block); });
+        CopyBlocks(source, asset, kind);
     // Last, so that an asset that can be found is complete.
     WriteAssetMetadata(asset, metadata);
 }

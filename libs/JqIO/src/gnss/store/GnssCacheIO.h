@@ -30,7 +30,9 @@ inline constexpr double WholeSpan = 1e100;
 class CacheDatabase {
 public:
     /// Writable, but never waits for the disk: for a file that is worthless after a crash.
-    struct Scratch {};
+    struct Scratch {
+        int pageBytes = 4096; // large pages suit a file that is one large blob
+    };
 
     /// A writable open creates what is missing, the file included.
     CacheDatabase(const std::string& path, bool writable);
@@ -46,6 +48,8 @@ public:
     void ReadBlocks(const std::string& asset, const std::string& kind, double from, double to,
                     const BlockCallback& callback) const;
 
+    /// Copies the blocks of one kind as they are, with their digests, and returns how many.
+    int CopyBlocks(const CacheDatabase& source, const std::string& asset, const std::string& kind);
     /// Does nothing when this database has the asset already.
     void CopyAsset(const CacheDatabase& source, const std::string& asset);
     /// Checks numbering, digests and declared counts. `tick` runs before each block; it may throw.
@@ -68,6 +72,9 @@ public:
     void CommitTransaction();
 
 private:
+    void InsertBlock(const std::string& asset, const std::string& kind, const CacheBlock& block,
+                     const QByteArray& digest);
+
     struct Impl;
     std::unique_ptr<Impl> m;
 };

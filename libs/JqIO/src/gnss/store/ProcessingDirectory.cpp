@@ -2,14 +2,18 @@
 
 #include "Errors.h"
 #include "files/Sha256Digest.h"
+#include "files/WriteFailure.h"
 #include "gnss/store/ProjectFolder.h"
 #include "gnss/store/ProjectLocks.h"
 #include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
+#include <QDebug>
 #include <QDir>
 #include <QDirIterator>
 #include <QLockFile>
+
+#include <cerrno>
 
 namespace JqIO::Gnss {
 
@@ -19,26 +23,43 @@ namespace {
 constexpr char MarkerName[] = "/.vezevo-temp";
 constexpr char MarkerText[] = "VeZevoTemp/1";
 
+/// Under this name a folder is made and removed, so that a kill never leaves an unmarked one.
+QString UnfinishedName(const QString& path)
+{
+    return path + ".part";
+}
+
+bool RemoveDirectory(const QString& path)
+{
+    const QString unfinished = UnfinishedName(path);
+    return QDir(unfinished).removeRecursively() && QDir().rename(path, unfinished) &&
+           QDir(unfinished).removeRecursively();
+}
+
 void ClearLeftover(const QString& path)
 {
+    QDir(UnfinishedName(path)).removeRecursively();
+    if (!QFileInfo::exists(path))
+        return;
     Require(IsPlainDirectoryTree(path), "临时解算目录包含链接");
     QFile marker(path + MarkerName);
     Require(marker.open(QIODevice::ReadOnly) && marker.read(64) == MarkerText,
             "临时目录已有未知文件");
     marker.close();
-    Require(QDir(path).removeRecursively(), "无法清理上次中断的临时解算目录");
+    Require(RemoveDirectory(path), "无法清理上次中断的临时解算目录");
 }
 
 void CreateMarkedDirectory(const QString& path)
 {
-    Require(QDir().mkdir(path), "无法创建临时解算目录");
-    QFile marker(path + MarkerName);
-    if (marker.open(QIODevice::WriteOnly | QIODevice::Unbuffered) &&
-        marker.write(MarkerText) == qint64(qstrlen(MarkerText)))
+    const QString unfinished = UnfinishedName(path);
+    QFile marker(unfinished + MarkerName);
+    if (QDir().mkdir(unfinished) && marker.open(QIODevice::WriteOnly | QIODevice::Unbuffered) &&
+        marker.write(MarkerText) == qint64(qstrlen(MarkerText)) && QDir().rename(unfinished, path))
         return;
-    // Unmarked, it would pass for a stranger's and block this task even when the disk has room.
-    QDir(path).removeRecursively();
-    ThrowRuntimeError("无法标记临时目录");
+    const int error = errno;
+    QDir(unfinished).removeRecursively();
+    errno = error;
+    ThrowWriteFailure(path, "无法创建临时解算目录");
 }
 
 } // namespace
@@ -64,6 +85,14 @@ bool IsPlainDirectoryTree(const QString& path)
     return true;
 }
 
+void ClearKilledRuns(const QString& temp)
+{
+    VisitUnheldLocks(temp, {"p-*"}, [](const QString& path) {
+        if (std::string strange; !JqShared::Attempt(&strange, [&] { ClearLeftover(path); }))
+            qWarning().noquote() << ToQString(strange) + "：" + path;
+    });
+}
+
 JqDomain::Gnss::TemporaryPathHandle
 AcquireProcessingDirectory(const JqDomain::Gnss::Project& project, const std::string& taskId)
 {
@@ -72,17 +101,17 @@ AcquireProcessingDirectory(const JqDomain::Gnss::Project& project, const std::st
     EnsureProjectFolder(folder.Path("temp"));
     const QString path = folder.Path(folder.Name("temp", TaskDigest(taskId)));
 
-    auto lock = std::make_shared<QLockFile>(path + ".lock");
-    if (!TakeLock(*lock, 0))
-        ThrowRuntimeError(lock->error() == QLockFile::LockFailedError ? "同一基线正在处理中"
-                                                                      : "无法创建临时解算目录");
-    if (QFileInfo::exists(path))
-        ClearLeftover(path);
+    auto lock = std::make_shared<QLockFile>(path + LockSuffix);
+    if (!TakeLock(*lock, 0)) {
+        Require(lock->error() != QLockFile::LockFailedError, "同一基线正在处理中");
+        ThrowWriteFailure(folder.Path("temp"), "无法创建临时解算目录");
+    }
+    ClearLeftover(path);
     CreateMarkedDirectory(path);
 
     return MakePathHandle(path, [lock](const QString& directory) {
         if (IsPlainDirectoryTree(directory))
-            QDir(directory).removeRecursively();
+            RemoveDirectory(directory);
         lock->unlock();
     });
 }

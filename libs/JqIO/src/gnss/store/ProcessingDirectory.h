@@ -14,6 +14,9 @@ namespace JqIO::Gnss {
 JqDomain::Gnss::TemporaryPathHandle
 AcquireProcessingDirectory(const JqDomain::Gnss::Project& project, const std::string& taskId);
 
+/// Removes what killed runs of a project's tasks have left.
+void ClearKilledRuns(const QString& temp);
+
 /// A folder with no link in its path or anywhere below: safe to copy from and to remove.
 bool IsPlainDirectoryTree(const QString& path);
 

@@ -46,6 +46,14 @@ std::string FindSavedCache(const Project& project, const std::string& asset)
     return Holds(project.projectFilePath, asset) ? project.projectFilePath : std::string();
 }
 
+bool IsSound(const Project& project, const std::string& attachment)
+{
+    return JqShared::Attempt(nullptr, [&] {
+        CacheDatabase(ResolveObservationCache(project, attachment), false)
+            .VerifyAsset(attachment, "attachment");
+    });
+}
+
 void WriteAttachment(CacheDatabase& cache, const std::string& asset, QFile& file)
 {
     for (int sequence = 0; !file.atEnd(); ++sequence) {
@@ -85,7 +93,8 @@ std::string ResolveObservationCache(const Project& project, const std::string& a
 
 std::string ImportProjectAttachment(Project& project, const std::string& sourcePath)
 {
-    if (const auto known = project.cachedFiles.find(sourcePath); known != project.cachedFiles.end())
+    if (const auto known = project.cachedFiles.find(sourcePath);
+        known != project.cachedFiles.end() && IsSound(project, known->second))
         return known->second;
 
     QFile file(ToQString(sourcePath));
@@ -94,6 +103,7 @@ std::string ImportProjectAttachment(Project& project, const std::string& sourceP
     Require(hash.AddRest(file) && file.seek(0), "附件读取失败");
     const std::string asset = hash.HexDigest();
 
+    EnsureProjectFolder(QFileInfo(ToQString(project.workingCachePath)).path());
     CacheDatabase cache(project.workingCachePath, true);
     cache.BeginTransaction();
     if (!cache.HasAsset(asset))

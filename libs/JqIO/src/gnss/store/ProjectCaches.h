@@ -19,7 +19,8 @@ std::string ResolveObservationCache(const JqDomain::Gnss::Project& project,
 inline constexpr char AttachmentCodec[] = "attachment-v1";
 
 /// Takes a file's bytes into the working cache and enters it in `cachedFiles`. Returns the asset
-/// id, the SHA-256 of the content. It is a snapshot: a known path isn't read again.
+/// id, the SHA-256 of the content. It is a snapshot: a known path isn't read again while that is
+/// sound.
 std::string ImportProjectAttachment(JqDomain::Gnss::Project& project,
                                     const std::string& sourcePath);
 

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "files/AtomicFile.h"
+#include "files/WriteFailure.h"
 #include "gnss/NetworkTextFields.h"
 #include "gnss/store/GnssCacheIO.h"
 #include "text/NewUuid.h"
@@ -11,6 +12,8 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
+
+#include <cerrno>
 
 namespace JqIO::Gnss {
 
@@ -50,21 +53,24 @@ void WriteProjectContainer(const ProjectFolder& folder, const StoredProject& pro
 {
     // Not named like a project: left behind by a crash, it would be a second one in the folder.
     QFile staged(folder.Path(".vezevo-save-" + JqShared::NewUuid().left(6)));
-    Require(staged.open(QIODevice::NewOnly), "无法创建工程保存文件");
+    if (!staged.open(QIODevice::NewOnly))
+        ThrowWriteFailure(folder.Directory(), "无法创建工程保存文件");
     staged.close();
     const auto cleanUp = qScopeGuard([&] { staged.remove(); });
     {
-        CacheDatabase container(staged.fileName().toStdString(), CacheDatabase::Scratch());
+        CacheDatabase container(staged.fileName().toStdString(),
+                                CacheDatabase::Scratch{.pageBytes = 65536});
         container.BeginTransaction();
         container.WriteProjectManifest(project.document);
         container.WriteSaveId(project.saveId);
         container.CommitTransaction();
     }
     const QFileInfo target(folder.FilePath());
-    Require(!target.exists() || target.isWritable(), "无法提交工程文件");
-    Require(ReplaceFileWithBackup(staged.fileName(),
-                                  target.exists() ? target.canonicalFilePath() : target.filePath()),
-            "工程文件提交失败");
+    if (target.exists() && !target.isWritable())
+        ThrowRuntimeError(DescribeWriteFailure(EACCES, target.filePath()));
+    if (!ReplaceFileWithBackup(staged.fileName(),
+                               target.exists() ? target.canonicalFilePath() : target.filePath()))
+        ThrowWriteFailure(target.filePath(), "工程文件提交失败");
 }
 
 void RemoveStagedContainers(const ProjectFolder& folder)

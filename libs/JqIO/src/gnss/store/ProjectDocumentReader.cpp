@@ -88,12 +88,10 @@ void ReadGeneralMembers(const QJsonObject& document, Project& project)
     project.residualLimit = ReadNumberField(document, "residualLimit");
     ReadOptional(document, "configuredNetworkReferenceFactor",
                  project.configuredNetworkReferenceFactor);
-    Require(project.configuredNetworkReferenceFactor > 0, "设置网参考因子必须为正数");
     ReadOptional(document, "baselineCheckFixedError", project.baselineCheckFixedError);
     ReadOptional(document, "baselineCheckProportionalErrorPpm",
                  project.baselineCheckProportionalErrorPpm);
-    Require(project.baselineCheckFixedError >= 0 && project.baselineCheckProportionalErrorPpm >= 0,
-            "基线检核固定误差和比例误差不能为负数");
+    CheckGeneralMembers(project);
 }
 
 CommonPointRow CommonPointFromJson(const QJsonValue& value)
@@ -117,7 +115,7 @@ void ReadProjection(const QJsonObject& object, GaussProjectionSettings& settings
     if (object.contains("ellipsoid"))
         settings.ellipsoid = EllipsoidFromJson(object["ellipsoid"]);
     if (double width = 0; ReadOptional(object, "zoneWidth", width)) {
-        Require(width == 0 || width == 3 || width == 6, "无效的投影分带");
+        Require(IsZoneWidth(width), "无效的投影分带");
         settings.zoneWidth = width == 6 ? 6 : 3;
     }
     ReadOptional(object, "averageLatitude", settings.averageLatitude);
@@ -215,9 +213,7 @@ void ReadTransform(const QJsonObject& object, GaussProjectionSettings& settings)
     if (!object.contains("modelCode"))
         return ReadModelSwitches(object, settings);
     const double code = ReadFiniteNumber(object["modelCode"], "转换模型");
-    Require(code == ConversionModel::Combined || code == ConversionModel::Cgcs2000 ||
-                code == ConversionModel::FourParameter || code == ConversionModel::SevenParameter,
-            "T47 转换模型无效");
+    Require(IsConversionModel(code), "T47 转换模型无效");
     settings.modelCode = int(code);
 }
 
@@ -245,8 +241,7 @@ void ReadSegmentConsistency(const QJsonObject& object, Baseline& baseline)
     const double count = ReadNumberField(object, "segmentFixedCount");
     baseline.segmentMaximumDifferenceMeters =
         ReadNumberField(object, "segmentMaximumDifferenceMeters");
-    Require(IsWholeNumberWithin(count, 0, 2) && baseline.segmentMaximumDifferenceMeters >= 0,
-            "分段复核数据无效");
+    CheckSegments(count, baseline.segmentMaximumDifferenceMeters);
     baseline.segmentFixedCount = int(count);
 }
 
@@ -283,9 +278,9 @@ void ReadOriginalFields(const QJsonValue& value, ControlPoint& control)
     const QJsonArray fields = ReadArray(value, AnyLength, "originalFields");
     Require(fields.size() == 4 || fields.size() == 7, "原始控制点字段必须为四列或七列");
     for (qsizetype column = 0; column < fields.size(); ++column) {
-        const QString text = fields[column].toString();
-        Require(!text.trimmed().isEmpty(), "原始控制点字段必须为非空文本");
-        control.originalFields[std::size_t(column)] = text.toStdString();
+        std::string& text = control.originalFields[std::size_t(column)];
+        text = fields[column].toString().toStdString();
+        CheckOriginalField(text);
     }
 }
 

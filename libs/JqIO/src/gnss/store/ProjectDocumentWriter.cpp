@@ -1,5 +1,4 @@
 #include "Errors.h"
-#include "gnss/document/LenientJson.h"
 #include "gnss/document/ProcessingDocument.h"
 #include "gnss/store/ProjectDocument.h"
 #include "gnss/store/ProjectFields.h"
@@ -11,14 +10,14 @@
 namespace JqIO::Gnss {
 
 using namespace JqDomain::Gnss;
+using JqDomain::EllipsoidParameters;
 using JqDomain::GaussProjectionSettings;
+using JqDomain::PlaneFitParameters;
+using JqDomain::T47SevenParameters;
 
 namespace {
 
-QJsonArray TextsToJson(std::span<const std::string> texts)
-{
-    return StringListToJson({texts.begin(), texts.end()});
-}
+constexpr int CachesInWorkFolders = 2; // in layout 1 they lay in the container
 
 void CheckProjectionPlanes(const ProjectionPlaneSettings& settings)
 {
@@ -38,153 +37,192 @@ void CheckProjectionPlanes(const ProjectionPlaneSettings& settings)
         Require(!point.empty() && seen.insert(point).second, "投影点序含空点号或重复点号");
 }
 
-QJsonObject PlaneToJson(const ProjectionPlaneSegment& plane)
+void WriteEllipsoid(const JsonTextWriter& member, const char* key,
+                    const EllipsoidParameters& ellipsoid)
 {
-    return {{"firstPoint", ToQString(plane.firstPoint)},
-            {"lastPoint", ToQString(plane.lastPoint)},
-            {"basePoint", ToQString(plane.basePoint)},
-            {"directionPoint", ToQString(plane.directionPoint)},
-            {"centralMeridian", plane.centralMeridian},
-            {"projectionHeight", plane.projectionHeight},
-            {"referencePlane", qint64(plane.referencePlane)}};
+    member.Object(key, [&](const JsonTextWriter& values) {
+        values("name", ellipsoid.name);
+        values("semiMajorAxis", ellipsoid.semiMajorAxis);
+        values("inverseFlattening", ellipsoid.inverseFlattening);
+    });
 }
 
-QJsonObject ProjectionPlanesToJson(const ProjectionPlaneSettings& settings)
+std::array<double, 11> Numbers(const PlaneFitParameters& block)
 {
-    return {{"multiple", settings.multiple},
-            {"externalOrigin", settings.externalOrigin},
-            {"heightDifference", settings.heightDifference},
-            {"consecutivePoints", qint64(settings.consecutivePoints)},
-            {"requestedPlanes", qint64(settings.multiple ? settings.requestedPlanes : 1)},
-            {"planes", RecordsToJson(settings.planes, PlaneToJson)},
-            {"pointOrder", StringListToJson(settings.pointOrder)}};
+    return {block.CX, block.CY, block.Ra, block.Km, double(block.Type), block.a, block.b,
+            block.c,  block.d,  block.e,  block.f};
 }
 
-QJsonObject ProjectionToJson(const GaussProjectionSettings& settings)
+std::array<double, 7> Numbers(const T47SevenParameters& block)
 {
-    return {{"configured", settings.configured},
-            {"centralMeridian", settings.centralMeridian},
-            {"projectionHeight", settings.projectionHeight},
-            {"falseEasting", settings.falseEasting},
-            {"falseNorthing", settings.falseNorthing},
-            {"hasHeightAnomaly", settings.hasHeightAnomaly},
-            {"heightAnomaly", settings.heightAnomaly},
-            {"ellipsoid", EllipsoidToJson(settings.ellipsoid)},
-            {"zoneWidth", settings.zoneWidth},
-            {"averageLatitude", settings.averageLatitude},
-            {"scaleFactor", settings.scaleFactor},
-            {"includeZone", settings.includeZone},
-            {"northPositive", settings.northPositive},
-            {"eastPositive", settings.eastPositive}};
+    return {block.CX, block.CY, block.CZ, block.RX, block.RY, block.RZ, block.Km};
 }
 
-QJsonObject TransformToJson(const GaussProjectionSettings& settings)
+void WritePlane(const JsonTextWriter& member, const ProjectionPlaneSegment& plane)
 {
-    return {{"modelCode", settings.modelCode},
-            {"heightFittingConfigured", settings.heightFittingConfigured},
-            {"forward", FourParameterBlockToJson(settings.forward)},
-            {"inverse", FourParameterBlockToJson(settings.inverse)},
-            {"sevenForward", SevenParameterBlockToJson(settings.sevenForward)},
-            {"sevenInverse", SevenParameterBlockToJson(settings.sevenInverse)}};
+    member("firstPoint", plane.firstPoint);
+    member("lastPoint", plane.lastPoint);
+    member("basePoint", plane.basePoint);
+    member("directionPoint", plane.directionPoint);
+    member("centralMeridian", plane.centralMeridian);
+    member("projectionHeight", plane.projectionHeight);
+    member("referencePlane", plane.referencePlane);
 }
 
-void WriteUnlessEmpty(QJsonObject& object, const char* key, const std::string& text)
+void WriteProjectionPlanes(const JsonTextWriter& member, const ProjectionPlaneSettings& settings)
+{
+    member("multiple", settings.multiple);
+    member("externalOrigin", settings.externalOrigin);
+    member("heightDifference", settings.heightDifference);
+    member("consecutivePoints", settings.consecutivePoints);
+    member("requestedPlanes", settings.multiple ? settings.requestedPlanes : 1);
+    member.Records("planes", settings.planes, WritePlane);
+    member("pointOrder", settings.pointOrder);
+}
+
+void WriteProjection(const JsonTextWriter& member, const GaussProjectionSettings& settings)
+{
+    member("configured", settings.configured);
+    member("centralMeridian", settings.centralMeridian);
+    member("projectionHeight", settings.projectionHeight);
+    member("falseEasting", settings.falseEasting);
+    member("falseNorthing", settings.falseNorthing);
+    member("hasHeightAnomaly", settings.hasHeightAnomaly);
+    member("heightAnomaly", settings.heightAnomaly);
+    WriteEllipsoid(member, "ellipsoid", settings.ellipsoid);
+    member("zoneWidth", settings.zoneWidth);
+    member("averageLatitude", settings.averageLatitude);
+    member("scaleFactor", settings.scaleFactor);
+    member("includeZone", settings.includeZone);
+    member("northPositive", settings.northPositive);
+    member("eastPositive", settings.eastPositive);
+}
+
+void WriteTransform(const JsonTextWriter& member, const GaussProjectionSettings& settings)
+{
+    member("modelCode", settings.modelCode);
+    member("heightFittingConfigured", settings.heightFittingConfigured);
+    member("forward", Numbers(settings.forward));
+    member("inverse", Numbers(settings.inverse));
+    member("sevenForward", Numbers(settings.sevenForward));
+    member("sevenInverse", Numbers(settings.sevenInverse));
+}
+
+void WriteUnlessEmpty(const JsonTextWriter& member, const char* key, const std::string& text)
 {
     if (!text.empty())
-        object.insert(QLatin1String(key), ToQString(text));
+        member(key, text);
 }
 
-QJsonObject BaselineToJson(const Baseline& baseline)
+void WriteBaseline(const JsonTextWriter& member, const Baseline& baseline)
 {
-    QJsonObject object{{"covariance", NumbersToJson(baseline.covariance)},
-                       {"delta", TripleToJson(baseline.delta)},
-                       {"enabled", baseline.enabled},
-                       {"from", ToQString(baseline.from)},
-                       {"id", ToQString(baseline.id)},
-                       {"observationEnd", ToQString(baseline.observationEnd)},
-                       {"observationStart", ToQString(baseline.observationStart)},
-                       {"source", ToQString(baseline.source)},
-                       {"sourceLine", qint64(baseline.sourceLine)},
-                       {"to", ToQString(baseline.to)}};
-    WriteUnlessEmpty(object, "observationMode", baseline.observationMode);
-    WriteUnlessEmpty(object, "solutionStatus", baseline.solutionStatus);
-    WriteUnlessEmpty(object, "frequencyMode", baseline.frequencyMode);
+    CheckBaseline(baseline);
+    member("covariance", baseline.covariance);
+    member("delta", baseline.delta);
+    member("enabled", baseline.enabled);
+    member("from", baseline.from);
+    member("id", baseline.id);
+    member("observationEnd", baseline.observationEnd);
+    member("observationStart", baseline.observationStart);
+    member("source", baseline.source);
+    member("sourceLine", baseline.sourceLine);
+    member("to", baseline.to);
+    WriteUnlessEmpty(member, "observationMode", baseline.observationMode);
+    WriteUnlessEmpty(member, "solutionStatus", baseline.solutionStatus);
+    WriteUnlessEmpty(member, "frequencyMode", baseline.frequencyMode);
     if (baseline.hasSegmentConsistency) {
-        object["hasSegmentConsistency"] = true;
-        object["segmentConsistencyConflict"] = baseline.segmentConsistencyConflict;
-        object["segmentFixedCount"] = baseline.segmentFixedCount;
-        object["segmentMaximumDifferenceMeters"] = baseline.segmentMaximumDifferenceMeters;
+        member("hasSegmentConsistency", true);
+        member("segmentConsistencyConflict", baseline.segmentConsistencyConflict);
+        member("segmentFixedCount", baseline.segmentFixedCount);
+        member("segmentMaximumDifferenceMeters", baseline.segmentMaximumDifferenceMeters);
     }
     if (baseline.hasRatio)
-        object["ratio"] = baseline.ratio;
+        member("ratio", baseline.ratio);
     if (baseline.hasRms)
-        object["rms"] = baseline.rms;
-    return object;
+        member("rms", baseline.rms);
 }
 
-QJsonObject ControlToJson(const ControlPoint& control)
+void WriteControl(const JsonTextWriter& member, const ControlPoint& control)
 {
-    QJsonObject object{{"id", ToQString(control.id)},
-                       {"coordinate", TripleToJson(control.coordinate)},
-                       {"use", ControlPointUseCode(control.use)},
-                       {"horizontalSigma", control.horizontalSigma},
-                       {"verticalSigma", control.verticalSigma},
-                       {"horizontal", control.horizontal},
-                       {"vertical", control.vertical},
-                       {"source", ToQString(control.source)},
-                       {"precisionSource", ToQString(control.precisionSource)},
-                       {"automaticWeight", control.automaticWeight},
-                       {"hasTarget", control.hasTarget},
-                       {"targetHorizontal", control.targetHorizontal},
-                       {"targetVertical", control.targetVertical}};
+    member("id", control.id);
+    member("coordinate", control.coordinate);
+    member("use", ControlPointUseCode(control.use));
+    member("horizontalSigma", control.horizontalSigma);
+    member("verticalSigma", control.verticalSigma);
+    member("horizontal", control.horizontal);
+    member("vertical", control.vertical);
+    member("source", control.source);
+    member("precisionSource", control.precisionSource);
+    member("automaticWeight", control.automaticWeight);
+    member("hasTarget", control.hasTarget);
+    member("targetHorizontal", control.targetHorizontal);
+    member("targetVertical", control.targetVertical);
     if (control.hasGeodeticInput)
-        object["geodeticInput"] = TripleToJson(control.geodeticInput);
+        member("geodeticInput", control.geodeticInput);
     if (control.hasTarget)
-        object["target"] = TripleToJson(control.target);
+        member("target", control.target);
     if (const auto& fields = control.originalFields; !fields[0].empty()) {
         const bool fourColumns = fields[4].empty() && fields[5].empty() && fields[6].empty();
-        object["originalFields"] = TextsToJson(std::span(fields).first(fourColumns ? 4 : 7));
+        const std::vector<std::string> used(fields.begin(), fields.begin() + (fourColumns ? 4 : 7));
+        std::ranges::for_each(used, CheckOriginalField);
+        member("originalFields", used);
     }
-    return object;
 }
 
-QJsonObject StationToJson(const ApproximateStation& station)
+void WriteStation(const JsonTextWriter& member, const ApproximateStation& station)
 {
-    return {{"id", ToQString(station.id)},
-            {"geodetic", TripleToJson(station.geodetic)},
-            {"source", ToQString(station.source)}};
+    member("id", station.id);
+    member("geodetic", station.geodetic);
+    member("source", station.source);
+}
+
+void WriteNetwork(const JsonTextWriter& member, const Project& project)
+{
+    member("format", "VeZevoProject");
+    member("version", 3);
+    member("storageLayout", CachesInWorkFolders);
+    member("name", project.name);
+    member("frame", project.frame);
+    member("epoch", project.epoch);
+    member("qualityStandard", project.qualityStandard);
+    member("qualityGrade", project.qualityGrade);
+    member("hasReference", project.hasReference);
+    member("referencePoint", project.referencePoint);
+    member("referenceCoordinate", project.referenceCoordinate);
+    member("residualLimit", project.residualLimit);
+    member("configuredNetworkReferenceFactor", project.configuredNetworkReferenceFactor);
+    member("baselineCheckFixedError", project.baselineCheckFixedError);
+    member("baselineCheckProportionalErrorPpm", project.baselineCheckProportionalErrorPpm);
+    member.Object("projection",
+                  [&](const auto& values) { WriteProjection(values, project.projection); });
+    WriteEllipsoid(member, "sourceEllipsoid", project.sourceEllipsoid);
+    member.Object("projectionPlanes", [&](const auto& values) {
+        WriteProjectionPlanes(values, project.projectionPlanes);
+    });
+    member.Object("coordinateTransform",
+                  [&](const auto& values) { WriteTransform(values, project.projection); });
+    member.Rows("coordinateParameterRows", project.coordinateParameterRows);
+    member.Records("baselines", project.baselines, WriteBaseline);
+    member.Records("controls", project.controls, WriteControl);
+    member("history", project.history);
+    member.Records("approximateStations", project.approximateStations, WriteStation);
 }
 
 } // namespace
 
-QJsonObject ProjectToJson(const Project& project)
+QByteArray ProjectToJson(const Project& project)
 {
+    CheckGeneralMembers(project);
+    CheckProjection(project.projection);
     CheckProjectionPlanes(project.projectionPlanes);
-    return {
-        {"format", "VeZevoProject"},
-        {"version", 3},
-        {"name", ToQString(project.name)},
-        {"frame", ToQString(project.frame)},
-        {"epoch", ToQString(project.epoch)},
-        {"qualityStandard", ToQString(project.qualityStandard)},
-        {"qualityGrade", ToQString(project.qualityGrade)},
-        {"hasReference", project.hasReference},
-        {"referencePoint", ToQString(project.referencePoint)},
-        {"referenceCoordinate", TripleToJson(project.referenceCoordinate)},
-        {"residualLimit", project.residualLimit},
-        {"configuredNetworkReferenceFactor", project.configuredNetworkReferenceFactor},
-        {"baselineCheckFixedError", project.baselineCheckFixedError},
-        {"baselineCheckProportionalErrorPpm", project.baselineCheckProportionalErrorPpm},
-        {"projection", ProjectionToJson(project.projection)},
-        {"sourceEllipsoid", EllipsoidToJson(project.sourceEllipsoid)},
-        {"projectionPlanes", ProjectionPlanesToJson(project.projectionPlanes)},
-        {"coordinateTransform", TransformToJson(project.projection)},
-        {"coordinateParameterRows", RecordsToJson(project.coordinateParameterRows, TextsToJson)},
-        {"baselines", RecordsToJson(project.baselines, BaselineToJson)},
-        {"controls", RecordsToJson(project.controls, ControlToJson)},
-        {"history", StringListToJson(project.history)},
-        {"approximateStations", RecordsToJson(project.approximateStations, StationToJson)},
-        {"processing", ProcessingDocumentToJson(project)}};
+    CheckProcessingRecords(project);
+    std::string text = "{";
+    WriteNetwork(JsonTextWriter(text, JsonTextWriter::Refused), project);
+    JsonTextWriter(text).Object("processing", [&](const JsonTextWriter& member) {
+        WriteProcessingDocument(member, project);
+    });
+    text += '}';
+    return QByteArray(text.data(), qsizetype(text.size()));
 }
 
 } // namespace JqIO::Gnss

@@ -4,12 +4,12 @@
 #include "text/Utf8.h"
 
 #include <cmath>
+#include <limits>
 
 namespace JqIO::Gnss {
 
 using namespace JqDomain;
-using JqDomain::Gnss::ControlPointUse;
-using JqDomain::Gnss::Triple;
+using namespace JqDomain::Gnss;
 
 namespace {
 
@@ -112,27 +112,48 @@ T47SevenParameters SevenParameterBlockFromJson(const QJsonValue& value)
     return {next("CX"), next("CY"), next("CZ"), next("RX"), next("RY"), next("RZ"), next("Km")};
 }
 
-QJsonArray TripleToJson(const Triple& triple)
+bool IsZoneWidth(double width)
 {
-    return {triple[0], triple[1], triple[2]};
+    return width == 0 || width == 3 || width == 6;
 }
 
-QJsonObject EllipsoidToJson(const EllipsoidParameters& ellipsoid)
+bool IsConversionModel(double code)
 {
-    return {{"name", ToQString(ellipsoid.name)},
-            {"semiMajorAxis", ellipsoid.semiMajorAxis},
-            {"inverseFlattening", ellipsoid.inverseFlattening}};
+    return code == ConversionModel::Combined || code == ConversionModel::Cgcs2000 ||
+           code == ConversionModel::FourParameter || code == ConversionModel::SevenParameter;
 }
 
-QJsonArray FourParameterBlockToJson(const PlaneFitParameters& block)
+void CheckGeneralMembers(const Project& project)
 {
-    return {block.CX, block.CY, block.Ra, block.Km, block.Type, block.a,
-            block.b,  block.c,  block.d,  block.e,  block.f};
+    Require(project.configuredNetworkReferenceFactor > 0, "设置网参考因子必须为正数");
+    Require(project.baselineCheckFixedError >= 0 && project.baselineCheckProportionalErrorPpm >= 0,
+            "基线检核固定误差和比例误差不能为负数");
 }
 
-QJsonArray SevenParameterBlockToJson(const T47SevenParameters& block)
+void CheckProjection(const GaussProjectionSettings& settings)
 {
-    return {block.CX, block.CY, block.CZ, block.RX, block.RY, block.RZ, block.Km};
+    Require(IsZoneWidth(settings.zoneWidth), "无效的投影分带");
+    for (const PlaneFitParameters& block : {settings.forward, settings.inverse})
+        Require(IsWholeNumberWithin(block.Type, 0, 3), "高程拟合类型无效");
+    Require(IsConversionModel(settings.modelCode), "T47 转换模型无效");
+}
+
+void CheckSegments(double fixedCount, double maximumDifference)
+{
+    Require(IsWholeNumberWithin(fixedCount, 0, 2) && maximumDifference >= 0, "分段复核数据无效");
+}
+
+void CheckBaseline(const Baseline& baseline)
+{
+    Require(baseline.sourceLine <= std::uint32_t(std::numeric_limits<std::int32_t>::max()),
+            "sourceLine 必须为非负整数");
+    if (baseline.hasSegmentConsistency)
+        CheckSegments(baseline.segmentFixedCount, baseline.segmentMaximumDifferenceMeters);
+}
+
+void CheckOriginalField(const std::string& field)
+{
+    Require(!ToQString(field).trimmed().isEmpty(), "原始控制点字段必须为非空文本");
 }
 
 const char* ControlPointUseCode(ControlPointUse use)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "coordinates/CoordinateRecords.h"
-#include "gnss/NetworkRecords.h"
+#include "gnss/Project.h"
 
 #include <QJsonArray>
 #include <QJsonObject>
@@ -32,10 +32,14 @@ JqDomain::EllipsoidParameters EllipsoidFromJson(const QJsonValue& value);
 JqDomain::PlaneFitParameters FourParameterBlockFromJson(const QJsonValue& value);
 JqDomain::T47SevenParameters SevenParameterBlockFromJson(const QJsonValue& value);
 
-QJsonArray TripleToJson(const JqDomain::Gnss::Triple& triple);
-QJsonObject EllipsoidToJson(const JqDomain::EllipsoidParameters& ellipsoid);
-QJsonArray FourParameterBlockToJson(const JqDomain::PlaneFitParameters& block);
-QJsonArray SevenParameterBlockToJson(const JqDomain::T47SevenParameters& block);
+// What holds for a document's numbers and for a record's alike. Each throws the user's message.
+bool IsZoneWidth(double width);
+bool IsConversionModel(double code);
+void CheckGeneralMembers(const JqDomain::Gnss::Project& project);
+void CheckProjection(const JqDomain::GaussProjectionSettings& settings);
+void CheckSegments(double fixedCount, double maximumDifference);
+void CheckBaseline(const JqDomain::Gnss::Baseline& baseline);
+void CheckOriginalField(const std::string& field);
 
 /// "weighted", "fixed", "check" or "excluded", in project files and control-point tables alike.
 const char* ControlPointUseCode(JqDomain::Gnss::ControlPointUse use);

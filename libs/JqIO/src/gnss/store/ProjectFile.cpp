@@ -7,8 +7,9 @@
 #include "gnss/store/ProjectPaths.h"
 #include "gnss/store/ProjectSaveSteps.h"
 #include "text/NewUuid.h"
+#include "text/Utf8.h"
 
-#include <QJsonDocument>
+#include <QFileInfo>
 #include <QLockFile>
 
 namespace JqIO::Gnss {
@@ -17,14 +18,19 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-constexpr int CachesInWorkFolders = 2; // in layout 1 they lay in the container
-
-QByteArray StoredDocument(Project project, const ProjectFolder& folder)
+/// The project as opening its file would give it.
+void TakeStoredState(Project& project, const ProjectFolder& folder, std::string saveId)
 {
-    ResolveProcessingPaths(project, folder.FilePath().toStdString(), true);
-    QJsonObject document = ProjectToJson(project);
-    document["storageLayout"] = CachesInWorkFolders;
-    return QJsonDocument(document).toJson(QJsonDocument::Compact);
+    const std::string path = folder.FilePath().toStdString();
+    ResolveProcessingPaths(project, path, false);
+    project.saveId = std::move(saveId);
+    project.independentCaches.clear();
+    project.runtimeHandles.clear();
+    // An empty working cache, with the lock that says that the project is open, serves on.
+    const bool isSameFile = project.projectFilePath == path && project.workspaceHandle;
+    if (!isSameFile || QFile::exists(ToQString(project.workingCachePath)))
+        AttachWorkingCache(project, path);
+    project.filePrefix = folder.Prefix().toStdString();
 }
 
 /// Without this, the later of two windows to save would delete what the other has imported.
@@ -42,14 +48,15 @@ void RequireUnchangedSinceOpened(const Project& project, const ProjectFolder& fo
 /// A copy must not mix the files of two saves. A source that can't be written needs no lock.
 void LockSource(QLockFile& lock, const SaveContext& save)
 {
-    const bool isSeparate = save.source.Directory() != save.target.Directory();
-    Require(!isSeparate || TakeLock(lock, ProjectLockWaitMs) ||
+    const QString folder = save.source.Directory();
+    const bool canChange = folder != save.target.Directory() && QFileInfo(folder).isWritable();
+    Require(!canChange || TakeLock(lock, ProjectLockWaitMs) ||
                 lock.error() != QLockFile::LockFailedError,
             "工程数据正在更新，请稍后重试");
 }
 
 void WriteClassifiedProject(ProjectWriteTransaction& transaction, const ProjectFolder& source,
-                            Project project, const SaveProgress& progress)
+                            Project& project, const SaveProgress& progress)
 {
     const ProjectFolder& target = transaction.Folder();
     SaveContext save{.transaction = transaction, .target = target, .source = source};
@@ -70,15 +77,15 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, const ProjectF
     for (BaselineTask& task : project.tasks)
         MigrateTaskOutputs(save, task);
 
-    const QByteArray document = StoredDocument(std::move(project), target);
-    ProjectFromDocument(document); // never replace a project by one that can't be opened
-    transaction.Commit({document, JqShared::NewUuid().toStdString()}, std::move(index), save.kept);
+    ResolveProcessingPaths(project, target.FilePath().toStdString(), true);
+    const StoredProject stored{ProjectToJson(project), JqShared::NewUuid().toStdString()};
+    transaction.Commit(stored, std::move(index), save.kept);
+    TakeStoredState(project, target, stored.saveId);
 }
 
 } // namespace
 
-std::string WriteProject(const std::string& path, const Project& project,
-                         const SaveProgress& progress)
+std::string SaveProject(const std::string& path, Project& project, const SaveProgress& progress)
 {
     return JqShared::ErrorTextOf([&] {
         Require(!path.empty(), "无法创建工程保存文件");
@@ -87,7 +94,9 @@ std::string WriteProject(const std::string& path, const Project& project,
         const bool inPlace = source.FilePath() == ProjectFolder(path).FilePath();
         ProjectWriteTransaction transaction(inPlace ? source : ProjectFolder::Find(path));
         try {
-            WriteClassifiedProject(transaction, source, project, progress);
+            Project saved = project;
+            WriteClassifiedProject(transaction, source, saved, progress);
+            project = std::move(saved);
         } catch (...) {
             std::string error = JqShared::CurrentErrorText();
             if (const QString recovery = transaction.Rollback(); !recovery.isEmpty())
@@ -95,6 +104,13 @@ std::string WriteProject(const std::string& path, const Project& project,
             ThrowRuntimeError(error);
         }
     });
+}
+
+std::string WriteProject(const std::string& path, const Project& project,
+                         const SaveProgress& progress)
+{
+    Project copy = project;
+    return SaveProject(path, copy, progress);
 }
 
 ProjectReadResult ProjectFromJson(const std::string& path)

@@ -16,7 +16,10 @@ using SaveProgress =
 /// Saves in place, or as a complete copy when `path` isn't the project's own file. Returns the
 /// error for the user, empty on success. Whatever fails, and even when the process is killed, the
 /// folder then holds wholly the old project or wholly the new one, and it can be opened.
-/// `project` is not changed: open the file again to get the saved paths.
+/// Afterwards `project` is what opening the file would give; after a failure it is as it was.
+[[nodiscard]] std::string SaveProject(const std::string& path, JqDomain::Gnss::Project& project,
+                                      const SaveProgress& progress = {});
+/// The same, but leaves `project` as it is: open the file to go on working.
 [[nodiscard]] std::string WriteProject(const std::string& path,
                                        const JqDomain::Gnss::Project& project,
                                        const SaveProgress& progress = {});

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "files/Sha256Digest.h"
+#include "files/WriteFailure.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -169,7 +170,7 @@ QString ResolveAgainstDirectory(const QString& directory, const QString& path)
 void EnsureProjectFolder(const QString& path)
 {
     if (!QDir().mkpath(path))
-        ThrowRuntimeError("无法创建工程分类目录：" + path);
+        ThrowWriteFailure(path, "无法创建工程分类目录：" + path);
     const QFileInfo folder(path);
     if (folder.isSymLink() ||
         folder.canonicalFilePath().compare(folder.absoluteFilePath(), Qt::CaseInsensitive) != 0)

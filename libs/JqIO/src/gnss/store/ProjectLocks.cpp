@@ -1,8 +1,11 @@
 #include "gnss/store/ProjectLocks.h"
 
+#include <QDir>
+#include <QFileInfo>
 #include <QLockFile>
 
 #include <algorithm>
+#include <cerrno>
 
 namespace JqIO::Gnss {
 
@@ -20,11 +23,26 @@ bool TakeLock(QLockFile& lock, int waitMs)
     lock.setStaleLockTime(0);
     if (lock.tryLock(0))
         return true;
+    if (lock.error() != QLockFile::LockFailedError) {
+        errno = lock.error() == QLockFile::PermissionError ? EROFS : ENOSPC;
+        return false;
+    }
     if (!lock.getLockInfo(nullptr, nullptr, nullptr))
         waitMs = std::max(waitMs, SigningMs); // its owner may just be signing it
     else if (takeOver())
         return true;
     return (waitMs > 0 && lock.tryLock(waitMs)) || takeOver();
+}
+
+void VisitUnheldLocks(const QString& folder, const QStringList& names,
+                      const std::function<void(const QString&)>& visit)
+{
+    for (const QFileInfo& file : QDir(folder).entryInfoList(names, QDir::Files)) {
+        if (!file.fileName().endsWith(LockSuffix))
+            continue;
+        if (QLockFile lock(file.filePath()); TakeLock(lock, 0))
+            visit(file.filePath().chopped(qsizetype(qstrlen(LockSuffix))));
+    }
 }
 
 } // namespace JqIO::Gnss

@@ -41,14 +41,10 @@ std::string NeededKind(const Asset& asset, const QJsonObject& metadata)
 /// A raw file that only serves as a navigation source leaves its observations behind.
 void CopyNavigationOnly(const CacheDatabase& source, CacheDatabase& target, const std::string& id)
 {
-    int count = 0;
-    source.ReadBlocks(id, "navigation", -WholeSpan, WholeSpan, [&](const CacheBlock& block) {
-        target.WriteBlock(id, "navigation", block);
-        ++count;
-    });
     QJsonObject metadata = source.ReadAssetMetadata(id);
     metadata["navigationOnly"] = true;
-    metadata["blockCounts"] = QJsonObject{{"navigation", count}};
+    metadata["blockCounts"] =
+        QJsonObject{{"navigation", target.CopyBlocks(source, id, "navigation")}};
     target.WriteAssetMetadata(id, metadata);
 }
 
@@ -64,57 +60,83 @@ void ExtractAsset(const CacheDatabase& source, const std::string& id, const std:
     target.CommitTransaction();
 }
 
-void WriteCache(SaveContext& save, const Project& project, const std::string& id,
-                const Asset& asset, const QString& name, const SaveProgress& progress)
-{
-    const auto report = [&](const char* message, int percent) {
-        if (progress)
-            progress(asset.sourcePath.empty() ? id : asset.sourcePath, message, percent);
-    };
-    const auto reportCopied = [&](int percent) { report("正在保存工程缓存", percent); };
-
-    report("正在校验待保存缓存", -1);
-    const std::string sourcePath = ResolveObservationCache(project, id);
-    const CacheDatabase source(sourcePath, false);
-    const std::string kind = NeededKind(asset, source.ReadAssetMetadata(id));
-    const bool independent = project.independentCaches.contains(id);
-    if (independent)
-        source.VerifyAsset(id, kind);
-
-    if (independent && kind != "navigation") {
-        save.transaction.CopyInto(QString::fromStdString(sourcePath), name, reportCopied);
-    } else {
-        reportCopied(0);
-        const QString scratch = save.transaction.ScratchPath("asset.jqcache");
-        ExtractAsset(source, id, kind, scratch);
-        save.transaction.MoveInto(scratch, name);
-        reportCopied(100);
+class CacheSaver {
+public:
+    CacheSaver(SaveContext& save, const Project& project, const SaveProgress& progress)
+        : m_save(save), m_project(project), m_progress(progress)
+    {
+        // When someone has emptied "temp", what was saved before can still be saved again.
+        if (IsSqliteDatabaseFile(project.workingCachePath))
+            m_workingCache.emplace(project.workingCachePath, false);
     }
-    report("结束", 100);
-}
+
+    void Save(const std::string& id, const Asset& asset)
+    {
+        const QString category = asset.isObservation ? "observations" : "navigation";
+        const QString name = m_save.target.CacheName(category, id);
+        Require(m_save.target.Owns(name), "工程内部缓存缺失，请重新导入：" + id);
+        m_save.kept.insert(name);
+
+        const bool isNew = m_project.independentCaches.contains(id) ||
+                           (m_workingCache && m_workingCache->HasAsset(id));
+        if (!isNew && m_save.inPlace && QFile::exists(m_save.target.Path(name)))
+            return;
+        const auto report = [&](const char* message, int percent) {
+            if (m_progress)
+                m_progress(asset.sourcePath.empty() ? id : asset.sourcePath, message, percent);
+        };
+        const auto reportCopied = [&](int percent) { report("正在保存工程缓存", percent); };
+        report("正在校验待保存缓存", -1);
+        const QString saved = m_save.source.Path(m_save.source.CacheName(category, id));
+        if (isNew)
+            Write(ResolveObservationCache(m_project, id), id, asset, name, reportCopied);
+        else if (!m_save.inPlace && QFile::exists(saved))
+            m_save.transaction.CopyInto(saved, name, reportCopied); // as it is, even if damaged
+        else if (const std::string path = FindSaved(id); !path.empty())
+            Write(path, id, asset, name, reportCopied);
+        report("结束", 100);
+    }
+
+private:
+    /// Empty when the asset is gone. That harms one file, and must not keep the rest from being
+    /// saved.
+    std::string FindSaved(const std::string& id) const
+    {
+        std::string path;
+        (void)JqShared::Attempt(nullptr, [&] { path = ResolveObservationCache(m_project, id); });
+        return path;
+    }
+
+    void Write(const std::string& path, const std::string& id, const Asset& asset,
+               const QString& name, const PercentCallback& progress)
+    {
+        const CacheDatabase source(path, false);
+        const std::string kind = NeededKind(asset, source.ReadAssetMetadata(id));
+        if (m_project.independentCaches.contains(id)) {
+            source.VerifyAsset(id, kind);
+            if (kind != "navigation")
+                return m_save.transaction.CopyInto(QString::fromStdString(path), name, progress);
+        }
+        progress(0);
+        const QString scratch = m_save.transaction.ScratchPath("asset.jqcache");
+        ExtractAsset(source, id, kind, scratch);
+        m_save.transaction.MoveInto(scratch, name);
+        progress(100);
+    }
+
+    SaveContext& m_save;
+    const Project& m_project;
+    const SaveProgress& m_progress;
+    std::optional<CacheDatabase> m_workingCache;
+};
 
 } // namespace
 
 void WriteProjectCaches(SaveContext& save, const Project& project, const SaveProgress& progress)
 {
-    // When someone has emptied "temp", what was saved before can still be saved again.
-    std::optional<CacheDatabase> workingCache;
-    if (IsSqliteDatabaseFile(project.workingCachePath))
-        workingCache.emplace(project.workingCachePath, false);
-
-    for (const auto& [id, asset] : CollectAssets(project)) {
-        const QString name =
-            save.target.CacheName(asset.isObservation ? "observations" : "navigation", id);
-        Require(save.target.Owns(name), "工程内部缓存缺失，请重新导入：" + id);
-        save.kept.insert(name);
-
-        const QString path = save.target.Path(name);
-        if (!QFile::exists(path) || project.independentCaches.contains(id) ||
-            (workingCache && workingCache->HasAsset(id)))
-            WriteCache(save, project, id, asset, name, progress);
-        else if (!CacheDatabase(path.toStdString(), false).HasAsset(id))
-            ThrowRuntimeError("已有缓存内容不匹配：" + path);
-    }
+    CacheSaver saver(save, project, progress);
+    for (const auto& [id, asset] : CollectAssets(project))
+        saver.Save(id, asset);
 }
 
 } // namespace JqIO::Gnss

@@ -2,7 +2,8 @@
 
 #include "Errors.h"
 #include "files/AtomicFile.h"
-#include "gnss/store/ProjectContainer.h"
+#include "files/WriteFailure.h"
+#include "gnss/store/ProcessingDirectory.h"
 #include "gnss/store/ProjectLocks.h"
 #include "gnss/store/TemporaryPaths.h"
 #include "text/NewUuid.h"
@@ -34,9 +35,10 @@ void CopyProjectFile(const QString& source, const QString& scratch, const QStrin
         ThrowRuntimeError("工程数据包含链接：" + target);
     QFile input(source);
     QFile output(scratch);
-    if (!input.open(QIODevice::ReadOnly) ||
-        !output.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+    if (!input.open(QIODevice::ReadOnly))
         ThrowRuntimeError("无法更新工程数据：" + target);
+    if (!output.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+        ThrowWriteFailure(target, "无法更新工程数据：" + target);
 
     if (progress)
         progress(0);
@@ -44,7 +46,7 @@ void CopyProjectFile(const QString& source, const QString& scratch, const QStrin
     QByteArray chunk(std::min(size, CopyChunkBytes), Qt::Uninitialized);
     while (const qint64 count = input.read(chunk.data(), chunk.size())) {
         if (count < 0 || output.write(chunk.constData(), count) != count)
-            ThrowRuntimeError("工程数据写入失败：" + target);
+            ThrowWriteFailure(target, "工程数据写入失败：" + target);
         if (progress)
             progress(int(std::min(input.pos(), size) * 99 / size));
     }
@@ -65,12 +67,13 @@ ProjectWriteTransaction::ProjectWriteTransaction(const ProjectFolder& folder)
     CheckSingleProjectInFolder(path);
     EnsureWorkFolders(folder);
     if (!TakeLock(m_lock, ProjectLockWaitMs)) {
-        if (m_lock.error() != QLockFile::LockFailedError) // no other save: a full or read-only disk
-            ThrowRuntimeError("无法更新工程数据：" + m_lock.fileName());
-        ThrowRuntimeError("工程数据正在更新，请稍后重试");
+        Require(m_lock.error() != QLockFile::LockFailedError, "工程数据正在更新，请稍后重试");
+        ThrowWriteFailure(folder.Directory(), "无法更新工程数据：" + m_lock.fileName());
     }
     CheckSingleProjectInFolder(path); // another project may have been saved while we waited
     RecoverLeftovers(folder);
+    ClearKilledWork(folder.Path("temp"));
+    ClearKilledRuns(folder.Path("temp"));
     m_commitFolder =
         ToQString(*CreateProjectWorkDirectory(folder.Path("temp").toStdString(), "commit-", false));
 }
@@ -102,7 +105,7 @@ void ProjectWriteTransaction::Track(const QString& name)
             0) {
             CopyProjectFile(file.filePath(), ScratchPath("backup"), file.filePath(), {});
             if (!ReplaceFileWithBackup(ScratchPath("backup"), ScratchPath(backup)))
-                ThrowRuntimeError("工程数据提交失败：" + ScratchPath(backup));
+                ThrowWriteFailure(file.filePath(), "工程数据提交失败：" + ScratchPath(backup));
         }
     }
     // If a power cut loses the line of a new file, the old project merely has a file too many.
@@ -115,18 +118,18 @@ void ProjectWriteTransaction::AppendToJournal(const QJsonObject& line, bool dura
     if (!m_journal.isOpen()) {
         m_journal.setFileName(m_commitFolder + JournalName);
         if (!m_journal.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-            ThrowRuntimeError("无法更新工程数据：" + m_journal.fileName());
+            ThrowWriteFailure(m_folder.Directory(), "无法更新工程数据：" + m_journal.fileName());
         AppendToJournal({{"project", m_folder.FileName()}, {"prefix", m_folder.Prefix()}}, false);
     }
     const QByteArray bytes = QJsonDocument(line).toJson(QJsonDocument::Compact) + '\n';
     if (m_journal.write(bytes) != bytes.size() || (durable && ::fsync(m_journal.handle()) != 0))
-        ThrowRuntimeError("工程数据写入失败：" + m_journal.fileName());
+        ThrowWriteFailure(m_folder.Directory(), "工程数据写入失败：" + m_journal.fileName());
 }
 
 void ProjectWriteTransaction::WriteBytes(const QByteArray& bytes, const QString& name)
 {
     if (!WriteScratchFile(ScratchPath("incoming"), bytes))
-        ThrowRuntimeError("工程数据提交失败：" + name);
+        ThrowWriteFailure(m_folder.Path(name), "工程数据提交失败：" + name);
     MoveInto(ScratchPath("incoming"), name);
 }
 
@@ -135,8 +138,13 @@ void ProjectWriteTransaction::CopyInto(const QString& source, const QString& nam
 {
     if (QFileInfo(source).absoluteFilePath() == m_folder.Path(name))
         return;
-    CopyProjectFile(source, ScratchPath("incoming"), m_folder.Path(name), progress);
-    MoveInto(ScratchPath("incoming"), name);
+    const QString scratch = ScratchPath("incoming");
+    QFile::remove(scratch); // renaming one link of a file over another leaves both
+    // What a finished program has left in "temp" is never written again: it needs no second place.
+    if (QFileInfo(source).isSymLink() || !source.startsWith(m_folder.Path("temp/")) ||
+        ::link(QFile::encodeName(source), QFile::encodeName(scratch)) != 0)
+        CopyProjectFile(source, scratch, m_folder.Path(name), progress);
+    MoveInto(scratch, name);
     if (progress)
         progress(100);
 }
@@ -145,7 +153,7 @@ void ProjectWriteTransaction::MoveInto(const QString& scratchPath, const QString
 {
     Track(name);
     if (!ReplaceFileWithBackup(scratchPath, m_folder.Path(name)))
-        ThrowRuntimeError("工程数据提交失败：" + m_folder.Path(name));
+        ThrowWriteFailure(m_folder.Path(name), "工程数据提交失败：" + m_folder.Path(name));
 }
 
 void ProjectWriteTransaction::Commit(const StoredProject& project, ProjectFileNames index,
@@ -180,6 +188,8 @@ QString ProjectWriteTransaction::Rollback()
 
 void ProjectWriteTransaction::RecoverInterruptedSaves(const ProjectFolder& folder)
 {
+    ClearKilledWork(folder.Path("temp"));
+    ClearKilledRuns(folder.Path("temp"));
     if (!HasLeftovers(folder))
         return;
     try {

@@ -29,7 +29,7 @@ public:
 
     /// Each of these replaces one project file, atomically.
     void WriteBytes(const QByteArray& bytes, const QString& name);
-    /// Does nothing when the source is that very file. Refuses a source that is a link.
+    /// Does nothing when the source is that very file. Refuses a source that is a symbolic link.
     void CopyInto(const QString& source, const QString& name, const PercentCallback& progress = {});
     void MoveInto(const QString& scratchPath, const QString& name);
 

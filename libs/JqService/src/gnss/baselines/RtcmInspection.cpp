@@ -41,8 +41,8 @@ WorkerAnswer Inspect(const Project& project, const QFileInfo& source, double dat
 {
     Require(std::isfinite(dateAnchorGps) && dateAnchorGps >= 0, "RTCM3 采集日期无效");
     Require(!project.projectFilePath.empty(), "请先创建或打开工程");
-    const auto probe = CreateProjectWorkDirectory(
-        ProjectFolder(project.projectFilePath).Directory().toStdString(), "rtcm-probe-", true);
+    const auto probe = CreateProjectWorkDirectory(ProjectFolder(project).Path("temp").toStdString(),
+                                                  "rtcm-probe-", true);
     const QString folder = ToQString(*probe);
 
     QJsonObject request = NewWorkerRequest("rtcm-inspect");

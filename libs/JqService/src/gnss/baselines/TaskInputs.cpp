@@ -13,6 +13,7 @@
 #include "gnss/document/ObservationFileJson.h"
 #include "gnss/document/ObservationSelectionJson.h"
 #include "gnss/document/ProcessingSettingsJson.h"
+#include "gnss/import/CacheAssets.h"
 #include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/ProjectCaches.h"
 #include "text/Utf8.h"
@@ -57,6 +58,7 @@ void TakeStations(TaskInputs& inputs)
 void CheckCache(const TaskInputs& inputs, const ObservationFile& file)
 {
     Require(!file.cacheId.empty(), "观测文件尚未缓存");
+    Require(!HasDamagedCache(file), file.station + "（" + file.name + "）：" + file.status);
     const std::string path = ResolveObservationCache(inputs.project, file.cacheId);
     if (!IsGnsFile(file))
         return;

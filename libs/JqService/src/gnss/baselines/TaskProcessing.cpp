@@ -98,8 +98,6 @@ void RunTask(const Project& project, const CancelCallback& cancel, const Progres
                      : TaskInputSignature(project, inputs.task);
     };
 
-    Require(!project.workingDirectory.empty() && QDir().mkpath(ToQString(project.workingDirectory)),
-            "无法创建解算输出目录");
     outcome.directory = AcquireProcessingDirectory(project, outcome.taskId);
     outcome.directoryPath = *outcome.directory;
     outcome.inputSignature = signature();

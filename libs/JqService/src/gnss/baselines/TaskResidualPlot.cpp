@@ -54,8 +54,6 @@ BaselineResidualPlot MakeArcPlot(const Project& project, const BaselineTask& tas
                                  const CancelCallback& cancel)
 {
     const QJsonObject request = ArcPlotRequest(project, task);
-    Require(!project.workingDirectory.empty() && QDir().mkpath(ToQString(project.workingDirectory)),
-            "无法创建卫星时段图工作目录");
     const auto view = CreateProjectWorkDirectory(project.workingDirectory, "view-", true);
     const char* notPrepared = "无法准备卫星时段图请求";
     WriteRequestFile(ToQString(*view + "/request.json"), request, notPrepared, notPrepared);

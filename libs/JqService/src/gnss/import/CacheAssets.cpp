@@ -89,6 +89,11 @@ bool HasCurrentCodec(const QJsonObject& metadata)
     return metadata[u"codec"].toString() == ObservationCacheCodec;
 }
 
+bool HasDamagedCache(const ObservationFile& file)
+{
+    return file.status.find(DamagedCacheText) != std::string::npos;
+}
+
 bool IsReadableCache(const QJsonObject& metadata, const ObservationFile* file)
 {
     if (!HasCurrentCodec(metadata) || (file && metadata[u"navigationOnly"].toBool()))

@@ -23,6 +23,10 @@ QJsonObject ReadCacheMetadata(const JqDomain::Gnss::Project& project, const std:
 
 bool HasCurrentCodec(const QJsonObject& metadata);
 
+/// In the status of a file that can't be processed because of its cache, or that of its orbits.
+inline constexpr char DamagedCacheText[] = "缓存损坏，请重新导入";
+bool HasDamagedCache(const JqDomain::Gnss::ObservationFile& file);
+
 /// Good enough to open a project with.
 bool IsReadableCache(const QJsonObject& metadata, const JqDomain::Gnss::ObservationFile* file);
 

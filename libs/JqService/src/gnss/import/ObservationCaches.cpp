@@ -43,8 +43,7 @@ struct Source {
 void EnsureWorkingCache(Project& project)
 {
     Require(!project.projectFilePath.empty(), "请先创建或打开工程");
-    if (project.workingCachePath.empty() ||
-        !Attempt(nullptr, [&] { const CacheDatabase opened(project.workingCachePath, false); }))
+    if (project.workingCachePath.empty())
         AttachWorkingCache(project, project.projectFilePath);
 }
 

@@ -13,7 +13,8 @@ namespace JqService::Gnss {
 SourceFailures UpdateObservationCaches(JqDomain::Gnss::Project& project, const Fingerprints& known,
                                        const ImportReporter& reporter);
 
-/// Checks every block of the stored caches, without a look at any source.
+/// Checks every block of the stored caches, without a look at any source. The status of a file
+/// whose cache is missing, damaged or too old says so (HasDamagedCache).
 void VerifyObservationCaches(JqDomain::Gnss::Project& project, const ImportReporter& reporter);
 
 } // namespace JqService::Gnss

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+namespace JqIO {
+
+/// The user's sentence when a full or write-protected disk is to blame: an `errno` and the file or
+/// folder that was to be written. Else an empty text.
+QString DescribeWriteFailure(int error, const QString& path);
+
+/// Stops with that sentence, or with `otherwise`. Call it right after the failure.
+[[noreturn]] void ThrowWriteFailure(const QString& path, const QString& otherwise);
+
+} // namespace JqIO
