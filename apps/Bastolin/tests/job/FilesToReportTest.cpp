@@ -107,9 +107,7 @@ TEST_F(FilesToReport, ASurveyIsAdjustedReportedSavedAndOpenedAgain)
     run("gnssSaveProject");
     const auto saved = state.project();
     const QStringList misclosures = loopColumn(4);
-    QDir().mkpath(folder.path("另一个"));
-    answers.choose(folder.path("另一个/空.vezevo"));
-    run("gnssNewProject");
+    newProject(folder.path("另一个/空.vezevo"));
     QDir(folder.path("观测")).removeRecursively();
     answers.choose(projectPath);
     run("gnssOpenProject");

@@ -12,11 +12,16 @@ namespace JqTest {
 /// The real window with the real worker, worked only through its commands and widgets.
 class SurveyFixture : RealWorker, public SettingsFixture {
 protected:
+    void newProject(const QString& path)
+    {
+        QDir().mkpath(QFileInfo(path).path());
+        answers.choose(path);
+        run("gnssNewProject");
+    }
+
     void importAndSolve()
     {
-        QDir().mkpath(folder.path("工程"));
-        answers.choose(projectPath);
-        run("gnssNewProject");
+        newProject(projectPath);
         const QStringList files = DuVazuVa::ToQStringList(survey.writeTo(folder.path("观测")));
         inDialog("gnssImportObservations", [&](QDialog& dialog) {
             answers.chooseAll(files);
