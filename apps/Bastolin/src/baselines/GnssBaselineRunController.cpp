@@ -183,7 +183,7 @@ void GnssBaselineRunController::onFinished(const Run& run, Outcome outcome)
         const QString message = ToQString(result.message);
         lines << id + "：" + message;
         succeeded += result.success;
-        if (!result.success && !result.cancelled)
+        if (!result.success && !result.canceled)
             failures << taskTitle(id) + '\n' +
                             (message.isEmpty()
                                  ? "计算未成功，未返回具体原因。请检查最近一次处理日志。"
@@ -234,7 +234,7 @@ QString GnssBaselineRunController::acceptResults(const Run& run, Outcome outcome
         if (answered.contains(id))
             continue;
         Result& skipped = outcome.results.emplace_back();
-        skipped.cancelled = true;
+        skipped.canceled = true;
         skipped.taskId = id;
         skipped.message = "队列已取消，未开始处理";
     }

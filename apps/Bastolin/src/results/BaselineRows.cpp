@@ -99,7 +99,7 @@ TableCell statusCell(const GnssStateController& state, const BaselineTask& task,
 {
     const BaselineProcessingResult* run = live && live->result ? &*live->result : nullptr;
     const QString message = ToQString(run ? run->message : task.message);
-    const bool failed = run ? !run->success && !run->cancelled : task.state == "失败";
+    const bool failed = run ? !run->success && !run->canceled : task.state == "失败";
 
     TableCell cell("未解算", CellLook::Quiet, "尚无解算结果");
     if (failed)
@@ -109,7 +109,7 @@ TableCell statusCell(const GnssStateController& state, const BaselineTask& task,
     else if (task.hasResult)
         cell = qualityCell(state.controller().BaselineQuality(task));
 
-    if (live && (!run || run->cancelled)) {
+    if (live && (!run || run->canceled)) {
         cell.text = live->state;
         if (live->percent && live->state == u"处理中")
             cell.text += QString(" %1%").arg(*live->percent);

@@ -27,8 +27,8 @@ protected:
                 progress(40, "多频联合估计");
                 while (ids[0] == hanging && !canceled())
                     std::this_thread::sleep_for(std::chrono::milliseconds(2));
-                result.cancelled = ids[0] == hanging;
-                result.success = !result.cancelled && ids[0] != failing;
+                result.canceled = ids[0] == hanging;
+                result.success = !result.canceled && ids[0] != failing;
                 onResult(result);
                 return std::vector{result};
             });

@@ -70,7 +70,7 @@ struct DeletedBaselineTask {
 /// The outcome of one run of a task.
 struct [[nodiscard]] BaselineProcessingResult {
     bool success = false;
-    bool cancelled = false;
+    bool canceled = false;
     bool hasPointCoordinate = false; // a record point was positioned
     double pointLatitude = 0;
     double pointLongitude = 0;

@@ -206,7 +206,7 @@ TEST_F(TaskProcessing, ABadWorkerFailsItsTaskWithAMessage)
         worker.prepare("result.json", GoodResult(c.changes));
         worker.thenRun(c.commands);
         const auto result = process(1);
-        EXPECT_FALSE(result.success || result.cancelled || result.hasPointCoordinate);
+        EXPECT_FALSE(result.success || result.canceled || result.hasPointCoordinate);
         EXPECT_EQ(result.message, c.message);
         EXPECT_THAT(FilesOf(result), testing::Contains("worker-errors.log"));
     }
@@ -230,7 +230,7 @@ TEST_F(TaskProcessing, AStuckAndACrashingWorkerLeaveTheOthersAlone)
     EXPECT_EQ(process(0).message, "同一基线正在处理中");
     stop = true;
     const auto result = stuck.get();
-    EXPECT_TRUE(result.cancelled && !result.success);
+    EXPECT_TRUE(result.canceled && !result.success);
     EXPECT_EQ(result.message, "已取消");
 }
 
@@ -306,7 +306,7 @@ TEST_F(TaskProcessing, AGroupWhoseFirstTaskNeverRanStartsNoWorker)
     EXPECT_EQ(ProcessTaskGroup(project, recordPointIds()).at(2).message, "批量记录点成果缺失");
     const auto canceled = ProcessTaskGroup(project, recordPointIds(), [] { return true; });
     ASSERT_EQ(canceled.size(), 1u);
-    EXPECT_TRUE(canceled[0].cancelled);
+    EXPECT_TRUE(canceled[0].canceled);
     EXPECT_EQ(worker.runCount(), 0);
 }
 

@@ -103,7 +103,7 @@ private:
 
 const char* TaskStateText(const BaselineProcessingResult& result)
 {
-    return result.success ? "已完成" : result.cancelled ? "已取消" : "失败";
+    return result.success ? "已完成" : result.canceled ? "已取消" : "失败";
 }
 
 std::vector<BaselineProcessingResult> RunBaselineBatch(const Project& project, const Ids& taskIds,

@@ -113,7 +113,7 @@ const char* PpkSolutionClass(const Baseline& solution)
 bool TakePointPosition(Project& project, const std::string& name,
                        const BaselineProcessingResult& result)
 {
-    if (result.cancelled || !result.hasPointCoordinate || !IsRecordPointSolution(result.solution))
+    if (result.canceled || !result.hasPointCoordinate || !IsRecordPointSolution(result.solution))
         return false;
     const ApproximateStation solved{
         name,
@@ -142,7 +142,7 @@ bool TakeResults(Project& project, const std::vector<BaselineProcessingResult>& 
 
 bool BringsTrajectory(const BaselineProcessingResult& result)
 {
-    return result.success && !result.cancelled && IsTrajectorySolution(result.solution);
+    return result.success && !result.canceled && IsTrajectorySolution(result.solution);
 }
 
 void MatchWaitingFlights(Project& project)

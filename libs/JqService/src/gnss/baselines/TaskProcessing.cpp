@@ -131,7 +131,7 @@ BaselineProcessingResult ProcessTask(const Project& project, const std::string& 
     try {
         RunTask(project, cancel, progress, batch, outcome);
     } catch (const JqShared::Canceled& stop) {
-        outcome.cancelled = true;
+        outcome.canceled = true;
         outcome.message = stop.what();
     } catch (...) {
         outcome.message = JqShared::CurrentErrorText();
