@@ -13,7 +13,7 @@ namespace DeVozIO {
 inline void Accept(bool fit, const QString& otherwise)
 {
     if (!fit)
-        throw Refusal(otherwise.toStdString());
+        throw JqShared::Refusal(otherwise.toStdString());
 }
 
 /// One that every point format can hold.

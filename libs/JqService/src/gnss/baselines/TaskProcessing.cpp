@@ -1,5 +1,6 @@
 #include "gnss/baselines/TaskProcessing.h"
 
+#include "GuardInPlace.h"
 #include "gnss/GnssProcessingService.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
@@ -119,7 +120,6 @@ void RunTask(const Project& project, const CancelCallback& cancel, const Progres
     ReadTaskSolution(answer.result, inputs, outcome);
     Require(signature() == outcome.inputSignature, "解算期间输入文件已变化，本次成果未接收");
     ReportProgress(progress, 100, "成果提交完成");
-    outcome.success = true;
 }
 
 BaselineProcessingResult ProcessTask(const Project& project, const std::string& taskId,
@@ -128,14 +128,7 @@ BaselineProcessingResult ProcessTask(const Project& project, const std::string& 
 {
     BaselineProcessingResult outcome;
     outcome.taskId = taskId;
-    try {
-        RunTask(project, cancel, progress, batch, outcome);
-    } catch (const JqShared::Canceled& stop) {
-        outcome.canceled = true;
-        outcome.message = stop.what();
-    } catch (...) {
-        outcome.message = JqShared::CurrentErrorText();
-    }
+    GuardInPlace(outcome, [&] { RunTask(project, cancel, progress, batch, outcome); });
     return outcome;
 }
 

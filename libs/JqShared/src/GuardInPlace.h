@@ -2,7 +2,7 @@
 
 #include "Errors.h"
 
-namespace DeVozIO {
+namespace JqShared {
 
 /// An unfit request. Its text reaches the user as it is, without a prefix.
 class Refusal : public std::runtime_error {
@@ -17,7 +17,7 @@ struct GuardTexts {
 
 /// Like Guarded, for work that fills its result bit by bit: what it has gathered stays there after
 /// a failure or a cancel. `success` is set here, when `work` returns.
-template <JqShared::Outcome Result>
+template <Outcome Result>
 void GuardInPlace(Result& result, const GuardTexts& texts, const auto& work)
 {
     try {
@@ -25,19 +25,21 @@ void GuardInPlace(Result& result, const GuardTexts& texts, const auto& work)
         result.success = true;
     } catch (const Refusal& refusal) {
         result.message = refusal.what();
-    } catch (const JqShared::Canceled& stop) {
+    } catch (const Canceled& stop) {
         if constexpr (requires { result.canceled; })
             result.canceled = true;
         result.message = texts.canceled ? texts.canceled : stop.what();
     } catch (...) {
-        result.message = texts.failurePrefix + JqShared::CurrentErrorText();
+        result.message = texts.failurePrefix + CurrentErrorText();
     }
 }
 
-template <JqShared::Outcome Result>
+template <Outcome Result>
 void GuardInPlace(Result& result, const auto& work)
 {
     GuardInPlace(result, {}, work);
 }
 
-} // namespace DeVozIO
+} // namespace JqShared
+
+using JqShared::GuardInPlace;
