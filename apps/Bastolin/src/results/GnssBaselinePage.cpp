@@ -3,8 +3,8 @@
 #include "forms/Layouts.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "results/BaselineRows.h"
+#include "results/GnssResultSelector.h"
 #include "tables/TableSelection.h"
-#include "window/GnssResultSelector.h"
 
 namespace DuVazuVa {
 

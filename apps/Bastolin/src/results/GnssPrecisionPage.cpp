@@ -2,8 +2,8 @@
 
 #include "forms/Layouts.h"
 #include "results/CheckRows.h"
+#include "results/GnssResultSelector.h"
 #include "tables/TableSelection.h"
-#include "window/GnssResultSelector.h"
 
 #include <QLabel>
 

@@ -1,9 +1,9 @@
 #include "results/GnssQualitySummaryPage.h"
 
 #include "forms/Layouts.h"
+#include "results/GnssResultSelector.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/GnssTexts.h"
-#include "window/GnssResultSelector.h"
 
 #include <QTextBrowser>
 

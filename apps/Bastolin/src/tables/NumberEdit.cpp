@@ -14,13 +14,6 @@ constexpr char TextProperty[] = "gnssOriginalText";
 
 } // namespace
 
-QLineEdit* CreateNumberEdit(double value, int decimals)
-{
-    auto* edit = new QLineEdit;
-    SetNumberText(edit, value, decimals);
-    return edit;
-}
-
 void SetNumberText(QLineEdit* edit, double value, int decimals)
 {
     const QString text = FormatNumberText(value, decimals);

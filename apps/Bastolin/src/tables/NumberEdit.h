@@ -5,7 +5,6 @@ class QLineEdit;
 // An edit that shows a rounded number, and gives the exact one back while its text is untouched.
 namespace DuVazuVa {
 
-QLineEdit* CreateNumberEdit(double value, int decimals);
 void SetNumberText(QLineEdit* edit, double value, int decimals);
 /// Empties the edit, and forgets the exact number.
 void ClearNumberText(QLineEdit* edit);

@@ -1,6 +1,5 @@
 #include "window/GnssSelectionController.h"
 
-#include "tables/GnssTexts.h"
 #include "window/GnssStateController.h"
 
 namespace DuVazuVa {
@@ -11,11 +10,7 @@ namespace {
 
 const QualityCheckItem* findCheck(const QualityCheckSet& checks, const GnssCheckKey& key)
 {
-    const std::string name = ToUtf8StdString(key.name);
-    const auto baselineIds = ToUtf8List(key.baselineIds);
-    const auto found = std::ranges::find_if(checks.items, [&](const QualityCheckItem& item) {
-        return item.kind == key.kind && item.name == name && item.baselineIds == baselineIds;
-    });
+    const auto found = std::ranges::find(checks.items, key, &GnssCheckKey::of);
     return found == checks.items.end() ? nullptr : &*found;
 }
 
@@ -23,7 +18,10 @@ const QualityCheckItem* findCheck(const QualityCheckSet& checks, const GnssCheck
 
 GnssCheckKey GnssCheckKey::of(const QualityCheckItem& item)
 {
-    return {item.kind, ToQString(item.name), ToQStringList(item.baselineIds)};
+    GnssCheckKey key{item.kind, ToQString(item.name)};
+    for (const std::string& id : item.baselineIds)
+        key.baselineIds << ToQString(id);
+    return key;
 }
 
 GnssSelectionController::GnssSelectionController(GnssStateController& state) : m_state(state)

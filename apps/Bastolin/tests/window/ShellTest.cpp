@@ -1,7 +1,7 @@
 #include "GnssWindowFixture.h"
+#include "results/GnssResultSelector.h"
 #include "window/GnssCommands.h"
 #include "window/GnssIcons.h"
-#include "window/GnssResultSelector.h"
 
 #include <QComboBox>
 #include <QMenu>

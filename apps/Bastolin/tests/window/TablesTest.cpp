@@ -189,14 +189,15 @@ TEST(Texts, TrajectoryIsFixedAboveNinetyPercent)
 
 TEST(NumberEdit, KeepsTheExactValueUntilItIsChanged)
 {
-    const std::unique_ptr<QLineEdit> edit(CreateNumberEdit(-0.0004, 3));
-    EXPECT_EQ(edit->text(), "0.000");
-    EXPECT_EQ(ReadNumericEdit(edit.get()), -0.0004);
-    edit->setText(" 1.5 ");
-    EXPECT_EQ(ReadNumericEdit(edit.get()), 1.5);
+    QLineEdit edit;
+    SetNumberText(&edit, -0.0004, 3);
+    EXPECT_EQ(edit.text(), "0.000");
+    EXPECT_EQ(ReadNumericEdit(&edit), -0.0004);
+    edit.setText(" 1.5 ");
+    EXPECT_EQ(ReadNumericEdit(&edit), 1.5);
     bool ok = true;
-    edit->setText("inf");
-    ReadNumericEdit(edit.get(), &ok);
+    edit.setText("inf");
+    ReadNumericEdit(&edit, &ok);
     EXPECT_FALSE(ok);
 }
 

@@ -280,12 +280,6 @@ UCoordinatePoint GaussKrugerForward(const UCoordinatePoint& geodetic,
     return GaussKrugerProjector(settings).Forward(geodetic);
 }
 
-UCoordinatePoint GaussKrugerInverse(const UCoordinatePoint& plane,
-                                    const GaussProjectionSettings& settings)
-{
-    return GaussKrugerProjector(settings).Inverse(plane);
-}
-
 double ProjectionSemiMajorAxis(const GaussProjectionSettings& settings)
 {
     const double a = settings.ellipsoid.semiMajorAxis;

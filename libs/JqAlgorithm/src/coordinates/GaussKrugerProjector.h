@@ -41,10 +41,8 @@ private:
     Constants m_constants;
 };
 
-/// For a single point; loops keep a `GaussKrugerProjector`. Both throw as it does.
+/// For a single point; loops keep a `GaussKrugerProjector`. Throws as it does.
 JqDomain::UCoordinatePoint GaussKrugerForward(const JqDomain::UCoordinatePoint& geodetic,
-                                              const JqDomain::GaussProjectionSettings& settings);
-JqDomain::UCoordinatePoint GaussKrugerInverse(const JqDomain::UCoordinatePoint& plane,
                                               const JqDomain::GaussProjectionSettings& settings);
 
 /// The semi-major axis of the ellipsoid that is enlarged to the projection height H0: a + H0, or,

@@ -49,9 +49,9 @@ TEST(SolutionAcceptance, NamesEveryIssueInOrder)
         {[](auto& b) { b.delta[1] = INFINITY; }, {"基线向量或协方差无效"}},
     };
     for (const auto& c : cases) {
-        Baseline solution = GoodSolution();
-        c.change(solution);
-        EXPECT_EQ(CheckBaselineSolution({}, solution, true), c.issues) << &c - cases;
+        BaselineTask task{.result = GoodSolution()};
+        c.change(task.result);
+        EXPECT_EQ(CheckTaskSolution({}, task), c.issues) << &c - cases;
     }
 }
 

@@ -10,11 +10,6 @@ namespace {
 
 constexpr char Utf8Mark[] = "\xEF\xBB\xBF";
 
-bool IsUtf8(QByteArrayView bytes)
-{
-    return bytes.startsWith(Utf8Mark) || bytes.isValidUtf8();
-}
-
 } // namespace
 
 std::optional<QByteArray> ReadFileBytes(const QString& path)
@@ -32,9 +27,9 @@ QString DecodeText(QByteArrayView bytes)
 {
     if (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"))
         return QStringDecoder(QStringDecoder::Utf16).decode(bytes);
-    if (!IsUtf8(bytes))
-        return DecodeGbk(bytes);
-    return QString::fromUtf8(bytes.startsWith(Utf8Mark) ? bytes.sliced(3) : bytes);
+    if (bytes.startsWith(Utf8Mark))
+        return QString::fromUtf8(bytes.sliced(3));
+    return bytes.isValidUtf8() ? QString::fromUtf8(bytes) : DecodeGbk(bytes);
 }
 
 QString DecodeGbk(QByteArrayView bytes)
@@ -51,12 +46,6 @@ QByteArray EncodeGbk(const QString& text)
     QByteArray bytes = QStringEncoder("GBK", QStringConverter::Flag::Stateless).encode(text);
     // The converter's stand-in is Ctrl-Z, at which old programs stop reading.
     return bytes.replace('\x1A', '?');
-}
-
-QString DetectTextCodecName(const QString& path)
-{
-    const auto bytes = ReadFileBytes(path);
-    return bytes && !bytes->isEmpty() && IsUtf8(*bytes) ? "UTF-8" : "System";
 }
 
 QString ReadTextDetected(const QString& path, QString* error)

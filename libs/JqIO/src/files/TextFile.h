@@ -19,9 +19,6 @@ QString DecodeGbk(QByteArrayView bytes);
 /// For the files of programs that read nothing else. A character that GBK lacks becomes '?'.
 QByteArray EncodeGbk(const QString& text);
 
-/// "UTF-8" or "System", judged by the whole file. An empty or unreadable file gives "System".
-QString DetectTextCodecName(const QString& path);
-
 /// The whole file through DecodeText. On failure the text is empty and the error says
 /// "无法打开文件：" and the path; on success the error is cleared.
 QString ReadTextDetected(const QString& path, QString* error = nullptr);

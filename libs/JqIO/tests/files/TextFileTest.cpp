@@ -14,22 +14,15 @@ TEST(TextFile, DetectsTheEncodingFromTheWholeFile)
     const struct {
         QByteArray bytes;
         QString text;
-        QString codec;
     } cases[] = {
-        {"中文\r\n", "中文\r\n", "UTF-8"},
-        {"\xEF\xBB\xBF中文", "中文", "UTF-8"},
-        {gbk, "中文", "System"},
-        {ascii + gbk, ascii + "中文", "System"},
-        {"\xFF\xFE\x2D\x4E\x87\x65", "中文", "System"},
-        {"", "", "System"},
+        {"中文\r\n", "中文\r\n"},      {"\xEF\xBB\xBF中文", "中文"},         {gbk, "中文"},
+        {ascii + gbk, ascii + "中文"}, {"\xFF\xFE\x2D\x4E\x87\x65", "中文"}, {"", ""},
     };
     const JqTest::TempFolder folder;
     for (const auto& c : cases) {
         QString error = "stale";
-        const QString path = folder.write("a.txt", c.bytes);
-        EXPECT_EQ(ReadTextDetected(path, &error), c.text);
+        EXPECT_EQ(ReadTextDetected(folder.write("a.txt", c.bytes), &error), c.text);
         EXPECT_EQ(error, "");
-        EXPECT_EQ(DetectTextCodecName(path), c.codec);
     }
     QString error;
     ReadTextDetected(folder.path("none"), &error);

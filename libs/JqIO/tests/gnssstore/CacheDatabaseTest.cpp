@@ -93,20 +93,18 @@ TEST(CacheDatabase, CopiesOnlyMissingAssetsAndKeepsOnlyWhatIsCommitted)
     WriteAsset(folder.utf8Path("from"), "a", "new a");
     WriteAsset(folder.utf8Path("from"), "b", "new b");
     WriteAsset(project.workingCachePath, "a", "old a");
-    WriteAsset(project.workingCachePath, "B", "unreferenced");
     for (const bool commit : {false, true}) {
         {
             CacheDatabase to(project.workingCachePath, true);
             to.BeginTransaction();
             for (const char* asset : {"a", "b"})
                 to.CopyAsset(CacheDatabase(folder.utf8Path("from"), false), asset);
-            to.RemoveUnreferencedAssets({"a", "b"});
             if (commit)
                 to.CommitTransaction();
         }
         EXPECT_EQ(Sql(project.workingCachePath, "SELECT group_concat(DISTINCT asset) FROM blocks")
                       .toString(),
-                  commit ? "a,b" : "B,a");
+                  commit ? "a,b" : "a");
     }
     EXPECT_EQ(AssetBytes(project, "a", "observations"), "old a");
     EXPECT_EQ(AssetBytes(project, "b", "observations"), "new b");

@@ -62,9 +62,4 @@ std::string GnssProjectController::FlightStatusText(const DroneFlight& flight) c
     return JqService::Gnss::DroneFlightStatusText(m_project, flight, &m_droneSignatures);
 }
 
-bool GnssProjectController::IsFlightPhotoCurrent(const DroneFlight& flight) const
-{
-    return JqService::Gnss::IsDronePhotoResultCurrent(m_project, flight, &m_droneSignatures);
-}
-
 } // namespace JqWorkflow

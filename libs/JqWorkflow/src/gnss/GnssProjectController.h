@@ -233,7 +233,6 @@ public:
     [[nodiscard]] bool SaveDronePhotos(const ProjectRecord& computed, std::uint64_t revision);
     JqDomain::Gnss::DronePhotoFlags DronePhotoState() const;
     std::string FlightStatusText(const JqDomain::Gnss::DroneFlight& flight) const;
-    bool IsFlightPhotoCurrent(const JqDomain::Gnss::DroneFlight& flight) const;
 
     // ---- Tables and exports. An export returns its error text, and writes nothing that is stale.
 

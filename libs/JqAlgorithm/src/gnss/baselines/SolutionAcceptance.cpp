@@ -109,13 +109,6 @@ BaselineQualityAssessment Assess(const Project& project, const Baseline& baselin
 
 } // namespace
 
-std::vector<std::string> CheckBaselineSolution(const Project& project, const Baseline& baseline,
-                                               bool strict)
-{
-    const BaselineTask* task = FindBaselineTask(project, baseline.id);
-    return FindIssues(baseline, SettingsOf(project, task), strict);
-}
-
 BaselineQualityAssessment AssessBaselineQuality(const Project& project, const Baseline& baseline,
                                                 bool requireCurrentTask)
 {

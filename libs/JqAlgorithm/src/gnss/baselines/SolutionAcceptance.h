@@ -8,22 +8,18 @@
 // Judges one baseline by itself. Everything here only reads, so any thread may call it.
 namespace JqAlgorithm::Gnss {
 
-/// Every reason not to accept the solution, for the user; none when it is accepted. `strict` adds
-/// what only a processed task can show: enough fixed epochs and satellites.
-std::vector<std::string> CheckBaselineSolution(const JqDomain::Gnss::Project& project,
-                                               const JqDomain::Gnss::Baseline& baseline,
-                                               bool strict);
-
 /// With `requireCurrentTask`, the baseline of a task without a current result fails.
 JqDomain::Gnss::BaselineQualityAssessment
 AssessBaselineQuality(const JqDomain::Gnss::Project& project,
                       const JqDomain::Gnss::Baseline& baseline, bool requireCurrentTask);
 
-/// The same two, strict and current, for the result of a task that is at hand: no search.
-std::vector<std::string> CheckTaskSolution(const JqDomain::Gnss::Project& project,
-                                           const JqDomain::Gnss::BaselineTask& task);
+/// The same for the current result of a task that is at hand: no search.
 JqDomain::Gnss::BaselineQualityAssessment
 AssessTaskQuality(const JqDomain::Gnss::Project& project, const JqDomain::Gnss::BaselineTask& task);
+
+/// Every reason not to accept a task's solution, for the user; none when it is accepted.
+std::vector<std::string> CheckTaskSolution(const JqDomain::Gnss::Project& project,
+                                           const JqDomain::Gnss::BaselineTask& task);
 
 /// Such a solution has a position RMS in place of a phase RMS, and no ratio test.
 bool IsPpkLibrarySolution(const JqDomain::Gnss::Baseline& baseline);

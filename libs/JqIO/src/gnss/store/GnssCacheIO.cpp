@@ -19,7 +19,6 @@
 #include <cerrno>
 #include <map>
 #include <optional>
-#include <set>
 
 namespace JqIO::Gnss {
 
@@ -330,20 +329,6 @@ void CacheDatabase::VerifyAsset(const std::string& asset,
                                 const VerifyTick& tick) const
 {
     VerifyAsset(asset, std::vector<std::string>(requiredKinds), tick);
-}
-
-void CacheDatabase::RemoveUnreferencedAssets(const std::vector<std::string>& keep)
-{
-    const std::set<std::string> kept(keep.begin(), keep.end());
-    const auto assets =
-        Statement(m->database, "SELECT id FROM assets", "清理未引用资产").Run().FirstColumn();
-    for (const auto& asset : assets) {
-        if (kept.contains(asset))
-            continue;
-        for (const char* sql :
-             {"DELETE FROM blocks WHERE asset=?", "DELETE FROM assets WHERE id=?"})
-            Statement(m->database, sql, "删除未引用资产").Run({ToQString(asset)});
-    }
 }
 
 QByteArray CacheDatabase::ReadProjectManifest() const

@@ -60,7 +60,6 @@ public:
     /// Without this, a list of two literals would be taken for the two ends of a string.
     void VerifyAsset(const std::string& asset, std::initializer_list<std::string> requiredKinds,
                      const VerifyTick& tick = {}) const;
-    void RemoveUnreferencedAssets(const std::vector<std::string>& keep);
 
     QByteArray ReadProjectManifest() const;
     void WriteProjectManifest(const QByteArray& manifest);

@@ -1,4 +1,4 @@
-#include "window/GnssResultSelector.h"
+#include "results/GnssResultSelector.h"
 
 #include "forms/Layouts.h"
 #include "tables/GnssTexts.h"
