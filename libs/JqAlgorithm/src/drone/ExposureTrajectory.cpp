@@ -12,9 +12,15 @@ using namespace JqDomain;
 
 constexpr double SecondsPerWeek = JqDomain::Gnss::SecondsPerWeek;
 constexpr double GpsSecondsAt2000 = 630720000;
-constexpr double SameMomentSeconds = 1e-6;
 constexpr double Wgs84SemiMajorAxis = 6378137;
 constexpr double Wgs84EccentricitySquared = 0.0066943799901413165;
+
+std::vector<double> TimesOf(std::span<const DjiPosEpoch> epochs)
+{
+    std::vector<double> times(epochs.size());
+    std::ranges::transform(epochs, times.begin(), &DjiPosEpoch::time);
+    return times;
+}
 
 UCoordinatePoint Interpolate(const DjiPosEpoch& left, const DjiPosEpoch& right, double time)
 {
@@ -42,19 +48,6 @@ UCoordinatePoint AntennaToCamera(const UCoordinatePoint& antenna, const DjiMrkEx
 
 } // namespace
 
-double MaximumEpochGap(std::span<const double> times)
-{
-    std::vector<double> intervals;
-    for (std::size_t i = 1; i < times.size(); ++i)
-        if (times[i] > times[i - 1])
-            intervals.push_back(times[i] - times[i - 1]);
-    if (intervals.empty())
-        return 0;
-    const auto median = intervals.begin() + intervals.size() / 2;
-    std::ranges::nth_element(intervals, median);
-    return 1.5 * *median + 0.005;
-}
-
 PpkSolutionClass ClassifySolution(int qualityLeft, int qualityRight)
 {
     if (qualityLeft == DjiPosQuality::Fixed && qualityRight == DjiPosQuality::Fixed)
@@ -65,32 +58,19 @@ PpkSolutionClass ClassifySolution(int qualityLeft, int qualityRight)
 }
 
 ExposureTrajectory::ExposureTrajectory(std::span<const DjiPosEpoch> epochs)
-    : m_epochs(epochs), m_times(epochs.size())
+    : m_epochs(epochs), m_times(TimesOf(epochs))
 {
-    std::ranges::transform(epochs, m_times.begin(), &DjiPosEpoch::time);
-    m_maximumGap = MaximumEpochGap(m_times);
 }
 
 std::optional<ExposurePoint> ExposureTrajectory::Locate(const DjiMrkExposure& exposure) const
 {
     const double time = exposure.week * SecondsPerWeek - GpsSecondsAt2000 + exposure.secondsOfWeek;
-    if (m_times.empty() || !(time >= m_times.front() && time <= m_times.back()))
+    const auto around = m_times.Around(time);
+    if (!around)
         return std::nullopt;
-
-    const std::size_t later = std::ranges::upper_bound(m_times, time) - m_times.begin();
-    const DjiPosEpoch* left = &m_epochs[later - 1];
-    const DjiPosEpoch* right = later < m_epochs.size() ? &m_epochs[later] : left;
-    if (right->time - left->time > m_maximumGap) {
-        // Only the very edges of a hole were observed.
-        if (time - left->time <= SameMomentSeconds)
-            right = left;
-        else if (right->time - time <= SameMomentSeconds)
-            left = right;
-        else
-            return std::nullopt;
-    }
-    return ExposurePoint{AntennaToCamera(Interpolate(*left, *right, time), exposure),
-                         ClassifySolution(left->quality, right->quality)};
+    const DjiPosEpoch &left = m_epochs[around->before], &right = m_epochs[around->after];
+    return ExposurePoint{AntennaToCamera(Interpolate(left, right, time), exposure),
+                         ClassifySolution(left.quality, right.quality)};
 }
 
 } // namespace JqAlgorithm

@@ -3,15 +3,12 @@
 #include "coordinates/CoordinateRecords.h"
 #include "drone/DjiFlightRecords.h"
 #include "drone/DjiPhotoCoordinateRecords.h"
+#include "drone/EpochTimes.h"
 
 #include <optional>
 #include <span>
 
 namespace JqAlgorithm {
-
-/// The longest interval that may be interpolated: 1.5 times the median interval of these
-/// ascending times, plus 5 ms. Repeated times don't count; 0 without any interval.
-double MaximumEpochGap(std::span<const double> times);
 
 /// From the `DjiPosQuality` of the two epochs around an exposure.
 JqDomain::PpkSolutionClass ClassifySolution(int qualityLeft, int qualityRight);
@@ -32,8 +29,7 @@ public:
 
 private:
     std::span<const JqDomain::DjiPosEpoch> m_epochs;
-    std::vector<double> m_times;
-    double m_maximumGap = 0;
+    EpochTimes m_times;
 };
 
 } // namespace JqAlgorithm

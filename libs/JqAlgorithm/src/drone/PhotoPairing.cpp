@@ -37,6 +37,35 @@ std::optional<int> NumberOf(const std::string& key)
     return FieldAs<int>(BeforeUnderscore(key));
 }
 
+/// The drone's local time that a photo or an MRK file carries in its name, such as 202405011030 or
+/// 20240501103001, in seconds.
+std::optional<std::int64_t> TimeInName(std::string_view baseName)
+{
+    for (std::size_t start = 0; start <= baseName.size();) {
+        const auto word = BeforeUnderscore(baseName.substr(start));
+        start += word.size() + 1;
+        if (!IsDigits(word) || (word.size() != 12 && word.size() != 14))
+            continue;
+        const auto part = [&](std::size_t from, std::size_t count) {
+            return from < word.size() ? FieldAs<int>(word.substr(from, count)).value_or(0) : 0;
+        };
+        using namespace std::chrono;
+        const year_month_day date{year(part(0, 4)), month(part(4, 2)), day(part(6, 2))};
+        if (!date.ok() || part(8, 2) > 23 || part(10, 2) > 59 || part(12, 2) > 59)
+            continue;
+        constexpr sys_days GpsEpoch = year(1980) / 1 / 6;
+        return (sys_days(date) - GpsEpoch).count() * std::int64_t(86400) + part(8, 2) * 3600 +
+               part(10, 2) * 60 + part(12, 2);
+    }
+    return std::nullopt;
+}
+
+struct Photo {
+    std::string key;
+    std::string_view folder;
+    std::optional<std::int64_t> takenAt;
+};
+
 /// The photos of one key: one exposure through several lenses, or copied.
 struct Shot {
     std::string key;
@@ -44,7 +73,7 @@ struct Shot {
 };
 
 /// By their numbers. Pictures without one, such as an overview, belong to no exposure.
-std::vector<Shot> ShotsOf(std::span<const PhotoName> photos, std::span<const std::size_t> chosen)
+std::vector<Shot> ShotsOf(std::span<const Photo> photos, std::span<const std::size_t> chosen)
 {
     std::map<std::pair<int, std::string>, Shot> shots;
     for (const std::size_t i : chosen)
@@ -66,36 +95,43 @@ std::int64_t LocalTime(const JqDomain::DjiMrkExposure& exposure)
     return exposure.week * SecondsOfWeek + std::int64_t(exposure.secondsOfWeek);
 }
 
-/// Those taken during the flight, when names tell; all, when they don't or none was.
-std::vector<std::size_t> PhotosOfFlight(std::span<const JqDomain::DjiMrkExposure> exposures,
-                                        std::span<const PhotoName> photos,
-                                        std::optional<std::int64_t> flightTime)
+/// Those whose names begin as the MRK file's does: "100_0002_0001" with "100_0002_Timestamp".
+std::vector<std::size_t> PhotosNamedAfter(std::string_view flightName,
+                                          std::span<const PhotoName> names)
 {
-    constexpr std::int64_t TimeZoneStep = 900, Tolerance = 30;
-    std::vector<std::size_t> all(photos.size()), during;
-    std::iota(all.begin(), all.end(), 0);
-    if (!flightTime || exposures.empty())
-        return all;
+    const auto stem = flightName.substr(0, flightName.rfind('_') + 1);
+    std::vector<std::size_t> found;
+    for (std::size_t i = 0; i < names.size() && !stem.empty(); ++i)
+        if (names[i].baseName.starts_with(stem))
+            found.push_back(i);
+    return found;
+}
+
+std::vector<std::size_t> PhotosTakenDuring(std::span<const JqDomain::DjiMrkExposure> exposures,
+                                           std::int64_t flightTime, std::span<const Photo> photos)
+{
+    constexpr std::int64_t TimeZoneStep = 1800, Tolerance = 30;
     const auto times = exposures | std::views::transform(LocalTime);
     const auto [first, last] = std::ranges::minmax(times);
     const std::int64_t zone =
-        std::llround(double(*flightTime - first) / TimeZoneStep) * TimeZoneStep;
-    for (const std::size_t i : all)
+        std::llround(double(flightTime - first) / TimeZoneStep) * TimeZoneStep;
+    std::vector<std::size_t> during;
+    for (std::size_t i = 0; i < photos.size(); ++i)
         if (const auto time = photos[i].takenAt;
             time && *time >= first + zone - Tolerance && *time <= last + zone + Tolerance)
             during.push_back(i);
-    return during.empty() ? all : during;
+    return during;
 }
 
 /// Two photos with one number are of one exposure when they were taken at once, or, without a time
 /// in their names, lie in one folder.
-bool MixesFlights(const std::vector<Shot>& shots, std::span<const PhotoName> photos)
+bool MixesFlights(const std::vector<Shot>& shots, std::span<const Photo> photos)
 {
     constexpr std::int64_t Simultaneous = 3;
     return std::ranges::any_of(shots, [&](const Shot& shot) {
-        const PhotoName& first = photos[shot.photos.front()];
+        const Photo& first = photos[shot.photos.front()];
         return std::ranges::any_of(shot.photos, [&](std::size_t i) {
-            const PhotoName& other = photos[i];
+            const Photo& other = photos[i];
             return first.takenAt && other.takenAt
                        ? std::abs(*first.takenAt - *other.takenAt) > Simultaneous
                        : first.folder != other.folder;
@@ -163,13 +199,14 @@ std::string PhotoIndexKey(std::string_view baseName)
     std::string key;
     bool followsNumber = false;
     for (std::size_t start = 0; start <= name.size();) {
-        const auto word = BeforeUnderscore(std::string_view(name).substr(start));
+        const auto whole = BeforeUnderscore(std::string_view(name).substr(start));
+        const auto word = whole.substr(0, whole.find_first_of(" (")); // a copy: "0007 - 副本"
         if (followsNumber && (word == "LV" || word == "RV"))
             return key.append("_").append(word);
         followsNumber = IsDigits(word);
         if (followsNumber)
             key = std::to_string(FieldAs<int>(word).value_or(0));
-        start += word.size() + 1;
+        start += whole.size() + 1;
     }
     return key;
 }
@@ -182,42 +219,32 @@ std::string ExposureIndexKey(std::string_view serial)
     return key;
 }
 
-std::optional<std::int64_t> TimeInName(std::string_view baseName)
-{
-    for (std::size_t start = 0; start <= baseName.size();) {
-        const auto word = BeforeUnderscore(baseName.substr(start));
-        start += word.size() + 1;
-        if (!IsDigits(word) || (word.size() != 12 && word.size() != 14))
-            continue;
-        const auto part = [&](std::size_t from, std::size_t count) {
-            return from < word.size() ? FieldAs<int>(word.substr(from, count)).value_or(0) : 0;
-        };
-        using namespace std::chrono;
-        const year_month_day date{year(part(0, 4)), month(part(4, 2)), day(part(6, 2))};
-        if (!date.ok() || part(8, 2) > 23 || part(10, 2) > 59 || part(12, 2) > 59)
-            continue;
-        constexpr sys_days GpsEpoch = year(1980) / 1 / 6;
-        return (sys_days(date) - GpsEpoch).count() * std::int64_t(86400) + part(8, 2) * 3600 +
-               part(10, 2) * 60 + part(12, 2);
-    }
-    return std::nullopt;
-}
-
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
-                                     std::span<const PhotoName> photos,
-                                     std::optional<std::int64_t> flightTime)
+                                     std::span<const PhotoName> names, std::string_view flightName)
 {
     std::vector<std::string> serials;
     for (const auto& exposure : exposures)
         serials.push_back(ExposureIndexKey(exposure.serial));
-    const auto shots = ShotsOf(photos, PhotosOfFlight(exposures, photos, flightTime));
+    std::vector<Photo> photos;
+    for (const auto& [baseName, folder] : names)
+        photos.push_back({PhotoIndexKey(baseName), folder, TimeInName(baseName)});
+
+    auto chosen = PhotosNamedAfter(flightName, names);
+    if (const auto time = TimeInName(flightName); chosen.empty() && time && !exposures.empty())
+        chosen = PhotosTakenDuring(exposures, *time, photos);
+    const bool isFlightNamed = !chosen.empty();
+    if (!isFlightNamed) {
+        chosen.resize(photos.size());
+        std::iota(chosen.begin(), chosen.end(), 0);
+    }
+    const auto shots = ShotsOf(photos, chosen);
     if (MixesFlights(shots, photos))
         return std::nullopt;
     const auto pairs = PairShots(serials, shots);
     if (!pairs)
         return std::nullopt;
 
-    PhotoPairs result;
+    PhotoPairs result{.isFlightNamed = isFlightNamed};
     for (const Shot* shot : *pairs)
         result.photos.push_back(shot ? shot->photos : std::vector<std::size_t>());
     for (const Shot& shot : shots)

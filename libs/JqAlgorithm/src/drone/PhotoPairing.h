@@ -17,27 +17,24 @@ std::string PhotoIndexKey(std::string_view baseName);
 std::string ExposureIndexKey(std::string_view serial);
 
 struct PhotoName {
-    std::string key; ///< `PhotoIndexKey`
+    std::string baseName;
     std::string folder;
-    std::optional<std::int64_t> takenAt; ///< `TimeInName`
 };
-
-/// The drone's local time that a photo or an MRK file carries in its name, such as 202405011030 or
-/// 20240501103001, in seconds.
-std::optional<std::int64_t> TimeInName(std::string_view baseName);
 
 /// For each exposure its photos, of which several lenses and copies make more than one.
 struct PhotoPairs {
     std::vector<std::vector<std::size_t>> photos;
     std::vector<std::size_t> withoutExposure; ///< numbered photos of this flight
+    bool isFlightNamed = false;               ///< the photos' names tell that they are its own
 };
 
 /// Finds the photos of a flight's exposures, so that a missing photo or MRK line never shifts the
 /// others, and no photo of another flight in the same folders is taken. Equal numbers pair. Where
 /// the photos' numbers lie wholly beyond the serials, as when a camera counts on, they pair in
 /// order. Gives nothing when a photo can't be told from its neighbour, or from another flight's.
+/// The flight's name is that of its MRK file, without the suffix.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
                                      std::span<const PhotoName> photos,
-                                     std::optional<std::int64_t> flightTime = {});
+                                     std::string_view flightName = {});
 
 } // namespace JqAlgorithm

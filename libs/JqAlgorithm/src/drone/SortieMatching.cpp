@@ -38,7 +38,12 @@ std::vector<std::size_t> MatchingPointNames(const SortieNames& sortie,
                                             std::span<const std::string> pointNames)
 {
     const auto found = PrefixesOfAny(sortie.rawFiles, pointNames);
-    return found.empty() ? PrefixesOfAny({sortie.mrkFile, sortie.folder}, pointNames) : found;
+    if (found.empty())
+        return PrefixesOfAny({sortie.mrkFile, sortie.folder}, pointNames);
+    // Several flights lie together: then the MRK file's own name tells.
+    const auto ofMrkFile =
+        found.size() > 1 ? PrefixesOfAny({sortie.mrkFile}, pointNames) : std::vector<std::size_t>();
+    return ofMrkFile.size() == 1 ? ofMrkFile : found;
 }
 
 } // namespace JqAlgorithm

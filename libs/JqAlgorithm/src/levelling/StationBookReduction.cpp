@@ -13,6 +13,7 @@ namespace {
 
 using namespace JqDomain;
 using JqShared::DegreesToPackedDms;
+using JqShared::PackedDmsToDegrees;
 
 using Target = std::vector<TriangleHeightObservation>;
 
@@ -53,6 +54,32 @@ std::vector<Target> TargetsOf(Shots shots)
             target->push_back(shot);
     }
     return targets;
+}
+
+/// Where one face has more shots than the other, some were taken again: of the two most alike the
+/// later goes, unless it alone measured the distance.
+bool DropRepeatedShots(Target& target)
+{
+    const auto isLeft = [](const auto& shot) { return shot.zenithAngle < 180; };
+    const std::size_t whole = target.size();
+    for (;;) {
+        const std::size_t left = std::ranges::count_if(target, isLeft);
+        const std::size_t right = target.size() - left;
+        if (left == right || std::max(left, right) <= 2)
+            return target.size() < whole;
+        auto repeated = target.end();
+        double closest = 360;
+        for (auto shot = target.begin(); shot != target.end(); ++shot)
+            for (auto again = shot + 1; again != target.end(); ++again)
+                if (const double apart = std::abs(PackedDmsToDegrees(shot->zenithAngle) -
+                                                  PackedDmsToDegrees(again->zenithAngle));
+                    isLeft(*shot) == (left > right) && isLeft(*again) == (left > right) &&
+                    apart < closest) {
+                    closest = apart;
+                    repeated = again->HasDistance() && !shot->HasDistance() ? shot : again;
+                }
+        target.erase(repeated);
+    }
 }
 
 bool HasLatinLetter(const std::string& name)
@@ -136,7 +163,10 @@ std::vector<StationBookRow> ReduceStation(const StationShots& station,
                                           std::vector<std::string>& logLines)
 {
     std::vector<StationBookRow> rows;
-    for (const Target& group : TargetsOf(station.shots)) {
+    for (Target& group : TargetsOf(station.shots)) {
+        if (DropRepeatedShots(group))
+            logLines.push_back("测站 " + station.Name() + " 目标 " + group.front().pointName +
+                               " 盘左、盘右次数不等，重复的观测未采用");
         const auto target = ReduceTwoRoundTarget(group, correction);
         if (!target) {
             logLines.push_back("测站 " + station.Name() + " 目标 " + group.front().pointName +

@@ -15,6 +15,9 @@ TEST(PhotoIndexKey, ReadsTheNamesOfAllCameras)
         {"100_0012_0345", "345"},
         {"0042", "42"},
         {"DJI_0023_lv_5", "23_LV"},
+        {"DJI_0023_lv (2)", "23_LV"},
+        {"100_0012_0345 - 副本", "345"},
+        {"100_0012_0345(1)", "345"},
         {"DJI_0023_X_LV", "23"},
         {"DJI_20240501101010", "0"},
         {"IMG_A", ""},
@@ -42,7 +45,7 @@ std::vector<PhotoName> Named(const std::vector<std::string>& names)
 {
     std::vector<PhotoName> photos;
     for (const auto& name : names)
-        photos.push_back({PhotoIndexKey(name), "", TimeInName(name)});
+        photos.push_back({name, ""});
     return photos;
 }
 
@@ -81,13 +84,19 @@ TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
                                "DJI_20240501103001_0001_V", "DJI_20240501103003_0002_V",
                                "DJI_20240501100001_0001_V - 副本"});
     const auto exposures = Exposures({"1", "2"});
-    const auto pairs = PairPhotos(exposures, photos, TimeInName("DJI_202405011000_001_Timestamp"));
+    const auto pairs = PairPhotos(exposures, photos, "DJI_202405011000_001_Timestamp");
     ASSERT_TRUE(pairs);
     EXPECT_EQ(pairs->photos, (std::vector<std::vector<std::size_t>>{{0, 4}, {1}}));
     EXPECT_TRUE(pairs->withoutExposure.empty());
     EXPECT_FALSE(PairPhotos(exposures, photos)); // a renamed MRK file tells no time
 
-    const PhotoName inFolders[] = {{"1", "F1", {}}, {"2", "F1", {}}, {"1", "F2", {}}};
+    const auto numbered =
+        PairPhotos(exposures, Named({"100_0001_0001", "100_0001_0002", "100_0002_0001"}),
+                   "100_0002_Timestamp");
+    ASSERT_TRUE(numbered);
+    EXPECT_EQ(numbered->photos, (std::vector<std::vector<std::size_t>>{{2}, {}}));
+
+    const PhotoName inFolders[] = {{"1", "F1"}, {"2", "F1"}, {"1", "F2"}};
     EXPECT_FALSE(PairPhotos(exposures, inFolders));
 }
 

@@ -148,6 +148,10 @@ TEST(StationBook, TheOrderOfTheShotsDoesNotMatter)
         EXPECT_NEAR(book.rows.at(0).back.heightDifference, height - 1, 1e-6) << name;
         EXPECT_THAT(book.log, IsEmpty()) << name;
     }
+
+    const Book book(Station("S") + l[0] + r[0] + l[1] + r[1] + r[1] + b + b); // taken again
+    EXPECT_NEAR(book.rows.at(0).back.heightDifference, (height1 + height2) / 2 - 1, 1e-6);
+    EXPECT_THAT(book.log, ElementsAre("测站 S 目标 A 盘左、盘右次数不等，重复的观测未采用"));
 }
 
 TEST(StationBook, ARoundWithoutDistanceTakesThatOfTheOther)

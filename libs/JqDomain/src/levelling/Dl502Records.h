@@ -49,6 +49,16 @@ struct LevellingSection {
     std::string startPoint = {}; // only where another line begins: not at the end before
 };
 
+/// What a levelling book shows. A one-way book has no return run and no pairs.
+struct LevellingBook {
+    std::string startPoint;
+    bool isSimulated = false;
+    std::vector<Dl502Station> forward;
+    std::vector<Dl502Station> backward;
+    std::vector<LevellingSection> sections;
+    std::vector<LevellingSection> pairs; // each station with its return observation
+};
+
 struct [[nodiscard]] RoundTripBookResult {
     bool success = false;
     std::string outputPath;

@@ -7,7 +7,7 @@
 #include "text/TextColumns.h"
 
 #include <algorithm>
-#include <array>
+#include <cmath>
 #include <optional>
 #include <span>
 
@@ -55,40 +55,31 @@ std::optional<Dl502Station> StationOf(Readings readings, int number)
     return Dl502Station{back[0], back[1], fore[0], fore[1], number};
 }
 
-/// Which station lacks a reading, from 0. The file tells it by its order alone: when one reading is
-/// missing, all other stations are whole, and most are observed in the same order.
+/// Which station lacks a reading, from 0. When one is missing, all other stations are whole, and
+/// the two readings of each point agree: elsewhere the instrument stood at another height.
 std::size_t FindIncompleteStation(Readings readings)
 {
     const std::size_t count = (readings.size() + ReadingsPerStation - 1) / ReadingsPerStation;
-    const auto part = [&](std::size_t station, std::size_t lost) {
-        const std::size_t start = station * ReadingsPerStation - (station > lost ? 1 : 0);
-        return readings.subspan(start,
-                                station == lost ? ReadingsPerStation - 1 : ReadingsPerStation);
-    };
-    const auto orderChanges = [&](std::size_t lost) -> std::optional<int> {
-        int changes = 0;
-        std::array<Readings, 2> before; // going out and back, the order may differ
+    const auto disagreement = [&](std::size_t lost) -> std::optional<double> {
+        double sum = 0;
         for (std::size_t i = 0; i < count; ++i) {
             if (i == lost)
                 continue;
-            const Readings station = part(i, lost);
-            if (!StationOf(station, 0))
+            const std::size_t start = i * ReadingsPerStation - (i > lost ? 1 : 0);
+            const auto station = StationOf(readings.subspan(start, ReadingsPerStation), 0);
+            if (!station)
                 return std::nullopt;
-            Readings& last = before[i % 2];
-            changes +=
-                !last.empty() && !std::ranges::equal(last, station, {}, &SidedReading::isBack,
-                                                     &SidedReading::isBack);
-            last = station;
+            sum += std::abs(station->back1.staffReading - station->back2.staffReading) +
+                   std::abs(station->fore1.staffReading - station->fore2.staffReading);
         }
-        return changes;
+        return sum;
     };
 
-    std::optional<std::pair<int, std::size_t>> best;
+    std::optional<std::pair<double, std::size_t>> best;
     if (readings.size() % ReadingsPerStation == ReadingsPerStation - 1)
         for (std::size_t lost = 0; lost < count; ++lost)
-            if (const auto changes = orderChanges(lost);
-                changes && (!best || *changes < best->first))
-                best = {*changes, lost};
+            if (const auto sum = disagreement(lost); sum && (!best || *sum < best->first))
+                best = {*sum, lost};
     if (best)
         return best->second;
     std::size_t first = 0; // more is missing: the first that can't be a station

@@ -9,7 +9,6 @@
 #include "levelling/HandbookSheet.h"
 #include "levelling/HvsText.h"
 #include "levelling/LevellingRecordSheet.h"
-#include "levelling/LevellingSections.h"
 #include "levelling/SectionSheet.h"
 #include "levelling/StationBookReduction.h"
 #include "levelling/TriangleHeightSheets.h"
@@ -49,24 +48,6 @@ void SaveBook(const Workbook& book, const std::string& path)
 {
     Require(EnsureParentDirectory(ToQString(path)), "无法创建 Excel 输出目录");
     Require(book.Save(ToQString(path)), "Excel 手簿保存失败");
-}
-
-/// The readings for a book. The warnings are those that its user must see.
-Dl502ReadResult ReadBookReadings(const std::string& path)
-{
-    auto file = ParseDl502Text(ReadText(path));
-    Require(!file.stations.empty(), "DL502 数据文件中未找到有效观测记录");
-    if (file.isSimulated)
-        file.warnings.push_back(SimulatedDataMark);
-    return file;
-}
-
-std::string WithWarnings(const QString& summary, const std::vector<std::string>& warnings)
-{
-    std::string message = summary.toStdString();
-    for (const std::string& warning : warnings)
-        message += warning + "。";
-    return message;
 }
 
 } // namespace
@@ -140,67 +121,21 @@ Dl502ReadResult TriangleHeightFileRepository::ReadDl502File(const InputOutputPat
     return result;
 }
 
-RoundTripBookResult TriangleHeightFileRepository::WriteRoundTripBook(const InputOutputPaths& paths)
+void TriangleHeightFileRepository::WriteLevellingBook(const std::string& path,
+                                                      const LevellingBook& book)
 {
-    return Guarded<RoundTripBookResult>([&] {
-        RequireOtherFile(paths.inputPath, paths.outputPath);
-        const auto file = ReadBookReadings(paths.inputPath);
-        Require(file.stations.size() % 2 == 0,
-                QString("第 %1 测站没有返测，请检查原始数据").arg(file.stations.size()));
-        std::vector<Dl502Station> forward, backward;
-        std::ranges::partition_copy(file.stations, std::back_inserter(forward),
-                                    std::back_inserter(backward), IsForwardStation);
-        const auto sections = SumRoundTripSections(file.stations);
-        const auto pairs = PairRoundTripStations(file.stations);
-
-        Workbook book;
-        WriteLevellingRecordSheet(book.AddSheet("往测"), forward, file.isSimulated);
-        WriteLevellingRecordSheet(book.AddSheet("返测"), backward, file.isSimulated);
-        WriteRoundTripSections(book.AddSheet(SectionSheetName),
-                               {file.startPoint, sections, file.isSimulated});
-        WriteRoundTripSections(book.AddSheet("高差汇总"),
-                               {file.startPoint, pairs, file.isSimulated});
-        SaveBook(book, paths.outputPath);
-
-        auto warnings = file.warnings;
-        std::ranges::move(CheckRoundTripPairs(file.stations), std::back_inserter(warnings));
-        const auto summary = QString("DL502 往返手簿已生成，往测 %1 站，返测 %2 站，共 %3 个测段。")
-                                 .arg(forward.size())
-                                 .arg(backward.size())
-                                 .arg(sections.size());
-        return RoundTripBookResult{.success = true,
-                                   .outputPath = paths.outputPath,
-                                   .forwardStations = int(forward.size()),
-                                   .backwardStations = int(backward.size()),
-                                   .sections = int(sections.size()),
-                                   .warnings = warnings,
-                                   .message = WithWarnings(summary, warnings)};
-    });
-}
-
-ServiceRunResult TriangleHeightFileRepository::WriteOneWayBook(const InputOutputPaths& paths)
-{
-    return Guarded<ServiceRunResult>([&] {
-        RequireOtherFile(paths.inputPath, paths.outputPath);
-        const auto file = ReadBookReadings(paths.inputPath);
-        const auto sections = SumOneWaySections(file.stations);
-
-        Workbook book;
-        WriteLevellingRecordSheet(book.AddSheet("往测"), file.stations, file.isSimulated);
-        WriteOneWaySections(book.AddSheet(SectionSheetName),
-                            {file.startPoint, sections, file.isSimulated});
-        SaveBook(book, paths.outputPath);
-
-        const auto summary = QString("DL502 往测手簿已生成，往测 %1 站，共 %2 个测段。")
-                                 .arg(file.stations.size())
-                                 .arg(sections.size());
-        return ServiceRunResult{.success = true,
-                                .outputPath = paths.outputPath,
-                                .stations = int(file.stations.size()),
-                                .sections = int(sections.size()),
-                                .warnings = file.warnings,
-                                .message = WithWarnings(summary, file.warnings)};
-    });
+    const SectionTable sections{book.startPoint, book.sections, book.isSimulated};
+    Workbook workbook;
+    WriteLevellingRecordSheet(workbook.AddSheet("往测"), book.forward, book.isSimulated);
+    if (book.backward.empty()) {
+        WriteOneWaySections(workbook.AddSheet(SectionSheetName), sections);
+    } else {
+        WriteLevellingRecordSheet(workbook.AddSheet("返测"), book.backward, book.isSimulated);
+        WriteRoundTripSections(workbook.AddSheet(SectionSheetName), sections);
+        WriteRoundTripSections(workbook.AddSheet("高差汇总"),
+                               {book.startPoint, book.pairs, book.isSimulated});
+    }
+    SaveBook(workbook, path);
 }
 
 std::vector<TriangleHeightObservation>

@@ -10,7 +10,7 @@
 namespace JqIO {
 
 /// Instrument files in UTF-8 or GBK, and the handbooks made from them. Saving creates the folder,
-/// and leaves an older file whole when it fails. Failures are in the results; nothing is thrown.
+/// and leaves an older file whole when it fails. Failures are in the results, where there is one.
 class TriangleHeightFileRepository {
 public:
     static JqDomain::TextFileContent ReadTextFile(const std::string& path);
@@ -24,10 +24,8 @@ public:
 
     /// Uses the input path only. A file without readings is no failure.
     static JqDomain::Dl502ReadResult ReadDl502File(const JqDomain::InputOutputPaths& paths);
-    /// Odd stations are the forward run, even ones the return run.
-    static JqDomain::RoundTripBookResult
-    WriteRoundTripBook(const JqDomain::InputOutputPaths& paths);
-    static JqDomain::ServiceRunResult WriteOneWayBook(const JqDomain::InputOutputPaths& paths);
+    /// Throws when it can't be saved.
+    static void WriteLevellingBook(const std::string& path, const JqDomain::LevellingBook& book);
 
     /// Nothing for a file that can't be read. Appends to `logLines` what is odd in the file.
     static std::vector<JqDomain::TriangleHeightObservation>

@@ -69,11 +69,11 @@ DjiPhotoCoordinateResult PhotoPositionRun::Compute(const std::vector<Sortie>& so
     m_report.Info("共 %1 个架次，照片总数 %2 张", m_sortieCount, m_totalExposures);
     ReportProgress();
 
+    const auto photos = FindSortiePhotos(sorties);
     for (const Sortie& sortie : sorties) {
         if (IsCanceled(m_canceled))
             break;
-        ++m_sortieNumber;
-        ComputeSortie(sortie);
+        ComputeSortie(sortie, photos[m_sortieNumber++]);
     }
     if (IsCanceled(m_canceled)) {
         m_report.Error("计算已中止");
@@ -82,28 +82,27 @@ DjiPhotoCoordinateResult PhotoPositionRun::Compute(const std::vector<Sortie>& so
     return Finish();
 }
 
-void PhotoPositionRun::ComputeSortie(const Sortie& sortie)
+void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const SortiePhotos& photos)
 {
     const QString mrkName = sortie.mrkFile.fileName();
     m_report.Info("正在处理 MRK %1/%2: %3", m_sortieNumber, m_sortieCount, mrkName);
     m_report.Info("自动匹配：%1 → POS点名 %2 (%3)", mrkName, sortie.pos.pointName,
                   QFileInfo(ToQString(sortie.pos.path)).fileName());
-    const auto photos = FindPhotos(sortie);
-    if (!photos)
+    if (!CheckPhotos(sortie, photos))
         return;
 
     const JqAlgorithm::ExposureTrajectory trajectory(sortie.pos.epochs);
     DjiPhotoCounts positioned;
     int photoCount = 0;
     for (std::size_t i = 0; i < sortie.exposures.size() && !IsCanceled(m_canceled); ++i) {
-        const auto& taken = photos->pairs.photos[i];
+        const auto& taken = photos.pairs->photos[i];
         if (taken.empty())
             m_report.Error("错误：MRK标识未找到对应照片→%1", sortie.exposures[i].serial);
         const auto point = trajectory.Locate(sortie.exposures[i]);
         for (const std::size_t photo : taken) {
             ++photoCount;
-            const QString& path = photos->paths[photo];
-            if (const auto row = ComputeRow(sortie, path, photos->names[photo].key, point)) {
+            const QString& path = photos.paths[photo];
+            if (const auto row = ComputeRow(sortie, path, point)) {
                 Count(row->solution, positioned);
                 AddRow(*row);
             } else {
@@ -112,50 +111,38 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie)
         }
         ++m_positioned;
     }
-    for (const std::size_t photo : photos->pairs.withoutExposure)
-        m_report.Error("错误：照片未找到对应MRK记录→%1", ShownPath(photos->paths[photo]));
+    for (const std::size_t photo : photos.pairs->withoutExposure)
+        m_report.Error("错误：照片未找到对应MRK记录→%1", ShownPath(photos.paths[photo]));
     ReportProgress();
     m_report.Log(positioned.NeedsAttention(), "照片数:%1 浮动解:%2 单点解:%3 → %4", photoCount,
                  positioned.floatCount, positioned.singleCount, mrkName);
 }
 
-std::optional<PhotoPositionRun::Photos> PhotoPositionRun::FindPhotos(const Sortie& sortie) const
+bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const SortiePhotos& photos) const
 {
     const QString mrkName = sortie.mrkFile.fileName();
     if (sortie.exposures.empty()) {
         m_report.Error("错误：MRK文件解析为空 → %1", mrkName);
-        return std::nullopt;
+        return false;
     }
-    const QStringList paths = JqIO::FilterBySuffix(sortie.files, "JPG");
-    if (paths.isEmpty()) {
+    if (photos.paths.isEmpty()) {
         m_report.Error("错误：MRK目录未找到JPG照片 → %1", sortie.mrkFile.absolutePath());
-        return std::nullopt;
+        return false;
     }
-    m_report.Info("MRK记录 %1 条，JPG照片 %2 张", sortie.exposures.size(), paths.size());
+    m_report.Info("MRK记录 %1 条，JPG照片 %2 张", sortie.exposures.size(), photos.paths.size());
 
-    std::vector<JqAlgorithm::PhotoName> names;
-    for (const QString& path : paths) {
-        const QFileInfo photo(path);
-        const std::string name = photo.completeBaseName().toStdString();
-        names.push_back({JqAlgorithm::PhotoIndexKey(name), photo.path().toStdString(),
-                         JqAlgorithm::TimeInName(name)});
-    }
-    const auto pairs = JqAlgorithm::PairPhotos(
-        sortie.exposures, names,
-        JqAlgorithm::TimeInName(sortie.mrkFile.completeBaseName().toStdString()));
+    const auto& pairs = photos.pairs;
     if (!pairs || !pairs->withoutExposure.empty() ||
         std::ranges::any_of(pairs->photos, &std::vector<std::size_t>::empty))
         m_report.Error("错误：第%1架次照片数与MRK不匹配(mrk个数:%2 照片数:%3)→%4", m_sortieNumber,
-                       sortie.exposures.size(), paths.size(), mrkName);
-    if (!pairs) {
+                       sortie.exposures.size(), photos.paths.size(), mrkName);
+    if (!pairs)
         m_report.Error("错误：照片序号与MRK序号无法对应，已跳过该架次→%1", mrkName);
-        return std::nullopt;
-    }
-    return Photos{paths, names, *pairs};
+    return pairs.has_value();
 }
 
 std::optional<DjiPhotoResultRow>
-PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo, const std::string& key,
+PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo,
                              const std::optional<JqAlgorithm::ExposurePoint>& point)
 {
     DjiGimbalAngles angles;
@@ -166,7 +153,8 @@ PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo, const s
             ++m_photosWithoutAngles;
             return std::nullopt;
         }
-        JqAlgorithm::ApplyDualLensYawOffset(key, angles);
+        const std::string name = QFileInfo(photo).completeBaseName().toStdString();
+        JqAlgorithm::ApplyDualLensYawOffset(JqAlgorithm::PhotoIndexKey(name), angles);
     }
     if (!point) {
         m_report.Error("错误：未找到时间节点→%1", ShownPath(photo));

@@ -2,8 +2,8 @@
 
 #include "coordinates/T47ParameterService.h"
 #include "drone/ExposureTrajectory.h"
-#include "drone/PhotoPairing.h"
 #include "drone/SortieLoading.h"
+#include "drone/SortiePhotos.h"
 #include "jobs/Progress.h"
 
 namespace JqService {
@@ -20,16 +20,10 @@ public:
     JqDomain::DjiPhotoCoordinateResult Compute(const std::vector<Sortie>& sorties);
 
 private:
-    struct Photos {
-        QStringList paths;
-        std::vector<JqAlgorithm::PhotoName> names;
-        JqAlgorithm::PhotoPairs pairs;
-    };
-
-    void ComputeSortie(const Sortie& sortie);
-    std::optional<Photos> FindPhotos(const Sortie& sortie) const;
+    void ComputeSortie(const Sortie& sortie, const SortiePhotos& photos);
+    bool CheckPhotos(const Sortie& sortie, const SortiePhotos& photos) const;
     std::optional<JqDomain::DjiPhotoResultRow>
-    ComputeRow(const Sortie& sortie, const QString& photo, const std::string& key,
+    ComputeRow(const Sortie& sortie, const QString& photo,
                const std::optional<JqAlgorithm::ExposurePoint>& point);
     JqDomain::UCoordinatePoint transformExposurePoint(const JqDomain::UCoordinatePoint& geodetic,
                                                       const Sortie& sortie,

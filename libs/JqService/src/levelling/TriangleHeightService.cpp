@@ -2,8 +2,11 @@
 
 #include "Errors.h"
 #include "files/FilePaths.h"
+#include "levelling/LevellingSections.h"
 #include "levelling/TriangleHeightAlgorithm.h"
 #include "levelling/TriangleHeightFileRepository.h"
+
+#include <algorithm>
 
 namespace JqService {
 
@@ -45,6 +48,33 @@ std::string TableText(const std::vector<HandbookRow>& rows)
         text.back() = '\n';
     }
     return text;
+}
+
+struct BookReadings {
+    LevellingBook book; // as far as the file itself gives it
+    std::vector<Dl502Station> stations;
+    std::vector<std::string> warnings; // those that the user must see
+};
+
+BookReadings ReadBookReadings(const InputOutputPaths& paths)
+{
+    JqIO::RequireOtherFile(paths.inputPath, paths.outputPath);
+    auto file = Files::ReadDl502File(paths);
+    Require(file.success, file.message);
+    Require(!file.stations.empty(), "DL502 数据文件中未找到有效观测记录");
+    if (file.isSimulated)
+        file.warnings.push_back(SimulatedDataMark);
+    return {{.startPoint = file.startPoint, .isSimulated = file.isSimulated},
+            std::move(file.stations),
+            std::move(file.warnings)};
+}
+
+std::string WithWarnings(const QString& summary, const std::vector<std::string>& warnings)
+{
+    std::string message = summary.toStdString();
+    for (const std::string& warning : warnings)
+        message += warning + "。";
+    return message;
 }
 
 /// As `Guarded`, and the log lines reach the user either way: they often explain a failure.
@@ -108,12 +138,50 @@ Dl502ReadResult TriangleHeightService::ReadDl502File(const InputOutputPaths& pat
 
 RoundTripBookResult TriangleHeightService::CreateRoundTripBook(const InputOutputPaths& paths)
 {
-    return Files::WriteRoundTripBook(paths);
+    return Guarded<RoundTripBookResult>([&] {
+        auto [book, stations, warnings] = ReadBookReadings(paths);
+        Require(stations.size() % 2 == 0,
+                "第 " + std::to_string(stations.size()) + " 测站没有返测，请检查原始数据");
+        std::ranges::partition_copy(stations, std::back_inserter(book.forward),
+                                    std::back_inserter(book.backward),
+                                    JqAlgorithm::IsForwardStation);
+        book.sections = JqAlgorithm::SumRoundTripSections(stations);
+        book.pairs = JqAlgorithm::PairRoundTripStations(stations);
+        std::ranges::move(JqAlgorithm::CheckRoundTripPairs(stations), std::back_inserter(warnings));
+        Files::WriteLevellingBook(paths.outputPath, book);
+
+        const auto summary = QString("DL502 往返手簿已生成，往测 %1 站，返测 %2 站，共 %3 个测段。")
+                                 .arg(book.forward.size())
+                                 .arg(book.backward.size())
+                                 .arg(book.sections.size());
+        return RoundTripBookResult{.success = true,
+                                   .outputPath = paths.outputPath,
+                                   .forwardStations = int(book.forward.size()),
+                                   .backwardStations = int(book.backward.size()),
+                                   .sections = int(book.sections.size()),
+                                   .warnings = warnings,
+                                   .message = WithWarnings(summary, warnings)};
+    });
 }
 
 ServiceRunResult TriangleHeightService::CreateOneWayBook(const InputOutputPaths& paths)
 {
-    return Files::WriteOneWayBook(paths);
+    return Guarded<ServiceRunResult>([&] {
+        auto [book, stations, warnings] = ReadBookReadings(paths);
+        book.forward = stations;
+        book.sections = JqAlgorithm::SumOneWaySections(stations);
+        Files::WriteLevellingBook(paths.outputPath, book);
+
+        const auto summary = QString("DL502 往测手簿已生成，往测 %1 站，共 %2 个测段。")
+                                 .arg(stations.size())
+                                 .arg(book.sections.size());
+        return ServiceRunResult{.success = true,
+                                .outputPath = paths.outputPath,
+                                .stations = int(stations.size()),
+                                .sections = int(book.sections.size()),
+                                .warnings = warnings,
+                                .message = WithWarnings(summary, warnings)};
+    });
 }
 
 TriangleHeightBookResult

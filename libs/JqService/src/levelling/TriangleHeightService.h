@@ -25,7 +25,8 @@ public:
     /// The handbook table as a workbook.
     static JqDomain::ServiceRunResult WriteObservationBook(const JqDomain::InputOutputPaths& paths);
 
-    /// A DL502 file, and the two levelling books made from one.
+    /// A DL502 file, and the two levelling books made from one. In a round trip, odd stations are
+    /// the forward run and even ones the return run.
     static JqDomain::Dl502ReadResult ReadDl502File(const JqDomain::InputOutputPaths& paths);
     static JqDomain::RoundTripBookResult
     CreateRoundTripBook(const JqDomain::InputOutputPaths& paths);

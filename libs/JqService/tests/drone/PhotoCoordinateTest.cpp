@@ -209,6 +209,32 @@ TEST_F(PhotoCoordinates, TenFlightsFindTheirOwnTrajectories)
     EXPECT_EQ(run().counts.fixCount, 10);
 }
 
+TEST_F(PhotoCoordinates, APhotoInASharedFolderNeverServesTwoFlights)
+{
+    for (const QString flight : {"F1", "F2"}) {
+        addFlight(flight, 1);
+        request.mrkFiles.back() =
+            job.write("all/" + flight + "_Timestamp.MRK", job.read(flight + "/x.MRK"))
+                .toStdString();
+        job.write("all/" + flight + "_PPKRAW.bin", "");
+        job.write("all/" + flight + "_0001.JPG", DronePhoto());
+    }
+    edit("F2.txt", "固定", "浮动");
+    EXPECT_TRUE(run().success);
+    EXPECT_THAT(errors, IsEmpty());
+    ASSERT_EQ(rows.size(), 2u);
+    EXPECT_EQ(rows[0].solution.rtk + rows[1].solution.rtk, "GDFD");
+    EXPECT_THAT(rows[1].photoPath, testing::EndsWith("F2_0001.JPG"));
+
+    for (const char* photo : {"all/F1_0001.JPG", "all/F2_0001.JPG"})
+        QFile::remove(job.path(photo));
+    job.write("all/DJI_0001.JPG", DronePhoto());
+    EXPECT_TRUE(run().success);
+    EXPECT_THAT(rows, IsEmpty());
+    EXPECT_THAT(errors, testing::Contains("错误：照片序号与MRK序号无法对应，已跳过该架次→"
+                                          "F1_Timestamp.MRK"));
+}
+
 TEST_F(PhotoCoordinates, StopsBetweenPhotos)
 {
     addFlight("F1", 45);

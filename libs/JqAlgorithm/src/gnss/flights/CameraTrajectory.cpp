@@ -1,6 +1,5 @@
 #include "gnss/flights/CameraTrajectory.h"
 
-#include "drone/ExposureTrajectory.h"
 #include "gnss/GpsTime.h"
 #include "gnss/LocalFrame.h"
 
@@ -12,7 +11,12 @@ using JqDomain::Gnss::TrajectoryEpoch;
 
 namespace {
 
-constexpr double SameMomentSeconds = 1e-6;
+std::vector<double> TimesOf(const std::vector<TrajectoryEpoch>& epochs)
+{
+    std::vector<double> times(epochs.size());
+    std::ranges::transform(epochs, times.begin(), &TrajectoryEpoch::time);
+    return times;
+}
 
 Triple Interpolate(const TrajectoryEpoch& before, const TrajectoryEpoch& after, double time)
 {
@@ -31,33 +35,34 @@ double ExposureTime(const JqDomain::DjiMrkExposure& exposure)
 
 CameraTrajectory::CameraTrajectory(std::vector<TrajectoryEpoch> epochs,
                                    JqDomain::EllipsoidParameters ellipsoid)
-    : m_epochs(std::move(epochs)), m_ellipsoid(std::move(ellipsoid))
+    : m_epochs(std::move(epochs)), m_times(TimesOf(m_epochs)), m_ellipsoid(std::move(ellipsoid))
 {
-    std::vector<double> times(m_epochs.size());
-    std::ranges::transform(m_epochs, times.begin(), &TrajectoryEpoch::time);
-    m_usable =
-        !times.empty() && std::ranges::adjacent_find(times, std::greater_equal()) == times.end();
-    m_maximumGap = MaximumEpochGap(times);
+}
+
+bool CameraTrajectory::IsUsable() const
+{
+    return !m_epochs.empty() &&
+           std::ranges::adjacent_find(m_epochs, std::greater_equal(), &TrajectoryEpoch::time) ==
+               m_epochs.end();
 }
 
 CameraFix CameraTrajectory::Locate(const JqDomain::DjiMrkExposure& exposure) const
 {
     const double time = ExposureTime(exposure);
-    const auto after =
-        std::ranges::lower_bound(m_epochs, time - SameMomentSeconds, {}, &TrajectoryEpoch::time);
-    const bool onEpoch = after != m_epochs.end() && after->time - time <= SameMomentSeconds;
-    if (!onEpoch && (after == m_epochs.end() || after == m_epochs.begin()))
-        return {.fault = "曝光时间超出轨迹范围"};
-    const auto before = onEpoch ? after : after - 1;
-    if (after->time - before->time > m_maximumGap)
-        return {.fault = "曝光时刻跨轨迹缺测段"};
+    const auto around = m_times.Around(time);
+    if (!around)
+        return {.fault = m_times.Cover(time) ? "曝光时刻跨轨迹缺测段" : "曝光时间超出轨迹范围"};
+    // On an epoch, its status alone counts.
+    const TrajectoryEpoch& before =
+        m_epochs[m_times.IsAt(around->after, time) ? around->after : around->before];
+    const TrajectoryEpoch& after =
+        m_epochs[m_times.IsAt(around->before, time) ? around->before : around->after];
 
-    const Triple antenna = Interpolate(*before, *after, time);
+    const Triple antenna = Interpolate(before, after, time);
     const Triple offset{exposure.east, exposure.north, -exposure.vertical};
-    const bool alike =
-        before->status == after->status && (after->status == 1 || after->status == 2);
+    const bool alike = before.status == after.status && (after.status == 1 || after.status == 2);
     return {.position = antenna + LocalFrameAxes(antenna, true, m_ellipsoid) * offset,
-            .status = alike ? after->status : 0};
+            .status = alike ? after.status : 0};
 }
 
 } // namespace JqAlgorithm::Gnss

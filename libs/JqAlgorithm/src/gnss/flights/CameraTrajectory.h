@@ -2,6 +2,7 @@
 
 #include "coordinates/CoordinateRecords.h"
 #include "drone/DjiFlightRecords.h"
+#include "drone/EpochTimes.h"
 #include "gnss/GnssValues.h"
 #include "gnss/TrajectoryRecords.h"
 
@@ -24,15 +25,14 @@ public:
                      JqDomain::EllipsoidParameters ellipsoid);
 
     /// There are epochs, and their times rise strictly. Only then may Locate be called.
-    bool IsUsable() const { return m_usable; }
+    bool IsUsable() const;
 
     CameraFix Locate(const JqDomain::DjiMrkExposure& exposure) const;
 
 private:
     std::vector<JqDomain::Gnss::TrajectoryEpoch> m_epochs;
+    EpochTimes m_times;
     JqDomain::EllipsoidParameters m_ellipsoid;
-    double m_maximumGap = 0;
-    bool m_usable = false;
 };
 
 } // namespace JqAlgorithm::Gnss

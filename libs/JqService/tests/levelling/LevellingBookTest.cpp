@@ -2,9 +2,12 @@
 #include "files/TextFile.h"
 #include "levelling/ReverseLevelingFileRepository.h"
 #include "levelling/TriangleHeightFileRepository.h"
+#include "levelling/TriangleHeightService.h"
 #include "tables/Workbook.h"
 
 #include <gmock/gmock.h>
+
+#include <array>
 
 using namespace JqIO;
 using namespace JqTest;
@@ -35,7 +38,7 @@ protected:
     Workbook Book() const { return Workbook::Load(folder.path("out/book.xlsx")).value(); }
 
     TempFolder folder;
-    using Files = TriangleHeightFileRepository;
+    using Service = JqService::TriangleHeightService;
 };
 
 } // namespace
@@ -48,7 +51,7 @@ TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
     const QByteArray text =
         odd + mixed + Station("12", "基点甲").repeated(2) + Station("基点甲", "13");
 
-    const auto file = Files::ReadDl502File(Paths(EncodeGbk(text)));
+    const auto file = Service::ReadDl502File(Paths(EncodeGbk(text)));
 
     std::vector<bool> ends;
     for (const auto& station : file.stations)
@@ -62,7 +65,7 @@ TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
 TEST_F(LevellingBook, RoundTripAgreesWithAComputationByHand)
 {
     const auto result =
-        Files::WriteRoundTripBook(Paths(ReadBytes(SamplePath("Jq/levelling/round-trip.csv"))));
+        Service::CreateRoundTripBook(Paths(ReadBytes(SamplePath("Jq/levelling/round-trip.csv"))));
     ASSERT_EQ(result.message, "DL502 往返手簿已生成，往测 3 站，返测 3 站，共 2 个测段。");
 
     const struct {
@@ -97,10 +100,11 @@ TEST_F(LevellingBook, ALostReadingStopsItAtThatStation)
         Reading("1", 1) + Reading("2", 2).repeated(2) + next, // two of each side, but other names
     };
     for (const QByteArray& rest : cases)
-        EXPECT_EQ(Files::WriteOneWayBook(Paths(Station("A", "1") + rest)).message,
+        EXPECT_EQ(Service::CreateOneWayBook(Paths(Station("A", "1") + rest)).message,
                   "第 2 测站前后视读数不成对，请检查原始数据");
-    EXPECT_EQ(Files::WriteRoundTripBook(Paths("")).message, "DL502 数据文件中未找到有效观测记录");
-    EXPECT_EQ(Files::WriteRoundTripBook({"none.csv", folder.utf8Path("b.xlsx")}).message,
+    EXPECT_EQ(Service::CreateRoundTripBook(Paths("")).message,
+              "DL502 数据文件中未找到有效观测记录");
+    EXPECT_EQ(Service::CreateRoundTripBook({"none.csv", folder.utf8Path("b.xlsx")}).message,
               "无法打开文件：none.csv");
     EXPECT_THAT(folder.files(), ElementsAre("in.csv"));
 }
@@ -109,14 +113,19 @@ TEST_F(LevellingBook, ARoundTripThatLacksAnyReadingGivesNoBook)
 {
     const QList<QByteArray> lines =
         ReadBytes(SamplePath("Jq/levelling/round-trip.csv")).trimmed().split('\n');
-    for (qsizetype lost = 0; lost < lines.size(); ++lost) {
-        QList<QByteArray> rest = lines;
-        rest.remove(lost);
-        EXPECT_EQ(Files::WriteRoundTripBook(Paths(rest.join('\n'))).message,
-                  "第 " + std::to_string(lost / 4 + 1) + " 测站前后视读数不成对，请检查原始数据")
-            << "line " << lost + 1;
+    for (const std::array order : {std::array{0, 1, 2, 3}, std::array{0, 2, 3, 1}}) {
+        for (qsizetype lost = 0; lost < lines.size(); ++lost) {
+            QList<QByteArray> rest;
+            for (qsizetype i = 0; i < lines.size(); ++i)
+                if (i != lost)
+                    rest << lines[i / 4 * 4 + order[i % 4]];
+            EXPECT_EQ(Service::CreateRoundTripBook(Paths(rest.join('\n'))).message,
+                      "第 " + std::to_string(lost / 4 + 1) +
+                          " 测站前后视读数不成对，请检查原始数据")
+                << "line " << lost + 1;
+        }
     }
-    EXPECT_EQ(Files::WriteRoundTripBook(Paths(lines.first(20).join('\n'))).message,
+    EXPECT_EQ(Service::CreateRoundTripBook(Paths(lines.first(20).join('\n'))).message,
               "第 5 测站没有返测，请检查原始数据");
     EXPECT_THAT(folder.files(), ElementsAre("in.csv"));
 }
@@ -134,24 +143,25 @@ TEST_F(LevellingBook, TwoLinesInOneFileKeepTheirOwnStarts)
         EXPECT_EQ(segments[1].fromName + segments[1].toName, "BM7BM8");
         EXPECT_NEAR(segments[1].heightDifference, 1, 1e-9);
     };
-    expectTwoLines(Files::WriteOneWayBook(Paths(Station("BM1", "1") + Station("1", "BM2") +
-                                                Station("BM7", "1") + Station("1", "BM8")))
+    expectTwoLines(Service::CreateOneWayBook(Paths(Station("BM1", "1") + Station("1", "BM2") +
+                                                   Station("BM7", "1") + Station("1", "BM8")))
                        .message);
-    expectTwoLines(Files::WriteRoundTripBook(Paths(outAndBack("BM1", "1") + outAndBack("1", "BM2") +
-                                                   outAndBack("BM7", "1") + outAndBack("1", "BM8")))
-                       .message);
+    expectTwoLines(
+        Service::CreateRoundTripBook(Paths(outAndBack("BM1", "1") + outAndBack("1", "BM2") +
+                                           outAndBack("BM7", "1") + outAndBack("1", "BM8")))
+            .message);
 }
 
 TEST_F(LevellingBook, ItsMessageNamesWhatMakesItDoubtful)
 {
     const QByteArray first = Station("A", "1"), second = Station("1", "B");
-    EXPECT_THAT(Files::WriteRoundTripBook(Paths(first + second + first + second)).message,
+    EXPECT_THAT(Service::CreateRoundTripBook(Paths(first + second + first + second)).message,
                 HasSubstr("第 1、2 测站的后视点或前视点不同"));
 }
 
 TEST_F(LevellingBook, APointNameNeverBecomesAFormula)
 {
-    ASSERT_TRUE(Files::WriteOneWayBook(Paths(Station("=1+1", "B"))).success);
+    ASSERT_TRUE(Service::CreateOneWayBook(Paths(Station("=1+1", "B"))).success);
     EXPECT_EQ(Book().FindSheet("往测")->Text(8, B), "=1+1");
     EXPECT_EQ(Book().FindSheet("往测")->Formula(8, B), "");
 }
@@ -163,8 +173,8 @@ TEST_F(LevellingBook, NoOutputReplacesItsOwnInput)
     folder.write("in.csv", readings);
     const JqDomain::InputOutputPaths same{path, folder.utf8Path("./in.csv")};
     for (const std::string& message :
-         {Files::WriteRoundTripBook(same).message, Files::WriteOneWayBook(same).message,
-          Files::ConvertGt3ToHvs(same).message, Files::WriteObservationBook(same).message})
+         {Service::CreateRoundTripBook(same).message, Service::CreateOneWayBook(same).message,
+          Service::ConvertGt3ToHvs(same).message, Service::WriteObservationBook(same).message})
         EXPECT_EQ(message, "输出文件不能与输入文件相同");
     EXPECT_EQ(folder.read("in.csv"), readings);
 }
@@ -175,8 +185,10 @@ TEST_F(LevellingBook, AFullDiskLeavesTheOldFilesWhole)
     folder.write("out/book.xlsx", "old");
     {
         const FullDisk full(100);
-        EXPECT_EQ(Files::WriteOneWayBook(paths).message, "Excel 手簿保存失败");
-        EXPECT_EQ(Files::SaveTextFile({paths.outputPath, std::string(200, 'x')}).message,
+        EXPECT_EQ(Service::CreateOneWayBook(paths).message, "Excel 手簿保存失败");
+        EXPECT_EQ(JqIO::TriangleHeightFileRepository::SaveTextFile(
+                      {paths.outputPath, std::string(200, 'x')})
+                      .message,
                   "无法写入输出文件");
     }
     EXPECT_EQ(folder.read("out/book.xlsx"), "old");
@@ -204,6 +216,6 @@ TEST_F(LevellingBook, SimulatedReadingsAreMarkedInTheFileAndOnEverySheet)
                 << sheet.Name().toStdString();
         EXPECT_EQ(Reverse::ReadSegments(paths.outputPath).at(0).fromName, "A");
     };
-    expectMarked(Files::WriteRoundTripBook(paths).message);
-    expectMarked(Files::WriteOneWayBook(paths).message);
+    expectMarked(Service::CreateRoundTripBook(paths).message);
+    expectMarked(Service::CreateOneWayBook(paths).message);
 }
