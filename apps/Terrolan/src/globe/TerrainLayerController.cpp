@@ -7,7 +7,7 @@
 #include "layers/GlobeLayerOrder.h"
 #include "layers/LayerIds.h"
 #include "shell/WorkbenchContext.h"
-#include "terrain/TerrainPackageFile.h"
+#include "terrain/LocalTerrainConversionWorkflow.h"
 #include "text/Utf8.h"
 
 #include <QFile>
@@ -116,7 +116,8 @@ bool TerrainLayerController::zoomToLocalTerrain(const QString& id, const QString
         messages.appendLog("本地地形缩放失败：图层路径无效。");
         return false;
     }
-    const JqDomain::TerrainPackageInfo info = DeVozIO::InspectJqtFile(path.toStdString());
+    const JqDomain::TerrainPackageInfo info =
+        DeVozWorkflow::LocalTerrainConversionWorkflow::InspectJqt(path.toStdString());
     if (!info.valid) {
         log("本地地形缩放失败：%1", info.message.empty() ? path : ToQString(info.message));
         return false;

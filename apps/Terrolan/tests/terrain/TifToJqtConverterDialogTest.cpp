@@ -2,8 +2,8 @@
 
 #include "ModalAnswers.h"
 #include "WorkbenchTest.h"
+#include "terrain/LocalTerrainConversionWorkflow.h"
 #include "terrain/TerrainConversionPlan.h"
-#include "terrain/TerrainPackageFile.h"
 
 #include <QProgressBar>
 
@@ -53,8 +53,10 @@ TEST_F(TifToJqtConverterDialogTest, ConvertsTheSampleForTheGlobe)
     EXPECT_TRUE(showsText(dialog, "转换报告："));
     EXPECT_FALSE(showsText(dialog, "处理中"));
     EXPECT_EQ(overallText(), "总进度 100%");
-    EXPECT_EQ(DeVozIO::InspectJqtFile(folder.utf8Path("hill.jdem")).compression,
-              TerrainCompression::Zstd);
+    EXPECT_EQ(
+        DeVozWorkflow::LocalTerrainConversionWorkflow::InspectJqt(folder.utf8Path("hill.jdem"))
+            .compression,
+        TerrainCompression::Zstd);
 }
 
 TEST_F(TifToJqtConverterDialogTest, AsksBeforeReplacingAndStaysOpenWhileItRuns)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/SystemResources.h"
 #include "flightlayers/FlightLayerProfileRecords.h"
 #include "flightlayers/FlightLayerRecords.h"
 #include "jobs/Progress.h"
@@ -13,11 +14,16 @@ using ResourceProbe = std::function<JqShared::SystemResourceSnapshot()>;
 class FlightLayerAnalysisProcessor {
 public:
     /// The probe tells how much memory there is; without one, the system is asked.
-    explicit FlightLayerAnalysisProcessor(ResourceProbe probe = {});
+    explicit FlightLayerAnalysisProcessor(
+        ResourceProbe probe = [] { return JqShared::QuerySystemResourceSnapshot(); })
+        : m_probe(std::move(probe))
+    {
+    }
 
     /// The sorties of a folder tree, with the LAS tiles under each.
     JqDomain::TerraProjectDiscoveryResult
-    DiscoverProject(const std::string& folder, JqDomain::FlightLayerProgressCallback progress = {},
+    DiscoverProject(const std::string& folderPath,
+                    JqDomain::FlightLayerProgressCallback progress = {},
                     JqShared::CancelCallback canceled = {}) const;
 
     /// Without the folder's package it builds one for the sortie, which stays for later runs.

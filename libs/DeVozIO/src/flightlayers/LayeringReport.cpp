@@ -1,5 +1,9 @@
-#include "flightlayers/FlightLayerSteps.h"
+#include "flightlayers/FlightLayerAnalysisProcessor.h"
+
+#include "files/AtomicFile.h"
+#include "pointcloud/LasSources.h"
 #include "text/NumberText.h"
+#include "text/Utf8.h"
 
 #include <sstream>
 
@@ -150,8 +154,6 @@ struct ReportWriter {
     std::ostringstream text;
 };
 
-} // namespace
-
 std::string LayeringReportText(const FlightLayerAnalysisResult& analysis)
 {
     ReportWriter report{analysis};
@@ -164,6 +166,26 @@ std::string LayeringReportText(const FlightLayerAnalysisResult& analysis)
     report.WorstPairs(analysis.overlapPairs);
     report.Warnings();
     return report.text.str();
+}
+
+} // namespace
+
+FlightLayerReportResult
+FlightLayerAnalysisProcessor::ExportReport(const FlightLayerAnalysisResult& analysis,
+                                           const std::string& path) const
+{
+    FlightLayerReportResult result{.path = AbsoluteCloudPath(path)};
+    result.success = JqShared::Attempt(&result.message, [&] {
+        Require(!result.path.empty(), "报告输出路径为空。");
+        Require(analysis.success, "只有成功完成的诊断结果可以导出报告。");
+        JqIO::AtomicFile file(ToQString(result.path));
+        Require(file.isOpen(), "无法创建诊断报告：" + file.errorString());
+        file.write(QByteArray::fromStdString(LayeringReportText(analysis)));
+        if (!file.Commit())
+            ThrowRuntimeError("写入诊断报告失败：" + file.errorString());
+        result.message = "诊断报告已导出：" + result.path;
+    });
+    return result;
 }
 
 } // namespace DeVozIO

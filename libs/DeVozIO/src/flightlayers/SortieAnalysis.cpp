@@ -1,4 +1,7 @@
-#include "flightlayers/FlightLayerSteps.h"
+#include "flightlayers/FlightLayerAnalysisProcessor.h"
+
+#include "GuardInPlace.h"
+#include "flightlayers/FlightLayerWatch.h"
 #include "flightlayers/OverlapDiagnosis.h"
 #include "flightlayers/SortieFiles.h"
 #include "flightlayers/StripIdentification.h"
@@ -349,10 +352,20 @@ private:
 
 } // namespace
 
-void AnalyzeSortie(const FlightLayerAnalysisRequest& request, const ResourceProbe& probe,
-                   const FlightLayerWatch& watch, FlightLayerAnalysisResult& result)
+FlightLayerAnalysisResult
+FlightLayerAnalysisProcessor::Analyze(const FlightLayerAnalysisRequest& request,
+                                      FlightLayerProgressCallback progress,
+                                      JqShared::CancelCallback canceled) const
 {
-    SortieAnalysis(request, probe, watch, result).Run();
+    const FlightLayerWatch watch{std::move(progress), std::move(canceled)};
+    FlightLayerAnalysisResult result{.projectPath = request.projectPath,
+                                     .sortieId = request.sortieId,
+                                     .lasFiles = request.lasFiles,
+                                     .jlasPath = request.jlasPath,
+                                     .gridSize = request.gridSize};
+    GuardInPlace(result, {.canceled = "单架次分层分析已取消。"},
+                 [&] { SortieAnalysis(request, m_probe, watch, result).Run(); });
+    return result;
 }
 
 } // namespace DeVozIO

@@ -1,5 +1,8 @@
+#include "flightlayers/FlightLayerAnalysisProcessor.h"
+
+#include "GuardInPlace.h"
 #include "files/FolderListing.h"
-#include "flightlayers/FlightLayerSteps.h"
+#include "flightlayers/FlightLayerWatch.h"
 #include "flightlayers/SortieFiles.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageProcessor.h"
@@ -170,39 +173,49 @@ private:
 
 } // namespace
 
-void DiscoverSorties(const FlightLayerWatch& watch, TerraProjectDiscoveryResult& result)
+TerraProjectDiscoveryResult
+FlightLayerAnalysisProcessor::DiscoverProject(const std::string& folderPath,
+                                              FlightLayerProgressCallback progress,
+                                              JqShared::CancelCallback canceled) const
 {
-    watch.Report({Stage::CheckInput, 1, "正在递归搜索 LAS、JLAS 和 SBET 文件..."});
-    watch.Poll();
-    const QString folder = ToQString(AbsoluteCloudPath(result.folderPath));
-    Require(QFileInfo(folder).isDir(), "所选目录不存在：" + folder);
-    const QStringList files = JqIO::ListFilesInTree(folder, Qt::CaseInsensitive);
-    const QStringList clouds = JqIO::FilterBySuffix(files, "las"),
-                      packages = JqIO::FilterBySuffix(files, "jlas");
-    QStringList trajectories = files;
-    trajectories.removeIf(
-        [](const QString& path) { return !path.endsWith("sbet.out", Qt::CaseInsensitive); });
-    watch.Report({Stage::CheckInput, 5,
-                  QString("文件搜索完成：LAS %1 个、JLAS %2 个、SBET %3 个；正在检查点云来源...")
-                      .arg(clouds.size())
-                      .arg(packages.size())
-                      .arg(trajectories.size())
-                      .toStdString()});
-    Require(!trajectories.isEmpty(), "所选目录及其子目录中没有找到 *sbet.out 航迹。");
-    result.folderPath = folder.toStdString();
-    result.trajectoryRoot = JqIO::CommonParentDirectory(trajectories, folder).toStdString();
-    std::ranges::transform(packages, std::back_inserter(result.jlasFiles), &QString::toStdString);
+    const FlightLayerWatch watch{std::move(progress), std::move(canceled)};
+    TerraProjectDiscoveryResult result{.folderPath = folderPath};
+    GuardInPlace(result, {.canceled = "智图项目发现已取消。"}, [&] {
+        watch.Report({Stage::CheckInput, 1, "正在递归搜索 LAS、JLAS 和 SBET 文件..."});
+        watch.Poll();
+        const QString folder = ToQString(AbsoluteCloudPath(result.folderPath));
+        Require(QFileInfo(folder).isDir(), "所选目录不存在：" + folder);
+        const QStringList files = JqIO::ListFilesInTree(folder, Qt::CaseInsensitive);
+        const QStringList clouds = JqIO::FilterBySuffix(files, "las"),
+                          packages = JqIO::FilterBySuffix(files, "jlas");
+        QStringList trajectories = files;
+        trajectories.removeIf(
+            [](const QString& path) { return !path.endsWith("sbet.out", Qt::CaseInsensitive); });
+        watch.Report(
+            {Stage::CheckInput, 5,
+             QString("文件搜索完成：LAS %1 个、JLAS %2 个、SBET %3 个；正在检查点云来源...")
+                 .arg(clouds.size())
+                 .arg(packages.size())
+                 .arg(trajectories.size())
+                 .toStdString()});
+        Require(!trajectories.isEmpty(), "所选目录及其子目录中没有找到 *sbet.out 航迹。");
+        result.folderPath = folder.toStdString();
+        result.trajectoryRoot = JqIO::CommonParentDirectory(trajectories, folder).toStdString();
+        std::ranges::transform(packages, std::back_inserter(result.jlasFiles),
+                               &QString::toStdString);
 
-    Discovery discovery(watch, result);
-    discovery.FindTiles(clouds, packages);
-    discovery.GroupIntoSorties(trajectories);
-    discovery.MatchTilesToSorties();
-    result.message = QString("智图项目发现完成：%1 个点云瓦片，%2 个 JLAS，%3 个实际架次。")
-                         .arg(result.lasFiles.size())
-                         .arg(packages.size())
-                         .arg(result.sorties.size())
-                         .toStdString();
-    watch.Report({Stage::CheckInput, 100, result.message});
+        Discovery discovery(watch, result);
+        discovery.FindTiles(clouds, packages);
+        discovery.GroupIntoSorties(trajectories);
+        discovery.MatchTilesToSorties();
+        result.message = QString("智图项目发现完成：%1 个点云瓦片，%2 个 JLAS，%3 个实际架次。")
+                             .arg(result.lasFiles.size())
+                             .arg(packages.size())
+                             .arg(result.sorties.size())
+                             .toStdString();
+        watch.Report({Stage::CheckInput, 100, result.message});
+    });
+    return result;
 }
 
 } // namespace DeVozIO

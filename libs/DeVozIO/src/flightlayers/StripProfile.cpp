@@ -1,4 +1,7 @@
-#include "flightlayers/FlightLayerSteps.h"
+#include "flightlayers/FlightLayerAnalysisProcessor.h"
+
+#include "GuardInPlace.h"
+#include "flightlayers/FlightLayerWatch.h"
 #include "flightlayers/SortieFiles.h"
 #include "flightlayers/StripIdentification.h"
 #include "flightlayers/StripRigidNetwork.h"
@@ -93,24 +96,30 @@ struct StripProfile {
 
 } // namespace
 
-void CutStripProfile(const FlightLayerAnalysisResult& analysis, const FlightLayerWatch& watch,
-                     FlightLayerProfileExtractionResult& result)
+FlightLayerProfileExtractionResult FlightLayerAnalysisProcessor::ExtractProfile(
+    const FlightLayerAnalysisResult& analysis, const FlightLayerProfileSelection& selection,
+    FlightLayerProgressCallback progress, JqShared::CancelCallback canceled) const
 {
-    Require(analysis.success && !(analysis.lasFiles.empty() && analysis.jlasPath.empty()),
-            "请先完成单架次分析，再绘制二维剖面。");
-    Require(!analysis.strips.empty(), "分析结果没有可用于点云归属的航带时间范围。");
-    StripProfile profile{analysis, watch, BandOf(result.selection), result};
-    const auto package = PointCloudPackageProcessor::InspectPackage(analysis.jlasPath);
-    package.valid ? profile.ReadPackage(package) : profile.ReadTiles();
-    result.message = (QString(package.valid ? "二维剖面提取完成：通过 JLAS 最细层索引检查 "
-                                            : "二维剖面提取完成：检查 ") +
-                      QString("%1 个原始点，带宽内保留 %2 个点；总宽度 %3 米，未进行抽稀。")
-                          .arg(result.inspectedPoints)
-                          .arg(result.keptPoints)
-                          .arg(result.selection.totalWidth))
-                         .toStdString();
-    watch.Report({Profiling, 100, result.message, result.inspectedPoints, result.inspectedPoints,
-                  result.keptPoints});
+    const FlightLayerWatch watch{std::move(progress), std::move(canceled)};
+    FlightLayerProfileExtractionResult result{.selection = selection};
+    GuardInPlace(result, {.canceled = "二维剖面提取已取消。"}, [&] {
+        Require(analysis.success && !(analysis.lasFiles.empty() && analysis.jlasPath.empty()),
+                "请先完成单架次分析，再绘制二维剖面。");
+        Require(!analysis.strips.empty(), "分析结果没有可用于点云归属的航带时间范围。");
+        StripProfile profile{analysis, watch, BandOf(result.selection), result};
+        const auto package = PointCloudPackageProcessor::InspectPackage(analysis.jlasPath);
+        package.valid ? profile.ReadPackage(package) : profile.ReadTiles();
+        result.message = (QString(package.valid ? "二维剖面提取完成：通过 JLAS 最细层索引检查 "
+                                                : "二维剖面提取完成：检查 ") +
+                          QString("%1 个原始点，带宽内保留 %2 个点；总宽度 %3 米，未进行抽稀。")
+                              .arg(result.inspectedPoints)
+                              .arg(result.keptPoints)
+                              .arg(result.selection.totalWidth))
+                             .toStdString();
+        watch.Report({Profiling, 100, result.message, result.inspectedPoints,
+                      result.inspectedPoints, result.keptPoints});
+    });
+    return result;
 }
 
 } // namespace DeVozIO

@@ -6,7 +6,6 @@
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCellGrid.h"
 #include "pointcloud/ProfileBand.h"
-#include "pointcloud/ProfileExtraction.h"
 #include "text/Utf8.h"
 
 #include <QFileInfo>

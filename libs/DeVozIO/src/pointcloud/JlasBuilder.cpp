@@ -1,6 +1,7 @@
-#include "pointcloud/JlasBuilder.h"
+#include "pointcloud/PointCloudPackageProcessor.h"
 
 #include "BlockCompression.h"
+#include "Errors.h"
 #include "LasReader.h"
 #include "LasSpatialReference.h"
 #include "files/AtomicFile.h"
@@ -283,11 +284,13 @@ std::vector<JlasIndexEntry> PackageBuild::WriteBlocks(const JlasChunkSpool& spoo
 
 } // namespace
 
-PointCloudPackageBuildResult BuildOrReusePackage(const PointCloudPackageBuildRequest& request,
-                                                 const PointCloudPackageProgressCallback& progress,
-                                                 const JqShared::CancelCallback& canceled)
+PointCloudPackageBuildResult
+PointCloudPackageProcessor::EnsurePackage(const PointCloudPackageBuildRequest& request,
+                                          PointCloudPackageProgressCallback progress,
+                                          JqShared::CancelCallback canceled)
 {
-    return PackageBuild(request, progress, canceled).Run();
+    return Guarded<PointCloudPackageBuildResult>(
+        [&] { return PackageBuild(request, progress, canceled).Run(); });
 }
 
 } // namespace DeVozIO

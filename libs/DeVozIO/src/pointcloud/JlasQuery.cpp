@@ -1,5 +1,6 @@
-#include "pointcloud/JlasQuery.h"
+#include "pointcloud/PointCloudPackageProcessor.h"
 
+#include "GuardInPlace.h"
 #include "pointcloud/JlasBlockSource.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointViewVolume.h"
@@ -194,15 +195,20 @@ PointCloudPackageQueryResult PackageQuery::QueryScreenAreas() const
 
 } // namespace
 
-void QueryPackage(const PointCloudPackageQueryRequest& request,
-                  const PointCloudPackageProgressCallback& progress,
-                  const JqShared::CancelCallback& canceled, PointCloudPackageQueryResult& result)
+PointCloudPackageQueryResult
+PointCloudPackageProcessor::Query(const PointCloudPackageQueryRequest& request,
+                                  PointCloudPackageProgressCallback progress,
+                                  JqShared::CancelCallback canceled)
 {
-    const PackageQuery query(request, progress, canceled);
-    if (request.useViewFrustum && !request.finestLevelOnly && request.level < 0)
-        result = query.QueryScreenAreas();
-    else
-        query.QueryLevel(result);
+    PointCloudPackageQueryResult result;
+    GuardInPlace(result, [&] {
+        const PackageQuery query(request, progress, canceled);
+        if (request.useViewFrustum && !request.finestLevelOnly && request.level < 0)
+            result = query.QueryScreenAreas();
+        else
+            query.QueryLevel(result);
+    });
+    return result;
 }
 
 } // namespace DeVozIO

@@ -5,6 +5,7 @@
 #include "app/RandomAccessFile.h"
 #include "pointcloud/JlasMetadata.h"
 #include "pointcloud/LasSources.h"
+#include "pointcloud/PointCloudPackageProcessor.h"
 
 #include <QString>
 
@@ -142,6 +143,15 @@ JlasOpenedPackage ReadJlasPackage(const std::string& path)
     package.index = ReadIndex(file, package.header);
     package.info.finestTiles = SummarizeFinestTiles(package.index);
     return package;
+}
+
+PointCloudPackageInfo PointCloudPackageProcessor::InspectPackage(const std::string& path)
+{
+    try {
+        return ReadJlasPackage(CleanCloudPath(path)).info;
+    } catch (...) {
+        return {.path = path, .message = JqShared::CurrentErrorText()};
+    }
 }
 
 } // namespace DeVozIO

@@ -26,6 +26,8 @@ QString FolderPackagePath(const QString& folder);
 
 JqDomain::PointCloudBounds ExtentOf(const Las::Header& header);
 
+inline constexpr char ProfileCanceledText[] = "点云断面查询已取消。";
+
 struct PackageSourceScan {
     JqDomain::JlasSourceRecord record;
     Las::Header header;

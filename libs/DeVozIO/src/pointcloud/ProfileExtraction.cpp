@@ -1,5 +1,6 @@
-#include "pointcloud/ProfileExtraction.h"
+#include "pointcloud/PointCloudPackageProcessor.h"
 
+#include "GuardInPlace.h"
 #include "pointcloud/JlasBlockSource.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/ProfileBand.h"
@@ -92,30 +93,34 @@ void ProfileRun::ReadLasFiles(const std::vector<std::string>& paths)
 
 } // namespace
 
-void ExtractProfileFromFiles(const PointCloudProfileRequest& request,
-                             const PointCloudPackageProgressCallback& progress,
-                             const JqShared::CancelCallback& canceled,
-                             PointCloudProfileResult& result)
+PointCloudProfileResult
+PointCloudPackageProcessor::ExtractProfile(const PointCloudProfileRequest& request,
+                                           PointCloudPackageProgressCallback progress,
+                                           JqShared::CancelCallback canceled)
 {
-    const std::string package = CleanCloudPath(request.packagePath);
-    Require(package.empty() != request.lasFiles.empty(),
-            "断面查询必须且只能指定一个 JLAS 或一组 LAS/LAZ。");
-    ProfileRun run{JqAlgorithm::NormalizeProfileRequest(request), progress, canceled, result};
-    if (package.empty())
-        run.ReadLasFiles(request.lasFiles);
-    else
-        run.ReadPackage(package);
+    PointCloudProfileResult result = JqAlgorithm::StartProfileResult(request);
+    GuardInPlace(result, [&] {
+        const std::string package = CleanCloudPath(request.packagePath);
+        Require(package.empty() != request.lasFiles.empty(),
+                "断面查询必须且只能指定一个 JLAS 或一组 LAS/LAZ。");
+        ProfileRun run{JqAlgorithm::NormalizeProfileRequest(request), progress, canceled, result};
+        if (package.empty())
+            run.ReadLasFiles(request.lasFiles);
+        else
+            run.ReadPackage(package);
 
-    result.keptPoints = result.points.size();
-    result.message =
-        QString(
-            "点云断面提取完成：检查 %1 个原始点，断面带内保留 %2 个点；总宽度 %3 米，未进行抽稀。")
-            .arg(result.inspectedPoints)
-            .arg(result.keptPoints)
-            .arg(request.totalWidth)
-            .toStdString();
-    ReportProgress(progress, Stage::Profiling, 100, result.message, result.inspectedPoints,
-                   result.inspectedPoints);
+        result.keptPoints = result.points.size();
+        result.message =
+            QString(
+                "点云断面提取完成：检查 %1 个原始点，断面带内保留 %2 个点；总宽度 %3 米，未进行抽稀。")
+                .arg(result.inspectedPoints)
+                .arg(result.keptPoints)
+                .arg(request.totalWidth)
+                .toStdString();
+        ReportProgress(progress, Stage::Profiling, 100, result.message, result.inspectedPoints,
+                       result.inspectedPoints);
+    });
+    return result;
 }
 
 } // namespace DeVozIO

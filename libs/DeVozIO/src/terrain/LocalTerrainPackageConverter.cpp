@@ -134,9 +134,4 @@ LocalTerrainPackageConverter::ConvertTifToJqt(const TifToJqtConversionRequest& r
     return std::move(run.result);
 }
 
-TerrainPackageInfo LocalTerrainPackageConverter::InspectJqt(const std::string& path)
-{
-    return InspectJqtFile(path);
-}
-
 } // namespace DeVozIO

@@ -15,6 +15,7 @@ public:
     ConvertTifToJqt(const JqDomain::TifToJqtConversionRequest& request,
                     JqDomain::TerrainProgressCallback progress = {},
                     JqShared::CancelCallback canceled = {});
+    /// Checks a .jdem tile package and reads its index; `valid` and `message` tell.
     static JqDomain::TerrainPackageInfo InspectJqt(const std::string& path);
 };
 

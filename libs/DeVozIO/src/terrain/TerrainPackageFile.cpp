@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "terrain/ConversionReport.h"
+#include "terrain/LocalTerrainPackageConverter.h"
 #include "terrain/TerrainPackageFormat.h"
 #include "terrain/TerrainTileCodec.h"
 #include "text/Utf8.h"
@@ -113,7 +114,7 @@ bool HasJdemSuffix(std::string_view path)
     return ToQString(path).endsWith(".jdem", Qt::CaseInsensitive);
 }
 
-TerrainPackageInfo InspectJqtFile(const std::string& path)
+TerrainPackageInfo LocalTerrainPackageConverter::InspectJqt(const std::string& path)
 {
     RandomAccessFile file;
     return OpenAndInspect(path, file);

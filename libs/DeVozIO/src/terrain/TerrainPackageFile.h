@@ -7,9 +7,6 @@
 
 namespace DeVozIO {
 
-/// Checks a .jdem tile package and reads its index. Never throws: `valid` and `message` tell.
-JqDomain::TerrainPackageInfo InspectJqtFile(const std::string& path);
-
 /// An open tile package. Tiles are read at their offsets, so a file that shrinks or vanishes only
 /// makes reads fail. Any number of threads may read at once.
 class TerrainPackageFile {

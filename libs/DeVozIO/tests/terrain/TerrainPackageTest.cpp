@@ -1,5 +1,6 @@
 #include "ErrorOf.h"
 #include "TestFiles.h"
+#include "terrain/LocalTerrainPackageConverter.h"
 #include "terrain/TerrainPackageFile.h"
 #include "terrain/TerrainPackageWriter.h"
 #include "terrain/TerrainTileCodec.h"
@@ -212,18 +213,19 @@ TEST_F(TerrainPackageTest, MadeUpPackagesAreRefused)
         const QString path =
             folder.write("b.jdem", QByteArray(good).replace(c.offset, c.bytes.size(), c.bytes));
         ASSERT_TRUE(QFile::resize(path, c.size));
-        const auto info = InspectJqtFile(path.toStdString());
+        const auto info = LocalTerrainPackageConverter::InspectJqt(path.toStdString());
         EXPECT_EQ(info.message, c.message) << c.offset;
         EXPECT_TRUE(info.exists && !info.valid && info.tiles.empty());
     }
-    EXPECT_EQ(InspectJqtFile(folder.write("c.tif", good).toStdString()).message,
-              "高程包必须使用 .jdem 后缀。");
+    EXPECT_EQ(
+        LocalTerrainPackageConverter::InspectJqt(folder.write("c.tif", good).toStdString()).message,
+        "高程包必须使用 .jdem 后缀。");
 }
 
 TEST_F(TerrainPackageTest, AFailedWriteKeepsTheOldPackage)
 {
     Write({});
-    ASSERT_TRUE(InspectJqtFile(request.targetPath).valid);
+    ASSERT_TRUE(LocalTerrainPackageConverter::InspectJqt(request.targetPath).valid);
     const std::vector tiles(600, MakeTile(Rough));
     std::atomic<int> asked = 0;
     EXPECT_EQ(ErrorOf([&] { Write(tiles, [&] { return ++asked > 2; }); }), "用户已取消");
