@@ -1,6 +1,7 @@
 // The projected view on an orthophoto of 20,000 x 20,000 pixels. Needs a display.
 #include "Measure.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedImageLayers.h"
 #include "raster/JdomPackageWriter.h"
 #include "raster/TestRaster.h"
 
@@ -140,10 +141,10 @@ void FirstPictureAndPanning(benchmark::State& state)
     runUntil([&] { return view.isInitialized(); });
     const auto firstPicture = [&](const std::string& path, RasterRole role) {
         return Measure([&] {
-            if (std::string error; !view.addImageLayer(path, role, &error))
+            if (std::string error; !view.images().addImageLayer(path, role, &error))
                 throw std::runtime_error(error);
             view.zoomToImageLayer(path);
-            runUntil([&] { return view.layerHasSurface(path); });
+            runUntil([&] { return view.images().layerHasSurface(path); });
             view.captureImage();
         });
     };

@@ -3,6 +3,7 @@
 #include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedPointClouds.h"
 #include "shell/WorkbenchContext.h"
 
 #include <utility>
@@ -97,7 +98,7 @@ PointCloudController::PointCloudController(WorkbenchContext& context)
     });
     context.shutdown.addStep(ShutdownStep::ClearLayers, [this] {
         for (const auto& [id, layer] : m_projected)
-            m_projectedView.removePointCloudLayer(id);
+            m_projectedView.clouds().removePointCloudLayer(id);
     });
     context.shutdown.addStep(ShutdownStep::ReleasePointClouds, [this] {
         m_projected.clear();
@@ -147,13 +148,15 @@ void PointCloudController::refreshFocusDetail(QPointF position)
 
 void PointCloudController::refreshProjectedPointCloudLayers()
 {
+    ProjectedPointClouds& clouds = m_projectedView.clouds();
     for (const auto& [id, layer] : m_projected) {
         const PointDisplayArrays& data = layer->data();
-        m_projectedView.setPointCloudLayer(id, layer->origin(), data.overviewPositions(),
-                                           data.overviewColors(), nullptr, nullptr, layer->visible);
-        m_projectedView.setPointCloudLayerNode(id, layer->rootNode(), !layer->blockStream);
+        clouds.setPointCloudLayer(id, layer->origin(), data.overviewPositions(),
+                                  data.overviewColors(), layer->visible);
+        clouds.setPointCloudLayerNode(id, layer->rootNode(), !layer->blockStream);
     }
-    m_projectedView.setPointCloudVisible(!visibleLayers(Projected).empty());
+    clouds.setPointCloudVisible(!visibleLayers(Projected).empty());
+    m_projectedView.update();
 }
 
 void PointCloudController::stopProjectedPointCloudStreams()
@@ -267,7 +270,7 @@ bool PointCloudController::removeLayer(const QString& layerId)
         clearLoadedPointCloud();
     } else {
         stopStream(*layer);
-        m_projectedView.removePointCloudLayer(id);
+        m_projectedView.clouds().removePointCloudLayer(id);
         m_projected.erase(id);
         refreshProjectedPointCloudLayers();
     }
@@ -345,7 +348,8 @@ void PointCloudController::applyPointSize()
 {
     m_planarView.scene().points().setLoadedPointCloudPointSize(float(m_pointSize));
     m_planarView.update();
-    m_projectedView.setPointSize(float(m_pointSize));
+    m_projectedView.clouds().setPointSize(float(m_pointSize));
+    m_projectedView.update();
     emit pointSizeChanged(m_pointSize);
 }
 

@@ -4,6 +4,7 @@
 #include "pointcloud/PointCloudController.h"
 #include "pointcloud/PointPicker.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedPointClouds.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -104,8 +105,8 @@ std::optional<PointCloudHit> PointCloudPickController::pickPlanar(QPointF positi
 
 std::optional<PointCloudHit> PointCloudPickController::pickProjected(QPointF position) const
 {
-    const auto& view = m_context.views.view<Projected3DWidget>();
-    if (!view.hasPointCloudVertices() || view.size().isEmpty())
+    auto& view = m_context.views.view<Projected3DWidget>();
+    if (!view.clouds().hasPointCloudVertices() || view.size().isEmpty())
         return std::nullopt;
     // A drag can take the mouse out of the view, to points that nobody sees.
     if (!(QRectF({}, view.size()) + QMarginsF(1, 1, 1, 1) * PointPicker::Radius).contains(position))

@@ -5,6 +5,7 @@
 #include "pointcloud/PointCloudPickController.h"
 #include "profile/PointCloudProfilePanel.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedConstraintLines.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -201,7 +202,7 @@ void PointCloudProfileController::drawBand()
         m_context.views.window(view)->update();
     };
     draw(m_context.views.view<OsgPlanarWidget>().scene().vectors(), Planar);
-    draw(m_context.views.view<Projected3DWidget>(), Projected);
+    draw(m_context.views.view<Projected3DWidget>().lines(), Projected);
 }
 
 bool PointCloudProfileController::handle(const ViewEvent& event)

@@ -93,7 +93,6 @@ Projected3DWidget::Projected3DWidget(QWindow* parent)
 
     using Images = ProjectedImageLayers;
     connect(&m->images, &Images::changed, this, &Projected3DWidget::onSceneOrCameraChanged);
-    connect(&m->images, &Images::problemFound, this, &Projected3DWidget::surfaceProblemFound);
     // A camera that was fitted to the height 0 may stand below the ground.
     connect(&m->images, &Images::heightsMeasured, this, [this] {
         if (m->manipulator->getInverseMatrix() == m->zoomedView)
@@ -239,10 +238,10 @@ void Projected3DWidget::zoomToBounds(const osg::BoundingBoxd& box, double pixels
 
 bool Projected3DWidget::zoomToImageLayer(const std::string& name)
 {
-    const auto box = layerExtent(name);
-    if (!box)
+    const ImageLayerEntry* layer = m->images.find(name);
+    if (!layer)
         return false;
-    zoomToBounds(*box);
+    zoomToBounds(m->images.boundsOf(*layer));
     m->zoomedLayer = name;
     m->zoomedView = m->manipulator->getInverseMatrix();
     return true;
@@ -313,150 +312,22 @@ void Projected3DWidget::setPickMarker(const osg::Vec3d& position, bool shown)
     update();
 }
 
-std::optional<osg::BoundingBoxd> Projected3DWidget::visibleLayersBounds() const
+// The parts of the scene
+
+ProjectedPointClouds& Projected3DWidget::clouds()
 {
-    osg::BoundingBoxd box = m->images.visibleBounds(RasterRole::Dsm);
-    box.expandBy(m->images.visibleBounds(RasterRole::Dom));
-    for (unsigned i = 0; i < m->models->getNumChildren(); ++i) {
-        // Bounds are floats, so the model's own is moved in doubles.
-        const auto& model = static_cast<osg::PositionAttitudeTransform&>(*m->models->getChild(i));
-        const osg::BoundingSphere& own = model.getChild(0)->getBound();
-        if (model.getNodeMask())
-            box.expandBy(osg::BoundingSphered(model.getPosition() + own.center(), own.radius()));
-    }
-    return box.valid() ? std::optional(box) : std::nullopt;
+    return m->clouds;
 }
 
-// Image layers
-
-bool Projected3DWidget::addImageLayer(const std::string& path, RasterRole role, std::string* error,
-                                      const MapExtent& fallbackExtent, double referenceHeight)
+ProjectedConstraintLines& Projected3DWidget::lines()
 {
-    std::string reason;
-    if (JqShared::Attempt(&reason, [&] {
-            Require(!isShutDown(), "投影三维视图已关闭");
-            m->images.add(
-                openImageLayer(path, role, m->images.entries(), fallbackExtent, referenceHeight));
-        }))
-        return true;
-    Log::WriteLog(ToQString(reason));
-    if (error)
-        *error = reason;
-    return false;
+    return m->lines;
 }
 
-bool Projected3DWidget::removeImageLayer(const std::string& name, std::optional<RasterRole> role)
+ProjectedImageLayers& Projected3DWidget::images()
 {
-    return m->images.remove(name, role);
+    return m->images;
 }
-
-bool Projected3DWidget::setLayerVisible(const std::string& name, bool visible,
-                                        std::optional<RasterRole> role)
-{
-    return m->images.setVisible(name, role, visible);
-}
-
-void Projected3DWidget::applyDomLayerOrder(const std::vector<std::string>& names)
-{
-    m->images.applyOrder(RasterRole::Dom, names);
-}
-
-void Projected3DWidget::applyDsmLayerOrder(const std::vector<std::string>& names)
-{
-    m->images.applyOrder(RasterRole::Dsm, names);
-}
-
-void Projected3DWidget::setDsmFeatherWidth(int width)
-{
-    m->images.setFeatherWidth(width);
-}
-
-std::optional<osg::BoundingBoxd> Projected3DWidget::layerExtent(const std::string& name) const
-{
-    const ImageLayerEntry* layer = m->images.find(name);
-    return layer ? std::optional(m->images.boundsOf(*layer)) : std::nullopt;
-}
-
-bool Projected3DWidget::layerHasSurface(const std::string& name) const
-{
-    const ImageLayerEntry* layer = m->images.find(name);
-    return layer && layer->surfaceBuilt;
-}
-
-bool Projected3DWidget::isSurfaceBuildEmpty(const std::string& name) const
-{
-    const ImageLayerEntry* layer = m->images.find(name);
-    return !layer || layer->lastBuildEmpty;
-}
-
-// Point clouds
-
-void Projected3DWidget::setPointCloudVertices(osg::Vec3Array* vertices)
-{
-    m->clouds.setVertices(vertices);
-    update();
-}
-
-void Projected3DWidget::setPointCloudColors(osg::Vec3Array* colors)
-{
-    m->clouds.setColors(colors);
-    update();
-}
-
-void Projected3DWidget::setPointCloudOrigin(const osg::Vec3d& origin)
-{
-    m->clouds.setOrigin(origin);
-    update();
-}
-
-void Projected3DWidget::setPointCloudLayer(const QString& id, const osg::Vec3d& origin,
-                                           osg::Vec3Array* primaryVertices,
-                                           osg::Vec3Array* primaryColors,
-                                           osg::Vec3Array* secondaryVertices,
-                                           osg::Vec3Array* secondaryColors, bool visible)
-{
-    m->clouds.setLayer(id, origin, primaryVertices, primaryColors, secondaryVertices,
-                       secondaryColors, visible);
-    update();
-}
-
-void Projected3DWidget::setPointCloudLayerNode(const QString& id, osg::Node* node,
-                                               bool keepGeometry)
-{
-    m->clouds.setLayerNode(id, node, keepGeometry);
-    update();
-}
-
-void Projected3DWidget::removePointCloudLayer(const QString& id)
-{
-    m->clouds.removeLayer(id);
-    update();
-}
-
-void Projected3DWidget::setPointCloudVisible(bool shown)
-{
-    m->clouds.setVisible(shown);
-    update();
-}
-
-void Projected3DWidget::setPointSize(float size)
-{
-    m->clouds.setPointSize(size);
-    update();
-}
-
-bool Projected3DWidget::hasPointCloudVertices() const
-{
-    return m->clouds.hasVertices();
-}
-
-std::optional<double> Projected3DWidget::pointCloudHeightNear(double east, double north,
-                                                              double radius) const
-{
-    return m->clouds.heightNear(east, north, radius);
-}
-
-// Models
 
 osg::ref_ptr<osg::Node> Projected3DWidget::addOsgbModel(const std::string& path,
                                                         const std::string& databasePath,
@@ -478,44 +349,6 @@ bool Projected3DWidget::removeOsgbModel(osg::Node* model)
 {
     onSceneOrCameraChanged();
     return m->models->removeChild(model);
-}
-
-// The vector overlay
-
-void Projected3DWidget::setConstraintLines(std::vector<Polyline> polylines,
-                                           std::vector<osg::Vec3d> points,
-                                           std::vector<ConstraintLabel> labels,
-                                           Polyline drawingPath, int selectedLine,
-                                           int selectedVertex)
-{
-    m->lines.setLines(std::move(polylines), std::move(points), std::move(labels),
-                      std::move(drawingPath), selectedLine, selectedVertex);
-    update();
-}
-
-void Projected3DWidget::setConstraintLineColor(const osg::Vec4f& color)
-{
-    m->lines.setColor(color);
-    update();
-}
-
-void Projected3DWidget::setConstraintEditSegment(const osg::Vec3d& start, const osg::Vec3d& end,
-                                                 bool active)
-{
-    m->lines.setEditSegment({start, end, active});
-    update();
-}
-
-void Projected3DWidget::setConstraintCursor(const osg::Vec3d& position, bool shown)
-{
-    m->lines.setCursor({position, shown});
-    update();
-}
-
-void Projected3DWidget::setConstraintLinesVisible(bool visible)
-{
-    m->lines.setVisible(visible);
-    update();
 }
 
 } // namespace Terrolan

@@ -1,11 +1,8 @@
 #pragma once
 
-#include "projected/RasterRole.h"
-#include "raster/RasterGeometry.h"
-#include "view/ConstraintOverlayData.h"
+#include "MapExtent.h"
 #include "view/ViewWindow.h"
 
-#include <osg/Array>
 #include <osg/BoundingBox>
 
 #include <functional>
@@ -14,11 +11,15 @@
 
 namespace Terrolan {
 
+class ProjectedConstraintLines;
+class ProjectedImageLayers;
+class ProjectedPointClouds;
+
 /// The 3D view in projected coordinates: X east, Y north, Z height, in metres. It shows surface
 /// models (DSM) draped with orthophotos (DOM), point clouds, OSGB models and the vector overlay.
 ///
-/// Positions in the window are logical pixels, y from the top. Every setter asks for a frame.
-/// Queries follow the camera at once, also before that frame. GUI thread only.
+/// Positions in the window are logical pixels, y from the top. Queries follow the camera at once,
+/// also before the next frame. GUI thread only.
 class Projected3DWidget : public ViewWindow {
     Q_OBJECT
 
@@ -70,80 +71,23 @@ public:
     /// Picks under the mouse, if something has changed and the mouse has rested for 120 ms.
     void updateHoverPick();
     void setPickMarker(const osg::Vec3d& position, bool shown);
-    /// Of the image layers and models that are shown.
-    std::optional<osg::BoundingBoxd> visibleLayersBounds() const;
 
-    // Image layers, named by their paths. Without a role, a name means either kind.
+    // The parts of the scene
 
-    /// A DOM needs a DSM that overlaps it, in the same projection. A failure is logged and put into
-    /// `error`. The last two serve a DSM without georeference and one without heights.
-    bool addImageLayer(const std::string& path, RasterRole role, std::string* error = nullptr,
-                       const JqDomain::MapExtent& fallbackExtent = {}, double referenceHeight = 0);
-    /// The oldest of that name.
-    bool removeImageLayer(const std::string& name, std::optional<RasterRole> role = {});
-    bool setLayerVisible(const std::string& name, bool visible,
-                         std::optional<RasterRole> role = {});
-    /// The top layer first.
-    void applyDomLayerOrder(const std::vector<std::string>& names);
-    void applyDsmLayerOrder(const std::vector<std::string>& names);
-    /// Over how many nodes, 0 to 128, an upper DSM fades into a lower one.
-    void setDsmFeatherWidth(int width);
+    /// They are there until the window is destroyed. Call `update()` after changing one.
+    ProjectedPointClouds& clouds();
+    ProjectedConstraintLines& lines();
+    ProjectedImageLayers& images();
 
-    std::optional<osg::BoundingBoxd> layerExtent(const std::string& name) const;
-    /// The layer is part of the surface that is shown, and that surface is up to date.
-    bool layerHasSurface(const std::string& name) const;
-    /// The last build got nothing out of the layer, or there is no such layer.
-    bool isSurfaceBuildEmpty(const std::string& name) const;
-    /// Starts a build if one is due, as every frame does. False once there is nothing to wait for.
+    /// Starts a build of the ground if one is due, as every frame does. False once there is nothing
+    /// to wait for.
     bool requestSurfaceRefinement();
-
-    // Point clouds. Vertices are offsets from an origin; colours are RGB from 0 to 1, and all
-    // points are white unless there is one for each. Any array may be null. Arrays are shared and
-    // told apart by their address, so never change one that has been handed over.
-
-    /// The single cloud, which is shown only while there are no layers.
-    void setPointCloudVertices(osg::Vec3Array* vertices);
-    void setPointCloudColors(osg::Vec3Array* colors);
-    void setPointCloudOrigin(const osg::Vec3d& origin);
-
-    /// Adds or updates a layer with up to two sets of points.
-    void setPointCloudLayer(const QString& id, const osg::Vec3d& origin,
-                            osg::Vec3Array* primaryVertices, osg::Vec3Array* primaryColors,
-                            osg::Vec3Array* secondaryVertices, osg::Vec3Array* secondaryColors,
-                            bool visible);
-    /// Hangs a node of coloured points, or none, at the layer's origin. It needs no state of its
-    /// own. Unless `keepGeometry`, it hides the two sets, which then only serve height queries.
-    void setPointCloudLayerNode(const QString& id, osg::Node* node, bool keepGeometry);
-    void removePointCloudLayer(const QString& id);
-
-    void setPointCloudVisible(bool shown);
-    void setPointSize(float size);
-    /// Whether the single cloud, or the first set of a layer, has points and is shown.
-    bool hasPointCloudVertices() const;
-    /// The height of the point that is nearest in plan, if one lies within the radius.
-    std::optional<double> pointCloudHeightNear(double east, double north, double radius) const;
-
-    // Models
 
     /// Reads one root tile and puts its origin at `position`. Null when it can't be read. The
     /// node's mask shows (~0) and hides (0) the model; call `update` after setting it.
     osg::ref_ptr<osg::Node> addOsgbModel(const std::string& path, const std::string& databasePath,
                                          const osg::Vec3d& position);
     bool removeOsgbModel(osg::Node* model);
-
-    // The vector overlay
-
-    void setConstraintLines(std::vector<Polyline> polylines, std::vector<osg::Vec3d> points,
-                            std::vector<ConstraintLabel> labels, Polyline drawingPath,
-                            int selectedLine, int selectedVertex);
-    void setConstraintLineColor(const osg::Vec4f& color);
-    void setConstraintEditSegment(const osg::Vec3d& start, const osg::Vec3d& end, bool active);
-    void setConstraintCursor(const osg::Vec3d& position, bool shown);
-    void setConstraintLinesVisible(bool visible);
-
-signals:
-    /// Why an image layer isn't shown, in words for the log.
-    void surfaceProblemFound(const QString& text);
 
 protected:
     void beforeFrame() override;

@@ -88,13 +88,14 @@ ProjectedConstraintLines::ProjectedConstraintLines()
     WidenBoundForMapCoordinates(*m_transform);
     m_transform->addChild(geode);
     m_transform->addChild(m_labels);
-    setVisible(true);
+    setConstraintLinesVisible(true);
 }
 
-void ProjectedConstraintLines::setLines(std::vector<Polyline> polylines,
-                                        std::vector<osg::Vec3d> points,
-                                        std::vector<ConstraintLabel> labels, Polyline drawingPath,
-                                        int selectedLine, int selectedVertex)
+void ProjectedConstraintLines::setConstraintLines(std::vector<Polyline> polylines,
+                                                  std::vector<osg::Vec3d> points,
+                                                  std::vector<ConstraintLabel> labels,
+                                                  Polyline drawingPath, int selectedLine,
+                                                  int selectedVertex)
 {
     m_data.polylines = std::move(polylines);
     m_data.points = std::move(points);
@@ -118,7 +119,7 @@ void ProjectedConstraintLines::setLines(std::vector<Polyline> polylines,
     rebuildOverlay();
 }
 
-void ProjectedConstraintLines::setColor(const osg::Vec4f& color)
+void ProjectedConstraintLines::setConstraintLineColor(const osg::Vec4f& color)
 {
     if (std::exchange(m_data.color, color) == color)
         return;
@@ -126,16 +127,17 @@ void ProjectedConstraintLines::setColor(const osg::Vec4f& color)
     rebuildOverlay();
 }
 
-void ProjectedConstraintLines::setEditSegment(const OverlayEditSegment& segment)
+void ProjectedConstraintLines::setConstraintEditSegment(const osg::Vec3d& start,
+                                                        const osg::Vec3d& end, bool active)
 {
-    m_data.editSegment = segment;
+    m_data.editSegment = {start, end, active};
     rebuildOverlay();
 }
 
-void ProjectedConstraintLines::setCursor(const OverlayCursor& cursor)
+void ProjectedConstraintLines::setConstraintCursor(const osg::Vec3d& position, bool shown)
 {
-    m_data.cursor = cursor;
-    if (cursor.shown && updateConstraintOrigin(cursor.position)) {
+    m_data.cursor = {position, shown};
+    if (shown && updateConstraintOrigin(position)) {
         rebuildLines();
         rebuildLabels();
     }
@@ -148,7 +150,7 @@ void ProjectedConstraintLines::setUnitsPerPixel(double unitsPerPixel)
         rebuildOverlay();
 }
 
-void ProjectedConstraintLines::setVisible(bool visible)
+void ProjectedConstraintLines::setConstraintLinesVisible(bool visible)
 {
     m_transform->setNodeMask(visible ? ShownButNotGround : 0);
 }

@@ -16,15 +16,15 @@ public:
 
     osg::Node* node() const { return m_transform; }
 
-    void setLines(std::vector<Polyline> polylines, std::vector<osg::Vec3d> points,
-                  std::vector<ConstraintLabel> labels, Polyline drawingPath, int selectedLine,
-                  int selectedVertex);
-    void setColor(const osg::Vec4f& color);
-    void setEditSegment(const OverlayEditSegment& segment);
-    void setCursor(const OverlayCursor& cursor);
+    void setConstraintLines(std::vector<Polyline> polylines, std::vector<osg::Vec3d> points,
+                            std::vector<ConstraintLabel> labels, Polyline drawingPath,
+                            int selectedLine, int selectedVertex);
+    void setConstraintLineColor(const osg::Vec4f& color);
+    void setConstraintLinesVisible(bool visible);
+    void setConstraintEditSegment(const osg::Vec3d& start, const osg::Vec3d& end, bool active);
+    void setConstraintCursor(const osg::Vec3d& position, bool shown);
     /// The cursor's cross keeps its size on the screen.
     void setUnitsPerPixel(double unitsPerPixel);
-    void setVisible(bool visible);
 
 private:
     bool updateConstraintOrigin(const osg::Vec3d& position);

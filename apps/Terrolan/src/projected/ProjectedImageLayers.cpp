@@ -1,6 +1,7 @@
 #include "projected/ProjectedImageLayers.h"
 
 #include "app/Log.h"
+#include "text/Utf8.h"
 #include "view/MapBounds.h"
 
 #include <algorithm>
@@ -72,14 +73,28 @@ osg::BoundingBoxd ProjectedImageLayers::visibleBounds(RasterRole role) const
     return bounds;
 }
 
-void ProjectedImageLayers::add(ImageLayerEntry layer)
+bool ProjectedImageLayers::addImageLayer(const std::string& path, RasterRole role,
+                                         std::string* error, const MapExtent& fallbackExtent,
+                                         double referenceHeight)
 {
-    layer.order = int(m_layers.size()) + 1;
-    m_layers.push_back(std::move(layer));
+    std::string reason;
+    if (!JqShared::Attempt(&reason, [&] {
+            Require(!m_isShutDown, "投影三维视图已关闭");
+            ImageLayerEntry layer =
+                openImageLayer(path, role, m_layers, fallbackExtent, referenceHeight);
+            layer.order = int(m_layers.size()) + 1;
+            m_layers.push_back(std::move(layer));
+        })) {
+        JqShared::Log::WriteLog(ToQString(reason));
+        if (error)
+            *error = reason;
+        return false;
+    }
     invalidateSurfaces();
+    return true;
 }
 
-bool ProjectedImageLayers::remove(const std::string& name, std::optional<RasterRole> role)
+bool ProjectedImageLayers::removeImageLayer(const std::string& name, std::optional<RasterRole> role)
 {
     const auto layer = std::ranges::find_if(
         m_layers, [&](const ImageLayerEntry& each) { return matches(each, name, role); });
@@ -92,8 +107,8 @@ bool ProjectedImageLayers::remove(const std::string& name, std::optional<RasterR
     return true;
 }
 
-bool ProjectedImageLayers::setVisible(const std::string& name, std::optional<RasterRole> role,
-                                      bool visible)
+bool ProjectedImageLayers::setLayerVisible(const std::string& name, bool visible,
+                                           std::optional<RasterRole> role)
 {
     bool found = false;
     for (ImageLayerEntry& layer : m_layers) {
@@ -109,7 +124,7 @@ bool ProjectedImageLayers::setVisible(const std::string& name, std::optional<Ras
     return found;
 }
 
-void ProjectedImageLayers::applyOrder(RasterRole role, const std::vector<std::string>& names)
+void ProjectedImageLayers::applyLayerOrder(RasterRole role, const std::vector<std::string>& names)
 {
     const auto before = visibleLayers(m_layers, role);
     for (std::size_t i = 0; i < names.size(); ++i)
@@ -120,15 +135,28 @@ void ProjectedImageLayers::applyOrder(RasterRole role, const std::vector<std::st
         invalidateSurfaces();
 }
 
-void ProjectedImageLayers::setFeatherWidth(int width)
+void ProjectedImageLayers::setDsmFeatherWidth(int width)
 {
     width = std::clamp(width, 0, 128);
     if (std::exchange(m_featherWidth, width) != width)
         invalidateSurfaces();
 }
 
+bool ProjectedImageLayers::layerHasSurface(const std::string& name) const
+{
+    const ImageLayerEntry* layer = find(name);
+    return layer && layer->surfaceBuilt;
+}
+
+bool ProjectedImageLayers::isSurfaceBuildEmpty(const std::string& name) const
+{
+    const ImageLayerEntry* layer = find(name);
+    return !layer || layer->lastBuildEmpty;
+}
+
 void ProjectedImageLayers::shutdown()
 {
+    m_isShutDown = true;
     blockSignals(true);
     m_holdOff.stop();
     cancelBuild();

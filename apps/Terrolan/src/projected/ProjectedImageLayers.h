@@ -21,8 +21,8 @@ struct SurfaceView {
 
 /// The DSMs and DOMs of the projected view, and the one surface that is composed of them. It is
 /// built on another thread, one build at a time: a quick preview after every change of the layers,
-/// then in full, and again whenever the view has moved far enough and come to rest.
-/// `Projected3DWidget` describes the operations.
+/// then in full, and again whenever the view has moved far enough and come to rest. Layers are
+/// named by their paths; without a role, a name means either kind. Changes show by themselves.
 class ProjectedImageLayers : public QObject {
     Q_OBJECT
 
@@ -31,19 +31,29 @@ public:
     ~ProjectedImageLayers() override;
 
     osg::Node* node() const { return m_group; }
-    const ImageLayers& entries() const { return m_layers; }
     /// The newest of that name; null when there is none.
     const ImageLayerEntry* find(const std::string& name) const;
     /// A DOM has the heights of the DSMs under it.
     osg::BoundingBoxd boundsOf(const ImageLayerEntry& layer) const;
     osg::BoundingBoxd visibleBounds(RasterRole role) const;
 
-    void add(ImageLayerEntry layer);
-    bool remove(const std::string& name, std::optional<RasterRole> role);
-    bool setVisible(const std::string& name, std::optional<RasterRole> role, bool visible);
-    void applyOrder(RasterRole role, const std::vector<std::string>& names);
-    void setFeatherWidth(int width);
+    /// A DOM needs a DSM that overlaps it, in the same projection. A failure is logged and put into
+    /// `error`. The last two serve a DSM without georeference and one without heights.
+    bool addImageLayer(const std::string& path, RasterRole role, std::string* error = nullptr,
+                       const MapExtent& fallbackExtent = {}, double referenceHeight = 0);
+    /// The oldest of that name.
+    bool removeImageLayer(const std::string& name, std::optional<RasterRole> role = {});
+    bool setLayerVisible(const std::string& name, bool visible,
+                         std::optional<RasterRole> role = {});
+    /// The top layer first.
+    void applyLayerOrder(RasterRole role, const std::vector<std::string>& names);
+    /// Over how many nodes, 0 to 128, an upper DSM fades into a lower one.
+    void setDsmFeatherWidth(int width);
 
+    /// The layer is part of the surface that is shown, and that surface is up to date.
+    bool layerHasSurface(const std::string& name) const;
+    /// The last build got nothing out of the layer, or there is no such layer.
+    bool isSurfaceBuildEmpty(const std::string& name) const;
     /// Starts a build if one is due. True while one runs or is held off.
     bool requestSurfaceRefinement(const SurfaceView& view);
     /// Cancels the build, waits for it and forgets all layers.
@@ -73,6 +83,7 @@ private:
 
     ImageLayers m_layers;
     int m_featherWidth = 0;
+    bool m_isShutDown = false;
     osg::ref_ptr<osg::Group> m_group = new osg::Group;
     osg::ref_ptr<osg::Node> m_surface;
     std::optional<SurfaceRequest> m_built; // of the surface, while that matches the layers

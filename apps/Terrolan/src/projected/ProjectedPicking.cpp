@@ -35,7 +35,8 @@ std::optional<osg::Vec3d> ProjectedPicking::onCenterLevel(QPointF position, bool
     auto point = rayThrough(position).atHeight(m_manipulator.center().z());
     if (point && snapToClouds && m_clouds.isVisible()) {
         const double radius = std::max(0.02 * m_manipulator.distance(), 0.5);
-        point->z() = m_clouds.heightNear(point->x(), point->y(), radius).value_or(point->z());
+        point->z() =
+            m_clouds.pointCloudHeightNear(point->x(), point->y(), radius).value_or(point->z());
     }
     return point;
 }
@@ -59,7 +60,7 @@ std::optional<double> ProjectedPicking::sampleSurfaceHeight(double east, double 
         height = hit->z();
     if (m_clouds.isVisible()) {
         const double radius = std::max(12 * m_manipulator.unitsPerPixel(m_size.height()), 0.5);
-        height = std::max(height, m_clouds.heightNear(east, north, radius));
+        height = std::max(height, m_clouds.pointCloudHeightNear(east, north, radius));
     }
     return height;
 }

@@ -11,67 +11,59 @@
 
 namespace Terrolan {
 
-/// The points of the projected view: one single cloud, or any number of layers in its place.
-/// `Projected3DWidget` describes the operations.
+/// The point clouds of the projected view, in layers. Vertices are offsets from a layer's origin;
+/// colours are RGB from 0 to 1, and all points are white unless there is one for each. Either array
+/// may be null. Arrays are shared and told apart by their address, so never change one that has
+/// been handed over.
 class ProjectedPointClouds {
 public:
     ProjectedPointClouds();
 
     osg::Node* node() const { return m_group; }
 
-    void setVertices(osg::Vec3Array* vertices);
-    void setColors(osg::Vec3Array* colors);
-    void setOrigin(const osg::Vec3d& origin);
+    /// Adds or updates a layer.
+    void setPointCloudLayer(const QString& id, const osg::Vec3d& origin, osg::Vec3Array* vertices,
+                            osg::Vec3Array* colors, bool visible);
+    /// Hangs a node of coloured points, or none, at the layer's origin. It needs no state of its
+    /// own. Unless `keepGeometry`, it hides the vertices, which then only serve height queries.
+    void setPointCloudLayerNode(const QString& id, osg::Node* node, bool keepGeometry);
+    void removePointCloudLayer(const QString& id);
 
-    void setLayer(const QString& id, const osg::Vec3d& origin, osg::Vec3Array* primaryVertices,
-                  osg::Vec3Array* primaryColors, osg::Vec3Array* secondaryVertices,
-                  osg::Vec3Array* secondaryColors, bool visible);
-    void setLayerNode(const QString& id, osg::Node* node, bool keepGeometry);
-    void removeLayer(const QString& id);
-
-    void setVisible(bool shown);
+    void setPointCloudVisible(bool shown);
     bool isVisible() const { return m_group->getNodeMask() != 0; }
     void setPointSize(float size);
 
-    /// No layer, shown or hidden, and no single cloud.
-    bool isEmpty() const { return m_layers.empty() && m_single.primary.size() == 0; }
-    bool hasVertices() const;
+    /// No layer, shown or hidden.
+    bool isEmpty() const { return m_layers.empty(); }
+    /// Whether a layer has points and is shown.
+    bool hasPointCloudVertices() const;
 
     /// False after a change, until the next search has paid for a new index.
     bool isIndexed() const { return m_index.has_value(); }
-    std::optional<double> heightNear(double east, double north, double radius);
+    /// The height of the point that is nearest in plan, if one lies within the radius.
+    std::optional<double> pointCloudHeightNear(double east, double north, double radius);
 
 private:
-    struct PointSet {
-        osg::ref_ptr<osg::Geometry> geometry = new osg::Geometry;
-        osg::ref_ptr<osg::Vec3Array> vertices;
-        osg::ref_ptr<osg::Vec3Array> colors;
-
-        /// True when the vertices are other ones than before.
-        bool fill(osg::Vec3Array* newVertices, osg::Vec3Array* newColors);
-        std::size_t size() const { return vertices ? vertices->size() : 0; }
-    };
-
-    struct PointCloudLayerNodes {
-        PointCloudLayerNodes();
+    struct Layer {
+        Layer();
 
         osg::ref_ptr<osg::MatrixTransform> transform = new osg::MatrixTransform;
         osg::ref_ptr<osg::Geode> geode = new osg::Geode;
-        PointSet primary;
-        PointSet secondary;
+        osg::ref_ptr<osg::Geometry> geometry = new osg::Geometry;
+        osg::ref_ptr<osg::Vec3Array> vertices;
+        osg::ref_ptr<osg::Vec3Array> colors;
         osg::ref_ptr<osg::Node> streamNode;
 
         osg::Vec3d origin() const { return transform->getMatrix().getTrans(); }
-        bool isVisible() const { return transform->getNodeMask() != 0; }
-        /// True when it has moved.
-        bool moveTo(const osg::Vec3d& newOrigin);
+        bool showsPoints() const { return transform->getNodeMask() && pointCount() > 0; }
+        std::size_t pointCount() const { return vertices ? vertices->size() : 0; }
+        void fill(osg::Vec3Array* newVertices, osg::Vec3Array* newColors);
     };
 
     PointHeightIndex buildIndex() const;
 
     osg::ref_ptr<osg::Group> m_group = new osg::Group;
-    PointCloudLayerNodes m_single;
-    std::map<QString, PointCloudLayerNodes> m_layers;
+    std::map<QString, Layer> m_layers;
     std::optional<PointHeightIndex> m_index;
 };
 

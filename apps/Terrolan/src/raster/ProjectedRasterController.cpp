@@ -5,6 +5,7 @@
 #include "layers/LayerIds.h"
 #include "levelstore/TiffMemoryLodStore.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedImageLayers.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -63,7 +64,7 @@ ProjectedRasterController::ProjectedRasterController(WorkbenchContext& context)
         return IsProjectedDsmLayerId(id) || IsProjectedDomLayerId(id);
     };
     family.show = [this](const QString& id, bool visible) {
-        return m_view.setLayerVisible(nameOf(id), visible, roleOf(id));
+        return m_view.images().setLayerVisible(nameOf(id), visible, roleOf(id));
     };
     family.remove = std::bind_front(&ProjectedRasterController::removeProjectedRasterLayer, this);
     family.zoom = std::bind_front(&ProjectedRasterController::zoomToProjectedImageLayer, this);
@@ -73,7 +74,7 @@ ProjectedRasterController::ProjectedRasterController(WorkbenchContext& context)
     };
     context.layers.addFamily(std::move(family));
 
-    connect(&m_view, &Projected3DWidget::surfaceProblemFound, this,
+    connect(&m_view.images(), &ProjectedImageLayers::problemFound, this,
             [this](const QString& text) { m_messages.report(text); });
     context.shutdown.addJob(ShutdownJob::DomPyramid, m_pyramidJob);
 }
@@ -132,12 +133,12 @@ bool ProjectedRasterController::isListed(RasterRole role, const QString& path) c
 
 bool ProjectedRasterController::addToView(RasterRole role, const QString& path)
 {
-    if (std::string reason; !m_view.addImageLayer(path.toStdString(), role, &reason)) {
+    if (std::string reason; !m_view.images().addImageLayer(path.toStdString(), role, &reason)) {
         m_messages.appendLog(ToQString(reason));
         return false;
     }
     if (isListed(role, path))
-        m_view.removeImageLayer(path.toStdString(), role);
+        m_view.images().removeImageLayer(path.toStdString(), role);
     return true;
 }
 
@@ -279,9 +280,9 @@ void ProjectedRasterController::awaitFirstScreen(const QString& path, LoadDialog
     m_messages.watchFirstScreen(dialog, texts.waiting, [=, this, name = path.toStdString()] {
         // A view behind another tab draws no frames, and so wouldn't ask by itself.
         const bool building = m_view.requestSurfaceRefinement();
-        if (m_view.layerHasSurface(name)) {
+        if (m_view.images().layerHasSurface(name)) {
             shown();
-        } else if (m_view.layerExtent(name) && m_view.isSurfaceBuildEmpty(name)) {
+        } else if (m_view.images().find(name) && m_view.images().isSurfaceBuildEmpty(name)) {
             m_messages.abandonLoadProgress(dialog, texts.failed);
             m_messages.appendLog(texts.failedLog.arg(ShownPath(path)));
         } else if (!building) {
@@ -304,9 +305,9 @@ void ProjectedRasterController::applyLayerOrder()
             shownDsms += entry.visible;
         }
     }
-    m_view.applyDomLayerOrder(doms);
-    m_view.applyDsmLayerOrder(dsms);
-    m_view.setDsmFeatherWidth(shownDsms > 1 ? DsmSeamNodes : 0);
+    m_view.images().applyLayerOrder(Dom, doms);
+    m_view.images().applyLayerOrder(Dsm, dsms);
+    m_view.images().setDsmFeatherWidth(shownDsms > 1 ? DsmSeamNodes : 0);
 }
 
 bool ProjectedRasterController::zoomToProjectedImageLayer(const QString& id, const QString& label)
@@ -324,7 +325,7 @@ bool ProjectedRasterController::zoomToProjectedImageLayer(const QString& id, con
 
 bool ProjectedRasterController::removeProjectedRasterLayer(const QString& id)
 {
-    m_view.removeImageLayer(nameOf(id), roleOf(id));
+    m_view.images().removeImageLayer(nameOf(id), roleOf(id));
     m_messages.appendLog(
         QString("已删除投影三维影像图层：%1").arg(ShownPath(SourcePathFromLayerId(id))));
     return !nameOf(id).empty();

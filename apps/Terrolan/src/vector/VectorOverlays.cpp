@@ -5,6 +5,7 @@
 #include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedConstraintLines.h"
 #include "shell/WorkbenchContext.h"
 
 #include <QHash>
@@ -91,11 +92,13 @@ void VectorOverlays::refresh(ViewKind view)
         planar.update();
     } else {
         auto& projected = m_context.views.view<Projected3DWidget>();
-        projected.setConstraintLineColor(data.color);
-        projected.setConstraintLinesVisible(true);
-        projected.setConstraintLines(std::move(data.polylines), std::move(data.points),
-                                     std::move(data.labels), std::move(data.drawingPath),
-                                     data.selectedLine, data.selectedVertex);
+        ProjectedConstraintLines& lines = projected.lines();
+        lines.setConstraintLineColor(data.color);
+        lines.setConstraintLinesVisible(true);
+        lines.setConstraintLines(std::move(data.polylines), std::move(data.points),
+                                 std::move(data.labels), std::move(data.drawingPath),
+                                 data.selectedLine, data.selectedVertex);
+        projected.update();
     }
 }
 
@@ -166,7 +169,9 @@ void VectorOverlays::setCursor(ViewKind view, const OverlayCursor& cursor)
     auto& planar = m_context.views.view<OsgPlanarWidget>();
     planar.scene().vectors().setConstraintCursor(cursor.position, cursor.shown);
     planar.update();
-    m_context.views.view<Projected3DWidget>().setConstraintCursor(cursor.position, cursor.shown);
+    auto& projected = m_context.views.view<Projected3DWidget>();
+    projected.lines().setConstraintCursor(cursor.position, cursor.shown);
+    projected.update();
 }
 
 } // namespace Terrolan

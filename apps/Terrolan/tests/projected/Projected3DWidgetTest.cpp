@@ -4,6 +4,9 @@
 #include "TestGround.h"
 #include "WindowEvents.h"
 #include "projected/Projected3DManipulator.h"
+#include "projected/ProjectedConstraintLines.h"
+#include "projected/ProjectedImageLayers.h"
+#include "projected/ProjectedPointClouds.h"
 
 #include <QCoreApplication>
 #include <QWheelEvent>
@@ -39,8 +42,8 @@ protected:
     /// Without asking for frames: the view must get there by itself.
     void load(RasterRole role, const std::string& path)
     {
-        ASSERT_TRUE(view.addImageLayer(path, role));
-        ASSERT_TRUE(waitUntil([&] { return view.layerHasSurface(path); }));
+        ASSERT_TRUE(view.images().addImageLayer(path, role));
+        ASSERT_TRUE(waitUntil([&] { return view.images().layerHasSurface(path); }));
     }
 
     void load(RasterRole role, const TestRaster& raster)
@@ -137,7 +140,7 @@ TEST_F(ProjectedView, AMarkedPixelLiesUnderItsCoordinateOnTheShapedSurface)
         settle();
         EXPECT_LT(apart(redSpot(), onScreen(mark)), 1) << path;
         EXPECT_LT((view.pickSurfacePoint(onScreen(mark)).value() - Corner - mark).length(), 1e-3);
-        ASSERT_TRUE(view.removeImageLayer(path));
+        ASSERT_TRUE(view.images().removeImageLayer(path));
     }
 }
 
@@ -232,64 +235,58 @@ TEST_F(ProjectedView, OtherFormatsShowAtOnceAsAMeshOrAsAPlaneWithTheirPicture)
         return folder.utf8Path(name);
     };
     const std::string slope = converted(surfaceModel([](double, double s) { return s; }), "a.img");
-    ASSERT_TRUE(view.addImageLayer(slope, Dsm));
+    ASSERT_TRUE(view.images().addImageLayer(slope, Dsm));
     EXPECT_NEAR(view.sampleSurfaceHeight(West + 5, North - 60).value(), 60, 1e-3);
-    view.removeImageLayer(slope);
+    view.images().removeImageLayer(slope);
     EXPECT_EQ(colorAt({100, -100, 0}), Sky);
 
     TestRaster picture = orthophoto([](int, int y) { return Rgba{7, y < 200 ? 255 : 0, 0}; });
     picture.noData = 7;
     const std::string heightless = converted(picture, "b.img");
-    ASSERT_TRUE(view.addImageLayer(heightless, Dsm, nullptr, {}, 12));
-    ASSERT_TRUE(waitUntil([&] { return view.isSurfaceBuildEmpty(heightless); }));
+    ASSERT_TRUE(view.images().addImageLayer(heightless, Dsm, nullptr, {}, 12));
+    ASSERT_TRUE(waitUntil([&] { return view.images().isSurfaceBuildEmpty(heightless); }));
     EXPECT_NEAR(view.sampleSurfaceHeight(West + 5, North - 60).value(), 12, 1e-3);
     EXPECT_EQ(colorAt({100, -50, 12}), QColor(7, 255, 0));
     EXPECT_EQ(colorAt({100, -150, 12}), QColor(7, 0, 0));
 }
 
-TEST_F(ProjectedView, PointLayersReplaceTheSingleCloudAndGiveHeights)
+TEST_F(ProjectedView, PointLayersHaveTheirColoursAndGiveHeights)
 {
     const osg::Vec3 a(50, -50, 7), b(150, -150, 9), c(50, -150, 0);
-    view.setPointSize(9);
-    view.setPointCloudOrigin(Corner);
-    view.setPointCloudVertices(array({a, c}));
-    view.setPointCloudColors(array({{1, 0, 0}}));
-    EXPECT_EQ(colorAt(a), Qt::white) << "too few colours";
-    EXPECT_EQ(colorAt(b), Qt::black);
-
     const osg::Vec3 shift(100, -100, 5);
-    view.setPointCloudLayer("x", Corner + shift, array({b - shift}), array({{0, 1, 0}}), nullptr,
-                            nullptr, true);
-    view.setPointCloudLayer("y", Corner, array({c}), array({{1, 0, 0}}), nullptr, nullptr, true);
-    EXPECT_EQ(colorAt(a), Qt::black);
+    ProjectedPointClouds& clouds = view.clouds();
+    clouds.setPointSize(9);
+    clouds.setPointCloudLayer("x", Corner + shift, array({b - shift}), array({{0, 1, 0}}), true);
+    clouds.setPointCloudLayer("y", Corner, array({a, c}), array({{1, 0, 0}}), true);
+    EXPECT_EQ(colorAt(a), Qt::white) << "too few colours";
     EXPECT_EQ(colorAt(b), Qt::green);
-    EXPECT_EQ(view.pointCloudHeightNear(West + 50, North - 150, 1), 0);
+    EXPECT_EQ(clouds.pointCloudHeightNear(West + 50, North - 150, 1), 0);
     EXPECT_EQ(view.pickSurfacePoint(onScreen(b)).value().z(), 9);
-    EXPECT_FALSE(view.sampleSurfaceHeight(West + 50, North - 50));
 
     const osg::ref_ptr stream = new osg::Geometry;
     stream->setVertexArray(array({a}));
     stream->setColorArray(array({{0, 0, 1}}), osg::Array::BIND_PER_VERTEX);
     stream->addPrimitiveSet(new osg::DrawArrays(GL_POINTS, 0, 1));
-    view.setPointCloudLayerNode("y", stream, false);
+    clouds.setPointCloudLayerNode("y", stream, false);
     EXPECT_EQ(colorAt(a), Qt::blue);
     EXPECT_EQ(colorAt(c), Qt::black);
 
-    view.removePointCloudLayer("x");
-    view.removePointCloudLayer("y");
-    EXPECT_EQ(view.sampleSurfaceHeight(West + 50, North - 50), 7);
-    view.setPointCloudVisible(false);
-    EXPECT_FALSE(view.hasPointCloudVertices());
+    clouds.removePointCloudLayer("y");
     EXPECT_EQ(colorAt(a), Qt::black);
+    EXPECT_FALSE(view.sampleSurfaceHeight(West + 50, North - 50));
+    EXPECT_EQ(view.sampleSurfaceHeight(West + 150, North - 150), 9);
+    clouds.setPointCloudVisible(false);
+    EXPECT_FALSE(clouds.hasPointCloudVertices());
+    EXPECT_EQ(colorAt(b), Qt::black);
 }
 
 TEST_F(ProjectedView, TheOverlayShowsThroughTheGroundAndIsNeverPicked)
 {
     load(Dsm, flatModel(20));
     const auto at = [](double east, double north) { return Corner + osg::Vec3d(east, north, 0); };
-    view.setConstraintLines({{at(20, -50), at(90, -50)}, {at(20, -150), at(90, -150)}},
-                            {at(150, -50)}, {{"MMMM", at(150, -150) + osg::Vec3d(0, 0, 60)}}, {}, 1,
-                            1);
+    view.lines().setConstraintLines({{at(20, -50), at(90, -50)}, {at(20, -150), at(90, -150)}},
+                                    {at(150, -50)},
+                                    {{"MMMM", at(150, -150) + osg::Vec3d(0, 0, 60)}}, {}, 1, 1);
     view.setPickMarker(at(100, -100), true);
     EXPECT_EQ(colorAt({50, -50, 0}), Qt::red);
     EXPECT_EQ(colorAt({150, -50, 0}), Qt::red);
@@ -301,7 +298,7 @@ TEST_F(ProjectedView, TheOverlayShowsThroughTheGroundAndIsNeverPicked)
 
     const QRect label(onLabel.toPoint() - QPoint(15, 5), QSize(30, 10));
     const QImage labelled = view.captureImage().copy(label);
-    view.setConstraintLinesVisible(false);
+    view.lines().setConstraintLinesVisible(false);
     EXPECT_NE(view.captureImage().copy(label), labelled);
     EXPECT_EQ(colorAt({50, -50, 0}), Qt::black);
 }
@@ -310,7 +307,7 @@ TEST_F(ProjectedView, TheFirstLineBeingDrawnKeepsItsCentimetres)
 {
     const osg::Vec3d from(101.37, -50.21, 0), to(102.11, -50.77, 0);
     view.zoomToBounds({Corner + from - osg::Vec3d(3, 3, 0), Corner + from + osg::Vec3d(3, 3, 0)});
-    view.setConstraintLines({}, {}, {}, {Corner + from, Corner + to}, -1, -1);
+    view.lines().setConstraintLines({}, {}, {}, {Corner + from, Corner + to}, -1, -1);
     EXPECT_LT(apart(redSpot(), onScreen((from + to) / 2)), 1);
 }
 
@@ -330,7 +327,6 @@ TEST_F(ProjectedView, AModelStandsAtItsPlaceUntilItIsHiddenOrRemoved)
     };
     EXPECT_NEAR(heightAt(101.1), 35, 1e-3);
     EXPECT_NEAR(heightAt(100.9), 20, 1e-3);
-    EXPECT_NEAR(view.visibleLayersBounds()->zMax(), 35 + std::sqrt(2), 1e-3);
 
     model->setNodeMask(0);
     EXPECT_NEAR(heightAt(101.1), 20, 1e-3);

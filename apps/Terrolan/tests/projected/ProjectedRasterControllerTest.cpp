@@ -3,6 +3,7 @@
 #include "WorkbenchTest.h"
 #include "layers/LayerIds.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedImageLayers.h"
 #include "workbench/Controllers.h"
 
 using namespace JqTest;
@@ -92,7 +93,7 @@ TEST_F(ProjectedRasters, AHighPlateauIsLoadedDrapedHiddenAndRemoved)
     load(Command::ProjectedDsm, dsm);
     ASSERT_TRUE(dialogsClose());
     chooseInMenus(layerItem(Projected, MakeProjectedLayerId("dsm", dsm)), {"删除"});
-    EXPECT_FALSE(view().layerExtent(dsm.toStdString())) << "the second load has left no copy";
+    EXPECT_FALSE(view().images().find(dsm.toStdString())) << "the second load has left no copy";
     EXPECT_TRUE(middleBecomes(QColor(59, 59, 115)));
     EXPECT_THAT(answers.boxes(), IsEmpty());
 }
