@@ -1,4 +1,5 @@
 #include "app/SuiteApplication.h"
+#include "selftest/Scenarios.h"
 #include "workbench/MainWindow.h"
 #include "workbench/WorkbenchStart.h"
 
@@ -27,7 +28,8 @@ int runSelfTest(const QStringList& samples)
     Terrolan::removeSelfTestReport();
     Terrolan::MainWindow window;
     QString error;
-    const bool passed = window.runPointCloudLayerRegression(samples, &error);
+    const bool passed = Terrolan::runPointCloudLayerRegression(
+        {window.context(), window.controllers(), samples}, error);
     return Terrolan::reportSelfTest(passed, error);
 }
 

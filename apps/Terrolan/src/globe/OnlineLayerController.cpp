@@ -3,6 +3,7 @@
 #include "globe/EarthScene.h"
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
+#include "imagery/ImagerySource.h"
 #include "layers/GlobeLayerOrder.h"
 #include "layers/LayerIds.h"
 #include "layers/LayerTreeWidget.h"

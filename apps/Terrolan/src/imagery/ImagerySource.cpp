@@ -2,7 +2,6 @@
 
 #include "FailWith.h"
 #include "imagery/ConfigFile.h"
-#include "layers/LayerIds.h"
 
 #include <QDebug>
 #include <QJsonArray>

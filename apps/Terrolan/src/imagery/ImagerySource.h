@@ -25,6 +25,14 @@ struct ImagerySource {
     int max_level = -1; // -1: not configured
 };
 
+/// The one source that gives heights.
+inline const QString TiandituTerrainLayerId = "tianditu_ter";
+
+inline bool IsTiandituTerrainLayerId(const QString& id)
+{
+    return id == TiandituTerrainLayerId;
+}
+
 /// What the file says about the services that aren't listed as sources.
 struct OnlineServices {
     QString referer; // "referer": the origin that the Tianditu token is registered for

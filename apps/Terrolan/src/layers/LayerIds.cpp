@@ -55,11 +55,6 @@ bool IsLegacyPackageSuffix(const QString& path)
     return QStringList{"jqt", "jqf", "jqc"}.contains(QFileInfo(path).suffix(), Qt::CaseInsensitive);
 }
 
-bool IsTiandituTerrainLayerId(const QString& id)
-{
-    return id == TiandituTerrainLayerId;
-}
-
 bool IsLocalTerrainLayerId(const QString& id)
 {
     return id.startsWith("jqt:");

@@ -8,7 +8,6 @@
 // the key of its imagery source.
 namespace Terrolan {
 
-inline const QString TiandituTerrainLayerId = "tianditu_ter";
 inline const QString BuildingExtractionLayerId = "planar_vector:building_extraction";
 
 /// Trimmed, with forward slashes: the form of every path that becomes a layer.
@@ -20,7 +19,6 @@ QString LayerDisplayName(const QString& path);
 /// Whether the file is one of the former packages .jqt, .jqf and .jqc.
 bool IsLegacyPackageSuffix(const QString& path);
 
-bool IsTiandituTerrainLayerId(const QString& id);
 bool IsLocalTerrainLayerId(const QString& id);
 bool IsGlobeOsgbLayerId(const QString& id);
 bool IsKmlLayerId(const QString& id);

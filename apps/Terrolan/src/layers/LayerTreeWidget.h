@@ -2,7 +2,7 @@
 
 #include "imagery/ImagerySource.h"
 #include "layers/LayerTreeEntry.h"
-#include "shell/ViewKind.h"
+#include "view/ViewKind.h"
 
 #include <QTreeWidget>
 

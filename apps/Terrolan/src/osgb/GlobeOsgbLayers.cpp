@@ -7,9 +7,9 @@
 #include "layers/LayerIds.h"
 #include "osgb/IndexedModel.h"
 #include "osgb/OsgbDatasetIndexService.h"
-#include "osgb/OsgbModel.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
+#include "view/OsgbModel.h"
 #include "view/SceneState.h"
 
 #include <QFileInfo>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "planar/MapViewport.h"
-#include "shell/ViewKind.h"
+#include "view/ViewKind.h"
 
 #include <QString>
 #include <osg/Node>

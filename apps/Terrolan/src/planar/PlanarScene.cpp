@@ -1,6 +1,6 @@
 #include "planar/PlanarScene.h"
 
-#include "osgb/OsgbModel.h"
+#include "view/OsgbModel.h"
 
 #include <osg/Depth>
 #include <osg/LightSource>

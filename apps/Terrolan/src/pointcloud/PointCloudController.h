@@ -2,7 +2,7 @@
 
 #include "jobs/BackgroundJob.h"
 #include "pointcloud/PointCloudLayer.h"
-#include "shell/ViewKind.h"
+#include "view/ViewKind.h"
 
 #include <QElapsedTimer>
 #include <QPointF>

@@ -1,13 +1,13 @@
 #include "projected/Projected3DWidget.h"
 
 #include "app/Log.h"
-#include "osgb/OsgbModel.h"
 #include "projected/ProjectedConstraintLines.h"
 #include "projected/ProjectedImageLayers.h"
 #include "projected/ProjectedPicking.h"
 #include "projected/ProjectedPrograms.h"
 #include "text/Utf8.h"
 #include "view/MapBounds.h"
+#include "view/OsgbModel.h"
 #include "view/SceneState.h"
 
 #include <QMouseEvent>

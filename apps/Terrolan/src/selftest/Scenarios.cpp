@@ -1,7 +1,11 @@
 #include "selftest/Scenarios.h"
 
 #include "pointcloud/LasSources.h"
+#include "selftest/MessageBoxCloser.h"
 #include "selftest/SingleSample.h"
+#include "shell/WorkbenchContext.h"
+
+#include <QMainWindow>
 
 namespace Terrolan {
 
@@ -32,8 +36,6 @@ void runSingleSampleScenario(const SelfTestRun& run)
     runBrowseScenario(run, sample);
 }
 
-} // namespace
-
 void runChosenScenario(const SelfTestRun& run)
 {
     if (isOn("JQ_SCREEN_COVERAGE_TEST"))
@@ -55,6 +57,19 @@ void runChosenScenario(const SelfTestRun& run)
     if (DeVozIO::IsJlasPath(run.firstSample().toStdString()))
         return runProjectedStreamScenario(run);
     runSingleSampleScenario(run);
+}
+
+} // namespace
+
+bool runPointCloudLayerRegression(const SelfTestRun& run, QString& error)
+{
+    run.context.window.setProperty("pointcloudRegression", true);
+    const MessageBoxCloser closer;
+    std::string message;
+    const bool passed = JqShared::Attempt(&message, [&] { runChosenScenario(run); });
+    if (!passed)
+        error = QString::fromStdString(message);
+    return passed;
 }
 
 } // namespace Terrolan

@@ -7,8 +7,9 @@ namespace Terrolan {
 class OsgPlanarImageLayer;
 struct SingleSample;
 
-/// Runs the one scenario that the environment's switches and the samples choose.
-void runChosenScenario(const SelfTestRun& run);
+/// Runs the one scenario that the environment's switches and the samples choose. Meanwhile no
+/// message box waits for a user, and the layers aren't saved. On failure `error` says why.
+bool runPointCloudLayerRegression(const SelfTestRun& run, QString& error);
 
 // Without a view
 void checkMiddleButtonCamera();

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Errors.h"
-#include "shell/ViewKind.h"
+#include "view/ViewKind.h"
 
 #include <QFile>
 #include <QImage>

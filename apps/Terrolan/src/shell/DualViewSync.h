@@ -1,6 +1,6 @@
 #pragma once
 
-#include "shell/ViewKind.h"
+#include "view/ViewKind.h"
 
 #include <chrono>
 #include <optional>

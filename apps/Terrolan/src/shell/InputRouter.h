@@ -1,7 +1,7 @@
 #pragma once
 
 #include "CoordinatePoint.h"
-#include "shell/ViewKind.h"
+#include "view/ViewKind.h"
 
 #include <QElapsedTimer>
 #include <QObject>

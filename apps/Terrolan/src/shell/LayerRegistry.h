@@ -1,7 +1,7 @@
 #pragma once
 
 #include "layers/LayerState.h"
-#include "shell/ViewKind.h"
+#include "view/ViewKind.h"
 
 #include <QObject>
 

@@ -3,7 +3,7 @@
 #include "CoordinatePoint.h"
 #include "MapExtent.h"
 #include "shell/DualViewSync.h"
-#include "shell/ViewKind.h"
+#include "view/ViewKind.h"
 #include "view/ViewWindow.h"
 
 #include <QObject>

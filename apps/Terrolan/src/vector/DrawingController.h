@@ -2,8 +2,8 @@
 
 #include "lineedit/LineEditSession.h"
 #include "lineedit/PickQuery.h"
-#include "shell/ViewKind.h"
 #include "vector/PolylineGeometry.h"
+#include "view/ViewKind.h"
 
 #include <QString>
 

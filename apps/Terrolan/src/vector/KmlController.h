@@ -1,7 +1,7 @@
 #pragma once
 
-#include "shell/ViewKind.h"
 #include "vector/KmlRecords.h"
+#include "view/ViewKind.h"
 
 #include <QString>
 

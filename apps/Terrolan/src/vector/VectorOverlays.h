@@ -1,7 +1,7 @@
 #pragma once
 
-#include "shell/ViewKind.h"
 #include "vector/VectorShapes.h"
+#include "view/ViewKind.h"
 
 #include <QObject>
 

@@ -1,8 +1,6 @@
 #include "workbench/MainWindow.h"
 
 #include "ribbon/RibbonBuilder.h"
-#include "selftest/MessageBoxCloser.h"
-#include "selftest/Scenarios.h"
 #include "theme/RibbonTheme.h"
 #include "workbench/Controllers.h"
 #include "workbench/EmptyViewHints.h"
@@ -51,19 +49,6 @@ void MainWindow::showWhenFirstFrameReady()
             Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     showMaximized();
     QTimer::singleShot(5000, this, reveal);
-}
-
-bool MainWindow::runPointCloudLayerRegression(const QStringList& samples, QString* error)
-{
-    setProperty("pointcloudRegression", true);
-    const MessageBoxCloser closer;
-    std::string message;
-    const bool passed = JqShared::Attempt(&message, [&] {
-        runChosenScenario({*m_context, *m_controllers, samples});
-    });
-    if (!passed && error)
-        *error = QString::fromStdString(message);
-    return passed;
 }
 
 void MainWindow::closeEvent(QCloseEvent* event)

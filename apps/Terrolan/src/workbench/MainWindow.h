@@ -20,9 +20,6 @@ public:
     /// Maximised, and transparent until the planar view has drawn, or for 5 s at most.
     void showWhenFirstFrameReady();
 
-    /// The self-test: runs one scenario on the samples. On failure `error`, if given, says why.
-    bool runPointCloudLayerRegression(const QStringList& samples, QString* error);
-
     WorkbenchContext& context() const { return *m_context; }
     Controllers& controllers() const { return *m_controllers; }
 

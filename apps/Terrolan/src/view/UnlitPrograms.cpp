@@ -1,4 +1,4 @@
-#include "osgb/UnlitPrograms.h"
+#include "view/UnlitPrograms.h"
 
 #include "view/ShaderProgram.h"
 

@@ -1,4 +1,4 @@
-#include "osgb/UnlitShading.h"
+#include "view/UnlitShading.h"
 
 #include "view/ViewWindow.h"
 

@@ -1,6 +1,6 @@
-#include "osgb/UnlitShading.h"
+#include "view/UnlitShading.h"
 
-#include "osgb/UnlitPrograms.h"
+#include "view/UnlitPrograms.h"
 
 #include <osg/Geometry>
 #include <osg/TexMat>

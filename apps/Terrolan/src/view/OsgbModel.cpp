@@ -1,6 +1,6 @@
-#include "osgb/OsgbModel.h"
+#include "view/OsgbModel.h"
 
-#include "osgb/UnlitShading.h"
+#include "view/UnlitShading.h"
 
 #include <osgDB/ReadFile>
 
