@@ -1,6 +1,17 @@
 #include "GdalSpatialReference.h"
 
 namespace JqGdal {
+namespace {
+
+void KeepEastAndNorth(OGRSpatialReference& system)
+{
+    system.StripVertical();
+    system.DemoteTo2D(nullptr);
+    if (system.IsProjected())
+        system.SetAxes("PROJCS", "Easting", OAO_East, "Northing", OAO_North);
+}
+
+} // namespace
 
 bool ReadUntrustedSystem(const std::string& text, OGRSpatialReference& system)
 {
@@ -8,6 +19,21 @@ bool ReadUntrustedSystem(const std::string& text, OGRSpatialReference& system)
            system.SetFromUserInput(text.c_str(),
                                    OGRSpatialReference::SET_FROM_USER_INPUT_LIMITATIONS_get()) ==
                OGRERR_NONE;
+}
+
+bool IsSameHorizontalSystem(OGRSpatialReference a, OGRSpatialReference b)
+{
+    KeepEastAndNorth(a);
+    KeepEastAndNorth(b);
+    const char* const options[] = {"IGNORE_DATA_AXIS_TO_SRS_AXIS_MAPPING=YES", nullptr};
+    return a.IsSame(&b, options);
+}
+
+bool IsSameHorizontalSystem(const std::string& a, const std::string& b)
+{
+    OGRSpatialReference first, second;
+    return ReadUntrustedSystem(a, first) && ReadUntrustedSystem(b, second) &&
+           IsSameHorizontalSystem(std::move(first), std::move(second));
 }
 
 std::string WktOf(const OGRSpatialReference& system)

@@ -10,6 +10,12 @@ namespace JqGdal {
 /// when it is empty or not understood.
 [[nodiscard]] bool ReadUntrustedSystem(const std::string& text, OGRSpatialReference& system);
 
+/// By meaning, not by text. Neither heights nor the order of the axes count: the registry puts
+/// north first in the Gauss-Krüger zones, but in every file x is east.
+bool IsSameHorizontalSystem(OGRSpatialReference a, OGRSpatialReference b);
+/// For texts that come out of files. False when either is empty or not understood.
+bool IsSameHorizontalSystem(const std::string& a, const std::string& b);
+
 /// Empty when the system can't be written.
 std::string WktOf(const OGRSpatialReference& system);
 

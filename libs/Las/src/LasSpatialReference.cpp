@@ -1,5 +1,6 @@
 #include "LasSpatialReference.h"
 
+#include "GdalSpatialReference.h"
 #include "LasGeoKeys.h"
 
 #include <cpl_conv.h>
@@ -21,19 +22,10 @@ OGRSpatialReference Parse(const std::string& wkt)
     return system;
 }
 
-/// The registry puts north first in the Gauss-Krüger zones, most writers of WKT put east first.
-OGRSpatialReference WithEastFirst(OGRSpatialReference system)
-{
-    if (system.IsProjected())
-        system.SetAxes("PROJCS", "Easting", OAO_East, "Northing", OAO_North);
-    return system;
-}
-
 bool AreSame(const OGRSpatialReference& a, const OGRSpatialReference& b)
 {
-    const char* const options[] = {"IGNORE_DATA_AXIS_TO_SRS_AXIS_MAPPING=YES", nullptr};
-    const OGRSpatialReference other = WithEastFirst(b);
-    return WithEastFirst(a).IsSame(&other, options);
+    const bool bothNameHeights = a.IsVertical() && b.IsVertical();
+    return JqGdal::IsSameHorizontalSystem(a, b) && (!bothNameHeights || a.IsSameVertCS(&b));
 }
 
 std::optional<int> StatedEpsgCode(const OGRSpatialReference& system)

@@ -19,7 +19,8 @@ public:
     bool IsEmpty() const { return m_wkt.empty(); }
     bool IsValid() const;
     bool IsProjected() const;
-    /// By meaning, not by text. The order of the axes doesn't count: in LAS, x is always east.
+    /// By meaning, not by text: the same horizontal system, and no two different height systems.
+    /// A cloud that names none goes with any.
     bool IsSame(const SpatialReference& other) const;
 
     /// Of the horizontal part, also when the text describes a registered system without its code.

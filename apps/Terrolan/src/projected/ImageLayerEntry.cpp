@@ -123,13 +123,6 @@ void describeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
     layer.heightsAreGuessed = !heights;
 }
 
-bool isSameProjection(const std::string& first, const std::string& second)
-{
-    OGRSpatialReference a, b;
-    return JqGdal::ReadUntrustedSystem(first, a) && JqGdal::ReadUntrustedSystem(second, b) &&
-           a.IsSame(&b);
-}
-
 void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
 {
     Require(JqAlgorithm::IsNearlyUpright(dom.geoTransform) && dom.geoTransform[1] > 0 &&
@@ -141,7 +134,8 @@ void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
     Require(std::ranges::any_of(loaded, carries),
             "投影三维 DOM 加载失败：请先加载与其范围重叠的 DSM 图层");
     const auto matches = [&](const ImageLayerEntry& layer) {
-        return carries(layer) && isSameProjection(dom.projectionWkt, layer.projectionWkt);
+        return carries(layer) &&
+               JqGdal::IsSameHorizontalSystem(dom.projectionWkt, layer.projectionWkt);
     };
     Require(std::ranges::any_of(loaded, matches),
             QString("投影三维 DOM 加载失败：DOM 与 DSM 的投影坐标系不一致 %1").arg(pathOf(dom)));

@@ -250,6 +250,18 @@ TEST_F(ProjectedView, OtherFormatsShowAtOnceAsAMeshOrAsAPlaneWithTheirPicture)
     EXPECT_EQ(colorAt({100, -150, 12}), QColor(7, 0, 0));
 }
 
+TEST_F(ProjectedView, APhotoLiesOnAModelOfTheSamePlaneThatAlsoNamesItsHeights)
+{
+    const std::string model = written(flatModel(20), folder.utf8Path("dsm.tif"));
+    OGRSpatialReference withHeights;
+    withHeights.SetFromUserInput("EPSG:4527+5737");
+    auto* const file = static_cast<GDALDataset*>(GDALOpen(model.c_str(), GA_Update));
+    file->SetSpatialRef(&withHeights);
+    GDALClose(file);
+    load(Dsm, model);
+    load(Dom, plainPhoto({0, 90, 0}));
+}
+
 TEST_F(ProjectedView, PointLayersHaveTheirColoursAndGiveHeights)
 {
     const osg::Vec3 a(50, -50, 7), b(150, -150, 9), c(50, -150, 0);

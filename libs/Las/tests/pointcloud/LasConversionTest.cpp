@@ -93,6 +93,10 @@ TEST(LasSpatialReference, ComparesByMeaning)
     EXPECT_TRUE(esri.IsSame(SpatialReference::FromEpsg(4547)));
     EXPECT_FALSE(esri.IsSame(SpatialReference::FromEpsg(4548)));
     EXPECT_FALSE(esri.IsSame({}));
+    const SpatialReference plane = SpatialReference::FromEpsg(5048);
+    const SpatialReference height1960 = SpatialReference::FromEpsg(3902);
+    EXPECT_TRUE(plane.IsSame(height1960));
+    EXPECT_FALSE(height1960.IsSame(SpatialReference::FromEpsg(3903))) << "heights of 2000";
     EXPECT_EQ(esri.Description(), "EPSG:4547");
     EXPECT_EQ(esri.CentralMeridian(), 114);
     EXPECT_EQ(SpatialReference::FromEpsg(4490).CentralMeridian(), std::nullopt);

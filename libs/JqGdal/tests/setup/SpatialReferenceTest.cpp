@@ -1,0 +1,50 @@
+#include "GdalSpatialReference.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const std::string EsriFile =
+    R"(PROJCS["CGCS2000_3_Degree_GK_CM_117E",GEOGCS["GCS_China_Geodetic_Coordinate_System_2000",)"
+    R"(DATUM["D_China_2000",SPHEROID["CGCS2000",6378137.0,298.257222101]],PRIMEM["Greenwich",0.0],)"
+    R"(UNIT["Degree",0.0174532925199433]],PROJECTION["Gauss_Kruger"],)"
+    R"(PARAMETER["False_Easting",500000.0],PARAMETER["False_Northing",0.0],)"
+    R"(PARAMETER["Central_Meridian",117.0],PARAMETER["Scale_Factor",1.0],)"
+    R"(PARAMETER["Latitude_Of_Origin",0.0],UNIT["Meter",1.0]])";
+
+/// As the raster converter writes a plane: easting first, without a code.
+std::string EastingFirst(double meridian)
+{
+    OGRSpatialReference geographic, plane;
+    geographic.importFromEPSG(4490);
+    plane.SetProjCS("CGCS2000 / Gauss-Kruger");
+    plane.CopyGeogCSFrom(&geographic);
+    plane.SetTM(0, meridian, 1, 500000, 0);
+    return JqGdal::WktOf(plane);
+}
+
+} // namespace
+
+TEST(HorizontalSystem, IsComparedWithoutHeightsAndTheOrderOfAxes)
+{
+    const struct {
+        const char* name;
+        std::string other;
+        bool same;
+    } cases[] = {
+        {"itself", "EPSG:4548", true},
+        {"with heights of 1985", "EPSG:4548+5737", true},
+        {"from an ESRI .prj", EsriFile, true},
+        {"easting first", EastingFirst(117), true},
+        {"another meridian", EastingFirst(117.5), false},
+        {"with the zone's number in its eastings", "EPSG:4527", false},
+        {"another datum", "EPSG:2436", false},
+        {"degrees", "EPSG:4490", false},
+        {"nothing", "", false},
+        {"damaged", "PROJCS[", false},
+    };
+    for (const auto& [name, other, same] : cases) {
+        EXPECT_EQ(JqGdal::IsSameHorizontalSystem(std::string("EPSG:4548"), other), same) << name;
+        EXPECT_EQ(JqGdal::IsSameHorizontalSystem(other, std::string("EPSG:4548")), same) << name;
+    }
+}
