@@ -120,11 +120,8 @@ void osgQOpenGLWidget::updateScene()
 
 void osgQOpenGLWidget::afterFrame()
 {
-    if (!m_sinceFrame.isValid()) {
-        m_sinceFrame.start();
-        emit firstFrameRendered();
-        return;
-    }
+    if (!m_sinceFrame.isValid())
+        return m_sinceFrame.start();
     if (const qint64 ms = m_sinceFrame.restart(); ms > 0)
         m_smoothedFps = m_smoothedFps > 0 ? 0.8 * m_smoothedFps + 0.2 * 1000 / ms : 1000.0 / ms;
 

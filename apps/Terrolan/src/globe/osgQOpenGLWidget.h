@@ -49,7 +49,6 @@ public:
     int frameIntervalMs() const { return m_frameTimer.interval(); }
 
 signals:
-    void firstFrameRendered();
     /// Any input but a mouse move without a button.
     void navigationActivity();
 

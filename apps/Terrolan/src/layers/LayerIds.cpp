@@ -189,19 +189,9 @@ QString SourcePathFromLayerId(const QString& id)
     return id.section(':', 1);
 }
 
-int KmlLayerIndexFromId(const QString& id)
-{
-    return IsKmlLayerId(id) ? numberIn(id.section(':', -1)) : -1;
-}
-
 int ConstraintLineIndexFromLayerId(const QString& id)
 {
     return IsVectorConstraintLayerId(id) ? numberIn(id.section(':', -1)) : -1;
-}
-
-int GlobeVectorIndexFromLayerId(const QString& id)
-{
-    return IsGlobeVectorLayerId(id) ? numberIn(SourcePathFromLayerId(id)) : -1;
 }
 
 } // namespace Terrolan

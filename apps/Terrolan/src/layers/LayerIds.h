@@ -56,8 +56,6 @@ QString GlobeOsgbPathFromLayerId(const QString& id);
 QString SourcePathFromLayerId(const QString& id);
 
 /// -1 for an id of another family, or one that doesn't end in a number.
-int KmlLayerIndexFromId(const QString& id);
 int ConstraintLineIndexFromLayerId(const QString& id);
-int GlobeVectorIndexFromLayerId(const QString& id);
 
 } // namespace Terrolan

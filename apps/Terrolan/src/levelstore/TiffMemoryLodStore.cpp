@@ -68,14 +68,6 @@ struct Transfer {
         copy({window.x(), window.y() + first * step, window.width(), count * step}, first, count);
     }
 
-    void sparse() const
-    {
-        for (int row = 0; row < block.height; ++row) {
-            const double y = window.y() + (2.0 * row + 1) * window.height() / (2.0 * block.height);
-            copy({window.x(), std::floor(y), window.width(), 1}, row, 1);
-        }
-    }
-
 private:
     void copy(const QRectF& source, int firstRow, int rowCount) const
     {
@@ -219,23 +211,8 @@ bool TiffMemoryLodStore::ReadBands(const std::vector<int>& bands, const LevelRea
     });
 }
 
-bool TiffMemoryLodStore::ReadSparseWindow(int band, LevelRead read, RasterBlockPtr& out,
-                                          std::string* error, const CancelFlag* cancel)
-{
-    read.resampling = GRIORA_NearestNeighbour;
-    return ReadCached(band, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
-        Transfer{BandAtLevel(m_dataset.get(), band, read.level),
-                 exactWindow(read),
-                 blocks[0],
-                 read.resampling,
-                 cancel,
-                 "稀疏 RasterIO 失败"}
-            .sparse();
-    });
-}
-
 bool TiffMemoryLodStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr& out,
-                                        std::string* error, const CancelFlag* cancel, bool sparse)
+                                        std::string* error, const CancelFlag* cancel)
 {
     read.dataType = GDT_Byte;
     return ReadCached(band, read, Kind::Mask, out, error, cancel, [&](auto& blocks) {
@@ -253,12 +230,7 @@ bool TiffMemoryLodStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr
             window = {window.x() * x, window.y() * y, window.width() * x, window.height() * y};
             source = full;
         }
-        const Transfer transfer{source->GetMaskBand(), window, blocks[0],
-                                read.resampling,       cancel, failure};
-        if (sparse && read.resampling == GRIORA_NearestNeighbour)
-            transfer.sparse();
-        else
-            transfer.all();
+        Transfer{source->GetMaskBand(), window, blocks[0], read.resampling, cancel, failure}.all();
     });
 }
 

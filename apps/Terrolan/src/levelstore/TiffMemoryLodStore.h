@@ -64,12 +64,9 @@ public:
     bool ReadBands(const std::vector<int>& bands, const LevelRead& read,
                    std::vector<RasterBlockPtr>& out, std::string* error = nullptr,
                    const CancelFlag* cancel = nullptr);
-    /// Nearest neighbour; touches only one source row for each row of the result.
-    bool ReadSparseWindow(int band, LevelRead read, RasterBlockPtr& out,
-                          std::string* error = nullptr, const CancelFlag* cancel = nullptr);
-    /// Bytes: 0 no data, 255 valid. `sparse` counts for nearest neighbour only.
+    /// Bytes: 0 no data, 255 valid.
     bool ReadMaskWindow(int band, LevelRead read, RasterBlockPtr& out, std::string* error = nullptr,
-                        const CancelFlag* cancel = nullptr, bool sparse = false);
+                        const CancelFlag* cancel = nullptr);
 
     /// These two never wait for a read.
     int OverviewCount(int band) const { return int(OverviewSizes(band).size()); }

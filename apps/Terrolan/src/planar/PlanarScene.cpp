@@ -91,24 +91,6 @@ bool PlanarScene::removeImageLayer(const OsgPlanarImageLayer* layer)
     return true;
 }
 
-bool PlanarScene::removeImageLayerByName(const std::string& name)
-{
-    const auto found = std::ranges::find(m_imageLayers, name, &OsgPlanarImageLayer::name);
-    return found != m_imageLayers.end() && removeImageLayer(found->get());
-}
-
-bool PlanarScene::setImageLayerVisible(const std::string& name, bool visible)
-{
-    bool found = false;
-    for (const auto& layer : m_imageLayers) {
-        if (layer->name() == name) {
-            layer->setVisible(visible);
-            found = true;
-        }
-    }
-    return found;
-}
-
 void PlanarScene::refreshImageLayers(const MapViewport& view, bool preview)
 {
     for (const auto& layer : m_imageLayers) {
@@ -172,11 +154,6 @@ osg::PositionAttitudeTransform* PlanarScene::addOsgbModel(osg::Node& model,
 bool PlanarScene::removeOsgbModel(osg::PositionAttitudeTransform* model)
 {
     return m_osgbGroup->removeChild(model);
-}
-
-void PlanarScene::removeAllOsgbModels()
-{
-    m_osgbGroup->removeChildren(0, m_osgbGroup->getNumChildren());
 }
 
 std::optional<MapExtent> PlanarScene::dataExtent() const

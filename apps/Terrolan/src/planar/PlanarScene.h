@@ -32,11 +32,8 @@ public:
 
     /// The scene owns the layer. Null, and the reason in `error`, when the file can't be shown.
     OsgPlanarImageLayer* addImageLayer(const std::string& path, std::string* error = nullptr);
-    /// These delete the layer, after its read has stopped.
+    /// Deletes the layer, after its read has stopped.
     bool removeImageLayer(const OsgPlanarImageLayer* layer);
-    bool removeImageLayerByName(const std::string& name);
-    /// Every layer of that name.
-    bool setImageLayerVisible(const std::string& name, bool visible);
 
     /// Shown layers take up their finished reads and start what the view needs; hidden ones stop.
     void refreshImageLayers(const MapViewport& view, bool preview = false);
@@ -53,7 +50,6 @@ public:
     /// For a model that `ReadOsgbModel` has read already.
     osg::PositionAttitudeTransform* addOsgbModel(osg::Node& model, const osg::Vec3d& position);
     bool removeOsgbModel(osg::PositionAttitudeTransform* model);
-    void removeAllOsgbModels();
 
     /// Around all rasters and models, hidden ones too; nothing without any.
     std::optional<MapExtent> dataExtent() const;

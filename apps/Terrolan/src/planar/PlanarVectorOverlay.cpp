@@ -89,12 +89,6 @@ void PlanarVectorOverlay::setConstraintLinesVisible(bool visible)
     updateScreenOverlayVisibility();
 }
 
-void PlanarVectorOverlay::setConstraintDrawOrder(VectorOverlayOrder order)
-{
-    m_data.order = std::move(order);
-    m_screenStale = true;
-}
-
 void PlanarVectorOverlay::setConstraintEditSegment(const osg::Vec3d& start, const osg::Vec3d& end,
                                                    bool active)
 {
@@ -115,11 +109,6 @@ void PlanarVectorOverlay::setBuildingExtractionResult(std::vector<Polyline> foot
     m_footprints = std::move(footprints);
     m_walls = std::move(walls);
     setBuildingExtractionResultVisible(true);
-}
-
-void PlanarVectorOverlay::clearBuildingExtractionResult()
-{
-    setBuildingExtractionResult({}, {});
 }
 
 void PlanarVectorOverlay::setBuildingExtractionResultVisible(bool visible)

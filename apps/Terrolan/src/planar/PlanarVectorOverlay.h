@@ -15,7 +15,7 @@ public:
     /// Appends its nodes to the parent.
     explicit PlanarVectorOverlay(osg::Group& parent);
 
-    /// All that the six setters below set, with one rebuild.
+    /// All that the five setters below set, and the draw order, with one rebuild.
     void setConstraintOverlay(ConstraintOverlayData data);
     const ConstraintOverlayData& constraintOverlay() const { return m_data; }
 
@@ -24,14 +24,12 @@ public:
                             int selectedLine, int selectedVertex);
     void setConstraintLineColor(const osg::Vec4f& color);
     void setConstraintLinesVisible(bool visible);
-    /// These three reach map space only with the next lines or colour.
-    void setConstraintDrawOrder(VectorOverlayOrder order);
+    /// These two reach map space only with the next lines or colour.
     void setConstraintEditSegment(const osg::Vec3d& start, const osg::Vec3d& end, bool active);
     void setConstraintCursor(const osg::Vec3d& position, bool shown);
 
     /// Footprints are closed, walls open. A new result is visible.
     void setBuildingExtractionResult(std::vector<Polyline> footprints, std::vector<Polyline> walls);
-    void clearBuildingExtractionResult();
     void setBuildingExtractionResultVisible(bool visible);
     void setBuildingSelectionPolygon(Polyline polygon, Polyline preview, bool closed);
     void clearBuildingSelectionPolygon();

@@ -94,11 +94,6 @@ bool DirectLasPointCloudData::loadOverview(QString* errorText)
     return loaded || FailWith(errorText, ToQString(error));
 }
 
-bool DirectLasPointCloudData::applyQueryResult(const DirectLasQueryResult& result)
-{
-    return !m_residentRoot && result.success && applyResultToView(result);
-}
-
 bool DirectLasPointCloudData::buildResidentDisplay(const JqShared::ProgressCallback& progress,
                                                    QString* errorText,
                                                    const JqShared::CancelCallback& canceled)

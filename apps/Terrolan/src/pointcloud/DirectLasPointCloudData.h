@@ -23,8 +23,6 @@ public:
     QString sourcePath() const;
 
     [[nodiscard]] bool loadOverview(QString* errorText);
-    /// Replaces the view arrays, unless there is a resident display.
-    bool applyQueryResult(const JqDomain::DirectLasQueryResult& result);
 
     /// A failure or a cancel leaves no resident display.
     [[nodiscard]] bool buildResidentDisplay(const JqShared::ProgressCallback& progress,

@@ -127,13 +127,6 @@ void ProjectedConstraintLines::setConstraintLineColor(const osg::Vec4f& color)
     rebuildOverlay();
 }
 
-void ProjectedConstraintLines::setConstraintEditSegment(const osg::Vec3d& start,
-                                                        const osg::Vec3d& end, bool active)
-{
-    m_data.editSegment = {start, end, active};
-    rebuildOverlay();
-}
-
 void ProjectedConstraintLines::setConstraintCursor(const osg::Vec3d& position, bool shown)
 {
     m_data.cursor = {position, shown};
@@ -189,8 +182,6 @@ void ProjectedConstraintLines::rebuildOverlay()
 {
     Strokes strokes(m_origin);
     strokes.addPath(m_data.drawingPath, m_data.color);
-    if (const OverlayEditSegment& segment = m_data.editSegment; segment.active)
-        strokes.addPath({segment.start, segment.end}, EditColor);
     if (m_data.cursor.shown) {
         const osg::Vec3d& at = m_data.cursor.position;
         const double half = CursorHalfPixels * m_unitsPerPixel;

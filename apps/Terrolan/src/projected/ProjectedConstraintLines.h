@@ -21,7 +21,6 @@ public:
                             int selectedLine, int selectedVertex);
     void setConstraintLineColor(const osg::Vec4f& color);
     void setConstraintLinesVisible(bool visible);
-    void setConstraintEditSegment(const osg::Vec3d& start, const osg::Vec3d& end, bool active);
     void setConstraintCursor(const osg::Vec3d& position, bool shown);
     /// The cursor's cross keeps its size on the screen.
     void setUnitsPerPixel(double unitsPerPixel);

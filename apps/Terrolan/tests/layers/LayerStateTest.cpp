@@ -38,8 +38,6 @@ TEST(LayerIds, KeepDriveLettersAndRefuseOtherFamilies)
     EXPECT_EQ(MakeProjectedLasLayerId({"/B.las", "/a.las"}), "projected_las:/a.las|/B.las");
     EXPECT_EQ(MakeKmlLayerId(7, 1), "kml_planar:7");
     EXPECT_EQ(MakeConstraintLineLayerId(7, -1), "");
-    EXPECT_EQ(KmlLayerIndexFromId("kml_planar:7"), 7);
-    EXPECT_EQ(KmlLayerIndexFromId("kml_planar:x"), -1);
     EXPECT_EQ(ConstraintLineIndexFromLayerId("planar_dom:7"), -1);
     EXPECT_FALSE(IsVectorConstraintLayerId(BuildingExtractionLayerId));
 }

@@ -118,8 +118,6 @@ TEST_F(LevelStoreTest, ReadsAreCachedCancelledAndChecked)
     ASSERT_TRUE(store->ReadWindow(2, read, again));
     EXPECT_EQ(again, block);
 
-    ASSERT_TRUE(store->ReadSparseWindow(1, {-1, {0, 0, 64, 64}, 2, 2}, block));
-    EXPECT_THAT(block->data, ElementsAre(32, 64, 64, 96));
     ASSERT_TRUE(store->ReadMaskWindow(1, read, block));
     EXPECT_THAT(block->data, testing::Each(255));
 

@@ -211,7 +211,6 @@ TEST_F(PointCloudDisplay, ResidentBlocksHoldEveryPointInAnOrderThatThinsEvenly)
     EXPECT_EQ(data.residentRoot(), nullptr);
 
     ASSERT_TRUE(data.buildResidentDisplay({}, nullptr));
-    EXPECT_FALSE(data.applyQueryResult(data.store()->QueryOverview(10)));
     std::size_t total = 0;
     for (unsigned i = 0; i < data.residentRoot()->getNumChildren(); ++i) {
         osg::Drawable& block = *data.residentRoot()->getChild(i)->asGeode()->getDrawable(0);

@@ -136,39 +136,17 @@ void JdomPackageFile::ReadTileDirectory(const JdomHeader& header)
     }
 }
 
-const JdomTileRecord& JdomPackageFile::Tile(int level, int column, int row) const
-{
-    Require(IsOpen(), "JDOM 读取器未打开或结果参数为空");
-    return m_tiles[m_info.FindTileIndex(level, column, row)];
-}
-
-std::vector<std::uint8_t> JdomPackageFile::ReadJpeg(const JdomTileRecord& tile) const
-{
-    std::vector<std::uint8_t> jpeg(tile.size);
-    Require(m_file.Read(tile.offset, jpeg), "读取 JDOM JPEG 图块失败");
-    // Half a JPEG decodes without any error.
-    Require(Crc32(jpeg) == tile.crc32, "JDOM JPEG 图块 CRC32 校验失败");
-    return jpeg;
-}
-
-bool JdomPackageFile::FindTile(int level, int column, int row, JdomTileRecord& tile,
-                               std::string* error) const
-{
-    return Attempt(error, [&] { tile = Tile(level, column, row); });
-}
-
-bool JdomPackageFile::ReadTileJpeg(int level, int column, int row, std::vector<std::uint8_t>& jpeg,
-                                   std::string* error) const
-{
-    return Attempt(error, [&] { jpeg = ReadJpeg(Tile(level, column, row)); });
-}
-
 bool JdomPackageFile::ReadTileRgb(int level, int column, int row, RgbImage& image,
                                   std::string* error) const
 {
     return Attempt(error, [&] {
-        const JdomTileRecord& tile = Tile(level, column, row);
-        DecodeJpegRgb(ReadJpeg(tile), tile.width, tile.height, image);
+        Require(IsOpen(), "JDOM 读取器未打开或结果参数为空");
+        const JdomTileRecord& tile = m_tiles[m_info.FindTileIndex(level, column, row)];
+        std::vector<std::uint8_t> jpeg(tile.size);
+        Require(m_file.Read(tile.offset, jpeg), "读取 JDOM JPEG 图块失败");
+        // Half a JPEG decodes without any error.
+        Require(Crc32(jpeg) == tile.crc32, "JDOM JPEG 图块 CRC32 校验失败");
+        DecodeJpegRgb(jpeg, tile.width, tile.height, image);
     });
 }
 

@@ -18,18 +18,12 @@ public:
     /// The default description while closed.
     const JdomDescription& info() const { return m_info; }
 
-    [[nodiscard]] bool FindTile(int level, int column, int row, JdomTileRecord& tile,
-                                std::string* error = nullptr) const;
-    [[nodiscard]] bool ReadTileJpeg(int level, int column, int row, std::vector<std::uint8_t>& jpeg,
-                                    std::string* error = nullptr) const;
     [[nodiscard]] bool ReadTileRgb(int level, int column, int row, RgbImage& image,
                                    std::string* error = nullptr) const;
 
 private:
     void ReadDescription(const JdomHeader& header);
     void ReadTileDirectory(const JdomHeader& header);
-    const JdomTileRecord& Tile(int level, int column, int row) const;
-    std::vector<std::uint8_t> ReadJpeg(const JdomTileRecord& tile) const;
 
     JqShared::RandomAccessFile m_file;
     JdomDescription m_info;
