@@ -15,7 +15,7 @@ void PackOrthophoto(benchmark::State& state)
         const Cost ours = Measure([&] {
             const auto result =
                 DeVozWorkflow::RasterPackageWorkflow().Build({source, folder / "dom.jdom"});
-            Require(result.success, result.summary);
+            Require(result.success, result.message);
         });
         const Cost peer =
             MeasureCommand("gdal_translate -q -of COG -co COMPRESS=JPEG -co QUALITY=92 "

@@ -29,7 +29,7 @@ bool writeConversionResultFile(const QString& path, const RasterPackageConversio
 {
     return writeJsonFile(path, {{"success", result.success},
                                 {"canceled", result.canceled},
-                                {"summary", ToQString(result.summary)},
+                                {"summary", ToQString(result.message)},
                                 {"source", ToQString(result.source)},
                                 {"target", ToQString(result.target)},
                                 {"fileSizeBytes", qint64(result.fileSizeBytes)},
@@ -80,7 +80,7 @@ int RunBackgroundJqfConversion(const QStringList& arguments)
     const QString resultFile = readOptionValue(arguments, "--result-file");
     if (input.trimmed().isEmpty() || output.trimmed().isEmpty()) {
         RasterPackageConversionResult refusal;
-        refusal.summary = "后台转换缺少 --input 或 --output 参数";
+        refusal.message = "后台转换缺少 --input 或 --output 参数";
         writeConversionResultFile(resultFile, refusal);
         return OptionMissing;
     }

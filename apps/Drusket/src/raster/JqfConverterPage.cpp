@@ -172,7 +172,7 @@ void JqfConverterPage::finishConversion(const RasterPackageConversionResult& res
 {
     m->elapsed->stop();
     setRunning(false);
-    m->log->appendLog(QString("JDOM转换：%1").arg(ToQString(result.summary)));
+    m->log->appendLog(QString("JDOM转换：%1").arg(ToQString(result.message)));
     if (result.success) {
         m->progress->setValue(100);
         m->information->setText(QString("转换完成：%1 层，%2 个图块，文件 %3 MB")
@@ -181,7 +181,7 @@ void JqfConverterPage::finishConversion(const RasterPackageConversionResult& res
                                     .arg(result.fileSizeBytes / 1048576.0, 0, 'f', 2));
         QMessageBox::information(this, "影像转 JDOM", "JDOM 转换并校验完成。");
     } else if (!result.canceled) {
-        QMessageBox::critical(this, "影像转 JDOM", ToQString(result.summary));
+        QMessageBox::critical(this, "影像转 JDOM", ToQString(result.message));
     }
 }
 

@@ -2,7 +2,7 @@
 
 #include "jobs/BackgroundJob.h"
 #include "jobs/ParallelFor.h"
-#include "pointcloud/JqcBlockPlan.h"
+#include "pointcloud/JlasBlockPlan.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/PointDisplayArrays.h"
 #include "text/Utf8.h"
@@ -37,7 +37,7 @@ struct Block {
 };
 
 struct Load {
-    JqcBlockKey key;
+    JlasBlockKey key;
     MapExtent range;
     std::shared_ptr<Block> block = {}; // null after a failure
     std::string error = {};
@@ -106,8 +106,8 @@ struct JqcBlockStream::Impl {
     }
 
     BlockSource source;
-    JqcBlockPlan plan;
-    std::map<JqcBlockKey, std::shared_ptr<Block>> cache;
+    JlasBlockPlan plan;
+    std::map<JlasBlockKey, std::shared_ptr<Block>> cache;
     osg::ref_ptr<osg::Group> root = MakePointBlockRoot();
     std::function<void()> changedCallback;
     std::uint64_t queryCount = 0;
@@ -121,7 +121,7 @@ struct JqcBlockStream::Impl {
 void JqcBlockStream::Impl::start()
 {
     std::vector<Load> loads;
-    for (const JqcBlockKey key : plan.missing(MostBlocksOfARun))
+    for (const JlasBlockKey key : plan.missing(MostBlocksOfARun))
         loads.push_back({key, plan.bounds(key.block).Range()});
     if (loads.empty())
         return;
@@ -156,7 +156,7 @@ void JqcBlockStream::Impl::finish(const std::vector<Load>& loads, int colorMode)
 
 bool JqcBlockStream::Impl::applySelection()
 {
-    const JqcBlockPlan::Changes changes = plan.apply();
+    const JlasBlockPlan::Changes changes = plan.apply();
     for (const auto& [index, from, to] : changes.switches) {
         if (from)
             root->removeChild(cache.at({index, *from})->node.node());
@@ -167,7 +167,7 @@ bool JqcBlockStream::Impl::applySelection()
             ++switchCount;
         }
     }
-    for (const JqcBlockKey key : changes.evicted)
+    for (const JlasBlockKey key : changes.evicted)
         cache.erase(key);
     return !changes.switches.empty();
 }

@@ -11,7 +11,7 @@
 namespace Terrolan {
 
 /// Streams a package into a scene. Each tile of the finest level is a block, shown at the level
-/// that its size on the screen deserves (`JqcBlockPlan`). Blocks load on another thread, and an
+/// that its size on the screen deserves (`JlasBlockPlan`). Blocks load on another thread, and an
 /// old level stays until the new one is there. GUI thread only.
 class JqcBlockStream {
 public:

@@ -37,7 +37,7 @@ void packImage(const QString& raster, const QString& package)
 {
     const auto result = DeVozWorkflow::RasterPackageWorkflow().Build(
         {.source = raster.toStdString(), .target = package.toStdString()});
-    Require(result.success, result.summary);
+    Require(result.success, result.message);
 }
 
 struct RasterKind {

@@ -1,5 +1,6 @@
 #include "raster/RasterPackageProcessor.h"
 
+#include "GuardInPlace.h"
 #include "raster/JdomPackageFile.h"
 #include "raster/PyramidBuilder.h"
 
@@ -95,15 +96,14 @@ RasterPackageProcessor::Build(const RasterPackageConversionRequest& request,
 {
     RasterPackageConversionResult result{.source = request.source, .target = request.target};
     Reporter reporter(std::move(progress));
-    const auto noteCancel = [&] { return result.canceled = JqShared::IsCanceled(canceled); };
-    result.success = JqShared::Attempt(&result.summary, [&] {
+    GuardInPlace(result, [&] {
         reporter.Report(Progress::Inspecting);
         OrthophotoSource source(request.source, m_threads);
         result.sourceInfo = source.info();
         Require(source.info().valid, source.info().message);
         CheckRequest(request);
-        JqShared::ThrowIfCanceled(noteCancel, "转换已取消");
-        WritePackage(request, source, m_threads, reporter, noteCancel);
+        JqShared::ThrowIfCanceled(canceled, "转换已取消");
+        WritePackage(request, source, m_threads, reporter, canceled);
 
         result.packageInfo = InspectPackage(request.target);
         Require(result.packageInfo.valid,
@@ -111,7 +111,7 @@ RasterPackageProcessor::Build(const RasterPackageConversionRequest& request,
         result.fileSizeBytes = result.packageInfo.fileSize;
         if (source.info().fileSize > 0)
             result.compressionRatio = double(result.fileSizeBytes) / source.info().fileSize;
-        result.summary = result.packageInfo.message;
+        result.message = result.packageInfo.message;
         reporter.Report(Progress::Done);
     });
     return result;

@@ -53,8 +53,8 @@ TEST_F(RasterPackage, EveryLevelShowsTheImageInItsPlace)
     const auto result = processor.Build(
         request, [&](const auto& report) { reports.push_back(report); },
         [&] { return std::this_thread::get_id() != caller; });
-    ASSERT_TRUE(result.success) << result.summary;
-    EXPECT_EQ(result.summary, "JQF V1 检查通过：1101 x 1031，12 层，23 个图块");
+    ASSERT_TRUE(result.success) << result.message;
+    EXPECT_EQ(result.message, "JQF V1 检查通过：1101 x 1031，12 层，23 个图块");
     EXPECT_EQ(result.sourceInfo.epsg, 4548);
     EXPECT_EQ(result.packageInfo.extent, (MapExtent{500000, 500550.5, 3399484.5, 3400000}));
 
@@ -131,7 +131,7 @@ TEST_F(RasterPackage, RefusesWhatItCannotPack)
     for (const auto& c : cases) {
         c.source.Write(request.source);
         request.quality = c.quality;
-        EXPECT_EQ(processor.Build(request, {}, {}).summary, c.message);
+        EXPECT_EQ(processor.Build(request, {}, {}).message, c.message);
         EXPECT_EQ(folder.files(), QStringList{"正射.tif"});
     }
 }
@@ -146,15 +146,15 @@ TEST_F(RasterPackage, CancelAFullDiskAndACutSourceKeepTheEarlierPackage)
         request, [&](const auto& report) { level = report.activeLevel; },
         [&] { return level == 1; });
     EXPECT_TRUE(canceled.canceled && !canceled.success);
-    EXPECT_EQ(canceled.summary, "转换已取消，未提交临时 JDOM");
+    EXPECT_EQ(canceled.message, "转换已取消，未提交临时 JDOM");
     {
         const JqTest::FullDisk disk(20000);
-        EXPECT_EQ(processor.Build(request, {}, {}).summary, "写入 JDOM JPEG 图块失败");
+        EXPECT_EQ(processor.Build(request, {}, {}).message, "写入 JDOM JPEG 图块失败");
     }
     QFile::resize(folder.path("正射.tif"), 2000000);
     const auto cut = processor.Build(request, {}, {});
     EXPECT_FALSE(cut.success || cut.canceled);
-    EXPECT_THAT(cut.summary, testing::StartsWith("读取源影像 RGB 图块失败："));
+    EXPECT_THAT(cut.message, testing::StartsWith("读取源影像 RGB 图块失败："));
 
     EXPECT_EQ(folder.files(), (QStringList{"out/正射.jdom", "正射.tif"}));
     EXPECT_EQ(folder.read("out/正射.jdom"), "earlier");

@@ -75,7 +75,7 @@ struct [[nodiscard]] RasterPackageConversionResult {
     double compressionRatio = 0; // package size over source size
     RasterPackageSourceInfo sourceInfo;
     RasterPackageInfo packageInfo;
-    std::string summary;
+    std::string message;
 };
 
 } // namespace JqDomain

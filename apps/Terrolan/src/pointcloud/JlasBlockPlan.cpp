@@ -1,4 +1,4 @@
-#include "pointcloud/JqcBlockPlan.h"
+#include "pointcloud/JlasBlockPlan.h"
 
 #include <cmath>
 
@@ -68,7 +68,7 @@ double priorityFor(const MapExtent& box, bool onScreen)
 
 } // namespace
 
-JqcBlockPlan::JqcBlockPlan(const PointCloudPackageInfo& info)
+JlasBlockPlan::JlasBlockPlan(const PointCloudPackageInfo& info)
 {
     if (info.levels.empty())
         return;
@@ -84,8 +84,8 @@ JqcBlockPlan::JqcBlockPlan(const PointCloudPackageInfo& info)
     }
 }
 
-void JqcBlockPlan::select(const PointCloudViewProjection& viewProjection, int width, int height,
-                          double densityScale)
+void JlasBlockPlan::select(const PointCloudViewProjection& viewProjection, int width, int height,
+                           double densityScale)
 {
     const double scale = std::max(densityScale, 1.0);
     const double pixels = double(width) * height * scale * scale;
@@ -108,14 +108,14 @@ void JqcBlockPlan::select(const PointCloudViewProjection& viewProjection, int wi
         m_blocks[wish.key.block].wish = wish;
 }
 
-void JqcBlockPlan::clearSelection()
+void JlasBlockPlan::clearSelection()
 {
     for (const Wish& wish : m_selection)
         m_blocks[wish.key.block].wish.reset();
     m_selection.clear();
 }
 
-int JqcBlockPlan::levelFor(const Block& block, double budget, bool onScreen) const
+int JlasBlockPlan::levelFor(const Block& block, double budget, bool onScreen) const
 {
     const auto pointsAt = [&](int level) {
         return double(block.pointCount) / double(m_steps[level]);
@@ -137,11 +137,11 @@ int JqcBlockPlan::levelFor(const Block& block, double budget, bool onScreen) con
     return level;
 }
 
-void JqcBlockPlan::coarsenToFitMemory()
+void JlasBlockPlan::coarsenToFitMemory()
 {
     double planned = 0; // a package may claim any count
     for (Wish& wish : m_selection) {
-        JqcBlockKey& key = wish.key;
+        JlasBlockKey& key = wish.key;
         const auto bytes = [&] {
             return (double(m_blocks[key.block].pointCount / m_steps[key.level]) + 1) *
                    BytesPerPoint;
@@ -152,9 +152,9 @@ void JqcBlockPlan::coarsenToFitMemory()
     }
 }
 
-std::vector<JqcBlockKey> JqcBlockPlan::missing(std::size_t most) const
+std::vector<JlasBlockKey> JlasBlockPlan::missing(std::size_t most) const
 {
-    std::vector<JqcBlockKey> keys;
+    std::vector<JlasBlockKey> keys;
     for (const Wish& wish : m_selection) {
         if (keys.size() == most)
             break;
@@ -166,31 +166,31 @@ std::vector<JqcBlockKey> JqcBlockPlan::missing(std::size_t most) const
     return keys;
 }
 
-void JqcBlockPlan::addLoaded(JqcBlockKey key, std::uint64_t pointCount)
+void JlasBlockPlan::addLoaded(JlasBlockKey key, std::uint64_t pointCount)
 {
     const Cached entry = {pointCount * BytesPerPoint, ++m_useClock};
     if (m_blocks[key.block].cached.emplace(key.level, entry).second)
         m_cacheBytes += entry.bytes;
 }
 
-void JqcBlockPlan::addFailed(JqcBlockKey key)
+void JlasBlockPlan::addFailed(JlasBlockKey key)
 {
     m_blocks[key.block].failed.push_back(key.level);
 }
 
-JqcBlockPlan::Changes JqcBlockPlan::apply()
+JlasBlockPlan::Changes JlasBlockPlan::apply()
 {
     Changes changes;
     for (int i = 0; i < blockCount(); ++i)
         if (m_blocks[i].shown && !m_blocks[i].wish)
             show(i, {}, changes);
 
-    std::vector<JqcBlockKey> waiting;
+    std::vector<JlasBlockKey> waiting;
     for (const Wish& wish : m_selection)
         if (!showIfRoom(wish.key, changes))
             waiting.push_back(wish.key);
     // Later blocks may have made room by becoming coarser.
-    for (const JqcBlockKey key : waiting)
+    for (const JlasBlockKey key : waiting)
         showIfRoom(key, changes);
 
     evict(changes);
@@ -198,7 +198,7 @@ JqcBlockPlan::Changes JqcBlockPlan::apply()
 }
 
 /// False only when it is cached and there is no room.
-bool JqcBlockPlan::showIfRoom(JqcBlockKey key, Changes& changes)
+bool JlasBlockPlan::showIfRoom(JlasBlockKey key, Changes& changes)
 {
     Block& block = m_blocks[key.block];
     const auto cached = block.cached.find(key.level);
@@ -214,7 +214,7 @@ bool JqcBlockPlan::showIfRoom(JqcBlockKey key, Changes& changes)
     return true;
 }
 
-void JqcBlockPlan::show(int index, std::optional<int> level, Changes& changes)
+void JlasBlockPlan::show(int index, std::optional<int> level, Changes& changes)
 {
     Block& block = m_blocks[index];
     changes.switches.push_back({index, block.shown, level});
@@ -225,17 +225,17 @@ void JqcBlockPlan::show(int index, std::optional<int> level, Changes& changes)
     block.shown = level;
 }
 
-void JqcBlockPlan::evict(Changes& changes)
+void JlasBlockPlan::evict(Changes& changes)
 {
     if (m_cacheBytes <= CachedBytes)
         return;
     // What is wanted stays even while it isn't shown: it would only be loaded again, for ever.
-    std::vector<std::pair<std::uint64_t, JqcBlockKey>> spare;
+    std::vector<std::pair<std::uint64_t, JlasBlockKey>> spare;
     for (int i = 0; i < blockCount(); ++i) {
         const Block& block = m_blocks[i];
         for (const auto& [level, cached] : block.cached)
             if (block.shown != level && !(block.wish && block.wish->key.level == level))
-                spare.emplace_back(cached.lastUse, JqcBlockKey{i, level});
+                spare.emplace_back(cached.lastUse, JlasBlockKey{i, level});
     }
     std::ranges::sort(spare);
     for (const auto& [lastUse, key] : spare) {

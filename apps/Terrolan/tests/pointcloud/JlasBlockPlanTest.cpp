@@ -1,4 +1,4 @@
-#include "pointcloud/JqcBlockPlan.h"
+#include "pointcloud/JlasBlockPlan.h"
 
 #include <gtest/gtest.h>
 #include <osg/Matrixd>
@@ -21,7 +21,7 @@ PointCloudPackageInfo tiles(int side, std::uint64_t pointsEach, double tileSize 
     return info;
 }
 
-void look(JqcBlockPlan& plan, const osg::Matrixd& camera, int pixels, double scale = 1)
+void look(JlasBlockPlan& plan, const osg::Matrixd& camera, int pixels, double scale = 1)
 {
     PointCloudViewProjection matrix;
     std::copy_n(camera.ptr(), 16, matrix.begin());
@@ -34,7 +34,7 @@ osg::Matrixd fromAbove(double west, double south, double size)
 }
 
 /// Loads as a stream would. False when that doesn't end.
-bool settle(JqcBlockPlan& plan, std::uint64_t pointsEach)
+bool settle(JlasBlockPlan& plan, std::uint64_t pointsEach)
 {
     plan.apply();
     for (int loads = 0; loads <= plan.blockCount(); ++loads) {
@@ -47,18 +47,18 @@ bool settle(JqcBlockPlan& plan, std::uint64_t pointsEach)
     return false;
 }
 
-TEST(JqcBlockPlan, NeighboursLeaveNoGapAndDontOverlap)
+TEST(JlasBlockPlan, NeighboursLeaveNoGapAndDontOverlap)
 {
     PointCloudPackageInfo info = tiles(7, 1);
     info.minX = 38'500'000.123, info.maxX = 38'501'234.567;
-    const JqcBlockPlan plan(info);
+    const JlasBlockPlan plan(info);
     for (int x = 0; x < 6; ++x)
         EXPECT_EQ(std::nextafter(plan.bounds(x).maxX, HUGE_VAL), plan.bounds(x + 1).minX);
     EXPECT_EQ(plan.bounds(0).minX, info.minX);
     EXPECT_EQ(plan.bounds(6).maxX, info.maxX);
 }
 
-TEST(JqcBlockPlan, TheLevelFollowsTheAreaOnTheScreen)
+TEST(JlasBlockPlan, TheLevelFollowsTheAreaOnTheScreen)
 {
     // A block that fills the screen has a budget of two points a pixel.
     const struct {
@@ -69,16 +69,16 @@ TEST(JqcBlockPlan, TheLevelFollowsTheAreaOnTheScreen)
     } cases[] = {{1000, 1, 1'500'000, 0}, {400, 1, 320'000, 1}, {400, 2, 1'280'000, 0},
                  {400, 0.1, 320'000, 1},  {200, 1, 80'000, 2},  {5, 1, 1024, 5}};
     for (const auto& [pixels, scale, budget, level] : cases) {
-        JqcBlockPlan plan(tiles(1, 1'000'000));
+        JlasBlockPlan plan(tiles(1, 1'000'000));
         look(plan, fromAbove(0, 0, 100), pixels, scale);
         EXPECT_NEAR(plan.selection().at(0).budget, budget, 0.01);
         EXPECT_EQ(plan.selection().at(0).key.level, level) << pixels;
     }
 }
 
-TEST(JqcBlockPlan, TheCentreLoadsFirstTheMarginLastAndCoarser)
+TEST(JlasBlockPlan, TheCentreLoadsFirstTheMarginLastAndCoarser)
 {
-    JqcBlockPlan plan(tiles(9, 1000));
+    JlasBlockPlan plan(tiles(9, 1000));
     look(plan, fromAbove(305, 305, 290), 1000);
     ASSERT_EQ(plan.selection().size(), 25u);
     EXPECT_EQ(plan.selection()[0].key.block, 40);
@@ -86,9 +86,9 @@ TEST(JqcBlockPlan, TheCentreLoadsFirstTheMarginLastAndCoarser)
         EXPECT_EQ(plan.selection()[i].key.level, i < 9 ? 0 : 1) << i;
 }
 
-TEST(JqcBlockPlan, BlocksBehindTheCameraAreLeftOut)
+TEST(JlasBlockPlan, BlocksBehindTheCameraAreLeftOut)
 {
-    JqcBlockPlan plan(tiles(3, 1000));
+    JlasBlockPlan plan(tiles(3, 1000));
     look(plan,
          osg::Matrixd::lookAt(osg::Vec3d(150, 150, 5), {150, 300, 5}, {0, 0, 1}) *
              osg::Matrixd::perspective(30, 1, 1, 1e8),
@@ -96,14 +96,14 @@ TEST(JqcBlockPlan, BlocksBehindTheCameraAreLeftOut)
     for (const auto& wish : plan.selection())
         EXPECT_GE(wish.key.block, 3);
     const auto around =
-        std::ranges::find(plan.selection(), JqcBlockKey{4, 0}, &JqcBlockPlan::Wish::key);
+        std::ranges::find(plan.selection(), JlasBlockKey{4, 0}, &JlasBlockPlan::Wish::key);
     ASSERT_NE(around, plan.selection().end());
     EXPECT_NEAR(around->budget, 2.8 * 2.8 * 100 * 100 / 2, 1e-6);
 }
 
-TEST(JqcBlockPlan, ASmallZoomKeepsTheLevelAndAnOldLevelStaysUntilTheNewOneIsThere)
+TEST(JlasBlockPlan, ASmallZoomKeepsTheLevelAndAnOldLevelStaysUntilTheNewOneIsThere)
 {
-    JqcBlockPlan plan(tiles(1, 1'000'000));
+    JlasBlockPlan plan(tiles(1, 1'000'000));
     look(plan, fromAbove(0, 0, 100), 700); // budget 980,000
     ASSERT_TRUE(settle(plan, 1'000'000));
     look(plan, fromAbove(0, 0, 100), 720);
@@ -120,10 +120,10 @@ TEST(JqcBlockPlan, ASmallZoomKeepsTheLevelAndAnOldLevelStaysUntilTheNewOneIsTher
     EXPECT_EQ(plan.shownLevel(0), std::nullopt);
 }
 
-TEST(JqcBlockPlan, LoadingEndsWithEveryWishShownAfterEachPanOfALargeScreen)
+TEST(JlasBlockPlan, LoadingEndsWithEveryWishShownAfterEachPanOfALargeScreen)
 {
     constexpr std::uint64_t points = 250'000;
-    JqcBlockPlan plan(tiles(30, points));
+    JlasBlockPlan plan(tiles(30, points));
     for (int pan = 0; pan < 40; ++pan) {
         look(plan, fromAbove(500 + pan * 170 % 1500, 700 + pan * 230 % 900, 500 + pan % 3 * 200),
              2000, 2);
@@ -134,13 +134,13 @@ TEST(JqcBlockPlan, LoadingEndsWithEveryWishShownAfterEachPanOfALargeScreen)
     }
 }
 
-TEST(JqcBlockPlan, ZeroStepsAndTileCountsCountAsOne)
+TEST(JlasBlockPlan, ZeroStepsAndTileCountsCountAsOne)
 {
     PointCloudPackageInfo info = tiles(1, 5000);
     info.levels = {{}};
-    JqcBlockPlan plan(info);
+    JlasBlockPlan plan(info);
     look(plan, fromAbove(0, 0, 100), 10);
-    EXPECT_EQ(plan.missing(9), (std::vector<JqcBlockKey>{{0, 0}}));
+    EXPECT_EQ(plan.missing(9), (std::vector<JlasBlockKey>{{0, 0}}));
 }
 
 } // namespace

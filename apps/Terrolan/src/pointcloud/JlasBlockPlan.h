@@ -9,23 +9,23 @@
 namespace Terrolan {
 
 /// A tile of a package's finest level, by its place among the tile summaries, at one level.
-struct JqcBlockKey {
+struct JlasBlockKey {
     int block = 0;
     int level = 0;
 
-    auto operator<=>(const JqcBlockKey&) const = default;
+    auto operator<=>(const JlasBlockKey&) const = default;
 };
 
 /// The decisions of a block stream, without its threads and scene nodes: which level each block
 /// deserves, what to load next, what to show and what to forget. A view is planned within 256 MiB,
 /// at most 288 MiB are shown, and what the view doesn't want is forgotten above 384 MiB.
-class JqcBlockPlan {
+class JlasBlockPlan {
 public:
     /// A point's record, vertex and colour.
     static constexpr std::uint64_t BytesPerPoint = sizeof(JqDomain::PointCloudPackagePoint) + 16;
 
     struct Wish {
-        JqcBlockKey key;
+        JlasBlockKey key;
         double priority = 0; // the lowest loads first; from 100 on, beside the screen
         double budget = 0;   // the points that its area on the screen can show
     };
@@ -39,10 +39,10 @@ public:
     /// To be carried out in this order.
     struct Changes {
         std::vector<Switch> switches;
-        std::vector<JqcBlockKey> evicted;
+        std::vector<JlasBlockKey> evicted;
     };
 
-    explicit JqcBlockPlan(const JqDomain::PointCloudPackageInfo& info);
+    explicit JlasBlockPlan(const JqDomain::PointCloudPackageInfo& info);
 
     int blockCount() const { return int(m_blocks.size()); }
     /// Neighbours neither overlap nor leave a gap.
@@ -56,9 +56,9 @@ public:
     const std::vector<Wish>& selection() const { return m_selection; }
 
     /// The first wishes that are neither cached nor failed.
-    std::vector<JqcBlockKey> missing(std::size_t most) const;
-    void addLoaded(JqcBlockKey key, std::uint64_t pointCount);
-    void addFailed(JqcBlockKey key);
+    std::vector<JlasBlockKey> missing(std::size_t most) const;
+    void addLoaded(JlasBlockKey key, std::uint64_t pointCount);
+    void addFailed(JlasBlockKey key);
 
     /// Shows what is wanted and cached, hides what is out of sight, and evicts.
     Changes apply();
@@ -81,7 +81,7 @@ private:
     int coarsest() const { return int(m_steps.size()) - 1; }
     int levelFor(const Block& block, double budget, bool onScreen) const;
     void coarsenToFitMemory();
-    bool showIfRoom(JqcBlockKey key, Changes& changes);
+    bool showIfRoom(JlasBlockKey key, Changes& changes);
     void show(int block, std::optional<int> level, Changes& changes);
     void evict(Changes& changes);
 
