@@ -199,6 +199,7 @@ private:
                 "完整航线外围多边形接缝建立完成：%1 条接缝、%2 个独立空间组，准备流式写入复核文件...")
                 .arg(model.Seams().size())
                 .arg(model.GroupCount()));
+        // Nothing looks for gaps or fills them, so these three counts are always 0.
         m_watch.Report(3, 39, "正在建立一米覆盖栅格并识别两来源接边缺口...");
         m_watch.Report(
             3, 55,
