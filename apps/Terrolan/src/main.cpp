@@ -1,5 +1,6 @@
 #include "app/SuiteApplication.h"
 #include "selftest/Scenarios.h"
+#include "selftest/SelfTestReport.h"
 #include "workbench/MainWindow.h"
 #include "workbench/WorkbenchStart.h"
 

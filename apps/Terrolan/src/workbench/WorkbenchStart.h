@@ -1,23 +1,9 @@
 #pragma once
 
-#include <QStringList>
-
-#include <optional>
-
 namespace Terrolan {
 
 /// Names the application, points the geodata libraries at the data beside the program and opens
 /// the file log. Before any thread starts.
 void prepareWorkbenchProcess();
-
-/// The sample paths after "--pointcloud-layer-test"; nothing without that option.
-std::optional<QStringList> selfTestSamples(const QStringList& arguments);
-
-/// Before the run, so that a crash doesn't leave an earlier run's "PASS".
-void removeSelfTestReport();
-
-/// Writes "PASS" or the error into the file that TERROLAN_TEST_REPORT names, if any, and gives the
-/// exit code.
-int reportSelfTest(bool passed, const QString& error);
 
 } // namespace Terrolan

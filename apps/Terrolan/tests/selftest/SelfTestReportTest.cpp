@@ -1,4 +1,4 @@
-#include "workbench/WorkbenchStart.h"
+#include "selftest/SelfTestReport.h"
 
 #include "TestFiles.h"
 
@@ -6,7 +6,7 @@
 
 using namespace Terrolan;
 
-TEST(WorkbenchStart, TheSelfTestTakesWhatFollowsItsOptionAndReportsIntoAFile)
+TEST(SelfTestReport, TakesWhatFollowsTheOptionAndAnswersInAFile)
 {
     EXPECT_FALSE(selfTestSamples({"Terrolan", "a.las"}));
     EXPECT_EQ(selfTestSamples({"Terrolan", "a", "--pointcloud-layer-test"}), QStringList());
