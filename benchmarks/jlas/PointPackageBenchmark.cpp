@@ -1,5 +1,6 @@
 #include "Errors.h"
 #include "Measure.h"
+#include "pointcloud/DirectLasLodStore.h"
 #include "pointcloud/JlasReader.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/TestCloud.h"
