@@ -240,14 +240,19 @@ TEST_F(ObservationImport, TellsSimultaneousFilesOfOneStationApart)
 
 TEST_F(ObservationImport, ADronesRinexFileIsKinematicButNotTheBaseBesideIt)
 {
-    folder.write("fly/M1.MRK", JqTest::MrkLine("1", 1000));
-    const std::vector paths{rinex("fly/base.obs", "B"),
-                            rinex("fly/M1.obs", "M", "0.0", "00 05", "00 50"),
-                            rinex("ground/c.24o", "C")};
-    ASSERT_EQ(import(paths, "无人机自动"), "");
-    EXPECT_EQ(project.files[0].mode, "静态");
-    EXPECT_EQ(project.files[1].mode, "动态");
-    EXPECT_EQ(project.files[2].mode, "静态");
+    folder.write("new/DJI_0001_Timestamp.MRK", JqTest::MrkLine("1", 1000));
+    folder.write("old/flight.MRK", JqTest::MrkLine("1", 1000));
+    ASSERT_EQ(
+        import({rinex("new/base.obs", "B1"), rinex("new/DJI_0001_PPKOBS.obs", "M1"),
+                rinex("old/base.obs", "B2"), rinex("old/rover.obs", "M2", "0.0", "00 05", "00 50"),
+                rinex("ground/c.24o", "C")},
+               "无人机自动"),
+        "");
+    std::vector<std::string> rovers;
+    for (const ObservationFile& file : project.files)
+        if (file.mode == "动态")
+            rovers.push_back(file.station);
+    EXPECT_THAT(rovers, ElementsAre("M1", "M2"));
 }
 
 TEST_F(ObservationImport, LeavesTheProjectAloneWhenItFails)

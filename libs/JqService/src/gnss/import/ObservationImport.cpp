@@ -110,14 +110,33 @@ private:
     std::optional<std::vector<AntennaModel>> m_antennas;
 };
 
-/// Beside an MRK file lies the drone's own recording. A base that was put there too began earlier
-/// and ended later.
-bool IsDroneRecording(const Project& project, const ObservationFile& file)
+/// The path up to where names part: "DJI_0001" of "DJI_0001_Timestamp.MRK", beside which lies
+/// "DJI_0001_PPKOBS.obs".
+std::string FlightName(const std::string& mrk)
 {
-    return !IsReceiverFile(file) &&
+    const std::size_t name = mrk.rfind('/') + 1;
+    const std::size_t part = mrk.find('_', name) != mrk.npos ? mrk.rfind('_') : mrk.rfind('.');
+    return mrk.substr(0, part);
+}
+
+/// The rover beside an MRK file. A base may have been put there too: it has another name, or began
+/// earlier and ended later.
+bool IsDroneRecording(const Project& project, const ObservationFile& file,
+                      const std::vector<std::string>& mrkFiles)
+{
+    const std::string folder = FolderOf(file.path);
+    const auto liesBeside = [&](const std::string& path) { return FolderOf(path) == folder; };
+    const auto hasFlightName = [&](const ObservationFile& each) {
+        return std::ranges::any_of(mrkFiles, [&](const std::string& mrk) {
+            return each.path.starts_with(FlightName(mrk));
+        });
+    };
+    if (IsReceiverFile(file) || std::ranges::none_of(mrkFiles, liesBeside))
+        return false;
+    return hasFlightName(file) ||
            std::ranges::none_of(project.files, [&](const ObservationFile& other) {
-               return file.startGps < other.startGps && other.endGps < file.endGps &&
-                      FolderOf(other.path) == FolderOf(file.path);
+               const bool isEnclosed = file.startGps < other.startGps && other.endGps < file.endGps;
+               return liesBeside(other.path) && (isEnclosed || hasFlightName(other));
            });
 }
 
@@ -171,14 +190,11 @@ MergedFiles MergeFiles(Project& project, std::vector<ImportFileSlot> files, cons
     std::vector<std::string> mrkFiles;
     if (mode == "无人机" || mode == "无人机自动")
         mrkFiles = FindMrkFiles(merge.folders, reporter);
-    std::set<std::string> flightFolders;
-    std::ranges::transform(mrkFiles, std::inserter(flightFolders, flightFolders.end()), FolderOf);
     for (ObservationFile& file : project.files) {
         if (!merge.newFileIds.contains(file.id))
             continue;
-        file.mode = flightFolders.contains(FolderOf(file.path)) && IsDroneRecording(project, file)
-                        ? ObservationMode::Kinematic
-                        : ModeOfNewFile(file, mode);
+        file.mode = IsDroneRecording(project, file, mrkFiles) ? ObservationMode::Kinematic
+                                                              : ModeOfNewFile(file, mode);
     }
 
     ListOwnNavigationData(project);
