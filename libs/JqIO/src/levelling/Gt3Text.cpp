@@ -1,10 +1,10 @@
 #include "levelling/Gt3Text.h"
 
+#include "files/TextFile.h"
 #include "text/NumberText.h"
 #include "text/TextFields.h"
 
 #include <QString>
-#include <QStringTokenizer>
 
 #include <algorithm>
 #include <optional>
@@ -41,20 +41,21 @@ double Rounded(double number, int decimals)
 }
 
 /// The instrument sends one stream in blocks, each between a start character and a check sum
-/// with an end character. Records run on from one block into the next.
-QString JoinBlocks(QStringView text)
+/// with an end character. Records run on from one block into the next, and so may a character.
+QString JoinBlocks(const QByteArray& bytes)
 {
     constexpr qsizetype Trailer = 5;
-    QString stream;
-    for (QStringView line : text.tokenize(u'\n')) {
-        if (line.endsWith(u'\r') && line.end() != text.end())
+    const bool hasByteOrderMark = !bytes.isEmpty() && uchar(bytes.front()) >= 0x80;
+    QByteArray stream;
+    for (QByteArray line : (hasByteOrderMark ? DecodeText(bytes).toUtf8() : bytes).split('\n')) {
+        if (line.endsWith('\r'))
             line.chop(1);
         if (line.size() > Trailer)
             stream += line.chopped(Trailer).sliced(1);
         else if (line.size() > 3)
             stream += line.sliced(1);
     }
-    return stream;
+    return DecodeText(stream);
 }
 
 /// The marker as it stands in the record: after "*", or from some instruments after "`".
@@ -180,10 +181,10 @@ private:
 
 } // namespace
 
-std::vector<TriangleHeightObservation> ParseGt3Text(QStringView text,
+std::vector<TriangleHeightObservation> ParseGt3Text(const QByteArray& bytes,
                                                     std::vector<std::string>& warnings)
 {
-    const QString stream = JoinBlocks(text);
+    const QString stream = JoinBlocks(bytes);
     QStringView rest = QStringView(stream).mid(stream.startsWith(u'_') ? 1 : 0);
 
     // Every record ends with ",", a height and "_".

@@ -2,14 +2,14 @@
 
 #include "levelling/TriangleHeightRecords.h"
 
-#include <QStringView>
+#include <QByteArray>
 
 namespace JqIO {
 
 /// Reads the raw records of a total station (docs/formats/levelling.md). Nothing stops it: a
 /// number that can't be read is 0 and a record of unknown kind is skipped. A station that was not
 /// oriented, and a last record that is cut off, each add a warning.
-std::vector<JqDomain::TriangleHeightObservation> ParseGt3Text(QStringView text,
+std::vector<JqDomain::TriangleHeightObservation> ParseGt3Text(const QByteArray& bytes,
                                                               std::vector<std::string>& warnings);
 
 } // namespace JqIO

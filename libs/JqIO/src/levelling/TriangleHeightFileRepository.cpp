@@ -142,7 +142,7 @@ std::vector<TriangleHeightObservation>
 TriangleHeightFileRepository::ReadGt3Observations(const std::string& path,
                                                   std::vector<std::string>& logLines)
 {
-    return ParseGt3Text(ReadTextDetected(ToQString(path)), logLines);
+    return ParseGt3Text(ReadFileBytes(ToQString(path)).value_or(QByteArray()), logLines);
 }
 
 TriangleHeightBookResult

@@ -1,5 +1,6 @@
 #include "levelling/Gt3Text.h"
 
+#include "files/TextFile.h"
 #include "levelling/HvsText.h"
 
 #include <QString>
@@ -7,10 +8,10 @@
 
 namespace {
 
-/// In blocks so short that every record is spread over several.
-QString Framed(const QString& stream)
+/// In blocks so short that every record is spread over several, and some characters too.
+QByteArray Framed(const QByteArray& stream)
 {
-    QString text;
+    QByteArray text;
     for (qsizetype start = 0; start < stream.size(); start += 7)
         text += '\x02' + stream.mid(start, 7) + "0000\x03\r\n";
     return text;
@@ -20,7 +21,7 @@ QString Framed(const QString& stream)
 
 TEST(Gt3Text, ReadsEveryKindOfRecord)
 {
-    const QString station = "_*#站1_,1.52_*-A_,1.3";
+    const QString station = "_*#北站1_,1.52_*-A_,1.3";
     const QString shot = "_+B_ ?+00123456m2712955+1234567d+00123400t_*108_,1.6";
     const std::string shotLine = "B,108,123.4567,271.2955,123.456,1.6\r\n";
     const struct {
@@ -35,19 +36,22 @@ TEST(Gt3Text, ReadsEveryKindOfRecord)
         {"angles only", "_+B_ <0883005+1234567d_*108_,1.6", "B,108,123.4567,88.3005,-9,1.6\r\n"},
         {"unknown record", "_!job_,0" + shot, shotLine},
         {"oriented by a shot", station + "_+A_ ?+00050000m0900000+0000010d_*120_,1.4" + shot,
-         "STATION,站1,1.52,A,120,0.001,90,50,1.4\r\n" + shotLine},
+         "STATION,北站1,1.52,A,120,0.001,90,50,1.4\r\n" + shotLine},
         {"oriented in the target record", "_`#S_,1.5_+A_ ?+00050000m0900000+0000010d_`-A_,1.3",
          "STATION,S,1.5,A,110,0.001,90,50,1.3\r\n"},
         {"not oriented",
          station + shot,
-         "STATION,站1,1.52,A,,0,0,0,0\r\n" + shotLine,
-         {"测站 站1 后视点 A 无定向检测数据，请核实"}},
+         "STATION,北站1,1.52,A,,0,0,0,0\r\n" + shotLine,
+         {"测站 北站1 后视点 A 无定向检测数据，请核实"}},
         {"cut off", shot + shot.left(20), shotLine, {"GT3 文件的最后一条记录不完整，已忽略"}},
     };
     for (const auto& [name, stream, asHvs, expectedWarnings] : cases) {
-        std::vector<std::string> warnings;
-        EXPECT_EQ(JqAlgorithm::FormatHvsText(JqIO::ParseGt3Text(Framed(stream), warnings)), asHvs)
-            << name;
-        EXPECT_EQ(warnings, expectedWarnings) << name;
+        for (const QByteArray& bytes : {stream.toUtf8(), JqIO::EncodeGbk(stream)}) {
+            std::vector<std::string> warnings;
+            EXPECT_EQ(JqAlgorithm::FormatHvsText(JqIO::ParseGt3Text(Framed(bytes), warnings)),
+                      asHvs)
+                << name;
+            EXPECT_EQ(warnings, expectedWarnings) << name;
+        }
     }
 }
