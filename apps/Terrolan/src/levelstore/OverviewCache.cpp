@@ -85,7 +85,7 @@ void ReplaceCacheFile(const QString& temporaryPath, const QString& targetPath)
 {
     Require(!QFile::exists(targetPath) || QFile::remove(targetPath),
             QString("无法替换应用缓存文件：%1").arg(targetPath));
-    Require(JqIO::ReplaceFileWithBackup(temporaryPath, targetPath),
+    Require(JqIO::ReplaceFile(temporaryPath, targetPath),
             QString("无法提交应用缓存文件：%1").arg(targetPath));
 }
 

@@ -141,7 +141,7 @@ void MoveModel(const OsgbTransformRequest& from, const OsgbTransformRequest& to)
             "无法换入 metadata.xml，" + OutputMetadataPath(to));
     for (const QString& file : files << metadata) {
         const QString path = target.filePath(source.relativeFilePath(file));
-        Require(JqIO::EnsureParentDirectory(path) && JqIO::ReplaceFileWithBackup(file, path),
+        Require(JqIO::EnsureParentDirectory(path) && JqIO::ReplaceFile(file, path),
                 "无法换入转换成果，" + path);
     }
 }

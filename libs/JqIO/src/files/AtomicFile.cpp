@@ -53,7 +53,7 @@ bool FlushToDisk(const QString& path)
     return ::close(handle) == 0 && flushed;
 }
 
-bool ReplaceFileWithBackup(const QString& temporaryPath, const QString& targetPath)
+bool ReplaceFile(const QString& temporaryPath, const QString& targetPath)
 {
     if (!CanReplace(targetPath) || !FlushToDisk(temporaryPath))
         return false;
@@ -85,7 +85,7 @@ PendingFile::~PendingFile()
 
 bool PendingFile::Commit()
 {
-    return ReplaceFileWithBackup(m_temporaryPath, m_targetPath);
+    return ReplaceFile(m_temporaryPath, m_targetPath);
 }
 
 AtomicFile::AtomicFile(const QString& targetPath) : m_pending(targetPath)

@@ -22,7 +22,7 @@ bool FlushToDisk(const QString& path);
 /// Flushes a finished, closed file to disk and puts it in the target's place in one step, with
 /// the permissions of the file that it replaces. A write-protected target is refused. On failure
 /// both files stay as they are.
-[[nodiscard]] bool ReplaceFileWithBackup(const QString& temporaryPath, const QString& targetPath);
+[[nodiscard]] bool ReplaceFile(const QString& temporaryPath, const QString& targetPath);
 
 /// Creates the folder of a file with all its parents; true when it exists afterwards.
 [[nodiscard]] bool EnsureParentDirectory(const QString& filePath);

@@ -68,8 +68,8 @@ void WriteProjectContainer(const ProjectFolder& folder, const StoredProject& pro
     const QFileInfo target(folder.FilePath());
     if (target.exists() && !target.isWritable())
         ThrowRuntimeError(DescribeWriteFailure(EACCES, target.filePath()));
-    if (!ReplaceFileWithBackup(staged.fileName(),
-                               target.exists() ? target.canonicalFilePath() : target.filePath()))
+    if (!ReplaceFile(staged.fileName(),
+                     target.exists() ? target.canonicalFilePath() : target.filePath()))
         ThrowWriteFailure(target.filePath(), "工程文件提交失败");
 }
 

@@ -133,7 +133,7 @@ void RemoveStaleFiles(const ProjectFolder& folder, const QString& commitFolder,
     }
     const QString scratch = commitFolder + "/index-" + JqShared::NewUuid();
     if (stale.isEmpty() || (WriteScratchFile(scratch, folder.IndexBytes(index)) &&
-                            ReplaceFileWithBackup(scratch, folder.Path(folder.IndexName()))))
+                            ReplaceFile(scratch, folder.Path(folder.IndexName()))))
         QDir(commitFolder).removeRecursively();
 }
 

@@ -104,7 +104,7 @@ void ProjectWriteTransaction::Track(const QString& name)
         if (::link(QFile::encodeName(file.filePath()), QFile::encodeName(ScratchPath(backup))) !=
             0) {
             CopyProjectFile(file.filePath(), ScratchPath("backup"), file.filePath(), {});
-            if (!ReplaceFileWithBackup(ScratchPath("backup"), ScratchPath(backup)))
+            if (!ReplaceFile(ScratchPath("backup"), ScratchPath(backup)))
                 ThrowWriteFailure(file.filePath(), "工程数据提交失败：" + ScratchPath(backup));
         }
     }
@@ -152,7 +152,7 @@ void ProjectWriteTransaction::CopyInto(const QString& source, const QString& nam
 void ProjectWriteTransaction::MoveInto(const QString& scratchPath, const QString& name)
 {
     Track(name);
-    if (!ReplaceFileWithBackup(scratchPath, m_folder.Path(name)))
+    if (!ReplaceFile(scratchPath, m_folder.Path(name)))
         ThrowWriteFailure(m_folder.Path(name), "工程数据提交失败：" + m_folder.Path(name));
 }
 
