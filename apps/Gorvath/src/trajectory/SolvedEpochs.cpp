@@ -1,5 +1,6 @@
 #include "trajectory/SolvedEpochs.h"
 
+#include "Errors.h"
 #include "gnss/Matrix3.h"
 #include "gnss/observations/FileCursor.h"
 #include "gnss/results/PpkTrajectoryReader.h"
@@ -50,10 +51,12 @@ std::vector<SolvedEpoch> ReadSolvedEpochs(const QString& path)
     if (!QFile::exists(path))
         return epochs;
     JqIO::Gnss::FileCursor file(path.toStdString(), "无法读取 PPK 轨迹");
-    while (!file.AtEnd())
-        if (const auto line = JqShared::Trimmed(file.ReadLine());
-            !line.empty() && !line.starts_with('%'))
-            epochs.push_back(ParseLine(line));
+    while (!file.AtEnd()) {
+        const std::string_view line = file.ReadLine();
+        Require(line.ends_with('\n'), "解算结果不完整，请检查磁盘空间"); // RTKLIB doesn't notice
+        if (const auto text = JqShared::Trimmed(line); !text.empty() && !text.starts_with('%'))
+            epochs.push_back(ParseLine(text));
+    }
     std::ranges::sort(epochs, {}, &SolvedEpoch::time);
     const auto repeated = std::ranges::unique(epochs, {}, &SolvedEpoch::time);
     epochs.erase(repeated.begin(), repeated.end());

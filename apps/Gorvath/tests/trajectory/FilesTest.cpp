@@ -1,3 +1,4 @@
+#include "ErrorOf.h"
 #include "TestFiles.h"
 #include "trajectory/NavigationWriter.h"
 #include "trajectory/ObservationWriter.h"
@@ -87,6 +88,14 @@ TEST(SolvedEpochs, BothDirectionsMustAgreeOnTheIntegers)
     };
     EXPECT_THAT(merged, ElementsAre(is(0, 1, 0), is(1, 2, 1.5), is(2, 1, 2), is(3, 1, 3.01),
                                     is(4, 2, 4.1), is(6, 1, 6)));
+}
+
+TEST(SolvedEpochs, AFileThatWasCutIsNoSolution)
+{
+    const JqTest::TempFolder folder;
+    const QByteArray epoch = "2024/05/01 08:00:01.000 1 2 3 1 20 0.1 0.2 0.3 0 0 0 0 5.5\n";
+    const QString path = folder.write("a.pos", "% header\n" + epoch + epoch.chopped(10));
+    EXPECT_EQ(ErrorOf([&] { ReadSolvedEpochs(path); }), "解算结果不完整，请检查磁盘空间");
 }
 
 } // namespace

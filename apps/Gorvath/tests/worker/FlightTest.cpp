@@ -1,8 +1,10 @@
 #include "SurveyJob.h"
 #include "gnss/SimulatedFlight.h"
 #include "gnss/WithoutRtklib.h"
+
 #include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/baselines/TaskProcessing.h"
+#include <QDir>
 
 namespace {
 
@@ -89,6 +91,20 @@ TEST_F(Flight, NeitherSinksHighAboveTheBaseNorBendsWithItsPosition)
     EXPECT_EQ(errors.fixed, 601);
     EXPECT_LT(errors.worst, 0.02);
     EXPECT_LT(std::abs(errors.height), 0.005);
+}
+
+TEST_F(Flight, ACancelLeavesNoProgramBehind)
+{
+    flight.drone.interval = 0.2;
+    importFlight();
+    bool solving = false;
+    const auto result = Service::Process(
+        project, task().id, [&] { return solving; },
+        [&](int, const std::string& text) { solving = text == "正在解算轨迹"; });
+    EXPECT_TRUE(result.canceled) << result.message;
+    for (const QString& process : QDir("/proc").entryList({"[1-9]*"}))
+        EXPECT_NE(QFile::symLinkTarget("/proc/" + process + "/cwd").toStdString(),
+                  result.directoryPath);
 }
 
 TEST_F(Flight, TakenAsStaticNamesTheWayOut)
