@@ -70,23 +70,10 @@ void Epoch::Normalize()
     *this = Normalized(day, second, fraction);
 }
 
-void Epoch::SetDays(double days)
-{
-    const double seconds = (days - std::floor(days)) * SecondsPerDay;
-    const double rest = seconds - std::floor(seconds);
-    *this =
-        Normalized(SaturatedInt(std::floor(days)), SaturatedInt(seconds), rest < 1e-6 ? 0 : rest);
-}
-
 Epoch Epoch::PlusSeconds(double seconds) const
 {
     const std::int64_t whole = SaturatedInt(seconds);
     return Normalized(day, second + whole, fraction + (seconds - double(whole)));
-}
-
-Epoch& Epoch::operator-=(const Epoch& other)
-{
-    return *this = Normalized(day - other.day, second - other.second, fraction - other.fraction);
 }
 
 int DayOfYearFromDate(int year, int month, int day)
@@ -99,12 +86,6 @@ double ModifiedJulianDate(const Epoch& epoch)
 {
     constexpr double MjdOf2000 = 51544;
     return MjdOf2000 + epoch.day + (epoch.second + epoch.fraction) / SecondsPerDay;
-}
-
-double GlonassSecondOfDay(const WeekSecond& time)
-{
-    const Epoch moscow = Epoch::FromWeekSecond(time.week, time.second).PlusSeconds(3 * 3600);
-    return moscow.second + moscow.fraction;
 }
 
 } // namespace mostrane

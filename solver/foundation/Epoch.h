@@ -35,12 +35,9 @@ public:
     /// Carries fraction into seconds and seconds into days. A fraction within a nanosecond of the
     /// next second becomes that second.
     void Normalize();
-    /// From days since 2000-01-01; drops a fraction below a microsecond, which is rounding noise.
-    void SetDays(double days);
 
     Epoch PlusSeconds(double seconds) const;
     Epoch MinusSeconds(double seconds) const { return PlusSeconds(-seconds); }
-    Epoch& operator-=(const Epoch& other);
 
     /// a minus b; exact for whole seconds.
     static double DiffSeconds(const Epoch& a, const Epoch& b)
@@ -55,7 +52,5 @@ public:
 /// 1 for the first of January.
 int DayOfYearFromDate(int year, int month, int day);
 double ModifiedJulianDate(const Epoch& epoch);
-/// The time of day three hours east of Greenwich; leap seconds are not applied.
-double GlonassSecondOfDay(const WeekSecond& time);
 
 } // namespace mostrane

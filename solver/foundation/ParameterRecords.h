@@ -54,16 +54,6 @@ struct AmbIdx {
 class AmbIdxList : public RecordList<AmbIdx, "AmbIdxList"> {
 public:
     void Sort() { std::ranges::sort(*this, {}, &AmbIdx::satellite); }
-
-    /// One index of the satellite's last entry, or -1: FindField(sat, &AmbIdx::resultIndex).
-    int FindField(int satellite, int AmbIdx::*field) const
-    {
-        for (int i = count() - 1; i >= 0; --i) {
-            if (at(i).satellite == satellite)
-                return at(i).*field;
-        }
-        return -1;
-    }
 };
 
 } // namespace mostrane

@@ -23,12 +23,9 @@ void StationPair::FollowDate(const Epoch& time)
         return;
     m_hour = hour;
 
-    // Near stations at like heights share their wet delay, so a model of it would only add error.
-    const bool sameAir = (m_rover.position - m_base.position).Length() < 30000 &&
-                         std::abs(m_rover.geodetic.H - m_base.geodetic.H) < 50;
+    constexpr double Humidity = 0.7;
     for (StationModel* station : {&m_rover, &m_base}) {
-        station->gptZenithDelay =
-            SaastamoinenModel(hour, station->geodetic, Pi / 2, sameAir ? 0 : 0.7, true);
+        station->gptZenithDelay = SaastamoinenZenithDelay(hour, station->geodetic, Humidity);
         station->gmf = GmfTroposphere(hour, station->geodetic);
     }
 }

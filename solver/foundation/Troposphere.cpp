@@ -14,11 +14,6 @@ double WithinOr(double value, double low, double high, double fallback)
     return value > low && value < high ? value : fallback;
 }
 
-bool IsInModelRange(const BLHPosition& station, double elevation)
-{
-    return station.H >= -100 && station.H <= 10000 && elevation > 0;
-}
-
 double PressureAtHeight(double seaLevelPressure, double height)
 {
     return seaLevelPressure * std::pow(1 - 2.2557e-5 * height, 5.2568);
@@ -103,69 +98,13 @@ double SurfaceTroposphere::HopfieldDelay(double sinElevation) const
     return delay;
 }
 
-double SaastamoinenModel(const Epoch& time, const BLHPosition& station, double elevation,
-                         double humidity, bool useGpt)
+double SaastamoinenZenithDelay(const Epoch& time, const BLHPosition& station, double humidity)
 {
-    if (!IsInModelRange(station, elevation))
+    if (!(station.H >= -100 && station.H <= 10000))
         return 0;
-    const double height = std::max(station.H, 0.0);
-    const GptWeather weather =
-        useGpt ? GlobalPressureTemperature(station, ModifiedJulianDate(time))
-               : GptWeather{PressureAtHeight(1013.25, height), 15 - LapseRate * height};
-    const double hydrostatic = 0.0022768 * weather.pressure / GravityFactor(station.B, height);
-    return (hydrostatic + WetZenithDelay(weather.temperature, humidity)) / std::sin(elevation);
-}
-
-MappedDelay SaastamoinenDelayMapped(const BLHPosition& station, double elevation, double humidity)
-{
-    if (!IsInModelRange(station, elevation))
-        return {};
-    return {SaastamoinenModel({}, station, elevation, humidity, false), 1 / std::sin(elevation)};
-}
-
-MopsClimate MopsMetParameters(double latitudeDegrees)
-{
-    // RTCA DO-229, appendix A, at 15°, 30°, 45°, 60° and 75°.
-    static constexpr MopsClimate Rows[] = {
-        {{1013.25, 299.65, 26.31, 6.30e-3, 2.77}, {0, 0, 0, 0, 0}},
-        {{1017.25, 294.15, 21.79, 6.05e-3, 3.15}, {-3.75, 7.00, 8.85, 0.25e-3, 0.33}},
-        {{1015.75, 283.15, 11.66, 5.58e-3, 2.57}, {-2.25, 11.00, 7.24, 0.32e-3, 0.46}},
-        {{1011.75, 272.15, 6.78, 5.39e-3, 1.81}, {-1.75, 15.00, 5.36, 0.81e-3, 0.74}},
-        {{1013.00, 263.65, 4.11, 4.53e-3, 1.55}, {-0.50, 14.50, 3.39, 0.62e-3, 0.30}},
-    };
-    const double place = std::clamp(std::abs(latitudeDegrees) / 15 - 1, 0.0, 4.0);
-    const int row = std::min(SaturatedInt(place), 3);
-    const MopsClimate &below = Rows[row], &above = Rows[row + 1];
-    MopsClimate climate;
-    for (std::size_t i = 0; i < climate.average.size(); ++i) {
-        climate.average[i] = std::lerp(below.average[i], above.average[i], place - row);
-        climate.amplitude[i] = std::lerp(below.amplitude[i], above.amplitude[i], place - row);
-    }
-    return climate;
-}
-
-MopsDelay MopsTropoDelay(const Epoch& time, const BLHPosition& station, double elevation)
-{
-    if (!IsInModelRange(station, elevation))
-        return {};
-    const EpochCalendar date = time.ToCalendar();
-    const int coldestDay = station.B >= 0 ? 28 : 211;
-    const int daysSince = DayOfYearFromDate(date.year, date.month, date.day) - coldestDay;
-    const MopsClimate climate = MopsMetParameters(station.B * DegreesPerRadian);
-    std::array<double, 5> today = climate.average;
-    for (std::size_t i = 0; i < today.size(); ++i)
-        today[i] -= climate.amplitude[i] * std::cos(2 * Pi * daysSince / 365.25);
-    const auto [pressure, kelvin, vapour, beta, lambda] = today;
-
-    constexpr double K1 = 77.604, K2 = 382000, Rd = 287.054, MeanGravity = 9.784, Gravity = 9.80665;
-    const double cooling = 1 - beta * station.H / kelvin;
-    const double exponent = Gravity / (Rd * beta);
-    const double hydrostatic =
-        1e-6 * K1 * Rd * pressure / MeanGravity * std::pow(cooling, exponent);
-    const double wet = 1e-6 * K2 * Rd / (MeanGravity * (lambda + 1) - beta * Rd) * vapour / kelvin *
-                       std::pow(cooling, (lambda + 1) * exponent - 1);
-    const double mapping = 1.001 / std::sqrt(0.002001 + Square(std::sin(elevation)));
-    return {(hydrostatic + wet) * mapping, Square(0.12 * mapping)};
+    const GptWeather weather = GlobalPressureTemperature(station, ModifiedJulianDate(time));
+    return 0.0022768 * weather.pressure / GravityFactor(station.B, std::max(station.H, 0.0)) +
+           WetZenithDelay(weather.temperature, humidity);
 }
 
 } // namespace mostrane

@@ -45,33 +45,8 @@ private:
     std::array<Layer, 2> m_layers; // dry, wet
 };
 
-/// Saastamoinen with the standard atmosphere, or with pressure and temperature from GPT. Humidity
-/// runs from 0 to 1. For heights from -100 m to 10 km.
-double SaastamoinenModel(const Epoch& time, const BLHPosition& station, double elevation,
-                         double humidity, bool useGpt);
-
-struct MappedDelay {
-    double delay = 0;
-    double mapping = 0;
-};
-
-/// SaastamoinenModel with the standard atmosphere, and its mapping factor.
-MappedDelay SaastamoinenDelayMapped(const BLHPosition& station, double elevation, double humidity);
-
-/// Pressure (hPa), temperature (K), water vapour pressure (hPa), temperature lapse rate (K/m) and
-/// water vapour lapse rate.
-struct MopsClimate {
-    std::array<double, 5> average{};
-    std::array<double, 5> amplitude{};
-};
-MopsClimate MopsMetParameters(double latitudeDegrees);
-
-struct MopsDelay {
-    double delay = 0;
-    double variance = 0;
-};
-
-/// The model of RTCA DO-229, for heights from -100 m to 10 km.
-MopsDelay MopsTropoDelay(const Epoch& time, const BLHPosition& station, double elevation);
+/// Saastamoinen's zenith delay with pressure and temperature from GPT, for heights from -100 m to
+/// 10 km. Humidity runs from 0 to 1.
+double SaastamoinenZenithDelay(const Epoch& time, const BLHPosition& station, double humidity);
 
 } // namespace mostrane

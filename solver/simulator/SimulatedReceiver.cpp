@@ -48,12 +48,12 @@ double IonosphereDelay(const Vector& station, const Vector& direction, double ti
 }
 
 /// The standard atmosphere, mapped by Chao's functions.
-double TroposphereDelay(double height, double extraWetDelay, double sinElevation)
+double TroposphereDelay(double height, double seaLevelWet, double extraWet, double sinElevation)
 {
     const double tangent =
         sinElevation / std::sqrt(std::max(1 - sinElevation * sinElevation, 1e-20));
     const double dry = 2.31 * std::exp(-height / 8400);
-    const double wet = 0.10 * std::exp(-height / 2500) + extraWetDelay;
+    const double wet = seaLevelWet * std::exp(-height / 2500) + extraWet;
     return dry / (sinElevation + 0.00143 / (tangent + 0.0445)) +
            wet / (sinElevation + 0.00035 / (tangent + 0.017));
 }
@@ -164,8 +164,8 @@ private:
             satellite.SteadyClock(ray.transmission) + satellite.RelativisticClock(ray.transmission);
         const double common =
             ray.length + LightSpeed * (m_clock - satelliteClock) +
-            m_scenario.troposphere *
-                TroposphereDelay(m_height, m_receiver.extraWetDelay, sinElevation);
+            m_scenario.troposphere * TroposphereDelay(m_height, m_scenario.wetDelay,
+                                                      m_receiver.extraWetDelay, sinElevation);
         const double delayOnL1 =
             m_scenario.ionosphere * IonosphereDelay(m_antenna, ray.direction, ray.transmission);
         const double noiseScale = 1 / std::sqrt(sinElevation);

@@ -104,6 +104,7 @@ struct Scenario {
     unsigned systems = AllSystems;
     double ionosphere = 1; // 1 is a quiet sun: at the zenith 1.5 m by night, 3.7 m by day
     double troposphere = 1;
+    double wetDelay = 0.1; // at the zenith above the sea; 0.3 in a southern summer
 };
 
 /// Views point into their owner.

@@ -32,18 +32,19 @@ void StaticSolve::SelectMode()
 {
     const XYZPosition baseline = roverPosition - basePosition;
     const double length = baseline.Length();
+    // No model knows the day's air over such a height, so its delay must be estimated.
+    const bool steep = std::abs(EcefVectorToEnu(basePosition, baseline).U) > 80;
     if (!roverDualFrequency || !baseDualFrequency)
         mode = ModeL1;
     else if (config.modeRequest != ModeNone)
         mode = config.modeRequest;
-    else if (length < SingleFrequencyLimit(config.singleFreqMaxBaseline, roverPosition))
+    else if (!steep && length < SingleFrequencyLimit(config.singleFreqMaxBaseline, roverPosition))
         mode = ModeL1;
     else
         mode = ModeLc;
     results.mode = mode;
 
-    const double rise = std::abs(EcefVectorToEnu(basePosition, baseline).U);
-    zenithDelayEstimation = length > 20000 || (rise > 80 && length > 10000);
+    zenithDelayEstimation = length > 20000 || steep;
     twoStationFlag = zenithDelayEstimation && config.twoStationZenithDelay == 1;
 
     isShort = differenceSpan < 2 * 3600;

@@ -157,7 +157,7 @@ private:
         const BLHPosition geodetic(m_position);
         const LocalFrame frame(geodetic);
         const KlobucharParameters klobuchar = CurrentKlobucharParameters();
-        const double zenithDelay = SaastamoinenModel(m_time, geodetic, Pi / 2, 0.7, true);
+        const double zenithDelay = SaastamoinenZenithDelay(m_time, geodetic, 0.7);
         const bool nearGround = IsNearGround();
         std::vector<double> sizes;
         for (RangeGroup& group : m_groups) {

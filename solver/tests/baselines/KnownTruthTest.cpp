@@ -166,6 +166,37 @@ TEST(KnownTruth, TwentyFiveKilometresFixUnderDifferentWeather)
     ExpectFix(survey, Lc);
 }
 
+TEST(KnownTruth, HeightsHoldInHumidAirAndInMountains)
+{
+    const struct {
+        double rise, wetDelay;
+        int mode;
+    } cases[] = {{49, 0.3, L1}, {81, 0.3, Lc}, {1000, 0.25, Lc}, {1000, 0.1, Lc}};
+    for (const auto& [rise, wetDelay, mode] : cases) {
+        constexpr int Sessions = 3;
+        const double july = TimeOf(OriginWeek + 22, 0);
+        double squares = 0;
+        for (int session = 0; session < Sessions; ++session) {
+            Survey survey{.scenario = {.start = july + 27 * Hour * session,
+                                       .systems = Gps | Bds | Galileo,
+                                       .wetDelay = wetDelay}};
+            survey.rover.mark = survey.base.mark.Neighbour({3000, 4000, rise});
+            const Outcome outcome = survey.Solve(Automatic);
+            EXPECT_EQ(outcome.state, FixedCodes[mode]);
+            squares += outcome.error.up * outcome.error.up;
+        }
+        EXPECT_LT(std::sqrt(squares / Sessions), 0.005) << rise << ' ' << wetDelay;
+    }
+}
+
+TEST(KnownTruth, SingleFrequencyReceiversFixOnASlope)
+{
+    Survey survey{.scenario = {.systems = Gps | Bds}};
+    survey.rover.mark = survey.base.mark.Neighbour({3000, 4000, 300});
+    survey.rover.signalMask = FirstFrequencies;
+    EXPECT_EQ(survey.Solve(Automatic).state, FixedCodes[L1]);
+}
+
 TEST(KnownTruth, AnHourWithoutSatellitesHasNoZenithDelay)
 {
     Survey survey{.scenario = {.duration = 4 * Hour, .systems = Gps | Bds}};

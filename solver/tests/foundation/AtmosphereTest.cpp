@@ -54,9 +54,7 @@ TEST(Troposphere, TheModelsAgreeWithEachOther)
             const SurfaceTroposphere surface({}, station);
             for (const double delay : {surface.TropoDelay(TropoHopfield, sine),
                                        surface.TropoDelay(TropoSaastamoinen, sine),
-                                       SaastamoinenModel(april, station, elevation, 0.5, true),
-                                       SaastamoinenDelayMapped(station, elevation, 0.5).delay,
-                                       MopsTropoDelay(april, station, elevation).delay,
+                                       SaastamoinenZenithDelay(april, station, 0.5) / sine,
                                        GmfTroposphere(april, station).GmfTropoDelay(sine).delay})
                 EXPECT_NEAR(delay * sine, height == 0 ? 2.41 : 1.98, 0.06);
         }
@@ -68,25 +66,11 @@ TEST(Troposphere, GivesNothingOutsideItsRange)
     EXPECT_EQ(SurfaceTroposphere({}, {0, 0, 10001}).TropoDelay(TropoSaastamoinen, 1), 0);
     EXPECT_EQ(SurfaceTroposphere({}, {}).TropoDelay(2, 1), 0);
     EXPECT_EQ(SurfaceTroposphere({}, {}).TropoDelay(TropoSaastamoinen, 0), 0);
-    EXPECT_EQ(SaastamoinenModel({}, {0, 0, -101}, 1, 0.5, false), 0);
-    EXPECT_EQ(SaastamoinenModel({}, {0, 0, -50}, 1, 0.5, false),
-              SaastamoinenModel({}, {}, 1, 0.5, false));
-    EXPECT_EQ(SaastamoinenDelayMapped({}, 0, 0.5).mapping, 0);
+    EXPECT_EQ(SaastamoinenZenithDelay({}, {0, 0, -101}, 0.5), 0);
 
     SetMeteoParameters(100, 500, NAN);
     const auto [temperature, pressure, humidity] = CurrentMeteoParameters();
     EXPECT_EQ(std::tuple(temperature, pressure, humidity), std::tuple(18, 1013.25, 50));
-}
-
-TEST(Troposphere, MopsInterpolatesLatitudeAndSwapsTheSeasons)
-{
-    EXPECT_DOUBLE_EQ(MopsMetParameters(10).average[1], 299.65);
-    EXPECT_DOUBLE_EQ(MopsMetParameters(-20).average[1], (2 * 299.65 + 294.15) / 3);
-    EXPECT_DOUBLE_EQ(MopsMetParameters(80).amplitude[1], 14.5);
-    const MopsDelay north = MopsTropoDelay(Epoch{27}, {0.7, 0, 0}, Pi / 2);
-    EXPECT_DOUBLE_EQ(north.delay, MopsTropoDelay(Epoch{210}, {-0.7, 0, 0}, Pi / 2).delay);
-    EXPECT_LT(north.delay, MopsTropoDelay(Epoch{210}, {0.7, 0, 0}, Pi / 2).delay - 0.1);
-    EXPECT_NEAR(north.variance, 0.0144, 1e-6);
 }
 
 } // namespace

@@ -22,11 +22,6 @@ TEST(Epoch, CarriesInBothDirections)
         epoch.Normalize();
         EXPECT_EQ(epoch, expected);
     }
-    Epoch noon;
-    noon.SetDays(1.5 + 1e-12);
-    EXPECT_EQ(noon, (Epoch{1, 43200, 0}));
-    noon -= Epoch{0, 43200, 0.5};
-    EXPECT_EQ(noon, (Epoch{0, 86399, 0.5}));
 }
 
 TEST(Epoch, DifferencesOfWholeSecondsAreExact)
@@ -44,7 +39,6 @@ TEST(Epoch, KnowsWeeksAndDates)
               std::tuple(2018, 5, 6, 1, 2, 3.5));
     EXPECT_EQ(Epoch{-1}.ToCalendar().year, 1999);
     EXPECT_EQ(ModifiedJulianDate(EpochFromTimeStamp({Stamp2017 + 43200, 0})), 57754.5);
-    EXPECT_EQ(GlonassSecondOfDay({1930, 75600}), 0);
 }
 
 TEST(Epoch, StaysValidOnDamagedNumbers)

@@ -33,10 +33,11 @@ TEST(SelectMode, GoesByLengthLatitudeAndFrequencies)
         int mode;
         bool zenithDelays;
     } cases[] = {
-        {45, 9000, 200, 0, true, ModeL1, false}, {-15, 5500, 0, 0, true, ModeLc, false},
+        {45, 9000, 70, 0, true, ModeL1, false},  {-15, 5500, 0, 0, true, ModeLc, false},
         {22, 5500, 0, 0, true, ModeL1, false},   {22, 6500, 0, 0, true, ModeLc, false},
         {45, 15000, 50, 0, true, ModeLc, false}, {45, 15000, -90, 4, true, ModeLn, true},
-        {45, 25000, 0, 3, false, ModeL1, true},
+        {45, 25000, 0, 3, false, ModeL1, true},  {45, 100, -90, 0, true, ModeLc, true},
+        {45, 100, -90, 0, false, ModeL1, true},
     };
     for (const auto& c : cases) {
         StaticSolve solver;

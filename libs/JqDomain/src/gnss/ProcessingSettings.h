@@ -15,7 +15,7 @@ struct ProcessingSettings {
     std::string engine = "demo5 b34L";
     std::string templateVersion = "static-1";
     std::map<std::string, std::string> options = DefaultProcessingOptions();
-    double interval = 0; // seconds; 0: as observed
+    double interval = 0; // seconds; 0: every 10 s, or as observed if that is longer
     double startGps = 0; // GPS-scale seconds since 1970; 0: no limit
     double endGps = 0;
     int traceLevel = 0;
