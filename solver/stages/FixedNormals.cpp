@@ -27,7 +27,12 @@ struct Block {
 /// Its inverse is diag(1/d) - (1/d)(1/d)' / (1/r + Σ 1/d): no matrix needs inverting.
 struct SlotCorrelation {
     double inverseVariances = 0; // 1/r + Σ 1/d
-    Row rows{};                  // Σ √weight / d × row
+    double referenceShare = 0;   // 1/r
+    int reference = 0;
+    Row rows{}; // Σ √weight / d × row
+
+    /// The reference's residual is this, negated.
+    double MeanReduced() const { return rows[ColumnReduced] / inverseVariances; }
 };
 
 class Accumulator {
@@ -88,8 +93,11 @@ private:
             const double inverseVariance =
                 1 / (Variance(difference.slot, difference.own) * (geostationary ? 1.44 : 1));
             SlotCorrelation& slot = slots[difference.slot];
-            if (slot.inverseVariances == 0)
-                slot.inverseVariances = 1 / Variance(difference.slot, *difference.reference);
+            if (slot.inverseVariances == 0) {
+                slot.inverseVariances = slot.referenceShare =
+                    1 / Variance(difference.slot, *difference.reference);
+                slot.reference = difference.reference->sat;
+            }
             slot.inverseVariances += inverseVariance;
 
             const Row row = RowOf(difference, epoch, span, frequency);
@@ -101,15 +109,21 @@ private:
             NoteUsed(difference, epoch.epoch, row[ColumnReduced], frequency);
             block.AddProduct(row, weight * inverseVariance, m_columns);
             const double share = std::sqrt(weight) * inverseVariance;
+            m_residuals.push_back({difference.own.sat, difference.slot, share, row[ColumnReduced]});
             for (int i = 0; i < m_columns; ++i) {
                 slot.rows[i] += share * row[i];
                 block.unweighted[i] += row[i] * row[ColumnReduced];
             }
         }
         for (const SlotCorrelation& slot : slots) {
-            if (slot.inverseVariances > 0)
+            if (slot.inverseVariances > 0) {
                 block.AddProduct(slot.rows, -1 / slot.inverseVariances, m_columns);
+                m_normals.arcMeans.Add(slot.reference, slot.referenceShare, -slot.MeanReduced());
+            }
         }
+        for (const auto& [sat, slot, weight, reduced] : m_residuals)
+            m_normals.arcMeans.Add(sat, weight, reduced - slots[slot].MeanReduced());
+        m_residuals.clear();
     }
 
     double Variance(int slot, const SingleDifference& single) const
@@ -197,6 +211,11 @@ private:
     std::vector<std::array<Block, 2>> m_blocks; // by span + 1 and frequency
     FixedNormals m_normals;
     std::vector<NEUPosition> m_directions;
+    struct SatelliteResidual {
+        int sat, slot;
+        double weight, reduced;
+    };
+    std::vector<SatelliteResidual> m_residuals; // of one epoch
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "stages/TimeCorrelation.h"
 #include "stages/ZenithDelayModel.h"
 
 namespace mostrane {
@@ -17,6 +18,8 @@ struct FixedIteration {
 /// The parameters are the common ones, then those of the zenith delays.
 struct FixedNormals : NormalEquations, PassSums {
     using NormalEquations::NormalEquations;
+
+    ArcMeans arcMeans;
 };
 
 /// One pass over all epochs with the ambiguities of `result` held fixed. Also rewrites its counts,

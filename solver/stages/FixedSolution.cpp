@@ -102,7 +102,8 @@ private:
         m_estimate.sigma0 =
             std::sqrt(std::max(std::abs(weightedSquares), 1e-12) / m_estimate.degreesOfFreedom);
         m_estimate.rms = std::sqrt(std::max(squares, 1e-12) / normals.used);
-        m_estimate.covariance = BaselineCovariance(solution.Q, m_estimate);
+        m_estimate.covariance = BaselineCovariance(solution.Q, m_estimate) *
+                                normals.arcMeans.VarianceFactor(m_common.Count());
         return move;
     }
 

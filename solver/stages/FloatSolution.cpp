@@ -1,4 +1,5 @@
 #include "stages/DoubleDifferences.h"
+#include "stages/TimeCorrelation.h"
 
 namespace mostrane {
 namespace {
@@ -253,7 +254,8 @@ private:
         m_estimate.degreesOfFreedom = m_solved.dof;
         m_estimate.rms = m_solved.rms;
         m_estimate.sigma0 = m_solved.sigma0;
-        m_estimate.covariance = BaselineCovariance(m_solved.qCommon, m_estimate);
+        m_estimate.covariance = BaselineCovariance(m_solved.qCommon, m_estimate) *
+                                AveragedVarianceFactor(m_result.residuals);
         DescribeBaseline(m_estimate, m_solve.basePosition, m_result);
         m_result.ambiguityCovariance = AmbiguityCofactors() * Square(m_solved.sigma0);
         m_result.usageRatio = UsageRatio(m_solve, m_solved.dof + m_solved.ParamCount(),

@@ -326,5 +326,31 @@ TEST(KnownTruth, PrecisionIsNeitherOverstatedNorUnderstated)
     EXPECT_NEAR(std::sqrt(squares / (3 * Sessions)), 1, 0.4);
 }
 
+TEST(KnownTruth, PrecisionBesideAWallDoesNotFollowTheInterval)
+{
+    constexpr int Sessions = 20;
+    double variances[2] = {};
+    for (const double interval : {5.0, 30.0}) {
+        Survey survey{.scenario = {.duration = Hour / 2, .systems = Gps | Bds}};
+        survey.rover.mark = survey.base.mark.Neighbour({30, 40, 0});
+        survey.rover.reflections = 0.007;
+        survey.base.interval = survey.rover.interval = interval;
+        survey.configure = [](SolConfig_t& config) { config.interval = 1; };
+        int within = 0;
+        for (int session = 0; session < Sessions; ++session) {
+            survey.rover.seed = 10 + session;
+            const Outcome outcome = survey.Solve(L1);
+            const double errors[] = {outcome.error.north, outcome.error.east, outcome.error.up};
+            for (int axis = 0; axis < 3; ++axis) {
+                const double variance = outcome.result.neuCovariance[4 * axis];
+                within += std::abs(errors[axis]) < 1.96 * std::sqrt(variance);
+                variances[interval == 30] += variance;
+            }
+        }
+        EXPECT_GT(within, 3 * Sessions * 0.85) << interval;
+    }
+    EXPECT_GT(variances[0], variances[1] / 3) << "white noise would give a sixth";
+}
+
 } // namespace
 } // namespace GnssSimulator

@@ -14,7 +14,6 @@ namespace {
 
 using namespace JqDomain::Gnss;
 
-constexpr int LcMode = 6;
 constexpr double LowestMask = 0.01; // the solver takes 0 for "not given", and then 15°
 constexpr double OldestUsableOrbit = 4 * 3600;
 

@@ -7,6 +7,8 @@
 
 namespace Gorvath {
 
+inline constexpr int LcMode = 6; // of the solver's mode numbers
+
 /// The mark and its antenna. A missing position stays 0. Throws the user's message for a station
 /// that can't be solved.
 StationInfo_t SolverStation(const JqDomain::Gnss::ObservationFile& file);

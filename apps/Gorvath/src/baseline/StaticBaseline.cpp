@@ -61,15 +61,35 @@ int CountSatellites(const SolverRun& run)
     return int(satellites.size());
 }
 
+/// xx, xy, xz, yy, yz, zz. To the solver's part comes what it can't see in any residual: phase
+/// centres and the set-up on the marks, and over the distance the ionosphere, which Lc is free of,
+/// and the orbits. The vertical suffers twice as much.
+QJsonArray CovarianceToJson(const SolResult_t& solution, const StationInfo_t& base)
+{
+    constexpr double Constant = 0.001, PerMetre = 0.5e-6, PerMetreInLc = 0.1e-6;
+    const double byDistance = solution.mode == LcMode ? PerMetreInLc : PerMetre;
+    const double horizontal = std::hypot(Constant, byDistance * solution.length);
+    const auto& p = base.position;
+    const double radius = std::hypot(p[0], p[1], p[2]);
+    QJsonArray covariance;
+    for (int i = 0; i < 3; ++i) {
+        for (int j = i; j < 3; ++j) {
+            const double vertical = p[i] / radius * p[j] / radius;
+            covariance.append(solution.ecefCovariance[3 * i + j] +
+                              horizontal * horizontal * ((i == j) + 3 * vertical));
+        }
+    }
+    return covariance;
+}
+
 QJsonObject SolutionToJson(const SolverRun& run)
 {
     const SolResult_t& solution = run.Solution();
-    const auto& c = solution.ecefCovariance;
     return {{"engine", EngineName()},
             {"status", run.IsFixed() ? "Fixed" : "Float"},
             {"frequencyMode", ModeName(solution.mode)},
             {"delta", NumbersToJson(solution.baseline)},
-            {"covariance", QJsonArray{c[0], c[1], c[2], c[4], c[5], c[8]}},
+            {"covariance", CovarianceToJson(solution, run.config.base)},
             {"hasRms", true},
             {"rms", solution.rms},
             {"hasRatio", true},

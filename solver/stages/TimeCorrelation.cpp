@@ -1,0 +1,54 @@
+#include "stages/TimeCorrelation.h"
+
+#include "foundation/SolverNumbers.h"
+
+namespace mostrane {
+
+double ArcMeans::VarianceFactor(int parameters) const
+{
+    double squares = 0;
+    int satellites = 0;
+    std::array<bool, 6> systems{};
+    for (int sat = 1; sat <= MaxSatellite; ++sat) {
+        if (const auto& [weights, residuals] = m_satellites[sat]; weights > 0) {
+            squares += Square(residuals) / weights;
+            systems[SystemSlot(sat)] = true;
+            ++satellites;
+        }
+    }
+    // Each system's mean is zero too. With few satellites the outcome scatters as Student's
+    // distribution does, whose variance has two degrees of freedom less.
+    const auto means = parameters + std::ranges::count(systems, true) + 2;
+    const auto freedom = std::max<double>(satellites - double(means), 1);
+    return squares > 0 ? std::max(squares / freedom / (m_squares / m_count), 1.0) : 1;
+}
+
+double AveragedVarianceFactor(const ResidualList& residuals)
+{
+    double largest = 1, single = 0;
+    // Of every length, the one that shows the repetition best; longer ones average it out again.
+    for (std::size_t length = 1;; length *= 2) {
+        double squares = 0;
+        std::size_t blocks = 0;
+        for (const SatResList& satellite : residuals) {
+            for (const tResValueList& series : satellite.residuals) {
+                for (std::size_t end = length; end <= std::size_t(series.count()); end += length) {
+                    double sum = 0;
+                    for (std::size_t i = end - length; i < end; ++i)
+                        sum += series[int(i)].value;
+                    squares += Square(sum / double(length));
+                    ++blocks;
+                }
+            }
+        }
+        constexpr std::size_t FewestBlocks = 20;
+        if (blocks < FewestBlocks || squares == 0)
+            return largest;
+        const double variance = squares / double(blocks);
+        if (length == 1)
+            single = variance;
+        largest = std::max(largest, variance * double(length) / single);
+    }
+}
+
+} // namespace mostrane
