@@ -23,10 +23,11 @@ BroadcastStore<KeplerNav>& StoreOf(SatelliteSystem system)
     }
 }
 
-std::optional<SatelliteState> GlonassInWgs84(const Epoch& time, int slot, bool precise)
+std::optional<SatelliteState> GlonassInWgs84(const Epoch& time, int slot, bool precise,
+                                             const Epoch& recordTime)
 {
     auto state = precise ? PreciseEphemeris::SatPosClock(time, SatNo(SystemGlonass, slot))
-                         : BrdcEphR::SatPosClock(time, slot);
+                         : BrdcEphR::SatPosClock(time, slot, recordTime);
     if (state && precise)
         state->glonassChannel = GlonassChannel(slot);
     else if (state)
@@ -43,11 +44,12 @@ void KeplerEphemeris<System>::AddRecord(const KeplerNav& record)
 }
 
 template <SatelliteSystem System>
-std::optional<SatelliteState> KeplerEphemeris<System>::SatPosClock(const Epoch& time, int prn)
+std::optional<SatelliteState>
+KeplerEphemeris<System>::SatPosClock(const Epoch& time, int prn, const Epoch& recordTime)
 {
-    const Epoch systemTime = System == SystemBds ? time.MinusSeconds(BdsTimeBehindGps) : time;
-    const auto record = StoreOf(System).Select(prn, systemTime);
-    return record ? KeplerState(System, *record, systemTime) : std::nullopt;
+    const double behindGps = System == SystemBds ? BdsTimeBehindGps : 0;
+    const auto record = StoreOf(System).Select(prn, recordTime.MinusSeconds(behindGps));
+    return record ? KeplerState(System, *record, time.MinusSeconds(behindGps)) : std::nullopt;
 }
 
 template struct KeplerEphemeris<SystemGps>;
@@ -60,9 +62,10 @@ void BrdcEphR::AddRecord(const GLONav& record)
     ProcessData::Instance().glonass.Add(record);
 }
 
-std::optional<SatelliteState> BrdcEphR::SatPosClock(const Epoch& time, int slot)
+std::optional<SatelliteState> BrdcEphR::SatPosClock(const Epoch& time, int slot,
+                                                    const Epoch& recordTime)
 {
-    const auto record = ProcessData::Instance().glonass.Select(slot, time);
+    const auto record = ProcessData::Instance().glonass.Select(slot, recordTime);
     return record ? GlonassState(*record, time) : std::nullopt;
 }
 
@@ -83,25 +86,26 @@ std::optional<SatelliteState> PreciseEphemeris::SatPosClock(const Epoch& time, i
     return ProcessData::Instance().precise.Interpolate(sat, time);
 }
 
-std::optional<SatelliteState> StaticEph::SatPosClock(const Epoch& time, int sat, bool precise)
+std::optional<SatelliteState> StaticEph::SatPosClock(const Epoch& time, int sat, bool precise,
+                                                     const Epoch& recordTime)
 {
     if (SatSys(sat) == SystemBds3)
         sat = SatNo(SystemBds, BdsPrn(sat));
     int number = 0;
     const SatelliteSystem system = SatSys(sat, &number);
     if (system == SystemGlonass)
-        return GlonassInWgs84(time, number, precise);
+        return GlonassInWgs84(time, number, precise, recordTime);
     if (precise)
         return PreciseEphemeris::SatPosClock(time, sat);
     switch (system) {
     case SystemGps:
-        return BrdcEphG::SatPosClock(time, number);
+        return BrdcEphG::SatPosClock(time, number, recordTime);
     case SystemBds:
-        return BrdcEphC::SatPosClock(time, number);
+        return BrdcEphC::SatPosClock(time, number, recordTime);
     case SystemGalileo:
-        return BrdcEphE::SatPosClock(time, number);
+        return BrdcEphE::SatPosClock(time, number, recordTime);
     case SystemQzss:
-        return BrdcEphJ::SatPosClock(time, number);
+        return BrdcEphJ::SatPosClock(time, number, recordTime);
     default:
         return {};
     }

@@ -11,7 +11,13 @@ template <SatelliteSystem System>
 struct KeplerEphemeris {
     /// A PRN out of range is ignored.
     static void AddRecord(const KeplerNav& record);
-    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int prn);
+    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int prn)
+    {
+        return SatPosClock(time, prn, time);
+    }
+    /// By the record that serves at another time.
+    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int prn,
+                                                     const Epoch& recordTime);
 };
 using BrdcEphG = KeplerEphemeris<SystemGps>;
 using BrdcEphC = KeplerEphemeris<SystemBds>;
@@ -20,7 +26,12 @@ using BrdcEphJ = KeplerEphemeris<SystemQzss>;
 
 struct BrdcEphR {
     static void AddRecord(const GLONav& record);
-    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int slot);
+    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int slot)
+    {
+        return SatPosClock(time, slot, time);
+    }
+    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int slot,
+                                                     const Epoch& recordTime);
     /// The frequency channel in the slot's first stored record; 0 when there is none.
     static int StoredChannel(int slot);
 };
@@ -35,7 +46,12 @@ struct PreciseEphemeris {
 
 /// Any satellite by its index, from either source, in WGS-84 and with its GLONASS channel.
 struct StaticEph {
-    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int sat, bool precise);
+    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int sat, bool precise)
+    {
+        return SatPosClock(time, sat, precise, time);
+    }
+    static std::optional<SatelliteState> SatPosClock(const Epoch& time, int sat, bool precise,
+                                                     const Epoch& recordTime);
 };
 
 } // namespace mostrane

@@ -1,13 +1,11 @@
 #include "foundation/ZDObsData.h"
 
 #include "foundation/SolverNumbers.h"
-#include "foundation/StaticEph.h"
 
 namespace mostrane {
 namespace {
 
 constexpr double LowestGlonassElevation = 0.44;
-constexpr double VelocityStep = 0.001; // seconds
 
 bool HasSignal(const ZDSatellite& satellite, int slot)
 {
@@ -107,7 +105,7 @@ bool ZDObsData::ComputeSatellites(const XYZPosition& receiver, const SatelliteOp
 
 /// The code tells the time of transmission by the satellite's clock, whatever the receiver's clock
 /// is off; the satellite's clock offset then leads to GPS time.
-bool ZDObsData::LocateSatellite(ZDSatellite& satellite, bool precise) const
+bool ZDObsData::LocateSatellite(ZDSatellite& satellite, bool precise)
 {
     // Both views of a BDS satellite share one time of transmission; the BDS-3 one comes later.
     const ZDSatellite& twin = (*this)[SatNo(SystemBds, BdsPrn(satellite.sat))];
@@ -126,19 +124,15 @@ bool ZDObsData::LocateSatellite(ZDSatellite& satellite, bool precise) const
     constexpr double StraightFor = 0.01;
     double assumedClock = 0;
     for (int round = 0; round < 10; ++round) {
-        const Epoch time = bySatelliteClock.MinusSeconds(assumedClock);
-        const auto state = StaticEph::SatPosClock(time, satellite.sat, precise);
+        const auto state =
+            m_orbits.At(bySatelliteClock.MinusSeconds(assumedClock), satellite.sat, precise);
         if (!state)
             return false;
         const double rest = assumedClock - state->clock;
         assumedClock = state->clock;
         if (std::abs(rest) > StraightFor)
             continue;
-        const auto earlier =
-            StaticEph::SatPosClock(time.MinusSeconds(VelocityStep), satellite.sat, precise);
-        if (!earlier)
-            return false;
-        satellite.satVelocity = (state->position - earlier->position) * (1 / VelocityStep);
+        satellite.satVelocity = state->velocity;
         satellite.satPosition = state->position + satellite.satVelocity * rest;
         satellite.satClock = state->clock;
         satellite.glonassChannel = state->glonassChannel;

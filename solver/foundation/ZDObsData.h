@@ -2,6 +2,7 @@
 
 #include "foundation/Positions.h"
 #include "foundation/RWObsData.h"
+#include "foundation/SmoothOrbits.h"
 
 #include <span>
 
@@ -57,7 +58,9 @@ public:
 
 private:
     void Store(int sat, const SatelliteSignals& measured, int firstValue, int valueCount);
-    bool LocateSatellite(ZDSatellite& satellite, bool precise) const;
+    bool LocateSatellite(ZDSatellite& satellite, bool precise);
+
+    SmoothOrbits m_orbits;
 };
 
 /// The periodic clock term and the path delay in the Earth's field, in metres, with the sign that
