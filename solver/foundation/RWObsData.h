@@ -11,9 +11,12 @@ inline constexpr int FrequencySlotCount = 3;
 using PerFrequencySlot = std::array<double, FrequencySlotCount>;
 
 /// An epoch of observations, which stores a record only for the satellites present.
-template <class Satellite>
+template <class Satellite, class Allocator = std::allocator<Satellite>>
 class RWObsData {
 public:
+    RWObsData() = default;
+    explicit RWObsData(const Allocator& allocator) : m_satellites(allocator) {}
+
     Epoch epoch;
     /// Per frequency slot, ascending: the satellites with code, phase and an orbit, above the mask.
     std::array<IList, FrequencySlotCount> bandSatellites;
@@ -35,7 +38,7 @@ protected:
             m_places[m_satellites[i].sat] = static_cast<std::uint8_t>(i + 1);
     }
 
-    RecordList<Satellite, "RWObsData"> m_satellites;
+    RecordList<Satellite, "RWObsData", Allocator> m_satellites;
 
 private:
     int PositionOf(int sat) const

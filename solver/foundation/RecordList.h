@@ -17,12 +17,13 @@ struct ListName {
 /// The solver's growable list. Indices are signed, and one outside the list yields a spare default
 /// element, so -1 ("none") may be looked up. When memory runs out the list says so on standard
 /// output, keeps its elements and throws std::bad_alloc, which ends the run.
-template <class T, ListName Name>
+template <class T, ListName Name, class Allocator = std::allocator<T>>
 class RecordList {
 public:
     using value_type = T;
 
     RecordList() = default;
+    explicit RecordList(const Allocator& allocator) : m_items(allocator) {}
     RecordList(std::initializer_list<T> items) : m_items(items) {}
 
     int count() const { return static_cast<int>(m_items.size()); }
@@ -94,7 +95,7 @@ private:
         }
     }
 
-    std::vector<T> m_items;
+    std::vector<T, Allocator> m_items;
     T m_spare{};
 };
 

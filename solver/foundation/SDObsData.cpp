@@ -18,40 +18,24 @@ Epoch MeanToTheSecond(const Epoch& a, const Epoch& b)
 
 SDSatellite Difference(const ZDSatellite& rover, const ZDSatellite& base)
 {
-    SDSatellite result{.sat = rover.sat,
-                       .glonassChannel = rover.glonassChannel,
-                       .roverAzEl = rover.azimuthElevation,
-                       .baseAzEl = base.azimuthElevation,
-                       .roverSatPosition = rover.satPosition,
-                       .baseSatPosition = base.satPosition,
-                       .roverSatClock = rover.satClock,
-                       .baseSatClock = base.satClock,
-                       .relativity = rover.relativity - base.relativity};
+    SDSatellite result{
+        .sat = std::int16_t(rover.sat),
+        .glonassChannel = std::int16_t(rover.glonassChannel),
+        .satPosition = rover.satPosition,
+        .satClock = rover.satClock,
+        .baseRange = base.rangeModel,
+        .sinBaseElevation = float(base.sinElevation),
+        .relativity = float(rover.relativity - base.relativity),
+        .roverAzEl = rover.azimuthElevation,
+        .baseAzEl = base.azimuthElevation};
     for (int slot = 0; slot < FrequencySlotCount; ++slot) {
         if (rover.code[slot] == 0 || base.code[slot] == 0)
             continue;
-        result.code[slot] = rover.code[slot] - base.code[slot];
+        result.code[slot] = float(rover.code[slot] - base.code[slot]);
         if (rover.phase[slot] != 0 && base.phase[slot] != 0)
             result.phase[slot] = rover.phase[slot] - base.phase[slot];
     }
     return result;
-}
-
-struct Sight {
-    double range; // with satellite clock and Earth rotation
-    XYZPosition toStation;
-    double sinElevation;
-};
-
-Sight SightFrom(const StationModel& station, const XYZPosition& satellite, double clock)
-{
-    const XYZPosition& p = station.position;
-    const XYZPosition vector = p - satellite;
-    const double distance = vector.Length();
-    const double rotation =
-        EarthRotationRate / SpeedOfLight * (satellite.X * p.Y - satellite.Y * p.X);
-    const XYZPosition unit = vector * (1 / distance);
-    return {distance - SpeedOfLight * clock + rotation, unit, -station.frame.up.Dot(unit)};
 }
 
 SatModel WithAtmosphere(SatModel model, double k, double tropoDelay, bool ionosphereFree)
@@ -112,10 +96,10 @@ void SDObsData::FollowRover(const StationPair& stations)
             if (std::exchange(done[sat], true))
                 continue;
             SDSatellite& s = (*this)[sat];
-            s.roverAzEl = rover.frame.Direction(s.roverSatPosition - rover.position);
-            s.ionoDelay =
+            s.roverAzEl = rover.frame.Direction(s.satPosition - rover.position);
+            s.ionoDelay = float(
                 KlobucharDelay(stations.klobuchar(), rover.geodetic, second, s.roverAzEl) -
-                KlobucharDelay(stations.klobuchar(), stations.base().geodetic, second, s.baseAzEl);
+                KlobucharDelay(stations.klobuchar(), stations.base().geodetic, second, s.baseAzEl));
         }
     }
 }
@@ -124,15 +108,18 @@ SatModel SDObsData::ModelInVacuum(int sat, const StationPair& stations)
 {
     FollowRover(stations);
     const SDSatellite& s = (*this)[sat];
-    const Sight rover = SightFrom(stations.rover(), s.roverSatPosition, s.roverSatClock);
-    const Sight base = SightFrom(stations.base(), s.baseSatPosition, s.baseSatClock);
-    const double range = rover.range - base.range;
+    const StationModel& rover = stations.rover();
+    const XYZPosition vector = rover.position - s.satPosition;
+    const double distance = vector.Length();
+    const XYZPosition unit = vector * (1 / distance);
+    const double range =
+        RangeModel(rover.position, s.satPosition, distance, s.satClock) - s.baseRange;
     return {.value = range - s.relativity,
-            .lineOfSight = rover.toStation,
+            .lineOfSight = unit,
             .rangeModel = range,
             .ionoDelay = s.ionoDelay,
-            .sinRoverElevation = rover.sinElevation,
-            .sinBaseElevation = base.sinElevation};
+            .sinRoverElevation = -rover.frame.up.Dot(unit),
+            .sinBaseElevation = s.sinBaseElevation};
 }
 
 SatModel SDObsData::ComputeSatModel(double k, int sat, const StationPair& stations)

@@ -87,6 +87,9 @@ bool ZDObsData::ComputeSatellites(const XYZPosition& receiver, const SatelliteOp
         const XYZPosition sight = satellite.satPosition - receiver;
         satellite.azimuthElevation = frame.Direction(sight);
         satellite.geometricRange = sight.Length();
+        satellite.rangeModel = RangeModel(receiver, satellite.satPosition, satellite.geometricRange,
+                                          satellite.satClock);
+        satellite.sinElevation = frame.up.Dot(sight) / satellite.geometricRange;
         satellite.relativity =
             RelativisticCorrection(receiver, satellite.satPosition, satellite.satVelocity);
         if (!(satellite.azimuthElevation.elevation >= ElevationMask(sat, options)) ||
@@ -139,6 +142,13 @@ bool ZDObsData::LocateSatellite(ZDSatellite& satellite, bool precise)
         return true;
     }
     return false;
+}
+
+double RangeModel(const XYZPosition& receiver, const XYZPosition& satellite, double distance,
+                  double clock)
+{
+    return distance - SpeedOfLight * clock +
+           EarthRotationRate / SpeedOfLight * (satellite.X * receiver.Y - satellite.Y * receiver.X);
 }
 
 double RelativisticCorrection(const XYZPosition& receiver, const XYZPosition& satellite,

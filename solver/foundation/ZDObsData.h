@@ -26,6 +26,8 @@ struct ZDSatellite {
     XYZPosition satPosition{}; // at transmission, in the Earth-fixed frame of that instant
     XYZPosition satVelocity{};
     double geometricRange = 0;
+    double rangeModel = 0;
+    double sinElevation = 0;
     double satClock = 0; // seconds
     double relativity = 0;
 };
@@ -62,6 +64,10 @@ private:
 
     SmoothOrbits m_orbits;
 };
+
+/// The way of a signal, with the satellite's clock and the Earth's rotation, in metres.
+double RangeModel(const XYZPosition& receiver, const XYZPosition& satellite, double distance,
+                  double clock);
 
 /// The periodic clock term and the path delay in the Earth's field, in metres, with the sign that
 /// the range model subtracts.

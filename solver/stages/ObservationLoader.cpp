@@ -136,11 +136,12 @@ void LoadObservations(std::span<const EpochObs_t> base, std::span<const EpochObs
 
     const std::vector<EpochPair> pairs = PairEpochs(base, rover, solver.config.interval);
     SDObsDataList& epochs = solver.epochs;
+    solver.epochMemory = std::make_unique<EpochMemory>();
     epochs.reserve(int(pairs.size()));
     for (const EpochPair& pair : pairs) {
         if (solver.IsStopped())
             return;
-        SDObsData& epoch = epochs.push_back(SDObsData(solver.config.tropoModel));
+        SDObsData& epoch = epochs.push_back(SDObsData(solver.config.tropoModel, solver.epochMemory.get()));
         epoch.FromZeroDifferences(roverReader.Read(*pair.rover), baseReader.Read(*pair.base));
         solver.glonassFlag = solver.glonassFlag || HasGlonass(epoch);
     }

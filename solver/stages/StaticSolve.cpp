@@ -122,6 +122,7 @@ int RunStaticSolution(const Static_Obs_t& base, const Static_Obs_t& rover,
         solver->state = STATIC_NOT_SOLVED;
     }
     solver->epochs = SDObsDataList(); // by far the largest part, and no result needs it
+    solver->epochMemory.reset();
     return code;
 }
 

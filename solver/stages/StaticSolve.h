@@ -1,11 +1,13 @@
 #pragma once
 
 #include "StaticAPI.h"
+#include "foundation/EpochMemory.h"
 #include "foundation/ParameterRecords.h"
 #include "stages/FrequencyCombination.h"
 #include "stages/MultiPeriodEq.h"
 
 #include <atomic>
+#include <memory>
 #include <span>
 
 namespace mostrane {
@@ -47,6 +49,7 @@ struct SolveData : SolveSetup {
     int inputSpan = 0;             // seconds: base span plus rover span
     int differenceSpan = 0;        // seconds: twice the span of `epochs`
 
+    std::unique_ptr<EpochMemory> epochMemory; // of `epochs`, which must be emptied first
     SDObsDataList epochs;
     StaticPeriodList periods;
     SdZwdParaList zwdSpans;

@@ -161,7 +161,7 @@ TEST_F(SimulatedEpochs, TheModelFollowsTheRover)
     const SatModel model = epoch.ComputeSatModel(1, sat, here);
     EXPECT_NEAR(epoch.ComputeSatModel(1, sat, there).rangeModel - model.rangeModel,
                 model.lineOfSight.Dot(step), 1e-5);
-    EXPECT_NEAR(std::sin(epoch[sat].roverAzEl.elevation), model.sinRoverElevation, 1e-12);
+    EXPECT_NEAR(std::sin(epoch[sat].roverAzEl.elevation), model.sinRoverElevation, 1e-6);
 
     EXPECT_NE(model.ionoDelay, 0);
     EXPECT_NEAR(epoch.ComputeSatModel(1, sat, StationPair(MarkOf(base), MarkOf(base))).ionoDelay, 0,
@@ -173,7 +173,7 @@ TEST_F(SimulatedEpochs, TheModelFollowsTheRover)
 
     const TropoGradientPartials partials = epoch.GradientPartials(sat);
     EXPECT_NEAR(AzimuthFromNorthEast(partials.roverNorth, partials.roverEast),
-                epoch[sat].roverAzEl.azimuth, 1e-12);
+                epoch[sat].roverAzEl.azimuth, 1e-6);
 }
 
 TEST_F(SimulatedEpochs, BandsHonourMasksAndSwitches)
@@ -229,7 +229,7 @@ TEST(ObservationEpochs, KeepOnlyWhatBothReceiversMeasured)
 
     EXPECT_EQ(rover.satellites().count(), 3);
     EXPECT_EQ(difference.satellites().count(), 2);
-    EXPECT_EQ(difference[7].code, (PerFrequencySlot{1, 2, 3}));
+    EXPECT_EQ(difference[7].code, (std::array<float, 3>{1, 2, 3}));
     EXPECT_EQ(difference[7].phase, (PerFrequencySlot{4, 0, 0}));
     EXPECT_EQ(difference[SatNo(SystemBds3, 1)].phase, (PerFrequencySlot{7, 8, 0}));
     EXPECT_EQ(difference[2].phase[0], 0);
