@@ -75,6 +75,16 @@ struct StaticConfig_t {
 
 struct StaticObs_t : Static_Obs_t {};
 
+/// The observations of one receiver, handed over one epoch at a time. As an array each would take
+/// 21 KB throughout the run.
+struct EpochFeed_t {
+    std::int32_t epochCount;
+    const TimeStamp* times; // in order
+    /// Fills a record that is empty but for its time. Called on the solving thread.
+    void (*read)(const void* context, std::int32_t index, EpochObs_t& epoch);
+    const void* context;
+};
+
 /// X = Y = Z = 0, or any value of 0.999999999999, marks a sample as missing.
 struct PreciseSample_t {
     SatelliteId_t satellite;
@@ -161,6 +171,11 @@ public:
     /// STATIC_NOT_SOLVED leaves `result` untouched.
     STATIC_SOLVE_STATUS StaticSolveRun(StaticConfig_t& config, const StaticObs_t& base,
                                        const StaticObs_t& rover, const StaticNav_t& nav,
+                                       StaticResult_t& result);
+
+    /// The same from feeds.
+    STATIC_SOLVE_STATUS StaticSolveRun(StaticConfig_t& config, const EpochFeed_t& base,
+                                       const EpochFeed_t& rover, const StaticNav_t& nav,
                                        StaticResult_t& result);
 
     /// Where the antenna of a receiver at rest stood, from its ranges and the broadcast orbits:

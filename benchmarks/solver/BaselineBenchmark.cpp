@@ -3,11 +3,36 @@
 
 #include <memory>
 
-// A whole day of GPS, BDS and Galileo through the shared library.
+#include <dlfcn.h>
+
+// A whole day of GPS, BDS and Galileo through the shared library. With the path of an earlier
+// libMostrane.so in MOSTRANE_PEER, that one solves the same day first.
 
 namespace {
 
 using namespace GnssSimulator;
+
+struct Library {
+    decltype(&InitStaticSolve) init = InitStaticSolve;
+    decltype(&GetStaticSolveResult) solve = GetStaticSolveResult;
+    decltype(&FreeStaticSolve) free = FreeStaticSolve;
+};
+
+Library Load(const char* path)
+{
+    void* const library = dlopen(path, RTLD_NOW | RTLD_LOCAL | RTLD_DEEPBIND);
+    const auto find = [&]<class Function>(Function& function, const char* name) {
+        function = library ? reinterpret_cast<Function>(dlsym(library, name)) : nullptr;
+        if (!function)
+            throw std::runtime_error(dlerror());
+    };
+    Library found;
+    find(found.init, "_Z15InitStaticSolveP11SolConfig_tP13StationInfo_tS2_Pi");
+    find(found.solve, "_Z20GetStaticSolveResultPK12Static_Obs_tS1_PK20NavBodyData_Static_tS4_"
+                      "PmP11SolResult_tP16Static_Message_t");
+    find(found.free, "_Z15FreeStaticSolvePm");
+    return found;
+}
 
 /// Arguments: seconds between epochs, kilometres.
 void WholeDay(benchmark::State& state)
@@ -28,17 +53,29 @@ void WholeDay(benchmark::State& state)
     const auto message = std::make_unique<Static_Message_t>();
     SolResult_t result{};
 
-    const double callerMb = JqBenchmark::Measure([] {}).peakMb;
-    for (auto _ : state) {
+    const auto solveWith = [&](const Library& library) {
+        const double callerMb = JqBenchmark::Measure([] {}).peakMb;
         JqBenchmark::Cost cost = JqBenchmark::Measure([&] {
             int status = 0;
-            std::uint64_t* handle = InitStaticSolve(&config, &baseStation, &roverStation, &status);
-            GetStaticSolveResult(&baseView, &roverView, &navigationView, nullptr, handle, &result,
-                                 message.get());
-            FreeStaticSolve(handle);
+            std::uint64_t* handle = library.init(&config, &baseStation, &roverStation, &status);
+            message->rowCount = 0;
+            library.solve(&baseView, &roverView, &navigationView, nullptr, handle, &result,
+                          message.get());
+            library.free(handle);
         });
         cost.peakMb -= callerMb;
-        JqBenchmark::Report(state, cost);
+        return cost;
+    };
+    for (auto _ : state) {
+        const char* const peerPath = std::getenv("MOSTRANE_PEER");
+        const JqBenchmark::Cost peer = peerPath ? solveWith(Load(peerPath)) : JqBenchmark::Cost();
+        const JqBenchmark::Cost ours = solveWith({});
+        if (!peerPath) {
+            JqBenchmark::Report(state, ours);
+            continue;
+        }
+        JqBenchmark::Report(state, ours, peer);
+        state.counters["peer_peak_MB"] = peer.peakMb;
     }
 
     const NorthEastUp error = rover.mark.ErrorOf(result.roverPosition);

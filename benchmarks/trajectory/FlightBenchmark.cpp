@@ -1,20 +1,14 @@
-#include "Measure.h"
-#include "cache/CacheConversion.h"
+#include "CachedJob.h"
 #include "gnss/SimulatedFlight.h"
-#include "gnss/document/ObservationFileJson.h"
-#include "gnss/document/ProcessingSettingsJson.h"
 #include "trajectory/KinematicFile.h"
 
 #include <QCoreApplication>
-#include <QJsonArray>
 
 // A drone at 5 Hz, 5 km from its base: from the project's caches to the trajectory.
 
 namespace {
 
-using namespace JqDomain::Gnss;
-
-struct CachedFlight {
+struct CachedFlight : CachedJob {
     explicit CachedFlight(double duration)
     {
         flight.scenario.duration = duration;
@@ -22,46 +16,19 @@ struct CachedFlight {
         flight.base.interval = 1;
         flight.drone.interval = 0.2;
         flight.addSlips(10);
-        const QString folder = QString::fromStdString(scratch / "source");
-        const auto job = [](const char* id, const std::string& path, const char* kind) {
-            return QJsonObject{
-                {"id", id}, {"path", QString::fromStdString(path)}, {"requiredKind", kind}};
-        };
-        const QJsonArray jobs{job("base-rinex1", flight.writeBase(folder), "observations"),
-                              job("drone-rinex1", flight.writeDrone(folder), "observations"),
-                              job("nav-rinex1", scratch / "source/BRDC0370.24p", "navigation")};
-        Gorvath::Exchange exchange(QString::fromStdString(scratch / "."));
-        assets = Gorvath::ConvertToCaches({{"files", jobs}}, exchange)["assetFiles"].toObject();
+        const QString source = QString::fromStdString(scratch / "source");
+        convert(flight.writeBase(source), flight.writeDrone(source),
+                scratch / "source/BRDC0370.24p");
     }
 
     QJsonObject request() const
     {
-        const auto& mark = flight.base.mark.position;
-        const double start = double(GnssSimulator::StampOf(flight.scenario.start).seconds);
-        const double end = start + flight.scenario.duration;
-        const auto station = [&](const std::string& id) {
-            return ObservationFile{.id = id,
-                                   .station = id,
-                                   .cacheId = id + "-rinex1",
-                                   .startGps = start,
-                                   .endGps = end};
-        };
-        ObservationFile base = station("base");
-        base.hasPosition = base.hasAntennaDelta = true;
-        base.position = {mark.x, mark.y, mark.z};
-        base.antennaDelta = {0, 0, flight.base.antennaHeight};
-        return {{"base", JqIO::Gnss::ObservationFileToJson(base)},
-                {"rover", JqIO::Gnss::ObservationFileToJson(station("drone"))},
-                {"navigation", QJsonArray{"nav-rinex1"}},
-                {"pendingAssets", assets},
-                {"settings", JqIO::Gnss::ProcessingSettingsToJson({})},
-                {"startGps", start},
-                {"endGps", end}};
+        return CachedJob::request(station("base", flight.base),
+                                  {.id = "rover", .station = "rover", .cacheId = "rover-rinex1"},
+                                  flight.scenario);
     }
 
     JqTest::SimulatedFlight flight;
-    JqBenchmark::Scratch scratch;
-    QJsonObject assets;
 };
 
 /// The argument is the flight's length in minutes. The peer is RTKLIB's own way to solve in both

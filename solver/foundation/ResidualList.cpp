@@ -23,7 +23,7 @@ void ResidualList::AddSatResidual(int frequency, int satellite, const Epoch& tim
         place = static_cast<std::uint8_t>(m_satellites.count());
     }
     m_satellites[place - 1].residuals[frequency != 0].push_back(
-        {time, SaturatedInt(metres * UnitsPerMetre)});
+        {time.day, time.second, SaturatedInt(metres * UnitsPerMetre)});
 }
 
 void ResidualList::clear()
@@ -47,8 +47,8 @@ SpanStatistics ResidualStats(const Residual& residual, int frequency, const Epoc
                              const Epoch& end)
 {
     const tResValueList& series = residual[frequency != 0];
-    const auto first = std::ranges::lower_bound(series, start, {}, &tResVal::epoch);
-    const auto last = std::ranges::upper_bound(first, series.end(), end, {}, &tResVal::epoch);
+    const auto first = std::ranges::lower_bound(series, start, {}, &tResVal::Time);
+    const auto last = std::ranges::upper_bound(first, series.end(), end, {}, &tResVal::Time);
     const std::span samples(first, last);
     if (samples.empty())
         return {};

@@ -6,9 +6,13 @@
 
 namespace mostrane {
 
+/// A day may hold millions of these. Epochs of differences stand on whole seconds.
 struct tResVal {
-    Epoch epoch;
+    std::int32_t day = 0;
+    std::int32_t second = 0;
     std::int32_t value = 0; // 0.1 mm, truncated toward zero
+
+    Epoch Time() const { return {day, second}; }
 };
 /// In time order.
 using tResValueList = RecordList<tResVal, "tResValueList">;

@@ -18,16 +18,15 @@ Epoch MeanToTheSecond(const Epoch& a, const Epoch& b)
 
 SDSatellite Difference(const ZDSatellite& rover, const ZDSatellite& base)
 {
-    SDSatellite result{
-        .sat = std::int16_t(rover.sat),
-        .glonassChannel = std::int16_t(rover.glonassChannel),
-        .satPosition = rover.satPosition,
-        .satClock = rover.satClock,
-        .baseRange = base.rangeModel,
-        .sinBaseElevation = float(base.sinElevation),
-        .relativity = float(rover.relativity - base.relativity),
-        .roverAzEl = rover.azimuthElevation,
-        .baseAzEl = base.azimuthElevation};
+    SDSatellite result{.sat = std::int16_t(rover.sat),
+                       .glonassChannel = std::int16_t(rover.glonassChannel),
+                       .satPosition = rover.satPosition,
+                       .satClock = rover.satClock,
+                       .baseRange = base.rangeModel,
+                       .sinBaseElevation = float(base.sinElevation),
+                       .relativity = float(rover.relativity - base.relativity),
+                       .roverAzEl = rover.azimuthElevation,
+                       .baseAzEl = base.azimuthElevation};
     for (int slot = 0; slot < FrequencySlotCount; ++slot) {
         if (rover.code[slot] == 0 || base.code[slot] == 0)
             continue;

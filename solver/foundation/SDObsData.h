@@ -27,9 +27,9 @@ struct SDSatellite {
     std::int16_t glonassChannel = 0;
     std::array<float, FrequencySlotCount> code{}; // 0 unless both receivers have it
     PerFrequencySlot phase{};                     // cycles; 0 unless both have code and phase
-    XYZPosition satPosition{}; // when it sent what the rover received
-    double satClock = 0;       // seconds
-    double baseRange = 0;      // RangeModel
+    XYZPosition satPosition{};                    // when it sent what the rover received
+    double satClock = 0;                          // seconds
+    double baseRange = 0;                         // RangeModel
     float sinBaseElevation = 0;
     float relativity = 0;
     float ionoDelay = 0; // Klobuchar on L1; set by the model calls

@@ -56,8 +56,8 @@ SmoothOrbits::Piece SmoothOrbits::Fit(const Epoch& middle, int sat, bool precise
     auto& c = piece.coefficients;
     for (int k = 0; k < NodeCount; ++k) {
         // One record for all: the next one's orbit lies decimetres beside it.
-        const auto state = StaticEph::SatPosClock(middle.PlusSeconds(nodes[k] * HalfLength), sat,
-                                                  precise, middle);
+        const auto state =
+            StaticEph::SatPosClock(middle.PlusSeconds(nodes[k] * HalfLength), sat, precise, middle);
         if (!state)
             return piece;
         const auto& [x, y, z] = state->position;

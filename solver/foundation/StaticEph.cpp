@@ -44,8 +44,8 @@ void KeplerEphemeris<System>::AddRecord(const KeplerNav& record)
 }
 
 template <SatelliteSystem System>
-std::optional<SatelliteState>
-KeplerEphemeris<System>::SatPosClock(const Epoch& time, int prn, const Epoch& recordTime)
+std::optional<SatelliteState> KeplerEphemeris<System>::SatPosClock(const Epoch& time, int prn,
+                                                                   const Epoch& recordTime)
 {
     const double behindGps = System == SystemBds ? BdsTimeBehindGps : 0;
     const auto record = StoreOf(System).Select(prn, recordTime.MinusSeconds(behindGps));

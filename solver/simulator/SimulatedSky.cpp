@@ -75,6 +75,17 @@ StationInfo_t Receiver::Station(const NorthEastUp& error) const
     return {{p.x, p.y, p.z}, {0, 0, firstOffset}, {0, 0, secondOffset}, antennaHeight};
 }
 
+EpochFeed_t Observations::Feed()
+{
+    m_times.clear();
+    for (const EpochObs_t& epoch : epochs)
+        m_times.push_back(epoch.time);
+    const auto read = [](const void* self, std::int32_t index, EpochObs_t& epoch) {
+        epoch = static_cast<const Observations*>(self)->epochs[index];
+    };
+    return {std::int32_t(epochs.size()), m_times.data(), read, this};
+}
+
 NavBodyData_Static_t Navigation::BodyView()
 {
     return {{int(gps.size()), int(glonass.size()), int(bds.size()), int(galileo.size()),

@@ -112,6 +112,10 @@ struct Observations {
     std::vector<EpochObs_t> epochs;
 
     StaticObs_t View() { return {{static_cast<std::int32_t>(epochs.size()), epochs.data()}}; }
+    EpochFeed_t Feed();
+
+private:
+    std::vector<TimeStamp> m_times;
 };
 
 struct Navigation {

@@ -99,7 +99,7 @@ public:
             auto& samples =
                 m_samples.emplace_back(std::make_unique<ResidualSample_t[]>(series.count()));
             std::ranges::transform(series, samples.get(), [](const tResVal& sample) {
-                return ResidualSample_t{TimeStampFromEpoch(sample.epoch), double(sample.value)};
+                return ResidualSample_t{TimeStampFromEpoch(sample.Time()), double(sample.value)};
             });
         }
     }

@@ -3,53 +3,55 @@
 #include "foundation/GNSSTime.h"
 #include "stages/SignalSelection.h"
 
-#include <ranges>
-
 namespace mostrane {
 namespace {
 
 /// Tags drift with the receiver's clock, so a step may fall this short of the interval.
 constexpr double IntervalSlack = 0.01;
 
-double SecondsBetween(const EpochObs_t& from, const EpochObs_t& to)
+double SecondsBetween(const TimeStamp& from, const TimeStamp& to)
 {
-    return (double(to.time.seconds) - double(from.time.seconds)) +
-           (to.time.fraction - from.time.fraction);
+    return (double(to.seconds) - double(from.seconds)) + (to.fraction - from.fraction);
 }
 
-bool HasValidTime(const EpochObs_t& epoch)
+bool IsValid(const TimeStamp& time)
 {
     constexpr std::int64_t Year1980 = 315532800, Year2100 = 4102444800;
-    return epoch.time.seconds >= Year1980 && epoch.time.seconds < Year2100 &&
-           std::abs(epoch.time.fraction) < SecondsPerWeek;
+    return time.seconds >= Year1980 && time.seconds < Year2100 &&
+           std::abs(time.fraction) < SecondsPerWeek;
 }
 
 /// The shortest step from epoch 20 to 30, where a receiver has settled; infinite when there is
 /// none.
-double SamplingInterval(std::span<const EpochObs_t> epochs)
+double SamplingInterval(const EpochSource& epochs)
 {
     double shortest = HUGE_VAL;
     for (int i = 20; i < 30; ++i) {
-        if (const double step = SecondsBetween(epochs[i], epochs[i + 1]); step > 0)
+        if (const double step = SecondsBetween(epochs.TimeOf(i), epochs.TimeOf(i + 1)); step > 0)
             shortest = std::min(shortest, step);
     }
     return shortest;
 }
 
-double PairingTolerance(std::span<const EpochObs_t> base, std::span<const EpochObs_t> rover)
+double PairingTolerance(const EpochSource& base, const EpochSource& rover)
 {
     constexpr double WithoutInterval = 0.5;
-    if (base.size() <= 30 || rover.size() <= 30)
+    if (base.count() <= 30 || rover.count() <= 30)
         return WithoutInterval;
     const double ofBase = SamplingInterval(base), ofRover = SamplingInterval(rover);
     const double interval = ofRover - ofBase > 0.001 ? ofBase : ofRover;
     return std::isfinite(interval) ? 0.51 * interval : WithoutInterval;
 }
 
-double WholeSecondsSpanned(std::span<const EpochObs_t> epochs)
+double WholeSecondsSpanned(const EpochSource& epochs)
 {
-    auto valid = epochs | std::views::filter(HasValidTime);
-    return valid.empty() ? 0 : double(valid.back().time.seconds - valid.front().time.seconds);
+    int first = 0, last = epochs.count() - 1;
+    while (first < last && !IsValid(epochs.TimeOf(first)))
+        ++first;
+    while (last > first && !IsValid(epochs.TimeOf(last)))
+        --last;
+    return last > first ? double(epochs.TimeOf(last).seconds) - double(epochs.TimeOf(first).seconds)
+                        : 0;
 }
 
 SatelliteOptions OptionsOf(const SolveConfig& config)
@@ -92,6 +94,15 @@ private:
     bool m_dualFrequency = false;
 };
 
+/// As many as the choice of signals looks at.
+std::vector<EpochObs_t> FirstEpochs(const EpochSource& source)
+{
+    std::vector<EpochObs_t> epochs(std::min(source.count(), SurveyedEpochs));
+    for (std::size_t i = 0; i < epochs.size(); ++i)
+        epochs[i] = source.Read(int(i));
+    return epochs;
+}
+
 bool HasGlonass(const SDObsData& epoch)
 {
     return std::ranges::any_of(epoch.bandSatellites | std::views::join,
@@ -100,37 +111,38 @@ bool HasGlonass(const SDObsData& epoch)
 
 } // namespace
 
-std::vector<EpochPair> PairEpochs(std::span<const EpochObs_t> base,
-                                  std::span<const EpochObs_t> rover, double interval)
+std::vector<EpochPair> PairEpochs(const EpochSource& base, const EpochSource& rover,
+                                  double interval)
 {
     const double tolerance = PairingTolerance(base, rover);
     std::vector<EpochPair> pairs;
     const auto isDue = [&](const EpochPair& pair) {
         if (pairs.empty())
             return true;
-        const double step = (SecondsBetween(*pairs.back().base, *pair.base) +
-                             SecondsBetween(*pairs.back().rover, *pair.rover)) /
+        const EpochPair& last = pairs.back();
+        const double step = (SecondsBetween(base.TimeOf(last.base), base.TimeOf(pair.base)) +
+                             SecondsBetween(rover.TimeOf(last.rover), rover.TimeOf(pair.rover))) /
                             2;
         return step > 0 && step >= interval - IntervalSlack;
     };
-    for (std::size_t b = 0, r = 0; b < base.size() && r < rover.size();) {
-        const double roverAhead = SecondsBetween(base[b], rover[r]);
-        if (!HasValidTime(base[b]))
+    for (int b = 0, r = 0; b < base.count() && r < rover.count();) {
+        const double roverAhead = SecondsBetween(base.TimeOf(b), rover.TimeOf(r));
+        if (!IsValid(base.TimeOf(b)))
             ++b;
-        else if (!HasValidTime(rover[r]) || roverAhead < -tolerance)
+        else if (!IsValid(rover.TimeOf(r)) || roverAhead < -tolerance)
             ++r;
         else if (roverAhead > tolerance)
             ++b;
-        else if (const EpochPair pair{&base[b++], &rover[r++]}; isDue(pair))
+        else if (const EpochPair pair{b++, r++}; isDue(pair))
             pairs.push_back(pair);
     }
     return pairs;
 }
 
-void LoadObservations(std::span<const EpochObs_t> base, std::span<const EpochObs_t> rover,
-                      StaticSolve& solver)
+void LoadObservations(const EpochSource& base, const EpochSource& rover, StaticSolve& solver)
 {
-    const SelectedSignals selected = SelectSignals(base, rover, solver.config);
+    const SelectedSignals selected =
+        SelectSignals(FirstEpochs(base), FirstEpochs(rover), solver.config);
     ReceiverReader baseReader(selected.base, solver.basePosition, solver.config);
     ReceiverReader roverReader(selected.rover, solver.roverPosition, solver.config);
 
@@ -141,8 +153,10 @@ void LoadObservations(std::span<const EpochObs_t> base, std::span<const EpochObs
     for (const EpochPair& pair : pairs) {
         if (solver.IsStopped())
             return;
-        SDObsData& epoch = epochs.push_back(SDObsData(solver.config.tropoModel, solver.epochMemory.get()));
-        epoch.FromZeroDifferences(roverReader.Read(*pair.rover), baseReader.Read(*pair.base));
+        SDObsData& epoch =
+            epochs.push_back(SDObsData(solver.config.tropoModel, solver.epochMemory.get()));
+        epoch.FromZeroDifferences(roverReader.Read(rover.Read(pair.rover)),
+                                  baseReader.Read(base.Read(pair.base)));
         solver.glonassFlag = solver.glonassFlag || HasGlonass(epoch);
     }
 

@@ -4,19 +4,19 @@
 
 namespace mostrane {
 
+/// Positions in the two sources.
 struct EpochPair {
-    const EpochObs_t* base;
-    const EpochObs_t* rover;
+    int base;
+    int rover;
 };
 
 /// The epochs that both receivers have, thinned to `interval` seconds. Time tags may differ by half
 /// the faster receiver's step; an epoch whose tag is no time is passed over.
-std::vector<EpochPair> PairEpochs(std::span<const EpochObs_t> base,
-                                  std::span<const EpochObs_t> rover, double interval);
+std::vector<EpochPair> PairEpochs(const EpochSource& base, const EpochSource& rover,
+                                  double interval);
 
 /// Fills the solver's single-difference epochs, with the flags and spans that follow from them.
-/// The caller's arrays are read in place. A stop leaves the work unfinished.
-void LoadObservations(std::span<const EpochObs_t> base, std::span<const EpochObs_t> rover,
-                      StaticSolve& solver);
+/// A stop leaves the work unfinished.
+void LoadObservations(const EpochSource& base, const EpochSource& rover, StaticSolve& solver);
 
 } // namespace mostrane

@@ -8,8 +8,6 @@
 namespace mostrane {
 namespace {
 
-constexpr std::size_t SurveyedEpochs = 102;
-
 /// Laid out as a SignalSelection; the numbers are those of SignalBand.
 constexpr SignalSelection Bands = {{{1, 2, 5}, {1, 2, 3}, {21, 27, 6, 1, 5}, {1, 5, 7}, {1, 2, 5}}};
 
@@ -78,7 +76,7 @@ int SecondChoice(int wanted, const std::array<int, 5>& codes)
 SelectedSignals SelectSignals(std::span<const EpochObs_t> base, std::span<const EpochObs_t> rover,
                               SolveConfig& config)
 {
-    const std::size_t count = std::min({base.size(), rover.size(), SurveyedEpochs});
+    const std::size_t count = std::min({base.size(), rover.size(), std::size_t(SurveyedEpochs)});
     SelectedSignals selected{PickSignalPerBand(CountSignalCodes(base.first(count))),
                              PickSignalPerBand(CountSignalCodes(rover.first(count)))};
     if (!config.UsesOnlyBds()) { // B1C and B2a would fill a quarter of the memory for nothing

@@ -10,6 +10,9 @@ namespace mostrane {
 /// and QZSS. A receiver keeps one code per band, since two codes may differ by part of a cycle.
 using SignalSelection = std::array<std::array<int, 5>, 5>;
 
+/// The choice of signals looks at no more.
+inline constexpr int SurveyedEpochs = 102;
+
 struct SelectedSignals {
     SignalSelection base, rover;
 };

@@ -39,6 +39,26 @@ bool Configure(StaticSolve& solver, StaticConfig_t& config)
     return true;
 }
 
+/// Takes either kind of observations.
+STATIC_SOLVE_STATUS Solve(StaticSolve* solver, StaticConfig_t& config, const auto& base,
+                          const auto& rover, const StaticNav_t& nav, StaticResult_t& result)
+{
+    if (!solver)
+        return STATIC_NOT_SOLVED;
+    solver->state = STATIC_NOT_SOLVED;
+    try {
+        if (!Configure(*solver, config))
+            return STATIC_NOT_SOLVED;
+        const int code = RunStaticSolution(base, rover, {&nav, 1}, solver);
+        if (code != STATIC_NOT_SOLVED)
+            ExportRun(*solver, code, result);
+        return STATIC_SOLVE_STATUS(code);
+    } catch (...) {
+        solver->state = STATIC_NOT_SOLVED;
+        return STATIC_NOT_SOLVED;
+    }
+}
+
 } // namespace
 
 StaticAPI::StaticAPI() : m_solver(nullptr)
@@ -83,20 +103,15 @@ STATIC_SOLVE_STATUS StaticAPI::StaticSolveRun(StaticConfig_t& config, const Stat
                                               const StaticObs_t& rover, const StaticNav_t& nav,
                                               StaticResult_t& result)
 {
-    if (!m_solver)
-        return STATIC_NOT_SOLVED;
-    m_solver->state = STATIC_NOT_SOLVED;
-    try {
-        if (!Configure(*m_solver, config))
-            return STATIC_NOT_SOLVED;
-        const int code = RunStaticSolution(base, rover, {&nav, 1}, m_solver);
-        if (code != STATIC_NOT_SOLVED)
-            ExportRun(*m_solver, code, result);
-        return STATIC_SOLVE_STATUS(code);
-    } catch (...) {
-        m_solver->state = STATIC_NOT_SOLVED;
-        return STATIC_NOT_SOLVED;
-    }
+    return Solve(m_solver, config, Records(base.epochs, base.epochCount),
+                 Records(rover.epochs, rover.epochCount), nav, result);
+}
+
+STATIC_SOLVE_STATUS StaticAPI::StaticSolveRun(StaticConfig_t& config, const EpochFeed_t& base,
+                                              const EpochFeed_t& rover, const StaticNav_t& nav,
+                                              StaticResult_t& result)
+{
+    return Solve(m_solver, config, base, rover, nav, result);
 }
 
 bool StaticAPI::ComputePointPosition(const StaticConfig_t& config, const StaticObs_t& observations,

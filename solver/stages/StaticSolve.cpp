@@ -1,6 +1,5 @@
 #include "stages/StaticSolve.h"
 
-#include "stages/CallerArrays.h"
 #include "stages/NavigationLoader.h"
 #include "stages/ObservationLoader.h"
 
@@ -32,15 +31,13 @@ void NormalizeSignalChoices(int& first, int& second, int choices)
         first = 1;
 }
 
-int LoadAndSolve(const Static_Obs_t& base, const Static_Obs_t& rover,
+int LoadAndSolve(const EpochSource& base, const EpochSource& rover,
                  std::span<const StaticNav_t> navigation, StaticSolve& solver)
 {
-    const auto baseEpochs = Records(base.epochs, base.epochCount);
-    const auto roverEpochs = Records(rover.epochs, rover.epochCount);
     const bool precise = solver.config.usePreciseEphemeris == 1;
-    if (baseEpochs.empty())
+    if (base.count() == 0)
         return STATIC_NO_BASE_DATA;
-    if (roverEpochs.empty())
+    if (rover.count() == 0)
         return STATIC_NO_ROVER_DATA;
     if (std::ranges::none_of(navigation, [&](const auto& nav) { return HasOrbits(nav, precise); }))
         return STATIC_NO_EPHEMERIS;
@@ -49,7 +46,7 @@ int LoadAndSolve(const Static_Obs_t& base, const Static_Obs_t& rover,
 
     for (const StaticNav_t& nav : navigation)
         LoadNavigation(nav, precise);
-    LoadObservations(baseEpochs, roverEpochs, solver);
+    LoadObservations(base, rover, solver);
     return solver.IsStopped() ? STATIC_NOT_SOLVED : solver.SolvePipeline();
 }
 
@@ -106,7 +103,7 @@ int StaticSolve::SolvePipeline()
     return state = mode == ModeLc ? SolveLcCascade() : SolveModeCascade();
 }
 
-int RunStaticSolution(const Static_Obs_t& base, const Static_Obs_t& rover,
+int RunStaticSolution(const EpochSource& base, const EpochSource& rover,
                       std::span<const StaticNav_t> navigation, StaticSolve* solver)
 {
     if (!solver)

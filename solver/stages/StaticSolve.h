@@ -3,6 +3,7 @@
 #include "StaticAPI.h"
 #include "foundation/EpochMemory.h"
 #include "foundation/ParameterRecords.h"
+#include "stages/EpochSource.h"
 #include "stages/FrequencyCombination.h"
 #include "stages/MultiPeriodEq.h"
 
@@ -130,7 +131,7 @@ public:
 int CheckStations(const StationInfo_t* base, const StationInfo_t* rover);
 
 /// One whole run, which forgets the one before. Returns its state code and never throws.
-int RunStaticSolution(const Static_Obs_t& base, const Static_Obs_t& rover,
+int RunStaticSolution(const EpochSource& base, const EpochSource& rover,
                       std::span<const StaticNav_t> navigation, StaticSolve* solver);
 
 } // namespace mostrane

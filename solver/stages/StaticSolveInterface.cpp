@@ -1,5 +1,6 @@
 #include "StaticSolveInterface.h"
 
+#include "stages/CallerArrays.h"
 #include "stages/ExportedRecords.h"
 
 using namespace mostrane;
@@ -63,9 +64,11 @@ int GetStaticSolveResult(const Static_Obs_t* base, const Static_Obs_t* rover,
 {
     StaticSolve* const solver = SolverOf(handle);
     const StaticNav_t navigation[] = {NavigationOf(firstNav), NavigationOf(secondNav)};
-    const Static_Obs_t none{};
-    const int code =
-        RunStaticSolution(base ? *base : none, rover ? *rover : none, navigation, solver);
+    const auto epochsOf = [](const Static_Obs_t* observations) {
+        return observations ? Records(observations->epochs, observations->epochCount)
+                            : std::span<const EpochObs_t>();
+    };
+    const int code = RunStaticSolution(epochsOf(base), epochsOf(rover), navigation, solver);
     if (!solver || !result || !message)
         return code;
     if (const SolveResultFixed* fixed = FinalSolution(*solver, code)) {

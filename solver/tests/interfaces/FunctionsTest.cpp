@@ -30,6 +30,8 @@ TEST(Library, ExportsItsInterfaceAndNothingElse)
             "FreeStaticSolve(unsigned long*)", "StaticAPI::StaticAPI()", "StaticAPI::~StaticAPI()",
             "StaticAPI::InitSolveConfig(StaticConfig_t&)",
             "StaticAPI::StaticSolveRun(StaticConfig_t&, StaticObs_t const&, StaticObs_t const&, StaticNav_t const&, StaticResult_t&)",
+            "StaticAPI::StaticSolveRun(StaticConfig_t&, EpochFeed_t const&, EpochFeed_t const&, "
+            "StaticNav_t const&, StaticResult_t&)",
             "StaticAPI::ComputePointPosition(StaticConfig_t const&, StaticObs_t const&, "
             "StaticNav_t const&, double (&) [3])",
             "StaticAPI::GetSolveState(int&, int&)", "StaticAPI::StopStaticSolve()",

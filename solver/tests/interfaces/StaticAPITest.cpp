@@ -94,6 +94,20 @@ TEST_F(ClassInterface, GivesAllThreeSolutionsWithResidualsAndPeriods)
     EXPECT_EQ(api.GetSolveState(total, step), STATIC_NOT_SOLVED);
 }
 
+TEST_F(ClassInterface, AFeedGivesWhatTheArraysGive)
+{
+    ASSERT_EQ(Solve(), STATIC_L1_FIXED_SUCCEEDED);
+    StaticResult_t fed{};
+    ASSERT_EQ(api.StaticSolveRun(config, session.baseData.Feed(), session.roverData.Feed(),
+                                 navigation, fed),
+              STATIC_L1_FIXED_SUCCEEDED);
+    EXPECT_THAT(fed.fixedSolution.solution.baseline,
+                testing::ElementsAreArray(result.fixedSolution.solution.baseline));
+    api.FreeStaticResult(fed);
+    EXPECT_EQ(api.StaticSolveRun(config, EpochFeed_t{}, session.roverData.Feed(), navigation, fed),
+              STATIC_NO_BASE_DATA);
+}
+
 TEST_F(ClassInterface, LeavesOutWhatIsExcluded)
 {
     Solve();

@@ -44,7 +44,7 @@ TEST(PairEpochs, AGapDoesNotWidenTheTolerance)
     const auto pairs = PairEpochs(base, rover, 30);
     EXPECT_EQ(pairs.size(), 58u);
     for (const EpochPair& pair : pairs)
-        EXPECT_EQ(pair.base->time.seconds, pair.rover->time.seconds);
+        EXPECT_EQ(base[pair.base].time.seconds, rover[pair.rover].time.seconds);
 }
 
 void AddSatellite(EpochObs_t& epoch, int system, int prn, std::initializer_list<int> codes)

@@ -138,7 +138,8 @@ TEST(GlonassAmbiguities, EpochsWithoutTheReferenceDoNotPullItsEstimateToZero)
     const double wavelength = SpeedOfLight / GlonassCarriers(first.glonassChannel).f1;
     solver.Shift(reference, 0, 99, 1e6);
     for (int index = 40; index < 60; ++index) {
-        solver.epochs[index][reference].phase = solver.epochs[index][reference].code = {};
+        solver.epochs[index][reference].phase = {};
+        solver.epochs[index][reference].code = {};
         solver.epochs[index].usableSatellites.clear();
     }
     solver.DetectCycleSlips();

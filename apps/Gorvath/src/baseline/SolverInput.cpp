@@ -75,27 +75,30 @@ void ApplySettings(const ProcessingSettings& settings, StaticConfig_t& config)
     config.modeRequest = lc ? LcMode : 0;
 }
 
-std::vector<EpochObs_t> SolverEpochs(const CommonEpochs& epochs,
-                                     const std::vector<ObservationEpoch>& station,
-                                     const StaticConfig_t& config,
-                                     const std::vector<ObservationSelection>& selections,
-                                     const std::function<void()>& tick)
+SolverEpochs::SolverEpochs(const CommonEpochs& epochs, const std::vector<ObservationEpoch>& station,
+                           const StaticConfig_t& config, const ObservationFilter& filter)
+    : m_epochs(epochs), m_station(station), m_config(config), m_filter(filter)
 {
-    const ObservationFilter filter(selections);
-    std::vector<EpochObs_t> records;
-    records.reserve(station.size());
-    for (std::size_t i = 0; i < station.size(); ++i) {
-        if (i % 1024 == 0)
-            tick();
-        EpochObs_t& record = records.emplace_back();
-        record.time = station[i].time;
-        const double time = epochs.TimeOf(i);
-        for (const Measurement& measurement : station[i].measurements)
-            if (config.useSystem[measurement.satellite.system] &&
-                filter.Uses(measurement.satellite, time))
-                AddSignal(measurement, record);
+    for (const ObservationEpoch& epoch : station)
+        m_times.push_back(epoch.time);
+}
+
+EpochFeed_t SolverEpochs::Feed() const
+{
+    const auto read = [](const void* self, std::int32_t index, EpochObs_t& record) {
+        static_cast<const SolverEpochs*>(self)->Fill(index, record);
+    };
+    return {int(m_times.size()), m_times.data(), read, this};
+}
+
+void SolverEpochs::Fill(int index, EpochObs_t& record) const
+{
+    const double time = m_epochs.TimeOf(index);
+    for (const Measurement& measurement : m_station[index].measurements) {
+        if (m_config.useSystem[measurement.satellite.system] &&
+            m_filter.Uses(measurement.satellite, time))
+            AddSignal(measurement, record);
     }
-    return records;
 }
 
 BroadcastRecords LoadNavigation(const QJsonObject& request, Period period, StaticConfig_t& config,

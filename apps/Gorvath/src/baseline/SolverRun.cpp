@@ -12,6 +12,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
+EpochObs_t ReadEpoch(const EpochFeed_t& feed, int index)
+{
+    EpochObs_t epoch{};
+    feed.read(feed.context, index, epoch);
+    return epoch;
+}
+
 int CommonSatellites(const EpochObs_t& base, const EpochObs_t& rover)
 {
     const auto satellitesOf = [](const EpochObs_t& epoch) {
@@ -26,14 +33,13 @@ int CommonSatellites(const EpochObs_t& base, const EpochObs_t& rover)
 
 /// Why a run may have ended without a solution, and what the user can do. The solver's state says
 /// only how far it came.
-QString ExplainFailure(STATIC_SOLVE_STATUS state, std::span<const EpochObs_t> base,
-                       std::span<const EpochObs_t> rover)
+QString ExplainFailure(STATIC_SOLVE_STATUS state, const EpochFeed_t& base, const EpochFeed_t& rover)
 {
     constexpr int FewestSatellites = 4, FewestEpochs = 10;
     int usable = 0;
-    for (std::size_t i = 0; i < base.size(); ++i)
-        usable += CommonSatellites(base[i], rover[i]) >= FewestSatellites;
-    if (2 * usable < std::ssize(base))
+    for (int i = 0; i < base.epochCount; ++i)
+        usable += CommonSatellites(ReadEpoch(base, i), ReadEpoch(rover, i)) >= FewestSatellites;
+    if (2 * usable < base.epochCount)
         return "两站共同观测的卫星不足 4 颗，请检查卫星系统设置和被排除的卫星";
     if (usable < FewestEpochs)
         return "时段过短，请减小采样间隔";
@@ -44,7 +50,7 @@ QString ExplainFailure(STATIC_SOLVE_STATUS state, std::span<const EpochObs_t> ba
 
 } // namespace
 
-void SolverRun::Solve(std::span<EpochObs_t> base, std::span<EpochObs_t> rover,
+void SolverRun::Solve(const EpochFeed_t& base, const EpochFeed_t& rover,
                       const StaticNav_t& navigation, Exchange& exchange)
 {
     constexpr int FirstPercent = 30, LastPercent = 90;
@@ -60,8 +66,7 @@ void SolverRun::Solve(std::span<EpochObs_t> base, std::span<EpochObs_t> rover,
     };
     watch();
     auto running = std::async(std::launch::async, [&] {
-        return m_solver.StaticSolveRun(config, {{int(base.size()), base.data()}},
-                                       {{int(rover.size()), rover.data()}}, navigation, m_result);
+        return m_solver.StaticSolveRun(config, base, rover, navigation, m_result);
     });
     while (running.wait_for(100ms) != std::future_status::ready)
         watch();

@@ -18,8 +18,8 @@ public:
 
     /// Reports progress and heeds a cancel meanwhile. Throws the user's message unless there is at
     /// least a float solution.
-    void Solve(std::span<EpochObs_t> base, std::span<EpochObs_t> rover,
-               const StaticNav_t& navigation, Exchange& exchange);
+    void Solve(const EpochFeed_t& base, const EpochFeed_t& rover, const StaticNav_t& navigation,
+               Exchange& exchange);
 
     /// The integers of the final mode passed the ratio test.
     bool IsFixed() const;

@@ -244,9 +244,10 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
         CorrectPosition(run.config.base, base, epochs.base, navigation, run.config) +
         CorrectPosition(run.config.rover, rover, epochs.rover, navigation, run.config);
 
-    auto baseEpochs = SolverEpochs(epochs, epochs.base, run.config, selections, heedCancel);
-    auto roverEpochs = SolverEpochs(epochs, epochs.rover, run.config, selections, heedCancel);
-    run.Solve(baseEpochs, roverEpochs, navigation.View(), exchange);
+    const ObservationFilter filter(selections);
+    const SolverEpochs baseEpochs(epochs, epochs.base, run.config, filter);
+    const SolverEpochs roverEpochs(epochs, epochs.rover, run.config, filter);
+    run.Solve(baseEpochs.Feed(), roverEpochs.Feed(), navigation.View(), exchange);
 
     exchange.Report(95, "正在生成残差");
     SaveResidualPlot(ArcPlot(request, epochs), run, exchange);

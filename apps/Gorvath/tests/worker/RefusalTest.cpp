@@ -135,7 +135,7 @@ TEST_F(Refusal, ACancelStopsTheSolver)
     Gorvath::Exchange exchange(folder.path());
     folder.write("cancel", {});
 
-    EXPECT_THROW(run.Solve(baseData.epochs, roverData.epochs, navigation.View(), exchange),
+    EXPECT_THROW(run.Solve(baseData.Feed(), roverData.Feed(), navigation.View(), exchange),
                  JqShared::Canceled);
     EXPECT_FALSE(run.IsFixed()) << "it ran to its end";
 }
