@@ -158,13 +158,21 @@ void CheckDeclaredCounts(const QJsonObject& declared, const std::map<QString, in
                 "工程内部缓存数据块数量不一致");
 }
 
+/// Qt sets up its drivers on first use. When two threads are first at once, it registers their
+/// clean-up twice, and the program then never ends.
+QSqlDatabase AddConnection(const QString& name)
+{
+    [[maybe_unused]] static const bool isSetUp = QSqlDatabase::isDriverAvailable("QSQLITE");
+    return QSqlDatabase::addDatabase("QSQLITE", name);
+}
+
 } // namespace
 
 struct CacheDatabase::Impl {
     enum class Access { ReadOnly, Durable, Scratch };
 
     QString connection = JqShared::NewUuid();
-    QSqlDatabase database = QSqlDatabase::addDatabase("QSQLITE", connection);
+    QSqlDatabase database = AddConnection(connection);
     std::optional<Statement> writeBlock;
 
     ~Impl()
