@@ -58,7 +58,9 @@ ComputedStations ComputeStations(const std::string& projectPath, double interval
             profile.segments.empty() ? NAN : ProfileHeightAt(profile.segments, station.station);
     if (profile.segments.empty())
         return {std::move(stations),
-                "读取纵断面文件失败，没有设计高程: " + project.profileFilePath};
+                project.profileFilePath.empty()
+                    ? "项目没有设置纵断面文件，没有设计高程"
+                    : "读取纵断面文件失败，没有设计高程: " + project.profileFilePath};
     return {std::move(stations),
             profile.hasHeightStep ? "纵断面含有高程断高，断高之后的设计高程未计入断高" : ""};
 }

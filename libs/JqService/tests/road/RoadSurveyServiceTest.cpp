@@ -109,6 +109,8 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
     Write("a.pm", plan);
     const auto missing = Service::StationCoordinates({road});
     EXPECT_EQ(missing.message, "读取纵断面文件失败，没有设计高程: " + folder.utf8Path("a.zdm"));
+    EXPECT_EQ(Service::StationCoordinates({Write("b.prj", "101=a.pm")}).message,
+              "项目没有设置纵断面文件，没有设计高程");
     EXPECT_THAT(missing.csvText, HasSubstr("\r\n1,0.000,0.000,0.000,,0.000,"));
     GenerateRoadKmlRequest kml{road, Sample("site.T47")};
     kml.parts.absoluteAltitude = true;
