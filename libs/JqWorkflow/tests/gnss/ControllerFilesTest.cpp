@@ -112,4 +112,11 @@ TEST_F(ObservedProject, IsImportedSolvedRelocatedAndOpenedAgain)
     EXPECT_EQ(saved.files[0].name, "a2.24o");
     EXPECT_EQ(saved.cachedFiles.at(moved), saved.files[0].cacheId);
     EXPECT_TRUE(saved.tasks.at(0).current);
+
+    QFile::remove(
+        QString::fromStdString(JqIO::Gnss::ResolveObservationCache(saved, saved.files[1].cacheId)));
+    ASSERT_EQ(reopened.OpenProject(path), "");
+    EXPECT_EQ(reopened.Project().files[1].status, "缓存损坏，请重新导入");
+    EXPECT_TRUE(reopened.Project().tasks.at(0).current);
+    EXPECT_EQ(reopened.SaveAs(path), "");
 }

@@ -208,6 +208,15 @@ void WriteNetwork(const JsonTextWriter& member, const Project& project)
     member.Records("approximateStations", project.approximateStations, WriteStation);
 }
 
+std::size_t TypicalSize(const Project& project)
+{
+    std::size_t photos = 0;
+    for (const DroneFlight& flight : project.droneFlights)
+        photos += flight.photos.size();
+    return 100'000 + 5000 * project.files.size() + 2500 * project.tasks.size() +
+           500 * (photos + project.baselines.size());
+}
+
 } // namespace
 
 QByteArray ProjectToJson(const Project& project)
@@ -216,7 +225,9 @@ QByteArray ProjectToJson(const Project& project)
     CheckProjection(project.projection);
     CheckProjectionPlanes(project.projectionPlanes);
     CheckProcessingRecords(project);
-    std::string text = "{";
+    std::string text;
+    text.reserve(TypicalSize(project)); // growing would copy the whole text several times
+    text = "{";
     WriteNetwork(JsonTextWriter(text, JsonTextWriter::Refused), project);
     JsonTextWriter(text).Object("processing", [&](const JsonTextWriter& member) {
         WriteProcessingDocument(member, project);

@@ -6,6 +6,7 @@
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskPairing.h"
 #include "gnss/baselines/TaskSignatures.h"
+#include "gnss/import/CacheAssets.h"
 #include "gnss/observations/ObservationFileReader.h"
 #include "gnss/store/ProjectCaches.h"
 
@@ -93,6 +94,8 @@ bool HasCache(const Project& project, const ObservationFile& file)
 
 void RefreshCacheStatus(Project& project, ObservationFile& file)
 {
+    if (HasDamagedCache(file))
+        return; // as opening has found: what was solved from it stays
     if (HasCache(project, file)) {
         file.status = file.importWarnings.empty() ? "已缓存" : "已缓存；有导入提示";
         return;
