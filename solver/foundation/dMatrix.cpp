@@ -130,33 +130,6 @@ std::size_t dMatrix::PivotRow(std::size_t col) const
     return best;
 }
 
-dMatrix dMatrix::operator!()
-{
-    if (m_rows != m_cols)
-        throw matrix_error("dMatrix::operator!: Inversion of a non-square matrix");
-    const std::size_t n = m_rows;
-    dMatrix inverse(n, n);
-    inverse.SetIdentity();
-    for (std::size_t i = 0; i < n; ++i) {
-        if (const std::size_t p = PivotRow(i); p != i) {
-            std::swap_ranges(Row(i), Row(i) + n, Row(p));
-            std::swap_ranges(inverse.Row(i), inverse.Row(i) + n, inverse.Row(p));
-        }
-        // The columns before i are already those of the identity.
-        const double pivot = Row(i)[i];
-        Divide(Row(i) + i, pivot, n - i);
-        Divide(inverse.Row(i), pivot, n);
-        for (std::size_t j = 0; j < n; ++j) {
-            const double factor = Row(j)[i];
-            if (j == i || factor == 0)
-                continue;
-            AddScaled(Row(j) + i, Row(i) + i, -factor, n - i);
-            AddScaled(inverse.Row(j), inverse.Row(i), -factor, n);
-        }
-    }
-    return inverse;
-}
-
 dMatrix operator+(dMatrix a, const dMatrix& b)
 {
     a += b;
@@ -202,7 +175,29 @@ dMatrix operator/(dMatrix a, double divisor)
 
 dMatrix Inverse(dMatrix a)
 {
-    return !a;
+    if (a.m_rows != a.m_cols)
+        throw matrix_error("dMatrix::operator!: Inversion of a non-square matrix");
+    const std::size_t n = a.m_rows;
+    dMatrix inverse(n, n);
+    inverse.SetIdentity();
+    for (std::size_t i = 0; i < n; ++i) {
+        if (const std::size_t p = a.PivotRow(i); p != i) {
+            std::swap_ranges(a.Row(i), a.Row(i) + n, a.Row(p));
+            std::swap_ranges(inverse.Row(i), inverse.Row(i) + n, inverse.Row(p));
+        }
+        // The columns before i are already those of the identity.
+        const double pivot = a.Row(i)[i];
+        Divide(a.Row(i) + i, pivot, n - i);
+        Divide(inverse.Row(i), pivot, n);
+        for (std::size_t j = 0; j < n; ++j) {
+            const double factor = a.Row(j)[i];
+            if (j == i || factor == 0)
+                continue;
+            AddScaled(a.Row(j) + i, a.Row(i) + i, -factor, n - i);
+            AddScaled(inverse.Row(j), inverse.Row(i), -factor, n);
+        }
+    }
+    return inverse;
 }
 
 } // namespace kerv

@@ -45,11 +45,9 @@ public:
     /// Becomes the identity of the smaller of its two sizes.
     void SetIdentity();
 
-    /// The inverse, by Gauss-Jordan with row pivoting; this is left as the identity (see Inverse).
-    /// Only a column of exact zeros counts as singular.
-    dMatrix operator!();
-
 private:
+    friend dMatrix Inverse(dMatrix a);
+
     std::size_t Offset(std::size_t row, std::size_t col) const
     {
         if (row >= m_rows || col >= m_cols)
@@ -70,6 +68,7 @@ dMatrix operator*(const dMatrix& a, const dMatrix& b);
 dMatrix operator*(dMatrix a, double factor);
 dMatrix operator*(double factor, dMatrix a);
 dMatrix operator/(dMatrix a, double divisor);
+/// By Gauss-Jordan with row pivoting. Only a column of exact zeros counts as singular.
 dMatrix Inverse(dMatrix a);
 
 } // namespace kerv

@@ -258,7 +258,7 @@ std::optional<std::array<double, 5>> ComputeDop(std::span<const NEUPosition> dir
         }
     }
     try {
-        const kerv::dMatrix Q = !normal;
+        const kerv::dMatrix Q = Inverse(normal);
         const double horizontal = Q(0, 0) + Q(1, 1), vertical = Q(2, 2), time = Q(3, 3);
         if (horizontal > 0 && vertical > 0 && time > 0)
             return std::array{std::sqrt(horizontal + vertical + time),
