@@ -28,11 +28,6 @@ void DoubleDifferenceResult::RefreshResidualStatistics()
     }
 }
 
-const SolveResultFloat& ResultManage::GetFloatResult(int wantedMode) const
-{
-    return Newest(floatResults, wantedMode);
-}
-
 const SolveResultFixed& ResultManage::GetFixedResult(int wantedMode) const
 {
     return Newest(fixedResults, wantedMode);

@@ -90,7 +90,6 @@ struct ResultManage {
     SolveResultFixedList fixedResults;
 
     /// The newest record of a mode, or an empty one (ModeNone). Valid until its list grows.
-    const SolveResultFloat& GetFloatResult(int wantedMode) const;
     const SolveResultFixed& GetFixedResult(int wantedMode) const;
 };
 
