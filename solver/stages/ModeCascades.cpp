@@ -36,7 +36,11 @@ public:
         if (!Report(resolved, m_passed ? m_states.ambiguitySucceeded : m_states.ambiguityFailed,
                     m_states.ambiguityError))
             return false;
-        return Report(m_solve.SolveFixed(m_mode, std::move(fixed), m_mode == ModeLc),
+        // Nearby stations share the air's gradients; estimating them costs short sessions dear.
+        constexpr double SharedGradients = 10000;
+        const double length = (m_solve.roverPosition - m_solve.basePosition).Length();
+        const bool withGradients = m_mode == ModeLc && length > SharedGradients;
+        return Report(m_solve.SolveFixed(m_mode, std::move(fixed), withGradients),
                       m_states.fixedSucceeded, m_states.fixedFailed);
     }
 

@@ -189,6 +189,18 @@ TEST(KnownTruth, HeightsHoldInHumidAirAndInMountains)
     }
 }
 
+TEST(KnownTruth, AQuarterOfAnHourOfGpsFixesOnASlope)
+{
+    Survey survey{.scenario = {.duration = Hour / 4, .systems = Gps}};
+    survey.rover.mark = survey.base.mark.Neighbour({3000, 4000, 120});
+    int fixed = 0;
+    for (int hour = 0; hour < 24; ++hour) {
+        survey.scenario.start = TimeOf(OriginWeek, 2 * Day + hour * Hour);
+        fixed += survey.Solve(Automatic).result.ratio > 2;
+    }
+    EXPECT_GE(fixed, 20);
+}
+
 TEST(KnownTruth, SingleFrequencyReceiversFixOnASlope)
 {
     Survey survey{.scenario = {.systems = Gps | Bds}};
