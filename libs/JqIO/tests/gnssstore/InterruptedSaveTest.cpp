@@ -4,6 +4,7 @@
 #include "gnss/store/ProjectCaches.h"
 #include "gnss/store/ProjectFile.h"
 #include "gnss/store/ProjectFolder.h"
+#include "gnss/store/ProjectLocks.h"
 #include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
@@ -239,4 +240,19 @@ TEST(KilledProgram, LeavesNothingInTemp)
     EXPECT_EQ(WriteProject(save.path, Open(save.path)), "");
     EXPECT_FALSE(IsOpenElsewhere(save.disk.path("temp")));
     EXPECT_EQ(temp({}), "");
+}
+
+TEST(KilledProgram, KeepsItsLockUntilItsWorkIsGone)
+{
+    const JqTest::TempFolder temp;
+    const QByteArray signature = "4711\nBastolin\nFIELD-LAPTOP\n";
+    temp.write("import-1.lock", signature);
+    int visits = 0;
+    VisitUnheldLocks(temp.path(), {"import-*"}, [&](const QString& work) {
+        ++visits;
+        EXPECT_EQ(work, temp.path("import-1"));
+        EXPECT_EQ(temp.read("import-1.lock"), signature) << "a kill now must leave it";
+    });
+    EXPECT_EQ(visits, 1);
+    EXPECT_FALSE(QFile::exists(temp.path("import-1.lock")));
 }

@@ -311,6 +311,19 @@ TEST_F(ProjectSave, ARenamedProjectKeepsItsFiles)
     EXPECT_EQ(FiledOutputs(copy), outputs);
 }
 
+TEST_F(ProjectSave, LeavesTheFilesOfAProjectThatWasMovedAway)
+{
+    const QString away = disk.path("away.vezevo");
+    const QString stranger = folder.Path("other.vezevo");
+    SaveAndOpen(disk.utf8Path("other/other.vezevo"), {});
+    ASSERT_TRUE(QFile::rename(folder.FilePath(), away));
+    ASSERT_TRUE(QFile::copy(disk.path("other/other.vezevo"), stranger));
+    SaveAndOpen(stranger.toStdString(), Open(stranger.toStdString()));
+
+    ASSERT_TRUE(QFile::remove(stranger) && QFile::rename(away, folder.FilePath()));
+    EXPECT_EQ(AssetBytes(Open(path), "assetA", "observations"), "phase A");
+}
+
 TEST_F(ProjectSave, NeverOverwritesWhatAnotherWindowHasSaved)
 {
     Project other = Open(path);

@@ -12,6 +12,9 @@
 #include <QFileInfo>
 #include <QLockFile>
 
+#include <algorithm>
+#include <array>
+
 namespace JqIO::Gnss {
 
 using namespace JqDomain::Gnss;
@@ -83,6 +86,26 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, const ProjectF
     TakeStoredState(project, target, stored.saveId);
 }
 
+/// The folder may hold the files of a project that was moved away. Whoever took them over for a
+/// stranger would delete them with the next save.
+bool KnowsFilesOf(const Project& project, const ProjectFolder& folder)
+{
+    const std::string prefix = folder.Prefix().toStdString() + '.';
+    const auto hasCache = [&](const std::string& asset) {
+        return std::ranges::any_of(
+            std::array{"observations", "navigation"}, [&](const char* category) {
+                return QFile::exists(folder.Path(folder.CacheName(category, asset)));
+            });
+    };
+    return std::ranges::any_of(
+               project.tasks,
+               [&](const auto& task) { return task.outputKey.starts_with(prefix); }) ||
+           std::ranges::any_of(project.files,
+                               [&](const auto& file) { return hasCache(file.cacheId); }) ||
+           std::ranges::any_of(project.cachedFiles,
+                               [&](const auto& file) { return hasCache(file.second); });
+}
+
 } // namespace
 
 std::string SaveProject(const std::string& path, Project& project, const SaveProgress& progress)
@@ -121,7 +144,10 @@ ProjectReadResult ProjectFromJson(const std::string& path)
         ProjectReadResult result{.project = ProjectFromDocument(stored.document)};
         ProjectWriteTransaction::RecoverInterruptedSaves(ProjectFolder(path));
         ResolveProcessingPaths(result.project, path, false);
-        result.project.filePrefix = ProjectFolder::Find(path).Prefix().toStdString();
+        ProjectFolder folder = ProjectFolder::Find(path);
+        if (!KnowsFilesOf(result.project, folder))
+            folder = ProjectFolder(path);
+        result.project.filePrefix = folder.Prefix().toStdString();
         result.project.saveId = stored.saveId;
         AttachWorkingCache(result.project, path);
         result.success = true;
