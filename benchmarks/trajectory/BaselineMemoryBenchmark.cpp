@@ -1,6 +1,6 @@
 #include "CachedJob.h"
 #include "baseline/StaticBaseline.h"
-#include "gnss/SimulatedSurvey.h"
+#include "gnss/SimulatedFlight.h"
 
 // A static baseline at 1 s through the worker: what it takes beside the solver's own memory.
 
@@ -9,20 +9,18 @@ namespace {
 /// The argument is the session's length in hours.
 void LongBaseline(benchmark::State& state)
 {
-    JqTest::SimulatedSurvey survey;
+    JqTest::SimulatedFlight survey;
     survey.scenario.duration = GnssSimulator::Hour * double(state.range(0));
     survey.scenario.systems |= GnssSimulator::Galileo;
-    std::erase_if(survey.stations, [](const auto& station) { return station.first > "GP02"; });
-    for (auto& [name, receiver] : survey.stations) {
-        receiver.interval = 1;
-        receiver.signalMask |= GnssSimulator::GalileoE1 | GnssSimulator::GalileoE5a;
-    }
+    survey.base.interval = survey.drone.interval = 1;
+    survey.drone.path = {}; // it never starts
     CachedJob job;
-    const auto paths = survey.writeTo(QString::fromStdString(job.scratch / "source"));
-    job.convert(paths[0], paths[1], job.scratch / "source/BRDC0370.24p");
-    const QJsonObject request = job.request(CachedJob::station("base", survey.stations.at("GP01")),
-                                            CachedJob::station("rover", survey.stations.at("GP02")),
-                                            survey.scenario, {.interval = 1});
+    const QString source = QString::fromStdString(job.scratch / "source");
+    job.convert(survey.writeBase(source), survey.writeDrone(source),
+                job.scratch / "source/BRDC0370.24p");
+    const QJsonObject request =
+        job.request(CachedJob::station("base", survey.base),
+                    CachedJob::station("rover", survey.drone), survey.scenario, {.interval = 1});
 
     QJsonObject result;
     for (auto _ : state) {
@@ -32,10 +30,11 @@ void LongBaseline(benchmark::State& state)
                             }));
     }
     const auto delta = result[u"delta"].toArray();
-    const double error = survey.errorOf(
-        "GP01", "GP02", {delta[0].toDouble(), delta[1].toDouble(), delta[2].toDouble()});
-    state.counters["error_mm"] = 1000 * error;
-    if (result[u"status"] != "Fixed" || error > 0.01)
+    const auto truth = survey.drone.mark.position - survey.base.mark.position;
+    const GnssSimulator::Vector solved{delta[0].toDouble(), delta[1].toDouble(),
+                                       delta[2].toDouble()};
+    state.counters["error_mm"] = 1000 * (solved - truth).Length();
+    if (result[u"status"] != "Fixed" || (solved - truth).Length() > 0.01)
         state.SkipWithError("the baseline was not fixed");
 }
 BENCHMARK(LongBaseline)->Arg(2)->Arg(12)->Iterations(1)->Unit(benchmark::kSecond);
