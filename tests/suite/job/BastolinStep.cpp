@@ -1,5 +1,5 @@
 #include "Steps.h"
-#include "road/SurveyFixture.h"
+#include "job/SurveyFixture.h"
 
 #include <QHeaderView>
 
