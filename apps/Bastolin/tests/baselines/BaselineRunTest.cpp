@@ -79,11 +79,10 @@ TEST_F(BaselineRun, EscapeCancelsAndKeepsWhatWasSolved)
     EXPECT_TRUE(task(0).current && task(1).current && !task(2).hasResult);
 }
 
-TEST_F(BaselineRun, ClosingTheWindowSavesWhatWasSolved)
+TEST_F(BaselineRun, ClosingTheWindowSavesWhatWasSolvedAndAsksNothing)
 {
     openFiles();
     runUntilOnlyTheLastHangs();
-    answers.answer(QMessageBox::Discard);
     EXPECT_TRUE(window.close());
     EXPECT_EQ(savedProject().baselines.size(), 2u);
 }
