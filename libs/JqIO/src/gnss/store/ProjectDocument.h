@@ -4,7 +4,7 @@
 
 #include <QByteArray>
 
-// The project as the text of one JSON object. Neither direction touches the disk or changes a path.
+// A GNSS project to JSON text and back, in memory only: files and their paths are the caller's.
 namespace JqIO::Gnss {
 
 /// Throws the user's message for a project that could not be read again.
