@@ -1,9 +1,9 @@
 #include "drone/PhotoPairing.h"
 
+#include "gnss/GpsTime.h"
 #include "text/TextColumns.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <map>
 #include <numeric>
@@ -39,7 +39,7 @@ std::optional<int> NumberOf(const std::string& key)
 
 /// The drone's local time that a photo or an MRK file carries in its name, such as 202405011030 or
 /// 20240501103001, in seconds.
-std::optional<std::int64_t> TimeInName(std::string_view baseName)
+std::optional<double> TimeInName(std::string_view baseName)
 {
     for (std::size_t start = 0; start <= baseName.size();) {
         const auto word = BeforeUnderscore(baseName.substr(start));
@@ -47,15 +47,11 @@ std::optional<std::int64_t> TimeInName(std::string_view baseName)
         if (!IsDigits(word) || (word.size() != 12 && word.size() != 14))
             continue;
         const auto part = [&](std::size_t from, std::size_t count) {
-            return from < word.size() ? FieldAs<int>(word.substr(from, count)).value_or(0) : 0;
+            return from < word.size() ? *FieldAs<int>(word.substr(from, count)) : 0;
         };
-        using namespace std::chrono;
-        const year_month_day date{year(part(0, 4)), month(part(4, 2)), day(part(6, 2))};
-        if (!date.ok() || part(8, 2) > 23 || part(10, 2) > 59 || part(12, 2) > 59)
-            continue;
-        constexpr sys_days GpsEpoch = year(1980) / 1 / 6;
-        return (sys_days(date) - GpsEpoch).count() * std::int64_t(86400) + part(8, 2) * 3600 +
-               part(10, 2) * 60 + part(12, 2);
+        if (const auto minute = JqDomain::Gnss::CalendarToSeconds(
+                part(0, 4), part(4, 2), part(6, 2), part(8, 2), part(10, 2)))
+            return *minute + part(12, 2);
     }
     return std::nullopt;
 }
@@ -63,7 +59,7 @@ std::optional<std::int64_t> TimeInName(std::string_view baseName)
 struct Photo {
     std::string key;
     std::string_view folder;
-    std::optional<std::int64_t> takenAt;
+    std::optional<double> takenAt;
 };
 
 /// The photos of one key: one exposure through several lenses, or copied.
@@ -88,13 +84,6 @@ std::vector<Shot> ShotsOf(std::span<const Photo> photos, std::span<const std::si
     return sorted;
 }
 
-/// The drone's local time of an exposure. What an hour is there, the MRK file's name tells.
-std::int64_t LocalTime(const JqDomain::DjiMrkExposure& exposure)
-{
-    constexpr std::int64_t SecondsOfWeek = 604800;
-    return exposure.week * SecondsOfWeek + std::int64_t(exposure.secondsOfWeek);
-}
-
 /// Those whose names begin as the MRK file's does: "100_0002_0001" with "100_0002_Timestamp".
 std::vector<std::size_t> PhotosNamedAfter(std::string_view flightName,
                                           std::span<const PhotoName> names)
@@ -108,13 +97,16 @@ std::vector<std::size_t> PhotosNamedAfter(std::string_view flightName,
 }
 
 std::vector<std::size_t> PhotosTakenDuring(std::span<const JqDomain::DjiMrkExposure> exposures,
-                                           std::int64_t flightTime, std::span<const Photo> photos)
+                                           double flightTime, std::span<const Photo> photos)
 {
-    constexpr std::int64_t TimeZoneStep = 1800, Tolerance = 30;
-    const auto times = exposures | std::views::transform(LocalTime);
+    // The names tell the drone's local time; the MRK file's own shows how far that is from GPS.
+    constexpr double TimeZoneStep = 1800, Tolerance = 30;
+    const auto times =
+        exposures | std::views::transform([](const auto& exposure) {
+            return JqDomain::Gnss::GpsWeekToGpsSeconds(exposure.week, exposure.secondsOfWeek);
+        });
     const auto [first, last] = std::ranges::minmax(times);
-    const std::int64_t zone =
-        std::llround(double(flightTime - first) / TimeZoneStep) * TimeZoneStep;
+    const double zone = std::round((flightTime - first) / TimeZoneStep) * TimeZoneStep;
     std::vector<std::size_t> during;
     for (std::size_t i = 0; i < photos.size(); ++i)
         if (const auto time = photos[i].takenAt;
@@ -127,7 +119,7 @@ std::vector<std::size_t> PhotosTakenDuring(std::span<const JqDomain::DjiMrkExpos
 /// in their names, lie in one folder.
 bool MixesFlights(const std::vector<Shot>& shots, std::span<const Photo> photos)
 {
-    constexpr std::int64_t Simultaneous = 3;
+    constexpr double Simultaneous = 3;
     return std::ranges::any_of(shots, [&](const Shot& shot) {
         const Photo& first = photos[shot.photos.front()];
         return std::ranges::any_of(shot.photos, [&](std::size_t i) {

@@ -110,7 +110,7 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
     const std::size_t count = std::max({left.size(), right.size(), std::size_t(2)});
     left.resize(count, left.front());
     right.resize(count, right.front());
-    std::vector<FurtherRound> rounds;
+    std::vector<TargetRound> rounds;
     double zenithSum = 0, twoISum = 0, distanceSum = 0, heightSum = 0;
     double highest = -1000, lowest = 1000;
     for (std::size_t i = 0; i < count; ++i) {
@@ -133,22 +133,12 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
         .pointName = group.front().pointName,
         .hasCountedName = group.front().pointName != group.back().pointName,
         .code = group.front().code,
-        .zenithLeft1 = rounds[0].zenithLeft,
-        .zenithRight1 = rounds[0].zenithRight,
-        .zenithLeft2 = rounds[1].zenithLeft,
-        .zenithRight2 = rounds[1].zenithRight,
-        .slopeLeft1 = rounds[0].slopeLeft,
-        .slopeLeft2 = rounds[1].slopeLeft,
+        .rounds = std::move(rounds),
         .targetHeight = group.front().targetHeight,
         .meanTwoI = twoISum / n,
-        .twoI1 = rounds[0].twoI,
-        .twoI2 = rounds[1].twoI,
         .meanCorrectedZenith = DegreesToPackedDms(zenithSum / n),
-        .correctedZenith1 = rounds[0].correctedZenith,
-        .correctedZenith2 = rounds[1].correctedZenith,
         .roundDifference = (highest - lowest) * 3600,
         .horizontalDistance = distanceSum / n,
-        .furtherRounds = {rounds.begin() + 2, rounds.end()},
     };
     target.heightDifference = heightSum / n +
                               CurvatureAndRefraction(target.horizontalDistance, correction) -

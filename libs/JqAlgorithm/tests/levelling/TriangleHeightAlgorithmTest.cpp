@@ -84,8 +84,8 @@ TEST(StationBook, ReducesTwoRoundsWithAllCorrections)
                     {true, 0.14, 6378137, true, 0.05});
 
     const auto& target = book.rows.at(0).back;
-    EXPECT_DOUBLE_EQ(target.twoI1, 4);
-    EXPECT_DOUBLE_EQ(target.twoI2, 2);
+    EXPECT_DOUBLE_EQ(target.rounds.at(0).twoI, 4);
+    EXPECT_DOUBLE_EQ(target.rounds.at(1).twoI, 2);
     EXPECT_NEAR(target.meanCorrectedZenith, 90.4003, 1e-10);
     EXPECT_NEAR(target.roundDifference, 2, 1e-6);
     EXPECT_NEAR(target.horizontalDistance, 499.9671, 1e-4);

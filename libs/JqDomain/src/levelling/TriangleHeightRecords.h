@@ -65,37 +65,27 @@ struct [[nodiscard]] HvsConversionResult {
     std::string message;
 };
 
-/// A round beyond the second, which fourth-order work asks for.
-struct FurtherRound {
+/// One target, once on each face.
+struct TargetRound {
     double zenithLeft = 0;
     double zenithRight = 0;
     double slopeLeft = 0;
-    double correctedZenith = 0;
-    double twoI = 0;
+    double correctedZenith = 0; // free of the index error
+    double twoI = 0;            // left + right - 360°
 };
 
-/// One target, observed in two rounds or more on both faces. The means are those of all rounds.
+/// One target, observed in two rounds or more. The means are those of all rounds.
 struct TwoRoundTargetReduction {
     std::string pointName;
     bool hasCountedName = false; // each shot has a name of its own, so this is no point's name
     std::string code;
-    double zenithLeft1 = 0;
-    double zenithRight1 = 0;
-    double zenithLeft2 = 0;
-    double zenithRight2 = 0;
-    double slopeLeft1 = 0;
-    double slopeLeft2 = 0;
+    std::vector<TargetRound> rounds; // two at least; a single one stands twice
     double targetHeight = 0;
     double meanTwoI = 0;
-    double twoI1 = 0; // left + right - 360°
-    double twoI2 = 0;
     double meanCorrectedZenith = 0;
-    double correctedZenith1 = 0;
-    double correctedZenith2 = 0;
     double roundDifference = 0; // between the highest and the lowest
     double horizontalDistance = 0;
     double heightDifference = 0; // from the instrument's axis to the ground point
-    std::vector<FurtherRound> furtherRounds;
 };
 
 /// One set-up between two targets.

@@ -15,7 +15,7 @@ constexpr int RowsPerRound = 2;
 
 int RowsOf(const TwoRoundTargetReduction& target)
 {
-    return RowsPerRound * (2 + int(target.furtherRounds.size()));
+    return RowsPerRound * int(target.rounds.size());
 }
 
 QString AngleText(double packed)
@@ -66,16 +66,10 @@ void RuleTarget(HandbookSheet& sheet, int top, int bottom)
 
 void WriteTarget(HandbookSheet& sheet, int top, const TwoRoundTargetReduction& target)
 {
-    std::vector<FurtherRound> rounds{{target.zenithLeft1, target.zenithRight1, target.slopeLeft1,
-                                      target.correctedZenith1, target.twoI1},
-                                     {target.zenithLeft2, target.zenithRight2, target.slopeLeft2,
-                                      target.correctedZenith2, target.twoI2}};
-    rounds.insert(rounds.end(), target.furtherRounds.begin(), target.furtherRounds.end());
-
     RuleTarget(sheet, top, top + RowsOf(target) - 1);
     int number = 0;
     double slopeSum = 0;
-    for (const FurtherRound& round : rounds) {
+    for (const TargetRound& round : target.rounds) {
         const int row = top + RowsPerRound * number++;
         sheet.Write({row, C}, number);
         sheet.Write({row, D}, AngleText(round.zenithLeft));
