@@ -44,7 +44,7 @@ struct Views {
     explicit Views(std::int64_t epochs)
     {
         model.setSeries(ResidualSeries(MakePlot(epochs)));
-        window.setLayout(RoVuzizUi::column({new GnssSatelliteTimeline(model), chart}));
+        window.setLayout(RoVuzizUi::Column({new GnssSatelliteTimeline(model), chart}));
         window.resize(1000, 500);
         window.show();
         QApplication::processEvents();

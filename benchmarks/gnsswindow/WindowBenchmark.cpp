@@ -111,7 +111,7 @@ int main(int argc, char** argv)
     context->ribbon.trigger("gnssFreeAdjustment"); // gives the picture its points
     WaitForJob(*context);
 
-    for (const auto& page : gnssPages()) {
+    for (const auto& page : GnssPages()) {
         if (page.id != GnssPageId::Network && !context->pages.page(page.id))
             continue;
         for (const auto& [name, answer] :

@@ -7,7 +7,7 @@
 
 namespace {
 
-QString readProjectOption(const QCoreApplication& application)
+QString ReadProjectOption(const QCoreApplication& application)
 {
     QCommandLineParser parser;
     parser.setApplicationDescription("GNSS数据处理");
@@ -26,10 +26,10 @@ int main(int argc, char** argv)
     RoVuzizUi::SuiteApplication application(argc, argv);
     QApplication::setApplicationName("Bastolin");
     QApplication::setOrganizationName("RoVuziz");
-    const QString path = readProjectOption(application);
+    const QString path = ReadProjectOption(application);
 
     DuVazuVa::GnssAdjustmentWindow window;
-    DuVazuVa::installReportBrowser(window.context());
+    DuVazuVa::InstallReportBrowser(window.context());
     window.setWindowState(Qt::WindowMaximized);
     if (!path.isEmpty())
         QTimer::singleShot(0, &window, [&] { window.OpenProjectFile(path); });

@@ -9,7 +9,7 @@
 
 namespace {
 
-int runInteractively()
+int RunInteractively()
 {
     Terrolan::MainWindow window;
     const auto endProgram = [] {
@@ -24,14 +24,14 @@ int runInteractively()
     return code;
 }
 
-int runSelfTest(const QStringList& samples)
+int RunSelfTest(const QStringList& samples)
 {
-    Terrolan::removeSelfTestReport();
+    Terrolan::RemoveSelfTestReport();
     Terrolan::MainWindow window;
     QString error;
-    const bool passed = Terrolan::runPointCloudLayerRegression(
+    const bool passed = Terrolan::RunPointCloudLayerRegression(
         {window.context(), window.controllers(), samples}, error);
-    return Terrolan::reportSelfTest(passed, error);
+    return Terrolan::ReportSelfTest(passed, error);
 }
 
 } // namespace
@@ -39,9 +39,9 @@ int runSelfTest(const QStringList& samples)
 int main(int argc, char** argv)
 {
     const RoVuzizUi::SuiteApplication application(argc, argv);
-    Terrolan::prepareWorkbenchProcess();
-    const auto samples = Terrolan::selfTestSamples(QApplication::arguments());
-    const int code = samples ? runSelfTest(*samples) : runInteractively();
+    Terrolan::PrepareWorkbenchProcess();
+    const auto samples = Terrolan::SelfTestSamples(QApplication::arguments());
+    const int code = samples ? RunSelfTest(*samples) : RunInteractively();
     // All is saved. The static objects of OpenSceneGraph, GDAL and the GL driver have no safe
     // order of destruction, so they are left to the system.
     std::fflush(nullptr);

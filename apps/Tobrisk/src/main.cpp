@@ -6,19 +6,19 @@
 namespace Tobrisk {
 namespace {
 
-QString launcherExecutablePath()
+QString LauncherExecutablePath()
 {
     return QFile::symLinkTarget("/proc/self/exe");
 }
 
-int launcherMain(int argc, char** argv)
+int LauncherMain(int argc, char** argv)
 {
     QGuiApplication::setDesktopFileName(LauncherId);
     QStringList arguments;
     for (int i = 1; i < argc; ++i)
         arguments << QString::fromLocal8Bit(argv[i]);
     LauncherShell shell(argc, argv);
-    return Launcher(launcherExecutablePath(), shell).run(arguments);
+    return Launcher(LauncherExecutablePath(), shell).run(arguments);
 }
 
 } // namespace
@@ -26,5 +26,5 @@ int launcherMain(int argc, char** argv)
 
 int main(int argc, char** argv)
 {
-    return Tobrisk::launcherMain(argc, argv);
+    return Tobrisk::LauncherMain(argc, argv);
 }

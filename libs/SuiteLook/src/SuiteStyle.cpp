@@ -6,12 +6,12 @@
 namespace SuiteLook {
 namespace {
 
-bool isDark(const QStyleOption& option)
+bool IsDark(const QStyleOption& option)
 {
     return option.palette.color(QPalette::Window).lightness() < 64;
 }
 
-void drawOutline(QPainter& painter, const QRect& rect, const QColor& color, double radius)
+void DrawOutline(QPainter& painter, const QRect& rect, const QColor& color, double radius)
 {
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
@@ -21,10 +21,10 @@ void drawOutline(QPainter& painter, const QRect& rect, const QColor& color, doub
     painter.restore();
 }
 
-void drawFieldOutline(QPainter& painter, const QStyleOption& option)
+void DrawFieldOutline(QPainter& painter, const QStyleOption& option)
 {
     const bool hasFocus = option.state & QStyle::State_HasFocus;
-    drawOutline(painter, option.rect,
+    DrawOutline(painter, option.rect,
                 option.palette.color(hasFocus ? QPalette::Link : QPalette::Light), 2);
 }
 
@@ -36,17 +36,17 @@ void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
                                QPainter* painter, const QWidget* widget) const
 {
     QProxyStyle::drawPrimitive(element, option, painter, widget);
-    if (!isDark(*option))
+    if (!IsDark(*option))
         return;
     const QColor mark = option->palette.color(QPalette::PlaceholderText);
     switch (element) {
     case PE_IndicatorCheckBox:
-        return drawOutline(*painter, option->rect, mark, 1);
+        return DrawOutline(*painter, option->rect, mark, 1);
     case PE_IndicatorRadioButton:
-        return drawOutline(*painter, option->rect, mark, option->rect.width() / 2.0);
+        return DrawOutline(*painter, option->rect, mark, option->rect.width() / 2.0);
     case PE_FrameLineEdit:
     case PE_PanelButtonCommand:
-        return drawFieldOutline(*painter, *option);
+        return DrawFieldOutline(*painter, *option);
     default:
         return;
     }
@@ -56,8 +56,8 @@ void SuiteStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
                                     QPainter* painter, const QWidget* widget) const
 {
     QProxyStyle::drawComplexControl(control, option, painter, widget);
-    if (isDark(*option) && (control == CC_SpinBox || control == CC_ComboBox))
-        drawFieldOutline(*painter, *option);
+    if (IsDark(*option) && (control == CC_SpinBox || control == CC_ComboBox))
+        DrawFieldOutline(*painter, *option);
 }
 
 int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,

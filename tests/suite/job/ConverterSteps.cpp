@@ -31,7 +31,7 @@ void Convert(const QWidget& page, const Conversion& conversion, const QString& s
             page.findChildren<QPlainTextEdit*>().last()->toPlainText());
     EXPECT_EQ(showsText(page, "原始数据须已在该投影面上"), conversion.warnsOfSourcePlane)
         << successText.toStdString();
-    JqShared::openLastDirectorySettings().clear(); // else the next window begins with this batch
+    JqShared::OpenLastDirectorySettings().clear(); // else the next window begins with this batch
 }
 
 void AddFile(const QWidget& page, const QString& path)

@@ -10,24 +10,24 @@ using JqDomain::Gnss::AdjustmentMode;
 
 namespace {
 
-QAction* addResidualEntry(QMenu& menu, bool enabled)
+QAction* AddResidualEntry(QMenu& menu, bool enabled)
 {
-    return addEntry(menu, "gnssOpenResidualPlot", "残差序列图", "residual", enabled);
+    return AddEntry(menu, "gnssOpenResidualPlot", "残差序列图", "residual", enabled);
 }
 
 /// Its entries have their mode as data.
-void addCheckMenu(QMenu& menu, const GnssStateController& state)
+void AddCheckMenu(QMenu& menu, const GnssStateController& state)
 {
-    QMenu& checks = *named("gnssMapCheckMenu", menu.addMenu(gnssIcon("quality"), "基线检核"));
+    QMenu& checks = *Named("gnssMapCheckMenu", menu.addMenu(GnssIcon("quality"), "基线检核"));
     for (int mode = 0; const char* icon : {"free", "weighted", "fixed", "fixed-plane"}) {
-        QAction* entry = addEntry(checks, {}, AdjustmentModeName(AdjustmentMode(mode)), icon);
+        QAction* entry = AddEntry(checks, {}, AdjustmentModeName(AdjustmentMode(mode)), icon);
         entry->setCheckable(true);
         entry->setChecked(AdjustmentMode(mode) == state.resultMode(ResultView::Network));
         entry->setData(mode++);
     }
     if (!state.currentResult(ResultView::Network)) {
         checks.addSeparator();
-        addEntry(checks, {}, "尚无当前有效成果，请计算", "menu-info", false);
+        AddEntry(checks, {}, "尚无当前有效成果，请计算", "menu-info", false);
     }
 }
 
@@ -56,16 +56,16 @@ void GnssBaselineMenus::showTableMenu(const QString& clickedId, const QPoint& po
 
     QMenu menu(&m_context.window);
     menu.setObjectName("gnssBaselineMenu");
-    const QAction* all = addEntry(menu, "gnssContextProcessAllBaselines", "处理全部基线",
+    const QAction* all = AddEntry(menu, "gnssContextProcessAllBaselines", "处理全部基线",
                                   "process-all", !m_state.project().tasks.empty());
-    const QAction* selected = addEntry(menu, "gnssContextProcessSelectedBaselines", "处理选中基线",
+    const QAction* selected = AddEntry(menu, "gnssContextProcessSelectedBaselines", "处理选中基线",
                                        "process-selected", !taskIds.isEmpty());
     const QAction* settings =
-        addEntry(menu, "gnssContextBaselineSettings", "基线处理设置", "process-settings");
+        AddEntry(menu, "gnssContextBaselineSettings", "基线处理设置", "process-settings");
     menu.addSeparator();
-    const QAction* residuals = addResidualEntry(menu, !clickedTask.isEmpty());
+    const QAction* residuals = AddResidualEntry(menu, !clickedTask.isEmpty());
     menu.addSeparator();
-    const QAction* remove = addEntry(menu, "gnssDeleteSelectedBaselines", "删除选中基线",
+    const QAction* remove = AddEntry(menu, "gnssDeleteSelectedBaselines", "删除选中基线",
                                      "menu-delete", !ids.isEmpty());
 
     const QAction* chosen = menu.exec(position);
@@ -88,10 +88,10 @@ void GnssBaselineMenus::showNetworkMenu(const QString& baselineId, const QPoint&
     menu.setObjectName("gnssBaselineMenu");
     if (!id.isEmpty()) {
         m_context.selection.selectItem(id, true);
-        addResidualEntry(menu, m_state.findTask(id));
+        AddResidualEntry(menu, m_state.findTask(id));
         menu.addSeparator();
     }
-    addCheckMenu(menu, m_state);
+    AddCheckMenu(menu, m_state);
 
     const QAction* chosen = menu.exec(position);
     if (chosen && chosen->data().isValid())
@@ -105,7 +105,7 @@ void GnssBaselineMenus::deleteBaselines(const QStringList& ids)
     if (m_state.isLocked())
         return;
     const std::size_t removed = m_state.controller().DeleteBaselines(ToUtf8List(ids));
-    if (!acceptedOrWarn(&m_context.window, "删除基线", m_state.controller().LastError()))
+    if (!AcceptedOrWarn(&m_context.window, "删除基线", m_state.controller().LastError()))
         return;
     m_state.appendLog(QString("已删除 %1 条基线，相关成果待重算").arg(removed));
     m_state.refresh();

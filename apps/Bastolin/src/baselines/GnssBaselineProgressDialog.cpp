@@ -50,7 +50,7 @@ public:
         m_bar->setMinimumWidth(200);
         m_bar->setValue(0);
         m_phase->setMinimumWidth(160);
-        setLayout(padded(row({m_thread, grow(m_bar), m_phase}), 0));
+        setLayout(Padded(Row({m_thread, Grow(m_bar), m_phase}), 0));
     }
 
     void setTaskState(const QString& title, const QString& state, int percent, const QString& phase)
@@ -84,8 +84,8 @@ public:
 
 private:
     QLabel* m_thread = new QLabel;
-    QProgressBar* m_bar = named("gnssWorkerProgress", new QProgressBar);
-    QLabel* m_phase = named("gnssWorkerPhase", new QLabel("空闲"));
+    QProgressBar* m_bar = Named("gnssWorkerProgress", new QProgressBar);
+    QLabel* m_phase = Named("gnssWorkerPhase", new QLabel("空闲"));
     QString m_stage;
     QElapsedTimer m_clock;
     qint64 m_frozenMs = 0;
@@ -95,7 +95,7 @@ private:
 GnssBaselineProgressDialog::GnssBaselineProgressDialog(QWidget* parent,
                                                        const QHash<QString, QString>& titles)
     : GnssJobDialog(parent, "基线处理", "取消处理"),
-      m_total(named("gnssBaselineTotal", new QProgressBar))
+      m_total(Named("gnssBaselineTotal", new QProgressBar))
 {
     setObjectName("gnssBaselineProgress");
     for (const auto& [id, title] : titles.asKeyValueRange())
@@ -107,7 +107,7 @@ GnssBaselineProgressDialog::GnssBaselineProgressDialog(QWidget* parent,
         each = new GnssProcessingProgressRow;
         connect(ticks, &QTimer::timeout, each, &GnssProcessingProgressRow::showElapsed);
     }
-    setLayout(column({QString("总进度（%1 条基线）").arg(titles.size()), m_total, m_rows[0],
+    setLayout(Column({QString("总进度（%1 条基线）").arg(titles.size()), m_total, m_rows[0],
                       m_rows[1], m_rows[2], m_rows[3], elapsed, buttonBox()}));
     for (auto* each : m_rows)
         each->hide();

@@ -14,13 +14,13 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-bool isKinematic(const BaselineTask& task, const Project& project)
+bool IsKinematic(const BaselineTask& task, const Project& project)
 {
     const ObservationFile* rover = JqAlgorithm::Gnss::FindObservationFile(project, task.toFile);
     return rover && JqAlgorithm::Gnss::IsKinematicTask(task, rover);
 }
 
-QString ppkBaseText(const JqWorkflow::GnssProjectController& controller, const std::string& fileId)
+QString PpkBaseText(const JqWorkflow::GnssProjectController& controller, const std::string& fileId)
 {
     std::string source;
     if (!controller.PpkBaseObservation(fileId, &source).hasPosition)
@@ -29,7 +29,7 @@ QString ppkBaseText(const JqWorkflow::GnssProjectController& controller, const s
            (source.starts_with("控制点：") ? "（经纬度＋大地高）" : "（未使用控制点）");
 }
 
-void configure(GnssContext& context, const QString& currentTaskId, const QStringList& taskIds,
+void Configure(GnssContext& context, const QString& currentTaskId, const QStringList& taskIds,
                SettingsScope scope)
 {
     if (!context.state.isLocked() &&
@@ -46,7 +46,7 @@ GnssBaselineRunController::GnssBaselineRunController(GnssContext& context)
     context.ribbon.bind("gnssProcessSelectedBaselines",
                         [this] { process({.selectedOnly = true}); });
     context.ribbon.bind("gnssBaselineProcessingSettings", [&context] {
-        configure(context, context.selection.currentTaskId(), context.selection.selectedTaskIds(),
+        Configure(context, context.selection.currentTaskId(), context.selection.selectedTaskIds(),
                   SettingsScope::All);
     });
 
@@ -54,11 +54,11 @@ GnssBaselineRunController::GnssBaselineRunController(GnssContext& context)
     connect(requests, &GnssRequests::processBaselines, this, &GnssBaselineRunController::process);
     connect(requests, &GnssRequests::configureTasks, this,
             [&context](const QString& currentId, const QStringList& ids, bool forSelection) {
-                configure(context, currentId, ids,
+                Configure(context, currentId, ids,
                           forSelection ? SettingsScope::Selected : SettingsScope::All);
             });
     connect(requests, &GnssRequests::configureTask, this, [&context](const QString& id) {
-        configure(context, id, context.selection.selectedTaskIds(), SettingsScope::Current);
+        Configure(context, id, context.selection.selectedTaskIds(), SettingsScope::Current);
     });
 }
 
@@ -141,9 +141,9 @@ void GnssBaselineRunController::logPpkBases(const QStringList& taskIds)
     std::set<std::string> reported;
     for (const QString& id : taskIds) {
         const BaselineTask& task = *m_state.findTask(id);
-        if (isKinematic(task, m_state.project()) && reported.insert(task.fromFile).second)
+        if (IsKinematic(task, m_state.project()) && reported.insert(task.fromFile).second)
             m_state.appendWindowLog("PPK 基站 " + ToQString(task.from) + " 将采用：" +
-                                    ppkBaseText(m_state.controller(), task.fromFile));
+                                    PpkBaseText(m_state.controller(), task.fromFile));
     }
 }
 

@@ -20,7 +20,7 @@ using JqWorkflow::GnssProjectController;
 
 namespace {
 
-RoVuzizUi::Chooser resultChooser(bool controlPoints)
+RoVuzizUi::Chooser ResultChooser(bool controlPoints)
 {
     if (controlPoints)
         return {"导入控制点成果", "控制点成果 (*.xlsx *.csv *.txt)", "GnssControls"};
@@ -28,7 +28,7 @@ RoVuzizUi::Chooser resultChooser(bool controlPoints)
 }
 
 /// What the import notes of the new files. Where a position comes from also stands in the status.
-QStringList listNewNotes(const Project& before, const Project& after)
+QStringList ListNewNotes(const Project& before, const Project& after)
 {
     QStringList notes;
     for (const auto& file : after.files) {
@@ -165,7 +165,7 @@ void GnssImportController::onFinished(Outcome outcome, std::uint64_t revision)
     const bool canceled = m_context.jobs.isCancelRequested() && !outcome.saved;
     const QStringList leftOut = ToQStringList(outcome.leftOut);
     const QStringList notes =
-        outcome.saved ? listNewNotes(m_state.project(), outcome.project) : QStringList();
+        outcome.saved ? ListNewNotes(m_state.project(), outcome.project) : QStringList();
     const QString error = canceled ? QString() : takeOver(std::move(outcome), revision);
     m_state.refresh();
     m_context.pages.showPage(GnssPageId::Observations);
@@ -221,7 +221,7 @@ QString GnssImportController::takeOver(Outcome outcome, std::uint64_t revision)
 
 void GnssImportController::importResultFile(bool controlPoints)
 {
-    const QString path = RoVuzizUi::chooseOpenFile(&m_context.window, resultChooser(controlPoints));
+    const QString path = RoVuzizUi::ChooseOpenFile(&m_context.window, ResultChooser(controlPoints));
     if (!path.isEmpty())
         importResultPath(path, controlPoints);
 }
@@ -239,7 +239,7 @@ bool GnssImportController::importResultPath(const QString& path, bool controlPoi
         return false;
     }
 
-    JqShared::RememberLastDirectory(path, resultChooser(controlPoints).key);
+    JqShared::RememberLastDirectory(path, ResultChooser(controlPoints).key);
     m_state.appendLog(controlPoints ? "控制点导入完成，正在自动计算残差"
                                     : "基线导入完成，当前按 CGCS2000 处理");
     m_state.refresh();

@@ -48,12 +48,12 @@ constexpr Suffix Suffixes[] = {
      "*.o *.[0-9][0-9]o *.o[0-9][0-9] *.[0-9][0-9]d", 0, 0, "*.o *.*o *.o*"},
 };
 
-QString settingsKey(const Suffix& suffix)
+QString SettingsKey(const Suffix& suffix)
 {
     return QString("observationImport/suffixes/") + suffix.key;
 }
 
-QString chooserFilter()
+QString ChooserFilter()
 {
     QStringList all;
     QStringList filters;
@@ -71,7 +71,7 @@ QString chooserFilter()
 /// In all subfolders, whatever the letter case. Nothing when the user cancels. A file that is
 /// packed, as reference stations deliver them, is found too: the import then says that it can't be
 /// read, where it would be missed without a word.
-std::optional<QStringList> scanFolders(QWidget* parent, const QStringList& folders,
+std::optional<QStringList> ScanFolders(QWidget* parent, const QStringList& folders,
                                        const QStringList& patterns)
 {
     QStringList alternatives;
@@ -107,13 +107,13 @@ std::optional<QStringList> scanFolders(QWidget* parent, const QStringList& folde
 } // namespace
 
 GnssImportOptionsDialog::GnssImportOptionsDialog(QWidget* parent)
-    : QDialog(parent), m_list(named("gnssObservationImportSources", new QListWidget))
+    : QDialog(parent), m_list(Named("gnssObservationImportSources", new QListWidget))
 {
     setObjectName("gnssObservationImportOptions");
     setWindowTitle("导入观测数据");
     m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    auto* addFiles = named("gnssObservationAddFiles", new QPushButton("添加文件…"));
-    auto* addFolder = named("gnssObservationAddFolder", new QPushButton("添加文件夹…"));
+    auto* addFiles = Named("gnssObservationAddFiles", new QPushButton("添加文件…"));
+    auto* addFolder = Named("gnssObservationAddFolder", new QPushButton("添加文件夹…"));
     auto* remove = new QPushButton("移除选中");
     auto* hint = new QLabel(
         "文件和文件夹可混合添加。导入时自动判断静态或动态；可在属性或表格右键菜单中修改。");
@@ -122,8 +122,8 @@ GnssImportOptionsDialog::GnssImportOptionsDialog(QWidget* parent)
     m_import = buttons->button(QDialogButtonBox::Ok);
     m_import->setText("导入");
     m_import->setEnabled(false);
-    setLayout(column({buildSuffixGroup(), grow(m_list),
-                      row({addFiles, addFolder, remove, Stretch()}), hint, buttons}));
+    setLayout(Column({buildSuffixGroup(), Grow(m_list),
+                      Row({addFiles, addFolder, remove, Stretch()}), hint, buttons}));
     resize(760, 560);
 
     connect(addFiles, &QPushButton::clicked, this, &GnssImportOptionsDialog::chooseFiles);
@@ -135,17 +135,17 @@ GnssImportOptionsDialog::GnssImportOptionsDialog(QWidget* parent)
 
 QWidget* GnssImportOptionsDialog::buildSuffixGroup()
 {
-    const QSettings settings = openGnssSettings();
+    const QSettings settings = OpenGnssSettings();
     auto* cells = new QGridLayout;
     for (const Suffix& suffix : Suffixes) {
-        auto* box = named(QString("gnssObservationSuffix%1").arg(m_suffixes.size()),
+        auto* box = Named(QString("gnssObservationSuffix%1").arg(m_suffixes.size()),
                           new QCheckBox(suffix.text));
-        box->setChecked(settings.value(settingsKey(suffix), true).toBool());
+        box->setChecked(settings.value(SettingsKey(suffix), true).toBool());
         cells->addWidget(box, suffix.row, suffix.column);
         m_suffixes.push_back(box);
     }
     const auto addTickAll = [&](const char* name, const char* text, bool ticked, int column) {
-        auto* button = named(name, new QPushButton(text));
+        auto* button = Named(name, new QPushButton(text));
         cells->addWidget(button, 4, column);
         connect(button, &QPushButton::clicked, this, [this, ticked] {
             for (QCheckBox* box : m_suffixes)
@@ -154,21 +154,21 @@ QWidget* GnssImportOptionsDialog::buildSuffixGroup()
     };
     addTickAll("gnssObservationSuffixAll", "全选", true, 0);
     addTickAll("gnssObservationSuffixNone", "全不选", false, 1);
-    return group("文件后缀（可多选，仅对添加文件夹有效）", cells);
+    return Group("文件后缀（可多选，仅对添加文件夹有效）", cells);
 }
 
 bool GnssImportOptionsDialog::saveSuffixChoices() const
 {
-    QSettings settings = openGnssSettings();
+    QSettings settings = OpenGnssSettings();
     for (std::size_t index = 0; index < m_suffixes.size(); ++index)
-        settings.setValue(settingsKey(Suffixes[index]), m_suffixes[index]->isChecked());
+        settings.setValue(SettingsKey(Suffixes[index]), m_suffixes[index]->isChecked());
     settings.sync();
     return settings.status() == QSettings::NoError;
 }
 
 void GnssImportOptionsDialog::chooseFiles()
 {
-    addPaths(chooseOpenFiles(this, {"选择观测文件", chooserFilter(), DirectoryKey}));
+    addPaths(ChooseOpenFiles(this, {"选择观测文件", ChooserFilter(), DirectoryKey}));
 }
 
 void GnssImportOptionsDialog::chooseFolders()
@@ -183,11 +183,11 @@ void GnssImportOptionsDialog::chooseFolders()
     }
 
     const QStringList folders =
-        pickFolders(this, "选择观测文件夹（可多选）", JqShared::LastDirectory(DirectoryKey));
+        PickFolders(this, "选择观测文件夹（可多选）", JqShared::LastDirectory(DirectoryKey));
     if (folders.isEmpty())
         return;
     JqShared::RememberLastDirectory(folders.first(), DirectoryKey);
-    const auto found = scanFolders(this, folders, patterns);
+    const auto found = ScanFolders(this, folders, patterns);
     if (found && found->isEmpty())
         QMessageBox::information(this, "没有匹配文件", "文件夹中没有符合勾选后缀的文件。");
     else if (found)

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int QuietSeconds = 9; // a row that stands still for longer says so
 
-QLabel* boldLabel(const QString& text)
+QLabel* BoldLabel(const QString& text)
 {
     auto* label = new QLabel(text);
     label->setStyleSheet("font-weight:600;");
@@ -33,7 +33,7 @@ public:
         m_name->setTextFormat(Qt::PlainText);
         m_name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         m_phaseLabel->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        setLayout(padded(column({row({grow(m_name), m_phaseLabel}), m_bar}), 0, 3));
+        setLayout(Padded(Column({Row({Grow(m_name), m_phaseLabel}), m_bar}), 0, 3));
         setState({}, "空闲", 0);
     }
 
@@ -61,9 +61,9 @@ public:
     }
 
 private:
-    QLabel* m_name = named("gnssImportFileName", new QLabel);
-    QLabel* m_phaseLabel = named("gnssImportFilePhase", new QLabel);
-    QProgressBar* m_bar = named("gnssImportFileProgress", new QProgressBar);
+    QLabel* m_name = Named("gnssImportFileName", new QLabel);
+    QLabel* m_phaseLabel = Named("gnssImportFilePhase", new QLabel);
+    QProgressBar* m_bar = Named("gnssImportFileProgress", new QProgressBar);
     QString m_path;
     QString m_phase;
     int m_percent = 0;
@@ -72,21 +72,21 @@ private:
 
 GnssImportProgressDialog::GnssImportProgressDialog(QWidget* parent, int fileCount)
     : GnssJobDialog(parent, "导入观测数据", "取消"), m_fileCount(fileCount),
-      m_phase(boldLabel("正在准备观测数据！")),
+      m_phase(BoldLabel("正在准备观测数据！")),
       m_count(new QLabel(QString("已完成 0/%1").arg(fileCount))),
-      m_total(named("gnssImportTotal", new QProgressBar))
+      m_total(Named("gnssImportTotal", new QProgressBar))
 {
     setObjectName("gnssObservationImportProgress");
     setWindowModality(Qt::WindowModal);
     m_total->setValue(0);
-    auto* lines = column({boldLabel("总进度"), row({grow(m_phase), m_count}), m_total});
+    auto* lines = Column({BoldLabel("总进度"), Row({Grow(m_phase), m_count}), m_total});
     lines->setContentsMargins(16, 12, 16, 12);
     lines->setSpacing(6);
     setLayout(lines);
 
     auto* ticks = new QTimer(this);
     for (int index = 0; index < RowCount; ++index) {
-        m_rows[index] = named(QString("gnssImportFileRow%1").arg(index), new GnssImportProgressRow);
+        m_rows[index] = Named(QString("gnssImportFileRow%1").arg(index), new GnssImportProgressRow);
         lines->addWidget(m_rows[index]);
         m_rows[index]->setVisible(index < fileCount);
         connect(ticks, &QTimer::timeout, m_rows[index], &GnssImportProgressRow::showWaitText);

@@ -52,12 +52,12 @@ struct Cell {
     QVariant sortValue = {};
 };
 
-Cell heightCell(bool known, double metres)
+Cell HeightCell(bool known, double metres)
 {
     return known ? Cell{FormatNumberText(metres, 4), metres} : Cell();
 }
 
-QString measuredToText(const ObservationFile& file)
+QString MeasuredToText(const ObservationFile& file)
 {
     if (!file.occupations.empty())
         return DescribeMeasurementMethod(file).text;
@@ -66,13 +66,13 @@ QString measuredToText(const ObservationFile& file)
     return IsHcnFile(file) ? "未记录" : "相位中心高";
 }
 
-bool needsAttention(const ObservationFile& file)
+bool NeedsAttention(const ObservationFile& file)
 {
     return file.antenna.empty() || file.antenna == "Unknown" || !file.hasAntennaDelta ||
            (file.status != "已读取" && file.status != "已缓存");
 }
 
-std::vector<Cell> cellsOf(const ObservationFile& file,
+std::vector<Cell> CellsOf(const ObservationFile& file,
                           const JqWorkflow::GnssProjectController& controller)
 {
     const bool placed = file.hasPosition;
@@ -89,20 +89,20 @@ std::vector<Cell> cellsOf(const ObservationFile& file,
         file.interval > 0 ? Cell{QString::number(file.interval), file.interval} : Cell(),
         placed ? Cell{FormatDms(blh[0], 2), blh[0]} : Cell(),
         placed ? Cell{FormatDms(blh[1], 3), blh[1]} : Cell(),
-        heightCell(placed, blh[2]),
-        {measuredToText(file)},
+        HeightCell(placed, blh[2]),
+        {MeasuredToText(file)},
         file.hasMeasuredHeight
-            ? heightCell(true, file.measuredHeight)
-            : heightCell(file.hasAntennaDelta && !IsHcnFile(file), antennaHeight),
-        heightCell(file.hasAntennaDelta, antennaHeight),
+            ? HeightCell(true, file.measuredHeight)
+            : HeightCell(file.hasAntennaDelta && !IsHcnFile(file), antennaHeight),
+        HeightCell(file.hasAntennaDelta, antennaHeight),
         {ToQString(file.antenna)},
         {ToQString(file.receiver)},
         {ToQString(file.receiverSerial)},
-        {QDir(projectFolder(controller.Project())).relativeFilePath(ToQString(file.path))},
+        {QDir(ProjectFolder(controller.Project())).relativeFilePath(ToQString(file.path))},
     };
 }
 
-GnssDataTable* makeTable()
+GnssDataTable* MakeTable()
 {
     GnssDataTable* table = MakeDataTable(
         "gnssObservationTable", {"名称", "站点", "类型", "开始时间(UTC)", "结束时间(UTC)",
@@ -123,7 +123,7 @@ GnssDataTable* makeTable()
 }
 
 /// The entries stand in the order of the returned models.
-std::vector<AntennaModel> fillAntennaMenu(QMenu& menu)
+std::vector<AntennaModel> FillAntennaMenu(QMenu& menu)
 {
     std::vector<AntennaModel> models;
     std::string error;
@@ -131,17 +131,17 @@ std::vector<AntennaModel> fillAntennaMenu(QMenu& menu)
         JqShared::Attempt(&error, [&] { models = JqService::Gnss::LoadAntennaLibrary(); });
     for (const AntennaModel& model : models) {
         QString text = ToQString(model.manufacturer + " / " + model.name);
-        addEntry(menu, {}, text.replace('&', "&&"), "antenna-manager")
+        AddEntry(menu, {}, text.replace('&', "&&"), "antenna-manager")
             ->setData(ToQString(model.name));
     }
     if (!loaded)
-        addEntry(menu, {}, ToQString(error), "menu-warning", false);
+        AddEntry(menu, {}, ToQString(error), "menu-warning", false);
     if (models.empty())
-        addEntry(menu, {}, "请先在天线管理器中添加型号", "menu-info", false);
+        AddEntry(menu, {}, "请先在天线管理器中添加型号", "menu-info", false);
     return models;
 }
 
-void showOriginalHeader(QWidget* parent, const ObservationFile& file)
+void ShowOriginalHeader(QWidget* parent, const ObservationFile& file)
 {
     QDialog dialog(parent);
     dialog.setWindowTitle("原始文件头 — " + ToQString(file.name));
@@ -149,7 +149,7 @@ void showOriginalHeader(QWidget* parent, const ObservationFile& file)
     text->setReadOnly(true);
     text->setLineWrapMode(QPlainTextEdit::NoWrap);
     text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont)); // RINEX is in columns
-    dialog.setLayout(column({grow(text), MakeCloseBox(&dialog)}));
+    dialog.setLayout(RoVuzizUi::Column({Grow(text), MakeCloseBox(&dialog)}));
     dialog.resize(860, 600);
     dialog.exec();
 }
@@ -157,19 +157,19 @@ void showOriginalHeader(QWidget* parent, const ObservationFile& file)
 } // namespace
 
 GnssObservationPage::GnssObservationPage(GnssContext& context)
-    : GnssPage(context), m_filter(named("gnssObservationFilter", new QLineEdit)),
-      m_antennaManager(iconButton("gnssAntennaManagerButton", "天线管理器", "antenna-manager")),
-      m_table(makeTable()), m_status(new QLabel)
+    : GnssPage(context), m_filter(Named("gnssObservationFilter", new QLineEdit)),
+      m_antennaManager(IconButton("gnssAntennaManagerButton", "天线管理器", "antenna-manager")),
+      m_table(MakeTable()), m_status(new QLabel)
 {
     setObjectName("gnssObservationPage");
     m_filter->setPlaceholderText("筛选名称、站点、接收机或路径…");
     m_filter->setClearButtonEnabled(true);
     m_status->setWordWrap(true);
-    auto* importOrder = iconButton({}, "恢复导入顺序", "refresh");
-    setLayout(column({
-        row({grow(m_filter), importOrder, m_antennaManager,
+    auto* importOrder = IconButton({}, "恢复导入顺序", "refresh");
+    setLayout(RoVuzizUi::Column({
+        Row({Grow(m_filter), importOrder, m_antennaManager,
              CreateAngleDisplayButton(m_table, Latitude, Longitude)}),
-        grow(m_table),
+        Grow(m_table),
         m_status,
     }));
     layout()->setContentsMargins(0, 4, 0, 0);
@@ -213,7 +213,7 @@ void GnssObservationPage::fillTable()
     for (int row = 0; const ObservationFile& file : files)
         fillRow(row++, file);
 
-    const auto hints = std::ranges::count_if(files, needsAttention);
+    const auto hints = std::ranges::count_if(files, NeedsAttention);
     m_status->setText(
         QString("%1 个观测文件 · %2 个导航文件 · %3 条基线任务%4。单击在右侧修改属性；"
                 "右键可批量设置天线类型。原始文件保持只读。")
@@ -225,7 +225,7 @@ void GnssObservationPage::fillTable()
 
 void GnssObservationPage::fillRow(int row, const ObservationFile& file)
 {
-    for (int column = 0; const Cell& cell : cellsOf(file, controller())) {
+    for (int column = 0; const Cell& cell : CellsOf(file, controller())) {
         auto* item = new ObservationItem(cell.text);
         item->setTextAlignment(Qt::AlignCenter);
         item->setToolTip(cell.text);
@@ -235,7 +235,7 @@ void GnssObservationPage::fillRow(int row, const ObservationFile& file)
     }
     QTableWidgetItem* name = m_table->item(row, Name);
     name->setData(IdRole, ToQString(file.id));
-    if (needsAttention(file)) {
+    if (NeedsAttention(file)) {
         name->setForeground(QColor(0xac6500));
         name->setToolTip(ToQString(file.status) + "；请查看天线类型与天线高来源");
     }
@@ -309,26 +309,26 @@ void GnssObservationPage::showContextMenu(const QPoint& position)
 
     QMenu menu(this);
     menu.setObjectName("gnssObservationContextMenu");
-    QMenu* antennas = named("gnssObservationAntennaMenu",
-                            menu.addMenu(gnssIcon("antenna-manager"),
+    QMenu* antennas = Named("gnssObservationAntennaMenu",
+                            menu.addMenu(GnssIcon("antenna-manager"),
                                          QString("设置天线类型（%1 个观测）").arg(ids.size())));
     antennas->setStyleSheet("QMenu{menu-scrollable:1}"); // a library has hundreds of models
     antennas->setEnabled(editable);
-    const auto models = fillAntennaMenu(*antennas);
+    const auto models = FillAntennaMenu(*antennas);
     QMenu* modes = menu.addMenu("修改选中观测类型");
     modes->setEnabled(editable);
     modes->addAction("静态")->setObjectName("gnssObservationModeStatic");
     modes->addAction("动态")->setObjectName("gnssObservationModeDynamic");
-    const QAction* header = addEntry(menu, {}, "查看原始文件头", "file-header");
-    const QAction* folder = addEntry(menu, {}, "打开项目目录", "open");
+    const QAction* header = AddEntry(menu, {}, "查看原始文件头", "file-header");
+    const QAction* folder = AddEntry(menu, {}, "打开项目目录", "open");
     menu.addSeparator();
-    const QAction* remove = addEntry(menu, {}, "从工程移除选中观测", "menu-delete", editable);
+    const QAction* remove = AddEntry(menu, {}, "从工程移除选中观测", "menu-delete", editable);
 
     QAction* chosen = menu.exec(m_table->viewport()->mapToGlobal(position));
     if (chosen == header)
-        showOriginalHeader(this, clicked);
+        ShowOriginalHeader(this, clicked);
     else if (chosen == folder)
-        QDesktopServices::openUrl(QUrl::fromLocalFile(projectFolder(project())));
+        QDesktopServices::openUrl(QUrl::fromLocalFile(ProjectFolder(project())));
     else if (state().isLocked())
         return;
     else if (chosen == remove)
@@ -342,7 +342,7 @@ void GnssObservationPage::showContextMenu(const QPoint& position)
 
 void GnssObservationPage::finishEdit(const QString& title, const std::string& error)
 {
-    if (!acceptedOrWarn(this, title, error))
+    if (!AcceptedOrWarn(this, title, error))
         return;
     state().refresh();
     reportSelection(); // rows may have gone, or left the filter

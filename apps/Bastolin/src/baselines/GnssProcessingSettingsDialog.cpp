@@ -25,29 +25,29 @@ using JqWorkflow::GnssProjectController;
 
 namespace {
 
-QLabel* note(const QString& text, const QString& toolTip = {})
+QLabel* Note(const QString& text, const QString& toolTip = {})
 {
     QLabel* label = MakeTextLabel(text);
     label->setToolTip(toolTip);
     return label;
 }
 
-QFormLayout* kinematicOnlyForm()
+QFormLayout* KinematicOnlyForm()
 {
-    return form(
-        {{"", note("以下参数仅用于自研／PPK", "静态基线使用预设模型，暂不支持自定义以下参数。")}});
+    return Form(
+        {{"", Note("以下参数仅用于自研／PPK", "静态基线使用预设模型，暂不支持自定义以下参数。")}});
 }
 
-PathField* calibrationField()
+PathField* CalibrationField()
 {
     auto* field = new PathField(PathField::OpenFile,
                                 {"选择天线校准文件", "天线校准 (*.atx *.pcv);;全部文件 (*)"});
     field->button()->setText("浏览…");
-    field->button()->setIcon(gnssIcon("open"));
+    field->button()->setIcon(GnssIcon("open"));
     return field;
 }
 
-QString timeText(double gps)
+QString TimeText(double gps)
 {
     return gps == 0 ? QString()
                     : FormatUtcDateTime(ToQString(GnssProjectController::FormatUtc(gps)));
@@ -58,7 +58,7 @@ struct TimeField {
     QLineEdit* edit = new QLineEdit;
     double unlimited = 0; // what a stored 0 shows
 
-    QString textOf(double stored) const { return timeText(stored == 0 ? unlimited : stored); }
+    QString textOf(double stored) const { return TimeText(stored == 0 ? unlimited : stored); }
 
     /// Throws the user's message.
     double read(double stored) const
@@ -82,16 +82,16 @@ struct GnssProcessingSettingsDialog::Impl {
     QString currentTaskId;
     QStringList selectedIds = {};
 
-    QComboBox* scope = named("gnssProcessingScope", new QComboBox);
-    QFormLayout* basic = form({});
-    QFormLayout* ambiguity = kinematicOnlyForm();
-    QFormLayout* errorModel = kinematicOnlyForm();
+    QComboBox* scope = Named("gnssProcessingScope", new QComboBox);
+    QFormLayout* basic = Form({});
+    QFormLayout* ambiguity = KinematicOnlyForm();
+    QFormLayout* errorModel = KinematicOnlyForm();
     ProcessingOptionFields options{basic, ambiguity, errorModel};
     QDoubleSpinBox* interval = new QDoubleSpinBox;
     TimeField start = {};
     TimeField end = {};
-    PathField* receiverAntenna = calibrationField();
-    PathField* satelliteAntenna = calibrationField();
+    PathField* receiverAntenna = CalibrationField();
+    PathField* satelliteAntenna = CalibrationField();
     QPlainTextEdit* preciseFiles = new QPlainTextEdit;
     QSpinBox* traceLevel = new QSpinBox;
     QDialogButtonBox* buttons = new QDialogButtonBox(
@@ -121,22 +121,22 @@ struct GnssProcessingSettingsDialog::Impl {
         basic->addRow("结束时间 (UTC)", end.edit);
         preciseFiles->setFixedHeight(100);
         traceLevel->setRange(0, 5);
-        auto* files = form({
+        auto* files = Form({
             {"",
-             note("校准附件与精密产品仅用于自研／PPK",
+             Note("校准附件与精密产品仅用于自研／PPK",
                   "静态基线暂不支持天线校准附件和精密产品。未配置校准文件时使用输入的天线偏心。")},
             {"接收机天线校准", receiverAntenna},
             {"卫星天线校准", satelliteAntenna},
             {"精密产品（每行一个路径）", preciseFiles},
             {"诊断级别", traceLevel},
-            {"", note("解算资料保存在工程旁，可从基线属性打开。")},
+            {"", Note("解算资料保存在工程旁，可从基线属性打开。")},
         });
 
         auto* tabs = new QTabWidget;
-        tabs->addTab(panel(column({basic, Stretch()})), "基本");
-        tabs->addTab(panel(column({ambiguity, Stretch()})), "模糊度");
-        tabs->addTab(panel(column({errorModel, Stretch()})), "误差模型");
-        tabs->addTab(panel(column({files, Stretch()})), "文件与输出");
+        tabs->addTab(Panel(Column({basic, Stretch()})), "基本");
+        tabs->addTab(Panel(Column({ambiguity, Stretch()})), "模糊度");
+        tabs->addTab(Panel(Column({errorModel, Stretch()})), "误差模型");
+        tabs->addTab(Panel(Column({files, Stretch()})), "文件与输出");
         return tabs;
     }
 
@@ -228,8 +228,8 @@ GnssProcessingSettingsDialog::GnssProcessingSettingsDialog(QWidget* parent,
     defaults->setText("恢复默认");
     m->buttons->button(QDialogButtonBox::Save)->setText("保存");
     m->buttons->button(QDialogButtonBox::Cancel)->setText("取消");
-    setLayout(column({"作用范围", m->scope, note("保存后需重新处理所选基线。"),
-                      grow(m->buildTabs()), m->buttons}));
+    setLayout(Column({"作用范围", m->scope, Note("保存后需重新处理所选基线。"),
+                      Grow(m->buildTabs()), m->buttons}));
     resize(650, 650);
     m->loadScope();
 
@@ -246,12 +246,12 @@ void GnssProcessingSettingsDialog::accept()
     ProcessingSettings settings;
     std::string error;
     if (!JqShared::Attempt(&error, [&] { settings = m->edited(); })) {
-        acceptedOrWarn(this, "处理时段", error);
+        AcceptedOrWarn(this, "处理时段", error);
         return;
     }
     error = m->state.controller().SaveProcessingSettings(ToUtf8List(m->targetIds()), settings,
                                                          m->isForAll());
-    if (acceptedOrWarn(this, "基线设置", error))
+    if (AcceptedOrWarn(this, "基线设置", error))
         QDialog::accept();
 }
 

@@ -142,7 +142,7 @@ QColor SatelliteColor(const QString& name, const QPalette& palette)
     std::uint32_t hash = 0;
     for (const unsigned char byte : name.toUtf8())
         hash = hash * 31 + byte;
-    const bool dark = RoVuzizUi::isDarkPalette(palette);
+    const bool dark = RoVuzizUi::IsDarkPalette(palette);
     return QColor::fromHsv(int(hash * 137 % 360), dark ? 135 : 185, dark ? 245 : 195);
 }
 

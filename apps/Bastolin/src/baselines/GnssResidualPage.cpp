@@ -21,9 +21,9 @@ using namespace RoVuzizUi;
 
 namespace {
 
-QDateTimeEdit* timeEdit(const QString& objectName)
+QDateTimeEdit* TimeEdit(const QString& objectName)
 {
-    auto* edit = named(objectName, new QDateTimeEdit);
+    auto* edit = Named(objectName, new QDateTimeEdit);
     edit->setTimeSpec(Qt::UTC);
     edit->setDisplayFormat("yyyy-MM-dd HH:mm:ss.zzz");
     edit->setCalendarPopup(true);
@@ -31,7 +31,7 @@ QDateTimeEdit* timeEdit(const QString& objectName)
     return edit;
 }
 
-QLabel* bandLegend(int band)
+QLabel* BandLegend(int band)
 {
     auto* label = new QLabel(QString("━ 频段 %1").arg(band));
     label->setStyleSheet("color:" + BandColor(band).name());
@@ -39,14 +39,14 @@ QLabel* bandLegend(int band)
 }
 
 /// Moves within the entries from `first` on.
-void step(QComboBox* box, int by, int first = 0)
+void Step(QComboBox* box, int by, int first = 0)
 {
     if (const int index = box->currentIndex() + by; index >= first && index < box->count())
         box->setCurrentIndex(index);
 }
 
 /// Changes when the task must be read again; an edit of its satellites leaves it.
-QString loadKey(const BaselineTask* task)
+QString LoadKey(const BaselineTask* task)
 {
     if (!task)
         return {};
@@ -55,7 +55,7 @@ QString loadKey(const BaselineTask* task)
         .join('\n');
 }
 
-QString summaryText(const BaselineTask* task)
+QString SummaryText(const BaselineTask* task)
 {
     if (!task)
         return "请选择关联原始观测的基线";
@@ -71,7 +71,7 @@ QString summaryText(const BaselineTask* task)
     return task->current ? text : text + "    上次成果，仅供查看，当前选择待重算";
 }
 
-QString noteText(const GnssResidualModel& model)
+QString NoteText(const GnssResidualModel& model)
 {
     if (model.isLoading())
         return "正在读取本条基线的卫星时段和残差…";
@@ -91,45 +91,45 @@ struct GnssResidualPage::Widgets {
     GnssSatelliteTimeline* timeline;
     GnssResidualChart* chart;
 
-    QComboBox* task = named("gnssResidualTask", new QComboBox);
-    QPushButton* previous = iconButton("gnssResidualPrevious", "上一条", "previous");
-    QPushButton* next = iconButton("gnssResidualNext", "下一条", "next");
-    QPushButton* settings = iconButton("gnssResidualSettings", "设置", "settings");
-    QPushButton* solve = iconButton("gnssResidualSolve", "解算", "residual");
-    QPushButton* undo = iconButton("gnssResidualUndo", "撤销", "undo");
-    QPushButton* clear = iconButton("gnssResidualClear", "清除人工编辑", "clear-edits");
-    QLabel* summary = named("gnssResidualSummary", MakeTextLabel());
+    QComboBox* task = Named("gnssResidualTask", new QComboBox);
+    QPushButton* previous = IconButton("gnssResidualPrevious", "上一条", "previous");
+    QPushButton* next = IconButton("gnssResidualNext", "下一条", "next");
+    QPushButton* settings = IconButton("gnssResidualSettings", "设置", "settings");
+    QPushButton* solve = IconButton("gnssResidualSolve", "解算", "residual");
+    QPushButton* undo = IconButton("gnssResidualUndo", "撤销", "undo");
+    QPushButton* clear = IconButton("gnssResidualClear", "清除人工编辑", "clear-edits");
+    QLabel* summary = Named("gnssResidualSummary", MakeTextLabel());
     QCheckBox* hideAutomatic =
-        named("gnssHideAutomaticSatellites", new QCheckBox("隐藏自动剔除卫星"));
+        Named("gnssHideAutomaticSatellites", new QCheckBox("隐藏自动剔除卫星"));
 
-    QComboBox* satellite = named("gnssResidualSatellite", new QComboBox);
+    QComboBox* satellite = Named("gnssResidualSatellite", new QComboBox);
     QPushButton* previousSatellite =
-        iconButton("gnssResidualPreviousSatellite", "上一颗", "satellite-previous");
+        IconButton("gnssResidualPreviousSatellite", "上一颗", "satellite-previous");
     QPushButton* nextSatellite =
-        iconButton("gnssResidualNextSatellite", "下一颗", "satellite-next");
+        IconButton("gnssResidualNextSatellite", "下一颗", "satellite-next");
     QPushButton* allSatellites =
-        iconButton("gnssResidualAllSatellites", "显示全部卫星", "all-satellites",
+        IconButton("gnssResidualAllSatellites", "显示全部卫星", "all-satellites",
                    "恢复全部卫星曲线显示，不改变卫星处理勾选");
     QPushButton* fit =
-        iconButton("gnssResidualFit", "纵向复位", "reset-scale", "恢复纵轴范围至 ±0.01 米");
+        IconButton("gnssResidualFit", "纵向复位", "reset-scale", "恢复纵轴范围至 ±0.01 米");
 
     QLabel* edited = new QLabel;
-    QDateTimeEdit* rangeStart = timeEdit("gnssResidualRangeStart");
-    QDateTimeEdit* rangeEnd = timeEdit("gnssResidualRangeEnd");
-    QPushButton* exclude = iconButton("gnssResidualExclude", "剔除选中时段", "exclude-range");
-    QPushButton* keep = iconButton("gnssResidualKeep", "只保留选中时段", "keep-range");
-    QPushButton* restore = iconButton("gnssResidualRestore", "恢复选中时段", "refresh");
-    QLabel* note = named("gnssResidualNote", MakeTextLabel());
+    QDateTimeEdit* rangeStart = TimeEdit("gnssResidualRangeStart");
+    QDateTimeEdit* rangeEnd = TimeEdit("gnssResidualRangeEnd");
+    QPushButton* exclude = IconButton("gnssResidualExclude", "剔除选中时段", "exclude-range");
+    QPushButton* keep = IconButton("gnssResidualKeep", "只保留选中时段", "keep-range");
+    QPushButton* restore = IconButton("gnssResidualRestore", "恢复选中时段", "refresh");
+    QLabel* note = Named("gnssResidualNote", MakeTextLabel());
 
     QSplitter* buildSplitter() const
     {
         satellite->setMinimumWidth(105);
-        auto* splitter = named("gnssResidualSplitter", new QSplitter(Qt::Vertical));
+        auto* splitter = Named("gnssResidualSplitter", new QSplitter(Qt::Vertical));
         splitter->addWidget(timeline);
-        splitter->addWidget(panel(padded(column({
-                                             row({"残差曲线", satellite, previousSatellite,
+        splitter->addWidget(Panel(Padded(Column({
+                                             Row({"残差曲线", satellite, previousSatellite,
                                                   nextSatellite, allSatellites, Stretch(), fit}),
-                                             grow(chart),
+                                             Grow(chart),
                                          }),
                                          0, 4)));
         splitter->setCollapsible(1, false);
@@ -145,14 +145,14 @@ struct GnssResidualPage::Widgets {
         hideAutomatic->setChecked(true);
         hideAutomatic->setToolTip("只隐藏最终采用解算中整颗自动剔除的卫星；取消勾选可查看原因。"
                                   "显示开关不改变处理输入。");
-        auto* layout = column({
-            row({"基线", grow(task), previous, next, settings, solve, undo, clear}),
+        auto* layout = Column({
+            Row({"基线", Grow(task), previous, next, settings, solve, undo, clear}),
             summary,
-            row({hideAutomatic, Spacing{10}, bandLegend(1), bandLegend(2), bandLegend(3),
-                 bandLegend(4), Stretch()}),
-            grow(buildSplitter()),
-            row({edited, rangeStart, rangeEnd, "UTC", Stretch()}),
-            row({exclude, keep, restore, Stretch()}),
+            Row({hideAutomatic, Spacing{10}, BandLegend(1), BandLegend(2), BandLegend(3),
+                 BandLegend(4), Stretch()}),
+            Grow(buildSplitter()),
+            Row({edited, rangeStart, rangeEnd, "UTC", Stretch()}),
+            Row({exclude, keep, restore, Stretch()}),
             note,
         });
         layout->setContentsMargins(4, 6, 4, 4);
@@ -196,8 +196,8 @@ void GnssResidualPage::connectTaskControls()
 {
     connect(m->task, &QComboBox::currentIndexChanged, this,
             [this](int index) { selection().selectItem(m_taskIds.value(index), true); });
-    connect(m->previous, &QPushButton::clicked, this, [this] { step(m->task, -1); });
-    connect(m->next, &QPushButton::clicked, this, [this] { step(m->task, 1); });
+    connect(m->previous, &QPushButton::clicked, this, [this] { Step(m->task, -1); });
+    connect(m->next, &QPushButton::clicked, this, [this] { Step(m->task, 1); });
     connect(m->settings, &QPushButton::clicked, this,
             [this] { emit context().requests.configureTask(QString(m_taskId)); });
     connect(m->solve, &QPushButton::clicked, this, &GnssResidualPage::solve);
@@ -210,8 +210,8 @@ void GnssResidualPage::connectSatelliteControls()
     connect(m->satellite, &QComboBox::currentIndexChanged, this,
             [this] { m_model.selectSatellite(m->satellite->currentData().toString()); });
     connect(m->previousSatellite, &QPushButton::clicked, this,
-            [this] { step(m->satellite, -1, 1); });
-    connect(m->nextSatellite, &QPushButton::clicked, this, [this] { step(m->satellite, 1); });
+            [this] { Step(m->satellite, -1, 1); });
+    connect(m->nextSatellite, &QPushButton::clicked, this, [this] { Step(m->satellite, 1); });
     connect(m->allSatellites, &QPushButton::clicked, this, [this] {
         m->hideAutomatic->setChecked(false);
         m_model.selectSatellite({});
@@ -279,7 +279,7 @@ void GnssResidualPage::showTask()
     m->task->setCurrentIndex(int(m_taskIds.indexOf(m_taskId)));
 
     const BaselineTask* task = currentTask();
-    m->summary->setText(summaryText(task));
+    m->summary->setText(SummaryText(task));
     m_model.setSelections(task ? task->observationSelections : GnssResidualModel::Selections());
     load();
     m_model.setActivity(m_job.isRunning(), state().isLocked());
@@ -311,7 +311,7 @@ void GnssResidualPage::updateControls()
     const QSignalBlocker blocker(m->satellite);
     m->satellite->setCurrentIndex(index);
     m->edited->setText("编辑卫星：" + (satellite.isEmpty() ? "请选择一颗" : satellite));
-    m->note->setText(noteText(m_model));
+    m->note->setText(NoteText(m_model));
 
     const BaselineTask* task = currentTask();
     const bool editable = task && m_model.isEditable();
@@ -336,7 +336,7 @@ void GnssResidualPage::updateControls()
 void GnssResidualPage::load()
 {
     // The caches of a project that is being opened haven't been checked yet.
-    const QString key = state().isOpening() ? QString() : loadKey(currentTask());
+    const QString key = state().isOpening() ? QString() : LoadKey(currentTask());
     if (!key.isEmpty() && key == m_loadedKey)
         return;
     dropRead();
@@ -365,7 +365,7 @@ void GnssResidualPage::dropRead()
 void GnssResidualPage::onLoaded(ResidualSeries series)
 {
     const BaselineTask* task = currentTask();
-    if (task && m_loadedKey == loadKey(task)) {
+    if (task && m_loadedKey == LoadKey(task)) {
         for (QDateTimeEdit* edit : {m->rangeStart, m->rangeEnd}) {
             const QSignalBlocker blocker(edit);
             edit->setDateTimeRange(GpsToUtcDateTime(task->startGps),
@@ -404,7 +404,7 @@ void GnssResidualPage::editSatellite(const QString& satellite, const char* actio
     const std::string error =
         controller().EditSatellitePeriods(ToUtf8StdString(m_taskId), ToUtf8StdString(satellite),
                                           action, inPeriod(start), inPeriod(end));
-    if (acceptedOrWarn(this, "观测时段", error)) {
+    if (AcceptedOrWarn(this, "观测时段", error)) {
         m_undoStacks[m_taskId].push_back(std::move(before));
         state().refresh();
     }
@@ -426,7 +426,7 @@ void GnssResidualPage::toggleSatellite(const QString& satellite)
 void GnssResidualPage::clearEdits()
 {
     auto before = currentTask()->observationSelections;
-    if (acceptedOrWarn(this, "清除人工编辑",
+    if (AcceptedOrWarn(this, "清除人工编辑",
                        controller().SetObservationSelections(ToUtf8StdString(m_taskId), {}))) {
         m_undoStacks[m_taskId].push_back(std::move(before));
         state().refresh();
@@ -437,7 +437,7 @@ void GnssResidualPage::undo()
 {
     const std::string error = controller().SetObservationSelections(ToUtf8StdString(m_taskId),
                                                                     m_undoStacks[m_taskId].back());
-    if (acceptedOrWarn(this, "撤销编辑", error)) {
+    if (AcceptedOrWarn(this, "撤销编辑", error)) {
         m_undoStacks[m_taskId].pop_back();
         state().refresh();
     }

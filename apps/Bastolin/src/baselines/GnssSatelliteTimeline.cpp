@@ -21,7 +21,7 @@ constexpr int NameLeft = 44;
 constexpr auto LeftCentered = Qt::AlignLeft | Qt::AlignVCenter;
 
 /// An arc ends at its last epoch, which stands for most of an interval.
-double shownEnd(const ResidualArc& arc, const BaselineResidualPlot& plot)
+double ShownEnd(const ResidualArc& arc, const BaselineResidualPlot& plot)
 {
     return arc.endGps + 0.7 * plot.interval;
 }
@@ -141,7 +141,7 @@ void GnssSatelliteTimeline::drawArcs(QPainter& painter, const QString& name,
                                                      : BandColor(arc.frequency);
         painter.setPen(QPen(color, 2.2, arc.automaticExcluded ? Qt::DashLine : Qt::SolidLine));
         const QRectF band =
-            TimeBand(plot, arc.startGps, std::min(shownEnd(arc, plot), plot.endGps), area);
+            TimeBand(plot, arc.startGps, std::min(ShownEnd(arc, plot), plot.endGps), area);
         const double y = area.top() + 6 * arc.frequency;
         painter.drawLine(QLineF(band.left(), y, band.right(), y));
     }
@@ -186,7 +186,7 @@ QString GnssSatelliteTimeline::satelliteText(const QString& name, double gps) co
     if (satellite.automaticExcluded)
         text += "\n自动剔除：" + ToQString(satellite.reason);
     for (const ResidualArc& arc : satellite.arcs)
-        if (arc.startGps <= gps && gps <= shownEnd(arc, m_model.plot()))
+        if (arc.startGps <= gps && gps <= ShownEnd(arc, m_model.plot()))
             text += QString("\n频段 %1  %2  %3")
                         .arg(QString::number(arc.frequency), ToQString(arc.signal),
                              arc.automaticExcluded ? ToQString(arc.reason) : "双站共同观测");

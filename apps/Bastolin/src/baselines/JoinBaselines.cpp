@@ -7,7 +7,7 @@
 
 namespace DuVazuVa {
 
-void joinBaselines(GnssContext& context)
+void JoinBaselines(GnssContext& context)
 {
     context.addPage<GnssObservationPage>(GnssPageId::Observations);
     context.addPage<GnssResidualPage>(GnssPageId::Residuals);

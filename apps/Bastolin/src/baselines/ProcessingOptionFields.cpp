@@ -16,16 +16,16 @@
 namespace DuVazuVa {
 namespace {
 
-double numberOrDefault(const QString& text, const char* key)
+double NumberOrDefault(const QString& text, const char* key)
 {
     if (const auto number = JqShared::FiniteNumber(text))
         return *number;
     return ToQString(JqDomain::Gnss::DefaultProcessingOptions().at(key)).toDouble();
 }
 
-int integerOrDefault(const QString& text, const char* key)
+int IntegerOrDefault(const QString& text, const char* key)
 {
-    return int(std::clamp(numberOrDefault(text, key), -1e9, 1e9));
+    return int(std::clamp(NumberOrDefault(text, key), -1e9, 1e9));
 }
 
 } // namespace
@@ -86,7 +86,7 @@ void ProcessingOptionFields::addNamedChoice(
     QFormLayout* form, const char* label, const char* key, const char* objectName,
     const char* toolTip, const QList<std::pair<QString, QString>>& textsAndValues)
 {
-    auto* box = named(objectName, new QComboBox);
+    auto* box = Named(objectName, new QComboBox);
     box->setToolTip(toolTip);
     for (const auto& [text, value] : textsAndValues)
         box->addItem(text, value);
@@ -105,7 +105,7 @@ void ProcessingOptionFields::addChoice(QFormLayout* form, const char* label, con
     form->addRow(label, box);
     m_fields.push_back(
         {key,
-         [box, key](const QString& text) { box->setCurrentIndex(integerOrDefault(text, key)); },
+         [box, key](const QString& text) { box->setCurrentIndex(IntegerOrDefault(text, key)); },
          [box] { return QString::number(box->currentIndex()); }});
 }
 
@@ -117,7 +117,7 @@ void ProcessingOptionFields::addNumber(QFormLayout* form, const char* label, con
     box->setRange(0, maximum);
     form->addRow(label, box);
     m_fields.push_back(
-        {key, [box, key](const QString& text) { box->setValue(numberOrDefault(text, key)); },
+        {key, [box, key](const QString& text) { box->setValue(NumberOrDefault(text, key)); },
          [box] { return QString::number(box->value(), 'g', 17); }});
 }
 
@@ -127,14 +127,14 @@ void ProcessingOptionFields::addSystems(QFormLayout* form)
     const std::vector<std::pair<QCheckBox*, int>> systems = {
         {new QCheckBox("GPS"), 1},   {new QCheckBox("GLONASS"), 4}, {new QCheckBox("Galileo"), 8},
         {new QCheckBox("QZSS"), 16}, {new QCheckBox("BDS"), 32},    {new QCheckBox("NavIC"), 64}};
-    auto* line = RoVuzizUi::row({});
+    auto* line = RoVuzizUi::Row({});
     for (const auto& [box, bit] : systems)
         line->addWidget(box);
     form->addRow("卫星系统", line);
 
     const auto showBits = [systems](const QString& text) {
         for (const auto& [box, bit] : systems)
-            box->setChecked(integerOrDefault(text, Key) & bit);
+            box->setChecked(IntegerOrDefault(text, Key) & bit);
     };
     const auto readBits = [systems] {
         int bits = 0;

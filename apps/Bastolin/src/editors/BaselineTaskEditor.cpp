@@ -23,14 +23,14 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-void showConfiguration(QWidget* window, const QString& configuration)
+void ShowConfiguration(QWidget* window, const QString& configuration)
 {
     auto* text = new QPlainTextEdit(configuration);
     text->setReadOnly(true);
     auto* dialog = new QDialog(window);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setWindowTitle("解算完整配置");
-    dialog->setLayout(RoVuzizUi::column({text}));
+    dialog->setLayout(RoVuzizUi::Column({text}));
     dialog->resize(720, 600);
     dialog->open();
 }
@@ -150,7 +150,7 @@ void BaselineTaskEditor::addButtons(const BaselineTask& task)
     if (!task.configuration.empty())
         connect(tree().addButton(m_group, "查看成果对应配置", "settings"), &QPushButton::clicked,
                 this, [this, text = ToQString(task.configuration)] {
-                    showConfiguration(&context().window, text);
+                    ShowConfiguration(&context().window, text);
                 });
 }
 

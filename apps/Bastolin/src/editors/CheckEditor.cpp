@@ -10,7 +10,7 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-QString limitsText(const QualityEvaluation& evaluation)
+QString LimitsText(const QualityEvaluation& evaluation)
 {
     QStringList lines;
     for (const auto& [name, limit] : {std::pair("分量 ≤ ", evaluation.componentLimitMm),
@@ -47,7 +47,7 @@ CheckEditor::CheckEditor(GnssContext& context, PropertyTree& tree, const Quality
                           FormatNumberText(check.component3Mm));
         tree.addValue(group, "全长/较差 (mm)", FormatNumberText(check.totalMm));
     }
-    addUnlessEmpty("限差", limitsText(evaluation));
+    addUnlessEmpty("限差", LimitsText(evaluation));
     tree.addValue(group, "判定依据", ToQString(check.message));
     addUnlessEmpty("说明", ToQString(evaluation.basis));
     addUnlessEmpty("组成基线", ToQStringList(check.baselineIds).join('\n'));

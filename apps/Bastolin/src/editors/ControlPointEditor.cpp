@@ -26,7 +26,7 @@ namespace {
 constexpr char ManualSource[] = "人工设置";
 
 /// The point's estimated weights: those that the weighted adjustment used, else the screening's.
-const ControlScreeningEntry* findEstimate(const GnssStateController& state,
+const ControlScreeningEntry* FindEstimate(const GnssStateController& state,
                                           const ControlPoint& point)
 {
     if (const AdjustmentResult* weighted = state.currentResult(AdjustmentMode::Weighted)) {
@@ -41,26 +41,26 @@ const ControlScreeningEntry* findEstimate(const GnssStateController& state,
                : nullptr;
 }
 
-QString standardizedResidualLine(const ControlScreeningEntry& entry)
+QString StandardizedResidualLine(const ControlScreeningEntry& entry)
 {
     return "\n标准化残差：" + FormatNumberText(entry.maxStandardizedHorizontal) + " / " +
            FormatNumberText(entry.maxStandardizedVertical);
 }
 
-QString weightDetailText(const GnssStateController& state, const ControlScreeningEntry* entry,
+QString WeightDetailText(const GnssStateController& state, const ControlScreeningEntry* entry,
                          const ControlScreeningEntry* estimate)
 {
     if (estimate && (estimate->upperBoundHorizontal || estimate->upperBoundVertical))
-        return ToQString(estimate->precisionSource) + standardizedResidualLine(*estimate);
+        return ToQString(estimate->precisionSource) + StandardizedResidualLine(*estimate);
     if (!entry || !entry->automaticWeight)
         return "未参与定权或尚无结果";
     if (!CurrentScreening(state)->automaticWeightingAvailable)
         return ScreeningMessage(state);
     return "水平 / 高程权系数：" + FormatNumberText(entry->weightHorizontal) + " / " +
-           FormatNumberText(entry->weightVertical) + standardizedResidualLine(*entry);
+           FormatNumberText(entry->weightVertical) + StandardizedResidualLine(*entry);
 }
 
-QString estimateText(bool takesPart, const ControlScreeningEntry* entry,
+QString EstimateText(bool takesPart, const ControlScreeningEntry* entry,
                      double ControlScreeningEntry::*value, const QString& whileMissing)
 {
     if (!takesPart)
@@ -68,7 +68,7 @@ QString estimateText(bool takesPart, const ControlScreeningEntry* entry,
     return entry ? FormatNumberText(entry->*value, 4) : whileMissing;
 }
 
-bool readSigma(const QLineEdit* edit, double& sigma)
+bool ReadSigma(const QLineEdit* edit, double& sigma)
 {
     bool ok = false;
     sigma = ReadNumericEdit(edit, &ok);
@@ -91,7 +91,7 @@ ControlPointEditor::ControlPointEditor(GnssContext& context, PropertyTree& tree,
     m_error->setObjectName("controlInputError");
     m_error->setStyleSheet("color:#a93631");
     m_error->hide();
-    auto* button = new QPushButton(gnssIcon("apply"), "应用");
+    auto* button = new QPushButton(GnssIcon("apply"), "应用");
     button->setObjectName("applyControlCoordinates");
     button->setCursor(Qt::PointingHandCursor);
     below.addWidget(m_error);
@@ -211,16 +211,16 @@ void ControlPointEditor::showScreening()
     if (!point)
         return;
     const Entry* entry = FindControlScreening(state(), *point);
-    const Entry* estimate = findEstimate(state(), *point);
+    const Entry* estimate = FindEstimate(state(), *point);
     const bool horizontal = ConstrainsHorizontally(*point);
     const bool vertical = ConstrainsVertically(*point);
 
     tree().setValue("screenResidual0",
-                    estimateText(horizontal, entry, &Entry::residualEast, NoValueText));
+                    EstimateText(horizontal, entry, &Entry::residualEast, NoValueText));
     tree().setValue("screenResidual1",
-                    estimateText(horizontal, entry, &Entry::residualNorth, NoValueText));
+                    EstimateText(horizontal, entry, &Entry::residualNorth, NoValueText));
     tree().setValue("screenResidual2",
-                    estimateText(vertical, entry, &Entry::residualUp, NoValueText));
+                    EstimateText(vertical, entry, &Entry::residualUp, NoValueText));
 
     const QString message = ScreeningMessage(state());
     tree().setValue("screenStatus", !entry && ConstrainsAnyComponent(*point) && !message.isEmpty()
@@ -234,10 +234,10 @@ void ControlPointEditor::showScreening()
     status->setForeground(1, flagged ? PropertyDelegate::AlertTextColor
                                      : PropertyDelegate::QuietTextColor);
 
-    tree().setValue("screenWeightDetail", weightDetailText(state(), entry, estimate));
+    tree().setValue("screenWeightDetail", WeightDetailText(state(), entry, estimate));
     if (point->automaticWeight) {
-        m_sigmaH->setText(estimateText(horizontal, estimate, &Entry::sigmaHorizontal, {}));
-        m_sigmaV->setText(estimateText(vertical, estimate, &Entry::sigmaVertical, {}));
+        m_sigmaH->setText(EstimateText(horizontal, estimate, &Entry::sigmaHorizontal, {}));
+        m_sigmaV->setText(EstimateText(vertical, estimate, &Entry::sigmaVertical, {}));
     }
 }
 
@@ -257,7 +257,7 @@ void ControlPointEditor::setWeighting(bool automatic)
     if (!stored)
         return;
     ControlPoint point = *stored;
-    if (const auto* estimate = findEstimate(state(), point);
+    if (const auto* estimate = FindEstimate(state(), point);
         estimate && point.automaticWeight && !automatic) {
         point.horizontalSigma = estimate->sigmaHorizontal;
         point.verticalSigma = estimate->sigmaVertical;
@@ -333,8 +333,8 @@ bool ControlPointEditor::readManualSigmas(ControlPoint& point) const
         return true;
     const QString source = m_precisionSource->text().trimmed();
     point.precisionSource = source.isEmpty() ? ManualSource : ToUtf8StdString(source);
-    return (!point.horizontal || readSigma(m_sigmaH, point.horizontalSigma)) &&
-           (!point.vertical || readSigma(m_sigmaV, point.verticalSigma));
+    return (!point.horizontal || ReadSigma(m_sigmaH, point.horizontalSigma)) &&
+           (!point.vertical || ReadSigma(m_sigmaV, point.verticalSigma));
 }
 
 } // namespace DuVazuVa

@@ -15,7 +15,7 @@ constexpr char SpatialBusy[] = "gnssScreeningBusy";
 constexpr char PlanarBusy[] = "gnssPlanarScreeningBusy";
 
 /// What a click on the header asks for; nothing when no point has a box in that column.
-std::optional<bool> toggledValue(const SwitchColumn& column,
+std::optional<bool> ToggledValue(const SwitchColumn& column,
                                  const std::vector<ControlPoint>& points)
 {
     std::optional<bool> anyUnchecked;
@@ -25,7 +25,7 @@ std::optional<bool> toggledValue(const SwitchColumn& column,
     return anyUnchecked;
 }
 
-bool changesConstraints(const ControlConstraintBatch& batch)
+bool ChangesConstraints(const ControlConstraintBatch& batch)
 {
     return batch.horizontal || batch.vertical;
 }
@@ -122,10 +122,10 @@ void GnssControlPointController::switchPoint(int index, const ControlConstraintB
 
 void GnssControlPointController::toggleColumn(int column)
 {
-    const SwitchColumn* check = findSwitch(column);
+    const SwitchColumn* check = FindSwitch(column);
     if (m_state.isBusy() || !check)
         return;
-    const auto value = toggledValue(*check, m_state.project().controls);
+    const auto value = ToggledValue(*check, m_state.project().controls);
     if (!value)
         return;
 
@@ -133,7 +133,7 @@ void GnssControlPointController::toggleColumn(int column)
     // checked column, and turn fixed points into weighted ones.
     std::optional<bool>& pending = m_state.pendingConstraints().*check->pending;
     pending = pending ? std::nullopt : value;
-    if (changesConstraints(m_state.pendingConstraints()))
+    if (ChangesConstraints(m_state.pendingConstraints()))
         m_spatial.stop();
     m_state.refresh(GnssStateController::KeepEditors);
     QTimer::singleShot(0, this, &GnssControlPointController::applyPendingConstraints);
@@ -143,7 +143,7 @@ void GnssControlPointController::applyPendingConstraints()
 {
     ControlConstraintBatch& pending = m_state.pendingConstraints();
     if (pending.IsEmpty() || m_state.isBusy() ||
-        (m_spatial.isRunning() && changesConstraints(pending)))
+        (m_spatial.isRunning() && ChangesConstraints(pending)))
         return;
     m_state.finishEdit(m_controller.SetControlConstraints(std::exchange(pending, {})));
 }

@@ -22,7 +22,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-QLabel* makeTitleLabel(const QString& title)
+QLabel* MakeTitleLabel(const QString& title)
 {
     auto* label = new QLabel(title);
     label->setObjectName("gnssPropertyTitle");
@@ -83,8 +83,8 @@ QString GnssPropertyPanel::title() const
 void GnssPropertyPanel::rebuild()
 {
     auto* tree = new PropertyTree;
-    auto* layout = padded(column({makeTitleLabel(title()), grow(tree)}), 0, 2);
-    QWidget* content = panel(layout);
+    auto* layout = Padded(Column({MakeTitleLabel(title()), Grow(tree)}), 0, 2);
+    QWidget* content = Panel(layout);
     m_controlEditor = nullptr;
     addEditors(*tree, *layout);
 

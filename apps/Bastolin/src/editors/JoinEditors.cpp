@@ -4,7 +4,7 @@
 
 namespace DuVazuVa {
 
-void joinEditors(GnssContext& context)
+void JoinEditors(GnssContext& context)
 {
     context.addController<GnssControlPointController>();
     context.addController<GnssPropertyPanel>();

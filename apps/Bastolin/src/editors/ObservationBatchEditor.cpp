@@ -19,14 +19,14 @@ namespace {
 
 constexpr char EditedProperty[] = "batchEdited";
 
-bool isEdited(const QWidget* field)
+bool IsEdited(const QWidget* field)
 {
     return field->property(EditedProperty).toBool();
 }
 
 /// What `valueOf` gives for every file, or nothing when they differ.
 template <class ValueOf>
-auto commonValue(const std::vector<const ObservationFile*>& files, ValueOf valueOf)
+auto CommonValue(const std::vector<const ObservationFile*>& files, ValueOf valueOf)
 {
     const auto first = valueOf(*files.front());
     const auto agrees = [&](const ObservationFile* file) { return valueOf(*file) == first; };
@@ -34,7 +34,7 @@ auto commonValue(const std::vector<const ObservationFile*>& files, ValueOf value
 }
 
 /// The one entry with exactly the file's antenna name and, if stored, manufacturer; else -1.
-int findAntenna(const std::vector<AntennaModel>& models, const ObservationFile& file)
+int FindAntenna(const std::vector<AntennaModel>& models, const ObservationFile& file)
 {
     std::optional<std::string> manufacturer;
     try {
@@ -85,7 +85,7 @@ ObservationBatchEditor::ObservationBatchEditor(GnssContext& context, PropertyTre
 void ObservationBatchEditor::addModeRow(Row* group, const Files& files)
 {
     m_mode = AddModeChoice(tree(), group);
-    if (const auto mode = commonValue(files, [](const auto& file) { return file.mode; }))
+    if (const auto mode = CommonValue(files, [](const auto& file) { return file.mode; }))
         m_mode->setCurrentText(ToQString(*mode));
     if (std::ranges::any_of(files, [](const auto* file) { return HasRecordPoints(*file); })) {
         m_mode->setEnabled(false);
@@ -100,8 +100,8 @@ void ObservationBatchEditor::addAntennaRow(Row* group, const Files& files)
         AddChoice(tree(), group, "天线类型", "gnssObservationAntennaEdit", "多个值或未知天线");
     for (int index = 0; const AntennaModel& model : models)
         m_antenna->addItem(ToQString(model.manufacturer + " / " + model.name), index++);
-    const auto antennaOf = [&](const auto& file) { return findAntenna(models, file); };
-    m_antenna->setCurrentIndex(commonValue(files, antennaOf).value_or(-1));
+    const auto antennaOf = [&](const auto& file) { return FindAntenna(models, file); };
+    m_antenna->setCurrentIndex(CommonValue(files, antennaOf).value_or(-1));
     m_antenna->setEnabled(!models.empty());
 }
 
@@ -109,9 +109,9 @@ void ObservationBatchEditor::addHeightRows(Row* group, const Files& files)
 {
     const auto methodOf = [](const auto& file) { return DescribeMeasurementMethod(file).method; };
     m_method = AddMethodChoice(tree(), group, "多个值或未确认");
-    m_method->setCurrentIndex(commonValue(files, methodOf).value_or(-1));
+    m_method->setCurrentIndex(CommonValue(files, methodOf).value_or(-1));
 
-    const auto height = commonValue(files, StoredMeasuredHeight);
+    const auto height = CommonValue(files, StoredMeasuredHeight);
     m_height = AddMeasuredHeightEdit(tree(), group, height.value_or(std::nullopt));
     if (!height)
         m_height->setPlaceholderText("多个值");
@@ -140,19 +140,19 @@ QString ObservationBatchEditor::write()
     std::optional<AntennaModel> antenna;
     std::optional<AntennaHeightMethod> method;
     std::optional<double> height;
-    if (isEdited(m_mode))
+    if (IsEdited(m_mode))
         mode = ToUtf8StdString(m_mode->currentText());
-    if (isEdited(m_antenna)) {
+    if (IsEdited(m_antenna)) {
         if (m_antenna->currentIndex() < 0)
             return "请选择天线类型";
         antenna = m_library->models[m_antenna->currentData().toInt()];
     }
-    if (isEdited(m_method)) {
+    if (IsEdited(m_method)) {
         if (m_method->currentIndex() < 0)
             return "请选择量至";
         method = AntennaHeightMethod(m_method->currentIndex());
     }
-    if (isEdited(m_height)) {
+    if (IsEdited(m_height)) {
         height = ReadMeasuredHeight(m_height->text());
         if (!height)
             return InvalidHeightText;

@@ -21,17 +21,17 @@ using namespace JqService::Gnss;
 namespace {
 
 /// Receivers and libraries spell one antenna with other case and spacing.
-QString normalizedName(const std::string& name)
+QString NormalizedName(const std::string& name)
 {
     return ToQString(name).toUpper().remove(' ').remove('\t');
 }
 
-QString currentErrorText()
+QString CurrentErrorText()
 {
     return ToQString(JqShared::CurrentErrorText());
 }
 
-QString satelliteCountsText(const ObservationFile& file)
+QString SatelliteCountsText(const ObservationFile& file)
 {
     QStringList counts;
     for (const auto& [system, count] : file.satelliteCounts)
@@ -81,16 +81,16 @@ void ObservationEditor::matchAntenna()
         if (!m_stored.antennaSnapshot.empty())
             m_storedAntenna = ReadAntennaSnapshotModel(m_stored);
     } catch (...) {
-        m_note = currentErrorText();
+        m_note = CurrentErrorText();
     }
     if (m_stored.antenna.empty())
         return;
 
-    const QString name = normalizedName(m_stored.antenna);
-    const QString maker = m_storedAntenna ? normalizedName(m_storedAntenna->manufacturer) : "";
+    const QString name = NormalizedName(m_stored.antenna);
+    const QString maker = m_storedAntenna ? NormalizedName(m_storedAntenna->manufacturer) : "";
     const auto matches = [&](const AntennaModel& model) {
-        return normalizedName(model.name) == name &&
-               (maker.isEmpty() || normalizedName(model.manufacturer) == maker);
+        return NormalizedName(model.name) == name &&
+               (maker.isEmpty() || NormalizedName(model.manufacturer) == maker);
     };
     const auto& models = m_library->models;
     if (std::ranges::count_if(models, matches) == 1)
@@ -161,7 +161,7 @@ void ObservationEditor::addFileGroups()
                         file.hasAntennaDelta ? FormatNumberText(file.antennaDelta[axis])
                                              : "未提供");
 
-    tree().addValue(tree().addGroup("卫星统计", false), "卫星类型", satelliteCountsText(file));
+    tree().addValue(tree().addGroup("卫星统计", false), "卫星类型", SatelliteCountsText(file));
 
     group = tree().addGroup("近似地心坐标", false);
     for (const auto& [label, axis] : {std::pair("X (m)", 0), {"Y (m)", 1}, {"Z (m)", 2}})
@@ -230,7 +230,7 @@ void ObservationEditor::preview()
         file = editedFile();
     } catch (...) {
         m_antennaHeight->clear();
-        m_message.setText(currentErrorText());
+        m_message.setText(CurrentErrorText());
         m_apply->setEnabled(false);
         return;
     }
@@ -257,7 +257,7 @@ void ObservationEditor::apply()
         Require(controller().Revision() == m_revision, "工程已变化，请重新选择观测后修改。");
         RequireNoError(controller().UpdateObservationFile(editedFile(), false));
     } catch (...) {
-        return m_message.setText(currentErrorText());
+        return m_message.setText(CurrentErrorText());
     }
     state().refresh();
 }

@@ -17,7 +17,7 @@ struct BaseCoordinate {
     std::optional<Triple> geodetic;
 };
 
-QString sourceText(const BaseCoordinate& base)
+QString SourceText(const BaseCoordinate& base)
 {
     if (base.source.isEmpty())
         return "未记录，重算后可查看";
@@ -27,9 +27,9 @@ QString sourceText(const BaseCoordinate& base)
            (base.source.startsWith("控制点：") ? "（经纬度＋大地高）" : "（未使用控制点）");
 }
 
-void addRows(PropertyTree& tree, PropertyTree::Row* group, const BaseCoordinate& base)
+void AddRows(PropertyTree& tree, PropertyTree::Row* group, const BaseCoordinate& base)
 {
-    tree.addValue(group, base.label, sourceText(base), base.keyPrefix + "Source");
+    tree.addValue(group, base.label, SourceText(base), base.keyPrefix + "Source");
     if (!base.geodetic)
         return;
     const auto [latitude, longitude, height] = GeodeticTexts(*base.geodetic, 3);
@@ -51,14 +51,14 @@ void AddPpkBaseCoordinateGroup(PropertyTree& tree,
 
     std::string source;
     const auto file = controller.PpkBaseObservation(baseFileId, &source);
-    addRows(tree, group,
+    AddRows(tree, group,
             {"将采用", "本次", "ppkBasePlanned", ToQString(source),
              file.hasPosition ? std::optional(controller.ConvertGeodetic(file.position, true))
                               : std::nullopt});
     if (!task || !task->hasResult)
         return;
     const QString used = ToQString(task->result.ppkBaseCoordinateSource);
-    addRows(tree, group,
+    AddRows(tree, group,
             {task->current ? "已采用" : "上次采用（待重算）", "上次", "ppkBaseUsed", used,
              used.isEmpty() ? std::nullopt : std::optional(task->result.ppkBaseGeodetic)});
 }

@@ -17,7 +17,7 @@ constexpr int SideMargin = 4;
 constexpr int TopMargin = 3;
 constexpr QColor GridColor{0xd7, 0xe2, 0xef};
 
-void layOut(QTextDocument& document, const QStyleOptionViewItem& cell, int width)
+void LayOut(QTextDocument& document, const QStyleOptionViewItem& cell, int width)
 {
     QTextOption wrapping(Qt::AlignHCenter);
     wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
@@ -28,7 +28,7 @@ void layOut(QTextDocument& document, const QStyleOptionViewItem& cell, int width
     document.setTextWidth(std::max(width - 2 * SideMargin, 1));
 }
 
-bool isGroup(const QModelIndex& index)
+bool IsGroup(const QModelIndex& index)
 {
     return index.column() == 0 && index.model()->hasChildren(index);
 }
@@ -44,23 +44,23 @@ void PropertyDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     initStyleOption(&cell, index);
     const QRect rect = cell.rect;
     QTextDocument document;
-    layOut(document, cell, rect.width());
+    LayOut(document, cell, rect.width());
 
     painter->save();
     painter->setClipRect(rect, Qt::IntersectClip);
     if (cell.backgroundBrush.style() != Qt::NoBrush)
-        painter->fillRect(rect, RoVuzizUi::themedColor(m_tree, cell.backgroundBrush.color()));
-    painter->setPen(RoVuzizUi::themedColor(m_tree, GridColor));
+        painter->fillRect(rect, RoVuzizUi::ThemedColor(m_tree, cell.backgroundBrush.color()));
+    painter->setPen(RoVuzizUi::ThemedColor(m_tree, GridColor));
     painter->drawLine(rect.bottomLeft(), rect.bottomRight());
     painter->drawLine(rect.topRight(), rect.bottomRight());
-    if (isGroup(index))
+    if (IsGroup(index))
         paintArrow(painter, cell, m_tree->isExpanded(index));
 
     QAbstractTextDocumentLayout::PaintContext text;
     const QVariant ownColor = index.data(Qt::ForegroundRole);
     text.palette.setColor(QPalette::Text,
                           ownColor.isValid()
-                              ? RoVuzizUi::themedColor(m_tree, ownColor.value<QBrush>().color())
+                              ? RoVuzizUi::ThemedColor(m_tree, ownColor.value<QBrush>().color())
                               : cell.palette.color(QPalette::Text));
     const int spare = rect.height() - qCeil(document.size().height());
     painter->translate(rect.left() + SideMargin, rect.top() + std::max(spare / 2, TopMargin));
@@ -89,7 +89,7 @@ QSize PropertyDelegate::sizeHint(const QStyleOptionViewItem& option, const QMode
     QStyleOptionViewItem cell = option;
     initStyleOption(&cell, index);
     QTextDocument document;
-    layOut(document, cell, width);
+    LayOut(document, cell, width);
     return {width, std::max(height, qCeil(document.size().height()) + 2 * TopMargin)};
 }
 
@@ -97,7 +97,7 @@ bool PropertyDelegate::editorEvent(QEvent* event, QAbstractItemModel* model,
                                    const QStyleOptionViewItem& option, const QModelIndex& index)
 {
     const auto type = event->type();
-    if (isGroup(index) && (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
+    if (IsGroup(index) && (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonRelease ||
                            type == QEvent::MouseButtonDblClick)) {
         const auto* mouse = static_cast<QMouseEvent*>(event);
         const QRect arrow(option.rect.left() + 2, option.rect.top(), 20, option.rect.height());

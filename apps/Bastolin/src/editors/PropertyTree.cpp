@@ -155,7 +155,7 @@ PropertyTree::Row* PropertyTree::addWidgetRow(Row* group, QWidget* widget, int h
 QPushButton* PropertyTree::addButton(Row* group, const QString& text, const QString& icon,
                                      const QString& objectName)
 {
-    auto* button = new QPushButton(gnssIcon(icon), text);
+    auto* button = new QPushButton(GnssIcon(icon), text);
     button->setObjectName(objectName);
     button->setCursor(Qt::PointingHandCursor);
     addWidgetRow(group, button, 38);

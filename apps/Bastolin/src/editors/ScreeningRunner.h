@@ -39,7 +39,7 @@ public:
         };
         m_stopped = false;
         setRunning(true);
-        startGuarded(m_job, blank, std::move(run), done);
+        StartGuarded(m_job, blank, std::move(run), done);
     }
 
 signals:

@@ -17,7 +17,7 @@ using JqService::Gnss::IsNearEarthSurface;
 namespace {
 
 /// From the latest three-dimensional result, for a station whose two-dimensional one has no height.
-std::optional<Triple> spatialCoordinate(const GnssStateController& state, const std::string& name)
+std::optional<Triple> SpatialCoordinate(const GnssStateController& state, const std::string& name)
 {
     if (const AdjustmentResult* result = state.controller().LatestResult())
         for (const AdjustedPoint& point : result->points)
@@ -28,12 +28,12 @@ std::optional<Triple> spatialCoordinate(const GnssStateController& state, const 
 
 /// What the user typed last stands before what was computed. Before any adjustment a station starts
 /// from its approximate position, or the coordinate of a PPK base could never be entered.
-std::optional<Triple> shownCoordinate(const GnssStateController& state,
+std::optional<Triple> ShownCoordinate(const GnssStateController& state,
                                       const CoordinateRow& station)
 {
     std::optional<Triple> geodetic;
     if (station.absolute && !station.heightUsable)
-        geodetic = spatialCoordinate(state, station.name);
+        geodetic = SpatialCoordinate(state, station.name);
     else if (station.absolute)
         geodetic = station.blh;
     else if (station.hasCoordinate && !station.adjusted)
@@ -56,7 +56,7 @@ StationEditor::StationEditor(GnssContext& context, PropertyTree& tree, const Coo
     else
         tree.addValue(group, "点号", ToQString(m_name));
 
-    const auto geodetic = shownCoordinate(state(), station);
+    const auto geodetic = ShownCoordinate(state(), station);
     if (!geodetic) {
         tree.addValue(group, "坐标", "暂无坐标，等待解算");
         return;

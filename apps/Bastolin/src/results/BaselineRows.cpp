@@ -16,7 +16,7 @@ namespace {
 
 constexpr int ShortReasonLength = 24;
 
-TableRow makeRow(const std::string& id, bool enabled, const std::string& from,
+TableRow MakeRow(const std::string& id, bool enabled, const std::string& from,
                  const std::string& to)
 {
     TableRow row{std::vector<TableCell>(Column::Count)};
@@ -27,7 +27,7 @@ TableRow makeRow(const std::string& id, bool enabled, const std::string& from,
     return row;
 }
 
-void putDuration(TableRow& row, double seconds)
+void PutDuration(TableRow& row, double seconds)
 {
     TableCell& cell = row.cells[Column::Duration];
     cell = FormatDuration(seconds);
@@ -35,7 +35,7 @@ void putDuration(TableRow& row, double seconds)
         cell.sortValue = seconds;
 }
 
-void putPeriod(TableRow& row, const Baseline& baseline)
+void PutPeriod(TableRow& row, const Baseline& baseline)
 {
     const auto put = [&](int column, const std::string& stored) {
         const QString text = ToQString(stored);
@@ -46,10 +46,10 @@ void putPeriod(TableRow& row, const Baseline& baseline)
     const QDateTime start = put(Column::Start, baseline.observationStart);
     const QDateTime end = put(Column::End, baseline.observationEnd);
     if (start.isValid() && end.isValid())
-        putDuration(row, double(start.msecsTo(end)) / 1000);
+        PutDuration(row, double(start.msecsTo(end)) / 1000);
 }
 
-void putSolution(TableRow& row, const Baseline& baseline)
+void PutSolution(TableRow& row, const Baseline& baseline)
 {
     auto& cells = row.cells;
     cells[Column::Solution] = SolutionStatusText(baseline);
@@ -65,7 +65,7 @@ void putSolution(TableRow& row, const Baseline& baseline)
     cells[Column::Length] = FormatNumberText(std::hypot(dx, dy, dz));
 }
 
-void putResidual(TableRow& row, const BaselineResidual& residual)
+void PutResidual(TableRow& row, const BaselineResidual& residual)
 {
     for (int axis = 0; axis < 3; ++axis)
         row.cells[Column::Residual + axis] = {FormatNumberText(residual.checkValues[axis] * 1000),
@@ -74,7 +74,7 @@ void putResidual(TableRow& row, const BaselineResidual& residual)
     row.cells[Column::Limit] = FormatNumberText(residual.checkLimit * 1000);
 }
 
-TableCell qualityCell(const BaselineQualityAssessment& quality)
+TableCell QualityCell(const BaselineQualityAssessment& quality)
 {
     const CellLook look = quality.failed      ? CellLook::Bad
                           : quality.qualified ? CellLook::Good
@@ -82,7 +82,7 @@ TableCell qualityCell(const BaselineQualityAssessment& quality)
     return {ToQString(quality.status), look, ToQString(quality.message)};
 }
 
-TableCell failureCell(const QString& message, bool hadResult)
+TableCell FailureCell(const QString& message, bool hadResult)
 {
     QString reason = message.simplified();
     if (message.contains("HCN 量高尚未确认"))
@@ -94,7 +94,7 @@ TableCell failureCell(const QString& message, bool hadResult)
     return {(hadResult ? "重算失败：" : "处理失败：") + reason, CellLook::Bad, message};
 }
 
-TableCell statusCell(const GnssStateController& state, const BaselineTask& task,
+TableCell StatusCell(const GnssStateController& state, const BaselineTask& task,
                      const GnssLiveTask* live)
 {
     const BaselineProcessingResult* run = live && live->result ? &*live->result : nullptr;
@@ -103,11 +103,11 @@ TableCell statusCell(const GnssStateController& state, const BaselineTask& task,
 
     TableCell cell("未解算", CellLook::Quiet, "尚无解算结果");
     if (failed)
-        cell = failureCell(message, task.hasResult);
+        cell = FailureCell(message, task.hasResult);
     else if (run && run->success)
-        cell = qualityCell(live->quality);
+        cell = QualityCell(live->quality);
     else if (task.hasResult)
-        cell = qualityCell(state.controller().BaselineQuality(task));
+        cell = QualityCell(state.controller().BaselineQuality(task));
 
     if (live && (!run || run->canceled)) {
         cell.text = live->state;
@@ -121,23 +121,23 @@ TableCell statusCell(const GnssStateController& state, const BaselineTask& task,
     return cell;
 }
 
-bool isKinematic(const ObservationFile* file)
+bool IsKinematic(const ObservationFile* file)
 {
     return file && file->mode == ObservationMode::Kinematic;
 }
 
-TableRow makeTaskRow(const BaselineTask& task, const ObservationFile* rover)
+TableRow MakeTaskRow(const BaselineTask& task, const ObservationFile* rover)
 {
-    TableRow row = makeRow(task.id, task.adjustmentEnabled, task.from, task.to);
+    TableRow row = MakeRow(task.id, task.adjustmentEnabled, task.from, task.to);
     row.cells[Column::Mode] = task.recordIndex > 0 ? "动态" : "静态";
-    if (isKinematic(rover))
+    if (IsKinematic(rover))
         for (int column = Column::Delta; column < Column::Length; ++column)
             row.cells[column].toolTip =
                 "动态轨迹末历元值；完整逐历元结果见解算输出目录 solution.pos";
     return row;
 }
 
-std::vector<TableRow> makeNetworkRows(const GnssStateController& state)
+std::vector<TableRow> MakeNetworkRows(const GnssStateController& state)
 {
     const auto& baselines = state.project().baselines;
     const AdjustmentResult* result = state.currentResult(ResultView::Baselines);
@@ -150,19 +150,19 @@ std::vector<TableRow> makeNetworkRows(const GnssStateController& state)
     rows.reserve(baselines.size());
     for (const Baseline& baseline : baselines) {
         TableRow& row =
-            rows.emplace_back(makeRow(baseline.id, baseline.enabled, baseline.from, baseline.to));
+            rows.emplace_back(MakeRow(baseline.id, baseline.enabled, baseline.from, baseline.to));
         row.cells[Column::Mode] = ObservationModeText(ToQString(baseline.observationMode));
-        putSolution(row, baseline);
+        PutSolution(row, baseline);
         if (!state.findTask(row.cells[Column::Id].text)) { // else the task has the say
-            putPeriod(row, baseline);
-            row.cells[Column::Status] = qualityCell(state.controller().BaselineQuality(baseline));
+            PutPeriod(row, baseline);
+            row.cells[Column::Status] = QualityCell(state.controller().BaselineQuality(baseline));
         }
         if (const auto* side = sides.Find(baseline.id); side && side->valid) {
             row.cells[Column::Distance] = FormatNumberText(side->horizontalDistance);
             row.cells[Column::Height] = FormatNumberText(side->heightDifference);
         }
         if (const auto* residual = residuals.Find(baseline.id); residual && residual->checked)
-            putResidual(row, *residual);
+            PutResidual(row, *residual);
     }
     return rows;
 }
@@ -172,14 +172,14 @@ std::vector<TableRow> makeNetworkRows(const GnssStateController& state)
 std::vector<TableRow> MakeBaselineRows(const GnssStateController& state)
 {
     const Project& project = state.project();
-    std::vector<TableRow> rows = makeNetworkRows(state);
+    std::vector<TableRow> rows = MakeNetworkRows(state);
     const NameIndex baselines(project.baselines, &Baseline::id);
     const NameIndex files(project.files, &ObservationFile::id);
     for (const BaselineTask& task : project.tasks) {
         const ObservationFile* rover = files.Find(task.toFile);
         const Baseline* baseline = baselines.Find(task.id);
         TableRow& row = baseline ? rows[baseline - project.baselines.data()]
-                                 : rows.emplace_back(makeTaskRow(task, rover));
+                                 : rows.emplace_back(MakeTaskRow(task, rover));
         MergeTask(row, state, task, rover);
     }
     return rows;
@@ -193,24 +193,24 @@ void MergeTask(TableRow& row, const GnssStateController& state, const BaselineTa
     const GnssLiveTask* live = found == state.liveTasks().constEnd() ? nullptr : &*found;
 
     if (live && live->result && live->result->success) {
-        putSolution(row, live->result->solution);
+        PutSolution(row, live->result->solution);
         for (const int column :
              std::initializer_list<int>{Column::Distance, Column::Height, Column::Residual,
                                         Column::Residual + 1, Column::Residual + 2, Column::Limit})
             cells[column] = {QString(), CellLook::Plain, "整批处理完成后更新"};
     } else if (task.hasResult) {
-        putSolution(row, task.result);
+        PutSolution(row, task.result);
     }
 
     if (rover)
         cells[Column::Mode] = JqAlgorithm::Gnss::IsKinematicTask(task, rover) ? "动态" : "静态";
-    if (isKinematic(rover))
+    if (IsKinematic(rover))
         cells[Column::To].toolTip = "在右侧属性中修改终点，同步到对应站点";
     cells[Column::Enabled].toolTip = ToQString(task.adjustmentReason);
     cells[Column::Start] = FormatUtcDateTime(ToQString(task.startUtc));
     cells[Column::End] = FormatUtcDateTime(ToQString(task.endUtc));
-    putDuration(row, task.endGps - task.startGps);
-    cells[Column::Status] = statusCell(state, task, live);
+    PutDuration(row, task.endGps - task.startGps);
+    cells[Column::Status] = StatusCell(state, task, live);
 }
 
 } // namespace DuVazuVa

@@ -10,7 +10,7 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-TableCell verdictCell(const QualityCheckItem& item)
+TableCell VerdictCell(const QualityCheckItem& item)
 {
     const QualityStatus status = StatusOf(item);
     return {QualityStatusText(status), IsPassed(status)     ? CellLook::Passed
@@ -18,12 +18,12 @@ TableCell verdictCell(const QualityCheckItem& item)
                                                             : CellLook::Open};
 }
 
-QString limitText(double limitMm)
+QString LimitText(double limitMm)
 {
     return NumberOrDash(limitMm >= 0, limitMm);
 }
 
-TableCell checkedCell(const QualityCheckItem& item, double valueMm, double limitMm)
+TableCell CheckedCell(const QualityCheckItem& item, double valueMm, double limitMm)
 {
     const bool judged = IsPassed(StatusOf(item)) || IsExceeded(StatusOf(item));
     const bool beyond = std::isfinite(valueMm) && limitMm >= 0 && limitMm < std::abs(valueMm);
@@ -31,14 +31,14 @@ TableCell checkedCell(const QualityCheckItem& item, double valueMm, double limit
 }
 
 /// The check's total in parts per million of this length, marked like the total.
-TableCell relativeCell(const QualityCheckItem& item, double length, const TableCell& total)
+TableCell RelativeCell(const QualityCheckItem& item, double length, const TableCell& total)
 {
     return length > 0 ? TableCell(FormatNumberText(item.totalMm / length * 1000), total.look)
                       : TableCell();
 }
 
 /// Of those baselines that the project has.
-double summedLength(const GnssStateController& state, const QStringList& ids)
+double SummedLength(const GnssStateController& state, const QStringList& ids)
 {
     double sum = 0;
     for (const QString& id : ids)
@@ -47,52 +47,52 @@ double summedLength(const GnssStateController& state, const QStringList& ids)
     return sum;
 }
 
-TableRow repeatedRow(const GnssStateController& state, const QualityCheckItem& item)
+TableRow RepeatedRow(const GnssStateController& state, const QualityCheckItem& item)
 {
     const auto key = GnssCheckKey::of(item);
-    const double length = summedLength(state, key.baselineIds) /
+    const double length = SummedLength(state, key.baselineIds) /
                           double(std::max<qsizetype>(key.baselineIds.size(), 1));
     const double limit = VerdictOf(item).totalLimitMm;
-    const TableCell total = checkedCell(item, item.totalMm, limit);
+    const TableCell total = CheckedCell(item, item.totalMm, limit);
     return {{key.name, QString::number(item.count), FormatNumberText(item.component1Mm),
              FormatNumberText(item.component2Mm), FormatNumberText(item.component3Mm), total,
-             NumberOrBlank(length > 0, length), limitText(limit), relativeCell(item, length, total),
-             verdictCell(item)},
+             NumberOrBlank(length > 0, length), LimitText(limit), RelativeCell(item, length, total),
+             VerdictCell(item)},
             key};
 }
 
-TableRow loopRow(const GnssStateController& state, const QualityCheckItem& item)
+TableRow LoopRow(const GnssStateController& state, const QualityCheckItem& item)
 {
     const auto key = GnssCheckKey::of(item);
-    const double length = summedLength(state, key.baselineIds);
+    const double length = SummedLength(state, key.baselineIds);
     const QualityEvaluation& verdict = VerdictOf(item);
     const auto component = [&](double valueMm) {
-        return checkedCell(item, valueMm, verdict.componentLimitMm);
+        return CheckedCell(item, valueMm, verdict.componentLimitMm);
     };
-    const TableCell total = checkedCell(item, item.totalMm, verdict.totalLimitMm);
+    const TableCell total = CheckedCell(item, item.totalMm, verdict.totalLimitMm);
     return {{key.name, component(item.component1Mm), component(item.component2Mm),
              component(item.component3Mm), total, NumberOrBlank(length > 0, length),
-             limitText(verdict.componentLimitMm), limitText(verdict.totalLimitMm),
-             relativeCell(item, length, total), verdictCell(item)},
+             LimitText(verdict.componentLimitMm), LimitText(verdict.totalLimitMm),
+             RelativeCell(item, length, total), VerdictCell(item)},
             key};
 }
 
-TableRow precisionRow(const GnssStateController& state, const QualityCheckItem& item)
+TableRow PrecisionRow(const GnssStateController& state, const QualityCheckItem& item)
 {
     const auto key = GnssCheckKey::of(item);
     const QualityEvaluation& verdict = VerdictOf(item);
     const bool isPoint = item.kind == QualityCheckKind::PointPrecision;
     const bool known = item.precisionAvailable;
-    const bool hasSide = known && !isPoint && summedLength(state, key.baselineIds) > 0;
+    const bool hasSide = known && !isPoint && SummedLength(state, key.baselineIds) > 0;
     return {{isPoint ? "点位" : "相邻基线", key.name, NumberOrDash(known, item.component1Mm),
              NumberOrDash(known, item.component2Mm), NumberOrDash(known, item.totalMm),
-             NumberOrDash(hasSide, item.lengthSigmaMm), limitText(verdict.horizontalLimitMm),
-             limitText(verdict.verticalLimitMm), limitText(verdict.lengthErrorLimitMm),
-             verdictCell(item)},
+             NumberOrDash(hasSide, item.lengthSigmaMm), LimitText(verdict.horizontalLimitMm),
+             LimitText(verdict.verticalLimitMm), LimitText(verdict.lengthErrorLimitMm),
+             VerdictCell(item)},
             key};
 }
 
-QString limitsText(const QualityCheckItem& item)
+QString LimitsText(const QualityCheckItem& item)
 {
     const QualityEvaluation& verdict = VerdictOf(item);
     QStringList parts;
@@ -107,7 +107,7 @@ QString limitsText(const QualityCheckItem& item)
     return parts.isEmpty() ? "—" : parts.join("；");
 }
 
-const QualityCheckItem* findCheck(const QualityCheckSet& checks, QualityCheckKind kind,
+const QualityCheckItem* FindCheck(const QualityCheckSet& checks, QualityCheckKind kind,
                                   const std::string& name)
 {
     const auto found = std::ranges::find_if(checks.items, [&](const QualityCheckItem& item) {
@@ -116,12 +116,12 @@ const QualityCheckItem* findCheck(const QualityCheckSet& checks, QualityCheckKin
     return found == checks.items.end() ? nullptr : &*found;
 }
 
-QString millimetres(double metres)
+QString Millimetres(double metres)
 {
     return FormatNumberText(metres * 1000);
 }
 
-TableRow uncheckedRow(const char* kind)
+TableRow UncheckedRow(const char* kind)
 {
     TableRow row{std::vector<TableCell>(10, "—")};
     row.cells.front() = kind;
@@ -129,37 +129,37 @@ TableRow uncheckedRow(const char* kind)
     return row;
 }
 
-TableRow weakestPointRow(const GnssStateController& state, const AdjustmentResult& result)
+TableRow WeakestPointRow(const GnssStateController& state, const AdjustmentResult& result)
 {
     const auto point = std::ranges::find(result.points, result.weakestPoint, &AdjustedPoint::name);
     const auto* check =
-        findCheck(state.qualityChecks(), QualityCheckKind::PointPrecision, result.weakestPoint);
+        FindCheck(state.qualityChecks(), QualityCheckKind::PointPrecision, result.weakestPoint);
     if (point == result.points.end() || !check)
-        return uncheckedRow("最弱点");
-    return {{"最弱点", ToQString(point->name), millimetres(point->sigmaNorth),
-             millimetres(point->sigmaEast), millimetres(point->sigmaUp),
-             millimetres(point->sigmaTotal), "—", "—", limitsText(*check), verdictCell(*check)},
+        return UncheckedRow("最弱点");
+    return {{"最弱点", ToQString(point->name), Millimetres(point->sigmaNorth),
+             Millimetres(point->sigmaEast), Millimetres(point->sigmaUp),
+             Millimetres(point->sigmaTotal), "—", "—", LimitsText(*check), VerdictCell(*check)},
             GnssCheckKey::of(*check)};
 }
 
-TableRow weakestSideRow(const GnssStateController& state, const AdjustmentResult& result)
+TableRow WeakestSideRow(const GnssStateController& state, const AdjustmentResult& result)
 {
     const auto side =
         std::ranges::find(result.baselines, result.weakestBaseline, &BaselineResidual::id);
-    const auto* check = findCheck(state.qualityChecks(), QualityCheckKind::BaselinePrecision,
+    const auto* check = FindCheck(state.qualityChecks(), QualityCheckKind::BaselinePrecision,
                                   result.weakestBaseline);
     if (side == result.baselines.end() || !check)
-        return uncheckedRow("最弱边");
+        return UncheckedRow("最弱边");
 
     QString label = ToQString(side->id);
     if (const Baseline* baseline = state.findBaseline(label))
         label = ToQString(baseline->from + "→" + baseline->to + "（" + baseline->id + "）");
     const double relative = side->relativeTotalPrecision;
-    return {{"最弱边", label, millimetres(side->sigmaDelta[0]), millimetres(side->sigmaDelta[1]),
-             millimetres(side->sigmaDelta[2]), millimetres(side->sigmaTotal),
+    return {{"最弱边", label, Millimetres(side->sigmaDelta[0]), Millimetres(side->sigmaDelta[1]),
+             Millimetres(side->sigmaDelta[2]), Millimetres(side->sigmaTotal),
              FormatNumberText(side->adjustedLength),
              relative > 0 ? "1:" + FormatNumberText(1 / relative, 0) : QString("0（估计值）"),
-             limitsText(*check), verdictCell(*check)},
+             LimitsText(*check), VerdictCell(*check)},
             GnssCheckKey::of(*check)};
 }
 
@@ -172,8 +172,8 @@ std::vector<TableRow> MakeObservationCheckRows(const GnssStateController& state,
     std::vector<TableRow> rows;
     for (const QualityCheckItem& item : state.qualityChecks().items)
         if ((item.kind == UndeterminedLoop ? AsynchronousLoop : item.kind) == kind)
-            rows.push_back(kind == RepeatedBaseline ? repeatedRow(state, item)
-                                                    : loopRow(state, item));
+            rows.push_back(kind == RepeatedBaseline ? RepeatedRow(state, item)
+                                                    : LoopRow(state, item));
     return rows;
 }
 
@@ -183,7 +183,7 @@ std::vector<TableRow> MakePrecisionRows(const GnssStateController& state)
     std::vector<TableRow> rows;
     for (const QualityCheckItem& item : state.qualityChecks().items)
         if (item.kind == PointPrecision || item.kind == BaselinePrecision)
-            rows.push_back(precisionRow(state, item));
+            rows.push_back(PrecisionRow(state, item));
     return rows;
 }
 
@@ -192,7 +192,7 @@ std::vector<TableRow> MakeWeakestRows(const GnssStateController& state)
     const AdjustmentResult* result = state.currentResult(ResultView::Precision);
     if (!result)
         return {};
-    return {weakestPointRow(state, *result), weakestSideRow(state, *result)};
+    return {WeakestPointRow(state, *result), WeakestSideRow(state, *result)};
 }
 
 } // namespace DuVazuVa

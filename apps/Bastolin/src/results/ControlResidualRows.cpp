@@ -27,7 +27,7 @@ struct Parameters {
     std::vector<TableRow> rows;
 };
 
-const ParameterConversionResult* currentPlanarScreening(const GnssStateController& state)
+const ParameterConversionResult* CurrentPlanarScreening(const GnssStateController& state)
 {
     const auto& result = state.controller().PlanarScreeningResult();
     return result.revision == state.controller().Revision() && !state.hasPendingConstraints()
@@ -35,24 +35,24 @@ const ParameterConversionResult* currentPlanarScreening(const GnssStateControlle
                : nullptr;
 }
 
-QString waitingText(const GnssStateController& state)
+QString WaitingText(const GnssStateController& state)
 {
     return state.project().controls.empty() ? "无控制点" : "待计算或正在更新";
 }
 
-QString heightModelName(int model)
+QString HeightModelName(int model)
 {
     return model >= 0 && model < std::ssize(HeightModels) ? HeightModels[model].name : "未知模型";
 }
 
-QString planarStatus(const ControlPoint& control, bool hasPlane, bool hasHeight)
+QString PlanarStatus(const ControlPoint& control, bool hasPlane, bool hasHeight)
 {
     if (hasPlane == control.targetHorizontal && hasHeight == control.targetVertical)
         return "有效";
     return hasPlane || hasHeight ? "部分有效" : "无法计算";
 }
 
-void addPlanarFit(Parameters& table, const ParameterConversionResult& result)
+void AddPlanarFit(Parameters& table, const ParameterConversionResult& result)
 {
     const auto count = [&](bool CommonPointResidual::*flag) {
         return QString::number(std::ranges::count(result.residuals, true, flag));
@@ -111,7 +111,7 @@ std::vector<TableRow> MakeSpatialParameterRows(const GnssStateController& state)
         const QString message = ScreeningMessage(state);
         const bool failed =
             hasControls && !message.isEmpty() && !state.controller().HasCurrentScreening();
-        table.add("拟合状态", failed ? "不可用" : waitingText(state), ToUtf8StdString(message));
+        table.add("拟合状态", failed ? "不可用" : WaitingText(state), ToUtf8StdString(message));
         return table.rows;
     }
 
@@ -134,7 +134,7 @@ std::vector<TableRow> MakeSpatialParameterRows(const GnssStateController& state)
 
 std::vector<TableRow> MakePlanarResidualRows(const GnssStateController& state)
 {
-    const ParameterConversionResult* result = currentPlanarScreening(state);
+    const ParameterConversionResult* result = CurrentPlanarScreening(state);
     std::map<std::string_view, CommonPointResidual> residuals;
     if (result)
         for (const CommonPointResidual& residual : result->residuals)
@@ -147,7 +147,7 @@ std::vector<TableRow> MakePlanarResidualRows(const GnssStateController& state)
         const CommonPointResidual& residual = residuals[control.id];
         const bool hasPlane = control.targetHorizontal && residual.hasPlane;
         const bool hasHeight = control.targetVertical && residual.hasHeight;
-        const QString status = result ? planarStatus(control, hasPlane, hasHeight)
+        const QString status = result ? PlanarStatus(control, hasPlane, hasHeight)
                                : state.hasPendingConstraints() ? "正在更新选择…"
                                                                : "正在计算…";
         rows.push_back(
@@ -161,19 +161,19 @@ std::vector<TableRow> MakePlanarResidualRows(const GnssStateController& state)
 
 std::vector<TableRow> MakePlanarParameterRows(const GnssStateController& state)
 {
-    const ParameterConversionResult* result = currentPlanarScreening(state);
+    const ParameterConversionResult* result = CurrentPlanarScreening(state);
     // A screening that failed early has no settings of its own.
     const auto& system = result && result->valid ? result->settings : state.project().projection;
     Parameters table;
     table.add("坐标来源", "三维无约束（自由网）");
     table.add("拟合模型", "平面四参数＋高程拟合");
     table.add("中央子午线", FormatDms(system.centralMeridian, 3));
-    table.add("高程模型", heightModelName(system.forward.Type));
+    table.add("高程模型", HeightModelName(system.forward.Type));
     if (result) {
-        addPlanarFit(table, *result);
+        AddPlanarFit(table, *result);
     } else {
-        table.add("平面拟合状态", waitingText(state));
-        table.add("高程拟合状态", waitingText(state));
+        table.add("平面拟合状态", WaitingText(state));
+        table.add("高程拟合状态", WaitingText(state));
     }
     return table.rows;
 }

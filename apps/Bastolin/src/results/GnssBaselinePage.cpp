@@ -14,7 +14,7 @@ namespace Column = BaselineColumn;
 
 namespace {
 
-GnssDataTable* makeBaselineTable()
+GnssDataTable* MakeBaselineTable()
 {
     auto* table = MakeDataTable("gnssBaselineTable",
                                 {"编号",     "参与",     "起点",     "终点",     "观测方式",
@@ -46,10 +46,11 @@ GnssDataTable* makeBaselineTable()
 } // namespace
 
 GnssBaselinePage::GnssBaselinePage(GnssContext& context)
-    : GnssPage(context), m_table(makeBaselineTable()), m_content(m_table)
+    : GnssPage(context), m_table(MakeBaselineTable()), m_content(m_table)
 {
-    setLayout(
-        padded(column({new GnssResultSelector(state(), ResultView::Baselines), grow(m_table)}), 0));
+    setLayout(Padded(
+        RoVuzizUi::Column({new GnssResultSelector(state(), ResultView::Baselines), Grow(m_table)}),
+        0));
     connectTable();
     connect(&state(), &GnssStateController::liveTasksChanged, this,
             &GnssBaselinePage::onLiveTasksChanged);

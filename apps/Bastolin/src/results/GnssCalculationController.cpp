@@ -17,7 +17,7 @@ struct ConversionOutcome : FreeNetworkConversionResult {
 };
 
 /// Computes the free network too, unless `freeNetwork` is valid.
-ConversionOutcome convert(const Project& project, const AdjustmentResult& freeNetwork,
+ConversionOutcome Convert(const Project& project, const AdjustmentResult& freeNetwork,
                           std::uint64_t revision, const JqWorkflow::SharedQuality& quality,
                           const JqShared::CancelCallback& cancel)
 {
@@ -28,7 +28,7 @@ ConversionOutcome convert(const Project& project, const AdjustmentResult& freeNe
                                                          cancel, {}, quality);
     ConversionOutcome outcome;
     if (computed.valid) {
-        outcome = convert(project, computed, revision, quality, cancel);
+        outcome = Convert(project, computed, revision, quality, cancel);
         outcome.computedFreeNetwork = std::move(computed);
     } else {
         outcome.message = computed.message;
@@ -159,7 +159,7 @@ void GnssCalculationController::calculateParameterConversion()
         [project = m_state.project(), freeNetwork = current ? *current : AdjustmentResult(),
          revision = m_controller.Revision(),
          quality = m_controller.ObservationQuality()](const JobControl& control) {
-            return convert(project, freeNetwork, revision, quality, control.canceled);
+            return Convert(project, freeNetwork, revision, quality, control.canceled);
         },
         [this](ConversionOutcome outcome) {
             auto& computed = outcome.computedFreeNetwork;

@@ -11,7 +11,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-GnssDataTable* makeCheckTable(QualityCheckKind kind)
+GnssDataTable* MakeCheckTable(QualityCheckKind kind)
 {
     if (kind == QualityCheckKind::RepeatedBaseline) {
         auto* table =
@@ -34,9 +34,9 @@ GnssDataTable* makeCheckTable(QualityCheckKind kind)
 } // namespace
 
 GnssCheckPage::GnssCheckPage(GnssContext& context, QualityCheckKind kind)
-    : GnssPage(context), m_kind(kind), m_content(makeCheckTable(kind))
+    : GnssPage(context), m_kind(kind), m_content(MakeCheckTable(kind))
 {
-    setLayout(padded(column({grow(m_content.table())}), 0));
+    setLayout(Padded(Column({Grow(m_content.table())}), 0));
     ConnectResultSignals(m_content.table(), selection());
 }
 

@@ -27,21 +27,21 @@ constexpr int ControlColumn = 7;
 constexpr int LeftColumn = 8;
 constexpr int RightColumn = 11;
 
-QString extremeText(std::uint64_t count, double maximum, const std::string& point)
+QString ExtremeText(std::uint64_t count, double maximum, const std::string& point)
 {
     return count == 0 ? "—" : ToQString(point) + "（" + FormatNumberText(maximum, 4) + "）";
 }
 
-QString statisticsText(const ResultComparison& of)
+QString StatisticsText(const ResultComparison& of)
 {
     return QString("平均绝对差值 (m)：平面 %1；高程 %2\n最大绝对差值 (m)：平面 %3；高程 %4")
         .arg(NumberOrDash(of.horizontalCount > 0, of.horizontalMean, 4),
              NumberOrDash(of.verticalCount > 0, of.verticalMean, 4),
-             extremeText(of.horizontalCount, of.horizontalMax, of.horizontalMaxPoint),
-             extremeText(of.verticalCount, of.verticalMax, of.verticalMaxPoint));
+             ExtremeText(of.horizontalCount, of.horizontalMax, of.horizontalMaxPoint),
+             ExtremeText(of.verticalCount, of.verticalMax, of.verticalMaxPoint));
 }
 
-TableRow makeComparisonRow(const ComparisonRow& point)
+TableRow MakeComparisonRow(const ComparisonRow& point)
 {
     const auto part = [](bool takesPart) { return QString(takesPart ? "参与" : "未参与"); };
     const auto local = [&](int axis) {
@@ -64,9 +64,9 @@ GnssComparisonPage::GnssComparisonPage(GnssContext& context,
                                        GnssCalculationController& calculations,
                                        GnssExportController& exports)
     : GnssPage(context), m_choice(new QComboBox),
-      m_calculate(new QPushButton(gnssIcon("compare"), "计算所需成果")),
+      m_calculate(new QPushButton(GnssIcon("compare"), "计算所需成果")),
       m_bothSides(new QCheckBox("显示双方坐标")),
-      m_export(new QPushButton(gnssIcon("report"), "导出对比")), m_note(MakeTextLabel()),
+      m_export(new QPushButton(GnssIcon("report"), "导出对比")), m_note(MakeTextLabel()),
       m_table(MakeDataTable("gnssComparisonTable",
                             {"点号", "dX (m)", "dY (m)", "dZ (m)", "dE (m)", "dN (m)", "dU (m)",
                              "控制参与", "左项 X (m)", "左项 Y (m)", "左项 Z (m)", "右项 X (m)",
@@ -82,9 +82,9 @@ GnssComparisonPage::GnssComparisonPage(GnssContext& context,
         m_choice->addItem(ToQString(definition.name));
     m_note->setTextInteractionFlags(Qt::TextSelectableByMouse);
     m_note->setIndent(6);
-    auto* bar = row({"对比类型", m_choice, m_calculate, m_bothSides, Stretch(), m_export});
+    auto* bar = Row({"对比类型", m_choice, m_calculate, m_bothSides, Stretch(), m_export});
     bar->setContentsMargins(6, 4, 6, 0);
-    setLayout(padded(column({bar, m_note, grow(m_table)}), 0, 6));
+    setLayout(Padded(Column({bar, m_note, Grow(m_table)}), 0, 6));
     showCoordinateColumns();
 
     connect(m_choice, &QComboBox::currentIndexChanged, &state(),
@@ -113,12 +113,12 @@ void GnssComparisonPage::showComparison(int index)
     const ResultComparison comparison = controller().ComparisonRows(index);
     const ComparisonSource right = GnssProjectController::ComparisonDefinitions().at(index).right;
     m_choice->setCurrentIndex(index);
-    m_note->setText(statisticsText(comparison));
+    m_note->setText(StatisticsText(comparison));
     showColumns(comparison.twoDimensional,
                 comparison.twoDimensional || right == ComparisonSource::GeodeticControl);
     std::vector<TableRow> rows;
     if (comparison.valid)
-        std::ranges::transform(comparison.rows, std::back_inserter(rows), makeComparisonRow);
+        std::ranges::transform(comparison.rows, std::back_inserter(rows), MakeComparisonRow);
     m_content.show(std::move(rows));
     m_table->setEmptyText(ToQString(comparison.message));
 }

@@ -20,7 +20,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-GnssDataTable* makeControlTable()
+GnssDataTable* MakeControlTable()
 {
     auto* table = MakeDataTable("gnssControlTable",
                                 {"点号", "平控", "高控", "纬度 B", "经度 L", "大地高 h (m)", "平面",
@@ -39,7 +39,7 @@ GnssDataTable* makeControlTable()
     return table;
 }
 
-TableRow makeControlRow(const ControlPoint& point, const Triple& geodetic)
+TableRow MakeControlRow(const ControlPoint& point, const Triple& geodetic)
 {
     const auto target = [&](int axis) { return NumberOrDash(point.hasTarget, point.target[axis]); };
     return {{ToQString(point.id), "", "", FormatDms(geodetic[0], 2), FormatDms(geodetic[1], 3),
@@ -49,12 +49,12 @@ TableRow makeControlRow(const ControlPoint& point, const Triple& geodetic)
 } // namespace
 
 GnssControlPage::GnssControlPage(GnssContext& context)
-    : GnssPage(context), m_table(makeControlTable()), m_content(m_table),
+    : GnssPage(context), m_table(MakeControlTable()), m_content(m_table),
       m_residuals(new GnssControlResidualTabs(context))
 {
     setObjectName("gnssControlPage");
     QWidget* points =
-        panel(padded(column({CreateAngleDisplayBar(m_table, 3, 4), grow(m_table)}), 0, 6));
+        Panel(Padded(Column({CreateAngleDisplayBar(m_table, 3, 4), Grow(m_table)}), 0, 6));
     auto* split = new QSplitter(Qt::Vertical);
     split->setChildrenCollapsible(false);
     for (QWidget* half : std::initializer_list<QWidget*>{points, m_residuals}) {
@@ -64,7 +64,7 @@ GnssControlPage::GnssControlPage(GnssContext& context)
     split->setStretchFactor(0, 3);
     split->setStretchFactor(1, 2);
     split->setSizes({360, 240});
-    setLayout(padded(column({grow(split)}), 0));
+    setLayout(Padded(Column({Grow(split)}), 0));
 
     connectTable();
     connect(&state(), &GnssStateController::screeningChanged, this, [this] { markStale(); });
@@ -81,7 +81,7 @@ void GnssControlPage::connectTable()
     connect(m_table, &QTableWidget::itemChanged, this, &GnssControlPage::onSwitched);
     connect(m_table, &QWidget::customContextMenuRequested, this, &GnssControlPage::showMenu);
     connect(m_table->horizontalHeader(), &QHeaderView::sectionClicked, this, [this](int column) {
-        if (findSwitch(column))
+        if (FindSwitch(column))
             emit context().requests.toggleControlColumn(column);
     });
 }
@@ -92,7 +92,7 @@ void GnssControlPage::refresh()
     SetHeaderText(m_table, 9, EastHeader(project().projection));
     std::vector<TableRow> rows;
     for (const ControlPoint& point : project().controls)
-        rows.push_back(makeControlRow(point, controller().ConvertGeodetic(point.coordinate, true)));
+        rows.push_back(MakeControlRow(point, controller().ConvertGeodetic(point.coordinate, true)));
     m_content.show(std::move(rows));
     showSwitches();
     m_residuals->refresh();
@@ -138,7 +138,7 @@ void GnssControlPage::showSelection(SelectionOrigin origin)
 
 void GnssControlPage::onSwitched(const QTableWidgetItem* cell)
 {
-    const SwitchColumn* changed = findSwitch(cell->column());
+    const SwitchColumn* changed = FindSwitch(cell->column());
     if (!changed || state().isRefreshing() || state().isLocked())
         return;
     const bool checked = cell->checkState() == Qt::Checked;
@@ -159,7 +159,7 @@ void GnssControlPage::showMenu(const QPoint& at)
 
     QMenu menu(&context().window);
     menu.setObjectName("gnssControlMenu");
-    menu.addAction(gnssIcon("menu-delete"), "删除选中行");
+    menu.addAction(GnssIcon("menu-delete"), "删除选中行");
     if (menu.exec(m_table->viewport()->mapToGlobal(at)) && !state().isLocked())
         emit context().requests.removeControlPoints(names);
 }

@@ -10,7 +10,7 @@
 namespace DuVazuVa {
 namespace {
 
-QSplitter* makeSplit(const QString& name, const TableContent& parameters,
+QSplitter* MakeSplit(const QString& name, const TableContent& parameters,
                      const TableContent& residuals)
 {
     auto* split = new QSplitter;
@@ -37,9 +37,9 @@ GnssControlResidualTabs::GnssControlResidualTabs(GnssContext& context)
           MakeDataTable("gnssPlanarResidualTable", {"点号", "dX (m)", "dY (m)", "dH (m)", "状态"}))
 {
     setObjectName("gnssControlResidualTabs");
-    addTab(makeSplit("gnssSpatialResidualSplit", m_spatialParameters, m_spatialResiduals),
+    addTab(MakeSplit("gnssSpatialResidualSplit", m_spatialParameters, m_spatialResiduals),
            "三维约束残差");
-    addTab(makeSplit("gnssPlanarResidualSplit", m_planarParameters, m_planarResiduals),
+    addTab(MakeSplit("gnssPlanarResidualSplit", m_planarParameters, m_planarResiduals),
            "二维约束残差");
     setTabToolTip(
         0,

@@ -16,7 +16,7 @@ namespace {
 
 constexpr char ResultsKey[] = "GnssResults";
 
-void openOnDesktop(const QString& path)
+void OpenOnDesktop(const QString& path)
 {
     QDesktopServices::openUrl(QUrl::fromLocalFile(path));
 }
@@ -45,7 +45,7 @@ void GnssExportController::exportReport()
     if (path.isEmpty())
         return;
     m_state.appendLog("平差报告已导出：" + path);
-    openOnDesktop(path);
+    OpenOnDesktop(path);
 }
 
 void GnssExportController::exportComparison()
@@ -82,7 +82,7 @@ void GnssExportController::exportOnePointOneDirection()
     if (saveInFolder("选择一点一方向成果目录", ResultsKey, write).isEmpty())
         return;
     m_state.appendLog("一点一方向成果已导出：" + folder);
-    openOnDesktop(folder + "/一点一方向成果.html");
+    OpenOnDesktop(folder + "/一点一方向成果.html");
 }
 
 void GnssExportController::generateExampleData()
@@ -92,14 +92,14 @@ void GnssExportController::generateExampleData()
     if (folder.isEmpty())
         return;
     m_state.appendLog("已生成解析例题和 CSV 模板");
-    openOnDesktop(folder);
+    OpenOnDesktop(folder);
 }
 
 QString GnssExportController::saveFile(const QString& title, const QString& name,
                                        const QString& filter, const Write& write)
 {
     const QString proposed = JqShared::LastDirectory(ResultsKey) + '/' + name;
-    return writeTo(RoVuzizUi::chooseSaveFile(
+    return writeTo(RoVuzizUi::ChooseSaveFile(
                        &m_context.window, {.title = title, .filter = filter, .fallback = proposed}),
                    ResultsKey, write);
 }
@@ -108,7 +108,7 @@ QString GnssExportController::saveInFolder(const QString& title, const QString& 
                                            const Write& write)
 {
     return writeTo(
-        RoVuzizUi::chooseFolder(&m_context.window,
+        RoVuzizUi::ChooseFolder(&m_context.window,
                                 {.title = title, .fallback = JqShared::LastDirectory(key)}),
         key, write);
 }

@@ -18,7 +18,7 @@ GnssNetworkPage::GnssNetworkPage(GnssContext& context)
     : GnssPage(context), m_scene(new QGraphicsScene(this)), m_view(new NetworkView(m_scene))
 {
     m_scene->setItemIndexMethod(QGraphicsScene::NoIndex); // every zoom would rebuild it
-    setLayout(padded(column({grow(m_view)}), 0));
+    setLayout(Padded(Column({Grow(m_view)}), 0));
 
     connect(m_scene, &QGraphicsScene::selectionChanged, this,
             &GnssNetworkPage::onSceneSelectionChanged);

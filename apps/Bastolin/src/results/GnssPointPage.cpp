@@ -18,7 +18,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-std::vector<TableRow> makePointRows(const AdjustmentResult& result)
+std::vector<TableRow> MakePointRows(const AdjustmentResult& result)
 {
     const bool placed = result.positioned;
     const bool hasHeights = placed && JqAlgorithm::Gnss::HasUsableHeights(result);
@@ -51,11 +51,11 @@ GnssPointPage::GnssPointPage(GnssContext& context)
     m_title->setObjectName("gnssPointResultTitle");
     m_title->setWordWrap(true);
     m_table->setEmptyText("平差后显示");
-    auto* bar = row({makeModeButton(PointMode::Free, "无约束", "free"),
+    auto* bar = Row({makeModeButton(PointMode::Free, "无约束", "free"),
                      makeModeButton(PointMode::Constrained, "三维约束", "weighted"),
-                     makeModeButton(PointMode::TwoDimensional, "二维约束", "planes"), grow(m_title),
+                     makeModeButton(PointMode::TwoDimensional, "二维约束", "planes"), Grow(m_title),
                      CreateAngleDisplayButton(m_table, 1, 2)});
-    setLayout(padded(column({padded(bar, 0, 6), grow(m_table)}), 0, 6));
+    setLayout(Padded(Column({Padded(bar, 0, 6), Grow(m_table)}), 0, 6));
     layout()->setContentsMargins(0, 4, 0, 0);
 
     connect(m_modes, &QButtonGroup::idClicked, this,
@@ -65,7 +65,7 @@ GnssPointPage::GnssPointPage(GnssContext& context)
 
 QWidget* GnssPointPage::makeModeButton(PointMode mode, const QString& text, const QString& icon)
 {
-    auto* button = new QPushButton(gnssIcon(icon), text);
+    auto* button = new QPushButton(GnssIcon(icon), text);
     button->setObjectName("gnssPointMode" + QString::number(int(mode)));
     button->setProperty("pointMode", int(mode));
     button->setCheckable(true);
@@ -84,7 +84,7 @@ void GnssPointPage::refresh()
     const AdjustmentResult* result = state().currentResult(mode);
     showTitle(result);
     showHeaders(result ? result->coordinateSystem : project().projection);
-    m_content.show(result ? makePointRows(*result) : std::vector<TableRow>());
+    m_content.show(result ? MakePointRows(*result) : std::vector<TableRow>());
 }
 
 void GnssPointPage::showTitle(const AdjustmentResult* result)

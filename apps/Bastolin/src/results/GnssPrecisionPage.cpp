@@ -13,7 +13,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-QLabel* makeTitle(const QString& text)
+QLabel* MakeTitle(const QString& text)
 {
     auto* title = new QLabel(text);
     title->setStyleSheet("font-size:14px;font-weight:600;color:#163a63;padding:4px");
@@ -34,12 +34,12 @@ GnssPrecisionPage::GnssPrecisionPage(GnssContext& context)
                            "垂直限差 (mm)", "边长限差 (mm)", "结论"}))
 {
     m_weakest.table()->setMaximumHeight(132);
-    setLayout(padded(column({
+    setLayout(Padded(Column({
                          new GnssResultSelector(state(), ResultView::Precision),
-                         makeTitle("最弱边和最弱点统计"),
+                         MakeTitle("最弱边和最弱点统计"),
                          m_weakest.table(),
-                         makeTitle("全部点位和相邻基线"),
-                         grow(m_all.table()),
+                         MakeTitle("全部点位和相邻基线"),
+                         Grow(m_all.table()),
                      }),
                      0, 6));
     for (GnssDataTable* table : {m_weakest.table(), m_all.table()}) {

@@ -8,7 +8,7 @@ using namespace RoVuzizUi;
 
 GnssReportPage::GnssReportPage(GnssContext& context) : GnssPage(context), m_view(new GnssReportView)
 {
-    setLayout(padded(column({grow(m_view)}), 0));
+    setLayout(Padded(Column({Grow(m_view)}), 0));
     // A report that couldn't be written is tried again when the user comes back to it.
     connect(&context.pages, &GnssPageHost::pageShown, this, [this] {
         if (!isCurrentPage() && !m_view->hasReportFile())

@@ -53,7 +53,7 @@ constexpr char ThemeScript[] = R"js((() => {
   }
   document.documentElement.classList.toggle('gnss-preview-dark', %1);})();)js";
 
-QString baseFolderOf(const QString& projectPath)
+QString BaseFolderOf(const QString& projectPath)
 {
     return projectPath.isEmpty() ? QDir::tempPath()
                                  : QFileInfo(projectPath).absoluteDir().filePath("reports");
@@ -73,7 +73,7 @@ struct GnssReportView::Impl {
     QStackedLayout* stack = new QStackedLayout(&view);
     QWidget* statusPage = new QWidget;
     QLabel* status = new QLabel("报告生成后在此显示");
-    QPushButton* openButton = new QPushButton(gnssIcon("browser"), "在浏览器中打开报告");
+    QPushButton* openButton = new QPushButton(GnssIcon("browser"), "在浏览器中打开报告");
     ReportBrowser* browser = nullptr;
 
     std::unique_ptr<QTemporaryDir> folder = {};
@@ -156,7 +156,7 @@ void GnssReportView::Impl::showReport()
 void GnssReportView::Impl::applyTheme()
 {
     if (loaded)
-        browser->runScript(QString(ThemeScript).arg(isDarkTheme(&view) ? "true" : "false"));
+        browser->runScript(QString(ThemeScript).arg(IsDarkTheme(&view) ? "true" : "false"));
 }
 
 GnssReportView::GnssReportView(QWidget* parent) : QWidget(parent), m(new Impl{*this})
@@ -167,7 +167,7 @@ GnssReportView::GnssReportView(QWidget* parent) : QWidget(parent), m(new Impl{*t
     m->status->setWordWrap(true);
     m->status->setAlignment(Qt::AlignCenter);
     m->statusPage->setLayout(
-        column({Stretch(), m->status, row({Stretch(), m->openButton, Stretch()}), Stretch()}));
+        Column({Stretch(), m->status, Row({Stretch(), m->openButton, Stretch()}), Stretch()}));
     m->openButton->hide();
     // The status covers the browser, which so lays a report out only once, at its final size.
     m->statusPage->setAutoFillBackground(true);
@@ -198,7 +198,7 @@ void GnssReportView::setBrowser(ReportBrowser* browser)
 
 bool GnssReportView::WriteReportFiles(std::string html, const QString& projectPath)
 {
-    const QString base = baseFolderOf(projectPath);
+    const QString base = BaseFolderOf(projectPath);
     if (hasReportFile() && base == m->basePath && html == m->html)
         return true;
     m->html.reset();

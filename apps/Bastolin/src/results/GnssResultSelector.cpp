@@ -20,7 +20,7 @@ GnssResultSelector::GnssResultSelector(GnssStateController& state, ResultView vi
         modes->addItem(AdjustmentModeName(AdjustmentMode(mode)));
     auto* note = new QLabel;
     note->setWordWrap(true);
-    setLayout(row({"成果类型", modes, grow(note)}));
+    setLayout(Row({"成果类型", modes, Grow(note)}));
     layout()->setContentsMargins(6, 4, 6, 4);
 
     connect(modes, &QComboBox::currentIndexChanged, this,

@@ -21,7 +21,7 @@ namespace {
 
 constexpr int NameColumn = 1;
 
-TableCell controlCell(const ControlPoint* control)
+TableCell ControlCell(const ControlPoint* control)
 {
     if (!control)
         return {"--", CellLook::Plain, "无对应控制点；右键可添加"};
@@ -39,7 +39,7 @@ TableCell controlCell(const ControlPoint* control)
     return {"已约束", CellLook::Plain, "网平差约束：" + tags.join("＋") + "；右键可删除"};
 }
 
-TableRow makeStationRow(const CoordinateRow& station, const ControlPoint* control, bool renamable)
+TableRow MakeStationRow(const CoordinateRow& station, const ControlPoint* control, bool renamable)
 {
     const QString targetNote =
         station.planeValid ? "按当前坐标系统计算" : ToQString(station.message);
@@ -57,7 +57,7 @@ TableRow makeStationRow(const CoordinateRow& station, const ControlPoint* contro
     };
     const TableCell name(ToQString(station.name), CellLook::Plain,
                          renamable ? "在右侧属性中修改点号，同步到关联基线" : "");
-    return {{controlCell(control), name, DmsOrDash(station.absolute, station.blh[0], 2),
+    return {{ControlCell(control), name, DmsOrDash(station.absolute, station.blh[0], 2),
              DmsOrDash(station.absolute, station.blh[1], 3),
              withHeight(NumberOrDash(station.absolute, station.blh[2])), geocentric(0),
              geocentric(1), geocentric(2), target(0), target(1), withHeight(target(2)),
@@ -80,9 +80,9 @@ GnssStationPage::GnssStationPage(GnssContext& context)
     note->setWordWrap(true);
     m_table->setEmptyText("尚无站点，请导入观测数据或基线");
     m_table->setContextMenuPolicy(Qt::CustomContextMenu);
-    auto* bar = row({grow(note), CreateAngleDisplayButton(m_table, 2, 3)});
+    auto* bar = Row({Grow(note), CreateAngleDisplayButton(m_table, 2, 3)});
     bar->setContentsMargins(6, 4, 0, 0);
-    setLayout(padded(column({bar, grow(m_table)}), 0, 6));
+    setLayout(Padded(Column({bar, Grow(m_table)}), 0, 6));
 
     ConnectPointClicks(m_table, NameColumn, selection(), GnssPageId::Stations);
     connect(m_table, &QWidget::customContextMenuRequested, this, &GnssStationPage::showMenu);
@@ -104,7 +104,7 @@ void GnssStationPage::refresh()
     std::vector<TableRow> rows;
     for (const CoordinateRow& station : controller().StationCoordinateRows())
         rows.push_back(
-            makeStationRow(station, controls[station.name], recordPoints.contains(station.name)));
+            MakeStationRow(station, controls[station.name], recordPoints.contains(station.name)));
     m_content.show(std::move(rows));
 }
 
@@ -123,8 +123,8 @@ void GnssStationPage::showMenu(const QPoint& at)
 
     QMenu menu(&context().window);
     menu.setObjectName("gnssStationMenu");
-    QAction* add = menu.addAction(gnssIcon("control-add"), "添加到控制点");
-    QAction* remove = menu.addAction(gnssIcon("control-remove"), "从控制点删除");
+    QAction* add = menu.addAction(GnssIcon("control-add"), "添加到控制点");
+    QAction* remove = menu.addAction(GnssIcon("control-remove"), "从控制点删除");
     add->setEnabled(!state().findControl(name));
     remove->setEnabled(!add->isEnabled());
     const QAction* chosen = menu.exec(m_table->viewport()->mapToGlobal(at));

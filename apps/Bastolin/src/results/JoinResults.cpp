@@ -14,7 +14,7 @@
 
 namespace DuVazuVa {
 
-void joinResults(GnssContext& context)
+void JoinResults(GnssContext& context)
 {
     using enum GnssPageId;
     using Check = JqDomain::Gnss::QualityCheckKind;

@@ -14,7 +14,7 @@ constexpr QRgb Highlight = 0xffdf35;
 constexpr QRgb HighlightEdge = 0x252525;
 constexpr std::size_t FewVertices = 512;
 
-QPen cosmeticPen(const QColor& color, double width, Qt::PenStyle style = Qt::SolidLine)
+QPen CosmeticPen(const QColor& color, double width, Qt::PenStyle style = Qt::SolidLine)
 {
     QPen pen(color, width, style);
     pen.setCosmetic(true);
@@ -22,9 +22,9 @@ QPen cosmeticPen(const QColor& color, double width, Qt::PenStyle style = Qt::Sol
 }
 
 /// Draws twice: dark and wide, then yellow inside it.
-void drawHighlighted(QPainter* painter, const auto& draw)
+void DrawHighlighted(QPainter* painter, const auto& draw)
 {
-    for (QPen pen : {cosmeticPen(HighlightEdge, 5), cosmeticPen(Highlight, 3)}) {
+    for (QPen pen : {CosmeticPen(HighlightEdge, 5), CosmeticPen(Highlight, 3)}) {
         pen.setCapStyle(Qt::RoundCap);
         painter->setPen(pen);
         draw();
@@ -38,7 +38,7 @@ struct Vertex {
 };
 
 /// A pause of more than three of the shortest intervals is a gap.
-std::vector<Vertex> makeVertices(const std::vector<TrajectoryEpoch>& epochs,
+std::vector<Vertex> MakeVertices(const std::vector<TrajectoryEpoch>& epochs,
                                  const NetworkFrame& frame)
 {
     double shortest = std::numeric_limits<double>::infinity();
@@ -54,7 +54,7 @@ std::vector<Vertex> makeVertices(const std::vector<TrajectoryEpoch>& epochs,
 }
 
 /// Keeps both sides of every gap and of every change of status.
-std::vector<Vertex> thinned(const std::vector<Vertex>& all, double tolerance)
+std::vector<Vertex> Thinned(const std::vector<Vertex>& all, double tolerance)
 {
     std::vector<Vertex> kept{all.front()};
     for (std::size_t i = 1; i + 1 < all.size(); ++i) {
@@ -69,7 +69,7 @@ std::vector<Vertex> thinned(const std::vector<Vertex>& all, double tolerance)
     return kept;
 }
 
-PpkTrajectoryItem::Level makeLevel(const std::vector<Vertex>& vertices, double tolerance)
+PpkTrajectoryItem::Level MakeLevel(const std::vector<Vertex>& vertices, double tolerance)
 {
     PpkTrajectoryItem::Level level{tolerance, {}};
     for (std::size_t i = 1; i < vertices.size(); ++i)
@@ -91,7 +91,7 @@ BaselineItem::BaselineItem(const NetworkPicture::Line& line) : QGraphicsLineItem
 
 void BaselineItem::setLook(const NetworkPicture::Line& line)
 {
-    setPen(cosmeticPen(line.color, 1, line.dashed ? Qt::DashLine : Qt::SolidLine));
+    setPen(CosmeticPen(line.color, 1, line.dashed ? Qt::DashLine : Qt::SolidLine));
     if (toolTip() != line.toolTip)
         setToolTip(line.toolTip);
 }
@@ -127,7 +127,7 @@ QPainterPath BaselineItem::shape() const
 void BaselineItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget)
 {
     if (isSelected())
-        drawHighlighted(painter, [&] { painter->drawLine(line()); });
+        DrawHighlighted(painter, [&] { painter->drawLine(line()); });
     else
         QGraphicsLineItem::paint(painter, option, widget);
 }
@@ -164,7 +164,7 @@ void NetworkPointItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* 
     if (!isSelected())
         return QGraphicsEllipseItem::paint(painter, option, widget);
     painter->setBrush(Qt::NoBrush);
-    drawHighlighted(painter, [&] { painter->drawEllipse(QPointF(), 10, 10); });
+    DrawHighlighted(painter, [&] { painter->drawEllipse(QPointF(), 10, 10); });
     painter->setPen(pen());
     painter->setBrush(brush());
     painter->drawEllipse(QPointF(), 7, 7);
@@ -191,17 +191,17 @@ void NetworkPointItem::showSelected(bool selected)
 
 PpkTrajectoryItem::PpkTrajectoryItem(const PpkTrajectory& trajectory, const NetworkFrame& frame)
 {
-    const std::vector<Vertex> all = makeVertices(trajectory.epochs, frame);
+    const std::vector<Vertex> all = MakeVertices(trajectory.epochs, frame);
     QPolygonF points;
     for (const Vertex& vertex : all)
         points << vertex.point;
     m_bounds = points.boundingRect().adjusted(-1, -1, 1, 1);
 
-    m_levels.push_back(makeLevel(all, 0));
+    m_levels.push_back(MakeLevel(all, 0));
     std::size_t count = all.size();
     for (double tolerance = 0.01; count > FewVertices && tolerance < 1024; tolerance *= 2) {
-        const std::vector<Vertex> kept = thinned(all, tolerance);
-        m_levels.push_back(makeLevel(kept, tolerance));
+        const std::vector<Vertex> kept = Thinned(all, tolerance);
+        m_levels.push_back(MakeLevel(kept, tolerance));
         count = kept.size();
     }
 
@@ -222,7 +222,7 @@ void PpkTrajectoryItem::paint(QPainter* painter, const QStyleOptionGraphicsItem*
         if (level.tolerance * pixelsPerUnit <= 0.5)
             shown = &level;
     for (int status = 0; const QRgb color : {0x21875c, 0xd89521, 0x82909c}) {
-        painter->setPen(cosmeticPen(color, 1.5));
+        painter->setPen(CosmeticPen(color, 1.5));
         painter->drawLines(shown->lines[status++]);
     }
 }

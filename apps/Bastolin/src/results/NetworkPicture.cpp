@@ -16,7 +16,7 @@ constexpr double SmallestSpan = 1; // metres; a single station still gets a read
 
 using Positions = std::unordered_map<std::string_view, QPointF>;
 
-NetworkFrame frameAround(const std::vector<CoordinateRow>& stations,
+NetworkFrame FrameAround(const std::vector<CoordinateRow>& stations,
                          const std::vector<PpkTrajectory>& trajectories)
 {
     constexpr double far = std::numeric_limits<double>::infinity();
@@ -38,7 +38,7 @@ NetworkFrame frameAround(const std::vector<CoordinateRow>& stations,
     return {west, south, std::max({east - west, north - south, SmallestSpan}) / SceneSpan};
 }
 
-QString titleOf(const Project& project, std::size_t missingStations,
+QString TitleOf(const Project& project, std::size_t missingStations,
                 const std::vector<PpkTrajectory>& trajectories)
 {
     const auto& system = project.projection;
@@ -57,7 +57,7 @@ QString titleOf(const Project& project, std::size_t missingStations,
     return parts.join(" · ");
 }
 
-QString whyEmpty(const GnssStateController& state, const std::vector<CoordinateRow>& stations)
+QString WhyEmpty(const GnssStateController& state, const std::vector<CoordinateRow>& stations)
 {
     if (stations.empty())
         return state.hasProject() ? "尚无站点，请导入观测数据或基线" : "请先新建或打开工程";
@@ -66,7 +66,7 @@ QString whyEmpty(const GnssStateController& state, const std::vector<CoordinateR
            (first.absolute || first.adjusted ? "" : "\n平差后显示网图");
 }
 
-QColor controlColor(ControlPointUse use)
+QColor ControlColor(ControlPointUse use)
 {
     switch (use) {
     case ControlPointUse::Weighted:
@@ -80,7 +80,7 @@ QColor controlColor(ControlPointUse use)
     }
 }
 
-std::optional<QLineF> lineBetween(const Positions& positions, const std::string& from,
+std::optional<QLineF> LineBetween(const Positions& positions, const std::string& from,
                                   const std::string& to)
 {
     const auto start = positions.find(from);
@@ -90,7 +90,7 @@ std::optional<QLineF> lineBetween(const Positions& positions, const std::string&
     return QLineF(start->second, end->second);
 }
 
-void addBaselines(NetworkPicture& picture, const GnssStateController& state,
+void AddBaselines(NetworkPicture& picture, const GnssStateController& state,
                   const Positions& positions)
 {
     std::unordered_set<std::string_view> exceeded;
@@ -100,7 +100,7 @@ void addBaselines(NetworkPicture& picture, const GnssStateController& state,
                 exceeded.insert(residual.id);
 
     for (const Baseline& baseline : state.project().baselines) {
-        const auto line = lineBetween(positions, baseline.from, baseline.to);
+        const auto line = LineBetween(positions, baseline.from, baseline.to);
         if (!line)
             continue;
         const QColor color = !baseline.enabled                ? 0xb6c0c9
@@ -113,7 +113,7 @@ void addBaselines(NetworkPicture& picture, const GnssStateController& state,
 }
 
 /// A whole kinematic file is drawn as its trajectory instead.
-void addUnsolvedTasks(NetworkPicture& picture, const GnssStateController& state,
+void AddUnsolvedTasks(NetworkPicture& picture, const GnssStateController& state,
                       const Positions& positions)
 {
     std::unordered_set<std::string_view> kinematicFiles;
@@ -126,7 +126,7 @@ void addUnsolvedTasks(NetworkPicture& picture, const GnssStateController& state,
         if (state.findBaseline(id) ||
             (task.recordIndex == 0 && kinematicFiles.contains(task.toFile)))
             continue;
-        if (const auto line = lineBetween(positions, task.from, task.to))
+        if (const auto line = LineBetween(positions, task.from, task.to))
             picture.lines.push_back({id, *line, QColor(0x9aa7b2), true,
                                      ToQString(task.from + " → " + task.to + "：" + task.state)});
     }
@@ -151,16 +151,16 @@ NetworkPicture MakeNetworkPicture(const GnssStateController& state,
 {
     const auto& stations = state.controller().StationCoordinateRows();
     NetworkPicture picture;
-    picture.frame = frameAround(stations, trajectories);
+    picture.frame = FrameAround(stations, trajectories);
     if (picture.frame.metresPerUnit == 0) {
         picture.title = "目标坐标网图";
-        picture.emptyText = whyEmpty(state, stations);
+        picture.emptyText = WhyEmpty(state, stations);
         return picture;
     }
 
     std::unordered_map<std::string_view, QColor> colors;
     for (const ControlPoint& control : state.project().controls)
-        colors.emplace(control.id, controlColor(control.use));
+        colors.emplace(control.id, ControlColor(control.use));
     Positions positions;
     for (const CoordinateRow& station : stations) {
         if (!station.planeValid)
@@ -171,9 +171,9 @@ NetworkPicture MakeNetworkPicture(const GnssStateController& state,
         picture.stations.push_back({ToQString(station.name), position,
                                     color == colors.end() ? QColor(0x2d79ae) : color->second});
     }
-    addBaselines(picture, state, positions);
-    addUnsolvedTasks(picture, state, positions);
-    picture.title = titleOf(state.project(), stations.size() - positions.size(), trajectories);
+    AddBaselines(picture, state, positions);
+    AddUnsolvedTasks(picture, state, positions);
+    picture.title = TitleOf(state.project(), stations.size() - positions.size(), trajectories);
     return picture;
 }
 

@@ -16,7 +16,7 @@ constexpr double LargestScale = 100;
 constexpr double GridPixels = 100;
 
 /// The first of 1, 2, 5, 10, 20… times a power of ten that is no smaller.
-double roundStep(double least)
+double RoundStep(double least)
 {
     const double power = std::pow(10, std::floor(std::log10(least)));
     for (const double factor : {1, 2, 5})
@@ -25,7 +25,7 @@ double roundStep(double least)
     return 10 * power;
 }
 
-void forEachMultiple(double step, double low, double high, const auto& visit)
+void ForEachMultiple(double step, double low, double high, const auto& visit)
 {
     for (auto k = std::int64_t(std::ceil(low / step)); double(k) * step <= high; ++k)
         visit(double(k) * step);
@@ -120,7 +120,7 @@ void NetworkView::drawGrid(QPainter& painter) const
     const bool labelled = m_frame.metresPerUnit > 0;
     const double unit = labelled ? m_frame.metresPerUnit : 1;
     const double metresPerPixel = unit / viewScale();
-    const double step = roundStep(GridPixels * metresPerPixel);
+    const double step = RoundStep(GridPixels * metresPerPixel);
     const int decimals = std::clamp(-int(std::floor(std::log10(step))), 0, 8);
     const QPointF corner = mapToScene(0, 0);
     const double west = m_frame.originEast + corner.x() * unit;
@@ -137,13 +137,13 @@ void NetworkView::drawGrid(QPainter& painter) const
                              FormatNumberText(value, decimals));
         }
     };
-    forEachMultiple(step, west, west + width * metresPerPixel, [&](double value) {
+    ForEachMultiple(step, west, west + width * metresPerPixel, [&](double value) {
         const int x = qRound((value - west) / metresPerPixel);
         const int labelWidth =
             painter.fontMetrics().horizontalAdvance(FormatNumberText(value, decimals));
         draw({x, 0, x, height}, value, {x + 3, height - 18}, x + 3 + labelWidth <= width);
     });
-    forEachMultiple(step, north - height * metresPerPixel, north, [&](double value) {
+    ForEachMultiple(step, north - height * metresPerPixel, north, [&](double value) {
         const int y = qRound((north - value) / metresPerPixel);
         draw({0, y, width, y}, value, {3, y + 2}, y + 18 < height - 18);
     });

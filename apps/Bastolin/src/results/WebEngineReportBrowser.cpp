@@ -54,7 +54,7 @@ public:
     {
         m_view->setContextMenuPolicy(Qt::NoContextMenu);
         m_view->setAcceptDrops(false);
-        setLayout(padded(column({grow(m_view)}), 0));
+        setLayout(Padded(Column({Grow(m_view)}), 0));
         setFocusProxy(m_view);
         // The view makes its OpenGL widget only with the first load, and Qt would then close the
         // window and open another. One that is there from the start spares the user that.
@@ -107,7 +107,7 @@ private:
 
 } // namespace
 
-void installReportBrowser(GnssContext& context)
+void InstallReportBrowser(GnssContext& context)
 {
     // The browser's sandbox can't be had by root, and it would end the program over that.
     if (geteuid() == 0)

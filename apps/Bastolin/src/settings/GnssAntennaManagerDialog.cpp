@@ -31,7 +31,7 @@ namespace {
 /// An item of either list holds the index of the entry that a click on it shows.
 constexpr int EntryRole = Qt::UserRole;
 
-void addEntryItem(QListWidget* list, const QString& text, int index, bool current)
+void AddEntryItem(QListWidget* list, const QString& text, int index, bool current)
 {
     auto* item = new QListWidgetItem(text, list);
     item->setData(EntryRole, index);
@@ -40,14 +40,14 @@ void addEntryItem(QListWidget* list, const QString& text, int index, bool curren
 }
 
 /// As far as the current item stays in view.
-void restoreScroll(QListWidget* list, int position)
+void RestoreScroll(QListWidget* list, int position)
 {
     list->doItemsLayout();
     list->verticalScrollBar()->setValue(position);
     list->scrollToItem(list->currentItem());
 }
 
-void showParameter(QLineEdit* edit, std::optional<double> value)
+void ShowParameter(QLineEdit* edit, std::optional<double> value)
 {
     if (value)
         SetNumberText(edit, *value, 6);
@@ -55,7 +55,7 @@ void showParameter(QLineEdit* edit, std::optional<double> value)
         ClearNumberText(edit);
 }
 
-std::optional<double> readParameter(const QLineEdit* edit)
+std::optional<double> ReadParameter(const QLineEdit* edit)
 {
     if (edit->text().trimmed().isEmpty())
         return {};
@@ -68,12 +68,12 @@ std::optional<double> readParameter(const QLineEdit* edit)
 } // namespace
 
 struct GnssAntennaManagerDialog::Impl {
-    QListWidget* manufacturers = named("antennaManufacturers", new QListWidget);
-    QListWidget* models = named("antennaModels", new QListWidget);
-    QLineEdit* manufacturer = named("antennaManufacturer", new QLineEdit);
-    QLineEdit* name = named("antennaModelName", new QLineEdit);
-    QLineEdit* radius = named("antennaSlantRadius", new QLineEdit);
-    QLineEdit* offset = named("antennaBottomOffset", new QLineEdit);
+    QListWidget* manufacturers = Named("antennaManufacturers", new QListWidget);
+    QListWidget* models = Named("antennaModels", new QListWidget);
+    QLineEdit* manufacturer = Named("antennaManufacturer", new QLineEdit);
+    QLineEdit* name = Named("antennaModelName", new QLineEdit);
+    QLineEdit* radius = Named("antennaSlantRadius", new QLineEdit);
+    QLineEdit* offset = Named("antennaBottomOffset", new QLineEdit);
     QLabel* status = MakeTextLabel();
     QPushButton* add = MakeActionButton("新增天线", "antennaAddModel");
     QPushButton* remove = MakeActionButton("删除天线");
@@ -102,8 +102,8 @@ GnssAntennaManagerDialog::GnssAntennaManagerDialog(QWidget* parent, const QStrin
     auto* splitter = new QSplitter;
     splitter->addWidget(m->manufacturers);
     splitter->addWidget(m->models);
-    splitter->addWidget(panel(column({
-        form({
+    splitter->addWidget(Panel(Column({
+        Form({
             {"厂商", m->manufacturer},
             {"天线型号", m->name},
             {"斜高半径 r (m)", m->radius},
@@ -114,8 +114,8 @@ GnssAntennaManagerDialog::GnssAntennaManagerDialog(QWidget* parent, const QStrin
         Stretch(),
     })));
     splitter->setStretchFactor(2, 1);
-    setLayout(column({pathLabel, grow(splitter), m->status,
-                      row({m->add, m->remove, m->reload, m->open, Stretch()}), m->buttons}));
+    setLayout(Column({pathLabel, Grow(splitter), m->status,
+                      Row({m->add, m->remove, m->reload, m->open, Stretch()}), m->buttons}));
     connectWidgets();
     edit(-1);
     load();
@@ -176,8 +176,8 @@ void GnssAntennaManagerDialog::edit(int index)
     const AntennaModel model = index < 0 ? AntennaModel() : m_models.at(index);
     m->manufacturer->setText(ToQString(model.manufacturer));
     m->name->setText(ToQString(model.name));
-    showParameter(m->radius, model.slantRadius);
-    showParameter(m->offset, model.bottomToPhaseCenter);
+    ShowParameter(m->radius, model.slantRadius);
+    ShowParameter(m->offset, model.bottomToPhaseCenter);
     for (QLineEdit* field : m->fields())
         field->setEnabled(index >= 0);
     m->remove->setEnabled(index >= 0);
@@ -199,12 +199,12 @@ void GnssAntennaManagerDialog::showLists()
         return;
     const std::string& maker = m_models[m_current].manufacturer;
     for (const auto& [text, index] : firstEntries)
-        addEntryItem(m->manufacturers, text, index, m_models[index].manufacturer == maker);
+        AddEntryItem(m->manufacturers, text, index, m_models[index].manufacturer == maker);
     for (int index = 0; index < std::ssize(m_models); ++index)
         if (m_models[index].manufacturer == maker)
-            addEntryItem(m->models, ToQString(m_models[index].name), index, index == m_current);
-    restoreScroll(m->manufacturers, makersScroll);
-    restoreScroll(m->models, modelsScroll);
+            AddEntryItem(m->models, ToQString(m_models[index].name), index, index == m_current);
+    RestoreScroll(m->manufacturers, makersScroll);
+    RestoreScroll(m->models, modelsScroll);
 }
 
 std::string GnssAntennaManagerDialog::commit()
@@ -217,8 +217,8 @@ std::string GnssAntennaManagerDialog::commit()
         model.manufacturer = ToUtf8StdString(m->manufacturer->text().trimmed());
         model.name = ToUtf8StdString(m->name->text().trimmed());
         Require(!model.manufacturer.empty() && !model.name.empty(), "厂商和天线型号不能为空");
-        model.slantRadius = readParameter(m->radius);
-        model.bottomToPhaseCenter = readParameter(m->offset);
+        model.slantRadius = ReadParameter(m->radius);
+        model.bottomToPhaseCenter = ReadParameter(m->offset);
     });
     if (valid)
         m_models[m_current] = std::move(model);
@@ -239,7 +239,7 @@ void GnssAntennaManagerDialog::switchTo(int index)
 
 bool GnssAntennaManagerDialog::succeeded(const std::string& error)
 {
-    return acceptedOrWarn(this, "天线参数", error);
+    return AcceptedOrWarn(this, "天线参数", error);
 }
 
 void GnssAntennaManagerDialog::addModel()

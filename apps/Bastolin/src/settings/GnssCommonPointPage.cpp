@@ -43,7 +43,7 @@ struct ResidualStatistics {
 
 /// The rows that took part, each with its residual. A fit succeeds only when their names differ.
 std::vector<std::pair<int, T47Residual>>
-residualRows(const Table& table, Table::Column switchColumn, const T47CalculationResult& fit)
+ResidualRows(const Table& table, Table::Column switchColumn, const T47CalculationResult& fit)
 {
     std::vector<std::pair<int, T47Residual>> rows;
     for (int row = 0; row < table.rowCount(); ++row) {
@@ -55,7 +55,7 @@ residualRows(const Table& table, Table::Column switchColumn, const T47Calculatio
     return rows;
 }
 
-QString sourceKindText(const Table::Points& points)
+QString SourceKindText(const Table::Points& points)
 {
     if (points.empty())
         return "未识别";
@@ -77,17 +77,17 @@ GnssCommonPointPage::GnssCommonPointPage(const GnssProjectController& controller
       m_apply(MakeActionButton("应用参数", "coordinatePairsApply")),
       m_export(MakeActionButton("导出结果…", "coordinatePairsExport")),
       m_usePlane(new QCheckBox("应用平面参数")), m_useHeight(new QCheckBox("应用高程参数")),
-      m_status(named("coordinatePairsStatus", MakeTextLabel()))
+      m_status(Named("coordinatePairsStatus", MakeTextLabel()))
 {
     chooseBothFits();
     m_parameters->setEmptyText("点击“计算参数”后在此显示");
     auto* note =
         MakeNoteLabel("中央子午线、投影高沿用“投影”页设置；高程模型沿用“高程拟合”页设置。");
-    setLayout(column({
+    setLayout(Column({
         makeButtonRow(),
-        grow(m_table, 3),
-        row({m_usePlane, m_useHeight, grow(note)}),
-        grow(m_parameters, 2),
+        Grow(m_table, 3),
+        Row({m_usePlane, m_useHeight, Grow(note)}),
+        Grow(m_parameters, 2),
         m_status,
     }));
     layout()->setContentsMargins(0, 4, 0, 0);
@@ -103,7 +103,7 @@ QLayout* GnssCommonPointPage::makeButtonRow()
     auto* adopt = MakeActionButton("采用本项目控制点", "coordinatePairsFromProject");
     adopt->setToolTip(
         "复制控制点原经纬度、大地高与目标坐标，沿用目标平面和目标高程勾选；修改共同点不会回写控制点。再次采用可重新取用最新控制点。");
-    return row({
+    return Row({
         onClick(adopt, &GnssCommonPointPage::adoptControlPoints),
         onClick(MakeActionButton("导入…", "coordinatePairsImport"),
                 &GnssCommonPointPage::importPoints),
@@ -147,10 +147,10 @@ void GnssCommonPointPage::adoptControlPoints()
 void GnssCommonPointPage::importPoints()
 {
     const QString path =
-        chooseOpenFile(this, {"导入共同点（七列）",
+        ChooseOpenFile(this, {"导入共同点（七列）",
                               "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
                               {},
-                              projectFolder(m_controller.Project())});
+                              ProjectFolder(m_controller.Project())});
     if (path.isEmpty())
         return;
     const auto file = GnssProjectController::ReadCommonPointFile(ToUtf8StdString(path));
@@ -202,7 +202,7 @@ void GnssCommonPointPage::fit(const Gnss::Project& project)
     if (m_heightFit.success)
         showHeightFit();
     m_table->showSourceHeadersOfFirstPoint();
-    setStatus("源坐标：" + sourceKindText(points()) + "\n平面：" + ToQString(m_planeFit.message) +
+    setStatus("源坐标：" + SourceKindText(points()) + "\n平面：" + ToQString(m_planeFit.message) +
               "\n高程：" + ToQString(m_heightFit.message));
     for (QPushButton* button : {m_apply, m_export})
         button->setEnabled(m_planeFit.success || m_heightFit.success);
@@ -211,7 +211,7 @@ void GnssCommonPointPage::fit(const Gnss::Project& project)
 void GnssCommonPointPage::showPlaneFit()
 {
     ResidualStatistics statistics;
-    for (const auto& [index, residual] : residualRows(*m_table, Table::InPlaneFit, m_planeFit)) {
+    for (const auto& [index, residual] : ResidualRows(*m_table, Table::InPlaneFit, m_planeFit)) {
         const double distance = std::hypot(residual.dx, residual.dy);
         statistics.add(distance);
         m_table->showResidual(
@@ -232,7 +232,7 @@ void GnssCommonPointPage::showPlaneFit()
 void GnssCommonPointPage::showHeightFit()
 {
     ResidualStatistics statistics;
-    for (const auto& [index, residual] : residualRows(*m_table, Table::InHeightFit, m_heightFit)) {
+    for (const auto& [index, residual] : ResidualRows(*m_table, Table::InHeightFit, m_heightFit)) {
         statistics.add(residual.dh);
         m_table->showResidual(index, Table::HeightResidual, FormatNumberText(residual.dh, 4));
     }
@@ -282,8 +282,8 @@ void GnssCommonPointPage::applyFit(GaussProjectionSettings& system) const
 
 void GnssCommonPointPage::exportResiduals()
 {
-    const QString path = chooseSaveFile(
-        this, {"导出共同点及残差", "CSV (*.csv)", {}, projectFolder(m_controller.Project())});
+    const QString path = ChooseSaveFile(
+        this, {"导出共同点及残差", "CSV (*.csv)", {}, ProjectFolder(m_controller.Project())});
     if (path.isEmpty())
         return;
     const JqIO::SaveOutcome outcome = JqIO::SaveFile(path, m_table->toCsv());

@@ -26,15 +26,15 @@ struct GnssCoordinateSettingsDialog::Impl {
     {
     }
 
-    QTabWidget* tabs = named("coordinateSettingsTabs", new QTabWidget);
+    QTabWidget* tabs = Named("coordinateSettingsTabs", new QTabWidget);
     GnssEllipsoidTab* ellipsoids = new GnssEllipsoidTab;
     GnssProjectionTab* projection = new GnssProjectionTab;
     GnssFourParameterTab* four = new GnssFourParameterTab;
     GnssHeightFitTab* height = new GnssHeightFitTab;
     GnssSevenParameterTab* seven = new GnssSevenParameterTab;
     GnssCommonPointPage* commonPoints;
-    QLabel* fileStatus = named("coordinateFileStatus", MakeTextLabel());
-    ErrorLabel* error = named("coordinateSettingsError", new ErrorLabel);
+    QLabel* fileStatus = Named("coordinateFileStatus", MakeTextLabel());
+    ErrorLabel* error = Named("coordinateSettingsError", new ErrorLabel);
 
     std::array<GnssCoordinateTab*, 5> settingsTabs() const
     {
@@ -80,7 +80,7 @@ GnssCoordinateSettingsDialog::GnssCoordinateSettingsDialog(GnssStateController& 
     reset->setToolTip("保留中央子午线和共同点，其余坐标设置恢复默认；点击确定提交，取消撤销。");
     auto* load = AddActionButton(buttons, "加载 T47…", "coordinateLoadT47");
     auto* save = AddActionButton(buttons, "导出 T47…", "coordinateSaveT47");
-    setLayout(column({grow(m->tabs), m->fileStatus, m->error, buttons}));
+    setLayout(Column({Grow(m->tabs), m->fileStatus, m->error, buttons}));
 
     using Dialog = GnssCoordinateSettingsDialog;
     connect(reset, &QPushButton::clicked, this, &Dialog::restoreDefaults);
@@ -154,7 +154,7 @@ void GnssCoordinateSettingsDialog::restoreDefaults()
 void GnssCoordinateSettingsDialog::loadT47()
 {
     m->error->hide();
-    const QString path = chooseOpenFile(
+    const QString path = ChooseOpenFile(
         this, {"加载坐标系统 T47", "T47 参数 (*.t47 *.T47)", {}, m_state.projectPath()});
     if (path.isEmpty())
         return;
@@ -175,7 +175,7 @@ void GnssCoordinateSettingsDialog::exportT47()
     const auto project = read();
     if (!project)
         return;
-    const QString path = chooseSaveFile(this, {"导出坐标系统 T47",
+    const QString path = ChooseSaveFile(this, {"导出坐标系统 T47",
                                                "T47 参数 (*.t47)",
                                                {},
                                                JqIO::SiblingPath(m_state.projectPath(), ".t47")});

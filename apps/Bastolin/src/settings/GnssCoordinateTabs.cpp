@@ -41,13 +41,13 @@ constexpr std::array<SevenParameterField, 7> SevenParameterFields{{
     {"尺度差 (ppm)", &T47SevenParameters::Km, 3, 1e6},
 }};
 
-QLineEdit* makeEdit(const QString& objectName)
+QLineEdit* MakeEdit(const QString& objectName)
 {
-    return named(objectName, new QLineEdit);
+    return Named(objectName, new QLineEdit);
 }
 
 /// Changes `value` only to a finite number.
-bool readNumber(const QLineEdit* edit, double& value)
+bool ReadNumber(const QLineEdit* edit, double& value)
 {
     bool ok = false;
     const double number = ReadNumericEdit(edit, &ok);
@@ -82,14 +82,14 @@ void GnssCoordinateTab::setContent(QLayout* layout)
 class GnssEllipsoidTab::Group : public QGroupBox {
 public:
     Group(const QString& title, const QString& prefix)
-        : QGroupBox(title), m_choice(named(prefix + "Ellipsoid", new QComboBox)),
-          m_axis(makeEdit(prefix + "SemiMajorAxis")),
-          m_flattening(makeEdit(prefix + "InverseFlattening"))
+        : QGroupBox(title), m_choice(Named(prefix + "Ellipsoid", new QComboBox)),
+          m_axis(MakeEdit(prefix + "SemiMajorAxis")),
+          m_flattening(MakeEdit(prefix + "InverseFlattening"))
     {
         for (const auto& preset : EllipsoidPresets())
             m_choice->addItem(ToQString(preset.name));
         m_choice->addItem("自定义");
-        setLayout(form({{"椭球", m_choice}, {"a (m)", m_axis}, {"1/f", m_flattening}}));
+        setLayout(Form({{"椭球", m_choice}, {"a (m)", m_axis}, {"1/f", m_flattening}}));
         connect(m_choice, &QComboBox::currentIndexChanged, this, &Group::followChoice);
         followChoice();
     }
@@ -105,8 +105,8 @@ public:
     bool read(EllipsoidParameters& ellipsoid) const
     {
         ellipsoid.name = ToUtf8StdString(m_choice->currentText());
-        const bool hasAxis = readNumber(m_axis, ellipsoid.semiMajorAxis);
-        return readNumber(m_flattening, ellipsoid.inverseFlattening) && hasAxis;
+        const bool hasAxis = ReadNumber(m_axis, ellipsoid.semiMajorAxis);
+        return ReadNumber(m_flattening, ellipsoid.inverseFlattening) && hasAxis;
     }
 
 private:
@@ -135,7 +135,7 @@ private:
 GnssEllipsoidTab::GnssEllipsoidTab()
     : m_source(new Group("源椭球", "source")), m_target(new Group("目标椭球", "target"))
 {
-    setContent(column({
+    setContent(Column({
         m_source,
         m_target,
         MakeNoteLabel(
@@ -163,30 +163,31 @@ void GnssEllipsoidTab::readValid(Project& project) const
 }
 
 GnssProjectionTab::GnssProjectionTab()
-    : m_meridian(makeEdit("projectionCentralMeridian")),
-      m_falseNorthing(makeEdit("projectionFalseNorthing")),
-      m_falseEasting(makeEdit("projectionFalseEasting")), m_height(makeEdit("projectionHeight")),
-      m_latitude(makeEdit("projectionAverageLatitude")), m_scale(makeEdit("projectionScaleFactor")),
-      m_includeZone(named("projectionIncludeZone", new QCheckBox("加带号"))),
-      m_northPositive(named("projectionNorthPositive", new QCheckBox("X 正方向（北向）"))),
-      m_eastPositive(named("projectionEastPositive", new QCheckBox("Y 正方向（东向）"))),
-      m_useAnomaly(named("projectionAnomalyEnabled", new QCheckBox("使用常量高程异常 h-H (m)"))),
-      m_anomaly(makeEdit("projectionHeightAnomaly"))
+    : m_meridian(MakeEdit("projectionCentralMeridian")),
+      m_falseNorthing(MakeEdit("projectionFalseNorthing")),
+      m_falseEasting(MakeEdit("projectionFalseEasting")), m_height(MakeEdit("projectionHeight")),
+      m_latitude(MakeEdit("projectionAverageLatitude")), m_scale(MakeEdit("projectionScaleFactor")),
+      m_includeZone(Named("projectionIncludeZone", new QCheckBox("加带号"))),
+      m_northPositive(Named("projectionNorthPositive", new QCheckBox("X 正方向（北向）"))),
+      m_eastPositive(Named("projectionEastPositive", new QCheckBox("Y 正方向（东向）"))),
+      m_useAnomaly(Named("projectionAnomalyEnabled", new QCheckBox("使用常量高程异常 h-H (m)"))),
+      m_anomaly(MakeEdit("projectionHeightAnomaly"))
 {
     m_latitude->setToolTip("用于计算投影面高归算的平均曲率半径，不改变坐标原点");
     m_anomaly->setEnabled(false);
-    auto* fields = form({
-        {"投影", named("projectionType", new QLabel("高斯三度带"))},
+    auto* fields = Form({
+        {"投影", Named("projectionType", new QLabel("高斯三度带"))},
         {"中央子午线", m_meridian},
         {"北向加常数 (m)", m_falseNorthing},
         {"东向加常数 (m)", m_falseEasting},
         {"投影面高程 (m)", m_height},
         {"平均纬度", m_latitude},
         {"比例尺因子", m_scale},
-        {{}, group("高级", row({m_includeZone, m_northPositive, m_eastPositive}))},
-        {{}, row({m_useAnomaly, grow(m_anomaly)})},
+        {{}, RoVuzizUi::Group("高级", Row({m_includeZone, m_northPositive, m_eastPositive}))},
+        {{}, Row({m_useAnomaly, Grow(m_anomaly)})},
     });
-    setContent(column({named("projectionParameters", group("投影参数", fields)), Stretch()}));
+    setContent(
+        Column({Named("projectionParameters", RoVuzizUi::Group("投影参数", fields)), Stretch()}));
     connect(m_useAnomaly, &QCheckBox::toggled, m_anomaly, &QWidget::setEnabled);
     connect(m_useAnomaly, &QCheckBox::toggled, this, &GnssProjectionTab::anomalyToggled);
 }
@@ -254,21 +255,21 @@ void GnssProjectionTab::read(Project& project) const
     system.hasHeightAnomaly = m_useAnomaly->isChecked();
     system.centralMeridian = readMeridian();
     Require(readLatitude(system.averageLatitude) &&
-                readNumber(m_falseNorthing, system.falseNorthing) &&
-                readNumber(m_falseEasting, system.falseEasting) &&
-                readNumber(m_height, system.projectionHeight) &&
-                readNumber(m_scale, system.scaleFactor) &&
-                (!system.hasHeightAnomaly || readNumber(m_anomaly, system.heightAnomaly)),
+                ReadNumber(m_falseNorthing, system.falseNorthing) &&
+                ReadNumber(m_falseEasting, system.falseEasting) &&
+                ReadNumber(m_height, system.projectionHeight) &&
+                ReadNumber(m_scale, system.scaleFactor) &&
+                (!system.hasHeightAnomaly || ReadNumber(m_anomaly, system.heightAnomaly)),
             "请填写有效的投影参数和角度");
 }
 
 void GnssProjectionTab::readValid(Project& project) const
 {
     GaussProjectionSettings& system = project.projection;
-    readNumber(m_falseNorthing, system.falseNorthing);
-    readNumber(m_falseEasting, system.falseEasting);
-    readNumber(m_scale, system.scaleFactor);
-    readNumber(m_anomaly, system.heightAnomaly);
+    ReadNumber(m_falseNorthing, system.falseNorthing);
+    ReadNumber(m_falseEasting, system.falseEasting);
+    ReadNumber(m_scale, system.scaleFactor);
+    ReadNumber(m_anomaly, system.heightAnomaly);
     readLatitude(system.averageLatitude);
     system.northPositive = m_northPositive->isChecked();
     system.eastPositive = m_eastPositive->isChecked();
@@ -276,17 +277,18 @@ void GnssProjectionTab::readValid(Project& project) const
 }
 
 GnssFourParameterTab::GnssFourParameterTab()
-    : m_northShift(makeEdit("coordinateFour0")), m_eastShift(makeEdit("coordinateFour1")),
-      m_rotation(makeEdit("coordinateFour2")), m_scale(makeEdit("coordinateFour3"))
+    : m_northShift(MakeEdit("coordinateFour0")), m_eastShift(MakeEdit("coordinateFour1")),
+      m_rotation(MakeEdit("coordinateFour2")), m_scale(MakeEdit("coordinateFour3"))
 {
-    auto* fields = form({
+    auto* fields = Form({
         {"北向平移 CX (m)", m_northShift},
         {"东向平移 CY (m)", m_eastShift},
         {"旋转角 (°′″)", m_rotation},
         {"尺度 K", m_scale},
         {{}, MakeNoteLabel("K 为尺度比例，默认 1")},
     });
-    setContent(column({named("coordinateFourParameters", group("平面四参数", fields)), Stretch()}));
+    setContent(Column(
+        {Named("coordinateFourParameters", RoVuzizUi::Group("平面四参数", fields)), Stretch()}));
 }
 
 void GnssFourParameterTab::fillFields(const Project& project)
@@ -304,27 +306,27 @@ void GnssFourParameterTab::read(Project& project) const
     PlaneFitParameters& fit = project.projection.forward;
     const bool turned = m_rotation->text() != m_filledRotation;
     double degrees = 0;
-    Require(readNumber(m_northShift, fit.CX) && readNumber(m_eastShift, fit.CY) &&
-                readNumber(m_scale, fit.Km) &&
-                (!turned || JqShared::parseAngleText(ToUtf8StdString(m_rotation->text()), degrees)),
+    Require(ReadNumber(m_northShift, fit.CX) && ReadNumber(m_eastShift, fit.CY) &&
+                ReadNumber(m_scale, fit.Km) &&
+                (!turned || JqShared::ParseAngleText(ToUtf8StdString(m_rotation->text()), degrees)),
             "请填写有效的四参数");
     if (turned)
         fit.Ra = degrees * JqAlgorithm::RadiansPerDegree;
 }
 
 GnssHeightFitTab::GnssHeightFitTab()
-    : m_model(named("coordinateHeightType", new QComboBox)), m_formula(MakeNoteLabel()),
-      m_form(form({{"拟合模型", m_model}}))
+    : m_model(Named("coordinateHeightType", new QComboBox)), m_formula(MakeNoteLabel()),
+      m_form(Form({{"拟合模型", m_model}}))
 {
     for (const HeightModel& model : HeightModels)
         m_model->addItem(model.name);
     for (int index = 0; QLineEdit * &edit : m_coefficients) {
-        edit = makeEdit(QString("coordinateHeight%1").arg(index));
+        edit = MakeEdit(QString("coordinateHeight%1").arg(index));
         m_form->addRow(HeightCoefficientLabel(0, index++), edit);
     }
     m_form->addRow(m_formula);
-    m_group = named("coordinateHeightParameters", group("高程拟合", m_form));
-    setContent(column({m_group, Stretch()}));
+    m_group = Named("coordinateHeightParameters", RoVuzizUi::Group("高程拟合", m_form));
+    setContent(Column({m_group, Stretch()}));
     connect(m_model, &QComboBox::currentIndexChanged, this, &GnssHeightFitTab::showModelRows);
     showModelRows();
 }
@@ -359,7 +361,7 @@ void GnssHeightFitTab::read(Project& project) const
     PlaneFitParameters& fit = project.projection.forward;
     fit.Type = m_model->currentIndex();
     for (std::size_t i = 0; i < m_coefficients.size(); ++i)
-        Require(readNumber(m_coefficients[i], fit.*HeightCoefficients[i]),
+        Require(ReadNumber(m_coefficients[i], fit.*HeightCoefficients[i]),
                 "请填写有效的高程拟合系数");
     if (isEdited())
         project.projection.heightFittingConfigured = true;
@@ -367,13 +369,13 @@ void GnssHeightFitTab::read(Project& project) const
 
 GnssSevenParameterTab::GnssSevenParameterTab()
 {
-    QFormLayout* fields = form({});
+    QFormLayout* fields = Form({});
     for (std::size_t i = 0; i < m_fields.size(); ++i) {
-        m_fields[i] = makeEdit(QString("coordinateSeven%1").arg(i));
+        m_fields[i] = MakeEdit(QString("coordinateSeven%1").arg(i));
         fields->addRow(SevenParameterFields[i].label, m_fields[i]);
     }
-    setContent(column({
-        named("coordinateSevenParameters", group("地心七参数", fields)),
+    setContent(Column({
+        Named("coordinateSevenParameters", RoVuzizUi::Group("地心七参数", fields)),
         MakeNoteLabel(
             "采用地心布尔莎七参数（坐标框架旋转约定）。先将源大地坐标换算为地心 XYZ，完成七参数变换后再按目标椭球投影。此处参数不参与三维约束前的自动残差筛查。"),
         Stretch(),
@@ -392,7 +394,7 @@ void GnssSevenParameterTab::read(Project& project) const
 {
     for (int index = 0; const auto& field : SevenParameterFields) {
         double shown = 0;
-        Require(readNumber(m_fields[index++], shown), "请填写有效的地心七参数");
+        Require(ReadNumber(m_fields[index++], shown), "请填写有效的地心七参数");
         double& stored = project.projection.sevenForward.*field.value;
         if (shown != stored * field.shownFactor) // there and back could change the last bit
             stored = shown / field.shownFactor;

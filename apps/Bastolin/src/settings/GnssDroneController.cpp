@@ -120,7 +120,7 @@ void GnssDroneController::showPhotos()
     GnssPageHost& pages = m_context.pages;
     if (!pages.page(id)) {
         auto& page = m_context.addPage<GnssDronePhotoPage>(id);
-        auto* close = named("gnssCloseDronePhotoTab", new QToolButton);
+        auto* close = Named("gnssCloseDronePhotoTab", new QToolButton);
         close->setText("×");
         close->setAutoRaise(true);
         close->setToolTip("关闭照片POS成果");
@@ -137,7 +137,7 @@ void GnssDroneController::exportPhotos()
         return m_state.appendLog(NoDronePhotosText);
     if (!obstacle.empty())
         return m_state.showError(ToQString(obstacle));
-    const QString path = RoVuzizUi::chooseSaveFile(
+    const QString path = RoVuzizUi::ChooseSaveFile(
         &m_context.window, {"导出照片坐标",
                             "CSV文件 (*.csv);;所有文件 (*.*)",
                             {},

@@ -29,7 +29,7 @@ constexpr int FolderTextWidth = 170;
 constexpr int TaskTextLength = 30;
 
 /// The trajectory tasks: text and id.
-QList<std::pair<QString, QString>> listTrajectoryTasks(const Project& project)
+QList<std::pair<QString, QString>> ListTrajectoryTasks(const Project& project)
 {
     const JqAlgorithm::Gnss::NameIndex files(project.files, &ObservationFile::id);
     QList<std::pair<QString, QString>> listed;
@@ -55,10 +55,10 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
     auto* buttons = MakeCloseBox(this);
     const QPushButton* import = AddActionButton(buttons, "批量导入 MRK");
     m_rematch = AddActionButton(buttons, "重新自动匹配");
-    setLayout(column({
+    setLayout(RoVuzizUi::Column({
         MakeTextLabel(
             "按源文件关联和曝光时间自动匹配；多个候选请指定轨迹任务。照片坐标使用当前工程坐标系统。"),
-        grow(m_table),
+        Grow(m_table),
         buttons,
     }));
     connect(import, &QPushButton::clicked, this, &GnssDroneFlightDialog::importFiles);
@@ -69,7 +69,7 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
 void GnssDroneFlightDialog::fill()
 {
     const auto& flights = m_state.project().droneFlights;
-    const auto tasks = listTrajectoryTasks(m_state.project());
+    const auto tasks = ListTrajectoryTasks(m_state.project());
     const TableFill filling(m_table, flights.size());
     for (int index = 0; const DroneFlight& flight : flights) {
         const QString path = ToQString(flight.mrkPath);
@@ -120,7 +120,7 @@ QWidget* GnssDroneFlightDialog::makeFolderButton(int flight)
 void GnssDroneFlightDialog::importFiles()
 {
     const QStringList paths =
-        chooseOpenFiles(this, {"批量导入 MRK",
+        ChooseOpenFiles(this, {"批量导入 MRK",
                                "曝光记录 (*.mrk *.MRK)",
                                {},
                                JqShared::LastDirectory("GnssDroneRover", m_state.projectPath())});
@@ -141,7 +141,7 @@ void GnssDroneFlightDialog::chooseFolderOf(int flight)
     const auto& stored = m_state.project().droneFlights.at(flight);
     const std::string taskId = stored.taskId;
     const QString folder =
-        chooseFolder(this, {.title = "选择照片目录", .fallback = ToQString(stored.photoDirectory)});
+        ChooseFolder(this, {.title = "选择照片目录", .fallback = ToQString(stored.photoDirectory)});
     if (!folder.isEmpty())
         finishEdit(
             m_state.controller().SetFlightTrajectory(flight, taskId, ToUtf8StdString(folder)));

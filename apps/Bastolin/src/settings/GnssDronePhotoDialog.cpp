@@ -43,7 +43,7 @@ GnssDronePhotoDialog::GnssDronePhotoDialog(int flightCount, QWidget* parent)
     m->flights->setFormat("已处理架次 %v / %m");
     m->exposures->setRange(0, 0);
     m->close->setEnabled(false);
-    setLayout(column({m->status, m->flights, m->exposures, m->summary, grow(m->log), m->buttons}));
+    setLayout(Column({m->status, m->flights, m->exposures, m->summary, Grow(m->log), m->buttons}));
 
     connect(m->cancel, &QPushButton::clicked, this, [this] {
         m->cancel->setEnabled(false);
@@ -127,7 +127,7 @@ void GnssDronePhotoDialog::reject()
 void GnssDronePhotoDialog::saveLog()
 {
     const QString path =
-        chooseSaveFile(this, {"保存照片计算日志", "文本文件 (*.txt)", {}, "照片计算日志.txt"});
+        ChooseSaveFile(this, {"保存照片计算日志", "文本文件 (*.txt)", {}, "照片计算日志.txt"});
     if (!path.isEmpty() &&
         JqIO::SaveFile(path, m->log->toPlainText().toUtf8()) != JqIO::SaveOutcome::Saved)
         appendLog("日志保存失败：" + path, Progress::Error);

@@ -18,7 +18,7 @@ GnssDronePhotoPage::GnssDronePhotoPage(GnssContext& context)
     m_table->setEmptyText(NoDronePhotosText);
     auto* angles =
         CreateAngleDisplayBar(m_table, DronePhotoLatitudeColumn, DronePhotoLongitudeColumn);
-    setLayout(padded(column({angles, grow(m_table)}), 0));
+    setLayout(Padded(Column({angles, Grow(m_table)}), 0));
 }
 
 void GnssDronePhotoPage::refresh()

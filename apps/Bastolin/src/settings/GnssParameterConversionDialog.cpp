@@ -19,7 +19,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-QString parameterText(const ParameterConversionResult& check)
+QString ParameterText(const ParameterConversionResult& check)
 {
     const auto digits = [](double value) { return QString::number(value, 'g', 12); };
     const auto& fit = check.settings.forward;
@@ -31,7 +31,7 @@ QString parameterText(const ParameterConversionResult& check)
              digits(fit.b), digits(fit.c), digits(fit.d), digits(fit.e), digits(fit.f));
 }
 
-GnssDataTable* makePointTable(const FreeNetworkConversionResult& result)
+GnssDataTable* MakePointTable(const FreeNetworkConversionResult& result)
 {
     const auto& system = result.check.settings;
     auto* table =
@@ -48,7 +48,7 @@ GnssDataTable* makePointTable(const FreeNetworkConversionResult& result)
     return table;
 }
 
-GnssDataTable* makeResidualTable(const std::vector<CommonPointResidual>& residuals)
+GnssDataTable* MakeResidualTable(const std::vector<CommonPointResidual>& residuals)
 {
     auto* table =
         MakeDataTable("gnssConversionResiduals", {"共同点", "dX (m)", "dY (m)", "dH (m)"});
@@ -77,14 +77,14 @@ GnssParameterConversionDialog::GnssParameterConversionDialog(GnssStateController
     setObjectName("gnssParameterConversion");
     setWindowTitle("参数转换成果");
     resize(850, 620);
-    auto* parameters = MakeTextLabel(parameterText(m_result.check));
+    auto* parameters = MakeTextLabel(ParameterText(m_result.check));
     parameters->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto* buttons = MakeCloseBox(this);
-    setLayout(column({
+    setLayout(Column({
         MakeTextLabel(ToQString(m_result.message)),
         parameters,
-        grow(makePointTable(m_result), 2),
-        grow(makeResidualTable(m_result.check.residuals)),
+        Grow(MakePointTable(m_result), 2),
+        Grow(MakeResidualTable(m_result.check.residuals)),
         buttons,
     }));
     connect(AddActionButton(buttons, "导出成果"), &QPushButton::clicked, this,
@@ -98,7 +98,7 @@ void GnssParameterConversionDialog::exportResult()
     const QString proposed =
         QFileInfo(m_state.projectPath()).absoluteDir().filePath("参数转换成果.csv");
     const QString path =
-        chooseSaveFile(this, {"导出参数转换成果", "成果文件 (*.csv)", "GnssResults", proposed});
+        ChooseSaveFile(this, {"导出参数转换成果", "成果文件 (*.csv)", "GnssResults", proposed});
     if (path.isEmpty())
         return;
     const std::string error =

@@ -13,7 +13,7 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-TieRole roleOn(const ProjectionPlaneSettings& settings, int plane, const std::string& name)
+TieRole RoleOn(const ProjectionPlaneSettings& settings, int plane, const std::string& name)
 {
     // The first plane is tied to nothing unless its origin is external.
     if (plane >= std::ssize(settings.planes) || (plane == 0 && !settings.externalOrigin))
@@ -59,7 +59,7 @@ void GnssPlanePointTable::fill(const PlaneContent& content, int plane, bool only
 {
     std::vector<Line> lines;
     for (int position = 0; const PlanePoint& point : GroupPlanePoints(content.points, plane + 1)) {
-        const Line line{++position, point, roleOn(content.settings, plane, point.first->id)};
+        const Line line{++position, point, RoleOn(content.settings, plane, point.first->id)};
         if (!onlyThatPlane || point.onPlane || line.role != TieRole::None)
             lines.push_back(line);
     }

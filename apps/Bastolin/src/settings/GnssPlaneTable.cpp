@@ -17,7 +17,7 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-std::optional<double> readMeridian(const QString& text)
+std::optional<double> ReadMeridian(const QString& text)
 {
     double degrees = 0;
     const bool valid =
@@ -25,7 +25,7 @@ std::optional<double> readMeridian(const QString& text)
     return valid ? std::optional(degrees) : std::nullopt;
 }
 
-std::optional<double> readHeight(const QString& text)
+std::optional<double> ReadHeight(const QString& text)
 {
     const auto height = JqShared::FiniteNumber(text);
     return height && std::abs(*height) <= 100000 ? height : std::nullopt;
@@ -38,12 +38,12 @@ public:
     {
         const QString text = static_cast<QLineEdit*>(editor)->text();
         if (index.column() == GnssPlaneTable::Meridian) {
-            if (const auto degrees = readMeridian(text))
+            if (const auto degrees = ReadMeridian(text))
                 model->setData(index, FormatDms(*degrees, 3));
             else
                 warn("请输入有效的中央子午线角度（-180～180 度）");
         } else if (index.column() == GnssPlaneTable::Height) {
-            if (const auto height = readHeight(text))
+            if (const auto height = ReadHeight(text))
                 model->setData(index, FormatNumberText(*height));
             else
                 warn("请输入有效的投影面高（-100000～100000 米）");
@@ -58,7 +58,7 @@ private:
     {
         auto* table = static_cast<QWidget*>(parent());
         QTimer::singleShot(0, table,
-                           [table, message] { acceptedOrWarn(table, "投影面参数", message); });
+                           [table, message] { AcceptedOrWarn(table, "投影面参数", message); });
     }
 };
 
@@ -136,10 +136,10 @@ void GnssPlaneTable::readCell(int row, int column,
     case LastPoint:
         return startPlaneHere(row + 1);
     case Meridian:
-        plane.centralMeridian = readMeridian(text).value_or(plane.centralMeridian);
+        plane.centralMeridian = ReadMeridian(text).value_or(plane.centralMeridian);
         break;
     case Height:
-        plane.projectionHeight = readHeight(text).value_or(plane.projectionHeight);
+        plane.projectionHeight = ReadHeight(text).value_or(plane.projectionHeight);
         break;
     case BasePoint:
         plane.basePoint = name;

@@ -53,9 +53,9 @@ struct GnssProjectSettingsDialog::Impl {
     QComboBox* frame = new QComboBox;
     SettingSpinBox* factor = new SettingSpinBox(3, 0.001, 1);
     SettingSpinBox* fixedError =
-        named("gnssBaselineFixedError", new SettingSpinBox(4, 0, 0.001, " m"));
+        Named("gnssBaselineFixedError", new SettingSpinBox(4, 0, 0.001, " m"));
     SettingSpinBox* proportionalError =
-        named("gnssBaselineProportionalError", new SettingSpinBox(2, 0, 0.1, " ppm"));
+        Named("gnssBaselineProportionalError", new SettingSpinBox(2, 0, 0.1, " ppm"));
     QComboBox* standard = new QComboBox;
     QComboBox* grade = new QComboBox;
     GnssDataTable* limits = MakeDataTable("gnssGradeLimits", {"参数名称", "值"});
@@ -92,14 +92,14 @@ GnssProjectSettingsDialog::GnssProjectSettingsDialog(GnssStateController& state,
         "新工程默认采用 GB/T 18314—2024 D级，设置网参考因子默认为 10；建议网参考因子由每次平差残差自动计算。工程名称可以留空；坐标框架固定为 CGCS2000。没有坐标历元时仍可计算，但不进行历元转换。规范参数由程序内置，不能手工改写；报告只采用当前选中的规范和等级，不混用其他限差。");
     note->setStyleSheet("color:#52647a;padding:4px 2px");
     auto* buttons = MakeOkCancelBox(this);
-    setLayout(column({
-        group("工程",
-              form({{"工程名称", m->name}, {"坐标框架", m->frame}, {"设置网参考因子", m->factor}})),
-        group(
+    setLayout(Column({
+        Group("工程",
+              Form({{"工程名称", m->name}, {"坐标框架", m->frame}, {"设置网参考因子", m->factor}})),
+        Group(
             "基线分量检核",
-            form({{"固定误差", m->fixedError}, {"比例误差", m->proportionalError}, {{}, formula}})),
-        grow(group("规范限差", column({form({{"测量规范", m->standard}, {"控制等级", m->grade}}),
-                                       "等级参数（只读）", grow(m->limits)}))),
+            Form({{"固定误差", m->fixedError}, {"比例误差", m->proportionalError}, {{}, formula}})),
+        Grow(Group("规范限差", Column({Form({{"测量规范", m->standard}, {"控制等级", m->grade}}),
+                                       "等级参数（只读）", Grow(m->limits)}))),
         note,
         buttons,
     }));

@@ -25,20 +25,20 @@ constexpr uint OfferedPlaneCounts = 10;
 } // namespace
 
 struct GnssProjectionPlanePage::Impl {
-    QComboBox* count = named("gnssPlaneCount", new QComboBox);
-    QCheckBox* externalOrigin = named("gnssPlaneExternalOrigin", new QCheckBox("有外部起算点"));
-    QDoubleSpinBox* heightDifference = named("gnssPlaneHeightDifference", new QDoubleSpinBox);
+    QComboBox* count = Named("gnssPlaneCount", new QComboBox);
+    QCheckBox* externalOrigin = Named("gnssPlaneExternalOrigin", new QCheckBox("有外部起算点"));
+    QDoubleSpinBox* heightDifference = Named("gnssPlaneHeightDifference", new QDoubleSpinBox);
     QSpinBox* consecutive = new QSpinBox;
-    QPushButton* generate = iconButton("gnssPlaneAuto", "生成投影面", "planes");
-    QPushButton* update = iconButton("gnssPlaneUpdate", "更新", "refresh");
-    QPushButton* calculate = iconButton("gnssPlaneCalculate", "一点一方向计算", "planes");
-    QLabel* summary = named("gnssPlaneSummary", new QLabel);
-    QPushButton* exportResults = iconButton("gnssPlaneExport", "导出成果", "report");
+    QPushButton* generate = IconButton("gnssPlaneAuto", "生成投影面", "planes");
+    QPushButton* update = IconButton("gnssPlaneUpdate", "更新", "refresh");
+    QPushButton* calculate = IconButton("gnssPlaneCalculate", "一点一方向计算", "planes");
+    QLabel* summary = Named("gnssPlaneSummary", new QLabel);
+    QPushButton* exportResults = IconButton("gnssPlaneExport", "导出成果", "report");
     GnssPlaneTable* planes = new GnssPlaneTable;
     Points* points = new Points;
-    QPushButton* up = named("gnssPlanePointUp", new QPushButton("上移"));
-    QPushButton* down = named("gnssPlanePointDown", new QPushButton("下移"));
-    QCheckBox* onlyCurrent = named("gnssPlaneOnlyCurrent", new QCheckBox("只看当前段"));
+    QPushButton* up = Named("gnssPlanePointUp", new QPushButton("上移"));
+    QPushButton* down = Named("gnssPlanePointDown", new QPushButton("下移"));
+    QCheckBox* onlyCurrent = Named("gnssPlaneOnlyCurrent", new QCheckBox("只看当前段"));
 
     QLayout* makeSettingsRow() const
     {
@@ -56,18 +56,18 @@ struct GnssProjectionPlanePage::Impl {
         // Else each key would be sent, and the refresh would write over what is half typed.
         heightDifference->setKeyboardTracking(false);
         consecutive->setKeyboardTracking(false);
-        return row({"投影面个数", count, externalOrigin, "分段高差", heightDifference,
+        return Row({"投影面个数", count, externalOrigin, "分段高差", heightDifference,
                     consecutiveLabel, consecutive, Stretch()});
     }
 
     QWidget* makeTables() const
     {
         auto* angles = CreateAngleDisplayButton(points, Points::Latitude, Points::Longitude);
-        auto* splitter = named("gnssPlaneSplitter", new QSplitter(Qt::Vertical));
+        auto* splitter = Named("gnssPlaneSplitter", new QSplitter(Qt::Vertical));
         splitter->addWidget(planes);
         splitter->addWidget(
-            panel(padded(column({row({"点位与投影变形", Stretch(), up, down, onlyCurrent, angles}),
-                                 grow(points)}),
+            Panel(Padded(Column({Row({"点位与投影变形", Stretch(), up, down, onlyCurrent, angles}),
+                                 Grow(points)}),
                          0)));
         splitter->setStretchFactor(1, 1);
         splitter->setSizes({210, 450});
@@ -79,10 +79,10 @@ GnssProjectionPlanePage::GnssProjectionPlanePage(GnssContext& context)
     : GnssPage(context), m(std::make_unique<Impl>())
 {
     setObjectName("gnssProjectionPlanePage");
-    setLayout(column({
+    setLayout(Column({
         m->makeSettingsRow(),
-        row({m->generate, m->update, m->calculate, grow(m->summary), m->exportResults}),
-        grow(m->makeTables()),
+        Row({m->generate, m->update, m->calculate, Grow(m->summary), m->exportResults}),
+        Grow(m->makeTables()),
     }));
     layout()->setContentsMargins(0, 4, 0, 0);
     layout()->setSpacing(6);

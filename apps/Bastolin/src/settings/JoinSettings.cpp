@@ -10,7 +10,7 @@ namespace DuVazuVa {
 namespace {
 
 template <class Dialog>
-void bindSettingsDialog(GnssContext& context, const QString& command)
+void BindSettingsDialog(GnssContext& context, const QString& command)
 {
     context.ribbon.bind(command, [&context] {
         if (!context.state.isLocked() &&
@@ -21,12 +21,12 @@ void bindSettingsDialog(GnssContext& context, const QString& command)
 
 } // namespace
 
-void joinSettings(GnssContext& context)
+void JoinSettings(GnssContext& context)
 {
     context.addPage<GnssProjectionPlanePage>(GnssPageId::Planes);
     context.addController<GnssDroneController>();
-    bindSettingsDialog<GnssProjectSettingsDialog>(context, "gnssProjectSettings");
-    bindSettingsDialog<GnssCoordinateSettingsDialog>(context, "gnssCoordinateSettings");
+    BindSettingsDialog<GnssProjectSettingsDialog>(context, "gnssProjectSettings");
+    BindSettingsDialog<GnssCoordinateSettingsDialog>(context, "gnssCoordinateSettings");
 
     QObject::connect(&context.requests, &GnssRequests::showAntennaLibrary, &context.controllers,
                      [&context] { GnssAntennaManagerDialog(&context.window).exec(); });

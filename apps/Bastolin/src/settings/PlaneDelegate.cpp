@@ -12,14 +12,14 @@
 namespace DuVazuVa {
 namespace {
 
-TieRole roleOf(const QModelIndex& index)
+TieRole RoleOf(const QModelIndex& index)
 {
     return TieRole(index.data(PlaneDelegate::TieRoleRole).toInt());
 }
 
-bool isMarked(const QModelIndex& index)
+bool IsMarked(const QModelIndex& index)
 {
-    return roleOf(index) != TieRole::None || index.data(PlaneDelegate::OnPlaneRole).toBool();
+    return RoleOf(index) != TieRole::None || index.data(PlaneDelegate::OnPlaneRole).toBool();
 }
 
 } // namespace
@@ -27,14 +27,14 @@ bool isMarked(const QModelIndex& index)
 void PlaneDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const
 {
     GnssThemeTableDelegate::initStyleOption(option, index);
-    const bool dark = RoVuzizUi::isDarkPalette(option->palette);
-    if (isMarked(index))
-        RoVuzizUi::colorPlanePoint(*option, roleOf(index), dark);
+    const bool dark = RoVuzizUi::IsDarkPalette(option->palette);
+    if (IsMarked(index))
+        RoVuzizUi::ColorPlanePoint(*option, RoleOf(index), dark);
     if (option->state & QStyle::State_Selected)
-        RoVuzizUi::colorPlaneSelection(*option, dark);
+        RoVuzizUi::ColorPlaneSelection(*option, dark);
     if (index.data(AlertRole).toBool())
-        RoVuzizUi::colorOverLimit(*option, dark);
-    if (roleOf(index) != TieRole::None && (index.column() == GnssPlanePointTable::Name ||
+        RoVuzizUi::ColorOverLimit(*option, dark);
+    if (RoleOf(index) != TieRole::None && (index.column() == GnssPlanePointTable::Name ||
                                            index.column() == GnssPlanePointTable::Role))
         option->font.setBold(true);
 }
@@ -43,8 +43,8 @@ void PlaneDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,
                           const QModelIndex& index) const
 {
     GnssThemeTableDelegate::paint(painter, option, index);
-    if (index.column() == GnssPlanePointTable::Name && isMarked(index))
-        RoVuzizUi::paintPlanePointBar(*painter, option.rect, roleOf(index));
+    if (index.column() == GnssPlanePointTable::Name && IsMarked(index))
+        RoVuzizUi::PaintPlanePointBar(*painter, option.rect, RoleOf(index));
 }
 
 void SetUpPlaneTable(GnssDataTable* table, PlaneDelegate* delegate)

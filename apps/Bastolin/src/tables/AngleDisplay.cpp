@@ -19,7 +19,7 @@ constexpr char LongitudeProperty[] = "angleLongitudeColumn";
 constexpr char MixedProperty[] = "angleMixedCoordinates";
 constexpr char DecimalProperty[] = "angleDecimalDegrees";
 
-bool isGeographicRow(const QModelIndex& index, int latitudeColumn, int longitudeColumn)
+bool IsGeographicRow(const QModelIndex& index, int latitudeColumn, int longitudeColumn)
 {
     const auto text = [&](int column) {
         return ToUtf8StdString(index.siblingAtColumn(column).data().toString());
@@ -48,10 +48,10 @@ QPushButton* CreateAngleDisplayButton(GnssDataTable* table, int latitudeColumn, 
         table->scheduleColumnFit();
     };
     const QString key = "Gnss/TableAngleDisplay/" + table->objectName();
-    show(openGnssSettings().value(key).toBool());
+    show(OpenGnssSettings().value(key).toBool());
     QObject::connect(button, &QPushButton::clicked, table, [table, show, key] {
         const bool decimal = !table->property(DecimalProperty).toBool();
-        openGnssSettings().setValue(key, decimal);
+        OpenGnssSettings().setValue(key, decimal);
         show(decimal);
     });
     return button;
@@ -61,7 +61,7 @@ QWidget* CreateAngleDisplayBar(GnssDataTable* table, int latitudeColumn, int lon
 {
     using namespace RoVuzizUi;
     auto* button = CreateAngleDisplayButton(table, latitudeColumn, longitudeColumn);
-    return panel(padded(row({Stretch(), button}), 0));
+    return Panel(Padded(Row({Stretch(), button}), 0));
 }
 
 QString FormatAngleCell(const QWidget* table, const QModelIndex& index)
@@ -75,7 +75,7 @@ QString FormatAngleCell(const QWidget* table, const QModelIndex& index)
     if (!isLatitude && index.column() != longitudeColumn)
         return text;
     if (table->property(MixedProperty).toBool() &&
-        !isGeographicRow(index, latitudeColumn, longitudeColumn))
+        !IsGeographicRow(index, latitudeColumn, longitudeColumn))
         return text;
 
     double degrees = 0;

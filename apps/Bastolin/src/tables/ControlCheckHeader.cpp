@@ -7,13 +7,13 @@ namespace {
 
 constexpr int Gap = 5; // between box and text
 
-QSize indicatorSize(const QWidget* header)
+QSize IndicatorSize(const QWidget* header)
 {
     return {header->style()->pixelMetric(QStyle::PM_IndicatorWidth, nullptr, header),
             header->style()->pixelMetric(QStyle::PM_IndicatorHeight, nullptr, header)};
 }
 
-QStyle::State styleState(int checkState)
+QStyle::State StyleState(int checkState)
 {
     if (checkState == Qt::Checked)
         return QStyle::State_On;
@@ -42,14 +42,14 @@ void ControlCheckHeader::paintSection(QPainter* painter, const QRect& rect, int 
     style()->drawControl(QStyle::CE_Header, &header, painter, this);
     painter->restore();
 
-    const QSize side = indicatorSize(this);
+    const QSize side = IndicatorSize(this);
     const QSize both(side.width() + Gap + fontMetrics().horizontalAdvance(text), rect.height());
     const QRect content = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, both, rect);
     const QVariant usable = model()->headerData(section, orientation(), Qt::UserRole);
     QStyleOptionButton box;
     box.initFrom(this);
     box.rect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignVCenter, side, content);
-    box.state = styleState(checkState.toInt());
+    box.state = StyleState(checkState.toInt());
     if (isEnabled() && (!usable.isValid() || usable.toBool()))
         box.state |= QStyle::State_Enabled;
     else
@@ -64,7 +64,7 @@ QSize ControlCheckHeader::sectionSizeFromContents(int section) const
     const QSize size = QHeaderView::sectionSizeFromContents(section);
     if (!model()->headerData(section, orientation(), Qt::CheckStateRole).isValid())
         return size;
-    const QSize side = indicatorSize(this);
+    const QSize side = IndicatorSize(this);
     return {size.width() + side.width() + Gap, std::max(size.height(), side.height() + 6)};
 }
 

@@ -9,7 +9,7 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-bool constraintsArePending(const GnssStateController& state)
+bool ConstraintsArePending(const GnssStateController& state)
 {
     return state.pendingConstraints().horizontal || state.pendingConstraints().vertical;
 }
@@ -48,7 +48,7 @@ QString ControlUseText(ControlPointUse use)
 const ControlScreeningResult* CurrentScreening(const GnssStateController& state)
 {
     const auto& controller = state.controller();
-    return controller.HasCurrentScreening() && !constraintsArePending(state)
+    return controller.HasCurrentScreening() && !ConstraintsArePending(state)
                ? &controller.ScreeningResult()
                : nullptr;
 }
@@ -72,7 +72,7 @@ QString ScreeningMessage(const GnssStateController& state)
 
 QString ControlScreeningStatusText(const GnssStateController& state, const ControlPoint& point)
 {
-    if (constraintsArePending(state))
+    if (ConstraintsArePending(state))
         return "正在更新选择…";
     if (!ConstrainsAnyComponent(point))
         return "不参与";

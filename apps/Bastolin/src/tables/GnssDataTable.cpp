@@ -38,7 +38,7 @@ public:
     }
 };
 
-QStyle* tableStyle()
+QStyle* TableStyle()
 {
     static QPointer<QStyle> style;
     if (!style) {
@@ -92,7 +92,7 @@ bool NumericTableItem::operator<(const QTableWidgetItem& other) const
 GnssDataTable::GnssDataTable(QWidget* parent) : QTableWidget(parent)
 {
     setItemDelegate(new GnssThemeTableDelegate(this));
-    setStyle(tableStyle());
+    setStyle(TableStyle());
     setHorizontalScrollMode(ScrollPerPixel);
     verticalHeader()->setDefaultAlignment(Qt::AlignCenter);
     prepareHeader();

@@ -8,7 +8,7 @@
 namespace DuVazuVa {
 namespace {
 
-QColor brightened(const QColor& color)
+QColor Brightened(const QColor& color)
 {
     switch (color.rgb() & RGB_MASK) {
     case 0x555555:
@@ -32,9 +32,9 @@ void GnssThemeTableDelegate::initStyleOption(QStyleOptionViewItem* option,
         option->text = FormatAngleCell(table, index);
 
     QPalette& palette = option->palette;
-    if (RoVuzizUi::isDarkPalette(palette) && !index.data(Qt::BackgroundRole).isValid()) {
+    if (RoVuzizUi::IsDarkPalette(palette) && !index.data(Qt::BackgroundRole).isValid()) {
         const QColor color = palette.color(QPalette::Text);
-        if (const QColor bright = brightened(color); bright != color)
+        if (const QColor bright = Brightened(color); bright != color)
             palette.setColor(QPalette::Text, bright);
     }
 }

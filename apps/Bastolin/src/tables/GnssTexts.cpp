@@ -14,7 +14,7 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-bool equalsIgnoringCase(const QString& text, const char* other)
+bool EqualsIgnoringCase(const QString& text, const char* other)
 {
     return text.compare(QLatin1String(other), Qt::CaseInsensitive) == 0;
 }
@@ -73,10 +73,10 @@ QString AdjustmentModeName(AdjustmentMode mode)
 
 QString ObservationModeText(const QString& storedMode)
 {
-    if (equalsIgnoringCase(storedMode, "Static") ||
-        equalsIgnoringCase(storedMode, "Static or fast static"))
+    if (EqualsIgnoringCase(storedMode, "Static") ||
+        EqualsIgnoringCase(storedMode, "Static or fast static"))
         return "静态";
-    if (equalsIgnoringCase(storedMode, "Kinematic") || equalsIgnoringCase(storedMode, "PpkPoint") ||
+    if (EqualsIgnoringCase(storedMode, "Kinematic") || EqualsIgnoringCase(storedMode, "PpkPoint") ||
         storedMode == u"记录点" || storedMode == u"动态 PPK")
         return "动态";
     return storedMode;
@@ -94,10 +94,10 @@ QString SolutionStatusText(const Baseline& baseline)
         return "单点";
     if (status == u"DGPS")
         return "码差分";
-    if (equalsIgnoringCase(status, "Fixed"))
+    if (EqualsIgnoringCase(status, "Fixed"))
         return baseline.frequencyMode.ends_with("固定") ? ToQString(baseline.frequencyMode)
                                                         : "固定";
-    return equalsIgnoringCase(status, "Float") ? "浮点" : status;
+    return EqualsIgnoringCase(status, "Float") ? "浮点" : status;
 }
 
 QStringList ToQStringList(const std::vector<std::string>& texts)

@@ -33,7 +33,7 @@ inline constexpr SwitchColumn SwitchColumns[] = {
 };
 
 /// Null for any other column.
-inline const SwitchColumn* findSwitch(int column)
+inline const SwitchColumn* FindSwitch(int column)
 {
     return JqShared::FindRecord(SwitchColumns, &SwitchColumn::column, column);
 }

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int RowIndexRole = Qt::UserRole + 10;
 
-void applyLook(QTableWidgetItem& item, CellLook look)
+void ApplyLook(QTableWidgetItem& item, CellLook look)
 {
     using enum CellLook;
     if (look == Alert || look == Bad)
@@ -96,7 +96,7 @@ void TableContent::putCell(int tableRow, int column, std::size_t index)
     const TableRow& row = m_rows[index];
     const TableCell& cell = row.cells[column];
     QTableWidgetItem* item = m_table->makeCell(column, cell.text);
-    applyLook(*item, cell.look);
+    ApplyLook(*item, cell.look);
     if (!cell.toolTip.isEmpty())
         item->setToolTip(cell.toolTip);
     if (cell.sortValue)

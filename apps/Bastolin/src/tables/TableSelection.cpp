@@ -8,7 +8,7 @@ namespace {
 
 enum CheckRole { KindRole = Qt::UserRole, NameRole, BaselinesRole };
 
-std::optional<GnssCheckKey> checkOf(const QTableWidgetItem* item)
+std::optional<GnssCheckKey> CheckOf(const QTableWidgetItem* item)
 {
     if (!item || !item->data(KindRole).isValid())
         return std::nullopt;
@@ -16,7 +16,7 @@ std::optional<GnssCheckKey> checkOf(const QTableWidgetItem* item)
                         item->data(NameRole).toString(), item->data(BaselinesRole).toStringList()};
 }
 
-bool matchesSelection(const GnssCheckKey& check, const GnssSelectionController& selection)
+bool MatchesSelection(const GnssCheckKey& check, const GnssSelectionController& selection)
 {
     if (selection.check())
         return check == *selection.check();
@@ -85,15 +85,15 @@ void SetRowCheck(QTableWidgetItem& firstCell, const GnssCheckKey& check)
 void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selection)
 {
     SelectTableRows(table, 0, [&](const QTableWidgetItem& item) {
-        const auto check = checkOf(&item);
-        return check && matchesSelection(*check, selection);
+        const auto check = CheckOf(&item);
+        return check && MatchesSelection(*check, selection);
     });
 }
 
 void ConnectResultSignals(QTableWidget* table, GnssSelectionController& selection)
 {
     QObject::connect(table, &QTableWidget::cellClicked, &selection, [table, &selection](int row) {
-        if (const auto check = checkOf(table->item(row, 0)))
+        if (const auto check = CheckOf(table->item(row, 0)))
             selection.selectQualityCheck(*check);
     });
 }

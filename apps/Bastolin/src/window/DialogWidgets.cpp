@@ -66,10 +66,10 @@ void ShowReasons(QWidget* parent, const QString& title, const QString& summary,
     QDialog dialog(parent);
     dialog.setObjectName(name + "Dialog");
     dialog.setWindowTitle(title);
-    auto* list = named(name + "Reasons", new QPlainTextEdit(reasons));
+    auto* list = Named(name + "Reasons", new QPlainTextEdit(reasons));
     list->setReadOnly(true);
     dialog.setLayout(
-        RoVuzizUi::column({MakeTextLabel(summary), RoVuzizUi::grow(list), MakeCloseBox(&dialog)}));
+        RoVuzizUi::Column({MakeTextLabel(summary), RoVuzizUi::Grow(list), MakeCloseBox(&dialog)}));
     dialog.resize(680, 400);
     dialog.exec();
 }

@@ -25,7 +25,7 @@ namespace {
 
 constexpr int LogLines = 2000;
 
-QSplitter* makeSplitter(QWidget* left, QWidget* right, const QList<int>& sizes, int growing,
+QSplitter* MakeSplitter(QWidget* left, QWidget* right, const QList<int>& sizes, int growing,
                         const QString& toolTip)
 {
     auto* splitter = new QSplitter;
@@ -81,10 +81,10 @@ GnssAdjustmentWindow::Impl::~Impl()
 void GnssAdjustmentWindow::Impl::buildWorkspace()
 {
     auto* views =
-        makeSplitter(new GnssNavigator(context), pages, {178, 922}, 1, "拖动调整左侧浏览树宽度");
+        MakeSplitter(new GnssNavigator(context), pages, {178, 922}, 1, "拖动调整左侧浏览树宽度");
     views->setObjectName("gnssNavigationSplitter");
     auto* all =
-        makeSplitter(views, pages->propertyArea(), {1100, 280}, 0, "拖动可调整或折叠属性区");
+        MakeSplitter(views, pages->propertyArea(), {1100, 280}, 0, "拖动可调整或折叠属性区");
     all->setCollapsible(1, true);
 
     log->setObjectName("gnssLog");
@@ -97,7 +97,7 @@ void GnssAdjustmentWindow::Impl::buildWorkspace()
     });
 
     workspace->setObjectName("gnssWorkspace");
-    workspace->setLayout(padded(column({grow(all), log}), 8, 8));
+    workspace->setLayout(Padded(Column({Grow(all), log}), 8, 8));
     workspace->layout()->setContentsMargins(10, 8, 10, 8);
     window.setCentralWidget(workspace);
     window.setStatusBar(statusBar);
@@ -108,8 +108,8 @@ void GnssAdjustmentWindow::Impl::bindOwnCommands()
     ribbon.bind("gnssShowLog",
                 [this] { log->setVisible(ribbon.action("gnssShowLog")->isChecked()); });
     ribbon.bind("gnssHelp", [this] { ShowHelpDialog(&window); });
-    ribbon.bind("gnssCheckUpdate", [this] { checkForUpdates(&window); });
-    ribbon.bind("gnssAboutJq", [this] { showAboutDialog(&window); });
+    ribbon.bind("gnssCheckUpdate", [this] { CheckForUpdates(&window); });
+    ribbon.bind("gnssAboutJq", [this] { ShowAboutDialog(&window); });
 }
 
 void GnssAdjustmentWindow::Impl::applyTheme()
@@ -123,8 +123,8 @@ void GnssAdjustmentWindow::Impl::applyTheme()
 GnssAdjustmentWindow::GnssAdjustmentWindow(QWidget* parent)
     : RibbonWindow(parent), m(std::make_unique<Impl>(*this))
 {
-    setWindowIcon(gnssIcon("app"));
-    placeOnScreen(*this, {1380, 900}, {1050, 640});
+    setWindowIcon(GnssIcon("app"));
+    PlaceOnScreen(*this, {1380, 900}, {1050, 640});
     m->buildWorkspace();
     m->bindOwnCommands();
     connect(&m->state, &GnssStateController::refreshed, this, [this] {
@@ -135,10 +135,10 @@ GnssAdjustmentWindow::GnssAdjustmentWindow(QWidget* parent)
         m->statusBar->setNetworkTitleVisible(page == GnssPageId::Network);
     });
 
-    joinBaselines(m->context);
-    joinEditors(m->context);
-    joinResults(m->context);
-    joinSettings(m->context);
+    JoinBaselines(m->context);
+    JoinEditors(m->context);
+    JoinResults(m->context);
+    JoinSettings(m->context);
 
     m->applyTheme();
     m->pages->showPage(GnssPageId::Network);

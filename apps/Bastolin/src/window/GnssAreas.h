@@ -5,9 +5,9 @@ namespace DuVazuVa {
 
 struct GnssContext;
 
-void joinBaselines(GnssContext& context);
-void joinEditors(GnssContext& context);
-void joinResults(GnssContext& context);
-void joinSettings(GnssContext& context);
+void JoinBaselines(GnssContext& context);
+void JoinEditors(GnssContext& context);
+void JoinResults(GnssContext& context);
+void JoinSettings(GnssContext& context);
 
 } // namespace DuVazuVa

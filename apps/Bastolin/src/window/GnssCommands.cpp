@@ -2,7 +2,7 @@
 
 namespace DuVazuVa {
 
-std::span<const GnssCommand> gnssCommands()
+std::span<const GnssCommand> GnssCommands()
 {
     using enum CommandNeed;
     // clang-format off

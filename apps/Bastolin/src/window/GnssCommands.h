@@ -30,6 +30,6 @@ struct GnssCommand {
 };
 
 /// In ribbon order.
-std::span<const GnssCommand> gnssCommands();
+std::span<const GnssCommand> GnssCommands();
 
 } // namespace DuVazuVa

@@ -31,7 +31,7 @@ void ShowHelpDialog(QWidget* owner)
                          &QPushButton::clicked, &dialog, [page = tree + '/' + GuidesPage] {
                              QDesktopServices::openUrl(QUrl::fromLocalFile(page));
                          });
-    dialog.setLayout(RoVuzizUi::column({text, buttons}));
+    dialog.setLayout(RoVuzizUi::Column({text, buttons}));
     dialog.exec();
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 constexpr char UnicodeMenuProperty[] = "gnssUnicodeMenu";
 
-QString standardIconName(const QString& entryText)
+QString StandardIconName(const QString& entryText)
 {
     static const std::pair<const char*, QStringList> icons[] = {
         {"undo", {"undo", "撤销", "撤消"}},
@@ -35,14 +35,14 @@ QString standardIconName(const QString& entryText)
 
 } // namespace
 
-QIcon gnssIcon(const QString& name)
+QIcon GnssIcon(const QString& name)
 {
     static QHash<QString, QIcon> loaded;
     if (loaded.isEmpty())
         qAddPostRoutine([] { loaded.clear(); }); // pixmaps mustn't outlive the application
     if (!loaded.contains(name)) {
         const QString path = ":/Bastolin/Resources/resources/icons/" + name + ".svg";
-        loaded[name] = QFile::exists(path) ? QIcon(path) : RoVuzizUi::sharedRibbonIcon(name);
+        loaded[name] = QFile::exists(path) ? QIcon(path) : RoVuzizUi::SharedRibbonIcon(name);
     }
     return loaded[name];
 }
@@ -54,11 +54,11 @@ void ApplyMenuIcons(QMenu* menu)
             continue;
         QMenu* submenu = action->menu();
         if (action->icon().isNull()) {
-            QString name = standardIconName(action->text());
+            QString name = StandardIconName(action->text());
             if (name.isEmpty() && menu->property(UnicodeMenuProperty).toBool())
                 name = "menu-symbol";
             if (!name.isEmpty())
-                action->setIcon(gnssIcon(name));
+                action->setIcon(GnssIcon(name));
             if (name == "menu-symbol" && submenu)
                 submenu->setProperty(UnicodeMenuProperty, true);
         }

@@ -45,7 +45,7 @@ public:
         auto complete = [this, done = std::move(done)](Result result) mutable {
             finish([&] { done(std::move(result)); });
         };
-        startGuarded(m_job, Result{}, std::move(work), std::move(complete));
+        StartGuarded(m_job, Result{}, std::move(work), std::move(complete));
         return true;
     }
 

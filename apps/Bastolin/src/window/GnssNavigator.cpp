@@ -15,22 +15,22 @@ enum Role {
     CheckBaselinesRole,
 };
 
-bool isEntry(const QTreeWidgetItem* item)
+bool IsEntry(const QTreeWidgetItem* item)
 {
     return item && item->data(0, KindRole).isValid();
 }
 
-GnssPageId pageOf(const QTreeWidgetItem* item)
+GnssPageId PageOf(const QTreeWidgetItem* item)
 {
     return GnssPageId(item->data(0, PageRole).toInt());
 }
 
-bool listsLoops(GnssPageId page)
+bool ListsLoops(GnssPageId page)
 {
     return page == GnssPageId::SynchronousLoops || page == GnssPageId::AsynchronousLoops;
 }
 
-NavigatorEntry entryOf(const QTreeWidgetItem* item)
+NavigatorEntry EntryOf(const QTreeWidgetItem* item)
 {
     const QString key = item->data(0, KeyRole).toString();
     return {NavigatorEntry::Kind(item->data(0, KindRole).toInt()),
@@ -40,7 +40,7 @@ NavigatorEntry entryOf(const QTreeWidgetItem* item)
              item->data(0, CheckBaselinesRole).toStringList()}};
 }
 
-QTreeWidgetItem* makeItem(const NavigatorEntry& entry, GnssPageId page, const QIcon& icon)
+QTreeWidgetItem* MakeItem(const NavigatorEntry& entry, GnssPageId page, const QIcon& icon)
 {
     auto* item = new QTreeWidgetItem({entry.text});
     item->setToolTip(0, entry.text);
@@ -51,23 +51,23 @@ QTreeWidgetItem* makeItem(const NavigatorEntry& entry, GnssPageId page, const QI
     if (entry.kind == NavigatorEntry::Check) {
         item->setData(0, CheckKindRole, int(entry.check.kind));
         item->setData(0, CheckBaselinesRole, entry.check.baselineIds);
-        if (listsLoops(page))
+        if (ListsLoops(page))
             item->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
     }
     return item;
 }
 
 /// The pages that can list what is current, in the order in which they are tried.
-std::vector<GnssPageId> pagesToSearch(const GnssSelectionController& selection)
+std::vector<GnssPageId> PagesToSearch(const GnssSelectionController& selection)
 {
     using enum GnssPageId;
     const GnssPageId source = selection.sourcePage();
     if (const auto& check = selection.check()) {
-        const auto page = pageOfCheck(check->kind);
+        const auto page = PageOfCheck(check->kind);
         return page ? std::vector{*page} : std::vector<GnssPageId>();
     }
     if (selection.isBaseline())
-        return listsLoops(source) ? std::vector{source, Baselines} : std::vector{Baselines};
+        return ListsLoops(source) ? std::vector{source, Baselines} : std::vector{Baselines};
     if (!selection.isPoint())
         return {};
     std::vector pages{Stations, Controls, Points, Comparison};
@@ -95,8 +95,8 @@ GnssNavigator::GnssNavigator(GnssContext& context) : m_context(context)
     connect(this, &QTreeWidget::currentItemChanged, this, &GnssNavigator::select);
     connect(this, &QWidget::customContextMenuRequested, this, &GnssNavigator::showTaskMenu);
     connect(this, &QTreeWidget::itemDoubleClicked, this, [this](QTreeWidgetItem* item) {
-        if (item->parent() && !isEntry(item))
-            m_context.pages.showPage(pageOf(item));
+        if (item->parent() && !IsEntry(item))
+            m_context.pages.showPage(PageOf(item));
     });
 }
 
@@ -105,17 +105,17 @@ void GnssNavigator::addCategories()
     const QHash<QString, QString> groupIcons = {
         {"工程数据", "open"}, {"质量检核", "quality"}, {"平差成果", "report"}};
     QTreeWidgetItem* group = nullptr;
-    for (const GnssPageInfo& page : gnssPages()) {
+    for (const GnssPageInfo& page : GnssPages()) {
         if (!page.group)
             continue;
         if (!group || group->text(0) != page.group) {
             group = new QTreeWidgetItem(this, {page.group});
-            group->setIcon(0, gnssIcon(groupIcons[page.group]));
+            group->setIcon(0, GnssIcon(groupIcons[page.group]));
             group->setFlags(Qt::ItemIsEnabled);
             group->setExpanded(true);
         }
         auto* item = new QTreeWidgetItem(group, {page.title});
-        item->setIcon(0, gnssIcon(page.icon));
+        item->setIcon(0, GnssIcon(page.icon));
         item->setData(0, PageRole, int(page.id));
         m_categories.push_back({page.id, item});
     }
@@ -129,9 +129,9 @@ void GnssNavigator::refresh()
         std::uint64_t(state.pointMode()), std::uint64_t(state.comparisonIndex())};
     if (std::exchange(m_shownInputs, inputs) != inputs) {
         for (Category& category : m_categories) {
-            const bool hasEntries = hasNavigatorEntries(state, category.page);
+            const bool hasEntries = HasNavigatorEntries(state, category.page);
             category.stale = true;
-            category.item->setText(0, navigatorTitle(state, category.page));
+            category.item->setText(0, NavigatorTitle(state, category.page));
             category.item->setChildIndicatorPolicy(
                 hasEntries ? QTreeWidgetItem::ShowIndicator
                            : QTreeWidgetItem::DontShowIndicatorWhenChildless);
@@ -146,16 +146,16 @@ void GnssNavigator::fill(Category& category)
 {
     if (!std::exchange(category.stale, false))
         return;
-    auto entries = navigatorEntries(m_context.state, category.page);
+    auto entries = NavigatorEntries(m_context.state, category.page);
     if (entries == category.entries)
         return;
     category.entries = std::move(entries);
 
-    const QIcon icon = gnssIcon(
-        category.page == GnssPageId::Comparison ? "nav-station" : pageInfo(category.page).icon);
+    const QIcon icon = GnssIcon(
+        category.page == GnssPageId::Comparison ? "nav-station" : PageInfo(category.page).icon);
     QList<QTreeWidgetItem*> children;
     for (const NavigatorEntry& entry : category.entries)
-        children << makeItem(entry, category.page, icon);
+        children << MakeItem(entry, category.page, icon);
     const QSignalBlocker blocker(this);
     qDeleteAll(category.item->takeChildren());
     category.item->addChildren(children);
@@ -167,12 +167,12 @@ void GnssNavigator::fillLoop(QTreeWidgetItem* loop)
         return;
     for (const QString& id : loop->data(0, CheckBaselinesRole).toStringList())
         loop->addChild(
-            makeItem(baselineEntry(m_context.state, id), pageOf(loop), gnssIcon("baseline")));
+            MakeItem(BaselineEntry(m_context.state, id), PageOf(loop), GnssIcon("baseline")));
 }
 
 void GnssNavigator::onExpanded(QTreeWidgetItem* item)
 {
-    if (isEntry(item))
+    if (IsEntry(item))
         return fillLoop(item);
     if (const auto found = std::ranges::find(m_categories, item, &Category::item);
         found != m_categories.end())
@@ -197,7 +197,7 @@ QTreeWidgetItem* GnssNavigator::findSelected(Category& category)
         QTreeWidgetItem* item = category.item->child(index);
         if (isSelected(entry))
             return item;
-        if (selection.isBaseline() && listsLoops(category.page)) {
+        if (selection.isBaseline() && ListsLoops(category.page)) {
             if (const auto member = entry.check.baselineIds.indexOf(selection.key()); member >= 0) {
                 fillLoop(item);
                 return item->child(int(member));
@@ -210,10 +210,10 @@ QTreeWidgetItem* GnssNavigator::findSelected(Category& category)
 void GnssNavigator::showSelection()
 {
     const QSignalBlocker blocker(this);
-    if (QTreeWidgetItem* current = currentItem(); isEntry(current) && isSelected(entryOf(current)))
+    if (QTreeWidgetItem* current = currentItem(); IsEntry(current) && isSelected(EntryOf(current)))
         return current->setSelected(true);
 
-    for (const GnssPageId page : pagesToSearch(m_context.selection)) {
+    for (const GnssPageId page : PagesToSearch(m_context.selection)) {
         if (auto* item = findSelected(*std::ranges::find(m_categories, page, &Category::page))) {
             setCurrentItem(item);
             return scrollToItem(item);
@@ -225,11 +225,11 @@ void GnssNavigator::showSelection()
 
 void GnssNavigator::select(QTreeWidgetItem* item)
 {
-    if (!isEntry(item))
+    if (!IsEntry(item))
         return;
-    const NavigatorEntry entry = entryOf(item);
+    const NavigatorEntry entry = EntryOf(item);
     GnssSelectionController& selection = m_context.selection;
-    selection.setSourcePage(pageOf(item));
+    selection.setSourcePage(PageOf(item));
     if (entry.kind == NavigatorEntry::Check)
         selection.selectQualityCheck(entry.check);
     else
@@ -239,16 +239,16 @@ void GnssNavigator::select(QTreeWidgetItem* item)
 void GnssNavigator::showTaskMenu(const QPoint& position)
 {
     QTreeWidgetItem* item = itemAt(position);
-    if (m_context.state.isLocked() || !isEntry(item))
+    if (m_context.state.isLocked() || !IsEntry(item))
         return;
-    const NavigatorEntry entry = entryOf(item);
+    const NavigatorEntry entry = EntryOf(item);
     if (entry.kind != NavigatorEntry::Baseline)
         return;
     setCurrentItem(item);
 
     QMenu menu(this);
     menu.setObjectName("gnssBaselineMenu");
-    QAction* residuals = menu.addAction(gnssIcon("residual"), "残差序列图", this,
+    QAction* residuals = menu.addAction(GnssIcon("residual"), "残差序列图", this,
                                         [&] { m_context.pages.showResiduals(entry.key); });
     residuals->setObjectName("gnssOpenResidualPlot");
     residuals->setEnabled(m_context.state.findTask(entry.key) != nullptr);

@@ -11,7 +11,7 @@ namespace {
 using Entries = std::vector<NavigatorEntry>;
 
 template <class Record>
-Entries pointEntries(const std::vector<Record>& records, std::string Record::*name)
+Entries PointEntries(const std::vector<Record>& records, std::string Record::*name)
 {
     Entries entries;
     for (const Record& record : records) {
@@ -22,33 +22,33 @@ Entries pointEntries(const std::vector<Record>& records, std::string Record::*na
 }
 
 template <class Vector>
-NavigatorEntry vectorEntry(const Vector& vector)
+NavigatorEntry VectorEntry(const Vector& vector)
 {
     return {NavigatorEntry::Baseline, ToQString(vector.id),
             ToQString(vector.id + "  " + vector.from + " → " + vector.to)};
 }
 
-bool lacksBaseline(const GnssStateController& state, const BaselineTask& task)
+bool LacksBaseline(const GnssStateController& state, const BaselineTask& task)
 {
     return !state.findBaseline(ToQString(task.id));
 }
 
-Entries baselineEntries(const GnssStateController& state)
+Entries BaselineEntries(const GnssStateController& state)
 {
     Entries entries;
     for (const auto& baseline : state.project().baselines)
-        entries.push_back(vectorEntry(baseline));
+        entries.push_back(VectorEntry(baseline));
     for (const auto& task : state.project().tasks)
-        if (lacksBaseline(state, task))
-            entries.push_back(vectorEntry(task));
+        if (LacksBaseline(state, task))
+            entries.push_back(VectorEntry(task));
     return entries;
 }
 
-Entries checkEntries(const GnssStateController& state, GnssPageId page)
+Entries CheckEntries(const GnssStateController& state, GnssPageId page)
 {
     Entries entries;
     for (const auto& item : state.qualityChecks().items) {
-        if (pageOfCheck(item.kind) == page) {
+        if (PageOfCheck(item.kind) == page) {
             const auto check = GnssCheckKey::of(item);
             entries.push_back({NavigatorEntry::Check, check.name, check.name, check});
         }
@@ -56,15 +56,15 @@ Entries checkEntries(const GnssStateController& state, GnssPageId page)
     return entries;
 }
 
-std::size_t checkCount(const GnssStateController& state, GnssPageId page)
+std::size_t CheckCount(const GnssStateController& state, GnssPageId page)
 {
     return std::ranges::count_if(state.qualityChecks().items, [page](const QualityCheckItem& item) {
-        return pageOfCheck(item.kind) == page;
+        return PageOfCheck(item.kind) == page;
     });
 }
 
 /// Of the pages whose title shows it.
-std::optional<std::size_t> shownCount(const GnssStateController& state, GnssPageId page)
+std::optional<std::size_t> ShownCount(const GnssStateController& state, GnssPageId page)
 {
     using enum GnssPageId;
     const Project& project = state.project();
@@ -76,12 +76,12 @@ std::optional<std::size_t> shownCount(const GnssStateController& state, GnssPage
     case Baselines:
         return project.baselines.size() +
                std::ranges::count_if(project.tasks, [&](const BaselineTask& task) {
-                   return lacksBaseline(state, task);
+                   return LacksBaseline(state, task);
                });
     case RepeatedBaselines:
     case SynchronousLoops:
     case AsynchronousLoops:
-        return checkCount(state, page);
+        return CheckCount(state, page);
     default:
         return std::nullopt;
     }
@@ -89,7 +89,7 @@ std::optional<std::size_t> shownCount(const GnssStateController& state, GnssPage
 
 } // namespace
 
-std::optional<GnssPageId> pageOfCheck(QualityCheckKind kind)
+std::optional<GnssPageId> PageOfCheck(QualityCheckKind kind)
 {
     switch (kind) {
     case QualityCheckKind::RepeatedBaseline:
@@ -107,44 +107,44 @@ std::optional<GnssPageId> pageOfCheck(QualityCheckKind kind)
     }
 }
 
-NavigatorEntry baselineEntry(const GnssStateController& state, const QString& id)
+NavigatorEntry BaselineEntry(const GnssStateController& state, const QString& id)
 {
     if (const auto* baseline = state.findBaseline(id))
-        return vectorEntry(*baseline);
+        return VectorEntry(*baseline);
     if (const auto* task = state.findTask(id))
-        return vectorEntry(*task);
+        return VectorEntry(*task);
     return {NavigatorEntry::Baseline, id, id};
 }
 
-Entries navigatorEntries(const GnssStateController& state, GnssPageId page)
+Entries NavigatorEntries(const GnssStateController& state, GnssPageId page)
 {
     using enum GnssPageId;
     const auto& controller = state.controller();
     switch (page) {
     case Stations:
-        return pointEntries(controller.StationCoordinateRows(), &CoordinateRow::name);
+        return PointEntries(controller.StationCoordinateRows(), &CoordinateRow::name);
     case Controls:
-        return pointEntries(state.project().controls, &ControlPoint::id);
+        return PointEntries(state.project().controls, &ControlPoint::id);
     case Baselines:
-        return baselineEntries(state);
+        return BaselineEntries(state);
     case RepeatedBaselines:
     case SynchronousLoops:
     case AsynchronousLoops:
     case Precision:
-        return checkEntries(state, page);
+        return CheckEntries(state, page);
     case Points: {
         const auto* result = state.currentResult(state.pointMode());
-        return result ? pointEntries(result->points, &AdjustedPoint::name) : Entries();
+        return result ? PointEntries(result->points, &AdjustedPoint::name) : Entries();
     }
     case Comparison:
-        return pointEntries(controller.ComparisonRows(state.comparisonIndex()).rows,
+        return PointEntries(controller.ComparisonRows(state.comparisonIndex()).rows,
                             &ComparisonRow::name);
     default:
         return {};
     }
 }
 
-bool hasNavigatorEntries(const GnssStateController& state, GnssPageId page)
+bool HasNavigatorEntries(const GnssStateController& state, GnssPageId page)
 {
     using enum GnssPageId;
     switch (page) {
@@ -153,20 +153,20 @@ bool hasNavigatorEntries(const GnssStateController& state, GnssPageId page)
     case Stations:
         return !state.controller().StationCoordinateRows().empty();
     case Precision:
-        return checkCount(state, page) > 0;
+        return CheckCount(state, page) > 0;
     case Points:
         return state.currentResult(state.pointMode()) != nullptr;
     case Comparison:
         return state.controller().MissingComparisonSources(state.comparisonIndex()).empty();
     default:
-        return shownCount(state, page).value_or(0) > 0;
+        return ShownCount(state, page).value_or(0) > 0;
     }
 }
 
-QString navigatorTitle(const GnssStateController& state, GnssPageId page)
+QString NavigatorTitle(const GnssStateController& state, GnssPageId page)
 {
-    const QString title = pageInfo(page).title;
-    const auto count = shownCount(state, page);
+    const QString title = PageInfo(page).title;
+    const auto count = ShownCount(state, page);
     return count ? title + "  " + QString::number(*count) : title;
 }
 

@@ -18,15 +18,15 @@ struct NavigatorEntry {
     bool operator==(const NavigatorEntry&) const = default;
 };
 
-std::vector<NavigatorEntry> navigatorEntries(const GnssStateController& state, GnssPageId page);
+std::vector<NavigatorEntry> NavigatorEntries(const GnssStateController& state, GnssPageId page);
 /// Whether there would be any; much cheaper than making them.
-bool hasNavigatorEntries(const GnssStateController& state, GnssPageId page);
+bool HasNavigatorEntries(const GnssStateController& state, GnssPageId page);
 /// The page's title, for some with a count.
-QString navigatorTitle(const GnssStateController& state, GnssPageId page);
+QString NavigatorTitle(const GnssStateController& state, GnssPageId page);
 
 /// The page that lists checks of this kind, if any does.
-std::optional<GnssPageId> pageOfCheck(JqDomain::Gnss::QualityCheckKind kind);
+std::optional<GnssPageId> PageOfCheck(JqDomain::Gnss::QualityCheckKind kind);
 /// "id  from → to"; the bare id when it names neither a baseline nor a task.
-NavigatorEntry baselineEntry(const GnssStateController& state, const QString& id);
+NavigatorEntry BaselineEntry(const GnssStateController& state, const QString& id);
 
 } // namespace DuVazuVa

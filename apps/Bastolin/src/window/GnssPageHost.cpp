@@ -28,14 +28,14 @@ GnssPageHost::GnssPageHost(GnssStateController& state, GnssSelectionController& 
 void GnssPageHost::add(GnssPageId id, GnssPage* added)
 {
     int position = 0;
-    for (const auto& info : gnssPages()) {
+    for (const auto& info : GnssPages()) {
         if (info.id == id)
             break;
         position += m_pages.contains(info.id);
     }
     m_pages[id] = added;
     const QSignalBlocker blocker(this); // the first page mustn't fill itself in a half-built window
-    insertTab(position, added, pageInfo(id).title);
+    insertTab(position, added, PageInfo(id).title);
 }
 
 void GnssPageHost::remove(GnssPageId id)

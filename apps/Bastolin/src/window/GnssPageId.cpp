@@ -4,7 +4,7 @@
 
 namespace DuVazuVa {
 
-std::span<const GnssPageInfo> gnssPages()
+std::span<const GnssPageInfo> GnssPages()
 {
     using enum GnssPageId;
     static constexpr GnssPageInfo pages[] = {
@@ -28,9 +28,9 @@ std::span<const GnssPageInfo> gnssPages()
     return pages;
 }
 
-const GnssPageInfo& pageInfo(GnssPageId id)
+const GnssPageInfo& PageInfo(GnssPageId id)
 {
-    return *std::ranges::find(gnssPages(), id, &GnssPageInfo::id);
+    return *std::ranges::find(GnssPages(), id, &GnssPageInfo::id);
 }
 
 } // namespace DuVazuVa

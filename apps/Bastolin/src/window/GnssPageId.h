@@ -34,7 +34,7 @@ struct GnssPageInfo {
 };
 
 /// In the order of the tabs and of the navigator.
-std::span<const GnssPageInfo> gnssPages();
-const GnssPageInfo& pageInfo(GnssPageId id);
+std::span<const GnssPageInfo> GnssPages();
+const GnssPageInfo& PageInfo(GnssPageId id);
 
 } // namespace DuVazuVa

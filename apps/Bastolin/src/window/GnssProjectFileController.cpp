@@ -95,7 +95,7 @@ QString GnssProjectFileController::chooseProjectPath(const QString& title, const
 {
     const OwnFolder folder(name);
     for (;;) {
-        QString path = RoVuzizUi::chooseSaveFile(
+        QString path = RoVuzizUi::ChooseSaveFile(
             &m_context.window, {.title = title, .filter = Filter, .fallback = folder.file()});
         if (path.isEmpty())
             return {};
@@ -161,7 +161,7 @@ void GnssProjectFileController::chooseAndOpen()
     if (!confirmSaveChanges())
         return;
     const QString path =
-        RoVuzizUi::chooseOpenFile(&m_context.window, {"打开控制网工程", Filter, DirectoryKey});
+        RoVuzizUi::ChooseOpenFile(&m_context.window, {"打开控制网工程", Filter, DirectoryKey});
     if (!path.isEmpty())
         openAsync(path);
 }

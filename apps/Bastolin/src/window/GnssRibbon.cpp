@@ -48,12 +48,12 @@ private:
     QToolButton* m_button;
 };
 
-bool worksWithoutProject(const GnssCommand& command)
+bool WorksWithoutProject(const GnssCommand& command)
 {
     return command.need == CommandNeed::Always || command.need == CommandNeed::Idle;
 }
 
-bool isPhotoCommand(const GnssCommand& command)
+bool IsPhotoCommand(const GnssCommand& command)
 {
     using enum CommandNeed;
     return command.need == PhotoInputs || command.need == PhotoResults ||
@@ -67,10 +67,10 @@ GnssRibbon::GnssRibbon(QxRibbon::RibbonWindow& window, GnssStateController& stat
     : m_state(state), m_selection(selection)
 {
     RoVuzizUi::RibbonBuilder builder(&window);
-    for (const GnssCommand& command : gnssCommands()) {
+    for (const GnssCommand& command : GnssCommands()) {
         const RoVuzizUi::RibbonCommand row{.name = command.name,
                                            .text = command.text,
-                                           .icon = gnssIcon(command.icon),
+                                           .icon = GnssIcon(command.icon),
                                            .toolTip = command.toolTip};
         QAction* added = builder.add(command.page, command.group, {row}).first();
         new GnssRibbonTextWidth(builder.group(command.page, command.group)->buttonFor(added));
@@ -143,7 +143,7 @@ QStringList GnssRibbon::unboundCommands() const
 void GnssRibbon::run(std::size_t index)
 {
     const Entry& entry = m_entries[index];
-    if (!m_state.hasProject() && !worksWithoutProject(*entry.command))
+    if (!m_state.hasProject() && !WorksWithoutProject(*entry.command))
         m_state.appendLog("请先创建或打开工程");
     else if (entry.run)
         entry.run();
@@ -155,7 +155,7 @@ void GnssRibbon::updateEnabled()
         const GnssCommand& command = *entry.command;
         const bool enabled = isAvailable(command);
         entry.action->setEnabled(enabled);
-        if (isPhotoCommand(command)) {
+        if (IsPhotoCommand(command)) {
             const std::string problem =
                 command.need == CommandNeed::PhotoInputs ? JqIO::Gnss::RtklibProblem() : "";
             entry.action->setToolTip(!problem.empty() ? ToQString(problem)
@@ -172,7 +172,7 @@ bool GnssRibbon::isAvailable(const GnssCommand& command)
     using JqWorkflow::CoordinateExportKind;
     if (command.need == Always)
         return true;
-    if (m_state.isLocked() || (!m_state.hasProject() && !worksWithoutProject(command)))
+    if (m_state.isLocked() || (!m_state.hasProject() && !WorksWithoutProject(command)))
         return false;
 
     const auto& controller = m_state.controller();

@@ -8,7 +8,7 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-const QualityCheckItem* findCheck(const QualityCheckSet& checks, const GnssCheckKey& key)
+const QualityCheckItem* FindCheck(const QualityCheckSet& checks, const GnssCheckKey& key)
 {
     const auto found = std::ranges::find(checks.items, key, &GnssCheckKey::of);
     return found == checks.items.end() ? nullptr : &*found;
@@ -42,7 +42,7 @@ GnssSelectionController::GnssSelectionController(GnssStateController& state) : m
 
 const QualityCheckItem* GnssSelectionController::checkItem() const
 {
-    return m_check ? findCheck(m_state.qualityChecks(), *m_check) : nullptr;
+    return m_check ? FindCheck(m_state.qualityChecks(), *m_check) : nullptr;
 }
 
 QStringList GnssSelectionController::selectedTaskIds() const
@@ -96,7 +96,7 @@ void GnssSelectionController::selectBaselines(const QStringList& ids)
 
 void GnssSelectionController::selectQualityCheck(const GnssCheckKey& check)
 {
-    if (!findCheck(m_state.qualityChecks(), check))
+    if (!FindCheck(m_state.qualityChecks(), check))
         return;
     GnssCheckKey chosen = check; // may be this object's own
     reset();

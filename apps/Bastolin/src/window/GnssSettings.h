@@ -5,7 +5,7 @@
 namespace DuVazuVa {
 
 /// Where the window remembers the user's choices.
-inline QSettings openGnssSettings()
+inline QSettings OpenGnssSettings()
 {
     return QSettings("RoVuziz", "DuVazuVa");
 }

@@ -14,14 +14,14 @@ namespace {
 
 constexpr int StatusMessageMs = 10000;
 
-QString asOneLine(QString message)
+QString AsOneLine(QString message)
 {
     return message.replace('\n', ' ').replace('\r', ' ');
 }
 
 /// Of two records with one id the first is found.
 template <class Record>
-QHash<QString, std::size_t> indexById(const std::vector<Record>& records)
+QHash<QString, std::size_t> IndexById(const std::vector<Record>& records)
 {
     QHash<QString, std::size_t> index;
     index.reserve(qsizetype(records.size()));
@@ -31,7 +31,7 @@ QHash<QString, std::size_t> indexById(const std::vector<Record>& records)
 }
 
 template <class Record>
-const Record* lookUp(const std::vector<Record>& records, const QHash<QString, std::size_t>& index,
+const Record* LookUp(const std::vector<Record>& records, const QHash<QString, std::size_t>& index,
                      const QString& id)
 {
     const std::size_t position = index.value(id, records.size());
@@ -40,7 +40,7 @@ const Record* lookUp(const std::vector<Record>& records, const QHash<QString, st
 
 } // namespace
 
-QString projectFolder(const Project& project)
+QString ProjectFolder(const Project& project)
 {
     return QFileInfo(ToQString(project.projectFilePath)).absolutePath();
 }
@@ -120,21 +120,21 @@ void GnssStateController::noteProjectReplaced()
 void GnssStateController::updateIndexes() const
 {
     if (const auto version = dataVersion(); std::exchange(m_indexedVersion, version) != version) {
-        m_taskIndex = indexById(project().tasks);
-        m_baselineIndex = indexById(project().baselines);
+        m_taskIndex = IndexById(project().tasks);
+        m_baselineIndex = IndexById(project().baselines);
     }
 }
 
 const BaselineTask* GnssStateController::findTask(const QString& id) const
 {
     updateIndexes();
-    return lookUp(project().tasks, m_taskIndex, id);
+    return LookUp(project().tasks, m_taskIndex, id);
 }
 
 const Baseline* GnssStateController::findBaseline(const QString& id) const
 {
     updateIndexes();
-    return lookUp(project().baselines, m_baselineIndex, id);
+    return LookUp(project().baselines, m_baselineIndex, id);
 }
 
 const ControlPoint* GnssStateController::findControl(const QString& name) const
@@ -200,7 +200,7 @@ const QualityCheckSet& GnssStateController::qualityChecks() const
 void GnssStateController::appendLog(const QString& message)
 {
     appendWindowLog(message);
-    emit statusMessage(asOneLine(message), StatusMessageMs);
+    emit statusMessage(AsOneLine(message), StatusMessageMs);
 }
 
 void GnssStateController::appendWindowLog(const QString& message)
@@ -212,14 +212,14 @@ void GnssStateController::appendWindowLog(const QStringList& lines)
 {
     QStringList cleaned;
     for (const QString& line : lines)
-        cleaned << asOneLine(line);
+        cleaned << AsOneLine(line);
     emit logged(cleaned);
 }
 
 void GnssStateController::showError(const QString& message)
 {
     appendLog(message);
-    showWarning(m_window, "GNSS数据处理", message);
+    ShowWarning(m_window, "GNSS数据处理", message);
 }
 
 bool GnssStateController::finishEdit(const std::string& error)

@@ -26,7 +26,7 @@ struct GnssLiveTask {
 };
 
 /// Where the project's file lies.
-QString projectFolder(const JqDomain::Gnss::Project& project);
+QString ProjectFolder(const JqDomain::Gnss::Project& project);
 
 /// The open project and what the whole window must know about it. Whoever has changed something
 /// calls `refresh`; every view follows by the signals. Window thread only.

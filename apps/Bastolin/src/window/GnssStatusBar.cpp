@@ -9,7 +9,7 @@
 namespace DuVazuVa {
 namespace {
 
-QString stateText(const GnssStateController& state)
+QString StateText(const GnssStateController& state)
 {
     if (state.isOpening())
         return "正在校验工程缓存，暂不可计算";
@@ -52,7 +52,7 @@ GnssStatusBar::GnssStatusBar(GnssStateController& state)
     connect(this, &QStatusBar::messageChanged, this, &GnssStatusBar::updateNetworkTitle);
     connect(&state, &GnssStateController::statusMessage, this, &QStatusBar::showMessage);
     connect(&state, &GnssStateController::refreshed, this,
-            [this, &state] { setStateText(stateText(state)); });
+            [this, &state] { setStateText(StateText(state)); });
 }
 
 void GnssStatusBar::setNetworkTitle(const QString& text, const QString& toolTip)

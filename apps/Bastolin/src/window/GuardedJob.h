@@ -7,7 +7,7 @@ namespace DuVazuVa {
 /// Starts the job so that `done` always gets a result. When `work` throws, or no thread can be
 /// had, that is `blank` with the error's text as its `message`.
 template <class Result, class Work, class Done>
-void startGuarded(JqShared::BackgroundJob& job, const Result& blank, Work work, Done done)
+void StartGuarded(JqShared::BackgroundJob& job, const Result& blank, Work work, Done done)
 {
     const auto failure = [blank] {
         Result result = blank;

@@ -8,24 +8,24 @@
 namespace DuVazuVa {
 
 template <class Object>
-Object* named(const QString& objectName, Object* object)
+Object* Named(const QString& objectName, Object* object)
 {
     object->setObjectName(objectName);
     return object;
 }
 
-inline QPushButton* iconButton(const QString& objectName, const QString& text, const QString& icon,
+inline QPushButton* IconButton(const QString& objectName, const QString& text, const QString& icon,
                                const QString& toolTip = {})
 {
-    auto* button = named(objectName, new QPushButton(gnssIcon(icon), text));
+    auto* button = Named(objectName, new QPushButton(GnssIcon(icon), text));
     button->setToolTip(toolTip);
     return button;
 }
 
-inline QAction* addEntry(QMenu& menu, const QString& objectName, const QString& text,
+inline QAction* AddEntry(QMenu& menu, const QString& objectName, const QString& text,
                          const QString& icon, bool enabled = true)
 {
-    QAction* entry = named(objectName, menu.addAction(gnssIcon(icon), text));
+    QAction* entry = Named(objectName, menu.addAction(GnssIcon(icon), text));
     entry->setEnabled(enabled);
     return entry;
 }

@@ -7,7 +7,7 @@
 namespace DuVazuVa {
 
 /// Never takes the text as markup: messages quote names from the user's files.
-inline void showWarning(QWidget* parent, const QString& title, const QString& text)
+inline void ShowWarning(QWidget* parent, const QString& title, const QString& text)
 {
     QMessageBox box(QMessageBox::Warning, title, text, QMessageBox::Ok, parent);
     box.setTextFormat(Qt::PlainText);
@@ -15,10 +15,10 @@ inline void showWarning(QWidget* parent, const QString& title, const QString& te
 }
 
 /// True for an empty error text; any other is shown.
-inline bool acceptedOrWarn(QWidget* parent, const QString& title, const std::string& error)
+inline bool AcceptedOrWarn(QWidget* parent, const QString& title, const std::string& error)
 {
     if (!error.empty())
-        showWarning(parent, title, ToQString(error));
+        ShowWarning(parent, title, ToQString(error));
     return error.empty();
 }
 

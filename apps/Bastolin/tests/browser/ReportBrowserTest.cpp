@@ -24,7 +24,7 @@ namespace {
 
 class ReportInBrowser : public GnssWindowFixture {
 protected:
-    ReportInBrowser() { DuVazuVa::installReportBrowser(context); }
+    ReportInBrowser() { DuVazuVa::InstallReportBrowser(context); }
 
     QWebEnginePage& page() { return *window.findChild<QWebEngineView*>()->page(); }
 

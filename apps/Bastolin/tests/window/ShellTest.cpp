@@ -26,7 +26,7 @@ protected:
     QStringList enabledCommands()
     {
         QStringList texts;
-        for (const auto& command : gnssCommands())
+        for (const auto& command : GnssCommands())
             if (enabled(command.name))
                 texts << command.text;
         return texts;
@@ -50,13 +50,13 @@ TEST_F(Shell, EveryCommandHasAPictureOfItsOwn)
     QList<QImage> seen;
     QImage blank(32, 32, QImage::Format_ARGB32_Premultiplied);
     blank.fill(0);
-    for (const auto& command : gnssCommands()) {
+    for (const auto& command : GnssCommands()) {
         const QImage image = action(window, command.name)->icon().pixmap(32).toImage();
         EXPECT_FALSE(image.isNull() || image == blank || seen.contains(image)) << command.name;
         seen << image;
     }
-    for (const auto& page : gnssPages())
-        EXPECT_FALSE(gnssIcon(page.icon).isNull()) << page.icon;
+    for (const auto& page : GnssPages())
+        EXPECT_FALSE(GnssIcon(page.icon).isNull()) << page.icon;
 }
 
 TEST_F(Shell, CommandsFollowProjectAndResults)
@@ -190,8 +190,8 @@ TEST_F(Shell, StandardMenuEntriesGetIcons)
     const QAction* other = menu.addAction("别的");
     const QAction* mark = menu.addMenu("插入Unicode控制字符")->addAction("LRM");
     menu.ensurePolished();
-    EXPECT_EQ(copy->icon().cacheKey(), gnssIcon("menu-copy").cacheKey());
-    EXPECT_EQ(mark->icon().cacheKey(), gnssIcon("menu-symbol").cacheKey());
+    EXPECT_EQ(copy->icon().cacheKey(), GnssIcon("menu-copy").cacheKey());
+    EXPECT_EQ(mark->icon().cacheKey(), GnssIcon("menu-symbol").cacheKey());
     EXPECT_TRUE(other->icon().isNull());
 }
 

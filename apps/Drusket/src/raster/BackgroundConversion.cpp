@@ -19,15 +19,15 @@ namespace {
 enum ExitCode { Converted = 0, OptionMissing = 2, NotConverted = 3, ResultNotWritten = 4 };
 
 /// A blank path asks for no file. A reader never sees half of one.
-bool writeJsonFile(const QString& path, const QJsonObject& content)
+bool WriteJsonFile(const QString& path, const QJsonObject& content)
 {
     return path.trimmed().isEmpty() ||
            JqIO::SaveFile(path, QJsonDocument(content).toJson()) == JqIO::SaveOutcome::Saved;
 }
 
-bool writeConversionResultFile(const QString& path, const RasterPackageConversionResult& result)
+bool WriteConversionResultFile(const QString& path, const RasterPackageConversionResult& result)
 {
-    return writeJsonFile(path, {{"success", result.success},
+    return WriteJsonFile(path, {{"success", result.success},
                                 {"canceled", result.canceled},
                                 {"summary", ToQString(result.message)},
                                 {"source", ToQString(result.source)},
@@ -37,10 +37,10 @@ bool writeConversionResultFile(const QString& path, const RasterPackageConversio
                                 {"tileCount", qint64(result.packageInfo.tileCount)}});
 }
 
-bool writeConversionProgressFile(const QString& path,
+bool WriteConversionProgressFile(const QString& path,
                                  const RasterPackageConversionProgress& progress)
 {
-    return writeJsonFile(
+    return WriteJsonFile(
         path, {{"stage", progress.stage},
                {"percentage", progress.percentage},
                {"completedTileCount", qint64(progress.completedTileCount)},
@@ -51,18 +51,18 @@ bool writeConversionProgressFile(const QString& path,
 }
 
 /// About a hundred writes, however many tiles there are. A failed one does not stop the work.
-RasterPackageProgressCallback progressFileWriter(const QString& path)
+RasterPackageProgressCallback ProgressFileWriter(const QString& path)
 {
     return [path, last = std::pair(-1, -1)](const RasterPackageConversionProgress& report) mutable {
         const std::pair now(report.stage, report.percentage);
         if (std::exchange(last, now) != now)
-            writeConversionProgressFile(path, report);
+            WriteConversionProgressFile(path, report);
     };
 }
 
 } // namespace
 
-QString readOptionValue(const QStringList& arguments, const QString& key)
+QString ReadOptionValue(const QStringList& arguments, const QString& key)
 {
     for (qsizetype i = 0; i < arguments.size(); ++i) {
         if (arguments[i].startsWith(key + '='))
@@ -75,26 +75,26 @@ QString readOptionValue(const QStringList& arguments, const QString& key)
 
 int RunBackgroundJqfConversion(const QStringList& arguments)
 {
-    const QString input = readOptionValue(arguments, "--input");
-    const QString output = readOptionValue(arguments, "--output");
-    const QString resultFile = readOptionValue(arguments, "--result-file");
+    const QString input = ReadOptionValue(arguments, "--input");
+    const QString output = ReadOptionValue(arguments, "--output");
+    const QString resultFile = ReadOptionValue(arguments, "--result-file");
     if (input.trimmed().isEmpty() || output.trimmed().isEmpty()) {
         RasterPackageConversionResult refusal;
         refusal.message = "后台转换缺少 --input 或 --output 参数";
-        writeConversionResultFile(resultFile, refusal);
+        WriteConversionResultFile(resultFile, refusal);
         return OptionMissing;
     }
 
     RasterPackageConversionRequest request{input.toStdString(), output.toStdString(),
                                            arguments.contains("--overwrite")};
     bool isNumber = false;
-    if (const int quality = readOptionValue(arguments, "--quality").toInt(&isNumber); isNumber)
+    if (const int quality = ReadOptionValue(arguments, "--quality").toInt(&isNumber); isNumber)
         request.quality = quality;
 
     CPLSetErrorHandler(CPLQuietErrorHandler);
     const auto result = DeVozWorkflow::RasterPackageWorkflow().Build(
-        request, progressFileWriter(readOptionValue(arguments, "--progress-file")));
-    if (!writeConversionResultFile(resultFile, result))
+        request, ProgressFileWriter(ReadOptionValue(arguments, "--progress-file")));
+    if (!WriteConversionResultFile(resultFile, result))
         return ResultNotWritten;
     return result.success ? Converted : NotConverted;
 }

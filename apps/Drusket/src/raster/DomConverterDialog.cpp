@@ -34,7 +34,7 @@ constexpr char T47FileKey[] = "DomConverter.T47FileValue";
 constexpr char BoxTitle[] = "DOM 坐标转换";
 
 /// No more than leaves the buttons of a message box on the screen.
-QString listForBox(const QStringList& paths)
+QString ListForBox(const QStringList& paths)
 {
     constexpr int mostLines = 20;
     return paths.mid(0, mostLines).join('\n') + (paths.size() > mostLines ? "\n…" : "");
@@ -89,20 +89,20 @@ DomConverterDialog::DomConverterDialog(QWidget* parent)
     for (QPushButton* button : {m->start, m->stop, m->clearLog})
         button->setAutoDefault(false);
 
-    auto* fields = grid({
-        {"输入文件：", grow(m->inputs)},
+    auto* fields = Grid({
+        {"输入文件：", Grow(m->inputs)},
         {"输出目录：", m->folder},
         {"T47参数文件：", m->t47->file()},
         {"T47中央子午线：", m->t47->t47Meridian()},
         {"原始坐标中央子午线：", m->t47->sourceMeridian()},
-        {span(row({m->elevation, Stretch(), "输出格式：", m->format}), 2)},
+        {Span(Row({m->elevation, Stretch(), "输出格式：", m->format}), 2)},
     });
     fields->itemAtPosition(0, 0)->setAlignment(Qt::AlignTop);
-    setLayout(padded(column({
-                         padded(fields, 0, 8),
-                         row({m->start, m->stop, Stretch(), m->clearLog}),
+    setLayout(Padded(Column({
+                         Padded(fields, 0, 8),
+                         Row({m->start, m->stop, Stretch(), m->clearLog}),
                          m->progress,
-                         grow(m->log),
+                         Grow(m->log),
                      }),
                      10, 8));
 
@@ -203,7 +203,7 @@ void DomConverterDialog::startTransform()
         return m->log->appendError(refusal);
     RememberLastFilePath(m->folder->path(), OutputFolderKey);
     const OutputPlan plan =
-        planOutputs(inputs, m->folder->path(), m->format->currentData().toString());
+        PlanOutputs(inputs, m->folder->path(), m->format->currentData().toString());
     if (!confirm(plan))
         return;
 
@@ -252,14 +252,14 @@ bool DomConverterDialog::confirm(const OutputPlan& plan)
         m->log->appendError("DOM转换：多个输入文件会生成同名输出，已停止");
         QMessageBox::warning(this, BoxTitle,
                              QString("存在同名输出文件，请调整输入文件名后再转换：\n%1")
-                                 .arg(listForBox(plan.duplicates)));
+                                 .arg(ListForBox(plan.duplicates)));
         return false;
     }
     if (plan.existing.isEmpty())
         return true;
     const QString question = QString("已有 %1 个输出文件，是否覆盖？\n%2")
                                  .arg(plan.existing.size())
-                                 .arg(listForBox(plan.existing));
+                                 .arg(ListForBox(plan.existing));
     if (QMessageBox::question(this, BoxTitle, question, QMessageBox::Yes | QMessageBox::No,
                               QMessageBox::No) == QMessageBox::Yes)
         return true;

@@ -22,8 +22,8 @@ DomToolDialog::DomToolDialog(QWidget* parent)
     transformPage->setWindowFlags(Qt::Widget);
     const int transformTab = m_tabs->addTab(transformPage, "DOM 坐标转换");
     const int jdomTab = m_tabs->addTab(m_jdomPage, "影像转 JDOM");
-    setLayout(padded(column({grow(m_tabs), row({Stretch(), makeCheckUpdateButton(this)})}), 8));
-    placeOnScreen(*this, {920, 680}, {720, 520});
+    setLayout(Padded(Column({Grow(m_tabs), Row({Stretch(), MakeCheckUpdateButton(this)})}), 8));
+    PlaceOnScreen(*this, {920, 680}, {720, 520});
 
     transformPage->setBusyChanged([=, this](bool busy) { m_tabs->setTabEnabled(jdomTab, !busy); });
     m_jdomPage->busyChanged = [=, this](bool busy) { m_tabs->setTabEnabled(transformTab, !busy); };
@@ -33,8 +33,8 @@ void DomToolDialog::applyOptions(const QStringList& arguments)
 {
     if (arguments.contains("--page=jqf"))
         m_tabs->setCurrentWidget(m_jdomPage);
-    const QString input = readOptionValue(arguments, "--input");
-    const QString output = readOptionValue(arguments, "--output");
+    const QString input = ReadOptionValue(arguments, "--input");
+    const QString output = ReadOptionValue(arguments, "--output");
     if (!input.isEmpty() || !output.isEmpty())
         m_jdomPage->setPaths(input, output);
 }

@@ -24,12 +24,12 @@ using namespace RoVuzizUi;
 
 namespace {
 
-QString defaultTargetPath(const QString& source)
+QString DefaultTargetPath(const QString& source)
 {
     return source.isEmpty() ? QString() : JqIO::SiblingPath(source, ".jdom");
 }
 
-QString describe(const RasterPackageSourceInfo& info)
+QString Describe(const RasterPackageSourceInfo& info)
 {
     if (!info.valid)
         return ToQString(info.message);
@@ -72,13 +72,13 @@ JqfConverterPage::JqfConverterPage(QWidget* parent) : QWidget(parent), m(std::ma
     m->log->setMinimumHeight(220);
     for (QPushButton* button : {m->inspect, m->start, m->stop})
         button->setAutoDefault(false); // Enter ends the typing of a path
-    setLayout(padded(column({
-                         grid({{"源 GeoTIFF：", grow(m->source)}, {"目标 JDOM：", m->target}}),
-                         row({"JPEG 质量：", m->quality, m->overwrite, Stretch(), m->inspect}),
+    setLayout(Padded(Column({
+                         Grid({{"源 GeoTIFF：", Grow(m->source)}, {"目标 JDOM：", m->target}}),
+                         Row({"JPEG 质量：", m->quality, m->overwrite, Stretch(), m->inspect}),
                          m->information,
-                         row({grow(m->progress), m->elapsed}),
-                         grow(m->log),
-                         row({Stretch(), m->start, m->stop}),
+                         Row({Grow(m->progress), m->elapsed}),
+                         Grow(m->log),
+                         Row({Stretch(), m->start, m->stop}),
                      }),
                      12, 8));
 
@@ -88,7 +88,7 @@ JqfConverterPage::JqfConverterPage(QWidget* parent) : QWidget(parent), m(std::ma
     });
     connect(m->source->edit(), &QLineEdit::editingFinished, this, [this] {
         if (m->target->path().isEmpty())
-            m->target->setPath(defaultTargetPath(m->source->path()));
+            m->target->setPath(DefaultTargetPath(m->source->path()));
     });
     connect(m->target, &PathField::pathChosen, this, [this](const QString& path) {
         if (!path.endsWith(".jdom", Qt::CaseInsensitive))
@@ -112,7 +112,7 @@ JqfConverterPage::~JqfConverterPage()
 void JqfConverterPage::setPaths(const QString& source, const QString& target)
 {
     m->source->setPath(source);
-    m->target->setPath(target.isEmpty() ? defaultTargetPath(source) : target);
+    m->target->setPath(target.isEmpty() ? DefaultTargetPath(source) : target);
 }
 
 void JqfConverterPage::inspectSource()
@@ -123,7 +123,7 @@ void JqfConverterPage::inspectSource()
     }
     const auto info =
         DeVozWorkflow::RasterPackageWorkflow().InspectSource(m->source->path().toStdString());
-    m->information->setText(describe(info));
+    m->information->setText(Describe(info));
     m->log->appendLog(QString("JDOM转换：%1").arg(ToQString(info.message)));
 }
 

@@ -14,7 +14,7 @@ using DeVozIO::SamePathKey;
 
 namespace {
 
-QString outputPathFor(const QString& inputPath, const QString& folder, const QString& format)
+QString OutputPathFor(const QString& inputPath, const QString& folder, const QString& format)
 {
     const QFileInfo input(inputPath);
     const QString suffix = format == "same" ? input.suffix().trimmed().toLower() : format;
@@ -22,14 +22,14 @@ QString outputPathFor(const QString& inputPath, const QString& folder, const QSt
         suffix.isEmpty() ? input.fileName() : input.completeBaseName() + '.' + suffix);
 }
 
-QStringList outputCompanionFiles(const QString& output)
+QStringList OutputCompanionFiles(const QString& output)
 {
     return QStringList(output) + DeVozIO::OutputSidecarPaths(output);
 }
 
 } // namespace
 
-OutputPlan planOutputs(const QStringList& inputs, const QString& folder, const QString& format)
+OutputPlan PlanOutputs(const QStringList& inputs, const QString& folder, const QString& format)
 {
     QHash<QString, QString> inputByKey;
     for (const QString& input : inputs)
@@ -38,11 +38,11 @@ OutputPlan planOutputs(const QStringList& inputs, const QString& folder, const Q
     OutputPlan plan;
     QSet<QString> taken;
     for (const QString& input : inputs) {
-        const QString output = outputPathFor(input, folder, format);
+        const QString output = OutputPathFor(input, folder, format);
         plan.outputs << output;
         if (plan.replacedInput.isEmpty())
             plan.replacedInput = inputByKey.value(SamePathKey(output));
-        for (const QString& file : outputCompanionFiles(output)) {
+        for (const QString& file : OutputCompanionFiles(output)) {
             const QString key = SamePathKey(file);
             if (taken.contains(key)) {
                 plan.duplicates << file;

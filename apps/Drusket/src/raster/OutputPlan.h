@@ -13,6 +13,6 @@ struct OutputPlan {
 };
 
 /// `format` is "tif", "png", "jpg", or "same" for the suffix of each input.
-OutputPlan planOutputs(const QStringList& inputs, const QString& folder, const QString& format);
+OutputPlan PlanOutputs(const QStringList& inputs, const QString& folder, const QString& format);
 
 } // namespace Drusket

@@ -20,7 +20,7 @@ class DrusketWindow : public testing::Test {
 protected:
     DrusketWindow()
     {
-        JqShared::openLastDirectorySettings().clear();
+        JqShared::OpenLastDirectorySettings().clear();
         open();
     }
 

@@ -99,17 +99,17 @@ QWidget* DjiFileTransferWidget::makeSettings()
     hint->setWordWrap(true);
     hint->setStyleSheet("color: #666666;");
 
-    auto* parts = column({
-        group("文件位置", form({{"源文件位置", m->source}, {"目标文件位置", m->target}})),
-        group("处理设置", form({
+    auto* parts = Column({
+        Group("文件位置", Form({{"源文件位置", m->source}, {"目标文件位置", m->target}})),
+        Group("处理设置", Form({
                               {"选择文件类型", m->fileType},
-                              {"处理方式", column({m->copy, m->cut, m->copyAsRtcm})},
+                              {"处理方式", Column({m->copy, m->cut, m->copyAsRtcm})},
                           })),
         hint,
         Stretch(),
-        row({m->execute, Stretch()}),
+        Row({m->execute, Stretch()}),
     });
-    auto* settings = panel(padded(parts, 0, 10));
+    auto* settings = Panel(Padded(parts, 0, 10));
     settings->setMinimumWidth(330);
     settings->setMaximumWidth(430);
     return settings;
@@ -126,7 +126,7 @@ QWidget* DjiFileTransferWidget::makeResults()
     for (const int path : {TransferResultModel::Source, TransferResultModel::Target})
         header->setSectionResizeMode(path, QHeaderView::Stretch);
     m->progress->hide();
-    return group("处理结果", padded(column({m->status, m->progress, grow(m->table)}), 8, 8));
+    return Group("处理结果", Padded(Column({m->status, m->progress, Grow(m->table)}), 8, 8));
 }
 
 QString DjiFileTransferWidget::currentFileTypeValue() const

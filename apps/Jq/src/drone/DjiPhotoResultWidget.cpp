@@ -40,13 +40,13 @@ struct DjiPhotoResultWidget::Impl {
 DjiPhotoResultWidget::DjiPhotoResultWidget(QWidget* parent)
     : QWidget(parent), m(std::make_unique<Impl>())
 {
-    auto* settings = panel(column({
-        grow(m->inputs),
-        row({m->start, m->stop, m->exportCsv, Stretch()}),
+    auto* settings = Panel(Column({
+        Grow(m->inputs),
+        Row({m->start, m->stop, m->exportCsv, Stretch()}),
     }));
     settings->layout()->setContentsMargins(0, 0, 6, 0);
     settings->setMinimumWidth(320);
-    auto* results = panel(column({m->status, m->progress, "照片计算结果", grow(m->table)}));
+    auto* results = Panel(Column({m->status, m->progress, "照片计算结果", Grow(m->table)}));
     results->layout()->setContentsMargins(6, 0, 0, 0);
     results->setMinimumWidth(520);
     setLayout(SettingsBesideResults(settings, 350, results));
@@ -142,7 +142,7 @@ void DjiPhotoResultWidget::onExportCsv()
     const QString name =
         QString("PPK_DJI%1_照片坐标汇总.csv").arg(QDate::currentDate().toString("yyyyMMdd"));
     const QString path =
-        chooseSaveFile(this, {.title = "导出CSV",
+        ChooseSaveFile(this, {.title = "导出CSV",
                               .filter = "CSV文件 (*.csv);;所有文件 (*.*)",
                               .fallback = JqShared::LastDirectoryFilePath(key, name)});
     if (path.isEmpty())

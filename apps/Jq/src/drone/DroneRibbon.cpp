@@ -14,7 +14,7 @@ namespace {
 
 void WriteFlightPhotoKml(HubWindow& hub)
 {
-    const QString folder = RoVuzizUi::chooseFolder(
+    const QString folder = RoVuzizUi::ChooseFolder(
         &hub, {.title = "选择所有架次照片目录", .key = "Jq.DjiFlightPhotoKml.SourceDirectory"});
     if (folder.isEmpty())
         return;

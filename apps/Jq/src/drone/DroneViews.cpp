@@ -25,7 +25,7 @@ QLayout* SettingsBesideResults(QWidget* settings, int settingsWidth, QWidget* re
     splitter->addWidget(results);
     splitter->setStretchFactor(1, 1);
     splitter->setSizes({settingsWidth, 2 * settingsWidth});
-    return RoVuzizUi::padded(RoVuzizUi::row({splitter}), 10);
+    return RoVuzizUi::Padded(RoVuzizUi::Row({splitter}), 10);
 }
 
 } // namespace Jq

@@ -57,14 +57,14 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
     m_t47Path->setPlaceholderText("未加载时输出经纬度");
     m_readAngles->setChecked(true);
     using Panel = PhotoInputPanel;
-    auto* parts = column({
-        grow(listGroup("POS成果文件", m_posList, &Panel::onAddPosFiles, &Panel::onImportPosDir)),
-        group("T47参数（可选）",
-              padded(row({grow(m_t47Path), commandButton("加载...", this, &Panel::onLoadT47)}), 6)),
-        grow(listGroup("MRK文件列表", m_mrkList, &Panel::onAddMrkFiles, &Panel::onImportMrkDir)),
+    auto* parts = Column({
+        Grow(listGroup("POS成果文件", m_posList, &Panel::onAddPosFiles, &Panel::onImportPosDir)),
+        Group("T47参数（可选）",
+              Padded(Row({Grow(m_t47Path), CommandButton("加载...", this, &Panel::onLoadT47)}), 6)),
+        Grow(listGroup("MRK文件列表", m_mrkList, &Panel::onAddMrkFiles, &Panel::onImportMrkDir)),
         m_readAngles,
     });
-    setLayout(padded(parts, 0));
+    setLayout(Padded(parts, 0));
 }
 
 JqDomain::DjiPhotoCoordinateRequest PhotoInputPanel::request() const
@@ -84,14 +84,14 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
     list->setMinimumHeight(44);
     auto* remove = new QPushButton("删除选中");
     connect(remove, &QPushButton::clicked, list, [list] { delete list->currentItem(); });
-    auto* buttons = row({commandButton("添加文件...", this, add),
-                         commandButton("导入目录...", this, import), remove});
-    return group(title, padded(column({grow(list), buttons}), 6));
+    auto* buttons = Row({CommandButton("添加文件...", this, add),
+                         CommandButton("导入目录...", this, import), remove});
+    return Group(title, Padded(Column({Grow(list), buttons}), 6));
 }
 
 void PhotoInputPanel::onAddPosFiles()
 {
-    const QStringList files = chooseOpenFiles(
+    const QStringList files = ChooseOpenFiles(
         this, {"选择POS成果文件", "POS成果文件 (*.TXT *.txt);;所有文件 (*.*)", PosKey});
     if (files.isEmpty())
         return;
@@ -102,11 +102,11 @@ void PhotoInputPanel::onAddPosFiles()
 void PhotoInputPanel::onImportPosDir()
 {
     const QString folder =
-        chooseFolder(this, {.title = "选择包含POS成果文件的目录", .key = PosKey});
+        ChooseFolder(this, {.title = "选择包含POS成果文件的目录", .key = PosKey});
     if (folder.isEmpty())
         return;
     RememberFolder(PosKey, folder);
-    const QStringList files = JqIO::listFilesBySuffix(folder, "TXT");
+    const QStringList files = JqIO::ListFilesBySuffix(folder, "TXT");
     if (files.isEmpty()) {
         QMessageBox::information(this, "提示", "目录中未找到POS成果文件(TXT)。");
         return;
@@ -119,7 +119,7 @@ void PhotoInputPanel::onImportPosDir()
 void PhotoInputPanel::onLoadT47()
 {
     const QString path =
-        chooseOpenFile(this, {"加载T47参数文件", "T47参数文件 (*.T47);;所有文件 (*.*)", T47Key});
+        ChooseOpenFile(this, {"加载T47参数文件", "T47参数文件 (*.T47);;所有文件 (*.*)", T47Key});
     if (path.isEmpty())
         return;
     m_t47Path->setText(path);
@@ -129,7 +129,7 @@ void PhotoInputPanel::onLoadT47()
 void PhotoInputPanel::onAddMrkFiles()
 {
     const QStringList files =
-        chooseOpenFiles(this, {"选择MRK文件", "MRK文件 (*.MRK);;所有文件 (*.*)", MrkKey});
+        ChooseOpenFiles(this, {"选择MRK文件", "MRK文件 (*.MRK);;所有文件 (*.*)", MrkKey});
     if (files.isEmpty())
         return;
     const int added = AddUniquePaths(m_mrkList, files);
@@ -139,13 +139,13 @@ void PhotoInputPanel::onAddMrkFiles()
 void PhotoInputPanel::onImportMrkDir()
 {
     const QStringList folders =
-        pickFolders(this, "选择包含MRK文件的目录（可多选）", JqShared::LastDirectory(MrkKey));
+        PickFolders(this, "选择包含MRK文件的目录（可多选）", JqShared::LastDirectory(MrkKey));
     if (folders.isEmpty())
         return;
     RememberFolder(MrkKey, folders.first());
     QStringList files;
     for (const QString& folder : folders)
-        files << JqIO::listFilesBySuffix(folder, "MRK");
+        files << JqIO::ListFilesBySuffix(folder, "MRK");
     files.removeDuplicates();
     if (files.isEmpty()) {
         QMessageBox::information(this, "提示", "所选目录中未找到MRK文件。");

@@ -43,7 +43,7 @@ QVariant TransferResultModel::data(const QModelIndex& index, int role) const
         const QString color = item.succeeded ? TransferColor::Succeeded
                               : item.skipped ? TransferColor::Skipped
                                              : TransferColor::Failed;
-        return RoVuzizUi::themedColor(m_view, color);
+        return RoVuzizUi::ThemedColor(m_view, color);
     }
     return {};
 }

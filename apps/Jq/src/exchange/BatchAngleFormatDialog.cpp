@@ -69,11 +69,11 @@ BatchAngleFormatDialog::BatchAngleFormatDialog(QWidget* parent)
         "导入时逐行自动识别十进制度、冒号度分秒或符号度分秒；数值型内容按十进制度处理。");
     hint->setWordWrap(true);
     setLayout(
-        padded(column({
-                   grid({{"原始数据:", grow(m->source), importButton}, {"输出格式:", m->format}}),
+        Padded(Column({
+                   Grid({{"原始数据:", Grow(m->source), importButton}, {"输出格式:", m->format}}),
                    hint,
-                   grow(m->table),
-                   row({grow(m->status), m->exportButton, closeButton}),
+                   Grow(m->table),
+                   Row({Grow(m->status), m->exportButton, closeButton}),
                }),
                10, 8));
 
@@ -91,7 +91,7 @@ BatchAngleFormatDialog::~BatchAngleFormatDialog() = default;
 void BatchAngleFormatDialog::importData()
 {
     const QString path =
-        chooseOpenFile(this, {"导入经纬度原始数据", "表格文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
+        ChooseOpenFile(this, {"导入经纬度原始数据", "表格文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
                               "BatchAngleFormatImport"});
     if (path.isEmpty())
         return;
@@ -131,7 +131,7 @@ void BatchAngleFormatDialog::refreshTable()
 
 void BatchAngleFormatDialog::exportResult()
 {
-    const QString path = chooseSaveFile(
+    const QString path = ChooseSaveFile(
         this,
         {"导出经纬度格式转换结果", "Excel 文件 (*.xlsx);;CSV 文件 (*.csv);;文本文件 (*.txt)",
          "BatchAngleFormatExport", JqIO::SiblingPath(m->source->text(), "_经纬度格式转换.xlsx")});

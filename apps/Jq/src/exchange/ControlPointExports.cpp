@@ -38,12 +38,12 @@ const PairExport RtkPairs{"控制点对（华测RTK）", "Jq.HuaceRtkPointPairEx
 std::optional<JqDomain::InputOutputPaths> AskForFiles(HubWindow& hub, const PairExport& kind)
 {
     const QString input =
-        chooseOpenFile(&hub, {"选择控制点成果文件", "控制点成果文件 (*.xlsx *.csv *.txt)",
+        ChooseOpenFile(&hub, {"选择控制点成果文件", "控制点成果文件 (*.xlsx *.csv *.txt)",
                               kind.keyPrefix + ".InputFile", QDir::homePath()});
     const QString output =
         input.isEmpty()
             ? QString()
-            : chooseSaveFile(&hub, {kind.saveTitle, kind.saveFilter, kind.keyPrefix + ".OutputFile",
+            : ChooseSaveFile(&hub, {kind.saveTitle, kind.saveFilter, kind.keyPrefix + ".OutputFile",
                                     JqIO::SiblingPath(input, kind.nameEnding)});
     hub.logInfo((output.isEmpty() ? "已取消" : "开始导出") + kind.name);
     if (output.isEmpty())
@@ -68,7 +68,7 @@ bool Report(HubWindow& hub, bool success, const std::string& message)
 void ExportControlPointKml(HubWindow& hub)
 {
     const QString input =
-        chooseOpenFile(&hub, {"选择控制点文件", "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
+        ChooseOpenFile(&hub, {"选择控制点文件", "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
                               "KmlExport/Input"});
     if (input.isEmpty())
         return;
@@ -81,7 +81,7 @@ void ExportControlPointKml(HubWindow& hub)
     hub.logInfo(message);
 
     const QString output =
-        chooseSaveFile(&hub, {"保存 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)",
+        ChooseSaveFile(&hub, {"保存 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)",
                               "KmlExport/Output", JqIO::SiblingPath(input, "_控制点.kml")});
     if (output.isEmpty())
         return;

@@ -95,11 +95,11 @@ DataDownloadDialog::DataDownloadDialog(Mode mode, QWidget* parent,
     m->view->setUndoRedoEnabled(false);
     m->view->setLineWrapMode(QPlainTextEdit::NoWrap);
     m->view->setPlaceholderText("接收到的仪器原始数据将显示在此处…");
-    setLayout(column({
+    setLayout(Column({
         m->settings,
-        row({m->start, m->stop, m->save, Stretch()}),
-        row({grow(m->status), m->counter}),
-        grow(m->view),
+        Row({m->start, m->stop, m->save, Stretch()}),
+        Row({Grow(m->status), m->counter}),
+        Grow(m->view),
     }));
     setDownloading(false);
     connect(m->start, &QPushButton::clicked, this, &DataDownloadDialog::onStartDownload);
@@ -177,7 +177,7 @@ void DataDownloadDialog::onDownloadEnded(bool complete, const QString& problem)
 void DataDownloadDialog::onSaveData()
 {
     const QString path =
-        chooseSaveFile(this, {.title = "保存下载数据",
+        ChooseSaveFile(this, {.title = "保存下载数据",
                               .filter = QString("%1 文件 (*.%1);;所有文件 (*.*)").arg(m->suffix),
                               .fallback = QString("拓普康%1.%2").arg(m->instrument, m->suffix)});
     if (path.isEmpty())

@@ -16,7 +16,7 @@ using namespace JqShared;
 using namespace RoVuzizUi;
 
 DmsConverterDialog::Side::Side(int format, bool readOnly)
-    : notation(makeAngleFormatBox(format)), longitude(new QLineEdit), latitude(new QLineEdit)
+    : notation(MakeAngleFormatBox(format)), longitude(new QLineEdit), latitude(new QLineEdit)
 {
     for (QLineEdit* field : {longitude, latitude}) {
         field->setReadOnly(readOnly);
@@ -34,8 +34,8 @@ DmsConverterDialog::DmsConverterDialog(QWidget* parent)
     arrows->setAlignment(Qt::AlignCenter);
     auto* toRight = new QPushButton("-->");
     auto* toLeft = new QPushButton("<--");
-    auto* layout = padded(grid({
-                              {"格 式:", grow(m_left.notation), arrows, grow(m_right.notation)},
+    auto* layout = Padded(Grid({
+                              {"格 式:", Grow(m_left.notation), arrows, Grow(m_right.notation)},
                               {"经度E:", m_left.longitude, toRight, m_right.longitude},
                               {"纬度N:", m_left.latitude, toLeft, m_right.latitude},
                           }),

@@ -29,7 +29,7 @@ SerialSettingsGroup::SerialSettingsGroup(QList<JqIO::SerialDevice> ports)
     for (const JqIO::SerialDevice& device : std::as_const(m_ports))
         m_port->addItem(device.name + "  " + device.path, device.name);
     m_baudRate->setCurrentText("9600");
-    setLayout(RoVuzizUi::form({{"端口号：", m_port},
+    setLayout(RoVuzizUi::Form({{"端口号：", m_port},
                                {"波特率：", m_baudRate},
                                {"校验位：", m_parity},
                                {"数据位：", m_dataBits},
@@ -52,7 +52,7 @@ JqIO::SerialPortSettings SerialSettingsGroup::settings() const
 
 void SerialSettingsGroup::loadSerialSettings()
 {
-    const QSettings store = JqShared::openLastDirectorySettings();
+    const QSettings store = JqShared::OpenLastDirectorySettings();
     if (const int index = m_port->findData(store.value(m_port->objectName())); index >= 0)
         m_port->setCurrentIndex(index);
     for (QComboBox* list : {m_baudRate, m_parity, m_dataBits, m_stopBits})
@@ -63,7 +63,7 @@ void SerialSettingsGroup::loadSerialSettings()
 
 void SerialSettingsGroup::saveSerialSettings() const
 {
-    QSettings store = JqShared::openLastDirectorySettings();
+    QSettings store = JqShared::OpenLastDirectorySettings();
     store.setValue(m_port->objectName(), m_port->currentData());
     for (const QComboBox* list : {m_baudRate, m_parity, m_dataBits, m_stopBits})
         store.setValue(list->objectName(), list->currentIndex());

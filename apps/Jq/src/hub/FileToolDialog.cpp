@@ -14,7 +14,7 @@ void FileToolDialog::setBody(QLayout* body, QPushButton* mainButton)
 {
     m_error = new ErrorLabel;
     auto* closeButton = new QPushButton("关闭");
-    setLayout(column({grow(body), m_error, row({mainButton, Stretch(), closeButton})}));
+    setLayout(Column({Grow(body), m_error, Row({mainButton, Stretch(), closeButton})}));
     mainButton->setDefault(true);
     connect(closeButton, &QPushButton::clicked, this, &QDialog::close);
 }

@@ -13,8 +13,8 @@ void AddHelpPage(HubWindow& hub, RibbonBuilder& ribbon)
 {
     ribbon.add("帮助", "帮助",
                {
-                   {"update", "检查更新", {}, [&hub] { checkForUpdates(&hub); }},
-                   {"about_jq", "关于Jq", {}, [&hub] { showAboutDialog(&hub); }},
+                   {"update", "检查更新", {}, [&hub] { CheckForUpdates(&hub); }},
+                   {"about_jq", "关于Jq", {}, [&hub] { ShowAboutDialog(&hub); }},
                });
 }
 

@@ -34,7 +34,7 @@ int RunBackgroundUpdateCheck(const HubOptions& options)
                                 .finished = [] { QTimer::singleShot(0, &QApplication::quit); }}))
         return QApplication::exec();
     if (options.manualUpdateCheck)
-        RoVuzizUi::warnOfMissingUpdater(nullptr);
+        RoVuzizUi::WarnOfMissingUpdater(nullptr);
     return 0;
 }
 

@@ -28,7 +28,7 @@ struct HubWindow::Impl {
 HubWindow::HubWindow(QWidget* parent) : RibbonWindow(parent), m(std::make_unique<Impl>())
 {
     setWindowTitle("Jq 测绘");
-    RoVuzizUi::placeOnScreen(*this, {1360, 700}, {1200, 600});
+    RoVuzizUi::PlaceOnScreen(*this, {1360, 700}, {1200, 600});
     setCentralWidget(m->tabs);
 
     m->log->setMaximumBlockCount(LogEntryLimit);

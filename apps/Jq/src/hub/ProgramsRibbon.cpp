@@ -9,11 +9,11 @@ using namespace RoVuzizUi;
 void AddProgramsPage(HubWindow& hub, RibbonBuilder& ribbon)
 {
     const auto starting = [&hub](const QString& name, const QString& path) {
-        return [&hub, name, path] { startSiblingProgram(&hub, {name, path}); };
+        return [&hub, name, path] { StartSiblingProgram(&hub, {name, path}); };
     };
     const auto startPelorin = [&hub] {
-        const QString theme = isDarkTheme(&hub) ? "--theme=dark" : "--theme=light";
-        startSiblingProgram(&hub, {"坐标系统及转换工具", "Pelorin.exe", {theme}});
+        const QString theme = IsDarkTheme(&hub) ? "--theme=dark" : "--theme=light";
+        StartSiblingProgram(&hub, {"坐标系统及转换工具", "Pelorin.exe", {theme}});
     };
     // clang-format off
     ribbon.add("坐标与转换", "坐标工具", {

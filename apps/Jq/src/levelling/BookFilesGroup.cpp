@@ -18,7 +18,7 @@ BookFilesGroup::BookFilesGroup(Texts texts, QWidget* parent)
       m_output(new PathField(PathField::SaveFile,
                              {m_texts.outputTitle, "Excel 文件 (*.xlsx)", m_texts.outputKey}))
 {
-    setLayout(form({{m_texts.inputLabel, m_input}, {"输出手簿 xlsx:", m_output}}));
+    setLayout(Form({{m_texts.inputLabel, m_input}, {"输出手簿 xlsx:", m_output}}));
     connect(m_input, &PathField::pathChanged, this, &BookFilesGroup::onInputPathChanged);
 }
 

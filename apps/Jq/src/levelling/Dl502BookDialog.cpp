@@ -46,7 +46,7 @@ Dl502BookDialog::Dl502BookDialog(Book book, QWidget* parent)
 {
     setWindowTitle(TextsOfBook[book].title);
     auto* compute = new QPushButton("生成手簿");
-    setBody(column({m_files, Stretch()}), compute);
+    setBody(Column({m_files, Stretch()}), compute);
     resize(480, 140);
     connect(compute, &QPushButton::clicked, this, &Dl502BookDialog::onCompute);
 }

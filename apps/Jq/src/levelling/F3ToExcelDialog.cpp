@@ -61,11 +61,11 @@ F3ToExcelDialog::F3ToExcelDialog(Input input, QWidget* parent)
     m->projection->setSuffix(" m");
     m->projection->setEnabled(false);
 
-    auto* corrections = grid({
+    auto* corrections = Grid({
         {m->applyRefraction, m->refraction, Stretch()},
         {m->applyProjection, m->projection},
     });
-    setBody(column({m->files, group("改正参数", corrections), Stretch()}), m->generate);
+    setBody(Column({m->files, Group("改正参数", corrections), Stretch()}), m->generate);
     resize(480, 230);
 
     connect(m->applyRefraction, &QCheckBox::toggled, m->refraction, &QWidget::setEnabled);

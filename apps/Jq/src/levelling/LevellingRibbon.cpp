@@ -17,12 +17,12 @@ using namespace RoVuzizUi;
 
 void ConvertGt3ToHvs(HubWindow& hub)
 {
-    const QString input = chooseOpenFile(
+    const QString input = ChooseOpenFile(
         &hub, {"F3设站原始文件", "F3设站文件 (*.GT3);;所有文件 (*.*)", "F3ToHvs/LastInputDir"});
     if (input.isEmpty())
         return;
     const QString output =
-        chooseSaveFile(&hub, {"HVS原始文件", "HVS原始文件 (*.HVS)", "F3ToHvs/LastOutputDir",
+        ChooseSaveFile(&hub, {"HVS原始文件", "HVS原始文件 (*.HVS)", "F3ToHvs/LastOutputDir",
                               JqIO::SiblingPath(input, ".HVS")});
     if (output.isEmpty())
         return;

@@ -24,7 +24,7 @@ constexpr char OutputFolderKey[] = "ReverseLeveling/LastOutputDir";
 /// Its folder is remembered when a file was written there, not when it was chosen.
 PathField* MakeOutputField()
 {
-    const QString folder = JqShared::openLastDirectorySettings().value(OutputFolderKey).toString();
+    const QString folder = JqShared::OpenLastDirectorySettings().value(OutputFolderKey).toString();
     auto* field = new PathField(PathField::SaveFile, {.title = "输出 DL502 数据文件",
                                                       .filter = "CSV 文件 (*.csv);;所有文件 (*.*)",
                                                       .fallback = folder});
@@ -53,10 +53,10 @@ ReverseLevelingDialog::ReverseLevelingDialog(QWidget* parent)
     : FileToolDialog(parent), m(std::make_unique<Impl>())
 {
     setWindowTitle("高程成果反推水准观测数据");
-    auto* segments = column({m->table, row({m->importBook, Stretch(), m->addRow, m->deleteRow})});
-    auto* body = column({
-        grow(group("测段数据录入", segments)),
-        group("输出 DL502 数据文件", m->output),
+    auto* segments = Column({m->table, Row({m->importBook, Stretch(), m->addRow, m->deleteRow})});
+    auto* body = Column({
+        Grow(Group("测段数据录入", segments)),
+        Group("输出 DL502 数据文件", m->output),
     });
     setBody(body, m->generate);
     resize(640, 420);
@@ -73,7 +73,7 @@ ReverseLevelingDialog::~ReverseLevelingDialog() = default;
 void ReverseLevelingDialog::onImportFromHvsExcel()
 {
     const QString path =
-        chooseOpenFile(this, {"选择 HVS 直出的 Excel 手簿", "Excel 文件 (*.xlsx)", InputFolderKey});
+        ChooseOpenFile(this, {"选择 HVS 直出的 Excel 手簿", "Excel 文件 (*.xlsx)", InputFolderKey});
     if (path.isEmpty())
         return;
     const auto result = JqWorkflow::ReverseLevelingWorkflow::ImportSegments(path.toStdString());

@@ -54,7 +54,7 @@ struct TriangleHeightSingleDialog::Impl {
     std::optional<double> zenithDegrees() const
     {
         double degrees = 0;
-        if (!JqShared::parseAngleText(zenith->text().toStdString(), degrees))
+        if (!JqShared::ParseAngleText(zenith->text().toStdString(), degrees))
             return std::nullopt;
         return degrees;
     }
@@ -87,21 +87,21 @@ TriangleHeightSingleDialog::TriangleHeightSingleDialog(QWidget* parent)
     m->zenith->setPlaceholderText("如 90.5、90:30:00 或 90°30′00″");
     m->zenith->setToolTip("支持十进制度、度:分:秒、度°分′秒″三种格式");
 
-    auto* observed = form({
+    auto* observed = Form({
         {"天顶距:", m->zenith},
         {"斜距:", m->slope},
         {"仪器高:", m->instrumentHeight},
         {"棱镜高:", m->prismHeight},
         {"折光系数:", m->refraction},
     });
-    auto* computed = form({{"平距 (m):", m->distance}, {"高差 (m):", m->height}});
-    auto* page = column({
-        group("观测数据", observed),
-        group("计算结果", computed),
+    auto* computed = Form({{"平距 (m):", m->distance}, {"高差 (m):", m->height}});
+    auto* page = Column({
+        Group("观测数据", observed),
+        Group("计算结果", computed),
         m->error,
-        row({m->calculate, Stretch(), m->close}),
+        Row({m->calculate, Stretch(), m->close}),
     });
-    setLayout(padded(page, 12, 10));
+    setLayout(Padded(page, 12, 10));
     m->calculate->setDefault(true);
     resize(460, 330);
 

@@ -20,10 +20,10 @@ HdmSimplifyDialog::HdmSimplifyDialog(Mode mode, QWidget* parent)
     m_threshold->setSingleStep(0.01);
     m_spacing->setRange(1, 1000);
     m_spacing->setValue(20);
-    auto* inputs = form({
-        {"抽稀模式:", row({m_mode, Stretch()})},
+    auto* inputs = Form({
+        {"抽稀模式:", Row({m_mode, Stretch()})},
         {"文件:", m_file},
-        {"抽稀阈值:", row({m_threshold, "DMX桩号间距:", m_spacing, Stretch()})},
+        {"抽稀阈值:", Row({m_threshold, "DMX桩号间距:", m_spacing, Stretch()})},
     });
     setBody(inputs, "执行抽稀", "保存结果", textView("抽稀结果:"));
     connect(m_mode, &QComboBox::currentIndexChanged, this, &HdmSimplifyDialog::showMode);

@@ -20,9 +20,9 @@ JdToRtkDialog::JdToRtkDialog(QWidget* parent)
     for (QWidget* field : {m_start, m_end})
         connect(m_wholeRoute, &QCheckBox::toggled, field, &QWidget::setDisabled);
     m_wholeRoute->setChecked(true);
-    auto* inputs = form({
+    auto* inputs = Form({
         {"项目文件:", m_project},
-        {{}, row({m_wholeRoute, "起点桩号:", m_start, "终点桩号:", m_end, Stretch()})},
+        {{}, Row({m_wholeRoute, "起点桩号:", m_start, "终点桩号:", m_end, Stretch()})},
     });
     setBody(inputs, "生成RTK手簿", "保存手簿", textView("输出:"));
 }

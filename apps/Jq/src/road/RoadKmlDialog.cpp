@@ -52,14 +52,14 @@ RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::m
         field->setEnabled(false);
         connect(m->limitRange, &QCheckBox::toggled, field, &QWidget::setEnabled);
     }
-    auto* inputs = column({
-        form({{"纬地项目文件:", m->project},
+    auto* inputs = Column({
+        Form({{"纬地项目文件:", m->project},
               {"坐标参数文件:", m->t47},
-              {"桩号间距(m):", row({m->interval, Stretch()})}}),
-        row({m->limitRange, "起点:", m->start, "终点:", m->end, Stretch()}),
-        row({m->heights, m->absolute, Stretch()}),
-        row({m->kilometres, m->features, m->hundreds, Stretch()}),
-        row({m->centreLine, m->markerLines, Stretch()}),
+              {"桩号间距(m):", Row({m->interval, Stretch()})}}),
+        Row({m->limitRange, "起点:", m->start, "终点:", m->end, Stretch()}),
+        Row({m->heights, m->absolute, Stretch()}),
+        Row({m->kilometres, m->features, m->hundreds, Stretch()}),
+        Row({m->centreLine, m->markerLines, Stretch()}),
     });
     setBody(inputs, "生成KML", "保存KML", textView("KML输出:"));
 }

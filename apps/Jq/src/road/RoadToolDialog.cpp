@@ -21,7 +21,7 @@ void RoadToolDialog::setBody(QLayout* inputs, const QString& runText, const QStr
     auto* run = new QPushButton(runText);
     auto* save = new QPushButton(saveText);
     m_error = new ErrorLabel;
-    setLayout(column({inputs, row({run, save, Stretch()}), m_error, grow(view)}));
+    setLayout(Column({inputs, Row({run, save, Stretch()}), m_error, Grow(view)}));
     run->setDefault(true);
     connect(run, &QPushButton::clicked, this, &RoadToolDialog::onRun);
     connect(save, &QPushButton::clicked, this, &RoadToolDialog::onSave);
@@ -32,7 +32,7 @@ QLayout* RoadToolDialog::textView(const QString& caption)
     m_textView = new QPlainTextEdit;
     m_textView->setReadOnly(true);
     m_textView->setLineWrapMode(QPlainTextEdit::NoWrap);
-    return column({caption, m_textView});
+    return Column({caption, m_textView});
 }
 
 bool RoadToolDialog::requireFile(const PathField* field, const QString& warning)
@@ -64,7 +64,7 @@ void RoadToolDialog::onSave()
         QMessageBox::warning(this, "提示", target.nothingYet);
         return;
     }
-    const QString path = chooseSaveFile(this, target.chooser);
+    const QString path = ChooseSaveFile(this, target.chooser);
     if (path.isEmpty())
         return;
     if (JqIO::SaveFile(path, target.encoding == SaveTarget::Gbk

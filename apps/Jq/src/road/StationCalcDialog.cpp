@@ -27,8 +27,8 @@ StationCalcDialog::StationCalcDialog(QWidget* parent)
     table->setAlternatingRowColors(true);
     table->horizontalHeader()->setDefaultSectionSize(130);
     table->horizontalHeader()->setStretchLastSection(true);
-    setBody(form({{"纬地项目文件:", m_project},
-                  {"逐桩间距(m):", row({m_interval, m_heights, Stretch()})}}),
+    setBody(Form({{"纬地项目文件:", m_project},
+                  {"逐桩间距(m):", Row({m_interval, m_heights, Stretch()})}}),
             "逐桩计算", "导出CSV", table);
 }
 

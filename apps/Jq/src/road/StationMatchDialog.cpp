@@ -19,8 +19,8 @@ StationMatchDialog::StationMatchDialog(Mode mode, QWidget* parent)
     connect(m_mode, &QComboBox::currentTextChanged, this, &QWidget::setWindowTitle);
     m_mode->addItems({"纵横桩号配对", "根据地面线抽稀横断面"});
     m_mode->setCurrentIndex(mode);
-    auto* inputs = form({
-        {"处理模式:", row({m_mode, Stretch()})},
+    auto* inputs = Form({
+        {"处理模式:", Row({m_mode, Stretch()})},
         {"横断面文件:", m_sections},
         {"地面线文件:", m_groundLine},
     });

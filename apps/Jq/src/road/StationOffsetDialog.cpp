@@ -17,7 +17,7 @@ StationOffsetDialog::StationOffsetDialog(QWidget* parent)
 {
     setWindowTitle("桩号加值");
     resize(700, 450);
-    setBody(form({{"横断面文件:", m_file}, {"加值:", row({m_offset, Stretch()})}}), "执行加值",
+    setBody(Form({{"横断面文件:", m_file}, {"加值:", Row({m_offset, Stretch()})}}), "执行加值",
             "保存结果", textView("结果:"));
 }
 

@@ -90,17 +90,17 @@ void LasConverterDialog::buildUi()
     m->inputs->edit()->setMaximumHeight(120);
     m->log->setLineWrapMode(QPlainTextEdit::NoWrap);
     setLayout(
-        padded(column({
-                   form({
+        Padded(Column({
+                   Form({
                        {"输入LAS文件：", m->inputs},
                        {"输出目录：", m->output},
                        {"T47参数文件：", m->t47->file()},
                        {"T47中央子午线：", m->t47->t47Meridian()},
                        {"原始坐标中央子午线：", m->t47->sourceMeridian()},
                    }),
-                   row({m->start, m->stop, Stretch(), m->clearLog, makeCheckUpdateButton(this)}),
+                   Row({m->start, m->stop, Stretch(), m->clearLog, MakeCheckUpdateButton(this)}),
                    m->progress,
-                   grow(m->log),
+                   Grow(m->log),
                }),
                10, 8));
     setMinimumWidth(600);

@@ -16,12 +16,12 @@ using namespace JqShared;
 using namespace RoVuzizUi;
 
 AngleConverterGroup::AngleConverterGroup(QWidget* parent)
-    : QGroupBox("度分秒转换", parent), m_leftFormat(makeAngleFormatBox(AngleFormat::Decimal)),
-      m_rightFormat(makeAngleFormatBox(AngleFormat::Colons))
+    : QGroupBox("度分秒转换", parent), m_leftFormat(MakeAngleFormatBox(AngleFormat::Decimal)),
+      m_rightFormat(MakeAngleFormatBox(AngleFormat::Colons))
 {
     auto* between = new QLabel("<-->");
     between->setAlignment(Qt::AlignCenter);
-    auto* fields = grid({{"格式:", grow(m_leftFormat), between, grow(m_rightFormat)}});
+    auto* fields = Grid({{"格式:", Grow(m_leftFormat), between, Grow(m_rightFormat)}});
     const auto addRow = [&](const char* label, const char* value, const char* direction,
                             char hemisphere) {
         auto* left = new QLineEdit(value);
@@ -38,7 +38,7 @@ AngleConverterGroup::AngleConverterGroup(QWidget* parent)
     };
     addRow("经度E:", "090.50000000", "-->", 'E');
     addRow("纬度N:", "030.50000000", "<--", 'N');
-    setLayout(padded(fields, 12, 8));
+    setLayout(Padded(fields, 12, 8));
 }
 
 void AngleConverterGroup::ConvertDmsRow(QLineEdit& left, QLineEdit& right, QPushButton& arrow,

@@ -191,7 +191,7 @@ void CoordIconEngine::paint(QPainter* painter, const QRect& rect, QIcon::Mode mo
                             QIcon::State state)
 {
     const QPalette palette = m_window ? m_window->palette() : QApplication::palette();
-    const bool dark = m_window && RoVuzizUi::isDarkTheme(m_window);
+    const bool dark = m_window && RoVuzizUi::IsDarkTheme(m_window);
     Canvas canvas{*painter, palette.color(QPalette::ButtonText), palette.color(QPalette::Link),
                   QColor(dark ? "#f28b82" : "#c44747"), palette.color(QPalette::Base)};
     if (mode == QIcon::Disabled)

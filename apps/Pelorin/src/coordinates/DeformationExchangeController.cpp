@@ -33,7 +33,7 @@ void DeformationExchangeController::importDeformationTable()
     auto& [panel, log] = m_context;
     m_page.tabs().setCurrentWidget(&m_deformation);
     const QString path =
-        chooseOpenFile(&m_deformation,
+        ChooseOpenFile(&m_deformation,
                        {"导入坐标文件", "表格文件 (*.xlsx *.csv *.txt);;所有文件 (*)",
                         "DeformationImport", JqShared::SystemDirectoryPath() + "/deformation.csv"});
     if (path.isEmpty())
@@ -58,7 +58,7 @@ void DeformationExchangeController::exportDeformationTable()
     auto& log = m_context.log;
     if (m_deformation.table().rowCount() == 0)
         return log.appendLog("暂无投影变形结果可导出");
-    const QString path = chooseSaveFile(
+    const QString path = ChooseSaveFile(
         &m_deformation,
         {"导出投影变形结果", "CSV Files (*.csv);;All Files (*.*)", "DeformationExport",
          JqShared::SystemDirectoryPath() + "/deformation_result.csv"});

@@ -25,7 +25,7 @@ DeformationTable::DeformationTable(QWidget* parent) : PointTable(ColumnCount, pa
 void DeformationTable::refreshHeaders(CoordinateKind kind)
 {
     setHorizontalHeaderLabels(
-        QStringList{"点号"} + RoVuzizUi::coordinateCaptions(kind) +
+        QStringList{"点号"} + RoVuzizUi::CoordinateCaptions(kind) +
         QStringList{"椭球 Δ₁(cm/km)", "高程 Δ₂(cm/km)", "变形 Δ(cm/km)", "分段号"});
 }
 

@@ -53,7 +53,7 @@ struct MainWindow::Impl {
 MainWindow::MainWindow(QWidget* parent) : RibbonWindow(parent), m(std::make_unique<Impl>())
 {
     setWindowTitle("坐标系统及转换工具");
-    placeOnScreen(*this, {1360, 700}, {1200, 600});
+    PlaceOnScreen(*this, {1360, 700}, {1200, 600});
     m->page->tabs().insertTab(DeformationTab, m->deformation, "投影变形");
     m->page->singlePointPage().addGroup(new AngleConverterGroup);
     setCentralWidget(m->page);
@@ -164,8 +164,8 @@ void MainWindow::addGeneralPages(RibbonBuilder& ribbon)
         {"clear_table", "清空表格", Icon(this, ClearTable), on(this, &MainWindow::clearTable)},
     });
     ribbon.add("帮助", "信息", {
-        {"about", "关于", Icon(this, About), [this] { showAboutDialog(this); }},
-        {"update", "检查更新", Icon(this, Update), [this] { checkForUpdates(this); }},
+        {"about", "关于", Icon(this, About), [this] { ShowAboutDialog(this); }},
+        {"update", "检查更新", Icon(this, Update), [this] { CheckForUpdates(this); }},
     });
 }
 // clang-format on

@@ -36,8 +36,8 @@ double Mean(const std::vector<double>& values)
 
 struct ProjectionDeformPage::Impl {
     CoordinateContext context;
-    QLineEdit* deformL0Edit = makeCentralMeridianEdit();
-    QLineEdit* deformH0Edit = makeProjectionHeightEdit();
+    QLineEdit* deformL0Edit = MakeCentralMeridianEdit();
+    QLineEdit* deformH0Edit = MakeProjectionHeightEdit();
     QLabel* deformAvgLonLabel = new QLabel;
     QLabel* deformMaxHLabel = new QLabel;
     QLabel* deformMinHLabel = new QLabel;
@@ -95,16 +95,16 @@ void ProjectionDeformPage::buildLayout()
     tables->addWidget(m->table);
     tables->setStretchFactor(1, 1);
     tables->setSizes({135, 450});
-    auto* all = column({
-        row({"中央子午线:", m->deformL0Edit, m->deformAvgLonLabel, Spacing{12},
+    auto* all = Column({
+        Row({"中央子午线:", m->deformL0Edit, m->deformAvgLonLabel, Spacing{12},
              "投影面高:", m->deformH0Edit, m->deformMaxHLabel, m->deformMinHLabel, Stretch(),
              "中误差:", m->deformRmseEdit}),
-        row({m->showAll, m->moveUp, m->moveDown, Stretch(), m->deformT47Check, m->deformElevCheck,
+        Row({m->showAll, m->moveUp, m->moveDown, Stretch(), m->deformT47Check, m->deformElevCheck,
              m->deformProjCoordCheck}),
         m->refusalLabel,
-        grow(tables),
+        Grow(tables),
     });
-    setLayout(padded(all, 6, 6));
+    setLayout(Padded(all, 6, 6));
 }
 
 void ProjectionDeformPage::connectWidgets()

@@ -24,15 +24,15 @@ void ProjectionPointDelegate::initStyleOption(QStyleOptionViewItem* option,
                                               const QModelIndex& index) const
 {
     PointTableDelegate::initStyleOption(option, index);
-    const bool dark = RoVuzizUi::isDarkPalette(option->palette);
+    const bool dark = RoVuzizUi::IsDarkPalette(option->palette);
     const bool overLimit = option->backgroundBrush.color() == OverLimitColor;
     if (IsMarked(index))
-        RoVuzizUi::colorPlanePoint(*option, RoleOf(index), dark);
+        RoVuzizUi::ColorPlanePoint(*option, RoleOf(index), dark);
     else if (overLimit && dark)
         option->backgroundBrush = QColor(0x4d2626);
-    RoVuzizUi::colorPlaneSelection(*option, dark);
+    RoVuzizUi::ColorPlaneSelection(*option, dark);
     if (overLimit)
-        RoVuzizUi::colorOverLimit(*option, dark);
+        RoVuzizUi::ColorOverLimit(*option, dark);
     if (RoleOf(index) != TieRole::None && index.column() == 0)
         option->font.setBold(true);
 }
@@ -42,7 +42,7 @@ void ProjectionPointDelegate::paint(QPainter* painter, const QStyleOptionViewIte
 {
     PointTableDelegate::paint(painter, option, index);
     if (index.column() == 0 && IsMarked(index))
-        RoVuzizUi::paintPlanePointBar(*painter, option.rect, RoleOf(index));
+        RoVuzizUi::PaintPlanePointBar(*painter, option.rect, RoleOf(index));
 }
 
 } // namespace Pelorin

@@ -56,7 +56,7 @@ SegmentationController::SegmentationController(CoordinatePage& page,
     m_consecutiveCountCombo->setFixedWidth(60);
     auto* update = new QPushButton("更新");
     update->setToolTip("手动编辑分段行后，点击重新计算分段号和变形值");
-    deformation.addSegmentControls(row(
+    deformation.addSegmentControls(Row(
         {m_autoSegmentCheck, "分段数:", m_segmentCountCombo, "高差:", m_heightDiffEdit, "m",
          Spacing{6}, "连续:", m_consecutiveCountCombo, "个超限", Spacing{6}, update, Stretch()}));
     onAutoSegmentToggled(false);

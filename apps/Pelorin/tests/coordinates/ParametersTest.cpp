@@ -308,9 +308,9 @@ TEST_F(Parameters, OnePointProjectsGeocentricPoints)
 TEST_F(Parameters, ThemeOptionHoldsForOneRun)
 {
     window->applyThemeOption({"--theme=light", "--theme=dark"});
-    EXPECT_TRUE(RoVuzizUi::isDarkTheme(window.get()));
+    EXPECT_TRUE(RoVuzizUi::IsDarkTheme(window.get()));
     restart();
-    EXPECT_FALSE(RoVuzizUi::isDarkTheme(window.get()));
+    EXPECT_FALSE(RoVuzizUi::IsDarkTheme(window.get()));
 }
 
 } // namespace

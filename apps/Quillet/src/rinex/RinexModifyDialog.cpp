@@ -85,10 +85,10 @@ QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
     note->setStyleSheet("font-weight: 700;");
     note->setWordWrap(true);
     note->setMaximumWidth(207);
-    return group(
-        {}, column({
+    return Group(
+        {}, Column({
                 modify,
-                group("高程位置", column({atMark, atPhaseCentre, distribute, renameRelated, note})),
+                Group("高程位置", Column({atMark, atPhaseCentre, distribute, renameRelated, note})),
                 Stretch(),
             }));
 }
@@ -119,7 +119,7 @@ RinexModifyDialog::RinexModifyDialog(QWidget* parent)
     setWindowTitle("修改Rinex文件站点坐标及分发");
     buildUi();
     connectSignals();
-    placeOnScreen(*this, {1400, 1000}, minimumSizeHint());
+    PlaceOnScreen(*this, {1400, 1000}, minimumSizeHint());
     m->appendLog("程序启动成功");
     updateActionStates();
 }
@@ -137,19 +137,19 @@ void RinexModifyDialog::buildUi()
     m->log->setFixedHeight(100);
     m->log->setStyleSheet(
         "QPlainTextEdit { background-color: #1e1e1e; color: #d4d4d4; font: 9pt Consolas, monospace; }");
-    auto* pointBox = group(
-        {}, column({row({m->openPoints, "控制点文件路径：", grow(m->pointsPath)}), m->points}));
+    auto* pointBox = Group(
+        {}, Column({Row({m->openPoints, "控制点文件路径：", Grow(m->pointsPath)}), m->points}));
     auto* fileBox =
-        group("Rinex基站观测文件", column({
-                                       row({m->importFolder, m->addFiles, m->removeRow,
-                                            m->clearRows, m->chooseOutput, grow(m->output)}),
+        Group("Rinex基站观测文件", Column({
+                                       Row({m->importFolder, m->addFiles, m->removeRow,
+                                            m->clearRows, m->chooseOutput, Grow(m->output)}),
                                        m->observations,
                                    }));
-    setLayout(padded(column({
-                         grow(row({grow(pointBox), m->makeCommandBox()}), 2),
-                         grow(fileBox, 3),
-                         group("日志输出", column({m->log, row({m->clearLog, Stretch()})})),
-                         row({Stretch(), makeCheckUpdateButton(this)}),
+    setLayout(Padded(Column({
+                         Grow(Row({Grow(pointBox), m->makeCommandBox()}), 2),
+                         Grow(fileBox, 3),
+                         Group("日志输出", Column({m->log, Row({m->clearLog, Stretch()})})),
+                         Row({Stretch(), MakeCheckUpdateButton(this)}),
                      }),
                      10, 6));
     for (QPushButton* button : findChildren<QPushButton*>())
@@ -214,7 +214,7 @@ void RinexModifyDialog::showObservationContextMenu(const QPoint& position)
 void RinexModifyDialog::browseControlPointFile()
 {
     const QString path =
-        chooseOpenFile(this, {"选择控制点文件", "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
+        ChooseOpenFile(this, {"选择控制点文件", "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
                               "Quillet.ControlPointFile"});
     if (path.isEmpty())
         return;
@@ -234,7 +234,7 @@ void RinexModifyDialog::browseControlPointFile()
 
 void RinexModifyDialog::importObservationFolder()
 {
-    const QString folder = chooseFolder(
+    const QString folder = ChooseFolder(
         this, {.title = "选择一个Rinex文件目录", .key = "Quillet.ObservationDirectory"});
     if (folder.isEmpty())
         return;
@@ -250,7 +250,7 @@ void RinexModifyDialog::importObservationFolder()
 
 void RinexModifyDialog::addObservationFiles()
 {
-    const QStringList chosen = chooseOpenFiles(this, {"选择Rinex标准格式GNSS观测文件",
+    const QStringList chosen = ChooseOpenFiles(this, {"选择Rinex标准格式GNSS观测文件",
                                                       "Rinex文件 (*.obs *.*o);;所有文件 (*.*)",
                                                       "Quillet.ObservationFiles"});
     if (chosen.isEmpty())
@@ -264,7 +264,7 @@ void RinexModifyDialog::addObservationFiles()
 
 void RinexModifyDialog::chooseOutputDirectory()
 {
-    const QString folder = chooseFolder(
+    const QString folder = ChooseFolder(
         this, {.title = "选择一个Rinex输出目录", .key = OutputKey, .fallback = m->outputFolder()});
     if (!folder.isEmpty())
         m->output->setText(folder);
@@ -324,7 +324,7 @@ void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& resul
 void RinexModifyDialog::distributeCurrentObservation()
 {
     const QString folder =
-        chooseFolder(this, {.title = "选择同一测站的L2观测目录", .key = "Quillet.L2Directory"});
+        ChooseFolder(this, {.title = "选择同一测站的L2观测目录", .key = "Quillet.L2Directory"});
     if (folder.isEmpty())
         return;
     const BaseStationDistributionRequest request{

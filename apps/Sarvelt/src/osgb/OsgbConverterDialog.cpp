@@ -40,7 +40,7 @@ OsgbConverterDialog::OsgbConverterDialog()
       m_scan(new QPushButton("扫描"))
 {
     using Self = OsgbConverterDialog;
-    setBody(form({
+    setBody(Form({
                 {"输入目录：", m_input},
                 {"输出目录：", m_output},
                 {"T47参数文件：", m_t47->file()},

@@ -28,10 +28,10 @@ void OsgbPage::setBody(QLayout* inputs, LayoutItem before, LayoutItem middle)
 {
     auto* clearLog = new QPushButton("清空日志");
     connect(clearLog, &QPushButton::clicked, m_log, &LogPane::clear);
-    m_inputs = panel(padded(inputs, 0, 8));
-    setLayout(padded(
-        column({m_inputs, row({before, m_start, m_stop, Stretch(), middle, Stretch(), clearLog}),
-                m_progress, grow(m_log)}),
+    m_inputs = Panel(Padded(inputs, 0, 8));
+    setLayout(Padded(
+        Column({m_inputs, Row({before, m_start, m_stop, Stretch(), middle, Stretch(), clearLog}),
+                m_progress, Grow(m_log)}),
         10, 8));
 }
 

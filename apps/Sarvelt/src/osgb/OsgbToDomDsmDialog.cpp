@@ -19,7 +19,7 @@ namespace {
 using namespace JqDomain;
 using namespace RoVuzizUi;
 
-QDoubleSpinBox* makeLengthField(double most)
+QDoubleSpinBox* MakeLengthField(double most)
 {
     auto* field = new QDoubleSpinBox;
     field->setRange(0.05, most);
@@ -35,17 +35,17 @@ OsgbToDomDsmDialog::OsgbToDomDsmDialog()
                             {.title = "选择 OSGB 数据目录", .key = "OsgbDomDsm.InputDirectory"})),
       m_output(new PathField(PathField::Folder,
                              {.title = "选择输出目录", .key = "OsgbDomDsm.OutputDirectory"})),
-      m_resolution(makeLengthField(5)), m_kind(new QComboBox), m_pointMode(new QComboBox),
-      m_spacing(makeLengthField(20)),
+      m_resolution(MakeLengthField(5)), m_kind(new QComboBox), m_pointMode(new QComboBox),
+      m_spacing(MakeLengthField(20)),
       m_elapsed(new ElapsedLabel("用时：", ElapsedLabel::HoursMinutesSeconds))
 {
     m_kind->addItems({"仅 DSM", "仅 DOM", "DOM + DSM", "仅点云", "DOM + 点云", "DSM + 点云",
                       "DOM + DSM + 点云"});
     m_kind->setCurrentIndex(int(OutputKind::All));
     m_pointMode->addItems({"所有顶点", "按间距采样"});
-    setBody(column({
-                form({{"输入目录：", m_input}, {"输出目录：", m_output}}),
-                row({"分辨率(米)：", m_resolution, Spacing{16}, "输出类型：", m_kind, Spacing{16},
+    setBody(Column({
+                Form({{"输入目录：", m_input}, {"输出目录：", m_output}}),
+                Row({"分辨率(米)：", m_resolution, Spacing{16}, "输出类型：", m_kind, Spacing{16},
                      "点云输出：", m_pointMode, Spacing{16}, "点间距(米)：", m_spacing, Stretch()}),
             }),
             {}, m_elapsed);

@@ -22,7 +22,7 @@ OsgbToolDialog::OsgbToolDialog(QWidget* parent) : QDialog(parent), m_tabs(new QT
     };
     addPage(new OsgbConverterDialog, "OSGB 坐标转换");
     addPage(new OsgbToDomDsmDialog, "DOM/DSM/LAS 成果导出");
-    setLayout(padded(column({m_tabs, row({Stretch(), makeCheckUpdateButton(this)})}), 8));
+    setLayout(Padded(Column({m_tabs, Row({Stretch(), MakeCheckUpdateButton(this)})}), 8));
     for (QPushButton* button : findChildren<QPushButton*>())
         button->setAutoDefault(false);
     resize(900, 650);

@@ -24,7 +24,7 @@ namespace {
 enum Column { NameColumn, CodeColumn };
 
 /// Names by code. GDAL lists a system once for each of its areas of use.
-std::map<int, QString> loadProjectedSystems()
+std::map<int, QString> LoadProjectedSystems()
 {
     JqGdal::EnsureGdalReady();
     int count = 0;
@@ -40,9 +40,9 @@ std::map<int, QString> loadProjectedSystems()
     return systems;
 }
 
-QStandardItemModel* makeSystemModel(QObject* parent)
+QStandardItemModel* MakeSystemModel(QObject* parent)
 {
-    static const std::map<int, QString> systems = loadProjectedSystems();
+    static const std::map<int, QString> systems = LoadProjectedSystems();
     auto* model = new QStandardItemModel(parent);
     model->setHorizontalHeaderLabels({"坐标系", "授权代码"});
     for (const auto& [code, name] : systems)
@@ -62,7 +62,7 @@ EpsgCoordinateSystemDialog::EpsgCoordinateSystemDialog(QWidget* parent)
     search->setPlaceholderText("搜索坐标系名称或 EPSG 编号");
     search->setClearButtonEnabled(true);
 
-    m_matches->setSourceModel(makeSystemModel(this));
+    m_matches->setSourceModel(MakeSystemModel(this));
     m_matches->setFilterKeyColumn(-1);
     m_matches->setFilterCaseSensitivity(Qt::CaseInsensitive);
     m_table->setModel(m_matches);
@@ -80,7 +80,7 @@ EpsgCoordinateSystemDialog::EpsgCoordinateSystemDialog(QWidget* parent)
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     buttons->button(QDialogButtonBox::Ok)->setText("确定");
     buttons->button(QDialogButtonBox::Cancel)->setText("取消");
-    setLayout(column({search, grow(m_table), buttons}));
+    setLayout(RoVuzizUi::Column({search, Grow(m_table), buttons}));
 
     connect(search, &QLineEdit::textChanged, this, &EpsgCoordinateSystemDialog::filterSystems);
     connect(buttons, &QDialogButtonBox::accepted, this, &EpsgCoordinateSystemDialog::acceptChoice);

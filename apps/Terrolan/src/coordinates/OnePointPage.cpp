@@ -29,7 +29,7 @@ enum Column { Source = 1, Target = 4, Remark = 7 };
 const TextRow PointCaptions{"点号", "源X", "源Y", "源Z", "目标X", "目标Y", "目标Z"};
 constexpr char ImportFilter[] = "表格文件 (*.csv *.txt);;所有文件 (*)";
 
-PointTable* makeTable(const char* name, const QStringList& furtherCaptions = {})
+PointTable* MakeTable(const char* name, const QStringList& furtherCaptions = {})
 {
     QStringList captions;
     std::ranges::transform(PointCaptions, std::back_inserter(captions), ToQString);
@@ -42,7 +42,7 @@ PointTable* makeTable(const char* name, const QStringList& furtherCaptions = {})
     return table;
 }
 
-std::optional<BaseAndDirection> readLine(const PointTable& base, Column side)
+std::optional<BaseAndDirection> ReadLine(const PointTable& base, Column side)
 {
     const PointNotation plane{.kind = CoordinateKind::Plane};
     const auto from = ReadPoint(base.texts(0, side, 3), 0, plane);
@@ -53,8 +53,8 @@ std::optional<BaseAndDirection> readLine(const PointTable& base, Column side)
 } // namespace
 
 OnePointPage::OnePointPage(const CoordinateContext& context)
-    : m_context(context), m_base(makeTable("onePointBaseTable", {"备注"})),
-      m_points(makeTable("onePointTable")), m_rotation(new QLabel), m_dx(new QLabel),
+    : m_context(context), m_base(MakeTable("onePointBaseTable", {"备注"})),
+      m_points(MakeTable("onePointTable")), m_rotation(new QLabel), m_dx(new QLabel),
       m_dy(new QLabel)
 {
     using Page = OnePointPage;
@@ -66,24 +66,24 @@ OnePointPage::OnePointPage(const CoordinateContext& context)
     m_base->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     m_points->setPlaceholderText("请点击“导入”。\n每行一个点：点号、源X、源Y、源Z。");
 
-    auto* all = column({
-        row({commandButton("导入", this, &Page::importOnePointBase),
-             commandButton("计算参数", this, &Page::computeOnePointParameters), Stretch()}),
+    auto* all = RoVuzizUi::Column({
+        Row({CommandButton("导入", this, &Page::importOnePointBase),
+             CommandButton("计算参数", this, &Page::computeOnePointParameters), Stretch()}),
         m_base,
-        row({m_rotation, Spacing{20}, m_dx, Spacing{20}, m_dy, Stretch()}),
-        row({commandButton("导入", this, &Page::importOnePointPoints),
-             commandButton("执行转换", this, &Page::applyOnePointTransform),
-             commandButton("导出", this, &Page::exportOnePointResult),
-             commandButton("清空", m_points, &PointTable::removeAllRows), Stretch()}),
-        grow(m_points),
+        Row({m_rotation, Spacing{20}, m_dx, Spacing{20}, m_dy, Stretch()}),
+        Row({CommandButton("导入", this, &Page::importOnePointPoints),
+             CommandButton("执行转换", this, &Page::applyOnePointTransform),
+             CommandButton("导出", this, &Page::exportOnePointResult),
+             CommandButton("清空", m_points, &PointTable::removeAllRows), Stretch()}),
+        Grow(m_points),
     });
-    setLayout(padded(all, 6, 6));
+    setLayout(Padded(all, 6, 6));
 }
 
 void OnePointPage::importOnePointBase()
 {
     auto rows =
-        readChosenTable(m_context, {"导入起算点+方向点文件", ImportFilter, "OnePointBaseImport"});
+        ReadChosenTable(m_context, {"导入起算点+方向点文件", ImportFilter, "OnePointBaseImport"});
     if (!rows)
         return;
     rows->resize(2);
@@ -97,8 +97,8 @@ void OnePointPage::importOnePointBase()
 
 void OnePointPage::computeOnePointParameters()
 {
-    const auto source = readLine(*m_base, Source);
-    const auto target = readLine(*m_base, Target);
+    const auto source = ReadLine(*m_base, Source);
+    const auto target = ReadLine(*m_base, Target);
     if (!source || !target) {
         QMessageBox::warning(this, "数据不完整", "请确保起算点和方向点的所有坐标都已填写。");
         return;
@@ -117,7 +117,7 @@ void OnePointPage::computeOnePointParameters()
 
 void OnePointPage::importOnePointPoints()
 {
-    importPoints(m_context, {"导入待转换点", ImportFilter, "OnePointTransformImport"}, 4,
+    ImportPoints(m_context, {"导入待转换点", ImportFilter, "OnePointTransformImport"}, 4,
                  *m_points);
 }
 
@@ -142,7 +142,7 @@ void OnePointPage::applyOnePointTransform()
 
 void OnePointPage::exportOnePointResult()
 {
-    exportPoints(m_context, {"导出转换结果", "CSV 文件 (*.csv);;所有文件 (*)", "OnePointExport"},
+    ExportPoints(m_context, {"导出转换结果", "CSV 文件 (*.csv);;所有文件 (*)", "OnePointExport"},
                  PointCaptions, *m_points);
 }
 

@@ -31,12 +31,12 @@ protected:
     void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
     {
         PointTableDelegate::initStyleOption(option, index);
-        if (isDarkPalette(option->palette) && option->backgroundBrush.color() == OverLimitColor)
+        if (IsDarkPalette(option->palette) && option->backgroundBrush.color() == OverLimitColor)
             option->backgroundBrush = QColor("#4d2626");
     }
 };
 
-PointTable* makeTable()
+PointTable* MakeTable()
 {
     auto* table = new PointTable(ColumnCount);
     table->setObjectName("deformationTable");
@@ -53,7 +53,7 @@ PointTable* makeTable()
     return table;
 }
 
-std::string shown(std::optional<double> term)
+std::string Shown(std::optional<double> term)
 {
     return term ? JqShared::FormatFixedNumber(*term, 2) : "";
 }
@@ -61,8 +61,8 @@ std::string shown(std::optional<double> term)
 } // namespace
 
 PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
-    : m_context(context), m_table(makeTable()), m_centralMeridian(makeCentralMeridianEdit()),
-      m_projectionHeight(makeProjectionHeightEdit()), m_reversePoint(new QCheckBox("T47反算")),
+    : m_context(context), m_table(MakeTable()), m_centralMeridian(MakeCentralMeridianEdit()),
+      m_projectionHeight(MakeProjectionHeightEdit()), m_reversePoint(new QCheckBox("T47反算")),
       m_reverseHeight(new QCheckBox("高程异常"))
 {
     using Page = PlaneDeformationPage;
@@ -70,11 +70,11 @@ PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
     m_projectionHeight->setMinimumWidth(50);
     m_reversePoint->setToolTip("勾选后使用T47参数反算XYZ全部坐标");
     m_reverseHeight->setToolTip("勾选后使用T47参数反算Z（用于施工坐标高程转椭球高）");
-    auto* controls = row({
-        commandButton("新增一行", m_table, &PointTable::addRow),
-        commandButton("删除选中行", m_table, &PointTable::removeSelectedRows),
-        commandButton("导入文件", this, &Page::importDeformation),
-        commandButton("导出结果", this, &Page::exportDeformation),
+    auto* controls = Row({
+        CommandButton("新增一行", m_table, &PointTable::addRow),
+        CommandButton("删除选中行", m_table, &PointTable::removeSelectedRows),
+        CommandButton("导入文件", this, &Page::importDeformation),
+        CommandButton("导出结果", this, &Page::exportDeformation),
         Spacing{12},
         "中央子午线:",
         m_centralMeridian,
@@ -85,7 +85,7 @@ PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
         m_reverseHeight,
         Stretch(),
     });
-    setLayout(padded(column({controls, grow(m_table)}), 6, 6));
+    setLayout(Padded(RoVuzizUi::Column({controls, Grow(m_table)}), 6, 6));
 
     connect(m_table, &PointTable::cellChanged, this, [this](int row, int index) {
         if (index >= X && index <= Z)
@@ -106,7 +106,7 @@ PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
 
 void PlaneDeformationPage::importDeformation()
 {
-    importPoints(
+    ImportPoints(
         m_context,
         {"导入坐标文件", "表格文件 (*.csv *.txt *.xlsx);;所有文件 (*)", "DeformationImport"}, 3,
         *m_table);
@@ -114,7 +114,7 @@ void PlaneDeformationPage::importDeformation()
 
 void PlaneDeformationPage::exportDeformation()
 {
-    exportPoints(
+    ExportPoints(
         m_context, {"导出投影变形结果", "CSV 文件 (*.csv);;所有文件 (*)", "DeformationExport"},
         {"点号", "X", "Y", "Z", "椭球投影变形(cm/km)", "高程投影变形(cm/km)", "投影变形(cm/km)"},
         *m_table);
@@ -150,7 +150,7 @@ void PlaneDeformationPage::recomputeDeformationRows(int first, int end)
     for (int row = first; row < end; ++row) {
         const auto terms = deformation.Compute(m_table->texts(row, X, 3));
         m_table->setTexts(row, EllipsoidTerm,
-                          {shown(terms.ellipsoid), shown(terms.height), shown(terms.Total())});
+                          {Shown(terms.ellipsoid), Shown(terms.height), Shown(terms.Total())});
         if (m_table->item(row, Total))
             m_table->setCellData(row, Total, Qt::BackgroundRole,
                                  terms.IsOverLimit() ? QVariant(QBrush(OverLimitColor))

@@ -23,14 +23,14 @@ T47ParameterDialog::T47ParameterDialog(QWidget* parent)
 {
     setWindowTitle("T47 参数计算");
     setModal(true);
-    placeOnScreen(*this, {1360, 860}, {1200, 800});
+    PlaceOnScreen(*this, {1360, 860}, {1200, 800});
     m_page->layout()->setContentsMargins({});
-    setLayout(padded(column({makeToolBar(), grow(m_page)}), 8, 8));
+    setLayout(Padded(Column({makeToolBar(), Grow(m_page)}), 8, 8));
     addTableButtons();
 
     LogPane* log = &m_page->context().log;
     log->setFixedHeight(150);
-    m_page->addBelowLog(row({Stretch(), commandButton("清空日志", log, &LogPane::clear)}));
+    m_page->addBelowLog(Row({Stretch(), CommandButton("清空日志", log, &LogPane::clear)}));
 
     // Enter ends a number; it must not press whichever button comes first.
     for (auto* button : findChildren<QPushButton*>())
@@ -114,9 +114,9 @@ void T47ParameterDialog::addTableButtons()
 
     PointTable* table = &conversion.table();
     conversion.addBeforeOptions(
-        row({commandButton("新增一行", table, &PointTable::addRow),
-             commandButton("删除选中", table, &PointTable::removeSelectedRows),
-             commandButton("清空表格", table, &PointTable::removeAllRows), Spacing{12}}));
+        Row({CommandButton("新增一行", table, &PointTable::addRow),
+             CommandButton("删除选中", table, &PointTable::removeSelectedRows),
+             CommandButton("清空表格", table, &PointTable::removeAllRows), Spacing{12}}));
 }
 
 void T47ParameterDialog::showHelp()

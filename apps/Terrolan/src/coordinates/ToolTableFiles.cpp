@@ -8,9 +8,9 @@ namespace Terrolan {
 using namespace JqDomain;
 using namespace RoVuzizUi;
 
-std::optional<TextRows> readChosenTable(const CoordinateContext& context, const Chooser& chooser)
+std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const Chooser& chooser)
 {
-    const QString path = chooseOpenFile(&context.panel, chooser);
+    const QString path = ChooseOpenFile(&context.panel, chooser);
     if (path.isEmpty())
         return {};
     const WaitCursor busy;
@@ -21,10 +21,10 @@ std::optional<TextRows> readChosenTable(const CoordinateContext& context, const 
     return {};
 }
 
-void importPoints(const CoordinateContext& context, const Chooser& chooser, std::size_t fewestCells,
+void ImportPoints(const CoordinateContext& context, const Chooser& chooser, std::size_t fewestCells,
                   PointTable& table)
 {
-    auto rows = readChosenTable(context, chooser);
+    auto rows = ReadChosenTable(context, chooser);
     if (!rows)
         return;
     const WaitCursor busy;
@@ -38,10 +38,10 @@ void importPoints(const CoordinateContext& context, const Chooser& chooser, std:
         context.log.appendError(QString("已跳过 %1 行无法读取的数据").arg(skipped));
 }
 
-void exportPoints(const CoordinateContext& context, const Chooser& chooser, const TextRow& header,
+void ExportPoints(const CoordinateContext& context, const Chooser& chooser, const TextRow& header,
                   const PointTable& table)
 {
-    const QString path = chooseSaveFile(&context.panel, chooser);
+    const QString path = ChooseSaveFile(&context.panel, chooser);
     if (path.isEmpty())
         return;
     const WaitCursor busy;

@@ -9,14 +9,14 @@
 namespace Terrolan {
 
 /// All rows of the file; nothing when none was chosen or read.
-std::optional<JqDomain::TextRows> readChosenTable(const RoVuzizUi::CoordinateContext& context,
+std::optional<JqDomain::TextRows> ReadChosenTable(const RoVuzizUi::CoordinateContext& context,
                                                   const RoVuzizUi::Chooser& chooser);
 
 /// Replaces the table's rows by name, X, Y and Z of the file's rows that have so many cells.
-void importPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
+void ImportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
                   std::size_t fewestCells, RoVuzizUi::PointTable& table);
 
-void exportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
+void ExportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
                   const JqDomain::TextRow& header, const RoVuzizUi::PointTable& table);
 
 } // namespace Terrolan

@@ -31,7 +31,7 @@ FlightLayerAdjustmentWorkbench::FlightLayerAdjustmentWorkbench(QWidget* parent)
         panels->addWidget(panel);
     panels->setStretchFactor(1, 1);
     panels->setSizes({300, 720, 480});
-    setLayout(column({banner, grow(panels), m_monitor, row({Stretch(), m_export, m_close})}));
+    setLayout(Column({banner, Grow(panels), m_monitor, Row({Stretch(), m_export, m_close})}));
     for (QPushButton* button : findChildren<QPushButton*>())
         button->setAutoDefault(false);
     resize(1500, 920);
@@ -111,7 +111,7 @@ void FlightLayerAdjustmentWorkbench::updateControls()
 void FlightLayerAdjustmentWorkbench::updateSortieSummary()
 {
     m_project->detail->setText(chosenSortie()
-                                   ? sortieSummaryText(*chosenSortie(), ToQString(m_package.path))
+                                   ? SortieSummaryText(*chosenSortie(), ToQString(m_package.path))
                                    : "没有可用架次");
     updateControls();
 }
@@ -136,7 +136,7 @@ void FlightLayerAdjustmentWorkbench::updateLook()
     m_pictures->chart->setHighlightedStrip(look.highlightedStrip);
     m_pictures->chart->setShowCorrected(look.showCorrected);
     if (kind == FlightTreeEntry::Strip)
-        m_pictures->showHighlight(QString("航带高亮：航带 %1").arg(index + 1), stripQColor(index));
+        m_pictures->showHighlight(QString("航带高亮：航带 %1").arg(index + 1), StripQColor(index));
     else if (kind == FlightTreeEntry::Trajectory)
         m_pictures->showHighlight("航迹高亮：" + name, QColor(255, 214, 0));
     else
@@ -194,18 +194,18 @@ void FlightLayerAdjustmentWorkbench::showProjectOverview()
         "项目发现完成，已自动显示全部实际架次的完整 SBET 航迹。\n\n可在左侧展开架次并选择航迹文件进行高亮；选择实际架次后点击“开始分析”进入点云分层诊断。");
     m_pictures->view->setProjectTracks(m_discovery.trackPoints);
     m_pictures->hint->setText("项目航迹总览；选择架次并开始分析后可绘制剖面");
-    fillProjectTree(*m_project->tree, m_discovery);
+    FillProjectTree(*m_project->tree, m_discovery);
 }
 
 void FlightLayerAdjustmentWorkbench::showAnalysisResult()
 {
-    fillResultTree(*m_project->tree, *m_analysis);
-    fillPairTable(*m_results->pairs, m_analysis->overlapPairs);
+    FillResultTree(*m_project->tree, *m_analysis);
+    FillPairTable(*m_results->pairs, m_analysis->overlapPairs);
     m_pictures->view->setAnalysisResult(m_analysis);
     m_pictures->chart->clearProfilePoints();
     m_pictures->hint->setText("点击“绘制剖面线”，依次选择起点和终点");
-    m_results->conclusion->setPlainText(conclusionText(*m_analysis));
-    m_results->resources->setText(budgetText(m_analysis->budget));
+    m_results->conclusion->setPlainText(ConclusionText(*m_analysis));
+    m_results->resources->setText(BudgetText(m_analysis->budget));
     for (const std::string& warning : m_analysis->warnings)
         m_monitor->appendLog("警告：" + ToQString(warning));
     updateControls();
@@ -216,7 +216,7 @@ void FlightLayerAdjustmentWorkbench::exportReport()
     const QString name = (m_analysis->sortieId.empty() ? "架次" : ToQString(m_analysis->sortieId)) +
                          "_单架次分层诊断.txt";
     const QString path =
-        chooseSaveFile(this, {.title = "导出单架次分层诊断报告",
+        ChooseSaveFile(this, {.title = "导出单架次分层诊断报告",
                               .filter = "UTF-8 文本报告 (*.txt);;所有文件 (*.*)",
                               .fallback = QDir(m_project->path->text()).filePath(name)});
     if (path.isEmpty())

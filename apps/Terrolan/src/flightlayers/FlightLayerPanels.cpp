@@ -10,7 +10,7 @@ namespace {
 
 using namespace RoVuzizUi;
 
-void setUpLength(QDoubleSpinBox& box, int decimals, double least, double most, double step,
+void SetUpLength(QDoubleSpinBox& box, int decimals, double least, double most, double step,
                  double value)
 {
     box.setDecimals(decimals);
@@ -21,7 +21,7 @@ void setUpLength(QDoubleSpinBox& box, int decimals, double least, double most, d
 }
 
 /// For texts with paths in them, which must not widen their panel.
-void fitIntoPanel(QLabel& label)
+void FitIntoPanel(QLabel& label)
 {
     label.setTextFormat(Qt::PlainText);
     label.setWordWrap(true);
@@ -34,18 +34,18 @@ void fitIntoPanel(QLabel& label)
 FlightProjectPanel::FlightProjectPanel()
 {
     setLayout(
-        padded(column({
-                   group("点云目录与架次",
-                         column({row({grow(path), choose}), "实际架次：", sorties, detail,
-                                 form({{"重叠统计网格：", gridSize}}), row({start, cancel})})),
-                   grow(group("项目—架次—航迹/航带", tree)),
+        Padded(Column({
+                   Group("点云目录与架次",
+                         Column({Row({Grow(path), choose}), "实际架次：", sorties, detail,
+                                 Form({{"重叠统计网格：", gridSize}}), Row({start, cancel})})),
+                   Grow(Group("项目—架次—航迹/航带", tree)),
                }),
                4));
     path->setReadOnly(true);
     path->setPlaceholderText("选择目录后递归搜索 *.las、*.jlas 和 *sbet.out");
     sorties->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    fitIntoPanel(*detail);
-    setUpLength(*gridSize, 1, 1, 50, 1, 5);
+    FitIntoPanel(*detail);
+    SetUpLength(*gridSize, 1, 1, 50, 1, 5);
     tree->setHeaderLabels({"对象", "抽样点"});
     tree->header()->setStretchLastSection(false);
     tree->header()->setSectionResizeMode(0, QHeaderView::Stretch);
@@ -64,19 +64,19 @@ FlightViewPanel::FlightViewPanel()
     pictures->setStretchFactor(0, 3);
     pictures->setStretchFactor(1, 1);
     pictures->setSizes({600, 250});
-    setLayout(padded(column({
-                         row({"显示状态：", displayState, Spacing{12}, "剖面总宽度：", profileWidth,
+    setLayout(Padded(Column({
+                         Row({"显示状态：", displayState, Spacing{12}, "剖面总宽度：", profileWidth,
                               pick, Stretch()}),
-                         row({measure, highlight, Spacing{12}, grow(hint)}),
-                         grow(pictures),
+                         Row({measure, highlight, Spacing{12}, Grow(hint)}),
+                         Grow(pictures),
                      }),
                      0, 3));
     displayState->addItems({"原始诊断", "改正后（只读预览）"});
-    setUpLength(*profileWidth, 2, 0.01, 100, 0.05, 0.2);
+    SetUpLength(*profileWidth, 2, 0.01, 100, 0.05, 0.2);
     pick->setCheckable(true);
     measure->setCheckable(true);
     highlight->setTextFormat(Qt::PlainText);
-    fitIntoPanel(*hint);
+    FitIntoPanel(*hint);
 }
 
 void FlightViewPanel::showHighlight(const QString& text, const QColor& color) const
@@ -93,8 +93,8 @@ void FlightViewPanel::showHighlight(const QString& text, const QColor& color) co
 FlightResultPanel::FlightResultPanel()
 {
     setLayout(
-        padded(column({grow(group("诊断结论", conclusion)),
-                       grow(group("稳定局部平面法向残差", pairs)), group("资源预算", resources)}),
+        Padded(Column({Grow(Group("诊断结论", conclusion)),
+                       Grow(Group("稳定局部平面法向残差", pairs)), Group("资源预算", resources)}),
                4));
     conclusion->setReadOnly(true);
     pairs->setHorizontalHeaderLabels(
@@ -116,7 +116,7 @@ void FlightResultPanel::reset(const QString& text) const
 
 FlightMonitorPanel::FlightMonitorPanel() : QGroupBox("处理监测")
 {
-    setLayout(column({row({status, grow(progress)}), log}));
+    setLayout(Column({Row({status, Grow(progress)}), log}));
     progress->setValue(0);
     log->setMaximumBlockCount(500);
     log->setMaximumHeight(90);

@@ -18,18 +18,18 @@ using namespace JqDomain;
 
 constexpr int KindRole = Qt::UserRole, IndexRole = Qt::UserRole + 1, NameRole = Qt::UserRole + 2;
 
-QString fileName(const std::string& path)
+QString FileName(const std::string& path)
 {
     return QFileInfo(ToQString(path)).fileName();
 }
 
-QString gpsSpan(const auto& record)
+QString GpsSpan(const auto& record)
 {
     return QString("GPS %1～%2")
         .arg(FixedText(record.startGpsTime, 3), FixedText(record.endGpsTime, 3));
 }
 
-QTreeWidgetItem* addItem(auto* parent, const FlightTreeEntry& entry, const QString& text,
+QTreeWidgetItem* AddItem(auto* parent, const FlightTreeEntry& entry, const QString& text,
                          std::uint64_t count, const QString& toolTip = {})
 {
     auto* item = new QTreeWidgetItem(parent, QStringList{text, QString::number(count)});
@@ -40,7 +40,7 @@ QTreeWidgetItem* addItem(auto* parent, const FlightTreeEntry& entry, const QStri
     return item;
 }
 
-std::map<int, std::uint64_t> countBy(int FlightLayerTrackPoint::*key,
+std::map<int, std::uint64_t> CountBy(int FlightLayerTrackPoint::*key,
                                      const std::vector<FlightLayerTrackPoint>& points)
 {
     std::map<int, std::uint64_t> counts;
@@ -49,21 +49,21 @@ std::map<int, std::uint64_t> countBy(int FlightLayerTrackPoint::*key,
     return counts;
 }
 
-void addSegment(QTreeWidgetItem* root, const FlightLayerTrackSegment& segment, std::uint64_t count,
+void AddSegment(QTreeWidgetItem* root, const FlightLayerTrackSegment& segment, std::uint64_t count,
                 const std::vector<std::string>& sbetFiles)
 {
     QStringList names, lines;
     for (const int file : segment.sourceFiles) {
-        names << fileName(sbetFiles[file]);
+        names << FileName(sbetFiles[file]);
         lines << ToQString(sbetFiles[file]);
     }
-    lines << gpsSpan(segment) + (segment.splitByBreak ? "；由时间断裂切分" : "；文件起始连续段");
+    lines << GpsSpan(segment) + (segment.splitByBreak ? "；由时间断裂切分" : "；文件起始连续段");
     const QString number = QString::number(segment.index + 1), name = names.join(" + ");
     const QString text = names.size() > 1
                              ? QString("连续航迹段 %1：%2（已拼接）").arg(number, name)
                              : QString("连续航迹段 %1：%2（分段%3）")
                                    .arg(number, name, QString::number(segment.sourcePart + 1));
-    addItem(root, {FlightTreeEntry::Trajectory, segment.index, name}, text, count,
+    AddItem(root, {FlightTreeEntry::Trajectory, segment.index, name}, text, count,
             lines.join('\n'));
 }
 
@@ -77,21 +77,21 @@ FlightTreeEntry FlightTreeEntry::of(const QTreeWidgetItem* item)
                 : FlightTreeEntry();
 }
 
-void fillProjectTree(QTreeWidget& tree, const TerraProjectDiscoveryResult& project)
+void FillProjectTree(QTreeWidget& tree, const TerraProjectDiscoveryResult& project)
 {
-    auto ofFile = countBy(&FlightLayerTrackPoint::segmentIndex, project.trackPoints),
-         ofSortie = countBy(&FlightLayerTrackPoint::sortieIndex, project.trackPoints);
+    auto ofFile = CountBy(&FlightLayerTrackPoint::segmentIndex, project.trackPoints),
+         ofSortie = CountBy(&FlightLayerTrackPoint::sortieIndex, project.trackPoints);
     tree.clear();
     QTreeWidgetItem* root =
-        addItem(&tree, {}, QString("智图项目（%1 个实际架次）").arg(project.sorties.size()),
+        AddItem(&tree, {}, QString("智图项目（%1 个实际架次）").arg(project.sorties.size()),
                 project.trackPoints.size());
     for (int index = 0, file = 0; const TerraSortie& sortie : project.sorties) {
-        QTreeWidgetItem* parent = addItem(
+        QTreeWidgetItem* parent = AddItem(
             root, {FlightTreeEntry::Sortie, index},
             QString("架次 %1：%2").arg(index + 1).arg(ToQString(sortie.label)), ofSortie[index]);
         for (const std::string& path : sortie.sbetFiles) {
-            addItem(parent, {FlightTreeEntry::Trajectory, file, fileName(path)},
-                    QString("航迹文件 %1：%2").arg(parent->childCount() + 1).arg(fileName(path)),
+            AddItem(parent, {FlightTreeEntry::Trajectory, file, FileName(path)},
+                    QString("航迹文件 %1：%2").arg(parent->childCount() + 1).arg(FileName(path)),
                     ofFile[file], ToQString(path));
             ++file;
         }
@@ -101,28 +101,28 @@ void fillProjectTree(QTreeWidget& tree, const TerraProjectDiscoveryResult& proje
     tree.setCurrentItem(root);
 }
 
-void fillResultTree(QTreeWidget& tree, const FlightLayerAnalysisResult& result)
+void FillResultTree(QTreeWidget& tree, const FlightLayerAnalysisResult& result)
 {
-    auto ofSegment = countBy(&FlightLayerTrackPoint::segmentIndex, result.trackPoints);
+    auto ofSegment = CountBy(&FlightLayerTrackPoint::segmentIndex, result.trackPoints);
     tree.clear();
     QTreeWidgetItem* root =
-        addItem(&tree, {FlightTreeEntry::Sortie},
+        AddItem(&tree, {FlightTreeEntry::Sortie},
                 QString("单架次（%1 条航带）").arg(result.strips.size()), result.sampledPoints);
     for (const FlightLayerTrackSegment& segment : result.trackSegments)
-        addSegment(root, segment, ofSegment[segment.index], result.sbetFiles);
+        AddSegment(root, segment, ofSegment[segment.index], result.sbetFiles);
     for (const FlightLayerStrip& strip : result.strips) {
         QPixmap icon(12, 12);
-        icon.fill(stripQColor(strip.index));
-        addItem(root->child(strip.segmentIndex), {FlightTreeEntry::Strip, strip.index},
+        icon.fill(StripQColor(strip.index));
+        AddItem(root->child(strip.segmentIndex), {FlightTreeEntry::Strip, strip.index},
                 QString("航带 %1").arg(strip.index + 1), strip.sampleCount,
-                QString("长度 %1 m；").arg(FixedText(strip.length, 1)) + gpsSpan(strip))
+                QString("长度 %1 m；").arg(FixedText(strip.length, 1)) + GpsSpan(strip))
             ->setIcon(0, icon);
     }
     tree.expandAll();
     tree.setCurrentItem(root);
 }
 
-void fillPairTable(QTableWidget& table, const std::vector<FlightLayerOverlapPair>& pairs)
+void FillPairTable(QTableWidget& table, const std::vector<FlightLayerOverlapPair>& pairs)
 {
     table.setRowCount(pairs.size());
     for (int row = 0; const FlightLayerOverlapPair& pair : pairs) {
@@ -155,16 +155,16 @@ void fillPairTable(QTableWidget& table, const std::vector<FlightLayerOverlapPair
     table.resizeColumnsToContents();
 }
 
-QColor stripQColor(int strip)
+QColor StripQColor(int strip)
 {
     const auto [red, green, blue] = StripColor(strip);
     return QColor::fromRgbF(red, green, blue);
 }
 
-QString sortieSummaryText(const TerraSortie& sortie, const QString& packagePath)
+QString SortieSummaryText(const TerraSortie& sortie, const QString& packagePath)
 {
     return QStringList{
-        gpsSpan(sortie) +
+        GpsSpan(sortie) +
             QString("（%1 秒）").arg(FixedText(sortie.endGpsTime - sortie.startGpsTime, 1)),
         QString("SBET %1 段，SMRMSG %2 个")
             .arg(sortie.sbetFiles.size())
@@ -177,7 +177,7 @@ QString sortieSummaryText(const TerraSortie& sortie, const QString& packagePath)
         .join('\n');
 }
 
-QString conclusionText(const FlightLayerAnalysisResult& result)
+QString ConclusionText(const FlightLayerAnalysisResult& result)
 {
     const FlightLayerDiagnosisSummary& counts = result.diagnosis;
     QStringList paragraphs{
@@ -204,7 +204,7 @@ QString conclusionText(const FlightLayerAnalysisResult& result)
     return paragraphs.join("\n\n");
 }
 
-QString budgetText(const FlightLayerAnalysisBudget& budget)
+QString BudgetText(const FlightLayerAnalysisBudget& budget)
 {
     return ToQString(budget.summary) +
            QString(
@@ -215,7 +215,7 @@ QString budgetText(const FlightLayerAnalysisBudget& budget)
                .arg(budget.concurrency);
 }
 
-QString progressText(const FlightLayerAnalysisProgress& progress)
+QString ProgressText(const FlightLayerAnalysisProgress& progress)
 {
     QString text = QStringList{"检查输入", "识别航带", "抽样点云", "建立重叠",
                                "加密重叠", "计算指标", "准备预览"}

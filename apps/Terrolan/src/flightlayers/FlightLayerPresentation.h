@@ -22,14 +22,14 @@ struct FlightTreeEntry {
     QString name; // of a trajectory: its files
 };
 
-void fillProjectTree(QTreeWidget& tree, const JqDomain::TerraProjectDiscoveryResult& project);
-void fillResultTree(QTreeWidget& tree, const JqDomain::FlightLayerAnalysisResult& result);
-void fillPairTable(QTableWidget& table, const std::vector<JqDomain::FlightLayerOverlapPair>& pairs);
+void FillProjectTree(QTreeWidget& tree, const JqDomain::TerraProjectDiscoveryResult& project);
+void FillResultTree(QTreeWidget& tree, const JqDomain::FlightLayerAnalysisResult& result);
+void FillPairTable(QTableWidget& table, const std::vector<JqDomain::FlightLayerOverlapPair>& pairs);
 
-QColor stripQColor(int strip);
-QString sortieSummaryText(const JqDomain::TerraSortie& sortie, const QString& packagePath);
-QString conclusionText(const JqDomain::FlightLayerAnalysisResult& result);
-QString budgetText(const JqDomain::FlightLayerAnalysisBudget& budget);
-QString progressText(const JqDomain::FlightLayerAnalysisProgress& progress);
+QColor StripQColor(int strip);
+QString SortieSummaryText(const JqDomain::TerraSortie& sortie, const QString& packagePath);
+QString ConclusionText(const JqDomain::FlightLayerAnalysisResult& result);
+QString BudgetText(const JqDomain::FlightLayerAnalysisBudget& budget);
+QString ProgressText(const JqDomain::FlightLayerAnalysisProgress& progress);
 
 } // namespace Terrolan

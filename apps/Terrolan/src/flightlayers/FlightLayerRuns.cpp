@@ -15,7 +15,7 @@ using namespace JqDomain;
 using DeVozWorkflow::FlightLayerAnalysisWorkflow;
 using Self = FlightLayerAdjustmentWorkbench;
 
-QString cacheFolder(const QString& name)
+QString CacheFolder(const QString& name)
 {
     return QDir(QStandardPaths::writableLocation(QStandardPaths::CacheLocation)).filePath(name);
 }
@@ -47,7 +47,7 @@ void FlightLayerAdjustmentWorkbench::updateProgress(const FlightLayerAnalysisPro
 {
     m_monitor->progress->setValue(progress.percent);
     if (!m_job.isCanceling())
-        m_monitor->status->setText(progressText(progress));
+        m_monitor->status->setText(ProgressText(progress));
     if (std::exchange(m_lastProgressMessage, progress.message) != progress.message)
         m_monitor->appendLog(ToQString(progress.message));
 }
@@ -63,7 +63,7 @@ void FlightLayerAdjustmentWorkbench::cancelCurrentTask()
 void FlightLayerAdjustmentWorkbench::chooseProjectDirectory()
 {
     const QString folder =
-        RoVuzizUi::chooseFolder(this, {.title = "选择点云目录或大疆智图项目目录",
+        RoVuzizUi::ChooseFolder(this, {.title = "选择点云目录或大疆智图项目目录",
                                        .key = "FlightLayerAnalysis.TerraProject"});
     if (folder.isEmpty())
         return;
@@ -116,7 +116,7 @@ void FlightLayerAdjustmentWorkbench::loadOrBuildDirectoryPackage()
     const QStringList candidates = DeVozWorkflow::PackageCandidates(m_discovery);
     const QString existing =
         candidates.size() > 1
-            ? RoVuzizUi::chooseOpenFile(this, {.title = "选择要加载的 JLAS 点云集合",
+            ? RoVuzizUi::ChooseOpenFile(this, {.title = "选择要加载的 JLAS 点云集合",
                                                .filter = "JLAS 点云集合 (*.jlas)",
                                                .fallback = folder})
             : candidates.value(0);
@@ -131,7 +131,7 @@ void FlightLayerAdjustmentWorkbench::loadOrBuildDirectoryPackage()
                                   QString::number(m_discovery.lasFiles.size())));
     const DeVozWorkflow::DirectoryPackageRequest request{
         existing.toStdString(),
-        {m_discovery.lasFiles, own.toStdString(), cacheFolder("jqc-build").toStdString()}};
+        {m_discovery.lasFiles, own.toStdString(), CacheFolder("jqc-build").toStdString()}};
     startRun(
         [request](auto... callbacks) {
             return DeVozWorkflow::OpenDirectoryPackage(request, callbacks...);

@@ -17,7 +17,7 @@ namespace {
 using namespace JqDomain;
 using JqAlgorithm::PointColor;
 
-osg::ref_ptr<osg::Vec3Array> offsetsOf(const auto& points, const osg::Vec3d& origin)
+osg::ref_ptr<osg::Vec3Array> OffsetsOf(const auto& points, const osg::Vec3d& origin)
 {
     const osg::ref_ptr offsets = new osg::Vec3Array;
     offsets->reserve(points.size());
@@ -26,7 +26,7 @@ osg::ref_ptr<osg::Vec3Array> offsetsOf(const auto& points, const osg::Vec3d& ori
     return offsets;
 }
 
-osg::ref_ptr<osg::Node> makeFigure(osg::Vec3Array* vertices, GLenum mode, PointColor color,
+osg::ref_ptr<osg::Node> MakeFigure(osg::Vec3Array* vertices, GLenum mode, PointColor color,
                                    float lineWidth = 1)
 {
     PointBlockNode block(vertices);
@@ -36,7 +36,7 @@ osg::ref_ptr<osg::Node> makeFigure(osg::Vec3Array* vertices, GLenum mode, PointC
     return block.node();
 }
 
-PointColor colorOf(const FlightLayerPreviewPoint& point, const FlightLayerLook& look,
+PointColor ColorOf(const FlightLayerPreviewPoint& point, const FlightLayerLook& look,
                    double residualRange)
 {
     if (look.highlightedStrip >= 0 && point.stripIndex != look.highlightedStrip)
@@ -52,7 +52,7 @@ PointColor colorOf(const FlightLayerPreviewPoint& point, const FlightLayerLook& 
 }
 
 /// The first point of each cell of a grid of about `count` cells.
-std::vector<FlightLayerPreviewPoint> thinned(const FlightLayerAnalysisResult& result,
+std::vector<FlightLayerPreviewPoint> Thinned(const FlightLayerAnalysisResult& result,
                                              std::size_t count)
 {
     if (result.previewPoints.size() <= count)
@@ -72,7 +72,7 @@ std::vector<FlightLayerPreviewPoint> thinned(const FlightLayerAnalysisResult& re
 }
 
 std::map<int, std::vector<FlightLayerTrackPoint>>
-groupedBy(int FlightLayerTrackPoint::*key, const std::vector<FlightLayerTrackPoint>& points)
+GroupedBy(int FlightLayerTrackPoint::*key, const std::vector<FlightLayerTrackPoint>& points)
 {
     std::map<int, std::vector<FlightLayerTrackPoint>> groups;
     for (const FlightLayerTrackPoint& point : points)
@@ -86,7 +86,7 @@ groupedBy(int FlightLayerTrackPoint::*key, const std::vector<FlightLayerTrackPoi
 osg::ref_ptr<osg::Node> MakeContextPoints(const std::vector<PointCloudPackagePoint>& points,
                                           const osg::Vec3d& origin)
 {
-    const auto node = makeFigure(offsetsOf(points, origin), GL_POINTS, DimmedStripColor);
+    const auto node = MakeFigure(OffsetsOf(points, origin), GL_POINTS, DimmedStripColor);
     node->getStateSet()->setAttribute(new osg::Depth(osg::Depth::ALWAYS, 0, 1, false));
     node->getStateSet()->setRenderBinDetails(-1, "RenderBin");
     return node;
@@ -106,12 +106,12 @@ osg::ref_ptr<osg::Node> MakeAnalysisPoints(const FlightLayerAnalysisResult& resu
     const double startsAt[] = {0, 0.75 * diagonal, 2.5 * diagonal};
     const osg::ref_ptr levels = new osg::LOD;
     for (std::size_t level = 0; level < counts.size(); ++level) {
-        auto points = thinned(result, counts[level]);
+        auto points = Thinned(result, counts[level]);
         for (FlightLayerPreviewPoint& point : points)
             point.z += look.showCorrected ? point.correction : 0;
-        PointBlockNode block(offsetsOf(points, origin));
+        PointBlockNode block(OffsetsOf(points, origin));
         block.paint(
-            [&](std::size_t i) { return colorOf(points[i], look, result.residualDisplayRange); });
+            [&](std::size_t i) { return ColorOf(points[i], look, result.residualDisplayRange); });
         levels->addChild(block.node(), startsAt[level],
                          level + 1 < counts.size() ? startsAt[level + 1] : FLT_MAX);
     }
@@ -122,19 +122,19 @@ osg::ref_ptr<osg::Node> MakeTrackLines(const std::vector<FlightLayerTrackPoint>&
                                        const FlightLayerLook& look, const osg::Vec3d& origin)
 {
     const osg::ref_ptr lines = new osg::Group;
-    for (const auto& [track, own] : groupedBy(&FlightLayerTrackPoint::segmentIndex, points)) {
+    for (const auto& [track, own] : GroupedBy(&FlightLayerTrackPoint::segmentIndex, points)) {
         const bool chosen = track == look.highlightedTrack;
         const PointColor color = chosen                      ? PointColor{1, 0.84f, 0}
                                  : look.highlightedTrack < 0 ? PointColor{0.95f, 0.95f, 0.95f}
                                                              : PointColor{0.28f, 0.31f, 0.36f};
-        lines->addChild(makeFigure(offsetsOf(own, origin), GL_LINE_STRIP, color, chosen ? 4.5 : 1));
+        lines->addChild(MakeFigure(OffsetsOf(own, origin), GL_LINE_STRIP, color, chosen ? 4.5 : 1));
     }
     if (look.highlightedTrack >= 0)
         return lines;
-    for (const auto& [strip, own] : groupedBy(&FlightLayerTrackPoint::stripIndex, points)) {
+    for (const auto& [strip, own] : GroupedBy(&FlightLayerTrackPoint::stripIndex, points)) {
         const bool chosen = strip == look.highlightedStrip,
                    dimmed = !chosen && look.highlightedStrip >= 0;
-        const auto line = makeFigure(offsetsOf(own, origin), GL_LINE_STRIP,
+        const auto line = MakeFigure(OffsetsOf(own, origin), GL_LINE_STRIP,
                                      dimmed ? DimmedStripColor : StripColor(strip),
                                      chosen   ? 4.5
                                      : dimmed ? 1
@@ -154,7 +154,7 @@ osg::ref_ptr<osg::Node> MakeProfileOutline(const osg::Vec3d& start, const osg::V
     side *= totalWidth / 2;
     const osg::Vec3 corners[] = {start,        end,        end + side, start + side,
                                  start - side, end - side, end};
-    const auto outline = makeFigure(new osg::Vec3Array(isDot ? 1 : std::size(corners), corners),
+    const auto outline = MakeFigure(new osg::Vec3Array(isDot ? 1 : std::size(corners), corners),
                                     isDot ? GL_POINTS : GL_LINE_STRIP, {1, 0.88f, 0.08f}, 3);
     SetPointSizeUniform(*outline->getStateSet(), 10);
     outline->getStateSet()->setMode(GL_DEPTH_TEST, osg::StateAttribute::OFF);

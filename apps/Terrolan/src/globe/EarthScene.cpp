@@ -25,12 +25,12 @@ using JqShared::Log;
 
 const QByteArray UserAgent = "Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36";
 
-ImagerySourceManager& sources()
+ImagerySourceManager& Sources()
 {
     return ImagerySourceManager::instance();
 }
 
-void addSearchPaths(const QString& home)
+void AddSearchPaths(const QString& home)
 {
     const auto append = [](osgDB::FilePathList& list, const QStringList& folders) {
         for (const QString& folder : folders)
@@ -46,20 +46,20 @@ void addSearchPaths(const QString& home)
         append(registry->getLibraryFilePathList(), {nested});
 }
 
-bool isAnnotation(const ImagerySource& source)
+bool IsAnnotation(const ImagerySource& source)
 {
     return source.id.endsWith("_cia", Qt::CaseInsensitive) ||
            source.id.endsWith("_cva", Qt::CaseInsensitive) || source.name.contains("注记") ||
            source.name.contains("标签");
 }
 
-std::shared_ptr<Globe::Layer> makeImageLayer(const ImagerySource& source,
+std::shared_ptr<Globe::Layer> MakeImageLayer(const ImagerySource& source,
                                              const QString& cacheFolder)
 {
     Globe::TileSourceOptions options{source.url, source.profile, {}, cacheFolder};
     if (source.type == "xyz") {
         if (source.id.contains("tianditu"))
-            options.headers = {{"Referer", sources().services().referer.toUtf8()},
+            options.headers = {{"Referer", Sources().services().referer.toUtf8()},
                                {"User-Agent", UserAgent}};
         return std::make_shared<Globe::XYZImageLayer>(options);
     }
@@ -70,7 +70,7 @@ std::shared_ptr<Globe::Layer> makeImageLayer(const ImagerySource& source,
     return nullptr;
 }
 
-Globe::GeoExtent orWorld(const Globe::GeoExtent& extent)
+Globe::GeoExtent OrWorld(const Globe::GeoExtent& extent)
 {
     return extent.isValid() ? extent : Globe::GeoExtent::world();
 }
@@ -93,7 +93,7 @@ bool EarthScene::initialize(const QString& earthFile)
     const QString home = JqShared::ProgramDirectory();
     const QString cache = home + "/cache/earth";
     m_cacheFolder = QDir().mkpath(cache) && QFileInfo(cache).isWritable() ? cache : QString();
-    addSearchPaths(home);
+    AddSearchPaths(home);
 
     const auto map = Globe::Map::read(earthFile);
     if (!map)
@@ -134,8 +134,8 @@ bool EarthScene::openAndAdd(std::shared_ptr<Globe::Layer> layer, const QString& 
 
 bool EarthScene::addImageryLayer(const QString& key)
 {
-    const ImagerySource* source = sources().findSource(key);
-    const auto layer = source ? makeImageLayer(*source, m_cacheFolder) : nullptr;
+    const ImagerySource* source = Sources().findSource(key);
+    const auto layer = source ? MakeImageLayer(*source, m_cacheFolder) : nullptr;
     if (!layer)
         return false;
     layer->setOpacity(float(source->opacity));
@@ -146,10 +146,10 @@ bool EarthScene::addVisibleImageryLayers()
 {
     if (!m_mapNode)
         return false;
-    QList<ImagerySource> visible = sources().visibleSources();
+    QList<ImagerySource> visible = Sources().visibleSources();
     if (visible.isEmpty())
         addDefaultBasemap();
-    std::ranges::stable_partition(visible, std::not_fn(isAnnotation));
+    std::ranges::stable_partition(visible, std::not_fn(IsAnnotation));
     bool allAdded = true;
     for (const ImagerySource& source : visible)
         if (!IsTiandituTerrainLayerId(source.id))
@@ -159,9 +159,9 @@ bool EarthScene::addVisibleImageryLayers()
 
 void EarthScene::addDefaultBasemap()
 {
-    const QString host = sources().services().fallbackHost;
+    const QString host = Sources().services().fallbackHost;
     if (!host.isEmpty())
-        openAndAdd(makeImageLayer({.type = "xyz",
+        openAndAdd(MakeImageLayer({.type = "xyz",
                                    .url = host + "/rastertiles/voyager/{z}/{x}/{y}.png",
                                    .profile = "spherical-mercator"},
                                   m_cacheFolder),
@@ -170,7 +170,7 @@ void EarthScene::addDefaultBasemap()
 
 bool EarthScene::addElevationLayer(const QString& key)
 {
-    const ImagerySource* source = sources().findSource(key);
+    const ImagerySource* source = Sources().findSource(key);
     if (!source)
         return false;
     if (IsTiandituTerrainLayerId(key))
@@ -187,9 +187,9 @@ bool EarthScene::ensureTiandituElevationLayer()
     const auto layer =
         m_tianditu ? m_tianditu
                    : std::make_shared<TiandituElevationLayer>(
-                         TiandituElevationLayer::Options{.token = sources().defaultKey(),
-                                                         .host = sources().services().terrainHost,
-                                                         .referer = sources().services().referer});
+                         TiandituElevationLayer::Options{.token = Sources().defaultKey(),
+                                                         .host = Sources().services().terrainHost,
+                                                         .referer = Sources().services().referer});
     if (!openAndAdd(layer, TiandituTerrainSceneName))
         return false;
     m_tianditu = layer;
@@ -293,7 +293,7 @@ bool EarthScene::applyLayerOrder(const QStringList& names)
 void EarthScene::invalidateRegion(const Globe::GeoExtent& extent, int minLevel, int maxLevel)
 {
     if (m_mapNode)
-        m_mapNode->terrain().invalidate(nullptr, orWorld(extent), minLevel, maxLevel);
+        m_mapNode->terrain().invalidate(nullptr, OrWorld(extent), minLevel, maxLevel);
 }
 
 void EarthScene::invalidateLayerRegion(const QString& name, const Globe::GeoExtent& extent,
@@ -302,7 +302,7 @@ void EarthScene::invalidateLayerRegion(const QString& name, const Globe::GeoExte
     const Globe::Layer* layer = findLayer(name);
     if (!layer || !layer->coverage())
         return;
-    if (const auto region = orWorld(extent).intersection(layer->coverage()->extent);
+    if (const auto region = OrWorld(extent).intersection(layer->coverage()->extent);
         region.isValid())
         m_mapNode->terrain().invalidate(layer, region, minLevel, maxLevel);
 }

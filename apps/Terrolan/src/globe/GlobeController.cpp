@@ -18,7 +18,7 @@ namespace {
 /// Lets the tab paint before the globe is built.
 constexpr int BuildDelayMs = 50;
 
-QString findEarthFile()
+QString FindEarthFile()
 {
     const QString beside = JqShared::ProgramDirectory() + "/data/simple.earth";
     const QString inSuite = JqShared::SuiteRootFilePath("apps/Terrolan/data/simple.earth");
@@ -51,13 +51,13 @@ void GlobeController::wireReadout()
     const auto cursor = std::make_shared<Globe::GeoPoint>();
     m_context.views.hooks(ViewKind::Globe).refreshReadout = [this, cursor] {
         m_context.messages.setReadout(FormatStatusReadout(cursor->longitude, cursor->latitude,
-                                                          cursor->height, globeTileLevel(m_window),
+                                                          cursor->height, GlobeTileLevel(m_window),
                                                           m_window.framesPerSecond()));
     };
     m_window.setCursorCallback([this, cursor](const GlobeCursor& now) {
         *cursor = now.position;
         m_context.views.updateStatusReadout();
-        updateGlobeMinimumDistance(m_window);
+        UpdateGlobeMinimumDistance(m_window);
     });
 }
 
@@ -83,7 +83,7 @@ bool GlobeController::initializeEarthScene()
 {
     if (isInitialized() || m_context.shutdown.isShuttingDown())
         return isInitialized();
-    const QString earthFile = findEarthFile();
+    const QString earthFile = FindEarthFile();
     if (!m_scene->initialize(earthFile)) {
         m_context.messages.report(QString("地球场景初始化失败：%1").arg(earthFile));
         return false;
@@ -107,7 +107,7 @@ void GlobeController::refreshLayerTree()
     m_scene->applyLayerOrder(BuildGlobeLayerOrder(
         entries, [this](const QString& name) { return m_scene->hasLayer(name); }));
     orderModels(BuildGlobeModelOrder(entries));
-    updateGlobeMinimumDistance(m_window);
+    UpdateGlobeMinimumDistance(m_window);
     m_window.update();
 }
 

@@ -11,23 +11,23 @@ constexpr double LevelZeroResolution = 156543.03392804097;
 constexpr double NearestDistance = 5;
 constexpr double FarthestDistance = 1e8;
 
-double withinMercator(double latitude)
+double WithinMercator(double latitude)
 {
     return std::clamp(latitude, -85.0, 85.0);
 }
 
-double cosine(double degrees)
+double Cosine(double degrees)
 {
     return std::cos(osg::DegreesToRadians(degrees));
 }
 
-double globeViewLatitude(const Globe::EarthManipulator& manipulator)
+double GlobeViewLatitude(const Globe::EarthManipulator& manipulator)
 {
-    return withinMercator(manipulator.viewpoint().focalPoint.latitude);
+    return WithinMercator(manipulator.viewpoint().focalPoint.latitude);
 }
 
 /// The size of a device pixel one metre from the eye.
-double pixelSizePerMetre(const osgQOpenGLWidget& window)
+double PixelSizePerMetre(const osgQOpenGLWidget& window)
 {
     return 2 / window.viewer()->getCamera()->getProjectionMatrix()(1, 1) /
            window.deviceSize().height();
@@ -53,7 +53,7 @@ struct LayerZoom {
 
     bool flyTo(Globe::GeoPoint centre, double pitch, double range) const
     {
-        centre.latitude = withinMercator(centre.latitude);
+        centre.latitude = WithinMercator(centre.latitude);
         window->manipulator()->setViewpoint(
             {layerName, centre, 0, pitch, std::clamp(range, 300.0, 5e6)}, 1);
         window->update();
@@ -78,40 +78,40 @@ void JqEarthManipulator::rotate(double dx, double dy)
     collisionDetect();
 }
 
-int globeTileLevel(const osgQOpenGLWidget& window)
+int GlobeTileLevel(const osgQOpenGLWidget& window)
 {
     const Globe::EarthManipulator* manipulator = window.manipulator();
     if (!manipulator)
         return 0;
     const double tenPixels =
-        10 * pixelSizePerMetre(window) * std::max(manipulator->viewpoint().range, 1.0);
-    const double levelZero = cosine(globeViewLatitude(*manipulator)) * LevelZeroResolution;
+        10 * PixelSizePerMetre(window) * std::max(manipulator->viewpoint().range, 1.0);
+    const double levelZero = Cosine(GlobeViewLatitude(*manipulator)) * LevelZeroResolution;
     return std::max(0, int(std::lround(std::log2(levelZero / std::max(tenPixels, 0.001)))));
 }
 
-double finestImageryResolution(double latitude)
+double FinestImageryResolution(double latitude)
 {
     double finest = 0;
     for (const ImagerySource& source : ImagerySourceManager::instance().visibleSources()) {
-        const int level = effectiveImageryMaxLevel(source);
-        if (level < 0 || imagerySourceCategory(source) != "imagery")
+        const int level = EffectiveImageryMaxLevel(source);
+        if (level < 0 || ImagerySourceCategory(source) != "imagery")
             continue;
         const bool isMercator = source.profile.isEmpty() || source.profile == "spherical-mercator";
         const double resolution = std::max(std::ldexp(LevelZeroResolution, -level) *
-                                               (isMercator ? cosine(withinMercator(latitude)) : 1),
+                                               (isMercator ? Cosine(WithinMercator(latitude)) : 1),
                                            0.001);
         finest = finest > 0 ? std::min(finest, resolution) : resolution;
     }
     return finest;
 }
 
-void updateGlobeMinimumDistance(osgQOpenGLWidget& window)
+void UpdateGlobeMinimumDistance(osgQOpenGLWidget& window)
 {
     Globe::EarthManipulator* manipulator = window.manipulator();
     if (!manipulator)
         return;
-    const double pixel = finestImageryResolution(globeViewLatitude(*manipulator)) / 10;
-    manipulator->setDistanceLimits(std::max(NearestDistance, pixel / pixelSizePerMetre(window)),
+    const double pixel = FinestImageryResolution(GlobeViewLatitude(*manipulator)) / 10;
+    manipulator->setDistanceLimits(std::max(NearestDistance, pixel / PixelSizePerMetre(window)),
                                    FarthestDistance);
 }
 
@@ -129,7 +129,7 @@ bool ZoomToLayerExtent(osgQOpenGLWidget* window, const Globe::GeoExtent& extent,
         return zoom.refuse("图层范围坐标系无效，无法缩放至图层位置：%1");
     const double diagonal =
         std::hypot(extent.height() * 110540,
-                   cosine(withinMercator(centre.latitude)) * 111320 * extent.width());
+                   Cosine(WithinMercator(centre.latitude)) * 111320 * extent.width());
     return zoom.flyTo(centre, -75, 1.8 * diagonal);
 }
 

@@ -14,12 +14,12 @@ public:
 };
 
 /// The web-mercator level that matches the view; 0 without a camera.
-int globeTileLevel(const osgQOpenGLWidget& window);
+int GlobeTileLevel(const osgQOpenGLWidget& window);
 
 /// The metres per pixel of the finest visible imagery source; 0 when there is none.
-double finestImageryResolution(double latitude);
+double FinestImageryResolution(double latitude);
 /// Lets the camera come near enough to magnify that imagery ten times, and no nearer than 5 m.
-void updateGlobeMinimumDistance(osgQOpenGLWidget& window);
+void UpdateGlobeMinimumDistance(osgQOpenGLWidget& window);
 
 /// Both start a flight of one second. When they can't, `error` gets the text for the log.
 bool ZoomToLayerExtent(osgQOpenGLWidget* window, const Globe::GeoExtent& extent,

@@ -46,26 +46,26 @@ void main() {
 
 osg::Program* OverlayColorProgram()
 {
-    static const auto program = makeProgram(OverlayVertexShader, VertexColorFragmentShader);
+    static const auto program = MakeProgram(OverlayVertexShader, VertexColorFragmentShader);
     return program;
 }
 
-bool isOnEarth(const osg::Vec3d& place)
+bool IsOnEarth(const osg::Vec3d& place)
 {
     return Globe::GeoPoint{place.x(), place.y(), place.z()}.isValid();
 }
 
-osg::Vec3d upAt(const osg::Vec3d& place)
+osg::Vec3d UpAt(const osg::Vec3d& place)
 {
     return Globe::UpAt(place.x(), place.y());
 }
 
-double angleBetween(const osg::Vec3d& a, const osg::Vec3d& b)
+double AngleBetween(const osg::Vec3d& a, const osg::Vec3d& b)
 {
     return std::atan2((a ^ b).length(), a * b);
 }
 
-osg::Vec3d draped(const Globe::Terrain* terrain, const osg::Vec3d& up, double height)
+osg::Vec3d Draped(const Globe::Terrain* terrain, const osg::Vec3d& up, double height)
 {
     if (terrain) {
         const double longitudeRad = std::atan2(up.y(), up.x());
@@ -76,7 +76,7 @@ osg::Vec3d draped(const Globe::Terrain* terrain, const osg::Vec3d& up, double he
     return Globe::AlongNormal(up, height + Lift);
 }
 
-osg::Vec3d centreOf(std::span<const osg::Vec3d> positions)
+osg::Vec3d CentreOf(std::span<const osg::Vec3d> positions)
 {
     osg::BoundingBoxd box;
     for (const osg::Vec3d& position : positions)
@@ -89,12 +89,12 @@ class OverlayShapes {
 public:
     void addLine(Polyline line, const osg::Vec4f& color, bool closed = false)
     {
-        std::erase_if(line, std::not_fn(isOnEarth));
+        std::erase_if(line, std::not_fn(IsOnEarth));
         if (closed && line.size() > 2 && line.front() != line.back())
             line.push_back(line.front());
         for (std::size_t i = 1; i < line.size(); ++i) {
-            Segment segment{upAt(line[i - 1]), upAt(line[i]), line[i - 1].z(), line[i].z(), color};
-            segment.angleRad = angleBetween(segment.from, segment.to);
+            Segment segment{UpAt(line[i - 1]), UpAt(line[i]), line[i - 1].z(), line[i].z(), color};
+            segment.angleRad = AngleBetween(segment.from, segment.to);
             m_length += segment.angleRad * Globe::EquatorRadius;
             m_segments.push_back(segment);
         }
@@ -102,7 +102,7 @@ public:
 
     void addMarker(const osg::Vec3d& place, const osg::Vec4f& color)
     {
-        if (isOnEarth(place))
+        if (IsOnEarth(place))
             m_markers.emplace_back(place, color);
     }
 
@@ -116,11 +116,11 @@ public:
         }
         const std::size_t lineVertices = world.size();
         for (const auto& [place, color] : m_markers) {
-            world.push_back(draped(terrain, upAt(place), place.z()));
+            world.push_back(Draped(terrain, UpAt(place), place.z()));
             colors->push_back(color);
         }
 
-        const osg::Vec3d centre = centreOf(world);
+        const osg::Vec3d centre = CentreOf(world);
         root.setMatrix(osg::Matrixd::translate(centre));
         root.removeChildren(0, root.getNumChildren());
         if (world.empty())
@@ -165,13 +165,13 @@ private:
         const int pieces = int(segment.angleRad * Globe::EquatorRadius / piece) + 1;
         osg::Vec3d onwards = (segment.from ^ segment.to) ^ segment.from;
         onwards.normalize();
-        osg::Vec3d last = draped(terrain, segment.from, segment.fromHeight);
+        osg::Vec3d last = Draped(terrain, segment.from, segment.fromHeight);
         for (int i = 1; i <= pieces; ++i) {
             const double share = double(i) / pieces;
             const osg::Vec3d up = segment.from * std::cos(share * segment.angleRad) +
                                   onwards * std::sin(share * segment.angleRad);
             world.push_back(last);
-            last = draped(terrain, up, std::lerp(segment.fromHeight, segment.toHeight, share));
+            last = Draped(terrain, up, std::lerp(segment.fromHeight, segment.toHeight, share));
             world.push_back(last);
         }
     }
@@ -260,7 +260,7 @@ void GlobeOverlay::buildLabels()
     m_labelRoot->removeChildren(0, m_labelRoot->getNumChildren());
     m_labelPlaces.clear();
     for (const ConstraintLabel& label : m_data.labels) {
-        if (label.text.empty() || !isOnEarth(label.position))
+        if (label.text.empty() || !IsOnEarth(label.position))
             continue;
         const osg::ref_ptr text = MakeLabel(label.text);
         text->setDataVariance(osg::Object::STATIC);
@@ -274,8 +274,8 @@ void GlobeOverlay::placeLabels()
 {
     std::vector<osg::Vec3d> world;
     for (const osg::Vec3d& place : m_labelPlaces)
-        world.push_back(draped(m_terrain.get(), upAt(place), place.z()));
-    const osg::Vec3d centre = centreOf(world);
+        world.push_back(Draped(m_terrain.get(), UpAt(place), place.z()));
+    const osg::Vec3d centre = CentreOf(world);
     m_labelRoot->setMatrix(osg::Matrixd::translate(centre));
     for (std::size_t i = 0; i < world.size(); ++i)
         static_cast<osgText::Text*>(m_labelRoot->getChild(i))->setPosition(world[i] - centre);

@@ -74,7 +74,7 @@ private:
 
 Statistics statistics;
 
-Globe::Coverage coverageOf(const JqDomain::TerrainPackageInfo& info)
+Globe::Coverage CoverageOf(const JqDomain::TerrainPackageInfo& info)
 {
     Globe::Coverage coverage{
         .minLevel = std::clamp(info.minLod, 0, Globe::DeepestLevel),
@@ -91,7 +91,7 @@ Globe::Coverage coverageOf(const JqDomain::TerrainPackageInfo& info)
     return coverage;
 }
 
-std::pair<QDateTime, qint64> stampOf(const QString& path)
+std::pair<QDateTime, qint64> StampOf(const QString& path)
 {
     const QFileInfo file(path);
     return {file.lastModified(), file.size()};
@@ -100,7 +100,7 @@ std::pair<QDateTime, qint64> stampOf(const QString& path)
 } // namespace
 
 struct LocalJqtElevationLayer::Package {
-    explicit Package(const QString& path) : stamp(stampOf(path)), file(path.toStdString()) {}
+    explicit Package(const QString& path) : stamp(StampOf(path)), file(path.toStdString()) {}
 
     const std::pair<QDateTime, qint64> stamp;
     const DeVozIO::TerrainPackageFile file;
@@ -152,7 +152,7 @@ void LocalJqtElevationLayer::setFilePath(const QString& path)
 bool LocalJqtElevationLayer::isOutdated() const
 {
     const auto package = m_package.load();
-    return package && QFileInfo::exists(m_path) && stampOf(m_path) != package->stamp;
+    return package && QFileInfo::exists(m_path) && StampOf(m_path) != package->stamp;
 }
 
 Status LocalJqtElevationLayer::openImplementation()
@@ -170,7 +170,7 @@ Status LocalJqtElevationLayer::openImplementation()
         return {Status::ConfigurationError, "本地 jqt 采样尺寸无效"};
     package->noData = GeoHeightField::allocate(info.sampleCount);
     m_package = package;
-    setCoverage(coverageOf(info));
+    setCoverage(CoverageOf(info));
     return {};
 }
 

@@ -19,19 +19,19 @@ constexpr int RestMs = 600;
 constexpr int FirstTerrainLevel = 10;
 constexpr int FirstFineTerrainLevel = 14;
 
-ImagerySourceManager& sources()
+ImagerySourceManager& Sources()
 {
     return ImagerySourceManager::instance();
 }
 
-bool isTerrainSwitchedOn()
+bool IsTerrainSwitchedOn()
 {
-    const ImagerySource* source = sources().findSource(TiandituTerrainLayerId);
+    const ImagerySource* source = Sources().findSource(TiandituTerrainLayerId);
     return source && source->visible;
 }
 
 /// As the sources are shipped: nothing follows "tk=".
-bool lacksToken(const ImagerySource& source)
+bool LacksToken(const ImagerySource& source)
 {
     const QUrlQuery query(QUrl(source.url).query());
     return query.hasQueryItem("tk") && query.queryItemValue("tk").isEmpty();
@@ -45,7 +45,7 @@ OnlineLayerController::OnlineLayerController(WorkbenchContext& context, GlobeCon
     context.commands.bindOnlineLayers(
         [this](const QString& key, bool on) { switchOnlineLayer(key, on); });
     context.layers.addFamily({
-        .owns = [](const QString& id) { return sources().findSource(id) != nullptr; },
+        .owns = [](const QString& id) { return Sources().findSource(id) != nullptr; },
         .show = [this](const QString& id, bool on) { return setOnlineLayerVisible(id, on); },
         .remove =
             [this](const QString& id) {
@@ -85,7 +85,7 @@ void OnlineLayerController::switchOnlineLayer(const QString& key, bool on)
 {
     if (!(on ? connectOnlineLayer(key) : disconnectOnlineLayer(key))) {
         m_context.messages.report(QString("图层切换失败：%1").arg(key));
-        if (on && IsTiandituTerrainLayerId(key) && sources().defaultKey().isEmpty())
+        if (on && IsTiandituTerrainLayerId(key) && Sources().defaultKey().isEmpty())
             m_context.messages.report("天地图真实高程图层缺少 token");
     }
     updateOnlineLayerActions();
@@ -93,7 +93,7 @@ void OnlineLayerController::switchOnlineLayer(const QString& key, bool on)
 
 bool OnlineLayerController::putOnGlobe(const QString& key)
 {
-    if (!sources().findSource(key) || !m_globe.initializeEarthScene())
+    if (!Sources().findSource(key) || !m_globe.initializeEarthScene())
         return false;
     if (IsTiandituTerrainLayerId(key)) {
         if (!scene().addElevationLayer(key))
@@ -105,19 +105,19 @@ bool OnlineLayerController::putOnGlobe(const QString& key)
                !scene().addImageryLayer(key)) {
         return false;
     }
-    return sources().setSourceVisible(key, true);
+    return Sources().setSourceVisible(key, true);
 }
 
 bool OnlineLayerController::connectOnlineLayer(const QString& key)
 {
     if (!putOnGlobe(key))
         return false;
-    const ImagerySource source = *sources().findSource(key);
-    m_context.layers.addLayer(ViewKind::Globe, source.name, imagerySourceCategory(source), key);
+    const ImagerySource source = *Sources().findSource(key);
+    m_context.layers.addLayer(ViewKind::Globe, source.name, ImagerySourceCategory(source), key);
     m_context.messages.appendLog(
         QString(IsTiandituTerrainLayerId(key) ? "已开始接通图层：%1" : "已加载图层：%1")
             .arg(source.name));
-    if (!IsTiandituTerrainLayerId(key) && lacksToken(source))
+    if (!IsTiandituTerrainLayerId(key) && LacksToken(source))
         m_context.messages.report(
             QString("%1缺少 token，无法显示：请在 imagery_sources.json 中该图源的 tk= 之后填写")
                 .arg(source.name));
@@ -126,7 +126,7 @@ bool OnlineLayerController::connectOnlineLayer(const QString& key)
 
 bool OnlineLayerController::disconnectOnlineLayer(const QString& key)
 {
-    if (!sources().setSourceVisible(key, false))
+    if (!Sources().setSourceVisible(key, false))
         return false;
     const bool listed = m_context.layers.tree(ViewKind::Globe).hasLayer(key);
     const bool removed = IsTiandituTerrainLayerId(key)
@@ -135,7 +135,7 @@ bool OnlineLayerController::disconnectOnlineLayer(const QString& key)
     m_context.layers.dropLayerItem(key);
     if (listed || removed)
         m_context.messages.appendLog(
-            QString("已删除图层：%1").arg(sources().findSource(key)->name));
+            QString("已删除图层：%1").arg(Sources().findSource(key)->name));
     return listed || removed;
 }
 
@@ -145,7 +145,7 @@ bool OnlineLayerController::setOnlineLayerVisible(const QString& key, bool visib
     const QString name = GlobeSceneLayerName(key);
     if (!visible) {
         isTerrain ? takeTerrainOff(TerrainBand::Undecided) : scene().setLayerVisible(name, false);
-        return sources().setSourceVisible(key, false);
+        return Sources().setSourceVisible(key, false);
     }
     if ((isTerrain || scene().hasLayer(name)) && putOnGlobe(key))
         return true;
@@ -157,7 +157,7 @@ void OnlineLayerController::updateOnlineLayerActions()
 {
     for (const QString& key : m_context.commands.onlineLayerKeys())
         m_context.commands.setOnlineLayerState(
-            key, sources().findSource(key), m_context.layers.tree(ViewKind::Globe).hasLayer(key));
+            key, Sources().findSource(key), m_context.layers.tree(ViewKind::Globe).hasLayer(key));
 }
 
 void OnlineLayerController::restoreDefaultLayers()
@@ -186,7 +186,7 @@ void OnlineLayerController::scheduleTiandituTerrainConnect(int delayMs)
 
 void OnlineLayerController::pauseTiandituTerrainFetch()
 {
-    if (!isTerrainSwitchedOn())
+    if (!IsTerrainSwitchedOn())
         return;
     scene().setTiandituRemoteFetchSuspended(true);
     scheduleTiandituTerrainConnect(RestMs);
@@ -203,11 +203,11 @@ bool OnlineLayerController::takeTerrainOff(TerrainBand band)
 
 void OnlineLayerController::connectTerrainForLevel()
 {
-    if (!isTerrainSwitchedOn() || !m_globe.isInitialized())
+    if (!IsTerrainSwitchedOn() || !m_globe.isInitialized())
         return;
     if (m_globe.window().manipulator()->isFlying())
         return pauseTiandituTerrainFetch();
-    const int level = globeTileLevel(m_globe.window());
+    const int level = GlobeTileLevel(m_globe.window());
     if (level < FirstTerrainLevel) {
         takeTerrainOff(TerrainBand::Off);
         return;
@@ -221,7 +221,7 @@ void OnlineLayerController::connectTerrainForLevel()
     if (std::exchange(m_terrainBand, band) != band)
         scene().invalidateLayerTiles(TiandituTerrainSceneName);
     m_context.messages.appendLog(
-        QString("已接通图层：%1").arg(sources().findSource(TiandituTerrainLayerId)->name));
+        QString("已接通图层：%1").arg(Sources().findSource(TiandituTerrainLayerId)->name));
 }
 
 } // namespace Terrolan

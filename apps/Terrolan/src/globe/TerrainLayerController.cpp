@@ -20,7 +20,7 @@ namespace Terrolan {
 namespace {
 
 /// The planar profiles write a TIFF under the same suffix.
-bool isPlanarDsm(const QString& path)
+bool IsPlanarDsm(const QString& path)
 {
     QFile file(path);
     return file.open(QIODevice::ReadOnly) && QByteArrayList{"II", "MM"}.contains(file.read(2));
@@ -49,7 +49,7 @@ void TerrainLayerController::log(const QString& text, const QString& path)
 
 void TerrainLayerController::chooseFile()
 {
-    const QString path = RoVuzizUi::chooseOpenFile(
+    const QString path = RoVuzizUi::ChooseOpenFile(
         &m_context.window,
         {"选择本地地形 jdem 文件", "jdem 文件 (*.jdem);;所有文件 (*.*)", "TerrolanLocalJqtFile"});
     if (path.isEmpty())
@@ -79,7 +79,7 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath)
     if (!scene.addLocalJqtElevationLayer(path, &error) ||
         !scene.setLocalElevationLayerVisible(EarthScene::localJqtElevationLayerName(path), true)) {
         log("本地地形加载失败：%1", error.isEmpty() ? path : error);
-        if (isPlanarDsm(path))
+        if (IsPlanarDsm(path))
             m_context.messages.report(
                 "该文件是平面 DSM；请在转换时将输出用途选为“三维地球地形（经纬度分层）”。");
         return false;

@@ -31,7 +31,7 @@ struct LogQuota {
     void log(MakeText text)
     {
         if (left > 0 && left-- > 0)
-            appendRuntimeLog(text());
+            AppendRuntimeLog(text());
     }
 };
 
@@ -39,19 +39,19 @@ LogQuota flatNotices{8};
 LogQuota resultNotices{24};
 LogQuota warnings{24};
 
-QString heightStatsText(const GeoHeightField& field)
+QString HeightStatsText(const GeoHeightField& field)
 {
     const auto [low, high] = std::ranges::minmax(field.heightField()->getHeightList());
     return QString("min=%1 max=%2").arg(low, 0, 'f', 3).arg(high, 0, 'f', 3);
 }
 
 /// Fills the first three places of a text.
-QString withKey(const QString& text, const TileKey& key)
+QString WithKey(const QString& text, const TileKey& key)
 {
     return text.arg(key.level).arg(key.x).arg(key.y);
 }
 
-GeoHeightField createFlatHeightField(const TileKey& key)
+GeoHeightField CreateFlatHeightField(const TileKey& key)
 {
     return {GeoHeightField::allocate(TileSize, 0), key.extent()};
 }
@@ -65,7 +65,7 @@ struct TiandituElevationLayer::Question {
     Globe::TileRequest& request;
 
     QString withLevels(const QString& text) const { return text.arg(key.level).arg(source.level); }
-    QString withSource(const QString& text) const { return withKey(text.arg(key.level), source); }
+    QString withSource(const QString& text) const { return WithKey(text.arg(key.level), source); }
 };
 
 TiandituElevationLayer::TiandituElevationLayer(Options options)
@@ -88,15 +88,15 @@ GeoHeightField TiandituElevationLayer::createHeightFieldImplementation(const Til
 {
     if (key.level < FetchedLevel) {
         flatNotices.log([&] {
-            return withKey("天地图地形使用平面档：lod=%1 x=%2 y=%3 flatMax=%4", key)
+            return WithKey("天地图地形使用平面档：lod=%1 x=%2 y=%3 flatMax=%4", key)
                 .arg(FetchedLevel - 1);
         });
-        return createFlatHeightField(key);
+        return CreateFlatHeightField(key);
     }
     if (const GeoHeightField cached = m_cache.find(key); cached.isValid()) {
         resultNotices.log([&] {
-            return withKey("天地图地形命中请求缓存：lod=%1 x=%2 y=%3 %4", key)
-                .arg(heightStatsText(cached));
+            return WithKey("天地图地形命中请求缓存：lod=%1 x=%2 y=%3 %4", key)
+                .arg(HeightStatsText(cached));
         });
         return cached;
     }
@@ -108,7 +108,7 @@ GeoHeightField TiandituElevationLayer::createHeightFieldImplementation(const Til
             return question
                 .withSource(
                     "天地图地形命中档位缓存：requestLod=%1 sourceLod=%2 sourceX=%3 sourceY=%4 %5")
-                .arg(heightStatsText(source));
+                .arg(HeightStatsText(source));
         });
         return deriveRequestTile(question, source);
     }
@@ -198,9 +198,9 @@ QByteArray TiandituElevationLayer::download(const Question& question) const
         });
         return {};
     }
-    const QByteArray payload = inflatePayload(response.body);
+    const QByteArray payload = InflatePayload(response.body);
     if (payload.isEmpty())
-        appendRuntimeLog(
+        AppendRuntimeLog(
             question.withLevels("天地图地形解压失败：requestLod=%1 sourceLod=%2 url=%3")
                 .arg(masked(url)));
     return payload;
@@ -227,9 +227,9 @@ QString TiandituElevationLayer::masked(QString text) const
 GeoHeightField TiandituElevationLayer::decodeSource(const Question& question,
                                                     const QByteArray& payload)
 {
-    const GeoHeightField source(decodePayload(payload, TileSize), question.source.extent());
+    const GeoHeightField source(DecodePayload(payload, TileSize), question.source.extent());
     if (!source.isValid()) {
-        appendRuntimeLog(
+        AppendRuntimeLog(
             question.withLevels("天地图地形载荷尺寸不支持：requestLod=%1 sourceLod=%2 size=%3")
                 .arg(payload.size()));
         return {};
@@ -238,7 +238,7 @@ GeoHeightField TiandituElevationLayer::decodeSource(const Question& question,
         return question
             .withSource(
                 "天地图地形生成档位高程：requestLod=%1 sourceLod=%2 sourceX=%3 sourceY=%4 %5")
-            .arg(heightStatsText(source));
+            .arg(HeightStatsText(source));
     });
     const std::lock_guard lock(m_failuresMutex);
     m_failures.remove(question.source.id());
@@ -280,24 +280,24 @@ GeoHeightField TiandituElevationLayer::resampleFromAncestor(const Question& ques
             const QString text = question.withSource(
                 "天地图地形回退父层重采样：requestLod=%1 sourceLod=%2 sourceX=%3 sourceY=%4 "
                 "ancestorLod=%5 ancestorX=%6 ancestorY=%7 %8");
-            return withKey(text, ancestor).arg(heightStatsText(resampled));
+            return WithKey(text, ancestor).arg(HeightStatsText(resampled));
         });
         return deriveRequestTile(question, m_cache.store(source, resampled));
     }
-    return createFlatHeightField(question.key);
+    return CreateFlatHeightField(question.key);
 }
 
 GeoHeightField TiandituElevationLayer::loadSourceTile(const TileKey& key)
 {
     if (const GeoHeightField cached = m_cache.find(key); cached.isValid())
         return cached;
-    const GeoHeightField read(decodePayload(readDiskCache(key), TileSize), key.extent());
+    const GeoHeightField read(DecodePayload(readDiskCache(key), TileSize), key.extent());
     return read.isValid() ? m_cache.store(key, read) : read;
 }
 
 QString TiandituElevationLayer::diskCachePath(const TileKey& key) const
 {
-    return m_cacheFolder + withKey("/%1/%2/%3.bin", key);
+    return m_cacheFolder + WithKey("/%1/%2/%3.bin", key);
 }
 
 QByteArray TiandituElevationLayer::readDiskCache(const TileKey& key) const

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int Side = 150;
 
-QByteArray inflateWith(const QByteArray& packed, int windowBits)
+QByteArray InflateWith(const QByteArray& packed, int windowBits)
 {
     z_stream stream{};
     if (inflateInit2(&stream, windowBits) != Z_OK)
@@ -30,15 +30,15 @@ QByteArray inflateWith(const QByteArray& packed, int windowBits)
 
 } // namespace
 
-QByteArray inflatePayload(const QByteArray& packed)
+QByteArray InflatePayload(const QByteArray& packed)
 {
     for (const int windowBits : {MAX_WBITS, MAX_WBITS + 32, -MAX_WBITS})
-        if (const QByteArray payload = inflateWith(packed, windowBits); !payload.isEmpty())
+        if (const QByteArray payload = InflateWith(packed, windowBits); !payload.isEmpty())
             return payload;
     return {};
 }
 
-osg::ref_ptr<osg::HeightField> decodePayload(const QByteArray& payload, int size)
+osg::ref_ptr<osg::HeightField> DecodePayload(const QByteArray& payload, int size)
 {
     const bool isFloat = payload.size() == 4 * Side * Side;
     if (!isFloat && payload.size() != 2 * Side * Side)

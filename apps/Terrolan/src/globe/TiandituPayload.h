@@ -11,9 +11,9 @@ inline constexpr qsizetype LargestTiandituPayload = 90000;
 
 /// Of zlib, gzip or raw deflate; empty when it is none of them. It stops soon after the largest
 /// size that a payload can have.
-QByteArray inflatePayload(const QByteArray& packed);
+QByteArray InflatePayload(const QByteArray& packed);
 
 /// `size` samples a side. Impossible heights count as 0. Null for a payload of any other length.
-osg::ref_ptr<osg::HeightField> decodePayload(const QByteArray& payload, int size);
+osg::ref_ptr<osg::HeightField> DecodePayload(const QByteArray& payload, int size);
 
 } // namespace Terrolan

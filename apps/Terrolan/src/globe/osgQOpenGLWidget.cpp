@@ -17,7 +17,7 @@ constexpr int IdleFrameMs = 80;
 constexpr int FastAfterInputMs = 1500;
 constexpr int FastAfterLoadingMs = 600;
 
-unsigned buttonNumber(Qt::MouseButton button)
+unsigned ButtonNumber(Qt::MouseButton button)
 {
     return button == Qt::LeftButton     ? 1
            : button == Qt::MiddleButton ? 2
@@ -204,7 +204,7 @@ void osgQOpenGLWidget::mousePressEvent(QMouseEvent* event)
     notifyActivity();
     const QPointF at = event->position() * devicePixelRatio();
     if (osgGA::EventQueue* queue = queueFor(*event))
-        queue->mouseButtonPress(at.x(), at.y(), buttonNumber(event->button()));
+        queue->mouseButtonPress(at.x(), at.y(), ButtonNumber(event->button()));
 }
 
 void osgQOpenGLWidget::mouseReleaseEvent(QMouseEvent* event)
@@ -212,7 +212,7 @@ void osgQOpenGLWidget::mouseReleaseEvent(QMouseEvent* event)
     notifyActivity();
     const QPointF at = event->position() * devicePixelRatio();
     if (osgGA::EventQueue* queue = queueFor(*event))
-        queue->mouseButtonRelease(at.x(), at.y(), buttonNumber(event->button()));
+        queue->mouseButtonRelease(at.x(), at.y(), ButtonNumber(event->button()));
 }
 
 void osgQOpenGLWidget::mouseMoveEvent(QMouseEvent* event)

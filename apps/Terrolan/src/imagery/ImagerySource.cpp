@@ -49,7 +49,7 @@ ImagerySourceConfig LoadImagerySourceConfig(const QString& path)
     return config;
 }
 
-QString imagerySourceCategory(const ImagerySource& source)
+QString ImagerySourceCategory(const ImagerySource& source)
 {
     if (IsTiandituTerrainLayerId(source.id) || source.name.contains("地形") ||
         source.name.contains("高程"))
@@ -61,7 +61,7 @@ QString imagerySourceCategory(const ImagerySource& source)
     return "imagery";
 }
 
-int effectiveImageryMaxLevel(const ImagerySource& source)
+int EffectiveImageryMaxLevel(const ImagerySource& source)
 {
     if (source.max_level >= 0)
         return source.max_level;

@@ -53,9 +53,9 @@ ImagerySource ParseImagerySource(const QJsonObject& object);
 ImagerySourceConfig LoadImagerySourceConfig(const QString& path);
 
 /// "elevation", "annotation" or "imagery".
-QString imagerySourceCategory(const ImagerySource& source);
+QString ImagerySourceCategory(const ImagerySource& source);
 /// The deepest tile level, configured or customary; -1 when there is none.
-int effectiveImageryMaxLevel(const ImagerySource& source);
+int EffectiveImageryMaxLevel(const ImagerySource& source);
 
 /// The configured sources and which of them are visible now. GUI thread only.
 class ImagerySourceManager {

@@ -14,18 +14,18 @@ const QStringList KmlPrefixes = {"kml_globe:", "kml_planar:", "kml_projected:"};
 const QStringList ConstraintPrefixes = {
     "planar_vector_constraint:", "projected_vector_constraint:", "shared_vector_constraint:"};
 
-bool startsWithAny(const QString& id, const QStringList& prefixes)
+bool StartsWithAny(const QString& id, const QStringList& prefixes)
 {
     return std::ranges::any_of(prefixes, [&](const QString& each) { return id.startsWith(each); });
 }
 
-QString numberedId(const QStringList& prefixes, int target, int number)
+QString NumberedId(const QStringList& prefixes, int target, int number)
 {
     const QString prefix = prefixes.value(target);
     return prefix.isEmpty() ? QString() : prefix + QString::number(number);
 }
 
-int numberIn(const QString& text)
+int NumberIn(const QString& text)
 {
     bool ok = false;
     const int number = text.toInt(&ok);
@@ -67,7 +67,7 @@ bool IsGlobeOsgbLayerId(const QString& id)
 
 bool IsKmlLayerId(const QString& id)
 {
-    return startsWithAny(id, KmlPrefixes);
+    return StartsWithAny(id, KmlPrefixes);
 }
 
 bool IsGlobeVectorLayerId(const QString& id)
@@ -77,7 +77,7 @@ bool IsGlobeVectorLayerId(const QString& id)
 
 bool IsVectorConstraintLayerId(const QString& id)
 {
-    return startsWithAny(id, ConstraintPrefixes);
+    return StartsWithAny(id, ConstraintPrefixes);
 }
 
 bool IsSharedConstraintLayerId(const QString& id)
@@ -143,12 +143,12 @@ QString MakeGlobeOsgbLayerId(const QString& path)
 
 QString MakeKmlLayerId(int number, int target)
 {
-    return numberedId(KmlPrefixes, target, number);
+    return NumberedId(KmlPrefixes, target, number);
 }
 
 QString MakeConstraintLineLayerId(int number, int target)
 {
-    return numberedId(ConstraintPrefixes, target, number);
+    return NumberedId(ConstraintPrefixes, target, number);
 }
 
 QString MakeGlobeVectorLayerId(int number)
@@ -191,7 +191,7 @@ QString SourcePathFromLayerId(const QString& id)
 
 int ConstraintLineIndexFromLayerId(const QString& id)
 {
-    return IsVectorConstraintLayerId(id) ? numberIn(id.section(':', -1)) : -1;
+    return IsVectorConstraintLayerId(id) ? NumberIn(id.section(':', -1)) : -1;
 }
 
 } // namespace Terrolan

@@ -31,7 +31,7 @@ void ApplySavedVisibility(const QList<LayerTreeEntry>& entries)
 
 } // namespace
 
-QString resolveConfigFilePath(const QString& name)
+QString ResolveConfigFilePath(const QString& name)
 {
     for (const char* folder : {"/data/", "/config/"})
         if (const QFileInfo file(JqShared::ProgramDirectory() + folder + name); file.exists())

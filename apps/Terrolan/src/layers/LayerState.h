@@ -8,7 +8,7 @@ namespace Terrolan {
 
 /// The first that exists of "data/<name>" and "config/<name>" beside the program; else the place
 /// in the source tree, whether it exists or not.
-QString resolveConfigFilePath(const QString& name);
+QString ResolveConfigFilePath(const QString& name);
 
 /// Entries without a name are left out.
 QList<LayerTreeEntry> LoadLayerState(const QString& path, QString* error = nullptr);

@@ -25,7 +25,7 @@ struct Category {
     bool takesUnknownTypes = false;
 };
 
-const QList<Category>& categoriesOf(ViewKind scope)
+const QList<Category>& CategoriesOf(ViewKind scope)
 {
     static const QList<Category> globe = {
         {"标绘", "plot", {"plot"}},
@@ -45,22 +45,22 @@ const QList<Category>& categoriesOf(ViewKind scope)
     return scope == ViewKind::Globe ? globe : map;
 }
 
-QString idOf(const QTreeWidgetItem* item)
+QString IdOf(const QTreeWidgetItem* item)
 {
     return item ? item->data(0, IdRole).toString() : QString();
 }
 
-bool isChecked(const QTreeWidgetItem* item)
+bool IsChecked(const QTreeWidgetItem* item)
 {
     return item->checkState(0) == Qt::Checked;
 }
 
-void setChecked(QTreeWidgetItem* item, bool checked)
+void SetChecked(QTreeWidgetItem* item, bool checked)
 {
     item->setCheckState(0, checked ? Qt::Checked : Qt::Unchecked);
 }
 
-bool isBlank(const QString& text)
+bool IsBlank(const QString& text)
 {
     return text.trimmed().isEmpty();
 }
@@ -75,7 +75,7 @@ LayerTreeWidget::LayerTreeWidget(ViewKind scope, QWidget* parent)
     setIndentation(16);
     setAnimated(true);
     setContextMenuPolicy(Qt::CustomContextMenu);
-    for (const Category& category : categoriesOf(scope)) {
+    for (const Category& category : CategoriesOf(scope)) {
         auto* item = new QTreeWidgetItem(this, {category.text});
         item->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDropEnabled);
         item->setExpanded(true);
@@ -88,7 +88,7 @@ LayerTreeWidget::LayerTreeWidget(ViewKind scope, QWidget* parent)
             emit layerSelected(id);
     });
     connect(this, &QTreeWidget::itemDoubleClicked, this, [this](const QTreeWidgetItem* item) {
-        if (const QString id = idOf(item); !id.isEmpty())
+        if (const QString id = IdOf(item); !id.isEmpty())
             emit layerDoubleClicked(id, item->text(0));
     });
 }
@@ -107,7 +107,7 @@ void LayerTreeWidget::upsertLayer(const QString& name, const QString& type, bool
     if (!item)
         return createLayerItem(name, type, visible, id);
 
-    setChecked(item, visible);
+    SetChecked(item, visible);
     QTreeWidgetItem* category = categoryOfType(type);
     if (m_scope == ViewKind::Projected && category != item->parent())
         placeItem(item, category, category->childCount());
@@ -127,7 +127,7 @@ void LayerTreeWidget::setLayerChecked(const QString& id, bool visible)
 {
     const QScopedValueRollback updating(m_updating, true);
     if (QTreeWidgetItem* item = findLayerItem(id))
-        setChecked(item, visible);
+        SetChecked(item, visible);
 }
 
 void LayerTreeWidget::loadGlobeLayers(const QList<ImagerySource>& sources,
@@ -137,21 +137,21 @@ void LayerTreeWidget::loadGlobeLayers(const QList<ImagerySource>& sources,
     qDeleteAll(layerItems());
     m_itemsById.clear();
 
-    if (std::ranges::all_of(saved, isBlank, &LayerTreeEntry::sourceId)) {
+    if (std::ranges::all_of(saved, IsBlank, &LayerTreeEntry::sourceId)) {
         for (const ImagerySource& source : sources)
             if (source.visible)
-                createLayerItem(source.name, imagerySourceCategory(source), true, source.id);
+                createLayerItem(source.name, ImagerySourceCategory(source), true, source.id);
         for (const LayerTreeEntry& entry : saved)
             upsertLayer(entry.name, entry.category, entry.visible, {});
         return;
     }
     for (LayerTreeEntry entry : saved) {
-        if (isBlank(entry.sourceId) || hasLayer(entry.sourceId))
+        if (IsBlank(entry.sourceId) || hasLayer(entry.sourceId))
             continue;
         const auto source = std::ranges::find(sources, entry.sourceId, &ImagerySource::id);
-        if (source != sources.end() && isBlank(entry.category))
-            entry.category = imagerySourceCategory(*source);
-        if (source != sources.end() && isBlank(entry.name))
+        if (source != sources.end() && IsBlank(entry.category))
+            entry.category = ImagerySourceCategory(*source);
+        if (source != sources.end() && IsBlank(entry.name))
             entry.name = source->name;
         createLayerItem(entry.name, entry.category, entry.visible, entry.sourceId);
     }
@@ -164,8 +164,8 @@ QList<LayerTreeEntry> LayerTreeWidget::orderedLayerEntries() const
         const QTreeWidgetItem* category = topLevelItem(index);
         for (int row = 0; row < category->childCount(); ++row) {
             const QTreeWidgetItem* item = category->child(row);
-            entries.append({idOf(item), item->text(0), categoriesOf(m_scope)[index].key,
-                            isChecked(item), row});
+            entries.append({IdOf(item), item->text(0), CategoriesOf(m_scope)[index].key,
+                            IsChecked(item), row});
         }
     }
     return entries;
@@ -178,7 +178,7 @@ QTreeWidgetItem* LayerTreeWidget::findLayerItem(const QString& id) const
 
 QString LayerTreeWidget::currentLayerId() const
 {
-    return idOf(currentItem());
+    return IdOf(currentItem());
 }
 
 void LayerTreeWidget::setCurrentLayer(const QString& id)
@@ -310,7 +310,7 @@ QList<QTreeWidgetItem*> LayerTreeWidget::layerItems() const
 
 QTreeWidgetItem* LayerTreeWidget::categoryOfType(const QString& type) const
 {
-    const auto& categories = categoriesOf(m_scope);
+    const auto& categories = CategoriesOf(m_scope);
     auto found = std::ranges::find_if(categories, [&](const Category& category) {
         return category.typeWords.contains(type, Qt::CaseInsensitive);
     });
@@ -326,7 +326,7 @@ void LayerTreeWidget::createLayerItem(const QString& name, const QString& type, 
     item->setData(0, IdRole, id);
     item->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDragEnabled |
                    Qt::ItemIsUserCheckable);
-    setChecked(item, visible);
+    SetChecked(item, visible);
     if (IsSharedConstraintLayerId(id)) {
         item->setIcon(0, QIcon(":/Terrolan/Resources/resources/ribbon/dual_view.svg"));
         item->setToolTip(0, "二三维同步矢量图层");
@@ -369,8 +369,8 @@ void LayerTreeWidget::showDragHint(const QString& hint, QPoint position)
 
 void LayerTreeWidget::onItemChanged(QTreeWidgetItem* item)
 {
-    if (const QString id = idOf(item); !m_updating && !id.isEmpty())
-        emit layerVisibilityChanged(id, isChecked(item));
+    if (const QString id = IdOf(item); !m_updating && !id.isEmpty())
+        emit layerVisibilityChanged(id, IsChecked(item));
 }
 
 void LayerTreeWidget::onMenuRequested(QPoint position)
@@ -378,13 +378,13 @@ void LayerTreeWidget::onMenuRequested(QPoint position)
     const QTreeWidgetItem* item = itemAt(position);
     if (!item)
         return;
-    const QString id = idOf(item);
+    const QString id = IdOf(item);
     const QString text = item->text(0);
     const QPoint global = viewport()->mapToGlobal(position);
     if (!item->parent()) {
         QStringList ids;
         for (int row = 0; row < item->childCount(); ++row)
-            ids << idOf(item->child(row));
+            ids << IdOf(item->child(row));
         ids.removeAll(QString());
         emit categoryMenuRequested(text, ids, global);
         return;
@@ -397,12 +397,12 @@ void LayerTreeWidget::onMenuRequested(QPoint position)
 
 void LayerTreeWidget::showLayerContextMenu(const QString& id, const QString& name, QPoint position)
 {
-    const bool visible = isChecked(findLayerItem(id));
+    const bool visible = IsChecked(findLayerItem(id));
     QMenu menu(this);
     menu.addAction("缩放至图层", this, [&] { emit layerZoomRequested(id, name); });
     menu.addAction(visible ? "隐藏图层" : "显示图层", this, [&] {
         if (QTreeWidgetItem* item = findLayerItem(id))
-            setChecked(item, !visible);
+            SetChecked(item, !visible);
     });
     menu.addSeparator();
     menu.addAction("查看属性", this, [&] { emit layerPropertiesRequested(id); });

@@ -27,7 +27,7 @@ constexpr const char* BuildCanceled = "DOM 显示金字塔构建已取消";
 
 using PercentCallback = std::function<void(int)>;
 
-QJsonObject sidecarOf(const SourceFileSignature& source)
+QJsonObject SidecarOf(const SourceFileSignature& source)
 {
     return {{"schemaVersion", 1},
             {"sourceModifiedMs", QString::number(source.modifiedMs)},
@@ -36,7 +36,7 @@ QJsonObject sidecarOf(const SourceFileSignature& source)
 }
 
 /// Gives the source's overview factors.
-std::vector<int> writeVrtCopy(const QString& sourcePath, const QString& vrtPath,
+std::vector<int> WriteVrtCopy(const QString& sourcePath, const QString& vrtPath,
                               const PercentCallback& progress)
 {
     const auto source = JqGdal::OpenRaster(sourcePath.toStdString());
@@ -54,7 +54,7 @@ std::vector<int> writeVrtCopy(const QString& sourcePath, const QString& vrtPath,
 }
 
 /// GDAL writes the overviews of a VRT that is open read-only into a file beside it.
-void buildOverviews(const QString& vrtPath, const std::vector<int>& factors,
+void BuildOverviews(const QString& vrtPath, const std::vector<int>& factors,
                     const PercentCallback& progress, const JqShared::CancelCallback& canceled)
 {
     auto vrt = JqGdal::OpenRaster(vrtPath.toStdString());
@@ -90,13 +90,13 @@ void ReplaceCacheFile(const QString& temporaryPath, const QString& targetPath)
 }
 
 /// The sidecar goes first and comes last, so that half an entry is never trusted.
-void commitEntry(const QString& builtVrt, const SourceFileSignature& source,
+void CommitEntry(const QString& builtVrt, const SourceFileSignature& source,
                  const OverviewCachePaths& paths)
 {
     QFile::remove(paths.sidecarPath);
     ReplaceCacheFile(builtVrt + ".ovr", paths.ovrPath);
     ReplaceCacheFile(builtVrt, paths.vrtPath);
-    const QByteArray sidecar = QJsonDocument(sidecarOf(source)).toJson(QJsonDocument::Compact);
+    const QByteArray sidecar = QJsonDocument(SidecarOf(source)).toJson(QJsonDocument::Compact);
     if (JqIO::SaveFile(paths.sidecarPath, sidecar) != JqIO::SaveOutcome::Saved) {
         QFile::remove(paths.vrtPath);
         QFile::remove(paths.ovrPath);
@@ -104,7 +104,7 @@ void commitEntry(const QString& builtVrt, const SourceFileSignature& source,
     }
 }
 
-void buildEntry(const SourceFileSignature& source, const PercentCallback& progress,
+void BuildEntry(const SourceFileSignature& source, const PercentCallback& progress,
                 const JqShared::CancelCallback& canceled)
 {
     JqShared::ThrowIfCanceled(canceled, BuildCanceled);
@@ -118,15 +118,15 @@ void buildEntry(const SourceFileSignature& source, const PercentCallback& progre
             QFile::remove(vrt + ending);
     });
     const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-    const std::vector<int> factors = writeVrtCopy(source.path, vrt, progress);
+    const std::vector<int> factors = WriteVrtCopy(source.path, vrt, progress);
     JqShared::ThrowIfCanceled(canceled, BuildCanceled);
-    buildOverviews(vrt, factors, progress, canceled);
+    BuildOverviews(vrt, factors, progress, canceled);
     Require(ReadSourceFileSignature(source.path.toStdString()) == source,
             "构建期间源 TIFF 已发生变化，缓存已放弃");
-    commitEntry(vrt, source, paths);
+    CommitEntry(vrt, source, paths);
 }
 
-bool hasDisplayLevels(const SourceFileSignature& source)
+bool HasDisplayLevels(const SourceFileSignature& source)
 {
     return !FindValidOverviewCache(source).isEmpty() || SourceHasUsableOverviews(source);
 }
@@ -180,7 +180,7 @@ bool IsOverviewCacheValid(const SourceFileSignature& source, const OverviewCache
         !sidecar.open(QIODevice::ReadOnly))
         return false;
     const QJsonObject stored = QJsonDocument::fromJson(sidecar.readAll()).object();
-    const QJsonObject expected = sidecarOf(source);
+    const QJsonObject expected = SidecarOf(source);
     return std::ranges::all_of(expected.keys(),
                                [&](const QString& key) { return stored[key] == expected[key]; });
 }
@@ -215,7 +215,7 @@ std::vector<int> ComputeOverviewFactors(int width, int height)
 
 bool TiffMemoryLodStore::IsDisplayPyramidReady(const std::string& path)
 {
-    return !IsStoreSourcePath(path) || hasDisplayLevels(ReadSourceFileSignature(path));
+    return !IsStoreSourcePath(path) || HasDisplayLevels(ReadSourceFileSignature(path));
 }
 
 bool TiffMemoryLodStore::BuildDisplayPyramid(const std::string& path,
@@ -230,8 +230,8 @@ bool TiffMemoryLodStore::BuildDisplayPyramid(const std::string& path,
         Require(IsStoreSourcePath(path), "不是 TIFF 文件");
         const SourceFileSignature source = ReadSourceFileSignature(path);
         Require(source.valid, "源 TIFF 不存在或不可读");
-        if (!hasDisplayLevels(source))
-            buildEntry(source, report, canceled);
+        if (!HasDisplayLevels(source))
+            BuildEntry(source, report, canceled);
         report(100);
     });
 }

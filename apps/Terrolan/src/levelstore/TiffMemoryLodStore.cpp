@@ -33,19 +33,19 @@ struct RasterStoreRegistry {
     }
 };
 
-RasterStoreRegistry& registry()
+RasterStoreRegistry& Registry()
 {
     static RasterStoreRegistry instance;
     return instance;
 }
 
-void stopIfCanceled(const CancelFlag* cancel)
+void StopIfCanceled(const CancelFlag* cancel)
 {
     if (cancel && *cancel)
         throw JqShared::Canceled(ReadCanceledText);
 }
 
-QRectF exactWindow(const LevelRead& read)
+QRectF ExactWindow(const LevelRead& read)
 {
     return QRectF(read.window.x, read.window.y, read.window.width, read.window.height);
 }
@@ -71,7 +71,7 @@ struct Transfer {
 private:
     void copy(const QRectF& source, int firstRow, int rowCount) const
     {
-        stopIfCanceled(cancel);
+        StopIfCanceled(cancel);
         Require(band, failure);
         // Rounding must not push the window over the raster's edge.
         const QRect whole = source.adjusted(1e-6, 1e-6, -1e-6, -1e-6).toAlignedRect();
@@ -91,13 +91,13 @@ private:
         const CPLErr outcome =
             band->RasterIO(GF_Read, whole.x(), whole.y(), whole.width(), whole.height(), target,
                            block.width, rowCount, block.dataType, 0, 0, &extra);
-        stopIfCanceled(cancel);
+        StopIfCanceled(cancel);
         if (outcome != CE_None)
             ThrowRuntimeError(JqGdal::LastGdalError(failure));
     }
 };
 
-int rowsPerStrip(const LevelRead& read, std::size_t bands)
+int RowsPerStrip(const LevelRead& read, std::size_t bands)
 {
     const double rowBytes = double(read.window.width) * read.window.height / read.height *
                             double(bands) * GDALGetDataTypeSizeBytes(read.dataType);
@@ -142,7 +142,7 @@ std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::OpenAnyRaster(const std:
         (cached.isEmpty() ? CanonicalSourcePath(path) : cached).toStdString();
     const std::string key = NormalizedPathKey(path) + "|" + NormalizedPathKey(opened) + "|" +
                             std::to_string(source.size) + "|" + std::to_string(source.modifiedMs);
-    if (auto living = registry().share(key, nullptr))
+    if (auto living = Registry().share(key, nullptr))
         return living;
 
     EnsureGdalInitialized();
@@ -154,7 +154,7 @@ std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::OpenAnyRaster(const std:
     }
     const std::shared_ptr<TiffMemoryLodStore> fresh(
         new TiffMemoryLodStore(key, std::move(dataset)));
-    return registry().share(key, fresh);
+    return Registry().share(key, fresh);
 }
 
 TiffMemoryLodStore::TiffMemoryLodStore(std::string key, JqGdal::Dataset dataset)
@@ -169,7 +169,7 @@ TiffMemoryLodStore::TiffMemoryLodStore(std::string key, JqGdal::Dataset dataset)
 
 TiffMemoryLodStore::~TiffMemoryLodStore()
 {
-    registry().blocks.purge(m_key);
+    Registry().blocks.purge(m_key);
 }
 
 std::vector<QSize> TiffMemoryLodStore::OverviewSizes(int band) const
@@ -184,7 +184,7 @@ bool TiffMemoryLodStore::ReadWindow(int band, const LevelRead& read, RasterBlock
 {
     return ReadCached(band, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
         Transfer{BandAtLevel(m_dataset.get(), band, read.level),
-                 exactWindow(read),
+                 ExactWindow(read),
                  blocks[0],
                  read.resampling,
                  cancel,
@@ -198,11 +198,11 @@ bool TiffMemoryLodStore::ReadBands(const std::vector<int>& bands, const LevelRea
                                    const CancelFlag* cancel)
 {
     return ReadCached(bands, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
-        const int strip = rowsPerStrip(read, bands.size());
+        const int strip = RowsPerStrip(read, bands.size());
         for (int row = 0; row < read.height; row += strip)
             for (std::size_t i = 0; i < bands.size(); ++i)
                 Transfer{BandAtLevel(m_dataset.get(), bands[i], read.level),
-                         exactWindow(read),
+                         ExactWindow(read),
                          blocks[i],
                          read.resampling,
                          cancel,
@@ -219,7 +219,7 @@ bool TiffMemoryLodStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr
         constexpr const char* failure = "Mask RasterIO 失败";
         GDALRasterBand* source = BandAtLevel(m_dataset.get(), band, read.level);
         Require(source, failure);
-        QRectF window = exactWindow(read);
+        QRectF window = ExactWindow(read);
         if (source->GetMaskFlags() == GMF_ALL_VALID) {
             // Overviews that were built without the mask call themselves all valid.
             GDALRasterBand* full = BandAtLevel(m_dataset.get(), band, -1);
@@ -248,10 +248,10 @@ bool TiffMemoryLodStore::ReadCached(const std::vector<int>& bands, const LevelRe
                          int(read.resampling), int(kind)}};
     };
     return JqShared::Attempt(error, [&] {
-        stopIfCanceled(cancel);
+        StopIfCanceled(cancel);
         std::vector<RasterBlockPtr> found;
         for (const int band : bands)
-            found.push_back(registry().blocks.find(keyOf(band)));
+            found.push_back(Registry().blocks.find(keyOf(band)));
         if (std::ranges::count(found, nullptr) > 0) {
             std::vector blocks(bands.size(),
                                RasterBlock{read.width, read.height, read.dataType, {}});
@@ -260,14 +260,14 @@ bool TiffMemoryLodStore::ReadCached(const std::vector<int>& bands, const LevelRe
             {
                 std::unique_lock lock(m_mutex, std::defer_lock);
                 while (!lock.try_lock_for(std::chrono::milliseconds(20)))
-                    stopIfCanceled(cancel); // the other view's read may take long
+                    StopIfCanceled(cancel); // the other view's read may take long
                 const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
                 CPLErrorReset();
                 fill(blocks);
             }
             for (std::size_t i = 0; i < bands.size(); ++i) {
                 found[i] = std::make_shared<const RasterBlock>(std::move(blocks[i]));
-                registry().blocks.insert(keyOf(bands[i]), found[i]);
+                Registry().blocks.insert(keyOf(bands[i]), found[i]);
             }
         }
         out = std::move(found);

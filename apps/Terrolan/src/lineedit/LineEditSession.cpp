@@ -9,17 +9,17 @@ namespace Terrolan {
 namespace {
 
 template <class Function, class... Arguments>
-void callIfSet(const Function& function, const Arguments&... arguments)
+void CallIfSet(const Function& function, const Arguments&... arguments)
 {
     if (function)
         function(arguments...);
 }
 
-void finishVertexEdit(const LineVertexEditAccess& vertices, int selected)
+void FinishVertexEdit(const LineVertexEditAccess& vertices, int selected)
 {
     if (vertices.selectedVertex)
         *vertices.selectedVertex = selected;
-    callIfSet(vertices.refresh);
+    CallIfSet(vertices.refresh);
 }
 
 } // namespace
@@ -29,14 +29,14 @@ bool LineEditSession::handlePress(const LineSet& lines, const JqDomain::Coordina
 {
     const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance);
     if (!vertex && !segment) {
-        callIfSet(interaction.clearSelection);
+        CallIfSet(interaction.clearSelection);
         return false;
     }
     if (vertex && interaction.beginVertexDrag && interaction.isLineSelected &&
         interaction.isLineSelected(vertex->line))
         interaction.beginVertexDrag(vertex->line, vertex->vertex);
     else
-        callIfSet(interaction.selectLine, vertex ? vertex->line : segment->line);
+        CallIfSet(interaction.selectLine, vertex ? vertex->line : segment->line);
     return true;
 }
 
@@ -57,9 +57,9 @@ bool LineEditSession::handleContextMenuAction(const LineSet& lines,
     remove->setEnabled(onVertex);
     const QAction* chosen = menu.exec(globalPosition);
     if (chosen == insert)
-        callIfSet(contextMenu.insertVertex, segment->segment, segment->foot);
+        CallIfSet(contextMenu.insertVertex, segment->segment, segment->foot);
     else if (chosen == remove)
-        callIfSet(contextMenu.deleteVertex, vertex->vertex);
+        CallIfSet(contextMenu.deleteVertex, vertex->vertex);
     return chosen != nullptr;
 }
 
@@ -70,7 +70,7 @@ bool LineEditSession::applyVertexInsertion(int segment,
         return false;
     const int vertex = std::clamp(segment + 1, 0, std::max(vertices.vertexCount, 0));
     insert(vertex);
-    finishVertexEdit(vertices, vertex);
+    FinishVertexEdit(vertices, vertex);
     return true;
 }
 
@@ -80,7 +80,7 @@ bool LineEditSession::applyVertexDeletion(int vertex) const
         vertices.vertexCount <= vertices.minimumVertexCount || !vertices.deleteVertex)
         return false;
     vertices.deleteVertex(vertex);
-    finishVertexEdit(vertices, -1);
+    FinishVertexEdit(vertices, -1);
     return true;
 }
 

@@ -13,14 +13,14 @@ using JqDomain::CoordinatePoint;
 
 namespace {
 
-bool repeatsFirstVertex(const Polyline& line)
+bool RepeatsFirstVertex(const Polyline& line)
 {
     const CoordinatePoint& first = line.front();
     const CoordinatePoint& last = line.back();
     return std::hypot(first.x - last.x, first.y - last.y, first.z - last.z) < 1e-6;
 }
 
-CoordinatePoint footOnSegment(const CoordinatePoint& point, const CoordinatePoint& a,
+CoordinatePoint FootOnSegment(const CoordinatePoint& point, const CoordinatePoint& a,
                               const CoordinatePoint& b)
 {
     const double dx = b.x - a.x;
@@ -32,7 +32,7 @@ CoordinatePoint footOnSegment(const CoordinatePoint& point, const CoordinatePoin
 }
 
 template <class IsExcluded>
-std::optional<LineVertex> nearestVertex(const LineSet& lines, const CoordinatePoint& point,
+std::optional<LineVertex> NearestVertex(const LineSet& lines, const CoordinatePoint& point,
                                         double reach, IsExcluded isExcluded)
 {
     std::optional<LineVertex> nearest;
@@ -53,7 +53,7 @@ std::optional<LineVertex> nearestVertex(const LineSet& lines, const CoordinatePo
 std::optional<LineVertex> FindNearestLineVertex(const LineSet& lines, const CoordinatePoint& point,
                                                 double tolerance)
 {
-    return nearestVertex(lines, point, tolerance, [](LineVertex) { return false; });
+    return NearestVertex(lines, point, tolerance, [](LineVertex) { return false; });
 }
 
 std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
@@ -66,10 +66,10 @@ std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
         const int count = int(vertices.size());
         if (count < 2)
             continue;
-        const int segments = repeatsFirstVertex(vertices) ? count - 1 : count;
+        const int segments = RepeatsFirstVertex(vertices) ? count - 1 : count;
         for (int segment = 0; segment < segments; ++segment) {
             const auto foot =
-                footOnSegment(point, vertices[segment], vertices[(segment + 1) % count]);
+                FootOnSegment(point, vertices[segment], vertices[(segment + 1) % count]);
             if (const double distance = PlaneDistance(foot, point); distance <= reach) {
                 nearest = {line, segment, foot};
                 reach = distance;
@@ -89,12 +89,12 @@ LineEditHitTestResult LineEditHitTest(const LineSet& lines, const CoordinatePoin
 std::optional<CoordinatePoint> SnapToLineVertex(const LineSet& lines, const CoordinatePoint& point,
                                                 double tolerance, LineVertex dragged)
 {
-    const auto target = nearestVertex(lines, point, tolerance, [&](LineVertex candidate) {
+    const auto target = NearestVertex(lines, point, tolerance, [&](LineVertex candidate) {
         if (candidate.line != dragged.line)
             return false;
         const Polyline& line = lines[candidate.line];
         const int apart = std::abs(candidate.vertex - dragged.vertex);
-        return apart <= 1 || (apart == std::ssize(line) - 1 && repeatsFirstVertex(line));
+        return apart <= 1 || (apart == std::ssize(line) - 1 && RepeatsFirstVertex(line));
     });
     if (!target)
         return std::nullopt;

@@ -9,19 +9,19 @@ namespace {
 
 using JqDomain::CoordinatePoint;
 
-osg::Vec3d flat(const CoordinatePoint& point)
+osg::Vec3d Flat(const CoordinatePoint& point)
 {
     return {point.x, point.y, 0};
 }
 
 template <class Record>
-PlanarMergeOverlay::NamedLines namedLines(const std::vector<Record>& records,
+PlanarMergeOverlay::NamedLines NamedLines(const std::vector<Record>& records,
                                           std::vector<CoordinatePoint> Record::*points)
 {
     PlanarMergeOverlay::NamedLines named;
     for (const Record& record : records) {
         std::ranges::transform(record.*points, std::back_inserter(named.lines.emplace_back()),
-                               flat);
+                               Flat);
         named.names.push_back(record.sourceId);
     }
     return named;
@@ -44,7 +44,7 @@ void MergeBoundaryEditor::setModel(const JqDomain::PointCloudMergeBoundaryModel&
     m_polygons = model.boundaryPolygons;
     m_selected = {};
     m_dragging = m_snapped = false;
-    m_view.scene().merge().setMergeTrajectories(namedLines(
+    m_view.scene().merge().setMergeTrajectories(NamedLines(
         model.trajectoryPolylines, &JqDomain::PointCloudMergeTrajectoryPolyline::points));
     updateMergeBoundaryOverlay();
 }
@@ -146,9 +146,9 @@ void MergeBoundaryEditor::updateMergeBoundaryOverlay()
 {
     PlanarMergeOverlay& overlay = m_view.scene().merge();
     overlay.setMergeEditSegment({}, {}, m_dragging);
-    overlay.setMergeCursor(m_snapped ? flat(selectedRing()[m_selected.vertex]) : osg::Vec3d(),
+    overlay.setMergeCursor(m_snapped ? Flat(selectedRing()[m_selected.vertex]) : osg::Vec3d(),
                            m_snapped);
-    overlay.setMergeBoundaries(namedLines(m_polygons, &Polygons::value_type::ring), m_selected.line,
+    overlay.setMergeBoundaries(NamedLines(m_polygons, &Polygons::value_type::ring), m_selected.line,
                                m_selected.vertex);
     m_view.update();
 }

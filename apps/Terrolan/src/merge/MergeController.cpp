@@ -63,7 +63,7 @@ void MergeController::chooseMergeDirectory()
     showPanel();
     if (isBusy())
         return;
-    if (const QString folder = RoVuzizUi::chooseFolder(
+    if (const QString folder = RoVuzizUi::ChooseFolder(
             &m_context.window,
             {.title = "选择包含 LAS/LAZ 与 SBET 航迹的目录", .key = "PointCloudMerge.Directory"});
         !folder.isEmpty())

@@ -21,7 +21,7 @@ using namespace RoVuzizUi;
 constexpr int SourceRole = Qt::UserRole, KindRole = Qt::UserRole + 1;
 
 /// `text` is followed by the file's name.
-QTreeWidgetItem* makeItem(const std::string& sourceId, MergeTreeItemKind kind, const QString& text,
+QTreeWidgetItem* MakeItem(const std::string& sourceId, MergeTreeItemKind kind, const QString& text,
                           const std::string& path = {})
 {
     auto* item = new QTreeWidgetItem({text + QFileInfo(ToQString(path)).fileName()});
@@ -46,18 +46,18 @@ PointCloudMergePanel::PointCloudMergePanel(QWidget* parent)
     QPushButton* execute = button("执行合并", &Self::executeMergeRequested);
     QPushButton* clear = button("清除合并数据", &Self::clearRequested);
     setObjectName("Terrolan.PointCloudMergePanel");
-    setWidget(panel(column({
-        group("输入与输出",
-              grid({
-                  {"目录：", grow(m_directory),
+    setWidget(Panel(Column({
+        Group("输入与输出",
+              Grid({
+                  {"目录：", Grow(m_directory),
                    button("选择目录(&D)...", &Self::chooseDirectoryRequested)},
                   {"复核文件：", m_output, button("另存为...", &Self::chooseOutputPath)},
               })),
-        grow(group("点云与航迹", m_tree)),
-        row({execute, clear, Stretch()}),
+        Grow(Group("点云与航迹", m_tree)),
+        Row({execute, clear, Stretch()}),
         m_status,
         m_progress,
-        grow(m_log),
+        Grow(m_log),
     })));
     execute->setEnabled(false);
     clear->setEnabled(false);
@@ -107,11 +107,11 @@ void PointCloudMergePanel::setSources(const std::vector<JqDomain::PointCloudMerg
 {
     m_tree->clear();
     for (const auto& [id, cloudPath, sbetPaths] : sources) {
-        QTreeWidgetItem* cloud = makeItem(id, MergeTreeItemKind::PointCloud, {}, cloudPath);
+        QTreeWidgetItem* cloud = MakeItem(id, MergeTreeItemKind::PointCloud, {}, cloudPath);
         for (const std::string& path : sbetPaths)
-            cloud->addChild(makeItem(id, MergeTreeItemKind::Trajectory, "航迹文件：", path));
+            cloud->addChild(MakeItem(id, MergeTreeItemKind::Trajectory, "航迹文件：", path));
         QTreeWidgetItem* boundary =
-            makeItem(id, MergeTreeItemKind::BoundaryPolygon,
+            MakeItem(id, MergeTreeItemKind::BoundaryPolygon,
                      haveBoundaries ? "多边范围框" : "多边范围框（未生成）");
         if (!haveBoundaries)
             boundary->setForeground(0, Qt::gray);
@@ -154,7 +154,7 @@ void PointCloudMergePanel::chooseOutputPath()
 {
     const QString start =
         outputPath().isEmpty() && !directory().isEmpty() ? directory() + '/' : outputPath();
-    if (const QString path = chooseSaveFile(this, {.title = "保存点云合并复核文件",
+    if (const QString path = ChooseSaveFile(this, {.title = "保存点云合并复核文件",
                                                    .filter = "LAS 文件 (*.las);;LAZ 文件 (*.laz)",
                                                    .fallback = start});
         !path.isEmpty())

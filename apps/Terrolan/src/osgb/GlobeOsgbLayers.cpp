@@ -20,7 +20,7 @@ namespace Terrolan {
 namespace {
 
 /// Without a T47 set that fits, the index holds metres in place of degrees.
-osg::ref_ptr<Globe::GeoTransform> makeInsertPoint(const JqDomain::CoordinatePoint& point)
+osg::ref_ptr<Globe::GeoTransform> MakeInsertPoint(const JqDomain::CoordinatePoint& point)
 {
     const osg::ref_ptr place = new Globe::GeoTransform;
     Require(std::abs(point.x) <= 360 &&
@@ -30,7 +30,7 @@ osg::ref_ptr<Globe::GeoTransform> makeInsertPoint(const JqDomain::CoordinatePoin
     return place;
 }
 
-osg::ref_ptr<osg::Group> readRootTiles(const IndexedModel& model)
+osg::ref_ptr<osg::Group> ReadRootTiles(const IndexedModel& model)
 {
     const osg::ref_ptr tiles =
         new osg::MatrixTransform(osg::Matrixd(model.index.insert.matrix.data()));
@@ -71,8 +71,8 @@ GlobeOsgbLayers::Attached GlobeOsgbLayers::attachObliqueDatasetToScene(const Ind
     root.removeChild(findDataset(id));
 
     const auto attached = Guarded<Attached>([&] {
-        const auto place = makeInsertPoint(model.index.insert.translation);
-        const auto tiles = readRootTiles(model);
+        const auto place = MakeInsertPoint(model.index.insert.translation);
+        const auto tiles = ReadRootTiles(model);
         place->addChild(tiles);
         const osg::ref_ptr dataset = new osg::Group;
         dataset->setName(model.indexPath.toStdString());

@@ -16,13 +16,13 @@ namespace Terrolan {
 
 namespace {
 
-QString layerIdOf(ViewKind view, const IndexedModel& model)
+QString LayerIdOf(ViewKind view, const IndexedModel& model)
 {
     return (view == ViewKind::Planar ? MakePlanarLayerId : MakeProjectedLayerId)("osgb",
                                                                                  model.indexPath);
 }
 
-ViewKind viewOf(const QString& id)
+ViewKind ViewOf(const QString& id)
 {
     return IsPlanarOsgbLayerId(id) ? ViewKind::Planar : ViewKind::Projected;
 }
@@ -74,7 +74,7 @@ bool MapOsgbLayers::loadPlanarOsgb(const IndexedModel& model)
                .done = "平面 OSGB 加载完成：%1，%2 个根节点。",
                .status = "已平面加载 OSGB：%1"}))
         return false;
-    if (const auto extent = planarExtent(layerIdOf(ViewKind::Planar, model)))
+    if (const auto extent = planarExtent(LayerIdOf(ViewKind::Planar, model)))
         ShowLoadedPlanarLayer(m_context, *extent, model.displayName());
     return true;
 }
@@ -90,7 +90,7 @@ bool MapOsgbLayers::loadProjectedOsgb(const IndexedModel& model)
                .done = "投影三维 OSGB 加载完成：%1，%2 个根节点。",
                .status = "已投影三维加载 OSGB：%1"}))
         return false;
-    zoomToProjectedOsgb(layerIdOf(ViewKind::Projected, model), model.displayName());
+    zoomToProjectedOsgb(LayerIdOf(ViewKind::Projected, model), model.displayName());
     return true;
 }
 
@@ -117,7 +117,7 @@ bool MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTex
         return false;
     }
 
-    const QString id = layerIdOf(view, model);
+    const QString id = LayerIdOf(view, model);
     removeTiles(id);
     m_layers[id] = tiles;
     m_context.layers.addLayer(view, name, "osgb", id);
@@ -142,13 +142,13 @@ void MapOsgbLayers::removeTiles(const QString& id)
     if (!layer)
         return;
     for (const auto& tile : layer.mapped()) {
-        if (viewOf(id) == ViewKind::Projected)
+        if (ViewOf(id) == ViewKind::Projected)
             m_context.views.view<Projected3DWidget>().removeOsgbModel(tile);
         else
             m_context.views.view<OsgPlanarWidget>().scene().removeOsgbModel(
                 tile->asTransform()->asPositionAttitudeTransform());
     }
-    m_context.views.window(viewOf(id))->update();
+    m_context.views.window(ViewOf(id))->update();
 }
 
 bool MapOsgbLayers::setLayerVisible(const QString& id, bool visible)
@@ -158,14 +158,14 @@ bool MapOsgbLayers::setLayerVisible(const QString& id, bool visible)
         return false;
     for (const auto& tile : layer->second)
         SetNodeVisible(*tile, visible);
-    m_context.views.window(viewOf(id))->update();
+    m_context.views.window(ViewOf(id))->update();
     return true;
 }
 
 bool MapOsgbLayers::removeLayer(const QString& id)
 {
     removeTiles(id);
-    m_context.messages.appendLog(QString(viewOf(id) == ViewKind::Planar
+    m_context.messages.appendLog(QString(ViewOf(id) == ViewKind::Planar
                                              ? "已删除平面 OSGB 图层：%1"
                                              : "已删除投影三维 OSGB 图层：%1")
                                      .arg(SourcePathFromLayerId(id)));

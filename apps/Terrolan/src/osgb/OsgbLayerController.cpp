@@ -21,13 +21,13 @@ namespace {
 
 constexpr char NoTileRead[] = "OSGB 文件读取失败，详见日志。";
 
-IndexedModel modelOf(const JqDomain::ObliqueIndexResult& built)
+IndexedModel ModelOf(const JqDomain::ObliqueIndexResult& built)
 {
     Require(built.success, built.message);
     return {built.index, IndexService::defaultIndexPath(ToQString(built.index.datasetRoot))};
 }
 
-IndexedModel saved(const IndexedModel& model)
+IndexedModel Saved(const IndexedModel& model)
 {
     const auto written = IndexService::saveIndex(model.index, model.indexPath);
     Require(written.success, written.message);
@@ -35,10 +35,10 @@ IndexedModel saved(const IndexedModel& model)
 }
 
 /// An index that exists may hold the place of a saved globe layer, which this one lacks.
-void saveUnlessPresent(const IndexedModel& model)
+void SaveUnlessPresent(const IndexedModel& model)
 {
     if (!QFileInfo::exists(model.indexPath))
-        saved(model);
+        Saved(model);
 }
 
 } // namespace
@@ -55,37 +55,37 @@ OsgbLayerController::OsgbLayerController(WorkbenchContext& context, GlobeControl
 
 void OsgbLayerController::chooseGlobeFolder()
 {
-    const QString folder = chooseFolder(&m_context.window, {"选择 OSGB 总目录"});
+    const QString folder = ChooseFolder(&m_context.window, {"选择 OSGB 总目录"});
     if (folder.isEmpty())
         return;
     const auto build = [&] {
-        return saved(
-            modelOf(IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath())));
+        return Saved(
+            ModelOf(IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath())));
     };
     loadOntoGlobe(build, "目录加载失败", "已完成倾斜摄影目录加载");
 }
 
 void OsgbLayerController::chooseGlobeMetadata()
 {
-    const QString path = chooseOpenFile(
+    const QString path = ChooseOpenFile(
         &m_context.window, {"选择 metadata.xml", "XML 文件 (metadata.xml *.xml);;所有文件 (*.*)"});
     if (path.isEmpty())
         return;
     const auto build = [&] {
-        return saved(
-            modelOf(IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath())));
+        return Saved(
+            ModelOf(IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath())));
     };
     loadOntoGlobe(build, "XML 文件加载失败", "已完成 metadata.xml 加载");
 }
 
 void OsgbLayerController::chooseGlobeIndex()
 {
-    const QString path = chooseOpenFile(
+    const QString path = ChooseOpenFile(
         &m_context.window, {"选择 OSGB 索引文件", "索引文件 (*.json);;所有文件 (*.*)"});
     if (path.isEmpty())
         return;
     const auto read = [&] {
-        return IndexedModel(modelOf(IndexService::loadIndex(path)).index, path);
+        return IndexedModel(ModelOf(IndexService::loadIndex(path)).index, path);
     };
     loadOntoGlobe(read, "索引加载失败", "已完成倾斜摄影索引加载");
 }
@@ -107,13 +107,13 @@ void OsgbLayerController::loadOntoGlobe(const std::function<IndexedModel()>& mak
 void OsgbLayerController::choosePlanarFolder()
 {
     const QString folder =
-        chooseFolder(&m_context.window, {.title = "选择 OSGB 总目录（平面原坐标加载）",
+        ChooseFolder(&m_context.window, {.title = "选择 OSGB 总目录（平面原坐标加载）",
                                          .key = "TerrolanPlanarOsgbDir"});
     if (folder.isEmpty())
         return;
     runLoad("平面加载失败", [&] {
-        const IndexedModel model = modelOf(IndexService::buildIndexFromDirectory(folder, {}));
-        (void)JqShared::Attempt(nullptr, [&] { saveUnlessPresent(model); });
+        const IndexedModel model = ModelOf(IndexService::buildIndexFromDirectory(folder, {}));
+        (void)JqShared::Attempt(nullptr, [&] { SaveUnlessPresent(model); });
         Require(m_mapLayers.loadPlanarOsgb(model), NoTileRead);
     });
 }
@@ -121,13 +121,13 @@ void OsgbLayerController::choosePlanarFolder()
 void OsgbLayerController::chooseProjectedFolder()
 {
     const QString folder =
-        chooseFolder(&m_context.window, {.title = "选择 OSGB 总目录（投影三维原坐标加载）",
+        ChooseFolder(&m_context.window, {.title = "选择 OSGB 总目录（投影三维原坐标加载）",
                                          .key = "TerrolanProjectedOsgbDir"});
     if (folder.isEmpty())
         return;
     runLoad("投影三维 OSGB 加载失败", [&] {
-        const IndexedModel model = modelOf(IndexService::buildIndexFromDirectory(folder, {}));
-        saveUnlessPresent(model);
+        const IndexedModel model = ModelOf(IndexService::buildIndexFromDirectory(folder, {}));
+        SaveUnlessPresent(model);
         Require(m_mapLayers.loadProjectedOsgb(model), NoTileRead);
     });
 }

@@ -13,22 +13,22 @@ using JqShared::Log;
 
 namespace {
 
-bool holdsHeights(GDALDataType type)
+bool HoldsHeights(GDALDataType type)
 {
     return type != GDT_Byte && type != GDT_Unknown && !GDALDataTypeIsComplex(type);
 }
 
-QString describe(const ElevationRange& range)
+QString Describe(const ElevationRange& range)
 {
     return QString::asprintf("%.1f ~ %.1f", range.minimum, range.maximum);
 }
 
-RasterLevel makeLevel(int index, int width, int height, const JqDomain::GeoTransform& g)
+RasterLevel MakeLevel(int index, int width, int height, const JqDomain::GeoTransform& g)
 {
     return {index, width, height, g[0], g[3], g[1], g[5], g[2], g[4]};
 }
 
-RasterLevel fullResolutionOf(GDALDataset& dataset)
+RasterLevel FullResolutionOf(GDALDataset& dataset)
 {
     JqDomain::GeoTransform g;
     Require(dataset.GetGeoTransform(g.data()) == CE_None, "GetGeoTransform 失败");
@@ -37,10 +37,10 @@ RasterLevel fullResolutionOf(GDALDataset& dataset)
     Require(width > 0 && height > 0 && dataset.GetRasterCount() > 0, "影像尺寸无效");
     JqAlgorithm::RequireNearlyUpright(g);
     Require(std::isfinite(g[0] + g[3]) && std::isnormal(g[1] * g[5]), "影像尺寸无效");
-    return makeLevel(-1, width, height, g);
+    return MakeLevel(-1, width, height, g);
 }
 
-std::optional<ElevationRange> storedRange(GDALRasterBand& band, const ElevationCoding& coding)
+std::optional<ElevationRange> StoredRange(GDALRasterBand& band, const ElevationCoding& coding)
 {
     double low = 0;
     double high = 0;
@@ -51,7 +51,7 @@ std::optional<ElevationRange> storedRange(GDALRasterBand& band, const ElevationC
     return ElevationRange{minimum, maximum};
 }
 
-GDALRasterBand* smallestOverview(GDALRasterBand& band)
+GDALRasterBand* SmallestOverview(GDALRasterBand& band)
 {
     const auto pixels = [](GDALRasterBand* of) { return double(of->GetXSize()) * of->GetYSize(); };
     GDALRasterBand* smallest = nullptr;
@@ -82,7 +82,7 @@ RangeEstimate EstimateElevationRange(GDALRasterBand& band, const ElevationCoding
         finder.add(samples, coding);
         return true;
     };
-    if (GDALRasterBand* overview = smallestOverview(band);
+    if (GDALRasterBand* overview = SmallestOverview(band);
         overview && sample(*overview, {0, 0, overview->GetXSize(), overview->GetYSize()}))
         return {finder.range(), true};
 
@@ -144,7 +144,7 @@ GdalRasterSource::GdalRasterSource(const std::string& path)
     // A dataset of its own, since the store's may be busy with a long read of the other view.
     const JqGdal::Dataset dataset = JqGdal::OpenRaster(path);
     Require(dataset, "GDALOpen 失败：" + JqGdal::LastGdalError("未知错误"));
-    m_levels = {fullResolutionOf(*dataset)};
+    m_levels = {FullResolutionOf(*dataset)};
     openStore(path);
 
     GDALRasterBand& band = *dataset->GetRasterBand(1);
@@ -153,7 +153,7 @@ GdalRasterSource::GdalRasterSource(const std::string& path)
     if (bandCount >= 3)
         m_bands = {1, 2, 3};
     m_readsBytes = bandCount >= 3 || type == GDT_Byte;
-    m_isElevation = IsElevationRasterPath(path) || (bandCount == 1 && holdsHeights(type));
+    m_isElevation = IsElevationRasterPath(path) || (bandCount == 1 && HoldsHeights(type));
     m_coding = ReadElevationCoding(band);
     Log::WriteLog(QString("栅格元数据：%1×%2 band=%3 type=%4")
                       .arg(band.GetXSize())
@@ -181,7 +181,7 @@ void GdalRasterSource::openStore(const std::string& path)
     const RasterLevel full = m_levels[0];
     int index = 0;
     for (const QSize& size : m_store->OverviewSizes(1))
-        m_levels.push_back(makeLevel(
+        m_levels.push_back(MakeLevel(
             index++, size.width(), size.height(),
             JqAlgorithm::PlaceOfSamples(full.place(), full.whole(), size.width(), size.height())));
     std::erase_if(m_levels, [](const RasterLevel& level) { return !level.width || !level.height; });
@@ -198,7 +198,7 @@ void GdalRasterSource::findTransparency(GDALDataset& dataset)
 
 void GdalRasterSource::findElevationRange(GDALRasterBand& band)
 {
-    if (const auto stored = storedRange(band, m_coding)) {
+    if (const auto stored = StoredRange(band, m_coding)) {
         m_range = *stored;
     } else {
         const RangeEstimate estimate = EstimateElevationRange(band, m_coding);
@@ -207,7 +207,7 @@ void GdalRasterSource::findElevationRange(GDALRasterBand& band)
         Log::WriteLog(estimate.fromOverview ? "高程统计：使用最粗内部概览快速估算"
                                             : "高程统计：无内部概览，使用 5x5 稀疏窗口估算");
     }
-    Log::WriteLog("高程范围：" + describe(m_range));
+    Log::WriteLog("高程范围：" + Describe(m_range));
 }
 
 void GdalRasterSource::refineElevationRange(std::span<const float> samples)
@@ -217,7 +217,7 @@ void GdalRasterSource::refineElevationRange(std::span<const float> samples)
     if (const auto range = finder.range(16, 0.001)) {
         m_range = *range;
         m_rangeNeedsRefine = false;
-        Log::WriteLog("二维 DSM 首屏修正高程范围：" + describe(m_range));
+        Log::WriteLog("二维 DSM 首屏修正高程范围：" + Describe(m_range));
     }
 }
 

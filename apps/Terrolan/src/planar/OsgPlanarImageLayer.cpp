@@ -16,12 +16,12 @@ using JqShared::Log;
 
 namespace {
 
-double areaOf(const MapExtent& extent)
+double AreaOf(const MapExtent& extent)
 {
     return extent.Width() * extent.Height();
 }
 
-bool overlap(const MapExtent& a, const MapExtent& b)
+bool Overlap(const MapExtent& a, const MapExtent& b)
 {
     return a.minX < b.maxX && a.maxX > b.minX && a.minY < b.maxY && a.maxY > b.minY;
 }
@@ -32,7 +32,7 @@ struct ReadResult {
     qint64 elapsedMs = 0;
 };
 
-ReadResult readTexture(PlanarRasterSource& source, const TexturePlan& plan, int featherWidth,
+ReadResult ReadTexture(PlanarRasterSource& source, const TexturePlan& plan, int featherWidth,
                        const std::atomic<bool>& cancel)
 {
     QElapsedTimer clock;
@@ -165,8 +165,8 @@ bool OsgPlanarImageLayer::requestStillHelps(const MapViewport& view) const
         m_request->view == view)
         return false;
     const TexturePlan& coming = m_request->plan;
-    return overlap(coming.extent(), view.extent) &&
-           areaOf(coming.extent()) <= 16 * areaOf(view.extent) &&
+    return Overlap(coming.extent(), view.extent) &&
+           AreaOf(coming.extent()) <= 16 * AreaOf(view.extent) &&
            (!m_shown || !m_shown->plan.covers(view.extent) ||
             coming.texelSize() < m_shown->plan.texelSize());
 }
@@ -186,7 +186,7 @@ void OsgPlanarImageLayer::startRead(const TexturePlan& plan, const MapViewport& 
     request->plan = plan;
     request->view = view;
     const auto start = [&] {
-        request->result = std::async(std::launch::async, readTexture, std::ref(*m_source), plan,
+        request->result = std::async(std::launch::async, ReadTexture, std::ref(*m_source), plan,
                                      m_featherWidth, std::cref(request->cancel));
     };
     if (std::string error; !JqShared::Attempt(&error, start))

@@ -10,7 +10,7 @@ using Event = osgGA::GUIEventAdapter;
 
 namespace {
 
-double limitedWidth(double width)
+double LimitedWidth(double width)
 {
     return std::clamp(width, 0.1, 1e7);
 }
@@ -50,7 +50,7 @@ void OsgPlanarManipulator::setExtent(const MapExtent& extent)
     if (!(width > 0 && height > 0 && std::isfinite(width + height)))
         return;
     m_centre = {extent.minX + width / 2, extent.minY + height / 2};
-    m_viewWidth = limitedWidth(std::max(width, height * m_aspectRatio) * 1.1);
+    m_viewWidth = LimitedWidth(std::max(width, height * m_aspectRatio) * 1.1);
     JqShared::Log::WriteLog(QString("setExtent 收到 %1 aspectRatio=%2 viewWidth=%3")
                                 .arg(DescribeExtent(extent))
                                 .arg(m_aspectRatio, 0, 'f', 3)
@@ -91,7 +91,7 @@ bool OsgPlanarManipulator::zoom(const Event& event)
     const double turn = event.getScrollingDeltaY();
     if (std::abs(turn) <= 0.001)
         return false;
-    const double width = limitedWidth(m_viewWidth * (turn > 0 ? 0.8 : 1.25));
+    const double width = LimitedWidth(m_viewWidth * (turn > 0 ? 0.8 : 1.25));
     const double narrowing = m_viewWidth - width;
     m_centre +=
         {(double(event.getX()) / event.getWindowWidth() - 0.5) * narrowing,

@@ -26,7 +26,7 @@ void main() {
 }
 )";
 
-bool isOnMap(const osg::Vec3d& point)
+bool IsOnMap(const osg::Vec3d& point)
 {
     return std::isfinite(point.x()) && std::isfinite(point.y());
 }
@@ -35,7 +35,7 @@ bool isOnMap(const osg::Vec3d& point)
 
 osg::Program* OverlayPointProgram()
 {
-    static const auto program = makeProgram(VertexShader, VertexColorFragmentShader);
+    static const auto program = MakeProgram(VertexShader, VertexColorFragmentShader);
     return program;
 }
 
@@ -84,7 +84,7 @@ void LocalGeometry::setOrigin(const osg::Vec2d& origin) const
 
 void LocalOrigin::add(const osg::Vec3d& point)
 {
-    if (isOnMap(point))
+    if (IsOnMap(point))
         m_box.expandBy(point.x(), point.y(), 0);
 }
 
@@ -124,14 +124,14 @@ void OverlayBuilder::append(const osg::Vec3f& vertex, const osg::Vec4f& color)
 
 void OverlayBuilder::addPoint(const osg::Vec3d& point, const osg::Vec4f& color)
 {
-    if (isOnMap(point))
+    if (IsOnMap(point))
         append(place(point), color);
 }
 
 void OverlayBuilder::addSegment(const osg::Vec3d& from, const osg::Vec3d& to,
                                 const osg::Vec4f& color)
 {
-    if (isOnMap(from) && isOnMap(to)) {
+    if (IsOnMap(from) && IsOnMap(to)) {
         append(place(from), color);
         append(place(to), color);
     }
@@ -148,7 +148,7 @@ void OverlayBuilder::addLine(const Polyline& line, const osg::Vec4f& color, bool
 void OverlayBuilder::addCircle(const osg::Vec3d& centre, float radius, const osg::Vec4f& color)
 {
     constexpr int segments = 24;
-    if (!isOnMap(centre))
+    if (!IsOnMap(centre))
         return;
     for (int end = 0; end < 2 * segments; ++end) {
         const float angle = (end + 1) / 2 * 2 * std::numbers::pi_v<float> / segments;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr int TopModelBin = -1000000;
 
-osg::Group* makeRoot()
+osg::Group* MakeRoot()
 {
     osg::ref_ptr source = new osg::LightSource;
     osg::Light& light = *source->getLight();
@@ -29,7 +29,7 @@ osg::Group* makeRoot()
     return root;
 }
 
-osg::Group* addGroup(osg::Group& parent, const char* name)
+osg::Group* AddGroup(osg::Group& parent, const char* name)
 {
     auto* group = new osg::Group;
     group->setName(name);
@@ -65,8 +65,8 @@ std::optional<MapExtent> PlanarModelExtent(const osg::Node& node)
 }
 
 PlanarScene::PlanarScene()
-    : m_root(makeRoot()), m_osgbGroup(addGroup(*m_root, "PlanarOsgbGroup")), m_grid(*m_root),
-      m_imageGroup(addGroup(*m_root, "PlanarImageGroup")), m_points(*m_root), m_merge(*m_root),
+    : m_root(MakeRoot()), m_osgbGroup(AddGroup(*m_root, "PlanarOsgbGroup")), m_grid(*m_root),
+      m_imageGroup(AddGroup(*m_root, "PlanarImageGroup")), m_points(*m_root), m_merge(*m_root),
       m_vectors(*m_root)
 {
 }

@@ -7,12 +7,12 @@ namespace Terrolan {
 
 namespace {
 
-double longerSide(const MapExtent& extent)
+double LongerSide(const MapExtent& extent)
 {
     return std::max(extent.Width(), extent.Height());
 }
 
-void announceMove(WorkbenchContext& context)
+void AnnounceMove(WorkbenchContext& context)
 {
     context.views.bringToFront(ViewKind::Planar);
     context.views.reportCameraMoved(ViewKind::Planar);
@@ -23,21 +23,21 @@ void announceMove(WorkbenchContext& context)
 void ZoomToPlanarLayer(WorkbenchContext& context, const MapExtent& extent, const QString& label)
 {
     context.views.view<OsgPlanarWidget>().fitExtent(extent);
-    announceMove(context);
+    AnnounceMove(context);
     context.messages.appendLog(QString("已缩放至图层位置：%1").arg(label));
 }
 
 void ShowLoadedPlanarLayer(WorkbenchContext& context, const MapExtent& extent, const QString& label)
 {
     auto& view = context.views.view<OsgPlanarWidget>();
-    if (longerSide(view.scene().dataExtent().value_or(extent)) > 100 * longerSide(extent)) {
+    if (LongerSide(view.scene().dataExtent().value_or(extent)) > 100 * LongerSide(extent)) {
         view.fitExtent(extent);
         context.messages.appendLog(
             QString("其他图层相距很远或范围很大，视图只显示新图层：%1").arg(label));
     } else {
         view.zoomToFullExtent();
     }
-    announceMove(context);
+    AnnounceMove(context);
 }
 
 } // namespace Terrolan

@@ -88,7 +88,7 @@ double ComputeHillshade(const ReliefGrid& grid, int column, int row, double cell
     return 0.38 + 0.62 * std::pow(std::clamp(normal * Light / normal.length(), 0.0, 1.0), 1.55);
 }
 
-osg::Vec4ub shadedRampColor(double position, double shade)
+osg::Vec4ub ShadedRampColor(double position, double shade)
 {
     const RampStop* upper = DsmColorRamp + 1;
     while (position > upper->position && upper + 1 != std::end(DsmColorRamp))
@@ -174,7 +174,7 @@ void ComposeRelief(osg::Image& image, std::span<const float> stored, const Eleva
         }
         const double part =
             std::clamp((coding.height(stored[cell]) - range.minimum) / spread, 0.0, 1.0);
-        texels[cell] = shadedRampColor(std::pow(part, 0.82),
+        texels[cell] = ShadedRampColor(std::pow(part, 0.82),
                                        ComputeHillshade(smoothed, column, row, cellX, cellY));
     });
 }

@@ -36,7 +36,7 @@ const osg::Vec2f Corners[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
 
 osg::Program* PlanarImageProgram()
 {
-    static const auto program = makeProgram(VertexShader, FragmentShader);
+    static const auto program = MakeProgram(VertexShader, FragmentShader);
     return program;
 }
 

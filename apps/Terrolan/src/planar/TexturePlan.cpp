@@ -19,30 +19,30 @@ struct Span {
     int count = 0;
 };
 
-Span spanBetween(double a, double b, int size)
+Span SpanBetween(double a, double b, int size)
 {
     const int first = int(std::clamp<double>(std::floor(std::min(a, b)), 0, size));
     const int end = int(std::clamp<double>(std::ceil(std::max(a, b)), 0, size));
     return {first, end - first};
 }
 
-Span widened(int first, int count, int margin, int alignment, int size)
+Span Widened(int first, int count, int margin, int alignment, int size)
 {
     const double from = std::floor((double(first) - margin) / alignment) * alignment;
     const double to = std::ceil((double(first) + count + margin) / alignment) * alignment;
-    return spanBetween(from, to, size);
+    return SpanBetween(from, to, size);
 }
 
-PixelWindow widened(const PixelWindow& window, const RasterLevel& level, int marginX, int marginY,
+PixelWindow Widened(const PixelWindow& window, const RasterLevel& level, int marginX, int marginY,
                     int alignment)
 {
-    const Span x = widened(window.x, window.width, marginX, alignment, level.width);
-    const Span y = widened(window.y, window.height, marginY, alignment, level.height);
+    const Span x = Widened(window.x, window.width, marginX, alignment, level.width);
+    const Span y = Widened(window.y, window.height, marginY, alignment, level.height);
     return {x.first, y.first, x.count, y.count};
 }
 
 /// The coarsest level whose pixels are no larger than that.
-std::size_t levelFor(const RasterLevels& levels, double pixelSize)
+std::size_t LevelFor(const RasterLevels& levels, double pixelSize)
 {
     std::size_t chosen = 0;
     while (chosen + 1 < levels.size() && levels[chosen + 1].pixelSize() <= pixelSize)
@@ -50,12 +50,12 @@ std::size_t levelFor(const RasterLevels& levels, double pixelSize)
     return chosen;
 }
 
-std::size_t levelFor(const RasterLevels& levels, const MapViewport& view)
+std::size_t LevelFor(const RasterLevels& levels, const MapViewport& view)
 {
-    return levelFor(levels, std::min(view.resolutionX(), view.resolutionY()) * 1.25);
+    return LevelFor(levels, std::min(view.resolutionX(), view.resolutionY()) * 1.25);
 }
 
-int shrunk(int pixels, double factor)
+int Shrunk(int pixels, double factor)
 {
     return std::max(1, int(std::ceil(pixels / factor)));
 }
@@ -80,8 +80,8 @@ MapExtent RasterLevel::extentOf(const PixelWindow& window) const
 std::optional<PixelWindow> RasterLevel::windowOf(const MapExtent& extent) const
 {
     const JqDomain::MapExtent pixels = JqAlgorithm::PixelsAround(place(), extent);
-    const Span x = spanBetween(pixels.minX, pixels.maxX, width);
-    const Span y = spanBetween(pixels.minY, pixels.maxY, height);
+    const Span x = SpanBetween(pixels.minX, pixels.maxX, width);
+    const Span y = SpanBetween(pixels.minY, pixels.maxY, height);
     if (x.count <= 0 || y.count <= 0)
         return std::nullopt;
     return PixelWindow{x.first, y.first, x.count, y.count};
@@ -116,37 +116,37 @@ bool TexturePlan::makesNeedless(const TexturePlan& wanted, const MapViewport& vi
 TexturePlan PlanCoarseTexture(const RasterLevels& levels, int side)
 {
     const MapExtent all = levels[0].extentOf(levels[0].whole());
-    const RasterLevel& level = levels[levelFor(levels, std::max(all.Width(), all.Height()) / side)];
+    const RasterLevel& level = levels[LevelFor(levels, std::max(all.Width(), all.Height()) / side)];
     const double factor = std::max(double(std::max(level.width, level.height)) / side, 1.0);
-    return {level, level.whole(), std::min(shrunk(level.width, factor), side),
-            std::min(shrunk(level.height, factor), side), true};
+    return {level, level.whole(), std::min(Shrunk(level.width, factor), side),
+            std::min(Shrunk(level.height, factor), side), true};
 }
 
 std::optional<TexturePlan> PlanWindowTexture(const RasterLevels& levels, const MapViewport& view,
                                              int maxSide, bool preview)
 {
-    const RasterLevel& level = levels[levelFor(levels, view)];
+    const RasterLevel& level = levels[LevelFor(levels, view)];
     const auto seen = level.windowOf(view.extent);
     if (!seen)
         return std::nullopt;
     const auto margin = [&](int pixels) { return preview ? 256 : std::max(32, pixels / 4); };
     const PixelWindow window =
-        widened(*seen, level, margin(seen->width), margin(seen->height), ReadAlignment);
+        Widened(*seen, level, margin(seen->width), margin(seen->height), ReadAlignment);
     int factor = 1;
     while (std::max(window.width, window.height) / factor > maxSide)
         factor *= 2;
-    return TexturePlan{level, window, shrunk(window.width, factor), shrunk(window.height, factor)};
+    return TexturePlan{level, window, Shrunk(window.width, factor), Shrunk(window.height, factor)};
 }
 
 std::optional<TexturePlan> PlanTileTexture(const RasterLevels& levels, const MapViewport& view,
                                            int tileSize)
 {
-    for (std::size_t index = levelFor(levels, view);; ++index) {
+    for (std::size_t index = LevelFor(levels, view);; ++index) {
         const RasterLevel& level = levels[index];
         const auto seen = level.windowOf(view.extent);
         if (!seen)
             return std::nullopt;
-        const PixelWindow window = widened(*seen, level, 0, 0, tileSize);
+        const PixelWindow window = Widened(*seen, level, 0, 0, tileSize);
         if (std::max(window.width, window.height) <= MaxTileTextureSide ||
             index + 1 == levels.size())
             return TexturePlan{level, window, window.width, window.height};

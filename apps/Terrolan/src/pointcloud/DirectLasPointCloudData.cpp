@@ -21,7 +21,7 @@ constexpr std::uint32_t ShuffleSeed = 0x4A514C41; // "JQLA"
 
 /// The diameter of the box's sphere on the screen. The visitor's own `pixelSize` also grows with
 /// the width of a perspective view, so that a cloud would thin out when the view is split.
-double pixelDiameter(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
+double PixelDiameter(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
 {
     const osg::Matrix& projection = *visitor.getProjectionMatrix();
     const osg::Vec4d clip =
@@ -44,7 +44,7 @@ public:
         osg::Geometry* geometry = drawable->asGeometry();
         if (!cullVisitor || !geometry || geometry->getNumPrimitiveSets() == 0)
             return false;
-        const double pixels = pixelDiameter(*cullVisitor, geometry->getBoundingBox());
+        const double pixels = PixelDiameter(*cullVisitor, geometry->getBoundingBox());
         // The bound stays that of all points: a new count doesn't dirty it.
         auto& drawn = static_cast<osg::DrawArrays&>(*geometry->getPrimitiveSet(0));
         drawn.setCount(ResidentDrawCount(pixels * *m_densityScale, drawn.getCount(),

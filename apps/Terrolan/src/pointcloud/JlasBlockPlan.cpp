@@ -18,7 +18,7 @@ constexpr MapExtent InReach = {-Reach, Reach, -Reach, Reach};
 constexpr MapExtent Screen = {-1, 1, -1, 1};
 
 /// Both ends belong to the tile, so it ends just below where the next one begins.
-std::pair<double, double> tileSpan(double min, double max, int count, double tile)
+std::pair<double, double> TileSpan(double min, double max, int count, double tile)
 {
     count = std::max(count, 1);
     const double size = std::max(max - min, 1.0) / count;
@@ -27,7 +27,7 @@ std::pair<double, double> tileSpan(double min, double max, int count, double til
 }
 
 /// In normalised device coordinates. Nothing for a box that is wholly beyond one side.
-std::optional<MapExtent> screenBox(const PointCloudBounds& box, const PointCloudViewProjection& m)
+std::optional<MapExtent> ScreenBox(const PointCloudBounds& box, const PointCloudViewProjection& m)
 {
     PointCloudBounds seen = PointCloudBounds::Empty();
     int beyondForAll = 31;
@@ -52,14 +52,14 @@ std::optional<MapExtent> screenBox(const PointCloudBounds& box, const PointCloud
     return passesCamera ? InReach : seen.Range();
 }
 
-double budgetFor(const MapExtent& box, double pixels)
+double BudgetFor(const MapExtent& box, double pixels)
 {
     const MapExtent near = box.Intersected(InReach);
     const double area = std::max(near.Width(), 0.0) * std::max(near.Height(), 0.0);
     return std::clamp(area * pixels / 2, 1024.0, 1'500'000.0);
 }
 
-double priorityFor(const MapExtent& box, bool onScreen)
+double PriorityFor(const MapExtent& box, bool onScreen)
 {
     const double x = std::clamp((box.minX + box.maxX) / 2, -2.0, 2.0);
     const double y = std::clamp((box.minY + box.maxY) / 2, -2.0, 2.0);
@@ -76,8 +76,8 @@ JlasBlockPlan::JlasBlockPlan(const PointCloudPackageInfo& info)
         m_steps.push_back(std::max<std::uint64_t>(level.sampleStep, 1));
     const JlasLevelRecord& finest = info.levels.front();
     for (const JlasTileSummary& tile : info.finestTiles) {
-        const auto [west, east] = tileSpan(info.minX, info.maxX, finest.tileCountX, tile.tileX);
-        const auto [south, north] = tileSpan(info.minY, info.maxY, finest.tileCountY, tile.tileY);
+        const auto [west, east] = TileSpan(info.minX, info.maxX, finest.tileCountX, tile.tileX);
+        const auto [south, north] = TileSpan(info.minY, info.maxY, finest.tileCountY, tile.tileY);
         Block& block = m_blocks.emplace_back();
         block.bounds = {west, east, south, north, tile.minZ, tile.maxZ};
         block.pointCount = tile.pointCount;
@@ -91,13 +91,13 @@ void JlasBlockPlan::select(const PointCloudViewProjection& viewProjection, int w
     const double pixels = double(width) * height * scale * scale;
     std::vector<Wish> wishes;
     for (int i = 0; i < blockCount(); ++i) {
-        const auto box = screenBox(m_blocks[i].bounds, viewProjection);
+        const auto box = ScreenBox(m_blocks[i].bounds, viewProjection);
         if (!box)
             continue;
-        const double budget = budgetFor(*box, pixels);
+        const double budget = BudgetFor(*box, pixels);
         const bool onScreen = !box->Misses(Screen);
         wishes.push_back(
-            {{i, levelFor(m_blocks[i], budget, onScreen)}, priorityFor(*box, onScreen), budget});
+            {{i, levelFor(m_blocks[i], budget, onScreen)}, PriorityFor(*box, onScreen), budget});
     }
     std::ranges::stable_sort(wishes, {}, &Wish::priority);
 

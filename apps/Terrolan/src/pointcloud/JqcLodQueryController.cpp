@@ -8,17 +8,17 @@ using JqDomain::MapExtent;
 
 namespace {
 
-MapExtent widened(const MapExtent& box, double margin)
+MapExtent Widened(const MapExtent& box, double margin)
 {
     return box.Widened(box.Width() * margin, box.Height() * margin);
 }
 
-PointCloudViewRequest withMargins(PointCloudViewRequest request)
+PointCloudViewRequest WithMargins(PointCloudViewRequest request)
 {
     const double margin = std::max(request.marginFactor, 0.0);
-    request.viewBox = widened(request.viewBox, margin).Intersected(request.dataBounds);
+    request.viewBox = Widened(request.viewBox, margin).Intersected(request.dataBounds);
     request.focusValid = request.focusValid && IsValidBox(request.focusBox);
-    request.focusBox = widened(request.focusBox, margin).Intersected(request.viewBox);
+    request.focusBox = Widened(request.focusBox, margin).Intersected(request.viewBox);
     request.focusValid = request.focusValid && IsValidBox(request.focusBox);
     return request;
 }
@@ -53,7 +53,7 @@ void JqcLodQueryController::startPendingQuery()
 {
     if (!m_pending || m_job.isRunning())
         return;
-    const PointCloudViewRequest request = withMargins(*std::exchange(m_pending, {}));
+    const PointCloudViewRequest request = WithMargins(*std::exchange(m_pending, {}));
     if (!IsValidBox(request.viewBox))
         return;
     m_job.start(

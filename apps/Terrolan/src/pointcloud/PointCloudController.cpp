@@ -14,17 +14,17 @@ using enum ViewKind;
 
 namespace {
 
-ViewKind viewOf(const QString& id)
+ViewKind ViewOf(const QString& id)
 {
     return IsPlanarPointCloudLayerId(id) ? Planar : Projected;
 }
 
-QString treeTypeOf(const PointCloudLayer& layer)
+QString TreeTypeOf(const PointCloudLayer& layer)
 {
     return layer.packageData ? "jlas" : "las";
 }
 
-void setColorMode(const PointCloudLayer& layer, int mode)
+void SetColorMode(const PointCloudLayer& layer, int mode)
 {
     layer.data().setColorMode(mode);
     if (layer.blockStream)
@@ -32,19 +32,19 @@ void setColorMode(const PointCloudLayer& layer, int mode)
 }
 
 /// As by intensity, when the file holds none.
-bool looksBlack(const std::shared_ptr<PointCloudLayer>& layer)
+bool LooksBlack(const std::shared_ptr<PointCloudLayer>& layer)
 {
     return std::ranges::all_of(layer->data().overviewColors()->asVector(),
                                [](const osg::Vec3& color) { return color.length() < 0.08f; });
 }
 
-void stopStream(const PointCloudLayer& layer)
+void StopStream(const PointCloudLayer& layer)
 {
     if (layer.blockStream)
         layer.blockStream->cancel();
 }
 
-void followCamera(const PointCloudLayer& layer, const osg::Matrixd& viewProjection,
+void FollowCamera(const PointCloudLayer& layer, const osg::Matrixd& viewProjection,
                   const QWindow& view, const ViewArea& views)
 {
     const double scale = views.dualViewDensityScale(view.width());
@@ -94,7 +94,7 @@ PointCloudController::PointCloudController(WorkbenchContext& context)
         closeLoadDialog();
         stopProjectedPointCloudStreams();
         if (m_planar)
-            stopStream(*m_planar);
+            StopStream(*m_planar);
     });
     context.shutdown.addStep(ShutdownStep::ClearLayers, [this] {
         for (const auto& [id, layer] : m_projected)
@@ -123,7 +123,7 @@ void PointCloudController::schedulePlanarPointCloudUpdate()
 {
     const auto [west, east, south, north] = m_planarView.visibleExtent();
     if (m_planar && !m_context.shutdown.isShuttingDown() && IsValidBox({west, east, south, north}))
-        followCamera(*m_planar, osg::Matrixd::ortho(west, east, south, north, -1e8, 1e8),
+        FollowCamera(*m_planar, osg::Matrixd::ortho(west, east, south, north, -1e8, 1e8),
                      m_planarView, m_context.views);
 }
 
@@ -132,7 +132,7 @@ void PointCloudController::scheduleProjectedPointCloudUpdate()
     if (m_context.shutdown.isShuttingDown())
         return;
     for (const auto& [id, layer] : m_projected)
-        followCamera(*layer, m_projectedView.viewProjectionMatrix(), m_projectedView,
+        FollowCamera(*layer, m_projectedView.viewProjectionMatrix(), m_projectedView,
                      m_context.views);
 }
 
@@ -162,7 +162,7 @@ void PointCloudController::refreshProjectedPointCloudLayers()
 void PointCloudController::stopProjectedPointCloudStreams()
 {
     for (const auto& [id, layer] : m_projected)
-        stopStream(*layer);
+        StopStream(*layer);
 }
 
 /// Gives a new layer the colour mode and, if it is a package, its stream.
@@ -180,7 +180,7 @@ void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
                                               .arg(name, stream->lastError()));
         });
     }
-    setColorMode(layer, m_colorMode);
+    SetColorMode(layer, m_colorMode);
 }
 
 void PointCloudController::bindLoadedPointCloud(std::shared_ptr<PointCloudLayer> layer)
@@ -198,7 +198,7 @@ void PointCloudController::bindLoadedPointCloud(std::shared_ptr<PointCloudLayer>
     m_planar = layer;
     rememberFolder(layer->sourcePath(), Planar);
     refreshLoadedPlanarPointCloudOverlay();
-    m_context.layers.addLayer(Planar, layer->name, treeTypeOf(*layer), layer->id);
+    m_context.layers.addLayer(Planar, layer->name, TreeTypeOf(*layer), layer->id);
     zoomTo(Planar, layer->bounds());
     emit layersChanged();
 }
@@ -207,7 +207,7 @@ void PointCloudController::clearLoadedPointCloud()
 {
     if (!m_planar)
         return;
-    stopStream(*m_planar);
+    StopStream(*m_planar);
     m_planarView.scene().points().clearLoadedPointCloudOverlay();
     m_planarView.update();
     m_planar.reset();
@@ -219,7 +219,7 @@ void PointCloudController::appendProjectedLayer(std::shared_ptr<PointCloudLayer>
     layer->colorIndex = m_nextColorIndex++;
     m_projected[layer->id] = layer;
     refreshProjectedPointCloudLayers();
-    m_context.layers.addLayer(Projected, layer->name, treeTypeOf(*layer), layer->id);
+    m_context.layers.addLayer(Projected, layer->name, TreeTypeOf(*layer), layer->id);
 
     JqDomain::PointCloudBounds all = layer->bounds();
     for (const auto& other : visibleLayers(Projected))
@@ -244,11 +244,11 @@ bool PointCloudController::setLayerVisible(const QString& id, bool visible)
     if (!layer)
         return false;
     if (!visible) {
-        leaveProfileOf(viewOf(id));
-        stopStream(*layer);
+        leaveProfileOf(ViewOf(id));
+        StopStream(*layer);
     }
     layer->visible = visible;
-    if (viewOf(id) == Planar) {
+    if (ViewOf(id) == Planar) {
         refreshLoadedPlanarPointCloudOverlay();
         schedulePlanarPointCloudUpdate();
     } else {
@@ -265,11 +265,11 @@ bool PointCloudController::removeLayer(const QString& layerId)
     PointCloudLayer* layer = findLayer(id);
     if (!layer)
         return false;
-    leaveProfileOf(viewOf(id));
-    if (viewOf(id) == Planar) {
+    leaveProfileOf(ViewOf(id));
+    if (ViewOf(id) == Planar) {
         clearLoadedPointCloud();
     } else {
-        stopStream(*layer);
+        StopStream(*layer);
         m_projectedView.clouds().removePointCloudLayer(id);
         m_projected.erase(id);
         refreshProjectedPointCloudLayers();
@@ -284,9 +284,9 @@ bool PointCloudController::zoomToLayer(const QString& id, const QString& label)
     const PointCloudLayer* layer = findLayer(id);
     if (!layer)
         return false;
-    zoomTo(viewOf(id), layer->bounds());
+    zoomTo(ViewOf(id), layer->bounds());
     m_context.messages.appendLog(
-        QString(viewOf(id) == Planar ? "已缩放至平面点云：%1" : "已缩放至图层位置：%1").arg(label));
+        QString(ViewOf(id) == Planar ? "已缩放至平面点云：%1" : "已缩放至图层位置：%1").arg(label));
     return true;
 }
 
@@ -326,13 +326,13 @@ void PointCloudController::applyPointCloudColorMode(int mode)
     if (std::exchange(m_colorMode, mode) == mode)
         return;
     for (const auto& [id, layer] : m_projected)
-        setColorMode(*layer, mode);
+        SetColorMode(*layer, mode);
     if (m_planar)
-        setColorMode(*m_planar, mode);
+        SetColorMode(*m_planar, mode);
     refreshProjectedPointCloudLayers();
     refreshLoadedPlanarPointCloudOverlay();
-    if (std::ranges::any_of(visibleLayers(Planar), looksBlack) ||
-        std::ranges::any_of(visibleLayers(Projected), looksBlack))
+    if (std::ranges::any_of(visibleLayers(Planar), LooksBlack) ||
+        std::ranges::any_of(visibleLayers(Projected), LooksBlack))
         m_context.messages.showStatus("有点云在此着色方式下接近全黑，请改用其他着色方式");
     emit colorModeChanged(mode);
 }

@@ -16,7 +16,7 @@ namespace {
 constexpr std::uint64_t OverviewBudget = 100'000;
 constexpr std::uint64_t ViewBudget = 1'200'000;
 
-double areaOf(const MapExtent& box)
+double AreaOf(const MapExtent& box)
 {
     return std::max(box.Width(), 1.0) * std::max(box.Height(), 1.0);
 }
@@ -111,7 +111,7 @@ PointCloudVisibleSnapshot PointCloudData::snapshotOf(const MapExtent& box, int l
 
 int PointCloudData::levelFor(const MapExtent& box) const
 {
-    const double share = std::min(areaOf(box) / areaOf(bounds().Range()), 1.0);
+    const double share = std::min(AreaOf(box) / AreaOf(bounds().Range()), 1.0);
     for (const JlasLevelRecord& level : m_info.levels)
         if (double(level.pointCount) * share <= ViewBudget)
             return level.level;

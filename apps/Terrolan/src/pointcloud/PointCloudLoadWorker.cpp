@@ -7,7 +7,7 @@ using JqShared::ProgressCallback;
 
 namespace {
 
-void loadPackage(const PointCloudLoadWorker& load, const ProgressCallback& progress,
+void LoadPackage(const PointCloudLoadWorker& load, const ProgressCallback& progress,
                  const CancelCallback& canceled, PointCloudLayer& layer)
 {
     layer.packageData = std::make_shared<PointCloudData>();
@@ -20,7 +20,7 @@ void loadPackage(const PointCloudLoadWorker& load, const ProgressCallback& progr
         data.queryView(data.bounds().Range());
 }
 
-void loadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& progress,
+void LoadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& progress,
                     const CancelCallback& canceled, PointCloudLayer& layer)
 {
     std::vector<std::string> paths;
@@ -50,7 +50,7 @@ PointCloudLoadResult PointCloudLoadWorker::run(const ProgressCallback& progress,
 {
     return Guarded<PointCloudLoadResult>([&]() -> PointCloudLoadResult {
         const auto layer = std::make_shared<PointCloudLayer>();
-        (asPackage ? loadPackage : loadIntoMemory)(*this, progress, canceled, *layer);
+        (asPackage ? LoadPackage : LoadIntoMemory)(*this, progress, canceled, *layer);
         return {true, {}, layer};
     });
 }

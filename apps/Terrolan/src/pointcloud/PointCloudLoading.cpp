@@ -57,12 +57,12 @@ private:
     QProgressBar* m_bar = new QProgressBar(this);
 };
 
-QString folderKey(ViewKind view)
+QString FolderKey(ViewKind view)
 {
     return view == ViewKind::Planar ? "TerrolanPlanarPointCloudFile" : "TerrolanProjectedLasFile";
 }
 
-bool isUnattended(const QMainWindow& window)
+bool IsUnattended(const QMainWindow& window)
 {
     return window.property("pointcloudRegression").toBool();
 }
@@ -71,12 +71,12 @@ bool isUnattended(const QMainWindow& window)
 
 void PointCloudController::selectPointCloudFiles(ViewKind view)
 {
-    const QStringList paths = RoVuzizUi::chooseOpenFiles(
+    const QStringList paths = RoVuzizUi::ChooseOpenFiles(
         &m_context.window,
         {view == ViewKind::Planar ? "选择加载到平面视图的点云" : "选择加载到投影三维的点云",
          "点云文件 (*.las *.laz *.jlas);;LAS/LAZ (*.las *.laz);;JLAS 点云集合 (*.jlas);;"
          "所有文件 (*.*)",
-         folderKey(view)});
+         FolderKey(view)});
     if (paths.isEmpty())
         return;
     if (std::ranges::none_of(paths, IsPackagePath))
@@ -163,7 +163,7 @@ void PointCloudController::reportFailedAppend(const QString& error)
 {
     const QString text = QString("点云加载失败，已有图层已保留：%1").arg(error);
     m_context.messages.report(text);
-    if (!isUnattended(m_context.window))
+    if (!IsUnattended(m_context.window))
         QMessageBox::warning(&m_context.window, "点云加载失败", text);
 }
 
@@ -267,8 +267,8 @@ void PointCloudController::finishProjectedLasDirectLoad(std::shared_ptr<PointClo
 
 void PointCloudController::rememberFolder(const QString& path, ViewKind view)
 {
-    if (!isUnattended(m_context.window))
-        JqShared::RememberLastDirectory(path, folderKey(view));
+    if (!IsUnattended(m_context.window))
+        JqShared::RememberLastDirectory(path, FolderKey(view));
 }
 
 } // namespace Terrolan

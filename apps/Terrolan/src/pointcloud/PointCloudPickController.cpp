@@ -17,7 +17,7 @@ using namespace JqDomain;
 
 namespace {
 
-PointCloudSource sourceOf(const std::shared_ptr<PointCloudLayer>& layer)
+PointCloudSource SourceOf(const std::shared_ptr<PointCloudLayer>& layer)
 {
     PointCloudSource source{.id = layer->id,
                             .name = layer->name,
@@ -38,7 +38,7 @@ PointCloudSource sourceOf(const std::shared_ptr<PointCloudLayer>& layer)
     return source;
 }
 
-PointCloudSource mergeSourceOf(const std::shared_ptr<const DeVozIO::DirectLasLodStore>& store)
+PointCloudSource MergeSourceOf(const std::shared_ptr<const DeVozIO::DirectLasLodStore>& store)
 {
     return {.id = "merged_pointcloud",
             .name = QFileInfo(ToQString(store->Sources().front())).completeBaseName(),
@@ -64,13 +64,13 @@ std::vector<PointCloudSource> PointCloudPickController::sources(ViewKind view) c
 {
     std::vector<PointCloudSource> found;
     for (const auto& layer : m_clouds.visibleLayers(view)) {
-        found.push_back(sourceOf(layer));
+        found.push_back(SourceOf(layer));
         if (view == ViewKind::Planar)
             found.back().name = QFileInfo(layer->sourcePath()).completeBaseName();
     }
     if (view == ViewKind::Planar && !m_clouds.planarCloud() && m_mergeStore &&
         m_mergeStore->SourceCount() > 0)
-        found.push_back(mergeSourceOf(m_mergeStore));
+        found.push_back(MergeSourceOf(m_mergeStore));
     return found;
 }
 

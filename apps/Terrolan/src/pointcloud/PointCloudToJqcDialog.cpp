@@ -30,7 +30,7 @@ constexpr char SourceKey[] = "PointCloudToJqc.SourceFiles";
 constexpr char OutputKey[] = "PointCloudToJqc.OutputFile";
 constexpr char ProgressFormat[] = "总进度 %p%";
 
-QString stageText(int stage)
+QString StageText(int stage)
 {
     static const QStringList texts = {"检查源文件", "构建空间分块", "压缩并组包", "校验 JLAS",
                                       "读取空间块"};
@@ -38,7 +38,7 @@ QString stageText(int stage)
 }
 
 /// Absolute and clean. Of several names for one file, the first stays.
-QStringList distinctFiles(const QStringList& paths)
+QStringList DistinctFiles(const QStringList& paths)
 {
     QStringList files;
     QSet<QString> seen;
@@ -105,16 +105,16 @@ void PointCloudToJqcDialog::buildUi()
 
     auto* sourceLabel = new QLabel("源点云：");
     sourceLabel->setAlignment(Qt::AlignLeft | Qt::AlignTop);
-    setLayout(column({
-        group("输入与输出", grid({
-                                {sourceLabel, grow(m->sourceList),
-                                 column({m->chooseSources, m->clear, Stretch()})},
+    setLayout(Column({
+        Group("输入与输出", Grid({
+                                {sourceLabel, Grow(m->sourceList),
+                                 Column({m->chooseSources, m->clear, Stretch()})},
                                 {"目标 JLAS：", m->output, m->browse},
                             })),
-        row({m->start, m->cancel, m->elapsed, Stretch(), m->close}),
+        Row({m->start, m->cancel, m->elapsed, Stretch(), m->close}),
         m->progress,
         m->status,
-        grow(group("日志", m->log)),
+        Grow(Group("日志", m->log)),
     }));
     m->elapsed->hide();
 }
@@ -130,7 +130,7 @@ void PointCloudToJqcDialog::reject()
 
 void PointCloudToJqcDialog::chooseSourceFiles()
 {
-    const QStringList paths = chooseOpenFiles(
+    const QStringList paths = ChooseOpenFiles(
         this, {"选择 LAS/LAZ 点云", "点云文件 (*.las *.laz);;所有文件 (*.*)", SourceKey});
     if (!paths.isEmpty())
         setSources(paths);
@@ -138,7 +138,7 @@ void PointCloudToJqcDialog::chooseSourceFiles()
 
 void PointCloudToJqcDialog::setSources(const QStringList& paths)
 {
-    m->sources = distinctFiles(paths);
+    m->sources = DistinctFiles(paths);
     m->sourceList->setPlainText(m->sources.join('\n'));
     m->output->setText(defaultOutputPath());
     m->status->setText(paths.isEmpty() ? QString("等待选择点云")
@@ -149,7 +149,7 @@ void PointCloudToJqcDialog::chooseOutputFile()
 {
     const QString typed = m->output->text().trimmed();
     const QString path =
-        chooseSaveFile(this, {"保存 JLAS 点云集合包", "JLAS 点云集合 (*.jlas)", OutputKey,
+        ChooseSaveFile(this, {"保存 JLAS 点云集合包", "JLAS 点云集合 (*.jlas)", OutputKey,
                               typed.isEmpty() ? defaultOutputPath() : typed});
     if (!path.isEmpty())
         m->output->setText(DeVozIO::IsJlasPath(path.toStdString()) ? path : path + ".jlas");
@@ -227,7 +227,7 @@ void PointCloudToJqcDialog::requestCancel()
 void PointCloudToJqcDialog::handleProgress(const PointCloudPackageProgress& progress)
 {
     m->progress->setValue(std::clamp(progress.percent, 0, 100));
-    QString status = stageText(progress.stage);
+    QString status = StageText(progress.stage);
     if (progress.total != 0)
         status += QString("：%1 / %2 点").arg(progress.current).arg(progress.total);
     if (!m->job.isCanceling())

@@ -17,7 +17,7 @@ namespace {
 
 constexpr std::size_t PointsBetweenCancelChecks = 16'384;
 
-PointCloudPackageQueryResult query(const PointCloudViewRequest& request, const MapExtent& box,
+PointCloudPackageQueryResult Query(const PointCloudViewRequest& request, const MapExtent& box,
                                    int level, const CancelCallback& canceled)
 {
     const PointCloudPackageQueryRequest wanted{
@@ -32,13 +32,13 @@ PointCloudPackageQueryResult query(const PointCloudViewRequest& request, const M
 }
 
 /// The points of the focus box, if it can have finer ones than the rest.
-std::vector<PointCloudPackagePoint> queryFocus(const PointCloudViewRequest& request,
+std::vector<PointCloudPackagePoint> QueryFocus(const PointCloudViewRequest& request,
                                                const CancelCallback& canceled,
                                                PointCloudVisibleSnapshot& snapshot)
 {
     if (!request.focusValid || snapshot.outerLevel <= 0 || !IsValidBox(request.focusBox))
         return {};
-    auto focus = query(request, request.focusBox, -1, canceled);
+    auto focus = Query(request, request.focusBox, -1, canceled);
     if (focus.canceled)
         throw JqShared::Canceled("JLAS 焦点细节查询已取消。");
     if (!focus.success || focus.points.empty() || focus.level < 0 ||
@@ -49,10 +49,10 @@ std::vector<PointCloudPackagePoint> queryFocus(const PointCloudViewRequest& requ
     return std::move(focus.points);
 }
 
-void buildDisplay(const PointCloudViewRequest& request, const CancelCallback& canceled,
+void BuildDisplay(const PointCloudViewRequest& request, const CancelCallback& canceled,
                   PointCloudVisibleSnapshot& snapshot)
 {
-    const auto focusPoints = queryFocus(request, canceled, snapshot);
+    const auto focusPoints = QueryFocus(request, canceled, snapshot);
     DisplayPoints display;
     display.reserve(snapshot.query.points.size() + focusPoints.size());
     const auto add = [&](const PointCloudPackagePoint& point) {
@@ -78,14 +78,14 @@ PointCloudVisibleSnapshot BuildVisibleSnapshot(const PointCloudViewRequest& requ
     snapshot.viewBox = request.viewBox;
     snapshot.viewKey = request.viewKey;
     try {
-        snapshot.query = query(request, request.viewBox, request.level, canceled);
+        snapshot.query = Query(request, request.viewBox, request.level, canceled);
         snapshot.canceled = snapshot.query.canceled;
         snapshot.centerLevel = snapshot.outerLevel = snapshot.query.level;
         snapshot.message = ToQString(snapshot.query.message);
         if (!snapshot.query.success || snapshot.query.points.empty())
             return snapshot;
         if (request.buildDisplay)
-            buildDisplay(request, canceled, snapshot);
+            BuildDisplay(request, canceled, snapshot);
         snapshot.success = true;
     } catch (const JqShared::Canceled& stop) {
         snapshot.canceled = snapshot.query.canceled = true;

@@ -15,7 +15,7 @@ namespace {
 constexpr double HoverRadius = 10;
 constexpr double MeasureRadius = 14;
 
-QString metres(double value)
+QString Metres(double value)
 {
     return QString::number(value, 'f', 3);
 }
@@ -281,13 +281,13 @@ bool FlightLayerProfileWidget::event(QEvent* event)
 QString FlightLayerProfileWidget::describe(int index) const
 {
     const auto& point = m_points.at(index);
-    const QString distance = metres(point.distance);
-    const QString z = metres(ProfilePoints::height(point, m_look));
+    const QString distance = Metres(point.distance);
+    const QString z = Metres(ProfilePoints::height(point, m_look));
     QString text = m_look.pointCloudMode ? QString("水平距离：%1 m\n高程：%2 m").arg(distance, z)
                                          : QString("航带：%1\n水平距离：%2 m\n高程：%3 m")
                                                .arg(StripLabel(point.stripIndex), distance, z);
     if (point.hasResidual)
-        text += QString("\n法向残差：%1 m").arg(metres(ProfilePoints::residual(point, m_look)));
+        text += QString("\n法向残差：%1 m").arg(Metres(ProfilePoints::residual(point, m_look)));
     return text;
 }
 
@@ -299,11 +299,11 @@ QString FlightLayerProfileWidget::measurement() const
     const auto& to = m_points.at(m_measureSecond);
     const double along = std::abs(to.distance - from.distance);
     const double up = ProfilePoints::height(to, m_look) - ProfilePoints::height(from, m_look);
-    const QString slope = metres(std::hypot(along, up));
+    const QString slope = Metres(std::hypot(along, up));
     if (m_look.pointCloudMode)
-        return QString("Δ水平 %1 m   Δ高程 %2 m   斜距 %3 m").arg(metres(along), metres(up), slope);
+        return QString("Δ水平 %1 m   Δ高程 %2 m   斜距 %3 m").arg(Metres(along), Metres(up), slope);
     return QString("航带 %1 → %2   Δ水平 %3 m   Δ高程 %4 m   斜距 %5 m")
-        .arg(StripLabel(from.stripIndex), StripLabel(to.stripIndex), metres(along), metres(up),
+        .arg(StripLabel(from.stripIndex), StripLabel(to.stripIndex), Metres(along), Metres(up),
              slope);
 }
 

@@ -25,7 +25,7 @@ constexpr double BandLift = 0.5; // above the points of the projected view
 const osg::Vec4f BandColor(1, 0.88f, 0.08f, 1);
 const osg::Vec4f UsualLineColor(1, 0.08f, 0.08f, 1);
 
-double planDistance(const osg::Vec3d& a, const osg::Vec3d& b)
+double PlanDistance(const osg::Vec3d& a, const osg::Vec3d& b)
 {
     return std::hypot(b.x() - a.x(), b.y() - a.y());
 }
@@ -176,7 +176,7 @@ std::optional<osg::Vec3d> PointCloudProfileController::profileStartPoint() const
 
 std::vector<Polyline> PointCloudProfileController::profileBandPolylines() const
 {
-    const double length = planDistance(m_start, m_end);
+    const double length = PlanDistance(m_start, m_end);
     if (!profileStartPoint() || length < 0.001)
         return {};
     const osg::Vec3d lift(0, 0, m_view == Projected ? BandLift : 0);
@@ -273,7 +273,7 @@ void PointCloudProfileController::acceptProfilePoint(const osg::Vec3d& point)
         setLine(Line::AwaitingEnd);
         m_panel->setPrompt("已选择起点，请选择剖面终点；右键可重选");
         m_context.messages.showStatus("点云剖面：请选择终点");
-    } else if (planDistance(m_start, point) < ShortestLine) {
+    } else if (PlanDistance(m_start, point) < ShortestLine) {
         m_context.messages.showStatus("剖面线过短，请选择距离起点更远的位置");
     } else {
         m_end = point;

@@ -18,7 +18,7 @@ constexpr char PanelStyle[] =
     "QLabel { color: #d7dde7; }"
     "QPushButton { min-height: 24px; padding: 2px 10px; }";
 
-QDoubleSpinBox* makeWidthBox()
+QDoubleSpinBox* MakeWidthBox()
 {
     auto* box = new QDoubleSpinBox;
     box->setRange(0.01, 100);
@@ -33,7 +33,7 @@ QDoubleSpinBox* makeWidthBox()
 } // namespace
 
 PointCloudProfilePanel::PointCloudProfilePanel(QWidget* parent)
-    : QWidget(parent), m_width(makeWidthBox()), m_measure(new QPushButton("剖面量距")),
+    : QWidget(parent), m_width(MakeWidthBox()), m_measure(new QPushButton("剖面量距")),
       m_prompt(new QLabel("请选择剖面起点")), m_progress(new QProgressBar), m_legend(new QLabel),
       m_chart(new FlightLayerProfileWidget)
 {
@@ -60,10 +60,10 @@ PointCloudProfilePanel::PointCloudProfilePanel(QWidget* parent)
     m_chart->setPointCloudProfileMode(true);
 
     auto* tools =
-        row({title, Spacing{8}, "剖面宽度", m_width, button("重新绘制", &Self::redrawRequested),
+        Row({title, Spacing{8}, "剖面宽度", m_width, button("重新绘制", &Self::redrawRequested),
              m_measure, button("清除", &Self::clearRequested),
-             button("关闭", &Self::closeRequested), grow(m_prompt), m_progress});
-    setLayout(padded(column({padded(tools, 0, 6), m_legend, grow(m_chart)}), 0, 4));
+             button("关闭", &Self::closeRequested), Grow(m_prompt), m_progress});
+    setLayout(Padded(Column({Padded(tools, 0, 6), m_legend, Grow(m_chart)}), 0, 4));
     layout()->setContentsMargins(6, 5, 6, 5);
 
     connect(m_measure, &QPushButton::toggled, this, &Self::setPointCloudProfileMeasuring);

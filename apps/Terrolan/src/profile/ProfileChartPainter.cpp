@@ -13,7 +13,7 @@ namespace {
 constexpr int LeftAligned = Qt::AlignLeft | Qt::AlignVCenter;
 constexpr int Wrapped = int(Qt::AlignCenter) | Qt::TextWordWrap;
 
-const QPen& measuringPen()
+const QPen& MeasuringPen()
 {
     static const QPen pen(QColor(255, 245, 120), 2);
     return pen;
@@ -97,14 +97,14 @@ void ProfileChartPainter::drawHoverRing(QPointF point, double radius)
 
 void ProfileChartPainter::drawMeasuringPoint(QPointF point)
 {
-    m_painter.setPen(measuringPen());
+    m_painter.setPen(MeasuringPen());
     m_painter.setBrush(QColor(255, 220, 0));
     m_painter.drawEllipse(point, 5, 5);
 }
 
 void ProfileChartPainter::drawMeasurement(QPointF first, QPointF second, const QString& label)
 {
-    m_painter.setPen(measuringPen());
+    m_painter.setPen(MeasuringPen());
     m_painter.drawLine(first, second);
     drawMeasuringPoint(second);
 

@@ -10,7 +10,7 @@ using namespace JqDomain;
 
 namespace {
 
-void append(PointCloudProfileResult& all, PointCloudProfileResult part)
+void Append(PointCloudProfileResult& all, PointCloudProfileResult part)
 {
     all.inspectedPoints += part.inspectedPoints;
     all.keptPoints += part.keptPoints;
@@ -40,7 +40,7 @@ PointCloudProfileResult ProfileExtractionTask(const std::vector<ProfileSource>& 
         if (colorIndex)
             for (auto& point : part.points)
                 point.sourceIndex = *colorIndex;
-        append(all, std::move(part));
+        Append(all, std::move(part));
     }
     if (sources.size() > 1)
         all.message = ToUtf8StdString(QString("已提取 %1 个可见图层，共 %2 个剖面点")

@@ -49,7 +49,7 @@ private:
     std::vector<int> m_insets; // for each row of a dot, the empty pixels on either side
 };
 
-bool colorsAlike(const ProfileLook& a, const ProfileLook& b)
+bool ColorsAlike(const ProfileLook& a, const ProfileLook& b)
 {
     return a.colourMode == b.colourMode && a.hasRgb == b.hasRgb && a.zMin == b.zMin &&
            a.zMax == b.zMax;
@@ -137,7 +137,7 @@ const QImage& ProfilePoints::picture(const ProfileViewport& viewport, QSize size
 
 void ProfilePoints::updateColors(const ProfileLook& look)
 {
-    if (!m_colors.empty() && colorsAlike(look, m_drawnLook))
+    if (!m_colors.empty() && ColorsAlike(look, m_drawnLook))
         return;
     const JqAlgorithm::PointColoring coloring{look.colourMode, look.hasRgb, look.zMin, look.zMax,
                                               JqAlgorithm::WhiteIntensityOf(m_attributes)};

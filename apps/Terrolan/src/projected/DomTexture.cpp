@@ -57,7 +57,7 @@ struct TexelGrid {
 /// For each texel the sample under its centre. There are `samples` of them at `place`, and
 /// `texelAt(column, row)` gives the colour of one.
 template <class TexelAt>
-Texels gather(const TexelGrid& grid, const JqDomain::GeoTransform& place, QSizeF samples,
+Texels Gather(const TexelGrid& grid, const JqDomain::GeoTransform& place, QSizeF samples,
               const CancelFlag* cancel, TexelAt texelAt)
 {
     Texels texels(grid.x.count * grid.y.count);
@@ -73,7 +73,7 @@ Texels gather(const TexelGrid& grid, const JqDomain::GeoTransform& place, QSizeF
 }
 
 /// Its data are R, G, B. `packageKey` changes when the package is built anew.
-RasterBlockPtr loadJdomTileCached(const JqRaster::JdomPackageFile& package,
+RasterBlockPtr LoadJdomTileCached(const JqRaster::JdomPackageFile& package,
                                   const std::string& packageKey, int level, int column, int row)
 {
     static RasterBlockCache jdomTileCache(256 << 20);
@@ -94,7 +94,7 @@ RasterBlockPtr loadJdomTileCached(const JqRaster::JdomPackageFile& package,
 }
 
 /// The coarsest level whose pixels are at most 1.25 texels wide.
-const JqRaster::JdomLevel& chooseLevel(const JqRaster::JdomDescription& info, const TexelGrid& grid)
+const JqRaster::JdomLevel& ChooseLevel(const JqRaster::JdomDescription& info, const TexelGrid& grid)
 {
     const double pixelSize = std::max(info.geoTransform[1], -info.geoTransform[5]);
     const double target = 1.25 * std::max(grid.x.step, -grid.y.step);
@@ -104,7 +104,7 @@ const JqRaster::JdomLevel& chooseLevel(const JqRaster::JdomDescription& info, co
     return info.levels.at(level);
 }
 
-Texels readPackage(const std::string& path, const TexelGrid& grid, const CancelFlag* cancel)
+Texels ReadPackage(const std::string& path, const TexelGrid& grid, const CancelFlag* cancel)
 {
     const SourceFileSignature file = ReadSourceFileSignature(path);
     const std::string key =
@@ -113,7 +113,7 @@ Texels readPackage(const std::string& path, const TexelGrid& grid, const CancelF
     if (std::string error; !package.OpenRead(path, &error))
         ThrowRuntimeError(QString("投影三维 DOM 金字塔读取失败：%1").arg(error.c_str()));
     const JqRaster::JdomDescription& info = package.info();
-    const JqRaster::JdomLevel& level = chooseLevel(info, grid);
+    const JqRaster::JdomLevel& level = ChooseLevel(info, grid);
     const JqDomain::GeoTransform& g = info.geoTransform;
     const int tileSize = int(info.tileSize);
 
@@ -121,20 +121,20 @@ Texels readPackage(const std::string& path, const TexelGrid& grid, const CancelF
     const auto texelAt = [&](int x, int y) {
         RasterBlockPtr& tile = tiles[{x / tileSize, y / tileSize}];
         if (!tile)
-            tile = loadJdomTileCached(package, key, int(level.index), x / tileSize, y / tileSize);
+            tile = LoadJdomTileCached(package, key, int(level.index), x / tileSize, y / tileSize);
         if (x % tileSize >= tile->width || y % tileSize >= tile->height)
             return osg::Vec4ub();
         const auto* rgb = &tile->data[3 * (std::size_t(y % tileSize) * tile->width + x % tileSize)];
         return osg::Vec4ub(rgb[0], rgb[1], rgb[2], 255);
     };
-    return gather(grid, {g[0], g[1] * level.scale, 0, g[3], 0, g[5] * level.scale},
+    return Gather(grid, {g[0], g[1] * level.scale, 0, g[3], 0, g[5] * level.scale},
                   QSizeF(info.width, info.height) / level.scale, cancel, texelAt);
 }
 
-Texels readRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const CancelFlag* cancel)
+Texels ReadRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const CancelFlag* cancel)
 {
     const JqDomain::GeoTransform& g = layer.geoTransform;
-    const auto window = pixelWindowOver(layer, grid.extent());
+    const auto window = PixelWindowOver(layer, grid.extent());
     const auto samples = [](int pixels, double texelsPerPixel) {
         return int(std::clamp(std::round(pixels * texelsPerPixel), 1.0, double(pixels)));
     };
@@ -162,16 +162,16 @@ Texels readRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const Can
         return osg::Vec4ub(colors[0]->data[i], colors[1]->data[i], colors[2]->data[i],
                            mask && !mask->data[i] ? 0 : alpha);
     };
-    return gather(grid, JqAlgorithm::PlaceOfSamples(g, window, read.width, read.height),
+    return Gather(grid, JqAlgorithm::PlaceOfSamples(g, window, read.width, read.height),
                   QSizeF(read.width, read.height), cancel, texelAt);
 }
 
 /// False when the layer has no texel.
-bool layOver(Texels& composite, const Texels& layer, const TexelGrid& grid, int featherWidth)
+bool LayOver(Texels& composite, const Texels& layer, const TexelGrid& grid, int featherWidth)
 {
     std::vector<std::uint8_t> validity(layer.size());
     std::ranges::transform(layer, validity.begin(), [](osg::Vec4ub texel) { return texel.a(); });
-    const auto weights = featherWeights(validity, grid.x.count, grid.y.count, featherWidth);
+    const auto weights = FeatherWeights(validity, grid.x.count, grid.y.count, featherWidth);
     bool merged = false;
     for (std::size_t i = 0; i < layer.size(); ++i) {
         if (!validity[i])
@@ -193,13 +193,13 @@ bool layOver(Texels& composite, const Texels& layer, const TexelGrid& grid, int 
 
 } // namespace
 
-DomTexture composeDomTexture(const ImageLayers& layers, const MapExtent& extent, QSizeF viewport,
+DomTexture ComposeDomTexture(const ImageLayers& layers, const MapExtent& extent, QSizeF viewport,
                              const CancelFlag* cancel)
 {
-    const auto doms = visibleLayers(layers, RasterRole::Dom);
+    const auto doms = VisibleLayers(layers, RasterRole::Dom);
     if (doms.empty() || !extent.HasArea())
         return {};
-    const JqDomain::GeoTransform& g = finestLayer(doms)->geoTransform;
+    const JqDomain::GeoTransform& g = FinestLayer(doms)->geoTransform;
     TexelGrid grid{{extent.minX, extent.maxX, viewport.width()},
                    {extent.maxY, extent.minY, viewport.height()}};
     if (JqDomain::IsNorthUp(g)) {
@@ -216,18 +216,18 @@ DomTexture composeDomTexture(const ImageLayers& layers, const MapExtent& extent,
         Texels texels;
         std::string error;
         const bool read = JqShared::Attempt(&error, [&] {
-            texels = layer->tiffStore ? readRaster(*layer, grid, cancel)
-                                      : readPackage(layer->name, grid, cancel);
+            texels = layer->tiffStore ? ReadRaster(*layer, grid, cancel)
+                                      : ReadPackage(layer->name, grid, cancel);
         });
         if (cancel && *cancel)
             return {};
         if (!read)
             result.problems << ToQString(error);
-        else if (layOver(composite, texels, grid, doms.size() > 1 ? SeamTexels : 0))
+        else if (LayOver(composite, texels, grid, doms.size() > 1 ? SeamTexels : 0))
             result.contributors.push_back(layer - layers.data());
     }
     if (!result.contributors.empty())
-        result.texture = makeNorthUpTexture(composite, grid.x.count, grid.y.count);
+        result.texture = MakeNorthUpTexture(composite, grid.x.count, grid.y.count);
     return result;
 }
 

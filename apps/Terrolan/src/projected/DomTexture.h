@@ -18,7 +18,7 @@ struct DomTexture {
 /// Merges the visible orthophotos into one texture of at most 1024 x 1024, never finer than the
 /// finest of them, with soft seams. Any thread may call it. Decoded .jdom tiles stay in a cache of
 /// 256 MiB for the next call.
-DomTexture composeDomTexture(const ImageLayers& layers, const MapExtent& extent, QSizeF viewport,
+DomTexture ComposeDomTexture(const ImageLayers& layers, const MapExtent& extent, QSizeF viewport,
                              const std::atomic<bool>* cancel = nullptr);
 
 } // namespace Terrolan

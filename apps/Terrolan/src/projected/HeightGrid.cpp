@@ -11,12 +11,12 @@
 
 namespace Terrolan {
 
-osg::Vec3d centerOf(const MapExtent& extent)
+osg::Vec3d CenterOf(const MapExtent& extent)
 {
     return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2, 0};
 }
 
-bool isValidElevationSample(float stored, const ElevationCoding& coding)
+bool HoldsHeight(float stored, const ElevationCoding& coding)
 {
     // Resampling may leave the no-data value a few bits off.
     const bool nearNoData = coding.hasNoData && std::isfinite(coding.noData) &&
@@ -24,7 +24,7 @@ bool isValidElevationSample(float stored, const ElevationCoding& coding)
     return !coding.isNoData(stored) && !nearNoData;
 }
 
-std::vector<float> featherWeights(std::span<const std::uint8_t> validity, int columns, int rows,
+std::vector<float> FeatherWeights(std::span<const std::uint8_t> validity, int columns, int rows,
                                   int width)
 {
     std::vector<float> weights(validity.size(), 1);
@@ -72,10 +72,10 @@ HeightRange HeightGrid::range() const
     return result;
 }
 
-osg::ref_ptr<osg::Geometry> meshHeightGrid(const HeightGrid& grid)
+osg::ref_ptr<osg::Geometry> MeshHeightGrid(const HeightGrid& grid)
 {
     const HeightRange range = grid.range();
-    const osg::Vec3d origin = centerOf(grid.extent);
+    const osg::Vec3d origin = CenterOf(grid.extent);
     const osg::ref_ptr vertices = new osg::Vec3Array(grid.heights.size());
     const osg::ref_ptr colors = new osg::Vec4ubArray(grid.heights.size());
     const osg::ref_ptr triangles = new osg::DrawElementsUInt(GL_TRIANGLES);
@@ -108,12 +108,12 @@ osg::ref_ptr<osg::Geometry> meshHeightGrid(const HeightGrid& grid)
     return mesh;
 }
 
-std::size_t triangleCount(const osg::Geometry& mesh)
+std::size_t TriangleCount(const osg::Geometry& mesh)
 {
     return mesh.getPrimitiveSet(0)->getNumIndices() / 3;
 }
 
-osg::ref_ptr<osg::Texture2D> makeNorthUpTexture(std::span<const osg::Vec4ub> texels, int width,
+osg::ref_ptr<osg::Texture2D> MakeNorthUpTexture(std::span<const osg::Vec4ub> texels, int width,
                                                 int height)
 {
     const osg::ref_ptr image = new osg::Image;
@@ -125,7 +125,7 @@ osg::ref_ptr<osg::Texture2D> makeNorthUpTexture(std::span<const osg::Vec4ub> tex
     return MakeSmoothTexture(*image);
 }
 
-void drapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D* texture,
+void DrapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D* texture,
                   const MapExtent& ground)
 {
     const osg::ref_ptr places = new osg::Vec2Array;
@@ -140,7 +140,7 @@ void drapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D*
     state.addUniform(new osg::Uniform("domTexture", 0));
 }
 
-osg::ref_ptr<osg::Node> placeMesh(osg::Geometry* mesh, const osg::Vec3d& origin)
+osg::ref_ptr<osg::Node> PlaceMesh(osg::Geometry* mesh, const osg::Vec3d& origin)
 {
     const osg::ref_ptr transform = new osg::MatrixTransform(osg::Matrixd::translate(origin));
     WidenBoundForMapCoordinates(*transform);

@@ -14,14 +14,14 @@ namespace Terrolan {
 
 using JqDomain::MapExtent;
 
-osg::Vec3d centerOf(const MapExtent& extent);
+osg::Vec3d CenterOf(const MapExtent& extent);
 
 /// The projected view's rule for stored values. Unlike the planar view's it keeps the height 0.
-bool isValidElevationSample(float stored, const ElevationCoding& coding);
+bool HoldsHeight(float stored, const ElevationCoding& coding);
 
 /// 0 where a cell is invalid, rising smoothly to 1 over `width` cells from there. The grid's own
 /// border is no edge. All 1 when `width` isn't positive.
-std::vector<float> featherWeights(std::span<const std::uint8_t> validity, int columns, int rows,
+std::vector<float> FeatherWeights(std::span<const std::uint8_t> validity, int columns, int rows,
                                   int width);
 
 struct HeightRange {
@@ -50,17 +50,17 @@ struct HeightGrid {
 };
 
 /// Triangles between the valid nodes, from black (lowest) to white, around `centerOf(extent)`.
-osg::ref_ptr<osg::Geometry> meshHeightGrid(const HeightGrid& grid);
-std::size_t triangleCount(const osg::Geometry& mesh);
+osg::ref_ptr<osg::Geometry> MeshHeightGrid(const HeightGrid& grid);
+std::size_t TriangleCount(const osg::Geometry& mesh);
 
 /// From RGBA bytes with rows from the north.
-osg::ref_ptr<osg::Texture2D> makeNorthUpTexture(std::span<const osg::Vec4ub> texels, int width,
+osg::ref_ptr<osg::Texture2D> MakeNorthUpTexture(std::span<const osg::Vec4ub> texels, int width,
                                                 int height);
 /// Lays a texture that covers `ground` over a mesh whose vertices lie around `origin`.
-void drapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D* texture,
+void DrapeTexture(osg::Geometry& mesh, const osg::Vec3d& origin, osg::Texture2D* texture,
                   const MapExtent& ground);
 
 /// A mesh at its place in the map, ready to be drawn.
-osg::ref_ptr<osg::Node> placeMesh(osg::Geometry* mesh, const osg::Vec3d& origin);
+osg::ref_ptr<osg::Node> PlaceMesh(osg::Geometry* mesh, const osg::Vec3d& origin);
 
 } // namespace Terrolan

@@ -17,24 +17,24 @@ using JqShared::Log;
 
 namespace {
 
-QString pathOf(const ImageLayerEntry& layer)
+QString PathOf(const ImageLayerEntry& layer)
 {
     return ToQString(layer.name);
 }
 
-void takeExtentFromGeoTransform(ImageLayerEntry& layer)
+void TakeExtentFromGeoTransform(ImageLayerEntry& layer)
 {
     const JqDomain::GeoTransform& g = layer.geoTransform;
     if (layer.isDsm)
         JqAlgorithm::RequireNearlyUpright(g);
     layer.extent = JqAlgorithm::GroundAround(g, {0, 0, layer.width, layer.height});
     Require(layer.extent.HasArea() && std::isfinite(layer.extent.maxX + layer.extent.maxY),
-            QString("投影三维 DSM 加载失败：范围无效 %1").arg(pathOf(layer)));
+            QString("投影三维 DSM 加载失败：范围无效 %1").arg(PathOf(layer)));
 }
 
-void describePackage(ImageLayerEntry& layer)
+void DescribePackage(ImageLayerEntry& layer)
 {
-    const QString path = pathOf(layer);
+    const QString path = PathOf(layer);
     Require(!layer.isDsm,
             QString("投影三维 DSM 加载失败：JDOM 只能作为 DOM 影像图层 %1").arg(path));
     JqRaster::JdomPackageFile package;
@@ -50,10 +50,10 @@ void describePackage(ImageLayerEntry& layer)
     layer.height = int(info.height);
     layer.geoTransform = info.geoTransform;
     layer.projectionWkt = info.projectionWkt;
-    takeExtentFromGeoTransform(layer);
+    TakeExtentFromGeoTransform(layer);
 }
 
-PictureBands findPictureBands(GDALDataset& dataset)
+PictureBands FindPictureBands(GDALDataset& dataset)
 {
     PictureBands bands = dataset.GetRasterCount() > 2 ? PictureBands{1, 2, 3} : PictureBands{};
     for (int band = 1; band <= dataset.GetRasterCount(); ++band) {
@@ -73,20 +73,19 @@ PictureBands findPictureBands(GDALDataset& dataset)
 }
 
 /// From the statistics that the file carries; none are computed.
-std::optional<HeightRange> storedHeights(GDALRasterBand& band, const ElevationCoding& coding)
+std::optional<HeightRange> StoredHeights(GDALRasterBand& band, const ElevationCoding& coding)
 {
     double low = 0, high = 0, mean = 0, deviation = 0;
     if (band.GetStatistics(false, false, &low, &high, &mean, &deviation) != CE_None ||
-        !(low < high) || !isValidElevationSample(float(low), coding) ||
-        !isValidElevationSample(float(high), coding))
+        !(low < high) || !HoldsHeight(float(low), coding) || !HoldsHeight(float(high), coding))
         return {};
     const auto [min, max] = std::minmax({coding.height(low), coding.height(high)});
     return HeightRange{min, max};
 }
 
-void describeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double referenceHeight)
+void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double referenceHeight)
 {
-    const QString path = pathOf(layer);
+    const QString path = PathOf(layer);
     std::string error;
     layer.tiffStore = TiffMemoryLodStore::OpenAnyRaster(layer.name, &error);
     if (!layer.tiffStore && IsStoreSourcePath(layer.name))
@@ -111,23 +110,23 @@ void describeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
                               0,
                               (fallback.minY - fallback.maxY) / layer.height};
     }
-    takeExtentFromGeoTransform(layer);
+    TakeExtentFromGeoTransform(layer);
 
     std::optional<HeightRange> heights;
     if (GDALRasterBand* band = BandAtLevel(dataset.get(), 1, -1)) {
-        layer.bands = findPictureBands(*dataset);
+        layer.bands = FindPictureBands(*dataset);
         layer.coding = ReadElevationCoding(*band);
-        heights = storedHeights(*band, layer.coding);
+        heights = StoredHeights(*band, layer.coding);
     }
     layer.heights = heights.value_or(HeightRange{referenceHeight, referenceHeight + 1});
     layer.heightsAreGuessed = !heights;
 }
 
-void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
+void RequireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
 {
     Require(JqAlgorithm::IsNearlyUpright(dom.geoTransform) && dom.geoTransform[1] > 0 &&
                 dom.geoTransform[5] < 0,
-            QString("投影三维 DOM 加载失败：仅支持北向上的平面坐标金字塔 %1").arg(pathOf(dom)));
+            QString("投影三维 DOM 加载失败：仅支持北向上的平面坐标金字塔 %1").arg(PathOf(dom)));
     const auto carries = [&](const ImageLayerEntry& layer) {
         return layer.isDsm && layer.extent.Intersected(dom.extent).HasArea();
     };
@@ -138,11 +137,11 @@ void requireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
                JqGdal::IsSameHorizontalSystem(dom.projectionWkt, layer.projectionWkt);
     };
     Require(std::ranges::any_of(loaded, matches),
-            QString("投影三维 DOM 加载失败：DOM 与 DSM 的投影坐标系不一致 %1").arg(pathOf(dom)));
+            QString("投影三维 DOM 加载失败：DOM 与 DSM 的投影坐标系不一致 %1").arg(PathOf(dom)));
 }
 
 /// The first pixel and the count along one axis.
-std::pair<int, int> pixelSpan(double low, double high, int size)
+std::pair<int, int> PixelSpan(double low, double high, int size)
 {
     const double first = std::clamp(std::floor(low + 1e-6), 0.0, size - 1.0);
     return {int(first), int(std::clamp(std::ceil(high - 1e-6), first + 1, double(size)) - first)};
@@ -155,7 +154,7 @@ double ImageLayerEntry::pixelSize() const
     return std::max(std::abs(geoTransform[1]), std::abs(geoTransform[5]));
 }
 
-std::vector<const ImageLayerEntry*> visibleLayers(const ImageLayers& layers, RasterRole role)
+std::vector<const ImageLayerEntry*> VisibleLayers(const ImageLayers& layers, RasterRole role)
 {
     // Of two with the same order, the one that was loaded first lies above.
     std::vector<const ImageLayerEntry*> found;
@@ -166,20 +165,20 @@ std::vector<const ImageLayerEntry*> visibleLayers(const ImageLayers& layers, Ras
     return found;
 }
 
-const ImageLayerEntry* finestLayer(const std::vector<const ImageLayerEntry*>& layers)
+const ImageLayerEntry* FinestLayer(const std::vector<const ImageLayerEntry*>& layers)
 {
     return layers.empty() ? nullptr : std::ranges::min(layers, {}, &ImageLayerEntry::pixelSize);
 }
 
-JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const MapExtent& ground)
+JqDomain::PixelWindow PixelWindowOver(const ImageLayerEntry& layer, const MapExtent& ground)
 {
     const MapExtent pixels = JqAlgorithm::PixelsAround(layer.geoTransform, ground);
-    const auto [x, width] = pixelSpan(pixels.minX, pixels.maxX, layer.width);
-    const auto [y, height] = pixelSpan(pixels.minY, pixels.maxY, layer.height);
+    const auto [x, width] = PixelSpan(pixels.minX, pixels.maxX, layer.width);
+    const auto [y, height] = PixelSpan(pixels.minY, pixels.maxY, layer.height);
     return {x, y, width, height};
 }
 
-ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
+ImageLayerEntry OpenImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
                                const MapExtent& fallbackExtent, double referenceHeight)
 {
     JqGdal::EnsureGdalReady();
@@ -187,16 +186,16 @@ ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const I
     layer.name = path;
     layer.isDsm = role == RasterRole::Dsm;
     if (JqRaster::HasJdomSuffix(path))
-        describePackage(layer);
+        DescribePackage(layer);
     else
-        describeRaster(layer, layer.isDsm ? fallbackExtent : MapExtent{}, referenceHeight);
+        DescribeRaster(layer, layer.isDsm ? fallbackExtent : MapExtent{}, referenceHeight);
 
     if (!layer.isDsm)
-        requireSurfaceUnder(layer, loaded);
+        RequireSurfaceUnder(layer, loaded);
     else if (IsStoreSourcePath(path))
-        Log::WriteLog(QString("投影三维 TIFF DSM 已登记，首屏曲面转入后台：%1").arg(pathOf(layer)));
+        Log::WriteLog(QString("投影三维 TIFF DSM 已登记，首屏曲面转入后台：%1").arg(PathOf(layer)));
     else
-        addStandInSurface(layer, referenceHeight);
+        AddStandInSurface(layer, referenceHeight);
     return layer;
 }
 

@@ -49,17 +49,17 @@ struct ImageLayerEntry {
 using ImageLayers = std::vector<ImageLayerEntry>;
 
 /// From the bottom up.
-std::vector<const ImageLayerEntry*> visibleLayers(const ImageLayers& layers, RasterRole role);
+std::vector<const ImageLayerEntry*> VisibleLayers(const ImageLayers& layers, RasterRole role);
 /// Null for an empty list.
-const ImageLayerEntry* finestLayer(const std::vector<const ImageLayerEntry*>& layers);
+const ImageLayerEntry* FinestLayer(const std::vector<const ImageLayerEntry*>& layers);
 
 /// The whole pixels of a layer that cover a piece of ground, at least one.
-JqDomain::PixelWindow pixelWindowOver(const ImageLayerEntry& layer, const MapExtent& ground);
+JqDomain::PixelWindow PixelWindowOver(const ImageLayerEntry& layer, const MapExtent& ground);
 
 /// Opens a raster and checks it; a DOM must lie on one of the DSMs in `loaded` and share its
 /// projection. Throws the user's text. Of a TIFF it reads only the description.
 /// `fallbackExtent` serves a DSM without georeference, `referenceHeight` one without heights.
-ImageLayerEntry openImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
+ImageLayerEntry OpenImageLayer(const std::string& path, RasterRole role, const ImageLayers& loaded,
                                const MapExtent& fallbackExtent = {}, double referenceHeight = 0);
 
 } // namespace Terrolan

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int MaxPointsSearched = 32768;
 
-bool hasPlace(const osg::Vec3& vertex)
+bool HasPlace(const osg::Vec3& vertex)
 {
     return std::isfinite(vertex.x()) && std::isfinite(vertex.y());
 }
@@ -25,7 +25,7 @@ PointHeightIndex::PointHeightIndex(osg::ref_ptr<const osg::Vec3Array> vertices,
 {
     osg::BoundingBox box;
     for (const osg::Vec3& vertex : *m_vertices)
-        if (hasPlace(vertex))
+        if (HasPlace(vertex))
             box.expandBy(vertex.x(), vertex.y(), 0);
     if (!box.valid())
         return;
@@ -33,13 +33,13 @@ PointHeightIndex::PointHeightIndex(osg::ref_ptr<const osg::Vec3Array> vertices,
     m_cellSize = std::max({box.xMax() - m_corner.x(), box.yMax() - m_corner.y(), 1.0}) / Side;
 
     for (const osg::Vec3& vertex : *m_vertices)
-        if (hasPlace(vertex))
+        if (HasPlace(vertex))
             ++m_cellStarts[cellOf(vertex) + 1];
     std::partial_sum(m_cellStarts.begin(), m_cellStarts.end(), m_cellStarts.begin());
     m_points.resize(m_cellStarts.back());
     auto next = m_cellStarts;
     for (std::uint32_t i = 0; i < m_vertices->size(); ++i)
-        if (const osg::Vec3& vertex = (*m_vertices)[i]; hasPlace(vertex))
+        if (const osg::Vec3& vertex = (*m_vertices)[i]; HasPlace(vertex))
             m_points[next[cellOf(vertex)]++] = i;
 }
 

@@ -16,13 +16,13 @@ namespace {
 
 constexpr double MinDistance = 3;
 
-double limitedPitch(double pitchRad)
+double LimitedPitch(double pitchRad)
 {
     return std::clamp(pitchRad, osg::DegreesToRadians(8.0), osg::DegreesToRadians(172.0));
 }
 
 /// The ground size of a pixel for each metre of distance.
-double pixelAngle(double viewportHeight, double fieldOfView)
+double PixelAngle(double viewportHeight, double fieldOfView)
 {
     return 2 * std::tan(osg::DegreesToRadians(fieldOfView / 2)) / std::max(viewportHeight, 1.0);
 }
@@ -31,7 +31,7 @@ double pixelAngle(double viewportHeight, double fieldOfView)
 
 double Projected3DManipulator::unitsPerPixel(double viewportHeight, double fieldOfView) const
 {
-    return m_pose.distance * pixelAngle(viewportHeight, fieldOfView);
+    return m_pose.distance * PixelAngle(viewportHeight, fieldOfView);
 }
 
 JqDomain::MapExtent Projected3DManipulator::visibleExtent(double viewportWidth,
@@ -65,7 +65,7 @@ Projected3DManipulator::computeGroundFootprint(const osg::Camera& camera, double
 void Projected3DManipulator::lookAtWidth(double x, double y, double unitsPerPixel,
                                          double viewportHeight, double fieldOfView)
 {
-    const double angle = pixelAngle(viewportHeight, fieldOfView);
+    const double angle = PixelAngle(viewportHeight, fieldOfView);
     if (!(unitsPerPixel > 0 && angle > 0))
         return;
     m_pose.center.set(x, y, m_pose.center.z());
@@ -78,7 +78,7 @@ void Projected3DManipulator::fitDistance(double extentWidth, double pixelWidth,
     if (!(extentWidth > 0 && pixelWidth > 0 && viewportHeight > 0 && fieldOfView > 0))
         return;
     m_pose.distance = m_home.distance =
-        std::max(extentWidth / pixelWidth / pixelAngle(viewportHeight, fieldOfView), MinDistance);
+        std::max(extentWidth / pixelWidth / PixelAngle(viewportHeight, fieldOfView), MinDistance);
 }
 
 void Projected3DManipulator::setHomeFromBounds(const osg::BoundingBoxd& box)
@@ -122,7 +122,7 @@ void Projected3DManipulator::setByInverseMatrix(const osg::Matrixd& matrix)
     // Looking straight down, only the picture's top tells the heading.
     m_pose.headingRad =
         level > 1e-6 ? std::atan2(toEye.x(), -toEye.y()) : std::atan2(-up.x(), up.y());
-    m_pose.pitchRad = limitedPitch(std::atan2(toEye.z(), level));
+    m_pose.pitchRad = LimitedPitch(std::atan2(toEye.z(), level));
 }
 
 bool Projected3DManipulator::handle(const Event& event, osgGA::GUIActionAdapter& actions)
@@ -172,7 +172,7 @@ void Projected3DManipulator::rotate(osg::Vec2 pixels)
     const double gain = 0.6 + 0.4 * std::clamp((m_pose.distance - MinDistance) / 7, 0.0, 1.0);
     m_pose.headingRad -= osg::DegreesToRadians(pixels.x() * 0.22 * gain);
     m_pose.pitchRad =
-        limitedPitch(m_pose.pitchRad - osg::DegreesToRadians(pixels.y() * 0.18 * gain));
+        LimitedPitch(m_pose.pitchRad - osg::DegreesToRadians(pixels.y() * 0.18 * gain));
 }
 
 void Projected3DManipulator::pan(osg::Vec2 pixels, double viewportHeight)

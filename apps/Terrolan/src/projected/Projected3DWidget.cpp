@@ -25,7 +25,7 @@ const osg::Vec4 Sky(0.23f, 0.23f, 0.45f, 1);
 const osg::Vec4 BehindPointClouds(0, 0, 0, 1);
 constexpr auto RestBeforeHover = 120ms;
 
-osg::ref_ptr<osg::MatrixTransform> makePickMarker()
+osg::ref_ptr<osg::MatrixTransform> MakePickMarker()
 {
     const osg::ref_ptr point = new osg::Geometry;
     UseBufferObjects(*point);
@@ -51,7 +51,7 @@ struct Projected3DWidget::Impl {
     osg::ref_ptr<Projected3DManipulator> manipulator = new Projected3DManipulator;
     osg::ref_ptr<osg::Group> root = new osg::Group;
     osg::ref_ptr<osg::Group> models = new osg::Group;
-    osg::ref_ptr<osg::MatrixTransform> pickMarker = makePickMarker();
+    osg::ref_ptr<osg::MatrixTransform> pickMarker = MakePickMarker();
     ProjectedPointClouds clouds;
     ProjectedConstraintLines lines;
     ProjectedImageLayers images;
@@ -223,7 +223,7 @@ void Projected3DWidget::wheelEvent(QWheelEvent* event)
 
 void Projected3DWidget::centerOnExtent(const MapExtent& extent, double pixels)
 {
-    const osg::Vec3d center = centerOf(extent);
+    const osg::Vec3d center = CenterOf(extent);
     m->manipulator->lookAtWidth(center.x(), center.y(),
                                 std::max(extent.Width(), 1.0) / std::max(pixels, 1.0), height());
     onSceneOrCameraChanged();

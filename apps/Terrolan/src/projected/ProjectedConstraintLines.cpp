@@ -61,7 +61,7 @@ private:
     int m_segmentEnds = 0;
 };
 
-void drawOnTop(osg::StateSet& state, int bin)
+void DrawOnTop(osg::StateSet& state, int bin)
 {
     state.setMode(GL_DEPTH_TEST, osg::StateAttribute::OFF | osg::StateAttribute::OVERRIDE);
     state.setRenderBinDetails(bin, "RenderBin", osg::StateSet::OVERRIDE_RENDERBIN_DETAILS);
@@ -76,13 +76,13 @@ ProjectedConstraintLines::ProjectedConstraintLines()
     osg::StateSet& state = *geode->getOrCreateStateSet();
     ApplyPointState(state, 8);
     state.setAttribute(new osg::LineWidth(2));
-    drawOnTop(state, 10000);
+    DrawOnTop(state, 10000);
     for (const auto& geometry : {m_lines, m_overlay}) {
         UseBufferObjects(*geometry);
         geode->addDrawable(geometry);
     }
     SetPointSizeUniform(*m_overlay->getOrCreateStateSet(), 11);
-    drawOnTop(*m_labels->getOrCreateStateSet(), 10001);
+    DrawOnTop(*m_labels->getOrCreateStateSet(), 10001);
 
     m_transform->setName("ProjectedConstraintLineTransform");
     WidenBoundForMapCoordinates(*m_transform);

@@ -16,13 +16,13 @@ namespace {
 constexpr auto RestAfterInteraction = 250ms;
 constexpr auto RestAfterBuild = 450ms;
 
-bool matches(const ImageLayerEntry& layer, const std::string& name, std::optional<RasterRole> role)
+bool Matches(const ImageLayerEntry& layer, const std::string& name, std::optional<RasterRole> role)
 {
     return layer.name == name && (!role || layer.isDsm == (role == RasterRole::Dsm));
 }
 
 /// Room for small pans, which then need no new surface.
-MapExtent withMargin(const MapExtent& seen, double unitsPerPixel, bool close)
+MapExtent WithMargin(const MapExtent& seen, double unitsPerPixel, bool close)
 {
     const auto margin = [&](double span) {
         return std::max((close ? 48 : 64) * unitsPerPixel,
@@ -68,7 +68,7 @@ osg::BoundingBoxd ProjectedImageLayers::boundsOf(const ImageLayerEntry& layer) c
 osg::BoundingBoxd ProjectedImageLayers::visibleBounds(RasterRole role) const
 {
     osg::BoundingBoxd bounds;
-    for (const ImageLayerEntry* layer : visibleLayers(m_layers, role))
+    for (const ImageLayerEntry* layer : VisibleLayers(m_layers, role))
         bounds.expandBy(boundsOf(*layer));
     return bounds;
 }
@@ -81,7 +81,7 @@ bool ProjectedImageLayers::addImageLayer(const std::string& path, RasterRole rol
     if (!JqShared::Attempt(&reason, [&] {
             Require(!m_isShutDown, "投影三维视图已关闭");
             ImageLayerEntry layer =
-                openImageLayer(path, role, m_layers, fallbackExtent, referenceHeight);
+                OpenImageLayer(path, role, m_layers, fallbackExtent, referenceHeight);
             layer.order = int(m_layers.size()) + 1;
             m_layers.push_back(std::move(layer));
         })) {
@@ -97,7 +97,7 @@ bool ProjectedImageLayers::addImageLayer(const std::string& path, RasterRole rol
 bool ProjectedImageLayers::removeImageLayer(const std::string& name, std::optional<RasterRole> role)
 {
     const auto layer = std::ranges::find_if(
-        m_layers, [&](const ImageLayerEntry& each) { return matches(each, name, role); });
+        m_layers, [&](const ImageLayerEntry& each) { return Matches(each, name, role); });
     if (layer == m_layers.end())
         return false;
     if (layer->isDsm && layer->visible)
@@ -112,7 +112,7 @@ bool ProjectedImageLayers::setLayerVisible(const std::string& name, bool visible
 {
     bool found = false;
     for (ImageLayerEntry& layer : m_layers) {
-        if (!matches(layer, name, role))
+        if (!Matches(layer, name, role))
             continue;
         found = true;
         if (std::exchange(layer.visible, visible) == visible)
@@ -126,12 +126,12 @@ bool ProjectedImageLayers::setLayerVisible(const std::string& name, bool visible
 
 void ProjectedImageLayers::applyLayerOrder(RasterRole role, const std::vector<std::string>& names)
 {
-    const auto before = visibleLayers(m_layers, role);
+    const auto before = VisibleLayers(m_layers, role);
     for (std::size_t i = 0; i < names.size(); ++i)
         for (ImageLayerEntry& layer : m_layers)
-            if (matches(layer, names[i], role))
+            if (Matches(layer, names[i], role))
                 layer.order = int(names.size() - i);
-    if (visibleLayers(m_layers, role) != before)
+    if (VisibleLayers(m_layers, role) != before)
         invalidateSurfaces();
 }
 
@@ -189,21 +189,21 @@ void ProjectedImageLayers::showSurface(osg::Node* surface)
 {
     m_surface = surface;
     m_group->removeChildren(0, m_group->getNumChildren());
-    const auto dsms = visibleLayers(m_layers, RasterRole::Dsm);
+    const auto dsms = VisibleLayers(m_layers, RasterRole::Dsm);
     if (osg::Node* shown = surface || dsms.empty() ? surface : dsms.back()->standIn.get())
         m_group->addChild(shown);
 }
 
 bool ProjectedImageLayers::requestSurfaceRefinement(const SurfaceView& view)
 {
-    const ImageLayerEntry* finest = finestLayer(visibleLayers(m_layers, RasterRole::Dsm));
+    const ImageLayerEntry* finest = FinestLayer(VisibleLayers(m_layers, RasterRole::Dsm));
     if (!finest)
         return false;
     const osg::BoundingBoxd box = visibleBounds(RasterRole::Dsm);
     const MapExtent all = PlanOf(box);
-    const bool close = isVeryClose(view.unitsPerPixel, finest->pixelSize());
+    const bool close = IsVeryClose(view.unitsPerPixel, finest->pixelSize());
     const SurfaceRequest request{
-        withMargin(view.footprint, view.unitsPerPixel, close).Intersected(all), view.viewport,
+        WithMargin(view.footprint, view.unitsPerPixel, close).Intersected(all), view.viewport,
         view.unitsPerPixel, m_featherWidth, !m_built};
     if (!request.extent.HasArea()) {
         if (!m_built)
@@ -262,7 +262,7 @@ void ProjectedImageLayers::startBuild(const SurfaceRequest& request)
             SurfaceBuildResult result;
             std::string error;
             if (!JqShared::Attempt(&error, [&] {
-                    result = composeElevationSurface(layers, build.request, build.cancel.get());
+                    result = ComposeElevationSurface(layers, build.request, build.cancel.get());
                 }))
                 result.problems << QString("投影三维曲面生成失败：%1").arg(error.c_str());
             return result;
@@ -283,7 +283,7 @@ void ProjectedImageLayers::applySurfaceBuildResult(const SurfaceRequest& request
     m_failed = result.geometry ? std::nullopt : std::optional(request);
     if (result.geometry) {
         m_built = request;
-        showSurface(placeMesh(result.geometry, centerOf(request.extent)));
+        showSurface(PlaceMesh(result.geometry, CenterOf(request.extent)));
         JqShared::Log::WriteLog(result.logText);
     } else if (!m_built) {
         showSurface(nullptr);

@@ -81,19 +81,19 @@ void main()
 
 osg::Program* PointCloudProgram()
 {
-    static const auto program = makeProgram(PointVertexShader, PointFragmentShader);
+    static const auto program = MakeProgram(PointVertexShader, PointFragmentShader);
     return program;
 }
 
 osg::Program* VertexColorProgram()
 {
-    static const auto program = makeProgram(SurfaceVertexShader, BareFragmentShader);
+    static const auto program = MakeProgram(SurfaceVertexShader, BareFragmentShader);
     return program;
 }
 
 osg::Program* DomDrapeProgram()
 {
-    static const auto program = makeProgram(SurfaceVertexShader, DrapeFragmentShader);
+    static const auto program = MakeProgram(SurfaceVertexShader, DrapeFragmentShader);
     return program;
 }
 

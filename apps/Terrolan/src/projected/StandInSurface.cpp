@@ -11,7 +11,7 @@ using JqShared::Log;
 
 namespace {
 
-QSize halvedToFit(const ImageLayerEntry& layer, int limit)
+QSize HalvedToFit(const ImageLayerEntry& layer, int limit)
 {
     QSize size(layer.width, layer.height);
     while (std::max(size.width(), size.height()) > limit)
@@ -20,16 +20,16 @@ QSize halvedToFit(const ImageLayerEntry& layer, int limit)
 }
 
 /// Throws the warning that explains why there is none.
-void addMesh(ImageLayerEntry& layer)
+void AddMesh(ImageLayerEntry& layer)
 {
     const QString path = ToQString(layer.name);
-    const QSize size = halvedToFit(layer, 512);
+    const QSize size = HalvedToFit(layer, 512);
     Log::WriteLog(QString("投影三维 DSM 调试：文件=%1 网格=%2x%3 原始=%4x%5")
                       .arg(path, QString::number(size.width()), QString::number(size.height()),
                            QString::number(layer.width), QString::number(layer.height)));
     HeightGrid grid(layer.extent, size.width(), size.height());
     std::string error;
-    const bool read = JqShared::Attempt(&error, [&] { sampleElevation(layer, grid); });
+    const bool read = JqShared::Attempt(&error, [&] { SampleElevation(layer, grid); });
     const ElevationCoding& coding = layer.coding;
     Log::WriteLog(QString("投影三维 DSM 调试：NoData has=%1 value=%2 RasterIO=%3")
                       .arg(coding.hasNoData ? "true" : "false",
@@ -50,19 +50,19 @@ void addMesh(ImageLayerEntry& layer)
     Require(!range.isEmpty(),
             QString("投影三维 DSM 警告：未读取到有效高程样本，回退参考平面 %1").arg(path));
 
-    const auto mesh = meshHeightGrid(grid);
-    Log::WriteLog(QString("投影三维 DSM 调试：三角形数=%1").arg(triangleCount(*mesh)));
-    Require(triangleCount(*mesh) > 0,
+    const auto mesh = MeshHeightGrid(grid);
+    Log::WriteLog(QString("投影三维 DSM 调试：三角形数=%1").arg(TriangleCount(*mesh)));
+    Require(TriangleCount(*mesh) > 0,
             QString("投影三维 DSM 警告：有效样本存在但未生成三角网，回退参考平面 %1").arg(path));
-    layer.standIn = placeMesh(mesh, centerOf(layer.extent));
+    layer.standIn = PlaceMesh(mesh, CenterOf(layer.extent));
     layer.heights = range;
     layer.heightsAreGuessed = false;
 }
 
 /// White where it can't be read.
-osg::ref_ptr<osg::Texture2D> readPicture(const ImageLayerEntry& layer)
+osg::ref_ptr<osg::Texture2D> ReadPicture(const ImageLayerEntry& layer)
 {
-    const QSize size = halvedToFit(layer, 1024);
+    const QSize size = HalvedToFit(layer, 1024);
     std::vector texels(size.width() * size.height(), osg::Vec4ub(255, 255, 255, 255));
     const LevelRead read{.window = {0, 0, layer.width, layer.height},
                          .width = size.width(),
@@ -72,28 +72,28 @@ osg::ref_ptr<osg::Texture2D> readPicture(const ImageLayerEntry& layer)
                                    rgb))
         for (std::size_t i = 0; i < texels.size(); ++i)
             texels[i].set(rgb[0]->data[i], rgb[1]->data[i], rgb[2]->data[i], 255);
-    return makeNorthUpTexture(texels, size.width(), size.height());
+    return MakeNorthUpTexture(texels, size.width(), size.height());
 }
 
-void addReferencePlane(ImageLayerEntry& layer, double height)
+void AddReferencePlane(ImageLayerEntry& layer, double height)
 {
     HeightGrid corners(layer.extent, 2, 2);
     corners.heights.assign(4, float(height));
     corners.validity.assign(4, 1);
-    const auto mesh = meshHeightGrid(corners);
-    drapeTexture(*mesh, centerOf(layer.extent), readPicture(layer), layer.extent);
-    layer.standIn = placeMesh(mesh, centerOf(layer.extent));
+    const auto mesh = MeshHeightGrid(corners);
+    DrapeTexture(*mesh, CenterOf(layer.extent), ReadPicture(layer), layer.extent);
+    layer.standIn = PlaceMesh(mesh, CenterOf(layer.extent));
     layer.heights = {height, height};
     layer.heightsAreGuessed = true;
 }
 
 } // namespace
 
-void addStandInSurface(ImageLayerEntry& layer, double referenceHeight)
+void AddStandInSurface(ImageLayerEntry& layer, double referenceHeight)
 {
-    if (std::string warning; !JqShared::Attempt(&warning, [&] { addMesh(layer); })) {
+    if (std::string warning; !JqShared::Attempt(&warning, [&] { AddMesh(layer); })) {
         Log::WriteLog(ToQString(warning));
-        addReferencePlane(layer, referenceHeight);
+        AddReferencePlane(layer, referenceHeight);
     }
 }
 

@@ -6,6 +6,6 @@ namespace Terrolan {
 
 /// Reads a whole DSM at once, to at most 512 x 512 nodes, and gives the layer that mesh and its
 /// heights. A raster without usable heights gets a plane with its picture at the reference height.
-void addStandInSurface(ImageLayerEntry& layer, double referenceHeight);
+void AddStandInSurface(ImageLayerEntry& layer, double referenceHeight);
 
 } // namespace Terrolan

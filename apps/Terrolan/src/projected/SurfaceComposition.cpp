@@ -24,7 +24,7 @@ struct Between {
     int second = 0;
     double share = 0; // of the second
 
-    /// `pixel` is in source pixels, of which `span` from `start` were read into `samples`.
+    /// `pixel` is in source pixels, of which `Span` from `start` were read into `samples`.
     Between(double pixel, int start, int span, int samples)
     {
         const double place = std::clamp((pixel - start) * samples / span - 0.5, 0.0, samples - 1.0);
@@ -37,13 +37,13 @@ struct Between {
 };
 
 /// Interpolates between the valid samples; beside a hole the nearest one decides.
-std::optional<double> storedValueAt(const RasterBlock& block, const ElevationCoding& coding,
+std::optional<double> StoredValueAt(const RasterBlock& block, const ElevationCoding& coding,
                                     const Between& x, const Between& y)
 {
     const auto at = [&](int column, int row) {
         return block.samples<float>()[std::size_t(row) * block.width + column];
     };
-    const auto isValid = [&](float value) { return isValidElevationSample(value, coding); };
+    const auto isValid = [&](float value) { return HoldsHeight(value, coding); };
     const float corners[] = {at(x.first, y.first), at(x.second, y.first), at(x.first, y.second),
                              at(x.second, y.second)};
     if (std::ranges::all_of(corners, isValid))
@@ -54,20 +54,20 @@ std::optional<double> storedValueAt(const RasterBlock& block, const ElevationCod
 }
 
 /// The source's own pixels where they are few, else one sample for each node.
-int samplesAlong(int pixels, double pixelSize, double nodeSpacing)
+int SamplesAlong(int pixels, double pixelSize, double nodeSpacing)
 {
     const double pixelsPerNode = nodeSpacing / std::abs(pixelSize);
     return pixelsPerNode <= 2 ? pixels : int(std::ceil(pixels / pixelsPerNode));
 }
 
-RasterBlockPtr readSamples(const ImageLayerEntry& layer, const JqDomain::PixelWindow& window,
+RasterBlockPtr ReadSamples(const ImageLayerEntry& layer, const JqDomain::PixelWindow& window,
                            const HeightGrid& grid, const std::atomic<bool>* cancel)
 {
     const JqDomain::GeoTransform& g = layer.geoTransform;
     const LevelRead read{
         .window = window,
-        .width = samplesAlong(window.width, g[1], grid.eastOf(1) - grid.eastOf(0)),
-        .height = samplesAlong(window.height, g[5], grid.northOf(0) - grid.northOf(1)),
+        .width = SamplesAlong(window.width, g[1], grid.eastOf(1) - grid.eastOf(0)),
+        .height = SamplesAlong(window.height, g[5], grid.northOf(0) - grid.northOf(1)),
         .dataType = GDT_Float32,
         .resampling = !IsStoreSourcePath(layer.name)          ? GRIORA_Bilinear
                       : layer.tiffStore->OverviewCount(1) > 0 ? GRIORA_Cubic
@@ -78,10 +78,10 @@ RasterBlockPtr readSamples(const ImageLayerEntry& layer, const JqDomain::PixelWi
     return block;
 }
 
-HeightGrid planGrid(const Selection& dsms, const SurfaceRequest& request)
+HeightGrid PlanGrid(const Selection& dsms, const SurfaceRequest& request)
 {
-    const double pixelSize = finestLayer(dsms)->pixelSize();
-    const bool close = isVeryClose(request.unitsPerPixel, pixelSize);
+    const double pixelSize = FinestLayer(dsms)->pixelSize();
+    const bool close = IsVeryClose(request.unitsPerPixel, pixelSize);
     const bool onlyPackages = std::ranges::all_of(dsms, [](const ImageLayerEntry* layer) {
         return ToQString(layer->name).endsWith(".jdem", Qt::CaseInsensitive);
     });
@@ -95,9 +95,9 @@ HeightGrid planGrid(const Selection& dsms, const SurfaceRequest& request)
             nodes(extent.Height(), request.viewport.height())};
 }
 
-void layOver(HeightGrid& composite, const HeightGrid& layer, int featherWidth)
+void LayOver(HeightGrid& composite, const HeightGrid& layer, int featherWidth)
 {
-    const auto weights = featherWeights(layer.validity, layer.columns, layer.rows, featherWidth);
+    const auto weights = FeatherWeights(layer.validity, layer.columns, layer.rows, featherWidth);
     for (std::size_t i = 0; i < weights.size(); ++i) {
         if (!layer.validity[i])
             continue;
@@ -107,7 +107,7 @@ void layOver(HeightGrid& composite, const HeightGrid& layer, int featherWidth)
     }
 }
 
-QString describe(const SurfaceRequest& request, bool close, const HeightGrid& grid,
+QString Describe(const SurfaceRequest& request, bool close, const HeightGrid& grid,
                  std::size_t dsmCount, std::size_t triangles, const DomTexture& dom, qint64 ms)
 {
     const MapExtent& extent = request.extent;
@@ -132,7 +132,7 @@ QString describe(const SurfaceRequest& request, bool close, const HeightGrid& gr
         .arg(ms);
 }
 
-void addPickTree(osg::Geometry& mesh)
+void AddPickTree(osg::Geometry& mesh)
 {
     const osg::ref_ptr tree = new osg::KdTree;
     if (osg::KdTree::BuildOptions options; tree->build(options, &mesh))
@@ -141,12 +141,12 @@ void addPickTree(osg::Geometry& mesh)
 
 } // namespace
 
-bool isVeryClose(double unitsPerPixel, double pixelSize)
+bool IsVeryClose(double unitsPerPixel, double pixelSize)
 {
     return unitsPerPixel <= 3 * pixelSize;
 }
 
-void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
+void SampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
                      const std::atomic<bool>* cancel)
 {
     const MapExtent ground = layer.extent.Intersected(grid.extent);
@@ -154,8 +154,8 @@ void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
         return;
     // One pixel more, so that the outer nodes have neighbours on both sides.
     const double rim = layer.pixelSize();
-    const auto window = pixelWindowOver(layer, ground.Widened(rim, rim));
-    const RasterBlockPtr block = readSamples(layer, window, grid, cancel);
+    const auto window = PixelWindowOver(layer, ground.Widened(rim, rim));
+    const RasterBlockPtr block = ReadSamples(layer, window, grid, cancel);
 
     // Nodes on the very edge belong to the raster, whatever the rounding.
     const auto inside = [](double pixel, int size) { return pixel > -1e-4 && pixel < size + 1e-4; };
@@ -167,7 +167,7 @@ void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
                 continue;
             const Between x(pixel.x, window.x, window.width, block->width);
             const Between y(pixel.y, window.y, window.height, block->height);
-            if (const auto stored = storedValueAt(*block, layer.coding, x, y)) {
+            if (const auto stored = StoredValueAt(*block, layer.coding, x, y)) {
                 const int i = row * grid.columns + column;
                 grid.heights[i] = float(layer.coding.height(*stored));
                 grid.validity[i] = std::isfinite(grid.heights[i]);
@@ -176,58 +176,58 @@ void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
     }
 }
 
-SurfaceBuildResult composeElevationSurface(const ImageLayers& layers, const SurfaceRequest& request,
+SurfaceBuildResult ComposeElevationSurface(const ImageLayers& layers, const SurfaceRequest& request,
                                            const std::atomic<bool>* cancel)
 {
     QElapsedTimer clock;
     clock.start();
-    const Selection dsms = visibleLayers(layers, RasterRole::Dsm);
+    const Selection dsms = VisibleLayers(layers, RasterRole::Dsm);
     if (dsms.empty() || !request.extent.HasArea())
         return {};
 
     SurfaceBuildResult result;
-    HeightGrid composite = planGrid(dsms, request);
+    HeightGrid composite = PlanGrid(dsms, request);
     for (const ImageLayerEntry* layer : dsms) {
         HeightGrid grid(composite.extent, composite.columns, composite.rows);
         std::string error;
-        const bool read = JqShared::Attempt(&error, [&] { sampleElevation(*layer, grid, cancel); });
+        const bool read = JqShared::Attempt(&error, [&] { SampleElevation(*layer, grid, cancel); });
         if (cancel && *cancel)
             return {};
         if (!read) {
             result.problems << QString("投影三维 DSM 读取失败 %1，原因=%2")
                                    .arg(layer->name.c_str(), error.c_str());
         } else if (const HeightRange range = grid.range(); !range.isEmpty()) {
-            layOver(composite, grid, request.featherWidth);
+            LayOver(composite, grid, request.featherWidth);
             result.contributors[layer - layers.data()] = range;
         }
     }
-    const auto mesh = meshHeightGrid(composite);
+    const auto mesh = MeshHeightGrid(composite);
     const std::size_t dsmCount = result.contributors.size();
-    if (triangleCount(*mesh) == 0) {
+    if (TriangleCount(*mesh) == 0) {
         result.contributors.clear();
         if (result.problems.empty())
             result.problems << "投影三维 DSM 在当前视野内没有有效高程。";
         return result;
     }
 
-    const DomTexture dom = composeDomTexture(
+    const DomTexture dom = ComposeDomTexture(
         layers, request.extent,
         request.preview ? request.viewport.boundedTo(PreviewViewport) : request.viewport, cancel);
     if (cancel && *cancel)
         return {};
     if (dom.texture)
-        drapeTexture(*mesh, centerOf(request.extent), dom.texture, dom.extent);
+        DrapeTexture(*mesh, CenterOf(request.extent), dom.texture, dom.extent);
     for (const std::size_t index : dom.contributors)
         result.contributors.try_emplace(index);
     result.problems << dom.problems;
-    addPickTree(*mesh);
+    AddPickTree(*mesh);
 
     result.geometry = mesh;
     result.columns = composite.columns;
     result.rows = composite.rows;
     result.logText =
-        describe(request, isVeryClose(request.unitsPerPixel, finestLayer(dsms)->pixelSize()),
-                 composite, dsmCount, triangleCount(*mesh), dom, clock.elapsed());
+        Describe(request, IsVeryClose(request.unitsPerPixel, FinestLayer(dsms)->pixelSize()),
+                 composite, dsmCount, TriangleCount(*mesh), dom, clock.elapsed());
     return result;
 }
 

@@ -31,16 +31,16 @@ struct SurfaceBuildResult {
 };
 
 /// Whether single pixels of the finest DSM can be told apart on the screen.
-bool isVeryClose(double unitsPerPixel, double pixelSize);
+bool IsVeryClose(double unitsPerPixel, double pixelSize);
 
 /// Sets the nodes that lie on data of the DSM, each to the height at its own coordinates. Throws
 /// when the file can't be read or is rotated.
-void sampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
+void SampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
                      const std::atomic<bool>* cancel = nullptr);
 
 /// Stacks the visible DSMs into one surface of at most 640 x 640 nodes and drapes the visible DOMs
 /// over it. Any thread may call it.
-SurfaceBuildResult composeElevationSurface(const ImageLayers& layers, const SurfaceRequest& request,
+SurfaceBuildResult ComposeElevationSurface(const ImageLayers& layers, const SurfaceRequest& request,
                                            const std::atomic<bool>* cancel = nullptr);
 
 } // namespace Terrolan

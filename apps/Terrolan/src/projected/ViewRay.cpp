@@ -10,7 +10,7 @@ namespace {
 
 constexpr double Reach = 1e8;
 
-bool isFinite(const osg::Vec3d& point)
+bool IsFinite(const osg::Vec3d& point)
 {
     return std::isfinite(point.x()) && std::isfinite(point.y()) && std::isfinite(point.z());
 }
@@ -32,14 +32,14 @@ std::optional<osg::Vec3d> ViewRay::atHeight(double height) const
         return {};
     const double depth = (height - origin.z()) / step.z();
     const osg::Vec3d point(at(depth).x(), at(depth).y(), height);
-    if (depth < 0 || !isFinite(point))
+    if (depth < 0 || !IsFinite(point))
         return {};
     return point;
 }
 
 std::optional<osg::Vec3d> ViewRay::firstHit(osg::Node& scene) const
 {
-    if (!isFinite(origin) || !isFinite(step))
+    if (!IsFinite(origin) || !IsFinite(step))
         return {};
     // A ray exactly along the edge between two triangles can miss both; the one beside it can't.
     for (const osg::Vec3d& aside : {osg::Vec3d(), osg::Vec3d(1.3e-4, 0.7e-4, 0.3e-4)}) {
@@ -52,7 +52,7 @@ std::optional<osg::Vec3d> ViewRay::firstHit(osg::Node& scene) const
             continue;
         // The hit itself is stored in floats; its place along the ray is a double.
         const osg::Vec3d point = at(Reach * segment->getFirstIntersection().ratio);
-        return isFinite(point) ? std::optional(point) : std::nullopt;
+        return IsFinite(point) ? std::optional(point) : std::nullopt;
     }
     return {};
 }

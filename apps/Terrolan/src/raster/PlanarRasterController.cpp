@@ -19,7 +19,7 @@ namespace {
 /// In texels; softens the seams between surface models.
 constexpr int OverlapFeatherWidth = 12;
 
-QString shownPathOf(const QString& id)
+QString ShownPathOf(const QString& id)
 {
     return ShownPath(SourcePathFromLayerId(id));
 }
@@ -69,7 +69,7 @@ OsgPlanarImageLayer* PlanarRasterController::layer(const QString& id) const
 
 void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
 {
-    const QString path = RoVuzizUi::chooseOpenFile(
+    const QString path = RoVuzizUi::ChooseOpenFile(
         &m_context.window, {command.title, command.filter, command.settingsKey});
     if (path.isEmpty())
         return;
@@ -135,7 +135,7 @@ void PlanarRasterController::registerLayer(const QString& id, OsgPlanarImageLaye
     added.setReadFailedCallback(
         [&messages = m_context.messages, id, told = QString()](const QString& text) mutable {
             if (std::exchange(told, text) != text)
-                messages.report(QString("%1（%2）").arg(text, shownPathOf(id)));
+                messages.report(QString("%1（%2）").arg(text, ShownPathOf(id)));
         });
 }
 
@@ -148,10 +148,10 @@ void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& 
     } else if (loading->hasTexture()) {
         messages.setLoadProgress(dialog, 95, "DSM 首屏纹理已生成，正在完成显示...");
         messages.completeLoadProgress(dialog, "TIFF 首屏纹理加载完成");
-        messages.appendLog(QString("二维 DSM 首屏纹理加载完成：%1").arg(shownPathOf(id)));
+        messages.appendLog(QString("二维 DSM 首屏纹理加载完成：%1").arg(ShownPathOf(id)));
     } else if (loading->lastReadFailed() && !loading->hasReadRequest()) {
         messages.abandonLoadProgress(dialog, "二维 DSM 首屏纹理加载失败");
-        messages.appendLog(QString("二维 DSM 首屏纹理加载失败：%1").arg(shownPathOf(id)));
+        messages.appendLog(QString("二维 DSM 首屏纹理加载失败：%1").arg(ShownPathOf(id)));
     } else if (!loading->isVisible()) {
         messages.abandonLoadProgress(dialog, "图层已隐藏，显示后继续加载");
     }
@@ -169,8 +169,8 @@ bool PlanarRasterController::removePlanarRasterLayer(const QString& id)
 {
     const bool removed = m_view.scene().removeImageLayer(layer(id));
     m_layers.erase(id);
-    m_context.messages.appendLog(QString("已删除二维图层：%1").arg(shownPathOf(id)));
-    return removed || !shownPathOf(id).isEmpty();
+    m_context.messages.appendLog(QString("已删除二维图层：%1").arg(ShownPathOf(id)));
+    return removed || !ShownPathOf(id).isEmpty();
 }
 
 bool PlanarRasterController::zoomToLayer(const QString& id, const QString& label)

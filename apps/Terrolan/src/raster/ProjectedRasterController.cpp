@@ -29,17 +29,17 @@ struct PyramidResult {
     std::string message;
 };
 
-QString kindOf(RasterRole role)
+QString KindOf(RasterRole role)
 {
     return role == Dsm ? "dsm" : "dom";
 }
 
-RasterRole roleOf(const QString& id)
+RasterRole RoleOf(const QString& id)
 {
     return IsProjectedDsmLayerId(id) ? Dsm : Dom;
 }
 
-std::string nameOf(const QString& id)
+std::string NameOf(const QString& id)
 {
     return SourcePathFromLayerId(id).toStdString();
 }
@@ -64,7 +64,7 @@ ProjectedRasterController::ProjectedRasterController(WorkbenchContext& context)
         return IsProjectedDsmLayerId(id) || IsProjectedDomLayerId(id);
     };
     family.show = [this](const QString& id, bool visible) {
-        return m_view.images().setLayerVisible(nameOf(id), visible, roleOf(id));
+        return m_view.images().setLayerVisible(NameOf(id), visible, RoleOf(id));
     };
     family.remove = std::bind_front(&ProjectedRasterController::removeProjectedRasterLayer, this);
     family.zoom = std::bind_front(&ProjectedRasterController::zoomToProjectedImageLayer, this);
@@ -81,7 +81,7 @@ ProjectedRasterController::ProjectedRasterController(WorkbenchContext& context)
 
 void ProjectedRasterController::chooseProjectedDsmFile()
 {
-    const QString path = RoVuzizUi::chooseOpenFile(
+    const QString path = RoVuzizUi::ChooseOpenFile(
         &m_context.window, {"选择 DSM 高程文件（投影三维）",
                             "DSM 文件 (*.jdem *.tif *.tiff);;平面 DSM 无损 JDEM (*.jdem);;"
                             "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
@@ -97,7 +97,7 @@ void ProjectedRasterController::chooseProjectedDsmFile()
 
 void ProjectedRasterController::chooseProjectedDomFile()
 {
-    const QString path = RoVuzizUi::chooseOpenFile(
+    const QString path = RoVuzizUi::ChooseOpenFile(
         &m_context.window, {"选择 DOM 影像金字塔（投影三维）",
                             "DOM 文件 (*.jdom *.tif *.tiff);;JDOM 金字塔 (*.jdom);;"
                             "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
@@ -127,7 +127,7 @@ bool ProjectedRasterController::isLoadable(const QString& path, const QString& m
 bool ProjectedRasterController::isListed(RasterRole role, const QString& path) const
 {
     const auto entries = m_context.layers.entries(ViewKind::Projected);
-    return std::ranges::count(entries, MakeProjectedLayerId(kindOf(role), path),
+    return std::ranges::count(entries, MakeProjectedLayerId(KindOf(role), path),
                               &LayerTreeEntry::sourceId) > 0;
 }
 
@@ -144,9 +144,9 @@ bool ProjectedRasterController::addToView(RasterRole role, const QString& path)
 
 void ProjectedRasterController::list(RasterRole role, const QString& path)
 {
-    const QString id = MakeProjectedLayerId(kindOf(role), path);
+    const QString id = MakeProjectedLayerId(KindOf(role), path);
     JqShared::RememberLastDirectory(path, role == Dsm ? DsmFolderKey : DomFolderKey);
-    m_context.layers.addLayer(ViewKind::Projected, LayerDisplayName(path), kindOf(role), id);
+    m_context.layers.addLayer(ViewKind::Projected, LayerDisplayName(path), KindOf(role), id);
     m_context.layers.zoomToLayer(id, LayerDisplayName(path));
 }
 
@@ -299,9 +299,9 @@ void ProjectedRasterController::applyLayerOrder()
     int shownDsms = 0;
     for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Projected)) {
         if (IsProjectedDomLayerId(entry.sourceId)) {
-            doms.push_back(nameOf(entry.sourceId));
+            doms.push_back(NameOf(entry.sourceId));
         } else if (IsProjectedDsmLayerId(entry.sourceId)) {
-            dsms.push_back(nameOf(entry.sourceId));
+            dsms.push_back(NameOf(entry.sourceId));
             shownDsms += entry.visible;
         }
     }
@@ -312,8 +312,8 @@ void ProjectedRasterController::applyLayerOrder()
 
 bool ProjectedRasterController::zoomToProjectedImageLayer(const QString& id, const QString& label)
 {
-    if (!m_view.zoomToImageLayer(nameOf(id))) {
-        m_messages.appendLog(nameOf(id).empty() ? "投影三维影像缩放失败：图层路径无效。"
+    if (!m_view.zoomToImageLayer(NameOf(id))) {
+        m_messages.appendLog(NameOf(id).empty() ? "投影三维影像缩放失败：图层路径无效。"
                                                 : "投影三维影像缩放失败：未找到已加载图层范围。");
         return false;
     }
@@ -325,10 +325,10 @@ bool ProjectedRasterController::zoomToProjectedImageLayer(const QString& id, con
 
 bool ProjectedRasterController::removeProjectedRasterLayer(const QString& id)
 {
-    m_view.images().removeImageLayer(nameOf(id), roleOf(id));
+    m_view.images().removeImageLayer(NameOf(id), RoleOf(id));
     m_messages.appendLog(
         QString("已删除投影三维影像图层：%1").arg(ShownPath(SourcePathFromLayerId(id))));
-    return !nameOf(id).empty();
+    return !NameOf(id).empty();
 }
 
 } // namespace Terrolan

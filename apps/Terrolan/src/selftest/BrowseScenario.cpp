@@ -20,7 +20,7 @@ constexpr ViewKind View = ViewKind::Projected;
 constexpr int BrowseSteps = 120;
 
 /// A closed path: in from 68 % of the cloud's extent to 8 % and out again, swaying sideways.
-JqDomain::PointCloudBounds browseBox(const JqDomain::PointCloudBounds& all,
+JqDomain::PointCloudBounds BrowseBox(const JqDomain::PointCloudBounds& all,
                                      const osg::Vec3d& centre, int step)
 {
     const double angleRad = 2 * std::numbers::pi * step / (BrowseSteps - 1);
@@ -31,7 +31,7 @@ JqDomain::PointCloudBounds browseBox(const JqDomain::PointCloudBounds& all,
 }
 
 /// Processes events for so long, and gives the milliseconds of the longest pass.
-qint64 longestEventPassWithin(int milliseconds)
+qint64 LongestEventPassWithin(int milliseconds)
 {
     qint64 longest = 0;
     QElapsedTimer whole, pass;
@@ -46,7 +46,7 @@ qint64 longestEventPassWithin(int milliseconds)
 }
 
 /// Judged by every eighth pixel of every eighth row. A null frame is uniform.
-bool isUniform(const QImage& frame)
+bool IsUniform(const QImage& frame)
 {
     for (int y = 0; y < frame.height(); y += 8)
         for (int x = 0; x < frame.width(); x += 8)
@@ -55,7 +55,7 @@ bool isUniform(const QImage& frame)
     return true;
 }
 
-void checkBrowsing(const SelfTestRun& run, SingleSample& sample, const osg::Vec3d& centre)
+void CheckBrowsing(const SelfTestRun& run, SingleSample& sample, const osg::Vec3d& centre)
 {
     const PointCloudLayer& layer = *sample.layer;
     // Held, so that their successors can't get the same addresses.
@@ -66,13 +66,13 @@ void checkBrowsing(const SelfTestRun& run, SingleSample& sample, const osg::Vec3
     QElapsedTimer timer;
     timer.start();
     for (int step = 0; step < BrowseSteps; ++step) {
-        aimAt(run, View, browseBox(layer.bounds(), centre, step));
-        longestPass = std::max(longestPass, longestEventPassWithin(40));
+        AimAt(run, View, BrowseBox(layer.bounds(), centre, step));
+        longestPass = std::max(longestPass, LongestEventPassWithin(40));
         replacements += overview != layer.data().overviewPositions();
         overview = layer.data().overviewPositions();
         if (step % 20 == 0) {
             const QImage frame = run.capture(View);
-            Require(!isUniform(frame) && frame.save(sideFilePath(QString(".%1.png").arg(step))),
+            Require(!IsUniform(frame) && frame.save(SideFilePath(QString(".%1.png").arg(step))),
                     "帧缓冲截图失败");
         }
     }
@@ -80,18 +80,18 @@ void checkBrowsing(const SelfTestRun& run, SingleSample& sample, const osg::Vec3
                              .arg(timer.elapsed())
                              .arg(replacements)
                              .arg(longestPass));
-    Require(replacements == 0 && root == layer.rootNode() && isShownResident(layer),
+    Require(replacements == 0 && root == layer.rootNode() && IsShownResident(layer),
             "内存浏览仍替换点集");
 }
 
-void measureRotation(const SelfTestRun& run, MetricsFile& metrics, const osg::Vec3d& centre,
+void MeasureRotation(const SelfTestRun& run, MetricsFile& metrics, const osg::Vec3d& centre,
                      double span)
 {
-    aimAt(run, View, centre, span);
+    AimAt(run, View, centre, span);
     run.capture(View);
-    const FrameTimes times = timeRotation(run, [&](int step, const QImage& frame) {
+    const FrameTimes times = TimeRotation(run, [&](int step, const QImage& frame) {
         if (step == TimedFrames - 1)
-            frame.save(sideFilePath(QString(".rotation-%1.png").arg(span)));
+            frame.save(SideFilePath(QString(".rotation-%1.png").arg(span)));
     });
     metrics.write(QString("rotation_span=%1 synchronized_frame_readback_ms p50=%2 p95=%3 max=%4")
                       .arg(span)
@@ -102,12 +102,12 @@ void measureRotation(const SelfTestRun& run, MetricsFile& metrics, const osg::Ve
 
 } // namespace
 
-void runBrowseScenario(const SelfTestRun& run, SingleSample& sample)
+void RunBrowseScenario(const SelfTestRun& run, SingleSample& sample)
 {
-    const osg::Vec3d centre = middlePointOf(*sample.layer->directStore);
-    checkBrowsing(run, sample, centre);
+    const osg::Vec3d centre = MiddlePointOf(*sample.layer->directStore);
+    CheckBrowsing(run, sample, centre);
     for (const double span : TimedSpans)
-        measureRotation(run, sample.metrics, centre, span);
+        MeasureRotation(run, sample.metrics, centre, span);
 }
 
 } // namespace Terrolan

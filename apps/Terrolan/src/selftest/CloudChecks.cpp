@@ -13,7 +13,7 @@ namespace {
 
 constexpr int LoadLimitMs = 600'000;
 
-void scheduleCloudUpdate(const SelfTestRun& run, ViewKind view)
+void ScheduleCloudUpdate(const SelfTestRun& run, ViewKind view)
 {
     if (view == ViewKind::Planar)
         run.controllers.pointClouds.schedulePlanarPointCloudUpdate();
@@ -21,7 +21,7 @@ void scheduleCloudUpdate(const SelfTestRun& run, ViewKind view)
         run.controllers.pointClouds.scheduleProjectedPointCloudUpdate();
 }
 
-osg::Matrixd viewProjectionOf(const ViewArea& views, ViewKind view)
+osg::Matrixd ViewProjectionOf(const ViewArea& views, ViewKind view)
 {
     if (view == ViewKind::Projected)
         return views.view<Projected3DWidget>().viewProjectionMatrix();
@@ -31,7 +31,7 @@ osg::Matrixd viewProjectionOf(const ViewArea& views, ViewKind view)
 
 } // namespace
 
-bool startCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files)
+bool StartCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files)
 {
     PointCloudController& clouds = run.controllers.pointClouds;
     return DeVozIO::IsJlasPath(files.first().toStdString())
@@ -39,37 +39,37 @@ bool startCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& fi
                : clouds.loadProjectedLasDirect(files, view);
 }
 
-bool startCloudLoad(const SelfTestRun& run, ViewKind view)
+bool StartCloudLoad(const SelfTestRun& run, ViewKind view)
 {
     run.requireSample();
-    return startCloudLoad(run, view, run.samples);
+    return StartCloudLoad(run, view, run.samples);
 }
 
-bool waitForPointCloudLoadIdle(const SelfTestRun& run)
+bool WaitForPointCloudLoadIdle(const SelfTestRun& run)
 {
-    return processEventsUntil([&] { return !run.controllers.pointClouds.isLoading(); },
+    return ProcessEventsUntil([&] { return !run.controllers.pointClouds.isLoading(); },
                               LoadLimitMs);
 }
 
-PointCloudLayer* loadedCloud(const SelfTestRun& run, ViewKind view)
+PointCloudLayer* LoadedCloud(const SelfTestRun& run, ViewKind view)
 {
     const auto layers = run.controllers.pointClouds.visibleLayers(view);
     return layers.empty() ? nullptr : layers.front().get();
 }
 
-void showOnly(const SelfTestRun& run, const PointCloudLayer& layer)
+void ShowOnly(const SelfTestRun& run, const PointCloudLayer& layer)
 {
     for (const auto& [id, other] : run.controllers.pointClouds.projectedPointClouds())
         run.context.layers.setLayerVisible(id, id == layer.id);
 }
 
-void aimAt(const SelfTestRun& run, ViewKind view, const osg::Vec3d& centre, double span)
+void AimAt(const SelfTestRun& run, ViewKind view, const osg::Vec3d& centre, double span)
 {
     const double x = centre.x(), y = centre.y(), half = span / 2;
-    aimAt(run, view, {x - half, x + half, y - half, y + half, centre.z(), centre.z()});
+    AimAt(run, view, {x - half, x + half, y - half, y + half, centre.z(), centre.z()});
 }
 
-void aimAt(const SelfTestRun& run, ViewKind view, const JqDomain::PointCloudBounds& box,
+void AimAt(const SelfTestRun& run, ViewKind view, const JqDomain::PointCloudBounds& box,
            double pixels)
 {
     const ViewArea& views = run.context.views;
@@ -78,20 +78,20 @@ void aimAt(const SelfTestRun& run, ViewKind view, const JqDomain::PointCloudBoun
     else
         views.view<Projected3DWidget>().zoomToBounds(
             {box.minX, box.minY, box.minZ, box.maxX, box.maxY, box.maxZ}, pixels);
-    scheduleCloudUpdate(run, view);
+    ScheduleCloudUpdate(run, view);
 }
 
-void aimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
+void AimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
                 const osg::Vec3d& point)
 {
     const double x = point.x(), y = point.y();
     const JqDomain::PointCloudBounds box{
         x - 10, x + 10, y - 10, y + 10, layer.bounds().minZ, layer.bounds().maxZ};
-    aimAt(run, view, box);
-    settleCloud(run, view, layer);
+    AimAt(run, view, box);
+    SettleCloud(run, view, layer);
 }
 
-void sendMouseEvent(const SelfTestRun& run, ViewKind view, QEvent::Type type, QPointF position,
+void SendMouseEvent(const SelfTestRun& run, ViewKind view, QEvent::Type type, QPointF position,
                     Qt::MouseButton button, Qt::MouseButtons held)
 {
     QMouseEvent event(type, position, position, button, held, Qt::NoModifier);
@@ -99,7 +99,7 @@ void sendMouseEvent(const SelfTestRun& run, ViewKind view, QEvent::Type type, QP
 }
 
 Sight::Sight(const SelfTestRun& run, ViewKind view)
-    : m_matrix(viewProjectionOf(run.context.views, view)),
+    : m_matrix(ViewProjectionOf(run.context.views, view)),
       m_size(run.context.views.window(view)->size())
 {
 }
@@ -117,29 +117,29 @@ QPointF Sight::pixelOf(const osg::Vec3d& point) const
     return {m_size.width() * (1 + at.x()) / 2, m_size.height() * (1 - at.y()) / 2};
 }
 
-bool settleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer, int limitMs)
+bool SettleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer, int limitMs)
 {
     const JqcBlockStream* stream = layer.blockStream.get();
     run.capture(view);
-    scheduleCloudUpdate(run, view);
-    const bool rests = processEventsUntil([&] { return !stream || stream->isIdle(); }, limitMs);
+    ScheduleCloudUpdate(run, view);
+    const bool rests = ProcessEventsUntil([&] { return !stream || stream->isIdle(); }, limitMs);
     run.capture(view);
-    return rests && (!stream || (stream->lastError().isEmpty() && isCacheWithinCap(*stream)));
+    return rests && (!stream || (stream->lastError().isEmpty() && IsCacheWithinCap(*stream)));
 }
 
-bool isCacheWithinCap(const JqcBlockStream& stream)
+bool IsCacheWithinCap(const JqcBlockStream& stream)
 {
     return stream.cacheBytes() <= 384 << 20;
 }
 
-bool isShownResident(const PointCloudLayer& layer)
+bool IsShownResident(const PointCloudLayer& layer)
 {
     const DirectLasPointCloudData* data = layer.directData.get();
     return data && data->residentRoot() && data->residentRoot()->getNumParents() > 0 &&
            data->viewPositions() == data->overviewPositions();
 }
 
-std::vector<const osg::Geometry*> blockGeometries(const PointCloudLayer& layer)
+std::vector<const osg::Geometry*> BlockGeometries(const PointCloudLayer& layer)
 {
     std::vector<const osg::Geometry*> geometries;
     const osg::Group& root = *layer.rootNode();
@@ -152,12 +152,12 @@ std::vector<const osg::Geometry*> blockGeometries(const PointCloudLayer& layer)
     return geometries;
 }
 
-std::uint64_t countDrawnPoints(const PointCloudLayer& layer,
+std::uint64_t CountDrawnPoints(const PointCloudLayer& layer,
                                const std::function<bool(const osg::Vec3d&)>& counts)
 {
     const osg::Vec3d origin = layer.origin();
     std::uint64_t count = 0;
-    for (const osg::Geometry* block : blockGeometries(layer)) {
+    for (const osg::Geometry* block : BlockGeometries(layer)) {
         const auto* vertices =
             block ? dynamic_cast<const osg::Vec3Array*>(block->getVertexArray()) : nullptr;
         if (!vertices || block->getNumPrimitiveSets() == 0)

@@ -15,28 +15,28 @@ inline const osg::Vec3d ReferencePlace(525'325, 3'164'690, 4758);
 // Loading
 
 /// Hands the files to the loader that the first one's suffix calls for. False when it refuses.
-bool startCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files);
+bool StartCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files);
 /// The same for all samples.
-bool startCloudLoad(const SelfTestRun& run, ViewKind view);
+bool StartCloudLoad(const SelfTestRun& run, ViewKind view);
 /// False when a load is still running after ten minutes.
-bool waitForPointCloudLoadIdle(const SelfTestRun& run);
+bool WaitForPointCloudLoadIdle(const SelfTestRun& run);
 /// The first visible one; null when the view shows none.
-PointCloudLayer* loadedCloud(const SelfTestRun& run, ViewKind view);
+PointCloudLayer* LoadedCloud(const SelfTestRun& run, ViewKind view);
 /// Hides all other clouds of the projected view.
-void showOnly(const SelfTestRun& run, const PointCloudLayer& layer);
+void ShowOnly(const SelfTestRun& run, const PointCloudLayer& layer);
 
 // The camera
 
 /// Looks straight down on a square of this side, and tells the clouds.
-void aimAt(const SelfTestRun& run, ViewKind view, const osg::Vec3d& centre, double span);
+void AimAt(const SelfTestRun& run, ViewKind view, const osg::Vec3d& centre, double span);
 /// The same for a box. With `pixels`, the projected view fits the box's width to so many.
-void aimAt(const SelfTestRun& run, ViewKind view, const JqDomain::PointCloudBounds& box,
+void AimAt(const SelfTestRun& run, ViewKind view, const JqDomain::PointCloudBounds& box,
            double pixels = 0);
 /// Settles the view on the 20 m around a point, with all heights of its layer in sight.
-void aimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
+void AimAtPoint(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
                 const osg::Vec3d& point);
 /// Delivered at once; the camera follows in the next frame. `held` are the buttons afterwards.
-void sendMouseEvent(const SelfTestRun& run, ViewKind view, QEvent::Type type, QPointF position,
+void SendMouseEvent(const SelfTestRun& run, ViewKind view, QEvent::Type type, QPointF position,
                     Qt::MouseButton button, Qt::MouseButtons held);
 
 /// What a view sees at the moment when this is made, in map coordinates.
@@ -57,17 +57,17 @@ private:
 
 /// Draws a frame, hands the camera to the layer, waits until its stream (if any) rests, and draws
 /// again. False when the stream doesn't rest in time, has failed or holds more than its cap.
-bool settleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
+bool SettleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
                  int limitMs = 60'000);
 /// At most 384 MiB.
-bool isCacheWithinCap(const JqcBlockStream& stream);
+bool IsCacheWithinCap(const JqcBlockStream& stream);
 
 /// The resident blocks are in the scene, and no answer for a view has replaced the overview.
-bool isShownResident(const PointCloudLayer& layer);
+bool IsShownResident(const PointCloudLayer& layer);
 /// The geometries of the streamed or resident blocks; null for a block that has none.
-std::vector<const osg::Geometry*> blockGeometries(const PointCloudLayer& layer);
+std::vector<const osg::Geometry*> BlockGeometries(const PointCloudLayer& layer);
 /// Of the vertices that the last frame submitted, those that `counts`, in map coordinates.
-std::uint64_t countDrawnPoints(const PointCloudLayer& layer,
+std::uint64_t CountDrawnPoints(const PointCloudLayer& layer,
                                const std::function<bool(const osg::Vec3d&)>& counts);
 
 } // namespace Terrolan

@@ -16,7 +16,7 @@ constexpr ViewKind View = ViewKind::Projected;
 const osg::Vec3d WheelPlace(523'360, 3'162'440, 4720);
 
 /// Five notches bring the camera to a third of its distance.
-void zoomInByWheel(const SelfTestRun& run)
+void ZoomInByWheel(const SelfTestRun& run)
 {
     ViewWindow& window = *run.context.views.window(View);
     const QPointF centre(window.width() / 2.0, window.height() / 2.0);
@@ -25,11 +25,11 @@ void zoomInByWheel(const SelfTestRun& run)
                           Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(&window, &event);
         run.capture(View); // input reaches the camera only inside a frame
-        processEventsFor(60);
+        ProcessEventsFor(60);
     }
 }
 
-JqDomain::DirectLasQueryResult queryCamera(const DeVozIO::DirectLasLodStore& store,
+JqDomain::DirectLasQueryResult QueryCamera(const DeVozIO::DirectLasLodStore& store,
                                            const JqDomain::MapExtent& box, const Sight& sight)
 {
     JqDomain::DirectLasQueryRequest request{box.minX, box.maxX, box.minY, box.maxY};
@@ -39,11 +39,11 @@ JqDomain::DirectLasQueryResult queryCamera(const DeVozIO::DirectLasLodStore& sto
     return store.QueryRange(request);
 }
 
-void checkView(const SelfTestRun& run, SingleSample& sample, double span)
+void CheckView(const SelfTestRun& run, SingleSample& sample, double span)
 {
     const PointCloudLayer& layer = *sample.layer;
     const Sight whenMoved(run, View);
-    settleCloud(run, View, layer);
+    SettleCloud(run, View, layer);
     const NearView seen(run, View, layer);
     sample.metrics.write(QString("span=%1 raw_visible=%2 submitted_visible=%3 resident_total=%4 "
                                  "query_width=%5 query_height=%6")
@@ -53,15 +53,15 @@ void checkView(const SelfTestRun& run, SingleSample& sample, double span)
                              .arg(sample.residentPoints)
                              .arg(seen.box.maxX - seen.box.minX)
                              .arg(seen.box.maxY - seen.box.minY));
-    run.capture(View).save(sideFilePath(QString(".%1.png").arg(span)));
+    run.capture(View).save(SideFilePath(QString(".%1.png").arg(span)));
 
-    const auto now = queryCamera(*layer.directStore, seen.box, seen.sight);
-    const auto scheduled = queryCamera(*layer.directStore, seen.box, whenMoved);
+    const auto now = QueryCamera(*layer.directStore, seen.box, seen.sight);
+    const auto scheduled = QueryCamera(*layer.directStore, seen.box, whenMoved);
     sample.metrics.write(QString("direct_now=%1 direct_scheduled=%2")
                              .arg(now.points.size())
                              .arg(scheduled.points.size()));
     const auto found = std::ranges::count_if(
-        now.points, [&](const auto& point) { return seen.sight.contains(positionOf(point)); });
+        now.points, [&](const auto& point) { return seen.sight.contains(PositionOf(point)); });
     Require(now.success && found == std::ssize(seen.raw), "相机查询漏点");
     Require(seen.isComplete(),
             QString("近景原始点未全部进入显示：%1 / %2").arg(seen.drawn).arg(seen.raw.size()));
@@ -69,14 +69,14 @@ void checkView(const SelfTestRun& run, SingleSample& sample, double span)
 
 } // namespace
 
-void runDensityScenario(const SelfTestRun& run, SingleSample& sample, bool byWheel)
+void RunDensityScenario(const SelfTestRun& run, SingleSample& sample, bool byWheel)
 {
     for (const double span : NearSpans) {
         if (byWheel && span != NearSpans[0])
-            zoomInByWheel(run);
+            ZoomInByWheel(run);
         else
-            aimAt(run, View, byWheel ? WheelPlace : ReferencePlace, span);
-        checkView(run, sample, span);
+            AimAt(run, View, byWheel ? WheelPlace : ReferencePlace, span);
+        CheckView(run, sample, span);
     }
 }
 

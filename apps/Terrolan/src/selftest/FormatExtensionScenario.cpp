@@ -16,7 +16,7 @@ namespace Terrolan {
 
 namespace {
 
-void packElevation(const QString& raster, const QString& package)
+void PackElevation(const QString& raster, const QString& package)
 {
     const QDir folder = QFileInfo(package).dir();
     folder.mkpath("work");
@@ -33,7 +33,7 @@ void packElevation(const QString& raster, const QString& package)
     Require(result.success, result.message);
 }
 
-void packImage(const QString& raster, const QString& package)
+void PackImage(const QString& raster, const QString& package)
 {
     const auto result = DeVozWorkflow::RasterPackageWorkflow().Build(
         {.source = raster.toStdString(), .target = package.toStdString()});
@@ -55,13 +55,13 @@ struct RasterKind {
 /// The elevation comes first: the projected view drapes an image over it.
 constexpr RasterKind Kinds[] = {
     {"中文高程.tif", 1, GDT_Float32, "dsm", &ProjectedRasterController::loadProjectedDsm,
-     packElevation, "中文高程.JDEM", "JDEM 投影三维加载失败", "legacy.jqt"},
-    {"中文影像.tif", 3, GDT_Byte, "dom", &ProjectedRasterController::loadProjectedDom, packImage,
+     PackElevation, "中文高程.JDEM", "JDEM 投影三维加载失败", "legacy.jqt"},
+    {"中文影像.tif", 3, GDT_Byte, "dom", &ProjectedRasterController::loadProjectedDom, PackImage,
      "中文影像.JDOM", "JDOM 投影三维加载失败", "legacy.jqf"},
 };
 
 /// 32 x 32 pixels of 1 m in UTM zone 50N; band k holds 100 + k.
-void writeSampleRaster(const QString& path, const RasterKind& kind)
+void WriteSampleRaster(const QString& path, const RasterKind& kind)
 {
     JqGdal::InitializeGdalOnce();
     GDALDriver* driver = GetGDALDriverManager()->GetDriverByName("GTiff");
@@ -80,7 +80,7 @@ void writeSampleRaster(const QString& path, const RasterKind& kind)
     Require(raster && fill(), "无法创建栅格样例");
 }
 
-void checkRasterSuffixes(Controllers& controllers, const QDir& folder, const RasterKind& kind)
+void CheckRasterSuffixes(Controllers& controllers, const QDir& folder, const RasterKind& kind)
 {
     const auto loadsPlanar = [&](const QString& path) {
         return controllers.planarRasters.loadPlanarImageLayer(path, kind.planarKind, "format_test");
@@ -88,7 +88,7 @@ void checkRasterSuffixes(Controllers& controllers, const QDir& folder, const Ras
     const auto loadsProjected = std::bind_front(kind.loadProjected, &controllers.projectedRasters);
 
     const QString raster = folder.filePath(kind.rasterName);
-    writeSampleRaster(raster, kind);
+    WriteSampleRaster(raster, kind);
     Require(loadsPlanar(raster) && loadsProjected(raster), "中文原始 TIFF 二维或三维加载失败");
 
     const QString package = folder.filePath(kind.packageName);
@@ -101,7 +101,7 @@ void checkRasterSuffixes(Controllers& controllers, const QDir& folder, const Ras
             "旧栅格后缀仍被接受");
 }
 
-void checkPointCloudSuffixes(const QString& sample, const QDir& folder)
+void CheckPointCloudSuffixes(const QString& sample, const QDir& folder)
 {
     const QString package = folder.filePath("points.JLAS");
     QString error;
@@ -117,13 +117,13 @@ void checkPointCloudSuffixes(const QString& sample, const QDir& folder)
 
 } // namespace
 
-void runFormatExtensionScenario(const SelfTestRun& run)
+void RunFormatExtensionScenario(const SelfTestRun& run)
 {
     const QTemporaryDir folder;
     Require(folder.isValid() && !run.samples.isEmpty(), "缺少后缀测试目录或 LAS 样例");
     for (const RasterKind& kind : Kinds)
-        checkRasterSuffixes(run.controllers, folder.path(), kind);
-    checkPointCloudSuffixes(run.firstSample(), folder.path());
+        CheckRasterSuffixes(run.controllers, folder.path(), kind);
+    CheckPointCloudSuffixes(run.firstSample(), folder.path());
 }
 
 } // namespace Terrolan

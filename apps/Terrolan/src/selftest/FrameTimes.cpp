@@ -7,7 +7,7 @@
 
 namespace Terrolan {
 
-FrameTimes timeFrames(const SelfTestRun& run, ViewKind view,
+FrameTimes TimeFrames(const SelfTestRun& run, ViewKind view,
                       const std::function<void(int step)>& move, const AfterFrame& afterFrame)
 {
     std::vector<double> times;
@@ -23,15 +23,15 @@ FrameTimes timeFrames(const SelfTestRun& run, ViewKind view,
             std::ranges::max(times)};
 }
 
-FrameTimes timeRotation(const SelfTestRun& run, const AfterFrame& afterFrame)
+FrameTimes TimeRotation(const SelfTestRun& run, const AfterFrame& afterFrame)
 {
     const auto send = [&](QEvent::Type type, int step, Qt::MouseButton button,
                           Qt::MouseButtons held) {
-        sendMouseEvent(run, ViewKind::Projected, type, QPointF(400 + 3 * step, 300 + 2 * step),
+        SendMouseEvent(run, ViewKind::Projected, type, QPointF(400 + 3 * step, 300 + 2 * step),
                        button, held);
     };
     send(QEvent::MouseButtonPress, 0, Qt::MiddleButton, Qt::MiddleButton);
-    const FrameTimes times = timeFrames(
+    const FrameTimes times = TimeFrames(
         run, ViewKind::Projected,
         [&](int step) { send(QEvent::MouseMove, step, Qt::NoButton, Qt::MiddleButton); },
         afterFrame);

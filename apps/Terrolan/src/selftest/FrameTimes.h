@@ -19,9 +19,9 @@ struct FrameTimes {
 /// Runs outside the measured time.
 using AfterFrame = std::function<void(int step, const QImage& frame)>;
 
-FrameTimes timeFrames(const SelfTestRun& run, ViewKind view,
+FrameTimes TimeFrames(const SelfTestRun& run, ViewKind view,
                       const std::function<void(int step)>& move, const AfterFrame& afterFrame);
 /// Turns the projected view by a drag with the middle button.
-FrameTimes timeRotation(const SelfTestRun& run, const AfterFrame& afterFrame);
+FrameTimes TimeRotation(const SelfTestRun& run, const AfterFrame& afterFrame);
 
 } // namespace Terrolan

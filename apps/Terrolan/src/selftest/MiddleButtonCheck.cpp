@@ -44,7 +44,7 @@ struct TestCamera {
 
 } // namespace
 
-void checkMiddleButtonCamera()
+void CheckMiddleButtonCamera()
 {
     TestCamera camera;
     const osg::Matrixd start = camera.viewMatrix();

@@ -21,72 +21,72 @@ using enum ViewKind;
 
 namespace {
 
-const PointCloudController::Layers& layersOf(const SelfTestRun& run)
+const PointCloudController::Layers& LayersOf(const SelfTestRun& run)
 {
     return run.controllers.pointClouds.projectedPointClouds();
 }
 
-qsizetype layerCount(const SelfTestRun& run)
+qsizetype LayerCount(const SelfTestRun& run)
 {
-    return std::ssize(layersOf(run));
+    return std::ssize(LayersOf(run));
 }
 
-bool isRegistered(const SelfTestRun& run, const PointCloudLayer& layer)
+bool IsRegistered(const SelfTestRun& run, const PointCloudLayer& layer)
 {
-    const auto found = layersOf(run).find(layer.id);
-    return found != layersOf(run).end() && found->second.get() == &layer;
+    const auto found = LayersOf(run).find(layer.id);
+    return found != LayersOf(run).end() && found->second.get() == &layer;
 }
 
 /// True once the load has ended, well or not.
-bool loadJlas(const SelfTestRun& run, const QString& source, const QString& packagePath = {})
+bool LoadJlas(const SelfTestRun& run, const QString& source, const QString& packagePath = {})
 {
     return run.controllers.pointClouds.loadProjectedJlasCollection({source}, packagePath,
                                                                    Projected) &&
-           waitForPointCloudLoadIdle(run);
+           WaitForPointCloudLoadIdle(run);
 }
 
-void appendSamples(const SelfTestRun& run)
+void AppendSamples(const SelfTestRun& run)
 {
     for (qsizetype i = 0; i < run.samples.size(); ++i) {
-        Require(startCloudLoad(run, Projected, {run.samples[i]}) && waitForPointCloudLoadIdle(run),
+        Require(StartCloudLoad(run, Projected, {run.samples[i]}) && WaitForPointCloudLoadIdle(run),
                 "加载超时或失败");
-        Require(layerCount(run) == i + 1, "追加点云后已有图层丢失");
-        for (const auto& [id, layer] : layersOf(run))
+        Require(LayerCount(run) == i + 1, "追加点云后已有图层丢失");
+        for (const auto& [id, layer] : LayersOf(run))
             if (layer->directData)
-                checkResidentPoints(*layer);
+                CheckResidentPoints(*layer);
     }
 }
 
-void checkHidingAndShowing(const SelfTestRun& run, const PointCloudLayer& first,
+void CheckHidingAndShowing(const SelfTestRun& run, const PointCloudLayer& first,
                            const PointCloudLayer& last)
 {
     LayerRegistry& registry = run.context.layers;
     const osg::ref_ptr<osg::Vec3Array> overview = first.data().overviewPositions();
     Require(registry.setLayerVisible(first.id, false) && !first.visible &&
-                isRegistered(run, last) && last.visible,
+                IsRegistered(run, last) && last.visible,
             "隐藏首层影响其他图层");
     Require(registry.setLayerVisible(first.id, true) && registry.zoomToLayer(first.id, first.id),
             "恢复或定位失败");
 
-    settleCloud(run, Projected, first);
-    processEventsFor(1500); // for whatever a timer would still do
-    Require(isRegistered(run, first) && (first.directData || first.blockStream) &&
+    SettleCloud(run, Projected, first);
+    ProcessEventsFor(1500); // for whatever a timer would still do
+    Require(IsRegistered(run, first) && (first.directData || first.blockStream) &&
                 first.data().overviewPositions() == overview && !overview->empty(),
             "后台查询后首层数据丢失");
 }
 
-void checkRepeatedAndFailedLoad(const SelfTestRun& run)
+void CheckRepeatedAndFailedLoad(const SelfTestRun& run)
 {
     PointCloudController& clouds = run.controllers.pointClouds;
     Require(clouds.loadProjectedPointCloudLayer({run.firstSample()}, {}) &&
-                waitForPointCloudLoadIdle(run) && layerCount(run) == run.samples.size(),
+                WaitForPointCloudLoadIdle(run) && LayerCount(run) == run.samples.size(),
             "重复加载改变图层数量");
     Require(!clouds.loadProjectedLasDirect({run.firstSample() + ".missing"}, Projected) &&
-                layerCount(run) == run.samples.size(),
+                LayerCount(run) == run.samples.size(),
             "失败加载破坏已有图层");
 }
 
-void checkProfileOfAllLayers(const SelfTestRun& run, const PointCloudLayer& first,
+void CheckProfileOfAllLayers(const SelfTestRun& run, const PointCloudLayer& first,
                              const PointCloudLayer& last)
 {
     const PointCloudProfileController& profile = run.controllers.profile;
@@ -95,83 +95,83 @@ void checkProfileOfAllLayers(const SelfTestRun& run, const PointCloudLayer& firs
 
     const JqDomain::PointCloudBounds& box = first.bounds();
     const bool finished =
-        extractProfileInWindow(run, {box.minX, box.minY, box.maxX, box.maxY, 10}, 30'000);
+        ExtractProfileInWindow(run, {box.minX, box.minY, box.maxX, box.maxY, 10}, 30'000);
     const QString legend =
         QTextDocumentFragment::fromHtml(profile.panel().legend().text()).toPlainText();
     Require(finished && legend.contains(first.name) && legend.contains(last.name) &&
-                chartShowsWholeBand(run),
+                ChartShowsWholeBand(run),
             "剖面查询或图例失败");
     Require(run.controllers.pointClouds.colorMode() == JqAlgorithm::TrueColor,
             "剖面分色改变了主视图着色");
 
-    if (!sideFilePath().isEmpty()) {
-        processEventsFor(1); // lays the panel out
+    if (!SideFilePath().isEmpty()) {
+        ProcessEventsFor(1); // lays the panel out
         profile.panel().resize(1000, 400);
-        profile.panel().grab().save(sideFilePath(".png"));
+        profile.panel().grab().save(SideFilePath(".png"));
     }
 }
 
-void appendPackages(const SelfTestRun& run, const QTemporaryDir& folder)
+void AppendPackages(const SelfTestRun& run, const QTemporaryDir& folder)
 {
-    const qsizetype before = layerCount(run);
+    const qsizetype before = LayerCount(run);
     const QString names[] = {"regression-%1.JLAS", "regression-%1.jlas"};
     for (const int k : {0, 1})
-        Require(loadJlas(run, run.samples[k], folder.filePath(names[k].arg(k))) &&
-                    layerCount(run) == before + k + 1,
+        Require(LoadJlas(run, run.samples[k], folder.filePath(names[k].arg(k))) &&
+                    LayerCount(run) == before + k + 1,
                 "LAS 与多个 JLAS 混合追加失败");
 }
 
-void checkCorruptPackage(const SelfTestRun& run, const QTemporaryDir& folder)
+void CheckCorruptPackage(const SelfTestRun& run, const QTemporaryDir& folder)
 {
-    const PointCloudController::Layers before = layersOf(run);
+    const PointCloudController::Layers before = LayersOf(run);
     const QString path = folder.filePath("invalid.jlas");
     Require(JqIO::SaveFile(path, "invalid package") == JqIO::SaveOutcome::Saved,
             "无法创建无效包样例");
-    Require(loadJlas(run, path) && layersOf(run) == before, "坏包加载破坏已有图层");
+    Require(LoadJlas(run, path) && LayersOf(run) == before, "坏包加载破坏已有图层");
 }
 
 /// A pick finds only what is shown, so the stream first brings the point's block.
-void checkPackagePick(const SelfTestRun& run, const PointCloudLayer& layer)
+void CheckPackagePick(const SelfTestRun& run, const PointCloudLayer& layer)
 {
-    showOnly(run, layer);
-    const auto points = rawPoints(layer, layer.bounds().Range().Widened(1, 1));
+    ShowOnly(run, layer);
+    const auto points = RawPoints(layer, layer.bounds().Range().Widened(1, 1));
     Require(points && !points->empty(), "JLAS 真实点查询失败");
     const osg::Vec3d& point = points->back(); // no other lies above it
-    aimAtPoint(run, Projected, layer, point);
-    Require(isPicked(run, Projected, point, layer.id), "JLAS 点选坐标或图层错误");
+    AimAtPoint(run, Projected, layer, point);
+    Require(IsPicked(run, Projected, point, layer.id), "JLAS 点选坐标或图层错误");
 }
 
-void checkPlanarHeights(const SelfTestRun& run)
+void CheckPlanarHeights(const SelfTestRun& run)
 {
     PointCloudController& clouds = run.controllers.pointClouds;
     Require(clouds.loadProjectedLasDirect({run.firstSample()}, Planar) &&
-                waitForPointCloudLoadIdle(run) && clouds.planarCloud(),
+                WaitForPointCloudLoadIdle(run) && clouds.planarCloud(),
             "平面捕捉样例加载失败");
     run.show(Planar);
     const PointCloudLayer& layer = *clouds.planarCloud();
-    const osg::Vec3d point = positionOf(overviewOf(*layer.directStore).front());
-    aimAtPoint(run, Planar, layer, point);
-    Require(isPicked(run, Planar, point, layer.id), "平面点选丢失真实高程");
-    Require(isDrawnExactly(run, Planar, point), "平面画线捕捉丢失高程");
+    const osg::Vec3d point = PositionOf(OverviewOf(*layer.directStore).front());
+    AimAtPoint(run, Planar, layer, point);
+    Require(IsPicked(run, Planar, point, layer.id), "平面点选丢失真实高程");
+    Require(IsDrawnExactly(run, Planar, point), "平面画线捕捉丢失高程");
 }
 
 } // namespace
 
-void runMultiLayerScenario(const SelfTestRun& run)
+void RunMultiLayerScenario(const SelfTestRun& run)
 {
     Require(run.samples.size() >= 2, "至少需要两个点云样例");
     run.show(Projected);
-    appendSamples(run);
-    const auto first = layersOf(run).begin()->second, last = layersOf(run).rbegin()->second;
-    checkProjectedPointPick(run, *first);
+    AppendSamples(run);
+    const auto first = LayersOf(run).begin()->second, last = LayersOf(run).rbegin()->second;
+    CheckProjectedPointPick(run, *first);
     if (first->directStore)
-        checkStoreQueries(first->directStore);
+        CheckStoreQueries(first->directStore);
     Require(first->colorIndex != last->colorIndex, "不同图层剖面颜色相同");
-    checkHidingAndShowing(run, *first, *last);
-    checkRepeatedAndFailedLoad(run);
-    checkProfileOfAllLayers(run, *first, *last);
+    CheckHidingAndShowing(run, *first, *last);
+    CheckRepeatedAndFailedLoad(run);
+    CheckProfileOfAllLayers(run, *first, *last);
     Require(run.context.layers.removeLayerById(last->id) &&
-                layerCount(run) == run.samples.size() - 1 && isRegistered(run, *first),
+                LayerCount(run) == run.samples.size() - 1 && IsRegistered(run, *first),
             "删除末层影响首层");
 
     const QTemporaryDir folder(QFileInfo(run.firstSample()).absolutePath() + "/jqc-test-XXXXXX");
@@ -179,11 +179,11 @@ void runMultiLayerScenario(const SelfTestRun& run)
     // No stream may still be reading when the folder goes.
     const QScopeGuard stopStreams(
         [&] { run.controllers.pointClouds.stopProjectedPointCloudStreams(); });
-    appendPackages(run, folder);
-    checkCorruptPackage(run, folder);
+    AppendPackages(run, folder);
+    CheckCorruptPackage(run, folder);
     // Packages sort before the layers in memory.
-    checkPackagePick(run, *layersOf(run).begin()->second);
-    checkPlanarHeights(run);
+    CheckPackagePick(run, *LayersOf(run).begin()->second);
+    CheckPlanarHeights(run);
     run.context.input.clearPointCloudHover();
 }
 

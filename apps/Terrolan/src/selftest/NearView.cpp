@@ -13,7 +13,7 @@ namespace {
 /// More than a float vertex is off, up to 1000 km from its origin.
 constexpr double RoundingMargin = 0.05;
 
-MapExtent groundInSight(const ViewArea& views, ViewKind view, const PointCloudLayer& layer)
+MapExtent GroundInSight(const ViewArea& views, ViewKind view, const PointCloudLayer& layer)
 {
     if (view == ViewKind::Planar)
         return views.view<OsgPlanarWidget>().visibleExtent();
@@ -25,13 +25,13 @@ MapExtent groundInSight(const ViewArea& views, ViewKind view, const PointCloudLa
 } // namespace
 
 NearView::NearView(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer)
-    : sight(run, view), box(groundInSight(run.context.views, view, layer))
+    : sight(run, view), box(GroundInSight(run.context.views, view, layer))
 {
     const auto isInSight = [this](const osg::Vec3d& point) { return sight.contains(point); };
     const auto isHidden = [&](const osg::Vec3d& point) {
         return !box.Contains(point.x(), point.y()) || !isInSight(point);
     };
-    auto around = rawPoints(layer, box.Widened(RoundingMargin, RoundingMargin),
+    auto around = RawPoints(layer, box.Widened(RoundingMargin, RoundingMargin),
                             view == ViewKind::Projected ? &sight.viewProjection() : nullptr);
     isRead = around.has_value();
     raw = std::move(around).value_or(SortedPoints());
@@ -39,9 +39,9 @@ NearView::NearView(const SelfTestRun& run, ViewKind view, const PointCloudLayer&
         return isInSight(osg::Vec3d(osg::Vec3f(point - origin)) + origin);
     });
     std::erase_if(raw, isHidden);
-    cached = layer.blockStream ? cachedPoints(*layer.blockStream, box) : raw;
+    cached = layer.blockStream ? CachedPoints(*layer.blockStream, box) : raw;
     std::erase_if(cached, isHidden);
-    drawn = countDrawnPoints(layer, isInSight);
+    drawn = CountDrawnPoints(layer, isInSight);
 }
 
 std::optional<osg::Vec3d> NearView::pickFirstPoint(const SelfTestRun& run, ViewKind view) const

@@ -28,20 +28,20 @@ bool IsMostlyBlackImage(const QImage& image)
 }
 
 /// Keeps the frame as a side file.
-void requireBlackFrame(const SelfTestRun& run, const QString& suffix, const char* message)
+void RequireBlackFrame(const SelfTestRun& run, const QString& suffix, const char* message)
 {
     const QImage frame = run.capture(View);
-    frame.save(sideFilePath(suffix));
+    frame.save(SideFilePath(suffix));
     Require(IsMostlyBlackImage(frame), message);
 }
 
-const PointCloudLayer& load(const SelfTestRun& run, MetricsFile& metrics)
+const PointCloudLayer& Load(const SelfTestRun& run, MetricsFile& metrics)
 {
     QElapsedTimer timer;
     timer.start();
-    Require(startCloudLoad(run, View), "二维加载未启动");
-    Require(waitForPointCloudLoadIdle(run) && loadedCloud(run, View), "二维加载失败");
-    const PointCloudLayer& layer = *loadedCloud(run, View);
+    Require(StartCloudLoad(run, View), "二维加载未启动");
+    Require(WaitForPointCloudLoadIdle(run) && LoadedCloud(run, View), "二维加载失败");
+    const PointCloudLayer& layer = *LoadedCloud(run, View);
     metrics.write(
         QString("load_ms=%1 mode=%2").arg(timer.elapsed()).arg(layer.blockStream ? "JQC" : "LAS"));
     return layer;
@@ -74,7 +74,7 @@ struct PlanarCloudChecks {
     {
         QElapsedTimer timer;
         timer.start();
-        const bool settled = settleCloud(run, View, layer);
+        const bool settled = SettleCloud(run, View, layer);
         if (const auto& stream = layer.blockStream)
             metrics.write(QString("settle_ms=%1 queries=%2 cache_bytes=%3")
                               .arg(timer.elapsed())
@@ -85,7 +85,7 @@ struct PlanarCloudChecks {
 
     void goTo(double span) const
     {
-        aimAt(run, View, ReferencePlace, span);
+        AimAt(run, View, ReferencePlace, span);
         waitForPlanarStreamStatistics();
     }
 
@@ -94,7 +94,7 @@ struct PlanarCloudChecks {
     {
         VertexArrays arrays;
         if (layer.directData)
-            for (const osg::Geometry* block : blockGeometries(layer))
+            for (const osg::Geometry* block : BlockGeometries(layer))
                 arrays.push_back(block ? block->getVertexArray() : nullptr);
         return arrays;
     }
@@ -102,7 +102,7 @@ struct PlanarCloudChecks {
     void checkNearView(double span) const
     {
         goTo(span);
-        requireBlackFrame(run, QString(".near-%1.png").arg(span), "二维点云背景不是黑色");
+        RequireBlackFrame(run, QString(".near-%1.png").arg(span), "二维点云背景不是黑色");
         const NearView seen(run, View, layer);
         Require(seen.isRead, "二维原始层核对失败");
         metrics.write(QString("span=%1 original=%2 cached=%3 expected_gpu=%4 submitted=%5")
@@ -131,17 +131,17 @@ struct PlanarCloudChecks {
     {
         run.capture(View);
         const QImage first = run.capture(View);
-        processEventsFor(200);
+        ProcessEventsFor(200);
         Require(run.capture(View) == first, "二维静止画面不稳定");
     }
 
     void timePan(double span) const
     {
         goTo(span);
-        const FrameTimes times = timeFrames(
+        const FrameTimes times = TimeFrames(
             run, View,
             [&](int step) {
-                aimAt(run, View, ReferencePlace + osg::Vec3d(step * span / 300, 0, 0), span);
+                AimAt(run, View, ReferencePlace + osg::Vec3d(step * span / 300, 0, 0), span);
             },
             [](int, const QImage&) { QCoreApplication::processEvents(); });
         waitForPlanarStreamStatistics();
@@ -154,19 +154,19 @@ struct PlanarCloudChecks {
 
 } // namespace
 
-void runPlanarStreamScenario(const SelfTestRun& run)
+void RunPlanarStreamScenario(const SelfTestRun& run)
 {
     run.show(View);
     run.context.views.view<OsgPlanarWidget>().setCoordinateGridVisible(false);
-    requireBlackFrame(run, ".empty.png", "二维空场景不是黑底");
+    RequireBlackFrame(run, ".empty.png", "二维空场景不是黑底");
 
     MetricsFile metrics;
-    const PointCloudLayer& layer = load(run, metrics);
+    const PointCloudLayer& layer = Load(run, metrics);
     PlanarCloudChecks{run, layer, metrics}.checkAll();
 
     run.context.layers.removeLayerById(QString(layer.id));
-    processEventsFor(100);
-    requireBlackFrame(run, ".cleared.png", "移除点云后二维背景不是黑色");
+    ProcessEventsFor(100);
+    RequireBlackFrame(run, ".cleared.png", "移除点云后二维背景不是黑色");
 }
 
 } // namespace Terrolan

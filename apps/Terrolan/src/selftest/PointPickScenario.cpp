@@ -20,18 +20,18 @@ namespace {
 /// Beyond both the slack of a click and the reach of a pick.
 constexpr QPointF Aside(1.5 * PointPicker::Radius, 0);
 
-bool isAt(const auto& found, const osg::Vec3d& point)
+bool IsAt(const auto& found, const osg::Vec3d& point)
 {
     return found && osg::Vec3d(found->x, found->y, found->z) == point;
 }
 
-void click(const SelfTestRun& run, ViewKind view, QPointF position)
+void Click(const SelfTestRun& run, ViewKind view, QPointF position)
 {
-    sendMouseEvent(run, view, QEvent::MouseButtonPress, position, Qt::LeftButton, Qt::LeftButton);
-    sendMouseEvent(run, view, QEvent::MouseButtonRelease, position, Qt::LeftButton, Qt::NoButton);
+    SendMouseEvent(run, view, QEvent::MouseButtonPress, position, Qt::LeftButton, Qt::LeftButton);
+    SendMouseEvent(run, view, QEvent::MouseButtonRelease, position, Qt::LeftButton, Qt::NoButton);
 }
 
-void showAll(const SelfTestRun& run)
+void ShowAll(const SelfTestRun& run)
 {
     for (const auto& [id, layer] : run.controllers.pointClouds.projectedPointClouds())
         run.context.layers.setLayerVisible(id, true);
@@ -42,11 +42,11 @@ class PickChecks {
 public:
     PickChecks(const SelfTestRun& run, const PointCloudLayer& layer)
         : m_run(run), m_input(run.context.input), m_layer(layer),
-          m_point(middlePointOf(*layer.directStore))
+          m_point(MiddlePointOf(*layer.directStore))
     {
     }
 
-    void aim() const { aimAtPoint(m_run, Projected, m_layer, m_point); }
+    void aim() const { AimAtPoint(m_run, Projected, m_layer, m_point); }
 
     void checkRawPick(MetricsFile* metrics) const
     {
@@ -56,18 +56,18 @@ public:
         if (metrics)
             metrics->write(QString("pick_ms=%1 exact=%2 layer=%3")
                                .arg(timer.elapsed())
-                               .arg(int(isAt(hit, m_point)))
+                               .arg(int(IsAt(hit, m_point)))
                                .arg(hit ? hit->layerId : QString()));
-        Require(isAt(hit, m_point) && hit->layerId == m_layer.id, "点选坐标或图层归属错误");
+        Require(IsAt(hit, m_point) && hit->layerId == m_layer.id, "点选坐标或图层归属错误");
     }
 
     void checkToolTip() const
     {
         m_input.clearPointCloudHover();
-        click(m_run, Projected, pixel());
+        Click(m_run, Projected, pixel());
         Require(m_input.pickedLayerId() == m_layer.id && QToolTip::text().contains(m_layer.name),
                 "普通左键点击未显示图层坐标提示");
-        m_run.capture(Projected).save(sideFilePath(".pick.png"));
+        m_run.capture(Projected).save(SideFilePath(".pick.png"));
     }
 
     /// Moves the camera.
@@ -76,21 +76,21 @@ public:
         m_input.clearPointCloudHover();
         const QPointF from = pixel(), to = from + Aside;
         const auto left = Qt::LeftButton, none = Qt::NoButton;
-        sendMouseEvent(m_run, Projected, QEvent::MouseButtonPress, from, left, left);
-        sendMouseEvent(m_run, Projected, QEvent::MouseMove, to, none, left);
+        SendMouseEvent(m_run, Projected, QEvent::MouseButtonPress, from, left, left);
+        SendMouseEvent(m_run, Projected, QEvent::MouseMove, to, none, left);
         // The point follows the mouse, so that a release taken for a click would find it.
         m_run.capture(Projected);
-        sendMouseEvent(m_run, Projected, QEvent::MouseButtonRelease, to, left, none);
+        SendMouseEvent(m_run, Projected, QEvent::MouseButtonRelease, to, left, none);
         Require(m_input.pickedLayerId().isEmpty(), "拖动误触发点选择");
         m_run.capture(Projected);
     }
 
     void checkTools() const
     {
-        Require(isDrawnExactly(m_run, Projected, m_point), "画线未采用点云原始坐标");
+        Require(IsDrawnExactly(m_run, Projected, m_point), "画线未采用点云原始坐标");
         PointCloudProfileController& profile = m_run.controllers.profile;
         profile.startPointCloudProfileSelection();
-        click(m_run, Projected, pixel());
+        Click(m_run, Projected, pixel());
         Require(profile.profileStartPoint() == m_point, "剖面起点未捕捉原始点");
         profile.exitPointCloudProfile();
     }
@@ -106,7 +106,7 @@ public:
     /// Of points above one another, the highest is in front.
     void checkOverlap() const
     {
-        showAll(m_run);
+        ShowAll(m_run);
         osg::Vec3d front = m_point;
         QString frontId = m_layer.id;
         const JqDomain::MapExtent spot{front.x(), front.x(), front.y(), front.y()};
@@ -121,14 +121,14 @@ public:
             });
         }
         const auto hit = m_input.pickPointCloudAt(Projected, pixel());
-        Require(isAt(hit, front) && hit->layerId == frontId, "重叠点未选择前方图层");
-        showOnly(m_run, m_layer);
+        Require(IsAt(hit, front) && hit->layerId == frontId, "重叠点未选择前方图层");
+        ShowOnly(m_run, m_layer);
     }
 
     void checkReach() const
     {
         const auto beside = m_input.pickPointCloudAt(Projected, pixel() + Aside);
-        Require(!isAt(beside, m_point) && !m_input.pickPointCloudAt(Projected, {-1000, -1000}),
+        Require(!IsAt(beside, m_point) && !m_input.pickPointCloudAt(Projected, {-1000, -1000}),
                 "捕捉范围外仍命中点");
     }
 
@@ -150,30 +150,30 @@ private:
 
 } // namespace
 
-bool isPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
+bool IsPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
               const QString& layerId)
 {
     const auto hit = run.context.input.pickPointCloudAt(view, Sight(run, view).pixelOf(point));
-    return isAt(hit, point) && hit->layerId == layerId;
+    return IsAt(hit, point) && hit->layerId == layerId;
 }
 
-bool isDrawnExactly(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point)
+bool IsDrawnExactly(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point)
 {
     run.context.commands.action(Command::DrawLine).trigger();
-    click(run, view, Sight(run, view).pixelOf(point));
+    Click(run, view, Sight(run, view).pixelOf(point));
     const ConstraintLineItem* line = run.controllers.drawing.unfinishedLine();
-    const bool exact = line && line->points.size() == 1 && isAt(&line->points.front(), point);
+    const bool exact = line && line->points.size() == 1 && IsAt(&line->points.front(), point);
     run.context.commands.action(Command::ClearDrawing).trigger();
     return exact;
 }
 
-void checkProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& layer,
+void CheckProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& layer,
                              MetricsFile* metrics)
 {
     if (!layer.directStore)
         return;
     run.show(Projected);
-    showOnly(run, layer);
+    ShowOnly(run, layer);
     const PickChecks checks(run, layer);
     checks.aim();
     checks.checkRawPick(metrics);
@@ -186,13 +186,13 @@ void checkProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& laye
         checks.checkOverlap();
     checks.checkReach();
     checks.checkHidden();
-    showAll(run);
+    ShowAll(run);
     run.context.input.clearPointCloudHover();
 }
 
-void runPointPickScenario(const SelfTestRun& run, SingleSample& sample)
+void RunPointPickScenario(const SelfTestRun& run, SingleSample& sample)
 {
-    checkProjectedPointPick(run, *sample.layer, &sample.metrics);
+    CheckProjectedPointPick(run, *sample.layer, &sample.metrics);
 }
 
 } // namespace Terrolan

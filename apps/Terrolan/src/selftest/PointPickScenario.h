@@ -7,13 +7,13 @@ namespace Terrolan {
 
 /// A pick in the projected view gives a raw point and its layer, and so do the tool tip, a drawn
 /// line and the profile's start. Passes a package by. Leaves all layers visible and snapping on.
-void checkProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& layer,
+void CheckProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& layer,
                              MetricsFile* metrics = nullptr);
 
 /// Whether a pick at the point's pixel gives exactly that point of that layer.
-bool isPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
+bool IsPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
               const QString& layerId);
 /// Whether a line begun at the point's pixel has exactly that vertex. Clears the drawing again.
-bool isDrawnExactly(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point);
+bool IsDrawnExactly(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point);
 
 } // namespace Terrolan

@@ -19,7 +19,7 @@ using DeVozWorkflow::PointCloudPackageWorkflow;
 
 namespace {
 
-void sortPoints(PointCloudProfileResult& profile)
+void SortPoints(PointCloudProfileResult& profile)
 {
     std::ranges::sort(profile.points, {}, [](const PointCloudProfilePoint& p) {
         return std::tie(p.distance, p.z, p.red, p.green, p.blue, p.intensity, p.sourceIndex,
@@ -28,7 +28,7 @@ void sortPoints(PointCloudProfileResult& profile)
 }
 
 /// Leaves the line at the last width.
-void timeTwentyWidths(const DeVozIO::DirectLasLodStore& store, PointCloudProfileRequest& line,
+void TimeTwentyWidths(const DeVozIO::DirectLasLodStore& store, PointCloudProfileRequest& line,
                       MetricsFile& metrics)
 {
     QElapsedTimer timer;
@@ -42,7 +42,7 @@ void timeTwentyWidths(const DeVozIO::DirectLasLodStore& store, PointCloudProfile
 
 } // namespace
 
-void compareIndexedProfile(const DeVozIO::DirectLasLodStore& store, PointCloudProfileRequest line,
+void CompareIndexedProfile(const DeVozIO::DirectLasLodStore& store, PointCloudProfileRequest line,
                            MetricsFile* metrics)
 {
     line.lasFiles = store.Sources();
@@ -53,8 +53,8 @@ void compareIndexedProfile(const DeVozIO::DirectLasLodStore& store, PointCloudPr
     auto scanned = PointCloudPackageWorkflow::ExtractProfile(line);
     const qint64 scanMs = timer.elapsed();
 
-    sortPoints(indexed);
-    sortPoints(scanned);
+    SortPoints(indexed);
+    SortPoints(scanned);
     const bool identical = indexed.success && scanned.success && indexed.points == scanned.points;
     if (metrics)
         metrics->write(QString("indexed_ms=%1 scan_ms=%2 indexed_inspected=%3 scan_inspected=%4 "
@@ -70,7 +70,7 @@ void compareIndexedProfile(const DeVozIO::DirectLasLodStore& store, PointCloudPr
                            .arg(scanned.points.size()));
 }
 
-bool extractProfileInWindow(const SelfTestRun& run, const PointCloudProfileRequest& line,
+bool ExtractProfileInWindow(const SelfTestRun& run, const PointCloudProfileRequest& line,
                             int limitMs)
 {
     PointCloudProfileController& profile = run.controllers.profile;
@@ -79,10 +79,10 @@ bool extractProfileInWindow(const SelfTestRun& run, const PointCloudProfileReque
     profile.panel().widthBox().setValue(line.totalWidth);
     profile.acceptProfilePoint({line.startX, line.startY, 0});
     profile.acceptProfilePoint({line.endX, line.endY, 0});
-    return processEventsUntil([&] { return !profile.isExtracting(); }, limitMs);
+    return ProcessEventsUntil([&] { return !profile.isExtracting(); }, limitMs);
 }
 
-bool chartShowsWholeBand(const SelfTestRun& run)
+bool ChartShowsWholeBand(const SelfTestRun& run)
 {
     const PointCloudProfileController& profile = run.controllers.profile;
     std::size_t inBand = 0;
@@ -96,21 +96,21 @@ bool chartShowsWholeBand(const SelfTestRun& run)
     return std::size_t(profile.panel().chart().points().count()) == inBand;
 }
 
-void runProfileIndexScenario(const SelfTestRun& run, SingleSample& sample)
+void RunProfileIndexScenario(const SelfTestRun& run, SingleSample& sample)
 {
     const DeVozIO::DirectLasLodStore& store = *sample.layer->directStore;
-    const osg::Vec3d middle = middlePointOf(store);
+    const osg::Vec3d middle = MiddlePointOf(store);
     PointCloudProfileRequest line{middle.x() - 50, middle.y() - 10, middle.x() + 50,
                                   middle.y() + 10, 2};
-    compareIndexedProfile(store, line, &sample.metrics);
-    timeTwentyWidths(store, line, sample.metrics);
+    CompareIndexedProfile(store, line, &sample.metrics);
+    TimeTwentyWidths(store, line, sample.metrics);
 
     QElapsedTimer timer;
     timer.start();
-    const bool finished = extractProfileInWindow(run, line, 10'000);
+    const bool finished = ExtractProfileInWindow(run, line, 10'000);
     sample.metrics.write(QString("ui_profile_ms=%1").arg(timer.elapsed()));
     Require(finished, "界面剖面查询超时");
-    Require(chartShowsWholeBand(run), "界面剖面未显示剖面带内全部点");
+    Require(ChartShowsWholeBand(run), "界面剖面未显示剖面带内全部点");
 }
 
 } // namespace Terrolan

@@ -33,7 +33,7 @@ struct ProjectedStreamChecks {
     {
         QElapsedTimer timer;
         timer.start();
-        const bool settled = settleCloud(run, View, layer);
+        const bool settled = SettleCloud(run, View, layer);
         metrics.write(QString("settle_ms=%1 queries=%2 switches=%3 cache_bytes=%4 error=%5")
                           .arg(timer.elapsed())
                           .arg(stream.queryCount())
@@ -45,7 +45,7 @@ struct ProjectedStreamChecks {
 
     void goTo(double span) const
     {
-        aimAt(run, View, ReferencePlace, span);
+        AimAt(run, View, ReferencePlace, span);
         waitForProjectedStreamStatistics();
     }
 
@@ -63,7 +63,7 @@ struct ProjectedStreamChecks {
     void checkNearView(double span) const
     {
         goTo(span);
-        run.capture(View).save(sideFilePath(QString(".near-%1.png").arg(span)));
+        run.capture(View).save(SideFilePath(QString(".near-%1.png").arg(span)));
         const NearView seen(run, View, layer);
         metrics.write(
             QString("near_span=%1 original_visible=%2 cached_original=%3 submitted_visible=%4")
@@ -77,7 +77,7 @@ struct ProjectedStreamChecks {
 
     void checkRevisit() const
     {
-        aimAt(run, View, layer.bounds());
+        AimAt(run, View, layer.bounds());
         waitForProjectedStreamStatistics();
         const std::uint64_t queries = stream.queryCount(), reshows = stream.reshowCount();
         goTo(NearSpans[0]);
@@ -92,11 +92,11 @@ struct ProjectedStreamChecks {
     {
         goTo(span);
         const std::uint64_t queries = stream.queryCount();
-        const FrameTimes times = timeRotation(run, [&](int step, const QImage& frame) {
+        const FrameTimes times = TimeRotation(run, [&](int step, const QImage& frame) {
             QCoreApplication::processEvents();
             if (step % 20 == 0 || step == TimedFrames - 1)
-                frame.save(sideFilePath(QString(".rotation-%1-%2.png").arg(span).arg(step)));
-            Require(isCacheWithinCap(stream), "浏览缓存超过上限");
+                frame.save(SideFilePath(QString(".rotation-%1-%2.png").arg(span).arg(step)));
+            Require(IsCacheWithinCap(stream), "浏览缓存超过上限");
         });
         metrics.write(
             QString("rotation_span=%1 frame_readback_ms_p50=%2 p95=%3 max=%4 new_queries=%5")
@@ -111,14 +111,14 @@ struct ProjectedStreamChecks {
 
 } // namespace
 
-void runProjectedStreamScenario(const SelfTestRun& run)
+void RunProjectedStreamScenario(const SelfTestRun& run)
 {
     run.show(View);
     QElapsedTimer timer;
     timer.start();
-    Require(startCloudLoad(run, View) && waitForPointCloudLoadIdle(run) && loadedCloud(run, View),
+    Require(StartCloudLoad(run, View) && WaitForPointCloudLoadIdle(run) && LoadedCloud(run, View),
             "JLAS 加载失败");
-    const PointCloudLayer& layer = *loadedCloud(run, View);
+    const PointCloudLayer& layer = *LoadedCloud(run, View);
     Require(layer.blockStream, "JLAS 未使用空间块流");
 
     MetricsFile metrics;

@@ -24,7 +24,7 @@ struct ShownQuad {
     std::vector<osg::Vec3d> corners;
 };
 
-ShownQuad shownQuadOf(const OsgPlanarImageLayer& layer)
+ShownQuad ShownQuadOf(const OsgPlanarImageLayer& layer)
 {
     const osg::MatrixTransform& place = *layer.node()->asTransform()->asMatrixTransform();
     const osg::Geometry& geometry = *place.getChild(0)->asGeode()->getDrawable(0)->asGeometry();
@@ -38,7 +38,7 @@ ShownQuad shownQuadOf(const OsgPlanarImageLayer& layer)
     return quad;
 }
 
-QString sizeOf(const osg::Image& image)
+QString SizeOf(const osg::Image& image)
 {
     return QString("%1x%2").arg(image.s()).arg(image.t());
 }
@@ -47,22 +47,22 @@ QString sizeOf(const osg::Image& image)
 class TextureWatcher {
 public:
     TextureWatcher(const OsgPlanarImageLayer& layer, MetricsFile& details)
-        : m_layer(layer), m_details(details), m_lastSeen(shownQuadOf(layer).image)
+        : m_layer(layer), m_details(details), m_lastSeen(ShownQuadOf(layer).image)
     {
         if (m_lastSeen)
-            details.write("overview=" + sizeOf(*m_lastSeen));
+            details.write("overview=" + SizeOf(*m_lastSeen));
     }
 
     int replacements() const { return m_replacements; }
 
     void watchTextureReplacements(int milliseconds)
     {
-        processEventsFor(milliseconds, [this] { look(); });
+        ProcessEventsFor(milliseconds, [this] { look(); });
     }
 
     void watchUntil(const std::function<bool()>& done, int limitMs)
     {
-        processEventsUntil(
+        ProcessEventsUntil(
             [&] {
                 look();
                 return done();
@@ -73,12 +73,12 @@ public:
 private:
     void look()
     {
-        const auto image = shownQuadOf(m_layer).image;
+        const auto image = ShownQuadOf(m_layer).image;
         if (!image || image == m_lastSeen)
             return;
         m_lastSeen = image;
         ++m_replacements;
-        m_details.write("replacement=" + sizeOf(*image));
+        m_details.write("replacement=" + SizeOf(*image));
     }
 
     const OsgPlanarImageLayer& m_layer;
@@ -88,7 +88,7 @@ private:
 };
 
 /// A view of 5 : 3 on the raster's centre, or so far east of it.
-MapExtent viewOn(const OsgPlanarImageLayer& layer, double east, double halfWidth)
+MapExtent ViewOn(const OsgPlanarImageLayer& layer, double east, double halfWidth)
 {
     const MapExtent all = layer.fullExtent();
     const double x = (all.minX + all.maxX) / 2 + east;
@@ -98,7 +98,7 @@ MapExtent viewOn(const OsgPlanarImageLayer& layer, double east, double halfWidth
 
 /// Narrows from 1800 m to 120 m, swaying east and west. Where a slow machine is still at its first
 /// read by then, the view sways on: it must not have to rest for a picture to come.
-void moveLikeAUser(OsgPlanarWidget& view, const OsgPlanarImageLayer& layer, TextureWatcher& watcher)
+void MoveLikeAUser(OsgPlanarWidget& view, const OsgPlanarImageLayer& layer, TextureWatcher& watcher)
 {
     const QDeadlineTimer deadline(ReadLimitMs);
     const auto awaitsFirstRead = [&] {
@@ -106,13 +106,13 @@ void moveLikeAUser(OsgPlanarWidget& view, const OsgPlanarImageLayer& layer, Text
     };
     for (int step = 0; step < MotionSteps || awaitsFirstRead(); ++step) {
         const double halfWidth = std::max(900 * std::pow(0.94, step), 60.0);
-        view.zoomToExtent(viewOn(layer, (step % 9 - 4) * 3, halfWidth));
+        view.zoomToExtent(ViewOn(layer, (step % 9 - 4) * 3, halfWidth));
         watcher.watchTextureReplacements(230);
     }
 }
 
 /// The pixels of the raster that the quad claims to show. Reads begin on a grid of 256 pixels.
-JqDomain::PixelWindow windowOf(const ShownQuad& quad, const RasterLevel& raster)
+JqDomain::PixelWindow WindowOf(const ShownQuad& quad, const RasterLevel& raster)
 {
     const auto onGrid = [](double pixels) { return int(std::round(pixels / 256)) * 256; };
     return {onGrid((quad.corners[0].x() - raster.originX) / raster.pixelSizeX),
@@ -121,7 +121,7 @@ JqDomain::PixelWindow windowOf(const ShownQuad& quad, const RasterLevel& raster)
 }
 
 /// Compares every 17th pixel of every 17th row in three bands, up to the first difference.
-bool matchesFile(const osg::Image& image, GDALDataset& file, const JqDomain::PixelWindow& window,
+bool MatchesFile(const osg::Image& image, GDALDataset& file, const JqDomain::PixelWindow& window,
                  int& matched)
 {
     const auto [x, y, width, height] = window;
@@ -144,7 +144,7 @@ bool matchesFile(const osg::Image& image, GDALDataset& file, const JqDomain::Pix
 
 } // namespace
 
-OsgPlanarImageLayer& runRasterPathScenario(const SelfTestRun& run)
+OsgPlanarImageLayer& RunRasterPathScenario(const SelfTestRun& run)
 {
     Require(!run.samples.isEmpty(), "缺少 TIFF 路径");
     PlanarRasterController& rasters = run.controllers.planarRasters;
@@ -157,39 +157,39 @@ OsgPlanarImageLayer& runRasterPathScenario(const SelfTestRun& run)
             layer->updateTextureForView({layer->fullExtent(), 1024, 1024});
         return layer->hasTexture() || layer->lastReadFailed();
     };
-    Require(layer && processEventsUntil(firstReadIsOver, 300'000) && layer->hasTexture(),
+    Require(layer && ProcessEventsUntil(firstReadIsOver, 300'000) && layer->hasTexture(),
             "中文 TIFF 首屏纹理未就绪");
     return *layer;
 }
 
-void runRasterRefinementScenario(const SelfTestRun& run, const OsgPlanarImageLayer& layer)
+void RunRasterRefinementScenario(const SelfTestRun& run, const OsgPlanarImageLayer& layer)
 {
     MetricsFile details(".details.txt");
     Require(details.isOpen(), "无法写入细节验证记录");
     auto& view = run.context.views.view<OsgPlanarWidget>();
     TextureWatcher watcher(layer, details);
-    moveLikeAUser(view, layer, watcher);
+    MoveLikeAUser(view, layer, watcher);
     const int duringMotion = watcher.replacements();
     details.write(QString("replacements_during_motion=%1").arg(duringMotion));
 
-    view.zoomToExtent(viewOn(layer, 15, 60));
+    view.zoomToExtent(ViewOn(layer, 15, 60));
     watcher.watchUntil([&] { return !layer.hasReadRequest() && !layer.refillRequested(); },
                        ReadLimitMs);
     watcher.watchTextureReplacements(300);
 
-    const ShownQuad quad = shownQuadOf(layer);
+    const ShownQuad quad = ShownQuadOf(layer);
     Require(quad.image && quad.corners.size() == 4, "缺少最终显示纹理");
     const RasterLevel& raster = layer.fullResolution();
     const double metresPerPixel = (quad.corners[1].x() - quad.corners[0].x()) / quad.image->s();
     details.write(
-        QString("final=%1 meters_per_pixel=%2").arg(sizeOf(*quad.image)).arg(metresPerPixel));
+        QString("final=%1 meters_per_pixel=%2").arg(SizeOf(*quad.image)).arg(metresPerPixel));
     Require(metresPerPixel <= 1.01 * std::abs(raster.pixelSizeX) && watcher.replacements() > 0,
             "连续操作后未到达原始像素清晰度");
 
     const JqGdal::Dataset file = JqGdal::OpenRaster(run.firstSample().toStdString());
     Require(file, "无法打开原始像素对照");
     int matched = 0;
-    const bool exact = matchesFile(*quad.image, *file, windowOf(quad, raster), matched);
+    const bool exact = MatchesFile(*quad.image, *file, WindowOf(quad, raster), matched);
     details.write(QString("matched_rgb_samples=%1 exact=%2").arg(matched).arg(int(exact)));
     Require(exact && duringMotion > 0, "连续交互未显示新细节或纹理与原始像素不一致");
 }

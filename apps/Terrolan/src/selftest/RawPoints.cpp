@@ -12,26 +12,26 @@ using namespace JqDomain;
 namespace {
 
 /// `visitAll` hands each point to the visitor that it is given.
-SortedPoints collect(const std::function<void(const PointCloudVisitor&)>& visitAll)
+SortedPoints Collect(const std::function<void(const PointCloudVisitor&)>& visitAll)
 {
     SortedPoints points;
-    visitAll([&](const PointCloudPackagePoint& point) { points.push_back(positionOf(point)); });
+    visitAll([&](const PointCloudPackagePoint& point) { points.push_back(PositionOf(point)); });
     std::sort(points.begin(), points.end());
     return points;
 }
 
 } // namespace
 
-SortedPoints sortedPoints(const std::vector<PointCloudPackagePoint>& points)
+SortedPoints PointsInOrder(const std::vector<PointCloudPackagePoint>& points)
 {
-    return collect([&](const PointCloudVisitor& visit) { std::ranges::for_each(points, visit); });
+    return Collect([&](const PointCloudVisitor& visit) { std::ranges::for_each(points, visit); });
 }
 
-std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const MapExtent& range,
+std::optional<SortedPoints> RawPoints(const PointCloudLayer& layer, const MapExtent& range,
                                       const osg::Matrixd* camera)
 {
     if (layer.directStore)
-        return collect([&](const PointCloudVisitor& visit) {
+        return Collect([&](const PointCloudVisitor& visit) {
             layer.directStore->VisitPointsInRange(range, visit);
         });
     PointCloudPackageQueryRequest request;
@@ -47,16 +47,16 @@ std::optional<SortedPoints> rawPoints(const PointCloudLayer& layer, const MapExt
         std::copy_n(camera->ptr(), 16, request.viewProjection.begin());
     }
     const auto result = DeVozWorkflow::PointCloudPackageWorkflow::Query(request);
-    return result.success ? std::optional(sortedPoints(result.points)) : std::nullopt;
+    return result.success ? std::optional(PointsInOrder(result.points)) : std::nullopt;
 }
 
-SortedPoints cachedPoints(const JqcBlockStream& stream, const MapExtent& range)
+SortedPoints CachedPoints(const JqcBlockStream& stream, const MapExtent& range)
 {
-    return collect(
+    return Collect(
         [&](const PointCloudVisitor& visit) { stream.visitCachedPointsInRange(range, visit); });
 }
 
-std::vector<PointCloudPackagePoint> overviewOf(const DeVozIO::DirectLasLodStore& store,
+std::vector<PointCloudPackagePoint> OverviewOf(const DeVozIO::DirectLasLodStore& store,
                                                std::uint64_t cap)
 {
     auto overview = store.QueryOverview(cap);
@@ -64,10 +64,10 @@ std::vector<PointCloudPackagePoint> overviewOf(const DeVozIO::DirectLasLodStore&
     return std::move(overview.points);
 }
 
-osg::Vec3d middlePointOf(const DeVozIO::DirectLasLodStore& store)
+osg::Vec3d MiddlePointOf(const DeVozIO::DirectLasLodStore& store)
 {
-    const auto points = overviewOf(store);
-    return positionOf(points[points.size() / 2]);
+    const auto points = OverviewOf(store);
+    return PositionOf(points[points.size() / 2]);
 }
 
 } // namespace Terrolan

@@ -12,61 +12,61 @@ namespace Terrolan {
 namespace {
 
 /// A switch counts whatever its value, an empty one too.
-bool isOn(const char* name)
+bool IsOn(const char* name)
 {
     return qEnvironmentVariableIsSet(name);
 }
 
-void runRasterScenarios(const SelfTestRun& run)
+void RunRasterScenarios(const SelfTestRun& run)
 {
-    const OsgPlanarImageLayer& layer = runRasterPathScenario(run);
-    if (isOn("JQ_RASTER_REFINEMENT_TEST"))
-        runRasterRefinementScenario(run, layer);
+    const OsgPlanarImageLayer& layer = RunRasterPathScenario(run);
+    if (IsOn("JQ_RASTER_REFINEMENT_TEST"))
+        RunRasterRefinementScenario(run, layer);
 }
 
-void runSingleSampleScenario(const SelfTestRun& run)
+void RunSingleSampleScenario(const SelfTestRun& run)
 {
     SingleSample sample(run);
-    if (isOn("JQ_DENSITY_TEST"))
-        return runDensityScenario(run, sample, isOn("JQ_DENSITY_WHEEL_TEST"));
-    if (isOn("JQ_POINT_PICK_TEST"))
-        return runPointPickScenario(run, sample);
-    if (isOn("JQ_PROFILE_INDEX_TEST"))
-        return runProfileIndexScenario(run, sample);
-    runBrowseScenario(run, sample);
+    if (IsOn("JQ_DENSITY_TEST"))
+        return RunDensityScenario(run, sample, IsOn("JQ_DENSITY_WHEEL_TEST"));
+    if (IsOn("JQ_POINT_PICK_TEST"))
+        return RunPointPickScenario(run, sample);
+    if (IsOn("JQ_PROFILE_INDEX_TEST"))
+        return RunProfileIndexScenario(run, sample);
+    RunBrowseScenario(run, sample);
 }
 
-void runChosenScenario(const SelfTestRun& run)
+void RunChosenScenario(const SelfTestRun& run)
 {
-    if (isOn("JQ_SCREEN_COVERAGE_TEST"))
-        return runScreenCoverageRegression(run.firstSample());
-    if (isOn("JQ_RASTER_PATH_TEST"))
-        return runRasterScenarios(run);
-    if (isOn("JQ_FORMAT_EXTENSION_TEST"))
-        return runFormatExtensionScenario(run);
+    if (IsOn("JQ_SCREEN_COVERAGE_TEST"))
+        return RunScreenCoverageRegression(run.firstSample());
+    if (IsOn("JQ_RASTER_PATH_TEST"))
+        return RunRasterScenarios(run);
+    if (IsOn("JQ_FORMAT_EXTENSION_TEST"))
+        return RunFormatExtensionScenario(run);
 
-    checkMiddleButtonCamera();
-    if (isOn("JQ_SPLIT_DENSITY_TEST"))
-        return runSplitDensityScenario(run, qgetenv("JQ_SPLIT_DENSITY_TEST") == "planar"
+    CheckMiddleButtonCamera();
+    if (IsOn("JQ_SPLIT_DENSITY_TEST"))
+        return RunSplitDensityScenario(run, qgetenv("JQ_SPLIT_DENSITY_TEST") == "planar"
                                                 ? ViewKind::Planar
                                                 : ViewKind::Projected);
-    if (isOn("JQ_PLANAR_STREAM_TEST"))
-        return runPlanarStreamScenario(run);
+    if (IsOn("JQ_PLANAR_STREAM_TEST"))
+        return RunPlanarStreamScenario(run);
     if (run.samples.size() != 1)
-        return runMultiLayerScenario(run);
+        return RunMultiLayerScenario(run);
     if (DeVozIO::IsJlasPath(run.firstSample().toStdString()))
-        return runProjectedStreamScenario(run);
-    runSingleSampleScenario(run);
+        return RunProjectedStreamScenario(run);
+    RunSingleSampleScenario(run);
 }
 
 } // namespace
 
-bool runPointCloudLayerRegression(const SelfTestRun& run, QString& error)
+bool RunPointCloudLayerRegression(const SelfTestRun& run, QString& error)
 {
     run.context.window.setProperty("pointcloudRegression", true);
     const MessageBoxCloser closer;
     std::string message;
-    const bool passed = JqShared::Attempt(&message, [&] { runChosenScenario(run); });
+    const bool passed = JqShared::Attempt(&message, [&] { RunChosenScenario(run); });
     if (!passed)
         error = QString::fromStdString(message);
     return passed;

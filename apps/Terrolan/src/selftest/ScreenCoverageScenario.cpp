@@ -62,7 +62,7 @@ struct Coverage {
     int emptyAfterDepthCut = 0;
 };
 
-std::string ensurePackage(const QString& sample)
+std::string EnsurePackage(const QString& sample)
 {
     PointCloudPackageBuildRequest request;
     request.sourceFiles = {sample.toStdString()};
@@ -72,7 +72,7 @@ std::string ensurePackage(const QString& sample)
     return request.outputPath;
 }
 
-Answers ask(const std::string& package, const osg::Matrixd& camera)
+Answers Ask(const std::string& package, const osg::Matrixd& camera)
 {
     PointCloudPackageQueryRequest request{.packagePath = package,
                                           .minX = 499800,
@@ -88,7 +88,7 @@ Answers ask(const std::string& package, const osg::Matrixd& camera)
         request.finestLevelOnly = finestLevelOnly;
         const auto result = PointCloudPackageWorkflow::Query(request);
         succeeded &= result.success;
-        return sortedPoints(result.points);
+        return PointsInOrder(result.points);
     };
     Answers answers{.raw = query(true), .sampled = query(false), .repeated = query(false)};
     Require(succeeded && answers.raw.size() > Budget && answers.sampled.size() <= Budget,
@@ -97,7 +97,7 @@ Answers ask(const std::string& package, const osg::Matrixd& camera)
 }
 
 /// Four times the cell, plus the quadrant. Points beyond the grid count in its border cells.
-int quadrantCellIndex(const osg::Vec3d& point, const osg::Matrixd& camera)
+int QuadrantCellIndex(const osg::Vec3d& point, const osg::Matrixd& camera)
 {
     const auto halfCell = [](double ndc, int cells) {
         const double place = (ndc + ClipExtent) / (2 * ClipExtent) * cells;
@@ -109,38 +109,38 @@ int quadrantCellIndex(const osg::Vec3d& point, const osg::Matrixd& camera)
     return 4 * (Columns * (y / 2) + x / 2) + x % 2 + 2 * (y % 2);
 }
 
-double total(const Quadrants& quadrants)
+double Total(const Quadrants& quadrants)
 {
     return double(std::reduce(quadrants.begin(), quadrants.end()));
 }
 
 /// Also thins the naive way: each cell keeps as many points as were sampled, nearest first. That
 /// must leave holes, or the sample could not tell good thinning from bad.
-std::vector<Cell> countByCell(const Answers& answers, const osg::Matrixd& camera)
+std::vector<Cell> CountByCell(const Answers& answers, const osg::Matrixd& camera)
 {
     std::vector<Cell> cells(Columns * Rows);
     for (const osg::Vec3d& point : answers.sampled) {
-        const int index = quadrantCellIndex(point, camera);
+        const int index = QuadrantCellIndex(point, camera);
         ++cells[index / 4].sampled[index % 4];
     }
     // Under these cameras all points have the same w, so their sorted order is that of the cut.
     for (const osg::Vec3d& point : answers.raw) {
-        const int index = quadrantCellIndex(point, camera);
+        const int index = QuadrantCellIndex(point, camera);
         Cell& cell = cells[index / 4];
         ++cell.raw[index % 4];
-        if (total(cell.depthCut) < total(cell.sampled))
+        if (Total(cell.depthCut) < Total(cell.sampled))
             ++cell.depthCut[index % 4];
     }
     return cells;
 }
 
-Coverage judge(const std::vector<Cell>& cells)
+Coverage Judge(const std::vector<Cell>& cells)
 {
     Coverage coverage;
     for (const Cell& cell : cells) {
         for (int quadrant = 0; quadrant < 4; ++quadrant) {
             const double expected =
-                double(cell.raw[quadrant]) * total(cell.sampled) / std::max(total(cell.raw), 1.0);
+                double(cell.raw[quadrant]) * Total(cell.sampled) / std::max(Total(cell.raw), 1.0);
             if (expected < FewestToJudge)
                 continue;
             ++coverage.checked;
@@ -151,7 +151,7 @@ Coverage judge(const std::vector<Cell>& cells)
     return coverage;
 }
 
-QImage pictureOf(const SortedPoints& points, const osg::Matrixd& camera)
+QImage PictureOf(const SortedPoints& points, const osg::Matrixd& camera)
 {
     QImage image(960, 540, QImage::Format_RGB32);
     image.fill(QColor(58, 57, 106));
@@ -165,7 +165,7 @@ QImage pictureOf(const SortedPoints& points, const osg::Matrixd& camera)
     return image;
 }
 
-double shareKept(const SortedPoints& before, const SortedPoints& after)
+double ShareKept(const SortedPoints& before, const SortedPoints& after)
 {
     SortedPoints kept;
     std::set_intersection(before.begin(), before.end(), after.begin(), after.end(),
@@ -175,20 +175,20 @@ double shareKept(const SortedPoints& before, const SortedPoints& after)
 
 } // namespace
 
-void runScreenCoverageRegression(const QString& sample)
+void RunScreenCoverageRegression(const QString& sample)
 {
-    const std::string package = ensurePackage(sample);
+    const std::string package = EnsurePackage(sample);
     MetricsFile metrics;
     SortedPoints previous;
     for (int number = 0; number < std::ssize(Stages); ++number) {
         const Stage& stage = Stages[number];
         const osg::Matrixd camera = stage.viewProjection();
-        Answers answers = ask(package, camera);
-        pictureOf(answers.sampled, camera).save(sideFilePath(QString(".%1.png").arg(number)));
+        Answers answers = Ask(package, camera);
+        PictureOf(answers.sampled, camera).save(SideFilePath(QString(".%1.png").arg(number)));
 
-        const Coverage coverage = judge(countByCell(answers, camera));
+        const Coverage coverage = Judge(CountByCell(answers, camera));
         const bool repeatEqual = answers.sampled == answers.repeated;
-        const double panOverlap = stage.panEast != 0 ? shareKept(previous, answers.sampled) : 1;
+        const double panOverlap = stage.panEast != 0 ? ShareKept(previous, answers.sampled) : 1;
         metrics.write(QString("old_depth_cut_empty_quadrants=%1").arg(coverage.emptyAfterDepthCut));
         metrics.write(QString("stage=%1 raw=%2 sampled=%3 checked_quadrants=%4 empty_quadrants=%5 "
                               "repeat_equal=%6 pan_overlap=%7")

@@ -6,15 +6,15 @@
 
 namespace Terrolan {
 
-std::optional<QStringList> selfTestSamples(const QStringList& arguments)
+std::optional<QStringList> SelfTestSamples(const QStringList& arguments)
 {
     const qsizetype option = arguments.indexOf("--pointcloud-layer-test");
     return option < 0 ? std::nullopt : std::optional(arguments.mid(option + 1));
 }
 
-void removeSelfTestReport()
+void RemoveSelfTestReport()
 {
-    const QFileInfo report(sideFilePath());
+    const QFileInfo report(SideFilePath());
     if (!report.isFile())
         return;
     // A link stays, for it may be /dev/stdout; the file behind it is emptied.
@@ -22,9 +22,9 @@ void removeSelfTestReport()
         QFile::resize(report.filePath(), 0);
 }
 
-int reportSelfTest(bool passed, const QString& error)
+int ReportSelfTest(bool passed, const QString& error)
 {
-    QFile report(sideFilePath());
+    QFile report(SideFilePath());
     if (!report.fileName().isEmpty() && report.open(QIODevice::WriteOnly))
         report.write(passed ? "PASS\n" : error.toUtf8());
     return passed ? 0 : 1;

@@ -28,12 +28,12 @@ void SelfTestRun::show(ViewKind view) const
     frame.showMaximized();
     context.views.setCurrentView(view);
     // Without a window manager the window keeps its size, and the scenario runs in that.
-    processEventsUntil(
+    ProcessEventsUntil(
         [&] { return frame.frameGeometry().width() >= frame.screen()->availableSize().width(); },
         10'000);
-    Require(processEventsUntil([&] { return context.views.window(view)->isExposed(); }, 60'000),
+    Require(ProcessEventsUntil([&] { return context.views.window(view)->isExposed(); }, 60'000),
             "视图未能显示，自检需要图形环境");
-    processEventsFor(100);
+    ProcessEventsFor(100);
 }
 
 QImage SelfTestRun::capture(ViewKind view) const
@@ -41,10 +41,10 @@ QImage SelfTestRun::capture(ViewKind view) const
     return context.views.window(view)->captureImage();
 }
 
-void processEventsFor(int milliseconds, const std::function<void()>& afterPass)
+void ProcessEventsFor(int milliseconds, const std::function<void()>& afterPass)
 {
     const QDeadlineTimer end(milliseconds, Qt::PreciseTimer);
-    processEventsUntil(
+    ProcessEventsUntil(
         [&] {
             if (afterPass)
                 afterPass();
@@ -53,7 +53,7 @@ void processEventsFor(int milliseconds, const std::function<void()>& afterPass)
         milliseconds);
 }
 
-bool processEventsUntil(const std::function<bool()>& done, int limitMs)
+bool ProcessEventsUntil(const std::function<bool()>& done, int limitMs)
 {
     constexpr qint64 MostMsOfAPass = 10;
     QElapsedTimer pass;
@@ -68,12 +68,12 @@ bool processEventsUntil(const std::function<bool()>& done, int limitMs)
     }
 }
 
-QString sideFilePath(const QString& suffix)
+QString SideFilePath(const QString& suffix)
 {
     return qEnvironmentVariable("TERROLAN_TEST_REPORT") + suffix;
 }
 
-MetricsFile::MetricsFile(const QString& suffix) : m_file(sideFilePath(suffix))
+MetricsFile::MetricsFile(const QString& suffix) : m_file(SideFilePath(suffix))
 {
     m_file.open(QIODevice::WriteOnly);
 }

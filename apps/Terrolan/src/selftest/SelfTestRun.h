@@ -31,13 +31,13 @@ struct SelfTestRun {
 };
 
 /// Calls `afterPass`, when given, after each pass through the pending events.
-void processEventsFor(int milliseconds, const std::function<void()>& afterPass = {});
+void ProcessEventsFor(int milliseconds, const std::function<void()>& afterPass = {});
 /// False when the time has run out. A slow frame or a stalled process uses hardly any of it, so a
 /// busy machine waits longer instead of failing.
-bool processEventsUntil(const std::function<bool()>& done, int limitMs);
+bool ProcessEventsUntil(const std::function<bool()>& done, int limitMs);
 
 /// The report's path with this suffix appended.
-QString sideFilePath(const QString& suffix = {});
+QString SideFilePath(const QString& suffix = {});
 
 /// The measurements of a run, flushed line by line. A file that can't be opened takes none.
 class MetricsFile {

@@ -7,17 +7,17 @@ namespace Terrolan {
 
 namespace {
 
-std::shared_ptr<PointCloudLayer> loadOnlyLayer(const SelfTestRun& run)
+std::shared_ptr<PointCloudLayer> LoadOnlyLayer(const SelfTestRun& run)
 {
-    if (startCloudLoad(run, ViewKind::Projected))
-        waitForPointCloudLoadIdle(run);
+    if (StartCloudLoad(run, ViewKind::Projected))
+        WaitForPointCloudLoadIdle(run);
     const auto& layers = run.controllers.pointClouds.projectedPointClouds();
     Require(layers.size() == 1, "真实点云加载失败");
     Require(layers.begin()->second->directStore, "样本未作为内存点云加载");
     return layers.begin()->second;
 }
 
-bool hasColorPerVertex(const osg::Geometry* block)
+bool HasColorPerVertex(const osg::Geometry* block)
 {
     if (!block)
         return false;
@@ -34,14 +34,14 @@ SingleSample::SingleSample(const SelfTestRun& run)
     run.show(ViewKind::Projected);
     QElapsedTimer timer;
     timer.start();
-    layer = loadOnlyLayer(run);
+    layer = LoadOnlyLayer(run);
     const std::uint64_t points = layer->directStore->PointCount();
     metrics.write(QString("load_ms=%1 points=%2").arg(timer.elapsed()).arg(points));
 
-    Require(isShownResident(*layer), "LAS 仍使用视口补点任务");
-    const auto blocks = blockGeometries(*layer);
+    Require(IsShownResident(*layer), "LAS 仍使用视口补点任务");
+    const auto blocks = BlockGeometries(*layer);
     for (const osg::Geometry* block : blocks) {
-        Require(hasColorPerVertex(block), "常驻块顶点颜色不匹配");
+        Require(HasColorPerVertex(block), "常驻块顶点颜色不匹配");
         residentPoints += block->getVertexArray()->getNumElements();
     }
     metrics.write(

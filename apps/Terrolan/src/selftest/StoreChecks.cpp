@@ -19,23 +19,23 @@ constexpr std::uint64_t SmallBudget = 137;
 /// Floats relative to the display origin, as the card gets them; sorted.
 using Offsets = std::vector<osg::Vec3f>;
 
-Offsets offsetsInStore(const PointCloudLayer& layer)
+Offsets OffsetsInStore(const PointCloudLayer& layer)
 {
     const DirectLasLodStore& store = *layer.directStore;
     const osg::Vec3d origin = layer.origin();
     Offsets offsets;
     offsets.reserve(store.PointCount());
-    for (const PointCloudPackagePoint& point : overviewOf(store, store.PointCount()))
-        offsets.emplace_back(positionOf(point) - origin);
+    for (const PointCloudPackagePoint& point : OverviewOf(store, store.PointCount()))
+        offsets.emplace_back(PositionOf(point) - origin);
     std::sort(offsets.begin(), offsets.end());
     return offsets;
 }
 
-Offsets offsetsInBlocks(const PointCloudLayer& layer)
+Offsets OffsetsInBlocks(const PointCloudLayer& layer)
 {
     Offsets offsets;
     offsets.reserve(layer.directData->residentPointCount());
-    for (const osg::Geometry* block : blockGeometries(layer))
+    for (const osg::Geometry* block : BlockGeometries(layer))
         if (const auto* vertices =
                 dynamic_cast<const osg::Vec3Array*>(block ? block->getVertexArray() : nullptr))
             offsets.insert(offsets.end(), vertices->begin(), vertices->end());
@@ -43,17 +43,17 @@ Offsets offsetsInBlocks(const PointCloudLayer& layer)
     return offsets;
 }
 
-void checkProfiles(const DirectLasLodStore& store)
+void CheckProfiles(const DirectLasLodStore& store)
 {
     const PointCloudBounds& bounds = store.Bounds();
     PointCloudProfileRequest line{bounds.minX, bounds.minY, bounds.maxX, bounds.maxY};
     for (const double width : {0.01, 1.0, 10.0, 100.0}) {
         line.totalWidth = width;
-        compareIndexedProfile(store, line);
+        CompareIndexedProfile(store, line);
     }
     std::swap(line.startX, line.endX);
     std::swap(line.startY, line.endY);
-    compareIndexedProfile(store, line);
+    CompareIndexedProfile(store, line);
 
     const auto stopped = store.ExtractProfile(line, {}, [] { return true; });
     Require(stopped.canceled && !stopped.success, "索引剖面取消失败");
@@ -61,21 +61,21 @@ void checkProfiles(const DirectLasLodStore& store)
     Require(!store.ExtractProfile(line, {}, {}).success, "索引剖面未校验宽度");
 }
 
-void checkThinning(const DirectLasLodStore& store)
+void CheckThinning(const DirectLasLodStore& store)
 {
     const auto thin = store.QueryOverview(SmallBudget);
     const auto denser = store.QueryOverview(SmallBudget + 1);
     Require(thin.success && thin.points.size() <= SmallBudget &&
                 denser.points.size() <= SmallBudget + 1,
             "显示抽稀超过点数预算");
-    Require(std::ranges::includes(sortedPoints(denser.points), sortedPoints(thin.points),
+    Require(std::ranges::includes(PointsInOrder(denser.points), PointsInOrder(thin.points),
                                   std::less<>()),
             "加密采样改变已有点集");
 }
 
 /// The requests never pause, so a controller that waits for a rest delivers nothing, however long
 /// it is given.
-void checkQueriesAreNotStarved(const std::shared_ptr<DirectLasLodStore>& store)
+void CheckQueriesAreNotStarved(const std::shared_ptr<DirectLasLodStore>& store)
 {
     int delivered = 0;
     DirectLasLodQueryController queries;
@@ -86,7 +86,7 @@ void checkQueriesAreNotStarved(const std::shared_ptr<DirectLasLodStore>& store)
     const MapExtent all = store->Bounds().Range().Widened(1, 1);
     QElapsedTimer sinceRequest;
     sinceRequest.start();
-    const bool served = processEventsUntil(
+    const bool served = ProcessEventsUntil(
         [&] {
             // A busy machine's pause is a rest after all, so the count begins anew.
             if (sinceRequest.hasExpired(60))
@@ -102,20 +102,20 @@ void checkQueriesAreNotStarved(const std::shared_ptr<DirectLasLodStore>& store)
 
 } // namespace
 
-void checkResidentPoints(const PointCloudLayer& layer)
+void CheckResidentPoints(const PointCloudLayer& layer)
 {
-    Require(isShownResident(layer) &&
+    Require(IsShownResident(layer) &&
                 layer.directData->residentPointCount() == layer.directStore->PointCount(),
             "LAS 未完整常驻");
-    const Offsets stored = offsetsInStore(layer);
-    Require(stored == offsetsInBlocks(layer), "常驻绘制点与原始内存点不一致");
+    const Offsets stored = OffsetsInStore(layer);
+    Require(stored == OffsetsInBlocks(layer), "常驻绘制点与原始内存点不一致");
 }
 
-void checkStoreQueries(const std::shared_ptr<DirectLasLodStore>& store)
+void CheckStoreQueries(const std::shared_ptr<DirectLasLodStore>& store)
 {
-    checkProfiles(*store);
-    checkThinning(*store);
-    checkQueriesAreNotStarved(store);
+    CheckProfiles(*store);
+    CheckThinning(*store);
+    CheckQueriesAreNotStarved(store);
 }
 
 } // namespace Terrolan

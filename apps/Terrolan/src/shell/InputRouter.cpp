@@ -15,7 +15,7 @@ namespace {
 constexpr int HoverQueryMs = 80;
 constexpr double ClickSlackPixels = 4;
 
-std::optional<ViewEvent> toViewEvent(ViewKind view, const QEvent& event)
+std::optional<ViewEvent> ToViewEvent(ViewKind view, const QEvent& event)
 {
     const auto pointing = [&](ViewEvent::Type type) {
         const auto& point = static_cast<const QSinglePointEvent&>(event);
@@ -39,18 +39,18 @@ std::optional<ViewEvent> toViewEvent(ViewKind view, const QEvent& event)
     }
 }
 
-bool isEscape(const QEvent& event)
+bool IsEscape(const QEvent& event)
 {
     return event.type() == QEvent::KeyPress &&
            static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape;
 }
 
-bool isHover(const ViewEvent& event)
+bool IsHover(const ViewEvent& event)
 {
     return event.type == ViewEvent::Move && event.buttons == Qt::NoButton;
 }
 
-bool anyTool(const std::map<ToolRule, ViewTool>& tools, std::function<bool()> ViewTool::*question)
+bool AnyTool(const std::map<ToolRule, ViewTool>& tools, std::function<bool()> ViewTool::*question)
 {
     return std::ranges::any_of(tools, [&](const auto& entry) {
         const auto& ask = entry.second.*question;
@@ -73,7 +73,7 @@ InputRouter::InputRouter(QWidget& window, ViewArea& views) : m_window(window), m
 
 bool InputRouter::isToolActive() const
 {
-    return m_views.isProfileMode() || anyTool(m_tools, &ViewTool::blocksPicking);
+    return m_views.isProfileMode() || AnyTool(m_tools, &ViewTool::blocksPicking);
 }
 
 bool InputRouter::isToolActive(ToolRule rule) const
@@ -84,7 +84,7 @@ bool InputRouter::isToolActive(ToolRule rule) const
 
 bool InputRouter::isPlacingPoints() const
 {
-    return anyTool(m_tools, &ViewTool::placesPoints);
+    return AnyTool(m_tools, &ViewTool::placesPoints);
 }
 
 void InputRouter::installPicking(Pick pick, Snap snap)
@@ -128,9 +128,9 @@ bool InputRouter::eventFilter(QObject* watched, QEvent* event)
     for (const ViewKind view : AllViews) {
         if (watched != m_views.window(view))
             continue;
-        if (const auto viewEvent = toViewEvent(view, *event))
+        if (const auto viewEvent = ToViewEvent(view, *event))
             return route(*viewEvent);
-        if (view != ViewKind::Globe && isEscape(*event))
+        if (view != ViewKind::Globe && IsEscape(*event))
             clearPointCloudHover();
     }
     return false;
@@ -166,7 +166,7 @@ void InputRouter::followHover(const ViewEvent& event)
         return;
     if (event.type == ViewEvent::Leave) {
         clearPointCloudHover();
-    } else if (isHover(event) &&
+    } else if (IsHover(event) &&
                (!m_sinceHoverQuery.isValid() || m_sinceHoverQuery.elapsed() >= HoverQueryMs)) {
         m_sinceHoverQuery.start();
         queryPointCloudFocusDetail(event.view, event.position);
@@ -177,7 +177,7 @@ void InputRouter::noteInteraction(const ViewEvent& event)
 {
     if (event.type == ViewEvent::Leave)
         return;
-    if (!isHover(event) || (event.view == ViewKind::Projected && isPlacingPoints()))
+    if (!IsHover(event) || (event.view == ViewKind::Projected && isPlacingPoints()))
         m_views.noteInteraction(event.view);
 }
 

@@ -18,7 +18,7 @@ using enum ViewKind;
 namespace {
 
 /// Empty for the kinds of layers that fail silently.
-QString visibilityFailure(const QString& id)
+QString VisibilityFailure(const QString& id)
 {
     if (IsPlanarRasterLayerId(id) || IsPlanarOsgbLayerId(id) || IsPlanarPointCloudLayerId(id) ||
         IsBuildingExtractionLayerId(id))
@@ -147,7 +147,7 @@ bool LayerRegistry::setLayerVisible(const QString& id, bool visible)
         if (done)
             setLayerChecked(id, visible);
     });
-    if (const QString failure = visibilityFailure(id); !done && !failure.isEmpty())
+    if (const QString failure = VisibilityFailure(id); !done && !failure.isEmpty())
         m_messages.appendLog(failure);
     return done;
 }
@@ -188,8 +188,8 @@ std::optional<QString> LayerRegistry::resolveActiveLayerSource() const
 
 void LayerRegistry::loadSavedLayerConfiguration()
 {
-    const QString imageryPath = resolveConfigFilePath("imagery_sources.json");
-    const QString statePath = resolveConfigFilePath("layer_state.json");
+    const QString imageryPath = ResolveConfigFilePath("imagery_sources.json");
+    const QString statePath = ResolveConfigFilePath("layer_state.json");
     const LayerConfiguration saved = LoadLayerConfiguration(imageryPath, statePath);
     m_messages.appendLog(saved.imageryError.isEmpty()
                              ? QString("已加载图源配置：%1（%2 个）")

@@ -21,7 +21,7 @@ namespace {
 
 constexpr int FirstScreenCheckMs = 120;
 
-void letDialogPaint()
+void LetDialogPaint()
 {
     QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
 }
@@ -55,7 +55,7 @@ Messages::Messages(QMainWindow& window)
 
 void Messages::appendLog(const QString& message)
 {
-    m_log->appendPlainText(appendRuntimeLog(message));
+    m_log->appendPlainText(AppendRuntimeLog(message));
 }
 
 void Messages::showStatus(const QString& message)
@@ -114,7 +114,7 @@ LoadDialog Messages::createTiffLoadProgress(const QString& title, const QString&
     dialog->show();
     m_loadDialogs.removeAll(nullptr);
     m_loadDialogs << dialog;
-    letDialogPaint();
+    LetDialogPaint();
     return dialog;
 }
 
@@ -127,7 +127,7 @@ void Messages::setLoadProgress(LoadDialog dialog, int value, const QString& text
         dialog->setLabelText(text);
         showStatus(text);
     }
-    letDialogPaint();
+    LetDialogPaint();
 }
 
 void Messages::watchFirstScreen(LoadDialog dialog, const QString& text, std::function<void()> check)

@@ -20,7 +20,7 @@ namespace {
 constexpr auto Small = QxRibbon::RibbonGroup::Small;
 
 /// Draws the item's state as a check box, so that an unchecked item shows that it can be checked.
-void refreshCheckIcon(QAction& action)
+void RefreshCheckIcon(QAction& action)
 {
     const QStyle* style = QApplication::style();
     const QSize size = QSize(style->pixelMetric(QStyle::PM_IndicatorWidth),
@@ -38,18 +38,18 @@ void refreshCheckIcon(QAction& action)
     action.setIcon(pixmap);
 }
 
-QAction* addCheckItem(QMenu& menu, const QString& text)
+QAction* AddCheckItem(QMenu& menu, const QString& text)
 {
     QAction* item = menu.addAction(text);
     item->setCheckable(true);
-    refreshCheckIcon(*item);
+    RefreshCheckIcon(*item);
     for (const auto signal : {&QAction::toggled, &QAction::enabledChanged})
-        QObject::connect(item, signal, item, [item] { refreshCheckIcon(*item); });
+        QObject::connect(item, signal, item, [item] { RefreshCheckIcon(*item); });
     return item;
 }
 
 /// Keeps a menu's button enabled exactly while one of its items is.
-void enableWithItems(QAction* button, QMenu* menu)
+void EnableWithItems(QAction* button, QMenu* menu)
 {
     const auto follow = [button, menu] {
         button->setEnabled(std::ranges::any_of(menu->actions(), &QAction::isEnabled));
@@ -267,7 +267,7 @@ void RibbonPages::addMenuButton(const QString& text, const QString& icon, QMenu*
     QAction* button = m_ribbon.add(m_page, m_group, {command}).first();
     if (mainButton && !m_table.m_actions.contains(*mainButton))
         m_table.m_actions.emplace(*mainButton, button);
-    enableWithItems(button, menu);
+    EnableWithItems(button, menu);
 }
 
 void RibbonPages::addTiandituMenu()
@@ -279,7 +279,7 @@ void RibbonPages::addTiandituMenu()
     };
     auto* menu = new QMenu(&m_window);
     for (const auto& [text, key] : items) {
-        QAction* item = addCheckItem(*menu, text);
+        QAction* item = AddCheckItem(*menu, text);
         item->setEnabled(false);
         if (!key.isEmpty())
             m_table.m_onlineLayerActions[key] = item;
@@ -292,7 +292,7 @@ void RibbonPages::addProviderMenu(const QString& provider, const QString& icon,
 {
     auto* menu = new QMenu(&m_window);
     for (const QString& text : items) {
-        QObject::connect(addCheckItem(*menu, text), &QAction::triggered, &m_table,
+        QObject::connect(AddCheckItem(*menu, text), &QAction::triggered, &m_table,
                          [messages = &m_messages, provider, text] {
                              messages->appendLog(
                                  QString("执行菜单项：%1 / %2").arg(provider, text));

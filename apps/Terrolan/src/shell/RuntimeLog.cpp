@@ -10,7 +10,7 @@
 
 namespace Terrolan {
 
-QString appendRuntimeLog(const QString& message)
+QString AppendRuntimeLog(const QString& message)
 {
     static std::mutex mutex;
     const std::lock_guard lock(mutex);

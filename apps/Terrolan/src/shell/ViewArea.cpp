@@ -21,7 +21,7 @@ namespace {
 constexpr int RefreshMs = 250;
 const QString NoPosition = "东: ---.-- m  北: ---.-- m  高: ---.-- m";
 
-bool isUnderMouse(const QWindow* view)
+bool IsUnderMouse(const QWindow* view)
 {
     return view && QRect(QPoint(), view->size()).contains(view->mapFromGlobal(QCursor::pos()));
 }
@@ -61,7 +61,7 @@ const struct {
     {"三维地球", "地球图层", "#203050", {1, 1}},
 };
 
-QSplitter* makeSplitter(Qt::Orientation orientation)
+QSplitter* MakeSplitter(Qt::Orientation orientation)
 {
     auto* splitter = new QSplitter(orientation);
     splitter->setChildrenCollapsible(false);
@@ -69,7 +69,7 @@ QSplitter* makeSplitter(Qt::Orientation orientation)
     return splitter;
 }
 
-DualViewSync::Time now()
+DualViewSync::Time Now()
 {
     return std::chrono::steady_clock::now();
 }
@@ -98,21 +98,21 @@ void ViewArea::buildCentre()
         m_tabs->addTab(look.tab);
     m_tabs->setStyleSheet(TabStyle);
 
-    m_viewSplitter = makeSplitter(Qt::Horizontal);
+    m_viewSplitter = MakeSplitter(Qt::Horizontal);
     m_stack = new QStackedWidget;
     m_stack->addWidget(m_viewSplitter);
-    m_profileSplitter = makeSplitter(Qt::Vertical);
+    m_profileSplitter = MakeSplitter(Qt::Vertical);
     m_profileSplitter->addWidget(m_stack);
     m_profileSplitter->setStretchFactor(0, 3);
-    m_window.setCentralWidget(panel(padded(column({m_tabs, grow(m_profileSplitter)}), 0, 0)));
+    m_window.setCentralWidget(Panel(Padded(Column({m_tabs, Grow(m_profileSplitter)}), 0, 0)));
 }
 
 void ViewArea::buildLayerDock()
 {
-    m_layerSplitter = makeSplitter(Qt::Vertical);
+    m_layerSplitter = MakeSplitter(Qt::Vertical);
     for (const ViewKind view : AllViews) {
         auto* section = new QGroupBox(Looks[int(view)].layerSection);
-        section->setLayout(padded(column({}), 4));
+        section->setLayout(Padded(Column({}), 4));
         m_layerSplitter->addWidget(section);
         m_views[view].layerSection = section;
     }
@@ -221,7 +221,7 @@ void ViewArea::applyViewLayout()
 void ViewArea::updateStatusReadout()
 {
     const bool sideBySide = m_dualView && !isProfileMode();
-    if (sideBySide && !isUnderMouse(window(Projected)))
+    if (sideBySide && !IsUnderMouse(window(Projected)))
         return;
     const ViewKind view = sideBySide ? Projected : m_profileView.value_or(currentView());
     if (const auto& refresh = hooks(view).refreshReadout)
@@ -277,7 +277,7 @@ void ViewArea::enterDualView()
         setCurrentView(Planar);
         m_messages.setReadout(NoPosition);
     }
-    m_sync.start(currentView(), now());
+    m_sync.start(currentView(), Now());
     onModeChanged();
     m_messages.appendLog("已开启二三维同屏。");
     m_messages.showStatus("二维与投影三维已同步显示");
@@ -297,7 +297,7 @@ void ViewArea::syncDualViews()
 {
     if (!m_dualView || m_syncInProgress)
         return;
-    const auto leader = m_sync.takeLeader(now());
+    const auto leader = m_sync.takeLeader(Now());
     if (!leader)
         return;
     const ViewKind follower = leader == Planar ? Projected : Planar;
@@ -313,7 +313,7 @@ void ViewArea::syncDualViews()
 void ViewArea::noteInteraction(ViewKind view)
 {
     if (m_dualView)
-        m_sync.noteInteraction(view, now());
+        m_sync.noteInteraction(view, Now());
 }
 
 double ViewArea::dualViewDensityScale(int width) const

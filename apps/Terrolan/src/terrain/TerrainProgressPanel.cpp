@@ -8,7 +8,7 @@ namespace Terrolan {
 
 namespace {
 
-void setBar(QProgressBar* bar, int value, int maximum, const char* format)
+void SetBar(QProgressBar* bar, int value, int maximum, const char* format)
 {
     bar->setRange(0, maximum);
     bar->setValue(std::clamp(value, 0, maximum));
@@ -20,32 +20,32 @@ void setBar(QProgressBar* bar, int value, int maximum, const char* format)
 TerrainProgressPanel::TerrainProgressPanel(QWidget* parent)
     : QWidget(parent), m_overall(new QProgressBar), m_stage(new QProgressBar)
 {
-    setLayout(RoVuzizUi::padded(RoVuzizUi::column({m_overall, m_stage}), 0));
+    setLayout(RoVuzizUi::Padded(RoVuzizUi::Column({m_overall, m_stage}), 0));
     reset();
 }
 
 void TerrainProgressPanel::reset()
 {
-    setBar(m_overall, 0, 100, "总进度 %p%");
-    setBar(m_stage, 0, 1, "0% (0/0)");
+    SetBar(m_overall, 0, 100, "总进度 %p%");
+    SetBar(m_stage, 0, 1, "0% (0/0)");
 }
 
 void TerrainProgressPanel::showProgress(int percent, JqDomain::TerrainConversionStage stage,
                                         int done, int total)
 {
     using enum JqDomain::TerrainConversionStage;
-    setBar(m_overall, percent, 100, "总进度 %p%");
+    SetBar(m_overall, percent, 100, "总进度 %p%");
     if (stage >= FinestLevelTiles && stage <= PackageWriting && total >= 1)
-        setBar(m_stage, done, total, "%p% (%v/%m)");
+        SetBar(m_stage, done, total, "%p% (%v/%m)");
     else
-        setBar(m_stage, percent, 100, "%p%");
+        SetBar(m_stage, percent, 100, "%p%");
 }
 
 void TerrainProgressPanel::showSuccess()
 {
     const int maximum = m_stage->maximum();
-    setBar(m_overall, 100, 100, "总进度 100%");
-    setBar(m_stage, maximum, maximum, maximum < 2 ? "100% (0/0)" : "%p% (%v/%m)");
+    SetBar(m_overall, 100, 100, "总进度 100%");
+    SetBar(m_stage, maximum, maximum, maximum < 2 ? "100% (0/0)" : "%p% (%v/%m)");
 }
 
 void TerrainProgressPanel::showEnd(const QString& text)

@@ -93,17 +93,17 @@ void TifToJqtConverterDialog::buildUi()
     m->use->addItem("平面 DSM 无损（二维 / 投影三维）", PlanarLosslessProfile);
     m->use->addItem("平面 DSM 轻量显示（二维 / 投影三维）", PlanarDisplayProfile);
     m->use->addItem("三维地球地形（经纬度分层）", GlobalGeodeticProfile);
-    setLayout(column({
-        group("输入与输出", grid({
-                                {"源 tif：", grow(m->source)},
+    setLayout(Column({
+        Group("输入与输出", Grid({
+                                {"源 tif：", Grow(m->source)},
                                 {"目标 jdem：", m->target},
                                 {"输出用途：", m->use},
                                 {"T47 参数文件：", m->t47},
                                 {{}, m->nonStandard},
                             })),
-        row({m->start, m->stop, m->elapsed, Stretch(), m->close}),
+        Row({m->start, m->stop, m->elapsed, Stretch(), m->close}),
         m->progress,
-        grow(group("日志", m->log)),
+        Grow(Group("日志", m->log)),
     }));
     m->elapsed->hide();
 }

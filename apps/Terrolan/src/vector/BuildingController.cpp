@@ -23,7 +23,7 @@ using namespace JqDomain;
 
 namespace {
 
-bool coversTwoByTwoPixels(JqAlgorithm::PolylineView polygon, const OsgPlanarImageLayer* dsm)
+bool CoversTwoByTwoPixels(JqAlgorithm::PolylineView polygon, const OsgPlanarImageLayer* dsm)
 {
     double minWidth = 0.01, minHeight = 0.01;
     if (dsm) {
@@ -37,7 +37,7 @@ bool coversTwoByTwoPixels(JqAlgorithm::PolylineView polygon, const OsgPlanarImag
            JqAlgorithm::PolygonArea(polygon) >= minWidth * minHeight;
 }
 
-Polyline atHeightZero(JqAlgorithm::PolylineView vertices)
+Polyline AtHeightZero(JqAlgorithm::PolylineView vertices)
 {
     Polyline line = ToOverlayLine(vertices);
     for (osg::Vec3d& vertex : line)
@@ -45,7 +45,7 @@ Polyline atHeightZero(JqAlgorithm::PolylineView vertices)
     return line;
 }
 
-BuildingExtractionResult extract(const BuildingExtractionRequest& request,
+BuildingExtractionResult Extract(const BuildingExtractionRequest& request,
                                  const JqShared::JobControl& control)
 {
     return DeVozService::BuildingExtractionService::Extract(
@@ -162,7 +162,7 @@ void BuildingController::finishBuildingPolygon()
     const auto [dsm, vertices] = *m_selection;
     if (vertices.size() < 3)
         return m_context.messages.showStatus("闭合提取多边形至少需要 3 个点");
-    if (!coversTwoByTwoPixels(vertices, m_rasters.layer(dsm)))
+    if (!CoversTwoByTwoPixels(vertices, m_rasters.layer(dsm)))
         return m_context.messages.showStatus("多边形范围过小，请至少覆盖 2×2 个 DSM 像元");
     endSelection();
     m_view.scene().vectors().setBuildingSelectionPolygon(ToOverlayLine(vertices), {}, true);
@@ -215,7 +215,7 @@ void BuildingController::startBuildingExtraction(const QString& dsmLayerId,
     messages.appendLog(request.useRange ? "开始提取多边形范围内的建筑物。"
                                         : "开始提取整幅 DSM 中的建筑物。");
     m_job.start(
-        [request](const JqShared::JobControl& control) { return extract(request, control); },
+        [request](const JqShared::JobControl& control) { return Extract(request, control); },
         [this](BuildingExtractionResult result) { finishBuildingExtraction(std::move(result)); });
     updateBuildingActions();
 }
@@ -267,9 +267,9 @@ void BuildingController::setResult(BuildingExtractionResult result)
     m_result = std::move(result);
     std::vector<Polyline> footprints, walls;
     for (const BuildingFootprint& building : m_result.buildings)
-        footprints.push_back(atHeightZero(building.outline));
+        footprints.push_back(AtHeightZero(building.outline));
     for (const WallSegment& wall : m_result.walls)
-        walls.push_back(atHeightZero(std::array{wall.start, wall.end}));
+        walls.push_back(AtHeightZero(std::array{wall.start, wall.end}));
     m_view.scene().vectors().setBuildingExtractionResult(std::move(footprints), std::move(walls));
     m_view.update();
     updateBuildingActions();
@@ -310,7 +310,7 @@ bool BuildingController::zoomToBuildingExtractionResult(const QString& label)
 void BuildingController::exportBuildingExtractionDxf()
 {
     const QString path =
-        RoVuzizUi::chooseSaveFile(&m_context.window, {"导出建筑物与围墙 DXF", "DXF 文件 (*.dxf)",
+        RoVuzizUi::ChooseSaveFile(&m_context.window, {"导出建筑物与围墙 DXF", "DXF 文件 (*.dxf)",
                                                       "BuildingExtractionExport"});
     if (path.isEmpty())
         return;

@@ -18,7 +18,7 @@ using JqDomain::CoordinatePoint;
 namespace {
 
 /// A closed line stays closed.
-void moveVertex(JqAlgorithm::Polyline& line, int vertex, const CoordinatePoint& to)
+void MoveVertex(JqAlgorithm::Polyline& line, int vertex, const CoordinatePoint& to)
 {
     if (JqAlgorithm::IsClosedPolyline(line) && (vertex == 0 || vertex == std::ssize(line) - 1))
         line.front() = line.back() = to;
@@ -115,7 +115,7 @@ void DrawingController::dragVertex(const ViewEvent& event)
         if (snapped)
             m_overlays.showSnapMarker(event.view, *point);
     }
-    moveVertex(line.points, m_selection.vertex, *point);
+    MoveVertex(line.points, m_selection.vertex, *point);
     updateOverlays();
 }
 
@@ -183,7 +183,7 @@ void DrawingController::saveConstraintLinesDxf()
         return;
     }
 
-    const QString path = RoVuzizUi::chooseSaveFile(
+    const QString path = RoVuzizUi::ChooseSaveFile(
         owner, {"保存约束线 DXF", "DXF 文件 (*.dxf)", {}, "constraint_lines.dxf"});
     if (path.isEmpty())
         return;

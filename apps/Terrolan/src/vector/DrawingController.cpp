@@ -16,7 +16,7 @@ using JqDomain::CoordinatePoint;
 
 namespace {
 
-std::optional<PickQuery> pickOnGlobe(const osgQOpenGLWidget& globe, QPointF position)
+std::optional<PickQuery> PickOnGlobe(const osgQOpenGLWidget& globe, QPointF position)
 {
     const auto ground = globe.pickGeoPoint(position);
     if (!ground)
@@ -28,7 +28,7 @@ std::optional<PickQuery> pickOnGlobe(const osgQOpenGLWidget& globe, QPointF posi
     return PickQuery{{longitude, latitude, height}, std::max(10 * degreesPerPixel, 1e-6)};
 }
 
-std::optional<PickQuery> pickOnSurface(const Projected3DWidget& view, QPointF position)
+std::optional<PickQuery> PickOnSurface(const Projected3DWidget& view, QPointF position)
 {
     const auto ground = view.pickSurfacePoint(position);
     if (!ground)
@@ -257,8 +257,8 @@ std::optional<PickQuery> DrawingController::pickGround(const ViewEvent& event) c
     if (event.view == ViewKind::Planar)
         return BuildPlanarPickQuery(m_context.views, event.position);
     if (event.view == ViewKind::Globe)
-        return pickOnGlobe(m_globe.window(), event.position);
-    return pickOnSurface(m_context.views.view<Projected3DWidget>(), event.position);
+        return PickOnGlobe(m_globe.window(), event.position);
+    return PickOnSurface(m_context.views.view<Projected3DWidget>(), event.position);
 }
 
 std::optional<PickQuery> DrawingController::pickGroundOrComplain(const ViewEvent& event) const

@@ -29,7 +29,7 @@ struct KmlTarget {
     const char* name;
 };
 
-const KmlTarget& targetOf(ViewKind view)
+const KmlTarget& TargetOf(ViewKind view)
 {
     static constexpr KmlTarget byView[] = {
         {Command::LoadKmlToPlanar, 1, "二维平面", "二维平面"},
@@ -39,7 +39,7 @@ const KmlTarget& targetOf(ViewKind view)
     return byView[int(view)];
 }
 
-KmlImportResult importKml(const KmlImportRequest& request)
+KmlImportResult ImportKml(const KmlImportRequest& request)
 {
     const RoVuzizUi::WaitCursor busy;
     return DeVozWorkflow::KmlImportWorkflow::Import(request);
@@ -52,7 +52,7 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
     : m_context(context), m_globe(globe), m_overlays(overlays)
 {
     for (const ViewKind view : AllViews)
-        context.commands.bind(targetOf(view).command, [this, view] { selectAndLoadKmlFile(view); });
+        context.commands.bind(TargetOf(view).command, [this, view] { selectAndLoadKmlFile(view); });
 
     LayerFamily family;
     family.owns = IsKmlLayerId;
@@ -66,7 +66,7 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
 
 void KmlController::selectAndLoadKmlFile(ViewKind view)
 {
-    const QString path = CleanLayerPath(RoVuzizUi::chooseOpenFile(
+    const QString path = CleanLayerPath(RoVuzizUi::ChooseOpenFile(
         &m_context.window,
         {"选择 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)", "TerrolanKmlFile"}));
     if (path.isEmpty())
@@ -78,7 +78,7 @@ void KmlController::selectAndLoadKmlFile(ViewKind view)
         return;
 
     m_context.messages.appendLog(QString("正在加载 KML：%1").arg(ShownPath(path)));
-    if (KmlImportResult result = importKml(*request); result.success)
+    if (KmlImportResult result = ImportKml(*request); result.success)
         addKmlLayer(view, *request, std::move(result));
     else
         reportFailure("KML 加载失败", result.message, "KML 文件未能加载。");
@@ -86,7 +86,7 @@ void KmlController::selectAndLoadKmlFile(ViewKind view)
 
 std::optional<KmlImportRequest> KmlController::askForTarget(const KmlImportRequest& plain)
 {
-    const KmlImportResult geographic = importKml(plain);
+    const KmlImportResult geographic = ImportKml(plain);
     if (!geographic.success) {
         reportFailure("KML 加载失败", geographic.message, "KML 文件未能加载。");
         return std::nullopt;
@@ -101,7 +101,7 @@ std::optional<KmlImportRequest> KmlController::askForTarget(const KmlImportReque
 void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
                                 KmlImportResult content)
 {
-    const QString id = MakeKmlLayerId(m_nextNumber++, targetOf(view).numberInId);
+    const QString id = MakeKmlLayerId(m_nextNumber++, TargetOf(view).numberInId);
     const QString name = LayerDisplayName(ToQString(request.kmlPath));
     m_layers.push_back({id, name, view, true, request, std::move(content)});
     if (view == ViewKind::Globe)
@@ -109,7 +109,7 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
     m_context.layers.addLayer(view, name, "kml", id);
     updateOverlay(view);
     zoomToKmlLayer(id, name);
-    m_context.messages.report(QString("KML 已加载到%1：%2").arg(targetOf(view).shortName, name));
+    m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name));
 }
 
 void KmlController::reportFailure(const QString& title, const std::string& message,
@@ -148,7 +148,7 @@ void KmlController::reloadKmlLayer(const QString& id)
     KmlLayer* layer = findLayer(id);
     if (!layer)
         return;
-    KmlImportResult result = importKml(layer->request);
+    KmlImportResult result = ImportKml(layer->request);
     if (!result.success)
         return reportFailure("KML 重新加载失败", result.message, "KML 文件未能重新加载。");
     layer->content = std::move(result);
@@ -199,7 +199,7 @@ void KmlController::showKmlLayerProperties(const QString& id)
                              QString("图层名称：%1\n文件路径：%2\n目标视图：%3\n目标坐标系：%4\n"
                                      "点要素：%5\n线要素：%6\n面要素：%7")
                                  .arg(layer->name, ShownPath(ToQString(layer->request.kmlPath)),
-                                      targetOf(layer->view).name,
+                                      TargetOf(layer->view).name,
                                       system.isEmpty() ? "未指定" : system,
                                       count(KmlGeometryKind::Point), count(KmlGeometryKind::Line),
                                       count(KmlGeometryKind::Polygon)));

@@ -20,7 +20,7 @@ using JqDomain::KmlTargetKind;
 
 namespace {
 
-QLabel* wrappedLabel(const QString& text)
+QLabel* WrappedLabel(const QString& text)
 {
     auto* label = new QLabel(text);
     label->setWordWrap(true);
@@ -48,14 +48,14 @@ KmlTargetDialog::KmlTargetDialog(
     m_t47->setEnabled(false);
     auto* choose = new QPushButton(recommendation ? "选择其他坐标系…" : "选择…");
     choose->setAutoDefault(false);
-    QWidget* systemRow = panel(padded(row({grow(m_system), choose}), 0));
+    QWidget* systemRow = Panel(Padded(Row({Grow(m_system), choose}), 0));
     auto* buttons = new QDialogButtonBox;
     buttons->addButton("确定", QDialogButtonBox::AcceptRole);
     buttons->addButton("取消", QDialogButtonBox::RejectRole);
 
-    QVBoxLayout* content = column({
-        wrappedLabel("KML 源坐标按经纬度读取，请选择转换到当前平面视图的方式。"),
-        form({{"转换方式：", m_kind}, {"目标坐标系：", systemRow}, {"T47 参数：", m_t47}}),
+    QVBoxLayout* content = Column({
+        WrappedLabel("KML 源坐标按经纬度读取，请选择转换到当前平面视图的方式。"),
+        Form({{"转换方式：", m_kind}, {"目标坐标系：", systemRow}, {"T47 参数：", m_t47}}),
     });
     if (recommendation)
         content->addLayout(offer(*recommendation));
@@ -82,8 +82,8 @@ QLayout* KmlTargetDialog::offer(const DeVozService::KmlCrsRecommendation& recomm
         accept();
     });
     const auto& [code, name, note] = recommendation;
-    return column({wrappedLabel(QString("推荐：%1（%2）\n%3").arg(name, code, note)),
-                   row({adopt, Stretch()})});
+    return Column({WrappedLabel(QString("推荐：%1（%2）\n%3").arg(name, code, note)),
+                   Row({adopt, Stretch()})});
 }
 
 bool KmlTargetDialog::usesT47() const

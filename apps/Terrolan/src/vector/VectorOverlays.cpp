@@ -17,7 +17,7 @@ namespace {
 constexpr int TopKey = VectorOverlayOrder::TopKey;
 constexpr int DrawingKey = 2 * TopKey;
 
-QHash<QString, int> drawOrderKeys(const QList<LayerTreeEntry>& topFirst)
+QHash<QString, int> DrawOrderKeys(const QList<LayerTreeEntry>& topFirst)
 {
     QHash<QString, int> keys;
     int next = TopKey;
@@ -29,12 +29,12 @@ QHash<QString, int> drawOrderKeys(const QList<LayerTreeEntry>& topFirst)
 }
 
 template <class Item>
-void append(std::vector<Item>& to, const std::vector<Item>& items)
+void Append(std::vector<Item>& to, const std::vector<Item>& items)
 {
     to.insert(to.end(), items.begin(), items.end());
 }
 
-bool isGlobeRing(const Polyline& line)
+bool IsGlobeRing(const Polyline& line)
 {
     const osg::Vec3d gap = line.back() - line.front();
     return line.size() > 2 && std::max(std::abs(gap.x()), std::abs(gap.y())) <= 1e-6;
@@ -104,7 +104,7 @@ void VectorOverlays::refresh(ViewKind view)
 
 ConstraintOverlayData VectorOverlays::composeMapOverlay(ViewKind view) const
 {
-    const auto keys = drawOrderKeys(m_context.layers.entries(view));
+    const auto keys = DrawOrderKeys(m_context.layers.entries(view));
     const DrawnShapes& drawn = m_drawn[view];
     ConstraintOverlayData data;
     data.color = {1, 0.08f, 0.08f, 1};
@@ -120,10 +120,10 @@ ConstraintOverlayData VectorOverlays::composeMapOverlay(ViewKind view) const
         order.lineOrder.push_back(keys.value(line.layerId, TopKey));
     }
     for (const KmlShapes& layer : m_kml[view]) {
-        append(data.polylines, layer.lines);
-        append(data.polylines, layer.rings);
-        append(data.points, layer.points);
-        append(data.labels, layer.labels);
+        Append(data.polylines, layer.lines);
+        Append(data.polylines, layer.rings);
+        Append(data.points, layer.points);
+        Append(data.labels, layer.labels);
         const int key = keys.value(layer.layerId, TopKey);
         order.lineOrder.resize(data.polylines.size(), key);
         order.pointOrder.resize(data.points.size(), key);
@@ -136,14 +136,14 @@ void VectorOverlays::refreshGlobe()
 {
     GlobeOverlayData data;
     for (const KmlShapes& layer : m_kml[ViewKind::Globe]) {
-        append(data.polylines, layer.lines);
-        append(data.rings, layer.rings);
-        append(data.points, layer.points);
-        append(data.labels, layer.labels);
+        Append(data.polylines, layer.lines);
+        Append(data.rings, layer.rings);
+        Append(data.points, layer.points);
+        Append(data.labels, layer.labels);
     }
     const DrawnShapes& drawn = m_drawn[ViewKind::Globe];
     for (const DrawnShapes::Line& line : drawn.lines)
-        (isGlobeRing(line.vertices) ? data.rings : data.polylines).push_back(line.vertices);
+        (IsGlobeRing(line.vertices) ? data.rings : data.polylines).push_back(line.vertices);
     data.drawingPath = drawn.preview;
     m_globe.scene().setConstraintLines(std::move(data));
     m_context.views.window(ViewKind::Globe)->update();

@@ -9,7 +9,7 @@ using JqDomain::KmlGeometryKind;
 
 namespace {
 
-osg::Vec3d halfwayAlong(const Polyline& line)
+osg::Vec3d HalfwayAlong(const Polyline& line)
 {
     double left = 0;
     for (std::size_t i = 1; i < line.size(); ++i)
@@ -23,7 +23,7 @@ osg::Vec3d halfwayAlong(const Polyline& line)
     return line.front();
 }
 
-osg::Vec3d meanOfCorners(const Polyline& ring)
+osg::Vec3d MeanOfCorners(const Polyline& ring)
 {
     const osg::Vec3d gap = ring.back() - ring.front();
     const bool repeated = std::max(std::abs(gap.x()), std::abs(gap.y())) <= 1e-12;
@@ -32,7 +32,7 @@ osg::Vec3d meanOfCorners(const Polyline& ring)
 }
 
 /// The name alone: a label is centred, so a dot in its text would pass for a point beside the mark.
-void addLabel(const JqDomain::KmlFeature& feature, std::vector<ConstraintLabel>& labels)
+void AddLabel(const JqDomain::KmlFeature& feature, std::vector<ConstraintLabel>& labels)
 {
     const std::string& name = feature.nameAttribute;
     if (feature.parts.empty() || feature.parts.front().empty() || name.empty())
@@ -40,9 +40,9 @@ void addLabel(const JqDomain::KmlFeature& feature, std::vector<ConstraintLabel>&
     const Polyline part = ToOverlayLine(feature.parts.front());
     ConstraintLabel label{name, part.front()};
     if (feature.kind == KmlGeometryKind::Line)
-        label.position = halfwayAlong(part);
+        label.position = HalfwayAlong(part);
     else if (feature.kind == KmlGeometryKind::Polygon && part.size() >= 3)
-        label.position = meanOfCorners(part);
+        label.position = MeanOfCorners(part);
     if (std::isfinite(label.position.length2()))
         labels.push_back(std::move(label));
 }
@@ -73,7 +73,7 @@ KmlShapes CollectKmlShapes(const QString& layerId,
             else if (feature.kind == KmlGeometryKind::Polygon && line.size() >= 3)
                 shapes.rings.push_back(std::move(line));
         }
-        addLabel(feature, shapes.labels);
+        AddLabel(feature, shapes.labels);
     }
     return shapes;
 }

@@ -12,7 +12,7 @@ namespace Terrolan {
 namespace {
 
 /// `face` chooses among the fonts of a collection file.
-osg::ref_ptr<osgText::Font> readFont(const char* path, int face)
+osg::ref_ptr<osgText::Font> ReadFont(const char* path, int face)
 {
     if (!QFile::exists(QFile::decodeName(path)))
         return nullptr;
@@ -21,7 +21,7 @@ osg::ref_ptr<osgText::Font> readFont(const char* path, int face)
 }
 
 /// Fontconfig falls back to any font when none covers Chinese.
-osg::ref_ptr<osgText::Font> readChineseSystemFont()
+osg::ref_ptr<osgText::Font> ReadChineseSystemFont()
 {
     using Pattern = std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)>;
     const Pattern wanted(FcNameParse(reinterpret_cast<const FcChar8*>(":lang=zh-cn")),
@@ -36,14 +36,14 @@ osg::ref_ptr<osgText::Font> readChineseSystemFont()
         return nullptr;
     int face = 0;
     FcPatternGetInteger(found.get(), FC_INDEX, 0, &face);
-    return readFont(reinterpret_cast<const char*>(path), face);
+    return ReadFont(reinterpret_cast<const char*>(path), face);
 }
 
-osg::ref_ptr<osgText::Font> loadFont()
+osg::ref_ptr<osgText::Font> LoadFont()
 {
-    if (auto font = readFont("C:/Windows/Fonts/msyh.ttc", 0))
+    if (auto font = ReadFont("C:/Windows/Fonts/msyh.ttc", 0))
         return font;
-    if (auto font = readChineseSystemFont())
+    if (auto font = ReadChineseSystemFont())
         return font;
     return osgText::Font::getDefaultFont();
 }
@@ -53,7 +53,7 @@ osg::ref_ptr<osgText::Font> loadFont()
 osgText::Font* LabelFont()
 {
     // Never destroyed: at exit the plug-in that read it may have gone already.
-    static const auto* font = new osg::ref_ptr<osgText::Font>(loadFont());
+    static const auto* font = new osg::ref_ptr<osgText::Font>(LoadFont());
     return font->get();
 }
 

@@ -14,7 +14,7 @@ void main() {
 )";
 
 /// From the GLSL sources of its two shaders.
-inline osg::ref_ptr<osg::Program> makeProgram(const char* vertex, const char* fragment)
+inline osg::ref_ptr<osg::Program> MakeProgram(const char* vertex, const char* fragment)
 {
     const osg::ref_ptr program = new osg::Program;
     program->addShader(new osg::Shader(osg::Shader::VERTEX, vertex));

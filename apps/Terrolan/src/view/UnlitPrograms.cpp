@@ -34,7 +34,7 @@ void main() {
 )";
 
 /// The keys are the endings of each texture's names.
-QByteArray vertexShader(const std::map<QString, TexCoordSource>& sources)
+QByteArray VertexShader(const std::map<QString, TexCoordSource>& sources)
 {
     QString inputs, matrices, outputs, body;
     for (std::set<unsigned> declared; const auto& [ending, source] : sources) {
@@ -64,8 +64,8 @@ osg::Program* GetSingleTextureUnlitProgram(TexCoordSource source, bool rectangle
     static std::map<std::pair<TexCoordSource, bool>, osg::ref_ptr<osg::Program>> programs;
     auto& program = programs[{source, rectangle}];
     if (!program)
-        program = makeProgram(
-            vertexShader({{"", source}}),
+        program = MakeProgram(
+            VertexShader({{"", source}}),
             QString(SingleTextureFragment).arg(rectangle ? "sampler2DRect" : "sampler2D").toUtf8());
     return program;
 }
@@ -75,7 +75,7 @@ osg::Program* GetTwoTextureUnlitProgram(TexCoordSource first, TexCoordSource sec
     static std::map<std::pair<TexCoordSource, TexCoordSource>, osg::ref_ptr<osg::Program>> programs;
     auto& program = programs[{first, second}];
     if (!program)
-        program = makeProgram(vertexShader({{"0", first}, {"1", second}}), TwoTextureFragment);
+        program = MakeProgram(VertexShader({{"0", first}, {"1", second}}), TwoTextureFragment);
     return program;
 }
 

@@ -19,7 +19,7 @@ constexpr unsigned TextureUnitCount = 8;
 const std::string AppliedMarker = "JqOsgbUnlitApplied";
 const std::string MaintenanceMarker = "JqOsgbUnlitMaintenanceInstalled";
 
-bool isMarked(const osg::Object& object, const std::string& marker)
+bool IsMarked(const osg::Object& object, const std::string& marker)
 {
     bool marked = false;
     return object.getUserValue(marker, marked) && marked;
@@ -51,7 +51,7 @@ struct UnlitTextureBinding {
     }
 };
 
-std::optional<unsigned> firstCoordinateSet(const osg::Geometry& geometry)
+std::optional<unsigned> FirstCoordinateSet(const osg::Geometry& geometry)
 {
     for (unsigned set = 0; set < TextureUnitCount; ++set)
         if (geometry.getTexCoordArray(set))
@@ -65,9 +65,9 @@ public:
 
     void apply(osg::Geometry& geometry) override
     {
-        if (isMarked(geometry, AppliedMarker))
+        if (IsMarked(geometry, AppliedMarker))
             return;
-        const auto firstSet = firstCoordinateSet(geometry);
+        const auto firstSet = FirstCoordinateSet(geometry);
         const auto textures = collect(geometry);
         if (!firstSet || textures.empty())
             return;
@@ -118,7 +118,7 @@ private:
     }
 };
 
-void applyUnlit(osg::Node& model)
+void ApplyUnlit(osg::Node& model)
 {
     ApplyUnlitVisitor visitor;
     model.accept(visitor);
@@ -128,7 +128,7 @@ class MaintainUnlitShaderCallback : public osg::NodeCallback {
 public:
     void operator()(osg::Node* node, osg::NodeVisitor* visitor) override
     {
-        applyUnlit(*node);
+        ApplyUnlit(*node);
         traverse(node, visitor);
     }
 };
@@ -139,8 +139,8 @@ void InstallOsgbUnlitShading(osg::Node* model)
 {
     if (!model)
         return;
-    applyUnlit(*model);
-    if (isMarked(*model, MaintenanceMarker))
+    ApplyUnlit(*model);
+    if (IsMarked(*model, MaintenanceMarker))
         return;
     const osg::ref_ptr callback = new MaintainUnlitShaderCallback;
     callback->setNestedCallback(model->getUpdateCallback());

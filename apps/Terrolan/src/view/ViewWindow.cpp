@@ -16,7 +16,7 @@ namespace {
 constexpr QSize UnshownSize(800, 600);
 constexpr int PagingFrameMs = 30;
 
-QSurfaceFormat viewFormat()
+QSurfaceFormat ViewFormat()
 {
     QSurfaceFormat format;
     format.setRenderableType(QSurfaceFormat::OpenGL);
@@ -32,7 +32,7 @@ QSurfaceFormat viewFormat()
 }
 
 /// OpenSceneGraph reuses the ids of closed windows; this puts an unused one in its place.
-void assignOwnContextId(osg::State& state)
+void AssignOwnContextId(osg::State& state)
 {
     const unsigned int id = NextOsgContextId();
     osg::GraphicsContext::decrementContextIDUsageCount(state.getContextID());
@@ -58,7 +58,7 @@ unsigned int NextOsgContextId()
 ViewWindow::ViewWindow(QWindow* parent)
     : QOpenGLWindow(NoPartialUpdate, parent), m_viewer(new osgViewer::Viewer)
 {
-    setFormat(viewFormat());
+    setFormat(ViewFormat());
     m_viewer->setThreadingModel(osgViewer::Viewer::SingleThreaded);
     m_viewer->setKeyEventSetsDone(0);
 
@@ -188,7 +188,7 @@ void ViewWindow::createGraphicsWindow()
     m_graphicsWindow = new osgViewer::GraphicsWindowEmbedded(traits);
 
     osg::State* state = m_graphicsWindow->getState();
-    assignOwnContextId(*state);
+    AssignOwnContextId(*state);
     state->setUseVertexAttributeAliasing(true);
     state->setUseModelViewAndProjectionUniforms(true);
     m_viewer->getCamera()->setGraphicsContext(m_graphicsWindow);

@@ -53,7 +53,7 @@ private:
 
 } // namespace
 
-void addEmptyViewHints(WorkbenchContext& context, const Controllers& controllers)
+void AddEmptyViewHints(WorkbenchContext& context, const Controllers& controllers)
 {
     using enum ViewKind;
     const auto isEmpty = [&](ViewKind view) {

@@ -17,15 +17,15 @@ MainWindow::MainWindow(QWidget* parent)
 {
     setWindowTitle("Terrolan - 地理信息系统");
     resize(1440, 900);
-    addWorkbenchViews(m_context->views);
-    bindWindowCommands(*m_context);
+    AddWorkbenchViews(m_context->views);
+    BindWindowCommands(*m_context);
 
     Messages& messages = m_context->messages;
     messages.showStatus("Ribbon 菜单已初始化");
     messages.appendLog("Terrolan 主界面已启动，当前采用精简 Ribbon 与图层停靠窗口作为主入口。");
     m_context->layers.loadSavedLayerConfiguration();
     m_controllers.reset(new Controllers{*m_context});
-    addEmptyViewHints(*m_context, *m_controllers);
+    AddEmptyViewHints(*m_context, *m_controllers);
 
     RoVuzizUi::ApplyRibbonLightPalette(this);
     RoVuzizUi::AddSuiteThemeGroup(this, RoVuzizUi::RibbonBuilder(this).page("视图"));

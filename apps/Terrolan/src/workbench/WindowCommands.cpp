@@ -16,27 +16,27 @@ namespace Terrolan {
 
 namespace {
 
-void toggleFullScreen(WorkbenchContext& context)
+void ToggleFullScreen(WorkbenchContext& context)
 {
     // Only this flag changes, so a window that was maximised is so again afterwards.
     context.window.setWindowState(context.window.windowState() ^ Qt::WindowFullScreen);
     context.messages.report(context.window.isFullScreen() ? "已进入全屏" : "已退出全屏");
 }
 
-void quit(WorkbenchContext& context)
+void Quit(WorkbenchContext& context)
 {
     context.messages.appendLog("收到退出请求");
     context.window.close();
 }
 
-void toggleLayerDock(WorkbenchContext& context)
+void ToggleLayerDock(WorkbenchContext& context)
 {
     QDockWidget& dock = context.views.layerDock();
     dock.setVisible(dock.isHidden());
     context.messages.report(dock.isHidden() ? "已隐藏图层管理" : "已显示图层管理");
 }
 
-void toggleDualView(WorkbenchContext& context)
+void ToggleDualView(WorkbenchContext& context)
 {
     if (context.views.isDualView())
         context.views.exitDualView();
@@ -44,7 +44,7 @@ void toggleDualView(WorkbenchContext& context)
         context.views.enterDualView();
 }
 
-void loadKmlIntoCurrentView(WorkbenchContext& context)
+void LoadKmlIntoCurrentView(WorkbenchContext& context)
 {
     if (context.views.isDualView() || context.views.isProfileMode())
         return context.messages.showStatus("当前为组合视图，请从 KML 下拉菜单明确选择目标视图");
@@ -53,7 +53,7 @@ void loadKmlIntoCurrentView(WorkbenchContext& context)
     context.commands.action(byTab[int(context.views.currentView())]).trigger();
 }
 
-void loadPointCloudIntoCurrentView(WorkbenchContext& context)
+void LoadPointCloudIntoCurrentView(WorkbenchContext& context)
 {
     const ViewArea& views = context.views;
     const ViewKind target = views.isDualView() ? views.lastUsedView() : views.currentView();
@@ -66,32 +66,32 @@ void loadPointCloudIntoCurrentView(WorkbenchContext& context)
         .trigger();
 }
 
-void openTerrainConverter(WorkbenchContext& context)
+void OpenTerrainConverter(WorkbenchContext& context)
 {
     TifToJqtConverterDialog(&context.window).exec();
     context.messages.report("已打开本地高程 tif 转 jdem 转换窗口");
 }
 
-void openPointCloudConverter(WorkbenchContext& context)
+void OpenPointCloudConverter(WorkbenchContext& context)
 {
     PointCloudToJqcDialog(&context.window).exec();
     context.messages.showStatus("已关闭点云转 JLAS 窗口");
 }
 
-void openDomConverter(WorkbenchContext& context)
+void OpenDomConverter(WorkbenchContext& context)
 {
-    if (RoVuzizUi::startSiblingProgram(&context.window, {"独立 DOM 转换工具", "Drusket.exe"}))
+    if (RoVuzizUi::StartSiblingProgram(&context.window, {"独立 DOM 转换工具", "Drusket.exe"}))
         context.messages.showStatus("已打开独立 DOM 转换工具");
 }
 
-void openOsgbExporter(WorkbenchContext& context)
+void OpenOsgbExporter(WorkbenchContext& context)
 {
-    if (RoVuzizUi::startSiblingProgram(
+    if (RoVuzizUi::StartSiblingProgram(
             &context.window, {"独立 OSGB 成果导出工具", "Sarvelt.exe", {"--page=export"}}))
         context.messages.showStatus("已打开独立 OSGB 成果导出工具");
 }
 
-void showAbout(WorkbenchContext& context)
+void ShowAbout(WorkbenchContext& context)
 {
     QMessageBox::information(&context.window, "关于 Terrolan",
                              QString("Terrolan 软件\n版本：%1").arg(JqShared::SuiteVersion));
@@ -99,24 +99,24 @@ void showAbout(WorkbenchContext& context)
 
 } // namespace
 
-void bindWindowCommands(WorkbenchContext& context)
+void BindWindowCommands(WorkbenchContext& context)
 {
     const std::pair<Command, void (*)(WorkbenchContext&)> handlers[] = {
-        {Command::FullScreen, toggleFullScreen},
-        {Command::Quit, quit},
-        {Command::LoadKml, loadKmlIntoCurrentView},
+        {Command::FullScreen, ToggleFullScreen},
+        {Command::Quit, Quit},
+        {Command::LoadKml, LoadKmlIntoCurrentView},
         {Command::MoreOnlineSources,
          [](auto& c) { c.messages.appendLog("更多在线图源（待实现）"); }},
-        {Command::ConvertTerrain, openTerrainConverter},
-        {Command::ConvertDom, openDomConverter},
-        {Command::LoadPointCloud, loadPointCloudIntoCurrentView},
-        {Command::ConvertPointCloud, openPointCloudConverter},
-        {Command::ExportOsgb, openOsgbExporter},
-        {Command::LayerTree, toggleLayerDock},
-        {Command::DualView, toggleDualView},
+        {Command::ConvertTerrain, OpenTerrainConverter},
+        {Command::ConvertDom, OpenDomConverter},
+        {Command::LoadPointCloud, LoadPointCloudIntoCurrentView},
+        {Command::ConvertPointCloud, OpenPointCloudConverter},
+        {Command::ExportOsgb, OpenOsgbExporter},
+        {Command::LayerTree, ToggleLayerDock},
+        {Command::DualView, ToggleDualView},
         {Command::PointSnap, [](auto& c) { c.input.clearPointCloudHover(); }},
-        {Command::About, showAbout},
-        {Command::Update, [](auto& c) { RoVuzizUi::checkForUpdates(&c.window, "版本更新"); }},
+        {Command::About, ShowAbout},
+        {Command::Update, [](auto& c) { RoVuzizUi::CheckForUpdates(&c.window, "版本更新"); }},
     };
     for (const auto& [command, handler] : handlers)
         context.commands.bind(command, [&context, run = handler] { run(context); });

@@ -5,6 +5,6 @@ namespace Terrolan {
 struct WorkbenchContext;
 
 /// Binds the commands that belong to no controller.
-void bindWindowCommands(WorkbenchContext& context);
+void BindWindowCommands(WorkbenchContext& context);
 
 } // namespace Terrolan

@@ -10,7 +10,7 @@
 
 namespace Terrolan {
 
-void prepareWorkbenchProcess()
+void PrepareWorkbenchProcess()
 {
     QCoreApplication::setApplicationName("Terrolan");
     QCoreApplication::setOrganizationName("DeDud");

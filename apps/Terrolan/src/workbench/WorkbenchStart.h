@@ -4,6 +4,6 @@ namespace Terrolan {
 
 /// Names the application, points the geodata libraries at the data beside the program and opens
 /// the file log. Before any thread starts.
-void prepareWorkbenchProcess();
+void PrepareWorkbenchProcess();
 
 } // namespace Terrolan

@@ -9,7 +9,7 @@ namespace Terrolan {
 
 namespace {
 
-void addPlanarView(ViewArea& views)
+void AddPlanarView(ViewArea& views)
 {
     auto* planar = new OsgPlanarWidget;
     planar->setCursorMovedCallback([&views](double east, double north) {
@@ -28,7 +28,7 @@ void addPlanarView(ViewArea& views)
     views.setView(ViewKind::Planar, planar, std::move(hooks));
 }
 
-void addProjectedView(ViewArea& views)
+void AddProjectedView(ViewArea& views)
 {
     auto* view = new Projected3DWidget;
     view->setHoverCallback([&views](double east, double north, double height) {
@@ -49,18 +49,18 @@ void addProjectedView(ViewArea& views)
     views.setView(ViewKind::Projected, view, std::move(hooks));
 }
 
-void addGlobeView(ViewArea& views)
+void AddGlobeView(ViewArea& views)
 {
     views.setView(ViewKind::Globe, new osgQOpenGLWidget);
 }
 
 } // namespace
 
-void addWorkbenchViews(ViewArea& views)
+void AddWorkbenchViews(ViewArea& views)
 {
-    addPlanarView(views);
-    addProjectedView(views);
-    addGlobeView(views);
+    AddPlanarView(views);
+    AddProjectedView(views);
+    AddGlobeView(views);
 }
 
 } // namespace Terrolan

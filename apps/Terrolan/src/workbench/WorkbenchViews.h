@@ -5,6 +5,6 @@ namespace Terrolan {
 class ViewArea;
 
 /// Makes the three views and ties their callbacks to the view area.
-void addWorkbenchViews(ViewArea& views);
+void AddWorkbenchViews(ViewArea& views);
 
 } // namespace Terrolan

@@ -306,12 +306,12 @@ TEST_F(GlobeWindow, LevelAndNearestDistanceFollowWindowAndImagery)
 {
     window.resize(400, 1000);
     camera->setViewpoint({.range = 10000});
-    EXPECT_EQ(globeTileLevel(window), 12);
+    EXPECT_EQ(GlobeTileLevel(window), 12);
     configure({source("map", "xyz", "x")});
-    updateGlobeMinimumDistance(window);
+    UpdateGlobeMinimumDistance(window);
     EXPECT_NEAR(camera->nearestDistance(), 111.4, 0.05);
     ImagerySourceManager::instance().setSourceVisible("map", false);
-    updateGlobeMinimumDistance(window);
+    UpdateGlobeMinimumDistance(window);
     EXPECT_EQ(camera->nearestDistance(), 5);
 }
 

@@ -124,13 +124,13 @@ TEST_F(Tianditu, DeclinesWhileARequestRunsAndForgivesACancel)
 
 TEST(TiandituPayload, ReadsRawDeflateAndZeroesImpossibleFloats)
 {
-    EXPECT_EQ(inflatePayload(qCompress(Slope).mid(6).chopped(4)), Slope);
-    EXPECT_TRUE(inflatePayload(qCompress(Slope).mid(4).chopped(40)).isEmpty());
+    EXPECT_EQ(InflatePayload(qCompress(Slope).mid(6).chopped(4)), Slope);
+    EXPECT_TRUE(InflatePayload(qCompress(Slope).mid(4).chopped(40)).isEmpty());
     const std::pair<float, float> cases[] = {
         {-2000, -2000}, {10000, 10000}, {12000, 0}, {-2500, 0}, {NAN, 0}};
     for (const auto& given : cases) {
         const auto field =
-            decodePayload(TerrainPayload<float>([&](int, int) { return given.first; }), 65);
+            DecodePayload(TerrainPayload<float>([&](int, int) { return given.first; }), 65);
         EXPECT_THAT(field->getHeightList(), Each(given.second));
     }
 }

@@ -54,8 +54,8 @@ TEST(ImagerySources, AreReadLenientlyAndClassified)
     QStringList found;
     for (const auto& source : manager.allSources())
         found << QString("%1 %2 %3")
-                     .arg(source.id, imagerySourceCategory(source))
-                     .arg(effectiveImageryMaxLevel(source));
+                     .arg(source.id, ImagerySourceCategory(source))
+                     .arg(EffectiveImageryMaxLevel(source));
     EXPECT_THAT(found, ElementsAre("hills elevation -1", "osm imagery 19",
                                    "tianditu_ter elevation 18", "x_CIA annotation 0"));
 }

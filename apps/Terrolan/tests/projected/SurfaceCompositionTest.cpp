@@ -17,7 +17,7 @@ class SurfaceComposition : public Test {
 protected:
     void add(RasterRole role, const std::string& path)
     {
-        layers.push_back(openImageLayer(path, role, layers));
+        layers.push_back(OpenImageLayer(path, role, layers));
         layers.back().order = int(layers.size());
     }
 
@@ -28,7 +28,7 @@ protected:
     {
         std::vector<osg::Vec3d> found;
         for (const auto& vertex : *static_cast<osg::Vec3Array*>(result.geometry->getVertexArray()))
-            found.push_back(centerOf(at) + vertex);
+            found.push_back(CenterOf(at) + vertex);
         return found;
     }
 
@@ -42,7 +42,7 @@ protected:
         return {p[0], p[1], p[2], p[3]};
     }
 
-    DomTexture texture() const { return composeDomTexture(layers, All, {1000, 800}); }
+    DomTexture texture() const { return ComposeDomTexture(layers, All, {1000, 800}); }
 
     TempFolder folder;
     int files = 0;
@@ -60,7 +60,7 @@ TEST_F(SurfaceComposition, EveryNodeHasTheScaledHeightOfItsOwnPlace)
     add(Dsm, folder.utf8Path("cm.tif"));
 
     const MapExtent part{West + 10.3, West + 47.9, North - 80.6, North - 55.2};
-    const auto result = composeElevationSurface(layers, {part, {1000, 800}, 0.05});
+    const auto result = ComposeElevationSurface(layers, {part, {1000, 800}, 0.05});
     ASSERT_TRUE(result.geometry);
     for (const osg::Vec3d& node : nodes(result, part))
         ASSERT_NEAR(node.z(), 300 + (node.x() - West) - 0.5 * (North - node.y()), 1e-3);
@@ -76,11 +76,11 @@ TEST_F(SurfaceComposition, SlightlyTurnedRastersLieInTheirTruePlace)
     model.geoTransform = {West, 1, 0.04, North, 0.04, -1};
     add(Dsm, model);
     const MapExtent part{West + 150.3, West + 187.9, North - 180.6, North - 155.2};
-    const auto result = composeElevationSurface(layers, {part, {1000, 800}, 0.05});
+    const auto result = ComposeElevationSurface(layers, {part, {1000, 800}, 0.05});
     ASSERT_TRUE(result.geometry);
     for (const osg::Vec3d& node : nodes(result, part))
         ASSERT_NEAR(node.z(), 300 + (node.x() - West) - 0.5 * (North - node.y()), 1e-3);
-    EXPECT_FALSE(composeElevationSurface(
+    EXPECT_FALSE(ComposeElevationSurface(
                      layers, {{West, West + 5, North - 200, North - 150}, {1000, 800}, 1})
                      .geometry);
 
@@ -90,7 +90,7 @@ TEST_F(SurfaceComposition, SlightlyTurnedRastersLieInTheirTruePlace)
     add(Dom, photo);
     const double east = 175.25 + 6.01, south = 150.25 - 7.01;
     const DomTexture close =
-        composeDomTexture(layers, {West + 175, West + 190, North - 150, North - 140}, {1000, 800});
+        ComposeDomTexture(layers, {West + 175, West + 190, North - 150, North - 140}, {1000, 800});
     for (const double off : {-0.2, 0.2}) {
         EXPECT_EQ(texel(close, east + off, south + off)[0], 255);
         EXPECT_EQ(texel(close, east + 1.5 * off, south)[0], 0);
@@ -117,7 +117,7 @@ TEST_F(SurfaceComposition, TheGridFollowsScreenAndSource)
     };
     for (const auto& c : cases) {
         const auto result =
-            composeElevationSurface(layers, {{West, West + c.width, North - c.height, North},
+            ComposeElevationSurface(layers, {{West, West + c.width, North - c.height, North},
                                              {1000, 800},
                                              c.unitsPerPixel,
                                              0,
@@ -132,12 +132,12 @@ TEST_F(SurfaceComposition, AnUpperModelCoversOrFadesIntoTheLowerAndCommonHolesSt
     add(Dsm, surfaceModel([](double e, double) { return e < 20 ? NAN : 10; }));
     add(Dsm, surfaceModel([](double e, double) { return e < 100 ? -9999 : 30; }));
 
-    const auto strict = composeElevationSurface(layers, {All, {1000, 800}, 1});
-    EXPECT_EQ(triangleCount(*strict.geometry), 180 * 200 * 2);
+    const auto strict = ComposeElevationSurface(layers, {All, {1000, 800}, 1});
+    EXPECT_EQ(TriangleCount(*strict.geometry), 180 * 200 * 2);
     EXPECT_EQ(nodes(strict, All)[99].z(), 10);
     EXPECT_EQ(nodes(strict, All)[100].z(), 30);
 
-    const auto soft = nodes(composeElevationSurface(layers, {All, {1000, 800}, 1, 12}), All);
+    const auto soft = nodes(ComposeElevationSurface(layers, {All, {1000, 800}, 1, 12}), All);
     EXPECT_EQ(soft[99].z(), 10);
     EXPECT_NEAR(soft[105].z(), 20, 1e-4);
     EXPECT_EQ(soft[111].z(), 30);
@@ -147,20 +147,20 @@ TEST_F(SurfaceComposition, AnUpperModelCoversOrFadesIntoTheLowerAndCommonHolesSt
 TEST_F(SurfaceComposition, SaysWhyThereIsNoSurface)
 {
     add(Dsm, flatModel(-9999));
-    const auto empty = composeElevationSurface(layers, {All, {800, 600}, 1});
+    const auto empty = ComposeElevationSurface(layers, {All, {800, 600}, 1});
     EXPECT_FALSE(empty.geometry);
     EXPECT_THAT(empty.problems.join("").toStdString(), HasSubstr("没有有效高程"));
 
     add(Dsm, flatModel(5));
     const std::atomic cancel = true;
-    EXPECT_FALSE(composeElevationSurface(layers, {All, {800, 600}, 1}, &cancel).geometry);
-    EXPECT_TRUE(composeElevationSurface(layers, {All, {800, 600}, 1}).geometry);
+    EXPECT_FALSE(ComposeElevationSurface(layers, {All, {800, 600}, 1}, &cancel).geometry);
+    EXPECT_TRUE(ComposeElevationSurface(layers, {All, {800, 600}, 1}).geometry);
 }
 
 TEST_F(SurfaceComposition, RefusesLayersThatCannotBeShown)
 {
     const auto refusal = [&](RasterRole role, const std::string& path) {
-        return ErrorOf([&] { openImageLayer(path, role, layers); });
+        return ErrorOf([&] { OpenImageLayer(path, role, layers); });
     };
     const auto changed = [&](auto change) {
         TestRaster raster = plainPhoto({});
@@ -173,7 +173,7 @@ TEST_F(SurfaceComposition, RefusesLayersThatCannotBeShown)
     otherZone.geoTransform[0] -= 1e6;
     add(Dsm, otherZone);
     add(Dsm, flatModel(5));
-    EXPECT_NO_THROW(openImageLayer(written(plainPhoto({}), newPath()), Dom, layers));
+    EXPECT_NO_THROW(OpenImageLayer(written(plainPhoto({}), newPath()), Dom, layers));
     EXPECT_THAT(changed([](auto& r) { r.geoTransform[0] += 200; }), HasSubstr("范围重叠"));
     EXPECT_THAT(changed([](auto& r) { r.epsg = 4526; }), HasSubstr("投影坐标系不一致"));
     EXPECT_THAT(changed([](auto& r) { r.epsg = 0; }), HasSubstr("投影坐标系不一致"));
@@ -227,7 +227,7 @@ TEST_F(SurfaceComposition, APackageIsReadAnewAfterARebuildAndLeftOutWhenDamaged)
     packed(lastTileGreen, path);
     EXPECT_LT(texel(texture(), 50, 50)[0], 5);
     EXPECT_GT(texel(texture(), 150, 150)[1], 250);
-    const DomTexture coarse = composeDomTexture(layers, All, {128, 128});
+    const DomTexture coarse = ComposeDomTexture(layers, All, {128, 128});
     EXPECT_GT(texel(coarse, 150, 150)[1], 240);
     EXPECT_LT(texel(coarse, 150, 110)[1], 15);
 

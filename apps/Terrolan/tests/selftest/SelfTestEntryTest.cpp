@@ -71,11 +71,11 @@ TEST(SelfTestWait, AStallDoesNotUseTheLimitUpButALimitDoesEndTheWait)
         QThread::msleep(passes == 0 ? 200 : 0);
         return ++passes == 5;
     };
-    EXPECT_TRUE(Terrolan::processEventsUntil(doneAtTheFifthPass, 100));
-    EXPECT_FALSE(Terrolan::processEventsUntil([] { return false; }, 100));
+    EXPECT_TRUE(Terrolan::ProcessEventsUntil(doneAtTheFifthPass, 100));
+    EXPECT_FALSE(Terrolan::ProcessEventsUntil([] { return false; }, 100));
 }
 
 TEST(MiddleButtonCheck, TheProjectedViewsCameraPasses)
 {
-    EXPECT_EQ(ErrorOf(Terrolan::checkMiddleButtonCamera), "");
+    EXPECT_EQ(ErrorOf(Terrolan::CheckMiddleButtonCamera), "");
 }

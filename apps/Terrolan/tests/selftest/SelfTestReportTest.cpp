@@ -8,16 +8,16 @@ using namespace Terrolan;
 
 TEST(SelfTestReport, TakesWhatFollowsTheOptionAndAnswersInAFile)
 {
-    EXPECT_FALSE(selfTestSamples({"Terrolan", "a.las"}));
-    EXPECT_EQ(selfTestSamples({"Terrolan", "a", "--pointcloud-layer-test"}), QStringList());
-    EXPECT_EQ(selfTestSamples({"Terrolan", "--pointcloud-layer-test", "a", "b"}),
+    EXPECT_FALSE(SelfTestSamples({"Terrolan", "a.las"}));
+    EXPECT_EQ(SelfTestSamples({"Terrolan", "a", "--pointcloud-layer-test"}), QStringList());
+    EXPECT_EQ(SelfTestSamples({"Terrolan", "--pointcloud-layer-test", "a", "b"}),
               QStringList({"a", "b"}));
 
     const JqTest::TempFolder folder;
     qputenv("TERROLAN_TEST_REPORT", folder.path("report").toUtf8());
-    EXPECT_EQ(reportSelfTest(false, "图层数量不对"), 1);
+    EXPECT_EQ(ReportSelfTest(false, "图层数量不对"), 1);
     EXPECT_EQ(folder.read("report"), "图层数量不对");
-    EXPECT_EQ(reportSelfTest(true, {}), 0);
+    EXPECT_EQ(ReportSelfTest(true, {}), 0);
     EXPECT_EQ(folder.read("report"), "PASS\n");
     qunsetenv("TERROLAN_TEST_REPORT");
 }

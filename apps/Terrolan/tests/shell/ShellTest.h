@@ -22,7 +22,7 @@ private:
         m_shell->window.resize(1200, 800);
         for (const auto view : Terrolan::AllViews)
             context().views.setView(view, new Terrolan::ViewWindow);
-        Terrolan::bindWindowCommands(context());
+        Terrolan::BindWindowCommands(context());
         context().layers.loadSavedLayerConfiguration();
     }
 

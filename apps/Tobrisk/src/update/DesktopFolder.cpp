@@ -18,11 +18,11 @@ struct ShellVerb {
     QString arguments;
 };
 
-QList<ShellVerb> shellVerbs()
+QList<ShellVerb> ShellVerbs()
 {
     QList<ShellVerb> verbs{{"open", "启动上次使用的软件", "--launch-last"}};
     int order = 10;
-    for (const LauncherProgram& program : launcherPrograms())
+    for (const LauncherProgram& program : LauncherPrograms())
         verbs.append({QString::number(order++) + '-' + program.id, "启动 " + program.caption,
                       "--launch " + program.id});
     verbs.append({"90-check-updates", "检查更新", "--check-updates"});
@@ -30,7 +30,7 @@ QList<ShellVerb> shellVerbs()
     return verbs;
 }
 
-QString escapedValue(QString text)
+QString EscapedValue(QString text)
 {
     return text.replace('\\', "\\\\")
         .replace('\n', "\\n")
@@ -39,18 +39,18 @@ QString escapedValue(QString text)
 }
 
 /// An Exec line is read twice: as a value of the file, then as a command with quotes and % codes.
-QString quotedProgram(QString path)
+QString QuotedProgram(QString path)
 {
     path.replace(QRegularExpression(R"((["`$\\]))"), R"(\\1)").replace('%', "%%");
-    return escapedValue('"' + path + '"');
+    return EscapedValue('"' + path + '"');
 }
 
-QString desktopEntry(const QString& launcherPath)
+QString DesktopEntry(const QString& launcherPath)
 {
-    const QString program = quotedProgram(launcherPath);
+    const QString program = QuotedProgram(launcherPath);
     QString keys;
     QString actions;
-    for (const ShellVerb& verb : shellVerbs()) {
+    for (const ShellVerb& verb : ShellVerbs()) {
         keys += verb.key + ';';
         actions += QString("\n[Desktop Action %1]\nName=%2\nExec=%3 %4\n")
                        .arg(verb.key, verb.caption, program, verb.arguments);
@@ -68,7 +68,7 @@ QString desktopEntry(const QString& launcherPath)
 }
 
 /// In the application menu, and on the desktop where the user has one.
-QStringList entryPaths()
+QStringList EntryPaths()
 {
     QStringList folders{QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation)};
     const QDir desktop(QStandardPaths::writableLocation(QStandardPaths::DesktopLocation));
@@ -82,26 +82,26 @@ QStringList entryPaths()
 
 } // namespace
 
-bool registerDesktopFolder(const QString& launcherPath)
+bool RegisterDesktopFolder(const QString& launcherPath)
 {
     if (!QFile::exists(launcherPath))
         return false;
-    const QByteArray entry = desktopEntry(launcherPath).toUtf8();
-    const bool written = std::ranges::all_of(entryPaths(), [&](const QString& path) {
+    const QByteArray entry = DesktopEntry(launcherPath).toUtf8();
+    const bool written = std::ranges::all_of(EntryPaths(), [&](const QString& path) {
         // Desktops run an entry on a double click only when it is executable.
         return JqIO::EnsureParentDirectory(path) &&
                JqIO::SaveFile(path, entry) == JqIO::SaveOutcome::Saved &&
                QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
     });
     if (!written)
-        unregisterDesktopFolder();
+        UnregisterDesktopFolder();
     return written;
 }
 
-bool unregisterDesktopFolder()
+bool UnregisterDesktopFolder()
 {
     bool removed = true;
-    for (const QString& path : entryPaths())
+    for (const QString& path : EntryPaths())
         if (QFile::exists(path) && !QFile::remove(path))
             removed = false;
     return removed;

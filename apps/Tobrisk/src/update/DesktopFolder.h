@@ -7,9 +7,9 @@
 namespace Tobrisk {
 
 /// A failure leaves no entry behind.
-bool registerDesktopFolder(const QString& launcherPath);
+bool RegisterDesktopFolder(const QString& launcherPath);
 
 /// True also when there was none.
-bool unregisterDesktopFolder();
+bool UnregisterDesktopFolder();
 
 } // namespace Tobrisk

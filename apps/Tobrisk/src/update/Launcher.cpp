@@ -28,7 +28,7 @@ int Launcher::run(const QStringList& arguments)
 {
     const QString first = arguments.value(0);
     if (first == "--self-test")
-        return runLauncherSelfTest() ? 0 : SelfTestFailed;
+        return RunLauncherSelfTest() ? 0 : SelfTestFailed;
     if (first == "--properties")
         return showLauncherProperties();
     if (first == "--create-desktop-shortcut")
@@ -40,7 +40,7 @@ int Launcher::run(const QStringList& arguments)
     if (const auto at = arguments.indexOf("--launch"); at >= 0 && at + 1 < arguments.size())
         return launchById(arguments[at + 1]);
     if (first == "--launch-last")
-        return launchTableProgram(lastProgramEntry());
+        return launchTableProgram(LastProgramEntry());
     return showProgramMenu();
 }
 
@@ -56,13 +56,13 @@ int Launcher::launchTableProgram(const LauncherProgram& program)
     }
     if (!isHub && program.id != "Bastolin")
         startHubUpdateCheck(program, false);
-    storeLastProgram(program);
+    StoreLastProgram(program);
     return 0;
 }
 
 int Launcher::launchById(const QString& id)
 {
-    if (const LauncherProgram* program = findProgram(id))
+    if (const LauncherProgram* program = FindProgram(id))
         return launchTableProgram(*program);
     m_shell.showBox(BoxKind::Warning, SuiteTitle, "指定的软件不存在。");
     return UnknownProgram;
@@ -70,7 +70,7 @@ int Launcher::launchById(const QString& id)
 
 int Launcher::checkForUpdates()
 {
-    if (startHubUpdateCheck(lastProgramEntry(), true))
+    if (startHubUpdateCheck(LastProgramEntry(), true))
         return 0;
     m_shell.showBox(BoxKind::Warning, "检查更新", "未找到 Jq 公共更新检查程序。");
     return HubMissing;
@@ -80,7 +80,7 @@ int Launcher::showProgramMenu()
 {
     const MenuItem separator;
     QList<MenuItem> items{{"启动上次使用的软件", {"--launch-last"}}, separator};
-    for (const LauncherProgram& program : launcherPrograms())
+    for (const LauncherProgram& program : LauncherPrograms())
         items.append({program.caption, {"--launch", program.id}, program.purpose});
     items += {separator, {"检查更新", {"--check-updates"}}, separator, {"属性", {"--properties"}}};
 
@@ -105,7 +105,7 @@ int Launcher::showLauncherProperties()
 
 int Launcher::createDesktopShortcut()
 {
-    const bool created = registerDesktopFolder(m_launcherPath);
+    const bool created = RegisterDesktopFolder(m_launcherPath);
     return report(created, "创建桌面快捷方式",
                   created ? "创建桌面快捷方式成功。"
                           : "创建桌面快捷方式失败，请使用管理员权限重试。");
@@ -113,7 +113,7 @@ int Launcher::createDesktopShortcut()
 
 int Launcher::removeDesktopShortcut()
 {
-    const bool removed = unregisterDesktopFolder();
+    const bool removed = UnregisterDesktopFolder();
     return report(removed, "移除桌面快捷方式",
                   removed ? "移除桌面快捷方式成功。"
                           : "移除桌面快捷方式失败，请使用管理员权限重试。");
@@ -131,7 +131,7 @@ bool Launcher::startHubUpdateCheck(const LauncherProgram& restartTarget, bool ma
                           restartTarget.relativePath};
     if (manual)
         arguments << "--manual-update-check";
-    return m_shell.startProgramProcess(pathOf(launcherPrograms().first()), arguments);
+    return m_shell.startProgramProcess(pathOf(LauncherPrograms().first()), arguments);
 }
 
 QString Launcher::pathOf(const LauncherProgram& program) const

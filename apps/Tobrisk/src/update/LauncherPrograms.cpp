@@ -11,14 +11,14 @@
 namespace Tobrisk {
 namespace {
 
-QSettings launcherSettings()
+QSettings LauncherSettings()
 {
     return QSettings("RoVuziz", "Launcher");
 }
 
 } // namespace
 
-const QList<LauncherProgram>& launcherPrograms()
+const QList<LauncherProgram>& LauncherPrograms()
 {
     static const QList<LauncherProgram> programs{
         {"Jq", "Jq", "Jq/Jq.exe", "水准、道路、无人机、外业数据"},
@@ -34,32 +34,32 @@ const QList<LauncherProgram>& launcherPrograms()
     return programs;
 }
 
-const LauncherProgram* findProgram(const QString& id)
+const LauncherProgram* FindProgram(const QString& id)
 {
-    return JqShared::FindRecord(launcherPrograms(), &LauncherProgram::id, id);
+    return JqShared::FindRecord(LauncherPrograms(), &LauncherProgram::id, id);
 }
 
-const LauncherProgram& lastProgramEntry()
+const LauncherProgram& LastProgramEntry()
 {
-    const LauncherProgram* last = findProgram(launcherSettings().value("LastProgram").toString());
-    return last ? *last : launcherPrograms().first();
+    const LauncherProgram* last = FindProgram(LauncherSettings().value("LastProgram").toString());
+    return last ? *last : LauncherPrograms().first();
 }
 
-void storeLastProgram(const LauncherProgram& program)
+void StoreLastProgram(const LauncherProgram& program)
 {
-    launcherSettings().setValue("LastProgram", program.id);
+    LauncherSettings().setValue("LastProgram", program.id);
 }
 
-bool runLauncherSelfTest()
+bool RunLauncherSelfTest()
 {
     const auto isSound = [](const LauncherProgram& program) {
-        const bool isFirstOfItsId = findProgram(program.id) == &program;
+        const bool isFirstOfItsId = FindProgram(program.id) == &program;
         return QDir::isRelativePath(program.relativePath) &&
                program.relativePath.endsWith(".exe") && !program.id.isEmpty() && isFirstOfItsId;
     };
     return QGuiApplication::desktopFileName() == LauncherId &&
-           std::ranges::all_of(launcherPrograms(), isSound) && findProgram("Jq") &&
-           findProgram("Terrolan");
+           std::ranges::all_of(LauncherPrograms(), isSound) && FindProgram("Jq") &&
+           FindProgram("Terrolan");
 }
 
 } // namespace Tobrisk

@@ -17,16 +17,16 @@ struct LauncherProgram {
 };
 
 /// In menu order; the hub comes first.
-const QList<LauncherProgram>& launcherPrograms();
+const QList<LauncherProgram>& LauncherPrograms();
 
 /// Null for an id that is not in the table; letter case counts.
-const LauncherProgram* findProgram(const QString& id);
+const LauncherProgram* FindProgram(const QString& id);
 
 /// What this user started last; the hub when that is not known.
-const LauncherProgram& lastProgramEntry();
-void storeLastProgram(const LauncherProgram& program);
+const LauncherProgram& LastProgramEntry();
+void StoreLastProgram(const LauncherProgram& program);
 
 /// Whether the process carries its identity and the table is sound.
-bool runLauncherSelfTest();
+bool RunLauncherSelfTest();
 
 } // namespace Tobrisk

@@ -64,7 +64,7 @@ void MovePagingSphere(osg::PagedLOD& level, const OsgbTileMove& move)
     }
 }
 
-void transformNode(osg::Node& root, const OsgbTileMove& move)
+void TransformNode(osg::Node& root, const OsgbTileMove& move)
 {
     std::unordered_set<osg::Array*> moved;
     ForEachNode(root, [&](osg::Node& node, osg::Node*) {
@@ -88,7 +88,7 @@ void ConvertOsgbTile(const std::string& source, const std::string& target, const
     Require(JqIO::EnsureParentDirectory(path), "无法创建输出子目录，" + QFileInfo(path).path());
     const auto root = ReadTileGraph(source);
     Require(root, "读取失败，" + source);
-    if (std::string error; !JqShared::Attempt(&error, [&] { transformNode(*root, move); }))
+    if (std::string error; !JqShared::Attempt(&error, [&] { TransformNode(*root, move); }))
         ThrowRuntimeError("处理异常，" + source + "，" + error);
     const std::string bytes = SerializeTileGraph(*root);
     Require(!bytes.empty() && JqIO::SaveFile(path, bytes) == JqIO::SaveOutcome::Saved,

@@ -47,7 +47,7 @@ void RequireMetadataFile(const QString& path)
     Require(QFileInfo(path).isFile(), QString("metadata.xml 不存在：%1").arg(path));
 }
 
-ObliqueIndexResult buildIndex(const QString& folder, const QString& metadataPath,
+ObliqueIndexResult BuildIndex(const QString& folder, const QString& metadataPath,
                               const QString& parameterFile)
 {
     ObliqueIndexData index{.datasetName = QFileInfo(folder).fileName().toStdString(),
@@ -71,7 +71,7 @@ ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromDirectory(const QStrin
     return Guarded<ObliqueIndexResult>([&] {
         const QString root = NormalizeOsgbPath(folder);
         Require(QFileInfo(root).isDir(), QString("OSGB 数据目录不存在：%1").arg(root));
-        return buildIndex(root, DeVozIO::FindOsgbMetadataXml(root), parameterFile);
+        return BuildIndex(root, DeVozIO::FindOsgbMetadataXml(root), parameterFile);
     });
 }
 
@@ -81,7 +81,7 @@ ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromMetadataFile(const QSt
     return Guarded<ObliqueIndexResult>([&] {
         const QString path = NormalizeOsgbPath(metadataPath);
         RequireMetadataFile(path);
-        return buildIndex(QFileInfo(path).absolutePath(), path, parameterFile);
+        return BuildIndex(QFileInfo(path).absolutePath(), path, parameterFile);
     });
 }
 

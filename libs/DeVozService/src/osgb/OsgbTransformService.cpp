@@ -71,7 +71,7 @@ void LogPlan(const OsgbTransformRequest& request, bool changesMeridian,
 }
 
 /// JSON files are indexes that hold the old coordinates, so they stay behind.
-void copyAuxiliaryFiles(const OsgbTransformRequest& request, const OsgbRunListener& listener,
+void CopyAuxiliaryFiles(const OsgbTransformRequest& request, const OsgbRunListener& listener,
                         const CancelCallback& canceled)
 {
     bool complete = true;
@@ -126,7 +126,7 @@ OsgbTransformResult WriteModel(const OsgbTransformRequest& request,
     // First of all: without their origin the tiles would be of no use.
     DeVozIO::RewriteOsgbMetadata(ToQString(request.dataset.metadataPath),
                                  OutputMetadataPath(request), move.targetOrigin);
-    copyAuxiliaryFiles(request, listener, canceled);
+    CopyAuxiliaryFiles(request, listener, canceled);
     return ConvertTiles(request, move, listener, canceled);
 }
 

@@ -110,7 +110,7 @@ std::optional<double> ReadAngleCell(std::string_view cell, bool strict)
     if (const auto plain = ReadNumberCell(cell))
         return plain;
     double degrees = 0;
-    if (strict ? JqShared::ParseDmsAngle(cell, degrees) : JqShared::parseAngleText(cell, degrees))
+    if (strict ? JqShared::ParseDmsAngle(cell, degrees) : JqShared::ParseAngleText(cell, degrees))
         return degrees;
     return {};
 }

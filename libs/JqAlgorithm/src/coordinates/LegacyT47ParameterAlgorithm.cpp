@@ -42,7 +42,7 @@ PointPair GivenCoordinates(const T47ControlPoint& point, const T47CalculationReq
     if (request.sourceForm == T47SourceForm::AngleTexts &&
         SourceKind(request) == CoordinateKind::Geodetic) {
         // The readers that the windows use for the same cells when they convert.
-        const auto read = IsSevenParameter(request) ? ParseDmsAngle : parseAngleText;
+        const auto read = IsSevenParameter(request) ? ParseDmsAngle : ParseAngleText;
         Require(read(point.latitudeText, pair.source.x) && read(point.longitudeText, pair.source.y),
                 "invalid control point");
     }

@@ -10,7 +10,7 @@ using namespace JqDomain;
 namespace {
 
 template <class Move>
-MapExtent aroundMovedCorners(const MapExtent& box, Move move)
+MapExtent AroundMovedCorners(const MapExtent& box, Move move)
 {
     const RasterPoint a = move(box.minX, box.minY), b = move(box.maxX, box.minY),
                       c = move(box.minX, box.maxY), d = move(box.maxX, box.maxY);
@@ -42,14 +42,14 @@ RasterPoint PixelAt(const GeoTransform& g, double east, double north)
 MapExtent GroundAround(const GeoTransform& place, const PixelWindow& window)
 {
     const double x = window.x, y = window.y;
-    return aroundMovedCorners(
+    return AroundMovedCorners(
         {x, x + window.width, y, y + window.height},
         [&](double column, double row) { return ApplyGeoTransform(place, column, row); });
 }
 
 MapExtent PixelsAround(const GeoTransform& place, const MapExtent& ground)
 {
-    return aroundMovedCorners(
+    return AroundMovedCorners(
         ground, [&](double east, double north) { return PixelAt(place, east, north); });
 }
 

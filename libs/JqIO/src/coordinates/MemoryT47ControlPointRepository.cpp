@@ -14,7 +14,7 @@ namespace {
 /// The kinds are not known here; the angle readers take plain numbers too.
 bool ReadPosition(const std::string& cell, double& value)
 {
-    return JqShared::ParseDmsAngle(cell, value) || JqShared::parseAngleText(cell, value);
+    return JqShared::ParseDmsAngle(cell, value) || JqShared::ParseAngleText(cell, value);
 }
 
 std::optional<T47ControlPoint> ReadRow(const std::vector<std::string>& cells)

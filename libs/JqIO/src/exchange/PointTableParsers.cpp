@@ -42,7 +42,7 @@ bool ParseCoordinateCell(const std::string& cell, bool isLatitude, double& degre
 
 bool ParseLenientCell(const std::string& cell, bool isLatitude, double& degrees)
 {
-    return parseAngleText(cell, degrees) &&
+    return ParseAngleText(cell, degrees) &&
            ApplyHemisphere(ToQString(cell).trimmed(), isLatitude, degrees);
 }
 

@@ -73,7 +73,7 @@ QStringList SplitImportCsvLine(QStringView line)
     return fields << field.trimmed();
 }
 
-QString escapeCsvField(const QString& text)
+QString EscapeCsvField(const QString& text)
 {
     const bool needsQuotes = std::ranges::any_of(
         text, [](QChar c) { return IsComma(c) || c == '"' || c == '\n' || c == '\r'; });
@@ -89,7 +89,7 @@ QString JoinCsvLine(const QStringList& fields)
 {
     QStringList escaped;
     for (const QString& field : fields)
-        escaped << escapeCsvField(field);
+        escaped << EscapeCsvField(field);
     return escaped.join(',');
 }
 

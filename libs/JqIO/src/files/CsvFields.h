@@ -14,7 +14,7 @@ QStringList SplitCsvLine(QStringView line);
 QStringList SplitImportCsvLine(QStringView line);
 
 /// Quoted only when SplitCsvLine or a spreadsheet would otherwise break the field up.
-QString escapeCsvField(const QString& text);
+QString EscapeCsvField(const QString& text);
 /// Always quoted.
 QString QuoteCsvField(const QString& text);
 /// The escaped fields with commas between them, without a line end.

@@ -33,7 +33,7 @@ QStringList FilterBySuffix(const QStringList& paths, const QString& suffix)
     return matching;
 }
 
-QStringList listFilesBySuffix(const QString& folder, const QString& suffix)
+QStringList ListFilesBySuffix(const QString& folder, const QString& suffix)
 {
     return FilterBySuffix(ListFilesInTree(folder), suffix);
 }

@@ -16,7 +16,7 @@ QStringList ListFilesInTree(const QString& folder, Qt::CaseSensitivity order = Q
 QStringList FilterBySuffix(const QStringList& paths, const QString& suffix);
 
 /// The two above in one.
-QStringList listFilesBySuffix(const QString& folder, const QString& suffix);
+QStringList ListFilesBySuffix(const QString& folder, const QString& suffix);
 
 /// The deepest folder that holds all these files, given as clean absolute paths; `fallback` when
 /// there is no file, or only the root is common.

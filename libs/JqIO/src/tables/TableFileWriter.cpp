@@ -23,7 +23,7 @@ void AppendField(std::string& text, const std::string& cell)
         text += cell;
     else
         text +=
-            ToUtf8StdString(escapeCsvField(ToQString(cell).replace('\r', ' ').replace('\n', ' ')));
+            ToUtf8StdString(EscapeCsvField(ToQString(cell).replace('\r', ' ').replace('\n', ' ')));
 }
 
 bool SaveCsv(const QString& path, const TextRows& rows)

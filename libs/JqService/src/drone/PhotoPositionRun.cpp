@@ -29,7 +29,7 @@ void Count(const PpkSolutionClass& solution, DjiPhotoCounts& counts)
 
 std::string ShownPath(const QString& photo)
 {
-    return networkFormOfPath(photo).toStdString();
+    return NetworkFormOfPath(photo).toStdString();
 }
 
 std::string TransformFailureReason(const std::string& message)

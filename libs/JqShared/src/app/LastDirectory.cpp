@@ -44,7 +44,7 @@ QString FolderOf(const QString& path)
 
 QString Stored(const QString& key)
 {
-    return IsBlank(key) ? QString() : openLastDirectorySettings().value(key).toString().trimmed();
+    return IsBlank(key) ? QString() : OpenLastDirectorySettings().value(key).toString().trimmed();
 }
 
 void Store(const QString& key, const QString& value)
@@ -52,7 +52,7 @@ void Store(const QString& key, const QString& value)
     if (IsBlank(key) || value.isEmpty())
         return;
     QDir().mkpath(SystemDirectoryPath());
-    openLastDirectorySettings().setValue(key, value);
+    OpenLastDirectorySettings().setValue(key, value);
 }
 
 void RememberAsUsedLast(const QString& folder)
@@ -70,7 +70,7 @@ QString CommonStartDirectory()
 
 } // namespace
 
-QSettings openLastDirectorySettings()
+QSettings OpenLastDirectorySettings()
 {
     return QSettings(SystemDirectoryPath() + "/LastDirectory.ini", QSettings::IniFormat);
 }

@@ -10,7 +10,7 @@
 namespace JqShared {
 
 /// The store itself, for dialogs that remember more than a path.
-QSettings openLastDirectorySettings();
+QSettings OpenLastDirectorySettings();
 
 /// Where choosers without a folder of their own begin in this program, such as beside the open
 /// project. Empty: in the folder that was used last, at first the user's documents.

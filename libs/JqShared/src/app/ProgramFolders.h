@@ -30,7 +30,7 @@ QString FindFirstExistingDirectory(const QStringList& candidates);
 
 /// The path under which other machines reach a file. A share is mounted into the one file tree
 /// here, so there is no drive letter or host name to resolve and the path is its own network form.
-inline QString networkFormOfPath(const QString& path)
+inline QString NetworkFormOfPath(const QString& path)
 {
     return path;
 }

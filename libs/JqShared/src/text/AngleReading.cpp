@@ -163,7 +163,7 @@ std::string ReplaceAngleSeparators(std::string_view text)
     return Replaced(text, {"°", "º", "′", "'", "’", "″", "\"", ":"}, " ");
 }
 
-bool parseAngleText(std::string_view text, double& degrees)
+bool ParseAngleText(std::string_view text, double& degrees)
 {
     if (TryParseWholeNumber(WithoutBlanks(text), degrees))
         return true;
@@ -176,7 +176,7 @@ bool ParseAngle(std::string_view text, int format, double& degrees)
     text = WithoutBlanks(text);
     switch (format) {
     case AngleFormat::Decimal:
-        return parseAngleText(text, degrees);
+        return ParseAngleText(text, degrees);
     case AngleFormat::Colons: {
         if (text.find(':') == text.npos)
             return TryParseWholeNumber(text, degrees);
@@ -245,7 +245,7 @@ bool ReadCentralMeridian(std::string_view text, double& degrees)
 {
     if (ParseDmsAngle(text, degrees))
         return true;
-    if (!parseAngleText(text, degrees))
+    if (!ParseAngleText(text, degrees))
         return false;
     if (WithoutBlanks(text).ends_with('W'))
         degrees = -std::abs(degrees);

@@ -39,9 +39,9 @@ double DegreesToPackedDms(double degrees, int secondDecimals = 7);
 
 /// Decimal degrees, or one to three fields between separators. The letters N, S, E and W are
 /// dropped without effect and no range is checked.
-bool parseAngleText(std::string_view text, double& degrees);
+bool ParseAngleText(std::string_view text, double& degrees);
 
-/// Reads one `AngleFormat`. Letters are dropped as by `parseAngleText`.
+/// Reads one `AngleFormat`. Letters are dropped as by `ParseAngleText`.
 bool ParseAngle(std::string_view text, int format, double& degrees);
 
 /// One to three fields with minutes and seconds below 60; a last letter S or W negates.
@@ -53,7 +53,7 @@ bool ParseLatLonText(std::string_view text, bool isLatitude, double& degrees);
 /// Whether the text is a complete eastern meridian such as "117:00:00.00000E", other than zero.
 bool IsValidCentralMeridianText(std::string_view text);
 
-/// Reads the meridian of a T47 set in any form that `parseAngleText` takes; a last W negates.
+/// Reads the meridian of a T47 set in any form that `ParseAngleText` takes; a last W negates.
 bool ReadCentralMeridian(std::string_view text, double& degrees);
 
 /// Reads only the D:M:S form: gives 0 for a text with fewer than two colons and throws

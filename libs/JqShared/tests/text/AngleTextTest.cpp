@@ -76,7 +76,7 @@ TEST(AngleText, Writes)
 
 TEST(AngleText, LenientReaderDropsLetters)
 {
-    ExpectReadings(parseAngleText, {{" +1.5e1\u3000", 15},
+    ExpectReadings(ParseAngleText, {{" +1.5e1\u3000", 15},
                                     {"39°30′15″S", Sample},
                                     {"N 39º 30' 15\"", Sample},
                                     {"-0：30", -0.5},

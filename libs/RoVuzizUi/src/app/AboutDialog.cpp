@@ -11,28 +11,28 @@
 namespace RoVuzizUi {
 namespace {
 
-QFrame* makeLogoFrame()
+QFrame* MakeLogoFrame()
 {
     auto* emblem = new QLabel;
-    emblem->setPixmap(suiteLogo().pixmap(56, 56));
+    emblem->setPixmap(SuiteLogo().pixmap(56, 56));
     auto* name = new QLabel("Jq 测绘");
     name->setStyleSheet("color: #163a63; font-size: 18pt; font-weight: bold;");
 
     auto* frame = new QFrame;
     frame->setObjectName("aboutLogoFrame");
     frame->setFixedSize(206, 78);
-    frame->setLayout(padded(row({Stretch(), emblem, name, Stretch()}), 4, 10));
+    frame->setLayout(Padded(Row({Stretch(), emblem, name, Stretch()}), 4, 10));
     return frame;
 }
 
 } // namespace
 
-void showAboutDialog(QWidget* owner)
+void ShowAboutDialog(QWidget* owner)
 {
     QDialog dialog(owner);
     dialog.setWindowTitle("关于 Jq");
     dialog.setFixedSize(460, 170);
-    const QString colors = isDarkTheme(owner) ? "QLabel { font-size: 10pt; }"
+    const QString colors = IsDarkTheme(owner) ? "QLabel { font-size: 10pt; }"
                                               : "QDialog { background: #f0f0f0; }"
                                                 "QLabel { color: #111111; font-size: 10pt; }";
     dialog.setStyleSheet(colors + "QFrame#aboutLogoFrame { background: #ffffff; border: none; }");
@@ -42,13 +42,13 @@ void showAboutDialog(QWidget* owner)
     ok->setDefault(true);
     QObject::connect(ok, &QPushButton::clicked, &dialog, &QDialog::accept);
 
-    auto* details = column({
+    auto* details = Column({
         "RoVuziz 测绘软件套件",
         "外业数据、坐标转换与成果处理",
         QString("版本：%1").arg(QApplication::applicationVersion()),
     });
-    auto* content = row({makeLogoFrame(), Spacing{10}, grow(details)});
-    dialog.setLayout(padded(column({content, Stretch(), row({Stretch(), ok})}), 16));
+    auto* content = Row({MakeLogoFrame(), Spacing{10}, Grow(details)});
+    dialog.setLayout(Padded(Column({content, Stretch(), Row({Stretch(), ok})}), 16));
     dialog.exec();
 }
 

@@ -5,6 +5,6 @@ class QWidget;
 namespace RoVuzizUi {
 
 /// The box "关于 Jq" with the suite's version; returns when it is closed.
-void showAboutDialog(QWidget* owner);
+void ShowAboutDialog(QWidget* owner);
 
 } // namespace RoVuzizUi

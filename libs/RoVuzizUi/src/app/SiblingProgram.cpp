@@ -6,7 +6,7 @@
 
 namespace RoVuzizUi {
 
-bool startSiblingProgram(QWidget* owner, const SiblingProgram& program)
+bool StartSiblingProgram(QWidget* owner, const SiblingProgram& program)
 {
     using JqShared::SiblingStart;
     const auto start = JqShared::StartSiblingProgram(program.relativePath, program.arguments);

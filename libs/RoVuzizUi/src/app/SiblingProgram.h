@@ -16,6 +16,6 @@ struct SiblingProgram {
 
 /// Starts another program of the suite, detached and in its own folder. False, after a warning
 /// to the user, when it is missing or doesn't start.
-bool startSiblingProgram(QWidget* owner, const SiblingProgram& program);
+bool StartSiblingProgram(QWidget* owner, const SiblingProgram& program);
 
 } // namespace RoVuzizUi

@@ -17,7 +17,7 @@
 namespace RoVuzizUi {
 namespace {
 
-void useChineseTexts()
+void UseChineseTexts()
 {
     JqShared::UseChineseQtTexts();
 
@@ -29,7 +29,7 @@ void useChineseTexts()
 }
 
 // Left to itself, a desktop that isn't Chinese falls back on the Japanese forms of the characters.
-void useChineseFont()
+void UseChineseFont()
 {
     for (const char* family : {"Noto Sans CJK SC", "Source Han Sans SC", "WenQuanYi Micro Hei"}) {
         if (QFontDatabase::hasFamily(family)) {
@@ -41,17 +41,17 @@ void useChineseFont()
     }
 }
 
-QIcon programIcon()
+QIcon ProgramIcon()
 {
     const QIcon installed(JqShared::ProgramDirectory() + "/Jq.ico");
-    return installed.availableSizes().isEmpty() ? suiteLogo() : installed;
+    return installed.availableSizes().isEmpty() ? SuiteLogo() : installed;
 }
 
 } // namespace
 
 SuiteApplication::SuiteApplication(int& argc, char** argv) : QApplication(argc, argv)
 {
-    prepareApplication();
+    PrepareApplication();
 }
 
 int SuiteApplication::run(QWidget& window)
@@ -66,21 +66,21 @@ int SuiteApplication::run(QWidget& window)
     return exec();
 }
 
-void prepareApplication()
+void PrepareApplication()
 {
     JqShared::ApplyApplicationVersion();
     QApplication::setStyle(new SuiteLook::SuiteStyle);
-    QApplication::setWindowIcon(programIcon());
-    useChineseTexts();
-    useChineseFont();
+    QApplication::setWindowIcon(ProgramIcon());
+    UseChineseTexts();
+    UseChineseFont();
 }
 
-QIcon suiteLogo()
+QIcon SuiteLogo()
 {
     return QIcon(":/RoVuzizUi/Resources/resources/logo.svg");
 }
 
-void placeOnScreen(QWidget& window, QSize size, QSize minimumSize)
+void PlaceOnScreen(QWidget& window, QSize size, QSize minimumSize)
 {
     window.setMinimumSize(minimumSize);
     window.resize(size);

@@ -20,12 +20,12 @@ public:
 
 /// What SuiteApplication does to the application, for one made elsewhere: version, icon, style,
 /// a Chinese font, Qt's own texts in Chinese, and '.' as decimal point whatever the desktop uses.
-void prepareApplication();
+void PrepareApplication();
 
 /// The suite's emblem, at any size.
-QIcon suiteLogo();
+QIcon SuiteLogo();
 
 /// Sizes the window, no larger than the screen allows, and centres it there.
-void placeOnScreen(QWidget& window, QSize size, QSize minimumSize);
+void PlaceOnScreen(QWidget& window, QSize size, QSize minimumSize);
 
 } // namespace RoVuzizUi

@@ -7,18 +7,18 @@
 
 namespace RoVuzizUi {
 
-void checkForUpdates(QWidget* owner, const QString& warningTitle)
+void CheckForUpdates(QWidget* owner, const QString& warningTitle)
 {
     if (!JqShared::StartUpdaterDetached(false))
-        warnOfMissingUpdater(owner, warningTitle);
+        WarnOfMissingUpdater(owner, warningTitle);
 }
 
-void warnOfMissingUpdater(QWidget* owner, const QString& title)
+void WarnOfMissingUpdater(QWidget* owner, const QString& title)
 {
     QMessageBox::warning(owner, title, "未找到独立升级器 Vantrel.exe。");
 }
 
-QPushButton* makeCheckUpdateButton(QWidget* parent)
+QPushButton* MakeCheckUpdateButton(QWidget* parent)
 {
     auto* button = new QPushButton("检查更新", parent);
     button->setAutoDefault(false);

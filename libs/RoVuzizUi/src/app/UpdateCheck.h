@@ -9,12 +9,12 @@ namespace RoVuzizUi {
 
 /// The check that a user asks for in a ribbon window: starts the updater, which starts this
 /// program again after an update, or warns that there is none.
-void checkForUpdates(QWidget* owner, const QString& warningTitle = "检查更新");
+void CheckForUpdates(QWidget* owner, const QString& warningTitle = "检查更新");
 
 /// The warning of checkForUpdates, for a caller that starts the updater itself.
-void warnOfMissingUpdater(QWidget* owner, const QString& title = "检查更新");
+void WarnOfMissingUpdater(QWidget* owner, const QString& title = "检查更新");
 
 /// The same check as a button "检查更新", for the programs without a ribbon.
-QPushButton* makeCheckUpdateButton(QWidget* parent);
+QPushButton* MakeCheckUpdateButton(QWidget* parent);
 
 } // namespace RoVuzizUi

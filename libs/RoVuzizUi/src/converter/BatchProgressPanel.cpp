@@ -25,7 +25,7 @@ BatchProgressPanel::BatchProgressPanel(const QString& elapsedCaption, ElapsedLab
     m_files->setFormat("文件 %p%");
     m_current->setObjectName("batchCurrentBar");
     m_current->setValue(0);
-    setLayout(padded(column({m_elapsed, m_files, m_current}), 0, 8));
+    setLayout(Padded(Column({m_elapsed, m_files, m_current}), 0, 8));
 }
 
 void BatchProgressPanel::start(int fileCount)

@@ -17,7 +17,7 @@ InputListField::InputListField(Chooser chooser, const QString& placeholder, QWid
     m_edit->setTabChangesFocus(true);
     m_add->setAutoDefault(false);
     m_remove->setAutoDefault(false);
-    setLayout(padded(row({grow(m_edit), column({m_add, m_remove, Stretch()})}), 0));
+    setLayout(Padded(Row({Grow(m_edit), Column({m_add, m_remove, Stretch()})}), 0));
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Maximum);
     connect(m_edit, &QPlainTextEdit::textChanged, this, &InputListField::changed);
     connect(m_add, &QPushButton::clicked, this, &InputListField::browse);
@@ -81,7 +81,7 @@ void InputListField::setLocked(bool locked)
 
 void InputListField::browse()
 {
-    const QStringList chosen = chooseOpenFiles(this, m_chooser);
+    const QStringList chosen = ChooseOpenFiles(this, m_chooser);
     if (chosen.isEmpty())
         return;
     addPaths(chosen);

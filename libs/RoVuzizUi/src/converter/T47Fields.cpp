@@ -10,7 +10,7 @@ namespace RoVuzizUi {
 
 T47Fields::T47Fields(const Chooser& chooser, QObject* parent)
     : QObject(parent), m_file(new PathField(PathField::OpenFile, chooser)),
-      m_t47Meridian(new QLineEdit), m_sourceMeridian(makeCentralMeridianEdit())
+      m_t47Meridian(new QLineEdit), m_sourceMeridian(MakeCentralMeridianEdit())
 {
     m_t47Meridian->setReadOnly(true);
     m_t47Meridian->setFocusPolicy(Qt::NoFocus);

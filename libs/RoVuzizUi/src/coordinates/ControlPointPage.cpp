@@ -21,7 +21,7 @@ using namespace JqAlgorithm;
 
 namespace {
 
-T47SourceForm sourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
+T47SourceForm SourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
 {
     if (kind != CoordinateKind::Geodetic)
         return T47SourceForm::Numbers;
@@ -32,7 +32,7 @@ T47SourceForm sourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoin
     return sexagesimal ? T47SourceForm::AngleTexts : T47SourceForm::Degrees;
 }
 
-QStringList residualCaptions(const ParameterPanel& panel)
+QStringList ResidualCaptions(const ParameterPanel& panel)
 {
     if (panel.method() != T47CalculationMethod::SevenParameter)
         return {"Vx", "Vy", "Vz"};
@@ -56,7 +56,7 @@ ControlPointPage::ControlPointPage(const CoordinateContext& context, QWidget* pa
         m_table->setColumnWidth(index++, width);
     auto* header = m_table->horizontalHeader();
     header->setSectionResizeMode(Name, QHeaderView::ResizeToContents);
-    setLayout(padded(column({m_table}), 6));
+    setLayout(Padded(RoVuzizUi::Column({m_table}), 6));
 
     connect(m_table, &PointTable::rowsAdded, this, [this](int first) {
         if (m_checkBoxesShown)
@@ -86,8 +86,8 @@ void ControlPointPage::refreshHeaders()
 {
     const auto& panel = m_context.panel;
     m_table->setHorizontalHeaderLabels(
-        QStringList{"启用", "点号"} + coordinateCaptions(panel.kind(ParameterPanel::Source)) +
-        coordinateCaptions(panel.kind(ParameterPanel::Target)) + residualCaptions(panel));
+        QStringList{"启用", "点号"} + CoordinateCaptions(panel.kind(ParameterPanel::Source)) +
+        CoordinateCaptions(panel.kind(ParameterPanel::Target)) + ResidualCaptions(panel));
     m_table->setToolTip(
         panel.method() == T47CalculationMethod::SevenParameter
             ? "七参数按 CGCS2000 椭球计算；经纬度和投影坐标的高程须为大地高，投影面高仅用于投影正反算。"
@@ -110,7 +110,7 @@ void ControlPointPage::setChecked(int firstRow, bool checked)
 bool ControlPointPage::importControlPointPairs()
 {
     auto& [panel, log] = m_context;
-    const QString path = chooseOpenFile(
+    const QString path = ChooseOpenFile(
         this, {"选择 T47 控制点文件", "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
                "T47ControlPointFile", JqShared::SampleControlPointFilePath()});
     if (path.isEmpty())
@@ -191,7 +191,7 @@ T47CalculationRequest ControlPointPage::makeRequest(const Collected& collected) 
             .points = collected.points,
             .method = panel.method(),
             .heightFittingType = panel.heightFittingType(),
-            .sourceForm = sourceFormOf(panel.kind(ParameterPanel::Source), collected.points),
+            .sourceForm = SourceFormOf(panel.kind(ParameterPanel::Source), collected.points),
             .centralMeridianText = panel.centralMeridianText(),
             .projectionHeight = panel.projectionHeight(),
             .sourceKind = panel.kind(ParameterPanel::Source),

@@ -43,9 +43,9 @@ ConversionPage::ConversionPage(const CoordinateContext& context, QWidget* parent
     m_customOrder->setToolTip("保存全部各列；拖动表头可调整列的顺序");
     m_exportAngleFormatCombo->addItems({"度.度", "度:分:秒", "度°分′秒″"});
 
-    m_options = row({m_replaceSource, new QRadioButton("末尾增加位置"), m_customOrder, Spacing{12},
+    m_options = Row({m_replaceSource, new QRadioButton("末尾增加位置"), m_customOrder, Spacing{12},
                      "导出经纬度格式", m_exportAngleFormatCombo, Stretch()});
-    setLayout(padded(column({grow(m_table), m_options}), 6, 6));
+    setLayout(Padded(RoVuzizUi::Column({Grow(m_table), m_options}), 6, 6));
 }
 
 void ConversionPage::addBeforeOptions(QLayout* buttons)
@@ -74,15 +74,15 @@ void ConversionPage::refreshHeaders()
 {
     const auto& panel = m_context.panel;
     m_table->setHorizontalHeaderLabels(QStringList{"点号"} +
-                                       coordinateCaptions(panel.kind(ParameterPanel::Source)) +
-                                       coordinateCaptions(panel.kind(ParameterPanel::Target)));
+                                       CoordinateCaptions(panel.kind(ParameterPanel::Source)) +
+                                       CoordinateCaptions(panel.kind(ParameterPanel::Target)));
 }
 
 bool ConversionPage::importCalculationPoints()
 {
     auto& [panel, log] = m_context;
     const QString path =
-        chooseOpenFile(this, {"选择计算点文件", "Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
+        ChooseOpenFile(this, {"选择计算点文件", "Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
                               "T47CalcPointFile", JqShared::SampleControlPointFilePath()});
     if (path.isEmpty())
         return false;
@@ -180,7 +180,7 @@ void ConversionPage::saveCalculationPoints()
     auto& log = m_context.log;
     if (m_table->rowCount() == 0)
         return log.appendLog("暂无计算点可保存");
-    const std::string path = ToUtf8StdString(chooseSaveFile(
+    const std::string path = ToUtf8StdString(ChooseSaveFile(
         this, {"保存计算点", "Excel Files (*.xlsx);;CSV Files (*.csv);;Text Files (*.txt)",
                "T47CalcPointSave", JqShared::SystemDirectoryPath() + "/CalculatedPoints.csv"}));
     if (path.empty())

@@ -19,7 +19,7 @@ struct CoordinatePage::Impl {
     ControlPointPage* controlPoints = new ControlPointPage(context);
     ConversionPage* conversion = new ConversionPage(context);
     SinglePointPage* singlePoint = new SinglePointPage(context);
-    QVBoxLayout* rightSide = column({grow(pageTabs), logText});
+    QVBoxLayout* rightSide = Column({Grow(pageTabs), logText});
     ParameterFileController files{context};
 
     CoordinateActions actions;
@@ -34,7 +34,7 @@ CoordinatePage::CoordinatePage(const TabTitles& titles, QWidget* parent)
     m->pageTabs->addTab(m->controlPoints, titles.controlPoints);
     m->pageTabs->addTab(m->conversion, titles.conversion);
     m->pageTabs->addTab(m->singlePoint, titles.singlePoint);
-    setLayout(padded(row({m->panel, grow(m->rightSide)}), 8, 8));
+    setLayout(Padded(Row({m->panel, Grow(m->rightSide)}), 8, 8));
 
     connect(m->panel, &ParameterPanel::stateChanged, this,
             &CoordinatePage::refreshCoordinateTableHeaders);

@@ -43,7 +43,7 @@ void ParameterFileController::loadDefaultParameters()
 void ParameterFileController::importT47Parameters()
 {
     auto& [panel, log] = m_context;
-    const QString path = chooseOpenFile(
+    const QString path = ChooseOpenFile(
         &panel, {"选择 T47 参数文件", T47Filter, "T47ParameterFile", panel.parameterFile()});
     if (path.isEmpty())
         return;
@@ -77,7 +77,7 @@ void ParameterFileController::applyParametersToProject()
 void ParameterFileController::saveParametersAs()
 {
     const QString path =
-        chooseSaveFile(&m_context.panel, {"另存 T47 参数文件", T47Filter, "T47ParameterSave",
+        ChooseSaveFile(&m_context.panel, {"另存 T47 参数文件", T47Filter, "T47ParameterSave",
                                           DefaultT47ParameterFilePath()});
     if (path.isEmpty())
         return;

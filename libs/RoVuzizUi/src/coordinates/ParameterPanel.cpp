@@ -23,9 +23,9 @@ using namespace JqAlgorithm;
 namespace {
 
 /// The buttons' ids are the kinds' numbers.
-QGroupBox* makeKindGroup(const QString& title, QButtonGroup& choice, CoordinateKind initial)
+QGroupBox* MakeKindGroup(const QString& title, QButtonGroup& choice, CoordinateKind initial)
 {
-    auto* buttons = padded(column({}), 6, 2);
+    auto* buttons = Padded(Column({}), 6, 2);
     for (const auto& [kind, caption] : {std::pair{CoordinateKind::Geocentric, "空间直角坐标"},
                                         {CoordinateKind::Geodetic, "大地坐标"},
                                         {CoordinateKind::Plane, "投影坐标"}}) {
@@ -34,12 +34,12 @@ QGroupBox* makeKindGroup(const QString& title, QButtonGroup& choice, CoordinateK
         choice.addButton(button, int(kind));
         buttons->addWidget(button);
     }
-    return group(title, buttons);
+    return Group(title, buttons);
 }
 
 } // namespace
 
-QLineEdit* makeProjectionHeightEdit()
+QLineEdit* MakeProjectionHeightEdit()
 {
     auto* edit = new QLineEdit("0.0000");
     auto* validator = new QDoubleValidator(-99999, 99999, 4, edit);
@@ -52,7 +52,7 @@ QLineEdit* makeProjectionHeightEdit()
     return edit;
 }
 
-QStringList coordinateCaptions(CoordinateKind kind)
+QStringList CoordinateCaptions(CoordinateKind kind)
 {
     const auto captions = CoordinateColumnHeaders(kind);
     return {ToQString(captions[0]), ToQString(captions[1]), ToQString(captions[2])};
@@ -60,8 +60,8 @@ QStringList coordinateCaptions(CoordinateKind kind)
 
 struct ParameterPanel::Impl {
     QLineEdit* parameterFileEdit = new QLineEdit;
-    QLineEdit* centralMeridianEdit = makeCentralMeridianEdit();
-    QLineEdit* projectionHeightEdit = makeProjectionHeightEdit();
+    QLineEdit* centralMeridianEdit = MakeCentralMeridianEdit();
+    QLineEdit* projectionHeightEdit = MakeProjectionHeightEdit();
     QComboBox* modelCombo = new QComboBox;
     QComboBox* heightFitCombo = new QComboBox;
     QPlainTextEdit* parameterResultText = new QPlainTextEdit;
@@ -89,20 +89,20 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
     m->parameterResultText->setMinimumHeight(30);
     showResultText(ToQString(FormatParameterSummary({})));
 
-    auto* model = form({
+    auto* model = Form({
         {"中央子午线:", m->centralMeridianEdit},
         {"投影面高:", m->projectionHeightEdit},
         {"转换模型:", m->modelCombo},
         {"高程拟合:", m->heightFitCombo},
     });
-    auto* all = column({
-        group("参数文件", padded(column({m->parameterFileEdit}), 6)),
-        group("参数模型", padded(model, 6, 6)),
-        row({makeKindGroup("源坐标类型", m->kindRadios[Source], CoordinateKind::Geodetic),
-             makeKindGroup("目标坐标类型", m->kindRadios[Target], CoordinateKind::Plane)}),
-        grow(group("参数结果", padded(column({m->parameterResultText}), 4))),
+    auto* all = Column({
+        Group("参数文件", Padded(Column({m->parameterFileEdit}), 6)),
+        Group("参数模型", Padded(model, 6, 6)),
+        Row({MakeKindGroup("源坐标类型", m->kindRadios[Source], CoordinateKind::Geodetic),
+             MakeKindGroup("目标坐标类型", m->kindRadios[Target], CoordinateKind::Plane)}),
+        Grow(Group("参数结果", Padded(Column({m->parameterResultText}), 4))),
     });
-    setLayout(padded(all, 0, 6));
+    setLayout(Padded(all, 0, 6));
 
     connect(m->modelCombo, &QComboBox::currentIndexChanged, this, &ParameterPanel::onModelChanged);
     connect(m->centralMeridianEdit, &QLineEdit::textChanged, this,

@@ -11,10 +11,10 @@ class QLineEdit;
 namespace RoVuzizUi {
 
 /// A field for a projection height in metres, starting at 0.
-QLineEdit* makeProjectionHeightEdit();
+QLineEdit* MakeProjectionHeightEdit();
 
 /// The captions of a kind's three values.
-QStringList coordinateCaptions(JqDomain::CoordinateKind kind);
+QStringList CoordinateCaptions(JqDomain::CoordinateKind kind);
 
 /// The left side of a coordinate window: the current T47 set with its file, model, plane and
 /// summary, and the kinds of source and target coordinates. What the user types into the meridian

@@ -9,15 +9,15 @@ namespace RoVuzizUi {
 enum class TieRole { None = 0, Base = 1, Direction = 2 };
 
 /// Blue, and deeper for a point with a role.
-void colorPlanePoint(QStyleOptionViewItem& cell, TieRole role, bool dark);
+void ColorPlanePoint(QStyleOptionViewItem& cell, TieRole role, bool dark);
 
 /// Amber, since the usual blue would not stand out among such rows.
-void colorPlaneSelection(QStyleOptionViewItem& cell, bool dark);
+void ColorPlaneSelection(QStyleOptionViewItem& cell, bool dark);
 
 /// Bold and red, also when selected: a deformation beyond the limit.
-void colorOverLimit(QStyleOptionViewItem& cell, bool dark);
+void ColorOverLimit(QStyleOptionViewItem& cell, bool dark);
 
 /// The bar at the left edge of a point's name.
-void paintPlanePointBar(QPainter& painter, const QRect& cell, TieRole role);
+void PaintPlanePointBar(QPainter& painter, const QRect& cell, TieRole role);
 
 } // namespace RoVuzizUi

@@ -17,7 +17,7 @@ void PointTableDelegate::initStyleOption(QStyleOptionViewItem* option,
 {
     QStyledItemDelegate::initStyleOption(option, index);
     option->displayAlignment = Qt::AlignCenter;
-    if (isDarkPalette(option->palette) &&
+    if (IsDarkPalette(option->palette) &&
         option->backgroundBrush.color() == PointTable::SegmentGrey)
         option->backgroundBrush = QColor(0x3a, 0x3a, 0x3a);
 }

@@ -20,7 +20,7 @@ SinglePointPage::SinglePointPage(const CoordinateContext& context, QWidget* pare
 {
     const std::array buttons{new QPushButton("坐标计算"), new QPushButton("坐标反算"),
                              new QPushButton("清空输入")};
-    auto* fields = padded(new QGridLayout, 12, 8);
+    auto* fields = Padded(new QGridLayout, 12, 8);
     for (int i = 0; i < 3; ++i) {
         for (Field* field : {&m_inputs[i], &m_outputs[i]}) {
             *field = {new QLabel, new QLineEdit};
@@ -35,8 +35,8 @@ SinglePointPage::SinglePointPage(const CoordinateContext& context, QWidget* pare
         for (int place = 0; QWidget * widget : line)
             fields->addWidget(widget, i, place++);
     }
-    m_groups = padded(column({group("单点坐标转换", fields)}), 0, 12);
-    setLayout(column({Stretch(), row({Stretch(), m_groups, Stretch()}), Stretch()}));
+    m_groups = Padded(Column({Group("单点坐标转换", fields)}), 0, 12);
+    setLayout(Column({Stretch(), Row({Stretch(), m_groups, Stretch()}), Stretch()}));
     setTabOrder(m_inputs[0].edit, m_inputs[1].edit);
     setTabOrder(m_inputs[1].edit, m_inputs[2].edit);
     setTabOrder(m_inputs[2].edit, buttons[0]);
@@ -54,8 +54,8 @@ void SinglePointPage::addGroup(QWidget* widget)
 
 void SinglePointPage::refreshHeaders()
 {
-    const auto source = coordinateCaptions(m_context.panel.kind(ParameterPanel::Source));
-    const auto target = coordinateCaptions(m_context.panel.kind(ParameterPanel::Target));
+    const auto source = CoordinateCaptions(m_context.panel.kind(ParameterPanel::Source));
+    const auto target = CoordinateCaptions(m_context.panel.kind(ParameterPanel::Target));
     for (int i = 0; i < 3; ++i) {
         m_inputs[i].label->setText(source[i] + ':');
         m_outputs[i].label->setText(target[i] + ':');

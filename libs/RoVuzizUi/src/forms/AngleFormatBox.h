@@ -8,7 +8,7 @@
 namespace RoVuzizUi {
 
 /// A choice of the four notations; its indexes are those of `JqShared::AngleFormat`.
-inline QComboBox* makeAngleFormatBox(int initial)
+inline QComboBox* MakeAngleFormatBox(int initial)
 {
     namespace Format = JqShared::AngleFormat;
     auto* box = new QComboBox;

@@ -7,7 +7,7 @@
 
 namespace RoVuzizUi {
 
-QLineEdit* makeCentralMeridianEdit()
+QLineEdit* MakeCentralMeridianEdit()
 {
     static const QRegularExpression pattern(R"(^[0-9]{3}:[0-5][0-9]:[0-5][0-9]\.[0-9]{5}E$)");
     auto* edit = new QLineEdit;

@@ -6,6 +6,6 @@ namespace RoVuzizUi {
 
 /// A field that takes an eastern meridian as "117:00:00.00000E" and starts at zero, which
 /// stands for "not set".
-QLineEdit* makeCentralMeridianEdit();
+QLineEdit* MakeCentralMeridianEdit();
 
 } // namespace RoVuzizUi

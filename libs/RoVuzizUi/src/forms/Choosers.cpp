@@ -22,7 +22,7 @@ public:
     }
 };
 
-void prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode mode)
+void Prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode mode)
 {
     // The desktop's own choosers match filters by letter case.
     dialog.setOption(QFileDialog::DontUseNativeDialog);
@@ -44,7 +44,7 @@ void prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode 
         splitter->widget(0)->setMinimumWidth(130); // the places, whose names Qt would cut off
 }
 
-QStringList askAndRemember(QFileDialog& dialog, const QString& key)
+QStringList AskAndRemember(QFileDialog& dialog, const QString& key)
 {
     if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())
         return {};
@@ -54,20 +54,20 @@ QStringList askAndRemember(QFileDialog& dialog, const QString& key)
     return paths;
 }
 
-QStringList chooseExisting(QWidget* owner, const Chooser& chooser, QFileDialog::FileMode mode)
+QStringList ChooseExisting(QWidget* owner, const Chooser& chooser, QFileDialog::FileMode mode)
 {
     QFileDialog dialog(owner);
-    prepare(dialog, chooser, mode);
-    return askAndRemember(dialog, chooser.key);
+    Prepare(dialog, chooser, mode);
+    return AskAndRemember(dialog, chooser.key);
 }
 
-QString firstSuffixOf(const QString& filter)
+QString FirstSuffixOf(const QString& filter)
 {
     static const QRegularExpression pattern(R"(\*\.(\w+))");
     return pattern.match(filter).captured(1);
 }
 
-void proposeFileName(QFileDialog& dialog, const QFileInfo& proposal)
+void ProposeFileName(QFileDialog& dialog, const QFileInfo& proposal)
 {
     if (proposal.fileName().isEmpty() || proposal.isDir())
         return;
@@ -82,45 +82,45 @@ void proposeFileName(QFileDialog& dialog, const QFileInfo& proposal)
 
 } // namespace
 
-QString chooseOpenFile(QWidget* owner, const Chooser& chooser)
+QString ChooseOpenFile(QWidget* owner, const Chooser& chooser)
 {
-    return chooseExisting(owner, chooser, QFileDialog::ExistingFile).value(0);
+    return ChooseExisting(owner, chooser, QFileDialog::ExistingFile).value(0);
 }
 
-QStringList chooseOpenFiles(QWidget* owner, const Chooser& chooser)
+QStringList ChooseOpenFiles(QWidget* owner, const Chooser& chooser)
 {
-    return chooseExisting(owner, chooser, QFileDialog::ExistingFiles);
+    return ChooseExisting(owner, chooser, QFileDialog::ExistingFiles);
 }
 
-QString chooseFolder(QWidget* owner, const Chooser& chooser)
+QString ChooseFolder(QWidget* owner, const Chooser& chooser)
 {
-    return chooseExisting(owner, chooser, QFileDialog::Directory).value(0);
+    return ChooseExisting(owner, chooser, QFileDialog::Directory).value(0);
 }
 
-QString chooseSaveFile(QWidget* owner, const Chooser& chooser)
+QString ChooseSaveFile(QWidget* owner, const Chooser& chooser)
 {
     QFileDialog dialog(owner);
-    prepare(dialog, chooser, QFileDialog::AnyFile);
+    Prepare(dialog, chooser, QFileDialog::AnyFile);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    proposeFileName(dialog, QFileInfo(chooser.fallback));
+    ProposeFileName(dialog, QFileInfo(chooser.fallback));
     const auto followFilter = [&](const QString& filter) {
-        dialog.setDefaultSuffix(firstSuffixOf(filter));
+        dialog.setDefaultSuffix(FirstSuffixOf(filter));
     };
     followFilter(dialog.selectedNameFilter());
     QObject::connect(&dialog, &QFileDialog::filterSelected, followFilter);
-    return askAndRemember(dialog, chooser.key).value(0);
+    return AskAndRemember(dialog, chooser.key).value(0);
 }
 
-QStringList pickFolders(QWidget* owner, const QString& title, const QString& startFolder)
+QStringList PickFolders(QWidget* owner, const QString& title, const QString& startFolder)
 {
     QFileDialog dialog(owner);
-    prepare(dialog, {.title = title, .fallback = startFolder}, QFileDialog::Directory);
+    Prepare(dialog, {.title = title, .fallback = startFolder}, QFileDialog::Directory);
     for (const char* name : {"listView", "treeView"})
         if (auto* view = dialog.findChild<QAbstractItemView*>(name))
             view->setSelectionMode(QAbstractItemView::ExtendedSelection);
 
     QStringList folders;
-    for (const QString& path : askAndRemember(dialog, {}))
+    for (const QString& path : AskAndRemember(dialog, {}))
         if (const QFileInfo folder(path); folder.isDir())
             folders << QDir::cleanPath(folder.absoluteFilePath());
     folders.removeDuplicates();

@@ -20,13 +20,13 @@ struct Chooser {
     QString fallback = {};
 };
 
-QString chooseOpenFile(QWidget* owner, const Chooser& chooser);
-QStringList chooseOpenFiles(QWidget* owner, const Chooser& chooser);
+QString ChooseOpenFile(QWidget* owner, const Chooser& chooser);
+QStringList ChooseOpenFiles(QWidget* owner, const Chooser& chooser);
 /// Asks before replacing a file. A name typed without a suffix gets that of the chosen filter.
-QString chooseSaveFile(QWidget* owner, const Chooser& chooser);
-QString chooseFolder(QWidget* owner, const Chooser& chooser);
+QString ChooseSaveFile(QWidget* owner, const Chooser& chooser);
+QString ChooseFolder(QWidget* owner, const Chooser& chooser);
 
 /// Several existing folders at once, cleaned and without repeats. Remembers nothing.
-QStringList pickFolders(QWidget* owner, const QString& title, const QString& startFolder);
+QStringList PickFolders(QWidget* owner, const QString& title, const QString& startFolder);
 
 } // namespace RoVuzizUi

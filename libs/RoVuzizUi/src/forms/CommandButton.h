@@ -6,7 +6,7 @@ namespace RoVuzizUi {
 
 /// A button that calls a member function of `owner`.
 template <class Owner, class Command>
-QPushButton* commandButton(const char* text, Owner* owner, Command command)
+QPushButton* CommandButton(const char* text, Owner* owner, Command command)
 {
     auto* button = new QPushButton(text);
     QObject::connect(button, &QPushButton::clicked, owner, command);

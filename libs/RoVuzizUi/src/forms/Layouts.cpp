@@ -6,7 +6,7 @@ namespace RoVuzizUi {
 namespace {
 
 template <class Box>
-Box* filledBox(std::initializer_list<LayoutItem> items)
+Box* FilledBox(std::initializer_list<LayoutItem> items)
 {
     auto* box = new Box;
     for (const auto& item : items) {
@@ -23,7 +23,7 @@ Box* filledBox(std::initializer_list<LayoutItem> items)
 }
 
 template <class Field>
-void addFormRow(QFormLayout* layout, const QString& label, Field* field)
+void AddFormRow(QFormLayout* layout, const QString& label, Field* field)
 {
     if (label.isEmpty())
         layout->addRow(field);
@@ -31,52 +31,52 @@ void addFormRow(QFormLayout* layout, const QString& label, Field* field)
         layout->addRow(label, field);
 }
 
-QLayout* asLayout(const LayoutItem& item)
+QLayout* AsLayout(const LayoutItem& item)
 {
     auto* layout = std::get_if<QLayout*>(&item.content);
-    return layout ? *layout : column({item});
+    return layout ? *layout : Column({item});
 }
 
 } // namespace
 
 LayoutItem::LayoutItem(const QString& text) : LayoutItem(new QLabel(text)) {}
 
-LayoutItem grow(LayoutItem item, int factor)
+LayoutItem Grow(LayoutItem item, int factor)
 {
     item.stretchFactor = factor;
     return item;
 }
 
-LayoutItem span(LayoutItem item, int columns)
+LayoutItem Span(LayoutItem item, int columns)
 {
     item.columnSpan = columns;
     return item;
 }
 
-QHBoxLayout* row(std::initializer_list<LayoutItem> items)
+QHBoxLayout* Row(std::initializer_list<LayoutItem> items)
 {
-    return filledBox<QHBoxLayout>(items);
+    return FilledBox<QHBoxLayout>(items);
 }
 
-QVBoxLayout* column(std::initializer_list<LayoutItem> items)
+QVBoxLayout* Column(std::initializer_list<LayoutItem> items)
 {
-    return filledBox<QVBoxLayout>(items);
+    return FilledBox<QVBoxLayout>(items);
 }
 
-QFormLayout* form(std::initializer_list<FormRow> rows)
+QFormLayout* Form(std::initializer_list<FormRow> rows)
 {
     auto* layout = new QFormLayout;
     layout->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
     for (const auto& [label, field] : rows) {
         if (auto* widget = std::get_if<QWidget*>(&field.content))
-            addFormRow(layout, label, *widget);
+            AddFormRow(layout, label, *widget);
         else
-            addFormRow(layout, label, asLayout(field));
+            AddFormRow(layout, label, AsLayout(field));
     }
     return layout;
 }
 
-QGridLayout* grid(std::initializer_list<std::initializer_list<LayoutItem>> rows)
+QGridLayout* Grid(std::initializer_list<std::initializer_list<LayoutItem>> rows)
 {
     auto* layout = new QGridLayout;
     int rowIndex = 0;
@@ -86,7 +86,7 @@ QGridLayout* grid(std::initializer_list<std::initializer_list<LayoutItem>> rows)
             if (auto* widget = std::get_if<QWidget*>(&cell.content))
                 layout->addWidget(*widget, rowIndex, columnIndex, 1, cell.columnSpan);
             else if (!std::holds_alternative<std::monostate>(cell.content))
-                layout->addLayout(asLayout(cell), rowIndex, columnIndex, 1, cell.columnSpan);
+                layout->addLayout(AsLayout(cell), rowIndex, columnIndex, 1, cell.columnSpan);
             if (cell.stretchFactor > 0)
                 layout->setColumnStretch(columnIndex, cell.stretchFactor);
             columnIndex += cell.columnSpan;
@@ -96,14 +96,14 @@ QGridLayout* grid(std::initializer_list<std::initializer_list<LayoutItem>> rows)
     return layout;
 }
 
-QGroupBox* group(const QString& title, LayoutItem content)
+QGroupBox* Group(const QString& title, LayoutItem content)
 {
     auto* box = new QGroupBox(title);
-    box->setLayout(asLayout(content));
+    box->setLayout(AsLayout(content));
     return box;
 }
 
-QWidget* panel(QLayout* layout)
+QWidget* Panel(QLayout* layout)
 {
     auto* widget = new QWidget;
     widget->setLayout(layout);

@@ -50,23 +50,23 @@ struct FormRow {
 };
 
 /// The item takes the spare room of its row or column; in a grid, its column does.
-LayoutItem grow(LayoutItem item, int factor = 1);
+LayoutItem Grow(LayoutItem item, int factor = 1);
 /// In a grid, the item covers so many columns.
-LayoutItem span(LayoutItem item, int columns);
+LayoutItem Span(LayoutItem item, int columns);
 
-QHBoxLayout* row(std::initializer_list<LayoutItem> items);
-QVBoxLayout* column(std::initializer_list<LayoutItem> items);
-QFormLayout* form(std::initializer_list<FormRow> rows);
-QGridLayout* grid(std::initializer_list<std::initializer_list<LayoutItem>> rows);
+QHBoxLayout* Row(std::initializer_list<LayoutItem> items);
+QVBoxLayout* Column(std::initializer_list<LayoutItem> items);
+QFormLayout* Form(std::initializer_list<FormRow> rows);
+QGridLayout* Grid(std::initializer_list<std::initializer_list<LayoutItem>> rows);
 
 /// A titled frame around a layout or one widget.
-QGroupBox* group(const QString& title, LayoutItem content);
+QGroupBox* Group(const QString& title, LayoutItem content);
 /// A layout as a plain widget, for a tab, a splitter or a part that is hidden as a whole.
-QWidget* panel(QLayout* layout);
+QWidget* Panel(QLayout* layout);
 
 /// Sets the same margin on all sides and, unless negative, the spacing.
 template <class Layout>
-Layout* padded(Layout* layout, int margin, int spacing = -1)
+Layout* Padded(Layout* layout, int margin, int spacing = -1)
 {
     layout->setContentsMargins(margin, margin, margin, margin);
     if (spacing >= 0)

@@ -14,7 +14,7 @@ PathField::PathField(Kind kind, Chooser chooser, QWidget* parent)
       m_button(new QPushButton("浏览..."))
 {
     m_button->setAutoDefault(false); // Enter belongs to the dialog's main button
-    setLayout(padded(row({grow(m_edit), m_button}), 0));
+    setLayout(Padded(Row({Grow(m_edit), m_button}), 0));
     setFocusProxy(m_edit);
     connect(m_edit, &QLineEdit::textChanged, this, [this] { emit pathChanged(path()); });
     connect(m_button, &QPushButton::clicked, this, &PathField::browse);
@@ -38,9 +38,9 @@ void PathField::browse()
     const bool startsAtPath = m_kind == SaveFile && !path().isEmpty();
     if (startsAtPath)
         chooser.key.clear();
-    const auto choose = m_kind == OpenFile   ? chooseOpenFile
-                        : m_kind == SaveFile ? chooseSaveFile
-                                             : chooseFolder;
+    const auto choose = m_kind == OpenFile   ? ChooseOpenFile
+                        : m_kind == SaveFile ? ChooseSaveFile
+                                             : ChooseFolder;
     const QString chosen = choose(this, chooser);
     if (chosen.isEmpty())
         return;

@@ -48,7 +48,7 @@ QIcon RibbonBuilder::icon(const QString& name) const
 {
     if (!m_iconPattern.isEmpty() && QFile::exists(m_iconPattern.arg(name)))
         return QIcon(m_iconPattern.arg(name));
-    return sharedRibbonIcon(name);
+    return SharedRibbonIcon(name);
 }
 
 QAction* RibbonBuilder::makeAction(const RibbonCommand& command) const
@@ -72,7 +72,7 @@ QAction* RibbonBuilder::makeAction(const RibbonCommand& command) const
     return action;
 }
 
-QIcon sharedRibbonIcon(const QString& name)
+QIcon SharedRibbonIcon(const QString& name)
 {
     const QString path = QString(":/RoVuzizUi/Resources/resources/ribbon/%1.svg").arg(name);
     return QFile::exists(path) ? QIcon(path) : QIcon();

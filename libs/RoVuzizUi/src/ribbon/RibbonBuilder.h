@@ -67,6 +67,6 @@ private:
 };
 
 /// An icon of libs/RoVuzizUi/resources/ribbon; null for an unknown name.
-QIcon sharedRibbonIcon(const QString& name);
+QIcon SharedRibbonIcon(const QString& name);
 
 } // namespace RoVuzizUi

@@ -15,16 +15,16 @@ namespace {
 
 using QxRibbon::RibbonGroup;
 
-void applyGroupPalette(RibbonGroup* group)
+void ApplyGroupPalette(RibbonGroup* group)
 {
-    group->setPalette(lightRibbonGroupPalette());
+    group->setPalette(LightRibbonGroupPalette());
     group->setProperty("ribbonCustomPalette", true);
 }
 
-QAction* addThemeAction(RibbonGroup* group, QActionGroup* choice, const QString& name,
+QAction* AddThemeAction(RibbonGroup* group, QActionGroup* choice, const QString& name,
                         const QString& text, const QString& icon)
 {
-    auto* action = choice->addAction(sharedRibbonIcon(icon), text);
+    auto* action = choice->addAction(SharedRibbonIcon(icon), text);
     action->setObjectName(name);
     action->setCheckable(true);
     group->addCommand(action, RibbonGroup::Large);
@@ -37,18 +37,18 @@ void ApplyRibbonLightPalette(QxRibbon::RibbonWindow* window)
 {
     window->setPalette(SuiteLook::LightPalette());
     for (auto* group : window->findChildren<RibbonGroup*>())
-        applyGroupPalette(group);
-    window->setStyleSheet(ribbonStyleSheet() + window->styleSheet());
+        ApplyGroupPalette(group);
+    window->setStyleSheet(RibbonStyleSheet() + window->styleSheet());
 }
 
 SuiteTheme* AddSuiteThemeGroup(QxRibbon::RibbonWindow* window, QxRibbon::RibbonPage* page,
                                std::function<void(QMenu*)> decorateMenu)
 {
     auto* group = page->addGroup("主题");
-    applyGroupPalette(group);
+    ApplyGroupPalette(group);
     auto* choice = new QActionGroup(window);
-    auto* light = addThemeAction(group, choice, "suiteLightThemeAction", "浅色", "theme_light");
-    auto* dark = addThemeAction(group, choice, "suiteDarkThemeAction", "深色", "theme_dark");
+    auto* light = AddThemeAction(group, choice, "suiteLightThemeAction", "浅色", "theme_light");
+    auto* dark = AddThemeAction(group, choice, "suiteDarkThemeAction", "深色", "theme_dark");
 
     auto* theme = new SuiteTheme(window, std::move(decorateMenu));
     const auto showState = [light, dark](bool isDark) {

@@ -19,7 +19,7 @@ constexpr char LightStyleProperty[] = "gnssLightStyle";
 constexpr char AppliedStyleProperty[] = "gnssAppliedStyle";
 
 /// A new style sheet can make Qt replace a widget's inner parts, hence the guarded pointers.
-QList<QPointer<QWidget>> withDescendants(QWidget* window)
+QList<QPointer<QWidget>> WithDescendants(QWidget* window)
 {
     QList<QPointer<QWidget>> widgets = {window};
     for (QWidget* child : window->findChildren<QWidget*>())
@@ -33,7 +33,7 @@ SuiteTheme::SuiteTheme(QWidget* window, std::function<void(QMenu*)> decorateMenu
     : QObject(window), m_window(window), m_decorateMenu(std::move(decorateMenu)),
       m_lightPalette(window->palette())
 {
-    for (QWidget* widget : withDescendants(window))
+    for (QWidget* widget : WithDescendants(window))
         rememberLightPalette(widget);
     qApp->installEventFilter(this);
     setDarkTheme(SuiteLook::IsDarkThemeChosen(), false);
@@ -43,7 +43,7 @@ void SuiteTheme::setDarkTheme(bool dark, bool store)
 {
     m_dark = dark;
     m_window->setProperty(DarkProperty, dark);
-    for (QWidget* widget : withDescendants(m_window))
+    for (QWidget* widget : WithDescendants(m_window))
         if (widget)
             restyle(widget);
     if (store)
@@ -113,7 +113,7 @@ void SuiteTheme::applyStyleSheet(QWidget* widget) const
     if (m_dark && !sheet.isEmpty())
         sheet = DarkStyleSheet(sheet);
     if (m_dark && widget == m_window)
-        sheet += darkWindowStyleSheet();
+        sheet += DarkWindowStyleSheet();
     widget->setProperty(AppliedStyleProperty, sheet);
     if (sheet != current)
         widget->setStyleSheet(sheet);
@@ -126,12 +126,12 @@ void SuiteTheme::applyPalette(QWidget* widget) const
     if (!m_dark)
         widget->setPalette(widget->property(LightPaletteProperty).value<QPalette>());
     else if (qobject_cast<QxRibbon::RibbonGroup*>(widget))
-        widget->setPalette(darkRibbonGroupPalette());
+        widget->setPalette(DarkRibbonGroupPalette());
     else
         widget->setPalette(dark);
 }
 
-bool isDarkTheme(const QWidget* widget)
+bool IsDarkTheme(const QWidget* widget)
 {
     for (; widget; widget = widget->parentWidget())
         if (widget->property(DarkProperty).toBool())
@@ -139,14 +139,14 @@ bool isDarkTheme(const QWidget* widget)
     return false;
 }
 
-bool isDarkPalette(const QPalette& palette)
+bool IsDarkPalette(const QPalette& palette)
 {
     return palette.color(QPalette::Base).lightness() < 128;
 }
 
-QColor themedColor(const QWidget* widget, const QColor& light)
+QColor ThemedColor(const QWidget* widget, const QColor& light)
 {
-    return isDarkTheme(widget) ? QColor(DarkStyleSheet(light.name())) : light;
+    return IsDarkTheme(widget) ? QColor(DarkStyleSheet(light.name())) : light;
 }
 
 } // namespace RoVuzizUi

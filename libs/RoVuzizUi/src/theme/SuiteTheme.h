@@ -44,12 +44,12 @@ private:
 };
 
 /// Whether the widget lies in or below a window whose property "gnssDarkTheme" is set.
-bool isDarkTheme(const QWidget* widget);
+bool IsDarkTheme(const QWidget* widget);
 
 /// For a delegate or a model, which has a view's palette but no widget.
-bool isDarkPalette(const QPalette& palette);
+bool IsDarkPalette(const QPalette& palette);
 
 /// One of the suite's light colours, in the form that this widget's theme gives it.
-QColor themedColor(const QWidget* widget, const QColor& light);
+QColor ThemedColor(const QWidget* widget, const QColor& light);
 
 } // namespace RoVuzizUi

@@ -8,7 +8,7 @@
 namespace RoVuzizUi {
 namespace {
 
-QString darkColorFor(const QString& light)
+QString DarkColorFor(const QString& light)
 {
     static const QHash<QString, QString> table = {
         {"#163a63", "#e6e6e6"}, {"#edf3fa", "#282828"}, {"#d5e5fc", "#304b68"},
@@ -28,7 +28,7 @@ QString darkColorFor(const QString& light)
 
 } // namespace
 
-QPalette lightRibbonGroupPalette()
+QPalette LightRibbonGroupPalette()
 {
     QPalette palette = SuiteLook::LightPalette();
     palette.setColor(QPalette::AlternateBase, QColor("#e6effa"));
@@ -37,7 +37,7 @@ QPalette lightRibbonGroupPalette()
     return palette;
 }
 
-QPalette darkRibbonGroupPalette()
+QPalette DarkRibbonGroupPalette()
 {
     QPalette palette = SuiteLook::DarkPalette();
     palette.setColor(QPalette::Window, QColor("#282828"));
@@ -45,7 +45,7 @@ QPalette darkRibbonGroupPalette()
     return palette;
 }
 
-QString ribbonStyleSheet()
+QString RibbonStyleSheet()
 {
     return R"(
 QxRibbon--RibbonBar {background:#163a63;}
@@ -80,11 +80,11 @@ QString DarkStyleSheet(QString lightSheet)
     sheet.replace(white, "\\1#202020").replace(navy, "\\1#181818").replace(accent, "\\1#409eff");
     QString dark = sheet;
     for (const auto& match : anyColor.globalMatch(sheet))
-        dark.replace(match.capturedStart(), match.capturedLength(), darkColorFor(match.captured()));
+        dark.replace(match.capturedStart(), match.capturedLength(), DarkColorFor(match.captured()));
     return dark;
 }
 
-QString darkWindowStyleSheet()
+QString DarkWindowStyleSheet()
 {
     return R"(
 QWidget#gnssWorkspace {background:#181818;}

@@ -44,7 +44,7 @@ TEST(T47Fields, TheSourceMeridianFollowsTheFileOnlyUntilItIsSet)
 {
     QWidget window;
     T47Fields fields({}, &window);
-    window.setLayout(column({fields.file(), fields.t47Meridian(), fields.sourceMeridian()}));
+    window.setLayout(Column({fields.file(), fields.t47Meridian(), fields.sourceMeridian()}));
     JqDomain::T47ParameterFileResult loaded{.success = true};
     loaded.parameters.modelIdentifier = "t47-four-parameter";
     loaded.parameters.coefficients = {0, 0, 0, 1};

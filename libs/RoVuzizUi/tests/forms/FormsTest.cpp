@@ -19,11 +19,11 @@ TEST(Layouts, EveryFieldStandsAfterItsLabel)
     for (auto*& edit : edits)
         edit = new QLineEdit;
     QWidget window;
-    window.setLayout(column({
-        group("甲", form({{"一:", edits[0]}, {"二:", row({edits[1], "m"})}})),
-        group("乙", form({{"一:", edits[2]}})),
-        grid({{"三:", {}, grow(edits[3])}, {"空:"}, {"四:", span(row({edits[4]}), 2)}}),
-        row({"五:", edits[5], Stretch()}),
+    window.setLayout(Column({
+        Group("甲", Form({{"一:", edits[0]}, {"二:", Row({edits[1], "m"})}})),
+        Group("乙", Form({{"一:", edits[2]}})),
+        Grid({{"三:", {}, Grow(edits[3])}, {"空:"}, {"四:", Span(Row({edits[4]}), 2)}}),
+        Row({"五:", edits[5], Stretch()}),
     }));
 
     int index = 0;
@@ -43,9 +43,9 @@ TEST(Choosers, OpenWhereTheUserLastChoseAndACancelChangesNothing)
     ModalAnswers answers;
     answers.choose(file).cancelChooser().cancelChooser();
 
-    EXPECT_EQ(chooseOpenFile(nullptr, chooser), file);
-    EXPECT_EQ(chooseOpenFile(nullptr, chooser), "");
-    EXPECT_EQ(chooseOpenFile(nullptr, chooser), "");
+    EXPECT_EQ(ChooseOpenFile(nullptr, chooser), file);
+    EXPECT_EQ(ChooseOpenFile(nullptr, chooser), "");
+    EXPECT_EQ(ChooseOpenFile(nullptr, chooser), "");
 
     ASSERT_EQ(answers.choosers().size(), 3);
     EXPECT_EQ(answers.choosers()[0].folder, folder.path());
@@ -59,8 +59,8 @@ TEST(Choosers, SavingProposesTheNameAndCompletesItsSuffix)
     ModalAnswers answers;
     answers.choose(folder.path("点")).choose(folder.path("点.xlsx"));
 
-    EXPECT_EQ(chooseSaveFile(nullptr, chooser), folder.path("点.csv"));
-    EXPECT_EQ(chooseSaveFile(nullptr, chooser), folder.path("点.xlsx"));
+    EXPECT_EQ(ChooseSaveFile(nullptr, chooser), folder.path("点.csv"));
+    EXPECT_EQ(ChooseSaveFile(nullptr, chooser), folder.path("点.xlsx"));
     EXPECT_EQ(answers.choosers()[0].proposedName, "成果.csv");
 }
 
@@ -72,7 +72,7 @@ TEST(Choosers, PickSeveralFoldersOnceEach)
     ModalAnswers answers;
     answers.chooseAll({folder.path("b"), folder.path("a"), folder.path("b")});
 
-    EXPECT_EQ(pickFolders(nullptr, "选择", folder.path()),
+    EXPECT_EQ(PickFolders(nullptr, "选择", folder.path()),
               QStringList({folder.path("b"), folder.path("a")}));
 }
 
@@ -80,7 +80,7 @@ TEST(PathField, KeepsItsTextWhenTheChooserIsCancelled)
 {
     const TempFolder folder;
     auto* field = new PathField(PathField::Folder, {"选择输出目录"});
-    const std::unique_ptr<QWidget> window(panel(form({{"输出目录：", field}})));
+    const std::unique_ptr<QWidget> window(Panel(Form({{"输出目录：", field}})));
     ModalAnswers answers;
     answers.choose(folder.path()).cancelChooser();
 

@@ -79,7 +79,7 @@ TEST(SuiteTheme, WidgetsMadeInTheDarkFindTheirWayToLight)
     auto* label = new QLabel;
     auto* table = new QTableWidget(2, 2);
     QDialog dialog(&window);
-    dialog.setLayout(column({edit, label, table}));
+    dialog.setLayout(Column({edit, label, table}));
     dialog.show();
     label->setStyleSheet("color:#163a63");
     QLineEdit stranger;

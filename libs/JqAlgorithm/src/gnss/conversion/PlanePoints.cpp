@@ -12,7 +12,7 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-std::vector<std::string> namesOf(const std::vector<PlanePoint>& points)
+std::vector<std::string> NamesOf(const std::vector<PlanePoint>& points)
 {
     std::vector<std::string> names;
     for (const PlanePoint& point : points)
@@ -68,7 +68,7 @@ std::vector<PlanePoint> GroupPlanePoints(const PlanePoints& rows, int planeNumbe
 
 std::vector<std::string> PlanePointNames(const PlanePoints& rows)
 {
-    return namesOf(GroupPlanePoints(rows, 0));
+    return NamesOf(GroupPlanePoints(rows, 0));
 }
 
 std::vector<std::string> SortedPlanePointNames(const PlanePoints& rows, PlanePointKey key,
@@ -87,7 +87,7 @@ std::vector<std::string> SortedPlanePointNames(const PlanePoints& rows, PlanePoi
     });
     if (descending)
         std::ranges::reverse(points);
-    return namesOf(points);
+    return NamesOf(points);
 }
 
 } // namespace JqAlgorithm::Gnss

@@ -57,7 +57,7 @@ std::vector<ExportedPoint> SelectPoints(const Project& project,
 
 std::string TextField(const std::string& text)
 {
-    return escapeCsvField(ToQString(text)).toStdString();
+    return EscapeCsvField(ToQString(text)).toStdString();
 }
 
 void AppendNumber(std::string& text, std::optional<double> value, int decimals = 4)

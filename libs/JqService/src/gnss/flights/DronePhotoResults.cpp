@@ -54,7 +54,7 @@ QString FormatPpkPointRow(const DronePhoto& photo)
     const auto [yaw, pitch, roll] =
         photo.hasPose ? Triple{photo.yaw, photo.pitch, photo.roll} : Triple{};
     return JqIO::FormatPhotoCsvLine({SolutionClass(photo),
-                                     JqShared::networkFormOfPath(name).toStdString(), north, east,
+                                     JqShared::NetworkFormOfPath(name).toStdString(), north, east,
                                      height, yaw, pitch, roll},
                                     false);
 }
