@@ -18,7 +18,7 @@ class GnssPageHost : public QTabWidget {
 public:
     GnssPageHost(GnssStateController& state, GnssSelectionController& selection);
 
-    /// Takes the page over. Its tab goes to its place in `gnssPages`, whatever the order of calls.
+    /// Takes the page over. Its tab goes to its place in `GnssPages`, whatever the order of calls.
     void add(GnssPageId id, GnssPage* page);
     /// Closes the tab and deletes the page later.
     void remove(GnssPageId id);

@@ -15,7 +15,7 @@ std::array<std::string, 3> CoordinateColumnHeaders(JqDomain::CoordinateKind kind
 /// A finite number.
 std::optional<double> ReadNumberCell(std::string_view cell);
 
-/// Degrees in any notation; `strict` takes `ParseDmsAngle` in place of `parseAngleText`.
+/// Degrees in any notation; `strict` takes `ParseDmsAngle` in place of `ParseAngleText`.
 std::optional<double> ReadAngleCell(std::string_view cell, bool strict = false);
 
 /// Whether a first cell is empty or the caption "name", so that its row is no point.

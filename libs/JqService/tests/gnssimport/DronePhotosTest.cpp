@@ -195,8 +195,8 @@ TEST_F(DronePhotos, GoStaleWithAnyInput)
     DroneSignatureCache cache;
     EXPECT_EQ(DronePhotoState(project, &cache), (DronePhotoFlags{true, false, false}));
     EXPECT_EQ(CheckDronePhotoExport(project), "暂无照片成果，请先计算");
+    std::filesystem::last_write_time(folder.utf8Path("F1"), longAgo);
     for (const auto& change : changes) {
-        std::filesystem::last_write_time(folder.utf8Path("F1"), longAgo);
         ASSERT_EQ(compute(), "");
         EXPECT_EQ(DroneFlightStatusText(project, flight(), &cache), "照片已计算；照片计算完成");
         change();

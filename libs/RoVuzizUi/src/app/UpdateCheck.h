@@ -11,7 +11,7 @@ namespace RoVuzizUi {
 /// program again after an update, or warns that there is none.
 void CheckForUpdates(QWidget* owner, const QString& warningTitle = "检查更新");
 
-/// The warning of checkForUpdates, for a caller that starts the updater itself.
+/// The warning of CheckForUpdates, for a caller that starts the updater itself.
 void WarnOfMissingUpdater(QWidget* owner, const QString& title = "检查更新");
 
 /// The same check as a button "检查更新", for the programs without a ribbon.

@@ -39,8 +39,8 @@ struct RibbonCommand {
 ///
 ///     RibbonBuilder ribbon(this, ":/Jq/Resources/resources/ribbon/%1.svg");
 ///     ribbon.add("帮助", "帮助", {
-///         {"update", "检查更新", {}, [this] { checkForUpdates(this); }},
-///         {.name = "about_jq", .text = "关于Jq", .run = showAbout, .toolTip = "版本信息"},
+///         {"update", "检查更新", {}, [this] { CheckForUpdates(this); }},
+///         {.name = "about_jq", .text = "关于Jq", .run = ShowAbout, .toolTip = "版本信息"},
 ///     });
 class RibbonBuilder {
 public:

@@ -120,11 +120,13 @@ bool IsSettled(const std::string& folder)
            CoarsestFileTimeMs;
 }
 
-void AddFolderListing(Sha256Digest& digest, const std::string& folder, DroneSignatureCache& cache)
+void AddFolderListing(Sha256Digest& digest, const DroneFlight& flight, DroneSignatureCache& cache)
 {
+    const std::string& folder = flight.photoDirectory;
     if (folder.empty())
         return;
-    const std::string stamp = FileStamp(folder);
+    // An MRK file among the photos is listed too, and a folder doesn't notice what is overwritten.
+    const std::string stamp = FileStamp(folder) + FileStamp(flight.mrkPath);
     DroneSignatureCache::Folder& known = cache.folders[folder];
     if (known.stamp != stamp) {
         const bool settled = IsSettled(folder);
@@ -186,7 +188,7 @@ std::string DronePhotoInputSignature(const Project& project, const DroneFlight& 
         return {};
     Sha256Digest digest = *files;
     AddCoordinateSettings(digest, project);
-    AddFolderListing(digest, flight.photoDirectory, *cache);
+    AddFolderListing(digest, flight, *cache);
     return digest.HexDigest();
 }
 
