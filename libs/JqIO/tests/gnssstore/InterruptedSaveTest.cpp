@@ -237,6 +237,7 @@ TEST(KilledProgram, LeavesNothingInTemp)
 
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
+    save.disk.write("temp/working-x.jqcache.lock.rmlock", "");
     EXPECT_EQ(WriteProject(save.path, Open(save.path)), "");
     EXPECT_FALSE(IsOpenElsewhere(save.disk.path("temp")));
     EXPECT_EQ(temp({}), "");

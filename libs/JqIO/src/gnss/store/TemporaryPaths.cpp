@@ -84,6 +84,9 @@ TemporaryPathHandle CreateProjectWorkDirectory(const std::string& parent, const 
 void ClearKilledWork(const QString& temp)
 {
     VisitUnheldLocks(temp, WorkNames, RemoveWork);
+    // Qt takes a second lock while it removes an orphaned one, and may be killed over that.
+    for (const QFileInfo& lock : QDir(temp).entryInfoList({"*.rmlock"}, QDir::Files | QDir::Hidden))
+        QLockFile(lock.filePath()).removeStaleLockFile();
     for (const QFileInfo& work : QDir(temp).entryInfoList(WorkNames)) {
         if (IsOld(work) && !QFile::exists(work.filePath() + LockSuffix))
             RemoveWork(work.filePath());
