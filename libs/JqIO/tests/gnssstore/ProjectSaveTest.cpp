@@ -285,6 +285,23 @@ TEST_F(ProjectSave, ADamagedOrMissingCacheHarmsOnlyItself)
     EXPECT_EQ(AssetBytes(project, "assetB", "observations"), "phase B");
 }
 
+TEST_F(ProjectSave, LostOrDamagedOutputsDontKeepItFromBeingSavedElsewhere)
+{
+    const QString key = ToQString(project.tasks[0].outputKey);
+    for (const char* name : {"solutions/%1.result.json", "residuals/%1.residual-plot.json",
+                             "residuals/%1.residual.bin"}) {
+        const QString output = folder.Path(QString(name).arg(key));
+        const QByteArray sound = JqTest::ReadBytes(output);
+        JqTest::WriteBytes(output, "");
+        EXPECT_THAT(FiledOutputs(SaveAndOpen(disk.utf8Path("damaged/a.vezevo"), project)),
+                    Contains(Pair("solutions/solution.pos", "vector")));
+        QFile::remove(output);
+        EXPECT_THAT(FiledOutputs(SaveAndOpen(disk.utf8Path("lost/a.vezevo"), project)),
+                    Contains(Pair("solutions/solution.pos", "vector")));
+        JqTest::WriteBytes(output, sound);
+    }
+}
+
 TEST_F(ProjectSave, ADamagedIndexIsMadeAnew)
 {
     const ProjectFileNames names = folder.ReadIndex();

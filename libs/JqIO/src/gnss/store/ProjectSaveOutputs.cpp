@@ -42,14 +42,18 @@ Outputs ListRunOutputs(const QString& directory, Pass pass)
     return outputs;
 }
 
-std::optional<QJsonObject> ReadOutputIndex(const Outputs& outputs, const QString& name)
+/// What the worker has just written must be sound. What is `filed` may have been damaged since, and
+/// then counts as missing.
+std::optional<QJsonObject> ReadOutputIndex(const Outputs& outputs, const QString& name, bool filed)
 {
     const auto found = outputs.find(name);
     if (found == outputs.end())
         return std::nullopt;
     QFile file(found->second);
-    Require(file.open(QIODevice::ReadOnly), "无法读取最终成果索引");
-    const auto document = QJsonDocument::fromJson(file.readAll());
+    Require(file.open(QIODevice::ReadOnly) || filed, "无法读取最终成果索引");
+    const auto document = QJsonDocument::fromJson(file.isOpen() ? file.readAll() : QByteArray());
+    if (filed && !document.isObject())
+        return std::nullopt;
     Require(document.isObject(), "最终成果索引损坏");
     return document.object();
 }
@@ -126,11 +130,13 @@ private:
         }
     }
 
+    /// Without those that have got lost: what is left of the project can still be saved elsewhere.
     Outputs ListFiledOutputs(Pass pass) const
     {
         Outputs outputs;
         VisitFiled(pass, [&](const QString& outputName, const QString& name) {
-            outputs.emplace(outputName, m_save.source.Path(name));
+            if (const QString path = m_save.source.Path(name); QFile::exists(path))
+                outputs.emplace(outputName, path);
         });
         return outputs;
     }
@@ -149,8 +155,9 @@ private:
 
     void FileSolution(const Outputs& outputs, bool filed)
     {
-        const QJsonObject result = ReadOutputIndex(outputs, "result.json").value_or(QJsonObject());
-        if (auto plot = ReadOutputIndex(outputs, "residual-plot.json"))
+        const QJsonObject result =
+            ReadOutputIndex(outputs, "result.json", filed).value_or(QJsonObject());
+        if (auto plot = ReadOutputIndex(outputs, "residual-plot.json", filed))
             FileResiduals(*plot, outputs, filed);
         for (const QString& name : FinalSolutionFiles(result)) {
             if (outputs.contains(name))
@@ -164,6 +171,8 @@ private:
         QString reference = plot.value("residualFile").toString();
         if (filed && reference.startsWith(m_oldKey + '.'))
             reference.remove(0, m_oldKey.size() + 1);
+        if (filed && !outputs.contains(reference))
+            reference.clear();
         if (!reference.isEmpty()) {
             CheckResidualReference(reference, outputs);
             FileAs(outputs.at(reference), "residual.bin");
