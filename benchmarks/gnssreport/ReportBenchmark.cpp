@@ -1,6 +1,7 @@
 // The adjustment report of three modes for a network of 3,000 baselines, picture included.
 #include "gnss/GnssAdjustmentService.h"
 #include "gnss/SimulatedNetwork.h"
+#include "gnss/quality/RawObservationChecks.h"
 
 #include <QGuiApplication>
 #include <benchmark/benchmark.h>
@@ -17,7 +18,7 @@ void ReportOfThreeModes(benchmark::State& run)
     project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
     for (const char* name : {"P1", "P33", "P1024", "P1056"})
         network.AddTarget(name);
-    const auto quality = Service::EvaluateObservationQuality(project);
+    const auto quality = JqAlgorithm::Gnss::CheckRawObservations(project);
     const auto rigid = Service::RunAdjustment(project, AdjustmentMode::Rigid, {}, {}, quality);
     const auto planar =
         Service::RunAdjustment(project, AdjustmentMode::TwoDimensional, {}, {}, quality);

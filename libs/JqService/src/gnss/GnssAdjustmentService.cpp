@@ -7,20 +7,9 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/AdjustmentInput.h"
 #include "gnss/adjustment/ConstrainedAdjustment.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
-#include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/CoordinateSystemExchange.h"
-#include "gnss/conversion/ParameterConversion.h"
-#include "gnss/conversion/ProjectionPlanes.h"
 #include "gnss/exports/CoordinateCsv.h"
-#include "gnss/exports/ResultExports.h"
 #include "gnss/imports/NetworkImport.h"
-#include "gnss/quality/CoordinateListings.h"
-#include "gnss/quality/QualityStandards.h"
-#include "gnss/quality/RawObservationChecks.h"
-#include "gnss/quality/ResultComparisons.h"
-#include "gnss/quality/ResultGrading.h"
-#include "gnss/screening/ControlResiduals.h"
 #include "tables/LocalTableFileRepository.h"
 #include "text/Utf8.h"
 
@@ -65,99 +54,11 @@ AdjustmentResult Service::RunAdjustment(const Project& project, AdjustmentMode m
     return Compute::RunConstrainedAdjustment(project, mode, {cancel, progress}, quality);
 }
 
-Service::SharedQuality Service::EvaluateObservationQuality(const Project& project,
-                                                           const SharedQuality& previous)
-{
-    return Compute::CheckRawObservations(project, previous);
-}
-
-QualityCheckSet Service::RecheckAdjustment(const Project& project, const AdjustmentResult& result)
-{
-    return Compute::RecheckAdjustmentResult(project, result);
-}
-
-const std::vector<QualityStandardChoice>& Service::QualityStandards()
-{
-    return Compute::QualityStandardCatalogue();
-}
-
-ParameterConversionResult Service::CheckControlPoints(const Project& project,
-                                                      const CancelCallback& cancel,
-                                                      const SharedQuality& quality)
-{
-    return Compute::CheckControlPointsBeforeAdjustment(project, cancel, quality);
-}
-
-ControlScreeningResult Service::ControlResiduals(const Project& project,
-                                                 const CancelCallback& cancel,
-                                                 const SharedQuality& quality)
-{
-    return Compute::ComputeControlResiduals(project, cancel, quality);
-}
-
-SevenParameterResult Service::CalculateFreeNetworkSevenParameters(
-    const Project& project, const AdjustmentResult& freeResult, const CancelCallback& cancel)
-{
-    return Compute::ComputeFreeNetworkSevenParameters(project, freeResult, cancel);
-}
-
-void Service::FillTargetCoordinates(const Project& project, AdjustmentResult& result)
-{
-    Compute::AttachPlaneCoordinates(project, result);
-}
-
-std::optional<double> Service::SuggestCentralMeridian(const Project& project)
-{
-    return Compute::SuggestCentralMeridian(project);
-}
-
-const std::vector<ComparisonDefinition>& Service::ComparisonDefinitions()
-{
-    return Compute::ComparisonDefinitionTable();
-}
-
-ResultComparison Service::ComparisonRows(const Project& project,
-                                         const ComparisonDefinition& definition,
-                                         const std::vector<AdjustedPoint>& left,
-                                         const std::vector<AdjustedPoint>& right)
-{
-    return Compute::CompareResults(project, definition, left, right);
-}
-
-std::vector<BaselineGeometryRow> Service::BaselineGeometry(const Project& project)
-{
-    return Compute::BaselineGeometry(project);
-}
-
-std::vector<CoordinateRow> Service::CoordinateRows(const Project& project,
-                                                   const AdjustmentResult* result)
-{
-    return Compute::CoordinateRows(project, result);
-}
-
 Triple Service::ConvertGeodetic(const Triple& point, bool toGeodetic,
                                 const EllipsoidParameters& ellipsoid)
 {
     return toGeodetic ? Compute::ToGeodetic(point, ellipsoid)
                       : Compute::ToGeocentric(point, ellipsoid);
-}
-
-FreeNetworkConversionResult
-Service::ConvertFreeNetworkParameters(const Project& project, const AdjustmentResult& freeResult,
-                                      const CancelCallback& cancel)
-{
-    return Compute::ConvertFreeNetworkParameters(project, freeResult, cancel);
-}
-
-CommonPointTable Service::CommonPointsFromControlPoints(const Project& project)
-{
-    return Compute::CommonPointsFromControlPoints(project);
-}
-
-T47CalculationResult Service::ConvertParametersFromTable(const Project& project,
-                                                         CommonPointFitKind kind)
-{
-    return Compute::ConvertParametersFromTable(project, kind);
 }
 
 TableReadResult Service::ReadPointPairTable(const std::string& path)
@@ -173,30 +74,6 @@ TableReadResult Service::ReadPointPairTable(const std::string& path)
     table.columns = table.cells.empty() ? 0 : int(table.cells.front().size());
     table.message = JqAlgorithm::PointPairSummaryText(pairs.counts);
     return table;
-}
-
-PlaneFitParameters Service::InvertFourParameters(const PlaneFitParameters& forward)
-{
-    return JqDomain::InvertFourParameters(forward);
-}
-
-ProjectionPlaneResult Service::CalculateProjectionPlanes(const Project& project,
-                                                         const AdjustmentResult& source,
-                                                         bool segment, bool onePointOneDirection,
-                                                         const CancelCallback& cancel)
-{
-    return Compute::CalculateProjectionPlanes(project, source, segment, onePointOneDirection,
-                                              cancel);
-}
-
-std::string Service::ValidateCoordinateSettings(const Project& project)
-{
-    return Compute::ValidateCoordinateSettings(project);
-}
-
-std::string Service::ValidateEllipsoid(const EllipsoidParameters& ellipsoid)
-{
-    return JqDomain::ValidateEllipsoid(ellipsoid);
 }
 
 std::string Service::ValidateProjection(const GaussProjectionSettings& settings)
@@ -246,32 +123,9 @@ ProjectReadResult Service::ImportTable(const std::string& path, bool controls)
                               : Files::ImportNetworkData(path));
 }
 
-std::string Service::ExportExampleData(const std::string& folder)
-{
-    return Files::WriteExampleData(folder);
-}
-
 std::string Service::WriteText(const std::string& path, const std::string& text)
 {
     return JqIO::WriteTextFile(ToQString(path), text).toStdString();
-}
-
-std::string Service::ExportComparisonCsv(const std::string& path,
-                                         const ResultComparison& comparison)
-{
-    return Files::ExportComparisonCsv(path, comparison);
-}
-
-std::string Service::ExportParameterConversion(const std::string& path,
-                                               const FreeNetworkConversionResult& result)
-{
-    return Files::ExportParameterConversion(path, result);
-}
-
-std::string Service::ExportOnePointOneDirection(const std::string& folder, const Project& project,
-                                                const ProjectionPlaneResult& result)
-{
-    return Files::ExportOnePointOneDirection(folder, project, result);
 }
 
 std::string Service::ExportCoordinateCsv(const std::string& path, const Project& project,
@@ -281,12 +135,6 @@ std::string Service::ExportCoordinateCsv(const std::string& path, const Project&
     if (text.empty())
         return "没有当前有效的坐标成果可导出";
     return JqIO::WriteTextFile(ToQString(path), text, true).toStdString();
-}
-
-bool Service::HasExportableCoordinates(const Project& project,
-                                       const std::vector<CoordinateRow>& rows, bool ppk)
-{
-    return Files::HasExportableCoordinates(project, rows, ppk);
 }
 
 } // namespace JqService

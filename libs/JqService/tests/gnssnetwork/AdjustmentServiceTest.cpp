@@ -6,6 +6,8 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "files/TextFile.h"
 #include "gnss/SimulatedNetwork.h"
+#include "gnss/exports/ResultExports.h"
+#include "gnss/quality/CoordinateListings.h"
 
 #include <gmock/gmock.h>
 
@@ -41,7 +43,7 @@ QString Joined(const char* separator, std::initializer_list<double> values, doub
 
 TEST_F(AdjustmentService, TheWorkedExampleComesOut)
 {
-    ASSERT_EQ(Service::ExportExampleData(folder.utf8Path()), "");
+    ASSERT_EQ(JqIO::Gnss::WriteExampleData(folder.utf8Path()), "");
     Project project = Import("基线示例.csv", false);
     project.controls = Import("控制点示例.csv", true).controls;
     for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted}) {
@@ -139,8 +141,8 @@ TEST_F(AdjustmentService, ATwoDimensionalResultExportsHeightsOnlyWhenOneIsHeld)
     project.projection = MakeGaussProjectionSettings(114, 0);
     project.projection.hasHeightAnomaly = true;
     const std::string path = folder.utf8Path("points.csv");
-    EXPECT_EQ(Service::ExportCoordinateCsv(path, project, Service::CoordinateRows(project, nullptr),
-                                           false),
+    EXPECT_EQ(Service::ExportCoordinateCsv(
+                  path, project, JqAlgorithm::Gnss::CoordinateRows(project, nullptr), false),
               "没有当前有效的坐标成果可导出");
     EXPECT_THAT(folder.files(), testing::IsEmpty());
 
@@ -150,8 +152,8 @@ TEST_F(AdjustmentService, ATwoDimensionalResultExportsHeightsOnlyWhenOneIsHeld)
         project.controls[0].targetVertical = held;
         const auto result = Service::RunAdjustment(project, AdjustmentMode::TwoDimensional);
         ASSERT_TRUE(result.valid) << result.message;
-        ASSERT_EQ(Service::ExportCoordinateCsv(path, project,
-                                               Service::CoordinateRows(project, &result), false),
+        ASSERT_EQ(Service::ExportCoordinateCsv(
+                      path, project, JqAlgorithm::Gnss::CoordinateRows(project, &result), false),
                   "");
         EXPECT_TRUE(folder.read("points.csv").startsWith("\uFEFF点号"));
         const auto fields = folder.read("points.csv").split('\n').at(1).split(',');
@@ -172,7 +174,7 @@ TEST_F(AdjustmentService, CoordinateSettingsReturnFromAT47File)
     settings.falseNorthing = 1e7;
     settings.scaleFactor = 0.9996;
     settings.forward = {10, 20, 0.001, 1.00001, 1, 1e-5, 2e-5, 3};
-    settings.inverse = Service::InvertFourParameters(settings.forward);
+    settings.inverse = JqDomain::InvertFourParameters(settings.forward);
     settings.sevenForward = {1, 2, 3, 1e-6, 2e-6, 3e-6, 4e-6};
     for (const int model : {0, 4, 7, 2000}) {
         settings.modelCode = model;

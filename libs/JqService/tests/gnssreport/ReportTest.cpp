@@ -1,5 +1,6 @@
 #include "gnss/GnssAdjustmentService.h"
 #include "gnss/SimulatedNetwork.h"
+#include "gnss/conversion/ProjectionPlanes.h"
 
 #include <QImage>
 #include <QRegularExpression>
@@ -175,7 +176,7 @@ TEST_F(Report, ShowsOnlyResultsThatBelongTogether)
 TEST_F(Report, DirectoryLeadsToEveryHeadingAndAnchorsAreUnique)
 {
     const AdjustmentResult rigid = Adjust(Rigid), planar = Adjust(TwoDimensional);
-    const auto planes = Service::CalculateProjectionPlanes(project, rigid, true, true);
+    const auto planes = JqAlgorithm::Gnss::CalculateProjectionPlanes(project, rigid, true, true);
     const QString html =
         QString::fromStdString(Service::ReportHtml(project, quality, {&rigid, &planar}, &planes));
     const Row links = Captures(html, R"(<a href="#(report-section-\d+)\")");

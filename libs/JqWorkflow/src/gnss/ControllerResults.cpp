@@ -1,5 +1,8 @@
 // Computing results, taking them over, and telling whether they are current.
 #include "gnss/GnssProjectController.h"
+#include "gnss/conversion/ParameterConversion.h"
+#include "gnss/conversion/ProjectionPlanes.h"
+#include "gnss/screening/ControlResiduals.h"
 
 namespace JqWorkflow {
 
@@ -130,7 +133,7 @@ GnssProjectController::ComputeSevenParameters(const ProjectRecord& project,
     if (freeResult.revision != revision)
         return Refused<JqDomain::Gnss::SevenParameterResult>(StaleFreeResultText);
     return Stamped(
-        GnssAdjustmentService::CalculateFreeNetworkSevenParameters(project, freeResult, cancel),
+        JqAlgorithm::Gnss::ComputeFreeNetworkSevenParameters(project, freeResult, cancel),
         revision);
 }
 
@@ -143,8 +146,8 @@ ProjectionPlaneResult GnssProjectController::ComputePlanes(const ProjectRecord& 
 {
     if (source.revision != revision || sourceStamp == 0)
         return Refused<ProjectionPlaneResult>("三维源成果已过期，请重新计算");
-    auto planes = GnssAdjustmentService::CalculateProjectionPlanes(project, source, segment,
-                                                                   onePointOneDirection, cancel);
+    auto planes = JqAlgorithm::Gnss::CalculateProjectionPlanes(project, source, segment,
+                                                               onePointOneDirection, cancel);
     planes.sourceStamp = sourceStamp;
     return Stamped(std::move(planes), revision);
 }
@@ -155,7 +158,7 @@ FreeNetworkConversionResult GnssProjectController::ComputeParameterConversion(
 {
     if (freeResult.revision != revision)
         return Refused<FreeNetworkConversionResult>(StaleFreeResultText);
-    return Stamped(GnssAdjustmentService::ConvertFreeNetworkParameters(project, freeResult, cancel),
+    return Stamped(JqAlgorithm::Gnss::ConvertFreeNetworkParameters(project, freeResult, cancel),
                    revision);
 }
 
@@ -164,7 +167,7 @@ ControlScreeningResult GnssProjectController::ComputeScreening(const ProjectReco
                                                                const CancelCallback& cancel,
                                                                const SharedQuality& quality)
 {
-    return Stamped(GnssAdjustmentService::ControlResiduals(project, cancel, quality),
+    return Stamped(JqAlgorithm::Gnss::ComputeControlResiduals(project, cancel, quality),
                    observationRevision);
 }
 
@@ -173,7 +176,8 @@ GnssProjectController::ComputePlanarScreening(const ProjectRecord& project, std:
                                               const CancelCallback& cancel,
                                               const SharedQuality& quality)
 {
-    return Stamped(GnssAdjustmentService::CheckControlPoints(project, cancel, quality), revision);
+    return Stamped(JqAlgorithm::Gnss::CheckControlPointsBeforeAdjustment(project, cancel, quality),
+                   revision);
 }
 
 bool GnssProjectController::AcceptResult(AdjustmentResult result)

@@ -2,7 +2,13 @@
 #include "ErrorText.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/ProjectUpkeep.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "gnss/conversion/CommonPointFit.h"
+#include "gnss/conversion/CoordinateSystemExchange.h"
+#include "gnss/quality/QualityStandards.h"
+#include "gnss/quality/RawObservationChecks.h"
+#include "gnss/quality/ResultGrading.h"
 
 #include <cmath>
 
@@ -87,14 +93,14 @@ void ValidateSettings(const Project& edited)
 {
     RequireNoError(
         GnssAdjustmentService::ValidateProjection(NormalizeConversionModel(edited.projection)));
-    RequireNoError(GnssAdjustmentService::ValidateEllipsoid(edited.sourceEllipsoid));
+    RequireNoError(JqDomain::ValidateEllipsoid(edited.sourceEllipsoid));
     const double factor = edited.configuredNetworkReferenceFactor;
     Require(std::isfinite(factor) && factor > 0, "设置网参考因子必须为正数");
     for (const double limit :
          {edited.baselineCheckFixedError, edited.baselineCheckProportionalErrorPpm})
         Require(std::isfinite(limit) && limit >= 0, "基线检核固定误差和比例误差必须为有限非负数");
 
-    const auto& standards = GnssAdjustmentService::QualityStandards();
+    const auto& standards = JqAlgorithm::Gnss::QualityStandardCatalogue();
     const auto standard =
         std::ranges::find(standards, edited.qualityStandard, &QualityStandardChoice::code);
     Require(standard != standards.end(), "质量规范无效，请重新选择");
@@ -107,10 +113,10 @@ void Regrade(Project& project, std::vector<AdjustmentResult>& results,
              const SharedQuality& observed, const SharedQuality& processed)
 {
     try {
-        const auto quality = GnssAdjustmentService::EvaluateObservationQuality(project, observed);
+        const auto quality = JqAlgorithm::Gnss::CheckRawObservations(project, observed);
         for (AdjustmentResult& result : results) {
             result.rawQuality = quality;
-            result.qualityChecks = GnssAdjustmentService::RecheckAdjustment(project, result);
+            result.qualityChecks = JqAlgorithm::Gnss::RecheckAdjustmentResult(project, result);
         }
         JqAlgorithm::Gnss::UpdateTaskQualityIssues(project, processed);
     } catch (...) {
@@ -146,7 +152,7 @@ void GnssProjectController::ApplySettings(const ProjectRecord& edited)
         Regrade(next, kept, m_observationQuality, m_processingQuality);
     if (changed.projection) {
         for (AdjustmentResult& result : kept)
-            GnssAdjustmentService::FillTargetCoordinates(next, result);
+            JqAlgorithm::Gnss::AttachPlaneCoordinates(next, result);
     }
     if (changed.projection || next.sourceEllipsoid != m_project.sourceEllipsoid)
         RequireNoError(JqService::Gnss::RefreshDronePhotosAfterSettingsChange(m_project, next));
@@ -172,7 +178,7 @@ std::string GnssProjectController::UpdatePlaneSettings(const ProjectionPlaneSett
 
 const std::vector<QualityStandardChoice>& GnssProjectController::QualityStandards()
 {
-    return GnssAdjustmentService::QualityStandards();
+    return JqAlgorithm::Gnss::QualityStandardCatalogue();
 }
 
 Triple GnssProjectController::ConvertGeodetic(const Triple& point, bool toGeodetic) const
@@ -182,7 +188,7 @@ Triple GnssProjectController::ConvertGeodetic(const Triple& point, bool toGeodet
 
 CommonPointTable GnssProjectController::ProjectControlPoints() const
 {
-    return GnssAdjustmentService::CommonPointsFromControlPoints(m_project);
+    return JqAlgorithm::Gnss::CommonPointsFromControlPoints(m_project);
 }
 
 JqDomain::TableReadResult GnssProjectController::ReadCommonPointFile(const std::string& path)
@@ -193,18 +199,18 @@ JqDomain::TableReadResult GnssProjectController::ReadCommonPointFile(const std::
 JqDomain::T47CalculationResult
 GnssProjectController::AnalyseCommonPoints(const ProjectRecord& project, CommonPointFitKind kind)
 {
-    return GnssAdjustmentService::ConvertParametersFromTable(project, kind);
+    return JqAlgorithm::Gnss::ConvertParametersFromTable(project, kind);
 }
 
 JqDomain::PlaneFitParameters
 GnssProjectController::InvertFourParameters(const JqDomain::PlaneFitParameters& forward)
 {
-    return GnssAdjustmentService::InvertFourParameters(forward);
+    return JqDomain::InvertFourParameters(forward);
 }
 
 std::string GnssProjectController::ValidateCoordinateSettings(const ProjectRecord& project)
 {
-    return GnssAdjustmentService::ValidateCoordinateSettings(project);
+    return JqAlgorithm::Gnss::ValidateCoordinateSettings(project);
 }
 
 std::string GnssProjectController::ImportCoordinateSystemT47(const std::string& path,

@@ -2,7 +2,10 @@
 #include "gnss/GnssProjectController.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "gnss/exports/CoordinateCsv.h"
+#include "gnss/exports/ResultExports.h"
 #include "gnss/quality/CoordinateListings.h"
+#include "gnss/quality/ResultComparisons.h"
 
 #include <set>
 
@@ -22,8 +25,8 @@ std::vector<CoordinateRow> ListCoordinates(const Project& project, const Adjustm
         if (station.source == TypedStationSource)
             typed.insert(station.id);
     }
-    auto rows = GnssAdjustmentService::CoordinateRows(project, result);
-    const auto unadjusted = result ? GnssAdjustmentService::CoordinateRows(project, nullptr) : rows;
+    auto rows = JqAlgorithm::Gnss::CoordinateRows(project, result);
+    const auto unadjusted = result ? JqAlgorithm::Gnss::CoordinateRows(project, nullptr) : rows;
     for (std::size_t i = 0; i < rows.size(); ++i) { // both list the project's points, by name
         CoordinateRow& row = rows[i];
         if (row.adjusted && current)
@@ -93,12 +96,12 @@ const std::vector<CoordinateRow>& GnssProjectController::StationCoordinateRows()
 
 std::vector<BaselineGeometryRow> GnssProjectController::NetworkStations() const
 {
-    return GnssAdjustmentService::BaselineGeometry(m_project);
+    return JqAlgorithm::Gnss::BaselineGeometry(m_project);
 }
 
 const std::vector<ComparisonDefinition>& GnssProjectController::ComparisonDefinitions()
 {
-    return GnssAdjustmentService::ComparisonDefinitions();
+    return JqAlgorithm::Gnss::ComparisonDefinitionTable();
 }
 
 std::vector<ComparisonSource>
@@ -137,8 +140,8 @@ ResultComparison GnssProjectController::ComparisonRows(std::size_t definition) c
         const auto mode = AdjustmentBehind(source);
         return mode ? Result(*mode).points : none;
     };
-    return GnssAdjustmentService::ComparisonRows(m_project, sides, pointsOf(sides.left),
-                                                 pointsOf(sides.right));
+    return JqAlgorithm::Gnss::CompareResults(m_project, sides, pointsOf(sides.left),
+                                             pointsOf(sides.right));
 }
 
 std::vector<const AdjustmentResult*> GnssProjectController::ReportedResults() const
@@ -156,8 +159,8 @@ bool GnssProjectController::HasExportableCoordinates(CoordinateExportKind kind) 
 {
     auto& answer = m_answers.exportable.at(std::size_t(kind));
     if (!answer)
-        answer = GnssAdjustmentService::HasExportableCoordinates(
-            m_project, StationCoordinateRows(), kind == CoordinateExportKind::PpkPoints);
+        answer = JqIO::Gnss::HasExportableCoordinates(m_project, StationCoordinateRows(),
+                                                      kind == CoordinateExportKind::PpkPoints);
     return *answer;
 }
 
@@ -171,7 +174,7 @@ std::string GnssProjectController::ExportCoordinates(const std::string& path,
 std::string GnssProjectController::ExportComparison(const std::string& path,
                                                     std::size_t definition) const
 {
-    return GnssAdjustmentService::ExportComparisonCsv(path, ComparisonRows(definition));
+    return JqIO::Gnss::ExportComparisonCsv(path, ComparisonRows(definition));
 }
 
 std::string
@@ -180,7 +183,7 @@ GnssProjectController::ExportParameterConversion(const std::string& path,
 {
     if (result.revision != m_revision || !HasCurrentResult(AdjustmentMode::Free))
         return "参数转换成果已过期，请重新计算";
-    return GnssAdjustmentService::ExportParameterConversion(path, result);
+    return JqIO::Gnss::ExportParameterConversion(path, result);
 }
 
 std::string GnssProjectController::ExportOnePointOneDirection(const std::string& folder) const
@@ -188,12 +191,12 @@ std::string GnssProjectController::ExportOnePointOneDirection(const std::string&
     const ProjectionPlaneResult* planes = CurrentPlaneResult();
     if (!planes || !planes->onePointOneDirection)
         return "一点一方向成果不存在或已过期，请重新计算";
-    return GnssAdjustmentService::ExportOnePointOneDirection(folder, m_project, *planes);
+    return JqIO::Gnss::ExportOnePointOneDirection(folder, m_project, *planes);
 }
 
 std::string GnssProjectController::ExampleData(const std::string& folder)
 {
-    return GnssAdjustmentService::ExportExampleData(folder);
+    return JqIO::Gnss::WriteExampleData(folder);
 }
 
 } // namespace JqWorkflow

@@ -6,6 +6,7 @@
 #include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
 #include "gnss/baselines/TaskRebuild.h"
+#include "gnss/quality/RawObservationChecks.h"
 #include "text/Utf8.h"
 
 #include <QFileInfo>
@@ -78,7 +79,7 @@ void CarryOrClear(Result& result, bool keep, std::uint64_t revision)
 } // namespace
 
 GnssProjectController::GnssProjectController()
-    : m_observationQuality(GnssAdjustmentService::EvaluateObservationQuality(m_project)),
+    : m_observationQuality(JqAlgorithm::Gnss::CheckRawObservations(m_project)),
       m_processingQuality(JqAlgorithm::Gnss::EvaluateObservationQuality(m_project))
 {
 }
@@ -111,7 +112,7 @@ GnssProjectController::LoadProjectForOpen(const std::string& path, const CancelC
         ApplySuggestedCentralMeridian(project);
         begin("正在检核基线数据");
         opened.observationQuality =
-            GnssAdjustmentService::EvaluateObservationQuality(project, opened.processingQuality);
+            JqAlgorithm::Gnss::CheckRawObservations(project, opened.processingQuality);
         begin("正在加载 PPK 轨迹");
         opened.trajectories = JqService::Gnss::LoadPpkTrajectories(project, cancel);
         begin("正在准备工程视图");
@@ -191,7 +192,7 @@ void GnssProjectController::CommitChange(ProjectRecord next, const Change& chang
 {
     JqService::Gnss::InvalidateChangedKinematicTasks(next, m_processingQuality);
     // Both come back as they are while the baselines and the grade are the same.
-    auto observed = GnssAdjustmentService::EvaluateObservationQuality(next, m_observationQuality);
+    auto observed = JqAlgorithm::Gnss::CheckRawObservations(next, m_observationQuality);
     // Without tasks the two check the same baselines, so one search for loops serves both.
     auto processed = JqAlgorithm::Gnss::EvaluateObservationQuality(
         next, next.tasks.empty() ? observed : m_processingQuality);

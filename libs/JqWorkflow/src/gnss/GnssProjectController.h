@@ -4,6 +4,7 @@
 #include "gnss/ControllerRecords.h"
 #include "gnss/GnssAdjustmentService.h"
 #include "gnss/GnssProcessingService.h"
+#include "gnss/QualityStandardRecords.h"
 #include "gnss/flights/DronePhotoPositions.h"
 #include "gnss/flights/DronePhotoStatus.h"
 

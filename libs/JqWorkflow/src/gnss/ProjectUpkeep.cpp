@@ -5,6 +5,7 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
+#include "gnss/quality/CoordinateListings.h"
 
 #include <QDateTime>
 
@@ -26,7 +27,7 @@ void ApplySuggestedCentralMeridian(Project& project)
 {
     if (project.projection.configured)
         return;
-    if (const auto meridian = GnssAdjustmentService::SuggestCentralMeridian(project)) {
+    if (const auto meridian = SuggestCentralMeridian(project)) {
         project.projection.centralMeridian = *meridian;
         project.projection.zoneWidth = 3;
         project.projection.configured = true;

@@ -4,6 +4,7 @@
 #include "gnss/ProjectOnDisk.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskSignatures.h"
+#include "gnss/quality/RawObservationChecks.h"
 
 #include <gmock/gmock.h>
 
@@ -15,8 +16,7 @@ inline Controller ControllerOf(Project project)
 {
     Controller controller;
     JqWorkflow::OpenedProject opened{.success = true, .project = std::move(project)};
-    opened.observationQuality =
-        JqService::GnssAdjustmentService::EvaluateObservationQuality(opened.project);
+    opened.observationQuality = JqAlgorithm::Gnss::CheckRawObservations(opened.project);
     opened.processingQuality = JqAlgorithm::Gnss::EvaluateObservationQuality(opened.project);
     EXPECT_TRUE(controller.AcceptOpenedProject(std::move(opened), controller.Revision()));
     return controller;
