@@ -3,6 +3,7 @@
 #include "AngleUnits.h"
 #include "Errors.h"
 #include "coordinates/HeightCoefficientCount.h"
+#include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
 #include "tables/GnssTexts.h"
 #include "tables/HeightModels.h"
@@ -23,6 +24,9 @@ using namespace JqDomain;
 using namespace RoVuzizUi;
 
 namespace {
+
+/// West of Greenwich a minus stands before it.
+constexpr char MeridianMask[] = "000°00′00.00000″;0";
 
 struct SevenParameterField {
     const char* label;
@@ -163,7 +167,7 @@ void GnssEllipsoidTab::readValid(Project& project) const
 }
 
 GnssProjectionTab::GnssProjectionTab()
-    : m_meridian(MakeEdit("projectionCentralMeridian")),
+    : m_meridian(Named("projectionCentralMeridian", new CentralMeridianEdit(MeridianMask))),
       m_falseNorthing(MakeEdit("projectionFalseNorthing")),
       m_falseEasting(MakeEdit("projectionFalseEasting")), m_height(MakeEdit("projectionHeight")),
       m_latitude(MakeEdit("projectionAverageLatitude")), m_scale(MakeEdit("projectionScaleFactor")),
@@ -201,8 +205,7 @@ GnssProjectionTab::Meridian GnssProjectionTab::meridian() const
 void GnssProjectionTab::setMeridian(const Meridian& meridian)
 {
     m_filledMeridian = meridian;
-    m_meridian->setInputMask(meridian.shown.startsWith('-') ? "-000°00′00.00000″;0"
-                                                            : "000°00′00.00000″;0");
+    m_meridian->setInputMask((meridian.shown.startsWith('-') ? "-" : "") + QString(MeridianMask));
     m_meridian->setText(meridian.shown);
     m_meridian->setCursorPosition(0);
 }

@@ -1,12 +1,15 @@
 #include "DialogDriver.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
+#include "WindowEvents.h"
+#include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/PathField.h"
 
 #include <QDir>
 #include <QLineEdit>
+#include <QTest>
 #include <QTextBlock>
 #include <gmock/gmock.h>
 
@@ -108,4 +111,80 @@ TEST(LogPane, KeepsTheNewestEntriesAsPlainTextAndOnlyErrorsInRed)
     };
     EXPECT_TRUE(isColored(log.document()->firstBlock()));
     EXPECT_FALSE(isColored(log.document()->lastBlock()));
+}
+
+TEST(CentralMeridianEdit, TypingStartsAtTheDegreesHoweverTheFieldWasEntered)
+{
+    using QTest::mouseClick;
+    const auto click = [](int x) {
+        return [x](QLineEdit& edit) {
+            mouseClick(&edit, Qt::LeftButton, {}, {x, edit.height() / 2});
+        };
+    };
+    const struct {
+        const char* what;
+        std::function<void(QLineEdit&)> enter;
+    } cases[] = {
+        {"a click before the text", click(1)},
+        {"a click among the digits", click(60)},
+        {"a click behind the text", click(390)},
+        {"a double-click",
+         [&](QLineEdit& edit) {
+             click(60)(edit);
+             QTest::mouseDClick(&edit, Qt::LeftButton, {}, {60, edit.height() / 2});
+         }},
+        {"Ctrl+A",
+         [&](QLineEdit& edit) {
+             click(60)(edit);
+             click(60)(edit);
+             QTest::keyClick(&edit, Qt::Key_A, Qt::ControlModifier);
+         }},
+        {"Tab", [](QLineEdit& edit) { QTest::keyClick(edit.previousInFocusChain(), Qt::Key_Tab); }},
+        {"Home",
+         [&](QLineEdit& edit) {
+             click(60)(edit);
+             QTest::keyClick(&edit, Qt::Key_Home);
+         }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        // The second is written as in the GNSS program, whose blanks are zeros.
+        for (const bool zeroBlanks : {false, true}) {
+            auto* edit = zeroBlanks ? new CentralMeridianEdit("-000°00′00.00000″;0")
+                                    : MakeCentralMeridianEdit();
+            auto* other = new QLineEdit;
+            const std::unique_ptr<QWidget> window(Panel(Column({other, edit})));
+            window->resize(400, 100);
+            window->show();
+            ASSERT_TRUE(waitUntilExposed(*window));
+            window->activateWindow();
+            other->setFocus();
+            edit->setText(zeroBlanks ? "-117°30′15.00000″" : "117:30:15.00000E");
+            QStringList texts;
+            QObject::connect(edit, &QLineEdit::textChanged, [&] { texts << edit->displayText(); });
+
+            c.enter(*edit);
+            QTest::keyClicks(edit, "114");
+            EXPECT_EQ(texts.value(0), zeroBlanks ? "-100°00′00.00000″" : "100:00:00.00000E");
+            EXPECT_EQ(edit->displayText(), zeroBlanks ? "-114°00′00.00000″" : "114:00:00.00000E");
+            QTest::keyClicks(edit, "30");
+            EXPECT_EQ(edit->displayText(), zeroBlanks ? "-114°30′00.00000″" : "114:30:00.00000E");
+        }
+    }
+}
+
+TEST(CentralMeridianEdit, ASecondClickEditsMinutesAndSeconds)
+{
+    const std::unique_ptr<CentralMeridianEdit> edit(MakeCentralMeridianEdit());
+    edit->setText("117:30:15.00000E");
+    edit->show();
+    ASSERT_TRUE(waitUntilExposed(*edit));
+    const auto click = [&] { QTest::mouseClick(edit.get(), Qt::LeftButton, {}, {60, 8}); };
+    click();
+    EXPECT_TRUE(edit->hasSelectedText());
+    click();
+    EXPECT_FALSE(edit->hasSelectedText());
+    edit->setCursorPosition(4);
+    QTest::keyClicks(edit.get(), "45");
+    EXPECT_EQ(edit->text(), "117:45:15.00000E");
 }
