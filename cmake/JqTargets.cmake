@@ -120,6 +120,8 @@ function(jq_add_tests name)
         file(CONFIGURE OUTPUT "${home}/folders.ini" CONTENT
             "data=\"${folder}/data\"\nsource=\"${PROJECT_SOURCE_DIR}\"\nsuite=\"${JQ_SUITE_DIR}\"\n")
 
+        jq_lend_unpacker("${home}")
+
         if(area IN_LIST ARG_OPENGL)
             jq_add_test(${test} "${PROJECT_SOURCE_DIR}/scripts/with-display" $<TARGET_FILE:${test}>)
         else()
@@ -151,6 +153,21 @@ function(jq_add_library name)
     jq_add_code(${name} ${name} ${ARGN})
 endfunction()
 
+# jq_place_program(<target> <folder>): where it stands in the installed tree, and in the build's.
+function(jq_place_program target folder)
+    set_target_properties(${target} PROPERTIES
+        SUFFIX ".exe"
+        RUNTIME_OUTPUT_DIRECTORY "${JQ_SUITE_DIR}/${folder}"
+        INSTALL_RPATH "$ORIGIN")
+    install(TARGETS ${target} RUNTIME DESTINATION "${folder}")
+endfunction()
+
+# The unpacker of LAZ files stands beside every program that may read one.
+function(jq_lend_unpacker folder)
+    file(MAKE_DIRECTORY "${folder}")
+    file(CREATE_LINK "${JQ_SUITE_DIR}/DeVoz/LazUnpacker.exe" "${folder}/LazUnpacker.exe" SYMBOLIC)
+endfunction()
+
 # jq_add_program(<name> FOLDER <place in the installed tree> [CONSOLE] <as jq_add_library>)
 # <name>.exe is src/main.cpp; all the rest is the library <name>Lib, so that tests reach it.
 function(jq_add_program name)
@@ -165,11 +182,7 @@ function(jq_add_program name)
     add_executable(${name} src/main.cpp ${JQ_ASAN_SOURCES})
     target_link_libraries(${name} PRIVATE ${name}Lib)
     jq_use_precompiled_header(${name} ${pch})
-    set_target_properties(${name} PROPERTIES
-        SUFFIX ".exe"
-        RUNTIME_OUTPUT_DIRECTORY "${JQ_SUITE_DIR}/${ARG_FOLDER}"
-        INSTALL_RPATH "$ORIGIN")
-    install(TARGETS ${name} RUNTIME DESTINATION "${ARG_FOLDER}")
+    jq_place_program(${name} "${ARG_FOLDER}")
 endfunction()
 
 # jq_add_benchmark(<area> LINKS ... [NEEDS <programs>]): this folder as the program
@@ -184,6 +197,7 @@ function(jq_add_benchmark area)
     target_link_libraries(${target} PRIVATE ${ARG_LINKS} benchmark::benchmark_main)
     set_target_properties(${target} PROPERTIES
         RUNTIME_OUTPUT_DIRECTORY "${PROJECT_BINARY_DIR}/benchmarks")
+    jq_lend_unpacker("${PROJECT_BINARY_DIR}/benchmarks")
     add_dependencies(benchmarks ${target})
     if(ARG_NEEDS)
         add_dependencies(${target} ${ARG_NEEDS})

@@ -1,7 +1,7 @@
 #include "LasReader.h"
 
 #include "LasFileStructure.h"
-#include "LazCodec.h"
+#include "LazDecoder.h"
 
 #include <optional>
 
@@ -50,7 +50,7 @@ Reader::Reader(const std::string& utf8Path) : m(std::make_unique<Impl>(utf8Path)
         return;
     if (header.compressed) {
         RequireAllChunks(m->file, header);
-        m->decoder.emplace(utf8Path);
+        m->decoder.emplace(utf8Path, header.layout);
     } else {
         m->file.RequireRange(header.pointDataOffset, header.pointCount,
                              header.layout.RecordLength());

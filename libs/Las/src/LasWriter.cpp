@@ -1,7 +1,7 @@
 #include "LasWriter.h"
 
 #include "LasFileStructure.h"
-#include "LazCodec.h"
+#include "LazEncoder.h"
 
 #include <cmath>
 #include <optional>

@@ -25,6 +25,7 @@ const struct MainWindowProgram {
 constexpr char Launcher[] = "Tobrisk.exe";
 constexpr char Updater[] = "Updater/Vantrel.exe";
 constexpr char Worker[] = "Jq/Gorvath.exe";
+constexpr char Unpacker[] = "DeVoz/LazUnpacker.exe";
 constexpr char Solver[] = "Jq/libMostrane.so";
 
 void PrintTo(const MainWindowProgram& program, std::ostream* stream)
@@ -63,7 +64,7 @@ QString Installed(const QString& path)
 
 TEST(InstalledSuite, HoldsTheProgramsThatAreStartedHereAndNoOthers)
 {
-    QStringList known{Launcher, Updater, Worker};
+    QStringList known{Launcher, Updater, Worker, Unpacker};
     for (const auto& program : MainWindowPrograms)
         known << program.path;
     QStringList programs = Installation::executables;

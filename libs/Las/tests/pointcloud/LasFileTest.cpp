@@ -1,14 +1,21 @@
 #include "LasReader.h"
 #include "LasWriter.h"
 #include "TestFiles.h"
+#include "app/Processes.h"
 
 #include <gmock/gmock.h>
 #include <laszip/laszip_api.h>
 
 #include <cmath>
+#include <csignal>
+#include <fstream>
 #include <random>
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 using namespace Las;
+using testing::AllOf;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
@@ -206,6 +213,56 @@ TEST(LasFile, CutOrMadeUpFilesAreClearErrors)
                     ThrowsMessage<Error>(HasSubstr(c.second)))
             << "case " << &c - cases;
     }
+}
+
+// Each of these makes LASzip overflow its stack or write over its own memory.
+TEST(LasFile, DamageAmongPackedPointsIsAnErrorThatNamesTheFile)
+{
+    const JqTest::TempFolder folder;
+    const struct {
+        int format;
+        int points;
+        int position;
+        QByteArray bytes;
+    } cases[] = {
+        {1, 2000, 5108, QByteArray(4096, '\xFF')},
+        {6, 100, 530, QByteArray(4, '\xFF')},
+        {1, 2000, 227 + 54 + 33, "\xED"}, // how many fields are packed
+    };
+    for (const auto& c : cases) {
+        const Header header = MakeHeader(c.format, true);
+        WriteFile(folder.utf8Path("a.laz"), header, RandomPoints(header.layout, c.points));
+        folder.write("a.laz", folder.read("a.laz").replace(c.position, c.bytes.size(), c.bytes));
+        EXPECT_THAT(
+            [&] { ReadAllRecords(folder.utf8Path("a.laz")); },
+            ThrowsMessage<Error>(AllOf(HasSubstr("已损坏"), HasSubstr(folder.utf8Path("a.laz")))))
+            << "case " << &c - cases;
+    }
+    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1) << "an unpacker is left behind";
+}
+
+TEST(LasFile, AKilledProgramLeavesNoUnpackerBehind)
+{
+    const JqTest::TempFolder folder;
+    const Header header = MakeHeader(1, true);
+    WriteFile(folder.utf8Path("a.laz"), header, RandomPoints(header.layout, 100));
+    int ready[2];
+    ASSERT_EQ(pipe(ready), 0);
+    const pid_t program = fork();
+    if (program == 0) {
+        const Reader reader(folder.utf8Path("a.laz"));
+        (void)!write(ready[1], "", 1);
+        pause();
+    }
+    char byte;
+    ASSERT_EQ(read(ready[0], &byte, 1), 1);
+    pid_t unpacker = 0;
+    const std::string process = std::to_string(program);
+    std::ifstream("/proc/" + process + "/task/" + process + "/children") >> unpacker;
+    ASSERT_GT(unpacker, 0);
+    kill(program, SIGKILL);
+    EXPECT_EQ(waitpid(program, nullptr, 0), program);
+    EXPECT_TRUE(JqShared::WaitForProcessExit(unpacker, 30000));
 }
 
 TEST(LasFile, AFullDiskIsAnError)

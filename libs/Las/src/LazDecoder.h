@@ -1,0 +1,47 @@
+#pragma once
+
+#include "LasPointBlock.h"
+
+#include <sys/types.h>
+
+// The points of a LAZ file, unpacked by a program of its own. Not for use outside the kit.
+namespace Las {
+
+/// What the unpacker is asked for.
+struct LazRequest {
+    std::uint64_t first = 0;
+    std::uint64_t count = 0;
+};
+
+/// Damage inside the packed bytes can make LASzip crash or write over its memory. So it runs in
+/// LazUnpacker.exe, beside the running program, and whatever happens there is an Error here. The
+/// unpacker ends with this object, and also when the running program is killed.
+class LazDecoder {
+public:
+    LazDecoder(const std::string& path, const PointLayout& layout);
+    /// Fills the block, which has the file's layout, from point `first` on.
+    void Decode(std::uint64_t first, PointBlock& block);
+
+private:
+    class Unpacker {
+    public:
+        Unpacker(const std::string& path, const PointLayout& layout);
+        ~Unpacker();
+        Unpacker(const Unpacker&) = delete;
+        Unpacker& operator=(const Unpacker&) = delete;
+
+        bool Send(const LazRequest& request);
+        bool Receive(std::uint8_t* target, std::size_t size);
+
+    private:
+        int m_socket = -1;
+        pid_t m_process = 0;
+    };
+
+    void Require(bool answered) const;
+
+    std::string m_path;
+    Unpacker m_unpacker;
+};
+
+} // namespace Las
