@@ -53,7 +53,7 @@ private:
             points.SetPosition(i, {Origin.east + 40 * strip - 29.5 + i % 60,
                                    Origin.north + (strip % 2 ? 200 - way : way),
                                    100 + offsets[strip] + noise * normal(random)});
-            points.SetGpsTime(i, start + way / MadeUpFlight::Speed);
+            points.SetGpsTime(i, start + way / MadeUpFlight::UsualSpeed);
             points.SetReturn(i, 1, 1);
         }
         return points;

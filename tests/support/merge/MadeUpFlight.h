@@ -12,14 +12,15 @@
 
 namespace JqTest {
 
-/// A LiDAR flight at 10 m/s, for tests and benchmarks. Places are metres from `origin`, turned
-/// about it by `rotation`. Whoever includes this links JqGdal.
+/// A LiDAR flight, for tests and benchmarks. Places are metres from `origin`, turned about it by
+/// `rotation`. Whoever includes this links JqGdal.
 struct MadeUpFlight {
     using EastNorth = JqAlgorithm::EastNorth;
-    static constexpr double Speed = 10;
+    static constexpr double UsualSpeed = 10;
 
     std::vector<EastNorth> corners;
     double startTime = 1000;
+    double speed = UsualSpeed; // metres per second
     double recordsPerSecond = 100;
     double rotation = 0; // radians
     EastNorth origin{500000, 3400000};
@@ -46,12 +47,12 @@ struct MadeUpFlight {
         double length = 0;
         for (std::size_t i = 1; i < corners.size(); ++i)
             length += corners[i].DistanceTo(corners[i - 1]);
-        return length / Speed;
+        return length / speed;
     }
 
     EastNorth PlaceAfter(double seconds) const
     {
-        double way = seconds * Speed;
+        double way = seconds * speed;
         std::size_t leg = 1;
         for (; leg + 1 < corners.size() && way > corners[leg].DistanceTo(corners[leg - 1]); ++leg)
             way -= corners[leg].DistanceTo(corners[leg - 1]);
@@ -106,14 +107,13 @@ struct MadeUpFlight {
 
 /// Two flights of three lines side by side, 17,000 points each. Their seam lies 248 m north of the
 /// origin, and at 229.85 m once the swaths are measured.
-inline void WriteTwoFlights(const std::string& folder, double rotation = 0)
+inline void WriteTwoFlights(const std::string& folder, MadeUpFlight flight = {})
 {
     for (const int later : {0, 1}) {
         const std::string name = folder + (later ? "/b_20240501100000" : "/a_20240501090000");
         const double north = 300 * later;
-        const MadeUpFlight flight{.corners = MadeUpFlight::Lawnmower({0, north}, 200, 3),
-                                  .startTime = 1000.0 * (1 + later),
-                                  .rotation = rotation};
+        flight.corners = MadeUpFlight::Lawnmower({0, north}, 200, 3);
+        flight.startTime = 1000.0 * (1 + later);
         flight.WriteSbet(name + "_sbet.out");
         flight.WriteCloud(name + ".las", {1, north - 69}, {199, north + 269});
     }

@@ -182,7 +182,10 @@ void MergeController::finishMerge(const PointCloudMergeResult& result)
 {
     const QString message = ToQString(result.message);
     m_panel->setProgress(result.success ? 100 : 0);
-    tell(result.success ? "合并完成。" : result.canceled ? "已取消。" : "合并失败。", message);
+    tell(result.success    ? "合并完成。" + ToQString(result.warning)
+         : result.canceled ? "已取消。"
+                           : "合并失败。",
+         message);
     if (!result.canceled)
         m_context.messages.appendLog((result.success ? "点云合并完成：" : "点云合并失败：") +
                                      message);

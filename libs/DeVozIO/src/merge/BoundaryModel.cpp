@@ -33,17 +33,19 @@ Las::SpatialReference CheckedCloudSystem(const std::vector<PointCloudMergeSource
     return systems.front();
 }
 
-/// With lines, direction and time. `clouds` are records with a `pointCloudPath`.
+/// With lines, direction and time. `clouds` are records with a `sourceId` and a `pointCloudPath`.
 std::vector<SourceCoverage> RecordedLines(const std::vector<SourceTrajectory>& trajectories,
                                           const auto& clouds)
 {
     std::vector<SourceCoverage> coverages;
     for (SurveyLines& lines : ExtractSurveyLines(trajectories)) {
         const std::size_t i = coverages.size();
-        FilterLinesByLasTime(lines, ReadLasGpsTimeRange(clouds[i].pointCloudPath), i);
+        FilterLinesByLasTime(lines, ReadLasGpsTimeRange(clouds[i].pointCloudPath),
+                             clouds[i].sourceId);
         coverages.push_back({.lines = lines,
                              .direction = EstimateSourceDirection(lines),
-                             .time = trajectories[i].acquisitionTime});
+                             .time = trajectories[i].acquisitionTime,
+                             .sourceId = clouds[i].sourceId});
     }
     return coverages;
 }

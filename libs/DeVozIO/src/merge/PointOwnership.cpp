@@ -129,6 +129,11 @@ int RuntimeSeamModel::OwnerOfWholeCell() const
     return Nobody;
 }
 
+double RuntimeSeamModel::UnclaimedArea() const
+{
+    return 4.0 * std::ranges::count(m_contested, Nobody, &Claim::cellOwner);
+}
+
 int RuntimeSeamModel::FindOwningSource(int source, EastNorth point)
 {
     if (const std::uint64_t cell = OverlapCellKey(point); cell != m_lastCell) {

@@ -36,6 +36,9 @@ public:
 
     /// The first source of the cell whose polygon holds the point; without one, `source`.
     int FindOwningSource(int source, EastNorth point);
+    /// Square metres of shared cells, of those asked for so far, that touch no polygon: there every
+    /// source has kept its points.
+    double UnclaimedArea() const;
 
 private:
     static constexpr int Nobody = -1, Mixed = -2, NotAsked = -3;

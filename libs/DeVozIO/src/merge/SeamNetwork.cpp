@@ -86,7 +86,7 @@ std::vector<Shape> ShareOutFaces(const std::vector<Shape>& faces,
     std::vector<Shape> polygons;
     for (const auto& share : owned) {
         Require(!share.empty(),
-                "全局分区后来源 " + std::to_string(polygons.size()) + " 没有有效面。");
+                "全局分区后来源 " + sources[polygons.size()].sourceId + " 没有有效面。");
         polygons.push_back(Shape::UnionOf(share).LargestPolygonPart());
         Require(polygons.back(), "全局分区结果无法提取有效外环。");
     }

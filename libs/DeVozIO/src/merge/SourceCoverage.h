@@ -15,6 +15,7 @@ struct SourceCoverage {
     double radius = 0;     // how far the points reach to the side of a line
     double time = 0;
     Shape area;
+    std::string sourceId; // for messages
 };
 
 /// Two flights that overlap, and the seam between them as it takes shape.

@@ -2,6 +2,7 @@
 
 #include "AngleUnits.h"
 #include "GdalSetup.h"
+#include "OrderStatistics.h"
 #include "app/RandomAccessFile.h"
 #include "pointcloud/LasSources.h"
 #include "text/Utf8.h"
@@ -21,11 +22,24 @@ struct SbetRecord {
 };
 static_assert(sizeof(SbetRecord) == 136);
 
-constexpr std::size_t Thinning = 10;
+constexpr std::size_t RecordsPerChunk = 4096;
 
 bool OpenWholeRecords(JqShared::RandomAccessFile& file, const std::string& path)
 {
     return file.OpenRead(path) && file.Size() % sizeof(SbetRecord) == 0;
+}
+
+/// How many records make one sample. The usual step between the file's first ones tells the rate:
+/// a mean over the file would take a gap for slowness.
+std::size_t ThinningFor(const std::vector<SbetRecord>& firstRecords)
+{
+    std::vector<double> steps;
+    for (std::size_t i = 1; i < firstRecords.size(); ++i)
+        if (const double step = firstRecords[i].time - firstRecords[i - 1].time;
+            step > 0 && std::isfinite(step))
+            steps.push_back(step);
+    return std::clamp(std::round(1 / (TrackSamplesPerSecond * MedianOf(std::move(steps)))), 1.0,
+                      double(RecordsPerChunk));
 }
 
 QDateTime TimeOfFile(const QFileInfo& file)
@@ -92,12 +106,16 @@ Track ReadSbetTrack(const std::string& path, const SbetToCloudTransform& transfo
     Require(count > 0, "SBET 文件没有记录：" + path);
     Track track;
     std::vector<SbetRecord> records;
+    std::uint64_t next = 0;
+    std::size_t thinning = 1;
     for (std::uint64_t first = 0; first < count; first += records.size()) {
         JqShared::ThrowIfCanceled(canceled);
-        records.resize(std::min<std::uint64_t>(400 * Thinning, count - first));
+        records.resize(std::min<std::uint64_t>(RecordsPerChunk, count - first));
         Require(file.Read(first * sizeof(SbetRecord), records), "SBET 文件读取中断：" + path);
-        for (std::size_t i = 0; i < records.size(); i += Thinning)
-            if (const SbetRecord& r = records[i];
+        if (first == 0)
+            thinning = ThinningFor(records);
+        for (; next < first + records.size(); next += thinning)
+            if (const SbetRecord& r = records[next - first];
                 std::isfinite(r.time + r.latitude + r.longitude + r.height))
                 track.push_back(
                     {r.time, {r.longitude, r.latitude}, r.height, r.roll, r.pitch, r.heading});

@@ -30,7 +30,7 @@ std::pair<double, double> ReadSbetTimeRange(const std::string& path);
 /// Start time and absolute path, the earliest first.
 std::vector<std::pair<double, std::string>> SbetFilesByStart(const std::vector<std::string>& paths);
 
-/// Every tenth record, but for those without a finite time and position.
+/// Thinned to `TrackSamplesPerSecond`, without records that lack a finite time or position.
 JqAlgorithm::Track ReadSbetTrack(const std::string& path, const SbetToCloudTransform& transform,
                                  const JqShared::CancelCallback& canceled = {});
 

@@ -19,11 +19,11 @@ Las::PointBlock PointsOf(const std::string& path)
 
 class ReviewFile : public MergeFixture {
 protected:
-    ReviewFile() { Prepare(0); }
+    ReviewFile() { Prepare({}); }
 
-    void Prepare(double rotation)
+    void Prepare(const MadeUpFlight& flight)
     {
-        JqTest::WriteTwoFlights(folder.utf8Path(), rotation);
+        JqTest::WriteTwoFlights(folder.utf8Path(), flight);
         request.sources = Discover().sources;
         model = Processor::ComputeBoundaryModel(request.sources);
         EXPECT_EQ(model.message, "已为 2 个来源生成分界多边形和 2 条航迹折线。");
@@ -97,11 +97,26 @@ TEST_F(ReviewFile, HoldsEveryPointUnchangedButForItsClass)
 TEST_F(ReviewFile, DoesNotDependOnHowTheSurveyIsTurned)
 {
     for (const double rotation : {0.0, 0.4, 1.5708, 2.9, 4.4}) {
-        Prepare(rotation);
+        Prepare({.rotation = rotation});
         EXPECT_THAT(DeletedOfEach(QString::number(rotation) + ".las"),
                     ElementsAre(testing::AllOf(testing::Ge(1050), testing::Le(1100)),
                                 testing::AllOf(testing::Ge(850), testing::Le(900))))
             << rotation;
+    }
+}
+
+TEST_F(ReviewFile, DoesNotDependOnTheTrajectorysRate)
+{
+    for (const auto& [speed, rate] : {std::pair{10, 10}, {10, 25}, {15, 25}, {10, 50}, {10, 200}}) {
+        SCOPED_TRACE(rate);
+        Prepare({.speed = double(speed), .recordsPerSecond = double(rate)});
+        for (const auto& polygon : request.boundaryPolygons) {
+            const auto [west, east] = std::ranges::minmax(polygon.ring, {}, &CoordinatePoint::x);
+            EXPECT_NEAR(west.x, 500000 - 52, 15);
+            EXPECT_NEAR(east.x, 500200 + 52, 15);
+        }
+        EXPECT_THAT(DeletedOfEach(QString("%1-%2.las").arg(speed).arg(rate)),
+                    ElementsAre(1100, 900));
     }
 }
 
@@ -126,10 +141,21 @@ TEST_F(ReviewFile, FollowsADraggedBoundaryAndGivesItsEdgeToTheFirst)
     EXPECT_THAT(DeletedOfEach(), ElementsAre(400, 1600));
 }
 
+TEST_F(ReviewFile, GroundThatNoBoundaryHoldsIsReportedAsDouble)
+{
+    for (CoordinatePoint& vertex : request.boundaryPolygons[0].ring)
+        vertex.y = std::min(vertex.y, 3400240.0);
+    const auto result = Merge();
+    EXPECT_EQ(result.deletedPoints, 1600u);
+    EXPECT_THAT(result.warning, StartsWith("重叠区至少有 800 平方米不在任何架次的范围内"));
+    EXPECT_THAT(result.message, testing::EndsWith(result.warning));
+}
+
 TEST_F(ReviewFile, WithoutPolygonsTheFirstKeepsItsSwath)
 {
     request.boundaryPolygons.clear();
     const auto deleted = DeletedOfEach();
+    EXPECT_THAT(Merge("again.las").warning, StartsWith("没有分界多边形"));
     ASSERT_EQ(deleted.size(), 2u);
     EXPECT_NEAR(deleted[0], 900, 50);
     EXPECT_NEAR(deleted[1], 1100, 50);
@@ -170,5 +196,5 @@ TEST_F(ReviewFile, NoBoundaryComesFromLinesFlownAtAnotherTime)
 {
     RewriteSecondCloud({1});
     EXPECT_EQ(Processor::ComputeBoundaryModel(request.sources).message,
-              "分界多边形计算失败：来源 1 没有 LAS 时间支持的有效测线。");
+              "分界多边形计算失败：来源 20240501100000 没有 LAS 时间支持的有效测线。");
 }

@@ -88,7 +88,7 @@ std::vector<SurveyLines> ExtractSurveyLines(const std::vector<SourceTrajectory>&
 }
 
 void FilterLinesByLasTime(SurveyLines& lines, const GpsTimeRange& cloudTimes,
-                          std::size_t sourceIndex)
+                          const std::string& sourceId)
 {
     const auto outside = [](const GpsTimeSpan& span) {
         return [span](const SurveyLine& line) {
@@ -100,8 +100,7 @@ void FilterLinesByLasTime(SurveyLines& lines, const GpsTimeRange& cloudTimes,
                              std::ranges::count_if(lines, outside(cloudTimes.declared));
         std::erase_if(lines, outside(swapped ? cloudTimes.swapped : cloudTimes.declared));
     }
-    Require(!lines.empty(),
-            "来源 " + std::to_string(sourceIndex) + " 没有 LAS 时间支持的有效测线。");
+    Require(!lines.empty(), "来源 " + sourceId + " 没有 LAS 时间支持的有效测线。");
 }
 
 double EstimateSourceDirection(const SurveyLines& lines)

@@ -26,7 +26,7 @@ std::vector<SurveyLines> ExtractSurveyLines(const std::vector<SourceTrajectory>&
 /// Keeps the lines during which the source's cloud was recorded; all, for a cloud without times.
 /// Throws when none is left.
 void FilterLinesByLasTime(SurveyLines& lines, const GpsTimeRange& cloudTimes,
-                          std::size_t sourceIndex);
+                          const std::string& sourceId);
 
 /// The lines' mean axis, or -1 when they have none.
 double EstimateSourceDirection(const SurveyLines& lines);

@@ -6,7 +6,7 @@ namespace JqAlgorithm {
 
 std::vector<TrackMotion> MotionsOf(const Track& track)
 {
-    constexpr std::size_t HalfChord = 20;
+    constexpr std::size_t HalfChord = TrackSamplesPerSecond;
     std::vector<TrackMotion> motions(track.size());
     for (std::size_t i = 1; i < track.size(); ++i) {
         motions[i].step = track[i].at.DistanceTo(track[i - 1].at);
@@ -31,11 +31,12 @@ std::optional<double> CommonestAxis(const std::vector<TrackMotion>& motions)
 
 std::vector<SampleRun> AlignedRuns(const std::vector<TrackMotion>& motions, double axis)
 {
+    constexpr std::size_t LongestWobble = 1.5 * TrackSamplesPerSecond;
     std::vector<SampleRun> runs;
     for (std::size_t i = 0; i < motions.size(); ++i) {
         if (!motions[i].Follows(axis, 12))
             continue;
-        if (runs.empty() || i - runs.back().second - 1 > 30)
+        if (runs.empty() || i - runs.back().second - 1 > LongestWobble)
             runs.emplace_back(i, i);
         runs.back().second = i;
     }

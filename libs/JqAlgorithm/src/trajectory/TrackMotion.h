@@ -16,7 +16,11 @@ struct TrackPoint {
     double heading = 0;
 };
 
-/// Of one SBET file, thinned.
+/// What a track is thinned to. Every count of samples below stands for a time at this rate; tracks
+/// that were recorded more slowly are kept whole, and their counts last a little longer.
+inline constexpr double TrackSamplesPerSecond = 20;
+
+/// Of one SBET file.
 using Track = std::vector<TrackPoint>;
 
 /// All tracks that belong to one cloud.
@@ -25,12 +29,12 @@ struct SourceTrajectory {
     double acquisitionTime = 0; // seconds since 1970
 };
 
-/// A shorter step from one sample to the next counts as hovering.
-inline constexpr double HoverStep = 0.08;
+/// A shorter step from one sample to the next counts as hovering: 1.6 m/s.
+inline constexpr double HoverStep = 1.6 / TrackSamplesPerSecond;
 
 struct TrackMotion {
     double step = 0;            // from the sample before
-    std::optional<double> axis; // over 20 samples to either side; none when hovering or near an end
+    std::optional<double> axis; // over a second to either side; none when hovering or near an end
 
     bool Follows(double other, double degrees) const
     {
@@ -46,7 +50,7 @@ std::vector<TrackMotion> MotionsOf(const Track& track);
 /// The middle of the 2° class in which the longest way was flown.
 std::optional<double> CommonestAxis(const std::vector<TrackMotion>& motions);
 
-/// The stretches within 12° of the axis; a wobble of up to 30 samples doesn't end one.
+/// The stretches within 12° of the axis; a wobble of up to 1.5 s doesn't end one.
 std::vector<SampleRun> AlignedRuns(const std::vector<TrackMotion>& motions, double axis);
 
 } // namespace JqAlgorithm

@@ -94,6 +94,7 @@ struct [[nodiscard]] PointCloudMergeResult {
     std::uint64_t deletedPoints = 0;
     std::vector<PointCloudMergeSourceSummary> sources; // only on success
     std::vector<PointCloudMergeSeam> seams;
+    std::string warning; // what the user should look at, after a success too; part of the message
     std::string message;
 };
 
