@@ -190,6 +190,9 @@ void TifToJqtConverterDialog::startConversion(const TifToJqtConversionRequest& r
     using Stage = TerrainConversionStage;
     const auto updateProgress = [this](int percent, Stage stage, const std::string& message,
                                        int done, int total) {
+        // A run that has been stopped ends like a failed one, with a full bar.
+        if (m->stopRequested)
+            return;
         m->progress->showProgress(percent, stage, done, total);
         if (message != "处理中" && stage != Stage::SourceInspection && stage != Stage::Report)
             appendLogLines(ToQString(message));
@@ -216,12 +219,13 @@ void TifToJqtConverterDialog::handleConversionResult(const TifToJqtConversionRes
     if (result.success) {
         m->progress->showSuccess();
         appendLogLines(QString("转换完成：%1").arg(ToQString(result.targetPath)));
+    } else if (m->stopRequested) {
+        m->progress->showEnd("已终止转换");
+        return appendLogLines("转换已终止。");
     } else {
-        m->progress->showEnd(m->stopRequested ? "已终止转换" : "转换失败");
+        m->progress->showEnd("转换失败");
         if (message != m->lastLogLine)
-            appendLogLines(m->stopRequested    ? "转换已终止。"
-                           : message.isEmpty() ? "转换失败。"
-                                               : QString("转换失败：%1").arg(message));
+            appendLogLines(message.isEmpty() ? "转换失败。" : QString("转换失败：%1").arg(message));
     }
     if (const QString report = ToQString(result.reportPath);
         result.reportWritten && QFileInfo::exists(report))

@@ -5,6 +5,7 @@
 #include "terrain/LocalTerrainConversionWorkflow.h"
 #include "terrain/TerrainConversionPlan.h"
 
+#include <QPlainTextEdit>
 #include <QProgressBar>
 
 using namespace JqDomain;
@@ -78,6 +79,9 @@ TEST_F(TifToJqtConverterDialogTest, AsksBeforeReplacingAndStaysOpenWhileItRuns)
     EXPECT_EQ(answers.lastBox().text, "当前正在执行转换，请等待完成后再关闭窗口。");
     waitForEnd();
     EXPECT_EQ(overallText(), "已终止转换");
+    EXPECT_EQ(dialog.findChild<QProgressBar*>()->value(), 0);
+    EXPECT_TRUE(
+        dialog.findChild<QPlainTextEdit*>()->toPlainText().trimmed().endsWith("转换已终止。"));
 
     answers.answer(QMessageBox::Yes);
     press(dialog, "开始转换");
