@@ -112,9 +112,6 @@ void EarthScene::shutdown()
     Log::WriteLog("地球场景关闭：已记录地形任务队列");
     Log::WriteLog("地球场景关闭：暂停图层运行时请求");
     setTiandituRemoteFetchSuspended(true);
-    for (const auto& layer : m_mapNode->map().layers())
-        if (auto* local = dynamic_cast<LocalJqtElevationLayer*>(layer.get()))
-            local->setServingEnabled(false);
     Log::WriteLog("地球场景关闭：取消 osgEarth 后台任务");
     m_mapNode->terrain().cancelJobs();
     m_mapNode->removeChild(m_overlay);
@@ -142,6 +139,14 @@ bool EarthScene::addImageryLayer(const QString& key)
     return openAndAdd(layer, source->name);
 }
 
+bool EarthScene::addSourceLayer(const QString& key)
+{
+    const ImagerySource* source = Sources().findSource(key);
+    const bool isTerrain =
+        source && source->type == "tms" && ImagerySourceCategory(*source) == "elevation";
+    return isTerrain ? addElevationLayer(key) : addImageryLayer(key);
+}
+
 bool EarthScene::addVisibleImageryLayers()
 {
     if (!m_mapNode)
@@ -153,7 +158,7 @@ bool EarthScene::addVisibleImageryLayers()
     bool allAdded = true;
     for (const ImagerySource& source : visible)
         if (!IsTiandituTerrainLayerId(source.id))
-            allAdded &= addImageryLayer(source.id);
+            allAdded &= addSourceLayer(source.id);
     return allAdded;
 }
 
@@ -176,7 +181,7 @@ bool EarthScene::addElevationLayer(const QString& key)
     if (IsTiandituTerrainLayerId(key))
         return ensureTiandituElevationLayer() && setLayerVisible(TiandituTerrainSceneName, true);
     return openAndAdd(std::make_shared<Globe::TMSElevationLayer>(Globe::TileSourceOptions{
-                          .url = source->url, .cacheFolder = m_cacheFolder}),
+                          source->url, source->profile, {}, m_cacheFolder}),
                       source->name);
 }
 
@@ -221,21 +226,7 @@ bool EarthScene::addLocalJqtElevationLayer(const QString& path, QString* error)
     if (const Globe::Status status = layer->open(); !status.isOk())
         return FailWith(error, status.message);
     removeLayer(name);
-    layer->setHasUnderlyingElevation(
-        std::ranges::any_of(m_mapNode->map().layers(), [](const auto& other) {
-            return dynamic_cast<Globe::ElevationLayer*>(other.get()) != nullptr;
-        }));
     return openAndAdd(layer, name);
-}
-
-bool EarthScene::setLocalElevationLayerVisible(const QString& name, bool visible)
-{
-    auto* layer = dynamic_cast<LocalJqtElevationLayer*>(findLayer(name));
-    if (layer) {
-        layer->setServingEnabled(visible);
-        layer->setVisible(visible);
-    }
-    return layer;
 }
 
 Globe::Layer* EarthScene::findLayer(const QString& name) const

@@ -25,6 +25,8 @@ public:
     /// Of a configured source, on top. False for an unknown key or type, and for a source that
     /// can't be opened. Whether its server answers isn't waited for.
     bool addImageryLayer(const QString& key);
+    /// As heights when it is a TMS that the tree files under them, else as a picture.
+    bool addSourceLayer(const QString& key);
     /// All visible sources, with the annotations on top; the fallback basemap when there is none.
     bool addVisibleImageryLayers();
     void addDefaultBasemap();
@@ -38,7 +40,6 @@ public:
     static QString localJqtElevationLayerName(const QString& path);
     /// True also when the package is there already; it is read anew if its file has changed.
     bool addLocalJqtElevationLayer(const QString& path, QString* error = nullptr);
-    bool setLocalElevationLayerVisible(const QString& name, bool visible);
 
     bool hasLayer(const QString& name) const { return findLayer(name); }
     Globe::Layer* findLayer(const QString& name) const;

@@ -72,10 +72,8 @@ JqEarthManipulator::JqEarthManipulator()
 
 void JqEarthManipulator::rotate(double dx, double dy)
 {
-    const double step = osg::RadiansToDegrees(dy);
-    const bool tooHigh = viewpoint().pitch + step > std::min(highestPitch(), 89.9);
-    turn(osg::RadiansToDegrees(dx), tooHigh ? 0 : step);
-    collisionDetect();
+    const bool tooHigh = viewpoint().pitch + osg::RadiansToDegrees(dy) > highestPitch();
+    EarthManipulator::rotate(dx, tooHigh ? 0 : dy);
 }
 
 int GlobeTileLevel(const osgQOpenGLWidget& window)

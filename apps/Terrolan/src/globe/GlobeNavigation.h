@@ -5,7 +5,8 @@
 // Where the globe's camera starts, how near it may come, and how it is sent to a layer.
 namespace Terrolan {
 
-/// The workbench's camera: at home above Beijing, and free to tilt on beyond straight down.
+/// The workbench's camera: at home above Beijing. A drag that would tilt it beyond level only turns
+/// it.
 class JqEarthManipulator : public Globe::EarthManipulator {
 public:
     JqEarthManipulator();

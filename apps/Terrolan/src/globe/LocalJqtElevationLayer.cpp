@@ -105,23 +105,19 @@ struct LocalJqtElevationLayer::Package {
     const std::pair<QDateTime, qint64> stamp;
     const DeVozIO::TerrainPackageFile file;
     HeightFieldCache cache{CachedTiles};
-    osg::ref_ptr<const osg::HeightField> noData;
 
-    std::pair<GeoHeightField, Statistics::Answer> answer(const Globe::TileKey& key,
-                                                         bool declineHoles)
+    std::pair<GeoHeightField, Statistics::Answer> answer(const Globe::TileKey& key)
     {
         if (const GeoHeightField cached = cache.find(key); cached.isValid())
             return {cached, Statistics::CacheHit};
         if (key.level > file.Info().maxLod)
             return {{}, Statistics::OutOfRange};
         const JqDomain::TerrainTileRecord* record = file.Find({key.level, key.x, key.y});
-        if (!record || (declineHoles && (record->empty() || !record->hasData())))
+        if (!record)
             return {{}, Statistics::NoData};
 
         const auto field = decode(*record);
         if (!field)
-            return {{noData, key.extent()}, Statistics::NoData};
-        if (declineHoles && std::ranges::any_of(field->getHeightList(), Globe::IsNoData))
             return {{}, Statistics::NoData};
         return {cache.store(key, {field, key.extent()}), Statistics::ExactHit};
     }
@@ -168,7 +164,6 @@ Status LocalJqtElevationLayer::openImplementation()
                 info.message.empty() ? "本地 jqt 文件无效" : ToQString(info.message)};
     if (info.sampleCount <= 1)
         return {Status::ConfigurationError, "本地 jqt 采样尺寸无效"};
-    package->noData = GeoHeightField::allocate(info.sampleCount);
     m_package = package;
     setCoverage(CoverageOf(info));
     return {};
@@ -178,15 +173,23 @@ GeoHeightField LocalJqtElevationLayer::createHeightFieldImplementation(const Glo
                                                                        Globe::TileRequest&)
 {
     const auto package = m_package.load();
-    if (package && !m_servingEnabled)
-        return {package->noData, key.extent()};
     if (!package || package->file.Info().tiles.empty())
         return {};
     QElapsedTimer timer;
     timer.start();
-    const auto [field, answer] = package->answer(key, m_hasUnderlyingElevation);
+    const auto [field, answer] = package->answer(key);
     statistics.recordRequest(answer, timer.nsecsElapsed() / 1000);
     return field;
+}
+
+std::optional<float> LocalJqtElevationLayer::exactHeightAt(double longitude, double latitude) const
+{
+    const auto package = m_package.load();
+    if (!package)
+        return Globe::NoDataHeight;
+    const Globe::TileKey finest = Globe::TileAt(longitude, latitude, coverage()->maxLevel);
+    const GeoHeightField field = package->answer(finest).first;
+    return field.isValid() ? field.heightAt(longitude, latitude) : Globe::NoDataHeight;
 }
 
 } // namespace Terrolan

@@ -102,7 +102,7 @@ bool OnlineLayerController::putOnGlobe(const QString& key)
         scene().setTiandituRemoteFetchSuspended(true);
         scheduleTiandituTerrainConnect(0);
     } else if (!scene().setLayerVisible(GlobeSceneLayerName(key), true) &&
-               !scene().addImageryLayer(key)) {
+               !scene().addSourceLayer(key)) {
         return false;
     }
     return Sources().setSourceVisible(key, true);
@@ -173,7 +173,7 @@ void OnlineLayerController::restoreGlobeOnlineLayers(const LayerRestorePlan& pla
             if (item.visible)
                 scheduleTiandituTerrainConnect(RestMs);
         } else if (!scene().setLayerVisible(item.name, item.visible) && item.visible &&
-                   !scene().addImageryLayer(item.key)) {
+                   !scene().addSourceLayer(item.key)) {
             m_context.messages.appendLog(QString("图层恢复失败：%1").arg(item.name));
         }
     }

@@ -6,6 +6,7 @@
 #include "globe/GlobeNavigation.h"
 #include "layers/GlobeLayerOrder.h"
 #include "layers/LayerIds.h"
+#include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
 #include "terrain/LocalTerrainConversionWorkflow.h"
 #include "text/Utf8.h"
@@ -77,15 +78,20 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath)
     EarthScene& scene = m_globe.scene();
     QString error;
     if (!scene.addLocalJqtElevationLayer(path, &error) ||
-        !scene.setLocalElevationLayerVisible(EarthScene::localJqtElevationLayerName(path), true)) {
+        !scene.setLayerVisible(EarthScene::localJqtElevationLayerName(path), true)) {
         log("本地地形加载失败：%1", error.isEmpty() ? path : error);
         if (IsPlanarDsm(path))
             m_context.messages.report(
                 "该文件是平面 DSM；请在转换时将输出用途选为“三维地球地形（经纬度分层）”。");
         return false;
     }
-    m_context.layers.addLayer(ViewKind::Globe, LayerDisplayName(path), "elevation",
-                              MakeLocalTerrainLayerId(path));
+    const QString id = MakeLocalTerrainLayerId(path);
+    LayerTreeWidget& tree = m_context.layers.tree(ViewKind::Globe);
+    const bool isNew = !tree.hasLayer(id);
+    m_context.layers.addLayer(ViewKind::Globe, LayerDisplayName(path), "elevation", id);
+    // A survey usually comes after the coarser terrain around it.
+    if (isNew)
+        tree.moveLayerToTop(id);
     m_context.messages.report(QString("已加载本地地形：%1").arg(ShownPath(path)));
     return true;
 }
@@ -93,7 +99,7 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath)
 bool TerrainLayerController::setLocalTerrainVisible(const QString& id, bool visible)
 {
     const QString path = LocalTerrainPathFromLayerId(id);
-    if (!m_globe.scene().setLocalElevationLayerVisible(GlobeSceneLayerName(id), visible) &&
+    if (!m_globe.scene().setLayerVisible(GlobeSceneLayerName(id), visible) &&
         !(visible && loadLocalJqtTerrain(path)))
         return false;
     log(visible ? "已显示本地地形：%1" : "已隐藏本地地形：%1", path);

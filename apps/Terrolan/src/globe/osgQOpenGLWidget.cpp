@@ -2,6 +2,7 @@
 
 #include "app/Log.h"
 #include "camera/GlobeCamera.h"
+#include "view/WheelZoom.h"
 
 #include <QMouseEvent>
 
@@ -16,6 +17,7 @@ constexpr int FastFrameMs = 16;
 constexpr int IdleFrameMs = 80;
 constexpr int FastAfterInputMs = 1500;
 constexpr int FastAfterLoadingMs = 600;
+constexpr int CursorRestMs = 180;
 
 unsigned ButtonNumber(Qt::MouseButton button)
 {
@@ -94,12 +96,14 @@ Globe::GeoExtent osgQOpenGLWidget::visibleGeoExtent() const
     return seen;
 }
 
-void osgQOpenGLWidget::updateCursorGeoPosition(QPointF point)
+void osgQOpenGLWidget::updateCursorGeoPosition()
 {
-    if (!m_cursorCallback)
+    m_cursorOutdated = false;
+    m_cursorRest.setRemainingTime(CursorRestMs);
+    if (!m_cursorCallback || !m_pointer)
         return;
     GlobeCursor cursor;
-    if (const auto hit = pickGeoPoint(point)) {
+    if (const auto hit = pickGeoPoint(*m_pointer)) {
         const auto eye =
             Globe::ToGeographic(viewer()->getCamera()->getInverseViewMatrix().getTrans());
         cursor = {*hit, eye ? eye->height : 0, true};
@@ -130,6 +134,12 @@ void osgQOpenGLWidget::afterFrame()
         if (std::exchange(m_lastTerrainChange, change) != change ||
             (manipulator() && manipulator()->isFlying()))
             hurryFor(FastAfterLoadingMs);
+
+        const auto basis = std::tuple(viewer()->getCamera()->getViewMatrix(), size(),
+                                      m_mapNode->terrain().heightChangeCount());
+        m_cursorOutdated |= std::exchange(m_cursorBasis, basis) != basis;
+        if (m_cursorOutdated && m_cursorRest.hasExpired())
+            updateCursorGeoPosition();
     }
     setFrameInterval(m_fastFrames.hasExpired() ? IdleFrameMs : FastFrameMs);
 }
@@ -222,18 +232,15 @@ void osgQOpenGLWidget::mouseMoveEvent(QMouseEvent* event)
     const QPointF at = event->position() * devicePixelRatio();
     if (osgGA::EventQueue* queue = queueFor(*event))
         queue->mouseMotion(at.x(), at.y());
-    updateCursorGeoPosition(event->position());
+    m_pointer = event->position();
+    updateCursorGeoPosition();
 }
 
 void osgQOpenGLWidget::wheelEvent(QWheelEvent* event)
 {
     notifyActivity();
-    const QPointF at = event->position() * devicePixelRatio();
-    // A touch pad also sends events without a vertical step, which would all zoom out.
-    if (osgGA::EventQueue* queue = queueFor(*event); queue && event->angleDelta().y() != 0) {
-        queue->mouseMotion(at.x(), at.y());
-        queue->mouseScroll(event->angleDelta().y() > 0 ? Event::SCROLL_UP : Event::SCROLL_DOWN);
-    }
+    if (Globe::EarthManipulator* camera = manipulator())
+        camera->zoom(WheelZoomFactor(event->angleDelta().y()));
 }
 
 } // namespace Terrolan

@@ -36,7 +36,8 @@ public:
     osg::Group& modelRoot() const { return *m_modelRoot; }
 
     void setClearColor(const osg::Vec4f& color);
-    /// Called on every mouse move.
+    /// Called on every mouse move, and up to five times a second while camera or ground change
+    /// under a resting mouse.
     void setCursorCallback(std::function<void(const GlobeCursor&)> callback);
 
     /// The ground or model at a point, as last drawn. Nothing for the sky.
@@ -71,12 +72,17 @@ private:
     void setFrameInterval(int ms);
     void notifyActivity();
     osgGA::EventQueue* queueFor(const QInputEvent& event) const;
-    void updateCursorGeoPosition(QPointF point);
+    void updateCursorGeoPosition();
 
     osg::ref_ptr<osg::Group> m_sceneRoot = new osg::Group;
     osg::ref_ptr<osg::Group> m_modelRoot = new osg::Group;
     osg::ref_ptr<Globe::MapNode> m_mapNode;
     std::function<void(const GlobeCursor&)> m_cursorCallback;
+    std::optional<QPointF> m_pointer;
+    /// What decides on the place under the pointer: camera, window size and heights.
+    std::tuple<osg::Matrixd, QSize, unsigned> m_cursorBasis;
+    bool m_cursorOutdated = false;
+    QDeadlineTimer m_cursorRest;
     QTimer m_frameTimer;
     QDeadlineTimer m_fastFrames;
     QElapsedTimer m_sinceFrame;

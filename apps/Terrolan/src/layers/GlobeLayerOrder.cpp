@@ -26,12 +26,12 @@ QStringList BuildGlobeLayerOrder(const QList<LayerTreeEntry>& entries,
         const bool comesAndGoes = IsTiandituTerrainLayerId(entry.sourceId);
         if (!entry.visible || name.isEmpty() || !(comesAndGoes || sceneHasLayer(name)))
             continue;
-        if (comesAndGoes || IsLocalTerrainLayerId(entry.sourceId))
-            elevation << name;
-        else if (entry.category == "annotation")
+        if (entry.category == "annotation")
             annotations << name;
         else if (entry.category == "imagery")
             imagery << name;
+        else
+            elevation << name;
     }
     return annotations + imagery + elevation;
 }

@@ -51,6 +51,23 @@ struct Mountains : Globe::ElevationLayer {
     }
 };
 
+/// Smooth, and the same at every level.
+struct Dunes : Globe::ElevationLayer {
+    Dunes() { setCoverage({.maxLevel = 12}); }
+    Globe::Status openImplementation() override { return {}; }
+    Globe::GeoHeightField createHeightFieldImplementation(const Globe::TileKey& key,
+                                                          Globe::TileRequest&) override
+    {
+        const auto field = Globe::GeoHeightField::allocate(33, 0);
+        const Globe::GeoExtent extent = key.extent();
+        for (int i = 0; i < 33 * 33; ++i)
+            field->getHeightList()[i] =
+                1000 * std::sin((extent.west + extent.width() * (i % 33) / 32) * 50) *
+                std::cos((extent.south + extent.height() * (i / 33) / 32) * 65);
+        return {field, extent};
+    }
+};
+
 class GlobeWindow : public Test {
 protected:
     void SetUp() override
@@ -183,6 +200,51 @@ TEST_F(GlobeWindow, MountainsHaveNoCracksAndAPlainPictureNoSeams)
             << range;
 }
 
+TEST_F(GlobeWindow, AnOrthophotoThatBeginsAtAFineLevelIsFoundOnTheWayDownFromOrbit)
+{
+    // As tools cut it: an area of some 3 km in levels 12 to 15, and nothing else.
+    const Globe::GeoExtent area = {Mark.longitude - 0.017, Mark.latitude - 0.013,
+                                   Mark.longitude + 0.015, Mark.latitude + 0.014};
+    const auto hasTile = [&](const Globe::TileKey& key) {
+        return key.level >= 12 && key.level <= 15 &&
+               area.overlaps(key.extent(Globe::Profile::SphericalMercator));
+    };
+    const TileServer orthophoto([&](const QString& path) {
+        const QStringList parts = path.chopped(4).split('/');
+        return hasTile({parts[2].toInt(), parts[3].toInt(), parts[4].toInt()})
+                   ? serveMarkedTiles(path)
+                   : TileServer::Answer{{}, 404};
+    });
+    for (int level = 12; level <= 15; ++level) {
+        const double column = std::ldexp((Mark.longitude + 180) / 360, level);
+        const double row =
+            std::ldexp(Globe::RowFraction(Globe::Profile::SphericalMercator, Mark.latitude), level);
+        for (int i = 0; i < 49; ++i)
+            if (const Globe::TileKey key{level, int(column) + i % 7 - 3, int(row) + i / 7 - 3};
+                hasTile(key)) {
+                const QString path =
+                    QString("/xyz/%1/%2/%3.png").arg(key.level).arg(key.x).arg(key.y);
+                home.write("tiles" + path, serveMarkedTiles(path).body);
+            }
+    }
+
+    for (const QString& root : {orthophoto.url(), home.path("tiles")}) {
+        configure({source("map", "xyz", root + "/xyz/{z}/{x}/{y}.png")});
+        ASSERT_TRUE(scene.addImageryLayer("map"));
+        for (const double range : {1e7, 1e6, 1e5, 2e4})
+            look({Mark.longitude + range / 1e7, Mark.latitude}, range, -70);
+        const QImage image = look(Mark, 5000, -70);
+        EXPECT_LT(QLineF(CentreOf(PixelsOf(image, Qt::red)), project(Mark)).length(), 1.0);
+        for (const double east : {-0.0135, 0.0135}) {
+            const QColor color =
+                image.pixelColor(project({Mark.longitude + east, Mark.latitude + 0.009}).toPoint());
+            EXPECT_GT(color.green() - color.red(), 40) << "bare ground";
+        }
+        scene.removeLayer("map");
+    }
+    EXPECT_LT(orthophoto.paths().size(), 150);
+}
+
 TEST_F(GlobeWindow, SourcesAreStackedBlendedAndSentTheirHeaders)
 {
     const TileServer colors([](const QString& path) {
@@ -208,16 +270,32 @@ TEST_F(GlobeWindow, SourcesAreStackedBlendedAndSentTheirHeaders)
     EXPECT_GT(color(1e4).green(), 100) << "bare ground";
 }
 
+TEST_F(GlobeWindow, NoLinesShowWhereTilesOfBareGroundMeet)
+{
+    scene.mapNode()->map().addLayer(std::make_shared<Dunes>());
+    const QImage image = look(Mark, 30000);
+    // Light and shade change evenly, along rows as well as columns.
+    int sharpest = 0;
+    const auto at = [&](int x, int y) { return image.pixelColor(x, y).green(); };
+    for (int x = 2; x < 398; ++x)
+        for (int y = 2; y < 298; ++y)
+            sharpest = std::max({sharpest, std::abs(at(x + 1, y) + at(x - 1, y) - 2 * at(x, y)),
+                                 std::abs(at(x, y + 1) + at(x, y - 1) - 2 * at(x, y))});
+    EXPECT_LE(sharpest, 3);
+}
+
 TEST_F(GlobeWindow, TheMousePansRotatesZoomsAndReportsWhatItIsOver)
 {
     look(Mark, 1000, -90, 30);
     drag(Qt::LeftButton, {200, 150}, {260, 110});
     EXPECT_LT(QLineF(project(Mark), {260, 110}).length(), 0.5);
 
-    QWheelEvent wheel({9, 9}, {9, 9}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
-    QCoreApplication::sendEvent(&window, &wheel);
+    for (int i = 0; i < 20; ++i) { // as a touchpad sends one notch
+        QWheelEvent wheel({9, 9}, {9, 9}, {}, {0, 6}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&window, &wheel);
+    }
     drag(Qt::MiddleButton, {200, 280}, {250, 10});
-    EXPECT_DOUBLE_EQ(camera->viewpoint().range, 800);
+    EXPECT_NEAR(camera->viewpoint().range, 800, 1e-9);
     EXPECT_NEAR(camera->viewpoint().heading, 60, 1e-3);
     EXPECT_NEAR(camera->viewpoint().pitch, -9, 1e-3);
     drag(Qt::MiddleButton, {200, 280}, {200, 200});
@@ -234,6 +312,24 @@ TEST_F(GlobeWindow, TheMousePansRotatesZoomsAndReportsWhatItIsOver)
     EXPECT_FALSE(cursor.valid) << "the sky";
     EXPECT_EQ(cursor.position, GeoPoint());
     EXPECT_TRUE(window.visibleGeoExtent().overlaps({116.39, 39.90, 116.40, 39.91}));
+
+    // A resting mouse gets what a move would give.
+    mouse(QEvent::MouseMove, {230, 170});
+    const auto isRight = [&] {
+        window.captureImage();
+        const auto hit = window.pickGeoPoint({230, 170});
+        return hit && cursor.position == *hit;
+    };
+    look({100, 30}, 5e5);
+    EXPECT_TRUE(waitUntil(isRight));
+    EXPECT_NEAR(cursor.position.longitude, 100, 1);
+    scene.mapNode()->map().addLayer(std::make_shared<Mountains>());
+    look({100, 30}, 3000);
+    EXPECT_TRUE(waitUntil([&] { return isRight() && cursor.position.height > 3600; }));
+
+    drag(Qt::MiddleButton, {200, 10}, {200, 290});
+    drag(Qt::MiddleButton, {200, 10}, {200, 290});
+    EXPECT_EQ(camera->viewpoint().pitch, -90) << "the globe would be upside down";
 }
 
 TEST_F(GlobeWindow, TheOverlayLiesOnTheTerrainAndIsNotPicked)

@@ -59,37 +59,61 @@ protected:
     QImage settle() { return SettledImage(globe().window(), globe().scene()); }
 
     /// As the user would get there: the last input starts the wait for the terrain.
-    void navigateTo(double range)
+    void navigateTo(double range, double longitude = 103)
     {
-        globe().window().manipulator()->setViewpoint({.focalPoint = {103, 31}, .range = range});
+        globe().window().manipulator()->setViewpoint(
+            {.focalPoint = {longitude, 31}, .range = range});
         click(ViewKind::Globe, {5, 5});
     }
 
-    double groundHeight() const { return globe().scene().mapNode()->terrain().heightAt(103, 31); }
-
-    QString convertSurvey(JqDomain::TerrainDataType type = JqDomain::TerrainDataType::Float32,
-                          double lift = 0)
+    double groundHeight(double longitude = 103) const
     {
+        return globe().scene().mapNode()->terrain().heightAt(longitude, 31);
+    }
+
+    /// A package of 400 x 400 pixels around a place on 31° north; -1 stands for no data.
+    QString convert(const QString& name, double longitude, double pixel,
+                    const std::function<double(double longitude, double latitude)>& height,
+                    JqDomain::TerrainDataType type = JqDomain::TerrainDataType::Float32)
+    {
+        const double west = longitude - 200 * pixel;
+        const double north = 31 + 200 * pixel;
         TestRaster{.width = 400,
                    .height = 400,
                    .bands = 1,
                    .type = GDT_Float32,
-                   .geoTransform = {102.996, 2e-5, 0, 31.004, 0, -2e-5},
+                   .geoTransform = {west, pixel, 0, north, 0, -pixel},
                    .epsg = 4326,
+                   .noData = -1,
                    .value =
-                       [lift](int x, int y, int) {
-                           return lift + surveyHeight(102.996 + 2e-5 * (x + 0.5),
-                                                      31.004 - 2e-5 * (y + 0.5));
+                       [&](int x, int y, int) {
+                           return height(west + pixel * (x + 0.5), north - pixel * (y + 0.5));
                        }}
-            .Write(home.utf8Path("survey.tif"));
+            .Write(home.utf8Path("source.tif"));
         const auto result = DeVozWorkflow::LocalTerrainConversionWorkflow::ConvertTifToJqt(
-            {.sourceTifPath = home.utf8Path("survey.tif"),
-             .targetPath = home.utf8Path("测区.v1.jdem"),
+            {.sourceTifPath = home.utf8Path("source.tif"),
+             .targetPath = home.utf8Path(name),
              .overwriteExisting = true,
              .dataType = type},
             {}, {});
         EXPECT_TRUE(result.success) << result.message;
-        return home.path("测区.v1.jdem");
+        return home.path(name);
+    }
+
+    QString convertSurvey(JqDomain::TerrainDataType type = JqDomain::TerrainDataType::Float32,
+                          double lift = 0)
+    {
+        return convert(
+            "测区.v1.jdem", 103, 2e-5,
+            [lift](double longitude, double latitude) {
+                return lift + surveyHeight(longitude, latitude);
+            },
+            type);
+    }
+
+    void load(const QString& path)
+    {
+        ASSERT_TRUE(window->controllers().terrainLayers.loadLocalJqtTerrain(path));
     }
 
     static TileServer::Answer serveTianditu(const QString& path)
@@ -264,7 +288,98 @@ TEST_F(GlobeWorkbench, APackageThatWasConvertedAgainLoadsWithItsNewHeights)
     EXPECT_EQ(LayerNames(globe().scene()).filter("jqt").size(), 1);
 }
 
-TEST(LocalJqtElevationLayer, DeclinesHolesOnlyOverOtherTerrainAndSurvivesAShrunkFile)
+TEST_F(GlobeWorkbench, TerrainPackagesShowTogetherTheLastOneOnTop)
+{
+    const auto level = [](double height) { return [=](double, double) { return height; }; };
+    const QString region = convert("region.jdem", 103, 5e-4, level(100));
+    const QString distant = convert("distant.jdem", 103.2, 2e-5, level(320));
+    const QString survey = convert("survey.jdem", 103, 2e-5, [](double longitude, double) {
+        return std::abs(longitude - 103.001) < 2e-4 ? -1.0 : 373.0;
+    });
+    const auto heights = [&] {
+        navigateTo(300);
+        settle();
+        const std::vector near = {groundHeight(), groundHeight(103.001)};
+        navigateTo(300, 103.2);
+        settle();
+        return std::vector{near[0], near[1], groundHeight(103.2)};
+    };
+    openGlobe();
+    for (const QString& path : {region, distant, survey})
+        load(path);
+    EXPECT_THAT(heights(), ElementsAre(373, 100, 320));
+
+    load(region);
+    EXPECT_THAT(layerIds(ViewKind::Globe),
+                ElementsAre("jqt:" + survey, "jqt:" + distant, "jqt:" + region));
+    chooseInMenus(layerItem(ViewKind::Globe, "jqt:" + region), {"置顶"});
+    EXPECT_THAT(heights(), ElementsAre(100, 100, 320));
+    chooseInMenus(layerItem(ViewKind::Globe, "jqt:" + survey), {"置顶"});
+    restart();
+    openGlobe();
+    EXPECT_THAT(heights(), ElementsAre(373, 100, 320));
+}
+
+TEST_F(GlobeWorkbench, PickedHeightsAreTheSurveysOwnFromAnyDistance)
+{
+    // Waves of 8 m, some 107 m long.
+    const auto hills = [](double longitude, double latitude) {
+        return 400 + 4 * std::sin(5600 * (longitude - 103)) * std::cos(6500 * (latitude - 31));
+    };
+    openGlobe();
+    load(convert("hills.jdem", 103, 1e-5, hills));
+    for (const double range : {500.0, 3000.0, 20000.0}) {
+        navigateTo(range);
+        settle();
+        const osgQOpenGLWidget& view = globe().window();
+        for (const double offset : {-0.0013, 0.0002, 0.0011}) {
+            const double pixels = offset * 111000 / range * view.height() / 0.536;
+            const auto hit = view.pickGeoPoint(QPointF(view.width(), view.height()) / 2 +
+                                               QPointF(pixels, pixels / 2))
+                                 .value_or(Globe::GeoPoint());
+            EXPECT_NEAR(hit.height, hills(hit.longitude, hit.latitude), 0.05) << range;
+        }
+    }
+}
+
+TEST_F(GlobeWorkbench, AServiceOfHeightsIsTerrainOnEveryRoad)
+{
+    TestRaster{.width = 65,
+               .height = 65,
+               .bands = 1,
+               .type = GDT_Float32,
+               .value = [](int, int, int) { return 1189.0; }}
+        .Write(home.utf8Path("tile.tif"));
+    const QByteArray tile = ReadBytes(home.path("tile.tif"));
+    const TileServer server([&](const QString& path) {
+        return TileServer::Answer{path == "/map.xml" ? MercatorTileMap(6, "tif") : tile};
+    });
+    home.write("config/imagery_sources.json",
+               SourceConfig({QJsonObject{{"id", "tianditu_vec"},
+                                         {"name", "省级高程"},
+                                         {"type", "tms"},
+                                         {"url", server.url("/map.xml")}}}));
+    restart();
+    openGlobe();
+    const auto isTerrain = [&] {
+        settle();
+        return groundHeight() == 1189;
+    };
+    chooseOnline("矢量底图");
+    EXPECT_TRUE(waitUntil(isTerrain)) << "menu";
+    restart();
+    openGlobe();
+    EXPECT_TRUE(waitUntil(isTerrain)) << "restart";
+    layerItem(ViewKind::Globe, "tianditu_vec").setCheckState(0, Qt::Unchecked);
+    settle();
+    EXPECT_EQ(groundHeight(), 0);
+    restart();
+    openGlobe();
+    layerItem(ViewKind::Globe, "tianditu_vec").setCheckState(0, Qt::Checked);
+    EXPECT_TRUE(waitUntil(isTerrain)) << "tree";
+}
+
+TEST(LocalJqtElevationLayer, ServesWhatThePackageHasAndSurvivesAShrunkFile)
 {
     const TempFolder folder;
     const auto tileAt = [](std::size_t index) {
@@ -287,19 +402,14 @@ TEST(LocalJqtElevationLayer, DeclinesHolesOnlyOverOtherTerrainAndSurvivesAShrunk
                                : std::nullopt;
     };
 
-    layer.setHasUnderlyingElevation(true);
-    EXPECT_EQ(northWest({1, 0, 0}), std::nullopt);
-    EXPECT_EQ(northWest({1, 1, 0}), 9);
-    layer.setHasUnderlyingElevation(false);
     EXPECT_EQ(northWest({1, 0, 0}), Globe::NoDataHeight);
+    EXPECT_EQ(northWest({1, 1, 0}), 9);
     EXPECT_EQ(northWest({1, 3, 0}), std::nullopt);
     EXPECT_EQ(northWest({2, 2, 0}), std::nullopt);
 
     QFile::resize(folder.path("a.jdem"), 100);
-    EXPECT_EQ(northWest({1, 2, 0}), Globe::NoDataHeight);
+    EXPECT_EQ(northWest({1, 2, 0}), std::nullopt);
     EXPECT_EQ(northWest({1, 1, 0}), 9);
-    layer.setServingEnabled(false);
-    EXPECT_EQ(northWest({1, 1, 0}), Globe::NoDataHeight);
 }
 
 } // namespace

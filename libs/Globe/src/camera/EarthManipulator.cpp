@@ -90,20 +90,15 @@ void EarthManipulator::pan(double right, double up)
 
 void EarthManipulator::rotate(double dx, double dy)
 {
-    const double pitch =
+    m_now.heading = std::remainder(m_now.heading + osg::RadiansToDegrees(dx), 360);
+    m_now.pitch =
         std::clamp(m_now.pitch + osg::RadiansToDegrees(dy), m_lowestPitch, m_highestPitch);
-    turn(osg::RadiansToDegrees(dx), pitch - m_now.pitch);
     collisionDetect();
-}
-
-void EarthManipulator::turn(double heading, double pitch)
-{
-    m_now.heading = std::remainder(m_now.heading + heading, 360);
-    m_now.pitch += pitch;
 }
 
 void EarthManipulator::zoom(double factor)
 {
+    m_flight.reset();
     m_now.range = std::clamp(m_now.range * factor, std::min(m_nearest, m_now.range),
                              std::max(m_farthest, m_now.range));
     collisionDetect();
@@ -123,9 +118,8 @@ void EarthManipulator::collisionDetect()
         const auto eye = ToGeographic(getMatrix().getTrans());
         return eye && eye->height >= groundAt(*eye) + EyeClearance;
     };
-    m_now.pitch = std::clamp(m_now.pitch, -180.0, 90.0);
-    while (m_now.pitch != -90 && !isEyeClear())
-        m_now.pitch = std::clamp(-90.0, m_now.pitch - 0.25, m_now.pitch + 0.25);
+    while (m_now.pitch > -90 && !isEyeClear())
+        m_now.pitch = std::max(-90.0, m_now.pitch - 0.25);
 }
 
 void EarthManipulator::advance(double time)
@@ -183,10 +177,6 @@ bool EarthManipulator::handle(const Event& event, osgGA::GUIActionAdapter& view)
         m_flight.reset();
         drag(event, pointer - m_pointer, view.asView() ? view.asView()->getCamera() : nullptr);
         m_pointer = pointer;
-        return true;
-    case Event::SCROLL:
-        m_flight.reset();
-        zoom(event.getScrollingMotion() == Event::SCROLL_UP ? 0.8 : 1.25);
         return true;
     case Event::KEYDOWN:
         if (event.getKey() == Event::KEY_Space)

@@ -21,8 +21,8 @@ struct Viewpoint {
     double range = 1e7;
 };
 
-/// The globe's camera. The left button pans, the middle one rotates, the wheel zooms and the space
-/// bar goes home. The focal point rises onto the terrain as that loads, and the eye stays above it.
+/// The globe's camera. The left button pans, the middle one rotates and the space bar goes home.
+/// The focal point rises onto the terrain as that loads, and the eye stays above it.
 class EarthManipulator : public osgGA::CameraManipulator {
 public:
     void setTerrain(const Terrain* terrain) { m_terrain = terrain; }
@@ -44,6 +44,7 @@ public:
     void pan(double right, double up);
     /// Radians, added to heading and pitch.
     virtual void rotate(double dx, double dy);
+    /// Multiplies the distance. The wheel calls this, and so ends a flight.
     void zoom(double factor);
     /// Puts the focal point onto the ground, and steepens the view until the eye is above it.
     void collisionDetect();
@@ -58,10 +59,6 @@ public:
     void home(const osgGA::GUIEventAdapter&, osgGA::GUIActionAdapter&) override { home(0); }
     using CameraManipulator::handle;
     bool handle(const osgGA::GUIEventAdapter& event, osgGA::GUIActionAdapter& view) override;
-
-protected:
-    /// Degrees, without regard to the pitch limits.
-    void turn(double heading, double pitch);
 
 private:
     struct Flight {

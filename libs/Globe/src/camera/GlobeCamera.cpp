@@ -66,10 +66,11 @@ std::optional<GeoPoint> PickAlong(osg::Node& scene, const osg::Vec3d& from, cons
 
     const auto hit = line->getFirstIntersection();
     auto point = ToGeographic(hit.getWorldIntersectPoint());
-    // Seen from afar, flat triangles cut hundreds of metres below the round ground they stand for.
+    // Seen from afar, flat triangles cut hundreds of metres below the round ground they stand for,
+    // and smooth the hills away.
     for (const osg::Node* node : hit.nodePath)
         if (const auto* terrain = dynamic_cast<const Terrain*>(node); terrain && point)
-            point->height = terrain->heightAt(point->longitude, point->latitude);
+            point->height = terrain->exactHeightAt(point->longitude, point->latitude);
     return point;
 }
 

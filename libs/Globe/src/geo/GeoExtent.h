@@ -29,6 +29,11 @@ struct GeoExtent {
                 std::min(east, other.east), std::min(north, other.north)};
     }
 
+    bool contains(double longitude, double latitude) const
+    {
+        return longitude >= west && longitude <= east && latitude >= south && latitude <= north;
+    }
+
     /// A common edge isn't enough.
     bool overlaps(const GeoExtent& other) const
     {

@@ -31,6 +31,13 @@ GeoExtent TileKey::extent(Profile profile) const
             -180 + (x + 1.0) * width, LatitudeOfRow(profile, std::ldexp(double(y), -level))};
 }
 
+TileKey TileAt(double longitude, double latitude, int level)
+{
+    const double rows = std::ldexp(1.0, level);
+    return {level, int(std::clamp((longitude + 180) / 180 * rows, 0.0, 2 * rows - 1)),
+            int(std::clamp((90 - latitude) / 180 * rows, 0.0, rows - 1))};
+}
+
 double RowFraction(Profile profile, double latitude)
 {
     if (profile == Profile::GlobalGeodetic)

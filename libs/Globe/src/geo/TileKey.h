@@ -19,6 +19,11 @@ std::optional<Profile> ProfileNamed(const QString& name);
 /// Deeper levels would overflow the tile numbers.
 inline constexpr int DeepestLevel = 30;
 
+/// The vertices along a tile's edge.
+inline constexpr int GridSize = 33;
+/// The pixels along the edge of a tile's picture.
+inline constexpr int PictureSize = 256;
+
 /// A tile: x counts from 180° west, y from the north.
 struct TileKey {
     int level = 0;
@@ -42,6 +47,9 @@ struct TileKey {
     std::uint64_t id() const { return ((std::uint64_t(2) << level | x) << level) | y; }
     bool operator==(const TileKey&) const = default;
 };
+
+/// The geodetic tile at a place.
+TileKey TileAt(double longitude, double latitude, int level);
 
 /// Where a latitude lies between the profile's northern (0) and southern (1) edge. Web mercator
 /// ends at 85.05°; beyond that the result is outside 0 to 1.

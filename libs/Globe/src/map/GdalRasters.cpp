@@ -1,7 +1,5 @@
 #include "map/GdalRasters.h"
 
-#include "tiles/TileBlend.h"
-
 #include <gdal_priv.h>
 #include <gdal_utils.h>
 #include <gdalwarper.h>

@@ -86,6 +86,10 @@ public:
     /// An invalid field declines the tile: the layer below or the coarser level stands in.
     virtual GeoHeightField createHeightFieldImplementation(const TileKey& key,
                                                            TileRequest& request) = 0;
+
+    /// For picks: the finest height that the layer has, or `NoDataHeight`. Nothing from a layer
+    /// that can't tell at once; then what is drawn counts. GUI thread only.
+    virtual std::optional<float> exactHeightAt(double, double) const { return std::nullopt; }
 };
 
 } // namespace Globe

@@ -1,7 +1,6 @@
 #include "map/TileLayers.h"
 
 #include "map/GdalRasters.h"
-#include "tiles/TileHeights.h"
 
 #include <QBuffer>
 #include <QImageReader>

@@ -153,6 +153,19 @@ HeightRange HeightLoader::reachOf(const Tile& tile) const
     return reach;
 }
 
+std::optional<double> HeightLoader::exactHeightAt(double longitude, double latitude) const
+{
+    for (const auto& feed : m_feeds) {
+        if (!feed->coverage() || !feed->coverage()->extent.contains(longitude, latitude))
+            continue;
+        const auto& layer = dynamic_cast<const ElevationLayer&>(feed->layer());
+        const std::optional<float> height = layer.exactHeightAt(longitude, latitude);
+        if (!height || !IsNoData(*height))
+            return height;
+    }
+    return std::nullopt;
+}
+
 HeightRange HeightLoader::possibleRange(const Tile& tile) const
 {
     const bool mayChange = std::ranges::any_of(m_feeds, [&](const auto& feed) {

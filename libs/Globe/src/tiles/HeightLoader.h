@@ -20,6 +20,8 @@ public:
     void want(Tile& tile, double distance);
     void submit();
 
+    /// From the layer that counts there. Nothing when it has only tiles, or when none has data.
+    std::optional<double> exactHeightAt(double longitude, double latitude) const;
     /// Where the tile's ground may yet turn out to be.
     HeightRange possibleRange(const Tile& tile) const;
     /// Has the layer asked again for these tiles; null stands for all layers.

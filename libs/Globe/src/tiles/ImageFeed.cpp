@@ -8,9 +8,10 @@ constexpr std::size_t MostEntries = 50000;
 
 } // namespace
 
-bool ImageFeed::takeImages(std::uint64_t frame)
+bool ImageFeed::takeImages(std::uint64_t frame, const GeoPoint& middle)
 {
     m_frame = frame;
+    m_middle = middle;
     bool any = false;
     for (const TileResult& result : takeResults()) {
         if (result.generation != m_generation)
@@ -54,24 +55,58 @@ ImageFeed::Progress ImageFeed::pursue(TileKey target, double distance)
 
     // A server is asked level by level, so that nothing below a missing tile is requested, and a
     // dead one gets a handful of requests rather than hundreds.
+    const bool isOnline = layer().isOnline();
     const int first = std::min(
         std::max(coverage()->minLevel, MatchingLevel(coverage()->profile, 0)), target.level);
+    const Entry* above = nullptr;
+    bool hasPicture = false;
     for (int level = first; level <= target.level; ++level) {
         const TileKey key = target.ancestor(level);
         const Entry* entry = entryOf(key);
-        if (entry && entry->outcome == Outcome::Missing)
-            return level == first ? Progress::Final : pursue(key.parent(), distance);
+        const bool isAboveMissing = above && above->outcome == Outcome::Missing;
+        above = entry;
+        if (entry && entry->outcome == Outcome::Missing) {
+            if (hasPicture || level == target.level)
+                return level == first ? Progress::Final : pursue(key.parent(), distance);
+            continue;
+        }
         if (entry && entry->outcome == Outcome::Failed) {
             if (Clock::now() - entry->time >= m_retryAfter)
                 ask(key, distance, m_generation);
             return Progress::Stalled;
         }
-        if (level == target.level || (!entry && layer().isOnline())) {
-            ask(key, distance, m_generation);
-            break;
-        }
+        hasPicture |= entry != nullptr;
+        if (level < target.level && (entry || !isOnline))
+            continue;
+        // Orthophotos and regional maps begin at a fine level, which has to be searched for. A
+        // server that has nothing here would get hundreds of requests if every tile took part.
+        if (isOnline && !hasPicture && level > first && !isBesidePicture(key) &&
+            !(isAboveMissing && isInTheMiddle(key)))
+            continue;
+        ask(key, distance, m_generation);
+        return Progress::Loading;
     }
-    return Progress::Loading;
+    return Progress::Stalled;
+}
+
+bool ImageFeed::isBesidePicture(const TileKey& key)
+{
+    for (int x = key.x - 1; x <= key.x + 1; ++x)
+        for (int y = key.y - 1; y <= key.y + 1; ++y)
+            if (const Entry* entry = entryOf({key.level, x, y});
+                entry && entry->outcome == Outcome::Answered)
+                return true;
+    return false;
+}
+
+/// True for four tiles of each level.
+bool ImageFeed::isInTheMiddle(const TileKey& key) const
+{
+    const Profile profile = coverage()->profile;
+    const GeoExtent extent = key.extent(profile);
+    const double east = std::remainder(m_middle.longitude - extent.west - extent.width() / 2, 360);
+    const double south = std::ldexp(RowFraction(profile, m_middle.latitude), key.level) - key.y;
+    return std::abs(east) < extent.width() && std::abs(south - 0.5) < 1;
 }
 
 void ImageFeed::trim(qsizetype bytes)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "geo/Geodesy.h"
 #include "tiles/LayerFeed.h"
 #include "tiles/TileBlend.h"
 
@@ -16,8 +17,9 @@ public:
     {
     }
 
-    /// At the start of a frame. True when something has come.
-    bool takeImages(std::uint64_t frame);
+    /// At the start of a frame, with the place in the middle of the view. True when something has
+    /// come.
+    bool takeImages(std::uint64_t frame, const GeoPoint& middle);
 
     enum class Progress {
         Final,   ///< nothing better will come
@@ -48,11 +50,14 @@ private:
 
     Entry* entryOf(const TileKey& key);
     Progress pursue(TileKey target, double distance);
+    bool isBesidePicture(const TileKey& key);
+    bool isInTheMiddle(const TileKey& key) const;
 
     Clock::duration m_retryAfter;
     std::unordered_map<std::uint64_t, Entry> m_entries;
     qsizetype m_bytes = 0;
     std::uint64_t m_frame = 0;
+    GeoPoint m_middle;
     std::uint64_t m_generation = 0;
 };
 

@@ -18,12 +18,12 @@ struct PictureLoader::Recipe {
     bool isFinal = true;
 };
 
-void PictureLoader::update(const Map& map, std::uint64_t frame)
+void PictureLoader::update(const Map& map, std::uint64_t frame, const GeoPoint& middle)
 {
     followMap(map);
     std::vector<std::pair<ImageFeed*, float>> stack;
     for (const auto& feed : m_feeds) {
-        m_revision += feed->takeImages(frame);
+        m_revision += feed->takeImages(frame, middle);
         if (feed->coverage())
             stack.emplace_back(feed.get(), feed->layer().opacity());
     }

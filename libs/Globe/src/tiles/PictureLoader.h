@@ -12,8 +12,9 @@ class PictureLoader {
 public:
     PictureLoader(TileTree& tree, const RetryTimes& retry) : m_tree(tree), m_retry(retry) {}
 
-    /// At the start of a frame: follows the map and hands out a few finished pictures.
-    void update(const Map& map, std::uint64_t frame);
+    /// At the start of a frame: follows the map and hands out a few finished pictures. `middle` is
+    /// the place in the middle of the view.
+    void update(const Map& map, std::uint64_t frame, const GeoPoint& middle);
     /// For each tile in view, the split ones too: their pictures stand in for their children's.
     void want(Tile& tile, double distance);
     void submit();

@@ -80,18 +80,33 @@ struct Terrain::Impl {
         }
     }
 
-    /// A neighbour whose heights haven't come, or are coarser, may lie kilometres lower.
-    float skirtBottom(const Tile& tile) const
+    /// Fits light and skirt to the tiles that are drawn around.
+    void joinToNeighbours(const Tile& tile) const
     {
         const auto& [level, x, y] = tile.key;
         const int rows = 1 << level;
+        const TileKey around[] = {{level, (x + 1) % (2 * rows), y},
+                                  {level, (x + 2 * rows - 1) % (2 * rows), y},
+                                  {level, x, std::max(y - 1, 0)},
+                                  {level, x, std::min(y + 1, rows - 1)}};
+        HeightRim rim;
+        // A neighbour whose heights haven't come, or are coarser, may lie kilometres lower.
         float lowest = tile.range.low;
-        for (const TileKey& beside : {TileKey{level, (x + 1) % (2 * rows), y},
-                                      {level, (x + 2 * rows - 1) % (2 * rows), y},
-                                      {level, x, std::max(y - 1, 0)},
-                                      {level, x, std::min(y + 1, rows - 1)}})
-            lowest = std::min(lowest, tree.drawnAt(beside, frame).reach.low);
-        return float(lowest - SkirtShare * TileLength(level));
+        for (int side = 0; side < 4; ++side) {
+            const TileKey& key = around[side];
+            const Tile& beside = tree.drawnAt(key, frame);
+            lowest = std::min(lowest, beside.reach.low);
+            // From the common edge. At a pole there is only the tile's own edge.
+            const double in = key == tile.key ? 1 : 1.0 / (GridSize - 1);
+            for (int i = 0; i < GridSize; ++i) {
+                const double along = i / (GridSize - 1.0);
+                const double across = side == 0 ? in : side == 1 ? 1 - in : along;
+                const double up = side == 2 ? in : side == 3 ? 1 - in : along;
+                rim[side][i] = HeightIn(key, across, up, beside.heights, beside.key);
+            }
+        }
+        tile.mesh->setRim(tile.heights, rim);
+        tile.mesh->setSkirtBottom(float(lowest - SkirtShare * TileLength(level)));
     }
 
     TileMesh* meshOf(Tile& tile) const
@@ -102,7 +117,7 @@ struct Terrain::Impl {
         while (!owner->picture && owner->parent)
             owner = owner->parent;
         tile.mesh->setPicture(owner->picture, owner->key);
-        tile.mesh->setSkirtBottom(skirtBottom(tile));
+        joinToNeighbours(tile);
         return tile.mesh;
     }
 };
@@ -121,11 +136,13 @@ void Terrain::update(const osg::Matrixd& view, const osg::Matrixd& projection,
 {
     const unsigned before = changeCount();
     ++m->frame;
+    const TileView tileView(view, projection, viewportHeight);
+    const GeoPoint& place = tileView.place();
     m->heights.update(*m->map);
-    m->pictures.update(*m->map, m->frame);
+    m->pictures.update(*m->map, m->frame,
+                       tileView.middle(heightAt(place.longitude, place.latitude)));
 
     m->chosen.clear();
-    const TileView tileView(view, projection, viewportHeight);
     for (Tile& root : m->tree.roots())
         m->choose(root, tileView);
     m->heights.submit();
@@ -136,6 +153,11 @@ void Terrain::update(const osg::Matrixd& view, const osg::Matrixd& projection,
         addChild(m->meshOf(*tile));
     m->tree.prune(ResidentTiles, m->frame);
     m->lastFrameChanged = changeCount() != before;
+}
+
+double Terrain::exactHeightAt(double longitude, double latitude) const
+{
+    return m->heights.exactHeightAt(longitude, latitude).value_or(heightAt(longitude, latitude));
 }
 
 double Terrain::heightAt(double longitude, double latitude) const

@@ -21,6 +21,8 @@ public:
 
     /// The height of the finest ground that is loaded there.
     double heightAt(double longitude, double latitude) const;
+    /// The best height that the layers have there, however coarse the loaded ground is.
+    double exactHeightAt(double longitude, double latitude) const;
 
     /// Has a layer asked again for these tiles; null stands for all layers. What is shown follows
     /// changes of the map by itself: this is for a layer that has new data.

@@ -6,9 +6,6 @@
 
 namespace Globe {
 
-/// The pixels along the edge of a tile's picture.
-inline constexpr int PictureSize = 256;
-
 /// The image for one of a tile's `CoveringTiles`.
 struct ImagePiece {
     TileKey wanted;

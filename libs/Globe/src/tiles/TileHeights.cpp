@@ -2,6 +2,14 @@
 
 namespace Globe {
 
+float HeightIn(const TileKey& key, double across, double up, const HeightGrid& grid,
+               const TileKey& gridKey)
+{
+    const double size = std::ldexp(1.0, gridKey.level - key.level);
+    return InterpolateHeight(grid.data(), GridSize, GridSize, (key.x + across) * size - gridKey.x,
+                             gridKey.y + 1 - (key.y + 1 - up) * size);
+}
+
 HeightGrid ComposeHeights(const TileKey& key, std::span<const GeoHeightField> fields,
                           const HeightGrid* parent)
 {
@@ -13,10 +21,7 @@ HeightGrid ComposeHeights(const TileKey& key, std::span<const GeoHeightField> fi
             if (!IsNoData(height))
                 return height;
         }
-        if (!parent)
-            return 0.0f;
-        return InterpolateHeight(parent->data(), GridSize, GridSize, (key.x % 2 + across) / 2,
-                                 (1 - key.y % 2 + up) / 2);
+        return parent ? HeightIn(key, across, up, *parent, key.parent()) : 0;
     };
     HeightGrid grid;
     for (int row = 0; row < GridSize; ++row)

@@ -2,6 +2,7 @@
 
 #include "geo/Geodesy.h"
 #include "map/Layer.h"
+#include "tiles/TileView.h"
 
 #include <osg/Program>
 
@@ -39,6 +40,19 @@ void main() {
     fragColor = vec4(imagery.rgb + (1.0 - imagery.a) * light * vec3(0.64, 0.69, 0.61), 1.0);
 }
 )";
+
+/// Keeps its picture in the graphics memory alone. The library's own switch for this waits until
+/// every window of the program has drawn the texture.
+class UploadedTexture : public osg::Texture2D {
+public:
+    using Texture2D::Texture2D;
+
+    void apply(osg::State& state) const override
+    {
+        Texture2D::apply(state);
+        const_cast<UploadedTexture*>(this)->setImage(nullptr);
+    }
+};
 
 /// The rows of a picture run from the north, those of the grid from the south.
 osg::Vec2f PlaceInPicture(int vertex)
@@ -96,7 +110,7 @@ osg::ref_ptr<osg::Texture2D> MakeTileTexture(const QImage& picture)
     image->allocateImage(picture.width(), picture.height(), 1, GL_RGBA, GL_UNSIGNED_BYTE);
     std::memcpy(image->data(), picture.constBits(), picture.sizeInBytes());
 
-    osg::ref_ptr texture = new osg::Texture2D(image);
+    osg::ref_ptr texture = new UploadedTexture(image);
     texture->setWrap(osg::Texture::WRAP_S, osg::Texture::CLAMP_TO_EDGE);
     texture->setWrap(osg::Texture::WRAP_T, osg::Texture::CLAMP_TO_EDGE);
     // A tile is drawn at about the size of its picture; smaller copies would only blur it.
@@ -118,25 +132,42 @@ TileMesh::TileMesh(const TileKey& key, const HeightGrid& heights) : m_key(key)
         m_normals->push_back(up);
         places->push_back(PlaceInPicture(vertex));
     }
-    // The normals lean with the slope alone, so that level ground looks the same in every tile.
-    const auto lean = [&](int from, int to) {
-        const osg::Vec3f step = (*m_vertices)[to] - (*m_vertices)[from];
-        const float rise = heights[to] - heights[from];
-        const osg::Vec3f level = step - (*m_normals)[from] * rise;
-        return level * (rise / std::max(level.length2(), 1e-4f));
+    addChild(MakeGeometry(m_vertices, m_normals, places, GridTriangles()));
+    getOrCreateStateSet()->addUniform(m_window);
+}
+
+void TileMesh::setRim(const HeightGrid& heights, const HeightRim& rim)
+{
+    if (rim == m_rim)
+        return;
+    const bool isFirst = !std::exchange(m_rim, rim);
+    const auto heightAt = [&](int column, int row) {
+        return column > Last ? rim[0][row]
+               : column < 0  ? rim[1][row]
+               : row > Last  ? rim[2][column]
+               : row < 0     ? rim[3][column]
+                             : heights[row * GridSize + column];
     };
-    std::vector<osg::Vec3f> leaning = m_normals->asVector();
+    const double twoSteps = 2 * TileLength(m_key.level) / Last;
     for (int vertex = 0; vertex < int(heights.size()); ++vertex) {
         const int column = vertex % GridSize;
         const int row = vertex / GridSize;
-        leaning[vertex] -= lean(vertex - (column > 0), vertex + (column < Last)) +
-                           lean(vertex - GridSize * (row > 0), vertex + GridSize * (row < Last));
-        leaning[vertex].normalize();
+        const bool isInside = column % Last != 0 && row % Last != 0;
+        if (isInside && !isFirst)
+            continue;
+        const osg::Vec3d up = upAt(vertex);
+        const double narrowing = std::max(std::hypot(up.x(), up.y()), 1e-6);
+        const osg::Vec3d east(-up.y() / narrowing, up.x() / narrowing, 0);
+        const double eastwards = heightAt(column + 1, row) - heightAt(column - 1, row);
+        const double northwards = heightAt(column, row + 1) - heightAt(column, row - 1);
+        osg::Vec3d normal =
+            up - (east * (eastwards / narrowing) + (up ^ east) * northwards) / twoSteps;
+        normal.normalize();
+        (*m_normals)[vertex] = normal;
     }
-    m_normals->asVector() = std::move(leaning);
-
-    addChild(MakeGeometry(m_vertices, m_normals, places, GridTriangles()));
-    getOrCreateStateSet()->addUniform(m_window);
+    m_normals->dirty();
+    removeChild(m_skirt);
+    m_skirt = nullptr;
 }
 
 osg::Vec3d TileMesh::upAt(int vertex) const

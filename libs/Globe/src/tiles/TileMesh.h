@@ -22,6 +22,9 @@ class TileMesh : public osg::MatrixTransform {
 public:
     TileMesh(const TileKey& key, const HeightGrid& heights);
 
+    /// Lights the ground by its slopes, which at the edges need the ground beyond. Comes before the
+    /// skirt.
+    void setRim(const HeightGrid& heights, const HeightRim& rim);
     /// Hangs a wall from the edges down to this height, which hides the cracks between levels.
     void setSkirtBottom(float height);
     /// The picture of this tile or of an ancestor; null for bare ground.
@@ -33,6 +36,7 @@ private:
     TileKey m_key;
     osg::ref_ptr<osg::Vec3Array> m_vertices = new osg::Vec3Array;
     osg::ref_ptr<osg::Vec3Array> m_normals = new osg::Vec3Array;
+    std::optional<HeightRim> m_rim;
     osg::ref_ptr<osg::Geometry> m_skirt;
     float m_skirtBottom = 0;
     osg::ref_ptr<osg::Texture2D> m_texture;

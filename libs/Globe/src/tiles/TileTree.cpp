@@ -58,12 +58,7 @@ const Tile& TileTree::drawnAt(const TileKey& key, std::uint64_t frame) const
 
 const Tile& TileTree::deepestAt(double longitude, double latitude) const
 {
-    constexpr double Rows = 1 << DeepestLevel;
-    return Descend(m_roots,
-                   {DeepestLevel,
-                    int(std::clamp((longitude + 180) / 180 * Rows, 0.0, 2 * Rows - 1)),
-                    int(std::clamp((90 - latitude) / 180 * Rows, 0.0, Rows - 1))},
-                   Always);
+    return Descend(m_roots, TileAt(longitude, latitude, DeepestLevel), Always);
 }
 
 void TileTree::forEach(const std::function<void(Tile&)>& visit)

@@ -43,7 +43,7 @@ TileBox::TileBox(const TileKey& key, const HeightRange& range) : heights(range)
 }
 
 TileView::TileView(const osg::Matrixd& view, const osg::Matrixd& projection, double viewportHeight)
-    : m_eye(osg::Matrixd::inverse(view).getTrans()),
+    : m_eye(osg::Matrixd::inverse(view).getTrans()), m_ahead(-view(0, 2), -view(1, 2), -view(2, 2)),
       m_place(ToGeographic(m_eye).value_or(GeoPoint())),
       m_focalLengthPixels(projection(1, 1) * viewportHeight / 2)
 {
@@ -68,9 +68,21 @@ bool TileView::sees(const TileKey& key, const TileBox& box) const
 
 bool TileView::isAbove(const TileKey& key) const
 {
-    const GeoExtent below = {m_place.longitude, m_place.latitude, m_place.longitude,
-                             m_place.latitude};
-    return key.extent().intersection(below).isValid();
+    return key.extent().contains(m_place.longitude, m_place.latitude);
+}
+
+GeoPoint TileView::middle(double groundHeight) const
+{
+    // In these units the ground is a sphere of radius 1.
+    const double equator = EquatorRadius + groundHeight;
+    const double pole = EquatorRadius * std::sqrt(1 - EccentricitySquared) + groundHeight;
+    const osg::Vec3d scale(1 / equator, 1 / equator, 1 / pole);
+    const osg::Vec3d eye = osg::componentMultiply(m_eye, scale);
+    const osg::Vec3d ahead = osg::componentMultiply(m_ahead, scale);
+    const double nearest = -(eye * ahead) / ahead.length2();
+    const double square = nearest * nearest - (eye.length2() - 1) / ahead.length2();
+    const double distance = std::max(nearest - std::sqrt(std::max(square, 0.0)), 0.0);
+    return ToGeographic(m_eye + m_ahead * distance).value_or(m_place);
 }
 
 TileView::Size TileView::sizeOf(const TileKey& key, const HeightRange& heights) const

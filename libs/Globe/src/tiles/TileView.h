@@ -27,6 +27,10 @@ public:
     /// Neither outside the view nor behind the horizon.
     bool sees(const TileKey& key, const TileBox& box) const;
     bool isAbove(const TileKey& key) const;
+    /// Below the eye.
+    const GeoPoint& place() const { return m_place; }
+    /// Where the middle of the picture meets ground of this height, or comes nearest to it.
+    GeoPoint middle(double groundHeight) const;
 
     struct Size {
         double distance; ///< to the tile's nearest point
@@ -39,6 +43,7 @@ private:
 
     osg::Polytope m_sides;
     osg::Vec3d m_eye;
+    osg::Vec3d m_ahead;
     GeoPoint m_place;
     double m_focalLengthPixels;
 };

@@ -228,6 +228,18 @@ TEST_F(TerrainTest, ADeadServerHoldsUpNeitherOtherLayersNorTheEnd)
     EXPECT_TRUE(waitUntil([&] { return terrain->cancelJobs(); }));
 }
 
+TEST_F(TerrainTest, AServerThatHasNothingGetsDozensOfRequestsRatherThanHundreds)
+{
+    const TileServer empty([](const QString&) { return TileServer::Answer{{}, 404}; });
+    map->addLayer(std::make_shared<XYZImageLayer>(TileSourceOptions{empty.url("/{z}/{x}/{y}")}));
+    for (double range = 1e7; range > 300; range *= 0.6) {
+        camera->setViewpoint({.focalPoint = {116.4, 39.9}, .pitch = -70, .range = range});
+        settle();
+    }
+    EXPECT_THAT(empty.paths().filter("/16/"), Not(IsEmpty()));
+    EXPECT_LT(empty.paths().size(), 90);
+}
+
 TEST_F(TerrainTest, TheEyeStaysAboveARidgeBehindIt)
 {
     add([](const TileKey& key, TileRequest&) { return key.extent().north < 39.897 ? 400 : 0; });
