@@ -6,6 +6,8 @@
 
 #include <Eigen/LU>
 
+#include <array>
+#include <map>
 #include <optional>
 
 namespace JqAlgorithm {
@@ -24,32 +26,44 @@ struct LocalPlane {
     }
 };
 
-struct OverlapCell {
+/// What one strip measured in a grid cell.
+struct CellHeight {
     StripCell key;
     std::uint64_t sampleCount = 0;
+    EastNorth at; // the samples' mean: at a swath's edge they fill only part of the cell
     double medianZ = 0;
-    std::optional<LocalPlane> plane;
-
-    bool SharesPlaceWith(const OverlapCell& other) const
-    {
-        return key.cellX == other.key.cellX && key.cellY == other.key.cellY;
-    }
 };
 
-std::vector<OverlapCell> BuildOverlapCells(std::vector<FlightLayerSample> samples)
+std::vector<CellHeight> CellHeights(std::vector<FlightLayerSample> samples)
 {
     std::ranges::sort(samples, {}, [](const FlightLayerSample& sample) {
         return std::tie(sample.cell, sample.z);
     });
-    std::vector<OverlapCell> cells;
+    std::vector<CellHeight> cells;
     for (auto first = samples.begin(), end = first; first != samples.end(); first = end) {
-        end = std::find_if(first, samples.end(), [&](const FlightLayerSample& sample) {
-            return sample.cell != first->cell;
-        });
+        EastNorth sum;
+        for (; end != samples.end() && end->cell == first->cell; ++end)
+            sum = sum + (end->at - first->at);
         const std::size_t count = end - first;
-        cells.push_back({first->cell, count, (first[(count - 1) / 2].z + first[count / 2].z) / 2});
+        cells.push_back({first->cell, count, first->at + sum * (1.0 / count),
+                         (first[(count - 1) / 2].z + first[count / 2].z) / 2});
     }
     return cells;
+}
+
+/// A grid cell that both strips of a pair hold.
+using SharedCell = std::array<CellHeight, 2>;
+
+/// By the strips, the lower index first; each list is ordered by cell.
+std::map<std::pair<int, int>, std::vector<SharedCell>>
+CellsSharedByPairs(const std::vector<CellHeight>& cells)
+{
+    std::map<std::pair<int, int>, std::vector<SharedCell>> pairs;
+    for (auto a = cells.begin(); a != cells.end(); ++a)
+        for (auto b = a + 1;
+             b != cells.end() && b->key.cellX == a->key.cellX && b->key.cellY == a->key.cellY; ++b)
+            pairs[{a->key.stripIndex, b->key.stripIndex}].push_back({*a, *b});
+    return pairs;
 }
 
 struct Neighbour {
@@ -57,21 +71,28 @@ struct Neighbour {
     double z = 0;
 };
 
-std::vector<Neighbour> WindowAround(const StripCell& centre, int radius,
-                                    const std::vector<OverlapCell>& cells, double gridSize)
+/// For each of the two strips, its heights around a cell.
+std::array<std::vector<Neighbour>, 2> WindowsAround(const StripCell& centre, int radius,
+                                                    const std::vector<SharedCell>& cells,
+                                                    double gridSize)
 {
-    std::vector<Neighbour> window;
+    const auto place = [](const SharedCell& cell) {
+        return std::pair(cell[0].key.cellX, cell[0].key.cellY);
+    };
+    const EastNorth origin = centre.Centre(gridSize);
+    std::array<std::vector<Neighbour>, 2> windows;
     for (int column = -radius; column <= radius; ++column) {
-        const StripCell first{centre.cellX + column, centre.cellY - radius, centre.stripIndex},
-            last{first.cellX, centre.cellY + radius, centre.stripIndex};
-        for (auto cell = std::ranges::lower_bound(cells, first, {}, &OverlapCell::key);
-             cell != cells.end() && cell->key <= last; ++cell)
-            if (cell->key.stripIndex == centre.stripIndex)
-                window.push_back(
-                    {{1, column * gridSize, (cell->key.cellY - centre.cellY) * gridSize},
-                     cell->medianZ});
+        const std::pair first{centre.cellX + column, centre.cellY - radius},
+            last{first.first, centre.cellY + radius};
+        for (auto cell = std::ranges::lower_bound(cells, first, {}, place);
+             cell != cells.end() && place(*cell) <= last; ++cell) {
+            for (const int strip : {0, 1}) {
+                const EastNorth apart = (*cell)[strip].at - origin;
+                windows[strip].push_back({{1, apart.east, apart.north}, (*cell)[strip].medianZ});
+            }
+        }
     }
-    return window;
+    return windows;
 }
 
 /// Robust; nothing for a surface that is rough or steep.
@@ -105,47 +126,37 @@ std::optional<LocalPlane> FitLocalPlane(const std::vector<Neighbour>& window)
     return LocalPlane{plane[0], Vector3d(-plane[1], -plane[2], 1).normalized(), sigma};
 }
 
-/// A wider window is taken as long as the normal stays.
-std::optional<LocalPlane> FitAdaptiveLocalPlane(const StripCell& centre,
-                                                const std::vector<OverlapCell>& cells,
-                                                double gridSize)
+/// Both planes rest on the same cells, since curved ground has another plane in every window. A
+/// wider window is taken as long as the normals stay.
+std::optional<std::array<LocalPlane, 2>>
+FitAdaptivePlanes(const StripCell& centre, const std::vector<SharedCell>& cells, double gridSize)
 {
-    std::optional<LocalPlane> current;
-    for (const auto& [radius, fewest] : {std::pair{1, 6u}, {2, 12u}, {3, 20u}})
-        if (const auto window = WindowAround(centre, radius, cells, gridSize);
-            window.size() >= fewest)
-            if (const auto wider = FitLocalPlane(window);
-                wider && (!current || wider->DegreesTo(*current) <= 2))
-                current = wider;
+    std::optional<std::array<LocalPlane, 2>> current;
+    for (const auto& [radius, fewest] : {std::pair{1, 6u}, {2, 12u}, {3, 20u}}) {
+        const auto windows = WindowsAround(centre, radius, cells, gridSize);
+        if (windows[0].size() < fewest)
+            continue;
+        const auto first = FitLocalPlane(windows[0]), second = FitLocalPlane(windows[1]);
+        if (first && second &&
+            (!current ||
+             (first->DegreesTo((*current)[0]) <= 2 && second->DegreesTo((*current)[1]) <= 2)))
+            current = {*first, *second};
+    }
     return current;
 }
 
-void FitPlanesOfSharedCells(std::vector<OverlapCell>& cells, double gridSize,
-                            const JqShared::CancelCallback& canceled)
+PlaneComparison CompareAt(const SharedCell& cell, const std::vector<SharedCell>& cells,
+                          double gridSize)
 {
-    constexpr std::size_t CellsBetweenPolls = 4096;
-    for (std::size_t first = 0; first < cells.size(); first += CellsBetweenPolls) {
-        JqShared::ThrowIfCanceled(canceled);
-        JqShared::ParallelFor(
-            std::min(CellsBetweenPolls, cells.size() - first), JqShared::HardwareThreads(),
-            [&](std::size_t i, unsigned) {
-                i += first;
-                if ((i > 0 && cells[i].SharesPlaceWith(cells[i - 1])) ||
-                    (i + 1 < cells.size() && cells[i].SharesPlaceWith(cells[i + 1])))
-                    cells[i].plane = FitAdaptiveLocalPlane(cells[i].key, cells, gridSize);
-            });
-    }
-}
-
-PlaneComparison Compare(const OverlapCell& a, const OverlapCell& b)
-{
-    PlaneComparison result{a.key, b.key.stripIndex, a.sampleCount + b.sampleCount};
-    if (!a.plane || !b.plane)
+    PlaneComparison result{cell[0].key, cell[1].key.stripIndex,
+                           cell[0].sampleCount + cell[1].sampleCount};
+    const auto planes = FitAdaptivePlanes(cell[0].key, cells, gridSize);
+    if (!planes)
         return result;
-    result.distance =
-        (a.plane->normal + b.plane->normal).normalized().z() * (a.plane->height - b.plane->height);
-    result.roughness = (a.plane->sigma + b.plane->sigma) / 2;
-    result.normalAngle = a.plane->DegreesTo(*b.plane);
+    const auto& [a, b] = *planes;
+    result.distance = (a.normal + b.normal).normalized().z() * (a.height - b.height);
+    result.roughness = (a.sigma + b.sigma) / 2;
+    result.normalAngle = a.DegreesTo(b);
     result.verdict = result.normalAngle > 5           ? PlaneComparison::NormalInconsistent
                      : std::abs(result.distance) <= 1 ? PlaneComparison::Accepted
                                                       : PlaneComparison::DistanceOutlier;
@@ -166,12 +177,19 @@ std::vector<PlaneComparison> CompareLocalPlanes(std::vector<FlightLayerSample> s
                                                 double gridSize,
                                                 const JqShared::CancelCallback& canceled)
 {
-    auto cells = BuildOverlapCells(std::move(samples));
-    FitPlanesOfSharedCells(cells, gridSize, canceled);
+    constexpr std::size_t CellsBetweenPolls = 4096;
     std::vector<PlaneComparison> comparisons;
-    for (auto a = cells.begin(); a != cells.end(); ++a)
-        for (auto b = a + 1; b != cells.end() && a->SharesPlaceWith(*b); ++b)
-            comparisons.push_back(Compare(*a, *b));
+    for (const auto& [strips, cells] : CellsSharedByPairs(CellHeights(std::move(samples)))) {
+        for (std::size_t first = 0; first < cells.size(); first += CellsBetweenPolls) {
+            JqShared::ThrowIfCanceled(canceled);
+            const std::size_t done = comparisons.size(),
+                              count = std::min(CellsBetweenPolls, cells.size() - first);
+            comparisons.resize(done + count);
+            JqShared::ParallelFor(count, JqShared::HardwareThreads(), [&](std::size_t i, unsigned) {
+                comparisons[done + i] = CompareAt(cells[first + i], cells, gridSize);
+            });
+        }
+    }
     return comparisons;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "jobs/Progress.h"
+#include "trajectory/EastNorth.h"
 
 #include <compare>
 #include <cstdint>
@@ -17,11 +18,16 @@ struct StripCell {
     int stripIndex = 0;
 
     static StripCell At(double x, double y, int strip, double gridSize);
+    EastNorth Centre(double gridSize) const
+    {
+        return EastNorth{cellX + 0.5, cellY + 0.5} * gridSize;
+    }
     auto operator<=>(const StripCell&) const = default;
 };
 
 struct FlightLayerSample {
     StripCell cell;
+    EastNorth at;
     double z = 0;
     int validationPart = 0; // 0 to 2: A fits a correction, B chooses among them, C judges it blind
 };
@@ -39,7 +45,7 @@ struct PlaneComparison {
     double normalAngle = 0;
 };
 
-/// For every cell that strips share, ordered by cell and strips.
+/// For every cell that strips share, ordered by strips and cell.
 std::vector<PlaneComparison> CompareLocalPlanes(std::vector<FlightLayerSample> samples,
                                                 double gridSize,
                                                 const JqShared::CancelCallback& canceled);

@@ -136,9 +136,8 @@ void AttachPreviewResiduals(std::vector<FlightLayerPreviewPoint>& points,
     for (FlightLayerPreviewPoint& point : points) {
         const StripCell cell = StripCell::At(point.x, point.y, point.stripIndex, gridSize);
         const auto atCentre = [&](int strip) {
-            return StripCorrectionForPoint(network, strip, (cell.cellX + 0.5) * gridSize,
-                                           (cell.cellY + 0.5) * gridSize)
-                .value_or(0);
+            const auto [x, y] = cell.Centre(gridSize);
+            return StripCorrectionForPoint(network, strip, x, y).value_or(0);
         };
         std::vector<double> before, after;
         for (const HalfDistance& half :

@@ -92,11 +92,10 @@ struct Validation {
                degeneratePairs == 0;
     }
 
-    /// The lower the better; any that passes comes before any that doesn't.
-    std::pair<bool, double> Rank() const
-    {
-        return {!Passes(), 0.25 * all.p95After + all.rmseAfter + 0.05 * maxCellCorrection};
-    }
+    /// The lower the better.
+    double Score() const { return 0.25 * all.p95After + all.rmseAfter + 0.05 * maxCellCorrection; }
+    /// Any that passes comes before any that doesn't.
+    std::pair<bool, double> Rank() const { return {!Passes(), Score()}; }
 
     FlightLayerValidationFigures all;
     FlightLayerValidationFigures band; // where the layering is 0.20 to 0.50 m
@@ -122,18 +121,26 @@ struct Choice {
     Validation onB;
 };
 
+/// Tilts can take up what little error there is in the distances and bend the whole block with it,
+/// which the overlaps hardly show. So they must explain far more than shifts alone do.
+bool NeedsTilts(const Validation& tilted, const Validation& shifted)
+{
+    return tilted.Passes() >= shifted.Passes() && tilted.Score() < shifted.Score() * 2 / 3;
+}
+
 std::optional<Choice> ChooseModel(const Constraints& constraints,
                                   const JqShared::CancelCallback& canceled)
 {
-    std::optional<Choice> best;
+    std::optional<Choice> shifted, tilted;
     for (const RigidFitConfiguration& configuration : CandidateConfigurations()) {
         JqShared::ThrowIfCanceled(canceled);
+        std::optional<Choice>& best = configuration.tiltModel ? tilted : shifted;
         if (const auto solution = FitStripRigidParameters(constraints, 1, configuration))
             if (const Validation onB(constraints, ShareB, *solution);
                 !best || onB.Rank() < best->onB.Rank())
                 best = Choice{configuration, onB};
     }
-    return best;
+    return tilted && (!shifted || NeedsTilts(tilted->onB, shifted->onB)) ? tilted : shifted;
 }
 
 void TakeParameters(FlightLayerRigidNetwork& network, const StripRigidSolution& solution,
@@ -214,8 +221,7 @@ Constraints BuildFoldConstraints(const std::vector<FlightLayerSample>& samples, 
     for (const auto& [key, values] : distances)
         if (const auto& [cell, second] = key; values.size() == 3)
             constraints[{cell.stripIndex, second}].push_back(
-                {EastNorth{cell.cellX + 0.5, cell.cellY + 0.5} * gridSize,
-                 {values[0], values[1], values[2]}});
+                {cell.Centre(gridSize), {values[0], values[1], values[2]}});
     return constraints;
 }
 

@@ -44,8 +44,10 @@ void StripSampler::Add(const PointCloudPackagePoint& point)
     if (!limits.previewStopped && samples.size() % m_previewStride == 0)
         m_run.previewPoints.push_back(
             {.x = point.x, .y = point.y, .z = point.z, .stripIndex = strip});
-    samples.push_back(
-        {StripCell::At(point.x, point.y, strip, m_run.gridSize), point.z, ValidationPartOf(index)});
+    samples.push_back({StripCell::At(point.x, point.y, strip, m_run.gridSize),
+                       {point.x, point.y},
+                       point.z,
+                       ValidationPartOf(index)});
     ++m_run.strips[strip].sampleCount;
 }
 

@@ -1,0 +1,98 @@
+#include "SplitMix64.h"
+#include "flightlayers/OverlapDiagnosis.h"
+#include "flightlayers/StripRigidNetwork.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+using namespace JqAlgorithm;
+
+namespace {
+
+constexpr double Spacing = 50, Length = 200, GridSize = 5, Noise = 0.03;
+
+using Surface = std::function<double(double x, double y)>;
+
+double Hills(double x, double y)
+{
+    return 8 * std::sin(x / 90) + 6 * std::cos(y / 70) + 0.05 * x;
+}
+
+/// Strips side by side over one ground, each too high by its offset.
+struct MadeUpStrips {
+    MadeUpStrips(const Surface& ground, double overlap, const std::vector<double>& offsets)
+    {
+        std::mt19937 random(1);
+        std::uniform_real_distribution<double> share(0, 1);
+        std::normal_distribution<double> noise(0, Noise);
+        for (int strip = 0; strip < std::ssize(offsets); ++strip) {
+            const double width = Spacing + overlap, west = strip * Spacing - width / 2;
+            strips.push_back({.index = strip, .extent = {west, west + width, 0, Length}});
+            for (int i = 0; i < 4 * Length * width; ++i) {
+                const double x = west + width * share(random), y = Length * share(random);
+                samples.push_back({StripCell::At(x, y, strip, GridSize),
+                                   {x, y},
+                                   ground(x, y) + offsets[strip] + noise(random),
+                                   int(SplitMix64(samples.size()) % 3)});
+            }
+        }
+    }
+
+    JqDomain::FlightLayerRigidNetwork Network() const
+    {
+        return SolveStripRigidNetwork(BuildFoldConstraints(samples, GridSize, {}), strips);
+    }
+
+    std::vector<FlightLayerSample> samples;
+    std::vector<JqDomain::FlightLayerStrip> strips;
+};
+
+const struct {
+    const char* name;
+    Surface height;
+    double overlap;
+} Grounds[] = {
+    {"even slope", [](double x, double) { return 0.1 * x; }, 17},
+    {"hills, little overlap", Hills, 17},
+    {"hills, much overlap", Hills, 37},
+    {"houses",
+     [](double x, double y) {
+         return std::fmod(x + 100, 25) < 10 && std::fmod(y + 100, 25) < 12 ? 6 : 0;
+     },
+     40},
+};
+
+} // namespace
+
+TEST(SlopingGround, PerfectStripsShowNoLayering)
+{
+    for (const auto& [name, height, overlap] : Grounds) {
+        SCOPED_TRACE(name);
+        const MadeUpStrips made(height, overlap, {0, 0, 0, 0});
+        const auto pairs =
+            BuildOverlapStatistics(CompareLocalPlanes(made.samples, GridSize, {}), GridSize);
+        for (const auto& pair : pairs)
+            EXPECT_NEAR(pair.medianNormalDifference, 0, 0.01);
+        const auto diagnosis = SummarizeOverlapPairs(pairs);
+        EXPECT_EQ(diagnosis.usablePairs, 3u);
+        EXPECT_FALSE(diagnosis.layeringFlagged || IsLayeringSignificant(diagnosis));
+        EXPECT_FALSE(made.Network().accepted);
+    }
+}
+
+TEST(SlopingGround, PlantedOffsetsAreTakenOutWithinACentimetre)
+{
+    const std::vector<double> offsets{-0.15, 0.2, -0.2, 0.15};
+    for (const auto& [name, height, overlap] : Grounds) {
+        SCOPED_TRACE(name);
+        const MadeUpStrips made(height, overlap, offsets);
+        const auto network = made.Network();
+        ASSERT_TRUE(network.accepted) << network.state;
+        for (const auto& strip : made.strips)
+            for (const double x : {strip.extent.minX, strip.extent.maxX})
+                for (const double y : {strip.extent.minY, strip.extent.maxY})
+                    EXPECT_NEAR(StripCorrectionForPoint(network, strip.index, x, y).value(),
+                                -offsets[strip.index], 0.01);
+    }
+}
