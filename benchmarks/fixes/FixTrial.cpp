@@ -25,6 +25,8 @@ struct Case {
     double reflections = 0;  // metres
     double glonassShift = 0; // metres per channel
     double interval = 30;
+    double rise = 10;
+    double wetDelay = 0.1; // at the base's zenith
 };
 
 constexpr double Wall = 0.007;
@@ -77,6 +79,28 @@ constexpr Case Cases[] = {
     {"gps", 25, Gps, 30},
     {"gps", 25, Gps, 60},
 
+    {"slope", 5, Gps, 15, 0, 0, 30, 120},
+    {"slope", 5, Gps, 15, 0, 0, 30, 300, 0.3},
+    {"slope", 5, Gps, 30, 0, 0, 30, 300, 0.3},
+    {"slope", 5, Gps, 60, 0, 0, 30, 800, 0.3},
+    {"slope", 5, Gps | Bds, 15, 0, 0, 30, 120},
+    {"slope", 5, Gps | Bds, 15, 0, 0, 30, 300, 0.3},
+    {"slope", 9, Three, 15, 0, 0, 30, 90},
+    {"slope", 9, Three, 30, 0, 0, 30, 800, 0.3},
+    {"slope", 9, Three, 120, 0, 0, 30, 800, 0.3},
+    {"slope", 25, Three, 60, 0, 0, 30, 100, 0.3},
+
+    {"sigma", 0.1, Three, 60, Wall, 0, 1},
+    {"sigma", 0.1, Three, 60, Wall, 0, 10},
+    {"sigma", 0.1, Three, 60, Wall, 0, 30},
+    {"sigma", 5, Gps | Bds, 60, Wall, 0, 1},
+    {"sigma", 5, Gps | Bds, 60, Wall, 0, 10},
+    {"sigma", 5, Gps | Bds, 60, Wall, 0, 30},
+    {"sigma", 15, Three, 60, Wall, 0, 1},
+    {"sigma", 15, Three, 60, Wall, 0, 10},
+    {"sigma", 15, Three, 60, Wall, 0, 30},
+    {"sigma", 5, Gps | Bds, 30, Wall, 0, 10},
+
     {"clean", 1, Gps, 10},
     {"clean", 5, Gps, 10},
     {"clean", 5, Gps, 20},
@@ -96,6 +120,7 @@ constexpr Case Cases[] = {
 struct Outcome {
     bool fixed = false;
     NorthEastUp error;
+    int covered = 0; // components of the error within 1.96 sigma
 };
 
 /// In [from, to), another for every session and purpose.
@@ -110,18 +135,19 @@ Outcome Solve(const Case& trial, int session)
     const double halfMinutes = std::floor(Varied(0, 2880, session, 1));
     const Sky sky({.start = TimeOf(OriginWeek, 2 * Day + halfMinutes * 30),
                    .duration = trial.minutes * 60,
-                   .systems = trial.systems});
+                   .systems = trial.systems,
+                   .wetDelay = trial.wetDelay});
     const Receiver base{.mark =
                             Site::At(Varied(22, 48, session, 2), Varied(80, 130, session, 3), 40),
                         .seed = 2 * unsigned(session) + 1,
                         .interval = trial.interval};
     const double bearing = Varied(0, FullTurn, session, 4), length = 1000 * trial.kilometres;
-    const Receiver rover{
-        .mark = base.mark.Neighbour({length * std::cos(bearing), length * std::sin(bearing), 10}),
-        .seed = base.seed + 1,
-        .interval = trial.interval,
-        .reflections = trial.reflections,
-        .glonassShift = trial.glonassShift};
+    const Receiver rover{.mark = base.mark.Neighbour(
+                             {length * std::cos(bearing), length * std::sin(bearing), trial.rise}),
+                         .seed = base.seed + 1,
+                         .interval = trial.interval,
+                         .reflections = trial.reflections,
+                         .glonassShift = trial.glonassShift};
     Observations baseData = sky.Observe(base), roverData = sky.Observe(rover);
     Navigation navigation = sky.Broadcast();
 
@@ -138,7 +164,10 @@ Outcome Solve(const Case& trial, int session)
     const bool isFixed =
         (state == STATIC_L1_FIXED_SUCCEEDED || state == STATIC_LC_FIXED_SUCCEEDED) &&
         fixed.ratio > config.ratioThreshold;
-    const Outcome outcome{isFixed, rover.mark.ErrorOf(fixed.roverPosition)};
+    Outcome outcome{isFixed, rover.mark.ErrorOf(fixed.roverPosition)};
+    const double errors[] = {outcome.error.north, outcome.error.east, outcome.error.up};
+    for (int axis = 0; axis < 3; ++axis)
+        outcome.covered += std::abs(errors[axis]) < 1.96 * std::sqrt(fixed.neuCovariance[4 * axis]);
     solver.FreeStaticResult(result);
     return outcome;
 }
@@ -172,9 +201,9 @@ std::string SystemLetters(unsigned systems)
 void Report(const Case& trial, const std::vector<Outcome>& outcomes)
 {
     constexpr double Wrong = 0.1; // metres
-    int right = 0, wrong = 0;
+    int right = 0, wrong = 0, covered = 0;
     double horizontal = 0, vertical = 0;
-    for (const auto& [fixed, error] : outcomes) {
+    for (const auto& [fixed, error, coveredComponents] : outcomes) {
         if (!fixed)
             continue;
         if (std::hypot(error.Horizontal(), error.up) > Wrong) {
@@ -182,6 +211,7 @@ void Report(const Case& trial, const std::vector<Outcome>& outcomes)
             continue;
         }
         ++right;
+        covered += coveredComponents;
         horizontal += std::pow(error.Horizontal(), 2);
         vertical += std::pow(error.up, 2);
     }
@@ -189,10 +219,11 @@ void Report(const Case& trial, const std::vector<Outcome>& outcomes)
         return 1000 * std::sqrt(squares / std::max(right, 1));
     };
     std::printf(
-        "| %-6s | %2g km, %-4s %3g min | %3.1f mm | %g cm | %5d | %5d | %5d | %4.1f | %4.1f |\n",
+        "| %-6s | %2g km, %-4s %3g min, %2g s | %3.1f mm | %g cm | %5d | %5d | %5d | %4.1f | %4.1f | %3.0f %% |\n",
         trial.group, trial.kilometres, SystemLetters(trial.systems).c_str(), trial.minutes,
-        1000 * trial.reflections, 100 * trial.glonassShift, right, wrong,
-        int(outcomes.size()) - right - wrong, rmsMm(horizontal), rmsMm(vertical));
+        trial.interval, 1000 * trial.reflections, 100 * trial.glonassShift, right, wrong,
+        int(outcomes.size()) - right - wrong, rmsMm(horizontal), rmsMm(vertical),
+        100.0 * covered / std::max(3 * right, 1));
     std::fflush(stdout);
 }
 
@@ -204,8 +235,8 @@ int main(int argc, char** argv)
     const char* group = argc > 2 ? argv[2] : "";
     const int threads = argc > 3 ? std::atoi(argv[3]) : 3;
     std::puts("| group  | session | reflections | GLONASS shift | right | wrong | float "
-              "| right ones: horizontal mm | up mm |\n"
-              "| --- | --- | --- | --- | --- | --- | --- | --- | --- |");
+              "| right ones: horizontal mm | up mm | within 1.96 sigma |\n"
+              "| --- | --- | --- | --- | --- | --- | --- | --- | --- | --- |");
     for (const Case& trial : Cases) {
         if (std::strstr(trial.group, group))
             Report(trial, SolveAll(trial, sessions, threads));

@@ -44,13 +44,17 @@ public:
                                                : TroposphereSource::Gpt,
                         iteration.common, result.ambiguities),
           m_distance((solve.roverPosition - solve.basePosition).Length()),
-          m_columns(ColumnZenith + m_zenith.PerSpan()), m_blocks(m_zenith.SpanCount() + 1),
-          m_normals(iteration.common.Count() + m_zenith.Count())
+          m_columns(ColumnZenith + m_zenith.PerSpan()), m_secondHalf(solve.epochs.count() / 2),
+          m_blocks(m_zenith.SpanCount() + 1), m_normals(iteration.common.Count() + m_zenith.Count())
     {
     }
 
     void AddEpoch(const StaticPeriod& period, int epochIndex)
     {
+        if (epochIndex >= m_secondHalf) {
+            m_normals.arcMeans.BeginStretch();
+            m_secondHalf = m_solve.epochs.count();
+        }
         const int span = m_zenith.SpanOf(epochIndex);
         for (int frequency = 0; frequency < FrequencyCount(m_result.mode); ++frequency) {
             const auto differences = m_differencer.Form(period, epochIndex, frequency);
@@ -208,6 +212,7 @@ private:
     DoubleDifferencer m_differencer;
     double m_distance;
     int m_columns;
+    int m_secondHalf;                           // the epoch at which it begins, until then
     std::vector<std::array<Block, 2>> m_blocks; // by span + 1 and frequency
     FixedNormals m_normals;
     std::vector<NEUPosition> m_directions;

@@ -4,23 +4,27 @@
 
 namespace mostrane {
 
-double ArcMeans::VarianceFactor(int parameters) const
+void ArcMeans::BeginStretch()
 {
-    double squares = 0;
-    int satellites = 0;
     std::array<bool, 6> systems{};
     for (int sat = 1; sat <= MaxSatellite; ++sat) {
         if (const auto& [weights, residuals] = m_satellites[sat]; weights > 0) {
-            squares += Square(residuals) / weights;
+            m_meanSquares += Square(residuals) / weights;
             systems[SystemSlot(sat)] = true;
-            ++satellites;
+            ++m_meanCount;
         }
     }
-    // Each system's mean is zero too. With few satellites the outcome scatters as Student's
-    // distribution does, whose variance has two degrees of freedom less.
-    const auto means = parameters + std::ranges::count(systems, true) + 2;
-    const auto freedom = std::max<double>(satellites - double(means), 1);
-    return squares > 0 ? std::max(squares / freedom / (m_squares / m_count), 1.0) : 1;
+    m_meanCount -= int(std::ranges::count(systems, true));
+    m_satellites = {};
+}
+
+double ArcMeans::VarianceFactor(int parameters)
+{
+    BeginStretch();
+    // With few satellites the outcome scatters as Student's distribution does, whose variance has
+    // two degrees of freedom less.
+    const auto freedom = std::max<double>(m_meanCount - parameters - 2, 1);
+    return m_meanSquares > 0 ? std::max(m_meanSquares / freedom / (m_squares / m_count), 1.0) : 1;
 }
 
 double AveragedVarianceFactor(const ResidualList& residuals)

@@ -8,7 +8,8 @@
 namespace mostrane {
 
 /// For a solution with integers. White noise all but vanishes from the mean of a satellite's long
-/// arc; what is left there reaches the position, however short the interval is.
+/// arc; what is left there reaches the position, however short the interval is. Whole arcs would
+/// hide errors that change sign within them: begin a new stretch at half time.
 class ArcMeans {
 public:
     /// A residual against the mean of its system, with the inverse of its variance.
@@ -21,9 +22,13 @@ public:
         ++m_count;
     }
 
+    /// Later residuals go into means of their own.
+    void BeginStretch();
+
     /// The variance of a satellite's mean as a multiple of what white noise gives it; at least 1.
-    /// `parameters` counts those of the adjustment, which draw means to zero.
-    double VarianceFactor(int parameters) const;
+    /// `parameters` counts those of the adjustment, which draw means to zero. Ends the last
+    /// stretch.
+    double VarianceFactor(int parameters);
 
 private:
     struct Sums {
@@ -33,6 +38,8 @@ private:
     std::array<Sums, MaxSatellite + 1> m_satellites{};
     double m_squares = 0;
     int m_count = 0;
+    double m_meanSquares = 0; // of the stretches before, each with the weight of its mean
+    int m_meanCount = 0;      // without one a system, since a system's means add up to zero
 };
 
 /// For a solution without integers, whose ambiguities swallow the means of the arcs: how much more
