@@ -101,10 +101,13 @@ std::optional<EastNorth> Link(const Branch& kept, const Branch& bent, const Shap
 {
     const EastNorth start = kept.pair.seam.front(), towardsBent = (bent.far - kept.near).Unit();
     EastNorth forward = (kept.pair.seam.back() - start).Unit();
+    // Where two blocks meet a longer one in a T, the seams are nearly one line. It has no corner,
+    // wherever the lines may seem to cross.
+    if (JqAlgorithm::AxialDifferenceDegrees(
+            forward.Direction(), (bent.pair.seam.back() - bent.pair.seam.front()).Direction()) < 20)
+        return {};
     const EastNorth meeting =
         start + forward * ((kept.near - start).Across(towardsBent) / forward.Across(towardsBent));
-    // Where two blocks meet a longer one in a T, the lines are nearly parallel and meet far away,
-    // or never.
     if (!(meeting.DistanceTo(kept.near) <= 3 * radius))
         return {};
     if ((kept.far - meeting).Along(forward) < 0)

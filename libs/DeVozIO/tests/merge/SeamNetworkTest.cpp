@@ -21,7 +21,8 @@ struct Block {
 /// Blocks flown in this order, and their territories.
 class Survey {
 public:
-    Survey(const std::vector<Block>& blocks, double rotation) : m_frame{.rotation = rotation}
+    Survey(const std::vector<Block>& blocks, double rotation, double radius = 52)
+        : m_frame{.rotation = rotation}
     {
         std::vector<SourceCoverage> sources;
         for (const Block& block : blocks) {
@@ -30,8 +31,8 @@ public:
             const double direction = EstimateSourceDirection(lines),
                          spacing = EstimateLineSpacing(lines, direction);
             EXPECT_NEAR(spacing, 100, 0.01);
-            sources.push_back({lines, direction, 52, double(sources.size()),
-                               BuildSurveyLineCoverage(lines, direction, spacing, 52)});
+            sources.push_back({lines, direction, radius, double(sources.size()),
+                               BuildSurveyLineCoverage(lines, direction, spacing, radius)});
         }
         m_polygons = ComputeGeneralizedBoundaries(sources);
     }
@@ -66,12 +67,12 @@ private:
 };
 
 void ExpectOwners(const std::vector<Block>& blocks,
-                  const std::vector<std::pair<EastNorth, const char*>>& places)
+                  const std::vector<std::pair<EastNorth, const char*>>& places, double radius = 52)
 {
     for (double rotation = 0; rotation < 6.3; rotation += 0.27) {
         SCOPED_TRACE(rotation);
         EXPECT_EQ(ErrorOf([&] {
-                      const Survey survey(blocks, rotation);
+                      const Survey survey(blocks, rotation, radius);
                       for (const auto& [place, owner] : places)
                           EXPECT_EQ(survey.OwnersOf(place), owner)
                               << place.east << ' ' << place.north;
@@ -101,6 +102,18 @@ TEST(SeamNetwork, TwoBlocksMeetALongerOneInAT)
                                                              {{640, 900}, "2"},
                                                              {{900, 570}, "1"},
                                                              {{900, 590}, "2"}});
+}
+
+TEST(SeamNetwork, ABlockAcrossTheEndsOfTwoOthersMayBeFlownFirst)
+{
+    for (const double radius : {52, 90})
+        ExpectOwners({{{620, 300}, 8}, {{0, 600}}, {{0, 0}}},
+                     {{{640, 700}, "0"},
+                      {{590, 900}, "1"},
+                      {{300, 700}, "1"},
+                      {{590, 260}, "2"},
+                      {{300, 400}, "2"}},
+                     radius);
 }
 
 TEST(SeamNetwork, SeamsOfCrossingBlocksMeetAtAJunction)
