@@ -31,6 +31,11 @@ constexpr const char* OutputKey = "Quillet.OutputDirectory";
 constexpr const char* ModifyTitle = "修改Rinex文件坐标";
 constexpr const char* DistributeTitle = "Dji激光雷达PPK基站数据";
 
+bool IsWithin(const QString& path, const QString& folder)
+{
+    return (QDir::cleanPath(path) + '/').startsWith(QDir::cleanPath(folder) + '/');
+}
+
 } // namespace
 
 struct RinexModifyDialog::Impl {
@@ -57,10 +62,10 @@ struct RinexModifyDialog::Impl {
 
     QString outputFolder() const { return output->text().trimmed(); }
 
-    void proposeOutputIn(const QDir& folder)
+    /// The one that is set, else one beside the observations.
+    QString outputFolderFor(const QDir& folder) const
     {
-        if (outputFolder().isEmpty())
-            output->setText(folder.filePath("modifyRinex"));
+        return outputFolder().isEmpty() ? folder.filePath("modifyRinex") : outputFolder();
     }
 
     void appendLog(const QString& text) { log->appendLog(text.simplified()); }
@@ -72,7 +77,7 @@ struct RinexModifyDialog::Impl {
     }
 
     QGroupBox* makeCommandBox();
-    PositionUpdateRequest positionRequest();
+    PositionUpdateRequest positionRequest(int& leftOut);
 };
 
 QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
@@ -93,22 +98,32 @@ QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
             }));
 }
 
-/// Logs the ticked rows that have no control point.
-PositionUpdateRequest RinexModifyDialog::Impl::positionRequest()
+/// Logs the ticked rows that it leaves out.
+PositionUpdateRequest RinexModifyDialog::Impl::positionRequest(int& leftOut)
 {
     PositionUpdateRequest request{.outputDirectory = outputFolder().toStdString()};
     for (int line = 0; line < observations->rowCount(); ++line) {
-        request.protectedPaths.push_back(observations->path(line));
         if (!observations->isChecked(line))
             continue;
         const QString name = observations->markerName(line);
-        if (const RinexControlPoint* point = points->findControlPoint(name))
-            request.items.push_back({observations->path(line), name.toStdString(), point->latitude,
-                                     point->longitude, point->ellipsoidalHeight,
-                                     observations->antennaHeight(line),
-                                     atPhaseCentre->isChecked()});
-        else
+        const RinexControlPoint* point = points->findControlPoint(name);
+        PositionUpdateItem item{.sourcePath = observations->path(line),
+                                .markerName = name.toStdString(),
+                                .addAntennaHeight = atPhaseCentre->isChecked()};
+        const std::string height = observations->antennaHeight(line);
+        if (!point) {
             appendLog("未找到同名控制点：" + name);
+        } else if (item.addAntennaHeight && !height.empty() &&
+                   !RinexModifyService::ParseHeight(height, item.antennaHeight)) {
+            appendLog(QString("%1 的仪器高“%2”不是有效数字，未修改").arg(name, ToQString(height)));
+        } else {
+            item.latitude = point->latitude;
+            item.longitude = point->longitude;
+            item.ellipsoidalHeight = point->ellipsoidalHeight;
+            request.items.push_back(std::move(item));
+            continue;
+        }
+        ++leftOut;
     }
     return request;
 }
@@ -238,13 +253,16 @@ void RinexModifyDialog::importObservationFolder()
         this, {.title = "选择一个Rinex文件目录", .key = "Quillet.ObservationDirectory"});
     if (folder.isEmpty())
         return;
-    const auto paths = RinexModifyService::FindObservationFiles(folder.toStdString());
+    auto paths = RinexModifyService::FindObservationFiles(folder.toStdString());
+    const QString output = m->outputFolderFor(folder);
+    if (!IsWithin(folder, output)) // else he wants to see the copies
+        std::erase_if(paths, [&](const auto& path) { return IsWithin(ToQString(path), output); });
     if (paths.empty()) {
         m->appendLog("所选目录中未找到 RINEX 观测文件");
         QMessageBox::information(this, "Rinex文件导入", "所选目录中未找到 RINEX 观测文件。");
         return;
     }
-    m->proposeOutputIn(folder);
+    m->output->setText(output);
     loadObservationPaths(paths, false);
 }
 
@@ -255,7 +273,7 @@ void RinexModifyDialog::addObservationFiles()
                                                       "Quillet.ObservationFiles"});
     if (chosen.isEmpty())
         return;
-    m->proposeOutputIn(QFileInfo(chosen.first()).dir());
+    m->output->setText(m->outputFolderFor(QFileInfo(chosen.first()).dir()));
     std::vector<std::string> paths;
     for (const QString& path : chosen)
         paths.push_back(path.toStdString());
@@ -289,7 +307,8 @@ void RinexModifyDialog::loadObservationPaths(const std::vector<std::string>& pat
 void RinexModifyDialog::modifySelectedObservations()
 {
     JqShared::RememberLastDirectory(m->outputFolder(), OutputKey);
-    const PositionUpdateRequest request = m->positionRequest();
+    int leftOut = 0;
+    const PositionUpdateRequest request = m->positionRequest(leftOut);
     if (request.items.empty()) {
         QMessageBox::warning(this, ModifyTitle, "没有勾选且能够匹配同名控制点的 RINEX 文件。");
         return;
@@ -302,10 +321,12 @@ void RinexModifyDialog::modifySelectedObservations()
         [request](const auto& progress, const auto& canceled) {
             return RinexModifyService::ModifyPositions(request, progress, canceled);
         },
-        [this](const PositionUpdateResult& result) { onModificationFinished(result); });
+        [this, leftOut](const PositionUpdateResult& result) {
+            onModificationFinished(result, leftOut);
+        });
 }
 
-void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& result)
+void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& result, int leftOut)
 {
     if (result.canceled)
         m->appendLog("用户取消了后续 RINEX 文件修改");
@@ -315,10 +336,12 @@ void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& resul
                      .arg(result.failedCount));
     if (!result.outputPaths.empty())
         loadObservationPaths(result.outputPaths, true);
-    QMessageBox::information(this, ModifyTitle,
-                             QString("Rinex文件坐标修改完成！成功 %1 个，失败 %2 个。")
-                                 .arg(result.modifiedCount)
-                                 .arg(result.failedCount));
+    QString summary = QString("Rinex文件坐标修改完成！成功 %1 个，失败 %2 个。")
+                          .arg(result.modifiedCount)
+                          .arg(result.failedCount);
+    if (leftOut > 0)
+        summary += QString("\n另有 %1 个勾选的文件没有修改，原因见日志。").arg(leftOut);
+    QMessageBox::information(this, ModifyTitle, summary);
 }
 
 void RinexModifyDialog::distributeCurrentObservation()

@@ -28,7 +28,7 @@ private:
     void loadObservationPaths(const std::vector<std::string>& paths, bool replace);
 
     void modifySelectedObservations();
-    void onModificationFinished(const JqDomain::PositionUpdateResult& result);
+    void onModificationFinished(const JqDomain::PositionUpdateResult& result, int leftOut);
     void distributeCurrentObservation();
     void onDistributionFinished(const JqDomain::BaseStationDistributionResult& result);
 

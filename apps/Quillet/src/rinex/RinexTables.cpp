@@ -144,9 +144,9 @@ QString ObservationTable::markerName(int row) const
     return item(row, NameColumn)->text();
 }
 
-double ObservationTable::antennaHeight(int row) const
+std::string ObservationTable::antennaHeight(int row) const
 {
-    return item(row, AntennaColumn)->text().toDouble();
+    return item(row, AntennaColumn)->text().trimmed().toStdString();
 }
 
 std::string ObservationTable::path(int row) const

@@ -34,7 +34,7 @@ public:
 
     bool isChecked(int row) const;
     QString markerName(int row) const;
-    double antennaHeight(int row) const;
+    std::string antennaHeight(int row) const;
     std::string path(int row) const;
 };
 

@@ -41,15 +41,26 @@ protected:
 TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
 {
     files.item(0, 0)->setText(" k01 ");
-    files.item(0, 4)->setText("2");
+    files.item(0, 4)->setText("2 m");
     files.item(1, 0)->setText("K99");
     press(window, "高程在接收机相位中心");
-    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 1 个，失败 0 个。");
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
+                                                "另有 1 个勾选的文件没有修改，原因见日志。");
     EXPECT_TRUE(showsText(window, "未找到同名控制点：K99"));
     ASSERT_EQ(files.rowCount(), 1);
     EXPECT_EQ(files.item(0, 1)->text(), "031:15:40.32000N");
     EXPECT_NEAR(files.item(0, 3)->text().toDouble(), 88.412, 0.0002);
     EXPECT_EQ(files.item(0, 7)->text(), folder.path("base/modifyRinex/K01_1320.26o"));
+
+    press(window, "清空");
+    answers.choose(folder.path("base"));
+    press(window, "导入文件夹");
+    EXPECT_EQ(files.rowCount(), 2) << "the copies lie in the same folder";
+    files.item(0, 4)->setText("1,562");
+    files.item(1, 4)->setText("1.5");
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
+                                                "另有 1 个勾选的文件没有修改，原因见日志。");
+    EXPECT_TRUE(showsText(window, "K01 的仪器高“1,562”不是有效数字，未修改"));
 }
 
 TEST_F(QuilletWindow, TheCurrentRowIsDistributed)

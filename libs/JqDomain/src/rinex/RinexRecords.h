@@ -64,14 +64,11 @@ struct PositionUpdateItem {
 struct PositionUpdateRequest {
     std::string outputDirectory;
     std::vector<PositionUpdateItem> items;
-    /// Files that only a copy of the same observations may replace: all that the user has listed.
-    std::vector<std::string> protectedPaths;
 };
 
 struct [[nodiscard]] PositionWriteResult {
     bool success = false;
     std::string outputPath;
-    std::vector<std::string> companionPaths;
     std::vector<std::string> messages;
     std::string message;
 };

@@ -1,12 +1,9 @@
 #pragma once
 
-#include <QFile>
+#include <QString>
 
 // Copies of files of any size. The target is replaced only by a whole copy.
 namespace JqIO {
-
-/// Saves `head` and then what is left of the open source.
-[[nodiscard]] bool SaveWithRest(const QString& target, const QByteArray& head, QFile& source);
 
 [[nodiscard]] bool CopyReplacing(const QString& source, const QString& target);
 

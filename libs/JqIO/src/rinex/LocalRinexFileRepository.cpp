@@ -1,5 +1,6 @@
 #include "rinex/LocalRinexFileRepository.h"
 
+#include "files/AtomicFile.h"
 #include "files/FileCopy.h"
 #include "files/FilePaths.h"
 #include "files/FolderListing.h"
@@ -28,15 +29,10 @@ QFileInfoList ListCompanionFiles(const QFileInfo& observation)
     return files;
 }
 
-/// Folders of several days hold files of one name, and all copies go into one folder.
-bool WouldDestroy(const QString& source, const QString& target,
-                  const PositionUpdateRequest& request)
+/// Each day's folder holds files of the same names, and the output folder may be one of them.
+bool WouldDestroy(const QString& source, const QString& target)
 {
-    const auto isTarget = [&](const std::string& path) {
-        return IsSameFile(ToQString(path), target);
-    };
-    return QFileInfo::exists(target) && std::ranges::any_of(request.protectedPaths, isTarget) &&
-           !HoldSameObservations(source, target);
+    return QFileInfo::exists(target) && !HoldSameObservations(source, target);
 }
 
 void CopyWithPosition(const QString& source, const QString& target,
@@ -44,9 +40,9 @@ void CopyWithPosition(const QString& source, const QString& target,
 {
     QFile file(source);
     Require(file.open(QIODevice::ReadOnly), "复制 RINEX 观测文件失败");
-    QByteArrayList header = ReadHeaderLines(file);
-    Require(geocentric.IsFinite() && RewriteApproximatePosition(header, geocentric) &&
-                SaveWithRest(target, header.join(), file),
+    AtomicFile copy(target);
+    Require(geocentric.IsFinite() && copy.isOpen() &&
+                CopyWithApproximatePosition(file, copy, geocentric) && copy.Commit(),
             "写入 RINEX 近似坐标失败");
 }
 
@@ -90,7 +86,7 @@ LocalRinexFileRepository::WriteApproximatePosition(const PositionUpdateItem& ite
         Require(QDir().mkpath(folder.absolutePath()), "无法创建 RINEX 输出目录");
         const QString target = folder.absoluteFilePath(source.fileName());
         Require(!IsSameFile(source.filePath(), target), "输出目录不能覆盖源 RINEX 文件");
-        Require(!WouldDestroy(source.filePath(), target, request),
+        Require(!WouldDestroy(source.filePath(), target),
                 "输出目录已有内容不同的同名文件，未覆盖：" + target);
         CopyWithPosition(source.filePath(), target, geocentric);
 
@@ -99,10 +95,8 @@ LocalRinexFileRepository::WriteApproximatePosition(const PositionUpdateItem& ite
                                    .message = "RINEX 近似坐标修改完成"};
         for (const QFileInfo& companion : ListCompanionFiles(source)) {
             const QString copy = folder.absoluteFilePath(companion.fileName());
-            if (!WouldDestroy(companion.filePath(), copy, request) &&
-                CopyReplacing(companion.filePath(), copy))
-                result.companionPaths.push_back(copy.toStdString());
-            else
+            if (WouldDestroy(companion.filePath(), copy) ||
+                !CopyReplacing(companion.filePath(), copy))
                 result.messages.push_back("伴随文件复制失败：" +
                                           companion.filePath().toStdString());
         }

@@ -55,6 +55,50 @@ bool IsPositionLine(const QByteArray& line)
     return ValueOf(line, PositionLabel).has_value();
 }
 
+/// Replaces every position line, keeping its line end; false when there is none.
+bool RewritePosition(QByteArrayList& lines, const JqDomain::UCoordinatePoint& geocentric)
+{
+    const QByteArray position =
+        QString::asprintf("%14.4f%14.4f%14.4f", geocentric.x, geocentric.y, geocentric.z)
+            .toLatin1()
+            .leftJustified(60) +
+        PositionLabel;
+    bool found = false;
+    for (QByteArray& line : lines) {
+        if (!IsPositionLine(line))
+            continue;
+        line = position + line.right(line.endsWith("\r\n") ? 2 : line.endsWith('\n') ? 1 : 0);
+        found = true;
+    }
+    return found;
+}
+
+/// A mebibyte, and what its last line lacks.
+QByteArray ReadWholeLines(QFile& file)
+{
+    QByteArray piece = file.read(Mebibyte);
+    return piece.endsWith('\n') ? piece : piece + file.readLine();
+}
+
+/// With their line ends.
+QByteArrayList SplitLines(const QByteArray& text)
+{
+    QByteArrayList lines;
+    for (qsizetype start = 0; start < text.size(); start += lines.last().size()) {
+        const qsizetype end = text.indexOf('\n', start);
+        lines << text.mid(start, end < 0 ? -1 : end + 1 - start);
+    }
+    return lines;
+}
+
+QByteArray NextObservationLine(QFile& file)
+{
+    QByteArray line = file.readLine(Mebibyte);
+    while (IsPositionLine(line))
+        line = file.readLine(Mebibyte);
+    return line;
+}
+
 } // namespace
 
 QByteArrayList ReadHeaderLines(QFile& file)
@@ -104,38 +148,35 @@ std::string ReadLastEpochTime(QFile& file)
     return FormatEpochTime(epoch);
 }
 
-bool RewriteApproximatePosition(QByteArrayList& lines, const JqDomain::UCoordinatePoint& geocentric)
+bool CopyWithApproximatePosition(QFile& source, QIODevice& target,
+                                 const JqDomain::UCoordinatePoint& geocentric)
 {
-    const QByteArray position =
-        QString::asprintf("%14.4f%14.4f%14.4f", geocentric.x, geocentric.y, geocentric.z)
-            .toLatin1()
-            .leftJustified(60) +
-        PositionLabel;
-    bool found = false;
-    for (QByteArray& line : lines) {
-        if (!IsPositionLine(line))
-            continue;
-        line = position + line.right(line.endsWith("\r\n") ? 2 : line.endsWith('\n') ? 1 : 0);
-        found = true;
+    QByteArrayList header = ReadHeaderLines(source);
+    if (!RewritePosition(header, geocentric))
+        return false;
+    // Some receivers note a new position among the observations.
+    for (QByteArray piece = header.join(); !piece.isEmpty(); piece = ReadWholeLines(source)) {
+        if (piece.contains(PositionLabel)) {
+            QByteArrayList lines = SplitLines(piece);
+            RewritePosition(lines, geocentric);
+            piece = lines.join();
+        }
+        if (target.write(piece) != piece.size())
+            return false;
     }
-    return found;
+    return source.error() == QFile::NoError;
 }
 
 bool HoldSameObservations(const QString& first, const QString& second)
 {
     QFile a(first), b(second);
-    const auto header = [](QFile& file) {
-        QByteArrayList lines = ReadHeaderLines(file);
-        lines.removeIf(IsPositionLine);
-        return lines;
-    };
-    if (!a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly) || header(a) != header(b))
+    if (!a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly))
         return false;
     for (;;) {
-        const QByteArray piece = a.read(Mebibyte);
-        if (piece != b.read(Mebibyte))
+        const QByteArray line = NextObservationLine(a);
+        if (line != NextObservationLine(b))
             return false;
-        if (piece.isEmpty())
+        if (line.isEmpty())
             return a.atEnd() && b.atEnd();
     }
 }

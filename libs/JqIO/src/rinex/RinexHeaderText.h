@@ -6,7 +6,7 @@
 #include <QByteArrayList>
 #include <QFile>
 
-// The few header lines of RINEX 2 and 3 that the position editor shows or changes. Labels are found
+// The few lines of RINEX 2 and 3 that the position editor shows or changes. Labels are found
 // wherever they stand in a line, since hand-edited files shift them; comments never count.
 namespace JqIO {
 
@@ -19,9 +19,9 @@ bool ParseHeaderLines(const QByteArrayList& lines, JqDomain::RinexObservationInf
 /// The last RINEX 3 epoch after the file's present position, within its last mebibyte; or empty.
 std::string ReadLastEpochTime(QFile& file);
 
-/// Replaces every position line, keeping its line end; false when there is none.
-bool RewriteApproximatePosition(QByteArrayList& lines,
-                                const JqDomain::UCoordinatePoint& geocentric);
+/// Copies the file with another position; false when its header has none, or a write fails.
+bool CopyWithApproximatePosition(QFile& source, QIODevice& target,
+                                 const JqDomain::UCoordinatePoint& geocentric);
 
 /// Whether two files are equal but for their position lines.
 bool HoldSameObservations(const QString& first, const QString& second);

@@ -16,14 +16,6 @@ using namespace JqDomain;
 using Tables = JqIO::LocalTableFileRepository;
 using Files = JqIO::LocalRinexFileRepository;
 
-/// The number that the cell begins with: "45.2m" is 45.2.
-bool ParseNumberCell(const std::string& cell, double& value)
-{
-    static const QRegularExpression number(R"(^\s*[+-]?(\d+\.?\d*|\.\d+)([eE][+-]?\d+)?)");
-    return JqShared::TryParseWholeNumber(number.match(ToQString(cell)).captured().toStdString(),
-                                         value);
-}
-
 std::optional<RinexControlPoint> ParseControlPoint(const TextRow& cells)
 {
     if (cells.size() < 4 || cells[0].empty())
@@ -31,7 +23,7 @@ std::optional<RinexControlPoint> ParseControlPoint(const TextRow& cells)
     RinexControlPoint point{cells[0], cells[1], cells[2]};
     if (!JqShared::ParseLatLonText(cells[1], true, point.latitude) ||
         !JqShared::ParseLatLonText(cells[2], false, point.longitude) ||
-        !ParseNumberCell(cells[3], point.ellipsoidalHeight))
+        !RinexModifyService::ParseHeight(cells[3], point.ellipsoidalHeight))
         return {};
     const auto position =
         JqAlgorithm::GeodeticToGeocentric(point.latitude, point.longitude, point.ellipsoidalHeight);
@@ -66,6 +58,14 @@ void Append(std::vector<std::string>& texts, const std::vector<std::string>& mor
 }
 
 } // namespace
+
+bool RinexModifyService::ParseHeight(const std::string& text, double& metres)
+{
+    static const QRegularExpression number(
+        R"(^\s*([+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?)(?![,，.])\D*$)");
+    return JqShared::TryParseWholeNumber(number.match(ToQString(text)).captured(1).toStdString(),
+                                         metres);
+}
 
 ControlPointReadResult RinexModifyService::ReadControlPoints(const std::string& path)
 {
@@ -126,8 +126,6 @@ PositionUpdateResult RinexModifyService::ModifyPositions(PositionUpdateRequest r
             if (copy.success) {
                 ++result.modifiedCount;
                 result.outputPaths.push_back(copy.outputPath);
-                request.protectedPaths.push_back(copy.outputPath);
-                Append(request.protectedPaths, copy.companionPaths);
             } else {
                 ++result.failedCount;
                 result.messages.push_back(item.sourcePath + ": " + copy.message);

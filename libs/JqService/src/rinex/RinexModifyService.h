@@ -9,6 +9,9 @@ namespace JqService {
 /// noted in `messages` and never stops the others.
 class RinexModifyService {
 public:
+    /// "45.2m" is 45.2; a comma in a number is refused, since it could mean either thing.
+    static bool ParseHeight(const std::string& text, double& metres);
+
     static JqDomain::ControlPointReadResult ReadControlPoints(const std::string& path);
     static JqDomain::ObservationReadResult ReadObservations(const std::vector<std::string>& paths);
     static std::vector<std::string> FindObservationFiles(const std::string& directory);

@@ -31,13 +31,11 @@ protected:
     /// Of B 30°, L 114°, h 50 m.
     static constexpr const char* Known = " -2248562.1597  5050353.2992  3170398.7353";
 
-    PositionUpdateResult Modify(const QStringList& sources, const QStringList& listed = {})
+    PositionUpdateResult Modify(const QStringList& sources)
     {
         PositionUpdateRequest request{folder.utf8Path("out")};
         for (const QString& name : sources)
             request.items.push_back({folder.utf8Path(name), "", 30, 114, 48.5, 1.5, true});
-        for (const QString& name : sources + listed)
-            request.protectedPaths.push_back(folder.utf8Path(name));
         return Service::ModifyPositions(request, {}, {});
     }
 
@@ -59,13 +57,13 @@ TEST_F(RinexPositions, ControlPointsReadInEveryNotation)
     const auto result = Service::ReadControlPoints(
         folder
             .write("p.csv", "点号,B,L,H\nA,30 0 0,114°00′00″E,50m\nB,-0 30 0,120.5w,1\n"
-                            "C,91,0,0\nD,30度30分,114,0\nE,30,114,m4\n")
+                            "C,91,0,0\nD,30度30分,114,0\nE,30,114,m4\nF,30,114,\"1,562\"\n")
             .toStdString());
     ASSERT_EQ(result.points.size(), 2u);
     EXPECT_NEAR(result.points[0].x, -2248562.1597, 1e-4);
     EXPECT_EQ(std::pair(result.points[1].latitude, result.points[1].longitude),
               std::pair(-0.5, -120.5));
-    EXPECT_THAT(result.messages, ElementsAre("已跳过 4 行无效或标题数据"));
+    EXPECT_THAT(result.messages, ElementsAre("已跳过 5 行无效或标题数据"));
 }
 
 TEST_F(RinexPositions, HeadersAreSummarised)
@@ -87,24 +85,33 @@ TEST_F(RinexPositions, HeadersAreSummarised)
 
 TEST_F(RinexPositions, OnlyThePositionLineChanges)
 {
-    folder.write("BASE.24O", Rinex("0 0 0"));
+    // An event among the observations states the position again.
+    const auto file = [](const QByteArray& position) {
+        return Rinex(position,
+                     "> 2024 1 15 2 3 5 4 1\r\n" + Line(position, "APPROX POSITION XYZ") + "end");
+    };
+    folder.write("BASE.24O", file("0 0 0"));
     folder.write("BASE.24N", "orbits");
     EXPECT_EQ(Modify({"BASE.24O"}).message, "已修改 1 个 RINEX 文件");
-    EXPECT_TRUE(folder.read("out/BASE.24O") == Rinex(Known));
+    EXPECT_TRUE(folder.read("out/BASE.24O") == file(Known));
     EXPECT_EQ(folder.read("out/BASE.24N"), "orbits");
-    EXPECT_TRUE(Modify({"BASE.24O"}, {"out/BASE.24O"}).success)
-        << "a second run replaces its own copy";
+    EXPECT_TRUE(Modify({"BASE.24O"}).success) << "a second run replaces its own copy";
 }
 
-TEST_F(RinexPositions, NoCopyReplacesAnotherFileOfTheRun)
+TEST_F(RinexPositions, NoCopyReplacesAnotherFile)
 {
     folder.write("day1/B.24o", Rinex("0 0 0", "1"));
     folder.write("day2/B.24o", Rinex("0 0 0", "2"));
     EXPECT_EQ(Modify({"day1/B.24o", "day2/B.24o"}).message, "已修改 1 个 RINEX 文件，失败 1 个");
-    EXPECT_EQ(Modify({"day2/B.24o"}, {"out/B.24o"}).failedCount, 1);
     EXPECT_THAT(Modify({"out/B.24o"}).messages,
                 ElementsAre(HasSubstr("输出目录不能覆盖源 RINEX 文件")));
     EXPECT_TRUE(folder.read("out/B.24o") == Rinex(Known, "1"));
+
+    folder.write("day1/C.24o", Rinex("0 0 0"));
+    folder.write("day1/C.24n", "orbits of day 1");
+    folder.write("out/C.24n", "orbits of day 2");
+    EXPECT_THAT(Modify({"day1/C.24o"}).messages, ElementsAre(HasSubstr("伴随文件复制失败")));
+    EXPECT_EQ(folder.read("out/C.24n"), "orbits of day 2");
 }
 
 TEST_F(RinexPositions, AFailureLeavesNothingThatLooksFinished)
