@@ -189,7 +189,7 @@ std::optional<float> LocalJqtElevationLayer::exactHeightAt(double longitude, dou
         return Globe::NoDataHeight;
     const Globe::TileKey finest = Globe::TileAt(longitude, latitude, coverage()->maxLevel);
     const GeoHeightField field = package->answer(finest).first;
-    return field.isValid() ? field.heightAt(longitude, latitude) : Globe::NoDataHeight;
+    return field.isValid() ? field.nearestHeightAt(longitude, latitude) : Globe::NoDataHeight;
 }
 
 } // namespace Terrolan

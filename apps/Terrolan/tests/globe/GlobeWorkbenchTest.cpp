@@ -328,12 +328,12 @@ TEST_F(GlobeWorkbench, PickedHeightsAreTheSurveysOwnFromAnyDistance)
     };
     openGlobe();
     load(convert("hills.jdem", 103, 1e-5, hills));
-    for (const double range : {500.0, 3000.0, 20000.0}) {
+    for (const double range : {1000.0, 3000.0, 20000.0}) {
         navigateTo(range);
         settle();
         const osgQOpenGLWidget& view = globe().window();
-        for (const double offset : {-0.0013, 0.0002, 0.0011}) {
-            const double pixels = offset * 111000 / range * view.height() / 0.536;
+        for (const double east : {-180.0, 20.0, 180.0}) { // 10 m from the survey's rim
+            const double pixels = east / range * view.height() / 0.536;
             const auto hit = view.pickGeoPoint(QPointF(view.width(), view.height()) / 2 +
                                                QPointF(pixels, pixels / 2))
                                  .value_or(Globe::GeoPoint());

@@ -92,17 +92,14 @@ TerrainSourceSampler::Positions TerrainSourceSampler::MapExactly(const GeoBounds
     return positions;
 }
 
-/// Fills m_positions; false when a corner of the tile lies outside the raster.
-bool TerrainSourceSampler::MapSamples(const GeoBounds& tile)
+/// Fills m_positions.
+void TerrainSourceSampler::MapSamples(const GeoBounds& tile)
 {
     const int n = m_sampleCount, side = (n - 1) / NodeStep + 1;
     const Positions nodes = MapExactly(tile, NodeStep);
-    for (const int corner : {0, side - 1, side * (side - 1), side * side - 1})
-        if (!IsInside(nodes.x[corner], nodes.y[corner], 1))
-            return false;
     if (!std::ranges::all_of(nodes.x, [](double x) { return std::isfinite(x); })) {
         m_positions = MapExactly(tile, 1);
-        return true;
+        return;
     }
 
     const auto spread = [&](const std::vector<double>& coarse, std::vector<double>& fine) {
@@ -121,7 +118,6 @@ bool TerrainSourceSampler::MapSamples(const GeoBounds& tile)
     };
     spread(nodes.x, m_positions.x);
     spread(nodes.y, m_positions.y);
-    return true;
 }
 
 /// Makes m_positions count pixel centres, NaN outside the raster. Returns the pixels they need.
@@ -151,8 +147,7 @@ SampledTile TerrainSourceSampler::SampleTile(const TileKey& key)
 {
     SampledTile tile{.key = key,
                      .samples = std::vector(m_sampleCount * m_sampleCount, NoDataHeight)};
-    if (!MapSamples(JqAlgorithm::TileGeographicBounds(key)))
-        return tile;
+    MapSamples(JqAlgorithm::TileGeographicBounds(key));
     const auto window = MoveToPixelCentres();
     if (!window)
         return tile;

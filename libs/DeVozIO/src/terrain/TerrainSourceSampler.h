@@ -19,8 +19,8 @@ public:
 
     const TerrainSourceProjection& Projection() const { return *m_projection; }
 
-    /// Bilinear between pixel centres; beside a hole, the first neighbour that has a height. A tile
-    /// that doesn't lie wholly inside the raster has no data. Throws when the file can't be read.
+    /// Bilinear between pixel centres; beside a hole, the first neighbour that has a height.
+    /// Outside the raster there is no data. Throws when the file can't be read.
     JqDomain::SampledTile SampleTile(const JqDomain::TileKey& key);
 
 private:
@@ -31,7 +31,7 @@ private:
     };
 
     Positions MapExactly(const JqDomain::GeoBounds& tile, int step) const;
-    bool MapSamples(const JqDomain::GeoBounds& tile);
+    void MapSamples(const JqDomain::GeoBounds& tile);
     bool IsInside(double x, double y, double margin) const;
     std::optional<JqDomain::PixelWindow> MoveToPixelCentres();
 

@@ -57,7 +57,7 @@ protected:
                 y = (y - origin.y) / raster.geoTransform[5];
                 const double margin = std::min({x, y, raster.width - x, raster.height - y});
                 if (heights[i] == NoDataHeight) {
-                    ASSERT_LT(margin, 66) << "a hole at level " << tile.level;
+                    ASSERT_LT(margin, 1) << "a hole at level " << tile.level;
                     continue;
                 }
                 ++heightsByLevel[tile.level];

@@ -39,6 +39,18 @@ float GeoHeightField::heightAt(double longitude, double latitude) const
                              (latitude - m_extent.south) / m_extent.height());
 }
 
+float GeoHeightField::nearestHeightAt(double longitude, double latitude) const
+{
+    if (const float height = heightAt(longitude, latitude); !IsNoData(height))
+        return height;
+    const auto nearest = [](double share, int count) {
+        return int(std::lround(std::clamp(share, 0.0, 1.0) * (count - 1)));
+    };
+    return m_field->getHeight(
+        nearest((longitude - m_extent.west) / m_extent.width(), m_field->getNumColumns()),
+        nearest((latitude - m_extent.south) / m_extent.height(), m_field->getNumRows()));
+}
+
 GeoHeightField GeoHeightField::createSubSample(const GeoExtent& extent, int size) const
 {
     if (!isValid() || !extent.isValid() || size < 2)

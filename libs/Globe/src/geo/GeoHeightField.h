@@ -39,6 +39,8 @@ public:
 
     /// Outside the extent the nearest edge counts.
     float heightAt(double longitude, double latitude) const;
+    /// Beside a hole, where `heightAt` has no data, the nearest sample counts.
+    float nearestHeightAt(double longitude, double latitude) const;
     /// Bilinear, `size` samples a side.
     GeoHeightField createSubSample(const GeoExtent& extent, int size) const;
 
