@@ -27,7 +27,7 @@ void FinishVertexEdit(const LineVertexEditAccess& vertices, int selected)
 bool LineEditSession::handlePress(const LineSet& lines, const JqDomain::CoordinatePoint& point,
                                   double tolerance) const
 {
-    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance);
+    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance, contextMenu.line);
     if (!vertex && !segment) {
         CallIfSet(interaction.clearSelection);
         return false;
@@ -44,7 +44,7 @@ bool LineEditSession::handleContextMenuAction(const LineSet& lines,
                                               const JqDomain::CoordinatePoint& point,
                                               double tolerance, QPoint globalPosition) const
 {
-    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance);
+    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance, contextMenu.line);
     const bool onVertex = vertex && vertex->line == contextMenu.line;
     const bool onSegment = segment && segment->line == contextMenu.line;
     if (!onVertex && !onSegment)
@@ -54,7 +54,8 @@ bool LineEditSession::handleContextMenuAction(const LineSet& lines,
     QAction* insert = menu.addAction("插入节点");
     insert->setEnabled(onSegment);
     QAction* remove = menu.addAction("删除节点");
-    remove->setEnabled(onVertex);
+    remove->setEnabled(onVertex &&
+                       (!contextMenu.mayDelete || contextMenu.mayDelete(vertex->vertex)));
     const QAction* chosen = menu.exec(globalPosition);
     if (chosen == insert)
         CallIfSet(contextMenu.insertVertex, segment->segment, segment->foot);

@@ -28,9 +28,10 @@ struct LineVertexEditAccess {
 
 /// What "插入节点" and "删除节点" do.
 struct LineEditContextMenuAccess {
-    int line = -1; // the edited line; -1 for none
+    int line = -1; // the edited line; -1 for none. A press prefers it, too
     std::function<void(int segment, const JqDomain::CoordinatePoint& foot)> insertVertex;
     std::function<void(int vertex)> deleteVertex;
+    std::function<bool(int vertex)> mayDelete; // every vertex, without one
 };
 
 /// The rules of editing a line, for constraint lines and merge boundaries alike. The lines' owner

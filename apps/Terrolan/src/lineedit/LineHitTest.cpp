@@ -80,21 +80,37 @@ std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
 }
 
 LineEditHitTestResult LineEditHitTest(const LineSet& lines, const CoordinatePoint& point,
-                                      double tolerance)
+                                      double tolerance, int editedLine)
 {
-    return {FindNearestLineVertex(lines, point, tolerance),
-            FindNearestLineSegment(lines, point, tolerance)};
+    constexpr double Tie = 1e-6; // the same edge, computed from its other end
+    LineEditHitTestResult hit{FindNearestLineVertex(lines, point, tolerance),
+                              FindNearestLineSegment(lines, point, tolerance)};
+    if (editedLine < 0)
+        return hit;
+    const LineSet edited{lines[editedLine]};
+    if (hit.vertex)
+        if (const auto own = FindNearestLineVertex(
+                edited, point,
+                PlaneDistance(lines[hit.vertex->line][hit.vertex->vertex], point) + Tie))
+            hit.vertex = {editedLine, own->vertex};
+    if (hit.segment)
+        if (const auto own = FindNearestLineSegment(edited, point,
+                                                    PlaneDistance(hit.segment->foot, point) + Tie))
+            hit.segment = {editedLine, own->segment, own->foot};
+    return hit;
 }
 
 std::optional<CoordinatePoint> SnapToLineVertex(const LineSet& lines, const CoordinatePoint& point,
-                                                double tolerance, LineVertex dragged)
+                                                double tolerance,
+                                                const std::vector<LineVertex>& dragged)
 {
     const auto target = NearestVertex(lines, point, tolerance, [&](LineVertex candidate) {
-        if (candidate.line != dragged.line)
-            return false;
-        const Polyline& line = lines[candidate.line];
-        const int apart = std::abs(candidate.vertex - dragged.vertex);
-        return apart <= 1 || (apart == std::ssize(line) - 1 && RepeatsFirstVertex(line));
+        return std::ranges::any_of(dragged, [&](LineVertex moved) {
+            const Polyline& line = lines[candidate.line];
+            const int apart = std::abs(candidate.vertex - moved.vertex);
+            return candidate.line == moved.line &&
+                   (apart <= 1 || (apart == std::ssize(line) - 1 && RepeatsFirstVertex(line)));
+        });
     });
     if (!target)
         return std::nullopt;

@@ -39,13 +39,15 @@ std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
                                                      const JqDomain::CoordinatePoint& point,
                                                      double tolerance);
 
+/// Here the edited line wins a tie, so that its handles stay within reach where it shares an edge.
 LineEditHitTestResult LineEditHitTest(const LineSet& lines, const JqDomain::CoordinatePoint& point,
-                                      double tolerance);
+                                      double tolerance, int editedLine = -1);
 
-/// The point moved onto the nearest vertex, at its own height. The dragged vertex, its two
-/// neighbours and its copy at the other end of a closed line don't attract it.
+/// The point moved onto the nearest vertex, at its own height. Dragged vertices, their neighbours
+/// and their copies at the other ends of closed lines don't attract it.
 std::optional<JqDomain::CoordinatePoint> SnapToLineVertex(const LineSet& lines,
                                                           const JqDomain::CoordinatePoint& point,
-                                                          double tolerance, LineVertex dragged);
+                                                          double tolerance,
+                                                          const std::vector<LineVertex>& dragged);
 
 } // namespace Terrolan

@@ -4,10 +4,20 @@
 #include "planar/OsgPlanarWidget.h"
 #include "shell/WorkbenchContext.h"
 
+#include <set>
+
 namespace Terrolan {
 namespace {
 
 using JqDomain::CoordinatePoint;
+using Ring = std::vector<CoordinatePoint>;
+
+constexpr int FewestCorners = 3;
+
+bool IsSamePlace(const CoordinatePoint& a, const CoordinatePoint& b)
+{
+    return a.x == b.x && a.y == b.y;
+}
 
 osg::Vec3d Flat(const CoordinatePoint& point)
 {
@@ -43,7 +53,8 @@ void MergeBoundaryEditor::setModel(const JqDomain::PointCloudMergeBoundaryModel&
 {
     m_polygons = model.boundaryPolygons;
     m_selected = {};
-    m_dragging = m_snapped = false;
+    m_dragged.clear();
+    m_snapped = false;
     m_view.scene().merge().setMergeTrajectories(NamedLines(
         model.trajectoryPolylines, &JqDomain::PointCloudMergeTrajectoryPolyline::points));
     updateMergeBoundaryOverlay();
@@ -59,16 +70,16 @@ bool MergeBoundaryEditor::handle(const ViewEvent& event)
     if (!isEditing() || event.view != ViewKind::Planar)
         return false;
     if (event.type == ViewEvent::Release)
-        return m_dragging && event.button == Qt::LeftButton && endDrag();
+        return !m_dragged.empty() && event.button == Qt::LeftButton && endDrag();
     const auto pick = BuildPlanarPickQuery(m_context.views, event.position);
     if (pick && event.type == ViewEvent::Press)
         return press(event, *pick);
-    return pick && event.type == ViewEvent::Move && m_dragging && dragTo(*pick);
+    return pick && event.type == ViewEvent::Move && !m_dragged.empty() && dragTo(*pick);
 }
 
 bool MergeBoundaryEditor::press(const ViewEvent& event, const PickQuery& pick)
 {
-    if (m_dragging)
+    if (!m_dragged.empty())
         return true;
     if (event.button == Qt::RightButton)
         return buildMergeSession().handleContextMenuAction(mergeBoundaryPolylines(), pick.point,
@@ -84,16 +95,18 @@ bool MergeBoundaryEditor::press(const ViewEvent& event, const PickQuery& pick)
 bool MergeBoundaryEditor::dragTo(const PickQuery& pick)
 {
     const auto snapped =
-        SnapToLineVertex(mergeBoundaryPolylines(), pick.point, pick.tolerance, m_selected);
+        SnapToLineVertex(mergeBoundaryPolylines(), pick.point, pick.tolerance, m_dragged);
     m_snapped = snapped.has_value();
-    selectedRing()[m_selected.vertex] = snapped.value_or(pick.point);
+    for (const auto& [polygon, vertex] : m_dragged)
+        m_polygons[polygon].ring[vertex] = snapped.value_or(pick.point);
     updateMergeBoundaryOverlay();
     return true;
 }
 
 bool MergeBoundaryEditor::endDrag()
 {
-    m_dragging = m_snapped = false;
+    m_dragged.clear();
+    m_snapped = false;
     updateMergeBoundaryOverlay();
     return true;
 }
@@ -105,6 +118,61 @@ LineSet MergeBoundaryEditor::mergeBoundaryPolylines() const
     return rings;
 }
 
+std::vector<LineVertex> MergeBoundaryEditor::cornersAt(const CoordinatePoint& place) const
+{
+    std::vector<LineVertex> corners;
+    for (int polygon = 0; polygon < std::ssize(m_polygons); ++polygon)
+        for (int vertex = 0; const CoordinatePoint& corner : m_polygons[polygon].ring) {
+            if (IsSamePlace(corner, place))
+                corners.push_back({polygon, vertex});
+            ++vertex;
+        }
+    return corners;
+}
+
+void MergeBoundaryEditor::insertCorner(int segment, const CoordinatePoint& place)
+{
+    const Ring& selected = selectedRing();
+    const CoordinatePoint from = selected[segment], to = selected[(segment + 1) % selected.size()];
+    for (auto& polygon : m_polygons) {
+        Ring& ring = polygon.ring;
+        for (std::size_t i = 0; i < ring.size(); ++i) {
+            const CoordinatePoint &a = ring[i], &b = ring[(i + 1) % ring.size()];
+            if ((IsSamePlace(a, from) && IsSamePlace(b, to)) ||
+                (IsSamePlace(a, to) && IsSamePlace(b, from))) {
+                ring.insert(ring.begin() + i + 1, place);
+                break;
+            }
+        }
+    }
+}
+
+bool MergeBoundaryEditor::mayDeleteCorner(int vertex) const
+{
+    const auto neighbours = [&](LineVertex corner) {
+        const Ring& ring = m_polygons[corner.line].ring;
+        const auto at = [&](std::size_t index) {
+            const CoordinatePoint& point = ring[index % ring.size()];
+            return std::pair(point.x, point.y);
+        };
+        return std::set{at(corner.vertex + ring.size() - 1), at(corner.vertex + 1)};
+    };
+    const auto expected = neighbours({m_selected.line, vertex});
+    return std::ranges::all_of(cornersAt(m_polygons[m_selected.line].ring[vertex]),
+                               [&](LineVertex corner) {
+                                   return m_polygons[corner.line].ring.size() > FewestCorners &&
+                                          neighbours(corner) == expected;
+                               });
+}
+
+void MergeBoundaryEditor::deleteCorner(int vertex)
+{
+    const CoordinatePoint place = selectedRing()[vertex];
+    for (auto& polygon : m_polygons)
+        std::erase_if(polygon.ring,
+                      [&](const CoordinatePoint& corner) { return IsSamePlace(corner, place); });
+}
+
 LineEditSession MergeBoundaryEditor::buildMergeSession()
 {
     return {
@@ -113,7 +181,7 @@ LineEditSession MergeBoundaryEditor::buildMergeSession()
             .beginVertexDrag =
                 [this](int line, int vertex) {
                     m_selected = {line, vertex};
-                    m_dragging = true;
+                    m_dragged = cornersAt(selectedRing()[vertex]);
                 },
             .selectLine =
                 [this](int line) {
@@ -123,21 +191,20 @@ LineEditSession MergeBoundaryEditor::buildMergeSession()
         },
         .vertices = {
             .vertexCount = m_selected.line < 0 ? 0 : int(selectedRing().size()),
-            .minimumVertexCount = 3,
+            .minimumVertexCount = FewestCorners,
             .selectedVertex = &m_selected.vertex,
-            .deleteVertex =
-                [this](int vertex) { selectedRing().erase(selectedRing().begin() + vertex); },
+            .deleteVertex = [this](int vertex) { deleteCorner(vertex); },
             .refresh = [this] { updateMergeBoundaryOverlay(); },
         },
         .contextMenu = {
             .line = m_selected.line,
             .insertVertex =
                 [this](int segment, const CoordinatePoint& foot) {
-                    buildMergeSession().applyVertexInsertion(segment, [&](int vertex) {
-                        selectedRing().insert(selectedRing().begin() + vertex, foot);
-                    });
+                    buildMergeSession().applyVertexInsertion(
+                        segment, [&](int) { insertCorner(segment, foot); });
                 },
             .deleteVertex = [this](int vertex) { buildMergeSession().applyVertexDeletion(vertex); },
+            .mayDelete = [this](int vertex) { return mayDeleteCorner(vertex); },
         },
     };
 }
@@ -145,7 +212,7 @@ LineEditSession MergeBoundaryEditor::buildMergeSession()
 void MergeBoundaryEditor::updateMergeBoundaryOverlay()
 {
     PlanarMergeOverlay& overlay = m_view.scene().merge();
-    overlay.setMergeEditSegment({}, {}, m_dragging);
+    overlay.setMergeDragging(!m_dragged.empty());
     overlay.setMergeCursor(m_snapped ? Flat(selectedRing()[m_selected.vertex]) : osg::Vec3d(),
                            m_snapped);
     overlay.setMergeBoundaries(NamedLines(m_polygons, &Polygons::value_type::ring), m_selected.line,

@@ -11,7 +11,8 @@ struct ViewEvent;
 struct WorkbenchContext;
 
 /// Shows a merge's polygons and trajectories in the planar view, and lets the user reshape the
-/// polygons there. It rests in the dual view and in the profile mode.
+/// polygons there. Polygons that share corners keep sharing them, so that no ground falls between
+/// them or to both. It rests in the dual view and in the profile mode.
 class MergeBoundaryEditor {
 public:
     using Polygons = std::vector<JqDomain::PointCloudMergeBoundaryPolygon>;
@@ -30,6 +31,11 @@ private:
     bool dragTo(const PickQuery& pick);
     bool endDrag();
     LineSet mergeBoundaryPolylines() const;
+    std::vector<LineVertex> cornersAt(const JqDomain::CoordinatePoint& place) const;
+    void insertCorner(int segment, const JqDomain::CoordinatePoint& place);
+    /// Not where a seam ends: its polygons would no longer meet.
+    bool mayDeleteCorner(int vertex) const;
+    void deleteCorner(int vertex);
     LineEditSession buildMergeSession();
     std::vector<JqDomain::CoordinatePoint>& selectedRing()
     {
@@ -41,7 +47,7 @@ private:
     OsgPlanarWidget& m_view;
     Polygons m_polygons;
     LineVertex m_selected;
-    bool m_dragging = false;
+    std::vector<LineVertex> m_dragged; // the selected vertex and all that share its place
     bool m_snapped = false;
 };
 

@@ -51,10 +51,9 @@ void PlanarMergeOverlay::setMergeHighlightName(std::string name, bool byPolygon,
     rebuildMergeBoundaryOverlay();
 }
 
-void PlanarMergeOverlay::setMergeEditSegment(const osg::Vec3d& start, const osg::Vec3d& end,
-                                             bool active)
+void PlanarMergeOverlay::setMergeDragging(bool dragging)
 {
-    m_editSegment = {start, end, active};
+    m_dragging = dragging;
 }
 
 void PlanarMergeOverlay::setMergeCursor(const osg::Vec3d& position, bool shown)
@@ -108,7 +107,7 @@ void PlanarMergeOverlay::rebuildLines(OverlayBuilder builder) const
 void PlanarMergeOverlay::rebuildMarkers(OverlayBuilder builder) const
 {
     const Polyline* selected = ItemAt(m_polygons.lines, m_selectedPolygon);
-    if (selected && m_editSegment.active)
+    if (selected && m_dragging)
         builder.addEditHighlight(*selected, m_selectedVertex, int(selected->size()));
     if (m_cursor.shown)
         builder.addCircle(m_cursor.position, 8, OverlayColor::Cursor);

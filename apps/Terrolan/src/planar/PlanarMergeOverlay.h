@@ -23,7 +23,7 @@ public:
     void setMergeBoundaries(NamedLines polygons, int selectedPolygon, int selectedPolygonVertex);
     void setMergeHighlightName(std::string name, bool byPolygon, bool byTrajectory);
     /// These two show with the next boundaries or highlight.
-    void setMergeEditSegment(const osg::Vec3d& start, const osg::Vec3d& end, bool active);
+    void setMergeDragging(bool dragging);
     void setMergeCursor(const osg::Vec3d& position, bool shown);
 
 private:
@@ -38,7 +38,7 @@ private:
     std::string m_highlightedPolygon;
     int m_selectedPolygon = -1;
     int m_selectedVertex = -1;
-    OverlayEditSegment m_editSegment;
+    bool m_dragging = false;
     OverlayCursor m_cursor;
 
     LocalGeometry m_flown{"PlanarMergeTrajectoryOverlay", "PlanarMergeTrajectory"};

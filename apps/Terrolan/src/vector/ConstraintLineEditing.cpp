@@ -110,7 +110,7 @@ void DrawingController::dragVertex(const ViewEvent& event)
             ground->point.z = line.points[m_selection.vertex].z;
         const ShownLines shown = shownLines(event.view);
         const auto snapped = SnapToLineVertex(shown.polylines, ground->point, ground->tolerance,
-                                              {shown.indexOf(line.id), m_selection.vertex});
+                                              {{shown.indexOf(line.id), m_selection.vertex}});
         point = withSharedHeight(snapped.value_or(ground->point), line.place, event.view);
         if (snapped)
             m_overlays.showSnapMarker(event.view, *point);

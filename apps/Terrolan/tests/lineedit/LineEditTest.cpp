@@ -33,6 +33,17 @@ TEST(LineHitTest, FindsTheLaterOfEqualsAndTheClosingSpan)
               (CoordinatePoint{1, 1}));
 }
 
+TEST(LineHitTest, TheEditedLineKeepsItsSharedEdge)
+{
+    const LineSet neighbours = {{{0, 0}, {30, 10}, {0, 20}}, {{30, 10}, {0, 0}, {40, 0}}};
+    for (const int edited : {0, 1}) {
+        const auto hit = LineEditHitTest(neighbours, {29, 9}, 5, edited);
+        EXPECT_EQ(hit.vertex, (LineVertex{edited, 1 - edited}));
+        EXPECT_EQ(hit.segment.value().line, edited);
+    }
+    EXPECT_EQ(LineEditHitTest(neighbours, {39, 1}, 5, 0).vertex, (LineVertex{1, 2}));
+}
+
 TEST(LineHitTest, ADraggedVertexSnapsToAllButItselfAndItsNeighbours)
 {
     const struct {
@@ -45,7 +56,7 @@ TEST(LineHitTest, ADraggedVertexSnapsToAllButItselfAndItsNeighbours)
         {{0, 0}, {}, true},
     };
     for (const auto& [near, dragged, snaps] : cases)
-        EXPECT_EQ(SnapToLineVertex(Lines, {near.x + 0.3, near.y, 7}, 1, dragged),
+        EXPECT_EQ(SnapToLineVertex(Lines, {near.x + 0.3, near.y, 7}, 1, {dragged}),
                   snaps ? std::optional(CoordinatePoint{near.x, near.y, 7}) : std::nullopt)
             << near.x << ' ' << near.y;
 }

@@ -92,8 +92,27 @@ TEST_F(MergeWorkbench, DraggedAndInsertedVerticesDecideWhoKeepsAPoint)
     finish();
     Las::PointBlock points;
     Las::Reader(output.utf8Path("merged.las")).Read(points);
-    for (std::size_t i = 0; i < 17000; ++i)
-        ASSERT_EQ(points.Classification(i), points.Y(i) < North + 260 ? 21 : 12);
+    for (std::size_t i = 0; i < points.Size(); ++i)
+        ASSERT_EQ(points.Classification(i), (points.Y(i) < North + 260) != (i < 17000) ? 12
+                                            : i < 17000                                ? 21
+                                                                                       : 22);
+}
+
+TEST_F(MergeWorkbench, TheCommonSeamIsEditedAsOneLine)
+{
+    scan(flights.path());
+    const auto sharedCorners = [&] {
+        const auto &first = merge().polygons()[0].ring, &second = merge().polygons()[1].ring;
+        return std::ranges::count_if(
+            first, [&](const auto& corner) { return std::ranges::count(second, corner) == 1; });
+    };
+    click(ViewKind::Planar, at(100, -70));
+    ASSERT_EQ(sharedCorners(), 2);
+    const MenuAnswers menus({"插入节点", "删除节点"});
+    click(ViewKind::Planar, at(100, Seam), Qt::RightButton);
+    EXPECT_EQ(sharedCorners(), 3);
+    click(ViewKind::Planar, at(100, Seam), Qt::RightButton);
+    EXPECT_EQ(sharedCorners(), 2);
 }
 
 TEST_F(MergeWorkbench, AFailedScanLeavesNothingOfTheFolderBefore)

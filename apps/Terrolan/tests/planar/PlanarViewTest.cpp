@@ -173,7 +173,7 @@ TEST_F(PlanarViewTest, ALoadedCloudLiesFlatAndSurvivesShortColours)
 
 TEST_F(PlanarViewTest, MergePolygonsAreClosedAndHighlightedByName)
 {
-    scene.merge().setMergeEditSegment({}, {}, true);
+    scene.merge().setMergeDragging(true);
     scene.merge().setMergeTrajectories({{{at(0, 0), at(10, 0)}}, {"A"}});
     scene.merge().setMergeBoundaries({{{at(1, 1), at(9, 1), at(1, 9)}}, {"A"}}, 0, 0);
     EXPECT_TRUE(shows(1, 5, Qt::red) && shows(5, 1, Qt::red) && shows(5, 5, yellow));

@@ -3,6 +3,7 @@
 #include "OrderStatistics.h"
 #include "merge/CandidateSeams.h"
 #include "merge/SeamRouting.h"
+#include "merge/SharedCorners.h"
 
 #include <list>
 
@@ -83,13 +84,16 @@ std::vector<Shape> ShareOutFaces(const std::vector<Shape>& faces,
         });
         owned[owner - sources.begin()].push_back(face);
     }
-    std::vector<Shape> polygons;
+    std::vector<EastNorthLine> outlines;
     for (const auto& share : owned) {
         Require(!share.empty(),
-                "全局分区后来源 " + sources[polygons.size()].sourceId + " 没有有效面。");
-        polygons.push_back(Shape::UnionOf(share).LargestPolygonPart());
-        Require(polygons.back(), "全局分区结果无法提取有效外环。");
+                "全局分区后来源 " + sources[outlines.size()].sourceId + " 没有有效面。");
+        outlines.push_back(Shape::UnionOf(share).OuterRing());
+        Require(!outlines.back().empty(), "全局分区结果无法提取有效外环。");
     }
+    std::vector<Shape> polygons;
+    std::ranges::transform(WithSharedCorners(std::move(outlines)), std::back_inserter(polygons),
+                           &Shape::Polygon);
     return polygons;
 }
 

@@ -5,7 +5,7 @@
 namespace DeVozIO {
 
 /// Shares the ground of all flights out along seams: one polygon for each, in their order.
-/// Neighbours have the same edges. Throws.
+/// Neighbours have the same corners along their seam. Throws.
 std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage>& sources);
 
 } // namespace DeVozIO
