@@ -129,7 +129,7 @@ int main(int argc, char** argv)
     const GaussKrugerProjector projector(MakeGaussProjectionSettings(117, 0));
     auto set = MakeSevenParameterSet({.CX = 10, .CY = -20, .CZ = 30, .RX = 1e-6, .Km = 1e-6});
     set.centralMeridianText = "114";
-    const T47PointChain chain(set, 117);
+    const T47PointChain chain(set, {117});
 
     const auto degrees = ScatteredOverChina();
     const auto radians = InRadians(degrees);

@@ -25,12 +25,13 @@ void Convert(const QWidget& page, const Conversion& conversion, const QString& s
     pressBeside(page, "输出目录：");
     pressBeside(page, "T47参数文件：");
     editor<QLineEdit>(page, "原始坐标中央子午线：")->setText(conversion.sourceMeridian);
+    EXPECT_EQ(button(page, "开始转换")->isEnabled(), conversion.sourcePlane.isEmpty());
+    if (!conversion.sourcePlane.isEmpty())
+        selectEntry(page, "原始坐标所在平面：", conversion.sourcePlane);
     press(page, "开始转换");
     Require(waitUntil([&] { return button(page, "开始转换")->isEnabled(); }), "it never ends");
     Require(showsText(page, successText),
             page.findChildren<QPlainTextEdit*>().last()->toPlainText());
-    EXPECT_EQ(showsText(page, "原始数据须已在该投影面上"), conversion.warnsOfSourcePlane)
-        << successText.toStdString();
     JqShared::OpenLastDirectorySettings().clear(); // else the next window begins with this batch
 }
 

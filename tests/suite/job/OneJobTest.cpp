@@ -59,8 +59,8 @@ protected:
         return convertInPelorin(folder.write("标志点.csv", line.toUtf8())).value("M");
     }
 
-    Products convertProducts(const DroneSite& site, const QString& sourceMeridian,
-                             const TempFolder& into, bool warnsOfSourcePlane = false) const
+    Products convertProducts(const DroneSite& site, const TempFolder& into,
+                             const QString& sourcePlane = {}) const
     {
         const TempFolder delivered;
         site.writePhoto(delivered.path("正射.tif"));
@@ -69,7 +69,7 @@ protected:
         site.writeModel(delivered.path("模型"));
 
         const auto to = [&](const QString& name) {
-            return Conversion{t47, sourceMeridian, into.path(name), warnsOfSourcePlane};
+            return Conversion{t47, site.meridianText(), into.path(name), sourcePlane};
         };
         ConvertInDrusket(delivered.path("正射.tif"), RasterKind::Photo, to({}));
         ConvertInDrusket(delivered.path("地表.tif"), RasterKind::Surface, to({}));
@@ -95,7 +95,7 @@ TEST_F(OneJob, AllProgramsAgreeOnBastolinsT47File)
         EXPECT_THAT(mark, IsWithin(0.0002, site.inLocalFrame(DroneSite::Mark)));
 
         const TempFolder results;
-        const Products products = convertProducts(site, site.meridianText(), results);
+        const Products products = convertProducts(site, results);
         EXPECT_THAT(MarkInRasters(products.photo, products.surface), IsWithin(0.0005, mark));
         EXPECT_THAT(MarkInModel(products.model), IsWithin(0.0002, mark));
         EXPECT_THAT(MarkInCloud(products.cloud), IsWithin(0.001, mark)); // stored in millimetres
@@ -104,15 +104,14 @@ TEST_F(OneJob, AllProgramsAgreeOnBastolinsT47File)
     }
 }
 
-TEST_F(OneJob, OnARaisedPlaneTheConvertersWarnAndTheirAdviceHolds)
+TEST_F(OneJob, OnARaisedPlaneTheConvertersAskWhereTheDataLie)
 {
     ASSERT_NO_FATAL_FAILURE(
         adjustAndCompareWithPelorin({.projectionHeight = "850", .falseEasting = "300000"}));
     const DroneSite site(114);
-    convertProducts(site, site.meridianText(), TempFolder(), true);
 
     const TempFolder results;
-    const Products products = convertProducts(site, "114:00:00.00001E", results);
+    const Products products = convertProducts(site, results, "普通高斯平面（投影面高 0）");
     const auto isAtTheMark = IsWithin(0.001, site.inLocalFrame(DroneSite::Mark));
     EXPECT_THAT(MarkInRasters(products.photo, products.surface), isAtTheMark);
     EXPECT_THAT(MarkInModel(products.model), isAtTheMark);

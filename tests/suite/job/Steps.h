@@ -22,7 +22,7 @@ struct Conversion {
     QString t47;
     QString sourceMeridian;
     QString outputFolder;
-    bool warnsOfSourcePlane;
+    QString sourcePlane; // what the converters ask for, if anything
 };
 enum class RasterKind { Photo, Surface };
 void ConvertInDrusket(const QString& raster, RasterKind kind, const Conversion& conversion);

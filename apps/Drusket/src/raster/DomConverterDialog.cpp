@@ -1,11 +1,11 @@
 #include "raster/DomConverterDialog.h"
 
+#include "Errors.h"
 #include "MeridianPlan.h"
 #include "app/LastDirectory.h"
 #include "converter/BatchProgressPanel.h"
 #include "converter/InputListField.h"
 #include "converter/T47Fields.h"
-#include "coordinates/T47ParameterWorkflow.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "raster/DomConversionTask.h"
@@ -23,6 +23,7 @@
 
 namespace Drusket {
 
+using namespace JqDomain;
 using namespace JqShared;
 using namespace RoVuzizUi;
 
@@ -30,7 +31,6 @@ namespace {
 
 constexpr char InputFilesKey[] = "DomConverter.InputFilesValue";
 constexpr char OutputFolderKey[] = "DomConverter.OutputDirectoryValue";
-constexpr char T47FileKey[] = "DomConverter.T47FileValue";
 constexpr char BoxTitle[] = "DOM 坐标转换";
 
 /// No more than leaves the buttons of a message box on the screen.
@@ -66,6 +66,22 @@ struct DomConverterDialog::Impl {
         new BatchProgressPanel("已用时：", ElapsedLabel::HoursMinutesSeconds);
     LogPane* log = new LogPane;
 
+    /// Makes the output folder and reads the T47 file again: what all files of the batch share.
+    /// Throws the reason not to start.
+    DomCoordinateTransformRequest checkFields(const QStringList& files)
+    {
+        Require(!files.isEmpty(), "未选择有效的输入文件");
+        Require(!folder->path().isEmpty(), "未设置输出目录");
+        Require(QDir().mkpath(folder->path()), "无法创建输出目录 " + folder->path());
+        const SourceCoordinates source = t47->source();
+        return {.parameters = t47->readParameters(),
+                .parametersLoaded = true,
+                .sourceCentralMeridian = source.centralMeridian,
+                .hasSourceCentralMeridian = true,
+                .sourcePlane = source.plane,
+                .elevationMode = elevation->isChecked()};
+    }
+
     QThreadPool pool;
     QList<DomConversionTask*> tasks; // those that have not finished, waiting or running
     std::function<void(bool)> busyChanged;
@@ -89,15 +105,9 @@ DomConverterDialog::DomConverterDialog(QWidget* parent)
     for (QPushButton* button : {m->start, m->stop, m->clearLog})
         button->setAutoDefault(false);
 
-    auto* fields = Grid({
-        {"输入文件：", Grow(m->inputs)},
-        {"输出目录：", m->folder},
-        {"T47参数文件：", m->t47->file()},
-        {"T47中央子午线：", m->t47->t47Meridian()},
-        {"原始坐标中央子午线：", m->t47->sourceMeridian()},
-        {Span(Row({m->elevation, Stretch(), "输出格式：", m->format}), 2)},
-    });
-    fields->itemAtPosition(0, 0)->setAlignment(Qt::AlignTop);
+    auto* fields = Form({{"输入文件：", m->inputs}, {"输出目录：", m->folder}});
+    m->t47->addRowsTo(fields);
+    fields->addRow(Row({m->elevation, Stretch(), "输出格式：", m->format}));
     setLayout(Padded(Column({
                          Padded(fields, 0, 8),
                          Row({m->start, m->stop, Stretch(), m->clearLog}),
@@ -152,7 +162,11 @@ void DomConverterDialog::connectFields()
             [this] { RememberLastFilePaths(m->inputs->paths(), InputFilesKey); });
     connect(m->folder, &PathField::pathChosen, this,
             [](const QString& path) { RememberLastFilePath(path, OutputFolderKey); });
-    connect(m->t47, &T47Fields::fileEntered, this, &Self::onT47FileChosen);
+    connect(m->t47, &T47Fields::fileRead, this, [this](const QString& meridian) {
+        m->log->appendLog("DOM转换：已读取T47中央子午线 " + meridian);
+    });
+    connect(m->t47, &T47Fields::fileRefused, this,
+            [this](const QString& reason) { m->log->appendError("DOM转换：" + reason); });
 
     connect(m->start, &QPushButton::clicked, this, &Self::startTransform);
     connect(m->stop, &QPushButton::clicked, this, &Self::stopBatch);
@@ -166,9 +180,7 @@ void DomConverterDialog::restoreSettings()
 {
     m->inputs->setPaths(LastFilePaths(InputFilesKey));
     m->folder->setPath(LastFilePath(OutputFolderKey));
-    m->t47->file()->setPath(LastFilePath(T47FileKey));
-    if (!m->t47->file()->path().isEmpty())
-        loadT47Parameters();
+    m->t47->restoreJob();
 }
 
 void DomConverterDialog::onFilesChosen(const QStringList& paths)
@@ -180,64 +192,27 @@ void DomConverterDialog::onFilesChosen(const QStringList& paths)
     }
 }
 
-void DomConverterDialog::onT47FileChosen()
-{
-    RememberLastFilePath(m->t47->file()->path(), T47FileKey);
-    if (loadT47Parameters())
-        m->log->appendLog(
-            QString("DOM转换：已读取T47中央子午线 %1").arg(m->t47->t47Meridian()->text()));
-    else
-        m->log->appendError(QString("DOM转换：%1").arg(m->t47->error()));
-}
-
-bool DomConverterDialog::loadT47Parameters()
-{
-    return m->t47->takeParameters(
-        JqWorkflow::T47ParameterWorkflow::LoadParameterFile(m->t47->file()->path().toStdString()));
-}
-
 void DomConverterDialog::startTransform()
 {
     const QStringList inputs = m->inputs->existingFiles();
-    if (const QString refusal = checkFields(inputs); !refusal.isEmpty())
-        return m->log->appendError(refusal);
+    DomCoordinateTransformRequest request;
+    if (std::string error; !Attempt(&error, [&] { request = m->checkFields(inputs); }))
+        return m->log->appendError("DOM转换：" + ToQString(error));
     RememberLastFilePath(m->folder->path(), OutputFolderKey);
     const OutputPlan plan =
         PlanOutputs(inputs, m->folder->path(), m->format->currentData().toString());
     if (!confirm(plan))
         return;
+    request.overwrite = !plan.existing.isEmpty();
 
     setRunning(true);
     m->progress->start(inputs.size());
-    logStart(inputs.size());
-    for (qsizetype i = 0; i < inputs.size(); ++i)
-        startTask({.inputPath = inputs[i].toStdString(),
-                   .outputPath = plan.outputs[i].toStdString(),
-                   .t47FilePath = m->t47->file()->path().toStdString(),
-                   .parameters = m->t47->parameters(),
-                   .parametersLoaded = true,
-                   .sourceCentralMeridian = m->t47->meridians()->source,
-                   .hasSourceCentralMeridian = true,
-                   .overwrite = !plan.existing.isEmpty(),
-                   .elevationMode = m->elevation->isChecked()});
-}
-
-/// Makes the output folder and reads the T47 file again. Gives the reason not to start, if any.
-QString DomConverterDialog::checkFields(const QStringList& inputs)
-{
-    if (inputs.isEmpty())
-        return "DOM转换：未选择有效的输入文件";
-    if (m->folder->path().isEmpty())
-        return "DOM转换：未设置输出目录";
-    if (m->t47->file()->path().isEmpty())
-        return "DOM转换：未选择 T47 参数文件";
-    if (!QDir().mkpath(m->folder->path()))
-        return QString("DOM转换：无法创建输出目录 %1").arg(m->folder->path());
-    if (!loadT47Parameters())
-        return QString("DOM转换：%1").arg(m->t47->error());
-    if (!m->t47->meridians())
-        return "DOM转换：中央子午线不相等时，两者必须为有效中央子午线";
-    return {};
+    logStart(request, inputs.size());
+    for (qsizetype i = 0; i < inputs.size(); ++i) {
+        request.inputPath = inputs[i].toStdString();
+        request.outputPath = plan.outputs[i].toStdString();
+        startTask(request);
+    }
 }
 
 bool DomConverterDialog::confirm(const OutputPlan& plan)
@@ -267,20 +242,18 @@ bool DomConverterDialog::confirm(const OutputPlan& plan)
     return false;
 }
 
-void DomConverterDialog::logStart(int fileCount)
+void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, int fileCount)
 {
-    const auto meridians = *m->t47->meridians();
     m->log->appendLog(QString("DOM转换：开始处理 %1 个文件，模式=%2")
                           .arg(fileCount)
-                          .arg(m->elevation->isChecked() ? "DEM/DSM高程模型" : "DOM正射影像"));
-    for (const std::string& line :
-         DeVozService::MeridianPlanLines(meridians.source, m->t47->parameters(),
-                                         CentralMeridiansDiffer(meridians.source, meridians.t47)))
+                          .arg(request.elevationMode ? "DEM/DSM高程模型" : "DOM正射影像"));
+    for (const std::string& line : DeVozService::MeridianPlanLines(
+             request.parameters, {request.sourceCentralMeridian, request.sourcePlane}))
         m->log->appendLog("DOM转换：" + ToQString(line));
     m->log->appendLog("DOM转换：沿用原有投影信息处理规则");
 }
 
-void DomConverterDialog::startTask(const JqDomain::DomCoordinateTransformRequest& request)
+void DomConverterDialog::startTask(const DomCoordinateTransformRequest& request)
 {
     auto* task = new DomConversionTask(request, this);
     const QString name = QFileInfo(ToQString(request.inputPath)).fileName();

@@ -33,13 +33,10 @@ private:
     void connectFields();
     void restoreSettings();
     void onFilesChosen(const QStringList& paths);
-    void onT47FileChosen();
-    bool loadT47Parameters();
 
     void startTransform();
-    QString checkFields(const QStringList& inputs);
     bool confirm(const OutputPlan& plan);
-    void logStart(int fileCount);
+    void logStart(const JqDomain::DomCoordinateTransformRequest& request, int fileCount);
     void startTask(const JqDomain::DomCoordinateTransformRequest& request);
     void onTaskProgress(int percentage, const QString& message, int completed, int total);
     void onTaskFinished(DomConversionTask* task, bool success, bool canceled,

@@ -4,7 +4,6 @@
 #include "converter/BatchProgressPanel.h"
 #include "converter/InputListField.h"
 #include "converter/T47Fields.h"
-#include "coordinates/T47ParameterWorkflow.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "jobs/BackgroundJob.h"
@@ -39,12 +38,7 @@ struct LasConverterDialog::Impl {
     JqShared::BackgroundJob job{};
 
     void appendLog(const QString& text) { log->appendLog("LAS转换：" + text); }
-
-    bool loadT47Parameters()
-    {
-        return t47->takeParameters(
-            JqWorkflow::T47ParameterWorkflow::LoadParameterFile(t47->file()->path().toStdString()));
-    }
+    void appendError(const QString& text) { log->appendError("LAS转换：" + text); }
 
     /// Throws the reason why the run can't start.
     std::deque<LasConversionRequest> planRun()
@@ -52,10 +46,8 @@ struct LasConverterDialog::Impl {
         const QStringList files = inputs->existingFiles();
         const QString folder = output->path();
         Require(!files.isEmpty(), "未选择有效的输入文件");
-        if (!loadT47Parameters())
-            ThrowRuntimeError(t47->error());
-        const auto meridians = t47->meridians();
-        Require(meridians, "中央子午线不相等时，两者必须为有效中央子午线");
+        const T47ParameterSet& parameters = t47->readParameters();
+        const SourceCoordinates source = t47->source();
         const QString clash = DeVozService::FindClashingOutput(files, folder);
         Require(clash.isEmpty(), "输出文件与输入文件或另一个输出文件同名，未开始转换：" + clash);
         Require(QDir().mkpath(folder), "无法创建输出目录 " + folder);
@@ -64,7 +56,7 @@ struct LasConverterDialog::Impl {
         for (const QString& file : files)
             requests.push_back({file.toStdString(),
                                 DeVozService::ConvertedLasPath(file, folder).toStdString(),
-                                t47->parameters(), meridians->source});
+                                parameters, source.centralMeridian, source.plane});
         return requests;
     }
 };
@@ -89,15 +81,11 @@ void LasConverterDialog::buildUi()
     m->inputs->edit()->setMinimumHeight(100);
     m->inputs->edit()->setMaximumHeight(120);
     m->log->setLineWrapMode(QPlainTextEdit::NoWrap);
+    auto* fields = Form({{"输入LAS文件：", m->inputs}, {"输出目录：", m->output}});
+    m->t47->addRowsTo(fields);
     setLayout(
         Padded(Column({
-                   Form({
-                       {"输入LAS文件：", m->inputs},
-                       {"输出目录：", m->output},
-                       {"T47参数文件：", m->t47->file()},
-                       {"T47中央子午线：", m->t47->t47Meridian()},
-                       {"原始坐标中央子午线：", m->t47->sourceMeridian()},
-                   }),
+                   fields,
                    Row({m->start, m->stop, Stretch(), m->clearLog, MakeCheckUpdateButton(this)}),
                    m->progress,
                    Grow(m->log),
@@ -116,7 +104,10 @@ void LasConverterDialog::connectSignals()
     connect(m->inputs, &InputListField::changed, this, &Self::updateActionStates);
     connect(m->output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m->t47, &T47Fields::changed, this, &Self::updateActionStates);
-    connect(m->t47, &T47Fields::fileEntered, this, &Self::onT47FileChosen);
+    connect(m->t47, &T47Fields::fileRead, this,
+            [this](const QString& meridian) { m->appendLog("已读取T47中央子午线 " + meridian); });
+    connect(m->t47, &T47Fields::fileRefused, this,
+            [this](const QString& reason) { m->appendError(reason); });
     connect(m->start, &QPushButton::clicked, this, &Self::startConversion);
     connect(m->stop, &QPushButton::clicked, this, &Self::stopConversion);
     connect(m->clearLog, &QPushButton::clicked, m->log, &LogPane::clear);
@@ -133,18 +124,10 @@ void LasConverterDialog::updateActionStates()
     m->stop->setEnabled(!idle && !m->job.isCanceling());
 }
 
-void LasConverterDialog::onT47FileChosen()
-{
-    if (!m->loadT47Parameters())
-        return m->appendLog(m->t47->error());
-    m->t47->sourceMeridian()->setText(m->t47->t47Meridian()->text());
-    m->appendLog("已读取T47中央子午线 " + m->t47->t47Meridian()->text());
-}
-
 void LasConverterDialog::startConversion()
 {
     if (std::string error; !JqShared::Attempt(&error, [this] { m->waiting = m->planRun(); }))
-        return m->appendLog(ToQString(error));
+        return m->appendError(ToQString(error));
     m->progress->start(m->waiting.size());
     m->appendLog(QString("开始处理 %1 个文件").arg(m->waiting.size()));
     convertNextFile();

@@ -23,7 +23,6 @@ private:
     void buildUi();
     void connectSignals();
     void updateActionStates();
-    void onT47FileChosen();
     void startConversion();
     void convertNextFile();
     void stopConversion();

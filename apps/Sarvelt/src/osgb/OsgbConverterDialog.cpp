@@ -2,7 +2,7 @@
 
 #include "app/LastDirectory.h"
 #include "converter/T47Fields.h"
-#include "coordinates/T47ParameterWorkflow.h"
+#include "forms/WaitCursor.h"
 #include "osgb/OsgbDataset.h"
 #include "osgb/OsgbTransformService.h"
 #include "text/Utf8.h"
@@ -40,17 +40,11 @@ OsgbConverterDialog::OsgbConverterDialog()
       m_scan(new QPushButton("扫描"))
 {
     using Self = OsgbConverterDialog;
-    setBody(Form({
-                {"输入目录：", m_input},
-                {"输出目录：", m_output},
-                {"T47参数文件：", m_t47->file()},
-                {"T47中央子午线：", m_t47->t47Meridian()},
-                {"原始坐标中央子午线：", m_t47->sourceMeridian()},
-            }),
-            m_scan, {});
+    auto* fields = Form({{"输入目录：", m_input}, {"输出目录：", m_output}});
+    m_t47->addRowsTo(fields);
+    setBody(fields, m_scan, {});
     rememberPaths(true);
-    if (!m_t47->file()->path().isEmpty())
-        loadT47Parameters();
+    m_t47->restoreJob();
     updateActionStates();
 
     connect(m_input, &PathField::pathChosen, this, &Self::suggestOutputDirectory);
@@ -58,7 +52,11 @@ OsgbConverterDialog::OsgbConverterDialog()
     connect(m_input, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m_output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m_t47, &T47Fields::changed, this, &Self::updateActionStates);
-    connect(m_t47, &T47Fields::fileEntered, this, &Self::onT47FileChosen);
+    connect(m_t47, &T47Fields::fileRead, this, [this](const QString& meridian) {
+        rememberPaths(false);
+        appendLog("已读取T47中央子午线 " + meridian);
+    });
+    connect(m_t47, &T47Fields::fileRefused, this, &Self::appendError);
     connect(m_scan, &QPushButton::clicked, this, &Self::scanInputDirectory);
     connect(this, &Self::processingStateChanged, this, &Self::updateActionStates);
 }
@@ -68,10 +66,14 @@ void OsgbConverterDialog::appendLog(const QString& line)
     OsgbPage::appendLog("OSGB转换：" + line);
 }
 
+void OsgbConverterDialog::appendError(const QString& line)
+{
+    OsgbPage::appendError("OSGB转换：" + line);
+}
+
 void OsgbConverterDialog::rememberPaths(bool restore)
 {
-    for (const auto& [field, key] :
-         {std::pair{m_input, InputKey}, {m_output, OutputKey}, {m_t47->file(), T47Key}}) {
+    for (const auto& [field, key] : {std::pair{m_input, InputKey}, {m_output, OutputKey}}) {
         if (restore) {
             field->setPath(JqShared::LastFilePath(key + "Value"));
         } else {
@@ -93,21 +95,6 @@ void OsgbConverterDialog::suggestOutputDirectory()
         m_output->setPath(QDir::cleanPath(QDir(m_input->path()).absolutePath()) + "_OSGB转换结果");
 }
 
-bool OsgbConverterDialog::loadT47Parameters()
-{
-    return m_t47->takeParameters(
-        JqWorkflow::T47ParameterWorkflow::LoadParameterFile(m_t47->file()->path().toStdString()));
-}
-
-void OsgbConverterDialog::onT47FileChosen()
-{
-    rememberPaths(false);
-    if (!loadT47Parameters())
-        return appendLog(m_t47->error());
-    m_t47->sourceMeridian()->setText(m_t47->t47Meridian()->text());
-    appendLog("已读取T47中央子午线 " + m_t47->t47Meridian()->text());
-}
-
 void OsgbConverterDialog::scanInputDirectory()
 {
     std::string line;
@@ -122,18 +109,20 @@ void OsgbConverterDialog::scanInputDirectory()
 
 void OsgbConverterDialog::startConversion()
 {
-    if (!loadT47Parameters())
-        return appendLog(m_t47->error());
-    const auto meridians = m_t47->meridians();
-    if (!meridians)
-        return appendLog("中央子午线不相等时，两者必须为有效中央子午线");
+    const SourceCoordinates source = m_t47->source();
+    OsgbTransformRequest request{.outputRoot = m_output->path().toStdString(),
+                                 .sourceCentralMeridian = source.centralMeridian,
+                                 .sourcePlane = source.plane};
+    if (std::string error; !JqShared::Attempt(&error, [&] {
+            const WaitCursor waiting;
+            request.parameters = m_t47->readParameters();
+            request.dataset = Scan(m_input->path());
+        }))
+        return appendError(ToQString(error));
     rememberPaths(false);
     run(
-        [input = m_input->path(), output = m_output->path().toStdString(),
-         set = m_t47->parameters(), source = meridians->source](
-            const OsgbRunListener& listener, const JqShared::CancelCallback& canceled) {
-            return DeVozService::OsgbTransformService::Transform({Scan(input), output, set, source},
-                                                                 listener, canceled);
+        [request](const OsgbRunListener& listener, const JqShared::CancelCallback& canceled) {
+            return DeVozService::OsgbTransformService::Transform(request, listener, canceled);
         },
         [this](const OsgbTransformResult& result) {
             if (!result.canceled)

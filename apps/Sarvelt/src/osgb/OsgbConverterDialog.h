@@ -17,11 +17,10 @@ public:
 private:
     void startConversion() override;
     void appendLog(const QString& line) override;
+    void appendError(const QString& line) override;
     void rememberPaths(bool restore);
     void updateActionStates();
     void suggestOutputDirectory();
-    void onT47FileChosen();
-    bool loadT47Parameters();
     void scanInputDirectory();
 
     RoVuzizUi::PathField* m_input;

@@ -40,6 +40,11 @@ void OsgbPage::appendLog(const QString& line)
     m_log->appendLog(line);
 }
 
+void OsgbPage::appendError(const QString& line)
+{
+    m_log->appendError(line);
+}
+
 JqDomain::OsgbRunListener OsgbPage::listenerFor(const JqShared::JobControl& control)
 {
     return {[this, control](const std::string& line) {

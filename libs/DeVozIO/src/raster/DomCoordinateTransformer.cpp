@@ -128,13 +128,15 @@ void PlaceInTargetPlane(RasterTransformRun& run)
     const DomCoordinateTransformRequest& request = run.request;
     RasterPlacement& placement = run.placement;
     run.result.t47Applied = true;
-    const auto meridian = T47PointChain(request.parameters, 0).TargetCentralMeridian();
+    const auto meridian = JqAlgorithm::T47CentralMeridian(request.parameters);
     placement.projectionWkt = meridian ? BuildTargetProjectionWkt(*meridian) : "";
     run.result.targetProjectionBuilt = meridian.has_value();
 
     const T47PointChain& chain = placement.chain.emplace(
         request.parameters,
-        request.hasSourceCentralMeridian ? request.sourceCentralMeridian : meridian.value_or(0));
+        SourceCoordinates{request.hasSourceCentralMeridian ? request.sourceCentralMeridian
+                                                           : meridian.value_or(0),
+                          request.sourcePlane});
     const int width = run.source->GetRasterXSize(), height = run.source->GetRasterYSize();
     placement.output = OutputGrid(chain, placement.source, width, height);
     // A warp whose points all fail would give a blank image and call it a success.

@@ -18,7 +18,7 @@ struct RasterPlacement {
     std::optional<JqAlgorithm::T47PointChain> chain; ///< none for a plain copy
 
     /// Otherwise every pixel stays where it is in the grid.
-    bool NeedsWarp() const { return chain && chain->ChangesMeridian(); }
+    bool NeedsWarp() const { return chain && chain->ChangesPlane(); }
 };
 
 /// What the steps of one raster transform share. They stop it by throwing the user's sentence.

@@ -138,9 +138,11 @@ TEST_F(RasterTransform, AMarkLandsWhereProjAndTheFormulasPutIt)
         const char* meridianText;
         double meridian, height;
         const char* output;
+        std::optional<SourcePlane> plane;
     } cases[] = {
         {"117:00:00.00000E", 117, 0, "a.tif"},
-        {"117", 117, 500, "b.GeoTIFF"},
+        {"117", 117, 500, "b.GeoTIFF", SourcePlane::OfSet},
+        {"117", 117, 500, "b2.tif", SourcePlane::Ordinary},
         {"114:00:00.00000E", 114, 0, "c.tif"},
         {"114:00:00.00000E", 114, 500, "d.tif"},
         {"114", 114, 500, "e.png"},
@@ -150,6 +152,7 @@ TEST_F(RasterTransform, AMarkLandsWhereProjAndTheFormulasPutIt)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.output);
         request.parameters = Site(c.meridianText, c.height);
+        request.sourcePlane = c.plane;
         const Image image = Convert(c.output);
         const GDALColorTable* palette = image.dataset->GetRasterBand(1)->GetColorTable();
         const auto cells = image.Cells();
@@ -162,8 +165,8 @@ TEST_F(RasterTransform, AMarkLandsWhereProjAndTheFormulasPutIt)
                 north += red * image.Centre(i).y;
             }
         }
-        const RasterPoint expected =
-            ToSite(c.meridian == 117 ? mark : Reproject(mark, 117, 0, c.meridian, c.height));
+        const RasterPoint expected = ToSite(Reproject(
+            mark, 117, c.plane == SourcePlane::OfSet ? c.height : 0, c.meridian, c.height));
         const bool isLossy = OutputDriverName(c.output) == "JPEG";
         EXPECT_LT(std::hypot(east / weight - expected.x, north / weight - expected.y),
                   isLossy ? 20 : 5);
@@ -213,6 +216,7 @@ TEST_F(RasterTransform, HeightsFollowTheFitAtTheirOwnPlace)
                .value = [](int, int, int band) { return 100.0 + 3000 * band; }}
         .Write(request.inputPath);
     request.elevationMode = true;
+    request.sourcePlane = SourcePlane::OfSet;
 
     for (const PlaneFitParameters& fit : {plane, saddle}) {
         for (const char* meridian : {"117", "114"}) {

@@ -58,12 +58,15 @@ void PrepareOutputFolder(const OsgbTransformRequest& request)
     Require(QDir().mkpath(ToQString(request.outputRoot)), "无法创建输出目录");
 }
 
-void LogPlan(const OsgbTransformRequest& request, bool changesMeridian,
-             const OsgbRunListener& listener)
+SourceCoordinates SourceOf(const OsgbTransformRequest& request)
+{
+    return {request.sourceCentralMeridian, request.sourcePlane};
+}
+
+void LogPlan(const OsgbTransformRequest& request, const OsgbRunListener& listener)
 {
     const OsgbDatasetScan& dataset = request.dataset;
-    for (const std::string& line :
-         MeridianPlanLines(request.sourceCentralMeridian, request.parameters, changesMeridian))
+    for (const std::string& line : MeridianPlanLines(request.parameters, SourceOf(request)))
         listener.Log(line);
     listener.Log("输出保留原SRS投影信息");
     listener.Log("已开始处理，OSGB=" + std::to_string(dataset.osgbFiles.size()) +
@@ -170,11 +173,11 @@ OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& 
 {
     return Guarded<OsgbTransformResult>([&] {
         const OsgbDatasetScan& dataset = request.dataset;
-        const T47PointChain chain(request.parameters, request.sourceCentralMeridian);
+        const T47PointChain chain(request.parameters, SourceOf(request));
         const DeVozIO::OsgbTileMove move{chain, dataset.origin,
                                          ComputeTransformedOrigin(dataset.origin, chain)};
         PrepareOutputFolder(request);
-        LogPlan(request, chain.ChangesMeridian(), listener);
+        LogPlan(request, listener);
         return QFile::exists(OutputMetadataPath(request))
                    ? ReplaceModel(request, move, listener, canceled)
                    : WriteModel(request, move, listener, canceled);

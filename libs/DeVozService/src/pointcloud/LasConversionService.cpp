@@ -64,14 +64,13 @@ private:
         }
         Log("开始读取 " + FileName(m_request.inputPath));
         Phase("读取中…")(0);
-        const JqAlgorithm::T47PointChain chain(m_request.parameters,
-                                               m_request.sourceCentralMeridian);
+        const JqAlgorithm::T47PointChain chain(m_request.parameters, m_source);
         const auto move = [&](auto east, auto north, auto height) {
             chain.TransformColumnsForward(east, north, height);
         };
         LasCloudTransformer cloud(m_request.inputPath, move, canceled);
         m_total = cloud.header().pointCount;
-        LogPlan(cloud.header(), chain.ChangesMeridian());
+        LogPlan(cloud.header());
 
         const auto survey = cloud.SurveyPoints(Phase("转换中…"));
         for (const std::uint64_t index : survey.firstFailed)
@@ -100,12 +99,11 @@ private:
         Log("写入完成");
     }
 
-    void LogPlan(const Las::Header& header, bool changesMeridian) const
+    void LogPlan(const Las::Header& header) const
     {
         Log("共 " + std::to_string(m_total) + " 个点");
         Log("源坐标系 " + Las::ReadSpatialReference(header).Description());
-        for (const std::string& line : MeridianPlanLines(m_request.sourceCentralMeridian,
-                                                         m_request.parameters, changesMeridian))
+        for (const std::string& line : MeridianPlanLines(m_request.parameters, m_source))
             Log(line);
         Log("输出保留原LAS投影信息");
     }
@@ -127,6 +125,7 @@ private:
 
     const LasConversionRequest& m_request;
     const LasConversionListener& m_listener;
+    const SourceCoordinates m_source{m_request.sourceCentralMeridian, m_request.sourcePlane};
     std::uint64_t m_processed = 0;
     std::uint64_t m_total = 0;
     bool m_writing = false;

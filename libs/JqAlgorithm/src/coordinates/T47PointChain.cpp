@@ -1,7 +1,10 @@
 #include "coordinates/T47PointChain.h"
 
+#include "ErrorText.h"
 #include "Errors.h"
 #include "text/AngleText.h"
+
+#include <tuple>
 
 namespace JqAlgorithm {
 
@@ -9,28 +12,55 @@ using namespace JqDomain;
 
 namespace {
 
-std::optional<double> MeridianOf(const T47ParameterSet& set)
+bool IsGeocentricModel(const T47ParameterSet& set)
 {
-    const auto text = JqShared::TrimAsciiWhitespace(set.centralMeridianText);
-    if (text.empty() || text == UnsetCentralMeridianText)
-        return {};
-    return T47ProjectionSettings(set).centralMeridian;
-}
-
-std::optional<GaussKrugerProjector> SeparateSourcePlane(double source, std::optional<double> target)
-{
-    if (!target || !JqShared::CentralMeridiansDiffer(source, *target))
-        return {};
-    return GaussKrugerProjector(MakeGaussProjectionSettings(source, 0));
+    return set.model == ConversionModel::SevenParameter &&
+           set.sevenParameterSpace == SevenParameterSpace::Geocentric;
 }
 
 /// Geocentric seven parameters need a meridian even from plane to plane.
 T47ParameterSet WithMeridian(T47ParameterSet set, double sourceMeridian)
 {
-    if (!MeridianOf(set))
+    if (!T47CentralMeridian(set))
         set.centralMeridianText =
             JqShared::FormatAngle(sourceMeridian, JqShared::AngleFormat::Decimal, '\0');
     return set;
+}
+
+auto WhatMovesPoints(const GaussProjectionSettings& plane)
+{
+    return std::tuple(plane.projectionHeight, plane.falseEasting, plane.falseNorthing,
+                      plane.scaleFactor, plane.includeZone, plane.northPositive, plane.eastPositive,
+                      plane.ellipsoid.semiMajorAxis);
+}
+
+bool StartsFromOrdinaryPlane(const T47ParameterSet& set)
+{
+    auto plane = T47ProjectionSettings(WithMeridian(set, 0));
+    if (set.coordinateSystem && IsGeocentricModel(set))
+        plane.ellipsoid = set.coordinateSystem->sourceEllipsoid;
+    return WhatMovesPoints(plane) == WhatMovesPoints({});
+}
+
+bool HasOtherMeridian(const T47ParameterSet& set, double sourceMeridian)
+{
+    const auto own = T47CentralMeridian(set);
+    return own && JqShared::CentralMeridiansDiffer(sourceMeridian, *own);
+}
+
+bool LiesOnOtherPlane(const T47ParameterSet& set, const SourceCoordinates& source)
+{
+    return HasOtherMeridian(set, source.centralMeridian) ||
+           (source.plane == SourcePlane::Ordinary && !StartsFromOrdinaryPlane(set));
+}
+
+std::optional<GaussKrugerProjector> SeparateSourcePlane(const T47ParameterSet& set,
+                                                        const SourceCoordinates& source)
+{
+    RequireNoError(MissingSourceDetail(set, source));
+    if (!LiesOnOtherPlane(set, source))
+        return {};
+    return GaussKrugerProjector(MakeGaussProjectionSettings(source.centralMeridian, 0));
 }
 
 T47TransformResult InMapOrder(const UCoordinatePoint& point)
@@ -45,18 +75,43 @@ T47TransformResult Failure(const std::string& message)
 
 } // namespace
 
-T47PointChain::T47PointChain(const T47ParameterSet& set, double sourceCentralMeridian)
-    : m_targetMeridian(MeridianOf(set)),
-      m_sourcePlane(SeparateSourcePlane(sourceCentralMeridian, m_targetMeridian)),
-      m_forward(WithMeridian(set, sourceCentralMeridian), SourceKind(), CoordinateKind::Plane,
+std::optional<double> T47CentralMeridian(const T47ParameterSet& set)
+{
+    const auto text = JqShared::TrimAsciiWhitespace(set.centralMeridianText);
+    if (text.empty() || text == UnsetCentralMeridianText)
+        return {};
+    return T47ProjectionSettings(set).centralMeridian;
+}
+
+std::string MissingSourceDetail(const T47ParameterSet& set, const SourceCoordinates& source)
+{
+    // A fit between two planes works without a meridian.
+    const bool projects =
+        T47CentralMeridian(set) || IsGeocentricModel(set) || LiesOnOtherPlane(set, source);
+    if (projects && source.centralMeridian == 0)
+        return "请填写原始坐标中央子午线";
+    if (!source.plane && LeavesSourcePlaneOpen(set, source.centralMeridian))
+        return "请选择原始坐标所在平面";
+    return {};
+}
+
+bool LeavesSourcePlaneOpen(const T47ParameterSet& set, double sourceCentralMeridian)
+{
+    return !HasOtherMeridian(set, sourceCentralMeridian) && !StartsFromOrdinaryPlane(set);
+}
+
+T47PointChain::T47PointChain(const T47ParameterSet& set, const SourceCoordinates& source)
+    : m_sourcePlane(SeparateSourcePlane(set, source)),
+      m_forward(WithMeridian(set, source.centralMeridian), SourceKind(), CoordinateKind::Plane,
                 false),
-      m_inverse(WithMeridian(set, sourceCentralMeridian), CoordinateKind::Plane, SourceKind(), true)
+      m_inverse(WithMeridian(set, source.centralMeridian), CoordinateKind::Plane, SourceKind(),
+                true)
 {
 }
 
 CoordinateKind T47PointChain::SourceKind() const
 {
-    return ChangesMeridian() ? CoordinateKind::Geodetic : CoordinateKind::Plane;
+    return ChangesPlane() ? CoordinateKind::Geodetic : CoordinateKind::Plane;
 }
 
 T47TransformResult T47PointChain::TransformPointForward(double east, double north,

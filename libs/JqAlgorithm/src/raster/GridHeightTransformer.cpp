@@ -154,7 +154,7 @@ void GridHeightTransformer::ComputeEveryCell(const Patch& patch) const
 bool GridHeightTransformer::ToSourcePlane(std::span<double> x, std::span<double> y) const
 {
     JqDomain::ApplyGeoTransform(m_grid, x, y);
-    if (!m_chain.ChangesMeridian())
+    if (!m_chain.ChangesPlane())
         return true;
     std::vector<double> heights(x.size());
     return m_chain.TransformColumnsInverse(x, y, heights) == 0;

@@ -10,7 +10,7 @@ namespace JqAlgorithm {
 /// on nodes 64 cells apart; where that misses by more than 0.1 mm, it is computed for every cell.
 class GridHeightTransformer {
 public:
-    /// When the chain changes the meridian, `grid` lies in the target plane, for the raster has
+    /// When the chain changes the plane, `grid` lies in the target plane, for the raster has
     /// been resampled; else in the source plane. The chain must outlive the object.
     GridHeightTransformer(const T47PointChain& chain, const JqDomain::GeoTransform& grid);
 

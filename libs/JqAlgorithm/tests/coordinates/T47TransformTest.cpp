@@ -1,7 +1,6 @@
 #include "CoordinateChecks.h"
 #include "coordinates/GeodeticConversions.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
-#include "coordinates/SourcePlaneWarning.h"
 #include "coordinates/T47PointChain.h"
 #include "coordinates/TargetPlaneTransform.h"
 
@@ -142,8 +141,8 @@ TEST(T47PointChain, ChangeOfMeridianWithSevenParametersAgreesWithProj)
         "+step +inv +proj=cart" +
         Reference::Cgcs2000 +
         "+step +proj=tmerc +lon_0=117 +x_0=500000 +a=6378637 +rf=298.257222101");
-    const T47PointChain chain(At117(MakeSevenParameterSet(Seven)), 120);
-    EXPECT_TRUE(chain.ChangesMeridian());
+    const T47PointChain chain(At117(MakeSevenParameterSet(Seven)), {120});
+    EXPECT_TRUE(chain.ChangesPlane());
     EXPECT_TRUE(Near(PointOf(chain.TransformPointForward(350000, 3458000, 50)),
                      reference({350000, 3458000, 50}), 1e-4));
 }
@@ -151,7 +150,7 @@ TEST(T47PointChain, ChangeOfMeridianWithSevenParametersAgreesWithProj)
 TEST(T47PointChain, ReturnsToTheStartDespiteAProjectionHeight)
 {
     for (const auto& set : EveryModel()) {
-        const T47PointChain chain(set, 120);
+        const T47PointChain chain(set, {120});
         const UCoordinatePoint start{350000, 3458000, 50};
         const auto there = PointOf(chain.TransformPointForward(start.x, start.y, start.z));
         EXPECT_TRUE(
@@ -173,20 +172,19 @@ TEST(T47PointChain, EqualOrMissingMeridianSkipsTheProjection)
     auto set = MakeFourParameterSet({.CX = 1, .CY = 2});
     for (const std::string text : {"114", "114:00:00.00000E", "", UnsetCentralMeridianText}) {
         set.centralMeridianText = text;
-        const T47PointChain chain(set, 114);
-        EXPECT_EQ(chain.TargetCentralMeridian().has_value(), text.starts_with("114"));
+        const T47PointChain chain(set, {114});
         EXPECT_EQ(PointOf(chain.TransformPointForward(4e7, 20, 5)),
                   (UCoordinatePoint{4e7 + 2, 21, 5}));
     }
     set.centralMeridianText = "东经";
-    EXPECT_EQ(ErrorOf([&] { T47PointChain(set, 114); }), "T47 中央子午线格式无效");
+    EXPECT_EQ(ErrorOf([&] { T47PointChain(set, {114}); }), "T47 中央子午线格式无效");
 
     const auto seven = MakeSevenParameterSet(Seven);
-    EXPECT_EQ(PointOf(T47PointChain(seven, 117).TransformPointForward(6e5, 3e6, 0)),
-              PointOf(T47PointChain(At117(seven, 0), 117).TransformPointForward(6e5, 3e6, 0)));
+    EXPECT_EQ(PointOf(T47PointChain(seven, {117}).TransformPointForward(6e5, 3e6, 0)),
+              PointOf(T47PointChain(At117(seven, 0), {117}).TransformPointForward(6e5, 3e6, 0)));
 }
 
-TEST(T47PointChain, OrdinaryCoordinatesLandWithTheirLatitudeAndLongitudeOrAreWarnedOf)
+TEST(T47PointChain, DataOnEitherPlaneOfTheSetsMeridianLandWithTheirLatitudeAndLongitude)
 {
     const EllipsoidParameters beijing1954 = EllipsoidPresets()[3];
     const auto four = MakeFourParameterSet(Fit(0, 2));
@@ -195,7 +193,7 @@ TEST(T47PointChain, OrdinaryCoordinatesLandWithTheirLatitudeAndLongitudeOrAreWar
         const char* name;
         T47ParameterSet set;
         T47CoordinateSystemSettings system;
-        bool misplaced;
+        bool leavesOpen;
     } cases[] = {
         {"ordinary plane", At117(four, 0), {}, false},
         {"datum shift to another ellipsoid",
@@ -209,23 +207,35 @@ TEST(T47PointChain, OrdinaryCoordinatesLandWithTheirLatitudeAndLongitudeOrAreWar
         {"false easting", At117(four, 0), {.falseEasting = 300000}, true},
         {"zone number", At117(four, 0), {.includeZone = true}, true},
     };
-    const auto source = GaussKrugerForward(Site, MakeGaussProjectionSettings(117, 0));
-    for (auto [name, set, system, misplaced] : cases) {
+    for (auto [name, set, system, leavesOpen] : cases) {
         SCOPED_TRACE(name);
         set.coordinateSystem = system;
+        auto ownPlane = T47ProjectionSettings(set);
+        if (set.model == ConversionModel::SevenParameter)
+            ownPlane.ellipsoid = system.sourceEllipsoid;
         const auto truth = Applied(set, Geodetic, Plane, Site);
-        const auto errorFrom = [&](double meridian) {
-            const auto moved = PointOf(
-                T47PointChain(set, meridian).TransformPointForward(source.y, source.x, source.z));
+        const auto errorOn = [&](const GaussProjectionSettings& plane,
+                                 std::optional<SourcePlane> answer) {
+            const auto source = GaussKrugerForward(Site, plane);
+            const auto moved = PointOf(T47PointChain(set, {117, answer})
+                                           .TransformPointForward(source.y, source.x, source.z));
             return std::hypot(moved.y - truth.x, moved.x - truth.y, moved.z - truth.z);
         };
-        EXPECT_EQ(errorFrom(117) > 1e-4, misplaced) << errorFrom(117);
-        EXPECT_EQ(SourcePlaneWarning(set, 117).empty(), !misplaced);
+        EXPECT_LT(errorOn(MakeGaussProjectionSettings(117, 0), SourcePlane::Ordinary), 1e-4);
+        EXPECT_LT(errorOn(ownPlane, SourcePlane::OfSet), 1e-4);
 
-        const double advised = 117 + 0.00001 / 3600;
-        EXPECT_LT(errorFrom(advised), 3e-4);
-        EXPECT_EQ(SourcePlaneWarning(set, advised), "");
+        EXPECT_EQ(LeavesSourcePlaneOpen(set, 117), leavesOpen);
+        EXPECT_FALSE(LeavesSourcePlaneOpen(set, 120));
+        EXPECT_EQ(ErrorOf([&] { T47PointChain(set, {117}); }),
+                  leavesOpen ? "请选择原始坐标所在平面" : "");
     }
+}
+
+TEST(T47PointChain, AsksForTheMeridianOnlyWhereSomethingIsProjected)
+{
+    EXPECT_EQ(MissingSourceDetail(MakeFourParameterSet(Fit(0, 2)), {}), "");
+    for (const auto& set : {At117(MakeFourParameterSet(Fit(0, 2))), MakeSevenParameterSet(Seven)})
+        EXPECT_EQ(MissingSourceDetail(set, {}), "请填写原始坐标中央子午线");
 }
 
 TEST(TargetPlaneTransform, AppliesTheGroupsOfItsModel)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoordinatePoint.h"
+#include "coordinates/SourceCoordinates.h"
 #include "coordinates/T47Records.h"
 
 #include <cstdint>
@@ -42,6 +43,7 @@ struct OsgbTransformRequest {
     std::string outputRoot;
     T47ParameterSet parameters;
     double sourceCentralMeridian = 0;
+    std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
 };
 
 struct [[nodiscard]] OsgbTransformResult {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordinates/SourceCoordinates.h"
 #include "coordinates/T47Records.h"
 
 #include <cstdint>
@@ -12,6 +13,7 @@ struct LasConversionRequest {
     std::string outputPath;
     T47ParameterSet parameters;
     double sourceCentralMeridian = 0;
+    std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
 };
 
 /// Called on the thread that runs the conversion; either may be empty.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordinates/SourceCoordinates.h"
 #include "coordinates/T47Records.h"
 
 #include <functional>
@@ -15,7 +16,8 @@ struct DomCoordinateTransformRequest {
     T47ParameterSet parameters{};
     bool parametersLoaded = false;
     double sourceCentralMeridian = 0;
-    bool hasSourceCentralMeridian = false; ///< else the source has the set's meridian
+    bool hasSourceCentralMeridian = false;    ///< else the source has the set's meridian
+    std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
     bool overwrite = false;
     bool elevationMode = false; ///< the cells are heights, and are transformed too
 };

@@ -1,72 +1,213 @@
 #include "converter/T47Fields.h"
 
+#include "ErrorText.h"
+#include "Errors.h"
+#include "app/LastDirectory.h"
+#include "coordinates/T47ParameterWorkflow.h"
+#include "coordinates/T47PointChain.h"
 #include "forms/CentralMeridianEdit.h"
+#include "forms/ErrorLabel.h"
 #include "text/AngleText.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
 
+#include <QComboBox>
+#include <QFormLayout>
 #include <QLineEdit>
-#include <QRegularExpression>
 
 namespace RoVuzizUi {
 
+using namespace JqDomain;
+
+namespace {
+
+constexpr char NothingRead[] = "加载T47参数后显示";
+
+/// Whatever sets the plane apart from the ordinary one, so that the user recognises it.
+QString DescribePlane(const T47ParameterSet& set)
+{
+    const auto plane = JqAlgorithm::T47ProjectionSettings(set);
+    const auto number = [](double value) {
+        return ToQString(JqShared::FormatShortestNumber(value));
+    };
+    QString text = "T47 投影面（投影面高 " + number(plane.projectionHeight);
+    if (plane.falseEasting != 500000)
+        text += "，东向加常数 " + number(plane.falseEasting);
+    if (plane.falseNorthing != 0)
+        text += "，北向加常数 " + number(plane.falseNorthing);
+    if (plane.includeZone)
+        text += "，带带号";
+    if (plane.scaleFactor != 1)
+        text += "，尺度 " + number(plane.scaleFactor);
+    return text + "）";
+}
+
+T47ParameterSet ReadUsableSet(const QString& path)
+{
+    const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(path.toStdString());
+    Require(loaded.success, loaded.message.empty() ? "T47 参数文件校验失败"
+                                                   : "T47 参数文件无效，" + loaded.message);
+    Require(loaded.parameters.IsUsable(), "T47 参数文件校验失败");
+    (void)JqAlgorithm::T47CentralMeridian(loaded.parameters); // throws for a text that is none
+    return loaded.parameters;
+}
+
+} // namespace
+
 T47Fields::T47Fields(const Chooser& chooser, QObject* parent)
-    : QObject(parent), m_file(new PathField(PathField::OpenFile, chooser)),
-      m_t47Meridian(new QLineEdit), m_sourceMeridian(MakeCentralMeridianEdit())
+    : QObject(parent), m_key(chooser.key), m_file(new PathField(PathField::OpenFile, chooser)),
+      m_t47Meridian(new QLineEdit), m_sourceMeridian(MakeCentralMeridianEdit()),
+      m_plane(new QComboBox), m_missing(new ErrorLabel)
 {
     m_t47Meridian->setReadOnly(true);
     m_t47Meridian->setFocusPolicy(Qt::NoFocus);
-    m_t47Meridian->setPlaceholderText("加载T47参数后显示");
-    for (QLineEdit* edit : {m_file->edit(), m_t47Meridian, m_sourceMeridian})
-        connect(edit, &QLineEdit::textChanged, this, &T47Fields::changed);
-    connect(m_file, &PathField::pathChosen, this, &T47Fields::fileEntered);
+    m_t47Meridian->setPlaceholderText(NothingRead);
+    m_plane->setPlaceholderText("请选择");
+    connect(m_file, &PathField::pathChanged, this, &T47Fields::changed);
+    connect(m_sourceMeridian, &QLineEdit::textChanged, this, &T47Fields::updateRows);
+    connect(m_plane, &QComboBox::currentIndexChanged, this, &T47Fields::updateRows);
+    connect(m_file, &PathField::pathChosen, this, &T47Fields::onFileEntered);
     connect(m_file->edit(), &QLineEdit::editingFinished, this, [this] {
         if (!m_file->edit()->isModified())
             return;
         m_file->edit()->setModified(false);
-        emit fileEntered();
+        onFileEntered();
     });
 }
 
-bool T47Fields::takeParameters(const JqDomain::T47ParameterFileResult& loaded)
+void T47Fields::addRowsTo(QFormLayout* form)
 {
-    if (!loaded.success || !loaded.parameters.IsUsable()) {
-        const QString reason = loaded.success ? QString() : QString::fromStdString(loaded.message);
-        m_error = reason.isEmpty() ? QString("T47 参数文件校验失败")
-                                   : QString("T47 参数文件无效，%1").arg(reason);
-        m_parameters = {};
-        m_t47Meridian->clear();
-        return false;
-    }
-    m_error.clear();
-    m_parameters = loaded.parameters;
-    const QString meridian = QString::fromStdString(m_parameters.centralMeridianText);
-    m_t47Meridian->setText(meridian);
-    // An emptied field still shows the mask's ':' and 'E', so look for a digit that counts.
-    static const QRegularExpression nonZeroDigit("[1-9]");
-    if (!m_sourceMeridian->text().contains(nonZeroDigit))
-        m_sourceMeridian->setText(meridian);
-    return true;
+    m_form = form;
+    form->addRow("T47参数文件：", m_file);
+    form->addRow("T47中央子午线：", m_t47Meridian);
+    form->addRow("原始坐标中央子午线：", m_sourceMeridian);
+    form->addRow("原始坐标所在平面：", m_plane);
+    form->addRow(m_missing);
+    updateRows();
 }
 
-std::optional<T47Fields::Meridians> T47Fields::meridians() const
+QString T47Fields::settingsKey(const char* name) const
 {
-    Meridians degrees;
-    if (!JqShared::ResolveCentralMeridianPair(m_sourceMeridian->text().trimmed().toStdString(),
-                                              m_t47Meridian->text().toStdString(), &degrees.source,
-                                              &degrees.t47))
-        return std::nullopt;
-    return degrees;
+    return m_key.section('.', 0, 0) + '.' + name;
+}
+
+void T47Fields::restoreJob()
+{
+    m_file->setPath(JqShared::LastFilePath(m_key + "Value"));
+    if (std::string ignored;
+        !m_file->path().isEmpty() && JqShared::Attempt(&ignored, [this] { readFile(); })) {
+        const QSettings store = JqShared::OpenLastDirectorySettings();
+        if (const QString meridian = store.value(settingsKey("SourceMeridian")).toString();
+            !meridian.isEmpty())
+            m_sourceMeridian->setText(meridian);
+        m_plane->setCurrentIndex(
+            m_plane->findText(store.value(settingsKey("SourcePlane")).toString()));
+    }
+    m_keepsJob = true;
+}
+
+void T47Fields::keepJob() const
+{
+    if (!m_keepsJob)
+        return;
+    JqShared::RememberLastFilePath(m_file->path(), m_key + "Value");
+    QSettings store = JqShared::OpenLastDirectorySettings();
+    store.setValue(settingsKey("SourceMeridian"), m_sourceMeridian->text());
+    store.setValue(settingsKey("SourcePlane"), m_plane->currentText());
+}
+
+const T47ParameterSet& T47Fields::readParameters()
+{
+    readFile();
+    RequireNoError(missingDetail());
+    return m_parameters;
+}
+
+void T47Fields::readFile()
+{
+    QString failure;
+    try {
+        m_parameters = ReadUsableSet(m_file->path());
+    } catch (const std::exception& error) {
+        failure = error.what();
+        m_parameters = {};
+    }
+    const bool hasMeridian = failure.isEmpty() && JqAlgorithm::T47CentralMeridian(m_parameters);
+    m_t47Meridian->setText(hasMeridian ? ToQString(m_parameters.centralMeridianText) : QString());
+    m_t47Meridian->setPlaceholderText(failure.isEmpty() ? "参数没有中央子午线" : NothingRead);
+    if (const QString plane = failure.isEmpty() ? DescribePlane(m_parameters) : QString();
+        m_plane->findText(plane) < 0) {
+        m_plane->clear();
+        m_plane->addItem("普通高斯平面（投影面高 0）", int(SourcePlane::Ordinary));
+        m_plane->addItem(plane, int(SourcePlane::OfSet));
+        m_plane->setCurrentIndex(-1); // neither is a safe guess
+    }
+    updateRows();
+    if (!failure.isEmpty())
+        ThrowRuntimeError(failure);
+}
+
+void T47Fields::onFileEntered()
+{
+    if (std::string error; !JqShared::Attempt(&error, [this] { readFile(); })) {
+        emit fileRefused(ToQString(error));
+        return;
+    }
+    followFileMeridian();
+    emit fileRead(m_t47Meridian->text());
+}
+
+void T47Fields::followFileMeridian()
+{
+    const auto meridian = JqAlgorithm::T47CentralMeridian(m_parameters);
+    const bool typed = source().centralMeridian != 0 && m_sourceMeridian->text() != m_followed;
+    if (!meridian || typed)
+        return;
+    m_followed = ToQString(JqShared::FormatDmsAngle(*meridian, 'E'));
+    m_sourceMeridian->setText(m_followed);
+}
+
+SourceCoordinates T47Fields::source() const
+{
+    SourceCoordinates source;
+    const std::string meridian = m_sourceMeridian->text().toStdString();
+    if (JqShared::IsValidCentralMeridianText(meridian))
+        JqShared::ReadCentralMeridian(meridian, source.centralMeridian);
+    if (const QVariant plane = m_plane->currentData(); plane.isValid())
+        source.plane = SourcePlane(plane.toInt());
+    return source;
+}
+
+std::string T47Fields::missingDetail() const
+{
+    return m_parameters.IsUsable() ? JqAlgorithm::MissingSourceDetail(m_parameters, source()) : "";
 }
 
 bool T47Fields::isComplete() const
 {
-    return !m_file->path().isEmpty() && meridians();
+    return !m_file->path().isEmpty() && m_parameters.IsUsable() && missingDetail().empty();
+}
+
+void T47Fields::updateRows()
+{
+    const bool asksForPlane =
+        m_parameters.IsUsable() &&
+        JqAlgorithm::LeavesSourcePlaneOpen(m_parameters, source().centralMeridian);
+    if (m_form)
+        m_form->setRowVisible(m_plane, asksForPlane);
+    if (const std::string missing = missingDetail(); missing.empty())
+        m_missing->hide();
+    else
+        m_missing->showError(ToQString(missing));
+    keepJob();
+    emit changed();
 }
 
 void T47Fields::setEnabled(bool enabled)
 {
-    m_file->setEnabled(enabled);
-    m_t47Meridian->setEnabled(enabled);
-    m_sourceMeridian->setEnabled(enabled);
+    for (QWidget* field :
+         std::initializer_list<QWidget*>{m_file, m_t47Meridian, m_sourceMeridian, m_plane})
+        field->setEnabled(enabled);
 }
 
 } // namespace RoVuzizUi

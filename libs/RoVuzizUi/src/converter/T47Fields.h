@@ -1,58 +1,65 @@
 #pragma once
 
+#include "coordinates/SourceCoordinates.h"
 #include "coordinates/T47Records.h"
 #include "forms/PathField.h"
 
-#include <optional>
+class QComboBox;
+class QFormLayout;
 
 namespace RoVuzizUi {
 
-/// The three fields that every converter has, and the parameter set behind them. The window
-/// places the widgets, which makes them its own, and reads the file:
-///
-///     if (!t47->takeParameters(T47ParameterWorkflow::LoadParameterFile(path)))
-///         log->appendLog(t47->error());
+class ErrorLabel;
+
+/// The rows that every converter has for its T47 file and for what the user must say of the data:
+/// their meridian, and their plane where the meridians leave it open.
 class T47Fields : public QObject {
     Q_OBJECT
 public:
-    struct Meridians {
-        double source = 0;
-        double t47 = 0;
-    };
-
     T47Fields(const Chooser& chooser, QObject* parent);
 
-    PathField* file() const { return m_file; }
-    /// Read-only: the meridian of the loaded set.
-    QLineEdit* t47Meridian() const { return m_t47Meridian; }
-    QLineEdit* sourceMeridian() const { return m_sourceMeridian; }
+    /// The window's form then owns the widgets.
+    void addRowsTo(QFormLayout* form);
 
-    /// Keeps a usable set and shows its meridian, also as the source's while that is not set.
-    /// Anything else leaves the default set, an empty T47 meridian and an error.
-    bool takeParameters(const JqDomain::T47ParameterFileResult& loaded);
-    const JqDomain::T47ParameterSet& parameters() const { return m_parameters; }
-    /// Why the last takeParameters failed.
-    QString error() const { return m_error; }
+    /// Fills in the last job; what it doesn't know stays open. From then on, changes are kept for
+    /// the next time. Call it once, when the window has its layout.
+    void restoreJob();
 
-    /// Nothing while a meridian is missing, or the two differ and one is incomplete.
-    std::optional<Meridians> meridians() const;
-    /// A file is named and the meridians can be used.
+    /// Reads the file, which may have changed since it was chosen. Throws the sentence for the user
+    /// when it is no usable set, or when a detail of the source is missing.
+    const JqDomain::T47ParameterSet& readParameters();
+    JqDomain::SourceCoordinates source() const;
+    /// A usable file has been read, and nothing is missing.
     bool isComplete() const;
 
     void setEnabled(bool enabled);
 
 signals:
-    /// The text of any of the three.
     void changed();
-    /// A file was picked, or its path typed: time to read it.
-    void fileEntered();
+    /// After the user picked a file or typed its path. A source meridian that nobody typed has
+    /// followed the file's.
+    void fileRead(const QString& meridian);
+    void fileRefused(const QString& reason);
 
 private:
+    void readFile();
+    void onFileEntered();
+    void followFileMeridian();
+    void updateRows();
+    void keepJob() const;
+    std::string missingDetail() const;
+    QString settingsKey(const char* name) const;
+
+    QString m_key;
     PathField* m_file;
     QLineEdit* m_t47Meridian;
     QLineEdit* m_sourceMeridian;
+    QComboBox* m_plane;
+    ErrorLabel* m_missing;
+    QFormLayout* m_form = nullptr;
     JqDomain::T47ParameterSet m_parameters;
-    QString m_error;
+    bool m_keepsJob = false;
+    QString m_followed; // the source meridian that the program filled in
 };
 
 } // namespace RoVuzizUi

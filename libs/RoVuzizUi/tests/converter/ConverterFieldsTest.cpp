@@ -1,11 +1,14 @@
 #include "DialogDriver.h"
+#include "ErrorOf.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
+#include "app/LastDirectory.h"
 #include "converter/BatchProgressPanel.h"
 #include "converter/InputListField.h"
 #include "converter/T47Fields.h"
-#include "forms/Layouts.h"
 
+#include <QComboBox>
+#include <QFormLayout>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -40,26 +43,103 @@ TEST(InputListField, EveryClickRemovesOneWholeLine)
     }
 }
 
-TEST(T47Fields, TheSourceMeridianFollowsTheFileOnlyUntilItIsSet)
-{
-    QWidget window;
-    T47Fields fields({}, &window);
-    window.setLayout(Column({fields.file(), fields.t47Meridian(), fields.sourceMeridian()}));
-    JqDomain::T47ParameterFileResult loaded{.success = true};
-    loaded.parameters.modelIdentifier = "t47-four-parameter";
-    loaded.parameters.coefficients = {0, 0, 0, 1};
-    for (const char* meridian : {"114:30:00.00000E", "117:00:00.00000E"}) {
-        loaded.parameters.centralMeridianText = meridian;
-        ASSERT_TRUE(fields.takeParameters(loaded));
-    }
-    ASSERT_TRUE(fields.meridians());
-    EXPECT_EQ(fields.meridians()->source, 114.5);
-    EXPECT_EQ(fields.meridians()->t47, 117);
+namespace {
 
-    EXPECT_FALSE(fields.takeParameters({.message = "T47 参数文件不存在"}));
-    EXPECT_EQ(fields.error(), "T47 参数文件无效，T47 参数文件不存在");
-    EXPECT_FALSE(fields.parameters().IsUsable());
-    EXPECT_FALSE(fields.meridians());
+class T47FieldsTest : public testing::Test {
+protected:
+    T47FieldsTest()
+    {
+        JqShared::OpenLastDirectorySettings().clear();
+        open();
+    }
+    void open()
+    {
+        window = std::make_unique<QWidget>();
+        fields = new T47Fields({.key = "Test.T47File"}, window.get());
+        auto* form = new QFormLayout;
+        fields->addRowsTo(form);
+        window->setLayout(form);
+        fields->restoreJob();
+    }
+    void chooseSet(const char* meridian, const QByteArray& more = {})
+    {
+        answers.choose(folder.write("site.t47", QByteArray("[T47]\nFormatVersion=3\nModel=4\n"
+                                                           "CentralMeridian=\"") +
+                                                    meridian + "\"\n" + more));
+        pressBeside(*window, "T47参数文件：");
+    }
+    QLineEdit& source() { return *editor<QLineEdit>(*window, "原始坐标中央子午线："); }
+    QComboBox& plane() { return *editor<QComboBox>(*window, "原始坐标所在平面："); }
+
+    TempFolder folder;
+    ModalAnswers answers;
+    std::unique_ptr<QWidget> window;
+    T47Fields* fields = nullptr;
+};
+
+} // namespace
+
+TEST_F(T47FieldsTest, TheSourceMeridianFollowsTheFileUntilItIsTyped)
+{
+    for (const char* meridian : {"114:30:00.00000E", "117:00:00.00000E"}) {
+        chooseSet(meridian);
+        EXPECT_EQ(source().text(), meridian);
+    }
+    source().setText("120:00:00.00000E");
+    chooseSet("114:00:00.00000E");
+    EXPECT_EQ(fields->source().centralMeridian, 120);
+    EXPECT_TRUE(fields->isComplete());
+
+    folder.write("site.t47", "no set");
+    EXPECT_NE(ErrorOf([&] { fields->readParameters(); }), "");
+    EXPECT_FALSE(fields->isComplete());
+}
+
+TEST_F(T47FieldsTest, AsksForThePlaneOnlyWhereTheMeridiansLeaveItOpen)
+{
+    chooseSet("117:00:00.00000E");
+    EXPECT_TRUE(plane().isHidden());
+    chooseSet("117:00:00.00000E", "ProjectionHeight=500\n");
+    EXPECT_FALSE(plane().isHidden());
+    EXPECT_FALSE(fields->isComplete());
+    EXPECT_EQ(ErrorOf([&] { fields->readParameters(); }), "请选择原始坐标所在平面");
+
+    selectEntry(*window, "原始坐标所在平面：", "T47 投影面（投影面高 500）");
+    EXPECT_TRUE(fields->isComplete());
+    EXPECT_EQ(fields->source().plane, JqDomain::SourcePlane::OfSet);
+
+    source().setText("114:00:00.00000E");
+    EXPECT_TRUE(plane().isHidden());
+    EXPECT_TRUE(fields->isComplete());
+    source().setText("117:00:00.00000E");
+    chooseSet("117:00:00.00000E", "ProjectionHeight=300\n");
+    EXPECT_FALSE(fields->isComplete()) << "that answer was for another plane";
+}
+
+TEST_F(T47FieldsTest, ASetWithoutAMeridianTakesTheSources)
+{
+    source().setText("117:00:00.00000E");
+    chooseSet("000:00:00.00000E");
+    EXPECT_EQ(fields->source().centralMeridian, 117);
+    EXPECT_TRUE(fields->isComplete());
+}
+
+TEST_F(T47FieldsTest, AJobComesBackAsItWasOrStaysIncomplete)
+{
+    chooseSet("117:00:00.00000E", "ProjectionHeight=500\n");
+    selectEntry(*window, "原始坐标所在平面：", "普通高斯平面（投影面高 0）");
+    open();
+    EXPECT_TRUE(fields->isComplete());
+    EXPECT_EQ(fields->source().plane, JqDomain::SourcePlane::Ordinary);
+
+    source().setText("114:00:00.00000E");
+    open();
+    EXPECT_EQ(fields->source().centralMeridian, 114);
+
+    JqShared::OpenLastDirectorySettings().remove("Test.SourceMeridian");
+    open();
+    EXPECT_FALSE(fields->isComplete());
+    EXPECT_TRUE(showsText(*window, "请填写原始坐标中央子午线"));
 }
 
 TEST(BatchProgressPanel, AStopOutweighsAFailureAndEachBatchStartsClean)
