@@ -2,6 +2,8 @@
 #include "raster/RasterOutputs.h"
 #include "raster/T47Warp.h"
 
+#include <gdal_utils.h>
+
 namespace DeVozIO {
 namespace {
 
@@ -13,9 +15,39 @@ GDALDataType CellType(const RasterTransformRun& run)
 RowSource OutputGridRows(const RasterTransformRun& run, GDALDataType type, const char* readFailure)
 {
     if (run.placement.NeedsWarp())
-        return WarpToTargetGrid(run, type);
+        return WarpToTargetGrid(*run.source, run.placement, type);
     return DatasetRows(*run.source, run.source->GetRasterCount(), type, readFailure);
 }
+
+/// What the numbers in a band mean: a height in metres is number * scale + offset.
+struct HeightUnits {
+    double scale = 1;
+    double offset = 0;
+    std::optional<double> noData; // a number
+
+    explicit HeightUnits(GDALRasterBand& band)
+        : scale(band.GetScale()), offset(band.GetOffset()), noData(StoredNoData(band))
+    {
+        if (scale == 0)
+            scale = 1;
+    }
+    std::optional<double> NoDataHeight() const
+    {
+        return noData ? std::optional(*noData * scale + offset) : noData;
+    }
+    bool InMetres() const { return scale == 1 && offset == 0; }
+    void ToMetres(std::span<double> cells) const
+    {
+        for (double& cell : cells)
+            cell = cell * scale + offset;
+    }
+    void FromMetres(std::span<double> cells) const
+    {
+        const auto hole = NoDataHeight();
+        for (double& cell : cells)
+            cell = hole && cell == *hole ? *noData : (cell - offset) / scale;
+    }
+};
 
 /// The heights travel as doubles: a float would change them, and the nodata value with them.
 RowSource TransformedHeights(const RasterTransformRun& run)
@@ -23,23 +55,80 @@ RowSource TransformedHeights(const RasterTransformRun& run)
     const RasterPlacement& placement = run.placement;
     const JqAlgorithm::GridHeightTransformer transformer(
         *placement.chain, placement.NeedsWarp() ? placement.output : placement.source);
-    std::vector<std::optional<double>> noData;
+    std::vector<HeightUnits> units;
     for (GDALRasterBand* band : run.source->GetBands())
-        noData.push_back(StoredNoData(*band));
+        units.emplace_back(*band);
 
     return [=, read = OutputGridRows(run, GDT_Float64, "读取 DEM 数据失败"), type = CellType(run),
             width = run.source->GetRasterXSize(),
             heights = std::vector<double>()](int top, int rows, void* cells) mutable {
         const std::size_t bandCells = std::size_t(width) * rows;
-        heights.resize(bandCells * noData.size());
+        heights.resize(bandCells * units.size());
         read(top, rows, heights.data());
-        for (std::size_t band = 0; band < noData.size(); ++band)
-            transformer.TransformRows({&heights[band * bandCells], bandCells}, width, top,
-                                      noData[band]);
+        for (std::size_t band = 0; band < units.size(); ++band) {
+            const std::span cellsOfBand(&heights[band * bandCells], bandCells);
+            if (!units[band].InMetres())
+                units[band].ToMetres(cellsOfBand);
+            transformer.TransformRows(cellsOfBand, width, top, units[band].NoDataHeight());
+            if (!units[band].InMetres())
+                units[band].FromMetres(cellsOfBand);
+        }
         GDALCopyWords64(heights.data(), GDT_Float64, sizeof(double), cells, type,
                         GDALGetDataTypeSizeBytes(type), heights.size());
     };
 }
+
+/// Carries the mask of a whole raster, such as the collar of a mosaic, into a GeoTIFF.
+class MaskCopy {
+public:
+    /// Before any pixel is written, since the mask needs a place in the file's head.
+    MaskCopy(const RasterTransformRun& run, GeoTiffWriter& writer) : m_run(run), m_writer(writer)
+    {
+        if (run.source->GetRasterBand(1)->GetMaskFlags() != GMF_PER_DATASET)
+            return;
+        m_source = MaskAsRaster(*run.source);
+        const CPLConfigOptionSetter inside("GDAL_TIFF_INTERNAL_MASK", "YES", false);
+        Require(m_source && writer.dataset().CreateMaskBand(GMF_PER_DATASET) == CE_None,
+                "无法保留影像掩膜");
+    }
+
+    void Write() const
+    {
+        if (!m_source)
+            return;
+        GDALRasterBand& mask = *m_writer.dataset().GetRasterBand(1)->GetMaskBand();
+        const int width = mask.GetXSize(), height = mask.GetYSize();
+        const RowSource read = m_run.placement.NeedsWarp()
+                                   ? WarpToTargetGrid(*m_source, m_run.placement, GDT_Byte)
+                                   : DatasetRows(*m_source, 1, GDT_Byte, "读取影像掩膜失败");
+        constexpr int step = 1024;
+        std::vector<std::uint8_t> cells(std::size_t(width) * step);
+        for (int top = 0; top < height; top += step) {
+            m_run.ThrowIfCanceled();
+            const int rows = std::min(step, height - top);
+            read(top, rows, cells.data());
+            for (std::uint8_t& cell : cells)
+                cell = cell >= 128 ? 255 : 0; // the resampled edge
+            Require(mask.RasterIO(GF_Write, 0, top, width, rows, cells.data(), width, rows,
+                                  GDT_Byte, 0, 0) == CE_None,
+                    "写入影像掩膜失败");
+        }
+    }
+
+private:
+    static JqGdal::Dataset MaskAsRaster(GDALDataset& source)
+    {
+        CPLStringList arguments(CSLTokenizeString("-of VRT -b mask"));
+        const std::unique_ptr<GDALTranslateOptions, void (*)(GDALTranslateOptions*)> options(
+            GDALTranslateOptionsNew(arguments.List(), nullptr), GDALTranslateOptionsFree);
+        return JqGdal::Dataset(
+            GDALDataset::FromHandle(GDALTranslate("", &source, options.get(), nullptr)));
+    }
+
+    const RasterTransformRun& m_run;
+    GeoTiffWriter& m_writer;
+    JqGdal::Dataset m_source;
+};
 
 int StartCountingBlocks(RasterTransformRun& run, const char* message)
 {
@@ -57,6 +146,7 @@ void WriteOrthophoto(RasterTransformRun& run, const QString& path)
     GeoTiffWriter writer(run, path, run.source->GetRasterCount(), CellType(run),
                          {"无法创建输出文件", "无法设置输出文件的地理参考", "写入 DOM 数据失败"});
     writer.CopyBandProperties();
+    const MaskCopy mask(run, writer);
     const int total = StartCountingBlocks(run, "开始逐块拷贝");
     const auto warping = run.StepProgress(10, 95, "warp", WarpProgressText);
     int& done = run.result.processedBlocks;
@@ -67,6 +157,7 @@ void WriteOrthophoto(RasterTransformRun& run, const QString& path)
             if (++done % 64 == 0 && !run.placement.NeedsWarp())
                 run.ReportProgress(10 + 85 * done / total, "copy", "逐块拷贝中", done, total);
     });
+    mask.Write();
     writer.Close();
 }
 
@@ -76,6 +167,7 @@ void WriteElevation(RasterTransformRun& run, const QString& path)
     GeoTiffWriter writer(run, path, run.source->GetRasterCount(), CellType(run),
                          {"无法创建输出文件", "无法设置 DEM 输出的地理参考", "写入 DEM 数据失败"});
     Require(writer.CopyBandProperties(), "无法保留 DEM 无效值标记");
+    const MaskCopy mask(run, writer);
     const int total = StartCountingBlocks(run, "已创建输出文件");
     int& done = run.result.processedBlocks;
     writer.WriteRows(heights, [&](int rows) {
@@ -85,6 +177,7 @@ void WriteElevation(RasterTransformRun& run, const QString& path)
             run.ReportProgress(15 + 80 * done / total, "process", text.toStdString(), done, total);
         }
     });
+    mask.Write();
     writer.Close();
 }
 

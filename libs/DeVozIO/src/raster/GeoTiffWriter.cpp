@@ -86,6 +86,11 @@ bool GeoTiffWriter::CopyBandProperties()
         int hasNoData = 0;
         if (const double noData = from.GetNoDataValue(&hasNoData); hasNoData)
             noDataKept &= to.SetNoDataValue(noData) == CE_None;
+        if (const double scale = from.GetScale(), offset = from.GetOffset();
+            scale != 1 || offset != 0) {
+            to.SetScale(scale);
+            to.SetOffset(offset);
+        }
     }
     return noDataKept;
 }

@@ -38,8 +38,8 @@ public:
 
     GDALDataset& dataset() { return *m_dataset; }
 
-    /// Colours, colour tables and nodata values of the source; before any row is written. False
-    /// when a nodata value was refused.
+    /// Colours, colour tables, units and nodata values of the source; before any row is written.
+    /// False when a nodata value was refused.
     bool CopyBandProperties();
 
     /// Writes all rows in chunks of full width, so that no strip is packed twice, while the next

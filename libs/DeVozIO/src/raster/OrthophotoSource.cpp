@@ -48,6 +48,15 @@ int WhiteOf(GDALRasterBand& band)
     return bits >= 1 && bits < 8 ? (1 << bits) - 1 : 255;
 }
 
+/// Without a rotation that moves no corner by more than half a pixel, such as a site's fit leaves.
+JqDomain::GeoTransform Straightened(const JqDomain::GeoTransform& g, int width, int height)
+{
+    const double right = g[2] * height / 2, up = g[4] * width / 2; // from the middle to a corner
+    if (std::hypot(right / g[1], up / g[5]) > 0.5)
+        return g;
+    return {g[0] + right, g[1], 0, g[3] + up, 0, g[5]};
+}
+
 int RoundUp(int value, int step)
 {
     return (value + step - 1) / step * step;
@@ -88,7 +97,7 @@ void OrthophotoSource::Inspect()
     Require(dataset.GetGeoTransform(g.data()) == CE_None &&
                 std::ranges::all_of(g, [](double value) { return std::isfinite(value); }),
             "源影像缺少有效仿射地理变换");
-    info.geoTransform = g;
+    g = info.geoTransform = Straightened(g, info.width, info.height);
     info.northUp = JqDomain::IsNorthUp(g);
     info.extent = JqAlgorithm::GroundAround(g, {0, 0, info.width, info.height});
     info.projectionWkt = dataset.GetProjectionRef();

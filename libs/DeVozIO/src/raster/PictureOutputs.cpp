@@ -62,7 +62,7 @@ std::unique_ptr<ScratchRaster> WarpSourceIfNeeded(RasterTransformRun& run, const
         {"无法创建重投影临时数据", "无法设置重投影临时数据的地理参考", "影像重投影重采样失败"});
     writer.CopyBandProperties();
     const auto step = run.StepProgress(3, 10, "warp", WarpProgressText);
-    writer.WriteRows(WarpToTargetGrid(run, GDT_Byte), [&](int rows) {
+    writer.WriteRows(WarpToTargetGrid(*run.source, run.placement, GDT_Byte), [&](int rows) {
         step.onProgress(double(rows) / run.source->GetRasterYSize());
     });
     writer.Close();

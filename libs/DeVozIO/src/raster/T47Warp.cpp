@@ -123,9 +123,9 @@ private:
 
 } // namespace
 
-RowSource WarpToTargetGrid(const RasterTransformRun& run, GDALDataType type)
+RowSource WarpToTargetGrid(GDALDataset& source, const RasterPlacement& placement, GDALDataType type)
 {
-    const auto warp = std::make_shared<T47Warp>(*run.source, run.placement, type);
+    const auto warp = std::make_shared<T47Warp>(source, placement, type);
     return [warp](int top, int rows, void* cells) { warp->Read(top, rows, cells); };
 }
 

@@ -6,10 +6,11 @@ namespace DeVozIO {
 
 inline constexpr char WarpProgressText[] = "正在重采样到目标坐标网格";
 
-/// The run's source, resampled onto its output grid for a change of meridian: bilinearly, or by
-/// nearest neighbour when it has a colour table. Positions are right to 0.01 pixel. Cells outside
-/// the source are nodata when every band has such a value, else 0. Uses all cores; the run must
-/// outlive it.
-RowSource WarpToTargetGrid(const RasterTransformRun& run, GDALDataType type);
+/// A raster on the run's source grid, resampled onto its output grid for a change of plane:
+/// bilinearly, or by nearest neighbour when it has a colour table. Positions are right to 0.01
+/// pixel. Cells outside the source are nodata when every band has such a value, else 0. Uses all
+/// cores; the arguments must outlive it.
+RowSource WarpToTargetGrid(GDALDataset& source, const RasterPlacement& placement,
+                           GDALDataType type);
 
 } // namespace DeVozIO

@@ -114,6 +114,23 @@ TEST_F(RasterPackage, ColoursComeFromTablesRolesAndBitDepth)
     expectPacked({215, 115, 15});
 }
 
+TEST_F(RasterPackage, ARotationThatNobodySeesIsLeftOut)
+{
+    // A second of arc, as the fit of a site leaves it.
+    constexpr double turn = 4.85e-6;
+    TestRaster{.width = 2000,
+               .height = 1000,
+               .geoTransform = {500000, 0.1, -0.1 * turn, 3400000, -0.1 * turn, -0.1}}
+        .Write(request.source);
+    const auto result = processor.Build(request, {}, {});
+    ASSERT_TRUE(result.success) << result.message;
+    const auto info = processor.InspectSource(request.source);
+    const auto centre = JqDomain::ApplyGeoTransform(info.geoTransform, 1000, 500);
+    EXPECT_NEAR(centre.x, 500100 - 500 * 0.1 * turn, 1e-6);
+    EXPECT_NEAR(centre.y, 3399950 - 1000 * 0.1 * turn, 1e-6);
+    EXPECT_TRUE(JqDomain::IsNorthUp(info.geoTransform));
+}
+
 TEST_F(RasterPackage, RefusesWhatItCannotPack)
 {
     const char* rotated = "JDOM V1 暂不支持带旋转项的仿射影像，请先正射重投影";
@@ -123,7 +140,7 @@ TEST_F(RasterPackage, RefusesWhatItCannotPack)
         const char* message;
     } cases[] = {
         {{.type = GDT_UInt16}, 92, "JDOM V1 当前仅支持 8 位源影像"},
-        {{.geoTransform = {0, 1, 1e-9, 0, 0, -1}}, 92, rotated},
+        {{.geoTransform = {0, 1, 0.02, 0, 0.02, -1}}, 92, rotated},
         {{.geoTransform = {5, 2, 0, 5, 0, 2}}, 92, rotated},
         {{.geoTransform = {INFINITY, 1, 0, 0, 0, -1}}, 92, "源影像缺少有效仿射地理变换"},
         {{}, 49, "JPEG 质量必须在 50 到 100 之间"},
