@@ -1,6 +1,7 @@
 #include "osgb/OsgbTileGraph.h"
 
 #include "Errors.h"
+#include "osgb/KeptPictures.h"
 
 #include <QUuid>
 #include <osg/Geometry>
@@ -10,6 +11,7 @@
 #include <osgDB/Registry>
 
 #include <fstream>
+#include <malloc.h>
 #include <sstream>
 #include <unordered_set>
 
@@ -55,6 +57,7 @@ osgDB::ReaderWriter* OsgbPlugin()
         osg::setNotifyHandler(new Silence);
         osg::setNotifyLevel(osg::ALWAYS); // its one message buffer isn't made for threads
         CheckPrimitiveSetsOnReading();
+        InstallPictureKeeper();
         return osgDB::Registry::instance()->getReaderWriterForExtension("osgb");
     }();
     return plugin;
@@ -67,8 +70,43 @@ bool PrepareForEmbedding(osg::Image& image)
     const std::string format = osgDB::getLowerCaseFileExtension(image.getFileName());
     image.setFileName(QUuid::createUuid().toString(QUuid::Id128).toStdString() + '.' + format);
     const GLenum pixels = image.getPixelFormat();
-    return (pixels == GL_RGB && (format == "jpg" || format == "jpeg")) ||
+    return HasKeptBytes(image) || (pixels == GL_RGB && (format == "jpg" || format == "jpeg")) ||
            ((pixels == GL_RGB || pixels == GL_RGBA) && format == "png");
+}
+
+/// A picture's size and its pixels stand apart in a tile, and the library never compares them.
+bool IsSound(const osg::Image& image)
+{
+    constexpr int mostPixels = 1 << 16; // along a side; a graphics card takes a quarter
+    if (!image.data())
+        return true;
+    const auto isSize = [](int pixels) { return pixels >= 1 && pixels <= mostPixels; };
+    const std::size_t held = malloc_usable_size(const_cast<unsigned char*>(image.data()));
+    return isSize(image.s()) && isSize(image.t()) && isSize(image.r()) &&
+           std::size_t(image.getRowSizeInBytes()) * image.t() * image.r() <= held &&
+           image.getTotalSizeInBytesIncludingMipmaps() <= held;
+}
+
+void ForEachPicture(osg::Node& root, const std::function<void(osg::Image&)>& visit)
+{
+    ForEachNode(root, [&](osg::Node& node, osg::Node*) {
+        osg::StateSet* state = node.getStateSet();
+        for (unsigned unit = 0; state && unit < state->getNumTextureAttributeLists(); ++unit) {
+            osg::StateAttribute* attribute =
+                state->getTextureAttribute(unit, osg::StateAttribute::TEXTURE);
+            osg::Texture* texture = attribute ? attribute->asTexture() : nullptr;
+            for (unsigned side = 0; texture && side < texture->getNumImages(); ++side)
+                if (osg::Image* image = texture->getImage(side))
+                    visit(*image);
+        }
+    });
+}
+
+bool HasSoundPictures(osg::Node& root)
+{
+    bool sound = true;
+    ForEachPicture(root, [&](const osg::Image& image) { sound &= IsSound(image); });
+    return sound;
 }
 
 /// The name of the compressor follows the magic number, the kind, the version and the flags.
@@ -95,7 +133,9 @@ osg::ref_ptr<osg::Node> ReadTileGraph(const std::string& path)
         // crash. Its decompressor, though, reads up to the end on purpose, and notices a cut.
         if (IsUncompressed(tile))
             tile.exceptions(std::ios::failbit);
-        return tile && OsgbPlugin() ? OsgbPlugin()->readNode(tile, options).getNode() : nullptr;
+        const osg::ref_ptr<osg::Node> root =
+            tile && OsgbPlugin() ? OsgbPlugin()->readNode(tile, options).takeNode() : nullptr;
+        return root && HasSoundPictures(*root) ? root : nullptr;
     } catch (const std::exception&) { // also a damaged count that asks for all memory
         return nullptr;
     }
@@ -104,15 +144,7 @@ osg::ref_ptr<osg::Node> ReadTileGraph(const std::string& path)
 std::string SerializeTileGraph(osg::Node& root)
 {
     bool packed = true;
-    ForEachNode(root, [&](osg::Node& node, osg::Node*) {
-        osg::StateSet* state = node.getStateSet();
-        for (unsigned unit = 0; state && unit < state->getNumTextureAttributeLists(); ++unit)
-            if (osg::StateAttribute* texture =
-                    state->getTextureAttribute(unit, osg::StateAttribute::TEXTURE))
-                if (osg::Image* image =
-                        texture->asTexture() ? texture->asTexture()->getImage(0) : nullptr)
-                    packed &= PrepareForEmbedding(*image);
-    });
+    ForEachPicture(root, [&](osg::Image& image) { packed &= PrepareForEmbedding(image); });
     const osg::ref_ptr options = new osgDB::Options;
     options->setPluginStringData("WriteImageHint", packed ? "IncludeFile" : "IncludeData");
     std::ostringstream bytes;

@@ -1,11 +1,9 @@
 #include "osgb/OsgbTileTransform.h"
 
 #include "Errors.h"
-#include "files/AtomicFile.h"
+#include "osgb/KeptPictures.h"
 #include "osgb/OsgbTileGraph.h"
-#include "text/Utf8.h"
 
-#include <QFileInfo>
 #include <osg/Geometry>
 #include <osg/PagedLOD>
 
@@ -82,17 +80,16 @@ void TransformNode(osg::Node& root, const OsgbTileMove& move)
 
 } // namespace
 
-void ConvertOsgbTile(const std::string& source, const std::string& target, const OsgbTileMove& move)
+std::string ConvertOsgbTile(const std::string& source, const OsgbTileMove& move)
 {
-    const QString path = ToQString(target);
-    Require(JqIO::EnsureParentDirectory(path), "无法创建输出子目录，" + QFileInfo(path).path());
+    const KeptPictures unchanged;
     const auto root = ReadTileGraph(source);
     Require(root, "读取失败，" + source);
     if (std::string error; !JqShared::Attempt(&error, [&] { TransformNode(*root, move); }))
         ThrowRuntimeError("处理异常，" + source + "，" + error);
-    const std::string bytes = SerializeTileGraph(*root);
-    Require(!bytes.empty() && JqIO::SaveFile(path, bytes) == JqIO::SaveOutcome::Saved,
-            "写出失败，" + target);
+    std::string bytes = SerializeTileGraph(*root);
+    Require(!bytes.empty(), "无法重新打包，" + source);
+    return bytes;
 }
 
 } // namespace DeVozIO

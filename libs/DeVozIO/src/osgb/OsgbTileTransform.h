@@ -12,9 +12,8 @@ struct OsgbTileMove {
     JqDomain::CoordinatePoint targetOrigin;
 };
 
-/// Writes the tile with its vertices and paging spheres moved; all else stays. Throws the user's
-/// text and then leaves the target as it was. Any thread may call.
-void ConvertOsgbTile(const std::string& source, const std::string& target,
-                     const OsgbTileMove& move);
+/// The tile's bytes with its vertices and paging spheres moved; all else stays. Throws the user's
+/// text for a damaged one. Any thread may call.
+std::string ConvertOsgbTile(const std::string& source, const OsgbTileMove& move);
 
 } // namespace DeVozIO
