@@ -162,6 +162,7 @@ void DroneSite::writeModel(const QString& folder) const
     // The origin lies well outside, so that a model which is only shifted with it comes out wrong.
     constexpr double Away = 500;
     MadeUpModel{.origin = {m_corner.east - Away, m_corner.north - Away, m_corner.height},
+                .epsg = EpsgOfPlane(m_meridian),
                 .southWest = {Away, Away},
                 .blockSize = Side / 2,
                 .fineCellsPerSide = int(Side / 2 / VertexSpacing),

@@ -18,6 +18,7 @@ namespace JqTest {
 /// PkgConfig::OSG.
 struct MadeUpModel {
     osg::Vec3d origin{520000, 3450000, 30};
+    int epsg = 4548;
     osg::Vec2d southWest{0, 0}; // from the origin
     int blocksPerSide = 2;
     double blockSize = 20;
@@ -38,8 +39,9 @@ struct MadeUpModel {
             WriteBlock(folder / "Data", block % blocksPerSide, block / blocksPerSide);
         std::ofstream(folder / "metadata.xml")
             << std::fixed << "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n"
-            << "<ModelMetadata version=\"1\">\n  <SRS>EPSG:4548</SRS>\n  <SRSOrigin>" << origin.x()
-            << ',' << origin.y() << ',' << origin.z() << "</SRSOrigin>\n</ModelMetadata>\n";
+            << "<ModelMetadata version=\"1\">\n  <SRS>EPSG:" << epsg << "</SRS>\n  <SRSOrigin>"
+            << origin.x() << ',' << origin.y() << ',' << origin.z()
+            << "</SRSOrigin>\n</ModelMetadata>\n";
     }
 
 private:

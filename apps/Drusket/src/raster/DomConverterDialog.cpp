@@ -2,13 +2,16 @@
 
 #include "Errors.h"
 #include "MeridianPlan.h"
+#include "PlaneDeclaration.h"
 #include "app/LastDirectory.h"
 #include "converter/BatchProgressPanel.h"
+#include "converter/BatchQuestions.h"
 #include "converter/InputListField.h"
 #include "converter/T47Fields.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "raster/DomConversionTask.h"
+#include "raster/DomCoordinateTransformer.h"
 #include "raster/OutputPlan.h"
 #include "text/AngleText.h"
 #include "text/Utf8.h"
@@ -32,13 +35,6 @@ namespace {
 constexpr char InputFilesKey[] = "DomConverter.InputFilesValue";
 constexpr char OutputFolderKey[] = "DomConverter.OutputDirectoryValue";
 constexpr char BoxTitle[] = "DOM 坐标转换";
-
-/// No more than leaves the buttons of a message box on the screen.
-QString ListForBox(const QStringList& paths)
-{
-    constexpr int mostLines = 20;
-    return paths.mid(0, mostLines).join('\n') + (paths.size() > mostLines ? "\n…" : "");
-}
 
 } // namespace
 
@@ -136,11 +132,12 @@ void DomConverterDialog::setBusyChanged(std::function<void(bool)> busyChanged)
 
 void DomConverterDialog::reject()
 {
-    stopAllTasks("DOM转换：正在退出程序，先停止后台任务");
-    if (isWindow())
-        QDialog::reject();
-    else
+    if (!isWindow()) {
         window()->close(); // as a page it would only hide, and leave an empty tab
+        return;
+    }
+    stopAllTasks("DOM转换：正在退出程序，先停止后台任务");
+    QDialog::reject();
 }
 
 void DomConverterDialog::closeEvent(QCloseEvent* event)
@@ -204,6 +201,12 @@ void DomConverterDialog::startTransform()
     if (!confirm(plan))
         return;
     request.overwrite = !plan.existing.isEmpty();
+    const QStringList contradictions = DeVozIO::FindContradictions(
+        inputs, DeVozIO::DomCoordinateTransformer::DeclaredSystem, request.parameters,
+        {request.sourceCentralMeridian, request.sourcePlane});
+    if (!ConfirmOtherSystems(this, contradictions))
+        return m->log->appendLog("DOM转换：坐标系不一致，用户取消转换");
+    request.sourceConfirmed = !contradictions.isEmpty();
 
     setRunning(true);
     m->progress->start(inputs.size());
@@ -250,7 +253,10 @@ void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, 
     for (const std::string& line : DeVozService::MeridianPlanLines(
              request.parameters, {request.sourceCentralMeridian, request.sourcePlane}))
         m->log->appendLog("DOM转换：" + ToQString(line));
-    m->log->appendLog("DOM转换：沿用原有投影信息处理规则");
+    if (JqAlgorithm::T47CentralMeridian(request.parameters))
+        m->log->appendLog("DOM转换：输出投影信息为 " +
+                          ToQString(DeVozIO::SystemName(DeVozIO::DeclaredPlane(
+                              JqAlgorithm::T47ProjectionSettings(request.parameters)))));
 }
 
 void DomConverterDialog::startTask(const DomCoordinateTransformRequest& request)

@@ -2,6 +2,7 @@
 
 #include "app/SuiteApplication.h"
 #include "app/UpdateCheck.h"
+#include "converter/BatchQuestions.h"
 #include "forms/Layouts.h"
 #include "raster/BackgroundConversion.h"
 #include "raster/DomConverterDialog.h"
@@ -25,8 +26,20 @@ DomToolDialog::DomToolDialog(QWidget* parent)
     setLayout(Padded(Column({Grow(m_tabs), Row({Stretch(), MakeCheckUpdateButton(this)})}), 8));
     PlaceOnScreen(*this, {920, 680}, {720, 520});
 
-    transformPage->setBusyChanged([=, this](bool busy) { m_tabs->setTabEnabled(jdomTab, !busy); });
-    m_jdomPage->busyChanged = [=, this](bool busy) { m_tabs->setTabEnabled(transformTab, !busy); };
+    const auto lockWhileBusy = [this](int otherTab) {
+        return [=, this](bool busy) {
+            m_busy = busy;
+            m_tabs->setTabEnabled(otherTab, !busy);
+        };
+    };
+    transformPage->setBusyChanged(lockWhileBusy(jdomTab));
+    m_jdomPage->busyChanged = lockWhileBusy(transformTab);
+}
+
+void DomToolDialog::reject()
+{
+    if (!m_busy || ConfirmStop(this))
+        QDialog::reject();
 }
 
 void DomToolDialog::applyOptions(const QStringList& arguments)

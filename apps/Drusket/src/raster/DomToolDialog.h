@@ -16,9 +16,13 @@ public:
     /// "--page=jqf" opens the pyramid page; "--input" and "--output" fill it in.
     void applyOptions(const QStringList& arguments);
 
+    /// Closing and Escape both end here; the user is asked while a page is at work.
+    void reject() override;
+
 private:
     QTabWidget* m_tabs;
     JqfConverterPage* m_jdomPage;
+    bool m_busy = false;
 };
 
 } // namespace Drusket

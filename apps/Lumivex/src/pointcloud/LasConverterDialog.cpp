@@ -1,7 +1,9 @@
 #include "pointcloud/LasConverterDialog.h"
 
+#include "PlaneDeclaration.h"
 #include "app/UpdateCheck.h"
 #include "converter/BatchProgressPanel.h"
+#include "converter/BatchQuestions.h"
 #include "converter/InputListField.h"
 #include "converter/T47Fields.h"
 #include "forms/Layouts.h"
@@ -41,7 +43,7 @@ struct LasConverterDialog::Impl {
     void appendError(const QString& text) { log->appendError("LAS转换：" + text); }
 
     /// Throws the reason why the run can't start.
-    std::deque<LasConversionRequest> planRun()
+    std::deque<LasConversionRequest> planRun(QWidget* window)
     {
         const QStringList files = inputs->existingFiles();
         const QString folder = output->path();
@@ -52,11 +54,15 @@ struct LasConverterDialog::Impl {
         Require(clash.isEmpty(), "输出文件与输入文件或另一个输出文件同名，未开始转换：" + clash);
         Require(QDir().mkpath(folder), "无法创建输出目录 " + folder);
 
+        const QStringList contradictions = DeVozIO::FindContradictions(
+            files, DeVozService::LasConversionService::DeclaredSystem, parameters, source);
+        if (!ConfirmOtherSystems(window, contradictions))
+            throw JqShared::Canceled("坐标系不一致，用户取消转换");
         std::deque<LasConversionRequest> requests;
         for (const QString& file : files)
-            requests.push_back({file.toStdString(),
-                                DeVozService::ConvertedLasPath(file, folder).toStdString(),
-                                parameters, source.centralMeridian, source.plane});
+            requests.push_back(
+                {file.toStdString(), DeVozService::ConvertedLasPath(file, folder).toStdString(),
+                 parameters, source.centralMeridian, source.plane, !contradictions.isEmpty()});
         return requests;
     }
 };
@@ -92,6 +98,8 @@ void LasConverterDialog::buildUi()
                }),
                10, 8));
     setMinimumWidth(600);
+    for (QPushButton* button : findChildren<QPushButton*>())
+        button->setAutoDefault(false);
 }
 
 void LasConverterDialog::connectSignals()
@@ -126,12 +134,13 @@ void LasConverterDialog::updateActionStates()
 
 void LasConverterDialog::startConversion()
 {
-    if (std::string error; !JqShared::Attempt(&error, [this] { m->waiting = m->planRun(); }))
+    if (std::string error; !JqShared::Attempt(&error, [this] { m->waiting = m->planRun(this); }))
         return m->appendError(ToQString(error));
     m->progress->start(m->waiting.size());
     m->appendLog(QString("开始处理 %1 个文件").arg(m->waiting.size()));
     convertNextFile();
     updateActionStates();
+    m->log->setFocus(); // else it falls on the button that clears it
 }
 
 void LasConverterDialog::convertNextFile()
@@ -169,7 +178,9 @@ void LasConverterDialog::onTaskProgress(const QString& phase, quint64 completed,
 
 void LasConverterDialog::onTaskFinished(const LasConversionResult& result)
 {
-    m->log->appendLog(ToQString(result.message));
+    const QString name = QFileInfo(ToQString(m->waiting.front().inputPath)).fileName();
+    const QString line = name + "：" + ToQString(result.message);
+    result.success || result.canceled ? m->appendLog(line) : m->appendError(line);
     m->waiting.pop_front();
     m->progress->finishFile(result.success, result.canceled);
     for (; !m->waiting.empty() && m->progress->outcome() == BatchProgressPanel::Canceled;
@@ -184,6 +195,8 @@ void LasConverterDialog::onTaskFinished(const LasConversionResult& result)
 void LasConverterDialog::reject()
 {
     if (m->job.isRunning()) {
+        if (!ConfirmStop(this))
+            return;
         m->appendLog("窗口已关闭");
         stopConversion();
         m->job.waitForFinished();

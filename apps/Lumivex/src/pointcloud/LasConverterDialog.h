@@ -16,7 +16,8 @@ public:
     explicit LasConverterDialog(QWidget* parent = nullptr);
     ~LasConverterDialog() override;
 
-    /// Closing and Escape both end here; a running conversion is stopped first.
+    /// Closing and Escape both end here; a running conversion is stopped first, if
+    /// the user agrees.
     void reject() override;
 
 private:

@@ -1,10 +1,13 @@
 #include "pointcloud/LasConverterDialog.h"
 
 #include "DialogDriver.h"
-#include "LasHeader.h"
+#include "LasSpatialReference.h"
+#include "LasWriter.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <gtest/gtest.h>
 
 using namespace JqTest;
@@ -52,10 +55,45 @@ TEST_F(LumivexWindow, ClashingOutputsStartNothing)
     EXPECT_FALSE(button(window, "停止")->isEnabled());
 }
 
+TEST_F(LumivexWindow, NeitherEnterNorEscapeLosesABatch)
+{
+    prepare({folder.write("bad.las", "no cloud"), sample("b.las")});
+    window.show();
+    answers.answer(QMessageBox::No);
+    press(window, "开始转换");
+    for (const int key : {Qt::Key_Return, Qt::Key_Escape}) {
+        QKeyEvent pressed(QEvent::KeyPress, key, Qt::NoModifier);
+        QCoreApplication::sendEvent(window.focusWidget(), &pressed);
+    }
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS转换：部分文件处理失败"); }));
+    EXPECT_TRUE(showsText(window, "LAS转换：bad.las：转换失败"));
+    EXPECT_TRUE(folder.files().contains("b_T.las"));
+    EXPECT_TRUE(window.isVisible());
+}
+
+TEST_F(LumivexWindow, AFileThatLiesElsewhereIsAskedAbout)
+{
+    Las::Header header{.layout{.format{3}, .offset{520000, 3450000, 0}}};
+    Las::SetSpatialReference(header, Las::SpatialReference::FromEpsg(4547));
+    Las::PointBlock points(header.layout, 1);
+    points.SetPosition(0, {520000, 3450000, 5});
+    Las::Writer writer(folder.utf8Path("a.las"), header);
+    writer.Write(points);
+    writer.Close();
+    prepare({folder.path("a.las")});
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    press(window, "开始转换");
+    EXPECT_TRUE(answers.lastBox().text.contains("a.las：CGCS2000 / 3-degree Gauss-Kruger CM 114E"));
+    EXPECT_EQ(folder.files(), QStringList("a.las"));
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS转换：全部完成"); }));
+}
+
 TEST_F(LumivexWindow, ClosingStopsTheBatch)
 {
     prepare({sample("a.las"), sample("b.las")});
     press(window, "开始转换");
+    answers.answer(QMessageBox::Yes);
     window.reject();
     EXPECT_TRUE(showsText(window, "LAS转换：已停止"));
     EXPECT_FALSE(folder.files().contains("b_T.las"));

@@ -1,6 +1,8 @@
 #include "osgb/OsgbConverterDialog.h"
 
+#include "PlaneDeclaration.h"
 #include "app/LastDirectory.h"
+#include "converter/BatchQuestions.h"
 #include "converter/T47Fields.h"
 #include "forms/WaitCursor.h"
 #include "osgb/OsgbDataset.h"
@@ -119,15 +121,24 @@ void OsgbConverterDialog::startConversion()
             request.dataset = Scan(m_input->path());
         }))
         return appendError(ToQString(error));
+    const std::string other =
+        DeVozIO::ContradictingSystem(request.dataset.srs, request.parameters, source);
+    request.sourceConfirmed = !other.empty();
+    if (request.sourceConfirmed &&
+        !ConfirmOtherSystems(this, {QDir(m_input->path()).dirName() + "：" + ToQString(other)}))
+        return appendLog("坐标系不一致，用户取消转换");
     rememberPaths(false);
+    using Self = OsgbConverterDialog;
     run(
         [request](const OsgbRunListener& listener, const JqShared::CancelCallback& canceled) {
             return DeVozService::OsgbTransformService::Transform(request, listener, canceled);
         },
         [this](const OsgbTransformResult& result) {
-            if (!result.canceled)
-                appendLog(ToQString(result.message));
-            appendLog(result.canceled ? "已停止转换" : result.success ? "完成转换" : "转换失败");
+            if (result.canceled)
+                return appendLog("已停止转换");
+            const auto append = result.success ? &Self::appendLog : &Self::appendError;
+            (this->*append)(ToQString(result.message));
+            (this->*append)(result.success ? "完成转换" : "转换失败");
         });
 }
 

@@ -50,7 +50,10 @@ JqDomain::OsgbRunListener OsgbPage::listenerFor(const JqShared::JobControl& cont
     return {[this, control](const std::string& line) {
                 control.post([=, this] { appendLog(ToQString(line)); });
             },
-            [control](int percent) { control.progress(percent, {}); }};
+            [control](int percent) { control.progress(percent, {}); },
+            [this, control](const std::string& line) {
+                control.post([=, this] { appendError(ToQString(line)); });
+            }};
 }
 
 void OsgbPage::setProcessing(bool processing)

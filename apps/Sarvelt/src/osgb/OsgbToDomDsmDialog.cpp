@@ -62,6 +62,12 @@ void OsgbToDomDsmDialog::appendLog(const QString& line)
     JqShared::Log::WriteLog(line);
 }
 
+void OsgbToDomDsmDialog::appendError(const QString& line)
+{
+    OsgbPage::appendError(line);
+    JqShared::Log::WriteLog(line);
+}
+
 void OsgbToDomDsmDialog::updateOptionStates()
 {
     const auto kind = OutputKind(m_kind->currentIndex());
@@ -87,7 +93,7 @@ void OsgbToDomDsmDialog::startConversion()
     const WaitCursor waiting;
     if (std::string error; !JqShared::Attempt(
             &error, [&] { request.dataset = DeVozIO::ScanOsgbDataset(m_input->path()); }))
-        return appendLog("扫描失败：" + ToQString(error));
+        return appendError("扫描失败：" + ToQString(error));
 
     logPlan(request);
     m_elapsed->start();
@@ -121,7 +127,8 @@ void OsgbToDomDsmDialog::onConversionFinished(const DomDsmExportResult& result)
 {
     m_elapsed->stop();
     if (!result.success)
-        return appendLog(result.canceled ? "转换已取消" : "转换失败：" + ToQString(result.message));
+        return result.canceled ? appendLog("转换已取消")
+                               : appendError("转换失败：" + ToQString(result.message));
     appendLog("转换完成");
     if (!result.dsmPath.empty())
         appendLog("DSM 输出：" + ToQString(result.dsmPath));

@@ -21,6 +21,7 @@ public:
 private:
     void startConversion() override;
     void appendLog(const QString& line) override;
+    void appendError(const QString& line) override;
     void updateOptionStates();
     void logPlan(const JqDomain::DomDsmExportRequest& request);
     void onConversionFinished(const JqDomain::DomDsmExportResult& result);

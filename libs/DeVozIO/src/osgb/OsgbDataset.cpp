@@ -4,6 +4,7 @@
 #include "files/AtomicFile.h"
 #include "files/FolderListing.h"
 #include "files/TextFile.h"
+#include "text/Utf8.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -111,7 +112,7 @@ void ReadOsgbMetadata(const QString& path, OsgbDatasetScan& scan)
 }
 
 void RewriteOsgbMetadata(const QString& source, const QString& target,
-                         const CoordinatePoint& origin)
+                         const CoordinatePoint& origin, const std::string& srs)
 {
     const auto bytes = JqIO::ReadFileBytes(source);
     Require(bytes, "无法打开 metadata.xml，" + source);
@@ -122,6 +123,12 @@ void RewriteOsgbMetadata(const QString& source, const QString& target,
     out.setAutoFormattingIndent(2);
     bool found = false;
     while (in.readNext() != QXmlStreamReader::Invalid && !in.atEnd()) {
+        if (!srs.empty() && IsNamed(in, u"SRS")) {
+            in.skipCurrentElement(); // the new one stands before the origin
+            continue;
+        }
+        if (!srs.empty() && IsNamed(in, u"SRSOrigin"))
+            out.writeTextElement("SRS", ToQString(srs));
         if (!in.isWhitespace())
             out.writeCurrentToken(in);
         if (IsNamed(in, u"SRSOrigin")) {

@@ -24,8 +24,9 @@ OsgbMetadataTexts ParseOsgbMetadata(const QByteArray& content);
 /// Fills `srs`, `epsg` and `origin`.
 void ReadOsgbMetadata(const QString& path, JqDomain::OsgbDatasetScan& scan);
 
-/// A copy with another SRSOrigin. Creates the target's folder.
+/// A copy with another SRSOrigin and SRS; an empty SRS leaves the old one. Creates the target's
+/// folder.
 void RewriteOsgbMetadata(const QString& source, const QString& target,
-                         const JqDomain::CoordinatePoint& origin);
+                         const JqDomain::CoordinatePoint& origin, const std::string& srs);
 
 } // namespace DeVozIO

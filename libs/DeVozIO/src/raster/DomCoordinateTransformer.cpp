@@ -1,14 +1,13 @@
 #include "raster/DomCoordinateTransformer.h"
 
-#include "GdalSpatialReference.h"
 #include "GuardInPlace.h"
+#include "PlaneDeclaration.h"
 #include "SamePath.h"
 #include "files/SiblingPath.h"
 #include "files/TextFile.h"
 #include "raster/PendingRaster.h"
 #include "raster/RasterOutputs.h"
 #include "raster/RasterSidecars.h"
-#include "text/NumberText.h"
 #include "text/Utf8.h"
 
 #include <QFileInfo>
@@ -65,6 +64,14 @@ bool UsesWorldFile(GDALDataset& dataset)
     return false;
 }
 
+std::string DeclaredRasterSystem(GDALDataset& dataset, const QString& path)
+{
+    const std::string own = dataset.GetProjectionRef();
+    return own.empty()
+               ? JqIO::ReadTextDetected(JqIO::SiblingPath(path, ".prj")).trimmed().toStdString()
+               : own;
+}
+
 void OpenSource(RasterTransformRun& run)
 {
     const QString input = ToQString(run.request.inputPath);
@@ -82,30 +89,12 @@ void OpenSource(RasterTransformRun& run)
     run.result.geoTransformFromWorldFile = !run.result.geoTransformFromDataset;
     placement.output = placement.source;
 
-    placement.projectionWkt = run.source->GetProjectionRef();
-    if (placement.projectionWkt.empty()) {
-        placement.projectionWkt =
-            JqIO::ReadTextDetected(JqIO::SiblingPath(input, ".prj")).trimmed().toStdString();
-        run.result.projectionFromPrjFile = !placement.projectionWkt.empty();
-    }
+    placement.projectionWkt = DeclaredRasterSystem(*run.source, input);
+    run.result.projectionFromPrjFile =
+        !placement.projectionWkt.empty() && !*run.source->GetProjectionRef();
     Require(run.source->GetRasterXSize() > 0 && run.source->GetRasterYSize() > 0 &&
                 run.source->GetRasterCount() > 0,
             "输入影像尺寸或波段数量无效");
-}
-
-std::string BuildTargetProjectionWkt(double centralMeridian)
-{
-    const std::string name =
-        "CGCS2000 / Gauss-Kruger CM " + JqShared::FormatFixedNumber(centralMeridian, 8) + "E";
-    OGRSpatialReference geographic, plane;
-    const bool built = std::abs(centralMeridian) <= 180 &&
-                       geographic.importFromEPSG(4490) == OGRERR_NONE &&
-                       plane.SetProjCS(name.c_str()) == OGRERR_NONE &&
-                       plane.CopyGeogCSFrom(&geographic) == OGRERR_NONE &&
-                       plane.SetTM(0, centralMeridian, 1, 500000, 0) == OGRERR_NONE;
-    const std::string wkt = built ? JqGdal::WktOf(plane) : "";
-    Require(!wkt.empty(), "无法构造 T47 目标投影信息");
-    return wkt;
 }
 
 /// The grid through three transformed corners; it is rotated as they are.
@@ -129,14 +118,16 @@ void PlaceInTargetPlane(RasterTransformRun& run)
     RasterPlacement& placement = run.placement;
     run.result.t47Applied = true;
     const auto meridian = JqAlgorithm::T47CentralMeridian(request.parameters);
-    placement.projectionWkt = meridian ? BuildTargetProjectionWkt(*meridian) : "";
-    run.result.targetProjectionBuilt = meridian.has_value();
+    const SourceCoordinates source{request.hasSourceCentralMeridian ? request.sourceCentralMeridian
+                                                                    : meridian.value_or(0),
+                                   request.sourcePlane};
+    const T47PointChain& chain = placement.chain.emplace(request.parameters, source);
+    if (!request.sourceConfirmed)
+        RequireSourcePlane(placement.projectionWkt, request.parameters, source);
+    placement.projectionWkt =
+        meridian ? DeclaredPlane(JqAlgorithm::T47ProjectionSettings(request.parameters)) : "";
+    run.result.targetProjectionBuilt = !placement.projectionWkt.empty();
 
-    const T47PointChain& chain = placement.chain.emplace(
-        request.parameters,
-        SourceCoordinates{request.hasSourceCentralMeridian ? request.sourceCentralMeridian
-                                                           : meridian.value_or(0),
-                          request.sourcePlane});
     const int width = run.source->GetRasterXSize(), height = run.source->GetRasterYSize();
     placement.output = OutputGrid(chain, placement.source, width, height);
     // A warp whose points all fail would give a blank image and call it a success.
@@ -189,6 +180,13 @@ void WriteOutput(RasterTransformRun& run)
 }
 
 } // namespace
+
+std::string DomCoordinateTransformer::DeclaredSystem(const std::string& path)
+{
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    const JqGdal::Dataset raster = JqGdal::OpenRaster(path);
+    return raster ? DeclaredRasterSystem(*raster, ToQString(path)) : "";
+}
 
 DomCoordinateTransformResult
 DomCoordinateTransformer::Transform(const DomCoordinateTransformRequest& request,

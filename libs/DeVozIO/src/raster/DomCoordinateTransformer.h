@@ -13,6 +13,9 @@ namespace DeVozIO {
 /// runs may go on at once; each calls its callbacks on the thread that started it.
 class DomCoordinateTransformer {
 public:
+    /// Of a raster or its .prj; empty when there is none, or no raster.
+    static std::string DeclaredSystem(const std::string& path);
+
     static JqDomain::DomCoordinateTransformResult
     Transform(const JqDomain::DomCoordinateTransformRequest& request,
               JqDomain::DomProgressCallback progress = {}, JqShared::CancelCallback canceled = {});

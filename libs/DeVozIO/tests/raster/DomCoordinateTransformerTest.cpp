@@ -176,7 +176,7 @@ TEST_F(RasterTransform, AMarkLandsWhereProjAndTheFormulasPutIt)
         const QStringList sidecars = OutputSidecarPaths(folder.path(c.output));
         EXPECT_THAT(ReadWorldFile(sidecars[0]).value(),
                     testing::Pointwise(testing::DoubleNear(1e-5), image.grid));
-        EXPECT_TRUE(ReadBytes(sidecars[1]).contains("CGCS2000 / Gauss-Kruger CM 11"));
+        EXPECT_TRUE(ReadBytes(sidecars[1]).contains("CGCS2000 / 3-degree Gauss-Kruger CM 11"));
     }
     EXPECT_EQ(folder.files().filter(QRegularExpression("tmp|jq_dom")), QStringList());
 }
@@ -190,6 +190,7 @@ TEST_F(RasterTransform, ARasterOfSeveralChunksKeepsEveryPixel)
     // The second meridian is so near that resampling changes no pixel.
     for (const double meridian : {117.0, 117.000001}) {
         request.sourceCentralMeridian = meridian;
+        request.sourceConfirmed = true;
         const Image image = Convert("out.tif");
         for (int band = 1; band <= 4; ++band)
             EXPECT_TRUE(image.Cells(band) == source.Cells(band)) << meridian << ' ' << band;
@@ -270,6 +271,67 @@ TEST_F(RasterTransform, NodataStaysNodata)
             EXPECT_EQ(image.dataset->GetRasterBand(1)->GetMaskFlags(), GMF_NODATA);
         }
     }
+}
+
+TEST_F(RasterTransform, HeightsInCentimetresStayCentimetres)
+{
+    PlaneFitParameters fit = SiteFit;
+    fit.a = -10.5;
+    request.elevationMode = true;
+    {
+        const auto source = TestRaster{
+            .bands = 1, .type = GDT_Int16, .noData = -32768, .value = [](int x, int, int) {
+                return x ? 12345 : -32768;
+            }}.Write(request.inputPath);
+        source->GetRasterBand(1)->SetScale(0.01);
+        source->GetRasterBand(1)->SetOffset(200);
+    }
+    for (const char* meridian : {"117", "114"}) {
+        request.parameters = Site(meridian, 0, fit);
+        const Image image = Convert("out.tif");
+        GDALRasterBand& band = *image.dataset->GetRasterBand(1);
+        EXPECT_EQ(band.GetScale(), 0.01);
+        EXPECT_EQ(band.GetOffset(), 200);
+        EXPECT_EQ(image.Cells()[64 * 32 + 32], 12345 - 1050);
+        EXPECT_EQ(image.Cells()[64 * 32], -32768);
+    }
+}
+
+TEST_F(RasterTransform, TheCollarOfAMosaicStaysMasked)
+{
+    const auto isCollar = [](int x, int y) { return x < 20 && y < 300; };
+    {
+        const auto source = TestRaster{
+            .width = 400, .height = 400, .value = [&](int x, int y, int) {
+                return isCollar(x, y) ? 0 : 200;
+            }}.Write(request.inputPath);
+        const CPLConfigOptionSetter inside("GDAL_TIFF_INTERNAL_MASK", "YES", false);
+        ASSERT_EQ(source->CreateMaskBand(GMF_PER_DATASET), CE_None);
+        std::vector<std::uint8_t> mask(400 * 400);
+        for (int i = 0; i < 400 * 400; ++i)
+            mask[i] = isCollar(i % 400, i / 400) ? 0 : 255;
+        ASSERT_EQ(source->GetRasterBand(1)->GetMaskBand()->RasterIO(
+                      GF_Write, 0, 0, 400, 400, mask.data(), 400, 400, GDT_Byte, 0, 0),
+                  CE_None);
+    }
+    for (const char* meridian : {"117", "114"}) {
+        SCOPED_TRACE(meridian);
+        request.parameters = Site(meridian);
+        const Image image = Convert("out.tif");
+        GDALRasterBand& band = *image.dataset->GetRasterBand(1);
+        ASSERT_EQ(band.GetMaskFlags(), GMF_PER_DATASET);
+        std::vector<std::uint8_t> mask(400 * 400);
+        ASSERT_EQ(band.GetMaskBand()->RasterIO(GF_Read, 0, 0, 400, 400, mask.data(), 400, 400,
+                                               GDT_Byte, 0, 0),
+                  CE_None);
+        for (int y = 10; y < 390; y += 10)
+            for (const int x : {5, 17, 23, 390})
+                EXPECT_TRUE(std::abs(y - 300) <= 5 || (mask[y * 400 + x] == 0) == isCollar(x, y))
+                    << x << ' ' << y;
+        for (std::size_t i = 0; const double grey : image.Cells())
+            EXPECT_TRUE(mask[i++] == 0 || grey == 200) << "a black edge at " << i;
+    }
+    EXPECT_EQ(folder.files().filter(".msk"), QStringList());
 }
 
 TEST_F(RasterTransform, CancelAndAFullDiskKeepTheEarlierResult)

@@ -107,7 +107,7 @@ private:
     {
         const std::string& path = m_request.dataset.osgbFiles[index];
         if (!tile.loaded)
-            return m_listener.Log("加载失败：" + path);
+            return m_listener.Error("加载失败：" + path);
         ++m_loaded;
         m_leaves += !tile.intermediate;
         if (index < 5)

@@ -1,6 +1,7 @@
 #include "osgb/OsgbTransformService.h"
 
 #include "MeridianPlan.h"
+#include "PlaneDeclaration.h"
 #include "SamePath.h"
 #include "files/AtomicFile.h"
 #include "files/FileCopy.h"
@@ -11,6 +12,7 @@
 #include "text/Utf8.h"
 
 #include <QDir>
+#include <QLockFile>
 #include <QTemporaryDir>
 
 #include <mutex>
@@ -63,12 +65,47 @@ SourceCoordinates SourceOf(const OsgbTransformRequest& request)
     return {request.sourceCentralMeridian, request.sourcePlane};
 }
 
-void LogPlan(const OsgbTransformRequest& request, const OsgbRunListener& listener)
+/// The declared system of the moved model. Throws when the model can't lie where the user says.
+std::string CheckSrs(const OsgbTransformRequest& request)
+{
+    const std::string& srs = request.dataset.srs;
+    Require(!ToQString(srs).startsWith("ENU:", Qt::CaseInsensitive),
+            "模型在局部坐标系 " + srs + " 中，不在高斯平面上，不能转换");
+    if (!request.sourceConfirmed)
+        DeVozIO::RequireSourcePlane(srs, request.parameters, SourceOf(request));
+    const std::string after = DeVozIO::DeclarationAfter(srs, request.parameters, SourceOf(request));
+    return after == srs ? srs : DeVozIO::ShortestDeclaration(after);
+}
+
+const QString PendingFolderPrefix = ".pending-";
+
+/// One run at a time writes into a folder. What an earlier one left when it was killed goes.
+class OutputFolderLock {
+public:
+    explicit OutputFolderLock(const QString& folder)
+        : m_lock(QDir(folder).filePath(PendingFolderPrefix + "lock"))
+    {
+        m_lock.setStaleLockTime(0); // only the end of its program frees it
+        Require(m_lock.tryLock() || m_lock.error() != QLockFile::LockFailedError,
+                "另一个转换正在写入输出目录");
+        const auto left =
+            QDir(folder).entryInfoList({PendingFolderPrefix + '*'}, QDir::Dirs | QDir::Hidden);
+        for (const QFileInfo& pending : left)
+            QDir(pending.filePath()).removeRecursively();
+    }
+
+private:
+    QLockFile m_lock;
+};
+
+void LogPlan(const OsgbTransformRequest& request, const std::string& outputSrs,
+             const OsgbRunListener& listener)
 {
     const OsgbDatasetScan& dataset = request.dataset;
     for (const std::string& line : MeridianPlanLines(request.parameters, SourceOf(request)))
         listener.Log(line);
-    listener.Log("输出保留原SRS投影信息");
+    listener.Log(outputSrs == dataset.srs ? "输出保留原SRS投影信息"
+                                          : "输出投影信息改为 " + DeVozIO::SystemName(outputSrs));
     listener.Log("已开始处理，OSGB=" + std::to_string(dataset.osgbFiles.size()) +
                  "，根文件=" + (dataset.rootFiles.empty() ? "-" : dataset.rootFiles.front()));
 }
@@ -85,12 +122,18 @@ void CopyAuxiliaryFiles(const OsgbTransformRequest& request, const OsgbRunListen
             continue;
         const QString target = OutputPathOf(path, request);
         if (!JqIO::EnsureParentDirectory(target) || !JqIO::CopyReplacing(path, target)) {
-            listener.Log("复制附属文件失败，" + path.toStdString());
+            listener.Error("复制附属文件失败，" + path.toStdString());
             complete = false;
         }
     }
     if (!complete)
         listener.Log("附属文件复制不完整");
+}
+
+void SaveTile(const std::string& bytes, const QString& path)
+{
+    Require(JqIO::EnsureParentDirectory(path), "无法创建输出子目录，" + QFileInfo(path).path());
+    Require(JqIO::SaveFile(path, bytes) == JqIO::SaveOutcome::Saved, "写出失败，" + path);
 }
 
 OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,
@@ -103,14 +146,19 @@ OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,
     JqShared::ParallelFor(
         tiles.size(), JqShared::HardwareThreads(), [&](std::size_t index, unsigned) {
             JqShared::ThrowIfCanceled(canceled);
-            const std::string target = OutputPathOf(ToQString(tiles[index]), request).toStdString();
-            std::string error;
-            const bool converted = JqShared::Attempt(
-                &error, [&] { DeVozIO::ConvertOsgbTile(tiles[index], target, move); });
+            std::string bytes, error;
+            const bool isSound = JqShared::Attempt(
+                &error, [&] { bytes = DeVozIO::ConvertOsgbTile(tiles[index], move); });
+            const QString target = OutputPathOf(ToQString(tiles[index]), request);
+            const bool converted =
+                isSound && JqShared::Attempt(&error, [&] { SaveTile(bytes, target); });
             const std::lock_guard lock(counting);
             ++(converted ? result.succeededCount : result.failedCount);
-            if (!converted)
-                listener.Log(error);
+            result.damagedCount += !isSound;
+            if (!converted) {
+                QFile::remove(target); // left by a killed run, it counts from another origin
+                listener.Error(error);
+            }
             listener.Progress((result.succeededCount + result.failedCount) * 100ll / tiles.size());
         });
     result.success = result.failedCount == 0;
@@ -122,17 +170,6 @@ OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,
     return result;
 }
 
-OsgbTransformResult WriteModel(const OsgbTransformRequest& request,
-                               const DeVozIO::OsgbTileMove& move, const OsgbRunListener& listener,
-                               const CancelCallback& canceled)
-{
-    // First of all: without their origin the tiles would be of no use.
-    DeVozIO::RewriteOsgbMetadata(ToQString(request.dataset.metadataPath),
-                                 OutputMetadataPath(request), move.targetOrigin);
-    CopyAuxiliaryFiles(request, listener, canceled);
-    return ConvertTiles(request, move, listener, canceled);
-}
-
 /// The metadata goes first and comes back last, so that a half-replaced model can't be opened.
 void MoveModel(const OsgbTransformRequest& from, const OsgbTransformRequest& to)
 {
@@ -142,6 +179,9 @@ void MoveModel(const OsgbTransformRequest& from, const OsgbTransformRequest& to)
     files.removeOne(metadata);
     Require(QFile::remove(OutputMetadataPath(to)),
             "无法换入 metadata.xml，" + OutputMetadataPath(to));
+    for (const std::string& tile : from.dataset.osgbFiles)
+        if (!QFile::exists(OutputPathOf(ToQString(tile), from)))
+            QFile::remove(OutputPathOf(ToQString(tile), to));
     for (const QString& file : files << metadata) {
         const QString path = target.filePath(source.relativeFilePath(file));
         Require(JqIO::EnsureParentDirectory(path) && JqIO::ReplaceFile(file, path),
@@ -149,21 +189,54 @@ void MoveModel(const OsgbTransformRequest& from, const OsgbTransformRequest& to)
     }
 }
 
-/// Old tiles count from the old origin, so an earlier result is replaced whole or not at all.
-OsgbTransformResult ReplaceModel(const OsgbTransformRequest& request,
-                                 const DeVozIO::OsgbTileMove& move, const OsgbRunListener& listener,
-                                 const CancelCallback& canceled)
-{
-    const QTemporaryDir folder(QDir(ToQString(request.outputRoot)).filePath(".pending-XXXXXX"));
-    Require(folder.isValid(), "无法创建输出目录");
-    OsgbTransformRequest pending = request;
-    pending.outputRoot = folder.path().toStdString();
-    listener.Log("输出目录已有模型，全部瓦片转换成功后才会替换");
-    const OsgbTransformResult result = WriteModel(pending, move, listener, canceled);
-    if (result.success)
-        MoveModel(pending, request);
-    return result;
-}
+/// The steps of one run, into its output folder or first into a folder beside an earlier model.
+class ModelRun {
+public:
+    ModelRun(const OsgbTransformRequest& request, const DeVozIO::OsgbTileMove& move,
+             std::string outputSrs, const OsgbRunListener& listener, const CancelCallback& canceled)
+        : m_request(request), m_move(move), m_outputSrs(std::move(outputSrs)), m_listener(listener),
+          m_canceled(canceled)
+    {
+    }
+
+    OsgbTransformResult Run() const
+    {
+        return QFile::exists(OutputMetadataPath(m_request)) ? ReplaceModel()
+                                                            : WriteModel(m_request);
+    }
+
+private:
+    OsgbTransformResult WriteModel(const OsgbTransformRequest& request) const
+    {
+        // First of all: without their origin the tiles would be of no use.
+        DeVozIO::RewriteOsgbMetadata(ToQString(request.dataset.metadataPath),
+                                     OutputMetadataPath(request), m_move.targetOrigin, m_outputSrs);
+        CopyAuxiliaryFiles(request, m_listener, m_canceled);
+        return ConvertTiles(request, m_move, m_listener, m_canceled);
+    }
+
+    /// Old tiles count from the old origin, so an earlier result is replaced whole or not at all.
+    OsgbTransformResult ReplaceModel() const
+    {
+        const QTemporaryDir folder(
+            QDir(ToQString(m_request.outputRoot)).filePath(PendingFolderPrefix + "XXXXXX"));
+        Require(folder.isValid(), "无法创建输出目录");
+        OsgbTransformRequest pending = m_request;
+        pending.outputRoot = folder.path().toStdString();
+        m_listener.Log("输出目录已有模型，转换完成后才会替换");
+        const OsgbTransformResult result = WriteModel(pending);
+        // A damaged source tile will be damaged the next time too.
+        if (result.succeededCount > 0 && result.failedCount == result.damagedCount)
+            MoveModel(pending, m_request);
+        return result;
+    }
+
+    const OsgbTransformRequest& m_request;
+    const DeVozIO::OsgbTileMove& m_move;
+    const std::string m_outputSrs;
+    const OsgbRunListener& m_listener;
+    const CancelCallback& m_canceled;
+};
 
 } // namespace
 
@@ -173,14 +246,14 @@ OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& 
 {
     return Guarded<OsgbTransformResult>([&] {
         const OsgbDatasetScan& dataset = request.dataset;
+        const std::string outputSrs = CheckSrs(request);
         const T47PointChain chain(request.parameters, SourceOf(request));
         const DeVozIO::OsgbTileMove move{chain, dataset.origin,
                                          ComputeTransformedOrigin(dataset.origin, chain)};
         PrepareOutputFolder(request);
-        LogPlan(request, listener);
-        return QFile::exists(OutputMetadataPath(request))
-                   ? ReplaceModel(request, move, listener, canceled)
-                   : WriteModel(request, move, listener, canceled);
+        const OutputFolderLock lock(ToQString(request.outputRoot));
+        LogPlan(request, outputSrs, listener);
+        return ModelRun(request, move, outputSrs, listener, canceled).Run();
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "LasSpatialReference.h"
 #include "MeridianPlan.h"
+#include "PlaneDeclaration.h"
 #include "SamePath.h"
 #include "coordinates/T47PointChain.h"
 #include "files/AtomicFile.h"
@@ -35,14 +36,16 @@ public:
     LasConversionResult Run(const JqShared::CancelCallback& canceled)
     {
         LasConversionResult result;
+        std::string reason;
         try {
-            result.success = convertFile(canceled);
+            ConvertFile(canceled);
+            result.success = true;
         } catch (const JqShared::Canceled&) {
             result.canceled = true;
         } catch (const Las::Error& error) {
-            Log((m_writing ? "写入失败 - " : "读取失败 - ") + std::string(error.what()));
+            reason = (m_writing ? "，写入失败 - " : "，读取失败 - ") + std::string(error.what());
         } catch (...) {
-            Log("发生异常 - " + JqShared::CurrentErrorText());
+            reason = "，" + JqShared::CurrentErrorText();
         }
         const QString summary = result.success
                                     ? QString("转换完成，共 %1 个点").arg(m_total)
@@ -50,18 +53,16 @@ public:
                                                               : "转换失败，已处理 %1 / %2 个点")
                                           .arg(m_processed)
                                           .arg(m_total);
-        result.message = summary.toStdString();
+        result.message = summary.toStdString() + reason;
         return result;
     }
 
 private:
-    bool convertFile(const JqShared::CancelCallback& canceled)
+    void ConvertFile(const JqShared::CancelCallback& canceled)
     {
         JqShared::ThrowIfCanceled(canceled);
-        if (!QFile::exists(ToQString(m_request.inputPath))) {
-            Log("输入文件不存在 - " + m_request.inputPath);
-            return false;
-        }
+        Require(QFile::exists(ToQString(m_request.inputPath)),
+                "输入文件不存在 - " + m_request.inputPath);
         Log("开始读取 " + FileName(m_request.inputPath));
         Phase("读取中…")(0);
         const JqAlgorithm::T47PointChain chain(m_request.parameters, m_source);
@@ -70,42 +71,46 @@ private:
         };
         LasCloudTransformer cloud(m_request.inputPath, move, canceled);
         m_total = cloud.header().pointCount;
-        LogPlan(cloud.header());
+        const std::string declared = Las::ReadSpatialReference(cloud.header()).Wkt();
+        if (!m_request.sourceConfirmed)
+            DeVozIO::RequireSourcePlane(declared, m_request.parameters, m_source);
+        const std::string outputSystem =
+            DeVozIO::DeclarationAfter(declared, m_request.parameters, m_source);
+        LogPlan(declared, outputSystem);
 
         const auto survey = cloud.SurveyPoints(Phase("转换中…"));
         for (const std::uint64_t index : survey.firstFailed)
             Log("第 " + std::to_string(index + 1) + " 个点坐标转换失败");
-        if (survey.failedCount > 0) {
-            Log("共 " + std::to_string(survey.failedCount) + " 个点转换失败");
-            return false;
-        }
-        Write(cloud, survey.offset);
-        return true;
+        Require(survey.failedCount == 0, std::to_string(survey.failedCount) + " 个点转换失败");
+        Las::Header header = cloud.header();
+        header.compressed = false;
+        header.layout.offset = survey.offset;
+        if (outputSystem != declared)
+            Las::SetSpatialReference(header, Las::SpatialReference(outputSystem));
+        Write(cloud, header);
     }
 
-    void Write(LasCloudTransformer& cloud, const Las::Xyz& offset)
+    void Write(LasCloudTransformer& cloud, const Las::Header& header)
     {
         Log("正在写入 " + FileName(m_request.outputPath));
         m_writing = true;
-        Las::Header header = cloud.header();
-        header.compressed = false;
-        header.layout.offset = offset;
         JqIO::PendingFile output(ToQString(m_request.outputPath));
         Las::Writer writer(output.Path().toStdString(), header);
-        cloud.WritePoints(writer, offset, Phase("写入中…"));
+        cloud.WritePoints(writer, header.layout.offset, Phase("写入中…"));
         writer.Close();
         if (!output.Commit())
             throw Las::Error("无法保存 " + m_request.outputPath);
         Log("写入完成");
     }
 
-    void LogPlan(const Las::Header& header) const
+    void LogPlan(const std::string& declared, const std::string& outputSystem) const
     {
         Log("共 " + std::to_string(m_total) + " 个点");
-        Log("源坐标系 " + Las::ReadSpatialReference(header).Description());
+        Log("源坐标系 " + Las::SpatialReference(declared).Description());
         for (const std::string& line : MeridianPlanLines(m_request.parameters, m_source))
             Log(line);
-        Log("输出保留原LAS投影信息");
+        Log(outputSystem == declared ? "输出保留原LAS投影信息"
+                                     : "输出投影信息改为 " + DeVozIO::SystemName(outputSystem));
     }
 
     void Log(const std::string& text) const
@@ -132,6 +137,11 @@ private:
 };
 
 } // namespace
+
+std::string LasConversionService::DeclaredSystem(const std::string& path)
+{
+    return Las::ReadSpatialReference(Las::ReadHeader(path)).Wkt();
+}
 
 LasConversionResult LasConversionService::Convert(const LasConversionRequest& request,
                                                   const LasConversionListener& listener,

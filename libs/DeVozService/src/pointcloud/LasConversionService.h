@@ -8,10 +8,14 @@
 namespace DeVozService {
 
 /// Carries a LAS or LAZ file through a T47 set into a LAS file. Only coordinates, extent and offset
-/// change; the declared coordinate system stays the input's. One point that fails fails the file,
-/// and an earlier output stays whole. The reason is logged, and the result's message sums up.
+/// change, and the declared coordinate system where it no longer holds. One point that fails fails
+/// the file, and an earlier output stays whole. The result's message sums up and names
+/// the reason.
 class LasConversionService {
 public:
+    /// Throws for a file that can't be read.
+    static std::string DeclaredSystem(const std::string& path);
+
     static JqDomain::LasConversionResult Convert(const JqDomain::LasConversionRequest& request,
                                                  const JqDomain::LasConversionListener& listener,
                                                  const JqShared::CancelCallback& canceled);

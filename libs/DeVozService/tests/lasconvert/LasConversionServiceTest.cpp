@@ -12,7 +12,8 @@
 
 using namespace JqDomain;
 using testing::Contains;
-using testing::StartsWith;
+using testing::EndsWith;
+using testing::HasSubstr;
 
 namespace {
 
@@ -77,7 +78,7 @@ TEST_F(LasConversion, PointsLandWherePROJPutsThemAndKeepAllElse)
         Las::Reader reader(request.outputPath);
         const Las::Header& header = reader.GetHeader();
         EXPECT_FALSE(header.compressed);
-        EXPECT_EQ(Las::ReadSpatialReference(header).HorizontalEpsgCode(), 4547);
+        EXPECT_EQ(Las::ReadSpatialReference(header).HorizontalEpsgCode(), 4548);
         EXPECT_EQ(header.layout.offset,
                   (Las::Xyz{std::floor(header.minimum[0]), std::floor(header.minimum[1]), -19}));
         Las::PointBlock moved;
@@ -103,22 +104,20 @@ TEST_F(LasConversion, EveryFailureKeepsTheEarlierOutput)
     EXPECT_TRUE(stopped.canceled && !stopped.success);
     {
         const JqTest::FullDisk disk(1000000);
-        EXPECT_FALSE(Convert().success);
+        EXPECT_THAT(Convert().message, HasSubstr("，写入失败 - "));
     }
-    EXPECT_THAT(log.back(), StartsWith("LAS转换：写入失败 - "));
 
     QFile::resize(folder.path("云.las"), 5000000);
-    EXPECT_FALSE(Convert().success);
-    EXPECT_THAT(log.back(), StartsWith("LAS转换：读取失败 - "));
+    EXPECT_THAT(Convert().message, HasSubstr("，读取失败 - "));
 
     for (const std::size_t stray : {1600000, 7, 60000, 900000})
         source.SetPosition(stray, {-900000, 3450000, 0});
     WriteSource();
-    EXPECT_THAT(Convert().message, StartsWith("转换失败，"));
-    EXPECT_THAT(
-        std::vector(log.end() - 4, log.end()),
-        testing::ElementsAre("LAS转换：第 8 个点坐标转换失败", "LAS转换：第 60001 个点坐标转换失败",
-                             "LAS转换：第 900001 个点坐标转换失败", "LAS转换：共 4 个点转换失败"));
+    EXPECT_THAT(Convert().message, EndsWith("，4 个点转换失败"));
+    EXPECT_THAT(std::vector(log.end() - 3, log.end()),
+                testing::ElementsAre("LAS转换：第 8 个点坐标转换失败",
+                                     "LAS转换：第 60001 个点坐标转换失败",
+                                     "LAS转换：第 900001 个点坐标转换失败"));
 
     EXPECT_EQ(folder.files(), (QStringList{"out.las", "云.las"}));
     EXPECT_EQ(folder.read("out.las"), "earlier");

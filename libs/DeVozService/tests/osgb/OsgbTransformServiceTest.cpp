@@ -4,15 +4,20 @@
 #include "TestFiles.h"
 #include "osgb/MadeUpModel.h"
 #include "osgb/OsgbDataset.h"
+#include "osgb/OsgbMeshReader.h"
 
+#include <QDir>
 #include <QFile>
 #include <QMap>
+#include <QRegularExpression>
 #include <gmock/gmock.h>
+#include <osg/Texture>
 #include <osgDB/ReadFile>
 #include <proj.h>
 
 using namespace JqDomain;
 using testing::Contains;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
@@ -26,6 +31,13 @@ const osg::Vec3Array& VerticesOf(const osg::Node& tile, unsigned geometry)
 {
     return dynamic_cast<const osg::Vec3Array&>(
         *GroundOf(tile).getDrawable(geometry)->asGeometry()->getVertexArray());
+}
+
+osg::Image& PictureOf(osg::Node& tile)
+{
+    const osg::StateAttribute* texture =
+        GroundOf(tile).getStateSet()->getTextureAttribute(0, osg::StateAttribute::TEXTURE);
+    return *const_cast<osg::Image*>(texture->asTexture()->getImage(0));
 }
 
 class OsgbTransform : public testing::Test {
@@ -72,7 +84,7 @@ TEST_F(OsgbTransform, FarVerticesOfEveryLevelLandWherePROJPutsThem)
         proj_destroy);
     ASSERT_EQ(Transform().message, "处理完成，成功=8，失败=0");
     const OsgbDatasetScan moved = DeVozIO::ScanOsgbDataset(folder.path("out"));
-    EXPECT_EQ(moved.srs, "EPSG:4548");
+    EXPECT_EQ(moved.srs, "EPSG:4547");
     const osg::Vec3d origin(moved.origin.x, moved.origin.y, moved.origin.z);
     for (const QString name : {"/Data/Tile_1_0/Tile_1_0.osgb", "/Data/Tile_1_0/Tile_1_0_L1.osgb"}) {
         const auto before = Tile("模型" + name), after = Tile("out" + name);
@@ -103,13 +115,7 @@ TEST_F(OsgbTransform, TheModelStillPagesInAndKeepsItsPictures)
     EXPECT_LT((level.getCenter() - Tile("out/Data/Tile_0_1/Tile_0_1_L1.osgb")->getBound().center())
                   .length(),
               0.01);
-    const osg::Image* picture = GroundOf(*tile)
-                                    .getStateSet()
-                                    ->getTextureAttribute(0, osg::StateAttribute::TEXTURE)
-                                    ->asTexture()
-                                    ->getImage(0);
-    ASSERT_TRUE(picture);
-    EXPECT_EQ(picture->data(3, 15)[0], 200);
+    EXPECT_EQ(PictureOf(*tile).data(3, 15)[0], 200);
     EXPECT_EQ(folder.read("out/Data/说明.txt"), "note");
     EXPECT_FALSE(folder.files().contains("out/Data/index.json"));
 }
@@ -122,6 +128,41 @@ TEST_F(OsgbTransform, ADamagedTileStopsNoOtherButFailsTheRun)
     EXPECT_FALSE(result.success);
     EXPECT_EQ(result.message, "处理失败，成功=7，失败=1");
     EXPECT_THAT(log, Contains("读取失败，" + folder.utf8Path(name)));
+}
+
+TEST_F(OsgbTransform, ASecondRunOfADamagedModelGivesWhatTheFirstGave)
+{
+    ASSERT_TRUE(Transform().success);
+    const QString hole = "Data/Tile_0_0/Tile_0_0_L1.osgb";
+    folder.write("模型/" + hole, "damaged");
+    folder.write("out/.pending-killed/Data/x.osgb", "half-made");
+    request.parameters.forward.CX = 1000;
+    EXPECT_EQ(Transform().message, "处理失败，成功=7，失败=1");
+    const QStringList files = folder.files().filter(QRegularExpression("^out/"));
+    EXPECT_EQ(files.size(), 8) << files.join('\n').toStdString(); // with metadata.xml
+    EXPECT_FALSE(files.contains("out/" + hole)) << "it counts from the old origin";
+
+    const auto second = folder.read("out/metadata.xml");
+    QDir(folder.path("out")).removeRecursively();
+    EXPECT_EQ(Transform().succeededCount, 7);
+    EXPECT_EQ(folder.read("out/metadata.xml"), second);
+}
+
+TEST_F(OsgbTransform, AModelThatLiesElsewhereIsRefused)
+{
+    const auto declare = [&](const QByteArray& srs) {
+        folder.write("模型/metadata.xml",
+                     folder.read("模型/metadata.xml").replace("EPSG:4548", srs));
+    };
+    declare("EPSG:32650");
+    EXPECT_THAT(Transform().message, HasSubstr("“WGS 84 / UTM zone 50N”与原始坐标中央子午线"));
+    request.sourceConfirmed = true;
+    EXPECT_TRUE(Transform().success);
+    EXPECT_EQ(DeVozIO::ScanOsgbDataset(folder.path("out")).srs, "EPSG:4547");
+
+    folder.write("模型/metadata.xml",
+                 folder.read("模型/metadata.xml").replace("EPSG:32650", "ENU:30.7,117.05"));
+    EXPECT_THAT(Transform().message, StartsWith("模型在局部坐标系 ENU:30.7,117.05 中"));
 }
 
 TEST_F(OsgbTransform, NoCutNoBrokenSetAndNoStrayIndexEndsTheProgram)
@@ -139,6 +180,35 @@ TEST_F(OsgbTransform, NoCutNoBrokenSetAndNoStrayIndexEndsTheProgram)
     const auto result = Transform();
     EXPECT_EQ(result.failedCount, damaged.size());
     EXPECT_EQ(result.succeededCount, 8);
+}
+
+TEST_F(OsgbTransform, APictureHigherThanItsPixelsCostsOneTile)
+{
+    const QString name = "模型/Data/Tile_0_0/Tile_0_0_L1.osgb";
+    QByteArray tile = folder.read(name);
+    const int size[] = {16, 16, 1};
+    const qsizetype place = tile.indexOf(QByteArrayView(reinterpret_cast<const char*>(size), 12),
+                                         tile.indexOf("osg::Image"));
+    ASSERT_GT(place, 0);
+    tile[place + 5] = 0x7f;
+    folder.write(name, tile);
+    EXPECT_EQ(Transform().message, "处理失败，成功=7，失败=1");
+    EXPECT_FALSE(DeVozIO::ReadOsgbTile(folder.utf8Path(name), {}).loaded);
+}
+
+TEST_F(OsgbTransform, AJpegKeepsItsBytes)
+{
+    const QString name = "Data/Tile_0_0/Tile_0_0_L1.osgb";
+    const auto tile = Tile("模型/" + name);
+    PictureOf(*tile).setFileName("ground.jpg");
+    const osg::ref_ptr options = new osgDB::Options("WriteImageHint=IncludeFile JPEG_QUALITY 40");
+    ASSERT_TRUE(osgDB::writeNodeFile(*tile, folder.utf8Path("模型/" + name), options));
+    const QByteArray before = folder.read("模型/" + name);
+    const qsizetype begin = before.indexOf("\xFF\xD8\xFF"), end = before.lastIndexOf("\xFF\xD9");
+    ASSERT_TRUE(begin > 0 && end > begin);
+
+    ASSERT_TRUE(Transform().success);
+    EXPECT_TRUE(folder.read("out/" + name).contains(before.mid(begin, end + 2 - begin)));
 }
 
 TEST_F(OsgbTransform, ACompressedTileIsRead)
@@ -168,7 +238,7 @@ TEST_F(OsgbTransform, AnEarlierResultIsReplacedWholeOrNotAtAll)
     ASSERT_TRUE(Transform().success);
     const auto earlier = output();
 
-    request.sourceCentralMeridian = 114;
+    request.parameters.forward.CX = 1000;
     std::atomic<int> asked = 0;
     EXPECT_TRUE(Transform([&] { return ++asked > 12; }).canceled);
     {

@@ -36,7 +36,7 @@ auto WhatMovesPoints(const GaussProjectionSettings& plane)
 
 bool StartsFromOrdinaryPlane(const T47ParameterSet& set)
 {
-    auto plane = T47ProjectionSettings(WithMeridian(set, 0));
+    auto plane = TargetPlane(set, {});
     if (set.coordinateSystem && IsGeocentricModel(set))
         plane.ellipsoid = set.coordinateSystem->sourceEllipsoid;
     return WhatMovesPoints(plane) == WhatMovesPoints({});
@@ -81,6 +81,11 @@ std::optional<double> T47CentralMeridian(const T47ParameterSet& set)
     if (text.empty() || text == UnsetCentralMeridianText)
         return {};
     return T47ProjectionSettings(set).centralMeridian;
+}
+
+GaussProjectionSettings TargetPlane(const T47ParameterSet& set, const SourceCoordinates& source)
+{
+    return T47ProjectionSettings(WithMeridian(set, source.centralMeridian));
 }
 
 std::string MissingSourceDetail(const T47ParameterSet& set, const SourceCoordinates& source)

@@ -8,6 +8,10 @@ namespace JqAlgorithm {
 /// None when the set's text is empty or the placeholder. Throws "T47 中央子午线格式无效".
 std::optional<double> T47CentralMeridian(const JqDomain::T47ParameterSet& set);
 
+/// The set's plane; a set without a meridian has the source's. Throws as above.
+JqDomain::GaussProjectionSettings TargetPlane(const JqDomain::T47ParameterSet& set,
+                                              const JqDomain::SourceCoordinates& source);
+
 /// What a conversion must still be told about its data, as a sentence for the user; empty when it
 /// can start. Throws as above.
 std::string MissingSourceDetail(const JqDomain::T47ParameterSet& set,

@@ -28,6 +28,14 @@ struct OsgbRunListener {
         if (logMessage)
             logMessage(line);
     }
+    /// Of one tile or file; the run goes on.
+    void Error(const std::string& line) const
+    {
+        if (logError)
+            logError(line);
+        else
+            Log(line);
+    }
     void Progress(int percent) const
     {
         if (progressChanged)
@@ -36,6 +44,7 @@ struct OsgbRunListener {
 
     std::function<void(const std::string& line)> logMessage;
     std::function<void(int percent)> progressChanged;
+    std::function<void(const std::string& line)> logError{};
 };
 
 struct OsgbTransformRequest {
@@ -44,6 +53,7 @@ struct OsgbTransformRequest {
     T47ParameterSet parameters;
     double sourceCentralMeridian = 0;
     std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
+    bool sourceConfirmed = false; ///< by the user, although the data declare another system
 };
 
 struct [[nodiscard]] OsgbTransformResult {
@@ -51,7 +61,8 @@ struct [[nodiscard]] OsgbTransformResult {
     bool canceled = false;
     int succeededCount = 0;
     int failedCount = 0;
-    std::string message; // why the run couldn't start or go on
+    int damagedCount = 0; // of the failed ones: no run can convert them
+    std::string message;  // why the run couldn't start or go on
 };
 
 /// In the order in which the window offers them.

@@ -14,6 +14,7 @@ struct LasConversionRequest {
     T47ParameterSet parameters;
     double sourceCentralMeridian = 0;
     std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
+    bool sourceConfirmed = false; ///< by the user, although the data declare another system
 };
 
 /// Called on the thread that runs the conversion; either may be empty.

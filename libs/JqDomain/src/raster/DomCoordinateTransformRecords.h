@@ -18,6 +18,7 @@ struct DomCoordinateTransformRequest {
     double sourceCentralMeridian = 0;
     bool hasSourceCentralMeridian = false;    ///< else the source has the set's meridian
     std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
+    bool sourceConfirmed = false; ///< by the user, although the data declare another system
     bool overwrite = false;
     bool elevationMode = false; ///< the cells are heights, and are transformed too
 };

@@ -1,0 +1,190 @@
+#include "PlaneDeclaration.h"
+
+#include "Errors.h"
+#include "GdalSetup.h"
+#include "GdalSpatialReference.h"
+#include "coordinates/T47PointChain.h"
+#include "text/AngleText.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+
+namespace DeVozIO {
+
+using namespace JqDomain;
+
+namespace {
+
+/// What a projected system can say of a plane.
+struct DeclarablePlane {
+    double centralMeridian = 0;
+    double falseEasting = 500000; // with the zone number
+    double falseNorthing = 0;
+    double scaleFactor = 1;
+};
+
+DeclarablePlane DeclarablePart(const GaussProjectionSettings& plane)
+{
+    const auto origin = JqAlgorithm::GaussKrugerForward({0, plane.centralMeridian, 0}, plane);
+    return {plane.centralMeridian, origin.y, origin.x, plane.scaleFactor};
+}
+
+bool Project(OGRSpatialReference& system, const DeclarablePlane& plane)
+{
+    return system.SetTM(0, plane.centralMeridian, plane.scaleFactor, plane.falseEasting,
+                        plane.falseNorthing) == OGRERR_NONE;
+}
+
+/// Whatever its datum.
+bool LiesOn(OGRSpatialReference system, DeclarablePlane plane)
+{
+    system.StripVertical();
+    // Some programs write a meridian such as 116°20′ with few decimals.
+    constexpr double sameMeridian = 1e-7;
+    if (const double meridian = system.GetNormProjParm(SRS_PP_CENTRAL_MERIDIAN);
+        std::abs(meridian - plane.centralMeridian) < sameMeridian)
+        plane.centralMeridian = meridian;
+    OGRSpatialReference expected;
+    return system.IsProjected() && expected.SetProjCS("") == OGRERR_NONE &&
+           expected.CopyGeogCSFrom(&system) == OGRERR_NONE && Project(expected, plane) &&
+           JqGdal::IsSameHorizontalSystem(system, expected);
+}
+
+/// The registry's planes on CGCS2000: every three degrees from 75° to 135°, with and without the
+/// number of their zone, and the wide zones.
+int RegisteredCode(const DeclarablePlane& plane)
+{
+    const double zone = plane.centralMeridian / 3, wideZone = (plane.centralMeridian + 3) / 6;
+    if (zone != std::round(zone) || zone < 25 || zone > 45 || plane.scaleFactor != 1 ||
+        plane.falseNorthing != 0)
+        return 0;
+    if (plane.falseEasting == 500000)
+        return 4534 + int(zone) - 25;
+    if (plane.falseEasting == zone * 1e6 + 500000)
+        return 4513 + int(zone) - 25;
+    const bool isWide = wideZone == std::round(wideZone);
+    return isWide && plane.falseEasting == wideZone * 1e6 + 500000 ? 4491 + int(wideZone) - 13 : 0;
+}
+
+struct Datum {
+    double semiMajorAxis;
+    int code;
+    const char* name;
+};
+
+/// The one that goes with the ellipsoid in China.
+Datum DatumOf(const EllipsoidParameters& ellipsoid)
+{
+    for (const Datum& old : {Datum{6378245, 4214, "Beijing 1954"}, {6378140, 4610, "Xian 1980"}})
+        if (old.semiMajorAxis == ellipsoid.semiMajorAxis)
+            return old;
+    return {6378137, 4490, "CGCS2000"};
+}
+
+} // namespace
+
+std::string DeclaredPlane(const GaussProjectionSettings& settings)
+{
+    if (!settings.northPositive || !settings.eastPositive)
+        return {}; // GIS programs would mirror it
+    JqGdal::InitializeGdalOnce();
+    const DeclarablePlane plane = DeclarablePart(settings);
+    const Datum datum = DatumOf(settings.ellipsoid);
+    const int code = datum.code == 4490 ? RegisteredCode(plane) : 0;
+
+    OGRSpatialReference geographic, system;
+    const std::string name = std::string(datum.name) + " / Gauss-Kruger CM " +
+                             JqShared::FormatFixedNumber(plane.centralMeridian, 8) + "E";
+    const bool built = code ? system.importFromEPSG(code) == OGRERR_NONE
+                            : geographic.importFromEPSG(datum.code) == OGRERR_NONE &&
+                                  system.SetProjCS(name.c_str()) == OGRERR_NONE &&
+                                  system.CopyGeogCSFrom(&geographic) == OGRERR_NONE &&
+                                  Project(system, plane);
+    const std::string wkt = built ? JqGdal::WktOf(system) : "";
+    Require(!wkt.empty(), "无法构造 T47 目标投影信息");
+    return wkt;
+}
+
+std::string ContradictingSystem(const std::string& declared, const T47ParameterSet& set,
+                                const SourceCoordinates& source)
+{
+    JqGdal::InitializeGdalOnce();
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    OGRSpatialReference system;
+    // A fit between two planes, applied to data of no known meridian, expects nothing.
+    if (!JqGdal::ReadUntrustedSystem(declared, system) || system.IsLocal() ||
+        source.centralMeridian == 0)
+        return {};
+    const bool projects = JqAlgorithm::T47PointChain(set, source).ChangesPlane();
+    constexpr double likeCgcs2000 = 1; // on the semi-major axis, as WGS 84 and the ITRF are
+    const bool isOrdinary =
+        LiesOn(system, {source.centralMeridian}) &&
+        (!projects ||
+         std::abs(system.GetSemiMajor() - EllipsoidParameters().semiMajorAxis) < likeCgcs2000);
+    // Planes with a projection height have no declaration of their own, so both are in use.
+    if (isOrdinary ||
+        (!projects && LiesOn(system, DeclarablePart(JqAlgorithm::TargetPlane(set, source)))))
+        return {};
+    return SystemName(declared);
+}
+
+QStringList FindContradictions(const QStringList& files,
+                               const std::function<std::string(const std::string&)>& readDeclared,
+                               const T47ParameterSet& set, const SourceCoordinates& source)
+{
+    QStringList found;
+    for (const QString& file : files) {
+        std::string declared;
+        // A file that can't be read fails later, with its reason.
+        if (!JqShared::Attempt(nullptr, [&] { declared = readDeclared(file.toStdString()); }))
+            continue;
+        if (const auto system = ContradictingSystem(declared, set, source); !system.empty())
+            found << QFileInfo(file).fileName() + "：" + ToQString(system);
+    }
+    return found;
+}
+
+void RequireSourcePlane(const std::string& declared, const T47ParameterSet& set,
+                        const SourceCoordinates& source)
+{
+    const std::string system = ContradictingSystem(declared, set, source);
+    Require(system.empty(), "文件声明的坐标系“" + system + "”与原始坐标中央子午线 " +
+                                JqShared::FormatShortestNumber(source.centralMeridian) +
+                                "° 的平面不一致");
+}
+
+std::string DeclarationAfter(const std::string& declared, const T47ParameterSet& set,
+                             const SourceCoordinates& source)
+{
+    if (source.centralMeridian == 0)
+        return declared;
+    const auto plane = JqAlgorithm::TargetPlane(set, source);
+    const bool changesMeridian =
+        JqShared::CentralMeridiansDiffer(plane.centralMeridian, source.centralMeridian);
+    if (declared.empty() && !changesMeridian)
+        return {};
+    OGRSpatialReference system;
+    const bool fits = JqGdal::ReadUntrustedSystem(declared, system) &&
+                      LiesOn(std::move(system), DeclarablePart(plane));
+    const bool isUntouched = !JqAlgorithm::T47PointChain(set, source).ChangesPlane() &&
+                             ContradictingSystem(declared, set, source).empty();
+    return fits || isUntouched ? declared : DeclaredPlane(plane);
+}
+
+std::string SystemName(const std::string& declared)
+{
+    OGRSpatialReference system;
+    const char* name = JqGdal::ReadUntrustedSystem(declared, system) ? system.GetName() : nullptr;
+    return name && *name ? name : "未命名";
+}
+
+std::string ShortestDeclaration(const std::string& wkt)
+{
+    OGRSpatialReference system;
+    const char* code =
+        JqGdal::ReadUntrustedSystem(wkt, system) ? system.GetAuthorityCode(nullptr) : nullptr;
+    return code ? std::string(system.GetAuthorityName(nullptr)) + ':' + code : wkt;
+}
+
+} // namespace DeVozIO

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "coordinates/CoordinateRecords.h"
+#include "coordinates/SourceCoordinates.h"
+#include "coordinates/T47Records.h"
+
+#include <QStringList>
+
+#include <functional>
+
+// The coordinate systems that files declare, before and after a T47 set has moved their data. They
+// are texts that GDAL reads, such as WKT. A text that is empty or not understood says nothing, and
+// one that names a file or an address isn't followed.
+namespace DeVozIO {
+
+/// The plane as WKT, by its registered code where there is one. A projection height can't be
+/// declared, nor can mirrored axes: for those it is empty.
+std::string DeclaredPlane(const JqDomain::GaussProjectionSettings& plane);
+
+/// The name of the declared system when it can't be the plane on which the conversion takes its
+/// data to lie; else empty.
+std::string ContradictingSystem(const std::string& declared, const JqDomain::T47ParameterSet& set,
+                                const JqDomain::SourceCoordinates& source);
+
+/// Those of the files that contradict the source, as "a.tif：WGS 84 / UTM zone 50N".
+QStringList FindContradictions(const QStringList& files,
+                               const std::function<std::string(const std::string&)>& readDeclared,
+                               const JqDomain::T47ParameterSet& set,
+                               const JqDomain::SourceCoordinates& source);
+
+/// What the moved data declare: as before while that still holds, else the set's plane.
+std::string DeclarationAfter(const std::string& declared, const JqDomain::T47ParameterSet& set,
+                             const JqDomain::SourceCoordinates& source);
+
+/// Stops a run whose file contradicts the source, unless the user has confirmed it.
+void RequireSourcePlane(const std::string& declared, const JqDomain::T47ParameterSet& set,
+                        const JqDomain::SourceCoordinates& source);
+
+/// As "CGCS2000 / 3-degree Gauss-Kruger CM 117E".
+std::string SystemName(const std::string& declared);
+
+/// "EPSG:4548" for a registered system, else the text itself.
+std::string ShortestDeclaration(const std::string& wkt);
+
+} // namespace DeVozIO

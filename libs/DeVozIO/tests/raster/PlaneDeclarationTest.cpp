@@ -1,0 +1,105 @@
+#include "PlaneDeclaration.h"
+
+#include "GdalSpatialReference.h"
+#include "coordinates/T47PointChain.h"
+
+#include <gtest/gtest.h>
+
+using namespace DeVozIO;
+using namespace JqDomain;
+
+namespace {
+
+T47ParameterSet At117(const T47CoordinateSystemSettings& system = {}, double height = 0)
+{
+    auto set = MakeFourParameterSet({});
+    set.centralMeridianText = "117:00:00.00000E";
+    set.projectionHeight = height;
+    set.coordinateSystem = system;
+    return set;
+}
+
+constexpr char Esri117[] =
+    R"(PROJCS["Site",GEOGCS["GCS_China_2000",DATUM["D_China_2000",SPHEROID["CGCS2000",6378137.0,298.257222101]],PRIMEM["Greenwich",0.0],UNIT["Degree",0.0174532925199433]],PROJECTION["Gauss_Kruger"],PARAMETER["False_Easting",500000.0],PARAMETER["False_Northing",0.0],PARAMETER["Central_Meridian",117.0],PARAMETER["Scale_Factor",1.0],PARAMETER["Latitude_Of_Origin",0.0],UNIT["Meter",1.0]])";
+constexpr char Shifted117[] =
+    R"(PROJCS["WGS 84 / TM 117",GEOGCS["WGS 84",DATUM["WGS_1984",SPHEROID["WGS 84",6378137,298.257223563],TOWGS84[0,0,0,0,0,0,0]],PRIMEM["Greenwich",0],UNIT["degree",0.0174532925199433]],PROJECTION["Transverse_Mercator"],PARAMETER["latitude_of_origin",0],PARAMETER["central_meridian",117],PARAMETER["scale_factor",1],PARAMETER["false_easting",500000],PARAMETER["false_northing",0],UNIT["metre",1]])";
+
+} // namespace
+
+TEST(PlaneDeclaration, ContradictsAFileThatLiesElsewhere)
+{
+    const struct {
+        const char* declared;
+        bool contradicts;
+    } cases[] = {
+        {"EPSG:32650", true}, {"EPSG:4547", true},       {"EPSG:4490", true},
+        {"EPSG:4527", true},  {"EPSG:4548", false},      {Esri117, false},
+        {Shifted117, false},  {"EPSG:4548+5737", false}, {"EPSG:2436", false},
+        {"", false},          {"no system", false},      {"LOCAL_CS[\"site\"]", false},
+    };
+    for (const auto& [declared, contradicts] : cases)
+        EXPECT_EQ(!ContradictingSystem(declared, At117(), {117}).empty(), contradicts) << declared;
+    // From another meridian the way leads through the ellipsoid of CGCS2000.
+    auto next = At117();
+    next.centralMeridianText = "114:00:00.00000E";
+    EXPECT_EQ(ContradictingSystem("EPSG:4548", next, {117}), "");
+    EXPECT_EQ(ContradictingSystem("EPSG:2436", next, {117}),
+              "Beijing 1954 / 3-degree Gauss-Kruger CM 117E");
+}
+
+TEST(PlaneDeclaration, OnTheSetsPlaneBothLabelsAreInUse)
+{
+    const auto raised = At117({.includeZone = true}, 500);
+    for (const char* declared : {"EPSG:4548", "EPSG:4527"}) {
+        EXPECT_EQ(ContradictingSystem(declared, raised, {117, SourcePlane::OfSet}), "");
+        EXPECT_EQ(DeclarationAfter(declared, raised, {117, SourcePlane::OfSet}), declared);
+    }
+    EXPECT_NE(ContradictingSystem("EPSG:4547", raised, {117, SourcePlane::OfSet}), "");
+    EXPECT_EQ(ContradictingSystem("EPSG:4548", raised, {117, SourcePlane::Ordinary}), "");
+    EXPECT_NE(ContradictingSystem("EPSG:4527", raised, {117, SourcePlane::Ordinary}), "");
+    EXPECT_EQ(
+        ShortestDeclaration(DeclarationAfter("EPSG:4548", raised, {117, SourcePlane::Ordinary})),
+        "EPSG:4527");
+}
+
+TEST(PlaneDeclaration, WhatMovedDeclaresWhereItLies)
+{
+    constexpr UCoordinatePoint site{30.7, 117.3, 0};
+    const struct {
+        const char* name;
+        T47CoordinateSystemSettings system;
+        const char* code;
+        const char* meridian = "117:00:00.00000E";
+    } cases[] = {
+        {"ordinary", {}, "EPSG:4548"},
+        {"zone number", {.includeZone = true}, "EPSG:4527"},
+        {"wide zone", {.zoneWidth = 6, .includeZone = true}, "EPSG:4498"},
+        {"false easting", {.falseEasting = 300000}, nullptr},
+        {"false northing", {.falseNorthing = -3000000}, nullptr},
+        {"scale", {.scaleFactor = 0.9996}, nullptr},
+        {"between the zones", {}, nullptr, "116:15:00.00000E"},
+    };
+    for (const auto& [name, system, code, meridian] : cases) {
+        SCOPED_TRACE(name);
+        auto set = At117(system);
+        set.centralMeridianText = meridian;
+        const std::string declared = DeclarationAfter("EPSG:4547", set, {114});
+        EXPECT_EQ(ShortestDeclaration(declared), code ? code : declared);
+
+        OGRSpatialReference plane, geographic;
+        ASSERT_TRUE(JqGdal::ReadUntrustedSystem(declared, plane));
+        geographic.importFromEPSG(4490);
+        plane.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+        geographic.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+        const std::unique_ptr<OGRCoordinateTransformation> proj(
+            OGRCreateCoordinateTransformation(&plane, &geographic));
+        auto [north, east, height] =
+            JqAlgorithm::GaussKrugerForward(site, JqAlgorithm::T47ProjectionSettings(set));
+        ASSERT_TRUE(proj->Transform(1, &east, &north));
+        EXPECT_NEAR(north, site.x, 1e-9);
+        EXPECT_NEAR(east, site.y, 1e-9);
+    }
+    EXPECT_EQ(DeclarationAfter("", At117(), {117}), "");
+    EXPECT_EQ(DeclarationAfter(Esri117, At117(), {117}), Esri117);
+    EXPECT_EQ(ShortestDeclaration(DeclarationAfter("EPSG:32650", At117(), {117})), "EPSG:4548");
+}
