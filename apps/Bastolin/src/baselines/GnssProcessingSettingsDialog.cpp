@@ -4,6 +4,7 @@
 #include "baselines/ProcessingOptionFields.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
+#include "gnss/GpsTime.h"
 #include "tables/GnssTexts.h"
 #include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
@@ -21,7 +22,6 @@ namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
 using namespace RoVuzizUi;
-using JqWorkflow::GnssProjectController;
 
 namespace {
 
@@ -49,8 +49,7 @@ PathField* CalibrationField()
 
 QString TimeText(double gps)
 {
-    return gps == 0 ? QString()
-                    : FormatUtcDateTime(ToQString(GnssProjectController::FormatUtc(gps)));
+    return gps == 0 ? QString() : FormatUtcDateTime(ToQString(GpsSecondsToUtcText(gps)));
 }
 
 /// One end of the processing window. A stored 0 means no limit, and shows the task's own end.
@@ -70,8 +69,7 @@ struct TimeField {
             return 0;
         const QDateTime time = ParseUtcDateTime(text);
         Require(time.isValid(), "请输入有效 UTC 时间，格式为 yyyy-MM-dd HH:mm:ss");
-        return GnssProjectController::ParseUtc(
-            ToUtf8StdString(time.toUTC().toString(Qt::ISODateWithMs)));
+        return UtcTextToGpsSeconds(ToUtf8StdString(time.toUTC().toString(Qt::ISODateWithMs)));
     }
 };
 

@@ -13,7 +13,7 @@ namespace DuVazuVa {
 class GnssResidualPage : public GnssPage {
     Q_OBJECT
 public:
-    using Reader = std::function<decltype(JqWorkflow::GnssProjectController::ReadResidualPlot)>;
+    using Reader = std::function<decltype(JqService::GnssProcessingService::ReadResidualPlot)>;
 
     explicit GnssResidualPage(GnssContext& context);
     ~GnssResidualPage() override;
@@ -58,7 +58,7 @@ private:
     QStringList m_taskIds;
     QString m_taskId;
     QHash<QString, std::vector<GnssResidualModel::Selections>> m_undoStacks; // by task id
-    Reader m_reader = JqWorkflow::GnssProjectController::ReadResidualPlot;
+    Reader m_reader = JqService::GnssProcessingService::ReadResidualPlot;
     QString m_loadedKey; // of the read that was started last; empty: its result isn't wanted
     JqShared::BackgroundJob m_job;
 };

@@ -1,6 +1,7 @@
 #include "results/GnssComparisonPage.h"
 
 #include "forms/Layouts.h"
+#include "gnss/quality/ResultComparisons.h"
 #include "results/GnssCalculationController.h"
 #include "results/GnssExportController.h"
 #include "tables/CoordinateTexts.h"
@@ -17,7 +18,7 @@ namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
 using namespace RoVuzizUi;
-using JqWorkflow::GnssProjectController;
+using JqAlgorithm::Gnss::ComparisonDefinitionTable;
 
 namespace {
 
@@ -78,7 +79,7 @@ GnssComparisonPage::GnssComparisonPage(GnssContext& context,
     m_bothSides->setObjectName("gnssComparisonCoordinates");
     m_export->setObjectName("gnssExportComparison");
     m_note->setObjectName("gnssComparisonNote");
-    for (const auto& definition : GnssProjectController::ComparisonDefinitions())
+    for (const auto& definition : ComparisonDefinitionTable())
         m_choice->addItem(ToQString(definition.name));
     m_note->setTextInteractionFlags(Qt::TextSelectableByMouse);
     m_note->setIndent(6);
@@ -111,7 +112,7 @@ void GnssComparisonPage::refresh()
 void GnssComparisonPage::showComparison(int index)
 {
     const ResultComparison comparison = controller().ComparisonRows(index);
-    const ComparisonSource right = GnssProjectController::ComparisonDefinitions().at(index).right;
+    const ComparisonSource right = ComparisonDefinitionTable().at(index).right;
     m_choice->setCurrentIndex(index);
     m_note->setText(StatisticsText(comparison));
     showColumns(comparison.twoDimensional,

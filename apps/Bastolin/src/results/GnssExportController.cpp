@@ -2,6 +2,8 @@
 
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
+#include "gnss/exports/ResultExports.h"
+#include "gnss/quality/ResultComparisons.h"
 
 #include <QDateTime>
 #include <QDesktopServices>
@@ -9,8 +11,8 @@
 
 namespace DuVazuVa {
 
+using JqAlgorithm::Gnss::ComparisonDefinitionTable;
 using JqWorkflow::CoordinateExportKind;
-using JqWorkflow::GnssProjectController;
 
 namespace {
 
@@ -51,7 +53,7 @@ void GnssExportController::exportReport()
 void GnssExportController::exportComparison()
 {
     const int index = m_state.comparisonIndex();
-    const QString name = ToQString(GnssProjectController::ComparisonDefinitions().at(index).name);
+    const QString name = ToQString(ComparisonDefinitionTable().at(index).name);
     const QString path =
         saveFile("导出当前对比", name + ".csv", "对比成果 (*.csv)", [&](const auto& file) {
             return m_state.controller().ExportComparison(file, index);
@@ -88,7 +90,7 @@ void GnssExportController::exportOnePointOneDirection()
 void GnssExportController::generateExampleData()
 {
     const QString folder =
-        saveInFolder("选择模板输出目录", "GnssExample", &GnssProjectController::ExampleData);
+        saveInFolder("选择模板输出目录", "GnssExample", &JqIO::Gnss::WriteExampleData);
     if (folder.isEmpty())
         return;
     m_state.appendLog("已生成解析例题和 CSV 模板");

@@ -4,6 +4,7 @@
 #include "files/AtomicFile.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
+#include "gnss/conversion/CommonPointFit.h"
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
 #include "tables/HeightModels.h"
@@ -20,6 +21,7 @@ namespace DuVazuVa {
 
 using namespace JqDomain;
 using namespace RoVuzizUi;
+using JqAlgorithm::Gnss::ConvertParametersFromTable;
 using JqDomain::Gnss::CommonPointFitKind;
 using JqWorkflow::GnssProjectController;
 using Table = GnssCommonPointTable;
@@ -153,7 +155,7 @@ void GnssCommonPointPage::importPoints()
                               ProjectFolder(m_controller.Project())});
     if (path.isEmpty())
         return;
-    const auto file = GnssProjectController::ReadCommonPointFile(ToUtf8StdString(path));
+    const auto file = JqService::GnssAdjustmentService::ReadPointPairTable(ToUtf8StdString(path));
     const QString message = ToQString(file.message);
     if (!file.success)
         return emit failed(message);
@@ -195,8 +197,8 @@ void GnssCommonPointPage::dropFit()
 
 void GnssCommonPointPage::fit(const Gnss::Project& project)
 {
-    m_planeFit = GnssProjectController::AnalyseCommonPoints(project, CommonPointFitKind::Plane);
-    m_heightFit = GnssProjectController::AnalyseCommonPoints(project, CommonPointFitKind::Height);
+    m_planeFit = ConvertParametersFromTable(project, CommonPointFitKind::Plane);
+    m_heightFit = ConvertParametersFromTable(project, CommonPointFitKind::Height);
     if (m_planeFit.success)
         showPlaneFit();
     if (m_heightFit.success)
@@ -277,7 +279,7 @@ void GnssCommonPointPage::applyFit(GaussProjectionSettings& system) const
         system.heightFittingConfigured = true;
         system.hasHeightAnomaly = false;
     }
-    system.inverse = GnssProjectController::InvertFourParameters(system.forward);
+    system.inverse = InvertFourParameters(system.forward);
 }
 
 void GnssCommonPointPage::exportResiduals()

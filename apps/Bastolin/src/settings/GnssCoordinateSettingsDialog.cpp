@@ -5,6 +5,7 @@
 #include "forms/Choosers.h"
 #include "forms/ErrorLabel.h"
 #include "forms/Layouts.h"
+#include "gnss/conversion/CoordinateSystemExchange.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
 #include "window/DialogWidgets.h"
@@ -18,6 +19,7 @@
 namespace DuVazuVa {
 
 using namespace RoVuzizUi;
+using JqService::GnssAdjustmentService;
 using JqWorkflow::GnssProjectController;
 
 struct GnssCoordinateSettingsDialog::Impl {
@@ -54,7 +56,7 @@ struct GnssCoordinateSettingsDialog::Impl {
             height->read(project);
             auto& system = project.projection;
             Require(system.forward.Km > JqDomain::SmallestScaleFactor, "四参数尺度必须为正数");
-            system.inverse = GnssProjectController::InvertFourParameters(system.forward);
+            system.inverse = InvertFourParameters(system.forward);
         }
     }
 };
@@ -132,7 +134,7 @@ std::optional<JqDomain::Gnss::Project> GnssCoordinateSettingsDialog::read()
     Project project = m_project;
     std::string error;
     if (JqShared::Attempt(&error, [&] { m->read(project); }))
-        error = GnssProjectController::ValidateCoordinateSettings(project);
+        error = JqAlgorithm::Gnss::ValidateCoordinateSettings(project);
     return succeeded(error) ? std::optional(std::move(project)) : std::nullopt;
 }
 
@@ -161,8 +163,7 @@ void GnssCoordinateSettingsDialog::loadT47()
     Project project = m_project;
     m->ellipsoids->readValid(project);
     m->projection->readValid(project);
-    if (!succeeded(
-            GnssProjectController::ImportCoordinateSystemT47(ToUtf8StdString(path), project)))
+    if (!succeeded(GnssAdjustmentService::ImportT47Settings(ToUtf8StdString(path), project)))
         return;
     fill(std::move(project));
     m->fileStatus->setText("已加载 " + QFileInfo(path).fileName() +
@@ -179,8 +180,8 @@ void GnssCoordinateSettingsDialog::exportT47()
                                                "T47 参数 (*.t47)",
                                                {},
                                                JqIO::SiblingPath(m_state.projectPath(), ".t47")});
-    if (path.isEmpty() || !succeeded(GnssProjectController::ExportCoordinateSystemT47(
-                              ToUtf8StdString(path), *project)))
+    if (path.isEmpty() ||
+        !succeeded(GnssAdjustmentService::ExportT47Settings(ToUtf8StdString(path), *project)))
         return;
     QString status = "已导出 " + QFileInfo(path).fileName() +
                      "；包含各页组合设置，请使用支持第三版坐标系统扩展的 VeZEVO 加载。";

@@ -2,6 +2,7 @@
 
 #include "forms/Choosers.h"
 #include "gnss/baselines/RtklibPrograms.h"
+#include "gnss/flights/DronePhotoPositions.h"
 #include "gnss/flights/DronePhotoResults.h"
 #include "settings/GnssDroneFlightDialog.h"
 #include "settings/GnssDronePhotoDialog.h"
@@ -79,7 +80,7 @@ void GnssDroneController::calculatePhotos()
     m_context.jobs.start(
         {.display = GnssJobStart::OwnDialog},
         [this, project = m_state.project()](const JqShared::JobControl& control) mutable {
-            std::string error = JqWorkflow::GnssProjectController::ComputePhotoPositions(
+            std::string error = ComputeDronePhotoPositions(
                 project, control.canceled, [&](const Progress& progress) {
                     control.post([this, progress] { m_dialog->showProgress(progress); });
                 });

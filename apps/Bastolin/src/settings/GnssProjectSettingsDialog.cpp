@@ -1,6 +1,7 @@
 #include "settings/GnssProjectSettingsDialog.h"
 
 #include "forms/Layouts.h"
+#include "gnss/quality/QualityStandards.h"
 #include "tables/GnssDataTable.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
@@ -16,7 +17,7 @@
 namespace DuVazuVa {
 
 using namespace RoVuzizUi;
-using JqWorkflow::GnssProjectController;
+using JqAlgorithm::Gnss::QualityStandardCatalogue;
 
 namespace {
 
@@ -62,7 +63,7 @@ struct GnssProjectSettingsDialog::Impl {
 
     const JqDomain::Gnss::QualityStandardChoice& chosenStandard() const
     {
-        return GnssProjectController::QualityStandards().at(standard->currentIndex());
+        return QualityStandardCatalogue().at(standard->currentIndex());
     }
 
     const JqDomain::Gnss::QualityGradeChoice& chosenGrade() const
@@ -121,7 +122,7 @@ GnssProjectSettingsDialog::~GnssProjectSettingsDialog() = default;
 
 void GnssProjectSettingsDialog::fillStandards()
 {
-    for (const auto& standard : GnssProjectController::QualityStandards()) {
+    for (const auto& standard : QualityStandardCatalogue()) {
         m->standard->addItem(ToQString(standard.name), ToQString(standard.code));
         m->standard->setItemData(m->standard->count() - 1, ToQString(standard.name),
                                  Qt::ToolTipRole);

@@ -1,10 +1,10 @@
 #include "SettingsFixture.h"
+#include "gnss/quality/QualityStandards.h"
 
 #include <QComboBox>
 #include <QDoubleSpinBox>
 
 using namespace JqTest;
-using JqWorkflow::GnssProjectController;
 
 namespace {
 
@@ -34,7 +34,7 @@ TEST_F(ProjectSettings, UntouchedNumbersKeepTheirDigitsAndTheResults)
 TEST_F(ProjectSettings, AnotherStandardBringsItsDefaultGradeAndLimits)
 {
     open();
-    const auto& standard = GnssProjectController::QualityStandards().back();
+    const auto& standard = JqAlgorithm::Gnss::QualityStandardCatalogue().back();
     const auto grade = std::ranges::find(standard.grades, standard.defaultGrade,
                                          &JqDomain::Gnss::QualityGradeChoice::code);
     inDialog("gnssProjectSettings", [&](QDialog& dialog) {

@@ -37,13 +37,6 @@ std::string GnssProjectController::CheckDronePhotoInputs(Ids& taskIds) const
     return JqService::Gnss::PrepareDronePhotoComputation(m_project, taskIds);
 }
 
-std::string GnssProjectController::ComputePhotoPositions(
-    ProjectRecord& project, const CancelCallback& cancel,
-    const JqService::Gnss::DronePhotoProgressCallback& progress)
-{
-    return JqService::Gnss::ComputeDronePhotoPositions(project, cancel, progress);
-}
-
 bool GnssProjectController::SaveDronePhotos(const ProjectRecord& computed, std::uint64_t revision)
 {
     return EditAtRevision(revision, [&](ProjectRecord& project) {

@@ -5,7 +5,7 @@
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/conversion/CommonPointFit.h"
-#include "gnss/conversion/CoordinateSystemExchange.h"
+#include "gnss/flights/DronePhotoPositions.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
 #include "gnss/quality/ResultGrading.h"
@@ -176,11 +176,6 @@ std::string GnssProjectController::UpdatePlaneSettings(const ProjectionPlaneSett
     });
 }
 
-const std::vector<QualityStandardChoice>& GnssProjectController::QualityStandards()
-{
-    return JqAlgorithm::Gnss::QualityStandardCatalogue();
-}
-
 Triple GnssProjectController::ConvertGeodetic(const Triple& point, bool toGeodetic) const
 {
     return GnssAdjustmentService::ConvertGeodetic(point, toGeodetic, m_project.sourceEllipsoid);
@@ -189,40 +184,6 @@ Triple GnssProjectController::ConvertGeodetic(const Triple& point, bool toGeodet
 CommonPointTable GnssProjectController::ProjectControlPoints() const
 {
     return JqAlgorithm::Gnss::CommonPointsFromControlPoints(m_project);
-}
-
-JqDomain::TableReadResult GnssProjectController::ReadCommonPointFile(const std::string& path)
-{
-    return GnssAdjustmentService::ReadPointPairTable(path);
-}
-
-JqDomain::T47CalculationResult
-GnssProjectController::AnalyseCommonPoints(const ProjectRecord& project, CommonPointFitKind kind)
-{
-    return JqAlgorithm::Gnss::ConvertParametersFromTable(project, kind);
-}
-
-JqDomain::PlaneFitParameters
-GnssProjectController::InvertFourParameters(const JqDomain::PlaneFitParameters& forward)
-{
-    return JqDomain::InvertFourParameters(forward);
-}
-
-std::string GnssProjectController::ValidateCoordinateSettings(const ProjectRecord& project)
-{
-    return JqAlgorithm::Gnss::ValidateCoordinateSettings(project);
-}
-
-std::string GnssProjectController::ImportCoordinateSystemT47(const std::string& path,
-                                                             ProjectRecord& project)
-{
-    return GnssAdjustmentService::ImportT47Settings(path, project);
-}
-
-std::string GnssProjectController::ExportCoordinateSystemT47(const std::string& path,
-                                                             const ProjectRecord& project)
-{
-    return GnssAdjustmentService::ExportT47Settings(path, project);
 }
 
 } // namespace JqWorkflow

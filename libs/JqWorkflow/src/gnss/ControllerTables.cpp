@@ -12,6 +12,7 @@
 namespace JqWorkflow {
 
 using namespace JqDomain::Gnss;
+using JqAlgorithm::Gnss::ComparisonDefinitionTable;
 using JqService::GnssAdjustmentService;
 
 namespace {
@@ -99,15 +100,10 @@ std::vector<BaselineGeometryRow> GnssProjectController::NetworkStations() const
     return JqAlgorithm::Gnss::BaselineGeometry(m_project);
 }
 
-const std::vector<ComparisonDefinition>& GnssProjectController::ComparisonDefinitions()
-{
-    return JqAlgorithm::Gnss::ComparisonDefinitionTable();
-}
-
 std::vector<ComparisonSource>
 GnssProjectController::MissingComparisonSources(std::size_t definition) const
 {
-    const ComparisonDefinition& sides = ComparisonDefinitions().at(definition);
+    const ComparisonDefinition& sides = ComparisonDefinitionTable().at(definition);
     std::vector<ComparisonSource> missing;
     const auto note = [&](ComparisonSource source) {
         if (!std::ranges::count(missing, source))
@@ -125,7 +121,7 @@ GnssProjectController::MissingComparisonSources(std::size_t definition) const
 
 ResultComparison GnssProjectController::ComparisonRows(std::size_t definition) const
 {
-    const ComparisonDefinition& sides = ComparisonDefinitions().at(definition);
+    const ComparisonDefinition& sides = ComparisonDefinitionTable().at(definition);
     if (const auto missing = MissingComparisonSources(definition); !missing.empty()) {
         ResultComparison refused;
         refused.name = sides.name;
@@ -192,11 +188,6 @@ std::string GnssProjectController::ExportOnePointOneDirection(const std::string&
     if (!planes || !planes->onePointOneDirection)
         return "一点一方向成果不存在或已过期，请重新计算";
     return JqIO::Gnss::ExportOnePointOneDirection(folder, m_project, *planes);
-}
-
-std::string GnssProjectController::ExampleData(const std::string& folder)
-{
-    return JqIO::Gnss::WriteExampleData(folder);
 }
 
 } // namespace JqWorkflow

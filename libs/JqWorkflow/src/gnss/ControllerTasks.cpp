@@ -245,21 +245,4 @@ std::vector<PpkTrajectory> GnssProjectController::LoadPpkTrajectories() const
     return JqService::Gnss::LoadPpkTrajectories(m_project);
 }
 
-BaselineResidualPlot GnssProjectController::ReadResidualPlot(const ProjectRecord& project,
-                                                             const std::string& taskId,
-                                                             const CancelCallback& cancel)
-{
-    return JqService::GnssProcessingService::ReadResidualPlot(project, taskId, cancel);
-}
-
-double GnssProjectController::ParseUtc(const std::string& text)
-{
-    return UtcTextToGpsSeconds(text);
-}
-
-std::string GnssProjectController::FormatUtc(double gpsSeconds)
-{
-    return GpsSecondsToUtcText(gpsSeconds);
-}
-
 } // namespace JqWorkflow

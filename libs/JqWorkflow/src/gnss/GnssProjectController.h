@@ -4,8 +4,6 @@
 #include "gnss/ControllerRecords.h"
 #include "gnss/GnssAdjustmentService.h"
 #include "gnss/GnssProcessingService.h"
-#include "gnss/QualityStandardRecords.h"
-#include "gnss/flights/DronePhotoPositions.h"
 #include "gnss/flights/DronePhotoStatus.h"
 
 #include <cstdint>
@@ -87,7 +85,6 @@ public:
     const SharedQuality& ProcessingQuality() const { return m_processingQuality; }
     /// The processing quality, and the checks of that mode's result while it is current.
     const JqDomain::Gnss::QualityCheckSet& QualityChecks(AdjustmentMode mode) const;
-    static const std::vector<JqDomain::Gnss::QualityStandardChoice>& QualityStandards();
 
     // ---- Jobs. A stale input gives a result that isn't valid and says so.
 
@@ -211,13 +208,6 @@ public:
     JqDomain::Gnss::ObservationFile PpkBaseObservation(const std::string& fileId,
                                                        std::string* sourceText = nullptr) const;
     std::vector<JqDomain::Gnss::PpkTrajectory> LoadPpkTrajectories() const;
-    /// May start the worker: call it from a job. Never throws.
-    static JqDomain::Gnss::BaselineResidualPlot ReadResidualPlot(const ProjectRecord& project,
-                                                                 const std::string& taskId,
-                                                                 const CancelCallback& cancel = {});
-    /// Between ISO 8601 texts and GPS seconds. `ParseUtc` throws the user's message.
-    static double ParseUtc(const std::string& text);
-    static std::string FormatUtc(double gpsSeconds);
 
     // ---- Drone flights. The edits save, and leave all results current.
 
@@ -227,10 +217,7 @@ public:
                                                   const std::string& photoDirectory);
     /// Why photos can't be computed, or else the tasks that must be processed first.
     [[nodiscard]] std::string CheckDronePhotoInputs(Ids& taskIds) const;
-    [[nodiscard]] static std::string
-    ComputePhotoPositions(ProjectRecord& project, const CancelCallback& cancel = {},
-                          const JqService::Gnss::DronePhotoProgressCallback& progress = {});
-    /// Takes the flights of that job's project. False for another revision, or with a `LastError`.
+    /// Takes the flights of a job's project. False for another revision, or with a `LastError`.
     [[nodiscard]] bool SaveDronePhotos(const ProjectRecord& computed, std::uint64_t revision);
     JqDomain::Gnss::DronePhotoFlags DronePhotoState() const;
     std::string FlightStatusText(const JqDomain::Gnss::DroneFlight& flight) const;
@@ -241,8 +228,8 @@ public:
     const std::vector<JqDomain::Gnss::CoordinateRow>& StationCoordinateRows() const;
     /// Horizontal distance and height difference of every baseline, in project order.
     std::vector<JqDomain::Gnss::BaselineGeometryRow> NetworkStations() const;
-    static const std::vector<JqDomain::Gnss::ComparisonDefinition>& ComparisonDefinitions();
-    /// What must be computed first, in that order.
+    /// `definition` counts in JqAlgorithm::Gnss::ComparisonDefinitionTable. What must be computed
+    /// first, in that order.
     std::vector<JqDomain::Gnss::ComparisonSource>
     MissingComparisonSources(std::size_t definition) const;
     JqDomain::Gnss::ResultComparison ComparisonRows(std::size_t definition) const;
@@ -260,7 +247,6 @@ public:
     ExportParameterConversion(const std::string& path,
                               const JqDomain::Gnss::FreeNetworkConversionResult& result) const;
     [[nodiscard]] std::string ExportOnePointOneDirection(const std::string& folder) const;
-    [[nodiscard]] static std::string ExampleData(const std::string& folder);
 
     // ---- For the coordinate dialog, which edits a copy and ends with `UpdateSettings`.
 
@@ -269,19 +255,6 @@ public:
                                            bool toGeodetic) const;
     /// The open project's control points as common points.
     JqDomain::Gnss::CommonPointTable ProjectControlPoints() const;
-    /// The cells are eight texts a point; the message counts the file's rows.
-    static JqDomain::TableReadResult ReadCommonPointFile(const std::string& path);
-    /// Fits the record's `coordinateParameterRows`.
-    static JqDomain::T47CalculationResult
-    AnalyseCommonPoints(const ProjectRecord& project, JqDomain::Gnss::CommonPointFitKind kind);
-    static JqDomain::PlaneFitParameters
-    InvertFourParameters(const JqDomain::PlaneFitParameters& forward);
-    [[nodiscard]] static std::string ValidateCoordinateSettings(const ProjectRecord& project);
-    /// Changes the record only on success.
-    [[nodiscard]] static std::string ImportCoordinateSystemT47(const std::string& path,
-                                                               ProjectRecord& project);
-    [[nodiscard]] static std::string ExportCoordinateSystemT47(const std::string& path,
-                                                               const ProjectRecord& project);
 
 private:
     static constexpr std::size_t ModeCount = 4;

@@ -1,5 +1,6 @@
 #include "ControllerFixtures.h"
 #include "gnss/ImportFixture.h"
+#include "gnss/exports/ResultExports.h"
 
 using testing::StartsWith;
 
@@ -9,7 +10,7 @@ namespace {
 struct ExampleProject : testing::Test {
     void SetUp() override
     {
-        ASSERT_EQ(Controller::ExampleData(folder.utf8Path("example")), "");
+        ASSERT_EQ(JqIO::Gnss::WriteExampleData(folder.utf8Path("example")), "");
         ASSERT_EQ(controller.CreateProject(path), "");
         ASSERT_EQ(controller.ImportNetworkFile(baselines, false), "");
         ASSERT_EQ(controller.ImportNetworkFile(controls, true), "");

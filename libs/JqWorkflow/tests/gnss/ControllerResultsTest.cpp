@@ -1,5 +1,6 @@
 #include "ControllerFixtures.h"
 #include "gnss/SimulatedNetwork.h"
+#include "gnss/quality/ResultComparisons.h"
 
 using JqWorkflow::CoordinateExportKind;
 using testing::ElementsAre;
@@ -230,7 +231,7 @@ TEST(ControllerResults, NothingStaleIsComparedOrExported)
 {
     const TempFolder folder;
     Controller c = FullyComputed();
-    for (std::size_t i = 0; i < Controller::ComparisonDefinitions().size(); ++i)
+    for (std::size_t i = 0; i < JqAlgorithm::Gnss::ComparisonDefinitionTable().size(); ++i)
         EXPECT_FALSE(c.ComparisonRows(i).rows.empty()) << i;
     const auto conversion =
         Controller::ComputeParameterConversion(c.Project(), c.Result(Free), c.Revision());
