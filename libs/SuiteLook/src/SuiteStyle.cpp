@@ -21,6 +21,15 @@ void DrawOutline(QPainter& painter, const QRect& rect, const QColor& color, doub
     painter.restore();
 }
 
+/// Fusion hardly darkens a button that stays pressed.
+QStyleOptionButton WithPressedColor(const QStyleOptionButton& button)
+{
+    QStyleOptionButton pressed = button;
+    const QColor highlight = button.palette.color(QPalette::Highlight);
+    pressed.palette.setColor(QPalette::Button, IsDark(button) ? highlight : highlight.lighter(175));
+    return pressed;
+}
+
 void DrawFieldOutline(QPainter& painter, const QStyleOption& option)
 {
     const bool hasFocus = option.state & QStyle::State_HasFocus;
@@ -35,7 +44,13 @@ SuiteStyle::SuiteStyle() : QProxyStyle("Fusion") {}
 void SuiteStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option,
                                QPainter* painter, const QWidget* widget) const
 {
-    QProxyStyle::drawPrimitive(element, option, painter, widget);
+    const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
+    if (element == PE_PanelButtonCommand && button && button->state & State_On) {
+        const QStyleOptionButton pressed = WithPressedColor(*button);
+        QProxyStyle::drawPrimitive(element, &pressed, painter, widget);
+    } else {
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+    }
     if (!IsDark(*option))
         return;
     const QColor mark = option->palette.color(QPalette::PlaceholderText);

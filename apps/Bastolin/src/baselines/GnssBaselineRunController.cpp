@@ -69,7 +69,7 @@ void GnssBaselineRunController::setTaskProcessor(JqWorkflow::TaskGroupProcessor 
 
 void GnssBaselineRunController::process(const BaselineRunRequest& request)
 {
-    if (m_state.isBusy())
+    if (m_state.isBusy() || !m_state.settleEdits())
         return;
     const Run run{request, requestedTaskIds(request), m_state.controller().Revision()};
     if (run.taskIds.isEmpty())

@@ -244,8 +244,10 @@ bool GnssImportController::importResultPath(const QString& path, bool controlPoi
                                     : "基线导入完成，当前按 CGCS2000 处理");
     m_state.refresh();
     m_context.pages.showPage(controlPoints ? GnssPageId::Controls : GnssPageId::Baselines);
-    if (const auto& controls = m_state.project().controls; controlPoints && !controls.empty())
+    if (const auto& controls = m_state.project().controls; controlPoints && !controls.empty()) {
+        m_context.selection.setSourcePage(GnssPageId::Controls);
         m_context.selection.selectItem(ToQString(controls.front().id), false);
+    }
     return true;
 }
 

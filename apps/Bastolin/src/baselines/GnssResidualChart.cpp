@@ -120,16 +120,26 @@ QString GnssResidualChart::emptyText() const
                : "尚无完整残差序列，请点击解算";
 }
 
-QString GnssResidualChart::sampleText(double gps) const
+QString GnssResidualChart::sampleText(const QPointF& at) const
 {
+    constexpr double ReachPixels = 8;
     const auto& plot = m_model.plot();
+    const QRectF area = plotArea();
+    const double pointed = TimeAtX(plot, at.x(), area);
+    const double reach =
+        std::max(plot.interval, ReachPixels * (plot.endGps - plot.startGps) / area.width());
     const ResidualSample* nearest = nullptr;
-    for (auto sample = std::ranges::lower_bound(plot.residuals, gps - plot.interval, {},
-                                                &ResidualSample::time);
-         sample != plot.residuals.end() && sample->time <= gps + plot.interval; ++sample) {
-        if ((!nearest || std::abs(sample->time - gps) < std::abs(nearest->time - gps)) &&
-            IsDrawnSample(*sample) && m_model.showsCurveOf(ToQString(plot.SatelliteOf(*sample))))
+    double smallest = std::numeric_limits<double>::infinity();
+    for (auto sample =
+             std::ranges::lower_bound(plot.residuals, pointed - reach, {}, &ResidualSample::time);
+         sample != plot.residuals.end() && sample->time <= pointed + reach; ++sample) {
+        const double y = area.center().y() - sample->residual / rangeMetres() * area.height() / 2;
+        const double distance = std::hypot(XAtTime(plot, sample->time, area) - at.x(), y - at.y());
+        if (distance < smallest && IsDrawnSample(*sample) &&
+            m_model.showsCurveOf(ToQString(plot.SatelliteOf(*sample)))) {
             nearest = &*sample;
+            smallest = distance;
+        }
     }
     if (!nearest)
         return {};
@@ -163,10 +173,29 @@ void GnssResidualChart::mouseMoveEvent(QMouseEvent* event)
     const double time = TimeAtX(m_model.plot(), event->position().x(), plotArea());
     if (m_dragStart) {
         m_model.setRange(std::min(*m_dragStart, time), std::max(*m_dragStart, time));
-    } else if (plotArea().contains(event->position())) {
-        if (const QString text = sampleText(time); !text.isEmpty())
-            QToolTip::showText(event->globalPosition().toPoint(), text, this);
+    } else {
+        showSample(event->position(), event->globalPosition().toPoint());
     }
+}
+
+bool GnssResidualChart::showSample(const QPointF& at, const QPoint& globalPosition)
+{
+    constexpr int HourMs = 3600 * 1000; // it stays while the pointer rests
+    const QString text = plotArea().contains(at) ? sampleText(at) : QString();
+    if (!text.isEmpty())
+        QToolTip::showText(globalPosition, text, this, {}, HourMs);
+    return !text.isEmpty();
+}
+
+// Qt would put the widget's own tool tip in the place of the sample's when the pointer rests.
+bool GnssResidualChart::event(QEvent* event)
+{
+    if (event->type() == QEvent::ToolTip) {
+        const auto* help = static_cast<QHelpEvent*>(event);
+        if (showSample(help->pos(), help->globalPos()))
+            return true;
+    }
+    return QWidget::event(event);
 }
 
 void GnssResidualChart::mouseReleaseEvent(QMouseEvent*)

@@ -18,13 +18,14 @@ public:
     explicit GnssResidualChart(GnssResidualModel& model);
 
     QRectF plotArea() const;
-    /// Of the shown sample nearest to that time; empty when none lies within one interval.
-    QString sampleText(double gps) const;
+    /// Of the shown sample nearest to that place; empty when none is near in time.
+    QString sampleText(const QPointF& at) const;
 
 signals:
     void menuRequested(const QPoint& globalPosition);
 
 protected:
+    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent*) override;
     void changeEvent(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -33,6 +34,7 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
 
 private:
+    bool showSample(const QPointF& at, const QPoint& globalPosition);
     double rangeMetres() const { return 0.01 * m_model.zoom(); }
     void drawAxes(QPainter& painter) const;
     void drawTimeLabels(QPainter& painter) const;

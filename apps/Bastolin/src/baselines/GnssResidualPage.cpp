@@ -134,7 +134,7 @@ struct GnssResidualPage::Widgets {
                                          0, 4)));
         splitter->setCollapsible(1, false);
         splitter->setStretchFactor(0, 1);
-        splitter->setSizes({130, 235});
+        splitter->setSizes({240, 180});
         return splitter;
     }
 

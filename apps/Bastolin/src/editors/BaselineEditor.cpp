@@ -21,15 +21,14 @@ void AddVectorRows(PropertyTree& tree, PropertyTree::Row* group, const Triple& d
 
 BaselineEditor::BaselineEditor(GnssContext& context, PropertyTree& tree, const Baseline& baseline,
                                const BaselineGeometryRow& geometry)
-    : PropertyEditor(context, tree), m_id(baseline.id)
+    : PropertyEditor(context, tree), m_id(baseline.id), m_use(new QCheckBox)
 {
     Row* group = tree.addGroup("基线属性");
     tree.addValue(group, "起点", ToQString(baseline.from));
     tree.addValue(group, "终点", ToQString(baseline.to));
-    auto* use = new QCheckBox;
-    use->setObjectName("gnssBaselineUse");
-    use->setChecked(baseline.enabled);
-    tree.addEditor(group, "参与平差", use);
+    m_use->setObjectName("gnssBaselineUse");
+    m_use->setChecked(baseline.enabled);
+    tree.addEditor(group, "参与平差", m_use);
     AddVectorRows(tree, group, baseline.delta);
 
     const auto [dx, dy, dz] = baseline.delta;
@@ -39,10 +38,14 @@ BaselineEditor::BaselineEditor(GnssContext& context, PropertyTree& tree, const B
     tree.addValue(group, "平距 (m)", local(geometry.horizontalDistance),
                   "baselineHorizontalDistance");
     tree.addValue(group, "高差 (m)", local(geometry.heightDifference), "baselineHeightDifference");
-    tree.addValue(group, "开始时间", ToQString(baseline.observationStart));
-    tree.addValue(group, "结束时间", ToQString(baseline.observationEnd));
+    tree.addValue(group, "开始时间", FormatUtcDateTime(ToQString(baseline.observationStart)));
+    tree.addValue(group, "结束时间", FormatUtcDateTime(ToQString(baseline.observationEnd)));
     connect(tree.addButton(group, "应用参与状态", "apply", "gnssBaselineUseApply"),
-            &QPushButton::clicked, this, [this, use] { applyUse(use->isChecked()); });
+            &QPushButton::clicked, this, [this] {
+                if (const QString error = store(); !error.isEmpty())
+                    state().showError(error);
+            });
+    watchInputs({m_use});
 
     Row* covariance = tree.addGroup("协方差 (m²)", false);
     for (int i = 0; const char* label : {"XX", "XY", "XZ", "YY", "YZ", "ZZ"})
@@ -73,14 +76,18 @@ void BaselineEditor::addConstraintDifference()
     tree().addValue(group, "规范条款", ToQString(check->clause));
 }
 
-void BaselineEditor::applyUse(bool enabled)
+QString BaselineEditor::store()
 {
     const Baseline* baseline = state().findBaseline(ToQString(m_id));
     if (!baseline || state().isLocked())
-        return;
+        return {};
     const auto index = std::size_t(baseline - project().baselines.data());
-    if (state().finishEdit(controller().SetBaselineUse(index, enabled)))
-        state().appendLog("已更新基线参与状态，相关成果待重算");
+    if (const auto error = controller().SetBaselineUse(index, m_use->isChecked()); !error.empty())
+        return ToQString(error);
+    forgetEdits();
+    state().refresh();
+    state().appendLog("已更新基线参与状态，相关成果待重算");
+    return {};
 }
 
 } // namespace DuVazuVa

@@ -2,6 +2,8 @@
 
 #include "editors/PropertyEditor.h"
 
+class QCheckBox;
+
 namespace DuVazuVa {
 
 /// A vector of the network, and whether it takes part in the adjustment.
@@ -11,11 +13,13 @@ public:
                    const JqDomain::Gnss::Baseline& baseline,
                    const JqDomain::Gnss::BaselineGeometryRow& geometry);
 
+    QString store() override;
+
 private:
     void addConstraintDifference();
-    void applyUse(bool enabled);
 
     std::string m_id;
+    QCheckBox* m_use;
 };
 
 /// The rows dX, dY and dZ.

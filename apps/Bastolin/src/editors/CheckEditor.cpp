@@ -59,10 +59,8 @@ CheckEditor::CheckEditor(GnssContext& context, PropertyTree& tree, const Quality
 
 void CheckEditor::addButtons(Row* group, const QualityCheckItem& check)
 {
-    connect(tree().addButton(group, "在网图中查看", "fit"), &QPushButton::clicked, this, [this] {
-        context().pages.showPage(GnssPageId::Network);
-        context().ribbon.trigger("gnssFitNetwork");
-    });
+    connect(tree().addButton(group, "在网图中查看", "fit"), &QPushButton::clicked,
+            &context().requests, &GnssRequests::showSelectionInNetwork);
 
     if (check.kind > QualityCheckKind::AsynchronousLoop || !IsExceeded(StatusOf(check)) ||
         check.baselineIds.empty())

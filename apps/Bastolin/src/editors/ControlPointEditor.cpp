@@ -96,8 +96,12 @@ ControlPointEditor::ControlPointEditor(GnssContext& context, PropertyTree& tree,
     button->setCursor(Qt::PointingHandCursor);
     below.addWidget(m_error);
     below.addWidget(button);
-    connect(button, &QPushButton::clicked, this, &ControlPointEditor::apply);
+    connect(button, &QPushButton::clicked, this, &ControlPointEditor::store);
     showScreening();
+    QList<QWidget*> inputs;
+    for (const auto& edits : {m_geodeticEdits, m_targetEdits})
+        inputs.append({edits.begin(), edits.end()});
+    watchInputs(inputs << m_sigmaH << m_sigmaV << m_precisionSource);
 }
 
 QWidget* ControlPointEditor::addSwitch(Row* group, const QString& label, const QString& objectName,
@@ -108,8 +112,8 @@ QWidget* ControlPointEditor::addSwitch(Row* group, const QString& label, const Q
     box->setChecked(checked);
     tree().addEditor(group, label, box);
     connect(box, &QCheckBox::toggled, this, [this, request, horizontal](bool on) {
-        if (const ControlPoint* point = editablePoint())
-            emit(context().requests.*request)(int(indexOf(*point)), horizontal, on);
+        if (editablePoint())
+            emit(context().requests.*request)(m_name, horizontal, on);
     });
     return box;
 }
@@ -267,11 +271,11 @@ void ControlPointEditor::setWeighting(bool automatic)
     state().finishEdit(controller().SetControlPoint(indexOf(*stored), point));
 }
 
-void ControlPointEditor::apply()
+QString ControlPointEditor::store()
 {
     const ControlPoint* stored = editablePoint();
     if (!stored)
-        return;
+        return "控制点暂时不能修改";
     ControlPoint point = *stored;
     QString error;
     if (!readCoordinate(point))
@@ -285,8 +289,11 @@ void ControlPointEditor::apply()
 
     m_error->setText(error);
     m_error->setVisible(!error.isEmpty());
-    if (error.isEmpty())
+    if (error.isEmpty()) {
+        forgetEdits();
         state().refresh();
+    }
+    return error;
 }
 
 bool ControlPointEditor::readCoordinate(ControlPoint& point) const

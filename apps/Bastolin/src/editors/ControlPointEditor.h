@@ -16,10 +16,11 @@ public:
 
     /// Renews residuals, state and estimated sigmas, and leaves what the user has typed.
     void showScreening();
+    QString store() override;
 
 private:
     using ControlPoint = JqDomain::Gnss::ControlPoint;
-    using Request = void (GnssRequests::*)(int, bool, bool);
+    using Request = void (GnssRequests::*)(const QString&, bool, bool);
 
     void addGeodeticGroup(const ControlPoint& point);
     void addTargetGroup(const ControlPoint& point);
@@ -32,7 +33,6 @@ private:
     const ControlPoint* editablePoint() const;
     std::size_t indexOf(const ControlPoint& stored) const;
     void setWeighting(bool automatic);
-    void apply();
     // Each is false for invalid input.
     bool readCoordinate(ControlPoint& point) const;
     bool readTarget(ControlPoint& point) const;

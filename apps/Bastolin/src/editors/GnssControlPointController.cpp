@@ -47,16 +47,16 @@ void GnssControlPointController::connectEdits()
     connect(requests, &GnssRequests::removeControlFromStation, this, &Self::removeFromStation);
     connect(requests, &GnssRequests::removeControlPoints, this, &Self::removePoints);
     connect(requests, &GnssRequests::setControlConstraint, this,
-            [this](int index, bool horizontal, bool checked) {
+            [this](const QString& name, bool horizontal, bool checked) {
                 ControlConstraintBatch switches;
                 (horizontal ? switches.horizontal : switches.vertical) = checked;
-                switchPoint(index, switches);
+                switchPoint(name, switches);
             });
     connect(requests, &GnssRequests::setControlTargetUse, this,
-            [this](int index, bool plane, bool checked) {
+            [this](const QString& name, bool plane, bool checked) {
                 ControlConstraintBatch switches;
                 (plane ? switches.targetHorizontal : switches.targetVertical) = checked;
-                switchPoint(index, switches);
+                switchPoint(name, switches);
             });
     connect(requests, &GnssRequests::toggleControlColumn, this, &Self::toggleColumn);
     connect(&m_context.jobs, &GnssJobController::finished, this, &Self::applyPendingConstraints);
@@ -97,25 +97,24 @@ void GnssControlPointController::removePoints(const QStringList& names)
         removed << name;
     }
 
-    GnssSelectionController& selection = m_context.selection;
-    selection.selectControlRows({});
-    if (selection.isPoint() && removed.contains(selection.key()))
-        selection.clear();
-    if (!removed.isEmpty())
+    if (!removed.isEmpty()) {
+        m_context.selection.selectControlRows({});
         m_state.appendLog(QString("已删除 %1 个控制点，相关成果待重算").arg(removed.size()));
+    }
     m_state.finishEdit(error);
 }
 
 // The box that asks is still sending, so the refresh and any error wait for the event loop.
-void GnssControlPointController::switchPoint(int index, const ControlConstraintBatch& switches)
+void GnssControlPointController::switchPoint(const QString& name,
+                                             const ControlConstraintBatch& switches)
 {
-    const auto& controls = m_state.project().controls;
     std::string error;
-    if (!m_state.isLocked() && index >= 0 && index < std::ssize(controls)) {
-        ControlPoint point = controls[index];
+    if (const ControlPoint* stored = m_state.findControl(name); stored && !m_state.isLocked()) {
+        ControlPoint point = *stored;
         switches.ApplyTo(point);
-        if (point != controls[index])
-            error = m_controller.SetControlPoint(index, point);
+        if (point != *stored)
+            error = m_controller.SetControlPoint(
+                std::size_t(stored - m_state.project().controls.data()), point);
     }
     QTimer::singleShot(0, this, [this, error] { m_state.finishEdit(error); });
 }

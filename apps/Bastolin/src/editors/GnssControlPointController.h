@@ -18,7 +18,7 @@ private:
     void addFromStation(const QString& name);
     void removeFromStation(const QString& name);
     void removePoints(const QStringList& names);
-    void switchPoint(int index, const JqWorkflow::ControlConstraintBatch& switches);
+    void switchPoint(const QString& name, const JqWorkflow::ControlConstraintBatch& switches);
     void toggleColumn(int column);
     void applyPendingConstraints();
 

@@ -12,7 +12,10 @@
 #include "forms/Layouts.h"
 #include "gnss/baselines/BaselineTasks.h"
 
+#include <QApplication>
 #include <QLabel>
+#include <QMessageBox>
+#include <QScrollArea>
 #include <QScrollBar>
 
 namespace DuVazuVa {
@@ -52,17 +55,110 @@ GnssPropertyPanel::GnssPropertyPanel(GnssContext& context)
             [this](SelectionOrigin, bool rebuildEditors) {
                 if (rebuildEditors)
                     rebuild();
+                else
+                    rebuildLater();
             });
+    connect(&m_state, &GnssStateController::projectReplaced, this, &GnssPropertyPanel::forgetEdits);
+    m_state.setEditSettler([this] { return settleEdits(Leaving::No); });
+    m_rebuildTimer.setSingleShot(true);
+    connect(&m_rebuildTimer, &QTimer::timeout, this, &GnssPropertyPanel::onRebuildDue);
     connect(&context.pages, &GnssPageHost::pageShown, this, &GnssPropertyPanel::onPageShown);
 }
 
+GnssPropertyPanel::~GnssPropertyPanel()
+{
+    m_state.setEditSettler({});
+}
+
 // Only what is shown for a point, or for nothing, depends on the tab. A control point keeps its
-// editor, with what has been typed.
+// editor.
 void GnssPropertyPanel::onPageShown()
 {
     if (!m_selection.isBaseline() && !m_selection.check() &&
         m_selection.observationId().isEmpty() && !m_state.findControl(m_selection.key()))
         rebuild();
+}
+
+// Clicks that wait for the old editors would change an object that is no longer marked.
+void GnssPropertyPanel::rebuildLater()
+{
+    if (QWidget* shown = m_context.pages.propertyArea()->widget())
+        shown->setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_rebuildTimer.start(0);
+}
+
+void GnssPropertyPanel::onRebuildDue()
+{
+    constexpr int DragPauseMs = 50;
+    if (subject() != m_subject && !edits().empty()) {
+        if (QApplication::mouseButtons())
+            return m_rebuildTimer.start(DragPauseMs);
+        if (!settleEdits(Leaving::Yes))
+            forgetEdits(); // the user has read why they can't be stored
+    }
+    rebuild();
+}
+
+std::vector<PropertyEditor*> GnssPropertyPanel::editors() const
+{
+    std::vector<PropertyEditor*> found;
+    if (m_tree)
+        for (QObject* child : m_tree->children())
+            if (auto* editor = dynamic_cast<PropertyEditor*>(child))
+                found.push_back(editor);
+    return found;
+}
+
+std::vector<PropertyEdit> GnssPropertyPanel::edits() const
+{
+    std::vector<PropertyEdit> all;
+    for (const PropertyEditor* editor : editors())
+        std::ranges::move(editor->edits(), std::back_inserter(all));
+    return all;
+}
+
+bool GnssPropertyPanel::settleEdits(Leaving leaving)
+{
+    if (m_settling || m_state.isLocked() || edits().empty())
+        return true;
+    const QScopedValueRollback settling(m_settling, true);
+    QMessageBox box(QMessageBox::Question, "尚未应用的修改",
+                    m_shownTitle + "：属性区中有已输入、尚未应用的内容。", {}, &m_context.window);
+    box.setTextFormat(Qt::PlainText);
+    auto* apply = box.addButton("应用", QMessageBox::AcceptRole);
+    auto* drop = box.addButton("放弃修改", QMessageBox::DestructiveRole);
+    if (leaving == Leaving::No)
+        box.addButton("取消", QMessageBox::RejectRole);
+    box.setDefaultButton(apply);
+    box.exec();
+    if (box.clickedButton() == apply)
+        return storeEdits();
+    if (box.clickedButton() != drop)
+        return false;
+    forgetEdits();
+    rebuild();
+    return true;
+}
+
+bool GnssPropertyPanel::storeEdits()
+{
+    for (;;) { // each step may replace the editors
+        const auto all = editors();
+        const auto edited = std::ranges::find_if(
+            all, [](const PropertyEditor* editor) { return !editor->edits().empty(); });
+        if (edited == all.end())
+            return true;
+        if (const QString error = (*edited)->store(); !error.isEmpty()) {
+            m_state.showError(error);
+            return false;
+        }
+    }
+}
+
+void GnssPropertyPanel::forgetEdits()
+{
+    for (PropertyEditor* editor : editors())
+        editor->forgetEdits();
 }
 
 void GnssPropertyPanel::showScreening()
@@ -80,19 +176,42 @@ QString GnssPropertyPanel::title() const
     return (m_selection.isBaseline() ? "基线 " : "点位 ") + m_selection.key();
 }
 
+QString GnssPropertyPanel::subject() const
+{
+    return title() + m_selection.observationId() + m_selection.observationIds().join(' ');
+}
+
 void GnssPropertyPanel::rebuild()
 {
+    const std::vector<PropertyEdit> typed = edits();
+    const bool sameSubject = subject() == m_subject;
+    if (!sameSubject && !typed.empty()) { // a question first, which can't stand inside a refresh
+        if (!m_settling)
+            rebuildLater();
+        return;
+    }
+    m_rebuildTimer.stop();
+    m_subject = subject();
+    m_shownTitle = title();
+    if (typed.empty())
+        m_page = m_context.pages.currentPageId();
+
     auto* tree = new PropertyTree;
-    auto* layout = Padded(Column({MakeTitleLabel(title()), Grow(tree)}), 0, 2);
+    auto* layout = Padded(Column({MakeTitleLabel(m_shownTitle), Grow(tree)}), 0, 2);
     QWidget* content = Panel(layout);
     m_controlEditor = nullptr;
     addEditors(*tree, *layout);
+    for (const PropertyEdit& edit : typed)
+        EnterAgain(*content, edit);
 
-    const QString subject = title() + m_selection.observationId();
-    const bool sameSubject = std::exchange(m_subject, subject) == subject;
     const int scrolled = m_tree && sameSubject ? m_tree->verticalScrollBar()->value() : 0;
     takeOverView(*tree);
+    const QWidget* shown = m_context.pages.propertyArea()->widget();
+    const QWidget* focused = QApplication::focusWidget();
+    const QString input = shown && shown->isAncestorOf(focused) ? focused->objectName() : "";
     m_context.pages.setPropertyWidget(content);
+    if (QWidget* again = input.isEmpty() ? nullptr : content->findChild<QWidget*>(input))
+        again->setFocus();
     if (scrolled > 0) {
         tree->doItemsLayout();
         tree->verticalScrollBar()->setValue(scrolled);
@@ -160,9 +279,8 @@ void GnssPropertyPanel::addBaselineEditors(PropertyTree& tree)
 
 void GnssPropertyPanel::addPointEditors(PropertyTree& tree, QBoxLayout& layout)
 {
-    const GnssPageId page = m_context.pages.currentPageId();
-    const bool showsStations = page == GnssPageId::Network || page == GnssPageId::Stations;
-    if (m_selection.isPoint() && (showsStations || page == GnssPageId::Controls))
+    const bool showsStations = m_page == GnssPageId::Network || m_page == GnssPageId::Stations;
+    if (m_selection.isPoint() && (showsStations || m_page == GnssPageId::Controls))
         addPpkBaseOfStation(tree);
 
     const AdjustmentResult* result = resultOfPoints();

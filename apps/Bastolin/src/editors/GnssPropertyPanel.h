@@ -4,22 +4,36 @@
 #include "editors/ControlPointEditor.h"
 
 #include <QPointer>
+#include <QTimer>
 
 namespace DuVazuVa {
 
 /// Fills the property area with the editors of what is current. Every rebuild makes them anew from
-/// the project; only which groups are open, the column width and the scroll position are kept. A
-/// screening that starts or ends never rebuilds.
+/// the project, and takes over what the user has typed, which groups are open, the column width,
+/// the scroll position and the focus. Before another object takes the area, the user decides about
+/// what he hasn't applied. A screening that starts or ends never rebuilds.
 class GnssPropertyPanel : public QObject {
     Q_OBJECT
 public:
     explicit GnssPropertyPanel(GnssContext& context);
+    ~GnssPropertyPanel() override;
 
     /// In place of the library beside the program.
     void useAntennaLibrary(const QString& path) { m_antennas = AntennaLibraryCache(path); }
 
 private:
+    enum class Leaving { No, Yes };
+
     void rebuild();
+    void rebuildLater();
+    void onRebuildDue();
+    QString subject() const;
+    std::vector<PropertyEditor*> editors() const;
+    std::vector<PropertyEdit> edits() const;
+    /// False when the user goes on typing, which he can't while another object takes the area.
+    bool settleEdits(Leaving leaving);
+    bool storeEdits();
+    void forgetEdits();
     void onPageShown();
     void showScreening();
     QString title() const;
@@ -39,6 +53,10 @@ private:
     QPointer<PropertyTree> m_tree;
     QPointer<ControlPointEditor> m_controlEditor;
     QString m_subject; // of that tree
+    QString m_shownTitle;
+    GnssPageId m_page = GnssPageId::Network; // for which its editors were chosen
+    QTimer m_rebuildTimer;
+    bool m_settling = false;
     QHash<QString, bool> m_expandedGroups;
     AntennaLibraryCache m_antennas;
     std::vector<JqDomain::Gnss::BaselineGeometryRow> m_geometry;

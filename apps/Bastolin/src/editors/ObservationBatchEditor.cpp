@@ -72,14 +72,21 @@ ObservationBatchEditor::ObservationBatchEditor(GnssContext& context, PropertyTre
         connect(choice, &QComboBox::activated, this, [this, choice] { markEdited(choice); });
     connect(m_mode, &QComboBox::activated, this, &ObservationBatchEditor::showHint);
     connect(m_height, &QLineEdit::textEdited, this, [this] { markEdited(m_height); });
-    connect(m_apply, &QPushButton::clicked, this, [this] {
-        if (state().isLocked())
-            return;
-        if (const QString error = write(); !error.isEmpty())
-            m_message.setText(error);
-        else
-            state().refresh();
-    });
+    connect(m_apply, &QPushButton::clicked, this, &ObservationBatchEditor::store);
+    watchInputs({m_mode, m_antenna, m_method, m_height});
+}
+
+QString ObservationBatchEditor::store()
+{
+    if (state().isLocked())
+        return {};
+    const QString error = write();
+    m_message.setText(error);
+    if (error.isEmpty()) {
+        forgetEdits();
+        state().refresh();
+    }
+    return error;
 }
 
 void ObservationBatchEditor::addModeRow(Row* group, const Files& files)

@@ -16,6 +16,8 @@ public:
                            const std::vector<const JqDomain::Gnss::ObservationFile*>& files,
                            SharedAntennaLibrary library);
 
+    QString store() override;
+
 private:
     using Files = std::vector<const JqDomain::Gnss::ObservationFile*>;
 

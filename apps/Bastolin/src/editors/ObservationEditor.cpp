@@ -20,6 +20,9 @@ using namespace JqService::Gnss;
 
 namespace {
 
+constexpr char NoModelsHint[] =
+    "\n天线库中还没有型号：请在“观测数据”页打开“天线管理器”，新增型号并填写斜高半径 r 和 H0。";
+
 /// Receivers and libraries spell one antenna with other case and spacing.
 QString NormalizedName(const std::string& name)
 {
@@ -71,8 +74,9 @@ ObservationEditor::ObservationEditor(GnssContext& context, PropertyTree& tree,
             &ObservationEditor::fillAntennaNames);
     for (QComboBox* choice : {m_mode, m_manufacturer, m_antenna, m_method})
         connect(choice, &QComboBox::currentIndexChanged, this, &ObservationEditor::preview);
-    connect(m_apply, &QPushButton::clicked, this, &ObservationEditor::apply);
+    connect(m_apply, &QPushButton::clicked, this, &ObservationEditor::store);
     preview();
+    watchInputs({m_station, m_mode, m_manufacturer, m_antenna, m_method, m_measuredHeight});
 }
 
 void ObservationEditor::matchAntenna()
@@ -230,7 +234,7 @@ void ObservationEditor::preview()
         file = editedFile();
     } catch (...) {
         m_antennaHeight->clear();
-        m_message.setText(CurrentErrorText());
+        m_message.setText(CurrentErrorText() + (m_library->models.empty() ? NoModelsHint : ""));
         m_apply->setEnabled(false);
         return;
     }
@@ -249,17 +253,21 @@ void ObservationEditor::preview()
                         file.mode != m_stored.mode || isHeightModified());
 }
 
-void ObservationEditor::apply()
+QString ObservationEditor::store()
 {
     if (state().isLocked())
-        return;
+        return {};
     try {
         Require(controller().Revision() == m_revision, "工程已变化，请重新选择观测后修改。");
         RequireNoError(controller().UpdateObservationFile(editedFile(), false));
     } catch (...) {
-        return m_message.setText(CurrentErrorText());
+        const QString error = CurrentErrorText();
+        m_message.setText(error);
+        return error;
     }
+    forgetEdits();
     state().refresh();
+    return {};
 }
 
 } // namespace DuVazuVa

@@ -15,6 +15,8 @@ public:
     ObservationEditor(GnssContext& context, PropertyTree& tree,
                       const JqDomain::Gnss::ObservationFile& file, SharedAntennaLibrary library);
 
+    QString store() override;
+
 private:
     using ObservationFile = JqDomain::Gnss::ObservationFile;
 
@@ -32,7 +34,6 @@ private:
     JqService::Gnss::AntennaHeightMethod chosenMethod() const;
     ObservationFile editedFile() const;
     void preview();
-    void apply();
 
     ObservationFile m_stored;
     std::uint64_t m_revision;

@@ -25,7 +25,8 @@ RecordPointEditor::RecordPointEditor(GnssContext& context, PropertyTree& tree, R
     m_apply = tree.addButton(group, "应用", "apply", "gnssPpkPointNameApply");
     m_apply->setEnabled(false);
     connect(m_name, &QLineEdit::textChanged, this, &RecordPointEditor::updateButton);
-    connect(m_apply, &QPushButton::clicked, this, &RecordPointEditor::apply);
+    connect(m_apply, &QPushButton::clicked, this, &RecordPointEditor::store);
+    watchInputs(m_height ? QList<QWidget*>{m_name, m_height} : QList<QWidget*>{m_name});
 }
 
 void RecordPointEditor::addHeightRows(Row* group, const ObservationOccupation& point)
@@ -56,26 +57,31 @@ void RecordPointEditor::updateButton()
     m_apply->setEnabled(m_name->text().trimmed() != m_shownName || isHeightChanged());
 }
 
-void RecordPointEditor::apply()
+QString RecordPointEditor::store()
 {
     if (state().isLocked())
-        return;
-    if (controller().Revision() != m_revision)
-        return m_error.setText("工程已变化，请重新选择记录点后修改。");
+        return {};
     const auto height = isHeightChanged() ? ReadMeasuredHeight(m_height->text()) : std::nullopt;
-    if (isHeightChanged() && !height)
-        return m_error.setText(InvalidHeightText);
-    write(m_name->text().trimmed(), height);
+    QString error;
+    if (controller().Revision() != m_revision)
+        error = "工程已变化，请重新选择记录点后修改。";
+    else if (isHeightChanged() && !height)
+        error = InvalidHeightText;
+    else
+        error = write(m_name->text().trimmed(), height);
+    if (!error.isEmpty())
+        m_error.setText(error);
+    return error;
 }
 
-void RecordPointEditor::write(const QString& name, std::optional<double> height)
+QString RecordPointEditor::write(const QString& name, std::optional<double> height)
 {
     const BaselineTask* selected = state().findTask(selection().currentTaskId());
     const std::string baseFile = selected ? selected->fromFile : std::string();
     const std::string error = controller().EditRecordPoint(m_link.fileId, m_link.recordIndex,
                                                            ToUtf8StdString(name), height);
     if (!error.empty())
-        return m_error.setText(ToQString(error));
+        return ToQString(error);
 
     // The selected task's id may have changed with the name.
     const auto task = std::ranges::find_if(project().tasks, [&](const BaselineTask& each) {
@@ -86,8 +92,10 @@ void RecordPointEditor::write(const QString& name, std::optional<double> height)
     const QString key = isTask ? ToQString(task->id) : name;
     state().appendLog(height ? "已修改记录点属性：" + name
                              : "已修改点名：" + m_shownName + " → " + name);
+    forgetEdits();
     state().refresh();
     selection().selectItem(key, isTask);
+    return {};
 }
 
 } // namespace DuVazuVa

@@ -11,12 +11,14 @@ public:
     RecordPointEditor(GnssContext& context, PropertyTree& tree, Row* group, const QString& label,
                       RecordPointLink link, const QString& name);
 
+    QString store() override;
+
 private:
     void addHeightRows(Row* group, const JqDomain::Gnss::ObservationOccupation& point);
     bool isHeightChanged() const;
     void updateButton();
-    void apply();
-    void write(const QString& name, std::optional<double> height);
+    /// Returns the user's message.
+    QString write(const QString& name, std::optional<double> height);
 
     RecordPointLink m_link;
     std::uint64_t m_revision;

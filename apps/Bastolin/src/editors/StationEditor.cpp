@@ -16,28 +16,14 @@ using JqService::Gnss::IsNearEarthSurface;
 
 namespace {
 
-/// From the latest three-dimensional result, for a station whose two-dimensional one has no height.
-std::optional<Triple> SpatialCoordinate(const GnssStateController& state, const std::string& name)
-{
-    if (const AdjustmentResult* result = state.controller().LatestResult())
-        for (const AdjustedPoint& point : result->points)
-            if (point.name == name)
-                return point.geodetic;
-    return std::nullopt;
-}
-
 /// What the user typed last stands before what was computed. Before any adjustment a station starts
 /// from its approximate position, or the coordinate of a PPK base could never be entered.
 std::optional<Triple> ShownCoordinate(const GnssStateController& state,
                                       const CoordinateRow& station)
 {
     std::optional<Triple> geodetic;
-    if (station.absolute && !station.heightUsable)
-        geodetic = SpatialCoordinate(state, station.name);
-    else if (station.absolute)
-        geodetic = station.blh;
-    else if (station.hasCoordinate && !station.adjusted)
-        geodetic = state.controller().ConvertGeodetic(station.xyz, true);
+    if (station.xyz && (station.position || !station.adjusted))
+        geodetic = state.controller().ConvertGeodetic(*station.xyz, true);
     for (const ApproximateStation& typed : state.project().approximateStations)
         if (typed.id == station.name && typed.source == TypedStationSource)
             geodetic = typed.geodetic;
@@ -72,12 +58,21 @@ void StationEditor::addCoordinateGroups()
     addFields(geodetic, Geodetic, {"纬度 B", "经度 L", "大地高 h (m)"});
     m_hint = tree().addMessage(geodetic, "提示", "gnssStationHint");
     tree().addValue(geodetic, "源椭球", ToQString(project().sourceEllipsoid.name));
-    tree().addValue(geodetic, "坐标用途", "PPK 实际来源见上方“PPK 基站坐标”");
+    if (tree().findValueRow("ppkBasePlannedSource"))
+        tree().addValue(geodetic, "坐标用途", "PPK 实际来源见上方“PPK 基站坐标”");
 
     Row* geocentric = tree().addGroup("地心坐标");
     addFields(geocentric, Geocentric, {"X (m)", "Y (m)", "Z (m)"});
     m_apply = tree().addButton(geocentric, "应用站点坐标", "apply", "gnssStationApply");
-    connect(m_apply, &QPushButton::clicked, this, &StationEditor::apply);
+    connect(m_apply, &QPushButton::clicked, this, [this] {
+        if (const QString error = store(); !error.isEmpty())
+            state().showError(error);
+    });
+    QList<QWidget*> inputs;
+    for (const auto& form : m_fields)
+        for (const Field& field : form)
+            inputs << field.edit;
+    watchInputs(inputs);
 }
 
 void StationEditor::addFields(Row* group, Form form, const QStringList& labels)
@@ -89,20 +84,22 @@ void StationEditor::addFields(Row* group, Form form, const QStringList& labels)
         connect(edit, &QLineEdit::textChanged, this, [this, form, axis] { onEdited(form, axis); });
         connect(edit, &QLineEdit::editingFinished, this, [this, form] {
             if (m_apply->isEnabled())
-                showCoordinates(form);
+                showCoordinates(form, true);
         });
     }
     showCoordinates(form);
 }
 
-void StationEditor::showCoordinates(Form form)
+void StationEditor::showCoordinates(Form form, bool staysEdited)
 {
     const Triple& values = m_coordinates[form];
     for (int axis = 0; axis < 3; ++axis) {
         Field& field = m_fields[form][axis];
         const QSignalBlocker blocker(field.edit);
+        const bool edited = staysEdited && field.edit->isModified();
         field.edit->setText(form == Geodetic ? GeodeticTexts(values, 4)[axis]
                                              : FormatNumberText(values[axis], 4));
+        field.edit->setModified(edited);
         field.refused = false;
     }
 }
@@ -137,16 +134,20 @@ void StationEditor::showHint(const QString& hint)
     m_apply->setEnabled(hint.isEmpty());
 }
 
-void StationEditor::apply()
+QString StationEditor::store()
 {
     if (state().isLocked())
-        return;
+        return {};
+    if (!m_apply->isEnabled())
+        return m_hint.label->text();
     const auto [latitude, longitude, height] = m_coordinates[Geodetic];
     const std::string error = controller().SetStationGeodetic(m_name, latitude, longitude, height);
     if (!error.empty())
-        return state().showError(ToQString(error)); // what was typed stays
+        return ToQString(error); // what was typed stays
+    forgetEdits();
     state().appendLog("已更新站点坐标，关联 PPK 成果待重算");
     state().refresh();
+    return {};
 }
 
 } // namespace DuVazuVa

@@ -11,6 +11,8 @@ public:
     StationEditor(GnssContext& context, PropertyTree& tree,
                   const JqDomain::Gnss::CoordinateRow& station);
 
+    QString store() override;
+
 private:
     enum Form { Geodetic = 0, Geocentric = 1 };
     struct Field {
@@ -20,10 +22,9 @@ private:
 
     void addCoordinateGroups();
     void addFields(Row* group, Form form, const QStringList& labels);
-    void showCoordinates(Form form);
+    void showCoordinates(Form form, bool staysEdited = false);
     void onEdited(Form form, int axis);
     void showHint(const QString& hint);
-    void apply();
 
     std::string m_name;
     std::array<JqDomain::Gnss::Triple, 2> m_coordinates{};

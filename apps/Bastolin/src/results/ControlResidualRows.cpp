@@ -70,7 +70,7 @@ void AddPlanarFit(Parameters& table, const ParameterConversionResult& result)
     }
     if (result.heightFitted)
         for (char letter = 'a'; const double value : {fit.a, fit.b, fit.c, fit.d, fit.e, fit.f})
-            table.add(QString("高程系数 ") + letter++, value, 9);
+            table.add(QString("高程系数 ") + letter++, FormatCoefficient(value));
     if (!result.message.empty())
         table.add("检查说明", "悬停查看详情", result.message);
 }

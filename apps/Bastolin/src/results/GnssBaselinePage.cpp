@@ -58,11 +58,11 @@ GnssBaselinePage::GnssBaselinePage(GnssContext& context)
 
 void GnssBaselinePage::connectTable()
 {
-    connect(m_table, &QTableWidget::itemSelectionChanged, this, [this] {
-        if (!state().isRefreshing())
-            selection().selectBaselineRows(m_table->selectedTexts(Column::Id));
+    FollowMarkedRow(m_table, selection(), [this](int row) {
+        selection().setSourcePage(GnssPageId::Baselines);
+        selection().selectBaselineRows(m_table->selectedTexts(Column::Id),
+                                       m_table->cellText(row, Column::Id));
     });
-    connect(m_table, &QTableWidget::cellClicked, this, &GnssBaselinePage::onRowClicked);
     connect(m_table, &QTableWidget::cellDoubleClicked, this,
             [this](int row) { context().pages.showResiduals(m_table->cellText(row, Column::Id)); });
     connect(m_table, &QWidget::customContextMenuRequested, this, [this](const QPoint& at) {
@@ -90,20 +90,6 @@ void GnssBaselinePage::showSelection(SelectionOrigin origin)
 {
     if (origin != SelectionOrigin::BaselineTable)
         SelectTableRowsByList(m_table, Column::Id, selection().highlightedBaselines());
-}
-
-void GnssBaselinePage::onRowClicked(int row)
-{
-    // The rows may be those of a check, which the click hasn't changed.
-    const QStringList ids = m_table->selectedTexts(Column::Id);
-    if (ids.isEmpty())
-        return selection().clear();
-    if (ids != selection().baselineIds())
-        selection().selectBaselineRows(ids);
-    const QString clicked = m_table->cellText(row, Column::Id);
-    selection().setSourcePage(GnssPageId::Baselines);
-    selection().selectItem(ids.contains(clicked) ? clicked : ids.first(), true,
-                           SelectionOrigin::BaselineTable);
 }
 
 void GnssBaselinePage::onLiveTasksChanged(const QStringList& ids)

@@ -16,7 +16,6 @@ protected:
 
 private:
     void connectTable();
-    void onRowClicked(int row);
     void onLiveTasksChanged(const QStringList& ids);
 
     GnssDataTable* m_table;

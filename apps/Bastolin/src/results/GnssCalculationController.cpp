@@ -73,6 +73,8 @@ bool GnssCalculationController::takeOver(const auto& result, const QString& canc
 
 void GnssCalculationController::calculate(AdjustmentMode mode, Chain chain)
 {
+    if (!m_state.settleEdits())
+        return;
     m_context.jobs.start(
         {"开始" + AdjustmentModeName(mode) + "计算", GnssJobStart::Percent},
         [project = m_state.project(), mode, revision = m_controller.Revision(),
@@ -117,6 +119,8 @@ void GnssCalculationController::calculateSeven(Chain chain)
 
 void GnssCalculationController::compareSevenParameters()
 {
+    if (!m_state.settleEdits())
+        return;
     m_state.setComparisonIndex(SevenAgainstFreeComparison);
     m_context.pages.showPage(GnssPageId::Comparison);
     if (m_controller.HasCurrentResult(AdjustmentMode::Free))
@@ -127,7 +131,7 @@ void GnssCalculationController::compareSevenParameters()
 
 void GnssCalculationController::calculateComparisonInputs()
 {
-    if (m_state.isBusy())
+    if (m_state.isBusy() || !m_state.settleEdits())
         return;
     const auto missing = m_controller.MissingComparisonSources(m_state.comparisonIndex());
     if (missing.empty()) {
@@ -153,6 +157,8 @@ void GnssCalculationController::calculateComparisonInputs()
 
 void GnssCalculationController::calculateParameterConversion()
 {
+    if (!m_state.settleEdits())
+        return;
     const AdjustmentResult* current = m_state.currentResult(AdjustmentMode::Free);
     m_context.jobs.start(
         {"开始参数转换"},
@@ -177,7 +183,7 @@ void GnssCalculationController::calculateParameterConversion()
 
 void GnssCalculationController::calculatePlanes(bool segment, bool onePointOneDirection)
 {
-    if (m_state.isBusy())
+    if (m_state.isBusy() || !m_state.settleEdits())
         return;
     const AdjustmentResult* latest = m_controller.LatestResult();
     if (!latest)

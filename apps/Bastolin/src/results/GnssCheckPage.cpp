@@ -37,7 +37,7 @@ GnssCheckPage::GnssCheckPage(GnssContext& context, QualityCheckKind kind)
     : GnssPage(context), m_kind(kind), m_content(MakeCheckTable(kind))
 {
     setLayout(Padded(Column({Grow(m_content.table())}), 0));
-    ConnectResultSignals(m_content.table(), selection());
+    FollowMarkedCheck(m_content.table(), selection());
 }
 
 void GnssCheckPage::refresh()

@@ -94,7 +94,7 @@ GnssComparisonPage::GnssComparisonPage(GnssContext& context,
     connect(m_calculate, &QPushButton::clicked, &calculations,
             &GnssCalculationController::calculateComparisonInputs);
     connect(m_export, &QPushButton::clicked, &exports, &GnssExportController::exportComparison);
-    ConnectPointClicks(m_table, 0, selection(), GnssPageId::Comparison);
+    FollowMarkedPoint(m_table, 0, selection(), GnssPageId::Comparison);
 }
 
 void GnssComparisonPage::refresh()
@@ -120,6 +120,7 @@ void GnssComparisonPage::showComparison(int index)
     std::vector<TableRow> rows;
     if (comparison.valid)
         std::ranges::transform(comparison.rows, std::back_inserter(rows), MakeComparisonRow);
+    SortByName(rows, 0);
     m_content.show(std::move(rows));
     m_table->setEmptyText(ToQString(comparison.message));
 }

@@ -72,11 +72,9 @@ GnssControlPage::GnssControlPage(GnssContext& context)
 
 void GnssControlPage::connectTable()
 {
-    connect(m_table, &QTableWidget::itemSelectionChanged, this,
-            [this] { selection().selectControlRows(m_table->selectedTexts(0)); });
-    connect(m_table, &QTableWidget::cellClicked, this, [this](int row) {
+    FollowMarkedRow(m_table, selection(), [this](int row) {
         selection().setSourcePage(GnssPageId::Controls);
-        selection().selectItem(m_table->cellText(row, 0), false, SelectionOrigin::ControlTable);
+        selection().selectControlRows(m_table->selectedTexts(0), m_table->cellText(row, 0));
     });
     connect(m_table, &QTableWidget::itemChanged, this, &GnssControlPage::onSwitched);
     connect(m_table, &QWidget::customContextMenuRequested, this, &GnssControlPage::showMenu);
@@ -141,11 +139,12 @@ void GnssControlPage::onSwitched(const QTableWidgetItem* cell)
     const SwitchColumn* changed = FindSwitch(cell->column());
     if (!changed || state().isRefreshing() || state().isLocked())
         return;
+    const QString name = m_table->cellText(cell->row(), 0);
     const bool checked = cell->checkState() == Qt::Checked;
     if (changed->ofTarget)
-        emit context().requests.setControlTargetUse(cell->row(), changed->horizontal, checked);
+        emit context().requests.setControlTargetUse(name, changed->horizontal, checked);
     else
-        emit context().requests.setControlConstraint(cell->row(), changed->horizontal, checked);
+        emit context().requests.setControlConstraint(name, changed->horizontal, checked);
 }
 
 void GnssControlPage::showMenu(const QPoint& at)

@@ -56,7 +56,7 @@ GnssControlResidualTabs::GnssControlResidualTabs(GnssContext& context)
     m_spatialResiduals.table()->setEmptyText("勾选“平控”或“高控”后显示残差");
     m_planarResiduals.table()->setEmptyText("勾选“平面”或“高程”后显示残差");
     for (GnssDataTable* table : {m_spatialResiduals.table(), m_planarResiduals.table()})
-        ConnectPointClicks(table, 0, context.selection, GnssPageId::Controls);
+        FollowMarkedPoint(table, 0, context.selection, GnssPageId::Controls);
 }
 
 void GnssControlResidualTabs::refresh()

@@ -31,6 +31,10 @@ GnssNetworkPage::GnssNetworkPage(GnssContext& context)
         this->context().pages.showPage(GnssPageId::Network);
         m_view->fit();
     });
+    connect(&context.requests, &GnssRequests::showSelectionInNetwork, this, [this] {
+        this->context().pages.showPage(GnssPageId::Network);
+        revealSelection();
+    });
 }
 
 // The scene announces that its selected items go, which is after this object's members.
@@ -75,7 +79,7 @@ void GnssNetworkPage::rebuildScene()
                               ? m_scene->itemsBoundingRect().adjusted(-SceneMargin, -SceneMargin,
                                                                       SceneMargin, SceneMargin)
                               : QRectF(-400, -300, 800, 600));
-    m_view->setFrame(m_picture.frame, m_picture.emptyText);
+    m_view->setFrame(m_picture.frame, m_picture.emptyText, m_picture.note);
     m_view->fit();
 }
 
@@ -89,20 +93,41 @@ void GnssNetworkPage::recolorScene()
 
 void GnssNetworkPage::showSelection(SelectionOrigin origin)
 {
-    if (origin == SelectionOrigin::NetworkView)
-        return;
     const QSet<QString> baselines = selection().highlightedBaselines();
     const QString point = selection().highlightedPoint();
+    const std::pair shown(baselines, point);
+    const bool isNew = std::exchange(m_shownSelection, shown) != shown;
+    if (origin == SelectionOrigin::NetworkView)
+        return;
     for (std::size_t i = 0; i < m_lines.size(); ++i)
         m_lines[i]->setSelected(baselines.contains(m_picture.lines[i].id));
     for (std::size_t i = 0; i < m_stations.size(); ++i)
         m_stations[i]->setSelected(m_picture.stations[i].name == point);
+    if (!isNew) // the user may have moved on since
+        return;
+    m_view->arrangeItems();
+    revealSelection();
+}
+
+void GnssNetworkPage::revealSelection()
+{
+    constexpr double Speck = 1e-3; // Qt takes a rectangle without any size for none
+    QPolygonF places;
+    for (const BaselineItem* line : m_lines)
+        if (line->isSelected())
+            places << line->line().p1() << line->line().p2();
+    for (const NetworkPointItem* station : m_stations)
+        if (station->isSelected())
+            places << station->pos();
+    if (!places.isEmpty())
+        m_view->reveal(places.boundingRect().adjusted(-Speck, -Speck, Speck, Speck));
 }
 
 void GnssNetworkPage::onSceneSelectionChanged()
 {
     if (state().isRefreshing())
         return;
+    m_view->arrangeItems();
     // The scene lists its selected items in no fixed order.
     QStringList baselines;
     for (std::size_t i = 0; i < m_lines.size(); ++i)

@@ -26,6 +26,7 @@ protected:
 private:
     void rebuildScene();
     void recolorScene();
+    void revealSelection();
     void onSceneSelectionChanged();
     void showMenu(const QPoint& at);
 
@@ -37,6 +38,7 @@ private:
     std::vector<NetworkPointItem*> m_stations;
     std::pair<std::uint64_t, JqDomain::Gnss::AdjustmentMode> m_shown{};
     std::uint64_t m_drawnTrajectories = 0;
+    std::pair<QSet<QString>, QString> m_shownSelection; // baselines and point
 };
 
 } // namespace DuVazuVa

@@ -34,6 +34,7 @@ std::vector<TableRow> MakePointRows(const AdjustmentResult& result)
                               : NumberOrDash(ellipsoidal && hasHeights, point.geodetic[2]),
               NumberOrDash(point.precisionValid, point.sigmaHorizontal),
               NumberOrDash(point.precisionValid, point.sigmaVertical)}});
+    SortByName(rows, 0);
     return rows;
 }
 
@@ -50,6 +51,7 @@ GnssPointPage::GnssPointPage(GnssContext& context)
     m_modes->setObjectName("gnssPointModes");
     m_title->setObjectName("gnssPointResultTitle");
     m_title->setWordWrap(true);
+    m_table->enableColumnSorting({0, 3, 4, 5, 6, 7, 8});
     m_table->setEmptyText("平差后显示");
     auto* bar = Row({makeModeButton(PointMode::Free, "无约束", "free"),
                      makeModeButton(PointMode::Constrained, "三维约束", "weighted"),
@@ -60,7 +62,7 @@ GnssPointPage::GnssPointPage(GnssContext& context)
 
     connect(m_modes, &QButtonGroup::idClicked, this,
             [this](int id) { state().setPointMode(PointMode(id)); });
-    ConnectPointClicks(m_table, 0, selection(), GnssPageId::Points);
+    FollowMarkedPoint(m_table, 0, selection(), GnssPageId::Points);
 }
 
 QWidget* GnssPointPage::makeModeButton(PointMode mode, const QString& text, const QString& icon)
@@ -89,19 +91,21 @@ void GnssPointPage::refresh()
 
 void GnssPointPage::showTitle(const AdjustmentResult* result)
 {
-    m_title->setToolTip({});
     if (!result)
         return m_title->setText("尚无当前有效成果，请计算");
-    const QString kind = state().pointMode() == PointMode::Constrained
-                             ? AdjustmentModeName(result->mode) + " · "
-                             : "";
-    QString title = kind + QString::number(result->points.size()) + " 个点";
+    QStringList parts{AdjustmentModeName(result->mode) + " · " +
+                      QString::number(result->points.size()) + " 个点"};
+    if (const auto& plane = result->coordinateSystem; plane.configured) {
+        const auto& own = project().projection;
+        const bool isOwn = plane.centralMeridian == own.centralMeridian &&
+                           plane.projectionHeight == own.projectionHeight;
+        parts << "平面坐标：中央子午线 " + FormatDms(plane.centralMeridian, 3) + "，投影面高 " +
+                     FormatNumberText(plane.projectionHeight) + " m" +
+                     (isOwn ? "" : "（标准三度带；工程坐标系的坐标见“站点”）");
+    }
     if (!JqAlgorithm::Gnss::HasUsableHeights(*result))
-        title += QString("；") + JqAlgorithm::Gnss::UnusableHeightsNote;
-    m_title->setText(title);
-    if (const auto& system = result->coordinateSystem; system.configured)
-        m_title->setToolTip("中央子午线：" + FormatDms(system.centralMeridian, 3) + "；投影面高：" +
-                            FormatNumberText(system.projectionHeight) + " m");
+        parts << JqAlgorithm::Gnss::UnusableHeightsNote;
+    m_title->setText(parts.join("；"));
 }
 
 void GnssPointPage::showHeaders(const JqDomain::GaussProjectionSettings& system)

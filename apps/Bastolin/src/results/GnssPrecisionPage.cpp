@@ -44,7 +44,7 @@ GnssPrecisionPage::GnssPrecisionPage(GnssContext& context)
                      0, 6));
     for (GnssDataTable* table : {m_weakest.table(), m_all.table()}) {
         table->setEmptyText("平差后显示");
-        ConnectResultSignals(table, selection());
+        FollowMarkedCheck(table, selection());
     }
 }
 

@@ -41,27 +41,36 @@ TableCell ControlCell(const ControlPoint* control)
 
 TableRow MakeStationRow(const CoordinateRow& station, const ControlPoint* control, bool renamable)
 {
-    const QString targetNote =
-        station.planeValid ? "按当前坐标系统计算" : ToQString(station.message);
-    const auto target = [&](int axis) {
-        return TableCell(NumberOrDash(station.planeValid, station.plane[axis]), CellLook::Plain,
-                         targetNote);
+    const QString missing = ToQString(station.message);
+    const auto number = [&](const std::optional<double>& value, const QString& note = {}) {
+        return TableCell(NumberOrDash(value.has_value(), value.value_or(0)), CellLook::Plain,
+                         value ? note : missing);
     };
-    // The geocentric coordinates of a network without usable heights are off by as much.
-    const auto withHeight = [&](const TableCell& cell) {
-        return station.heightUsable ? cell
-                                    : TableCell("—", CellLook::Plain, ToQString(station.message));
+    const auto axisOf = [](const auto& coordinates, int axis) {
+        return coordinates ? std::optional(coordinates->at(axis)) : std::nullopt;
     };
-    const auto geocentric = [&](int axis) {
-        return withHeight(NumberOrDash(station.hasCoordinate, station.xyz[axis]));
+    const auto angle = [&](int axis, int decimals) {
+        const auto value = axisOf(station.position, axis);
+        return DmsOrDash(value.has_value(), value.value_or(0), decimals);
     };
+    const QString onPlane = "按当前坐标系统计算";
     const TableCell name(ToQString(station.name), CellLook::Plain,
                          renamable ? "在右侧属性中修改点号，同步到关联基线" : "");
-    return {{ControlCell(control), name, DmsOrDash(station.absolute, station.blh[0], 2),
-             DmsOrDash(station.absolute, station.blh[1], 3),
-             withHeight(NumberOrDash(station.absolute, station.blh[2])), geocentric(0),
-             geocentric(1), geocentric(2), target(0), target(1), withHeight(target(2)),
+    return {{ControlCell(control), name, angle(0, 2), angle(1, 3), number(station.height),
+             number(axisOf(station.xyz, 0)), number(axisOf(station.xyz, 1)),
+             number(axisOf(station.xyz, 2)), number(axisOf(station.plane, 0), onPlane),
+             number(axisOf(station.plane, 1), onPlane), number(station.targetHeight, onPlane),
              ToQString(station.source)}};
+}
+
+/// The column of the sources is the last, and seldom in view.
+QString NoteText(const std::vector<CoordinateRow>& stations)
+{
+    QStringList sources;
+    for (const CoordinateRow& station : stations)
+        sources << ToQString(station.source);
+    sources.removeDuplicates();
+    return "坐标来源 — " + sources.join("、") + "。右键可添加到控制点或从控制点删除。";
 }
 
 } // namespace
@@ -72,19 +81,19 @@ GnssStationPage::GnssStationPage(GnssContext& context)
                             {"控制点", "点号", "纬度 B", "经度 L", "大地高 h (m)", "地心 X (m)",
                              "地心 Y (m)", "地心 Z (m)", "北坐标 N (m)", "东坐标 E (m)",
                              "目标高程 (m)", "坐标来源"})),
-      m_content(m_table)
+      m_content(m_table), m_note(new QLabel)
 {
     setObjectName("gnssStationPage");
-    auto* note = new QLabel(
-        "显示最新自由网或三维约束平差坐标；目标坐标自动更新。右键可添加到控制点或从控制点删除。");
-    note->setWordWrap(true);
+    m_note->setObjectName("gnssStationNote");
+    m_note->setWordWrap(true);
+    m_table->enableColumnSorting({NameColumn, 4, 5, 6, 7, 8, 9, 10});
     m_table->setEmptyText("尚无站点，请导入观测数据或基线");
     m_table->setContextMenuPolicy(Qt::CustomContextMenu);
-    auto* bar = Row({Grow(note), CreateAngleDisplayButton(m_table, 2, 3)});
+    auto* bar = Row({Grow(m_note), CreateAngleDisplayButton(m_table, 2, 3)});
     bar->setContentsMargins(6, 4, 0, 0);
     setLayout(Padded(Column({bar, Grow(m_table)}), 0, 6));
 
-    ConnectPointClicks(m_table, NameColumn, selection(), GnssPageId::Stations);
+    FollowMarkedPoint(m_table, NameColumn, selection(), GnssPageId::Stations);
     connect(m_table, &QWidget::customContextMenuRequested, this, &GnssStationPage::showMenu);
 }
 
@@ -105,6 +114,8 @@ void GnssStationPage::refresh()
     for (const CoordinateRow& station : controller().StationCoordinateRows())
         rows.push_back(
             MakeStationRow(station, controls[station.name], recordPoints.contains(station.name)));
+    m_note->setText(NoteText(controller().StationCoordinateRows()));
+    SortByName(rows, NameColumn);
     m_content.show(std::move(rows));
 }
 

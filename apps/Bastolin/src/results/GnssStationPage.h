@@ -3,6 +3,8 @@
 #include "tables/TableContent.h"
 #include "window/GnssPage.h"
 
+class QLabel;
+
 namespace DuVazuVa {
 
 /// "站点": the best coordinates known for every point. Its menu makes a point a control point.
@@ -19,6 +21,7 @@ private:
 
     GnssDataTable* m_table;
     TableContent m_content;
+    QLabel* m_note;
     std::uint64_t m_shownVersion = 0;
 };
 

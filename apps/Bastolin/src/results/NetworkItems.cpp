@@ -3,6 +3,8 @@
 #include <QPainter>
 #include <QStyleOptionGraphicsItem>
 
+#include <unordered_map>
+
 namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
@@ -10,6 +12,9 @@ using namespace JqDomain::Gnss;
 namespace {
 
 constexpr double HitWidthPixels = 12;
+constexpr double SmallestMarker = 2.5; // radii in pixels
+constexpr double LargestMarker = 6;
+constexpr double MarkerShare = 0.12; // of the distance between two stations
 constexpr QRgb Highlight = 0xffdf35;
 constexpr QRgb HighlightEdge = 0x252525;
 constexpr std::size_t FewVertices = 512;
@@ -91,7 +96,9 @@ BaselineItem::BaselineItem(const NetworkPicture::Line& line) : QGraphicsLineItem
 
 void BaselineItem::setLook(const NetworkPicture::Line& line)
 {
-    setPen(CosmeticPen(line.color, 1, line.dashed ? Qt::DashLine : Qt::SolidLine));
+    m_alert = line.alert;
+    setPen(CosmeticPen(line.color, m_alert ? 2 : 1, line.dashed ? Qt::DashLine : Qt::SolidLine));
+    setZValue(isSelected() ? 1 : m_alert ? 0.5 : 0);
     if (toolTip() != line.toolTip)
         setToolTip(line.toolTip);
 }
@@ -135,22 +142,37 @@ void BaselineItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* opti
 QVariant BaselineItem::itemChange(GraphicsItemChange change, const QVariant& value)
 {
     if (change == ItemSelectedHasChanged)
-        setZValue(value.toBool() ? 1 : 0);
+        setZValue(value.toBool() ? 1 : m_alert ? 0.5 : 0);
     return QGraphicsLineItem::itemChange(change, value);
 }
 
 NetworkPointItem::NetworkPointItem(const NetworkPicture::Station& station)
-    : QGraphicsEllipseItem(-6, -6, 12, 12), m_label(new QGraphicsSimpleTextItem(station.name, this))
+    : m_label(new QGraphicsSimpleTextItem(station.name, this))
 {
     setFlags(ItemIsSelectable | ItemIgnoresTransformations);
     setData(ItemKey, station.name);
     setData(ItemIsBaseline, false);
     setPos(station.position);
-    setPen(QPen(Qt::white, 2));
     setBrush(station.color);
     setToolTip(station.name);
     m_label->setZValue(3);
+    setMarkerRadius(LargestMarker);
     showSelected(false);
+}
+
+void NetworkPointItem::setMarkerRadius(double radius)
+{
+    if (rect().width() == 2 * radius)
+        return;
+    setRect(-radius, -radius, 2 * radius, 2 * radius);
+    setPen(QPen(Qt::white, radius / 3));
+    showSelected(isSelected());
+}
+
+void NetworkPointItem::setLabelled(bool labelled)
+{
+    m_labelled = labelled;
+    m_label->setVisible(labelled || isSelected());
 }
 
 QRectF NetworkPointItem::boundingRect() const
@@ -185,8 +207,58 @@ void NetworkPointItem::showSelected(bool selected)
     }
     m_label->setBrush(QColor(selected ? Highlight : 0xc4cfdf));
     m_label->setPen(selected ? QPen(QColor(HighlightEdge), 0.4) : QPen(Qt::NoPen));
-    m_label->setPos(selected ? 16 : 9, -m_label->boundingRect().height() / 2);
+    m_label->setPos(selected ? 16 : rect().width() / 2 + 3, -m_label->boundingRect().height() / 2);
+    m_label->setVisible(selected || m_labelled);
     setZValue(selected ? 10 : 2);
+}
+
+void ArrangeStations(const std::vector<NetworkPointItem*>& stations, double pixelsPerUnit)
+{
+    if (stations.empty())
+        return;
+    QPolygonF positions;
+    for (const NetworkPointItem* station : stations)
+        positions << station->pos() * pixelsPerUnit;
+    const QSizeF span = positions.boundingRect().size();
+    const double spacing = std::sqrt(span.width() * span.height() / double(stations.size()));
+    const double radius = stations.size() == 1
+                              ? LargestMarker
+                              : std::clamp(spacing * MarkerShare, SmallestMarker, LargestMarker);
+
+    // Rows as high as a name, so that a name has to be compared with three of them only.
+    const double rowHeight = std::max(1.0, stations.front()->labelSize().height());
+    std::unordered_map<int, std::vector<QRectF>> taken;
+    const auto take = [&](const QRectF& place) {
+        taken[int(std::floor(place.center().y() / rowHeight))].push_back(place);
+    };
+    for (const QPointF& position : positions)
+        take(QRectF(position, QSizeF()).adjusted(-radius, -radius, radius, radius));
+    const auto isFree = [&](const QRectF& place) {
+        const int row = int(std::floor(place.center().y() / rowHeight));
+        for (int near = row - 1; near <= row + 1; ++near)
+            if (std::ranges::any_of(taken[near],
+                                    [&](const QRectF& other) { return other.intersects(place); }))
+                return false;
+        return true;
+    };
+    const auto arrange = [&](bool selected) {
+        for (std::size_t i = 0; i < stations.size(); ++i) {
+            NetworkPointItem* station = stations[i];
+            if (station->isSelected() != selected)
+                continue;
+            station->setMarkerRadius(radius);
+            const QSizeF size = station->labelSize();
+            const QRectF place(positions[qsizetype(i)] +
+                                   QPointF(station->labelOffset(), -size.height() / 2),
+                               size);
+            const bool labelled = selected || isFree(place);
+            station->setLabelled(labelled);
+            if (labelled)
+                take(place);
+        }
+    };
+    arrange(true);
+    arrange(false);
 }
 
 PpkTrajectoryItem::PpkTrajectoryItem(const PpkTrajectory& trajectory, const NetworkFrame& frame)

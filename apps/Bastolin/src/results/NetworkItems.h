@@ -27,13 +27,22 @@ protected:
 
 private:
     double m_viewScale = 1;
+    bool m_alert = false;
     mutable QPainterPath m_shape; // empty until it is asked for
 };
 
-/// A station with its name, of the same size at any zoom.
+/// A station with its name. Its size doesn't follow the zoom, but how close its neighbours are.
 class NetworkPointItem : public QGraphicsEllipseItem {
 public:
     explicit NetworkPointItem(const NetworkPicture::Station& station);
+
+    /// In pixels. The label lies beside the marker; its size is that in the view.
+    void setMarkerRadius(double radius);
+    QSizeF labelSize() const { return m_label->boundingRect().size(); }
+    double labelOffset() const { return m_label->x(); }
+    /// A selected station always shows its name.
+    void setLabelled(bool labelled);
+    bool isLabelled() const { return m_label->isVisible(); }
 
     QRectF boundingRect() const override;
     void paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) override;
@@ -45,7 +54,12 @@ private:
     void showSelected(bool selected);
 
     QGraphicsSimpleTextItem* m_label;
+    bool m_labelled = true;
 };
+
+/// Fits markers to the room between the stations, and leaves out the names that would lie on
+/// another station or name. `pixelsPerUnit` is the view's scale.
+void ArrangeStations(const std::vector<NetworkPointItem*>& stations, double pixelsPerUnit);
 
 /// A rover's way, coloured by its solution status and broken where epochs are missing. A long one
 /// is also kept thinned, and drawn no finer than half a pixel.

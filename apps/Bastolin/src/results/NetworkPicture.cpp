@@ -1,5 +1,8 @@
 #include "results/NetworkPicture.h"
 
+#include "coordinates/TargetPlaneTransform.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/quality/CoordinateListings.h"
 #include "tables/CoordinateTexts.h"
 
 #include <unordered_map>
@@ -16,7 +19,55 @@ constexpr double SmallestSpan = 1; // metres; a single station still gets a read
 
 using Positions = std::unordered_map<std::string_view, QPointF>;
 
-NetworkFrame FrameAround(const std::vector<CoordinateRow>& stations,
+struct Place {
+    std::string_view station;
+    double north = 0;
+    double east = 0;
+};
+
+/// Nothing is adjusted yet, and some stations have no more than an approximate position.
+bool IsApproximate(const std::vector<CoordinateRow>& stations)
+{
+    return std::ranges::none_of(stations, &CoordinateRow::adjusted) &&
+           std::ranges::any_of(stations, [](const CoordinateRow& station) {
+               return station.xyz && !station.position;
+           });
+}
+
+std::vector<Place> TargetPlaces(const std::vector<CoordinateRow>& stations)
+{
+    std::vector<Place> places;
+    for (const CoordinateRow& station : stations)
+        if (station.plane)
+            places.push_back({station.name, station.plane->at(0), station.plane->at(1)});
+    return places;
+}
+
+/// On the project's plane, or on the standard zone while it has none.
+std::vector<Place> ApproximatePlaces(const Project& project,
+                                     const std::vector<CoordinateRow>& stations)
+{
+    const auto& own = project.projection;
+    const auto meridian = JqAlgorithm::Gnss::SuggestCentralMeridian(project);
+    std::vector<Place> places;
+    for (const auto& system :
+         {own, JqDomain::MakeGaussProjectionSettings(meridian.value_or(0), 0)}) {
+        places.clear();
+        try {
+            const JqAlgorithm::TargetPlaneTransform toPlane(system);
+            for (const CoordinateRow& station : stations)
+                if (station.xyz) {
+                    const auto place = toPlane(JqAlgorithm::Gnss::ToPoint(*station.xyz));
+                    places.push_back({station.name, place.x, place.y});
+                }
+            break;
+        } catch (const std::runtime_error&) { // the settings don't fit these stations
+        }
+    }
+    return places;
+}
+
+NetworkFrame FrameAround(const std::vector<Place>& places,
                          const std::vector<PpkTrajectory>& trajectories)
 {
     constexpr double far = std::numeric_limits<double>::infinity();
@@ -27,9 +78,8 @@ NetworkFrame FrameAround(const std::vector<CoordinateRow>& stations,
         west = std::min(west, pointEast);
         east = std::max(east, pointEast);
     };
-    for (const CoordinateRow& station : stations)
-        if (station.planeValid)
-            include(station.plane[0], station.plane[1]);
+    for (const Place& place : places)
+        include(place.north, place.east);
     for (const PpkTrajectory& trajectory : trajectories)
         for (const TrajectoryEpoch& epoch : trajectory.epochs)
             include(epoch.x, epoch.y);
@@ -38,14 +88,17 @@ NetworkFrame FrameAround(const std::vector<CoordinateRow>& stations,
     return {west, south, std::max({east - west, north - south, SmallestSpan}) / SceneSpan};
 }
 
-QString TitleOf(const Project& project, std::size_t missingStations,
+QString TitleOf(const Project& project, bool approximate, std::size_t missingStations,
                 const std::vector<PpkTrajectory>& trajectories)
 {
     const auto& system = project.projection;
     QStringList parts{"目标坐标网图", EastWord(system) + "向右 / " + NorthWord(system) + "向上",
                       "中央子午线 " + FormatDms(system.centralMeridian, 3)};
+    if (approximate)
+        parts.first() = "近似位置网图";
     if (missingStations > 0)
-        parts << QString::number(missingStations) + " 个站点缺少目标坐标";
+        parts << QString::number(missingStations) +
+                     (approximate ? " 个站点没有近似坐标" : " 个站点缺少目标坐标");
     std::size_t epochs = 0;
     for (const PpkTrajectory& trajectory : trajectories)
         epochs += trajectory.epochs.size();
@@ -63,7 +116,7 @@ QString WhyEmpty(const GnssStateController& state, const std::vector<CoordinateR
         return state.hasProject() ? "尚无站点，请导入观测数据或基线" : "请先新建或打开工程";
     const CoordinateRow& first = stations.front();
     return "暂无可用目标坐标\n" + ToQString(first.message) +
-           (first.absolute || first.adjusted ? "" : "\n平差后显示网图");
+           (first.position || first.adjusted ? "" : "\n平差后显示网图");
 }
 
 QColor ControlColor(ControlPointUse use)
@@ -103,12 +156,11 @@ void AddBaselines(NetworkPicture& picture, const GnssStateController& state,
         const auto line = LineBetween(positions, baseline.from, baseline.to);
         if (!line)
             continue;
-        const QColor color = !baseline.enabled                ? 0xb6c0c9
-                             : exceeded.contains(baseline.id) ? 0xc44c42
-                                                              : 0x6d9aba;
+        const bool alert = baseline.enabled && exceeded.contains(baseline.id);
+        const QColor color = !baseline.enabled ? 0xb6c0c9 : alert ? 0xc44c42 : 0x6d9aba;
         picture.lines.push_back(
             {ToQString(baseline.id), *line, color, !baseline.enabled,
-             ToQString(baseline.id + "：" + baseline.from + " → " + baseline.to)});
+             ToQString(baseline.id + "：" + baseline.from + " → " + baseline.to), alert});
     }
 }
 
@@ -136,7 +188,7 @@ void AddUnsolvedTasks(NetworkPicture& picture, const GnssStateController& state,
 
 bool NetworkPicture::hasLayoutOf(const NetworkPicture& other) const
 {
-    return frame == other.frame && emptyText == other.emptyText &&
+    return frame == other.frame && emptyText == other.emptyText && note == other.note &&
            std::ranges::equal(stations, other.stations,
                               [](const Station& a, const Station& b) {
                                   return a.name == b.name && a.position == b.position;
@@ -151,7 +203,10 @@ NetworkPicture MakeNetworkPicture(const GnssStateController& state,
 {
     const auto& stations = state.controller().StationCoordinateRows();
     NetworkPicture picture;
-    picture.frame = FrameAround(stations, trajectories);
+    const bool approximate = IsApproximate(stations);
+    const std::vector<Place> places =
+        approximate ? ApproximatePlaces(state.project(), stations) : TargetPlaces(stations);
+    picture.frame = FrameAround(places, trajectories);
     if (picture.frame.metresPerUnit == 0) {
         picture.title = "目标坐标网图";
         picture.emptyText = WhyEmpty(state, stations);
@@ -162,18 +217,19 @@ NetworkPicture MakeNetworkPicture(const GnssStateController& state,
     for (const ControlPoint& control : state.project().controls)
         colors.emplace(control.id, ControlColor(control.use));
     Positions positions;
-    for (const CoordinateRow& station : stations) {
-        if (!station.planeValid)
-            continue;
-        const QPointF position = picture.frame.toScene(station.plane[0], station.plane[1]);
-        positions.emplace(station.name, position);
-        const auto color = colors.find(station.name);
-        picture.stations.push_back({ToQString(station.name), position,
+    for (const Place& place : places) {
+        const QPointF position = picture.frame.toScene(place.north, place.east);
+        positions.emplace(place.station, position);
+        const auto color = colors.find(place.station);
+        picture.stations.push_back({ToQString(std::string(place.station)), position,
                                     color == colors.end() ? QColor(0x2d79ae) : color->second});
     }
     AddBaselines(picture, state, positions);
     AddUnsolvedTasks(picture, state, positions);
-    picture.title = TitleOf(state.project(), stations.size() - positions.size(), trajectories);
+    if (approximate)
+        picture.note = "尚未平差：站点按近似坐标显示，虚线为未解算的基线任务";
+    picture.title =
+        TitleOf(state.project(), approximate, stations.size() - positions.size(), trajectories);
     return picture;
 }
 

@@ -34,6 +34,7 @@ struct NetworkPicture {
         QColor color;
         bool dashed = false;
         QString toolTip;
+        bool alert = false; // drawn above the others
     };
 
     NetworkFrame frame;
@@ -41,6 +42,7 @@ struct NetworkPicture {
     std::vector<Line> lines;
     QString title;
     QString emptyText; // why nothing is drawn
+    QString note;      // what else must be known to read the picture
 
     /// The same things in the same places, perhaps in other colours.
     bool hasLayoutOf(const NetworkPicture& other) const;

@@ -44,8 +44,9 @@ NetworkView::NetworkView(QGraphicsScene* scene) : QGraphicsView(scene)
     setContextMenuPolicy(Qt::CustomContextMenu);
 }
 
-void NetworkView::setFrame(const NetworkFrame& frame, const QString& emptyText)
+void NetworkView::setFrame(const NetworkFrame& frame, const QString& emptyText, const QString& note)
 {
+    m_note = note;
     m_frame = frame;
     m_emptyText = emptyText;
     viewport()->update();
@@ -62,7 +63,7 @@ void NetworkView::fit()
     const double factor = std::min(room.width() / whole.width(), room.height() / whole.height());
     setTransform(QTransform::fromScale(factor, factor));
     centerOn(whole.center());
-    updateBaselineWidths();
+    arrangeItems();
 }
 
 double NetworkView::viewScale() const
@@ -70,12 +71,31 @@ double NetworkView::viewScale() const
     return std::max(1e-6, std::abs(transform().m11()));
 }
 
-void NetworkView::updateBaselineWidths()
+void NetworkView::reveal(const QRectF& part)
+{
+    constexpr int RoomPixels = 40; // for marker and name
+    const QRect inner =
+        viewport()->rect().adjusted(RoomPixels, RoomPixels, -RoomPixels, -RoomPixels);
+    const QRectF shown = mapToScene(inner).boundingRect();
+    if (!m_zoomed || inner.isEmpty() || shown.contains(part))
+        return;
+    const double factor =
+        std::min({1.0, shown.width() / part.width(), shown.height() / part.height()});
+    scale(factor, factor);
+    centerOn(part.center());
+    arrangeItems();
+}
+
+void NetworkView::arrangeItems()
 {
     const double pixelsPerUnit = viewScale();
+    std::vector<NetworkPointItem*> stations;
     for (QGraphicsItem* item : scene()->items())
         if (auto* baseline = dynamic_cast<BaselineItem*>(item))
             baseline->setViewScale(pixelsPerUnit);
+        else if (auto* station = dynamic_cast<NetworkPointItem*>(item))
+            stations.push_back(station);
+    ArrangeStations(stations, pixelsPerUnit);
 }
 
 void NetworkView::wheelEvent(QWheelEvent* event)
@@ -88,7 +108,7 @@ void NetworkView::wheelEvent(QWheelEvent* event)
         return;
     m_zoomed = true;
     scale(factor, factor);
-    updateBaselineWidths();
+    arrangeItems();
 }
 
 void NetworkView::resizeEvent(QResizeEvent* event)
@@ -112,6 +132,9 @@ void NetworkView::drawBackground(QPainter* painter, const QRectF& rect)
     painter->setFont(font());
     painter->setPen(QColor(0xc4cfdf));
     painter->drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
+    painter->setPen(QColor(0xe8b339));
+    painter->drawText(viewport()->rect().adjusted(0, 6, 0, 0),
+                      Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap, m_note);
     painter->restore();
 }
 

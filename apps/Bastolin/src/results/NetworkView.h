@@ -12,11 +12,16 @@ class NetworkView : public QGraphicsView {
 public:
     explicit NetworkView(QGraphicsScene* scene);
 
-    /// `emptyText` is written in the middle.
-    void setFrame(const NetworkFrame& frame, const QString& emptyText);
+    /// `emptyText` is written in the middle, and `note` at the top.
+    void setFrame(const NetworkFrame& frame, const QString& emptyText, const QString& note);
     const QString& emptyText() const { return m_emptyText; }
+    const QString& note() const { return m_note; }
     /// Shows the scene's rectangle.
     void fit();
+    /// Moves the view, and zooms out if it must, unless all of this part of the scene is shown.
+    void reveal(const QRectF& part);
+    /// After a change of the scale or of the selection: what keeps its size on the screen.
+    void arrangeItems();
 
 protected:
     void wheelEvent(QWheelEvent* event) override;
@@ -25,11 +30,11 @@ protected:
 
 private:
     double viewScale() const;
-    void updateBaselineWidths();
     void drawGrid(QPainter& painter) const;
 
     NetworkFrame m_frame;
     QString m_emptyText;
+    QString m_note;
     bool m_zoomed = false;
 };
 

@@ -11,6 +11,7 @@
 
 #include <QDesktopServices>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -100,8 +101,8 @@ GnssAntennaManagerDialog::GnssAntennaManagerDialog(QWidget* parent, const QStrin
     auto* pathLabel = MakeTextLabel(m_path);
     pathLabel->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto* splitter = new QSplitter;
-    splitter->addWidget(m->manufacturers);
-    splitter->addWidget(m->models);
+    splitter->addWidget(Panel(Column({"厂商", Grow(m->manufacturers)})));
+    splitter->addWidget(Panel(Column({"型号", Grow(m->models)})));
     splitter->addWidget(Panel(Column({
         Form({
             {"厂商", m->manufacturer},
@@ -145,6 +146,17 @@ void GnssAntennaManagerDialog::connectWidgets()
     connect(m->open, &QPushButton::clicked, this, &Dialog::openFile);
     connect(m->buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(m->buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+// Only with the focus on the button itself: a model without its numbers is of no use.
+void GnssAntennaManagerDialog::keyPressEvent(QKeyEvent* event)
+{
+    const auto fields = m->fields();
+    const auto field = std::ranges::find(fields, focusWidget());
+    if ((event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) || field == fields.end())
+        return QDialog::keyPressEvent(event);
+    QWidget* next = field + 1 == fields.end() ? static_cast<QWidget*>(m->save) : *(field + 1);
+    next->setFocus(Qt::TabFocusReason);
 }
 
 void GnssAntennaManagerDialog::load()

@@ -13,6 +13,7 @@
 #include "window/NamedWidgets.h"
 
 #include <QCheckBox>
+#include <QKeyEvent>
 #include <QLabel>
 
 #include <cmath>
@@ -125,6 +126,13 @@ QLayout* GnssCommonPointPage::makeButtonRow()
     });
 }
 
+// Enter belongs to the table: here it never presses the dialog's button.
+void GnssCommonPointPage::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        QWidget::keyPressEvent(event);
+}
+
 void GnssCommonPointPage::setStatus(const QString& text)
 {
     m_status->setText(text);
@@ -186,6 +194,8 @@ void GnssCommonPointPage::dropFit()
 {
     if (m_planeFit.success || m_heightFit.success)
         m_table->clearResiduals();
+    if (m_apply->hasFocus() || m_export->hasFocus())
+        m_table->setFocus(); // or the next button would get it
     m_table->showSourceHeaders();
     m_planeFit = {};
     m_heightFit = {};
@@ -240,8 +250,8 @@ void GnssCommonPointPage::showHeightFit()
     }
     const PlaneFitParameters& fitted = m_heightFit.parameters.forward;
     for (int i = 0; i < JqDomain::HeightCoefficientCount(fitted.Type); ++i)
-        AppendValueRow(m_parameters, HeightCoefficientLabel(fitted.Type, i, "高程系数 "),
-                       fitted.*HeightCoefficients[i], 9);
+        AppendTableRow(m_parameters, {HeightCoefficientLabel(fitted.Type, i, "高程系数 "),
+                                      FormatCoefficient(fitted.*HeightCoefficients[i])});
     AppendValueRow(m_parameters, "高程参与点数", statistics.count, 0);
     AppendValueRow(m_parameters, "高程残差 RMS (m)", statistics.rms(), 6);
     AppendValueRow(m_parameters, "最大 |残差 H| (m)", statistics.largest, 6);

@@ -36,6 +36,9 @@ signals:
     void pointsReplaced();
     void failed(const QString& message);
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     QLayout* makeButtonRow();
     void adoptControlPoints();

@@ -6,6 +6,7 @@
 #include "text/FiniteNumber.h"
 
 #include <QHeaderView>
+#include <QKeyEvent>
 
 namespace DuVazuVa {
 
@@ -48,7 +49,7 @@ GnssCommonPointTable::GnssCommonPointTable()
                    {"平面", "高程", "点号", "源 X / 纬度", "源 Y / 经度", "源 H / h (m)",
                     "目标 X (m)", "目标 Y (m)", "目标 H (m)", "残差 S (m)", "残差 H (m)"});
     setItemDelegate(new RoundingDelegate(this));
-    setEditTriggers(DoubleClicked | EditKeyPressed);
+    setEditTriggers(DoubleClicked | EditKeyPressed | AnyKeyPressed);
     setSelectionMode(ExtendedSelection);
     setEmptyText("尚无共同点，请采用本项目控制点、导入或添加点");
     useCheckHeader();
@@ -119,6 +120,27 @@ void GnssCommonPointTable::addPoint()
     setCurrentCell(rowCount() - 1, Name);
     scrollToItem(currentItem());
     setFocus();
+}
+
+void GnssCommonPointTable::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        QTimer::singleShot(0, this, &GnssCommonPointTable::goOn); // an open editor ends first
+    else
+        GnssDataTable::keyPressEvent(event);
+}
+
+void GnssCommonPointTable::goOn()
+{
+    const int row = currentRow();
+    if (row < 0)
+        return;
+    if (currentColumn() < TargetHeight)
+        setCurrentCell(row, std::max(currentColumn() + 1, int(Name)));
+    else if (row + 1 < rowCount())
+        setCurrentCell(row + 1, Name);
+    else if (!cellText(row, Name).isEmpty())
+        addPoint();
 }
 
 void GnssCommonPointTable::removeSelectedPoints()

@@ -48,7 +48,12 @@ public:
 signals:
     void pointsChanged();
 
+protected:
+    /// Enter goes on to the next text, and from the last one to a new point.
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
+    void goOn();
     void fillRow(int row);
     void readRow(int row);
     void toggleColumn(int column);

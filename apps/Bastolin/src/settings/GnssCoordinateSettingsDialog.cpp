@@ -22,6 +22,18 @@ using namespace RoVuzizUi;
 using JqService::GnssAdjustmentService;
 using JqWorkflow::GnssProjectController;
 
+namespace {
+
+/// A common point that was added and never filled in.
+bool IsBlank(const JqDomain::Gnss::CommonPointRow& point)
+{
+    constexpr std::size_t TextCount = 7; // two switches follow
+    return std::all_of(point.begin(), point.begin() + TextCount,
+                       [](const std::string& text) { return text.empty(); });
+}
+
+} // namespace
+
 struct GnssCoordinateSettingsDialog::Impl {
     explicit Impl(const GnssProjectController& controller)
         : commonPoints(new GnssCommonPointPage(controller))
@@ -47,6 +59,7 @@ struct GnssCoordinateSettingsDialog::Impl {
     void read(Project& project) const
     {
         project.coordinateParameterRows = commonPoints->points();
+        std::erase_if(project.coordinateParameterRows, IsBlank);
         ellipsoids->read(project);
         projection->read(project);
         if (seven->isEdited())

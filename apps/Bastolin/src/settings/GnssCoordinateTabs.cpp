@@ -356,7 +356,8 @@ void GnssHeightFitTab::fillFields(const Project& project)
     const PlaneFitParameters& fit = project.projection.forward;
     m_model->setCurrentIndex(std::clamp(fit.Type, 0, m_model->count() - 1));
     for (std::size_t i = 0; i < m_coefficients.size(); ++i)
-        SetNumberText(m_coefficients[i], fit.*HeightCoefficients[i], 9);
+        SetNumberText(m_coefficients[i], fit.*HeightCoefficients[i],
+                      FormatCoefficient(fit.*HeightCoefficients[i]));
 }
 
 void GnssHeightFitTab::read(Project& project) const

@@ -1,5 +1,6 @@
 #include "settings/GnssParameterConversionDialog.h"
 
+#include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "tables/CoordinateTexts.h"
@@ -8,7 +9,6 @@
 #include "window/GnssStateController.h"
 
 #include <QDialogButtonBox>
-#include <QDir>
 #include <QLabel>
 #include <QPushButton>
 
@@ -95,18 +95,18 @@ void GnssParameterConversionDialog::exportResult()
 {
     if (!IsCurrentConversion(m_state, m_result))
         return m_state.showError("参数转换成果已过期，请重新计算");
-    const QString proposed =
-        QFileInfo(m_state.projectPath()).absoluteDir().filePath("参数转换成果.csv");
-    const QString path =
-        ChooseSaveFile(this, {"导出参数转换成果", "成果文件 (*.csv)", "GnssResults", proposed});
+    constexpr char ResultsKey[] = "GnssResults";
+    const QString proposed = JqShared::LastDirectory(ResultsKey) + "/参数转换成果.csv";
+    const QString path = ChooseSaveFile(
+        this, {.title = "导出参数转换成果", .filter = "成果文件 (*.csv)", .fallback = proposed});
     if (path.isEmpty())
         return;
     const std::string error =
         m_state.controller().ExportParameterConversion(ToUtf8StdString(path), m_result);
-    if (error.empty())
-        m_state.appendLog("参数转换成果已导出：" + path);
-    else
-        m_state.showError(ToQString(error));
+    if (!error.empty())
+        return m_state.showError(ToQString(error));
+    JqShared::RememberLastDirectory(path, ResultsKey);
+    m_state.appendLog("参数转换成果已导出：" + path);
 }
 
 } // namespace DuVazuVa

@@ -29,7 +29,10 @@ void JoinSettings(GnssContext& context)
     BindSettingsDialog<GnssCoordinateSettingsDialog>(context, "gnssCoordinateSettings");
 
     QObject::connect(&context.requests, &GnssRequests::showAntennaLibrary, &context.controllers,
-                     [&context] { GnssAntennaManagerDialog(&context.window).exec(); });
+                     [&context] {
+                         if (GnssAntennaManagerDialog(&context.window).exec() == QDialog::Accepted)
+                             context.state.refresh(); // the editors list the models
+                     });
     QObject::connect(
         &context.requests, &GnssRequests::showParameterConversion, &context.controllers,
         [&context](const JqDomain::Gnss::FreeNetworkConversionResult& result) {

@@ -5,6 +5,7 @@
 #include "tables/GnssTableDelegate.h"
 #include "tables/GnssTexts.h"
 #include "text/FiniteNumber.h"
+#include "text/NaturalOrder.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -86,7 +87,9 @@ bool NumericTableItem::operator<(const QTableWidgetItem& other) const
         otherValue.isValid() ? otherValue.toDouble() : JqShared::FiniteNumber(other.text());
     if (number && otherNumber)
         return *number < *otherNumber;
-    return number || otherNumber ? number.has_value() : QTableWidgetItem::operator<(other);
+    if (number || otherNumber)
+        return number.has_value();
+    return JqShared::NaturalNameLess(ToUtf8StdString(text()), ToUtf8StdString(other.text()));
 }
 
 GnssDataTable::GnssDataTable(QWidget* parent) : QTableWidget(parent)

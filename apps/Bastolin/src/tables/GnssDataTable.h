@@ -12,7 +12,7 @@ namespace DuVazuVa {
 /// A cell's value for sorting, where its text is no number (a duration).
 inline constexpr int SortValueRole = Qt::UserRole + 1;
 
-/// Sorts by value, and numbers before other texts.
+/// Sorts by value, and numbers before other texts. Texts are names: P2 stands before P10.
 class NumericTableItem : public QTableWidgetItem {
 public:
     using QTableWidgetItem::QTableWidgetItem;

@@ -26,6 +26,13 @@ QString FormatNumberText(double value, int decimals)
     return FixedText(value, decimals);
 }
 
+QString FormatCoefficient(double value)
+{
+    constexpr double SmallestFixed = 1e-3;
+    const bool isSmall = value != 0 && std::abs(value) < SmallestFixed;
+    return isSmall ? QString::number(value, 'e', 11) : FormatNumberText(value, 9);
+}
+
 QString FormatDms(double degrees, int degreeWidth)
 {
     return ToQString(JqShared::FormatDms(degrees, degreeWidth));

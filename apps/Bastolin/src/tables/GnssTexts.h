@@ -11,6 +11,8 @@ namespace DuVazuVa {
 
 /// "—" when not finite; what rounds to zero has no sign.
 QString FormatNumberText(double value, int decimals = 3);
+/// Nine decimals, or 1.23456789012e-09 where these would show no more than a digit or two.
+QString FormatCoefficient(double value);
 /// 030°30′00.00000″; the width is 2 for latitudes and 3 for longitudes.
 QString FormatDms(double degrees, int degreeWidth);
 /// 01:02:05; empty when negative or not finite.

@@ -16,7 +16,11 @@ constexpr char TextProperty[] = "gnssOriginalText";
 
 void SetNumberText(QLineEdit* edit, double value, int decimals)
 {
-    const QString text = FormatNumberText(value, decimals);
+    SetNumberText(edit, value, FormatNumberText(value, decimals));
+}
+
+void SetNumberText(QLineEdit* edit, double value, const QString& text)
+{
     edit->setProperty(NumberProperty, value); // first: a slot of textChanged may read it
     edit->setProperty(TextProperty, text);
     edit->setText(text);

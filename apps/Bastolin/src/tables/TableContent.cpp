@@ -2,6 +2,7 @@
 
 #include "tables/GnssTexts.h"
 #include "tables/TableSelection.h"
+#include "text/NaturalOrder.h"
 
 #include <QHeaderView>
 
@@ -107,6 +108,13 @@ void TableContent::putCell(int tableRow, int column, std::size_t index)
             SetRowCheck(*item, *row.check);
     }
     m_table->setItem(tableRow, column, item);
+}
+
+void SortByName(std::vector<TableRow>& rows, int nameColumn)
+{
+    std::ranges::stable_sort(rows, JqShared::NaturalNameLess, [&](const TableRow& row) {
+        return ToUtf8StdString(row.cells[nameColumn].text);
+    });
 }
 
 void SetHeaderText(QTableWidget* table, int column, const QString& text)

@@ -66,6 +66,9 @@ private:
     std::vector<TableRow> m_rows;
 };
 
+/// Brings the rows into the order in which people count: P2 before P10.
+void SortByName(std::vector<TableRow>& rows, int nameColumn);
+
 /// Leaves the header alone when it has that text, so that the columns aren't measured again.
 void SetHeaderText(QTableWidget* table, int column, const QString& text);
 

@@ -1,5 +1,8 @@
 #include "tables/TableSelection.h"
 
+#include <QHeaderView>
+#include <QTimer>
+
 namespace DuVazuVa {
 
 using JqDomain::Gnss::QualityCheckKind;
@@ -90,20 +93,61 @@ void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selecti
     });
 }
 
-void ConnectResultSignals(QTableWidget* table, GnssSelectionController& selection)
+void FollowMarkedRow(GnssDataTable* table, const GnssSelectionController& selection,
+                     const std::function<void(int)>& follow)
 {
-    QObject::connect(table, &QTableWidget::cellClicked, &selection, [table, &selection](int row) {
-        if (const auto check = CheckOf(table->item(row, 0)))
+    auto* rest = new QTimer(table);
+    rest->setSingleShot(true);
+    const auto isMarked = [table](int row) {
+        return table->selectionModel()->isSelected(table->model()->index(row, 0));
+    };
+    const auto report = [=, &selection] {
+        rest->stop();
+        if (selection.isBeingShown())
+            return;
+        if (const int row = table->currentRow(); isMarked(row))
+            return follow(row);
+        const QModelIndexList others = table->selectionModel()->selectedRows();
+        follow(others.isEmpty() ? -1 : others.first().row());
+    };
+    // Qt moves the current row and the marks one after the other, by key in another order than by
+    // mouse. Without a second step, as after Ctrl and the space bar, the event loop reports.
+    const auto step = [=, &selection] {
+        if (selection.isBeingShown())
+            return;
+        if (isMarked(table->currentRow()))
+            report();
+        else
+            rest->start(0);
+    };
+    QObject::connect(rest, &QTimer::timeout, table, report);
+    QObject::connect(table, &QTableWidget::itemSelectionChanged, table, step);
+    QObject::connect(table, &QTableWidget::currentCellChanged, table, step);
+    QObject::connect(table, &QAbstractItemView::pressed, table, report);
+    QObject::connect(table->verticalHeader(), &QHeaderView::sectionPressed, table, report);
+}
+
+void FollowMarkedCheck(GnssDataTable* table, GnssSelectionController& selection)
+{
+    FollowMarkedRow(table, selection, [table, &selection](int row) {
+        if (row < 0)
+            return selection.clear();
+        if (const auto check = CheckOf(table->item(row, 0)); check && check != selection.check())
             selection.selectQualityCheck(*check);
     });
 }
 
-void ConnectPointClicks(GnssDataTable* table, int column, GnssSelectionController& selection,
-                        GnssPageId page)
+void FollowMarkedPoint(GnssDataTable* table, int column, GnssSelectionController& selection,
+                       GnssPageId page)
 {
-    QObject::connect(table, &QTableWidget::cellClicked, &selection, [=, &selection](int row) {
+    FollowMarkedRow(table, selection, [=, &selection](int row) {
+        if (row < 0)
+            return selection.clear();
+        const QString name = table->cellText(row, column);
+        if (selection.isPoint() && selection.key() == name && selection.sourcePage() == page)
+            return;
         selection.setSourcePage(page);
-        selection.selectItem(table->cellText(row, column), false);
+        selection.selectItem(name, false);
     });
 }
 

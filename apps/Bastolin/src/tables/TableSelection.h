@@ -20,10 +20,17 @@ void SetRowCheck(QTableWidget* table, int row, const GnssCheckKey& check);
 void SetRowCheck(QTableWidgetItem& firstCell, const GnssCheckKey& check);
 /// The current check's row, or those of all checks of the current baseline or point.
 void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selection);
-/// A click on a row selects its check.
-void ConnectResultSignals(QTableWidget* table, GnssSelectionController& selection);
-/// A click on a row selects the point that it names in this column, as chosen on that page.
-void ConnectPointClicks(GnssDataTable* table, int column, GnssSelectionController& selection,
-                        GnssPageId page);
+
+// What is marked in a table is what the window edits. These hear of every way in which the user
+// marks a row: with either mouse button, on a cell or on the row's number, by a drag or by keys.
+
+/// Calls `follow` with the row marked last; -1 when none is left.
+void FollowMarkedRow(GnssDataTable* table, const GnssSelectionController& selection,
+                     const std::function<void(int row)>& follow);
+/// Selects the row's check.
+void FollowMarkedCheck(GnssDataTable* table, GnssSelectionController& selection);
+/// Selects the point that the row names in this column, as chosen on that page.
+void FollowMarkedPoint(GnssDataTable* table, int column, GnssSelectionController& selection,
+                       GnssPageId page);
 
 } // namespace DuVazuVa

@@ -1,5 +1,6 @@
 #include "window/GnssNavigatorEntries.h"
 
+#include "text/NaturalOrder.h"
 #include "window/GnssStateController.h"
 
 namespace DuVazuVa {
@@ -18,6 +19,9 @@ Entries PointEntries(const std::vector<Record>& records, std::string Record::*na
         const QString key = ToQString(record.*name);
         entries.push_back({NavigatorEntry::Point, key, key});
     }
+    std::ranges::stable_sort(entries, JqShared::NaturalNameLess, [](const NavigatorEntry& entry) {
+        return ToUtf8StdString(entry.key);
+    });
     return entries;
 }
 

@@ -83,6 +83,8 @@ bool GnssProjectFileController::prepareToClose()
 
 bool GnssProjectFileController::confirmSaveChanges()
 {
+    if (!m_state.settleEdits())
+        return false;
     if (!m_state.isModified())
         return true;
     const auto answer = QMessageBox::question(
@@ -135,6 +137,8 @@ void GnssProjectFileController::newProject()
 
 bool GnssProjectFileController::saveProject(bool underNewName)
 {
+    if (!m_state.settleEdits())
+        return false;
     const QString path =
         underNewName || !m_state.hasProject()
             ? chooseProjectPath("保存控制网工程",
@@ -152,7 +156,8 @@ bool GnssProjectFileController::saveProject(bool underNewName)
     }
     noteProjectFile(path);
     m_state.appendLog("工程已保存");
-    m_state.refresh();
+    m_state.refresh(underNewName ? GnssStateController::RebuildEditors
+                                 : GnssStateController::KeepEditors);
     return true;
 }
 

@@ -41,14 +41,16 @@ signals:
     void removeControlFromStation(const QString& name);
     /// The entry of the control table's menu.
     void removeControlPoints(const QStringList& names);
-    /// A check box of the control table; `index` counts in the project's controls. The answer must
-    /// refresh, at once or later, even if it refuses: that puts the box back.
-    void setControlConstraint(int index, bool horizontal, bool checked);
-    void setControlTargetUse(int index, bool plane, bool checked);
+    /// A check box of the control table. The answer must refresh, at once or later, even if it
+    /// refuses: that puts the box back.
+    void setControlConstraint(const QString& name, bool horizontal, bool checked);
+    void setControlTargetUse(const QString& name, bool plane, bool checked);
     /// A click on the control table's header in column 1, 2, 6 or 7.
     void toggleControlColumn(int column);
 
     // results/
+    /// The network picture, with what is selected in view.
+    void showSelectionInNetwork();
     void calculatePlanes(bool segment, bool onePointOneDirection);
     void exportOnePointOneDirection();
     /// Read by the open job, for the project that has just been taken over; a refresh follows.

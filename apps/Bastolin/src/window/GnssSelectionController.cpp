@@ -60,6 +60,11 @@ QString GnssSelectionController::currentTaskId() const
     return m_isBaseline && m_state.findTask(m_key) ? m_key : QString();
 }
 
+bool GnssSelectionController::isBeingShown() const
+{
+    return m_state.isRefreshing();
+}
+
 QSet<QString> GnssSelectionController::highlightedBaselines() const
 {
     if (!m_check && !m_isBaseline)
@@ -112,22 +117,31 @@ void GnssSelectionController::clear()
     emit changed(SelectionOrigin::Other, true);
 }
 
-void GnssSelectionController::selectBaselineRows(const QStringList& ids)
+void GnssSelectionController::selectBaselineRows(const QStringList& ids, const QString& currentId)
 {
-    if (m_state.isRefreshing())
+    const bool same = m_isBaseline && m_key == currentId && m_baselineIds == ids;
+    if (isBeingShown() || same)
         return;
     m_baselineIds = ids;
     if (!ids.isEmpty())
-        makeCurrent(ids.first(), true);
-    else if (m_isBaseline)
+        makeCurrent(currentId.isEmpty() ? ids.first() : currentId, true);
+    else if (m_isBaseline || m_check)
         makeCurrent({}, false);
     emit changed(SelectionOrigin::BaselineTable, false);
 }
 
-void GnssSelectionController::selectControlRows(const QStringList& names)
+void GnssSelectionController::selectControlRows(const QStringList& names,
+                                                const QString& currentName)
 {
-    if (!m_state.isRefreshing())
-        m_controlIds = names;
+    const bool same = isPoint() && m_key == currentName && m_controlIds == names;
+    if (isBeingShown() || same)
+        return;
+    m_controlIds = names;
+    if (!names.isEmpty())
+        makeCurrent(currentName.isEmpty() ? names.first() : currentName, false);
+    else if (isPoint() || m_check)
+        makeCurrent({}, false);
+    emit changed(SelectionOrigin::ControlTable, false);
 }
 
 void GnssSelectionController::selectInNetwork(const QStringList& baselineIds,

@@ -61,6 +61,8 @@ public:
     GnssPageId sourcePage() const { return m_sourcePage; }
     void setSourcePage(GnssPageId page) { m_sourcePage = page; }
 
+    /// Views are marking what is selected, so their tables' signals don't come from the user.
+    bool isBeingShown() const;
     /// What every view marks.
     QSet<QString> highlightedBaselines() const;
     QString highlightedPoint() const;
@@ -75,10 +77,10 @@ public:
     void selectQualityCheck(const GnssCheckKey& check);
     void clear();
 
-    /// The baseline table's selected rows. The first becomes current; the editors stay.
-    void selectBaselineRows(const QStringList& ids);
-    /// The control table's selected rows. Nothing becomes current, and nothing is signalled.
-    void selectControlRows(const QStringList& names);
+    /// The baseline table's selected rows, and the one to edit (empty: the first).
+    void selectBaselineRows(const QStringList& ids, const QString& currentId = {});
+    /// The same of the control table.
+    void selectControlRows(const QStringList& names, const QString& currentName = {});
     /// The picture's selected baselines, and its first selected item (empty: none).
     void selectInNetwork(const QStringList& baselineIds, const QString& firstKey,
                          bool firstIsBaseline);
@@ -86,7 +88,8 @@ public:
     void selectObservations(const QStringList& ids, const QString& currentId);
 
 signals:
-    /// `rebuildEditors` is false while the user is still dragging over rows.
+    /// `rebuildEditors` is false while the user may be dragging over rows: then the editors follow
+    /// from the event loop, once for all the rows on the way.
     void changed(DuVazuVa::SelectionOrigin origin, bool rebuildEditors);
 
 private:

@@ -172,6 +172,9 @@ void GnssStateController::showNewResult(AdjustmentMode mode)
     for (auto& shown : m_resultModes)
         if (!currentResult(shown))
             shown = mode;
+    m_pointMode = mode == AdjustmentMode::Free             ? PointMode::Free
+                  : mode == AdjustmentMode::TwoDimensional ? PointMode::TwoDimensional
+                                                           : PointMode::Constrained;
 }
 
 const AdjustmentResult* GnssStateController::currentResult(AdjustmentMode mode) const

@@ -8,6 +8,7 @@
 #include <QScopedValueRollback>
 
 #include <array>
+#include <functional>
 
 namespace DuVazuVa {
 
@@ -66,6 +67,12 @@ public:
     QHash<QString, GnssLiveTask>& liveTasks() { return m_liveTasks; }
     const QHash<QString, GnssLiveTask>& liveTasks() const { return m_liveTasks; }
 
+    /// Asks what to do with what has been typed in the property area and not applied. False when
+    /// the user wants to go on typing: then don't compute, save or close.
+    bool settleEdits() const { return !m_settleEdits || m_settleEdits(); }
+    /// For the property area's owner.
+    void setEditSettler(std::function<bool()> settle) { m_settleEdits = std::move(settle); }
+
     /// Views are being rewritten: what their widgets signal doesn't come from the user.
     bool isRefreshing() const { return m_refreshing; }
     /// `isRefreshing` holds while the returned object lives.
@@ -94,7 +101,8 @@ public:
     void setPointMode(PointMode mode);
     int comparisonIndex() const { return m_comparisonIndex; }
     void setComparisonIndex(int index);
-    /// Turns the views whose mode has no current result to this one. Doesn't refresh.
+    /// Turns the point page to this one, and the views whose mode has no current result. Doesn't
+    /// refresh.
     void showNewResult(AdjustmentMode mode);
 
     /// Null unless there is a current one.
@@ -156,6 +164,7 @@ private:
     QString m_projectPath;
     JqWorkflow::ControlConstraintBatch m_pendingConstraints;
     QHash<QString, GnssLiveTask> m_liveTasks;
+    std::function<bool()> m_settleEdits;
     bool m_busy = false;
     bool m_opening = false;
     bool m_refreshing = false;

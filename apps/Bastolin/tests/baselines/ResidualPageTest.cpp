@@ -270,13 +270,18 @@ TEST_F(ResidualPage, TheKeptPictureFollowsSatelliteAndScale)
         });
     };
     EXPECT_TRUE(hasCurveAt(0.5) && hasCurveAt(-0.5));
+    const QPointF centre = chart.plotArea().center();
+    const QPointF up(0, -chart.plotArea().height() / 4);
+    EXPECT_TRUE(chart.sampleText(centre + up).startsWith("G05"));
+    EXPECT_TRUE(chart.sampleText(centre - up).startsWith("G07"));
     press(page, "下一颗");
     EXPECT_TRUE(hasCurveAt(0.5) && !hasCurveAt(-0.5));
     QWheelEvent wheel({200, 50}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
     QApplication::sendEvent(&chart, &wheel);
     EXPECT_TRUE(hasCurveAt(0.375) && !hasCurveAt(0.5));
 
-    EXPECT_EQ(chart.sampleText(SessionStart + 16),
+    const double x = XAtTime(model.plot(), SessionStart + 16, chart.plotArea());
+    EXPECT_EQ(chart.sampleText({x, centre.y()}),
               "G05 − G01  频段 1\n2024-05-01 08:07:50.000 UTC\n残差 0.00500 m，σ 0.00200 m");
     EXPECT_EQ(chart.plotArea().right(), timeline.rowArea(0).right());
 }

@@ -94,11 +94,11 @@ TEST_F(ControlPoints, InvalidInputIsNamedAndNothingIsWritten)
     openAt("P1");
     const auto revision = controller.Revision();
     for (const auto& [name, typed, message] : cases) {
-        selection.selectItem("P1", false);
         type(name, typed);
         push("applyControlCoordinates");
         EXPECT_EQ(label("controlInputError"), message) << name;
         EXPECT_TRUE(find<QLabel>("controlInputError").isVisible());
+        dropEdits();
     }
     EXPECT_EQ(controller.Revision(), revision);
 }

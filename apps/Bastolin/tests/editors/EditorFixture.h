@@ -32,6 +32,13 @@ protected:
             edit(editName).insert(key);
     }
 
+    /// What has been typed and not applied, before another object is selected.
+    void dropEdits()
+    {
+        answers.answer("放弃修改");
+        EXPECT_TRUE(state.settleEdits());
+    }
+
     void choose(const QString& comboName, const QString& entry)
     {
         auto& combo = find<QComboBox>(comboName);

@@ -139,6 +139,7 @@ TEST_F(ObservationEditors, TheAntennaHeightIsPreviewedAndKeepsTheStoredAntenna)
     select({"B-file"});
     choose(Method, "底部高（杆高）");
     EXPECT_EQ(text(Height), "2.4846") << "the library is read again";
+    dropEdits();
     select({"A-file"});
     type(Measured, "2");
     EXPECT_EQ(text(Height), "2.1000") << "the file keeps the numbers that it was converted with";
@@ -175,11 +176,13 @@ TEST_F(ObservationEditors, AChangedProjectIsNotWrittenTo)
     type(Station, "G01");
     applyAfterAChange(Apply);
     EXPECT_EQ(label(Message), "工程已变化，请重新选择观测后修改。");
+    dropEdits();
 
     select({"A-file", "B-file"});
     type(Measured, "1");
     applyAfterAChange(Apply);
     EXPECT_EQ(label(Message), "工程或选择范围已变化，请重新选择观测后修改。");
+    dropEdits();
 
     selectTask("A", "K1");
     type("gnssPpkPointName", "G01");

@@ -86,8 +86,9 @@ TEST_F(FilesToReport, ASurveyIsAdjustedReportedSavedAndOpenedAgain)
     EXPECT_TRUE(showsText(window, "二维成果的高程不可使用"));
     show(GnssPageId::Stations);
     auto& stations = find("gnssStationTable");
-    for (const int column : {4, 5, 10})
-        EXPECT_EQ(stations.cellText(rowOf(stations, "GP05", 1), column).toStdString(), "—");
+    const int newRow = rowOf(stations, "GP05", 1);
+    EXPECT_NEAR(stations.cellText(newRow, 4).toDouble(), 39.750, 0.005);
+    EXPECT_EQ(stations.cellText(newRow, 11), "平面：二维约束；高程：三维约束");
     click(stations, rowOf(stations, "GP05", 1), 1);
     EXPECT_NEAR(find<QLineEdit>("stationCoordinate2").text().toDouble(), 39.750, 0.005);
 

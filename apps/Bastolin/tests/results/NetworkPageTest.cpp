@@ -98,6 +98,86 @@ TEST_F(NetworkPage, UnsolvedTasksAreDashedButAWholeKinematicFileIsNot)
     EXPECT_EQ(item<BaselineItem>("1")->toolTip(), "P1 → P6：未处理");
 }
 
+TEST_F(NetworkPage, ShowsApproximatePositionsUntilTheFirstAdjustment)
+{
+    Project project = controlledNetwork().project;
+    BaselineTask& task = project.tasks.emplace_back();
+    task.id = "t";
+    task.from = "P1";
+    task.to = "P6";
+    showUnsaved(project);
+    const auto title = [&] { return find<QLabel>("gnssNetworkTitle").toolTip().toStdString(); };
+    EXPECT_THAT(title(), HasSubstr("近似位置网图"));
+    EXPECT_TRUE(view.note().startsWith("尚未平差"));
+    EXPECT_GT(item<NetworkPointItem>("P3")->x(), item<NetworkPointItem>("P1")->x() + 400);
+    EXPECT_EQ(item<BaselineItem>("t")->pen().style(), Qt::DashLine);
+    const QPointF approximate = item<NetworkPointItem>("P5")->pos();
+
+    adjust(AdjustmentMode::Free);
+    EXPECT_THAT(title(), HasSubstr("目标坐标网图"));
+    EXPECT_EQ(view.note(), "");
+    EXPECT_NEAR(item<NetworkPointItem>("P5")->y(), approximate.y(), 1);
+}
+
+TEST_F(NetworkPage, NamesNeverCoverEachOtherAndFailedBaselinesLieOnTop)
+{
+    JqTest::SimulatedNetwork network({.rows = 22, .columns = 23});
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.AddBaseline("P1", "P2").delta[0] += 0.4;
+    open(network.project);
+    adjust(AdjustmentMode::Free);
+    const auto labels = [&] {
+        std::vector<QRect> places;
+        for (QGraphicsItem* each : view.scene()->items())
+            if (auto* station = dynamic_cast<NetworkPointItem*>(each);
+                station && station->isLabelled())
+                places.emplace_back(view.mapFromScene(station->pos()) +
+                                        QPoint(int(station->labelOffset()), 0),
+                                    station->labelSize().toSize() - QSize(2, 2));
+        return places;
+    };
+    const auto overlaps = [](const std::vector<QRect>& places) {
+        int count = 0;
+        for (std::size_t i = 0; i < places.size(); ++i)
+            for (std::size_t j = 0; j < i; ++j)
+                count += places[i].intersects(places[j]);
+        return count;
+    };
+    const auto fitted = labels();
+    EXPECT_GT(fitted.size(), 10u);
+    EXPECT_LT(fitted.size(), 506u);
+    EXPECT_EQ(overlaps(fitted), 0);
+    EXPECT_LT(item<NetworkPointItem>("P9")->rect().width(), 12);
+    EXPECT_GT(item<BaselineItem>("P1-P2#2")->zValue(), item<BaselineItem>("P2-P3")->zValue());
+    zoomIn(20);
+    EXPECT_EQ(labels().size(), 506u);
+}
+
+TEST_F(NetworkPage, ComesToWhatIsChosenElsewhereButNotAgain)
+{
+    open(controlledNetwork().project);
+    adjust(AdjustmentMode::Free);
+    zoomIn(20); // at the upper left corner
+    const auto isShown = [&](const QString& name) {
+        return view.viewport()->rect().contains(
+            view.mapFromScene(item<NetworkPointItem>(name)->pos()));
+    };
+    ASSERT_FALSE(isShown("P3"));
+    selection.selectItem("P3", false);
+    EXPECT_TRUE(isShown("P3"));
+    view.centerOn(item<NetworkPointItem>("P7"));
+    state.refresh();
+    EXPECT_FALSE(isShown("P3"));
+
+    selection.selectQualityCheck(GnssCheckKey::of(state.qualityChecks().items.front()));
+    emit context.requests.showSelectionInNetwork();
+    for (const QGraphicsItem* each : view.scene()->selectedItems())
+        if (const auto* line = dynamic_cast<const BaselineItem*>(each)) {
+            EXPECT_TRUE(view.viewport()->rect().contains(view.mapFromScene(line->line().p1())));
+            EXPECT_TRUE(view.viewport()->rect().contains(view.mapFromScene(line->line().p2())));
+        }
+}
+
 TEST_F(NetworkPage, SaysWhyItIsEmptyAndGivesASinglePlaceAGrid)
 {
     Project project = JqTest::SimulatedNetwork().project;

@@ -89,9 +89,10 @@ TEST_F(ResultPages, PointsAndStationsLieWhereTheyTrulyAre)
     run("gnssSpatialRigidAdjustment");
     const auto truth = network.TruePlane("P5");
 
-    JqTest::press(show(GnssPageId::Points), "三维约束");
+    show(GnssPageId::Points);
     auto& points = find("gnssPointTable");
-    EXPECT_EQ(find<QLabel>("gnssPointResultTitle").text(), "刚性约束 · 9 个点");
+    EXPECT_EQ(find<QLabel>("gnssPointResultTitle").text(),
+              "刚性约束 · 9 个点；平面坐标：中央子午线 114°00′00.00000″，投影面高 0.000 m");
     EXPECT_EQ(header(points, 6), "高程 H（大地高）(m)");
     for (int axis = 0; axis < 3; ++axis)
         EXPECT_NEAR(std::stod(cell(points, "P5", 4 + axis)), truth[axis], 0.015);
@@ -114,6 +115,35 @@ TEST_F(ResultPages, PointsAndStationsLieWhereTheyTrulyAre)
     EXPECT_TRUE(find<QLabel>("gnssPointResultTitle").text().endsWith("高程不可使用"));
 }
 
+TEST_F(ResultPages, ThePointPageFollowsTheLastAdjustmentAndNamesItsPlane)
+{
+    auto network = controlledNetwork();
+    network.project.projection.projectionHeight = 500;
+    open(network.project);
+    show(GnssPageId::Points);
+    for (const auto& [command, title] :
+         {std::pair("gnssFreeAdjustment", "自由网 · 9 个点；平面坐标：中央子午线"),
+          {"gnssWeightedAdjustment", "带权约束 · "},
+          {"gnssPlanarRigidAdjustment", "二维约束 · "}}) {
+        run(command);
+        show(GnssPageId::Points);
+        const QString shown = find<QLabel>("gnssPointResultTitle").text();
+        EXPECT_TRUE(shown.startsWith(title)) << shown.toStdString();
+        EXPECT_EQ(shown.contains("工程坐标系的坐标见“站点”"), !shown.startsWith("二维"));
+    }
+}
+
+TEST_F(ResultPages, StationsStandInTheOrderInWhichPeopleCount)
+{
+    open(JqTest::SimulatedNetwork({.rows = 3, .columns = 4}).project);
+    show(GnssPageId::Stations);
+    auto& stations = find("gnssStationTable");
+    EXPECT_EQ(stations.cellText(1, 1), "P2");
+    EXPECT_EQ(stations.cellText(9, 1), "P10");
+    stations.sortByColumn(1, Qt::DescendingOrder);
+    EXPECT_EQ(stations.cellText(0, 1), "P12");
+}
+
 TEST_F(ResultPages, TheControlTableShowsItsSwitchesAndAsksForChanges)
 {
     auto network = controlledNetwork();
@@ -134,12 +164,12 @@ TEST_F(ResultPages, TheControlTableShowsItsSwitchesAndAsksForChanges)
     QStringList asked;
     const QObject listener;
     QObject::connect(&context.requests, &GnssRequests::setControlTargetUse, &listener,
-                     [&](int index, bool plane, bool on) {
-                         asked << QString("%1 %2 %3").arg(index).arg(plane).arg(on);
+                     [&](const QString& name, bool plane, bool on) {
+                         asked << QString("%1 %2 %3").arg(name).arg(plane).arg(on);
                          state.refresh(); // inside the click
                      });
     click(table, 2, 7);
-    EXPECT_THAT(asked, testing::ElementsAre("2 0 1"));
+    EXPECT_THAT(asked, testing::ElementsAre("P7 0 1"));
     EXPECT_EQ(table.item(2, 7)->checkState() == Qt::Checked,
               state.project().controls[2].targetVertical);
 

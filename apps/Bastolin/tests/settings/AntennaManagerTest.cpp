@@ -131,4 +131,22 @@ TEST_F(AntennaManager, NeverWritesOverAFileThatItHasNotRead)
     EXPECT_EQ(dialog->result(), QDialog::Accepted);
 }
 
+TEST_F(AntennaManager, EnterLeadsFromFieldToFieldAndSavesOnlyOnTheButton)
+{
+    open();
+    press(*dialog, "新增天线");
+    for (const auto& [name, text] : {std::pair("antennaModelName", "GR-5"),
+                                     {"antennaSlantRadius", "0.095"},
+                                     {"antennaBottomOffset", "0.053"}}) {
+        ASSERT_EQ(dialog->focusWidget(), &field(name));
+        type(field(name), text);
+        pressEnter(field(name));
+        EXPECT_TRUE(dialog->isVisible());
+    }
+    EXPECT_EQ(saved().size(), 3u);
+    pressEnter(*dialog->focusWidget());
+    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_EQ(saved().back().slantRadius, 0.095);
+}
+
 } // namespace

@@ -292,6 +292,30 @@ TEST_F(CoordinateSettings, CommonPointsAreEditedSwitchedAndExported)
     EXPECT_EQ(rows[4], (Gnss::CommonPointRow{"E", "", "", "", "", "", "", "1", "1"}));
 }
 
+TEST_F(CoordinateSettings, CommonPointsAreTypedWithoutAMouse)
+{
+    open();
+    commit([&](QDialog& dialog) {
+        child<QTabWidget>(dialog, "coordinateSettingsTabs").setCurrentIndex(5);
+        press(dialog, "添加点");
+        auto& table = child<GnssDataTable>(dialog, "coordinatePairsTable");
+        for (int point = 0; point < 2; ++point) {
+            for (const char* text : {"GP10", "3400000", "500000", "20", "3400100", "500200", "6"}) {
+                QKeyEvent first(QEvent::KeyPress, Qt::Key_unknown, {}, QString(text[0]));
+                QApplication::sendEvent(&table, &first); // opens the cell
+                auto* cell = table.findChild<QLineEdit*>();
+                ASSERT_TRUE(cell) << text;
+                type(*cell, text);
+                pressEnter(*cell); // and on to the next
+            }
+        }
+        EXPECT_EQ(table.rowCount(), 3);
+        EXPECT_EQ(table.cellText(1, 3), "3400000");
+        EXPECT_TRUE(dialog.isVisible());
+    });
+    EXPECT_EQ(state.project().coordinateParameterRows.size(), 2u); // the empty one is no point
+}
+
 TEST_F(CoordinateSettings, ControlPointsServeOnlyWithTheirGeodeticInput)
 {
     auto network = controlledNetwork();

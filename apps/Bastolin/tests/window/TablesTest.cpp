@@ -119,7 +119,7 @@ TEST_F(Tables, CheckRowsFollowTheCurrentCheckOrBaseline)
     for (const auto& item : state.qualityChecks().items)
         SetRowCheck(table.get(), AppendTableRow(table.get(), {ToQString(item.name)}),
                     GnssCheckKey::of(item));
-    ConnectResultSignals(table.get(), selection);
+    FollowMarkedCheck(table.get(), selection);
     click(*table, 2, 1);
     ASSERT_TRUE(selection.check());
     EXPECT_EQ(selection.check()->name, table->cellText(2, 0));

@@ -69,8 +69,13 @@ TEST(CoordinateListings, RowsSayWhereTheirCoordinatesComeFrom)
 
     project.projection = JqDomain::MakeGaussProjectionSettings(1, 0);
     const auto rows = CoordinateRows(project, nullptr);
-    EXPECT_THAT(Named(rows, "K").plane, Near({0, 500000, 9}, 1e-6));
+    const CoordinateRow& known = Named(rows, "K");
+    EXPECT_THAT(Triple({known.plane->at(0), known.plane->at(1), *known.targetHeight}),
+                Near({0, 500000, 9}, 1e-6));
     EXPECT_EQ(Named(rows, "B").message, "缺少绝对坐标基准");
+    project.projection.centralMeridian = 90;
+    EXPECT_THAT(Named(CoordinateRows(project, nullptr), "K").message,
+                testing::EndsWith("请在“坐标系统”的“投影”页把中央子午线 L0 设为 0°"));
 }
 
 TEST(CoordinateListings, SuggestsTheZoneInTheMiddle)

@@ -240,7 +240,9 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     EXPECT_NEAR(middle.plane[0], network.TruePlane("P5")[0] + 0.035, 0.02);
     EXPECT_TRUE(middle.hasPlane && !middle.hasHeight);
     EXPECT_THAT(flat.notes, Contains(note));
-    EXPECT_FALSE(CoordinateRows(project, &flat).at(0).heightUsable);
+    const CoordinateRow row = CoordinateRows(project, &flat).at(0);
+    EXPECT_TRUE(row.position && row.plane);
+    EXPECT_FALSE(row.xyz || row.height || row.targetHeight);
     EXPECT_EQ(flat.datumText, "目标投影坐标平面固定约束；应用四参数；正常高采用工程常量 h-H");
 
     project.controls[0].targetVertical = true;

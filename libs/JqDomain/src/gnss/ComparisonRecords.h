@@ -2,7 +2,9 @@
 
 #include "gnss/GnssValues.h"
 
+#include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -62,19 +64,18 @@ struct BaselineGeometryRow {
     double heightDifference = 0;
 };
 
-/// The best coordinates known for one point, and where they come from.
+/// The best coordinates known for one point, and where they come from. What isn't known, or can't
+/// be used, has no value.
 struct CoordinateRow {
-    std::string name;
+    std::string name{};
     bool adjusted = false;
-    bool hasCoordinate = false;
-    bool absolute = false; // blh exists
-    bool planeValid = false;
-    bool heightUsable = true; // false in a two-dimensional result that holds no height
-    Triple xyz{};
-    Triple blh{};
-    Triple plane{};
-    std::string source;
-    std::string message; // why something is missing
+    std::optional<Triple> xyz{};                     // geocentric, or only relative to each other
+    std::optional<std::array<double, 2>> position{}; // latitude and longitude
+    std::optional<double> height{};                  // above the ellipsoid
+    std::optional<std::array<double, 2>> plane{};    // north and east on the project's plane
+    std::optional<double> targetHeight{};
+    std::string source{};
+    std::string message{}; // why something is missing
 };
 
 } // namespace JqDomain::Gnss

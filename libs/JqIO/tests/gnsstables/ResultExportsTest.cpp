@@ -120,24 +120,32 @@ TEST_F(Exports, AFolderGetsAllItsFilesOrNone)
 
 CoordinateRow Row(const char* name, bool adjusted, const char* source = "自由网")
 {
-    return {name, adjusted, true, true, true, true, {}, {30.5, 114, 50}, {1, 2, 3}, source};
+    return {.name = name,
+            .adjusted = adjusted,
+            .position = {{30.5, 114}},
+            .height = 50,
+            .plane = {{1, 2}},
+            .targetHeight = 3,
+            .source = source};
 }
 
 TEST(CoordinateCsv, HoldsOnlyCurrentCoordinatesAndUsableHeights)
 {
     std::vector rows{Row("stale", true, "自由网（待重算）"), Row("approximate", false),
                      Row("off the plane", true)};
-    rows[2].planeValid = false;
+    rows[2].plane.reset();
     EXPECT_FALSE(HasExportableCoordinates({}, rows, false));
     EXPECT_EQ(BuildCoordinateCsv({}, rows, false), "");
 
     rows.push_back(Row("A,1", true));
-    rows.emplace_back(Row("B", true)).heightUsable = false;
+    CoordinateRow& flat = rows.emplace_back(Row("B", true, "二维约束"));
+    flat.height.reset();
+    flat.targetHeight.reset();
     EXPECT_FALSE(HasExportableCoordinates({}, rows, true));
     EXPECT_EQ(BuildCoordinateCsv({}, rows, false),
-              "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H\n"
-              "\"A,1\",30.5000000000,114.0000000000,50.0000,1.0000,2.0000,3.0000\n"
-              "B,30.5000000000,114.0000000000,,1.0000,2.0000,\n");
+              "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H,坐标来源\n"
+              "\"A,1\",30.5000000000,114.0000000000,50.0000,1.0000,2.0000,3.0000,自由网\n"
+              "B,30.5000000000,114.0000000000,,1.0000,2.0000,,二维约束\n");
 }
 
 TEST(CoordinateCsv, APpkPointShowsItsLatestCurrentSolutionAndItsAntenna)
@@ -175,7 +183,7 @@ TEST(CoordinateCsv, APpkPointShowsItsLatestCurrentSolutionAndItsAntenna)
                 EndsWith("高程H,解状态,量高,天线高,量取方式\nK1" + place +
                          ",浮动解,1.8000,1.9000,斜高\nK2" + place + ",固定解,,2.1000,\nK3" + place +
                          ",其他解,,,\n"));
-    EXPECT_THAT(BuildCoordinateCsv(project, rows, false), EndsWith("\nK3" + place + "\n"));
+    EXPECT_THAT(BuildCoordinateCsv(project, rows, false), EndsWith("\nK3" + place + ",自由网\n"));
 }
 
 } // namespace

@@ -22,19 +22,19 @@ bool HaveSameConstraint(const ControlPoint& left, const ControlPoint& right)
     return inputs(left) == inputs(right);
 }
 
-ControlPoint ControlPointFromRow(const CoordinateRow& row)
+ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& row)
 {
     ControlPoint point;
     point.id = row.name;
-    point.coordinate = row.xyz;
-    point.vertical = row.heightUsable;
+    point.coordinate = *row.xyz;
     point.automaticWeight = true;
     point.source = "从站点添加；坐标来源：" + row.source;
     point.precisionSource = AutomaticPrecisionSource;
     point.hasGeodeticInput = true;
-    point.geodeticInput = row.blh;
-    if (row.planeValid) {
-        point.target = row.plane;
+    point.geodeticInput =
+        GnssAdjustmentService::ConvertGeodetic(*row.xyz, true, project.sourceEllipsoid);
+    if (row.plane && row.targetHeight) {
+        point.target = {row.plane->at(0), row.plane->at(1), *row.targetHeight};
         point.hasTarget = point.targetHorizontal = true;
     }
     return point;
@@ -170,8 +170,11 @@ std::string GnssProjectController::AddControlFromStation(const std::string& name
         const auto& rows = StationCoordinateRows();
         const auto row = std::ranges::find(rows, name, &CoordinateRow::name);
         Require(row != rows.end(), "站点不存在");
-        Require(row->absolute, "该站点没有可用的绝对坐标，无法添加为控制点");
-        project.controls.push_back(ControlPointFromRow(*row));
+        Require(row->position.has_value(), "该站点没有可用的绝对坐标，无法添加为控制点");
+        Require(row->height.has_value(),
+                "该站点没有三维平差成果，二维成果的高程不可使用，无法添加为控制点。"
+                "请先执行自由网平差或三维约束平差");
+        project.controls.push_back(ControlPointFromRow(project, *row));
         return Change{"从站点添加控制点：" + name, Reach::Inputs, Saving::Later};
     });
 }

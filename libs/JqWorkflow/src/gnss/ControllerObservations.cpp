@@ -49,6 +49,16 @@ void EditOneOfMany(ObservationFile& file, const std::function<void()>& edit)
         ThrowRuntimeError(file.name + "：" + error);
 }
 
+/// Two receivers can't stand on one point at a time.
+void RequireFreeStation(const Project& project, const ObservationFile& file)
+{
+    for (const ObservationFile& other : project.files) {
+        if (other.id != file.id && other.station == file.station && other.startGps < file.endGps &&
+            file.startGps < other.endGps)
+            ThrowRuntimeError("点号 " + file.station + " 已用于同时段的观测文件 " + other.name);
+    }
+}
+
 Names ObservedNames(const Project& project)
 {
     Names names;
@@ -149,7 +159,10 @@ std::string GnssProjectController::UpdateObservationFile(const ObservationFile& 
     return Edit([&](ProjectRecord& project) {
         ObservationFile& file = RequireFile(project, edited.id, "观测文件不存在");
         const std::string storedPath = file.path;
+        const bool renamed = edited.station != file.station;
         file = WithEditedProperties(file, edited);
+        if (renamed)
+            RequireFreeStation(project, file);
         if (relocate)
             RelocateObservation(project, file, std::exchange(file.path, storedPath));
         FollowChangedFiles(project, {edited.id});

@@ -44,6 +44,20 @@ std::vector<CoordinateRow> ListCoordinates(const Project& project, const Adjustm
     return rows;
 }
 
+/// A plane result that holds no height leaves all but north and east to the spatial one.
+void AddSpatialCoordinates(std::vector<CoordinateRow>& rows,
+                           const std::vector<CoordinateRow>& spatial)
+{
+    for (std::size_t i = 0; i < rows.size(); ++i) { // both list the project's points, by name
+        CoordinateRow& row = rows[i];
+        if (!row.adjusted || row.height || !spatial[i].adjusted || !spatial[i].height)
+            continue;
+        const CoordinateRow planar = std::exchange(row, spatial[i]);
+        row.plane = planar.plane;
+        row.source = "平面：" + planar.source + "；高程：" + row.source;
+    }
+}
+
 /// The adjustment that the source is, or is derived from; none for the project's control points.
 std::optional<AdjustmentMode> AdjustmentBehind(ComparisonSource source)
 {
@@ -88,9 +102,17 @@ const QualityCheckSet& GnssProjectController::QualityChecks(AdjustmentMode mode)
 const std::vector<CoordinateRow>& GnssProjectController::StationCoordinateRows() const
 {
     if (!m_answers.coordinateRows) {
-        const AdjustmentResult* source = LastAccepted(ModeCount);
-        m_answers.coordinateRows =
-            ListCoordinates(m_project, source, source && HasCurrentResult(source->mode));
+        const auto isCurrent = [this](const AdjustmentResult* result) {
+            return result && HasCurrentResult(result->mode);
+        };
+        const auto list = [&](const AdjustmentResult* result) {
+            return ListCoordinates(m_project, result, isCurrent(result));
+        };
+        const AdjustmentResult* last = LastAccepted(ModeCount);
+        const AdjustmentResult* spatial = LastAccepted(std::size_t(AdjustmentMode::TwoDimensional));
+        m_answers.coordinateRows = list(last);
+        if (spatial && spatial != last && isCurrent(spatial) >= isCurrent(last))
+            AddSpatialCoordinates(*m_answers.coordinateRows, list(spatial));
     }
     return *m_answers.coordinateRows;
 }

@@ -132,7 +132,7 @@ public:
     [[nodiscard]] std::string SetControlPoint(std::size_t index,
                                               JqDomain::Gnss::ControlPoint edited);
     [[nodiscard]] std::string SetControlConstraints(const ControlConstraintBatch& batch);
-    /// With the coordinates of its row in `StationCoordinateRows`.
+    /// With the coordinates of its row in `StationCoordinateRows`; refuses one without a height.
     [[nodiscard]] std::string AddControlFromStation(const std::string& name);
     [[nodiscard]] std::string RemoveControlPoint(const std::string& name);
     /// `index` counts in the project's baselines. The choice overrides that of the baseline's task.
@@ -224,7 +224,8 @@ public:
 
     // ---- Tables and exports. An export returns its error text, and writes nothing that is stale.
 
-    /// From the result accepted last; when that is stale, its rows' sources end in "（待重算）".
+    /// From the result accepted last, and heights that it doesn't hold from the three-dimensional
+    /// one before it. Each row's source names them, and says which are stale ("（待重算）").
     const std::vector<JqDomain::Gnss::CoordinateRow>& StationCoordinateRows() const;
     /// Horizontal distance and height difference of every baseline, in project order.
     std::vector<JqDomain::Gnss::BaselineGeometryRow> NetworkStations() const;

@@ -161,7 +161,7 @@ TEST(ControllerResults, RefusedAndIdleEditsChangeNothing)
 TEST(ControllerResults, KeptResultsFollowTheNewGradeAndProjection)
 {
     Controller c = FullyComputed();
-    const double east = c.StationCoordinateRows()[0].plane[1];
+    const double east = c.StationCoordinateRows()[0].plane->at(1);
     EXPECT_EQ(c.QualityChecks(Rigid).gradeCode, "四等");
     Project edited = c.Project();
     edited.qualityGrade = "三等";
@@ -174,7 +174,7 @@ TEST(ControllerResults, KeptResultsFollowTheNewGradeAndProjection)
     EXPECT_EQ(kept.qualityChecks.summary, fresh.qualityChecks.summary);
     EXPECT_EQ(kept.freeResult->qualityChecks.gradeCode, "三等");
     EXPECT_EQ(c.QualityChecks(Rigid).gradeCode, "三等");
-    EXPECT_LT(c.StationCoordinateRows()[0].plane[1], east - 280000); // three degrees at 30° N
+    EXPECT_LT(c.StationCoordinateRows()[0].plane->at(1), east - 280000); // three degrees at 30° N
 }
 
 TEST(ControllerResults, DropsWhatJobsComputedFromAnOlderProject)
@@ -217,7 +217,7 @@ TEST(ControllerResults, TheOrderOfAcceptanceDecidesWhatIsShown)
     EXPECT_EQ(c.LatestResult(), &c.Result(Weighted));
     EXPECT_THAT(c.ReportedResults(),
                 ElementsAre(&c.Result(Free), &c.Result(Weighted), &c.Result(TwoDimensional)));
-    EXPECT_EQ(c.StationCoordinateRows()[0].source, "二维约束");
+    EXPECT_EQ(c.StationCoordinateRows()[0].source, "平面：二维约束；高程：三维约束");
     Adjust(c, Rigid);
     EXPECT_EQ(c.CurrentConstrainedResult(), &c.Result(Rigid));
     EXPECT_EQ(c.StationCoordinateRows()[0].source, "三维约束");
@@ -225,6 +225,45 @@ TEST(ControllerResults, TheOrderOfAcceptanceDecidesWhatIsShown)
     c = FullyComputed();
     Adjust(c, Free);
     EXPECT_EQ(CurrentResults(c), "FWR2-SP-");
+}
+
+// Without a held height the plane adjustment lifts or sinks the whole network.
+TEST(ControllerResults, HeightsAreThoseOfTheSpatialResultBeforeAPlaneOne)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    for (const char* name : {"P1", "P3", "P7", "P9"})
+        network.AddTarget(name, {0.2, 0, 0});
+    Controller c = ControllerOf(network.project);
+    const auto row = [&] {
+        return *std::ranges::find(c.StationCoordinateRows(), "P5", &CoordinateRow::name);
+    };
+    Adjust(c, Rigid);
+    const CoordinateRow spatial = row();
+    Adjust(c, TwoDimensional);
+    const CoordinateRow both = row();
+    EXPECT_EQ(both.height, spatial.height);
+    EXPECT_EQ(both.targetHeight, spatial.targetHeight);
+    EXPECT_EQ(both.xyz, spatial.xyz);
+    EXPECT_NEAR(both.plane->at(0), spatial.plane->at(0) + 0.2, 0.02);
+
+    ASSERT_EQ(c.AddControlFromStation("P5"), "");
+    const ControlPoint added = c.Project().controls.back();
+    EXPECT_EQ(added.coordinate, *spatial.xyz);
+    EXPECT_NEAR(added.geodeticInput[2], *spatial.height, 1e-6);
+    EXPECT_EQ(added.target[2], *spatial.targetHeight);
+}
+
+TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)
+{
+    Controller c = NetworkController();
+    AdjustmentResult planar = Computed(c, TwoDimensional);
+    AdjustmentResult relative = *planar.freeResult;
+    relative.positioned = false;
+    planar.freeResult = std::make_shared<const AdjustmentResult>(relative);
+    ASSERT_TRUE(c.AcceptResult(planar));
+    EXPECT_THAT(c.AddControlFromStation("P5"), HasSubstr("没有三维平差成果"));
+    EXPECT_EQ(c.Project().controls.size(), 4u);
 }
 
 TEST(ControllerResults, NothingStaleIsComparedOrExported)
@@ -240,9 +279,10 @@ TEST(ControllerResults, NothingStaleIsComparedOrExported)
     EXPECT_TRUE(c.HasExportableCoordinates(CoordinateExportKind::Stations));
 
     ASSERT_EQ(c.SetStationGeodetic("P2", 30.5, 114.31, 60), "");
-    EXPECT_EQ(c.StationCoordinateRows()[0].source, "二维约束（待重算）");
+    EXPECT_EQ(c.StationCoordinateRows()[0].source,
+              "平面：二维约束（待重算）；高程：三维约束（待重算）");
     EXPECT_EQ(c.StationCoordinateRows()[1].source, "用户定义");
-    EXPECT_EQ(c.StationCoordinateRows()[1].xyz, c.ConvertGeodetic({30.5, 114.31, 60}, false));
+    EXPECT_EQ(*c.StationCoordinateRows()[1].xyz, c.ConvertGeodetic({30.5, 114.31, 60}, false));
     EXPECT_EQ(c.AddControlFromStation("P2"), "该站点没有可用的绝对坐标，无法添加为控制点");
     EXPECT_EQ(c.ComparisonRows(2).message, "缺少当前有效成果：自由网、七参");
     EXPECT_EQ(c.ComparisonRows(9).message, "缺少当前有效成果：二维约束");

@@ -5,6 +5,7 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
+#include "text/NumberText.h"
 
 #include <algorithm>
 #include <numbers>
@@ -72,16 +73,17 @@ std::set<std::string> PointNames(const Project& project)
     return names;
 }
 
-void TakeAdjusted(const AdjustmentResult& result, const AdjustedPoint& point, CoordinateRow& row)
+/// Tells whether they are absolute.
+bool TakeAdjusted(const AdjustmentResult& result, const AdjustedPoint& point, CoordinateRow& row)
 {
-    row.adjusted = row.hasCoordinate = true;
-    row.absolute = result.positioned;
+    row.adjusted = true;
     row.xyz = point.xyz;
     row.source = result.mode == AdjustmentMode::Free             ? "自由网"
                  : result.mode == AdjustmentMode::TwoDimensional ? "二维约束"
                                                                  : "三维约束";
-    if (!row.absolute)
+    if (!result.positioned)
         row.source += "（相对坐标）";
+    return result.positioned;
 }
 
 /// The coordinates of points that no adjustment has given any.
@@ -101,19 +103,19 @@ public:
         }
     }
 
-    void Fill(CoordinateRow& row) const
+    /// Tells whether they are more than approximate.
+    bool Fill(CoordinateRow& row) const
     {
         if (const auto ppk = m_ppkStations.find(row.name); ppk != m_ppkStations.end()) {
-            row.hasCoordinate = row.absolute = true;
             row.xyz = ToGeocentric(ppk->second->geodetic, m_project.sourceEllipsoid);
             row.source = ppk->second->source;
-        } else if (const auto known = m_positions.find(row.name); known != m_positions.end()) {
-            row.hasCoordinate = true;
-            row.xyz = known->second;
-            row.source = SourceOf(row.name);
-        } else {
-            row.source = "无可用坐标";
+            return true;
         }
+        const auto known = m_positions.find(row.name);
+        row.source = known == m_positions.end() ? "无可用坐标" : SourceOf(row.name);
+        if (known != m_positions.end())
+            row.xyz = known->second;
+        return false;
     }
 
 private:
@@ -137,31 +139,65 @@ private:
     std::map<std::string_view, const ApproximateStation*> m_ppkStations;
 };
 
-void AddGeodeticAndPlane(const Project& project, std::vector<CoordinateRow>& rows)
-{
-    const std::string settingsFault = ValidateProjectionSettings(project.projection, true);
-    std::optional<TargetPlaneTransform> transform;
-    if (settingsFault.empty())
-        transform.emplace(project.projection);
-    for (CoordinateRow& row : rows) {
-        if (!row.absolute) {
-            row.message = "缺少绝对坐标基准";
-            continue;
-        }
-        row.blh = ToGeodetic(row.xyz, project.sourceEllipsoid);
-        if (!transform) {
-            row.message = settingsFault;
-            continue;
-        }
+/// Adds to geocentric coordinates the geodetic ones and those on the project's plane.
+class Placement {
+public:
+    explicit Placement(const Project& project)
+        : m_ellipsoid(project.sourceEllipsoid),
+          m_settingsFault(ValidateProjectionSettings(project.projection, true))
+    {
+        if (m_settingsFault.empty())
+            m_toPlane.emplace(project.projection);
+    }
+
+    void Complete(CoordinateRow& row) const
+    {
+        const Triple geodetic = ToGeodetic(*row.xyz, m_ellipsoid);
+        row.position = std::array{geodetic[0], geodetic[1]};
+        row.height = geodetic[2];
+        row.message = m_settingsFault;
+        if (!m_toPlane)
+            return;
         try {
-            row.plane = ToTriple((*transform)(ToPoint(row.xyz)));
-            row.planeValid = true;
-            if (!row.heightUsable)
-                row.message = UnusableHeightsNote;
+            const Triple plane = ToTriple((*m_toPlane)(ToPoint(*row.xyz)));
+            row.plane = std::array{plane[0], plane[1]};
+            row.targetHeight = plane[2];
         } catch (const std::runtime_error& error) {
             row.message = error.what();
         }
     }
+
+private:
+    JqDomain::EllipsoidParameters m_ellipsoid;
+    std::string m_settingsFault;
+    std::optional<TargetPlaneTransform> m_toPlane;
+};
+
+/// A meridian far from the points, such as one that was never set, leaves them without a plane.
+void AdviseOnMeridian(const Project& project, std::vector<CoordinateRow>& rows)
+{
+    const auto isOffPlane = [](const CoordinateRow& row) { return row.position && !row.plane; };
+    if (!project.projection.configured || std::ranges::none_of(rows, isOffPlane))
+        return;
+    const auto meridian = SuggestCentralMeridian(project);
+    if (!meridian || *meridian == project.projection.centralMeridian)
+        return;
+    const std::string advice = "。请在“坐标系统”的“投影”页把中央子午线 L0 设为 " +
+                               JqShared::FormatFixedNumber(*meridian, 0) + "°";
+    for (CoordinateRow& row : rows) {
+        if (isOffPlane(row))
+            row.message += advice;
+    }
+}
+
+/// Geocentric coordinates are as wrong as the height that they contain.
+void WithholdHeight(CoordinateRow& row)
+{
+    row.xyz.reset();
+    row.height.reset();
+    row.targetHeight.reset();
+    if (row.message.empty())
+        row.message = UnusableHeightsNote;
 }
 
 } // namespace
@@ -218,19 +254,21 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
     const std::vector<AdjustedPoint> none;
     const NameIndex adjusted(result ? result->points : none, &AdjustedPoint::name);
     const UnadjustedPoints unadjusted(project, result != nullptr);
+    const Placement placement(project);
     const bool heightsUsable = !result || HasUsableHeights(*result);
     std::vector<CoordinateRow> rows;
     for (const std::string& name : PointNames(project)) {
         CoordinateRow& row = rows.emplace_back();
         row.name = name;
-        if (const AdjustedPoint* point = adjusted.Find(name)) {
-            TakeAdjusted(*result, *point, row);
-            row.heightUsable = heightsUsable;
-        } else {
-            unadjusted.Fill(row);
-        }
+        const AdjustedPoint* point = adjusted.Find(name);
+        if (point ? TakeAdjusted(*result, *point, row) : unadjusted.Fill(row))
+            placement.Complete(row);
+        else
+            row.message = "缺少绝对坐标基准";
+        if (point && !heightsUsable)
+            WithholdHeight(row);
     }
-    AddGeodeticAndPlane(project, rows);
+    AdviseOnMeridian(project, rows);
     return rows;
 }
 

@@ -44,8 +44,7 @@ std::vector<ExportedPoint> SelectPoints(const Project& project,
     const auto tasks = LatestPpkTasks(project);
     std::vector<ExportedPoint> points;
     for (const CoordinateRow& row : rows) {
-        if (!row.hasCoordinate || !row.absolute || !row.planeValid ||
-            row.source.find("待重算") != std::string::npos)
+        if (!row.plane || row.source.find("待重算") != std::string::npos)
             continue;
         if (const auto task = tasks.find(row.name); task != tasks.end())
             points.push_back({&row, task->second});
@@ -120,17 +119,19 @@ std::string BuildCoordinateCsv(const Project& project, const std::vector<Coordin
         return {};
     const JqAlgorithm::Gnss::NameIndex files(project.files, &ObservationFile::id);
     std::string text = "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H";
-    text += ppk ? ",解状态,量高,天线高,量取方式\n" : "\n";
+    text += ppk ? ",解状态,量高,天线高,量取方式\n" : ",坐标来源\n";
     for (const auto& [row, task] : points) {
         text += TextField(row->name);
-        AppendNumber(text, row->blh[0], 10);
-        AppendNumber(text, row->blh[1], 10);
-        AppendNumber(text, If(row->heightUsable, row->blh[2]));
-        AppendNumber(text, row->plane[0]);
-        AppendNumber(text, row->plane[1]);
-        AppendNumber(text, If(row->heightUsable, row->plane[2]));
+        for (const double angle : *row->position)
+            AppendNumber(text, angle, 10);
+        AppendNumber(text, row->height);
+        for (const double coordinate : *row->plane)
+            AppendNumber(text, coordinate);
+        AppendNumber(text, row->targetHeight);
         if (ppk)
             AppendPpkFields(text, *task, files.Find(task->toFile));
+        else
+            text += ',' + TextField(row->source);
         text += '\n';
     }
     return text;
