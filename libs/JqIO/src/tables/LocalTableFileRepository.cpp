@@ -100,6 +100,18 @@ TextRow SplitPlainLine(std::string_view line)
     }
 }
 
+QStringList SplitTextLine(const QString& line)
+{
+    if (line.contains(','))
+        return SplitCsvLine(line);
+    QStringList words = line.simplified().split(' ');
+    if (!line.contains(u'，'))
+        return words;
+    // A wide comma separates too, unless it only stands in a name between blanks.
+    QStringList fields = SplitCsvLine(line);
+    return fields.size() >= words.size() ? fields : words;
+}
+
 /// No cell for a line of nothing but white space.
 TextRow SplitLine(std::string_view utf8Line)
 {
@@ -107,11 +119,8 @@ TextRow SplitLine(std::string_view utf8Line)
         return SplitPlainLine(utf8Line);
     const QString line = ToQString(utf8Line).trimmed();
     TextRow row;
-    if (!line.isEmpty()) {
-        const QStringList fields =
-            line.contains(',') ? SplitCsvLine(line) : line.simplified().split(' ');
-        std::ranges::transform(fields, std::back_inserter(row), CleanCell);
-    }
+    if (!line.isEmpty())
+        std::ranges::transform(SplitTextLine(line), std::back_inserter(row), CleanCell);
     return row;
 }
 

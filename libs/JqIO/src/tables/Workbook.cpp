@@ -100,6 +100,35 @@ bool WriteSheet(QXlsx::Worksheet& target, const Worksheet& sheet)
     return written;
 }
 
+/// Shown by hours, which a date is not.
+bool IsTime(const XlsxFormat& format)
+{
+    const int index = format.numberFormatIndex();
+    if ((index >= 18 && index <= 21) || (index >= 45 && index <= 47))
+        return true;
+    static const QRegularExpression literals(R"("[^"]*"|\\.|\[(?!h+\])[^\]]*\])");
+    const QString code = format.numberFormat().toLower().remove(literals);
+    return code.contains('h') && !code.contains('d') && !code.contains('y');
+}
+
+/// Spreadsheets take a typed 31:48:07.67658 for hours, and keep it in days.
+QString TimeText(double days)
+{
+    constexpr qint64 unitsPerSecond = 10'000'000; // what 15 digits hold of an angle
+    const qint64 units = std::llround(std::abs(days) * 86400 * unitsPerSecond);
+    const qint64 seconds = units / unitsPerSecond;
+    QString text = QString("%1%2:%3:%4")
+                       .arg(days < 0 ? "-" : "")
+                       .arg(seconds / 3600)
+                       .arg(seconds / 60 % 60, 2, 10, QChar('0'))
+                       .arg(seconds % 60, 2, 10, QChar('0'));
+    if (const qint64 fraction = units % unitsPerSecond) {
+        text += QString(".%1").arg(fraction, 7, 10, QChar('0'));
+        text.truncate(text.lastIndexOf(QRegularExpression("[1-9]")) + 1);
+    }
+    return text;
+}
+
 void ReadCell(const QXlsx::Cell& cell, CellPosition at, Worksheet& sheet)
 {
     // A number without a type mark, which is how Excel writes them, arrives as its raw text.
@@ -110,6 +139,8 @@ void ReadCell(const QXlsx::Cell& cell, CellPosition at, Worksheet& sheet)
                 type == QXlsx::Cell::DateType;
     if (!isNumber)
         sheet.WriteText(at.row, at.column, cell.value().toString());
+    else if (IsTime(cell.format()))
+        sheet.WriteText(at.row, at.column, TimeText(number));
     else if (cell.hasFormula())
         sheet.WriteFormula(at.row, at.column, '=' + cell.formula().formulaText(), number);
     else
@@ -249,17 +280,6 @@ Worksheet& Workbook::AddSheet(const QString& name)
 const Worksheet* Workbook::FindSheet(const QString& name) const
 {
     return JqShared::FindRecord(m_sheets, &Worksheet::Name, name);
-}
-
-bool SaveTextWorkbook(const QString& path, const QList<QStringList>& rows)
-{
-    Workbook workbook;
-    Worksheet& sheet = workbook.AddSheet();
-    for (int row = 0; row < rows.size(); ++row) {
-        for (int column = 0; column < rows[row].size(); ++column)
-            sheet.WriteText(row + 1, column + 1, rows[row][column]);
-    }
-    return workbook.Save(path);
 }
 
 } // namespace JqIO

@@ -13,8 +13,9 @@ namespace JqIO {
 /// An .xlsx workbook in memory. Numbers are saved with the 15 digits that spreadsheets keep.
 class Workbook {
 public:
-    /// Reads the worksheets' values, formulas and merges, but no formats and no chart sheets.
-    /// Nothing when the file is not a workbook.
+    /// Reads the worksheets' values, formulas and merges, but no formats and no chart sheets. A
+    /// time comes as text, 31:48:07.67658, since it may be an angle that was typed so. Nothing when
+    /// the file is not a workbook.
     static std::optional<Workbook> Load(const QString& path);
 
     /// Through SaveFile, so the folder must exist. Also false for two sheets of one name or a
@@ -31,7 +32,8 @@ private:
     std::deque<Worksheet> m_sheets;
 };
 
-/// Saves a plain table as a workbook of one sheet, every cell as text.
+/// Saves a plain table as a workbook of one sheet, every cell as text: much quicker than a
+/// `Workbook`. False as from its `Save`, and for a text that is longer than a cell can hold.
 [[nodiscard]] bool SaveTextWorkbook(const QString& path, const QList<QStringList>& rows);
 
 } // namespace JqIO

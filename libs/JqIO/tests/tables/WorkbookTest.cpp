@@ -138,14 +138,43 @@ TEST(TableReader, ReadsWorkbooksOfOtherWritersOrRefusesThem)
     EXPECT_FALSE(read("<c><v>1</v></c><c><v>2</v></c>").success);
 }
 
+TEST(TableReader, AnglesThatASpreadsheetTookForTimesComeAsTyped)
+{
+    const struct {
+        double value;
+        const char *format, *text;
+    } cases[] = {
+        {1.32508884930556, "[h]:mm:ss", "31:48:07.67658"},
+        {0.325, "mm:ss.0", "7:48:00"},
+        {4.99999999999999, "h:mm", "120:00:00"},
+        {-1.5, "[$-804][h]\"时\"mm\"分\"", "-36:00:00"},
+        {45000.5, "yyyy/m/d h:mm", "45000.5"},
+        {31.5, "0.00\"h\"", "31.5"},
+    };
+    const JqTest::TempFolder folder;
+    Workbook book;
+    Worksheet& sheet = book.AddSheet();
+    for (int row = 0; const auto& c : cases)
+        sheet.WriteNumber(++row, 1, c.value, {.numberFormat = c.format});
+    ASSERT_TRUE(book.Save(folder.path("a.xlsx")));
+    const auto table = LocalTableFileRepository::Read(folder.utf8Path("a.xlsx"));
+    ASSERT_EQ(table.rows, int(std::size(cases)));
+    for (int row = 0; const auto& c : cases)
+        EXPECT_EQ(table.cells[row++][0], c.text) << c.format;
+}
+
 TEST(TableReader, ReadsTextByTheLine)
 {
     const JqTest::TempFolder folder;
     folder.write("a.txt", "\xB5\xE3"
-                          "1, 2 ,,\"a,b\"\r\n  \r\n\"P2\"\t3   4\r\n");
+                          "1, 2 ,,\"a,b\"\r\n  \r\n\"P2\"\t3   4\r\n"
+                          "P3\xA3\xAC"
+                          "5\xA3\xAC 6\nP4\xA3\xACx 7 8\n");
     const auto result = LocalTableFileRepository::Read(folder.utf8Path("a.txt"));
     EXPECT_TRUE(result.success);
-    EXPECT_EQ(result.cells, (Rows{{"点1", "2", "", "a,b"}, {"P2", "3", "4"}}));
+    EXPECT_EQ(
+        result.cells,
+        (Rows{{"点1", "2", "", "a,b"}, {"P2", "3", "4"}, {"P3", "5", "6"}, {"P4，x", "7", "8"}}));
     EXPECT_EQ(result.columns, 4);
 }
 
@@ -153,7 +182,7 @@ TEST(TableReader, SaysWhyThereIsNoTable)
 {
     const JqTest::TempFolder folder;
     ASSERT_TRUE(SaveTextWorkbook(folder.path("empty.xlsx"), {}));
-    folder.write("cut.xlsx", folder.read("empty.xlsx").left(1500));
+    folder.write("cut.xlsx", folder.read("empty.xlsx").left(500));
     folder.write("text.xlsx", "a,b");
     const struct {
         std::string path;
