@@ -16,46 +16,42 @@ using namespace JqShared;
 using namespace RoVuzizUi;
 
 AngleConverterGroup::AngleConverterGroup(QWidget* parent)
-    : QGroupBox("度分秒转换", parent), m_leftFormat(MakeAngleFormatBox(AngleFormat::Decimal)),
-      m_rightFormat(MakeAngleFormatBox(AngleFormat::Colons))
+    : QGroupBox("度分秒转换", parent), m_typedFormat(MakeAngleFormatBox(AngleFormat::Decimal)),
+      m_resultFormat(MakeAngleFormatBox(AngleFormat::Colons))
 {
-    auto* between = new QLabel("<-->");
+    auto* between = new QLabel("-->");
     between->setAlignment(Qt::AlignCenter);
-    auto* fields = Grid({{"格式:", Grow(m_leftFormat), between, Grow(m_rightFormat)}});
-    const auto addRow = [&](const char* label, const char* value, const char* direction,
-                            char hemisphere) {
-        auto* left = new QLineEdit(value);
-        auto* arrow = new QPushButton(direction);
-        auto* right = new QLineEdit;
-        arrow->setFixedWidth(48);
-        right->setReadOnly(true);
+    auto* fields = Grid({{"格式:", Grow(m_typedFormat), between, Grow(m_resultFormat)}});
+    const auto addRow = [&](const char* label, const char* value, char hemisphere) {
+        auto* typed = new QLineEdit(value);
+        auto* convert = new QPushButton("-->");
+        auto* result = new QLineEdit;
+        convert->setFixedWidth(48);
+        result->setReadOnly(true);
         const int line = fields->rowCount();
         int place = 0;
-        for (auto* widget : std::initializer_list<QWidget*>{new QLabel(label), left, arrow, right})
+        for (auto* widget :
+             std::initializer_list<QWidget*>{new QLabel(label), typed, convert, result})
             fields->addWidget(widget, line, place++);
-        connect(arrow, &QPushButton::clicked, this,
-                [=, this] { ConvertDmsRow(*left, *right, *arrow, hemisphere); });
+        connect(convert, &QPushButton::clicked, this,
+                [=, this] { ConvertDmsRow(*typed, *result, hemisphere); });
+        connect(typed, &QLineEdit::textChanged, result, &QLineEdit::clear);
+        for (const auto* format : {m_typedFormat, m_resultFormat})
+            connect(format, &QComboBox::currentIndexChanged, result, &QLineEdit::clear);
     };
-    addRow("经度E:", "090.50000000", "-->", 'E');
-    addRow("纬度N:", "030.50000000", "<--", 'N');
+    addRow("经度E:", "090.50000000", 'E');
+    addRow("纬度N:", "030.50000000", 'N');
     setLayout(Padded(fields, 12, 8));
 }
 
-void AngleConverterGroup::ConvertDmsRow(QLineEdit& left, QLineEdit& right, QPushButton& arrow,
+void AngleConverterGroup::ConvertDmsRow(const QLineEdit& typed, QLineEdit& result,
                                         char hemisphere) const
 {
-    const auto convert = [hemisphere](const QLineEdit& from, int fromFormat, QLineEdit& to,
-                                      int toFormat) {
-        double degrees = 0;
-        const bool read = ParseAngle(ToUtf8StdString(from.text()), fromFormat, degrees);
-        to.setText(read ? ToQString(FormatAngle(degrees, toFormat, hemisphere)) : QString());
-    };
-    const bool rightwards = arrow.text() == "-->";
-    if (rightwards)
-        convert(left, m_leftFormat->currentIndex(), right, m_rightFormat->currentIndex());
-    else
-        convert(right, m_rightFormat->currentIndex(), left, m_leftFormat->currentIndex());
-    arrow.setText(rightwards ? "<--" : "-->");
+    double degrees = 0;
+    const bool read =
+        ParseAngle(ToUtf8StdString(typed.text()), m_typedFormat->currentIndex(), degrees);
+    result.setText(
+        read ? ToQString(FormatAngle(degrees, m_resultFormat->currentIndex(), hemisphere)) : "");
 }
 
 } // namespace Pelorin

@@ -4,22 +4,19 @@
 
 class QComboBox;
 class QLineEdit;
-class QPushButton;
 
 namespace Pelorin {
 
-/// Rewrites a longitude and a latitude from one angle format to another. Each row's button converts
-/// in the direction of its arrow and then turns round.
+/// Rewrites a longitude and a latitude from one angle format to another.
 class AngleConverterGroup : public QGroupBox {
 public:
     explicit AngleConverterGroup(QWidget* parent = nullptr);
 
 private:
-    void ConvertDmsRow(QLineEdit& left, QLineEdit& right, QPushButton& arrow,
-                       char hemisphere) const;
+    void ConvertDmsRow(const QLineEdit& typed, QLineEdit& result, char hemisphere) const;
 
-    QComboBox* m_leftFormat;
-    QComboBox* m_rightFormat;
+    QComboBox* m_typedFormat;
+    QComboBox* m_resultFormat;
 };
 
 } // namespace Pelorin

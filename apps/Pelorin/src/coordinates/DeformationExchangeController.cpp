@@ -6,6 +6,7 @@
 #include "coordinates/PointTables.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
+#include "text/AngleText.h"
 #include "text/Utf8.h"
 
 #include <QTabWidget>
@@ -109,12 +110,17 @@ TextRows DeformationExchangeController::pointRows() const
 void DeformationExchangeController::handOverSettings(const TextRows& points)
 {
     auto& panel = m_context.panel;
-    panel.setCentralMeridianText(m_deformation.centralMeridianText());
+    const auto detected = KindOfFirstPoint(points, panel.kind(ParameterPanel::Source));
+    const auto kind = detected ? detected->kind : CoordinateKind::Plane;
+    panel.setKind(ParameterPanel::Source, kind);
+    panel.setKind(ParameterPanel::Target, CoordinateKind::Plane);
+    if (kind == CoordinateKind::Plane)
+        return; // they lie on the panel's plane
+    if (const auto& meridian = m_deformation.centralMeridianText();
+        JqShared::IsValidCentralMeridianText(meridian))
+        panel.setCentralMeridianText(meridian);
     if (const auto height = ReadNumberCell(m_deformation.projectionHeightText()))
         panel.setProjectionHeight(*height);
-    const auto detected = KindOfFirstPoint(points, panel.kind(ParameterPanel::Source));
-    panel.setKind(ParameterPanel::Source, detected ? detected->kind : CoordinateKind::Plane);
-    panel.setKind(ParameterPanel::Target, CoordinateKind::Plane);
 }
 
 void DeformationExchangeController::transferDeformationToParameterCalculation()

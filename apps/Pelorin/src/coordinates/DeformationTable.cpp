@@ -1,6 +1,7 @@
 #include "coordinates/DeformationTable.h"
 
 #include "coordinates/CoordinateCells.h"
+#include "coordinates/DeformationFields.h"
 #include "coordinates/DeformationSheet.h"
 #include "coordinates/ParameterPanel.h"
 #include "coordinates/ProjectionPointDelegate.h"
@@ -11,6 +12,7 @@
 namespace Pelorin {
 
 using namespace JqDomain;
+using JqAlgorithm::DeformationCalculator;
 
 DeformationTable::DeformationTable(QWidget* parent) : PointTable(ColumnCount, parent)
 {
@@ -34,14 +36,9 @@ bool DeformationTable::isSegmentMarkerRow(int row) const
     return JqAlgorithm::IsSegmentLabel(text(row, Name));
 }
 
-void DeformationTable::showDeformation(int row, const ProjectionDeformation& deformation,
-                                       bool hasHeight)
+void DeformationTable::showDeformation(int row, const DeformationCalculator::Terms& terms)
 {
-    const auto shown = [](double value) { return JqShared::FormatFixedNumber(value, 2); };
-    setTexts(row, EllipsoidTerm,
-             {shown(deformation.ellipsoidTerm), hasHeight ? shown(deformation.heightTerm) : "",
-              shown(hasHeight ? deformation.total : deformation.ellipsoidTerm)});
-    markOverLimit(row, hasHeight ? deformation.total : 0);
+    RoVuzizUi::ShowDeformation(*this, row, EllipsoidTerm, terms);
 }
 
 void DeformationTable::showStoredResults(int row, const TextRow& results)
@@ -50,17 +47,13 @@ void DeformationTable::showStoredResults(int row, const TextRow& results)
     markOverLimit(row, JqAlgorithm::ReadNumberCell(text(row, Total)).value_or(0));
 }
 
-void DeformationTable::clearDeformation(int row)
-{
-    showStoredResults(row, TextRow(3));
-}
-
 void DeformationTable::markOverLimit(int row, double total)
 {
     if (item(row, Total))
         setCellData(row, Total, Qt::BackgroundRole,
-                    std::abs(total) > DeformationLimitCmPerKm ? QVariant(QBrush(OverLimitColor))
-                                                              : QVariant());
+                    std::abs(total) > DeformationLimitCmPerKm
+                        ? QVariant(QBrush(RoVuzizUi::OverLimitColor))
+                        : QVariant());
 }
 
 bool DeformationTable::applyDeformationRowOrder(const std::vector<int>& order)

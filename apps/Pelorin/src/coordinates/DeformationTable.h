@@ -1,6 +1,6 @@
 #pragma once
 
-#include "coordinates/DeformationRecords.h"
+#include "coordinates/DeformationCalculator.h"
 #include "coordinates/PointTable.h"
 #include "coordinates/ProjectionPointDelegate.h"
 
@@ -31,12 +31,9 @@ public:
     /// The name and the three values.
     JqDomain::TextRow pointCells(int row) const { return texts(row, Name, EllipsoidTerm); }
 
-    /// Without a height only the ellipsoid term counts, and is never marked.
-    void showDeformation(int row, const JqDomain::ProjectionDeformation& deformation,
-                         bool hasHeight = true);
+    void showDeformation(int row, const JqAlgorithm::DeformationCalculator::Terms& terms);
     /// Δ₁, Δ₂, Δ and segment number as a file stored them.
     void showStoredResults(int row, const JqDomain::TextRow& results);
-    void clearDeformation(int row);
 
     /// Row j becomes the one that stood at `order[j]`; the current row moves along. False when
     /// nothing moves.

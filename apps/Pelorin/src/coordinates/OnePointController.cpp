@@ -3,6 +3,7 @@
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/PointTables.h"
 #include "coordinates/T47ParameterWorkflow.h"
+#include "text/AngleText.h"
 #include "text/FixedText.h"
 #include "text/Utf8.h"
 
@@ -51,7 +52,8 @@ OnePointController::OnePointController(CoordinatePage& page)
     : m_page(page), m_panel(page.context().panel), m_log(page.context().log),
       m_table(page.controlPointPage().table())
 {
-    connect(&m_panel, &ParameterPanel::parametersChanged, this, [this] { m_tieIsCurrent = false; });
+    connect(&m_panel, &ParameterPanel::parametersChanged, this,
+            &OnePointController::withholdParameters);
     connect(&m_table, &PointTable::rowsAdded, this, &OnePointController::addRoleBoxes);
     connect(&m_table, &PointTable::rowsChanged, this,
             &OnePointController::computeOnePointOneDirection);
@@ -109,7 +111,7 @@ std::optional<TextRow> OnePointController::cellsWithRole(TieRole role) const
 
 void OnePointController::computeOnePointOneDirection()
 {
-    m_tieIsCurrent = false;
+    withholdParameters();
     if (!m_on)
         return;
     const auto base = cellsWithRole(TieRole::Base);
@@ -120,7 +122,7 @@ void OnePointController::computeOnePointOneDirection()
     auto target = readSide(ParameterPanel::Target, *base, *direction);
     if (!source || !target)
         return;
-    if (!m_panel.hasValidCentralMeridian() &&
+    if (!JqShared::IsValidCentralMeridianText(m_panel.centralMeridianText()) &&
         (m_panel.kind(ParameterPanel::Source) != CoordinateKind::Plane ||
          m_panel.kind(ParameterPanel::Target) != CoordinateKind::Plane))
         return m_log.appendError("一点一方向缺少有效中央子午线，无法完成坐标换算");
@@ -172,7 +174,7 @@ void OnePointController::install(const PlaneFitParameters& tie)
     m_panel.adoptParameters(MakeOnePointOneDirectionParameterSet(m_panel.centralMeridianText(),
                                                                  m_panel.projectionHeight(), tie),
                             true);
-    m_tieIsCurrent = true;
+    m_panel.withholdParameters({});
 
     const QString angle = FixedText(RotationDegrees(tie), 6);
     const auto shifts = FormatPoint({tie.CX, tie.CY, tie.a}, CoordinateKind::Plane);
@@ -184,12 +186,10 @@ void OnePointController::install(const PlaneFitParameters& tie)
     m_log.appendLog(QString("一点一方向已自动重算：旋转角 %1°，dx %2，dy %3").arg(angle, dx, dy));
 }
 
-bool OnePointController::confirmReady()
+void OnePointController::withholdParameters()
 {
-    const bool ready = m_tieIsCurrent && m_panel.parametersReady();
-    if (!ready)
-        m_log.appendError("一点一方向参数未就绪，请先在参数计算表选择起算点和定向点");
-    return ready;
+    m_panel.withholdParameters(m_on ? "一点一方向参数未就绪，请先在参数计算表选择起算点和定向点"
+                                    : "");
 }
 
 void OnePointController::convertOnePointOneDirection()
@@ -199,11 +199,12 @@ void OnePointController::convertOnePointOneDirection()
     if (const auto detected = KindOfFirstPoint(rows, m_panel.kind(ParameterPanel::Source));
         detected && !m_sourceIsSiteGrid)
         m_panel.setKind(ParameterPanel::Source, detected->kind);
-    const auto [converted, faults] = conversion.convertRows(
-        {m_panel.currentParameters(),
-         {.kind = m_panel.kind(ParameterPanel::Source), .heightOptional = true},
-         m_panel.kind(ParameterPanel::Target),
-         AngleStyle::ColonsWithAxis});
+    const auto outcome = conversion.convertRows(
+        {.kind = m_panel.kind(ParameterPanel::Source), .heightOptional = true},
+        AngleStyle::ColonsWithAxis, false);
+    if (!outcome)
+        return;
+    const auto& [converted, faults] = *outcome;
     const std::size_t skipped = std::ranges::count(faults, true, &RowFault::unreadable);
     m_log.appendLog(QString("一点一方向转换完成：成功 %1 行，失败 %2 行，跳过 %3 行")
                         .arg(converted)

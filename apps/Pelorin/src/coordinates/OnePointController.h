@@ -18,7 +18,6 @@ public:
 
 private:
     void calculate() override { computeOnePointOneDirection(); }
-    bool confirmReady() override;
     void convertTable() override { convertOnePointOneDirection(); }
 
     void computeOnePointOneDirection();
@@ -33,13 +32,14 @@ private:
     bool moveToPlane(RoVuzizUi::ParameterPanel::Side side,
                      JqAlgorithm::BaseAndDirection& line) const;
     void install(const JqDomain::PlaneFitParameters& tie);
+    /// Until the panel's set is the tie of the points as they stand.
+    void withholdParameters();
 
     RoVuzizUi::CoordinatePage& m_page;
     RoVuzizUi::ParameterPanel& m_panel;
     RoVuzizUi::LogPane& m_log;
     RoVuzizUi::PointTable& m_table;
     bool m_on = false;
-    bool m_tieIsCurrent = false;     // the panel's set is the tie of the points as they stand
     bool m_sourceIsSiteGrid = false; // its small numbers are metres, not degrees
 };
 

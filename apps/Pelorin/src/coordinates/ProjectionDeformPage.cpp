@@ -1,8 +1,7 @@
 #include "coordinates/ProjectionDeformPage.h"
 
 #include "coordinates/CoordinateCells.h"
-#include "coordinates/ProjectionDeformation.h"
-#include "forms/CentralMeridianEdit.h"
+#include "coordinates/DeformationFields.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
 #include "text/FixedText.h"
@@ -36,13 +35,10 @@ double Mean(const std::vector<double>& values)
 
 struct ProjectionDeformPage::Impl {
     CoordinateContext context;
-    QLineEdit* deformL0Edit = MakeCentralMeridianEdit();
-    QLineEdit* deformH0Edit = MakeProjectionHeightEdit();
+    DeformationFields* fields;
     QLabel* deformAvgLonLabel = new QLabel;
     QLabel* deformMaxHLabel = new QLabel;
     QLabel* deformMinHLabel = new QLabel;
-    QCheckBox* deformT47Check = new QCheckBox("T47反算");
-    QCheckBox* deformElevCheck = new QCheckBox("高程异常");
     QLineEdit* deformRmseEdit = new QLineEdit;
     QCheckBox* deformProjCoordCheck = new QCheckBox("导出投影后坐标");
     QPushButton* showAll = new QPushButton("显示全部测点");
@@ -56,19 +52,14 @@ struct ProjectionDeformPage::Impl {
     bool sortDescending = false;
 
     CoordinateKind kind() const { return context.panel.kind(ParameterPanel::Source); }
-    double projectionHeight() const
-    {
-        return ReadNumberCell(ToUtf8StdString(deformH0Edit->text())).value_or(0);
-    }
 };
 
 ProjectionDeformPage::ProjectionDeformPage(const CoordinateContext& context, QWidget* parent)
-    : QWidget(parent), m(std::make_unique<Impl>(context))
+    : QWidget(parent),
+      m(std::make_unique<Impl>(context, new DeformationFields(context, false, this)))
 {
-    m->deformL0Edit->setFixedWidth(140);
-    m->deformH0Edit->setFixedWidth(90);
-    m->deformT47Check->setToolTip("勾选后使用T47参数反算XYZ全部坐标");
-    m->deformElevCheck->setToolTip("勾选后使用T47参数反算Z（用于施工坐标高程转椭球高）");
+    m->fields->centralMeridian()->setFixedWidth(140);
+    m->fields->projectionHeight()->setFixedWidth(90);
     m->deformRmseEdit->setToolTip("全部变形值的均方根误差（cm/km）");
     m->deformRmseEdit->setFixedWidth(80);
     m->deformRmseEdit->setReadOnly(true);
@@ -96,11 +87,11 @@ void ProjectionDeformPage::buildLayout()
     tables->setStretchFactor(1, 1);
     tables->setSizes({135, 450});
     auto* all = Column({
-        Row({"中央子午线:", m->deformL0Edit, m->deformAvgLonLabel, Spacing{12},
-             "投影面高:", m->deformH0Edit, m->deformMaxHLabel, m->deformMinHLabel, Stretch(),
-             "中误差:", m->deformRmseEdit}),
-        Row({m->showAll, m->moveUp, m->moveDown, Stretch(), m->deformT47Check, m->deformElevCheck,
-             m->deformProjCoordCheck}),
+        Row({"中央子午线:", m->fields->centralMeridian(), m->deformAvgLonLabel, Spacing{12},
+             "投影面高:", m->fields->projectionHeight(), m->deformMaxHLabel, m->deformMinHLabel,
+             Stretch(), "中误差:", m->deformRmseEdit}),
+        Row({m->showAll, m->moveUp, m->moveDown, Stretch(), m->fields->reversePoint(),
+             m->fields->reverseHeight(), m->deformProjCoordCheck}),
         m->refusalLabel,
         Grow(tables),
     });
@@ -110,10 +101,7 @@ void ProjectionDeformPage::buildLayout()
 void ProjectionDeformPage::connectWidgets()
 {
     using Page = ProjectionDeformPage;
-    for (auto* field : {m->deformL0Edit, m->deformH0Edit})
-        connect(field, &QLineEdit::textChanged, this, &Page::recomputeDeformationTable);
-    for (auto* box : {m->deformT47Check, m->deformElevCheck})
-        connect(box, &QCheckBox::toggled, this, &Page::recomputeDeformationTable);
+    connect(m->fields, &DeformationFields::changed, this, &Page::recomputeDeformationTable);
     connect(m->table, &PointTable::cellChanged, this, &Page::onDeformationCellChanged);
     connect(m->table, &PointTable::rowsChanged, this, &Page::updateDeformationStatistics);
     connect(m->table->horizontalHeader(), &QHeaderView::sectionClicked, this,
@@ -145,18 +133,18 @@ void ProjectionDeformPage::addSegmentControls(QLayout* controls)
 
 std::string ProjectionDeformPage::centralMeridianText() const
 {
-    return ToUtf8StdString(m->deformL0Edit->text().trimmed());
+    return ToUtf8StdString(m->fields->centralMeridian()->text().trimmed());
 }
 
 std::string ProjectionDeformPage::projectionHeightText() const
 {
-    return ToUtf8StdString(m->deformH0Edit->text().trimmed());
+    return ToUtf8StdString(m->fields->projectionHeight()->text().trimmed());
 }
 
 void ProjectionDeformPage::setPlaneFieldsEnabled(bool enabled)
 {
-    m->deformL0Edit->setEnabled(enabled);
-    m->deformH0Edit->setEnabled(enabled);
+    m->fields->centralMeridian()->setEnabled(enabled);
+    m->fields->projectionHeight()->setEnabled(enabled);
 }
 
 bool ProjectionDeformPage::exportsProjectedCoordinates() const
@@ -166,18 +154,7 @@ bool ProjectionDeformPage::exportsProjectedCoordinates() const
 
 DeformationCalculator ProjectionDeformPage::calculator() const
 {
-    const auto& panel = m->context.panel;
-    DeformationSettings settings{.sourceKind = m->kind(),
-                                 .sourceMeridian = ReadAngleCell(panel.centralMeridianText()),
-                                 .sourceHeight = panel.projectionHeight(),
-                                 .centralMeridian =
-                                     ReadAngleCell(centralMeridianText()).value_or(0),
-                                 .projectionHeight = m->projectionHeight(),
-                                 .reverseHeightOnly = !m->deformT47Check->isChecked()};
-    if ((m->deformT47Check->isChecked() || m->deformElevCheck->isChecked()) &&
-        panel.parametersReady())
-        settings.reverseParameters = panel.currentParameters();
-    return DeformationCalculator(settings);
+    return DeformationCalculator(m->fields->settings());
 }
 
 DeformationPoints ProjectionDeformPage::collectDeformationPoints() const
@@ -188,7 +165,7 @@ DeformationPoints ProjectionDeformPage::collectDeformationPoints() const
         const auto cells = m->table->pointCells(row);
         if (cells[0].empty() || IsSegmentLabel(cells[0]))
             continue;
-        if (const auto point = positions.GeodeticPoint(cells)) {
+        if (const auto point = positions.GeodeticPoint(cells, &found.refusal)) {
             found.points.push_back({cells[0], point->x, point->y, point->z});
             found.rows.push_back(row);
         }
@@ -198,12 +175,11 @@ DeformationPoints ProjectionDeformPage::collectDeformationPoints() const
 
 void ProjectionDeformPage::showSheet(const DeformationSheet& sheet)
 {
+    m->table->removeAllRows(); // or the new fields would be tried on the old rows
     m->context.panel.setKind(ParameterPanel::Source, sheet.kind);
-    if (sheet.firstLongitude) {
-        const QSignalBlocker quiet(m->deformL0Edit);
-        m->deformL0Edit->setText(ToQString(JqShared::FormatDmsAngle(
+    if (sheet.firstLongitude)
+        m->fields->centralMeridian()->setText(ToQString(JqShared::FormatDmsAngle(
             NearestThreeDegreeCentralMeridian(*sheet.firstLongitude), 'E')));
-    }
     m->table->setRows(sheet.points);
     m->segments->setRows(sheet.segments);
     computeDeformationRows(0, m->table->rowCount());
@@ -225,17 +201,12 @@ void ProjectionDeformPage::showSheet(const DeformationSheet& sheet)
 void ProjectionDeformPage::computeDeformationRows(int first, int end)
 {
     const auto projector = calculator();
-    const double planeHeight = m->projectionHeight();
     std::string refusal;
     for (int row = first; row < end; ++row) {
         const auto cells = m->table->pointCells(row);
         if (IsSegmentLabel(cells[DeformationTable::Name]))
             continue;
-        if (const auto point = projector.ProjectedPoint(cells, &refusal))
-            m->table->showDeformation(row, DeformationOnPlane(*point, planeHeight),
-                                      !cells[DeformationTable::Height].empty());
-        else
-            m->table->clearDeformation(row);
+        m->table->showDeformation(row, projector.Deformation(cells, &refusal));
     }
     // A label, since the log would get a line for every key pressed in the meridian field.
     m->refusalLabel->setText("有测点无法计算变形：" + ToQString(refusal));

@@ -14,6 +14,7 @@ namespace Pelorin {
 struct DeformationPoints {
     std::vector<JqDomain::SegmentationPoint> points;
     std::vector<int> rows;
+    std::string refusal; ///< why a row with coordinates is missing
 };
 
 /// Shows how much the projection on a meridian and height of the user's choice deforms lengths at

@@ -1,5 +1,6 @@
 #include "coordinates/ProjectionPointDelegate.h"
 
+#include "coordinates/DeformationFields.h"
 #include "theme/SuiteTheme.h"
 
 #include <QPainter>
@@ -25,7 +26,7 @@ void ProjectionPointDelegate::initStyleOption(QStyleOptionViewItem* option,
 {
     PointTableDelegate::initStyleOption(option, index);
     const bool dark = RoVuzizUi::IsDarkPalette(option->palette);
-    const bool overLimit = option->backgroundBrush.color() == OverLimitColor;
+    const bool overLimit = option->backgroundBrush.color() == RoVuzizUi::OverLimitColor;
     if (IsMarked(index))
         RoVuzizUi::ColorPlanePoint(*option, RoleOf(index), dark);
     else if (overLimit && dark)

@@ -11,9 +11,6 @@ inline constexpr int SegmentPointRole = Qt::UserRole + 73;
 
 using RoVuzizUi::TieRole;
 
-/// The background of a deformation beyond the limit.
-inline constexpr QColor OverLimitColor{255, 200, 200};
-
 /// Paints the chosen segment's points, its base and direction point, and values beyond the limit.
 class ProjectionPointDelegate : public RoVuzizUi::PointTableDelegate {
 public:

@@ -102,8 +102,11 @@ void SegmentationController::runAutoSegmentation()
                 m_segmentCountCombo->currentData().toInt(), FewestPointsInSegment);
         }))
         return m_log.appendError("自动分段失败：" + ToQString(error));
-    if (planes.empty())
+    if (planes.empty()) {
+        if (!found.refusal.empty())
+            m_log.appendError("自动分段失败：" + ToQString(found.refusal));
         return;
+    }
 
     auto& table = m_deformation.table();
     for (int row = 0; row < table.rowCount(); ++row) {
@@ -148,7 +151,8 @@ bool SegmentationController::showSegmentValues(const DeformationPoints& found,
     }
     auto& table = m_deformation.table();
     for (std::size_t i = 0; i < deformations.size(); ++i) {
-        table.showDeformation(found.rows[i], deformations[i]);
+        table.showDeformation(found.rows[i],
+                              {deformations[i].ellipsoidTerm, deformations[i].heightTerm});
         table.setText(found.rows[i], DeformationTable::Segment, std::to_string(owners[i] + 1));
     }
     m_deformation.updateDeformationStatistics();
@@ -188,8 +192,8 @@ void SegmentationController::runMultiSegmentOnePointOneDirection()
             m_log.appendError(sentence);
         return;
     }
-    showChain(found, segments, chain.segments);
     m_page.context().panel.setKind(ParameterPanel::Target, CoordinateKind::Plane);
+    showChain(found, segments, chain.segments);
     m_page.tabs().setCurrentWidget(&m_page.conversionPage());
     m_log.appendLog(QString("多段一点一方向计算完成：共 %1 段，%2 个点")
                         .arg(segments.size())

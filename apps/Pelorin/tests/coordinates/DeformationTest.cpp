@@ -1,5 +1,6 @@
 #include "PelorinFixture.h"
 
+#include "coordinates/DeformationFields.h"
 #include "coordinates/ProjectionDeformPage.h"
 #include "coordinates/ProjectionPointDelegate.h"
 
@@ -23,7 +24,7 @@ protected:
     QLineEdit& field(const QString& label) const { return *editor<QLineEdit>(tab(), label); }
     bool isOverLimit(int row) const
     {
-        return table().item(row, 6)->background() == Pelorin::OverLimitColor;
+        return table().item(row, 6)->background() == RoVuzizUi::OverLimitColor;
     }
 
     std::string visibleNames() const
@@ -235,9 +236,9 @@ TEST_F(Deformation, ProjectedCoordinatesLieOnThePagesOwnPlane)
     run("转到参数计算");
     EXPECT_THAT(controlPoints().texts(0, 5, 3),
                 ElementsAre("3458368.4576", "633404.6579", "10.0000"));
-    EXPECT_EQ(panel().projectionHeight(), 1000);
     EXPECT_EQ(panel().method(), T47CalculationMethod::Standard2000);
     run("转到坐标转换");
+    EXPECT_EQ(panel().projectionHeight(), 0) << "the rows still lie on the panel's plane";
     EXPECT_THAT(points().texts(0, 0, 5), ElementsAre("A", "3457826.3202", "633383.7453", "10", ""));
 }
 

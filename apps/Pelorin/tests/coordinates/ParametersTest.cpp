@@ -1,10 +1,13 @@
 #include "PelorinFixture.h"
 
 #include "RibbonBar.h"
+#include "coordinates/ParameterRoads.h"
+#include "coordinates/ProjectionDeformPage.h"
 #include "tables/LocalTableFileRepository.h"
 #include "theme/SuiteTheme.h"
 
 #include <QHeaderView>
+#include <QPushButton>
 
 using namespace JqDomain;
 using namespace JqTest;
@@ -49,9 +52,9 @@ TEST_F(Parameters, EveryModelLeadsFromControlPointsToATableAndBack)
                 EXPECT_LT(std::abs(number(controlPoints(), row, column)), c.largestResidual);
         }
         run("应用于本项目");
-        const auto applied = panel().currentParameters();
+        const auto applied = panel().parameters().set;
         restart();
-        EXPECT_EQ(panel().currentParameters(), applied);
+        EXPECT_EQ(panel().parameters().set, applied);
 
         importSample("导入计算点", "待转换点.csv");
         const auto original = points().rows(4);
@@ -120,14 +123,28 @@ TEST_F(Parameters, BadControlPointsGetTheirMessageAndStayInTheTable)
     EXPECT_EQ(controlPoints().rowCount(), 3);
 }
 
-TEST_F(Parameters, ImportedPointsOfAnotherZoneNeverRelabelTheOldSet)
+TEST_F(Parameters, NoOrderOfStepsConvertsOtherwiseThanTheWindowShows)
+{
+    JqTest::ParameterRoads roads([] { return std::make_unique<Pelorin::MainWindow>(); }, answers);
+    roads.add("投影变形 118", [&](QWidget& other) {
+        // A geodetic point takes the deformation page's plane along.
+        roads.importWith(other, "导入",
+                         folder.write("d.csv", "D1,31.841061170,117.248793776,88.6122"));
+        auto& tab = *other.findChild<Pelorin::ProjectionDeformPage*>();
+        editor<QLineEdit>(tab, "中央子午线:")->setText("118:00:00.00000E");
+        editor<QLineEdit>(tab, "投影面高:")->setText("500");
+        trigger(other, "转到坐标转换");
+    });
+    roads.walk();
+}
+
+TEST_F(Parameters, ImportedPointsOfAnotherZoneNeedTheirOwnSet)
 {
     calculateFromSample();
     import("导入控制点对", "A,31,119.6,0,1,1,0");
     EXPECT_EQ(meridian().text(), "120:00:00.00000E");
-    EXPECT_EQ(panel().currentParameters().centralMeridianText, "117:00:00.00000E");
     EXPECT_FALSE(isEnabled("应用于本项目"));
-    EXPECT_FALSE(isEnabled("参数另存为"));
+    EXPECT_TRUE(showsText(panel(), "现有参数的中央子午线是 117:00:00.00000E"));
 }
 
 TEST_F(Parameters, Standard2000ReplacesTheEarlierFitBeforeSavingOrConverting)
@@ -218,11 +235,17 @@ TEST_F(Parameters, SinglePointAndAngleFormats)
     press(single, "坐标计算");
     EXPECT_EQ(editor<QLineEdit>(single, "北坐标X:")->text(), "2489170.7474");
 
-    auto* arrow = button(single, "-->");
-    arrow->click();
-    EXPECT_EQ(groupBox(single, "度分秒转换").findChildren<QLineEdit*>()[1]->text(),
-              "090:30:00.00000E");
-    EXPECT_EQ(arrow->text(), "<--");
+    const auto& angles = groupBox(single, "度分秒转换");
+    const auto fields = angles.findChildren<QLineEdit*>();
+    for (auto* convert : angles.findChildren<QPushButton*>())
+        convert->click();
+    EXPECT_EQ(fields[1]->text(), "090:30:00.00000E");
+    EXPECT_EQ(fields[3]->text(), "030:30:00.00000N");
+    fields[2]->setText("31.5");
+    EXPECT_EQ(fields[3]->text(), "");
+    angles.findChildren<QPushButton*>()[1]->click();
+    EXPECT_EQ(fields[2]->text(), "31.5");
+    EXPECT_EQ(fields[3]->text(), "031:30:00.00000N");
 }
 
 TEST_F(Parameters, OnePointConvertsOnlyWithTheTieOfTheCurrentRoles)

@@ -1,11 +1,8 @@
 #include "coordinates/PlaneDeformationPage.h"
 
-#include "coordinates/PlanePointDeformation.h"
 #include "coordinates/ToolTableFiles.h"
-#include "forms/CentralMeridianEdit.h"
 #include "forms/CommandButton.h"
 #include "forms/Layouts.h"
-#include "text/NumberText.h"
 #include "theme/SuiteTheme.h"
 
 #include <QCheckBox>
@@ -15,13 +12,19 @@
 namespace Terrolan {
 
 using namespace RoVuzizUi;
-using JqAlgorithm::PlanePointDeformation;
+using JqAlgorithm::DeformationCalculator;
 
 namespace {
 
-enum Column { X = 1, Z = 3, EllipsoidTerm = 4, HeightTerm = 5, Total = 6, ColumnCount = 7 };
-
-constexpr QColor OverLimitColor{255, 200, 200};
+enum Column {
+    Name = 0,
+    X = 1,
+    Z = 3,
+    EllipsoidTerm = 4,
+    HeightTerm = 5,
+    Total = 6,
+    ColumnCount = 7
+};
 
 class DeformationDelegate : public PointTableDelegate {
 public:
@@ -53,23 +56,14 @@ PointTable* MakeTable()
     return table;
 }
 
-std::string Shown(std::optional<double> term)
-{
-    return term ? JqShared::FormatFixedNumber(*term, 2) : "";
-}
-
 } // namespace
 
 PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
-    : m_context(context), m_table(MakeTable()), m_centralMeridian(MakeCentralMeridianEdit()),
-      m_projectionHeight(MakeProjectionHeightEdit()), m_reversePoint(new QCheckBox("T47反算")),
-      m_reverseHeight(new QCheckBox("高程异常"))
+    : m_context(context), m_table(MakeTable()), m_fields(new DeformationFields(context, true, this))
 {
     using Page = PlaneDeformationPage;
-    m_centralMeridian->setMinimumWidth(140);
-    m_projectionHeight->setMinimumWidth(50);
-    m_reversePoint->setToolTip("勾选后使用T47参数反算XYZ全部坐标");
-    m_reverseHeight->setToolTip("勾选后使用T47参数反算Z（用于施工坐标高程转椭球高）");
+    m_fields->centralMeridian()->setMinimumWidth(140);
+    m_fields->projectionHeight()->setMinimumWidth(50);
     auto* controls = Row({
         CommandButton("新增一行", m_table, &PointTable::addRow),
         CommandButton("删除选中行", m_table, &PointTable::removeSelectedRows),
@@ -77,12 +71,12 @@ PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
         CommandButton("导出结果", this, &Page::exportDeformation),
         Spacing{12},
         "中央子午线:",
-        m_centralMeridian,
+        m_fields->centralMeridian(),
         Spacing{8},
         "投影面高:",
-        m_projectionHeight,
-        m_reversePoint,
-        m_reverseHeight,
+        m_fields->projectionHeight(),
+        m_fields->reversePoint(),
+        m_fields->reverseHeight(),
         Stretch(),
     });
     setLayout(Padded(RoVuzizUi::Column({controls, Grow(m_table)}), 6, 6));
@@ -93,15 +87,9 @@ PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
     });
     connect(m_table, &PointTable::rowsAdded, this,
             [this](int first) { recomputeDeformationRows(first, m_table->rowCount()); });
-    for (auto* edit : {m_centralMeridian, m_projectionHeight})
-        connect(edit, &QLineEdit::textChanged, this, &Page::recomputeAllDeformationRows);
-    for (auto* box : {m_reversePoint, m_reverseHeight}) {
-        connect(box, &QCheckBox::toggled, this, [this](bool on) {
-            if (on && !m_context.panel.parametersReady())
-                m_context.log.appendError("尚未计算或读取 T47 参数，坐标未经反算。");
-            recomputeAllDeformationRows();
-        });
-    }
+    connect(m_fields, &DeformationFields::changed, this, &Page::recomputeAllDeformationRows);
+    for (const auto* box : {m_fields->reversePoint(), m_fields->reverseHeight()})
+        connect(box, &QCheckBox::toggled, this, &Page::explainReversal);
 }
 
 void PlaneDeformationPage::importDeformation()
@@ -120,42 +108,27 @@ void PlaneDeformationPage::exportDeformation()
         *m_table);
 }
 
-bool PlaneDeformationPage::reverses() const
+void PlaneDeformationPage::explainReversal(bool on)
 {
-    return m_reversePoint->isChecked() || m_reverseHeight->isChecked();
+    static bool hintShown = false; // once in a run of the program, not in each dialog
+    const auto& parameters = m_context.panel.parameters();
+    if (on && !parameters)
+        m_context.log.appendError(QString::fromStdString(parameters.refusal));
+    else if (on && !std::exchange(hintShown, true))
+        m_context.log.appendLog("提示：已启用T47反算，请确认左面板已加载的参数正确。");
 }
 
 void PlaneDeformationPage::recomputeAllDeformationRows()
 {
-    static bool hintShown = false; // once in a run of the program, not in each dialog
-    if (reverses() && m_context.panel.parametersReady() && !std::exchange(hintShown, true))
-        m_context.log.appendLog("提示：已启用T47反算，请确认左面板已加载的参数正确。");
     recomputeDeformationRows(0, m_table->rowCount());
 }
 
 void PlaneDeformationPage::recomputeDeformationRows(int first, int end)
 {
-    using enum PlanePointDeformation::Reverse;
-    const ParameterPanel& panel = m_context.panel;
-    const PlanePointDeformation deformation({
-        .sourceMeridianText = panel.centralMeridianText(),
-        .centralMeridianText = m_centralMeridian->text().toStdString(),
-        .projectionHeight = m_projectionHeight->text().toDouble(),
-        .reverse = m_reversePoint->isChecked() ? Point
-                   : reverses()                ? Height
-                                               : Nothing,
-        .parameters =
-            panel.parametersReady() ? std::optional(panel.currentParameters()) : std::nullopt,
-    });
-    for (int row = first; row < end; ++row) {
-        const auto terms = deformation.Compute(m_table->texts(row, X, 3));
-        m_table->setTexts(row, EllipsoidTerm,
-                          {Shown(terms.ellipsoid), Shown(terms.height), Shown(terms.Total())});
-        if (m_table->item(row, Total))
-            m_table->setCellData(row, Total, Qt::BackgroundRole,
-                                 terms.IsOverLimit() ? QVariant(QBrush(OverLimitColor))
-                                                     : QVariant());
-    }
+    const DeformationCalculator calculator(m_fields->settings());
+    for (int row = first; row < end; ++row)
+        ShowDeformation(*m_table, row, EllipsoidTerm,
+                        calculator.Deformation(m_table->texts(row, Name, EllipsoidTerm)));
 }
 
 } // namespace Terrolan

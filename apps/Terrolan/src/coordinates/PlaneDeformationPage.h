@@ -1,9 +1,7 @@
 #pragma once
 
-#include "coordinates/CoordinateContext.h"
+#include "coordinates/DeformationFields.h"
 #include "coordinates/PointTable.h"
-
-class QCheckBox;
 
 namespace Terrolan {
 
@@ -18,14 +16,11 @@ private:
     void exportDeformation();
     void recomputeAllDeformationRows();
     void recomputeDeformationRows(int first, int end);
-    bool reverses() const;
+    void explainReversal(bool on);
 
     RoVuzizUi::CoordinateContext m_context;
     RoVuzizUi::PointTable* m_table;
-    QLineEdit* m_centralMeridian;
-    QLineEdit* m_projectionHeight;
-    QCheckBox* m_reversePoint;
-    QCheckBox* m_reverseHeight;
+    RoVuzizUi::DeformationFields* m_fields;
 };
 
 } // namespace Terrolan

@@ -23,7 +23,7 @@ T47ParameterDialog::T47ParameterDialog(QWidget* parent)
 {
     setWindowTitle("T47 参数计算");
     setModal(true);
-    PlaceOnScreen(*this, {1360, 860}, {1200, 800});
+    PlaceOnScreen(*this, {1360, 860}, {1200, 600});
     m_page->layout()->setContentsMargins({});
     setLayout(Padded(Column({makeToolBar(), Grow(m_page)}), 8, 8));
     addTableButtons();

@@ -3,6 +3,7 @@
 #include "ModalAnswers.h"
 #include "WorkbenchTest.h"
 #include "coordinates/CoordinatePage.h"
+#include "coordinates/ParameterRoads.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -98,6 +99,11 @@ TEST_F(CoordinateTools, TheToolBarShowsAndHidesTheLastTwoTabs)
     EXPECT_EQ(tabs().currentIndex(), 4);
     dialog->showPage(2);
     EXPECT_TRUE(action(*dialog, "坐标反算")->isEnabled());
+}
+
+TEST_F(CoordinateTools, NoOrderOfStepsConvertsOtherwiseThanTheDialogShows)
+{
+    ParameterRoads([] { return std::make_unique<T47ParameterDialog>(); }, answers).walk();
 }
 
 TEST_F(CoordinateTools, DeformationsFollowImportsEditsAndTheMeridian)

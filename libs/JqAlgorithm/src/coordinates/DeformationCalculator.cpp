@@ -3,7 +3,8 @@
 #include "Errors.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/GeodeticConversions.h"
-#include "coordinates/PointTables.h"
+#include "coordinates/ParameterSummary.h"
+#include "coordinates/ProjectionDeformation.h"
 #include "text/AngleText.h"
 
 namespace JqAlgorithm {
@@ -11,10 +12,45 @@ namespace JqAlgorithm {
 using namespace JqDomain;
 using JqShared::Attempt;
 
-DeformationCalculator::Plane::Plane(double centralMeridian, double projectionHeight)
+namespace {
+
+/// Throws for an easting such as 39589347, whose zone number would pass for a distance.
+const UCoordinatePoint& WithoutZone(const UCoordinatePoint& point)
+{
+    constexpr double smallestWithZone = 1e7;
+    Require(point.y < smallestWithZone, "东坐标带有带号，请去掉最前面的两位");
+    return point;
+}
+
+/// Plane rows keep their place on any meridian, as long as it is that of both planes.
+DeformationSettings WithBothMeridians(DeformationSettings settings)
+{
+    if (!settings.centralMeridian)
+        settings.centralMeridian = settings.sourceMeridian;
+    if (!settings.centralMeridian && settings.sourceKind == CoordinateKind::Plane)
+        settings.centralMeridian = 0;
+    if (!settings.sourceMeridian)
+        settings.sourceMeridian = settings.centralMeridian;
+    return settings;
+}
+
+} // namespace
+
+std::optional<double> DeformationCalculator::Terms::Total() const
+{
+    return ellipsoid ? std::optional(*ellipsoid + height.value_or(0)) : std::nullopt;
+}
+
+bool DeformationCalculator::Terms::IsOverLimit() const
+{
+    return ellipsoid && height && std::abs(*Total()) > DeformationLimitCmPerKm;
+}
+
+DeformationCalculator::Plane::Plane(std::optional<double> centralMeridian, double projectionHeight)
 {
     (void)Attempt(&m_error, [&] {
-        m_projector.emplace(MakeGaussProjectionSettings(centralMeridian, projectionHeight));
+        Require(centralMeridian, MissingMeridianMessage);
+        m_projector.emplace(MakeGaussProjectionSettings(*centralMeridian, projectionHeight));
     });
 }
 
@@ -25,64 +61,108 @@ const GaussKrugerProjector* DeformationCalculator::Plane::operator->() const
 }
 
 DeformationCalculator::DeformationCalculator(const DeformationSettings& settings)
-    : m_settings(settings), m_source(settings.sourceMeridian.value_or(0), settings.sourceHeight),
-      m_target(settings.centralMeridian, settings.projectionHeight),
-      m_samePlane(!JqShared::CentralMeridiansDiffer(settings.sourceMeridian.value_or(0),
-                                                    settings.centralMeridian) &&
+    : m_settings(settings),
+      m_source(WithBothMeridians(settings).sourceMeridian, settings.sourceHeight),
+      m_target(WithBothMeridians(settings).centralMeridian, settings.projectionHeight),
+      m_meridianChanges(
+          settings.sourceMeridian && settings.centralMeridian &&
+          JqShared::CentralMeridiansDiffer(*settings.sourceMeridian, *settings.centralMeridian)),
+      m_samePlane(!m_meridianChanges &&
                   std::abs(settings.sourceHeight - settings.projectionHeight) <= 1e-10)
 {
-    if (const auto& set = settings.reverseParameters) {
+    if (settings.reversal != SiteReversal::Nothing) {
         (void)Attempt(nullptr, [&] {
-            m_reverse.emplace(*set, CoordinateKind::Plane, CoordinateKind::Plane, true);
+            m_site.emplace(settings.siteParameters, CoordinateKind::Plane, CoordinateKind::Plane,
+                           true);
         });
     }
+}
+
+DeformationCalculator::Terms DeformationCalculator::Deformation(const TextRow& row,
+                                                                std::string* refusal) const
+{
+    Terms terms;
+    const auto values = Read(row);
+    if (!values)
+        return terms;
+    // Each term is kept when the next one fails.
+    (void)Attempt(refusal, [&] {
+        const double planeHeight = m_settings.projectionHeight;
+        const auto point = Prepared(*values);
+        if (values->given[2])
+            terms.height = DeformationOnPlane(point, planeHeight).heightTerm;
+        // Another height only scales the plane, but another meridian moves a point by its latitude.
+        if (values->given[1] && (values->given[0] || !m_meridianChanges))
+            terms.ellipsoid = DeformationOnPlane(Projected(point), planeHeight).ellipsoidTerm;
+    });
+    return terms;
 }
 
 std::optional<UCoordinatePoint> DeformationCalculator::ProjectedPoint(const TextRow& row,
                                                                       std::string* refusal) const
 {
-    auto point = Read(row);
-    if (!point || (row.size() > 3 && !row[3].empty() && !ReadNumberCell(row[3])))
+    const auto values = Read(row);
+    UCoordinatePoint point;
+    if (!values || !values->HasPosition() ||
+        !Attempt(refusal, [&] { point = Projected(Prepared(*values)); }))
         return {};
-    if (m_settings.sourceKind == CoordinateKind::Plane) {
-        point = Reversed(*point);
-        if (m_samePlane)
-            return point;
+    return point;
+}
+
+std::optional<UCoordinatePoint> DeformationCalculator::GeodeticPoint(const TextRow& row,
+                                                                     std::string* refusal) const
+{
+    const auto values = Read(row, true);
+    UCoordinatePoint point;
+    if (!values || !values->HasPosition() || !Attempt(refusal, [&] {
+            Require(!IsPlane() || m_settings.sourceMeridian, MissingMeridianMessage);
+            point = IsPlane() ? m_source->Inverse(WithoutZone(values->point)) : Prepared(*values);
+        }))
+        return {};
+    return point;
+}
+
+std::optional<DeformationCalculator::Values> DeformationCalculator::Read(const TextRow& row,
+                                                                         bool anyHeight) const
+{
+    const CoordinateKind kind = m_settings.sourceKind;
+    Values values;
+    double* const numbers[] = {&values.point.x, &values.point.y, &values.point.z};
+    for (std::size_t i = 0; i < 3 && i + 1 < row.size(); ++i) {
+        const auto& cell = row[i + 1];
+        const bool isAngle = i < 2 && kind == CoordinateKind::Geodetic;
+        const auto value = isAngle ? ReadAngleCell(cell) : ReadNumberCell(cell);
+        if (!value && !cell.empty() && !(i == 2 && anyHeight))
+            return {};
+        values.given[i] = value.has_value();
+        *numbers[i] = value.value_or(0);
     }
-    if (!Attempt(refusal, [&] { point = m_target->Forward(ToGeodetic(*point)); }))
-        return {};
-    return point;
+    const bool complete =
+        values.HasPosition() && (values.given[2] || kind != CoordinateKind::Geocentric);
+    const bool mayLackValues = IsPlane() && m_settings.reversal == SiteReversal::Nothing;
+    return complete || mayLackValues ? std::optional(values) : std::nullopt;
 }
 
-std::optional<UCoordinatePoint> DeformationCalculator::GeodeticPoint(const TextRow& row) const
+UCoordinatePoint DeformationCalculator::Prepared(const Values& values) const
 {
-    auto point = Read(row);
-    if (!point || (m_settings.sourceKind == CoordinateKind::Plane && !m_settings.sourceMeridian) ||
-        !Attempt(nullptr, [&] { point = ToGeodetic(*point); }))
-        return {};
-    return point;
+    if (m_settings.sourceKind == CoordinateKind::Geocentric)
+        return CartesianToGeodetic(values.point);
+    if (!IsPlane() || m_settings.reversal == SiteReversal::Nothing)
+        return values.point;
+    UCoordinatePoint result;
+    const char* fault = m_site ? m_site->Transform(values.point, result) : "invalid parameters";
+    Require(!fault, ExplainT47Failure(fault ? fault : ""));
+    if (m_settings.reversal == SiteReversal::Height)
+        return {values.point.x, values.point.y, result.z};
+    return result;
 }
 
-std::optional<UCoordinatePoint> DeformationCalculator::Read(const TextRow& row) const
+UCoordinatePoint DeformationCalculator::Projected(const UCoordinatePoint& prepared) const
 {
-    const auto read = ReadPoint(row, 1, {.kind = m_settings.sourceKind, .heightOptional = true});
-    return read ? std::optional(read.point) : std::nullopt;
-}
-
-UCoordinatePoint DeformationCalculator::ToGeodetic(const UCoordinatePoint& point) const
-{
-    if (m_settings.sourceKind == CoordinateKind::Plane)
-        return m_source->Inverse(point);
-    return m_settings.sourceKind == CoordinateKind::Geocentric ? CartesianToGeodetic(point) : point;
-}
-
-/// A point that the parameters can't take back stays as it is.
-UCoordinatePoint DeformationCalculator::Reversed(const UCoordinatePoint& point) const
-{
-    UCoordinatePoint result = point;
-    if (m_reverse)
-        (void)Attempt(nullptr, [&] { m_reverse->Transform(point, result); });
-    return m_settings.reverseHeightOnly ? UCoordinatePoint{point.x, point.y, result.z} : result;
+    if (!IsPlane())
+        return m_target->Forward(prepared);
+    const auto& point = WithoutZone(prepared);
+    return m_samePlane ? point : m_target->Forward(m_source->Inverse(point));
 }
 
 } // namespace JqAlgorithm

@@ -62,6 +62,8 @@ std::vector<PointPair> WorkingPairs(const std::vector<T47ControlPoint>& points,
                                     const T47CalculationRequest& request, double meridian)
 {
     const auto plane = [&] {
+        Require(TrimAsciiWhitespace(request.centralMeridianText) != UnsetCentralMeridianText,
+                MissingMeridianMessage);
         return MakeGaussProjectionSettings(meridian, request.projectionHeight);
     };
     const CoordinateKindConverter source(SourceKind(request), WorkingKind(request), {}, plane);

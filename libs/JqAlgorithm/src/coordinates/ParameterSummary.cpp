@@ -57,13 +57,23 @@ PointNeed NeedOf(T47CalculationMethod method, std::int32_t heightFittingType)
     }
 }
 
+/// A set without ellipsoids of its own stays on CGCS2000.
+std::string EllipsoidNames(const T47ParameterSet& set)
+{
+    const auto system = set.coordinateSystem.value_or(T47CoordinateSystemSettings());
+    const auto& from = system.sourceEllipsoid;
+    const auto& to = system.targetEllipsoid;
+    return (from == to ? "" : from.name + " → ") + to.name;
+}
+
 } // namespace
 
 std::string DescribeSevenParameterModel(const T47ParameterSet& set)
 {
     const bool geocentric = set.sevenParameterSpace == SevenParameterSpace::Geocentric;
-    std::string text = geocentric ? "地心布尔莎七参数（坐标框架旋转）\nCGCS2000 椭球；大地高"
-                                  : "旧版投影七参数（非地心，需控制点重算才能升级）";
+    std::string text =
+        geocentric ? "地心布尔莎七参数（坐标框架旋转）\n" + EllipsoidNames(set) + " 椭球；大地高"
+                   : "旧版投影七参数（非地心，需控制点重算才能升级）";
     const auto add = [&text](const char* name, double value, const char* unit) {
         text += '\n' + ParameterLine(name, value) + ' ' + unit;
     };

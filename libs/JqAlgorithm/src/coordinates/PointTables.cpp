@@ -55,19 +55,26 @@ void TidyLengths(std::string* cells, const UCoordinatePoint& point, CoordinateKi
         WritePoint(cells, point, kind, {});
 }
 
+bool HasNumbers(const TextRow& row)
+{
+    return row.size() > 1 && std::any_of(row.begin() + 1, row.end(), [](const std::string& cell) {
+               return ReadAngleCell(cell).has_value();
+           });
+}
+
 /// Keeps the named rows that `accept`, which may change them, answers true for.
 template <class Accept>
 SelectedRows SelectRows(TextRows rows, Accept accept)
 {
+    const bool hasHeader = !rows.empty() && !HasNumbers(rows[0]);
     ParallelForBlocks(rows.size(), [&](std::size_t first, std::size_t end) {
         for (auto& row : std::span(rows).subspan(first, end - first)) {
             if (row.empty() || IsNamelessCell(row[0]) || !accept(row))
                 row.clear();
         }
     });
-    const std::size_t headers = !rows.empty() && rows[0].empty() ? 1 : 0;
     const std::size_t dropped = std::erase(rows, TextRow());
-    return {std::move(rows), dropped - headers};
+    return {std::move(rows), dropped - (hasHeader ? 1 : 0)};
 }
 
 class RowConverter {

@@ -18,6 +18,12 @@ bool IsGeocentricModel(const T47ParameterSet& set)
            set.sevenParameterSpace == SevenParameterSpace::Geocentric;
 }
 
+/// The kind of coordinates in which the parameters act.
+CoordinateKind WorkingKind(const T47ParameterSet& set)
+{
+    return IsGeocentricModel(set) ? CoordinateKind::Geocentric : CoordinateKind::Plane;
+}
+
 std::variant<PlaneFitStep, SevenParameterStep> ParameterStep(const T47ParameterSet& set,
                                                              bool inverse)
 {
@@ -44,6 +50,7 @@ CoordinateKindConverter KindConverter(const T47ParameterSet& set, CoordinateKind
 {
     const EllipsoidParameters ellipsoid = EllipsoidFor(set, beforeShift);
     const auto plane = [&] {
+        Require(HasCentralMeridian(set), MissingMeridianMessage);
         auto settings = T47ProjectionSettings(set);
         settings.ellipsoid = ellipsoid;
         return settings;
@@ -58,8 +65,7 @@ T47Transformer::T47Transformer(const T47ParameterSet& set, CoordinateKind source
 {
     if (!CanTransform(set))
         return;
-    const auto working =
-        IsGeocentricModel(set) ? CoordinateKind::Geocentric : CoordinateKind::Plane;
+    const auto working = WorkingKind(set);
     m_steps = Steps{KindConverter(set, sourceKind, working, !inverse), ParameterStep(set, inverse),
                     KindConverter(set, working, targetKind, inverse)};
 }
@@ -98,6 +104,20 @@ std::size_t T47Transformer::TransformColumns(PointColumns points) const
 bool CanTransform(const T47ParameterSet& set)
 {
     return set.IsUsable() && !T47IdentifierOf(set.model).empty();
+}
+
+bool HasCentralMeridian(const T47ParameterSet& set)
+{
+    const auto text = JqShared::TrimAsciiWhitespace(set.centralMeridianText);
+    return !text.empty() && text != UnsetCentralMeridianText;
+}
+
+bool NeedsProjection(const T47ParameterSet& set, CoordinateKind sourceKind,
+                     CoordinateKind targetKind)
+{
+    const bool worksOnPlane = WorkingKind(set) == CoordinateKind::Plane;
+    return (sourceKind == CoordinateKind::Plane) != worksOnPlane ||
+           (targetKind == CoordinateKind::Plane) != worksOnPlane;
 }
 
 GaussProjectionSettings T47ProjectionSettings(const T47ParameterSet& set)

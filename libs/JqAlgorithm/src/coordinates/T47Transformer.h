@@ -38,6 +38,16 @@ private:
 /// Whether the set is usable and of a model that T47 transforms know: 4, 7 or 2000.
 bool CanTransform(const JqDomain::T47ParameterSet& set);
 
+/// The sentence for a conversion or a fit that lacks its central meridian.
+inline constexpr char MissingMeridianMessage[] = "请先输入中央子午线";
+
+/// The text that stands for "not set" is no meridian.
+bool HasCentralMeridian(const JqDomain::T47ParameterSet& set);
+
+/// Whether the conversion enters or leaves the set's plane.
+bool NeedsProjection(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKind sourceKind,
+                     JqDomain::CoordinateKind targetKind);
+
 /// The plane that a set projects onto. Throws "T47 中央子午线格式无效".
 JqDomain::GaussProjectionSettings T47ProjectionSettings(const JqDomain::T47ParameterSet& set);
 

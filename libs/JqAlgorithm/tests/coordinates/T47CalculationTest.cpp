@@ -137,10 +137,12 @@ TEST(T47Calculation, RefusesPointsThatDontDetermineTheModel)
         EXPECT_EQ(result.message, "calculation failed") << &request - requests;
     }
     EXPECT_TRUE(Calculate(PlaneRequest(line, 0)).success);
-    EXPECT_EQ(Calculate({}).message, "no control points");
+    const std::string meridian = "100:00:00.00000E";
+    EXPECT_EQ(Calculate({.centralMeridianText = meridian}).message, "no control points");
+    EXPECT_EQ(Calculate({.points = {{.B = 30, .L = 0.5}}}).message, "请先输入中央子午线");
     EXPECT_EQ(Calculate({.centralMeridianText = "?"}).message, "invalid central meridian");
-    EXPECT_TRUE(
-        Calculate({.points = {{.B = 30, .L = 117}}}).message.starts_with("目标高斯投影要求"));
+    EXPECT_TRUE(Calculate({.points = {{.B = 30, .L = 117}}, .centralMeridianText = meridian})
+                    .message.starts_with("目标高斯投影要求"));
 }
 
 TEST(T47Calculation, Standard2000NeedsNoPoints)

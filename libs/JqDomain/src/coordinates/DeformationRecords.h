@@ -61,16 +61,21 @@ struct [[nodiscard]] SegmentChainResult {
     std::string message{}; ///< one sentence a line
 };
 
-/// What the rows of a deformation table mean, and the plane that they are judged on.
+/// What is taken back from a site's own system before a plane point is judged.
+enum class SiteReversal { Nothing, Height, Point };
+
+/// What the rows of a deformation table mean, and the plane that they are judged on. A meridian
+/// that isn't set is absent; the other one then stands for both.
 struct DeformationSettings {
     CoordinateKind sourceKind = CoordinateKind::Geodetic;
-    std::optional<double> sourceMeridian{}; ///< of plane rows; absent when it doesn't read
+    std::optional<double> sourceMeridian{}; ///< of plane rows, as the height
     double sourceHeight = 0;
-    double centralMeridian = 0;
+    std::optional<double> centralMeridian{};
     double projectionHeight = 0;
-    /// Takes plane rows from a site's own system back to the source plane first.
-    std::optional<T47ParameterSet> reverseParameters{};
-    bool reverseHeightOnly = false;
+    SiteReversal reversal = SiteReversal::Nothing;
+    T47ParameterSet siteParameters{};
+
+    bool operator==(const DeformationSettings&) const = default;
 };
 
 } // namespace JqDomain

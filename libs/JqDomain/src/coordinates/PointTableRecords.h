@@ -45,7 +45,7 @@ struct [[nodiscard]] PointTableResult {
 /// The rows of a file that could be taken over.
 struct SelectedRows {
     TextRows rows{};
-    std::size_t skipped = 0; ///< not counting a first row, which may be a header
+    std::size_t skipped = 0; ///< not counting a header
 };
 
 } // namespace JqDomain

@@ -36,7 +36,7 @@ QStringList ResidualCaptions(const ParameterPanel& panel)
 {
     if (panel.method() != T47CalculationMethod::SevenParameter)
         return {"Vx", "Vy", "Vz"};
-    const auto& set = panel.currentParameters();
+    const auto& set = panel.parameters().set;
     if (set.model == ConversionModel::SevenParameter &&
         set.sevenParameterSpace == SevenParameterSpace::LegacyProjected)
         return {"V北(m)", "V东(m)", "V高(m)"};
@@ -62,6 +62,12 @@ ControlPointPage::ControlPointPage(const CoordinateContext& context, QWidget* pa
         if (m_checkBoxesShown)
             setChecked(first, true);
     });
+    connect(m_table, &PointTable::cellChanged, this, [this](int row, int column) {
+        if (column >= Source && column < Residuals)
+            m_table->setTexts(row, Residuals, TextRow(3));
+    });
+    connect(&context.panel, &ParameterPanel::conversionChanged, this,
+            &ControlPointPage::clearOldResiduals);
     connect(header, &QHeaderView::sectionClicked, this, [this](int section) {
         if (section == Enabled && m_checkBoxesShown)
             setChecked(0, m_table->anyRow([this](int row) { return !isChecked(row); }));
@@ -136,7 +142,7 @@ bool ControlPointPage::importControlPointPairs()
     // Plane coordinates read as degrees too, and give no meridian.
     const double longitude = ReadPoint(pairs.rows[0], 1, source).point.y;
     if (!seven && source.kind == CoordinateKind::Geodetic && longitude >= 0 && longitude <= 180)
-        panel.proposeCentralMeridian(
+        panel.setCentralMeridianText(
             JqShared::FormatDmsAngle(NearestThreeDegreeCentralMeridian(longitude), 'E'));
     panel.setPending(true);
     log.appendLog(QString("控制点对已导入：%1").arg(path));
@@ -210,34 +216,30 @@ void ControlPointPage::calculateT47Parameters()
         panel.resetParameters();
         return refuse("控制点不足", ToQString(shortage));
     }
-    calculate(collected);
-}
 
-bool ControlPointPage::calculateStandard2000()
-{
-    return calculate({});
-}
-
-bool ControlPointPage::calculate(const Collected& collected)
-{
     const auto result = JqWorkflow::T47ParameterWorkflow::Calculate(makeRequest(collected));
-    for (int row = 0; row < m_table->rowCount(); ++row)
-        m_table->setTexts(row, Residuals, TextRow(3));
+    m_table->clearTexts(Residuals, 3);
     if (!result.success || !result.parameters.IsUsable()) {
-        m_context.panel.resetParameters();
-        refuse("计算失败",
-               QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
-        return false;
+        panel.resetParameters();
+        return refuse(
+            "计算失败",
+            QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
     }
+    panel.adoptParameters(result.parameters, true);
+    m_residualsOf = panel.parameters().set;
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
         m_table->setTexts(
             collected.rows.at(i), Residuals,
             FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
     }
-    m_context.panel.adoptParameters(result.parameters, true);
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message));
-    return true;
+}
+
+void ControlPointPage::clearOldResiduals()
+{
+    if (m_context.panel.parameters().set != m_residualsOf)
+        m_table->clearTexts(Residuals, 3);
 }
 
 void ControlPointPage::refuse(const QString& title, const QString& message)

@@ -24,8 +24,6 @@ public:
     /// False when no point was taken over.
     bool importControlPointPairs();
     void calculateT47Parameters();
-    /// Makes the set that only projects the current one; false, after a warning, when it can't.
-    bool calculateStandard2000();
 
 private:
     struct Collected {
@@ -39,12 +37,13 @@ private:
     void showPairs(const JqDomain::TextRows& pairs);
     Collected collectControlPoints() const;
     JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
-    bool calculate(const Collected& collected);
     void refuse(const QString& title, const QString& message);
+    void clearOldResiduals();
 
     CoordinateContext m_context;
     PointTable* m_table;
     bool m_checkBoxesShown = true;
+    JqDomain::T47ParameterSet m_residualsOf;
 };
 
 } // namespace RoVuzizUi

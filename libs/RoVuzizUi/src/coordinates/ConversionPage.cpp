@@ -46,6 +46,14 @@ ConversionPage::ConversionPage(const CoordinateContext& context, QWidget* parent
     m_options = Row({m_replaceSource, new QRadioButton("末尾增加位置"), m_customOrder, Spacing{12},
                      "导出经纬度格式", m_exportAngleFormatCombo, Stretch()});
     setLayout(Padded(RoVuzizUi::Column({Grow(m_table), m_options}), 6, 6));
+
+    // Else a result could be read, or saved, as that of an input that has changed since.
+    connect(m_table, &PointTable::cellChanged, this, [this](int row, int column) {
+        if (column >= Source && column < Result)
+            m_table->setTexts(row, Result, TextRow(3));
+    });
+    connect(&context.panel, &ParameterPanel::conversionChanged, this,
+            [this] { m_table->clearTexts(Result, 3); });
 }
 
 void ConversionPage::addBeforeOptions(QLayout* buttons)
@@ -104,13 +112,20 @@ bool ConversionPage::importCalculationPoints()
     return true;
 }
 
-ConversionPage::Outcome ConversionPage::convertRows(const PointTableRequest& request)
+std::optional<ConversionPage::Outcome> ConversionPage::convertRows(const PointNotation& source,
+                                                                   AngleStyle style, bool inverse)
 {
+    auto& [panel, log] = m_context;
+    const auto& [set, refusal] = panel.parameters();
+    if (!refusal.empty()) {
+        log.appendError(ToQString(refusal));
+        return {};
+    }
     const WaitCursor busy;
-    auto result =
-        JqWorkflow::CoordinateTransformWorkflow::ConvertTable(request, m_table->rows(Result));
+    auto result = JqWorkflow::CoordinateTransformWorkflow::ConvertTable(
+        {set, source, panel.kind(ParameterPanel::Target), style, inverse}, m_table->rows(Result));
     if (!result.success) {
-        m_context.log.appendError(ToQString(result.message));
+        log.appendError(ToQString(result.message));
         return {};
     }
     Outcome outcome;
@@ -134,18 +149,21 @@ ConversionPage::Outcome ConversionPage::convertRows(const PointTableRequest& req
 void ConversionPage::convertBatch(bool inverse)
 {
     auto& [panel, log] = m_context;
-    const auto [converted, faults] =
-        convertRows({panel.currentParameters(), panel.notation(ParameterPanel::Source),
-                     panel.kind(ParameterPanel::Target), angleStyle(), inverse});
+    const auto outcome = convertRows(panel.notation(ParameterPanel::Source), angleStyle(), inverse);
+    if (!outcome)
+        return;
+    const auto& [converted, faults] = *outcome;
     for (std::size_t i = 0; i < std::min(faults.size(), MostFaultsLogged); ++i)
         log.appendError(QString("第 %1 行转换失败：%2")
                             .arg(faults[i].row + 1)
                             .arg(ToQString(ExplainT47Failure(faults[i].message))));
     if (faults.size() > MostFaultsLogged)
         log.appendError(QString("另有 %1 行转换失败").arg(faults.size() - MostFaultsLogged));
-    log.appendLog(
-        QString(inverse ? "批量坐标反算已执行，处理 %1 行" : "批量坐标计算已执行，处理 %1 行")
-            .arg(converted));
+    if (inverse)
+        log.appendLog(
+            QString("批量坐标反算已执行，处理 %1 行（%2）").arg(converted).arg(panel.kindNames()));
+    else
+        log.appendLog(QString("批量坐标计算已执行，处理 %1 行").arg(converted));
 }
 
 QList<int> ConversionPage::savedColumns() const

@@ -30,7 +30,7 @@ public:
     bool importCalculationPoints();
     void saveCalculationPoints();
 
-    /// Converts every row with the panel's set and kinds, and logs the outcome.
+    /// Converts every row as the panel shows, and logs the outcome.
     void convertBatch(bool inverse);
 
     struct Outcome {
@@ -38,8 +38,10 @@ public:
         std::vector<JqDomain::RowFault> faults;
     };
     /// Writes the results, and clears those of a point that can't be converted. Rows that don't
-    /// read stay as they are; the heading of a segment is no point.
-    Outcome convertRows(const JqDomain::PointTableRequest& request);
+    /// read stay as they are; the heading of a segment is no point. Nothing, after a log line, when
+    /// the panel's parameters can't be used.
+    std::optional<Outcome> convertRows(const JqDomain::PointNotation& source,
+                                       JqDomain::AngleStyle style, bool inverse);
 
 private:
     QList<int> savedColumns() const;

@@ -118,14 +118,12 @@ void CoordinatePage::importT47Parameters()
 
 void CoordinatePage::applyParametersToProject()
 {
-    if (ensureChosenModel())
-        m->files.applyParametersToProject();
+    m->files.applyParametersToProject();
 }
 
 void CoordinatePage::saveParametersAs()
 {
-    if (ensureChosenModel())
-        m->files.saveParametersAs();
+    m->files.saveParametersAs();
 }
 
 void CoordinatePage::importCalculationPoints()
@@ -139,20 +137,8 @@ void CoordinatePage::saveCalculationPoints()
     m->conversion->saveCalculationPoints();
 }
 
-/// "标准2000" needs no calculation by the user, so an earlier set may still be the current one.
-bool CoordinatePage::ensureChosenModel()
-{
-    const auto& panel = *m->panel;
-    if (panel.method() != T47CalculationMethod::Standard2000 ||
-        (panel.parametersReady() && panel.currentParameters().model == ConversionModel::Cgcs2000))
-        return true;
-    return m->controlPoints->calculateStandard2000();
-}
-
 void CoordinatePage::convert(bool inverse)
 {
-    if (m->mode ? !m->mode->confirmReady() : !ensureChosenModel())
-        return;
     if (m->pageTabs->currentWidget() == m->singlePoint)
         m->singlePoint->convertSinglePoint(inverse, m->conversion->angleStyle());
     else if (m->mode && !inverse)
@@ -177,7 +163,7 @@ void CoordinatePage::updateActionStates()
             action->setEnabled(enabled);
     };
     const bool standard = m->panel->method() == T47CalculationMethod::Standard2000;
-    const bool canSave = m->panel->parametersReady() && m->panel->hasValidCentralMeridian();
+    const bool canSave = bool(m->panel->parameters());
     const QWidget* shown = m->pageTabs->currentWidget();
     const bool canConvert =
         shown == m->singlePoint || (shown == m->conversion && m->conversion->hasInput());

@@ -26,8 +26,6 @@ public:
     virtual ~CalculationMode() = default;
     /// In place of the fit.
     virtual void calculate() = 0;
-    /// Asked before each conversion; tells the user when it says no.
-    virtual bool confirmReady() = 0;
     /// In place of the table's forward conversion.
     virtual void convertTable() = 0;
 };
@@ -75,7 +73,6 @@ public:
 
 private:
     void refreshCoordinateTableHeaders();
-    bool ensureChosenModel();
     void convert(bool inverse);
 
     struct Impl;

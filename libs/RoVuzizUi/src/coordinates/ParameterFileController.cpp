@@ -59,7 +59,8 @@ void ParameterFileController::importT47Parameters()
         panel.resetParameters(); // half a set must not convert anything
         return log.appendError(ToQString(loaded.message));
     }
-    panel.adoptParameters(loaded.parameters, false);
+    const bool isProjects = QFileInfo(path) == QFileInfo(DefaultT47ParameterFilePath());
+    panel.adoptParameters(loaded.parameters, !isProjects);
     if (loaded.parameters.model == ConversionModel::SevenParameter)
         log.appendLog(ToQString(loaded.message));
 }
@@ -90,11 +91,11 @@ void ParameterFileController::saveParametersAs()
 FileWriteResult ParameterFileController::saveCurrentParameters(const QString& path)
 {
     const auto& panel = m_context.panel;
-    if (!panel.parametersReady())
-        return JqShared::Failed<FileWriteResult>("当前没有可保存的 T47 参数");
+    const auto& [set, refusal] = panel.parameters();
+    if (!refusal.empty())
+        return JqShared::Failed<FileWriteResult>(refusal);
     if (!JqIO::EnsureParentDirectory(path))
         return JqShared::Failed<FileWriteResult>("无法创建参数文件目录");
-    const auto& set = panel.currentParameters();
     return JqWorkflow::T47ParameterWorkflow::SaveParameterFile(
         {ToUtf8StdString(path), set, panel.centralMeridianText(),
          JqAlgorithm::FormatParameterSummary(set)});

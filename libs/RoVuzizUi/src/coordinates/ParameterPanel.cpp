@@ -2,6 +2,7 @@
 
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/ParameterSummary.h"
+#include "coordinates/T47Transformer.h"
 #include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
@@ -67,14 +68,28 @@ struct ParameterPanel::Impl {
     QPlainTextEdit* parameterResultText = new QPlainTextEdit;
     QButtonGroup kindRadios[2];
 
-    T47ParameterSet parameters;
-    bool ready = false;
+    KnownParameters known;
+    QString withheld;
     bool pending = false;
+    bool filling = false; ///< the fields don't all belong to the same set yet
 
-    void showHeight(double height) const { projectionHeightEdit->setText(FixedText(height, 4)); }
-    std::optional<double> height() const
+    /// What `answer` was given for.
+    ShownConversion shown;
+    ParameterAnswer answer;
+
+    ShownConversion readFields() const
     {
-        return ReadNumberCell(ToUtf8StdString(projectionHeightEdit->text()));
+        return {.method = T47CalculationMethod(modelCombo->currentIndex()),
+                .heightFitting = heightFitCombo->currentIndex(),
+                .plane = {ToUtf8StdString(centralMeridianEdit->text().trimmed()),
+                          ReadNumberCell(ToUtf8StdString(projectionHeightEdit->text()))},
+                .source = CoordinateKind(kindRadios[Source].checkedId()),
+                .target = CoordinateKind(kindRadios[Target].checkedId())};
+    }
+    QString summary() const
+    {
+        return ToQString(!answer && known.set.IsUsable() ? answer.refusal
+                                                         : FormatParameterSummary(answer.set));
     }
 };
 
@@ -87,7 +102,6 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
     m->heightFitCombo->setCurrentIndex(HeightFittingType::Plane);
     m->parameterResultText->setReadOnly(true);
     m->parameterResultText->setMinimumHeight(30);
-    showResultText(ToQString(FormatParameterSummary({})));
 
     auto* model = Form({
         {"中央子午线:", m->centralMeridianEdit},
@@ -105,24 +119,25 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
     setLayout(Padded(all, 0, 6));
 
     connect(m->modelCombo, &QComboBox::currentIndexChanged, this, &ParameterPanel::onModelChanged);
-    connect(m->centralMeridianEdit, &QLineEdit::textChanged, this,
-            &ParameterPanel::onMeridianEdited);
-    connect(m->projectionHeightEdit, &QLineEdit::textChanged, this,
-            &ParameterPanel::onHeightEdited);
+    connect(m->heightFitCombo, &QComboBox::currentIndexChanged, this, &ParameterPanel::refresh);
+    for (auto* edit : {m->centralMeridianEdit, m->projectionHeightEdit})
+        connect(edit, &QLineEdit::textChanged, this, &ParameterPanel::onPlaneEdited);
     for (auto& radios : m->kindRadios)
-        connect(&radios, &QButtonGroup::idToggled, this, &ParameterPanel::stateChanged);
+        connect(&radios, &QButtonGroup::idToggled, this, &ParameterPanel::refresh);
+    refresh();
 }
 
 ParameterPanel::~ParameterPanel() = default;
 
-const T47ParameterSet& ParameterPanel::currentParameters() const
+const ParameterAnswer& ParameterPanel::parameters() const
 {
-    return m->parameters;
+    return m->answer;
 }
 
-bool ParameterPanel::parametersReady() const
+void ParameterPanel::withholdParameters(const QString& reason)
 {
-    return m->ready && m->parameters.IsUsable();
+    m->withheld = reason;
+    refresh();
 }
 
 bool ParameterPanel::parametersPending() const
@@ -138,31 +153,27 @@ void ParameterPanel::setPending(bool pending)
 
 void ParameterPanel::adoptParameters(const T47ParameterSet& set, bool pending)
 {
-    {
-        // The fields' handlers would write what the fields can show of the set back into it.
-        const QSignalBlocker quiet(this);
-        m->modelCombo->setCurrentIndex(ModelIndexOf(set));
-        m->heightFitCombo->setCurrentIndex(HeightFittingIndexOf(set));
-        if (!set.centralMeridianText.empty())
-            setCentralMeridianText(set.centralMeridianText);
-        m->showHeight(set.projectionHeight);
-    }
-    m->parameters = set;
-    if (set.centralMeridianText.empty())
-        m->parameters.centralMeridianText = centralMeridianText();
-    m->ready = true;
-    showResultText(ToQString(FormatParameterSummary(set)));
+    m->filling = true;
+    m->modelCombo->setCurrentIndex(ModelIndexOf(set));
+    m->heightFitCombo->setCurrentIndex(HeightFittingIndexOf(set));
+    if (HasCentralMeridian(set))
+        setCentralMeridianText(set.centralMeridianText);
+    setProjectionHeight(set.projectionHeight);
+    m->filling = false;
+    m->known = {set, m->readFields().plane};
+    m->pending = pending;
     emit parametersChanged();
-    setPending(pending);
+    refresh();
+    showResultText(m->summary());
 }
 
 void ParameterPanel::resetParameters()
 {
-    m->parameters = {};
-    m->ready = false;
-    showResultText(ToQString(FormatParameterSummary({})));
+    m->known = {};
+    m->pending = false;
     emit parametersChanged();
-    setPending(false);
+    refresh();
+    showResultText(m->summary());
 }
 
 void ParameterPanel::showResultText(const QString& text)
@@ -206,34 +217,14 @@ void ParameterPanel::setCentralMeridianText(const std::string& text)
     m->centralMeridianEdit->setText(ToQString(text));
 }
 
-void ParameterPanel::proposeCentralMeridian(const std::string& text)
-{
-    const QSignalBlocker quiet(m->centralMeridianEdit);
-    setCentralMeridianText(text);
-    if (text != m->parameters.centralMeridianText)
-        m->ready = false;
-    emit stateChanged();
-}
-
-bool ParameterPanel::hasValidCentralMeridian() const
-{
-    const bool fromPlane = kind(Source) == CoordinateKind::Plane;
-    const bool toPlane = kind(Target) == CoordinateKind::Plane;
-    if (method() != T47CalculationMethod::SevenParameter)
-        return (fromPlane && toPlane) ||
-               JqShared::IsValidCentralMeridianText(centralMeridianText());
-    const auto meridian = ReadAngleCell(centralMeridianText(), true);
-    return (!fromPlane && !toPlane) || (meridian && std::abs(*meridian) <= 180);
-}
-
 double ParameterPanel::projectionHeight() const
 {
-    return m->height().value_or(0);
+    return m->readFields().plane.projectionHeight.value_or(0);
 }
 
 void ParameterPanel::setProjectionHeight(double height)
 {
-    m->showHeight(height);
+    m->projectionHeightEdit->setText(FixedText(height, 4));
 }
 
 CoordinateKind ParameterPanel::kind(Side side) const
@@ -244,6 +235,12 @@ CoordinateKind ParameterPanel::kind(Side side) const
 void ParameterPanel::setKind(Side side, CoordinateKind kind)
 {
     m->kindRadios[side].button(int(kind))->setChecked(true);
+}
+
+QString ParameterPanel::kindNames() const
+{
+    return m->kindRadios[Source].checkedButton()->text() + " → " +
+           m->kindRadios[Target].checkedButton()->text();
 }
 
 PointNotation ParameterPanel::notation(Side side) const
@@ -263,26 +260,39 @@ QString ParameterPanel::detectKind(Side side, const TextRows& rows, int firstCol
 
 void ParameterPanel::onModelChanged()
 {
-    m->heightFitCombo->setEnabled(method() == T47CalculationMethod::FourParameter);
-    if ((method() == T47CalculationMethod::SevenParameter) !=
-        (m->parameters.model == ConversionModel::SevenParameter))
-        m->ready = false;
-    setPending(method() == T47CalculationMethod::Standard2000);
+    if (!m->filling)
+        m->pending = method() == T47CalculationMethod::Standard2000;
+    refresh();
 }
 
-void ParameterPanel::onMeridianEdited()
+void ParameterPanel::onPlaneEdited()
 {
-    m->parameters.centralMeridianText = centralMeridianText();
+    if (m->filling)
+        return;
     emit parametersChanged();
-    setPending(m->pending || method() == T47CalculationMethod::Standard2000);
+    refresh();
+    // A set that follows the fields is now another one than the project's.
+    if (m->answer)
+        setPending(true);
 }
 
-void ParameterPanel::onHeightEdited()
+void ParameterPanel::refresh()
 {
-    if (const auto height = m->height()) {
-        m->parameters.projectionHeight = *height;
-        emit parametersChanged();
+    if (m->filling)
+        return;
+    m->heightFitCombo->setEnabled(method() == T47CalculationMethod::FourParameter);
+    const auto shown = m->readFields();
+    auto answer = m->withheld.isEmpty() ? ParametersFor(shown, m->known)
+                                        : ParameterAnswer{.refusal = ToUtf8StdString(m->withheld)};
+    const bool sameAnswer = answer == m->answer;
+    if (!sameAnswer || shown != m->shown) {
+        m->shown = shown;
+        m->answer = std::move(answer);
+        if (!sameAnswer)
+            showResultText(m->summary());
+        emit conversionChanged();
     }
+    emit stateChanged();
 }
 
 } // namespace RoVuzizUi

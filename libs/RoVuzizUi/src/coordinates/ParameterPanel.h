@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordinates/ParameterChoice.h"
 #include "coordinates/PointTableRecords.h"
 
 #include <QWidget>
@@ -17,8 +18,7 @@ QLineEdit* MakeProjectionHeightEdit();
 QStringList CoordinateCaptions(JqDomain::CoordinateKind kind);
 
 /// The left side of a coordinate window: the current T47 set with its file, model, plane and
-/// summary, and the kinds of source and target coordinates. What the user types into the meridian
-/// and height fields goes straight into the set.
+/// summary, and the kinds of source and target coordinates.
 class ParameterPanel : public QWidget {
     Q_OBJECT
 public:
@@ -27,14 +27,17 @@ public:
     explicit ParameterPanel(QWidget* parent = nullptr);
     ~ParameterPanel() override;
 
-    const JqDomain::T47ParameterSet& currentParameters() const;
-    /// The set is usable and fits the chosen model and the meridian shown.
-    bool parametersReady() const;
+    /// The set that converts exactly what is shown here, or the reason why none does. Whoever
+    /// converts or saves asks here, once for all points.
+    const JqAlgorithm::ParameterAnswer& parameters() const;
+    /// Refuses every conversion with this reason, until called with an empty one.
+    void withholdParameters(const QString& reason);
+
     /// There is something that "应用于本项目" has not written yet.
     bool parametersPending() const;
     void setPending(bool pending);
 
-    /// Makes a set the current one and shows it, with its meridian unless that is empty.
+    /// Makes a set the current one and shows it, with its meridian if it has one.
     void adoptParameters(const JqDomain::T47ParameterSet& set, bool pending);
     /// Back to having no set; the fields stay.
     void resetParameters();
@@ -49,33 +52,32 @@ public:
     int heightFittingType() const;
 
     std::string centralMeridianText() const;
-    /// As if the user had typed it.
     void setCentralMeridianText(const std::string& text);
-    /// For the next calculation only: a set with another meridian keeps it and is no longer ready.
-    void proposeCentralMeridian(const std::string& text);
-    /// True also where model and kinds need no meridian.
-    bool hasValidCentralMeridian() const;
     /// 0 when the field holds no number.
     double projectionHeight() const;
     void setProjectionHeight(double height);
 
     JqDomain::CoordinateKind kind(Side side) const;
     void setKind(Side side, JqDomain::CoordinateKind kind);
+    /// "大地坐标 → 投影坐标"
+    QString kindNames() const;
     /// How that side's cells are read: with seven parameters angles are read strictly.
     JqDomain::PointNotation notation(Side side) const;
     /// Chooses the kind that three columns of a file show; gives the sentence for the log.
     QString detectKind(Side side, const JqDomain::TextRows& rows, int firstColumn);
 
 signals:
-    /// The set was replaced or edited.
+    /// A set was adopted or dropped, or the meridian or height edited.
     void parametersChanged();
+    /// The same points would now convert to other values, or not at all.
+    void conversionChanged();
     /// Anything here changed, so captions and commands may have to follow.
     void stateChanged();
 
 private:
     void onModelChanged();
-    void onMeridianEdited();
-    void onHeightEdited();
+    void onPlaneEdited();
+    void refresh();
 
     struct Impl;
     std::unique_ptr<Impl> m;

@@ -90,6 +90,14 @@ void PointTable::setTexts(int row, int firstColumn, const TextRow& texts)
         setText(row, firstColumn++, cell);
 }
 
+void PointTable::clearTexts(int firstColumn, int count)
+{
+    for (int row = 0; row < rowCount(); ++row) {
+        if (hasText(row, firstColumn, count))
+            setTexts(row, firstColumn, TextRow(count));
+    }
+}
+
 // With the model silent, neither the headers nor the window react to each of many cells.
 void PointTable::setCellData(int row, int column, int role, const QVariant& value)
 {

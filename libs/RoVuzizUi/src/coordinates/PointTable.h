@@ -44,6 +44,7 @@ public:
 
     void setText(int row, int column, const std::string& text);
     void setTexts(int row, int firstColumn, const JqDomain::TextRow& texts);
+    void clearTexts(int firstColumn, int count);
     void setCellData(int row, int column, int role, const QVariant& value);
     /// Makes a row grey, and unless `editable` read-only.
     void markSegmentRow(int row, bool editable);

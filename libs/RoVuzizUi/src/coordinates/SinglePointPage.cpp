@@ -43,8 +43,12 @@ SinglePointPage::SinglePointPage(const CoordinateContext& context, QWidget* pare
 
     connect(buttons[0], &QPushButton::clicked, this, [this] { emit conversionRequested(false); });
     connect(buttons[1], &QPushButton::clicked, this, [this] { emit conversionRequested(true); });
-    for (auto* edit : findChildren<QLineEdit*>())
-        connect(buttons[2], &QPushButton::clicked, edit, &QLineEdit::clear);
+    for (int i = 0; i < 3; ++i) {
+        connect(buttons[2], &QPushButton::clicked, m_inputs[i].edit, &QLineEdit::clear);
+        connect(m_inputs[i].edit, &QLineEdit::textChanged, this, &SinglePointPage::clearResult);
+    }
+    connect(&context.panel, &ParameterPanel::conversionChanged, this,
+            &SinglePointPage::clearResult);
 }
 
 void SinglePointPage::addGroup(QWidget* widget)
@@ -62,6 +66,12 @@ void SinglePointPage::refreshHeaders()
     }
 }
 
+void SinglePointPage::clearResult()
+{
+    for (const Field& field : m_outputs)
+        field.edit->clear();
+}
+
 void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
 {
     auto& [panel, log] = m_context;
@@ -73,17 +83,22 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
     if (!input)
         return log.appendError(ToQString(UnreadableValueMessage(source.kind, input.unreadable)));
 
+    const auto refuse = [&](const std::string& reason) {
+        log.appendError((inverse ? "单点坐标反算失败：" : "单点坐标计算失败：") +
+                        ToQString(reason));
+    };
+    const auto& [set, refusal] = panel.parameters();
+    if (!refusal.empty())
+        return refuse(refusal);
     const auto targetKind = panel.kind(ParameterPanel::Target);
     const auto result = JqWorkflow::T47ParameterWorkflow::Transform(
-        {panel.currentParameters(), source.kind, targetKind, input.point, inverse});
+        {set, source.kind, targetKind, input.point, inverse});
     if (!result.success)
-        return log.appendError((inverse ? "单点坐标反算失败：" : "单点坐标计算失败：") +
-                               ToQString(ExplainT47Failure(result.message)));
+        return refuse(ExplainT47Failure(result.message));
     const auto texts = FormatPoint({result.x, result.y, result.z}, targetKind, style);
     for (int i = 0; i < 3; ++i)
         m_outputs[i].edit->setText(ToQString(texts[i]));
-    log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") +
-                  ToQString(result.message));
+    log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") + panel.kindNames());
 }
 
 } // namespace RoVuzizUi

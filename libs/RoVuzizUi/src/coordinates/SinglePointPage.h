@@ -25,6 +25,8 @@ signals:
     void conversionRequested(bool inverse);
 
 private:
+    void clearResult();
+
     struct Field {
         QLabel* label = nullptr;
         QLineEdit* edit = nullptr;
