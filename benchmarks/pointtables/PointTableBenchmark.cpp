@@ -2,6 +2,8 @@
 #include "Measure.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/PointTables.h"
+#include "tables/TableFileWriter.h"
+#include "tables/Workbook.h"
 
 #include <cstdio>
 #include <random>
@@ -76,6 +78,30 @@ void MillionPoints(benchmark::State& state)
     RequireSameResults(folder / "out.csv", folder / "out.txt");
 }
 
+/// Beside the writer that also knows numbers and formats.
+void SavedWorkbook(benchmark::State& state)
+{
+    constexpr int rowCount = 300'000;
+    const Scratch folder;
+    const TextRows rows(rowCount, {"P1", "3457826.3202", "633383.7453", "88.6122"});
+    for (auto _ : state) {
+        const Cost ours = Measure([&] {
+            Require(JqIO::WriteTableFile(folder / "ours.xlsx", rows).success, "not saved");
+        });
+        Report(state, ours, Measure([&] {
+                   JqIO::Workbook book;
+                   auto& sheet = book.AddSheet();
+                   for (int row = 0; row < rowCount; ++row) {
+                       for (int column = 0; column < 4; ++column)
+                           sheet.WriteText(row + 1, column + 1,
+                                           QString::fromStdString(rows[row][column]));
+                   }
+                   Require(book.Save(QString::fromStdString(folder / "peers.xlsx")), "not saved");
+               }));
+    }
+}
+
 BENCHMARK(MillionPoints)->Iterations(1)->Repetitions(3)->Unit(benchmark::kMillisecond);
+BENCHMARK(SavedWorkbook)->Iterations(1)->Repetitions(3)->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -61,6 +61,9 @@ TEST_F(Deformation, ValuesFollowEveryEdit)
     EXPECT_THAT(table().texts(1, 4, 3), ElementsAre("3.07", "-7.84", "-4.77"));
     EXPECT_TRUE(isOverLimit(1) && !isOverLimit(0));
     EXPECT_EQ(field("中误差:").text(), "3.38");
+    meridian().setText("117:00:00.00000E"); // the page's own isn't set, and follows
+    EXPECT_THAT(table().texts(0, 4, 3), ElementsAre("12.29", "-12.54", "-0.25"));
+    EXPECT_TRUE(showsText(tab(), "平均经度:117:"));
 
     type(table(), 1, 3, "");
     EXPECT_THAT(table().texts(1, 4, 3), ElementsAre("3.07", "", "3.07"));

@@ -162,6 +162,70 @@ TEST_F(Parameters, Standard2000ReplacesTheEarlierFitBeforeSavingOrConverting)
     EXPECT_THAT(points().texts(0, 4, 3), ElementsAre("3457826.3202", "633383.7453", "7.0000"));
 }
 
+TEST_F(Parameters, AnImportedSetCanBecomeTheProjects)
+{
+    calculateFromSample();
+    runWithFile("参数另存为", folder.path("set.T47"));
+    restart();
+    runWithFile("导入参数", folder.path("set.T47"));
+    run("应用于本项目");
+    EXPECT_FALSE(isEnabled("应用于本项目"));
+    const auto applied = panel().parameters().set;
+    restart();
+    EXPECT_EQ(panel().parameters().set, applied);
+    runWithFile("导入参数", panel().parameterFile());
+    EXPECT_FALSE(isEnabled("应用于本项目"));
+}
+
+TEST_F(Parameters, AFirstStartAsksForTheMeridian)
+{
+    const auto asks = HasSubstr("请先输入中央子午线");
+    importSample("导入计算点", "待转换点.csv");
+    chooseModel("标准2000");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), asks);
+    EXPECT_FALSE(isEnabled("应用于本项目"));
+
+    chooseModel("七参");
+    calculateFromSample();
+    EXPECT_THAT(answers.lastBox().text.toStdString(), asks);
+
+    import("导入", "A,3500000,550000,10\nB,3501000,551000,500\nC,3502000,552000,900");
+    takeLog();
+    run("投影自动分段");
+    EXPECT_THAT(takeLog(), asks);
+}
+
+TEST_F(Parameters, AResultNeverOutlivesItsInput)
+{
+    chooseModel("标准2000");
+    meridian().setText("117:00:00.00000E");
+    auto& single = page().singlePointPage();
+    const auto convert = [&] {
+        import("导入计算点", "P,31.2345678,118.4,7\nQ,31.2345678,118.4,7");
+        run("坐标计算");
+        page().tabs().setCurrentWidget(&single);
+        for (const auto& [label, value] :
+             {std::pair{"纬度B:", "31"}, {"经度L:", "117"}, {"椭球高H:", "0"}})
+            editor<QLineEdit>(single, label)->setText(value);
+        press(single, "坐标计算");
+        EXPECT_NE(editor<QLineEdit>(single, "北坐标X:")->text(), "");
+        EXPECT_TRUE(isEnabled("保存计算点"));
+    };
+    convert();
+    type(points(), 0, 1, "32");
+    EXPECT_FALSE(points().hasText(0, 4, 3));
+    EXPECT_TRUE(points().hasText(1, 4, 3));
+    editor<QLineEdit>(single, "纬度B:")->setText("32");
+    EXPECT_EQ(editor<QLineEdit>(single, "北坐标X:")->text(), "");
+
+    convert();
+    chooseKinds("大地坐标", "大地坐标");
+    EXPECT_FALSE(isEnabled("保存计算点"));
+    chooseKinds("大地坐标", "投影坐标");
+    EXPECT_EQ(editor<QLineEdit>(single, "北坐标X:")->text(), "");
+}
+
 TEST_F(Parameters, UnreadableParameterFilesAreNotReportedAsRead)
 {
     const QString broken = folder.write("system/ConversionParameter.T47", "rubbish");

@@ -158,12 +158,16 @@ TEST_F(T47Service, CalculatesFromAPointFile)
     EXPECT_NEAR(result.parameters.forward.CX, 10, 1e-3);
     EXPECT_NEAR(result.parameters.forward.a, -2, 1e-9);
     EXPECT_EQ(Service::Calculate({.controlPointFilePath = path}).message, "表格文件不存在");
-    EXPECT_EQ(Service::Calculate({.useDefaultPoints = true}).message, "no control points");
+    EXPECT_EQ(Service::Calculate({.useDefaultPoints = true, .centralMeridianText = "117"}).message,
+              "no control points");
 }
 
 TEST_F(T47Service, ProjectionErrorsBecomeResults)
 {
-    const auto result = Service::Transform({.parameters = MakeCgcs2000Set(), .point = {30, 117}});
+    T47TransformRequest request{.parameters = MakeCgcs2000Set(), .point = {30, 0.5}};
+    EXPECT_EQ(Service::Transform(request).message, "请先输入中央子午线");
+    request.parameters.centralMeridianText = "117";
+    const auto result = Service::Transform(request);
     EXPECT_FALSE(result.success);
     EXPECT_TRUE(result.message.starts_with("目标高斯投影要求"));
 }
