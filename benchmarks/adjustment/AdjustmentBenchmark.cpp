@@ -22,15 +22,21 @@ JqTest::SimulatedNetwork Grid(int rows, int columns, int controls)
     return network;
 }
 
-/// Also reports the longest that a cancel would have had to wait.
+double ProcessorMilliseconds()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1e3 * double(time.tv_sec) + 1e-6 * double(time.tv_nsec);
+}
+
+/// Also reports the longest that a cancel would have had to wait on an idle machine.
 JqBenchmark::Cost Adjust(benchmark::State& state, const Project& project, AdjustmentMode mode)
 {
-    using Clock = std::chrono::steady_clock;
-    auto asked = Clock::now();
-    std::chrono::duration<double, std::milli> longest{};
+    double asked = ProcessorMilliseconds();
+    double longest = 0;
     const auto cancel = [&] {
-        const auto now = Clock::now();
-        longest = std::max<decltype(longest)>(longest, now - asked);
+        const double now = ProcessorMilliseconds();
+        longest = std::max(longest, now - asked);
         asked = now;
         return false;
     };
@@ -40,7 +46,7 @@ JqBenchmark::Cost Adjust(benchmark::State& state, const Project& project, Adjust
         if (!result.valid)
             state.SkipWithError(result.message.c_str());
     });
-    state.counters["cancel_ms"] = longest.count();
+    state.counters["cancel_ms"] = longest;
     return cost;
 }
 
@@ -91,7 +97,7 @@ void FreeNetwork(benchmark::State& state)
 /// The largest project that is accepted.
 void MostBaselines(benchmark::State& state)
 {
-    auto network = Grid(100, 100, 0);
+    auto network = Grid(100, 100, 12);
     std::mt19937 random(1);
     while (network.project.baselines.size() < 200000) {
         const int from = int(random() % 10000);
@@ -102,7 +108,7 @@ void MostBaselines(benchmark::State& state)
             network.AddBaseline(network.Name(from), network.Name(to));
     }
     for (auto _ : state)
-        JqBenchmark::Report(state, Adjust(state, network.project, AdjustmentMode::Free));
+        JqBenchmark::Report(state, Adjust(state, network.project, AdjustmentMode(state.range(0))));
 }
 
 void Constrained(benchmark::State& state)
@@ -119,7 +125,11 @@ BENCHMARK(FreeNetwork)
     ->Args({100, 100})
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond);
-BENCHMARK(MostBaselines)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(MostBaselines)
+    ->ArgName("mode")
+    ->DenseRange(0, 3)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond);
 BENCHMARK(Constrained)
     ->ArgNames({"rows", "columns", "controls", "mode"})
     ->Args({25, 40, 512, 1})

@@ -108,16 +108,14 @@ bool GnssReportView::Impl::prepareFolder(const QString& base)
 bool GnssReportView::Impl::writeFile(const std::string& text)
 {
     const QString path = folder->filePath("平差报告.html");
-    const auto fail = [&](const QString& reason) {
-        showStatus(QString("无法写入报告文件：%1\n%2").arg(QDir::toNativeSeparators(path), reason));
-        return false;
-    };
     JqIO::AtomicFile file(path);
-    if (!file.isOpen() || file.write(text.data(), std::ssize(text)) != std::ssize(text) ||
-        !file.flush())
-        return fail(file.errorString());
-    if (!file.Commit())
-        return fail(qt_error_string());
+    if (file.isOpen())
+        file.write(text.data(), std::ssize(text));
+    if (!file.Commit()) {
+        showStatus(QString("无法写入报告文件：%1\n%2")
+                       .arg(QDir::toNativeSeparators(path), file.errorString()));
+        return false;
+    }
     filePath = path;
     return true;
 }

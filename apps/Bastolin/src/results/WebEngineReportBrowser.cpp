@@ -4,6 +4,7 @@
 #include "results/GnssReportPage.h"
 #include "results/ReportBrowser.h"
 
+#include <QFile>
 #include <QOpenGLContext>
 #include <QOpenGLWidget>
 #include <QWebEngineLoadingInfo>
@@ -20,18 +21,67 @@ using namespace RoVuzizUi;
 
 namespace {
 
-// Laying out all tables of a large network takes many times as long as reading them. So each is
-// laid out only when it comes into sight; until then its rows give its height.
-constexpr char LazyTablesScript[] = R"js((() => {
+// A large network's report has hundreds of thousands of cells, which take seconds to read and far
+// longer to lay out. So the page gets its groups of rows as plain text, and turns into cells only
+// those that are near the reader's place; the others are a gap of the same height.
+constexpr char RowsBegin[] = "<tbody><script type=\"text/plain\">";
+constexpr char RowsEnd[] = "</script></tbody>";
+
+constexpr char LazyRowsScript[] = R"js((() => {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync('@media screen{.report-table{content-visibility:auto;' +
-                    'contain-intrinsic-height:auto calc(var(--rows,100)*32px)}}');
+                    'contain-intrinsic-height:auto calc(var(--rows)*32px)}}');
   document.adoptedStyleSheets = [sheet];
+  const texts = new Map();
+  const fill = group => { group.innerHTML = texts.get(group); };
+  const empty = (group, height) => {
+    group.innerHTML = `<tr><td colspan="99" style="height:${height}px;padding:0"></td></tr>`;
+  };
+  const nearby = new IntersectionObserver(changes => {
+    for (const {target, isIntersecting, boundingClientRect} of changes) {
+      const filled = target.rows.length > 1;
+      if (isIntersecting && !filled) fill(target);
+      else if (!isIntersecting && filled && boundingClientRect.height) {
+        empty(target, boundingClientRect.height);
+      }
+    }
+  }, {rootMargin: '1500px'});
   addEventListener('DOMContentLoaded', () => {
-    for (const block of document.querySelectorAll('.report-table'))
-      block.style.setProperty('--rows', block.querySelector('table').rows.length);
+    for (const block of document.querySelectorAll('.report-table')) {
+      let rows = 1;
+      const groups = [...block.querySelectorAll('tbody')];
+      for (const group of groups) {
+        const text = group.textContent;
+        const count = text.split('<tr>').length - 1;
+        rows += count;
+        texts.set(group, text);
+        if (groups.length > 1) {
+          empty(group, count * 32);
+          nearby.observe(group);
+        } else {
+          fill(group);
+        }
+      }
+      block.style.setProperty('--rows', rows);
+    }
   });
 })();)js";
+
+/// Writes the page's form of a report beside it; the report itself when that fails.
+QUrl MakePage(const QUrl& report)
+{
+    QFile source(report.toLocalFile());
+    QFile page(source.fileName() + ".page.html");
+    if (!source.open(QIODevice::ReadOnly) || !page.open(QIODevice::WriteOnly))
+        return report;
+    QByteArray html = source.readAll();
+    html.replace("<tbody>", RowsBegin).replace("</tbody>", RowsEnd);
+    if (page.write(html) != html.size() || !page.flush())
+        return report;
+    QUrl url = report;
+    url.setPath(page.fileName());
+    return url;
+}
 
 /// A page that goes nowhere but to one file, with any query or fragment.
 class OneFilePage final : public QWebEnginePage {
@@ -66,8 +116,8 @@ public:
     {
         if (!m_page)
             makePage();
-        m_page->wanted = url;
-        m_page->load(url);
+        m_page->wanted = MakePage(url);
+        m_page->load(m_page->wanted);
     }
 
     void runScript(const QString& script) override
@@ -80,10 +130,10 @@ private:
     void makePage()
     {
         m_page = new OneFilePage(m_view);
-        QWebEngineScript lazyTables;
-        lazyTables.setSourceCode(LazyTablesScript);
-        lazyTables.setInjectionPoint(QWebEngineScript::DocumentCreation);
-        m_page->scripts().insert(lazyTables);
+        QWebEngineScript lazyRows;
+        lazyRows.setSourceCode(LazyRowsScript);
+        lazyRows.setInjectionPoint(QWebEngineScript::DocumentCreation);
+        m_page->scripts().insert(lazyRows);
         connect(m_page, &QWebEnginePage::loadingChanged, this,
                 &WebEngineReportBrowser::onLoadingChanged);
         connect(m_page, &QWebEnginePage::renderProcessTerminated, this, &ReportBrowser::stopped);

@@ -4,10 +4,10 @@
 
 namespace JqAlgorithm::Gnss {
 
-ObservedNetwork::ObservedNetwork(const JqDomain::Gnss::Project& project)
+ObservedNetwork::ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all)
 {
     std::unordered_map<std::string_view, int> numbers;
-    for (const auto& baseline : project.baselines) {
+    for (const auto& baseline : all) {
         if (!baseline.enabled)
             continue;
         baselines.push_back(&baseline);
@@ -23,7 +23,7 @@ ObservedNetwork::ObservedNetwork(const JqDomain::Gnss::Project& project)
         ends.push_back({numbers.at(baseline->from), numbers.at(baseline->to)});
 }
 
-int ObservedNetwork::Find(const std::string& name) const
+int ObservedNetwork::Find(std::string_view name) const
 {
     const auto found = std::lower_bound(points.begin(), points.end(), name);
     return found != points.end() && *found == name ? int(found - points.begin()) : -1;

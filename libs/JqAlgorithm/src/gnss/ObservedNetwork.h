@@ -3,20 +3,22 @@
 #include "gnss/Project.h"
 
 #include <array>
+#include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <unordered_map>
 #include <vector>
 
 namespace JqAlgorithm::Gnss {
 
-/// The enabled baselines of a project and their end points, numbered in byte order of the names.
-/// Points into the project, which must outlive it.
+/// The enabled ones of a project's baselines and their end points, numbered in byte order of the
+/// names. Points into the list, which must outlive it.
 struct ObservedNetwork {
-    explicit ObservedNetwork(const JqDomain::Gnss::Project& project);
+    explicit ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all);
 
     /// The point's number, or -1 when no enabled baseline touches it.
-    int Find(const std::string& name) const;
+    int Find(std::string_view name) const;
 
     std::vector<const JqDomain::Gnss::Baseline*> baselines; // in project order
     std::vector<std::array<int, 2>> ends;                   // from and to of each baseline
@@ -39,7 +41,7 @@ inline bool IsAutomaticallyWeighted(const JqDomain::Gnss::ControlPoint& control)
 template <class Record>
 class NameIndex {
 public:
-    NameIndex(const std::vector<Record>& records, std::string Record::*name)
+    NameIndex(std::type_identity_t<std::span<const Record>> records, std::string Record::*name)
     {
         m_records.reserve(records.size());
         for (const Record& record : records)

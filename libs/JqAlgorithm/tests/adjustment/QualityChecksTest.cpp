@@ -87,7 +87,7 @@ TEST(RawChecks, TellsSessionsRepeatsAndKindsOfLoopApart)
                 Near({20, 5, 20}, 1e-4));
     EXPECT_NEAR(repeat.evaluations.at(0).totalLimitMm, 89.44, 0.01);
     EXPECT_EQ(set.items[1].kind, Kind::SynchronousLoop);
-    EXPECT_EQ(set.items[1].name, "A—B—C");
+    EXPECT_EQ(set.items[1].name, "A—B—C（AB）");
     EXPECT_NEAR(set.items[1].component3Mm, 4, 1e-9);
     EXPECT_EQ(set.items[2].kind, Kind::AsynchronousLoop);
     EXPECT_THAT(set.items[2].baselineIds, ElementsAre("BA1", "BC", "AC"));
@@ -182,18 +182,62 @@ TEST(LoopSearch, FindsExactlyTheChordlessCycles)
     }
 }
 
-TEST(RawChecks, EveryTriangleOfALargeNetworkIsChecked)
+TEST(RawChecks, AGoodNetworkPassesAtAnySize)
 {
-    for (const int side : {7, 8, 30}) {
-        const SimulatedNetwork network({.rows = side, .columns = side});
+    for (const int side : {3, 4, 6, 8, 20}) {
+        SimulatedNetwork network({.rows = side, .columns = side});
+        network.project.qualityStandard = "GBT18314_2024";
+        network.project.qualityGrade = "D"; // at most eight sides
         const auto set = RunNetworkAdjustment(network.project, Mode::Free).qualityChecks;
         const auto loops = ItemsOf(set, Kind::AsynchronousLoop);
         EXPECT_EQ(std::ranges::count(loops, 3, &QualityCheckItem::count),
                   2 * (side - 1) * (side - 1));
         EXPECT_LE(loops.size(), 20000u);
-        EXPECT_EQ(set.summary, "四等网：检核未完成（达到搜索或结果数量上限）。");
-        EXPECT_EQ(std::ranges::count(set.notes, CapNote), 1);
+        EXPECT_TRUE(set.complete);
+        EXPECT_EQ(set.summaryRows.at(0).exceeded, 0);
+        EXPECT_TRUE(set.summary.starts_with("D级网：已检核项目未见超限")) << set.summary;
+        for (const QualityCheckItem& loop : loops)
+            EXPECT_EQ(StatusOf(loop), loop.count > 8 ? Status::NotChecked : Status::Passed);
     }
+}
+
+TEST(RawChecks, APlantedErrorIsFoundAndNamedInTheLargestNetworkToo)
+{
+    for (const int side : {4, 20}) {
+        SimulatedNetwork network({.rows = side, .columns = side});
+        for (const int point : {0, side - 1, side * side - side, side * side - 1})
+            network.AddControl(network.Name(point), Use::Weighted, network.Draw(0.01, 0.02))
+                .automaticWeight = true;
+        network.project.qualityStandard = "GBT18314_2024";
+        network.project.qualityGrade = "D";
+        auto result = RunConstrainedAdjustment(network.project, Mode::Weighted);
+        EXPECT_TRUE(result.valid && result.autoWeighted) << result.message;
+
+        const std::string wrong = network.project.baselines[7].id;
+        network.project.baselines[7].delta[0] += 0.5;
+        const auto checks = CheckRawObservations(network.project)->checks;
+        for (const QualityCheckItem& loop : checks.items)
+            EXPECT_EQ(StatusOf(loop) == Status::Exceeded,
+                      std::ranges::count(loop.baselineIds, wrong) > 0)
+                << loop.name;
+        result = RunConstrainedAdjustment(network.project, Mode::Weighted);
+        EXPECT_TRUE(result.message.starts_with("自由网基线或闭合检核超限，先核查观测再自动估权："))
+            << result.message;
+    }
+}
+
+TEST(RawChecks, ARingWithOtherBaselinesHasAnotherName)
+{
+    SimulatedNetwork network({.rows = 2, .columns = 2});
+    network.AddBaseline("P1", "P2");
+    network.AddBaseline("P1", "P4");
+    std::set<std::string> names;
+    const auto loops =
+        ItemsOf(CheckRawObservations(network.project)->checks, Kind::AsynchronousLoop);
+    for (const QualityCheckItem& loop : loops)
+        names.insert(loop.name);
+    EXPECT_EQ(names.size(), loops.size());
+    EXPECT_TRUE(names.contains("P1—P2—P4（P1-P2#2、P1-P4）"));
 }
 
 TEST(QualitySummary, CountsABaselineByItsWorstCheck)

@@ -80,6 +80,8 @@ struct QualityCheckItem {
     std::string message;
     std::vector<std::string> baselineIds;
     int count = 0;
+    /// Of a loop: each of its baselines lies in a loop of at most so many sides.
+    int sidesNeeded = 0;
     double component1Mm = 0;
     double component2Mm = 0;
     double component3Mm = 0;
@@ -130,7 +132,9 @@ struct QualityCheckSet {
     int baselinesWithInterval = 0;
     int baselinesWithoutInterval = 0;
     int sessionCount = 0;
-    bool complete = true; // false once a search or result cap was reached
+    bool complete = true;       // false once a result cap was reached
+    bool allLoopsListed = true; // the independent ones are always checked
+    int unlistedLoops = 0;      // independent ones, not exceeded, but too many to list
     std::vector<QualityCheckItem> items;
     std::vector<QualityCategoryCount> categoryCounts;
     std::vector<QualityCheckSummary> summaryRows;

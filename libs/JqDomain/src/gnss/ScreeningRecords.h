@@ -46,6 +46,8 @@ struct ControlScreeningEntry {
 struct ScreeningInput {
     std::vector<std::string> ids;
     std::vector<double> covariance; // symmetric, 3n × 3n, X Y Z of each id in turn, m²
+    /// By which the baselines' covariances were multiplied for it; 0 when no scale could be found.
+    double varianceFactor = 0;
 };
 
 /// The free network carried onto the control points by an unweighted fit.

@@ -91,28 +91,43 @@ bool PendingFile::Commit()
 AtomicFile::AtomicFile(const QString& targetPath) : m_pending(targetPath)
 {
     setFileName(m_pending.Path());
-    m_failed = !CanReplace(targetPath) || !open(WriteOnly | NewOnly);
+    if (!CanReplace(targetPath))
+        setErrorString(m_failure = qt_error_string(EACCES));
+    else if (!open(WriteOnly | NewOnly))
+        m_failure = errorString();
 }
 
 bool AtomicFile::Commit()
 {
     if (isOpen() && !flush())
-        m_failed = true;
+        NoteFailure();
     close();
-    return !m_failed && error() == NoError && m_pending.Commit();
+    if (m_failure.isEmpty() && (error() != NoError || !m_pending.Commit()))
+        NoteFailure();
+    setErrorString(m_failure); // closing has cleared it
+    return m_failure.isEmpty();
+}
+
+/// By the system's own number: QFile knows no reason for a write that a full disk cuts short.
+void AtomicFile::NoteFailure()
+{
+    if (m_failure.isEmpty())
+        m_failure = qt_error_string();
 }
 
 bool AtomicFile::seek(qint64 position)
 {
     const bool moved = QFile::seek(position);
-    m_failed |= !moved;
+    if (!moved)
+        NoteFailure();
     return moved;
 }
 
 qint64 AtomicFile::writeData(const char* data, qint64 size)
 {
     const qint64 written = QFile::writeData(data, size);
-    m_failed |= written != size;
+    if (written != size)
+        NoteFailure();
     return written;
 }
 

@@ -52,7 +52,8 @@ class AtomicFile final : public QFile {
 public:
     explicit AtomicFile(const QString& targetPath);
 
-    /// Closes the file and replaces the target.
+    /// Closes the file and replaces the target. After a failure errorString() has the system's
+    /// reason, also that of an earlier write.
     [[nodiscard]] bool Commit();
     bool seek(qint64 position) override;
 
@@ -60,8 +61,10 @@ protected:
     qint64 writeData(const char* data, qint64 size) override;
 
 private:
+    void NoteFailure();
+
     PendingFile m_pending;
-    bool m_failed = false;
+    QString m_failure; // the reason for the first one
 };
 
 enum class SaveOutcome { Saved, NotCreated, NotWritten };

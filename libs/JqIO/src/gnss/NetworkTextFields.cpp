@@ -1,14 +1,11 @@
 #include "gnss/NetworkTextFields.h"
 
 #include "Errors.h"
-#include "coordinates/DeformationRecords.h"
 #include "text/FiniteNumber.h"
 #include "text/NumberText.h"
 
 #include <QFile>
 #include <QStringDecoder>
-
-#include <cmath>
 
 namespace JqIO::Gnss {
 
@@ -72,14 +69,6 @@ QString ColumnValue(const QStringList& fields, const QMap<QString, int>& columns
 void AppendNameValueLine(std::string& text, const std::string& name, double value)
 {
     text += name + ',' + JqShared::FormatFullNumber(value) + '\n';
-}
-
-std::string FormatDeformationCell(double cmPerKm)
-{
-    const std::string text = JqShared::FormatFixedNumber(cmPerKm, 3);
-    return std::abs(cmPerKm) > JqDomain::DeformationLimitCmPerKm
-               ? "<span style=\"color:#c62828;font-weight:600\">" + text + "</span>"
-               : text;
 }
 
 } // namespace JqIO::Gnss

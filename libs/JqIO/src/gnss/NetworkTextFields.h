@@ -36,7 +36,4 @@ QString ColumnValue(const QStringList& fields, const QMap<QString, int>& columns
 /// Appends "name,value" and a line feed, with 17 significant digits.
 void AppendNameValueLine(std::string& text, const std::string& name, double value);
 
-/// HTML: three decimals, in red beyond the limit of 2.5 cm/km.
-std::string FormatDeformationCell(double cmPerKm);
-
 } // namespace JqIO::Gnss

@@ -7,6 +7,8 @@
 #include <QTextStream>
 #include <gmock/gmock.h>
 
+#include <cerrno>
+
 using namespace JqIO;
 
 TEST(AtomicFile, ReplacesTheTargetOnlyOnCommit)
@@ -34,7 +36,10 @@ TEST(AtomicFile, AFullDiskFailsAndLeavesTheOldFile)
     // The first fails only with the last buffer, the second while writing.
     for (const int size : {200, 200000}) {
         const JqTest::FullDisk full(100);
-        EXPECT_EQ(SaveFile(path, QByteArray(size, 'x')), SaveOutcome::NotWritten);
+        AtomicFile file(path);
+        file.write(QByteArray(size, 'x'));
+        EXPECT_FALSE(file.Commit());
+        EXPECT_EQ(file.errorString(), qt_error_string(EFBIG)) << size;
     }
     {
         AtomicFile file(path);

@@ -208,7 +208,4 @@ TEST(NetworkTextFields, AreStrictAndExact)
     AppendNameValueLine(lines, "Km", 0.1);
     AppendNameValueLine(lines, "Ra", 1e-7);
     EXPECT_EQ(lines, "Km,0.10000000000000001\nRa,9.9999999999999995e-08\n");
-    EXPECT_EQ(FormatDeformationCell(2.5), "2.500");
-    EXPECT_EQ(FormatDeformationCell(-2.6),
-              R"(<span style="color:#c62828;font-weight:600">-2.600</span>)");
 }

@@ -6,7 +6,10 @@
 #include "gnss/exports/ResultFiles.h"
 #include "gnss/store/ProjectDocument.h"
 
+#include <QFileInfo>
 #include <gmock/gmock.h>
+
+#include <cerrno>
 
 namespace {
 
@@ -94,8 +97,8 @@ TEST_F(Exports, ThePlanesFolderHoldsTablesAPageAndTheProject)
     const std::string page = Read("new/成果/一点一方向成果.html");
     EXPECT_THAT(page, HasSubstr("<td>&lt;B&gt;</td><td>104°30′00.00000″</td><td>400.000</td>"
                                 "<td></td><td></td><td>—</td><td>2.500</td></tr>"));
-    EXPECT_THAT(page,
-                EndsWith("-2.750</span></td><td>衔接起算点</td></tr></table></div></body></html>"));
+    EXPECT_THAT(page, EndsWith("<td style=\"color:#c62828;font-weight:600\">-2.750</td>"
+                               "<td>衔接起算点</td></tr>\n</tbody></table></body></html>"));
     EXPECT_EQ(ProjectFromDocument(folder.read("new/成果/原始工程.vezevo")).name, "山路");
 }
 
@@ -104,13 +107,14 @@ TEST_F(Exports, AFolderGetsAllItsFilesOrNone)
     {
         const JqTest::FullDisk full(100);
         EXPECT_THAT(ErrorOf([&] {
-                        WriteResultFiles(folder.utf8Path(),
+                        WriteResultFiles(folder.utf8Path("new"),
                                          {{"a", "1"}, {"b", "2"}, {"c", std::string(200, '3')}},
                                          FolderRule::MustBeEmpty);
                     }),
-                    StartsWith("保存失败：" + folder.utf8Path("c") + "；"));
+                    "保存失败：" + folder.utf8Path("new/c") + "；" +
+                        qt_error_string(EFBIG).toStdString());
     }
-    EXPECT_THAT(folder.files(), testing::IsEmpty());
+    EXPECT_FALSE(QFileInfo::exists(folder.path("new")));
 
     folder.write("基线示例.csv", "mine");
     EXPECT_EQ(WriteExampleData(folder.utf8Path()), "目标文件已存在：基线示例.csv");

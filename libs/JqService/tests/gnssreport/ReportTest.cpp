@@ -114,8 +114,9 @@ TEST_F(Report, EveryPointAndBaselineHasTheNumbersOfItsResult)
         for (std::size_t row = 1; const AdjustedPoint& p : result.points) {
             ExpectRow(plane[row], p.name,
                       {p.geodetic[2], p.plane[0], p.plane[1], p.geodetic[2] + 14});
-            ExpectRow(xyz.at(row), p.name,
-                      {p.xyz[0], p.xyz[1], p.xyz[2], p.sigmaHorizontal, p.sigmaVertical});
+            ExpectRow(
+                xyz.at(row), p.name,
+                {p.xyz[0], p.xyz[1], p.xyz[2], 1e3 * p.sigmaHorizontal, 1e3 * p.sigmaVertical});
             ExpectRow(sigmas.at(row++), p.name,
                       {1e3 * p.sigmaNorth, 1e3 * p.sigmaEast, 1e3 * p.sigmaUp,
                        1e3 * p.sigmaHorizontal, 1e3 * p.sigmaTotal});
@@ -277,17 +278,19 @@ TEST_F(Report, CheckTablesDropColumnsThatNoRowUses)
         item.totalMm = 5;
         item.evaluations.emplace_back().status = status;
         item.evaluations[0].totalLimitMm = totalLimit;
+        item.evaluations[0].maxEdges = kind == QualityCheckKind::AsynchronousLoop ? 8 : 0;
+        item.count = 10;
     };
     add(QualityCheckKind::SynchronousLoop, QualityStatus::NotApplicable, -1);
     add(QualityCheckKind::UndeterminedLoop, QualityStatus::NotApplicable, -1);
     add(QualityCheckKind::AsynchronousLoop, QualityStatus::ExceededProvisional, 4);
     const std::string html = Html();
     EXPECT_THAT(html, HasSubstr("<td colspan=\"7\">未形成该类检核，不计作通过。"));
-    EXPECT_THAT(TableAfter(html, "同步环检核"), ElementsAre(SizeIs(5), SizeIs(5)));
+    EXPECT_THAT(TableAfter(html, "同步环检核"), ElementsAre(SizeIs(6), SizeIs(6)));
     EXPECT_THAT(TableAfter(html, "异步环检核"),
-                ElementsAre(ElementsAre(_, _, _, _, _, "全长限差 (mm)", "结论"),
-                            ElementsAre("环", _, _, _, "5.000", "—", "—"),
-                            ElementsAre("环", _, _, _, "5.000", "4.000", "超限")));
+                ElementsAre(ElementsAre(_, "边数（≤8）", _, _, _, _, "全长限差 (mm)", "结论"),
+                            ElementsAre("环", "10", _, _, _, "5.000", "—", "—"),
+                            ElementsAre("环", "10", _, _, _, "5.000", "4.000", "超限")));
     EXPECT_THAT(html, AllOf(HasSubstr("时段不明环 1 个"), HasSubstr("<td>D级网</td>")));
 }
 

@@ -1,8 +1,10 @@
 // Edits of control points and baselines.
 #include "gnss/GnssProjectController.h"
+#include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "text/NumberText.h"
 
 #include <set>
 
@@ -84,11 +86,34 @@ void AppendControls(Project& project, std::vector<ControlPoint> imported)
     AppendUnique(project.controls, imported, "控制点号重复：");
 }
 
+/// A station that the project knows keeps its position there. Two approximate positions of one
+/// point may differ by some metres, but never by this much: then it is another point of that name.
+void AppendStations(Project& project, const std::vector<ApproximateStation>& imported)
+{
+    constexpr double otherPoint = 1000;
+    using JqAlgorithm::Gnss::operator-;
+    using JqAlgorithm::Gnss::ToGeocentric;
+    const std::vector<ApproximateStation> before = project.approximateStations;
+    const JqAlgorithm::Gnss::NameIndex known(before, &ApproximateStation::id);
+    for (const ApproximateStation& station : imported) {
+        const ApproximateStation* same = known.Find(station.id);
+        if (!same) {
+            project.approximateStations.push_back(station);
+            continue;
+        }
+        const double distance =
+            JqAlgorithm::Gnss::Length(ToGeocentric(station.geodetic, project.sourceEllipsoid) -
+                                      ToGeocentric(same->geodetic, project.sourceEllipsoid));
+        Require(distance < otherPoint, "导入文件与当前工程的同名站点位置不一致：" + station.id +
+                                           " 相差 " +
+                                           JqShared::FormatFixedNumber(distance / 1000, 1) + " km");
+    }
+}
+
 void AppendBaselines(Project& project, const Project& imported)
 {
     AppendUnique(project.baselines, imported.baselines, "基线编号重复：");
-    std::ranges::copy(imported.approximateStations,
-                      std::back_inserter(project.approximateStations));
+    AppendStations(project, imported.approximateStations);
 }
 
 /// Returns the ids that were there.

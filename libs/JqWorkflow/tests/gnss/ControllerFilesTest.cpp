@@ -121,3 +121,26 @@ TEST_F(ObservedProject, IsImportedSolvedRelocatedAndOpenedAgain)
     EXPECT_TRUE(reopened.Project().tasks.at(0).current);
     EXPECT_EQ(reopened.SaveAs(path), "");
 }
+
+TEST(NetworkFiles, AStationOfTwoFilesIsKeptOnce)
+{
+    const TempFolder folder;
+    const auto tgo = [&](const char* name, const char* latitudeOfA, const char* other) {
+        const QByteArray text =
+            QByteArray("[General]\nAngularUnits=Degrees\nCoordinateUnits=Meters\n"
+                       "ElevationHeightUnits=Meters\nGPSVectors=MarkToMark\n"
+                       "[Stations]\nStation=2::A:") +
+            latitudeOfA + ":114:50\nStation=2::" + other +
+            ":30.01:114:50\n[GPS]\nVector=::A:" + other + ":1:1000:3:1:0:0:1:0:1\n";
+        return folder.write(name, text).toStdString();
+    };
+    Controller controller;
+    ASSERT_EQ(controller.ImportNetworkFile(tgo("1.asc", "30", "B"), false), "");
+    ASSERT_EQ(controller.ImportNetworkFile(tgo("2.asc", "30.0001", "C"), false), "");
+    const auto& stations = controller.Project().approximateStations;
+    ASSERT_EQ(stations.size(), 3u);
+    EXPECT_EQ(stations[0].geodetic[0], 30);
+    EXPECT_EQ(controller.ImportNetworkFile(tgo("3.asc", "30.1", "D"), false),
+              "导入文件与当前工程的同名站点位置不一致：A 相差 11.1 km");
+    EXPECT_EQ(controller.Project().baselines.size(), 2u);
+}

@@ -2,6 +2,7 @@
 
 #include "gnss/GpsTime.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/quality/QualityStandards.h"
 
 #include <initializer_list>
@@ -23,49 +24,50 @@ bool IsNonNegative(double value)
     return std::isfinite(value) && value >= 0;
 }
 
-std::string StandardFault(const Project& project)
+std::string StandardFault(const NetworkInput& input)
 {
-    const auto* standard = FindQualityStandard(project.qualityStandard);
+    const auto* standard = FindQualityStandard(input.qualityStandard);
     if (!standard)
         return "质量规范无效，请在工程设置中重新选择";
-    if (!FindQualityGrade(*standard, project.qualityGrade))
+    if (!FindQualityGrade(*standard, input.qualityGrade))
         return "质量等级与所选规范不匹配，请重新选择";
     return {};
 }
 
-std::string SettingsFault(const Project& project)
+std::string SettingsFault(const NetworkInput& input)
 {
-    if (!IsPositive(project.residualLimit))
+    if (!IsPositive(input.residualLimit))
         return "标准化残差检视阈值必须为正数";
-    if (!IsNonNegative(project.baselineCheckFixedError) ||
-        !IsNonNegative(project.baselineCheckProportionalErrorPpm))
+    if (!IsNonNegative(input.baselineCheckFixedError) ||
+        !IsNonNegative(input.baselineCheckProportionalErrorPpm))
         return "基线检核固定误差和比例误差必须为有限非负数";
-    if (!IsPositive(project.configuredNetworkReferenceFactor))
+    if (!IsPositive(input.configuredNetworkReferenceFactor))
         return "设置网参考因子必须为正数";
-    if (auto fault = ValidateEllipsoid(project.sourceEllipsoid); !fault.empty())
+    if (auto fault = ValidateEllipsoid(input.sourceEllipsoid); !fault.empty())
         return fault;
-    return ValidateProjectionSettings(project.projection, false);
+    return ValidateProjectionSettings(input.projection, false);
 }
 
-std::string ApproximatePositionFault(const Project& project)
+std::string ApproximatePositionFault(const NetworkInput& input)
 {
-    if (project.hasReference &&
-        (project.referencePoint.empty() || !IsPlausibleGeocentric(project.referenceCoordinate)))
+    if (input.hasReference &&
+        (input.referencePoint.empty() || !IsPlausibleGeocentric(input.referenceCoordinate)))
         return "请为近似基准点提供有效点号和米制地心 XYZ 坐标";
-    if (!project.approximateStations.empty() && project.frame != "CGCS2000")
+    if (!input.approximateStations.empty() && input.frame != "CGCS2000")
         return "厂家近似站点自动定位目前只支持 CGCS2000";
-    for (const auto& station : project.approximateStations) {
+    for (const auto& station : input.approximateStations) {
         if (station.id.empty() || !IsPlausibleGeodetic(station.geodetic) ||
-            !IsPlausibleGeocentric(ToGeocentric(station.geodetic, project.sourceEllipsoid)))
+            !IsPlausibleGeocentric(ToGeocentric(station.geodetic, input.sourceEllipsoid)))
             return "厂家近似站点的经纬度或大地高无效：" + station.id;
     }
     return {};
 }
 
-std::string BaselineFault(const Project& project)
+std::string BaselineFault(const NetworkInput& input, const CancelCallback& cancel)
 {
-    std::unordered_set<std::string_view> ids(project.baselines.size());
-    for (const auto& baseline : project.baselines) {
+    std::unordered_set<std::string_view> ids(input.baselines.size());
+    for (const auto& baseline : input.baselines) {
+        StopIfCanceled(cancel);
         const auto& id = baseline.id;
         const auto& start = baseline.observationStart;
         const auto& end = baseline.observationEnd;
@@ -89,10 +91,10 @@ std::string BaselineFault(const Project& project)
     return {};
 }
 
-std::string ControlFault(const Project& project)
+std::string ControlFault(const NetworkInput& input)
 {
     std::unordered_set<std::string_view> ids;
-    for (const auto& control : project.controls) {
+    for (const auto& control : input.controls) {
         const auto& id = control.id;
         if (id.empty() || !ids.insert(id).second)
             return "控制点号为空或重复：" + id;
@@ -111,11 +113,11 @@ std::string ControlFault(const Project& project)
     return {};
 }
 
-std::string FirstFault(const Project& project,
-                       std::initializer_list<std::string (*)(const Project&)> checks)
+std::string FirstFault(const NetworkInput& input,
+                       std::initializer_list<std::string (*)(const NetworkInput&)> checks)
 {
     for (const auto check : checks) {
-        if (auto fault = check(project); !fault.empty())
+        if (auto fault = check(input); !fault.empty())
             return fault;
     }
     return {};
@@ -123,15 +125,20 @@ std::string FirstFault(const Project& project,
 
 } // namespace
 
-std::string ValidateAdjustmentInput(const Project& project)
+std::string ValidateAdjustmentInput(const NetworkInput& input, const CancelCallback& cancel)
 {
-    return FirstFault(project, {StandardFault, SettingsFault, ApproximatePositionFault,
-                                BaselineFault, ControlFault});
+    if (auto fault = FirstFault(input, {StandardFault, SettingsFault, ApproximatePositionFault});
+        !fault.empty())
+        return fault;
+    if (auto fault = BaselineFault(input, cancel); !fault.empty())
+        return fault;
+    return ControlFault(input);
 }
 
-std::string ValidateObservationInput(const Project& project)
+std::string ValidateObservationInput(const NetworkInput& input, const CancelCallback& cancel)
 {
-    return FirstFault(project, {StandardFault, BaselineFault});
+    auto fault = StandardFault(input);
+    return fault.empty() ? BaselineFault(input, cancel) : fault;
 }
 
 bool IsValidObservationTime(std::string_view text)

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "gnss/Project.h"
+#include "gnss/adjustment/NetworkInput.h"
+#include "jobs/Progress.h"
 
 #include <string>
 #include <string_view>
@@ -8,11 +9,13 @@
 namespace JqAlgorithm::Gnss {
 
 /// The gate before every computation on a network: the project's first fault as a message for the
-/// user, or an empty text. Never throws for bad data.
-std::string ValidateAdjustmentInput(const JqDomain::Gnss::Project& project);
+/// user, or an empty text. It only throws when canceled.
+std::string ValidateAdjustmentInput(const NetworkInput& input,
+                                    const JqShared::CancelCallback& cancel = {});
 
 /// The same for standard, grade and baselines alone, which is all that the raw checks read.
-std::string ValidateObservationInput(const JqDomain::Gnss::Project& project);
+std::string ValidateObservationInput(const NetworkInput& input,
+                                     const JqShared::CancelCallback& cancel = {});
 
 /// "yyyy-MM-ddTHH:mm:ss" with up to nine decimals, no trailing zero and no zone. Such texts sort
 /// in the order of time.

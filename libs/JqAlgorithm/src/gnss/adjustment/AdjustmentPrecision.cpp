@@ -26,7 +26,7 @@ Triple Sigmas(double sigma0, const Triple& cofactors)
 Triple LocalCofactors(const NetworkModel& model, const Matrix3& cofactor, const Triple& position)
 {
     const Matrix3 frame =
-        LocalFrameAxes(position, model.datum.positioned, model.project.sourceEllipsoid);
+        LocalFrameAxes(position, model.datum.positioned, model.input.sourceEllipsoid);
     return Diagonal(Transposed(frame) * cofactor * frame);
 }
 
@@ -54,7 +54,7 @@ AdjustedPoint DescribePoint(const NetworkModel& model, const NetworkSolution& so
     point.local =
         Transposed(model.points[model.datum.point].frame) * (point.xyz - model.datum.position);
     if (model.datum.positioned)
-        point.geodetic = ToGeodetic(point.xyz, model.project.sourceEllipsoid);
+        point.geodetic = ToGeodetic(point.xyz, model.input.sourceEllipsoid);
     const Matrix3 cofactor = solution.PointCofactor(index);
     const Triple local = LocalCofactors(model, cofactor, point.xyz);
     point.cofactor = UpperTriangle(cofactor);
@@ -79,7 +79,7 @@ BaselineResidual DescribeBaseline(const NetworkModel& model, const NetworkSoluti
     baseline.adjustedDelta = observed.delta + baseline.residual;
     baseline.adjustedLength = Length(baseline.adjustedDelta);
 
-    const Matrix3 prior = SymmetricMatrix(observed.covariance);
+    const Matrix3 prior = SymmetricMatrix(model.CovarianceOf(index));
     const Matrix3 adjusted = solution.VectorCofactor(from, to);
     const Matrix3 residual = prior - adjusted;
     const Triple local =
@@ -109,8 +109,8 @@ void CompareControls(const NetworkModel& model, AdjustmentResult& result)
         const ControlPoint* control = model.points[i].control;
         if (!control || control->use == ControlPointUse::Excluded)
             continue;
-        const auto [east, north, up] = LocalDifference(result.points[i].xyz, control->coordinate,
-                                                       model.project.sourceEllipsoid);
+        const auto [east, north, up] =
+            LocalDifference(result.points[i].xyz, control->coordinate, model.input.sourceEllipsoid);
         result.controlResiduals.push_back({control->id, control->use, east, north, up});
         if (model.points[i].weighted && control->horizontal)
             result.vtpv += (east * east + north * north) / std::pow(control->horizontalSigma, 2);
@@ -181,7 +181,7 @@ void DescribeSolution(const NetworkModel& model, const NetworkSolution& solution
     ForEachReporting(baselines.size(), callbacks, 70, 20, "计算基线残差与可检验性", [&](int k) {
         result.baselines.push_back(DescribeBaseline(model, solution, result, k));
         const Triple whitened =
-            WhiteningMatrix(baselines[k]->covariance).value() * result.baselines.back().residual;
+            WhiteningMatrix(model.CovarianceOf(k)).value() * result.baselines.back().residual;
         result.vtpv += Dot(whitened, whitened);
     });
     CompareControls(model, result);

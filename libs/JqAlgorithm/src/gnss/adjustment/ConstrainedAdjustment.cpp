@@ -7,6 +7,7 @@
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/adjustment/ResidualTests.h"
 #include "gnss/screening/ControlScreening.h"
+#include "text/NumberText.h"
 
 #include <algorithm>
 
@@ -26,58 +27,80 @@ struct FreeRun {
     ScreeningInput screening;
 };
 
-FreeRun AdjustFreeNetwork(const Project& project, AdjustmentMode mode,
+FreeRun AdjustFreeNetwork(const NetworkInput& input, AdjustmentMode mode,
                           const AdjustmentCallbacks& callbacks, const SharedQuality& quality)
 {
     FreeRun run;
     run.weightsControls =
         mode == AdjustmentMode::Weighted &&
-        std::any_of(project.controls.begin(), project.controls.end(), IsAutomaticallyWeighted);
+        std::any_of(input.controls.begin(), input.controls.end(), IsAutomaticallyWeighted);
     const auto progress = [&](int percent, const std::string& text) {
         ReportAdjustmentProgress(callbacks, percent / 5, "自由网：" + text);
     };
-    const auto adjust = [&](const Project& input) {
-        return RunNetworkAdjustment(input, AdjustmentMode::Free, {callbacks.cancel, progress},
-                                    run.weightsControls ? &run.screening : nullptr, quality);
-    };
+    NetworkInput positioned = input;
+    std::vector<ApproximateStation> stations;
+    if (mode == AdjustmentMode::TwoDimensional && input.approximateStations.empty())
+        positioned.approximateStations = stations = StationsAtTargets(input);
     AdjustmentResult result =
-        mode == AdjustmentMode::TwoDimensional && project.approximateStations.empty()
-            ? adjust(PositionedByTargets(project))
-            : adjust(project);
+        RunNetworkAdjustment(positioned, AdjustmentMode::Free, {callbacks.cancel, progress},
+                             run.weightsControls ? &run.screening : nullptr, quality);
     Require(result.valid, result.message);
-    AttachPlaneCoordinates(project, result);
+    AttachPlaneCoordinates(input, result, callbacks.cancel);
     run.result = std::make_shared<const AdjustmentResult>(std::move(result));
     return run;
 }
 
 /// Both results hold the same baselines in the same order.
-void CompareWithFreeNetwork(const Project& project, const FreeRun& run,
+void CompareWithFreeNetwork(const NetworkInput& input, const FreeRun& run,
                             const AdjustmentCallbacks& callbacks, AdjustmentResult& result)
 {
     for (std::size_t k = 0; k < result.baselines.size(); ++k) {
         result.baselines[k].hasFreeResidual = true;
         result.baselines[k].freeResidual = run.result->baselines.at(k).residual;
     }
-    CheckBaselineComponents(project, result);
-    AttachQualityChecks(project, run.result->rawQuality, callbacks, result);
+    CheckBaselineComponents(input, result);
+    AttachQualityChecks(input, run.result->rawQuality, callbacks, result);
+    result.baselineGeometry = run.result->baselineGeometry;
     result.freeResult = run.result;
 }
 
-void LineariseAt(const AdjustmentResult& result, Project& project)
+std::vector<ApproximateStation> StationsAt(const AdjustmentResult& result)
 {
-    project.approximateStations.clear();
-    if (!result.positioned)
+    std::vector<ApproximateStation> stations;
+    if (result.positioned) {
+        for (const AdjustedPoint& point : result.points)
+            stations.push_back({point.name, point.geodetic, "二维约束线性化初值"});
+    }
+    return stations;
+}
+
+/// A network's approximate position is good to some hundred metres. A target that is further off
+/// lies on another plane: the network would be carried there, and bent to fit.
+void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& freeResult)
+{
+    constexpr double largestOffset = 10000;
+    if (!freeResult.positioned)
         return;
-    for (const AdjustedPoint& point : result.points)
-        project.approximateStations.push_back({point.name, point.geodetic, "二维约束线性化初值"});
+    const auto transform = MakeTargetPlaneTransform(input.projection);
+    const NameIndex points(freeResult.points, &AdjustedPoint::name);
+    for (const ControlPoint& control : input.controls) {
+        const AdjustedPoint* point = points.Find(control.id);
+        if (!point || !control.hasTarget || !control.targetHorizontal)
+            continue;
+        const auto [dx, dy, dH] = ToTriple(transform(ToPoint(point->xyz))) - control.target;
+        if (const double offset = std::hypot(dx, dy); !(offset <= largestOffset))
+            ThrowRuntimeError("二维目标坐标与工程投影平面不符：" + control.id + " 偏离其近似位置 " +
+                              JqShared::FormatFixedNumber(offset / 1000, 1) +
+                              " km；请核对目标坐标、中央子午线、加常数和四参数");
+    }
 }
 
 /// Fills the plane coordinates and target residuals; returns the largest in a held component.
-double CompareWithTargets(const Project& project, AdjustmentResult& result)
+double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
 {
-    const auto transform = MakeTargetPlaneTransform(project.projection);
-    const NameIndex controls(project.controls, &ControlPoint::id);
-    const bool hasHeight = HasTargetConversion(project.projection) && HasUsableHeights(result);
+    const auto transform = MakeTargetPlaneTransform(input.projection);
+    const NameIndex controls(input.controls, &ControlPoint::id);
+    const bool hasHeight = HasTargetConversion(input.projection) && HasUsableHeights(result);
     double largest = 0;
     for (AdjustedPoint& point : result.points) {
         point.plane = ToTriple(transform(ToPoint(point.xyz)));
@@ -109,26 +132,28 @@ std::string TargetDatumText(const JqDomain::GaussProjectionSettings& settings)
     return text;
 }
 
-AdjustmentResult AdjustToTargets(const Project& project, const FreeRun& run,
+AdjustmentResult AdjustToTargets(const NetworkInput& input, const FreeRun& run,
                                  const AdjustmentCallbacks& callbacks)
 {
-    RequireNoError(ValidateProjectionSettings(project.projection, true));
+    RequireNoError(ValidateProjectionSettings(input.projection, true));
+    RequireTargetsOnPlane(input, *run.result);
     const AdjustmentCallbacks silent{callbacks.cancel, {}};
-    Project linearised = project;
-    LineariseAt(*run.result, linearised);
+    NetworkInput linearised = input;
+    std::vector<ApproximateStation> stations = StationsAt(*run.result);
     for (int iteration = 0; iteration < MaxTargetIterations; ++iteration) {
         ReportAdjustmentProgress(callbacks, 20 + 5 * iteration,
                                  "二维目标坐标约束迭代 " + std::to_string(iteration + 1));
+        linearised.approximateStations = stations;
         auto result = RunUncheckedAdjustment(linearised, AdjustmentMode::TwoDimensional, silent);
         if (!result.valid)
             return result;
-        if (CompareWithTargets(project, result) >= TargetTolerance) {
-            LineariseAt(result, linearised);
+        if (CompareWithTargets(input, result) >= TargetTolerance) {
+            stations = StationsAt(result);
             continue;
         }
-        CompareWithFreeNetwork(linearised, run, silent, result);
-        result.coordinateSystem = project.projection;
-        result.datumText = TargetDatumText(project.projection);
+        CompareWithFreeNetwork(input, run, silent, result);
+        result.coordinateSystem = input.projection;
+        result.datumText = TargetDatumText(input.projection);
         if (!HasUsableHeights(result))
             result.notes.emplace_back(UnusableHeightsNote);
         ReportAdjustmentProgress(callbacks, 100, "二维约束计算完成");
@@ -137,12 +162,12 @@ AdjustmentResult AdjustToTargets(const Project& project, const FreeRun& run,
     ThrowRuntimeError("二维目标约束未收敛，请检查控制点与投影参数");
 }
 
-std::vector<ControlScreeningEntry> WeightedControls(const Project& project,
+std::vector<ControlScreeningEntry> WeightedControls(const NetworkInput& input,
                                                     const AdjustmentResult& freeResult)
 {
     const NameIndex points(freeResult.points, &AdjustedPoint::name);
     std::vector<ControlScreeningEntry> entries;
-    for (const auto& control : project.controls) {
+    for (const auto& control : input.controls) {
         if (control.use != ControlPointUse::Weighted || !points.Find(control.id))
             continue;
         ControlScreeningEntry& entry = entries.emplace_back();
@@ -159,34 +184,30 @@ std::vector<ControlScreeningEntry> WeightedControls(const Project& project,
 }
 
 /// Controls are judged against the free network, so it must be beyond doubt itself.
-void RequireSoundFreeNetwork(const AdjustmentResult& freeResult)
+void RequireSoundFreeNetwork(const FreeRun& run)
 {
-    Require(HasEstimableScale(freeResult),
+    Require(HasKnownScale(run.screening),
             "自由网缺少可估计的验后尺度，不能自动定权；请补充冗余观测或手工设置控制点精度");
     // In a free network only repeats, loops and corrections can be exceeded without reservation.
-    for (const QualityCheckItem& item : freeResult.qualityChecks.items) {
+    for (const QualityCheckItem& item : run.result->qualityChecks.items) {
         if (StatusOf(item) == QualityStatus::Exceeded)
             ThrowRuntimeError("自由网基线或闭合检核超限，先核查观测再自动估权：" + item.name);
     }
 }
 
-/// Puts baselines and controls on one scale: that of their estimated errors.
-Project Reweighted(Project project, double varianceFactor,
-                   const std::vector<ControlScreeningEntry>& entries)
+std::vector<ControlPoint> Reweighted(std::span<const ControlPoint> controls,
+                                     const std::vector<ControlScreeningEntry>& entries)
 {
-    for (Baseline& baseline : project.baselines) {
-        for (double& value : baseline.covariance)
-            value *= varianceFactor;
-    }
+    std::vector<ControlPoint> weighted(controls.begin(), controls.end());
     const NameIndex byName(entries, &ControlScreeningEntry::name);
-    for (ControlPoint& control : project.controls) {
+    for (ControlPoint& control : weighted) {
         const ControlScreeningEntry* entry = byName.Find(control.id);
         if (entry && entry->automaticWeight) {
             control.horizontalSigma = entry->sigmaHorizontal;
             control.verticalSigma = entry->sigmaVertical;
         }
     }
-    return project;
+    return weighted;
 }
 
 void DescribeAutomaticWeights(const ScreeningFit& fit, double varianceFactor,
@@ -206,68 +227,69 @@ void DescribeAutomaticWeights(const ScreeningFit& fit, double varianceFactor,
     }
 }
 
-AdjustmentResult AdjustToControls(const Project& project, AdjustmentMode mode, const FreeRun& run,
-                                  const AdjustmentCallbacks& callbacks)
+AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode,
+                                  const FreeRun& run, const AdjustmentCallbacks& callbacks)
 {
     const AdjustmentResult& freeResult = *run.result;
-    const double varianceFactor = freeResult.sigma0 * freeResult.sigma0;
     std::vector<ControlScreeningEntry> entries;
     if (mode == AdjustmentMode::Weighted)
-        entries = WeightedControls(project, freeResult);
+        entries = WeightedControls(input, freeResult);
     ScreeningFit fit;
+    NetworkInput weighted = input;
+    std::vector<ControlPoint> controls;
     if (run.weightsControls) {
-        RequireSoundFreeNetwork(freeResult);
-        fit = ScreenSevenParameters(project, freeResult, run.screening, entries, callbacks);
+        RequireSoundFreeNetwork(run);
+        fit = ScreenSevenParameters(input, freeResult, run.screening, entries, callbacks);
+        // Baselines and controls come on one scale: that of their estimated errors.
+        weighted.covarianceFactor = run.screening.varianceFactor;
+        weighted.controls = controls = Reweighted(input.controls, entries);
     }
 
     const auto progress = [&](int percent, const std::string& text) {
         ReportAdjustmentProgress(callbacks, 75 + percent / 4, text);
     };
     const AdjustmentCallbacks lastQuarter{callbacks.cancel, progress};
-    AdjustmentResult result =
-        run.weightsControls ? RunUncheckedAdjustment(Reweighted(project, varianceFactor, entries),
-                                                     mode, lastQuarter)
-                            : RunUncheckedAdjustment(project, mode, lastQuarter);
+    AdjustmentResult result = RunUncheckedAdjustment(weighted, mode, lastQuarter);
     if (!result.valid)
         return result;
     result.controlWeights = std::move(entries);
     if (run.weightsControls)
-        DescribeAutomaticWeights(fit, varianceFactor, result);
-    CompareWithFreeNetwork(project, run, lastQuarter, result);
-    AttachPlaneCoordinates(project, result);
+        DescribeAutomaticWeights(fit, weighted.covarianceFactor, result);
+    CompareWithFreeNetwork(input, run, lastQuarter, result);
+    AttachPlaneCoordinates(input, result, callbacks.cancel);
     ReportAdjustmentProgress(callbacks, 100, "平差计算完成");
     return result;
 }
 
 } // namespace
 
-Project PositionedByTargets(Project project)
+std::vector<ApproximateStation> StationsAtTargets(const NetworkInput& input)
 {
-    for (const auto& control : project.controls) {
+    std::vector<ApproximateStation> stations;
+    for (const auto& control : input.controls) {
         if (control.hasTarget)
-            project.approximateStations.push_back(
-                {control.id, ToGeodetic(control.coordinate, project.sourceEllipsoid),
-                 "控制点近似定位"});
+            stations.push_back({control.id, ToGeodetic(control.coordinate, input.sourceEllipsoid),
+                                "控制点近似定位"});
     }
-    return project;
+    return stations;
 }
 
-AdjustmentResult RunConstrainedAdjustment(const Project& project, AdjustmentMode mode,
+AdjustmentResult RunConstrainedAdjustment(const NetworkInput& input, AdjustmentMode mode,
                                           const AdjustmentCallbacks& callbacks,
                                           SharedQuality& quality)
 {
     try {
         if (mode == AdjustmentMode::Free) {
-            auto result = RunNetworkAdjustment(project, mode, callbacks, nullptr, quality);
+            auto result = RunNetworkAdjustment(input, mode, callbacks, nullptr, quality);
             if (result.valid)
-                AttachPlaneCoordinates(project, result);
+                AttachPlaneCoordinates(input, result, callbacks.cancel);
             return result;
         }
-        const FreeRun run = AdjustFreeNetwork(project, mode, callbacks, quality);
+        const FreeRun run = AdjustFreeNetwork(input, mode, callbacks, quality);
         quality = run.result->rawQuality;
         return mode == AdjustmentMode::TwoDimensional
-                   ? AdjustToTargets(project, run, callbacks)
-                   : AdjustToControls(project, mode, run, callbacks);
+                   ? AdjustToTargets(input, run, callbacks)
+                   : AdjustToControls(input, mode, run, callbacks);
     } catch (...) {
         AdjustmentResult result;
         result.mode = mode;
@@ -276,11 +298,11 @@ AdjustmentResult RunConstrainedAdjustment(const Project& project, AdjustmentMode
     }
 }
 
-AdjustmentResult RunConstrainedAdjustment(const Project& project, AdjustmentMode mode,
+AdjustmentResult RunConstrainedAdjustment(const NetworkInput& input, AdjustmentMode mode,
                                           const AdjustmentCallbacks& callbacks)
 {
     SharedQuality quality;
-    return RunConstrainedAdjustment(project, mode, callbacks, quality);
+    return RunConstrainedAdjustment(input, mode, callbacks, quality);
 }
 
 } // namespace JqAlgorithm::Gnss

@@ -19,15 +19,14 @@ namespace {
 
 constexpr std::size_t MaxScreenedControls = 512;
 
-void CheckInput(const Project& project, AdjustmentResult& result)
+void CheckInput(const NetworkInput& input, AdjustmentResult& result)
 {
-    RequireNoError(ValidateAdjustmentInput(project));
-    Require(!project.frame.empty(), "工程必须具有坐标参考框架");
-    if (project.epoch.empty())
+    Require(!input.frame.empty(), "工程必须具有坐标参考框架");
+    if (input.epoch.empty())
         result.notes.emplace_back("输入未提供坐标历元，本次未进行历元转换");
     Require(unsigned(result.mode) <= unsigned(AdjustmentMode::TwoDimensional), "未知平差模式");
     if (result.mode == AdjustmentMode::TwoDimensional)
-        RequireNoError(ValidateProjectionSettings(project.projection, true));
+        RequireNoError(ValidateProjectionSettings(input.projection, true));
 }
 
 void DescribeDatum(const NetworkModel& model, AdjustmentResult& result)
@@ -49,12 +48,24 @@ void DescribeDatum(const NetworkModel& model, AdjustmentResult& result)
     result.degreesOfFreedom = model.observationCount - model.unknownCount;
 }
 
+/// The factor that makes the baselines' covariances those of their errors. Without redundancy it
+/// can't be estimated; baselines that were solved from timed observations are then taken at their
+/// word.
+double VarianceFactorOf(const NetworkModel& model, const AdjustmentResult& result)
+{
+    const auto isTimed = [](const Baseline* line) { return !line->observationStart.empty(); };
+    if (result.degreesOfFreedom == 0 && std::ranges::all_of(model.network.baselines, isTimed))
+        return 1;
+    return result.sigma0 * result.sigma0;
+}
+
 ScreeningInput CommonControls(const NetworkModel& model, const NetworkSolution& solution,
-                              double sigma0, const CancelCallback& cancel)
+                              double varianceFactor, const CancelCallback& cancel)
 {
     ScreeningInput input;
+    input.varianceFactor = varianceFactor;
     std::vector<int> points;
-    for (const auto& control : model.project.controls) {
+    for (const auto& control : model.input.controls) {
         const int point = model.network.Find(control.id);
         if (point >= 0 && IsAutomaticallyWeighted(control)) {
             input.ids.push_back(control.id);
@@ -65,12 +76,12 @@ ScreeningInput CommonControls(const NetworkModel& model, const NetworkSolution& 
             "自动定权支持最多 512 个同名控制点；更大控制集请分组处理或使用已有精度手工定权");
     input.covariance = solution.JointCofactor(points, cancel);
     for (double& value : input.covariance)
-        value *= sigma0 * sigma0;
+        value *= varianceFactor;
     return input;
 }
 
 /// What the precisions do and do not mean.
-void AddPrecisionNotes(const Project& project, AdjustmentResult& result)
+void AddPrecisionNotes(const NetworkModel& model, AdjustmentResult& result)
 {
     const auto isCheck = [](const auto& control) { return control.use == ControlPointUse::Check; };
     auto& notes = result.notes;
@@ -83,28 +94,30 @@ void AddPrecisionNotes(const Project& project, AdjustmentResult& result)
         notes.emplace_back("刚性约束精度以固定坐标无误差为条件，不包含外部控制点的不确定度");
     if (!result.positioned)
         notes.emplace_back("未提供地心近似基准，本次为相对 XYZ 网，不输出经纬度和绝对高程");
-    if (std::none_of(project.controls.begin(), project.controls.end(), isCheck))
+    if (std::ranges::none_of(model.input.controls, isCheck))
         notes.emplace_back("未做独立外部精度验证");
-    notes.emplace_back(
-        "当前按基线之间、控制点之间相互独立处理；同源 VRS 或同一时段基线的跨记录相关性未建模");
+    if (std::ranges::any_of(model.network.baselines, &std::string::empty,
+                            &Baseline::observationStart))
+        notes.emplace_back(
+            "当前按基线之间、控制点之间相互独立处理；同源 VRS 或同一时段基线的跨记录相关性未建模");
 }
 
-void Adjust(const Project& project, const AdjustmentCallbacks& callbacks, ScreeningInput* screening,
-            AdjustmentResult& result)
+void Adjust(const NetworkInput& input, const AdjustmentCallbacks& callbacks,
+            ScreeningInput* screening, AdjustmentResult& result)
 {
-    ReportAdjustmentProgress(callbacks, 0, "校验基线和控制点");
-    CheckInput(project, result);
+    CheckInput(input, result);
     StopIfCanceled(callbacks.cancel);
-    const NetworkModel model(project, result.mode, result.notes);
+    const NetworkModel model(input, result.mode, result.notes, callbacks.cancel);
     const NetworkSolution solution(model, callbacks);
     DescribeDatum(model, result);
     DescribeSolution(model, solution, callbacks, result);
     if (screening && model.IsFree())
-        *screening = CommonControls(model, solution, result.sigma0, callbacks.cancel);
-    TestVarianceFactor(project.configuredNetworkReferenceFactor, result);
+        *screening =
+            CommonControls(model, solution, VarianceFactorOf(model, result), callbacks.cancel);
+    TestVarianceFactor(input.configuredNetworkReferenceFactor, result);
     TestOutliers(result);
-    AddPrecisionNotes(project, result);
-    CheckBaselineComponents(project, result);
+    AddPrecisionNotes(model, result);
+    CheckBaselineComponents(input, result);
 }
 
 /// A failed run keeps its counters and notes, but nothing that could pass for coordinates.
@@ -128,38 +141,39 @@ AdjustmentResult RunGuarded(AdjustmentMode mode, const CancelCallback& cancel, W
 
 } // namespace
 
-AdjustmentResult RunNetworkAdjustment(const Project& project, AdjustmentMode mode,
+AdjustmentResult RunNetworkAdjustment(const NetworkInput& input, AdjustmentMode mode,
                                       const AdjustmentCallbacks& callbacks,
                                       ScreeningInput* screening,
                                       const SharedQuality& previousQuality)
 {
     return RunGuarded(mode, callbacks.cancel, [&](AdjustmentResult& result) {
-        Adjust(project, callbacks, screening, result);
-        AttachQualityChecks(project, previousQuality, callbacks, result);
+        ReportAdjustmentProgress(callbacks, 0, "校验基线和控制点");
+        RequireNoError(ValidateAdjustmentInput(input, callbacks.cancel));
+        Adjust(input, callbacks, screening, result);
+        AttachQualityChecks(input, previousQuality, callbacks, result);
+        StopIfCanceled(callbacks.cancel);
+        result.baselineGeometry = BaselineGeometry(input, callbacks.cancel);
         ReportAdjustmentProgress(callbacks, 100, "平差计算完成");
     });
 }
 
-AdjustmentResult RunUncheckedAdjustment(const Project& project, AdjustmentMode mode,
+AdjustmentResult RunUncheckedAdjustment(const NetworkInput& input, AdjustmentMode mode,
                                         const AdjustmentCallbacks& callbacks)
 {
-    return RunGuarded(mode, callbacks.cancel, [&](AdjustmentResult& result) {
-        Adjust(project, callbacks, nullptr, result);
-    });
+    return RunGuarded(mode, callbacks.cancel,
+                      [&](AdjustmentResult& result) { Adjust(input, callbacks, nullptr, result); });
 }
 
-void AttachQualityChecks(const Project& project, const SharedQuality& previousQuality,
+void AttachQualityChecks(const NetworkInput& input, const SharedQuality& previousQuality,
                          const AdjustmentCallbacks& callbacks, AdjustmentResult& result)
 {
     ReportAdjustmentProgress(callbacks, 94,
-                             "执行 " + ChosenQualityRules(project).standard.name + " " +
-                                 project.qualityGrade + "网质量检核");
-    result.rawQuality = CheckRawObservations(project, previousQuality, callbacks.cancel);
+                             "执行 " + ChosenQualityRules(input).standard.name + " " +
+                                 std::string(input.qualityGrade) + "网质量检核");
+    result.rawQuality = CheckRawObservations(input, previousQuality, callbacks.cancel);
     StopIfCanceled(callbacks.cancel);
     result.qualityChecks =
-        GradeAdjustmentResult(project, *result.rawQuality, result, callbacks.cancel);
-    StopIfCanceled(callbacks.cancel);
-    result.baselineGeometry = BaselineGeometry(project, callbacks.cancel);
+        GradeAdjustmentResult(input, *result.rawQuality, result, callbacks.cancel);
 }
 
 } // namespace JqAlgorithm::Gnss

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/Project.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/adjustment/NetworkInput.h"
 
 namespace JqAlgorithm::Gnss {
 
@@ -14,19 +14,20 @@ using SharedQuality = std::shared_ptr<const JqDomain::Gnss::ObservationQuality>;
 /// In the free mode `screening` receives the covariance of the automatically weighted controls.
 /// `previousQuality` saves the loop search when the baselines are still the same.
 JqDomain::Gnss::AdjustmentResult
-RunNetworkAdjustment(const JqDomain::Gnss::Project& project, JqDomain::Gnss::AdjustmentMode mode,
+RunNetworkAdjustment(const NetworkInput& input, JqDomain::Gnss::AdjustmentMode mode,
                      const AdjustmentCallbacks& callbacks = {},
                      JqDomain::Gnss::ScreeningInput* screening = nullptr,
                      const SharedQuality& previousQuality = {});
 
-/// The same without quality checks and baseline geometry, for results that are not final yet.
-JqDomain::Gnss::AdjustmentResult RunUncheckedAdjustment(const JqDomain::Gnss::Project& project,
+/// The least squares alone, without quality checks and baseline geometry. The input must come from
+/// a valid project.
+JqDomain::Gnss::AdjustmentResult RunUncheckedAdjustment(const NetworkInput& input,
                                                         JqDomain::Gnss::AdjustmentMode mode,
                                                         const AdjustmentCallbacks& callbacks);
 
-/// Adds what RunUncheckedAdjustment leaves out. Throws when canceled.
-void AttachQualityChecks(const JqDomain::Gnss::Project& project,
-                         const SharedQuality& previousQuality, const AdjustmentCallbacks& callbacks,
+/// Judges a result by the chosen standard and grade. Throws when canceled.
+void AttachQualityChecks(const NetworkInput& input, const SharedQuality& previousQuality,
+                         const AdjustmentCallbacks& callbacks,
                          JqDomain::Gnss::AdjustmentResult& result);
 
 } // namespace JqAlgorithm::Gnss

@@ -14,14 +14,15 @@ namespace {
 constexpr std::size_t MaxPoints = 10000;
 constexpr std::size_t MaxBaselines = 200000;
 
-NetworkDatum FindDatum(const Project& project, AdjustmentMode mode, const ObservedNetwork& network)
+NetworkDatum FindDatum(const NetworkInput& input, AdjustmentMode mode,
+                       const ObservedNetwork& network)
 {
-    if (project.hasReference) {
-        const int point = network.Find(project.referencePoint);
+    if (input.hasReference) {
+        const int point = network.Find(input.referencePoint);
         Require(point >= 0, "基准点不在当前参与计算的网络中");
-        return {point, project.referenceCoordinate, true, false};
+        return {point, input.referenceCoordinate, true, false};
     }
-    for (const auto& control : project.controls) {
+    for (const auto& control : input.controls) {
         const bool holdsTarget = mode == AdjustmentMode::TwoDimensional && control.hasTarget &&
                                  (control.targetHorizontal || control.targetVertical);
         const int point = network.Find(control.id);
@@ -29,12 +30,11 @@ NetworkDatum FindDatum(const Project& project, AdjustmentMode mode, const Observ
             return {point, control.coordinate, true, false};
     }
     Require(mode == AdjustmentMode::Free, "约束平差需要至少一个有效控制点作为地心坐标初值");
-    const NameIndex stations(project.approximateStations, &ApproximateStation::id);
+    const NameIndex stations(input.approximateStations, &ApproximateStation::id);
     for (const auto& ends : network.ends) {
         for (const int point : ends) {
             if (const auto* station = stations.Find(network.points[point]))
-                return {point, ToGeocentric(station->geodetic, project.sourceEllipsoid), true,
-                        true};
+                return {point, ToGeocentric(station->geodetic, input.sourceEllipsoid), true, true};
         }
     }
     return {};
@@ -93,23 +93,22 @@ Triple PositionAtTarget(const ControlPoint& control, const Triple& approximate,
 /// The two-dimensional mode is linearised at the project's approximate stations.
 void HoldTargets(NetworkModel& model)
 {
-    const Project& project = model.project;
-    for (const auto& station : project.approximateStations) {
+    const NetworkInput& input = model.input;
+    for (const auto& station : input.approximateStations) {
         if (const int point = model.network.Find(station.id); point >= 0)
-            model.points[point].approximate =
-                ToGeocentric(station.geodetic, project.sourceEllipsoid);
+            model.points[point].approximate = ToGeocentric(station.geodetic, input.sourceEllipsoid);
     }
-    const auto transform = MakeTargetPlaneTransform(project.projection);
+    const auto transform = MakeTargetPlaneTransform(input.projection);
     for (NetworkPoint& point : model.points) {
         const ControlPoint* control = point.control;
         if (control && control->hasTarget &&
             (control->targetHorizontal || control->targetVertical)) {
             point.approximate =
-                PositionAtTarget(*control, point.approximate, project.projection, transform);
+                PositionAtTarget(*control, point.approximate, input.projection, transform);
             point.held = {control->targetHorizontal, control->targetHorizontal,
                           control->targetVertical};
         }
-        point.frame = LocalFrameAxes(point.approximate, true, project.projection.ellipsoid);
+        point.frame = LocalFrameAxes(point.approximate, true, input.projection.ellipsoid);
     }
 }
 
@@ -138,7 +137,7 @@ void ApplyControls(NetworkModel& model)
     for (NetworkPoint& point : model.points) {
         const bool constrained = !model.IsFree() && point.control && IsConstraint(*point.control);
         point.frame = LocalFrameAxes(constrained ? point.control->coordinate : point.approximate,
-                                     model.datum.positioned, model.project.sourceEllipsoid);
+                                     model.datum.positioned, model.input.sourceEllipsoid);
         if (constrained)
             Constrain(point, model.mode);
     }
@@ -164,16 +163,17 @@ PointEquation ControlEquation(int index, const NetworkPoint& point)
 
 } // namespace
 
-NetworkModel::NetworkModel(const Project& source, AdjustmentMode wanted,
-                           std::vector<std::string>& notes)
-    : project(source), mode(wanted), network(source)
+NetworkModel::NetworkModel(const NetworkInput& source, AdjustmentMode wanted,
+                           std::vector<std::string>& notes, const CancelCallback& cancel)
+    : input(source), mode(wanted), network(source.baselines)
 {
     Require(!network.baselines.empty(), "没有参与计算的基线");
     Require(network.points.size() <= MaxPoints && network.baselines.size() <= MaxBaselines,
             "首版单工程上限为一万点、二十万条基线，请分网处理");
-    datum = FindDatum(project, mode, network);
+    datum = FindDatum(input, mode, network);
+    independent = CountIndependentVectors(network, cancel);
     points = ApproximatePoints(network, datum);
-    for (const auto& control : project.controls) {
+    for (const auto& control : input.controls) {
         if (const int point = network.Find(control.id); point >= 0)
             points[point].control = &control;
         else
@@ -187,7 +187,7 @@ NetworkModel::NetworkModel(const Project& source, AdjustmentMode wanted,
         ApplyControls(*this);
 
     bool constrained = false;
-    observationCount = 3 * int(network.baselines.size());
+    observationCount = 3 * independent.count;
     for (const NetworkPoint& point : points) {
         constrained = constrained || point.weighted || point.held != HeldComponents{};
         unknownCount += int(std::count(point.held.begin(), point.held.end(), false));
@@ -196,6 +196,14 @@ NetworkModel::NetworkModel(const Project& source, AdjustmentMode wanted,
     }
     Require(constrained, "没有参与约束的控制点，检查点不会参与定基准");
     Require(observationCount >= unknownCount, "观测不足，无法确定所有点位分量");
+}
+
+Covariance NetworkModel::CovarianceOf(std::size_t baseline) const
+{
+    Covariance covariance = network.baselines[baseline]->covariance;
+    for (double& value : covariance)
+        value *= input.covarianceFactor * independent.covarianceFactors[baseline];
+    return covariance;
 }
 
 Triple NetworkModel::Misclosure(std::size_t baseline) const
@@ -207,10 +215,10 @@ Triple NetworkModel::Misclosure(std::size_t baseline) const
 std::vector<PointEquation> NetworkModel::Equations() const
 {
     std::vector<PointEquation> equations;
-    equations.reserve(network.baselines.size() + project.controls.size() + 1);
+    equations.reserve(network.baselines.size() + input.controls.size() + 1);
     for (std::size_t k = 0; k < network.baselines.size(); ++k) {
         const auto [from, to] = network.ends[k];
-        const Matrix3 whitening = WhiteningMatrix(network.baselines[k]->covariance).value();
+        const Matrix3 whitening = WhiteningMatrix(CovarianceOf(k)).value();
         equations.push_back(
             {{from, to},
              {-1.0 * (whitening * points[from].frame), whitening * points[to].frame},

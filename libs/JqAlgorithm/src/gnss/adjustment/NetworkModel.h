@@ -2,7 +2,9 @@
 
 #include "gnss/AdjustmentRecords.h"
 #include "gnss/ObservedNetwork.h"
+#include "gnss/adjustment/NetworkInput.h"
 #include "gnss/adjustment/PointLeastSquares.h"
+#include "gnss/quality/ObservationSessions.h"
 
 namespace JqAlgorithm::Gnss {
 
@@ -22,27 +24,31 @@ struct NetworkDatum {
     bool fromApproximateStation = false;
 };
 
-/// What one adjustment observes and what it seeks. Points into the project, which must be valid
-/// and outlive it.
+/// What one adjustment observes and what it seeks. The input must be valid, and what it points to
+/// must outlive the model.
 struct NetworkModel {
     /// Stops with the user's message when the network can't be adjusted in this mode. Warnings
     /// go to `notes`.
-    NetworkModel(const JqDomain::Gnss::Project& project, JqDomain::Gnss::AdjustmentMode mode,
-                 std::vector<std::string>& notes);
+    NetworkModel(const NetworkInput& input, JqDomain::Gnss::AdjustmentMode mode,
+                 std::vector<std::string>& notes, const CancelCallback& cancel = {});
 
     /// One for each baseline, in order, then one for each weighted control.
     std::vector<PointEquation> Equations() const;
 
     std::vector<HeldComponents> Held() const;
 
+    /// With which a baseline enters: simultaneous vectors share the weight of the independent ones.
+    JqDomain::Gnss::Covariance CovarianceOf(std::size_t baseline) const;
+
     /// A baseline's observed vector less the one between the approximate points.
     Triple Misclosure(std::size_t baseline) const;
 
     bool IsFree() const { return mode == JqDomain::Gnss::AdjustmentMode::Free; }
 
-    const JqDomain::Gnss::Project& project;
+    const NetworkInput input;
     JqDomain::Gnss::AdjustmentMode mode;
     ObservedNetwork network;
+    IndependentVectors independent;
     NetworkDatum datum;
     std::vector<NetworkPoint> points; // as in `network`
     int observationCount = 0;

@@ -2,6 +2,7 @@
 
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/quality/CoordinateListings.h"
 
 #include <algorithm>
@@ -36,10 +37,10 @@ private:
     std::optional<TargetPlaneTransform> m_transform;
 };
 
-GaussProjectionSettings OnStandardZone(const Project& project)
+GaussProjectionSettings OnStandardZone(const NetworkInput& input, const CancelCallback& cancel)
 {
-    GaussProjectionSettings settings = project.projection;
-    const auto meridian = SuggestCentralMeridian(project);
+    GaussProjectionSettings settings = input.projection;
+    const auto meridian = SuggestCentralMeridian(input, cancel);
     settings.configured = meridian.has_value();
     settings.centralMeridian = meridian.value_or(0);
     settings.projectionHeight = 0;
@@ -85,11 +86,12 @@ bool HasUsableHeights(const AdjustmentResult& result)
                        [](const AdjustedPoint& point) { return point.verticalHeld; });
 }
 
-void AttachPlaneCoordinates(const Project& project, AdjustmentResult& result)
+void AttachPlaneCoordinates(const NetworkInput& input, AdjustmentResult& result,
+                            const CancelCallback& cancel)
 {
-    const GaussProjectionSettings& own = project.projection;
+    const GaussProjectionSettings& own = input.projection;
     GaussProjectionSettings& shown = result.coordinateSystem;
-    shown = result.mode == AdjustmentMode::TwoDimensional ? own : OnStandardZone(project);
+    shown = result.mode == AdjustmentMode::TwoDimensional ? own : OnStandardZone(input, cancel);
     const bool samePlane = IsSamePlane(shown, own);
     if (!samePlane)
         DropFourParameters(shown);

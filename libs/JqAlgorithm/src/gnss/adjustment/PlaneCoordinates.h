@@ -1,7 +1,8 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/Project.h"
+#include "gnss/adjustment/NetworkInput.h"
+#include "jobs/Progress.h"
 
 namespace JqAlgorithm::Gnss {
 
@@ -18,7 +19,7 @@ inline constexpr char UnusableHeightsNote[] = "未约束高程，二维成果的
 /// three-dimensional result is shown on the standard three-degree zone at height 0. Where that is
 /// not the project's plane, the four parameters fitted there don't apply, and heights come from
 /// the project's own settings. A point that can't be projected gets none.
-void AttachPlaneCoordinates(const JqDomain::Gnss::Project& project,
-                            JqDomain::Gnss::AdjustmentResult& result);
+void AttachPlaneCoordinates(const NetworkInput& input, JqDomain::Gnss::AdjustmentResult& result,
+                            const JqShared::CancelCallback& cancel = {});
 
 } // namespace JqAlgorithm::Gnss

@@ -78,14 +78,14 @@ void TestOutliers(AdjustmentResult& result)
     }
 }
 
-void CheckBaselineComponents(const Project& project, AdjustmentResult& result)
+void CheckBaselineComponents(const NetworkInput& input, AdjustmentResult& result)
 {
     const bool isFree = result.mode == AdjustmentMode::Free;
     result.checkedBaselines = result.exceededBaselines = result.exceededComponents = 0;
     for (BaselineResidual& baseline : result.baselines) {
-        baseline.checkLimit = 3 * std::hypot(project.baselineCheckFixedError,
-                                             baseline.observedLength *
-                                                 project.baselineCheckProportionalErrorPpm / 1e6);
+        baseline.checkLimit =
+            3 * std::hypot(input.baselineCheckFixedError,
+                           baseline.observedLength * input.baselineCheckProportionalErrorPpm / 1e6);
         Require(std::isfinite(baseline.checkLimit), "基线分量检核限差超出有限数值范围");
         baseline.checked = baseline.anyTestable && (isFree || baseline.hasFreeResidual);
         baseline.checkValues = {};

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/Project.h"
+#include "gnss/adjustment/NetworkInput.h"
 
 // The statistical tests of an adjustment. Each reads the residuals of a result and writes its
 // verdicts into it.
@@ -19,7 +19,6 @@ void TestOutliers(JqDomain::Gnss::AdjustmentResult& result);
 
 /// Compares the residuals with three times the project's baseline error. In a constrained result
 /// only those that have their free-network counterpart are checked, and by the difference.
-void CheckBaselineComponents(const JqDomain::Gnss::Project& project,
-                             JqDomain::Gnss::AdjustmentResult& result);
+void CheckBaselineComponents(const NetworkInput& input, JqDomain::Gnss::AdjustmentResult& result);
 
 } // namespace JqAlgorithm::Gnss

@@ -116,11 +116,11 @@ void FitBothGroups(const Project& project, const AdjustmentResult& freeResult,
 AdjustmentResult AdjustFreely(const Project& project, const CancelCallback& cancel,
                               SharedQuality quality)
 {
-    const auto adjust = [&](const Project& input) {
-        return RunConstrainedAdjustment(input, AdjustmentMode::Free, {.cancel = cancel}, quality);
-    };
-    return project.approximateStations.empty() ? adjust(PositionedByTargets(project))
-                                               : adjust(project);
+    NetworkInput positioned = project;
+    std::vector<ApproximateStation> stations;
+    if (project.approximateStations.empty())
+        positioned.approximateStations = stations = StationsAtTargets(project);
+    return RunConstrainedAdjustment(positioned, AdjustmentMode::Free, {.cancel = cancel}, quality);
 }
 
 std::ptrdiff_t CountTargets(const Project& project, bool ControlPoint::*takesPart)

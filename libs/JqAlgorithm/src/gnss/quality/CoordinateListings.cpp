@@ -19,22 +19,22 @@ using Positions = std::map<std::string, Triple>;
 namespace {
 
 /// The reference point counts more than a control, and that more than a station.
-Positions GivenPositions(const Project& project)
+Positions GivenPositions(const NetworkInput& input)
 {
     Positions positions;
-    for (const auto& station : project.approximateStations) {
-        if (project.frame != "CGCS2000" || !IsPlausibleGeodetic(station.geodetic))
+    for (const auto& station : input.approximateStations) {
+        if (input.frame != "CGCS2000" || !IsPlausibleGeodetic(station.geodetic))
             continue;
-        const Triple xyz = ToGeocentric(station.geodetic, project.sourceEllipsoid);
+        const Triple xyz = ToGeocentric(station.geodetic, input.sourceEllipsoid);
         if (IsPlausibleGeocentric(xyz))
             positions.emplace(station.id, xyz);
     }
-    for (const auto& control : project.controls) {
+    for (const auto& control : input.controls) {
         if (IsConstraint(control) && IsPlausibleGeocentric(control.coordinate))
             positions[control.id] = control.coordinate;
     }
-    if (project.hasReference && IsPlausibleGeocentric(project.referenceCoordinate))
-        positions[project.referencePoint] = project.referenceCoordinate;
+    if (input.hasReference && IsPlausibleGeocentric(input.referenceCoordinate))
+        positions[std::string(input.referencePoint)] = input.referenceCoordinate;
     return positions;
 }
 
@@ -208,11 +208,12 @@ bool IsPpkStationSource(std::string_view source)
            source == "PPK单点解";
 }
 
-Positions ApproximateCoordinates(const Project& project)
+Positions ApproximateCoordinates(const NetworkInput& input, const CancelCallback& cancel)
 {
-    Positions positions = GivenPositions(project);
+    Positions positions = GivenPositions(input);
     std::unordered_map<std::string_view, std::vector<const Baseline*>> baselinesAt;
-    for (const Baseline& baseline : project.baselines) {
+    for (const Baseline& baseline : input.baselines) {
+        StopIfCanceled(cancel);
         if (baseline.enabled) {
             baselinesAt[baseline.from].push_back(&baseline);
             baselinesAt[baseline.to].push_back(&baseline);
@@ -222,6 +223,7 @@ Positions ApproximateCoordinates(const Project& project)
     for (const auto& given : positions)
         queue.push_back(&given);
     for (std::size_t next = 0; next < queue.size(); ++next) {
+        StopIfCanceled(cancel);
         const auto& [name, position] = *queue[next];
         for (const Baseline* baseline : baselinesAt[name]) {
             const bool forward = baseline->from == name;
@@ -237,14 +239,14 @@ Positions ApproximateCoordinates(const Project& project)
     return positions;
 }
 
-std::vector<BaselineGeometryRow> BaselineGeometry(const Project& project,
+std::vector<BaselineGeometryRow> BaselineGeometry(const NetworkInput& input,
                                                   const CancelCallback& cancel)
 {
-    const Positions positions = ApproximateCoordinates(project);
+    const Positions positions = ApproximateCoordinates(input, cancel);
     std::vector<BaselineGeometryRow> rows;
-    for (const Baseline& baseline : project.baselines) {
+    for (const Baseline& baseline : input.baselines) {
         StopIfCanceled(cancel);
-        rows.push_back(GeometryOf(baseline, positions, project.sourceEllipsoid));
+        rows.push_back(GeometryOf(baseline, positions, input.sourceEllipsoid));
     }
     return rows;
 }
@@ -272,10 +274,11 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
     return rows;
 }
 
-std::optional<double> SuggestCentralMeridian(const Project& project)
+std::optional<double> SuggestCentralMeridian(const NetworkInput& input,
+                                             const CancelCallback& cancel)
 {
-    Positions positions = ApproximateCoordinates(project);
-    for (const auto& control : project.controls) {
+    Positions positions = ApproximateCoordinates(input, cancel);
+    for (const auto& control : input.controls) {
         if (IsPlausibleGeocentric(control.coordinate))
             positions.emplace(control.id, control.coordinate);
     }

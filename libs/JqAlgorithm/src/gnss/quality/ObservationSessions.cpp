@@ -1,11 +1,16 @@
 #include "gnss/quality/ObservationSessions.h"
 
+#include "gnss/adjustment/AdjustmentProgress.h"
+
 #include <algorithm>
 #include <map>
 #include <span>
 #include <tuple>
 
 namespace JqAlgorithm::Gnss {
+
+using JqDomain::Gnss::Baseline;
+
 namespace {
 
 /// Union-find by rank that costs nothing for points which it never sees.
@@ -36,6 +41,27 @@ private:
     std::unordered_map<int, int> m_rank;
 };
 
+/// The baselines that have an observation period, by its start and end.
+std::vector<int> TimedBaselines(const ObservedNetwork& network, const CancelCallback& cancel)
+{
+    const auto& baselines = network.baselines;
+    std::vector<int> timed;
+    for (int k = 0; k < int(baselines.size()); ++k) {
+        if (!baselines[k]->observationStart.empty() && !baselines[k]->observationEnd.empty())
+            timed.push_back(k);
+    }
+    const auto period = [&](int k) {
+        return std::tie(baselines[k]->observationStart, baselines[k]->observationEnd);
+    };
+    unsigned comparisons = 0;
+    std::stable_sort(timed.begin(), timed.end(), [&](int a, int b) {
+        if (++comparisons % 16384 == 0)
+            StopIfCanceled(cancel);
+        return period(a) < period(b);
+    });
+    return timed;
+}
+
 /// Crews that work at the same time but share no point observe separate sessions.
 void AddSessions(const ObservedNetwork& network, std::span<const int> overlapping,
                  ObservationSessions& found)
@@ -63,25 +89,17 @@ void AddSessions(const ObservedNetwork& network, std::span<const int> overlappin
 
 } // namespace
 
-ObservationSessions DetectObservationSessions(const ObservedNetwork& network)
+ObservationSessions DetectObservationSessions(const ObservedNetwork& network,
+                                              const CancelCallback& cancel)
 {
     const auto& baselines = network.baselines;
-    const auto period = [&](int k) {
-        return std::tie(baselines[k]->observationStart, baselines[k]->observationEnd);
-    };
-    std::vector<int> timed;
-    for (int k = 0; k < int(baselines.size()); ++k) {
-        if (!baselines[k]->observationStart.empty() && !baselines[k]->observationEnd.empty())
-            timed.push_back(k);
-    }
-    std::stable_sort(timed.begin(), timed.end(),
-                     [&](int a, int b) { return period(a) < period(b); });
-
+    const std::vector<int> timed = TimedBaselines(network, cancel);
     ObservationSessions found;
     found.sessionOfBaseline.assign(baselines.size(), -1);
     found.withInterval = int(timed.size());
     found.withoutInterval = int(baselines.size() - timed.size());
     for (auto first = timed.begin(); first != timed.end();) {
+        StopIfCanceled(cancel);
         std::string_view end = baselines[*first]->observationEnd;
         auto next = first + 1;
         for (; next != timed.end() && baselines[*next]->observationStart < end; ++next)
@@ -90,6 +108,56 @@ ObservationSessions DetectObservationSessions(const ObservedNetwork& network)
         first = next;
     }
     return found;
+}
+
+IndependentVectors CountIndependentVectors(const ObservedNetwork& network,
+                                           const CancelCallback& cancel)
+{
+    // A receiver stays on its point as long as the periods of that point's baselines overlap. So
+    // a second occupation on the same day counts, even while a base station observes throughout.
+    struct Occupation {
+        int receiver = -1;
+        std::string_view end;
+    };
+    std::vector<Occupation> latest(network.points.size());
+    int receivers = 0;
+    PointGroups simultaneous; // of receivers
+    std::vector<int> receiverOfBaseline(network.baselines.size(), -1);
+    for (const int k : TimedBaselines(network, cancel)) {
+        StopIfCanceled(cancel);
+        const Baseline& baseline = *network.baselines[k];
+        for (const int point : network.ends[k]) {
+            Occupation& occupation = latest[point];
+            if (occupation.receiver < 0 || baseline.observationStart >= occupation.end)
+                occupation = {receivers++, baseline.observationEnd};
+            occupation.end = std::max<std::string_view>(occupation.end, baseline.observationEnd);
+        }
+        receiverOfBaseline[k] = latest[network.ends[k][0]].receiver;
+        simultaneous.Join(receiverOfBaseline[k], latest[network.ends[k][1]].receiver);
+    }
+
+    struct Group {
+        int receivers = 0;
+        int vectors = 0;
+    };
+    std::vector<Group> groups(receivers); // by their root
+    for (int receiver = 0; receiver < receivers; ++receiver)
+        ++groups[simultaneous.Root(receiver)].receivers;
+    for (const int receiver : receiverOfBaseline) {
+        if (receiver >= 0)
+            ++groups[simultaneous.Root(receiver)].vectors;
+    }
+    StopIfCanceled(cancel);
+
+    IndependentVectors result;
+    for (const Group& group : groups)
+        result.count += std::max(group.receivers - 1, 0);
+    for (const int receiver : receiverOfBaseline) {
+        const Group group = receiver < 0 ? Group{2, 1} : groups[simultaneous.Root(receiver)];
+        result.count += receiver < 0;
+        result.covarianceFactors.push_back(double(group.vectors) / (group.receivers - 1));
+    }
+    return result;
 }
 
 std::string FormatSessionList(const std::set<int>& sessions)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/ObservedNetwork.h"
+#include "jobs/Progress.h"
 
 #include <set>
 
@@ -21,7 +22,22 @@ struct ObservationSessions {
     int withoutInterval = 0;
 };
 
-ObservationSessions DetectObservationSessions(const ObservedNetwork& network);
+ObservationSessions DetectObservationSessions(const ObservedNetwork& network,
+                                              const JqShared::CancelCallback& cancel = {});
+
+/// What vectors are worth together. Simultaneous observations of n receivers determine n - 1 of
+/// them, however many are solved: the others are their sums and differences, which close whatever
+/// the errors are.
+struct IndependentVectors {
+    int count = 0;
+    /// For each baseline. With its covariance multiplied by this, all the vectors of simultaneous
+    /// receivers together weigh as much as their independent ones.
+    std::vector<double> covarianceFactors;
+};
+
+/// A baseline without an observation period counts as one of its own.
+IndependentVectors CountIndependentVectors(const ObservedNetwork& network,
+                                           const JqShared::CancelCallback& cancel = {});
 
 /// Sessions 0 and 2 read "S1,S3".
 std::string FormatSessionList(const std::set<int>& sessions);

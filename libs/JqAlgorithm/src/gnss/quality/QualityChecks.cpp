@@ -139,6 +139,9 @@ void SummarizeChecks(QualityCheckSet& set, const QualityGrade& grade)
     set.summaryRows = {Summarize(set.items, grade)};
     set.summary = grade.name + "网：" + set.summaryRows.front().text + "。";
     std::erase(set.notes, capNote);
+    std::erase(set.notes, UnlistedLoopsNote);
+    if (!set.allLoopsListed)
+        set.notes.emplace_back(UnlistedLoopsNote);
     if (!set.complete) {
         set.notes.push_back(capNote);
         set.summary = grade.name + "网：检核未完成（达到搜索或结果数量上限）。";

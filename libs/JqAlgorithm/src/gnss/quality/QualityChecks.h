@@ -10,6 +10,10 @@ namespace JqAlgorithm::Gnss {
 /// Bounds the memory and the report of a large network.
 inline constexpr std::size_t MaxCheckItems = 50000;
 
+/// For a set that doesn't list all loops.
+inline constexpr char UnlistedLoopsNote[] =
+    "独立闭合环已全部检核；闭合环数量过多，只逐项列出一部分。";
+
 /// False when the set is full; it is then marked incomplete and the item is dropped.
 bool AppendCheckItem(JqDomain::Gnss::QualityCheckSet& set, JqDomain::Gnss::QualityCheckItem item);
 

@@ -153,11 +153,11 @@ bool QualityRules::IsGnssGradeB() const
     return IsGnssStandard() && grade.code == "B";
 }
 
-QualityRules ChosenQualityRules(const Project& project)
+QualityRules ChosenQualityRules(const NetworkInput& input)
 {
-    const QualityStandard* standard = FindQualityStandard(project.qualityStandard);
+    const QualityStandard* standard = FindQualityStandard(input.qualityStandard);
     Require(standard, "质量规范无效");
-    const QualityGrade* grade = FindQualityGrade(*standard, project.qualityGrade);
+    const QualityGrade* grade = FindQualityGrade(*standard, input.qualityGrade);
     Require(grade, "质量等级与所选规范不匹配");
     return {*standard, *grade};
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gnss/Project.h"
 #include "gnss/QualityStandardRecords.h"
+#include "gnss/adjustment/NetworkInput.h"
 
 #include <array>
 #include <string_view>
@@ -42,6 +42,6 @@ struct QualityRules {
 };
 
 /// Throws when the project names no grade of the table.
-QualityRules ChosenQualityRules(const JqDomain::Gnss::Project& project);
+QualityRules ChosenQualityRules(const NetworkInput& input);
 
 } // namespace JqAlgorithm::Gnss

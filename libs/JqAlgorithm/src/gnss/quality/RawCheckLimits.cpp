@@ -1,7 +1,6 @@
 #include "gnss/quality/RawCheckLimits.h"
 
 #include "gnss/quality/QualityChecks.h"
-#include "gnss/quality/QualityStandards.h"
 
 #include <cmath>
 
@@ -11,12 +10,14 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-std::vector<std::string> Reservations(const QualityRules& rules)
+std::vector<std::string> Reservations(const QualityRules& rules, bool sessionsKnown)
 {
     // clang-format off
     std::vector<std::string> notes = {
         "厂家基线成果不包含 RINEX 原始观测、多路径效应、数据剔除率、仪器检定、天线高量测和完整外业手簿，不能替代规范规定的全部检查与验收。",
-        "输入没有同一时段各基线之间的完整方差—协方差阵；本次平差及精度按基线记录相互独立处理，自由网点位精度属于全网三平移内约束下的网内评定。",
+        sessionsKnown
+            ? "输入没有同一时段各基线之间的完整方差—协方差阵；平差按同步观测的独立基线数定权和计算自由度，自由网点位精度属于全网三平移内约束下的网内评定。"
+            : "输入没有同一时段各基线之间的完整方差—协方差阵；本次平差及精度按基线记录相互独立处理，自由网点位精度属于全网三平移内约束下的网内评定。",
         "本报告只采用工程所选规范和等级，不混用其他规范或等级的限差。",
     };
     if (rules.IsGnssGradeB())
@@ -80,34 +81,47 @@ void JudgeAsynchronousLoop(const QualityRules& rules, QualityCheckItem& item,
     verdict.componentLimitMm = std::sqrt(item.count) * allowed;
     verdict.totalLimitMm = std::sqrt(3 * item.count) * allowed;
     verdict.maxEdges = rules.grade.maxAsyncLoopEdges;
-    const bool tooLong = verdict.maxEdges > 0 && item.count > verdict.maxEdges;
-    verdict.status = Verdict(ClosesWithin(item, verdict) && !tooLong);
+    verdict.status = Verdict(ClosesWithin(item, verdict));
     verdict.basis = verdict.maxEdges > 0 ? "按组成观测检核坐标闭合差、全长闭合差和最大边数"
                                          : "按组成观测检核坐标闭合差和全长闭合差";
+    if (verdict.maxEdges == 0 || item.count <= verdict.maxEdges || !IsPassed(verdict.status))
+        return;
+    // The standard limits the sides of the loops that control the baselines. One that could be
+    // drawn besides them says nothing against the network.
+    const bool needed = item.sidesNeeded > verdict.maxEdges;
+    verdict.status = needed ? QualityStatus::Exceeded : QualityStatus::NotChecked;
+    verdict.basis =
+        "闭合差合格；边数 " + std::to_string(item.count) + " 超过 " +
+        std::to_string(verdict.maxEdges) +
+        (needed ? "，且组成基线没有边数合格的闭合环" : "，组成基线已由边数合格的闭合环检核");
 }
 
 } // namespace
 
-QualityCheckSet EvaluateRawChecks(const Project& project, QualityCheckSet set)
+void JudgeRawCheck(const QualityRules& rules, QualityCheckItem& item)
 {
-    const QualityRules rules = ChosenQualityRules(project);
+    item.evaluations.assign(1, NewEvaluation(rules.grade));
+    QualityEvaluation& verdict = item.evaluations.front();
+    if (item.kind == QualityCheckKind::RepeatedBaseline) {
+        JudgeRepeat(rules, item, verdict);
+    } else if (item.kind == QualityCheckKind::SynchronousLoop) {
+        JudgeSynchronousLoop(rules, item, verdict);
+    } else if (item.kind == QualityCheckKind::UndeterminedLoop) {
+        item.clause = "时段资料不足";
+        verdict.basis = "缺少观测时段";
+    } else {
+        JudgeAsynchronousLoop(rules, item, verdict);
+    }
+}
+
+QualityCheckSet EvaluateRawChecks(const NetworkInput& input, QualityCheckSet set)
+{
+    const QualityRules rules = ChosenQualityRules(input);
     set.standardName = rules.standard.name;
     set.gradeCode = rules.grade.code;
-    set.notes = Reservations(rules);
-    for (QualityCheckItem& item : set.items) {
-        item.evaluations.assign(1, NewEvaluation(rules.grade));
-        QualityEvaluation& verdict = item.evaluations.front();
-        if (item.kind == QualityCheckKind::RepeatedBaseline) {
-            JudgeRepeat(rules, item, verdict);
-        } else if (item.kind == QualityCheckKind::SynchronousLoop) {
-            JudgeSynchronousLoop(rules, item, verdict);
-        } else if (item.kind == QualityCheckKind::UndeterminedLoop) {
-            item.clause = "时段资料不足";
-            verdict.basis = "缺少观测时段";
-        } else {
-            JudgeAsynchronousLoop(rules, item, verdict);
-        }
-    }
+    set.notes = Reservations(rules, set.baselinesWithoutInterval == 0);
+    for (QualityCheckItem& item : set.items)
+        JudgeRawCheck(rules, item);
     SummarizeChecks(set, rules.grade);
     return set;
 }

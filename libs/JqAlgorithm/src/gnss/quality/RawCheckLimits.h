@@ -1,13 +1,16 @@
 #pragma once
 
-#include "gnss/Project.h"
 #include "gnss/QualityCheckRecords.h"
+#include "gnss/quality/QualityStandards.h"
 
 namespace JqAlgorithm::Gnss {
 
+/// Gives a measured repeat or loop its verdict, in place of an earlier one.
+void JudgeRawCheck(const QualityRules& rules, JqDomain::Gnss::QualityCheckItem& item);
+
 /// Judges measured repeats and loops by the project's standard and grade, replacing earlier
 /// verdicts, notes and summary.
-JqDomain::Gnss::QualityCheckSet EvaluateRawChecks(const JqDomain::Gnss::Project& project,
+JqDomain::Gnss::QualityCheckSet EvaluateRawChecks(const NetworkInput& input,
                                                   JqDomain::Gnss::QualityCheckSet set);
 
 } // namespace JqAlgorithm::Gnss

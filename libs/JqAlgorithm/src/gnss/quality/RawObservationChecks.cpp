@@ -4,7 +4,7 @@
 #include "gnss/Matrix3.h"
 #include "gnss/adjustment/AdjustmentInput.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
-#include "gnss/quality/LoopSearch.h"
+#include "gnss/quality/IndependentCycles.h"
 #include "gnss/quality/ObservationSessions.h"
 #include "gnss/quality/QualityChecks.h"
 #include "gnss/quality/RawCheckLimits.h"
@@ -21,14 +21,18 @@ namespace {
 
 constexpr std::size_t MaxLoops = 20000;
 
+// Every standard that limits the sides of a loop allows the first number and forbids the second.
+constexpr std::size_t AlwaysAllowedSides = 5;
+constexpr std::size_t NeverAllowedSides = 12;
+
 /// Everything that the raw checks read of the baselines; covariances play no part.
-std::string BaselineSignature(const Project& project)
+std::string BaselineSignature(const NetworkInput& input)
 {
     std::string signature;
     const auto addText = [&](const std::string& text) {
         signature.append(std::to_string(text.size())).append(":").append(text);
     };
-    for (const Baseline& baseline : project.baselines) {
+    for (const Baseline& baseline : input.baselines) {
         addText(baseline.id);
         signature += baseline.enabled ? '1' : '0';
         addText(baseline.from);
@@ -44,16 +48,21 @@ std::string BaselineSignature(const Project& project)
 /// Finds and measures the repeats and loops of one network.
 class RawCheckFinder {
 public:
-    RawCheckFinder(const Project& project, const CancelCallback& cancel)
-        : m_network(project), m_sessions(DetectObservationSessions(m_network)), m_cancel(cancel)
+    RawCheckFinder(const NetworkInput& input, const CancelCallback& cancel)
+        : m_network(input.baselines), m_sessions(DetectObservationSessions(m_network, cancel)),
+          m_rules(ChosenQualityRules(input)), m_cancel(cancel)
     {
         for (int k = 0; k < int(m_network.ends.size()); ++k) {
             StopIfCanceled(cancel);
             m_sides[std::minmax(m_network.ends[k][0], m_network.ends[k][1])].push_back(k);
         }
         m_sidesOfPoint.resize(m_network.points.size());
-        for (const auto& [ends, members] : m_sides)
+        m_neighbours.resize(m_network.points.size());
+        for (auto& [ends, members] : m_sides) {
             m_sidesOfPoint[ends.first].emplace_back(ends.second, &members);
+            m_neighbours[ends.first].push_back(ends.second);
+            m_neighbours[ends.second].push_back(ends.first);
+        }
     }
 
     QualityCheckSet Find()
@@ -68,7 +77,12 @@ public:
                 AddRepeat(m_network.points[ends.first], m_network.points[ends.second], members,
                           set);
         }
+        // By name from here on: the loops take the first baseline of each side, then the others.
+        for (auto& [ends, members] : m_sides)
+            std::ranges::sort(members, {}, [&](int k) { return m_network.baselines[k]->id; });
         AddLoops(set);
+        if (!set.allLoopsListed)
+            AddIndependentLoops(set);
         return set;
     }
 
@@ -123,60 +137,150 @@ private:
         AppendCheckItem(set, std::move(item));
     }
 
-    /// The baselines on the side that leaves the cycle's k-th point.
-    const std::vector<int>& Side(const Cycle& cycle, std::size_t k) const
+    const std::vector<int>& Side(int first, int second) const
     {
-        const auto [smaller, larger] = std::minmax(cycle[k], cycle[(k + 1) % cycle.size()]);
+        const auto [smaller, larger] = std::minmax(first, second);
         return *std::ranges::lower_bound(m_sidesOfPoint[smaller], larger, {}, &SideEnd::first)
                     ->second;
     }
 
+    /// The baselines on the side that leaves the cycle's k-th point.
+    const std::vector<int>& SideAfter(const Cycle& cycle, std::size_t k) const
+    {
+        return Side(cycle[k], cycle[(k + 1) % cycle.size()]);
+    }
+
+    /// The points as a line meets them that sweeps over the network.
+    std::vector<int> SweepOrder() const
+    {
+        std::vector<Triple> positions(m_network.points.size());
+        std::vector<bool> reached(positions.size());
+        std::vector<int> queue;
+        for (int first = 0; first < int(positions.size()); ++first) {
+            if (reached[first])
+                continue;
+            reached[first] = true;
+            queue.push_back(first);
+            for (std::size_t next = queue.size() - 1; next < queue.size(); ++next) {
+                StopIfCanceled(m_cancel);
+                const int point = queue[next];
+                for (const int other : m_neighbours[point]) {
+                    if (reached[other])
+                        continue;
+                    reached[other] = true;
+                    queue.push_back(other);
+                    positions[other] =
+                        positions[point] +
+                        OrientBaseline(*m_network.baselines[Side(point, other).front()],
+                                       m_network.points[point], m_network.points[other]);
+                }
+            }
+        }
+        const auto along = [&](int axis) {
+            return [&positions, axis](int point) { return positions[point][axis]; };
+        };
+        const auto extent = [&](int axis) {
+            const auto [low, high] = std::ranges::minmax(queue, {}, along(axis));
+            return positions[high][axis] - positions[low][axis];
+        };
+        const int axis = std::ranges::max({0, 1, 2}, {}, extent);
+        std::ranges::sort(queue, {}, along(axis));
+        return queue;
+    }
+
     void AddLoops(QualityCheckSet& set)
     {
-        std::vector<std::vector<int>> neighbours(m_network.points.size());
-        for (auto& [ends, members] : m_sides) {
-            neighbours[ends.first].push_back(ends.second);
-            neighbours[ends.second].push_back(ends.first);
-            std::sort(members.begin(), members.end(), [&](int a, int b) {
-                return m_network.baselines[a]->id < m_network.baselines[b]->id;
-            });
-        }
         const auto loopsOf = [&](const Cycle& cycle) {
             double loops = 1;
             for (std::size_t k = 0; k < cycle.size(); ++k)
-                loops *= double(Side(cycle, k).size());
+                loops *= double(SideAfter(cycle, k).size());
             return loops;
         };
-        const std::size_t maxLoops = std::min(MaxLoops, MaxCheckItems - set.items.size());
-        const std::size_t maxItems = set.items.size() + maxLoops;
-        const auto found = FindChordlessCycles(neighbours, loopsOf, maxLoops, m_cancel);
-        set.complete = set.complete && found.complete;
+        const auto found = FindChordlessCycles(m_neighbours, loopsOf, MaxLoops, m_cancel);
+        set.allLoopsListed = found.complete;
         for (const Cycle& cycle : found.cycles)
-            AddCombinations(cycle, maxItems, set);
+            AddCombinations(cycle, set);
     }
 
     /// One loop for each choice of a baseline on every side; the last side changes fastest.
-    void AddCombinations(const Cycle& cycle, std::size_t maxItems, QualityCheckSet& set) const
+    void AddCombinations(const Cycle& cycle, QualityCheckSet& set)
     {
-        for (std::size_t number = 0; set.items.size() < maxItems; ++number) {
+        for (std::size_t number = 0; m_listedLoops.size() < MaxLoops; ++number) {
             StopIfCanceled(m_cancel);
             std::vector<int> baselines(cycle.size());
             std::size_t rest = number;
             for (std::size_t k = cycle.size(); k-- > 0;) {
-                const std::vector<int>& side = Side(cycle, k);
+                const std::vector<int>& side = SideAfter(cycle, k);
                 baselines[k] = side[rest % side.size()];
                 rest /= side.size();
             }
             if (rest > 0)
                 return;
-            AppendCheckItem(set, EvaluateLoop(cycle, baselines));
+            set.items.push_back(EvaluateLoop(cycle, baselines));
+            m_listedLoops.insert(std::move(baselines));
         }
     }
 
-    QualityCheckItem EvaluateLoop(const Cycle& cycle, const std::vector<int>& baselines) const
+    /// These decide whether the network is sound, so none may be left out: one through every side
+    /// that a tree doesn't need, and one more for each repeated baseline.
+    void AddIndependentLoops(QualityCheckSet& set)
+    {
+        std::set<const std::vector<int>*> checkedSides;
+        for (const Cycle& cycle : FindIndependentCycles(m_neighbours, SweepOrder(), m_cancel)) {
+            std::vector<int> baselines(cycle.size());
+            for (std::size_t k = 0; k < cycle.size(); ++k)
+                baselines[k] = SideAfter(cycle, k).front();
+            AddIfNew(cycle, baselines, set);
+            for (std::size_t k = 0; k < cycle.size(); ++k) {
+                const std::vector<int>& side = SideAfter(cycle, k);
+                if (!checkedSides.insert(&side).second)
+                    continue;
+                std::vector<int> others = baselines;
+                for (std::size_t repeat = 1; repeat < side.size(); ++repeat) {
+                    others[k] = side[repeat];
+                    AddIfNew(cycle, others, set);
+                }
+            }
+        }
+    }
+
+    /// Of many thousands, those that pass are only counted.
+    void AddIfNew(const Cycle& cycle, const std::vector<int>& baselines, QualityCheckSet& set)
+    {
+        StopIfCanceled(m_cancel);
+        if (m_listedLoops.contains(baselines))
+            return;
+        QualityCheckItem item = EvaluateLoop(cycle, baselines);
+        JudgeRawCheck(m_rules, item);
+        if (m_listedLoops.size() >= 2 * MaxLoops && !IsExceeded(StatusOf(item))) {
+            ++set.unlistedLoops;
+            return;
+        }
+        set.items.push_back(std::move(item));
+        m_listedLoops.insert(baselines);
+    }
+
+    int SidesNeeded(const Cycle& cycle)
+    {
+        if (cycle.size() <= AlwaysAllowedSides)
+            return int(cycle.size());
+        std::size_t needed = 0;
+        for (std::size_t k = 0; k < cycle.size(); ++k) {
+            const int from = cycle[k], to = cycle[(k + 1) % cycle.size()];
+            auto& shortest = m_shortestLoops[&Side(from, to)];
+            if (shortest == 0)
+                shortest =
+                    ShortestCycleThrough(m_neighbours, from, to, NeverAllowedSides, m_cancel);
+            needed = std::max(needed, shortest);
+        }
+        return int(needed);
+    }
+
+    QualityCheckItem EvaluateLoop(const Cycle& cycle, const std::vector<int>& baselines)
     {
         QualityCheckItem item = ItemOf(baselines);
         Triple closure{};
+        std::string chosen;
         std::string_view start;
         std::string_view end = m_network.baselines[baselines.front()]->observationEnd;
         for (std::size_t k = 0; k < cycle.size(); ++k) {
@@ -187,7 +291,12 @@ private:
             item.name.append(k > 0 ? "—" : "").append(point);
             start = std::max<std::string_view>(start, baseline.observationStart);
             end = std::min<std::string_view>(end, baseline.observationEnd);
+            if (SideAfter(cycle, k).size() > 1)
+                chosen.append(chosen.empty() ? "（" : "、").append(baseline.id);
         }
+        if (!chosen.empty()) // the same ring stands there with other baselines
+            item.name.append(chosen).append("）");
+        item.sidesNeeded = SidesNeeded(cycle);
         SetComponents(item, closure);
 
         const std::set<int> sessions = SessionsOf(baselines);
@@ -207,39 +316,44 @@ private:
 
     const ObservedNetwork m_network;
     const ObservationSessions m_sessions;
+    const QualityRules m_rules;
     const CancelCallback& m_cancel;
     std::map<std::pair<int, int>, std::vector<int>> m_sides; // smaller point first
     // The same by the smaller point, ascending: the search for loops asks millions of times.
     using SideEnd = std::pair<int, const std::vector<int>*>;
     std::vector<std::vector<SideEnd>> m_sidesOfPoint;
+    std::vector<std::vector<int>> m_neighbours;                     // ascending
+    std::map<const std::vector<int>*, std::size_t> m_shortestLoops; // through that side
+    std::set<std::vector<int>> m_listedLoops;                       // by their baselines
 };
 
 } // namespace
 
 std::shared_ptr<const ObservationQuality>
-CheckRawObservations(const Project& project,
+CheckRawObservations(const NetworkInput& input,
                      const std::shared_ptr<const ObservationQuality>& previous,
                      const CancelCallback& cancel)
 {
     auto quality = std::make_shared<ObservationQuality>();
-    quality->signature = BaselineSignature(project);
-    quality->standardCode = project.qualityStandard;
-    if (previous && previous->signature == quality->signature) {
-        if (previous->standardCode == project.qualityStandard &&
-            previous->checks.gradeCode == project.qualityGrade)
-            return previous;
-        quality->checks = EvaluateRawChecks(project, previous->checks);
+    quality->signature = BaselineSignature(input);
+    quality->standardCode = input.qualityStandard;
+    const bool isSame = previous && previous->signature == quality->signature;
+    if (isSame && previous->standardCode == input.qualityStandard &&
+        previous->checks.gradeCode == input.qualityGrade)
+        return previous;
+    if (isSame && previous->checks.unlistedLoops == 0) {
+        quality->checks = EvaluateRawChecks(input, previous->checks);
     } else {
-        RequireNoError(ValidateObservationInput(project));
+        RequireNoError(ValidateObservationInput(input, cancel));
         StopIfCanceled(cancel);
-        quality->checks = RunRawChecks(project, cancel);
+        quality->checks = RunRawChecks(input, cancel);
     }
     return quality;
 }
 
-QualityCheckSet RunRawChecks(const Project& project, const CancelCallback& cancel)
+QualityCheckSet RunRawChecks(const NetworkInput& input, const CancelCallback& cancel)
 {
-    return EvaluateRawChecks(project, RawCheckFinder(project, cancel).Find());
+    return EvaluateRawChecks(input, RawCheckFinder(input, cancel).Find());
 }
 
 Triple OrientBaseline(const Baseline& baseline, const std::string& first, const std::string& second)

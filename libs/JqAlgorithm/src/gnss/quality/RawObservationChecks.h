@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gnss/Project.h"
 #include "gnss/QualityCheckRecords.h"
+#include "gnss/adjustment/NetworkInput.h"
 #include "jobs/Progress.h"
 
 #include <memory>
@@ -12,12 +12,12 @@ namespace JqAlgorithm::Gnss {
 /// Returns `previous` itself when baselines, standard and grade are unchanged, and only judges its
 /// items anew when the baselines are. Throws the user's message for invalid baselines.
 std::shared_ptr<const JqDomain::Gnss::ObservationQuality>
-CheckRawObservations(const JqDomain::Gnss::Project& project,
+CheckRawObservations(const NetworkInput& input,
                      const std::shared_ptr<const JqDomain::Gnss::ObservationQuality>& previous = {},
                      const JqShared::CancelCallback& cancel = {});
 
 /// Searches, measures and judges. The baselines must be valid.
-JqDomain::Gnss::QualityCheckSet RunRawChecks(const JqDomain::Gnss::Project& project,
+JqDomain::Gnss::QualityCheckSet RunRawChecks(const NetworkInput& input,
                                              const JqShared::CancelCallback& cancel = {});
 
 /// The baseline's vector from `first` to `second`. Throws when those are not its ends.

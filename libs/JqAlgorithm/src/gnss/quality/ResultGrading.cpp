@@ -72,7 +72,8 @@ QualityCheckItem GradePoint(const QualityRules& rules, const AdjustedPoint& poin
     return item;
 }
 
-QualityCheckItem GradeBaseline(const QualityRules& rules, const BaselineResidual& baseline)
+QualityCheckItem GradeBaseline(const QualityRules& rules, const BaselineResidual& baseline,
+                               bool sessionsKnown)
 {
     auto item = NewItem(rules, QualityCheckKind::BaselinePrecision, baseline.id,
                         {"5.3.2、12.6.2.1", "3.2.1、3.2.15", "3.2.4、5.6.5", "3.2.1、3.2.6"});
@@ -87,7 +88,7 @@ QualityCheckItem GradeBaseline(const QualityRules& rules, const BaselineResidual
         verdict.verticalLimitMm = rules.grade.baselineVerticalMm;
         verdict.status = ProvisionalVerdict(item.component1Mm <= verdict.horizontalLimitMm &&
                                             item.component2Mm <= verdict.verticalLimitMm);
-        verdict.basis = "同一时段跨基线相关性未建模";
+        verdict.basis = sessionsKnown ? "同步观测按独立基线数定权" : "同一时段跨基线相关性未建模";
     } else if (baseline.adjustedLength > 0) {
         verdict.lengthErrorLimitMm =
             1000 * baseline.adjustedLength / rules.grade.weakestSideRelative;
@@ -145,10 +146,11 @@ bool HasSameBaselineIds(const ObservedNetwork& network, const AdjustmentResult& 
 
 } // namespace
 
-QualityCheckSet GradeAdjustmentResult(const Project& project, const ObservationQuality& rawQuality,
+QualityCheckSet GradeAdjustmentResult(const NetworkInput& input,
+                                      const ObservationQuality& rawQuality,
                                       const AdjustmentResult& result, const CancelCallback& cancel)
 {
-    const QualityRules rules = ChosenQualityRules(project);
+    const QualityRules rules = ChosenQualityRules(input);
     const bool isFree = result.mode == AdjustmentMode::Free;
     QualityCheckSet set = rawQuality.checks;
     const auto append = [&](QualityCheckItem item) {
@@ -158,7 +160,7 @@ QualityCheckSet GradeAdjustmentResult(const Project& project, const ObservationQ
     for (const AdjustedPoint& point : result.points)
         append(GradePoint(rules, point, isFree));
     for (const BaselineResidual& baseline : result.baselines) {
-        append(GradeBaseline(rules, baseline));
+        append(GradeBaseline(rules, baseline, set.baselinesWithoutInterval == 0));
         if (isFree || baseline.hasFreeResidual)
             append(GradeFreeCorrection(rules, baseline));
     }
@@ -170,30 +172,29 @@ QualityCheckSet GradeAdjustmentResult(const Project& project, const ObservationQ
     return set;
 }
 
-QualityCheckSet QualityChecksFor(const Project& project, const ObservationQuality& rawQuality,
+QualityCheckSet QualityChecksFor(const NetworkInput& input, const ObservationQuality& rawQuality,
                                  const AdjustmentResult* result)
 {
     if (!result)
         return rawQuality.checks;
-    const ObservedNetwork network(project);
+    const ObservedNetwork network(input.baselines);
     Require(network.baselines.size() == result->baselines.size(), "检核展示与平差基线不匹配");
     Require(HasSameBaselineIds(network, *result), "检核展示与平差基线顺序不匹配");
-    return GradeAdjustmentResult(project, rawQuality, *result);
+    return GradeAdjustmentResult(input, rawQuality, *result);
 }
 
-QualityCheckSet RecheckAdjustmentResult(const Project& project, const AdjustmentResult& result)
+QualityCheckSet RecheckAdjustmentResult(const NetworkInput& input, const AdjustmentResult& result)
 {
     Require(result.valid && !result.canceled, "没有有效平差成果，不能重新检核");
-    RequireNoError(ValidateAdjustmentInput(project));
-    const ObservedNetwork network(project);
+    RequireNoError(ValidateAdjustmentInput(input));
+    const ObservedNetwork network(input.baselines);
     Require(!network.baselines.empty() && network.baselines.size() == result.baselines.size() &&
                 network.points.size() == result.points.size(),
             "观测数据与平差成果不匹配，需要重新平差");
     Require(std::ranges::equal(network.points, result.points, {}, {}, &AdjustedPoint::name),
             "点位成果与当前网络不匹配");
     Require(HasSameBaselineIds(network, result), "基线成果与当前观测顺序不匹配");
-    return GradeAdjustmentResult(project, *CheckRawObservations(project, result.rawQuality),
-                                 result);
+    return GradeAdjustmentResult(input, *CheckRawObservations(input, result.rawQuality), result);
 }
 
 } // namespace JqAlgorithm::Gnss

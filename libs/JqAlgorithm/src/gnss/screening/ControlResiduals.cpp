@@ -18,7 +18,8 @@ bool TakesPartInFit(const ControlPoint& control)
     return IsConstraint(control) && (control.horizontal || control.vertical);
 }
 
-std::vector<CommonPoint> CommonPoints(const Project& project, const AdjustmentResult& freeResult)
+std::vector<CommonPoint> CommonPoints(const NetworkInput& project,
+                                      const AdjustmentResult& freeResult)
 {
     const NameIndex adjusted(freeResult.points, &AdjustedPoint::name);
     std::vector<CommonPoint> points;
@@ -33,7 +34,8 @@ std::vector<CommonPoint> CommonPoints(const Project& project, const AdjustmentRe
     return points;
 }
 
-SevenParameterResult FitAndTransform(const Project& project, const AdjustmentResult& freeResult,
+SevenParameterResult FitAndTransform(const NetworkInput& project,
+                                     const AdjustmentResult& freeResult,
                                      const CancelCallback& cancel)
 {
     StopIfCanceled(cancel);
@@ -74,18 +76,18 @@ SevenParameterResult FitAndTransform(const Project& project, const AdjustmentRes
 }
 
 /// However the user has weighted the controls, the screening judges them all alike.
-Project WithAllControlsScreened(Project project)
+std::vector<ControlPoint> WithAllScreened(std::vector<ControlPoint> controls)
 {
-    for (ControlPoint& control : project.controls) {
+    for (ControlPoint& control : controls) {
         control.automaticWeight = TakesPartInFit(control);
         control.use =
             control.automaticWeight ? ControlPointUse::Weighted : ControlPointUse::Excluded;
     }
-    return project;
+    return controls;
 }
 
 /// A result with entries for the common points only, and without residuals.
-ControlScreeningResult ScreenOrFit(const Project& project, const AdjustmentResult& freeResult,
+ControlScreeningResult ScreenOrFit(const NetworkInput& network, const AdjustmentResult& freeResult,
                                    const ScreeningInput& input, const CancelCallback& cancel)
 {
     Require(input.ids.size() >= 3, "三维残差至少需要 3 个分布合理的有效共同点");
@@ -93,12 +95,12 @@ ControlScreeningResult ScreenOrFit(const Project& project, const AdjustmentResul
     for (const std::string& id : input.ids)
         result.entries.push_back(UnweightedEntry(id, true));
     if (input.ids.size() == 3) {
-        result.sevenParameters = FitAndTransform(project, freeResult, cancel).sevenParameters;
+        result.sevenParameters = FitAndTransform(network, freeResult, cancel).sevenParameters;
         result.unavailableReason = "三个共同点仅计算拟合残差；自动估权至少需要 4 点及足够冗余";
         return result;
     }
-    Require(HasEstimableScale(freeResult), "自由网缺少冗余，无法可靠估计筛查精度");
-    const ScreeningFit fit = ScreenSevenParameters(project, freeResult, input, result.entries,
+    Require(HasKnownScale(input), "自由网缺少冗余，无法可靠估计筛查精度");
+    const ScreeningFit fit = ScreenSevenParameters(network, freeResult, input, result.entries,
                                                    {cancel, {}}, &result.unavailableReason);
     result.sigmaHorizontal = fit.sigmaHorizontal;
     result.sigmaVertical = fit.sigmaVertical;
@@ -150,7 +152,9 @@ ControlScreeningResult ComputeControlResiduals(const Project& project, const Can
                                                const SharedQuality& previousQuality)
 {
     try {
-        const Project screened = WithAllControlsScreened(project);
+        const std::vector<ControlPoint> controls = WithAllScreened(project.controls);
+        NetworkInput screened = project;
+        screened.controls = controls;
         ScreeningInput input;
         const AdjustmentResult freeResult = RunNetworkAdjustment(
             screened, AdjustmentMode::Free, {cancel, {}}, &input, previousQuality);

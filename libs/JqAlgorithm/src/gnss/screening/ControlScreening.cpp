@@ -265,9 +265,9 @@ int Converge(VarianceEstimate& estimate, const AdjustmentCallbacks& callbacks)
 
 } // namespace
 
-bool HasEstimableScale(const AdjustmentResult& freeResult)
+bool HasKnownScale(const ScreeningInput& input)
 {
-    return freeResult.degreesOfFreedom >= 1 && freeResult.sigma0 > 1e-12;
+    return input.varianceFactor > 1e-24;
 }
 
 ControlScreeningEntry UnweightedEntry(const std::string& name, bool automaticWeight)
@@ -279,19 +279,19 @@ ControlScreeningEntry UnweightedEntry(const std::string& name, bool automaticWei
     return entry;
 }
 
-ScreeningFit ScreenSevenParameters(const Project& project, const AdjustmentResult& freeResult,
+ScreeningFit ScreenSevenParameters(const NetworkInput& network, const AdjustmentResult& freeResult,
                                    const ScreeningInput& input,
                                    std::vector<ControlScreeningEntry>& entries,
                                    const AdjustmentCallbacks& callbacks, std::string* refusal)
 {
     Require(input.ids.size() >= 4,
             "七参数自动筛查至少需要 4 个分布合理的同名控制点及足够冗余；也可使用已有精度手工定权");
-    const NameIndex controls(project.controls, &ControlPoint::id);
+    const NameIndex controls(network.controls, &ControlPoint::id);
     const NameIndex adjusted(freeResult.points, &AdjustedPoint::name);
     std::vector<CommonPoint> points;
     for (const std::string& id : input.ids)
         points.push_back({&controls.At(id), adjusted.At(id).xyz});
-    const SimilarityModel model(points, project.sourceEllipsoid);
+    const SimilarityModel model(points, network.sourceEllipsoid);
     Require(model.HasExtent(), "同名控制点分布范围不足，七参数不可解");
     Require(model.rows.size() >= 10, "七参数筛查的有效分量或冗余不足");
 

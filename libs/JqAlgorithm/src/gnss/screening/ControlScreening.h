@@ -1,8 +1,8 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/Project.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/adjustment/NetworkInput.h"
 
 namespace JqAlgorithm::Gnss {
 
@@ -13,8 +13,8 @@ struct ScreeningFit {
     JqDomain::Gnss::SevenParameters sevenParameters;
 };
 
-/// The free network has the redundancy and the sigma0 that a screening builds on.
-bool HasEstimableScale(const JqDomain::Gnss::AdjustmentResult& freeResult);
+/// The size of the free network's errors is known, on which a screening builds.
+bool HasKnownScale(const JqDomain::Gnss::ScreeningInput& input);
 
 /// Estimates how precise the controls of `input` are: fits the free network onto them with seven
 /// parameters, takes its covariance as known, estimates one horizontal and one vertical variance
@@ -23,7 +23,7 @@ bool HasEstimableScale(const JqDomain::Gnss::AdjustmentResult& freeResult);
 ///
 /// Throws the user's message. When the controls' errors can't be told from the network's,
 /// `refusal` (if given) receives the message instead, and all weights become 0.
-ScreeningFit ScreenSevenParameters(const JqDomain::Gnss::Project& project,
+ScreeningFit ScreenSevenParameters(const NetworkInput& network,
                                    const JqDomain::Gnss::AdjustmentResult& freeResult,
                                    const JqDomain::Gnss::ScreeningInput& input,
                                    std::vector<JqDomain::Gnss::ControlScreeningEntry>& entries,

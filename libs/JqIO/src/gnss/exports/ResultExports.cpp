@@ -134,9 +134,8 @@ std::string PlanesHtml(const ProjectionPlaneResult& result)
     return "<!doctype html><html lang=\"zh-CN\"><meta charset=\"utf-8\">"
            "<title>一点一方向成果</title><style>"
            "body{font-family:Microsoft YaHei,sans-serif;margin:24px;color:#333}"
-           "table{border-collapse:collapse}"
-           "th,td{border:1px solid #ccc;padding:6px;white-space:nowrap}"
-           ".report-table{overflow:auto;margin-bottom:24px}</style><body>" +
+           "table{border-collapse:collapse;margin-bottom:24px}"
+           "th,td{border:1px solid #ccc;padding:6px;white-space:nowrap}</style><body>" +
            PlaneResultTable(result) + "</body></html>";
 }
 

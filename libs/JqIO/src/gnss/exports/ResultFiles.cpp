@@ -16,10 +16,9 @@ void WriteUtf8TextFile(const std::string& path, const std::string& text)
     AtomicFile file(ToQString(path));
     if (!file.isOpen())
         stop("无法写入：", file.errorString());
-    if (file.write(text.data(), std::ssize(text)) != std::ssize(text) || !file.flush())
-        stop("保存失败：", file.errorString());
+    file.write(text.data(), std::ssize(text));
     if (!file.Commit())
-        stop("保存失败：", qt_error_string());
+        stop("保存失败：", file.errorString());
 }
 
 void WriteResultFiles(const std::string& folder, const std::map<std::string, std::string>& files,
@@ -33,6 +32,7 @@ void WriteResultFiles(const std::string& folder, const std::map<std::string, std
             "请选择新的或空的成果目录");
     for (const auto& [name, text] : files)
         Require(!directory.exists(ToQString(name)), "目标文件已存在：" + name);
+    const bool isNew = !directory.exists();
     Require(directory.mkpath("."), "无法创建输出目录");
 
     QStringList written;
@@ -45,6 +45,8 @@ void WriteResultFiles(const std::string& folder, const std::map<std::string, std
     } catch (...) {
         for (const QString& path : written)
             QFile::remove(path);
+        if (isNew)
+            QDir().rmdir(directory.path());
         throw;
     }
 }

@@ -18,6 +18,7 @@ public:
     explicit BaselineText(const std::string& path);
 
     std::string_view Bytes() const { return m_bytes; }
+    bool IsUtf8() const { return m_isUtf8; }
     const std::string& AbsolutePath() const { return m_path; }
 
     /// A field, trimmed, as UTF-8. A file that isn't wholly UTF-8 is read as GB18030.

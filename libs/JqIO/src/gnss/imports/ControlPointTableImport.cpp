@@ -3,6 +3,7 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/NetworkTextFields.h"
 #include "gnss/imports/BaselineText.h"
+#include "gnss/imports/CsvNetworkImport.h"
 #include "gnss/imports/NetworkImport.h"
 #include "tables/LocalTableFileRepository.h"
 #include "text/AngleText.h"
@@ -110,7 +111,9 @@ ProjectReadResult ImportControlPointTable(const std::string& path)
         const auto table = LocalTableFileRepository::Read(path);
         Require(table.success, table.message);
         if (!table.cells.empty() && IsNetworkCsv(table.cells.front()))
-            return ImportCsvNetworkFile(path, NetworkFileKind::ControlPoints);
+            return ProjectReadResult{
+                .success = true,
+                .project = ImportCsvNetwork(BaselineText(path), NetworkFileKind::ControlPoints)};
         ProjectReadResult result;
         result.project.controls = ReadControls(table.cells, AbsolutePath(path));
         result.success = true;

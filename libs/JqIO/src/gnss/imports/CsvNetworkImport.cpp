@@ -1,8 +1,7 @@
+#include "gnss/imports/CsvNetworkImport.h"
+
 #include "files/CsvFields.h"
-#include "files/FilePaths.h"
 #include "gnss/NetworkTextFields.h"
-#include "gnss/imports/BaselineText.h"
-#include "gnss/imports/NetworkImport.h"
 #include "gnss/store/ProjectFields.h"
 #include "text/Utf8.h"
 
@@ -87,10 +86,7 @@ ControlPoint ReadControl(const Row& row, const std::string& path, std::uint32_t 
 
 class CsvNetworkReader {
 public:
-    CsvNetworkReader(const std::string& path, NetworkFileKind kind)
-        : m_path(AbsolutePath(path)), m_kind(kind)
-    {
-    }
+    CsvNetworkReader(const std::string& path, NetworkFileKind kind) : m_path(path), m_kind(kind) {}
 
     void ReadLine(QStringView line, std::uint32_t number)
     {
@@ -160,16 +156,14 @@ private:
 
 } // namespace
 
-ProjectReadResult ImportCsvNetworkFile(const std::string& path, NetworkFileKind kind)
+Project ImportCsvNetwork(const BaselineText& file, NetworkFileKind kind)
 {
-    return Guarded<ProjectReadResult>([&] {
-        const QString text = ReadUtf8TextFile(ToQString(path));
-        CsvNetworkReader reader(path, kind);
-        std::uint32_t number = 0;
-        for (const QStringView line : text.tokenize(u'\n'))
-            AtLine(++number, [&] { reader.ReadLine(line.trimmed(), number); });
-        return ProjectReadResult{.success = true, .project = reader.Finish()};
-    });
+    Require(file.IsUtf8(), "文件必须使用有效 UTF-8 编码");
+    CsvNetworkReader reader(file.AbsolutePath(), kind);
+    std::uint32_t number = 0;
+    for (const std::string_view line : SplitBytes(file.Bytes(), '\n'))
+        AtLine(++number, [&] { reader.ReadLine(ToQString(line).trimmed(), number); });
+    return reader.Finish();
 }
 
 } // namespace JqIO::Gnss

@@ -1,6 +1,7 @@
 #include "gnss/imports/NetworkImport.h"
 
 #include "gnss/imports/CosaGpsImport.h"
+#include "gnss/imports/CsvNetworkImport.h"
 #include "gnss/imports/TgoTextImport.h"
 
 namespace JqIO::Gnss {
@@ -15,7 +16,7 @@ ProjectReadResult ImportNetworkData(const std::string& path)
             return {.success = true, .project = ImportCosaGpsBaselines(file)};
         if (IsTgoFile(file))
             return {.success = true, .project = ImportTgoText(file)};
-        return ImportCsvNetworkFile(path, NetworkFileKind::Baselines);
+        return {.success = true, .project = ImportCsvNetwork(file, NetworkFileKind::Baselines)};
     });
 }
 

@@ -12,11 +12,6 @@ namespace JqIO::Gnss {
 /// A baseline file, recognised by its content: CosaGPS, TGO text or the network CSV.
 JqDomain::Gnss::ProjectReadResult ImportNetworkData(const std::string& path);
 
-enum class NetworkFileKind { Baselines, ControlPoints };
-
-JqDomain::Gnss::ProjectReadResult ImportCsvNetworkFile(const std::string& path,
-                                                       NetworkFileKind kind);
-
 /// A workbook or text table of name, B, L, h and perhaps north, east, H; or the network CSV.
 /// Geocentric coordinates are made on CGCS2000.
 JqDomain::Gnss::ProjectReadResult ImportControlPointTable(const std::string& path);

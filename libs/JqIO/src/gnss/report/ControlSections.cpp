@@ -95,12 +95,12 @@ std::string FreeDifferenceSection(const ReportedResult& part)
 
 std::string WeightSection(const ReportedResult& part)
 {
-    ReportTable table({"点号", "定权方式", "单分量 σH (m)", "σV (m)", "水平标准化残差",
+    ReportTable table({"点号", "定权方式", "单分量 σH (mm)", "σV (mm)", "水平标准化残差",
                        "高程标准化残差", "定权依据"});
     for (const ControlScreeningEntry& entry : part.result.controlWeights) {
         const char* method = entry.automaticWeight ? "自动估权" : "手工设置";
         table.Row({entry.name, UsesUpperBound(entry) ? Conservative : method,
-                   NumberText(entry.sigmaHorizontal), NumberText(entry.sigmaVertical),
+                   MillimetreText(entry.sigmaHorizontal), MillimetreText(entry.sigmaVertical),
                    OptionalNumberText(entry.maxStandardizedHorizontal, entry.automaticWeight),
                    OptionalNumberText(entry.maxStandardizedVertical, entry.automaticWeight),
                    entry.precisionSource});

@@ -1,6 +1,7 @@
 #include "gnss/report/ObservationChapters.h"
 
 #include "gnss/GpsTime.h"
+#include "gnss/quality/QualityChecks.h"
 #include "gnss/report/CheckIndex.h"
 #include "text/AngleText.h"
 #include "text/TextColumns.h"
@@ -132,17 +133,21 @@ std::string RepeatedBaselineTable(const CheckRows& rows)
 
 std::string ClosureCheckTable(const CheckRows& rows)
 {
+    int maxSides = 0;
+    for (const QualityEvaluation* verdict : rows.assessments)
+        maxSides = std::max(maxSides, verdict->maxEdges);
+    const std::string limit = maxSides > 0 ? "（≤" + std::to_string(maxSides) + "）" : "";
     ReportTable table(
-        {"环点号", "X (mm)", "Y (mm)", "Z (mm)", "全长闭合差 (mm)",
+        {"环点号", "边数" + limit, "X (mm)", "Y (mm)", "Z (mm)", "全长闭合差 (mm)",
          LimitColumn("分量限差 (mm)", rows.assessments, &QualityEvaluation::componentLimitMm),
          LimitColumn("全长限差 (mm)", rows.assessments, &QualityEvaluation::totalLimitMm),
          VerdictColumn(rows.assessments)});
     for (const QualityCheckItem* item : rows.items) {
         const QualityEvaluation& verdict = FirstGradeAssessment(item);
-        table.Row({item->name, NumberText(item->component1Mm), NumberText(item->component2Mm),
-                   NumberText(item->component3Mm), NumberText(item->totalMm),
-                   LimitValueText(verdict.componentLimitMm), LimitValueText(verdict.totalLimitMm),
-                   QualityStatusText(verdict.status)});
+        table.Row({item->name, std::to_string(item->count), NumberText(item->component1Mm),
+                   NumberText(item->component2Mm), NumberText(item->component3Mm),
+                   NumberText(item->totalMm), LimitValueText(verdict.componentLimitMm),
+                   LimitValueText(verdict.totalLimitMm), QualityStatusText(verdict.status)});
     }
     if (rows.items.empty())
         table.SpanRow(NoSuchCheck);
@@ -174,6 +179,8 @@ std::string RawCheckSection(const ObservationQuality& quality)
         html += ReportNote("时段不明环 " + std::to_string(count) +
                            " 个，保留闭合差，不归入同步环或异步环。");
     }
+    if (!checks.allLoopsListed)
+        html += ReportNote(JqAlgorithm::Gnss::UnlistedLoopsNote);
     if (!checks.complete)
         html += ReportNote("检核枚举未完成，以下数量不是全网总数。");
     return html;

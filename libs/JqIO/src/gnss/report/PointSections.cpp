@@ -78,12 +78,12 @@ std::string TargetSection(const ReportedResult& part)
 
 std::string CartesianSection(const ReportedResult& part)
 {
-    ReportTable table({"点号", "X (m)", "Y (m)", "Z (m)", "水平中误差 (m)", "高程中误差 (m)"});
+    ReportTable table({"点号", "X (m)", "Y (m)", "Z (m)", "水平中误差 (mm)", "高程中误差 (mm)"});
     for (const AdjustedPoint& point : part.result.points) {
         table.Row({point.name, NumberText(point.xyz[0]), NumberText(point.xyz[1]),
                    NumberText(point.xyz[2]),
-                   OptionalNumberText(point.sigmaHorizontal, point.precisionValid),
-                   OptionalNumberText(point.sigmaVertical, point.precisionValid)});
+                   MillimetreText(point.sigmaHorizontal, point.precisionValid),
+                   MillimetreText(point.sigmaVertical, point.precisionValid)});
     }
     return part.Heading(part.result.positioned ? "空间直角坐标成果（地心 XYZ）"
                                                : "相对空间直角坐标成果（XYZ）") +

@@ -40,8 +40,9 @@ std::string ProjectionParagraphs(const Project& project)
            EscapedHtml(plane.ellipsoid.name) +
            "（a=" + FormatFixedNumber(plane.ellipsoid.semiMajorAxis, 6) +
            " m，1/f=" + FormatFixedNumber(plane.ellipsoid.inverseFlattening, 12) +
-           "）；平均纬度：" + FormatDms(plane.averageLatitude, 2) + "；比例尺因子：" +
-           FormatFixedNumber(plane.scaleFactor, 9) + "；" +
+           "）；平均纬度：" +
+           (plane.averageLatitude != 0 ? FormatDms(plane.averageLatitude, 2) : "未设置") +
+           "；比例尺因子：" + FormatFixedNumber(plane.scaleFactor, 9) + "；" +
            (plane.zoneWidth == 6 ? "高斯六度带" : "高斯三度带") + "；带号：" +
            (plane.includeZone ? "加入" : "不加入") + "；X 正向：" +
            (plane.northPositive ? "北" : "南") + "；Y 正向：" + (plane.eastPositive ? "东" : "西") +

@@ -11,7 +11,22 @@ using namespace JqDomain::Gnss;
 namespace {
 
 constexpr char VerdictHeader[] = "结论";
+constexpr int RowsOfGroup = 100; // even, for the stripes
 constexpr std::string_view NotApplicable = QualityStatusText(QualityStatus::NotApplicable);
+
+/// Print may break such a text over several lines. A number, a name or a verdict stays whole.
+bool MayWrap(std::string_view text)
+{
+    constexpr int longestName = 24; // in Latin letters; a Chinese character takes two
+    int width = 0;
+    for (const char c : text) {
+        if (c == ' ')
+            return true;
+        const auto byte = static_cast<unsigned char>(c);
+        width += byte < 0x80 ? 1 : byte >= 0xC0 ? 2 : 0;
+    }
+    return width > longestName;
+}
 
 } // namespace
 
@@ -29,24 +44,25 @@ ReportColumn VerdictColumn(std::span<const Assessments::value_type> rows)
 
 ReportTable::ReportTable(ReportColumnSet columns)
     : m_columns(std::move(columns)),
-      m_html(R"(<table width="99%" cellspacing="0" cellpadding="5"><tr>)")
+      m_html(R"(<table width="99%" cellspacing="0" cellpadding="5"><thead><tr>)")
 {
     for (const ReportColumn& column : m_columns)
         if (column.visible)
             m_html += "<th>" + EscapedHtml(column.header) + "</th>";
-    m_html += "</tr>\n";
+    m_html += "</tr></thead>\n";
 }
 
-void ReportTable::Row(std::initializer_list<std::string_view> cells)
+void ReportTable::Row(std::initializer_list<ReportCell> cells)
 {
-    m_html += "<tr>";
-    for (std::size_t index = 0; const std::string_view cell : cells) {
+    BeginRow();
+    for (std::size_t index = 0; const auto& [text, beyondLimit] : cells) {
         const ReportColumn& column = m_columns.at(index++);
         if (!column.visible)
             continue;
-        m_html += "<td>";
+        m_html += MayWrap(text) ? "<td class=\"long\"" : "<td";
+        m_html += beyondLimit ? " style=\"color:#c62828;font-weight:600\">" : ">";
         AppendEscapedHtml(m_html,
-                          cell == NotApplicable && column.header == VerdictHeader ? NoValue : cell);
+                          text == NotApplicable && column.header == VerdictHeader ? NoValue : text);
         m_html += "</td>";
     }
     m_html += "</tr>\n";
@@ -55,8 +71,22 @@ void ReportTable::Row(std::initializer_list<std::string_view> cells)
 void ReportTable::SpanRow(std::string_view text)
 {
     const auto span = std::ranges::count(m_columns, true, &ReportColumn::visible);
-    m_html +=
-        "<tr><td colspan=\"" + std::to_string(span) + "\">" + EscapedHtml(text) + "</td></tr>";
+    BeginRow();
+    m_html += "<td colspan=\"" + std::to_string(span) + "\">" + EscapedHtml(text) + "</td></tr>\n";
+}
+
+std::string ReportTable::Html() const
+{
+    return m_html + (m_rows > 0 ? "</tbody></table>" : "</table>");
+}
+
+/// In groups, so that a browser can take a long table piece by piece.
+void ReportTable::BeginRow()
+{
+    if (m_rows % RowsOfGroup == 0)
+        m_html += m_rows > 0 ? "</tbody><tbody>" : "<tbody>";
+    ++m_rows;
+    m_html += "<tr>";
 }
 
 } // namespace JqIO::Gnss

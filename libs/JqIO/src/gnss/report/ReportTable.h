@@ -2,6 +2,7 @@
 
 #include "gnss/QualityCheckRecords.h"
 
+#include <concepts>
 #include <span>
 #include <string>
 #include <string_view>
@@ -28,21 +29,37 @@ ReportColumn LimitColumn(const char* header, std::span<const Assessments::value_
 /// "结论", shown unless there are rows and the standard applies to none of them.
 ReportColumn VerdictColumn(std::span<const Assessments::value_type> rows);
 
-/// One table of the report. It takes plain texts and escapes them all.
+/// One cell: a plain text, which the table escapes. It must outlive the row's call.
+struct ReportCell {
+    template <class Text>
+    requires std::convertible_to<const Text&, std::string_view>
+    ReportCell(const Text& plain, bool isBeyondLimit = false)
+        : text(plain), beyondLimit(isBeyondLimit)
+    {
+    }
+
+    std::string_view text;
+    bool beyondLimit = false; // in red
+};
+
+/// One table of the report, whose column heads print repeats on every page.
 class ReportTable {
 public:
     explicit ReportTable(ReportColumnSet columns);
 
     /// One cell for every column, the hidden ones too. The verdict "不适用" is written as a dash.
-    void Row(std::initializer_list<std::string_view> cells);
+    void Row(std::initializer_list<ReportCell> cells);
     /// One cell across the table.
     void SpanRow(std::string_view text);
 
-    std::string Html() const { return m_html + "</table>"; }
+    std::string Html() const;
 
 private:
+    void BeginRow();
+
     ReportColumnSet m_columns;
     std::string m_html;
+    int m_rows = 0;
 };
 
 } // namespace JqIO::Gnss
