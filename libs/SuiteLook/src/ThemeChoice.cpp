@@ -1,5 +1,6 @@
 #include "ThemeChoice.h"
 
+#include "SuiteLogo.h"
 #include "SuitePalettes.h"
 #include "SuiteStyle.h"
 
@@ -29,6 +30,7 @@ void ChooseDarkTheme(bool dark)
 void ApplyToApplication()
 {
     QApplication::setStyle(new SuiteStyle);
+    QApplication::setWindowIcon(SuiteLogo());
     QApplication::setPalette(IsDarkThemeChosen() ? DarkPalette() : LightPalette());
 }
 

@@ -1,6 +1,6 @@
 #include "hub/DocumentTabs.h"
 
-#include "app/SuiteApplication.h"
+#include "SuiteLogo.h"
 
 #include <QPainter>
 
@@ -47,7 +47,7 @@ void DocumentTabs::paintEvent(QPaintEvent* event)
     constexpr int LogoSide = 72;
     const int textTop = height() / 2 + 20;
     QPainter painter(this);
-    RoVuzizUi::SuiteLogo().paint(&painter, (width() - LogoSide) / 2, textTop - LogoSide - 16,
+    SuiteLook::SuiteLogo().paint(&painter, (width() - LogoSide) / 2, textTop - LogoSide - 16,
                                  LogoSide, LogoSide);
     painter.setPen(palette().color(QPalette::PlaceholderText));
     painter.drawText(rect().adjusted(0, textTop, 0, 0), Qt::AlignHCenter | Qt::AlignTop,

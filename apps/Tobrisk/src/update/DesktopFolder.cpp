@@ -1,6 +1,8 @@
 #include "update/DesktopFolder.h"
 
+#include "SuiteLogo.h"
 #include "files/AtomicFile.h"
+#include "files/TextFile.h"
 #include "update/LauncherPrograms.h"
 
 #include <QDir>
@@ -59,12 +61,26 @@ QString DesktopEntry(const QString& launcherPath)
                    "Type=Application\n"
                    "Name=%1\n"
                    "Comment=Jq 测绘软件套件，单击鼠标右键可选择启动软件\n"
-                   "Icon=applications-engineering\n"
+                   "Icon=%4\n"
                    "Exec=%2 --launch-last\n"
                    "Terminal=false\n"
                    "Categories=Science;Geography;\n"
-                   "Actions=%3\n%4")
-        .arg(SuiteTitle, program, keys, actions);
+                   "Actions=%3\n%5")
+        .arg(SuiteTitle, program, keys, LauncherId, actions);
+}
+
+/// Where desktops look for the icon of that name.
+QString IconPath()
+{
+    return QDir(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation))
+        .filePath("icons/hicolor/scalable/apps/" + LauncherId + ".svg");
+}
+
+bool SaveIcon()
+{
+    const auto logo = JqIO::ReadFileBytes(SuiteLook::LogoPath);
+    return logo && JqIO::EnsureParentDirectory(IconPath()) &&
+           JqIO::SaveFile(IconPath(), *logo) == JqIO::SaveOutcome::Saved;
 }
 
 /// In the application menu, and on the desktop where the user has one.
@@ -87,12 +103,13 @@ bool RegisterDesktopFolder(const QString& launcherPath)
     if (!QFile::exists(launcherPath))
         return false;
     const QByteArray entry = DesktopEntry(launcherPath).toUtf8();
-    const bool written = std::ranges::all_of(EntryPaths(), [&](const QString& path) {
-        // Desktops run an entry on a double click only when it is executable.
-        return JqIO::EnsureParentDirectory(path) &&
-               JqIO::SaveFile(path, entry) == JqIO::SaveOutcome::Saved &&
-               QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
-    });
+    const bool written =
+        SaveIcon() && std::ranges::all_of(EntryPaths(), [&](const QString& path) {
+            // Desktops run an entry on a double click only when it is executable.
+            return JqIO::EnsureParentDirectory(path) &&
+                   JqIO::SaveFile(path, entry) == JqIO::SaveOutcome::Saved &&
+                   QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
+        });
     if (!written)
         UnregisterDesktopFolder();
     return written;
@@ -101,7 +118,7 @@ bool RegisterDesktopFolder(const QString& launcherPath)
 bool UnregisterDesktopFolder()
 {
     bool removed = true;
-    for (const QString& path : EntryPaths())
+    for (const QString& path : EntryPaths() + QStringList{IconPath()})
         if (QFile::exists(path) && !QFile::remove(path))
             removed = false;
     return removed;

@@ -1,14 +1,12 @@
 #include "update/LauncherShell.h"
 
+#include "MessageBox.h"
 #include "ThemeChoice.h"
 #include "app/Processes.h"
 
 #include <QApplication>
 #include <QClipboard>
-#include <QDialogButtonBox>
 #include <QMenu>
-#include <QMessageBox>
-#include <QPushButton>
 #include <QShortcut>
 
 #include <cstdio>
@@ -30,11 +28,8 @@ bool LauncherShell::showBox(BoxKind kind, const QString& title, const QString& t
         std::fprintf(stderr, "%s\n", qUtf8Printable(text));
         return false;
     }
-    QMessageBox box(kind == BoxKind::Warning ? QMessageBox::Warning : QMessageBox::Information,
-                    title, text, QMessageBox::Ok);
-    box.setTextFormat(Qt::PlainText);
-    box.button(QMessageBox::Ok)->setText("确定");
-    box.findChild<QDialogButtonBox*>()->setMinimumWidth(300); // room for the title
+    SuiteLook::MessageBox box(
+        kind == BoxKind::Warning ? QMessageBox::Warning : QMessageBox::Information, title, text);
     // Qt's boxes copy their text on Ctrl+C only on Windows.
     new QShortcut(QKeySequence::Copy, &box, [&] { QApplication::clipboard()->setText(text); });
     box.exec();

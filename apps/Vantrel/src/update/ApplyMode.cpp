@@ -32,15 +32,17 @@ enum ApplyExitCode {
 const QString WaitLabel = "请保存工作并关闭需要更新的软件…";
 const QString RestoreLabel = "正在恢复升级前的文件，请勿关机…";
 
-void WaitForProcessesToExit(const QStringList& programs, IUpdateProgress& progress)
+/// False when the user has cancelled. `reason` stands above the programs' names.
+bool WaitForProcessesToExit(const QStringList& programs, const QString& installRoot,
+                            IUpdateProgress& progress, const QString& reason = {})
 {
     for (;;) {
         if (progress.wasCanceled())
-            throw ModeExit{WaitCanceled};
-        const QStringList running = RunningUpdateProcesses(programs);
+            return false;
+        const QStringList running = RunningUpdateProcesses(programs, installRoot);
         if (running.isEmpty())
-            return;
-        progress.setLabel(QString("等待以下程序正常退出：\n%1").arg(running.join("、")));
+            return true;
+        progress.setLabel(reason + QString("等待以下程序正常退出：\n%1").arg(running.join("、")));
         for (int tick = 0; tick < 20; ++tick) { // half a second between two looks
             progress.processEvents();
             QThread::msleep(25);
@@ -81,8 +83,13 @@ private:
         const auto journal = FindUnfinishedJournal(installRoot);
         if (!journal)
             return;
-        WaitForProcessesToExit(journal->resume.processes,
-                               *m_ui.showProgress(WaitLabel, "取消安装"));
+        if (!WaitForProcessesToExit(journal->resume.processes, installRoot,
+                                    *m_ui.showProgress(WaitLabel, "取消安装"),
+                                    "上次升级被中断，软件只更新了一部分，需要先修复。\n"))
+            throw ModeExit{WaitCanceled,
+                           "软件仍只更新了一部分，新旧文件混在一起，请不要用它工作。\n"
+                           "关闭所有相关软件后再检查更新，即可修复。",
+                           MessageKind::Warning};
         const auto progress = m_ui.showProgress(RestoreLabel, {});
         OrExit(InstallFailed,
                [&] { RollbackUpdateTransaction(journal->backupFolder, progress->keepAlive()); });
@@ -145,10 +152,12 @@ private:
         };
         UpdatePlan plan = OrExit(NothingToInstall, makePlan);
         do {
-            WaitForProcessesToExit(programsOf(plan), *progress);
+            if (!WaitForProcessesToExit(programsOf(plan), m_pending.installRoot, *progress))
+                throw ModeExit{WaitCanceled};
             progress->setLabel("正在核对需要更新的文件…");
             plan = OrExit(NothingToInstall, makePlan);
-        } while (progress->wasCanceled() || !RunningUpdateProcesses(programsOf(plan)).isEmpty());
+        } while (progress->wasCanceled() ||
+                 !RunningUpdateProcesses(programsOf(plan), m_pending.installRoot).isEmpty());
         return plan;
     }
 
@@ -172,11 +181,10 @@ private:
 
     ModeExit tryOut(const QString& backupFolder)
     {
-        if (IsSafeRelativePath(m_pending.launch)) {
-            const auto process = launch();
-            if (!process || JqShared::WaitForProcessExit(*process, m_options.trialMs))
-                return rollBack(backupFolder);
-        }
+        if (IsSafeRelativePath(m_pending.launch) &&
+            JqShared::TryProgram(launchedProgram(), m_options.trialMs) ==
+                JqShared::ProgramTrial::Failed)
+            return rollBack(backupFolder);
         QDir(m_pending.stagingRoot).removeRecursively();
         return {0, "升级已完成。", MessageKind::Information};
     }
@@ -190,18 +198,13 @@ private:
         } catch (const UpdateError& error) {
             message = QString("新版程序启动失败，自动回滚也失败：\n%1").arg(error.message());
         }
-        launch();
+        JqShared::StartDetached(launchedProgram());
         return {LaunchFailed, message};
     }
 
-    /// The process id; nothing when the program is missing or does not start.
-    std::optional<qint64> launch() const
+    QString launchedProgram() const
     {
-        const QString program = QDir(m_pending.installRoot).filePath(m_pending.launch);
-        qint64 id = 0;
-        if (!JqShared::StartDetached(program, {}, {}, &id))
-            return std::nullopt;
-        return id;
+        return QDir(m_pending.installRoot).filePath(m_pending.launch);
     }
 
     const ApplyOptions& m_options;

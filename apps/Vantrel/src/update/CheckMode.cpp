@@ -26,6 +26,9 @@ enum CheckExitCode {
     DownloadFailed = 9,
     StagingFailed = 10,
     RunnerNotStarted = 11,
+    DataFolderNotWritable = 12,
+    InstallFolderNotWritable = 13,
+    NoUpdateServer = 14,
 };
 
 constexpr qint64 ManifestLimitBytes = 4 * 1024 * 1024;
@@ -37,6 +40,23 @@ struct Release {
     QByteArray signatureBytes;
     UpdateManifest manifest;
 };
+
+/// As much of the release notes as leaves the question's buttons on a small screen.
+QString OpeningOf(const QString& notes)
+{
+    constexpr int MostLines = 12, MostCharacters = 600;
+    const QString opening = notes.left(MostCharacters).section('\n', 0, MostLines - 1);
+    return opening.size() < notes.size() ? opening + "……" : notes;
+}
+
+/// Of releases that were never installed. No runner needs them while a check goes on.
+void RemoveOtherDownloads(const QString& version)
+{
+    for (const QFileInfo& folder :
+         QDir(UpdatesFolder()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        if (folder.fileName() != version)
+            QDir(folder.filePath()).removeRecursively();
+}
 
 class UpdateCheck {
 public:
@@ -67,19 +87,20 @@ public:
 private:
     void check()
     {
-        if (!m_lock.tryLock(0) || InstallLock::isHeld(m_installRoot))
-            return;
+        if (InstallLock::isHeld(m_installRoot))
+            throw Busy("升级程序正在安装更新，或在等待相关软件关闭。");
         if (const auto journal = FindUnfinishedJournal(m_installRoot)) {
             m_silent = false; // a half-installed suite is never a matter for silence
             return startRunner(journal->resume.pendingPath);
         }
+        lockDataFolder();
         if (m_silent && !m_startupCheck && CheckedRecently())
             return;
 
         const Release release = fetchRelease();
         RecordCheckTime();
         const UpdatePlan plan = planFor(release.manifest);
-        if (!m_ui.askToUpdate(question(release.manifest, plan)))
+        if (!m_ui.askToUpdate(question(release.manifest, plan), release.manifest.releaseNotes))
             return;
         m_silent = false; // the user now waits for an outcome
         const QString pendingPath = stage(release, plan);
@@ -89,10 +110,26 @@ private:
         startRunner(pendingPath);
     }
 
+    static ModeExit Busy(const QString& who) { return {0, who, MessageKind::Information}; }
+
+    void lockDataFolder()
+    {
+        if (m_lock.tryLock(0))
+            return;
+        if (m_lock.error() == QLockFile::LockFailedError)
+            throw Busy("另一个更新检查正在进行；它的提示窗口可能被其他窗口挡住。");
+        throw ModeExit{
+            DataFolderNotWritable,
+            QString("磁盘已满或没有写入权限，无法检查更新：%1").arg(AppLocalDataFolder())};
+    }
+
     Release fetchRelease()
     {
         if (m_installRoot.isEmpty() || !IsAllowedUpdateUrl(m_manifestUrl, m_allowUnsigned))
             throw ModeExit{BadRootOrUrl, "安装目录或更新地址无效。"};
+        if (m_manifestUrl.host().endsWith(".invalid"))
+            throw ModeExit{NoUpdateServer, "此版本没有设置更新服务器，不能联网升级。",
+                           MessageKind::Information};
         Release release;
         release.manifestBytes = OrExit(
             ManifestNotFetched,
@@ -119,7 +156,14 @@ private:
         const QString current = CurrentVersion(installed);
         if (CompareUpdateVersions(manifest.version, current) <= 0)
             throw AlreadyCurrent(0, current);
-        return OrExit(PlanFailed, [&] { return PlanUpdate(m_installRoot, manifest, installed); });
+        UpdatePlan plan =
+            OrExit(PlanFailed, [&] { return PlanUpdate(m_installRoot, manifest, installed); });
+        if (const QString folder = FindReadOnlyFolder(m_installRoot, plan); !folder.isEmpty())
+            throw ModeExit{InstallFolderNotWritable,
+                           QString("发现新版本 %1，但当前用户不能修改安装目录，请由管理员升级：%2")
+                               .arg(VersionLabel(manifest), folder),
+                           MessageKind::Information};
+        return plan;
     }
 
     static QString question(const UpdateManifest& manifest, const UpdatePlan& plan)
@@ -127,13 +171,14 @@ private:
         return QString("发现新版本 %1。\n\n需要下载 %2 个变化文件，共 %3。\n"
                        "未受发布清单管理的配置和用户文件不会被删除。\n\n%4\n\n现在下载吗？")
             .arg(VersionLabel(manifest), QString::number(plan.changedFiles.size()),
-                 FormatByteSize(plan.downloadBytes), manifest.releaseNotes);
+                 FormatByteSize(plan.downloadBytes), OpeningOf(manifest.releaseNotes));
     }
 
     /// Returns the path of the pending record.
     QString stage(const Release& release, const UpdatePlan& plan)
     {
         const QDir staging(QDir(UpdatesFolder()).filePath(release.manifest.version));
+        RemoveOtherDownloads(staging.dirName());
         const PendingUpdate pending{.installRoot = m_installRoot,
                                     .stagingRoot = staging.path(),
                                     .manifestPath = staging.filePath("manifest.json"),

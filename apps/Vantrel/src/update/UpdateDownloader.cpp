@@ -61,6 +61,10 @@ void UpdateDownloader::transfer(const QUrl& url, Deadline deadline,
                          from = to;
                          emit reply->redirectAllowed();
                      });
+    // A slow or silent server must not keep the user waiting for his own cancel.
+    QTimer pulse;
+    QObject::connect(&pulse, &QTimer::timeout, &loop, &QEventLoop::quit);
+    pulse.start(100);
     timer.start(deadline == Deadline::WholeTransfer ? m_timeouts.document : m_timeouts.stall);
 
     // Chunks are consumed here, outside any slot, so that `consume` may throw and process events.
@@ -70,6 +74,7 @@ void UpdateDownloader::transfer(const QUrl& url, Deadline deadline,
             if (reply->isFinished())
                 break;
             loop.exec();
+            consume({});
         } else if (IsReplySuccessful(*reply)) { // an error page is not the file
             if (deadline == Deadline::EachChunk)
                 timer.start();
@@ -132,6 +137,8 @@ void UpdateDownloader::DownloadPlanFiles(const UpdateManifest& manifest, const U
         progress->setPermille(
             plan.downloadBytes > 0 ? static_cast<int>(bytes * 1000 / plan.downloadBytes) : 1000);
         progress->processEvents();
+        if (progress->wasCanceled())
+            throw UpdateError("用户取消了更新下载");
     };
 
     QMap<QString, UpdateFile> contents;
@@ -148,8 +155,6 @@ void UpdateDownloader::DownloadPlanFiles(const UpdateManifest& manifest, const U
     show(done);
 
     for (const UpdateFile& file : missing) {
-        if (progress->wasCanceled())
-            throw UpdateError("用户取消了更新下载");
         const QString staged = StagedFilePath(stagingRoot, file.sha256);
         downloadToFile(QUrl(manifest.fileBaseUrl).resolved(QUrl(file.sha256 + ".bin")), staged,
                        file.size, [&](qint64 bytes) { show(done + bytes); });

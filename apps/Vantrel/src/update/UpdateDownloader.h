@@ -16,7 +16,7 @@ struct DownloadTimeouts {
 
 /// The updater's network side. Calls block in nested event loops, share their connections and throw
 /// UpdateError. A transfer stops as soon as it grows past its size, and a redirect is followed only
-/// to where isAllowedUpdateUrl() admits, never from HTTPS to HTTP.
+/// to where IsAllowedUpdateUrl() admits, never from HTTPS to HTTP.
 class UpdateDownloader {
 public:
     explicit UpdateDownloader(bool allowUnsigned, DownloadTimeouts timeouts = {});
@@ -27,13 +27,14 @@ public:
     void downloadToFile(const QUrl& url, const QString& target, qint64 expectedSize,
                         const std::function<void(qint64)>& received);
 
-    /// Stages and verifies each distinct content of the plan that is not staged yet. A cancel takes
-    /// effect between files; what is verified stays for the next attempt.
+    /// Stages and verifies each distinct content of the plan that is not staged yet. What is
+    /// verified outlasts a cancel.
     void DownloadPlanFiles(const UpdateManifest& manifest, const UpdatePlan& plan,
                            const QString& stagingRoot, IUpdaterUi& ui);
 
 private:
     enum class Deadline { WholeTransfer, EachChunk };
+    /// While nothing comes, `consume` gets an empty chunk ten times a second.
     void transfer(const QUrl& url, Deadline deadline,
                   const std::function<void(const QByteArray&)>& consume);
 

@@ -29,11 +29,13 @@ bool ReadInBlocks(const QString& path, const KeepAlive& keepAlive,
     }
 }
 
-/// Never writes through a leftover, which may be a link to another file.
-bool OpenAsNew(QFile& file)
+/// Never writes through a leftover, which may be a link to another file. Rights are given to the
+/// open file, because its name may have got another one by then.
+bool OpenAsNew(QFile& file, std::optional<QFile::Permissions> rights)
 {
     QFile::remove(file.fileName());
-    return file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered);
+    return file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered) &&
+           (!rights || file.setPermissions(*rights));
 }
 
 } // namespace
@@ -67,19 +69,23 @@ QString StagedFilePath(const QString& stagingRoot, const QString& sha256)
     return QDir(stagingRoot).absoluteFilePath(QString("files/%1.bin").arg(sha256.toLower()));
 }
 
-bool WriteDurably(const QString& target, const QByteArray& bytes)
+bool WriteDurably(const QString& target, const QByteArray& bytes,
+                  std::optional<QFile::Permissions> rights)
 {
     QFile file(target);
-    return OpenAsNew(file) && file.write(bytes) == bytes.size() && JqIO::FlushToDisk(target);
+    return OpenAsNew(file, rights) && file.write(bytes) == bytes.size() &&
+           JqIO::FlushToDisk(target);
 }
 
-bool CopyDurably(const QString& source, const QString& target, const KeepAlive& keepAlive)
+bool CopyDurably(const QString& source, const QString& target,
+                 std::optional<QFile::Permissions> rights, const KeepAlive& keepAlive)
 {
     QFile copy(target);
     const auto write = [&](const char* data, qint64 count) {
         return copy.write(data, count) == count;
     };
-    return OpenAsNew(copy) && ReadInBlocks(source, keepAlive, write) && JqIO::FlushToDisk(target);
+    return OpenAsNew(copy, rights) && ReadInBlocks(source, keepAlive, write) &&
+           JqIO::FlushToDisk(target);
 }
 
 } // namespace Vantrel

@@ -2,7 +2,10 @@
 
 #include "update/UpdateManifest.h"
 
+#include <QFile>
+
 #include <functional>
+#include <optional>
 
 namespace Vantrel {
 
@@ -24,9 +27,11 @@ bool HoldsContentOf(const QString& path, const UpdateFile& file, const KeepAlive
 QString StagedFilePath(const QString& stagingRoot, const QString& sha256);
 
 /// Writes a new file, under its own name from the start, and flushes it to disk.
-bool WriteDurably(const QString& target, const QByteArray& bytes);
+bool WriteDurably(const QString& target, const QByteArray& bytes,
+                  std::optional<QFile::Permissions> rights);
 
 /// Writes a new file `target` with the content of `source` and flushes it to disk.
-bool CopyDurably(const QString& source, const QString& target, const KeepAlive& keepAlive);
+bool CopyDurably(const QString& source, const QString& target,
+                 std::optional<QFile::Permissions> rights, const KeepAlive& keepAlive);
 
 } // namespace Vantrel

@@ -8,6 +8,7 @@ namespace Vantrel {
 
 /// Where the manifest of the installed release lies, relative to the install root.
 inline const QString InstalledManifestPath = "Updater/installed-manifest.json";
+inline const QString TrustedSignerPath = "Updater/trusted-signer.sha256";
 
 struct UpdateFile {
     QString edition;

@@ -55,6 +55,8 @@ QSet<QString> PlanChanges(const QString& installRoot, const UpdateManifest& rele
 QList<UpdateFile> FindRetiredFiles(const QString& installRoot, const UpdateManifest& installed,
                                    QSet<QString> settled, const KeepAlive& keepAlive)
 {
+    // Without its pinned signer an installation would refuse every later release.
+    settled.insert(TrustedSignerPath.toCaseFolded());
     QList<UpdateFile> retired;
     for (const UpdateFile& file : installed.files) {
         if (!IsEditionInstalled(installRoot, file) || file.isMutable ||
@@ -87,6 +89,17 @@ UpdatePlan PlanUpdate(const QString& installRoot, const UpdateManifest& release,
     return plan;
 }
 
+QString FindReadOnlyFolder(const QString& installRoot, const UpdatePlan& plan)
+{
+    QSet<QString> folders{installRoot}; // the backups go there
+    for (const UpdateFile& file : plan.changedFiles + plan.retiredFiles)
+        folders.insert(QFileInfo(UpdateDestinationPath(installRoot, file)).path());
+    for (const QString& folder : folders)
+        if (const QFileInfo info(folder); info.exists() && !info.isWritable())
+            return folder;
+    return {};
+}
+
 QStringList ProgramsOfEditions(const UpdateManifest& manifest, const QStringList& editions)
 {
     QStringList programs;
@@ -95,15 +108,15 @@ QStringList ProgramsOfEditions(const UpdateManifest& manifest, const QStringList
     return programs;
 }
 
-QStringList RunningUpdateProcesses(const QStringList& programs)
+QStringList RunningUpdateProcesses(const QStringList& programs, const QString& installRoot)
 {
-    QStringList names = JqShared::RunningProgramNames();
-    names.removeOne(QFileInfo(QFile::symLinkTarget("/proc/self/exe")).fileName()); // this process
     QStringList running;
-    for (const QString& name : names)
+    for (const QString& path : JqShared::RunningProgramsBelow(installRoot)) {
+        const QString name = QFileInfo(path).fileName();
         if (programs.contains(name, Qt::CaseInsensitive) &&
             !running.contains(name, Qt::CaseInsensitive))
             running << name;
+    }
     running.sort();
     return running;
 }

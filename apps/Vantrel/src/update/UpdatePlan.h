@@ -18,10 +18,14 @@ UpdatePlan PlanUpdate(const QString& installRoot, const UpdateManifest& release,
                       const std::optional<UpdateManifest>& installed,
                       const KeepAlive& keepAlive = DoNothing);
 
+/// A folder that the plan changes and this user may not; empty when there is none.
+QString FindReadOnlyFolder(const QString& installRoot, const UpdatePlan& plan);
+
 /// The programs that must have ended before these editions are replaced.
 QStringList ProgramsOfEditions(const UpdateManifest& manifest, const QStringList& editions);
 
-/// Those of `programs` that another process runs now, whatever the letter case; each once, sorted.
-QStringList RunningUpdateProcesses(const QStringList& programs);
+/// Those of `programs` that run from this installation, whatever the letter case; each once,
+/// sorted.
+QStringList RunningUpdateProcesses(const QStringList& programs, const QString& installRoot);
 
 } // namespace Vantrel

@@ -9,6 +9,7 @@
 #include <QFileInfo>
 #include <QSet>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -43,13 +44,28 @@ bool RenameOver(const QString& from, const QString& to)
 bool CopyOver(const QString& from, const QString& to, const KeepAlive& keepAlive)
 {
     const QString partial = to + PreparedSuffix;
-    if (!CopyDurably(from, partial, keepAlive)) {
-        QFile::remove(partial);
-        return false;
-    }
-    QFile::setPermissions(partial, QFile::permissions(from));
-    return RenameOver(partial, to);
+    if (CopyDurably(from, partial, QFile::permissions(from), keepAlive))
+        return RenameOver(partial, to);
+    QFile::remove(partial);
+    return false;
 }
+
+/// While it lives, new files and folders get the rights that the installation's folder has: whoever
+/// could use the suite still can, whatever the updating user keeps private.
+class SharedRights {
+public:
+    explicit SharedRights(const QString& installRoot)
+    {
+        struct stat root = {};
+        if (::stat(QFile::encodeName(installRoot).constData(), &root) == 0)
+            ::umask(~root.st_mode & 0777);
+    }
+    ~SharedRights() { ::umask(m_before); }
+    Q_DISABLE_COPY_MOVE(SharedRights)
+
+private:
+    const mode_t m_before = ::umask(022);
+};
 
 /// A second name for the old file, or a copy where the disk has no hard links. Moving it instead
 /// would leave a moment in which a kill finds no updater to mend the tree.
@@ -175,14 +191,18 @@ QList<TransactionOperation> PlanOperations(const QString& installRoot, const Upd
     return operations;
 }
 
-/// Downloads carry no rights: a file keeps those of the one it replaces, a new program may run.
-void GivePermissions(const OperationPaths& paths)
+/// Downloads carry no rights: a file keeps those of the one it replaces, a new program may run by
+/// whoever may read it. Nothing: what new files get anyway.
+std::optional<QFile::Permissions> RightsOf(const QString& destination)
 {
-    if (QFileInfo(paths.destination).isFile())
-        QFile::setPermissions(paths.prepared, QFile::permissions(paths.destination));
-    else if (paths.destination.endsWith(".exe"))
-        QFile::setPermissions(paths.prepared, QFile::permissions(paths.prepared) | QFile::ExeOwner |
-                                                  QFile::ExeGroup | QFile::ExeOther);
+    const QFileInfo file(destination);
+    if (file.isFile())
+        return file.permissions();
+    if (!destination.endsWith(".exe"))
+        return std::nullopt;
+    const QFile::Permissions folder = QFileInfo(file.path()).permissions();
+    return QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner |
+           (folder & (QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther));
 }
 
 void PrepareNewFiles(const TransactionJournal& journal, const QString& stagingRoot,
@@ -194,13 +214,13 @@ void PrepareNewFiles(const TransactionJournal& journal, const QString& stagingRo
         const OperationPaths paths = PathsOf(journal, operation);
         if (!JqIO::EnsureParentDirectory(paths.destination))
             throw UpdateError(QString("无法创建目标目录：%1").arg(paths.destination));
+        const auto rights = RightsOf(paths.destination);
         const bool written = operation.destination == InstalledManifestPath
-                                 ? WriteDurably(paths.prepared, manifestBytes)
+                                 ? WriteDurably(paths.prepared, manifestBytes, rights)
                                  : CopyDurably(StagedFilePath(stagingRoot, operation.sha256),
-                                               paths.prepared, keepAlive);
+                                               paths.prepared, rights, keepAlive);
         if (!written || FileSha256Hex(paths.prepared, keepAlive) != operation.sha256)
             throw UpdateError(QString("无法准备新版文件：%1").arg(paths.destination));
-        GivePermissions(paths);
     }
 }
 
@@ -243,6 +263,7 @@ QString InstallUpdateTransaction(const QString& installRoot, const QString& stag
                                  const ResumeInfo& resume, const KeepAlive& keepAlive)
 {
     VerifyStagedFiles(stagingRoot, plan, keepAlive);
+    const SharedRights rights(installRoot);
     TransactionJournal journal{.backupFolder = NewBackupFolder(installRoot),
                                .installRoot = installRoot,
                                .operations = PlanOperations(installRoot, plan, manifestBytes),
@@ -268,6 +289,7 @@ QString InstallUpdateTransaction(const QString& installRoot, const QString& stag
 void RollbackUpdateTransaction(const QString& backupFolder, const KeepAlive& keepAlive)
 {
     const TransactionJournal journal = ReadTransactionJournal(backupFolder);
+    const SharedRights rights(journal.installRoot);
     if (journal.finished)
         TryToMark(journal, false); // on a full disk, going back unguarded beats staying broken
     const QStringList failures = UndoAndClose(journal, keepAlive);

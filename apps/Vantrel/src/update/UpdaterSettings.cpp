@@ -92,8 +92,7 @@ bool IsAllowedUpdateUrl(const QUrl& url, bool allowUnsigned)
 
 QString ReadTrustedSignerHash(const QString& installRoot)
 {
-    const auto bytes =
-        JqIO::ReadFileBytes(QDir(installRoot).filePath("Updater/trusted-signer.sha256"));
+    const auto bytes = JqIO::ReadFileBytes(QDir(installRoot).filePath(TrustedSignerPath));
     return QString::fromLatin1(bytes.value_or(QByteArray())).trimmed();
 }
 

@@ -1,10 +1,10 @@
 #include "update/UpdaterUi.h"
 
+#include "MessageBox.h"
+
 #include <QApplication>
 #include <QCloseEvent>
-#include <QDialogButtonBox>
 #include <QElapsedTimer>
-#include <QMessageBox>
 #include <QProgressDialog>
 #include <QPushButton>
 
@@ -80,17 +80,15 @@ QMessageBox::Icon IconOf(MessageKind kind)
 
 void UpdaterUi::showMessage(MessageKind kind, const QString& text)
 {
-    QMessageBox box(IconOf(kind), QGuiApplication::applicationDisplayName(), text, QMessageBox::Ok);
-    box.setTextFormat(Qt::PlainText);
-    box.button(QMessageBox::Ok)->setText("确定");
-    box.findChild<QDialogButtonBox*>()->setMinimumWidth(300); // room for the title
-    box.exec();
+    SuiteLook::MessageBox(IconOf(kind), QGuiApplication::applicationDisplayName(), text).exec();
 }
 
-bool UpdaterUi::askToUpdate(const QString& text)
+bool UpdaterUi::askToUpdate(const QString& text, const QString& notes)
 {
     QMessageBox box(QMessageBox::Question, "发现新版本", text, QMessageBox::NoButton);
     box.setTextFormat(Qt::PlainText);
+    if (!text.contains(notes))
+        box.setDetailedText(notes);
     QPushButton* update = box.addButton("立即更新", QMessageBox::AcceptRole);
     box.addButton("跳过更新", QMessageBox::RejectRole);
     box.setDefaultButton(update);

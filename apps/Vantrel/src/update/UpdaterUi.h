@@ -30,7 +30,8 @@ class IUpdaterUi {
 public:
     virtual ~IUpdaterUi() = default;
     virtual void showMessage(MessageKind kind, const QString& text) = 0;
-    virtual bool askToUpdate(const QString& text) = 0;
+    /// `notes` are the whole release notes, of which the text may hold only the opening.
+    virtual bool askToUpdate(const QString& text, const QString& notes) = 0;
     /// Without a `cancelText` the work can't be cancelled.
     virtual std::unique_ptr<IUpdateProgress> showProgress(const QString& label,
                                                           const QString& cancelText) = 0;
@@ -40,7 +41,7 @@ public:
 class UpdaterUi final : public IUpdaterUi {
 public:
     void showMessage(MessageKind kind, const QString& text) override;
-    bool askToUpdate(const QString& text) override;
+    bool askToUpdate(const QString& text, const QString& notes) override;
     std::unique_ptr<IUpdateProgress> showProgress(const QString& label,
                                                   const QString& cancelText) override;
 };

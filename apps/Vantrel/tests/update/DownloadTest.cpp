@@ -123,10 +123,12 @@ TEST_F(Download, FetchesEachMissingContentOnce)
     EXPECT_EQ(folder.read("files/" + nameOf("damaged")), "damaged");
 }
 
-TEST_F(Download, CancelKeepsTheFileUnderWay)
+TEST_F(Download, CancelEndsASilentTransferAndKeepsWholeFiles)
 {
-    server.files = {{nameOf("one"), "one"}, {nameOf("two"), "two"}};
-    ui.onLabel = [&](const QString&) { ui.canceled = !server.requests.isEmpty(); };
+    const auto [first, second] = std::minmax({nameOf("one"), nameOf("two")});
+    server.files = {{first, first == nameOf("one") ? "one" : "two"}};
+    server.oddAnswers[second] = Trickle(3, "");
+    ui.onLabel = [&](const QString&) { ui.canceled = server.requests.contains(second); };
     EXPECT_EQ(fetchPlan({"one", "two"}), "用户取消了更新下载");
     EXPECT_EQ(folder.files().size(), 1);
 }

@@ -8,6 +8,7 @@
 #include "update/UpdateTransaction.h"
 #include "update/UpdaterSettings.h"
 
+#include <QLockFile>
 #include <QProgressDialog>
 #include <QPushButton>
 #include <QStandardPaths>
@@ -183,10 +184,56 @@ TEST_F(Modes, NeitherModeActsWhileARunnerHoldsTheRoot)
 {
     const InstallLock runner(root);
     EXPECT_EQ(check(), 0);
+    EXPECT_THAT(ui.boxes, ElementsAre("升级程序正在安装更新，或在等待相关软件关闭。"));
+    EXPECT_EQ(check({"--silent"}), 0);
+    EXPECT_THAT(ui.boxes, IsEmpty());
     EXPECT_THAT(server.requests, IsEmpty());
     EXPECT_EQ(apply(), 0);
     EXPECT_THAT(ui.boxes, IsEmpty());
     EXPECT_TRUE(ReadTree(root) == before.installed());
+}
+
+TEST_F(Modes, AManualCheckSaysWhyItCantBegin)
+{
+    QLockFile other(AppLocalDataFolder() + "/update-check.lock");
+    ASSERT_TRUE(other.lock());
+    EXPECT_EQ(check(), 0);
+    EXPECT_THAT(ui.boxes, ElementsAre(StartsWith("另一个更新检查正在进行")));
+    other.unlock();
+
+    QDir(AppLocalDataFolder()).removeRecursively();
+    const QString data = AppLocalDataFolder();
+    QDir(data).removeRecursively();
+    WriteBytes(data, "in the way");
+    EXPECT_EQ(check(), 12);
+    EXPECT_THAT(ui.boxes, ElementsAre(StartsWith("磁盘已满或没有写入权限，无法检查更新")));
+    QFile::remove(data);
+
+    EXPECT_EQ(check({"--manifest-url", "https://updates.sample.invalid/m"}), 14);
+    EXPECT_THAT(ui.boxes, ElementsAre("此版本没有设置更新服务器，不能联网升级。"));
+}
+
+TEST_F(Modes, OnlyAProgramThatFailsBringsTheOldReleaseBack)
+{
+    const std::pair<QByteArray, bool> cases[] = {{"exit 0", true}, {"kill -SEGV $$", false}};
+    for (const auto& [commands, stays] : cases) {
+        SCOPED_TRACE(commands.toStdString());
+        after.files["Jq/Jq.exe"] = "#!/bin/sh\n" + commands + '\n';
+        stage(after.published(signer), {{"launch", "Jq/Jq.exe"}});
+        WriteTree(root, before.installed());
+        QFile::setPermissions(root + "/Jq/Jq.exe",
+                              QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        EXPECT_EQ(apply(), stays ? 0 : 29);
+        EXPECT_EQ(ReadBytes(root + "/Jq/Jq.exe") == "old", !stays);
+    }
+}
+
+TEST_F(Modes, AReleaseWithoutTheSignerLeavesItInPlace)
+{
+    after.files.remove("Updater/trusted-signer.sha256");
+    stage(after.published(signer));
+    EXPECT_EQ(apply(), 0);
+    EXPECT_EQ(ReadTrustedSignerHash(root), signer.pin());
 }
 
 TEST_F(Modes, ApplyRefusesDamagedRecords)
@@ -225,13 +272,21 @@ TEST_F(Modes, SignatureIsSkippedOnlyWhenRecordAndCommandLineAgree)
 
 TEST_F(Modes, ApplyWaitsForProgramsAndKeepsWhatTheyWriteMeanwhile)
 {
-    after.watchedProgram = QString("jqwaited%1.exe").arg(getpid());
+    after.watchedProgram = "jqwaited.exe";
     stage(after.published(signer));
-    const QString program = folder.path(QString("JqWaited%1.exe").arg(getpid()));
+    // Another installation's programs are none of the updater's business.
+    QFile::copy(QStandardPaths::findExecutable("sleep"), folder.path("JqWaited.exe"));
+    QProcess elsewhere;
+    elsewhere.start(folder.path("JqWaited.exe"), {"600"});
+    ASSERT_TRUE(elsewhere.waitForStarted());
+    EXPECT_THAT(RunningUpdateProcesses({after.watchedProgram}, root), IsEmpty());
+
+    const QString program = root + "/JqWaited.exe";
     QFile::copy(QStandardPaths::findExecutable("sleep"), program);
     QProcess running;
     running.start(program, {"600"});
     ASSERT_TRUE(running.waitForStarted());
+    QFile::remove(program);
 
     ui.onLabel = [&](const QString& label) {
         EXPECT_EQ(label, "等待以下程序正常退出：\n" + QFileInfo(program).fileName());

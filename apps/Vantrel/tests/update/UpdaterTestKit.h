@@ -55,7 +55,7 @@ public:
         boxes.push_back(text.toStdString());
     }
 
-    bool askToUpdate(const QString& text) override
+    bool askToUpdate(const QString& text, const QString&) override
     {
         boxes.push_back(text.toStdString());
         return accepts;

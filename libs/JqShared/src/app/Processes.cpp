@@ -12,7 +12,9 @@
 #include <limits>
 
 #include <poll.h>
+#include <spawn.h>
 #include <sys/syscall.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace JqShared {
@@ -33,15 +35,36 @@ bool IsRunning(qint64 processId)
     return state > 1 && state < status.size() && status[state] != 'Z' && status[state] != 'X';
 }
 
-QString ProgramName(qint64 processId)
+/// Empty for a process of the kernel, or of another user.
+QString ProgramPath(qint64 processId)
 {
-    QString name =
-        QFileInfo(QFile::symLinkTarget(QString("/proc/%1/exe").arg(processId))).fileName();
+    QString path = QFile::symLinkTarget(QString("/proc/%1/exe").arg(processId));
     // The kernel marks a program whose file was replaced while it runs.
-    if (const QLatin1String mark(" (deleted)"); name.endsWith(mark))
-        name.chop(mark.size());
-    // Of another user's process only the first 15 bytes of the name can be read.
-    return name.isEmpty() ? QString::fromUtf8(ReadProcessFile(processId, "comm")).trimmed() : name;
+    if (const QLatin1String mark(" (deleted)"); path.endsWith(mark))
+        path.chop(mark.size());
+    return path;
+}
+
+/// A process that this one must collect. 0 when it can't be started.
+pid_t StartChild(const QString& program)
+{
+    const QByteArray path = QFile::encodeName(QFileInfo(program).absoluteFilePath());
+    const QByteArray folder = QFile::encodeName(QFileInfo(program).absolutePath());
+    posix_spawn_file_actions_t actions;
+    posix_spawnattr_t attributes;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawnattr_init(&attributes);
+    const auto release = qScopeGuard([&] {
+        posix_spawn_file_actions_destroy(&actions);
+        posix_spawnattr_destroy(&attributes);
+    });
+    posix_spawn_file_actions_addchdir_np(&actions, folder.constData());
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    char* const arguments[] = {const_cast<char*>(path.constData()), nullptr};
+    pid_t child = 0;
+    return posix_spawn(&child, path.constData(), &actions, &attributes, arguments, environ) == 0
+               ? child
+               : 0;
 }
 
 } // namespace
@@ -88,17 +111,33 @@ bool WaitForProcessExit(qint64 processId, int timeoutMs)
     return true;
 }
 
-QStringList RunningProgramNames()
+ProgramTrial TryProgram(const QString& program, int trialMs)
 {
-    QStringList names;
+    const pid_t child = StartChild(program);
+    if (child == 0)
+        return ProgramTrial::Failed;
+    if (!WaitForProcessExit(child, trialMs))
+        return ProgramTrial::Running;
+    int status = 0;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0 ? ProgramTrial::Closed
+                                                         : ProgramTrial::Failed;
+}
+
+QStringList RunningProgramsBelow(const QString& folder)
+{
+    const QString start = QFileInfo(folder).canonicalFilePath() + '/';
+    QStringList programs;
+    if (start == u'/') // no such folder
+        return programs;
     for (const QString& entry : QDir("/proc").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         const qint64 processId = entry.toLongLong();
         if (processId <= 0 || !IsRunning(processId))
             continue;
-        if (const QString name = ProgramName(processId); !name.isEmpty())
-            names << name;
+        if (const QString path = ProgramPath(processId); path.startsWith(start))
+            programs << path;
     }
-    return names;
+    return programs;
 }
 
 } // namespace JqShared

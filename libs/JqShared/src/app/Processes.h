@@ -23,7 +23,15 @@ SiblingStart StartSiblingProgram(const QString& relativePath, const QStringList&
 /// The process need not be a child of this one.
 bool WaitForProcessExit(qint64 processId, int timeoutMs);
 
-/// The file names of the running programs, such as "Pelorin.exe", one per process.
-QStringList RunningProgramNames();
+enum class ProgramTrial { Running, Closed, Failed };
+
+/// Starts a program in its own folder and watches it: Closed when it ends by itself and reports no
+/// error, Failed when it can't start, crashes or reports one. A program that still runs when the
+/// time is up goes on, also after this process.
+ProgramTrial TryProgram(const QString& program, int trialMs);
+
+/// The programs that run from below the folder, by absolute path. Other users' are left out when
+/// the system hides where they lie.
+QStringList RunningProgramsBelow(const QString& folder);
 
 } // namespace JqShared

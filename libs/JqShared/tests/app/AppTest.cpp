@@ -153,22 +153,36 @@ TEST_F(Installed, StartsSiblings)
     EXPECT_EQ(root.read("DeVoz/started"), "a b;$c\n");
 }
 
+TEST_F(Installed, TellsAProgramThatIsClosedFromOneThatFails)
+{
+    const std::pair<const char*, ProgramTrial> cases[] = {{"exit 0", ProgramTrial::Closed},
+                                                          {"exit 3", ProgramTrial::Failed},
+                                                          {"kill -SEGV $$", ProgramTrial::Failed}};
+    for (const auto& [commands, outcome] : cases) {
+        writeProgram("Jq/Tried.exe", commands);
+        EXPECT_EQ(TryProgram(root.path("Jq/Tried.exe"), 30000), outcome) << commands;
+    }
+    EXPECT_EQ(TryProgram(root.path("Jq/Gone.exe"), 30000), ProgramTrial::Failed);
+    writeProgram("Jq/Tried.exe", "echo $$ > started; exec sleep 600");
+    EXPECT_EQ(TryProgram(root.path("Jq/Tried.exe"), 1000), ProgramTrial::Running);
+    kill(root.read("Jq/started").toInt(), SIGKILL);
+}
+
 TEST_F(Installed, SeesAProgramUntilItEnds)
 {
-    // Names are seen all over the machine, where this test may be running twice.
-    const QString name =
-        QString("LongerThanFifteenBytes%1.exe").arg(QCoreApplication::applicationPid());
+    const QString name = "LongerThanFifteenBytes.exe";
     ASSERT_TRUE(QFile::copy("/bin/cat", root.path(name)));
     QProcess process;
     process.start(root.path(name), {});
     ASSERT_TRUE(process.waitForStarted());
     QFile::remove(root.path(name)); // as an update does
-    EXPECT_TRUE(RunningProgramNames().contains(name));
+    EXPECT_EQ(RunningProgramsBelow(root.path()), QStringList{root.path(name)});
+    EXPECT_EQ(RunningProgramsBelow(root.path("DeVoz")), QStringList());
     EXPECT_FALSE(WaitForProcessExit(process.processId(), 30));
 
     process.kill();
     EXPECT_TRUE(WaitForProcessExit(process.processId(), 30000));
-    EXPECT_FALSE(RunningProgramNames().contains(name));
+    EXPECT_EQ(RunningProgramsBelow(root.path()), QStringList());
     process.waitForFinished();
 }
 

@@ -1,6 +1,6 @@
 #include "app/AboutDialog.h"
 
-#include "app/SuiteApplication.h"
+#include "SuiteLogo.h"
 #include "forms/Layouts.h"
 #include "theme/SuiteTheme.h"
 
@@ -14,7 +14,7 @@ namespace {
 QFrame* MakeLogoFrame()
 {
     auto* emblem = new QLabel;
-    emblem->setPixmap(SuiteLogo().pixmap(56, 56));
+    emblem->setPixmap(SuiteLook::SuiteLogo().pixmap(56, 56));
     auto* name = new QLabel("Jq 测绘");
     name->setStyleSheet("color: #163a63; font-size: 18pt; font-weight: bold;");
 

@@ -1,5 +1,6 @@
 #include "app/SuiteApplication.h"
 
+#include "SuiteLogo.h"
 #include "SuitePalettes.h"
 #include "SuiteStyle.h"
 #include "app/ApplicationVersion.h"
@@ -9,7 +10,6 @@
 
 #include <QDialog>
 #include <QFontDatabase>
-#include <QIcon>
 #include <QScreen>
 
 #include <clocale>
@@ -44,7 +44,7 @@ void UseChineseFont()
 QIcon ProgramIcon()
 {
     const QIcon installed(JqShared::ProgramDirectory() + "/Jq.ico");
-    return installed.availableSizes().isEmpty() ? SuiteLogo() : installed;
+    return installed.availableSizes().isEmpty() ? SuiteLook::SuiteLogo() : installed;
 }
 
 } // namespace
@@ -73,11 +73,6 @@ void PrepareApplication()
     QApplication::setWindowIcon(ProgramIcon());
     UseChineseTexts();
     UseChineseFont();
-}
-
-QIcon SuiteLogo()
-{
-    return QIcon(":/RoVuzizUi/Resources/resources/logo.svg");
 }
 
 void PlaceOnScreen(QWidget& window, QSize size, QSize minimumSize)

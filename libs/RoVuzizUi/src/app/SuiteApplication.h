@@ -22,9 +22,6 @@ public:
 /// a Chinese font, Qt's own texts in Chinese, and '.' as decimal point whatever the desktop uses.
 void PrepareApplication();
 
-/// The suite's emblem, at any size.
-QIcon SuiteLogo();
-
 /// Sizes the window, no larger than the screen allows, and centres it there.
 void PlaceOnScreen(QWidget& window, QSize size, QSize minimumSize);
 
