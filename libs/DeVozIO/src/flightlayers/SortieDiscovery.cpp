@@ -7,6 +7,7 @@
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageProcessor.h"
 #include "text/Utf8.h"
+#include "trajectory/GpsWeekTime.h"
 
 #include <QDir>
 
@@ -29,6 +30,28 @@ PointCloudPackageInfo FolderPackage(const QStringList& packages, const QString& 
                        : PointCloudPackageProcessor::InspectPackage(chosen->toStdString());
     package.valid &= Las::SpatialReference(package.coordinateReference).IsValid();
     return package;
+}
+
+constexpr double LongestBreak = 90; // between the files of one sortie
+
+using Flight = std::tuple<double, double, std::string>; // an SBET file with its first and last time
+
+/// A sortie that passes the week's end goes on in files that count from 0 again.
+void PutWeeksEndInOrder(std::vector<Flight>& flights)
+{
+    using JqAlgorithm::GpsWeekSeconds;
+    std::ranges::sort(flights);
+    double latest = 0;
+    for (const auto& [first, last, path] : flights)
+        latest = std::max(latest, last);
+    for (auto& [first, last, path] : flights) {
+        if (first + GpsWeekSeconds > latest + LongestBreak)
+            break;
+        first += GpsWeekSeconds;
+        last += GpsWeekSeconds;
+        latest = std::max(latest, last);
+    }
+    std::ranges::sort(flights);
 }
 
 std::optional<std::string> SmrmsgCompanion(const QFileInfo& sbet)
@@ -74,18 +97,19 @@ public:
 
     void GroupIntoSorties(const QStringList& sbetFiles)
     {
-        std::vector<std::tuple<double, double, std::string>> flights;
+        std::vector<Flight> flights;
         for (const QString& path : sbetFiles) {
             m_watch.Poll();
-            const auto [first, last] = ReadSbetTimeRange(path.toStdString());
+            const auto [first, end] = ReadSbetTimeRange(path.toStdString());
+            const double last = JqAlgorithm::AlignToWeek(end, first);
             Require(std::isfinite(last - first) && first <= last, "SBET 时间范围无效：" + path);
             flights.emplace_back(first, last, path.toStdString());
         }
-        std::ranges::sort(flights);
+        PutWeeksEndInOrder(flights);
         auto& sorties = m_result.sorties;
         for (const auto& [first, last, path] : flights) {
             const QFileInfo file(ToQString(path));
-            if (sorties.empty() || first > sorties.back().endGpsTime + 90)
+            if (sorties.empty() || first > sorties.back().endGpsTime + LongestBreak)
                 sorties.push_back({.id = file.completeBaseName().toStdString(),
                                    .startGpsTime = first,
                                    .endGpsTime = last});

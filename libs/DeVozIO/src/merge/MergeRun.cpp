@@ -73,6 +73,12 @@ struct ContentDigest {
     bool operator==(const ContentDigest&) const = default;
 };
 
+void ConvertToWeekTime(Las::PointBlock& block)
+{
+    for (std::size_t i = 0; i < block.Size(); ++i)
+        block.SetGpsTime(i, JqAlgorithm::AdjustedToWeekTime(block.GpsTime(i)));
+}
+
 class MergeRun {
 public:
     MergeRun(const PointCloudMergeRequest& request, const MergeWatch& watch,
@@ -238,9 +244,16 @@ private:
         Las::PointBlock written;
         for (int source = 0; source < std::ssize(m_headers); ++source) {
             const Las::PointConverter converter(m_headers[source], header);
+            const bool toWeekTime = m_headers[source].HasAdjustedStandardGpsTime() &&
+                                    !header.HasAdjustedStandardGpsTime() &&
+                                    header.layout.format.HasGpsTime();
+            if (toWeekTime)
+                m_result.warning = "各架次的 GPS 时间类型不同，已统一为周内秒。";
             StreamLasBlocks(m_request.sources[source].pointCloudPath,
                             [&](const Las::PointBlock& read) {
                                 converter.Convert(read, written);
+                                if (toWeekTime)
+                                    ConvertToWeekTime(written);
                                 Classify(source, read, written, seams);
                                 digest.Add(written);
                                 writer.Write(written);

@@ -37,6 +37,8 @@ Las::Header NormalizeLasOutputFormat(const std::vector<Las::Header>& sources)
             header.layout.format = source.layout.format;
             Las::SetSpatialReference(header, Las::ReadSpatialReference(sources.front()));
         }
+        if (!source.HasAdjustedStandardGpsTime())
+            header.globalEncoding &= ~Las::Header::AdjustedGpsTimeBit;
         header.minorVersion = std::max(header.minorVersion, source.minorVersion);
         Las::AddExtraFields(header, source);
     }

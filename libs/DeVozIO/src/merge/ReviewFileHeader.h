@@ -5,7 +5,8 @@
 namespace DeVozIO {
 
 /// The first source's header, with a format, scale, offset and extra bytes that hold the points of
-/// all. The sources agree in their standard fields. Throws.
+/// all. Where the sources count GPS time in two ways, it states seconds of the week, into which the
+/// other way converts. The sources agree in their standard fields. Throws.
 Las::Header NormalizeLasOutputFormat(const std::vector<Las::Header>& sources);
 
 } // namespace DeVozIO

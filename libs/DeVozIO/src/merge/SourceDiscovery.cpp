@@ -32,9 +32,12 @@ Tokens ExtractNameTokens(const QString& text)
 }
 
 struct Cloud {
-    explicit Cloud(const QString& file)
-        : path(file), name(QFileInfo(file).completeBaseName()), tokens(ExtractNameTokens(name))
+    explicit Cloud(const QString& file) : path(file) { CallIt(QFileInfo(file).completeBaseName()); }
+
+    void CallIt(const QString& newName)
     {
+        name = newName;
+        tokens = ExtractNameTokens(name);
     }
 
     /// A shared number outweighs any word.
@@ -62,6 +65,31 @@ struct Cloud {
     std::vector<std::string> sbetPaths;
 };
 
+/// Software that leaves its result under one name in every flight's folder tells the flights by
+/// these folders alone.
+void NameAfterFolders(std::vector<Cloud>& clouds)
+{
+    QStringList paths;
+    for (const Cloud& cloud : clouds)
+        paths << cloud.path;
+    const qsizetype shared = JqIO::CommonParentDirectory(paths, {}).size() + 1;
+    const auto folders = [&](const Cloud& cloud) {
+        return cloud.path.mid(shared).section('/', 0, -2).split('/', Qt::SkipEmptyParts);
+    };
+    for (const std::vector<Cloud> known = clouds; Cloud & cloud : clouds) {
+        QStringList others;
+        for (const Cloud& other : known)
+            if (other.name == cloud.name && other.path != cloud.path)
+                others << folders(other) << other.name;
+        QStringList own = folders(cloud);
+        if (others.isEmpty() || own.isEmpty())
+            continue;
+        const QString all = own.join('/');
+        own.removeIf([&](const QString& folder) { return others.contains(folder); });
+        cloud.CallIt(own.value(0, all));
+    }
+}
+
 std::vector<Cloud> CheckedClouds(const std::vector<std::string>& paths)
 {
     std::vector<Cloud> clouds;
@@ -71,6 +99,7 @@ std::vector<Cloud> CheckedClouds(const std::vector<std::string>& paths)
         Accept(std::ranges::count(clouds, path, &Cloud::path) == 0, "点云文件重复：" + path);
         clouds.emplace_back(path);
     }
+    NameAfterFolders(clouds);
     return clouds;
 }
 

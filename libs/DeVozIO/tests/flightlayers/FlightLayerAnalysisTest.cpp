@@ -177,6 +177,25 @@ TEST_F(FlightLayers, DiscoveryGroupsTrajectoriesAndFindsTheirTiles)
                 ElementsAre(StartsWith("跳过缺少 GPS Time"), "架次没有匹配到点云瓦片：far_sbet"));
 }
 
+TEST_F(FlightLayers, ASortieAcrossTheWeeksEndIsOne)
+{
+    MadeUpSortie{.startTime = 604760}.WriteTo(folder.utf8Path());
+    const auto fly = [&](double start, const char* name) {
+        MadeUpFlight{.corners = {{0, 0}, {0, 50}},
+                     .startTime = start,
+                     .origin = MadeUpSortie::Origin,
+                     .epsg = 4548}
+            .WriteSbet(folder.utf8Path(name));
+    };
+    fly(120, "b_sbet.out");
+    fly(5000, "other_sbet.out");
+    const auto project = processor.DiscoverProject(folder.utf8Path());
+    ASSERT_EQ(project.message, "智图项目发现完成：1 个点云瓦片，0 个 JLAS，2 个实际架次。");
+    EXPECT_EQ(project.sorties[0].id, "other_sbet");
+    EXPECT_THAT(project.sorties[1].sbetFiles,
+                ElementsAre(folder.utf8Path("a_sbet.out"), folder.utf8Path("b_sbet.out")));
+}
+
 TEST_F(FlightLayers, TheFoldersPackageStandsInForTheHeaders)
 {
     request.sortieId = "a";

@@ -94,6 +94,26 @@ TEST_F(ReviewFile, HoldsEveryPointUnchangedButForItsClass)
     }
 }
 
+TEST_F(ReviewFile, BringsTwoKindsOfGpsTimeToOne)
+{
+    const auto& [first, second] = std::tie(request.sources[0], request.sources[1]);
+    const auto expected = PointsOf(second.pointCloudPath);
+    MadeUpFlight{.corners = {{0, 0}, {800, 0}}, .startTime = 2300 * 604800.0 + 2000 - 1e9}
+        .WriteCloud(second.pointCloudPath, {1, 231}, {199, 569});
+    const QString name = "b_20240501100000.las";
+    folder.write(name, folder.read(name).replace(6, 1, "\1"));
+    for (const bool adjustedFirst : {false, true}) {
+        if (adjustedFirst)
+            std::swap(request.sources[0], request.sources[1]);
+        const QString output_ = QString::number(adjustedFirst) + ".las";
+        EXPECT_THAT(Merge(output_).warning, StartsWith("各架次的 GPS 时间类型不同"));
+        EXPECT_FALSE(Las::ReadHeader(output.utf8Path(output_)).HasAdjustedStandardGpsTime());
+        const auto merged = PointsOf(output.utf8Path(output_));
+        for (const std::size_t i : {0, 16999})
+            EXPECT_NEAR(merged.GpsTime(adjustedFirst ? i : 17000 + i), expected.GpsTime(i), 1e-6);
+    }
+}
+
 TEST_F(ReviewFile, DoesNotDependOnHowTheSurveyIsTurned)
 {
     for (const double rotation : {0.0, 0.4, 1.5708, 2.9, 4.4}) {

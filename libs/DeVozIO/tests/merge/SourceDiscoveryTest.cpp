@@ -31,6 +31,19 @@ TEST_F(SourceDiscovery, NamesDecideAndADateInAParentFolderDoesNot)
                 ElementsAre(folder.utf8Path("2024-05-01/02/x_SBET.out")));
 }
 
+TEST_F(SourceDiscovery, FlightsMayHaveTheSameNamesInFoldersOfTheirOwn)
+{
+    for (const char* flight : {"架次一", "架次二"})
+        for (const char* name : {"/lidars/cloud_merged.las", "/nav/trajectory_sbet.out"})
+            folder.write(QString(flight) + name, "never read");
+    const auto found = Discover();
+    ASSERT_TRUE(found.success) << found.message;
+    EXPECT_EQ(found.sources[0].sourceId, "架次一");
+    EXPECT_EQ(found.sources[1].sourceId, "架次二");
+    EXPECT_THAT(found.sources[1].sbetPaths,
+                ElementsAre(folder.utf8Path("架次二/nav/trajectory_sbet.out")));
+}
+
 TEST_F(SourceDiscovery, GpsTimeDecidesWhereNamesDoNot)
 {
     const double adjustedWithoutItsBit = 2300 * 604800.0 + 5000 - 1e9;

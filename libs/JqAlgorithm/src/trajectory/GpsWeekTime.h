@@ -14,6 +14,13 @@ inline double TimeOfWeek(double time)
     return rest < 0 ? rest + GpsWeekSeconds : rest;
 }
 
+/// From adjusted standard GPS time, which counts from 10^9 s after the first week's start. Exact:
+/// the large sum would round.
+inline double AdjustedToWeekTime(double time)
+{
+    return TimeOfWeek(TimeOfWeek(time) + TimeOfWeek(1e9));
+}
+
 /// `time`, moved by whole weeks to lie nearest to `reference`.
 inline double AlignToWeek(double time, double reference)
 {
