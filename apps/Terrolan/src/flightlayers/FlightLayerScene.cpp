@@ -1,5 +1,6 @@
 #include "flightlayers/FlightLayerScene.h"
 
+#include "DouglasPeucker.h"
 #include "pointcloud/PointDisplayArrays.h"
 #include "profile/FlightStripPalette.h"
 #include "projected/ProjectedPrograms.h"
@@ -81,6 +82,25 @@ GroupedBy(int FlightLayerTrackPoint::*key, const std::vector<FlightLayerTrackPoi
     return groups;
 }
 
+/// The track's bends: of segments shorter than a pixel, graphics cards draw next to nothing.
+osg::ref_ptr<osg::Vec3Array> TrackOffsets(const std::vector<FlightLayerTrackPoint>& track,
+                                          const osg::Vec3d& origin)
+{
+    constexpr double Invisible = 0.3;
+    const auto all = OffsetsOf(track, origin);
+    if (all->size() < 3)
+        return all;
+    const auto toChord = [&](std::size_t at, std::size_t first, std::size_t last) {
+        const osg::Vec3d apart = (*all)[at] - (*all)[first], chord = (*all)[last] - (*all)[first];
+        const double along = chord * apart / std::max(chord.length2(), 1e-12);
+        return (apart - chord * std::clamp(along, 0.0, 1.0)).length();
+    };
+    const osg::ref_ptr bends = new osg::Vec3Array;
+    for (const std::size_t i : JqAlgorithm::DouglasPeucker(all->size(), Invisible, toChord))
+        bends->push_back((*all)[i]);
+    return bends;
+}
+
 } // namespace
 
 osg::ref_ptr<osg::Node> MakeContextPoints(const std::vector<PointCloudPackagePoint>& points,
@@ -127,14 +147,15 @@ osg::ref_ptr<osg::Node> MakeTrackLines(const std::vector<FlightLayerTrackPoint>&
         const PointColor color = chosen                      ? PointColor{1, 0.84f, 0}
                                  : look.highlightedTrack < 0 ? PointColor{0.95f, 0.95f, 0.95f}
                                                              : PointColor{0.28f, 0.31f, 0.36f};
-        lines->addChild(MakeFigure(OffsetsOf(own, origin), GL_LINE_STRIP, color, chosen ? 4.5 : 1));
+        lines->addChild(
+            MakeFigure(TrackOffsets(own, origin), GL_LINE_STRIP, color, chosen ? 4.5 : 1));
     }
     if (look.highlightedTrack >= 0)
         return lines;
     for (const auto& [strip, own] : GroupedBy(&FlightLayerTrackPoint::stripIndex, points)) {
         const bool chosen = strip == look.highlightedStrip,
                    dimmed = !chosen && look.highlightedStrip >= 0;
-        const auto line = MakeFigure(OffsetsOf(own, origin), GL_LINE_STRIP,
+        const auto line = MakeFigure(TrackOffsets(own, origin), GL_LINE_STRIP,
                                      dimmed ? DimmedStripColor : StripColor(strip),
                                      chosen   ? 4.5
                                      : dimmed ? 1

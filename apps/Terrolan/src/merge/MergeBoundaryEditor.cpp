@@ -3,6 +3,7 @@
 #include "lineedit/PickQuery.h"
 #include "planar/OsgPlanarWidget.h"
 #include "shell/WorkbenchContext.h"
+#include "vector/PolylineGeometry.h"
 
 #include <set>
 
@@ -55,8 +56,12 @@ void MergeBoundaryEditor::setModel(const JqDomain::PointCloudMergeBoundaryModel&
     m_selected = {};
     m_dragged.clear();
     m_snapped = false;
-    m_view.scene().merge().setMergeTrajectories(NamedLines(
-        model.trajectoryPolylines, &JqDomain::PointCloudMergeTrajectoryPolyline::points));
+    auto tracks = model.trajectoryPolylines;
+    for (auto& track :
+         tracks) // of segments shorter than a pixel, graphics cards draw next to nothing
+        track.points = JqAlgorithm::SimplifyDouglasPeucker(track.points, 0.3);
+    m_view.scene().merge().setMergeTrajectories(
+        NamedLines(tracks, &JqDomain::PointCloudMergeTrajectoryPolyline::points));
     updateMergeBoundaryOverlay();
 }
 

@@ -20,11 +20,16 @@ using namespace RoVuzizUi;
 
 constexpr int SourceRole = Qt::UserRole, KindRole = Qt::UserRole + 1;
 
+QString FileNameOf(const std::string& path)
+{
+    return QFileInfo(ToQString(path)).fileName();
+}
+
 /// `text` is followed by the file's name.
 QTreeWidgetItem* MakeItem(const std::string& sourceId, MergeTreeItemKind kind, const QString& text,
                           const std::string& path = {})
 {
-    auto* item = new QTreeWidgetItem({text + QFileInfo(ToQString(path)).fileName()});
+    auto* item = new QTreeWidgetItem({text + FileNameOf(path)});
     item->setData(0, SourceRole, ToQString(sourceId));
     item->setData(0, KindRole, int(kind));
     item->setToolTip(0, ToQString(path));
@@ -106,8 +111,11 @@ void PointCloudMergePanel::setSources(const std::vector<JqDomain::PointCloudMerg
                                       bool haveBoundaries)
 {
     m_tree->clear();
+    const auto cloudName = [](const auto& source) { return FileNameOf(source.pointCloudPath); };
     for (const auto& [id, cloudPath, sbetPaths] : sources) {
         QTreeWidgetItem* cloud = MakeItem(id, MergeTreeItemKind::PointCloud, {}, cloudPath);
+        if (std::ranges::count(sources, FileNameOf(cloudPath), cloudName) > 1)
+            cloud->setText(0, ToQString(id) + "：" + FileNameOf(cloudPath));
         for (const std::string& path : sbetPaths)
             cloud->addChild(MakeItem(id, MergeTreeItemKind::Trajectory, "航迹文件：", path));
         QTreeWidgetItem* boundary =

@@ -59,7 +59,8 @@ TEST_F(MergeWorkbench, AFolderBecomesOneCloudAlongTheMeasuredSeam)
     auto* tree = merge().panel().findChild<QTreeWidget*>();
     tree->setCurrentItem(tree->topLevelItem(1)->child(0));
     EXPECT_TRUE(Shows(view(), East + 100, North + 400, Qt::cyan));
-    EXPECT_TRUE(Shows(view(), East + 100, North + 100, {242, 140, 64}));
+    for (int east = 10; east < 190; east += 20)
+        EXPECT_TRUE(Shows(view(), East + east, North + 100, {242, 140, 64})) << east;
 
     execute();
     finish();

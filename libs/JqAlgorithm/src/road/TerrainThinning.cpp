@@ -1,5 +1,6 @@
 #include "road/TerrainThinning.h"
 
+#include "DouglasPeucker.h"
 #include "road/StationText.h"
 
 #include <algorithm>
@@ -24,19 +25,11 @@ void Thin(std::vector<TerrainPoint>& points, double tolerance, const Keep& keepA
     if (points.size() <= 2)
         return;
     std::vector<bool> needed(points.size());
-    std::vector<std::pair<std::size_t, std::size_t>> runs{{0, points.size() - 1}};
-    while (!runs.empty()) {
-        const auto [first, last] = runs.back();
-        runs.pop_back();
-        needed[first] = needed[last] = true;
-        std::pair<double, std::size_t> farthest{tolerance, first};
-        for (std::size_t i = first + 1; i < last; ++i)
-            if (const double distance = DistanceToChord(points[i], points[first], points[last]);
-                distance > farthest.first)
-                farthest = {distance, i};
-        if (farthest.second != first)
-            runs.insert(runs.end(), {{first, farthest.second}, {farthest.second, last}});
-    }
+    for (const std::size_t i : DouglasPeucker(
+             points.size(), tolerance, [&](std::size_t at, std::size_t a, std::size_t b) {
+                 return DistanceToChord(points[at], points[a], points[b]);
+             }))
+        needed[i] = true;
     std::vector<TerrainPoint> kept;
     for (std::size_t i = 0; i < points.size(); ++i)
         if (needed[i] || keepAnyway(points[i]))

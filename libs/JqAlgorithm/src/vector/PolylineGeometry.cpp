@@ -1,5 +1,7 @@
 #include "vector/PolylineGeometry.h"
 
+#include "DouglasPeucker.h"
+
 #include <algorithm>
 
 namespace JqAlgorithm {
@@ -112,27 +114,12 @@ Polyline SimplifyDouglasPeucker(PolylineView line, double tolerance)
 {
     if (line.size() <= 3)
         return {line.begin(), line.end()};
-    // A stack of our own: the contour of a wood has 100,000 points.
-    Polyline kept{line.front()};
-    std::vector<std::size_t> ends{line.size() - 1};
-    for (std::size_t start = 0; !ends.empty();) {
-        std::size_t farthest = start;
-        double largest = tolerance;
-        for (std::size_t i = start + 1; i < ends.back(); ++i) {
-            const double distance = PointSegmentDistance(line[i], line[start], line[ends.back()]);
-            if (distance > largest) {
-                largest = distance;
-                farthest = i;
-            }
-        }
-        if (farthest != start) {
-            ends.push_back(farthest);
-        } else {
-            start = ends.back();
-            ends.pop_back();
-            kept.push_back(line[start]);
-        }
-    }
+    Polyline kept;
+    for (const std::size_t i :
+         DouglasPeucker(line.size(), tolerance, [&](std::size_t at, std::size_t a, std::size_t b) {
+             return PointSegmentDistance(line[at], line[a], line[b]);
+         }))
+        kept.push_back(line[i]);
     return kept;
 }
 
