@@ -2,7 +2,7 @@
 
 #include "flightlayers/OsgFlightLayerView.h"
 #include "forms/LogPane.h"
-#include "profile/FlightLayerProfileWidget.h"
+#include "profile/ProfileChartWidget.h"
 
 #include <QComboBox>
 #include <QDoubleSpinBox>
@@ -43,7 +43,7 @@ struct FlightViewPanel : QWidget {
     QLabel* hint = new QLabel;
     QLabel* highlight = new QLabel("高亮：全部");
     OsgFlightLayerView* view = new OsgFlightLayerView;
-    FlightLayerProfileWidget* chart = new FlightLayerProfileWidget;
+    ProfileChartWidget* chart = new ProfileChartWidget;
 };
 
 struct FlightResultPanel : QWidget {

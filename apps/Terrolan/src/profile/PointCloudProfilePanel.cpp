@@ -35,7 +35,7 @@ QDoubleSpinBox* MakeWidthBox()
 PointCloudProfilePanel::PointCloudProfilePanel(QWidget* parent)
     : QWidget(parent), m_width(MakeWidthBox()), m_measure(new QPushButton("剖面量距")),
       m_prompt(new QLabel("请选择剖面起点")), m_progress(new QProgressBar), m_legend(new QLabel),
-      m_chart(new FlightLayerProfileWidget)
+      m_chart(new ProfileChartWidget)
 {
     using Self = PointCloudProfilePanel;
     setObjectName("pointCloudProfilePanel");

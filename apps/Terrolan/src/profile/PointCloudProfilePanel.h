@@ -1,6 +1,6 @@
 #pragma once
 
-#include "profile/FlightLayerProfileWidget.h"
+#include "profile/ProfileChartWidget.h"
 
 #include <QWidget>
 
@@ -24,7 +24,7 @@ public:
 
     explicit PointCloudProfilePanel(QWidget* parent = nullptr);
 
-    FlightLayerProfileWidget& chart() const { return *m_chart; }
+    ProfileChartWidget& chart() const { return *m_chart; }
     QDoubleSpinBox& widthBox() const { return *m_width; }
     QLabel& legend() const { return *m_legend; }
 
@@ -51,7 +51,7 @@ private:
     QLabel* m_prompt;
     QProgressBar* m_progress;
     QLabel* m_legend;
-    FlightLayerProfileWidget* m_chart;
+    ProfileChartWidget* m_chart;
 };
 
 } // namespace Terrolan

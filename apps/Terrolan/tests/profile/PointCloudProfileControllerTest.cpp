@@ -34,7 +34,7 @@ class PointCloudProfileControllerTest : public CloudWorkbenchTest {
 protected:
     PointCloudProfileController& profile() const { return window->controllers().profile; }
     PointCloudProfilePanel& panel() const { return profile().panel(); }
-    FlightLayerProfileWidget& chart() const { return panel().chart(); }
+    ProfileChartWidget& chart() const { return panel().chart(); }
     const std::vector<Polyline>& planarLines() const
     {
         auto& planar = context().views.view<OsgPlanarWidget>();

@@ -12,11 +12,11 @@ namespace Terrolan {
 /// either flight strips in their colours, with raw or corrected heights, or the points of a cloud
 /// in one of the colour modes. The wheel zooms, a drag pans, a double click shows all; in the
 /// measuring mode two clicks measure between points.
-class FlightLayerProfileWidget : public QWidget {
+class ProfileChartWidget : public QWidget {
     Q_OBJECT
 
 public:
-    explicit FlightLayerProfileWidget(QWidget* parent = nullptr);
+    explicit ProfileChartWidget(QWidget* parent = nullptr);
 
     /// Drops points, line and highlight. The display mode stays.
     void clearProfile();

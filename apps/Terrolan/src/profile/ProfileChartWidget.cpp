@@ -1,4 +1,4 @@
-#include "profile/FlightLayerProfileWidget.h"
+#include "profile/ProfileChartWidget.h"
 
 #include "profile/ProfileChartPainter.h"
 
@@ -22,7 +22,7 @@ QString Metres(double value)
 
 } // namespace
 
-FlightLayerProfileWidget::FlightLayerProfileWidget(QWidget* parent) : QWidget(parent)
+ProfileChartWidget::ProfileChartWidget(QWidget* parent) : QWidget(parent)
 {
     setMinimumSize(420, 260);
     setMouseTracking(true);
@@ -30,34 +30,34 @@ FlightLayerProfileWidget::FlightLayerProfileWidget(QWidget* parent) : QWidget(pa
     setToolTip("滚轮缩放，按住左键拖动，双击恢复；量距模式下依次点击两个点");
 }
 
-void FlightLayerProfileWidget::clearProfile()
+void ProfileChartWidget::clearProfile()
 {
     m_selection = {};
     m_look.highlightedStrip = -1;
     setPoints({}, false);
 }
 
-void FlightLayerProfileWidget::clearProfilePoints()
+void ProfileChartWidget::clearProfilePoints()
 {
     m_look.pointCloudMode = false;
     setPoints({}, false);
 }
 
-void FlightLayerProfileWidget::setStripProfile(JqDomain::FlightLayerProfileExtractionResult result)
+void ProfileChartWidget::setStripProfile(JqDomain::FlightLayerProfileExtractionResult result)
 {
     m_look.pointCloudMode = false;
     m_selection = result.selection;
     setPoints(ProfilePoints(std::move(result.points)), true);
 }
 
-void FlightLayerProfileWidget::setPointCloudProfile(const JqDomain::PointCloudProfileResult& result)
+void ProfileChartWidget::setPointCloudProfile(const JqDomain::PointCloudProfileResult& result)
 {
     setPointCloudProfileMode(true);
     m_selection = {result.startX, result.startY, result.endX, result.endY, result.totalWidth};
     setPoints(ProfilePoints(result.points), true);
 }
 
-void FlightLayerProfileWidget::setPointCloudProfileMode(bool on)
+void ProfileChartWidget::setPointCloudProfileMode(bool on)
 {
     m_look.pointCloudMode = on;
     if (on) {
@@ -68,8 +68,7 @@ void FlightLayerProfileWidget::setPointCloudProfileMode(bool on)
     update();
 }
 
-void FlightLayerProfileWidget::setProfileContext(int colourMode, bool hasRgb, double zMin,
-                                                 double zMax)
+void ProfileChartWidget::setProfileContext(int colourMode, bool hasRgb, double zMin, double zMax)
 {
     m_look.colourMode = colourMode;
     m_look.hasRgb = hasRgb;
@@ -78,7 +77,7 @@ void FlightLayerProfileWidget::setProfileContext(int colourMode, bool hasRgb, do
     update();
 }
 
-void FlightLayerProfileWidget::setHighlightedStrip(int strip)
+void ProfileChartWidget::setHighlightedStrip(int strip)
 {
     m_look.highlightedStrip = strip;
     m_hoverIndex = -1;
@@ -86,13 +85,13 @@ void FlightLayerProfileWidget::setHighlightedStrip(int strip)
     update();
 }
 
-void FlightLayerProfileWidget::setShowCorrected(bool on)
+void ProfileChartWidget::setShowCorrected(bool on)
 {
     m_look.showCorrected = on;
     forgetFit();
 }
 
-void FlightLayerProfileWidget::setMeasureMode(bool on)
+void ProfileChartWidget::setMeasureMode(bool on)
 {
     m_measureMode = on;
     clearMarks();
@@ -101,13 +100,13 @@ void FlightLayerProfileWidget::setMeasureMode(bool on)
         setFocus(Qt::OtherFocusReason);
 }
 
-void FlightLayerProfileWidget::setPointSize(double pixels)
+void ProfileChartWidget::setPointSize(double pixels)
 {
     m_look.pointSize = std::clamp(pixels, 1.0, 10.0);
     update();
 }
 
-void FlightLayerProfileWidget::setPoints(ProfilePoints points, bool hasProfile)
+void ProfileChartWidget::setPoints(ProfilePoints points, bool hasProfile)
 {
     m_points = std::move(points);
     m_hasProfile = hasProfile;
@@ -115,7 +114,7 @@ void FlightLayerProfileWidget::setPoints(ProfilePoints points, bool hasProfile)
     forgetFit();
 }
 
-void FlightLayerProfileWidget::forgetFit()
+void ProfileChartWidget::forgetFit()
 {
     m_viewport.reset();
     m_lastDragPosition.reset();
@@ -123,13 +122,13 @@ void FlightLayerProfileWidget::forgetFit()
     update();
 }
 
-void FlightLayerProfileWidget::clearMarks()
+void ProfileChartWidget::clearMarks()
 {
     m_hoverIndex = m_measureFirst = m_measureSecond = -1;
     update();
 }
 
-void FlightLayerProfileWidget::restoreCursor()
+void ProfileChartWidget::restoreCursor()
 {
     if (m_measureMode)
         setCursor(Qt::CrossCursor);
@@ -137,40 +136,40 @@ void FlightLayerProfileWidget::restoreCursor()
         unsetCursor();
 }
 
-ProfileViewport& FlightLayerProfileWidget::fitted() const
+ProfileViewport& ProfileChartWidget::fitted() const
 {
     if (!m_viewport)
         m_viewport = m_points.fittedViewport(m_look);
     return *m_viewport;
 }
 
-const ProfileViewport& FlightLayerProfileWidget::viewport() const
+const ProfileViewport& ProfileChartWidget::viewport() const
 {
     return fitted();
 }
 
-QRectF FlightLayerProfileWidget::plotRect() const
+QRectF ProfileChartWidget::plotRect() const
 {
     return QRectF(rect()).adjusted(64, 28, -24, -48);
 }
 
-QPointF FlightLayerProfileWidget::pixelOf(int index) const
+QPointF ProfileChartWidget::pixelOf(int index) const
 {
     const auto& point = m_points.at(index);
     return viewport().toPixel(plotRect(), point.distance, ProfilePoints::height(point, m_look));
 }
 
-bool FlightLayerProfileWidget::isOverPoints(QPointF position) const
+bool ProfileChartWidget::isOverPoints(QPointF position) const
 {
     return !m_points.isEmpty() && !plotRect().isEmpty() && plotRect().contains(position);
 }
 
-int FlightLayerProfileWidget::hitTest(QPointF position, double radius) const
+int ProfileChartWidget::hitTest(QPointF position, double radius) const
 {
     return m_points.hitTest(viewport(), plotRect(), m_look, position, radius);
 }
 
-void FlightLayerProfileWidget::mousePressEvent(QMouseEvent* event)
+void ProfileChartWidget::mousePressEvent(QMouseEvent* event)
 {
     if (m_measureMode && event->button() == Qt::RightButton) {
         clearMarks();
@@ -184,7 +183,7 @@ void FlightLayerProfileWidget::mousePressEvent(QMouseEvent* event)
     }
 }
 
-void FlightLayerProfileWidget::measureAt(QPointF position)
+void ProfileChartWidget::measureAt(QPointF position)
 {
     setFocus(Qt::MouseFocusReason);
     const int hit = hitTest(position, MeasureRadius);
@@ -197,7 +196,7 @@ void FlightLayerProfileWidget::measureAt(QPointF position)
     update();
 }
 
-void FlightLayerProfileWidget::mouseReleaseEvent(QMouseEvent* event)
+void ProfileChartWidget::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || !m_lastDragPosition)
         return QWidget::mouseReleaseEvent(event);
@@ -205,7 +204,7 @@ void FlightLayerProfileWidget::mouseReleaseEvent(QMouseEvent* event)
     setCursor(plotRect().contains(event->position()) ? Qt::OpenHandCursor : Qt::ArrowCursor);
 }
 
-void FlightLayerProfileWidget::mouseDoubleClickEvent(QMouseEvent* event)
+void ProfileChartWidget::mouseDoubleClickEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || m_measureMode || !isOverPoints(event->position()))
         return QWidget::mouseDoubleClickEvent(event);
@@ -213,7 +212,7 @@ void FlightLayerProfileWidget::mouseDoubleClickEvent(QMouseEvent* event)
     setCursor(Qt::OpenHandCursor);
 }
 
-void FlightLayerProfileWidget::mouseMoveEvent(QMouseEvent* event)
+void ProfileChartWidget::mouseMoveEvent(QMouseEvent* event)
 {
     if (!event->buttons().testFlag(Qt::LeftButton))
         m_lastDragPosition.reset();
@@ -224,7 +223,7 @@ void FlightLayerProfileWidget::mouseMoveEvent(QMouseEvent* event)
     update();
 }
 
-void FlightLayerProfileWidget::hover(const QMouseEvent& event)
+void ProfileChartWidget::hover(const QMouseEvent& event)
 {
     const bool over = isOverPoints(event.position());
     setHover(over ? hitTest(event.position(), HoverRadius) : -1);
@@ -236,7 +235,7 @@ void FlightLayerProfileWidget::hover(const QMouseEvent& event)
         restoreCursor();
 }
 
-void FlightLayerProfileWidget::setHover(int index)
+void ProfileChartWidget::setHover(int index)
 {
     if (index < 0)
         QToolTip::hideText();
@@ -244,7 +243,7 @@ void FlightLayerProfileWidget::setHover(int index)
         update();
 }
 
-void FlightLayerProfileWidget::wheelEvent(QWheelEvent* event)
+void ProfileChartWidget::wheelEvent(QWheelEvent* event)
 {
     if (!isOverPoints(event->position()))
         return QWidget::wheelEvent(event);
@@ -255,7 +254,7 @@ void FlightLayerProfileWidget::wheelEvent(QWheelEvent* event)
     }
 }
 
-void FlightLayerProfileWidget::keyPressEvent(QKeyEvent* event)
+void ProfileChartWidget::keyPressEvent(QKeyEvent* event)
 {
     if (m_measureMode && event->key() == Qt::Key_Escape)
         clearMarks();
@@ -263,14 +262,14 @@ void FlightLayerProfileWidget::keyPressEvent(QKeyEvent* event)
         QWidget::keyPressEvent(event);
 }
 
-void FlightLayerProfileWidget::leaveEvent(QEvent*)
+void ProfileChartWidget::leaveEvent(QEvent*)
 {
     setHover(-1);
     if (!m_lastDragPosition)
         restoreCursor();
 }
 
-bool FlightLayerProfileWidget::event(QEvent* event)
+bool ProfileChartWidget::event(QEvent* event)
 {
     // The hint on using the chart must not replace a point's values once the mouse rests.
     if (event->type() == QEvent::ToolTip && m_hoverIndex >= 0)
@@ -278,7 +277,7 @@ bool FlightLayerProfileWidget::event(QEvent* event)
     return QWidget::event(event);
 }
 
-QString FlightLayerProfileWidget::describe(int index) const
+QString ProfileChartWidget::describe(int index) const
 {
     const auto& point = m_points.at(index);
     const QString distance = Metres(point.distance);
@@ -291,7 +290,7 @@ QString FlightLayerProfileWidget::describe(int index) const
     return text;
 }
 
-QString FlightLayerProfileWidget::measurement() const
+QString ProfileChartWidget::measurement() const
 {
     if (m_measureSecond < 0)
         return {};
@@ -307,7 +306,7 @@ QString FlightLayerProfileWidget::measurement() const
              slope);
 }
 
-QString FlightLayerProfileWidget::title() const
+QString ProfileChartWidget::title() const
 {
     QString text = m_look.pointCloudMode  ? "点云二维剖面"
                    : !m_hasProfile        ? "二维全量剖面"
@@ -323,14 +322,14 @@ QString FlightLayerProfileWidget::title() const
     return text;
 }
 
-QString FlightLayerProfileWidget::prompt() const
+QString ProfileChartWidget::prompt() const
 {
     return m_hasProfile            ? "当前剖面带内没有原始点"
            : m_look.pointCloudMode ? "请在当前点云视图中选择剖面起点和终点"
                                    : "请在三维点云中绘制剖面起点和终点";
 }
 
-void FlightLayerProfileWidget::paintEvent(QPaintEvent*)
+void ProfileChartWidget::paintEvent(QPaintEvent*)
 {
     const QRectF plot = plotRect();
     ProfileChartPainter painter(*this, plot);

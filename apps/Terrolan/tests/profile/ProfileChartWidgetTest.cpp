@@ -1,4 +1,4 @@
-#include "profile/FlightLayerProfileWidget.h"
+#include "profile/ProfileChartWidget.h"
 
 #include "TestFiles.h"
 #include "WindowEvents.h"
@@ -13,7 +13,7 @@ using namespace Terrolan;
 
 namespace {
 
-class FlightLayerProfileWidgetTest : public testing::Test {
+class ProfileChartWidgetTest : public testing::Test {
 protected:
     void SetUp() override
     {
@@ -55,7 +55,7 @@ protected:
         return chart.grab().toImage().pixelColor(chart.pixelOf(index).toPoint());
     }
 
-    FlightLayerProfileWidget chart;
+    ProfileChartWidget chart;
 };
 
 void expectSpan(const ProfileSpan& span, double min, double max)
@@ -66,7 +66,7 @@ void expectSpan(const ProfileSpan& span, double min, double max)
 
 } // namespace
 
-TEST_F(FlightLayerProfileWidgetTest, FitsTheDataAndWidensWhatIsFlat)
+TEST_F(ProfileChartWidgetTest, FitsTheDataAndWidensWhatIsFlat)
 {
     expectSpan(chart.viewport().distances(), 0, 100);
     expectSpan(chart.viewport().heights(), 99.2, 110.8);
@@ -77,7 +77,7 @@ TEST_F(FlightLayerProfileWidgetTest, FitsTheDataAndWidensWhatIsFlat)
     expectSpan(chart.viewport().heights(), 2.95, 3.05);
 }
 
-TEST_F(FlightLayerProfileWidgetTest, ZoomsAboutTheCursorAndPansWithinTheData)
+TEST_F(ProfileChartWidgetTest, ZoomsAboutTheCursorAndPansWithinTheData)
 {
     const QPointF at = chart.pixelOf(1);
     wheel(at, 2);
@@ -102,7 +102,7 @@ TEST_F(FlightLayerProfileWidgetTest, ZoomsAboutTheCursorAndPansWithinTheData)
     expectSpan(chart.viewport().distances(), 0, 100);
 }
 
-TEST_F(FlightLayerProfileWidgetTest, ShowsRawOrCorrectedValues)
+TEST_F(ProfileChartWidgetTest, ShowsRawOrCorrectedValues)
 {
     EXPECT_EQ(chart.title(), "原始二维剖面：4 点，总宽度 0.50 米");
     EXPECT_EQ(tipAt(0), "航带：未归属\n水平距离：0.000 m\n高程：100.000 m");
@@ -115,7 +115,7 @@ TEST_F(FlightLayerProfileWidgetTest, ShowsRawOrCorrectedValues)
     EXPECT_EQ(colorOf(1), QColor(0, 230, 255));
 }
 
-TEST_F(FlightLayerProfileWidgetTest, MeasuresBetweenTwoPoints)
+TEST_F(ProfileChartWidgetTest, MeasuresBetweenTwoPoints)
 {
     chart.setMeasureMode(true);
     pick(2, {13.9, 0});
@@ -138,7 +138,7 @@ TEST_F(FlightLayerProfileWidgetTest, MeasuresBetweenTwoPoints)
     EXPECT_EQ(chart.measurement(), "");
 }
 
-TEST_F(FlightLayerProfileWidgetTest, AHighlightedStripLiesOnTopOfDimmedOnes)
+TEST_F(ProfileChartWidgetTest, AHighlightedStripLiesOnTopOfDimmedOnes)
 {
     show({{0, 0},
           {.distance = 5, .z = 5, .stripIndex = 1},
@@ -152,14 +152,14 @@ TEST_F(FlightLayerProfileWidgetTest, AHighlightedStripLiesOnTopOfDimmedOnes)
     EXPECT_TRUE(chart.title().endsWith("高亮航带 1"));
 }
 
-TEST_F(FlightLayerProfileWidgetTest, TheLegendLeavesTheHighestStripVisible)
+TEST_F(ProfileChartWidgetTest, TheLegendLeavesTheHighestStripVisible)
 {
     chart.resize(688, 260);
     show({{0, 0}, {.distance = 5, .z = 10, .stripIndex = 1}, {10, 0}});
     EXPECT_EQ(colorOf(1), QColor(255, 122, 0));
 }
 
-TEST_F(FlightLayerProfileWidgetTest, PointsOfACloudFollowTheColourMode)
+TEST_F(ProfileChartWidgetTest, PointsOfACloudFollowTheColourMode)
 {
     chart.setProfileContext(JqAlgorithm::TrueColor, true, 0, 10);
     chart.setPointCloudProfile({.points = {{0, 0}, {5, 5, 200, 30000, 300, 65535}, {10, 10}}});
