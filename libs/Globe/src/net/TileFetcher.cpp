@@ -41,6 +41,11 @@ bool TileFetcher::fetch(const QString& address, const QString& name, const Decod
 {
     request.outcome =
         readCache(name, decode) ? Outcome::Answered : download(address, name, decode, request);
+    // Pictures that begin at a fine level are found past the missing ones, without a network too.
+    if (request.outcome == Outcome::Missing)
+        writeCache(name, {});
+    else if (request.outcome == Outcome::Failed && isKnownMissing(name))
+        request.outcome = Outcome::Missing;
     return request.outcome == Outcome::Answered;
 }
 
@@ -56,6 +61,12 @@ bool TileFetcher::fetchFresh(const QString& address, const QString& name, const 
 bool TileFetcher::readCache(const QString& name, const Decoder& decode) const
 {
     return !m_folder.isEmpty() && ReadFile(m_folder + name, decode) == Outcome::Answered;
+}
+
+bool TileFetcher::isKnownMissing(const QString& name) const
+{
+    const QFileInfo file(m_folder + name);
+    return !m_folder.isEmpty() && file.exists() && file.size() == 0;
 }
 
 void TileFetcher::writeCache(const QString& name, const QByteArray& bytes) const

@@ -29,6 +29,8 @@ public:
 
 private:
     bool readCache(const QString& name, const Decoder& decode) const;
+    /// An empty file stands for a tile that the server didn't have.
+    bool isKnownMissing(const QString& name) const;
     void writeCache(const QString& name, const QByteArray& bytes) const;
     Outcome download(const QString& address, const QString& name, const Decoder& decode,
                      const TileRequest& request) const;

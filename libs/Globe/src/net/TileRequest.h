@@ -8,7 +8,7 @@ namespace Globe {
 /// What a layer has to say about its answer, which decides whether it is asked again.
 enum class Outcome {
     Answered, ///< with data or without; an online layer that gave none is soon asked again
-    Missing,  ///< there is no such tile, and none below it
+    Missing,  ///< there is no such tile
     Failed,   ///< network or file trouble: ask again after a while
 };
 

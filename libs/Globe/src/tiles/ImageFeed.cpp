@@ -53,8 +53,8 @@ ImageFeed::Progress ImageFeed::pursue(TileKey target, double distance)
     if (const Entry* own = entryOf(target); own && !own->image.isNull())
         return Progress::Final;
 
-    // A server is asked level by level, so that nothing below a missing tile is requested, and a
-    // dead one gets a handful of requests rather than hundreds.
+    // A server is asked level by level, so that one that ends at some level gets no request below
+    // it, and a dead one a handful rather than hundreds.
     const bool isOnline = layer().isOnline();
     const int first = std::min(
         std::max(coverage()->minLevel, MatchingLevel(coverage()->profile, 0)), target.level);
@@ -78,8 +78,8 @@ ImageFeed::Progress ImageFeed::pursue(TileKey target, double distance)
         hasPicture |= entry != nullptr;
         if (level < target.level && (entry || !isOnline))
             continue;
-        // Orthophotos and regional maps begin at a fine level, which has to be searched for. A
-        // server that has nothing here would get hundreds of requests if every tile took part.
+        // Orthophotos and regional maps begin at a fine level, which has to be searched for. Were
+        // every tile to take part, a server that has nothing here would get hundreds of requests.
         if (isOnline && !hasPicture && level > first && !isBesidePicture(key) &&
             !(isAboveMissing && isInTheMiddle(key)))
             continue;

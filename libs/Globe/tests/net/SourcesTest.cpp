@@ -56,8 +56,10 @@ TEST(HttpClient, SendsHeadersAndGivesUpOnSilenceSizeAndCancel)
 
 TEST(XYZImageLayer, CachesOnlyWhatDecodesAndKeepsTheTokenOffTheDisk)
 {
-    const TileServer server([](const QString& path) {
-        return path.startsWith("/1/")   ? Answer{PlainTile(Qt::red)}
+    std::atomic<bool> isDown = false;
+    const TileServer server([&](const QString& path) {
+        return isDown                   ? Answer{{}, 503}
+               : path.startsWith("/1/") ? Answer{PlainTile(Qt::red)}
                : path.startsWith("/2/") ? Answer{"<html>quota exceeded</html>"}
                : path.startsWith("/3/") ? Answer{{}, 404}
                                         : Answer{{}, 503};
@@ -74,8 +76,11 @@ TEST(XYZImageLayer, CachesOnlyWhatDecodesAndKeepsTheTokenOffTheDisk)
                 ElementsAre(Outcome::Answered, Outcome::Failed, Outcome::Missing, Outcome::Failed,
                             Outcome::Answered));
     EXPECT_EQ(server.paths().count("/1/1/0?tk=secret"), 1);
-    ASSERT_EQ(cache.files().size(), 1);
-    EXPECT_FALSE(cache.files()[0].contains("secret"));
+    EXPECT_EQ(cache.files().size(), 2) << "the picture, and that there is none at level 3";
+    EXPECT_THAT(cache.files().filter("secret"), IsEmpty());
+    isDown = true;
+    EXPECT_THAT((std::vector{ask(1), ask(2), ask(3)}),
+                ElementsAre(Outcome::Answered, Outcome::Failed, Outcome::Missing));
 }
 
 TEST(TileMap, FindsLevelsByPixelSizeAndNeverLeadsFromTheWebToAFile)
