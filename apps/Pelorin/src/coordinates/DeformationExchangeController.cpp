@@ -136,7 +136,6 @@ void DeformationExchangeController::transferDeformationToParameterCalculation()
 
     handOverSettings(pairs);
     m_context.panel.setMethod(T47CalculationMethod::Standard2000);
-    m_context.panel.setPending(true);
     m_page.controlPointPage().table().setRows(pairs, ControlPointPage::Name);
     m_context.log.appendLog(
         QString("已将投影变形表 %1 行转到参数计算（源=原始值，目标=投影后坐标）").arg(rowCount));

@@ -172,8 +172,7 @@ bool OnePointController::moveToPlane(ParameterPanel::Side side, BaseAndDirection
 void OnePointController::install(const PlaneFitParameters& tie)
 {
     m_panel.adoptParameters(MakeOnePointOneDirectionParameterSet(m_panel.centralMeridianText(),
-                                                                 m_panel.projectionHeight(), tie),
-                            true);
+                                                                 m_panel.projectionHeight(), tie));
     m_panel.withholdParameters({});
 
     const QString angle = FixedText(RotationDegrees(tie), 6);

@@ -170,6 +170,11 @@ TEST_F(Parameters, AnImportedSetCanBecomeTheProjects)
     runWithFile("导入参数", folder.path("set.T47"));
     run("应用于本项目");
     EXPECT_FALSE(isEnabled("应用于本项目"));
+    chooseModel("标准2000");
+    run("应用于本项目");
+    chooseModel("四参");
+    run("应用于本项目");
+    EXPECT_FALSE(isEnabled("应用于本项目"));
     const auto applied = panel().parameters().set;
     restart();
     EXPECT_EQ(panel().parameters().set, applied);

@@ -78,6 +78,12 @@ OnePointPage::OnePointPage(const CoordinateContext& context)
         Grow(m_points),
     });
     setLayout(Padded(all, 6, 6));
+
+    connect(m_base, &PointTable::cellChanged, this, &Page::clearParameters);
+    connect(m_points, &PointTable::cellChanged, this, [this](int row, int index) {
+        if (index >= Source && index < Target)
+            m_points->setTexts(row, Target, TextRow(3));
+    });
 }
 
 void OnePointPage::importOnePointBase()
@@ -93,10 +99,12 @@ void OnePointPage::importOnePointBase()
         cells.resize(Remark);
         m_base->setTexts(row++, 0, cells);
     }
+    clearParameters();
 }
 
 void OnePointPage::computeOnePointParameters()
 {
+    clearParameters();
     const auto source = ReadLine(*m_base, Source);
     const auto target = ReadLine(*m_base, Target);
     if (!source || !target) {
@@ -113,6 +121,14 @@ void OnePointPage::computeOnePointParameters()
     m_rotation->setText(QString("旋转角: %1°").arg(FixedText(RotationDegrees(*tie), 6)));
     m_dx->setText(QString("dx: %1").arg(FixedText(tie->CX, 4)));
     m_dy->setText(QString("dy: %1").arg(FixedText(tie->CY, 4)));
+}
+
+void OnePointPage::clearParameters()
+{
+    m_tie.reset();
+    for (QLabel* label : {m_rotation, m_dx, m_dy})
+        label->clear();
+    m_points->clearTexts(Target, 3);
 }
 
 void OnePointPage::importOnePointPoints()

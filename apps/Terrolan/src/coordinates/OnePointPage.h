@@ -16,6 +16,8 @@ public:
 private:
     void importOnePointBase();
     void computeOnePointParameters();
+    /// The results too, since they are those of the parameters.
+    void clearParameters();
     void importOnePointPoints();
     void applyOnePointTransform();
     void exportOnePointResult();

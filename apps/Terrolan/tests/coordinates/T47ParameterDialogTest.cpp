@@ -152,6 +152,12 @@ TEST_F(CoordinateTools, TheBasePointHitsItsTargetExactly)
     EXPECT_EQ(exported("导出"), "点号,源X,源Y,源Z,目标X,目标Y,目标Z\n"
                                 "A,3500000,500000,10,1000.0000,2000.0000,10.0000\n"
                                 "C,3500000,500050,,970.0000,2040.0000,0.0000\nD,?,500050,7,,,\n");
+
+    type(table("onePointTable"), 1, 1, "3500001");
+    EXPECT_EQ(table("onePointTable").text(1, 4), "");
+    EXPECT_EQ(table("onePointTable").text(0, 4), "1000.0000");
+    type(table("onePointBaseTable"), 0, 4, "1001");
+    EXPECT_EQ(table("onePointTable").text(0, 4), "");
 }
 
 TEST_F(CoordinateTools, AnUnfitBasePairIsRefused)

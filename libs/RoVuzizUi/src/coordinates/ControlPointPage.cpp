@@ -144,7 +144,6 @@ bool ControlPointPage::importControlPointPairs()
     if (!seven && source.kind == CoordinateKind::Geodetic && longitude >= 0 && longitude <= 180)
         panel.setCentralMeridianText(
             JqShared::FormatDmsAngle(NearestThreeDegreeCentralMeridian(longitude), 'E'));
-    panel.setPending(true);
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
@@ -225,7 +224,7 @@ void ControlPointPage::calculateT47Parameters()
             "计算失败",
             QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
     }
-    panel.adoptParameters(result.parameters, true);
+    panel.adoptParameters(result.parameters);
     m_residualsOf = panel.parameters().set;
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];

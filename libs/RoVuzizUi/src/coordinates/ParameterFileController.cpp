@@ -36,7 +36,8 @@ void ParameterFileController::loadDefaultParameters()
     const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     if (!loaded.success)
         return log.appendError(ToQString(loaded.message) + "：" + path);
-    panel.adoptParameters(loaded.parameters, false);
+    panel.adoptParameters(loaded.parameters);
+    panel.noteProjectParameters();
     log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));
 }
 
@@ -59,8 +60,7 @@ void ParameterFileController::importT47Parameters()
         panel.resetParameters(); // half a set must not convert anything
         return log.appendError(ToQString(loaded.message));
     }
-    const bool isProjects = QFileInfo(path) == QFileInfo(DefaultT47ParameterFilePath());
-    panel.adoptParameters(loaded.parameters, !isProjects);
+    panel.adoptParameters(loaded.parameters);
     if (loaded.parameters.model == ConversionModel::SevenParameter)
         log.appendLog(ToQString(loaded.message));
 }
@@ -71,7 +71,7 @@ void ParameterFileController::applyParametersToProject()
     if (const auto saved = saveCurrentParameters(path); !saved.success)
         return reportSaveFailure("应用当前参数到本项目失败：%1", saved.message);
     m_context.panel.setParameterFile(path);
-    m_context.panel.setPending(false);
+    m_context.panel.noteProjectParameters();
     m_context.log.appendLog(QString("已将当前 T47 参数应用到本项目：%1").arg(path));
 }
 

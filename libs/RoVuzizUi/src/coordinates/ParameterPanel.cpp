@@ -70,7 +70,7 @@ struct ParameterPanel::Impl {
 
     KnownParameters known;
     QString withheld;
-    bool pending = false;
+    T47ParameterSet projectSet;
     bool filling = false; ///< the fields don't all belong to the same set yet
 
     /// What `answer` was given for.
@@ -118,8 +118,8 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
     });
     setLayout(Padded(all, 0, 6));
 
-    connect(m->modelCombo, &QComboBox::currentIndexChanged, this, &ParameterPanel::onModelChanged);
-    connect(m->heightFitCombo, &QComboBox::currentIndexChanged, this, &ParameterPanel::refresh);
+    for (auto* box : {m->modelCombo, m->heightFitCombo})
+        connect(box, &QComboBox::currentIndexChanged, this, &ParameterPanel::refresh);
     for (auto* edit : {m->centralMeridianEdit, m->projectionHeightEdit})
         connect(edit, &QLineEdit::textChanged, this, &ParameterPanel::onPlaneEdited);
     for (auto& radios : m->kindRadios)
@@ -142,26 +142,27 @@ void ParameterPanel::withholdParameters(const QString& reason)
 
 bool ParameterPanel::parametersPending() const
 {
-    return m->pending;
+    return m->answer && m->answer.set != m->projectSet;
 }
 
-void ParameterPanel::setPending(bool pending)
+void ParameterPanel::noteProjectParameters()
 {
-    m->pending = pending;
+    m->projectSet = m->answer.set;
     emit stateChanged();
 }
 
-void ParameterPanel::adoptParameters(const T47ParameterSet& set, bool pending)
+void ParameterPanel::adoptParameters(const T47ParameterSet& set)
 {
     m->filling = true;
     m->modelCombo->setCurrentIndex(ModelIndexOf(set));
     m->heightFitCombo->setCurrentIndex(HeightFittingIndexOf(set));
-    if (HasCentralMeridian(set))
-        setCentralMeridianText(set.centralMeridianText);
+    // The field's mask takes only the complete text, and files also have shorter ones.
+    if (double degrees = 0;
+        HasCentralMeridian(set) && JqShared::ReadCentralMeridian(set.centralMeridianText, degrees))
+        setCentralMeridianText(JqShared::FormatDmsAngle(std::abs(degrees), 'E'));
     setProjectionHeight(set.projectionHeight);
     m->filling = false;
     m->known = {set, m->readFields().plane};
-    m->pending = pending;
     emit parametersChanged();
     refresh();
     showResultText(m->summary());
@@ -170,7 +171,6 @@ void ParameterPanel::adoptParameters(const T47ParameterSet& set, bool pending)
 void ParameterPanel::resetParameters()
 {
     m->known = {};
-    m->pending = false;
     emit parametersChanged();
     refresh();
     showResultText(m->summary());
@@ -258,22 +258,12 @@ QString ParameterPanel::detectKind(Side side, const TextRows& rows, int firstCol
     return sideWord + "坐标自动识别为：" + m->kindRadios[side].checkedButton()->text();
 }
 
-void ParameterPanel::onModelChanged()
-{
-    if (!m->filling)
-        m->pending = method() == T47CalculationMethod::Standard2000;
-    refresh();
-}
-
 void ParameterPanel::onPlaneEdited()
 {
     if (m->filling)
         return;
     emit parametersChanged();
     refresh();
-    // A set that follows the fields is now another one than the project's.
-    if (m->answer)
-        setPending(true);
 }
 
 void ParameterPanel::refresh()

@@ -33,12 +33,13 @@ public:
     /// Refuses every conversion with this reason, until called with an empty one.
     void withholdParameters(const QString& reason);
 
-    /// There is something that "应用于本项目" has not written yet.
+    /// Whether `parameters` is another set than the project's.
     bool parametersPending() const;
-    void setPending(bool pending);
+    /// Says that the project now holds the set of `parameters`.
+    void noteProjectParameters();
 
     /// Makes a set the current one and shows it, with its meridian if it has one.
-    void adoptParameters(const JqDomain::T47ParameterSet& set, bool pending);
+    void adoptParameters(const JqDomain::T47ParameterSet& set);
     /// Back to having no set; the fields stay.
     void resetParameters();
     /// Shows another text in place of the summary.
@@ -75,7 +76,6 @@ signals:
     void stateChanged();
 
 private:
-    void onModelChanged();
     void onPlaneEdited();
     void refresh();
 
