@@ -1,6 +1,7 @@
 #include "planar/OsgPlanarManipulator.h"
 
 #include "app/Log.h"
+#include "view/WheelZoom.h"
 
 #include <algorithm>
 
@@ -88,10 +89,10 @@ void OsgPlanarManipulator::pan(const Event& event)
 
 bool OsgPlanarManipulator::zoom(const Event& event)
 {
-    const double turn = event.getScrollingDeltaY();
-    if (std::abs(turn) <= 0.001)
+    const double delta = event.getScrollingDeltaY();
+    if (delta == 0)
         return false;
-    const double width = LimitedWidth(m_viewWidth * (turn > 0 ? 0.8 : 1.25));
+    const double width = LimitedWidth(m_viewWidth * WheelZoomFactor(delta));
     const double narrowing = m_viewWidth - width;
     m_centre +=
         {(double(event.getX()) / event.getWindowWidth() - 0.5) * narrowing,

@@ -170,7 +170,7 @@ void OsgPlanarWidget::aboutToShutDown()
 }
 
 bool OsgPlanarWidget::forwardMouseEvent(const QSinglePointEvent& event, OsgEvent::EventType type,
-                                        float wheelSteps)
+                                        float wheelDelta)
 {
     if (isShutDown() || size().isEmpty())
         return false;
@@ -180,7 +180,7 @@ bool OsgPlanarWidget::forwardMouseEvent(const QSinglePointEvent& event, OsgEvent
     forwarded->setX(float(event.position().x()));
     forwarded->setY(float(event.position().y()));
     forwarded->setButton(OsgEvent::MIDDLE_MOUSE_BUTTON);
-    forwarded->setScrollingMotionDelta(0, wheelSteps);
+    forwarded->setScrollingMotionDelta(0, wheelDelta);
     return m_manipulator->handle(*forwarded, *viewer());
 }
 
@@ -208,7 +208,7 @@ void OsgPlanarWidget::mouseMoveEvent(QMouseEvent* event)
 
 void OsgPlanarWidget::wheelEvent(QWheelEvent* event)
 {
-    if (forwardMouseEvent(*event, OsgEvent::SCROLL, event->angleDelta().y() / 120.0f))
+    if (forwardMouseEvent(*event, OsgEvent::SCROLL, float(event->angleDelta().y())))
         onViewMoved();
 }
 

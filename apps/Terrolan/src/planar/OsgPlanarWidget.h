@@ -54,7 +54,7 @@ protected:
 private:
     MapViewport mapViewport() const;
     bool forwardMouseEvent(const QSinglePointEvent& event, osgGA::GUIEventAdapter::EventType type,
-                           float wheelSteps = 0);
+                           float wheelDelta = 0);
     void onSizeChanged();
     void onViewMoved();
     void restartRefineTimer();

@@ -2,6 +2,7 @@
 
 #include "projected/ViewRay.h"
 #include "view/MapBounds.h"
+#include "view/WheelZoom.h"
 
 #include <osgViewer/View>
 
@@ -200,12 +201,8 @@ void Projected3DManipulator::followGround(const Event& event, osgGA::GUIActionAd
 
 void Projected3DManipulator::zoom(const Event& event)
 {
-    const auto motion = event.getScrollingMotion();
-    const double turn = motion == Event::SCROLL_UP     ? 1
-                        : motion == Event::SCROLL_DOWN ? -1
-                                                       : event.getScrollingDeltaY();
-    if (turn != 0)
-        m_pose.distance = std::max(m_pose.distance * (turn > 0 ? 0.8 : 1.25), MinDistance);
+    m_pose.distance =
+        std::max(m_pose.distance * WheelZoomFactor(event.getScrollingDeltaY()), MinDistance);
 }
 
 } // namespace Terrolan

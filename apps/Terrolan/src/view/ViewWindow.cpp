@@ -236,9 +236,8 @@ void ViewWindow::forwardMouseEvent(QEvent::Type type, QPointF position, Qt::Mous
 void ViewWindow::forwardWheelEvent(const QWheelEvent& event)
 {
     forwardMouseEvent(QEvent::MouseMove, event.position());
-    if (const int turn = event.angleDelta().y(); turn != 0 && eventQueue())
-        eventQueue()->mouseScroll(turn > 0 ? osgGA::GUIEventAdapter::SCROLL_UP
-                                           : osgGA::GUIEventAdapter::SCROLL_DOWN);
+    if (const int delta = event.angleDelta().y(); delta != 0 && eventQueue())
+        eventQueue()->mouseScroll2D(0, float(delta));
 }
 
 } // namespace Terrolan

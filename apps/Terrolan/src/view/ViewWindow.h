@@ -62,6 +62,7 @@ protected:
     void usePerspective();
 
     /// To the viewer's manipulator, with y counted from the bottom; left and middle button only.
+    /// A scrolling event carries the wheel's delta, for `WheelZoomFactor`.
     void forwardMouseEvent(QEvent::Type type, QPointF position,
                            Qt::MouseButton button = Qt::NoButton);
     void forwardWheelEvent(const QWheelEvent& event);

@@ -59,11 +59,13 @@ TEST_F(PlanarViewTest, TheMapFollowsTheCursor)
     mouse(QEvent::MouseButtonPress, {100, 300}, Qt::RightButton);
     mouse(QEvent::MouseMove, {150, 120}, Qt::RightButton);
     mouse(QEvent::MouseMove, {400, 400}, Qt::NoButton); // the release was lost
-    wheel({150, 120}, 120);
+    wheel({150, 120}, 60);
+    for (int i = 0; i < 10; ++i)
+        wheel({150, 120}, 6);
     wheel({10, 10}, 0);
     EXPECT_LT((*view.screenToMap({150, 120}) - held).length(), 1e-6);
     EXPECT_NEAR(view.visibleExtent().maxX - view.visibleExtent().minX, 8.8, 1e-6);
-    EXPECT_EQ(changes, 2);
+    EXPECT_EQ(changes, 12);
 
     for (int i = 0; i < 40; ++i)
         wheel({150, 120}, 120);

@@ -98,9 +98,9 @@ protected:
         view.captureImage();
     }
 
-    void wheel(QPointF at, int steps)
+    void wheel(QPointF at, int steps, int delta = 120)
     {
-        QWheelEvent event(at, at, {}, {0, steps > 0 ? 120 : -120}, {}, {}, Qt::NoScrollPhase,
+        QWheelEvent event(at, at, {}, {0, steps > 0 ? delta : -delta}, {}, {}, Qt::NoScrollPhase,
                           false);
         for (int i = 0; i < std::abs(steps); ++i)
             QCoreApplication::sendEvent(&view, &event);
@@ -179,9 +179,9 @@ TEST_F(ProjectedView, TheMousePansTurnsAndZoomsOnTheGroundUnderIt)
     EXPECT_TRUE(waitUntil([&] { return changes > 0; }));
 
     const double distance = camera().distance();
-    wheel({300, 80}, 1);
+    wheel({300, 80}, 20, 6);
     EXPECT_NEAR(camera().center().z(), 40, 1e-3);
-    EXPECT_DOUBLE_EQ(camera().distance(), 0.8 * distance);
+    EXPECT_NEAR(camera().distance(), 0.8 * distance, 1e-9);
     wheel({300, 330}, -1);
     EXPECT_NEAR(camera().center().z(), 0, 1e-3);
     wheel(Middle, 40);
