@@ -3,8 +3,8 @@
 #include "GdalDataset.h"
 #include "files/AtomicFile.h"
 #include "jobs/Progress.h"
+#include "levelstore/RasterLevelStore.h"
 #include "levelstore/RasterMemory.h"
-#include "levelstore/TiffMemoryLodStore.h"
 #include "text/NewUuid.h"
 #include "text/Utf8.h"
 
@@ -22,14 +22,17 @@ namespace Terrolan {
 
 namespace {
 
-constexpr int FirstFactor = 16;
+/// Half the size would add a quarter to the pixels, for views that the source can serve quickly.
+constexpr int FirstFactor = 4;
+/// A source whose own levels reach this far needs no others.
+constexpr int UsableFactor = 16;
 constexpr const char* BuildCanceled = "DOM 显示金字塔构建已取消";
 
 using PercentCallback = std::function<void(int)>;
 
 QJsonObject SidecarOf(const SourceFileSignature& source)
 {
-    return {{"schemaVersion", 1},
+    return {{"schemaVersion", 2},
             {"sourceModifiedMs", QString::number(source.modifiedMs)},
             {"sourcePath", source.normalizedPath},
             {"sourceSize", QString::number(source.size)}};
@@ -199,7 +202,8 @@ bool SourceHasUsableOverviews(const SourceFileSignature& source)
         return false;
     const qint64 side = std::max(dataset->GetRasterXSize(), dataset->GetRasterYSize());
     for (int level = 0; GDALRasterBand* band = BandAtLevel(dataset.get(), 1, level); ++level)
-        if (std::max(band->GetXSize(), band->GetYSize()) <= (side + FirstFactor - 1) / FirstFactor)
+        if (std::max(band->GetXSize(), band->GetYSize()) <=
+            (side + UsableFactor - 1) / UsableFactor)
             return true;
     return side <= 8192;
 }
@@ -213,15 +217,13 @@ std::vector<int> ComputeOverviewFactors(int width, int height)
     return factors;
 }
 
-bool TiffMemoryLodStore::IsDisplayPyramidReady(const std::string& path)
+bool IsDisplayPyramidReady(const std::string& path)
 {
     return !IsStoreSourcePath(path) || HasDisplayLevels(ReadSourceFileSignature(path));
 }
 
-bool TiffMemoryLodStore::BuildDisplayPyramid(const std::string& path,
-                                             const std::function<void(int)>& progress,
-                                             const std::function<bool()>& canceled,
-                                             std::string* error)
+bool BuildDisplayPyramid(const std::string& path, const std::function<void(int)>& progress,
+                         const std::function<bool()>& canceled, std::string* error)
 {
     if (error)
         error->clear();

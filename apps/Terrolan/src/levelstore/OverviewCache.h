@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -44,7 +45,14 @@ QString FindValidOverviewCache(const SourceFileSignature& source);
 
 /// Its own overviews reach 1/16, or it is small enough to need none.
 bool SourceHasUsableOverviews(const SourceFileSignature& source);
-/// 16, 32 ... until the level fits 256 pixels.
+/// 4, 8 ... until the level fits 256 pixels.
 std::vector<int> ComputeOverviewFactors(int width, int height);
+
+/// True when the file needs no entry in the cache, or has one.
+bool IsDisplayPyramidReady(const std::string& path);
+/// Builds that entry; long work. Stores that are opened afterwards use it. Either function may be
+/// empty. A failed or cancelled build leaves nothing behind.
+bool BuildDisplayPyramid(const std::string& path, const std::function<void(int percent)>& progress,
+                         const std::function<bool()>& canceled, std::string* error = nullptr);
 
 } // namespace Terrolan

@@ -4,8 +4,8 @@
 #include "osgb/IndexedModel.h"
 #include "osgb/OsgbPlacement.h"
 #include "planar/OsgPlanarWidget.h"
-#include "planar/PlanarZoom.h"
 #include "projected/Projected3DWidget.h"
+#include "raster/PlanarZoom.h"
 #include "shell/WorkbenchContext.h"
 #include "view/SceneState.h"
 

@@ -1,7 +1,8 @@
 #include "Errors.h"
 #include "app/Log.h"
 #include "jobs/ParallelFor.h"
-#include "levelstore/TiffMemoryLodStore.h"
+#include "levelstore/MapUnits.h"
+#include "levelstore/RasterLevelStore.h"
 #include "planar/PlanarRasterSource.h"
 #include "raster/JdomPackageFile.h"
 
@@ -22,6 +23,7 @@ public:
         Require(std::max(info.width, info.height) <= INT_MAX && JqDomain::IsNorthUp(place) &&
                     !info.levels.empty(),
                 "JDOM 尺寸或仿射方向不受平面视图支持");
+        RequireMetres(info.projectionWkt, place, int(info.width), int(info.height));
         for (const JqRaster::JdomLevel& level : info.levels)
             m_levels.push_back({int(level.index), int(level.width), int(level.height), place[0],
                                 place[3], place[1] * level.scale, place[5] * level.scale});
@@ -32,9 +34,16 @@ public:
                                     .arg(info.tileCount));
     }
 
-    std::optional<TexturePlan> planTexture(const MapViewport& view, bool) const override
+    bool beginsCoarse() const override { return false; }
+
+    std::optional<TexturePlan> planTexture(const MapViewport& view) const override
     {
         return PlanTileTexture(m_levels, view, tileSize());
+    }
+
+    std::optional<TexturePlan> planCoarseTexture(const MapViewport&) const override
+    {
+        return PlanCoarseTiles(m_levels, 2048);
     }
 
     osg::ref_ptr<osg::Image> read(const TexturePlan& plan, int,
@@ -59,7 +68,7 @@ public:
         return image;
     }
 
-    QString describeStart(const TexturePlan& plan, bool) const override
+    QString describeStart(const TexturePlan& plan) const override
     {
         return "二维 JDOM 后台读取已启动：" + describe(plan);
     }

@@ -18,12 +18,7 @@ namespace {
 
 double AreaOf(const MapExtent& extent)
 {
-    return extent.Width() * extent.Height();
-}
-
-bool Overlap(const MapExtent& a, const MapExtent& b)
-{
-    return a.minX < b.maxX && a.maxX > b.minX && a.minY < b.maxY && a.maxY > b.minY;
+    return extent.HasArea() ? extent.Width() * extent.Height() : 0;
 }
 
 struct ReadResult {
@@ -78,17 +73,27 @@ std::unique_ptr<OsgPlanarImageLayer> OsgPlanarImageLayer::loadFromFile(const std
 
 OsgPlanarImageLayer::OsgPlanarImageLayer(std::string name,
                                          std::unique_ptr<PlanarRasterSource> source)
-    : m_name(std::move(name)), m_source(std::move(source)), m_quad(m_name)
+    : m_name(std::move(name)), m_source(std::move(source)), m_quad(m_name), m_ground(m_name)
 {
+    m_node->addChild(m_ground.node());
+    m_node->addChild(m_quad.node());
     setDrawOrder(isElevation() ? TopElevationBin : TopImageBin);
 }
 
 OsgPlanarImageLayer::~OsgPlanarImageLayer() = default;
 
+void OsgPlanarImageLayer::setDrawOrder(int renderBin)
+{
+    m_quad.setRenderBin(renderBin);
+    m_ground.setRenderBin(renderBin);
+}
+
 void OsgPlanarImageLayer::setFeatherWidth(int width)
 {
     width = std::clamp(width, 0, 128);
     if (isElevation() && std::exchange(m_featherWidth, width) != width) {
+        m_quad.setFading(width > 0);
+        m_ground.setFading(width > 0);
         m_coarse.reset();
         cancelPendingReads();
     }
@@ -113,7 +118,7 @@ void OsgPlanarImageLayer::cancelPendingReads()
         m_request->cancel = true;
 }
 
-bool OsgPlanarImageLayer::updateTextureForView(const MapViewport& view, bool preview)
+bool OsgPlanarImageLayer::updateTextureForView(const MapViewport& view)
 {
     m_refillRequested = false;
     if (!view.isValid() || view == m_failedView) {
@@ -123,17 +128,14 @@ bool OsgPlanarImageLayer::updateTextureForView(const MapViewport& view, bool pre
     if (requestStillHelps(view)) {
         if (!isReadResultReady())
             return true;
-        Log::WriteLog("二维 TIFF 保留相交读取结果，继续补最新视口");
         m_refillRequested = true;
         return showResult(MapViewport(m_request->view));
     }
-    if (preview && m_coarse)
-        return showPreview(view);
     // Zoomed out again, the kept picture saves reading the whole raster.
     if (m_coarse && !m_shown->plan.coarse && m_coarse->plan.isFineEnough(view))
         show(*m_coarse);
 
-    const auto plan = planTexture(view, preview);
+    const auto plan = planTexture(view);
     if (!plan || (!plan->coarse && m_shown && m_shown->plan.makesNeedless(*plan, view))) {
         cancelPendingReads();
         return plan.has_value();
@@ -142,45 +144,44 @@ bool OsgPlanarImageLayer::updateTextureForView(const MapViewport& view, bool pre
         return !isReadResultReady() || showResult(view);
     cancelPendingReads();
     if (!m_request)
-        startRead(*plan, view, preview);
+        startRead(*plan, view);
     return hasReadRequest();
 }
 
-std::optional<TexturePlan> OsgPlanarImageLayer::planTexture(const MapViewport& view,
-                                                            bool preview) const
+std::optional<TexturePlan> OsgPlanarImageLayer::planTexture(const MapViewport& view) const
 {
-    if (!hasStore() || m_coarse)
-        return m_source->planTexture(view, preview);
     // A resized window is no reason to begin the longest read again.
-    if (m_request && m_request->plan.coarse)
+    if (!m_coarse && m_request && m_request->plan.coarse)
         return m_request->plan;
-    return PlanCoarseTexture(m_source->levels(),
-                             std::clamp(std::max(view.width, view.height), 1024, 2048));
+    const auto coarse = planCoarseTexture(view);
+    if (coarse && (m_shown || m_source->beginsCoarse()))
+        return coarse;
+    const auto wanted = m_source->planTexture(view);
+    const bool isSame =
+        wanted && coarse && wanted->level == coarse->level && wanted->window == coarse->window;
+    return isSame ? coarse : wanted;
 }
 
-/// A read for an earlier view is worth waiting for when it shows some of this one better.
+/// Nothing once it is there, or was found to be damaged.
+std::optional<TexturePlan> OsgPlanarImageLayer::planCoarseTexture(const MapViewport& view) const
+{
+    return m_coarse || m_coarseFailed ? std::nullopt : m_source->planCoarseTexture(view);
+}
+
+/// A read for an earlier view is worth waiting for when it shows much of this one better.
 bool OsgPlanarImageLayer::requestStillHelps(const MapViewport& view) const
 {
-    if (!hasStore() || !m_request || m_request->cancel || m_request->plan.coarse ||
-        m_request->view == view)
+    if (!m_request || m_request->cancel || m_request->plan.coarse || m_request->view == view)
         return false;
     const TexturePlan& coming = m_request->plan;
-    return Overlap(coming.extent(), view.extent) &&
-           AreaOf(coming.extent()) <= 16 * AreaOf(view.extent) &&
+    const double seen = AreaOf(view.extent);
+    return AreaOf(coming.extent().Intersected(view.extent)) >= seen / 4 &&
+           AreaOf(coming.extent()) <= 16 * seen &&
            (!m_shown || !m_shown->plan.covers(view.extent) ||
             coming.texelSize() < m_shown->plan.texelSize());
 }
 
-bool OsgPlanarImageLayer::showPreview(const MapViewport& view)
-{
-    if (!m_shown->plan.coarse && !m_shown->plan.covers(view.extent))
-        show(*m_coarse);
-    cancelPendingReads();
-    m_refillRequested = true;
-    return true;
-}
-
-void OsgPlanarImageLayer::startRead(const TexturePlan& plan, const MapViewport& view, bool preview)
+void OsgPlanarImageLayer::startRead(const TexturePlan& plan, const MapViewport& view)
 {
     auto request = std::make_unique<ReadRequest>();
     request->plan = plan;
@@ -193,7 +194,7 @@ void OsgPlanarImageLayer::startRead(const TexturePlan& plan, const MapViewport& 
         return reportFailure(error, view);
     m_request = std::move(request);
     m_failedView.reset();
-    Log::WriteLog(m_source->describeStart(plan, preview));
+    Log::WriteLog(m_source->describeStart(plan));
 }
 
 bool OsgPlanarImageLayer::showResult(const MapViewport& view)
@@ -201,20 +202,29 @@ bool OsgPlanarImageLayer::showResult(const MapViewport& view)
     const auto request = std::move(m_request);
     const ReadResult result = request->result.get();
     if (!result.image) {
+        m_coarseFailed = m_coarseFailed || request->plan.coarse;
         reportFailure(result.message, view);
         return false;
     }
     const TexturePlan& plan = request->plan;
     Log::WriteLog(m_source->describeEnd(plan, result.elapsedMs));
-    show({plan, result.image});
-    if (plan.coarse) {
-        m_coarse = m_shown;
-        m_refillRequested = true;
-        Log::WriteLog(QString("二维 TIFF 内存全图粗层就绪：%1x%2，已保留，缩小直接复用")
-                          .arg(plan.width)
-                          .arg(plan.height));
-    }
+    const RasterPicture picture{plan, MakeSmoothTexture(*result.image)};
+    if (!plan.coarse || !m_shown || m_source->beginsCoarse())
+        show(picture);
+    if (plan.coarse)
+        keepCoarse(picture);
+    // Without the coarse picture the next pan would run into the void.
+    m_refillRequested = plan.coarse || planCoarseTexture(view);
     return true;
+}
+
+void OsgPlanarImageLayer::keepCoarse(const RasterPicture& picture)
+{
+    m_coarse = picture;
+    showGroundAround();
+    Log::WriteLog(QString("二维全图粗层就绪：%1x%2，垫在清晰画面之下")
+                      .arg(picture.plan.width)
+                      .arg(picture.plan.height));
 }
 
 void OsgPlanarImageLayer::reportFailure(const std::string& message, const MapViewport& view)
@@ -226,10 +236,19 @@ void OsgPlanarImageLayer::reportFailure(const std::string& message, const MapVie
         m_readFailedCallback(text);
 }
 
-void OsgPlanarImageLayer::show(const Picture& picture)
+void OsgPlanarImageLayer::show(const RasterPicture& picture)
 {
     m_shown = picture;
-    m_quad.show(*picture.image, picture.plan);
+    m_quad.show(picture);
+    showGroundAround();
+}
+
+void OsgPlanarImageLayer::showGroundAround()
+{
+    if (m_coarse && !m_shown->plan.coarse)
+        m_ground.showAround(*m_coarse, m_shown->plan);
+    else
+        m_ground.hide();
 }
 
 } // namespace Terrolan

@@ -12,10 +12,11 @@ namespace Terrolan {
 inline constexpr int TopElevationBin = -3000000;
 inline constexpr int TopImageBin = -2000000;
 
-/// One raster of the planar view: a .jdom pyramid, or whatever GDAL reads. Its one texture shows
-/// the part in view at about the screen's resolution, and is read and composed on a thread of its
-/// own, one read at a time. A GDAL raster first shows a coarse picture of all of it. GUI thread
-/// only; nothing waits for a read but the destructor, which cancels it.
+/// One raster of the planar view: a .jdom pyramid, or whatever GDAL reads. One picture shows the
+/// part in view at about the screen's resolution. Around it lies a coarse one of the whole raster,
+/// so that a moving view never runs out of ground. They are read and composed on a thread of their
+/// own, one read at a time. GUI thread only; nothing waits for a read but the destructor, which
+/// cancels it.
 class OsgPlanarImageLayer {
 public:
     /// Null, and the reason in the file log and in `error`, when the file can't be shown.
@@ -26,23 +27,23 @@ public:
 
     /// The file's name without its suffix.
     const std::string& name() const { return m_name; }
-    osg::Node* node() const { return m_quad.node(); }
+    osg::Node* node() const { return m_node; }
+    /// The part of it that shows `textureImage`.
+    osg::Node* pictureNode() const { return m_quad.node(); }
     const RasterLevel& fullResolution() const { return m_source->levels().front(); }
     MapExtent fullExtent() const { return fullResolution().extentOf(fullResolution().whole()); }
     bool isElevation() const { return m_source->isElevation(); }
-    bool hasStore() const { return m_source->hasStore(); }
 
     bool isVisible() const { return node()->getNodeMask() != 0; }
     void setVisible(bool visible) { SetNodeVisible(*node(), visible); }
     /// A higher bin lies on top.
-    void setDrawOrder(int renderBin) { m_quad.setRenderBin(renderBin); }
+    void setDrawOrder(int renderBin);
     /// A surface model fades out over so many texels (0 … 128), from its next texture on.
     void setFeatherWidth(int width);
 
-    /// Shows a finished read and starts the one that the view needs. With `preview` it falls back
-    /// on the coarse picture rather than read. False when it has nothing to show for this view. A
-    /// read that failed is tried again for another view.
-    bool updateTextureForView(const MapViewport& view, bool preview = false);
+    /// Shows a finished read and starts the one that the view needs. False when it has nothing to
+    /// show for this view. A read that failed is tried again for another view.
+    bool updateTextureForView(const MapViewport& view);
     /// A read that is still stopping stays until a later call finds it finished.
     void cancelPendingReads();
 
@@ -57,30 +58,33 @@ public:
 
     bool hasTexture() const { return m_shown.has_value(); }
     /// What is shown, and where; null and empty without a texture.
-    const osg::Image* textureImage() const { return m_shown ? m_shown->image.get() : nullptr; }
+    const osg::Image* textureImage() const
+    {
+        return m_shown ? m_shown->texture->getImage() : nullptr;
+    }
     MapExtent quadExtent() const { return m_shown ? m_shown->plan.extent() : MapExtent(); }
 
 private:
     struct ReadRequest;
 
-    struct Picture {
-        TexturePlan plan;
-        osg::ref_ptr<osg::Image> image;
-    };
-
-    std::optional<TexturePlan> planTexture(const MapViewport& view, bool preview) const;
+    std::optional<TexturePlan> planTexture(const MapViewport& view) const;
+    std::optional<TexturePlan> planCoarseTexture(const MapViewport& view) const;
     bool requestStillHelps(const MapViewport& view) const;
-    bool showPreview(const MapViewport& view);
-    void startRead(const TexturePlan& plan, const MapViewport& view, bool preview);
+    void startRead(const TexturePlan& plan, const MapViewport& view);
     bool showResult(const MapViewport& view);
+    void keepCoarse(const RasterPicture& picture);
     void reportFailure(const std::string& message, const MapViewport& view);
-    void show(const Picture& picture);
+    void show(const RasterPicture& picture);
+    void showGroundAround();
 
     const std::string m_name;
     const std::unique_ptr<PlanarRasterSource> m_source;
+    const osg::ref_ptr<osg::Group> m_node = new osg::Group;
     RasterQuad m_quad;
-    std::optional<Picture> m_shown;
-    std::optional<Picture> m_coarse;
+    RasterQuad m_ground;
+    std::optional<RasterPicture> m_shown;
+    std::optional<RasterPicture> m_coarse;
+    bool m_coarseFailed = false;
     int m_featherWidth = 0;
     bool m_refillRequested = false;
     std::optional<MapViewport> m_failedView;

@@ -10,7 +10,6 @@ using OsgEvent = osgGA::GUIEventAdapter;
 namespace {
 
 constexpr int RefineMs = 180;
-constexpr int RefineWithoutStoreMs = 220;
 constexpr int PollMs = 50;
 
 } // namespace
@@ -122,11 +121,11 @@ void OsgPlanarWidget::keepPolling()
         m_pollTimer.start(PollMs);
 }
 
-void OsgPlanarWidget::restartRefineTimer()
+/// Also while the view goes on moving, so that it gets sharper under the hand.
+void OsgPlanarWidget::refineSoon()
 {
-    if (!isShutDown())
-        m_refineTimer.start(m_scene.anyVisibleLayerWithoutStore() ? RefineWithoutStoreMs
-                                                                  : RefineMs);
+    if (!isShutDown() && !m_refineTimer.isActive())
+        m_refineTimer.start(RefineMs);
 }
 
 void OsgPlanarWidget::onSizeChanged()
@@ -135,14 +134,14 @@ void OsgPlanarWidget::onSizeChanged()
         m_manipulator->setAspectRatio(double(width()) / height());
     if (m_fittedExtent)
         m_manipulator->setExtent(*m_fittedExtent);
-    restartRefineTimer();
+    refineSoon();
 }
 
 void OsgPlanarWidget::onViewMoved()
 {
     m_fittedExtent.reset();
     m_scene.grid().updateGridForViewWidth(m_manipulator->viewWidth());
-    restartRefineTimer();
+    refineSoon();
     update();
     if (m_viewChangedCallback)
         m_viewChangedCallback();
@@ -192,7 +191,7 @@ void OsgPlanarWidget::mousePressEvent(QMouseEvent* event)
 void OsgPlanarWidget::mouseReleaseEvent(QMouseEvent* event)
 {
     forwardMouseEvent(*event, OsgEvent::RELEASE);
-    restartRefineTimer();
+    refineSoon();
 }
 
 void OsgPlanarWidget::mouseMoveEvent(QMouseEvent* event)

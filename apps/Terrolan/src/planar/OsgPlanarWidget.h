@@ -8,8 +8,8 @@
 
 namespace Terrolan {
 
-/// The planar map view. Any mouse button pans and the wheel zooms; once the view has been still
-/// for a moment, its raster layers read what it shows in the background.
+/// The planar map view. Any mouse button pans and the wheel zooms; every moment its raster layers
+/// read what it shows by then, in the background.
 class OsgPlanarWidget : public ViewWindow {
     Q_OBJECT
 
@@ -57,7 +57,7 @@ private:
                            float wheelDelta = 0);
     void onSizeChanged();
     void onViewMoved();
-    void restartRefineTimer();
+    void refineSoon();
     void pollReads();
     void keepPolling();
 

@@ -21,17 +21,20 @@ public:
 
     const RasterLevels& levels() const { return m_levels; }
     virtual bool isElevation() const { return false; }
-    /// Whether it is read through a level store, and so begins with a coarse picture.
-    virtual bool hasStore() const { return false; }
+    /// Whether the picture of the whole raster comes before the first sharp one: where there are no
+    /// small levels, any read may take long.
+    virtual bool beginsCoarse() const = 0;
 
     /// Nothing when the view lies beside the raster.
-    virtual std::optional<TexturePlan> planTexture(const MapViewport& view, bool preview) const = 0;
+    virtual std::optional<TexturePlan> planTexture(const MapViewport& view) const = 0;
+    /// The whole raster. Nothing where that can't be had quickly or at all.
+    virtual std::optional<TexturePlan> planCoarseTexture(const MapViewport& view) const = 0;
     /// Throws the user's text, also soon after the flag is raised.
     virtual osg::ref_ptr<osg::Image> read(const TexturePlan& plan, int featherWidth,
                                           const std::atomic<bool>& cancel) = 0;
 
     /// Lines for the log.
-    virtual QString describeStart(const TexturePlan& plan, bool preview) const = 0;
+    virtual QString describeStart(const TexturePlan& plan) const = 0;
     virtual QString describeEnd(const TexturePlan& plan, qint64 elapsedMs) const = 0;
     virtual QString describeFailure(const QString& message) const = 0;
 

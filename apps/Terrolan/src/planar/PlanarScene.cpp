@@ -91,11 +91,11 @@ bool PlanarScene::removeImageLayer(const OsgPlanarImageLayer* layer)
     return true;
 }
 
-void PlanarScene::refreshImageLayers(const MapViewport& view, bool preview)
+void PlanarScene::refreshImageLayers(const MapViewport& view)
 {
     for (const auto& layer : m_imageLayers) {
         if (layer->isVisible())
-            layer->updateTextureForView(view, preview && layer->hasStore());
+            layer->updateTextureForView(view);
         else
             layer->cancelPendingReads();
     }
@@ -122,12 +122,6 @@ bool PlanarScene::anyLayerWantsFollowUpRead() const
     return std::ranges::any_of(m_imageLayers, [](const auto& layer) {
         return layer->isVisible() && layer->refillRequested();
     });
-}
-
-bool PlanarScene::anyVisibleLayerWithoutStore() const
-{
-    return std::ranges::any_of(
-        m_imageLayers, [](const auto& layer) { return layer->isVisible() && !layer->hasStore(); });
 }
 
 osg::PositionAttitudeTransform* PlanarScene::addOsgbModel(const std::string& path,

@@ -36,12 +36,11 @@ public:
     bool removeImageLayer(const OsgPlanarImageLayer* layer);
 
     /// Shown layers take up their finished reads and start what the view needs; hidden ones stop.
-    void refreshImageLayers(const MapViewport& view, bool preview = false);
+    void refreshImageLayers(const MapViewport& view);
     void cancelPendingReads();
     bool anyLayerReadReady() const;
     bool anyLayerReadPending() const;
     bool anyLayerWantsFollowUpRead() const;
-    bool anyVisibleLayerWithoutStore() const;
 
     /// Reads a model and gives the node that places it; null when the file can't be read.
     osg::PositionAttitudeTransform* addOsgbModel(const std::string& path,

@@ -133,28 +133,6 @@ std::span<osg::Vec4ub> TexelsOf(osg::Image& image)
     return {reinterpret_cast<osg::Vec4ub*>(image.data()), std::size_t(image.s()) * image.t()};
 }
 
-void ComposeColor(osg::Image& image, std::span<const std::uint8_t> red,
-                  std::span<const std::uint8_t> green, std::span<const std::uint8_t> blue)
-{
-    const auto texels = TexelsOf(image);
-    for (std::size_t i = 0; i < texels.size(); ++i)
-        texels[i] = {red[i], green[i], blue[i], 255};
-}
-
-void ComposeGrey(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
-                 const ElevationRange& range)
-{
-    const double spread = range.maximum - range.minimum;
-    const double scale = spread > 1e-9 ? 255 / spread : 1;
-    std::ranges::transform(stored, TexelsOf(image).begin(), [&](float sample) -> osg::Vec4ub {
-        if (coding.isNoData(sample))
-            return {};
-        const auto grey =
-            std::uint8_t(std::clamp((coding.height(sample) - range.minimum) * scale, 0.0, 255.0));
-        return {grey, grey, grey, 255};
-    });
-}
-
 void ComposeRelief(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
                    const ElevationRange& range, double cellX, double cellY)
 {
@@ -179,13 +157,6 @@ void ComposeRelief(osg::Image& image, std::span<const float> stored, const Eleva
     });
 }
 
-void ApplyAlpha(osg::Image& image, std::span<const std::uint8_t> alpha)
-{
-    const auto texels = TexelsOf(image);
-    for (std::size_t i = 0; i < texels.size(); ++i)
-        texels[i].a() = std::uint8_t((texels[i].a() * alpha[i] + 127) / 255);
-}
-
 void FeatherDsmAlpha(osg::Image& image, int featherWidth, const RasterEdges& edges)
 {
     if (featherWidth < 1)
@@ -195,7 +166,9 @@ void FeatherDsmAlpha(osg::Image& image, int featherWidth, const RasterEdges& edg
     std::ranges::transform(texels, validity.begin(), [](osg::Vec4ub texel) { return texel.a(); });
     const auto distances = DistancesToHoles(validity, image.s(), image.t(), featherWidth, edges);
     for (std::size_t i = 0; i < texels.size(); ++i)
-        texels[i].a() = std::uint8_t(255 * SmoothStep(double(distances[i]) / featherWidth) + 0.5);
+        if (validity[i]) // which 0 would deny
+            texels[i].a() = std::uint8_t(
+                std::max(1.0, 255 * SmoothStep(double(distances[i]) / featherWidth) + 0.5));
 }
 
 } // namespace Terrolan

@@ -11,7 +11,7 @@
 #include <span>
 #include <vector>
 
-// Samples become texture images. Any thread may call these.
+// Heights become texture images. Any thread may call these.
 namespace Terrolan {
 
 struct ElevationRange {
@@ -35,19 +35,10 @@ private:
 osg::ref_ptr<osg::Image> MakeTextureImage(int width, int height);
 std::span<osg::Vec4ub> TexelsOf(osg::Image& image);
 
-/// Each of the following takes one sample for each texel.
-void ComposeColor(osg::Image& image, std::span<const std::uint8_t> red,
-                  std::span<const std::uint8_t> green, std::span<const std::uint8_t> blue);
-/// The range runs from black to white; no-data is transparent.
-void ComposeGrey(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
-                 const ElevationRange& range);
-/// Colours by height, shaded by slope; no-data and height 0 are transparent. The cells are the map
-/// units along a texel.
+/// Takes one sample for each texel. Colours by height, shaded by slope; no-data and height 0 are
+/// transparent. The cells are the map units along a texel.
 void ComposeRelief(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
                    const ElevationRange& range, double cellX, double cellY);
-/// Multiplies the alpha.
-void ApplyAlpha(osg::Image& image, std::span<const std::uint8_t> alpha);
-
 /// Fades in over so many texels from these edges and from transparent texels.
 void FeatherDsmAlpha(osg::Image& image, int featherWidth, const RasterEdges& edges);
 

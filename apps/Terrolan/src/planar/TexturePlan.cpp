@@ -1,9 +1,12 @@
 #include "planar/TexturePlan.h"
 
+#include "levelstore/LevelChoice.h"
 #include "raster/RasterFootprint.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
+#include <functional>
 
 namespace Terrolan {
 
@@ -12,7 +15,9 @@ using JqDomain::PixelWindow;
 namespace {
 
 constexpr int ReadAlignment = 256;
-constexpr int MaxTileTextureSide = 4096;
+// A large monitor in full, at up to 1.6 pixels of the raster for each of its own: 128 MiB.
+constexpr int MaxTextureSide = 8192;
+constexpr double MaxTexels = 32 << 20;
 
 struct Span {
     int first = 0;
@@ -41,23 +46,26 @@ PixelWindow Widened(const PixelWindow& window, const RasterLevel& level, int mar
     return {x.first, y.first, x.count, y.count};
 }
 
-/// The coarsest level whose pixels are no larger than that.
-std::size_t LevelFor(const RasterLevels& levels, double pixelSize)
+std::size_t LevelFor(const RasterLevels& levels, double screenPixel)
 {
-    std::size_t chosen = 0;
-    while (chosen + 1 < levels.size() && levels[chosen + 1].pixelSize() <= pixelSize)
-        ++chosen;
-    return chosen;
+    return LevelForScreen(levels, screenPixel, std::mem_fn(&RasterLevel::pixelSize));
 }
 
 std::size_t LevelFor(const RasterLevels& levels, const MapViewport& view)
 {
-    return LevelFor(levels, std::min(view.resolutionX(), view.resolutionY()) * 1.25);
+    return LevelFor(levels, std::min(view.resolutionX(), view.resolutionY()));
 }
 
 int Shrunk(int pixels, double factor)
 {
     return std::max(1, int(std::ceil(pixels / factor)));
+}
+
+/// 1 for a window whose pixels all fit a texture.
+double ShrinkingToFit(const PixelWindow& window)
+{
+    return std::max({1.0, double(std::max(window.width, window.height)) / MaxTextureSide,
+                     std::sqrt(double(window.width) * window.height / MaxTexels)});
 }
 
 } // namespace
@@ -122,19 +130,31 @@ TexturePlan PlanCoarseTexture(const RasterLevels& levels, int side)
             std::min(Shrunk(level.height, factor), side), true};
 }
 
-std::optional<TexturePlan> PlanWindowTexture(const RasterLevels& levels, const MapViewport& view,
-                                             int maxSide, bool preview)
+std::optional<TexturePlan> PlanCoarseTiles(const RasterLevels& levels, int side)
+{
+    for (const RasterLevel& level : levels)
+        if (std::max(level.width, level.height) <= side)
+            return TexturePlan{level, level.whole(), level.width, level.height, true};
+    return std::nullopt;
+}
+
+std::optional<TexturePlan> PlanWindowTexture(const RasterLevels& levels, const MapViewport& view)
 {
     const RasterLevel& level = levels[LevelFor(levels, view)];
     const auto seen = level.windowOf(view.extent);
     if (!seen)
         return std::nullopt;
-    const auto margin = [&](int pixels) { return preview ? 256 : std::max(32, pixels / 4); };
-    const PixelWindow window =
-        Widened(*seen, level, margin(seen->width), margin(seen->height), ReadAlignment);
-    int factor = 1;
-    while (std::max(window.width, window.height) / factor > maxSide)
-        factor *= 2;
+    const auto withMargin = [&](int part) {
+        return Widened(*seen, level, std::max(32, seen->width / part),
+                       std::max(32, seen->height / part), ReadAlignment);
+    };
+    const double pixelsOnScreen = std::min(view.resolutionX() / std::abs(level.pixelSizeX),
+                                           view.resolutionY() / std::abs(level.pixelSizeY));
+    const double finest = pixelsOnScreen > 2 ? pixelsOnScreen / 1.25 : 1;
+    PixelWindow window = withMargin(4);
+    if (ShrinkingToFit(window) > finest)
+        window = withMargin(INT_MAX);
+    const double factor = std::max(ShrinkingToFit(window), finest);
     return TexturePlan{level, window, Shrunk(window.width, factor), Shrunk(window.height, factor)};
 }
 
@@ -147,8 +167,7 @@ std::optional<TexturePlan> PlanTileTexture(const RasterLevels& levels, const Map
         if (!seen)
             return std::nullopt;
         const PixelWindow window = Widened(*seen, level, 0, 0, tileSize);
-        if (std::max(window.width, window.height) <= MaxTileTextureSide ||
-            index + 1 == levels.size())
+        if (ShrinkingToFit(window) <= 1 || index + 1 == levels.size())
             return TexturePlan{level, window, window.width, window.height};
     }
 }

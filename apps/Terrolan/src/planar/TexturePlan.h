@@ -39,7 +39,7 @@ struct TexturePlan {
     JqDomain::PixelWindow window;
     int width = 0;
     int height = 0;
-    bool coarse = false; ///< the first picture, of the whole raster
+    bool coarse = false; ///< the picture of the whole raster that lies underneath
 
     MapExtent extent() const { return level.extentOf(window); }
     /// Map units along the longer side of a texel.
@@ -56,11 +56,12 @@ struct TexturePlan {
 
 /// The whole raster in at most `side` texels a side.
 TexturePlan PlanCoarseTexture(const RasterLevels& levels, int side);
+/// The same, one texel for each pixel of the finest level that fits. Nothing when none does.
+std::optional<TexturePlan> PlanCoarseTiles(const RasterLevels& levels, int side);
 
-/// The view with a margin, halved until it fits about `maxSide` texels. Nothing when the view lies
-/// beside the raster.
-std::optional<TexturePlan> PlanWindowTexture(const RasterLevels& levels, const MapViewport& view,
-                                             int maxSide, bool preview);
+/// The view, with a margin where the texture has room for one. Pixels that the view can't tell
+/// apart are averaged. Nothing when the view lies beside the raster.
+std::optional<TexturePlan> PlanWindowTexture(const RasterLevels& levels, const MapViewport& view);
 
 /// The whole tiles under the view, one texel for each pixel.
 std::optional<TexturePlan> PlanTileTexture(const RasterLevels& levels, const MapViewport& view,

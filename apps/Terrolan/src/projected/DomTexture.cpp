@@ -1,6 +1,9 @@
 #include "projected/DomTexture.h"
 
 #include "Errors.h"
+#include "jobs/ParallelFor.h"
+#include "levelstore/LevelChoice.h"
+#include "levelstore/PictureReader.h"
 #include "raster/JdomPackageFile.h"
 #include "raster/RasterFootprint.h"
 #include "text/Utf8.h"
@@ -16,6 +19,8 @@ using CancelFlag = std::atomic<bool>;
 using Texels = std::vector<osg::Vec4ub>;
 
 constexpr int SeamTexels = 12;
+constexpr double MaxTexels = 24 << 20;
+constexpr int MaxTextureSide = 8192;
 
 /// The texels along one axis, from the west or from the north.
 struct TexelAxis {
@@ -23,53 +28,62 @@ struct TexelAxis {
     double step = 0;
     int count = 0;
 
-    TexelAxis(double from, double to, double screenPixels)
-        : start(from), count(int(std::clamp(std::round(0.75 * screenPixels), 2.0, 1024.0)))
+    /// Whole steps from `corner`, over all of the ground.
+    TexelAxis(double from, double to, double corner, double texelStep) : step(texelStep)
     {
-        step = (to - from) / count;
-    }
-
-    /// Where the source's pixels are few, the texels become those very pixels, so that magnifying
-    /// neither blurs nor shifts them.
-    void snapToPixels(double corner, double pixelStep)
-    {
-        const double from = start, to = end();
-        const double first = std::floor((from - corner) / pixelStep + 1e-6);
-        const double pixels = std::max(std::ceil((to - corner) / pixelStep - 1e-6) - first, 2.0);
-        if (pixels <= count) {
-            start = corner + first * pixelStep;
-            step = pixelStep;
-            count = int(pixels);
-        }
+        const double first = std::floor((from - corner) / step + 1e-6);
+        start = corner + first * step;
+        count = int(std::max(std::ceil((to - corner) / step - 1e-6) - first, 2.0));
     }
 
     double end() const { return start + count * step; }
     double centreOf(int texel) const { return start + (texel + 0.5) * step; }
+
+    /// For each texel the sample under its centre, of `samples` that start at `corner`; -1 beside
+    /// them.
+    std::vector<int> samplesUnder(double corner, double sampleStep, double samples) const
+    {
+        std::vector<int> places(count);
+        for (int i = 0; i < count; ++i) {
+            const double place = (centreOf(i) - corner) / sampleStep;
+            places[i] = place >= 0 && place < samples ? int(place) : -1;
+        }
+        return places;
+    }
 };
 
 struct TexelGrid {
     TexelAxis x;
     TexelAxis y;
 
+    std::size_t count() const { return std::size_t(x.count) * y.count; }
     MapExtent extent() const { return {x.start, x.end(), y.end(), y.start}; }
 };
 
-/// For each texel the sample under its centre. There are `samples` of them at `place`, and
-/// `texelAt(column, row)` gives the colour of one.
-template <class TexelAt>
-Texels Gather(const TexelGrid& grid, const JqDomain::GeoTransform& place, QSizeF samples,
-              const CancelFlag* cancel, TexelAt texelAt)
+/// The texels are the source's pixels, or 2, 4, 8 ... of them where the screen shows no more: so
+/// nothing is blurred or shifted by resampling.
+TexelGrid PlanTexels(const ImageLayerEntry& finest, const MapExtent& extent, double unitsPerPixel)
 {
-    Texels texels(grid.x.count * grid.y.count);
-    for (int y = 0; y < grid.y.count && !(cancel && *cancel); ++y) {
-        for (int x = 0; x < grid.x.count; ++x) {
-            const auto [column, row] =
-                JqAlgorithm::PixelAt(place, grid.x.centreOf(x), grid.y.centreOf(y));
-            if (column >= 0 && column < samples.width() && row >= 0 && row < samples.height())
-                texels[y * grid.x.count + x] = texelAt(int(column), int(row));
-        }
+    const JqDomain::GeoTransform& g = finest.geoTransform;
+    // A turned grid needs finer texels to draw the edges of its pixels.
+    for (double scale = JqDomain::IsNorthUp(g) ? 1 : 0.125;; scale *= 2) {
+        if (2 * scale * finest.pixelSize() <= 1.25 * unitsPerPixel)
+            continue;
+        const TexelGrid grid{{extent.minX, extent.maxX, g[0], g[1] * scale},
+                             {extent.maxY, extent.minY, g[3], g[5] * scale}};
+        if (std::max(grid.x.count, grid.y.count) <= MaxTextureSide && grid.count() <= MaxTexels)
+            return grid;
     }
-    return texels;
+}
+
+template <class Work>
+void ForEachRow(const TexelGrid& grid, const CancelFlag* cancel, const Work& work)
+{
+    JqShared::ParallelFor(grid.y.count, JqShared::HardwareThreads(),
+                          [&](std::size_t row, unsigned) {
+                              if (!(cancel && *cancel))
+                                  work(int(row));
+                          });
 }
 
 /// Its data are R, G, B. `packageKey` changes when the package is built anew.
@@ -93,15 +107,30 @@ RasterBlockPtr LoadJdomTileCached(const JqRaster::JdomPackageFile& package,
     return tile;
 }
 
-/// The coarsest level whose pixels are at most 1.25 texels wide.
-const JqRaster::JdomLevel& ChooseLevel(const JqRaster::JdomDescription& info, const TexelGrid& grid)
+/// The tiles of a level that some of these columns and rows lie in; the others stay null.
+std::vector<RasterBlockPtr> LoadTiles(const JqRaster::JdomPackageFile& package,
+                                      const std::string& key, const JqRaster::JdomLevel& level,
+                                      const std::vector<int>& columns, const std::vector<int>& rows,
+                                      const CancelFlag* cancel)
 {
-    const double pixelSize = std::max(info.geoTransform[1], -info.geoTransform[5]);
-    const double target = 1.25 * std::max(grid.x.step, -grid.y.step);
-    std::size_t level = 0;
-    while (level + 1 < info.levels.size() && pixelSize * info.levels[level + 1].scale <= target)
-        ++level;
-    return info.levels.at(level);
+    const int tileSize = int(package.info().tileSize);
+    const auto touched = [&](const std::vector<int>& pixels) {
+        std::vector<int> tiles;
+        for (const int pixel : pixels)
+            if (pixel >= 0 && (tiles.empty() || tiles.back() != pixel / tileSize))
+                tiles.push_back(pixel / tileSize);
+        return tiles;
+    };
+    const std::vector<int> across = touched(columns), down = touched(rows);
+    std::vector<RasterBlockPtr> tiles(level.tilesX * level.tilesY);
+    JqShared::ParallelFor(
+        across.size() * down.size(), JqShared::HardwareThreads(), [&](std::size_t i, unsigned) {
+            const int column = across[i % across.size()], row = down[i / across.size()];
+            if (!(cancel && *cancel))
+                tiles[row * level.tilesX + column] =
+                    LoadJdomTileCached(package, key, int(level.index), column, row);
+        });
+    return tiles;
 }
 
 Texels ReadPackage(const std::string& path, const TexelGrid& grid, const CancelFlag* cancel)
@@ -113,22 +142,33 @@ Texels ReadPackage(const std::string& path, const TexelGrid& grid, const CancelF
     if (std::string error; !package.OpenRead(path, &error))
         ThrowRuntimeError(QString("投影三维 DOM 金字塔读取失败：%1").arg(error.c_str()));
     const JqRaster::JdomDescription& info = package.info();
-    const JqRaster::JdomLevel& level = ChooseLevel(info, grid);
     const JqDomain::GeoTransform& g = info.geoTransform;
-    const int tileSize = int(info.tileSize);
+    const double pixelSize = std::max(g[1], -g[5]);
+    const JqRaster::JdomLevel& level = info.levels.at(
+        LevelForScreen(info.levels, std::max(grid.x.step, -grid.y.step),
+                       [&](const JqRaster::JdomLevel& each) { return pixelSize * each.scale; }));
 
-    std::map<std::pair<int, int>, RasterBlockPtr> tiles;
-    const auto texelAt = [&](int x, int y) {
-        RasterBlockPtr& tile = tiles[{x / tileSize, y / tileSize}];
-        if (!tile)
-            tile = LoadJdomTileCached(package, key, int(level.index), x / tileSize, y / tileSize);
-        if (x % tileSize >= tile->width || y % tileSize >= tile->height)
-            return osg::Vec4ub();
-        const auto* rgb = &tile->data[3 * (std::size_t(y % tileSize) * tile->width + x % tileSize)];
-        return osg::Vec4ub(rgb[0], rgb[1], rgb[2], 255);
-    };
-    return Gather(grid, {g[0], g[1] * level.scale, 0, g[3], 0, g[5] * level.scale},
-                  QSizeF(info.width, info.height) / level.scale, cancel, texelAt);
+    const auto columns =
+        grid.x.samplesUnder(g[0], g[1] * level.scale, double(info.width) / level.scale);
+    const auto rows =
+        grid.y.samplesUnder(g[3], g[5] * level.scale, double(info.height) / level.scale);
+    const auto tiles = LoadTiles(package, key, level, columns, rows, cancel);
+    const int tileSize = int(info.tileSize);
+    Texels texels(grid.count());
+    ForEachRow(grid, cancel, [&](int y) {
+        for (int x = 0; rows[y] >= 0 && x < grid.x.count; ++x) {
+            if (columns[x] < 0)
+                continue;
+            const RasterBlock& tile =
+                *tiles[rows[y] / tileSize * level.tilesX + columns[x] / tileSize];
+            const int column = columns[x] % tileSize, row = rows[y] % tileSize;
+            if (column >= tile.width || row >= tile.height)
+                continue;
+            const auto* rgb = &tile.data[3 * (std::size_t(row) * tile.width + column)];
+            texels[std::size_t(y) * grid.x.count + x].set(rgb[0], rgb[1], rgb[2], 255);
+        }
+    });
+    return texels;
 }
 
 Texels ReadRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const CancelFlag* cancel)
@@ -138,47 +178,43 @@ Texels ReadRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const Can
     const auto samples = [](int pixels, double texelsPerPixel) {
         return int(std::clamp(std::round(pixels * texelsPerPixel), 1.0, double(pixels)));
     };
-    LevelRead read{.window = window,
-                   .width = samples(window.width, g[1] / grid.x.step),
-                   .height = samples(window.height, g[5] / grid.y.step),
-                   .resampling = IsStoreSourcePath(layer.name) ? GRIORA_Cubic : GRIORA_Bilinear};
-    std::vector<int> bands{layer.bands.red, layer.bands.green, layer.bands.blue};
-    if (layer.bands.alpha)
-        bands.push_back(layer.bands.alpha);
-
-    std::vector<RasterBlockPtr> colors;
-    RasterBlockPtr mask;
+    const LevelRead read{.window = window,
+                         .width = samples(window.width, g[1] / grid.x.step),
+                         .height = samples(window.height, g[5] / grid.y.step),
+                         .resampling =
+                             IsStoreSourcePath(layer.name) ? GRIORA_Cubic : GRIORA_Bilinear};
+    Texels picture(std::size_t(read.width) * read.height);
     std::string error;
-    bool done = layer.tiffStore->ReadBands(bands, read, colors, &error, cancel);
-    read.resampling = GRIORA_NearestNeighbour;
-    if (done && layer.bands.masked)
-        done = layer.tiffStore->ReadMaskWindow(layer.bands.red, read, mask, &error, cancel);
-    Require(done,
+    if (!JqShared::Attempt(
+            &error, [&] { ReadPicture(*layer.tiffStore, layer.colours, read, picture, cancel); }))
+        ThrowRuntimeError(
             QString("投影三维 DOM 读取失败 %1，原因=%2").arg(layer.name.c_str(), error.c_str()));
 
-    const auto texelAt = [&](int x, int y) {
-        const std::size_t i = std::size_t(y) * read.width + x;
-        const std::uint8_t alpha = layer.bands.alpha ? colors[3]->data[i] : 255;
-        return osg::Vec4ub(colors[0]->data[i], colors[1]->data[i], colors[2]->data[i],
-                           mask && !mask->data[i] ? 0 : alpha);
-    };
-    return Gather(grid, JqAlgorithm::PlaceOfSamples(g, window, read.width, read.height),
-                  QSizeF(read.width, read.height), cancel, texelAt);
+    const JqDomain::GeoTransform place =
+        JqAlgorithm::PlaceOfSamples(g, window, read.width, read.height);
+    Texels texels(grid.count());
+    ForEachRow(grid, cancel, [&](int y) {
+        for (int x = 0; x < grid.x.count; ++x) {
+            const auto [column, row] =
+                JqAlgorithm::PixelAt(place, grid.x.centreOf(x), grid.y.centreOf(y));
+            if (column >= 0 && column < read.width && row >= 0 && row < read.height)
+                texels[std::size_t(y) * grid.x.count + x] =
+                    picture[std::size_t(row) * read.width + std::size_t(column)];
+        }
+    });
+    return texels;
 }
 
-/// False when the layer has no texel.
-bool LayOver(Texels& composite, const Texels& layer, const TexelGrid& grid, int featherWidth)
+/// With a soft seam. That fades into the picture below, but never into the bare surface: two sheets
+/// that merely touch would show a grey joint.
+void LayOver(Texels& composite, const Texels& layer, const TexelGrid& grid)
 {
     std::vector<std::uint8_t> validity(layer.size());
     std::ranges::transform(layer, validity.begin(), [](osg::Vec4ub texel) { return texel.a(); });
-    const auto weights = FeatherWeights(validity, grid.x.count, grid.y.count, featherWidth);
-    bool merged = false;
+    const auto weights = FeatherWeights(validity, grid.x.count, grid.y.count, SeamTexels);
     for (std::size_t i = 0; i < layer.size(); ++i) {
         if (!validity[i])
             continue;
-        merged = true;
-        // A seam fades into the picture below, but never into the bare surface: two sheets that
-        // merely touch would show a grey joint.
         const float below = composite[i].a() / 255.0f;
         const float upper = layer[i].a() / 255.0f * std::lerp(1.0f, weights[i], below);
         const float lower = below * (1 - upper);
@@ -188,28 +224,20 @@ bool LayOver(Texels& composite, const Texels& layer, const TexelGrid& grid, int 
                 0.5f);
         composite[i].a() = std::uint8_t((lower + upper) * 255 + 0.5f);
     }
-    return merged;
 }
 
 } // namespace
 
-DomTexture ComposeDomTexture(const ImageLayers& layers, const MapExtent& extent, QSizeF viewport,
-                             const CancelFlag* cancel)
+DomTexture ComposeDomTexture(const ImageLayers& layers, const MapExtent& extent,
+                             double unitsPerPixel, const CancelFlag* cancel)
 {
     const auto doms = VisibleLayers(layers, RasterRole::Dom);
     if (doms.empty() || !extent.HasArea())
         return {};
-    const JqDomain::GeoTransform& g = FinestLayer(doms)->geoTransform;
-    TexelGrid grid{{extent.minX, extent.maxX, viewport.width()},
-                   {extent.maxY, extent.minY, viewport.height()}};
-    if (JqDomain::IsNorthUp(g)) {
-        grid.x.snapToPixels(g[0], g[1]);
-        grid.y.snapToPixels(g[3], g[5]);
-    }
-
+    const TexelGrid grid = PlanTexels(*FinestLayer(doms), extent, unitsPerPixel);
     DomTexture result;
     result.extent = grid.extent();
-    Texels composite(grid.x.count * grid.y.count);
+    Texels composite;
     for (const ImageLayerEntry* layer : doms) {
         if (!layer->extent.Intersected(extent).HasArea())
             continue;
@@ -221,10 +249,17 @@ DomTexture ComposeDomTexture(const ImageLayers& layers, const MapExtent& extent,
         });
         if (cancel && *cancel)
             return {};
-        if (!read)
+        if (!read) {
             result.problems << ToQString(error);
-        else if (LayOver(composite, texels, grid, doms.size() > 1 ? SeamTexels : 0))
-            result.contributors.push_back(layer - layers.data());
+            continue;
+        }
+        if (std::ranges::none_of(texels, [](osg::Vec4ub texel) { return texel.a() > 0; }))
+            continue;
+        result.contributors.push_back(layer - layers.data());
+        if (composite.empty())
+            composite = std::move(texels);
+        else
+            LayOver(composite, texels, grid);
     }
     if (!result.contributors.empty())
         result.texture = MakeNorthUpTexture(composite, grid.x.count, grid.y.count);

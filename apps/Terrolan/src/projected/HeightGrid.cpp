@@ -72,6 +72,26 @@ HeightRange HeightGrid::range() const
     return result;
 }
 
+HeightRange HeightGrid::rangeIn(const MapExtent& ground) const
+{
+    const auto span = [](double from, double to, double start, double step, int count) {
+        return std::pair(int(std::clamp(std::floor((from - start) / step), 0.0, count - 1.0)),
+                         int(std::clamp(std::ceil((to - start) / step), 0.0, count - 1.0)));
+    };
+    HeightRange result;
+    if (extent.Misses(ground))
+        return result;
+    const auto [left, right] =
+        span(ground.minX, ground.maxX, extent.minX, extent.Width() / (columns - 1), columns);
+    const auto [top, bottom] =
+        span(ground.maxY, ground.minY, extent.maxY, -extent.Height() / (rows - 1), rows);
+    for (int row = top; row <= bottom; ++row)
+        for (int i = row * columns + left; i <= row * columns + right; ++i)
+            if (validity[i])
+                result.include({heights[i], heights[i]});
+    return result;
+}
+
 osg::ref_ptr<osg::Geometry> MeshHeightGrid(const HeightGrid& grid)
 {
     const HeightRange range = grid.range();

@@ -41,6 +41,8 @@ struct HeightGrid {
     double northOf(int row) const;
     std::size_t validCount() const;
     HeightRange range() const;
+    /// Of the nodes on a piece of ground and of those around it.
+    HeightRange rangeIn(const MapExtent& ground) const;
 
     MapExtent extent;
     int columns;
@@ -49,7 +51,7 @@ struct HeightGrid {
     std::vector<std::uint8_t> validity;
 };
 
-/// Triangles between the valid nodes, from black (lowest) to white, around `CenterOf(extent)`.
+/// Triangles between the valid nodes, from black (lowest) to white, around `centerOf(extent)`.
 osg::ref_ptr<osg::Geometry> MeshHeightGrid(const HeightGrid& grid);
 std::size_t TriangleCount(const osg::Geometry& mesh);
 

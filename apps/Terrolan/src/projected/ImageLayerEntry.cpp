@@ -4,6 +4,7 @@
 #include "GdalSetup.h"
 #include "GdalSpatialReference.h"
 #include "app/Log.h"
+#include "levelstore/MapUnits.h"
 #include "projected/StandInSurface.h"
 #include "raster/JdomPackageFile.h"
 #include "raster/RasterFootprint.h"
@@ -53,25 +54,6 @@ void DescribePackage(ImageLayerEntry& layer)
     TakeExtentFromGeoTransform(layer);
 }
 
-PictureBands FindPictureBands(GDALDataset& dataset)
-{
-    PictureBands bands = dataset.GetRasterCount() > 2 ? PictureBands{1, 2, 3} : PictureBands{};
-    for (int band = 1; band <= dataset.GetRasterCount(); ++band) {
-        const GDALColorInterp meaning = dataset.GetRasterBand(band)->GetColorInterpretation();
-        if (meaning == GCI_RedBand)
-            bands.red = band;
-        else if (meaning == GCI_GreenBand)
-            bands.green = band;
-        else if (meaning == GCI_BlueBand)
-            bands.blue = band;
-        else if (meaning == GCI_AlphaBand)
-            bands.alpha = band;
-    }
-    const int flags = dataset.GetRasterBand(bands.red)->GetMaskFlags();
-    bands.masked = flags != GMF_ALL_VALID && !(bands.alpha && (flags & GMF_ALPHA));
-    return bands;
-}
-
 /// From the statistics that the file carries; none are computed.
 std::optional<HeightRange> StoredHeights(GDALRasterBand& band, const ElevationCoding& coding)
 {
@@ -87,7 +69,7 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
 {
     const QString path = PathOf(layer);
     std::string error;
-    layer.tiffStore = TiffMemoryLodStore::OpenAnyRaster(layer.name, &error);
+    layer.tiffStore = RasterLevelStore::OpenAnyRaster(layer.name, &error);
     if (!layer.tiffStore && IsStoreSourcePath(layer.name))
         ThrowRuntimeError(QString("投影三维 TIFF 内存分层数据源打开失败：%1").arg(error.c_str()));
     const JqGdal::Dataset dataset = layer.tiffStore ? JqGdal::OpenRaster(layer.name) : nullptr;
@@ -114,7 +96,8 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
 
     std::optional<HeightRange> heights;
     if (GDALRasterBand* band = BandAtLevel(dataset.get(), 1, -1)) {
-        layer.bands = FindPictureBands(*dataset);
+        if (!layer.isDsm || !IsStoreSourcePath(layer.name))
+            layer.colours = DeVozIO::ChoosePictureColours(*dataset);
         layer.coding = ReadElevationCoding(*band);
         heights = StoredHeights(*band, layer.coding);
     }
@@ -190,6 +173,7 @@ ImageLayerEntry OpenImageLayer(const std::string& path, RasterRole role, const I
     else
         DescribeRaster(layer, layer.isDsm ? fallbackExtent : MapExtent{}, referenceHeight);
 
+    RequireMetres(layer.projectionWkt, layer.geoTransform, layer.width, layer.height);
     if (!layer.isDsm)
         RequireSurfaceUnder(layer, loaded);
     else if (IsStoreSourcePath(path))

@@ -1,23 +1,15 @@
 #pragma once
 
-#include "levelstore/TiffMemoryLodStore.h"
+#include "levelstore/RasterLevelStore.h"
 #include "projected/HeightGrid.h"
 #include "projected/RasterRole.h"
+#include "raster/PictureColours.h"
 
 #include <osg/Node>
 
 #include <optional>
 
 namespace Terrolan {
-
-/// Which bands hold an orthophoto's colours; they count from 1.
-struct PictureBands {
-    int red = 1;
-    int green = 1;
-    int blue = 1;
-    int alpha = 0; ///< 0 for none
-    bool masked = false;
-};
 
 /// One surface model (DSM) or orthophoto (DOM) of the projected view. A copy is all that another
 /// thread needs to read it.
@@ -29,9 +21,9 @@ struct ImageLayerEntry {
     int height = 0;
     JqDomain::GeoTransform geoTransform = JqDomain::DefaultGeoTransform;
     std::string projectionWkt;
-    std::shared_ptr<TiffMemoryLodStore> tiffStore; ///< null for a .jdom package
+    std::shared_ptr<RasterLevelStore> tiffStore; ///< null for a .jdom package
     ElevationCoding coding;
-    PictureBands bands;
+    DeVozIO::PictureColours colours;
 
     bool visible = true;
     int order = 0; ///< higher lies above

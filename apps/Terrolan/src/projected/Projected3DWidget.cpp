@@ -70,7 +70,7 @@ struct Projected3DWidget::Impl {
     std::string zoomedLayer;
     osg::Matrixd zoomedView;
 
-    ProjectedPicking picking(QSizeF size) { return {*manipulator, size, *root, clouds}; }
+    ProjectedPicking picking(QSizeF size) { return {*manipulator, size, *models, images, clouds}; }
 };
 
 Projected3DWidget::Projected3DWidget(QWindow* parent)
@@ -163,10 +163,17 @@ bool Projected3DWidget::requestSurfaceRefinement()
     const osg::BoundingBoxd ground = m->images.visibleBounds(RasterRole::Dsm);
     if (!ground.valid())
         return false;
-    return m->images.requestSurfaceRefinement(
-        {visibleGroundBounds(ground.zMin(), ground.zMax()).value_or(visibleExtent()), deviceSize(),
-         m->manipulator->unitsPerPixel(deviceSize().height()), bool(m->heldButtons),
-         m->lastInteraction});
+    // A distant valley, far below, would make the ground in sight look many times wider than it is.
+    // So each round takes the heights of what the one before has left.
+    HeightRange heights{ground.zMin(), ground.zMax()};
+    MapExtent seen;
+    for (int round = 0; round < 4; ++round) {
+        seen = visibleGroundBounds(heights.min, heights.max).value_or(visibleExtent());
+        heights = m->images.heightsIn(seen);
+    }
+    return m->images.requestSurfaceRefinement({seen, deviceSize(),
+                                               m->manipulator->unitsPerPixel(deviceSize().height()),
+                                               bool(m->heldButtons), m->lastInteraction});
 }
 
 // The mouse

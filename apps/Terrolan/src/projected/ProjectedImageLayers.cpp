@@ -1,6 +1,8 @@
 #include "projected/ProjectedImageLayers.h"
 
 #include "app/Log.h"
+#include "projected/ProjectedPrograms.h"
+#include "projected/ViewRay.h"
 #include "text/Utf8.h"
 #include "view/MapBounds.h"
 
@@ -36,6 +38,8 @@ MapExtent WithMargin(const MapExtent& seen, double unitsPerPixel, bool close)
 ProjectedImageLayers::ProjectedImageLayers()
 {
     m_builder.setObjectName("ProjectedSurfaceBuilder");
+    // Else the programs would keep the hole of the coarse surface for the sharp one.
+    CutHole(*m_group->getOrCreateStateSet(), {});
     m_holdOff.setSingleShot(true);
     m_holdOff.setTimerType(Qt::PreciseTimer);
     connect(&m_holdOff, &QTimer::timeout, this, &ProjectedImageLayers::changed);
@@ -73,6 +77,22 @@ osg::BoundingBoxd ProjectedImageLayers::visibleBounds(RasterRole role) const
     return bounds;
 }
 
+std::optional<double> ProjectedImageLayers::heightAt(double east, double north)
+{
+    return m_pointHeights.heightAt(m_layers, east, north);
+}
+
+HeightRange ProjectedImageLayers::heightsIn(const MapExtent& ground) const
+{
+    HeightRange heights;
+    if (m_allGround)
+        heights = m_allGround->heights.rangeIn(ground);
+    if (heights.isEmpty())
+        if (const osg::BoundingBoxd all = visibleBounds(RasterRole::Dsm); all.valid())
+            heights = {all.zMin(), all.zMax()};
+    return heights;
+}
+
 bool ProjectedImageLayers::addImageLayer(const std::string& path, RasterRole role,
                                          std::string* error, const MapExtent& fallbackExtent,
                                          double referenceHeight)
@@ -94,6 +114,13 @@ bool ProjectedImageLayers::addImageLayer(const std::string& path, RasterRole rol
     return true;
 }
 
+std::string ProjectedImageLayers::whyRefused(const std::string& path, RasterRole role) const
+{
+    std::string reason;
+    const bool opened = JqShared::Attempt(&reason, [&] { OpenImageLayer(path, role, m_layers); });
+    return opened ? std::string() : reason;
+}
+
 bool ProjectedImageLayers::removeImageLayer(const std::string& name, std::optional<RasterRole> role)
 {
     const auto layer = std::ranges::find_if(
@@ -101,7 +128,7 @@ bool ProjectedImageLayers::removeImageLayer(const std::string& name, std::option
     if (layer == m_layers.end())
         return false;
     if (layer->isDsm && layer->visible)
-        m_surface = nullptr;
+        dropSurfaces();
     m_layers.erase(layer);
     invalidateSurfaces();
     return true;
@@ -118,7 +145,7 @@ bool ProjectedImageLayers::setLayerVisible(const std::string& name, bool visible
         if (std::exchange(layer.visible, visible) == visible)
             continue;
         if (layer.isDsm && !visible)
-            m_surface = nullptr;
+            dropSurfaces();
         invalidateSurfaces();
     }
     return found;
@@ -164,6 +191,7 @@ void ProjectedImageLayers::shutdown()
     m_builder.waitForFinished();
     // The surface stays in the scene, so that its GL objects are released with the viewer's.
     m_layers.clear();
+    m_pointHeights.clear();
 }
 
 void ProjectedImageLayers::cancelBuild()
@@ -172,26 +200,50 @@ void ProjectedImageLayers::cancelBuild()
         *m_running->cancel = true;
 }
 
-/// The old surface stays on the screen until the new one is there, unless the caller dropped it.
+/// The old surfaces stay on the screen until the new ones are there, unless the caller dropped
+/// them.
 void ProjectedImageLayers::invalidateSurfaces()
 {
     cancelBuild();
     m_built = m_failed = std::nullopt;
+    m_allGroundBuilt = false;
     m_lastBuild = {};
     m_toldProblems.clear();
+    m_pointHeights.clear();
     for (ImageLayerEntry& layer : m_layers)
         layer.surfaceBuilt = layer.lastBuildEmpty = false;
-    showSurface(m_surface);
+    showSurfaces();
     emit changed();
 }
 
-void ProjectedImageLayers::showSurface(osg::Node* surface)
+void ProjectedImageLayers::dropSurfaces()
 {
-    m_surface = surface;
+    m_surface.reset();
+    m_allGround.reset();
+}
+
+void ProjectedImageLayers::showSurfaces()
+{
     m_group->removeChildren(0, m_group->getNumChildren());
+    if (m_allGround) {
+        osg::Node& ground = *m_allGround->node;
+        osg::Vec4 hole;
+        if (m_surface) {
+            const osg::Vec3d centre = CenterOf(m_allGround->extent);
+            const MapExtent& cut = m_surface->extent;
+            hole.set(float(cut.minX - centre.x()), float(cut.minY - centre.y()),
+                     float(cut.maxX - centre.x()), float(cut.maxY - centre.y()));
+        }
+        CutHole(*ground.getOrCreateStateSet(), hole);
+        // Picks go through the hole only this way.
+        ground.setNodeMask(m_surface ? ShownButNotGround : ~0u);
+        m_group->addChild(&ground);
+    }
+    if (m_surface)
+        m_group->addChild(m_surface->node);
     const auto dsms = VisibleLayers(m_layers, RasterRole::Dsm);
-    if (osg::Node* shown = surface || dsms.empty() ? surface : dsms.back()->standIn.get())
-        m_group->addChild(shown);
+    if (!m_surface && !m_allGround && !dsms.empty() && dsms.back()->standIn)
+        m_group->addChild(dsms.back()->standIn);
 }
 
 bool ProjectedImageLayers::requestSurfaceRefinement(const SurfaceView& view)
@@ -199,22 +251,20 @@ bool ProjectedImageLayers::requestSurfaceRefinement(const SurfaceView& view)
     const ImageLayerEntry* finest = FinestLayer(VisibleLayers(m_layers, RasterRole::Dsm));
     if (!finest)
         return false;
-    const osg::BoundingBoxd box = visibleBounds(RasterRole::Dsm);
-    const MapExtent all = PlanOf(box);
+    const MapExtent all = PlanOf(visibleBounds(RasterRole::Dsm));
     const bool close = IsVeryClose(view.unitsPerPixel, finest->pixelSize());
-    const SurfaceRequest request{
-        WithMargin(view.footprint, view.unitsPerPixel, close).Intersected(all), view.viewport,
-        view.unitsPerPixel, m_featherWidth, !m_built};
-    if (!request.extent.HasArea()) {
-        if (!m_built)
-            showSurface(nullptr);
-        return m_running.has_value();
-    }
-    if (request == m_failed ||
-        isUpToDate(view.footprint.Intersected(all), view.unitsPerPixel, finest->pixelSize())) {
+    SurfaceRequest request{WithMargin(view.footprint, view.unitsPerPixel, close).Intersected(all),
+                           view.viewport, view.unitsPerPixel, m_featherWidth};
+    const bool isSharp =
+        !request.extent.HasArea() || request == m_failed ||
+        isUpToDate(view.footprint.Intersected(all), view.unitsPerPixel, finest->pixelSize());
+    if (isSharp && m_allGroundBuilt) {
         cancelBuild(); // the view has come back
         return false;
     }
+    // An empty view gets all ground first. Else what is in sight must not turn coarse for a while.
+    if (!m_allGroundBuilt && (isSharp || !m_surface))
+        request = {all, {512, 512}, std::max(all.Width(), all.Height()), 0, true};
     if (isHeldOff(view))
         return true;
     if (!m_running)
@@ -227,13 +277,13 @@ bool ProjectedImageLayers::requestSurfaceRefinement(const SurfaceView& view)
 bool ProjectedImageLayers::isUpToDate(const MapExtent& inSight, double unitsPerPixel,
                                       double pixelSize) const
 {
-    if (!m_built || m_built->preview)
+    if (!m_built)
         return false;
     const MapExtent& built = m_built->extent;
     const double overhang = std::max({built.minX - inSight.minX, inSight.maxX - built.maxX,
                                       built.minY - inSight.minY, inSight.maxY - built.maxY});
     const double zoom = unitsPerPixel / m_built->unitsPerPixel;
-    return overhang <= std::max(pixelSize, unitsPerPixel) / 2 && zoom >= 0.7 && zoom <= 1.35;
+    return overhang <= std::max(pixelSize, unitsPerPixel) / 2 && zoom >= 0.95 && zoom <= 1.35;
 }
 
 bool ProjectedImageLayers::isHeldOff(const SurfaceView& view)
@@ -279,24 +329,32 @@ void ProjectedImageLayers::startBuild(const SurfaceRequest& request)
 void ProjectedImageLayers::applySurfaceBuildResult(const SurfaceRequest& request,
                                                    const SurfaceBuildResult& result)
 {
-    m_lastBuild = Clock::now();
-    m_failed = result.geometry ? std::nullopt : std::optional(request);
+    if (!request.preview) // the sharp surface follows at once
+        m_lastBuild = Clock::now();
+    std::optional<Surface>& place = request.preview ? m_allGround : m_surface;
+    place.reset();
     if (result.geometry) {
-        m_built = request;
-        showSurface(PlaceMesh(result.geometry, CenterOf(request.extent)));
+        place = Surface{request.extent, PlaceMesh(result.geometry, CenterOf(request.extent)),
+                        *result.heights};
         JqShared::Log::WriteLog(result.logText);
-    } else if (!m_built) {
-        showSurface(nullptr);
     }
+    if (request.preview)
+        m_allGroundBuilt = true;
+    else
+        (result.geometry ? m_built : m_failed) = request;
+    showSurfaces();
 
     bool measured = false;
     for (std::size_t i = 0; i < m_layers.size(); ++i) {
         ImageLayerEntry& layer = m_layers[i];
         const auto given = result.contributors.find(i);
-        layer.surfaceBuilt = given != result.contributors.end();
+        const bool gave = given != result.contributors.end();
+        layer.surfaceBuilt = layer.surfaceBuilt || gave;
+        // A small layer may fall between the points of the coarse surface.
         layer.lastBuildEmpty = !layer.surfaceBuilt && layer.visible &&
+                               !(request.preview && result.geometry) &&
                                layer.extent.Intersected(request.extent).HasArea();
-        if (!layer.isDsm || !layer.surfaceBuilt)
+        if (!layer.isDsm || !gave)
             continue;
         if (std::exchange(layer.heightsAreGuessed, false)) {
             layer.heights = {};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "jobs/BackgroundJob.h"
+#include "projected/HeightSampling.h"
 #include "projected/SurfaceComposition.h"
 
 #include <QTimer>
@@ -19,10 +20,11 @@ struct SurfaceView {
     std::chrono::steady_clock::time_point lastInteraction;
 };
 
-/// The DSMs and DOMs of the projected view, and the one surface that is composed of them. It is
-/// built on another thread, one build at a time: a quick preview after every change of the layers,
-/// then in full, and again whenever the view has moved far enough and come to rest. Layers are
-/// named by their paths; without a role, a name means either kind. Changes show by themselves.
+/// The DSMs and DOMs of the projected view, and the surfaces that are composed of them: a sharp one
+/// for the ground in sight, built again whenever the view has moved far enough and come to rest,
+/// and around it a coarse one of all ground, so that a moving view has something to show. They are
+/// built on another thread, one at a time. Layers are named by their paths; without a role, a name
+/// means either kind. Changes show by themselves.
 class ProjectedImageLayers : public QObject {
     Q_OBJECT
 
@@ -36,11 +38,18 @@ public:
     /// A DOM has the heights of the DSMs under it.
     osg::BoundingBoxd boundsOf(const ImageLayerEntry& layer) const;
     osg::BoundingBoxd visibleBounds(RasterRole role) const;
+    /// Of the surface models themselves, however coarse the surface on the screen is. Nothing in
+    /// holes and beside them.
+    std::optional<double> heightAt(double east, double north);
+    /// About the lowest and the highest shown ground on a piece of the map.
+    HeightRange heightsIn(const MapExtent& ground) const;
 
     /// A DOM needs a DSM that overlaps it, in the same projection. A failure is logged and put into
     /// `error`. The last two serve a DSM without georeference and one without heights.
     bool addImageLayer(const std::string& path, RasterRole role, std::string* error = nullptr,
                        const MapExtent& fallbackExtent = {}, double referenceHeight = 0);
+    /// Why `addImageLayer` would refuse the file now; empty when it wouldn't.
+    std::string whyRefused(const std::string& path, RasterRole role) const;
     /// The oldest of that name.
     bool removeImageLayer(const std::string& name, std::optional<RasterRole> role = {});
     bool setLayerVisible(const std::string& name, bool visible,
@@ -75,7 +84,8 @@ private:
 
     void invalidateSurfaces();
     void cancelBuild();
-    void showSurface(osg::Node* surface);
+    void showSurfaces();
+    void dropSurfaces();
     bool isUpToDate(const MapExtent& inSight, double unitsPerPixel, double pixelSize) const;
     bool isHeldOff(const SurfaceView& view);
     void startBuild(const SurfaceRequest& request);
@@ -85,12 +95,21 @@ private:
     int m_featherWidth = 0;
     bool m_isShutDown = false;
     osg::ref_ptr<osg::Group> m_group = new osg::Group;
-    osg::ref_ptr<osg::Node> m_surface;
-    std::optional<SurfaceRequest> m_built; // of the surface, while that matches the layers
+    struct Surface {
+        MapExtent extent;
+        osg::ref_ptr<osg::Node> node;
+        HeightGrid heights;
+    };
+
+    std::optional<Surface> m_surface;
+    std::optional<Surface> m_allGround;
+    std::optional<SurfaceRequest> m_built; // of the sharp surface, while that matches the layers
+    bool m_allGroundBuilt = false;         // the coarse one matches them, or can't be had
     std::optional<SurfaceRequest> m_failed;
     std::optional<Build> m_running;
     std::chrono::steady_clock::time_point m_lastBuild;
     QStringList m_toldProblems;
+    PointHeights m_pointHeights;
     QTimer m_holdOff;
     JqShared::BackgroundJob m_builder;
 };

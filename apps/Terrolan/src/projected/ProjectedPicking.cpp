@@ -16,9 +16,10 @@ constexpr double AboveAllGround = 1e6;
 } // namespace
 
 ProjectedPicking::ProjectedPicking(const Projected3DManipulator& manipulator, QSizeF size,
-                                   osg::Node& scene, ProjectedPointClouds& clouds)
-    : m_manipulator(manipulator), m_size(size.expandedTo({1, 1})), m_scene(scene), m_clouds(clouds),
-      m_view(manipulator.getInverseMatrix()),
+                                   osg::Node& models, ProjectedImageLayers& images,
+                                   ProjectedPointClouds& clouds)
+    : m_manipulator(manipulator), m_size(size.expandedTo({1, 1})), m_models(models),
+      m_images(images), m_clouds(clouds), m_view(manipulator.getInverseMatrix()),
       m_projection(osg::Matrixd::perspective(Projected3DManipulator::FieldOfView,
                                              m_size.width() / m_size.height(), NearDepth, FarDepth))
 {
@@ -28,6 +29,18 @@ ViewRay ProjectedPicking::rayThrough(QPointF position) const
 {
     return ViewRay::through(m_view, m_projection, 2 * position.x() / m_size.width() - 1,
                             1 - 2 * position.y() / m_size.height());
+}
+
+/// The nearer of a model and the ground. The ground on the screen is only as fine as the view
+/// needs, so its heights come from the surface models themselves.
+std::optional<osg::Vec3d> ProjectedPicking::firstHit(const ViewRay& ray) const
+{
+    const auto model = ray.firstHit(m_models);
+    auto ground = ray.firstHit(*m_images.node());
+    if (!ground || (model && (*model - ray.origin).length2() < (*ground - ray.origin).length2()))
+        return model;
+    ground->z() = m_images.heightAt(ground->x(), ground->y()).value_or(ground->z());
+    return ground;
 }
 
 std::optional<osg::Vec3d> ProjectedPicking::onCenterLevel(QPointF position, bool snapToClouds) const
@@ -43,7 +56,7 @@ std::optional<osg::Vec3d> ProjectedPicking::onCenterLevel(QPointF position, bool
 
 std::optional<osg::Vec3d> ProjectedPicking::pick(QPointF position, bool dragging) const
 {
-    if (const auto hit = rayThrough(position).firstHit(m_scene))
+    if (const auto hit = firstHit(rayThrough(position)))
         return hit;
     return onCenterLevel(position, !dragging || m_clouds.isIndexed());
 }
@@ -56,8 +69,10 @@ double ProjectedPicking::pivotHeightAt(QPointF position) const
 std::optional<double> ProjectedPicking::sampleSurfaceHeight(double east, double north) const
 {
     std::optional<double> height;
-    if (const auto hit = ViewRay{{east, north, AboveAllGround}, {0, 0, -1}}.firstHit(m_scene))
+    if (const auto hit = firstHit({{east, north, AboveAllGround}, {0, 0, -1}}))
         height = hit->z();
+    else // out of sight, so perhaps not on the screen
+        height = m_images.heightAt(east, north);
     if (m_clouds.isVisible()) {
         const double radius = std::max(12 * m_manipulator.unitsPerPixel(m_size.height()), 0.5);
         height = std::max(height, m_clouds.pointCloudHeightNear(east, north, radius));

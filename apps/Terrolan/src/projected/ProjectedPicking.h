@@ -1,6 +1,7 @@
 #pragma once
 
 #include "projected/Projected3DManipulator.h"
+#include "projected/ProjectedImageLayers.h"
 #include "projected/ProjectedPointClouds.h"
 #include "projected/ViewRay.h"
 
@@ -13,8 +14,8 @@ namespace Terrolan {
 /// window of `size`, y from the top. `Projected3DWidget` describes the operations.
 class ProjectedPicking {
 public:
-    ProjectedPicking(const Projected3DManipulator& manipulator, QSizeF size, osg::Node& scene,
-                     ProjectedPointClouds& clouds);
+    ProjectedPicking(const Projected3DManipulator& manipulator, QSizeF size, osg::Node& models,
+                     ProjectedImageLayers& images, ProjectedPointClouds& clouds);
 
     osg::Matrixd viewProjection() const { return m_view * m_projection; }
 
@@ -29,11 +30,13 @@ public:
 
 private:
     ViewRay rayThrough(QPointF position) const;
+    std::optional<osg::Vec3d> firstHit(const ViewRay& ray) const;
     std::optional<osg::Vec3d> onCenterLevel(QPointF position, bool snapToClouds) const;
 
     const Projected3DManipulator& m_manipulator;
     QSizeF m_size;
-    osg::Node& m_scene;
+    osg::Node& m_models;
+    ProjectedImageLayers& m_images;
     ProjectedPointClouds& m_clouds;
     osg::Matrixd m_view;
     osg::Matrixd m_projection;

@@ -43,22 +43,28 @@ in vec4 osg_MultiTexCoord0;
 uniform mat4 osg_ModelViewProjectionMatrix;
 out vec4 v_color;
 out vec2 v_texCoord;
+out vec2 v_place;
 
 void main()
 {
     gl_Position = osg_ModelViewProjectionMatrix * osg_Vertex;
     v_color = osg_Color;
     v_texCoord = osg_MultiTexCoord0.xy;
+    v_place = osg_Vertex.xy;
 }
 )";
 
 const char* const BareFragmentShader = R"(
 #version 330
+uniform vec4 uHole;
 in vec4 v_color;
+in vec2 v_place;
 out vec4 fragColor;
 
 void main()
 {
+    if (all(greaterThan(v_place, uHole.xy)) && all(lessThan(v_place, uHole.zw)))
+        discard;
     fragColor = v_color;
 }
 )";
@@ -66,12 +72,16 @@ void main()
 const char* const DrapeFragmentShader = R"(
 #version 330
 uniform sampler2D domTexture;
+uniform vec4 uHole;
 in vec4 v_color;
 in vec2 v_texCoord;
+in vec2 v_place;
 out vec4 fragColor;
 
 void main()
 {
+    if (all(greaterThan(v_place, uHole.xy)) && all(lessThan(v_place, uHole.zw)))
+        discard;
     vec4 domColor = texture(domTexture, v_texCoord);
     fragColor = vec4(mix(v_color.rgb, domColor.rgb, domColor.a), v_color.a);
 }
@@ -95,6 +105,11 @@ osg::Program* DomDrapeProgram()
 {
     static const auto program = MakeProgram(SurfaceVertexShader, DrapeFragmentShader);
     return program;
+}
+
+void CutHole(osg::StateSet& state, const osg::Vec4& hole)
+{
+    state.getOrCreateUniform("uHole", osg::Uniform::FLOAT_VEC4)->set(hole);
 }
 
 void ApplyPointState(osg::StateSet& state, float size)

@@ -13,6 +13,10 @@ osg::Program* VertexColorProgram();
 /// The texture of unit 0, and the vertex colours where that is transparent.
 osg::Program* DomDrapeProgram();
 
+/// The two surface programs leave out what lies between these vertex coordinates: least x and y,
+/// then greatest. All zero cuts nothing.
+void CutHole(osg::StateSet& state, const osg::Vec4& hole);
+
 /// All that it takes to draw coloured points with `PointCloudProgram`.
 void ApplyPointState(osg::StateSet& state, float size);
 void SetPointSizeUniform(osg::StateSet& state, float size);

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "app/Log.h"
+#include "levelstore/PictureReader.h"
 #include "projected/SurfaceComposition.h"
 #include "text/Utf8.h"
 
@@ -59,19 +60,17 @@ void AddMesh(ImageLayerEntry& layer)
     layer.heightsAreGuessed = false;
 }
 
-/// White where it can't be read.
-osg::ref_ptr<osg::Texture2D> ReadPicture(const ImageLayerEntry& layer)
+/// White when it can't be read.
+osg::ref_ptr<osg::Texture2D> ReadWholePicture(const ImageLayerEntry& layer)
 {
     const QSize size = HalvedToFit(layer, 1024);
-    std::vector texels(size.width() * size.height(), osg::Vec4ub(255, 255, 255, 255));
+    std::vector<osg::Vec4ub> texels(size.width() * size.height());
     const LevelRead read{.window = {0, 0, layer.width, layer.height},
                          .width = size.width(),
                          .height = size.height()};
-    std::vector<RasterBlockPtr> rgb;
-    if (layer.tiffStore->ReadBands({layer.bands.red, layer.bands.green, layer.bands.blue}, read,
-                                   rgb))
-        for (std::size_t i = 0; i < texels.size(); ++i)
-            texels[i].set(rgb[0]->data[i], rgb[1]->data[i], rgb[2]->data[i], 255);
+    if (!JqShared::Attempt(nullptr,
+                           [&] { ReadPicture(*layer.tiffStore, layer.colours, read, texels); }))
+        std::ranges::fill(texels, osg::Vec4ub(255, 255, 255, 255));
     return MakeNorthUpTexture(texels, size.width(), size.height());
 }
 
@@ -81,7 +80,7 @@ void AddReferencePlane(ImageLayerEntry& layer, double height)
     corners.heights.assign(4, float(height));
     corners.validity.assign(4, 1);
     const auto mesh = MeshHeightGrid(corners);
-    DrapeTexture(*mesh, CenterOf(layer.extent), ReadPicture(layer), layer.extent);
+    DrapeTexture(*mesh, CenterOf(layer.extent), ReadWholePicture(layer), layer.extent);
     layer.standIn = PlaceMesh(mesh, CenterOf(layer.extent));
     layer.heights = {height, height};
     layer.heightsAreGuessed = true;

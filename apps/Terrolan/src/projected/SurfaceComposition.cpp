@@ -2,7 +2,7 @@
 
 #include "Errors.h"
 #include "projected/DomTexture.h"
-#include "raster/RasterFootprint.h"
+#include "projected/HeightSampling.h"
 #include "text/Utf8.h"
 
 #include <QElapsedTimer>
@@ -16,42 +16,7 @@ namespace {
 
 using Selection = std::vector<const ImageLayerEntry*>;
 
-constexpr QSizeF PreviewViewport(512, 512);
-
-/// Where a node falls between two samples along one axis.
-struct Between {
-    int first = 0;
-    int second = 0;
-    double share = 0; // of the second
-
-    /// `pixel` is in source pixels, of which `Span` from `start` were read into `samples`.
-    Between(double pixel, int start, int span, int samples)
-    {
-        const double place = std::clamp((pixel - start) * samples / span - 0.5, 0.0, samples - 1.0);
-        first = int(place);
-        second = std::min(first + 1, samples - 1);
-        share = place - first;
-    }
-
-    int nearest() const { return share < 0.5 ? first : second; }
-};
-
-/// Interpolates between the valid samples; beside a hole the nearest one decides.
-std::optional<double> StoredValueAt(const RasterBlock& block, const ElevationCoding& coding,
-                                    const Between& x, const Between& y)
-{
-    const auto at = [&](int column, int row) {
-        return block.samples<float>()[std::size_t(row) * block.width + column];
-    };
-    const auto isValid = [&](float value) { return HoldsHeight(value, coding); };
-    const float corners[] = {at(x.first, y.first), at(x.second, y.first), at(x.first, y.second),
-                             at(x.second, y.second)};
-    if (std::ranges::all_of(corners, isValid))
-        return std::lerp(std::lerp(corners[0], corners[1], x.share),
-                         std::lerp(corners[2], corners[3], x.share), y.share);
-    const float nearest = at(x.nearest(), y.nearest());
-    return isValid(nearest) ? std::optional<double>(nearest) : std::nullopt;
-}
+constexpr double PreviewTexels = 2048;
 
 /// The source's own pixels where they are few, else one sample for each node.
 int SamplesAlong(int pixels, double pixelSize, double nodeSpacing)
@@ -157,20 +122,12 @@ void SampleElevation(const ImageLayerEntry& layer, HeightGrid& grid,
     const auto window = PixelWindowOver(layer, ground.Widened(rim, rim));
     const RasterBlockPtr block = ReadSamples(layer, window, grid, cancel);
 
-    // Nodes on the very edge belong to the raster, whatever the rounding.
-    const auto inside = [](double pixel, int size) { return pixel > -1e-4 && pixel < size + 1e-4; };
-    for (int row = 0; row < grid.rows; ++row) {
-        for (int column = 0; column < grid.columns; ++column) {
-            const auto pixel =
-                JqAlgorithm::PixelAt(layer.geoTransform, grid.eastOf(column), grid.northOf(row));
-            if (!inside(pixel.x, layer.width) || !inside(pixel.y, layer.height))
-                continue;
-            const Between x(pixel.x, window.x, window.width, block->width);
-            const Between y(pixel.y, window.y, window.height, block->height);
-            if (const auto stored = StoredValueAt(*block, layer.coding, x, y)) {
-                const int i = row * grid.columns + column;
-                grid.heights[i] = float(layer.coding.height(*stored));
-                grid.validity[i] = std::isfinite(grid.heights[i]);
+    for (int row = 0, i = 0; row < grid.rows; ++row) {
+        for (int column = 0; column < grid.columns; ++column, ++i) {
+            if (const auto height =
+                    HeightInBlock(layer, *block, window, grid.eastOf(column), grid.northOf(row))) {
+                grid.heights[i] = float(*height);
+                grid.validity[i] = 1;
             }
         }
     }
@@ -210,9 +167,10 @@ SurfaceBuildResult ComposeElevationSurface(const ImageLayers& layers, const Surf
         return result;
     }
 
+    const double longerSide = std::max(request.extent.Width(), request.extent.Height());
     const DomTexture dom = ComposeDomTexture(
         layers, request.extent,
-        request.preview ? request.viewport.boundedTo(PreviewViewport) : request.viewport, cancel);
+        request.preview ? longerSide / PreviewTexels : request.unitsPerPixel, cancel);
     if (cancel && *cancel)
         return {};
     if (dom.texture)
@@ -223,11 +181,10 @@ SurfaceBuildResult ComposeElevationSurface(const ImageLayers& layers, const Surf
     AddPickTree(*mesh);
 
     result.geometry = mesh;
-    result.columns = composite.columns;
-    result.rows = composite.rows;
     result.logText =
         Describe(request, IsVeryClose(request.unitsPerPixel, FinestLayer(dsms)->pixelSize()),
                  composite, dsmCount, TriangleCount(*mesh), dom, clock.elapsed());
+    result.heights = std::move(composite);
     return result;
 }
 

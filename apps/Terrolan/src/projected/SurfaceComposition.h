@@ -13,17 +13,16 @@ struct SurfaceRequest {
     QSizeF viewport;          ///< device pixels
     double unitsPerPixel = 1; ///< the ground size of one of them
     int featherWidth = 0;     ///< in nodes; 0: an upper layer simply covers a lower one
-    bool preview = false;     ///< coarse and quick, for the first screen
+    bool preview = false;     ///< coarse and quick
 
     bool operator==(const SurfaceRequest&) const = default;
 };
 
 struct SurfaceBuildResult {
-    /// Around `CenterOf(request.extent)`, with its texture and a tree for picks. Null when the
+    /// Around `centerOf(request.extent)`, with its texture and a tree for picks. Null when the
     /// layers gave no triangle, or the build was cancelled.
     osg::ref_ptr<osg::Geometry> geometry;
-    int columns = 0;
-    int rows = 0;
+    std::optional<HeightGrid> heights; ///< of its nodes; there with it
     /// The layers that gave something, by their place in the list; a DSM with its heights.
     std::map<std::size_t, HeightRange> contributors;
     QStringList problems; ///< why layers were left out

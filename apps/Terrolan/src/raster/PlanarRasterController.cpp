@@ -4,7 +4,7 @@
 #include "forms/Choosers.h"
 #include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
-#include "planar/PlanarZoom.h"
+#include "raster/PlanarZoom.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 

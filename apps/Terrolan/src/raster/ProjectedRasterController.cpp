@@ -3,7 +3,7 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "layers/LayerIds.h"
-#include "levelstore/TiffMemoryLodStore.h"
+#include "levelstore/RasterLevelStore.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedImageLayers.h"
 #include "shell/WorkbenchContext.h"
@@ -24,11 +24,6 @@ const QString DomFolderKey = "TerrolanPlanarDomFile";
 const QString DsmFolderKey = "TerrolanPlanarDsmFile";
 constexpr int DsmSeamNodes = 12;
 
-struct PyramidResult {
-    bool success = false;
-    std::string message;
-};
-
 QString KindOf(RasterRole role)
 {
     return role == Dsm ? "dsm" : "dom";
@@ -45,6 +40,12 @@ std::string NameOf(const QString& id)
 }
 
 } // namespace
+
+struct ProjectedRasterController::PyramidResult {
+    bool success = false;
+    bool canceled = false;
+    std::string message;
+};
 
 struct ProjectedRasterController::FirstScreenTexts {
     QString waiting;
@@ -90,9 +91,8 @@ void ProjectedRasterController::chooseProjectedDsmFile()
         return;
     if (loadProjectedDsm(path))
         m_messages.report(QString("已加载投影三维 DSM：%1").arg(ShownPath(path)));
-    else if (!m_context.shutdown.isShuttingDown())
-        QMessageBox::warning(&m_context.window, "DSM 加载失败",
-                             QString("所选文件未能加载到投影三维视图：%1").arg(ShownPath(path)));
+    else
+        warn("DSM 加载失败");
 }
 
 void ProjectedRasterController::chooseProjectedDomFile()
@@ -103,25 +103,30 @@ void ProjectedRasterController::chooseProjectedDomFile()
                             "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
                             DomFolderKey});
     if (!path.isEmpty() && !loadProjectedDom(path))
-        warnOfRefusedDom();
+        warn("DOM 加载失败");
 }
 
-void ProjectedRasterController::warnOfRefusedDom()
+/// With the reason for the last refusal.
+void ProjectedRasterController::warn(const QString& title)
 {
     if (!m_context.shutdown.isShuttingDown())
-        QMessageBox::warning(&m_context.window, "DOM 加载失败",
-                             "请先加载范围重叠且投影坐标系一致的 DSM；详见日志。");
+        QMessageBox::warning(&m_context.window, title, m_refusal);
+}
+
+/// Always false.
+bool ProjectedRasterController::refuse(const QString& reason)
+{
+    m_refusal = reason;
+    m_messages.appendLog(reason);
+    return false;
 }
 
 bool ProjectedRasterController::isLoadable(const QString& path, const QString& missingText)
 {
+    m_refusal = QString("所选文件未能加载到投影三维视图：%1").arg(ShownPath(path));
     if (m_messages.refuseLegacyPackage(path) || path.isEmpty())
         return false;
-    if (!QFileInfo::exists(path)) {
-        m_messages.appendLog(missingText.arg(ShownPath(path)));
-        return false;
-    }
-    return true;
+    return QFileInfo::exists(path) || refuse(missingText.arg(ShownPath(path)));
 }
 
 bool ProjectedRasterController::isListed(RasterRole role, const QString& path) const
@@ -133,10 +138,8 @@ bool ProjectedRasterController::isListed(RasterRole role, const QString& path) c
 
 bool ProjectedRasterController::addToView(RasterRole role, const QString& path)
 {
-    if (std::string reason; !m_view.images().addImageLayer(path.toStdString(), role, &reason)) {
-        m_messages.appendLog(ToQString(reason));
-        return false;
-    }
+    if (std::string reason; !m_view.images().addImageLayer(path.toStdString(), role, &reason))
+        return refuse(ToQString(reason));
     if (isListed(role, path))
         m_view.images().removeImageLayer(path.toStdString(), role);
     return true;
@@ -190,8 +193,13 @@ bool ProjectedRasterController::loadProjectedDom(const QString& chosenPath)
     const LoadDialog dialog = m_messages.createTiffLoadProgress("加载投影三维 DOM", path);
     m_messages.setLoadProgress(dialog, 8, "正在检查 DOM 显示金字塔...");
     m_messages.appendLog(QString("正在加载投影三维 DOM：%1").arg(ShownPath(path)));
-    if (IsStoreSourcePath(path.toStdString()) &&
-        !TiffMemoryLodStore::IsDisplayPyramidReady(path.toStdString()))
+    // Before the pyramid, which may take minutes.
+    if (const std::string reason = m_view.images().whyRefused(path.toStdString(), Dom);
+        !reason.empty()) {
+        m_messages.abandonLoadProgress(dialog, "投影三维 DOM 加载失败");
+        return refuse(ToQString(reason));
+    }
+    if (IsStoreSourcePath(path.toStdString()) && !IsDisplayPyramidReady(path.toStdString()))
         return startDomPyramid(path, dialog);
     m_messages.setLoadProgress(dialog, 72, "DOM 显示金字塔已就绪，正在登记图层...");
     return attachProjectedDom(path, dialog);
@@ -201,8 +209,7 @@ bool ProjectedRasterController::startDomPyramid(const QString& path, LoadDialog 
 {
     if (m_pyramidJob.isRunning()) {
         m_messages.abandonLoadProgress(dialog, "已有 DOM 显示金字塔任务正在运行");
-        m_messages.appendLog("DOM 加载暂缓：已有显示金字塔任务正在运行。");
-        return false;
+        return refuse("DOM 加载暂缓：已有显示金字塔任务正在运行。");
     }
     m_messages.setLoadProgress(dialog, 10, "正在生成 DOM 显示金字塔（首次加载）...");
     if (m_context.shutdown.isShuttingDown())
@@ -215,35 +222,47 @@ bool ProjectedRasterController::startDomPyramid(const QString& path, LoadDialog 
                         QString("正在生成 DOM 显示金字塔（首次加载）... %1%").arg(percent));
                     dialog->setValue(10 + std::clamp(percent, 0, 100) * 60 / 100);
                 });
+        // Closing the dialog counts as its button.
+        dialog->setCancelButtonText("取消");
+        connect(dialog, &QProgressDialog::canceled, &m_pyramidJob,
+                &JqShared::BackgroundJob::cancel);
     }
     m_pyramidJob.start(
         [file = path.toStdString()](const JqShared::JobControl& control) {
             PyramidResult result;
-            result.success = TiffMemoryLodStore::BuildDisplayPyramid(
+            result.success = BuildDisplayPyramid(
                 file, [&](int percent) { control.progress(percent, {}); }, control.canceled,
                 &result.message);
+            result.canceled = !result.success && control.canceled();
             return result;
         },
-        [=, this](const PyramidResult& result) {
-            if (dialog)
-                m_pyramidJob.disconnect(dialog.data());
-            if (!result.success) {
-                const QString reason = ToQString(result.message);
-                m_messages.abandonLoadProgress(dialog, "DOM 显示金字塔生成失败");
-                m_messages.appendLog(
-                    QString("DOM 显示金字塔生成失败：%1；原因=%2").arg(ShownPath(path), reason));
-                QMessageBox::warning(
-                    &m_context.window, "DOM 加载失败",
-                    QString("无法生成应用缓存中的 DOM 显示金字塔：%1").arg(reason));
-                return;
-            }
-            m_messages.appendLog(
-                QString("DOM 显示金字塔已缓存，正在生成首屏纹理：%1").arg(ShownPath(path)));
-            m_messages.setLoadProgress(dialog, 72, "显示金字塔已就绪，正在登记 DOM 图层...");
-            if (!attachProjectedDom(path, dialog))
-                warnOfRefusedDom();
-        });
+        [=, this](const PyramidResult& result) { finishDomPyramid(path, dialog, result); });
     return true;
+}
+
+void ProjectedRasterController::finishDomPyramid(const QString& path, LoadDialog dialog,
+                                                 const PyramidResult& result)
+{
+    if (dialog) {
+        m_pyramidJob.disconnect(dialog.data());
+        dialog->disconnect(&m_pyramidJob);
+        dialog->setCancelButton(nullptr);
+    }
+    const QString reason = ToQString(result.message);
+    if (result.canceled) {
+        m_messages.abandonLoadProgress(dialog, {});
+        m_messages.report(QString("%1：%2").arg(reason, ShownPath(path)));
+    } else if (!result.success) {
+        m_messages.abandonLoadProgress(dialog, "DOM 显示金字塔生成失败");
+        refuse(QString("DOM 显示金字塔生成失败：%1；原因=%2").arg(ShownPath(path), reason));
+        warn("DOM 加载失败");
+    } else {
+        m_messages.appendLog(
+            QString("DOM 显示金字塔已缓存，正在生成首屏纹理：%1").arg(ShownPath(path)));
+        m_messages.setLoadProgress(dialog, 72, "显示金字塔已就绪，正在登记 DOM 图层...");
+        if (!attachProjectedDom(path, dialog))
+            warn("DOM 加载失败");
+    }
 }
 
 bool ProjectedRasterController::attachProjectedDom(const QString& path, LoadDialog dialog)

@@ -25,17 +25,20 @@ public:
 
 private:
     struct FirstScreenTexts;
+    struct PyramidResult;
 
     void chooseProjectedDsmFile();
     void chooseProjectedDomFile();
+    void warn(const QString& title);
     bool isLoadable(const QString& path, const QString& missingText);
     bool isListed(RasterRole role, const QString& path) const;
+    bool refuse(const QString& reason);
     bool addToView(RasterRole role, const QString& path);
     void list(RasterRole role, const QString& path);
 
     bool startDomPyramid(const QString& path, LoadDialog dialog);
     bool attachProjectedDom(const QString& path, LoadDialog dialog);
-    void warnOfRefusedDom();
+    void finishDomPyramid(const QString& path, LoadDialog dialog, const PyramidResult& result);
     void awaitFirstScreen(const QString& path, LoadDialog dialog, const FirstScreenTexts& texts,
                           std::function<void()> shown);
 
@@ -46,6 +49,7 @@ private:
     WorkbenchContext& m_context;
     Messages& m_messages;
     Projected3DWidget& m_view;
+    QString m_refusal; // why the last load failed
     JqShared::BackgroundJob m_pyramidJob;
 };
 

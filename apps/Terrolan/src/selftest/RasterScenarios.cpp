@@ -26,7 +26,7 @@ struct ShownQuad {
 
 ShownQuad ShownQuadOf(const OsgPlanarImageLayer& layer)
 {
-    const osg::MatrixTransform& place = *layer.node()->asTransform()->asMatrixTransform();
+    const osg::MatrixTransform& place = *layer.pictureNode()->asTransform()->asMatrixTransform();
     const osg::Geometry& geometry = *place.getChild(0)->asGeode()->getDrawable(0)->asGeometry();
     ShownQuad quad;
     if (const auto* texture = dynamic_cast<const osg::Texture2D*>(

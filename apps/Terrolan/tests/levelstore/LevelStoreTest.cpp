@@ -1,5 +1,5 @@
 #include "TestFiles.h"
-#include "levelstore/TiffMemoryLodStore.h"
+#include "levelstore/RasterLevelStore.h"
 #include "raster/TestRaster.h"
 
 #include <QDateTime>
@@ -94,15 +94,15 @@ TEST_F(LevelStoreTest, OneStoreServesEachStateOfAFile)
 {
     const std::string path = folder.utf8Path("影像.TIF");
     TestRaster{}.Write(path);
-    const auto store = TiffMemoryLodStore::Open(path);
+    const auto store = RasterLevelStore::Open(path);
     ASSERT_TRUE(store);
-    EXPECT_EQ(TiffMemoryLodStore::Open(folder.utf8Path("./影像.TIF")), store);
+    EXPECT_EQ(RasterLevelStore::Open(folder.utf8Path("./影像.TIF")), store);
     TestRaster{.width = 80}.Write(path);
-    EXPECT_NE(TiffMemoryLodStore::Open(path), store);
+    EXPECT_NE(RasterLevelStore::Open(path), store);
 
-    EXPECT_FALSE(TiffMemoryLodStore::Open(folder.utf8Path("a.png"), &error));
+    EXPECT_FALSE(RasterLevelStore::Open(folder.utf8Path("a.png"), &error));
     EXPECT_EQ(error, "不是 TIFF 文件");
-    EXPECT_FALSE(TiffMemoryLodStore::Open(folder.utf8Path("x.tif"), &error));
+    EXPECT_FALSE(RasterLevelStore::Open(folder.utf8Path("x.tif"), &error));
     EXPECT_THAT(error, testing::HasSubstr("x.tif"));
 }
 
@@ -110,7 +110,7 @@ TEST_F(LevelStoreTest, ReadsAreCachedCancelledAndChecked)
 {
     const std::string path = folder.utf8Path("a.tif");
     TestRaster{.value = [](int x, int y, int band) { return x + y + 100 * band; }}.Write(path);
-    const auto store = TiffMemoryLodStore::Open(path);
+    const auto store = RasterLevelStore::Open(path);
     const LevelRead read{-1, {10, 20, 2, 2}, 2, 2};
     ASSERT_TRUE(store->ReadWindow(2, read, block));
     EXPECT_THAT(block->data, ElementsAre(130, 131, 131, 132));
@@ -139,7 +139,7 @@ TEST_F(LevelStoreTest, StripsLeaveNoSeams)
                .type = GDT_UInt16,
                .value = [](int, int y, int band) { return 10 * y + band; }}
         .Write(path);
-    const auto store = TiffMemoryLodStore::Open(path);
+    const auto store = RasterLevelStore::Open(path);
     for (const auto resampling : {GRIORA_NearestNeighbour, GRIORA_Average, GRIORA_Bilinear}) {
         std::vector<RasterBlockPtr> bands;
         ASSERT_TRUE(store->ReadBands(
@@ -155,24 +155,25 @@ TEST_F(LevelStoreTest, StripsLeaveNoSeams)
 TEST_F(LevelStoreTest, TheOverviewCacheGivesLevelsWithTheSourcesMask)
 {
     const std::string path = writeWideRaster();
-    EXPECT_FALSE(TiffMemoryLodStore::IsDisplayPyramidReady(path));
+    EXPECT_FALSE(IsDisplayPyramidReady(path));
     const QStringList sourceFiles = folder.files();
     int percent = 0;
-    ASSERT_TRUE(TiffMemoryLodStore::BuildDisplayPyramid(
+    ASSERT_TRUE(BuildDisplayPyramid(
         path, [&](int now) { percent = now; }, {}, &error))
         << error;
     EXPECT_EQ(percent, 100);
     EXPECT_EQ(folder.files(), sourceFiles);
-    EXPECT_TRUE(TiffMemoryLodStore::IsDisplayPyramidReady(path));
+    EXPECT_TRUE(IsDisplayPyramidReady(path));
 
-    const auto store = TiffMemoryLodStore::Open(path);
-    EXPECT_THAT(store->OverviewSizes(1), ElementsAre(QSize(513, 4), QSize(257, 2), QSize(129, 1)));
-    const LevelRead read{0, {0, 0, 513, 4}, 4, 1};
+    const auto store = RasterLevelStore::Open(path);
+    EXPECT_THAT(store->OverviewSizes(1), ElementsAre(QSize(2050, 16), QSize(1025, 8), QSize(513, 4),
+                                                     QSize(257, 2), QSize(129, 1)));
+    const LevelRead read{2, {0, 0, 513, 4}, 4, 1};
     ASSERT_TRUE(store->ReadWindow(1, read, block));
     EXPECT_EQ(block->data.back(), 90);
-    for (const int level : {0, -1}) {
+    for (const int level : {2, -1}) {
         ASSERT_TRUE(store->ReadMaskWindow(
-            1, level == 0 ? read : LevelRead{-1, {0, 0, 8200, 64}, 4, 1}, block, &error))
+            1, level == 2 ? read : LevelRead{-1, {0, 0, 8200, 64}, 4, 1}, block, &error))
             << error;
         EXPECT_THAT(block->data, ElementsAre(0, 0, 255, 255));
     }
@@ -181,19 +182,19 @@ TEST_F(LevelStoreTest, TheOverviewCacheGivesLevelsWithTheSourcesMask)
 TEST_F(LevelStoreTest, ACacheEntryServesOnlyItsOwnUnchangedSource)
 {
     const std::string path = writeWideRaster();
-    const auto build = [&] { return TiffMemoryLodStore::BuildDisplayPyramid(path, {}, {}); };
+    const auto build = [&] { return BuildDisplayPyramid(path, {}, {}); };
     ASSERT_TRUE(build());
     EXPECT_NE(cacheOf(writeWideRaster("WIDE.tif")).vrtPath, cacheOf(path).vrtPath);
 
     QFile::remove(cacheOf(path).ovrPath);
-    EXPECT_FALSE(TiffMemoryLodStore::IsDisplayPyramidReady(path));
+    EXPECT_FALSE(IsDisplayPyramidReady(path));
     ASSERT_TRUE(build());
-    EXPECT_TRUE(TiffMemoryLodStore::IsDisplayPyramidReady(path));
+    EXPECT_TRUE(IsDisplayPyramidReady(path));
 
     QFile source(QString::fromStdString(path));
     ASSERT_TRUE(source.open(QIODevice::ReadWrite));
     source.setFileTime(QDateTime::currentDateTime().addSecs(-60), QFile::FileModificationTime);
-    EXPECT_FALSE(TiffMemoryLodStore::IsDisplayPyramidReady(path));
+    EXPECT_FALSE(IsDisplayPyramidReady(path));
 }
 
 TEST_F(LevelStoreTest, AStoppedBuildLeavesNothing)
@@ -202,17 +203,17 @@ TEST_F(LevelStoreTest, AStoppedBuildLeavesNothing)
     QDir cache(cacheOf(path).directory);
     cache.removeRecursively();
     int reports = 0;
-    EXPECT_FALSE(TiffMemoryLodStore::BuildDisplayPyramid(
+    EXPECT_FALSE(BuildDisplayPyramid(
         path, [&](int) { ++reports; }, [&] { return reports >= 2; }, &error));
     EXPECT_EQ(error, "DOM 显示金字塔构建已取消");
     EXPECT_THAT(cache.entryList(QDir::Files), testing::IsEmpty());
     {
         const JqTest::FullDisk full(100);
-        EXPECT_FALSE(TiffMemoryLodStore::BuildDisplayPyramid(path, {}, {}, &error));
+        EXPECT_FALSE(BuildDisplayPyramid(path, {}, {}, &error));
     }
     EXPECT_TRUE(QDir(cache.path()).isEmpty());
 
-    EXPECT_FALSE(TiffMemoryLodStore::BuildDisplayPyramid(folder.utf8Path("c.tif"), {}, {}, &error));
+    EXPECT_FALSE(BuildDisplayPyramid(folder.utf8Path("c.tif"), {}, {}, &error));
     EXPECT_EQ(error, "源 TIFF 不存在或不可读");
 }
 
@@ -222,7 +223,7 @@ TEST_F(LevelStoreTest, OwnOverviewsMustReachOneSixteenth)
         const std::string path = folder.utf8Path(QString("by%1.tif").arg(factor));
         TestRaster{.width = 8193, .height = 32, .bands = 1}.Write(path)->BuildOverviews(
             "NEAREST", 1, &factor, 0, nullptr, nullptr, nullptr);
-        EXPECT_EQ(TiffMemoryLodStore::IsDisplayPyramidReady(path), factor == 16);
+        EXPECT_EQ(IsDisplayPyramidReady(path), factor == 16);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "ColourCases.h"
 #include "ModalAnswers.h"
 #include "WorkbenchTest.h"
 #include "layers/LayerIds.h"
@@ -220,6 +221,65 @@ TEST_F(PlanarRasterTest, PanningReadsWhatComesIntoView)
     }
 }
 
+TEST_F(PlanarRasterTest, AMovingViewNeverRunsOutOfGround)
+{
+    const QString tiff =
+        write("a.tif", {.width = 6000, .height = 300, .value = [](int, int, int) { return 200; }});
+    const auto holes = [&] {
+        return AreaOf(view().captureImage(), [](QColor c) { return c.red() < 190; });
+    };
+    const QSize size = view().size();
+    for (const QString& path : {tiff, pack(tiff)}) {
+        const QString id = load(path);
+        view().zoomToExtent({501400, 501440, 3399920, 3399930});
+        settle();
+        EXPECT_TRUE(holes().isEmpty());
+        // No events run meanwhile, so nothing is read.
+        mouse(ViewKind::Planar, QEvent::MouseButtonPress, {10, 90}, Qt::LeftButton);
+        for (int x = 10; x < 20 * size.width(); x += size.width() / 2) {
+            mouse(ViewKind::Planar, QEvent::MouseMove, QPointF(x, 90), Qt::LeftButton);
+            ASSERT_TRUE(holes().isEmpty()) << path.toStdString() << x;
+        }
+        mouse(ViewKind::Planar, QEvent::MouseButtonRelease, {10, 90}, Qt::LeftButton);
+        view().zoomToExtent({501400, 501520, 3399900, 3399950});
+        EXPECT_TRUE(holes().isEmpty()) << path.toStdString();
+        context().layers.removeLayerById(id);
+    }
+}
+
+TEST_F(PlanarRasterTest, APictureHasItsOwnColoursHoweverItIsStored)
+{
+    for (const ColourCase& file : ColourCases()) {
+        file.write({}, folder->utf8Path("a.tif"));
+        const QString id = load(folder->path("a.tif"));
+        settle();
+        const auto* texel = controller().layer(id)->textureImage()->data(30, 30);
+        EXPECT_THAT(std::span(texel, 4),
+                    testing::ElementsAre(file.colour[0], file.colour[1], file.colour[2], 255))
+            << file.name;
+        context().layers.removeLayerById(id);
+    }
+}
+
+TEST_F(PlanarRasterTest, TwoSheetsThatTouchJoinWithoutATrace)
+{
+    for (const double left : {500000.0, 500100.0})
+        load(write(QString("sheet%1.tif").arg(left),
+                   {.width = 200,
+                    .height = 200,
+                    .bands = 1,
+                    .type = GDT_Float32,
+                    .geoTransform = {left, 0.5, 0, North, 0, -0.5},
+                    .value = [](int, int y, int) { return 50 + y; }}),
+             "dsm");
+    view().zoomToExtent({500080, 500120, North - 60, North - 40});
+    settle();
+    const QImage image = view().captureImage();
+    const int row = image.height() / 2;
+    for (int x = 0; x < image.width(); ++x)
+        ASSERT_TRUE(Resembles(image.pixelColor(x, row), image.pixelColor(0, row))) << x;
+}
+
 TEST_F(PlanarRasterTest, TransparentPixelsShowTheLayerBelow)
 {
     const QString below = load(writePlain("below.tif", 2));
@@ -272,6 +332,10 @@ TEST_F(PlanarRasterTest, AFileThatCannotBeShownGetsAMessage)
         {folder->write("c.jdom", "no package"), "JDOM 打开失败"},
         {write("d.tif", {.geoTransform = {0, 1, 0.1, 0, 0.1, -1}}),
          "影像带有旋转，请先重采样为北向上"},
+        {write("e.tif", {.geoTransform = {117, 1e-4, 0, 31, 0, -1e-4}, .epsg = 4326}),
+         "影像以经纬度（度）为坐标"},
+        {write("f.tif", {.geoTransform = {117, 1e-4, 0, 31, 0, -1e-4}, .epsg = 0}),
+         "影像以经纬度（度）为坐标"},
     };
     for (const auto& [path, reason] : cases) {
         ModalAnswers answers;

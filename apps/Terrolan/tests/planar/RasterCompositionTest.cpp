@@ -66,16 +66,6 @@ TEST(ReliefTest, ScaledSamplesLookLikeTheirHeights)
               relief(samplesOf([](int x, int) { return 150 + x - 8; })));
 }
 
-TEST(GreyTest, ZeroStaysOpaque)
-{
-    const osg::ref_ptr image = MakeTextureImage(4, 1);
-    ComposeGrey(*image, std::array{0.f, 50.f, 900.f, -1.f}, {true, -1}, {0, 100});
-    using Texel = osg::Vec4ub;
-    EXPECT_THAT(TexelsOf(*image),
-                testing::ElementsAre(Texel(0, 0, 0, 255), Texel(127, 127, 127, 255),
-                                     Texel(255, 255, 255, 255), Texel()));
-}
-
 TEST(FeatherTest, FadesFromTheRastersEdgesAndFromHolesOnly)
 {
     const osg::ref_ptr image = MakeTextureImage(60, 1);

@@ -29,6 +29,14 @@ osg::ref_ptr<osg::Vec3Array> array(std::vector<osg::Vec3> values)
     return new osg::Vec3Array(values.begin(), values.end());
 }
 
+/// 20 m x 20 m of red and black lines, each one pixel of 5 cm wide; the middle lies so far east.
+TestRaster stripesAround(double east)
+{
+    TestRaster photo = orthophoto([](int x, int) { return Rgba{x % 2 ? 255 : 0, 0, 0}; });
+    photo.geoTransform = {West + east - 10, 0.05, 0, North - 90, 0, -0.05};
+    return photo;
+}
+
 class ProjectedView : public Test {
 protected:
     void SetUp() override
@@ -144,23 +152,74 @@ TEST_F(ProjectedView, AMarkedPixelLiesUnderItsCoordinateOnTheShapedSurface)
     }
 }
 
-TEST_F(ProjectedView, RefinesByItselfAfterThePreviewAndAfterTheWheel)
+TEST_F(ProjectedView, RefinesByItselfAfterTheWheel)
 {
-    // A mast of one pixel, too thin for the grid of the whole model.
+    load(Dsm, flatModel(0));
+    load(Dom, stripesAround(100));
+    settle();
+    const int blurred = colorAt({100.025, -100, 0}).red();
+    EXPECT_NEAR(colorAt({100.075, -100, 0}).red(), blurred, 10);
+    wheel(Middle, 14);
+    EXPECT_TRUE(waitUntil([&] {
+        return colorAt({100.025, -100, 0}).red() < 90 && colorAt({100.075, -100, 0}).red() > 165;
+    }));
+}
+
+TEST_F(ProjectedView, HeightsAreThoseOfTheModelAtEveryZoom)
+{
+    // A mast of one pixel, too thin for the surface on the screen.
     TestRaster model = flatModel(0);
     model.width = model.height = 2000;
     model.geoTransform = {West, 0.1, 0, North, 0, -0.1};
-    model.value = [](int x, int y, int) { return x == 1011 && y == 1011 ? 1 : x < 1003 ? 0 : 0.2; };
+    model.value = [](int x, int y, int) { return x == 1011 && y == 1011 ? 9 : x < 1003 ? 0 : 2; };
     load(Dsm, model);
     const auto heightAt = [&](double east) {
         return view.sampleSurfaceHeight(West + east, North - 101.15).value_or(-1);
     };
-    const double preview = heightAt(100.3);
-    ASSERT_TRUE(waitUntil([&] { return heightAt(100.3) != preview; }));
-    EXPECT_LT(heightAt(101.15), 0.21);
+    for (const int steps : {0, 14}) {
+        wheel(Middle, steps);
+        EXPECT_NEAR(heightAt(101.15), 9, 1e-3);
+        EXPECT_NEAR(heightAt(101.35), 2, 1e-3);
+        EXPECT_NEAR(heightAt(100.15), 0, 1e-3);
+        EXPECT_NEAR(view.pickSurfacePoint(onScreen({101.35, -101.15, 2})).value().z(), 2, 1e-3);
+    }
+}
 
-    wheel(Middle, 14);
-    EXPECT_TRUE(waitUntil([&] { return heightAt(101.15) > 0.35; }));
+TEST_F(ProjectedView, AMovingViewNeverRunsOutOfGround)
+{
+    load(Dsm, surfaceModel([](double e, double) { return e / 10; }));
+    load(Dom, plainPhoto({0, 200, 0}));
+    view.zoomToBounds({West + 98, North - 102, 0, West + 102, North - 98, 10});
+    settle();
+    const auto isCovered = [&] {
+        const QImage image = view.captureImage();
+        for (int y = 0; y < image.height(); y += 7)
+            for (int x = 0; x < image.width(); x += 7)
+                if (image.pixelColor(x, y).green() < 190)
+                    return false;
+        return true;
+    };
+    EXPECT_TRUE(isCovered());
+    // No events run meanwhile, so nothing is built.
+    send(QEvent::MouseButtonPress, Middle, Qt::LeftButton, Qt::LeftButton);
+    for (int x = 0; x < 2000; x += 400) {
+        send(QEvent::MouseMove, Middle + QPoint(x, 0), Qt::NoButton, Qt::LeftButton);
+        EXPECT_TRUE(isCovered()) << x;
+    }
+    send(QEvent::MouseButtonRelease, Middle, Qt::LeftButton, {});
+    wheel(Middle, -5);
+    EXPECT_TRUE(isCovered());
+}
+
+TEST_F(ProjectedView, ADistantValleyDoesNotBlurThePlateau)
+{
+    load(Dsm, surfaceModel([](double e, double) { return e < 40 ? -300 : 0; }));
+    load(Dom, stripesAround(150));
+    settle();
+    view.zoomToBounds({West + 148, North - 102, 0, West + 152, North - 98, 0});
+    EXPECT_TRUE(waitUntil([&] {
+        return colorAt({150.025, -100, 0}).red() < 90 && colorAt({150.075, -100, 0}).red() > 165;
+    }));
 }
 
 TEST_F(ProjectedView, TheMousePansTurnsAndZoomsOnTheGroundUnderIt)

@@ -146,6 +146,26 @@ TEST_F(ProjectedRasters, ALoadEndsWhateverHappensToItsLayerMeanwhile)
     EXPECT_TRUE(view().captureImage().isNull());
 }
 
+TEST_F(ProjectedRasters, APyramidCanBeCancelledAndAnUnfitPhotoGetsNone)
+{
+    const QString dom = widePhoto("宽.tif");
+    load(Command::ProjectedDom, dom);
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("请先加载与其范围重叠的 DSM"));
+    EXPECT_THAT(log(), Not(HasSubstr("DOM 显示金字塔已缓存")));
+
+    ASSERT_TRUE(rasters().loadProjectedDsm(file("a.tif", flatModel(10))));
+    ASSERT_TRUE(dialogsClose());
+    const auto boxes = answers.boxes().size();
+    load(Command::ProjectedDom, dom);
+    auto* dialog = window->findChild<QProgressDialog*>();
+    ASSERT_TRUE(dialog);
+    dialog->close();
+    ASSERT_TRUE(dialogsClose());
+    EXPECT_EQ(status(), "DOM 显示金字塔构建已取消：" + dom);
+    EXPECT_EQ(answers.boxes().size(), boxes);
+    EXPECT_THAT(layerIds(Projected), SizeIs(1));
+}
+
 TEST_F(ProjectedRasters, TheSamplesFitTogether)
 {
     load(Command::ProjectedDsm, SamplePath("Terrolan/rasters/山村DSM.tif"));

@@ -1,5 +1,6 @@
 #include "projected/SurfaceComposition.h"
 
+#include "ColourCases.h"
 #include "ErrorOf.h"
 #include "TestGround.h"
 #include "projected/DomTexture.h"
@@ -42,7 +43,7 @@ protected:
         return {p[0], p[1], p[2], p[3]};
     }
 
-    DomTexture texture() const { return ComposeDomTexture(layers, All, {1000, 800}); }
+    DomTexture texture() const { return ComposeDomTexture(layers, All, 0.25); }
 
     TempFolder folder;
     int files = 0;
@@ -90,7 +91,7 @@ TEST_F(SurfaceComposition, SlightlyTurnedRastersLieInTheirTruePlace)
     add(Dom, photo);
     const double east = 175.25 + 6.01, south = 150.25 - 7.01;
     const DomTexture close =
-        ComposeDomTexture(layers, {West + 175, West + 190, North - 150, North - 140}, {1000, 800});
+        ComposeDomTexture(layers, {West + 175, West + 190, North - 150, North - 140}, 0.015);
     for (const double off : {-0.2, 0.2}) {
         EXPECT_EQ(texel(close, east + off, south + off)[0], 255);
         EXPECT_EQ(texel(close, east + 1.5 * off, south)[0], 0);
@@ -122,7 +123,7 @@ TEST_F(SurfaceComposition, TheGridFollowsScreenAndSource)
                                              c.unitsPerPixel,
                                              0,
                                              c.preview});
-        EXPECT_EQ(QSize(result.columns, result.rows), c.grid) << c.mode;
+        EXPECT_EQ(QSize(result.heights->columns, result.heights->rows), c.grid) << c.mode;
         EXPECT_THAT(result.logText.toStdString(), HasSubstr(c.mode));
     }
 }
@@ -181,6 +182,10 @@ TEST_F(SurfaceComposition, RefusesLayersThatCannotBeShown)
     TestRaster turned = flatModel(5);
     turned.geoTransform[2] = 0.1;
     EXPECT_THAT(refusal(Dsm, written(turned, newPath())), HasSubstr("影像带有旋转"));
+    TestRaster inDegrees = flatModel(5);
+    inDegrees.geoTransform = {117, 1e-5, 0, 31, 0, -1e-5};
+    inDegrees.epsg = 4326;
+    EXPECT_THAT(refusal(Dsm, written(inDegrees, newPath())), HasSubstr("经纬度（度）"));
     for (const auto& [name, role, text] : {std::tuple{"a.jdom", Dsm, "JDOM 只能作为 DOM"},
                                            {"b.jdom", Dom, "JDOM 打开失败"},
                                            {"c.tif", Dsm, "数据源打开失败"},
@@ -211,6 +216,32 @@ TEST_F(SurfaceComposition, PhotosBlendByAlphaMaskAndSeam)
     EXPECT_EQ(texel(both, 100.1, 150), (Rgba{0, 1, 201, 255})) << "nothing below to fade into";
 }
 
+TEST_F(SurfaceComposition, APictureHasItsOwnColoursHoweverItIsStored)
+{
+    add(Dsm, flatModel(5));
+    for (const ColourCase& file : ColourCases()) {
+        const std::string path = newPath();
+        file.write(plainPhoto({}), path);
+        add(Dom, path);
+        const auto [red, green, blue] = file.colour;
+        EXPECT_EQ(texel(texture(), 50, 50), (Rgba{red, green, blue, 255})) << file.name;
+        layers.pop_back();
+    }
+}
+
+TEST_F(SurfaceComposition, TheTextureHasEveryPixelThatTheScreenCanShow)
+{
+    add(Dsm, flatModel(5));
+    add(Dom, orthophoto([](int x, int) { return Rgba{x % 2 ? 255 : 0}; }));
+    for (const double unitsPerPixel : {0.1, 0.5, 0.45, 0.32}) {
+        const DomTexture dom = ComposeDomTexture(layers, All, unitsPerPixel);
+        EXPECT_EQ(dom.texture->getImage()->s(), 400);
+        EXPECT_EQ(texel(dom, 100.25, 50)[0], 0) << unitsPerPixel;
+        EXPECT_EQ(texel(dom, 100.75, 50)[0], 255) << unitsPerPixel;
+    }
+    EXPECT_EQ(ComposeDomTexture(layers, All, 0.8).texture->getImage()->s(), 200);
+}
+
 TEST_F(SurfaceComposition, APackageIsReadAnewAfterARebuildAndLeftOutWhenDamaged)
 {
     add(Dsm, flatModel(5));
@@ -227,7 +258,7 @@ TEST_F(SurfaceComposition, APackageIsReadAnewAfterARebuildAndLeftOutWhenDamaged)
     packed(lastTileGreen, path);
     EXPECT_LT(texel(texture(), 50, 50)[0], 5);
     EXPECT_GT(texel(texture(), 150, 150)[1], 250);
-    const DomTexture coarse = ComposeDomTexture(layers, All, {128, 128});
+    const DomTexture coarse = ComposeDomTexture(layers, All, 2);
     EXPECT_GT(texel(coarse, 150, 150)[1], 240);
     EXPECT_LT(texel(coarse, 150, 110)[1], 15);
 

@@ -41,13 +41,6 @@ void IdentifyProjection(JqDomain::RasterPackageSourceInfo& info)
     info.epsg = QByteArray(code).toInt();
 }
 
-/// The value that means white: 15 in a band of four bits.
-int WhiteOf(GDALRasterBand& band)
-{
-    const int bits = QByteArray(band.GetMetadataItem("NBITS", "IMAGE_STRUCTURE")).toInt();
-    return bits >= 1 && bits < 8 ? (1 << bits) - 1 : 255;
-}
-
 /// Without a rotation that moves no corner by more than half a pixel, such as a site's fit leaves.
 JqDomain::GeoTransform Straightened(const JqDomain::GeoTransform& g, int width, int height)
 {
@@ -69,7 +62,10 @@ OrthophotoSource::OrthophotoSource(const std::string& path, unsigned workers)
     m_info.path = path;
     m_info.valid = JqShared::Attempt(&m_info.message, [&] {
         Inspect();
-        ChooseColours();
+        m_colours = ChoosePictureColours(*m_datasets.front());
+        for (int value = 0; value < 256 && (m_colours.white != 255 || !m_colours.palette.empty());
+             ++value)
+            m_colourOf.push_back(m_colours.colourOf(value, value, value));
         OpenForWorkers(workers);
     });
 }
@@ -112,33 +108,6 @@ void OrthophotoSource::Inspect()
                        .toStdString();
 }
 
-void OrthophotoSource::ChooseColours()
-{
-    GDALDataset& dataset = *m_datasets.front();
-    const bool oneBand = m_info.bandCount < 3;
-    if (oneBand)
-        m_bands = {1, 1, 1};
-    for (int band = 1; !oneBand && band <= m_info.bandCount; ++band) {
-        const int role = dataset.GetRasterBand(band)->GetColorInterpretation();
-        if (role >= GCI_RedBand && role <= GCI_BlueBand)
-            m_bands[role - GCI_RedBand] = band;
-    }
-
-    GDALRasterBand& first = *dataset.GetRasterBand(m_bands[0]);
-    const GDALColorTable* table = oneBand ? first.GetColorTable() : nullptr;
-    const int white = table ? 255 : WhiteOf(first);
-    if (!table && white == 255)
-        return;
-    const auto byte = [](int value) { return std::uint8_t(std::clamp(value, 0, 255)); };
-    for (int value = 0; value < 256; ++value) {
-        const std::uint8_t grey = byte(value * 255 / white);
-        if (const GDALColorEntry* entry = table ? table->GetColorEntry(value) : nullptr)
-            m_colours.push_back({byte(entry->c1), byte(entry->c2), byte(entry->c3)});
-        else
-            m_colours.push_back({grey, grey, grey});
-    }
-}
-
 void OrthophotoSource::OpenForWorkers(unsigned workers)
 {
     GDALDataset& dataset = *m_datasets.front();
@@ -178,12 +147,12 @@ void OrthophotoSource::Read(const PixelWindow& piece, const PixelWindow& window,
     };
     CPLErrorReset();
     if (dataset.RasterIO(GF_Read, piece.x, piece.y, piece.width, piece.height, rowOfPiece(0),
-                         piece.width, piece.height, GDT_Byte, 3, m_bands.data(), 3,
+                         piece.width, piece.height, GDT_Byte, 3, m_colours.bands.data(), 3,
                          GSpacing(image.width) * 3, 1, nullptr) != CE_None)
         ThrowRuntimeError(
             (m_info.bandCount < 3 ? "读取源影像灰度图块失败：" : "读取源影像 RGB 图块失败：") +
             JqGdal::LastGdalError(UnknownError));
-    for (int y = 0; y < piece.height && !m_colours.empty(); ++y)
+    for (int y = 0; y < piece.height && !m_colourOf.empty(); ++y)
         ApplyColours(rowOfPiece(y), piece.width);
 
     // Each block is needed once, unless it reaches into the next row of tiles.
@@ -196,7 +165,7 @@ void OrthophotoSource::ApplyColours(std::uint8_t* pixels, int count) const
 {
     for (std::uint8_t* pixel = pixels; pixel < pixels + count * 3; pixel += 3)
         for (int channel = 0; channel < 3; ++channel)
-            pixel[channel] = m_colours[pixel[channel]][channel];
+            pixel[channel] = m_colourOf[pixel[channel]][channel];
 }
 
 } // namespace DeVozIO

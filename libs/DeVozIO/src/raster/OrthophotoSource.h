@@ -1,9 +1,8 @@
 #pragma once
 
 #include "raster/JpegCodec.h"
+#include "raster/PictureColours.h"
 #include "raster/RasterPackageRecords.h"
-
-#include <gdal_priv.h>
 
 #include <vector>
 
@@ -28,7 +27,6 @@ public:
 
 private:
     void Inspect();
-    void ChooseColours();
     void OpenForWorkers(unsigned workers);
     void ApplyColours(std::uint8_t* pixels, int count) const;
 
@@ -36,9 +34,9 @@ private:
     std::vector<GDALDatasetUniquePtr> m_datasets; // one for all, or one a worker
     int m_blockWidth = 1;
     int m_blockHeight = 1;
-    std::array<int, 3> m_bands{1, 2, 3};
-    /// The colour of each stored value, per channel. Empty when the values are the colours.
-    std::vector<std::array<std::uint8_t, 3>> m_colours;
+    PictureColours m_colours;
+    /// For each stored value; empty when the values are the colours.
+    std::vector<PictureColours::Rgba> m_colourOf;
 };
 
 } // namespace DeVozIO

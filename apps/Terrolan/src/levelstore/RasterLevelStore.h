@@ -36,27 +36,18 @@ ElevationCoding ReadElevationCoding(GDALRasterBand& band);
 /// cache when it has one. All who open the same state of a file share one store, and all stores
 /// one block cache. Any thread may read; reads of one store run one at a time. Never throws: a
 /// failure is false and a text in `error`, but an empty window or buffer is false without a text.
-class TiffMemoryLodStore {
+class RasterLevelStore {
 public:
     using Block = RasterBlock;
     using CancelFlag = std::atomic<bool>;
 
     /// Null on failure, and for a path that is no store source.
-    static std::shared_ptr<TiffMemoryLodStore> Open(const std::string& path,
-                                                    std::string* error = nullptr);
+    static std::shared_ptr<RasterLevelStore> Open(const std::string& path,
+                                                  std::string* error = nullptr);
     /// The same for any raster that GDAL reads.
-    static std::shared_ptr<TiffMemoryLodStore> OpenAnyRaster(const std::string& path,
-                                                             std::string* error = nullptr);
-    ~TiffMemoryLodStore();
-
-    /// True when the file needs no entry in the overview cache, or has one.
-    static bool IsDisplayPyramidReady(const std::string& path);
-    /// Builds that entry; long work. Stores that are opened afterwards use it. Either function may
-    /// be empty. A failed or cancelled build leaves nothing behind.
-    static bool BuildDisplayPyramid(const std::string& path,
-                                    const std::function<void(int percent)>& progress,
-                                    const std::function<bool()>& canceled,
-                                    std::string* error = nullptr);
+    static std::shared_ptr<RasterLevelStore> OpenAnyRaster(const std::string& path,
+                                                           std::string* error = nullptr);
+    ~RasterLevelStore();
 
     bool ReadWindow(int band, const LevelRead& read, RasterBlockPtr& out,
                     std::string* error = nullptr, const CancelFlag* cancel = nullptr);
@@ -76,7 +67,7 @@ private:
     enum class Kind { Data, Mask };
     using Fill = std::function<void(std::vector<RasterBlock>&)>;
 
-    TiffMemoryLodStore(std::string key, JqGdal::Dataset dataset);
+    RasterLevelStore(std::string key, JqGdal::Dataset dataset);
     bool ReadCached(const std::vector<int>& bands, const LevelRead& read, Kind kind,
                     std::vector<RasterBlockPtr>& out, std::string* error, const CancelFlag* cancel,
                     const Fill& fill);

@@ -1,4 +1,4 @@
-#include "planar/PlanarZoom.h"
+#include "raster/PlanarZoom.h"
 
 #include "planar/OsgPlanarWidget.h"
 #include "shell/WorkbenchContext.h"

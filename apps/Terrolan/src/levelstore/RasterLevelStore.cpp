@@ -1,4 +1,4 @@
-#include "levelstore/TiffMemoryLodStore.h"
+#include "levelstore/RasterLevelStore.h"
 
 #include "Errors.h"
 
@@ -10,19 +10,19 @@ namespace Terrolan {
 
 namespace {
 
-using CancelFlag = TiffMemoryLodStore::CancelFlag;
+using CancelFlag = RasterLevelStore::CancelFlag;
 
 /// A strip of all bands stays in GDAL's block cache while its bands are read in turn.
 constexpr double StripBytes = 16 << 20;
 
 struct RasterStoreRegistry {
     std::mutex mutex;
-    std::map<std::string, std::weak_ptr<TiffMemoryLodStore>> stores;
+    std::map<std::string, std::weak_ptr<RasterLevelStore>> stores;
     RasterBlockCache blocks{ComputeRasterMemoryBudget()};
 
     /// The living store of that key; without one, `fresh` becomes it.
-    std::shared_ptr<TiffMemoryLodStore> share(const std::string& key,
-                                              const std::shared_ptr<TiffMemoryLodStore>& fresh)
+    std::shared_ptr<RasterLevelStore> share(const std::string& key,
+                                            const std::shared_ptr<RasterLevelStore>& fresh)
     {
         const std::lock_guard lock(mutex);
         std::erase_if(stores, [](const auto& entry) { return entry.second.expired(); });
@@ -123,8 +123,8 @@ ElevationCoding ReadElevationCoding(GDALRasterBand& band)
     return {hasNoData != 0, noData, band.GetScale(), band.GetOffset()};
 }
 
-std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::Open(const std::string& path,
-                                                             std::string* error)
+std::shared_ptr<RasterLevelStore> RasterLevelStore::Open(const std::string& path,
+                                                         std::string* error)
 {
     if (IsStoreSourcePath(path))
         return OpenAnyRaster(path, error);
@@ -133,8 +133,8 @@ std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::Open(const std::string& 
     return nullptr;
 }
 
-std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::OpenAnyRaster(const std::string& path,
-                                                                      std::string* error)
+std::shared_ptr<RasterLevelStore> RasterLevelStore::OpenAnyRaster(const std::string& path,
+                                                                  std::string* error)
 {
     const SourceFileSignature source = ReadSourceFileSignature(path);
     const QString cached = FindValidOverviewCache(source);
@@ -152,12 +152,11 @@ std::shared_ptr<TiffMemoryLodStore> TiffMemoryLodStore::OpenAnyRaster(const std:
             *error = JqGdal::LastGdalError("GDALOpenEx 失败");
         return nullptr;
     }
-    const std::shared_ptr<TiffMemoryLodStore> fresh(
-        new TiffMemoryLodStore(key, std::move(dataset)));
+    const std::shared_ptr<RasterLevelStore> fresh(new RasterLevelStore(key, std::move(dataset)));
     return Registry().share(key, fresh);
 }
 
-TiffMemoryLodStore::TiffMemoryLodStore(std::string key, JqGdal::Dataset dataset)
+RasterLevelStore::RasterLevelStore(std::string key, JqGdal::Dataset dataset)
     : m_key(std::move(key)), m_dataset(std::move(dataset))
 {
     for (int band = 1; band <= m_dataset->GetRasterCount(); ++band) {
@@ -167,20 +166,20 @@ TiffMemoryLodStore::TiffMemoryLodStore(std::string key, JqGdal::Dataset dataset)
     }
 }
 
-TiffMemoryLodStore::~TiffMemoryLodStore()
+RasterLevelStore::~RasterLevelStore()
 {
     Registry().blocks.purge(m_key);
 }
 
-std::vector<QSize> TiffMemoryLodStore::OverviewSizes(int band) const
+std::vector<QSize> RasterLevelStore::OverviewSizes(int band) const
 {
     if (band < 1 || band > std::ssize(m_overviewSizes))
         return {};
     return m_overviewSizes[band - 1];
 }
 
-bool TiffMemoryLodStore::ReadWindow(int band, const LevelRead& read, RasterBlockPtr& out,
-                                    std::string* error, const CancelFlag* cancel)
+bool RasterLevelStore::ReadWindow(int band, const LevelRead& read, RasterBlockPtr& out,
+                                  std::string* error, const CancelFlag* cancel)
 {
     return ReadCached(band, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
         Transfer{BandAtLevel(m_dataset.get(), band, read.level),
@@ -193,9 +192,9 @@ bool TiffMemoryLodStore::ReadWindow(int band, const LevelRead& read, RasterBlock
     });
 }
 
-bool TiffMemoryLodStore::ReadBands(const std::vector<int>& bands, const LevelRead& read,
-                                   std::vector<RasterBlockPtr>& out, std::string* error,
-                                   const CancelFlag* cancel)
+bool RasterLevelStore::ReadBands(const std::vector<int>& bands, const LevelRead& read,
+                                 std::vector<RasterBlockPtr>& out, std::string* error,
+                                 const CancelFlag* cancel)
 {
     return ReadCached(bands, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
         const int strip = RowsPerStrip(read, bands.size());
@@ -211,8 +210,8 @@ bool TiffMemoryLodStore::ReadBands(const std::vector<int>& bands, const LevelRea
     });
 }
 
-bool TiffMemoryLodStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr& out,
-                                        std::string* error, const CancelFlag* cancel)
+bool RasterLevelStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr& out,
+                                      std::string* error, const CancelFlag* cancel)
 {
     read.dataType = GDT_Byte;
     return ReadCached(band, read, Kind::Mask, out, error, cancel, [&](auto& blocks) {
@@ -234,9 +233,9 @@ bool TiffMemoryLodStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr
     });
 }
 
-bool TiffMemoryLodStore::ReadCached(const std::vector<int>& bands, const LevelRead& read, Kind kind,
-                                    std::vector<RasterBlockPtr>& out, std::string* error,
-                                    const CancelFlag* cancel, const Fill& fill)
+bool RasterLevelStore::ReadCached(const std::vector<int>& bands, const LevelRead& read, Kind kind,
+                                  std::vector<RasterBlockPtr>& out, std::string* error,
+                                  const CancelFlag* cancel, const Fill& fill)
 {
     const int sampleBytes = GDALGetDataTypeSizeBytes(read.dataType);
     if (std::min({read.window.width, read.window.height, read.width, read.height, sampleBytes}) < 1)
@@ -274,8 +273,8 @@ bool TiffMemoryLodStore::ReadCached(const std::vector<int>& bands, const LevelRe
     });
 }
 
-bool TiffMemoryLodStore::ReadCached(int band, const LevelRead& read, Kind kind, RasterBlockPtr& out,
-                                    std::string* error, const CancelFlag* cancel, const Fill& fill)
+bool RasterLevelStore::ReadCached(int band, const LevelRead& read, Kind kind, RasterBlockPtr& out,
+                                  std::string* error, const CancelFlag* cancel, const Fill& fill)
 {
     std::vector<RasterBlockPtr> blocks;
     if (!ReadCached(std::vector{band}, read, kind, blocks, error, cancel, fill))
