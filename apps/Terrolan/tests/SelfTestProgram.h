@@ -18,7 +18,8 @@ protected:
         environment.insert("TERROLAN_TEST_REPORT", folder.path("report"));
         for (const QString& entry : switches)
             environment.insert(entry.section('=', 0, 0), entry.section('=', 1));
-        QFile::copy(ProgramPath("DeVoz/Terrolan.exe"), home.path("Terrolan.exe"));
+        for (const QString file : {"Terrolan.exe", "LazUnpacker.exe"})
+            QFile::copy(ProgramPath("DeVoz/" + file), home.path(file));
 
         program.setProcessEnvironment(environment);
         program.setProcessChannelMode(QProcess::ForwardedChannels);

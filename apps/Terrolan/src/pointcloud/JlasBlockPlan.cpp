@@ -12,6 +12,11 @@ constexpr std::uint64_t PlannedBytes = 256 << 20;
 constexpr std::uint64_t ShownBytes = 288 << 20;
 constexpr std::uint64_t CachedBytes = 384 << 20;
 
+/// Twice as many as a tile usually has at most.
+constexpr std::uint64_t MostBlockPoints = 500'000;
+/// With fewer sample points than that, a half would be guesswork.
+constexpr std::size_t LeastSample = 32;
+
 /// The screen is -1 to 1; blocks are kept ready a little beyond it.
 constexpr double Reach = 1.4;
 constexpr MapExtent InReach = {-Reach, Reach, -Reach, Reach};
@@ -52,11 +57,22 @@ std::optional<MapExtent> ScreenBox(const PointCloudBounds& box, const PointCloud
     return passesCamera ? InReach : seen.Range();
 }
 
-double BudgetFor(const MapExtent& box, double pixels)
+double AreaInReach(const MapExtent& box)
 {
     const MapExtent near = box.Intersected(InReach);
-    const double area = std::max(near.Width(), 0.0) * std::max(near.Height(), 0.0);
-    return std::clamp(area * pixels / 2, 1024.0, 1'500'000.0);
+    return std::max(near.Width(), 0.0) * std::max(near.Height(), 0.0);
+}
+
+/// How much of the block is near the screen: 1 for one without area.
+double VisibleShare(const MapExtent& box)
+{
+    const double share = AreaInReach(box) / (box.Width() * box.Height());
+    return share < 1 ? share : 1;
+}
+
+double BudgetFor(const MapExtent& box, double pixels)
+{
+    return std::clamp(AreaInReach(box) * pixels / 2, 1024.0, 1'500'000.0);
 }
 
 double PriorityFor(const MapExtent& box, bool onScreen)
@@ -68,7 +84,8 @@ double PriorityFor(const MapExtent& box, bool onScreen)
 
 } // namespace
 
-JlasBlockPlan::JlasBlockPlan(const PointCloudPackageInfo& info)
+JlasBlockPlan::JlasBlockPlan(const PointCloudPackageInfo& info,
+                             std::span<const PointCloudPackagePoint> sample)
 {
     if (info.levels.empty())
         return;
@@ -78,10 +95,43 @@ JlasBlockPlan::JlasBlockPlan(const PointCloudPackageInfo& info)
     for (const JlasTileSummary& tile : info.finestTiles) {
         const auto [west, east] = TileSpan(info.minX, info.maxX, finest.tileCountX, tile.tileX);
         const auto [south, north] = TileSpan(info.minY, info.maxY, finest.tileCountY, tile.tileY);
-        Block& block = m_blocks.emplace_back();
-        block.bounds = {west, east, south, north, tile.minZ, tile.maxZ};
-        block.pointCount = tile.pointCount;
+        const Block block{.tile = int(&tile - info.finestTiles.data()),
+                          .bounds = {west, east, south, north, tile.minZ, tile.maxZ},
+                          .pointCount = tile.pointCount};
+        Sample inside;
+        if (block.pointCount > MostBlockPoints)
+            for (const PointCloudPackagePoint& point : sample)
+                if (block.bounds.Range().Contains(point.x, point.y))
+                    inside.push_back({point.x, point.y});
+        addDivided(block, inside);
     }
+}
+
+/// Halves the block, by its sample, until its parts are small enough.
+void JlasBlockPlan::addDivided(Block block, std::span<Sample::value_type> sample)
+{
+    if (block.pointCount > MostBlockPoints && sample.size() >= LeastSample) {
+        const MapExtent box = block.bounds.Range();
+        const int axis = box.Width() < box.Height();
+        const auto along = [axis](const auto& point) { return point[axis]; };
+        const auto middle = sample.begin() + sample.size() / 2;
+        std::ranges::nth_element(sample, middle, {}, along);
+        const double cut = (*middle)[axis];
+        const auto upper =
+            std::ranges::partition(sample, [&](const auto& point) { return point[axis] < cut; });
+        const std::size_t lowerSize = sample.size() - upper.size();
+        if (lowerSize > 0) { // else they all lie on one line
+            Block lower = block;
+            (axis ? lower.bounds.maxY : lower.bounds.maxX) = std::nextafter(cut, -HUGE_VAL);
+            (axis ? block.bounds.minY : block.bounds.minX) = cut;
+            lower.pointCount =
+                std::uint64_t(double(block.pointCount) * double(lowerSize) / double(sample.size()));
+            block.pointCount -= lower.pointCount;
+            addDivided(std::move(lower), sample.first(lowerSize));
+            return addDivided(std::move(block), upper);
+        }
+    }
+    m_blocks.push_back(std::move(block));
 }
 
 void JlasBlockPlan::select(const PointCloudViewProjection& viewProjection, int width, int height,
@@ -96,8 +146,9 @@ void JlasBlockPlan::select(const PointCloudViewProjection& viewProjection, int w
             continue;
         const double budget = BudgetFor(*box, pixels);
         const bool onScreen = !box->Misses(Screen);
-        wishes.push_back(
-            {{i, levelFor(m_blocks[i], budget, onScreen)}, PriorityFor(*box, onScreen), budget});
+        wishes.push_back({{i, levelFor(m_blocks[i], VisibleShare(*box), budget, onScreen)},
+                          PriorityFor(*box, onScreen),
+                          budget});
     }
     std::ranges::stable_sort(wishes, {}, &Wish::priority);
 
@@ -115,10 +166,11 @@ void JlasBlockPlan::clearSelection()
     m_selection.clear();
 }
 
-int JlasBlockPlan::levelFor(const Block& block, double budget, bool onScreen) const
+int JlasBlockPlan::levelFor(const Block& block, double visibleShare, double budget,
+                            bool onScreen) const
 {
     const auto pointsAt = [&](int level) {
-        return double(block.pointCount) / double(m_steps[level]);
+        return double(block.pointCount) * visibleShare / double(m_steps[level]);
     };
     int level = 0;
     while (level < coarsest() && pointsAt(level) > budget)

@@ -5,10 +5,11 @@
 #include <compare>
 #include <map>
 #include <optional>
+#include <span>
 
 namespace Terrolan {
 
-/// A tile of a package's finest level, by its place among the tile summaries, at one level.
+/// A block of the plan at one level.
 struct JlasBlockKey {
     int block = 0;
     int level = 0;
@@ -19,6 +20,9 @@ struct JlasBlockKey {
 /// The decisions of a block stream, without its threads and scene nodes: which level each block
 /// deserves, what to load next, what to show and what to forget. A view is planned within 256 MiB,
 /// at most 288 MiB are shown, and what the view doesn't want is forgotten above 384 MiB.
+///
+/// A block is a tile of the package's finest level. A tile with far more points than usual, such as
+/// the one around a scanner, becomes many blocks with equally many points each.
 class JlasBlockPlan {
 public:
     /// A point's record, vertex and colour.
@@ -42,9 +46,13 @@ public:
         std::vector<JlasBlockKey> evicted;
     };
 
-    explicit JlasBlockPlan(const JqDomain::PointCloudPackageInfo& info);
+    /// The sample, some evenly chosen points of the package, says where a tile is dense.
+    explicit JlasBlockPlan(const JqDomain::PointCloudPackageInfo& info,
+                           std::span<const JqDomain::PointCloudPackagePoint> sample = {});
 
     int blockCount() const { return int(m_blocks.size()); }
+    /// Blocks of one tile lie in the same part of the file and are best read together.
+    int tileOf(int block) const { return m_blocks[block].tile; }
     /// Neighbours neither overlap nor leave a gap.
     const JqDomain::PointCloudBounds& bounds(int block) const { return m_blocks[block].bounds; }
     std::optional<int> shownLevel(int block) const { return m_blocks[block].shown; }
@@ -70,16 +78,20 @@ private:
     };
 
     struct Block {
+        int tile = 0;
         JqDomain::PointCloudBounds bounds;
-        std::uint64_t pointCount = 0;
+        std::uint64_t pointCount = 0; // an estimate in a divided tile
         std::optional<Wish> wish;
         std::optional<int> shown;
         std::map<int, Cached> cached; // by level
         std::vector<int> failed;
     };
 
+    using Sample = std::vector<std::array<double, 2>>;
+
     int coarsest() const { return int(m_steps.size()) - 1; }
-    int levelFor(const Block& block, double budget, bool onScreen) const;
+    void addDivided(Block block, std::span<Sample::value_type> sample);
+    int levelFor(const Block& block, double visibleShare, double budget, bool onScreen) const;
     void coarsenToFitMemory();
     bool showIfRoom(JlasBlockKey key, Changes& changes);
     void show(int block, std::optional<int> level, Changes& changes);

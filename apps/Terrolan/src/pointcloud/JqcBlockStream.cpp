@@ -38,6 +38,7 @@ struct Block {
 
 struct Load {
     JlasBlockKey key;
+    int tile = 0;
     MapExtent range;
     std::shared_ptr<Block> block = {}; // null after a failure
     std::string error = {};
@@ -49,22 +50,46 @@ struct BlockSource {
     osg::Vec3d origin;
     PointColoring coloring;
 
-    std::shared_ptr<Block> read(const Load& load, const JqShared::CancelCallback& canceled) const
+    std::shared_ptr<Block> makeBlock(std::vector<PointCloudPackagePoint> points) const
     {
-        const PointCloudPackageQueryRequest query{
-            .packagePath = path, .level = load.key.level, .maxPoints = 0};
-        auto result =
-            DeVozWorkflow::PointCloudPackageWorkflow::Query(query.Over(load.range), {}, canceled);
-        Require(result.success, result.message);
-        result.points.shrink_to_fit(); // the plan counts points
+        points.shrink_to_fit(); // the plan counts points
         const osg::ref_ptr positions = new osg::Vec3Array;
-        positions->reserve(result.points.size());
-        for (const PointCloudPackagePoint& point : result.points)
+        positions->reserve(points.size());
+        for (const PointCloudPackagePoint& point : points)
             positions->push_back(osg::Vec3d(point.x, point.y, point.z) - origin);
-        auto block =
-            std::make_shared<Block>(Block{std::move(result.points), PointBlockNode(positions)});
+        auto block = std::make_shared<Block>(Block{std::move(points), PointBlockNode(positions)});
         block->paint(coloring);
         return block;
+    }
+
+    /// The loads want blocks of one tile at one level, whose points may be mixed in the file.
+    void readTogether(std::span<Load> loads, const JqShared::CancelCallback& canceled) const
+    {
+        const auto loadAt = [loads](double x, double y) {
+            return std::ranges::find_if(
+                loads, [&](const Load& load) { return load.range.Contains(x, y); });
+        };
+        PointCloudPackageQueryRequest query{
+            .packagePath = path, .level = loads.front().key.level, .maxPoints = 0};
+        MapExtent range = loads.front().range;
+        if (loads.size() > 1) {
+            for (const Load& load : loads)
+                range = range.United(load.range);
+            query.pointFilter = [&](double x, double y) { return loadAt(x, y) != loads.end(); };
+        }
+        auto result =
+            DeVozWorkflow::PointCloudPackageWorkflow::Query(query.Over(range), {}, canceled);
+        Require(result.success, result.message);
+        if (loads.size() == 1) {
+            loads.front().block = makeBlock(std::move(result.points));
+            return;
+        }
+        std::vector<std::vector<PointCloudPackagePoint>> parts(loads.size());
+        for (const PointCloudPackagePoint& point : result.points)
+            parts[loadAt(point.x, point.y) - loads.begin()].push_back(point);
+        result.points = {};
+        for (std::size_t i = 0; i < loads.size(); ++i)
+            loads[i].block = makeBlock(std::move(parts[i]));
     }
 
     /// Gives back those that it got to, at least one.
@@ -72,12 +97,18 @@ struct BlockSource {
                                const JqShared::CancelCallback& canceled) const
     {
         const QDeadlineTimer deadline(RunMs);
-        std::size_t done = 0;
+        auto next = loads.begin();
         do {
-            Load& load = loads[done++];
-            (void)JqShared::Attempt(&load.error, [&] { load.block = read(load, canceled); });
-        } while (done < loads.size() && !deadline.hasExpired() && !canceled());
-        loads.resize(done);
+            const auto end =
+                std::stable_partition(next, loads.end(), [first = *next](const Load& load) {
+                    return load.tile == first.tile && load.key.level == first.key.level;
+                });
+            std::string error;
+            if (!JqShared::Attempt(&error, [&] { readTogether({next, end}, canceled); }))
+                std::for_each(next, end, [&](Load& load) { load.block = {}, load.error = error; });
+            next = end;
+        } while (next != loads.end() && !deadline.hasExpired() && !canceled());
+        loads.erase(next, loads.end());
         return loads;
     }
 };
@@ -85,11 +116,12 @@ struct BlockSource {
 } // namespace
 
 struct JqcBlockStream::Impl {
-    Impl(const PointCloudPackageInfo& info, std::uint16_t whiteIntensity)
+    Impl(const PointCloudPackageInfo& info, std::uint16_t whiteIntensity,
+         std::span<const PointCloudPackagePoint> sample)
         : source{info.path,
                  DisplayOriginOf(info.Bounds()),
                  {JqAlgorithm::TrueColor, info.hasRgb, info.minZ, info.maxZ, whiteIntensity}},
-          plan(info)
+          plan(info, sample)
     {
         loadTimer.setSingleShot(true);
         QObject::connect(&loadTimer, &QTimer::timeout, &job, [this] { start(); });
@@ -122,7 +154,7 @@ void JqcBlockStream::Impl::start()
 {
     std::vector<Load> loads;
     for (const JlasBlockKey key : plan.missing(MostBlocksOfARun))
-        loads.push_back({key, plan.bounds(key.block).Range()});
+        loads.push_back({key, plan.tileOf(key.block), plan.bounds(key.block).Range()});
     if (loads.empty())
         return;
     job.start(
@@ -172,8 +204,9 @@ bool JqcBlockStream::Impl::applySelection()
     return !changes.switches.empty();
 }
 
-JqcBlockStream::JqcBlockStream(const PointCloudPackageInfo& info, std::uint16_t whiteIntensity)
-    : m(std::make_unique<Impl>(info, whiteIntensity))
+JqcBlockStream::JqcBlockStream(const PointCloudPackageInfo& info, std::uint16_t whiteIntensity,
+                               std::span<const PointCloudPackagePoint> sample)
+    : m(std::make_unique<Impl>(info, whiteIntensity, sample))
 {
 }
 

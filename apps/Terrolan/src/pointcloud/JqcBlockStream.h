@@ -7,16 +7,19 @@
 #include <osg/Matrixd>
 
 #include <memory>
+#include <span>
 
 namespace Terrolan {
 
-/// Streams a package into a scene. Each tile of the finest level is a block, shown at the level
-/// that its size on the screen deserves (`JlasBlockPlan`). Blocks load on another thread, and an
-/// old level stays until the new one is there. GUI thread only.
+/// Streams a package into a scene, block by block, each at the level that its size on the screen
+/// deserves (`JlasBlockPlan`). Blocks load on another thread, and an old level stays until the new
+/// one is there. GUI thread only.
 class JqcBlockStream {
 public:
+    /// The sample is the plan's.
     explicit JqcBlockStream(const JqDomain::PointCloudPackageInfo& info,
-                            std::uint16_t whiteIntensity = UINT16_MAX);
+                            std::uint16_t whiteIntensity = UINT16_MAX,
+                            std::span<const JqDomain::PointCloudPackagePoint> sample = {});
     /// Waits for a running load. Take the root out of the scene first.
     ~JqcBlockStream();
 

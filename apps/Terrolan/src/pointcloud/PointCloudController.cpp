@@ -169,8 +169,9 @@ void PointCloudController::stopProjectedPointCloudStreams()
 void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
 {
     if (layer.packageData) {
-        layer.blockStream = std::make_shared<JqcBlockStream>(
-            layer.packageData->info(), layer.data().coloring().whiteIntensity);
+        layer.blockStream = std::make_shared<JqcBlockStream>(layer.packageData->info(),
+                                                             layer.data().coloring().whiteIntensity,
+                                                             layer.packageData->rootPoints());
         // The stream's root is part of the scene, so a change only needs a frame.
         layer.blockStream->setChangedCallback([this, view, stream = layer.blockStream.get(),
                                                name = layer.name, reported = false]() mutable {

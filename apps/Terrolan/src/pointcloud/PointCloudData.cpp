@@ -60,6 +60,13 @@ bool PointCloudData::loadPackageOverview(const PointCloudPackageInfo& info, QStr
 
     JqShared::ReportProgress(progress, 97, "正在读取 JLAS 根层总览...");
     PointCloudVisibleSnapshot overview = snapshotOf(bounds().Range(), -1, OverviewBudget);
+    m_isColourEmpty = m_info.hasRgb && std::ranges::none_of(overview.query.points, [](auto& p) {
+                          return p.red || p.green || p.blue;
+                      });
+    if (m_isColourEmpty) {
+        m_info.hasRgb = false;
+        describeCloud(m_info.Bounds(), false);
+    }
     if (!applySnapshot(overview))
         return FailWith(errorText, overview.message);
     m_rootPoints = std::move(overview.query.points);

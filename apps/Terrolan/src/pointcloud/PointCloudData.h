@@ -34,6 +34,8 @@ public:
     const JqDomain::PointCloudPackageInfo& info() const { return m_info; }
     /// The points of the overview, with all their fields.
     const std::vector<JqDomain::PointCloudPackagePoint>& rootPoints() const { return m_rootPoints; }
+    /// The sources have colours, but all are black because nobody filled them in.
+    bool isColourEmpty() const { return m_isColourEmpty; }
     int viewLevel() const { return m_viewLevel; }
 
 private:
@@ -45,6 +47,7 @@ private:
     QStringList m_sourceFiles;
     QString m_packagePath;
     JqDomain::PointCloudPackageInfo m_info;
+    bool m_isColourEmpty = false;
     int m_viewLevel = -1;
     JqDomain::MapExtent m_viewBox;
 };

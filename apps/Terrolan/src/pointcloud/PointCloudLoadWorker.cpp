@@ -1,5 +1,8 @@
 #include "pointcloud/PointCloudLoadWorker.h"
 
+#include "pointcloud/LasSources.h"
+#include "text/Utf8.h"
+
 namespace Terrolan {
 
 using JqShared::CancelCallback;
@@ -43,16 +46,29 @@ void LoadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& pr
         ThrowRuntimeError(error);
 }
 
+QStringList RemarksOn(const PointCloudLayer& layer)
+{
+    QStringList remarks;
+    if (layer.packageData ? layer.packageData->isColourEmpty() : layer.directStore->IsColourEmpty())
+        remarks << "点云的颜色值全为 0，真彩色改按高程着色。";
+    if (layer.directStore && layer.directStore->PointsOutsideHeaders() > 0)
+        remarks << ToQString(
+            DeVozIO::OutsideHeadersText(layer.directStore->PointsOutsideHeaders()));
+    return remarks;
+}
+
 } // namespace
 
 PointCloudLoadResult PointCloudLoadWorker::run(const ProgressCallback& progress,
                                                const CancelCallback& canceled) const
 {
-    return Guarded<PointCloudLoadResult>([&]() -> PointCloudLoadResult {
+    auto result = Guarded<PointCloudLoadResult>([&]() -> PointCloudLoadResult {
         const auto layer = std::make_shared<PointCloudLayer>();
         (asPackage ? LoadPackage : LoadIntoMemory)(*this, progress, canceled, *layer);
-        return {true, {}, layer};
+        return {.success = true, .remarks = RemarksOn(*layer), .layer = layer};
     });
+    result.canceled = !result.success && canceled && canceled();
+    return result;
 }
 
 } // namespace Terrolan

@@ -6,7 +6,10 @@ namespace Terrolan {
 
 struct [[nodiscard]] PointCloudLoadResult {
     bool success = false;
+    bool canceled = false;
     QString message;
+    /// What the user should know of a cloud that was loaded.
+    QStringList remarks;
     /// Without an id, a name and a stream: those are the window's to give.
     std::shared_ptr<PointCloudLayer> layer;
 };

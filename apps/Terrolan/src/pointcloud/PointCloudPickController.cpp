@@ -56,6 +56,11 @@ PointCloudPickController::PointCloudPickController(WorkbenchContext& context,
     context.input.installPicking(
         [this](ViewKind view, QPointF position) { return pickPointCloudAt(view, position); },
         [this](ViewKind view, QPointF position) { return snap(view, position); });
+    context.views.view<Projected3DWidget>().setPointPick(
+        [&input = context.input](QPointF position) -> std::optional<osg::Vec3d> {
+            const auto hit = input.pickPointCloudAt(ViewKind::Projected, position);
+            return hit ? std::optional(osg::Vec3d(hit->x, hit->y, hit->z)) : std::nullopt;
+        });
     connect(&clouds, &PointCloudController::layersChanged, this,
             &PointCloudPickController::sourcesChanged);
 }

@@ -229,7 +229,10 @@ void PointCloudToJqcDialog::handleProgress(const PointCloudPackageProgress& prog
     m->progress->setValue(std::clamp(progress.percent, 0, 100));
     QString status = StageText(progress.stage);
     if (progress.total != 0)
-        status += QString("：%1 / %2 点").arg(progress.current).arg(progress.total);
+        status += QString("：%1 / %2 %3")
+                      .arg(progress.current)
+                      .arg(progress.total)
+                      .arg(progress.stage == PointCloudPackageProgress::Compressing ? "块" : "点");
     if (!m->job.isCanceling())
         m->status->setText(status);
 

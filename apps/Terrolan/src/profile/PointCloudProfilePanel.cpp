@@ -18,6 +18,8 @@ constexpr char PanelStyle[] =
     "QLabel { color: #d7dde7; }"
     "QPushButton { min-height: 24px; padding: 2px 10px; }";
 
+constexpr int ChartHeight = 260;
+
 QDoubleSpinBox* MakeWidthBox()
 {
     auto* box = new QDoubleSpinBox;
@@ -86,6 +88,9 @@ void PointCloudProfilePanel::setLegend(const std::vector<LegendEntry>& entries)
     }
     m_legend->setText(items.join(" &nbsp; "));
     m_legend->setVisible(!items.isEmpty());
+    // Its room is the chart's, so that the view above stays as it is.
+    const int room = items.isEmpty() ? 0 : m_legend->sizeHint().height() + layout()->spacing();
+    m_chart->setMinimumHeight(ChartHeight - room);
 }
 
 void PointCloudProfilePanel::showProgress(int percent)

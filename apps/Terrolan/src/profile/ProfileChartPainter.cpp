@@ -97,13 +97,16 @@ void ProfileChartPainter::drawHoverRing(QPointF point, double radius)
 
 void ProfileChartPainter::drawMeasuringPoint(QPointF point)
 {
+    m_painter.setClipRect(m_plot); // a zoom can take it far outside
     m_painter.setPen(MeasuringPen());
     m_painter.setBrush(QColor(255, 220, 0));
     m_painter.drawEllipse(point, 5, 5);
+    m_painter.setClipping(false);
 }
 
 void ProfileChartPainter::drawMeasurement(QPointF first, QPointF second, const QString& label)
 {
+    m_painter.setClipRect(m_plot);
     m_painter.setPen(MeasuringPen());
     m_painter.drawLine(first, second);
     drawMeasuringPoint(second);

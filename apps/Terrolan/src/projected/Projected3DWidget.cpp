@@ -57,6 +57,7 @@ struct Projected3DWidget::Impl {
     ProjectedImageLayers images;
 
     std::function<void(double, double, double)> hoverCallback;
+    std::function<std::optional<osg::Vec3d>(QPointF)> pointPick;
     std::function<void()> viewChangedCallback;
     std::optional<QPointF> hoverPosition;
     bool hoverPending = true;
@@ -122,6 +123,11 @@ void Projected3DWidget::afterShutDown()
 void Projected3DWidget::setHoverCallback(std::function<void(double, double, double)> callback)
 {
     m->hoverCallback = std::move(callback);
+}
+
+void Projected3DWidget::setPointPick(std::function<std::optional<osg::Vec3d>(QPointF)> pick)
+{
+    m->pointPick = std::move(pick);
 }
 
 void Projected3DWidget::setViewChangedCallback(std::function<void()> callback)
@@ -306,7 +312,10 @@ void Projected3DWidget::updateHoverPick()
         Clock::now() < m->lastInteraction + RestBeforeHover)
         return;
     m->hoverPending = false;
-    if (const auto point = pickSurfacePoint(*m->hoverPosition))
+    auto point = m->pointPick ? m->pointPick(*m->hoverPosition) : std::nullopt;
+    if (!point)
+        point = pickSurfacePoint(*m->hoverPosition);
+    if (point)
         m->hoverCallback(point->x(), point->y(), point->z());
 }
 

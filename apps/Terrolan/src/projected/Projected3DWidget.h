@@ -35,6 +35,8 @@ public:
 
     /// Hears what `updateHoverPick` finds.
     void setHoverCallback(std::function<void(double east, double north, double height)> callback);
+    /// Finds the point of a cloud under the mouse, which then goes before the ground.
+    void setPointPick(std::function<std::optional<osg::Vec3d>(QPointF position)> pick);
     /// Called from the event loop when the user has moved the camera, and when a drag has ended.
     /// Camera commands don't count.
     void setViewChangedCallback(std::function<void()> callback);

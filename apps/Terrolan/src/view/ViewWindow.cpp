@@ -168,6 +168,8 @@ void ViewWindow::paintGL()
     beforeFrame();
     m_graphicsWindow->setDefaultFboId(0);
     m_viewer->frame();
+    // By itself it frees a few buffers a frame, and so none once the picture rests.
+    osg::flushAllDeletedGLObjects(m_graphicsWindow->getState()->getContextID());
     afterFrame();
     // Tiles that were read meanwhile join the scene only in a frame. The viewer's own
     // `checkNeedToDoFrame` won't do: it holds for ever once a model has an update callback.

@@ -8,10 +8,16 @@
 #include <QDir>
 #include <QFile>
 
+#include <malloc.h>
+
 namespace Terrolan {
 
 void PrepareWorkbenchProcess()
 {
+    // By default the allocator soon keeps blocks of up to 32 MB for later, in each thread. After a
+    // walk through a large cloud that is gigabytes.
+    mallopt(M_MMAP_THRESHOLD, 256 << 10);
+
     QCoreApplication::setApplicationName("Terrolan");
     QCoreApplication::setOrganizationName("DeDud");
     QCoreApplication::setOrganizationDomain("dedud.example");

@@ -66,6 +66,21 @@ TEST_F(PointCloudPickControllerTest, ProjectedPicksSearchAllVisibleLayers)
     expectPicksLikeBruteForce(view, second);
 }
 
+TEST_F(PointCloudPickControllerTest, TheProjectedReadoutIsThatOfThePointUnderTheMouse)
+{
+    const ViewKind view = ViewKind::Projected;
+    const CloudPoints points = load(view, "a", {.count = 200'000}, Packed);
+    for (const int i : {100'001, 120'003}) { // too fine for the overview
+        const auto& p = points[i];
+        mouse(view, QEvent::MouseMove, toPixels(view)(p));
+        const auto expected =
+            QString::asprintf("东: %.2f m  北: %.2f m  高: %.2f m", p.x, p.y, p.z);
+        EXPECT_TRUE(waitUntil([&] { return context().messages.readout() == expected; },
+                              std::chrono::seconds(10)))
+            << context().messages.readout().toStdString();
+    }
+}
+
 TEST_F(PointCloudPickControllerTest, NothingIsPickedOutsideTheProjectedView)
 {
     const ViewKind view = ViewKind::Projected;

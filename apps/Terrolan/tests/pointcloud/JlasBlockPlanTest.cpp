@@ -134,6 +134,43 @@ TEST(JlasBlockPlan, LoadingEndsWithEveryWishShownAfterEachPanOfALargeScreen)
     }
 }
 
+/// Points as a scanner at (x, y) spreads them over level ground, all within 49 m.
+std::vector<PointCloudPackagePoint> scan(double x, double y, int count)
+{
+    constexpr double height = 1.7;
+    std::vector<PointCloudPackagePoint> points;
+    for (int i = 0; i < count; ++i) {
+        const double sine = 0.035 + 0.965 * (i + 0.5) / count, turn = 2.399963 * i;
+        const double range = height * std::sqrt(1 / (sine * sine) - 1);
+        points.push_back({.x = x + range * std::cos(turn), .y = y + range * std::sin(turn)});
+    }
+    return points;
+}
+
+TEST(JlasBlockPlan, AroundAScannerAViewDownToTheSinglePointGetsTheFinestLevel)
+{
+    constexpr std::uint64_t total = 20'000'000;
+    const auto sample = scan(50, 50, 80'000);
+    JlasBlockPlan plan(tiles(1, total), sample);
+    EXPECT_GE(plan.blockCount(), 40);
+    for (const auto& point : sample) {
+        int holders = 0;
+        for (int i = 0; i < plan.blockCount(); ++i)
+            holders += plan.bounds(i).Range().Contains(point.x, point.y);
+        ASSERT_EQ(holders, 1) << point.x << ' ' << point.y;
+    }
+
+    look(plan, fromAbove(55, 49, 2), 900);
+    for (const auto& wish : plan.selection())
+        if (wish.priority < 100) {
+            EXPECT_EQ(wish.key.level, 0);
+        }
+    look(plan, fromAbove(0, 0, 100), 900);
+    EXPECT_EQ(std::ssize(plan.selection()), plan.blockCount());
+    for (const auto& wish : plan.selection())
+        EXPECT_GE(wish.key.level, 1);
+}
+
 TEST(JlasBlockPlan, ZeroStepsAndTileCountsCountAsOne)
 {
     PointCloudPackageInfo info = tiles(1, 5000);

@@ -20,6 +20,7 @@ namespace {
 class PointCloudLayers : public WorkbenchTest {
 protected:
     std::uint16_t intensity = 200; // of a scanner with 8 bits
+    std::array<std::uint16_t, 3> rgb = {65535, 0, 0};
 
     PointCloudController& clouds() const { return window->controllers().pointClouds; }
 
@@ -29,7 +30,8 @@ protected:
         const QString path = home.path() + "/" + name;
         WriteCloudPoints(path.toStdString(), 20'000, [&](std::uint64_t i) {
             auto point = TestCloud{.count = 20'000, .east = east}.Point(i);
-            point.red = 65535, point.green = point.blue = 0, point.classification = 9;
+            point.red = rgb[0], point.green = rgb[1], point.blue = rgb[2];
+            point.classification = 9;
             point.intensity = intensity;
             return point;
         });
@@ -119,6 +121,19 @@ TEST_F(PointCloudLayers, ACloudWithoutIntensitiesSaysWhyItIsBlack)
     EXPECT_TRUE(status().contains("接近全黑"));
 }
 
+TEST_F(PointCloudLayers, ColoursThatNobodyFilledInGiveWayToHeights)
+{
+    rgb = {};
+    for (const QString& path : {writeLas("a.las"), writePackage("b.jlas")}) {
+        for (const ViewKind view : {Planar, Projected}) {
+            load(view, {path});
+            EXPECT_THAT(log(), HasSubstr("颜色值全为 0"));
+            EXPECT_TRUE(status().contains("颜色值全为 0"));
+            EXPECT_GT(pixels(view, Qt::green), 100);
+        }
+    }
+}
+
 TEST_F(PointCloudLayers, ThePlanarCloudIsReplacedOnlyByALoadThatSucceeds)
 {
     const QString package = writePackage("a.jlas");
@@ -174,6 +189,10 @@ TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
     QCoreApplication::sendEvent(dialog, &escape);
     dialog->close();
     EXPECT_TRUE(dialog->isVisible());
+    EXPECT_FALSE(dialog->isModal()) << "the window couldn't be closed";
+    QComboBox& colours = context().commands.colorModeBox();
+    QTest::keyClick(&colours, Qt::Key_Down);
+    EXPECT_EQ(colours.currentIndex(), 0);
     EXPECT_FALSE(clouds().loadProjectedLasDirect({las}, Planar));
     EXPECT_THAT(log(), HasSubstr("已有点云正在后台加载，请稍候。"));
 
@@ -181,6 +200,22 @@ TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
     runQueuedCalls();
     EXPECT_EQ(clouds().planarCloud(), nullptr);
     EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
+}
+
+TEST_F(PointCloudLayers, ALoadCanBeCancelled)
+{
+    load(Planar, {writeLas("a.las")});
+    const QString big = home.path() + "/big.laz";
+    WriteCloud(big.toStdString(), {.count = 2'000'000});
+    for (const bool packing : {false, true}) {
+        ASSERT_TRUE(packing ? clouds().loadProjectedJlasCollection({big}, big + ".jlas", Planar)
+                            : clouds().loadProjectedLasDirect({big}, Planar));
+        press(*context().window.findChild<QProgressDialog*>(), "取消");
+        ASSERT_TRUE(waitUntil([&] { return !clouds().isLoading(); }));
+        EXPECT_EQ(status(), "点云加载已取消，已有图层已保留。");
+        EXPECT_TRUE(clouds().planarCloud()->sourcePath().endsWith("a.las"));
+        EXPECT_FALSE(QFile::exists(big + ".jlas"));
+    }
 }
 
 } // namespace

@@ -97,6 +97,24 @@ TEST_F(PointCloudDisplay, AStreamShowsEveryPointOnceAndReusesItsCache)
     EXPECT_EQ(stream.reshowCount(), blocks);
 }
 
+TEST_F(PointCloudDisplay, ADenseTileIsShownInParts)
+{
+    constexpr std::uint64_t count = 700'000;
+    WriteCloud(las, {.count = count, .width = 90, .shuffled = true});
+    PointCloudData data;
+    ASSERT_TRUE(DeVozWorkflow::PointCloudPackageWorkflow::EnsurePackage(
+                    {{las}, package.toStdString(), {}, 2 * count})
+                    .success);
+    ASSERT_TRUE(data.openOrBuildPackage({package}, {}, {}, nullptr));
+    ASSERT_EQ(data.info().finestTiles.size(), 1u);
+    JqcBlockStream stream(data.info(), UINT16_MAX, data.rootPoints());
+    look(stream, 2000);
+    const auto times = settledTimes(stream);
+    EXPECT_EQ(times.size(), count);
+    EXPECT_EQ(std::set(times.begin(), times.end()).size(), count);
+    EXPECT_EQ(stream.rootNode()->getNumChildren(), 2u);
+}
+
 TEST_F(PointCloudDisplay, ACancelledStreamResumesAndAFailedBlockIsNotTriedAgain)
 {
     JqcBlockStream stream(pack());

@@ -94,6 +94,7 @@ TEST_F(PointCloudProfileControllerTest, TwoClicksOnTheMapCutAProfile)
 
     mouse(view, QEvent::MouseMove, pixelOf({from.x() + 30, from.y()}));
     ASSERT_EQ(planarLines().size(), 5u);
+    EXPECT_TRUE(context().messages.readout().startsWith("东: 500035.00 m  北: 3380010.00 m"));
     EXPECT_LT((planarLines()[1][1] - osg::Vec3d(from.x() + 30, from.y() + 0.1, 0)).length(), 1e-6);
 
     click(view, pixelOf({to.x(), to.y()}));
@@ -140,8 +141,13 @@ TEST_F(PointCloudProfileControllerTest, JoinsTheVisibleLayersOfTheProjectedView)
     EXPECT_EQ(profile().profileBandPolylines().at(0)[1], osg::Vec3d(end.x, end.y, end.z + 0.5));
 
     press(panel(), "重新绘制");
+    finishLayout(context().window);
+    const QSize viewBefore = context().views.window(view)->size();
     typeWidth(2);
     drawDiagonal();
+    finishLayout(context().window);
+    EXPECT_TRUE(panel().legend().isVisible());
+    EXPECT_EQ(context().views.window(view)->size(), viewBefore);
     const Cut cut = bruteForceCut(points, from, to, 2);
     expectChart(cut);
     EXPECT_THAT(log(),

@@ -23,7 +23,8 @@ constexpr char LoadCanceledText[] = "直接点云加载已取消。";
 
 /// What the headers of all sources say together.
 struct LasHeaderSummary {
-    PointCloudBounds bounds = PointCloudBounds::Empty();
+    std::vector<MapExtent> extents; // one a source
+    MapExtent extent = PointCloudBounds::Empty().Range();
     std::uint64_t pointCount = 0;
     bool allHaveColour = true;
 };
@@ -39,7 +40,8 @@ LasHeaderSummary ReadLasHeaderSummary(const std::vector<std::string>& paths)
         const Las::Reader reader(path); // also notices a cut file
         const Las::Header& header = reader.GetHeader();
         Require(header.pointCount > 0, "点云没有点记录：" + path);
-        all.bounds.Include(ExtentOf(header));
+        all.extents.push_back(ExtentOf(header).Range());
+        all.extent = all.extent.United(all.extents.back());
         all.pointCount += std::min(header.pointCount, UINT64_MAX - all.pointCount);
         all.allHaveColour &= header.layout.format.HasColor();
     }
@@ -49,10 +51,16 @@ LasHeaderSummary ReadLasHeaderSummary(const std::vector<std::string>& paths)
 /// Linux ends a program that takes too much memory instead of refusing it.
 void RequireMemoryFor(std::uint64_t pointCount)
 {
-    const std::uint64_t available = JqShared::QuerySystemResourceSnapshot().availablePhysicalBytes;
-    if (pointCount > PointCellGrid::MostPoints ||
-        (available > 0 && pointCount * PointCellGrid::BytesPerPoint > available))
-        throw std::bad_alloc();
+    // The grid's and those of the view that shows it, its graphics memory included.
+    constexpr double bytesPerPoint = PointCellGrid::BytesPerPoint + 56;
+    const double needed = bytesPerPoint * double(pointCount);
+    const auto available = double(JqShared::QuerySystemResourceSnapshot().availablePhysicalBytes);
+    Require(pointCount <= PointCellGrid::MostPoints && (available == 0 || needed <= available),
+            QString("内存不足：直接加载 %1 个点约需 %2 GiB，可用 %3 GiB。"
+                    "请先用“点云分层转换”打包成 .jlas，再打开它。")
+                .arg(pointCount)
+                .arg(needed / 0x1p30, 0, 'f', 1)
+                .arg(available / 0x1p30, 0, 'f', 1));
 }
 
 PointCloudPackagePoint Decoded(const DirectLasStoredPoint& point, bool hasRgb)
@@ -98,7 +106,8 @@ void DirectLasLodStore::Reset()
 {
     m_grid.reset();
     m_bounds = {};
-    m_allHaveColour = false;
+    m_outsideHeaders = 0;
+    m_colour = Colour::None;
     m_message.clear();
 }
 
@@ -116,11 +125,13 @@ void DirectLasLodStore::Load(const JqShared::ProgressCallback& progress,
                              const JqShared::CancelCallback& canceled)
 {
     const LasHeaderSummary all = ReadLasHeaderSummary(m_sources);
-    m_cellSize = PointCellGrid::CellSizeFor(all.bounds.Range());
+    m_cellSize = PointCellGrid::CellSizeFor(all.extent);
     RequireMemoryFor(all.pointCount);
-    auto grid = std::make_unique<PointCellGrid>(all.bounds.Range(), all.pointCount);
+    auto grid = std::make_unique<PointCellGrid>(all.extent, all.pointCount);
 
     std::uint64_t read = 0;
+    std::uint64_t outside = 0;
+    std::uint16_t colourBits = 0;
     const auto report = [&] {
         JqShared::ReportProgress(progress, int(1 + 89 * read / all.pointCount),
                                  "正在直接读取 LAS/LAZ 并建立内存网格索引...");
@@ -130,9 +141,12 @@ void DirectLasLodStore::Load(const JqShared::ProgressCallback& progress,
         StreamLasBlocks(m_sources[source], [&](const Las::PointBlock& block) {
             JqShared::ThrowIfCanceled(canceled, LoadCanceledText);
             for (std::size_t i = 0, size = block.Size(); i < size; ++i) {
-                if (const JlasPointRecord p = RecordOf(block, i, source); IsFinite(p))
+                if (const JlasPointRecord p = RecordOf(block, i, source); IsFinite(p)) {
                     grid->Add({p.x, p.y, p.z, p.red, p.green, p.blue, p.intensity, p.sourceIndex,
                                p.classification, p.returnNumber});
+                    outside += !all.extents[source].Contains(p.x, p.y);
+                    colourBits |= p.red | p.green | p.blue;
+                }
                 if (++read % 250'000 == 0)
                     report();
             }
@@ -141,12 +155,15 @@ void DirectLasLodStore::Load(const JqShared::ProgressCallback& progress,
     Require(grid->PointCount() > 0, "点云源中没有有限坐标点可以显示。");
     grid->Finish();
 
-    m_bounds = all.bounds;
-    m_allHaveColour = all.allHaveColour;
+    m_bounds = grid->Bounds();
+    m_outsideHeaders = outside;
+    if (all.allHaveColour)
+        m_colour = colourBits ? Colour::Filled : Colour::Empty;
     m_message = QString("已直接加载 %1 个 LAS/LAZ，共 %2 个有效点。")
                     .arg(m_sources.size())
                     .arg(grid->PointCount())
-                    .toStdString();
+                    .toStdString() +
+                OutsideHeadersText(outside);
     m_grid = std::move(grid);
     JqShared::ReportProgress(progress, 100, m_message);
 }
@@ -173,7 +190,7 @@ DirectLasQueryResult DirectLasLodStore::QueryRange(const DirectLasQueryRequest& 
         DirectLasQueryResult result{.success = true, .matched = sample.matched};
         result.points.reserve(sample.indices.size());
         for (const std::uint32_t index : sample.indices)
-            result.points.push_back(Decoded(m_grid->Point(index), m_allHaveColour));
+            result.points.push_back(Decoded(m_grid->Point(index), AllHaveColour()));
         return result;
     });
 }
@@ -198,7 +215,7 @@ void DirectLasLodStore::VisitPointsInRange(const MapExtent& range, const PointCl
             continue;
         for (const std::uint32_t index : m_grid->IndicesOf(*cell))
             if (const auto& point = m_grid->Point(index); inside.Contains(point.x, point.y))
-                visitor(Decoded(point, m_allHaveColour));
+                visitor(Decoded(point, AllHaveColour()));
     }
 }
 
@@ -217,7 +234,7 @@ void DirectLasLodStore::VisitPointBlocks(const BlockCallback& callback) const
     for (const auto& block : m_grid->CellBlocks()) {
         for (const PointCellGrid::Cell* cell : block) {
             for (const std::uint32_t index : m_grid->IndicesOf(*cell)) {
-                batch.push_back(Decoded(m_grid->Point(index), m_allHaveColour));
+                batch.push_back(Decoded(m_grid->Point(index), AllHaveColour()));
                 if (batch.size() == batchSize)
                     handOver();
             }

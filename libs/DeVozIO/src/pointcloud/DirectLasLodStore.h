@@ -17,7 +17,7 @@ std::string NormalizeDirectLasSourcePath(const std::string& path);
 
 /// LAS and LAZ files held in memory under a grid, at 44 bytes a point: without GPS time, point
 /// source id, scan angle and number of returns. One thread builds it; after that any number may
-/// read it. The extent in the files' headers is trusted: ranges end there.
+/// read it.
 class DirectLasLodStore {
 public:
     using BlockCallback = std::function<void(const std::vector<JqDomain::PointCloudPackagePoint>&)>;
@@ -34,10 +34,15 @@ public:
 
     bool IsLoaded() const { return m_grid != nullptr; }
     const std::vector<std::string>& Sources() const { return m_sources; }
+    /// Of the points, whatever the headers state.
     const JqDomain::PointCloudBounds& Bounds() const { return m_bounds; }
     std::uint64_t PointCount() const;
+    /// How many lie outside the extent that their own file's header states.
+    std::uint64_t PointsOutsideHeaders() const { return m_outsideHeaders; }
     int SourceCount() const { return IsLoaded() ? int(m_sources.size()) : 0; }
-    bool AllHaveColour() const { return m_allHaveColour; }
+    /// False, too, when all colours are black because nobody filled them in.
+    bool AllHaveColour() const { return m_colour == Colour::Filled; }
+    bool IsColourEmpty() const { return m_colour == Colour::Empty; }
     /// The summary of the build.
     const std::string& Message() const { return m_message; }
     double CellSize() const { return m_cellSize; }
@@ -62,11 +67,14 @@ public:
                    JqShared::CancelCallback canceled = {}) const;
 
 private:
+    enum class Colour { None, Empty, Filled };
+
     void Load(const JqShared::ProgressCallback& progress, const JqShared::CancelCallback& canceled);
 
     std::vector<std::string> m_sources;
     JqDomain::PointCloudBounds m_bounds;
-    bool m_allHaveColour = false;
+    std::uint64_t m_outsideHeaders = 0;
+    Colour m_colour = Colour::None;
     std::string m_message;
     double m_cellSize = 4;
     std::unique_ptr<const JqAlgorithm::PointCellGrid> m_grid;

@@ -16,6 +16,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QStorageInfo>
 
 #include <filesystem>
 #include <optional>
@@ -30,6 +31,7 @@ namespace {
 /// What the headers of all sources say together.
 struct SourceSet {
     std::vector<JlasSourceRecord> records;
+    std::vector<MapExtent> extents; // one a source
     Las::SpatialReference reference;
     PointCloudBounds extent = PointCloudBounds::Empty();
     std::uint64_t pointCount = 0;
@@ -62,6 +64,14 @@ bool HasRoom(const QString& folder, double bytes)
     return error || space.capacity == 0 || double(space.available) >= bytes + margin;
 }
 
+/// Whether a grid laid over the stated extent serves the points: it holds them all, and they don't
+/// crowd in a corner of it.
+bool Suits(const MapExtent& stated, const MapExtent& points)
+{
+    return stated.Contains(points) && stated.Width() <= 2 * points.Width() + 10 &&
+           stated.Height() <= 2 * points.Height() + 10;
+}
+
 void RequireDiskSpace(const SourceSet& sources, const QString& buildFolder,
                       const QString& outputFolder)
 {
@@ -70,7 +80,10 @@ void RequireDiskSpace(const SourceSet& sources, const QString& buildFolder,
     Require(HasRoom(buildFolder, spooled),
             QString("临时磁盘空间不足：预计至少需要 %1 GiB 外存分块空间。")
                 .arg(spooled / 0x1p30, 0, 'f', 1));
-    Require(HasRoom(outputFolder, std::min(2.0 * double(sources.fileBytes), spooled)),
+    const double packed = std::min(2.0 * double(sources.fileBytes), spooled);
+    const bool onOneDisk =
+        QStorageInfo(buildFolder).device() == QStorageInfo(outputFolder).device();
+    Require(HasRoom(outputFolder, onOneDisk ? spooled + packed : packed),
             "JLAS 输出磁盘空间不足，无法安全原子组包。");
 }
 
@@ -109,8 +122,8 @@ private:
     }
 
     void ScanPackageSources();
-    void Build() const;
-    void SpoolPoints(JlasChunkSpool& spool) const;
+    void Build();
+    void SpoolPoints(JlasChunkSpool& spool, bool again);
     void WritePackage(const JlasChunkSpool& spool) const;
     std::vector<JlasIndexEntry> WriteBlocks(const JlasChunkSpool& spool, QFile& file) const;
 
@@ -119,6 +132,7 @@ private:
     const JqShared::CancelCallback& m_canceled;
     const std::string m_output;
     SourceSet m_sources;
+    std::uint64_t m_outsideHeaders = 0; // beyond the extent that their own file's header states
 };
 
 PointCloudPackageBuildResult PackageBuild::Run()
@@ -134,12 +148,12 @@ PointCloudPackageBuildResult PackageBuild::Run()
 
     Build();
     const PointCloudPackageInfo info = ReadJlasPackage(m_output).info;
-    const std::string message =
-        QString("JLAS 构建完成：合并 %1 个 LAS/LAZ，写入 %2 个点、%3 层金字塔。")
-            .arg(info.sources.size())
-            .arg(info.pointCount)
-            .arg(info.levels.size())
-            .toStdString();
+    std::string message = QString("JLAS 构建完成：合并 %1 个 LAS/LAZ，写入 %2 个点、%3 层金字塔。")
+                              .arg(info.sources.size())
+                              .arg(info.pointCount)
+                              .arg(info.levels.size())
+                              .toStdString();
+    message += OutsideHeadersText(m_outsideHeaders);
     ReportProgress(m_progress, Stage::Finished, 100, message, info.pointCount, info.pointCount);
     return {.success = true, .info = info, .message = message};
 }
@@ -160,6 +174,7 @@ void PackageBuild::ScanPackageSources()
                 "多个点云源文件的坐标参考不一致：" + record.path);
 
         m_sources.records.push_back(record);
+        m_sources.extents.push_back(ExtentOf(header).Range());
         if (record.pointCount > 0) // an empty file states the extent 0, far from all others
             m_sources.extent.Include(ExtentOf(header));
         m_sources.pointCount += std::min(record.pointCount, UINT64_MAX - m_sources.pointCount);
@@ -171,7 +186,7 @@ void PackageBuild::ScanPackageSources()
     }
 }
 
-void PackageBuild::Build() const
+void PackageBuild::Build()
 {
     Require(m_sources.pointCount > 0, "多个点云源文件中没有可写入 JLAS 的点。");
     const QString outputFolder = QFileInfo(ToQString(m_output)).absolutePath();
@@ -180,31 +195,50 @@ void PackageBuild::Build() const
     const auto tidy = qScopeGuard([&] { QDir(buildFolder).removeRecursively(); });
     RequireDiskSpace(m_sources, buildFolder, outputFolder);
 
-    JlasChunkSpool spool(
-        buildFolder.toStdString() + "/chunks.raw",
-        JqAlgorithm::PlanPackageLevels(m_sources.pointCount, m_sources.extent.Range(), m_request),
-        m_request.chunkPointLimit);
-    SpoolPoints(spool);
-    Require(!spool.Chunks().empty(), "多个点云源中没有有限坐标点可以写入 JLAS。");
-    WritePackage(spool);
+    // The headers say where to lay the tiles. When the points lie elsewhere, they are read again.
+    std::optional<JlasChunkSpool> spool;
+    for (bool again = false; !spool; again = true) {
+        const std::string path = buildFolder.toStdString() + "/chunks.raw";
+        std::filesystem::remove(path);
+        spool.emplace(path,
+                      JqAlgorithm::PlanPackageLevels(m_sources.pointCount, m_sources.extent.Range(),
+                                                     m_request),
+                      m_request.chunkPointLimit);
+        SpoolPoints(*spool, again);
+        Require(!spool->Chunks().empty(), "多个点云源中没有有限坐标点可以写入 JLAS。");
+        const PointCloudBounds points = spool->Bounds();
+        m_sources.extent.minZ = points.minZ;
+        m_sources.extent.maxZ = points.maxZ;
+        if (!again && !Suits(m_sources.extent.Range(), points.Range())) {
+            m_sources.extent = points;
+            spool.reset();
+        }
+    }
+    WritePackage(*spool);
 }
 
-void PackageBuild::SpoolPoints(JlasChunkSpool& spool) const
+void PackageBuild::SpoolPoints(JlasChunkSpool& spool, bool again)
 {
     const std::uint64_t total = m_sources.pointCount;
     std::uint64_t sequence = 0;
     const auto report = [&] {
-        ReportProgress(m_progress, Stage::Tiling, 5 + int(65.0 * double(sequence) / double(total)),
-                       "正在把多个 LAS/LAZ 流式写入 JLAS 空间分块...", sequence, total);
+        ReportProgress(m_progress, Stage::Tiling,
+                       again ? 70 : 5 + int(65.0 * double(sequence) / double(total)),
+                       again ? "文件头的范围与点不符，正在按点的坐标重新分块..."
+                             : "正在把多个 LAS/LAZ 流式写入 JLAS 空间分块...",
+                       sequence, total);
     };
     report();
+    m_outsideHeaders = 0;
     for (std::size_t source = 0; source < m_sources.records.size(); ++source) {
         ThrowIfCanceled();
         StreamLasBlocks(m_sources.records[source].path, [&](const Las::PointBlock& block) {
             ThrowIfCanceled();
             for (std::size_t i = 0, size = block.Size(); i < size; ++i) {
-                if (const JlasPointRecord point = RecordOf(block, i, source); IsFinite(point))
+                if (const JlasPointRecord point = RecordOf(block, i, source); IsFinite(point)) {
                     spool.Append(point, sequence);
+                    m_outsideHeaders += !m_sources.extents[source].Contains(point.x, point.y);
+                }
                 if (++sequence % 1'000'000 == 0 || sequence == total)
                     report();
             }

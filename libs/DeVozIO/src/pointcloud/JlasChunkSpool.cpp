@@ -76,6 +76,14 @@ void JlasChunkSpool::Finish()
     });
 }
 
+JqDomain::PointCloudBounds JlasChunkSpool::Bounds() const
+{
+    auto all = JqDomain::PointCloudBounds::Empty();
+    for (const PackageChunk& chunk : m_chunks)
+        all.Include(chunk.entry.bounds);
+    return all;
+}
+
 void JlasChunkSpool::Read(const PackageChunk& chunk, std::vector<JlasPointRecord>& points) const
 {
     Require(m_file.Size() == m_fileSize, "JLAS 临时空间块点数与文件尺寸不一致。");

@@ -37,6 +37,8 @@ public:
         return {m_levels.begin(), m_levels.end()};
     }
     const std::vector<PackageChunk>& Chunks() const { return m_chunks; }
+    /// Of all points.
+    JqDomain::PointCloudBounds Bounds() const;
     /// Several threads may read at once.
     void Read(const PackageChunk& chunk, std::vector<JlasPointRecord>& points) const;
 

@@ -67,6 +67,11 @@ PointCloudBounds ExtentOf(const Las::Header& header)
     return {low[0], high[0], low[1], high[1], low[2], high[2]};
 }
 
+std::string OutsideHeadersText(std::uint64_t pointCount)
+{
+    return pointCount ? std::to_string(pointCount) + " 个点位于文件头范围之外。" : "";
+}
+
 PackageSourceScan ScanPackageSource(const std::string& path)
 {
     const std::string clean = CleanCloudPath(path);

@@ -24,7 +24,10 @@ bool IsJlasPath(const std::string& path);
 /// Where the package of all clouds of a folder goes: "/a/Site" gives "/a/Site/Site.jlas".
 QString FolderPackagePath(const QString& folder);
 
+/// As the header states it; nothing but the points themselves is certain.
 JqDomain::PointCloudBounds ExtentOf(const Las::Header& header);
+/// A sentence for the user, or nothing when there are none.
+std::string OutsideHeadersText(std::uint64_t pointCount);
 
 inline constexpr char ProfileCanceledText[] = "点云断面查询已取消。";
 

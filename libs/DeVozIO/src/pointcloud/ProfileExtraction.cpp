@@ -58,29 +58,22 @@ void ProfileRun::ReadPackage(const std::string& path)
 
 void ProfileRun::ReadLasFiles(const std::vector<std::string>& paths)
 {
-    std::vector<std::pair<std::size_t, std::string>> touched;
+    // Every file is read: where its points lie, its header only claims.
     std::uint64_t total = 0;
-    for (std::size_t source = 0; source < paths.size(); ++source) {
-        ThrowIfCanceled();
-        const auto [record, header] = ScanPackageSource(paths[source]);
-        if (band.box.Misses(ExtentOf(header).Range())) {
-            ++result.skippedSources;
-        } else {
-            total += record.pointCount;
-            touched.emplace_back(source, record.path);
-        }
-    }
-    Require(!touched.empty(), "断面带没有与任何 LAS/LAZ 点云相交。");
+    for (const std::string& path : paths)
+        total += ScanPackageSource(path).record.pointCount;
+    ReportProgress(progress, Stage::Profiling, 1, "正在读取 LAS/LAZ 原始点...", 0, total);
 
-    ReportProgress(progress, Stage::Profiling, 1, "正在读取断面带相交的 LAS/LAZ 原始点...", 0,
-                   total);
     std::uint64_t& inspected = result.inspectedPoints;
-    for (const auto& file : touched) {
-        StreamLasBlocks(file.second, [&](const Las::PointBlock& block) {
+    for (std::size_t source = 0; source < paths.size(); ++source) {
+        PointCloudBounds extent = PointCloudBounds::Empty();
+        StreamLasBlocks(CleanCloudPath(paths[source]), [&](const Las::PointBlock& block) {
             ThrowIfCanceled();
             for (std::size_t i = 0, size = block.Size(); i < size; ++i) {
-                if (band.Contains(block.X(i), block.Y(i)))
-                    Keep(RecordOf(block, i, file.first));
+                const double x = block.X(i), y = block.Y(i);
+                extent.Include(x, y, 0);
+                if (band.Contains(x, y))
+                    Keep(RecordOf(block, i, source));
                 if (++inspected % 1'000'000 == 0)
                     ReportProgress(
                         progress, Stage::Profiling,
@@ -88,7 +81,9 @@ void ProfileRun::ReadLasFiles(const std::vector<std::string>& paths)
                         "正在提取断面带内全部原始点...", inspected, total);
             }
         });
+        result.skippedSources += band.box.Misses(extent.Range());
     }
+    Require(result.skippedSources < paths.size(), "断面带没有与任何 LAS/LAZ 点云相交。");
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 #include "pointcloud/DirectLasLodStore.h"
 #include "CloudChecks.h"
 
+#include <filesystem>
+
 using namespace CloudChecks;
 using DeVozIO::DirectLasLodStore;
 using JqTest::WriteCloud;
@@ -107,24 +109,35 @@ TEST_F(DirectLas, BatchesHoldEveryPointAndNeverMixBlocks)
     EXPECT_THAT(sizes, testing::ElementsAre(2, 65'536, 4465, 1));
 }
 
-TEST_F(DirectLas, PointsOutsideTheStatedExtentAreStoredButNotVisited)
-{
-    const auto all = Write(TestCloud{});
-    const MapExtent stated{East + 20, East + 61, North + 30, North + 50};
-    JqTest::SetHeaderExtent(source, stated);
-    ASSERT_EQ(BuildError(), "");
-    EXPECT_EQ(store.PointCount(), all.size());
-    EXPECT_TRUE(Visited({0, 1e9, 0, 1e9}) ==
-                Sorted(Where(all, [&](const auto& p) { return stated.Contains(p.x, p.y); })));
-}
-
 TEST_F(DirectLas, AnExtentStatedBeforeRoundingHoldsTheOutermostPoints)
 {
     const MapExtent exact{East + 0.0004, East + 9.9996, North + 0.0004, North + 9.9996};
     Write(CloudPoints{{.x = exact.minX, .y = exact.minY}, {.x = exact.maxX, .y = exact.maxY}});
     JqTest::SetHeaderExtent(source, exact);
     ASSERT_EQ(BuildError(), "");
-    EXPECT_EQ(Visited({0, 1e9, 0, 1e9}).size(), 2u);
+    EXPECT_EQ(store.PointsOutsideHeaders(), 0u);
+}
+
+TEST_F(DirectLas, ColoursThatNobodyFilledInAreNone)
+{
+    CloudPoints points(100);
+    Load(points);
+    EXPECT_TRUE(store.IsColourEmpty() && !store.AllHaveColour());
+    points.back().blue = 1;
+    Load(points);
+    EXPECT_TRUE(!store.IsColourEmpty() && store.AllHaveColour());
+}
+
+// The points are a hole in the file.
+TEST_F(DirectLas, ACloudThatNeedsMoreMemoryThanThereIsGetsTheWayOut)
+{
+    store.SetSources({folder.utf8Path("huge.las")});
+    WriteCloud(folder.utf8Path("huge.las"), {.count = 1}, {.format = 6});
+    const std::uint64_t count = 1ull << 35;
+    Patch(folder.utf8Path("huge.las"), 247, count);
+    std::filesystem::resize_file(folder.utf8Path("huge.las"), 400 + 30 * count);
+    EXPECT_THAT(BuildError(), testing::AllOf(testing::StartsWith("内存不足："),
+                                             testing::HasSubstr("点云分层转换")));
 }
 
 TEST_F(DirectLas, AnAbsurdExtentCostsNothing)

@@ -50,7 +50,8 @@ TEST_F(JlasBuild, HoldsEveryPointOnceWithItsFieldsAndEveryFourthOnTheNextLevel)
                                                      percents.push_back(progress.percent);
                                                  },
                                                  {});
-    ASSERT_EQ(result.message, "JLAS 构建完成：合并 3 个 LAS/LAZ，写入 265003 个点、4 层金字塔。");
+    ASSERT_EQ(result.message, "JLAS 构建完成：合并 3 个 LAS/LAZ，写入 265003 个点、4 层金字塔。"
+                              "4941 个点位于文件头范围之外。");
     EXPECT_TRUE(std::ranges::is_sorted(percents));
     EXPECT_EQ(percents.back(), 100);
     EXPECT_TRUE(result.success && !result.reused && result.info.hasRgb && result.info.hasGpsTime);
@@ -143,6 +144,24 @@ TEST_F(JlasBuild, CancelAndAFullDiskKeepTheOldPackage)
     }
 }
 
+// Each would fit alone. The cloud is a hole in its file, which takes no room.
+TEST_F(JlasBuild, TemporaryFileAndPackageMustFitOnTheDiskTogether)
+{
+    constexpr std::uint64_t recordLength = 30; // of format 6
+    WriteCloud(source, {.count = 1}, {.format = 6});
+    const auto free = std::filesystem::space(folder.utf8Path()).available;
+    const std::uint64_t count = free / 100;
+    Patch(source, 247, count);
+    std::filesystem::resize_file(source,
+                                 std::filesystem::file_size(source) + (count - 1) * recordLength);
+    bool started = false;
+    const auto result = Processor::EnsurePackage(
+        Request({source}),
+        [&](const auto& p) { started = p.stage == PointCloudPackageProgress::Tiling; },
+        [&] { return started; });
+    EXPECT_EQ(result.message, "JLAS 输出磁盘空间不足，无法安全原子组包。");
+}
+
 TEST_F(JlasBuild, SaysWhatIsWrongWithTheSources)
 {
     const auto made = [&](const char* name, std::uint64_t count, int epsg = 0) {
@@ -187,7 +206,7 @@ TEST_F(JlasBuild, AnAbsurdExtentLosesNoPoint)
     const CloudPoints all = WriteCloud(source, {.count = 50});
     JqTest::SetHeaderExtent(source, {-8e307, 8e307, 0, 0});
     ASSERT_TRUE(Build({source}).success);
-    EXPECT_TRUE(Query(Everything()).points == all);
+    EXPECT_TRUE(Sorted(Query(Everything()).points) == Sorted(all));
 
     JqTest::SetHeaderExtent(source, {0, INFINITY, 0, NAN});
     EXPECT_EQ(Build({source}).message, "LAS 文件头已损坏：" + source);

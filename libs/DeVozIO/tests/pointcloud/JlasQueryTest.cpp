@@ -1,4 +1,5 @@
 #include "CloudChecks.h"
+#include "pointcloud/DirectLasLodStore.h"
 
 using namespace CloudChecks;
 using JqTest::WriteCloud;
@@ -113,7 +114,7 @@ TEST_F(JlasQuery, ADiagonalProfileAgreesWithBruteForceAndReadsOnlyItsBlocks)
 
 using LasProfile = PackageTest;
 
-TEST_F(LasProfile, SkipsFilesBesideTheBandAndNumbersTheOthersAsGiven)
+TEST_F(LasProfile, TellsFilesBesideTheBandAndNumbersThemAllAsGiven)
 {
     const std::vector files = {source, folder.utf8Path("far.las"), folder.utf8Path("c.laz")};
     CloudPoints all = WriteCloud(files[0], {.count = 9000});
@@ -127,7 +128,7 @@ TEST_F(LasProfile, SkipsFilesBesideTheBandAndNumbersTheOthersAsGiven)
     const auto result = Processor::ExtractProfile(line, {}, {});
     ExpectProfileOf(all, line, result);
     EXPECT_EQ(result.skippedSources, 1u);
-    EXPECT_EQ(result.inspectedPoints, 16'000u);
+    EXPECT_EQ(result.inspectedPoints, 17'000u);
 
     line.lasFiles = {files[1]};
     EXPECT_EQ(Processor::ExtractProfile(line, {}, {}).message,
@@ -136,6 +137,35 @@ TEST_F(LasProfile, SkipsFilesBesideTheBandAndNumbersTheOthersAsGiven)
     const auto both = Processor::ExtractProfile(line, {}, {});
     EXPECT_EQ(both.message, "断面查询必须且只能指定一个 JLAS 或一组 LAS/LAZ。");
     EXPECT_EQ(std::pair(both.endX, both.totalWidth), std::pair(line.endX, 2.0));
+}
+
+// Headers that were never brought up to date.
+TEST_F(LasProfile, IsTheSameFromPackageFileAndMemoryWhateverTheHeaderStates)
+{
+    const CloudPoints all = WriteCloud(source, {.count = 30'000});
+    PointCloudProfileRequest line{East, North, East + 100, North + 100, 2};
+    for (const MapExtent& stated : {MapExtent{East, East + 50, North, North + 100}, MapExtent{},
+                                    MapExtent{0, East + 100, 0, North + 100}}) {
+        JqTest::SetHeaderExtent(source, stated);
+        const auto outside = std::to_string(
+            Where(all, [&](const auto& p) { return !stated.Contains(p.x, p.y); }).size());
+        const auto built = Processor::EnsurePackage(Request({source}), {}, {});
+        DeVozIO::DirectLasLodStore store({source});
+        ASSERT_TRUE(built.success && store.Build({}, {}, nullptr)) << built.message;
+        if (outside != "0") {
+            EXPECT_THAT(built.message, testing::HasSubstr(outside + " 个点位于文件头范围之外"));
+            EXPECT_THAT(store.Message(), testing::HasSubstr(outside + " 个点位于文件头范围之外"));
+        }
+        EXPECT_EQ(built.info.Bounds(), store.Bounds());
+        EXPECT_EQ(store.QueryOverview(all.size()).points.size(), all.size());
+
+        ExpectProfileOf(all, line, store.ExtractProfile(line));
+        line.lasFiles = {source};
+        ExpectProfileOf(all, line, Processor::ExtractProfile(line, {}, {}));
+        line.lasFiles.clear(), line.packagePath = package;
+        ExpectProfileOf(all, line, Processor::ExtractProfile(line, {}, {}));
+        line.packagePath.clear();
+    }
 }
 
 } // namespace

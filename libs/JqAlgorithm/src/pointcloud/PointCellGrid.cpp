@@ -104,6 +104,14 @@ void PointCellGrid::Finish()
     m_cells.shrink_to_fit();
 }
 
+PointCloudBounds PointCellGrid::Bounds() const
+{
+    PointCloudBounds all = PointCloudBounds::Empty();
+    for (const Cell& cell : m_cells)
+        all.Include(cell.bounds);
+    return all;
+}
+
 std::vector<const PointCellGrid::Cell*> PointCellGrid::CellsIn(const MapExtent& range) const
 {
     const auto indexOf = [&](double coordinate) {

@@ -45,6 +45,8 @@ public:
     void Finish();
 
     std::uint64_t PointCount() const { return m_points.size(); }
+    /// Of all points, once they are finished.
+    JqDomain::PointCloudBounds Bounds() const;
     const DirectLasStoredPoint& Point(std::uint32_t index) const { return m_points[index]; }
     /// In the order in which they were added.
     std::span<const std::uint32_t> IndicesOf(const Cell& cell) const
