@@ -1,5 +1,6 @@
 #include "osgb/OsgbTileGraph.h"
 
+#include "AllocationLimit.h"
 #include "Errors.h"
 #include "osgb/KeptPictures.h"
 
@@ -10,6 +11,7 @@
 #include <osgDB/ObjectWrapper>
 #include <osgDB/Registry>
 
+#include <filesystem>
 #include <fstream>
 #include <malloc.h>
 #include <sstream>
@@ -109,6 +111,15 @@ bool HasSoundPictures(osg::Node& root)
     return sound;
 }
 
+/// The most memory that a string, an array or a picture of the tile may take: a texture of 8192²
+/// pixels, or more when the file is as large as that takes.
+std::size_t LargestPart(const std::string& path)
+{
+    std::error_code unknown;
+    const auto size = std::filesystem::file_size(path, unknown);
+    return std::max<std::size_t>(256 << 20, unknown ? 0 : 40 * size);
+}
+
 /// The name of the compressor follows the magic number, the kind, the version and the flags.
 bool IsUncompressed(std::istream& tile)
 {
@@ -128,6 +139,7 @@ osg::ref_ptr<osg::Node> ReadTileGraph(const std::string& path)
     options->setDatabasePath(osgDB::getFilePath(path)); // for textures in files of their own
     options->setPluginStringData("fileType", "Binary");
     try {
+        const AllocationLimit limit(LargestPart(path));
         std::ifstream tile(path, std::ios::binary);
         // At the end of a cut file the library would go on with values that it never read, and
         // crash. Its decompressor, though, reads up to the end on purpose, and notices a cut.

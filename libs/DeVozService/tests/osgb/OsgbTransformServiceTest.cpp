@@ -196,6 +196,23 @@ TEST_F(OsgbTransform, APictureHigherThanItsPixelsCostsOneTile)
     EXPECT_FALSE(DeVozIO::ReadOsgbTile(folder.utf8Path(name), {}).loaded);
 }
 
+TEST_F(OsgbTransform, ADamagedLengthTakesNoGigabytes)
+{
+    const QString name = "模型/Data/Tile_0_0/Tile_0_0_L1.osgb";
+    const QByteArray whole = folder.read(name);
+    const qsizetype place = whole.indexOf("osg::Geode") - 1; // the length's last byte
+    ASSERT_GT(place, 0);
+    const auto megabytes = [] {
+        rusage usage{};
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss / 1024;
+    };
+    const auto before = megabytes();
+    folder.write(name, QByteArray(whole).replace(place, 1, "\x7f"));
+    EXPECT_FALSE(DeVozIO::ReadOsgbTile(folder.utf8Path(name), {}).loaded);
+    EXPECT_LT(megabytes() - before, 500);
+}
+
 TEST_F(OsgbTransform, AJpegKeepsItsBytes)
 {
     const QString name = "Data/Tile_0_0/Tile_0_0_L1.osgb";
