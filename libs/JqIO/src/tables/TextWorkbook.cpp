@@ -14,16 +14,16 @@ constexpr qsizetype MostRows = 1'048'576;
 constexpr qsizetype MostColumns = 16'384;
 constexpr qsizetype LongestText = 32'767;
 
-QByteArray ColumnName(int column)
+std::string ColumnName(std::size_t column)
 {
-    QByteArray name;
-    for (int rest = column + 1; rest > 0; rest = (rest - 1) / 26)
-        name.prepend(char('A' + (rest - 1) % 26));
+    std::string name;
+    for (auto rest = column + 1; rest > 0; rest = (rest - 1) / 26)
+        name.insert(name.begin(), char('A' + (rest - 1) % 26));
     return name;
 }
 
 /// Control characters have no place in XML.
-void AppendEscaped(QByteArray& xml, const QString& text)
+void AppendEscaped(std::string& xml, const QString& text)
 {
     for (const char c : text.toUtf8()) {
         if (c == '&')
@@ -37,29 +37,34 @@ void AppendEscaped(QByteArray& xml, const QString& text)
     }
 }
 
-QByteArray SheetXml(const QList<QStringList>& rows, const std::vector<QByteArray>& columns)
+/// Made piece by piece: with millions of cells, each temporary text would count.
+std::string SheetXml(const QList<QStringList>& rows, const std::vector<std::string>& columns)
 {
-    QByteArray xml = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><worksheet xmlns=\"http://"
-                     "schemas.openxmlformats.org/spreadsheetml/2006/main\"><sheetData>";
-    for (qsizetype row = 0; row < rows.size(); ++row) {
-        const QByteArray number = QByteArray::number(row + 1);
-        xml += "<row r=\"" + number + "\">";
-        for (qsizetype column = 0; column < rows[row].size(); ++column) {
-            const QString& text = rows[row][column];
+    constexpr std::size_t usualCellSize = 70;
+    std::string xml;
+    xml.reserve((rows.size() + 1) * (columns.size() + 1) * usualCellSize);
+    xml = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><worksheet xmlns=\"http://schemas."
+          "openxmlformats.org/spreadsheetml/2006/main\"><sheetData>";
+    for (std::size_t row = 0; const QStringList& cells : rows) {
+        const std::string number = std::to_string(++row);
+        xml.append("<row r=\"").append(number).append("\">");
+        for (std::size_t column = 0; const QString& text : cells) {
+            const std::string& name = columns[column++];
             if (text.isEmpty())
                 continue;
-            xml += "<c r=\"" + columns[column] + number + "\" t=\"inlineStr\"><is><t";
-            xml +=
-                text.front().isSpace() || text.back().isSpace() ? " xml:space=\"preserve\">" : ">";
+            const bool hasOuterBlanks = text.front().isSpace() || text.back().isSpace();
+            xml.append("<c r=\"").append(name).append(number).append("\" t=\"inlineStr\"><is><t");
+            xml.append(hasOuterBlanks ? " xml:space=\"preserve\">" : ">");
             AppendEscaped(xml, text);
-            xml += "</t></is></c>";
+            xml.append("</t></is></c>");
         }
-        xml += "</row>";
+        xml.append("</row>");
     }
-    return xml += "</sheetData></worksheet>";
+    xml.append("</sheetData></worksheet>");
+    return xml;
 }
 
-QByteArray Package(const QByteArray& sheet)
+QByteArray Package(const std::string& sheet)
 {
     const QByteArray head = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>";
     const QByteArray schemas = "http://schemas.openxmlformats.org/";
@@ -89,7 +94,8 @@ QByteArray Package(const QByteArray& sheet)
                     "\"><sheets><sheet name=\"Sheet1\" sheetId=\"1\" r:id=\"rId1\"/></sheets>"
                     "</workbook>");
     zip.addFile("xl/_rels/workbook.xml.rels", link("/worksheet", "worksheets/sheet1.xml"));
-    zip.addFile("xl/worksheets/sheet1.xml", sheet);
+    zip.addFile("xl/worksheets/sheet1.xml",
+                QByteArray::fromRawData(sheet.data(), qsizetype(sheet.size())));
     zip.close();
     return target.data();
 }
@@ -98,13 +104,13 @@ QByteArray Package(const QByteArray& sheet)
 
 bool SaveTextWorkbook(const QString& path, const QList<QStringList>& rows)
 {
-    std::vector<QByteArray> columns;
+    std::vector<std::string> columns;
     for (const QStringList& row : rows) {
         const auto fits = [](const QString& text) { return text.size() <= LongestText; };
         if (row.size() > MostColumns || !std::ranges::all_of(row, fits))
             return false;
         while (std::ssize(columns) < row.size())
-            columns.push_back(ColumnName(int(columns.size())));
+            columns.push_back(ColumnName(columns.size()));
     }
     return rows.size() <= MostRows &&
            SaveFile(path, Package(SheetXml(rows, columns))) == SaveOutcome::Saved;
