@@ -1,13 +1,17 @@
 #include "gnss/ObservedNetwork.h"
 
+#include "gnss/adjustment/AdjustmentProgress.h"
+
 #include <algorithm>
 
 namespace JqAlgorithm::Gnss {
 
-ObservedNetwork::ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all)
+ObservedNetwork::ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all,
+                                 const CancelCallback& cancel)
 {
     std::unordered_map<std::string_view, int> numbers;
     for (const auto& baseline : all) {
+        StopIfCanceled(cancel);
         if (!baseline.enabled)
             continue;
         baselines.push_back(&baseline);
@@ -19,6 +23,7 @@ ObservedNetwork::ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all)
     std::sort(points.begin(), points.end());
     for (std::size_t i = 0; i < points.size(); ++i)
         numbers.at(points[i]) = int(i);
+    StopIfCanceled(cancel);
     for (const auto* baseline : baselines)
         ends.push_back({numbers.at(baseline->from), numbers.at(baseline->to)});
 }

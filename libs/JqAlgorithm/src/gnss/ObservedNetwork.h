@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/Project.h"
+#include "jobs/Progress.h"
 
 #include <array>
 #include <span>
@@ -15,7 +16,8 @@ namespace JqAlgorithm::Gnss {
 /// The enabled ones of a project's baselines and their end points, numbered in byte order of the
 /// names. Points into the list, which must outlive it.
 struct ObservedNetwork {
-    explicit ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all);
+    explicit ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all,
+                             const JqShared::CancelCallback& cancel = {});
 
     /// The point's number, or -1 when no enabled baseline touches it.
     int Find(std::string_view name) const;

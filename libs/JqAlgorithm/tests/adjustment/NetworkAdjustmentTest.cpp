@@ -255,6 +255,19 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     EXPECT_EQ(held.targetResiduals.size(), 2u);
 }
 
+TEST(TwoDimensionalAdjustment, TargetsOfAnotherPlaneAreRefused)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.AddTarget("P1").target = {12000, 8000, 50}; // on a site grid, without its parameters
+    network.AddTarget("P9").target = {15000, 11000, 50};
+    const auto result = RunConstrainedAdjustment(network.project, Mode::TwoDimensional);
+    EXPECT_FALSE(result.valid);
+    EXPECT_THAT(result.message,
+                testing::MatchesRegex("二维目标坐标与工程投影平面不符：P1 偏离其近似位置 "
+                                      "[0-9.]+ km；请核对目标坐标、中央子午线、加常数和四参数"));
+}
+
 // The iteration ends at a micrometre, so each step to the plane must be reversed that exactly.
 TEST(TwoDimensionalAdjustment, ReachesItsTargetsOnEveryKindOfPlane)
 {

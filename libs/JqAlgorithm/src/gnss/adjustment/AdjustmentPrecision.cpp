@@ -146,10 +146,11 @@ void ScalePoints(const NetworkModel& model, AdjustmentResult& result)
     }
 }
 
-void ScaleBaselines(AdjustmentResult& result)
+void ScaleBaselines(AdjustmentResult& result, const CancelCallback& cancel)
 {
     double weakest = -1;
     for (BaselineResidual& baseline : result.baselines) {
+        StopIfCanceled(cancel);
         ScaleCofactors(baseline, result.sigma0);
         const Matrix3 adjusted = SymmetricMatrix(baseline.adjustedCofactor);
         baseline.sigmaDelta = Sigmas(result.sigma0, Diagonal(adjusted));
@@ -189,7 +190,7 @@ void DescribeSolution(const NetworkModel& model, const NetworkSolution& solution
         result.sigma0 = std::sqrt(result.vtpv / result.degreesOfFreedom);
     if (HasPosteriorPrecision(result)) {
         ScalePoints(model, result);
-        ScaleBaselines(result);
+        ScaleBaselines(result, callbacks.cancel);
     }
 }
 

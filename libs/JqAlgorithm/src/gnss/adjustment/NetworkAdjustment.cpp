@@ -116,6 +116,7 @@ void Adjust(const NetworkInput& input, const AdjustmentCallbacks& callbacks,
             CommonControls(model, solution, VarianceFactorOf(model, result), callbacks.cancel);
     TestVarianceFactor(input.configuredNetworkReferenceFactor, result);
     TestOutliers(result);
+    StopIfCanceled(callbacks.cancel);
     AddPrecisionNotes(model, result);
     CheckBaselineComponents(input, result);
 }

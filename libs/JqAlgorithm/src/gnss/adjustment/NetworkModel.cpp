@@ -165,7 +165,7 @@ PointEquation ControlEquation(int index, const NetworkPoint& point)
 
 NetworkModel::NetworkModel(const NetworkInput& source, AdjustmentMode wanted,
                            std::vector<std::string>& notes, const CancelCallback& cancel)
-    : input(source), mode(wanted), network(source.baselines)
+    : input(source), mode(wanted), network(source.baselines, cancel)
 {
     Require(!network.baselines.empty(), "没有参与计算的基线");
     Require(network.points.size() <= MaxPoints && network.baselines.size() <= MaxBaselines,
@@ -212,11 +212,12 @@ Triple NetworkModel::Misclosure(std::size_t baseline) const
     return network.baselines[baseline]->delta - (points[to].approximate - points[from].approximate);
 }
 
-std::vector<PointEquation> NetworkModel::Equations() const
+std::vector<PointEquation> NetworkModel::Equations(const CancelCallback& cancel) const
 {
     std::vector<PointEquation> equations;
     equations.reserve(network.baselines.size() + input.controls.size() + 1);
     for (std::size_t k = 0; k < network.baselines.size(); ++k) {
+        StopIfCanceled(cancel);
         const auto [from, to] = network.ends[k];
         const Matrix3 whitening = WhiteningMatrix(CovarianceOf(k)).value();
         equations.push_back(

@@ -33,7 +33,7 @@ struct NetworkModel {
                  std::vector<std::string>& notes, const CancelCallback& cancel = {});
 
     /// One for each baseline, in order, then one for each weighted control.
-    std::vector<PointEquation> Equations() const;
+    std::vector<PointEquation> Equations(const CancelCallback& cancel = {}) const;
 
     std::vector<HeldComponents> Held() const;
 

@@ -8,7 +8,7 @@ NetworkSolution::NetworkSolution(const NetworkModel& model, const AdjustmentCall
     : m_model(model), m_withMean(model.points.size())
 {
     ReportAdjustmentProgress(callbacks, 15, "按完整协方差构造观测方程");
-    auto equations = model.Equations();
+    auto equations = model.Equations(callbacks.cancel);
     ReportAdjustmentProgress(callbacks, 35, "稀疏 QR 求解与秩检查");
     m_system =
         std::make_unique<PointLeastSquares>(model.Held(), std::move(equations), callbacks.cancel);
@@ -16,10 +16,10 @@ NetworkSolution::NetworkSolution(const NetworkModel& model, const AdjustmentCall
     for (std::size_t i = 0; i < model.points.size(); ++i)
         m_corrections.push_back(model.points[i].frame * m_system->Solution(int(i)));
     if (model.IsFree())
-        ApplyInnerConstraint();
+        ApplyInnerConstraint(callbacks.cancel);
 }
 
-void NetworkSolution::ApplyInnerConstraint()
+void NetworkSolution::ApplyInnerConstraint(const CancelCallback& cancel)
 {
     const std::size_t count = m_model.points.size();
     const double share = 1.0 / double(count);
@@ -29,8 +29,8 @@ void NetworkSolution::ApplyInnerConstraint()
         mean = mean + share * m_corrections[i];
         meanGradient.push_back(share * Transposed(m_model.points[i].frame));
     }
-    m_ofMean = m_system->PropagateCofactor(meanGradient);
-    m_withMean = m_system->CofactorTimes(meanGradient);
+    m_ofMean = m_system->PropagateCofactor(meanGradient, cancel);
+    m_withMean = m_system->CofactorTimes(meanGradient, cancel);
     for (std::size_t i = 0; i < count; ++i) {
         m_corrections[i] = m_corrections[i] - mean;
         m_withMean[i] = m_model.points[i].frame * m_withMean[i];
@@ -74,7 +74,7 @@ std::vector<double> NetworkSolution::JointCofactor(const std::vector<int>& point
         StopIfCanceled(cancel);
         std::vector<Matrix3> gradient(m_model.points.size());
         gradient[points[j]] = Transposed(m_model.points[points[j]].frame);
-        const std::vector<Matrix3> product = m_system->CofactorTimes(gradient);
+        const std::vector<Matrix3> product = m_system->CofactorTimes(gradient, cancel);
         for (std::size_t i = 0; i < points.size(); ++i) {
             const Matrix3 block = InFinalDatum(m_model.points[points[i]].frame * product[points[i]],
                                                points[i], points[j]);

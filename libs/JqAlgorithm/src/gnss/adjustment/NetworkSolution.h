@@ -25,7 +25,7 @@ public:
                                       const CancelCallback& cancel) const;
 
 private:
-    void ApplyInnerConstraint();
+    void ApplyInnerConstraint(const CancelCallback& cancel);
     Matrix3 HeldDatumCofactor(int first, int second) const;
     Matrix3 InFinalDatum(const Matrix3& cofactor, int first, int second) const;
 

@@ -265,8 +265,8 @@ struct PointLeastSquares::Impl {
     void Plan(std::vector<PointEquation>& equations, const CancelCallback& cancel);
     Rows RowsOf(const PointEquation& equation) const;
     void Factorise(const std::vector<PointEquation>& equations, const CancelCallback& cancel);
-    void SolveUpper(MatrixXd& x) const;
-    void SolveLower(MatrixXd& x) const;
+    void SolveUpper(MatrixXd& x, const CancelCallback& cancel) const;
+    void SolveLower(MatrixXd& x, const CancelCallback& cancel) const;
     void CheckSolution(const std::vector<PointEquation>& equations) const;
     MatrixXd LaterCofactors(const Front& front, const CancelCallback& cancel) const;
 
@@ -351,9 +351,10 @@ void PointLeastSquares::Impl::Factorise(const std::vector<PointEquation>& equati
 }
 
 /// x = R⁻¹·x.
-void PointLeastSquares::Impl::SolveUpper(MatrixXd& x) const
+void PointLeastSquares::Impl::SolveUpper(MatrixXd& x, const CancelCallback& cancel) const
 {
     for (auto front = fronts.rbegin(); front != fronts.rend(); ++front) {
+        StopIfCanceled(cancel);
         MatrixXd later(front->Later(), x.cols());
         for (Index k = 0; k < later.rows() / 3; ++k)
             later.middleRows<3>(3 * k) =
@@ -365,9 +366,10 @@ void PointLeastSquares::Impl::SolveUpper(MatrixXd& x) const
 }
 
 /// x = R⁻ᵀ·x.
-void PointLeastSquares::Impl::SolveLower(MatrixXd& x) const
+void PointLeastSquares::Impl::SolveLower(MatrixXd& x, const CancelCallback& cancel) const
 {
     for (const Front& front : fronts) {
+        StopIfCanceled(cancel);
         auto own = x.middleRows(front.FirstRow(), front.Own());
         front.factor.leftCols(front.Own())
             .transpose()
@@ -439,7 +441,7 @@ PointLeastSquares::PointLeastSquares(const std::vector<HeldComponents>& held,
     StopIfCanceled(cancel);
     m->Plan(equations, cancel);
     m->Factorise(equations, cancel);
-    m->SolveUpper(m->solution);
+    m->SolveUpper(m->solution, cancel);
     StopIfCanceled(cancel);
     m->CheckSolution(equations);
 }
@@ -454,7 +456,7 @@ Triple PointLeastSquares::Solution(int point) const
 // Takahashi's recurrence: the entries of Q = R⁻¹·R⁻ᵀ on the pattern of R depend only on each other.
 void PointLeastSquares::ComputeCofactors(const CancelCallback& cancel)
 {
-    constexpr Index columnsPerStep = 256;
+    constexpr Index columnsPerStep = 128;
     for (auto front = m->fronts.rbegin(); front != m->fronts.rend(); ++front) {
         const Index own = front->Own();
         const Index later = front->Later();
@@ -492,7 +494,8 @@ Matrix3 PointLeastSquares::Cofactor(int first, int second) const
     return m->ScaleMatrix(first) * block * m->ScaleMatrix(second);
 }
 
-std::vector<Matrix3> PointLeastSquares::CofactorTimes(const std::vector<Matrix3>& g) const
+std::vector<Matrix3> PointLeastSquares::CofactorTimes(const std::vector<Matrix3>& g,
+                                                      const CancelCallback& cancel) const
 {
     MatrixXd x(3 * Index(g.size()), 3);
     for (std::size_t point = 0; point < g.size(); ++point) {
@@ -500,8 +503,8 @@ std::vector<Matrix3> PointLeastSquares::CofactorTimes(const std::vector<Matrix3>
             x(3 * m->positionOf[point] + k / 3, k % 3) =
                 m->scale[point][k / 3] * g[point][k / 3][k % 3];
     }
-    m->SolveLower(x);
-    m->SolveUpper(x);
+    m->SolveLower(x, cancel);
+    m->SolveUpper(x, cancel);
     Require(x.allFinite(), "协方差传播失败");
     std::vector<Matrix3> product(g.size());
     for (std::size_t point = 0; point < g.size(); ++point) {
@@ -512,9 +515,10 @@ std::vector<Matrix3> PointLeastSquares::CofactorTimes(const std::vector<Matrix3>
     return product;
 }
 
-Matrix3 PointLeastSquares::PropagateCofactor(const std::vector<Matrix3>& g) const
+Matrix3 PointLeastSquares::PropagateCofactor(const std::vector<Matrix3>& g,
+                                             const CancelCallback& cancel) const
 {
-    const std::vector<Matrix3> product = CofactorTimes(g);
+    const std::vector<Matrix3> product = CofactorTimes(g, cancel);
     Matrix3 sum{};
     for (std::size_t point = 0; point < g.size(); ++point)
         sum = sum + Transposed(g[point]) * product[point];

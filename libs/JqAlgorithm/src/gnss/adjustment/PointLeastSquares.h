@@ -40,10 +40,11 @@ public:
 
     /// Q·G, where G has three columns and one block for each point. Reaches any part of Q, at the
     /// price of two passes over the whole factor.
-    std::vector<Matrix3> CofactorTimes(const std::vector<Matrix3>& g) const;
+    std::vector<Matrix3> CofactorTimes(const std::vector<Matrix3>& g,
+                                       const CancelCallback& cancel) const;
 
     /// Gᵀ·Q·G: the cofactor of the three functions whose gradients are the columns of G.
-    Matrix3 PropagateCofactor(const std::vector<Matrix3>& g) const;
+    Matrix3 PropagateCofactor(const std::vector<Matrix3>& g, const CancelCallback& cancel) const;
 
 private:
     struct Impl;

@@ -26,13 +26,14 @@ constexpr std::size_t AlwaysAllowedSides = 5;
 constexpr std::size_t NeverAllowedSides = 12;
 
 /// Everything that the raw checks read of the baselines; covariances play no part.
-std::string BaselineSignature(const NetworkInput& input)
+std::string BaselineSignature(const NetworkInput& input, const CancelCallback& cancel)
 {
     std::string signature;
     const auto addText = [&](const std::string& text) {
         signature.append(std::to_string(text.size())).append(":").append(text);
     };
     for (const Baseline& baseline : input.baselines) {
+        StopIfCanceled(cancel);
         addText(baseline.id);
         signature += baseline.enabled ? '1' : '0';
         addText(baseline.from);
@@ -49,7 +50,8 @@ std::string BaselineSignature(const NetworkInput& input)
 class RawCheckFinder {
 public:
     RawCheckFinder(const NetworkInput& input, const CancelCallback& cancel)
-        : m_network(input.baselines), m_sessions(DetectObservationSessions(m_network, cancel)),
+        : m_network(input.baselines, cancel),
+          m_sessions(DetectObservationSessions(m_network, cancel)),
           m_rules(ChosenQualityRules(input)), m_cancel(cancel)
     {
         for (int k = 0; k < int(m_network.ends.size()); ++k) {
@@ -335,7 +337,7 @@ CheckRawObservations(const NetworkInput& input,
                      const CancelCallback& cancel)
 {
     auto quality = std::make_shared<ObservationQuality>();
-    quality->signature = BaselineSignature(input);
+    quality->signature = BaselineSignature(input, cancel);
     quality->standardCode = input.qualityStandard;
     const bool isSame = previous && previous->signature == quality->signature;
     if (isSame && previous->standardCode == input.qualityStandard &&
