@@ -87,7 +87,7 @@ TEST(RawChecks, TellsSessionsRepeatsAndKindsOfLoopApart)
                 Near({20, 5, 20}, 1e-4));
     EXPECT_NEAR(repeat.evaluations.at(0).totalLimitMm, 89.44, 0.01);
     EXPECT_EQ(set.items[1].kind, Kind::SynchronousLoop);
-    EXPECT_EQ(set.items[1].name, "A—B—C（AB）");
+    EXPECT_EQ(set.items[1].name, "A—B—C");
     EXPECT_NEAR(set.items[1].component3Mm, 4, 1e-9);
     EXPECT_EQ(set.items[2].kind, Kind::AsynchronousLoop);
     EXPECT_THAT(set.items[2].baselineIds, ElementsAre("BA1", "BC", "AC"));
@@ -237,7 +237,7 @@ TEST(RawChecks, ARingWithOtherBaselinesHasAnotherName)
     for (const QualityCheckItem& loop : loops)
         names.insert(loop.name);
     EXPECT_EQ(names.size(), loops.size());
-    EXPECT_TRUE(names.contains("P1—P2—P4（P1-P2#2、P1-P4）"));
+    EXPECT_TRUE(names.contains("P1—P2—P4（P1-P2#2）"));
 }
 
 TEST(QualitySummary, CountsABaselineByItsWorstCheck)

@@ -30,9 +30,10 @@ Table TableAfter(const std::string& html, const std::string& heading, int skip =
     auto start = html.find('>' + heading + "</h");
     for (int i = 0; i <= skip && start != html.npos; ++i)
         start = html.find("<table", start + 1);
-    const auto text = html.substr(start, html.find("</table>", start) - start);
+    auto text = QString::fromStdString(html.substr(start, html.find("</table>", start) - start));
+    text.remove("<span>").remove("</span>").remove("<wbr>"); // between the names in a long cell
     Table table;
-    for (const std::string& row : Captures(QString::fromStdString(text), "<tr>(.*?)</tr>"))
+    for (const std::string& row : Captures(text, "<tr>(.*?)</tr>"))
         table.push_back(Captures(QString::fromStdString(row), "<t[dh][^>]*>(.*?)</t[dh]>"));
     return table;
 }

@@ -328,6 +328,7 @@ void PointLeastSquares::Impl::Factorise(const std::vector<PointEquation>& equati
     }
     solution.resize(3 * Index(scale.size()), 1);
     for (std::size_t f = 0; f < fronts.size(); ++f) {
+        StopIfCanceled(cancel);
         Front& front = fronts[f];
         Staircase stack = Stack(front, std::exchange(waiting[f], {}), cancel);
         const std::vector<Index> starts = Triangularise(stack, cancel);
@@ -342,8 +343,12 @@ void PointLeastSquares::Impl::Factorise(const std::vector<PointEquation>& equati
         if (left == 0)
             continue;
         Rows rest{{front.positions.begin() + front.ownPoints, front.positions.end()},
-                  stack.values.block(own, own, left, front.Later() + 1),
+                  MatrixXd(left, front.Later() + 1),
                   {starts.begin() + own, starts.end()}};
+        for (Index column = 0; column < rest.values.cols(); ++column) {
+            PollCancel(column, cancel);
+            rest.values.col(column) = stack.values.col(own + column).segment(own, left);
+        }
         for (Index& start : rest.starts)
             start -= own;
         waiting[frontAt[rest.positions.front()]].push_back(std::move(rest));
@@ -441,6 +446,7 @@ PointLeastSquares::PointLeastSquares(const std::vector<HeldComponents>& held,
     StopIfCanceled(cancel);
     m->Plan(equations, cancel);
     m->Factorise(equations, cancel);
+    StopIfCanceled(cancel);
     m->SolveUpper(m->solution, cancel);
     StopIfCanceled(cancel);
     m->CheckSolution(equations);

@@ -293,10 +293,10 @@ private:
             item.name.append(k > 0 ? "—" : "").append(point);
             start = std::max<std::string_view>(start, baseline.observationStart);
             end = std::min<std::string_view>(end, baseline.observationEnd);
-            if (SideAfter(cycle, k).size() > 1)
+            if (SideAfter(cycle, k).front() != baselines[k])
                 chosen.append(chosen.empty() ? "（" : "、").append(baseline.id);
         }
-        if (!chosen.empty()) // the same ring stands there with other baselines
+        if (!chosen.empty()) // the same ring stands there with the first baselines
             item.name.append(chosen).append("）");
         item.sidesNeeded = SidesNeeded(cycle);
         SetComponents(item, closure);

@@ -86,11 +86,13 @@ main li{margin:5px 0}
   .report-table{overflow:visible}
   th,td{padding:4px 3px}
   th,td.long{white-space:normal;overflow-wrap:break-word;word-break:keep-all}
+  td.long span{white-space:nowrap}
   thead{display:table-header-group}
   tr,img,h2,h3,h4{break-inside:avoid}
   /* Keeps a heading with the first rows below it, which break-after doesn't do in every browser. */
   h2::after,h3::after,h4::after{content:"";display:block;height:110px;margin-bottom:-110px}
-  h2::after{height:170px;margin-bottom:-170px}
+  h3::after{height:170px;margin-bottom:-170px}
+  h2::after{height:300px;margin-bottom:-300px}
   a{color:inherit;text-decoration:none}
 }
 )css";

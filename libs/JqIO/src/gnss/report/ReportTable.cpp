@@ -28,6 +28,28 @@ bool MayWrap(std::string_view text)
     return width > longestName;
 }
 
+/// A text of several names: print may break it between them, but not at the hyphen of one.
+void AppendNames(std::string& html, std::string_view text)
+{
+    while (text.find('-') != text.npos) {
+        std::size_t end = text.size();
+        std::size_t next = end;
+        for (const std::string_view separator : {" ", "—", "、", "（"}) {
+            if (const std::size_t at = text.find(separator); at < end) {
+                end = at;
+                next = at + separator.size();
+            }
+        }
+        html += "<span>";
+        AppendEscapedHtml(html, text.substr(0, end));
+        html += "</span>";
+        html += text.substr(end, next - end);
+        html += "<wbr>";
+        text.remove_prefix(next);
+    }
+    AppendEscapedHtml(html, text);
+}
+
 } // namespace
 
 ReportColumn LimitColumn(const char* header, std::span<const Assessments::value_type> rows,
@@ -59,10 +81,14 @@ void ReportTable::Row(std::initializer_list<ReportCell> cells)
         const ReportColumn& column = m_columns.at(index++);
         if (!column.visible)
             continue;
-        m_html += MayWrap(text) ? "<td class=\"long\"" : "<td";
+        const bool isLong = MayWrap(text);
+        m_html += isLong ? "<td class=\"long\"" : "<td";
         m_html += beyondLimit ? " style=\"color:#c62828;font-weight:600\">" : ">";
-        AppendEscapedHtml(m_html,
-                          text == NotApplicable && column.header == VerdictHeader ? NoValue : text);
+        if (isLong)
+            AppendNames(m_html, text);
+        else
+            AppendEscapedHtml(
+                m_html, text == NotApplicable && column.header == VerdictHeader ? NoValue : text);
         m_html += "</td>";
     }
     m_html += "</tr>\n";
