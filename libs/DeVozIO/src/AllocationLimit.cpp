@@ -11,12 +11,17 @@ constinit thread_local std::size_t largest = std::numeric_limits<std::size_t>::m
 
 } // namespace
 
-// The whole program allocates through these two, the libraries that it loads included.
+// The whole program allocates through these, the libraries that it loads included. They stand
+// together, so that a memory checker sees each piece go back where it came from.
+void* operator new(std::size_t size, const std::nothrow_t&) noexcept
+{
+    return size <= largest ? std::malloc(size > 0 ? size : 1) : nullptr;
+}
+
 void* operator new(std::size_t size)
 {
-    if (size <= largest)
-        if (void* memory = std::malloc(size > 0 ? size : 1))
-            return memory;
+    if (void* memory = operator new(size, std::nothrow))
+        return memory;
     throw std::bad_alloc();
 }
 

@@ -29,6 +29,24 @@ protected:
         return folder.write(name, ReadBytes(SamplePath("Lumivex/site.las")));
     }
 
+    struct Cloud {
+        int epsg = 4548;
+        bool compressed = false;
+    };
+    QString writeCloud(const QString& name, const Cloud& cloud) const
+    {
+        Las::Header header{.layout{.format{1}, .offset{520000, 3450000, 0}},
+                           .compressed = cloud.compressed};
+        Las::PointBlock points(header.layout, 1000);
+        points.SetPosition(0, {520000, 3450000, 5});
+        if (!cloud.compressed) // else the record of the packing comes first
+            Las::SetSpatialReference(header, Las::SpatialReference::FromEpsg(cloud.epsg));
+        Las::Writer writer(folder.utf8Path(name), header);
+        writer.Write(points);
+        writer.Close();
+        return folder.path(name);
+    }
+
     TempFolder folder;
     ModalAnswers answers;
     Lumivex::LasConverterDialog window;
@@ -45,6 +63,19 @@ TEST_F(LumivexWindow, ABadFileDoesNotStopTheOthers)
     EXPECT_EQ(folder.files(), (QStringList{"a.las", "b.las", "b_T.las"}));
     EXPECT_EQ(Las::ReadHeader(folder.utf8Path("b_T.las")).minimum, (Las::Xyz{7000, 9900, 42.5}));
     EXPECT_TRUE(button(window, "开始转换")->isEnabled());
+}
+
+TEST_F(LumivexWindow, ADamagedLazFileIsNamedAndTheOthersGoOn)
+{
+    const QString damaged = writeCloud("2.laz", {.compressed = true});
+    constexpr int headerBytes = 227, recordHeadBytes = 54, itemVersion = 38;
+    folder.write("2.laz", folder.read("2.laz").replace(headerBytes + recordHeadBytes + itemVersion,
+                                                       1, QByteArray(1, '\0')));
+    prepare({sample("1.las"), damaged, sample("3.las"), writeCloud("4.laz", {.compressed = true})});
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS转换：部分文件处理失败"); }));
+    EXPECT_TRUE(showsText(window, "LAS转换：2.laz：转换失败"));
+    EXPECT_EQ(folder.files().filter("_T"), (QStringList{"1_T.las", "3_T.las", "4_T.las"}));
 }
 
 TEST_F(LumivexWindow, ClashingOutputsStartNothing)
@@ -73,13 +104,7 @@ TEST_F(LumivexWindow, NeitherEnterNorEscapeLosesABatch)
 
 TEST_F(LumivexWindow, AFileThatLiesElsewhereIsAskedAbout)
 {
-    Las::Header header{.layout{.format{3}, .offset{520000, 3450000, 0}}};
-    Las::SetSpatialReference(header, Las::SpatialReference::FromEpsg(4547));
-    Las::PointBlock points(header.layout, 1);
-    points.SetPosition(0, {520000, 3450000, 5});
-    Las::Writer writer(folder.utf8Path("a.las"), header);
-    writer.Write(points);
-    writer.Close();
+    writeCloud("a.las", {.epsg = 4547});
     prepare({folder.path("a.las")});
     answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
     press(window, "开始转换");
