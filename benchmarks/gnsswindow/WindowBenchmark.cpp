@@ -1,5 +1,6 @@
 // How long Bastolin's window takes to answer, painting included, with 3,000 baselines: an edit and
-// a click on each of its pages, and one table of the baseline page's size by itself.
+// a click on each of its pages, one table of the baseline page's size by itself, and that page with
+// 20,000.
 #include "ErrorText.h"
 #include "app/SuiteApplication.h"
 #include "gnss/SimulatedNetwork.h"
@@ -59,6 +60,32 @@ void Click(benchmark::State& run, GnssContext* context, GnssPageId page)
     }
 }
 
+/// The longest table of a large network, when it is opened for the first time.
+void FirstBaselinePage(benchmark::State& run)
+{
+    const JqTest::SimulatedNetwork network({.rows = 81, .columns = 83});
+    for ([[maybe_unused]] auto each : run) {
+        run.PauseTiming();
+        auto window = std::make_unique<GnssAdjustmentWindow>();
+        window->resize(1360, 768);
+        window->show();
+        GnssContext& context = window->context();
+        auto& controller = context.state.controller();
+        if (!controller.AcceptOpenedProject({.success = true, .project = network.project},
+                                            controller.Revision()))
+            run.SkipWithError("the project was refused");
+        context.state.refresh();
+        Settle();
+        run.ResumeTiming();
+        context.pages.showPage(GnssPageId::Baselines);
+        Settle();
+        run.PauseTiming();
+        window.reset();
+        run.ResumeTiming();
+    }
+    run.counters["baselines"] = double(network.project.baselines.size());
+}
+
 template <class Table>
 void FillAndFit(benchmark::State& run)
 {
@@ -86,6 +113,7 @@ void FillAndFit(benchmark::State& run)
     }
 }
 
+BENCHMARK(FirstBaselinePage)->Iterations(3)->Unit(benchmark::kMillisecond);
 BENCHMARK(FillAndFit<GnssDataTable>)->Arg(3000)->Iterations(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(FillAndFit<QTableWidget>)->Arg(3000)->Iterations(5)->Unit(benchmark::kMillisecond);
 

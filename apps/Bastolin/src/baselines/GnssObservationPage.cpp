@@ -227,7 +227,6 @@ void GnssObservationPage::fillRow(int row, const ObservationFile& file)
 {
     for (int column = 0; const Cell& cell : CellsOf(file, controller())) {
         auto* item = new ObservationItem(cell.text);
-        item->setTextAlignment(Qt::AlignCenter);
         item->setToolTip(cell.text);
         if (!cell.text.isEmpty())
             item->setData(SortValueRole, cell.sortValue);

@@ -134,7 +134,8 @@ struct GnssResidualPage::Widgets {
                                          0, 4)));
         splitter->setCollapsible(1, false);
         splitter->setStretchFactor(0, 1);
-        splitter->setSizes({240, 180});
+        splitter->setStretchFactor(1, 1);
+        splitter->setSizes({210, 200});
         return splitter;
     }
 

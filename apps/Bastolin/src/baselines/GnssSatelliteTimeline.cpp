@@ -15,7 +15,8 @@ using namespace JqDomain::Gnss;
 namespace {
 
 constexpr int HeaderHeight = 30;
-constexpr int RowHeight = 34;
+constexpr int RowHeight = 26;
+constexpr int BandSpacing = 5;
 constexpr int CheckColumnWidth = 36;
 constexpr int NameLeft = 44;
 constexpr auto LeftCentered = Qt::AlignLeft | Qt::AlignVCenter;
@@ -110,7 +111,7 @@ void GnssSatelliteTimeline::drawRow(QPainter& painter, const QString& name,
 
     QStyleOptionButton box;
     box.initFrom(this);
-    box.rect = QRect(12, top + 9, 16, 16);
+    box.rect = QRect(12, top + (RowHeight - 16) / 2, 16, 16);
     box.state = m_model.isSatelliteUsed(name) ? QStyle::State_On : QStyle::State_Off;
     box.state.setFlag(QStyle::State_Enabled, m_model.isEditable());
     style()->drawPrimitive(QStyle::PE_IndicatorCheckBox, &box, &painter);
@@ -142,7 +143,7 @@ void GnssSatelliteTimeline::drawArcs(QPainter& painter, const QString& name,
         painter.setPen(QPen(color, 2.2, arc.automaticExcluded ? Qt::DashLine : Qt::SolidLine));
         const QRectF band =
             TimeBand(plot, arc.startGps, std::min(ShownEnd(arc, plot), plot.endGps), area);
-        const double y = area.top() + 6 * arc.frequency;
+        const double y = area.top() + BandSpacing * arc.frequency;
         painter.drawLine(QLineF(band.left(), y, band.right(), y));
     }
 }

@@ -274,8 +274,11 @@ void ControlPointEditor::setWeighting(bool automatic)
 QString ControlPointEditor::store()
 {
     const ControlPoint* stored = editablePoint();
-    if (!stored)
-        return "控制点暂时不能修改";
+    if (!stored) {
+        if (!state().isLocked())
+            forgetEdits(); // the point has been removed
+        return {};
+    }
     ControlPoint point = *stored;
     QString error;
     if (!readCoordinate(point))

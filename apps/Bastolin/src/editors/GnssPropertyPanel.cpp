@@ -89,10 +89,10 @@ void GnssPropertyPanel::rebuildLater()
 
 void GnssPropertyPanel::onRebuildDue()
 {
-    constexpr int DragPauseMs = 50;
+    constexpr int PauseMs = 50;
     if (subject() != m_subject && !edits().empty()) {
-        if (QApplication::mouseButtons())
-            return m_rebuildTimer.start(DragPauseMs);
+        if (QApplication::mouseButtons() || m_state.isLocked()) // no time for a question
+            return m_rebuildTimer.start(PauseMs);
         if (!settleEdits(Leaving::Yes))
             forgetEdits(); // the user has read why they can't be stored
     }
@@ -152,6 +152,8 @@ bool GnssPropertyPanel::storeEdits()
             m_state.showError(error);
             return false;
         }
+        if (!(*edited)->edits().empty()) // a job has begun while the question stood
+            return false;
     }
 }
 

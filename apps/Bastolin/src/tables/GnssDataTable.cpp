@@ -160,10 +160,8 @@ void GnssDataTable::setEmptyText(const QString& text)
 
 QTableWidgetItem* GnssDataTable::makeCell(int column, const QString& text) const
 {
-    auto* cell =
-        m_numericColumns.contains(column) ? new NumericTableItem(text) : new QTableWidgetItem(text);
-    cell->setTextAlignment(Qt::AlignCenter);
-    return cell;
+    return m_numericColumns.contains(column) ? new NumericTableItem(text)
+                                             : new QTableWidgetItem(text);
 }
 
 void GnssDataTable::setRow(int row, const QStringList& texts)

@@ -36,9 +36,9 @@ public:
     /// Replaces the horizontal header by a `ControlCheckHeader`.
     void useCheckHeader();
 
-    /// A centred cell that sorts as its column should. The caller puts it into the table.
+    /// A cell that sorts as its column should. The caller puts it into the table.
     QTableWidgetItem* makeCell(int column, const QString& text) const;
-    /// Makes centred cells of the texts. Sorting must be off: see `TableFill`.
+    /// Makes cells of the texts. Sorting must be off: see `TableFill`.
     void setRow(int row, const QStringList& texts);
     /// Empty where there is no cell.
     QString cellText(int row, int column) const;

@@ -28,6 +28,7 @@ void GnssThemeTableDelegate::initStyleOption(QStyleOptionViewItem* option,
                                              const QModelIndex& index) const
 {
     QStyledItemDelegate::initStyleOption(option, index);
+    option->displayAlignment = Qt::AlignCenter; // kept in half a million cells it costs time
     if (const auto* table = qobject_cast<QTableWidget*>(parent()))
         option->text = FormatAngleCell(table, index);
 

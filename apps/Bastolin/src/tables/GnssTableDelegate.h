@@ -4,9 +4,9 @@
 
 namespace DuVazuVa {
 
-/// The delegate of every `GnssDataTable`: shows angles in the table's chosen form, and keeps the
-/// state colours readable in the dark theme. Derive from it to edit cells; its parent must be the
-/// table.
+/// The delegate of every `GnssDataTable`: centres the cells, shows angles in the table's chosen
+/// form, and keeps the state colours readable in the dark theme. Derive from it to edit cells; its
+/// parent must be the table.
 class GnssThemeTableDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
