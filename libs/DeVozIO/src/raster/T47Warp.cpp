@@ -84,16 +84,16 @@ public:
         auto* driver = GetGDALDriverManager()->GetDriverByName("MEM");
         m_dataset.reset(driver->Create("", width, height, bands, type, nullptr));
         Require(m_dataset, WarpFailed);
-        std::vector<std::byte> cells(std::size_t(width) * height * bands *
-                                     GDALGetDataTypeSizeBytes(type));
+        const auto cells = std::make_unique_for_overwrite<std::byte[]>(
+            std::size_t(width) * height * bands * GDALGetDataTypeSizeBytes(type));
         const auto copy = [&](auto& from, auto& to, auto... bandArguments) {
             {
                 const std::lock_guard lock(reading);
-                if (from.RasterIO(GF_Read, x, y, width, height, cells.data(), width, height, type,
+                if (from.RasterIO(GF_Read, x, y, width, height, cells.get(), width, height, type,
                                   bandArguments...) != CE_None)
                     return false;
             }
-            return to.RasterIO(GF_Write, 0, 0, width, height, cells.data(), width, height, type,
+            return to.RasterIO(GF_Write, 0, 0, width, height, cells.get(), width, height, type,
                                bandArguments...) == CE_None;
         };
         Require(copy(source, *m_dataset, bands, nullptr, 0, 0, 0, nullptr), WarpFailed);
@@ -179,12 +179,12 @@ private:
                             cellBytes, bandCells);
     }
 
-    std::vector<std::byte> WarpBlock(const PixelWindow& block)
+    std::unique_ptr<std::byte[]> WarpBlock(const PixelWindow& block)
     {
         const std::size_t bandCells = std::size_t(block.width) * block.height;
-        std::vector<std::byte> cells(bandCells * m_blanks.size() *
-                                     GDALGetDataTypeSizeBytes(m_type));
-        FillWithBlanks(cells.data(), bandCells);
+        auto cells = std::make_unique_for_overwrite<std::byte[]>(bandCells * m_blanks.size() *
+                                                                 GDALGetDataTypeSizeBytes(m_type));
+        FillWithBlanks(cells.get(), bandCells);
         const PixelWindow window = SourceWindowFor(block);
         if (window.width < 1 || window.height < 1)
             return cells;
@@ -216,13 +216,13 @@ private:
         GDALWarpOperation operation;
         Require(operation.Initialize(options.get()) == CE_None &&
                     operation.WarpRegionToBuffer(block.x, block.y, block.width, block.height,
-                                                 cells.data(), m_type) == CE_None,
+                                                 cells.get(), m_type) == CE_None,
                 WarpFailed);
         return cells;
     }
 
-    void CopyBlock(const std::vector<std::byte>& from, const PixelWindow& block, int top, int rows,
-                   std::byte* cells) const
+    void CopyBlock(const std::unique_ptr<std::byte[]>& from, const PixelWindow& block, int top,
+                   int rows, std::byte* cells) const
     {
         const std::size_t cellBytes = GDALGetDataTypeSizeBytes(m_type);
         const std::size_t rowBytes = block.width * cellBytes;
