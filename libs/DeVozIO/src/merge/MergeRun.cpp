@@ -272,7 +272,7 @@ private:
         if (unclaimedArea > 0)
             m_result.warning +=
                 QString(
-                    "重叠区至少有 %1 平方米不在任何架次的范围内，那里各架次的点都已保留，地面是双层的。")
+                    "重叠区至少有 %1 平方米不在相关架次的范围内，那里各架次的点都已保留，地面是双层的。")
                     .arg(unclaimedArea, 0, 'f', 0)
                     .toStdString();
     }

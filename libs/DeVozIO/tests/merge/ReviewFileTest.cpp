@@ -167,7 +167,7 @@ TEST_F(ReviewFile, GroundThatNoBoundaryHoldsIsReportedAsDouble)
         vertex.y = std::min(vertex.y, 3400240.0);
     const auto result = Merge();
     EXPECT_EQ(result.deletedPoints, 1600u);
-    EXPECT_THAT(result.warning, StartsWith("重叠区至少有 800 平方米不在任何架次的范围内"));
+    EXPECT_THAT(result.warning, StartsWith("重叠区至少有 800 平方米不在相关架次的范围内"));
     EXPECT_THAT(result.message, testing::EndsWith(result.warning));
 }
 
