@@ -9,6 +9,7 @@
 #include <array>
 #include <map>
 #include <optional>
+#include <span>
 
 namespace JqAlgorithm {
 namespace {
@@ -26,43 +27,93 @@ struct LocalPlane {
     }
 };
 
-/// What one strip measured in a grid cell.
-struct CellHeight {
-    StripCell key;
-    std::uint64_t sampleCount = 0;
-    EastNorth at; // the samples' mean: at a swath's edge they fill only part of the cell
-    double medianZ = 0;
+/// One strip's samples in a grid cell, the lowest first, and their extent.
+struct CellSamples {
+    explicit CellSamples(std::span<const FlightLayerSample> own) : samples(own)
+    {
+        for (const FlightLayerSample& sample : samples) {
+            east = {std::min(east.low, sample.at.east), std::max(east.high, sample.at.east)};
+            north = {std::min(north.low, sample.at.north), std::max(north.high, sample.at.north)};
+        }
+    }
+
+    const StripCell& Key() const { return samples.front().cell; }
+    bool Covers(EastNorth place) const
+    {
+        return east.Holds(place.east) && north.Holds(place.north);
+    }
+
+    std::span<const FlightLayerSample> samples;
+    ValueSpan east, north;
 };
 
-std::vector<CellHeight> CellHeights(std::vector<FlightLayerSample> samples)
+std::vector<CellSamples> CellsOf(std::span<const FlightLayerSample> sorted)
 {
-    std::ranges::sort(samples, {}, [](const FlightLayerSample& sample) {
-        return std::tie(sample.cell, sample.z);
-    });
-    std::vector<CellHeight> cells;
-    for (auto first = samples.begin(), end = first; first != samples.end(); first = end) {
-        EastNorth sum;
-        for (; end != samples.end() && end->cell == first->cell; ++end)
-            sum = sum + (end->at - first->at);
-        const std::size_t count = end - first;
-        cells.push_back({first->cell, count, first->at + sum * (1.0 / count),
-                         (first[(count - 1) / 2].z + first[count / 2].z) / 2});
+    std::vector<CellSamples> cells;
+    for (auto first = sorted.begin(), end = first; first != sorted.end(); first = end) {
+        end = std::find_if(first, sorted.end(), [&](const FlightLayerSample& sample) {
+            return sample.cell != first->cell;
+        });
+        cells.emplace_back(std::span(first, end));
     }
     return cells;
 }
 
+/// A strip's median height in a cell, and the mean place of its samples.
+struct CellHeight {
+    EastNorth at;
+    double z = 0;
+};
+
+/// Of the ground that both strips cover: at a swath's edge that is only part of the cell.
+CellHeight HeightOnSharedGround(const CellSamples& own, const CellSamples& other)
+{
+    std::vector<const FlightLayerSample*> shared;
+    for (const FlightLayerSample& sample : own.samples)
+        if (other.Covers(sample.at))
+            shared.push_back(&sample);
+    if (shared.empty())
+        for (const FlightLayerSample& sample : own.samples)
+            shared.push_back(&sample);
+    EastNorth sum;
+    for (const FlightLayerSample* sample : shared)
+        sum = sum + (sample->at - shared[0]->at);
+    const std::size_t count = shared.size();
+    return {shared[0]->at + sum * (1.0 / count),
+            (shared[(count - 1) / 2]->z + shared[count / 2]->z) / 2};
+}
+
 /// A grid cell that both strips of a pair hold.
-using SharedCell = std::array<CellHeight, 2>;
+struct SharedCell {
+    SharedCell(const CellSamples& a, const CellSamples& b)
+        : key(a.Key()), secondStrip(b.Key().stripIndex),
+          sampleCount(a.samples.size() + b.samples.size()), heights{HeightOnSharedGround(a, b),
+                                                                    HeightOnSharedGround(b, a)}
+    {
+    }
+
+    std::pair<std::int64_t, std::int64_t> Place() const { return {key.cellX, key.cellY}; }
+
+    StripCell key; // of the first strip
+    int secondStrip = 0;
+    std::uint64_t sampleCount = 0;
+    std::array<CellHeight, 2> heights;
+};
 
 /// By the strips, the lower index first; each list is ordered by cell.
 std::map<std::pair<int, int>, std::vector<SharedCell>>
-CellsSharedByPairs(const std::vector<CellHeight>& cells)
+CellsSharedByPairs(std::vector<FlightLayerSample> samples)
 {
+    std::ranges::sort(samples, {}, [](const FlightLayerSample& sample) {
+        return std::tie(sample.cell, sample.z);
+    });
+    const auto cells = CellsOf(samples);
     std::map<std::pair<int, int>, std::vector<SharedCell>> pairs;
     for (auto a = cells.begin(); a != cells.end(); ++a)
-        for (auto b = a + 1;
-             b != cells.end() && b->key.cellX == a->key.cellX && b->key.cellY == a->key.cellY; ++b)
-            pairs[{a->key.stripIndex, b->key.stripIndex}].push_back({*a, *b});
+        for (auto b = a + 1; b != cells.end() && b->Key().cellX == a->Key().cellX &&
+                             b->Key().cellY == a->Key().cellY;
+             ++b)
+            pairs[{a->Key().stripIndex, b->Key().stripIndex}].emplace_back(*a, *b);
     return pairs;
 }
 
@@ -76,19 +127,16 @@ std::array<std::vector<Neighbour>, 2> WindowsAround(const StripCell& centre, int
                                                     const std::vector<SharedCell>& cells,
                                                     double gridSize)
 {
-    const auto place = [](const SharedCell& cell) {
-        return std::pair(cell[0].key.cellX, cell[0].key.cellY);
-    };
     const EastNorth origin = centre.Centre(gridSize);
     std::array<std::vector<Neighbour>, 2> windows;
     for (int column = -radius; column <= radius; ++column) {
         const std::pair first{centre.cellX + column, centre.cellY - radius},
             last{first.first, centre.cellY + radius};
-        for (auto cell = std::ranges::lower_bound(cells, first, {}, place);
-             cell != cells.end() && place(*cell) <= last; ++cell) {
+        for (auto cell = std::ranges::lower_bound(cells, first, {}, &SharedCell::Place);
+             cell != cells.end() && cell->Place() <= last; ++cell) {
             for (const int strip : {0, 1}) {
-                const EastNorth apart = (*cell)[strip].at - origin;
-                windows[strip].push_back({{1, apart.east, apart.north}, (*cell)[strip].medianZ});
+                const auto& [at, z] = cell->heights[strip];
+                windows[strip].push_back({{1, (at - origin).east, (at - origin).north}, z});
             }
         }
     }
@@ -148,9 +196,8 @@ FitAdaptivePlanes(const StripCell& centre, const std::vector<SharedCell>& cells,
 PlaneComparison CompareAt(const SharedCell& cell, const std::vector<SharedCell>& cells,
                           double gridSize)
 {
-    PlaneComparison result{cell[0].key, cell[1].key.stripIndex,
-                           cell[0].sampleCount + cell[1].sampleCount};
-    const auto planes = FitAdaptivePlanes(cell[0].key, cells, gridSize);
+    PlaneComparison result{cell.key, cell.secondStrip, cell.sampleCount};
+    const auto planes = FitAdaptivePlanes(cell.key, cells, gridSize);
     if (!planes)
         return result;
     const auto& [a, b] = *planes;
@@ -179,7 +226,7 @@ std::vector<PlaneComparison> CompareLocalPlanes(std::vector<FlightLayerSample> s
 {
     constexpr std::size_t CellsBetweenPolls = 4096;
     std::vector<PlaneComparison> comparisons;
-    for (const auto& [strips, cells] : CellsSharedByPairs(CellHeights(std::move(samples)))) {
+    for (const auto& [strips, cells] : CellsSharedByPairs(std::move(samples))) {
         for (std::size_t first = 0; first < cells.size(); first += CellsBetweenPolls) {
             JqShared::ThrowIfCanceled(canceled);
             const std::size_t done = comparisons.size(),

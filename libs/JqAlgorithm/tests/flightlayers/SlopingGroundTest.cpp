@@ -19,9 +19,12 @@ double Hills(double x, double y)
     return 8 * std::sin(x / 90) + 6 * std::cos(y / 70) + 0.05 * x;
 }
 
-/// Strips side by side over one ground, each too high by its offset.
+/// Strips side by side over one ground, each too high by its offset, and turned about its middle by
+/// `tilt` to the one side and the other in turn.
 struct MadeUpStrips {
-    MadeUpStrips(const Surface& ground, double overlap, const std::vector<double>& offsets)
+    MadeUpStrips(const Surface& ground, double overlap, const std::vector<double>& offsets,
+                 double tilt = 0)
+        : m_offsets(offsets), m_tilt(tilt)
     {
         std::mt19937 random(1);
         std::uniform_real_distribution<double> share(0, 1);
@@ -33,7 +36,7 @@ struct MadeUpStrips {
                 const double x = west + width * share(random), y = Length * share(random);
                 samples.push_back({StripCell::At(x, y, strip, GridSize),
                                    {x, y},
-                                   ground(x, y) + offsets[strip] + noise(random),
+                                   ground(x, y) + ErrorOf(strip, x) + noise(random),
                                    int(SplitMix64(samples.size()) % 3)});
             }
         }
@@ -44,8 +47,32 @@ struct MadeUpStrips {
         return SolveStripRigidNetwork(BuildFoldConstraints(samples, GridSize, {}), strips);
     }
 
+    /// What the corrections leave at the corners of all strips is one common height.
+    void ExpectCorrected(double tolerance) const
+    {
+        const auto network = Network();
+        ASSERT_TRUE(network.accepted) << network.state;
+        std::vector<double> heights;
+        for (const auto& strip : strips)
+            for (const double x : {strip.extent.minX, strip.extent.maxX})
+                for (const double y : {strip.extent.minY, strip.extent.maxY})
+                    heights.push_back(ErrorOf(strip.index, x) +
+                                      StripCorrectionForPoint(network, strip.index, x, y).value());
+        const auto [lowest, highest] = std::ranges::minmax(heights);
+        EXPECT_LT(highest - lowest, 2 * tolerance);
+    }
+
     std::vector<FlightLayerSample> samples;
     std::vector<JqDomain::FlightLayerStrip> strips;
+
+private:
+    double ErrorOf(int strip, double x) const
+    {
+        return m_offsets[strip] + (strip % 2 ? 1 : -1) * m_tilt * (x - strip * Spacing);
+    }
+
+    std::vector<double> m_offsets;
+    double m_tilt;
 };
 
 const struct {
@@ -83,16 +110,13 @@ TEST(SlopingGround, PerfectStripsShowNoLayering)
 
 TEST(SlopingGround, PlantedOffsetsAreTakenOutWithinACentimetre)
 {
-    const std::vector<double> offsets{-0.15, 0.2, -0.2, 0.15};
     for (const auto& [name, height, overlap] : Grounds) {
         SCOPED_TRACE(name);
-        const MadeUpStrips made(height, overlap, offsets);
-        const auto network = made.Network();
-        ASSERT_TRUE(network.accepted) << network.state;
-        for (const auto& strip : made.strips)
-            for (const double x : {strip.extent.minX, strip.extent.maxX})
-                for (const double y : {strip.extent.minY, strip.extent.maxY})
-                    EXPECT_NEAR(StripCorrectionForPoint(network, strip.index, x, y).value(),
-                                -offsets[strip.index], 0.01);
+        MadeUpStrips(height, overlap, {-0.15, 0.2, -0.2, 0.15}).ExpectCorrected(0.01);
     }
+}
+
+TEST(SlopingGround, TiltsAreFoundOnHillsToo)
+{
+    MadeUpStrips(Hills, 37, {-0.15, 0.2, -0.2, 0.15}, 0.002).ExpectCorrected(0.02);
 }
