@@ -3,9 +3,11 @@
 #include <cerrno>
 #include <csignal>
 #include <filesystem>
+#include <new>
 
 #include <fcntl.h>
 #include <spawn.h>
+#include <sys/mman.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -13,8 +15,8 @@
 namespace Las {
 namespace {
 
-/// Starts the program with the socket as its input and output, and no other open file.
-int Start(const std::vector<std::string>& command, int socket, pid_t& process)
+/// Starts the program with the socket as its input and output, the memory, and no other open file.
+int Start(const std::vector<std::string>& command, int socket, int memory, pid_t& process)
 {
     std::vector<char*> arguments;
     for (const std::string& argument : command)
@@ -26,7 +28,8 @@ int Start(const std::vector<std::string>& command, int socket, pid_t& process)
     posix_spawn_file_actions_adddup2(&files, socket, STDIN_FILENO);
     posix_spawn_file_actions_adddup2(&files, socket, STDOUT_FILENO);
     posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
-    posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
+    posix_spawn_file_actions_adddup2(&files, memory, LazMemoryFile);
+    posix_spawn_file_actions_addclosefrom_np(&files, LazMemoryFile + 1);
     const int failure =
         posix_spawn(&process, arguments[0], &files, nullptr, arguments.data(), environ);
     posix_spawn_file_actions_destroy(&files);
@@ -37,62 +40,81 @@ int Start(const std::vector<std::string>& command, int socket, pid_t& process)
 
 LazDecoder::Unpacker::Unpacker(const std::string& path, const PointLayout& layout)
 {
-    const auto program =
+    const std::string program =
         std::filesystem::read_symlink("/proc/self/exe").replace_filename("LazUnpacker.exe");
-    int ends[2];
-    int failure = socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) ? errno : 0;
-    if (!failure) {
+    int ends[2] = {-1, -1};
+    int failure = 0;
+    m_memoryFile = memfd_create("LAZ", MFD_CLOEXEC | MFD_ALLOW_SEALING);
+    // The seal, since memory that shrank under this program would end it.
+    if (m_memoryFile < 0 || fcntl(m_memoryFile, F_ADD_SEALS, F_SEAL_SHRINK) ||
+        socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends))
+        failure = errno;
+    else
         failure = Start(
             {program, path, std::to_string(layout.format.id), std::to_string(layout.extraBytes)},
-            ends[1], m_process);
-        close(ends[1]);
-        m_socket = ends[0];
-    }
+            ends[1], m_memoryFile, m_process);
+    close(ends[1]);
+    m_socket = ends[0];
     if (failure) {
         close(m_socket);
-        throw Error("无法启动 LAZ 解包程序 " + program.string() + "（" + std::strerror(failure) +
+        close(m_memoryFile);
+        throw Error("无法启动 LAZ 解包程序 " + program + "（" + std::strerror(failure) +
                     "），不能读取：" + path);
     }
 }
 
 LazDecoder::Unpacker::~Unpacker()
 {
+    munmap(m_memory, m_size);
+    close(m_memoryFile);
     close(m_socket);
     kill(m_process, SIGKILL);
     while (waitpid(m_process, nullptr, 0) < 0 && errno == EINTR)
         continue;
 }
 
-bool LazDecoder::Unpacker::Send(const LazRequest& request)
+const std::uint8_t* LazDecoder::Unpacker::Share(std::size_t size)
+{
+    if (size > m_size) {
+        void* const memory = ftruncate(m_memoryFile, off_t(size))
+                                 ? MAP_FAILED
+                                 : mmap(nullptr, size, PROT_READ, MAP_SHARED, m_memoryFile, 0);
+        if (memory == MAP_FAILED)
+            throw std::bad_alloc();
+        munmap(m_memory, m_size);
+        m_memory = static_cast<std::uint8_t*>(memory);
+        m_size = size;
+    }
+    return m_memory;
+}
+
+bool LazDecoder::Unpacker::Ask(const LazRequest& request)
 {
     return send(m_socket, &request, sizeof request, MSG_NOSIGNAL) == sizeof request;
 }
 
-bool LazDecoder::Unpacker::Receive(std::uint8_t* target, std::size_t size)
+bool LazDecoder::Unpacker::AwaitAnswer()
 {
-    while (size > 0) {
-        const ssize_t received = recv(m_socket, target, size, MSG_WAITALL);
-        if (received > 0) {
-            target += received;
-            size -= std::size_t(received);
-        } else if (received == 0 || errno != EINTR) {
-            return false;
-        }
-    }
-    return true;
+    char answer;
+    ssize_t received;
+    do
+        received = recv(m_socket, &answer, 1, 0);
+    while (received < 0 && errno == EINTR);
+    return received == 1;
 }
 
 LazDecoder::LazDecoder(const std::string& path, const PointLayout& layout)
     : m_path(path), m_unpacker(path, layout)
 {
-    std::uint8_t ready = 0;
-    Require(m_unpacker.Receive(&ready, 1));
+    Require(m_unpacker.AwaitAnswer());
 }
 
 void LazDecoder::Decode(std::uint64_t first, PointBlock& block)
 {
-    Require(m_unpacker.Send({first, block.Size()}) &&
-            m_unpacker.Receive(block.Record(0), block.RawBytes().size()));
+    const std::size_t size = block.RawBytes().size();
+    const std::uint8_t* const records = m_unpacker.Share(size);
+    Require(m_unpacker.Ask({first, block.Size()}) && m_unpacker.AwaitAnswer());
+    std::memcpy(block.Record(0), records, size);
 }
 
 void LazDecoder::Require(bool answered) const

@@ -7,11 +7,13 @@
 // The points of a LAZ file, unpacked by a program of its own. Not for use outside the kit.
 namespace Las {
 
-/// What the unpacker is asked for.
+/// What the unpacker is asked for. It puts the records at the start of the shared memory, its open
+/// file number `LazMemoryFile`, and answers with one byte.
 struct LazRequest {
     std::uint64_t first = 0;
     std::uint64_t count = 0;
 };
+inline constexpr int LazMemoryFile = 3;
 
 /// Damage inside the packed bytes can make LASzip crash or write over its memory. So it runs in
 /// LazUnpacker.exe, beside the running program, and whatever happens there is an Error here. The
@@ -30,11 +32,16 @@ private:
         Unpacker(const Unpacker&) = delete;
         Unpacker& operator=(const Unpacker&) = delete;
 
-        bool Send(const LazRequest& request);
-        bool Receive(std::uint8_t* target, std::size_t size);
+        /// Gives a place for so many bytes from the unpacker.
+        const std::uint8_t* Share(std::size_t size);
+        bool Ask(const LazRequest& request);
+        bool AwaitAnswer();
 
     private:
         int m_socket = -1;
+        int m_memoryFile = -1;
+        std::uint8_t* m_memory = nullptr;
+        std::size_t m_size = 0;
         pid_t m_process = 0;
     };
 

@@ -7,11 +7,12 @@
 #include <thread>
 
 #include <poll.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <unistd.h>
 
-// LazUnpacker.exe FILE FORMAT EXTRA_BYTES: answers each request on its input by the records of
-// those points. One byte says beforehand that the file is open. See LazDecoder.
+// LazUnpacker.exe FILE FORMAT EXTRA_BYTES: serves the requests on its input; see LazDecoder.h. Its
+// first answer says that the file is open.
 namespace {
 
 using namespace Las;
@@ -31,15 +32,25 @@ bool Receive(LazRequest& request)
     return read(STDIN_FILENO, &request, sizeof request) == sizeof request;
 }
 
-void Send(const std::uint8_t* bytes, std::size_t size)
+void Answer()
 {
-    while (size > 0) {
-        const ssize_t sent = write(STDOUT_FILENO, bytes, size);
-        if (sent <= 0)
+    if (write(STDOUT_FILENO, "", 1) != 1)
+        std::_Exit(1);
+}
+
+/// The memory that the reader shares, which has room for what it asks.
+std::uint8_t* SharedMemory(std::size_t size)
+{
+    static void* memory = nullptr;
+    static std::size_t mapped = 0;
+    if (size > mapped) {
+        munmap(memory, mapped);
+        memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, LazMemoryFile, 0);
+        if (memory == MAP_FAILED)
             std::_Exit(1);
-        bytes += sent;
-        size -= std::size_t(sent);
+        mapped = size;
     }
+    return static_cast<std::uint8_t*>(memory);
 }
 
 void Serve(const char* path, const PointLayout& layout)
@@ -48,24 +59,18 @@ void Serve(const char* path, const PointLayout& layout)
     laszip_BOOL compressed = false;
     laz.Check(laszip_open_reader(laz.Get(), path, &compressed));
     const LazPoint point(laz, layout);
-    const std::uint8_t ready = 1;
-    Send(&ready, 1);
+    Answer();
 
-    // Small enough to stay in the cache, and to be on its way while the next ones are unpacked.
     const std::size_t length = std::size_t(layout.RecordLength());
-    Bytes records(std::max<std::size_t>(1, 65536 / length) * length);
     std::uint64_t next = 0;
-    for (LazRequest request; Receive(request);) {
+    for (LazRequest request; Receive(request); Answer()) {
+        std::uint8_t* record = SharedMemory(request.count * length);
         if (request.first != next)
             laz.Check(laszip_seek_point(laz.Get(), laszip_I64(request.first)));
         next = request.first + request.count;
-        for (std::uint64_t left = request.count; left > 0;) {
-            std::size_t used = 0;
-            for (; left > 0 && used < records.size(); --left, used += length) {
-                laz.Check(laszip_read_point(laz.Get()));
-                point.ToRecord(&records[used]);
-            }
-            Send(records.data(), used);
+        for (std::uint64_t i = 0; i < request.count; ++i, record += length) {
+            laz.Check(laszip_read_point(laz.Get()));
+            point.ToRecord(record);
         }
     }
 }
