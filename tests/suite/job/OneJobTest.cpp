@@ -15,13 +15,15 @@ MATCHER_P2(IsWithin, metres, place, "")
     return DistanceInSpace(arg, place) <= metres;
 }
 
-/// By name; the last three columns of a table with a header.
-QMap<QByteArray, Place> ReadPlaces(const QString& table)
+/// By name; the last three columns of a table with a header, but for those that `follow`.
+QMap<QByteArray, Place> ReadPlaces(const QString& table, int follow = 0)
 {
     QMap<QByteArray, Place> places;
     for (const QByteArray& line : ReadBytes(table).trimmed().split('\n').mid(1)) {
         const auto cells = line.trimmed().split(',');
-        const auto fromEnd = [&](int i) { return cells.value(cells.size() - i).toDouble(); };
+        const auto fromEnd = [&](int i) {
+            return cells.value(cells.size() - follow - i).toDouble();
+        };
         places[cells.first()] = {fromEnd(3), fromEnd(2), fromEnd(1)};
     }
     return places;
@@ -34,7 +36,7 @@ protected:
     {
         const QString stationTable = folder.path("站点坐标.csv");
         AdjustInBastolin(plane, t47, stationTable);
-        const auto adjusted = ReadPlaces(stationTable);
+        const auto adjusted = ReadPlaces(stationTable, 1); // the source of the coordinates
         ASSERT_EQ(adjusted.size(), 5);
         // The new point is as good as the observations; all that follows is only arithmetic.
         EXPECT_THAT(adjusted["GP05"], IsWithin(0.005, InLocalFrame({30.509, 114.321, 39.750})));

@@ -187,6 +187,15 @@ TEST(Texts, TrajectoryIsFixedAboveNinetyPercent)
     EXPECT_EQ(SolutionStatusText(baseline), "固定");
 }
 
+TEST(Texts, CoefficientsCanBeNotedDown)
+{
+    for (const auto& [value, text] : {std::pair(1.23456789012e-9, "1.23456789012e-09"),
+                                      {14125.713878931, "14125.713878931"},
+                                      {0.0, "0.000000000"},
+                                      {-0.5, "-0.500000000"}})
+        EXPECT_EQ(FormatCoefficient(value), text);
+}
+
 TEST(NumberEdit, KeepsTheExactValueUntilItIsChanged)
 {
     QLineEdit edit;

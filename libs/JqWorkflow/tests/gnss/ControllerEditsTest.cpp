@@ -79,6 +79,8 @@ TEST(ControllerEdits, ARefusedEditChangesNeitherProjectNorFile)
 {
     const std::pair<const char*, EditCase> cases[] = {
         {"站点不能为空", FileEdit(0, [](auto& file) { file.station = ""; })},
+        {"点号 B 已用于同时段的观测文件 B.24o",
+         FileEdit(0, [](auto& file) { file.station = "B"; })},
         {"观测文件不存在", FileEdit(0, [](auto& file) { file.id = "x"; })},
         {"记录点数量", FileEdit(3, [](auto& file) { file.occupations.pop_back(); })},
         {"记录点身份", FileEdit(3, [](auto& file) { file.occupations[0].endGps += 1; })},
