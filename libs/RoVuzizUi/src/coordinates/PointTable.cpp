@@ -63,7 +63,8 @@ TextRows PointTable::rows(int columns) const
 bool PointTable::hasText(int row, int firstColumn, int count) const
 {
     for (int column = firstColumn; column < firstColumn + count; ++column) {
-        if (!text(row, column).empty())
+        const auto* cell = item(row, column);
+        if (cell && !QStringView(cell->text()).trimmed().isEmpty())
             return true;
     }
     return false;
