@@ -37,6 +37,7 @@ void ForEachReporting(std::size_t count, const AdjustmentCallbacks& callbacks, i
 {
     int reported = -1;
     for (std::size_t k = 0; k < count; ++k) {
+        StopIfCanceled(callbacks.cancel);
         const int percent = from + int(k * span / count);
         if (percent != reported)
             ReportAdjustmentProgress(callbacks, percent, text);

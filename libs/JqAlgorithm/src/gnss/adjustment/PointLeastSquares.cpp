@@ -267,7 +267,8 @@ struct PointLeastSquares::Impl {
     void Factorise(const std::vector<PointEquation>& equations, const CancelCallback& cancel);
     void SolveUpper(MatrixXd& x, const CancelCallback& cancel) const;
     void SolveLower(MatrixXd& x, const CancelCallback& cancel) const;
-    void CheckSolution(const std::vector<PointEquation>& equations) const;
+    void CheckSolution(const std::vector<PointEquation>& equations,
+                       const CancelCallback& cancel) const;
     MatrixXd LaterCofactors(const Front& front, const CancelCallback& cancel) const;
 
     Triple ScaledSolution(int point) const
@@ -387,13 +388,15 @@ void PointLeastSquares::Impl::SolveLower(MatrixXd& x, const CancelCallback& canc
 }
 
 /// The residuals of a least-squares solution are orthogonal to every column.
-void PointLeastSquares::Impl::CheckSolution(const std::vector<PointEquation>& equations) const
+void PointLeastSquares::Impl::CheckSolution(const std::vector<PointEquation>& equations,
+                                            const CancelCallback& cancel) const
 {
     Require(solution.allFinite(), "稀疏平差求解失败");
     std::vector<Triple> gradient(scale.size());
     double rightSquare = 0;
     double residualSquare = 0;
     for (const auto& [points, blocks, right] : equations) {
+        StopIfCanceled(cancel);
         Triple residual = -1.0 * right;
         for (int end = 0; end < 2 && points[end] >= 0; ++end)
             residual = residual + blocks[end] * ScaledSolution(points[end]);
@@ -449,7 +452,7 @@ PointLeastSquares::PointLeastSquares(const std::vector<HeldComponents>& held,
     StopIfCanceled(cancel);
     m->SolveUpper(m->solution, cancel);
     StopIfCanceled(cancel);
-    m->CheckSolution(equations);
+    m->CheckSolution(equations, cancel);
 }
 
 PointLeastSquares::~PointLeastSquares() = default;
