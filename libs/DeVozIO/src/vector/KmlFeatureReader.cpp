@@ -5,10 +5,13 @@
 #include "GdalSetup.h"
 #include "files/TextFile.h"
 #include "text/Utf8.h"
+#include "vector/KmlForGdal.h"
 
+#include <QFileInfo>
 #include <QScopeGuard>
 #include <ogrsf_frmts.h>
 
+#include <atomic>
 #include <filesystem>
 
 namespace DeVozIO {
@@ -116,13 +119,16 @@ void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlImportResu
 void ReadFeatures(KmlImportResult& result)
 {
     const std::string& path = result.sourcePath;
-    QByteArray bytes = ReadKmlBytes(path);
+    QByteArray bytes = PrepareKmlForGdal(ReadKmlBytes(path));
     JqGdal::InitializeGdalOnce();
     CPLErrorReset();
 
-    // From memory, so that nothing in the file can make GDAL look at its neighbours.
-    const std::string memoryName =
-        CPLSPrintf("/vsimem/terrolan_kml_import_%p.kml", static_cast<void*>(&bytes));
+    // From memory, so that nothing in the file can make GDAL look at its neighbours. Messages and
+    // nameless features show the file's own name.
+    static std::atomic<int> imports = 0;
+    const std::string memoryName = "/vsimem/kml/" + std::to_string(++imports) + '/' +
+                                   QFileInfo(ToQString(path)).completeBaseName().toStdString() +
+                                   ".kml";
     VSILFILE* published = VSIFileFromMemBuffer(
         memoryName.c_str(), reinterpret_cast<GByte*>(bytes.data()), bytes.size(), FALSE);
     Require(published, "KML 文件无法载入 GDAL 内存文件：" + path);

@@ -51,6 +51,23 @@ TEST_F(KmlImport, ReadsEveryKindAndCountsWhatItSkips)
     EXPECT_EQ(result.features[2].parts[0].size(), 4u);
 }
 
+TEST_F(KmlImport, SurvivesTracksWithoutTimesAndModelsAmongShapes)
+{
+    const auto result = Import(R"(
+        <Placemark><name>航迹</name><gx:Track xmlns:gx="http://www.google.com/kml/ext/2.2">
+          <when>2024-01-01T00:00:00Z</when>
+          <gx:coord>118 31 5</gx:coord><gx:coord>118.1 31.1 6</gx:coord></gx:Track></Placemark>
+        <Placemark><gx:MultiTrack><gx:Track><gx:coord>118 31 5</gx:coord>
+          <gx:coord>118.1 31.1 6</gx:coord></gx:Track></gx:MultiTrack></Placemark>
+        <Placemark><MultiGeometry>
+          <Model><Location><longitude>118</longitude><latitude>31</latitude></Location></Model>
+          <LineString><coordinates>118,31 118.1,31.1</coordinates></LineString>
+        </MultiGeometry></Placemark>)");
+    ASSERT_EQ(result.message, "KML 读取完成：点 0，线 3，面 0");
+    EXPECT_EQ(result.features[0].name, "航迹");
+    EXPECT_EQ(result.features[0].parts[0][1], (CoordinatePoint{118.1, 31.1, 6}));
+}
+
 TEST_F(KmlImport, ProjectsEastFirstByEpsgCodeAndByT47)
 {
     const auto expectAt = [&](double east, double north) {

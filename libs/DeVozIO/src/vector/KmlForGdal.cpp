@@ -1,0 +1,88 @@
+#include "vector/KmlForGdal.h"
+
+#include <QXmlStreamReader>
+#include <QXmlStreamWriter>
+
+namespace DeVozIO {
+namespace {
+
+class KmlRewriter {
+public:
+    explicit KmlRewriter(const QByteArray& kml) : m_reader(kml), m_writer(&m_result)
+    {
+        // Many files use the prefix "gx" without declaring it.
+        m_reader.setNamespaceProcessing(false);
+    }
+
+    /// Empty for damaged XML.
+    QByteArray Run()
+    {
+        while (!m_reader.atEnd())
+            Copy(m_reader.readNext());
+        return m_reader.hasError() ? QByteArray() : m_result;
+    }
+
+private:
+    QStringView Name() const
+    {
+        const QStringView name = m_reader.qualifiedName();
+        return name.sliced(name.indexOf(':') + 1);
+    }
+
+    void Copy(QXmlStreamReader::TokenType token)
+    {
+        if (token == QXmlStreamReader::StartElement) {
+            BeginElement();
+        } else if (token == QXmlStreamReader::EndElement) {
+            m_groups -= IsGroup();
+            m_writer.writeEndElement();
+        } else if (token == QXmlStreamReader::Characters) {
+            m_writer.writeCharacters(m_reader.text().toString());
+        }
+    }
+
+    bool IsGroup() const { return Name() == u"MultiGeometry" || Name() == u"MultiTrack"; }
+
+    void BeginElement()
+    {
+        if (Name() == u"Track")
+            return WriteTrackAsLine();
+        if (Name() == u"Model" && m_groups > 0)
+            return m_reader.skipCurrentElement();
+        m_groups += IsGroup();
+        m_writer.writeStartElement(Name() == u"MultiTrack" ? QString("MultiGeometry")
+                                                           : m_reader.qualifiedName().toString());
+        m_writer.writeAttributes(m_reader.attributes());
+    }
+
+    void WriteTrackAsLine()
+    {
+        QString places;
+        while (m_reader.readNextStartElement()) {
+            if (Name() == u"coord")
+                places += m_reader.readElementText().simplified().replace(' ', ',') + ' ';
+            else
+                m_reader.skipCurrentElement();
+        }
+        m_writer.writeStartElement("LineString");
+        m_writer.writeTextElement("coordinates", places);
+        m_writer.writeEndElement();
+    }
+
+    QXmlStreamReader m_reader;
+    QByteArray m_result;
+    QXmlStreamWriter m_writer;
+    int m_groups = 0; // that are open
+};
+
+} // namespace
+
+QByteArray PrepareKmlForGdal(const QByteArray& kml)
+{
+    if (!kml.contains("Track") && !kml.contains("Model"))
+        return kml;
+    const QByteArray rewritten = KmlRewriter(kml).Run();
+    return rewritten.isEmpty() ? kml : rewritten;
+}
+
+} // namespace DeVozIO
