@@ -12,6 +12,9 @@ struct Layer {
     char codeStart = 0; // the first digit of the feature codes that belong here
 };
 
+/// The application whose extended data holds the surveyors' feature codes.
+constexpr const char* FeatureCodes = "SOUTH";
+
 constexpr Layer Layers[] = {{"0", "7"},        {"JMD", "7"},     {"JMD-WALL", "2"},
                             {"GMD", "7", '2'}, {"DL", "2", '3'}, {"GX", "3", '4'},
                             {"SX", "4", '5'},  {"JJ", "1", '6'}, {"DM", "5", '7'},
@@ -36,23 +39,30 @@ void AddHeaderAndTables(DxfText& dxf)
         dxf.Add({{0, "LAYER"}, {2, layer.name}, {70, "0"}, {62, layer.colour}, {6, "CONTINUOUS"}});
     dxf.Add({{0, "ENDTAB"}, {0, "TABLE"}, {2, "LTYPE"}, {70, "1"}});
     dxf.Add({{0, "LTYPE"}, {2, "CONTINUOUS"}, {70, "0"}, {3, "Solid line"}});
-    dxf.Add({{72, "65"}, {73, "0"}, {40, "0.0"}, {0, "ENDTAB"}, {0, "ENDSEC"}});
+    dxf.Add({{72, "65"}, {73, "0"}, {40, "0.0"}, {0, "ENDTAB"}});
+    dxf.Add({{0, "TABLE"}, {2, "APPID"}, {70, "1"}, {0, "APPID"}, {2, FeatureCodes}, {70, "0"}});
+    dxf.Add({{0, "ENDTAB"}, {0, "ENDSEC"}});
 }
 
 bool AddBuilding(DxfText& dxf, const JqDomain::BuildingFootprint& building)
 {
     if (building.outline.size() < 3)
         return false;
-    dxf.Add({{0, "LWPOLYLINE"}, {5, "0"}, {8, LayerOf(building.code)}});
-    dxf.Add({{90, std::to_string(building.outline.size())}, {70, "1"}});
-    dxf.AddReal(43, 0);
-    dxf.AddReal(38, building.baseHeight);
+    const char* layer = LayerOf(building.code);
+    const auto addPoint = [&](double x, double y) {
+        dxf.AddReal(10, x);
+        dxf.AddReal(20, y);
+        dxf.AddReal(30, building.baseHeight);
+    };
+    dxf.Add({{0, "POLYLINE"}, {8, layer}, {66, "1"}});
+    addPoint(0, 0);
     dxf.AddReal(39, building.topHeight - building.baseHeight);
+    dxf.Add({{70, "1"}, {1001, FeatureCodes}, {1000, building.code}});
     for (const auto& vertex : building.outline) {
-        dxf.AddReal(10, vertex.x);
-        dxf.AddReal(20, vertex.y);
+        dxf.Add({{0, "VERTEX"}, {8, layer}});
+        addPoint(vertex.x, vertex.y);
     }
-    dxf.Add({{1001, "SOUTH"}, {1000, building.code}});
+    dxf.Add({{0, "SEQEND"}, {8, layer}});
     return true;
 }
 
@@ -61,7 +71,7 @@ bool AddWall(DxfText& dxf, const JqDomain::WallSegment& wall)
     const double length = JqAlgorithm::PlaneDistance(wall.start, wall.end);
     if (!std::isfinite(length) || length <= 0)
         return false;
-    dxf.Add({{0, "LINE"}, {5, "0"}, {8, "JMD-WALL"}});
+    dxf.Add({{0, "LINE"}, {8, "JMD-WALL"}});
     for (int end = 0; const auto& point : {wall.start, wall.end}) {
         dxf.AddReal(10 + end, point.x);
         dxf.AddReal(20 + end, point.y);

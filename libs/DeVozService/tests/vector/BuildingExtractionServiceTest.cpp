@@ -87,6 +87,32 @@ TEST_F(BuildingExtraction, NoiseASlopeAndHolesChangeLittle)
         EXPECT_NEAR(result.buildings[i++].area, area, 0.5);
 }
 
+TEST_F(BuildingExtraction, SoftEdgesAreNoWallsAndAWallReachesItsHouse)
+{
+    // From the first house eastwards, 1.8 m high.
+    const auto height = [](double x, double y) {
+        return x > 30 && x < 45 && y > 14 && y < 14.5 ? 1.8 : JqTest::VillageHeight(x, y);
+    };
+    dsm.value = [&](int column, int row, int) {
+        double sum = 0, weights = 0;
+        for (int v = -4; v <= 4; ++v) {
+            for (int u = -4; u <= 4; ++u) {
+                const double weight = std::exp(-(u * u + v * v) / (2 * 1.5 * 1.5));
+                sum += weight * height((column + u + 0.5) / 4, (row + v + 0.5) / 4);
+                weights += weight;
+            }
+        }
+        return 100 + sum / weights;
+    };
+    const auto result = Run();
+    ASSERT_EQ(result.wallCount, 3) << result.message;
+    double nearest = 1e9;
+    for (const auto& wall : result.walls)
+        for (const auto& end : {wall.start, wall.end})
+            nearest = std::min(nearest, std::hypot(end.x - 500030, end.y - 4399985.75));
+    EXPECT_LT(nearest, 0.5);
+}
+
 TEST_F(BuildingExtraction, APolygonLimitsTheRunAndTheOrthophotoIsNoted)
 {
     JqTest::TestRaster dom{.width = 400, .height = 320, .geoTransform = dsm.geoTransform};

@@ -99,14 +99,70 @@ void EmitWallSegments(PolylineView axis, double pixelSize, double height,
             walls.push_back({corners[i - 1], corners[i], height});
 }
 
-void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block, double height,
-                     std::vector<WallSegment>& walls)
+/// Houses and trees, with the soft flanks that image matching and resampling give them. A flank
+/// looks like a thin wall all round.
+class HigherThings {
+public:
+    HigherThings(const SurfaceBlock& block, const LabelGrid& buildings,
+                 const HeightGrid& aboveGround, const JqShared::CancelCallback& canceled)
+        : m_block(block), m_heights(aboveGround),
+          m_flank(std::max(2, int(std::lround(WidestFlank / block.pixelSize))))
+    {
+        m_heights.ForEach(canceled, [&](int, int, int i) {
+            if (buildings[i])
+                m_heights[i] = 2 * HighestWall;
+        });
+        m_reached = m_heights;
+        MaxFilter(m_reached, m_flank, canceled);
+    }
+
+    bool Reach(int index) const { return m_reached[index] > HighestWall; }
+
+    /// Walls end where the flanks begin; one that runs into a house is led up to it.
+    void LeadUpTo(Polyline& axis) const
+    {
+        const auto& end = axis.back();
+        const auto& inside = axis[axis.size() - std::min<std::size_t>(axis.size(), StepsBack)];
+        const double length = PlaneDistance(inside, end);
+        if (length <= 0)
+            return;
+        const double stepX = (end.x - inside.x) / length * m_block.pixelSize;
+        const double stepY = (end.y - inside.y) / length * m_block.pixelSize;
+        for (int step = 1; step <= m_flank + 2; ++step) {
+            const JqDomain::CoordinatePoint point{end.x + step * stepX, end.y + step * stepY, 0};
+            const int x = int((point.x - m_block.originX) / m_block.pixelSize);
+            const int y = int((m_block.originY - point.y) / m_block.pixelSize);
+            if (!m_heights.Contains(x, y) || !(m_heights(x, y) >= LowestWall))
+                return;
+            if (m_heights(x, y) > HighestWall) {
+                axis.push_back(point);
+                return;
+            }
+        }
+    }
+
+private:
+    static constexpr double WidestFlank = 0.5;
+    static constexpr std::size_t StepsBack = 8; // for the direction of the wall's end
+
+    const SurfaceBlock& m_block;
+    HeightGrid m_heights; // above ground; buildings count as high
+    HeightGrid m_reached; // the highest within a flank's width
+    int m_flank;
+};
+
+void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block,
+                     const HigherThings& higher, double height, std::vector<WallSegment>& walls)
 {
     Polyline axis;
     for (const int index : path)
         axis.push_back(block.Centre(index));
-    if (path.front() != path.back())
+    if (path.front() != path.back()) {
+        higher.LeadUpTo(axis);
+        std::ranges::reverse(axis);
+        higher.LeadUpTo(axis);
         return EmitWallSegments(axis, block.pixelSize, height, walls);
+    }
     if (axis.size() <= 4)
         return;
     const auto farthest = std::ranges::max_element(
@@ -121,10 +177,10 @@ std::vector<WallSegment> ExtractWalls(const SurfaceBlock& block, const LabelGrid
                                       const HeightGrid& aboveGround,
                                       const JqShared::CancelCallback& canceled)
 {
+    const HigherThings higher(block, buildings, aboveGround, canceled);
     MaskGrid skeleton = block.valid;
     skeleton.ForEach(canceled, [&](int, int, int i) {
-        skeleton[i] &=
-            !buildings[i] && aboveGround[i] >= LowestWall && aboveGround[i] <= HighestWall;
+        skeleton[i] &= !higher.Reach(i) && aboveGround[i] >= LowestWall;
     });
     const Components candidates = LabelComponents(skeleton, Neighbours::Eight, canceled);
     ThinZhangSuen(skeleton, canceled);
@@ -154,7 +210,7 @@ std::vector<WallSegment> ExtractWalls(const SurfaceBlock& block, const LabelGrid
     std::vector<WallSegment> walls;
     for (const auto& path : PathTracer(skeleton).Trace(cells)) {
         const Strip& strip = stripAt(path.front());
-        ProcessWallPath(path, block, strip.heightSum / strip.pixels, walls);
+        ProcessWallPath(path, block, higher, strip.heightSum / strip.pixels, walls);
     }
     return walls;
 }
