@@ -52,7 +52,7 @@ MergeBoundaryEditor::MergeBoundaryEditor(WorkbenchContext& context)
 
 void MergeBoundaryEditor::setModel(const JqDomain::PointCloudMergeBoundaryModel& model)
 {
-    m_polygons = model.boundaryPolygons;
+    m_known = m_polygons = model.boundaryPolygons;
     m_selected = {};
     m_dragged.clear();
     m_snapped = false;
@@ -63,6 +63,12 @@ void MergeBoundaryEditor::setModel(const JqDomain::PointCloudMergeBoundaryModel&
     m_view.scene().merge().setMergeTrajectories(
         NamedLines(tracks, &JqDomain::PointCloudMergeTrajectoryPolyline::points));
     updateMergeBoundaryOverlay();
+}
+
+bool MergeBoundaryEditor::hasCorrections() const
+{
+    return !std::ranges::equal(m_polygons, m_known, {}, &Polygons::value_type::ring,
+                               &Polygons::value_type::ring);
 }
 
 bool MergeBoundaryEditor::isEditing() const

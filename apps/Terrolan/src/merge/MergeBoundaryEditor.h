@@ -23,6 +23,9 @@ public:
     void setModel(const JqDomain::PointCloudMergeBoundaryModel& model);
     /// As the user left them.
     const Polygons& polygons() const { return m_polygons; }
+    /// Whether corrections would be lost: the polygons are neither the model's nor merged.
+    bool hasCorrections() const;
+    void markMerged() { m_known = m_polygons; }
 
 private:
     bool isEditing() const;
@@ -46,6 +49,7 @@ private:
     WorkbenchContext& m_context;
     OsgPlanarWidget& m_view;
     Polygons m_polygons;
+    Polygons m_known; // of the model, or of the last merge
     LineVertex m_selected;
     std::vector<LineVertex> m_dragged; // the selected vertex and all that share its place
     bool m_snapped = false;

@@ -33,6 +33,9 @@ MergeController::MergeController(WorkbenchContext& context, PointCloudPickContro
     context.commands.bind(Command::ExecuteMerge, [this] { executeMerge(); });
     context.commands.bind(Command::ClearMergeData, [this] { clearMergeData(); });
     context.shutdown.addJob(ShutdownJob::Merge, m_job);
+    context.unsaved.add([this] {
+        return m_editor.hasCorrections() ? QString("改过而未合并的分界多边形") : QString();
+    });
     connect(m_panel, &PointCloudMergePanel::chooseDirectoryRequested, this,
             &Self::chooseMergeDirectory);
     connect(m_panel, &PointCloudMergePanel::executeMergeRequested, this, &Self::executeMerge);
@@ -181,6 +184,8 @@ void MergeController::executeMerge()
 void MergeController::finishMerge(const PointCloudMergeResult& result)
 {
     const QString message = ToQString(result.message);
+    if (result.success)
+        m_editor.markMerged();
     m_panel->setProgress(result.success ? 100 : 0);
     tell(result.success    ? "合并完成。" + ToQString(result.warning)
          : result.canceled ? "已取消。"

@@ -57,6 +57,7 @@ enum class Command {
     ExportOsgb,
 
     LayerTree,
+    Log,
     DualView,
 
     DrawLine,

@@ -200,6 +200,7 @@ void LayerRegistry::loadSavedLayerConfiguration()
                                    .arg(statePath, QString::number(saved.entries.size()))
                              : QString("图层状态读取提示：%1").arg(saved.layerStateError));
     tree(Globe).loadGlobeLayers(saved.sources, saved.entries);
+    m_saved = entries(Globe);
 }
 
 void LayerRegistry::restoreSavedGlobeLayers()

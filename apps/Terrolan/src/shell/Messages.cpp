@@ -11,6 +11,7 @@
 #include <QPlainTextEdit>
 #include <QProgressBar>
 #include <QStatusBar>
+#include <QStatusTipEvent>
 #include <QTimer>
 
 #include <algorithm>
@@ -28,17 +29,45 @@ void LetDialogPaint()
 
 } // namespace
 
+/// Left to itself, a window clears its status bar when the mouse leaves a command.
+class StatusTips : public QObject {
+public:
+    explicit StatusTips(QMainWindow& window) : QObject(&window), m_window(window)
+    {
+        window.installEventFilter(this);
+    }
+
+    void show(const QString& message)
+    {
+        m_message = message;
+        m_window.statusBar()->showMessage(message);
+    }
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (watched != &m_window || event->type() != QEvent::StatusTip)
+            return false;
+        const QString tip = static_cast<QStatusTipEvent*>(event)->tip();
+        m_window.statusBar()->showMessage(tip.isEmpty() ? m_message : tip);
+        return true;
+    }
+
+private:
+    QMainWindow& m_window;
+    QString m_message;
+};
+
 Messages::Messages(QMainWindow& window)
-    : m_window(window), m_log(new QPlainTextEdit), m_progress(new QProgressBar),
-      m_readout(new QLabel)
+    : m_window(window), m_log(new QPlainTextEdit), m_logDock(new QDockWidget("日志输出", &window)),
+      m_tips(new StatusTips(window)), m_progress(new QProgressBar), m_readout(new QLabel)
 {
     m_log->setReadOnly(true);
     m_log->setUndoRedoEnabled(false);
-    auto* dock = new QDockWidget("日志输出", &window);
-    dock->setObjectName("Terrolan.LogDock");
-    dock->setWidget(m_log);
-    window.addDockWidget(Qt::BottomDockWidgetArea, dock);
-    dock->hide();
+    m_logDock->setObjectName("Terrolan.LogDock");
+    m_logDock->setWidget(m_log);
+    window.addDockWidget(Qt::BottomDockWidgetArea, m_logDock);
+    m_logDock->hide();
 
     m_progress->setValue(0);
     m_progress->setFixedWidth(220);
@@ -60,7 +89,7 @@ void Messages::appendLog(const QString& message)
 
 void Messages::showStatus(const QString& message)
 {
-    m_window.statusBar()->showMessage(message);
+    m_tips->show(message);
 }
 
 void Messages::report(const QString& message)

@@ -6,12 +6,15 @@
 
 #include <functional>
 
+class QDockWidget;
 class QLabel;
 class QMainWindow;
 class QPlainTextEdit;
 class QProgressBar;
 
 namespace Terrolan {
+
+class StatusTips;
 
 /// The dialog of one raster load. Null for a file that needs none and once the dialog has gone;
 /// every function that takes it then does nothing.
@@ -24,9 +27,10 @@ public:
     /// Adds the hidden log dock and the status bar's widgets.
     explicit Messages(QMainWindow& window);
 
+    QDockWidget& logDock() const { return *m_logDock; }
     /// To the log dock and to "data/runtime.log".
     void appendLog(const QString& message);
-    /// Stays until the next one.
+    /// Stays until the next one. The tip of a command under the mouse covers it only meanwhile.
     void showStatus(const QString& message);
     /// Status and log.
     void report(const QString& message);
@@ -58,6 +62,8 @@ public:
 private:
     QMainWindow& m_window;
     QPlainTextEdit* m_log;
+    QDockWidget* m_logDock;
+    StatusTips* m_tips;
     QProgressBar* m_progress;
     QLabel* m_readout;
     QList<LoadDialog> m_loadDialogs;

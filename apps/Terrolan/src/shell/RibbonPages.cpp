@@ -184,6 +184,7 @@ void RibbonPages::addViewPage()
     beginGroup("视图", "视图管理");
     add({
         {LayerTree, "图层树", "layer_tree", "显示或隐藏图层管理"},
+        {Log, "日志", "log", "显示或隐藏日志输出"},
         {DualView, "二三维同屏", "dual_view", "切换二维平面与投影三维同步显示"},
     });
     m_table.action(DualView).setCheckable(true);

@@ -5,6 +5,7 @@
 #include "shell/LayerRegistry.h"
 #include "shell/Messages.h"
 #include "shell/Shutdown.h"
+#include "shell/UnsavedWork.h"
 #include "shell/ViewArea.h"
 
 namespace QxRibbon {
@@ -28,6 +29,7 @@ struct WorkbenchContext {
     InputRouter input;
     CommandTable commands;
     Shutdown shutdown;
+    UnsavedWork unsaved;
 };
 
 } // namespace Terrolan

@@ -15,7 +15,6 @@
 
 #include <QDoubleSpinBox>
 #include <QMainWindow>
-#include <QStatusBar>
 
 namespace Terrolan {
 
@@ -83,6 +82,8 @@ BuildingController::BuildingController(WorkbenchContext& context, PlanarRasterCo
     context.input.addTool(ToolRule::BuildingPolygon, std::move(tool));
 
     context.shutdown.addJob(ShutdownJob::BuildingExtraction, m_job);
+    context.unsaved.add(
+        [this] { return hasResult() && !m_exported ? QString("提取的建筑物与围墙") : QString(); });
     connect(&m_job, &JqShared::BackgroundJob::progressChanged, this,
             [this](int percent, const QString& text) {
                 m_percent = percent;
@@ -239,16 +240,17 @@ void BuildingController::finishBuildingExtraction(BuildingExtractionResult resul
     m_context.messages.hideProgress();
     endSelection();
     if (canceled) {
-        m_context.window.statusBar()->showMessage("建筑物提取已取消", 5000);
+        m_context.messages.showStatus("建筑物提取已取消");
         return m_context.messages.appendLog("建筑物提取已取消。");
     }
     if (!result.success)
-        return reportBriefly(QString("建筑物提取失败：%1").arg(ToQString(result.message)));
+        return m_context.messages.report(
+            QString("建筑物提取失败：%1").arg(ToQString(result.message)));
 
     setResult(std::move(result));
     if (!hasResult()) {
         m_context.layers.dropLayerItem(BuildingExtractionLayerId);
-        return reportBriefly("提取完成，当前范围未检测到建筑物或围墙");
+        return m_context.messages.report("提取完成，当前范围未检测到建筑物或围墙");
     }
     const auto withCounts = [this](const QString& text) {
         return text.arg(m_result.buildings.size()).arg(m_result.walls.size());
@@ -259,12 +261,13 @@ void BuildingController::finishBuildingExtraction(BuildingExtractionResult resul
     LayerTreeWidget& tree = m_context.layers.tree(ViewKind::Planar);
     const QSignalBlocker quiet(tree);
     tree.findLayerItem(BuildingExtractionLayerId)->setText(0, name);
-    reportBriefly(withCounts("提取完成，已显示 %1 栋建筑物、%2 段围墙"));
+    m_context.messages.report(withCounts("提取完成，已显示 %1 栋建筑物、%2 段围墙"));
 }
 
 void BuildingController::setResult(BuildingExtractionResult result)
 {
     m_result = std::move(result);
+    m_exported = false;
     std::vector<Polyline> footprints, walls;
     for (const BuildingFootprint& building : m_result.buildings)
         footprints.push_back(AtHeightZero(building.outline));
@@ -316,14 +319,10 @@ void BuildingController::exportBuildingExtractionDxf()
         return;
     const bool saved =
         DeVozIO::WriteBuildingDxf(m_result.buildings, m_result.walls, path.toStdString());
-    reportBriefly(QString(saved ? "建筑物与围墙 DXF 已导出：%1" : "建筑物与围墙 DXF 导出失败：%1")
-                      .arg(ShownPath(path)));
-}
-
-void BuildingController::reportBriefly(const QString& text)
-{
-    m_context.window.statusBar()->showMessage(text, 8000);
-    m_context.messages.appendLog(text);
+    m_exported |= saved;
+    m_context.messages.report(
+        QString(saved ? "建筑物与围墙 DXF 已导出：%1" : "建筑物与围墙 DXF 导出失败：%1")
+            .arg(ShownPath(path)));
 }
 
 } // namespace Terrolan

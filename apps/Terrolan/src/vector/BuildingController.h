@@ -46,13 +46,13 @@ private:
     bool zoomToBuildingExtractionResult(const QString& label);
     void exportBuildingExtractionDxf();
     void updateBuildingActions();
-    void reportBriefly(const QString& text);
 
     WorkbenchContext& m_context;
     PlanarRasterController& m_rasters;
     OsgPlanarWidget& m_view;
     std::optional<PolygonSelection> m_selection;
     JqDomain::BuildingExtractionResult m_result;
+    bool m_exported = false;
     int m_percent = 0;
     bool m_cancelRequested = false;
     JqShared::BackgroundJob m_job;

@@ -191,6 +191,7 @@ void DrawingController::saveConstraintLinesDxf()
         QMessageBox::warning(owner, "保存 DXF 失败", QString("无法写出 DXF 文件：%1").arg(path));
         return;
     }
+    m_saved = std::move(lines);
     m_context.messages.appendLog(QString("已保存约束线 DXF：%1").arg(ShownPath(path)));
     m_context.messages.showStatus("已保存约束线 DXF");
 }

@@ -65,6 +65,7 @@ DrawingController::DrawingController(WorkbenchContext& context, GlobeController&
 {
     bindCommands();
     addLayerFamilies();
+    context.unsaved.add([this] { return describeUnsaved(); });
 
     ViewTool onGlobe;
     onGlobe.handle = [this](const ViewEvent& event) {
@@ -177,8 +178,23 @@ void DrawingController::finishDrawing(bool closePolygon)
             .arg(line.points.size()));
 }
 
+QString DrawingController::describeUnsaved() const
+{
+    const auto isUnsaved = [this](const ConstraintLineItem& line) {
+        return line.place == DrawingPlace::OnGlobe ||
+               std::ranges::find(m_saved, line.points) == m_saved.end();
+    };
+    auto count = std::ranges::count_if(m_lines, isUnsaved);
+    count += m_drawing && m_drawing->line.points.size() >= 2 && isUnsaved(m_drawing->line);
+    return count > 0 ? QString("%1 条绘制的线").arg(count) : QString();
+}
+
 void DrawingController::clearDrawing()
 {
+    QStringList works{describeUnsaved()};
+    works.removeAll(QString());
+    if (!MayDiscard(&m_context.window, "清空矢量要素", works))
+        return;
     const auto former = std::exchange(m_lines, {});
     m_drawing.reset();
     m_overlays.hideSnapMarker();

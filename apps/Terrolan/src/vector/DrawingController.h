@@ -71,6 +71,8 @@ private:
 
     void startDrawing(bool polygon);
     void finishDrawing(bool closePolygon);
+    /// Empty while the last DXF file holds them all.
+    QString describeUnsaved() const;
     void clearDrawing();
     bool handleDrawingEvent(const ViewEvent& event);
     bool addPoint(const ViewEvent& event);
@@ -103,6 +105,7 @@ private:
     GlobeController& m_globe;
     VectorOverlays& m_overlays;
     std::vector<ConstraintLineItem> m_lines;
+    LineSet m_saved; // as they stand in the last DXF file
     std::optional<Drawing> m_drawing;
     Selection m_selection;
     int m_nextVectorId = 1;

@@ -53,6 +53,8 @@ void MainWindow::showWhenFirstFrameReady()
 
 void MainWindow::closeEvent(QCloseEvent* event)
 {
+    if (!MayDiscard(this, "关闭 Terrolan", m_context->unsaved.list()))
+        return event->ignore();
     m_context->layers.saveLayerState();
     m_context->shutdown.shutdownScene();
     event->accept();

@@ -36,6 +36,12 @@ void ToggleLayerDock(WorkbenchContext& context)
     context.messages.report(dock.isHidden() ? "已隐藏图层管理" : "已显示图层管理");
 }
 
+void ToggleLog(WorkbenchContext& context)
+{
+    QDockWidget& dock = context.messages.logDock();
+    dock.setVisible(dock.isHidden());
+}
+
 void ToggleDualView(WorkbenchContext& context)
 {
     if (context.views.isDualView())
@@ -113,6 +119,7 @@ void BindWindowCommands(WorkbenchContext& context)
         {Command::ConvertPointCloud, OpenPointCloudConverter},
         {Command::ExportOsgb, OpenOsgbExporter},
         {Command::LayerTree, ToggleLayerDock},
+        {Command::Log, ToggleLog},
         {Command::DualView, ToggleDualView},
         {Command::PointSnap, [](auto& c) { c.input.clearPointCloudHover(); }},
         {Command::About, ShowAbout},

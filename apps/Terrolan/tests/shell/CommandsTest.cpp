@@ -37,6 +37,16 @@ TEST_F(Commands, BindingEnablesACommandOnAllItsPagesAndItsMenu)
     EXPECT_EQ(runs, 22);
 }
 
+TEST_F(Commands, TheirTipsCoverAStatusOnlyForAWhile)
+{
+    context().messages.showStatus("已加载");
+    QStatusTipEvent entered("显示或隐藏日志输出"), left{QString()};
+    QCoreApplication::sendEvent(&context().window, &entered);
+    EXPECT_EQ(status(), "显示或隐藏日志输出");
+    QCoreApplication::sendEvent(&context().window, &left);
+    EXPECT_EQ(status(), "已加载");
+}
+
 TEST_F(Commands, MainButtonsLoadIntoTheViewInUse)
 {
     std::vector<Command> ran;

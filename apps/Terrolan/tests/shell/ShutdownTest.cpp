@@ -41,7 +41,7 @@ TEST_F(ShellTest, NoViewIsReleasedWhileAJobRuns)
     EXPECT_THAT(log(), Not(HasSubstr("JLAS")));
 }
 
-TEST_F(WorkbenchTest, EachViewDrawsAndQuittingSavesAndLogsOnce)
+TEST_F(WorkbenchTest, EachViewDrawsAndQuittingLogsOnce)
 {
     for (const ViewKind view : AllViews) {
         context().views.setCurrentView(view);
@@ -52,7 +52,7 @@ TEST_F(WorkbenchTest, EachViewDrawsAndQuittingSavesAndLogsOnce)
     EXPECT_EQ(closed.count(), 1);
     window.reset();
 
-    EXPECT_TRUE(home.read("data/layer_state.json").contains("\"layers\""));
+    EXPECT_FALSE(QFile::exists(home.path("data/layer_state.json"))) << "nothing was changed";
     const QByteArray lines = home.read("data/runtime.log");
     EXPECT_THAT(lines.toStdString(), HasSubstr("imagery_sources.json（4 个）\r\n"));
     EXPECT_EQ(lines.count("正在关闭场景：完成。"), 1);

@@ -100,7 +100,8 @@ TEST_F(Buildings, ACancelledOrFailedRunKeepsTheEarlierResult)
     TestRaster degrees = VillageDsm();
     degrees.epsg = 4326;
     degrees.geoTransform = {117, 1e-5, 0, 39, 0, -1e-5};
-    loadDsm(Command::PlanarDsm, degrees, "degrees.tif");
+    loadDsm(Command::PlanarDsm, VillageDsm(), "degrees.tif");
+    degrees.Write(home.utf8Path("degrees.tif")); // the view would refuse it
     context()
         .layers.tree(ViewKind::Planar)
         .setCurrentLayer(MakePlanarLayerId("dsm", home.path("degrees.tif")));

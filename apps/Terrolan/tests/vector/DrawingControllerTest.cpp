@@ -39,6 +39,25 @@ protected:
     }
 };
 
+TEST_F(Drawing, IsLostOnlyAfterAQuestion)
+{
+    ModalAnswers answers;
+    trace(Command::DrawLine, {{10, 10}, {40, 10}});
+    answers.answer(QMessageBox::No).answer(QMessageBox::No);
+    EXPECT_FALSE(window->close());
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("1 条绘制的线"));
+    run(Command::ClearDrawing);
+    EXPECT_EQ(lines().size(), 1u);
+
+    answers.choose(home.path("lines"));
+    chooseInMenus(layerItem(ViewKind::Planar, "planar_vector_constraint:1"), {"保存DXF"});
+    drag(pixel(40, 10), pixel(50, 20));
+    answers.answer(QMessageBox::Yes);
+    run(Command::ClearDrawing);
+    EXPECT_EQ(answers.boxes().size(), 3);
+    EXPECT_TRUE(window->close());
+}
+
 TEST_F(Drawing, LinesSnapToEachOtherAndComeBackFromTheirDxf)
 {
     trace(Command::DrawPolygon, {{10, 10}, {40, 10}});
