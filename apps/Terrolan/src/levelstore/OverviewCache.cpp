@@ -126,7 +126,9 @@ void BuildEntry(const SourceFileSignature& source, const PercentCallback& progre
     BuildOverviews(vrt, factors, progress, canceled);
     Require(ReadSourceFileSignature(source.path.toStdString()) == source,
             "构建期间源 TIFF 已发生变化，缓存已放弃");
-    CommitEntry(vrt, source, paths);
+    // The other view may have built the same meanwhile, and have it open.
+    if (!IsOverviewCacheValid(source, paths))
+        CommitEntry(vrt, source, paths);
 }
 
 bool HasDisplayLevels(const SourceFileSignature& source)

@@ -45,6 +45,7 @@ ReadResult ReadTexture(PlanarRasterSource& source, const TexturePlan& plan, int 
 
 /// Its end cancels the read and waits for the thread.
 struct OsgPlanarImageLayer::ReadRequest {
+    std::shared_ptr<PlanarRasterSource> source;
     TexturePlan plan;
     MapViewport view;
     std::atomic<bool> cancel = false;
@@ -97,6 +98,15 @@ void OsgPlanarImageLayer::setFeatherWidth(int width)
         m_coarse.reset();
         cancelPendingReads();
     }
+}
+
+void OsgPlanarImageLayer::replaceSource(std::unique_ptr<PlanarRasterSource> source)
+{
+    m_source = std::move(source);
+    m_coarseFailed = false;
+    if (isElevation())
+        m_coarse.reset(); // the new source may colour other heights
+    cancelPendingReads();
 }
 
 void OsgPlanarImageLayer::setReadFailedCallback(std::function<void(const QString&)> callback)
@@ -184,11 +194,12 @@ bool OsgPlanarImageLayer::requestStillHelps(const MapViewport& view) const
 void OsgPlanarImageLayer::startRead(const TexturePlan& plan, const MapViewport& view)
 {
     auto request = std::make_unique<ReadRequest>();
+    request->source = m_source;
     request->plan = plan;
     request->view = view;
     const auto start = [&] {
-        request->result = std::async(std::launch::async, ReadTexture, std::ref(*m_source), plan,
-                                     m_featherWidth, std::cref(request->cancel));
+        request->result = std::async(std::launch::async, ReadTexture, std::ref(*request->source),
+                                     plan, m_featherWidth, std::cref(request->cancel));
     };
     if (std::string error; !JqShared::Attempt(&error, start))
         return reportFailure(error, view);

@@ -25,6 +25,9 @@ public:
     OsgPlanarImageLayer(std::string name, std::unique_ptr<PlanarRasterSource> source);
     ~OsgPlanarImageLayer();
 
+    /// Reads from now on through this source, which shows the same raster.
+    void replaceSource(std::unique_ptr<PlanarRasterSource> source);
+
     /// The file's name without its suffix.
     const std::string& name() const { return m_name; }
     osg::Node* node() const { return m_node; }
@@ -78,7 +81,7 @@ private:
     void showGroundAround();
 
     const std::string m_name;
-    const std::unique_ptr<PlanarRasterSource> m_source;
+    std::shared_ptr<PlanarRasterSource> m_source;
     const osg::ref_ptr<osg::Group> m_node = new osg::Group;
     RasterQuad m_quad;
     RasterQuad m_ground;
@@ -89,7 +92,7 @@ private:
     bool m_refillRequested = false;
     std::optional<MapViewport> m_failedView;
     std::function<void(const QString&)> m_readFailedCallback;
-    std::unique_ptr<ReadRequest> m_request; // uses the source
+    std::unique_ptr<ReadRequest> m_request;
 };
 
 } // namespace Terrolan

@@ -153,6 +153,12 @@ void OsgPlanarWidget::initializeView()
         QString("OsgPlanarWidget::initializeGL 被调用 size=%1x%2").arg(width()).arg(height()));
 }
 
+/// Qt draws the first frame of a new size before it tells of the new width and height.
+void OsgPlanarWidget::viewResized()
+{
+    onSizeChanged();
+}
+
 void OsgPlanarWidget::beforeFrame()
 {
     viewer()->getCamera()->setProjectionMatrix(m_manipulator->computeProjectionMatrix());

@@ -43,6 +43,7 @@ public:
 
 protected:
     void initializeView() override;
+    void viewResized() override;
     void beforeFrame() override;
     void aboutToShutDown() override;
 

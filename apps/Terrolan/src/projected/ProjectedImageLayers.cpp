@@ -33,6 +33,17 @@ MapExtent WithMargin(const MapExtent& seen, double unitsPerPixel, bool close)
     return seen.Widened(margin(seen.Width()), margin(seen.Height()));
 }
 
+/// The sharp surface and the coarse ground around it differ in height. They overlap along this rim,
+/// so that no gap opens between them, except where the ground ends.
+MapExtent WithoutRim(const MapExtent& built, const MapExtent& all)
+{
+    const double x = built.Width() / 40, y = built.Height() / 40;
+    return {built.minX > all.minX ? built.minX + x : built.minX,
+            built.maxX < all.maxX ? built.maxX - x : built.maxX,
+            built.minY > all.minY ? built.minY + y : built.minY,
+            built.maxY < all.maxY ? built.maxY - y : built.maxY};
+}
+
 } // namespace
 
 ProjectedImageLayers::ProjectedImageLayers()
@@ -230,7 +241,7 @@ void ProjectedImageLayers::showSurfaces()
         osg::Vec4 hole;
         if (m_surface) {
             const osg::Vec3d centre = CenterOf(m_allGround->extent);
-            const MapExtent& cut = m_surface->extent;
+            const MapExtent& cut = m_surface->core;
             hole.set(float(cut.minX - centre.x()), float(cut.minY - centre.y()),
                      float(cut.maxX - centre.x()), float(cut.maxY - centre.y()));
         }
@@ -262,8 +273,10 @@ bool ProjectedImageLayers::requestSurfaceRefinement(const SurfaceView& view)
         cancelBuild(); // the view has come back
         return false;
     }
-    // An empty view gets all ground first. Else what is in sight must not turn coarse for a while.
-    if (!m_allGroundBuilt && (isSharp || !m_surface))
+    // The coarse ground is there first. But what is seen from close by must not turn coarse again.
+    const bool isClose = 8 * std::max(request.extent.Width(), request.extent.Height()) <
+                         std::max(all.Width(), all.Height());
+    if (!m_allGroundBuilt && (isSharp || !m_surface || !isClose))
         request = {all, {512, 512}, std::max(all.Width(), all.Height()), 0, true};
     if (isHeldOff(view))
         return true;
@@ -279,7 +292,7 @@ bool ProjectedImageLayers::isUpToDate(const MapExtent& inSight, double unitsPerP
 {
     if (!m_built)
         return false;
-    const MapExtent& built = m_built->extent;
+    const MapExtent& built = m_surface->core;
     const double overhang = std::max({built.minX - inSight.minX, inSight.maxX - built.maxX,
                                       built.minY - inSight.minY, inSight.maxY - built.maxY});
     const double zoom = unitsPerPixel / m_built->unitsPerPixel;
@@ -329,19 +342,23 @@ void ProjectedImageLayers::startBuild(const SurfaceRequest& request)
 void ProjectedImageLayers::applySurfaceBuildResult(const SurfaceRequest& request,
                                                    const SurfaceBuildResult& result)
 {
-    if (!request.preview) // the sharp surface follows at once
-        m_lastBuild = Clock::now();
+    m_lastBuild = Clock::now();
     std::optional<Surface>& place = request.preview ? m_allGround : m_surface;
     place.reset();
     if (result.geometry) {
-        place = Surface{request.extent, PlaceMesh(result.geometry, CenterOf(request.extent)),
-                        *result.heights};
+        place = Surface{request.extent,
+                        WithoutRim(request.extent, PlanOf(visibleBounds(RasterRole::Dsm))),
+                        PlaceMesh(result.geometry, CenterOf(request.extent)), *result.heights};
         JqShared::Log::WriteLog(result.logText);
     }
-    if (request.preview)
+    if (request.preview) {
         m_allGroundBuilt = true;
-    else
+        if (!m_built)
+            m_surface.reset(); // it still shows other layers
+    } else {
+        m_built.reset();
         (result.geometry ? m_built : m_failed) = request;
+    }
     showSurfaces();
 
     bool measured = false;

@@ -97,6 +97,7 @@ private:
     osg::ref_ptr<osg::Group> m_group = new osg::Group;
     struct Surface {
         MapExtent extent;
+        MapExtent core; ///< without the rim in which the coarse ground may lie above it
         osg::ref_ptr<osg::Node> node;
         HeightGrid heights;
     };

@@ -16,7 +16,7 @@ namespace {
 
 using Selection = std::vector<const ImageLayerEntry*>;
 
-constexpr double PreviewTexels = 2048;
+constexpr double PreviewTexels = 1024;
 
 /// The source's own pixels where they are few, else one sample for each node.
 int SamplesAlong(int pixels, double pixelSize, double nodeSpacing)

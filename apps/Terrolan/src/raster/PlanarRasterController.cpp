@@ -3,6 +3,7 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "layers/LayerIds.h"
+#include "levelstore/OverviewCache.h"
 #include "planar/OsgPlanarWidget.h"
 #include "raster/PlanarZoom.h"
 #include "shell/WorkbenchContext.h"
@@ -48,6 +49,7 @@ PlanarRasterController::PlanarRasterController(WorkbenchContext& context)
                                 "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
                                 "dsm", "TerrolanPlanarDsmFile"});
     });
+    context.shutdown.addJob(ShutdownJob::DomPyramid, m_pyramidJob);
     context.layers.addFamily({
         .owns = IsPlanarRasterLayerId,
         .show = [this](const QString& id, bool visible) { return setLayerVisible(id, visible); },
@@ -120,11 +122,15 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
     JqShared::RememberLastDirectory(path, settingsKey);
     m_context.layers.addLayer(ViewKind::Planar, LayerDisplayName(path), kind, id);
 
-    if (const OsgPlanarImageLayer* loaded = layer(id); loaded && loaded->hasTexture())
+    if (!IsDisplayPyramidReady(path.toStdString()))
+        m_withoutPyramid << id;
+    if (const OsgPlanarImageLayer* loaded = layer(id); loaded && loaded->hasTexture()) {
         messages.completeLoadProgress(dialog, "TIFF 内存分层加载完成");
-    else
+        buildNextPyramid();
+    } else {
         messages.watchFirstScreen(dialog, "正在后台读取 DSM 首屏纹理，完成前将保留此进度...",
                                   [this, dialog, id] { checkFirstScreen(dialog, id); });
+    }
     return true;
 }
 
@@ -139,6 +145,46 @@ void PlanarRasterController::registerLayer(const QString& id, OsgPlanarImageLaye
         });
 }
 
+/// Large files without levels of their own get them in the user's cache, one after the other and
+/// only once their first picture is there. The next start then shows them at once.
+void PlanarRasterController::buildNextPyramid()
+{
+    if (m_pyramidJob.isRunning() || m_context.shutdown.isShuttingDown())
+        return;
+    const auto next = std::ranges::find_if(m_withoutPyramid, [this](const QString& id) {
+        const OsgPlanarImageLayer* waiting = layer(id);
+        return !waiting || waiting->hasTexture();
+    });
+    if (next == m_withoutPyramid.end())
+        return;
+    const QString id = *next;
+    m_withoutPyramid.erase(next);
+    if (!layer(id))
+        return buildNextPyramid();
+    m_pyramidJob.start(
+        [path = SourcePathFromLayerId(id).toStdString()](const JqShared::JobControl& control) {
+            return BuildDisplayPyramid(path, {}, control.canceled);
+        },
+        [this, id](bool built) {
+            if (built)
+                usePyramid(id);
+            buildNextPyramid();
+        });
+}
+
+void PlanarRasterController::usePyramid(const QString& id)
+{
+    OsgPlanarImageLayer* shown = layer(id);
+    std::unique_ptr<PlanarRasterSource> source;
+    // The file may have gone meanwhile; then the layer goes on with what it has open.
+    if (shown && JqShared::Attempt(nullptr, [&] {
+            source = OpenGdalSource(SourcePathFromLayerId(id).toStdString());
+        })) {
+        shown->replaceSource(std::move(source));
+        m_view.refreshImageLayers();
+    }
+}
+
 void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& id)
 {
     Messages& messages = m_context.messages;
@@ -149,6 +195,7 @@ void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& 
         messages.setLoadProgress(dialog, 95, "DSM 首屏纹理已生成，正在完成显示...");
         messages.completeLoadProgress(dialog, "TIFF 首屏纹理加载完成");
         messages.appendLog(QString("二维 DSM 首屏纹理加载完成：%1").arg(ShownPathOf(id)));
+        buildNextPyramid();
     } else if (loading->lastReadFailed() && !loading->hasReadRequest()) {
         messages.abandonLoadProgress(dialog, "二维 DSM 首屏纹理加载失败");
         messages.appendLog(QString("二维 DSM 首屏纹理加载失败：%1").arg(ShownPathOf(id)));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/BackgroundJob.h"
 #include "shell/Messages.h"
 
 #include <QObject>
@@ -33,6 +34,8 @@ private:
 
     void choosePlanarRasterFile(const FileCommand& command);
     void registerLayer(const QString& id, OsgPlanarImageLayer& added);
+    void buildNextPyramid();
+    void usePyramid(const QString& id);
     void checkFirstScreen(LoadDialog dialog, const QString& id);
     bool setLayerVisible(const QString& id, bool visible);
     bool removePlanarRasterLayer(const QString& id);
@@ -42,6 +45,8 @@ private:
     WorkbenchContext& m_context;
     OsgPlanarWidget& m_view;
     std::map<QString, OsgPlanarImageLayer*> m_layers; // the scene owns them
+    QStringList m_withoutPyramid;                     // ids of layers that are yet to get one
+    JqShared::BackgroundJob m_pyramidJob;
 };
 
 } // namespace Terrolan

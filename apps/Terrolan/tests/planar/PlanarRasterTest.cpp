@@ -2,6 +2,7 @@
 #include "ModalAnswers.h"
 #include "WorkbenchTest.h"
 #include "layers/LayerIds.h"
+#include "levelstore/OverviewCache.h"
 #include "planar/PlanarPictures.h"
 #include "raster/RasterPackageWorkflow.h"
 #include "raster/TestRaster.h"
@@ -259,6 +260,20 @@ TEST_F(PlanarRasterTest, APictureHasItsOwnColoursHoweverItIsStored)
             << file.name;
         context().layers.removeLayerById(id);
     }
+}
+
+TEST_F(PlanarRasterTest, ALargePictureWithoutLevelsGetsThemForTheNextStart)
+{
+    const QString wide = write(
+        "wide.tif",
+        {.width = 8400, .height = 60, .value = [](int, int, int band) { return band ? 0 : 255; }});
+    load(wide);
+    EXPECT_TRUE(waitUntil([&] { return IsDisplayPyramidReady(wide.toStdString()); }));
+    runQueuedCalls();
+    EXPECT_TRUE(shows(Qt::red, 500100, 3399990));
+    restart(); // while another may be on its way
+    load(wide);
+    EXPECT_TRUE(shows(Qt::red, 500100, 3399990));
 }
 
 TEST_F(PlanarRasterTest, TwoSheetsThatTouchJoinWithoutATrace)

@@ -1,3 +1,5 @@
+#include "DialogDriver.h"
+#include "WindowEvents.h"
 #include "planar/PlanarPictures.h"
 
 #include <QCoreApplication>
@@ -70,6 +72,26 @@ TEST_F(PlanarViewTest, TheMapFollowsTheCursor)
     for (int i = 0; i < 40; ++i)
         wheel({150, 120}, 120);
     EXPECT_NEAR(view.visibleExtent().maxX - view.visibleExtent().minX, 0.1, 1e-6);
+}
+
+TEST(PlanarZoomTest, NoFrameIsSquashedWhenTheWindowChangesItsShape)
+{
+    struct Watched : OsgPlanarWidget {
+        void afterFrame() override
+        {
+            const osg::Matrixd& projection = viewer()->getCamera()->getProjectionMatrix();
+            EXPECT_NEAR(projection(0, 0) * deviceSize().width(),
+                        projection(1, 1) * deviceSize().height(), 1e-6);
+            ++frames;
+        }
+        int frames = 0;
+    } view;
+    view.resize(800, 200);
+    view.show();
+    ASSERT_TRUE(waitUntilExposed(view));
+    view.resize(300, 600);
+    const int before = view.frames;
+    EXPECT_TRUE(waitUntil([&] { return view.frames > before; }));
 }
 
 TEST(PlanarZoomTest, AnExtentFitsWithAMargin)
