@@ -192,7 +192,8 @@ void ControlPointEditor::addDetailGroup(const ControlPoint& point)
 {
     Row* group = tree().addGroup("详细信息", false);
     tree().addValue(group, "坐标来源", ToQString(point.source));
-    m_precisionSource = tree().addLineEdit(group, "精度依据", {}, ToQString(point.precisionSource));
+    m_precisionSource = tree().addLineEdit(group, "精度依据", "controlPrecisionSource",
+                                           ToQString(point.precisionSource));
     m_precisionSource->setReadOnly(point.automaticWeight);
     m_precisionSource->setCursorPosition(0);
     tree().addValue(group, "定权详情", {}, "screenWeightDetail");

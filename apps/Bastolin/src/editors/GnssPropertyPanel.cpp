@@ -91,7 +91,8 @@ void GnssPropertyPanel::onRebuildDue()
 {
     constexpr int PauseMs = 50;
     if (subject() != m_subject && !edits().empty()) {
-        if (QApplication::mouseButtons() || m_state.isLocked()) // no time for a question
+        // No time for a question, which would also close the menu of the row just marked.
+        if (QApplication::mouseButtons() || QApplication::activePopupWidget() || m_state.isLocked())
             return m_rebuildTimer.start(PauseMs);
         if (!settleEdits(Leaving::Yes))
             forgetEdits(); // the user has read why they can't be stored

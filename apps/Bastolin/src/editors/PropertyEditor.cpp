@@ -57,8 +57,10 @@ bool EnterAgain(const QWidget& panel, const PropertyEdit& edit)
     } else if (auto* choice = qobject_cast<QComboBox*>(input)) {
         choice->setCurrentIndex(choice->findText(edit.content.toString()));
         emit choice->activated(choice->currentIndex());
+    } else if (auto* box = qobject_cast<QCheckBox*>(input)) {
+        box->setChecked(edit.content.toBool());
     } else {
-        static_cast<QCheckBox*>(input)->setChecked(edit.content.toBool());
+        return false;
     }
     return true;
 }

@@ -1,6 +1,8 @@
 #include "EditorFixture.h"
 
 #include <QHeaderView>
+#include <QMenu>
+#include <QTest>
 #include <gmock/gmock.h>
 
 using namespace JqDomain::Gnss;
@@ -138,8 +140,10 @@ protected:
 
 TEST_F(TypedText, OutlastsARefreshASwitchAndTheScreenings)
 {
+    type("controlPrecisionSource", "甲方资料");
     state.refresh();
     EXPECT_EQ(text("controlCoordinate2"), "70.5");
+    EXPECT_EQ(text("controlPrecisionSource"), "甲方资料");
     push("controlVertical");
     QApplication::processEvents();
     EXPECT_FALSE(state.project().controls[0].vertical);
@@ -205,6 +209,22 @@ TEST_F(TypedText, IsDecidedAboutBeforeAnotherObjectIsShown)
     click(table, 0, 0);
     ASSERT_TRUE(JqTest::waitUntil([&] { return label("gnssPropertyTitle") == "点位 P1"; }));
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("请填写有效的纬度"));
+}
+
+TEST_F(TypedText, IsAskedAboutOnceTheMenuOfTheNextRowIsClosed)
+{
+    QMenu menu;
+    menu.addAction("删除选中行");
+    menu.popup({});
+    selection.selectItem("P3", false);
+    QTest::qWait(100); // the question would close the menu
+    EXPECT_TRUE(menu.isVisible());
+    EXPECT_TRUE(answers.boxes().isEmpty());
+
+    answers.answer("应用");
+    menu.close();
+    ASSERT_TRUE(JqTest::waitUntil([&] { return label("gnssPropertyTitle") == "点位 P3"; }));
+    EXPECT_NEAR(storedHeight(), 70.5, 1e-6);
 }
 
 } // namespace
