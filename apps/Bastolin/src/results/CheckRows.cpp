@@ -69,8 +69,12 @@ TableRow LoopRow(const GnssStateController& state, const QualityCheckItem& item)
     const auto component = [&](double valueMm) {
         return CheckedCell(item, valueMm, verdict.componentLimitMm);
     };
+    const bool tooLong = verdict.maxEdges > 0 && item.count > verdict.maxEdges;
+    const TableCell sides{QString::number(item.count), tooLong && IsExceeded(verdict.status)
+                                                           ? CellLook::Alert
+                                                           : CellLook::Plain};
     const TableCell total = CheckedCell(item, item.totalMm, verdict.totalLimitMm);
-    return {{key.name, component(item.component1Mm), component(item.component2Mm),
+    return {{key.name, sides, component(item.component1Mm), component(item.component2Mm),
              component(item.component3Mm), total, NumberOrBlank(length > 0, length),
              LimitText(verdict.componentLimitMm), LimitText(verdict.totalLimitMm),
              RelativeCell(item, length, total), VerdictCell(item)},

@@ -23,10 +23,11 @@ GnssDataTable* MakeCheckTable(QualityCheckKind kind)
     }
     const bool synchronous = kind == QualityCheckKind::SynchronousLoop;
     const QString name = synchronous ? "同步环" : "异步环";
-    auto* table = MakeDataTable(synchronous ? "gnssSynchronousTable" : "gnssAsynchronousTable",
-                                {name, "WX (mm)", "WY (mm)", "WZ (mm)", "WS (mm)", "环线长 (m)",
-                                 "分量限差 (mm)", "全长限差 (mm)", "相对闭合差 (ppm)", "结论"});
-    table->enableColumnSorting({1, 2, 3, 4, 5, 6, 7, 8});
+    auto* table =
+        MakeDataTable(synchronous ? "gnssSynchronousTable" : "gnssAsynchronousTable",
+                      {name, "边数", "WX (mm)", "WY (mm)", "WZ (mm)", "WS (mm)", "环线长 (m)",
+                       "分量限差 (mm)", "全长限差 (mm)", "相对闭合差 (ppm)", "结论"});
+    table->enableColumnSorting({1, 2, 3, 4, 5, 6, 7, 8, 9});
     table->setEmptyText("已解算或导入的基线没有构成" + name);
     return table;
 }

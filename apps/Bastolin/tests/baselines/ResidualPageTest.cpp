@@ -167,7 +167,7 @@ TEST_F(ResidualPage, ExcludingAPeriodAndSolvingAgainClosesAFailedLoop)
         });
     const auto loopVerdict = [this] {
         show(GnssPageId::SynchronousLoops);
-        return find("gnssSynchronousTable").cellText(0, 9).toStdString();
+        return find("gnssSynchronousTable").cellText(0, 10).toStdString();
     };
     run("gnssProcessAllBaselines");
     EXPECT_EQ(loopVerdict(), "超限");

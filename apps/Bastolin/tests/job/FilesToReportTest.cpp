@@ -61,7 +61,7 @@ TEST_F(FilesToReport, EveryCommandOfTheRibbonDoesSomething)
 TEST_F(FilesToReport, ASurveyIsAdjustedReportedSavedAndOpenedAgain)
 {
     ASSERT_NO_FATAL_FAILURE(importAndSolve());
-    EXPECT_THAT(loopColumn(9), AllOf(Not(IsEmpty()), Each("通过")));
+    EXPECT_THAT(loopColumn(10), AllOf(Not(IsEmpty()), Each("通过")));
     setMeridianAndControlPoints(ControlPoints);
 
     run("gnssFreeAdjustment");
@@ -107,7 +107,7 @@ TEST_F(FilesToReport, ASurveyIsAdjustedReportedSavedAndOpenedAgain)
 
     run("gnssSaveProject");
     const auto saved = state.project();
-    const QStringList misclosures = loopColumn(4);
+    const QStringList misclosures = loopColumn(5);
     newProject(folder.path("另一个/空.vezevo"));
     QDir(folder.path("观测")).removeRecursively();
     answers.choose(projectPath);
@@ -119,7 +119,7 @@ TEST_F(FilesToReport, ASurveyIsAdjustedReportedSavedAndOpenedAgain)
     EXPECT_EQ(state.project().controls, saved.controls);
     EXPECT_EQ(state.project().projection, saved.projection);
     EXPECT_EQ(state.project().projectionPlanes, saved.projectionPlanes);
-    EXPECT_EQ(loopColumn(4), misclosures);
+    EXPECT_EQ(loopColumn(5), misclosures);
     run("gnssPlanarRigidAdjustment"); // the file holds the solved baselines, but no adjustment
     EXPECT_EQ(newPoint("二维约束", 4), north);
     EXPECT_EQ(newPoint("二维约束", 5), east);
@@ -132,7 +132,7 @@ TEST_F(FilesToReport, AnExcludedPeriodReachesTheWorkerAndChangesTheLoop)
 {
     std::erase_if(survey.stations, [](const auto& station) { return station.first > "GP03"; });
     ASSERT_NO_FATAL_FAILURE(importAndSolve());
-    const QStringList before = loopColumn(4);
+    const QStringList before = loopColumn(5);
     click(find("gnssSynchronousTable"), 0, 0);
     const QString id = ToQString(state.project().tasks.at(0).id);
     ASSERT_TRUE(selection.highlightedBaselines().contains(id));
@@ -147,7 +147,7 @@ TEST_F(FilesToReport, AnExcludedPeriodReachesTheWorkerAndChangesTheLoop)
     waitForJob();
 
     EXPECT_THAT(log(), HasSubstr("基线处理结束：成功 1，失败 0"));
-    EXPECT_THAT(loopColumn(4), AllOf(SizeIs(1), Ne(before)));
+    EXPECT_THAT(loopColumn(5), AllOf(SizeIs(1), Ne(before)));
 }
 
 } // namespace

@@ -28,11 +28,11 @@ TEST_F(ResultPages, AFailedCheckIsMarkedAndLeadsToItsBaselines)
 
     show(GnssPageId::AsynchronousLoops);
     auto& loops = find("gnssAsynchronousTable");
-    loops.sortByColumn(4, Qt::DescendingOrder);
-    EXPECT_TRUE(isAlert(loops, 0, 1) && isAlert(loops, 0, 4) && !isAlert(loops, 0, 2));
-    EXPECT_NEAR(loops.cellText(0, 8).toDouble(),
-                loops.cellText(0, 4).toDouble() / loops.cellText(0, 5).toDouble() * 1000, 0.002);
-    EXPECT_EQ(loops.cellText(loops.rowCount() - 1, 9), "通过");
+    loops.sortByColumn(5, Qt::DescendingOrder);
+    EXPECT_TRUE(isAlert(loops, 0, 2) && isAlert(loops, 0, 5) && !isAlert(loops, 0, 3));
+    EXPECT_NEAR(loops.cellText(0, 9).toDouble(),
+                loops.cellText(0, 5).toDouble() / loops.cellText(0, 6).toDouble() * 1000, 0.002);
+    EXPECT_EQ(loops.cellText(loops.rowCount() - 1, 10), "通过");
 
     click(loops, 0, 1);
     show(GnssPageId::Baselines);
@@ -40,16 +40,33 @@ TEST_F(ResultPages, AFailedCheckIsMarkedAndLeadsToItsBaselines)
                 testing::AllOf(testing::Contains("P1-P2"), testing::SizeIs(testing::Ge(3))));
 }
 
+TEST_F(ResultPages, ALoopThatClosesButIsTooLongShowsWhy)
+{
+    JqTest::SimulatedNetwork network; // of which only the ring around P5 is left
+    std::erase_if(network.project.baselines, [](const Baseline& line) {
+        return line.from == "P5" || line.to == "P5" || line.id == "P2-P6" || line.id == "P4-P8";
+    });
+    network.project.qualityStandard = "GBT18314_2024";
+    network.project.qualityGrade = "C";
+    open(network.project);
+    show(GnssPageId::AsynchronousLoops);
+    auto& loops = find("gnssAsynchronousTable");
+    ASSERT_EQ(loops.rowCount(), 1);
+    EXPECT_EQ(loops.cellText(0, 1), "8");
+    EXPECT_EQ(loops.cellText(0, 10), "超限");
+    EXPECT_TRUE(isAlert(loops, 0, 1) && !isAlert(loops, 0, 5));
+}
+
 TEST_F(ResultPages, TheLoopsFollowAnotherGrade)
 {
     open();
     show(GnssPageId::AsynchronousLoops);
     auto& loops = find("gnssAsynchronousTable");
-    const double limit = loops.cellText(0, 7).toDouble();
+    const double limit = loops.cellText(0, 8).toDouble();
     Project edited = state.project();
     edited.qualityGrade = "二等";
     ASSERT_TRUE(state.finishEdit(controller.UpdateSettings(edited)));
-    EXPECT_LT(loops.cellText(0, 7).toDouble(), limit);
+    EXPECT_LT(loops.cellText(0, 8).toDouble(), limit);
 }
 
 TEST_F(ResultPages, PrecisionAndSummaryShowOnlyACurrentResult)
