@@ -34,37 +34,41 @@ bool IsApproximate(const std::vector<CoordinateRow>& stations)
            });
 }
 
-std::vector<Place> TargetPlaces(const std::vector<CoordinateRow>& stations)
-{
+/// Where the stations are drawn, and on which plane.
+struct Layout {
+    JqDomain::GaussProjectionSettings system;
     std::vector<Place> places;
+};
+
+Layout TargetLayout(const Project& project, const std::vector<CoordinateRow>& stations)
+{
+    Layout layout{project.projection, {}};
     for (const CoordinateRow& station : stations)
         if (station.plane)
-            places.push_back({station.name, station.plane->at(0), station.plane->at(1)});
-    return places;
+            layout.places.push_back({station.name, station.plane->at(0), station.plane->at(1)});
+    return layout;
 }
 
 /// On the project's plane, or on the standard zone while it has none.
-std::vector<Place> ApproximatePlaces(const Project& project,
-                                     const std::vector<CoordinateRow>& stations)
+Layout ApproximateLayout(const Project& project, const std::vector<CoordinateRow>& stations)
 {
-    const auto& own = project.projection;
     const auto meridian = JqAlgorithm::Gnss::SuggestCentralMeridian(project);
-    std::vector<Place> places;
+    Layout layout;
     for (const auto& system :
-         {own, JqDomain::MakeGaussProjectionSettings(meridian.value_or(0), 0)}) {
-        places.clear();
+         {project.projection, JqDomain::MakeGaussProjectionSettings(meridian.value_or(0), 0)}) {
+        layout = {system, {}};
         try {
             const JqAlgorithm::TargetPlaneTransform toPlane(system);
             for (const CoordinateRow& station : stations)
                 if (station.xyz) {
                     const auto place = toPlane(JqAlgorithm::Gnss::ToPoint(*station.xyz));
-                    places.push_back({station.name, place.x, place.y});
+                    layout.places.push_back({station.name, place.x, place.y});
                 }
             break;
         } catch (const std::runtime_error&) { // the settings don't fit these stations
         }
     }
-    return places;
+    return layout;
 }
 
 NetworkFrame FrameAround(const std::vector<Place>& places,
@@ -88,10 +92,9 @@ NetworkFrame FrameAround(const std::vector<Place>& places,
     return {west, south, std::max({east - west, north - south, SmallestSpan}) / SceneSpan};
 }
 
-QString TitleOf(const Project& project, bool approximate, std::size_t missingStations,
-                const std::vector<PpkTrajectory>& trajectories)
+QString TitleOf(const JqDomain::GaussProjectionSettings& system, bool approximate,
+                std::size_t missingStations, const std::vector<PpkTrajectory>& trajectories)
 {
-    const auto& system = project.projection;
     QStringList parts{"目标坐标网图", EastWord(system) + "向右 / " + NorthWord(system) + "向上",
                       "中央子午线 " + FormatDms(system.centralMeridian, 3)};
     if (approximate)
@@ -204,8 +207,8 @@ NetworkPicture MakeNetworkPicture(const GnssStateController& state,
     const auto& stations = state.controller().StationCoordinateRows();
     NetworkPicture picture;
     const bool approximate = IsApproximate(stations);
-    const std::vector<Place> places =
-        approximate ? ApproximatePlaces(state.project(), stations) : TargetPlaces(stations);
+    const auto& [system, places] = approximate ? ApproximateLayout(state.project(), stations)
+                                               : TargetLayout(state.project(), stations);
     picture.frame = FrameAround(places, trajectories);
     if (picture.frame.metresPerUnit == 0) {
         picture.title = "目标坐标网图";
@@ -228,8 +231,7 @@ NetworkPicture MakeNetworkPicture(const GnssStateController& state,
     AddUnsolvedTasks(picture, state, positions);
     if (approximate)
         picture.note = "尚未平差：站点按近似坐标显示，虚线为未解算的基线任务";
-    picture.title =
-        TitleOf(state.project(), approximate, stations.size() - positions.size(), trajectories);
+    picture.title = TitleOf(system, approximate, stations.size() - positions.size(), trajectories);
     return picture;
 }
 

@@ -119,6 +119,15 @@ TEST_F(NetworkPage, ShowsApproximatePositionsUntilTheFirstAdjustment)
     EXPECT_NEAR(item<NetworkPointItem>("P5")->y(), approximate.y(), 1);
 }
 
+TEST_F(NetworkPage, NamesThePlaneThatTheApproximatePositionsAreOn)
+{
+    Project project = controlledNetwork().project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(0, 0); // too far away
+    showUnsaved(project);
+    EXPECT_THAT(find<QLabel>("gnssNetworkTitle").toolTip().toStdString(),
+                HasSubstr("中央子午线 114°"));
+}
+
 TEST_F(NetworkPage, NamesNeverCoverEachOtherAndFailedBaselinesLieOnTop)
 {
     JqTest::SimulatedNetwork network({.rows = 22, .columns = 23});
