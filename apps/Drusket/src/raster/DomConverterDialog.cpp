@@ -34,6 +34,7 @@ namespace {
 
 constexpr char InputFilesKey[] = "DomConverter.InputFilesValue";
 constexpr char OutputFolderKey[] = "DomConverter.OutputDirectoryValue";
+constexpr char ElevationKey[] = "DomConverter.ElevationModel";
 constexpr char BoxTitle[] = "DOM 坐标转换";
 
 } // namespace
@@ -152,7 +153,10 @@ void DomConverterDialog::connectFields()
     connect(m->inputs, &InputListField::changed, this, &Self::updateStartButton);
     connect(m->folder, &PathField::pathChanged, this, &Self::updateStartButton);
     connect(m->t47, &T47Fields::changed, this, &Self::updateStartButton);
-    connect(m->elevation, &QCheckBox::toggled, this, &Self::updateFormatCombo);
+    connect(m->elevation, &QCheckBox::toggled, this, [this](bool checked) {
+        OpenLastDirectorySettings().setValue(ElevationKey, checked);
+        updateFormatCombo();
+    });
 
     connect(m->inputs, &InputListField::filesChosen, this, &Self::onFilesChosen);
     connect(m->inputs, &InputListField::lineRemoved, this,
@@ -177,6 +181,7 @@ void DomConverterDialog::restoreSettings()
 {
     m->inputs->setPaths(LastFilePaths(InputFilesKey));
     m->folder->setPath(LastFilePath(OutputFolderKey));
+    m->elevation->setChecked(OpenLastDirectorySettings().value(ElevationKey).toBool());
     m->t47->restoreJob();
 }
 

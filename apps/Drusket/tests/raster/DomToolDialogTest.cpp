@@ -133,10 +133,12 @@ TEST_F(DrusketWindow, TheBatchComesBackAtTheNextStart)
     const QString network = "//server/share/b.tif", image = copyOfSample("a.tif");
     editor<QPlainTextEdit>(page(), "输入文件：")->setPlainText("/first.tif\n" + network);
     fillBatch({image});
+    press(page(), "DEM/DSM高程模型");
     open();
     EXPECT_EQ(editor<QPlainTextEdit>(page(), "输入文件：")->toPlainText(),
               "/first.tif\n" + network + '\n' + image);
     EXPECT_EQ(editor<QLineEdit>(page(), "T47中央子午线：")->text(), "116:15:00.00000E");
+    EXPECT_TRUE(button(page(), "DEM/DSM高程模型")->isChecked()); // else heights stay as they were
     EXPECT_TRUE(button(page(), "开始转换")->isEnabled());
 }
 
