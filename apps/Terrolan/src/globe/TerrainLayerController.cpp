@@ -1,5 +1,6 @@
 #include "globe/TerrainLayerController.h"
 
+#include "FailWith.h"
 #include "forms/Choosers.h"
 #include "globe/EarthScene.h"
 #include "globe/GlobeController.h"
@@ -55,10 +56,11 @@ void TerrainLayerController::chooseFile()
         {"选择本地地形 jdem 文件", "jdem 文件 (*.jdem);;所有文件 (*.*)", "TerrolanLocalJqtFile"});
     if (path.isEmpty())
         return;
-    if (!loadLocalJqtTerrain(path)) {
+    if (QString reason; !loadLocalJqtTerrain(path, &reason)) {
         QMessageBox::warning(&m_context.window, "本地地形加载失败",
-                             QString("所选 jdem 文件未能加载，请查看日志确认具体原因：%1")
-                                 .arg(ShownPath(CleanLayerPath(path))));
+                             QString("所选 jdem 文件未能加载：%1\n%2")
+                                 .arg(ShownPath(CleanLayerPath(path)), reason)
+                                 .trimmed());
         return;
     }
     m_context.views.bringToFront(ViewKind::Globe);
@@ -66,7 +68,7 @@ void TerrainLayerController::chooseFile()
                                  LayerDisplayName(path));
 }
 
-bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath)
+bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath, QString* reason)
 {
     const QString path = CleanLayerPath(givenPath);
     if (m_context.messages.refuseLegacyPackage(path) || path.isEmpty())
@@ -80,10 +82,11 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath)
     if (!scene.addLocalJqtElevationLayer(path, &error) ||
         !scene.setLayerVisible(EarthScene::localJqtElevationLayerName(path), true)) {
         log("本地地形加载失败：%1", error.isEmpty() ? path : error);
-        if (IsPlanarDsm(path))
-            m_context.messages.report(
-                "该文件是平面 DSM；请在转换时将输出用途选为“三维地球地形（经纬度分层）”。");
-        return false;
+        if (IsPlanarDsm(path)) {
+            error = "该文件是平面 DSM；请在转换时将输出用途选为“三维地球地形（经纬度分层）”。";
+            m_context.messages.report(error);
+        }
+        return FailWith(reason, error);
     }
     const QString id = MakeLocalTerrainLayerId(path);
     LayerTreeWidget& tree = m_context.layers.tree(ViewKind::Globe);

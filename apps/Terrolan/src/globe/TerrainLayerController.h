@@ -14,8 +14,9 @@ class TerrainLayerController {
 public:
     TerrainLayerController(WorkbenchContext& context, GlobeController& globe);
 
-    /// Shows a package that is loaded already. A failure is logged.
-    bool loadLocalJqtTerrain(const QString& path);
+    /// Shows a package that is loaded already. A failure is logged, its cause also put into
+    /// `reason`.
+    bool loadLocalJqtTerrain(const QString& path, QString* reason = nullptr);
 
 private:
     void chooseFile();

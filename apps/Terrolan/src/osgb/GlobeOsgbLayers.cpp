@@ -19,7 +19,7 @@ namespace Terrolan {
 
 namespace {
 
-/// Without a T47 set that fits, the index holds metres in place of degrees.
+/// With neither a declared system nor a T47 set, the index holds metres in place of degrees.
 osg::ref_ptr<Globe::GeoTransform> MakeInsertPoint(const JqDomain::CoordinatePoint& point)
 {
     const osg::ref_ptr place = new Globe::GeoTransform;
@@ -141,7 +141,8 @@ QStringList GlobeOsgbLayers::restoreObliqueDatasets(const LayerRestorePlan& plan
                     QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(item.indexPath)));
             const auto read = DeVozService::OsgbDatasetIndexService::loadIndex(item.indexPath);
             Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
-            const auto attached = attachObliqueDatasetToScene({read.index, item.indexPath});
+            const auto places = DeVozService::OsgbDatasetIndexService::findGlobePlaces(read.index);
+            const auto attached = attachObliqueDatasetToScene({places.index, item.indexPath});
             Require(attached.success, "OSGB 挂接失败，已跳过恢复：" + attached.message);
             m_context.layers.setLayerVisible(item.layerId, item.visible);
             return Attached{true, "已恢复 " + attached.message};

@@ -63,38 +63,34 @@ MapOsgbLayers::MapOsgbLayers(WorkbenchContext& context) : m_context(context)
     context.shutdown.addStep(ShutdownStep::ClearLayers, [this] { m_layers.clear(); });
 }
 
-bool MapOsgbLayers::loadPlanarOsgb(const IndexedModel& model)
+void MapOsgbLayers::loadPlanarOsgb(const IndexedModel& model)
 {
-    if (!load(ViewKind::Planar, model,
-              {.begun = "正在平面加载 OSGB：%1",
-               .origin = "OSGB 原点坐标：东=%.2f 北=%.2f 高=%.2f (平面Z固定为0)",
-               .tileMissing = "跳过不存在的 OSGB 文件：%1",
-               .tileUnreadable = "OSGB 文件加载失败：%1",
-               .failed = "平面 OSGB 加载失败：全部 %1 个根节点均无法读取。",
-               .done = "平面 OSGB 加载完成：%1，%2 个根节点。",
-               .status = "已平面加载 OSGB：%1"}))
-        return false;
+    load(ViewKind::Planar, model,
+         {.begun = "正在平面加载 OSGB：%1",
+          .origin = "OSGB 原点坐标：东=%.2f 北=%.2f 高=%.2f (平面Z固定为0)",
+          .tileMissing = "跳过不存在的 OSGB 文件：%1",
+          .tileUnreadable = "OSGB 文件加载失败：%1",
+          .failed = "平面 OSGB 加载失败：全部 %1 个根节点均无法读取。",
+          .done = "平面 OSGB 加载完成：%1，%2 个根节点。",
+          .status = "已平面加载 OSGB：%1"});
     if (const auto extent = planarExtent(LayerIdOf(ViewKind::Planar, model)))
         ShowLoadedPlanarLayer(m_context, *extent, model.displayName());
-    return true;
 }
 
-bool MapOsgbLayers::loadProjectedOsgb(const IndexedModel& model)
+void MapOsgbLayers::loadProjectedOsgb(const IndexedModel& model)
 {
-    if (!load(ViewKind::Projected, model,
-              {.begun = "正在投影三维加载 OSGB：%1",
-               .origin = "投影三维 OSGB 原点坐标：东=%.2f 北=%.2f 高=%.2f",
-               .tileMissing = "跳过不存在的投影三维 OSGB 文件：%1",
-               .tileUnreadable = "投影三维 OSGB 文件加载失败：%1",
-               .failed = "投影三维 OSGB 加载失败：全部 %1 个根节点均无法读取。",
-               .done = "投影三维 OSGB 加载完成：%1，%2 个根节点。",
-               .status = "已投影三维加载 OSGB：%1"}))
-        return false;
+    load(ViewKind::Projected, model,
+         {.begun = "正在投影三维加载 OSGB：%1",
+          .origin = "投影三维 OSGB 原点坐标：东=%.2f 北=%.2f 高=%.2f",
+          .tileMissing = "跳过不存在的投影三维 OSGB 文件：%1",
+          .tileUnreadable = "投影三维 OSGB 文件加载失败：%1",
+          .failed = "投影三维 OSGB 加载失败：全部 %1 个根节点均无法读取。",
+          .done = "投影三维 OSGB 加载完成：%1，%2 个根节点。",
+          .status = "已投影三维加载 OSGB：%1"});
     zoomToProjectedOsgb(LayerIdOf(ViewKind::Projected, model), model.displayName());
-    return true;
 }
 
-bool MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTexts& texts)
+void MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTexts& texts)
 {
     Messages& messages = m_context.messages;
     const QString name = model.displayName();
@@ -103,18 +99,20 @@ bool MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTex
     messages.appendLog(QString::asprintf(texts.origin, east, north, height));
 
     Tiles tiles;
+    QString trouble;
     for (const QFileInfo& file : model.rootTiles()) {
-        const QString shownPath = ShownPath(file.filePath());
-        if (!file.exists())
-            messages.appendLog(texts.tileMissing.arg(shownPath));
-        else if (auto tile = addTile(view, file.filePath(), file.path(), {east, north, height}))
+        if (auto tile = addTile(view, file.filePath(), file.path(), {east, north, height})) {
             tiles.push_back(std::move(tile));
-        else
-            messages.appendLog(texts.tileUnreadable.arg(shownPath));
+            continue;
+        }
+        trouble = (file.exists() ? texts.tileUnreadable : texts.tileMissing)
+                      .arg(ShownPath(file.filePath()));
+        messages.appendLog(trouble);
     }
     if (tiles.empty()) {
-        messages.appendLog(texts.failed.arg(model.index.rootFiles.size()));
-        return false;
+        const QString reason = texts.failed.arg(model.index.rootFiles.size());
+        messages.appendLog(reason);
+        throw std::runtime_error((reason + '\n' + trouble).toStdString());
     }
 
     const QString id = LayerIdOf(view, model);
@@ -123,7 +121,6 @@ bool MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTex
     m_context.layers.addLayer(view, name, "osgb", id);
     messages.appendLog(texts.done.arg(name, QString::number(tiles.size())));
     messages.showStatus(texts.status.arg(name));
-    return true;
 }
 
 osg::ref_ptr<osg::Node> MapOsgbLayers::addTile(ViewKind view, const QString& path,

@@ -19,16 +19,16 @@ class MapOsgbLayers {
 public:
     explicit MapOsgbLayers(WorkbenchContext& context);
 
-    /// True when at least one root tile could be read; the log names the others. The layer then
-    /// replaces an earlier one of that model, and the view goes to it.
-    bool loadPlanarOsgb(const IndexedModel& model);
-    bool loadProjectedOsgb(const IndexedModel& model);
+    /// The layer replaces an earlier one of that model, and the view goes to it. The log names root
+    /// tiles that can't be read; when none can, the reason is thrown.
+    void loadPlanarOsgb(const IndexedModel& model);
+    void loadProjectedOsgb(const IndexedModel& model);
 
 private:
     using Tiles = std::vector<osg::ref_ptr<osg::Node>>;
     struct LoadTexts;
 
-    bool load(ViewKind view, const IndexedModel& model, const LoadTexts& texts);
+    void load(ViewKind view, const IndexedModel& model, const LoadTexts& texts);
     osg::ref_ptr<osg::Node> addTile(ViewKind view, const QString& path, const QString& folder,
                                     const osg::Vec3d& origin);
     void removeTiles(const QString& id);

@@ -19,26 +19,30 @@ using IndexService = DeVozService::OsgbDatasetIndexService;
 
 namespace {
 
-constexpr char NoTileRead[] = "OSGB 文件读取失败，详见日志。";
-
 IndexedModel ModelOf(const JqDomain::ObliqueIndexResult& built)
 {
     Require(built.success, built.message);
     return {built.index, IndexService::defaultIndexPath(ToQString(built.index.datasetRoot))};
 }
 
-IndexedModel Saved(const IndexedModel& model)
+void Save(const IndexedModel& model)
 {
     const auto written = IndexService::saveIndex(model.index, model.indexPath);
     Require(written.success, written.message);
-    return model;
+}
+
+QString PlaceLine(const QString& source, const JqDomain::ObliqueIndexData& index)
+{
+    const auto& place = index.insert.translation;
+    return QString("%1：经度 %2°，纬度 %3°")
+        .arg(source, QString::number(place.x, 'f', 4), QString::number(place.y, 'f', 4));
 }
 
 /// An index that exists may hold the place of a saved globe layer, which this one lacks.
 void SaveUnlessPresent(const IndexedModel& model)
 {
     if (!QFileInfo::exists(model.indexPath))
-        Saved(model);
+        Save(model);
 }
 
 } // namespace
@@ -59,8 +63,8 @@ void OsgbLayerController::chooseGlobeFolder()
     if (folder.isEmpty())
         return;
     const auto build = [&] {
-        return Saved(
-            ModelOf(IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath())));
+        return ModelOf(
+            IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath()));
     };
     loadOntoGlobe(build, "目录加载失败", "已完成倾斜摄影目录加载");
 }
@@ -72,8 +76,8 @@ void OsgbLayerController::chooseGlobeMetadata()
     if (path.isEmpty())
         return;
     const auto build = [&] {
-        return Saved(
-            ModelOf(IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath())));
+        return ModelOf(
+            IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath()));
     };
     loadOntoGlobe(build, "XML 文件加载失败", "已完成 metadata.xml 加载");
 }
@@ -93,15 +97,51 @@ void OsgbLayerController::chooseGlobeIndex()
 void OsgbLayerController::loadOntoGlobe(const std::function<IndexedModel()>& makeModel,
                                         const QString& failureTitle, const QString& status)
 {
+    std::optional<IndexedModel> model;
+    if (!runLoad(failureTitle, [&] { model.emplace(makeModel()); }))
+        return;
+    const auto stored = IndexService::loadIndex(model->indexPath).index;
+    const bool isFromIndex = model->index == stored;
+    if (!choosePlace(*model))
+        return;
     runLoad(failureTitle, [&] {
-        const IndexedModel model = makeModel();
-        const auto attached = m_globeLayers.attachObliqueDatasetToScene(model);
-        Require(attached.success, attached.message);
-        m_context.messages.appendLog(ToQString(attached.message));
-        m_context.views.bringToFront(ViewKind::Globe);
-        m_context.layers.zoomToLayer(MakeGlobeOsgbLayerId(model.indexPath), model.displayName());
-        m_context.messages.showStatus(status);
+        // The layer comes back from its index file. One on a read-only disk still serves.
+        std::string error;
+        const bool isKept =
+            model->index == stored || JqShared::Attempt(&error, [&] { Save(*model); });
+        Require(isKept || isFromIndex, error);
+        showOnGlobe(*model, status);
     });
+}
+
+void OsgbLayerController::showOnGlobe(const IndexedModel& model, const QString& status)
+{
+    const auto attached = m_globeLayers.attachObliqueDatasetToScene(model);
+    Require(attached.success, attached.message);
+    m_context.messages.appendLog(ToQString(attached.message));
+    m_context.views.bringToFront(ViewKind::Globe);
+    m_context.layers.zoomToLayer(MakeGlobeOsgbLayerId(model.indexPath), model.displayName());
+    m_context.messages.showStatus(status);
+}
+
+bool OsgbLayerController::choosePlace(IndexedModel& model)
+{
+    auto& index = model.index;
+    const auto places = IndexService::findGlobePlaces(index);
+    index = places.index;
+    if (!places.declared)
+        return true;
+    QMessageBox question(QMessageBox::Question, "模型位置不一致",
+                         "metadata.xml 声明的位置与 T47 参数算出的位置不一致：\n" +
+                             PlaceLine(ToQString(index.srs), *places.declared) + '\n' +
+                             PlaceLine("T47 参数", index) + "\n请选择模型的位置。",
+                         QMessageBox::Cancel, &m_context.window);
+    const auto* const asDeclared = question.addButton("按 metadata.xml", QMessageBox::AcceptRole);
+    const auto* const bySet = question.addButton("按 T47 参数", QMessageBox::AcceptRole);
+    question.exec();
+    if (question.clickedButton() == asDeclared)
+        index = *places.declared;
+    return question.clickedButton() == asDeclared || question.clickedButton() == bySet;
 }
 
 void OsgbLayerController::choosePlanarFolder()
@@ -114,7 +154,7 @@ void OsgbLayerController::choosePlanarFolder()
     runLoad("平面加载失败", [&] {
         const IndexedModel model = ModelOf(IndexService::buildIndexFromDirectory(folder, {}));
         (void)JqShared::Attempt(nullptr, [&] { SaveUnlessPresent(model); });
-        Require(m_mapLayers.loadPlanarOsgb(model), NoTileRead);
+        m_mapLayers.loadPlanarOsgb(model);
     });
 }
 
@@ -128,11 +168,11 @@ void OsgbLayerController::chooseProjectedFolder()
     runLoad("投影三维 OSGB 加载失败", [&] {
         const IndexedModel model = ModelOf(IndexService::buildIndexFromDirectory(folder, {}));
         SaveUnlessPresent(model);
-        Require(m_mapLayers.loadProjectedOsgb(model), NoTileRead);
+        m_mapLayers.loadProjectedOsgb(model);
     });
 }
 
-void OsgbLayerController::runLoad(const QString& failureTitle, const std::function<void()>& load)
+bool OsgbLayerController::runLoad(const QString& failureTitle, const std::function<void()>& load)
 {
     std::string error;
     const bool loaded = JqShared::Attempt(&error, [&] {
@@ -141,6 +181,7 @@ void OsgbLayerController::runLoad(const QString& failureTitle, const std::functi
     });
     if (!loaded)
         QMessageBox::warning(&m_context.window, failureTitle, ToQString(error));
+    return loaded;
 }
 
 } // namespace Terrolan

@@ -21,8 +21,11 @@ private:
 
     void loadOntoGlobe(const std::function<IndexedModel()>& makeModel, const QString& failureTitle,
                        const QString& status);
+    void showOnGlobe(const IndexedModel& model, const QString& status);
+    /// Asks where the metadata and the T47 set disagree. False when the user gives up.
+    bool choosePlace(IndexedModel& model);
     /// What `load` throws is shown in a box.
-    void runLoad(const QString& failureTitle, const std::function<void()>& load);
+    bool runLoad(const QString& failureTitle, const std::function<void()>& load);
 
     WorkbenchContext& m_context;
     GlobeOsgbLayers m_globeLayers;

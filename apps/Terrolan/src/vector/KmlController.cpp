@@ -73,7 +73,7 @@ void KmlController::selectAndLoadKmlFile(ViewKind view)
         return;
     KmlImportRequest plain;
     plain.kmlPath = path.toStdString();
-    const auto request = view == ViewKind::Globe ? plain : askForTarget(plain);
+    const auto request = view == ViewKind::Globe ? plain : askForTarget(view, plain);
     if (!request)
         return;
 
@@ -84,15 +84,18 @@ void KmlController::selectAndLoadKmlFile(ViewKind view)
         reportFailure("KML 加载失败", result.message, "KML 文件未能加载。");
 }
 
-std::optional<KmlImportRequest> KmlController::askForTarget(const KmlImportRequest& plain)
+std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
+                                                            const KmlImportRequest& plain)
 {
     const KmlImportResult geographic = ImportKml(plain);
     if (!geographic.success) {
         reportFailure("KML 加载失败", geographic.message, "KML 文件未能加载。");
         return std::nullopt;
     }
-    KmlTargetDialog dialog(&m_context.window, RoVuzizUi::DefaultT47ParameterFilePath(),
-                           DeVozService::RecommendKmlTargetCrs(geographic));
+    const MapExtent map = m_context.views.hooks(view).visibleExtent().value_or(MapExtent());
+    KmlTargetDialog dialog(
+        &m_context.window, RoVuzizUi::DefaultT47ParameterFilePath(),
+        DeVozService::RecommendKmlTargetCrs(geographic, (map.minX + map.maxX) / 2));
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return dialog.request(plain.kmlPath);

@@ -33,7 +33,8 @@ public:
 
 private:
     void selectAndLoadKmlFile(ViewKind view);
-    std::optional<JqDomain::KmlImportRequest> askForTarget(const JqDomain::KmlImportRequest& plain);
+    std::optional<JqDomain::KmlImportRequest> askForTarget(ViewKind view,
+                                                           const JqDomain::KmlImportRequest& plain);
     void addKmlLayer(ViewKind view, const JqDomain::KmlImportRequest& request,
                      JqDomain::KmlImportResult content);
     void reportFailure(const QString& title, const std::string& message, const QString& fallback);

@@ -272,6 +272,7 @@ TEST_F(GlobeWorkbench, LocalTerrainIsHiddenRestoredAndForgottenWhenItsFileHasGon
     answers.choose(home.write("bad.jdem", QByteArray(200, 'x')));
     run(Command::LoadTerrain);
     EXPECT_EQ(answers.lastBox().title, "本地地形加载失败");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("jqt 魔数无效"));
     EXPECT_THAT(log(), HasSubstr("本地地形加载失败：jqt 魔数无效"));
 }
 

@@ -191,20 +191,25 @@ TEST_F(OsgbLayers, DamagedTilesAreNamedAndLeftOut)
 
     home.write("bad/a.osgb", "damaged");
     load(Command::PlanarOsgb, "bad");
-    EXPECT_EQ(answers.lastBox().text, "OSGB 文件读取失败，详见日志。");
+    EXPECT_THAT(
+        answers.lastBox().text.toStdString(),
+        AllOf(StartsWith("平面 OSGB 加载失败：全部 1 个根节点均无法读取。"), EndsWith("a.osgb")));
     EXPECT_THAT(layerIds(ViewKind::Planar), IsEmpty());
 }
 
-TEST_F(OsgbLayers, TheGlobeNeedsASetAndThenShowsTheModelInItsPlace)
+TEST_F(OsgbLayers, TheGlobeShowsTheModelInItsPlace)
 {
     model.origin = {520000, 3450000, 30};
     model.southWest = {-20, -20};
     const QString id = MakeGlobeOsgbLayerId(write("site"));
+    const QByteArray metadata = home.read("site/metadata.xml");
+    home.write("site/metadata.xml", QByteArray(metadata).replace("EPSG:4548", ""));
     load(Command::GlobeOsgbFolder, "site");
     EXPECT_THAT(answers.lastBox().text.toStdString(), StartsWith("无法根据索引中的经纬高插入点"));
     EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains(id)));
 
     applyProjection();
+    home.write("site/metadata.xml", metadata);
     load(Command::GlobeOsgbFolder, "site");
     load(Command::GlobeOsgbMetadata, "site/metadata.xml");
     load(Command::GlobeOsgbIndex, "site/site.json");
@@ -222,6 +227,35 @@ TEST_F(OsgbLayers, TheGlobeNeedsASetAndThenShowsTheModelInItsPlace)
 
     chooseInMenus(layerItem(ViewKind::Globe, id), {"删除"});
     EXPECT_EQ(globe().modelRoot().getNumChildren(), 0u);
+}
+
+TEST_F(OsgbLayers, ASetForAnotherSiteLeadsToAQuestionWhoseAnswerLasts)
+{
+    model.origin = {520000, 3450000, 30};
+    model.epsg = 4547;
+    const QString path = write("site");
+    const QString id = MakeGlobeOsgbLayerId(path);
+    applyProjection();
+    const auto longitude = [&] {
+        return Globe::ToGeographic(globe().modelRoot().getBound().center()).value().longitude;
+    };
+    answers.answer(QMessageBox::Cancel);
+    load(Command::GlobeOsgbFolder, "site");
+    EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains(id)));
+
+    answers.answer("按 T47 参数");
+    load(Command::GlobeOsgbFolder, "site");
+    EXPECT_NEAR(longitude(), 117.2098, 1e-3);
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                AllOf(HasSubstr("EPSG:4547：经度 114.2098°"), HasSubstr("117.2098°")));
+    answers.answer("按 metadata.xml");
+    load(Command::GlobeOsgbIndex, "site/site.json");
+    EXPECT_NEAR(longitude(), 114.2098, 1e-3);
+
+    restart();
+    context().views.setCurrentView(ViewKind::Globe);
+    ASSERT_TRUE(waitUntil([&] { return globe().modelRoot().getNumChildren() > 0; }));
+    EXPECT_NEAR(longitude(), 114.2098, 1e-3);
 }
 
 TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)

@@ -69,6 +69,13 @@ TEST_F(KmlLayers, APointShowsInTheSamePlaceInAllThreeViews)
     EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains("kml_globe:3")));
 }
 
+TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
+{
+    planar().zoomToExtent({39'448'000, 39'449'000, 4'418'000, 4'419'000});
+    load(Command::LoadKmlToPlanar);
+    EXPECT_NEAR(overlay().points.at(0).x(), 39'000'000 + MarkEast, 0.001);
+}
+
 TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedThroughItsMenu)
 {
     load(Command::LoadKmlToPlanar);
@@ -126,21 +133,26 @@ TEST(KmlRecommendation, IsTheZoneOfTheDataInsideChina)
         double west, east, latitude;
         const char* code;
         bool severalZones = false;
+        double mapEast = 0;
     } cases[] = {
         {116.3, 116.5, 39.9, "EPSG:4548"},
         {115, 117, 39.9, "EPSG:4548", true},
         {73.2, 73.2, 39, "EPSG:4534"},
         {136, 136, 48, "EPSG:4554"},
+        {116.3, 116.5, 39.9, "EPSG:4548", false, 450'000},
+        {116.3, 116.5, 39.9, "EPSG:4527", false, 39'450'000},
+        {136, 136, 48, "EPSG:4533", false, 45'600'000},
         {72.9, 72.9, 39, ""},
         {120, 120, 54.1, ""},
     };
-    for (const auto& [west, east, latitude, code, severalZones] : cases) {
+    for (const auto& [west, east, latitude, code, severalZones, mapEast] : cases) {
         JqDomain::KmlImportResult read;
         read.features = {{{}, {}, KmlGeometryKind::Line, {{{west, latitude}, {east, latitude}}}}};
-        const auto found = DeVozService::RecommendKmlTargetCrs(read).value_or(
-            DeVozService::KmlCrsRecommendation());
+        const auto found = DeVozService::RecommendKmlTargetCrs(read, mapEast)
+                               .value_or(DeVozService::KmlCrsRecommendation());
         EXPECT_EQ(found.code, code) << west;
         EXPECT_EQ(found.note.contains("跨越"), severalZones) << west;
+        EXPECT_EQ(found.note.contains("不带带号"), !found.code.isEmpty() && mapEast < 1e6) << west;
     }
 }
 

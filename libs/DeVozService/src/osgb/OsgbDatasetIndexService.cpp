@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "coordinates/T47ParameterService.h"
+#include "osgb/OsgbDeclaredPlace.h"
 #include "osgb/OsgbIndexFile.h"
 #include "osgb/OsgbPlacement.h"
 
@@ -63,6 +64,13 @@ ObliqueIndexResult BuildIndex(const QString& folder, const QString& metadataPath
     return {true, std::move(index)};
 }
 
+/// Another datum or a projection height up to 1000 m moves a model by less, UTM by more.
+bool IsSamePlace(const CoordinatePoint& a, const CoordinatePoint& b)
+{
+    constexpr double degrees = 0.005;
+    return std::abs(std::remainder(a.x - b.x, 360)) < degrees && std::abs(a.y - b.y) < degrees;
+}
+
 } // namespace
 
 ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromDirectory(const QString& folder,
@@ -83,6 +91,23 @@ ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromMetadataFile(const QSt
         RequireMetadataFile(path);
         return BuildIndex(QFileInfo(path).absolutePath(), path, parameterFile);
     });
+}
+
+OsgbGlobePlaces OsgbDatasetIndexService::findGlobePlaces(const ObliqueIndexData& index)
+{
+    const auto insert = DeVozIO::FindDeclaredOsgbPlace(index);
+    if (!insert)
+        return {index};
+    ObliqueIndexData declared = index;
+    declared.insert = *insert;
+    declared.transformParameterFile.clear();
+    declared.coordTransformMode = "none";
+    // A T47 set starts from a plane.
+    if (index.insert.translation == index.origin || DeVozIO::IsLocalOsgbSystem(index.srs))
+        return {declared};
+    if (IsSamePlace(index.insert.translation, insert->translation))
+        return {index};
+    return {index, declared};
 }
 
 ObliqueIndexResult OsgbDatasetIndexService::loadIndex(const QString& path)

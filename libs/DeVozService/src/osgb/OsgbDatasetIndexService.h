@@ -5,7 +5,16 @@
 
 #include <QString>
 
+#include <optional>
+
 namespace DeVozService {
+
+/// An oblique model as the globe gets it.
+struct OsgbGlobePlaces {
+    JqDomain::ObliqueIndexData index{};
+    /// The same model where its metadata.xml says, when the T47 set puts it somewhere else.
+    std::optional<JqDomain::ObliqueIndexData> declared{};
+};
 
 /// Builds, reads and writes the index that places an oblique model. It opens no tile and holds no
 /// state. Paths may have backslashes.
@@ -17,6 +26,9 @@ public:
                                                                 const QString& parameterFile);
     static JqDomain::ObliqueIndexResult buildIndexFromMetadataFile(const QString& metadataPath,
                                                                    const QString& parameterFile);
+
+    /// The metadata's place also serves a model that no T47 set has placed, or that none can.
+    static OsgbGlobePlaces findGlobePlaces(const JqDomain::ObliqueIndexData& index);
 
     static JqDomain::ObliqueIndexResult loadIndex(const QString& path);
     static JqDomain::FileWriteResult saveIndex(const JqDomain::ObliqueIndexData& index,

@@ -8,6 +8,7 @@
 #include "files/FolderListing.h"
 #include "jobs/ParallelFor.h"
 #include "osgb/OsgbDataset.h"
+#include "osgb/OsgbDeclaredPlace.h"
 #include "osgb/OsgbTileTransform.h"
 #include "text/Utf8.h"
 
@@ -69,7 +70,7 @@ SourceCoordinates SourceOf(const OsgbTransformRequest& request)
 std::string CheckSrs(const OsgbTransformRequest& request)
 {
     const std::string& srs = request.dataset.srs;
-    Require(!ToQString(srs).startsWith("ENU:", Qt::CaseInsensitive),
+    Require(!DeVozIO::IsLocalOsgbSystem(srs),
             "模型在局部坐标系 " + srs + " 中，不在高斯平面上，不能转换");
     if (!request.sourceConfirmed)
         DeVozIO::RequireSourcePlane(srs, request.parameters, SourceOf(request));

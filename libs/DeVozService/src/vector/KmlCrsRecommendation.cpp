@@ -9,6 +9,7 @@ using namespace JqDomain;
 namespace {
 
 constexpr MapExtent China{73, 136, 18, 54};
+constexpr int FirstZone = 25, LastZone = 45;
 
 int ZoneOf(double longitude)
 {
@@ -29,7 +30,8 @@ std::optional<MapExtent> ExtentOf(const std::vector<KmlFeature>& features)
 
 } // namespace
 
-std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult& geographic)
+std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult& geographic,
+                                                          double mapEast)
 {
     const auto box = ExtentOf(geographic.features);
     if (!box)
@@ -38,14 +40,19 @@ std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult&
     if (!China.Contains(longitude, latitude))
         return std::nullopt;
 
-    const int zone = std::clamp(ZoneOf(longitude), 25, 45);
+    const int zone = std::clamp(ZoneOf(longitude), FirstZone, LastZone);
+    const bool isNumbered = mapEast >= FirstZone * 1e6 && mapEast < (LastZone + 1) * 1e6;
     QString note =
         QString("根据 KML 中心经度 %1° 推荐中央经线 %2°。").arg(longitude, 0, 'f', 6).arg(3 * zone);
+    note +=
+        isNumbered ? QString("东坐标带带号 %1，与当前视图一致。").arg(zone) : "东坐标不带带号。";
     if (ZoneOf(box->minX) != ZoneOf(box->maxX))
         note += " 数据跨越多个三度带，当前按范围中心推荐。";
-    return KmlCrsRecommendation{QString("EPSG:%1").arg(4509 + zone),
-                                QString("CGCS2000 / 3-degree Gauss-Kruger CM %1E").arg(3 * zone),
-                                note};
+    return KmlCrsRecommendation{
+        QString("EPSG:%1").arg((isNumbered ? 4488 : 4509) + zone),
+        isNumbered ? QString("CGCS2000 / 3-degree Gauss-Kruger zone %1").arg(zone)
+                   : QString("CGCS2000 / 3-degree Gauss-Kruger CM %1E").arg(3 * zone),
+        note};
 }
 
 } // namespace DeVozService

@@ -14,8 +14,9 @@ struct KmlCrsRecommendation {
     QString note;
 };
 
-/// The CGCS2000 3° zone of the middle of these geographic features. Nothing outside China.
+/// The CGCS2000 3° zone of the middle of these geographic features. Its eastings begin with the
+/// zone's number when those of the map do; `mapEast` is any of them. Nothing outside China.
 std::optional<KmlCrsRecommendation>
-RecommendKmlTargetCrs(const JqDomain::KmlImportResult& geographic);
+RecommendKmlTargetCrs(const JqDomain::KmlImportResult& geographic, double mapEast);
 
 } // namespace DeVozService

@@ -17,10 +17,11 @@ class OsgbIndex : public Test {
 protected:
     OsgbIndex() { folder.write("城区/Data/T1/T1.osgb", ""); }
 
-    ObliqueIndexResult build(const QByteArray& origin, const QString& parameterFile = {})
+    ObliqueIndexResult build(const QByteArray& origin, const QString& parameterFile = {},
+                             const QByteArray& srs = " epsg ： 4548+5737 ")
     {
         folder.write("城区/metadata.xml",
-                     "<M><SRS> epsg ： 4548+5737 </SRS><SRSOrigin>" + origin + "</SRSOrigin></M>");
+                     "<M><SRS>" + srs + "</SRS><SRSOrigin>" + origin + "</SRSOrigin></M>");
         return Indexes::buildIndexFromDirectory(folder.path("城区"), parameterFile);
     }
 
@@ -90,6 +91,39 @@ TEST_F(OsgbIndex, AnOriginOfEitherOrderFindsItsPlaceOnTheGlobe)
     const CoordinatePoint zoned{39500000, 4400000, 0}, bothLarge{4400000, 3400000, 0};
     EXPECT_EQ(JqAlgorithm::OriginEastFirst(zoned), zoned);
     EXPECT_EQ(JqAlgorithm::OriginEastFirst(bothLarge), bothLarge);
+}
+
+TEST_F(OsgbIndex, TheGlobeGetsTheDeclaredPlaceOrBothWhenTheSetContradictsIt)
+{
+    struct Case {
+        const char *srs, *origin;
+        double longitude, latitude; // from PROJ
+        bool isAsked = false;
+    };
+    const Case cases[] = {
+        {"ENU:31.171431,117.209791", "0,0,0", 117.209791, 31.171431},
+        {"EPSG:4548", "520000,3450000,30", 117.209790760, 31.171431076},
+        {"EPSG:4548+5737", "3450000,520000,30", 117.209790760, 31.171431076},
+        {"EPSG:4547", "520000,3450000,30", 114.209790760, 31.171431076, true},
+        // The set has no place for it.
+        {"EPSG:4526", "38520000,3450000,30", 114.209790760, 31.171431076},
+        {"EPSG:32650", "520000,3450000,30", 117.209902174, 31.183882562, true},
+    };
+    for (const Case& each : cases)
+        for (const QString& set : {QString(), fileOf(MakeCgcs2000Set())}) {
+            const auto places = Indexes::findGlobePlaces(build(each.origin, set, each.srs).index);
+            EXPECT_EQ(places.declared.has_value(), each.isAsked && !set.isEmpty()) << each.srs;
+            const auto& place = places.declared.value_or(places.index).insert.translation;
+            EXPECT_NEAR(place.x, each.longitude, 1e-7) << each.srs;
+            EXPECT_NEAR(place.y, each.latitude, 1e-7) << each.srs;
+        }
+
+    const auto offset = Indexes::findGlobePlaces(build("5,6,7", {}, "ENU:31,117").index).index;
+    EXPECT_THAT(offset.insert.matrix, ElementsAre(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 5, 6, 7, 1));
+    for (const char* srs : {"", "unknown", "ENU:x,y", "EPSG:4978"}) {
+        const auto index = build("520000,3450000,30", {}, srs).index;
+        EXPECT_EQ(Indexes::findGlobePlaces(index).index, index) << srs;
+    }
 }
 
 TEST_F(OsgbIndex, TheMatrixTurnsAVertexAsTheSetTurnsItsPoint)
