@@ -266,6 +266,27 @@ TEST(QualitySummary, CountsABaselineByItsWorstCheck)
     EXPECT_FALSE(set.complete);
 }
 
+TEST(ResultGrading, JudgesNoHeightsThatCannotBeUsed)
+{
+    SimulatedNetwork network;
+    network.project.qualityStandard = "GBT18314_2024";
+    network.project.qualityGrade = "D";
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.project.projection.hasHeightAnomaly = true;
+    for (const char* name : {"P1", "P3", "P7", "P9"})
+        network.AddTarget(name);
+    for (const bool heightsHeld : {false, true}) {
+        network.project.controls[0].targetVertical = heightsHeld;
+        const auto result = RunConstrainedAdjustment(network.project, Mode::TwoDimensional);
+        ASSERT_TRUE(result.valid) << result.message;
+        const auto points = ItemsOf(result.qualityChecks, Kind::PointPrecision);
+        EXPECT_EQ(Named(points, "P5").evaluations[0].verticalLimitMm, heightsHeld ? 30 : -1);
+        EXPECT_EQ(Named(points, "P5").evaluations[0].status, Status::PassedProvisional);
+        EXPECT_EQ(Named(points, "P3").evaluations[0].status,
+                  heightsHeld ? Status::PassedProvisional : Status::NotApplicable);
+    }
+}
+
 TEST(ResultGrading, FollowsTheStandardWithoutANewAdjustment)
 {
     SimulatedNetwork network({.rows = 2, .columns = 2});

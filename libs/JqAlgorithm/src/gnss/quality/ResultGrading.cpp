@@ -5,6 +5,7 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/AdjustmentInput.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/quality/QualityChecks.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
@@ -39,7 +40,9 @@ void SetPrecision(QualityCheckItem& item, const Record& record)
     item.precisionAvailable = record.precisionValid;
 }
 
-QualityCheckItem GradePoint(const QualityRules& rules, const AdjustedPoint& point, bool isFree)
+/// Heights that can't be used have a precision too, but one that says nothing.
+QualityCheckItem GradePoint(const QualityRules& rules, const AdjustedPoint& point, bool isFree,
+                            bool heightsUsable)
 {
     constexpr std::string_view none = "未规定点位分量限差";
     auto item = NewItem(rules, QualityCheckKind::PointPrecision, point.name,
@@ -52,22 +55,24 @@ QualityCheckItem GradePoint(const QualityRules& rules, const AdjustedPoint& poin
         verdict.basis = "本规范不适用点位水平、垂直分量限差";
         return item;
     }
-    if (point.horizontalHeld && point.verticalHeld) {
-        item.message = "固定控制分量的条件中误差为零，不参与点位等级判定";
+    const bool judgesHeight = heightsUsable && !point.verticalHeld;
+    if (point.horizontalHeld && !judgesHeight) {
+        item.message = heightsUsable ? "固定控制分量的条件中误差为零，不参与点位等级判定"
+                                     : UnusableHeightsNote;
         verdict.status = QualityStatus::NotApplicable;
         return item;
     }
     item.message = isFree ? "验后全网三平移内约束精度，不代表外部绝对精度"
                           : "验后条件精度；固定分量不参与等级判定";
     verdict.horizontalLimitMm = point.horizontalHeld ? -1 : rules.grade.pointHorizontalMm;
-    verdict.verticalLimitMm = point.verticalHeld ? -1 : rules.grade.pointVerticalMm;
+    verdict.verticalLimitMm = judgesHeight ? rules.grade.pointVerticalMm : -1;
     if (!point.precisionValid) {
         verdict.basis = "无验后单位权中误差";
         return item;
     }
     verdict.status = ProvisionalVerdict(
         (point.horizontalHeld || item.component1Mm <= verdict.horizontalLimitMm) &&
-        (point.verticalHeld || item.component2Mm <= verdict.verticalLimitMm));
+        (!judgesHeight || item.component2Mm <= verdict.verticalLimitMm));
     verdict.basis = isFree ? "网内精度，不代表外部绝对精度" : "条件精度，不代表外部绝对精度";
     return item;
 }
@@ -157,8 +162,9 @@ QualityCheckSet GradeAdjustmentResult(const NetworkInput& input,
         StopIfCanceled(cancel);
         AppendCheckItem(set, std::move(item));
     };
+    const bool heightsUsable = HasUsableHeights(result);
     for (const AdjustedPoint& point : result.points)
-        append(GradePoint(rules, point, isFree));
+        append(GradePoint(rules, point, isFree, heightsUsable));
     for (const BaselineResidual& baseline : result.baselines) {
         append(GradeBaseline(rules, baseline, set.baselinesWithoutInterval == 0));
         if (isFree || baseline.hasFreeResidual)
