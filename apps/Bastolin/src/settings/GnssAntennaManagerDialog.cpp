@@ -148,13 +148,18 @@ void GnssAntennaManagerDialog::connectWidgets()
     connect(m->buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
-// Only with the focus on the button itself: a model without its numbers is of no use.
+// Saving takes the focus on its own button: a model without its numbers is of no use.
 void GnssAntennaManagerDialog::keyPressEvent(QKeyEvent* event)
 {
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        return QDialog::keyPressEvent(event);
     const auto fields = m->fields();
     const auto field = std::ranges::find(fields, focusWidget());
-    if ((event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) || field == fields.end())
-        return QDialog::keyPressEvent(event);
+    if (field == fields.end()) {
+        if (auto* button = qobject_cast<QPushButton*>(focusWidget()))
+            button->click();
+        return;
+    }
     QWidget* next = field + 1 == fields.end() ? static_cast<QWidget*>(m->save) : *(field + 1);
     next->setFocus(Qt::TabFocusReason);
 }

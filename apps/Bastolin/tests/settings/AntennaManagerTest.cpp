@@ -134,7 +134,11 @@ TEST_F(AntennaManager, NeverWritesOverAFileThatItHasNotRead)
 TEST_F(AntennaManager, EnterLeadsFromFieldToFieldAndSavesOnlyOnTheButton)
 {
     open();
-    press(*dialog, "新增天线");
+    child<QListWidget>(*dialog, "antennaModels").setFocus();
+    pressEnter(*dialog->focusWidget());
+    ASSERT_TRUE(dialog->isVisible());
+    button(*dialog, "新增天线")->setFocus();
+    pressEnter(*dialog->focusWidget());
     for (const auto& [name, text] : {std::pair("antennaModelName", "GR-5"),
                                      {"antennaSlantRadius", "0.095"},
                                      {"antennaBottomOffset", "0.053"}}) {
