@@ -93,7 +93,7 @@ void JudgeAsynchronousLoop(const QualityRules& rules, QualityCheckItem& item,
     verdict.basis =
         "闭合差合格；边数 " + std::to_string(item.count) + " 超过 " +
         std::to_string(verdict.maxEdges) +
-        (needed ? "，且组成基线没有边数合格的闭合环" : "，组成基线已由边数合格的闭合环检核");
+        (needed ? "，且组成基线没有边数合格的闭合环" : "，组成基线均另在边数合格的闭合环中");
 }
 
 } // namespace
