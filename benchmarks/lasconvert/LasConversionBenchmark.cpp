@@ -16,7 +16,8 @@ constexpr const char* Pipeline =
 
 void WriteCloud(const std::string& path)
 {
-    const Las::Header header{.layout{.format{3}, .offset{600000, 3400000, 0}}};
+    const Las::Header header{.layout{.format{3}, .offset{600000, 3400000, 0}},
+                             .compressed = path.ends_with(".laz")};
     Las::Writer writer(path, header);
     Las::PointBlock line(header.layout, 10000);
     for (int row = 0; row < 5000; ++row) {
@@ -47,10 +48,10 @@ void ConvertWithProj(const std::string& input, const std::string& output)
 }
 
 /// 50 million points through a change of meridian and seven parameters.
-void ConvertCloud(benchmark::State& state)
+void ConvertCloud(benchmark::State& state, const char* name)
 {
     const Scratch folder;
-    JqDomain::LasConversionRequest request{folder / "in.las", folder / "out.las", {}, 114};
+    JqDomain::LasConversionRequest request{folder / name, folder / "out.las", {}, 114};
     auto& set = request.parameters;
     set.modelIdentifier = "t47-seven-parameter";
     set.model = 7;
@@ -69,6 +70,7 @@ void ConvertCloud(benchmark::State& state)
     }
 }
 
-BENCHMARK(ConvertCloud)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(ConvertCloud, las, "in.las")->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK_CAPTURE(ConvertCloud, laz, "in.laz")->Iterations(1)->Unit(benchmark::kSecond);
 
 } // namespace

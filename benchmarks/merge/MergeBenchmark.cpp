@@ -22,7 +22,7 @@ void Copy(const std::vector<JqDomain::PointCloudMergeSource>& sources, const std
 }
 
 /// Two flights of 25 million coloured points, of which a fifth overlap, against a plain copy.
-void MergeTwoFlights(benchmark::State& state)
+void MergeTwoFlights(benchmark::State& state, const std::string& suffix)
 {
     const Scratch folder;
     JqDomain::PointCloudMergeRequest request{.outputReviewFilePath = folder / "merged.las"};
@@ -32,9 +32,9 @@ void MergeTwoFlights(benchmark::State& state)
                                   .startTime = 1000 + north,
                                   .rotation = 0.5};
         flight.WriteSbet(name + "_sbet.out");
-        flight.WriteCloud(name + ".las", {0, north - 100}, {500, north + 400}, 0.1, {3});
-        JqIO::FlushToDisk(QString::fromStdString(name + ".las"));
-        request.sources.push_back({name, name + ".las", {name + "_sbet.out"}});
+        flight.WriteCloud(name + suffix, {0, north - 100}, {500, north + 400}, 0.1, {3});
+        JqIO::FlushToDisk(QString::fromStdString(name + suffix));
+        request.sources.push_back({name, name + suffix, {name + "_sbet.out"}});
     }
     request.boundaryPolygons =
         DeVozIO::PointCloudMergeProcessor::ComputeBoundaryModel(request.sources).boundaryPolygons;
@@ -49,6 +49,7 @@ void MergeTwoFlights(benchmark::State& state)
                copy);
     }
 }
-BENCHMARK(MergeTwoFlights)->Iterations(1);
+BENCHMARK_CAPTURE(MergeTwoFlights, las, ".las")->Iterations(1);
+BENCHMARK_CAPTURE(MergeTwoFlights, laz, ".laz")->Iterations(1);
 
 } // namespace

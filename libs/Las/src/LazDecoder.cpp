@@ -76,9 +76,10 @@ LazDecoder::Unpacker::~Unpacker()
 const std::uint8_t* LazDecoder::Unpacker::Share(std::size_t size)
 {
     if (size > m_size) {
-        void* const memory = ftruncate(m_memoryFile, off_t(size))
-                                 ? MAP_FAILED
-                                 : mmap(nullptr, size, PROT_READ, MAP_SHARED, m_memoryFile, 0);
+        void* const memory =
+            ftruncate(m_memoryFile, off_t(size))
+                ? MAP_FAILED
+                : mmap(nullptr, size, PROT_READ, MAP_SHARED | MAP_POPULATE, m_memoryFile, 0);
         if (memory == MAP_FAILED)
             throw std::bad_alloc();
         munmap(m_memory, m_size);

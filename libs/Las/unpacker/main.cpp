@@ -45,7 +45,8 @@ std::uint8_t* SharedMemory(std::size_t size)
     static std::size_t mapped = 0;
     if (size > mapped) {
         munmap(memory, mapped);
-        memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, LazMemoryFile, 0);
+        memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_POPULATE,
+                      LazMemoryFile, 0);
         if (memory == MAP_FAILED)
             std::_Exit(1);
         mapped = size;
