@@ -341,6 +341,20 @@ TEST_F(GlobeWorkbench, PickedHeightsAreTheSurveysOwnFromAnyDistance)
             EXPECT_NEAR(hit.height, hills(hit.longitude, hit.latitude), 0.05) << range;
         }
     }
+
+    // From so far away, no drawn tile shows a trace of the survey.
+    navigateTo(3e6);
+    settle();
+    mouse(ViewKind::Globe, QEvent::MouseMove,
+          {globe().window().width() / 2.0, globe().window().height() / 2.0});
+    QTreeWidgetItem& layer = layerItem(ViewKind::Globe, "jqt:" + home.path("hills.jdem"));
+    for (const auto state : {Qt::Unchecked, Qt::Checked}) {
+        layer.setCheckState(0, state);
+        EXPECT_TRUE(waitUntil([&] {
+            const bool isFlat = context().messages.readout().contains("高程: 0.000");
+            return isFlat == (state == Qt::Unchecked);
+        })) << state;
+    }
 }
 
 TEST_F(GlobeWorkbench, AServiceOfHeightsIsTerrainOnEveryRoad)

@@ -57,6 +57,8 @@ void HeightLoader::followMap(const Map& map)
             tile.answers.erase(gone.get());
     });
     markStale(GeoExtent::world(), 0);
+    // Exact heights change at once, those of coarse tiles perhaps never.
+    ++m_revision;
 }
 
 void HeightLoader::takeAnswers(Feed& feed)

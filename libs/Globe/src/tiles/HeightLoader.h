@@ -27,7 +27,7 @@ public:
     /// Has the layer asked again for these tiles; null stands for all layers.
     void invalidate(const Layer* layer, const GeoExtent& extent, int minLevel, int maxLevel);
 
-    /// Rises whenever a tile's heights have changed.
+    /// Rises whenever a tile's heights or the exact ones have changed.
     unsigned revision() const { return m_revision; }
     std::vector<TileQueue*> queues();
 
