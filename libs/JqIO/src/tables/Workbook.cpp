@@ -185,7 +185,18 @@ QByteArray RewrittenPackage(const QZipReader& package, QZipWriter::CompressionPo
     return target.data();
 }
 
-/// Script libraries name the sheets by absolute paths, which QXlsx reads as empty sheets.
+/// What QXlsx misreads. Script libraries name the sheets by absolute paths, which it takes for
+/// empty sheets; LibreOffice doesn't mark number formats as applied, and unmarked ones are dropped.
+QByteArray ReadablePart(const QString& path, const QByteArray& content)
+{
+    if (path == "xl/_rels/workbook.xml.rels")
+        return QByteArray(content).replace("Target=\"/xl/", "Target=\"");
+    if (path != "xl/styles.xml")
+        return content;
+    static const QRegularExpression unmarked(R"(<xf (?![^>]*\bapplyNumberFormat=))");
+    return QString::fromUtf8(content).replace(unmarked, R"(<xf applyNumberFormat="1" )").toUtf8();
+}
+
 std::optional<QByteArray> ReadablePackage(QByteArray bytes)
 {
     QBuffer source(&bytes);
@@ -193,15 +204,13 @@ std::optional<QByteArray> ReadablePackage(QByteArray bytes)
     const QZipReader package(&source);
     if (HasCellsWithoutAddress(package))
         return std::nullopt;
-    const QString linksPath = "xl/_rels/workbook.xml.rels";
-    QByteArray links = package.fileData(linksPath);
-    if (!links.contains("Target=\"/xl/"))
+    const auto isReadable = [&](const QString& path) {
+        const QByteArray content = package.fileData(path);
+        return ReadablePart(path, content) == content;
+    };
+    if (isReadable("xl/_rels/workbook.xml.rels") && isReadable("xl/styles.xml"))
         return bytes;
-    links.replace("Target=\"/xl/", "Target=\"");
-    return RewrittenPackage(package, QZipWriter::NeverCompress,
-                            [&](const QString& path, const QByteArray& content) {
-                                return path == linksPath ? links : content;
-                            });
+    return RewrittenPackage(package, QZipWriter::NeverCompress, ReadablePart);
 }
 
 /// QXlsx knows no page as wide as the sheet, so its finished XML gets that.

@@ -114,14 +114,19 @@ TEST(TableReader, ReadsWorkbooksOfOtherWritersOrRefusesThem)
     const auto read = [&](const QByteArray& cells) {
         const QByteArray kinds =
             "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
-        const auto link = [&](const char* kind, const char* target) -> QByteArray {
+        const auto link = [&](const char* kind, const char* target,
+                              const QByteArray& others = {}) -> QByteArray {
             return "<Relationships><Relationship Id=\"r1\" Type=\"" + kinds + kind +
-                   "\" Target=\"" + target + "\"/></Relationships>";
+                   "\" Target=\"" + target + "\"/>" + others + "</Relationships>";
         };
         QZipWriter zip(folder.path("a.xlsx"));
         zip.addFile("[Content_Types].xml", "<Types/>");
         zip.addFile("_rels/.rels", link("/officeDocument", "xl/workbook.xml"));
-        zip.addFile("xl/_rels/workbook.xml.rels", link("/worksheet", "/xl/worksheets/s.xml"));
+        zip.addFile("xl/_rels/workbook.xml.rels", link("/worksheet", "/xl/worksheets/s.xml",
+                                                       "<Relationship Id=\"r2\" Type=\"" + kinds +
+                                                           "/styles\" Target=\"styles.xml\"/>"));
+        zip.addFile("xl/styles.xml", "<styleSheet><cellXfs><xf numFmtId='0'/><xf numFmtId='46'/>"
+                                     "</cellXfs></styleSheet>");
         zip.addFile("xl/workbook.xml",
                     "<workbook xmlns:r='" + kinds +
                         "'><sheets><sheet name='S' r:id='r1'/></sheets></workbook>");
@@ -132,9 +137,10 @@ TEST(TableReader, ReadsWorkbooksOfOtherWritersOrRefusesThem)
         return LocalTableFileRepository::Read(folder.utf8Path("a.xlsx"));
     };
     EXPECT_EQ(read("<c t='inlineStr' r='A1'><is><t>007</t></is></c>"
-                   "<c r='B1'><v>39.299999999999997</v></c><c r='C1'><v>1E-3</v></c>")
+                   "<c r='B1'><v>39.299999999999997</v></c><c r='C1'><v>1E-3</v></c>"
+                   "<c r='D1' s='1'><v>1.5</v></c>")
                   .cells,
-              (Rows{{"007", "39.3", "0.001"}}));
+              (Rows{{"007", "39.3", "0.001", "36:00:00"}}));
     EXPECT_FALSE(read("<c><v>1</v></c><c><v>2</v></c>").success);
 }
 
