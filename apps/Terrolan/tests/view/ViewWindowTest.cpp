@@ -87,9 +87,13 @@ TEST(ViewWindow, FollowsItsContainerAndRestsWhenNothingChanges)
     container->show();
     ASSERT_TRUE(waitUntilExposed(*window));
     container->resize(400, 300);
-    ASSERT_TRUE(waitUntil([&] { return window->width() == 400; }));
-    finishLayout(*container);
-    expectRedQuarter(window->captureImage(), {400, 300});
+    // The display server may still tell of the former size for a while.
+    QImage image;
+    ASSERT_TRUE(waitUntil([&] {
+        image = window->captureImage();
+        return image.size() == QSize(400, 300);
+    }));
+    expectRedQuarter(image, {400, 300});
 
     EXPECT_TRUE(ComesToRest(*window));
 }
