@@ -127,6 +127,18 @@ bool SettleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& l
     return rests && (!stream || (stream->lastError().isEmpty() && IsCacheWithinCap(*stream)));
 }
 
+void RequireOnScreen(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer)
+{
+    // Its other children are the overview that stands in for blocks to come.
+    osg::Group& cloud = *layer.rootNode()->getParent(0);
+    const QImage whole = run.capture(view);
+    const auto mask = cloud.getNodeMask();
+    cloud.setNodeMask(0);
+    const QImage empty = run.capture(view);
+    cloud.setNodeMask(mask);
+    Require(!whole.isNull() && whole != empty, "画面上没有点云");
+}
+
 bool IsCacheWithinCap(const JqcBlockStream& stream)
 {
     return stream.cacheBytes() <= 384 << 20;

@@ -65,6 +65,7 @@ void CheckView(const SelfTestRun& run, SingleSample& sample, double span)
     Require(now.success && found == std::ssize(seen.raw), "相机查询漏点");
     Require(seen.isComplete(),
             QString("近景原始点未全部进入显示：%1 / %2").arg(seen.drawn).arg(seen.raw.size()));
+    RequireOnScreen(run, View, layer);
 }
 
 } // namespace

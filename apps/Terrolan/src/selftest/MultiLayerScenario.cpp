@@ -139,6 +139,7 @@ void CheckPackagePick(const SelfTestRun& run, const PointCloudLayer& layer)
     const osg::Vec3d& point = points->back(); // no other lies above it
     AimAtPoint(run, Projected, layer, point);
     Require(IsPicked(run, Projected, point, layer.id), "JLAS 点选坐标或图层错误");
+    RequireOnScreen(run, Projected, layer);
 }
 
 void CheckPlanarHeights(const SelfTestRun& run)

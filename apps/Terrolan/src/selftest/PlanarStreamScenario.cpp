@@ -112,6 +112,7 @@ struct PlanarCloudChecks {
                           .arg(seen.expectedDrawn)
                           .arg(seen.drawn));
         Require(seen.isComplete(), "二维近景显示缺点");
+        RequireOnScreen(run, View, layer);
         const auto picked = seen.pickFirstPoint(run, View);
         Require(picked && std::binary_search(seen.raw.begin(), seen.raw.end(), *picked),
                 "二维原始精度点选失败");

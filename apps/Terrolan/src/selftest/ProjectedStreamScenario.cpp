@@ -72,6 +72,7 @@ struct ProjectedStreamChecks {
                 .arg(seen.cached.size())
                 .arg(seen.drawn));
         Require(seen.isComplete(), "JLAS 近景原始点与缓存/绘制不一致");
+        RequireOnScreen(run, View, layer);
         Require(seen.pickFirstPoint(run, View) == seen.raw.front(), "JLAS 原始精度点选失败");
     }
 

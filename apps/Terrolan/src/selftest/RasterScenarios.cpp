@@ -38,6 +38,20 @@ ShownQuad ShownQuadOf(const OsgPlanarImageLayer& layer)
     return quad;
 }
 
+/// The first picture shows the whole raster.
+bool IsInPlace(const ShownQuad& quad, const MapExtent& raster)
+{
+    if (!quad.image || quad.corners.empty())
+        return false;
+    MapExtent shown{quad.corners[0].x(), quad.corners[0].x(), quad.corners[0].y(),
+                    quad.corners[0].y()};
+    for (const osg::Vec3d& corner : quad.corners)
+        shown = shown.United({corner.x(), corner.x(), corner.y(), corner.y()});
+    const double texel =
+        std::max(raster.Width() / quad.image->s(), raster.Height() / quad.image->t());
+    return shown.IsNear(raster, texel);
+}
+
 QString SizeOf(const osg::Image& image)
 {
     return QString("%1x%2").arg(image.s()).arg(image.t());
@@ -111,10 +125,15 @@ void MoveLikeAUser(OsgPlanarWidget& view, const OsgPlanarImageLayer& layer, Text
     }
 }
 
-/// The pixels of the raster that the quad claims to show. Reads begin on a grid of 256 pixels.
+/// The pixels of the raster that the quad claims to show. Reads begin on a grid of 256 pixels, so
+/// a quad off that grid isn't in its place.
 JqDomain::PixelWindow WindowOf(const ShownQuad& quad, const RasterLevel& raster)
 {
-    const auto onGrid = [](double pixels) { return int(std::round(pixels / 256)) * 256; };
+    const auto onGrid = [](double pixels) {
+        const int nearest = int(std::round(pixels / 256)) * 256;
+        Require(std::abs(pixels - nearest) < 0.25, "影像未显示在其坐标位置");
+        return nearest;
+    };
     return {onGrid((quad.corners[0].x() - raster.originX) / raster.pixelSizeX),
             onGrid((quad.corners[3].y() - raster.originY) / raster.pixelSizeY), quad.image->s(),
             quad.image->t()};
@@ -159,6 +178,7 @@ OsgPlanarImageLayer& RunRasterPathScenario(const SelfTestRun& run)
     };
     Require(layer && ProcessEventsUntil(firstReadIsOver, 300'000) && layer->hasTexture(),
             "中文 TIFF 首屏纹理未就绪");
+    Require(IsInPlace(ShownQuadOf(*layer), layer->fullExtent()), "影像未显示在其坐标位置");
     return *layer;
 }
 

@@ -83,6 +83,7 @@ void RunSplitDensityScenario(const SelfTestRun& run, ViewKind view)
                 baseline = count;
             Require(baseline > 0 && double(count) >= double(baseline) * tolerance,
                     "同屏或恢复单屏后的点数超出稳定显示容差");
+            RequireOnScreen(run, view, layer);
         }
     }
 }
