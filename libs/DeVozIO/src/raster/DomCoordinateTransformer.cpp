@@ -72,10 +72,21 @@ std::string DeclaredRasterSystem(GDALDataset& dataset, const QString& path)
                : own;
 }
 
+/// A single band is unpacked on all cores. Several bands share their blocks in the file, which
+/// would then be unpacked again for each.
+JqGdal::Dataset OpenForAllCores(const std::string& path)
+{
+    JqGdal::Dataset source = JqGdal::OpenRaster(path);
+    if (!source || source->GetRasterCount() > 1)
+        return source;
+    const CPLConfigOptionSetter allCores("GDAL_NUM_THREADS", "ALL_CPUS", false);
+    return JqGdal::OpenRaster(path);
+}
+
 void OpenSource(RasterTransformRun& run)
 {
     const QString input = ToQString(run.request.inputPath);
-    run.source = JqGdal::OpenRaster(run.request.inputPath);
+    run.source = OpenForAllCores(run.request.inputPath);
     Require(run.source, "无法打开输入文件");
 
     RasterPlacement& placement = run.placement;

@@ -9,6 +9,8 @@ namespace {
 constexpr int BlockEdge = 4096;
 /// Of all bands together. Even as doubles, a chunk then stays within 128 MiB.
 constexpr std::size_t ChunkCells = BlockEdge * BlockEdge;
+/// One chunk is made while the last is written; short ones leave little at either end that waits.
+constexpr std::size_t MostChunkRows = 512;
 
 int BlocksAlong(int cells)
 {
@@ -101,7 +103,7 @@ void GeoTiffWriter::WriteRows(const RowSource& source,
     const int height = m_dataset->GetRasterYSize();
     const std::size_t bands = m_dataset->GetRasterCount();
     const int fitting =
-        std::min<std::size_t>(ChunkCells / bands / m_dataset->GetRasterXSize(), BlockEdge);
+        std::min<std::size_t>(ChunkCells / bands / m_dataset->GetRasterXSize(), MostChunkRows);
     const int chunkRows = std::min(std::max(fitting / m_stripRows, 1) * m_stripRows, height);
     const auto rowsFrom = [&](int top) { return std::min(chunkRows, height - top); };
 

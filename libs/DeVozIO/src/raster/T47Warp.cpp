@@ -14,7 +14,7 @@ using namespace JqDomain;
 namespace {
 
 constexpr double MaxErrorPixels = 0.01;
-constexpr int BlockEdge = 512;
+constexpr int BlockEdge = 1024;
 constexpr char WarpFailed[] = "影像重投影重采样失败";
 
 struct T47WarpTransformerArgs {
