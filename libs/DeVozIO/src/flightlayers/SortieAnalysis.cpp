@@ -130,7 +130,6 @@ private:
         Require(m_system.IsValid(), "目录 JLAS 的投影坐标系无效。");
         for (const JlasSourceRecord& source : m_package.sources)
             m_result.totalPoints += source.pointCount;
-        m_result.bounds = m_package.Bounds();
         Warn("已复用目录 JLAS 元数据，未逐个读取候选 LAS 头信息。");
         SetBudget(
             std::ranges::max(m_package.sources, {}, &JlasSourceRecord::pointLength).pointLength,
@@ -140,7 +139,6 @@ private:
     void DescribeTiles()
     {
         std::vector<LasTileInfo> tiles;
-        m_result.bounds = PointCloudBounds::Empty();
         for (const std::string& path : m_result.lasFiles) {
             m_watch.Poll();
             const LasTileInfo& tile = tiles.emplace_back(ReadLasTileInfo(path));
@@ -149,7 +147,6 @@ private:
             Require(tile.spatialReference.IsSame(tiles.front().spatialReference),
                     "候选点云瓦片的坐标参考不一致。");
             m_result.totalPoints += tile.file.pointCount;
-            m_result.bounds.Include(tile.bounds);
         }
         m_system = tiles.front().spatialReference;
         SetBudget(tiles.front().file.pointLength,
@@ -230,6 +227,7 @@ private:
                     : "已将该架次全部 LAS/LAZ 合并建立为一个 JLAS 点云集合包；后续三维显示和剖面共用此文件。");
         }
         m_result.jlasPath = m_package.path;
+        m_result.bounds = m_package.Bounds();
     }
 
     std::vector<FlightLayerSample> SamplePoints()

@@ -32,6 +32,34 @@ PointCloudPackageInfo FolderPackage(const QStringList& packages, const QString& 
     return package;
 }
 
+struct Tile {
+    LasTileInfo info;
+    MapExtent extent; // of its points
+};
+
+/// By a thin selection of the points: of each source the package keeps what its header claims.
+std::vector<Tile> TilesOf(const PointCloudPackageInfo& package, const FlightLayerWatch& watch)
+{
+    std::vector<PointCloudBounds> extents(package.sources.size(), PointCloudBounds::Empty());
+    const PointCloudPackageQueryRequest query{.packagePath = package.path, .maxPoints = 350000};
+    for (const PointCloudPackagePoint& point :
+         Succeeded(PointCloudPackageProcessor::Query(query.Over(package.Bounds().Range()), {},
+                                                     watch.canceled))
+             .points)
+        if (point.sourceIndex < extents.size())
+            extents[point.sourceIndex].Include(point.x, point.y, point.z);
+    std::vector<Tile> tiles;
+    const Las::SpatialReference system(package.coordinateReference);
+    for (const JlasSourceRecord& source : package.sources) {
+        const MapExtent found = extents[tiles.size()].Range();
+        tiles.push_back({{source, system},
+                         found.IsFinite() ? found
+                                          : MapExtent{source.minEast, source.maxEast,
+                                                      source.minNorth, source.maxNorth}});
+    }
+    return tiles;
+}
+
 constexpr double LongestBreak = 90; // between the files of one sortie
 
 using Flight = std::tuple<double, double, std::string>; // an SBET file with its first and last time
@@ -77,11 +105,9 @@ public:
                 FolderPackage(packages, JqIO::CommonParentDirectory(clouds, folder));
             package.valid) {
             QStringList paths;
-            for (const JlasSourceRecord& source : package.sources)
-                if (TakeTile({source,
-                              {source.minEast, source.maxEast, source.minNorth, source.maxNorth},
-                              Las::SpatialReference(package.coordinateReference)}))
-                    paths << ToQString(source.path);
+            for (const Tile& tile : TilesOf(package, m_watch))
+                if (TakeTile(tile))
+                    paths << ToQString(tile.info.file.path);
             m_result.projectRoot = JqIO::CommonParentDirectory(paths, folder).toStdString();
             m_result.warnings.push_back("已复用目录 JLAS 的来源元数据，未逐个读取 LAS 头信息。");
         } else {
@@ -90,7 +116,8 @@ public:
             ReadHeaders(clouds);
         }
         Require(!m_tiles.empty(), "没有可用于航迹匹配的点云瓦片。");
-        if (std::ranges::any_of(m_tiles, &LasTileInfo::projectionConflict))
+        if (std::ranges::any_of(m_tiles,
+                                [](const Tile& tile) { return tile.info.projectionConflict; }))
             m_result.warnings.push_back(
                 "LAS 的 GeoTIFF/EPSG 标识与 WKT 投影参数冲突，已优先采用 WKT。");
     }
@@ -126,10 +153,10 @@ public:
     {
         m_watch.Report({Stage::IdentifyStrips, 28, "正在投影各架次航迹并筛选空间候选瓦片..."});
         const auto reach = ReadTracks();
-        for (std::size_t done = 0; const LasTileInfo& tile : m_tiles) {
+        for (std::size_t done = 0; const auto& [tile, extent] : m_tiles) {
             m_watch.Poll();
             for (std::size_t i = 0; i < reach.size(); ++i)
-                if (!reach[i].Range().Misses(tile.bounds.Range()))
+                if (!reach[i].Range().Misses(extent))
                     AddTileTo(m_result.sorties[i], tile);
             ++done;
             m_watch.Report({Stage::CheckInput, int(35 + 60 * done / m_tiles.size()),
@@ -148,21 +175,25 @@ private:
         owner.totalBytes += tile.file.fileBytes;
     }
 
-    bool TakeTile(const LasTileInfo& tile)
+    bool TakeTile(const Tile& tile)
     {
-        if (!tile.file.hasGpsTime || tile.spatialReference.IsEmpty()) {
-            m_result.warnings.push_back("跳过缺少 GPS Time 或坐标系的点云瓦片：" + tile.file.path);
+        const auto& [file, system, conflict] = tile.info;
+        if (!file.hasGpsTime || system.IsEmpty()) {
+            m_result.warnings.push_back("跳过缺少 GPS Time 或坐标系的点云瓦片：" + file.path);
             return false;
         }
-        AddTileTo(m_result, m_tiles.emplace_back(tile));
+        AddTileTo(m_result, m_tiles.emplace_back(tile).info);
         return true;
     }
 
     void ReadHeaders(const QStringList& clouds)
     {
         for (std::uint64_t done = 1, count = clouds.size(); done <= count; ++done) {
-            m_watch.Poll();
-            if (TakeTile(ReadLasTileInfo(clouds[done - 1].toStdString())))
+            const std::string path = clouds[done - 1].toStdString();
+            const auto [extent, headerIsWrong] = ReadCloudExtent(path, m_watch.canceled);
+            if (headerIsWrong)
+                m_result.warnings.push_back("文件头范围与点不符，已按点的坐标确定范围：" + path);
+            if (TakeTile({ReadLasTileInfo(path), extent}))
                 m_watch.Report({Stage::CheckInput, int(5 + 20 * done / count),
                                 "正在读取点云瓦片头信息...", done, count});
         }
@@ -172,7 +203,7 @@ private:
     std::vector<PointCloudBounds> ReadTracks()
     {
         constexpr double Range = 750;
-        const SbetToCloudTransform transform(m_tiles.front().spatialReference);
+        const SbetToCloudTransform transform(m_tiles.front().info.spatialReference);
         std::vector<PointCloudBounds> reach(m_result.sorties.size(), PointCloudBounds::Empty());
         for (int index = 0, file = 0; const TerraSortie& sortie : m_result.sorties) {
             for (const std::string& path : sortie.sbetFiles) {
@@ -192,7 +223,7 @@ private:
 
     const FlightLayerWatch& m_watch;
     TerraProjectDiscoveryResult& m_result;
-    std::vector<LasTileInfo> m_tiles;
+    std::vector<Tile> m_tiles;
 };
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "flightlayers/SortieFiles.h"
 
+#include "LasReader.h"
 #include "OrderStatistics.h"
 #include "app/RandomAccessFile.h"
 #include "pointcloud/LasSources.h"
@@ -11,6 +12,7 @@ namespace DeVozIO {
 namespace {
 
 using namespace JqAlgorithm;
+using JqDomain::PointCloudBounds;
 
 /// Standard deviations: metres, and minutes of arc.
 struct SmrmsgRecord {
@@ -46,13 +48,38 @@ std::vector<SmrmsgRecord> SampleSmrmsg(const std::string& path,
 LasTileInfo ReadLasTileInfo(const std::string& path)
 {
     const auto [record, header] = ScanPackageSource(path);
-    LasTileInfo tile{record, ExtentOf(header), Las::DeclaredSpatialReference(header)};
+    LasTileInfo tile{record, Las::DeclaredSpatialReference(header)};
     if (const auto written = Las::WktRecordSpatialReference(header); written.IsProjected()) {
         tile.projectionConflict =
             !tile.spatialReference.IsEmpty() && !tile.spatialReference.IsSame(written);
         tile.spatialReference = written;
     }
     return tile;
+}
+
+CloudExtent ReadCloudExtent(const std::string& path, const JqShared::CancelCallback& canceled)
+{
+    PointCloudBounds points = PointCloudBounds::Empty();
+    const auto include = [&](const Las::PointBlock& block) {
+        JqShared::ThrowIfCanceled(canceled);
+        for (std::size_t i = 0; i < block.Size(); ++i)
+            points.Include(block.X(i), block.Y(i), 0);
+    };
+    Las::Reader reader(path);
+    constexpr std::uint64_t Probe = 1000;
+    const std::uint64_t count = reader.GetHeader().pointCount;
+    Las::PointBlock block;
+    for (const std::uint64_t place :
+         {std::uint64_t(0), count / 2, count - std::min(count, Probe)}) {
+        reader.Seek(place);
+        if (reader.Read(block, Probe))
+            include(block);
+    }
+    const JqDomain::MapExtent stated = ExtentOf(reader.GetHeader()).Range();
+    if (count == 0 || stated.Contains(points.Range()))
+        return {stated};
+    StreamLasBlocks(path, include);
+    return {points.Range(), true};
 }
 
 std::string DescribeCoordinateReference(const Las::SpatialReference& system, bool wktPreferred)

@@ -9,14 +9,22 @@
 namespace DeVozIO {
 
 struct LasTileInfo {
-    JqDomain::JlasSourceRecord file;
-    JqDomain::PointCloudBounds bounds;
+    JqDomain::JlasSourceRecord file; // its extent is the header's
     Las::SpatialReference spatialReference;
     bool projectionConflict = false; // the WKT record won over other GeoTIFF keys
 };
 
 /// Reads no point.
 LasTileInfo ReadLasTileInfo(const std::string& path);
+
+struct CloudExtent {
+    JqDomain::MapExtent range;
+    bool headerIsWrong = false;
+};
+
+/// Of the points. The first, middle and last ones tell whether the header is right, and only when
+/// it isn't are all of them read.
+CloudExtent ReadCloudExtent(const std::string& path, const JqShared::CancelCallback& canceled);
 
 std::string DescribeCoordinateReference(const Las::SpatialReference& system, bool wktPreferred);
 

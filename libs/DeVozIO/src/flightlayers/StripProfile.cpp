@@ -2,7 +2,6 @@
 
 #include "GuardInPlace.h"
 #include "flightlayers/FlightLayerWatch.h"
-#include "flightlayers/SortieFiles.h"
 #include "flightlayers/StripIdentification.h"
 #include "flightlayers/StripRigidNetwork.h"
 #include "pointcloud/LasSources.h"
@@ -63,29 +62,32 @@ struct StripProfile {
 
     void ReadTiles()
     {
+        // Every tile is read: where its points lie, its header only claims.
         watch.Report({Profiling, 1, "正在定位与剖面带相交的原始点云瓦片..."});
-        std::vector<JlasSourceRecord> touched;
+        std::vector<JlasSourceRecord> tiles;
         std::uint64_t total = 0;
         for (const std::string& path : analysis.lasFiles) {
             watch.Poll();
-            if (const LasTileInfo tile = ReadLasTileInfo(path);
-                !tile.bounds.Range().Misses(band.box))
-                total += touched.emplace_back(tile.file).pointCount;
+            total += tiles.emplace_back(ScanPackageSource(path).record).pointCount;
         }
-        result.skippedSources = analysis.lasFiles.size() - touched.size();
-        Require(!touched.empty(), "剖面带没有与任何点云瓦片相交。");
-        for (const JlasSourceRecord& tile : touched) {
+        for (const JlasSourceRecord& tile : tiles) {
+            auto extent = PointCloudBounds::Empty();
             StreamLasBlocks(tile.path, [&](const Las::PointBlock& block) {
                 watch.Poll();
-                for (std::size_t i = 0; i < block.Size(); ++i)
-                    if (band.Contains(block.X(i), block.Y(i)))
+                for (std::size_t i = 0; i < block.Size(); ++i) {
+                    const double x = block.X(i), y = block.Y(i);
+                    extent.Include(x, y, 0);
+                    if (band.Contains(x, y))
                         Keep(block.Position(i), block.GpsTime(i), tile);
+                }
                 result.inspectedPoints += block.Size();
                 watch.Report({Profiling, int(5 + 90 * result.inspectedPoints / total),
                               "正在从原始点云提取剖面带内全部点...", result.inspectedPoints, total,
                               result.keptPoints});
             });
+            result.skippedSources += band.box.Misses(extent.Range());
         }
+        Require(result.skippedSources < tiles.size(), "剖面带没有与任何点云瓦片相交。");
     }
 
     const FlightLayerAnalysisResult& analysis;

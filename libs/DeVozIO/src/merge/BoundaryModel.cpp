@@ -29,6 +29,8 @@ Las::SpatialReference CheckedCloudSystem(const std::vector<PointCloudMergeSource
         systems.push_back(Las::ReadSpatialReference(Las::ReadHeader(source.pointCloudPath)));
         Accept(!systems.back().IsEmpty(),
                "点云缺少可识别坐标系，无法投影航迹：" + ToQString(source.sourceId));
+        Accept(systems.back().IsSame(systems.front()),
+               "点云的坐标系与其他架次不同，无法合并：" + ToQString(source.sourceId));
     }
     return systems.front();
 }

@@ -73,6 +73,12 @@ struct ContentDigest {
     bool operator==(const ContentDigest&) const = default;
 };
 
+bool NeedsWeekTime(const Las::Header& source, const Las::Header& merged)
+{
+    return merged.layout.format.HasGpsTime() && source.HasAdjustedStandardGpsTime() &&
+           !merged.HasAdjustedStandardGpsTime();
+}
+
 void ConvertToWeekTime(Las::PointBlock& block)
 {
     for (std::size_t i = 0; i < block.Size(); ++i)
@@ -90,11 +96,15 @@ public:
     void WriteVerified(const QString& partial, const QString& target)
     {
         ReadHeaders();
-        Las::Header header = NormalizeLasOutputFormat(m_headers);
-        header.compressed = HasSuffix(target.toStdString(), "laz");
         RuntimeSeamModel seams = BuildSeamModel(
             m_request.boundaryPolygons.empty() ? RouteOuterPolygons() : EditedPolygons());
         TakeSeams(seams);
+        Las::Header header = NormalizeLasOutputFormat(m_headers);
+        header.compressed = HasSuffix(target.toStdString(), "laz");
+        if (std::ranges::any_of(m_headers, [&](const Las::Header& source) {
+                return NeedsWeekTime(source, header);
+            }))
+            m_result.warning += "各架次的 GPS 时间类型不同，已统一为周内秒。";
         Verify(partial.toStdString(), WritePoints(partial.toStdString(), header, seams));
         Require(JqIO::FlushToDisk(partial) && QFile::rename(partial, target),
                 "复核文件校验通过，但无法改名为正式输出文件。");
@@ -110,7 +120,7 @@ public:
                 .arg(m_result.unopposedEndPoints)
                 .arg(m_result.deletedPoints)
                 .arg(seams.GroupCount());
-        WarnOfDoubledGround(seams.UnclaimedArea());
+        WarnOfMissingPolygons(seams.UnclaimedArea());
         m_result.message = message.toStdString() + m_result.warning;
         m_watch.Report(5, 100, message, m_result.totalPoints, m_result.totalPoints);
     }
@@ -182,12 +192,18 @@ private:
         return polygons;
     }
 
-    RuntimeSeamModel BuildSeamModel(const std::vector<Shape>& polygons) const
+    RuntimeSeamModel BuildSeamModel(const std::vector<Shape>& polygons)
     {
         MergePass pass{m_watch, 2, 30, 6, "正在核对各点云的实际重叠范围...", m_result.totalPoints};
         std::vector<CoverageCells> cells;
-        for (const PointCloudMergeSource& source : m_request.sources)
-            cells.push_back(ReadCoverageCells(source.pointCloudPath, pass));
+        for (Las::Header& header : m_headers) {
+            const PointCloudMergeSource& source = m_request.sources[cells.size()];
+            const MapExtent stated = ExtentOf(header).Range();
+            cells.push_back(ReadCoverageCells(source.pointCloudPath, header, pass));
+            if (!stated.Contains(ExtentOf(header).Range()))
+                m_result.warning +=
+                    "来源 " + source.sourceId + " 的文件头范围与点不符，已按点的坐标处理。";
+        }
         return {polygons, cells, m_watch.canceled};
     }
 
@@ -244,11 +260,7 @@ private:
         Las::PointBlock written;
         for (int source = 0; source < std::ssize(m_headers); ++source) {
             const Las::PointConverter converter(m_headers[source], header);
-            const bool toWeekTime = m_headers[source].HasAdjustedStandardGpsTime() &&
-                                    !header.HasAdjustedStandardGpsTime() &&
-                                    header.layout.format.HasGpsTime();
-            if (toWeekTime)
-                m_result.warning = "各架次的 GPS 时间类型不同，已统一为周内秒。";
+            const bool toWeekTime = NeedsWeekTime(m_headers[source], header);
             StreamLasBlocks(m_request.sources[source].pointCloudPath,
                             [&](const Las::PointBlock& read) {
                                 converter.Convert(read, written);
@@ -265,14 +277,13 @@ private:
         return digest;
     }
 
-    void WarnOfDoubledGround(double unclaimedArea)
+    void WarnOfMissingPolygons(double unclaimedArea)
     {
         if (m_request.boundaryPolygons.empty())
             m_result.warning += "没有分界多边形，重叠处按航线外扩范围取靠前的架次。";
         if (unclaimedArea > 0)
             m_result.warning +=
-                QString(
-                    "重叠区至少有 %1 平方米不在相关架次的范围内，那里各架次的点都已保留，地面是双层的。")
+                QString("重叠区至少有 %1 平方米不在相关架次的范围内，那里取范围最近的架次。")
                     .arg(unclaimedArea, 0, 'f', 0)
                     .toStdString();
     }

@@ -53,16 +53,24 @@ std::vector<Seam> SpanningForest(std::vector<Seam> borders, std::size_t sourceCo
 
 } // namespace
 
-CoverageCells ReadCoverageCells(const std::string& cloudPath, MergePass& pass)
+CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& header, MergePass& pass)
 {
     CoverageCells cells;
+    Las::Xyz low, high;
+    low.fill(INFINITY);
+    high.fill(-INFINITY);
     std::size_t compactAt = 1 << 20;
     // The last cell seen at each place of a tile of 256 × 256: a scanner returns to it thousands of
     // times.
     std::vector<std::optional<std::uint64_t>> recent(1 << 16);
     StreamLasBlocks(cloudPath, [&](const Las::PointBlock& block) {
         for (std::size_t i = 0; i < block.Size(); ++i) {
-            const std::uint64_t key = OverlapCellKey({block.X(i), block.Y(i)});
+            const Las::Xyz point = block.Position(i);
+            for (const int axis : {0, 1, 2}) {
+                low[axis] = std::min(low[axis], point[axis]);
+                high[axis] = std::max(high[axis], point[axis]);
+            }
+            const std::uint64_t key = OverlapCellKey({point[0], point[1]});
             if (auto& seen = recent[(key >> 24 & 0xff00) | (key & 0xff)]; seen != key)
                 cells.push_back(seen.emplace(key));
         }
@@ -72,6 +80,8 @@ CoverageCells ReadCoverageCells(const std::string& cloudPath, MergePass& pass)
         }
         pass.Advance(block.Size());
     });
+    header.minimum = low;
+    header.maximum = high;
     SortDistinct(cells);
     cells.shrink_to_fit();
     return cells;
@@ -118,7 +128,15 @@ void RuntimeSeamModel::Walk(int source, int parity)
             Walk(seam.a + seam.b - source, 1 - parity);
 }
 
-int RuntimeSeamModel::OwnerOfWholeCell() const
+int RuntimeSeamModel::NearestClaimant(const Shape& place) const
+{
+    return std::ranges::min(
+               m_lastClaims, {},
+               [&](const Claim& claim) { return m_polygons[claim.source].DistanceTo(place); })
+        .source;
+}
+
+int RuntimeSeamModel::OwnerOfWholeCell()
 {
     const EastNorth centre = CellCentre(*m_lastCell);
     const Shape cell = Shape::Polygon({centre + EastNorth{-1, -1}, centre + EastNorth{1, -1},
@@ -126,12 +144,8 @@ int RuntimeSeamModel::OwnerOfWholeCell() const
     for (const Claim& claim : m_lastClaims)
         if (m_polygons[claim.source].Intersects(cell))
             return m_polygons[claim.source].Encloses(cell) ? claim.source : Mixed;
-    return Nobody;
-}
-
-double RuntimeSeamModel::UnclaimedArea() const
-{
-    return 4.0 * std::ranges::count(m_contested, Nobody, &Claim::cellOwner);
+    ++m_unclaimedCells;
+    return NearestClaimant(cell);
 }
 
 int RuntimeSeamModel::FindOwningSource(int source, EastNorth point)
@@ -143,16 +157,16 @@ int RuntimeSeamModel::FindOwningSource(int source, EastNorth point)
     if (m_lastClaims.empty())
         return source;
     int& owner = m_lastClaims.front().cellOwner;
-    if (owner == NotAsked)
+    if (owner == Nobody)
         owner = OwnerOfWholeCell();
     if (owner != Mixed)
-        return owner == Nobody ? source : owner;
+        return owner;
     const Shape at = Shape::Point(point);
     for (const auto holds : {&PreparedShape::Encloses, &PreparedShape::Intersects})
         for (const Claim& claim : m_lastClaims)
             if ((m_polygons[claim.source].*holds)(at))
                 return claim.source;
-    return source;
+    return NearestClaimant(at);
 }
 
 } // namespace DeVozIO

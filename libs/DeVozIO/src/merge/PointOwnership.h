@@ -1,17 +1,19 @@
 #pragma once
 
+#include "LasHeader.h"
 #include "merge/MergeCommon.h"
 
 #include <span>
 
 // Whose ground a point lies on. Polygons decide only in cells of 2 m in which several flights have
-// points, so that no hole is cut where nobody could fill it.
+// points, so that no hole is cut where nobody could fill it. There every place has one owner.
 namespace DeVozIO {
 
 /// The distinct keys of cells, ascending.
 using CoverageCells = std::vector<std::uint64_t>;
 
-CoverageCells ReadCoverageCells(const std::string& cloudPath, MergePass& pass);
+/// Gives the header the points' own extent on the way; it may have stated another.
+CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& header, MergePass& pass);
 
 /// For one thread.
 class RuntimeSeamModel {
@@ -34,23 +36,25 @@ public:
     /// Differs across every seam.
     bool IsOdd(int source) const { return m_parity[source] == 1; }
 
-    /// The first source of the cell whose polygon holds the point; without one, `source`.
+    /// Of the sources with points in the cell, the first whose polygon holds the point, or else the
+    /// one whose polygon is nearest. `source` where nobody else has points.
     int FindOwningSource(int source, EastNorth point);
-    /// Square metres of shared cells, of those asked for so far, that touch no polygon: there every
-    /// source has kept its points.
-    double UnclaimedArea() const;
+    /// Square metres of shared cells, of those asked for so far, that no polygon of their sources
+    /// touches.
+    double UnclaimedArea() const { return 4.0 * m_unclaimedCells; }
 
 private:
-    static constexpr int Nobody = -1, Mixed = -2, NotAsked = -3;
+    static constexpr int Nobody = -1, Mixed = -2;
 
     struct Claim {
         std::uint64_t cell = 0;
         int source = 0;
-        int cellOwner = NotAsked; // kept in the first claim of a cell
+        int cellOwner = Nobody; // once it is known, in the first claim of a cell
     };
 
     void Walk(int source, int parity);
-    int OwnerOfWholeCell() const;
+    int OwnerOfWholeCell();
+    int NearestClaimant(const Shape& place) const;
 
     std::vector<PreparedShape> m_polygons;
     std::vector<Seam> m_seams;
@@ -58,6 +62,7 @@ private:
     std::vector<Claim> m_contested; // by cell, then source
     std::optional<std::uint64_t> m_lastCell;
     std::span<Claim> m_lastClaims;
+    std::size_t m_unclaimedCells = 0;
 };
 
 } // namespace DeVozIO

@@ -77,6 +77,7 @@ public:
     /// Without touching the boundary.
     bool Encloses(const Shape& other) const;
     bool Intersects(const Shape& other) const;
+    double DistanceTo(const Shape& other) const { return m_shape.DistanceTo(other); }
 
 private:
     Shape m_shape;

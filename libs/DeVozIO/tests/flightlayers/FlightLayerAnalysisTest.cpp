@@ -2,6 +2,7 @@
 
 #include "TestFiles.h"
 #include "flightlayers/MadeUpSortie.h"
+#include "pointcloud/TestCloud.h"
 
 #include <gmock/gmock.h>
 
@@ -117,6 +118,33 @@ TEST_F(FlightLayers, AProfileHasTheSamePointsFromPackageAndTiles)
     }
     EXPECT_EQ(processor.ExtractProfile(analysis, {0, 0, 10, 0, 1}).message,
               "剖面带没有与任何点云瓦片相交。");
+}
+
+TEST_F(FlightLayers, NoPointIsMissedWhateverTheHeadersState)
+{
+    const auto [east, north] = MadeUpSortie::Origin;
+    for (const MapExtent& stated :
+         {MapExtent{}, MapExtent{east - 30, east + 30, north, north + 200}}) {
+        MadeUpSortie().WriteTo(folder.utf8Path());
+        const std::string tile = folder.utf8Path("cloud/a.las");
+        JqTest::SetHeaderExtent(tile, stated);
+        auto project = processor.DiscoverProject(folder.utf8Path());
+        EXPECT_THAT(project.warnings, Contains(StartsWith("文件头范围与点不符")));
+        ASSERT_THAT(project.sorties.at(0).lasFiles, ElementsAre(tile));
+
+        auto analysis = processor.Analyze({.projectPath = folder.utf8Path(),
+                                           .sortieId = "a",
+                                           .lasFiles = {tile},
+                                           .sbetFiles = project.sorties[0].sbetFiles});
+        EXPECT_EQ(analysis.sampledPoints, 48000u);
+        project = processor.DiscoverProject(folder.utf8Path());
+        EXPECT_THAT(project.sorties.at(0).lasFiles, ElementsAre(tile)) << "from the package";
+        analysis.jlasPath.clear();
+        const auto profile = processor.ExtractProfile(
+            analysis, {east - 40, north + 100.5, east + 160, north + 100.5, 0.2});
+        EXPECT_EQ(profile.points.size(), 240u);
+        std::filesystem::remove_all(folder.utf8Path("JqCache"));
+    }
 }
 
 TEST_F(FlightLayers, TheReportReplacesAnEarlierOneOnlyWhenWhole)

@@ -2,6 +2,7 @@
 
 #include "LasReader.h"
 #include "pointcloud/DirectLasLodStore.h"
+#include "pointcloud/TestCloud.h"
 
 using namespace JqDomain;
 using JqTest::MadeUpFlight;
@@ -94,6 +95,18 @@ TEST_F(ReviewFile, HoldsEveryPointUnchangedButForItsClass)
     }
 }
 
+TEST_F(ReviewFile, HoldsThePointsOfFilesWhoseHeadersStateNoExtent)
+{
+    for (const PointCloudMergeSource& source : request.sources)
+        JqTest::SetHeaderExtent(source.pointCloudPath, {});
+    EXPECT_THAT(Merge().warning, testing::HasSubstr("的文件头范围与点不符"));
+    const auto merged = PointsOf(output.utf8Path("m.las")),
+               source = PointsOf(request.sources[1].pointCloudPath);
+    ASSERT_EQ(merged.Size(), 34000u);
+    EXPECT_THAT(merged.Position(33999),
+                testing::Pointwise(testing::DoubleNear(1e-8), source.Position(16999)));
+}
+
 TEST_F(ReviewFile, BringsTwoKindsOfGpsTimeToOne)
 {
     const auto& [first, second] = std::tie(request.sources[0], request.sources[1]);
@@ -161,12 +174,13 @@ TEST_F(ReviewFile, FollowsADraggedBoundaryAndGivesItsEdgeToTheFirst)
     EXPECT_THAT(DeletedOfEach(), ElementsAre(400, 1600));
 }
 
-TEST_F(ReviewFile, GroundThatNoBoundaryHoldsIsReportedAsDouble)
+TEST_F(ReviewFile, GroundThatNoBoundaryHoldsGoesToTheNearestAndIsReported)
 {
     for (CoordinatePoint& vertex : request.boundaryPolygons[0].ring)
         vertex.y = std::min(vertex.y, 3400240.0);
     const auto result = Merge();
-    EXPECT_EQ(result.deletedPoints, 1600u);
+    EXPECT_EQ(result.sources[0].deletedPoints, 1300u);
+    EXPECT_EQ(result.sources[1].deletedPoints, 700u);
     EXPECT_THAT(result.warning, StartsWith("重叠区至少有 800 平方米不在相关架次的范围内"));
     EXPECT_THAT(result.message, testing::EndsWith(result.warning));
 }
@@ -212,8 +226,11 @@ TEST_F(ReviewFile, AFailureLeavesNothingBehind)
     EXPECT_EQ(output.files(), QStringList());
 }
 
-TEST_F(ReviewFile, NoBoundaryComesFromLinesFlownAtAnotherTime)
+TEST_F(ReviewFile, NoBoundaryComesFromCloudsInAnotherSystemOrLinesFlownAtAnotherTime)
 {
+    RewriteSecondCloud({1}, 4548);
+    EXPECT_EQ(Processor::ComputeBoundaryModel(request.sources).message,
+              "点云的坐标系与其他架次不同，无法合并：20240501100000");
     RewriteSecondCloud({1});
     EXPECT_EQ(Processor::ComputeBoundaryModel(request.sources).message,
               "分界多边形计算失败：来源 20240501100000 没有 LAS 时间支持的有效测线。");
