@@ -8,7 +8,6 @@
 #include "hub/HubWindow.h"
 #include "text/Utf8.h"
 
-#include <QDir>
 #include <QMessageBox>
 
 #include <optional>
@@ -39,7 +38,7 @@ std::optional<JqDomain::InputOutputPaths> AskForFiles(HubWindow& hub, const Pair
 {
     const QString input =
         ChooseOpenFile(&hub, {"选择控制点成果文件", "控制点成果文件 (*.xlsx *.csv *.txt)",
-                              kind.keyPrefix + ".InputFile", QDir::homePath()});
+                              kind.keyPrefix + ".InputFile"});
     const QString output =
         input.isEmpty()
             ? QString()

@@ -155,6 +155,8 @@ TEST(ControlPointExports, TheSampleGoesThroughEveryAction)
         trigger(hub, name);
     }
     EXPECT_EQ(folder.files().size(), 4);
+    for (const int input : {2, 4, 6})
+        EXPECT_EQ(answers.choosers()[input].folder, folder.path()) << "not where it saved last";
     EXPECT_TRUE(showsText(hub, "U0,北山-2000,"));
     EXPECT_TRUE(showsText(hub, "华测 RTK 控制点对已完成，点数=4，忽略无效行=1"));
 

@@ -1,6 +1,5 @@
 #include "coordinates/DeformationExchangeController.h"
 
-#include "app/ProgramFolders.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/PointTables.h"
@@ -33,10 +32,9 @@ void DeformationExchangeController::importDeformationTable()
 {
     auto& [panel, log] = m_context;
     m_page.tabs().setCurrentWidget(&m_deformation);
-    const QString path =
-        ChooseOpenFile(&m_deformation,
-                       {"导入坐标文件", "表格文件 (*.xlsx *.csv *.txt);;所有文件 (*)",
-                        "DeformationImport", JqShared::SystemDirectoryPath() + "/deformation.csv"});
+    const QString path = ChooseOpenFile(
+        &m_deformation,
+        {"导入坐标文件", "表格文件 (*.xlsx *.csv *.txt);;所有文件 (*)", "DeformationImport"});
     if (path.isEmpty())
         return;
     const WaitCursor busy;
@@ -59,10 +57,9 @@ void DeformationExchangeController::exportDeformationTable()
     auto& log = m_context.log;
     if (m_deformation.table().rowCount() == 0)
         return log.appendLog("暂无投影变形结果可导出");
-    const QString path = ChooseSaveFile(
-        &m_deformation,
-        {"导出投影变形结果", "CSV Files (*.csv);;All Files (*.*)", "DeformationExport",
-         JqShared::SystemDirectoryPath() + "/deformation_result.csv"});
+    const QString path =
+        ChooseSaveFile(&m_deformation, {"导出投影变形结果", "CSV Files (*.csv);;All Files (*.*)",
+                                        "DeformationExport", "deformation_result.csv"});
     if (path.isEmpty())
         return;
     if (JqWorkflow::CoordinateTransformWorkflow::SaveTable(ToUtf8StdString(path), exportedRows())

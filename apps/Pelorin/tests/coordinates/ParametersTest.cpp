@@ -1,6 +1,7 @@
 #include "PelorinFixture.h"
 
 #include "RibbonBar.h"
+#include "app/LastDirectory.h"
 #include "coordinates/ParameterRoads.h"
 #include "coordinates/ProjectionDeformPage.h"
 #include "tables/LocalTableFileRepository.h"
@@ -395,6 +396,22 @@ TEST_F(Parameters, OnePointProjectsGeocentricPoints)
     run("坐标计算");
     EXPECT_NEAR(number(points(), 0, 4), 1000, 0.002);
     EXPECT_NEAR(number(points(), 0, 5), 1100, 0.002);
+}
+
+TEST_F(Parameters, ChoosersBeginInTheFolderThatWasUsedLast)
+{
+    const QString job = SamplePath("Pelorin");
+    JqShared::RememberLastDirectory(job, {});
+    calculateFromSample();
+    importSample("导入计算点", "待转换点.csv");
+    run("坐标计算");
+    importSample("导入", "线路测点.csv");
+    for (const char* command : {"导入参数", "参数另存为", "保存计算点", "导出"}) {
+        answers.cancelChooser();
+        run(command);
+    }
+    for (const SeenChooser& chooser : answers.choosers())
+        EXPECT_EQ(chooser.folder, job) << chooser.title.toStdString();
 }
 
 TEST_F(Parameters, ThemeOptionHoldsForOneRun)

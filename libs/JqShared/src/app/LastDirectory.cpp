@@ -42,6 +42,13 @@ QString FolderOf(const QString& path)
     return isFolder ? info.filePath() : info.path();
 }
 
+/// The program's own files, such as the default T47 set, lie where no user keeps a job.
+bool ProposesFolder(const QString& path)
+{
+    return QDir::isAbsolutePath(path) &&
+           !QDir::cleanPath(path).startsWith(QDir::cleanPath(SystemDirectoryPath()) + '/');
+}
+
 QString Stored(const QString& key)
 {
     return IsBlank(key) ? QString() : OpenLastDirectorySettings().value(key).toString().trimmed();
@@ -84,7 +91,7 @@ QString LastDirectory(const QString& key, const QString& fallback)
 {
     if (QString stored = Stored(key); !stored.isEmpty() && QFileInfo(stored).isDir())
         return stored;
-    return QDir::isAbsolutePath(fallback) ? FolderOf(fallback) : CommonStartDirectory();
+    return ProposesFolder(fallback) ? FolderOf(fallback) : CommonStartDirectory();
 }
 
 QString LastDirectoryFilePath(const QString& key, const QString& suggested)

@@ -80,6 +80,7 @@ TEST_F(Installed, AChooserWithoutAFolderOfItsOwnBeginsWhereTheLastOneEnded)
     SetProgramDirectory(root.path("DeVoz")); // another program, with settings of its own
     EXPECT_EQ(LastDirectory("Other/Tool"), used);
     EXPECT_EQ(LastDirectoryFilePath("Other/Tool", "out.csv"), used + "/out.csv");
+    EXPECT_EQ(LastDirectory("Other/Tool", SystemDirectoryPath() + "/default.T47"), used);
 
     SetJobDirectory(root.path("Jq"));
     EXPECT_EQ(LastDirectory("Other/Tool", "out.csv"), root.path("Jq"));

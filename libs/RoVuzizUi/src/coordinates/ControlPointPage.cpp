@@ -1,6 +1,5 @@
 #include "coordinates/ControlPointPage.h"
 
-#include "app/ProgramFolders.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/ParameterSummary.h"
@@ -118,7 +117,7 @@ bool ControlPointPage::importControlPointPairs()
     auto& [panel, log] = m_context;
     const QString path = ChooseOpenFile(
         this, {"选择 T47 控制点文件", "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
-               "T47ControlPointFile", JqShared::SampleControlPointFilePath()});
+               "T47ControlPointFile"});
     if (path.isEmpty())
         return false;
     auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));

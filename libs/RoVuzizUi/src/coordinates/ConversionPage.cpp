@@ -1,6 +1,5 @@
 #include "coordinates/ConversionPage.h"
 
-#include "app/ProgramFolders.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/DeformationSheet.h"
 #include "coordinates/ParameterSummary.h"
@@ -91,7 +90,7 @@ bool ConversionPage::importCalculationPoints()
     auto& [panel, log] = m_context;
     const QString path =
         ChooseOpenFile(this, {"选择计算点文件", "Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
-                              "T47CalcPointFile", JqShared::SampleControlPointFilePath()});
+                              "T47CalcPointFile"});
     if (path.isEmpty())
         return false;
     const WaitCursor busy;
@@ -200,7 +199,7 @@ void ConversionPage::saveCalculationPoints()
         return log.appendLog("暂无计算点可保存");
     const std::string path = ToUtf8StdString(ChooseSaveFile(
         this, {"保存计算点", "Excel Files (*.xlsx);;CSV Files (*.csv);;Text Files (*.txt)",
-               "T47CalcPointSave", JqShared::SystemDirectoryPath() + "/CalculatedPoints.csv"}));
+               "T47CalcPointSave", "CalculatedPoints.csv"}));
     if (path.empty())
         return;
     const WaitCursor busy;

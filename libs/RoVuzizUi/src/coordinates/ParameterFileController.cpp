@@ -44,8 +44,8 @@ void ParameterFileController::loadDefaultParameters()
 void ParameterFileController::importT47Parameters()
 {
     auto& [panel, log] = m_context;
-    const QString path = ChooseOpenFile(
-        &panel, {"选择 T47 参数文件", T47Filter, "T47ParameterFile", panel.parameterFile()});
+    const QString path =
+        ChooseOpenFile(&panel, {"选择 T47 参数文件", T47Filter, "T47ParameterFile"});
     if (path.isEmpty())
         return;
     panel.setParameterFile(path);
@@ -79,7 +79,7 @@ void ParameterFileController::saveParametersAs()
 {
     const QString path =
         ChooseSaveFile(&m_context.panel, {"另存 T47 参数文件", T47Filter, "T47ParameterSave",
-                                          DefaultT47ParameterFilePath()});
+                                          "ConversionParameter.T47"});
     if (path.isEmpty())
         return;
     if (const auto saved = saveCurrentParameters(path); !saved.success)

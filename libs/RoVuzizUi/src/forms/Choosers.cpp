@@ -22,6 +22,14 @@ public:
     }
 };
 
+/// A proposed folder may still have to be made.
+QString NearestExistingFolder(QString folder)
+{
+    while (!QFileInfo(folder).isDir() && QFileInfo(folder).path() != folder)
+        folder = QFileInfo(folder).path();
+    return folder;
+}
+
 void Prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode mode)
 {
     // The desktop's own choosers match filters by letter case.
@@ -34,7 +42,8 @@ void Prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode 
         dialog.setOption(QFileDialog::ShowDirsOnly);
     else if (!chooser.filter.isEmpty()) // "*.*" would hide files without a suffix
         dialog.setNameFilter(QString(chooser.filter).replace("(*.*)", "(*)"));
-    dialog.setDirectory(JqShared::LastDirectory(chooser.key, chooser.fallback));
+    dialog.setDirectory(
+        NearestExistingFolder(JqShared::LastDirectory(chooser.key, chooser.fallback)));
     dialog.resize(dialog.size().expandedTo(QSize(860, 480)));
     if (auto* details = dialog.findChild<QTreeView*>("treeView")) {
         details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);

@@ -85,13 +85,16 @@ TEST(PathField, KeepsItsTextWhenTheChooserIsCancelled)
     auto* field = new PathField(PathField::Folder, {"选择输出目录"});
     const std::unique_ptr<QWidget> window(Panel(Form({{"输出目录：", field}})));
     ModalAnswers answers;
-    answers.choose(folder.path()).cancelChooser();
+    answers.choose(folder.path()).cancelChooser().cancelChooser();
 
     pressBeside(*window, "输出目录：");
     pressBeside(*window, "输出目录：");
-
     EXPECT_EQ(field->path(), folder.path());
     EXPECT_EQ(answers.choosers()[1].folder, folder.path());
+
+    field->setPath(folder.path("转换结果/一")); // still to be made
+    pressBeside(*window, "输出目录：");
+    EXPECT_EQ(answers.choosers()[2].folder, folder.path());
 }
 
 TEST(LogPane, KeepsTheNewestEntriesAsPlainTextAndOnlyErrorsInRed)
