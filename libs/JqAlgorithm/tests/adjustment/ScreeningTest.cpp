@@ -115,6 +115,54 @@ TEST(ControlScreening, EstimatesThePrecisionOfTheControls)
     EXPECT_NEAR(std::sqrt(vertical), 0.03, 0.003);
 }
 
+TEST(ControlScreening, FourControlsAreEnough)
+{
+    constexpr int jobs = 200;
+    const struct {
+        const char* name;
+        double horizontal, vertical; // of the controls' own errors
+        Triple blunder;              // of one control
+    } cases[] = {{"better than the network", 0.002, 0.002, {}},
+                 {"good", 0.005, 0.01, {}},
+                 {"one 5 cm off", 0.005, 0.005, {0.05, 0, 0}},
+                 {"one 20 cm too high", 0.005, 0.01, {0, 0, 0.2}}};
+    for (const auto& c : cases) {
+        int accepted = 0, found = 0;
+        std::array<int, 2> inside{};
+        for (unsigned seed = 0; seed < jobs; ++seed) {
+            SimulatedNetwork network({.rows = 4, .columns = 4, .seed = seed});
+            network.project.qualityStandard = "GBT18314_2024";
+            network.project.qualityGrade = "D";
+            for (const char* name : {"P1", "P4", "P13", "P16"}) {
+                const Triple error = network.Draw(c.horizontal, c.vertical);
+                const bool isWrong = name == std::string("P4");
+                network.AddControl(name, Use::Weighted, isWrong ? error + c.blunder : error)
+                    .automaticWeight = true;
+            }
+            const auto result = RunConstrainedAdjustment(network.project, Mode::Weighted);
+            if (!result.valid)
+                continue;
+            const bool exceeded = IsExceeded(result.qualityChecks.summaryRows.at(0).status);
+            accepted += !exceeded;
+            found += exceeded || Named(result.controlWeights, "P4").flagged;
+            for (const AdjustedPoint& point : result.points) {
+                const Triple error = LocalDifference(point.xyz, network.truth[point.name], {});
+                inside[0] += std::abs(error[0]) <= 1.96 * point.sigmaEast;
+                inside[1] += std::abs(error[2]) <= 1.96 * point.sigmaUp;
+            }
+        }
+        if (Length(c.blunder) > 0) {
+            EXPECT_GT(found, 0.9 * jobs) << c.name;
+            continue;
+        }
+        EXPECT_GT(accepted, 0.98 * jobs) << c.name;
+        for (const int count : inside) {
+            EXPECT_GT(count, 0.92 * 16 * jobs) << c.name;
+            EXPECT_LT(count, 0.99 * 16 * jobs) << c.name;
+        }
+    }
+}
+
 TEST(ControlScreening, ControlsBetterThanTheNetworkGetAnUpperBound)
 {
     SimulatedNetwork network = ControlledNetwork(3, 0.02, 0);
@@ -130,7 +178,7 @@ TEST(ControlScreening, ControlsBetterThanTheNetworkGetAnUpperBound)
     EXPECT_TRUE(entry.upperBoundVertical && !entry.upperBoundHorizontal);
     EXPECT_GT(entry.sigmaVertical, 0.0002);
     EXPECT_THAT(entry.precisionSource,
-                testing::HasSubstr("水平 原估计（对比自由度 0），高程 上界（对比自由度 6）；"));
+                testing::HasSubstr("水平 原估计（对比自由度 0），高程 上界（对比自由度 8）；"));
 }
 
 TEST(ControlScreening, SaysWhyItCannot)

@@ -19,6 +19,18 @@ TEST(Distributions, ChiSquareQuantilesMatchPublishedTables)
     EXPECT_THROW(ChiSquareQuantile(0.5, 0), std::invalid_argument);
 }
 
+TEST(Distributions, StudentValuesMatchPublishedTables)
+{
+    const struct {
+        int freedom;
+        double alpha;
+        double value;
+    } cases[] = {{1, 0.05, 12.706}, {3, 0.05, 3.182}, {10, 0.01, 3.169}, {600000, 0.05, 1.960}};
+    for (const auto& c : cases)
+        EXPECT_NEAR(StudentCriticalValue(c.freedom, c.alpha), c.value, 6e-4) << c.freedom;
+    EXPECT_THROW(StudentCriticalValue(0, 0.05), std::invalid_argument);
+}
+
 TEST(Distributions, TauFollowsFromStudentsTable)
 {
     const struct {

@@ -75,6 +75,13 @@ double BetaTail(double h, double t)
     return std::clamp(tail, 0.0, 1.0);
 }
 
+/// The share of one squared normal variable in the sum of 1 + `others` that it exceeds with
+/// probability alpha. It follows a beta distribution with the parameters ½ and others / 2.
+double CriticalShare(int others, double alpha)
+{
+    return Bisect(1, [&](double share) { return BetaTail(others / 2.0, 1 - share) <= alpha; });
+}
+
 } // namespace
 
 double BetaContinuedFraction(double a, double b, double x)
@@ -126,15 +133,20 @@ double ChiSquareQuantile(double probability, int degreesOfFreedom)
     return Bisect(high, isBeyond);
 }
 
+double StudentCriticalValue(int degreesOfFreedom, double alpha)
+{
+    if (!(degreesOfFreedom > 0 && alpha > 0 && alpha < 1))
+        throw std::invalid_argument("t 检验参数无效");
+    const double share = CriticalShare(degreesOfFreedom, alpha);
+    return std::sqrt(degreesOfFreedom * share / (1 - share));
+}
+
 double TauCriticalValue(int degreesOfFreedom, int testedComponents, double alpha)
 {
     if (!(degreesOfFreedom > 1 && testedComponents > 0 && alpha > 0 && alpha < 1))
         throw std::invalid_argument("Tau 检验参数无效");
-    // τ² / f follows a beta distribution with the parameters ½ and (f - 1) / 2.
-    const double share = Bisect(1, [&](double value) {
-        return BetaTail((degreesOfFreedom - 1) / 2.0, 1 - value) <= alpha / testedComponents;
-    });
-    return std::sqrt(degreesOfFreedom * share);
+    return std::sqrt(degreesOfFreedom *
+                     CriticalShare(degreesOfFreedom - 1, alpha / testedComponents));
 }
 
 } // namespace JqAlgorithm::Gnss

@@ -12,6 +12,9 @@ double RegularizedGammaP(double a, double x);
 /// The value that a χ² variable stays below with the given probability.
 double ChiSquareQuantile(double probability, int degreesOfFreedom);
 
+/// The value that the size of a Student variable exceeds with probability alpha.
+double StudentCriticalValue(int degreesOfFreedom, double alpha);
+
 /// The value that one studentized residual exceeds with probability alpha / testedComponents.
 double TauCriticalValue(int degreesOfFreedom, int testedComponents, double alpha);
 

@@ -6,6 +6,7 @@
 #include "gnss/screening/WeightedSimilarityFit.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace JqAlgorithm::Gnss {
 
@@ -17,11 +18,13 @@ using Eigen::VectorXd;
 namespace {
 
 constexpr double RobustThreshold = 3;
-constexpr int MaxPasses = 100;
+constexpr int MaxPasses = 300; // a gross error among few controls takes over a hundred
 constexpr double SmallestVariance = 1e-12;
 constexpr double CollapsedSigma = 1.01e-6; // has arrived at the smallest variance
 constexpr double SmallestTestableVariance = 1e-16;
 constexpr double MedianToSigma = 1.4826; // for the absolute values of a normal variable
+
+constexpr char RankFault[] = "同名点近共线或约束分量不足，七参数秩亏；请补充控制点或手工定权";
 
 using PerGroup = std::array<double, 2>;
 
@@ -44,6 +47,24 @@ MatrixXd RowCovariance(const SimilarityModel& model, const ScreeningInput& input
     return covariance;
 }
 
+/// The adjustment that gets the weights neither turns nor stretches the network, so the controls
+/// are judged by a shift alone. That also leaves four of them enough redundancy: with seven
+/// parameters, their heights would have a single degree of freedom. Controls that are plainly
+/// turned or stretched (an F test at 0.1 %) belong to another frame, and keep the seven.
+SimilarityModel JudgedModel(const SimilarityModel& model)
+{
+    std::vector<Index> all(model.rows.size());
+    std::iota(all.begin(), all.end(), 0);
+    SimilarityModel shift = model.Part(all, 3);
+    const auto whole = FitLeastSquares(model.design, model.observed);
+    Require(whole, RankFault);
+    const double share =
+        whole->sumOfSquares / FitLeastSquares(shift.design, shift.observed).value().sumOfSquares;
+    const double half = double(all.size() - 7) / 2;
+    const bool isTurned = std::pow(share, half) * (1 + half * (1 - share)) < 0.001;
+    return isTurned ? model : shift;
+}
+
 /// The robust estimate of the two variance components, pass by pass.
 class VarianceEstimate {
 public:
@@ -53,7 +74,7 @@ public:
           m_weights(input.ids.size(), {1, 1})
     {
         const auto start = FitLeastSquares(model.design, model.observed);
-        Require(start, "同名点近共线或约束分量不足，七参数秩亏；请补充控制点或手工定权");
+        Require(start, RankFault);
         const VectorXd residuals = model.observed - model.design * start->unknowns;
         std::array<std::vector<double>, 2> sizes;
         for (Index k = 0; k < residuals.size(); ++k)
@@ -68,10 +89,7 @@ public:
     /// True once nothing changes any more. Each step goes half way, which keeps it from swinging.
     bool Improve()
     {
-        m_fit = FitWeighted(m_model, m_network, RowVariances(m_sigmas).cwiseQuotient(RowWeights()),
-                            m_cancel);
-        if (m_fit.fault)
-            ThrowRuntimeError(m_fit.fault);
+        m_fit = Fit(m_model);
         const auto standardized = Standardize(m_fit, m_sigmas);
         Require(standardized, "七参数筛查存在不可检验分量");
         m_largest = LargestByPoint(*standardized);
@@ -94,13 +112,12 @@ public:
     }
 
     bool HasCollapsed() const { return IsCollapsed(HorizontalGroup) || IsCollapsed(VerticalGroup); }
-    bool IsAnyDownWeighted() const { return RowWeights().minCoeff() < 0.999999999999; }
 
     /// Replaces a collapsed sigma by its one-sided upper bound at 2.5 %, if a fit with the bound
-    /// leaves no suspect residual. Otherwise changes nothing.
+    /// leaves no further suspect residual. Otherwise changes nothing.
     bool CheckConservativeWeighting()
     {
-        const auto scatter = ScatterByGroup(m_model);
+        const auto scatter = SoundScatter();
         PerGroup sigmas = m_sigmas;
         std::array<int, 2> freedom{};
         for (int g = 0; g < 2; ++g) {
@@ -113,10 +130,14 @@ public:
             if (!std::isfinite(sigmas[g]) || sigmas[g] <= CollapsedSigma)
                 return false;
         }
-        auto fit = FitWeighted(m_model, m_network, RowVariances(sigmas), m_cancel);
+        auto fit = Fit(m_model, sigmas);
         const auto standardized = fit.fault ? std::nullopt : Standardize(fit, sigmas);
-        if (!standardized || !(standardized->array() <= RobustThreshold).all())
+        if (!standardized)
             return false;
+        for (const Index k : SoundRows()) {
+            if (!((*standardized)[k] <= RobustThreshold))
+                return false;
+        }
         m_fit = std::move(fit);
         m_largest = LargestByPoint(*standardized);
         m_sigmas = sigmas;
@@ -124,15 +145,36 @@ public:
         return true;
     }
 
-    const VectorXd& Unknowns() const { return m_fit.unknowns; }
+    /// From few controls a sigma can come out far too small by chance. Student's distribution says
+    /// how much wider it must be for 1.96 of it to hold 95 % of the errors.
+    void AllowForRedundancy()
+    {
+        const auto scatter = SoundScatter();
+        for (int g = 0; g < 2; ++g) {
+            if (m_present[g] && m_boundFreedom[g] == 0)
+                m_sigmas[g] *=
+                    StudentCriticalValue(std::max(scatter[g].degreesOfFreedom, 1), 0.05) / 1.96;
+        }
+    }
+
+    /// With the estimated variances and weights. `model` must have the same rows.
+    WeightedSimilarityFit Fit(const SimilarityModel& model) const
+    {
+        WeightedSimilarityFit fit = Fit(model, m_sigmas);
+        if (fit.fault)
+            ThrowRuntimeError(fit.fault);
+        return fit;
+    }
+
     double Sigma(int group) const { return m_present[group] ? m_sigmas[group] : 0; }
 
-    void Describe(int point, const ControlPoint& control, ControlScreeningEntry& entry) const
+    void Describe(int point, const ControlPoint& control, const VectorXd& residuals,
+                  ControlScreeningEntry& entry) const
     {
         const std::array residual{&entry.residualEast, &entry.residualNorth, &entry.residualUp};
-        for (Index k = 0; k < m_fit.residuals.size(); ++k) {
+        for (Index k = 0; k < residuals.size(); ++k) {
             if (m_model.rows[k].point == point)
-                *residual[m_model.rows[k].component] = -m_fit.residuals[k];
+                *residual[m_model.rows[k].component] = -residuals[k];
         }
         entry.weightHorizontal = m_weights[point][HorizontalGroup];
         entry.weightVertical = m_weights[point][VerticalGroup];
@@ -148,6 +190,29 @@ public:
     }
 
 private:
+    WeightedSimilarityFit Fit(const SimilarityModel& model, const PerGroup& sigmas) const
+    {
+        return FitWeighted(model, m_network, RowVariances(sigmas).cwiseQuotient(RowWeights()),
+                           m_cancel);
+    }
+
+    /// Those that kept their full weight.
+    std::vector<Index> SoundRows() const
+    {
+        const VectorXd weights = RowWeights();
+        std::vector<Index> rows;
+        for (Index k = 0; k < weights.size(); ++k) {
+            if (weights[k] > 0.999999999999)
+                rows.push_back(k);
+        }
+        return rows;
+    }
+
+    std::array<GroupScatter, 2> SoundScatter() const
+    {
+        return ScatterByGroup(m_model.Part(SoundRows(), int(m_model.design.cols())));
+    }
+
     ComponentGroup Group(Index row) const { return GroupOf(m_model.rows[row]); }
     bool IsCollapsed(int group) const
     {
@@ -255,7 +320,7 @@ std::string PrecisionSourceText(const ControlScreeningEntry& entry)
 int Converge(VarianceEstimate& estimate, const AdjustmentCallbacks& callbacks)
 {
     for (int pass = 0; pass < MaxPasses; ++pass) {
-        ReportAdjustmentProgress(callbacks, 20 + pass / 2,
+        ReportAdjustmentProgress(callbacks, 20 + std::min(pass / 2, 50),
                                  "七参数筛查与自动定权迭代 " + std::to_string(pass + 1));
         if (estimate.Improve())
             return pass + 1;
@@ -295,16 +360,18 @@ ScreeningFit ScreenSevenParameters(const NetworkInput& network, const Adjustment
     Require(model.HasExtent(), "同名控制点分布范围不足，七参数不可解");
     Require(model.rows.size() >= 10, "七参数筛查的有效分量或冗余不足");
 
-    VarianceEstimate estimate(model, input, callbacks.cancel);
+    const SimilarityModel judged = JudgedModel(model);
+    VarianceEstimate estimate(judged, input, callbacks.cancel);
     ScreeningFit fit;
     fit.iterations = Converge(estimate, callbacks);
-    if (estimate.HasCollapsed() && !estimate.IsAnyDownWeighted()) {
+    if (estimate.HasCollapsed()) {
         ReportAdjustmentProgress(callbacks, 72, "零边界保守自动定权");
         if (estimate.CheckConservativeWeighting())
             ReportAdjustmentProgress(callbacks, 73, "保守自动定权残差检核完成");
     }
-    Require(estimate.Unknowns().allFinite(), "七参数拟合出现无效数值");
-    fit.sevenParameters = model.ParametersOf(estimate.Unknowns());
+    const WeightedSimilarityFit shown = estimate.Fit(model);
+    Require(shown.unknowns.allFinite(), "七参数拟合出现无效数值");
+    fit.sevenParameters = model.ParametersOf(shown.unknowns);
 
     if (estimate.HasCollapsed()) {
         const char* text = "控制点与自由网的误差尺度不能可靠分离，请使用独立精度资料手工定权";
@@ -314,6 +381,7 @@ ScreeningFit ScreenSevenParameters(const NetworkInput& network, const Adjustment
             entry = UnweightedEntry(entry.name, entry.automaticWeight);
         return fit;
     }
+    estimate.AllowForRedundancy();
     fit.sigmaHorizontal = estimate.Sigma(HorizontalGroup);
     fit.sigmaVertical = estimate.Sigma(VerticalGroup);
     for (ControlScreeningEntry& entry : entries) {
@@ -321,7 +389,7 @@ ScreeningFit ScreenSevenParameters(const NetworkInput& network, const Adjustment
             std::find(input.ids.begin(), input.ids.end(), entry.name) - input.ids.begin();
         if (point == std::ssize(points))
             continue;
-        estimate.Describe(int(point), *points[point].control, entry);
+        estimate.Describe(int(point), *points[point].control, shown.residuals, entry);
         entry.precisionSource = PrecisionSourceText(entry);
     }
     return fit;

@@ -65,6 +65,18 @@ SimilarityModel::SimilarityModel(const std::vector<CommonPoint>& points,
     }
 }
 
+SimilarityModel SimilarityModel::Part(const std::vector<Eigen::Index>& equations,
+                                      int unknowns) const
+{
+    SimilarityModel part = *this;
+    part.rows.clear();
+    for (const Eigen::Index k : equations)
+        part.rows.push_back(rows[k]);
+    part.design = design(equations, Eigen::seqN(0, unknowns));
+    part.observed = observed(equations);
+    return part;
+}
+
 SevenParameters SimilarityModel::ParametersOf(const Eigen::VectorXd& x) const
 {
     const Triple rotationRad = (1 / spread) * Triple{x[3], x[4], x[5]};
@@ -87,6 +99,7 @@ std::optional<LinearFit> FitLeastSquares(const Eigen::MatrixXd& design,
     qr.matrixR().topRows(count).triangularView<Eigen::Upper>().solveInPlace(inverse);
     LinearFit fit;
     fit.unknowns = qr.solve(observed);
+    fit.sumOfSquares = (observed - design * fit.unknowns).squaredNorm();
     fit.orthonormal = qr.householderQ() * Eigen::MatrixXd::Identity(design.rows(), count);
     fit.toOrthonormal = qr.colsPermutation() * inverse;
     return fit;

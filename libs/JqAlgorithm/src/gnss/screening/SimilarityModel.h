@@ -37,6 +37,9 @@ struct SimilarityModel {
     /// Without it the equations mean nothing.
     bool HasExtent() const { return spread > 0.001; }
 
+    /// Some of its equations, with the first so many unknowns: the shift alone has three.
+    SimilarityModel Part(const std::vector<Eigen::Index>& equations, int unknowns) const;
+
     JqDomain::Gnss::SevenParameters ParametersOf(const Eigen::VectorXd& unknowns) const;
 
     Triple centroid{};
@@ -48,6 +51,7 @@ struct SimilarityModel {
 
 struct LinearFit {
     Eigen::VectorXd unknowns;
+    double sumOfSquares;           // of the residuals
     Eigen::MatrixXd orthonormal;   // design · toOrthonormal
     Eigen::MatrixXd toOrthonormal; // times its transpose, the cofactor of the unknowns
 };

@@ -65,15 +65,17 @@ WeightedSimilarityFit FitWeighted(const SimilarityModel& model, const MatrixXd& 
     return fit;
 }
 
-// All but seven of those directions lie wholly in one group, so a 7 × 7 eigenproblem is enough. A
-// unit vector u of the model's own space, with the share s in one group, pairs with one mixed
-// residual direction that has the share 1 - s there.
+// All but seven of those directions lie wholly in one group, so a 7 × 7 eigenproblem is enough (or
+// one of as many unknowns as the model has). A unit vector u of the model's own space, with the
+// share s in one group, pairs with one mixed residual direction that has the share 1 - s there.
 std::array<GroupScatter, 2> ScatterByGroup(const SimilarityModel& model)
 {
-    const LinearFit fit = FitLeastSquares(model.design, model.observed).value();
-    const VectorXd residuals = model.observed - model.design * fit.unknowns;
+    const auto fit = FitLeastSquares(model.design, model.observed);
+    if (!fit)
+        return {};
+    const VectorXd residuals = model.observed - model.design * fit->unknowns;
     std::array<GroupScatter, 2> scatter;
-    MatrixXd horizontalBasis = fit.orthonormal;
+    MatrixXd horizontalBasis = fit->orthonormal;
     for (Index k = 0; k < residuals.size(); ++k) {
         const ComponentGroup group = GroupOf(model.rows[k]);
         scatter[group].sumOfSquares += residuals[k] * residuals[k];

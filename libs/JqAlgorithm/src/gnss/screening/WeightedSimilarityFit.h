@@ -36,7 +36,7 @@ struct GroupScatter {
 };
 
 /// Splits the residual space along the directions in which the groups' shares are extreme, and
-/// gives each direction to the group that has at least half of it. The model must have full rank.
+/// gives each direction to the group that has at least half of it. Nothing without full rank.
 std::array<GroupScatter, 2> ScatterByGroup(const SimilarityModel& model);
 
 } // namespace JqAlgorithm::Gnss
