@@ -50,7 +50,7 @@ Reader::Reader(const std::string& utf8Path) : m(std::make_unique<Impl>(utf8Path)
         return;
     if (header.compressed) {
         RequireAllChunks(m->file, header);
-        m->decoder.emplace(utf8Path, header.layout);
+        m->decoder.emplace(utf8Path, header);
     } else {
         m->file.RequireRange(header.pointDataOffset, header.pointCount,
                              header.layout.RecordLength());

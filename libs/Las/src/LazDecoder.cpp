@@ -89,9 +89,9 @@ const std::uint8_t* LazDecoder::Unpacker::Share(std::size_t size)
     return m_memory;
 }
 
-bool LazDecoder::Unpacker::Ask(const LazRequest& request)
+void LazDecoder::Unpacker::Ask(const LazRequest& request)
 {
-    return send(m_socket, &request, sizeof request, MSG_NOSIGNAL) == sizeof request;
+    send(m_socket, &request, sizeof request, MSG_NOSIGNAL); // one that has ended won't answer
 }
 
 bool LazDecoder::Unpacker::AwaitAnswer()
@@ -104,23 +104,41 @@ bool LazDecoder::Unpacker::AwaitAnswer()
     return received == 1;
 }
 
-LazDecoder::LazDecoder(const std::string& path, const PointLayout& layout)
-    : m_path(path), m_unpacker(path, layout)
+LazDecoder::LazDecoder(const std::string& path, const Header& header)
+    : m_path(path), m_pointCount(header.pointCount), m_unpacker(path, header.layout)
 {
-    Require(m_unpacker.AwaitAnswer());
+    AwaitAnswer();
 }
 
 void LazDecoder::Decode(std::uint64_t first, PointBlock& block)
 {
+    const LazRequest request{first, block.Size()};
     const std::size_t size = block.RawBytes().size();
-    const std::uint8_t* const records = m_unpacker.Share(size);
-    Require(m_unpacker.Ask({first, block.Size()}) && m_unpacker.AwaitAnswer());
-    std::memcpy(block.Record(0), records, size);
+    if (m_asked != request) {
+        if (m_asked.count)
+            AwaitAnswer(); // the reader went on elsewhere
+        m_unpacker.Share(size);
+        m_unpacker.Ask(request);
+    }
+    AwaitAnswer();
+    std::memcpy(block.Record(0), m_unpacker.Share(size), size);
+    AskAhead(request);
 }
 
-void LazDecoder::Require(bool answered) const
+void LazDecoder::AskAhead(const LazRequest& last)
 {
-    if (!answered)
+    const bool inOrder = last.first == m_next;
+    m_next = last.first + last.count;
+    if (!inOrder || m_next == m_pointCount)
+        return;
+    m_asked = {m_next, std::min(last.count, m_pointCount - m_next)};
+    m_unpacker.Ask(m_asked);
+}
+
+void LazDecoder::AwaitAnswer()
+{
+    m_asked = {};
+    if (!m_unpacker.AwaitAnswer())
         throw Error("LAZ 压缩数据已损坏或不完整：" + m_path);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "LasHeader.h"
 #include "LasPointBlock.h"
 
 #include <sys/types.h>
@@ -12,15 +13,20 @@ namespace Las {
 struct LazRequest {
     std::uint64_t first = 0;
     std::uint64_t count = 0;
+
+    bool operator==(const LazRequest&) const = default;
 };
 inline constexpr int LazMemoryFile = 3;
 
 /// Damage inside the packed bytes can make LASzip crash or write over its memory. So it runs in
 /// LazUnpacker.exe, beside the running program, and whatever happens there is an Error here. The
 /// unpacker ends with this object, and also when the running program is killed.
+///
+/// While the program works on a block, the unpacker is busy with the next one, if the last two were
+/// read in order.
 class LazDecoder {
 public:
-    LazDecoder(const std::string& path, const PointLayout& layout);
+    LazDecoder(const std::string& path, const Header& header);
     /// Fills the block, which has the file's layout, from point `first` on.
     void Decode(std::uint64_t first, PointBlock& block);
 
@@ -34,7 +40,8 @@ private:
 
         /// Gives a place for so many bytes from the unpacker.
         const std::uint8_t* Share(std::size_t size);
-        bool Ask(const LazRequest& request);
+        void Ask(const LazRequest& request);
+        /// False when it has ended instead.
         bool AwaitAnswer();
 
     private:
@@ -45,10 +52,14 @@ private:
         pid_t m_process = 0;
     };
 
-    void Require(bool answered) const;
+    void AwaitAnswer();
+    void AskAhead(const LazRequest& last);
 
     std::string m_path;
+    std::uint64_t m_pointCount;
     Unpacker m_unpacker;
+    LazRequest m_asked;                // still to be answered; empty when nothing is
+    std::uint64_t m_next = UINT64_MAX; // behind the last block
 };
 
 } // namespace Las

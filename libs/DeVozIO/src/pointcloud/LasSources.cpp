@@ -98,13 +98,13 @@ void StreamLasBlocks(const std::string& path,
                      const std::function<void(const Las::PointBlock&)>& take)
 {
     constexpr std::uint64_t mostBytes = 8 << 20;
-    Las::Reader first(path);
-    const std::uint64_t count = first.GetHeader().pointCount;
-    const std::uint64_t length = first.GetHeader().layout.RecordLength();
-    const std::uint64_t step = first.FreeSeekStep();
+    auto first = std::make_unique<Las::Reader>(path);
+    const std::uint64_t count = first->GetHeader().pointCount;
+    const std::uint64_t length = first->GetHeader().layout.RecordLength();
+    const std::uint64_t step = first->FreeSeekStep();
     const std::uint64_t wanted = std::min<std::uint64_t>(100'000, mostBytes / length);
     if (step == 0 || step > wanted || count <= wanted) {
-        for (Las::PointBlock block; first.Read(block, wanted);)
+        for (Las::PointBlock block; first->Read(block, wanted);)
             take(block);
         return;
     }
@@ -115,6 +115,7 @@ void StreamLasBlocks(const std::string& path,
     };
     const std::uint64_t slice = wanted / step * step;
     std::vector<Slot> work(SlotsFor(mostBytes));
+    work.front().reader = std::move(first);
     JqShared::ParallelInOrder((count - 1) / slice + 1, work.size(),
                               [&](std::size_t index, unsigned slot) {
                                   auto& [reader, block] = work[slot];

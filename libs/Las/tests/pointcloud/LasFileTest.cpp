@@ -171,7 +171,7 @@ TEST(LasFile, SeeksAcrossChunksAndTakesEmptyClouds)
             block.SetGpsTime(i, double(i));
         WriteFile(path, header, block);
         Reader reader(path);
-        for (const int index : {59999, 3, 50000}) {
+        for (const int index : {59999, 3, 4, 5, 50000, 50001, 59999}) {
             reader.Seek(index);
             ASSERT_TRUE(reader.Read(block, 1));
             EXPECT_EQ(block.GpsTime(0), index);
