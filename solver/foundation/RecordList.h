@@ -48,6 +48,8 @@ public:
             Grow("push_back", std::max<std::size_t>(8, 2 * m_items.size()));
         return m_items.emplace_back(std::move(item));
     }
+    /// Before the element there.
+    void Insert(auto place, T item) { m_items.insert(place, std::move(item)); }
     void reserve(int capacity) { Grow("reserve", std::max(capacity, 0)); }
 
     void clear() { m_items.clear(); }

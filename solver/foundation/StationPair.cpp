@@ -12,7 +12,7 @@ StationModel::StationModel(const XYZPosition& station, const MeteoParameters& we
 StationPair::StationPair(const XYZPosition& rover, const XYZPosition& base,
                          const AtmosphereParameters& atmosphere)
     : m_rover(rover, atmosphere.weather), m_base(base, atmosphere.weather),
-      m_klobuchar(atmosphere.klobuchar)
+      m_klobuchar(atmosphere.klobuchar), m_tropoModel(atmosphere.tropoModel)
 {
 }
 

@@ -8,10 +8,11 @@
 
 namespace mostrane {
 
-/// The atmosphere parameters of the process at the moment it is made: take one per run.
+/// Weather and ionosphere are those of the process at the moment it is made: take one per run.
 struct AtmosphereParameters {
     KlobucharParameters klobuchar = CurrentKlobucharParameters();
     MeteoParameters weather = CurrentMeteoParameters();
+    int tropoModel = TropoSaastamoinen; // what carries the weather to a satellite
 };
 
 /// What the satellite model needs of one station, whatever the satellite.
@@ -35,6 +36,7 @@ public:
     const StationModel& rover() const { return m_rover; }
     const StationModel& base() const { return m_base; }
     const KlobucharParameters& klobuchar() const { return m_klobuchar; }
+    int tropoModel() const { return m_tropoModel; }
 
     /// Brings GPT and GMF to the hour of an epoch; they change only with the seasons.
     void FollowDate(const Epoch& time);
@@ -42,6 +44,7 @@ public:
 private:
     StationModel m_rover, m_base;
     KlobucharParameters m_klobuchar;
+    int m_tropoModel;
     std::optional<Epoch> m_hour;
 };
 

@@ -7,11 +7,6 @@ namespace {
 
 constexpr double LowestGlonassElevation = 0.44;
 
-bool HasSignal(const ZDSatellite& satellite, int slot)
-{
-    return satellite.code[slot] > 0 && satellite.phase[slot] != 0;
-}
-
 bool IsEnabled(int sat, const SatelliteOptions& options)
 {
     return options.systemEnabled[SystemSlot(SatSys(sat) == SystemBds3 ? SatNo(SystemBds, 1) : sat)];
@@ -25,59 +20,34 @@ double ElevationMask(int sat, const SatelliteOptions& options)
 
 } // namespace
 
-int SatelliteOptions::SecondSlot(int sat) const
-{
-    constexpr int B3ISlot = 2;
-    switch (SatSys(sat)) {
-    case SystemBds:
-        return BdsPrn(sat) > LastBds2Prn ? B3ISlot : bdsSecondSlot;
-    case SystemGalileo:
-        return galileoSecondSlot;
-    default:
-        return 1;
-    }
-}
-
 void ZDObsData::SetObservations(const Epoch& time, std::span<const SatelliteSignals> observations)
 {
     epoch = time;
     m_satellites.clear();
     for (const auto& measured :
-         observations.first(std::min(observations.size(), MaxInputSatellites))) {
-        if (SatSys(measured.sat) == SystemNone)
-            continue;
-        Store(measured.sat, measured, 0, FrequencySlotCount);
-        if (SatSys(measured.sat) == SystemBds && BdsPrn(measured.sat) > LastBds2Prn)
-            Store(SatNo(SystemBds3, BdsPrn(measured.sat) - LastBds2Prn), measured, 3, 2);
-    }
-    std::ranges::sort(m_satellites, {}, &ZDSatellite::sat);
-    IndexSatellites();
+         observations.first(std::min(observations.size(), MaxInputSatellites)))
+        Store(measured);
 }
 
-void ZDObsData::Store(int sat, const SatelliteSignals& measured, int firstValue, int valueCount)
+void ZDObsData::Store(const SatelliteSignals& measured)
 {
-    ZDSatellite satellite{.sat = sat};
-    bool observed = false;
-    for (int slot = 0; slot < valueCount; ++slot) {
-        const double code = measured.code[firstValue + slot];
-        const double phase = measured.phase[firstValue + slot];
-        satellite.code[slot] = std::isfinite(code) && code > 0 ? code : 0;
-        satellite.phase[slot] = std::isfinite(phase) ? phase : 0;
-        observed = observed || HasSignal(satellite, slot);
+    ZDSatellite satellite{{.sat = measured.sat}};
+    for (int carrier = 0; carrier < CarrierCount; ++carrier) {
+        const double code = measured.code[carrier], phase = measured.phase[carrier];
+        satellite.code[carrier] = std::isfinite(code) && code > 0 ? code : 0;
+        satellite.phase[carrier] = std::isfinite(phase) ? phase : 0;
     }
-    if (!observed)
+    if (SatSys(measured.sat) == SystemNone || !(satellite.Has(0) || satellite.Has(1)))
         return;
-    const auto earlier = std::ranges::find(m_satellites, sat, &ZDSatellite::sat);
-    if (earlier != m_satellites.end())
-        *earlier = satellite;
+    const auto place = std::ranges::lower_bound(m_satellites, measured.sat, {}, &ZDSatellite::sat);
+    if (place != m_satellites.end() && place->sat == measured.sat)
+        *place = satellite;
     else
-        m_satellites.push_back(satellite);
+        m_satellites.Insert(place, satellite);
 }
 
 bool ZDObsData::ComputeSatellites(const XYZPosition& receiver, const SatelliteOptions& options)
 {
-    for (IList& band : bandSatellites)
-        band.clear();
     const LocalFrame frame(receiver.ToBLH());
     bool dualFrequency = false;
     for (ZDSatellite& satellite : m_satellites) {
@@ -87,21 +57,17 @@ bool ZDObsData::ComputeSatellites(const XYZPosition& receiver, const SatelliteOp
         const XYZPosition sight = satellite.satPosition - receiver;
         satellite.azimuthElevation = frame.Direction(sight);
         satellite.geometricRange = sight.Length();
-        satellite.rangeModel = RangeModel(receiver, satellite.satPosition, satellite.geometricRange,
-                                          satellite.satClock);
+        satellite.rangeModel =
+            RangeModel(receiver, satellite.satPosition, satellite.geometricRange) -
+            SpeedOfLight * satellite.satClock;
         satellite.sinElevation = frame.up.Dot(sight) / satellite.geometricRange;
         satellite.relativity =
             RelativisticCorrection(receiver, satellite.satPosition, satellite.satVelocity);
         if (!(satellite.azimuthElevation.elevation >= ElevationMask(sat, options)) ||
             !std::isfinite(satellite.relativity))
             continue;
-        for (int slot = 0; slot < FrequencySlotCount; ++slot) {
-            if (!HasSignal(satellite, slot))
-                continue;
-            bandSatellites[slot].push_back(sat);
-            if (slot == options.SecondSlot(sat) && HasSignal(satellite, 0))
-                dualFrequency = true;
-        }
+        satellite.tracked = {satellite.Has(0), satellite.Has(1)};
+        dualFrequency |= satellite.tracked[0] && satellite.tracked[1];
     }
     return dualFrequency;
 }
@@ -111,12 +77,14 @@ bool ZDObsData::ComputeSatellites(const XYZPosition& receiver, const SatelliteOp
 bool ZDObsData::LocateSatellite(ZDSatellite& satellite, bool precise)
 {
     // Both views of a BDS satellite share one time of transmission; the BDS-3 one comes later.
-    const ZDSatellite& twin = (*this)[SatNo(SystemBds, BdsPrn(satellite.sat))];
-    if (SatSys(satellite.sat) == SystemBds3 && twin.geometricRange > 0) {
-        satellite.satPosition = twin.satPosition;
-        satellite.satVelocity = twin.satVelocity;
-        satellite.satClock = twin.satClock;
-        return true;
+    if (SatSys(satellite.sat) == SystemBds3) {
+        const ZDSatellite& twin = (*this)[SatNo(SystemBds, BdsPrn(satellite.sat))];
+        if (twin.geometricRange > 0) {
+            satellite.satPosition = twin.satPosition;
+            satellite.satVelocity = twin.satVelocity;
+            satellite.satClock = twin.satClock;
+            return true;
+        }
     }
 
     const double code = *std::ranges::find_if(satellite.code, [](double c) { return c > 0; });
@@ -144,10 +112,9 @@ bool ZDObsData::LocateSatellite(ZDSatellite& satellite, bool precise)
     return false;
 }
 
-double RangeModel(const XYZPosition& receiver, const XYZPosition& satellite, double distance,
-                  double clock)
+double RangeModel(const XYZPosition& receiver, const XYZPosition& satellite, double distance)
 {
-    return distance - SpeedOfLight * clock +
+    return distance +
            EarthRotationRate / SpeedOfLight * (satellite.X * receiver.Y - satellite.Y * receiver.X);
 }
 

@@ -8,25 +8,24 @@
 
 namespace mostrane {
 
-/// What a receiver measured of one satellite; 0 = none. Values 0 to 2 are the frequency slots;
-/// 3 and 4 are B1C and B2a, the two slots of the BDS-3 view.
+/// What a receiver measured of one satellite; 0 = none.
 struct SatelliteSignals {
     int sat = 0;
-    std::array<double, 5> code{};  // metres
-    std::array<double, 5> phase{}; // cycles
+    PerCarrier code{};  // metres
+    PerCarrier phase{}; // cycles
+
+    bool Has(int carrier) const { return code[carrier] > 0 && phase[carrier] != 0; }
 };
 
-struct ZDSatellite {
-    int sat = 0;
+struct ZDSatellite : SatelliteSignals {
+    // All this stays zero for a satellite without an orbit.
     int glonassChannel = 0;
-    PerFrequencySlot code{};
-    PerFrequencySlot phase{};
-    // The rest stays zero for a satellite without an orbit.
+    std::array<bool, CarrierCount> tracked{}; // has code and phase, and stands above the mask
     AzEl azimuthElevation{};
     XYZPosition satPosition{}; // at transmission, in the Earth-fixed frame of that instant
     XYZPosition satVelocity{};
     double geometricRange = 0;
-    double rangeModel = 0;
+    double rangeModel = 0; // less the satellite's clock
     double sinElevation = 0;
     double satClock = 0; // seconds
     double relativity = 0;
@@ -38,11 +37,6 @@ struct SatelliteOptions {
     /// GPS, GLONASS, BDS, Galileo, QZSS.
     std::array<bool, 5> systemEnabled = {true, true, true, true, true};
     double elevationMask = 0; // radians; GLONASS needs 0.44 at least
-    int bdsSecondSlot = 1;    // the frequency slot of the second signal: bdsFreq2 - 1
-    int galileoSecondSlot = 1;
-
-    /// The frequency slot of a satellite's second signal. BDS above PRN 18 sends no B2I.
-    int SecondSlot(int sat) const;
 };
 
 /// One epoch of one receiver. It may be filled again and again, which saves its allocations.
@@ -50,24 +44,23 @@ class ZDObsData : public RWObsData<ZDSatellite> {
 public:
     static constexpr std::size_t MaxInputSatellites = 150;
 
-    /// Keeps the satellites that have code and phase in some slot; of a satellite given twice, the
-    /// later entry. A number that is not finite, or a negative code, counts as absent.
+    /// Keeps the satellites that have code and phase on some carrier; of a satellite given twice,
+    /// the later entry. A number that is not finite, or a negative code, counts as absent.
     void SetObservations(const Epoch& time, std::span<const SatelliteSignals> observations);
 
-    /// Computes the geometry at transmission and fills bandSatellites. Returns whether some
-    /// satellite is usable on both its first and its second frequency.
+    /// Computes the geometry at transmission, and who is tracked. Returns whether some satellite is
+    /// on both its carriers.
     bool ComputeSatellites(const XYZPosition& receiver, const SatelliteOptions& options);
 
 private:
-    void Store(int sat, const SatelliteSignals& measured, int firstValue, int valueCount);
+    void Store(const SatelliteSignals& measured);
     bool LocateSatellite(ZDSatellite& satellite, bool precise);
 
     SmoothOrbits m_orbits;
 };
 
-/// The way of a signal, with the satellite's clock and the Earth's rotation, in metres.
-double RangeModel(const XYZPosition& receiver, const XYZPosition& satellite, double distance,
-                  double clock);
+/// The way of a signal through the turning frame, in metres, from its straight distance there.
+double RangeModel(const XYZPosition& receiver, const XYZPosition& satellite, double distance);
 
 /// The periodic clock term and the path delay in the Earth's field, in metres, with the sign that
 /// the range model subtracts.

@@ -12,19 +12,16 @@ CarrierDifferences::CarrierDifferences(const SolveData& data, int mode, const XY
         m_carriers.push_back(1);
 }
 
-CarrierDifference CarrierDifferences::SingleDifference(SDObsData& epoch, int sat) const
+CarrierDifference CarrierDifferences::SingleDifference(const SDSatellite& satellite) const
 {
-    const SatModel model = epoch.ComputeSatModel(0, sat, m_stations);
-    const SDSatellite& satellite = epoch[sat];
-    CarrierDifference difference{.sat = sat, .partials = model.lineOfSight};
+    const SatModel model = ComputeSatModel(0, satellite, m_stations);
+    CarrierDifference difference{.sat = satellite.sat, .partials = model.lineOfSight};
     for (const int carrier : m_carriers) {
         const Combination phase = m_observables[carrier].Of(satellite);
-        const int slot = carrier == 0 ? 0 : phase.carriers.secondSlot;
         const double modelled = model.value - phase.ionoFactor * model.ionoDelay -
                                 m_data.AntennaCorrection(phase, model);
-        difference.metres[carrier] = satellite.phase[slot] * phase.wavelength - modelled;
+        difference.metres[carrier] = satellite.phase[carrier] * phase.wavelength - modelled;
         difference.wavelength[carrier] = phase.wavelength;
-        difference.phaseSlot[carrier] = slot;
     }
     return difference;
 }
@@ -32,17 +29,18 @@ CarrierDifference CarrierDifferences::SingleDifference(SDObsData& epoch, int sat
 std::span<const CarrierDifference> CarrierDifferences::Form(SDObsData& epoch,
                                                             const StaticPeriod& period)
 {
+    epoch.Follow(m_stations);
     std::array<CarrierDifference, ReferenceSlotCount> references;
     for (int slot = 0; slot < ReferenceSlotCount; ++slot) {
-        if (period.refSat[slot] > 0 && epoch.usableSatellites.Contains(period.refSat[slot]))
-            references[slot] = SingleDifference(epoch, period.refSat[slot]);
+        if (const SDSatellite& reference = epoch[period.refSat[slot]]; reference.usable)
+            references[slot] = SingleDifference(reference);
     }
     m_differences.clear();
-    for (const int sat : epoch.usableSatellites) {
-        const CarrierDifference& reference = references[m_observables[0].SlotOf(sat)];
-        if (reference.sat == 0 || reference.sat == sat)
+    for (const SDSatellite& satellite : epoch.UsableSatellites()) {
+        const CarrierDifference& reference = references[m_observables[0].SlotOf(satellite.sat)];
+        if (reference.sat == 0 || reference.sat == satellite.sat)
             continue;
-        CarrierDifference& difference = m_differences.emplace_back(SingleDifference(epoch, sat));
+        CarrierDifference& difference = m_differences.emplace_back(SingleDifference(satellite));
         difference.reference = reference.sat;
         difference.partials = difference.partials - reference.partials;
         for (const int carrier : m_carriers)

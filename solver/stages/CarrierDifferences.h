@@ -11,8 +11,7 @@ struct CarrierDifference {
     int reference = 0;
     std::array<double, 2> metres{};
     std::array<double, 2> wavelength{}; // of the satellite
-    std::array<int, 2> phaseSlot{};
-    XYZPosition partials{}; // by the rover position
+    XYZPosition partials{};             // by the rover position
 };
 
 /// Forms the double differences that are compared from epoch to epoch, for the triple-difference
@@ -28,7 +27,7 @@ public:
     std::span<const CarrierDifference> Form(SDObsData& epoch, const StaticPeriod& period);
 
 private:
-    CarrierDifference SingleDifference(SDObsData& epoch, int sat) const;
+    CarrierDifference SingleDifference(const SDSatellite& satellite) const;
 
     const SolveData& m_data;
     StationPair m_stations;

@@ -61,7 +61,7 @@ public:
         }
         const auto repair = Judge(jump, index, difference.reference, period);
         if (!repair)
-            return m_epochs[index].usableSatellites.Remove(m_sat);
+            return Reject(index);
 
         if (m_arc.firstEpoch < 0) {
             m_arc.firstEpoch = index;
@@ -72,8 +72,9 @@ public:
         for (const int carrier : carriers) {
             CountNoise(jump[carrier] - (*repair)[carrier]);
             m_correction[carrier] += (*repair)[carrier];
-            m_epochs[index][m_sat].phase[difference.phaseSlot[carrier]] -= m_correction[carrier];
         }
+        if (m_correction != Cycles{})
+            Correct(m_epochs[index][m_sat]);
     }
 
     /// Also at the end of a period, since the next has another reference.
@@ -142,11 +143,19 @@ private:
     Cycles Restart(int index, int doubtful)
     {
         for (int earlier = index - doubtful; earlier < index; ++earlier)
-            m_epochs[earlier].usableSatellites.Remove(m_sat);
+            Reject(earlier);
         m_arc.lastEpoch = index - doubtful - 1;
         CloseArc();
         m_run = 1;
         return {};
+    }
+
+    void Reject(int index) { m_epochs[index][m_sat].usable = false; }
+
+    void Correct(SDSatellite& satellite) const
+    {
+        for (int carrier = 0; carrier < CarrierCount; ++carrier)
+            satellite.phase[carrier] -= m_correction[carrier];
     }
 
     void CountNoise(double cycles)

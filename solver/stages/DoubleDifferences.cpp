@@ -75,16 +75,17 @@ std::span<const DoubleDifference> DoubleDifferencer::Form(const StaticPeriod& pe
                                                           int epochIndex, int frequency)
 {
     SDObsData& epoch = m_data.epochs[epochIndex];
+    epoch.Follow(m_stations);
     const Observable& observable = m_observables[frequency];
     for (int slot = 0; slot < ReferenceSlotCount; ++slot) {
-        const int sat = period.refSat[slot];
         m_references[slot].sat = 0;
-        if (sat > 0 && epoch.usableSatellites.Contains(sat))
-            m_references[slot] = Reduce(epoch, sat, observable);
+        if (const SDSatellite& reference = epoch[period.refSat[slot]]; reference.usable)
+            m_references[slot] = Reduce(reference, observable);
     }
 
     m_rows.clear();
-    for (const int sat : epoch.usableSatellites) {
+    for (const SDSatellite& satellite : epoch.UsableSatellites()) {
+        const int sat = satellite.sat;
         const int slot = observable.SlotOf(sat);
         const SingleDifference& reference = m_references[slot];
         if (reference.sat == 0 || reference.sat == sat)
@@ -93,8 +94,8 @@ std::span<const DoubleDifference> DoubleDifferencer::Form(const StaticPeriod& pe
         if (records.resultIndex < 0 || (m_mode == ModeLc && records.wideLaneIndex < 0) ||
             (slot == SlotGlonass && records.parameterIndex < 0))
             continue;
-        DoubleDifference& row = m_rows.emplace_back(Reduce(epoch, sat, observable), &reference,
-                                                    slot, records.resultIndex);
+        DoubleDifference& row = m_rows.emplace_back(Reduce(satellite, observable), &reference, slot,
+                                                    records.resultIndex);
         RemoveKnownParts(records, frequency, row);
     }
     const auto satellite = [](const DoubleDifference& row) { return row.own.sat; };
@@ -103,17 +104,18 @@ std::span<const DoubleDifference> DoubleDifferencer::Form(const StaticPeriod& pe
     return m_rows;
 }
 
-SingleDifference DoubleDifferencer::Reduce(SDObsData& epoch, int sat, const Observable& observable)
+SingleDifference DoubleDifferencer::Reduce(const SDSatellite& satellite,
+                                           const Observable& observable) const
 {
-    const Combination combination = observable.Of(epoch[sat]);
+    const Combination combination = observable.Of(satellite);
     const double k = combination.ionoFactor;
     const SatModel model = m_troposphere == TroposphereSource::SurfaceWeather
-                               ? epoch.ComputeSatModel(k, sat, m_stations)
+                               ? ComputeSatModel(k, satellite, m_stations)
                            : m_troposphere == TroposphereSource::Gpt
-                               ? epoch.ComputeSatModelGpt(m_mode, k, sat, m_stations)
-                               : epoch.ComputeSatModelGmf(m_mode, k, sat, m_stations);
+                               ? ComputeSatModelGpt(m_mode, k, satellite, m_stations)
+                               : ComputeSatModelGmf(m_mode, k, satellite, m_stations);
     const double modelled = model.value - m_data.AntennaCorrection(combination, model);
-    return {sat, combination, model, combination.Metres(epoch[sat]) - modelled};
+    return {satellite.sat, combination, model, combination.Metres(satellite) - modelled};
 }
 
 AmbIdx DoubleDifferencer::FindRecords(int sat, int epochIndex) const

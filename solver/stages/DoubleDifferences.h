@@ -129,7 +129,7 @@ public:
     const LocalFrame& roverFrame() const { return m_stations.rover().frame; }
 
 private:
-    SingleDifference Reduce(SDObsData& epoch, int sat, const Observable& observable);
+    SingleDifference Reduce(const SDSatellite& satellite, const Observable& observable) const;
     AmbIdx FindRecords(int sat, int epochIndex) const;
     void RemoveKnownParts(const AmbIdx& records, int frequency, DoubleDifference& row) const;
 

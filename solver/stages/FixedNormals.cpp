@@ -60,7 +60,7 @@ public:
             const auto differences = m_differencer.Form(period, epochIndex, frequency);
             if (frequency == 0)
                 NoteDop(differences);
-            AddCorrelated(differences, m_solve.epochs[epochIndex], span, frequency);
+            AddCorrelated(differences, m_solve.epochs[epochIndex].epoch, span, frequency);
         }
     }
 
@@ -87,8 +87,8 @@ private:
         }
     }
 
-    void AddCorrelated(std::span<const DoubleDifference> differences, const SDObsData& epoch,
-                       int span, int frequency)
+    void AddCorrelated(std::span<const DoubleDifference> differences, const Epoch& time, int span,
+                       int frequency)
     {
         Block& block = m_blocks[span + 1][frequency];
         std::array<SlotCorrelation, ReferenceSlotCount> slots;
@@ -104,13 +104,13 @@ private:
             }
             slot.inverseVariances += inverseVariance;
 
-            const Row row = RowOf(difference, epoch, span, frequency);
+            const Row row = RowOf(difference, span, frequency);
             const double weight = Weight(difference, geostationary, row[ColumnReduced], frequency);
             if (weight < LeastWeight) {
                 ++m_result.ambiguities[difference.record].rejected[frequency];
                 continue;
             }
-            NoteUsed(difference, epoch.epoch, row[ColumnReduced], frequency);
+            NoteUsed(difference, time, row[ColumnReduced], frequency);
             block.AddProduct(row, weight * inverseVariance, m_columns);
             const double share = std::sqrt(weight) * inverseVariance;
             m_residuals.push_back({difference.own.sat, difference.slot, share, row[ColumnReduced]});
@@ -136,15 +136,14 @@ private:
                                         single.combination);
     }
 
-    Row RowOf(const DoubleDifference& difference, const SDObsData& epoch, int span,
-              int frequency) const
+    Row RowOf(const DoubleDifference& difference, int span, int frequency) const
     {
         const double ambiguity = m_result.ambiguities[difference.record].value[frequency];
         const XYZPosition position = difference.PositionPartials();
         Row row = {difference.reduced - difference.cycle * ambiguity, position.X, position.Y,
                    position.Z, difference.megahertz};
         if (span >= 0) {
-            const ZenithDelayModel::Partials partials = m_zenith.PartialsOf(difference, epoch);
+            const ZenithDelayModel::Partials partials = m_zenith.PartialsOf(difference);
             std::ranges::copy(partials, row.begin() + ColumnZenith);
             row[ColumnReduced] -= m_zenith.Delay(span, partials);
         }

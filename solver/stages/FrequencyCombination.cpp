@@ -18,7 +18,7 @@ double Chosen(std::span<const double> frequencies, int choice)
 
 CarrierPair ChosenPair(std::span<const double> frequencies, int first, int second)
 {
-    return {Chosen(frequencies, first), Chosen(frequencies, second), second == 3 ? 2 : 1};
+    return {Chosen(frequencies, first), Chosen(frequencies, second)};
 }
 
 std::pair<double, double> Coefficients(const CarrierPair& carriers, int mode)
@@ -69,8 +69,7 @@ Combination ComputeCombination(const CarrierPair& carriers, int mode)
 {
     const auto [a, b] = Coefficients(carriers, mode);
     const double frequency = a * carriers.f1 + b * carriers.f2;
-    return {.carriers = carriers,
-            .a = a,
+    return {.a = a,
             .b = b,
             .frequency = frequency,
             .wavelength = SpeedOfLight / frequency,

@@ -6,10 +6,9 @@
 
 namespace mostrane {
 
-/// The two carriers of a satellite, in hertz. The first lies in frequency slot 0.
+/// The two carriers of a satellite, in hertz.
 struct CarrierPair {
     double f1 = 0, f2 = 0;
-    int secondSlot = 1;
 };
 
 /// By reference slot; GLONASS stands there with channel 0.
@@ -22,7 +21,6 @@ int ReferenceSlotOf(int sat, const SolveConfig& config);
 
 /// The phase a·φ1 + b·φ2.
 struct Combination {
-    CarrierPair carriers;
     double a = 0, b = 0;
     double frequency = 0; // a·f1 + b·f2
     double wavelength = 0;
@@ -31,7 +29,7 @@ struct Combination {
 
     double Cycles(const SDSatellite& satellite) const
     {
-        return a * satellite.phase[0] + b * satellite.phase[carriers.secondSlot];
+        return a * satellite.phase[0] + b * satellite.phase[1];
     }
     double Metres(const SDSatellite& satellite) const { return Cycles(satellite) * wavelength; }
 };

@@ -18,9 +18,8 @@ bool MostHaveTwoFrequencies(const SDObsDataList& epochs)
     int first = 0, both = 0;
     for (const SDObsData& epoch : epochs) {
         for (const SDSatellite& satellite : epoch.satellites()) {
-            const PerFrequencySlot& phase = satellite.phase;
-            first += phase[0] != 0;
-            both += phase[0] != 0 && (phase[1] != 0 || phase[2] != 0);
+            first += satellite.phase[0] != 0;
+            both += satellite.phase[0] != 0 && satellite.phase[1] != 0;
         }
     }
     return both > 0.8 * first;

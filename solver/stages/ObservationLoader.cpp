@@ -57,9 +57,7 @@ double WholeSecondsSpanned(const EpochSource& epochs)
 SatelliteOptions OptionsOf(const SolveConfig& config)
 {
     SatelliteOptions options{.usePreciseEphemeris = config.usePreciseEphemeris == 1,
-                             .elevationMask = config.elevationMask,
-                             .bdsSecondSlot = config.bdsFreq2 - 1,
-                             .galileoSecondSlot = config.galileoFreq2 - 1};
+                             .elevationMask = config.elevationMask};
     std::ranges::transform(config.useSystem, options.systemEnabled.begin(),
                            [](int use) { return use == 1; });
     return options;
@@ -105,8 +103,10 @@ std::vector<EpochObs_t> FirstEpochs(const EpochSource& source)
 
 bool HasGlonass(const SDObsData& epoch)
 {
-    return std::ranges::any_of(epoch.bandSatellites | std::views::join,
-                               [](int sat) { return SatSys(sat) == SystemGlonass; });
+    return std::ranges::any_of(epoch.satellites(), [](const SDSatellite& satellite) {
+        return SatSys(satellite.sat) == SystemGlonass &&
+               (satellite.tracked[0] || satellite.tracked[1]);
+    });
 }
 
 } // namespace
@@ -153,8 +153,7 @@ void LoadObservations(const EpochSource& base, const EpochSource& rover, StaticS
     for (const EpochPair& pair : pairs) {
         if (solver.IsStopped())
             return;
-        SDObsData& epoch =
-            epochs.push_back(SDObsData(solver.config.tropoModel, solver.epochMemory.get()));
+        SDObsData& epoch = epochs.push_back(SDObsData(solver.epochMemory.get()));
         epoch.FromZeroDifferences(roverReader.Read(rover.Read(pair.rover)),
                                   baseReader.Read(base.Read(pair.base)));
         solver.glonassFlag = solver.glonassFlag || HasGlonass(epoch);

@@ -3,33 +3,25 @@
 namespace mostrane {
 namespace {
 
-/// The satellites that have the frequencies of the mode.
-void BuildUsableSatellites(int mode, const Observable& observable, SDObsData& epoch)
+/// Those that have the frequencies of the mode.
+void ChooseUsableSatellites(int mode, SDObsData& epoch)
 {
-    epoch.usableSatellites.clear();
-    epoch.usableSatellites.reserve(epoch.satellites().count());
-    for (const SDSatellite& satellite : epoch.satellites()) {
-        const int sat = satellite.sat;
-        const auto has = [&](int slot) {
-            return std::ranges::binary_search(epoch.bandSatellites[slot], sat);
-        };
-        const int secondSlot = observable.OfSlot(observable.SlotOf(sat)).carriers.secondSlot;
-        if ((mode == ModeL2 || has(0)) && (mode == ModeL1 || has(secondSlot)))
-            epoch.usableSatellites.push_back(sat);
-    }
+    for (SDSatellite& satellite : epoch.satellites())
+        satellite.usable =
+            (mode == ModeL2 || satellite.tracked[0]) && (mode == ModeL1 || satellite.tracked[1]);
 }
 
 void RemoveExcludedSatellites(const IList& excluded, SDObsData& epoch)
 {
     for (const int sat : excluded)
-        epoch.usableSatellites.Remove(sat);
+        epoch[sat].usable = false;
 }
 
 void RemoveWindowedSatellites(const SatTrackList& windows, SDObsData& epoch)
 {
     for (const auto& [sat, window] : windows) {
         if (window.Contains(epoch.epoch))
-            epoch.usableSatellites.Remove(sat);
+            epoch[sat].usable = false;
     }
 }
 
@@ -76,9 +68,8 @@ int StaticSolve::SplitPeriods()
 {
     if (epochs.empty())
         return STATIC_NO_COMMON_EPOCHS;
-    const Observable observable(config, mode);
     for (SDObsData& epoch : epochs) {
-        BuildUsableSatellites(ScreenedMode(), observable, epoch);
+        ChooseUsableSatellites(ScreenedMode(), epoch);
         RemoveExcludedSatellites(excludedSatellites, epoch);
         RemoveWindowedSatellites(satelliteWindows, epoch);
     }

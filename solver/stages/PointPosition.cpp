@@ -51,8 +51,7 @@ std::vector<RangeGroup> CollectRanges(std::span<const EpochObs_t> epochs, SolveC
         for (const ZDSatellite& satellite : epoch.satellites()) {
             const int system = SystemSlot(satellite.sat);
             const Combination combination = observable.Of(satellite);
-            const double first = satellite.code[0];
-            const double second = satellite.code[combination.carriers.secondSlot];
+            const auto [first, second] = satellite.code;
             if (system >= SlotBds3 || satellite.geometricRange == 0 || first == 0 ||
                 (mode == ModeLc && second == 0))
                 continue;

@@ -7,14 +7,14 @@ namespace {
 constexpr int NoReference = -1;
 
 /// In the order in which they first occur, which breaks ties.
-PeriodSatList CollectPeriodSatellites(const SDObsDataList& epochs, const StaticPeriod& period)
+PeriodSatList CollectPeriodSatellites(SDObsDataList& epochs, const StaticPeriod& period)
 {
     PeriodSatList satellites;
     std::array<int, MaxSatellite + 1> places;
     places.fill(-1);
     for (int index = period.firstEpoch; index <= period.lastEpoch; ++index) {
-        const SDObsData& epoch = epochs[index];
-        for (const int sat : epoch.usableSatellites) {
+        for (const SDSatellite& satellite : epochs[index].UsableSatellites()) {
+            const int sat = satellite.sat;
             if (places[sat] < 0) {
                 places[sat] = satellites.count();
                 satellites.push_back({.system = SatSys(sat), .sat = sat, .firstEpoch = index});
@@ -22,8 +22,7 @@ PeriodSatList CollectPeriodSatellites(const SDObsDataList& epochs, const StaticP
             PeriodSatInfo& info = satellites[places[sat]];
             info.lastEpoch = index;
             ++info.epochCount;
-            info.meanElevation +=
-                (epoch[sat].roverAzEl.elevation + epoch[sat].baseAzEl.elevation) / 2;
+            info.meanElevation += (satellite.roverElevation + satellite.baseAzEl.elevation) / 2;
         }
     }
     for (PeriodSatInfo& info : satellites)
@@ -189,12 +188,14 @@ void PruneEpochs(const StaticPeriod& period, const PeriodSatList& satellites,
         shortLived[info.sat] = info.epochCount < config.minPeriodEpochs;
     const Observable observable(config, ModeL1);
     for (int index = period.firstEpoch; index <= period.lastEpoch; ++index) {
-        IList& usable = epochs[index].usableSatellites;
-        usable.RemoveIf([&](int sat) { return shortLived[sat]; });
+        SDObsData& epoch = epochs[index];
+        for (SDSatellite& satellite : epoch.satellites())
+            satellite.usable &= !shortLived[satellite.sat];
         std::array<bool, ReferenceSlotCount> hasReference;
         std::ranges::transform(period.refSat, hasReference.begin(),
-                               [&](int reference) { return usable.Contains(reference); });
-        usable.RemoveIf([&](int sat) { return !hasReference[observable.SlotOf(sat)]; });
+                               [&](int reference) { return epoch[reference].usable; });
+        for (SDSatellite& satellite : epoch.satellites())
+            satellite.usable &= hasReference[observable.SlotOf(satellite.sat)];
     }
 }
 

@@ -1,6 +1,5 @@
 #include "stages/SignalSelection.h"
 
-#include "foundation/PeriodRecords.h"
 #include "stages/CallerArrays.h"
 
 #include <bit>
@@ -8,20 +7,10 @@
 namespace mostrane {
 namespace {
 
-/// Laid out as a SignalSelection; the numbers are those of SignalBand.
-constexpr SignalSelection Bands = {{{1, 2, 5}, {1, 2, 3}, {21, 27, 6, 1, 5}, {1, 5, 7}, {1, 2, 5}}};
-
-/// The place of a system in a SignalSelection, or -1.
+/// The slot of a system, or -1.
 int PlaceOf(std::uint8_t system)
 {
     return std::has_single_bit(system) && system <= SystemQzss ? std::countr_zero(system) : -1;
-}
-
-/// The value that a code or band stands for; -1 for 0 and for one that isn't there.
-int ValueOf(const std::array<int, 5>& values, int wanted)
-{
-    const auto found = std::ranges::find(values, wanted);
-    return wanted == 0 || found == values.end() ? -1 : int(found - values.begin());
 }
 
 struct CodeCount {
@@ -48,27 +37,59 @@ CodeCounts CountSignalCodes(std::span<const EpochObs_t> epochs)
     return all;
 }
 
-SignalSelection PickSignalPerBand(const CodeCounts& all)
+/// The commonest code of a band, whose number is that of SignalBand; 0 when the band wasn't seen.
+int CommonestCode(const CodeCounts& all, int slot, int band)
 {
-    SignalSelection selection{};
-    for (std::size_t system = 0; system < all.size(); ++system) {
-        std::array<int, 5> highest{};
-        for (const auto [code, count] : all[system]) {
-            const int value = ValueOf(Bands[system], SignalBand(1 << system, code));
-            if (value >= 0 && count > highest[value]) {
-                highest[value] = count;
-                selection[system][value] = code;
-            }
-        }
+    CodeCount commonest;
+    for (const CodeCount& seen : all[slot]) {
+        if (SignalBand(1 << slot, seen.code) == band && seen.count > commonest.count)
+            commonest = seen;
     }
+    return commonest.code;
+}
+
+/// Choice 2 or 3 of a second carrier: the one wanted, unless only the other is there.
+int SecondChoice(int wanted, const CodeCounts& all, int slot, std::array<int, 2> bands)
+{
+    const int choice = wanted == 3 ? 3 : 2, other = 5 - choice;
+    const auto isThere = [&](int c) { return CommonestCode(all, slot, bands[c - 2]) != 0; };
+    return !isThere(choice) && isThere(other) ? other : choice;
+}
+
+constexpr int B1I = 21, B2I = 27, B3I = 6, B1C = 1, B2a = 5;
+constexpr int E1 = 1, E5a = 5, E5b = 7;
+
+SignalSelection PickSignals(const CodeCounts& all, const SolveConfig& config)
+{
+    const auto pair = [&](int slot, int first, int second) {
+        return std::array{CommonestCode(all, slot, first), CommonestCode(all, slot, second)};
+    };
+    SignalSelection selection{};
+    for (const int slot : {SlotGps, SlotGlonass, SlotQzss})
+        selection[slot] = pair(slot, 1, 2);
+    selection[SlotBds] = pair(SlotBds, B1I, config.bdsFreq2 == 3 ? B3I : B2I);
+    selection[SlotBdsSecondGroup] = pair(SlotBds, B1I, B3I);
+    selection[SlotGalileo] = pair(SlotGalileo, E1, config.galileoFreq2 == 3 ? E5b : E5a);
+    if (config.UsesOnlyBds()) // elsewhere they would fill memory for nothing
+        selection[SlotBds3] = pair(SlotBds, B1C, B2a);
     return selection;
 }
 
-/// Choice 2 or 3, which is frequency slot 1 or 2: the one wanted, unless only the other is there.
-int SecondChoice(int wanted, const std::array<int, 5>& codes)
+/// The satellite as the slot sees it; its number is 0 when it sends none of the slot's signals.
+SatelliteSignals Extract(const std::array<int, CarrierCount>& codes, int sat,
+                         const SatelliteObs_t& satellite)
 {
-    const int first = wanted == 3 ? 3 : 2, other = 5 - first;
-    return codes[first - 1] == 0 && codes[other - 1] != 0 ? other : first;
+    SatelliteSignals measured;
+    for (const SignalObs_t& signal : Filled(satellite.signalSlots, satellite.signalCount)) {
+        for (int carrier = 0; carrier < CarrierCount; ++carrier) {
+            if (signal.code != 0 && signal.code == codes[carrier]) {
+                measured.sat = sat;
+                measured.code[carrier] = signal.range;
+                measured.phase[carrier] = signal.phase;
+            }
+        }
+    }
+    return measured;
 }
 
 } // namespace
@@ -77,36 +98,33 @@ SelectedSignals SelectSignals(std::span<const EpochObs_t> base, std::span<const 
                               SolveConfig& config)
 {
     const std::size_t count = std::min({base.size(), rover.size(), std::size_t(SurveyedEpochs)});
-    SelectedSignals selected{PickSignalPerBand(CountSignalCodes(base.first(count))),
-                             PickSignalPerBand(CountSignalCodes(rover.first(count)))};
-    if (!config.UsesOnlyBds()) { // B1C and B2a would fill a quarter of the memory for nothing
-        for (SignalSelection* selection : {&selected.base, &selected.rover})
-            (*selection)[SlotBds][3] = (*selection)[SlotBds][4] = 0;
-    }
-    config.bdsFreq1 = config.galileoFreq1 = 1; // frequency slot 0 never holds another signal
-    config.bdsFreq2 = SecondChoice(config.bdsFreq2, selected.rover[SlotBds]);
-    config.galileoFreq2 = SecondChoice(config.galileoFreq2, selected.rover[SlotGalileo]);
-    return selected;
+    const CodeCounts atBase = CountSignalCodes(base.first(count));
+    const CodeCounts atRover = CountSignalCodes(rover.first(count));
+    config.bdsFreq1 = config.galileoFreq1 = 1; // the first carrier never has another signal
+    config.bdsFreq2 = SecondChoice(config.bdsFreq2, atRover, SlotBds, {B2I, B3I});
+    config.galileoFreq2 = SecondChoice(config.galileoFreq2, atRover, SlotGalileo, {E5a, E5b});
+    return {PickSignals(atBase, config), PickSignals(atRover, config)};
 }
 
 void ExtractEpochObservations(const SignalSelection& selection, const EpochObs_t& epoch,
                               std::vector<SatelliteSignals>& satellites)
 {
     satellites.clear();
-    for (const SatelliteObs_t& satellite : Filled(epoch.satellites, epoch.satelliteCount)) {
-        const int system = PlaceOf(satellite.system);
-        if (system < 0)
-            continue;
-        SatelliteSignals measured;
-        for (const SignalObs_t& signal : Filled(satellite.signalSlots, satellite.signalCount)) {
-            if (const int value = ValueOf(selection[system], signal.code); value >= 0) {
-                measured.sat = SatNo(satellite.system, satellite.prn);
-                measured.code[value] = signal.range;
-                measured.phase[value] = signal.phase;
-            }
-        }
-        if (measured.sat != 0)
+    const auto add = [&](int slot, int sat, const SatelliteObs_t& satellite) {
+        if (const SatelliteSignals measured = Extract(selection[slot], sat, satellite);
+            measured.sat != 0)
             satellites.push_back(measured);
+    };
+    for (const SatelliteObs_t& satellite : Filled(epoch.satellites, epoch.satelliteCount)) {
+        const int sat = SatNo(satellite.system, satellite.prn);
+        if (sat == 0)
+            continue;
+        if (BdsPrn(sat) > LastBds2Prn) {
+            add(SlotBdsSecondGroup, sat, satellite);
+            add(SlotBds3, SatNo(SystemBds3, satellite.prn - LastBds2Prn), satellite);
+        } else {
+            add(SystemSlot(sat), sat, satellite);
+        }
     }
 }
 

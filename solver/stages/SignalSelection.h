@@ -1,14 +1,16 @@
 #pragma once
 
 #include "StaticSolveInterface.h"
+#include "foundation/PeriodRecords.h"
 #include "foundation/ZDObsData.h"
 #include "stages/SolveConfig.h"
 
 namespace mostrane {
 
-/// The signal code that feeds each value of SatelliteSignals, or 0; for GPS, GLONASS, BDS, Galileo
-/// and QZSS. A receiver keeps one code per band, since two codes may differ by part of a cycle.
-using SignalSelection = std::array<std::array<int, 5>, 5>;
+/// The signal codes that feed the two carriers of each reference slot; 0 where there is none. A
+/// receiver keeps one code per band, since two codes may differ by part of a cycle. BDS satellites
+/// above PRN 18 always use the second group's, which differ only where the others pair with B2I.
+using SignalSelection = std::array<std::array<int, CarrierCount>, ReferenceSlotCount>;
 
 /// The choice of signals looks at no more.
 inline constexpr int SurveyedEpochs = 102;

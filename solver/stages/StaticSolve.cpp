@@ -114,6 +114,7 @@ int RunStaticSolution(const EpochSource& base, const EpochSource& rover,
     try {
         static_cast<SolveData&>(*solver) = SolveData();
         static_cast<SolveSetup&>(*solver) = solver->configured;
+        solver->atmosphere.tropoModel = solver->config.tropoModel;
         code = LoadAndSolve(base, rover, navigation, *solver);
     } catch (...) {
         solver->state = STATIC_NOT_SOLVED;

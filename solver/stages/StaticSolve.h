@@ -94,7 +94,7 @@ public:
     // Its stages, in their order. Those with a result return their state code.
     void SelectMode();
     void BuildZenithDelaySpans();
-    /// Cuts the epochs into periods and fills their usableSatellites.
+    /// Cuts the epochs into periods and chooses their usable satellites.
     int SplitPeriods();
     /// Chooses the references of every period and drops what can't be differenced against them.
     int Preprocess();

@@ -26,8 +26,7 @@ int ZenithDelayModel::SpanOf(int epochIndex) const
     return span;
 }
 
-ZenithDelayModel::Partials ZenithDelayModel::PartialsOf(const DoubleDifference& row,
-                                                        const SDObsData& epoch) const
+ZenithDelayModel::Partials ZenithDelayModel::PartialsOf(const DoubleDifference& row) const
 {
     const SatModel &own = row.own.model, &reference = row.reference->model;
     Partials partials{};
@@ -36,10 +35,8 @@ ZenithDelayModel::Partials ZenithDelayModel::PartialsOf(const DoubleDifference& 
     if (m_perStation)
         *next++ = reference.baseWetMapping - own.baseWetMapping;
     if (m_withGradients) {
-        const TropoGradientPartials ownGradients = epoch.GradientPartials(row.own.sat);
-        const TropoGradientPartials referenceGradients = epoch.GradientPartials(row.reference->sat);
-        *next++ = ownGradients.roverNorth - referenceGradients.roverNorth;
-        *next++ = ownGradients.roverEast - referenceGradients.roverEast;
+        *next++ = own.northGradientMapping - reference.northGradientMapping;
+        *next++ = own.eastGradientMapping - reference.eastGradientMapping;
     }
     return partials;
 }

@@ -23,7 +23,7 @@ public:
     int SpanOf(int epochIndex) const;
 
     /// By the parameters of a span; zero beyond PerSpan().
-    Partials PartialsOf(const DoubleDifference& row, const SDObsData& epoch) const;
+    Partials PartialsOf(const DoubleDifference& row) const;
     /// What the present values of a span add to a double difference, in metres.
     double Delay(int span, const Partials& partials) const;
     void Apply(const kerv::dMatrix& increment, int firstRow);

@@ -4,6 +4,7 @@
 #include "foundation/SolverNumbers.h"
 #include "simulator/SimulatedSky.h"
 #include "stages/NavigationLoader.h"
+#include "stages/SignalSelection.h"
 
 #include <gtest/gtest.h>
 
@@ -21,42 +22,32 @@ XYZPosition MarkOf(const Sim::Receiver& receiver)
     return XYZPosition(receiver.Station().position);
 }
 
-/// The place of a signal among the five values of its system.
-int ValueOf(const Sim::SignalInfo& info)
-{
-    const auto sameSystem = [&](const auto& other) { return other.system == info.system; };
-    return int(&info - &*std::ranges::find_if(Sim::Signals(), sameSystem));
-}
+/// The signals that the solver pairs, and B1C with B2a in the BDS-3 view.
+constexpr Sim::Signal Pairs[][2] = {{Sim::GpsL1, Sim::GpsL2},   {Sim::GlonassG1, Sim::GlonassG2},
+                                    {Sim::BdsB1I, Sim::BdsB3I}, {Sim::GalileoE1, Sim::GalileoE5a},
+                                    {Sim::QzssL1, Sim::QzssL2}, {Sim::BdsB1C, Sim::BdsB2a},
+                                    {Sim::BdsB1I, Sim::BdsB3I}};
 
-const Sim::SignalInfo& InfoOf(int sat, int slot)
+const Sim::SignalInfo& InfoOf(int slot, int carrier)
 {
-    const bool isBds3 = SatSys(sat) == SystemBds3;
-    return *std::ranges::find_if(Sim::Signals(), [&](const Sim::SignalInfo& info) {
-        return int(info.system) == (isBds3 ? SystemBds : SatSys(sat)) &&
-               ValueOf(info) == slot + (isBds3 ? 3 : 0);
-    });
+    return *std::ranges::find(Sim::Signals(), Pairs[slot][carrier], &Sim::SignalInfo::signal);
 }
 
 ZDObsData Observed(const EpochObs_t& epoch)
 {
-    std::vector<SatelliteSignals> all;
-    for (const SatelliteObs_t& satellite : std::span(epoch.satellites, epoch.satelliteCount)) {
-        SatelliteSignals& values = all.emplace_back(SatNo(satellite.system, satellite.prn));
-        for (const SignalObs_t& signal : std::span(satellite.signalSlots, satellite.signalCount)) {
-            const int value =
-                ValueOf(*std::ranges::find(Sim::Signals(), signal.code, &Sim::SignalInfo::code));
-            values.code[value] = signal.range;
-            values.phase[value] = signal.phase;
-        }
-    }
+    SignalSelection selection;
+    for (int slot = 0; slot < ReferenceSlotCount; ++slot)
+        selection[slot] = {InfoOf(slot, 0).code, InfoOf(slot, 1).code};
+    std::vector<SatelliteSignals> measured;
+    ExtractEpochObservations(selection, epoch, measured);
     ZDObsData data;
-    data.SetObservations(EpochFromTimeStamp(epoch.time), all);
+    data.SetObservations(EpochFromTimeStamp(epoch.time), measured);
     return data;
 }
 
 class SimulatedEpochs : public testing::Test {
 protected:
-    using Model = std::function<SatModel(SDObsData&, double k, int sat, StationPair&)>;
+    using Model = std::function<SatModel(double k, const SDSatellite&, const StationPair&)>;
 
     SimulatedEpochs() { LoadNavigation(sky.Broadcast().View(), false); }
 
@@ -68,7 +59,10 @@ protected:
             ZDObsData r = Observed(atRover.epochs[i]), b = Observed(atBase.epochs[i]);
             r.ComputeSatellites(MarkOf(rover) + XYZPosition(300, -200, 100), options);
             b.ComputeSatellites(MarkOf(base), options);
-            epochs.push_back(SDObsData(TropoSaastamoinen)).FromZeroDifferences(r, b);
+            SDObsData& epoch = epochs.push_back({});
+            epoch.FromZeroDifferences(r, b);
+            for (SDSatellite& satellite : epoch.satellites())
+                satellite.usable = satellite.tracked[0];
         }
         return epochs;
     }
@@ -76,26 +70,31 @@ protected:
     /// In metres, how far the double differences of phase minus model at the true positions stray
     /// from whole cycles. Pairs share their signal; of GLONASS, whose wavelengths differ, the
     /// change from the pair's first epoch is taken.
-    double WorstMisfit(SDObsDataList epochs, const Model& model) const
+    double WorstMisfit(SDObsDataList epochs, const Model& model,
+                       int tropoModel = TropoSaastamoinen) const
     {
-        StationPair stations(MarkOf(rover), MarkOf(base));
+        StationPair stations(MarkOf(rover), MarkOf(base), {.tropoModel = tropoModel});
         std::map<std::tuple<int, int, int>, double> firstValues;
         std::set<int> systems;
         double worst = 0;
         for (SDObsData& epoch : epochs) {
-            for (int slot = 0; slot < FrequencySlotCount; ++slot) {
+            epoch.Follow(stations);
+            for (int carrier = 0; carrier < CarrierCount; ++carrier) {
                 int previous = 0;
                 double previousRest = 0;
-                for (const int sat : epoch.bandSatellites[slot]) {
+                for (const SDSatellite& satellite : epoch.UsableSatellites()) {
+                    if (!satellite.tracked[carrier])
+                        continue;
+                    const int sat = satellite.sat;
                     const double wavelength =
-                        InfoOf(sat, slot).Wavelength(epoch[sat].glonassChannel);
+                        InfoOf(SystemSlot(sat), carrier).Wavelength(satellite.glonassChannel);
                     const double k = Square(1575.42e6 * wavelength / SpeedOfLight);
                     const double rest =
-                        wavelength * epoch[sat].phase[slot] - model(epoch, k, sat, stations).value;
+                        wavelength * satellite.phase[carrier] - model(k, satellite, stations).value;
                     if (SatSys(sat) == SatSys(previous)) {
                         const double both = rest - previousRest;
                         const double first =
-                            firstValues.try_emplace({sat, previous, slot}, both).first->second;
+                            firstValues.try_emplace({sat, previous, carrier}, both).first->second;
                         const double misfit = SatSys(sat) == SystemGlonass
                                                   ? both - first
                                                   : std::remainder(both, wavelength);
@@ -122,68 +121,67 @@ protected:
 TEST_F(SimulatedEpochs, TheRangeModelIsExactInVacuum)
 {
     rover.mark = base.mark.Neighbour({60000, -80000, 700});
-    const auto range = [](SDObsData& epoch, double, int sat, StationPair& stations) {
-        epoch.tropoModel = -1;
-        return epoch.ComputeSatModel(0, sat, stations);
+    const auto range = [](double, const SDSatellite& satellite, const StationPair& stations) {
+        return ComputeSatModel(0, satellite, stations);
     };
-    EXPECT_LT(WorstMisfit(Differences(Sim::Sky({.ionosphere = 0, .troposphere = 0})), range), 2e-4);
+    EXPECT_LT(WorstMisfit(Differences(Sim::Sky({.ionosphere = 0, .troposphere = 0})), range, -1),
+              2e-4);
 }
 
 TEST_F(SimulatedEpochs, EachAtmosphereModelRemovesMostOfTheDelay)
 {
     rover.mark = base.mark.Neighbour({6000, 8000, 120});
     const SDObsDataList epochs = Differences(sky);
-    const auto surface = [](int tropoModel, double ionosphere) -> Model {
-        return [=](SDObsData& epoch, double k, int sat, StationPair& stations) {
-            epoch.tropoModel = tropoModel;
-            return epoch.ComputeSatModel(ionosphere * k, sat, stations);
+    const auto global = [](auto model) -> Model {
+        return [=](double k, const SDSatellite& satellite, const StationPair& stations) {
+            return model(ModeL1, k, satellite, stations);
         };
     };
-    const auto global = [](auto method) -> Model {
-        return [=](SDObsData& epoch, double k, int sat, StationPair& stations) {
-            return (epoch.*method)(ModeL1, k, sat, stations);
-        };
+    const auto withoutIonosphere = [](double, const SDSatellite& satellite,
+                                      const StationPair& stations) {
+        return ComputeSatModel(0, satellite, stations);
     };
-    for (const Model& model :
-         {surface(TropoHopfield, 1), surface(TropoSaastamoinen, 1),
-          global(&SDObsData::ComputeSatModelGpt), global(&SDObsData::ComputeSatModelGmf)})
-        EXPECT_LT(WorstMisfit(epochs, model), 0.025);
-    EXPECT_GT(WorstMisfit(epochs, surface(-1, 1)), 0.08);
-    EXPECT_GT(WorstMisfit(epochs, surface(TropoSaastamoinen, 0)), 0.03);
+    EXPECT_LT(WorstMisfit(epochs, ComputeSatModel, TropoHopfield), 0.025);
+    EXPECT_LT(WorstMisfit(epochs, ComputeSatModel, TropoSaastamoinen), 0.025);
+    EXPECT_LT(WorstMisfit(epochs, global(ComputeSatModelGpt)), 0.025);
+    EXPECT_LT(WorstMisfit(epochs, global(ComputeSatModelGmf)), 0.025);
+    EXPECT_GT(WorstMisfit(epochs, ComputeSatModel, -1), 0.08);
+    EXPECT_GT(WorstMisfit(epochs, withoutIonosphere), 0.03);
 }
 
 TEST_F(SimulatedEpochs, TheModelFollowsTheRover)
 {
     SDObsData epoch = Differences(sky)[0];
-    const int sat = epoch.bandSatellites[0][0];
+    const SDSatellite& satellite = *epoch.UsableSatellites().begin();
     const XYZPosition step(0.3, -0.4, 0.5);
     StationPair here(MarkOf(rover), MarkOf(base)), there(MarkOf(rover) + step, MarkOf(base));
-    const SatModel model = epoch.ComputeSatModel(1, sat, here);
-    EXPECT_NEAR(epoch.ComputeSatModel(1, sat, there).rangeModel - model.rangeModel,
-                model.lineOfSight.Dot(step), 1e-5);
-    EXPECT_NEAR(std::sin(epoch[sat].roverAzEl.elevation), model.sinRoverElevation, 1e-6);
+    epoch.Follow(here);
+    const SatModel model = ComputeSatModel(1, satellite, here);
+    EXPECT_NEAR(ComputeSatModel(1, satellite, there).value - model.value,
+                model.lineOfSight.Dot(step), 1e-3);
 
     EXPECT_NE(model.ionoDelay, 0);
-    EXPECT_NEAR(epoch.ComputeSatModel(1, sat, StationPair(MarkOf(base), MarkOf(base))).ionoDelay, 0,
-                1e-6);
-    EXPECT_EQ(epoch.ComputeSatModelGpt(ModeLc, 1, sat, here).ionoDelay, 0);
-    EXPECT_NEAR(epoch.ComputeSatModelGmf(ModeLc, 1, sat, here).roverWetMapping *
-                    model.sinRoverElevation,
-                1, 0.01);
+    EXPECT_EQ(ComputeSatModelGpt(ModeLc, 1, satellite, here).ionoDelay, 0);
+    const SatModel mapped = ComputeSatModelGmf(ModeLc, 1, satellite, here);
+    EXPECT_NEAR(mapped.roverWetMapping * model.sinRoverElevation, 1, 0.01);
+    const AzEl direction =
+        here.rover().frame.Direction(satellite.satPosition - here.rover().position);
+    EXPECT_NEAR(AzimuthFromNorthEast(mapped.northGradientMapping, mapped.eastGradientMapping),
+                direction.azimuth, 1e-9);
 
-    const TropoGradientPartials partials = epoch.GradientPartials(sat);
-    EXPECT_NEAR(AzimuthFromNorthEast(partials.roverNorth, partials.roverEast),
-                epoch[sat].roverAzEl.azimuth, 1e-6);
+    StationPair together(MarkOf(base), MarkOf(base));
+    epoch.Follow(together);
+    EXPECT_NEAR(ComputeSatModel(1, satellite, together).ionoDelay, 0, 1e-6);
 }
 
-TEST_F(SimulatedEpochs, BandsHonourMasksAndSwitches)
+TEST_F(SimulatedEpochs, TrackingHonoursMasksAndSwitches)
 {
     options.systemEnabled[3] = false;
     std::map<int, double> lowest;
-    for (const SDObsData& epoch : Differences(sky)) {
-        for (const int sat : epoch.bandSatellites[0]) {
-            double& elevation = lowest.try_emplace(SatSys(sat), 90).first->second;
-            elevation = std::min(elevation, epoch[sat].baseAzEl.elevation * DegreesPerRadian);
+    for (SDObsData& epoch : Differences(sky)) {
+        for (const SDSatellite& satellite : epoch.UsableSatellites()) {
+            double& elevation = lowest.try_emplace(SatSys(satellite.sat), 90).first->second;
+            elevation = std::min(elevation, satellite.baseAzEl.elevation * DegreesPerRadian);
         }
     }
     EXPECT_NEAR(lowest[SystemGps], 17, 2);
@@ -191,36 +189,27 @@ TEST_F(SimulatedEpochs, BandsHonourMasksAndSwitches)
     EXPECT_FALSE(lowest.contains(SystemGalileo));
 }
 
-TEST_F(SimulatedEpochs, DualFrequencyMeansTheConfiguredSecondSignal)
+TEST_F(SimulatedEpochs, DualFrequencyMeansBothCarriersOfOneSatellite)
 {
-    const struct {
-        unsigned signalMask;
-        int secondSlot;
-        bool dual;
-    } cases[] = {
-        {Sim::FirstFrequencies, 1, false},           {Sim::GpsL1 | Sim::GpsL2, 2, true},
-        {Sim::GpsL1 | Sim::GpsL5, 2, false},         {Sim::BdsB1I | Sim::BdsB3I, 2, true},
-        {Sim::GalileoE1 | Sim::GalileoE5b, 2, true}, {Sim::GalileoE1 | Sim::GalileoE5b, 1, false}};
-    for (const auto& c : cases) {
-        base.signalMask = c.signalMask;
-        options.bdsSecondSlot = options.galileoSecondSlot = c.secondSlot;
+    const std::pair<unsigned, bool> cases[] = {{Sim::FirstFrequencies, false},
+                                               {Sim::GpsL1 | Sim::GpsL2, true},
+                                               {Sim::GpsL1 | Sim::GpsL5, false},
+                                               {Sim::GpsL1 | Sim::GalileoE5a, false}};
+    for (const auto& [signalMask, dual] : cases) {
+        base.signalMask = signalMask;
         EXPECT_EQ(Observed(sky.Observe(base).epochs[0]).ComputeSatellites(MarkOf(base), options),
-                  c.dual)
-            << c.signalMask;
+                  dual)
+            << signalMask;
     }
 }
 
 TEST(ObservationEpochs, KeepOnlyWhatBothReceiversMeasured)
 {
-    const int bds18 = SatNo(SystemBds, 18), bds19 = SatNo(SystemBds, 19);
-    const SatelliteSignals atRover[] = {{7, {21, 22, 23}, {5, 6, NAN}},
-                                        {bds19, {0, 0, 0, 24, 25}, {0, 0, 0, 8, 9}},
-                                        {bds18, {0, 0, 0, 24, 25}, {0, 0, 0, 8, 9}},
-                                        {2, {21}, {5}},
-                                        {3, {HUGE_VAL}, {5}},
-                                        {224, {21}, {5}}};
+    const SatelliteSignals atRover[] = {{7, {21, 22}, {5, 6}}, {5, {21, 24}, {NAN, 8}},
+                                        {2, {21}, {5}},        {3, {HUGE_VAL}, {5}},
+                                        {224, {21}, {5}},      {5, {0, 25}, {0, 9}}};
     const SatelliteSignals atBase[] = {
-        {7, {20, 20, 20}, {1, 0, 1}}, {bds19, {20, 0, 0, 20, 20}, {1, 0, 0, 1, 1}}, {3, {20}, {1}}};
+        {7, {20, 20}, {1, 0}}, {5, {20, 20}, {1, 1}}, {3, {20}, {1}}};
     ZDObsData rover, base;
     rover.SetObservations({}, atRover);
     base.SetObservations({}, atBase);
@@ -229,9 +218,9 @@ TEST(ObservationEpochs, KeepOnlyWhatBothReceiversMeasured)
 
     EXPECT_EQ(rover.satellites().count(), 3);
     EXPECT_EQ(difference.satellites().count(), 2);
-    EXPECT_EQ(difference[7].code, (std::array<float, 3>{1, 2, 3}));
-    EXPECT_EQ(difference[7].phase, (PerFrequencySlot{4, 0, 0}));
-    EXPECT_EQ(difference[SatNo(SystemBds3, 1)].phase, (PerFrequencySlot{7, 8, 0}));
+    EXPECT_EQ(difference[7].code, (std::array<float, 2>{1, 2}));
+    EXPECT_EQ(difference[7].phase, (PerCarrier{4, 0}));
+    EXPECT_EQ(difference[5].phase, (PerCarrier{0, 8}));
     EXPECT_EQ(difference[2].phase[0], 0);
 }
 

@@ -74,9 +74,8 @@ TEST(SelectSignals, TakesTheCommonestCodeOfABandAndTheSecondFrequenciesThatAreTh
     std::vector<SatelliteSignals> satellites;
     ExtractEpochObservations(selection, epochs[0], satellites);
     ASSERT_EQ(satellites.size(), 4u);
-    EXPECT_THAT(satellites[0].phase, testing::ElementsAre(L1W, L2W, 0, 0, 0));
-    EXPECT_EQ(satellites[0].code[2], 0);
-    EXPECT_THAT(satellites[2].phase, testing::ElementsAre(B1I, 0, B3I, 0, 0));
+    EXPECT_THAT(satellites[0].phase, testing::ElementsAre(L1W, L2W));
+    EXPECT_THAT(satellites[2].phase, testing::ElementsAre(B1I, B3I));
 }
 
 } // namespace

@@ -105,7 +105,6 @@ protected:
         const int sat = SatNo(system, prn);
         for (int index = first; index <= last; ++index) {
             m_seen[index].push_back({sat, {2e7}, {1}});
-            solver.epochs[index].usableSatellites.push_back(sat);
         }
         m_elevations[sat] = elevation;
         return sat;
@@ -117,11 +116,22 @@ protected:
             ZDObsData observed;
             observed.SetObservations(solver.epochs[index].epoch, m_seen[index]);
             solver.epochs[index].FromZeroDifferences(observed, observed);
-            for (const SatelliteSignals& seen : m_seen[index])
-                solver.epochs[index][seen.sat].baseAzEl.elevation = m_elevations[seen.sat];
+            for (const SatelliteSignals& seen : m_seen[index]) {
+                SDSatellite& satellite = solver.epochs[index][seen.sat];
+                satellite.usable = true;
+                satellite.baseAzEl.elevation = m_elevations[seen.sat];
+            }
         }
         solver.Preprocess();
         return solver.periods[0].refSat[slot];
+    }
+
+    std::vector<int> UsableAt(int index)
+    {
+        std::vector<int> usable;
+        for (const SDSatellite& satellite : solver.epochs[index].UsableSatellites())
+            usable.push_back(satellite.sat);
+        return usable;
     }
 
     StaticSolve solver;
@@ -138,8 +148,8 @@ TEST_F(References, TheLongestObservedAndThenTheHighestServes)
     See(SystemGps, 4, 0, 8);
     const int justEnough = See(SystemGps, 5, 0, 9);
     EXPECT_EQ(ReferenceOf(SlotGps), high);
-    EXPECT_THAT(solver.epochs[0].usableSatellites, testing::ElementsAre(low, high, justEnough));
-    EXPECT_TRUE(solver.epochs[90].usableSatellites.empty());
+    EXPECT_THAT(UsableAt(0), testing::ElementsAre(low, high, justEnough));
+    EXPECT_TRUE(UsableAt(90).empty());
     EXPECT_EQ(solver.periods[0].satLists[SlotGps].count(), 5);
 }
 
@@ -150,8 +160,7 @@ TEST_F(References, WithB3IAllBdsSatellitesShareOneThatIsNotGeostationary)
     See(SystemBds, 20, 0, 59);
     const int late = See(SystemBds, 21, 70, 99);
     EXPECT_EQ(ReferenceOf(SlotBds), inclined);
-    EXPECT_THAT(solver.epochs[80].usableSatellites,
-                testing::ElementsAre(geostationary, inclined, late));
+    EXPECT_THAT(UsableAt(80), testing::ElementsAre(geostationary, inclined, late));
 }
 
 TEST_F(References, GlonassTakesTheWellObservedSatelliteNearestToTheMedianChannel)

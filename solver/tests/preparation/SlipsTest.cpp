@@ -56,6 +56,13 @@ struct Prepared : StaticSolve {
         return arcs;
     }
 
+    /// As if none of the satellites had been tracked.
+    void Empty(int index)
+    {
+        for (SDSatellite& satellite : epochs[index].satellites())
+            satellite.usable = false;
+    }
+
     XYZPosition truth;
 };
 
@@ -73,7 +80,7 @@ TEST(TripleDifference, FailsWithoutMovingTheRoverWhenNoEpochsAreNeighbours)
 {
     Prepared solver;
     for (int index = 0; index < 100; index += 2)
-        solver.epochs[index].usableSatellites.clear();
+        solver.Empty(index);
     EXPECT_EQ(solver.SolveTripleDifference(), STATIC_TRIPLE_DIFFERENCE_FAILED);
     EXPECT_EQ(solver.roverPosition, solver.truth);
 }
@@ -106,11 +113,11 @@ TEST(CycleSlips, AreRepairedOrCut)
         const double lastPhase = solver.epochs[99][sat].phase[0];
         solver.Shift(sat, c.first, c.last, c.cycles);
         for (int index = c.first - c.gap; index < c.first; ++index)
-            solver.epochs[index].usableSatellites.Remove(sat);
+            solver.epochs[index][sat].usable = false;
         solver.DetectCycleSlips();
 
         EXPECT_EQ(solver.ArcsOf(sat), c.arcs);
-        const auto isUsable = [&](const SDObsData& e) { return e.usableSatellites.Contains(sat); };
+        const auto isUsable = [&](const SDObsData& e) { return e[sat].usable; };
         EXPECT_EQ(std::ranges::count_if(solver.epochs, isUsable), c.usable);
         EXPECT_GT(solver.periods[0].satLists[SlotGps].FindBy(&PeriodSatInfo::sat, sat).slipEvents,
                   0);
@@ -140,7 +147,7 @@ TEST(GlonassAmbiguities, EpochsWithoutTheReferenceDoNotPullItsEstimateToZero)
     for (int index = 40; index < 60; ++index) {
         solver.epochs[index][reference].phase = {};
         solver.epochs[index][reference].code = {};
-        solver.epochs[index].usableSatellites.clear();
+        solver.Empty(index);
     }
     solver.DetectCycleSlips();
     solver.BuildGlonassAmbiguities();
