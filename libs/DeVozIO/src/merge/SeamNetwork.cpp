@@ -73,6 +73,14 @@ std::vector<Shape> CutIntoFaces(const Shape& covered, const std::vector<SourceAd
     return faces;
 }
 
+std::vector<Shape> PolygonsWithSharedCorners(std::vector<EastNorthLine> outlines)
+{
+    std::vector<Shape> polygons;
+    std::ranges::transform(WithSharedCorners(std::move(outlines)), std::back_inserter(polygons),
+                           &Shape::Polygon);
+    return polygons;
+}
+
 /// A face goes to the flight that covers most of it.
 std::vector<Shape> ShareOutFaces(const std::vector<Shape>& faces,
                                  const std::vector<SourceCoverage>& sources)
@@ -91,17 +99,11 @@ std::vector<Shape> ShareOutFaces(const std::vector<Shape>& faces,
         outlines.push_back(Shape::UnionOf(share).OuterRing());
         Require(!outlines.back().empty(), "全局分区结果无法提取有效外环。");
     }
-    std::vector<Shape> polygons;
-    std::ranges::transform(WithSharedCorners(std::move(outlines)), std::back_inserter(polygons),
-                           &Shape::Polygon);
-    return polygons;
+    return PolygonsWithSharedCorners(std::move(outlines));
 }
 
-} // namespace
-
-std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage>& sources)
+std::vector<Shape> DivideBySeams(const std::vector<SourceCoverage>& sources)
 {
-    Require(sources.size() >= 2, "通用分界算法输入的来源集合不一致。");
     std::vector<double> radii;
     std::ranges::transform(sources, std::back_inserter(radii), &SourceCoverage::radius);
     const double radius = JqAlgorithm::ComputeMedian(radii);
@@ -119,6 +121,51 @@ std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage
         ClipCandidateSeam(pair, covered);
     }
     return ShareOutFaces(CutIntoFaces(covered, pairs, radius), sources);
+}
+
+bool EachKeepsItsLines(const std::vector<SourceCoverage>& sources,
+                       const std::vector<Shape>& polygons)
+{
+    return std::ranges::equal(sources, polygons,
+                              [](const SourceCoverage& source, const Shape& own) {
+                                  double flown = 0, kept = 0;
+                                  for (const JqAlgorithm::SurveyLine& line : source.lines) {
+                                      const Shape shape = Shape::Line(line.points);
+                                      flown += shape.Length();
+                                      kept += shape.Intersection(own).Length();
+                                  }
+                                  return kept >= 0.8 * flown;
+                              });
+}
+
+/// Every flight keeps what no later one covers.
+std::vector<Shape> DivideByTime(const std::vector<SourceCoverage>& sources)
+{
+    std::vector<EastNorthLine> outlines;
+    for (const SourceCoverage& source : sources) {
+        std::vector<Shape> later;
+        for (const SourceCoverage& other : sources)
+            if (std::pair(other.time, &other) > std::pair(source.time, &source))
+                later.push_back(other.area);
+        outlines.push_back(source.area.Difference(Shape::UnionOf(later)).OuterRing());
+        Require(!outlines.back().empty(), "来源 " + source.sourceId + " 没有自己的地面。");
+    }
+    return PolygonsWithSharedCorners(std::move(outlines));
+}
+
+} // namespace
+
+std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage>& sources)
+{
+    Require(sources.size() >= 2, "通用分界算法输入的来源集合不一致。");
+    std::vector<Shape> polygons;
+    std::string failure;
+    if (JqShared::Attempt(&failure, [&] { polygons = DivideBySeams(sources); }) &&
+        EachKeepsItsLines(sources, polygons))
+        return polygons;
+    if (!JqShared::Attempt(nullptr, [&] { polygons = DivideByTime(sources); }))
+        Require(failure.empty(), failure);
+    return polygons;
 }
 
 } // namespace DeVozIO

@@ -122,14 +122,16 @@ TEST(SeamNetwork, SeamsOfCrossingBlocksMeetAtAJunction)
                  {{{300, 260}, "0"}, {{900, 260}, "1"}, {{900, 900}, "1"}, {{200, 900}, "2"}});
 }
 
-TEST(SeamNetwork, FlightsThatCannotBeJoinedSayWhy)
+TEST(SeamNetwork, WhereSeamsFailEveryFlightStillKeepsItsOwnGround)
 {
-    EXPECT_EQ(ErrorOf([] {
-                  Survey({{{0, 0}}, {{2000, 0}}}, 0);
-              }),
-              "来源覆盖之间没有可建立共享接边的相邻关系。");
-    EXPECT_EQ(ErrorOf([] {
-                  Survey({{{0, 0}, 3}, {{620, 30}, 3}}, 0);
-              }),
-              "有效航线端点中点稳健拟合失败。");
+    const std::pair<std::vector<Block>, std::vector<std::pair<EastNorth, const char*>>> cases[] = {
+        {{{{0, 0}}, {{2000, 0}}}, {{{300, 250}, "0"}, {{2300, 250}, "1"}}},
+        {{{{0, 0}, 3}, {{620, 30}, 3}}, {{{300, 100}, "0"}, {{900, 130}, "1"}}},
+        {{{{0, 0}, 8}, {{0, 800}, 5}, {{695, 0}, 13, 300}},
+         {{{300, 350}, "0"}, {{300, 1000}, "1"}, {{850, 600}, "2"}, {{660, 900}, "2"}}},
+        {{{{0, 0}}, {{620, 600}}, {{0, 600}}, {{620, 0}}},
+         {{{300, 250}, "0"}, {{900, 850}, "1"}, {{300, 850}, "2"}, {{900, 250}, "3"}}},
+    };
+    for (const auto& [blocks, places] : cases)
+        ExpectOwners(blocks, places);
 }

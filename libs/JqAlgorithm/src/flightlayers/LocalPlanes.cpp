@@ -21,20 +21,26 @@ struct LocalPlane {
     Vector3d normal;
     double sigma = 0;
 
+    EastNorth Slope() const { return EastNorth{normal.x(), normal.y()} * (-1 / normal.z()); }
     double DegreesTo(const LocalPlane& other) const
     {
         return std::acos(std::clamp(normal.dot(other.normal), -1.0, 1.0)) * DegreesPerRadian;
     }
 };
 
-/// One strip's samples in a grid cell, the lowest first, and their extent.
+/// One strip's samples in a grid cell, and their extent.
 struct CellSamples {
-    explicit CellSamples(std::span<const FlightLayerSample> own) : samples(own)
+    /// Of a dense cloud it keeps some hundred, which come to stand first in `own`.
+    explicit CellSamples(std::span<FlightLayerSample> own) : count(own.size())
     {
-        for (const FlightLayerSample& sample : samples) {
+        for (const FlightLayerSample& sample : own) {
             east = {std::min(east.low, sample.at.east), std::max(east.high, sample.at.east)};
             north = {std::min(north.low, sample.at.north), std::max(north.high, sample.at.north)};
         }
+        const std::size_t step = count / 250 + 1;
+        samples = own.first((count - 1) / step + 1);
+        for (std::size_t i = 0; i < samples.size(); ++i)
+            own[i] = own[i * step];
     }
 
     const StripCell& Key() const { return samples.front().cell; }
@@ -42,12 +48,20 @@ struct CellSamples {
     {
         return east.Holds(place.east) && north.Holds(place.north);
     }
+    const FlightLayerSample& NearestTo(EastNorth place) const
+    {
+        return *std::ranges::min_element(samples, {}, [&](const FlightLayerSample& sample) {
+            const EastNorth apart = sample.at - place;
+            return apart.Along(apart);
+        });
+    }
 
+    std::size_t count;
     std::span<const FlightLayerSample> samples;
     ValueSpan east, north;
 };
 
-std::vector<CellSamples> CellsOf(std::span<const FlightLayerSample> sorted)
+std::vector<CellSamples> CellsOf(std::span<FlightLayerSample> sorted)
 {
     std::vector<CellSamples> cells;
     for (auto first = sorted.begin(), end = first; first != sorted.end(); first = end) {
@@ -59,61 +73,54 @@ std::vector<CellSamples> CellsOf(std::span<const FlightLayerSample> sorted)
     return cells;
 }
 
-/// A strip's median height in a cell, and the mean place of its samples.
-struct CellHeight {
-    EastNorth at;
-    double z = 0;
-};
-
-/// Of the ground that both strips cover: at a swath's edge that is only part of the cell.
-CellHeight HeightOnSharedGround(const CellSamples& own, const CellSamples& other)
-{
-    std::vector<const FlightLayerSample*> shared;
-    for (const FlightLayerSample& sample : own.samples)
-        if (other.Covers(sample.at))
-            shared.push_back(&sample);
-    if (shared.empty())
-        for (const FlightLayerSample& sample : own.samples)
-            shared.push_back(&sample);
-    EastNorth sum;
-    for (const FlightLayerSample* sample : shared)
-        sum = sum + (sample->at - shared[0]->at);
-    const std::size_t count = shared.size();
-    return {shared[0]->at + sum * (1.0 / count),
-            (shared[(count - 1) / 2]->z + shared[count / 2]->z) / 2};
-}
-
 /// A grid cell that both strips of a pair hold.
 struct SharedCell {
-    SharedCell(const CellSamples& a, const CellSamples& b)
-        : key(a.Key()), secondStrip(b.Key().stripIndex),
-          sampleCount(a.samples.size() + b.samples.size()), heights{HeightOnSharedGround(a, b),
-                                                                    HeightOnSharedGround(b, a)}
+    /// The strips are compared where their samples lie closest together, so that neither curved
+    /// ground nor plants look like a layering. The slope bridges the way between two samples.
+    void Measure(EastNorth slope = {})
     {
+        std::vector<const FlightLayerSample*> shared;
+        for (const FlightLayerSample& sample : first.samples)
+            if (second.Covers(sample.at))
+                shared.push_back(&sample);
+        if (shared.empty())
+            for (const FlightLayerSample& sample : first.samples)
+                shared.push_back(&sample);
+        EastNorth sum;
+        for (const FlightLayerSample* sample : shared)
+            sum = sum + (sample->at - shared[0]->at);
+        middle = shared[0]->at + sum * (1.0 / shared.size());
+        std::vector<double> levels, distances;
+        for (const FlightLayerSample* sample : shared) {
+            const FlightLayerSample& nearest = second.NearestTo(sample->at);
+            levels.push_back(sample->z - (sample->at - middle).Along(slope));
+            distances.push_back(sample->z - nearest.z - (sample->at - nearest.at).Along(slope));
+        }
+        heights[0] = MedianOf(std::move(levels));
+        heights[1] = heights[0] - MedianOf(std::move(distances));
     }
 
-    std::pair<std::int64_t, std::int64_t> Place() const { return {key.cellX, key.cellY}; }
+    std::pair<std::int64_t, std::int64_t> Place() const
+    {
+        return {first.Key().cellX, first.Key().cellY};
+    }
 
-    StripCell key; // of the first strip
-    int secondStrip = 0;
-    std::uint64_t sampleCount = 0;
-    std::array<CellHeight, 2> heights;
+    CellSamples first, second;
+    EastNorth middle; // of the ground that both cover: at a swath's edge only part of the cell
+    std::array<double, 2> heights{}; // there
 };
 
 /// By the strips, the lower index first; each list is ordered by cell.
 std::map<std::pair<int, int>, std::vector<SharedCell>>
-CellsSharedByPairs(std::vector<FlightLayerSample> samples)
+CellsSharedByPairs(std::span<FlightLayerSample> sorted)
 {
-    std::ranges::sort(samples, {}, [](const FlightLayerSample& sample) {
-        return std::tie(sample.cell, sample.z);
-    });
-    const auto cells = CellsOf(samples);
+    const auto cells = CellsOf(sorted);
     std::map<std::pair<int, int>, std::vector<SharedCell>> pairs;
     for (auto a = cells.begin(); a != cells.end(); ++a)
         for (auto b = a + 1; b != cells.end() && b->Key().cellX == a->Key().cellX &&
                              b->Key().cellY == a->Key().cellY;
              ++b)
-            pairs[{a->Key().stripIndex, b->Key().stripIndex}].emplace_back(*a, *b);
+            pairs[{a->Key().stripIndex, b->Key().stripIndex}].push_back({*a, *b});
     return pairs;
 }
 
@@ -134,10 +141,9 @@ std::array<std::vector<Neighbour>, 2> WindowsAround(const StripCell& centre, int
             last{first.first, centre.cellY + radius};
         for (auto cell = std::ranges::lower_bound(cells, first, {}, &SharedCell::Place);
              cell != cells.end() && cell->Place() <= last; ++cell) {
-            for (const int strip : {0, 1}) {
-                const auto& [at, z] = cell->heights[strip];
-                windows[strip].push_back({{1, (at - origin).east, (at - origin).north}, z});
-            }
+            const EastNorth at = cell->middle - origin;
+            for (const int strip : {0, 1})
+                windows[strip].push_back({{1, at.east, at.north}, cell->heights[strip]});
         }
     }
     return windows;
@@ -193,11 +199,11 @@ FitAdaptivePlanes(const StripCell& centre, const std::vector<SharedCell>& cells,
     return current;
 }
 
-PlaneComparison CompareAt(const SharedCell& cell, const std::vector<SharedCell>& cells,
-                          double gridSize)
+PlaneComparison Compare(const SharedCell& cell,
+                        const std::optional<std::array<LocalPlane, 2>>& planes)
 {
-    PlaneComparison result{cell.key, cell.secondStrip, cell.sampleCount};
-    const auto planes = FitAdaptivePlanes(cell.key, cells, gridSize);
+    PlaneComparison result{cell.first.Key(), cell.second.Key().stripIndex,
+                           cell.first.count + cell.second.count};
     if (!planes)
         return result;
     const auto& [a, b] = *planes;
@@ -224,18 +230,30 @@ std::vector<PlaneComparison> CompareLocalPlanes(std::vector<FlightLayerSample> s
                                                 double gridSize,
                                                 const JqShared::CancelCallback& canceled)
 {
-    constexpr std::size_t CellsBetweenPolls = 4096;
+    std::ranges::sort(samples, {}, &FlightLayerSample::cell);
     std::vector<PlaneComparison> comparisons;
-    for (const auto& [strips, cells] : CellsSharedByPairs(std::move(samples))) {
-        for (std::size_t first = 0; first < cells.size(); first += CellsBetweenPolls) {
-            JqShared::ThrowIfCanceled(canceled);
-            const std::size_t done = comparisons.size(),
-                              count = std::min(CellsBetweenPolls, cells.size() - first);
-            comparisons.resize(done + count);
-            JqShared::ParallelFor(count, JqShared::HardwareThreads(), [&](std::size_t i, unsigned) {
-                comparisons[done + i] = CompareAt(cells[first + i], cells, gridSize);
-            });
-        }
+    for (auto& [strips, cells] : CellsSharedByPairs(samples)) {
+        std::vector<std::optional<std::array<LocalPlane, 2>>> planes(cells.size());
+        const auto forEachCell = [&](const auto& work) {
+            constexpr std::size_t CellsBetweenPolls = 4096;
+            for (std::size_t first = 0; first < cells.size(); first += CellsBetweenPolls) {
+                JqShared::ThrowIfCanceled(canceled);
+                JqShared::ParallelFor(std::min(CellsBetweenPolls, cells.size() - first),
+                                      JqShared::HardwareThreads(),
+                                      [&](std::size_t i, unsigned) { work(first + i); });
+            }
+        };
+        const auto fit = [&](std::size_t i) {
+            planes[i] = FitAdaptivePlanes(cells[i].first.Key(), cells, gridSize);
+        };
+        forEachCell([&](std::size_t i) { cells[i].Measure(); });
+        forEachCell(fit);
+        forEachCell([&](std::size_t i) {
+            if (planes[i])
+                cells[i].Measure(((*planes[i])[0].Slope() + (*planes[i])[1].Slope()) * 0.5);
+        });
+        forEachCell(fit);
+        std::ranges::transform(cells, planes, std::back_inserter(comparisons), Compare);
     }
     return comparisons;
 }

@@ -62,11 +62,9 @@ struct Validation {
         for (const auto& [strips, cells] : constraints) {
             Distances ofPair;
             for (const auto& [centre, values] : cells) {
-                const double first = solution.CorrectionAt(strips.first, centre),
-                             second = solution.CorrectionAt(strips.second, centre);
-                maxCellCorrection =
-                    std::max({maxCellCorrection, std::abs(first), std::abs(second)});
-                const double before = values[share], after = before + first - second;
+                const double before = values[share],
+                             after = before + solution.CorrectionAt(strips.first, centre) -
+                                     solution.CorrectionAt(strips.second, centre);
                 everywhere.Add(before, after);
                 ofPair.Add(before, after);
                 if (ValueSpan{0.20, 0.50}.Holds(std::abs(before)))
@@ -92,16 +90,14 @@ struct Validation {
                degeneratePairs == 0;
     }
 
-    /// The lower the better.
-    double Score() const { return 0.25 * all.p95After + all.rmseAfter + 0.05 * maxCellCorrection; }
-    /// Any that passes comes before any that doesn't.
-    std::pair<bool, double> Rank() const { return {!Passes(), Score()}; }
+    /// The lower the better, and any that passes comes before any that doesn't. Among houses many
+    /// distances are wrong, which only the median withstands.
+    std::pair<bool, double> Rank() const { return {!Passes(), all.medianAfter}; }
 
     FlightLayerValidationFigures all;
     FlightLayerValidationFigures band; // where the layering is 0.20 to 0.50 m
     std::map<std::pair<int, int>, FlightLayerValidationFigures> pairs;
     std::size_t degeneratePairs = 0;
-    double maxCellCorrection = 0;
 };
 
 /// The simpler ones first, since they win a tie.
@@ -110,7 +106,7 @@ std::vector<RigidFitConfiguration> CandidateConfigurations()
     const std::vector<double> noDamping{0}, dampings{0, 0.1, 1, 5, 10, 50, 100};
     std::vector<RigidFitConfiguration> candidates;
     for (const bool tilt : {false, true})
-        for (const double threshold : {0.04, 0.06, 0.08, 0.10, 0.15})
+        for (const double threshold : {0.01, 0.02, 0.04, 0.08, 0.15})
             for (const double damping : tilt ? dampings : noDamping)
                 candidates.push_back({tilt, threshold, damping});
     return candidates;
@@ -125,7 +121,8 @@ struct Choice {
 /// which the overlaps hardly show. So they must explain far more than shifts alone do.
 bool NeedsTilts(const Validation& tilted, const Validation& shifted)
 {
-    return tilted.Passes() >= shifted.Passes() && tilted.Score() < shifted.Score() * 2 / 3;
+    return tilted.Passes() >= shifted.Passes() &&
+           tilted.all.medianAfter < shifted.all.medianAfter * 2 / 3;
 }
 
 std::optional<Choice> ChooseModel(const Constraints& constraints,
@@ -196,6 +193,8 @@ std::string StateText(const FlightLayerRigidNetwork& network, const Validation& 
         change(figures) << " 米，" << (Validation::IsDegenerate(figures) ? "退化" : "未退化")
                         << "。";
     }
+    if (network.accepted && tiltModel)
+        text << " 倾斜由重叠区求定，重叠区以外的改正是外推的，未经检验。";
     text << (network.accepted
                  ? " 同一航带跨所有 LAS 瓦片共用这套参数；局部小于 0.10 米的点不单独置零。"
                  : " 未通过安全门槛，不生成改正预览或成果。");

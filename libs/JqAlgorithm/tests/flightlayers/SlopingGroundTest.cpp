@@ -116,7 +116,10 @@ TEST(SlopingGround, PlantedOffsetsAreTakenOutWithinACentimetre)
     }
 }
 
-TEST(SlopingGround, TiltsAreFoundOnHillsToo)
+TEST(SlopingGround, TiltsAreFoundOnEveryGround)
 {
-    MadeUpStrips(Hills, 37, {-0.15, 0.2, -0.2, 0.15}, 0.002).ExpectCorrected(0.02);
+    for (const auto& [name, height, overlap] : Grounds) {
+        SCOPED_TRACE(name);
+        MadeUpStrips(height, overlap, {-0.15, 0.2, -0.2, 0.15}, 0.002).ExpectCorrected(0.02);
+    }
 }
