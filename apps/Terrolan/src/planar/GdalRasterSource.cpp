@@ -139,7 +139,7 @@ void GdalRasterSource::openStore(const std::string& path)
     std::string error;
     m_store = RasterLevelStore::OpenAnyRaster(path, &error);
     Require(m_store, "TIFF 内存分层数据源打开失败：" + error);
-    Log::WriteLog(QString("TIFF 以只读内存 LOD 加载，不创建本地缓存：%1").arg(ToQString(path)));
+    Log::WriteLog(QString("TIFF 以只读内存 LOD 加载：%1").arg(ToQString(path)));
 
     // The store's overviews, which may be those of the overview cache.
     const RasterLevel full = m_levels[0];
