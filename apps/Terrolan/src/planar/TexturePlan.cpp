@@ -110,7 +110,7 @@ bool TexturePlan::covers(const MapExtent& extent) const
 
 bool TexturePlan::isFineEnough(const MapViewport& view) const
 {
-    return texelSize() <= 1.35 * std::min(view.resolutionX(), view.resolutionY());
+    return texelSize() <= 1.01 * std::min(view.resolutionX(), view.resolutionY());
 }
 
 bool TexturePlan::makesNeedless(const TexturePlan& wanted, const MapViewport& view) const
@@ -118,7 +118,7 @@ bool TexturePlan::makesNeedless(const TexturePlan& wanted, const MapViewport& vi
     if (coarse && isFineEnough(view))
         return true;
     return level == wanted.level && covers(view.extent) &&
-           (isFineEnough(view) || texelSize() <= wanted.texelSize() * 1.01);
+           texelSize() <= wanted.texelSize() * 1.01;
 }
 
 TexturePlan PlanCoarseTexture(const RasterLevels& levels, int side)

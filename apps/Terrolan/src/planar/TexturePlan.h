@@ -46,7 +46,7 @@ struct TexturePlan {
     double texelSize() const;
     /// Whether it holds all of the raster that lies in the extent.
     bool covers(const MapExtent& extent) const;
-    /// Whether its texels are about as small as the view's pixels, or smaller.
+    /// Whether its texels are as small as the view's pixels, or smaller.
     bool isFineEnough(const MapViewport& view) const;
     /// Whether reading `wanted` would show the view no better.
     bool makesNeedless(const TexturePlan& wanted, const MapViewport& view) const;

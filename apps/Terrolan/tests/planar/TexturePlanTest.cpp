@@ -65,21 +65,27 @@ TEST(TexturePlanTest, TheLevelSuitsTheScreenAndTheTextureLimit)
     EXPECT_EQ(std::pair(coarse.level.index, coarse.width), std::pair(3, 1500));
 }
 
-TEST(TexturePlanTest, PanningInsideTheMarginReadsNothing)
+TEST(TexturePlanTest, OnlyWhatIsNewOrSharperIsRead)
 {
-    const RasterLevels levels = pyramid(16384, 3);
+    const RasterLevels levels = pyramid(16384, 1);
     const auto plan = [&](const MapViewport& view) { return *PlanWindowTexture(levels, view); };
-    const TexturePlan shown = plan(viewOf({2000, 2000, 800, 800}, 1));
+    const TexturePlan close = plan(viewOf({2000, 2000, 800, 800}, 1));
+    const TexturePlan distant = plan(viewOf({2000, 2000, 3200, 3200}, 2.2));
+    const TexturePlan whole = PlanCoarseTexture(levels, 1024);
     const struct {
+        const TexturePlan& shown;
         MapViewport view;
         bool needless;
     } cases[] = {
-        {viewOf({2150, 2000, 800, 800}, 1), true},
-        {viewOf({2400, 2000, 800, 800}, 1), false},
-        {viewOf({2100, 2100, 80, 80}, 0.1), true}, // there are no finer pixels
+        {close, viewOf({2150, 2000, 800, 800}, 1), true},
+        {close, viewOf({2400, 2000, 800, 800}, 1), false},
+        {close, viewOf({2100, 2100, 80, 80}, 0.1), true}, // there are no finer pixels
+        {distant, viewOf({2400, 2400, 2000, 2000}, 1.4), false},
+        {whole, viewOf({0, 0, 16384, 16384}, 16), true},
+        {whole, viewOf({0, 0, 16384, 16384}, 13), false},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(shown.makesNeedless(plan(c.view), c.view), c.needless) << c.view.extent.minX;
+        EXPECT_EQ(c.shown.makesNeedless(plan(c.view), c.view), c.needless) << c.view.extent.minX;
 }
 
 } // namespace
