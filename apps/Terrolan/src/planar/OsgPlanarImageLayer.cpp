@@ -138,8 +138,9 @@ bool OsgPlanarImageLayer::updateTextureForView(const MapViewport& view)
     if (requestStillHelps(view)) {
         if (!isReadResultReady())
             return true;
-        m_refillRequested = true;
-        return showResult(MapViewport(m_request->view));
+        const bool shown = showResult(MapViewport(m_request->view));
+        m_refillRequested = true; // for the view as it is now
+        return shown;
     }
     // Zoomed out again, the kept picture saves reading the whole raster.
     if (m_coarse && !m_shown->plan.coarse && m_coarse->plan.isFineEnough(view))

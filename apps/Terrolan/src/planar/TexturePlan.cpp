@@ -117,8 +117,7 @@ bool TexturePlan::makesNeedless(const TexturePlan& wanted, const MapViewport& vi
 {
     if (coarse && isFineEnough(view))
         return true;
-    return level == wanted.level && covers(view.extent) &&
-           texelSize() <= wanted.texelSize() * 1.01;
+    return level == wanted.level && covers(view.extent) && texelSize() <= wanted.texelSize() * 1.01;
 }
 
 TexturePlan PlanCoarseTexture(const RasterLevels& levels, int side)
