@@ -45,7 +45,7 @@ public:
     // Files. A project that is read or saved must pass the adjustment's input check.
 
     static JqDomain::Gnss::ProjectReadResult OpenProject(const std::string& path);
-    /// On success the project is what opening the file would give.
+    /// Afterwards the project is what opening the file would give; a failure may spoil it.
     [[nodiscard]] static std::string SaveProject(const std::string& path, Project& project,
                                                  const JqIO::Gnss::SaveProgress& progress = {});
     /// Control points or baselines, in a fresh project.

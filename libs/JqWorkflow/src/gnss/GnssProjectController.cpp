@@ -162,7 +162,9 @@ std::string GnssProjectController::CreateProject(const std::string& path)
 std::string GnssProjectController::SaveAs(const std::string& path)
 {
     return Try([&] {
-        RequireNoError(GnssAdjustmentService::SaveProject(path, m_project));
+        ProjectRecord saved = m_project;
+        RequireNoError(GnssAdjustmentService::SaveProject(path, saved));
+        m_project = std::move(saved);
         m_hasUnsavedChanges = false;
         m_answers = {};
     });

@@ -18,6 +18,12 @@ bool NeedsEscape(char character)
     return std::uint8_t(character) < 0x20 || character == '"' || character == '\\';
 }
 
+/// ASCII without escapes, like nearly all texts.
+bool IsPlain(std::string_view text)
+{
+    return std::ranges::all_of(text, [](char c) { return c >= 0x20 && c != '"' && c != '\\'; });
+}
+
 void AppendEscape(std::string& text, char character)
 {
     constexpr char Digits[] = "0123456789abcdef";
@@ -38,9 +44,12 @@ void JsonTextWriter::BeginValue(std::string_view key) const
 
 void JsonTextWriter::AppendText(std::string_view text) const
 {
+    if (IsPlain(text)) {
+        ((m_text += '"') += text) += '"';
+        return;
+    }
     // One invalid byte would make the whole document unreadable.
-    if (std::ranges::any_of(text, [](char c) { return c < 0; }) &&
-        !QUtf8StringView(text).isValidUtf8())
+    if (!QUtf8StringView(text).isValidUtf8())
         return AppendText(QString::fromUtf8(text).toStdString());
     m_text += '"';
     while (!text.empty()) {

@@ -71,9 +71,9 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, const ProjectF
         LockSource(sourceLock, save);
         LeaveOutputsOfOtherRuns(save, project);
     }
-    ProjectFileNames index = target.ReadIndex();
-    if (!project.projectFilePath.empty())
-        save.sourceIndex = save.inPlace ? index : source.ReadIndex();
+    save.index = target.ReadIndex();
+    if (!project.projectFilePath.empty() && !save.inPlace)
+        save.sourceIndex = source.ReadIndex();
 
     WriteProjectCaches(save, project, progress);
     RelocateReferencedFiles(save, project);
@@ -82,7 +82,8 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, const ProjectF
 
     ResolveProcessingPaths(project, target.FilePath().toStdString(), true);
     const StoredProject stored{ProjectToJson(project), JqShared::NewUuid().toStdString()};
-    transaction.Commit(stored, std::move(index), save.kept);
+    const QStringList stale = FindStaleFiles(save);
+    transaction.Commit(stored, std::move(save.index), save.kept, stale);
     TakeStoredState(project, target, stored.saveId);
 }
 
@@ -117,9 +118,7 @@ std::string SaveProject(const std::string& path, Project& project, const SavePro
         const bool inPlace = source.FilePath() == ProjectFolder(path).FilePath();
         ProjectWriteTransaction transaction(inPlace ? source : ProjectFolder::Find(path));
         try {
-            Project saved = project;
-            WriteClassifiedProject(transaction, source, saved, progress);
-            project = std::move(saved);
+            WriteClassifiedProject(transaction, source, project, progress);
         } catch (...) {
             std::string error = JqShared::CurrentErrorText();
             if (const QString recovery = transaction.Rollback(); !recovery.isEmpty())

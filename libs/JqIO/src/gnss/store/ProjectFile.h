@@ -16,10 +16,11 @@ using SaveProgress =
 /// Saves in place, or as a complete copy when `path` isn't the project's own file. Returns the
 /// error for the user, empty on success. Whatever fails, and even when the process is killed, the
 /// folder then holds wholly the old project or wholly the new one, and it can be opened.
-/// Afterwards `project` is what opening the file would give; after a failure it is as it was.
+/// Afterwards `project` is what opening the file would give. After a failure it is spoilt: save a
+/// copy of what you still need then.
 [[nodiscard]] std::string SaveProject(const std::string& path, JqDomain::Gnss::Project& project,
                                       const SaveProgress& progress = {});
-/// The same, but leaves `project` as it is: open the file to go on working.
+/// The same with a copy: open the file to go on working.
 [[nodiscard]] std::string WriteProject(const std::string& path,
                                        const JqDomain::Gnss::Project& project,
                                        const SaveProgress& progress = {});

@@ -21,7 +21,7 @@ namespace {
 class PathConverter {
 public:
     PathConverter(const QString& directory, bool forStorage)
-        : m_directory(directory), m_forStorage(forStorage)
+        : m_directory(directory), m_directoryText(directory.toStdString()), m_forStorage(forStorage)
     {
     }
 
@@ -39,7 +39,7 @@ public:
         const std::string name = path.substr(nameStart);
         // These may be the project folder or one above it, whose name must not be stored.
         if (name.empty() || name == "." || name == ".." ||
-            m_directory.path().contains(ToQString(name))) {
+            m_directoryText.find(name) != std::string::npos) {
             path = Convert(ToQString(path)).toStdString();
             return;
         }
@@ -51,6 +51,7 @@ public:
 
 private:
     QDir m_directory;
+    std::string m_directoryText;
     bool m_forStorage;
     std::map<std::string, std::string> m_folders; // both end in '/' or are empty
 };

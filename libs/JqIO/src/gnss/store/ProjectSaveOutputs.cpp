@@ -100,8 +100,7 @@ public:
                                                    directory == m_save.source.Path("logs"));
         if (filed && m_save.inPlace && m_oldKey == m_newKey) {
             // Checked when they were filed. Every edit is a save, so none of them is opened again.
-            VisitFiled(pass,
-                       [&](const QString&, const QString& name) { m_save.kept.insert(name); });
+            (pass == Pass::Logs ? m_save.keptLogs : m_save.keptSolutions).insert(m_newKey);
             return;
         }
         const Outputs outputs = filed ? ListFiledOutputs(pass) : ListRunOutputs(directory, pass);
@@ -115,29 +114,21 @@ public:
     }
 
 private:
-    template <class Visit>
-    void VisitFiled(Pass pass, Visit visit) const
-    {
-        const ProjectFileNames& index = m_save.sourceIndex;
-        for (const char* category : {"logs/", "residuals/", "solutions/"}) {
-            const QString start = category + m_oldKey + '.';
-            for (auto name = index.lower_bound(start);
-                 name != index.end() && name->startsWith(start); ++name) {
-                if (const QString outputName = name->sliced(start.size());
-                    BelongsTo(pass, outputName))
-                    visit(outputName, *name);
-            }
-        }
-    }
-
     /// Without those that have got lost: what is left of the project can still be saved elsewhere.
     Outputs ListFiledOutputs(Pass pass) const
     {
         Outputs outputs;
-        VisitFiled(pass, [&](const QString& outputName, const QString& name) {
-            if (const QString path = m_save.source.Path(name); QFile::exists(path))
-                outputs.emplace(outputName, path);
-        });
+        const auto& index = m_save.inPlace ? m_save.index : m_save.sourceIndex;
+        for (const char* category : {"logs/", "residuals/", "solutions/"}) {
+            const QString start = category + m_oldKey + '.';
+            for (auto name = index.lower_bound(start);
+                 name != index.end() && name->startsWith(start); ++name) {
+                const QString outputName = name->sliced(start.size());
+                const QString path = m_save.source.Path(*name);
+                if (BelongsTo(pass, outputName) && QFile::exists(path))
+                    outputs.emplace(outputName, path);
+            }
+        }
         return outputs;
     }
 
@@ -238,6 +229,22 @@ void MigrateTaskOutputs(SaveContext& save, BaselineTask& task)
         task.outputVersion = JqShared::NewUuid().toStdString();
     task.outputDirectoryHandle.reset();
     task.lastAttemptDirectoryHandle.reset();
+}
+
+QStringList FindStaleFiles(const SaveContext& save)
+{
+    const auto isKeptOutput = [&](const QString& name) { // "category/PREFIX.b-TASK.…"
+        const qsizetype start = name.indexOf('/') + 1;
+        const qsizetype end = name.indexOf('.', start + save.target.Prefix().size() + 1);
+        const auto& keys = name.startsWith(u"logs/") ? save.keptLogs : save.keptSolutions;
+        return keys.contains(name.mid(start, end - start));
+    };
+    QStringList stale;
+    for (const QString& name : save.index) {
+        if (!isKeptOutput(name) && !save.kept.contains(name))
+            stale << name;
+    }
+    return stale;
 }
 
 } // namespace JqIO::Gnss

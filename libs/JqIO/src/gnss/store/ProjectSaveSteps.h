@@ -4,6 +4,8 @@
 #include "gnss/store/ProjectFile.h"
 #include "gnss/store/ProjectWriteTransaction.h"
 
+#include <QSet>
+
 // The steps of WriteProject that put files into the work folders. Failures are thrown.
 namespace JqIO::Gnss {
 
@@ -12,9 +14,13 @@ struct SaveContext {
     ProjectWriteTransaction& transaction;
     const ProjectFolder& target;
     ProjectFolder source; // where the project came from; the target, if it was never saved
-    ProjectFileNames sourceIndex;
     bool inPlace = false;
-    ProjectFileNames kept; // every step enters the files that the saved project needs
+    ProjectFileNames index;       // of the target
+    ProjectFileNames sourceIndex; // of another source
+    ProjectFileNames kept;        // every step enters the files that the saved project needs
+    // Tasks whose filed outputs stay as they are, by output key. There may be thousands.
+    QSet<QString> keptSolutions;
+    QSet<QString> keptLogs;
 };
 
 /// Gives each asset a cache file of its own. Those that are saved already are only looked at.
@@ -31,6 +37,9 @@ void LeaveOutputsOfOtherRuns(const SaveContext& save, JqDomain::Gnss::Project& p
 
 /// Files the task's accepted solution and the logs of its last run, and points the task at them.
 void MigrateTaskOutputs(SaveContext& save, JqDomain::Gnss::BaselineTask& task);
+
+/// After all other steps: the files of the index that the saved project doesn't need.
+QStringList FindStaleFiles(const SaveContext& save);
 
 /// The work folder for a file that the worker wrote: "residuals", "logs" or "solutions".
 QString ClassifyWorkerOutput(const QString& fileName);

@@ -157,16 +157,13 @@ void ProjectWriteTransaction::MoveInto(const QString& scratchPath, const QString
 }
 
 void ProjectWriteTransaction::Commit(const StoredProject& project, ProjectFileNames index,
-                                     const ProjectFileNames& kept)
+                                     const ProjectFileNames& kept, const QStringList& stale)
 {
-    QStringList stale;
-    std::ranges::set_difference(index, kept, std::back_inserter(stale));
     // Until the stale files are gone, the index names those of the old and of the new project.
-    if (!std::ranges::includes(index, kept) ||
-        !QFile::exists(m_folder.Path(m_folder.IndexName()))) {
-        index.insert(kept.begin(), kept.end());
+    const std::size_t oldSize = index.size();
+    index.insert(kept.begin(), kept.end());
+    if (index.size() != oldSize || !QFile::exists(m_folder.Path(m_folder.IndexName())))
         WriteBytes(m_folder.IndexBytes(index), m_folder.IndexName());
-    }
     if (!m_backups.empty() || !stale.isEmpty())
         AppendToJournal({{"document", QString::fromStdString(project.saveId)},
                          {"stale", QJsonArray::fromStringList(stale)}},

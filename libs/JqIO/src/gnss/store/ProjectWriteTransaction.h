@@ -33,9 +33,10 @@ public:
     void CopyInto(const QString& source, const QString& name, const PercentCallback& progress = {});
     void MoveInto(const QString& scratchPath, const QString& name);
 
-    /// Replaces the project file, atomically and durably. Then deletes the files of the old `index`
-    /// that are not `kept`, and brings the index up to date.
-    void Commit(const StoredProject& project, ProjectFileNames index, const ProjectFileNames& kept);
+    /// Replaces the project file, atomically and durably. Then deletes the `stale` files of the old
+    /// `index`, and brings that up to date. It needn't hold the `kept` ones yet.
+    void Commit(const StoredProject& project, ProjectFileNames index, const ProjectFileNames& kept,
+                const QStringList& stale);
 
     /// Undoes every change. Returns the folder that holds the backups which could not be put
     /// back; empty when all is as it was.
