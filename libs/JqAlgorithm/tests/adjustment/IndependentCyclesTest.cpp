@@ -102,7 +102,10 @@ TEST(IndependentCycles, AreTheShortestOnes)
         std::iota(order.begin(), order.end(), 0);
         for (const Cycle& cycle : FindIndependentCycles(graph, order, {}))
             EXPECT_EQ(cycle.size(), c.sides) << c.name;
-        EXPECT_EQ(JqAlgorithm::Gnss::ShortestCycleThrough(graph, 0, 1, 12, {}), c.sides) << c.name;
-        EXPECT_EQ(JqAlgorithm::Gnss::ShortestCycleThrough(graph, 0, 1, 2, {}), 3u) << c.name;
+        const auto isOther = [](int from, int to) { return from != 0 || to != 1; };
+        EXPECT_EQ(JqAlgorithm::Gnss::ShortestCycleThrough(graph, 0, 1, isOther, 12, {}), c.sides)
+            << c.name;
+        EXPECT_EQ(JqAlgorithm::Gnss::ShortestCycleThrough(graph, 0, 1, isOther, 2, {}), 3u)
+            << c.name;
     }
 }

@@ -1,26 +1,57 @@
 // Jobs as crews observe them: several receivers at a time, and all vectors between them solved.
 #include "NetworkFixtures.h"
 #include "gnss/quality/ObservationSessions.h"
+#include "gnss/quality/RawObservationChecks.h"
 #include "gnss/screening/ControlResiduals.h"
 
 #include <cstdio>
 
 namespace {
 
+/// Adds the vectors between all receivers. Each has an error of its own, of 3 mm to the east and
+/// north and 6 mm in height, which all of its vectors share; the covariances say so. The first
+/// stands `offCentre` (east, north, up) besides its point.
+void AddSession(SimulatedNetwork& network, const std::vector<int>& occupied, int session,
+                Triple offCentre = {})
+{
+    constexpr double horizontal = 0.003;
+    constexpr double vertical = 0.006;
+    char hour[32];
+    std::snprintf(hour, sizeof hour, "2024-05-%02dT%02d:", 1 + session / 8, 8 + session % 8);
+    std::vector<Triple> observed;
+    for (const int point : occupied) {
+        const Triple& truth = network.truth.at(network.Name(point));
+        observed.push_back(truth +
+                           LocalFrameAxes(truth, true, {}) *
+                               (network.Draw(horizontal, vertical) + std::exchange(offCentre, {})));
+    }
+    for (std::size_t i = 0; i < occupied.size(); ++i) {
+        for (std::size_t j = i + 1; j < occupied.size(); ++j) {
+            Baseline& line = network.project.baselines.emplace_back();
+            line.from = network.Name(occupied[i]);
+            line.to = network.Name(occupied[j]);
+            line.id = line.from + "-" + line.to + "#" + std::to_string(session);
+            line.delta = observed[j] - observed[i];
+            const Matrix3 axes = LocalFrameAxes(observed[i], true, {});
+            const double level = 2 * horizontal * horizontal;
+            line.covariance = UpperTriangle(
+                axes * Matrix3{{{level, 0, 0}, {0, level, 0}, {0, 0, 2 * vertical * vertical}}} *
+                Transposed(axes));
+            line.observationStart = hour + std::string("00:00");
+            line.observationEnd = hour + std::string("50:00");
+        }
+    }
+}
+
 struct Job {
     int receivers, sessions, points;
 };
 
-/// In each session every receiver has an error of its own, of 3 mm to the east and north and 6 mm
-/// in height, which all of its vectors share. The covariances say so. Each later session begins at
-/// two points that are known.
+/// Each later session begins at two points that are known.
 SimulatedNetwork Observe(const Job& job, unsigned seed)
 {
-    constexpr double horizontal = 0.003;
-    constexpr double vertical = 0.006;
     SimulatedNetwork network({.rows = (job.points + 6) / 7, .columns = 7, .seed = seed});
-    Project& project = network.project;
-    project.baselines.clear();
+    network.project.baselines.clear();
     std::mt19937 random(seed);
     std::vector<int> known;
     int next = 0;
@@ -29,31 +60,7 @@ SimulatedNetwork Observe(const Job& job, unsigned seed)
         std::vector<int> occupied(known.begin(), known.begin() + (session > 0 ? 2 : 0));
         while (int(occupied.size()) < job.receivers)
             occupied.push_back(next < job.points ? next++ : known[occupied.size()]);
-        char hour[32];
-        std::snprintf(hour, sizeof hour, "2024-05-%02dT%02d:", 1 + session / 8, 8 + session % 8);
-        std::vector<Triple> observed;
-        for (const int point : occupied) {
-            const Triple& truth = network.truth.at(network.Name(point));
-            observed.push_back(truth + LocalFrameAxes(truth, true, {}) *
-                                           network.Draw(horizontal, vertical));
-        }
-        for (std::size_t i = 0; i < occupied.size(); ++i) {
-            for (std::size_t j = i + 1; j < occupied.size(); ++j) {
-                Baseline& line = project.baselines.emplace_back();
-                line.from = network.Name(occupied[i]);
-                line.to = network.Name(occupied[j]);
-                line.id = line.from + "-" + line.to + "#" + std::to_string(session);
-                line.delta = observed[j] - observed[i];
-                const Matrix3 axes = LocalFrameAxes(observed[i], true, {});
-                const double level = 2 * horizontal * horizontal;
-                line.covariance = UpperTriangle(
-                    axes *
-                    Matrix3{{{level, 0, 0}, {0, level, 0}, {0, 0, 2 * vertical * vertical}}} *
-                    Transposed(axes));
-                line.observationStart = hour + std::string("00:00");
-                line.observationEnd = hour + std::string("50:00");
-            }
-        }
+        AddSession(network, occupied, session);
         for (const int point : occupied) {
             if (!std::ranges::count(known, point))
                 known.push_back(point);
@@ -103,6 +110,31 @@ TEST(Sessions, StatedPrecisionsCoverTheTrueErrors)
             EXPECT_LT(inside / components, 0.98) << job.receivers << " without " << missing;
         }
     }
+}
+
+TEST(Sessions, ALongRingThatAloneShowsCentringErrorsIsReported)
+{
+    // Triangles around a field, each sharing a point with the next: the only asynchronous loop has
+    // a side of each.
+    const auto summaryOf = [](int triangles, const Triple& offCentre) {
+        SimulatedNetwork network({.rows = 1, .columns = 2 * triangles, .spacing = 300});
+        network.project.baselines.clear();
+        network.project.qualityStandard = "GBT18314_2024";
+        network.project.qualityGrade = "D"; // at most eight sides
+        for (int k = 0; k < triangles; ++k)
+            AddSession(network, {2 * k, 2 * k + 1, (2 * k + 2) % (2 * triangles)}, k,
+                       k == 1 ? offCentre : Triple{});
+        return CheckRawObservations(network.project)->checks.summary;
+    };
+    EXPECT_EQ(summaryOf(8, {}), "D级网：已检核项目未见超限。");
+    const auto closureIn = [](const std::string& summary) {
+        EXPECT_THAT(summary, testing::StartsWith("D级网：已检核项目未见超限；未检核 1 项；其中 1 "
+                                                 "个异步环边数过多"));
+        return std::stod(summary.substr(summary.find(" mm，限差") - 5));
+    };
+    EXPECT_LT(closureIn(summaryOf(12, {})), 60);
+    EXPECT_GT(closureIn(summaryOf(12, {0.12, 0, 0})), 80);
+    EXPECT_THAT(summaryOf(12, {0.5, 0, 0}), testing::StartsWith("D级网：已检核项目存在超限"));
 }
 
 TEST(Sessions, OnlyIndependentVectorsCount)

@@ -80,8 +80,11 @@ struct QualityCheckItem {
     std::string message;
     std::vector<std::string> baselineIds;
     int count = 0;
-    /// Of a loop: each of its baselines lies in a loop of at most so many sides.
+    /// Of an asynchronous loop: each of its baselines lies in a loop of at most so many sides.
     int sidesNeeded = 0;
+    /// The same with asynchronous loops and repeated baselines only. Synchronous ones close even
+    /// when an antenna isn't centred.
+    int sidesToCheck = 0;
     double component1Mm = 0;
     double component2Mm = 0;
     double component3Mm = 0;

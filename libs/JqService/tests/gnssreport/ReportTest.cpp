@@ -267,7 +267,7 @@ TEST_F(Report, RawBaselinesAreWordedForTheReader)
                     Row{"", "", "", "否", "", "", "", "", "", "", ""},
                     Row{"", "", "", "是", "Kinematic", "昨天", "", "0.000", "浮点解", "", ""}));
     EXPECT_EQ(TableAfter(Html(), "输入基线向量")[1],
-              (Row{"B1", "-0.000", "1.000", "2.000", "—", "—"}));
+              (Row{"B1", "0.000", "1.000", "2.000", "—", "—"}));
 }
 
 TEST_F(Report, CheckTablesDropColumnsThatNoRowUses)

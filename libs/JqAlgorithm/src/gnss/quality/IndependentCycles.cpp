@@ -121,12 +121,12 @@ std::vector<Cycle> FindIndependentCycles(const std::vector<std::vector<int>>& ne
 }
 
 std::size_t ShortestCycleThrough(const std::vector<std::vector<int>>& neighbours, int from, int to,
-                                 std::size_t limit, const CancelCallback& cancel)
+                                 const std::function<bool(int, int)>& canReturn, std::size_t limit,
+                                 const CancelCallback& cancel)
 {
     const auto path = NearestPointSearch(neighbours, cancel)
                           .Path(
-                              from, [&](int point) { return point == to; },
-                              [&](int a, int b) { return a != from || b != to; }, limit - 1);
+                              from, [&](int point) { return point == to; }, canReturn, limit - 1);
     return path.empty() ? limit + 1 : path.size();
 }
 

@@ -14,7 +14,9 @@ std::vector<Cycle> FindIndependentCycles(const std::vector<std::vector<int>>& ne
                                          const JqShared::CancelCallback& cancel);
 
 /// How many sides the shortest cycle through a side has; `limit` + 1 when it has more than that.
+/// `canReturn` says which sides may bring it back from one end to the other.
 std::size_t ShortestCycleThrough(const std::vector<std::vector<int>>& neighbours, int from, int to,
-                                 std::size_t limit, const JqShared::CancelCallback& cancel);
+                                 const std::function<bool(int, int)>& canReturn, std::size_t limit,
+                                 const JqShared::CancelCallback& cancel);
 
 } // namespace JqAlgorithm::Gnss

@@ -1,6 +1,7 @@
 #include "gnss/quality/QualityChecks.h"
 
 #include "gnss/Matrix3.h"
+#include "text/NumberText.h"
 
 #include <string_view>
 #include <unordered_map>
@@ -61,6 +62,32 @@ std::vector<QualityCategoryCount> CountCategories(const std::vector<QualityCheck
     return {baselines, repeats, synchronous, asynchronous};
 }
 
+/// Long loops may be the only ones that would show a wrongly centred antenna. They have no verdict,
+/// so the surveyor gets to see how they close.
+std::string OnlyChecksText(const std::vector<QualityCheckItem>& items)
+{
+    const auto used = [](const QualityCheckItem* loop) {
+        return loop->totalMm / VerdictOf(*loop).totalLimitMm;
+    };
+    int count = 0;
+    const QualityCheckItem* worst = nullptr;
+    for (const QualityCheckItem& item : items) {
+        if (!IsOnlyCheck(item))
+            continue;
+        ++count;
+        if (!worst || used(&item) > used(worst))
+            worst = &item;
+    }
+    if (!worst)
+        return {};
+    const auto millimetres = [](double value) {
+        return JqShared::FormatFixedNumber(value, 1) + " mm";
+    };
+    return "；其中 " + std::to_string(count) +
+           " 个异步环边数过多，却是部分基线唯一的异步检核，请核对其闭合差：全长最大 " +
+           millimetres(worst->totalMm) + "，限差 " + millimetres(VerdictOf(*worst).totalLimitMm);
+}
+
 QualityCheckSummary Summarize(const std::vector<QualityCheckItem>& items, const QualityGrade& grade)
 {
     QualityCheckSummary row;
@@ -85,7 +112,7 @@ QualityCheckSummary Summarize(const std::vector<QualityCheckItem>& items, const 
         row.text = row.passed + row.passedProvisional > 0 ? "已检核项目未见超限" : "暂无已检核项目";
     }
     if (row.notChecked > 0)
-        row.text += "；未检核 " + std::to_string(row.notChecked) + " 项";
+        row.text += "；未检核 " + std::to_string(row.notChecked) + " 项" + OnlyChecksText(items);
     return row;
 }
 
@@ -120,6 +147,13 @@ bool ComponentsWithin(const QualityCheckItem& item, double limitMm)
 {
     return std::abs(item.component1Mm) <= limitMm && std::abs(item.component2Mm) <= limitMm &&
            std::abs(item.component3Mm) <= limitMm;
+}
+
+bool IsOnlyCheck(const QualityCheckItem& loop)
+{
+    const QualityEvaluation& verdict = VerdictOf(loop);
+    return verdict.status == Status::NotChecked && verdict.maxEdges > 0 &&
+           loop.sidesToCheck > verdict.maxEdges;
 }
 
 Status Verdict(bool withinLimit)

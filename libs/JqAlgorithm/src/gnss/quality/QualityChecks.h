@@ -26,6 +26,10 @@ void SetComponents(JqDomain::Gnss::QualityCheckItem& item, const JqDomain::Gnss:
 /// False too when a value is not a number.
 bool ComponentsWithin(const JqDomain::Gnss::QualityCheckItem& item, double limitMm);
 
+/// A loop that is too long to be judged, but without which some baseline would have no check
+/// besides synchronous loops.
+bool IsOnlyCheck(const JqDomain::Gnss::QualityCheckItem& loop);
+
 JqDomain::Gnss::QualityStatus Verdict(bool withinLimit);
 JqDomain::Gnss::QualityStatus ProvisionalVerdict(bool withinLimit);
 

@@ -90,10 +90,14 @@ void JudgeAsynchronousLoop(const QualityRules& rules, QualityCheckItem& item,
     // drawn besides them says nothing against the network.
     const bool needed = item.sidesNeeded > verdict.maxEdges;
     verdict.status = needed ? QualityStatus::Exceeded : QualityStatus::NotChecked;
-    verdict.basis =
-        "闭合差合格；边数 " + std::to_string(item.count) + " 超过 " +
-        std::to_string(verdict.maxEdges) +
-        (needed ? "，且组成基线没有边数合格的闭合环" : "，组成基线均另在边数合格的闭合环中");
+    verdict.basis = "闭合差合格；边数 " + std::to_string(item.count) + " 超过 " +
+                    std::to_string(verdict.maxEdges);
+    if (needed)
+        verdict.basis += "，且组成基线没有边数合格的闭合环";
+    else if (IsOnlyCheck(item))
+        verdict.basis += "，但部分组成基线没有边数合格的异步环或复测，只有本环能发现其对中错误";
+    else
+        verdict.basis += "，组成基线均另有边数合格的异步环或复测";
 }
 
 } // namespace

@@ -25,6 +25,8 @@ constexpr std::size_t MaxLoops = 20000;
 constexpr std::size_t AlwaysAllowedSides = 5;
 constexpr std::size_t NeverAllowedSides = 12;
 
+constexpr int AnySession = -2;
+
 /// Everything that the raw checks read of the baselines; covariances play no part.
 std::string BaselineSignature(const NetworkInput& input, const CancelCallback& cancel)
 {
@@ -262,20 +264,39 @@ private:
         m_listedLoops.insert(baselines);
     }
 
-    int SidesNeeded(const Cycle& cycle)
+    /// The sides of the shortest loop through one side that returns by baselines of other sessions
+    /// than this one, so 2 where the side was observed again. AnySession lets all others take part.
+    int ShortestLoop(int from, int to, int session)
     {
-        if (cycle.size() <= AlwaysAllowedSides)
-            return int(cycle.size());
-        std::size_t needed = 0;
+        int& shortest = m_shortestLoops[{&Side(from, to), session}];
+        if (shortest > 0)
+            return shortest;
+        const auto canReturn = [&](int a, int b) {
+            if (session == AnySession)
+                return a != from || b != to;
+            return std::ranges::any_of(Side(a, b), [&](int baseline) {
+                const int other = m_sessions.sessionOfBaseline[baseline];
+                return other >= 0 && other != session;
+            });
+        };
+        shortest = int(
+            ShortestCycleThrough(m_neighbours, from, to, canReturn, NeverAllowedSides, m_cancel));
+        return shortest;
+    }
+
+    void CountSidesNeeded(const Cycle& cycle, const std::vector<int>& baselines,
+                          QualityCheckItem& item)
+    {
+        if (cycle.size() <= AlwaysAllowedSides) {
+            item.sidesNeeded = item.sidesToCheck = item.count;
+            return;
+        }
         for (std::size_t k = 0; k < cycle.size(); ++k) {
             const int from = cycle[k], to = cycle[(k + 1) % cycle.size()];
-            auto& shortest = m_shortestLoops[&Side(from, to)];
-            if (shortest == 0)
-                shortest =
-                    ShortestCycleThrough(m_neighbours, from, to, NeverAllowedSides, m_cancel);
-            needed = std::max(needed, shortest);
+            const int session = m_sessions.sessionOfBaseline[baselines[k]];
+            item.sidesNeeded = std::max(item.sidesNeeded, ShortestLoop(from, to, AnySession));
+            item.sidesToCheck = std::max(item.sidesToCheck, ShortestLoop(from, to, session));
         }
-        return int(needed);
     }
 
     QualityCheckItem EvaluateLoop(const Cycle& cycle, const std::vector<int>& baselines)
@@ -298,7 +319,6 @@ private:
         }
         if (!chosen.empty()) // the same ring stands there with the first baselines
             item.name.append(chosen).append("）");
-        item.sidesNeeded = SidesNeeded(cycle);
         SetComponents(item, closure);
 
         const std::set<int> sessions = SessionsOf(baselines);
@@ -312,6 +332,7 @@ private:
         } else {
             item.kind = QualityCheckKind::AsynchronousLoop;
             item.message = "组成观测无共同时间区间；时段 " + FormatSessionList(sessions);
+            CountSidesNeeded(cycle, baselines, item);
         }
         return item;
     }
@@ -324,9 +345,9 @@ private:
     // The same by the smaller point, ascending: the search for loops asks millions of times.
     using SideEnd = std::pair<int, const std::vector<int>*>;
     std::vector<std::vector<SideEnd>> m_sidesOfPoint;
-    std::vector<std::vector<int>> m_neighbours;                     // ascending
-    std::map<const std::vector<int>*, std::size_t> m_shortestLoops; // through that side
-    std::set<std::vector<int>> m_listedLoops;                       // by their baselines
+    std::vector<std::vector<int>> m_neighbours;                             // ascending
+    std::map<std::pair<const std::vector<int>*, int>, int> m_shortestLoops; // by side and session
+    std::set<std::vector<int>> m_listedLoops;                               // by their baselines
 };
 
 } // namespace

@@ -76,9 +76,7 @@ std::string ReportNote(const std::string& html)
 
 std::string NumberText(double value, int decimals)
 {
-    std::string text(value < 0 && std::isfinite(value) ? "-" : "");
-    JqShared::AppendFixedNumber(text, std::abs(value), decimals);
-    return text;
+    return JqShared::FormatFixedNumber(value, decimals);
 }
 
 std::string OptionalNumberText(double value, bool exists, int decimals)
