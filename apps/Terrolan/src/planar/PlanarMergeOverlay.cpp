@@ -88,12 +88,16 @@ void PlanarMergeOverlay::rebuildMergeBoundaryOverlay()
 
 void PlanarMergeOverlay::rebuildLines(OverlayBuilder builder) const
 {
-    for (std::size_t i = 0; i < m_polygons.lines.size(); ++i) {
-        const auto& own = int(i) == m_selectedPolygon ? OverlayColor::Selected : PolygonColor;
-        builder.addLine(m_polygons.lines[i],
-                        m_polygons.isNamed(i, m_highlightedPolygon) ? NamedPolygonColor : own,
-                        true);
-    }
+    const auto colorOf = [this](std::size_t polygon) {
+        return m_polygons.isNamed(polygon, m_highlightedPolygon) ? NamedPolygonColor
+               : int(polygon) == m_selectedPolygon               ? OverlayColor::Selected
+                                                                 : PolygonColor;
+    };
+    // What is marked comes last, since neighbours would cover its seams.
+    for (const bool marked : {false, true})
+        for (std::size_t i = 0; i < m_polygons.lines.size(); ++i)
+            if (const osg::Vec4f color = colorOf(i); (color != PolygonColor) == marked)
+                builder.addLine(m_polygons.lines[i], color, true);
     builder.endRun(GL_LINES);
 
     const Polyline* selected = ItemAt(m_polygons.lines, m_selectedPolygon);

@@ -108,6 +108,7 @@ TEST_F(MergeWorkbench, TheCommonSeamIsEditedAsOneLine)
             first, [&](const auto& corner) { return std::ranges::count(second, corner) == 1; });
     };
     click(ViewKind::Planar, at(100, -70));
+    EXPECT_TRUE(Shows(view(), East + 220, North + Seam, {255, 224, 20})) << "over the neighbour";
     ASSERT_EQ(sharedCorners(), 2);
     const MenuAnswers menus({"插入节点", "删除节点"});
     click(ViewKind::Planar, at(100, Seam), Qt::RightButton);
