@@ -56,9 +56,9 @@ void MergeBoundaryEditor::setModel(const JqDomain::PointCloudMergeBoundaryModel&
     m_selected = {};
     m_dragged.clear();
     m_snapped = false;
+    // Of segments shorter than a pixel, graphics cards draw next to nothing.
     auto tracks = model.trajectoryPolylines;
-    for (auto& track :
-         tracks) // of segments shorter than a pixel, graphics cards draw next to nothing
+    for (auto& track : tracks)
         track.points = JqAlgorithm::SimplifyDouglasPeucker(track.points, 0.3);
     m_view.scene().merge().setMergeTrajectories(
         NamedLines(tracks, &JqDomain::PointCloudMergeTrajectoryPolyline::points));

@@ -1,6 +1,7 @@
 #include "merge/PointOwnership.h"
 
 #include "pointcloud/LasSources.h"
+#include "trajectory/GpsWeekTime.h"
 
 #include <numeric>
 
@@ -59,6 +60,7 @@ CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& heade
     Las::Xyz low, high;
     low.fill(INFINITY);
     high.fill(-INFINITY);
+    double latest = 0;
     std::size_t compactAt = 1 << 20;
     // The last cell seen at each place of a tile of 256 × 256: a scanner returns to it thousands of
     // times.
@@ -70,6 +72,7 @@ CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& heade
                 low[axis] = std::min(low[axis], point[axis]);
                 high[axis] = std::max(high[axis], point[axis]);
             }
+            latest = std::max(latest, block.GpsTime(i));
             const std::uint64_t key = OverlapCellKey({point[0], point[1]});
             if (auto& seen = recent[(key >> 24 & 0xff00) | (key & 0xff)]; seen != key)
                 cells.push_back(seen.emplace(key));
@@ -82,6 +85,10 @@ CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& heade
     });
     header.minimum = low;
     header.maximum = high;
+    if (latest > 2 * JqAlgorithm::GpsWeekSeconds) // a flight may count on past its week's end
+        header.globalEncoding |= Las::Header::AdjustedGpsTimeBit;
+    else if (latest > 0)
+        header.globalEncoding &= ~Las::Header::AdjustedGpsTimeBit;
     SortDistinct(cells);
     cells.shrink_to_fit();
     return cells;

@@ -12,7 +12,8 @@ namespace DeVozIO {
 /// The distinct keys of cells, ascending.
 using CoverageCells = std::vector<std::uint64_t>;
 
-/// Gives the header the points' own extent on the way; it may have stated another.
+/// Gives the header the points' own extent and kind of GPS time on the way; it may have stated
+/// others.
 CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& header, MergePass& pass);
 
 /// For one thread.

@@ -113,11 +113,12 @@ TEST_F(ReviewFile, BringsTwoKindsOfGpsTimeToOne)
     const auto expected = PointsOf(second.pointCloudPath);
     MadeUpFlight{.corners = {{0, 0}, {800, 0}}, .startTime = 2300 * 604800.0 + 2000 - 1e9}
         .WriteCloud(second.pointCloudPath, {1, 231}, {199, 569});
-    const QString name = "b_20240501100000.las";
-    folder.write(name, folder.read(name).replace(6, 1, "\1"));
     for (const bool adjustedFirst : {false, true}) {
-        if (adjustedFirst)
+        if (adjustedFirst) {
             std::swap(request.sources[0], request.sources[1]);
+            const QString name = "b_20240501100000.las";
+            folder.write(name, folder.read(name).replace(6, 1, "\1")); // now the header says so too
+        }
         const QString output_ = QString::number(adjustedFirst) + ".las";
         EXPECT_THAT(Merge(output_).warning, StartsWith("各架次的 GPS 时间类型不同"));
         EXPECT_FALSE(Las::ReadHeader(output.utf8Path(output_)).HasAdjustedStandardGpsTime());
