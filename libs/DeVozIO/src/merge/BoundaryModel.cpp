@@ -36,14 +36,18 @@ Las::SpatialReference CheckedCloudSystem(const std::vector<PointCloudMergeSource
 }
 
 /// With lines, direction and time. `clouds` are records with a `sourceId` and a `pointCloudPath`.
-std::vector<SourceCoverage> RecordedLines(const std::vector<SourceTrajectory>& trajectories,
+std::vector<SourceCoverage> RecordedLines(std::vector<SourceTrajectory> trajectories,
                                           const auto& clouds)
 {
+    std::vector<GpsTimeRange> times;
+    for (std::size_t i = 0; i < trajectories.size(); ++i) {
+        times.push_back(ReadLasGpsTimeRange(clouds[i].pointCloudPath));
+        CutToLasTime(trajectories[i], times[i]);
+    }
     std::vector<SourceCoverage> coverages;
     for (SurveyLines& lines : ExtractSurveyLines(trajectories)) {
         const std::size_t i = coverages.size();
-        FilterLinesByLasTime(lines, ReadLasGpsTimeRange(clouds[i].pointCloudPath),
-                             clouds[i].sourceId);
+        FilterLinesByLasTime(lines, times[i], clouds[i].sourceId);
         coverages.push_back({.lines = lines,
                              .direction = EstimateSourceDirection(lines),
                              .time = trajectories[i].acquisitionTime,

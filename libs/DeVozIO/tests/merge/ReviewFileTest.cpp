@@ -154,6 +154,16 @@ TEST_F(ReviewFile, DoesNotDependOnTheTrajectorysRate)
     }
 }
 
+TEST_F(ReviewFile, AWayThatIsLongerThanAllLinesIsNoLine)
+{
+    MadeUpFlight flight{.corners = MadeUpFlight::Lawnmower({0, 0}, 200, 3)};
+    flight.corners.insert(flight.corners.begin(), {-600, -800});
+    flight.startTime -= 100;
+    flight.WriteSbet(request.sources[0].sbetPaths[0]);
+    request.boundaryPolygons = Processor::ComputeBoundaryModel(request.sources).boundaryPolygons;
+    EXPECT_THAT(DeletedOfEach(), ElementsAre(1100, 900));
+}
+
 TEST_F(ReviewFile, FollowsTheMeasuredSwaths)
 {
     DeVozIO::DirectLasLodStore store(

@@ -71,6 +71,22 @@ void LowerToNearest(std::span<const EastNorth> tree, bool north, EastNorth point
 
 } // namespace
 
+void CutToLasTime(SourceTrajectory& trajectory, const GpsTimeRange& cloudTimes)
+{
+    constexpr double Margin = 5; // seconds, since a cloud's times may be known by samples
+    for (const GpsTimeSpan& span : {cloudTimes.declared, cloudTimes.swapped}) {
+        auto tracks = trajectory.tracks;
+        for (Track& track : tracks)
+            std::erase_if(track, [&](const TrackPoint& point) {
+                return !span.Overlaps(point.time, point.time, Margin);
+            });
+        if (!std::ranges::all_of(tracks, &Track::empty)) {
+            trajectory.tracks = std::move(tracks);
+            return;
+        }
+    }
+}
+
 std::vector<SurveyLines> ExtractSurveyLines(const std::vector<SourceTrajectory>& trajectories,
                                             const JqShared::CancelCallback& canceled)
 {

@@ -18,6 +18,10 @@ struct SurveyLine {
 
 using SurveyLines = std::vector<SurveyLine>;
 
+/// Cuts off the ways there and back, which may be longer than all lines. A trajectory that fits the
+/// cloud at no time stays whole.
+void CutToLasTime(SourceTrajectory& trajectory, const GpsTimeRange& cloudTimes);
+
 /// For each source, its runs of at least 100 m along the main axis of their track. Throws when no
 /// source has any.
 std::vector<SurveyLines> ExtractSurveyLines(const std::vector<SourceTrajectory>& trajectories,

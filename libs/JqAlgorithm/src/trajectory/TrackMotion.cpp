@@ -19,11 +19,14 @@ std::vector<TrackMotion> MotionsOf(const Track& track)
 
 std::optional<double> CommonestAxis(const std::vector<TrackMotion>& motions)
 {
-    constexpr double ClassWidth = std::numbers::pi / 90;
-    std::array<double, 90> flown{};
+    constexpr int Classes = 90;
+    constexpr double ClassWidth = std::numbers::pi / Classes;
+    std::array<double, Classes> flown{};
     for (const TrackMotion& motion : motions)
         if (motion.axis)
-            flown[std::min(int(*motion.axis / ClassWidth), 89)] += motion.step;
+            for (const int aside : {-2, -1, 0, 1, 2}) // in wind, a line wavers by some degrees
+                flown[(int(*motion.axis / ClassWidth) + aside + Classes) % Classes] +=
+                    motion.step * (3 - std::abs(aside));
     const auto longest = std::ranges::max_element(flown);
     return *longest > 0 ? std::optional((longest - flown.begin() + 0.5) * ClassWidth)
                         : std::nullopt;

@@ -47,7 +47,7 @@ using SampleRun = std::pair<std::size_t, std::size_t>;
 
 std::vector<TrackMotion> MotionsOf(const Track& track);
 
-/// The middle of the 2° class in which the longest way was flown.
+/// To 2°, the axis around which the longest way was flown.
 std::optional<double> CommonestAxis(const std::vector<TrackMotion>& motions);
 
 /// The stretches within 12° of the axis; a wobble of up to 1.5 s doesn't end one.
