@@ -74,6 +74,7 @@ void CheckBrowsing(const SelfTestRun& run, SingleSample& sample, const osg::Vec3
             const QImage frame = run.capture(View);
             Require(!IsUniform(frame) && frame.save(SideFilePath(QString(".%1.png").arg(step))),
                     "帧缓冲截图失败");
+            RequireOnScreen(run, View, layer);
         }
     }
     sample.metrics.write(QString("browse_ms=%1 updates_during_motion=%2 worst_event_ms=%3")

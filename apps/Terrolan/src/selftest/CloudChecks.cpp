@@ -129,14 +129,22 @@ bool SettleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& l
 
 void RequireOnScreen(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer)
 {
-    // Its other children are the overview that stands in for blocks to come.
     osg::Group& cloud = *layer.rootNode()->getParent(0);
-    const QImage whole = run.capture(view);
-    const auto mask = cloud.getNodeMask();
-    cloud.setNodeMask(0);
+    std::vector<std::pair<osg::Node*, osg::Node::NodeMask>> masks;
+    for (unsigned i = 0; i < cloud.getNumChildren(); ++i)
+        masks.emplace_back(cloud.getChild(i), cloud.getChild(i)->getNodeMask());
+
+    // The overview beside the blocks would fill the picture in their place.
+    for (const auto& [node, mask] : masks)
+        if (node != layer.rootNode())
+            node->setNodeMask(0);
+    const QImage blocks = run.capture(view);
+    layer.rootNode()->setNodeMask(0);
     const QImage empty = run.capture(view);
-    cloud.setNodeMask(mask);
-    Require(!whole.isNull() && whole != empty, "画面上没有点云");
+
+    for (const auto& [node, mask] : masks)
+        node->setNodeMask(mask);
+    Require(!blocks.isNull() && blocks != empty, "画面上没有点云");
 }
 
 bool IsCacheWithinCap(const JqcBlockStream& stream)

@@ -59,8 +59,8 @@ private:
 /// again. False when the stream doesn't rest in time, has failed or holds more than its cap.
 bool SettleCloud(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer,
                  int limitMs = 60'000);
-/// Stops the run when the view looks the same with and without the layer: vertices in the scene
-/// don't tell whether anything is drawn.
+/// Stops the run when the view looks the same with and without the layer's blocks: vertices in the
+/// scene don't tell whether anything is drawn.
 void RequireOnScreen(const SelfTestRun& run, ViewKind view, const PointCloudLayer& layer);
 /// At most 384 MiB.
 bool IsCacheWithinCap(const JqcBlockStream& stream);

@@ -4,8 +4,9 @@
 
 namespace Terrolan {
 
-bool MayDiscard(QWidget* owner, const QString& title, const QStringList& works)
+bool MayDiscard(QWidget* owner, const QString& title, QStringList works)
 {
+    works.removeAll(QString());
     return works.isEmpty() ||
            QMessageBox::question(owner, title,
                                  QString("以下内容尚未保存，继续将会丢失：\n\n%1\n\n确定继续吗？")
@@ -18,8 +19,7 @@ QStringList UnsavedWork::list() const
 {
     QStringList works;
     for (const auto& describe : m_holders)
-        if (const QString work = describe(); !work.isEmpty())
-            works << work;
+        works << describe();
     return works;
 }
 

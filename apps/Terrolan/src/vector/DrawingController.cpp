@@ -191,9 +191,7 @@ QString DrawingController::describeUnsaved() const
 
 void DrawingController::clearDrawing()
 {
-    QStringList works{describeUnsaved()};
-    works.removeAll(QString());
-    if (!MayDiscard(&m_context.window, "清空矢量要素", works))
+    if (!MayDiscard(&m_context.window, "清空矢量要素", {describeUnsaved()}))
         return;
     const auto former = std::exchange(m_lines, {});
     m_drawing.reset();

@@ -79,7 +79,8 @@ private:
 
 QByteArray PrepareKmlForGdal(const QByteArray& kml)
 {
-    if (!kml.contains("Track") && !kml.contains("Model"))
+    const bool isSixteenBit = kml.contains('\0'); // which would hide the names
+    if (!isSixteenBit && !kml.contains("Track") && !kml.contains("Model"))
         return kml;
     const QByteArray rewritten = KmlRewriter(kml).Run();
     return rewritten.isEmpty() ? kml : rewritten;

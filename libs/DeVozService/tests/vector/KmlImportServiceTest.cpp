@@ -2,6 +2,7 @@
 
 #include "TestFiles.h"
 
+#include <QStringEncoder>
 #include <gmock/gmock.h>
 
 using namespace JqDomain;
@@ -10,11 +11,15 @@ namespace {
 
 class KmlImport : public testing::Test {
 protected:
+    static QByteArray Document(const QByteArray& placemarks)
+    {
+        return "<kml xmlns=\"http://www.opengis.net/kml/2.2\"><Document><Folder><name>测区</name>" +
+               placemarks + "</Folder></Document></kml>";
+    }
+
     KmlImportResult Import(const QByteArray& placemarks)
     {
-        return ImportFile(
-            "<kml xmlns=\"http://www.opengis.net/kml/2.2\"><Document><Folder><name>测区</name>" +
-            placemarks + "</Folder></Document></kml>");
+        return ImportFile(Document(placemarks));
     }
 
     KmlImportResult ImportFile(const QByteArray& content)
@@ -53,7 +58,7 @@ TEST_F(KmlImport, ReadsEveryKindAndCountsWhatItSkips)
 
 TEST_F(KmlImport, SurvivesTracksWithoutTimesAndModelsAmongShapes)
 {
-    const auto result = Import(R"(
+    const QByteArray document = Document(R"(
         <Placemark><name>航迹</name><gx:Track xmlns:gx="http://www.google.com/kml/ext/2.2">
           <when>2024-01-01T00:00:00Z</when>
           <gx:coord>118 31 5</gx:coord><gx:coord>118.1 31.1 6</gx:coord></gx:Track></Placemark>
@@ -63,9 +68,13 @@ TEST_F(KmlImport, SurvivesTracksWithoutTimesAndModelsAmongShapes)
           <Model><Location><longitude>118</longitude><latitude>31</latitude></Location></Model>
           <LineString><coordinates>118,31 118.1,31.1</coordinates></LineString>
         </MultiGeometry></Placemark>)");
-    ASSERT_EQ(result.message, "KML 读取完成：点 0，线 3，面 0");
-    EXPECT_EQ(result.features[0].name, "航迹");
-    EXPECT_EQ(result.features[0].parts[0][1], (CoordinatePoint{118.1, 31.1, 6}));
+    QStringEncoder toSixteenBit(QStringEncoder::Utf16, QStringEncoder::Flag::WriteBom);
+    for (const QByteArray& file : {document, QByteArray(toSixteenBit(QString(document)))}) {
+        const auto result = ImportFile(file);
+        ASSERT_EQ(result.message, "KML 读取完成：点 0，线 3，面 0");
+        EXPECT_EQ(result.features[0].name, "航迹");
+        EXPECT_EQ(result.features[0].parts[0][1], (CoordinatePoint{118.1, 31.1, 6}));
+    }
 }
 
 TEST_F(KmlImport, ProjectsEastFirstByEpsgCodeAndByT47)

@@ -5,6 +5,7 @@
 #include "vector/TextureStatistics.h"
 
 #include <set>
+#include <utility>
 
 namespace JqAlgorithm {
 namespace {
@@ -90,66 +91,89 @@ private:
     std::set<std::pair<int, int>> m_walked;
 };
 
-void EmitWallSegments(PolylineView axis, double pixelSize, double height,
-                      std::vector<WallSegment>& walls)
-{
-    const Polyline corners = SimplifyDouglasPeucker(axis, std::max(0.3, 0.75 * pixelSize));
-    for (std::size_t i = 1; i < corners.size(); ++i)
-        if (PlaneDistance(corners[i - 1], corners[i]) >= ShortestWall)
-            walls.push_back({corners[i - 1], corners[i], height});
-}
-
 /// Houses and trees, with the soft flanks that image matching and resampling give them. A flank
 /// looks like a thin wall all round.
 class HigherThings {
 public:
     HigherThings(const SurfaceBlock& block, const LabelGrid& buildings,
                  const HeightGrid& aboveGround, const JqShared::CancelCallback& canceled)
-        : m_block(block), m_heights(aboveGround),
-          m_flank(std::max(2, int(std::lround(WidestFlank / block.pixelSize))))
+        : m_block(block), m_heights(aboveGround), m_reached(aboveGround.width, aboveGround.height)
     {
+        std::vector<int> front;
         m_heights.ForEach(canceled, [&](int, int, int i) {
             if (buildings[i])
                 m_heights[i] = 2 * HighestWall;
+            m_reached[i] = m_heights[i] > HighestWall;
+            if (m_reached[i])
+                front.push_back(i);
         });
-        m_reached = m_heights;
-        MaxFilter(m_reached, m_flank, canceled);
+        // Down the flanks, but not along the top of a wall that begins there.
+        const double leastDrop = GentlestFlank * block.pixelSize;
+        while (!front.empty()) {
+            JqShared::ThrowIfCanceled(canceled);
+            for (const int from : std::exchange(front, {})) {
+                m_heights.ForNeighbours(from, [&](int to) {
+                    if (!m_reached[to] && m_heights[from] - m_heights[to] > leastDrop) {
+                        m_reached[to] = 1;
+                        front.push_back(to);
+                    }
+                });
+            }
+        }
     }
 
-    bool Reach(int index) const { return m_reached[index] > HighestWall; }
+    bool Reach(int index) const { return m_reached[index]; }
 
-    /// Walls end where the flanks begin; one that runs into a house is led up to it.
-    void LeadUpTo(Polyline& axis) const
+    /// A wall ends where the flank of a house begins; the last side of one that runs into the house
+    /// is made longer.
+    void LeadUpTo(Polyline& corners) const
     {
-        const auto& end = axis.back();
-        const auto& inside = axis[axis.size() - std::min<std::size_t>(axis.size(), StepsBack)];
-        const double length = PlaneDistance(inside, end);
-        if (length <= 0)
-            return;
-        const double stepX = (end.x - inside.x) / length * m_block.pixelSize;
-        const double stepY = (end.y - inside.y) / length * m_block.pixelSize;
-        for (int step = 1; step <= m_flank + 2; ++step) {
-            const JqDomain::CoordinatePoint point{end.x + step * stepX, end.y + step * stepY, 0};
+        const auto end = corners.back(), before = corners[corners.size() - 2];
+        const double steps = PlaneDistance(before, end) / m_block.pixelSize;
+        for (int step = 1; step * m_block.pixelSize <= WidestFlank && steps > 0; ++step) {
+            const JqDomain::CoordinatePoint point{end.x + step * (end.x - before.x) / steps,
+                                                  end.y + step * (end.y - before.y) / steps, 0};
             const int x = int((point.x - m_block.originX) / m_block.pixelSize);
             const int y = int((m_block.originY - point.y) / m_block.pixelSize);
-            if (!m_heights.Contains(x, y) || !(m_heights(x, y) >= LowestWall))
+            if (!m_heights.Contains(x, y) || !IsBesideWall(x, y))
                 return;
             if (m_heights(x, y) > HighestWall) {
-                axis.push_back(point);
+                corners.back() = point;
                 return;
             }
         }
     }
 
 private:
-    static constexpr double WidestFlank = 0.5;
-    static constexpr std::size_t StepsBack = 8; // for the direction of the wall's end
+    static constexpr double GentlestFlank = 0.3; // metres down for each metre
+    static constexpr double WidestFlank = 1.5;
+
+    /// Thinning leaves the end of a wall up to a cell beside its middle.
+    bool IsBesideWall(int x, int y) const
+    {
+        bool found = m_heights(x, y) >= LowestWall;
+        m_heights.ForNeighbours(y * m_heights.width + x,
+                                [&](int i) { found |= m_heights[i] >= LowestWall; });
+        return found;
+    }
 
     const SurfaceBlock& m_block;
     HeightGrid m_heights; // above ground; buildings count as high
-    HeightGrid m_reached; // the highest within a flank's width
-    int m_flank;
+    MaskGrid m_reached;
 };
+
+void EmitWallSegments(PolylineView axis, double pixelSize, const HigherThings& higher,
+                      double height, std::vector<WallSegment>& walls)
+{
+    Polyline corners = SimplifyDouglasPeucker(axis, std::max(0.3, 0.75 * pixelSize));
+    for (int end = 0; end < 2; ++end) {
+        higher.LeadUpTo(corners);
+        std::ranges::reverse(corners);
+    }
+    for (std::size_t i = 1; i < corners.size(); ++i)
+        if (PlaneDistance(corners[i - 1], corners[i]) >= ShortestWall)
+            walls.push_back({corners[i - 1], corners[i], height});
+}
 
 void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block,
                      const HigherThings& higher, double height, std::vector<WallSegment>& walls)
@@ -157,18 +181,14 @@ void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block,
     Polyline axis;
     for (const int index : path)
         axis.push_back(block.Centre(index));
-    if (path.front() != path.back()) {
-        higher.LeadUpTo(axis);
-        std::ranges::reverse(axis);
-        higher.LeadUpTo(axis);
-        return EmitWallSegments(axis, block.pixelSize, height, walls);
-    }
+    if (path.front() != path.back())
+        return EmitWallSegments(axis, block.pixelSize, higher, height, walls);
     if (axis.size() <= 4)
         return;
     const auto farthest = std::ranges::max_element(
         axis, {}, [&](const auto& point) { return PlaneDistance(axis.front(), point); });
-    EmitWallSegments({axis.begin(), farthest + 1}, block.pixelSize, height, walls);
-    EmitWallSegments({farthest, axis.end()}, block.pixelSize, height, walls);
+    EmitWallSegments({axis.begin(), farthest + 1}, block.pixelSize, higher, height, walls);
+    EmitWallSegments({farthest, axis.end()}, block.pixelSize, higher, height, walls);
 }
 
 } // namespace

@@ -52,6 +52,39 @@ TEST(BuildingExtraction, AnEnclosureGivesItsFourSides)
     EXPECT_EQ(found.walls.size(), 4u);
 }
 
+TEST(BuildingExtraction, AWallReachesItsHouseInEveryDirection)
+{
+    for (int degrees = 0; degrees < 90; degrees += 10) {
+        const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180);
+        const auto found = Extract(Site([&](double x, double y) {
+            const double along = x * c + y * s, across = std::abs(y * c - x * s);
+            if (std::abs(along + 5) < 4 && across < 3)
+                return 6;
+            return along > -5 && along < 10 && across < 0.2 ? 2 : 0;
+        }));
+        ASSERT_EQ(found.walls.size(), 1u) << degrees;
+        // The house's wall is a metre from the site's centre.
+        const auto& [start, end, height] = found.walls[0];
+        EXPECT_NEAR(PlaneDistance(start, end), 11, 0.5) << degrees;
+    }
+}
+
+TEST(BuildingExtraction, AWoodOfSoftCrownsHasNoWalls)
+{
+    std::mt19937 random;
+    std::vector<std::array<double, 3>> trees(40);
+    for (auto& [x, y, height] : trees)
+        x = random() % 300 / 10. - 15, y = random() % 300 / 10. - 15, height = 6 + random() % 10;
+    const auto found = Extract(Site([&](double x, double y) {
+        double top = 0;
+        for (const auto& [east, south, height] : trees)
+            top = std::max(
+                top, height * std::exp(-(std::pow(x - east, 2) + std::pow(y - south, 2)) / 3));
+        return top;
+    }));
+    EXPECT_EQ(found.walls.size(), 0u);
+}
+
 TEST(BuildingExtraction, HousesJoinedByAPassageFallApart)
 {
     const auto found = Extract(Site([](double x, double y) {
