@@ -78,7 +78,11 @@ protected:
         ModalAnswers answers;
         answers.choose(home.path(name));
         run(command);
-        ASSERT_TRUE(waitUntil([] { return !QApplication::activeModalWidget(); }));
+        // Its last word would replace the next status.
+        ASSERT_TRUE(waitUntil([this] {
+            return std::ranges::none_of(window->findChildren<QProgressDialog*>(),
+                                        &QWidget::isVisible);
+        }));
     }
 };
 
