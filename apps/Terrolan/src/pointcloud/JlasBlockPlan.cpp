@@ -1,10 +1,13 @@
 #include "pointcloud/JlasBlockPlan.h"
 
+#include "pointcloud/PackageLevelPlan.h"
+
 #include <cmath>
 
 namespace Terrolan {
 
 using namespace JqDomain;
+using JqAlgorithm::ClampedGridIndex;
 
 namespace {
 
@@ -13,7 +16,9 @@ constexpr std::uint64_t ShownBytes = 288 << 20;
 constexpr std::uint64_t CachedBytes = 384 << 20;
 
 /// Twice as many as a tile usually has at most.
-constexpr std::uint64_t MostBlockPoints = 500'000;
+constexpr std::uint64_t MostTilePoints = 500'000;
+/// Of a tile that is divided.
+constexpr std::uint64_t MostPartPoints = 100'000;
 /// With fewer sample points than that, a half would be guesswork.
 constexpr std::size_t LeastSample = 32;
 
@@ -29,6 +34,26 @@ std::pair<double, double> TileSpan(double min, double max, int count, double til
     const double size = std::max(max - min, 1.0) / count;
     const auto edge = [&](double number) { return std::fma(number, size, min); };
     return {edge(tile), tile + 1 == count ? max : std::nextafter(edge(tile + 1), -HUGE_VAL)};
+}
+
+using TileNumber = std::pair<std::uint32_t, std::uint32_t>;
+
+std::uint32_t TileAt(double min, double max, int count, double position)
+{
+    return ClampedGridIndex((position - min) / std::max(max - min, 1.0) * count, count);
+}
+
+/// Whether the tile is far denser than usual, or lies beside a much denser one.
+bool IsUneven(const JlasTileSummary& tile, const std::map<TileNumber, std::uint64_t>& counts)
+{
+    if (tile.pointCount > MostTilePoints)
+        return true;
+    for (const int x : {-1, 0, 1})
+        for (const int y : {-1, 0, 1})
+            if (const auto near = counts.find({tile.tileX + x, tile.tileY + y});
+                near != counts.end() && near->second / 2 > tile.pointCount)
+                return true;
+    return false;
 }
 
 /// In normalised device coordinates. Nothing for a box that is wholly beyond one side.
@@ -92,25 +117,29 @@ JlasBlockPlan::JlasBlockPlan(const PointCloudPackageInfo& info,
     for (const JlasLevelRecord& level : info.levels)
         m_steps.push_back(std::max<std::uint64_t>(level.sampleStep, 1));
     const JlasLevelRecord& finest = info.levels.front();
+    std::map<TileNumber, Sample> samples;
+    for (const PointCloudPackagePoint& point : sample)
+        samples[{TileAt(info.minX, info.maxX, finest.tileCountX, point.x),
+                 TileAt(info.minY, info.maxY, finest.tileCountY, point.y)}]
+            .push_back({point.x, point.y});
+    std::map<TileNumber, std::uint64_t> counts;
+    for (const JlasTileSummary& tile : info.finestTiles)
+        counts[{tile.tileX, tile.tileY}] = tile.pointCount;
     for (const JlasTileSummary& tile : info.finestTiles) {
         const auto [west, east] = TileSpan(info.minX, info.maxX, finest.tileCountX, tile.tileX);
         const auto [south, north] = TileSpan(info.minY, info.maxY, finest.tileCountY, tile.tileY);
-        const Block block{.tile = int(&tile - info.finestTiles.data()),
-                          .bounds = {west, east, south, north, tile.minZ, tile.maxZ},
-                          .pointCount = tile.pointCount};
-        Sample inside;
-        if (block.pointCount > MostBlockPoints)
-            for (const PointCloudPackagePoint& point : sample)
-                if (block.bounds.Range().Contains(point.x, point.y))
-                    inside.push_back({point.x, point.y});
-        addDivided(block, inside);
+        addDivided({.tile = int(&tile - info.finestTiles.data()),
+                    .bounds = {west, east, south, north, tile.minZ, tile.maxZ},
+                    .pointCount = tile.pointCount,
+                    .isUneven = IsUneven(tile, counts)},
+                   samples[{tile.tileX, tile.tileY}]);
     }
 }
 
-/// Halves the block, by its sample, until its parts are small enough.
+/// Halves an uneven block, by its sample, until its parts are small enough.
 void JlasBlockPlan::addDivided(Block block, std::span<Sample::value_type> sample)
 {
-    if (block.pointCount > MostBlockPoints && sample.size() >= LeastSample) {
+    if (block.isUneven && block.pointCount > MostPartPoints && sample.size() >= LeastSample) {
         const MapExtent box = block.bounds.Range();
         const int axis = box.Width() < box.Height();
         const auto along = [axis](const auto& point) { return point[axis]; };
@@ -144,7 +173,9 @@ void JlasBlockPlan::select(const PointCloudViewProjection& viewProjection, int w
         const auto box = ScreenBox(m_blocks[i].bounds, viewProjection);
         if (!box)
             continue;
-        const double budget = BudgetFor(*box, pixels);
+        // A level may leave only half a point for each pixel, and fewer in a sparse corner. Beside
+        // ground with all its points, that would show as a seam.
+        const double budget = BudgetFor(*box, pixels) * (m_blocks[i].isUneven ? 2 : 1);
         const bool onScreen = !box->Misses(Screen);
         wishes.push_back({{i, levelFor(m_blocks[i], VisibleShare(*box), budget, onScreen)},
                           PriorityFor(*box, onScreen),

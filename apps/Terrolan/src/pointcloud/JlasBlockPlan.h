@@ -21,8 +21,9 @@ struct JlasBlockKey {
 /// deserves, what to load next, what to show and what to forget. A view is planned within 256 MiB,
 /// at most 288 MiB are shown, and what the view doesn't want is forgotten above 384 MiB.
 ///
-/// A block is a tile of the package's finest level. A tile with far more points than usual, such as
-/// the one around a scanner, becomes many blocks with equally many points each.
+/// A block is a tile of the package's finest level. A tile with far more points than usual, or with
+/// dense and sparse ground such as near a scanner, becomes many blocks with equally many points
+/// each.
 class JlasBlockPlan {
 public:
     /// A point's record, vertex and colour.
@@ -81,6 +82,7 @@ private:
         int tile = 0;
         JqDomain::PointCloudBounds bounds;
         std::uint64_t pointCount = 0; // an estimate in a divided tile
+        bool isUneven = false;        // has dense and sparse ground
         std::optional<Wish> wish;
         std::optional<int> shown;
         std::map<int, Cached> cached; // by level

@@ -3,6 +3,7 @@
 #include "jobs/BackgroundJob.h"
 #include "jobs/ParallelFor.h"
 #include "pointcloud/JlasBlockPlan.h"
+#include "pointcloud/PackageLevelPlan.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/PointDisplayArrays.h"
 #include "text/Utf8.h"
@@ -44,6 +45,47 @@ struct Load {
     std::string error = {};
 };
 
+/// Says which of many loads, whose ranges don't overlap, wants a point.
+class LoadFinder {
+public:
+    explicit LoadFinder(std::span<const Load> loads) : m_loads(loads), m_range(loads.front().range)
+    {
+        for (const Load& load : loads)
+            m_range = m_range.United(load.range);
+        for (std::size_t i = 0; i < loads.size(); ++i) {
+            const MapExtent& range = loads[i].range;
+            for (int row = rowOf(range.minY); row <= rowOf(range.maxY); ++row)
+                for (int column = columnOf(range.minX); column <= columnOf(range.maxX); ++column)
+                    m_cells[row * Side + column].push_back(i);
+        }
+    }
+
+    const MapExtent& range() const { return m_range; }
+    std::optional<std::size_t> find(double x, double y) const
+    {
+        for (const std::size_t i : m_cells[rowOf(y) * Side + columnOf(x)])
+            if (m_loads[i].range.Contains(x, y))
+                return i;
+        return {};
+    }
+
+private:
+    static constexpr int Side = 64;
+
+    int columnOf(double x) const
+    {
+        return JqAlgorithm::ClampedGridIndex((x - m_range.minX) / m_range.Width() * Side, Side);
+    }
+    int rowOf(double y) const
+    {
+        return JqAlgorithm::ClampedGridIndex((y - m_range.minY) / m_range.Height() * Side, Side);
+    }
+
+    std::span<const Load> m_loads;
+    MapExtent m_range;
+    std::array<std::vector<std::size_t>, Side * Side> m_cells;
+};
+
 /// What the worker needs to know of the package.
 struct BlockSource {
     std::string path;
@@ -65,20 +107,13 @@ struct BlockSource {
     /// The loads want blocks of one tile at one level, whose points may be mixed in the file.
     void readTogether(std::span<Load> loads, const JqShared::CancelCallback& canceled) const
     {
-        const auto loadAt = [loads](double x, double y) {
-            return std::ranges::find_if(
-                loads, [&](const Load& load) { return load.range.Contains(x, y); });
-        };
+        const LoadFinder finder(loads);
         PointCloudPackageQueryRequest query{
             .packagePath = path, .level = loads.front().key.level, .maxPoints = 0};
-        MapExtent range = loads.front().range;
-        if (loads.size() > 1) {
-            for (const Load& load : loads)
-                range = range.United(load.range);
-            query.pointFilter = [&](double x, double y) { return loadAt(x, y) != loads.end(); };
-        }
-        auto result =
-            DeVozWorkflow::PointCloudPackageWorkflow::Query(query.Over(range), {}, canceled);
+        if (loads.size() > 1)
+            query.pointFilter = [&](double x, double y) { return finder.find(x, y).has_value(); };
+        auto result = DeVozWorkflow::PointCloudPackageWorkflow::Query(query.Over(finder.range()),
+                                                                      {}, canceled);
         Require(result.success, result.message);
         if (loads.size() == 1) {
             loads.front().block = makeBlock(std::move(result.points));
@@ -86,7 +121,7 @@ struct BlockSource {
         }
         std::vector<std::vector<PointCloudPackagePoint>> parts(loads.size());
         for (const PointCloudPackagePoint& point : result.points)
-            parts[loadAt(point.x, point.y) - loads.begin()].push_back(point);
+            parts[*finder.find(point.x, point.y)].push_back(point);
         result.points = {};
         for (std::size_t i = 0; i < loads.size(); ++i)
             loads[i].block = makeBlock(std::move(parts[i]));

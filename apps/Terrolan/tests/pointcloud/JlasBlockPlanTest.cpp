@@ -69,7 +69,7 @@ TEST(JlasBlockPlan, TheLevelFollowsTheAreaOnTheScreen)
     } cases[] = {{1000, 1, 1'500'000, 0}, {400, 1, 320'000, 1}, {400, 2, 1'280'000, 0},
                  {400, 0.1, 320'000, 1},  {200, 1, 80'000, 2},  {5, 1, 1024, 5}};
     for (const auto& [pixels, scale, budget, level] : cases) {
-        JlasBlockPlan plan(tiles(1, 1'000'000));
+        JlasBlockPlan plan(tiles(1, 400'000));
         look(plan, fromAbove(0, 0, 100), pixels, scale);
         EXPECT_NEAR(plan.selection().at(0).budget, budget, 0.01);
         EXPECT_EQ(plan.selection().at(0).key.level, level) << pixels;
@@ -103,19 +103,19 @@ TEST(JlasBlockPlan, BlocksBehindTheCameraAreLeftOut)
 
 TEST(JlasBlockPlan, ASmallZoomKeepsTheLevelAndAnOldLevelStaysUntilTheNewOneIsThere)
 {
-    JlasBlockPlan plan(tiles(1, 1'000'000));
-    look(plan, fromAbove(0, 0, 100), 700); // budget 980,000
-    ASSERT_TRUE(settle(plan, 1'000'000));
-    look(plan, fromAbove(0, 0, 100), 720);
+    JlasBlockPlan plan(tiles(1, 400'000));
+    look(plan, fromAbove(0, 0, 100), 440); // budget 387,200
+    ASSERT_TRUE(settle(plan, 400'000));
+    look(plan, fromAbove(0, 0, 100), 452);
     EXPECT_TRUE(plan.missing(1).empty());
 
-    look(plan, fromAbove(0, 0, 100), 1000);
+    look(plan, fromAbove(0, 0, 100), 600);
     plan.apply();
     EXPECT_EQ(plan.shownLevel(0), 1);
-    ASSERT_TRUE(settle(plan, 1'000'000));
+    ASSERT_TRUE(settle(plan, 400'000));
     EXPECT_EQ(plan.shownLevel(0), 0);
 
-    look(plan, fromAbove(5000, 0, 100), 1000);
+    look(plan, fromAbove(5000, 0, 100), 600);
     plan.apply();
     EXPECT_EQ(plan.shownLevel(0), std::nullopt);
 }
@@ -167,8 +167,38 @@ TEST(JlasBlockPlan, AroundAScannerAViewDownToTheSinglePointGetsTheFinestLevel)
         }
     look(plan, fromAbove(0, 0, 100), 900);
     EXPECT_EQ(std::ssize(plan.selection()), plan.blockCount());
-    for (const auto& wish : plan.selection())
-        EXPECT_GE(wish.key.level, 1);
+    EXPECT_LT(std::ranges::count(plan.selection(), 0, [](auto& wish) { return wish.key.level; }),
+              plan.blockCount() / 2);
+}
+
+TEST(JlasBlockPlan, NoSeamShowsAroundAScanner)
+{
+    constexpr double total = 20'000'000, tileSize = 22, middle = 55, pixelsPerMetre = 8;
+    const auto sample = scan(middle, middle, 80'000);
+    PointCloudPackageInfo info = tiles(5, 0, tileSize);
+    for (const auto& point : sample)
+        info.finestTiles[int(point.y / tileSize) * 5 + int(point.x / tileSize)].pointCount +=
+            std::uint64_t(total) / sample.size();
+    JlasBlockPlan plan(info, sample);
+    look(plan, fromAbove(0, 0, 110), int(110 * pixelsPerMetre));
+
+    /// How much of the ground is covered by points of 2 × 2 pixels.
+    const auto coverage = [&](double x, double y) {
+        const auto wish = std::ranges::find_if(plan.selection(), [&](const auto& candidate) {
+            return plan.bounds(candidate.key.block).Range().Contains(x, y);
+        });
+        const double distance = std::hypot(x - middle, y - middle, 1.7);
+        const double perSquareMetre = total * 1.7 / (2 * M_PI * 0.965 * std::pow(distance, 3));
+        const double shown = perSquareMetre / double(1 << 2 * wish->key.level);
+        return 1 - std::exp(-4 * shown / (pixelsPerMetre * pixelsPerMetre));
+    };
+    for (const double edge : {22., 44., 66., 88.})
+        for (double along = 25; along < 85; along += 0.5) {
+            EXPECT_NEAR(coverage(edge - 0.01, along), coverage(edge + 0.01, along), 0.25)
+                << edge << ' ' << along;
+            EXPECT_NEAR(coverage(along, edge - 0.01), coverage(along, edge + 0.01), 0.25)
+                << along << ' ' << edge;
+        }
 }
 
 TEST(JlasBlockPlan, ZeroStepsAndTileCountsCountAsOne)

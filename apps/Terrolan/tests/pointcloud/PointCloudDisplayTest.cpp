@@ -112,7 +112,7 @@ TEST_F(PointCloudDisplay, ADenseTileIsShownInParts)
     const auto times = settledTimes(stream);
     EXPECT_EQ(times.size(), count);
     EXPECT_EQ(std::set(times.begin(), times.end()).size(), count);
-    EXPECT_EQ(stream.rootNode()->getNumChildren(), 2u);
+    EXPECT_GT(stream.rootNode()->getNumChildren(), 1u);
 }
 
 TEST_F(PointCloudDisplay, ACancelledStreamResumesAndAFailedBlockIsNotTriedAgain)
