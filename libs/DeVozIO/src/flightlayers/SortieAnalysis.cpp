@@ -130,6 +130,7 @@ private:
         Require(m_system.IsValid(), "目录 JLAS 的投影坐标系无效。");
         for (const JlasSourceRecord& source : m_package.sources)
             m_result.totalPoints += source.pointCount;
+        m_ground = m_package.Bounds().Range();
         Warn("已复用目录 JLAS 元数据，未逐个读取候选 LAS 头信息。");
         SetBudget(
             std::ranges::max(m_package.sources, {}, &JlasSourceRecord::pointLength).pointLength,
@@ -147,6 +148,7 @@ private:
             Require(tile.spatialReference.IsSame(tiles.front().spatialReference),
                     "候选点云瓦片的坐标参考不一致。");
             m_result.totalPoints += tile.file.pointCount;
+            m_ground = m_ground.United(ReadCloudExtent(path, m_watch.canceled).range);
         }
         m_system = tiles.front().spatialReference;
         SetBudget(tiles.front().file.pointLength,
@@ -194,7 +196,7 @@ private:
                                               points.size(), !m_segments.empty()});
             m_segments.push_back(std::move(points));
         }
-        m_result.strips = IdentifyTrajectoryStrips(m_segments);
+        m_result.strips = IdentifyTrajectoryStrips(m_segments, m_ground);
         m_result.trackPoints = DisplayTrack(m_segments, m_result.strips);
         m_result.trajectorySummary =
             QString(
@@ -345,6 +347,7 @@ private:
     FlightLayerAnalysisResult& m_result;
     PointCloudPackageInfo m_package;
     Las::SpatialReference m_system;
+    MapExtent m_ground = PointCloudBounds::Empty().Range();
     std::vector<Track> m_segments;
 };
 

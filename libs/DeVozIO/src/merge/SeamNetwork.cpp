@@ -123,19 +123,16 @@ std::vector<Shape> DivideBySeams(const std::vector<SourceCoverage>& sources)
     return ShareOutFaces(CutIntoFaces(covered, pairs, radius), sources);
 }
 
-bool EachKeepsItsLines(const std::vector<SourceCoverage>& sources,
-                       const std::vector<Shape>& polygons)
+/// All but a little.
+bool KeepsItsLines(const SourceCoverage& source, const Shape& own)
 {
-    return std::ranges::equal(sources, polygons,
-                              [](const SourceCoverage& source, const Shape& own) {
-                                  double flown = 0, kept = 0;
-                                  for (const JqAlgorithm::SurveyLine& line : source.lines) {
-                                      const Shape shape = Shape::Line(line.points);
-                                      flown += shape.Length();
-                                      kept += shape.Intersection(own).Length();
-                                  }
-                                  return kept >= 0.8 * flown;
-                              });
+    double flown = 0, kept = 0;
+    for (const JqAlgorithm::SurveyLine& line : source.lines) {
+        const Shape shape = Shape::Line(line.points);
+        flown += shape.Length();
+        kept += shape.Intersection(own).Length();
+    }
+    return kept >= 0.8 * flown;
 }
 
 /// Every flight keeps what no later one covers.
@@ -161,8 +158,9 @@ std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage
     std::vector<Shape> polygons;
     std::string failure;
     if (JqShared::Attempt(&failure, [&] { polygons = DivideBySeams(sources); }) &&
-        EachKeepsItsLines(sources, polygons))
+        std::ranges::equal(sources, polygons, KeepsItsLines))
         return polygons;
+    // No seams suit blocks that meet in a point, and some others.
     if (!JqShared::Attempt(nullptr, [&] { polygons = DivideByTime(sources); }))
         Require(failure.empty(), failure);
     return polygons;

@@ -4,8 +4,8 @@
 
 namespace DeVozIO {
 
-/// Shares the ground of all flights out along seams: one polygon for each, in their order.
-/// Neighbours have the same corners along their seam. Throws.
+/// Shares the ground of all flights out along seams, and where these fail, by their times: one
+/// polygon for each, in their order. Neighbours have the same corners along their seam. Throws.
 std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage>& sources);
 
 } // namespace DeVozIO

@@ -158,11 +158,16 @@ std::optional<FlightLayerStrip> StripOf(const Track& track, const MergedTrackRun
 
 } // namespace
 
-std::vector<FlightLayerStrip> IdentifyTrajectoryStrips(const std::vector<Track>& segments)
+std::vector<FlightLayerStrip> IdentifyTrajectoryStrips(const std::vector<Track>& segments,
+                                                       const JqDomain::MapExtent& ground)
 {
     std::vector<TrackMotion> motions;
-    for (const Track& track : segments)
-        std::ranges::copy(MotionsOf(track), std::back_inserter(motions));
+    for (const Track& track : segments) {
+        const auto all = MotionsOf(track);
+        for (std::size_t i = 0; i < track.size(); ++i)
+            if (ground.Contains(track[i].at.east, track[i].at.north))
+                motions.push_back(all[i]);
+    }
     const auto axis = CommonestAxis(motions);
     Require(axis, "航迹中没有可用于识别航带的移动记录。");
 

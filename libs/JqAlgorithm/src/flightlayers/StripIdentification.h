@@ -5,10 +5,11 @@
 
 namespace JqAlgorithm {
 
-/// The straight lines of at least 100 m along the sortie's main axis, by their start. No segment is
-/// empty. Throws when there are fewer than two.
-std::vector<JqDomain::FlightLayerStrip>
-IdentifyTrajectoryStrips(const std::vector<Track>& segments);
+/// The straight lines of at least 100 m along the main axis of what was flown above `ground`, by
+/// their start: the way there may be longer than all of them. No segment is empty. Throws when
+/// there are fewer than two.
+std::vector<JqDomain::FlightLayerStrip> IdentifyTrajectoryStrips(const std::vector<Track>& segments,
+                                                                 const JqDomain::MapExtent& ground);
 
 /// The index of the strip whose closed time window holds the time, or -1.
 int FindStripByTime(double time, const std::vector<JqDomain::FlightLayerStrip>& strips);

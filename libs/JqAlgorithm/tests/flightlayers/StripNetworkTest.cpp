@@ -2,6 +2,7 @@
 
 #include "ErrorOf.h"
 #include "flightlayers/AnalysisBudget.h"
+#include "flightlayers/StripIdentification.h"
 #include "flightlayers/TrackSegments.h"
 
 #include <gmock/gmock.h>
@@ -80,6 +81,24 @@ TEST(StripNetwork, ACorrectionThatIsNotSafeIsWithheld)
         EXPECT_THAT(network.state, HasSubstr(reason));
         EXPECT_FALSE(StripCorrectionForPoint(network, 0, 0, 0));
     }
+}
+
+TEST(StripIdentification, TheWayToTheGroundMayBeLongerThanAllStrips)
+{
+    Track track;
+    const auto flyTo = [&](EastNorth to) {
+        while (track.back().at.DistanceTo(to) > 0.5)
+            track.push_back(
+                {track.back().time + 0.05, track.back().at + (to - track.back().at).Unit() * 0.5});
+    };
+    track.push_back({0, {-900, -1200}});
+    for (const EastNorth corner :
+         {EastNorth{0, 0}, {0, 200}, {40, 200}, {40, 0}, {80, 0}, {80, 200}})
+        flyTo(corner);
+    const auto strips = IdentifyTrajectoryStrips({track}, {-30, 110, 0, 200});
+    ASSERT_EQ(strips.size(), 3u);
+    for (const auto& strip : strips)
+        EXPECT_NEAR(strip.length, 200, 5);
 }
 
 TEST(TrackSegments, FilesJoinOnlyWhereTheyContinueOrRepeat)
