@@ -75,6 +75,16 @@ void SuiteStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
         DrawFieldOutline(*painter, *option);
 }
 
+QSize SuiteStyle::sizeFromContents(ContentsType type, const QStyleOption* option,
+                                   const QSize& contents, const QWidget* widget) const
+{
+    constexpr int Padding = 9; // Fusion leaves 3 pixels beside a long text
+    QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+    if (type == CT_PushButton)
+        size.setWidth(std::max(size.width(), contents.width() + 2 * Padding));
+    return size;
+}
+
 int SuiteStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                           QStyleHintReturn* returnData) const
 {

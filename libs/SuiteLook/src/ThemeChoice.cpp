@@ -1,5 +1,6 @@
 #include "ThemeChoice.h"
 
+#include "SuiteFont.h"
 #include "SuiteLogo.h"
 #include "SuitePalettes.h"
 #include "SuiteStyle.h"
@@ -31,6 +32,7 @@ void ApplyToApplication()
 {
     QApplication::setStyle(new SuiteStyle);
     QApplication::setWindowIcon(SuiteLogo());
+    UseChineseFont();
     QApplication::setPalette(IsDarkThemeChosen() ? DarkPalette() : LightPalette());
 }
 

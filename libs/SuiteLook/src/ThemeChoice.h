@@ -6,8 +6,8 @@ namespace SuiteLook {
 bool IsDarkThemeChosen();
 void ChooseDarkTheme(bool dark);
 
-/// For a program that shows only menus and boxes: the suite's controls and logo, in the chosen
-/// theme.
+/// For a program that shows only menus and boxes: the suite's controls, logo and font, in
+/// the chosen theme.
 void ApplyToApplication();
 
 } // namespace SuiteLook

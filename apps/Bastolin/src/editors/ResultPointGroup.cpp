@@ -34,8 +34,8 @@ bool AddResultPointGroup(PropertyTree& tree, const AdjustmentResult& result, con
         point->hasHeight ? FormatNumberText(point->plane[2]) : height);
     add("中央子午线", plane.configured, FormatDms(plane.centralMeridian, 3));
     add("投影面高 (m)", plane.configured, FormatNumberText(plane.projectionHeight));
-    add("σH (m)", point->precisionValid, FormatNumberText(point->sigmaHorizontal));
-    add("σV (m)", point->precisionValid, FormatNumberText(point->sigmaVertical));
+    add("σH (mm)", point->precisionValid, FormatNumberText(point->sigmaHorizontal * 1000));
+    add("σV (mm)", point->precisionValid && heights, FormatNumberText(point->sigmaVertical * 1000));
     return true;
 }
 

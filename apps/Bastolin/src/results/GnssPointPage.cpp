@@ -21,7 +21,8 @@ namespace {
 std::vector<TableRow> MakePointRows(const AdjustmentResult& result)
 {
     const bool placed = result.positioned;
-    const bool hasHeights = placed && JqAlgorithm::Gnss::HasUsableHeights(result);
+    const bool knowsHeights = JqAlgorithm::Gnss::HasUsableHeights(result);
+    const bool hasHeights = placed && knowsHeights;
     const bool ellipsoidal = placed && !HasTargetConversion(result.coordinateSystem);
     std::vector<TableRow> rows;
     for (const AdjustedPoint& point : result.points)
@@ -32,8 +33,8 @@ std::vector<TableRow> MakePointRows(const AdjustmentResult& result)
               NumberOrDash(point.hasPlane, point.plane[1]),
               point.hasHeight ? FormatNumberText(point.plane[2])
                               : NumberOrDash(ellipsoidal && hasHeights, point.geodetic[2]),
-              NumberOrDash(point.precisionValid, point.sigmaHorizontal),
-              NumberOrDash(point.precisionValid, point.sigmaVertical)}});
+              NumberOrDash(point.precisionValid, point.sigmaHorizontal * 1000),
+              NumberOrDash(point.precisionValid && knowsHeights, point.sigmaVertical * 1000)}});
     SortByName(rows, 0);
     return rows;
 }
@@ -44,7 +45,7 @@ GnssPointPage::GnssPointPage(GnssContext& context)
     : GnssPage(context), m_modes(new QButtonGroup(this)), m_title(new QLabel),
       m_table(MakeDataTable("gnssPointTable",
                             {"点号", "纬度 B", "经度 L", "大地高 h (m)", "北坐标 X (m)",
-                             "东坐标 Y (m)", "高程 H (m)", "水平中误差 (m)", "高程中误差 (m)"})),
+                             "东坐标 Y (m)", "高程 H (m)", "水平中误差 (mm)", "高程中误差 (mm)"})),
       m_content(m_table)
 {
     setObjectName("gnssPointPage");

@@ -23,7 +23,7 @@ DomToolDialog::DomToolDialog(QWidget* parent)
     transformPage->setWindowFlags(Qt::Widget);
     const int transformTab = m_tabs->addTab(transformPage, "DOM 坐标转换");
     const int jdomTab = m_tabs->addTab(m_jdomPage, "影像转 JDOM");
-    setLayout(Padded(Column({Grow(m_tabs), Row({Stretch(), MakeCheckUpdateButton(this)})}), 8));
+    setLayout(Padded(Column({Grow(m_tabs), Row({Stretch(), MakeCheckUpdateButton()})}), 8));
     PlaceOnScreen(*this, {920, 680}, {720, 520});
 
     const auto lockWhileBusy = [this](int otherTab) {

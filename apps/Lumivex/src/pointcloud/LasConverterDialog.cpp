@@ -1,6 +1,7 @@
 #include "pointcloud/LasConverterDialog.h"
 
 #include "PlaneDeclaration.h"
+#include "app/SuiteApplication.h"
 #include "app/UpdateCheck.h"
 #include "converter/BatchProgressPanel.h"
 #include "converter/BatchQuestions.h"
@@ -75,7 +76,7 @@ LasConverterDialog::LasConverterDialog(QWidget* parent)
 {
     setWindowTitle("LAS 坐标转换工具");
     buildUi();
-    resize(760, 570);
+    PlaceOnScreen(*this, {760, 570}, {600, 0});
     connectSignals();
     updateActionStates();
 }
@@ -89,15 +90,13 @@ void LasConverterDialog::buildUi()
     m->log->setLineWrapMode(QPlainTextEdit::NoWrap);
     auto* fields = Form({{"输入LAS文件：", m->inputs}, {"输出目录：", m->output}});
     m->t47->addRowsTo(fields);
-    setLayout(
-        Padded(Column({
-                   fields,
-                   Row({m->start, m->stop, Stretch(), m->clearLog, MakeCheckUpdateButton(this)}),
-                   m->progress,
-                   Grow(m->log),
-               }),
-               10, 8));
-    setMinimumWidth(600);
+    setLayout(Padded(Column({
+                         fields,
+                         Row({m->start, m->stop, Stretch(), m->clearLog, MakeCheckUpdateButton()}),
+                         m->progress,
+                         Grow(m->log),
+                     }),
+                     10, 8));
     for (QPushButton* button : findChildren<QPushButton*>())
         button->setAutoDefault(false);
 }

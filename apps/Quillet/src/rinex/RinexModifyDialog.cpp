@@ -149,7 +149,8 @@ RinexModifyDialog::~RinexModifyDialog()
 void RinexModifyDialog::buildUi()
 {
     m->pointsPath->setReadOnly(true);
-    m->log->setFixedHeight(100);
+    m->log->setMinimumHeight(40); // leaves room for the tables on a low screen
+    m->log->setMaximumHeight(100);
     m->log->setStyleSheet(
         "QPlainTextEdit { background-color: #1e1e1e; color: #d4d4d4; font: 9pt Consolas, monospace; }");
     auto* pointBox = Group(
@@ -164,7 +165,7 @@ void RinexModifyDialog::buildUi()
                          Grow(Row({Grow(pointBox), m->makeCommandBox()}), 2),
                          Grow(fileBox, 3),
                          Group("日志输出", Column({m->log, Row({m->clearLog, Stretch()})})),
-                         Row({Stretch(), MakeCheckUpdateButton(this)}),
+                         Row({Stretch(), MakeCheckUpdateButton()}),
                      }),
                      10, 6));
     for (QPushButton* button : findChildren<QPushButton*>())

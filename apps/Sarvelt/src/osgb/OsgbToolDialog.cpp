@@ -1,5 +1,6 @@
 #include "osgb/OsgbToolDialog.h"
 
+#include "app/SuiteApplication.h"
 #include "app/UpdateCheck.h"
 #include "forms/Layouts.h"
 #include "osgb/OsgbConverterDialog.h"
@@ -22,10 +23,10 @@ OsgbToolDialog::OsgbToolDialog(QWidget* parent) : QDialog(parent), m_tabs(new QT
     };
     addPage(new OsgbConverterDialog, "OSGB 坐标转换");
     addPage(new OsgbToDomDsmDialog, "DOM/DSM/LAS 成果导出");
-    setLayout(Padded(Column({m_tabs, Row({Stretch(), MakeCheckUpdateButton(this)})}), 8));
+    setLayout(Padded(Column({m_tabs, Row({Stretch(), MakeCheckUpdateButton()})}), 8));
     for (QPushButton* button : findChildren<QPushButton*>())
         button->setAutoDefault(false);
-    resize(900, 650);
+    PlaceOnScreen(*this, {900, 650}, {700, 0});
 }
 
 void OsgbToolDialog::showExportPage()

@@ -39,6 +39,12 @@ TEST_F(SarveltWindow, ConvertsTheSampleAndLocksTheOtherPageMeanwhile)
     EXPECT_TRUE(window.findChild<QTabWidget*>()->isTabEnabled(1));
 }
 
+TEST_F(SarveltWindow, OpensReadyForTheJobAndNotForAnUpdate)
+{
+    window.show();
+    EXPECT_NE(window.focusWidget(), button(window, "检查更新"));
+}
+
 TEST_F(SarveltWindow, ExportsTheChosenProducts)
 {
     window.showExportPage();

@@ -20,7 +20,7 @@ namespace {
 constexpr auto Small = QxRibbon::RibbonGroup::Small;
 
 /// Draws the item's state as a check box, so that an unchecked item shows that it can be checked.
-void RefreshCheckIcon(QAction& action)
+void RefreshCheckIcon(QAction& action, const QMenu& menu)
 {
     const QStyle* style = QApplication::style();
     const QSize size = QSize(style->pixelMetric(QStyle::PM_IndicatorWidth),
@@ -30,6 +30,7 @@ void RefreshCheckIcon(QAction& action)
     pixmap.fill(Qt::transparent);
     QStyleOptionButton option;
     option.rect = pixmap.rect();
+    option.palette = menu.palette();
     option.state = action.isChecked() ? QStyle::State_On : QStyle::State_Off;
     option.state.setFlag(QStyle::State_Enabled, action.isEnabled());
     QPainter painter(&pixmap);
@@ -42,9 +43,11 @@ QAction* AddCheckItem(QMenu& menu, const QString& text)
 {
     QAction* item = menu.addAction(text);
     item->setCheckable(true);
-    RefreshCheckIcon(*item);
+    const auto refresh = [item, &menu] { RefreshCheckIcon(*item, menu); };
+    refresh();
     for (const auto signal : {&QAction::toggled, &QAction::enabledChanged})
-        QObject::connect(item, signal, item, [item] { RefreshCheckIcon(*item); });
+        QObject::connect(item, signal, item, refresh);
+    QObject::connect(&menu, &QMenu::aboutToShow, item, refresh); // the theme may have changed
     return item;
 }
 

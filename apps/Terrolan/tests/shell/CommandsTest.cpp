@@ -2,6 +2,7 @@
 #include "StandInProgram.h"
 #include "shell/ShellTest.h"
 
+#include <QMenu>
 #include <QToolButton>
 
 using namespace Terrolan;
@@ -21,6 +22,16 @@ TEST_F(Commands, EveryCommandHasAPlaceAndAnIcon)
     for (const auto* button : context().window.menuWidget()->findChildren<QToolButton*>())
         EXPECT_TRUE(!button->defaultAction() || !button->icon().pixmap(32).isNull())
             << button->text().toStdString();
+}
+
+TEST_F(Commands, ADarkMenuHasDarkBoxes)
+{
+    const QAction& item = *action(context().window, "矢量底图");
+    auto& menu = dynamic_cast<QMenu&>(*item.parent());
+    menu.setPalette(QPalette(Qt::black));
+    emit menu.aboutToShow();
+    const QImage box = item.icon().pixmap(16).toImage();
+    EXPECT_LT(box.pixelColor(box.rect().center()).lightness(), 128);
 }
 
 TEST_F(Commands, BindingEnablesACommandOnAllItsPagesAndItsMenu)

@@ -1,5 +1,6 @@
 #include "app/SuiteApplication.h"
 
+#include "SuiteFont.h"
 #include "SuiteLogo.h"
 #include "SuitePalettes.h"
 #include "SuiteStyle.h"
@@ -9,7 +10,6 @@
 #include "theme/SuiteTheme.h"
 
 #include <QDialog>
-#include <QFontDatabase>
 #include <QScreen>
 
 #include <clocale>
@@ -26,19 +26,6 @@ void UseChineseTexts()
     QLocale::setDefault(locale);
     // Qt has just handed the desktop's locale to the C library, whose number texts go into files.
     std::setlocale(LC_NUMERIC, "C");
-}
-
-// Left to itself, a desktop that isn't Chinese falls back on the Japanese forms of the characters.
-void UseChineseFont()
-{
-    for (const char* family : {"Noto Sans CJK SC", "Source Han Sans SC", "WenQuanYi Micro Hei"}) {
-        if (QFontDatabase::hasFamily(family)) {
-            QFont font = QApplication::font();
-            font.setFamilies({family});
-            QApplication::setFont(font);
-            return;
-        }
-    }
 }
 
 QIcon ProgramIcon()
@@ -72,7 +59,7 @@ void PrepareApplication()
     QApplication::setStyle(new SuiteLook::SuiteStyle);
     QApplication::setWindowIcon(ProgramIcon());
     UseChineseTexts();
-    UseChineseFont();
+    SuiteLook::UseChineseFont();
 }
 
 void PlaceOnScreen(QWidget& window, QSize size, QSize minimumSize)

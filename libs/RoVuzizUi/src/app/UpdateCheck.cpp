@@ -18,9 +18,9 @@ void WarnOfMissingUpdater(QWidget* owner, const QString& title)
     QMessageBox::warning(owner, title, "未找到独立升级器 Vantrel.exe。");
 }
 
-QPushButton* MakeCheckUpdateButton(QWidget* parent)
+QPushButton* MakeCheckUpdateButton()
 {
-    auto* button = new QPushButton("检查更新", parent);
+    auto* button = new QPushButton("检查更新");
     button->setAutoDefault(false);
     QObject::connect(button, &QPushButton::clicked, button, [button] {
         if (!JqShared::StartUpdaterDetached(false))
