@@ -8,8 +8,19 @@ namespace mostrane {
 namespace {
 
 constexpr double UnitsPerMetre = 10000;
+constexpr int DaysFrom1980To2000 = 7305;
 
 } // namespace
+
+std::uint32_t tResVal::SecondOf(const Epoch& time)
+{
+    return std::uint32_t(time.day + DaysFrom1980To2000) * SecondsPerDay + time.second;
+}
+
+Epoch tResVal::Time() const
+{
+    return {int(second / SecondsPerDay) - DaysFrom1980To2000, int(second % SecondsPerDay)};
+}
 
 void ResidualList::AddSatResidual(int frequency, int satellite, const Epoch& time, double metres)
 {
@@ -23,7 +34,7 @@ void ResidualList::AddSatResidual(int frequency, int satellite, const Epoch& tim
         place = static_cast<std::uint8_t>(m_satellites.count());
     }
     m_satellites[place - 1].residuals[frequency != 0].push_back(
-        {time.day, time.second, SaturatedInt(metres * UnitsPerMetre)});
+        {tResVal::SecondOf(time), SaturatedInt(metres * UnitsPerMetre)});
 }
 
 void ResidualList::clear()
@@ -47,8 +58,10 @@ SpanStatistics ResidualStats(const Residual& residual, int frequency, const Epoc
                              const Epoch& end)
 {
     const tResValueList& series = residual[frequency != 0];
-    const auto first = std::ranges::lower_bound(series, start, {}, &tResVal::Time);
-    const auto last = std::ranges::upper_bound(first, series.end(), end, {}, &tResVal::Time);
+    const auto first =
+        std::ranges::lower_bound(series, tResVal::SecondOf(start), {}, &tResVal::second);
+    const auto last =
+        std::ranges::upper_bound(first, series.end(), tResVal::SecondOf(end), {}, &tResVal::second);
     const std::span samples(first, last);
     if (samples.empty())
         return {};

@@ -8,11 +8,11 @@ namespace mostrane {
 
 /// A day may hold millions of these. Epochs of differences stand on whole seconds.
 struct tResVal {
-    std::int32_t day = 0;
-    std::int32_t second = 0;
-    std::int32_t value = 0; // 0.1 mm, truncated toward zero
+    std::uint32_t second = 0; // since 1980-01-01, which lasts until 2116
+    std::int32_t value = 0;   // 0.1 mm, truncated toward zero
 
-    Epoch Time() const { return {day, second}; }
+    static std::uint32_t SecondOf(const Epoch& time);
+    Epoch Time() const;
 };
 /// In time order.
 using tResValueList = RecordList<tResVal, "tResValueList">;

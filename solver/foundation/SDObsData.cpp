@@ -69,13 +69,15 @@ void SDObsData::FromZeroDifferences(const ZDObsData& rover, const ZDObsData& bas
     epoch = MeanToTheSecond(rover.epoch, base.epoch);
     m_followedRover.reset();
     m_satellites.clear();
-    m_satellites.reserve(std::min(rover.satellites().count(), base.satellites().count()));
+    m_satellites.reserve(int(std::ranges::count_if(rover.satellites(), &ZDSatellite::IsTracked)));
     auto atBase = base.satellites().begin();
     for (const ZDSatellite& satellite : rover.satellites()) {
         while (atBase != base.satellites().end() && atBase->sat < satellite.sat)
             ++atBase;
-        if (atBase != base.satellites().end() && atBase->sat == satellite.sat)
-            m_satellites.push_back(Difference(satellite, *atBase));
+        if (atBase == base.satellites().end() || atBase->sat != satellite.sat)
+            continue;
+        if (const SDSatellite both = Difference(satellite, *atBase); both.IsTracked())
+            m_satellites.push_back(both);
     }
 }
 

@@ -36,6 +36,8 @@ struct SDSatellite {
     float roverElevation = 0; // from where the rover was thought to be at first
     SkyPoint baseAzEl;
     float ionoDelay = 0; // Klobuchar on L1; follows the rover
+
+    bool IsTracked() const { return tracked[0] || tracked[1]; }
 };
 
 /// The modelled single difference of one satellite, in metres.
@@ -62,7 +64,8 @@ public:
     /// The satellites that take part in the solution, ascending by index.
     auto UsableSatellites() { return m_satellites | std::views::filter(&SDSatellite::usable); }
 
-    /// Keeps what both receivers have. The time is the mean of the two, to the nearest second.
+    /// Keeps the satellites with a carrier that both receivers track. The time is the mean of the
+    /// two, to the nearest second.
     void FromZeroDifferences(const ZDObsData& rover, const ZDObsData& base);
 
     /// Brings the ionosphere to the rover's place and the stations to the season: call it before

@@ -29,6 +29,8 @@ struct ZDSatellite : SatelliteSignals {
     double sinElevation = 0;
     double satClock = 0; // seconds
     double relativity = 0;
+
+    bool IsTracked() const { return tracked[0] || tracked[1]; }
 };
 
 /// What the configuration says about the satellites of an epoch.

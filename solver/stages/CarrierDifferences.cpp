@@ -2,9 +2,11 @@
 
 namespace mostrane {
 
-CarrierDifferences::CarrierDifferences(const SolveData& data, int mode, const XYZPosition& rover)
+CarrierDifferences::CarrierDifferences(const SolveData& data, int mode, const XYZPosition& rover,
+                                       bool withIonosphere)
     : m_data(data), m_stations(rover, data.basePosition, data.atmosphere),
-      m_observables{Observable(data.config, ModeL1), Observable(data.config, ModeL2)}
+      m_withIonosphere(withIonosphere), m_observables{Observable(data.config, ModeL1),
+                                                      Observable(data.config, ModeL2)}
 {
     if (mode != ModeL2)
         m_carriers.push_back(0);
@@ -29,7 +31,8 @@ CarrierDifference CarrierDifferences::SingleDifference(const SDSatellite& satell
 std::span<const CarrierDifference> CarrierDifferences::Form(SDObsData& epoch,
                                                             const StaticPeriod& period)
 {
-    epoch.Follow(m_stations);
+    if (m_withIonosphere)
+        epoch.Follow(m_stations);
     std::array<CarrierDifference, ReferenceSlotCount> references;
     for (int slot = 0; slot < ReferenceSlotCount; ++slot) {
         if (const SDSatellite& reference = epoch[period.refSat[slot]]; reference.usable)

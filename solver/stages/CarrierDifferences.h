@@ -15,10 +15,12 @@ struct CarrierDifference {
 };
 
 /// Forms the double differences that are compared from epoch to epoch, for the triple-difference
-/// solution and for the search for slips. It holds for one rover position.
+/// solution and for the search for slips. It holds for one rover position. The ionosphere, the
+/// dearest part of the model, hardly changes between epochs: one that is metres off can do without.
 class CarrierDifferences {
 public:
-    CarrierDifferences(const SolveData& data, int mode, const XYZPosition& rover);
+    CarrierDifferences(const SolveData& data, int mode, const XYZPosition& rover,
+                       bool withIonosphere = true);
 
     /// The carriers that the mode uses: 0 is the first, 1 the second.
     std::span<const int> Carriers() const { return m_carriers; }
@@ -31,6 +33,7 @@ private:
 
     const SolveData& m_data;
     StationPair m_stations;
+    bool m_withIonosphere;
     std::array<Observable, 2> m_observables;
     std::vector<int> m_carriers;
     std::vector<CarrierDifference> m_differences;

@@ -104,8 +104,7 @@ std::vector<EpochObs_t> FirstEpochs(const EpochSource& source)
 bool HasGlonass(const SDObsData& epoch)
 {
     return std::ranges::any_of(epoch.satellites(), [](const SDSatellite& satellite) {
-        return SatSys(satellite.sat) == SystemGlonass &&
-               (satellite.tracked[0] || satellite.tracked[1]);
+        return SatSys(satellite.sat) == SystemGlonass;
     });
 }
 

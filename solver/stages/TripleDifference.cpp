@@ -40,14 +40,15 @@ double WeightOf(int sat, double standardised, const SolveConfig& config)
 
 /// A triple difference is the change of a double difference between neighbouring epochs of a
 /// period.
-TripleDifferenceSums Accumulate(StaticSolve& solver, const XYZPosition& rover, double scale)
+TripleDifferenceSums Accumulate(StaticSolve& solver, const XYZPosition& rover, double scale,
+                                bool withIonosphere)
 {
     struct Previous {
         int index = -2;
         CarrierDifference difference;
     };
     TripleDifferenceSums sums;
-    CarrierDifferences differences(solver, solver.ScreenedMode(), rover);
+    CarrierDifferences differences(solver, solver.ScreenedMode(), rover, withIonosphere);
     for (const StaticPeriod& period : solver.periods) {
         std::vector<Previous> previous(MaxSatellite + 1);
         for (int index = period.firstEpoch; index <= period.lastEpoch && !solver.IsStopped();
@@ -105,7 +106,8 @@ int StaticSolve::SolveTripleDifference()
     double usageRatio = 0; // stays 0 without convergence
     for (int iteration = 0; iteration < MaxIterations; ++iteration) {
         const XYZPosition from = estimate.rover;
-        const auto sums = Accumulate(*this, from, std::max(estimate.rms, SmallestScale));
+        const bool isNear = iteration > 0;
+        const auto sums = Accumulate(*this, from, std::max(estimate.rms, SmallestScale), isNear);
         if (IsStopped())
             return STATIC_NOT_SOLVED;
         const auto adjusted = Adjust(sums, from);
@@ -114,7 +116,7 @@ int StaticSolve::SolveTripleDifference()
         estimate = *adjusted;
         if (iteration == 0)
             firstCount = sums.count;
-        if ((estimate.rover - from).Length() < ConvergedStep) {
+        if (isNear && (estimate.rover - from).Length() < ConvergedStep) {
             usageRatio = UsageRatio(*this, sums.count, firstCount);
             break;
         }

@@ -213,6 +213,10 @@ TEST(ObservationEpochs, KeepOnlyWhatBothReceiversMeasured)
     ZDObsData rover, base;
     rover.SetObservations({}, atRover);
     base.SetObservations({}, atBase);
+    for (ZDObsData* receiver : {&rover, &base}) {
+        for (ZDSatellite& satellite : receiver->satellites())
+            satellite.tracked = {satellite.Has(0), satellite.Has(1)};
+    }
     SDObsData difference;
     difference.FromZeroDifferences(rover, base);
 

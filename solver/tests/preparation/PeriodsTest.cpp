@@ -115,6 +115,8 @@ protected:
         for (int index = 0; index < 100; ++index) {
             ZDObsData observed;
             observed.SetObservations(solver.epochs[index].epoch, m_seen[index]);
+            for (ZDSatellite& satellite : observed.satellites())
+                satellite.tracked[0] = true;
             solver.epochs[index].FromZeroDifferences(observed, observed);
             for (const SatelliteSignals& seen : m_seen[index]) {
                 SDSatellite& satellite = solver.epochs[index][seen.sat];
