@@ -80,14 +80,14 @@ SatelliteSignals Extract(const std::array<int, CarrierCount>& codes, int sat,
                          const SatelliteObs_t& satellite)
 {
     SatelliteSignals measured;
-    for (const SignalObs_t& signal : Filled(satellite.signalSlots, satellite.signalCount)) {
-        for (int carrier = 0; carrier < CarrierCount; ++carrier) {
-            if (signal.code != 0 && signal.code == codes[carrier]) {
-                measured.sat = sat;
-                measured.code[carrier] = signal.range;
-                measured.phase[carrier] = signal.phase;
-            }
-        }
+    const auto signals = Filled(satellite.signalSlots, satellite.signalCount);
+    for (int carrier = 0; carrier < CarrierCount; ++carrier) {
+        const auto found = std::ranges::find(signals, codes[carrier], &SignalObs_t::code);
+        if (codes[carrier] == 0 || found == signals.end())
+            continue;
+        measured.sat = sat;
+        measured.code[carrier] = found->range;
+        measured.phase[carrier] = found->phase;
     }
     return measured;
 }
