@@ -79,22 +79,21 @@ struct SharedCell {
     /// ground nor plants look like a layering. The slope bridges the way between two samples.
     void Measure(EastNorth slope = {})
     {
-        std::vector<const FlightLayerSample*> shared;
-        for (const FlightLayerSample& sample : first.samples)
-            if (second.Covers(sample.at))
-                shared.push_back(&sample);
+        std::vector<FlightLayerSample> shared;
+        std::ranges::copy_if(
+            first.samples, std::back_inserter(shared),
+            [&](const FlightLayerSample& sample) { return second.Covers(sample.at); });
         if (shared.empty())
-            for (const FlightLayerSample& sample : first.samples)
-                shared.push_back(&sample);
+            shared.assign(first.samples.begin(), first.samples.end());
         EastNorth sum;
-        for (const FlightLayerSample* sample : shared)
-            sum = sum + (sample->at - shared[0]->at);
-        middle = shared[0]->at + sum * (1.0 / shared.size());
+        for (const FlightLayerSample& sample : shared)
+            sum = sum + (sample.at - shared[0].at);
+        middle = shared[0].at + sum * (1.0 / shared.size());
         std::vector<double> levels, distances;
-        for (const FlightLayerSample* sample : shared) {
-            const FlightLayerSample& nearest = second.NearestTo(sample->at);
-            levels.push_back(sample->z - (sample->at - middle).Along(slope));
-            distances.push_back(sample->z - nearest.z - (sample->at - nearest.at).Along(slope));
+        for (const FlightLayerSample& sample : shared) {
+            const FlightLayerSample& nearest = second.NearestTo(sample.at);
+            levels.push_back(sample.z - (sample.at - middle).Along(slope));
+            distances.push_back(sample.z - nearest.z - (sample.at - nearest.at).Along(slope));
         }
         heights[0] = MedianOf(std::move(levels));
         heights[1] = heights[0] - MedianOf(std::move(distances));
@@ -106,8 +105,8 @@ struct SharedCell {
     }
 
     CellSamples first, second;
-    EastNorth middle; // of the ground that both cover: at a swath's edge only part of the cell
-    std::array<double, 2> heights{}; // there
+    EastNorth middle; // of the ground that both cover, at a swath's edge only part of the cell
+    std::array<double, 2> heights{}; // at the middle
 };
 
 /// By the strips, the lower index first; each list is ordered by cell.
