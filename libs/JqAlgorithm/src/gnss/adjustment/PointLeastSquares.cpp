@@ -465,25 +465,36 @@ Triple PointLeastSquares::Solution(int point) const
 // Takahashi's recurrence: the entries of Q = R⁻¹·R⁻ᵀ on the pattern of R depend only on each other.
 void PointLeastSquares::ComputeCofactors(const CancelCallback& cancel)
 {
-    constexpr Index columnsPerStep = 128;
+    const auto forStrips = [&](Index columns, const auto& work) {
+        constexpr Index columnsPerStep = 128;
+        for (Index first = 0; first < columns; first += columnsPerStep) {
+            StopIfCanceled(cancel);
+            work(first, std::min(columnsPerStep, columns - first));
+        }
+    };
     for (auto front = m->fronts.rbegin(); front != m->fronts.rend(); ++front) {
         const Index own = front->Own();
         const Index later = front->Later();
         MatrixXd inverse = MatrixXd::Identity(own, own);
         front->factor.leftCols(own).triangularView<Eigen::Upper>().solveInPlace(inverse);
-        const MatrixXd coupling = inverse * front->factor.rightCols(later);
+        MatrixXd coupling(own, later);
+        forStrips(later, [&](Index first, Index width) {
+            coupling.middleCols(first, width).noalias() =
+                inverse * front->factor.middleCols(own + first, width);
+        });
         const MatrixXd laterCofactors = m->LaterCofactors(*front, cancel);
 
         MatrixXd& q = front->cofactor;
         q.setZero(own, own + later);
-        for (Index first = 0; first < later; first += columnsPerStep) {
-            StopIfCanceled(cancel);
-            const Index width = std::min(columnsPerStep, later - first);
+        forStrips(later, [&](Index first, Index width) {
             q.middleCols(own + first, width).noalias() -=
                 coupling * laterCofactors.middleCols(first, width);
-        }
+        });
+        forStrips(later, [&](Index first, Index width) {
+            q.leftCols(own).noalias() -=
+                q.middleCols(own + first, width) * coupling.middleCols(first, width).transpose();
+        });
         q.leftCols(own).noalias() += inverse * inverse.transpose();
-        q.leftCols(own).noalias() -= q.rightCols(later) * coupling.transpose();
         Require(q.allFinite(), "协方差传播失败");
     }
 }

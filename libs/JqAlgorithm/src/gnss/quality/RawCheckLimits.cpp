@@ -1,5 +1,6 @@
 #include "gnss/quality/RawCheckLimits.h"
 
+#include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/quality/QualityChecks.h"
 
 #include <cmath>
@@ -118,14 +119,17 @@ void JudgeRawCheck(const QualityRules& rules, QualityCheckItem& item)
     }
 }
 
-QualityCheckSet EvaluateRawChecks(const NetworkInput& input, QualityCheckSet set)
+QualityCheckSet EvaluateRawChecks(const NetworkInput& input, QualityCheckSet set,
+                                  const JqShared::CancelCallback& cancel)
 {
     const QualityRules rules = ChosenQualityRules(input);
     set.standardName = rules.standard.name;
     set.gradeCode = rules.grade.code;
     set.notes = Reservations(rules, set.baselinesWithoutInterval == 0);
-    for (QualityCheckItem& item : set.items)
+    for (QualityCheckItem& item : set.items) {
+        StopIfCanceled(cancel);
         JudgeRawCheck(rules, item);
+    }
     SummarizeChecks(set, rules.grade);
     return set;
 }

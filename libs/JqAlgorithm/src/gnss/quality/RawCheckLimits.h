@@ -2,6 +2,7 @@
 
 #include "gnss/QualityCheckRecords.h"
 #include "gnss/quality/QualityStandards.h"
+#include "jobs/Progress.h"
 
 namespace JqAlgorithm::Gnss {
 
@@ -11,6 +12,7 @@ void JudgeRawCheck(const QualityRules& rules, JqDomain::Gnss::QualityCheckItem& 
 /// Judges measured repeats and loops by the project's standard and grade, replacing earlier
 /// verdicts, notes and summary.
 JqDomain::Gnss::QualityCheckSet EvaluateRawChecks(const NetworkInput& input,
-                                                  JqDomain::Gnss::QualityCheckSet set);
+                                                  JqDomain::Gnss::QualityCheckSet set,
+                                                  const JqShared::CancelCallback& cancel);
 
 } // namespace JqAlgorithm::Gnss

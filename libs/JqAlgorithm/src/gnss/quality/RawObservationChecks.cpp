@@ -365,7 +365,7 @@ CheckRawObservations(const NetworkInput& input,
         previous->checks.gradeCode == input.qualityGrade)
         return previous;
     if (isSame && previous->checks.unlistedLoops == 0) {
-        quality->checks = EvaluateRawChecks(input, previous->checks);
+        quality->checks = EvaluateRawChecks(input, previous->checks, cancel);
     } else {
         RequireNoError(ValidateObservationInput(input, cancel));
         StopIfCanceled(cancel);
@@ -376,7 +376,8 @@ CheckRawObservations(const NetworkInput& input,
 
 QualityCheckSet RunRawChecks(const NetworkInput& input, const CancelCallback& cancel)
 {
-    return EvaluateRawChecks(input, RawCheckFinder(input, cancel).Find());
+    QualityCheckSet found = RawCheckFinder(input, cancel).Find();
+    return EvaluateRawChecks(input, std::move(found), cancel);
 }
 
 Triple OrientBaseline(const Baseline& baseline, const std::string& first, const std::string& second)
