@@ -149,8 +149,10 @@ RinexModifyDialog::~RinexModifyDialog()
 void RinexModifyDialog::buildUi()
 {
     m->pointsPath->setReadOnly(true);
-    m->log->setMinimumHeight(40); // leaves room for the tables on a low screen
+    // On a low screen the log gives way to the files.
+    m->log->setMinimumHeight(40);
     m->log->setMaximumHeight(100);
+    m->observations->setMinimumHeight(130);
     m->log->setStyleSheet(
         "QPlainTextEdit { background-color: #1e1e1e; color: #d4d4d4; font: 9pt Consolas, monospace; }");
     auto* pointBox = Group(
