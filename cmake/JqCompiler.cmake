@@ -8,6 +8,11 @@ add_compile_options(-fPIC -pthread -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Wo
     -Werror)
 add_link_options(-pthread)
 
+# Between files that a unity build joins, these say nothing.
+if(CMAKE_UNITY_BUILD)
+    add_compile_options(-Wno-shadow -Wno-subobject-linkage)
+endif()
+
 # Records are filled by designated initialisers, which leave the other fields at their defaults.
 add_compile_options(-Wno-missing-field-initializers)
 

@@ -6,7 +6,7 @@ namespace {
 
 using kerv::dMatrix;
 
-constexpr int MaxPasses = 10;
+constexpr int MaxFloatPasses = 10;
 /// Geostationary satellites hardly move, so they have next to no weight until the position has
 /// settled. No earlier pass may be the last: the integer search would see them as almost free.
 constexpr int FirstFullWeightPass = 2;
@@ -76,7 +76,7 @@ public:
     bool Run()
     {
         const double convergence = m_mode == ModeLw ? 0.03 : m_mode == ModeL1L2 ? 0.01 : 0.005;
-        for (m_pass = 0; m_pass < MaxPasses; ++m_pass) {
+        for (m_pass = 0; m_pass < MaxFloatPasses; ++m_pass) {
             if (m_result.ambiguities.empty())
                 return false;
             MultiPeriodEq equations = AccumulateFloatNormals();
@@ -153,7 +153,7 @@ private:
         const double reduced = row.reduced - row.cycle * record.value[frequency];
         const double robustWeight = RobustWeight(reduced / m_robustScale, frequency == 0 ? 3 : 2,
                                                  m_solve.config.outlierFactor);
-        if (robustWeight < LeastWeight && m_pass < MaxPasses - 1) {
+        if (robustWeight < LeastWeight && m_pass < MaxFloatPasses - 1) {
             ++record.rejected[frequency];
             return;
         }

@@ -7,7 +7,7 @@
 namespace mostrane {
 namespace {
 
-constexpr int MaxIterations = 10;
+constexpr int MaxTripleIterations = 10;
 constexpr double ConvergedStep = 0.003;
 constexpr double FirstScale = 35; // metres: the first iteration takes nearly everything
 constexpr double SmallestScale = 0.015;
@@ -104,7 +104,7 @@ int StaticSolve::SolveTripleDifference()
     BaselineEstimate estimate{.rover = roverPosition, .rms = FirstScale};
     int firstCount = 0;
     double usageRatio = 0; // stays 0 without convergence
-    for (int iteration = 0; iteration < MaxIterations; ++iteration) {
+    for (int iteration = 0; iteration < MaxTripleIterations; ++iteration) {
         const XYZPosition from = estimate.rover;
         const bool isNear = iteration > 0;
         const auto sums = Accumulate(*this, from, std::max(estimate.rms, SmallestScale), isNear);

@@ -7,7 +7,7 @@ constexpr char DescriptorsUserId[] = "LASF_Spec";
 constexpr std::uint16_t DescriptorsRecordId = 4;
 
 using Descriptor = decltype(ExtraField::descriptor);
-enum DescriptorField { Type = 2, Options = 3, Name = 4, Scale = 112, Offset = 136 };
+enum DescriptorField { TypeAt = 2, OptionsAt = 3, NameAt = 4, ScaleAt = 112, OffsetAt = 136 };
 enum Option { HasMinimum = 2, HasMaximum = 4, HasScale = 8, HasOffset = 16 };
 
 /// 0 for a type that is not known.
@@ -15,17 +15,17 @@ int LengthOf(const Descriptor& descriptor)
 {
     // Type 0 is plain bytes, counted by the options; 11 to 30 are pairs and triples of 1 to 10.
     constexpr int lengths[] = {1, 1, 2, 2, 4, 4, 8, 8, 4, 8};
-    const int type = descriptor[Type];
+    const int type = descriptor[TypeAt];
     if (type == 0)
-        return descriptor[Options];
+        return descriptor[OptionsAt];
     return type > 30 ? 0 : lengths[(type - 1) % 10] * ((type - 1) / 10 + 1);
 }
 
 std::pair<double, double> ScaleAndOffset(const Descriptor& descriptor)
 {
-    const int options = descriptor[Type] == 0 ? 0 : descriptor[Options];
-    return {options & HasScale ? Load<double>(&descriptor[Scale]) : 1,
-            options & HasOffset ? Load<double>(&descriptor[Offset]) : 0};
+    const int options = descriptor[TypeAt] == 0 ? 0 : descriptor[OptionsAt];
+    return {options & HasScale ? Load<double>(&descriptor[ScaleAt]) : 1,
+            options & HasOffset ? Load<double>(&descriptor[OffsetAt]) : 0};
 }
 
 std::string UnusedName(const std::vector<ExtraField>& fields, const std::string& wanted)
@@ -41,10 +41,10 @@ void StoreDescriptors(Header& header, const std::vector<ExtraField>& fields)
     VariableRecord described{DescriptorsUserId, DescriptorsRecordId, "Extra bytes", {}};
     header.layout.extraBytes = 0;
     for (ExtraField field : fields) {
-        StoreText(&field.descriptor[Name], 32, field.name);
+        StoreText(&field.descriptor[NameAt], 32, field.name);
         // The range of one file's values doesn't hold for several.
-        if (field.descriptor[Type] != 0)
-            field.descriptor[Options] &= ~(HasMinimum | HasMaximum);
+        if (field.descriptor[TypeAt] != 0)
+            field.descriptor[OptionsAt] &= ~(HasMinimum | HasMaximum);
         described.data.insert(described.data.end(), field.descriptor.begin(),
                               field.descriptor.end());
         header.layout.extraBytes += field.length;
@@ -59,7 +59,7 @@ void StoreDescriptors(Header& header, const std::vector<ExtraField>& fields)
 
 bool ExtraField::IsStoredLike(const ExtraField& other) const
 {
-    return length == other.length && descriptor[Type] == other.descriptor[Type] &&
+    return length == other.length && descriptor[TypeAt] == other.descriptor[TypeAt] &&
            ScaleAndOffset(descriptor) == ScaleAndOffset(other.descriptor);
 }
 
@@ -78,12 +78,12 @@ std::vector<ExtraField> ExtraFields(const Header& header)
             const auto descriptor = Load<Descriptor>(&record->data[i * sizeof(Descriptor)]);
             if (LengthOf(descriptor) == 0 || position + LengthOf(descriptor) > end)
                 break;
-            add(descriptor, LoadText(&descriptor[Name], 32));
+            add(descriptor, LoadText(&descriptor[NameAt], 32));
         }
     }
     while (position < end) {
         Descriptor plainBytes = {};
-        plainBytes[Options] = std::uint8_t(std::min(end - position, 255));
+        plainBytes[OptionsAt] = std::uint8_t(std::min(end - position, 255));
         add(plainBytes, "undocumented");
     }
     return fields;

@@ -31,7 +31,7 @@ using namespace RoVuzizUi;
 namespace {
 
 constexpr int IdRole = Qt::UserRole;
-enum Column { Name = 0, Latitude = 7, Longitude = 8, Height = 9, MeasuredTo = 10, Antenna = 12 };
+enum { Name = 0, Latitude = 7, Longitude = 8, Height = 9, MeasuredTo = 10, Antenna = 12 };
 
 class ObservationItem : public QTableWidgetItem {
 public:
@@ -149,7 +149,7 @@ void ShowOriginalHeader(QWidget* parent, const ObservationFile& file)
     text->setReadOnly(true);
     text->setLineWrapMode(QPlainTextEdit::NoWrap);
     text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont)); // RINEX is in columns
-    dialog.setLayout(RoVuzizUi::Column({Grow(text), MakeCloseBox(&dialog)}));
+    dialog.setLayout(Column({Grow(text), MakeCloseBox(&dialog)}));
     dialog.resize(860, 600);
     dialog.exec();
 }
@@ -166,7 +166,7 @@ GnssObservationPage::GnssObservationPage(GnssContext& context)
     m_filter->setClearButtonEnabled(true);
     m_status->setWordWrap(true);
     auto* importOrder = IconButton({}, "恢复导入顺序", "refresh");
-    setLayout(RoVuzizUi::Column({
+    setLayout(Column({
         Row({Grow(m_filter), importOrder, m_antennaManager,
              CreateAngleDisplayButton(m_table, Latitude, Longitude)}),
         Grow(m_table),

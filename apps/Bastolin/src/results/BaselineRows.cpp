@@ -10,7 +10,6 @@ namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
 using JqAlgorithm::Gnss::NameIndex;
-namespace Column = BaselineColumn;
 
 namespace {
 
@@ -19,17 +18,17 @@ constexpr int ShortReasonLength = 24;
 TableRow MakeRow(const std::string& id, bool enabled, const std::string& from,
                  const std::string& to)
 {
-    TableRow row{std::vector<TableCell>(Column::Count)};
-    row.cells[Column::Id] = ToQString(id);
-    row.cells[Column::Enabled] = enabled ? QStringLiteral("是") : QStringLiteral("否");
-    row.cells[Column::From] = ToQString(from);
-    row.cells[Column::To] = ToQString(to);
+    TableRow row{std::vector<TableCell>(BaselineColumn::Count)};
+    row.cells[BaselineColumn::Id] = ToQString(id);
+    row.cells[BaselineColumn::Enabled] = enabled ? QStringLiteral("是") : QStringLiteral("否");
+    row.cells[BaselineColumn::From] = ToQString(from);
+    row.cells[BaselineColumn::To] = ToQString(to);
     return row;
 }
 
 void PutDuration(TableRow& row, double seconds)
 {
-    TableCell& cell = row.cells[Column::Duration];
+    TableCell& cell = row.cells[BaselineColumn::Duration];
     cell = FormatDuration(seconds);
     if (std::isfinite(seconds))
         cell.sortValue = seconds;
@@ -43,8 +42,8 @@ void PutPeriod(TableRow& row, const Baseline& baseline)
         row.cells[column] = time.isValid() ? FormatUtcDateTime(time) : text;
         return time;
     };
-    const QDateTime start = put(Column::Start, baseline.observationStart);
-    const QDateTime end = put(Column::End, baseline.observationEnd);
+    const QDateTime start = put(BaselineColumn::Start, baseline.observationStart);
+    const QDateTime end = put(BaselineColumn::End, baseline.observationEnd);
     if (start.isValid() && end.isValid())
         PutDuration(row, double(start.msecsTo(end)) / 1000);
 }
@@ -52,26 +51,26 @@ void PutPeriod(TableRow& row, const Baseline& baseline)
 void PutSolution(TableRow& row, const Baseline& baseline)
 {
     auto& cells = row.cells;
-    cells[Column::Solution] = SolutionStatusText(baseline);
-    cells[Column::Ratio] = NumberOrBlank(baseline.hasRatio, baseline.ratio);
-    cells[Column::Rms] = NumberOrBlank(baseline.hasRms, baseline.rms);
+    cells[BaselineColumn::Solution] = SolutionStatusText(baseline);
+    cells[BaselineColumn::Ratio] = NumberOrBlank(baseline.hasRatio, baseline.ratio);
+    cells[BaselineColumn::Rms] = NumberOrBlank(baseline.hasRms, baseline.rms);
     for (int axis = 0; const int diagonal : {0, 3, 5}) {
-        cells[Column::Delta + axis].text = FormatNumberText(baseline.delta[axis]);
-        cells[Column::Sigma + axis].text =
+        cells[BaselineColumn::Delta + axis].text = FormatNumberText(baseline.delta[axis]);
+        cells[BaselineColumn::Sigma + axis].text =
             FormatNumberText(std::sqrt(std::max(baseline.covariance[diagonal], 0.0)) * 1000);
         ++axis;
     }
     const auto [dx, dy, dz] = baseline.delta;
-    cells[Column::Length] = FormatNumberText(std::hypot(dx, dy, dz));
+    cells[BaselineColumn::Length] = FormatNumberText(std::hypot(dx, dy, dz));
 }
 
 void PutResidual(TableRow& row, const BaselineResidual& residual)
 {
     for (int axis = 0; axis < 3; ++axis)
-        row.cells[Column::Residual + axis] = {FormatNumberText(residual.checkValues[axis] * 1000),
-                                              residual.componentExceeded[axis] ? CellLook::Alert
-                                                                               : CellLook::Plain};
-    row.cells[Column::Limit] = FormatNumberText(residual.checkLimit * 1000);
+        row.cells[BaselineColumn::Residual + axis] = {
+            FormatNumberText(residual.checkValues[axis] * 1000),
+            residual.componentExceeded[axis] ? CellLook::Alert : CellLook::Plain};
+    row.cells[BaselineColumn::Limit] = FormatNumberText(residual.checkLimit * 1000);
 }
 
 TableCell QualityCell(const BaselineQualityAssessment& quality)
@@ -129,9 +128,9 @@ bool IsKinematic(const ObservationFile* file)
 TableRow MakeTaskRow(const BaselineTask& task, const ObservationFile* rover)
 {
     TableRow row = MakeRow(task.id, task.adjustmentEnabled, task.from, task.to);
-    row.cells[Column::Mode] = task.recordIndex > 0 ? "动态" : "静态";
+    row.cells[BaselineColumn::Mode] = task.recordIndex > 0 ? "动态" : "静态";
     if (IsKinematic(rover))
-        for (int column = Column::Delta; column < Column::Length; ++column)
+        for (int column = BaselineColumn::Delta; column < BaselineColumn::Length; ++column)
             row.cells[column].toolTip =
                 "动态轨迹末历元值；完整逐历元结果见解算输出目录 solution.pos";
     return row;
@@ -151,15 +150,16 @@ std::vector<TableRow> MakeNetworkRows(const GnssStateController& state)
     for (const Baseline& baseline : baselines) {
         TableRow& row =
             rows.emplace_back(MakeRow(baseline.id, baseline.enabled, baseline.from, baseline.to));
-        row.cells[Column::Mode] = ObservationModeText(ToQString(baseline.observationMode));
+        row.cells[BaselineColumn::Mode] = ObservationModeText(ToQString(baseline.observationMode));
         PutSolution(row, baseline);
-        if (!state.findTask(row.cells[Column::Id].text)) { // else the task has the say
+        if (!state.findTask(row.cells[BaselineColumn::Id].text)) { // else the task has the say
             PutPeriod(row, baseline);
-            row.cells[Column::Status] = QualityCell(state.controller().BaselineQuality(baseline));
+            row.cells[BaselineColumn::Status] =
+                QualityCell(state.controller().BaselineQuality(baseline));
         }
         if (const auto* side = sides.Find(baseline.id); side && side->valid) {
-            row.cells[Column::Distance] = FormatNumberText(side->horizontalDistance);
-            row.cells[Column::Height] = FormatNumberText(side->heightDifference);
+            row.cells[BaselineColumn::Distance] = FormatNumberText(side->horizontalDistance);
+            row.cells[BaselineColumn::Height] = FormatNumberText(side->heightDifference);
         }
         if (const auto* residual = residuals.Find(baseline.id); residual && residual->checked)
             PutResidual(row, *residual);
@@ -189,28 +189,29 @@ void MergeTask(TableRow& row, const GnssStateController& state, const BaselineTa
                const ObservationFile* rover)
 {
     auto& cells = row.cells;
-    const auto found = state.liveTasks().constFind(cells[Column::Id].text);
+    const auto found = state.liveTasks().constFind(cells[BaselineColumn::Id].text);
     const GnssLiveTask* live = found == state.liveTasks().constEnd() ? nullptr : &*found;
 
     if (live && live->result && live->result->success) {
         PutSolution(row, live->result->solution);
-        for (const int column :
-             std::initializer_list<int>{Column::Distance, Column::Height, Column::Residual,
-                                        Column::Residual + 1, Column::Residual + 2, Column::Limit})
+        for (const int column : std::initializer_list<int>{
+                 BaselineColumn::Distance, BaselineColumn::Height, BaselineColumn::Residual,
+                 BaselineColumn::Residual + 1, BaselineColumn::Residual + 2, BaselineColumn::Limit})
             cells[column] = {QString(), CellLook::Plain, "整批处理完成后更新"};
     } else if (task.hasResult) {
         PutSolution(row, task.result);
     }
 
     if (rover)
-        cells[Column::Mode] = JqAlgorithm::Gnss::IsKinematicTask(task, rover) ? "动态" : "静态";
+        cells[BaselineColumn::Mode] =
+            JqAlgorithm::Gnss::IsKinematicTask(task, rover) ? "动态" : "静态";
     if (IsKinematic(rover))
-        cells[Column::To].toolTip = "在右侧属性中修改终点，同步到对应站点";
-    cells[Column::Enabled].toolTip = ToQString(task.adjustmentReason);
-    cells[Column::Start] = FormatUtcDateTime(ToQString(task.startUtc));
-    cells[Column::End] = FormatUtcDateTime(ToQString(task.endUtc));
+        cells[BaselineColumn::To].toolTip = "在右侧属性中修改终点，同步到对应站点";
+    cells[BaselineColumn::Enabled].toolTip = ToQString(task.adjustmentReason);
+    cells[BaselineColumn::Start] = FormatUtcDateTime(ToQString(task.startUtc));
+    cells[BaselineColumn::End] = FormatUtcDateTime(ToQString(task.endUtc));
     PutDuration(row, task.endGps - task.startGps);
-    cells[Column::Status] = StatusCell(state, task, live);
+    cells[BaselineColumn::Status] = StatusCell(state, task, live);
 }
 
 } // namespace DuVazuVa

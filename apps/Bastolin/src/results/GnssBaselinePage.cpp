@@ -10,7 +10,6 @@ namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
 using namespace RoVuzizUi;
-namespace Column = BaselineColumn;
 
 namespace {
 
@@ -26,15 +25,15 @@ GnssDataTable* MakeBaselineTable()
         table->horizontalHeaderItem(column)->setToolTip(text);
     };
     explain(
-        Column::Status,
+        BaselineColumn::Status,
         "无结果时显示未解算；已有结果显示单条质量：合格或不合格；重复基线、同步环等问题在对应检核结果中人工处理");
-    explain(Column::Ratio,
+    explain(BaselineColumn::Ratio,
             "所选固定历元的原始 Ratio；当前引擎封顶 999.9，不能代替重复基线和闭合差检核");
-    explain(Column::Distance, "平距 = √(斜距² − 大地高差²)，由原始基线计算");
-    explain(Column::Height, "沿原始基线推算的终点大地高减起点大地高；不是正常高差");
+    explain(BaselineColumn::Distance, "平距 = √(斜距² − 大地高差²)，由原始基线计算");
+    explain(BaselineColumn::Height, "沿原始基线推算的终点大地高减起点大地高；不是正常高差");
 
-    QSet<int> numeric{Column::Duration};
-    for (int column = Column::Ratio; column < Column::Count; ++column)
+    QSet<int> numeric{BaselineColumn::Duration};
+    for (int column = BaselineColumn::Ratio; column < BaselineColumn::Count; ++column)
         numeric << column;
     table->enableColumnSorting(numeric);
     table->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -60,14 +59,15 @@ void GnssBaselinePage::connectTable()
 {
     FollowMarkedRow(m_table, selection(), [this](int row) {
         selection().setSourcePage(GnssPageId::Baselines);
-        selection().selectBaselineRows(m_table->selectedTexts(Column::Id),
-                                       m_table->cellText(row, Column::Id));
+        selection().selectBaselineRows(m_table->selectedTexts(BaselineColumn::Id),
+                                       m_table->cellText(row, BaselineColumn::Id));
     });
-    connect(m_table, &QTableWidget::cellDoubleClicked, this,
-            [this](int row) { context().pages.showResiduals(m_table->cellText(row, Column::Id)); });
+    connect(m_table, &QTableWidget::cellDoubleClicked, this, [this](int row) {
+        context().pages.showResiduals(m_table->cellText(row, BaselineColumn::Id));
+    });
     connect(m_table, &QWidget::customContextMenuRequested, this, [this](const QPoint& at) {
         emit context().requests.showBaselineMenu(
-            m_table->cellText(m_table->rowAt(at.y()), Column::Id),
+            m_table->cellText(m_table->rowAt(at.y()), BaselineColumn::Id),
             m_table->viewport()->mapToGlobal(at));
     });
 }
@@ -80,7 +80,7 @@ void GnssBaselinePage::refresh()
         return;
 
     for (int axis = 0; axis < 3; ++axis)
-        SetHeaderText(m_table, Column::Residual + axis,
+        SetHeaderText(m_table, BaselineColumn::Residual + axis,
                       QString(mode == AdjustmentMode::Free ? "v" : "Δv") + "XYZ"[axis] + " (mm)");
     m_content.show(MakeBaselineRows(state()));
     m_rowOfId.clear();
@@ -89,7 +89,7 @@ void GnssBaselinePage::refresh()
 void GnssBaselinePage::showSelection(SelectionOrigin origin)
 {
     if (origin != SelectionOrigin::BaselineTable)
-        SelectTableRowsByList(m_table, Column::Id, selection().highlightedBaselines());
+        SelectTableRowsByList(m_table, BaselineColumn::Id, selection().highlightedBaselines());
 }
 
 void GnssBaselinePage::onLiveTasksChanged(const QStringList& ids)
@@ -100,7 +100,7 @@ void GnssBaselinePage::onLiveTasksChanged(const QStringList& ids)
     }
     if (m_rowOfId.isEmpty())
         for (std::size_t i = m_content.rows().size(); i-- > 0;)
-            m_rowOfId.insert(m_content.rows()[i].cells[Column::Id].text, i);
+            m_rowOfId.insert(m_content.rows()[i].cells[BaselineColumn::Id].text, i);
 
     std::vector<std::pair<std::size_t, TableRow>> changed;
     for (const QString& id : ids) {

@@ -22,7 +22,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-enum Column { MrkFile, Task, Folder, PhotoCount, Status };
+enum { MrkFile, Task, Folder, PhotoCount, Status };
 
 // What leaves room for the longest status; the tool tips have the whole texts.
 constexpr int FolderTextWidth = 170;
@@ -55,7 +55,7 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
     auto* buttons = MakeCloseBox(this);
     const QPushButton* import = AddActionButton(buttons, "批量导入 MRK");
     m_rematch = AddActionButton(buttons, "重新自动匹配");
-    setLayout(RoVuzizUi::Column({
+    setLayout(Column({
         MakeTextLabel(
             "按源文件关联和曝光时间自动匹配；多个候选请指定轨迹任务。照片坐标使用当前工程坐标系统。"),
         Grow(m_table),

@@ -6,7 +6,7 @@ namespace Gorvath {
 namespace {
 
 /// Above the noise of two phases and what the ionosphere changes within half a minute.
-constexpr double LongestStep = 0.05;
+constexpr double MostStepBetweenBands = 0.05;
 
 /// Of GLONASS for channel 0: the others scale both bands alike, and the difference of two phases
 /// stays small.
@@ -39,7 +39,7 @@ Bands SlipMarker::Check(std::size_t epochNumber, std::span<const Measurement> sa
             highest = std::max(highest, step);
         }
     }
-    return highest - lowest > LongestStep ? present : begun;
+    return highest - lowest > MostStepBetweenBands ? present : begun;
 }
 
 } // namespace Gorvath

@@ -10,7 +10,14 @@
 namespace Jq {
 namespace {
 
-enum Column { NumberColumn, FromColumn, ToColumn, HeightColumn, DistanceColumn, ColumnCount };
+enum SegmentColumn {
+    NumberColumn,
+    FromColumn,
+    ToColumn,
+    HeightColumn,
+    DistanceColumn,
+    ColumnCount
+};
 
 } // namespace
 
@@ -27,10 +34,10 @@ std::vector<JqDomain::LevelingSegment> SegmentTable::segments() const
 {
     std::vector<JqDomain::LevelingSegment> result;
     for (int row = 0; row < rowCount(); ++row) {
-        const auto text = [&](Column column) {
+        const auto text = [&](SegmentColumn column) {
             return item(row, column)->text().trimmed().toStdString();
         };
-        const auto number = [&](Column column) {
+        const auto number = [&](SegmentColumn column) {
             return JqShared::FieldAs<double>(text(column))
                 .value_or(std::numeric_limits<double>::quiet_NaN());
         };

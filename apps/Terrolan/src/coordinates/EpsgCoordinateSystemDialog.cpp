@@ -21,7 +21,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-enum Column { NameColumn, CodeColumn };
+enum { NameColumn, CodeColumn };
 
 /// Names by code. GDAL lists a system once for each of its areas of use.
 std::map<int, QString> LoadProjectedSystems()
@@ -80,7 +80,7 @@ EpsgCoordinateSystemDialog::EpsgCoordinateSystemDialog(QWidget* parent)
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     buttons->button(QDialogButtonBox::Ok)->setText("确定");
     buttons->button(QDialogButtonBox::Cancel)->setText("取消");
-    setLayout(RoVuzizUi::Column({search, Grow(m_table), buttons}));
+    setLayout(Column({search, Grow(m_table), buttons}));
 
     connect(search, &QLineEdit::textChanged, this, &EpsgCoordinateSystemDialog::filterSystems);
     connect(buttons, &QDialogButtonBox::accepted, this, &EpsgCoordinateSystemDialog::acceptChoice);

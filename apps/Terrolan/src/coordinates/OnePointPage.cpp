@@ -24,7 +24,7 @@ using namespace RoVuzizUi;
 
 namespace {
 
-enum Column { Source = 1, Target = 4, Remark = 7 };
+enum PointColumn { Source = 1, Target = 4, Remark = 7 };
 
 const TextRow PointCaptions{"点号", "源X", "源Y", "源Z", "目标X", "目标Y", "目标Z"};
 constexpr char ImportFilter[] = "表格文件 (*.csv *.txt);;所有文件 (*)";
@@ -42,7 +42,7 @@ PointTable* MakeTable(const char* name, const QStringList& furtherCaptions = {})
     return table;
 }
 
-std::optional<BaseAndDirection> ReadLine(const PointTable& base, Column side)
+std::optional<BaseAndDirection> ReadLine(const PointTable& base, PointColumn side)
 {
     const PointNotation plane{.kind = CoordinateKind::Plane};
     const auto from = ReadPoint(base.texts(0, side, 3), 0, plane);
@@ -66,7 +66,7 @@ OnePointPage::OnePointPage(const CoordinateContext& context)
     m_base->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     m_points->setPlaceholderText("请点击“导入”。\n每行一个点：点号、源X、源Y、源Z。");
 
-    auto* all = RoVuzizUi::Column({
+    auto* all = Column({
         Row({CommandButton("导入", this, &Page::importOnePointBase),
              CommandButton("计算参数", this, &Page::computeOnePointParameters), Stretch()}),
         m_base,

@@ -16,15 +16,7 @@ using JqAlgorithm::DeformationCalculator;
 
 namespace {
 
-enum Column {
-    Name = 0,
-    X = 1,
-    Z = 3,
-    EllipsoidTerm = 4,
-    HeightTerm = 5,
-    Total = 6,
-    ColumnCount = 7
-};
+enum { Name = 0, X = 1, Z = 3, EllipsoidTerm = 4, HeightTerm = 5, Total = 6, ColumnCount = 7 };
 
 class DeformationDelegate : public PointTableDelegate {
 public:
@@ -79,7 +71,7 @@ PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
         m_fields->reverseHeight(),
         Stretch(),
     });
-    setLayout(Padded(RoVuzizUi::Column({controls, Grow(m_table)}), 6, 6));
+    setLayout(Padded(Column({controls, Grow(m_table)}), 6, 6));
 
     connect(m_table, &PointTable::cellChanged, this, [this](int row, int index) {
         if (index >= X && index <= Z)

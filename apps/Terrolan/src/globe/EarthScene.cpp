@@ -25,11 +25,6 @@ using JqShared::Log;
 
 const QByteArray UserAgent = "Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36";
 
-ImagerySourceManager& Sources()
-{
-    return ImagerySourceManager::instance();
-}
-
 void AddSearchPaths(const QString& home)
 {
     const auto append = [](osgDB::FilePathList& list, const QStringList& folders) {
@@ -59,7 +54,7 @@ std::shared_ptr<Globe::Layer> MakeImageLayer(const ImagerySource& source,
     Globe::TileSourceOptions options{source.url, source.profile, {}, cacheFolder};
     if (source.type == "xyz") {
         if (source.id.contains("tianditu"))
-            options.headers = {{"Referer", Sources().services().referer.toUtf8()},
+            options.headers = {{"Referer", ImagerySources().services().referer.toUtf8()},
                                {"User-Agent", UserAgent}};
         return std::make_shared<Globe::XYZImageLayer>(options);
     }
@@ -131,7 +126,7 @@ bool EarthScene::openAndAdd(std::shared_ptr<Globe::Layer> layer, const QString& 
 
 bool EarthScene::addImageryLayer(const QString& key)
 {
-    const ImagerySource* source = Sources().findSource(key);
+    const ImagerySource* source = ImagerySources().findSource(key);
     const auto layer = source ? MakeImageLayer(*source, m_cacheFolder) : nullptr;
     if (!layer)
         return false;
@@ -141,7 +136,7 @@ bool EarthScene::addImageryLayer(const QString& key)
 
 bool EarthScene::addSourceLayer(const QString& key)
 {
-    const ImagerySource* source = Sources().findSource(key);
+    const ImagerySource* source = ImagerySources().findSource(key);
     const bool isTerrain =
         source && source->type == "tms" && ImagerySourceCategory(*source) == "elevation";
     return isTerrain ? addElevationLayer(key) : addImageryLayer(key);
@@ -151,7 +146,7 @@ bool EarthScene::addVisibleImageryLayers()
 {
     if (!m_mapNode)
         return false;
-    QList<ImagerySource> visible = Sources().visibleSources();
+    QList<ImagerySource> visible = ImagerySources().visibleSources();
     if (visible.isEmpty())
         addDefaultBasemap();
     std::ranges::stable_partition(visible, std::not_fn(IsAnnotation));
@@ -164,7 +159,7 @@ bool EarthScene::addVisibleImageryLayers()
 
 void EarthScene::addDefaultBasemap()
 {
-    const QString host = Sources().services().fallbackHost;
+    const QString host = ImagerySources().services().fallbackHost;
     if (!host.isEmpty())
         openAndAdd(MakeImageLayer({.type = "xyz",
                                    .url = host + "/rastertiles/voyager/{z}/{x}/{y}.png",
@@ -175,7 +170,7 @@ void EarthScene::addDefaultBasemap()
 
 bool EarthScene::addElevationLayer(const QString& key)
 {
-    const ImagerySource* source = Sources().findSource(key);
+    const ImagerySource* source = ImagerySources().findSource(key);
     if (!source)
         return false;
     if (IsTiandituTerrainLayerId(key))
@@ -191,10 +186,10 @@ bool EarthScene::ensureTiandituElevationLayer()
         return true;
     const auto layer =
         m_tianditu ? m_tianditu
-                   : std::make_shared<TiandituElevationLayer>(
-                         TiandituElevationLayer::Options{.token = Sources().defaultKey(),
-                                                         .host = Sources().services().terrainHost,
-                                                         .referer = Sources().services().referer});
+                   : std::make_shared<TiandituElevationLayer>(TiandituElevationLayer::Options{
+                         .token = ImagerySources().defaultKey(),
+                         .host = ImagerySources().services().terrainHost,
+                         .referer = ImagerySources().services().referer});
     if (!openAndAdd(layer, TiandituTerrainSceneName))
         return false;
     m_tianditu = layer;

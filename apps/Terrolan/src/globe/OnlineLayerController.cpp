@@ -19,14 +19,9 @@ constexpr int RestMs = 600;
 constexpr int FirstTerrainLevel = 10;
 constexpr int FirstFineTerrainLevel = 14;
 
-ImagerySourceManager& Sources()
-{
-    return ImagerySourceManager::instance();
-}
-
 bool IsTerrainSwitchedOn()
 {
-    const ImagerySource* source = Sources().findSource(TiandituTerrainLayerId);
+    const ImagerySource* source = ImagerySources().findSource(TiandituTerrainLayerId);
     return source && source->visible;
 }
 
@@ -45,7 +40,7 @@ OnlineLayerController::OnlineLayerController(WorkbenchContext& context, GlobeCon
     context.commands.bindOnlineLayers(
         [this](const QString& key, bool on) { switchOnlineLayer(key, on); });
     context.layers.addFamily({
-        .owns = [](const QString& id) { return Sources().findSource(id) != nullptr; },
+        .owns = [](const QString& id) { return ImagerySources().findSource(id) != nullptr; },
         .show = [this](const QString& id, bool on) { return setOnlineLayerVisible(id, on); },
         .remove =
             [this](const QString& id) {
@@ -85,7 +80,7 @@ void OnlineLayerController::switchOnlineLayer(const QString& key, bool on)
 {
     if (!(on ? connectOnlineLayer(key) : disconnectOnlineLayer(key))) {
         m_context.messages.report(QString("图层切换失败：%1").arg(key));
-        if (on && IsTiandituTerrainLayerId(key) && Sources().defaultKey().isEmpty())
+        if (on && IsTiandituTerrainLayerId(key) && ImagerySources().defaultKey().isEmpty())
             m_context.messages.report("天地图真实高程图层缺少 token");
     }
     updateOnlineLayerActions();
@@ -93,7 +88,7 @@ void OnlineLayerController::switchOnlineLayer(const QString& key, bool on)
 
 bool OnlineLayerController::putOnGlobe(const QString& key)
 {
-    if (!Sources().findSource(key) || !m_globe.initializeEarthScene())
+    if (!ImagerySources().findSource(key) || !m_globe.initializeEarthScene())
         return false;
     if (IsTiandituTerrainLayerId(key)) {
         if (!scene().addElevationLayer(key))
@@ -105,14 +100,14 @@ bool OnlineLayerController::putOnGlobe(const QString& key)
                !scene().addSourceLayer(key)) {
         return false;
     }
-    return Sources().setSourceVisible(key, true);
+    return ImagerySources().setSourceVisible(key, true);
 }
 
 bool OnlineLayerController::connectOnlineLayer(const QString& key)
 {
     if (!putOnGlobe(key))
         return false;
-    const ImagerySource source = *Sources().findSource(key);
+    const ImagerySource source = *ImagerySources().findSource(key);
     m_context.layers.addLayer(ViewKind::Globe, source.name, ImagerySourceCategory(source), key);
     m_context.messages.appendLog(
         QString(IsTiandituTerrainLayerId(key) ? "已开始接通图层：%1" : "已加载图层：%1")
@@ -126,7 +121,7 @@ bool OnlineLayerController::connectOnlineLayer(const QString& key)
 
 bool OnlineLayerController::disconnectOnlineLayer(const QString& key)
 {
-    if (!Sources().setSourceVisible(key, false))
+    if (!ImagerySources().setSourceVisible(key, false))
         return false;
     const bool listed = m_context.layers.tree(ViewKind::Globe).hasLayer(key);
     const bool removed = IsTiandituTerrainLayerId(key)
@@ -135,7 +130,7 @@ bool OnlineLayerController::disconnectOnlineLayer(const QString& key)
     m_context.layers.dropLayerItem(key);
     if (listed || removed)
         m_context.messages.appendLog(
-            QString("已删除图层：%1").arg(Sources().findSource(key)->name));
+            QString("已删除图层：%1").arg(ImagerySources().findSource(key)->name));
     return listed || removed;
 }
 
@@ -145,7 +140,7 @@ bool OnlineLayerController::setOnlineLayerVisible(const QString& key, bool visib
     const QString name = GlobeSceneLayerName(key);
     if (!visible) {
         isTerrain ? takeTerrainOff(TerrainBand::Undecided) : scene().setLayerVisible(name, false);
-        return Sources().setSourceVisible(key, false);
+        return ImagerySources().setSourceVisible(key, false);
     }
     if ((isTerrain || scene().hasLayer(name)) && putOnGlobe(key))
         return true;
@@ -157,7 +152,8 @@ void OnlineLayerController::updateOnlineLayerActions()
 {
     for (const QString& key : m_context.commands.onlineLayerKeys())
         m_context.commands.setOnlineLayerState(
-            key, Sources().findSource(key), m_context.layers.tree(ViewKind::Globe).hasLayer(key));
+            key, ImagerySources().findSource(key),
+            m_context.layers.tree(ViewKind::Globe).hasLayer(key));
 }
 
 void OnlineLayerController::restoreDefaultLayers()
@@ -221,7 +217,7 @@ void OnlineLayerController::connectTerrainForLevel()
     if (std::exchange(m_terrainBand, band) != band)
         scene().invalidateLayerTiles(TiandituTerrainSceneName);
     m_context.messages.appendLog(
-        QString("已接通图层：%1").arg(Sources().findSource(TiandituTerrainLayerId)->name));
+        QString("已接通图层：%1").arg(ImagerySources().findSource(TiandituTerrainLayerId)->name));
 }
 
 } // namespace Terrolan

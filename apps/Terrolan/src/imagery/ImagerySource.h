@@ -82,4 +82,9 @@ private:
     OnlineServices m_services;
 };
 
+inline ImagerySourceManager& ImagerySources()
+{
+    return ImagerySourceManager::instance();
+}
+
 } // namespace Terrolan

@@ -13,7 +13,7 @@ namespace Terrolan {
 
 namespace {
 
-constexpr const char* VertexShader = R"(#version 330
+constexpr const char* OverlayVertexShader = R"(#version 330
 in vec4 osg_Vertex;
 in vec4 osg_Color;
 uniform mat4 osg_ModelViewProjectionMatrix;
@@ -35,7 +35,7 @@ bool IsOnMap(const osg::Vec3d& point)
 
 osg::Program* OverlayPointProgram()
 {
-    static const auto program = MakeProgram(VertexShader, VertexColorFragmentShader);
+    static const auto program = MakeProgram(OverlayVertexShader, VertexColorFragmentShader);
     return program;
 }
 

@@ -13,7 +13,7 @@ namespace Terrolan {
 
 namespace {
 
-constexpr const char* VertexShader = R"(#version 330
+constexpr const char* QuadVertexShader = R"(#version 330
 in vec4 osg_Vertex;
 in vec4 osg_MultiTexCoord0;
 uniform mat4 osg_ModelViewProjectionMatrix;
@@ -66,8 +66,8 @@ void PrepareState(osg::Geometry& geometry, osg::Program* program)
 
 RasterQuad::RasterQuad(const std::string& name) : m_quad(name.c_str(), name.c_str())
 {
-    static const auto program = MakeProgram(VertexShader, FragmentShader);
-    static const auto opaqueProgram = MakeProgram(VertexShader, OpaqueFragmentShader);
+    static const auto program = MakeProgram(QuadVertexShader, FragmentShader);
+    static const auto opaqueProgram = MakeProgram(QuadVertexShader, OpaqueFragmentShader);
     PrepareState(*m_quad.geometry, program);
     PrepareState(*m_beneath, opaqueProgram);
     m_quad.geode->addDrawable(m_beneath);

@@ -16,7 +16,7 @@ using namespace JqDomain;
 
 namespace {
 
-constexpr std::uint64_t OverviewBudget = 100'000;
+constexpr std::uint64_t ResidentOverviewBudget = 100'000;
 constexpr std::uint32_t ShuffleSeed = 0x4A514C41; // "JQLA"
 
 /// The diameter of the box's sphere on the screen. The visitor's own `pixelSize` also grows with
@@ -86,7 +86,7 @@ bool DirectLasPointCloudData::loadOverview(QString* errorText)
     std::string error;
     const bool loaded = JqShared::Attempt(&error, [this] {
         Require(isStoreBuilt(), "直接点云索引尚未建立。");
-        const DirectLasQueryResult overview = m_store->QueryOverview(OverviewBudget);
+        const DirectLasQueryResult overview = m_store->QueryOverview(ResidentOverviewBudget);
         Require(overview.success, overview.message);
         Require(applyResultToView(overview), "直接点云总览没有有效点。");
         promoteViewToOverview();

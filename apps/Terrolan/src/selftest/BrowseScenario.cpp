@@ -16,7 +16,6 @@ namespace Terrolan {
 
 namespace {
 
-constexpr ViewKind View = ViewKind::Projected;
 constexpr int BrowseSteps = 120;
 
 /// A closed path: in from 68 % of the cloud's extent to 8 % and out again, swaying sideways.
@@ -66,15 +65,15 @@ void CheckBrowsing(const SelfTestRun& run, SingleSample& sample, const osg::Vec3
     QElapsedTimer timer;
     timer.start();
     for (int step = 0; step < BrowseSteps; ++step) {
-        AimAt(run, View, BrowseBox(layer.bounds(), centre, step));
+        AimAt(run, ViewKind::Projected, BrowseBox(layer.bounds(), centre, step));
         longestPass = std::max(longestPass, LongestEventPassWithin(40));
         replacements += overview != layer.data().overviewPositions();
         overview = layer.data().overviewPositions();
         if (step % 20 == 0) {
-            const QImage frame = run.capture(View);
+            const QImage frame = run.capture(ViewKind::Projected);
             Require(!IsUniform(frame) && frame.save(SideFilePath(QString(".%1.png").arg(step))),
                     "帧缓冲截图失败");
-            RequireOnScreen(run, View, layer);
+            RequireOnScreen(run, ViewKind::Projected, layer);
         }
     }
     sample.metrics.write(QString("browse_ms=%1 updates_during_motion=%2 worst_event_ms=%3")
@@ -88,8 +87,8 @@ void CheckBrowsing(const SelfTestRun& run, SingleSample& sample, const osg::Vec3
 void MeasureRotation(const SelfTestRun& run, MetricsFile& metrics, const osg::Vec3d& centre,
                      double span)
 {
-    AimAt(run, View, centre, span);
-    run.capture(View);
+    AimAt(run, ViewKind::Projected, centre, span);
+    run.capture(ViewKind::Projected);
     const FrameTimes times = TimeRotation(run, [&](int step, const QImage& frame) {
         if (step == TimedFrames - 1)
             frame.save(SideFilePath(QString(".rotation-%1.png").arg(span)));

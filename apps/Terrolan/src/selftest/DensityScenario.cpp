@@ -12,19 +12,18 @@ namespace Terrolan {
 
 namespace {
 
-constexpr ViewKind View = ViewKind::Projected;
 const osg::Vec3d WheelPlace(523'360, 3'162'440, 4720);
 
 /// Five notches bring the camera to a third of its distance.
 void ZoomInByWheel(const SelfTestRun& run)
 {
-    ViewWindow& window = *run.context.views.window(View);
+    ViewWindow& window = *run.context.views.window(ViewKind::Projected);
     const QPointF centre(window.width() / 2.0, window.height() / 2.0);
     for (int notch = 0; notch < 5; ++notch) {
         QWheelEvent event(centre, centre, {}, {0, 120}, Qt::NoButton, Qt::NoModifier,
                           Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(&window, &event);
-        run.capture(View); // input reaches the camera only inside a frame
+        run.capture(ViewKind::Projected); // input reaches the camera only inside a frame
         ProcessEventsFor(60);
     }
 }
@@ -42,9 +41,9 @@ JqDomain::DirectLasQueryResult QueryCamera(const DeVozIO::DirectLasLodStore& sto
 void CheckView(const SelfTestRun& run, SingleSample& sample, double span)
 {
     const PointCloudLayer& layer = *sample.layer;
-    const Sight whenMoved(run, View);
-    SettleCloud(run, View, layer);
-    const NearView seen(run, View, layer);
+    const Sight whenMoved(run, ViewKind::Projected);
+    SettleCloud(run, ViewKind::Projected, layer);
+    const NearView seen(run, ViewKind::Projected, layer);
     sample.metrics.write(QString("span=%1 raw_visible=%2 submitted_visible=%3 resident_total=%4 "
                                  "query_width=%5 query_height=%6")
                              .arg(span)
@@ -53,7 +52,7 @@ void CheckView(const SelfTestRun& run, SingleSample& sample, double span)
                              .arg(sample.residentPoints)
                              .arg(seen.box.maxX - seen.box.minX)
                              .arg(seen.box.maxY - seen.box.minY));
-    run.capture(View).save(SideFilePath(QString(".%1.png").arg(span)));
+    run.capture(ViewKind::Projected).save(SideFilePath(QString(".%1.png").arg(span)));
 
     const auto now = QueryCamera(*layer.directStore, seen.box, seen.sight);
     const auto scheduled = QueryCamera(*layer.directStore, seen.box, whenMoved);
@@ -65,7 +64,7 @@ void CheckView(const SelfTestRun& run, SingleSample& sample, double span)
     Require(now.success && found == std::ssize(seen.raw), "相机查询漏点");
     Require(seen.isComplete(),
             QString("近景原始点未全部进入显示：%1 / %2").arg(seen.drawn).arg(seen.raw.size()));
-    RequireOnScreen(run, View, layer);
+    RequireOnScreen(run, ViewKind::Projected, layer);
 }
 
 } // namespace
@@ -76,7 +75,7 @@ void RunDensityScenario(const SelfTestRun& run, SingleSample& sample, bool byWhe
         if (byWheel && span != NearSpans[0])
             ZoomInByWheel(run);
         else
-            AimAt(run, View, byWheel ? WheelPlace : ReferencePlace, span);
+            AimAt(run, ViewKind::Projected, byWheel ? WheelPlace : ReferencePlace, span);
         CheckView(run, sample, span);
     }
 }

@@ -13,8 +13,6 @@ namespace Terrolan {
 
 namespace {
 
-constexpr ViewKind View = ViewKind::Planar;
-
 using VertexArrays = std::vector<osg::ref_ptr<const osg::Array>>;
 
 /// A null image is not.
@@ -30,7 +28,7 @@ bool IsMostlyBlackImage(const QImage& image)
 /// Keeps the frame as a side file.
 void RequireBlackFrame(const SelfTestRun& run, const QString& suffix, const char* message)
 {
-    const QImage frame = run.capture(View);
+    const QImage frame = run.capture(ViewKind::Planar);
     frame.save(SideFilePath(suffix));
     Require(IsMostlyBlackImage(frame), message);
 }
@@ -39,9 +37,9 @@ const PointCloudLayer& Load(const SelfTestRun& run, MetricsFile& metrics)
 {
     QElapsedTimer timer;
     timer.start();
-    Require(StartCloudLoad(run, View), "二维加载未启动");
-    Require(WaitForPointCloudLoadIdle(run) && LoadedCloud(run, View), "二维加载失败");
-    const PointCloudLayer& layer = *LoadedCloud(run, View);
+    Require(StartCloudLoad(run, ViewKind::Planar), "二维加载未启动");
+    Require(WaitForPointCloudLoadIdle(run) && LoadedCloud(run, ViewKind::Planar), "二维加载失败");
+    const PointCloudLayer& layer = *LoadedCloud(run, ViewKind::Planar);
     metrics.write(
         QString("load_ms=%1 mode=%2").arg(timer.elapsed()).arg(layer.blockStream ? "JQC" : "LAS"));
     return layer;
@@ -74,7 +72,7 @@ struct PlanarCloudChecks {
     {
         QElapsedTimer timer;
         timer.start();
-        const bool settled = SettleCloud(run, View, layer);
+        const bool settled = SettleCloud(run, ViewKind::Planar, layer);
         if (const auto& stream = layer.blockStream)
             metrics.write(QString("settle_ms=%1 queries=%2 cache_bytes=%3")
                               .arg(timer.elapsed())
@@ -85,7 +83,7 @@ struct PlanarCloudChecks {
 
     void goTo(double span) const
     {
-        AimAt(run, View, ReferencePlace, span);
+        AimAt(run, ViewKind::Planar, ReferencePlace, span);
         waitForPlanarStreamStatistics();
     }
 
@@ -103,7 +101,7 @@ struct PlanarCloudChecks {
     {
         goTo(span);
         RequireBlackFrame(run, QString(".near-%1.png").arg(span), "二维点云背景不是黑色");
-        const NearView seen(run, View, layer);
+        const NearView seen(run, ViewKind::Planar, layer);
         Require(seen.isRead, "二维原始层核对失败");
         metrics.write(QString("span=%1 original=%2 cached=%3 expected_gpu=%4 submitted=%5")
                           .arg(span)
@@ -112,8 +110,8 @@ struct PlanarCloudChecks {
                           .arg(seen.expectedDrawn)
                           .arg(seen.drawn));
         Require(seen.isComplete(), "二维近景显示缺点");
-        RequireOnScreen(run, View, layer);
-        const auto picked = seen.pickFirstPoint(run, View);
+        RequireOnScreen(run, ViewKind::Planar, layer);
+        const auto picked = seen.pickFirstPoint(run, ViewKind::Planar);
         Require(picked && std::binary_search(seen.raw.begin(), seen.raw.end(), *picked),
                 "二维原始精度点选失败");
     }
@@ -130,19 +128,20 @@ struct PlanarCloudChecks {
 
     void checkStillPicture() const
     {
-        run.capture(View);
-        const QImage first = run.capture(View);
+        run.capture(ViewKind::Planar);
+        const QImage first = run.capture(ViewKind::Planar);
         ProcessEventsFor(200);
-        Require(run.capture(View) == first, "二维静止画面不稳定");
+        Require(run.capture(ViewKind::Planar) == first, "二维静止画面不稳定");
     }
 
     void timePan(double span) const
     {
         goTo(span);
         const FrameTimes times = TimeFrames(
-            run, View,
+            run, ViewKind::Planar,
             [&](int step) {
-                AimAt(run, View, ReferencePlace + osg::Vec3d(step * span / 300, 0, 0), span);
+                AimAt(run, ViewKind::Planar, ReferencePlace + osg::Vec3d(step * span / 300, 0, 0),
+                      span);
             },
             [](int, const QImage&) { QCoreApplication::processEvents(); });
         waitForPlanarStreamStatistics();
@@ -157,7 +156,7 @@ struct PlanarCloudChecks {
 
 void RunPlanarStreamScenario(const SelfTestRun& run)
 {
-    run.show(View);
+    run.show(ViewKind::Planar);
     run.context.views.view<OsgPlanarWidget>().setCoordinateGridVisible(false);
     RequireBlackFrame(run, ".empty.png", "二维空场景不是黑底");
 

@@ -11,8 +11,6 @@ namespace Terrolan {
 
 namespace {
 
-constexpr ViewKind View = ViewKind::Projected;
-
 struct ProjectedStreamChecks {
     const SelfTestRun& run;
     const PointCloudLayer& layer;
@@ -33,7 +31,7 @@ struct ProjectedStreamChecks {
     {
         QElapsedTimer timer;
         timer.start();
-        const bool settled = SettleCloud(run, View, layer);
+        const bool settled = SettleCloud(run, ViewKind::Projected, layer);
         metrics.write(QString("settle_ms=%1 queries=%2 switches=%3 cache_bytes=%4 error=%5")
                           .arg(timer.elapsed())
                           .arg(stream.queryCount())
@@ -45,7 +43,7 @@ struct ProjectedStreamChecks {
 
     void goTo(double span) const
     {
-        AimAt(run, View, ReferencePlace, span);
+        AimAt(run, ViewKind::Projected, ReferencePlace, span);
         waitForProjectedStreamStatistics();
     }
 
@@ -53,18 +51,18 @@ struct ProjectedStreamChecks {
     {
         waitForProjectedStreamStatistics();
         const std::uint64_t queries = stream.queryCount();
-        const QImage first = run.capture(View);
+        const QImage first = run.capture(ViewKind::Projected);
         for (int round = 0; round < 8; ++round)
             waitForProjectedStreamStatistics();
         Require(stream.queryCount() == queries, "静止视角重复读取空间块");
-        Require(!first.isNull() && run.capture(View) == first, "静止视角画面不稳定");
+        Require(!first.isNull() && run.capture(ViewKind::Projected) == first, "静止视角画面不稳定");
     }
 
     void checkNearView(double span) const
     {
         goTo(span);
-        run.capture(View).save(SideFilePath(QString(".near-%1.png").arg(span)));
-        const NearView seen(run, View, layer);
+        run.capture(ViewKind::Projected).save(SideFilePath(QString(".near-%1.png").arg(span)));
+        const NearView seen(run, ViewKind::Projected, layer);
         metrics.write(
             QString("near_span=%1 original_visible=%2 cached_original=%3 submitted_visible=%4")
                 .arg(span)
@@ -72,13 +70,14 @@ struct ProjectedStreamChecks {
                 .arg(seen.cached.size())
                 .arg(seen.drawn));
         Require(seen.isComplete(), "JLAS 近景原始点与缓存/绘制不一致");
-        RequireOnScreen(run, View, layer);
-        Require(seen.pickFirstPoint(run, View) == seen.raw.front(), "JLAS 原始精度点选失败");
+        RequireOnScreen(run, ViewKind::Projected, layer);
+        Require(seen.pickFirstPoint(run, ViewKind::Projected) == seen.raw.front(),
+                "JLAS 原始精度点选失败");
     }
 
     void checkRevisit() const
     {
-        AimAt(run, View, layer.bounds());
+        AimAt(run, ViewKind::Projected, layer.bounds());
         waitForProjectedStreamStatistics();
         const std::uint64_t queries = stream.queryCount(), reshows = stream.reshowCount();
         goTo(NearSpans[0]);
@@ -114,12 +113,13 @@ struct ProjectedStreamChecks {
 
 void RunProjectedStreamScenario(const SelfTestRun& run)
 {
-    run.show(View);
+    run.show(ViewKind::Projected);
     QElapsedTimer timer;
     timer.start();
-    Require(StartCloudLoad(run, View) && WaitForPointCloudLoadIdle(run) && LoadedCloud(run, View),
+    Require(StartCloudLoad(run, ViewKind::Projected) && WaitForPointCloudLoadIdle(run) &&
+                LoadedCloud(run, ViewKind::Projected),
             "JLAS 加载失败");
-    const PointCloudLayer& layer = *LoadedCloud(run, View);
+    const PointCloudLayer& layer = *LoadedCloud(run, ViewKind::Projected);
     Require(layer.blockStream, "JLAS 未使用空间块流");
 
     MetricsFile metrics;

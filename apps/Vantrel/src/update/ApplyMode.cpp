@@ -22,7 +22,7 @@ enum ApplyExitCode {
     RecordPathsInvalid = 22,
     ManifestUnreadable = 23,
     BadRelease = 24,
-    BadInstalledManifest = 25,
+    InstalledManifestDamaged = 25,
     NothingToInstall = 26,
     WaitCanceled = 27,
     InstallFailed = 28,
@@ -124,7 +124,7 @@ private:
         if (!(m_pending.allowUnsigned && m_options.allowUnsigned))
             verifySignature();
         m_manifest = OrExit(BadRelease, [&] { return ParseUpdateManifest(m_manifestBytes); });
-        m_installed = OrExit(BadInstalledManifest,
+        m_installed = OrExit(InstalledManifestDamaged,
                              [&] { return ReadInstalledManifest(m_pending.installRoot); });
         m_previousVersion = CurrentVersion(m_installed, m_builtInVersion);
         if (CompareUpdateVersions(m_manifest.version, m_previousVersion) <= 0)

@@ -15,7 +15,7 @@ enum SelfTestExitCode {
     RulesWrong = 60,
     NoTemporaryFolder = 61,
     PlanWrong = 62,
-    InstallFailed = 63,
+    SampleNotInstalled = 63,
     InstalledTreeWrong = 64,
     RollbackFailed = 65,
     RestoredTreeWrong = 66,
@@ -82,7 +82,7 @@ void InstallAndRollBack(const QDir& root, const QString& stagingRoot)
                plan.retiredFiles[0].path == "retired.dll",
            PlanWrong);
 
-    const QString backupFolder = OrExit(InstallFailed, [&] {
+    const QString backupFolder = OrExit(SampleNotInstalled, [&] {
         return InstallUpdateTransaction(root.path(), stagingRoot, plan, "{}");
     });
     Expect(holds("Jq/Jq.exe", "new") && holds("Tobrisk.exe", "new-launcher") &&

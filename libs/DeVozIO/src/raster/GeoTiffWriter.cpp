@@ -6,15 +6,15 @@
 namespace DeVozIO {
 namespace {
 
-constexpr int BlockEdge = 4096;
+constexpr int ChunkEdge = 4096;
 /// Of all bands together. Even as doubles, a chunk then stays within 128 MiB.
-constexpr std::size_t ChunkCells = BlockEdge * BlockEdge;
+constexpr std::size_t ChunkCells = ChunkEdge * ChunkEdge;
 /// One chunk is made while the last is written; short ones leave little at either end that waits.
 constexpr std::size_t MostChunkRows = 512;
 
 int BlocksAlong(int cells)
 {
-    return (cells - 1) / BlockEdge + 1;
+    return (cells - 1) / ChunkEdge + 1;
 }
 
 } // namespace
@@ -45,7 +45,7 @@ std::optional<double> StoredNoData(GDALRasterBand& band)
 
 int CountBlocks(GDALDataset& dataset, int rows)
 {
-    const int down = rows == dataset.GetRasterYSize() ? BlocksAlong(rows) : rows / BlockEdge;
+    const int down = rows == dataset.GetRasterYSize() ? BlocksAlong(rows) : rows / ChunkEdge;
     return down * BlocksAlong(dataset.GetRasterXSize()) * dataset.GetRasterCount();
 }
 

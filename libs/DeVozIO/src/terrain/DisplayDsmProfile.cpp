@@ -7,10 +7,10 @@ using namespace JqDomain;
 
 namespace {
 
-constexpr char Storage[] = "display-int16-scaled";
+constexpr char DisplayStorage[] = "display-int16-scaled";
 constexpr int StripRows = 256;
 constexpr std::int16_t NoDataCount = -32768;
-constexpr PlanarDsmTexts Texts{
+constexpr PlanarDsmTexts DisplayTexts{
     .note = "平面 DSM 轻量显示档保留源投影与覆盖范围，不执行经纬度转换",
     .writing = "正在生成 2 倍水平采样间距的厘米级量化显示层...",
     .badSource = "平面 DSM 轻量显示转换失败：源文件必须是可读的单波段栅格",
@@ -34,7 +34,7 @@ void RequireOfGdal(bool done, const std::string& failure)
 class DisplayDsm {
 public:
     explicit DisplayDsm(TerrainConversionRun& run)
-        : m_run(run), m_writer(run, Texts), m_band(*m_writer.Source().GetRasterBand(1)),
+        : m_run(run), m_writer(run, DisplayTexts), m_band(*m_writer.Source().GetRasterBand(1)),
           m_width((m_band.GetXSize() + 1) / 2), m_height((m_band.GetYSize() + 1) / 2),
           m_scale(m_band.GetScale()), m_offset(m_band.GetOffset())
     {
@@ -53,7 +53,7 @@ public:
             auto counts = ReadStrip(top, rows);
             m_writer.Check(target.RasterIO(GF_Write, 0, top, m_width, rows, counts.data(), m_width,
                                            rows, GDT_Int16, 0, 0, nullptr) == CE_None,
-                           Texts.writeFailed);
+                           DisplayTexts.writeFailed);
             m_run.Report(15 + int(60ll * (top + rows) / m_height),
                          TerrainConversionStage::FinestLevelTiles);
         }
@@ -62,7 +62,7 @@ public:
         const int overviews = m_writer.BuildOverviews("正在生成轻量显示概览...", "2");
         m_writer.Commit([&](GDALDataset& written) {
             return IsPlanarDsm(written, m_width, m_height, GDT_Int16, PlanarDisplayProfile,
-                               Storage);
+                               DisplayStorage);
         });
         m_writer.Finish(JoinText("平面 DSM 轻量显示 JDEM 转换完成：主层=", m_width, 'x', m_height,
                                  "，高程量化步长=", m_step, " 米，内部概览数="),
@@ -124,7 +124,7 @@ private:
                       "平面 DSM 轻量显示转换失败：无法写入目标 GeoTransform");
         RequireOfGdal(target->SetSpatialRef(m_writer.Source().GetSpatialRef()) == CE_None,
                       "平面 DSM 轻量显示转换失败：无法写入目标投影");
-        MarkAsPlanarDsm(*target, PlanarDisplayProfile, Storage);
+        MarkAsPlanarDsm(*target, PlanarDisplayProfile, DisplayStorage);
         target->SetMetadataItem("JQT_HORIZONTAL_DECIMATION", "2");
         target->SetMetadataItem("JQT_ANALYSIS_LOSSLESS", "NO");
         GDALRasterBand& band = *target->GetRasterBand(1);
@@ -151,7 +151,7 @@ private:
             std::clamp(int(std::ceil(window.dfYOff + window.dfYSize)), first + 1, height);
         m_writer.Check(band.RasterIO(GF_Read, 0, first, width, end - first, cells, m_width, rows,
                                      type, 0, 0, &window) == CE_None,
-                       Texts.writeFailed);
+                       DisplayTexts.writeFailed);
     }
 
     std::vector<std::int16_t> ReadStrip(int top, int rows) const

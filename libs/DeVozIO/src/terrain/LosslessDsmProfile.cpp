@@ -9,8 +9,8 @@ using namespace JqDomain;
 
 namespace {
 
-constexpr char Storage[] = "lossless";
-constexpr PlanarDsmTexts Texts{
+constexpr char LosslessStorage[] = "lossless";
+constexpr PlanarDsmTexts LosslessTexts{
     .note = "平面 DSM 无损档保留源 GeoTransform 与投影，不执行经纬度转换",
     .writing = "正在无损复制 DSM 原始像元...",
     .badSource = "平面 DSM 无损转换失败：源文件必须是可读的单波段栅格",
@@ -76,7 +76,7 @@ bool HaveSamePixels(GDALRasterBand& source, GDALRasterBand& copy, TerrainConvers
 
 void ConvertToLosslessDsm(TerrainConversionRun& run)
 try {
-    PlanarDsmWriter writer(run, Texts);
+    PlanarDsmWriter writer(run, LosslessTexts);
     GDALDataset& source = writer.Source();
     GDALRasterBand& band = *source.GetRasterBand(1);
     const GDALDataType type = band.GetRasterDataType();
@@ -89,15 +89,15 @@ try {
     GDALDataset* target = writer.Adopt(GDALDataset::FromHandle(
         GDALCreateCopy(GDALGetDriverByName("GTiff"), writer.TemporaryPath().c_str(), &source, false,
                        options.List(), JqGdal::GdalProgressAdapter, &progress)));
-    writer.Check(target, Texts.writeFailed);
-    MarkAsPlanarDsm(*target, PlanarLosslessProfile, Storage);
+    writer.Check(target, LosslessTexts.writeFailed);
+    MarkAsPlanarDsm(*target, PlanarLosslessProfile, LosslessStorage);
     target->SetMetadataItem("JQT_SOURCE_DATA_TYPE", GDALGetDataTypeName(type));
     writer.FinishMainLayer("原始 DSM 像元已按原数据类型无损写入最高精度层");
 
     const int overviews = writer.BuildOverviews("正在生成仅用于远距离显示的内部概览...", predictor);
     writer.Commit([&](GDALDataset& copy) {
         return IsPlanarDsm(copy, band.GetXSize(), band.GetYSize(), type, PlanarLosslessProfile,
-                           Storage) &&
+                           LosslessStorage) &&
                HaveSamePlace(source, copy) && HaveSameMeaning(band, *copy.GetRasterBand(1)) &&
                HaveSamePixels(band, *copy.GetRasterBand(1), run);
     });

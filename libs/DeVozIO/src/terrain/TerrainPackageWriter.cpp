@@ -15,7 +15,7 @@ using namespace JqDomain;
 
 namespace {
 
-constexpr std::size_t TilesInRun = 512;
+constexpr std::size_t TilesEncodedAtOnce = 512;
 constexpr char NotWritable[] = "jqt 文件无法写入";
 
 /// Consecutive tiles; offsets count from the start of `payloads`.
@@ -28,7 +28,7 @@ EncodedRun EncodeRun(const TifToJqtConversionRequest& request, const TerrainTile
                      std::size_t first)
 {
     EncodedRun run;
-    for (std::size_t i = first; i < std::min(first + TilesInRun, tiles.count); ++i) {
+    for (std::size_t i = first; i < std::min(first + TilesEncodedAtOnce, tiles.count); ++i) {
         auto [entry, payload] = EncodeTerrainTile(request.dataType, request.compression,
                                                   tiles.at(i), request.fineEncoding);
         CompressTilePayload(request.compression, payload);
@@ -76,13 +76,13 @@ void WriteTerrainPackage(const TifToJqtConversionRequest& request, const GeoBoun
     report(0, "正在写入 jqt 瓦片数据");
     std::uint64_t end = header.dataOffset;
     std::size_t done = 0;
-    const std::size_t runs = (tiles.count + TilesInRun - 1) / TilesInRun;
+    const std::size_t runs = (tiles.count + TilesEncodedAtOnce - 1) / TilesEncodedAtOnce;
     std::vector<EncodedRun> encoded(ParallelWorkerCount(runs));
     JqShared::ParallelInOrder(
         runs, encoded.size(),
         [&](std::size_t run, unsigned slot) {
             JqShared::ThrowIfCanceled(canceled, UserCanceledText);
-            encoded[slot] = EncodeRun(request, tiles, run * TilesInRun);
+            encoded[slot] = EncodeRun(request, tiles, run * TilesEncodedAtOnce);
         },
         [&](std::size_t, unsigned slot) {
             const EncodedRun& run = encoded[slot];

@@ -12,12 +12,6 @@ using namespace JqDomain;
 
 namespace {
 
-bool IsGeocentricModel(const T47ParameterSet& set)
-{
-    return set.model == ConversionModel::SevenParameter &&
-           set.sevenParameterSpace == SevenParameterSpace::Geocentric;
-}
-
 /// Geocentric seven parameters need a meridian even from plane to plane.
 T47ParameterSet WithMeridian(T47ParameterSet set, double sourceMeridian)
 {

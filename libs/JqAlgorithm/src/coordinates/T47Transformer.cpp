@@ -12,12 +12,6 @@ using namespace JqDomain;
 
 namespace {
 
-bool IsGeocentricModel(const T47ParameterSet& set)
-{
-    return set.model == ConversionModel::SevenParameter &&
-           set.sevenParameterSpace == SevenParameterSpace::Geocentric;
-}
-
 /// The kind of coordinates in which the parameters act.
 CoordinateKind WorkingKind(const T47ParameterSet& set)
 {
@@ -59,6 +53,12 @@ CoordinateKindConverter KindConverter(const T47ParameterSet& set, CoordinateKind
 }
 
 } // namespace
+
+bool IsGeocentricModel(const T47ParameterSet& set)
+{
+    return set.model == ConversionModel::SevenParameter &&
+           set.sevenParameterSpace == SevenParameterSpace::Geocentric;
+}
 
 T47Transformer::T47Transformer(const T47ParameterSet& set, CoordinateKind sourceKind,
                                CoordinateKind targetKind, bool inverse)

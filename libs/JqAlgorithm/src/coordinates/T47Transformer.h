@@ -38,6 +38,9 @@ private:
 /// Whether the set is usable and of a model that T47 transforms know: 4, 7 or 2000.
 bool CanTransform(const JqDomain::T47ParameterSet& set);
 
+/// Seven parameters between geocentric coordinates, not between planes.
+bool IsGeocentricModel(const JqDomain::T47ParameterSet& set);
+
 /// The sentence for a conversion or a fit that lacks its central meridian.
 inline constexpr char MissingMeridianMessage[] = "请先输入中央子午线";
 

@@ -161,8 +161,8 @@ void RemoveSpikes(Polyline& ring)
 }
 
 /// A run of edges in one direction, as one line parallel to an axis.
-struct Side {
-    void Merge(const Side& other)
+struct OutlineSide {
+    void Merge(const OutlineSide& other)
     {
         weightedPosition += other.weightedPosition;
         length += other.length;
@@ -174,12 +174,12 @@ struct Side {
     double weightedPosition, length;
 };
 
-std::vector<Side> FitSides(const Polyline& ring)
+std::vector<OutlineSide> FitSides(const Polyline& ring)
 {
-    std::vector<Side> sides;
+    std::vector<OutlineSide> sides;
     for (int i = 0; i < std::ssize(ring); ++i) {
         const Point &a = ring[i], &b = Cyclic(ring, i + 1);
-        Side side{.code = DirectionCode(a, b), .length = PlaneDistance(a, b)};
+        OutlineSide side{.code = DirectionCode(a, b), .length = PlaneDistance(a, b)};
         side.weightedPosition =
             (side.IsAlongX() ? Midpoint(a, b).y : Midpoint(a, b).x) * side.length;
         if (!sides.empty() && sides.back().code == side.code)
@@ -195,12 +195,12 @@ std::vector<Side> FitSides(const Polyline& ring)
 }
 
 /// Empty when the sides don't close to a polygon.
-Polyline IntersectSides(const std::vector<Side>& sides)
+Polyline IntersectSides(const std::vector<OutlineSide>& sides)
 {
     if (sides.size() < 4)
         return {};
     Polyline corners;
-    for (const Side* before = &sides.back(); const Side& side : sides) {
+    for (const OutlineSide* before = &sides.back(); const OutlineSide& side : sides) {
         if (side.IsAlongX() == before->IsAlongX())
             return {};
         corners.push_back(side.IsAlongX() ? Point{before->Position(), side.Position()}

@@ -10,7 +10,7 @@ namespace {
 using namespace JqDomain;
 using enum HandbookColumn;
 
-constexpr int FirstDataRow = 5;
+constexpr int FirstHeightRow = 5;
 constexpr int RowsPerRound = 2;
 
 int RowsOf(const TwoRoundTargetReduction& target)
@@ -23,7 +23,7 @@ QString AngleText(double packed)
     return ToQString(JqShared::FormatPackedDmsText(packed));
 }
 
-void WriteCaptions(HandbookSheet& sheet)
+void WriteHeightCaptions(HandbookSheet& sheet)
 {
     sheet.SetColumnWidths({5, 13, 4.11, 22, 9.67, 13, 22, 9.67, 22, 9.67, 13, 13});
     sheet.Format({1, A}, {4, L}, HeaderCellFormat());
@@ -107,11 +107,11 @@ void WriteForeTarget(HandbookSheet& sheet, int top, const StationBookRow& statio
 int WriteStationSheet(Worksheet& target, std::span<const StationBookRow> stations)
 {
     HandbookSheet sheet(target);
-    WriteCaptions(sheet);
-    for (int row = 1; row < FirstDataRow; ++row)
+    WriteHeightCaptions(sheet);
+    for (int row = 1; row < FirstHeightRow; ++row)
         sheet.SetRowHeight(row, 18); // four lines of text share four rows
-    sheet.SetPrintLayout({.titleRows = FirstDataRow - 1, .isLandscape = true});
-    int top = FirstDataRow;
+    sheet.SetPrintLayout({.titleRows = FirstHeightRow - 1, .isLandscape = true});
+    int top = FirstHeightRow;
     int number = 0;
     double imbalance = 0;
     for (const StationBookRow& station : stations) {
@@ -127,7 +127,7 @@ int WriteStationSheet(Worksheet& target, std::span<const StationBookRow> station
         sheet.Merge({top, A}, {top + rows - 1, A});
         top += rows;
     }
-    return top - FirstDataRow;
+    return top - FirstHeightRow;
 }
 
 void WriteObservationSheet(Worksheet& sheet, const QStringList& lines)

@@ -15,7 +15,7 @@ namespace {
 
 using JqDomain::Gnss::ObservationFile;
 
-constexpr std::size_t HeaderSize = 672;
+constexpr std::size_t GnsHeaderSize = 672;
 
 QString TextField(std::string_view header, std::size_t offset, std::size_t size)
 {
@@ -54,11 +54,11 @@ void ReadPosition(std::string_view header, ObservationFile& record)
     record.position = {x, y, z};
 }
 
-void ReadHeader(FileCursor& file, ObservationFile& record)
+void ReadGnsHeader(FileCursor& file, ObservationFile& record)
 {
-    const std::string_view header = file.Peek(HeaderSize);
+    const std::string_view header = file.Peek(GnsHeaderSize);
     const bool hasStationField = header.starts_with("ZHD COLLECTED DATA FILE4");
-    Require(header.size() == HeaderSize &&
+    Require(header.size() == GnsHeaderSize &&
                 (hasStationField || header.starts_with("ZHD COLLECTED DATA FILE2")) &&
                 TextField(header, 25, 9) == "ver 100.0",
             "不支持的 GNS 文件头或版本");
@@ -83,8 +83,8 @@ void ReadHeader(FileCursor& file, ObservationFile& record)
 
     ReadPosition(header, record);
     record.originalHeader = "GNS 原始文件头（Base64）：" +
-                            QByteArray(header.data(), HeaderSize).toBase64().toStdString();
-    file.Skip(HeaderSize);
+                            QByteArray(header.data(), GnsHeaderSize).toBase64().toStdString();
+    file.Skip(GnsHeaderSize);
 }
 
 /// Yields the checked frames that follow the header.
@@ -141,7 +141,7 @@ bool IsNavigation(const RawFrame& frame)
 void ReadGnsFile(ObservationFile& record, ImportControl& control)
 {
     FileCursor file(record.path, "无法读取 GNS：");
-    ReadHeader(file, record);
+    ReadGnsHeader(file, record);
 
     GnsFileReader reader(file, control);
     RawEpochSummary epochs(record, {"GNS 观测帧长度无效", "GNS 观测历元未严格递增", GnsSignalName,

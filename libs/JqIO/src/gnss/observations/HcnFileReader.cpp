@@ -15,7 +15,7 @@ using JqAlgorithm::Gnss::HcnHeader;
 using JqDomain::Gnss::ObservationFile;
 using JqShared::FieldAs;
 
-constexpr std::size_t HeaderSize = 512;
+constexpr std::size_t HcnHeaderSize = 512;
 constexpr char NativeTimeUnknown = '\xC9'; // in byte 9 of the frame header
 
 double HcnHeaderNumber(const HcnHeader& header, const std::string& key)
@@ -59,10 +59,10 @@ void ReadAntennaHeight(const HcnHeader& header, ObservationFile& record)
     record.measurementMethod = method + "（HCN MeasureTo=" + Latin1ToUtf8(code) + "）";
 }
 
-void ReadHeader(FileCursor& file, ObservationFile& record)
+void ReadHcnHeader(FileCursor& file, ObservationFile& record)
 {
-    const std::string_view bytes = file.Peek(HeaderSize);
-    Require(bytes.size() == HeaderSize &&
+    const std::string_view bytes = file.Peek(HcnHeaderSize);
+    Require(bytes.size() == HcnHeaderSize &&
                 (bytes.starts_with("HUACENAV COLLECTED DATA FILE\r\nver 1.0\r\n") ||
                  bytes.starts_with("HUACENAV COLLECTED DATA FILE\r\nver 1.00\r\n")),
             "不支持的 HCN 文件头或版本");
@@ -78,7 +78,7 @@ void ReadHeader(FileCursor& file, ObservationFile& record)
         record.antenna = Latin1ToUtf8(antenna);
     ReadPosition(header, record);
     ReadAntennaHeight(header, record);
-    file.Skip(HeaderSize);
+    file.Skip(HcnHeaderSize);
 }
 
 /// Yields the checked frames that follow the header, and collects the point records between them.
@@ -147,7 +147,7 @@ void CheckNativeNavigationFrame(const RawFrame& frame)
 void ReadHcnFile(ObservationFile& record, ImportControl& control)
 {
     FileCursor file(record.path, "无法读取 HCN：");
-    ReadHeader(file, record);
+    ReadHcnHeader(file, record);
 
     HcnFileReader reader(file, control);
     const bool oem = reader.IsOem();

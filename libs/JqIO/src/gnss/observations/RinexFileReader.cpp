@@ -80,7 +80,7 @@ void ApplyHeaderLine(std::string_view line, ObservationFile& record)
     }
 }
 
-void ReadHeader(FileCursor& file, ObservationFile& record)
+void ReadRinexHeader(FileCursor& file, ObservationFile& record)
 {
     for (int count = 1;; ++count) {
         const std::string_view line = file.ReadLine();
@@ -189,7 +189,7 @@ bool ReadRinexFile(ObservationFile& record, ImportControl& control)
     record.measurementMethod = "相位中心高";
     record.originalHeader = Latin1ToUtf8(firstLine);
 
-    ReadHeader(file, record);
+    ReadRinexHeader(file, record);
     EpochScanner(file, record, kind.IsVersion2()).Scan(control);
     Require(record.startGps != 0, "文件内没有可用观测历元");
     record.status = record.hasPosition ? "已读取" : "缺少近似坐标";

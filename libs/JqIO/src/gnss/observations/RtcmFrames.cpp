@@ -6,8 +6,8 @@
 namespace JqIO::Gnss {
 namespace {
 
-constexpr std::size_t HeaderSize = 3;
-constexpr std::size_t CrcSize = 3;
+constexpr std::size_t FrameHeadSize = 3;
+constexpr std::size_t FrameCrcSize = 3;
 
 constexpr auto CrcTable = [] {
     std::array<std::uint32_t, 256> table{};
@@ -31,22 +31,22 @@ std::uint32_t Crc24(std::string_view bytes)
 
 bool BeginsLikeFrame(std::string_view bytes)
 {
-    return bytes.size() >= HeaderSize && bytes[0] == '\xD3' && std::uint8_t(bytes[1]) < 4;
+    return bytes.size() >= FrameHeadSize && bytes[0] == '\xD3' && std::uint8_t(bytes[1]) < 4;
 }
 
 std::size_t FrameSize(std::string_view start)
 {
-    return HeaderSize + (std::uint8_t(start[1]) << 8 | std::uint8_t(start[2])) + CrcSize;
+    return FrameHeadSize + (std::uint8_t(start[1]) << 8 | std::uint8_t(start[2])) + FrameCrcSize;
 }
 
 } // namespace
 
 std::uint32_t RtcmFrame::Bits(std::size_t start, std::size_t count) const
 {
-    if (HeaderSize * 8 + start + count + CrcSize * 8 > m_bytes.size() * 8)
+    if (FrameHeadSize * 8 + start + count + FrameCrcSize * 8 > m_bytes.size() * 8)
         return 0;
     std::uint32_t value = 0;
-    for (std::size_t bit = HeaderSize * 8 + start; count > 0; ++bit, --count)
+    for (std::size_t bit = FrameHeadSize * 8 + start; count > 0; ++bit, --count)
         value = value << 1 | (std::uint8_t(m_bytes[bit / 8]) >> (7 - bit % 8) & 1);
     return value;
 }
@@ -54,8 +54,8 @@ std::uint32_t RtcmFrame::Bits(std::size_t start, std::size_t count) const
 std::string WithRtcmBits(const RtcmFrame& frame, std::size_t start, std::size_t count,
                          std::uint32_t value)
 {
-    std::string bytes(frame.Bytes().substr(0, frame.Bytes().size() - CrcSize));
-    for (std::size_t bit = HeaderSize * 8 + start + count; count > 0; --count, value >>= 1) {
+    std::string bytes(frame.Bytes().substr(0, frame.Bytes().size() - FrameCrcSize));
+    for (std::size_t bit = FrameHeadSize * 8 + start + count; count > 0; --count, value >>= 1) {
         --bit;
         const auto mask = char(0x80 >> bit % 8);
         bytes[bit / 8] = char(value & 1 ? bytes[bit / 8] | mask : bytes[bit / 8] & ~mask);
@@ -66,7 +66,8 @@ std::string WithRtcmBits(const RtcmFrame& frame, std::size_t start, std::size_t 
 
 bool RtcmFrameReader::ReadNext(RtcmFrame& frame)
 {
-    for (auto start = m_file.Peek(HeaderSize); !start.empty(); start = m_file.Peek(HeaderSize)) {
+    for (auto start = m_file.Peek(FrameHeadSize); !start.empty();
+         start = m_file.Peek(FrameHeadSize)) {
         if (BeginsLikeFrame(start)) {
             const std::size_t size = FrameSize(start);
             const std::string_view bytes = m_file.Peek(size);

@@ -30,7 +30,7 @@ std::string VectorSection(const ReportedResult& part)
     return part.Heading("vectors", "平差后基线向量与边长") + table.Html();
 }
 
-std::string PrecisionSection(const ReportedResult& part)
+std::string BaselinePrecisionSection(const ReportedResult& part)
 {
     const Assessments rows = part.checks.AssessmentsOf(
         QualityCheckKind::BaselinePrecision, part.result.baselines, &BaselineResidual::id);
@@ -118,7 +118,7 @@ std::string CorrectionTable(const ReportedResult& part, QualityCheckKind kind,
 std::string BaselineSections(const ReportedResult& part)
 {
     std::string html = VectorSection(part);
-    html += PrecisionSection(part);
+    html += BaselinePrecisionSection(part);
     html += ResidualSection(part);
     html += ComponentCheckSection(part);
     html += part.Heading("无约束平差基线改正数检核");

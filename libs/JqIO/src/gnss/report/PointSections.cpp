@@ -90,7 +90,7 @@ std::string CartesianSection(const ReportedResult& part)
            HeightWarning(part.result) + table.Html();
 }
 
-std::string PrecisionSection(const ReportedResult& part)
+std::string PointPrecisionSection(const ReportedResult& part)
 {
     const bool local = part.result.positioned;
     const Assessments rows = part.checks.AssessmentsOf(QualityCheckKind::PointPrecision,
@@ -180,7 +180,7 @@ std::string WeakestSection(const ReportedResult& part)
 std::string PointSections(const ReportedResult& part)
 {
     return GeodeticSection(part) + TargetSection(part) + CartesianSection(part) +
-           PrecisionSection(part) + WeakestSection(part);
+           PointPrecisionSection(part) + WeakestSection(part);
 }
 
 } // namespace JqIO::Gnss
