@@ -34,6 +34,7 @@ PointTable::PointTable(int columns, QWidget* parent) : QTableWidget(0, columns, 
     verticalHeader()->hide();
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
     horizontalHeader()->setHighlightSections(false);
+    horizontalHeader()->setStretchLastSection(true);
     horizontalHeader()->setMinimumSectionSize(56);
     horizontalHeader()->setResizeContentsPrecision(200);
 }
