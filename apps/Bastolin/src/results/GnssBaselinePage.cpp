@@ -53,6 +53,9 @@ GnssBaselinePage::GnssBaselinePage(GnssContext& context)
     connectTable();
     connect(&state(), &GnssStateController::liveTasksChanged, this,
             &GnssBaselinePage::onLiveTasksChanged);
+    m_pause.setSingleShot(true);
+    m_pause.setInterval(100);
+    connect(&m_pause, &QTimer::timeout, this, &GnssBaselinePage::showLiveTasks);
 }
 
 void GnssBaselinePage::connectTable()
@@ -98,12 +101,23 @@ void GnssBaselinePage::onLiveTasksChanged(const QStringList& ids)
         m_shown.reset();
         return markStale();
     }
+    // The points of one run can be ready by the thousand at once.
+    m_changedTasks.unite({ids.begin(), ids.end()});
+    if (!m_pause.isActive())
+        showLiveTasks();
+}
+
+void GnssBaselinePage::showLiveTasks()
+{
+    if (m_changedTasks.isEmpty())
+        return;
+    m_pause.start();
     if (m_rowOfId.isEmpty())
         for (std::size_t i = m_content.rows().size(); i-- > 0;)
             m_rowOfId.insert(m_content.rows()[i].cells[BaselineColumn::Id].text, i);
 
     std::vector<std::pair<std::size_t, TableRow>> changed;
-    for (const QString& id : ids) {
+    for (const QString& id : std::exchange(m_changedTasks, {})) {
         const BaselineTask* task = state().findTask(id);
         if (!task || !m_rowOfId.contains(id))
             continue;

@@ -3,6 +3,8 @@
 #include "tables/TableContent.h"
 #include "window/GnssPage.h"
 
+#include <QTimer>
+
 namespace DuVazuVa {
 
 /// "基线": every baseline and task. During a run it follows the single tasks as they change.
@@ -17,10 +19,13 @@ protected:
 private:
     void connectTable();
     void onLiveTasksChanged(const QStringList& ids);
+    void showLiveTasks();
 
     GnssDataTable* m_table;
     TableContent m_content;
     QHash<QString, std::size_t> m_rowOfId; // in the content
+    QSet<QString> m_changedTasks;          // not shown yet
+    QTimer m_pause;                        // between two updates of the table
     /// Data version, mode, and the number of live tasks.
     std::optional<std::tuple<std::uint64_t, int, qsizetype>> m_shown;
 };

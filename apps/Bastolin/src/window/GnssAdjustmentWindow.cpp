@@ -15,6 +15,7 @@
 #include <QAction>
 #include <QCloseEvent>
 #include <QScrollArea>
+#include <QScrollBar>
 #include <QSplitter>
 
 namespace DuVazuVa {
@@ -92,8 +93,12 @@ void GnssAdjustmentWindow::Impl::buildWorkspace()
     log->setMaximumHeight(125);
     log->hide();
     connect(&state, &GnssStateController::logged, log, [this](const QStringList& lines) {
+        QTextCursor batch(log->document()); // so that thousands of lines are laid out together
+        batch.beginEditBlock();
         for (const QString& line : lines.mid(std::max<qsizetype>(0, lines.size() - LogLines)))
             log->appendLog(line);
+        batch.endEditBlock();
+        log->verticalScrollBar()->setValue(log->verticalScrollBar()->maximum());
     });
 
     workspace->setObjectName("gnssWorkspace");

@@ -55,10 +55,11 @@ void CompareWithFreeNetwork(const NetworkInput& input, const FreeRun& run,
                             const AdjustmentCallbacks& callbacks, AdjustmentResult& result)
 {
     for (std::size_t k = 0; k < result.baselines.size(); ++k) {
+        StopIfCanceled(callbacks.cancel);
         result.baselines[k].hasFreeResidual = true;
         result.baselines[k].freeResidual = run.result->baselines.at(k).residual;
     }
-    CheckBaselineComponents(input, result);
+    CheckBaselineComponents(input, result, callbacks.cancel);
     AttachQualityChecks(input, run.result->rawQuality, callbacks, result);
     result.baselineGeometry = run.result->baselineGeometry;
     result.freeResult = run.result;

@@ -118,7 +118,7 @@ void Adjust(const NetworkInput& input, const AdjustmentCallbacks& callbacks,
     TestOutliers(result);
     StopIfCanceled(callbacks.cancel);
     AddPrecisionNotes(model, result);
-    CheckBaselineComponents(input, result);
+    CheckBaselineComponents(input, result, callbacks.cancel);
 }
 
 /// A failed run keeps its counters and notes, but nothing that could pass for coordinates.

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "gnss/Matrix3.h"
+#include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/adjustment/Distributions.h"
 
 #include <algorithm>
@@ -78,11 +79,13 @@ void TestOutliers(AdjustmentResult& result)
     }
 }
 
-void CheckBaselineComponents(const NetworkInput& input, AdjustmentResult& result)
+void CheckBaselineComponents(const NetworkInput& input, AdjustmentResult& result,
+                             const JqShared::CancelCallback& cancel)
 {
     const bool isFree = result.mode == AdjustmentMode::Free;
     result.checkedBaselines = result.exceededBaselines = result.exceededComponents = 0;
     for (BaselineResidual& baseline : result.baselines) {
+        StopIfCanceled(cancel);
         baseline.checkLimit =
             3 * std::hypot(input.baselineCheckFixedError,
                            baseline.observedLength * input.baselineCheckProportionalErrorPpm / 1e6);

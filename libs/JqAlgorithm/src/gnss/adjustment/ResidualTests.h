@@ -2,6 +2,7 @@
 
 #include "gnss/AdjustmentRecords.h"
 #include "gnss/adjustment/NetworkInput.h"
+#include "jobs/Progress.h"
 
 // The statistical tests of an adjustment. Each reads the residuals of a result and writes its
 // verdicts into it.
@@ -19,6 +20,7 @@ void TestOutliers(JqDomain::Gnss::AdjustmentResult& result);
 
 /// Compares the residuals with three times the project's baseline error. In a constrained result
 /// only those that have their free-network counterpart are checked, and by the difference.
-void CheckBaselineComponents(const NetworkInput& input, JqDomain::Gnss::AdjustmentResult& result);
+void CheckBaselineComponents(const NetworkInput& input, JqDomain::Gnss::AdjustmentResult& result,
+                             const JqShared::CancelCallback& cancel);
 
 } // namespace JqAlgorithm::Gnss

@@ -75,6 +75,10 @@ public:
         set.baselinesWithInterval = m_sessions.withInterval;
         set.baselinesWithoutInterval = m_sessions.withoutInterval;
         set.sessionCount = int(m_sessions.sessions.size());
+        while (!m_sessions.sessions.empty()) { // all at once they would hold up a cancel
+            StopIfCanceled(m_cancel);
+            m_sessions.sessions.pop_back();
+        }
         for (const auto& [ends, members] : m_sides) {
             StopIfCanceled(m_cancel);
             if (members.size() > 1)
@@ -338,7 +342,7 @@ private:
     }
 
     const ObservedNetwork m_network;
-    const ObservationSessions m_sessions;
+    ObservationSessions m_sessions;
     const QualityRules m_rules;
     const CancelCallback& m_cancel;
     std::map<std::pair<int, int>, std::vector<int>> m_sides; // smaller point first
