@@ -4,6 +4,23 @@
 #include "gnss/Matrix3.h"
 
 namespace Gorvath {
+namespace {
+
+/// How far ranges may lead astray: twice the worst seen. With one band they keep whatever the
+/// ionosphere's model misses.
+double ErrorOfRanges(std::span<const ObservationEpoch> epochs)
+{
+    constexpr double WithTwoBands = 8, WithOneBand = 15;
+    const auto arePair = [](const Measurement& a, const Measurement& b) {
+        return a.satellite == b.satellite && SignalOf(a.code).band != SignalOf(b.code).band;
+    };
+    const bool hasPairs = std::ranges::any_of(epochs, [&](const ObservationEpoch& epoch) {
+        return std::ranges::adjacent_find(epoch.measurements, arePair) != epoch.measurements.end();
+    });
+    return hasPairs ? WithTwoBands : WithOneBand;
+}
+
+} // namespace
 
 std::optional<std::array<double, 3>> PositionFromRanges(std::span<const ObservationEpoch> epochs,
                                                         BroadcastRecords& navigation,
@@ -30,9 +47,8 @@ std::optional<std::array<double, 3>> BetterPosition(const std::array<double, 3>&
                                                     const StaticConfig_t& config)
 {
     using namespace JqAlgorithm::Gnss;
-    constexpr double ErrorOfRanges = 15;
     const auto measured = PositionFromRanges(epochs, navigation, config);
-    return measured && Length(*measured - given) >= ErrorOfRanges ? measured : std::nullopt;
+    return measured && Length(*measured - given) >= ErrorOfRanges(epochs) ? measured : std::nullopt;
 }
 
 } // namespace Gorvath
