@@ -76,10 +76,8 @@ int StaticSolve::SolveModeCascade()
     if (singleFrequency &&
         (roverPosition - basePosition).Length() >= config.singleFreqArMaxBaseline)
         return cascade.outcome();
-    if (pairsResolved)
-        cascade.Fix(true, std::move(fromBoth));
-    else
-        cascade.FixAmbiguities();
+    if (pairsResolved ? cascade.Fix(true, std::move(fromBoth)) : cascade.FixAmbiguities())
+        RefuseDoubtfulFix();
     return cascade.outcome();
 }
 
@@ -94,20 +92,22 @@ int StaticSolve::SolveLcCascade()
         return wideLane.outcome();
 
     Cascade ionosphereFree(*this, ModeLc);
-    if (ionosphereFree.SolveFloat() && ionosphereFree.FixAmbiguities() && IsLcDoubtful())
-        results.fixedResults.back().ratio = 1;
+    if (ionosphereFree.SolveFloat() && ionosphereFree.FixAmbiguities())
+        RefuseDoubtfulFix();
     return ionosphereFree.outcome();
 }
 
 /// Few satellites leave the height open even with the right integers. In a short session those may
 /// be wrong; the long wave of the wide lane is rarely fixed wrongly, and shows it.
-bool StaticSolve::IsLcDoubtful() const
+void StaticSolve::RefuseDoubtfulFix()
 {
     constexpr double LargestSigma = 0.05, Noise = 0.15, Ionosphere = 5e-6;
-    const SolveResultFixed& fixed = results.GetFixedResult(ModeLc);
+    SolveResultFixed& fixed = results.fixedResults.back();
     const XYZPosition difference = fixed.baseline - results.GetFixedResult(ModeLw).baseline;
-    return fixed.positionSigma > LargestSigma ||
-           (isShort && difference.Length() > Noise + Ionosphere * fixed.length);
+    const bool contradictsWideLane =
+        fixed.mode == ModeLc && isShort && difference.Length() > Noise + Ionosphere * fixed.length;
+    if (fixed.positionSigma > LargestSigma || contradictsWideLane)
+        fixed.ratio = 1;
 }
 
 bool StaticSolve::ResolvePairs(SolveResultFixed& fixed)

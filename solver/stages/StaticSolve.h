@@ -120,8 +120,8 @@ public:
     /// Integers for mode L1 from a float solution of both frequencies, which wrong ones fit far
     /// less.
     bool ResolvePairs(SolveResultFixed& fixed);
-    /// Whether the fixed Lc solution must not count as fixed, whatever its ratio.
-    bool IsLcDoubtful() const;
+    /// Takes the ratio from a newest solution that must not count as fixed.
+    void RefuseDoubtfulFix();
     /// Completes `fixed`, stores it in `results` and moves the rover there.
     bool SolveFixed(int solutionMode, SolveResultFixed fixed, bool withGradients);
 };

@@ -236,6 +236,21 @@ TEST(KnownTruth, AFailedRatioTestStillFixesButEndsBeforeLc)
     EXPECT_EQ(lc.result.mode, 0);
 }
 
+TEST(KnownTruth, AFixThatLeavesTheHeightOpenDoesNotCount)
+{
+    // Five satellites for ten minutes, whose integers pass with a height that is 26 cm wrong.
+    Survey survey{.scenario = {.start = TimeOf(OriginWeek, 2 * Day + 38520),
+                               .duration = 600,
+                               .systems = Gps | Glonass},
+                  .base = {.mark = Site::At(30.438401, 95.731639, 40), .seed = 100191}};
+    survey.rover = {.mark = survey.base.mark.Neighbour({4998.9, 105.1, 10}),
+                    .seed = 100192,
+                    .glonassShift = 0.05};
+    const SolResult_t result = survey.Solve(Automatic).result;
+    EXPECT_GT(result.positionSigma, 0.05);
+    EXPECT_EQ(result.ratio, 1);
+}
+
 TEST(KnownTruth, TooFewSatellitesGiveNoResult)
 {
     const Outcome outcome = Survey{.scenario = {.systems = Qzss}}.Solve(L1);
