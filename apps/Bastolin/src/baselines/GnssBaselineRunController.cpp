@@ -240,10 +240,11 @@ QString GnssBaselineRunController::acceptResults(const Run& run, Outcome outcome
     }
 
     auto& controller = m_state.controller();
-    if (controller.AcceptBatchResults(outcome.results, run.revision))
-        return {};
-    return controller.LastError().empty() ? "工程已变化，本次处理结果未能保存，请重新处理。"
-                                          : ToQString(controller.LastError());
+    const bool taken = controller.AcceptBatchResults(outcome.results, run.revision);
+    const QString error = ToQString(controller.LastError());
+    if (error.isEmpty())
+        return taken ? QString() : "工程已变化，本次处理结果未能保存，请重新处理。";
+    return taken ? "解算结果已保留在本窗口，但尚未存入工程：" + error : error;
 }
 
 QString GnssBaselineRunController::taskTitle(const QString& taskId) const

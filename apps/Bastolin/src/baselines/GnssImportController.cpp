@@ -122,7 +122,7 @@ GnssImportController::Outcome GnssImportController::runImport(const Importer& im
         project, [&](const std::string& name, const std::string& phase, int percent) {
             report(count, count, name, std::string(JqService::FileProgressPrefix) + phase, percent);
         });
-    return {std::move(project), error, leftOut, error.empty()};
+    return {std::move(project), error, leftOut, true, error.empty()};
 }
 
 // A cancel frees this thread although the window's thread may never answer: it waits for the job
@@ -165,7 +165,7 @@ void GnssImportController::onFinished(Outcome outcome, std::uint64_t revision)
     const bool canceled = m_context.jobs.isCancelRequested() && !outcome.saved;
     const QStringList leftOut = ToQStringList(outcome.leftOut);
     const QStringList notes =
-        outcome.saved ? ListNewNotes(m_state.project(), outcome.project) : QStringList();
+        outcome.imported ? ListNewNotes(m_state.project(), outcome.project) : QStringList();
     const QString error = canceled ? QString() : takeOver(std::move(outcome), revision);
     m_state.refresh();
     m_context.pages.showPage(GnssPageId::Observations);
@@ -209,12 +209,14 @@ void GnssImportController::showRemarks(const QString& error, const QStringList& 
 // Returns the error text.
 QString GnssImportController::takeOver(Outcome outcome, std::uint64_t revision)
 {
-    if (!outcome.saved)
+    if (!outcome.imported)
         return outcome.message.empty() ? "观测导入未完成" : ToQString(outcome.message);
     m_dialog->showFinalStep("正在更新表格", 99);
     GnssProjectController& controller = m_state.controller();
-    if (controller.ApplyObservationImport(std::move(outcome.project), revision, true))
-        return {};
+    if (controller.ApplyObservationImport(std::move(outcome.project), revision, outcome.saved))
+        return outcome.saved
+                   ? QString()
+                   : "观测数据已导入本窗口，但尚未存入工程：" + ToQString(outcome.message);
     return controller.LastError().empty() ? "工程版本已变化，未接收导入数据"
                                           : ToQString(controller.LastError());
 }

@@ -31,6 +31,7 @@ private:
         JqDomain::Gnss::Project project = {};
         std::string message = {};
         std::vector<std::string> leftOut = {}; // see `GnssProcessingService::Import`
+        bool imported = false;
         bool saved = false;
     };
 

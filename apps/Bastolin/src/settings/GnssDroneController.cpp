@@ -106,11 +106,14 @@ void GnssDroneController::finishCalculation(const Outcome& outcome, std::uint64_
     m_dialog->showStatus("保存成果");
     m_dialog->repaint();
     auto& controller = m_state.controller();
-    if (!controller.SaveDronePhotos(outcome.project, revision)) {
-        const QString error = ToQString(controller.LastError());
+    const bool taken = controller.SaveDronePhotos(outcome.project, revision);
+    const QString error = ToQString(controller.LastError());
+    if (!taken)
         return report(error.isEmpty() ? "工程版本变化，未接收照片成果" : error, Progress::Error);
-    }
-    report("照片POS计算完成并保存", Progress::Information);
+    if (error.isEmpty())
+        report("照片POS计算完成并保存", Progress::Information);
+    else
+        report("照片POS已计算并保留在本窗口，但尚未存入工程：" + error, Progress::Warning);
     m_state.refresh();
     showPhotos();
 }

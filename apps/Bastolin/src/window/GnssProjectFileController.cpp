@@ -279,10 +279,15 @@ void GnssProjectFileController::finishOpen(OpenedProject opened, const QString& 
 
 void GnssProjectFileController::warnAboutOpenedProject()
 {
+    QStringList damaged;
     for (const JqDomain::Gnss::ObservationFile& file : m_state.project().files) {
         if (JqService::Gnss::HasDamagedCache(file))
-            m_state.appendWindowLog(
-                ToQString(file.station + "（" + file.name + "）：" + file.status));
+            damaged << ToQString(file.station + "（" + file.name + "）：" + file.status);
+    }
+    if (!damaged.isEmpty()) {
+        m_state.appendWindowLog(damaged);
+        emit m_state.statusMessage(
+            QString("%1 个观测文件的缓存损坏，请重新导入").arg(damaged.size()), 0);
     }
     if (JqIO::Gnss::IsOpenElsewhere(ToQString(m_state.project().workingDirectory)))
         m_state.showError(

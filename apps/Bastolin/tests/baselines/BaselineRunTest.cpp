@@ -87,6 +87,19 @@ TEST_F(BaselineRun, ClosingTheWindowSavesWhatWasSolvedAndAsksNothing)
     EXPECT_EQ(savedProject().baselines.size(), 2u);
 }
 
+TEST_F(BaselineRun, KeepsItsResultsWhenAnotherWindowHasSaved)
+{
+    openFiles();
+    useWorker({}, {});
+    ASSERT_EQ(JqIO::Gnss::WriteProject(disk->project.projectFilePath, savedProject()), "");
+    run("gnssProcessAllBaselines");
+    EXPECT_THAT(
+        answers.lastBox().text.toStdString(),
+        testing::StartsWith("解算结果已保留在本窗口，但尚未存入工程：工程已被另一个窗口保存"));
+    EXPECT_EQ(state.project().baselines.size(), 3u);
+    EXPECT_TRUE(state.isModified());
+}
+
 TEST_F(BaselineRun, DropsTheResultsOfAProjectThatHasChanged)
 {
     openFiles();

@@ -70,6 +70,19 @@ TEST_F(Import, AsksForTheDateUntilItIsOneAndThenTakesTheSavedCopy)
     EXPECT_EQ(savedProject().files[0].receiver, "imported");
 }
 
+TEST_F(Import, IsKeptWhenAnotherWindowHasSaved)
+{
+    openFiles();
+    start();
+    ASSERT_EQ(JqIO::Gnss::WriteProject(disk->project.projectFilePath, savedProject()), "");
+    press(question(), "继续导入");
+    waitForJob();
+    EXPECT_THAT(
+        answers.lastBox().text.toStdString(),
+        testing::StartsWith("观测数据已导入本窗口，但尚未存入工程：工程已被另一个窗口保存"));
+    EXPECT_TRUE(wasTakenOver() && state.isModified());
+}
+
 TEST_F(Import, EveryOtherEndingLeavesTheProjectAsItWas)
 {
     const auto progress = [this] {

@@ -32,6 +32,18 @@ protected:
     }
 };
 
+TEST_F(ObservationPage, SaysWhichFileMustBeImportedAgain)
+{
+    openFiles();
+    const auto& project = state.project();
+    QFile::remove(
+        ToQString(JqIO::Gnss::ResolveObservationCache(project, project.files[1].cacheId)));
+    ASSERT_TRUE(window.OpenProjectFile(state.projectPath()));
+    waitForJob();
+    EXPECT_EQ(context.statusBar.currentMessage(), "1 个观测文件的缓存损坏，请重新导入");
+    EXPECT_THAT(log(), testing::EndsWith("B（B.24o）：缓存损坏，请重新导入"));
+}
+
 TEST_F(ObservationPage, ShowsHeightsByTheKindOfFileAndCountsWhatNeedsALook)
 {
     auto rinex = StaticFile("A");

@@ -125,6 +125,13 @@ TEST_F(WorkerReadings, TheStoredPlotComesBeforeTheWorkersArcs)
     EXPECT_EQ(worker.runCount(), 3);
 }
 
+TEST_F(WorkerReadings, ArcsAreShownWhereNothingCanBeWrittenBesideTheProject)
+{
+    worker.prepare("plot.json", plotFile("G01"));
+    project.workingDirectory = "/proc/temp";
+    EXPECT_TRUE(plot().loaded) << plot().message;
+}
+
 TEST_F(WorkerReadings, APlotThatFailsSaysWhy)
 {
     worker.prepareBytes("plot.json", "rubbish");

@@ -39,9 +39,9 @@ std::string GnssProjectController::CheckDronePhotoInputs(Ids& taskIds) const
 
 bool GnssProjectController::SaveDronePhotos(const ProjectRecord& computed, std::uint64_t revision)
 {
-    return EditAtRevision(revision, [&](ProjectRecord& project) {
+    return KeepAtRevision(revision, [&](ProjectRecord& project) {
         project.droneFlights = computed.droneFlights;
-        return Change{"更新照片坐标成果", Reach::Nothing};
+        return Change{"更新照片坐标成果", Reach::Nothing, Saving::Later};
     });
 }
 

@@ -129,7 +129,7 @@ bool GnssProjectController::ApplyObservationImport(ProjectRecord imported, std::
         project = std::move(imported);
         if (!alreadySaved)
             RefreshRinexApproximateStations(project);
-        return Change{ImportText, Reach::Inputs, alreadySaved ? Saving::Done : Saving::Now};
+        return Change{ImportText, Reach::Inputs, alreadySaved ? Saving::Done : Saving::Later};
     });
 }
 

@@ -88,6 +88,8 @@ bool TakeSolution(BaselineTask& task, const BaselineProcessingResult& result)
     };
     const bool changed =
         !HasCurrentResult(task) || observed(task.result) != observed(result.solution);
+    task.outputKey.clear(); // of the solution that was saved before
+    task.outputVersion.clear();
     task.outputDirectory = result.directoryPath;
     task.outputDirectoryHandle = result.directory;
     task.result = result.solution;
@@ -209,14 +211,18 @@ GnssProjectController::SetObservationSelections(const std::string& taskId,
 bool GnssProjectController::AcceptBatchResults(const std::vector<BaselineProcessingResult>& results,
                                                std::uint64_t revision)
 {
-    return EditAtRevision(revision, [&](ProjectRecord& project) {
+    // Failures alone aren't worth an unsaved change.
+    const bool hasSolution = std::ranges::any_of(results, &BaselineProcessingResult::success);
+    const EditStep take = [&](ProjectRecord& project) {
         const bool changed = TakeResults(project, results);
         RebuildTasks(project);
         if (std::ranges::any_of(results, BringsTrajectory))
             MatchWaitingFlights(project);
         return Change{"基线批处理结束，成功结果及参与基线已更新",
-                      changed ? Reach::Inputs : Reach::Nothing};
-    });
+                      changed ? Reach::Inputs : Reach::Nothing,
+                      hasSolution ? Saving::Later : Saving::Now};
+    };
+    return hasSolution ? KeepAtRevision(revision, take) : EditAtRevision(revision, take);
 }
 
 BaselineQualityAssessment GnssProjectController::BaselineQuality(const Baseline& baseline,

@@ -190,6 +190,15 @@ bool GnssProjectController::EditAtRevision(std::uint64_t revision, const EditSte
     return revision == m_revision && Edit(step).empty();
 }
 
+bool GnssProjectController::KeepAtRevision(std::uint64_t revision, const EditStep& step)
+{
+    if (!EditAtRevision(revision, step))
+        return false;
+    if (!m_project.projectFilePath.empty())
+        (void)SaveAs(m_project.projectFilePath); // leaves its error in m_lastError
+    return true;
+}
+
 void GnssProjectController::CommitChange(ProjectRecord next, const Change& change)
 {
     JqService::Gnss::InvalidateChangedKinematicTasks(next, m_processingQuality);

@@ -21,6 +21,9 @@ namespace JqWorkflow {
 /// that "saves" writes the project's file at once, if there is one. Only an index or a mode out of
 /// range throws (std::out_of_range).
 ///
+/// What a job brings may have taken hours, and isn't dropped because the disk is full or another
+/// window has saved: then it stays as an unsaved change, and `LastError` says why.
+///
 /// Use an object on one thread. The static members touch none: a job calls them with copies and
 /// the counter of its start, and hands the outcome to the matching `Accept…`. References and
 /// pointers that are handed out last until the next change, acceptance, save or assignment.
@@ -148,7 +151,7 @@ public:
 
     [[nodiscard]] static std::string
     SaveImportedProject(ProjectRecord& project, const JqIO::Gnss::SaveProgress& progress = {});
-    /// False for another revision, or with a `LastError`.
+    /// False for another revision, or with a `LastError`. What isn't saved yet waits for a save.
     [[nodiscard]] bool ApplyObservationImport(ProjectRecord imported, std::uint64_t revision,
                                               bool alreadySaved);
 
@@ -192,8 +195,8 @@ public:
     [[nodiscard]] std::string
     SetObservationSelections(const std::string& taskId,
                              const std::vector<JqDomain::Gnss::ObservationSelection>& selections);
-    /// Takes all results as one change, and saves. False for another revision, or with a
-    /// `LastError`. Drop the results afterwards: they keep their tasks locked.
+    /// Takes all results as one change, and saves if it can. False for another revision, or when
+    /// they can't be taken. Drop the results afterwards: they keep their tasks locked.
     [[nodiscard]] bool
     AcceptBatchResults(const std::vector<JqDomain::Gnss::BaselineProcessingResult>& results,
                        std::uint64_t revision);
@@ -217,7 +220,7 @@ public:
                                                   const std::string& photoDirectory);
     /// Why photos can't be computed, or else the tasks that must be processed first.
     [[nodiscard]] std::string CheckDronePhotoInputs(Ids& taskIds) const;
-    /// Takes the flights of a job's project. False for another revision, or with a `LastError`.
+    /// Takes the flights of a job's project, and saves if it can. False for another revision.
     [[nodiscard]] bool SaveDronePhotos(const ProjectRecord& computed, std::uint64_t revision);
     JqDomain::Gnss::DronePhotoFlags DronePhotoState() const;
     std::string FlightStatusText(const JqDomain::Gnss::DroneFlight& flight) const;
@@ -303,6 +306,8 @@ private:
     std::string Edit(const EditStep& step);
     /// The edit that a job ends with.
     bool EditAtRevision(std::uint64_t revision, const EditStep& step);
+    /// The same for one that is kept even if it can't be saved.
+    bool KeepAtRevision(std::uint64_t revision, const EditStep& step);
     /// Checks and saves `next`, and only then makes it the project. Throws before that, if at all.
     void CommitChange(ProjectRecord next, const Change& change);
     void RecordChange(Reach reach);

@@ -1,4 +1,7 @@
 #include "ControllerFixtures.h"
+#include "ErrorOf.h"
+#include "gnss/store/ProcessingDirectory.h"
+#include "text/Utf8.h"
 
 using JqService::Gnss::AntennaHeightMethod;
 using testing::ElementsAre;
@@ -135,12 +138,37 @@ TEST(ControllerEdits, AFailedSaveUndoesTheEditAndItsErrorDoesNotLinger)
 
     EXPECT_NE(c.DeleteObservations({"K-file"}), "");
     EXPECT_EQ(c.DeleteBaselines({project.tasks[0].id}), 0u);
-    EXPECT_FALSE(c.AcceptBatchResults(SolutionsOf(project), c.Revision()));
+    EXPECT_FALSE(c.AcceptBatchResults({{.taskId = project.tasks[0].id}}, c.Revision()));
     EXPECT_NE(c.LastError(), "");
     EXPECT_TRUE(c.Project() == before.Project());
     EXPECT_EQ(c.Revision(), before.Revision());
     EXPECT_FALSE(c.AcceptBatchResults({}, c.Revision() - 1));
     EXPECT_EQ(c.LastError(), "");
+}
+
+TEST(ControllerEdits, WhatARunHasSolvedOutlastsASaveThatFails)
+{
+    SolvedSurvey survey = MixedSurvey();
+    Controller& c = survey.controller;
+    const std::string id = c.Project().tasks[0].id;
+    const auto acquire = [&] { return JqIO::Gnss::AcquireProcessingDirectory(c.Project(), id); };
+    auto results = SolutionsOf(c.Project());
+    results[0].directory = acquire();
+    results[0].directoryPath = *results[0].directory;
+    WriteBytes(ToQString(results[0].directoryPath + "/solution.pos"), "new");
+    ASSERT_EQ(JqIO::Gnss::WriteProject(c.Project().projectFilePath, survey.saved()), "");
+
+    ASSERT_TRUE(c.AcceptBatchResults(results, c.Revision()));
+    EXPECT_THAT(c.LastError(), StartsWith("工程已被另一个窗口保存"));
+    EXPECT_TRUE(c.HasUnsavedChanges());
+    results.clear();
+    EXPECT_EQ(ErrorOf(acquire), "该基线的解算结果尚未保存，请先保存工程");
+
+    const TempFolder elsewhere;
+    ASSERT_EQ(c.SaveAs(elsewhere.utf8Path("a.vezevo")), "");
+    EXPECT_FALSE(c.HasUnsavedChanges());
+    const QString key = ToQString(c.Project().tasks[0].outputKey);
+    EXPECT_EQ(elsewhere.read("solutions/" + key + ".solution.pos"), "new");
 }
 
 TEST(ControllerEdits, BatchResultsAreSavedAndOnlyNewSolutionsOutdateTheAdjustment)

@@ -1,6 +1,7 @@
 #include "gnss/store/ProcessingDirectory.h"
 
 #include "Errors.h"
+#include "FindRecord.h"
 #include "files/Sha256Digest.h"
 #include "files/WriteFailure.h"
 #include "gnss/store/ProjectFolder.h"
@@ -16,6 +17,8 @@
 #include <cerrno>
 
 namespace JqIO::Gnss {
+
+using JqDomain::Gnss::BaselineTask;
 
 namespace {
 
@@ -97,6 +100,8 @@ JqDomain::Gnss::TemporaryPathHandle
 AcquireProcessingDirectory(const JqDomain::Gnss::Project& project, const std::string& taskId)
 {
     Require(!project.projectFilePath.empty(), "请先创建或打开工程");
+    const BaselineTask* task = JqShared::FindRecord(project.tasks, &BaselineTask::id, taskId);
+    Require(!task || !task->lastAttemptDirectoryHandle, "该基线的解算结果尚未保存，请先保存工程");
     const ProjectFolder folder(project);
     EnsureProjectFolder(folder.Path("temp"));
     const QString path = folder.Path(folder.Name("temp", TaskDigest(taskId)));

@@ -50,11 +50,21 @@ QJsonObject ArcPlotRequest(const Project& project, const BaselineTask& task)
     return request;
 }
 
+/// Beside the project, or where the system keeps such things when that is on an archive's disk.
+TemporaryPathHandle CreateViewDirectory(const Project& project)
+{
+    constexpr char Prefix[] = "view-";
+    if (QFileInfo(ToQString(project.workingDirectory)).isWritable())
+        return CreateProjectWorkDirectory(project.workingDirectory, Prefix, true);
+    return CreateProjectWorkDirectory(QFileInfo(QDir::tempPath()).canonicalFilePath().toStdString(),
+                                      Prefix, true);
+}
+
 BaselineResidualPlot MakeArcPlot(const Project& project, const BaselineTask& task,
                                  const CancelCallback& cancel)
 {
     const QJsonObject request = ArcPlotRequest(project, task);
-    const auto view = CreateProjectWorkDirectory(project.workingDirectory, "view-", true);
+    const auto view = CreateViewDirectory(project);
     const char* notPrepared = "无法准备卫星时段图请求";
     WriteRequestFile(ToQString(*view + "/request.json"), request, notPrepared, notPrepared);
 
