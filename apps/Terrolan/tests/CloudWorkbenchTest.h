@@ -25,9 +25,8 @@ protected:
         context().views.setCurrentView(view);
         EXPECT_TRUE(waitUntilExposed(*context().views.window(view)));
         finishLayout(context().window);
-        EXPECT_TRUE(form == Packed ? clouds().loadProjectedJlasCollection(
-                                         {path}, data.path(name + ".jlas"), view)
-                                   : clouds().loadProjectedLasDirect({path}, view));
+        EXPECT_TRUE(form == Packed ? clouds().loadPackage({path}, data.path(name + ".jlas"), view)
+                                   : clouds().loadLasFiles({path}, view));
         EXPECT_TRUE(waitUntil([&] {
             return !clouds().isLoading() &&
                    std::ranges::all_of(clouds().visibleLayers(view), [](const auto& layer) {

@@ -102,7 +102,7 @@ PointCloudController::PointCloudController(WorkbenchContext& context)
     });
     context.shutdown.addStep(ShutdownStep::ReleasePointClouds, [this] {
         m_projected.clear();
-        clearLoadedPointCloud();
+        clearPlanarCloud();
     });
 }
 
@@ -184,13 +184,13 @@ void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
     SetColorMode(layer, m_colorMode);
 }
 
-void PointCloudController::bindLoadedPointCloud(std::shared_ptr<PointCloudLayer> layer)
+void PointCloudController::showPlanarCloud(std::shared_ptr<PointCloudLayer> layer)
 {
     if (m_planar) {
         const QString oldId = m_planar->id;
         if (m_context.input.pickedLayerId() == oldId)
             m_context.input.clearPointCloudHover();
-        clearLoadedPointCloud();
+        clearPlanarCloud();
         m_context.layers.dropLayerItem(oldId);
     }
     layer->id = MakePlanarLayerId(layer->packageData ? "jqc" : "las", layer->sourcePath());
@@ -198,13 +198,13 @@ void PointCloudController::bindLoadedPointCloud(std::shared_ptr<PointCloudLayer>
     adopt(*layer, Planar);
     m_planar = layer;
     rememberFolder(layer->sourcePath(), Planar);
-    refreshLoadedPlanarPointCloudOverlay();
+    refreshPlanarOverlay();
     m_context.layers.addLayer(Planar, layer->name, TreeTypeOf(*layer), layer->id);
     zoomTo(Planar, layer->bounds());
     emit layersChanged();
 }
 
-void PointCloudController::clearLoadedPointCloud()
+void PointCloudController::clearPlanarCloud()
 {
     if (!m_planar)
         return;
@@ -250,7 +250,7 @@ bool PointCloudController::setLayerVisible(const QString& id, bool visible)
     }
     layer->visible = visible;
     if (ViewOf(id) == Planar) {
-        refreshLoadedPlanarPointCloudOverlay();
+        refreshPlanarOverlay();
         schedulePlanarPointCloudUpdate();
     } else {
         refreshProjectedPointCloudLayers();
@@ -268,7 +268,7 @@ bool PointCloudController::removeLayer(const QString& layerId)
         return false;
     leaveProfileOf(ViewOf(id));
     if (ViewOf(id) == Planar) {
-        clearLoadedPointCloud();
+        clearPlanarCloud();
     } else {
         StopStream(*layer);
         m_projectedView.clouds().removePointCloudLayer(id);
@@ -308,7 +308,7 @@ void PointCloudController::leaveProfileOf(ViewKind view)
         emit profileExitRequested();
 }
 
-void PointCloudController::refreshLoadedPlanarPointCloudOverlay()
+void PointCloudController::refreshPlanarOverlay()
 {
     if (!m_planar)
         return;
@@ -331,7 +331,7 @@ void PointCloudController::applyPointCloudColorMode(int mode)
     if (m_planar)
         SetColorMode(*m_planar, mode);
     refreshProjectedPointCloudLayers();
-    refreshLoadedPlanarPointCloudOverlay();
+    refreshPlanarOverlay();
     if (std::ranges::any_of(visibleLayers(Planar), LooksBlack) ||
         std::ranges::any_of(visibleLayers(Projected), LooksBlack))
         m_context.messages.showStatus("有点云在此着色方式下接近全黑，请改用其他着色方式");

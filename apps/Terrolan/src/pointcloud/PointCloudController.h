@@ -46,10 +46,9 @@ public:
     // Loads. True when one has started, or the projected view has that layer already.
 
     /// Opens one .jlas; with a `packagePath`, packs LAS and LAZ files into it first.
-    bool loadProjectedJlasCollection(const QStringList& paths, const QString& packagePath,
-                                     ViewKind view);
+    bool loadPackage(const QStringList& paths, const QString& packagePath, ViewKind view);
     /// Reads LAS and LAZ files into memory.
-    bool loadProjectedLasDirect(const QStringList& paths, ViewKind view);
+    bool loadLasFiles(const QStringList& paths, ViewKind view);
     /// Either kind, into the projected view.
     bool loadProjectedPointCloudLayer(const QStringList& paths, const QString& packagePath);
     bool isLoading() const { return m_packageLoad.isRunning() || m_lasLoad.isRunning(); }
@@ -84,14 +83,14 @@ private:
     void startLoad(PointCloudLoadWorker worker, const QString& title, const QString& text,
                    LoadDone done);
     void closeLoadDialog();
-    void finishProjectedJlasCollectionLoad(std::shared_ptr<PointCloudLayer> layer,
-                                           const QString& path, const QString& error);
-    void finishProjectedLasDirectLoad(std::shared_ptr<PointCloudLayer> layer, const QString& error);
+    void finishPlanarPackageLoad(std::shared_ptr<PointCloudLayer> layer, const QString& path,
+                                 const QString& error);
+    void finishPlanarLasLoad(std::shared_ptr<PointCloudLayer> layer, const QString& error);
     void rememberFolder(const QString& path, ViewKind view);
 
     void adopt(PointCloudLayer& layer, ViewKind view);
-    void bindLoadedPointCloud(std::shared_ptr<PointCloudLayer> layer);
-    void clearLoadedPointCloud();
+    void showPlanarCloud(std::shared_ptr<PointCloudLayer> layer);
+    void clearPlanarCloud();
     void appendProjectedLayer(std::shared_ptr<PointCloudLayer> layer);
     PointCloudLayer* findLayer(const QString& id) const;
     bool setLayerVisible(const QString& id, bool visible);
@@ -99,7 +98,7 @@ private:
     bool zoomToLayer(const QString& id, const QString& label);
     void zoomTo(ViewKind view, const JqDomain::PointCloudBounds& bounds);
     void leaveProfileOf(ViewKind view);
-    void refreshLoadedPlanarPointCloudOverlay();
+    void refreshPlanarOverlay();
     void applyPointCloudColorMode(int mode);
     void changePointSize(int step);
     void applyPointSize();

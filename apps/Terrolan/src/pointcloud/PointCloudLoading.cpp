@@ -117,16 +117,16 @@ void PointCloudController::selectPointCloudFiles(ViewKind view)
     if (paths.isEmpty())
         return;
     if (std::ranges::none_of(paths, IsPackagePath))
-        loadProjectedLasDirect(paths, view);
+        loadLasFiles(paths, view);
     else if (paths.size() == 1)
-        loadProjectedJlasCollection(paths, {}, view);
+        loadPackage(paths, {}, view);
     else
         QMessageBox::warning(&m_context.window, "选择无效",
                              "已有 JLAS 只能单独打开；需要合包时请只选择多个 LAS/LAZ。");
 }
 
-bool PointCloudController::loadProjectedJlasCollection(const QStringList& paths,
-                                                       const QString& packagePath, ViewKind view)
+bool PointCloudController::loadPackage(const QStringList& paths, const QString& packagePath,
+                                       ViewKind view)
 {
     if (view == ViewKind::Projected)
         return loadProjectedPointCloudLayer(paths, packagePath);
@@ -144,12 +144,12 @@ bool PointCloudController::loadProjectedJlasCollection(const QStringList& paths,
         {.sources = sources, .asPackage = true, .packagePath = package, .withWholeView = true},
         "JLAS 点云集合", "正在检查点云来源和 JLAS 索引...",
         [this, path](auto layer, const QString& error) {
-            finishProjectedJlasCollectionLoad(std::move(layer), path, error);
+            finishPlanarPackageLoad(std::move(layer), path, error);
         });
     return true;
 }
 
-bool PointCloudController::loadProjectedLasDirect(const QStringList& paths, ViewKind view)
+bool PointCloudController::loadLasFiles(const QStringList& paths, ViewKind view)
 {
     if (view == ViewKind::Projected)
         return loadProjectedPointCloudLayer(paths, {});
@@ -158,7 +158,7 @@ bool PointCloudController::loadProjectedLasDirect(const QStringList& paths, View
         return false;
     m_context.messages.appendLog(QString("正在直接加载 %1 个 LAS/LAZ 点云...").arg(sources.size()));
     startLoad({.sources = sources}, "直接加载点云", "正在读取 LAS/LAZ 并建立内存索引...",
-              std::bind_front(&PointCloudController::finishProjectedLasDirectLoad, this));
+              std::bind_front(&PointCloudController::finishPlanarLasLoad, this));
     return true;
 }
 
@@ -268,9 +268,8 @@ void PointCloudController::closeLoadDialog()
     std::exchange(m_loadDialog, nullptr)->deleteLater();
 }
 
-void PointCloudController::finishProjectedJlasCollectionLoad(std::shared_ptr<PointCloudLayer> layer,
-                                                             const QString& path,
-                                                             const QString& error)
+void PointCloudController::finishPlanarPackageLoad(std::shared_ptr<PointCloudLayer> layer,
+                                                   const QString& path, const QString& error)
 {
     Messages& messages = m_context.messages;
     if (!layer) {
@@ -281,7 +280,7 @@ void PointCloudController::finishProjectedJlasCollectionLoad(std::shared_ptr<Poi
             QString("所选点云未能加载：%1\n%2").arg(ShownPath(path), error).trimmed());
         return;
     }
-    bindLoadedPointCloud(layer);
+    showPlanarCloud(layer);
     const QString package = ShownPath(layer->sourcePath());
     messages.appendLog(
         QString("JLAS 点云集合加载完成：%1，共合并 %2 个源文件。")
@@ -289,8 +288,8 @@ void PointCloudController::finishProjectedJlasCollectionLoad(std::shared_ptr<Poi
     messages.showStatus(QString("已加载点云：%1").arg(package));
 }
 
-void PointCloudController::finishProjectedLasDirectLoad(std::shared_ptr<PointCloudLayer> layer,
-                                                        const QString& error)
+void PointCloudController::finishPlanarLasLoad(std::shared_ptr<PointCloudLayer> layer,
+                                               const QString& error)
 {
     Messages& messages = m_context.messages;
     if (!layer) {
@@ -299,7 +298,7 @@ void PointCloudController::finishProjectedLasDirectLoad(std::shared_ptr<PointClo
                              error.isEmpty() ? "所选点云未能直接加载。" : error);
         return;
     }
-    bindLoadedPointCloud(layer);
+    showPlanarCloud(layer);
     const QString path = ShownPath(layer->sourcePath());
     messages.appendLog(QString("直接点云加载完成：%1，共 %2 个源文件，%3 个总览点。")
                            .arg(path, QString::number(layer->directStore->SourceCount()),

@@ -34,9 +34,8 @@ osg::Matrixd ViewProjectionOf(const ViewArea& views, ViewKind view)
 bool StartCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files)
 {
     PointCloudController& clouds = run.controllers.pointClouds;
-    return DeVozIO::IsJlasPath(files.first().toStdString())
-               ? clouds.loadProjectedJlasCollection(files, {}, view)
-               : clouds.loadProjectedLasDirect(files, view);
+    return DeVozIO::IsJlasPath(files.first().toStdString()) ? clouds.loadPackage(files, {}, view)
+                                                            : clouds.loadLasFiles(files, view);
 }
 
 bool StartCloudLoad(const SelfTestRun& run, ViewKind view)

@@ -40,8 +40,7 @@ bool IsRegistered(const SelfTestRun& run, const PointCloudLayer& layer)
 /// True once the load has ended, well or not.
 bool LoadJlas(const SelfTestRun& run, const QString& source, const QString& packagePath = {})
 {
-    return run.controllers.pointClouds.loadProjectedJlasCollection({source}, packagePath,
-                                                                   Projected) &&
+    return run.controllers.pointClouds.loadPackage({source}, packagePath, Projected) &&
            WaitForPointCloudLoadIdle(run);
 }
 
@@ -81,7 +80,7 @@ void CheckRepeatedAndFailedLoad(const SelfTestRun& run)
     Require(clouds.loadProjectedPointCloudLayer({run.firstSample()}, {}) &&
                 WaitForPointCloudLoadIdle(run) && LayerCount(run) == run.samples.size(),
             "重复加载改变图层数量");
-    Require(!clouds.loadProjectedLasDirect({run.firstSample() + ".missing"}, Projected) &&
+    Require(!clouds.loadLasFiles({run.firstSample() + ".missing"}, Projected) &&
                 LayerCount(run) == run.samples.size(),
             "失败加载破坏已有图层");
 }
@@ -145,8 +144,8 @@ void CheckPackagePick(const SelfTestRun& run, const PointCloudLayer& layer)
 void CheckPlanarHeights(const SelfTestRun& run)
 {
     PointCloudController& clouds = run.controllers.pointClouds;
-    Require(clouds.loadProjectedLasDirect({run.firstSample()}, Planar) &&
-                WaitForPointCloudLoadIdle(run) && clouds.planarCloud(),
+    Require(clouds.loadLasFiles({run.firstSample()}, Planar) && WaitForPointCloudLoadIdle(run) &&
+                clouds.planarCloud(),
             "平面捕捉样例加载失败");
     run.show(Planar);
     const PointCloudLayer& layer = *clouds.planarCloud();

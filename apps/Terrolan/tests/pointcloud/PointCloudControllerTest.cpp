@@ -180,10 +180,10 @@ TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndAllStayInSight)
 TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
 {
     const QString las = writeLas("a.las");
-    EXPECT_FALSE(clouds().loadProjectedLasDirect({las + "x"}, Planar));
+    EXPECT_FALSE(clouds().loadLasFiles({las + "x"}, Planar));
     EXPECT_THAT(log(), HasSubstr("点云加载失败：文件不存在"));
 
-    ASSERT_TRUE(clouds().loadProjectedJlasCollection({las}, home.path() + "/a.jlas", Planar));
+    ASSERT_TRUE(clouds().loadPackage({las}, home.path() + "/a.jlas", Planar));
     auto* dialog = context().window.findChild<QProgressDialog*>();
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
     QCoreApplication::sendEvent(dialog, &escape);
@@ -193,7 +193,7 @@ TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
     QComboBox& colours = context().commands.colorModeBox();
     QTest::keyClick(&colours, Qt::Key_Down);
     EXPECT_EQ(colours.currentIndex(), 0);
-    EXPECT_FALSE(clouds().loadProjectedLasDirect({las}, Planar));
+    EXPECT_FALSE(clouds().loadLasFiles({las}, Planar));
     EXPECT_THAT(log(), HasSubstr("已有点云正在后台加载，请稍候。"));
 
     context().shutdown.shutdownScene();
@@ -208,8 +208,8 @@ TEST_F(PointCloudLayers, ALoadCanBeCancelled)
     const QString big = home.path() + "/big.laz";
     WriteCloud(big.toStdString(), {.count = 2'000'000});
     for (const bool packing : {false, true}) {
-        ASSERT_TRUE(packing ? clouds().loadProjectedJlasCollection({big}, big + ".jlas", Planar)
-                            : clouds().loadProjectedLasDirect({big}, Planar));
+        ASSERT_TRUE(packing ? clouds().loadPackage({big}, big + ".jlas", Planar)
+                            : clouds().loadLasFiles({big}, Planar));
         press(*context().window.findChild<QProgressDialog*>(), "取消");
         ASSERT_TRUE(waitUntil([&] { return !clouds().isLoading(); }));
         EXPECT_EQ(status(), "点云加载已取消，已有图层已保留。");
