@@ -57,23 +57,18 @@ std::vector<Seam> SpanningForest(std::vector<Seam> borders, std::size_t sourceCo
 CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& header, MergePass& pass)
 {
     CoverageCells cells;
-    Las::Xyz low, high;
-    low.fill(INFINITY);
-    high.fill(-INFINITY);
+    auto extent = JqDomain::PointCloudBounds::Empty();
     double latest = 0;
     std::size_t compactAt = 1 << 20;
     // The last cell seen at each place of a tile of 256 × 256: a scanner returns to it thousands of
     // times.
     std::vector<std::optional<std::uint64_t>> recent(1 << 16);
     StreamLasBlocks(cloudPath, [&](const Las::PointBlock& block) {
+        latest = std::max(latest, block.GpsTime(0));
         for (std::size_t i = 0; i < block.Size(); ++i) {
-            const Las::Xyz point = block.Position(i);
-            for (const int axis : {0, 1, 2}) {
-                low[axis] = std::min(low[axis], point[axis]);
-                high[axis] = std::max(high[axis], point[axis]);
-            }
-            latest = std::max(latest, block.GpsTime(i));
-            const std::uint64_t key = OverlapCellKey({point[0], point[1]});
+            const double x = block.X(i), y = block.Y(i);
+            extent.Include(x, y, block.Z(i));
+            const std::uint64_t key = OverlapCellKey({x, y});
             if (auto& seen = recent[(key >> 24 & 0xff00) | (key & 0xff)]; seen != key)
                 cells.push_back(seen.emplace(key));
         }
@@ -83,8 +78,8 @@ CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& heade
         }
         pass.Advance(block.Size());
     });
-    header.minimum = low;
-    header.maximum = high;
+    header.minimum = {extent.minX, extent.minY, extent.minZ};
+    header.maximum = {extent.maxX, extent.maxY, extent.maxZ};
     if (latest > 2 * JqAlgorithm::GpsWeekSeconds) // a flight may count on past its week's end
         header.globalEncoding |= Las::Header::AdjustedGpsTimeBit;
     else if (latest > 0)
