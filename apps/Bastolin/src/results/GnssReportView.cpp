@@ -53,10 +53,12 @@ constexpr char ThemeScript[] = R"js((() => {
   }
   document.documentElement.classList.toggle('gnss-preview-dark', %1);})();)js";
 
+/// An archive's disk is read-only, and its report is wanted all the same.
 QString BaseFolderOf(const QString& projectPath)
 {
-    return projectPath.isEmpty() ? QDir::tempPath()
-                                 : QFileInfo(projectPath).absoluteDir().filePath("reports");
+    const QDir folder = QFileInfo(projectPath).absoluteDir();
+    const bool isReadOnly = folder.exists() && !QFileInfo(folder.path()).isWritable();
+    return projectPath.isEmpty() || isReadOnly ? QDir::tempPath() : folder.filePath("reports");
 }
 
 } // namespace

@@ -102,6 +102,14 @@ TEST_F(ReportPage, SaysWhyItCannotWriteAndTriesAgainOnReturn)
     EXPECT_EQ(browser.urls.size(), 1);
 }
 
+TEST_F(ReportPage, IsShownAlsoOfAProjectInAReadOnlyFolder)
+{
+    QDir().mkpath(folder.path("archive"));
+    QFile::setPermissions(folder.path("archive"), QFile::ReadOwner | QFile::ExeOwner);
+    GnssReportView view;
+    EXPECT_TRUE(view.WriteReportFiles("same", folder.path("archive/net.vezevo")));
+}
+
 TEST_F(ReportPage, LeavesNoFolderBehind)
 {
     const auto count = [this](const char* path) {

@@ -2,12 +2,14 @@
 #include "ProjectMaker.h"
 #include "gnss/store/ProcessingDirectory.h"
 #include "gnss/store/ProjectCaches.h"
+#include "gnss/store/ProjectContainer.h"
 #include "gnss/store/ProjectFile.h"
 #include "gnss/store/ProjectFolder.h"
 #include "gnss/store/ProjectLocks.h"
 #include "gnss/store/TemporaryPaths.h"
 #include "text/Utf8.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 
 #include <gtest/gtest.h>
@@ -169,6 +171,34 @@ TEST(InterruptedSave, KilledAtAnyStepLeavesWhollyTheOldOrTheNewProject)
     }
     EXPECT_GT(outcomes["old"], 30);
     EXPECT_GT(outcomes["new"], 3);
+}
+
+TEST(InterruptedSave, AnEarlierBuildsJournalIsUnderstood)
+{
+    const JqTest::TempFolder disk;
+    const std::string path = disk.utf8Path("a.vezevo");
+    SaveAndOpen(path, {});
+    const ProjectFolder folder(path);
+    const QByteArray document = ReadProjectContainer(path).document;
+    WriteProjectContainer(folder, {document, {}}); // its saves had no id of their own
+    const QString added = folder.Name("logs", "new");
+    const QString stale = folder.Name("logs", "old");
+    for (const bool committed : {true, false}) {
+        disk.write(added, "");
+        disk.write(stale, "");
+        JqTest::WriteBytes(folder.Path(folder.IndexName()), folder.IndexBytes({added, stale}));
+        const QByteArray saved = committed ? document : "another";
+        const QByteArray stamp = QCryptographicHash::hash(saved, QCryptographicHash::Md5).toHex();
+        disk.write("temp/commit-x/journal.jsonl", R"({"project":"a.vezevo"})"
+                                                  "\n{\"backup\":\"\",\"file\":\"" +
+                                                      added.toUtf8() + "\"}\n{\"document\":\"" +
+                                                      stamp + "\",\"stale\":[\"" + stale.toUtf8() +
+                                                      "\"]}\n");
+        Open(path);
+        EXPECT_EQ(QFile::exists(disk.path(added)), committed);
+        EXPECT_EQ(QFile::exists(disk.path(stale)), !committed);
+        EXPECT_FALSE(QFile::exists(disk.path("temp/commit-x")));
+    }
 }
 
 TEST(InterruptedSave, ADiskThatFillsUpAtAnyStepLeavesWhollyTheOldOrTheNewProject)
