@@ -56,8 +56,8 @@ void ReadPicture(RasterLevelStore& store, const PictureColours& colours, LevelRe
                  std::span<osg::Vec4ub> texels, const std::atomic<bool>* cancel)
 {
     read.dataType = colours.sampleType;
-    if (!colours.palette.empty()) // between two of its entries lies no colour
-        read.resampling = GRIORA_NearestNeighbour;
+    if (!colours.palette.empty()) // the only way that mixes the colours and not their numbers
+        read.resampling = GRIORA_Average;
     std::vector<int> bands(colours.bands.begin(), colours.bands.end());
     if (colours.isGrey())
         bands.resize(1);

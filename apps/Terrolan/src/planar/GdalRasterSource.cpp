@@ -194,6 +194,7 @@ osg::ref_ptr<osg::Image> GdalRasterSource::read(const TexturePlan& plan, int fea
         FeatherDsmAlpha(*image, featherWidth,
                         {window.x == 0, window.x + window.width == plan.level.width, window.y == 0,
                          window.y + window.height == plan.level.height});
+    ExtendColours(TexelsOf(*image), plan.width, plan.height);
     return image;
 }
 

@@ -186,7 +186,7 @@ Texels ReadRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const Can
     Texels picture(std::size_t(read.width) * read.height);
     std::string error;
     if (!JqShared::Attempt(
-            &error, [&] { ReadPicture(*layer.tiffStore, layer.colours, read, picture, cancel); }))
+            &error, [&] { ReadPicture(*layer.store, layer.colours, read, picture, cancel); }))
         ThrowRuntimeError(
             QString("投影三维 DOM 读取失败 %1，原因=%2").arg(layer.name.c_str(), error.c_str()));
 
@@ -244,8 +244,8 @@ DomTexture ComposeDomTexture(const ImageLayers& layers, const MapExtent& extent,
         Texels texels;
         std::string error;
         const bool read = JqShared::Attempt(&error, [&] {
-            texels = layer->tiffStore ? ReadRaster(*layer, grid, cancel)
-                                      : ReadPackage(layer->name, grid, cancel);
+            texels = layer->store ? ReadRaster(*layer, grid, cancel)
+                                  : ReadPackage(layer->name, grid, cancel);
         });
         if (cancel && *cancel)
             return {};

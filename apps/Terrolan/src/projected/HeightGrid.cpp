@@ -11,6 +11,14 @@
 
 namespace Terrolan {
 
+namespace {
+
+// Along a line of sight. More would cross all ground several times.
+constexpr int MinSteps = 16;
+constexpr int MaxSteps = 1000;
+
+} // namespace
+
 osg::Vec3d CenterOf(const MapExtent& extent)
 {
     return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2, 0};
@@ -72,24 +80,48 @@ HeightRange HeightGrid::range() const
     return result;
 }
 
-HeightRange HeightGrid::rangeIn(const MapExtent& ground) const
+std::optional<double> HeightGrid::heightAt(double east, double north) const
 {
-    const auto span = [](double from, double to, double start, double step, int count) {
-        return std::pair(int(std::clamp(std::floor((from - start) / step), 0.0, count - 1.0)),
-                         int(std::clamp(std::ceil((to - start) / step), 0.0, count - 1.0)));
+    if (!extent.Contains(east, north))
+        return {};
+    const double x = (east - extent.minX) / extent.Width() * (columns - 1);
+    const double y = (extent.maxY - north) / extent.Height() * (rows - 1);
+    const int column = std::min(int(x), columns - 2), row = std::min(int(y), rows - 2);
+    const int upper = row * columns + column, lower = upper + columns;
+    if (!(validity[upper] && validity[upper + 1] && validity[lower] && validity[lower + 1]))
+        return {};
+    return std::lerp(std::lerp(heights[upper], heights[upper + 1], x - column),
+                     std::lerp(heights[lower], heights[lower + 1], x - column), y - row);
+}
+
+std::optional<osg::Vec3d> HeightGrid::firstHit(const ViewRay& ray, const HeightRange& between) const
+{
+    const double fall = -ray.step.z();
+    if (fall <= 0)
+        return {};
+    const auto isBelow = [&](double depth) {
+        const osg::Vec3d point = ray.at(depth);
+        const auto ground = heightAt(point.x(), point.y());
+        return ground && point.z() <= *ground;
     };
-    HeightRange result;
-    if (extent.Misses(ground))
-        return result;
-    const auto [left, right] =
-        span(ground.minX, ground.maxX, extent.minX, extent.Width() / (columns - 1), columns);
-    const auto [top, bottom] =
-        span(ground.maxY, ground.minY, extent.maxY, -extent.Height() / (rows - 1), rows);
-    for (int row = top; row <= bottom; ++row)
-        for (int i = row * columns + left; i <= row * columns + right; ++i)
-            if (validity[i])
-                result.include({heights[i], heights[i]});
-    return result;
+    double above = std::max((ray.origin.z() - between.max) / fall, 0.0);
+    const double end = (ray.origin.z() - between.min) / fall;
+    const double cell = std::min(extent.Width() / (columns - 1), extent.Height() / (rows - 1));
+    const double stride =
+        std::min((end - above) / MinSteps, cell / 2 / std::hypot(ray.step.x(), ray.step.y()));
+    for (int step = 0; step < MaxSteps && above < end; ++step) {
+        double below = std::min(above + stride, end);
+        if (!isBelow(below)) {
+            above = below;
+            continue;
+        }
+        for (int halving = 0; halving < 20; ++halving) {
+            const double middle = (above + below) / 2;
+            (isBelow(middle) ? below : above) = middle;
+        }
+        return ray.at(below);
+    }
+    return {};
 }
 
 osg::ref_ptr<osg::Geometry> MeshHeightGrid(const HeightGrid& grid)
@@ -141,7 +173,7 @@ osg::ref_ptr<osg::Texture2D> MakeNorthUpTexture(std::span<const osg::Vec4ub> tex
     image->setInternalTextureFormat(GL_RGBA8);
     for (int row = 0; row < height; ++row)
         std::copy_n(texels[row * width].ptr(), 4 * width, image->data(0, height - 1 - row));
-
+    ExtendColours({reinterpret_cast<osg::Vec4ub*>(image->data()), texels.size()}, width, height);
     return MakeSmoothTexture(*image);
 }
 

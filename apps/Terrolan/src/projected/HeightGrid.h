@@ -1,6 +1,7 @@
 #pragma once
 
 #include "levelstore/ElevationSamples.h"
+#include "projected/ViewRay.h"
 #include "raster/RasterGeometry.h"
 
 #include <osg/Geometry>
@@ -41,8 +42,10 @@ struct HeightGrid {
     double northOf(int row) const;
     std::size_t validCount() const;
     HeightRange range() const;
-    /// Of the nodes on a piece of ground and of those around it.
-    HeightRange rangeIn(const MapExtent& ground) const;
+    /// Between the nodes; nothing beside the grid and in its holes.
+    std::optional<double> heightAt(double east, double north) const;
+    /// Where a line of sight first meets the ground, all of which lies between these heights.
+    std::optional<osg::Vec3d> firstHit(const ViewRay& ray, const HeightRange& between) const;
 
     MapExtent extent;
     int columns;

@@ -21,7 +21,7 @@ struct ImageLayerEntry {
     int height = 0;
     JqDomain::GeoTransform geoTransform = JqDomain::DefaultGeoTransform;
     std::string projectionWkt;
-    std::shared_ptr<RasterLevelStore> tiffStore; ///< null for a .jdom package
+    std::shared_ptr<RasterLevelStore> store; ///< null for a .jdom package
     ElevationCoding coding;
     DeVozIO::PictureColours colours;
 

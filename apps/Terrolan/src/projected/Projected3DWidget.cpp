@@ -166,18 +166,10 @@ void Projected3DWidget::afterFrame()
 
 bool Projected3DWidget::requestSurfaceRefinement()
 {
-    const osg::BoundingBoxd ground = m->images.visibleBounds(RasterRole::Dsm);
-    if (!ground.valid())
+    if (!m->images.visibleBounds(RasterRole::Dsm).valid())
         return false;
-    // A distant valley, far below, would make the ground in sight look many times wider than it is.
-    // So each round takes the heights of what the one before has left.
-    HeightRange heights{ground.zMin(), ground.zMax()};
-    MapExtent seen;
-    for (int round = 0; round < 4; ++round) {
-        seen = visibleGroundBounds(heights.min, heights.max).value_or(visibleExtent());
-        heights = m->images.heightsIn(seen);
-    }
-    return m->images.requestSurfaceRefinement({seen, deviceSize(),
+    const auto seen = m->images.groundInSight(m->picking(size()).raysOverView());
+    return m->images.requestSurfaceRefinement({seen.value_or(visibleExtent()), deviceSize(),
                                                m->manipulator->unitsPerPixel(deviceSize().height()),
                                                bool(m->heldButtons), m->lastInteraction});
 }

@@ -34,14 +34,14 @@ MapExtent WithMargin(const MapExtent& seen, double unitsPerPixel, bool close)
 }
 
 /// The sharp surface and the coarse ground around it differ in height. They overlap along this rim,
-/// so that no gap opens between them, except where the ground ends.
+/// so that no gap opens between them. Where the ground ends, nothing of the coarse one may show.
 MapExtent WithoutRim(const MapExtent& built, const MapExtent& all)
 {
     const double x = built.Width() / 40, y = built.Height() / 40;
-    return {built.minX > all.minX ? built.minX + x : built.minX,
-            built.maxX < all.maxX ? built.maxX - x : built.maxX,
-            built.minY > all.minY ? built.minY + y : built.minY,
-            built.maxY < all.maxY ? built.maxY - y : built.maxY};
+    return {built.minX + (built.minX > all.minX ? x : -x),
+            built.maxX - (built.maxX < all.maxX ? x : -x),
+            built.minY + (built.minY > all.minY ? y : -y),
+            built.maxY - (built.maxY < all.maxY ? y : -y)};
 }
 
 } // namespace
@@ -93,15 +93,34 @@ std::optional<double> ProjectedImageLayers::heightAt(double east, double north)
     return m_pointHeights.heightAt(m_layers, east, north);
 }
 
-HeightRange ProjectedImageLayers::heightsIn(const MapExtent& ground) const
+std::optional<MapExtent> ProjectedImageLayers::groundInSight(const std::vector<ViewRay>& rays) const
 {
-    HeightRange heights;
-    if (m_allGround)
-        heights = m_allGround->heights.rangeIn(ground);
-    if (heights.isEmpty())
-        if (const osg::BoundingBoxd all = visibleBounds(RasterRole::Dsm); all.valid())
-            heights = {all.zMin(), all.zMax()};
-    return heights;
+    const osg::BoundingBoxd all = visibleBounds(RasterRole::Dsm);
+    const HeightRange heights{all.zMin(), all.zMax()};
+    osg::BoundingBoxd seen;
+    for (const ViewRay& ray : rays) {
+        if (const auto hit = firstHit(ray, heights)) {
+            seen.expandBy(*hit);
+            continue;
+        }
+        // It may still pass over ground at any height.
+        for (const double height : {heights.min, heights.max})
+            if (const auto point = ray.atHeight(height))
+                seen.expandBy(*point);
+    }
+    return seen.xMin() < seen.xMax() && seen.yMin() < seen.yMax() ? std::optional(PlanOf(seen))
+                                                                  : std::nullopt;
+}
+
+/// As exact as the surfaces that are built.
+std::optional<osg::Vec3d> ProjectedImageLayers::firstHit(const ViewRay& ray,
+                                                         const HeightRange& heights) const
+{
+    const auto coarse = m_allGround ? m_allGround->heights.firstHit(ray, heights) : std::nullopt;
+    if (!coarse || !m_surface || !m_surface->extent.Contains(coarse->x(), coarse->y()))
+        return coarse;
+    const auto exact = m_surface->heights.firstHit(ray, heights);
+    return exact ? exact : coarse;
 }
 
 bool ProjectedImageLayers::addImageLayer(const std::string& path, RasterRole role,

@@ -41,8 +41,9 @@ public:
     /// Of the surface models themselves, however coarse the surface on the screen is. Nothing in
     /// holes and beside them.
     std::optional<double> heightAt(double east, double north);
-    /// About the lowest and the highest shown ground on a piece of the map.
-    HeightRange heightsIn(const MapExtent& ground) const;
+    /// Around the ground that these lines of sight meet. Hills hide what lies behind them. Nothing
+    /// above the horizon.
+    std::optional<MapExtent> groundInSight(const std::vector<ViewRay>& rays) const;
 
     /// A DOM needs a DSM that overlaps it, in the same projection. A failure is logged and put into
     /// `error`. The last two serve a DSM without georeference and one without heights.
@@ -88,6 +89,7 @@ private:
     void dropSurfaces();
     bool isUpToDate(const MapExtent& inSight, double unitsPerPixel, double pixelSize) const;
     bool isHeldOff(const SurfaceView& view);
+    std::optional<osg::Vec3d> firstHit(const ViewRay& ray, const HeightRange& heights) const;
     void startBuild(const SurfaceRequest& request);
     void applySurfaceBuildResult(const SurfaceRequest& request, const SurfaceBuildResult& result);
 

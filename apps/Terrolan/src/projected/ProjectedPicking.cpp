@@ -31,6 +31,17 @@ ViewRay ProjectedPicking::rayThrough(QPointF position) const
                             1 - 2 * position.y() / m_size.height());
 }
 
+std::vector<ViewRay> ProjectedPicking::raysOverView() const
+{
+    constexpr int intervals = 8;
+    std::vector<ViewRay> rays;
+    for (int y = 0; y <= intervals; ++y)
+        for (int x = 0; x <= intervals; ++x)
+            rays.push_back(
+                rayThrough({m_size.width() * x / intervals, m_size.height() * y / intervals}));
+    return rays;
+}
+
 /// The nearer of a model and the ground. The ground on the screen is only as fine as the view
 /// needs, so its heights come from the surface models themselves.
 std::optional<osg::Vec3d> ProjectedPicking::firstHit(const ViewRay& ray) const

@@ -18,6 +18,8 @@ public:
                      ProjectedImageLayers& images, ProjectedPointClouds& clouds);
 
     osg::Matrixd viewProjection() const { return m_view * m_projection; }
+    /// Evenly spread, the edges included.
+    std::vector<ViewRay> raysOverView() const;
 
     /// While `dragging`, a point cloud that would first need a new index is left out.
     std::optional<osg::Vec3d> pick(QPointF position, bool dragging) const;

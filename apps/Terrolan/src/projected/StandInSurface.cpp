@@ -69,7 +69,7 @@ osg::ref_ptr<osg::Texture2D> ReadWholePicture(const ImageLayerEntry& layer)
                          .width = size.width(),
                          .height = size.height()};
     if (!JqShared::Attempt(nullptr,
-                           [&] { ReadPicture(*layer.tiffStore, layer.colours, read, texels); }))
+                           [&] { ReadPicture(*layer.store, layer.colours, read, texels); }))
         std::ranges::fill(texels, osg::Vec4ub(255, 255, 255, 255));
     return MakeNorthUpTexture(texels, size.width(), size.height());
 }

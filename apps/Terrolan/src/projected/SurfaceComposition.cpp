@@ -34,11 +34,11 @@ RasterBlockPtr ReadSamples(const ImageLayerEntry& layer, const JqDomain::PixelWi
         .width = SamplesAlong(window.width, g[1], grid.eastOf(1) - grid.eastOf(0)),
         .height = SamplesAlong(window.height, g[5], grid.northOf(0) - grid.northOf(1)),
         .dataType = GDT_Float32,
-        .resampling = !IsStoreSourcePath(layer.name)          ? GRIORA_Bilinear
-                      : layer.tiffStore->OverviewCount(1) > 0 ? GRIORA_Cubic
-                                                              : GRIORA_NearestNeighbour};
+        .resampling = !IsStoreSourcePath(layer.name)      ? GRIORA_Bilinear
+                      : layer.store->OverviewCount(1) > 0 ? GRIORA_Cubic
+                                                          : GRIORA_NearestNeighbour};
     RasterBlockPtr block;
-    if (std::string error; !layer.tiffStore->ReadWindow(1, read, block, &error, cancel))
+    if (std::string error; !layer.store->ReadWindow(1, read, block, &error, cancel))
         ThrowRuntimeError(error);
     return block;
 }

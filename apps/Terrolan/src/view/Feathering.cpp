@@ -28,4 +28,18 @@ std::vector<int> DistancesToHoles(std::span<const std::uint8_t> validity, int co
     return distances;
 }
 
+void ExtendColours(std::span<osg::Vec4ub> texels, int columns, int rows)
+{
+    const auto extend = [&](osg::Vec4ub& texel, int column, int row) {
+        for (int y = std::max(row - 1, 0); y <= std::min(row + 1, rows - 1); ++y)
+            for (int x = std::max(column - 1, 0); x <= std::min(column + 1, columns - 1); ++x)
+                if (const osg::Vec4ub& other = texels[std::size_t(y) * columns + x]; other.a() > 0)
+                    return texel.set(other.r(), other.g(), other.b(), 0);
+    };
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column)
+            if (osg::Vec4ub& texel = texels[std::size_t(row) * columns + column]; texel.a() == 0)
+                extend(texel, column, row);
+}
+
 } // namespace Terrolan

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <osg/Vec4ub>
+
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -19,6 +21,10 @@ struct RasterEdges {
 /// `edges`, but at most `most`.
 std::vector<int> DistancesToHoles(std::span<const std::uint8_t> validity, int columns, int rows,
                                   int most, const RasterEdges& edges = {});
+
+/// Gives transparent texels the colour of the picture beside them, and leaves them transparent.
+/// Else a smooth texture has a dark rim around its holes.
+void ExtendColours(std::span<osg::Vec4ub> texels, int columns, int rows);
 
 /// From 0 to 1 as `t` does, without a kink at either end.
 template <class Number>

@@ -1,5 +1,5 @@
 #include "TestFiles.h"
-#include "levelstore/RasterLevelStore.h"
+#include "levelstore/PictureReader.h"
 #include "raster/TestRaster.h"
 
 #include <QDateTime>
@@ -150,6 +150,24 @@ TEST_F(LevelStoreTest, StripsLeaveNoSeams)
                         6)
                 << "row " << row << ", resampling " << resampling;
     }
+}
+
+TEST_F(LevelStoreTest, AScannedMapShrinksByItsColoursAndNotByTheirNumbers)
+{
+    GDALColorTable palette;
+    for (const auto& [number, grey] : {std::pair{0, short(250)}, {1, 10}, {2, 0}, {3, 125}}) {
+        const GDALColorEntry entry{grey, grey, grey, 255};
+        palette.SetColorEntry(number, &entry);
+    }
+    const std::string path = folder.utf8Path("map.tif");
+    const auto map =
+        TestRaster{.bands = 1, .value = [](int x, int, int) { return x % 2 ? 0 : 2; }}.Write(path);
+    map->GetRasterBand(1)->SetColorTable(&palette);
+    map->FlushCache();
+    std::vector<osg::Vec4ub> texels(32 * 32);
+    ReadPicture(*RasterLevelStore::Open(path), DeVozIO::ChoosePictureColours(*map),
+                {.window = {0, 0, 64, 64}, .width = 32, .height = 32}, texels);
+    EXPECT_THAT(texels, testing::Each(osg::Vec4ub(125, 125, 125, 255)));
 }
 
 TEST_F(LevelStoreTest, TheOverviewCacheGivesLevelsWithTheSourcesMask)

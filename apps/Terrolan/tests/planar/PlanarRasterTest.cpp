@@ -310,6 +310,19 @@ TEST_F(PlanarRasterTest, TransparentPixelsShowTheLayerBelow)
     }
 }
 
+TEST_F(PlanarRasterTest, NoDarkLineRunsAroundAHole)
+{
+    const auto white = [](int, int, int) { return 255; };
+    const QString below = load(write("below.tif", {.value = white}));
+    load(write("hole.tif",
+               {.noData = 0, .value = [](int x, int, int) { return x < 30 ? 0 : 255; }}));
+    context().layers.tree(ViewKind::Planar).moveLayerToBottom(below);
+    view().zoomToExtent({East - 3, East + 3, North - 2, North + 2});
+    settle();
+    const QImage image = view().captureImage();
+    EXPECT_TRUE(AreaOf(image, [](QColor c) { return c.red() < 250; }).isEmpty());
+}
+
 TEST_F(PlanarRasterTest, AScaledSurfaceLooksLikeItsHeightsAndTwoAreFeathered)
 {
     const QString plain =

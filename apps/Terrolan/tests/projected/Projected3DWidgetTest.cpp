@@ -222,6 +222,18 @@ TEST_F(ProjectedView, ADistantValleyDoesNotBlurThePlateau)
     }));
 }
 
+TEST_F(ProjectedView, GroundFarBelowIsHiddenByTheHillInFrontOfIt)
+{
+    load(Dsm, surfaceModel([](double e, double s) {
+             return std::max(std::abs(e - 100), std::abs(s - 100)) < 20 ? 0 : -300;
+         }));
+    settle();
+    const osg::Vec3d eye = Corner + osg::Vec3d(100, -100, 10);
+    const auto seen = view.images().groundInSight({{eye, {-1, -0.5, -1}}, {eye, {1, 0.5, -1}}});
+    EXPECT_NEAR(seen->Width(), 20, 0.1);
+    EXPECT_NEAR(seen->Height(), 10, 0.1);
+}
+
 TEST_F(ProjectedView, TheMousePansTurnsAndZoomsOnTheGroundUnderIt)
 {
     load(Dsm, surfaceModel([](double, double s) { return s < 100 ? 40 : 0; }));

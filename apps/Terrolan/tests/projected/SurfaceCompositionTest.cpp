@@ -200,7 +200,7 @@ TEST_F(SurfaceComposition, PhotosBlendByAlphaMaskAndSeam)
     lower.noData = 0;
     add(Dom, lower);
     EXPECT_EQ(texel(texture(), 50, 99.9), (Rgba{200, 1, 1, 255}));
-    EXPECT_EQ(texel(texture(), 50, 100.1)[3], 0);
+    EXPECT_EQ(texel(texture(), 50, 100.1), (Rgba{200, 1, 1, 0})) << "black would darken the edge";
 
     TestRaster upper = orthophoto([](int x, int) {
         return Rgba{0, 1, 201, x < 200 ? 0 : x < 300 ? 255 : 51};
