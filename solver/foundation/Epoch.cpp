@@ -2,15 +2,10 @@
 
 #include "foundation/SolverNumbers.h"
 
-#include <chrono>
-
 namespace mostrane {
 namespace {
 
-using namespace std::chrono;
-
 constexpr int DaysFromGpsOriginTo2000 = 7300;
-constexpr sys_days DayZero = 2000y / January / 1;
 
 std::int64_t FloorDivide(std::int64_t value, std::int64_t divisor)
 {
@@ -49,22 +44,6 @@ WeekSecond Epoch::ToWeekSecond() const
     return {week, (gpsDay - 7 * week) * SecondsPerDay + second + fraction};
 }
 
-EpochCalendar Epoch::ToCalendar() const
-{
-    EpochCalendar calendar{
-        .hour = second / 3600, .minute = second % 3600 / 60, .second = second % 60 + fraction};
-    ToYearMonthDay(calendar.year, calendar.month, calendar.day);
-    return calendar;
-}
-
-void Epoch::ToYearMonthDay(int& year, int& month, int& dayOfMonth) const
-{
-    const year_month_day date(DayZero + days(day));
-    year = int(date.year());
-    month = int(unsigned(date.month()));
-    dayOfMonth = int(unsigned(date.day()));
-}
-
 void Epoch::Normalize()
 {
     *this = Normalized(day, second, fraction);
@@ -74,12 +53,6 @@ Epoch Epoch::PlusSeconds(double seconds) const
 {
     const std::int64_t whole = SaturatedInt(seconds);
     return Normalized(day, second + whole, fraction + (seconds - double(whole)));
-}
-
-int DayOfYearFromDate(int year, int month, int day)
-{
-    const std::chrono::year y(year);
-    return int((sys_days(y / month / 1) - sys_days(y / January / 1)).count()) + day;
 }
 
 double ModifiedJulianDate(const Epoch& epoch)

@@ -13,12 +13,6 @@ struct WeekSecond {
     double second = 0;
 };
 
-struct EpochCalendar {
-    int year = 0, month = 0, day = 0;
-    int hour = 0, minute = 0;
-    double second = 0;
-};
-
 /// An instant of GPS time, good to a nanosecond at any date. Damaged numbers (NaN, infinity) give
 /// some meaningless but valid instant.
 class Epoch {
@@ -29,8 +23,6 @@ public:
 
     static Epoch FromWeekSecond(int week, double secondOfWeek);
     WeekSecond ToWeekSecond() const;
-    EpochCalendar ToCalendar() const;
-    void ToYearMonthDay(int& year, int& month, int& dayOfMonth) const;
 
     /// Carries fraction into seconds and seconds into days. A fraction within a nanosecond of the
     /// next second becomes that second.
@@ -49,8 +41,6 @@ public:
     auto operator<=>(const Epoch&) const = default;
 };
 
-/// 1 for the first of January.
-int DayOfYearFromDate(int year, int month, int day);
 double ModifiedJulianDate(const Epoch& epoch);
 
 } // namespace mostrane

@@ -51,9 +51,4 @@ struct AmbIdx {
     int parameterIndex = 0; // in the AmbiguityParaList; -1 when there is none
 };
 
-class AmbIdxList : public RecordList<AmbIdx, "AmbIdxList"> {
-public:
-    void Sort() { std::ranges::sort(*this, {}, &AmbIdx::satellite); }
-};
-
 } // namespace mostrane

@@ -64,17 +64,6 @@ public:
     {
         std::erase_if(m_items, predicate);
     }
-    /// Removes every occurrence.
-    void Remove(T item) { std::erase(m_items, item); }
-
-    /// The first position of the item, or -1.
-    int IndexOf(const T& item) const
-    {
-        const auto found = std::find(begin(), end(), item);
-        return found == end() ? -1 : static_cast<int>(found - begin());
-    }
-    bool Contains(const T& item) const { return IndexOf(item) >= 0; }
-
     /// The first element whose `key` member has the value, or the spare.
     template <class Key>
     const T& FindBy(Key key, int value) const
@@ -102,6 +91,5 @@ private:
 };
 
 using IList = RecordList<int, "IList">;
-using DList = RecordList<double, "DList">;
 
 } // namespace mostrane

@@ -44,7 +44,6 @@ public:
 
     /// The ReferenceSlot of a valid satellite index.
     int SlotOf(int sat) const { return m_slots[sat]; }
-    const Combination& OfSlot(int slot) const { return m_bySlot[slot]; }
     /// GLONASS by the satellite's channel.
     Combination Of(const auto& satellite) const
     {

@@ -9,9 +9,10 @@ namespace {
 
 KeplerNav KeplerRecord(const KeplerElements_t& in, const Epoch& toe, int health)
 {
+    const WeekSecond toc = EpochFromTimeStamp(in.toc).ToWeekSecond();
     // clang-format off
     return {.referenceTime = toe, .satellite = in.prn, .health = health,
-            .toc = GNSSTime(in.toc).secondOfWeek, .af0 = in.af0, .af1 = in.af1, .af2 = in.af2,
+            .toc = toc.second, .af0 = in.af0, .af1 = in.af1, .af2 = in.af2,
             .crs = in.crs, .deltaN = in.deltaN, .m0 = in.m0,
             .cuc = in.cuc, .e = in.e, .cus = in.cus, .sqrtA = in.sqrtA,
             .toe = in.toe, .cic = in.cic, .omega0 = in.omega0, .cis = in.cis,
@@ -29,13 +30,13 @@ KeplerNav KeplerRecord(const Record& in)
 
 KeplerNav BdsRecord(const BdsNavRecord_t& in)
 {
-    const int week = GNSSTime(in.elements.toc).week;
+    const int week = EpochFromTimeStamp(in.elements.toc).ToWeekSecond().week;
     return KeplerRecord(in.elements, Epoch::FromWeekSecond(week, in.elements.toe), in.health);
 }
 
 GLONav GlonassRecord(const GlonassNavRecord_t& in)
 {
-    return {.referenceTime = EpochFromTimeStamp(GNSSTime(in.time).UtcToGps().stamp),
+    return {.referenceTime = GpsFromUtc(EpochFromTimeStamp(in.time)),
             .satellite = in.slot,
             .channel = in.channel,
             .tauN = -in.clockBias,

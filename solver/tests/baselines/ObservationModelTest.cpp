@@ -17,7 +17,7 @@ TEST(Combination, HasTheTextbookWavelengthsAndIonosphere)
         {SlotGalileo, ModeLw, 0.7514, -1.3391}, {SlotBdsSecondGroup, ModeLw, 1.0247, -1.2533},
     };
     for (const auto& c : cases) {
-        const Combination combination = Observable({}, c.mode).OfSlot(c.slot);
+        const Combination combination = ComputeCombination(BuildFrequencyTable({})[c.slot], c.mode);
         EXPECT_NEAR(combination.wavelength, c.wavelength, 1e-4) << c.slot << " " << c.mode;
         EXPECT_NEAR(combination.ionoFactor, c.ionoFactor, 1e-4) << c.slot << " " << c.mode;
     }

@@ -31,13 +31,9 @@ TEST(Epoch, DifferencesOfWholeSecondsAreExact)
         ASSERT_EQ(Epoch::DiffSeconds(start.PlusSeconds(seconds), start), seconds);
 }
 
-TEST(Epoch, KnowsWeeksAndDates)
+TEST(Epoch, KnowsWeeksAndDays)
 {
     EXPECT_EQ(Epoch::FromWeekSecond(1042, 518400), Epoch());
-    const EpochCalendar date = Epoch::FromWeekSecond(2000, 3723.5).ToCalendar();
-    EXPECT_EQ(std::tuple(date.year, date.month, date.day, date.hour, date.minute, date.second),
-              std::tuple(2018, 5, 6, 1, 2, 3.5));
-    EXPECT_EQ(Epoch{-1}.ToCalendar().year, 1999);
     EXPECT_EQ(ModifiedJulianDate(EpochFromTimeStamp({Stamp2017 + 43200, 0})), 57754.5);
 }
 
@@ -53,30 +49,15 @@ TEST(Epoch, StaysValidOnDamagedNumbers)
     }
 }
 
-TEST(GNSSTime, AllViewsDescribeOneInstant)
+TEST(GpsTime, IsAheadOfUtcByTheLeapSecondsOfTheDate)
 {
-    GNSSTime time;
-    time.SetCalendar({2016, 12, 31, 12, 0, 0.25});
-    EXPECT_EQ(std::tuple(time.week, time.secondOfWeek, time.dayOfYear),
-              std::tuple(1929, 561600.25, 366));
-    EXPECT_EQ(time.stamp.seconds, Stamp2017 - 43200);
-    EXPECT_EQ(time.stamp.fraction, 0.25);
-
-    time.SetWeekSecond(1929, 604800.5);
-    EXPECT_EQ(std::tuple(time.week, time.secondOfWeek, time.year, time.dayOfYear),
-              std::tuple(1930, 0.5, 2017, 1));
-
-    EXPECT_EQ(GNSSTime::CalendarToTimeStamp({2040, 1, 1}).seconds, 2208988800);
-    EXPECT_EQ(GNSSTime::CalendarToTimeStamp({2100, 1, 1}).seconds, 0);
-    EXPECT_EQ(GNSSTime::CalendarToTimeStamp({2020, 13, 1}).seconds, 0);
-}
-
-TEST(GNSSTime, AppliesTheLeapSecondsOfItsDate)
-{
-    EXPECT_EQ(GNSSTime({Stamp2017, 0}).UtcToGps().stamp.seconds, Stamp2017 + 18);
-    EXPECT_EQ(GNSSTime({Stamp2017 - 1, 0}).UtcToGps().stamp.seconds, Stamp2017 + 16);
-    EXPECT_EQ(GNSSTime({1112400000, 0}).UtcToGps().stamp.seconds, 1112400013); // 2005-04-02
-    EXPECT_EQ(GNSSTime({347155200, 0}).UtcToGps().year, 0);                    // 1981-01-01
+    const std::pair<std::int64_t, int> cases[] = {{Stamp2017, 18},
+                                                  {Stamp2017 - 1, 17},
+                                                  {1112400000, 13}, // 2005-04-02
+                                                  {347155200, 0}};  // 1981-01-01
+    for (const auto& [utc, leapSeconds] : cases)
+        EXPECT_EQ(TimeStampFromEpoch(GpsFromUtc(EpochFromTimeStamp({utc, 0}))).seconds,
+                  utc + leapSeconds);
 }
 
 TEST(SatelliteNumbering, FoldsSystemAndNumberBothWays)
