@@ -71,11 +71,11 @@ void TerrainLayerController::chooseFile()
 bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath, QString* reason)
 {
     const QString path = CleanLayerPath(givenPath);
-    if (m_context.messages.refuseLegacyPackage(path) || path.isEmpty())
+    if (m_context.messages.refuseLegacyPackage(path, reason) || path.isEmpty())
         return false;
     if (!m_globe.initializeEarthScene()) {
         m_context.messages.appendLog("本地地形加载失败：地球场景未初始化。");
-        return false;
+        return FailWith(reason, "地球场景未初始化。");
     }
     EarthScene& scene = m_globe.scene();
     QString error;

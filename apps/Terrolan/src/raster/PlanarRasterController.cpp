@@ -90,7 +90,7 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
 {
     Messages& messages = m_context.messages;
     const QString path = CleanLayerPath(chosenPath);
-    if (messages.refuseLegacyPackage(chosenPath) || path.isEmpty())
+    if (messages.refuseLegacyPackage(chosenPath, reason) || path.isEmpty())
         return false;
     const QString shownPath = ShownPath(path);
     if (!QFileInfo::exists(path)) {

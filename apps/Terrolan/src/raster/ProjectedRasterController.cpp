@@ -124,7 +124,7 @@ bool ProjectedRasterController::refuse(const QString& reason)
 bool ProjectedRasterController::isLoadable(const QString& path, const QString& missingText)
 {
     m_refusal = QString("所选文件未能加载到投影三维视图：%1").arg(ShownPath(path));
-    if (m_messages.refuseLegacyPackage(path) || path.isEmpty())
+    if (m_messages.refuseLegacyPackage(path, &m_refusal) || path.isEmpty())
         return false;
     return QFileInfo::exists(path) || refuse(missingText.arg(ShownPath(path)));
 }

@@ -120,11 +120,14 @@ void Messages::hideProgress()
     m_progress->resetFormat();
 }
 
-bool Messages::refuseLegacyPackage(const QString& path)
+bool Messages::refuseLegacyPackage(const QString& path, QString* reason)
 {
     if (!IsLegacyPackageSuffix(path))
         return false;
-    appendLog("旧后缀不再支持，请使用 .jlas、.jdom 或 .jdem 文件。");
+    const QString text = "旧后缀不再支持，请使用 .jlas、.jdom 或 .jdem 文件。";
+    appendLog(text);
+    if (reason)
+        *reason = text;
     return true;
 }
 

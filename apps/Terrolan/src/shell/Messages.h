@@ -41,8 +41,9 @@ public:
     void showProgress(int percent, const QString& text = {});
     void hideProgress();
 
-    /// True, after a log line, for the package suffixes that are no longer read.
-    bool refuseLegacyPackage(const QString& path);
+    /// True, after a log line and with the same text as the reason, for the package suffixes that
+    /// are no longer read.
+    bool refuseLegacyPackage(const QString& path, QString* reason);
 
     /// Only a TIFF gets a dialog. This and `setLoadProgress` let timers and repaints run, but hold
     /// back the user's input, so nothing is removed or closed in the middle of a load.

@@ -370,6 +370,7 @@ TEST_F(PlanarRasterTest, AFileThatCannotBeShownGetsAMessage)
         answers.choose(path);
         run(Command::PlanarDom);
         EXPECT_EQ(answers.lastBox().title, "DOM 加载失败");
+        EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr(reason));
         EXPECT_THAT(log(), HasSubstr(reason));
     }
     EXPECT_FALSE(controller().loadPlanarImageLayer(folder->path("none.tif"), "dom", "test"));

@@ -19,7 +19,7 @@ using JqShared::RandomAccessFile;
 
 namespace {
 
-constexpr char Incomplete[] = "处理结果已更新";
+constexpr char Incomplete[] = "jqt 文件不完整";
 constexpr char IndexUnreadable[] = "jqt 索引读取失败";
 
 void ReadHeader(const RandomAccessFile& file, TerrainPackageInfo& info)
@@ -97,7 +97,7 @@ TerrainPackageInfo OpenAndInspect(const std::string& path, RandomAccessFile& fil
         Require(HasJdemSuffix(path), "高程包必须使用 .jdem 后缀。");
         const QFileInfo entry(ToQString(path));
         info.exists = entry.isFile();
-        Require(info.exists, Incomplete);
+        Require(info.exists, "jqt 文件不存在");
         info.fileSize = entry.size();
         Require(file.OpenRead(path), "jqt 文件无法打开");
         ReadHeader(file, info);

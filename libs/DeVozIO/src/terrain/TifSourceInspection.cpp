@@ -194,7 +194,7 @@ TifSourceInspectionResult InspectTifSource(const std::string& path, int tileSamp
     const QFileInfo file(ToQString(path));
     source.fileExists = file.isFile();
     if (!source.fileExists) {
-        source.sourceSummary = path.empty() ? "源 tif 文件路径为空" : "处理结果已更新";
+        source.sourceSummary = path.empty() ? "源 tif 文件路径为空" : "源 tif 文件不存在";
         return source;
     }
     source.sizeBytes = file.size();

@@ -158,7 +158,7 @@ private:
     {
         const std::size_t finest = m_tiles->Keys().size();
         m_run.BeginStage(Stage::ParentLevels, WorkingText, finest > 0);
-        Require(finest > 0, "处理结果已更新");
+        Require(finest > 0, "源 tif 在目标范围内没有有效高程");
 
         TileProgress progress{Stage::ParentLevels, 75, 15, 0};
         std::vector<std::vector<TileKey>> levels;

@@ -189,7 +189,7 @@ TEST_F(TilePackageConversionTest, RefusesWhatItCannotDo)
         {[](Request& r) { r.tileSampleCount = 65; }, "jqt 采样尺寸不受支持"},
         {[](Request& r) { r.projectionTransformMode = {}; }, "源 tif 元数据不完整"},
         {[](Request& r) { r.maxLod = 31; }, "目标地理范围无法映射到最高层瓦片范围"},
-        {[](Request& r) { r.maxLod = 5; }, "处理结果已更新"},
+        {[](Request& r) { r.maxLod = 5; }, "源 tif 在目标范围内没有有效高程"},
     };
     for (const auto& [change, message] : cases) {
         change(request = good);
