@@ -48,6 +48,15 @@ osg::ref_ptr<osgText::Font> LoadFont()
     return osgText::Font::getDefaultFont();
 }
 
+/// Text ends at its position's height, where it would touch the square that marks a point.
+class RaisedText final : public osgText::Text {
+    void computePositionsImplementation() override
+    {
+        osgText::Text::computePositionsImplementation();
+        _offset.y() -= 6;
+    }
+};
+
 } // namespace
 
 osgText::Font* LabelFont()
@@ -59,7 +68,7 @@ osgText::Font* LabelFont()
 
 osg::ref_ptr<osgText::Text> MakeLabel(const std::string& utf8)
 {
-    osg::ref_ptr text = new osgText::Text;
+    const osg::ref_ptr<osgText::Text> text = new RaisedText;
     text->setFont(LabelFont());
     text->setAxisAlignment(osgText::Text::SCREEN);
     text->setCharacterSizeMode(osgText::Text::SCREEN_COORDS);

@@ -9,7 +9,7 @@ namespace Terrolan {
 /// any, else whatever there is. Never null.
 osgText::Font* LabelFont();
 
-/// In that font, of one size on the screen, and centred above the position that it is given.
+/// In that font, of one size on the screen, and centred a little above its position.
 osg::ref_ptr<osgText::Text> MakeLabel(const std::string& utf8);
 
 } // namespace Terrolan

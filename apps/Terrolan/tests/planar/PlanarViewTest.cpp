@@ -116,7 +116,9 @@ TEST_F(PlanarViewTest, LinesAndLabelsLieOnTheirCoordinates)
 
     const QRectF label = AreaOf(image, [](QColor c) { return c.green() > 100; });
     EXPECT_NEAR(label.center().x(), PixelOf(view, East + 7, North).x(), 3);
-    EXPECT_NEAR(label.bottom(), PixelOf(view, East, North + 7).y(), 5);
+    // Clear of the square that marks a point.
+    EXPECT_THAT(PixelOf(view, East, North + 7).y() - label.bottom(),
+                testing::AllOf(testing::Gt(4), testing::Lt(10)));
     EXPECT_THAT(label.height(), testing::AllOf(testing::Gt(7), testing::Lt(20)));
 
     view.zoomToExtent({East, East + 5, North, North + 5});

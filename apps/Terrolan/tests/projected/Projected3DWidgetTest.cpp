@@ -376,7 +376,7 @@ TEST_F(ProjectedView, TheOverlayShowsThroughTheGroundAndIsNeverPicked)
     EXPECT_EQ(colorAt({20, -150, 0}), QColor(255, 224, 20));
     EXPECT_EQ(colorAt({90, -150, 0}), QColor(0, 217, 255));
     EXPECT_EQ(colorAt({100, -100, 0}), QColor(255, 204, 0));
-    const QPointF onLabel = onScreen({150, -150, 60}) - QPointF(3, 5);
+    const QPointF onLabel = onScreen({150, -150, 60}) - QPointF(3, 11);
     EXPECT_NEAR(view.pickSurfacePoint(onLabel).value().z(), 20, 1e-3);
 
     const QRect label(onLabel.toPoint() - QPoint(15, 5), QSize(30, 10));
