@@ -212,9 +212,10 @@ void ViewArea::applyViewLayout()
     if (isProfileMode()) {
         const int height = m_window.height();
         m_profileSplitter->setSizes({std::max(1, 7 * height / 10), std::max(180, 3 * height / 10)});
-    } else if (m_dualView) {
-        const int half = std::max(1, m_window.width() / 2);
-        m_viewSplitter->setSizes({half, half});
+    } else {
+        // Left to its next layout, a view that comes back would draw its first frame too narrow.
+        const int width = std::max(1, m_window.width());
+        m_viewSplitter->setSizes({isShown(Planar) ? width : 0, isShown(Projected) ? width : 0});
     }
 }
 

@@ -66,6 +66,7 @@ TEST_F(Views, AViewThatWasPreparedOutOfSightFillsItsPlaceLater)
     ASSERT_TRUE(projected.ensureInitialized());
     const QSize place = views().window(Planar)->size();
     views().setCurrentView(Projected);
+    EXPECT_EQ(projected.size(), place) << "the first frame would be too narrow";
     ASSERT_TRUE(waitUntil([&] {
         const QImage image = capture(Projected);
         return image.size() == place && image.pixelColor(place.width() - 1, 0) == Qt::green;
