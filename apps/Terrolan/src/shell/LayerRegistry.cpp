@@ -4,6 +4,7 @@
 #include "layers/LayerIds.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/Messages.h"
+#include "shell/UnsavedWork.h"
 #include "shell/ViewArea.h"
 
 #include <QFileInfo>
@@ -79,6 +80,21 @@ const LayerFamily* LayerRegistry::familyOf(const QString& id) const
             if (family.owns && family.owns(id))
                 return &family;
     return nullptr;
+}
+
+QStringList LayerRegistry::unsavedAmong(const QStringList& ids) const
+{
+    QStringList names;
+    for (const ViewKind view : AllViews) {
+        for (const LayerTreeEntry& entry : entries(view)) {
+            const LayerFamily* family = familyOf(entry.sourceId);
+            if (ids.contains(entry.sourceId) && family && family->isUnsaved &&
+                family->isUnsaved(entry.sourceId))
+                names << entry.name;
+        }
+    }
+    names.removeDuplicates(); // a shared line is in two trees
+    return names;
 }
 
 void LayerRegistry::markChanged(const QString& id)
@@ -331,7 +347,7 @@ void LayerRegistry::showCategoryMenu(const QString& category, const QStringList&
         });
         m_messages.appendLog(
             QString(chosen == show ? "已显示%1全部图层" : "已隐藏%1全部图层").arg(category));
-    } else if (chosen == remove) {
+    } else if (chosen == remove && MayDiscard(&m_window, "删除全部", unsavedAmong(ids))) {
         QTimer::singleShot(0, this, [this, category, ids] {
             asOneChange([&] {
                 for (const QString& id : ids)

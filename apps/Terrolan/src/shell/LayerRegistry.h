@@ -34,6 +34,8 @@ struct LayerFamily {
     std::function<bool(const QString& id, bool visible)> show;
     /// The tree item goes whatever the answer.
     std::function<bool(const QString& id)> remove;
+    /// Whether the layer is the user's own work and in no file yet. "删除全部" asks then.
+    std::function<bool(const QString& id)> isUnsaved;
     /// Without it the family's layers can't be zoomed to. `label` is for messages.
     std::function<bool(const QString& id, const QString& label)> zoom;
     /// Any layer of that view, of any family, has come, gone, moved or been shown or hidden.
@@ -97,6 +99,8 @@ signals:
 private:
     void connectTree(ViewKind view);
     const LayerFamily* familyOf(const QString& id) const;
+    /// Their names in the trees.
+    QStringList unsavedAmong(const QStringList& ids) const;
     void markChanged(const QString& id);
     void announceChanges();
     void asOneChange(const std::function<void()>& change);

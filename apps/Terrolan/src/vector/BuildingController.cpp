@@ -71,6 +71,7 @@ BuildingController::BuildingController(WorkbenchContext& context, PlanarRasterCo
     family.owns = IsBuildingExtractionLayerId;
     family.show = [this](const QString&, bool visible) { return setResultVisible(visible); };
     family.remove = [this](const QString&) { return removeResult(); };
+    family.isUnsaved = [this](const QString&) { return isUnsaved(); };
     family.zoom = [this](const QString&, const QString& label) {
         return zoomToBuildingExtractionResult(label);
     };
@@ -82,8 +83,7 @@ BuildingController::BuildingController(WorkbenchContext& context, PlanarRasterCo
     context.input.addTool(ToolRule::BuildingPolygon, std::move(tool));
 
     context.shutdown.addJob(ShutdownJob::BuildingExtraction, m_job);
-    context.unsaved.add(
-        [this] { return hasResult() && !m_exported ? QString("提取的建筑物与围墙") : QString(); });
+    context.unsaved.add([this] { return isUnsaved() ? QString("提取的建筑物与围墙") : QString(); });
     connect(&m_job, &JqShared::BackgroundJob::progressChanged, this,
             [this](int percent, const QString& text) {
                 m_percent = percent;

@@ -40,6 +40,7 @@ private:
     void cancelBuildingExtraction();
 
     bool hasResult() const { return !m_result.buildings.empty() || !m_result.walls.empty(); }
+    bool isUnsaved() const { return hasResult() && !m_exported; }
     void setResult(JqDomain::BuildingExtractionResult result);
     bool setResultVisible(bool visible);
     bool removeResult();

@@ -107,6 +107,10 @@ void DrawingController::addLayerFamilies()
         updateOverlays();
         return removed > 0;
     };
+    family.isUnsaved = [this](const QString& id) {
+        const ConstraintLineItem* line = findLayer(id);
+        return line && !isSaved(*line);
+    };
     m_context.layers.addFamily(family);
 
     family.owns = IsVectorConstraintLayerId;
@@ -178,14 +182,17 @@ void DrawingController::finishDrawing(bool closePolygon)
             .arg(line.points.size()));
 }
 
+bool DrawingController::isSaved(const ConstraintLineItem& line) const
+{
+    return line.place != DrawingPlace::OnGlobe &&
+           std::ranges::find(m_saved, line.points) != m_saved.end();
+}
+
 QString DrawingController::describeUnsaved() const
 {
-    const auto isUnsaved = [this](const ConstraintLineItem& line) {
-        return line.place == DrawingPlace::OnGlobe ||
-               std::ranges::find(m_saved, line.points) == m_saved.end();
-    };
-    auto count = std::ranges::count_if(m_lines, isUnsaved);
-    count += m_drawing && m_drawing->line.points.size() >= 2 && isUnsaved(m_drawing->line);
+    auto count =
+        std::ranges::count(m_lines, false, std::bind_front(&DrawingController::isSaved, this));
+    count += m_drawing && m_drawing->line.points.size() >= 2 && !isSaved(m_drawing->line);
     return count > 0 ? QString("%1 条绘制的线").arg(count) : QString();
 }
 

@@ -71,7 +71,9 @@ private:
 
     void startDrawing(bool polygon);
     void finishDrawing(bool closePolygon);
-    /// Empty while the last DXF file holds them all.
+    /// Whether the last DXF file holds the line as it is now.
+    bool isSaved(const ConstraintLineItem& line) const;
+    /// Empty while that holds for all.
     QString describeUnsaved() const;
     void clearDrawing();
     bool handleDrawingEvent(const ViewEvent& event);

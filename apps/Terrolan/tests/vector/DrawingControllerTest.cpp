@@ -49,12 +49,18 @@ TEST_F(Drawing, IsLostOnlyAfterAQuestion)
     run(Command::ClearDrawing);
     EXPECT_EQ(lines().size(), 1u);
 
+    answers.answer(QMessageBox::No);
+    QTreeWidgetItem& item = layerItem(ViewKind::Planar, "planar_vector_constraint:1");
+    chooseInMenus(*item.parent(), {"删除全部"});
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("矢量 1"));
+    EXPECT_EQ(lines().size(), 1u);
+
     answers.choose(home.path("lines"));
-    chooseInMenus(layerItem(ViewKind::Planar, "planar_vector_constraint:1"), {"保存DXF"});
+    chooseInMenus(item, {"保存DXF"});
     drag(pixel(40, 10), pixel(50, 20));
     answers.answer(QMessageBox::Yes);
     run(Command::ClearDrawing);
-    EXPECT_EQ(answers.boxes().size(), 3);
+    EXPECT_EQ(answers.boxes().size(), 4);
     EXPECT_TRUE(window->close());
 }
 
