@@ -30,10 +30,12 @@ QByteArray ReadKmlBytes(const std::string& path)
     return *bytes;
 }
 
-std::string OpenFailureHint()
+/// Without the folder in memory, which says nothing to the user.
+std::string OpenFailureHint(const std::string& folder)
 {
-    if (const std::string text = CPLGetLastErrorMsg(); !text.empty())
-        return "（GDAL：" + text + "）";
+    if (const QString text = QString(CPLGetLastErrorMsg()).remove(ToQString(folder));
+        !text.isEmpty())
+        return "（GDAL：" + text.toStdString() + "）";
     const bool hasDriver = GDALGetDriverByName("KML") || GDALGetDriverByName("LIBKML");
     return hasDriver ? "（请检查文件权限、共享盘连接或 KML 内容）"
                      : "（当前 GDAL 未注册 KML 驱动）";
@@ -126,9 +128,9 @@ void ReadFeatures(KmlImportResult& result)
     // From memory, so that nothing in the file can make GDAL look at its neighbours. Messages and
     // nameless features show the file's own name.
     static std::atomic<int> imports = 0;
-    const std::string memoryName = "/vsimem/kml/" + std::to_string(++imports) + '/' +
-                                   QFileInfo(ToQString(path)).completeBaseName().toStdString() +
-                                   ".kml";
+    const std::string folder = "/vsimem/kml/" + std::to_string(++imports) + '/';
+    const std::string memoryName =
+        folder + QFileInfo(ToQString(path)).completeBaseName().toStdString() + ".kml";
     VSILFILE* published = VSIFileFromMemBuffer(
         memoryName.c_str(), reinterpret_cast<GByte*>(bytes.data()), bytes.size(), FALSE);
     Require(published, "KML 文件无法载入 GDAL 内存文件：" + path);
@@ -138,7 +140,7 @@ void ReadFeatures(KmlImportResult& result)
     // Other drivers would follow a file name or an address that a false ".kml" holds.
     const char* const drivers[] = {"LIBKML", "KML", nullptr};
     const JqGdal::Dataset dataset(GDALDataset::Open(memoryName.c_str(), GDAL_OF_VECTOR, drivers));
-    Require(dataset, "KML 文件无法打开：" + path + OpenFailureHint());
+    Require(dataset, "KML 文件无法打开：" + path + OpenFailureHint(folder));
 
     OGRSpatialReference target;
     Require(target.SetFromUserInput(result.targetSrs.c_str()) == OGRERR_NONE,

@@ -98,9 +98,10 @@ TEST_F(KmlImport, ProjectsEastFirstByEpsgCodeAndByT47)
 
 TEST_F(KmlImport, RefusesWhatIsNoKml)
 {
-    using testing::StartsWith;
+    using testing::AllOf, testing::HasSubstr, testing::StartsWith;
     EXPECT_THAT(ImportFile("").message, StartsWith("KML 文件内容为空："));
-    EXPECT_THAT(ImportFile("<kml><Docu").message, StartsWith("KML 文件无法打开："));
+    EXPECT_THAT(ImportFile("<kml><Docu").message,
+                AllOf(StartsWith("KML 文件无法打开："), HasSubstr("ERROR parsing kml 点.kml")));
     EXPECT_EQ(Import(Point("")).message, "KML 中没有可加载的点、线或面要素");
 
     const QString other = folder.write("other.geojson", R"({"type":"Point","coordinates":[1,2]})");
