@@ -105,34 +105,40 @@ bool LazDecoder::Unpacker::AwaitAnswer()
 }
 
 LazDecoder::LazDecoder(const std::string& path, const Header& header)
-    : m_path(path), m_pointCount(header.pointCount), m_unpacker(path, header.layout)
+    : m_path(path), m_pointCount(header.pointCount), m_recordLength(header.layout.RecordLength()),
+      m_unpacker(path, header.layout)
 {
     AwaitAnswer();
 }
 
 void LazDecoder::Decode(std::uint64_t first, PointBlock& block)
 {
-    const LazRequest request{first, block.Size()};
-    const std::size_t size = block.RawBytes().size();
-    if (m_asked != request) {
-        if (m_asked.count)
-            AwaitAnswer(); // the reader went on elsewhere
-        m_unpacker.Share(size);
-        m_unpacker.Ask(request);
+    // Whoever reads in order has the unpacker work ahead, a block at a time. Others come and go,
+    // and new memory is slow at first: they get by with little of it.
+    constexpr std::uint64_t littleMemory = 256 << 10;
+    const bool inOrder = first == m_next;
+    const std::uint64_t step = inOrder ? block.Size() : littleMemory / m_recordLength;
+    m_next = first + block.Size();
+    const std::uint64_t end = inOrder ? m_pointCount : m_next;
+    for (std::uint64_t at = first; at < m_next; at += step) {
+        const LazRequest request{at, std::min(step, m_next - at)};
+        if (m_asked != request)
+            Ask(request);
+        AwaitAnswer();
+        const std::size_t size = request.count * m_recordLength;
+        std::memcpy(block.Record(at - first), m_unpacker.Share(size), size);
+        if (const std::uint64_t next = at + request.count; next < end)
+            Ask({next, std::min(step, end - next)});
     }
-    AwaitAnswer();
-    std::memcpy(block.Record(0), m_unpacker.Share(size), size);
-    AskAhead(request);
 }
 
-void LazDecoder::AskAhead(const LazRequest& last)
+void LazDecoder::Ask(const LazRequest& request)
 {
-    const bool inOrder = last.first == m_next;
-    m_next = last.first + last.count;
-    if (!inOrder || m_next == m_pointCount)
-        return;
-    m_asked = {m_next, std::min(last.count, m_pointCount - m_next)};
-    m_unpacker.Ask(m_asked);
+    if (m_asked.count)
+        AwaitAnswer(); // the reader went on elsewhere
+    m_unpacker.Share(request.count * m_recordLength);
+    m_unpacker.Ask(request);
+    m_asked = request;
 }
 
 void LazDecoder::AwaitAnswer()

@@ -53,10 +53,11 @@ private:
     };
 
     void AwaitAnswer();
-    void AskAhead(const LazRequest& last);
+    void Ask(const LazRequest& request);
 
     std::string m_path;
     std::uint64_t m_pointCount;
+    std::uint64_t m_recordLength;
     Unpacker m_unpacker;
     LazRequest m_asked;                // still to be answered; empty when nothing is
     std::uint64_t m_next = UINT64_MAX; // behind the last block

@@ -176,6 +176,10 @@ TEST(LasFile, SeeksAcrossChunksAndTakesEmptyClouds)
             ASSERT_TRUE(reader.Read(block, 1));
             EXPECT_EQ(block.GpsTime(0), index);
         }
+        reader.Seek(20000);
+        ASSERT_TRUE(reader.Read(block, 35000));
+        for (size_t i = 0; i < 35000; ++i)
+            ASSERT_EQ(block.GpsTime(i), 20000 + double(i));
         WriteFile(path, header, {});
         EXPECT_FALSE(Reader(path).Read(block));
     }
