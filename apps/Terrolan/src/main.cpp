@@ -12,14 +12,16 @@ namespace {
 int RunInteractively()
 {
     Terrolan::MainWindow window;
-    const auto endProgram = [] {
+    bool isClosed = false; // perhaps before there is an event loop that could be left
+    const auto endProgram = [&] {
+        isClosed = true;
         QApplication::closeAllWindows();
         QApplication::exit(0);
     };
     QObject::connect(&window, &Terrolan::MainWindow::closed, qApp, endProgram,
                      Qt::QueuedConnection);
     window.showWhenFirstFrameReady();
-    const int code = QApplication::exec();
+    const int code = isClosed ? 0 : QApplication::exec();
     QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return code;
 }
