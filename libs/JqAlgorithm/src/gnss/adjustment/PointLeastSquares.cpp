@@ -494,7 +494,10 @@ void PointLeastSquares::ComputeCofactors(const CancelCallback& cancel)
             q.leftCols(own).noalias() -=
                 q.middleCols(own + first, width) * coupling.middleCols(first, width).transpose();
         });
-        q.leftCols(own).noalias() += inverse * inverse.transpose();
+        forStrips(own, [&](Index first, Index width) {
+            q.middleCols(first, width).noalias() +=
+                inverse * inverse.middleRows(first, width).transpose();
+        });
         Require(q.allFinite(), "协方差传播失败");
     }
 }

@@ -75,10 +75,7 @@ public:
         set.baselinesWithInterval = m_sessions.withInterval;
         set.baselinesWithoutInterval = m_sessions.withoutInterval;
         set.sessionCount = int(m_sessions.sessions.size());
-        while (!m_sessions.sessions.empty()) { // all at once they would hold up a cancel
-            StopIfCanceled(m_cancel);
-            m_sessions.sessions.pop_back();
-        }
+        Release(m_sessions.sessions);
         for (const auto& [ends, members] : m_sides) {
             StopIfCanceled(m_cancel);
             if (members.size() > 1)
@@ -91,10 +88,22 @@ public:
         AddLoops(set);
         if (!set.allLoopsListed)
             AddIndependentLoops(set);
+        Release(m_listedLoops);
+        Release(m_sides);
         return set;
     }
 
 private:
+    /// All at once, the many small pieces would hold up a cancel.
+    template <class Container>
+    void Release(Container& pieces) const
+    {
+        while (!pieces.empty()) {
+            StopIfCanceled(m_cancel);
+            pieces.erase(std::prev(pieces.end()));
+        }
+    }
+
     /// Holds -1 when one of the baselines has no observation period.
     std::set<int> SessionsOf(const std::vector<int>& baselines) const
     {
