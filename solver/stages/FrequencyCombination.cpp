@@ -6,8 +6,7 @@ namespace mostrane {
 namespace {
 
 constexpr double L1 = 1575.42e6, L2 = 1227.60e6, L5 = 1176.45e6;
-constexpr double B1I = 1561.098e6, B2I = 1207.14e6, B3I = 1268.52e6;
-constexpr double BdsChoices[] = {B1I, B2I, B3I};
+constexpr double BdsChoices[] = {1561.098e6, 1207.14e6, 1268.52e6}; // B1I, B2I, B3I
 constexpr double GalileoChoices[] = {L1, L5, 1207.14e6, 1191.795e6, 1278.75e6};
 
 /// Choices count from 1; an unknown one is the first.
