@@ -29,8 +29,7 @@ public:
     int currentIndex() const;
     void setCurrentIndex(int index);
 
-    /// Named "ribbonApplicationButton"; hidden until it has a menu.
-    QPushButton* applicationButton() const { return m_applicationButton; }
+    /// Shows the button for it, "ribbonApplicationButton".
     void setApplicationMenu(QMenu* menu);
 
 signals:

@@ -276,12 +276,6 @@ bool EarthScene::applyLayerOrder(const QStringList& names)
     return anyFound;
 }
 
-void EarthScene::invalidateRegion(const Globe::GeoExtent& extent, int minLevel, int maxLevel)
-{
-    if (m_mapNode)
-        m_mapNode->terrain().invalidate(nullptr, OrWorld(extent), minLevel, maxLevel);
-}
-
 void EarthScene::invalidateLayerRegion(const QString& name, const Globe::GeoExtent& extent,
                                        int minLevel, int maxLevel)
 {

@@ -49,12 +49,10 @@ public:
     /// Puts these on top of all others, the first one highest. True when any was found.
     bool applyLayerOrder(const QStringList& names);
 
-    /// These have the layers asked again. The globe follows added, removed, moved, shown and hidden
+    /// These have the layer asked again. The globe follows added, removed, moved, shown and hidden
     /// layers by itself. An invalid extent stands for the whole earth.
-    void invalidateRegion(const Globe::GeoExtent& extent, int minLevel, int maxLevel);
     void invalidateLayerRegion(const QString& name, const Globe::GeoExtent& extent, int minLevel,
                                int maxLevel);
-    void invalidateAllTiles() { invalidateRegion({}, 0, INT_MAX); }
     void invalidateLayerTiles(const QString& name) { invalidateLayerRegion(name, {}, 0, INT_MAX); }
 
     /// Cheap enough for every mouse move: only what has changed is rebuilt.

@@ -36,7 +36,6 @@ public:
     const std::vector<JqDomain::PointCloudPackagePoint>& rootPoints() const { return m_rootPoints; }
     /// The sources have colours, but all are black because nobody filled them in.
     bool isColourEmpty() const { return m_isColourEmpty; }
-    int viewLevel() const { return m_viewLevel; }
 
 private:
     PointCloudVisibleSnapshot snapshotOf(const JqDomain::MapExtent& box, int level,

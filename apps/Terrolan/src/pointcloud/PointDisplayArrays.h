@@ -78,7 +78,6 @@ public:
         return {m_colorMode, m_hasRgb, m_bounds.minZ, m_bounds.maxZ, m_whiteIntensity};
     }
 
-    bool hasDisplayPoints() const { return displayedPointCount() > 0; }
     /// Of the overview.
     std::uint64_t displayedPointCount() const { return m_overview->points.positions->size(); }
     osg::Vec3Array* overviewPositions() const { return m_overview->points.positions; }

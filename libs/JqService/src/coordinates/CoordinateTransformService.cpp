@@ -2,18 +2,12 @@
 
 #include "Errors.h"
 #include "coordinates/PointTables.h"
-#include "coordinates/T47ParameterService.h"
 #include "tables/LocalTableFileRepository.h"
 #include "tables/TableFileWriter.h"
 
 namespace JqService {
 
 using namespace JqDomain;
-
-T47TransformResult CoordinateTransformService::Transform(const T47TransformRequest& request)
-{
-    return T47ParameterService::Transform(request);
-}
 
 TableReadResult CoordinateTransformService::ReadTable(const std::string& path)
 {

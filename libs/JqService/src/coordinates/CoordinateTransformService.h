@@ -5,11 +5,10 @@
 
 namespace JqService {
 
-/// Converts points and tables of points with a T47 set, and reads and saves those tables. Failures
-/// are in the results; nothing is thrown.
+/// Converts tables of points with a T47 set, and reads and saves them. Failures are in the results;
+/// nothing is thrown.
 class CoordinateTransformService {
 public:
-    static JqDomain::T47TransformResult Transform(const JqDomain::T47TransformRequest& request);
     static JqDomain::TableReadResult ReadTable(const std::string& path);
     /// Each row is a name and three values.
     static JqDomain::PointTableResult ConvertTable(const JqDomain::PointTableRequest& request,

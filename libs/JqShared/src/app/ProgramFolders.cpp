@@ -67,11 +67,6 @@ QString SuiteRootFilePath(const QString& relativePath)
     return QDir(FindSuiteRootDirectory()).filePath(relativePath);
 }
 
-QString SampleControlPointFilePath()
-{
-    return SuiteRootFilePath("samples/Terrolan/t47/control-points-placeholder.csv");
-}
-
 QString FindFirstExistingDirectory(const QStringList& candidates)
 {
     for (const QString& candidate : candidates) {

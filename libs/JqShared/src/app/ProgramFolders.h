@@ -23,7 +23,6 @@ QString FindInstalledTreeWith(const QString& entry);
 /// folder, else the installed tree around the program, else the working folder.
 QString FindSuiteRootDirectory();
 QString SuiteRootFilePath(const QString& relativePath);
-QString SampleControlPointFilePath();
 
 /// The absolute path of the first candidate that is a folder; empty when none is.
 QString FindFirstExistingDirectory(const QStringList& candidates);
