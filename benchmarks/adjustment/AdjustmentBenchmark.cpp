@@ -5,6 +5,8 @@
 
 #include <Eigen/SparseCholesky>
 
+#include <chrono>
+
 using namespace JqAlgorithm::Gnss;
 using namespace JqDomain::Gnss;
 
@@ -22,20 +24,20 @@ JqTest::SimulatedNetwork Grid(int rows, int columns, int controls)
     return network;
 }
 
-double ProcessorMilliseconds()
+/// The wall clock: reading the processor time at each question would double the run's.
+double Milliseconds()
 {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return 1e3 * double(time.tv_sec) + 1e-6 * double(time.tv_nsec);
+    using namespace std::chrono;
+    return duration<double, std::milli>(steady_clock::now().time_since_epoch()).count();
 }
 
-/// Also reports the longest that a cancel would have had to wait on an idle machine.
+/// Also reports the longest that a cancel has to wait, which means something on an idle machine.
 JqBenchmark::Cost Adjust(benchmark::State& state, const Project& project, AdjustmentMode mode)
 {
-    double asked = ProcessorMilliseconds();
+    double asked = Milliseconds();
     double longest = 0;
     const auto cancel = [&] {
-        const double now = ProcessorMilliseconds();
+        const double now = Milliseconds();
         longest = std::max(longest, now - asked);
         asked = now;
         return false;

@@ -55,7 +55,7 @@ QJsonObject DecodeSource(const AssetSource& source, const QString& folder, Asset
         return DecodeReceiverFile(path, ReceiverFormat::Gns, metadata, asset, tick);
     if (id.endsWith("-hcn2"))
         return DecodeReceiverFile(path, ReceiverFormat::Hcn, metadata, asset, tick);
-    const bool rtcm = id.chopped(DayLength).endsWith("-rtcm2-");
+    const bool rtcm = id.size() > DayLength && id.chopped(DayLength).endsWith("-rtcm2-");
     Require(rtcm || id.endsWith("-rinex1"), "不支持的解算请求");
     if (rtcm)
         DecodeRtcm(source, folder, asset, tick);

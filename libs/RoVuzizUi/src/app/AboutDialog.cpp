@@ -4,6 +4,7 @@
 #include "forms/Layouts.h"
 #include "theme/SuiteTheme.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QLabel>
 #include <QPushButton>
