@@ -7,6 +7,7 @@
 #include "coordinates/ParameterFileController.h"
 #include "coordinates/T47ParameterWorkflow.h"
 
+#include <QComboBox>
 #include <QLineEdit>
 #include <gtest/gtest.h>
 

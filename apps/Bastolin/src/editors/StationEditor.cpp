@@ -6,6 +6,7 @@
 #include "tables/GnssTexts.h"
 #include "text/FiniteNumber.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 

@@ -6,6 +6,7 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 
+#include <QCoreApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <gtest/gtest.h>

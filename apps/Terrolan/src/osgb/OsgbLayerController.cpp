@@ -11,6 +11,7 @@
 
 #include <QMainWindow>
 #include <QMessageBox>
+#include <QPushButton>
 
 namespace Terrolan {
 
