@@ -25,7 +25,7 @@ TEST(EarlierCache, StillOpens)
     std::vector<double> ranges;
     Gorvath::AssetReader(request, "old", [] {}).ReadEpochs(0, 2000, [&](const auto& epoch) {
         for (const Gorvath::Measurement& m : epoch.measurements) {
-            ranges.push_back(double(m.range)); // stored without padding, so no reference
+            ranges.push_back(+m.range); // "+": packed members take no reference
             EXPECT_FALSE(m.mayHaveSlipped);
         }
     });

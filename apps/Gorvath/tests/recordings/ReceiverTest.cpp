@@ -112,9 +112,9 @@ TEST_F(Receiver, WhatIsNotCertainIsLeftOut)
 
     const std::vector<Value> halfCycle{{Signal(0, 0) & ~(1U << 11), 5}};
     import("-gns2", Message(Oem, 43, halfCycle, &Value::Oem));
-    EXPECT_EQ(epochs.at(0).measurements.at(0).phase, 0);
+    EXPECT_EQ(+epochs.at(0).measurements.at(0).phase, 0); // "+": packed members take no reference
     import("-gns2", Message(Native, 12, halfCycle, &Value::Native));
-    EXPECT_EQ(epochs.at(0).measurements.at(0).phase, Phase) << "the bit has no meaning there";
+    EXPECT_EQ(+epochs.at(0).measurements.at(0).phase, Phase) << "the bit has no meaning there";
 
     const QByteArray timeless = Message(Native, 12, halfCycle, &Value::Native).chopped(4);
     EXPECT_THAT(signalsOf("-gns2", WithCrc(With(timeless, 9, char(201)))), IsEmpty());
