@@ -90,7 +90,7 @@ int GlobeTileLevel(const osgQOpenGLWidget& window)
 double FinestImageryResolution(double latitude)
 {
     double finest = 0;
-    for (const ImagerySource& source : ImagerySourceManager::instance().visibleSources()) {
+    for (const ImagerySource& source : ImagerySources().visibleSources()) {
         const int level = EffectiveImageryMaxLevel(source);
         if (level < 0 || ImagerySourceCategory(source) != "imagery")
             continue;

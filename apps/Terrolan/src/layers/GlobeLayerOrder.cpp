@@ -9,7 +9,7 @@ QString GlobeSceneLayerName(const QString& id)
 {
     if (IsLocalTerrainLayerId(id))
         return "__local_jqt_elevation:" + CleanLayerPath(LocalTerrainPathFromLayerId(id));
-    const ImagerySource* source = ImagerySourceManager::instance().findSource(id);
+    const ImagerySource* source = ImagerySources().findSource(id);
     if (!source)
         return {};
     return IsTiandituTerrainLayerId(id) ? TiandituTerrainSceneName : source->name;

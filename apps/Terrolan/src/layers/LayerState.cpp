@@ -18,7 +18,7 @@ namespace {
 
 void ApplySavedVisibility(const QList<LayerTreeEntry>& entries)
 {
-    auto& manager = ImagerySourceManager::instance();
+    auto& manager = ImagerySources();
     const QList<ImagerySource> sources = manager.allSources();
     for (const ImagerySource& source : sources)
         manager.setSourceVisible(source.id, false);
@@ -74,7 +74,7 @@ bool SaveLayerState(const QString& path, const QList<LayerTreeEntry>& entries, Q
 
 LayerConfiguration LoadLayerConfiguration(const QString& imageryPath, const QString& statePath)
 {
-    auto& manager = ImagerySourceManager::instance();
+    auto& manager = ImagerySources();
     LayerConfiguration configuration;
     const bool hasSources = manager.loadConfig(imageryPath, &configuration.imageryError);
     configuration.entries = LoadLayerState(statePath, &configuration.layerStateError);
@@ -97,7 +97,7 @@ LayerRestorePlan BuildLayerRestorePlan(const QList<LayerTreeEntry>& entries)
             plan.osgbModels.append({id, entry.name, GlobeOsgbPathFromLayerId(id), entry.visible});
         else if (IsLocalTerrainLayerId(id))
             plan.localTerrains.append({id, LocalTerrainPathFromLayerId(id), entry.visible});
-        else if (const ImagerySource* source = ImagerySourceManager::instance().findSource(id))
+        else if (const ImagerySource* source = ImagerySources().findSource(id))
             plan.onlineLayers.append(
                 {id, source->name, entry.visible, IsTiandituTerrainLayerId(id)});
     }

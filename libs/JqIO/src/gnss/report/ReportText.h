@@ -20,7 +20,7 @@ std::string ReportSectionHeading(const std::string& anchor, const std::string& t
                                  int level = 2);
 std::string ReportNote(const std::string& html);
 
-/// Unlike `FormatFixedNumber` it keeps the sign of a small negative value: "-0.000".
+/// `FormatFixedNumber` with the decimals that most columns have.
 std::string NumberText(double value, int decimals = 3);
 std::string OptionalNumberText(double value, bool exists, int decimals = 3);
 std::string MillimetreText(double metres, bool exists = true);
