@@ -2,6 +2,7 @@
 
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
+#include "forms/Questions.h"
 #include "forms/WaitCursor.h"
 #include "gnss/import/CacheAssets.h"
 #include "gnss/store/ProjectFolder.h"
@@ -106,9 +107,8 @@ QString GnssProjectFileController::chooseProjectPath(const QString& title, const
             // name.
             path += Suffix;
             if (QFileInfo::exists(path) &&
-                QMessageBox::question(
-                    &m_context.window, title, QFileInfo(path).fileName() + " 已存在，是否替换？",
-                    QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+                !RoVuzizUi::Confirm(&m_context.window, title,
+                                    QFileInfo(path).fileName() + " 已存在，是否替换？"))
                 return {};
         }
         if (std::string refusal; JqShared::Attempt(

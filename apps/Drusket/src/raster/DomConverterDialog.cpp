@@ -10,6 +10,7 @@
 #include "converter/T47Fields.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
+#include "forms/Questions.h"
 #include "raster/DomConversionTask.h"
 #include "raster/DomCoordinateTransformer.h"
 #include "raster/OutputPlan.h"
@@ -238,13 +239,7 @@ bool DomConverterDialog::confirm(const OutputPlan& plan)
                                  .arg(ListForBox(plan.duplicates)));
         return false;
     }
-    if (plan.existing.isEmpty())
-        return true;
-    const QString question = QString("已有 %1 个输出文件，是否覆盖？\n%2")
-                                 .arg(plan.existing.size())
-                                 .arg(ListForBox(plan.existing));
-    if (QMessageBox::question(this, BoxTitle, question, QMessageBox::Yes | QMessageBox::No,
-                              QMessageBox::No) == QMessageBox::Yes)
+    if (ConfirmReplace(this, BoxTitle, plan.existing))
         return true;
     m->log->appendLog("DOM转换：用户取消覆盖已有输出文件");
     return false;

@@ -6,6 +6,7 @@
 #include "drone/TransferResultModel.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
+#include "forms/Questions.h"
 #include "jobs/BackgroundJob.h"
 #include "text/Utf8.h"
 
@@ -15,7 +16,6 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
-#include <QMessageBox>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
@@ -192,10 +192,8 @@ void DjiFileTransferWidget::closeEvent(QCloseEvent* event)
 {
     if (!m->job.isRunning())
         return;
-    const auto answer = QMessageBox::question(
-        this, "复制和移动", "文件尚未处理完，要停止并关闭吗？\n未处理的文件保留在原位置。",
-        QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
-    if (answer != QMessageBox::Yes)
+    if (!RoVuzizUi::Confirm(this, "复制和移动",
+                            "文件尚未处理完，要停止并关闭吗？\n未处理的文件保留在原位置。"))
         return event->ignore();
     m->job.cancel();
     m->job.waitForFinished(); // so that the log tells how far it came

@@ -3,10 +3,10 @@
 #include "files/SiblingPath.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
+#include "forms/Questions.h"
 
 #include <QDir>
 #include <QFileInfo>
-#include <QMessageBox>
 
 namespace Jq {
 
@@ -38,9 +38,8 @@ bool BookFilesGroup::mayWriteBook()
 {
     const QFileInfo book(m_output->path());
     return m_output->path() != m_proposal || !book.exists() ||
-           QMessageBox::question(
-               this, "输出手簿", book.fileName() + " 已存在，其中手工填写的内容会丢失。是否替换？",
-               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
+           RoVuzizUi::Confirm(this, "输出手簿",
+                              book.fileName() + " 已存在，其中手工填写的内容会丢失。是否替换？");
 }
 
 void BookFilesGroup::onInputPathChanged(const QString& path)

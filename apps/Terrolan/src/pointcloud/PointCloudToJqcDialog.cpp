@@ -6,6 +6,7 @@
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
+#include "forms/Questions.h"
 #include "jobs/BackgroundJob.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
@@ -174,10 +175,9 @@ bool PointCloudToJqcDialog::confirmInputs(const QString& output)
         return false;
     }
     return !QFileInfo::exists(output) ||
-           QMessageBox::question(
+           RoVuzizUi::Confirm(
                this, "目标文件已存在",
-               "来源未变化时将直接复用现有 JLAS；来源变化或文件无效时将原子重建并替换。是否继续？",
-               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
+               "来源未变化时将直接复用现有 JLAS；来源变化或文件无效时将原子重建并替换。是否继续？");
 }
 
 void PointCloudToJqcDialog::startConversion()

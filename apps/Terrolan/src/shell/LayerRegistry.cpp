@@ -1,6 +1,7 @@
 #include "shell/LayerRegistry.h"
 
 #include "app/ProgramFolders.h"
+#include "forms/Questions.h"
 #include "layers/LayerIds.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/Messages.h"
@@ -9,7 +10,6 @@
 
 #include <QFileInfo>
 #include <QMenu>
-#include <QMessageBox>
 #include <QTimer>
 
 namespace Terrolan {
@@ -286,9 +286,7 @@ void LayerRegistry::onDoubleClicked(const QString& id, const QString& name)
 
 void LayerRegistry::confirmRemoveKmlLayer(const QString& id, const QString& name)
 {
-    if (QMessageBox::question(&m_window, "删除 KML 图层", QString("确定删除图层“%1”吗？").arg(name),
-                              QMessageBox::Yes | QMessageBox::No,
-                              QMessageBox::No) == QMessageBox::Yes)
+    if (RoVuzizUi::Confirm(&m_window, "删除 KML 图层", QString("确定删除图层“%1”吗？").arg(name)))
         removeLayerById(id);
 }
 
@@ -347,7 +345,8 @@ void LayerRegistry::showCategoryMenu(const QString& category, const QStringList&
         });
         m_messages.appendLog(
             QString(chosen == show ? "已显示%1全部图层" : "已隐藏%1全部图层").arg(category));
-    } else if (chosen == remove && MayDiscard(&m_window, "删除全部", unsavedAmong(ids))) {
+    } else if (chosen == remove &&
+               RoVuzizUi::MayDiscard(&m_window, "删除全部", unsavedAmong(ids))) {
         QTimer::singleShot(0, this, [this, category, ids] {
             asOneChange([&] {
                 for (const QString& id : ids)

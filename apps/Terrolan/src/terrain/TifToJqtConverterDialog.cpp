@@ -7,6 +7,7 @@
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/PathField.h"
+#include "forms/Questions.h"
 #include "jobs/BackgroundJob.h"
 #include "terrain/LocalTerrainConversionWorkflow.h"
 #include "terrain/TerrainConversionPlan.h"
@@ -171,9 +172,7 @@ void TifToJqtConverterDialog::convertToJqt()
     m->setPaths(request);
     request.overwriteExisting = QFileInfo::exists(target);
     if (request.overwriteExisting &&
-        QMessageBox::question(this, "覆盖确认", "目标 jdem 文件已存在，是否覆盖？",
-                              QMessageBox::Yes | QMessageBox::No,
-                              QMessageBox::No) != QMessageBox::Yes)
+        !RoVuzizUi::Confirm(this, "覆盖确认", "目标 jdem 文件已存在，是否覆盖？"))
         return;
 
     JqShared::RememberLastDirectory(source, SourceKey);

@@ -1,5 +1,6 @@
 #include "vector/DrawingController.h"
 
+#include "forms/Questions.h"
 #include "globe/GlobeController.h"
 #include "globe/osgQOpenGLWidget.h"
 #include "layers/LayerIds.h"
@@ -198,7 +199,7 @@ QString DrawingController::describeUnsaved() const
 
 void DrawingController::clearDrawing()
 {
-    if (!MayDiscard(&m_context.window, "清空矢量要素", {describeUnsaved()}))
+    if (!RoVuzizUi::MayDiscard(&m_context.window, "清空矢量要素", {describeUnsaved()}))
         return;
     const auto former = std::exchange(m_lines, {});
     m_drawing.reset();

@@ -1,5 +1,6 @@
 #include "workbench/MainWindow.h"
 
+#include "forms/Questions.h"
 #include "ribbon/RibbonBuilder.h"
 #include "theme/RibbonTheme.h"
 #include "workbench/Controllers.h"
@@ -53,7 +54,7 @@ void MainWindow::showWhenFirstFrameReady()
 
 void MainWindow::closeEvent(QCloseEvent* event)
 {
-    if (!MayDiscard(this, "关闭 Terrolan", m_context->unsaved.list()))
+    if (!RoVuzizUi::MayDiscard(this, "关闭 Terrolan", m_context->unsaved.list()))
         return event->ignore();
     m_context->layers.saveLayerState();
     m_context->shutdown.shutdownScene();

@@ -7,9 +7,6 @@ class QWidget;
 // What the converters ask before a batch or while it runs.
 namespace RoVuzizUi {
 
-/// No more lines than leave the buttons of a message box on the screen.
-QString ListForBox(const QStringList& lines);
-
 /// Whether to convert files all the same that declare another system than the fields say. True
 /// without a question when there are none.
 bool ConfirmOtherSystems(QWidget* owner, const QStringList& files);

@@ -1,0 +1,36 @@
+#include "forms/Questions.h"
+
+#include <QMessageBox>
+
+namespace RoVuzizUi {
+
+bool Confirm(QWidget* owner, const QString& title, const QString& question)
+{
+    return QMessageBox::question(owner, title, question, QMessageBox::Yes | QMessageBox::No,
+                                 QMessageBox::No) == QMessageBox::Yes;
+}
+
+bool ConfirmReplace(QWidget* owner, const QString& title, const QStringList& existing)
+{
+    return existing.isEmpty() || Confirm(owner, title,
+                                         QString("已有 %1 个输出文件，是否覆盖？\n%2")
+                                             .arg(existing.size())
+                                             .arg(ListForBox(existing)));
+}
+
+bool MayDiscard(QWidget* owner, const QString& title, QStringList works)
+{
+    works.removeAll(QString());
+    return works.isEmpty() ||
+           Confirm(owner, title,
+                   QString("以下内容尚未保存，继续将会丢失：\n\n%1\n\n确定继续吗？")
+                       .arg(works.join('\n')));
+}
+
+QString ListForBox(const QStringList& lines)
+{
+    constexpr int mostLines = 20;
+    return lines.mid(0, mostLines).join('\n') + (lines.size() > mostLines ? "\n…" : "");
+}
+
+} // namespace RoVuzizUi

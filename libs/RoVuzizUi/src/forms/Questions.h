@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QStringList>
+
+class QWidget;
+
+/// Questions before something is lost. Enter and Esc answer No.
+namespace RoVuzizUi {
+
+bool Confirm(QWidget* owner, const QString& title, const QString& question);
+
+/// Whether these existing files or folders may be replaced. True without a question when there
+/// are none.
+bool ConfirmReplace(QWidget* owner, const QString& title, const QStringList& existing);
+
+/// Whether these unsaved works, as in "3 条绘制的线", may be lost. Empty texts don't count; true
+/// without a question when no other is left.
+bool MayDiscard(QWidget* owner, const QString& title, QStringList works);
+
+/// No more lines than leave the buttons of a message box on the screen.
+QString ListForBox(const QStringList& lines);
+
+} // namespace RoVuzizUi
