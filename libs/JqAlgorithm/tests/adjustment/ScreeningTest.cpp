@@ -163,6 +163,49 @@ TEST(ControlScreening, FourControlsAreEnough)
     }
 }
 
+TEST(ControlScreening, NamesThoseThatAreWrongAndFewOthers)
+{
+    constexpr unsigned jobs = 100;
+    enum Fault { None, SwappedNames, Height };
+    const struct {
+        int controls;
+        Fault fault;
+    } cases[] = {{4, None},         {5, None},   {6, None},   {7, None},  {8, None},
+                 {6, SwappedNames}, {5, Height}, {6, Height}, {8, Height}};
+    int sound = 0, suspected = 0;
+    for (const auto& [count, fault] : cases) {
+        unsigned named = 0;
+        for (unsigned seed = 0; seed < jobs; ++seed) {
+            SimulatedNetwork network({.rows = 4, .columns = 4, .seed = seed});
+            std::vector<std::string> wrong;
+            for (int i = 0; i < count; ++i) // spread over the grid, each job in its own way
+                network
+                    .AddControl(network.Name(int(5 * i + seed) % 16), Use::Weighted,
+                                network.Draw(0.01, 0.02))
+                    .automaticWeight = true;
+            auto& controls = network.project.controls;
+            if (fault == SwappedNames) {
+                std::swap(controls[0].coordinate, controls[1].coordinate);
+                wrong = {controls[0].id, controls[1].id};
+            } else if (fault == Height) {
+                const double factor = 1 + 0.3 / Length(controls[0].coordinate);
+                controls[0].coordinate = factor * controls[0].coordinate;
+                wrong = {controls[0].id};
+            }
+            const auto result = RunConstrainedAdjustment(network.project, Mode::Weighted);
+            ASSERT_TRUE(result.valid) << count << " " << seed << result.message;
+            named += std::ranges::all_of(wrong, [&](const std::string& id) {
+                return Named(result.controlWeights, id).flagged;
+            });
+            sound += fault == None;
+            suspected += fault == None && std::ranges::any_of(result.controlWeights,
+                                                              &ControlScreeningEntry::flagged);
+        }
+        EXPECT_GE(named, 0.9 * jobs) << count << " " << fault;
+    }
+    EXPECT_LT(suspected, 0.1 * sound);
+}
+
 TEST(ControlScreening, ControlsBetterThanTheNetworkGetAnUpperBound)
 {
     SimulatedNetwork network = ControlledNetwork(3, 0.02, 0);

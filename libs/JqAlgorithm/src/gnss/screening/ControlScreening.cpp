@@ -1,9 +1,8 @@
 #include "gnss/screening/ControlScreening.h"
 
-#include "OrderStatistics.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/Distributions.h"
-#include "gnss/screening/WeightedSimilarityFit.h"
+#include "gnss/screening/WrongControls.h"
 
 #include <algorithm>
 #include <numeric>
@@ -18,11 +17,11 @@ using Eigen::VectorXd;
 namespace {
 
 constexpr double RobustThreshold = 3;
-constexpr int MaxPasses = 300; // a gross error among few controls takes over a hundred
+constexpr int MaxPasses = 100;
 constexpr double SmallestVariance = 1e-12;
 constexpr double CollapsedSigma = 1.01e-6; // has arrived at the smallest variance
 constexpr double SmallestTestableVariance = 1e-16;
-constexpr double MedianToSigma = 1.4826; // for the absolute values of a normal variable
+constexpr double NoWeight = 1e-20; // a gross error of kilometres must not show beside a micrometre
 
 constexpr char RankFault[] = "同名点近共线或约束分量不足，七参数秩亏；请补充控制点或手工定权";
 
@@ -47,42 +46,72 @@ MatrixXd RowCovariance(const SimilarityModel& model, const ScreeningInput& input
     return covariance;
 }
 
+/// What the controls are judged by.
+struct Judgement {
+    SimilarityModel model;
+    WrongControls wrong;
+};
+
+std::vector<Index> RowsWithout(const WrongControls& wrong, const SimilarityModel& model)
+{
+    std::vector<Index> rows;
+    for (Index k = 0; k < Index(model.rows.size()); ++k) {
+        if (!wrong[model.rows[k].point][GroupOf(model.rows[k])])
+            rows.push_back(k);
+    }
+    return rows;
+}
+
+/// Seven parameters explain the differences so much better than a shift (an F test at 0.1 %).
+bool IsTurned(const SimilarityModel& model, const std::vector<Index>& rows)
+{
+    const SimilarityModel whole = model.Part(rows, 7);
+    const SimilarityModel shift = model.Part(rows, 3);
+    const auto fit = FitLeastSquares(whole.design, whole.observed);
+    if (!fit || rows.size() <= 7)
+        return false;
+    const double share =
+        fit->sumOfSquares / FitLeastSquares(shift.design, shift.observed).value().sumOfSquares;
+    const double half = double(rows.size() - 7) / 2;
+    return std::pow(share, half) * (1 + half * (1 - share)) < 0.001;
+}
+
 /// The adjustment that gets the weights neither turns nor stretches the network, so the controls
 /// are judged by a shift alone. That also leaves four of them enough redundancy: with seven
 /// parameters, their heights would have a single degree of freedom. Controls that are plainly
-/// turned or stretched (an F test at 0.1 %) belong to another frame, and keep the seven.
-SimilarityModel JudgedModel(const SimilarityModel& model)
+/// turned or stretched belong to another frame, and keep the seven.
+Judgement Judge(const SimilarityModel& model, std::size_t pointCount, double networkSigma)
 {
+    Require(FitLeastSquares(model.design, model.observed), RankFault);
     std::vector<Index> all(model.rows.size());
     std::iota(all.begin(), all.end(), 0);
-    SimilarityModel shift = model.Part(all, 3);
-    const auto whole = FitLeastSquares(model.design, model.observed);
-    Require(whole, RankFault);
-    const double share =
-        whole->sumOfSquares / FitLeastSquares(shift.design, shift.observed).value().sumOfSquares;
-    const double half = double(all.size() - 7) / 2;
-    const bool isTurned = std::pow(share, half) * (1 + half * (1 - share)) < 0.001;
-    return isTurned ? model : shift;
+    Judgement byShift{model.Part(all, 3), {}};
+    byShift.wrong = FindWrongControls(byShift.model, pointCount, networkSigma);
+    if (!IsTurned(model, RowsWithout(byShift.wrong, model)))
+        return byShift;
+    return {model, FindWrongControls(model, pointCount, networkSigma)};
 }
 
 /// The robust estimate of the two variance components, pass by pass.
 class VarianceEstimate {
 public:
-    VarianceEstimate(const SimilarityModel& model, const ScreeningInput& input,
+    VarianceEstimate(const Judgement& judgement, const MatrixXd& network, double networkSigma,
                      const CancelCallback& cancel)
-        : m_model(model), m_cancel(cancel), m_network(RowCovariance(model, input)),
-          m_weights(input.ids.size(), {1, 1})
+        : m_model(judgement.model), m_wrong(judgement.wrong), m_cancel(cancel), m_network(network),
+          m_weights(m_wrong.size(), {1, 1})
     {
-        const auto start = FitLeastSquares(model.design, model.observed);
-        Require(start, RankFault);
-        const VectorXd residuals = model.observed - model.design * start->unknowns;
-        std::array<std::vector<double>, 2> sizes;
-        for (Index k = 0; k < residuals.size(); ++k)
-            sizes[Group(k)].push_back(std::abs(residuals[k]));
-        const double floor = std::sqrt(std::max(m_network.diagonal().mean(), SmallestVariance));
+        for (std::size_t p = 0; p < m_wrong.size(); ++p) {
+            for (int g = 0; g < 2; ++g)
+                m_weights[p][g] = m_wrong[p][g] ? NoWeight : 1;
+        }
+        for (const auto& row : m_model.rows)
+            m_present[GroupOf(row)] = true;
+        // From above: to a sigma that is much too small, every control would seem wrong.
+        const auto scatter = SoundScatter();
         for (int g = 0; g < 2; ++g) {
-            m_present[g] = !sizes[g].empty();
-            m_sigmas[g] = std::max(MedianToSigma * MedianOf(sizes[g]), floor);
+            const double variance =
+                scatter[g].sumOfSquares / std::max(scatter[g].degreesOfFreedom, 1);
+            m_sigmas[g] = std::max(std::sqrt(std::max(variance, 0.0)), networkSigma);
         }
     }
 
@@ -93,7 +122,7 @@ public:
         const auto standardized = Standardize(m_fit, m_sigmas);
         Require(standardized, "七参数筛查存在不可检验分量");
         m_largest = LargestByPoint(*standardized);
-        const PerGroup variances = EstimateVariances(*standardized);
+        const PerGroup variances = EstimateVariances();
 
         double change = 0;
         for (int g = 0; g < 2; ++g) {
@@ -103,7 +132,9 @@ public:
             change = std::max(change, std::abs(std::log(sigma / m_sigmas[g])));
             m_sigmas[g] = std::sqrt(m_sigmas[g] * sigma);
             for (std::size_t p = 0; p < m_weights.size(); ++p) {
-                const double target = RobustThreshold / std::max(m_largest[p][g], RobustThreshold);
+                if (m_wrong[p][g])
+                    continue;
+                const double target = RobustWeight(m_largest[p][g]);
                 change = std::max(change, std::abs(target - m_weights[p][g]));
                 m_weights[p][g] = (target + m_weights[p][g]) / 2;
             }
@@ -157,6 +188,17 @@ public:
         }
     }
 
+    /// The wrong controls took no part in the estimate, but the adjustment needs a weight of them.
+    void WeightWrongControls()
+    {
+        for (std::size_t p = 0; p < m_wrong.size(); ++p) {
+            for (int g = 0; g < 2; ++g) {
+                if (m_wrong[p][g])
+                    m_weights[p][g] = RobustWeight(m_largest[p][g]);
+            }
+        }
+    }
+
     /// With the estimated variances and weights. `model` must have the same rows.
     WeightedSimilarityFit Fit(const SimilarityModel& model) const
     {
@@ -190,6 +232,11 @@ public:
     }
 
 private:
+    static double RobustWeight(double standardized)
+    {
+        return RobustThreshold / std::max(standardized, RobustThreshold);
+    }
+
     WeightedSimilarityFit Fit(const SimilarityModel& model, const PerGroup& sigmas) const
     {
         return FitWeighted(model, m_network, RowVariances(sigmas).cwiseQuotient(RowWeights()),
@@ -259,8 +306,8 @@ private:
         return largest;
     }
 
-    /// Equates the squares of the unsuspicious residuals with what the variances would make them.
-    PerGroup EstimateVariances(const VectorXd& standardized) const
+    /// Equates the squares of the sound controls' residuals with what the variances make them.
+    PerGroup EstimateVariances() const
     {
         const VectorXd weights = RowWeights();
         std::array<VectorXd, 2> shares;
@@ -270,9 +317,7 @@ private:
         std::array<int, 2> count{};
         std::array<PerGroup, 2> h{};
         PerGroup q{};
-        for (Index k = 0; k < weights.size(); ++k) {
-            if (standardized[k] > RobustThreshold)
-                continue;
+        for (const Index k : RowsWithout(m_wrong, m_model)) {
             const int g = Group(k);
             ++count[g];
             q[g] += weights[k] * (std::pow(m_fit.residuals[k], 2) - m_fit.networkVariances[k]);
@@ -293,8 +338,9 @@ private:
     }
 
     const SimilarityModel& m_model;
+    const WrongControls& m_wrong;
     const CancelCallback& m_cancel;
-    const MatrixXd m_network;
+    const MatrixXd& m_network;
     std::array<bool, 2> m_present{};
     PerGroup m_sigmas{};
     std::array<int, 2> m_boundFreedom{}; // 0 unless the sigma is an upper bound
@@ -325,7 +371,7 @@ int Converge(VarianceEstimate& estimate, const AdjustmentCallbacks& callbacks)
         if (estimate.Improve())
             return pass + 1;
     }
-    ThrowRuntimeError("七参数筛查自动定权未收敛，请核查控制点");
+    ThrowRuntimeError("控制点精度的自动估计未收敛，请使用已有精度手工定权");
 }
 
 } // namespace
@@ -360,8 +406,10 @@ ScreeningFit ScreenSevenParameters(const NetworkInput& network, const Adjustment
     Require(model.HasExtent(), "同名控制点分布范围不足，七参数不可解");
     Require(model.rows.size() >= 10, "七参数筛查的有效分量或冗余不足");
 
-    const SimilarityModel judged = JudgedModel(model);
-    VarianceEstimate estimate(judged, input, callbacks.cancel);
+    const MatrixXd covariance = RowCovariance(model, input);
+    const double networkSigma = std::sqrt(std::max(covariance.diagonal().mean(), SmallestVariance));
+    const Judgement judgement = Judge(model, points.size(), networkSigma);
+    VarianceEstimate estimate(judgement, covariance, networkSigma, callbacks.cancel);
     ScreeningFit fit;
     fit.iterations = Converge(estimate, callbacks);
     if (estimate.HasCollapsed()) {
@@ -369,6 +417,7 @@ ScreeningFit ScreenSevenParameters(const NetworkInput& network, const Adjustment
         if (estimate.CheckConservativeWeighting())
             ReportAdjustmentProgress(callbacks, 73, "保守自动定权残差检核完成");
     }
+    estimate.WeightWrongControls();
     const WeightedSimilarityFit shown = estimate.Fit(model);
     Require(shown.unknowns.allFinite(), "七参数拟合出现无效数值");
     fit.sevenParameters = model.ParametersOf(shown.unknowns);
