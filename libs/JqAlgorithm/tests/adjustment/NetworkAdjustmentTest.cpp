@@ -257,15 +257,23 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
 
 TEST(TwoDimensionalAdjustment, TargetsOfAnotherPlaneAreRefused)
 {
-    SimulatedNetwork network;
-    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    network.AddTarget("P1").target = {12000, 8000, 50}; // on a site grid, without its parameters
-    network.AddTarget("P9").target = {15000, 11000, 50};
-    const auto result = RunConstrainedAdjustment(network.project, Mode::TwoDimensional);
-    EXPECT_FALSE(result.valid);
-    EXPECT_THAT(result.message,
-                testing::MatchesRegex("二维目标坐标与工程投影平面不符：P1 偏离其近似位置 "
-                                      "[0-9.]+ km；请核对目标坐标、中央子午线、加常数和四参数"));
+    const auto messageWith = [](double meridian, const Triple& siteGrid) {
+        SimulatedNetwork network;
+        network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+        for (const char* name : {"P1", "P9"}) {
+            ControlPoint& control = network.AddTarget(name);
+            control.target = control.target + siteGrid;
+        }
+        network.project.projection.centralMeridian = meridian;
+        return RunConstrainedAdjustment(network.project, Mode::TwoDimensional).message;
+    };
+    const auto refusal =
+        testing::MatchesRegex("二维目标坐标与工程投影平面不符：P1 偏离其近似位置 "
+                              "[0-9.]+ km；请核对目标坐标、中央子午线、加常数和四参数");
+    EXPECT_EQ(messageWith(114, {200, -300, 0}), "平差计算完成");
+    EXPECT_THAT(messageWith(114, {-3360000, -520000, 0}), refusal);
+    for (const double minutes : {-5, -1, 1, 2})
+        EXPECT_THAT(messageWith(114 + minutes / 60, {}), refusal) << minutes;
 }
 
 // The iteration ends at a micrometre, so each step to the plane must be reversed that exactly.

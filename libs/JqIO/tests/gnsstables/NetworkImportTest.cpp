@@ -220,6 +220,9 @@ TEST_F(NetworkFile, ABadControlRowIsNamed)
     };
     for (const auto& [row, message] : cases)
         ExpectRefused(Controls("A 30 114 5\n" + row), "第 2 条表格记录：" + message);
+    // The column titles are no help: the list is of plane coordinates.
+    EXPECT_THAT(Controls("点名,X,Y,H\nA,3345678.123,512345.678,23.4").message,
+                testing::HasSubstr("“添加到控制点”"));
     ExpectRefused(Controls("点名,B,L,h"), "文件没有有效的四列或七列控制点记录");
 
     ASSERT_TRUE(QFile::resize(folder.path("net.txt"), (128 << 20) + 1));

@@ -76,10 +76,11 @@ std::vector<ApproximateStation> StationsAt(const AdjustmentResult& result)
 }
 
 /// A network's approximate position is good to some hundred metres. A target that is further off
-/// lies on another plane: the network would be carried there, and bent to fit.
+/// lies on another plane: the network would be carried there, and bent to fit. A central meridian
+/// that is one minute off moves it by 1.6 km.
 void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& freeResult)
 {
-    constexpr double largestOffset = 10000;
+    constexpr double largestOffset = 1000;
     if (!freeResult.positioned)
         return;
     const auto transform = MakeTargetPlaneTransform(input.projection);

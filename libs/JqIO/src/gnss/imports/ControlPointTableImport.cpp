@@ -57,12 +57,24 @@ double ReadNumber(const std::string& cell, const std::string& column)
     return *number;
 }
 
+/// Surveyors are handed lists of 点名, X, Y, H, which don't say where on Earth a point lies.
+bool HoldsPlaneCoordinates(const TextRow& row)
+{
+    const auto x = JqAlgorithm::ReadNumberCell(row[1]);
+    const auto y = JqAlgorithm::ReadNumberCell(row[2]);
+    return x && y && std::abs(*x) > 180 && std::abs(*y) > 180;
+}
+
 ControlPoint ReadControl(const TextRow& row)
 {
     const bool hasTarget = row.size() >= 7;
     Require(hasTarget || row.size() == 4,
             "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列");
     Require(!row[0].empty(), "点号不能为空");
+    Require(
+        !HoldsPlaneCoordinates(row),
+        "这是平面坐标 X、Y。导入需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列；"
+        "只有平面坐标时，请在“站点”页右键点选“添加到控制点”，再填写它的目标坐标");
 
     ControlPoint control;
     control.id = row[0];
