@@ -10,9 +10,10 @@ namespace {
 
 /// Adds the vectors between all receivers. Each has an error of its own, of 3 mm to the east and
 /// north and 6 mm in height, which all of its vectors share; the covariances say so. The first
-/// stands `offCentre` (east, north, up) besides its point.
+/// stands `offCentre` (east, north, up) besides its point. Where each vector is solved for itself,
+/// it has a further error, so that they don't close.
 void AddSession(SimulatedNetwork& network, const std::vector<int>& occupied, int session,
-                Triple offCentre = {})
+                Triple offCentre = {}, double errorOfVector = 0)
 {
     constexpr double horizontal = 0.003;
     constexpr double vertical = 0.006;
@@ -32,6 +33,8 @@ void AddSession(SimulatedNetwork& network, const std::vector<int>& occupied, int
             line.to = network.Name(occupied[j]);
             line.id = line.from + "-" + line.to + "#" + std::to_string(session);
             line.delta = observed[j] - observed[i];
+            if (errorOfVector > 0)
+                line.delta = line.delta + network.Draw(errorOfVector, 2 * errorOfVector);
             const Matrix3 axes = LocalFrameAxes(observed[i], true, {});
             const double level = 2 * horizontal * horizontal;
             line.covariance = UpperTriangle(
@@ -48,7 +51,7 @@ struct Job {
 };
 
 /// Each later session begins at two points that are known.
-SimulatedNetwork Observe(const Job& job, unsigned seed)
+SimulatedNetwork Observe(const Job& job, unsigned seed, double errorOfVector = 0)
 {
     SimulatedNetwork network({.rows = (job.points + 6) / 7, .columns = 7, .seed = seed});
     network.project.baselines.clear();
@@ -60,7 +63,7 @@ SimulatedNetwork Observe(const Job& job, unsigned seed)
         std::vector<int> occupied(known.begin(), known.begin() + (session > 0 ? 2 : 0));
         while (int(occupied.size()) < job.receivers)
             occupied.push_back(next < job.points ? next++ : known[occupied.size()]);
-        AddSession(network, occupied, session);
+        AddSession(network, occupied, session, {}, errorOfVector);
         for (const int point : occupied) {
             if (!std::ranges::count(known, point))
                 known.push_back(point);
@@ -93,12 +96,16 @@ int CountInside(const SimulatedNetwork& network, int& components)
 
 TEST(Sessions, StatedPrecisionsCoverTheTrueErrors)
 {
+    const struct {
+        int missing; // vectors of each session that are switched off
+        double errorOfVector;
+    } cases[] = {{0, 0}, {1, 0}, {1, 0.01}};
     for (const Job& job : {Job{3, 8, 8}, Job{4, 6, 12}, Job{5, 5, 12}, Job{6, 6, 16}}) {
-        for (const int missing : {0, 1}) { // vectors of each session that are switched off
+        for (const auto& [missing, errorOfVector] : cases) {
             double inside = 0;
             int components = 0;
             for (unsigned seed = 0; seed < 80; ++seed) {
-                SimulatedNetwork network = Observe(job, seed);
+                SimulatedNetwork network = Observe(job, seed, errorOfVector);
                 auto& baselines = network.project.baselines;
                 const std::size_t inSession = baselines.size() / job.sessions;
                 for (std::size_t k = seed % inSession; missing > 0 && k < baselines.size();
@@ -106,8 +113,8 @@ TEST(Sessions, StatedPrecisionsCoverTheTrueErrors)
                     baselines[k].enabled = false;
                 inside += CountInside(network, components);
             }
-            EXPECT_GT(inside / components, 0.92) << job.receivers << " without " << missing;
-            EXPECT_LT(inside / components, 0.98) << job.receivers << " without " << missing;
+            EXPECT_GT(inside / components, 0.92) << job.receivers << missing << errorOfVector;
+            EXPECT_LT(inside / components, 0.98) << job.receivers << missing << errorOfVector;
         }
     }
 }

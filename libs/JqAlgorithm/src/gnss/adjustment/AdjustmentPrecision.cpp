@@ -120,6 +120,40 @@ void CompareControls(const NetworkModel& model, AdjustmentResult& result)
     }
 }
 
+/// The part of vᵀPv by which vectors of the same receivers contradict each other. The programs that
+/// solve each vector for itself leave such closures, which say nothing about the network: only the
+/// independent vectors count as observations.
+double ContradictionWithinSessions(const NetworkModel& model, const AdjustmentResult& result,
+                                   const CancelCallback& cancel)
+{
+    const IndependentVectors& independent = model.independent;
+    std::vector<HeldComponents> held(independent.receiverCount, {true, true, true});
+    std::vector<PointEquation> equations;
+    double total = 0;
+    for (std::size_t k = 0; k < result.baselines.size(); ++k) {
+        const ReceiverPair& pair = independent.receivers[k];
+        if (independent.covarianceFactors[k] <= 1) // no vector too many
+            continue;
+        const Matrix3 whitening = WhiteningMatrix(model.CovarianceOf(k)).value();
+        equations.push_back({{pair.from, pair.to},
+                             {-1.0 * whitening, whitening},
+                             whitening * result.baselines[k].residual});
+        for (const int receiver : {pair.from, pair.to}) {
+            if (receiver != pair.representative)
+                held[receiver] = {};
+        }
+    }
+    if (equations.empty())
+        return 0;
+    const PointLeastSquares sessions(held, equations, cancel);
+    for (const auto& [ends, blocks, right] : equations) {
+        const Triple misfit =
+            blocks[0] * sessions.Solution(ends[0]) + blocks[1] * sessions.Solution(ends[1]) - right;
+        total += Dot(misfit, misfit);
+    }
+    return total;
+}
+
 template <class Record>
 void ScaleCofactors(Record& record, double sigma0)
 {
@@ -186,6 +220,8 @@ void DescribeSolution(const NetworkModel& model, const NetworkSolution& solution
             WhiteningMatrix(model.CovarianceOf(k)).value() * result.baselines.back().residual;
         result.vtpv += Dot(whitened, whitened);
     });
+    result.vtpv -= ContradictionWithinSessions(model, result, callbacks.cancel);
+    result.vtpv = std::max(result.vtpv, 0.0);
     CompareControls(model, result);
     if (result.degreesOfFreedom > 0)
         result.sigma0 = std::sqrt(result.vtpv / result.degreesOfFreedom);

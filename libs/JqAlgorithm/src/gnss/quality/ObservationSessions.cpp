@@ -120,41 +120,44 @@ IndependentVectors CountIndependentVectors(const ObservedNetwork& network,
         std::string_view end;
     };
     std::vector<Occupation> latest(network.points.size());
-    int receivers = 0;
+    IndependentVectors result;
+    result.receivers.resize(network.baselines.size());
     PointGroups simultaneous; // of receivers
-    std::vector<int> receiverOfBaseline(network.baselines.size(), -1);
     for (const int k : TimedBaselines(network, cancel)) {
         StopIfCanceled(cancel);
         const Baseline& baseline = *network.baselines[k];
         for (const int point : network.ends[k]) {
             Occupation& occupation = latest[point];
             if (occupation.receiver < 0 || baseline.observationStart >= occupation.end)
-                occupation = {receivers++, baseline.observationEnd};
+                occupation = {result.receiverCount++, baseline.observationEnd};
             occupation.end = std::max<std::string_view>(occupation.end, baseline.observationEnd);
         }
-        receiverOfBaseline[k] = latest[network.ends[k][0]].receiver;
-        simultaneous.Join(receiverOfBaseline[k], latest[network.ends[k][1]].receiver);
+        const auto [from, to] = network.ends[k];
+        result.receivers[k] = {latest[from].receiver, latest[to].receiver};
+        simultaneous.Join(latest[from].receiver, latest[to].receiver);
     }
 
     struct Group {
         int receivers = 0;
         int vectors = 0;
     };
-    std::vector<Group> groups(receivers); // by their root
-    for (int receiver = 0; receiver < receivers; ++receiver)
+    std::vector<Group> groups(result.receiverCount); // by their representative
+    for (int receiver = 0; receiver < result.receiverCount; ++receiver)
         ++groups[simultaneous.Root(receiver)].receivers;
-    for (const int receiver : receiverOfBaseline) {
-        if (receiver >= 0)
-            ++groups[simultaneous.Root(receiver)].vectors;
+    for (ReceiverPair& pair : result.receivers) {
+        if (pair.from < 0)
+            continue;
+        pair.representative = simultaneous.Root(pair.from);
+        ++groups[pair.representative].vectors;
     }
     StopIfCanceled(cancel);
 
-    IndependentVectors result;
     for (const Group& group : groups)
         result.count += std::max(group.receivers - 1, 0);
-    for (const int receiver : receiverOfBaseline) {
-        const Group group = receiver < 0 ? Group{2, 1} : groups[simultaneous.Root(receiver)];
-        result.count += receiver < 0;
+    for (const ReceiverPair& pair : result.receivers) {
+        const bool isTimed = pair.representative >= 0;
+        const Group group = isTimed ? groups[pair.representative] : Group{2, 1};
+        result.count += !isTimed;
         result.covarianceFactors.push_back(double(group.vectors) / (group.receivers - 1));
     }
     return result;

@@ -25,6 +25,14 @@ struct ObservationSessions {
 ObservationSessions DetectObservationSessions(const ObservedNetwork& network,
                                               const JqShared::CancelCallback& cancel = {});
 
+/// The receivers between which a baseline was observed. One that comes back to its point later is
+/// another. All of them are -1 without an observation period.
+struct ReceiverPair {
+    int from = -1;
+    int to = -1;
+    int representative = -1; // of all receivers that observed with these, directly or in turn
+};
+
 /// What vectors are worth together. Simultaneous observations of n receivers determine n - 1 of
 /// them, however many are solved: the others are their sums and differences, which close whatever
 /// the errors are.
@@ -33,6 +41,8 @@ struct IndependentVectors {
     /// For each baseline. With its covariance multiplied by this, all the vectors of simultaneous
     /// receivers together weigh as much as their independent ones.
     std::vector<double> covarianceFactors;
+    std::vector<ReceiverPair> receivers; // for each baseline
+    int receiverCount = 0;
 };
 
 /// A baseline without an observation period counts as one of its own.
