@@ -41,12 +41,14 @@ protected:
     /// Returns while the spatial screening's completion has yet to run.
     void untilScreeningRuns()
     {
+        const auto runs = [this] { return window.property("gnssScreeningBusy").toBool(); };
         QEventLoop loop;
         QObject::connect(&state, &DuVazuVa::GnssStateController::screeningChanged, &loop, [&] {
-            if (window.property("gnssScreeningBusy").toBool())
+            if (runs())
                 loop.quit();
         });
-        loop.exec();
+        if (!runs()) // on a busy machine it may have begun while the window was opening
+            loop.exec();
     }
 
     JqTest::SimulatedNetwork network;
