@@ -124,8 +124,6 @@ PropertyTree::Row* PropertyTree::addEditor(Row* group, const QString& label, QWi
     Row* row = addLabelledRow(group, label);
     if (auto* edit = qobject_cast<QLineEdit*>(editor))
         edit->setAlignment(Qt::AlignCenter);
-    if (qobject_cast<QComboBox*>(editor))
-        editor->setFocusPolicy(Qt::StrongFocus);
     editor->setAccessibleName(label);
     setItemWidget(row, 1, new PropertyCell(editor, {0, 0, 1, 1}));
     m_editorRows[editor] = row;
@@ -196,13 +194,6 @@ bool PropertyTree::eventFilter(QObject* watched, QEvent* event)
     const bool changesLook = type == QEvent::EnabledChange || type == QEvent::ReadOnlyChange;
     if (changesLook && m_editorRows.contains(watched))
         colorCell(static_cast<QWidget*>(watched));
-
-    // Scrolling past a list mustn't choose from it: some write to the project at once.
-    if (const auto* combo = qobject_cast<QComboBox*>(watched);
-        combo && type == QEvent::Wheel && !combo->hasFocus()) {
-        event->ignore();
-        return true;
-    }
     return QTreeWidget::eventFilter(watched, event);
 }
 

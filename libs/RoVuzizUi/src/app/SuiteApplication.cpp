@@ -6,6 +6,7 @@
 #include "SuiteStyle.h"
 #include "app/ApplicationVersion.h"
 #include "app/ChineseQtTexts.h"
+#include "app/FieldGuard.h"
 #include "app/ProgramFolders.h"
 #include "theme/SuiteTheme.h"
 
@@ -60,6 +61,7 @@ void PrepareApplication()
     QApplication::setWindowIcon(ProgramIcon());
     UseChineseTexts();
     SuiteLook::UseChineseFont();
+    qApp->installEventFilter(new FieldGuard(qApp));
 }
 
 void PlaceOnScreen(QWidget& window, QSize size, QSize minimumSize)

@@ -19,7 +19,8 @@ public:
 };
 
 /// What SuiteApplication does to the application, for one made elsewhere: version, icon, style,
-/// a Chinese font, Qt's own texts in Chinese, and '.' as decimal point whatever the desktop uses.
+/// a Chinese font, Qt's own texts in Chinese, '.' as decimal point whatever the desktop uses, and
+/// the FieldGuard.
 void PrepareApplication();
 
 /// Sizes the window, no larger than the screen allows, and centres it there.

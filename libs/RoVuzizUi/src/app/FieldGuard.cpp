@@ -1,0 +1,93 @@
+#include "app/FieldGuard.h"
+
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <QPointer>
+#include <QScopedValueRollback>
+
+namespace RoVuzizUi {
+namespace {
+
+bool TurnsWithWheel(const QWidget* widget)
+{
+    return qobject_cast<const QComboBox*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget);
+}
+
+/// The field that has the focus; null while another widget has it.
+QWidget* OpenField()
+{
+    QWidget* focused = QApplication::focusWidget();
+    return TurnsWithWheel(focused) || qobject_cast<QLineEdit*>(focused) ? focused : nullptr;
+}
+
+/// Whether the event may start a command while the focus stays in the field.
+bool MayStartCommand(const QObject* watched, const QEvent* event, const QWidget& field)
+{
+    switch (event->type()) {
+    case QEvent::Shortcut:
+        return true;
+    case QEvent::Close:
+        return watched == field.window();
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick: {
+        const QPointF at = static_cast<const QMouseEvent*>(event)->globalPosition();
+        return watched->isWidgetType() && !QApplication::activePopupWidget() &&
+               !field.rect().contains(field.mapFromGlobal(at).toPoint());
+    }
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+bool FieldGuard::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto type = event->type();
+    if (type == QEvent::WindowBlocked)
+        m_asked = true;
+    // The event is asked first: the web engine's objects pass here too, and have no type
+    // information, which the undefined-behaviour checks take for damage.
+    if ((type == QEvent::Polish || type == QEvent::Wheel) && watched->isWidgetType())
+        return keepsWheelOff(static_cast<QWidget*>(watched), event);
+
+    QWidget* field = OpenField();
+    if (!field || !MayStartCommand(watched, event, *field) || !holdsBack(watched, field))
+        return false;
+    event->setAccepted(type != QEvent::Close);
+    return true;
+}
+
+bool FieldGuard::keepsWheelOff(QWidget* widget, QEvent* event)
+{
+    if (!TurnsWithWheel(widget) || widget->hasFocus())
+        return false;
+    if (event->type() == QEvent::Polish) {
+        // Else the wheel would give it the focus first.
+        if (widget->focusPolicy() == Qt::WheelFocus)
+            widget->setFocusPolicy(Qt::StrongFocus);
+        return false;
+    }
+    event->ignore(); // what lies behind gets it
+    return true;
+}
+
+bool FieldGuard::holdsBack(QObject* command, QWidget* openField)
+{
+    const QPointer<QObject> receiver = command;
+    const QPointer<QWidget> field = openField;
+    const QPointer<QWidget> surrounding = openField->parentWidget();
+    const QScopedValueRollback asked(m_asked, false);
+    openField->clearFocus();
+    QWidget* next = field && field->isVisible() ? field : surrounding;
+    if (next && !QApplication::focusWidget())
+        next->setFocus();
+    // Part of what a new text sets off waits for the event loop, such as the box of a refusal.
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    return m_asked || !receiver;
+}
+
+} // namespace RoVuzizUi

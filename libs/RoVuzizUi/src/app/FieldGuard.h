@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QWidget>
+
+namespace RoVuzizUi {
+
+/// For the whole application, once: a command reads what stands on the screen, and the wheel
+/// changes only the field that has the focus.
+///
+/// The buttons of ribbons and tool bars, tabs, shortcuts and a window's closing box take no focus,
+/// so the field or table cell in which the user has just typed would keep its text to itself.
+/// Before any of them acts, the guard has the field hand its text over, as leaving it does; then
+/// the focus returns to it, or to the table whose cell has closed. When that brings up a question
+/// or a refusal, the command doesn't run.
+class FieldGuard : public QObject {
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    static bool keepsWheelOff(QWidget* widget, QEvent* event);
+    bool holdsBack(QObject* command, QWidget* openField);
+
+    bool m_asked = false;
+};
+
+} // namespace RoVuzizUi

@@ -1,0 +1,210 @@
+#include "app/FieldGuard.h"
+
+#include "DialogDriver.h"
+#include "ModalAnswers.h"
+#include "forms/Layouts.h"
+#include "ribbon/RibbonBuilder.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QSpinBox>
+#include <QTabWidget>
+#include <QTableWidget>
+#include <QTest>
+#include <QToolBar>
+#include <gtest/gtest.h>
+
+using namespace RoVuzizUi;
+using namespace JqTest;
+
+namespace {
+
+/// Everything that starts a command here reads the table's cell and the field's text as it was
+/// last handed over. The window is worked through its handle, as by mouse and keyboard, so that
+/// Qt decides where the focus goes.
+class Window : public QxRibbon::RibbonWindow {
+public:
+    Window()
+    {
+        RibbonBuilder ribbon(this);
+        ribbon.add("工程", "文件",
+                   {{.text = "计算", .run = [this] { run(); }, .shortcut = QKeySequence::Save}});
+        addToolBar("工具")->addAction("工具计算", [this] { run(); });
+        table->setItem(0, 0, new QTableWidgetItem("280"));
+        connect(field, &QLineEdit::editingFinished, this, [this] {
+            handedOver = field->text();
+            if (onHandedOver)
+                onHandedOver();
+        });
+        tabs->addTab(Panel(Column({table, field})), "一");
+        tabs->addTab(new QWidget, "二");
+        connect(tabs, &QTabWidget::currentChanged, this, [this] { run(); });
+        setCentralWidget(tabs);
+        resize(600, 500);
+        show();
+        becomeActive();
+    }
+
+    void becomeActive()
+    {
+        activateWindow();
+        if (!waitUntil([this] { return isActiveWindow(); }))
+            throw std::runtime_error("the window doesn't become active");
+    }
+
+    void run() { seen << table->item(0, 0)->text() + ' ' + handedOver; }
+
+    void click(const QWidget& widget, QPoint at)
+    {
+        QTest::mouseClick(windowHandle(), Qt::LeftButton, {}, widget.mapTo(this, at));
+    }
+    void press(const QString& text)
+    {
+        const QWidget& found = *button(*this, text);
+        click(found, found.rect().center());
+    }
+    void key(Qt::Key key, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::keyClick(windowHandle(), key, keys);
+    }
+    void typeInto(QWidget* widget, const char* text)
+    {
+        widget->setFocus();
+        if (widget == table) {
+            table->setCurrentCell(0, 0);
+            key(Qt::Key_F2);
+        }
+        for (; *text; ++text)
+            QTest::keyClick(windowHandle(), *text);
+    }
+
+    QTabWidget* tabs = new QTabWidget;
+    QTableWidget* table = new QTableWidget(1, 1);
+    QLineEdit* field = new QLineEdit;
+    QString handedOver;
+    std::function<void()> onHandedOver;
+    QStringList seen;
+
+protected:
+    void closeEvent(QCloseEvent*) override { run(); }
+};
+
+class FieldGuardTest : public testing::Test {
+protected:
+    FieldGuardTest() { qApp->installEventFilter(&guard); }
+
+    FieldGuard guard;
+};
+
+const struct {
+    const char* name;
+    void (*start)(Window&);
+} Ways[] = {
+    {"ribbon", [](Window& window) { window.press("计算"); }},
+    {"tool bar", [](Window& window) { window.press("工具计算"); }},
+    {"shortcut", [](Window& window) { window.key(Qt::Key_S, Qt::ControlModifier); }},
+    {"tab",
+     [](Window& window) {
+         const QTabBar& bar = *window.tabs->tabBar();
+         window.click(bar, bar.tabRect(1).center());
+     }},
+    {"closing", [](Window& window) { window.close(); }},
+};
+
+TEST_F(FieldGuardTest, EveryCommandReadsWhatStandsOnTheScreen)
+{
+    for (const auto& [name, start] : Ways) {
+        SCOPED_TRACE(name);
+        Window cell;
+        cell.typeInto(cell.table, "281");
+        start(cell);
+        EXPECT_EQ(cell.seen, QStringList("281 "));
+
+        Window field;
+        field.typeInto(field.field, "54");
+        start(field);
+        EXPECT_EQ(field.seen, QStringList("280 54"));
+    }
+}
+
+TEST_F(FieldGuardTest, TheFocusStaysWhereItWas)
+{
+    Window window;
+    window.typeInto(window.field, "5");
+    window.press("计算");
+    window.typeInto(window.field, "4");
+    EXPECT_EQ(window.field->text(), "54");
+
+    window.typeInto(window.table, "281");
+    window.press("工具计算");
+    EXPECT_TRUE(window.table->hasFocus());
+    window.typeInto(window.table, "282");
+    window.key(Qt::Key_Escape);
+    window.press("计算");
+    EXPECT_EQ(window.seen.last(), "281 54");
+}
+
+TEST_F(FieldGuardTest, ARefusalHoldsTheCommandBack)
+{
+    for (const bool later : {false, true}) {
+        for (const auto& [name, start] : Ways) {
+            SCOPED_TRACE(name);
+            Window window;
+            ModalAnswers answers;
+            window.onHandedOver = [&] {
+                window.onHandedOver = {};
+                const auto refuse = [&] { QMessageBox::warning(&window, "高度", "请输入数字"); };
+                later ? QTimer::singleShot(0, &window, refuse) : refuse();
+            };
+            window.typeInto(window.field, "x");
+            start(window);
+            EXPECT_EQ(answers.boxes().size(), 1);
+            EXPECT_EQ(window.seen, QStringList());
+            EXPECT_TRUE(window.isVisible());
+            window.becomeActive(); // a window manager sees to that
+            start(window);
+            EXPECT_EQ(window.seen.size(), 1);
+        }
+    }
+}
+
+TEST_F(FieldGuardTest, TheWheelChangesOnlyTheFieldWithTheFocus)
+{
+    auto* number = new QSpinBox;
+    auto* choice = new QComboBox;
+    choice->addItems({"一", "二", "三"});
+    choice->setCurrentIndex(1);
+    auto* tall = new QWidget;
+    tall->setMinimumHeight(2000);
+    QScrollArea area;
+    area.setWidget(Panel(Column({number, choice, tall})));
+    area.resize(300, 300);
+    area.show();
+    ASSERT_TRUE(waitUntil([&] { return area.isActiveWindow(); }));
+    const auto turnOver = [&](const QWidget& widget) {
+        const QPointF at = widget.mapTo(&area, widget.rect().center());
+        QWheelEvent event(at, area.mapToGlobal(at), {}, {0, -120}, {}, {}, Qt::NoScrollPhase,
+                          false);
+        QSpontaneKeyEvent::setSpontaneous(&event);
+        qApp->notify(area.windowHandle(), &event);
+        const bool scrolled = area.verticalScrollBar()->value() > 0;
+        area.verticalScrollBar()->setValue(0);
+        return scrolled;
+    };
+
+    area.setFocus();
+    EXPECT_TRUE(turnOver(*number));
+    EXPECT_TRUE(turnOver(*choice));
+    EXPECT_EQ(number->value(), 0);
+    EXPECT_EQ(choice->currentIndex(), 1);
+
+    choice->setFocus();
+    EXPECT_FALSE(turnOver(*choice));
+    EXPECT_EQ(choice->currentIndex(), 2);
+}
+
+} // namespace
