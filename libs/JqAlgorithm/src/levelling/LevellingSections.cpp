@@ -1,5 +1,6 @@
 #include "levelling/LevellingSections.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace JqAlgorithm {
@@ -7,147 +8,146 @@ namespace {
 
 using namespace JqDomain;
 
-void AddStation(LevellingRun& sum, const Dl502Station& station)
+void Add(LevellingRun& sum, const LevellingRun& run)
 {
-    const LevellingRun run = RunOf(station);
     sum.heightDifference += run.heightDifference;
     sum.length += run.length;
 }
 
-bool IsTurningPoint(const std::string& name)
+/// Some crews give all turning points one name, which then tells nothing.
+bool IsSameWay(const SetUp& setUp, const SetUp& next)
 {
-    return !name.empty() && name.find_first_not_of("0123456789") == name.npos;
+    return setUp.hasPointNames && next.hasPointNames && setUp.back != setUp.fore &&
+           setUp.back == next.back && setUp.fore == next.fore;
 }
 
-bool HaveOneBackPoint(const Dl502Station& one, const Dl502Station& other)
+enum class Link { GoesOn, BeginsLine, IsMissing };
+
+Link LinkBetween(const SetUp& before, const SetUp& setUp, SharedBackPoint shared)
 {
-    return one.back1.pointName == other.back1.pointName;
+    const bool leavesTurningPoint = shared == SharedBackPoint::IsOnTheWay && !before.endsAtMark &&
+                                    before.back == setUp.back && before.fore != setUp.fore;
+    if (setUp.back == before.fore || leavesTurningPoint)
+        return Link::GoesOn;
+    if (setUp.beginsAtMark)
+        return Link::BeginsLine;
+    return before.hasPointNames && setUp.hasPointNames ? Link::IsMissing : Link::GoesOn;
 }
 
-/// Another line begins where the staff stands on a named point that wasn't the last fore point.
-/// On the way, two set-ups may share their back point.
-bool BeginsAnotherLine(const Dl502Station& before, const Dl502Station& station)
+std::string NameOf(const SetUp& setUp)
 {
-    const std::string &start = station.back1.pointName, &end = before.fore1.pointName;
-    return !IsTurningPoint(start) && start != end &&
-           !(IsTurningPoint(end) && HaveOneBackPoint(before, station));
+    return setUp.station + "（" + setUp.back + "—" + setUp.fore + "）";
 }
 
-bool RepeatsSectionEnd(const Dl502Station& station, const Dl502Station& end)
+std::string ListOf(const std::vector<std::string>& names)
 {
-    return !station.endsSection && station.fore1.pointName == end.fore1.pointName;
+    constexpr std::size_t Most = 10;
+    std::string list;
+    for (std::size_t i = 0; i < std::min(Most, names.size()); ++i)
+        list += (i > 0 ? "、" : "") + names[i];
+    return names.size() > Most ? list + "等 " + std::to_string(names.size()) + " 站" : list;
 }
+
+/// The names of the set-ups that make a sum doubtful.
+struct Doubts {
+    std::vector<std::string> measuredAgain;
+    std::vector<std::string> unconnected;
+
+    void Add(const Doubts& more)
+    {
+        std::ranges::copy(more.measuredAgain, std::back_inserter(measuredAgain));
+        std::ranges::copy(more.unconnected, std::back_inserter(unconnected));
+    }
+
+    std::vector<std::string> Sentences() const
+    {
+        std::vector<std::string> sentences;
+        if (!measuredAgain.empty())
+            sentences.push_back("测站 " + ListOf(measuredAgain) + "为重测，先前的观测未计入");
+        if (!unconnected.empty())
+            sentences.push_back("测站 " + ListOf(unconnected) +
+                                "的后视点不是上一测站的前视点，可能缺测站，请核实高差");
+        return sentences;
+    }
+};
+
+class SectionSummer {
+public:
+    void Add(const SetUp& setUp, Link link, bool isMeasuredAgain)
+    {
+        if (link == Link::BeginsLine) {
+            EndSection();
+            m_open.startPoint = setUp.back;
+        }
+        if (link == Link::IsMissing)
+            m_openDoubts.unconnected.push_back(NameOf(setUp));
+        if (isMeasuredAgain)
+            m_openDoubts.measuredAgain.push_back(NameOf(setUp));
+
+        JqAlgorithm::Add(m_open.forward, setUp.forward);
+        JqAlgorithm::Add(m_open.backward, setUp.backward);
+        m_open.endPoint = setUp.fore;
+        const auto& ended = m_sums.sections;
+        const bool isBackAtStart =
+            m_open.startPoint.empty() && !ended.empty() && ended.back().endPoint == m_open.endPoint;
+        if (setUp.endsAtMark && !isBackAtStart)
+            EndSection();
+    }
+
+    LineSums Finish()
+    {
+        EndSection();
+        m_sums.warnings = m_doubts.Sentences();
+        return std::move(m_sums);
+    }
+
+private:
+    void EndSection()
+    {
+        if (m_open.forward.heightDifference == 0 && m_open.forward.length == 0)
+            return;
+        for (const std::string& sentence : m_openDoubts.Sentences())
+            m_open.remark += (m_open.remark.empty() ? "" : "；") + sentence;
+        m_doubts.Add(std::exchange(m_openDoubts, {}));
+        m_sums.sections.push_back(std::exchange(m_open, {}));
+    }
+
+    LineSums m_sums;
+    LevellingSection m_open;
+    Doubts m_openDoubts;
+    Doubts m_doubts; // of all sections that have ended
+};
 
 } // namespace
 
-LevellingRun RunOf(const Dl502Station& station)
+LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared)
 {
-    const auto& [back1, back2, fore1, fore2, number, endsSection] = station;
-    return {
-        ((back2.staffReading - fore2.staffReading) + (back1.staffReading - fore1.staffReading)) / 2,
-        (fore2.sightDistance + fore1.sightDistance) / 2 +
-            (back2.sightDistance + back1.sightDistance) / 2};
-}
-
-bool IsForwardStation(const Dl502Station& station)
-{
-    return station.stationNumber % 2 == 1;
-}
-
-void MarkSectionEnds(std::span<Dl502Station> stations)
-{
-    std::string lastEnd;
-    const Dl502Station* before = nullptr;
-    for (Dl502Station& station : stations) {
-        if (before && BeginsAnotherLine(*before, station) && !HaveOneBackPoint(*before, station))
-            lastEnd.clear();
-        before = &station;
-        const std::string& name = station.fore1.pointName;
-        const bool isLast = &station == &stations.back();
-        station.endsSection = name != lastEnd && (isLast || !IsTurningPoint(name));
-        if (station.endsSection)
-            lastEnd = name;
-    }
-}
-
-std::vector<LevellingSection> SumOneWaySections(Dl502Stations stations)
-{
-    std::vector<LevellingSection> sections;
-    LevellingSection open;
-    const auto close = [&] {
-        if (open.forward.heightDifference != 0 || open.forward.length != 0)
-            sections.push_back(std::exchange(open, {}));
-    };
-    const Dl502Station* before = nullptr;
-    for (const Dl502Station& station : stations) {
-        if (before && BeginsAnotherLine(*before, station)) {
-            close();
-            open.startPoint = station.back1.pointName;
-        }
-        before = &station;
-        AddStation(open.forward, station);
-        open.endPoint = station.fore1.pointName;
-        if (station.endsSection)
-            close();
-    }
-    return sections;
-}
-
-std::vector<LevellingSection> SumRoundTripSections(Dl502Stations stations)
-{
-    std::vector<LevellingSection> sections;
-    LevellingSection open;
-    const auto add = [&open](const Dl502Station& station) {
-        AddStation(IsForwardStation(station) ? open.forward : open.backward, station);
-    };
-    const auto close = [&] {
-        if (open.forward.heightDifference != 0 || open.backward.heightDifference != 0)
-            sections.push_back(open);
-        open = {};
-    };
-    const Dl502Station* before = nullptr; // on the way out
-    for (std::size_t i = 0; i < stations.size(); ++i) {
-        const Dl502Station& station = stations[i];
-        if (IsForwardStation(station)) {
-            if (before && BeginsAnotherLine(*before, station)) {
-                close();
-                open.startPoint = station.back1.pointName;
-            }
-            before = &station;
-        }
-        add(station);
-        open.endPoint = station.fore1.pointName;
-        if (!station.endsSection)
+    SectionSummer summer;
+    const SetUp* before = nullptr;
+    bool isMeasuredAgain = false;
+    for (std::size_t i = 0; i < setUps.size(); ++i) {
+        const SetUp& setUp = setUps[i];
+        if (i + 1 < setUps.size() && IsSameWay(setUp, setUps[i + 1])) {
+            isMeasuredAgain = true;
             continue;
-        if (i + 1 < stations.size() && RepeatsSectionEnd(stations[i + 1], station))
-            add(stations[++i]);
-        close();
+        }
+        summer.Add(setUp, before ? LinkBetween(*before, setUp, shared) : Link::BeginsLine,
+                   std::exchange(isMeasuredAgain, false));
+        before = &setUp;
     }
-    return sections;
+    return summer.Finish();
 }
 
-std::vector<LevellingSection> PairRoundTripStations(Dl502Stations stations)
+std::vector<LevellingSection> ListSetUps(std::span<const SetUp> setUps, SharedBackPoint shared)
 {
-    std::vector<LevellingSection> pairs;
-    for (std::size_t i = 0; i + 1 < stations.size(); i += 2) {
-        pairs.push_back({stations[i].fore1.pointName, RunOf(stations[i]), RunOf(stations[i + 1])});
-        if (i > 0 && BeginsAnotherLine(stations[i - 2], stations[i]))
-            pairs.back().startPoint = stations[i].back1.pointName;
+    std::vector<LevellingSection> list;
+    for (const SetUp& setUp : setUps) {
+        list.push_back({setUp.fore, setUp.forward, setUp.backward});
+        const SetUp* before = &setUp == setUps.data() ? nullptr : &setUp - 1;
+        if (!before || LinkBetween(*before, setUp, shared) != Link::GoesOn)
+            list.back().startPoint = setUp.back;
     }
-    return pairs;
-}
-
-std::vector<std::string> CheckRoundTripPairs(Dl502Stations stations)
-{
-    std::vector<std::string> warnings;
-    for (std::size_t i = 0; i + 1 < stations.size() && warnings.empty(); i += 2) {
-        const Dl502Station &out = stations[i], &back = stations[i + 1];
-        if (out.back1.pointName != back.back1.pointName ||
-            out.fore1.pointName != back.fore1.pointName)
-            warnings.push_back("第 " + std::to_string(i + 1) + "、" + std::to_string(i + 2) +
-                               " 测站的后视点或前视点不同，往返测未逐站交替，请核实高差统计");
-    }
-    return warnings;
+    return list;
 }
 
 } // namespace JqAlgorithm

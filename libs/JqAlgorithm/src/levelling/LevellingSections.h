@@ -3,30 +3,43 @@
 #include "levelling/Dl502Records.h"
 
 #include <span>
+#include <string>
+#include <vector>
 
-// The sums of spirit levelling. In a round trip each station is followed at once by its return
-// observation, of the same back and fore point.
+// The sums of levelling, spirit and trigonometric alike: set-ups are joined to lines by the names
+// of their points.
 namespace JqAlgorithm {
 
-using Dl502Stations = std::span<const JqDomain::Dl502Station>;
+/// The instrument between two points; in a round trip with its return observation.
+struct SetUp {
+    std::string station; ///< as the surveyor finds it in the file
+    std::string back;
+    std::string fore;
+    JqDomain::LevellingRun forward;
+    JqDomain::LevellingRun backward;
+    bool beginsAtMark = false; ///< and not at a turning point
+    bool endsAtMark = false;
+    bool hasPointNames = true; ///< false where every shot has a name of its own
+};
 
-/// The mean of both pairs of readings.
-JqDomain::LevellingRun RunOf(const JqDomain::Dl502Station& station);
+/// What it means when two set-ups in a row have one back point and different fore points.
+enum class SharedBackPoint {
+    IsOnTheWay,  ///< both count: simulated lines are made so
+    LeavesALine, ///< the second doesn't go on from the first
+};
 
-bool IsForwardStation(const JqDomain::Dl502Station& station);
+struct LineSums {
+    std::vector<JqDomain::LevellingSection> sections;
+    std::vector<std::string> warnings; ///< what the sections' remarks say, in a few sentences
+};
 
-/// A section ends at each new fore point that is named by more than digits, and at the last
-/// station unless that only repeats the end before it.
-void MarkSectionEnds(std::span<JqDomain::Dl502Station> stations);
+/// A section ends at each mark, unless the one before ended there too, and at the last set-up. Of
+/// a set-up that was measured again only the last observation counts. Where a turning point isn't
+/// the one before, a set-up may be missing: the sum goes on, with a remark.
+LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared);
 
-/// Both leave out sections whose sums are exactly zero, and stations after the last end.
-std::vector<JqDomain::LevellingSection> SumOneWaySections(Dl502Stations stations);
-std::vector<JqDomain::LevellingSection> SumRoundTripSections(Dl502Stations stations);
-
-/// Each forward station with its return station; a last one without is left out.
-std::vector<JqDomain::LevellingSection> PairRoundTripStations(Dl502Stations stations);
-
-/// Warnings where the stations don't come in such pairs.
-std::vector<std::string> CheckRoundTripPairs(Dl502Stations stations);
+/// Each set-up as a section, also those that don't count.
+std::vector<JqDomain::LevellingSection> ListSetUps(std::span<const SetUp> setUps,
+                                                   SharedBackPoint shared);
 
 } // namespace JqAlgorithm

@@ -1,6 +1,6 @@
 #include "levelling/ReverseLevelingAlgorithm.h"
 
-#include "levelling/LevellingSections.h"
+#include "levelling/Dl502Sections.h"
 
 #include <algorithm>
 #include <cmath>
@@ -258,11 +258,11 @@ std::vector<Dl502Station> GenerateForwardStations(const LevelingSegment& segment
     double imbalance = 0;
     for (std::size_t i = 0; i < plan.size(); ++i) {
         Dl502Station station = DrawForwardStation(plan[i], imbalance, random);
-        station.endsSection = i + 1 == plan.size();
-        const std::string foreName = station.endsSection ? segment.toName : TurningPointName(i + 1);
+        const bool isLast = i + 1 == plan.size();
+        const std::string foreName = isLast ? segment.toName : TurningPointName(i + 1);
         station.back1.pointName = station.back2.pointName = backName;
         station.fore1.pointName = station.fore2.pointName = foreName;
-        if (!station.endsSection && !(plan[i].isPaired && plan[i + 1].isPaired))
+        if (!isLast && !(plan[i].isPaired && plan[i + 1].isPaired))
             backName = foreName;
         stations.push_back(std::move(station));
     }

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
+#include <ranges>
 
 namespace JqAlgorithm {
 namespace {
@@ -88,10 +88,49 @@ bool HasLatinLetter(const std::string& name)
         name, [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); });
 }
 
-bool BeginsAnotherLine(const StationBookRow& before, const StationBookRow& row)
+using Targets = std::span<TwoRoundTargetReduction>;
+
+bool IsReduced(const TwoRoundTargetReduction& target)
 {
-    return HasLatinLetter(row.back.pointName) && !row.back.hasCountedName &&
-           row.back.pointName != before.fore.pointName;
+    return !target.rounds.empty();
+}
+
+/// Moves the target of the lowest rank to the front: of equal ones, the first observed.
+template <class Rank>
+void BringForward(Targets targets, Rank rank)
+{
+    const auto first = std::ranges::min_element(targets, {}, rank);
+    if (first != targets.end())
+        std::rotate(targets.begin(), first, first + 1);
+}
+
+/// The back target, the fore target, and then those beside the line. The station's record names
+/// its back point and the next one the fore point. Codes tell the rest.
+void SortAlongLine(Targets targets, const std::string& backPoint, const std::string& nextBackPoint)
+{
+    const auto isNamed = [](const TwoRoundTargetReduction& target, const std::string& name) {
+        return !target.hasCountedName && target.pointName == name;
+    };
+    const auto isCoded = [](const TwoRoundTargetReduction& target) {
+        return target.code.starts_with(SegmentCodePrefix);
+    };
+    const bool hasCodes = std::ranges::count_if(targets, isCoded) >= 2;
+    const auto rankByCode = [&](const TwoRoundTargetReduction& target) {
+        return !IsReduced(target) ? 4 : hasCodes && !isCoded(target) ? 3 : 2;
+    };
+    const auto rankAsFore = [&](const TwoRoundTargetReduction& target) {
+        return target.code == SegmentEndCode    ? 0
+               : isNamed(target, nextBackPoint) ? 1
+                                                : rankByCode(target);
+    };
+    BringForward(targets, [&](const TwoRoundTargetReduction& target) {
+        return isNamed(target, backPoint)        ? 0
+               : target.code == SegmentStartCode ? 1
+               : rankAsFore(target) < 2          ? 5
+                                                 : rankByCode(target);
+    });
+    if (!targets.empty())
+        BringForward(targets.subspan(1), rankAsFore);
 }
 
 } // namespace
@@ -149,60 +188,64 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
 }
 
 std::vector<StationBookRow> ReduceStation(const StationShots& station,
+                                          const std::string& nextBackPoint,
                                           const TriangleHeightCorrection& correction,
                                           std::vector<std::string>& logLines)
 {
-    std::vector<StationBookRow> rows;
+    const auto log = [&](const std::string& what) {
+        logLines.push_back("测站 " + station.Name() + what);
+    };
+    std::vector<TwoRoundTargetReduction> targets;
     for (Target& group : TargetsOf(station.shots)) {
+        const TwoRoundTargetReduction unreduced{.pointName = group.front().pointName,
+                                                .hasCountedName = group.front().pointName !=
+                                                                  group.back().pointName,
+                                                .code = group.front().code};
+        const std::string name = " 目标 " + unreduced.pointName;
         if (DropRepeatedShots(group))
-            logLines.push_back("测站 " + station.Name() + " 目标 " + group.front().pointName +
-                               " 盘左、盘右次数不等，重复的观测未采用");
+            log(name + " 盘左、盘右次数不等，重复的观测未采用");
         const auto target = ReduceTwoRoundTarget(group, correction);
-        if (!target) {
-            logLines.push_back("测站 " + station.Name() + " 目标 " + group.front().pointName +
-                               " 缺少盘左、盘右或盘左斜距观测，未写入手簿");
-        } else if (rows.empty() || rows.back().hasFore) {
-            rows.push_back({.pointName = target->pointName, .back = *target});
-        } else {
+        if (!target)
+            log(name + " 缺少盘左、盘右或盘左斜距观测，未写入手簿");
+        targets.push_back(target.value_or(unreduced));
+    }
+    SortAlongLine(targets, station.record ? station.record->stationTargetName : std::string(),
+                  nextBackPoint);
+
+    const bool hasFore = targets.size() > 1 && IsReduced(targets[0]) && IsReduced(targets[1]);
+    std::vector<StationBookRow> rows;
+    for (const TwoRoundTargetReduction& target : targets | std::views::filter(IsReduced)) {
+        if (hasFore && &target == &targets[1]) {
             StationBookRow& row = rows.back();
-            row.fore = *target;
+            row.fore = target;
             row.sightDistanceDifference = row.back.horizontalDistance - row.fore.horizontalDistance;
             row.hasFore = true;
+            continue;
         }
+        rows.push_back({station.Name(), target});
+        if (hasFore && rows.size() > 1)
+            log(" 目标 " + target.pointName + " 不在线路上，未计入高差统计");
     }
-    if (rows.empty() || !rows.back().hasFore)
-        logLines.push_back("测站 " + station.Name() + " 缺少前视目标，未计入高差统计");
+    if (!hasFore)
+        log(" 缺少前视目标，未计入高差统计");
     return rows;
 }
 
-std::vector<LevellingSection> SumBookSections(std::span<const StationBookRow> rows)
+LineSums SumBookSections(std::span<const StationBookRow> rows)
 {
-    std::vector<LevellingSection> sections;
-    LevellingSection open;
-    const auto isOpen = [&open] {
-        return open.forward.heightDifference != 0 || open.forward.length != 0;
-    };
-    const StationBookRow* before = nullptr;
-    for (const StationBookRow& row : rows) {
-        if (!row.hasFore)
-            continue;
-        if (before && BeginsAnotherLine(*before, row)) {
-            if (isOpen())
-                sections.push_back(std::exchange(open, {}));
-            open.startPoint = row.back.pointName;
-        }
-        before = &row;
-        open.endPoint = row.fore.pointName;
-        open.forward.heightDifference += row.fore.heightDifference - row.back.heightDifference;
-        open.forward.length += row.fore.horizontalDistance + row.back.horizontalDistance;
-        const bool isRepeated = !sections.empty() && open.startPoint.empty() &&
-                                sections.back().endPoint == open.endPoint;
-        if (HasLatinLetter(open.endPoint) && !isRepeated)
-            sections.push_back(std::exchange(open, {}));
-    }
-    if (isOpen())
-        sections.push_back(open);
-    return sections;
+    std::vector<SetUp> setUps;
+    for (const auto& [station, back, fore, imbalance, hasFore] : rows)
+        if (hasFore)
+            setUps.push_back(
+                {.station = station,
+                 .back = back.pointName,
+                 .fore = fore.pointName,
+                 .forward = {fore.heightDifference - back.heightDifference,
+                             fore.horizontalDistance + back.horizontalDistance},
+                 .beginsAtMark = HasLatinLetter(back.pointName) && !back.hasCountedName,
+                 .endsAtMark = HasLatinLetter(fore.pointName),
+                 .hasPointNames = !back.hasCountedName && !fore.hasCountedName});
+    return SumSections(setUps, SharedBackPoint::LeavesALine);
 }
 
 } // namespace JqAlgorithm

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "levelling/Dl502Records.h"
+#include "levelling/LevellingSections.h"
 #include "levelling/StationShots.h"
 
 #include <optional>
@@ -14,15 +14,15 @@ namespace JqAlgorithm {
 std::optional<JqDomain::TwoRoundTargetReduction>
 ReduceTwoRoundTarget(Shots group, const JqDomain::TriangleHeightCorrection& correction);
 
-/// One row for every two targets, whatever the order of their shots. A target that can't be
-/// reduced, and one that is left without a fore target, each add a log line.
+/// The station's back and fore target in one row, and each target beside the line in one of its
+/// own. What can't be reduced, or doesn't count in the sums, adds a log line. `nextBackPoint` is
+/// the one that the next station's record names.
 std::vector<JqDomain::StationBookRow>
-ReduceStation(const StationShots& station, const JqDomain::TriangleHeightCorrection& correction,
+ReduceStation(const StationShots& station, const std::string& nextBackPoint,
+              const JqDomain::TriangleHeightCorrection& correction,
               std::vector<std::string>& logLines);
 
-/// Sums the rows that have a fore target, up to each point with a Latin letter in its name up
-/// to the last one, and anew where a station begins at another such point than the last one ended.
-std::vector<JqDomain::LevellingSection>
-SumBookSections(std::span<const JqDomain::StationBookRow> rows);
+/// Sums the rows that have a fore target. Here a mark is a point with a Latin letter in its name.
+LineSums SumBookSections(std::span<const JqDomain::StationBookRow> rows);
 
 } // namespace JqAlgorithm

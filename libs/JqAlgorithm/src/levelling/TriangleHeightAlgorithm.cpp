@@ -58,9 +58,14 @@ TriangleHeightAlgorithm::ReduceBookStations(std::span<const TriangleHeightObserv
                                             const TriangleHeightCorrection& correction,
                                             std::vector<std::string>& logLines)
 {
+    const std::vector<StationShots> stations = SplitAtStations(observations);
     std::vector<StationBookRow> rows;
-    for (const StationShots& station : SplitAtStations(observations))
-        std::ranges::move(ReduceStation(station, correction, logLines), std::back_inserter(rows));
+    for (std::size_t i = 0; i < stations.size(); ++i) {
+        const std::string nextBackPoint =
+            i + 1 < stations.size() ? stations[i + 1].record->stationTargetName : std::string();
+        std::ranges::move(ReduceStation(stations[i], nextBackPoint, correction, logLines),
+                          std::back_inserter(rows));
+    }
     return rows;
 }
 

@@ -1,6 +1,6 @@
 #include "levelling/ReverseLevelingAlgorithm.h"
 
-#include "levelling/LevellingSections.h"
+#include "levelling/Dl502Sections.h"
 
 #include <gmock/gmock.h>
 
@@ -31,16 +31,15 @@ TEST(ReverseLeveling, BothRunsAddUpToTheSegment)
         for (std::uint32_t seed = 0; seed < 200 && !HasFailure(); ++seed) {
             SCOPED_TRACE(testing::Message() << height << " m, seed " << seed);
             const LevelingSegment segment[] = {{"A", "B", height, distance}};
-            auto stations = ReverseLevelingAlgorithm::GenerateStations(segment, seed);
+            const auto stations = ReverseLevelingAlgorithm::GenerateStations(segment, seed);
             ASSERT_EQ(stations.size(), 2 * count);
             for (const Dl502Station& station : stations) {
                 ExpectPlausible(station.back1, station.back2);
                 ExpectPlausible(station.fore1, station.fore2);
             }
-            EXPECT_THAT(CheckRoundTripPairs(stations), testing::IsEmpty());
+            EXPECT_THAT(FindUnpairedStations(stations), testing::IsEmpty());
 
-            MarkSectionEnds(stations);
-            const auto sections = SumRoundTripSections(stations);
+            const auto sections = SumRoundTripSections(stations).sections;
             ASSERT_EQ(sections.size(), 1u);
             EXPECT_EQ(sections[0].endPoint, "B");
             // The scatter adds up where it is one-sided: at the ends of the staff.

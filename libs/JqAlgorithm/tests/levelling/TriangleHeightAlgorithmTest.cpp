@@ -18,9 +18,9 @@ namespace {
 
 using Algorithm = TriangleHeightAlgorithm;
 
-std::string Station(const std::string& name)
+std::string Station(const std::string& name, const std::string& backPoint = "A")
 {
-    return "STATION," + name + ",1.5,A,110,0,90,100,1.5\n";
+    return "STATION," + name + ",1.5," + backPoint + ",110,0,90,100,1.5\n";
 }
 
 /// A target at 100 m and 1.5 m high, in one round of two HVS lines.
@@ -43,7 +43,7 @@ struct Book {
     {
         std::vector<std::string> pairs;
         for (const StationBookRow& row : rows)
-            pairs.push_back(row.pointName + (row.hasFore ? '>' + row.fore.pointName : ""));
+            pairs.push_back(row.back.pointName + (row.hasFore ? '>' + row.fore.pointName : ""));
         return pairs;
     }
 
@@ -97,7 +97,12 @@ TEST(StationBook, KeepsTargetsAndStationsApart)
     const std::string a = Round("A", "108"), b = Round("B", "108"), c = Round("C", "108");
     const std::string counted = "1,,0,90,9,1\n2,,0,270,9,1\n3,,0,90,9,1\n4,,0,270,9,1\n";
     const std::string noFore = "测站 S 缺少前视目标，未计入高差统计";
-    const std::string lostB = "测站 S 目标 B 缺少盘左、盘右或盘左斜距观测，未写入手簿";
+    const auto lost = [](const std::string& target) {
+        return "测站 S 目标 " + target + " 缺少盘左、盘右或盘左斜距观测，未写入手簿";
+    };
+    const auto beside = [](const std::string& target) {
+        return "测站 S 目标 " + target + " 不在线路上，未计入高差统计";
+    };
     const struct {
         const char* name;
         std::string shots;
@@ -106,11 +111,21 @@ TEST(StationBook, KeepsTargetsAndStationsApart)
         {"two rounds", a + a + b + b, {"A>B"}, {}},
         {"one round", a + b + Station("T") + b + c, {"A>B", "B>C"}, {}},
         {"names that count up", counted + b, {"1>B"}, {}},
-        {"third target", a + b + c, {"A>B", "C"}, {noFore}},
+        {"fore target first", b + a, {"A>B"}, {}},
+        {"third target", a + b + c, {"A>B", "C"}, {beside("C")}},
+        {"the next station's back point",
+         b + c + a + Station("T", "C") + b + c,
+         {"A>C", "B", "C>B"},
+         {beside("B")}},
+        {"a side point by its code", Round("P", "5") + a + b, {"A>B", "P"}, {beside("P")}},
+        {"a side point never replaces the back point",
+         "A,108,0,90,9,1\n" + Round("P", "5") + b,
+         {"B", "P"},
+         {lost("A"), noFore}},
         {"no fore sight", a + a + Station("T") + b + c, {"A", "B>C"}, {noFore}},
         {"no shot", Station("T") + a + b, {"A>B"}, {noFore}},
-        {"one face", a + "B,,0,90,9,1\nB,,0,90,9,1\n", {"A"}, {lostB, noFore}},
-        {"no distance", a + "B,,0,90,-9,1\nB,,0,270,-9,1\n", {"A"}, {lostB, noFore}},
+        {"one face", a + "B,,0,90,9,1\nB,,0,90,9,1\n", {"A"}, {lost("B"), noFore}},
+        {"no distance", a + "B,,0,90,-9,1\nB,,0,270,-9,1\n", {"A"}, {lost("B"), noFore}},
     };
     for (const auto& [name, shots, pairs, log] : cases) {
         const Book book(Station("S") + shots);
@@ -168,7 +183,8 @@ TEST(StationBook, SectionsEndAtNewPointsWithALatinLetterAndAtTheLastOne)
         hvs += Station("S") + Round(back, "108") + Round(fore, "108", 60);
         back = fore == std::string("BM2") ? "9" : fore;
     }
-    const auto sections = SumBookSections(Book(hvs + Station("S") + Round("Y", "108")).rows);
+    const auto sections =
+        SumBookSections(Book(hvs + Station("S") + Round("Y", "108")).rows).sections;
 
     ASSERT_EQ(sections.size(), 2u);
     EXPECT_EQ(sections[0].endPoint, "BM2");
@@ -183,14 +199,15 @@ TEST(StationBook, AnotherLineInTheFileHasAStartOfItsOwn)
     const auto station = [](const std::string& back, const std::string& fore) {
         return Station("S") + Round(back, "108") + Round(fore, "108", 60);
     };
-    const auto sections = SumBookSections(
+    const auto sums = SumBookSections(
         Book(station("BM1", "1") + station("1", "BM2") + station("BM7", "1") + station("1", "BM2"))
             .rows);
-    ASSERT_EQ(sections.size(), 2u);
-    EXPECT_EQ(sections[0].startPoint, "");
-    EXPECT_EQ(sections[1].startPoint, "BM7");
-    EXPECT_EQ(sections[1].endPoint, "BM2");
-    EXPECT_NEAR(sections[1].forward.heightDifference, 100, 1e-9);
+    ASSERT_EQ(sums.sections.size(), 2u);
+    EXPECT_EQ(sums.sections[0].startPoint, "BM1");
+    EXPECT_EQ(sums.sections[1].startPoint, "BM7");
+    EXPECT_EQ(sums.sections[1].endPoint, "BM2");
+    EXPECT_NEAR(sums.sections[1].forward.heightDifference, 100, 1e-9);
+    EXPECT_THAT(sums.warnings, IsEmpty());
 }
 
 TEST(HvsText, LosesNoDigitAndNamesWhatItSkips)

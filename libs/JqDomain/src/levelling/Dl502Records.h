@@ -21,15 +21,13 @@ struct Dl502Station {
     Dl502Reading back2;
     Dl502Reading fore1;
     Dl502Reading fore2;
-    int stationNumber = 0;    // from 1, in the order of the file
-    bool endsSection = false; // the fore point is the end of a section
+    int stationNumber = 0; // from 1, in the order of the file
 };
 
 struct [[nodiscard]] Dl502ReadResult {
     bool success = false;
     std::string sourcePath;
     std::vector<Dl502Station> stations;
-    std::string startPoint;
     bool isSimulated = false; // the file carries SimulatedDataMark
     std::vector<std::string> warnings;
     std::string message;
@@ -46,12 +44,12 @@ struct LevellingSection {
     std::string endPoint;
     LevellingRun forward;
     LevellingRun backward;
-    std::string startPoint = {}; // only where another line begins: not at the end before
+    std::string startPoint = {}; // only where a line begins: not at the end before
+    std::string remark = {};     // what makes the sums doubtful
 };
 
 /// What a levelling book shows. A one-way book has no return run and no pairs.
 struct LevellingBook {
-    std::string startPoint;
     bool isSimulated = false;
     std::vector<Dl502Station> forward;
     std::vector<Dl502Station> backward;

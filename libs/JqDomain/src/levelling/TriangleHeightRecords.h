@@ -90,7 +90,7 @@ struct TwoRoundTargetReduction {
 
 /// One set-up between two targets.
 struct StationBookRow {
-    std::string pointName; // of `back`
+    std::string stationName;
     TwoRoundTargetReduction back;
     TwoRoundTargetReduction fore;
     double sightDistanceDifference = 0; // back minus fore; 0 without a fore target

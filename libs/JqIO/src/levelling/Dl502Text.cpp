@@ -2,7 +2,7 @@
 
 #include "Errors.h"
 #include "files/TextFile.h"
-#include "levelling/LevellingSections.h"
+#include "levelling/Dl502Sections.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 
@@ -124,10 +124,6 @@ Dl502ReadResult ParseDl502Text(QStringView text)
         readings.push_back({side == QChar(BackSide), *reading});
     }
     result.stations = StationsOf(readings);
-    if (!readings.empty())
-        result.startPoint = readings.front().reading.pointName;
-    JqAlgorithm::MarkSectionEnds(result.stations);
-
     result.message = QString("DL502 数据文件解析完成，共 %1 个测站，%2 行数据。")
                          .arg(result.stations.size())
                          .arg(dataLines)

@@ -3,6 +3,8 @@
 #include "levelling/HandbookSheet.h"
 #include "text/Utf8.h"
 
+#include <algorithm>
+
 namespace JqIO {
 namespace {
 
@@ -12,14 +14,25 @@ using enum HandbookColumn;
 constexpr int StartRow = 2;
 constexpr double DefaultDistance = 100;
 
-/// Where each section's numbers stand. Another line's start point has the row above to itself.
+/// Where each section's numbers stand. A line's start point has the row above to itself.
 std::vector<int> RowsOf(const SectionTable& table)
 {
     std::vector<int> rows;
-    int row = StartRow;
+    int row = StartRow - 1;
     for (const LevellingSection& section : table.sections)
         rows.push_back(row += section.startPoint.empty() ? 1 : 2);
     return rows;
+}
+
+void WriteRemarks(Worksheet& target, const SectionTable& table, const std::vector<int>& rows,
+                  int column)
+{
+    CellFormat format = BorderedCellFormat();
+    format.wrapText = true;
+    target.SetColumnWidth(column, 60);
+    target.WriteText(1, column, "备注", HeaderCellFormat());
+    for (std::size_t i = 0; i < rows.size(); ++i)
+        target.WriteText(rows[i], column, ToQString(table.sections[i].remark), format);
 }
 
 /// Captions, ruling and point names. Heights stand from column B to `lastHeight`, distances after.
@@ -46,12 +59,13 @@ HandbookSheet PrepareSheet(Worksheet& target, const SectionTable& table,
         sheet.Write({1, A}, QString(SimulatedDataMark) + '\n' + captions[0]);
     }
 
-    sheet.Write({StartRow, A}, ToQString(table.startPoint));
     for (std::size_t i = 0; i < rows.size(); ++i) {
         if (const std::string& start = table.sections[i].startPoint; !start.empty())
             sheet.Write({rows[i] - 1, A}, ToQString(start));
         sheet.Write({rows[i], A}, ToQString(table.sections[i].endPoint));
     }
+    if (!std::ranges::all_of(table.sections, &std::string::empty, &LevellingSection::remark))
+        WriteRemarks(target, table, rows, int(lastColumn) + 1);
     return sheet;
 }
 

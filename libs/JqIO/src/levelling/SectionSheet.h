@@ -6,11 +6,11 @@
 
 #include <span>
 
-// The sheets of sums: captions, the start point, then a row for each section.
+// The sheets of sums: captions, then each line's start point with a row for each of its sections.
+// A last column holds the remarks, where there are any.
 namespace JqIO {
 
 struct SectionTable {
-    std::string startPoint;
     std::span<const JqDomain::LevellingSection> sections;
     bool isSimulated = false;
 };

@@ -10,7 +10,6 @@
 #include "levelling/HvsText.h"
 #include "levelling/LevellingRecordSheet.h"
 #include "levelling/SectionSheet.h"
-#include "levelling/StationBookReduction.h"
 #include "levelling/TriangleHeightSheets.h"
 #include "tables/Workbook.h"
 #include "text/Utf8.h"
@@ -124,7 +123,7 @@ Dl502ReadResult TriangleHeightFileRepository::ReadDl502File(const InputOutputPat
 void TriangleHeightFileRepository::WriteLevellingBook(const std::string& path,
                                                       const LevellingBook& book)
 {
-    const SectionTable sections{book.startPoint, book.sections, book.isSimulated};
+    const SectionTable sections{book.sections, book.isSimulated};
     Workbook workbook;
     WriteLevellingRecordSheet(workbook.AddSheet("往测"), book.forward, book.isSimulated);
     if (book.backward.empty()) {
@@ -132,8 +131,7 @@ void TriangleHeightFileRepository::WriteLevellingBook(const std::string& path,
     } else {
         WriteLevellingRecordSheet(workbook.AddSheet("返测"), book.backward, book.isSimulated);
         WriteRoundTripSections(workbook.AddSheet(SectionSheetName), sections);
-        WriteRoundTripSections(workbook.AddSheet("高差汇总"),
-                               {book.startPoint, book.pairs, book.isSimulated});
+        WriteRoundTripSections(workbook.AddSheet("高差汇总"), {book.pairs, book.isSimulated});
     }
     SaveBook(workbook, path);
 }
@@ -145,31 +143,15 @@ TriangleHeightFileRepository::ReadGt3Observations(const std::string& path,
     return ParseGt3Text(ReadFileBytes(ToQString(path)).value_or(QByteArray()), logLines);
 }
 
-TriangleHeightBookResult
-TriangleHeightFileRepository::WriteTriangleHeightBook(const std::string& path,
-                                                      std::span<const StationBookRow> rows,
-                                                      const std::vector<std::string>& logLines)
+int TriangleHeightFileRepository::WriteTriangleHeightBook(
+    const std::string& path, std::span<const StationBookRow> rows,
+    std::span<const LevellingSection> sections)
 {
-    auto result = Guarded<TriangleHeightBookResult>([&] {
-        Require(!rows.empty() && !path.empty(), "测站数据为空或输出路径为空");
-        const auto sections = SumBookSections(rows);
-
-        Workbook book;
-        const int dataRows = WriteStationSheet(book.AddSheet("手簿计算"), rows);
-        WriteTriangleHeightSections(book.AddSheet(SectionSheetName),
-                                    {rows.front().back.pointName, sections});
-        SaveBook(book, path);
-
-        const auto summary =
-            QString("三角高程手簿已生成，共 %1 个测站，%2 行数据。").arg(rows.size()).arg(dataRows);
-        return TriangleHeightBookResult{.success = true,
-                                        .outputPath = path,
-                                        .stations = int(rows.size()),
-                                        .dataRows = dataRows,
-                                        .message = summary.toStdString()};
-    });
-    result.logLines = logLines;
-    return result;
+    Workbook book;
+    const int dataRows = WriteStationSheet(book.AddSheet("手簿计算"), rows);
+    WriteTriangleHeightSections(book.AddSheet(SectionSheetName), {sections});
+    SaveBook(book, path);
+    return dataRows;
 }
 
 std::vector<TriangleHeightObservation>

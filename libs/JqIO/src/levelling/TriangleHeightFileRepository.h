@@ -30,10 +30,10 @@ public:
     /// Nothing for a file that can't be read. Appends to `logLines` what is odd in the file.
     static std::vector<JqDomain::TriangleHeightObservation>
     ReadGt3Observations(const std::string& path, std::vector<std::string>& logLines);
-    /// The result carries the log lines on.
-    static JqDomain::TriangleHeightBookResult
-    WriteTriangleHeightBook(const std::string& path, std::span<const JqDomain::StationBookRow> rows,
-                            const std::vector<std::string>& logLines);
+    /// Returns the rows below the captions of the station sheet. Throws as `WriteLevellingBook`.
+    static int WriteTriangleHeightBook(const std::string& path,
+                                       std::span<const JqDomain::StationBookRow> rows,
+                                       std::span<const JqDomain::LevellingSection> sections);
     /// As `ReadGt3Observations`.
     static std::vector<JqDomain::TriangleHeightObservation>
     ReadHvsObservations(const std::string& path, std::vector<std::string>& logLines);

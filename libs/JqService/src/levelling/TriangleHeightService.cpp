@@ -2,7 +2,8 @@
 
 #include "Errors.h"
 #include "files/FilePaths.h"
-#include "levelling/LevellingSections.h"
+#include "levelling/Dl502Sections.h"
+#include "levelling/StationBookReduction.h"
 #include "levelling/TriangleHeightAlgorithm.h"
 #include "levelling/TriangleHeightFileRepository.h"
 
@@ -64,9 +65,7 @@ BookReadings ReadBookReadings(const InputOutputPaths& paths)
     Require(!file.stations.empty(), "DL502 数据文件中未找到有效观测记录");
     if (file.isSimulated)
         file.warnings.push_back(SimulatedDataMark);
-    return {{.startPoint = file.startPoint, .isSimulated = file.isSimulated},
-            std::move(file.stations),
-            std::move(file.warnings)};
+    return {{.isSimulated = file.isSimulated}, std::move(file.stations), std::move(file.warnings)};
 }
 
 std::string WithWarnings(const QString& summary, const std::vector<std::string>& warnings)
@@ -85,6 +84,23 @@ TriangleHeightBookResult GuardedWithLog(Work&& work)
     auto result = Guarded<TriangleHeightBookResult>([&] { return work(log); });
     result.logLines = std::move(log);
     return result;
+}
+
+TriangleHeightBookResult WriteTriangleHeightBook(const std::string& path,
+                                                 const std::vector<StationBookRow>& rows,
+                                                 std::vector<std::string>& log)
+{
+    auto [sections, warnings] = JqAlgorithm::SumBookSections(rows);
+    std::ranges::move(warnings, std::back_inserter(log));
+    const int dataRows = Files::WriteTriangleHeightBook(path, rows, sections);
+    return {.success = true,
+            .outputPath = path,
+            .stations = int(rows.size()),
+            .dataRows = dataRows,
+            .message = QString("三角高程手簿已生成，共 %1 个测站，%2 行数据。")
+                           .arg(rows.size())
+                           .arg(dataRows)
+                           .toStdString()};
 }
 
 } // namespace
@@ -145,9 +161,16 @@ RoundTripBookResult TriangleHeightService::CreateRoundTripBook(const InputOutput
         std::ranges::partition_copy(stations, std::back_inserter(book.forward),
                                     std::back_inserter(book.backward),
                                     JqAlgorithm::IsForwardStation);
-        book.sections = JqAlgorithm::SumRoundTripSections(stations);
+        auto sums = JqAlgorithm::SumRoundTripSections(stations);
+        if (const std::string unpaired = JqAlgorithm::FindUnpairedStations(stations);
+            !unpaired.empty()) { // whatever else is odd comes from that
+            sums.warnings = {unpaired};
+            for (LevellingSection& section : sums.sections)
+                section.remark = unpaired;
+        }
+        std::ranges::move(sums.warnings, std::back_inserter(warnings));
+        book.sections = std::move(sums.sections);
         book.pairs = JqAlgorithm::PairRoundTripStations(stations);
-        std::ranges::move(JqAlgorithm::CheckRoundTripPairs(stations), std::back_inserter(warnings));
         Files::WriteLevellingBook(paths.outputPath, book);
 
         const auto summary = QString("DL502 往返手簿已生成，往测 %1 站，返测 %2 站，共 %3 个测段。")
@@ -169,7 +192,11 @@ ServiceRunResult TriangleHeightService::CreateOneWayBook(const InputOutputPaths&
     return Guarded<ServiceRunResult>([&] {
         auto [book, stations, warnings] = ReadBookReadings(paths);
         book.forward = stations;
-        book.sections = JqAlgorithm::SumOneWaySections(stations);
+        auto sums = JqAlgorithm::SumOneWaySections(stations);
+        std::ranges::move(sums.warnings, std::back_inserter(warnings));
+        if (stations.size() % 2 == 0 && JqAlgorithm::FindUnpairedStations(stations).empty())
+            warnings.push_back("往返测逐站交替的数据请用 DL502 往返手簿");
+        book.sections = std::move(sums.sections);
         Files::WriteLevellingBook(paths.outputPath, book);
 
         const auto summary = QString("DL502 往测手簿已生成，往测 %1 站，共 %2 个测段。")
@@ -195,7 +222,7 @@ TriangleHeightService::CreateBookFromGt3(const TriangleHeightBookRequest& reques
         Require(!observations.empty(), "GT3 文件解析失败或无有效观测数据");
         const auto rows = Algorithm::ReduceBookStations(observations, request.correction, log);
         Require(!rows.empty(), "未能从 GT3 数据中构建出测站观测块");
-        return Files::WriteTriangleHeightBook(request.outputPath, rows, log);
+        return WriteTriangleHeightBook(request.outputPath, rows, log);
     });
 }
 
@@ -210,7 +237,7 @@ TriangleHeightService::CreateBookFromHvs(const TriangleHeightBookRequest& reques
         Require(!observations.empty(), "HVS 文件解析失败或无有效观测数据");
         const auto rows = Algorithm::ReduceBookStations(observations, request.correction, log);
         Require(!rows.empty(), "未能从 HVS 数据中构建出测站观测块");
-        return Files::WriteTriangleHeightBook(request.outputPath, rows, log);
+        return WriteTriangleHeightBook(request.outputPath, rows, log);
     });
 }
 

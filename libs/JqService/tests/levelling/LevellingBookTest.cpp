@@ -43,7 +43,7 @@ protected:
 
 } // namespace
 
-TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
+TEST_F(LevellingBook, ReadsGbkWithItsReadingsInAnyOrder)
 {
     const QByteArray odd = "1,A,0,1,3,30,1.5\r1,A,0,1,1,30\r\n\n1,A,0,1,1,30,x\n";
     const QByteArray mixed =
@@ -53,10 +53,7 @@ TEST_F(LevellingBook, ReadsGbkInAnyOrderAndFindsTheSectionEnds)
 
     const auto file = Service::ReadDl502File(Paths(EncodeGbk(text)));
 
-    std::vector<bool> ends;
-    for (const auto& station : file.stations)
-        ends.push_back(station.endsSection);
-    ASSERT_THAT(ends, ElementsAre(false, true, false, true));
+    ASSERT_EQ(file.stations.size(), 4u);
     EXPECT_EQ(file.stations[0].back2.pointName, "起点");
     EXPECT_EQ(file.stations[0].fore2.staffReading, 1.2);
     EXPECT_EQ(file.message, "DL502 数据文件解析完成，共 4 个测站，18 行数据。");
@@ -152,11 +149,34 @@ TEST_F(LevellingBook, TwoLinesInOneFileKeepTheirOwnStarts)
             .message);
 }
 
-TEST_F(LevellingBook, ItsMessageNamesWhatMakesItDoubtful)
+TEST_F(LevellingBook, ARunThatBeginsWithTheForeReadingStartsAtItsBackPoint)
 {
-    const QByteArray first = Station("A", "1"), second = Station("1", "B");
-    EXPECT_THAT(Service::CreateRoundTripBook(Paths(first + second + first + second)).message,
-                HasSubstr("第 1、2 测站的后视点或前视点不同"));
+    const QByteArray back = Reading("BM2", 1), fore = Reading("1", 2, "1.0");
+    ASSERT_TRUE(
+        Service::CreateOneWayBook(Paths(fore + back + back + fore + Station("1", "BM1"))).success);
+    const auto segments = ReverseLevelingFileRepository::ReadSegments(Paths("").outputPath);
+    ASSERT_EQ(segments.size(), 1u);
+    EXPECT_EQ(segments[0].fromName + segments[0].toName, "BM2BM1");
+}
+
+TEST_F(LevellingBook, EitherBookNamesTheOtherForAFileOfItsKind)
+{
+    const auto expectMarked = [&](const std::string& message, const char* station,
+                                  const char* otherBook, int column) {
+        EXPECT_THAT(message, HasSubstr(station));
+        EXPECT_THAT(message, HasSubstr(otherBook));
+        EXPECT_THAT(Book().FindSheet("高差统计")->Text(3, column).toStdString(),
+                    HasSubstr(station));
+    };
+    const QByteArray way = Station("A", "1") + Station("1", "B");
+    expectMarked(Service::CreateRoundTripBook(Paths(way + way)).message,
+                 "第 1、2 测站的后视点或前视点不同", "请用 DL502 往测手簿", H);
+
+    const QByteArray roundTrip = ReadBytes(SamplePath("Jq/levelling/round-trip.csv"));
+    expectMarked(Service::CreateOneWayBook(Paths(roundTrip)).message, "测站 2（BM1—1）、4（1—BM2）",
+                 "请用 DL502 往返手簿", D);
+    EXPECT_NEAR(Book().FindSheet("高差统计")->Number(3, B).value(), 0.8864, 1e-9);
+    EXPECT_NEAR(Book().FindSheet("高差统计")->Number(4, B).value(), -0.9113, 1e-9);
 }
 
 TEST_F(LevellingBook, APointNameNeverBecomesAFormula)

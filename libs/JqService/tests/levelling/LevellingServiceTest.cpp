@@ -1,9 +1,14 @@
 #include "TestFiles.h"
 #include "levelling/ReverseLevelingService.h"
+#include "levelling/StationBookReduction.h"
+#include "levelling/TriangleHeightAlgorithm.h"
+#include "levelling/TriangleHeightFileRepository.h"
 #include "levelling/TriangleHeightService.h"
 #include "tables/Workbook.h"
 
 #include <gmock/gmock.h>
+
+#include <random>
 
 using namespace JqDomain;
 using namespace JqTest;
@@ -69,6 +74,56 @@ TEST_F(LevellingService, AGt3FileGivesTheSameBookThroughHvs)
         for (const auto& [at, cell] : direct.Cells())
             EXPECT_EQ(throughHvs.Text(at.row, at.column), cell.Text());
     }
+}
+
+TEST_F(LevellingService, NeitherTheOrderOfTheShotsNorSidePointsChangeATraverse)
+{
+    std::vector<std::string> log;
+    const auto observed = JqIO::TriangleHeightFileRepository::ReadGt3Observations(gt3, log);
+    std::mt19937 random(41);
+    for (int run = 0; run < 100 && !HasFailure(); ++run) {
+        SCOPED_TRACE(run);
+        std::vector<TriangleHeightObservation> mixed;
+        for (const auto& station : JqAlgorithm::SplitAtStations(observed)) {
+            mixed.push_back(*station.record);
+            const auto first = std::ssize(mixed);
+            std::ranges::copy(station.shots, std::back_inserter(mixed));
+            TriangleHeightObservation side{
+                .pointName = "P5", .code = run % 2 ? "108" : "", .slopeDistance = 90};
+            for (side.zenithAngle = 88; side.zenithAngle < (run % 3 ? 273 : 89);
+                 side.zenithAngle += 184)
+                mixed.push_back(side);
+            std::shuffle(mixed.begin() + first, mixed.end(), random);
+        }
+        const auto sums = JqAlgorithm::SumBookSections(
+            JqAlgorithm::TriangleHeightAlgorithm::ReduceBookStations(mixed, correction, log));
+        ASSERT_EQ(sums.sections.size(), 2u);
+        EXPECT_EQ(sums.sections[0].startPoint + sums.sections[0].endPoint, "BM1BM2");
+        EXPECT_EQ(sums.sections[1].startPoint + sums.sections[1].endPoint, "BM3");
+        EXPECT_NEAR(sums.sections[0].forward.heightDifference, 30.218643, 1e-3);
+        EXPECT_NEAR(sums.sections[1].forward.heightDifference, -16.970779, 1e-3);
+        EXPECT_THAT(sums.warnings, ElementsAre());
+    }
+}
+
+TEST_F(LevellingService, AStationMeasuredAgainCountsOnceAndTheBookSaysSo)
+{
+    ASSERT_TRUE(Service::ConvertGt3ToHvs({gt3, In("a.HVS")}).success);
+    const QByteArray text = folder.read("a.HVS");
+    const qsizetype second = text.indexOf("STATION,Z2"), third = text.indexOf("STATION,Z3");
+    const std::string twice =
+        Write("b.HVS", QByteArray(text).insert(third, text.sliced(second, third - second)));
+
+    const auto result = Service::CreateBookFromHvs({twice, In("book.xlsx"), correction});
+    const std::string warning = "测站 Z2（1—BM2）为重测，先前的观测未计入";
+    EXPECT_THAT(result.logLines, ElementsAre(warning));
+    const auto sections = Sheet("book.xlsx", 1);
+    EXPECT_EQ(sections.Text(3, D).toStdString(), warning);
+    EXPECT_EQ(sections.Text(4, D), "");
+    const auto segments = Reverse::ImportSegments(In("book.xlsx")).segments;
+    ASSERT_EQ(segments.size(), 2u);
+    EXPECT_NEAR(segments[0].heightDifference, 30.218643, 1e-6);
+    EXPECT_NEAR(segments[1].heightDifference, -16.970779, 1e-6);
 }
 
 TEST_F(LevellingService, FilesWithoutUsableRecordsReplaceNothing)
