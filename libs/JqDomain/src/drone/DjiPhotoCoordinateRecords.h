@@ -87,7 +87,6 @@ struct [[nodiscard]] DjiPhotoCoordinateResult {
     bool success = false;
     bool canceled = false;
     DjiPhotoCounts counts{}; ///< photos without a position count as single
-    std::int32_t totalExposures = 0;
     std::string message{};
 };
 

@@ -32,6 +32,22 @@ std::string ShownPath(const QString& photo)
     return NetworkFormOfPath(photo).toStdString();
 }
 
+/// Of each lens one. An exposure without any still counts as one: its photo is missing.
+int CountPhotos(const std::vector<std::size_t>& taken)
+{
+    return int(std::max<std::size_t>(1, taken.size()));
+}
+
+int CountPhotos(const Sortie& sortie, const SortiePhotos& photos)
+{
+    if (!photos.pairs)
+        return int(sortie.exposures.size());
+    int count = 0;
+    for (const auto& taken : photos.pairs->photos)
+        count += CountPhotos(taken);
+    return count;
+}
+
 std::string TransformFailureReason(const std::string& message)
 {
     static const std::map<std::string, std::string> reasons = {
@@ -64,12 +80,12 @@ PhotoPositionRun::PhotoPositionRun(const DjiPhotoCoordinateRequest& request,
 DjiPhotoCoordinateResult PhotoPositionRun::Compute(const std::vector<Sortie>& sorties)
 {
     m_sortieCount = sorties.size();
-    for (const Sortie& sortie : sorties)
-        m_totalExposures += int(sortie.exposures.size());
-    m_report.Info("共 %1 个架次，照片总数 %2 张", m_sortieCount, m_totalExposures);
+    const auto photos = FindSortiePhotos(sorties);
+    for (std::size_t i = 0; i < sorties.size(); ++i)
+        m_totalPhotos += CountPhotos(sorties[i], photos[i]);
+    m_report.Info("共 %1 个架次，照片总数 %2 张", m_sortieCount, m_totalPhotos);
     ReportProgress();
 
-    const auto photos = FindSortiePhotos(sorties);
     for (const Sortie& sortie : sorties) {
         if (IsCanceled(m_canceled))
             break;
@@ -109,7 +125,7 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const SortiePhotos& p
                 AddRow({.photoPath = ShownPath(path)});
             }
         }
-        ++m_positioned;
+        m_positioned += CountPhotos(taken);
     }
     for (const std::size_t photo : photos.pairs->withoutExposure)
         m_report.Error("错误：照片未找到对应MRK记录→%1", ShownPath(photos.paths[photo]));
@@ -199,9 +215,9 @@ void PhotoPositionRun::AddRow(DjiPhotoResultRow row)
 
 void PhotoPositionRun::ReportProgress() const
 {
-    m_report.Progress(m_positioned, m_totalExposures);
+    m_report.Progress(m_positioned, m_totalPhotos);
     m_report.Status("架次: %1/%2  照片: %3/%4", m_sortieNumber, m_sortieCount, m_positioned,
-                    m_totalExposures);
+                    m_totalPhotos);
 }
 
 DjiPhotoCoordinateResult PhotoPositionRun::Finish()
@@ -218,9 +234,8 @@ DjiPhotoCoordinateResult PhotoPositionRun::Finish()
         m_report.Rows(std::move(m_batch));
     return {.success = true,
             .counts = m_counts,
-            .totalExposures = m_totalExposures,
             .message = m_report.Text("全部计算完成：照片总数 %1，固定解 %2，浮动解 %3，单点解 %4",
-                                     m_totalExposures, m_counts.fixCount, m_counts.floatCount,
+                                     m_totalPhotos, m_counts.fixCount, m_counts.floatCount,
                                      m_counts.singleCount)};
 }
 

@@ -153,6 +153,14 @@ TEST_F(PhotoCoordinates, EachLensGetsItsOwnPhotoAndYaw)
     EXPECT_NEAR(rows[1].yaw, 7.5, 1e-9);
 }
 
+TEST_F(PhotoCoordinates, TheSummaryCountsPhotosAndNotExposures)
+{
+    addFlight("F1", 3);
+    job.write("F1/DJI_20240428080000_0002_T.JPG", DronePhoto());
+    QFile::remove(job.path(photoName("F1", 3)));
+    EXPECT_EQ(run().message, "全部计算完成：照片总数 4，固定解 3，浮动解 0，单点解 0");
+}
+
 TEST_F(PhotoCoordinates, GivesPlaneCoordinatesWithT47)
 {
     addFlight("F1", 1);
