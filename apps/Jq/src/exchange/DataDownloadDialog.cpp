@@ -4,6 +4,7 @@
 #include "files/AtomicFile.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
+#include "forms/Questions.h"
 #include "jobs/BackgroundJob.h"
 #include "text/Utf8.h"
 
@@ -77,6 +78,7 @@ struct DataDownloadDialog::Impl {
     QLabel* counter = new QLabel("已接收：0 字节");
     QPlainTextEdit* view = new QPlainTextEdit;
     QByteArray received{};
+    bool isSaved = true;
     QStringDecoder decoder{"GB18030"}; // remembers a character that a chunk cuts in two
     std::unique_ptr<JqIO::SerialPort> port{};
     JqShared::BackgroundJob reader{};
@@ -112,6 +114,19 @@ DataDownloadDialog::DataDownloadDialog(Mode mode, QWidget* parent,
 
 DataDownloadDialog::~DataDownloadDialog() = default;
 
+void DataDownloadDialog::reject()
+{
+    if (mayDropData())
+        QDialog::reject();
+}
+
+/// Whoever has cleared the instrument can't download them again.
+bool DataDownloadDialog::mayDropData()
+{
+    return m->isSaved ||
+           MayDiscard(this, windowTitle(), {QString("%1 字节已接收的数据").arg(m->received.size())});
+}
+
 void DataDownloadDialog::setDownloading(bool busy)
 {
     m->settings->setEnabled(!busy);
@@ -131,6 +146,8 @@ void DataDownloadDialog::onStartDownload()
                                  : "未检测到可用串口，请检查设备连接。");
         return;
     }
+    if (!mayDropData())
+        return;
     const auto open = [&] {
         m->port = std::make_unique<JqIO::SerialPort>(*device, m->settings->settings());
     };
@@ -139,6 +156,7 @@ void DataDownloadDialog::onStartDownload()
 
     m->settings->saveSerialSettings();
     m->received.clear();
+    m->isSaved = true;
     m->decoder.resetState();
     m->view->clear();
     m->status->setText(QString("正在从%1接收数据…").arg(m->instrument));
@@ -158,6 +176,7 @@ void DataDownloadDialog::onSerialDataReceived(const QByteArray& chunk)
     // A CR LF that two chunks share is one line break.
     const bool continuesBreak = m->received.endsWith('\r') && chunk.startsWith('\n');
     m->received += chunk;
+    m->isSaved = false;
     m->view->moveCursor(QTextCursor::End);
     m->view->insertPlainText(m->decoder(chunk.mid(continuesBreak)));
     m->counter->setText(QString("已接收：%1 字节").arg(m->received.size()));
@@ -182,7 +201,8 @@ void DataDownloadDialog::onSaveData()
                               .fallback = QString("拓普康%1.%2").arg(m->instrument, m->suffix)});
     if (path.isEmpty())
         return;
-    if (JqIO::SaveFile(path, m->received) == JqIO::SaveOutcome::Saved)
+    m->isSaved = JqIO::SaveFile(path, m->received) == JqIO::SaveOutcome::Saved;
+    if (m->isSaved)
         m->status->setText("数据已保存至：" + path);
     else
         QMessageBox::warning(this, "错误", "无法写入文件：" + path);

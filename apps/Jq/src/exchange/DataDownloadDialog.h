@@ -20,7 +20,11 @@ public:
         const QList<JqIO::SerialDevice>& devices = JqIO::SystemSerialDevices());
     ~DataDownloadDialog() override;
 
+    /// Also what Esc and the window's cross do: asks before unsaved data are lost.
+    void reject() override;
+
 private:
+    bool mayDropData();
     void onStartDownload();
     void onSerialDataReceived(const QByteArray& chunk);
     void onDownloadEnded(bool complete, const QString& problem);

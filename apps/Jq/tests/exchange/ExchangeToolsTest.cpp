@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QTableWidget>
+#include <QTest>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <termios.h>
@@ -105,6 +106,35 @@ TEST_F(InstrumentDownload, AnUnpluggedInstrumentLeavesWhatArrived)
     Jq::DataDownloadDialog without(Jq::DataDownloadDialog::DigitalLevel, nullptr, {});
     press(without, "开始下载");
     EXPECT_EQ(answers.lastBox().text, "未检测到可用串口，请检查设备连接。");
+}
+
+TEST_F(InstrumentDownload, UnsavedDataAreAskedAboutBeforeTheyGo)
+{
+    Jq::DataDownloadDialog dialog(Jq::DataDownloadDialog::TotalStation, nullptr, devices);
+    dialog.show();
+    press(dialog, "开始下载");
+    send(dialog, "abc");
+    const std::function<void()> ways[] = {
+        [&] { QTest::keyClick(&dialog, Qt::Key_Escape); },
+        [&] { dialog.close(); },
+        [&] {
+            press(dialog, "停止");
+            press(dialog, "开始下载");
+        },
+    };
+    for (const auto& way : ways) {
+        answers.answer(QMessageBox::No);
+        way();
+        EXPECT_TRUE(answers.lastBox().text.contains("3 字节"));
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_TRUE(showsText(dialog, "已接收：3 字节"));
+    }
+
+    answers.choose(folder.path("a.GT3"));
+    press(dialog, "保存数据");
+    dialog.close();
+    EXPECT_FALSE(dialog.isVisible());
+    EXPECT_EQ(folder.read("a.GT3"), "abc");
 }
 
 TEST(AngleTools, PackedAnglesGoThereAndBack)
