@@ -55,14 +55,15 @@ protected:
     }
 
     /// Seconds and status of each epoch; the antenna moves by (1, -2, 0.5) m/s.
-    void writeTrajectory(const std::vector<std::pair<double, int>>& epochs) const
+    void writeTrajectory(const std::vector<std::pair<double, int>>& epochs,
+                         const QString& output = "out") const
     {
         QString text;
         for (const auto& [t, status] : epochs)
             text += QString::asprintf("2024/04/28 00:01:%06.3f %.4f %.4f %.4f %d 12\n", 40 + t,
                                       SitePosition[0] + t, SitePosition[1] - 2 * t,
                                       SitePosition[2] + t / 2, status);
-        folder.write("out/trajectory.pos", text.toUtf8());
+        folder.write(output + "/trajectory.pos", text.toUtf8());
     }
 
     void writeMrk(const QByteArray& lines) const { folder.write("F1/a.MRK", lines); }
@@ -163,6 +164,69 @@ TEST_F(DronePhotos, FlightsFindTheirTask)
     writeMrk(MrkLine("1", 500));
     EXPECT_EQ(match(), Match("", "未找到覆盖曝光时段的动态轨迹任务"));
     EXPECT_EQ(project.droneFlights.size(), 1u);
+}
+
+TEST_F(DronePhotos, ATaskThatCoversSomeExposuresIsEnough)
+{
+    using Match = std::pair<std::string, std::string>;
+    writeMrk(MrkLine("1", 100) + MrkLine("2", 101) + MrkLine("3", 102) + MrkLine("4", 200));
+    for (ObservationFile& file : project.files)
+        std::tie(file.startGps, file.endGps) = std::pair(WeekStart, WeekStart + 300);
+    project.tasks[0].startGps = WeekStart + 100.5;
+    const BaselineTask late = project.tasks[0];
+    BaselineTask& first = project.tasks.emplace_back(late);
+    first.id = "first";
+    std::tie(first.startGps, first.endGps) = std::pair(WeekStart, WeekStart + 100.5);
+
+    flight().taskId.clear();
+    EXPECT_EQ(match(), Match("T", "按覆盖曝光最多匹配"));
+    flight().taskId = "first"; // by hand
+    EXPECT_EQ(match(), Match("first", ""));
+
+    // Another drone in the air may be covered better.
+    flight().taskId.clear();
+    addTask("U", "u.bin").endGps = WeekStart + 300;
+    EXPECT_EQ(match().first, "T") << "that one's file doesn't hold the whole flight";
+    project.files.back().endGps = WeekStart + 300;
+    flight().taskId.clear();
+    EXPECT_EQ(match(), Match("", "存在多个轨迹候选，请在架次管理中指定"));
+}
+
+TEST_F(DronePhotos, TakeWhatTheirTrajectoryLacksFromOthersOfTheSameRover)
+{
+    writeMrk(MrkLine("1", 100.1) + MrkLine("2", 100.5) + MrkLine("3", 101.1) + MrkLine("4", 120));
+    for (const char* name : {"F1/DJI_0002_V.JPG", "F1/DJI_0003_V.JPG", "F1/DJI_0004_V.JPG"})
+        folder.write(name, JqTest::DronePhoto());
+    project.tasks[0].endGps = WeekStart + 100.6;
+    BaselineTask next = project.tasks[0];
+    next.id = "next";
+    std::tie(next.startGps, next.endGps) = std::pair(WeekStart + 101, WeekStart + 110);
+    next.hasResult = false;
+    project.tasks.push_back(next);
+
+    std::vector<std::string> taskIds;
+    ASSERT_EQ(PrepareDronePhotoComputation(project, taskIds), "");
+    EXPECT_THAT(taskIds, ElementsAre("next"));
+    project.tasks[1].state = "失败";
+    ASSERT_EQ(PrepareDronePhotoComputation(project, taskIds), "");
+    EXPECT_THAT(taskIds, ElementsAre());
+    writeTrajectory({{0, 1}, {0.2, 1}, {0.4, 1}, {0.6, 1}});
+    ASSERT_EQ(compute(), "");
+    EXPECT_EQ(flight().message, "照片计算完成，2 个曝光没有轨迹覆盖");
+
+    project.tasks[1].hasResult = true;
+    project.tasks[1].outputDirectory = folder.utf8Path("more");
+    writeTrajectory({{1, 1}, {1.2, 1}, {1.4, 1}}, "more");
+    EXPECT_FALSE(DronePhotoState(project).photoResultsCurrent);
+    ASSERT_EQ(compute(), "");
+    EXPECT_EQ(flight().message, "照片计算完成，1 个曝光没有轨迹覆盖");
+    EXPECT_EQ(flight().photos.at(2).message, "固定解；照片精度待检核");
+    EXPECT_NEAR(flight().photos[2].sourceCartesian[0] - flight().photos[1].sourceCartesian[0], 0.6,
+                1e-3);
+    EXPECT_EQ(flight().photos.at(3).message, "曝光时间超出轨迹范围");
+    EXPECT_TRUE(DronePhotoState(project).photoResultsCurrent);
+    writeTrajectory({{1, 1}, {1.2, 2}, {1.4, 1}}, "more");
+    EXPECT_FALSE(DronePhotoState(project).photoResultsCurrent);
 }
 
 TEST_F(DronePhotos, TheirSignatureKeepsItsStoredForm)

@@ -2,6 +2,8 @@
 
 #include "drone/LocalDjiFlightPhotoKmlFileRepository.h"
 #include "gnss/GpsTime.h"
+#include "gnss/ObservedNetwork.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "gnss/flights/CameraTrajectory.h"
 #include "text/Utf8.h"
 
@@ -37,46 +39,84 @@ QStringList FlightNames(const DroneFlight& flight)
     return names;
 }
 
-struct Candidates {
-    std::vector<std::string> taskIds;
-    bool named = false;
-};
-
-Candidates FindCandidates(const Project& project, const DroneFlight& flight,
-                          const std::vector<DjiMrkExposure>& exposures)
+/// Of a task or an observation file.
+template <class Period>
+bool Covers(const Period& period, double time)
 {
     constexpr double ToleranceSeconds = 0.001;
-    const auto [first, last] = std::ranges::minmax(exposures, {}, ExposureTime);
-    const QStringList names = FlightNames(flight);
-    std::map<std::string_view, bool> rovers; // file id -> is named like the flight
-    for (const ObservationFile& file : project.files)
-        if (file.mode == ObservationMode::Kinematic)
-            rovers[file.id] = names.contains(LowerStem(QFileInfo(ToQString(file.path))));
+    return period.startGps <= time + ToleranceSeconds && period.endGps >= time - ToleranceSeconds;
+}
 
-    Candidates others;
-    Candidates named{.named = true};
+template <class Period>
+std::size_t CountCovered(const Period& period, const ExposureTimes& times)
+{
+    return std::ranges::count_if(times, [&](double time) { return Covers(period, time); });
+}
+
+struct Candidate {
+    const BaselineTask* task = nullptr;
+    std::size_t covered = 0; // exposures
+    bool isNamed = false;    // the rover file is named like the flight
+    bool isWhole = false;    // the rover recorded all exposures
+};
+
+std::vector<Candidate> FindCandidates(const Project& project, const DroneFlight& flight,
+                                      const ExposureTimes& times)
+{
+    const QStringList names = FlightNames(flight);
+    const NameIndex files(project.files, &ObservationFile::id);
+    std::vector<Candidate> candidates;
     for (const BaselineTask& task : project.tasks) {
-        if (task.recordIndex != 0 || !rovers.contains(task.toFile) ||
-            task.startGps > ExposureTime(first) + ToleranceSeconds ||
-            task.endGps < ExposureTime(last) - ToleranceSeconds)
+        const ObservationFile* rover = task.recordIndex == 0 ? files.Find(task.toFile) : nullptr;
+        if (!rover || rover->mode != ObservationMode::Kinematic)
             continue;
-        (rovers[task.toFile] ? named : others).taskIds.push_back(task.id);
+        if (const std::size_t covered = CountCovered(task, times))
+            candidates.push_back({&task, covered,
+                                  names.contains(LowerStem(QFileInfo(ToQString(rover->path)))),
+                                  CountCovered(*rover, times) == times.size()});
     }
-    return named.taskIds.empty() ? others : named;
+    return candidates;
+}
+
+/// Where any candidate has the property, those without go.
+bool Prefer(std::vector<Candidate>& candidates, bool Candidate::*property)
+{
+    if (std::ranges::none_of(candidates, property))
+        return false;
+    std::erase_if(candidates, [&](const Candidate& candidate) { return !(candidate.*property); });
+    return true;
+}
+
+bool HaveOneRover(const std::vector<Candidate>& candidates)
+{
+    return std::ranges::all_of(candidates, [&](const Candidate& candidate) {
+        return candidate.task->toFile == candidates.front().task->toFile;
+    });
 }
 
 /// Returns the flight's message.
-std::string ChooseTask(DroneFlight& flight, const Candidates& candidates)
+std::string ChooseTask(DroneFlight& flight, std::vector<Candidate> candidates,
+                       std::size_t exposures)
 {
-    if (std::ranges::count(candidates.taskIds, flight.taskId) > 0)
+    constexpr char Ambiguous[] = "存在多个轨迹候选，请在架次管理中指定";
+    const auto taskId = [](const Candidate& candidate) { return candidate.task->id; };
+    if (std::ranges::count(candidates, flight.taskId, taskId) > 0)
         return {};
     flight.taskId.clear();
-    if (candidates.taskIds.empty())
+    if (candidates.empty())
         return "未找到覆盖曝光时段的动态轨迹任务";
-    if (candidates.taskIds.size() > 1)
-        return "存在多个轨迹候选，请在架次管理中指定";
-    flight.taskId = candidates.taskIds.front();
-    return candidates.named ? "按源文件名和曝光时段匹配" : "按唯一曝光时间覆盖匹配";
+    const bool named = Prefer(candidates, &Candidate::isNamed);
+    // Another drone in the air at that time has covered exposures too.
+    if (Prefer(candidates, &Candidate::isWhole) && !HaveOneRover(candidates))
+        return Ambiguous;
+    const auto most = std::ranges::max_element(candidates, {}, &Candidate::covered);
+    const bool coversAll = most->covered == exposures;
+    if (coversAll && std::ranges::count(candidates, exposures, &Candidate::covered) > 1)
+        return Ambiguous;
+    flight.taskId = most->task->id;
+    return !coversAll ? "按覆盖曝光最多匹配"
+           : named    ? "按源文件名和曝光时段匹配"
+                      : "按唯一曝光时间覆盖匹配";
 }
 
 } // namespace
@@ -106,8 +146,39 @@ void MatchFlightTrajectory(const Project& project, DroneFlight& flight,
         flight.taskId.clear();
         flight.message = "MRK GPS 周或周内秒无效";
     } else {
-        flight.message = ChooseTask(flight, FindCandidates(project, flight, mrk.exposures));
+        const ExposureTimes times = ExposureTimesOf(mrk.exposures);
+        flight.message = ChooseTask(flight, FindCandidates(project, flight, times), times.size());
     }
+}
+
+ExposureTimes ExposureTimesOf(const std::vector<DjiMrkExposure>& exposures)
+{
+    ExposureTimes times(exposures.size());
+    std::ranges::transform(exposures, times.begin(), ExposureTime);
+    return times;
+}
+
+std::vector<const BaselineTask*>
+FindFlightTasks(const Project& project, const std::string& taskId, ExposureTimes times,
+                const std::function<bool(const BaselineTask&)>& canUse)
+{
+    std::vector<const BaselineTask*> tasks;
+    for (const BaselineTask* next = FindBaselineTask(project, taskId); next;) {
+        tasks.push_back(next);
+        std::erase_if(times, [&](double time) { return Covers(*next, time); });
+        next = nullptr;
+        std::size_t most = 0;
+        for (const BaselineTask& task : project.tasks) {
+            if (times.empty() || task.recordIndex != 0 || task.toFile != tasks.front()->toFile ||
+                !canUse(task))
+                continue;
+            if (const std::size_t covered = CountCovered(task, times); covered > most) {
+                most = covered;
+                next = &task;
+            }
+        }
+    }
+    return tasks;
 }
 
 JqDomain::DjiMrkReadResult ReadFlightMrk(const DroneFlight& flight)

@@ -5,6 +5,7 @@
 
 #include <QFileInfoList>
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -17,11 +18,22 @@ namespace JqService::Gnss {
 void AddDroneFlights(JqDomain::Gnss::Project& project, const std::vector<std::string>& mrkPaths,
                      bool autoMatch);
 
-/// Chooses among the tasks that cover all exposures, preferring rover files that are named like
-/// the flight. A task that the flight has already is kept while it is among them.
+/// Chooses the task that covers all exposures, or else the most; rover files that are named like
+/// the flight go first. A task that the flight has already is kept while it covers any.
 void MatchFlightTrajectory(const JqDomain::Gnss::Project& project,
                            JqDomain::Gnss::DroneFlight& flight,
                            const JqDomain::DjiMrkReadResult& mrk);
+
+/// GPS-scale seconds since 1970.
+using ExposureTimes = std::vector<double>;
+ExposureTimes ExposureTimesOf(const std::vector<JqDomain::DjiMrkExposure>& exposures);
+
+/// The flight's task, then others of the same rover file as long as they cover exposures that those
+/// before don't: a base may begin late, or write a file each hour.
+std::vector<const JqDomain::Gnss::BaselineTask*>
+FindFlightTasks(const JqDomain::Gnss::Project& project, const std::string& taskId,
+                ExposureTimes times,
+                const std::function<bool(const JqDomain::Gnss::BaselineTask&)>& canUse);
 
 JqDomain::DjiMrkReadResult ReadFlightMrk(const JqDomain::Gnss::DroneFlight& flight);
 

@@ -54,6 +54,20 @@ const char* SolutionText(int status)
     return status == 2 ? "浮点解；照片精度待检核" : "两侧解状态不一致或非固定；照片精度待检核";
 }
 
+using Trajectories = std::vector<const CameraTrajectory*>;
+
+/// On the first that covers the exposure; else with the first one's fault.
+CameraFix Locate(const DjiMrkExposure& exposure, const Trajectories& trajectories)
+{
+    const CameraFix own = trajectories.front()->Locate(exposure);
+    for (const CameraTrajectory* trajectory : trajectories) {
+        const CameraFix camera = own.fault ? trajectory->Locate(exposure) : own;
+        if (!camera.fault)
+            return camera;
+    }
+    return own;
+}
+
 /// One computation over some flights, with the tasks and settings of a project. Throws the user's
 /// message.
 class PhotoComputation {
@@ -78,9 +92,10 @@ public:
         }
         for (std::size_t i = 0; i < flights.size(); ++i) {
             RunFlight(flights[i], exposures[i]);
-            const std::string& taskId = flights[i].taskId;
-            if (std::ranges::count(flights.subspan(i + 1), taskId, &DroneFlight::taskId) == 0)
-                m_trajectories.erase(taskId);
+            std::erase_if(m_trajectories, [&](const auto& known) {
+                return std::ranges::count(flights.subspan(i + 1), known.first,
+                                          &DroneFlight::taskId) == 0;
+            });
         }
     }
 
@@ -110,65 +125,82 @@ private:
             return Level::Error;
         if (flight.taskId.empty())
             return Level::Warning;
-        const std::string signature = DronePhotoInputSignature(m_project, flight);
+        DroneFlight computed = flight;
+        computed.photos.clear();
+        for (const DjiMrkExposure& exposure : mrk.exposures)
+            computed.photos.push_back({.key = exposure.serial, .gps = ExposureTime(exposure)});
+        const std::string signature = DronePhotoInputSignature(m_project, computed);
         if (signature.empty()) {
             flight.message = DroneFlightStatusText(m_project, flight);
             return Level::Warning;
         }
         Report("读取轨迹");
-        const CameraTrajectory& trajectory = Trajectory(flight.taskId);
-        if (!trajectory.IsUsable()) {
+        const Trajectories trajectories = ReadTrajectories(computed);
+        if (trajectories.empty()) {
             flight.message = "轨迹为空或时标重复、倒退，未计算照片";
             return Level::Error;
         }
         Report("匹配照片");
         const PhotoIndex index = IndexPhotos(flight);
         Report("计算照片");
-        std::vector<DronePhoto> photos;
-        for (const DjiMrkExposure& exposure : mrk.exposures) {
+        int uncovered = 0;
+        for (std::size_t i = 0; i < mrk.exposures.size(); ++i) {
             StopIfCanceled();
-            photos.push_back(ComputePhoto(exposure, index, trajectory));
-            Count(photos.back());
+            const CameraFix camera = Locate(mrk.exposures[i], trajectories);
+            uncovered += camera.fault != nullptr;
+            ComputePhoto(computed.photos[i], index, camera);
+            Count(computed.photos[i]);
         }
-        flight.photos = std::move(photos);
+        flight.photos = std::move(computed.photos);
         flight.signature = signature;
         flight.message = "照片计算完成";
+        if (uncovered > 0)
+            flight.message += "，" + std::to_string(uncovered) + " 个曝光没有轨迹覆盖";
         return Level::Information;
     }
 
-    const CameraTrajectory& Trajectory(const std::string& taskId)
+    /// The flight's own first. Nothing when that one can't be used.
+    Trajectories ReadTrajectories(const DroneFlight& flight)
     {
-        if (!m_trajectories.contains(taskId)) {
-            const std::string path = FindTaskTrajectoryFile(*FindBaselineTask(m_project, taskId));
-            m_trajectories.try_emplace(taskId, JqIO::Gnss::ReadPpkTrajectory(path, m_cancel),
-                                       m_project.sourceEllipsoid);
+        Trajectories trajectories;
+        for (const BaselineTask* task : FindSolvedFlightTasks(m_project, flight)) {
+            const CameraTrajectory& trajectory = Trajectory(*task);
+            if (trajectory.IsUsable())
+                trajectories.push_back(&trajectory);
+            else if (trajectories.empty())
+                return {};
         }
-        return m_trajectories.at(taskId);
+        return trajectories;
     }
 
-    DronePhoto ComputePhoto(const DjiMrkExposure& exposure, const PhotoIndex& index,
-                            const CameraTrajectory& trajectory) const
+    const CameraTrajectory& Trajectory(const BaselineTask& task)
     {
-        DronePhoto photo{.key = exposure.serial, .gps = ExposureTime(exposure)};
-        const std::string key = JqAlgorithm::ExposureIndexKey(exposure.serial);
+        if (!m_trajectories.contains(task.id))
+            m_trajectories.try_emplace(
+                task.id, JqIO::Gnss::ReadPpkTrajectory(FindTaskTrajectoryFile(task), m_cancel),
+                m_project.sourceEllipsoid);
+        return m_trajectories.at(task.id);
+    }
+
+    void ComputePhoto(DronePhoto& photo, const PhotoIndex& index, const CameraFix& camera) const
+    {
+        const std::string key = JqAlgorithm::ExposureIndexKey(photo.key);
         const auto found = index.find(key);
         if (found == index.end() || found->second.size() > 1) {
             photo.message = found == index.end() ? "照片缺失" : "照片序号重复";
-            return photo;
+            return;
         }
         photo.path = found->second.front().toStdString();
         ReadPose(photo, found->second.front(), key);
 
-        const CameraFix camera = trajectory.Locate(exposure);
         photo.message = camera.fault ? camera.fault : SolutionText(camera.status);
         if (camera.fault)
-            return photo;
+            return;
         photo.status = camera.status;
         photo.sourceCartesian = camera.position;
         photo.sourceGeodetic = ToGeodetic(camera.position, m_project.sourceEllipsoid);
         photo.coordinate = ToTriple(m_toPlane(ToPoint(camera.position)));
         photo.valid = photo.hasSourceCoordinate = true;
-        return photo;
     }
 
     /// Every photo that isn't fixed is logged; of the others every 25th moves the bar.

@@ -61,22 +61,32 @@ std::string FileStamp(const std::string& path)
                .toStdString();
 }
 
-/// The slow beginning of a signature; null when a file can't be read.
-const Sha256Digest* DigestFiles(const BaselineTask& task, const std::string& mrkPath,
-                                DroneSignatureCache& cache)
+std::string ResultOf(const BaselineTask& task)
 {
-    const std::string result = task.id + task.inputSignature + task.outputVersion;
-    const std::string trajectoryPath = FindTaskTrajectoryFile(task);
-    const std::string stamp = result + FileStamp(trajectoryPath) + FileStamp(mrkPath);
+    return task.id + task.inputSignature + task.outputVersion;
+}
+
+/// The slow beginning of a signature; null when a file can't be read.
+const Sha256Digest* DigestFiles(const std::vector<const BaselineTask*>& tasks,
+                                const std::string& mrkPath, DroneSignatureCache& cache)
+{
+    std::string stamp = FileStamp(mrkPath);
+    for (const BaselineTask* task : tasks)
+        stamp += ResultOf(*task) + FileStamp(FindTaskTrajectoryFile(*task));
     if (const auto known = cache.flights.find(mrkPath);
         known != cache.flights.end() && known->second.stamp == stamp)
         return &known->second.digest;
 
     cache.flights.erase(mrkPath);
     DroneSignatureCache::Files files{stamp};
-    files.digest.Add("drone-photo-1" + result);
-    if (!AddContent(files.digest, trajectoryPath) || !AddContent(files.digest, mrkPath))
-        return nullptr;
+    files.digest.Add("drone-photo-1");
+    for (const BaselineTask* task : tasks) {
+        files.digest.Add(ResultOf(*task));
+        if (!AddContent(files.digest, FindTaskTrajectoryFile(*task)))
+            return nullptr;
+        if (task == tasks.front() && !AddContent(files.digest, mrkPath))
+            return nullptr;
+    }
     return &cache.flights.emplace(mrkPath, files).first->second.digest;
 }
 
@@ -164,26 +174,42 @@ std::string CheckFlight(const Project& project, const DroneFlight& stored,
         return "请在架次管理中指定照片目录。";
     if (ListFlightPhotos(flight).empty())
         return "照片目录不存在或没有照片，请在架次管理中指定。";
-    if (IsTrajectoryReady(task))
-        return {};
-    if (!task->processingEnabled)
+    if (!IsTrajectoryReady(task) && !task->processingEnabled)
         return "关联轨迹任务已停用，请先启用基线处理。";
-    toProcess.insert(task->id);
+    // One that failed beside the flight's own leaves its photos without a position, and no more.
+    const auto canUse = [](const BaselineTask& other) {
+        return IsTrajectoryReady(&other) || (other.processingEnabled && other.state != "失败");
+    };
+    for (const BaselineTask* needed :
+         FindFlightTasks(project, flight.taskId, ExposureTimesOf(mrk.exposures), canUse))
+        if (!IsTrajectoryReady(needed))
+            toProcess.insert(needed->id);
     return {};
 }
 
 } // namespace
 
+std::vector<const BaselineTask*> FindSolvedFlightTasks(const Project& project,
+                                                       const DroneFlight& flight)
+{
+    if (!HasCurrentTrajectory(FindBaselineTask(project, flight.taskId)))
+        return {};
+    std::vector<double> times(flight.photos.size());
+    std::ranges::transform(flight.photos, times.begin(), &DronePhoto::gps);
+    return FindFlightTasks(project, flight.taskId, std::move(times),
+                           [](const BaselineTask& task) { return IsTrajectoryReady(&task); });
+}
+
 std::string DronePhotoInputSignature(const Project& project, const DroneFlight& flight,
                                      DroneSignatureCache* cache)
 {
-    const BaselineTask* task = FindBaselineTask(project, flight.taskId);
-    if (!HasCurrentTrajectory(task))
+    const std::vector<const BaselineTask*> tasks = FindSolvedFlightTasks(project, flight);
+    if (tasks.empty())
         return {};
     DroneSignatureCache own;
     if (!cache)
         cache = &own;
-    const Sha256Digest* files = DigestFiles(*task, flight.mrkPath, *cache);
+    const Sha256Digest* files = DigestFiles(tasks, flight.mrkPath, *cache);
     if (!files)
         return {};
     Sha256Digest digest = *files;

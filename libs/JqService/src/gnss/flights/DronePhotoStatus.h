@@ -28,9 +28,15 @@ struct DroneSignatureCache {
     std::map<std::string, Folder> folders;
 };
 
-/// SHA-256, in lower-case hexadecimal, of the task's result, its trajectory, the MRK file, the
-/// coordinate settings and the listing of the photo folder. Empty without a current trajectory or
-/// when a file can't be read.
+/// The tasks whose trajectories position the flight's photos, its own first; nothing while that one
+/// has no current trajectory.
+std::vector<const JqDomain::Gnss::BaselineTask*>
+FindSolvedFlightTasks(const JqDomain::Gnss::Project& project,
+                      const JqDomain::Gnss::DroneFlight& flight);
+
+/// SHA-256, in lower-case hexadecimal, of those tasks' results, their trajectories, the MRK file,
+/// the coordinate settings and the listing of the photo folder. Empty without a current trajectory
+/// or when a file can't be read.
 std::string DronePhotoInputSignature(const JqDomain::Gnss::Project& project,
                                      const JqDomain::Gnss::DroneFlight& flight,
                                      DroneSignatureCache* cache = nullptr);
