@@ -123,8 +123,8 @@ void DataDownloadDialog::reject()
 /// Whoever has cleared the instrument can't download them again.
 bool DataDownloadDialog::mayDropData()
 {
-    return m->isSaved ||
-           MayDiscard(this, windowTitle(), {QString("%1 字节已接收的数据").arg(m->received.size())});
+    return m->isSaved || MayDiscard(this, windowTitle(),
+                                    {QString("%1 字节已接收的数据").arg(m->received.size())});
 }
 
 void DataDownloadDialog::setDownloading(bool busy)

@@ -155,7 +155,8 @@ TEST(RinexFile, SaysWhatIsWrong)
     };
     const QByteArray point = Event(3, Line("P1", "MARKER NAME"));
     const std::pair<QByteArray, const char*> cases[] = {
-        {"", "当前支持未压缩 RINEX 观测与导航文件"},
+        {"", "文件是空的，请重新复制或下载"},
+        {"\n", "当前支持未压缩 RINEX 观测与导航文件"},
         {Line("3.0", "CRINEX VERS   / TYPE") + Header, "当前支持未压缩 RINEX 观测与导航文件"},
         {FirstLine("4.00") + End, "当前支持 RINEX 2.x、3.x，建议使用 3.04"},
         {FirstLine("2.11", 'M'), "文件不是 RINEX 观测或导航文件"},

@@ -160,6 +160,8 @@ void SetPhaseCenterAntennaHeight(ObservationFile& file, double height)
     }
     file.antennaDelta = {east, north, up};
     file.hasAntennaDelta = true;
+    if (const auto note = file.status.find(UnconfirmedHeightNote); note != file.status.npos)
+        file.status.erase(note, UnconfirmedHeightNote.size());
     file.hasMeasuredHeight = true;
     file.measuredHeight = height;
     file.measurementMethod = AntennaHeightMethodText(Method::PhaseCenter);

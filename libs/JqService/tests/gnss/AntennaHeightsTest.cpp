@@ -42,6 +42,14 @@ TEST(AntennaHeights, ARinexHeightIsTheLengthOfTheOffset)
               "天线高不能小于已有 E/N 水平偏心，请核对输入");
 }
 
+TEST(AntennaHeights, AConfirmedHeightIsNoLongerAskedFor)
+{
+    ObservationFile file{.version = "HCN 1",
+                         .status = "已缓存；待确认量高方式和天线高；缺少近似坐标"};
+    ApplyMeasuredAntennaHeight(file, nullptr, Method::PhaseCenter, 1.5, false);
+    EXPECT_EQ(file.status, "已缓存；缺少近似坐标");
+}
+
 TEST(AntennaHeights, OldHcnCodesAreSettledOnlyWhereTheirMeaningIsKnown)
 {
     ObservationFile file{.version = "HCN 1"};

@@ -58,6 +58,7 @@ std::string_view RinexHeaderContent(std::string_view line)
 
 RinexFileKind ParseRinexFirstLine(std::string_view line)
 {
+    Require(!line.empty(), "文件是空的，请重新复制或下载");
     Require(line.find("RINEX VERSION / TYPE") != line.npos, "当前支持未压缩 RINEX 观测与导航文件");
     RinexFileKind kind;
     kind.version = FieldAs<double>(Columns(line, 1, 9)).value_or(0);

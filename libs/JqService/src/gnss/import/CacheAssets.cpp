@@ -1,6 +1,7 @@
 #include "gnss/import/CacheAssets.h"
 
 #include "Errors.h"
+#include "gnss/AntennaHeights.h"
 #include "gnss/GpsTime.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/import/ImportedObservations.h"
@@ -47,7 +48,7 @@ std::string CachedStatus(const ObservationFile& file)
 {
     std::string status = "已缓存";
     if (IsReceiverFile(file) && !file.hasAntennaDelta)
-        status += "；待确认量高方式和天线高";
+        status += UnconfirmedHeightNote;
     if (!file.hasPosition)
         status += "；缺少近似坐标";
     else if (HasComputedPosition(file))
