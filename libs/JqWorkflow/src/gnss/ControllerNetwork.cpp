@@ -4,6 +4,7 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "gnss/import/ImportedBaselines.h"
 #include "text/NumberText.h"
 
 #include <set>
@@ -63,27 +64,18 @@ void MergeDatum(Project& project, const Project& imported)
     project.referenceCoordinate = imported.referenceCoordinate;
 }
 
-template <class Record>
-void AppendUnique(std::vector<Record>& records, const std::vector<Record>& imported,
-                  const std::string& repeatText)
-{
-    std::set<std::string> ids;
-    for (const Record& record : records)
-        ids.insert(record.id);
-    for (const Record& record : imported) {
-        Require(ids.insert(record.id).second, repeatText + record.id);
-        records.push_back(record);
-    }
-}
-
 void AppendControls(Project& project, std::vector<ControlPoint> imported)
 {
+    std::set<std::string> ids;
+    for (const ControlPoint& point : project.controls)
+        ids.insert(point.id);
     for (ControlPoint& point : imported) {
+        Require(ids.insert(point.id).second, "控制点号重复：" + point.id);
         if (point.hasGeodeticInput)
             point.coordinate = GnssAdjustmentService::ConvertGeodetic(point.geodeticInput, false,
                                                                       project.sourceEllipsoid);
+        project.controls.push_back(std::move(point));
     }
-    AppendUnique(project.controls, imported, "控制点号重复：");
 }
 
 /// A station that the project knows keeps its position there. Two approximate positions of one
@@ -108,12 +100,6 @@ void AppendStations(Project& project, const std::vector<ApproximateStation>& imp
                                            " 相差 " +
                                            JqShared::FormatFixedNumber(distance / 1000, 1) + " km");
     }
-}
-
-void AppendBaselines(Project& project, const Project& imported)
-{
-    AppendUnique(project.baselines, imported.baselines, "基线编号重复：");
-    AppendStations(project, imported.approximateStations);
 }
 
 /// Returns the ids that were there.
@@ -256,10 +242,12 @@ std::string GnssProjectController::ImportNetworkFile(const std::string& path, bo
         ProjectReadResult imported = GnssAdjustmentService::ImportTable(path, controlPoints);
         Require(imported.success, imported.message);
         MergeDatum(project, imported.project);
-        if (controlPoints)
+        if (controlPoints) {
             AppendControls(project, std::move(imported.project.controls));
-        else
-            AppendBaselines(project, imported.project);
+        } else {
+            JqAlgorithm::Gnss::AppendImportedBaselines(project, imported.project.baselines);
+            AppendStations(project, imported.project.approximateStations);
+        }
         ApplySuggestedCentralMeridian(project);
         return Change{(controlPoints ? "导入控制点：" : "导入基线：") + path, Reach::Inputs,
                       Saving::Later};

@@ -2,6 +2,7 @@
 #include "gnss/ImportFixture.h"
 #include "gnss/exports/ResultExports.h"
 
+using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
@@ -61,7 +62,7 @@ TEST_F(ExampleProject, AnImportThatDoesNotFitChangesNothing)
         EXPECT_TRUE(c.Project() == before);
         return error;
     };
-    EXPECT_THAT(refusal(baselines, false), StartsWith("基线编号重复："));
+    EXPECT_THAT(refusal(baselines, false), HasSubstr("已在工程中，时段和向量都相同"));
     EXPECT_THAT(refusal(controls, true), StartsWith("控制点号重复："));
     EXPECT_NE(refusal(controls, false), "");
     edited.frame = "WGS84";
@@ -143,4 +144,39 @@ TEST(NetworkFiles, AStationOfTwoFilesIsKeptOnce)
     EXPECT_EQ(controller.ImportNetworkFile(tgo("3.asc", "30.1", "D"), false),
               "导入文件与当前工程的同名站点位置不一致：A 相差 11.1 km");
     EXPECT_EQ(controller.Project().baselines.size(), 2u);
+}
+
+TEST(NetworkFiles, ASideOfTwoDaysIsCheckedAsARepeat)
+{
+    const TempFolder folder;
+    const auto day = [&](const char* date, const char* sides) {
+        QByteArray text = "[GPS]\n";
+        for (const QByteArray& side : QByteArray(sides).split(' '))
+            text += "Vector=::" + side + ":1e-6:0:0:1e-6:0:1e-6:::::::" + date +
+                    ":08 00 00:" + date + ":09 00 00\n";
+        return folder.write(QString(date) + ".asc", text).toStdString();
+    };
+    Controller controller;
+    ASSERT_EQ(controller.ImportNetworkFile(day("05 03 2024", "A:B:100:0:0 B:C:0:100:0"), false),
+              "");
+    ASSERT_EQ(
+        controller.ImportNetworkFile(day("06 03 2024", "B:A:-100.004:0:0 A:B:100:0:0"), false), "");
+    const Project& project = controller.Project();
+    std::vector<std::string> ids;
+    for (const Baseline& baseline : project.baselines)
+        ids.push_back(baseline.id);
+    EXPECT_THAT(ids, testing::ElementsAre("A-B", "B-C", "B-A", "A-B#2"));
+
+    const auto& items = controller.ObservationQuality()->checks.items;
+    const auto repeat =
+        std::ranges::find(items, QualityCheckKind::RepeatedBaseline, &QualityCheckItem::kind);
+    ASSERT_NE(repeat, items.end());
+    EXPECT_THAT(repeat->baselineIds, testing::UnorderedElementsAre("A-B", "B-A", "A-B#2"));
+    EXPECT_NEAR(repeat->component1Mm, 4, 1e-6);
+
+    EXPECT_EQ(controller.ImportNetworkFile(day("06 03 2024", "C:D:1:0:0 A:B:-100.004:0:0"), false),
+              "");
+    EXPECT_THAT(controller.ImportNetworkFile(day("05 03 2024", "B:D:1:0:0 C:B:0:-100:0"), false),
+                StartsWith("基线 C-B 已在工程中"));
+    EXPECT_EQ(project.baselines.size(), 6u);
 }
