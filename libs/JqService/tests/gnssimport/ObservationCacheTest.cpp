@@ -47,7 +47,7 @@ TEST_F(ObservationCache, ADamagedOneIsMarkedAndRebuiltByAnImport)
 
     ASSERT_EQ(import({project.files[1].path}), "");
     EXPECT_EQ(worker.lastRequest()["files"].toArray().size(), 1);
-    EXPECT_EQ(project.tasks[0].state, "待重算");
+    EXPECT_TRUE(project.tasks[0].current) << "the observations are the same";
     EXPECT_EQ(project.files[1].status, "已缓存");
     saveAndOpen();
     EXPECT_EQ(verify(), "");

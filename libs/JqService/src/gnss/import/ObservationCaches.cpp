@@ -40,6 +40,12 @@ struct Source {
     bool takesGnsPosition = false;
 };
 
+/// What the project has of an asset before the check.
+struct PresentCache {
+    QJsonObject metadata; // empty when it can't be read
+    bool isSound = false;
+};
+
 void EnsureWorkingCache(Project& project)
 {
     Require(!project.projectFilePath.empty(), "请先创建或打开工程");
@@ -163,42 +169,45 @@ private:
     {
         std::vector<const Source*> firstUsers;
         for (const Source& source : m_sources)
-            if (source.error.empty() && m_soundCaches.try_emplace(source.id).second)
+            if (source.error.empty() && m_presentCaches.try_emplace(source.id).second)
                 firstUsers.push_back(&source);
         ForEachOnThreads(firstUsers.size(), ImportThreads, UnknownErrorText, [&](std::size_t i) {
-            m_soundCaches.at(firstUsers[i]->id) = MetadataIfSound(*firstUsers[i]);
+            m_presentCaches.at(firstUsers[i]->id) = Inspect(*firstUsers[i]);
         });
     }
 
-    /// Empty for a cache that is missing, outdated or damaged.
-    QJsonObject MetadataIfSound(const Source& source) const
+    PresentCache Inspect(const Source& source) const
     {
-        QJsonObject sound;
+        PresentCache present;
         (void)Attempt(nullptr, [&] {
             const CacheDatabase cache(ResolveObservationCache(m_project, source.id), false);
-            const QJsonObject metadata = cache.ReadAssetMetadata(source.id);
-            if (!IsUpToDateCache(metadata, source.file))
+            present.metadata = cache.ReadAssetMetadata(source.id);
+            if (!IsUpToDateCache(present.metadata, source.file))
                 return;
             m_reporter.FileStage(source.path, "正在校验已有缓存");
             cache.VerifyAsset(source.id, RequiredBlockKind(source.file), Tick());
-            sound = metadata;
+            present.isSound = true;
         });
         m_reporter.ThrowIfCanceled();
         m_reporter.FileStageEnded(source.path);
-        return sound;
+        return present;
     }
 
     void AcceptOrOrderCache(Source& source)
     {
         ObservationFile* file = source.file;
-        const bool usable = IsUpToDateCache(m_soundCaches.at(source.id), file);
+        const PresentCache& present = m_presentCaches.at(source.id);
+        const bool isUpToDate = IsUpToDateCache(present.metadata, file);
+        const bool usable = present.isSound && isUpToDate;
         source.needsNewStatus = file && (!usable || file->cacheId != source.id);
         if (source.needsNewStatus)
             source.takesGnsPosition = TakesPositionFromNewCache(m_project, *file, source.presentId);
         if (usable) {
             m_reporter.Report(1, 1, source.path, FileFinishedText, 100);
         } else {
-            source.changed |= !source.presentId.empty() || (file && !file->cacheId.empty());
+            // One that is lost or damaged comes back as it was, since its source is the same.
+            if (!present.metadata.isEmpty() && !isUpToDate)
+                source.changed |= !source.presentId.empty() || (file && !file->cacheId.empty());
             const QJsonObject job = MakeJob(source);
             if (m_jobIds.insert(source.id).second)
                 m_jobs.append(job);
@@ -312,8 +321,8 @@ private:
     Project& m_project;
     const ImportReporter& m_reporter;
     std::vector<Source> m_sources;
-    std::vector<ObservationFile*> m_twins;            // further records of one source
-    std::map<std::string, QJsonObject> m_soundCaches; // asset id -> MetadataIfSound
+    std::vector<ObservationFile*> m_twins;               // further records of one source
+    std::map<std::string, PresentCache> m_presentCaches; // by asset id
     std::set<std::string> m_jobIds;
     QJsonArray m_jobs;
 };
