@@ -2,8 +2,10 @@
 
 #include "Errors.h"
 #include "files/AtomicFile.h"
+#include "files/WriteFailure.h"
 #include "text/Utf8.h"
 
+#include <QFileInfo>
 #include <QJsonDocument>
 
 #include <utility>
@@ -38,7 +40,10 @@ QJsonObject FailureResult(const std::string& message)
 
 void SaveOutput(const QString& path, const QByteArray& content)
 {
-    Require(JqIO::SaveFile(path, content) == JqIO::SaveOutcome::Saved, "无法保存解算资料：" + path);
+    if (JqIO::SaveFile(path, content) == JqIO::SaveOutcome::Saved)
+        return;
+    JqIO::RequireSpaceIn(QFileInfo(path).path());
+    ThrowRuntimeError("无法保存解算资料：" + path);
 }
 
 void SaveOutput(const QString& path, const QJsonObject& content)

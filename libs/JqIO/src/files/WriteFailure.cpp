@@ -3,6 +3,7 @@
 #include "Errors.h"
 
 #include <QDir>
+#include <QTemporaryFile>
 
 #include <cerrno>
 
@@ -22,6 +23,17 @@ void ThrowWriteFailure(const QString& path, const QString& otherwise)
 {
     const QString reason = DescribeWriteFailure(errno, path);
     ThrowRuntimeError(reason.isEmpty() ? otherwise : reason);
+}
+
+void RequireSpaceIn(const QString& folder)
+{
+    constexpr qsizetype FullBelowBytes = 1 << 20; // what failed has freed its own part again
+    QTemporaryFile probe(folder + "/.space-XXXXXX");
+    const QByteArray bytes(FullBelowBytes, ' ');
+    if (probe.open() && probe.write(bytes) == bytes.size() && probe.flush())
+        return;
+    const QString reason = DescribeWriteFailure(errno, folder);
+    Require(reason.isEmpty(), reason);
 }
 
 } // namespace JqIO

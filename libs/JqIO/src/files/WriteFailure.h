@@ -11,4 +11,8 @@ QString DescribeWriteFailure(int error, const QString& path);
 /// Stops with that sentence, or with `otherwise`. Call it right after the failure.
 [[noreturn]] void ThrowWriteFailure(const QString& path, const QString& otherwise);
 
+/// For a failure that came without its reason, such as another program's: stops with the sentence
+/// when nothing more can be written to the folder.
+void RequireSpaceIn(const QString& folder);
+
 } // namespace JqIO

@@ -2,6 +2,7 @@
 
 #include "app/ProgramFolders.h"
 #include "files/TextFile.h"
+#include "files/WriteFailure.h"
 #include "gnss/store/ProjectFolder.h"
 #include "text/Utf8.h"
 
@@ -167,6 +168,8 @@ WorkerAnswer RunWorker(const WorkerCall& call)
 
     WorkerAnswer answer = ReadWorkerAnswer(QDir(call.folder).filePath(call.resultName));
     answer.exitedCleanly = worker.ExitedCleanly();
+    if (!answer.hasResult)
+        RequireSpaceIn(call.folder);
     return answer;
 }
 

@@ -50,8 +50,8 @@ struct [[nodiscard]] WorkerAnswer {
 };
 
 /// Blocks until the worker has ended; any number of threads may each run one. Throws when it
-/// doesn't start or hangs, and JqShared::Canceled after a cancel. No process is left behind, not
-/// even when a callback throws.
+/// doesn't start, hangs or had no space for a result, and JqShared::Canceled after a cancel. No
+/// process is left behind, not even when a callback throws.
 WorkerAnswer RunWorker(const WorkerCall& call);
 
 /// A result file alone, as if its worker had ended cleanly.

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "files/AtomicFile.h"
+#include "files/WriteFailure.h"
 #include "gnss/store/ProjectFolder.h"
 #include "text/Utf8.h"
 
@@ -46,6 +47,8 @@ void WriteRequestFile(const QString& path, const QJsonObject& request, const cha
                       const char* notWrittenText)
 {
     const SaveOutcome outcome = SaveFile(path, QJsonDocument(request).toJson());
+    if (outcome != SaveOutcome::Saved)
+        RequireSpaceIn(QFileInfo(path).path());
     Require(outcome != SaveOutcome::NotCreated, notCreatedText);
     Require(outcome == SaveOutcome::Saved, notWrittenText);
 }
