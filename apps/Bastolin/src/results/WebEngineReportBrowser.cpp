@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QOpenGLContext>
 #include <QOpenGLWidget>
+#include <QTemporaryDir>
 #include <QWebEngineLoadingInfo>
 #include <QWebEnginePage>
 #include <QWebEngineScript>
@@ -67,11 +68,11 @@ constexpr char LazyRowsScript[] = R"js((() => {
   });
 })();)js";
 
-/// Writes the page's form of a report beside it; the report itself when that fails.
-QUrl MakePage(const QUrl& report)
+/// Writes the page's form of a report to `path`; the report itself when that fails.
+QUrl MakePage(const QUrl& report, const QString& path)
 {
     QFile source(report.toLocalFile());
-    QFile page(source.fileName() + ".page.html");
+    QFile page(path);
     if (!source.open(QIODevice::ReadOnly) || !page.open(QIODevice::WriteOnly))
         return report;
     QByteArray html = source.readAll();
@@ -116,7 +117,7 @@ public:
     {
         if (!m_page)
             makePage();
-        m_page->wanted = MakePage(url);
+        m_page->wanted = MakePage(url, m_folder.filePath("page.html"));
         m_page->load(m_page->wanted);
     }
 
@@ -151,6 +152,7 @@ private:
             emit loadFailed();
     }
 
+    QTemporaryDir m_folder; // not beside the report: the page's form of it prints empty tables
     QWebEngineView* m_view;
     OneFilePage* m_page = nullptr;
 };

@@ -63,6 +63,11 @@ TEST_F(ReportInBrowser, ShowsFollowsTheThemeStaysInTheFileAndRecovers)
     EXPECT_EQ(window.winId(), nativeWindow);
     EXPECT_EQ(evaluate("document.querySelector('main p').textContent"), "工程：<b>甲&\"乙\"");
     EXPECT_EQ(evaluate("document.querySelector('img').naturalWidth"), "920");
+    const QString reports = folder.path("测区 #1?/reports");
+    EXPECT_EQ(
+        QDir(reports + '/' + QDir(reports).entryList(QDir::Dirs | QDir::NoDotAndDotDot).value(0))
+            .entryList(QDir::Files | QDir::Hidden),
+        QStringList("平差报告.html"));
 
     const QString background = "getComputedStyle(document.body).backgroundColor";
     trigger(window, "gnssDarkThemeAction");
