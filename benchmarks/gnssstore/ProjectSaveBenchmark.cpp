@@ -69,21 +69,28 @@ void AddSolvedTasks(Project& project, int count)
         << folder.IndexBytes(index).toStdString();
 }
 
-/// What follows every edit, in a project of 200 observation files.
-void SaveEdit(benchmark::State& state)
+/// A saved project of 200 observation files, as many solved tasks and as many photos as asked for.
+Project MakeProject(const JqBenchmark::Scratch& scratch, int tasks, int photoCount)
 {
-    const JqBenchmark::Scratch scratch;
     const std::string path = scratch / "job/a.vezevo";
     Project project;
     AddObservationFiles(project, scratch, 200);
     RequireNoError(SaveProject(path, project));
     auto& photos = project.droneFlights.emplace_back().photos;
-    for (int i = 0; i < state.range(1); ++i)
+    for (int i = 0; i < photoCount; ++i)
         photos.push_back({.path = scratch / ("photos/DJI_" + std::to_string(i) + ".JPG"),
                           .gps = 1.7e9 + i / 3.0,
                           .coordinate = {3.3e6 + i / 3.0, 5e5 + i / 7.0, 100 + i / 900.0}});
-    AddSolvedTasks(project, int(state.range(0)));
+    AddSolvedTasks(project, tasks);
+    return project;
+}
 
+/// What follows every edit.
+void SaveEdit(benchmark::State& state)
+{
+    const JqBenchmark::Scratch scratch;
+    Project project = MakeProject(scratch, int(state.range(0)), int(state.range(1)));
+    const std::string path = project.projectFilePath;
     for (auto _ : state) {
         project.history.emplace_back("修改");
         RequireNoError(SaveProject(path, project));
@@ -91,14 +98,27 @@ void SaveEdit(benchmark::State& state)
     state.counters["file_MB"] = double(QFileInfo(QString::fromStdString(path)).size()) / 1e6;
 }
 
-BENCHMARK(SaveEdit)
-    ->ArgNames({"tasks", "photos"})
-    ->Args({0, 0})
-    ->Args({1000, 1000})
-    ->Args({5000, 20000})
-    ->Iterations(5)
-    ->MeasureProcessCPUTime()
-    ->Unit(benchmark::kMillisecond);
+void Reopen(benchmark::State& state)
+{
+    const JqBenchmark::Scratch scratch;
+    const Project project = MakeProject(scratch, int(state.range(0)), int(state.range(1)));
+    for (auto _ : state)
+        Require(ProjectFromJson(project.projectFilePath).success, "the project doesn't open");
+}
+
+void AtUsualSizes(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->ArgNames({"tasks", "photos"})
+        ->Args({0, 0})
+        ->Args({1000, 1000})
+        ->Args({5000, 20000})
+        ->Iterations(5)
+        ->MeasureProcessCPUTime()
+        ->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK(SaveEdit)->Apply(AtUsualSizes);
+BENCHMARK(Reopen)->Apply(AtUsualSizes);
 
 } // namespace
 

@@ -9,6 +9,7 @@
 #include "gnss/store/ProjectCaches.h"
 #include "gnss/store/ProjectFile.h"
 
+#include <QDir>
 #include <QJsonArray>
 #include <gmock/gmock.h>
 
@@ -17,7 +18,11 @@ class ImportFixture : public testing::Test {
 protected:
     using Service = JqService::GnssProcessingService;
 
-    ImportFixture() { JqIO::Gnss::AttachWorkingCache(project, folder.utf8Path("job/网.vezevo")); }
+    ImportFixture()
+    {
+        QDir().mkpath(folder.path("job"));
+        JqIO::Gnss::AttachWorkingCache(project, folder.utf8Path("job/网.vezevo"));
+    }
 
     static QByteArray Line(const QByteArray& content, const QByteArray& label)
     {

@@ -4,6 +4,7 @@
 #include "forms/Choosers.h"
 #include "gnss/exports/ResultExports.h"
 #include "gnss/quality/ResultComparisons.h"
+#include "window/GnssSettings.h"
 
 #include <QDateTime>
 #include <QDesktopServices>
@@ -15,8 +16,6 @@ using JqAlgorithm::Gnss::ComparisonDefinitionTable;
 using JqWorkflow::CoordinateExportKind;
 
 namespace {
-
-constexpr char ResultsKey[] = "GnssResults";
 
 void OpenOnDesktop(const QString& path)
 {

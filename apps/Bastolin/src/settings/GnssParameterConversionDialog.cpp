@@ -6,6 +6,7 @@
 #include "tables/CoordinateTexts.h"
 #include "tables/TableContent.h"
 #include "window/DialogWidgets.h"
+#include "window/GnssSettings.h"
 #include "window/GnssStateController.h"
 
 #include <QDialogButtonBox>
@@ -95,7 +96,6 @@ void GnssParameterConversionDialog::exportResult()
 {
     if (!IsCurrentConversion(m_state, m_result))
         return m_state.showError("参数转换成果已过期，请重新计算");
-    constexpr char ResultsKey[] = "GnssResults";
     const QString proposed = JqShared::LastDirectory(ResultsKey) + "/参数转换成果.csv";
     const QString path = ChooseSaveFile(
         this, {.title = "导出参数转换成果", .filter = "成果文件 (*.csv)", .fallback = proposed});

@@ -5,13 +5,18 @@
 #include "forms/Questions.h"
 #include "forms/WaitCursor.h"
 #include "gnss/import/CacheAssets.h"
+#include "gnss/store/MovedProject.h"
+#include "gnss/store/PreviousSave.h"
 #include "gnss/store/ProjectFolder.h"
 #include "gnss/store/TemporaryPaths.h"
+#include "window/DialogWidgets.h"
+#include "window/GnssSettings.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QMessageBox>
 #include <QStandardPaths>
+#include <QTimer>
 
 namespace DuVazuVa {
 
@@ -144,7 +149,7 @@ bool GnssProjectFileController::saveProject(bool underNewName)
             ? chooseProjectPath("保存控制网工程",
                                 QFileInfo(m_state.projectPath()).completeBaseName())
             : m_state.projectPath();
-    if (path.isEmpty())
+    if (path.isEmpty() || !mayLeaveDataBehind(path))
         return false;
     const std::string error = [&] {
         const RoVuzizUi::WaitCursor waiting;
@@ -161,6 +166,17 @@ bool GnssProjectFileController::saveProject(bool underNewName)
     return true;
 }
 
+bool GnssProjectFileController::mayLeaveDataBehind(const QString& path)
+{
+    return QFileInfo::exists(path) || path == m_state.projectPath() ||
+           !JqIO::Gnss::HasMovedAway(m_state.project()) ||
+           AskToProceed(&m_context.window, "另存工程",
+                        "找不到原工程文件夹：" + ProjectFolder(m_state.project()) +
+                            "。\n\n它可能已改名、移动，或所在磁盘已断开。现在另存的工程只有基线、"
+                            "控制点和设置，没有观测缓存和解算文件。",
+                        "仍然另存");
+}
+
 void GnssProjectFileController::chooseAndOpen()
 {
     if (!confirmSaveChanges())
@@ -173,6 +189,9 @@ void GnssProjectFileController::chooseAndOpen()
 
 void GnssProjectFileController::noteProjectFile(const QString& path)
 {
+    // In another project's folder, results of the usual names would replace those of its site.
+    if (path != m_state.projectPath())
+        JqShared::RememberLastDirectory(path, ResultsKey);
     m_state.setProjectPath(path);
     JqShared::RememberLastDirectory(path, DirectoryKey);
     JqShared::SetJobDirectory(QFileInfo(path).path());
@@ -273,8 +292,31 @@ void GnssProjectFileController::finishOpen(OpenedProject opened, const QString& 
         warnAboutOpenedProject();
     } else {
         window.setProperty("gnssOpenError", error);
-        m_state.showError(error);
+        if (const auto saved = JqIO::Gnss::FindPreviousSave(ToUtf8StdString(path)))
+            offerPreviousSave(path, error, *saved);
+        else
+            m_state.showError(error);
     }
+}
+
+void GnssProjectFileController::offerPreviousSave(const QString& path, const QString& error,
+                                                  const QDateTime& saved)
+{
+    m_state.appendLog(error);
+    const QString question =
+        QString(
+            "工程文件已损坏，无法打开。\n\n它在最后一次保存之前的内容完好（%1 保存），可以恢复："
+            "最后一次保存所做的修改需要重做，观测缓存和解算文件不受影响。"
+            "损坏的文件会保留在工程文件夹中。")
+            .arg(saved.toString("yyyy-MM-dd HH:mm"));
+    if (!AskToProceed(&m_context.window, "打开工程", question, "恢复并打开"))
+        return;
+    if (const std::string refusal = JqIO::Gnss::RestorePreviousSave(ToUtf8StdString(path));
+        !refusal.empty())
+        return m_state.showError(ToQString(refusal));
+    m_state.appendLog("工程文件已恢复到最后一次保存之前的内容");
+    // The open that has failed is still ending.
+    QTimer::singleShot(0, this, [this, path] { openAsync(path); });
 }
 
 void GnssProjectFileController::warnAboutOpenedProject()

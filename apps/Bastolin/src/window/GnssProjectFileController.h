@@ -26,6 +26,8 @@ private:
     QString chooseProjectPath(const QString& title, const QString& name);
     void newProject();
     bool saveProject(bool underNewName);
+    /// Asks before a save elsewhere of a project whose folder is no longer there.
+    bool mayLeaveDataBehind(const QString& path);
     void chooseAndOpen();
     void noteProjectFile(const QString& path);
 
@@ -34,6 +36,8 @@ private:
     void discardPreview();
     void finishOpen(JqWorkflow::OpenedProject opened, const QString& path, std::uint64_t revision);
     void warnAboutOpenedProject();
+    /// For a damaged project file whose state before the last save is sound.
+    void offerPreviousSave(const QString& path, const QString& error, const QDateTime& saved);
     QString elapsedSeconds() const;
 
     GnssContext& m_context;

@@ -154,6 +154,17 @@ TEST_F(Exports, FilesGetTheirSuffixAndTheNextChooserStartsInTheirFolder)
     EXPECT_EQ(answers.choosers().last().folder, output);
     EXPECT_EQ(answers.choosers().last().proposedName, "带权-自由.csv");
     EXPECT_TRUE(QFile::exists(output + "/compared.csv"));
+
+    run("gnssSaveProject");
+    answers.cancelChooser();
+    run("gnssExportStationCoordinates");
+    EXPECT_EQ(answers.choosers().last().folder, output);
+    ASSERT_TRUE(window.OpenProjectFile(write(controlledNetwork().project, "second/net.vezevo")));
+    waitForJob();
+    adjust(AdjustmentMode::Weighted);
+    answers.cancelChooser();
+    run("gnssExportStationCoordinates");
+    EXPECT_EQ(answers.choosers().last().folder, folder.path("second"));
 }
 
 TEST_F(Exports, TheExampleNeedsNoProject)

@@ -90,6 +90,62 @@ TEST_F(ProjectFiles, ChoosersProposeAFolderThatCanTakeTheProject)
     EXPECT_FALSE(QFile::exists(folder.path("控制网-3")));
 }
 
+TEST_F(ProjectFiles, AFolderRenamedWhileOpenIsLeftAloneUntilItIsBack)
+{
+    ASSERT_TRUE(window.OpenProjectFile(write(SimulatedNetwork().project, "job/net.vezevo")));
+    waitForJob();
+    edit();
+    const QString home = folder.path("job");
+    const QString renamed = folder.path("renamed");
+    ASSERT_TRUE(QDir().rename(home, renamed));
+    run("gnssSaveProject");
+    EXPECT_TRUE(answers.lastBox().text.startsWith("找不到工程文件："));
+    answers.choose(folder.path("copy.vezevo")).answer("取消");
+    run("gnssSaveProjectAs");
+    EXPECT_TRUE(answers.lastBox().text.contains("没有观测缓存和解算文件"));
+    EXPECT_TRUE(window.isWindowModified());
+    EXPECT_FALSE(QFile::exists(home));
+
+    ASSERT_TRUE(QDir().rename(renamed, home));
+    run("gnssSaveProject");
+    EXPECT_FALSE(window.isWindowModified());
+    EXPECT_FALSE(savedBaselineIsEnabled("job/net.vezevo"));
+
+    ASSERT_TRUE(state.finishEdit(controller.SetBaselineUse(0, true)));
+    ASSERT_TRUE(QDir().rename(home, renamed));
+    answers.choose(folder.path("renamed/net.vezevo"));
+    run("gnssSaveProjectAs");
+    EXPECT_EQ(state.projectPath(), folder.path("renamed/net.vezevo"));
+    EXPECT_FALSE(window.isWindowModified());
+}
+
+TEST_F(ProjectFiles, ADamagedOneCanGoBackToTheStateBeforeItsLastSave)
+{
+    open();
+    edit();
+    run("gnssSaveProject");
+    ASSERT_TRUE(window.OpenProjectFile(writeOther()));
+    waitForJob();
+    QByteArray damaged = folder.read("net.vezevo");
+    damaged[damaged.indexOf("baselines")] = 'B';
+    folder.write("net.vezevo", damaged);
+    const auto open = [&] {
+        ASSERT_TRUE(window.OpenProjectFile(folder.path("net.vezevo")));
+        ASSERT_TRUE(waitUntil([&] { return !state.isLocked() && !state.isOpening(); }));
+    };
+
+    answers.answer("取消");
+    open();
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("工程文件已损坏"));
+    EXPECT_EQ(folder.read("net.vezevo"), damaged);
+    EXPECT_EQ(window.windowTitle(), "另一个网[*] — GNSS数据处理");
+
+    answers.answer("恢复并打开");
+    open();
+    ASSERT_TRUE(waitUntil([&] { return state.projectPath() == folder.path("net.vezevo"); }));
+    EXPECT_TRUE(state.project().baselines.at(0).enabled);
+}
+
 TEST_F(ProjectFiles, DiscardDropsOnlyWhatHasNotSavedItself)
 {
     open();

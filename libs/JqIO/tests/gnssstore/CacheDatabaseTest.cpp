@@ -141,7 +141,7 @@ TEST(Attachments, AreSharedByContentAndExportedWholeOrNotAtAll)
 {
     const JqTest::TempFolder folder;
     Project project;
-    AttachWorkingCache(project, folder.utf8Path("job/a.vezevo"));
+    AttachWorkingCache(project, folder.utf8Path("a.vezevo"));
     const QByteArray content = QByteArray(1 << 20, 'a') + QByteArray(3 << 19, 'b');
     const auto import = [&](const QString& name, const QByteArray& bytes) {
         return ImportProjectAttachment(project, folder.write(name, bytes).toStdString());

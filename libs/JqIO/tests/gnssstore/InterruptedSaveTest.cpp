@@ -1,5 +1,6 @@
 #include "ErrorOf.h"
 #include "ProjectMaker.h"
+#include "gnss/store/PreviousSave.h"
 #include "gnss/store/ProcessingDirectory.h"
 #include "gnss/store/ProjectCaches.h"
 #include "gnss/store/ProjectContainer.h"
@@ -11,6 +12,7 @@
 
 #include <QCryptographicHash>
 #include <QDir>
+#include <QFileInfo>
 
 #include <gtest/gtest.h>
 
@@ -27,7 +29,7 @@ using namespace JqIO::Gnss;
 // can be struck at each of its steps in turn.
 namespace {
 
-enum class Mishap { None, Kill, FullDisk };
+enum class Mishap { None, Kill, FullDisk, NoLinks };
 Mishap mishap = Mishap::None;
 int stepsLeft = 0;
 
@@ -38,6 +40,10 @@ Result DiskStep(const char* function, bool needsSpace, Arguments... arguments)
         raise(SIGKILL);
     if (mishap == Mishap::FullDisk && needsSpace && stepsLeft-- <= 0) {
         errno = ENOSPC;
+        return -1;
+    }
+    if (mishap == Mishap::NoLinks && std::string_view(function) == "link") {
+        errno = EPERM;
         return -1;
     }
     return reinterpret_cast<Result (*)(Arguments...)>(dlsym(RTLD_NEXT, function))(arguments...);
@@ -111,12 +117,12 @@ struct PendingSave {
         EXPECT_EQ(
             disk.read("solutions/" + ToQString(opened.tasks.at(0).outputKey) + ".solution.pos"),
             "new");
-        // The two caches and the solution: nothing of the old project is left.
+        // The two caches and the solution: of the old project only its file is left.
         const ProjectFileNames index = ProjectFolder(path).ReadIndex();
         EXPECT_EQ(index.size(), 3u);
         for (const auto& file : StoredFiles(disk.path()))
             EXPECT_TRUE(index.contains(file.first) || file.first.endsWith(".files.json") ||
-                        file.first == "a.vezevo")
+                        file.first.endsWith(".previous") || file.first == "a.vezevo")
                 << file.first.toStdString();
     }
 
@@ -223,6 +229,19 @@ TEST(InterruptedSave, ADiskThatFillsUpAtAnyStepLeavesWhollyTheOldOrTheNewProject
         save.Reset();
     }
     EXPECT_GT(failures, 20);
+}
+
+TEST(InterruptedSave, KeepsTheStateBeforeItAlsoWhereADiskHasNoLinks)
+{
+    const PendingSave save;
+    const QDateTime saved = QFileInfo(ToQString(save.path)).lastModified();
+    mishap = Mishap::NoLinks;
+    EXPECT_EQ(WriteProject(save.path, save.project), "");
+    mishap = Mishap::None;
+    save.disk.write("a.vezevo", "damaged");
+    EXPECT_EQ(FindPreviousSave(save.path), saved);
+    EXPECT_EQ(RestorePreviousSave(save.path), "");
+    EXPECT_EQ(Open(save.path).name, "old");
 }
 
 TEST(InterruptedSave, AProjectOnAFullDiskCanBeLookedAt)

@@ -206,7 +206,8 @@ TEST_F(ProjectSave, DeletesOnlyItsOwnStaleFilesAndRewritesNoSavedCache)
     const QString cache = folder.CacheName("observations", "assetA");
     EXPECT_THAT(folder.ReadIndex(), UnorderedElementsAre(source, cache, stuck));
     EXPECT_THAT(Stored(), UnorderedElementsAre(Key(source), Key(cache), Key(folder.IndexName()),
-                                               Key("observations/note.txt"), Key("南山.vezevo")));
+                                               Key("observations/note.txt"), Key("南山.vezevo"),
+                                               Key("." + folder.Prefix() + ".previous")));
 }
 
 TEST_F(ProjectSave, ARefusedSaveChangesNothing)
@@ -358,14 +359,63 @@ TEST_F(ProjectSave, NeverOverwritesWhatAnotherWindowHasSaved)
               (Files{{"solutions/solution.pos", "better"}}));
 }
 
+TEST_F(ProjectSave, AFolderThatWasRenamedWhileOpenIsNotBegunAnew)
+{
+    ImportObservation(project, field, "C", "phase C");
+    RunTask(project, "B-C", {{"solution.pos", "in temp"}});
+    const QString home = folder.Directory();
+    const QString renamed = disk.path("renamed");
+    const Files before = Stored();
+    ASSERT_TRUE(QDir().rename(home, renamed));
+    EXPECT_THAT(WriteProject(path, project), StartsWith("找不到工程文件："));
+    const std::string attachment = field.write("a.atx", "").toStdString();
+    for (const std::string& error : {ErrorOf([&] { ImportProjectAttachment(project, attachment); }),
+                                     ErrorOf([&] { AcquireProcessingDirectory(project, "A-B"); })})
+        EXPECT_THAT(error, StartsWith("找不到工程文件夹："));
+    EXPECT_FALSE(QFile::exists(home));
+    EXPECT_TRUE(StoredFiles(renamed) == before);
+
+    SaveAndOpen(disk.utf8Path("another/a.vezevo"), {});
+    EXPECT_THAT(WriteProject(disk.utf8Path("another/a.vezevo"), project),
+                HasSubstr("不能用本窗口的内容替换另一个工程"));
+
+    const Project followed = SaveAndOpen(disk.utf8Path("renamed/南山.vezevo"), project);
+    EXPECT_EQ(AssetBytes(followed, "assetB", "observations"), "phase B");
+    EXPECT_EQ(AssetBytes(followed, "assetC", "observations"), "phase C");
+    ASSERT_EQ(followed.tasks.size(), 2u);
+    for (const BaselineTask& task : followed.tasks)
+        EXPECT_EQ(JqTest::ReadBytes(renamed + "/solutions/" + ToQString(task.outputKey) +
+                                    ".solution.pos"),
+                  task.id == "A-B" ? "vector" : "in temp");
+
+    ASSERT_TRUE(QDir().rename(renamed, home));
+    EXPECT_THAT(WriteProject(path, project), StartsWith("工程已被另一个窗口保存"));
+    EXPECT_EQ(AssetBytes(SaveAndOpen(path, Open(path)), "assetC", "observations"), "phase C");
+}
+
+TEST_F(ProjectSave, OnlyTheFileThatWasDeletedIsMadeAnew)
+{
+    const Files outputs = FiledOutputs(project);
+    const QString renamed = folder.Path("终版.vezevo");
+    ASSERT_TRUE(QFile::rename(folder.FilePath(), renamed));
+    EXPECT_THAT(Refusal(), StartsWith("找不到工程文件："));
+    ASSERT_TRUE(QFile::remove(renamed));
+    EXPECT_EQ(FiledOutputs(SaveAndOpen(path, project)), outputs);
+}
+
 TEST_F(ProjectSave, AFolderHoldsOneProject)
 {
     const std::string refusal =
         "同一文件夹只允许一个 VeZevo 工程，已存在：南山.vezevo。请选择独立文件夹。";
     EXPECT_EQ(WriteProject(disk.utf8Path("工程/b.vezevo"), project), refusal);
     EXPECT_EQ(WriteProject(disk.utf8Path("工程/南山.VEZEVO"), project), refusal);
+    const QString copy = disk.write("工程/南山 - 副本.vezevo", "");
+    EXPECT_THAT(ProjectFromJson(path).message,
+                HasSubstr("：南山 - 副本.vezevo。同一文件夹只允许一个工程，请把它移到其他文件夹"));
+    EXPECT_EQ(Refusal(), ProjectFromJson(path).message);
+    QFile::remove(copy);
     disk.write("工程/.other.VEZEVO", "");
-    EXPECT_THAT(ProjectFromJson(path).message, HasSubstr("已存在：.other.VEZEVO。"));
+    EXPECT_THAT(ProjectFromJson(path).message, HasSubstr("：.other.VEZEVO。"));
 }
 
 TEST_F(ProjectSave, WaitsForAnotherSaveAndThenGivesUp)

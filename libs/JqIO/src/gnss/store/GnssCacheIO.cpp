@@ -343,13 +343,18 @@ QByteArray CacheDatabase::ReadProjectManifest() const
 {
     Statement row(m->database, "SELECT value FROM meta WHERE key='project'", "读取工程清单");
     Require(row.Run().Next(), "工程文件缺少项目清单");
-    return row[0].toByteArray();
+    const QByteArray manifest = row[0].toByteArray();
+    Statement digest(m->database, "SELECT value FROM meta WHERE key='digest'", "读取工程校验值");
+    Require(!digest.Run().Next() || Sha256(manifest) == digest[0].toByteArray(),
+            "工程文件已损坏：内容与保存时不一致");
+    return manifest;
 }
 
 void CacheDatabase::WriteProjectManifest(const QByteArray& manifest)
 {
-    Statement(m->database, "INSERT OR REPLACE INTO meta VALUES('project',?)", "写入工程清单")
-        .Run({Blob(manifest)});
+    Statement(m->database, "INSERT OR REPLACE INTO meta VALUES('project',?),('digest',?)",
+              "写入工程清单")
+        .Run({Blob(manifest), Sha256(manifest)});
 }
 
 std::string CacheDatabase::ReadSaveId() const

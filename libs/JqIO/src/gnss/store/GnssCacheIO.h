@@ -61,6 +61,7 @@ public:
     void VerifyAsset(const std::string& asset, std::initializer_list<std::string> requiredKinds,
                      const VerifyTick& tick = {}) const;
 
+    /// Its digest is checked too, unless an earlier build has written the file without one.
     QByteArray ReadProjectManifest() const;
     void WriteProjectManifest(const QByteArray& manifest);
     /// Names one save of the project. Containers of earlier builds have none: an empty text.

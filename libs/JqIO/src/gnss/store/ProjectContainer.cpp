@@ -11,6 +11,7 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
+#include <QJsonDocument>
 #include <QScopeGuard>
 
 #include <cerrno>
@@ -41,12 +42,29 @@ StoredProject ReadProjectContainer(const std::string& path)
     return project;
 }
 
+bool HoldsProject(const std::string& path)
+{
+    return JqShared::Attempt(nullptr, [&] {
+        const QByteArray document = ReadProjectContainer(path).document;
+        Require(QJsonDocument::fromJson(document).isObject(), "工程文件已损坏");
+    });
+}
+
 std::string ReadSaveId(const std::string& path)
 {
     std::string id;
     if (IsSqliteDatabaseFile(path))
         id = CacheDatabase(path, false).ReadSaveId();
     return id.empty() ? ReadProjectContainer(path).saveId : id;
+}
+
+void WriteContainerFile(const QString& path, const StoredProject& project)
+{
+    CacheDatabase container(path.toStdString(), CacheDatabase::Scratch{.pageBytes = 65536});
+    container.BeginTransaction();
+    container.WriteProjectManifest(project.document);
+    container.WriteSaveId(project.saveId);
+    container.CommitTransaction();
 }
 
 void WriteProjectContainer(const ProjectFolder& folder, const StoredProject& project)
@@ -57,14 +75,7 @@ void WriteProjectContainer(const ProjectFolder& folder, const StoredProject& pro
         ThrowWriteFailure(folder.Directory(), "无法创建工程保存文件");
     staged.close();
     const auto cleanUp = qScopeGuard([&] { staged.remove(); });
-    {
-        CacheDatabase container(staged.fileName().toStdString(),
-                                CacheDatabase::Scratch{.pageBytes = 65536});
-        container.BeginTransaction();
-        container.WriteProjectManifest(project.document);
-        container.WriteSaveId(project.saveId);
-        container.CommitTransaction();
-    }
+    WriteContainerFile(staged.fileName(), project);
     const QFileInfo target(folder.FilePath());
     if (target.exists() && !target.isWritable())
         ThrowRuntimeError(DescribeWriteFailure(EACCES, target.filePath()));

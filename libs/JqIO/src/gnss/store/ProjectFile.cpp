@@ -1,6 +1,8 @@
 #include "gnss/store/ProjectFile.h"
 
 #include "ErrorText.h"
+#include "gnss/store/MovedProject.h"
+#include "gnss/store/PreviousSave.h"
 #include "gnss/store/ProjectCaches.h"
 #include "gnss/store/ProjectDocument.h"
 #include "gnss/store/ProjectLocks.h"
@@ -40,10 +42,11 @@ void TakeStoredState(Project& project, const ProjectFolder& folder, std::string 
 void RequireUnchangedSinceOpened(const Project& project, const ProjectFolder& folder)
 {
     std::string present = project.saveId;
-    // A file that has gone or can't be read holds no other window's work.
+    // A file that has gone or is damaged holds no other window's work.
     (void)JqShared::Attempt(nullptr,
                             [&] { present = ReadSaveId(folder.FilePath().toStdString()); });
-    Require(project.saveId.empty() || present == project.saveId,
+    Require(project.saveId.empty() || present == project.saveId ||
+                !HoldsProject(folder.FilePath().toStdString()),
             "工程已被另一个窗口保存，本窗口的内容已过期，未保存也未改动任何文件。"
             "请重新打开工程；要保留本窗口的修改，请先另存到其他文件夹。");
 }
@@ -83,7 +86,11 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, const ProjectF
     ResolveProcessingPaths(project, target.FilePath().toStdString(), true);
     const StoredProject stored{ProjectToJson(project), JqShared::NewUuid().toStdString()};
     const QStringList stale = FindStaleFiles(save);
+    if (save.inPlace)
+        transaction.KeepReplacedProject();
     transaction.Commit(stored, std::move(save.index), save.kept, stale);
+    if (!save.inPlace) // what was there before is no earlier state of this project
+        QFile::remove(PreviousSavePath(target));
     TakeStoredState(project, target, stored.saveId);
 }
 
@@ -113,6 +120,8 @@ std::string SaveProject(const std::string& path, Project& project, const SavePro
 {
     return JqShared::ErrorTextOf([&] {
         Require(!path.empty(), "无法创建工程保存文件");
+        if (HasMovedAway(project))
+            FollowMovedProject(project, path);
         const bool isNew = project.projectFilePath.empty();
         const ProjectFolder source = isNew ? ProjectFolder(path) : ProjectFolder(project);
         const bool inPlace = source.FilePath() == ProjectFolder(path).FilePath();

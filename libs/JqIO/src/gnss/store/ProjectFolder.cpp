@@ -169,7 +169,12 @@ QString ResolveAgainstDirectory(const QString& directory, const QString& path)
 
 void EnsureProjectFolder(const QString& path)
 {
-    if (!QDir().mkpath(path))
+    const QString home = QFileInfo(path).path();
+    if (!QDir(home).exists())
+        ThrowRuntimeError(
+            "找不到工程文件夹：" + home +
+            "。它可能已改名、移动，或所在磁盘已断开。请改回原名或重新连接磁盘后重试。");
+    if (!QDir().mkdir(path) && !QDir(path).exists())
         ThrowWriteFailure(path, "无法创建工程分类目录：" + path);
     const QFileInfo folder(path);
     if (folder.isSymLink() ||
@@ -183,9 +188,14 @@ void CheckSingleProjectInFolder(const std::string& projectFilePath)
     const QFileInfo own(folder.FilePath());
     QDirIterator files(folder.Directory(), {"*.vezevo"}, QDir::Files | QDir::Hidden);
     while (files.hasNext()) {
-        if (const QFileInfo file = files.nextFileInfo(); !IsSameEntry(file, own))
-            ThrowRuntimeError("同一文件夹只允许一个 VeZevo 工程，已存在：" + file.fileName() +
-                              "。请选择独立文件夹。");
+        const QFileInfo file = files.nextFileInfo();
+        if (IsSameEntry(file, own))
+            continue;
+        if (own.exists())
+            ThrowRuntimeError("工程文件夹中还有另一个工程文件：" + file.fileName() +
+                              "。同一文件夹只允许一个工程，请把它移到其他文件夹后重试。");
+        ThrowRuntimeError("同一文件夹只允许一个 VeZevo 工程，已存在：" + file.fileName() +
+                          "。请选择独立文件夹。");
     }
 }
 

@@ -60,7 +60,8 @@ bool IsFilePrefix(const QString& text);
 /// The cleaned absolute form of a path; an empty one stays empty.
 QString ResolveAgainstDirectory(const QString& directory, const QString& path);
 
-/// Creates the folder. Throws when it is, or is reached through, a link.
+/// Creates a work folder. Throws when the project's folder has gone, and when the work folder is,
+/// or is reached through, a link.
 void EnsureProjectFolder(const QString& path);
 
 /// Throws when the folder holds another project file.

@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "files/AtomicFile.h"
 #include "gnss/store/GnssCacheIO.h"
+#include "gnss/store/PreviousSave.h"
 #include "gnss/store/ProjectContainer.h"
 #include "text/NewUuid.h"
 
@@ -86,7 +87,7 @@ void RecoverCommitFolder(const ProjectFolder& opened, const QString& commitFolde
     if (journal.projectFileName.isEmpty() || folder.Directory() != opened.Directory())
         QDir(commitFolder).removeRecursively();
     else if (WasCommitted(journal, folder, opened))
-        RemoveStaleFiles(folder, commitFolder, folder.ReadIndex(), journal.stale);
+        FinishSave(folder, commitFolder, folder.ReadIndex(), journal.stale);
     else if (const QString kept = UndoChanges(folder, commitFolder, journal.backups);
              !kept.isEmpty())
         qWarning().noquote() << "部分工程文件未能恢复，备份保留在：" + kept;
@@ -120,9 +121,11 @@ QString UndoChanges(const ProjectFolder& folder, const QString& commitFolder,
     return QDir().rename(commitFolder, recovery) ? recovery : commitFolder;
 }
 
-void RemoveStaleFiles(const ProjectFolder& folder, const QString& commitFolder,
-                      ProjectFileNames index, const QStringList& stale)
+void FinishSave(const ProjectFolder& folder, const QString& commitFolder, ProjectFileNames index,
+                const QStringList& stale)
 {
+    std::rename(QFile::encodeName(commitFolder + ReplacedName),
+                QFile::encodeName(PreviousSavePath(folder)));
     for (const QString& name : stale) {
         if (!index.contains(name))
             continue;

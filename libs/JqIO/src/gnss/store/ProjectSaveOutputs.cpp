@@ -180,6 +180,26 @@ private:
     bool m_solutionChanged = false;
 };
 
+/// The outputs of each task when the file holds another save than this one. Nothing is known of a
+/// damaged file, and that must not keep the project from being saved elsewhere.
+std::optional<std::map<std::string, std::string>> ReadVersionsOfOtherSave(const QString& file,
+                                                                          const std::string& saveId)
+{
+    std::optional<std::map<std::string, std::string>> versions;
+    if (saveId.empty() || !QFile::exists(file))
+        return versions;
+    (void)JqShared::Attempt(nullptr, [&] {
+        const std::string path = file.toStdString();
+        if (ReadSaveId(path) == saveId)
+            return;
+        const auto tasks = ProjectFromDocument(ReadProjectContainer(path).document).tasks;
+        versions.emplace();
+        for (const BaselineTask& task : tasks)
+            versions->emplace(task.id, task.outputVersion);
+    });
+    return versions;
+}
+
 } // namespace
 
 QString ClassifyWorkerOutput(const QString& fileName)
@@ -195,15 +215,11 @@ QString ClassifyWorkerOutput(const QString& fileName)
 
 void LeaveOutputsOfOtherRuns(const SaveContext& save, JqDomain::Gnss::Project& project)
 {
-    const std::string path = save.source.FilePath().toStdString();
-    if (project.saveId.empty() || !QFile::exists(save.source.FilePath()) ||
-        ReadSaveId(path) == project.saveId)
+    auto versions = ReadVersionsOfOtherSave(save.source.FilePath(), project.saveId);
+    if (!versions)
         return;
-    std::map<std::string, std::string> versions;
-    for (const BaselineTask& task : ProjectFromDocument(ReadProjectContainer(path).document).tasks)
-        versions[task.id] = task.outputVersion;
     for (BaselineTask& task : project.tasks) {
-        if (!task.outputDirectoryHandle && versions[task.id] != task.outputVersion) {
+        if (!task.outputDirectoryHandle && (*versions)[task.id] != task.outputVersion) {
             task.outputDirectory.clear();
             task.lastAttemptDirectory.clear();
         }

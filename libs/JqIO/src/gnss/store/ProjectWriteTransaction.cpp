@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "files/AtomicFile.h"
 #include "files/WriteFailure.h"
+#include "gnss/store/PreviousSave.h"
 #include "gnss/store/ProcessingDirectory.h"
 #include "gnss/store/ProjectLocks.h"
 #include "gnss/store/TemporaryPaths.h"
@@ -54,6 +55,8 @@ void CopyProjectFile(const QString& source, const QString& scratch, const QStrin
 
 void EnsureWorkFolders(const ProjectFolder& folder)
 {
+    if (!QDir().mkpath(folder.Directory()))
+        ThrowWriteFailure(folder.Directory(), "无法创建工程目录：" + folder.Directory());
     for (const char* category : JqDomain::Gnss::ProjectWorkSubfolders)
         EnsureProjectFolder(folder.Path(category));
 }
@@ -156,6 +159,11 @@ void ProjectWriteTransaction::MoveInto(const QString& scratchPath, const QString
         ThrowWriteFailure(m_folder.Path(name), "工程数据提交失败：" + m_folder.Path(name));
 }
 
+void ProjectWriteTransaction::KeepReplacedProject()
+{
+    SetProjectFileAside(m_folder, m_commitFolder + ReplacedName);
+}
+
 void ProjectWriteTransaction::Commit(const StoredProject& project, ProjectFileNames index,
                                      const ProjectFileNames& kept, const QStringList& stale)
 {
@@ -172,7 +180,7 @@ void ProjectWriteTransaction::Commit(const StoredProject& project, ProjectFileNa
     WriteProjectContainer(m_folder, project);
     m_ended = true;
     m_journal.close();
-    RemoveStaleFiles(m_folder, m_commitFolder, std::move(index), stale);
+    FinishSave(m_folder, m_commitFolder, std::move(index), stale);
 }
 
 QString ProjectWriteTransaction::Rollback()

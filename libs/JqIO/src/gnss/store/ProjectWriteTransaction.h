@@ -33,6 +33,8 @@ public:
     void CopyInto(const QString& source, const QString& name, const PercentCallback& progress = {});
     void MoveInto(const QString& scratchPath, const QString& name);
 
+    /// The project file that the commit replaces stays available, in case the new one gets damaged.
+    void KeepReplacedProject();
     /// Replaces the project file, atomically and durably. Then deletes the `stale` files of the old
     /// `index`, and brings that up to date. It needn't hold the `kept` ones yet.
     void Commit(const StoredProject& project, ProjectFileNames index, const ProjectFileNames& kept,
