@@ -120,15 +120,38 @@ std::size_t LargestPart(const std::string& path)
     return std::max<std::size_t>(256 << 20, unknown ? 0 : 40 * size);
 }
 
-/// The name of the compressor follows the magic number, the kind, the version and the flags.
-bool IsUncompressed(std::istream& tile)
+/// The magic number, the kind, the version and the flags of a tile, before its compressor's name.
+constexpr std::size_t FixedHeadBytes = 20;
+constexpr std::string_view NoCompressor("\1\0\0\0"
+                                        "0",
+                                        5);
+
+/// The tile, unpacked if it is compressed. Past its end the library would go on with values that it
+/// never read, crash on them, or count up to them for minutes, so the stream throws there.
+std::unique_ptr<std::istream> OpenTile(const std::string& path)
 {
-    char header[25] = {};
-    tile.read(header, sizeof header);
-    tile.seekg(0);
-    return std::string_view(header + 20, 5) == std::string_view("\1\0\0\0"
-                                                                "0",
-                                                                5);
+    auto tile = std::make_unique<std::ifstream>(path, std::ios::binary);
+    tile->exceptions(std::ios::failbit);
+    std::string head(FixedHeadBytes + NoCompressor.size(), '\0');
+    tile->read(head.data(), head.size());
+    if (head.ends_with(NoCompressor)) {
+        tile->seekg(0);
+        return tile;
+    }
+    tile->seekg(FixedHeadBytes);
+    std::uint32_t nameBytes = 0;
+    tile->read(reinterpret_cast<char*>(&nameBytes), sizeof nameBytes);
+    Require(nameBytes < 100, "瓦片已损坏");
+    std::string name(nameBytes, '\0'), content;
+    tile->read(name.data(), name.size());
+    tile->exceptions(std::ios::goodbit); // a decompressor reads up to the end on purpose
+    osgDB::BaseCompressor* compressor =
+        osgDB::Registry::instance()->getObjectWrapperManager()->findCompressor(name);
+    Require(compressor && compressor->decompress(*tile, content), "瓦片已损坏");
+    head.resize(FixedHeadBytes);
+    auto unpacked = std::make_unique<std::istringstream>(head.append(NoCompressor) + content);
+    unpacked->exceptions(std::ios::failbit);
+    return unpacked;
 }
 
 } // namespace
@@ -140,13 +163,10 @@ osg::ref_ptr<osg::Node> ReadTileGraph(const std::string& path)
     options->setPluginStringData("fileType", "Binary");
     try {
         const AllocationLimit limit(LargestPart(path));
-        std::ifstream tile(path, std::ios::binary);
-        // At the end of a cut file the library would go on with values that it never read, and
-        // crash. Its decompressor, though, reads up to the end on purpose, and notices a cut.
-        if (IsUncompressed(tile))
-            tile.exceptions(std::ios::failbit);
+        if (!OsgbPlugin())
+            return nullptr;
         const osg::ref_ptr<osg::Node> root =
-            tile && OsgbPlugin() ? OsgbPlugin()->readNode(tile, options).takeNode() : nullptr;
+            OsgbPlugin()->readNode(*OpenTile(path), options).takeNode();
         return root && HasSoundPictures(*root) ? root : nullptr;
     } catch (const std::exception&) { // also a damaged count that asks for all memory
         return nullptr;
