@@ -127,18 +127,18 @@ void ParseRecords(const std::uint8_t* raw, Header& header, InputFile& file)
         position = ParseRecord(file, position, false, header);
     RequireSoundHeader(position <= header.pointDataOffset, file);
 
-    if (header.minorVersion < 4)
+    header.pointDataEnd = file.Size();
+    if (header.minorVersion < 4 || Load<uint32_t>(raw + BackRecordCount) == 0)
         return;
-    position = Load<uint64_t>(raw + BackRecordsStart);
+    header.pointDataEnd = position = Load<uint64_t>(raw + BackRecordsStart);
     for (auto left = Load<uint32_t>(raw + BackRecordCount); left > 0; --left) {
         RequireSoundHeader(position >= header.pointDataOffset, file);
         position = ParseRecord(file, position, true, header);
     }
     // Too high a count would have those records read as points.
-    if (!header.compressed && Load<uint32_t>(raw + BackRecordCount) > 0) {
-        const uint64_t room = Load<uint64_t>(raw + BackRecordsStart) - header.pointDataOffset;
-        RequireSoundHeader(header.pointCount <= room / header.layout.RecordLength(), file);
-    }
+    const uint64_t room = header.pointDataEnd - header.pointDataOffset;
+    RequireSoundHeader(
+        header.compressed || header.pointCount <= room / header.layout.RecordLength(), file);
 }
 
 /// Appends the records of one side of the points and returns how many they are.

@@ -37,6 +37,7 @@ struct Header {
 
     // A Writer finds these out by itself.
     std::uint32_t pointDataOffset = 0;
+    std::uint64_t pointDataEnd = 0; // where other data begin, or the file ends
     std::uint64_t pointCount = 0;
     std::array<std::uint64_t, 15> pointsByReturn = {};
     Xyz minimum = {};

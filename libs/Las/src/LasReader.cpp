@@ -32,6 +32,21 @@ void RequireAllChunks(InputFile& file, const Header& header)
         file.ThrowCutShort();
 }
 
+/// A program that crashed while it wrote leaves a header that counts too few, and so do some
+/// careless ones. Other data may only follow the points when the header says so, or as a padding of
+/// zeros.
+void RequireAllCounted(InputFile& file, const Header& header)
+{
+    const std::uint64_t length = header.layout.RecordLength(),
+                        stored = (header.pointDataEnd - header.pointDataOffset) / length;
+    if (stored <= header.pointCount || header.layout.format.HasWaveform())
+        return;
+    const Bytes next = file.Read(header.pointDataOffset + header.pointCount * length, length);
+    if (std::ranges::any_of(next, [](std::uint8_t byte) { return byte != 0; }))
+        throw Error("文件头只记了 " + std::to_string(header.pointCount) + " 个点，文件里却有 " +
+                    std::to_string(stored) + " 个，请用原软件重新导出：" + file.Path());
+}
+
 } // namespace
 
 struct Reader::Impl {
@@ -46,6 +61,8 @@ struct Reader::Impl {
 Reader::Reader(const std::string& utf8Path) : m(std::make_unique<Impl>(utf8Path))
 {
     const Header& header = m->header;
+    if (!header.compressed)
+        RequireAllCounted(m->file, header);
     if (header.pointCount == 0)
         return;
     if (header.compressed) {

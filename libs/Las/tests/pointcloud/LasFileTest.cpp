@@ -203,6 +203,7 @@ TEST(LasFile, CutOrMadeUpFilesAreClearErrors)
         {Patched(las, 247, uint64_t(1) << 63), "不完整"},
         {Patched(laz, 247, uint64_t(1) << 40), "不完整"},
         {Patched(laz, 247, uint64_t(5000)), "不完整"},
+        {Patched(las, 247, uint64_t(40)), "只记了 40 个点，文件里却有 100 个"},
         {Patched(las, 25, uint8_t(9)), "版本 1.9"},
         {Patched(las, 104, uint8_t(11)), "点格式 11"},
         {Patched(las, 104, uint8_t(0x86)), "缺少压缩说明"},
@@ -217,6 +218,9 @@ TEST(LasFile, CutOrMadeUpFilesAreClearErrors)
                     ThrowsMessage<Error>(HasSubstr(c.second)))
             << "case " << &c - cases;
     }
+    folder.write("padded.las", las + QByteArray(500, '\0'));
+    EXPECT_TRUE(
+        std::ranges::equal(ReadAllRecords(folder.utf8Path("padded.las")), points.RawBytes()));
 }
 
 // Each of these makes LASzip overflow its stack or write over its own memory.
