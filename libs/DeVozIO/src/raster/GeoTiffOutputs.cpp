@@ -49,6 +49,41 @@ struct HeightUnits {
     }
 };
 
+/// Rounds heights to a file's whole numbers. It refuses any that the type can't hold or that would
+/// then read as missing.
+class WholeNumbers {
+public:
+    /// Before the heights change.
+    WholeNumbers(std::span<const double> heights, const HeightUnits& units, GDALDataType type)
+        : m_noData(units.noData), m_type(type),
+          m_holes(m_noData ? std::ranges::count(heights, *units.NoDataHeight()) : 0)
+    {
+    }
+
+    void Round(std::span<double> cells) const
+    {
+        for (double& cell : cells)
+            cell = std::round(cell);
+        const auto [low, high] = std::ranges::minmax(cells);
+        const bool keepsHoles = !m_noData || std::ranges::count(cells, *m_noData) == m_holes;
+        Require(Holds(low) && Holds(high) && keepsHoles,
+                std::string("转换后有高程存不进原文件的整数类型 ") + GDALGetDataTypeName(m_type) +
+                    "，请先把它另存为浮点型 TIFF 再转换");
+    }
+
+private:
+    bool Holds(double cell) const
+    {
+        int isCut = FALSE;
+        GDALAdjustValueToDataType(m_type, cell, &isCut, nullptr);
+        return !isCut;
+    }
+
+    std::optional<double> m_noData;
+    GDALDataType m_type;
+    std::ptrdiff_t m_holes;
+};
+
 /// The heights travel as doubles: a float would change them, and the nodata value with them.
 RowSource TransformedHeights(const RasterTransformRun& run)
 {
@@ -67,11 +102,16 @@ RowSource TransformedHeights(const RasterTransformRun& run)
         read(top, rows, heights.data());
         for (std::size_t band = 0; band < units.size(); ++band) {
             const std::span cellsOfBand(&heights[band * bandCells], bandCells);
+            std::optional<WholeNumbers> whole;
             if (!units[band].InMetres())
                 units[band].ToMetres(cellsOfBand);
+            if (!GDALDataTypeIsFloating(type))
+                whole.emplace(cellsOfBand, units[band], type);
             transformer.TransformRows(cellsOfBand, width, top, units[band].NoDataHeight());
             if (!units[band].InMetres())
                 units[band].FromMetres(cellsOfBand);
+            if (whole)
+                whole->Round(cellsOfBand);
         }
         GDALCopyWords64(heights.data(), GDT_Float64, sizeof(double), cells, type,
                         GDALGetDataTypeSizeBytes(type), heights.size());

@@ -297,6 +297,42 @@ TEST_F(RasterTransform, HeightsInCentimetresStayCentimetres)
     }
 }
 
+TEST_F(RasterTransform, AHeightThatItsTypeCantHoldIsNotCutOff)
+{
+    request.elevationMode = true;
+    const struct {
+        GDALDataType type;
+        std::optional<double> noData;
+        double cell, shift, scale, offset;
+        std::optional<double> expected{};
+    } cases[] = {
+        {GDT_UInt16, {}, 5, -10.5, 1, 0},      {GDT_UInt16, {}, 5, 10.25, 1, 0, 15},
+        {GDT_UInt16, {}, 0, -10.5, 0.01, 100}, {GDT_Int16, {}, 5, -10.75, 1, 0, -6},
+        {GDT_Int16, 0, 10, -10, 1, 0}, // would become a hole
+        {GDT_Int16, 0, 10, -9, 1, 0, 1},       {GDT_Int16, {}, 32760, 10, 1, 0},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.type << ' ' << c.cell << ' ' << c.shift);
+        {
+            const auto source = TestRaster{
+                .bands = 1, .type = c.type, .noData = c.noData, .value = [&](int x, int, int) {
+                    return x ? c.cell : c.noData.value_or(c.cell);
+                }}.Write(request.inputPath);
+            source->GetRasterBand(1)->SetScale(c.scale);
+            source->GetRasterBand(1)->SetOffset(c.offset);
+        }
+        PlaneFitParameters fit = SiteFit;
+        fit.a = c.shift;
+        request.parameters = Site("117", 0, fit);
+        const auto result = Run("out.tif");
+        EXPECT_EQ(result.success, c.expected.has_value()) << result.message;
+        if (c.expected)
+            EXPECT_EQ(Image(request.outputPath).Cells()[64 * 32 + 32], *c.expected);
+        else
+            EXPECT_THAT(result.message, StartsWith("转换后有高程存不进原文件的整数类型"));
+    }
+}
+
 TEST_F(RasterTransform, TheCollarOfAMosaicStaysMasked)
 {
     const auto isCollar = [](int x, int y) { return x < 20 && y < 300; };
