@@ -36,6 +36,21 @@ bool IsWithin(const QString& path, const QString& folder)
     return (QDir::cleanPath(path) + '/').startsWith(QDir::cleanPath(folder) + '/');
 }
 
+/// Those files of the output folder that an earlier run has made of the others.
+std::size_t RemoveCopies(std::vector<std::string>& paths, const QString& output)
+{
+    const auto nameOf = [](const std::string& path) {
+        return QFileInfo(ToQString(path)).fileName();
+    };
+    QSet<QString> originals;
+    for (const std::string& path : paths)
+        if (!IsWithin(ToQString(path), output))
+            originals << nameOf(path);
+    return std::erase_if(paths, [&](const std::string& path) {
+        return IsWithin(ToQString(path), output) && originals.contains(nameOf(path));
+    });
+}
+
 } // namespace
 
 struct RinexModifyDialog::Impl {
@@ -258,8 +273,8 @@ void RinexModifyDialog::importObservationFolder()
         return;
     auto paths = RinexModifyService::FindObservationFiles(folder.toStdString());
     const QString output = m->outputFolderFor(folder);
-    if (!IsWithin(folder, output)) // else he wants to see the copies
-        std::erase_if(paths, [&](const auto& path) { return IsWithin(ToQString(path), output); });
+    if (const auto copies = RemoveCopies(paths, output))
+        m->appendLog(QString("输出文件夹中的 %1 个同名副本没有导入").arg(copies));
     if (paths.empty()) {
         m->appendLog("所选目录中未找到 RINEX 观测文件");
         QMessageBox::information(this, "Rinex文件导入", "所选目录中未找到 RINEX 观测文件。");

@@ -56,11 +56,22 @@ TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
     answers.choose(folder.path("base"));
     press(window, "导入文件夹");
     EXPECT_EQ(files.rowCount(), 2) << "the copies lie in the same folder";
+    EXPECT_TRUE(showsText(window, "输出文件夹中的 1 个同名副本没有导入"));
     files.item(0, 4)->setText("1,562");
     files.item(1, 4)->setText("1.5");
     EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
                                                 "另有 1 个勾选的文件没有修改，原因见日志。");
     EXPECT_TRUE(showsText(window, "K01 的仪器高“1,562”不是有效数字，未修改"));
+}
+
+TEST_F(QuilletWindow, OriginalsInTheOutputFolderAreImportedToo)
+{
+    QDir(folder.path("base")).mkdir("modifyRinex");
+    QFile::rename(folder.path("base/K02_1320.26o"), folder.path("base/modifyRinex/K02_1320.26o"));
+    press(window, "清空");
+    answers.choose(folder.path("base"));
+    press(window, "导入文件夹");
+    EXPECT_EQ(files.rowCount(), 2);
 }
 
 TEST_F(QuilletWindow, TheCurrentRowIsDistributed)
