@@ -172,7 +172,7 @@ QString SortieSummaryText(const TerraSortie& sortie, const QString& packagePath)
         QString("候选瓦片 %1 个，约 %2 GiB")
             .arg(sortie.lasFiles.size())
             .arg(FixedText(sortie.totalBytes / double(1 << 30), 2)),
-        "JQC：" + (packagePath.isEmpty() ? "尚未加载" : packagePath),
+        "点云包：" + (packagePath.isEmpty() ? "尚未加载" : packagePath),
     }
         .join('\n');
 }

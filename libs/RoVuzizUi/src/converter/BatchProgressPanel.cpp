@@ -47,8 +47,8 @@ void BatchProgressPanel::showProgress(int percent, const QString& text)
 
 void BatchProgressPanel::showBusy(const QString& text)
 {
+    m_current->setFormat(text); // first, for a busy bar would show the old one's "%p"
     m_current->setRange(0, 0);
-    m_current->setFormat(text);
 }
 
 void BatchProgressPanel::noteStopRequest()

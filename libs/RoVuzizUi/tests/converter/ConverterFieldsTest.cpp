@@ -43,6 +43,27 @@ TEST(InputListField, EveryClickRemovesOneWholeLine)
     }
 }
 
+TEST(BatchProgressPanel, NoPlaceholderShowsBetweenTwoFiles)
+{
+    struct PaintedTexts : QObject {
+        bool eventFilter(QObject* bar, QEvent* event) override
+        {
+            if (event->type() == QEvent::Paint)
+                texts << static_cast<QProgressBar*>(bar)->text();
+            return false;
+        }
+        QStringList texts;
+    } painted;
+    BatchProgressPanel panel("", ElapsedLabel::MinutesSeconds);
+    panel.show();
+    panel.start(2);
+    panel.findChild<QProgressBar*>("batchCurrentBar")->installEventFilter(&painted);
+    panel.showProgress(100, "写入中…   %p%");
+    panel.showBusy("读取中…");
+    EXPECT_TRUE(painted.texts.contains("读取中…"));
+    EXPECT_TRUE(painted.texts.filter("%p").isEmpty()) << painted.texts.join('|').toStdString();
+}
+
 namespace {
 
 class T47FieldsTest : public testing::Test {
