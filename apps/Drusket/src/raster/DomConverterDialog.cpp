@@ -13,6 +13,7 @@
 #include "forms/Questions.h"
 #include "raster/DomConversionTask.h"
 #include "raster/DomCoordinateTransformer.h"
+#include "raster/HeightFiles.h"
 #include "raster/OutputPlan.h"
 #include "text/AngleText.h"
 #include "text/Utf8.h"
@@ -76,8 +77,7 @@ struct DomConverterDialog::Impl {
                 .parametersLoaded = true,
                 .sourceCentralMeridian = source.centralMeridian,
                 .hasSourceCentralMeridian = true,
-                .sourcePlane = source.plane,
-                .elevationMode = elevation->isChecked()};
+                .sourcePlane = source.plane};
     }
 
     QThreadPool pool;
@@ -214,10 +214,15 @@ void DomConverterDialog::startTransform()
         return m->log->appendLog("DOM转换：坐标系不一致，用户取消转换");
     request.sourceConfirmed = !contradictions.isEmpty();
 
+    const QStringList heightFiles = ChangesHeights(request.parameters)
+                                        ? ChooseHeightFiles(this, inputs, m->elevation->isChecked())
+                                        : QStringList();
+
     setRunning(true);
     m->progress->start(inputs.size());
-    logStart(request, inputs.size());
+    logStart(request, inputs.size(), heightFiles.size());
     for (qsizetype i = 0; i < inputs.size(); ++i) {
+        request.elevationMode = heightFiles.contains(inputs[i]);
         request.inputPath = inputs[i].toStdString();
         request.outputPath = plan.outputs[i].toStdString();
         startTask(request);
@@ -245,11 +250,18 @@ bool DomConverterDialog::confirm(const OutputPlan& plan)
     return false;
 }
 
-void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, int fileCount)
+void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, int fileCount,
+                                  int heightFileCount)
 {
-    m->log->appendLog(QString("DOM转换：开始处理 %1 个文件，模式=%2")
-                          .arg(fileCount)
-                          .arg(request.elevationMode ? "DEM/DSM高程模型" : "DOM正射影像"));
+    m->log->appendLog(QString("DOM转换：开始处理 %1 个文件").arg(fileCount));
+    if (!ChangesHeights(request.parameters))
+        m->log->appendLog("DOM转换：" +
+                          ToQString(DeVozService::HeightPlanLine(request.parameters)));
+    else
+        m->log->appendLog(QString("DOM转换：%1 个高程模型的%2，%3 个影像的像元值不变")
+                              .arg(heightFileCount)
+                              .arg(ToQString(DeVozService::HeightPlanLine(request.parameters)))
+                              .arg(fileCount - heightFileCount));
     for (const std::string& line : DeVozService::MeridianPlanLines(
              request.parameters, {request.sourceCentralMeridian, request.sourcePlane}))
         m->log->appendLog("DOM转换：" + ToQString(line));

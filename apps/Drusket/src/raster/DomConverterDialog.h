@@ -36,7 +36,8 @@ private:
 
     void startTransform();
     bool confirm(const OutputPlan& plan);
-    void logStart(const JqDomain::DomCoordinateTransformRequest& request, int fileCount);
+    void logStart(const JqDomain::DomCoordinateTransformRequest& request, int fileCount,
+                  int heightFileCount);
     void startTask(const JqDomain::DomCoordinateTransformRequest& request);
     void onTaskProgress(int percentage, const QString& message, int completed, int total);
     void onTaskFinished(DomConversionTask* task, bool success, bool canceled,

@@ -125,6 +125,15 @@ void JqfConverterPage::inspectSource()
         DeVozWorkflow::RasterPackageWorkflow().InspectSource(m->source->path().toStdString());
     m->information->setText(Describe(info));
     m->log->appendLog(QString("JDOM转换：%1").arg(ToQString(info.message)));
+    warnOfHoles(info);
+}
+
+void JqfConverterPage::warnOfHoles(const RasterPackageSourceInfo& info)
+{
+    if (info.hasHoles)
+        m->log->appendLog(
+            "JDOM转换：源影像有透明或无数据的部分。JDOM 没有透明，这些部分会成为黑色或白色，"
+            "遮住相邻的图幅；需要透明时请在 Terrolan 中直接使用 GeoTIFF");
 }
 
 void JqfConverterPage::startConversion()
@@ -174,6 +183,7 @@ void JqfConverterPage::finishConversion(const RasterPackageConversionResult& res
     setRunning(false);
     m->log->appendLog(QString("JDOM转换：%1").arg(ToQString(result.message)));
     if (result.success) {
+        warnOfHoles(result.sourceInfo);
         m->progress->setValue(100);
         m->information->setText(QString("转换完成：%1 层，%2 个图块，文件 %3 MB")
                                     .arg(result.packageInfo.levelCount)

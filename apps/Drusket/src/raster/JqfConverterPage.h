@@ -23,6 +23,7 @@ public:
 
 private:
     void inspectSource();
+    void warnOfHoles(const JqDomain::RasterPackageSourceInfo& info);
     void startConversion();
     void requestStop();
     void updateProgress(const JqDomain::RasterPackageConversionProgress& progress);

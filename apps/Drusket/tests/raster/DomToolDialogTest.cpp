@@ -109,6 +109,40 @@ TEST_F(DrusketWindow, OutputsThatCollideStartNothing)
     EXPECT_FALSE(showsText(page(), "开始处理"));
 }
 
+namespace {
+
+/// Of the first band.
+std::pair<double, double> RangeOf(const QString& path)
+{
+    const GDALDatasetUniquePtr raster(GDALDataset::Open(qUtf8Printable(path)));
+    double range[2] = {};
+    if (raster)
+        raster->GetRasterBand(1)->ComputeRasterMinMax(FALSE, range);
+    return {range[0], range[1]};
+}
+
+} // namespace
+
+TEST_F(DrusketWindow, PhotoAndSurfaceModelAreToldApartWhateverTheBoxSays)
+{
+    const QString photo = SamplePath("Drusket/dom.tif"), model = SamplePath("Drusket/dem.tif");
+    fillBatch({photo, model});
+    for (const bool ticked : {true, false}) {
+        SCOPED_TRACE(ticked);
+        button(page(), "DEM/DSM高程模型")->setChecked(ticked);
+        if (!ticked) {
+            selectEntry(page(), "输出格式：", "跟原文件一致");
+            answers.answer(QMessageBox::Yes).answer(QMessageBox::No);
+        }
+        ASSERT_TRUE(runToEnd());
+        EXPECT_NEAR(RangeOf(results.path("dem.tif")).first, RangeOf(model).first - 12.35, 0.01);
+        EXPECT_EQ(RangeOf(results.path("dom.tif")).second, RangeOf(photo).second);
+        EXPECT_TRUE(
+            showsText(page(), "1 个高程模型的高程按参数中的高程拟合转换，1 个影像的像元值不变"));
+    }
+    EXPECT_TRUE(answers.lastBox().text.contains("像是高程模型：\ndem.tif\n"));
+}
+
 TEST_F(DrusketWindow, ElevationRastersBecomeTiff)
 {
     fillBatch({SamplePath("Drusket/dem.tif")});
@@ -117,15 +151,7 @@ TEST_F(DrusketWindow, ElevationRastersBecomeTiff)
     EXPECT_FALSE(editor<QComboBox>(page(), "输出格式：")->isEnabled());
     ASSERT_TRUE(runToEnd());
 
-    const auto lowest = [](const QString& path) {
-        const GDALDatasetUniquePtr raster(GDALDataset::Open(qUtf8Printable(path)));
-        double range[2] = {};
-        if (raster)
-            raster->GetRasterBand(1)->ComputeRasterMinMax(FALSE, range);
-        return range[0];
-    };
-    EXPECT_NEAR(lowest(results.path("dem.tif")), lowest(SamplePath("Drusket/dem.tif")) - 12.35,
-                0.01);
+    EXPECT_EQ(results.files().filter(".tif"), QStringList("dem.tif"));
 }
 
 TEST_F(DrusketWindow, TheBatchComesBackAtTheNextStart)

@@ -88,6 +88,7 @@ void OrthophotoSource::Inspect()
     info.dataTypeName = GDALGetDataTypeName(dataset.GetRasterBand(1)->GetRasterDataType());
     for (GDALRasterBand* band : dataset.GetBands())
         Require(band->GetRasterDataType() == GDT_Byte, "JDOM V1 当前仅支持 8 位源影像");
+    info.hasHoles = dataset.GetRasterBand(1)->GetMaskFlags() != GMF_ALL_VALID;
 
     JqDomain::GeoTransform g;
     Require(dataset.GetGeoTransform(g.data()) == CE_None &&

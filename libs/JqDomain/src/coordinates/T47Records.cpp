@@ -2,6 +2,9 @@
 
 #include "coordinates/HeightCoefficientCount.h"
 
+#include <algorithm>
+#include <ranges>
+
 namespace JqDomain {
 namespace {
 
@@ -41,6 +44,13 @@ std::vector<double> T47Coefficients(const T47ParameterSet& set)
     const bool fitsHeights = set.model == ConversionModel::FourParameter;
     list.resize(4 + (fitsHeights ? HeightCoefficientCount(fit.Type) : 0));
     return list;
+}
+
+bool ChangesHeights(const T47ParameterSet& set)
+{
+    return set.model == ConversionModel::SevenParameter ||
+           std::ranges::any_of(T47Coefficients(set) | std::views::drop(4),
+                               [](double coefficient) { return coefficient != 0; });
 }
 
 std::string T47IdentifierOf(std::int32_t model)

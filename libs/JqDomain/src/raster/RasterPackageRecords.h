@@ -33,6 +33,7 @@ using RasterPackageProgressCallback = std::function<void(const RasterPackageConv
 struct RasterPackageSourceInfo {
     bool valid = false;
     bool northUp = false;
+    bool hasHoles = false; // a mask, alpha or nodata, all of which a package ignores
     std::string path;
     std::int64_t fileSize = -1;
     int width = 0;

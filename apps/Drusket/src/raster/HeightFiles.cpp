@@ -1,0 +1,36 @@
+#include "raster/HeightFiles.h"
+
+#include "forms/Questions.h"
+#include "raster/RasterCells.h"
+
+#include <QFileInfo>
+
+namespace Drusket {
+
+using DeVozIO::RasterCells;
+
+QStringList ChooseHeightFiles(QWidget* owner, const QStringList& files, bool boxIsTicked)
+{
+    const auto opposite = boxIsTicked ? RasterCells::LikelyColours : RasterCells::LikelyHeights;
+    QStringList heights, doubtful, names;
+    for (const QString& file : files) {
+        const RasterCells cells = DeVozIO::GuessRasterCells(file.toStdString());
+        if (cells == opposite) {
+            doubtful << file;
+            names << QFileInfo(file).fileName();
+        } else if (boxIsTicked && cells != RasterCells::Colours) {
+            heights << file;
+        }
+    }
+    if (doubtful.isEmpty())
+        return heights;
+    const QString question =
+        boxIsTicked
+            ? "已勾选“DEM/DSM高程模型”，但这些文件像是灰度影像：\n%1\n\n仍把灰度当作高程转换吗？"
+            : "未勾选“DEM/DSM高程模型”，但这些文件像是高程模型：\n%1\n\n仍让其中的高程保持不变吗？";
+    const bool followsBox =
+        RoVuzizUi::Confirm(owner, "DOM 坐标转换", question.arg(RoVuzizUi::ListForBox(names)));
+    return followsBox == boxIsTicked ? heights + doubtful : heights;
+}
+
+} // namespace Drusket

@@ -1,0 +1,22 @@
+#include "raster/RasterCells.h"
+
+#include "GdalDataset.h"
+
+namespace DeVozIO {
+
+RasterCells GuessRasterCells(const std::string& path)
+{
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    const JqGdal::Dataset raster = JqGdal::OpenRaster(path);
+    if (!raster || raster->GetRasterCount() == 0)
+        return RasterCells::Unknown;
+    GDALRasterBand& band = *raster->GetRasterBand(1);
+    const GDALDataType type = band.GetRasterDataType();
+    if (type == GDT_Byte)
+        return raster->GetRasterCount() >= 3 || band.GetColorTable() ? RasterCells::Colours
+                                                                     : RasterCells::LikelyColours;
+    return raster->GetRasterCount() == 1 && GDALDataTypeIsSigned(type) ? RasterCells::LikelyHeights
+                                                                       : RasterCells::Unknown;
+}
+
+} // namespace DeVozIO
