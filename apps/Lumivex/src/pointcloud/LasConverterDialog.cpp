@@ -9,6 +9,7 @@
 #include "converter/T47Fields.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
+#include "forms/Questions.h"
 #include "jobs/BackgroundJob.h"
 #include "pointcloud/LasConversionService.h"
 #include "text/Utf8.h"
@@ -53,6 +54,9 @@ struct LasConverterDialog::Impl {
         const SourceCoordinates source = t47->source();
         const QString clash = DeVozService::FindClashingOutput(files, folder);
         Require(clash.isEmpty(), "输出文件与输入文件或另一个输出文件同名，未开始转换：" + clash);
+        if (!ConfirmReplace(window, window->windowTitle(),
+                            DeVozService::FindReplacedOutputs(files, folder)))
+            throw JqShared::Canceled("用户取消覆盖已有输出文件");
         Require(QDir().mkpath(folder), "无法创建输出目录 " + folder);
 
         const QStringList contradictions = DeVozIO::FindContradictions(

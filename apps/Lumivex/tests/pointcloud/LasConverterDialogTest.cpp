@@ -79,6 +79,19 @@ TEST_F(LumivexWindow, ADamagedLazFileIsNamedAndTheOthersGoOn)
     EXPECT_EQ(folder.files().filter("_T"), (QStringList{"1_T.las", "3_T.las", "4_T.las"}));
 }
 
+TEST_F(LumivexWindow, AnEarlierResultIsReplacedOnlyWithLeave)
+{
+    folder.write("a_T.las", "yesterday's");
+    prepare({sample("a.las")});
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    press(window, "开始转换");
+    EXPECT_TRUE(answers.lastBox().text.contains(folder.path("a_T.las")));
+    EXPECT_EQ(folder.read("a_T.las"), "yesterday's");
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS转换：全部完成"); }));
+    EXPECT_NE(folder.read("a_T.las"), "yesterday's");
+}
+
 TEST_F(LumivexWindow, ClashingOutputsStartNothing)
 {
     prepare({sample("x.las"), sample("x_T.las")});

@@ -4,8 +4,10 @@
 #include "app/LastDirectory.h"
 #include "converter/BatchQuestions.h"
 #include "converter/T47Fields.h"
+#include "forms/Questions.h"
 #include "forms/WaitCursor.h"
 #include "osgb/OsgbDataset.h"
+#include "osgb/OsgbOutputFolder.h"
 #include "osgb/OsgbTransformService.h"
 #include "text/Utf8.h"
 
@@ -115,10 +117,12 @@ void OsgbConverterDialog::startConversion()
     OsgbTransformRequest request{.outputRoot = m_output->path().toStdString(),
                                  .sourceCentralMeridian = source.centralMeridian,
                                  .sourcePlane = source.plane};
+    QStringList replaced;
     if (std::string error; !JqShared::Attempt(&error, [&] {
             const WaitCursor waiting;
             request.parameters = m_t47->readParameters();
             request.dataset = Scan(m_input->path());
+            replaced = DeVozService::FindReplacedFiles(request);
         }))
         return appendError(ToQString(error));
     const std::string other =
@@ -127,6 +131,9 @@ void OsgbConverterDialog::startConversion()
     if (request.sourceConfirmed &&
         !ConfirmOtherSystems(this, {QDir(m_input->path()).dirName() + "：" + ToQString(other)}))
         return appendLog("坐标系不一致，用户取消转换");
+    if (!ConfirmReplace(this, "OSGB 坐标转换", replaced))
+        return appendLog("用户取消覆盖已有模型");
+    request.mayReplace = !replaced.isEmpty();
     rememberPaths(false);
     using Self = OsgbConverterDialog;
     run(
@@ -139,6 +146,9 @@ void OsgbConverterDialog::startConversion()
             const auto append = result.success ? &Self::appendLog : &Self::appendError;
             (this->*append)(ToQString(result.message));
             (this->*append)(result.success ? "完成转换" : "转换失败");
+            if (result.success && result.damagedCount > 0)
+                appendError(
+                    QString("有 %1 个瓦片无法转换，成果在这些位置有空洞").arg(result.damagedCount));
         });
 }
 

@@ -3,6 +3,7 @@
 #include "app/Log.h"
 #include "converter/ElapsedLabel.h"
 #include "forms/PathField.h"
+#include "forms/Questions.h"
 #include "forms/WaitCursor.h"
 #include "osgb/DomDsmExportService.h"
 #include "osgb/OsgbDataset.h"
@@ -90,6 +91,9 @@ void OsgbToDomDsmDialog::startConversion()
                                 .pointMode = PointMode(m_pointMode->currentIndex()),
                                 .pointSpacing = m_spacing->value(),
                                 .resolution = m_resolution->value()};
+    if (!ConfirmReplace(this, "成果导出",
+                        DeVozService::DomDsmExportService::FindReplacedFiles(request)))
+        return appendLog("用户取消覆盖已有输出文件");
     const WaitCursor waiting;
     if (std::string error; !JqShared::Attempt(
             &error, [&] { request.dataset = DeVozIO::ScanOsgbDataset(m_input->path()); }))

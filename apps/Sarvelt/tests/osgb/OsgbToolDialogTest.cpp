@@ -37,6 +37,10 @@ TEST_F(SarveltWindow, ConvertsTheSampleAndLocksTheOtherPageMeanwhile)
     ASSERT_TRUE(waitUntil([&] { return showsText(window, "OSGB转换：完成转换"); }));
     EXPECT_TRUE(folder.read("metadata.xml").contains(">0.0000000000,0.0000000000,32.5000000000<"));
     EXPECT_TRUE(window.findChild<QTabWidget*>()->isTabEnabled(1));
+
+    answers.answer(QMessageBox::No);
+    press(window, "开始转换");
+    EXPECT_TRUE(showsText(window, "OSGB转换：用户取消覆盖已有模型"));
 }
 
 TEST_F(SarveltWindow, OpensReadyForTheJobAndNotForAnUpdate)
@@ -50,6 +54,10 @@ TEST_F(SarveltWindow, ExportsTheChosenProducts)
     window.showExportPage();
     chooseFolders();
     selectEntry(window, "输出类型：", "DOM + 点云");
+    folder.write("dom.tif", "another site's");
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    press(window, "开始转换");
+    EXPECT_EQ(folder.read("dom.tif"), "another site's");
     press(window, "开始转换");
     ASSERT_TRUE(waitUntil([&] { return showsText(window, "格网：500×500 像素，分辨率 0.20 米"); }));
     EXPECT_EQ(folder.files(), (QStringList{"dom.prj", "dom.tif", "output.las"}));

@@ -149,4 +149,11 @@ void RewriteOsgbMetadata(const QString& source, const QString& target,
     Require(outcome == JqIO::SaveOutcome::Saved, "无法换入 metadata.xml，" + target);
 }
 
+bool IsRewrittenOsgbMetadata(const QString& path)
+{
+    static const QRegularExpression origin(R"(^(-?\d+\.\d{10}(,|$)){3}$)");
+    const auto bytes = JqIO::ReadFileBytes(path);
+    return bytes && ParseOsgbMetadata(*bytes).origin.value_or("").contains(origin);
+}
+
 } // namespace DeVozIO

@@ -29,4 +29,7 @@ void ReadOsgbMetadata(const QString& path, JqDomain::OsgbDatasetScan& scan);
 void RewriteOsgbMetadata(const QString& source, const QString& target,
                          const JqDomain::CoordinatePoint& origin, const std::string& srs);
 
+/// Whether the file has such an origin, with ten decimals. Those of modelling programs have not.
+bool IsRewrittenOsgbMetadata(const QString& path);
+
 } // namespace DeVozIO

@@ -255,4 +255,21 @@ DomDsmExportResult DomDsmExportService::Export(const DomDsmExportRequest& reques
     return result;
 }
 
+QStringList DomDsmExportService::FindReplacedFiles(const DomDsmExportRequest& request)
+{
+    const OutputKind kind = request.outputKind;
+    QStringList names;
+    if (HasDsm(kind))
+        names << QStringList{"dsm.tif", "dsm.prj", "dsm.tfw"};
+    if (HasDom(kind))
+        names << QStringList{"dom.tif", "dom.prj", "dom.tfw"};
+    if (HasPoints(kind))
+        names << "output.las";
+    QStringList found;
+    for (const QString& name : names)
+        if (const QFileInfo file(QDir(ToQString(request.outputDirectory)), name); file.exists())
+            found << file.filePath();
+    return found;
+}
+
 } // namespace DeVozService

@@ -2,18 +2,16 @@
 
 #include "MeridianPlan.h"
 #include "PlaneDeclaration.h"
-#include "SamePath.h"
 #include "files/AtomicFile.h"
 #include "files/FileCopy.h"
-#include "files/FolderListing.h"
 #include "jobs/ParallelFor.h"
 #include "osgb/OsgbDataset.h"
 #include "osgb/OsgbDeclaredPlace.h"
+#include "osgb/OsgbOutputFolder.h"
 #include "osgb/OsgbTileTransform.h"
 #include "text/Utf8.h"
 
 #include <QDir>
-#include <QLockFile>
 #include <QTemporaryDir>
 
 #include <mutex>
@@ -30,35 +28,6 @@ CoordinatePoint ComputeTransformedOrigin(const CoordinatePoint& origin, const T4
     const auto moved = chain.TransformPointForward(origin.x, origin.y, origin.z);
     Require(moved.success, "SRSOrigin 转换失败，" + moved.message);
     return {moved.x, moved.y, moved.z};
-}
-
-QString OutputPathOf(const QString& input, const OsgbTransformRequest& request)
-{
-    return QDir(ToQString(request.outputRoot))
-        .filePath(QDir(ToQString(request.dataset.root)).relativeFilePath(input));
-}
-
-QString OutputMetadataPath(const OsgbTransformRequest& request)
-{
-    return OutputPathOf(ToQString(request.dataset.metadataPath), request);
-}
-
-void PrepareOutputFolder(const OsgbTransformRequest& request)
-{
-    QSet<QString> tiles;
-    for (const std::string& tile : request.dataset.osgbFiles)
-        tiles << QDir(ToQString(request.dataset.root))
-                     .relativeFilePath(ToQString(tile))
-                     .toCaseFolded();
-    const QString input = DeVozIO::SamePathKey(ToQString(request.dataset.root)) + '/';
-    const QString output = DeVozIO::SamePathKey(ToQString(request.outputRoot)) + '/';
-    // With the input below the output, a tile can land inside the input.
-    const auto landsInInput = [&](const QString& tile) {
-        return (output + tile).startsWith(input);
-    };
-    Require(!output.startsWith(input) && std::ranges::none_of(tiles, landsInInput),
-            "输出目录不能与输入目录相同或位于输入目录内");
-    Require(QDir().mkpath(ToQString(request.outputRoot)), "无法创建输出目录");
 }
 
 SourceCoordinates SourceOf(const OsgbTransformRequest& request)
@@ -78,49 +47,25 @@ std::string CheckSrs(const OsgbTransformRequest& request)
     return after == srs ? srs : DeVozIO::ShortestDeclaration(after);
 }
 
-const QString PendingFolderPrefix = ".pending-";
-
-/// One run at a time writes into a folder. What an earlier one left when it was killed goes.
-class OutputFolderLock {
-public:
-    explicit OutputFolderLock(const QString& folder)
-        : m_lock(QDir(folder).filePath(PendingFolderPrefix + "lock"))
-    {
-        m_lock.setStaleLockTime(0); // only the end of its program frees it
-        Require(m_lock.tryLock() || m_lock.error() != QLockFile::LockFailedError,
-                "另一个转换正在写入输出目录");
-        const auto left =
-            QDir(folder).entryInfoList({PendingFolderPrefix + '*'}, QDir::Dirs | QDir::Hidden);
-        for (const QFileInfo& pending : left)
-            QDir(pending.filePath()).removeRecursively();
-    }
-
-private:
-    QLockFile m_lock;
-};
-
 void LogPlan(const OsgbTransformRequest& request, const std::string& outputSrs,
              const OsgbRunListener& listener)
 {
     const OsgbDatasetScan& dataset = request.dataset;
     for (const std::string& line : MeridianPlanLines(request.parameters, SourceOf(request)))
         listener.Log(line);
+    listener.Log(HeightPlanLine(request.parameters));
     listener.Log(outputSrs == dataset.srs ? "输出保留原SRS投影信息"
                                           : "输出投影信息改为 " + DeVozIO::SystemName(outputSrs));
     listener.Log("已开始处理，OSGB=" + std::to_string(dataset.osgbFiles.size()) +
                  "，根文件=" + (dataset.rootFiles.empty() ? "-" : dataset.rootFiles.front()));
 }
 
-/// JSON files are indexes that hold the old coordinates, so they stay behind.
 void CopyAuxiliaryFiles(const OsgbTransformRequest& request, const OsgbRunListener& listener,
                         const CancelCallback& canceled)
 {
     bool complete = true;
-    for (const QString& path : JqIO::ListFilesInTree(ToQString(request.dataset.root))) {
+    for (const QString& path : FindAuxiliaryFiles(request)) {
         JqShared::ThrowIfCanceled(canceled);
-        if (const QString suffix = QFileInfo(path).suffix().toLower();
-            suffix == "osgb" || suffix == "json" || path == ToQString(request.dataset.metadataPath))
-            continue;
         const QString target = OutputPathOf(path, request);
         if (!JqIO::EnsureParentDirectory(target) || !JqIO::CopyReplacing(path, target)) {
             listener.Error("复制附属文件失败，" + path.toStdString());
@@ -156,38 +101,18 @@ OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,
             const std::lock_guard lock(counting);
             ++(converted ? result.succeededCount : result.failedCount);
             result.damagedCount += !isSound;
-            if (!converted) {
-                QFile::remove(target); // left by a killed run, it counts from another origin
+            if (!converted)
                 listener.Error(error);
-            }
             listener.Progress((result.succeededCount + result.failedCount) * 100ll / tiles.size());
         });
-    result.success = result.failedCount == 0;
+    // What a damaged tile leaves out no other run could convert either.
+    result.success = result.succeededCount > 0 && result.failedCount == result.damagedCount;
     result.message =
         QString(result.success ? "处理完成，成功=%1，失败=%2" : "处理失败，成功=%1，失败=%2")
             .arg(result.succeededCount)
             .arg(result.failedCount)
             .toStdString();
     return result;
-}
-
-/// The metadata goes first and comes back last, so that a half-replaced model can't be opened.
-void MoveModel(const OsgbTransformRequest& from, const OsgbTransformRequest& to)
-{
-    const QDir source(ToQString(from.outputRoot)), target(ToQString(to.outputRoot));
-    const QString metadata = QFileInfo(OutputMetadataPath(from)).absoluteFilePath();
-    QStringList files = JqIO::ListFilesInTree(source.path());
-    files.removeOne(metadata);
-    Require(QFile::remove(OutputMetadataPath(to)),
-            "无法换入 metadata.xml，" + OutputMetadataPath(to));
-    for (const std::string& tile : from.dataset.osgbFiles)
-        if (!QFile::exists(OutputPathOf(ToQString(tile), from)))
-            QFile::remove(OutputPathOf(ToQString(tile), to));
-    for (const QString& file : files << metadata) {
-        const QString path = target.filePath(source.relativeFilePath(file));
-        Require(JqIO::EnsureParentDirectory(path) && JqIO::ReplaceFile(file, path),
-                "无法换入转换成果，" + path);
-    }
 }
 
 /// The steps of one run, into its output folder or first into a folder beside an earlier model.
@@ -200,10 +125,9 @@ public:
     {
     }
 
-    OsgbTransformResult Run() const
+    OsgbTransformResult Run(const QStringList& replaced) const
     {
-        return QFile::exists(OutputMetadataPath(m_request)) ? ReplaceModel()
-                                                            : WriteModel(m_request);
+        return replaced.isEmpty() ? WriteModel(m_request) : ReplaceModel(replaced);
     }
 
 private:
@@ -217,18 +141,16 @@ private:
     }
 
     /// Old tiles count from the old origin, so an earlier result is replaced whole or not at all.
-    OsgbTransformResult ReplaceModel() const
+    OsgbTransformResult ReplaceModel(const QStringList& replaced) const
     {
-        const QTemporaryDir folder(
-            QDir(ToQString(m_request.outputRoot)).filePath(PendingFolderPrefix + "XXXXXX"));
+        const QTemporaryDir folder(PendingFolderTemplate(ToQString(m_request.outputRoot)));
         Require(folder.isValid(), "无法创建输出目录");
         OsgbTransformRequest pending = m_request;
         pending.outputRoot = folder.path().toStdString();
         m_listener.Log("输出目录已有模型，转换完成后才会替换");
         const OsgbTransformResult result = WriteModel(pending);
-        // A damaged source tile will be damaged the next time too.
-        if (result.succeededCount > 0 && result.failedCount == result.damagedCount)
-            MoveModel(pending, m_request);
+        if (result.success)
+            SwapInModel(pending, m_request, replaced);
         return result;
     }
 
@@ -251,10 +173,12 @@ OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& 
         const T47PointChain chain(request.parameters, SourceOf(request));
         const DeVozIO::OsgbTileMove move{chain, dataset.origin,
                                          ComputeTransformedOrigin(dataset.origin, chain)};
-        PrepareOutputFolder(request);
+        const QStringList replaced = FindReplacedFiles(request);
+        Require(replaced.isEmpty() || request.mayReplace, "输出目录已有文件，未允许替换");
+        Require(QDir().mkpath(ToQString(request.outputRoot)), "无法创建输出目录");
         const OutputFolderLock lock(ToQString(request.outputRoot));
         LogPlan(request, outputSrs, listener);
-        return ModelRun(request, move, outputSrs, listener, canceled).Run();
+        return ModelRun(request, move, outputSrs, listener, canceled).Run(replaced);
     });
 }
 

@@ -106,9 +106,11 @@ private:
     void LogPlan(const std::string& declared, const std::string& outputSystem) const
     {
         Log("共 " + std::to_string(m_total) + " 个点");
-        Log("源坐标系 " + Las::SpatialReference(declared).Description());
+        Log(declared.empty() ? "源文件未声明坐标系"
+                             : "源坐标系 " + Las::SpatialReference(declared).Description());
         for (const std::string& line : MeridianPlanLines(m_request.parameters, m_source))
             Log(line);
+        Log(HeightPlanLine(m_request.parameters));
         Log(outputSystem == declared ? "输出保留原LAS投影信息"
                                      : "输出投影信息改为 " + DeVozIO::SystemName(outputSystem));
     }
@@ -167,6 +169,15 @@ QString FindClashingOutput(const QStringList& inputs, const QString& outputFolde
         taken << DeVozIO::SamePathKey(output);
     }
     return {};
+}
+
+QStringList FindReplacedOutputs(const QStringList& inputs, const QString& outputFolder)
+{
+    QStringList found;
+    for (const QString& input : inputs)
+        if (const QString output = ConvertedLasPath(input, outputFolder); QFile::exists(output))
+            found << output;
+    return found;
 }
 
 } // namespace DeVozService

@@ -27,4 +27,7 @@ QString ConvertedLasPath(const QString& input, const QString& outputFolder);
 /// An output that would replace an input or another output, whatever the letter case; or empty.
 QString FindClashingOutput(const QStringList& inputs, const QString& outputFolder);
 
+/// The outputs that are there already.
+QStringList FindReplacedOutputs(const QStringList& inputs, const QString& outputFolder);
+
 } // namespace DeVozService

@@ -5,6 +5,7 @@
 #include "osgb/MadeUpModel.h"
 #include "osgb/OsgbDataset.h"
 #include "osgb/OsgbMeshReader.h"
+#include "osgb/OsgbOutputFolder.h"
 
 #include <QDir>
 #include <QFile>
@@ -12,7 +13,9 @@
 #include <QRegularExpression>
 #include <gmock/gmock.h>
 #include <osg/Texture>
+#include <osgDB/ObjectWrapper>
 #include <osgDB/ReadFile>
+#include <osgDB/Registry>
 #include <proj.h>
 
 using namespace JqDomain;
@@ -40,6 +43,18 @@ osg::Image& PictureOf(osg::Node& tile)
     return *const_cast<osg::Image*>(texture->asTexture()->getImage(0));
 }
 
+constexpr int HeadBytes = 25; // of a tile, with the name of no compressor
+
+/// The content after the head, packed; a damaged count in it goes past the end of the content.
+QByteArray Compressed(const QByteArray& tile)
+{
+    std::ostringstream packed;
+    osgDB::Registry::instance()->getObjectWrapperManager()->findCompressor("zlib")->compress(
+        packed, tile.mid(HeadBytes).toStdString());
+    return tile.left(HeadBytes - 5) + QByteArray("\4\0\0\0zlib", 8) +
+           QByteArray::fromStdString(packed.str());
+}
+
 class OsgbTransform : public testing::Test {
 protected:
     OsgbTransform()
@@ -60,6 +75,14 @@ protected:
             request, {[&](const std::string& line) { log.push_back(line); }}, canceled);
     }
 
+    QMap<QString, QByteArray> Output() const
+    {
+        QMap<QString, QByteArray> files;
+        for (const QString& name : folder.files().filter(QRegularExpression("^out/")))
+            files[name] = folder.read(name);
+        return files;
+    }
+
     osg::ref_ptr<osg::Node> Tile(const QString& path) const
     {
         return osgDB::readRefNodeFile(folder.utf8Path(path));
@@ -67,8 +90,8 @@ protected:
 
     JqTest::TempFolder folder;
     JqTest::MadeUpModel model;
-    OsgbTransformRequest request{.outputRoot = folder.utf8Path("out"),
-                                 .sourceCentralMeridian = 117};
+    OsgbTransformRequest request{
+        .outputRoot = folder.utf8Path("out"), .sourceCentralMeridian = 117, .mayReplace = true};
     std::vector<std::string> log;
 };
 
@@ -120,13 +143,13 @@ TEST_F(OsgbTransform, TheModelStillPagesInAndKeepsItsPictures)
     EXPECT_FALSE(folder.files().contains("out/Data/index.json"));
 }
 
-TEST_F(OsgbTransform, ADamagedTileStopsNoOtherButFailsTheRun)
+TEST_F(OsgbTransform, ADamagedTileCostsOnlyItself)
 {
     const QString name = "模型/Data/Tile_0_0/Tile_0_0_L1.osgb";
     folder.write(name, folder.read(name).left(900));
     const auto result = Transform();
-    EXPECT_FALSE(result.success);
-    EXPECT_EQ(result.message, "处理失败，成功=7，失败=1");
+    EXPECT_TRUE(result.success);
+    EXPECT_EQ(result.message, "处理完成，成功=7，失败=1");
     EXPECT_THAT(log, Contains("读取失败，" + folder.utf8Path(name)));
 }
 
@@ -137,7 +160,7 @@ TEST_F(OsgbTransform, ASecondRunOfADamagedModelGivesWhatTheFirstGave)
     folder.write("模型/" + hole, "damaged");
     folder.write("out/.pending-killed/Data/x.osgb", "half-made");
     request.parameters.forward.CX = 1000;
-    EXPECT_EQ(Transform().message, "处理失败，成功=7，失败=1");
+    EXPECT_EQ(Transform().message, "处理完成，成功=7，失败=1");
     const QStringList files = folder.files().filter(QRegularExpression("^out/"));
     EXPECT_EQ(files.size(), 8) << files.join('\n').toStdString(); // with metadata.xml
     EXPECT_FALSE(files.contains("out/" + hole)) << "it counts from the old origin";
@@ -173,8 +196,11 @@ TEST_F(OsgbTransform, NoCutNoBrokenSetAndNoStrayIndexEndsTheProgram)
         QByteArray(whole).replace("DrawElementsUInt", "DrawElementsUInx"),
         QByteArray(whole).replace(QByteArrayView(reinterpret_cast<const char*>(indices), 12),
                                   QByteArrayView(reinterpret_cast<const char*>(stray), 12))};
-    for (int size = 0; size < whole.size(); size += 13)
+    for (int size = 0; size < whole.size(); size += 13) {
         damaged << whole.left(size);
+        if (size > HeadBytes)
+            damaged << Compressed(whole.left(size));
+    }
     for (int number = 0; const QByteArray& tile : damaged)
         folder.write(QString("模型/Data/damaged%1.osgb").arg(number++), tile);
     const auto result = Transform();
@@ -192,7 +218,7 @@ TEST_F(OsgbTransform, APictureHigherThanItsPixelsCostsOneTile)
     ASSERT_GT(place, 0);
     tile[place + 5] = 0x7f;
     folder.write(name, tile);
-    EXPECT_EQ(Transform().message, "处理失败，成功=7，失败=1");
+    EXPECT_EQ(Transform().message, "处理完成，成功=7，失败=1");
     EXPECT_FALSE(DeVozIO::ReadOsgbTile(folder.utf8Path(name), {}).loaded);
 }
 
@@ -246,28 +272,65 @@ TEST_F(OsgbTransform, AFullDiskLeavesNoHalfTile)
 
 TEST_F(OsgbTransform, AnEarlierResultIsReplacedWholeOrNotAtAll)
 {
-    const auto output = [&] {
-        QMap<QString, QByteArray> files;
-        for (const QString& name : folder.files().filter("out/"))
-            files[name] = folder.read(name);
-        return files;
-    };
     ASSERT_TRUE(Transform().success);
-    const auto earlier = output();
+    const auto earlier = Output();
 
     request.parameters.forward.CX = 1000;
     std::atomic<int> asked = 0;
-    EXPECT_TRUE(Transform([&] { return ++asked > 12; }).canceled);
+    EXPECT_TRUE(Transform([&] { return ++asked > 5; }).canceled);
     {
         const JqTest::FullDisk full(3000);
         EXPECT_FALSE(Transform().success);
     }
-    EXPECT_TRUE(output() == earlier);
+    EXPECT_TRUE(Output() == earlier);
 
     ASSERT_TRUE(Transform().success);
-    EXPECT_EQ(output().keys(), earlier.keys());
+    EXPECT_EQ(Output().keys(), earlier.keys());
     for (const QString& name : earlier.keys())
         EXPECT_TRUE(folder.read(name) != earlier[name]) << name.toStdString();
+}
+
+TEST_F(OsgbTransform, AnotherSitesResultGoesWholeAndOnlyWithLeave)
+{
+    ASSERT_TRUE(Transform().success);
+    folder.write("out/说明.txt", "mine");
+    folder.write("out/out.json", "the old place");
+    folder.write("out/other/metadata.xml", "another model");
+    folder.write("out/other/Data/a.osgb", "another model");
+    const auto first = Output();
+
+    QDir(folder.path("模型")).removeRecursively();
+    model.origin.x() += 25000;
+    model.blocksPerSide = 1;
+    model.WriteTo(folder.utf8Path("模型"));
+    folder.write("模型/Data/新.osgb", folder.read("模型/Data/Tile_0_0/Tile_0_0.osgb"));
+    request.mayReplace = false;
+    EXPECT_EQ(Transform().message, "输出目录已有文件，未允许替换");
+    EXPECT_EQ(DeVozService::FindReplacedFiles(request).size(), 9);
+
+    request.mayReplace = true;
+    folder.write("out/Data/新.osgb/in the way", "");
+    EXPECT_THAT(Transform().message, StartsWith("无法换入转换成果"));
+    QDir(folder.path("out/Data/新.osgb")).removeRecursively();
+    EXPECT_TRUE(Output() == first);
+
+    ASSERT_TRUE(Transform().success);
+    EXPECT_EQ(Output().keys(),
+              (QStringList{"out/Data/Tile_0_0/Tile_0_0.osgb", "out/Data/Tile_0_0/Tile_0_0_L1.osgb",
+                           "out/Data/新.osgb", "out/metadata.xml", "out/other/Data/a.osgb",
+                           "out/other/metadata.xml", "out/说明.txt"}));
+    EXPECT_EQ(QDir(folder.path("out/Data")).entryList(QDir::Dirs | QDir::NoDotAndDotDot),
+              QStringList("Tile_0_0"));
+}
+
+TEST_F(OsgbTransform, AnOriginalIsNeverReplaced)
+{
+    model.WriteTo(folder.utf8Path("out"));
+    const auto original = Output();
+    EXPECT_EQ(Transform().message, "输出目录里有原始模型，不能替换，请另选输出目录");
+    QFile::remove(folder.path("out/metadata.xml"));
+    EXPECT_EQ(Transform().message, "输出目录里有原始模型，不能替换，请另选输出目录");
+    EXPECT_EQ(Output().size(), original.size() - 1);
 }
 
 TEST_F(OsgbTransform, ACancelIsNoSuccess)

@@ -54,6 +54,7 @@ struct OsgbTransformRequest {
     double sourceCentralMeridian = 0;
     std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
     bool sourceConfirmed = false; ///< by the user, although the data declare another system
+    bool mayReplace = false;      ///< the user agreed to lose what lies in the output folder
 };
 
 struct [[nodiscard]] OsgbTransformResult {
