@@ -12,6 +12,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
+#include <QWindow>
 #include <gtest/gtest.h>
 
 using namespace RoVuzizUi;
@@ -56,6 +57,7 @@ TEST(BatchProgressPanel, NoPlaceholderShowsBetweenTwoFiles)
     } painted;
     BatchProgressPanel panel("", ElapsedLabel::MinutesSeconds);
     panel.show();
+    ASSERT_TRUE(waitUntil([&] { return panel.windowHandle()->isExposed(); }));
     panel.start(2);
     panel.findChild<QProgressBar*>("batchCurrentBar")->installEventFilter(&painted);
     panel.showProgress(100, "写入中…   %p%");
