@@ -156,6 +156,19 @@ struct StaticResult_t {
     PeriodRecord_t* periods;
 };
 
+/// Why a fixed solution doesn't count though its integers may have passed the ratio test.
+enum STATIC_FIX_DOUBT : std::int32_t {
+    STATIC_FIX_TRUSTED = 0,
+    STATIC_FIX_LOOSE = 1,               // the satellites leave the position open by over 5 cm
+    STATIC_FIX_OFF_FROM_WIDE_LANE = 2,  // a short session, and the wide lane lies elsewhere
+    STATIC_FIX_IN_ROUGH_IONOSPHERE = 3, // residuals above 15 mm on one frequency, a ratio below 3
+};
+
+struct FixVerdict_t {
+    double ratio;
+    STATIC_FIX_DOUBT doubt;
+};
+
 /// Owns one solver. Only GetSolveState and StopStaticSolve may be called while another thread runs
 /// it. Ephemerides, Klobuchar coefficients and surface weather are shared by the whole process.
 class MOSTRANE_EXPORT StaticAPI {
@@ -184,6 +197,19 @@ public:
     /// then stays as it is.
     static bool ComputePointPosition(const StaticConfig_t& config, const StaticObs_t& observations,
                                      const StaticNav_t& nav, double (&position)[3]);
+
+    /// Finds satellites whose phases jumped by whole cycles between two epochs of a receiver, which
+    /// may move; also when they jumped by the same length on all bands. `found` is called with the
+    /// index of the epoch after the jump. Of `config` the same counts. False when out of memory.
+    static bool FindPhaseJumps(const StaticConfig_t& config, const EpochFeed_t& observations,
+                               const StaticNav_t& nav,
+                               void (*found)(void* context, std::int32_t epoch,
+                                             const SatelliteId_t& satellite),
+                               void* context);
+
+    /// Of the last run's fixed solution. A result reports a ratio of 1 for one that doesn't count;
+    /// the true one is here.
+    FixVerdict_t GetFixVerdict() const;
 
     /// The progress as `step` of `total`, and the last stage reached.
     STATIC_SOLVE_STATUS GetSolveState(int& total, int& step);

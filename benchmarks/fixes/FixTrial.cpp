@@ -26,7 +26,8 @@ struct Case {
     double glonassShift = 0; // metres per channel
     double interval = 30;
     double rise = 10;
-    double wetDelay = 0.1; // at the base's zenith
+    double wetDelay = 0.1;    // at the base's zenith
+    bool isDisturbed = false; // by a wave in the ionosphere
 };
 
 constexpr double Wall = 0.007;
@@ -90,6 +91,20 @@ constexpr Case Cases[] = {
     {"slope", 9, Three, 120, 0, 0, 30, 800, 0.3},
     {"slope", 25, Three, 60, 0, 0, 30, 100, 0.3},
 
+    {"waves", 5, Gps, 5, 0, 0, 30, 10, 0.1, true},
+    {"waves", 5, Gps, 15, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Gps, 5, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Gps, 10, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Gps, 15, 0, 0, 30, 10, 0.1, true},
+    {"waves", 5, Gps | Bds, 5, 0, 0, 30, 10, 0.1, true},
+    {"waves", 5, Gps | Bds, 15, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Gps | Bds, 5, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Gps | Bds, 10, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Gps | Bds, 15, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Three, 5, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Three, 10, 0, 0, 30, 10, 0.1, true},
+    {"waves", 9, Three, 15, 0, 0, 30, 10, 0.1, true},
+
     {"sigma", 0.1, Three, 60, Wall, 0, 1},
     {"sigma", 0.1, Three, 60, Wall, 0, 10},
     {"sigma", 0.1, Three, 60, Wall, 0, 30},
@@ -130,17 +145,26 @@ double Varied(double from, double to, int session, int purpose)
     return from + (to - from) * (x - std::floor(x));
 }
 
+IonosphereWave WaveAbove(const Site& site, int session)
+{
+    const double bearing = Varied(0, FullTurn, session, 5);
+    return {.steepness = Varied(4e-6, 8e-6, session, 6),
+            .towards = site.north * std::cos(bearing) + site.east * std::sin(bearing),
+            .length = Varied(100e3, 300e3, session, 7),
+            .period = Varied(10 * 60, 30 * 60, session, 8)};
+}
+
 Outcome Solve(const Case& trial, int session)
 {
     const double halfMinutes = std::floor(Varied(0, 2880, session, 1));
+    const Site mark = Site::At(Varied(22, 48, session, 2), Varied(80, 130, session, 3), 40);
     const Sky sky({.start = TimeOf(OriginWeek, 2 * Day + halfMinutes * 30),
                    .duration = trial.minutes * 60,
                    .systems = trial.systems,
-                   .wetDelay = trial.wetDelay});
-    const Receiver base{.mark =
-                            Site::At(Varied(22, 48, session, 2), Varied(80, 130, session, 3), 40),
-                        .seed = 2 * unsigned(session) + 1,
-                        .interval = trial.interval};
+                   .wetDelay = trial.wetDelay,
+                   .wave = trial.isDisturbed ? WaveAbove(mark, session) : IonosphereWave{}});
+    const Receiver base{
+        .mark = mark, .seed = 2 * unsigned(session) + 1, .interval = trial.interval};
     const double bearing = Varied(0, FullTurn, session, 4), length = 1000 * trial.kilometres;
     const Receiver rover{.mark = base.mark.Neighbour(
                              {length * std::cos(bearing), length * std::sin(bearing), trial.rise}),

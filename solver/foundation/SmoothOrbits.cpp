@@ -22,9 +22,11 @@ const std::array<double, Count>& Nodes()
 
 } // namespace
 
-std::optional<SatelliteMotion> SmoothOrbits::At(const Epoch& time, int sat, bool precise)
+std::optional<SatelliteMotion> SmoothOrbits::At(const Epoch& time, int sat, bool precise,
+                                                const Epoch& pieceTime)
 {
-    const Epoch middle{time.day, time.second / (2 * HalfLength) * 2 * HalfLength + HalfLength};
+    const Epoch middle{pieceTime.day,
+                       pieceTime.second / (2 * HalfLength) * 2 * HalfLength + HalfLength};
     m_pieces.resize(MaxSatellite + 1);
     Piece& piece = m_pieces.at(sat);
     if (piece.middle != middle || piece.precise != precise)

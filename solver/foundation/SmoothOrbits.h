@@ -16,7 +16,14 @@ struct SatelliteMotion : SatelliteState {
 class SmoothOrbits {
 public:
     /// Nothing where the ephemerides have nothing.
-    std::optional<SatelliteMotion> At(const Epoch& time, int sat, bool precise);
+    std::optional<SatelliteMotion> At(const Epoch& time, int sat, bool precise)
+    {
+        return At(time, sat, precise, time);
+    }
+    /// By the piece that serves at another time, up to a minute away: two neighbouring pieces may
+    /// differ by decimetres, as the broadcast records do.
+    std::optional<SatelliteMotion> At(const Epoch& time, int sat, bool precise,
+                                      const Epoch& pieceTime);
 
 private:
     static constexpr int NodeCount = 7;

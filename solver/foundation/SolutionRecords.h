@@ -1,5 +1,6 @@
 #pragma once
 
+#include "StaticAPI.h"
 #include "foundation/Positions.h"
 #include "foundation/ResidualList.h"
 
@@ -77,6 +78,10 @@ struct SolveResultFloat : DoubleDifferenceResult {
 
 struct SolveResultFixed : DoubleDifferenceResult {
     double ratio = 0;
+    STATIC_FIX_DOUBT doubt = STATIC_FIX_TRUSTED;
+
+    /// What callers compare with their threshold.
+    double TrustedRatio() const { return doubt == STATIC_FIX_TRUSTED ? ratio : 1; }
 };
 
 using SolveResultFloatList = RecordList<SolveResultFloat, "SolveResultFloatList">;

@@ -34,8 +34,9 @@ double Trait(std::uint64_t receiverSeed, int prn, unsigned signal)
     return 2 * Random(receiverSeed << 32 | std::uint64_t(prn) << 20 | signal).Uniform() - 1;
 }
 
-/// The group delay on GPS L1 of a thin shell whose content follows the sun.
-double IonosphereDelay(const Vector& station, const Vector& direction, double time)
+/// The group delay on GPS L1 of a thin shell whose content follows the sun and the wave.
+double IonosphereDelay(const IonosphereWave& wave, const Vector& station, const Vector& direction,
+                       double time)
 {
     constexpr double ShellRadius = 6371e3 + 350e3;
     const double along = station.Dot(direction);
@@ -44,7 +45,9 @@ double IonosphereDelay(const Vector& station, const Vector& direction, double ti
     const Vector pierce = (station + direction * way) * (1 / ShellRadius);
     const Vector twoInTheAfternoon = Vector{1, 0, 0}.AboutZ(FullTurn * (14 * Hour - time) / Day);
     const double daylight = std::max(pierce.Dot(twoInTheAfternoon), 0.0);
-    return (1.5 + 2.2 * daylight) / pierce.Dot(direction);
+    const double turns = ShellRadius * pierce.Dot(wave.towards) / wave.length - time / wave.period;
+    const double swell = wave.steepness * wave.length / FullTurn * std::sin(FullTurn * turns);
+    return (1.5 + 2.2 * daylight + swell) / pierce.Dot(direction);
 }
 
 /// The standard atmosphere, mapped by Chao's functions.
@@ -167,7 +170,8 @@ private:
             m_scenario.troposphere * TroposphereDelay(m_height, m_scenario.wetDelay,
                                                       m_receiver.extraWetDelay, sinElevation);
         const double delayOnL1 =
-            m_scenario.ionosphere * IonosphereDelay(m_antenna, ray.direction, ray.transmission);
+            m_scenario.ionosphere *
+            IonosphereDelay(m_scenario.wave, m_antenna, ray.direction, ray.transmission);
         const double noiseScale = 1 / std::sqrt(sinElevation);
 
         SatelliteObs_t out{};

@@ -98,6 +98,16 @@ struct Receiver {
     StationInfo_t Station(const NorthEastUp& error = {}) const;
 };
 
+/// A wave that travels through the ionosphere, as on disturbed days: 100 to 300 km long, with a
+/// period of 10 to 30 minutes.
+struct IonosphereWave {
+    double steepness = 0; // by how much the delay on GPS L1 at the zenith differs, at most; metres
+                          // per metre. 4e-6 to 8e-6 on a disturbed day
+    Vector towards{};     // of length 1, level at the stations
+    double length = 200e3;
+    double period = 20 * 60;
+};
+
 struct Scenario {
     double start = TimeOf(OriginWeek, 2 * Day + 2 * Hour); // ten in the morning in China
     double duration = 2 * Hour;                            // both ends are observed
@@ -105,6 +115,7 @@ struct Scenario {
     double ionosphere = 1; // 1 is a quiet sun: at the zenith 1.5 m by night, 3.7 m by day
     double troposphere = 1;
     double wetDelay = 0.1; // at the zenith above the sea; 0.3 in a southern summer
+    IonosphereWave wave{};
 };
 
 /// Views point into their owner.

@@ -181,7 +181,7 @@ void ExportFixedSolution(const SolveResultFixed& solution, const XYZPosition& ba
     ExportSolution(solution, base, record);
     std::ranges::copy(solution.minDop, record.minDop);
     std::ranges::copy(solution.maxDop, record.maxDop);
-    record.ratio = solution.ratio;
+    record.ratio = solution.TrustedRatio();
 }
 
 void AppendRows(const AmbRstInfoList& ambiguities, Static_Message_t& message)

@@ -97,17 +97,33 @@ int StaticSolve::SolveLcCascade()
     return ionosphereFree.outcome();
 }
 
-/// Few satellites leave the height open even with the right integers. In a short session those may
-/// be wrong; the long wave of the wide lane is rarely fixed wrongly, and shows it.
 void StaticSolve::RefuseDoubtfulFix()
 {
-    constexpr double LargestSigma = 0.05, Noise = 0.15, Ionosphere = 5e-6;
-    SolveResultFixed& fixed = results.fixedResults.back();
+    results.fixedResults.back().doubt = DoubtAbout(results.fixedResults.back());
+}
+
+STATIC_FIX_DOUBT StaticSolve::DoubtAbout(const SolveResultFixed& fixed) const
+{
+    // Few satellites leave the height open even with the right integers.
+    constexpr double LargestSigma = 0.05;
+    if (fixed.positionSigma > LargestSigma)
+        return STATIC_FIX_LOOSE;
+
+    // In a short session the integers may be wrong; the long wave of the wide lane is rarely fixed
+    // wrongly, and shows it.
+    constexpr double WideLaneNoise = 0.15, WideLaneIonosphere = 5e-6;
     const XYZPosition difference = fixed.baseline - results.GetFixedResult(ModeLw).baseline;
-    const bool contradictsWideLane =
-        fixed.mode == ModeLc && isShort && difference.Length() > Noise + Ionosphere * fixed.length;
-    if (fixed.positionSigma > LargestSigma || contradictsWideLane)
-        fixed.ratio = 1;
+    if (fixed.mode == ModeLc && isShort &&
+        difference.Length() > WideLaneNoise + WideLaneIonosphere * fixed.length)
+        return STATIC_FIX_OFF_FROM_WIDE_LANE;
+
+    // Walls and noise leave residuals of 10 mm. Larger ones come from an ionosphere that differs
+    // between the stations, and then wrong integers reach ratios of 2.5 (by trial:
+    // `Benchmark.fixes`, "waves").
+    constexpr double CalmRms = 0.015, RatioInRoughIonosphere = 3;
+    if (fixed.mode == ModeL1 && fixed.rms > CalmRms && fixed.ratio < RatioInRoughIonosphere)
+        return STATIC_FIX_IN_ROUGH_IONOSPHERE;
+    return STATIC_FIX_TRUSTED;
 }
 
 bool StaticSolve::ResolvePairs(SolveResultFixed& fixed)

@@ -92,15 +92,6 @@ private:
     bool m_dualFrequency = false;
 };
 
-/// As many as the choice of signals looks at.
-std::vector<EpochObs_t> FirstEpochs(const EpochSource& source)
-{
-    std::vector<EpochObs_t> epochs(std::min(source.count(), SurveyedEpochs));
-    for (std::size_t i = 0; i < epochs.size(); ++i)
-        epochs[i] = source.Read(int(i));
-    return epochs;
-}
-
 bool HasGlonass(const SDObsData& epoch)
 {
     return std::ranges::any_of(epoch.satellites(), [](const SDSatellite& satellite) {
@@ -136,6 +127,14 @@ std::vector<EpochPair> PairEpochs(const EpochSource& base, const EpochSource& ro
             pairs.push_back(pair);
     }
     return pairs;
+}
+
+std::vector<EpochObs_t> FirstEpochs(const EpochSource& source)
+{
+    std::vector<EpochObs_t> epochs(std::min(source.count(), SurveyedEpochs));
+    for (std::size_t i = 0; i < epochs.size(); ++i)
+        epochs[i] = source.Read(int(i));
+    return epochs;
 }
 
 void LoadObservations(const EpochSource& base, const EpochSource& rover, StaticSolve& solver)

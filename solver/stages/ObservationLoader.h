@@ -15,6 +15,9 @@ struct EpochPair {
 std::vector<EpochPair> PairEpochs(const EpochSource& base, const EpochSource& rover,
                                   double interval);
 
+/// As many as the choice of signals looks at.
+std::vector<EpochObs_t> FirstEpochs(const EpochSource& source);
+
 /// Fills the solver's single-difference epochs, with the flags and spans that follow from them.
 /// A stop leaves the work unfinished.
 void LoadObservations(const EpochSource& base, const EpochSource& rover, StaticSolve& solver);

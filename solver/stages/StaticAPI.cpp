@@ -3,6 +3,8 @@
 #include "stages/CallerArrays.h"
 #include "stages/ExportedRecords.h"
 #include "stages/NavigationLoader.h"
+#include "stages/ObservationLoader.h"
+#include "stages/PhaseJumps.h"
 #include "stages/PointPosition.h"
 #include "stages/SolveProgress.h"
 
@@ -37,6 +39,17 @@ bool Configure(StaticSolve& solver, StaticConfig_t& config)
     solver.ApplyConfig(settings);
     ApplySatelliteRules(config, solver.configured);
     return true;
+}
+
+/// For what works with the orbits alone, without a solution.
+SolveConfig LoadSky(const StaticConfig_t& config, const StaticNav_t& nav)
+{
+    InstallKlobuchar(config);
+    LoadNavigation(nav, false);
+    SolveConfig settings;
+    std::ranges::transform(config.useSystem, settings.useSystem.begin(),
+                           [](int use) { return use != 0; });
+    return settings;
 }
 
 /// Takes either kind of observations.
@@ -118,19 +131,42 @@ bool StaticAPI::ComputePointPosition(const StaticConfig_t& config, const StaticO
                                      const StaticNav_t& nav, double (&position)[3])
 {
     try {
-        InstallKlobuchar(config);
-        LoadNavigation(nav, false);
-        SolveConfig settings;
-        std::ranges::transform(config.useSystem, settings.useSystem.begin(),
-                               [](int use) { return use != 0; });
-        const auto found =
-            PointPosition(Records(observations.epochs, observations.epochCount), settings);
+        const auto found = PointPosition(Records(observations.epochs, observations.epochCount),
+                                         LoadSky(config, nav));
         for (int axis = 0; found && axis < 3; ++axis)
             position[axis] = (*found)[axis];
         return found.has_value();
     } catch (...) { // out of memory
         return false;
     }
+}
+
+bool StaticAPI::FindPhaseJumps(
+    const StaticConfig_t& config, const EpochFeed_t& observations, const StaticNav_t& nav,
+    void (*found)(void* context, std::int32_t epoch, const SatelliteId_t& satellite), void* context)
+{
+    try {
+        const EpochSource epochs(observations);
+        PhaseJumps jumps(FirstEpochs(epochs), LoadSky(config, nav));
+        for (int i = 0; i < epochs.count(); ++i) {
+            for (const int sat : jumps.Next(epochs.Read(i))) {
+                int prn = 0;
+                const SatelliteSystem system = SatSys(sat, &prn);
+                found(context, i, {std::uint8_t(system), prn});
+            }
+        }
+        return true;
+    } catch (...) {
+        return false;
+    }
+}
+
+FixVerdict_t StaticAPI::GetFixVerdict() const
+{
+    if (!m_solver)
+        return {};
+    const SolveResultFixed& fixed = m_solver->results.GetFixedResult(m_solver->results.mode);
+    return {fixed.ratio, fixed.doubt};
 }
 
 STATIC_SOLVE_STATUS StaticAPI::GetSolveState(int& total, int& step)

@@ -120,8 +120,9 @@ public:
     /// Integers for mode L1 from a float solution of both frequencies, which wrong ones fit far
     /// less.
     bool ResolvePairs(SolveResultFixed& fixed);
-    /// Takes the ratio from a newest solution that must not count as fixed.
+    /// Judges the newest solution, which must not always count as fixed.
     void RefuseDoubtfulFix();
+    STATIC_FIX_DOUBT DoubtAbout(const SolveResultFixed& fixed) const;
     /// Completes `fixed`, stores it in `results` and moves the rover there.
     bool SolveFixed(int solutionMode, SolveResultFixed fixed, bool withGradients);
 };

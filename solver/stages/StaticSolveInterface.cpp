@@ -75,7 +75,7 @@ int GetStaticSolveResult(const Static_Obs_t* base, const Static_Obs_t* rover,
         ExportFixedSolution(*fixed, solver->basePosition, *result);
         AppendRows(fixed->ambiguities, *message);
         message->ambiguityCount = solver->ambiguities.count();
-        result->qualityScore = QualityScore(fixed->ratio, *message);
+        result->qualityScore = QualityScore(fixed->TrustedRatio(), *message);
     }
     return code;
 }

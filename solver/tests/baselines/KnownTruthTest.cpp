@@ -236,6 +236,25 @@ TEST(KnownTruth, AFailedRatioTestStillFixesButEndsBeforeLc)
     EXPECT_EQ(lc.result.mode, 0);
 }
 
+/// By the class interface with its own settings.
+std::pair<SolResult_t, FixVerdict_t> Judge(const Survey& survey)
+{
+    const Sky sky(survey.scenario);
+    Observations baseData = sky.Observe(survey.base), roverData = sky.Observe(survey.rover);
+    Navigation navigation = sky.Broadcast();
+    StaticAPI solver;
+    StaticConfig_t config;
+    solver.InitSolveConfig(config);
+    config.base = survey.base.Station();
+    config.rover = survey.rover.Station({2, -1, 3});
+    StaticResult_t result{};
+    (void)solver.StaticSolveRun(config, baseData.View(), roverData.View(), navigation.View(),
+                                result);
+    const SolResult_t fixed = result.fixedSolution.solution;
+    solver.FreeStaticResult(result);
+    return {fixed, solver.GetFixVerdict()};
+}
+
 TEST(KnownTruth, AFixThatLeavesTheHeightOpenDoesNotCount)
 {
     // Five satellites for ten minutes, whose integers pass with a height that is 26 cm wrong.
@@ -246,9 +265,30 @@ TEST(KnownTruth, AFixThatLeavesTheHeightOpenDoesNotCount)
     survey.rover = {.mark = survey.base.mark.Neighbour({4998.9, 105.1, 10}),
                     .seed = 100192,
                     .glonassShift = 0.05};
-    const SolResult_t result = survey.Solve(Automatic).result;
+    const auto [result, verdict] = Judge(survey);
     EXPECT_GT(result.positionSigma, 0.05);
     EXPECT_EQ(result.ratio, 1);
+    EXPECT_EQ(verdict.doubt, STATIC_FIX_LOOSE);
+    EXPECT_GT(verdict.ratio, 2);
+}
+
+TEST(KnownTruth, AFixInARoughIonosphereNeedsMoreThanTheUsualRatio)
+{
+    // Five minutes under a wave, whose integers pass at 2.45 though they are 4.5 m wrong.
+    const Site mark = Site::At(28.1641055, 124.9803534, 40);
+    Survey survey{.scenario = {.start = TimeOf(OriginWeek, 2 * Day + 45840),
+                               .duration = 300,
+                               .systems = Gps | Bds,
+                               .wave = {.steepness = 7.113e-6,
+                                        .towards = mark.north * 0.73658 - mark.east * 0.67635,
+                                        .length = 238679,
+                                        .period = 835}},
+                  .base = {.mark = mark, .seed = 293}};
+    survey.rover = {.mark = mark.Neighbour({2893.7, -4077.5, 10}), .seed = 294};
+    const auto [result, verdict] = Judge(survey);
+    EXPECT_EQ(result.ratio, 1);
+    EXPECT_EQ(verdict.doubt, STATIC_FIX_IN_ROUGH_IONOSPHERE);
+    EXPECT_GT(verdict.ratio, 2);
 }
 
 TEST(KnownTruth, TooFewSatellitesGiveNoResult)

@@ -28,6 +28,7 @@ public:
     const ResidualSet_t& Residuals() const;
 
     const StaticResult_t& Result() const { return m_result; }
+    FixVerdict_t Verdict() const { return m_solver.GetFixVerdict(); }
 
 private:
     StaticAPI m_solver;

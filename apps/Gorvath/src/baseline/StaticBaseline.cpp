@@ -93,7 +93,7 @@ QJsonObject SolutionToJson(const SolverRun& run)
             {"hasRms", true},
             {"rms", solution.rms},
             {"hasRatio", true},
-            {"ratio", run.Result().fixedSolution.solution.ratio},
+            {"ratio", run.Verdict().ratio},
             {"ratioThreshold", run.config.ratioThreshold},
             {"satellites", CountSatellites(run)},
             {"solutionEpochs", CountEpochs(run.Result().floatResiduals)},
@@ -158,9 +158,27 @@ QString CorrectPosition(StationInfo_t& station, const ObservationFile& file,
         .arg(error, 0, 'f', 0);
 }
 
+/// Empty where the ratio test alone decided.
+QString DescribeDoubt(const SolverRun& run)
+{
+    const auto [ratio, doubt] = run.Verdict();
+    if (ratio <= run.config.ratioThreshold)
+        return {};
+    switch (doubt) {
+    case STATIC_FIX_LOOSE:
+        return "；Ratio 达标，但卫星几何条件差，位置中误差超过 5 cm，固定解未采用";
+    case STATIC_FIX_OFF_FROM_WIDE_LANE:
+        return "；Ratio 达标，但与宽巷解的位置不符，固定解未采用";
+    case STATIC_FIX_IN_ROUGH_IONOSPHERE:
+        return "；Ratio 达标但低于 3，且残差超过 15 mm，可能有电离层扰动，固定解未采用";
+    default:
+        return {};
+    }
+}
+
 QString DescribeOutcome(const SolverRun& run, const ProcessingSettings& settings)
 {
-    QString message = run.IsFixed() ? "固定解" : "浮点解：整周模糊度未能固定";
+    QString message = run.IsFixed() ? "固定解" : "浮点解：整周模糊度未能固定" + DescribeDoubt(run);
     if (!settings.receiverAntennaFile.empty() || !settings.satelliteAntennaFile.empty() ||
         !settings.preciseFiles.empty())
         message += "；天线校准附件和精密产品不适用于静态基线，未使用";
