@@ -65,6 +65,41 @@ struct SimulatedFlight {
                                    .cycles = double(draw(1, 20))});
     }
 
+    /// Lets satellites slip on both bands at once, so many times a minute in all. Half of the slips
+    /// are as long on one band as on the other, to some centimetres.
+    void addSlipsOnBothBands(double perMinute)
+    {
+        constexpr std::pair<int, int> Alike[] = {{4, 3}, {5, 4}, {9, 7}};
+        std::mt19937 random(drone.seed);
+        const auto draw = [&](int low, int high) { return low + int(random() % (high - low + 1)); };
+        const int count = int(perMinute * scenario.duration / 60);
+        for (int i = 0; i < count; ++i) {
+            const int prn = draw(1, 45);
+            const double after = draw(10, int(scenario.duration));
+            const std::pair<int, int> any{draw(1, 20), draw(1, 20)};
+            const auto& [first, second] = i % 2 ? any : Alike[draw(0, 2)];
+            drone.slips.push_back({prn, GnssSimulator::FirstFrequencies, after, double(first)});
+            drone.slips.push_back({prn, ~GnssSimulator::FirstFrequencies, after, double(second)});
+        }
+    }
+
+    /// Lets each satellite slip at the base once in two hours, on both bands.
+    void addSlipsAtBase()
+    {
+        std::mt19937 random(base.seed);
+        for (const unsigned system :
+             {Signals & (GnssSimulator::GpsL1 | GnssSimulator::GpsL2),
+              Signals & (GnssSimulator::BdsB1I | GnssSimulator::BdsB3I),
+              Signals & (GnssSimulator::GalileoE1 | GnssSimulator::GalileoE5b)}) {
+            for (int prn = 1; prn <= 64; ++prn) {
+                const double after = double(random() % 7200);
+                const unsigned first = system & GnssSimulator::FirstFrequencies;
+                base.slips.push_back({prn, first, after, double(1 + random() % 20)});
+                base.slips.push_back({prn, system & ~first, after, double(1 + random() % 20)});
+            }
+        }
+    }
+
     /// With a navigation file beside it. Its header has the mark's position.
     std::string writeBase(const QString& folder) const
     {
@@ -118,13 +153,16 @@ struct SimulatedFlight {
     struct Errors {
         int epochs = 0;
         int fixed = 0;
-        double worst = 0;  // distance from the truth; this and the next of the fixed epochs
-        double height = 0; // mean
+        double worst = 0;      // distance from the truth; this and the next of the fixed epochs
+        double height = 0;     // mean
+        double worstPoint = 0; // of the means of 30 epochs, as at a record point
     };
     Errors errorsOf(const std::string& trajectory,
                     const GnssSimulator::Vector& baseShift = {}) const
     {
+        constexpr int Stay = 30;
         Errors errors;
+        GnssSimulator::Vector sum;
         const double start = GnssSimulator::StampOf(scenario.start).seconds;
         for (const auto& epoch : JqIO::Gnss::ReadPpkTrajectory(trajectory)) {
             ++errors.epochs;
@@ -135,6 +173,10 @@ struct SimulatedFlight {
             const auto error = solved - drone.AntennaAt(epoch.time - start) - baseShift;
             errors.worst = std::max(errors.worst, error.Length());
             errors.height += error.Dot(drone.mark.up);
+            sum = sum + error;
+            if (errors.fixed % Stay == 0)
+                errors.worstPoint =
+                    std::max(errors.worstPoint, (std::exchange(sum, {}) * (1. / Stay)).Length());
         }
         errors.height /= std::max(errors.fixed, 1);
         return errors;

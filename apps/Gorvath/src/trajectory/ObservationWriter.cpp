@@ -3,7 +3,6 @@
 #include "OrderStatistics.h"
 #include "rinex/SignalChoice.h"
 #include "trajectory/RinexText.h"
-#include "trajectory/SlipMarker.h"
 
 namespace Gorvath {
 namespace {
@@ -55,7 +54,7 @@ void WriteValue(TextOutput& file, double value, char flag = ' ')
 }
 
 void WriteSatellite(TextOutput& file, std::span<const Measurement> satellite,
-                    std::span<const std::uint8_t> columns, Bands slipped)
+                    std::span<const std::uint8_t> columns, const SlipMarker::Marks& slips)
 {
     file.Add("%c%02d", Systems[satellite.front().satellite.system].letter,
              satellite.front().satellite.prn);
@@ -63,7 +62,8 @@ void WriteSatellite(TextOutput& file, std::span<const Measurement> satellite,
         const auto found = std::ranges::find(satellite, code, &Measurement::code);
         const Measurement value = found == satellite.end() ? Measurement{} : *found;
         WriteValue(file, value.range);
-        WriteValue(file, value.phase, slipped[SignalOf(code).band] ? '1' : ' ');
+        const int band = SignalOf(code).band;
+        WriteValue(file, slips.leftOut[band] ? 0 : value.phase, slips.flagged[band] ? '1' : ' ');
     }
     file.Add("\n");
 }
@@ -92,7 +92,7 @@ double LongestStep(const std::vector<ObservationEpoch>& epochs)
 
 } // namespace
 
-void WriteRinexObservations(const QString& path, std::vector<ObservationEpoch> epochs)
+void WriteRinexObservations(const QString& path, std::vector<ObservationEpoch> epochs, Role role)
 {
     const SignalChoice choice(epochs);
     choice.ApplyTo(epochs);
@@ -101,12 +101,11 @@ void WriteRinexObservations(const QString& path, std::vector<ObservationEpoch> e
 
     TextOutput file(path);
     WriteHeader(file, columns);
-    SlipMarker slips;
-    std::size_t number = 0;
+    SlipMarker slips(role);
     double before = 0;
     for (const ObservationEpoch& epoch : epochs) {
         const double time = SecondsOf(epoch.time);
-        number += time - before > longestStep ? 2 : 1;
+        slips.BeginEpoch(time - before > longestStep);
         before = time;
         const auto satellites = BySatellite(epoch.measurements);
         const CalendarTime t = ToCalendar(epoch.time.seconds);
@@ -114,7 +113,7 @@ void WriteRinexObservations(const QString& path, std::vector<ObservationEpoch> e
                  t.minute, t.second + epoch.time.fraction, satellites.size());
         for (const auto& satellite : satellites)
             WriteSatellite(file, satellite, columns[satellite.front().satellite.system],
-                           slips.Check(number, satellite));
+                           slips.Check(satellite));
     }
     file.Close();
 }

@@ -19,12 +19,18 @@ double Metres(const Measurement& measurement, int band)
 
 } // namespace
 
-Bands SlipMarker::Check(std::size_t epochNumber, std::span<const Measurement> satellite)
+void SlipMarker::BeginEpoch(bool afterPause)
+{
+    ++m_epochNumber;
+    m_afterPause = afterPause;
+}
+
+SlipMarker::Marks SlipMarker::Check(std::span<const Measurement> satellite)
 {
     Track& last = m_tracks[satellite.front().satellite];
-    const Track before = last.epochNumber + 1 == epochNumber ? last : Track{};
-    last = {epochNumber};
-    Bands present, begun;
+    const Track before = last.epochNumber + 1 == m_epochNumber ? last : Track{};
+    last = {m_epochNumber};
+    Bands present, known, slipped;
     double lowest = HUGE_VAL, highest = -HUGE_VAL;
     for (const Measurement& measurement : satellite) {
         const int band = SignalOf(measurement.code).band;
@@ -32,14 +38,23 @@ Bands SlipMarker::Check(std::size_t epochNumber, std::span<const Measurement> sa
         if (last.phases[band] == 0)
             continue;
         present[band] = true;
-        begun[band] = before.phases[band] == 0 || measurement.mayHaveSlipped;
-        if (!begun[band]) {
+        known[band] = before.phases[band] != 0;
+        slipped[band] = measurement.mayHaveSlipped;
+        if (known[band] && !slipped[band]) {
             const double step = last.phases[band] - before.phases[band];
             lowest = std::min(lowest, step);
             highest = std::max(highest, step);
         }
     }
-    return highest - lowest > MostStepBetweenBands ? present : begun;
+    if (highest - lowest > MostStepBetweenBands)
+        slipped = present;
+    Marks marks{.flagged = m_afterPause ? present : slipped | (present & ~known)};
+    if (m_role == Role::Base)
+        marks.leftOut = slipped & known;
+    for (int band = 1; band <= BandCount; ++band)
+        if (marks.leftOut[band])
+            last.phases[band] = 0;
+    return marks;
 }
 
 } // namespace Gorvath

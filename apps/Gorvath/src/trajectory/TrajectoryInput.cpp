@@ -107,9 +107,9 @@ TrajectoryInput ReadTrajectoryInput(const TrajectoryTask& task, Period period,
 
 void WriteTrajectoryInput(TrajectoryInput input, const Exchange& exchange)
 {
-    WriteRinexObservations(exchange.Path("rover.obs"), std::move(input.rover));
+    WriteRinexObservations(exchange.Path("rover.obs"), std::move(input.rover), Role::Rover);
     exchange.ThrowIfCanceled();
-    WriteRinexObservations(exchange.Path("base.obs"), std::move(input.base));
+    WriteRinexObservations(exchange.Path("base.obs"), std::move(input.base), Role::Base);
     WriteRinexNavigation(exchange.Path("nav.rnx"), input.navigation);
 }
 

@@ -5,7 +5,7 @@
 #include "gnss/results/PpkTrajectoryReader.h"
 #include "rtklib/RtklibProcess.h"
 #include "text/Utf8.h"
-#include "trajectory/RangePositions.h"
+#include "trajectory/OrbitChecks.h"
 #include "trajectory/RtklibOptions.h"
 
 namespace Gorvath {
@@ -72,14 +72,13 @@ private:
     double m_share = 0;
 };
 
-TrajectoryModel ChooseModel(const TrajectoryTask& task, const TrajectoryInput& input)
+TrajectoryModel ChooseModel(Period observed, OrbitChecks& checks)
 {
     // Within a few minutes the troposphere can't be told from the height.
     constexpr double ShortestForTroposphere = 600;
-    const auto [start, end] = input.RoverPeriod();
-    RangePositions ranges(task, input);
-    const Triple baseMark = ranges.BaseMark();
-    return {baseMark, end - start >= ShortestForTroposphere && ranges.RoverClimbsAbove(baseMark)};
+    const Triple baseMark = checks.BaseMark();
+    return {baseMark, observed.end - observed.start >= ShortestForTroposphere &&
+                          checks.RoverLeavesLevelOf(baseMark)};
 }
 
 /// The option "pos1-soltype": 0 forward, 1 backward, 2 both.
@@ -116,7 +115,9 @@ Trajectory SolveTrajectory(const TrajectoryTask& task, Period period, Exchange& 
     auto input = ReadTrajectoryInput(task, period, [&] { exchange.ThrowIfCanceled(); });
     const Period observed = input.RoverPeriod();
     Trajectory trajectory{.observedEpochs = int(input.rover.size())};
-    const TrajectoryModel model = ChooseModel(task, input);
+    OrbitChecks checks(task, input);
+    checks.MarkPhaseJumps();
+    const TrajectoryModel model = ChooseModel(observed, checks);
     WriteTrajectoryInput(std::move(input), exchange);
 
     trajectory.epochs = SolveBothWays(task, model, observed, exchange);

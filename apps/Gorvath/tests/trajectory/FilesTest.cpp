@@ -39,7 +39,7 @@ TEST(ObservationWriter, FlagsPhasesWhereTheyMayHaveSlipped)
         file.back().measurements.back().mayHaveSlipped = second == 10;
     }
     const JqTest::TempFolder folder;
-    WriteRinexObservations(folder.path("a.obs"), file);
+    WriteRinexObservations(folder.path("a.obs"), file, Role::Rover);
     const QByteArrayList lines = folder.read("a.obs").split('\n');
     const auto first = lines.indexOf("> 2024 05 01 08 00  0.0000000  0  2");
     ASSERT_GT(first, 0);
@@ -49,6 +49,28 @@ TEST(ObservationWriter, FlagsPhasesWhereTheyMayHaveSlipped)
         EXPECT_EQ(bds.size(), 3 + 4 * 16);
         EXPECT_EQ(bds.mid(33, 1) + bds.mid(65, 1) + gps.mid(33, 1), epochs[i].flags) << i;
     }
+}
+
+TEST(ObservationWriter, LeavesOutABasesPhaseOnceWhereItSlipped)
+{
+    const struct {
+        int second;
+        double slip;    // cycles on B3I
+        QByteArray b1i; // the last digits and the flag
+    } epochs[] = {{0, 0, "0.0001"},  {5, 0, "0.000 "},  {10, 1, "      "}, {15, 1, "0.0001"},
+                  {20, 1, "0.000 "}, {45, 1, "0.0001"}, {50, 1, "0.000 "}};
+    std::vector<ObservationEpoch> file;
+    for (const auto& [second, slip, b1i] : epochs)
+        file.push_back(
+            {{Start + second, 0}, {Phase('C', 21, "2I", 1e8), Phase('C', 21, "6I", 8e7 + slip)}});
+    const JqTest::TempFolder folder;
+    WriteRinexObservations(folder.path("a.obs"), file, Role::Base);
+    QByteArrayList phases;
+    for (const QByteArray& line : folder.read("a.obs").split('\n'))
+        if (line.startsWith("C21"))
+            phases << line.mid(28, 6);
+    for (std::size_t i = 0; i < std::size(epochs); ++i)
+        EXPECT_EQ(phases.value(qsizetype(i)), epochs[i].b1i) << i;
 }
 
 TEST(NavigationWriter, CountsWeeksAsEachSystemDoes)

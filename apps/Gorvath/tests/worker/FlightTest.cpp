@@ -24,8 +24,19 @@ protected:
         project.files[0].position = {mark.x, mark.y, mark.z};
     }
 
+    void expectFix()
+    {
+        importFlight();
+        const auto result = solve();
+        ASSERT_TRUE(result.success) << result.message;
+        const auto errors = flight.errorsOf(result.directoryPath + "/trajectory.pos");
+        EXPECT_EQ(errors.epochs, flight.scenario.duration + 1);
+        EXPECT_GT(errors.fixed, 0.95 * errors.epochs);
+        EXPECT_LT(errors.worst, 0.08);
+    }
+
     /// Half a minute on each of five points in a row, and some steps between them.
-    void walk()
+    void walk(double slipsPerMinute = 0)
     {
         constexpr double Stay = 30, Step = 10, PoleHeight = 1.8;
         const auto pointAt = [](double elapsed) { return std::floor(elapsed / (Stay + Step)); };
@@ -35,6 +46,7 @@ protected:
             const double onTheWay = std::max(0., elapsed - point * (Stay + Step) - Stay) / Step;
             return GnssSimulator::NorthEastUp{12 * (point + onTheWay), 0, PoleHeight};
         };
+        flight.addSlipsOnBothBands(slipsPerMinute);
         importFlight();
         ObservationFile& rover = project.files[1];
         for (int number = 0; number < 5; ++number) {
@@ -64,13 +76,21 @@ TEST_F(Flight, IsFixedThroughSlipsThatNoFlagMarks)
 {
     flight.scenario.systems |= GnssSimulator::Galileo;
     flight.addSlips(10);
-    importFlight();
-    const auto result = solve();
-    ASSERT_TRUE(result.success) << result.message;
-    const auto errors = flight.errorsOf(result.directoryPath + "/trajectory.pos");
-    EXPECT_EQ(errors.epochs, 151);
-    EXPECT_GT(errors.fixed, 0.95 * errors.epochs);
-    EXPECT_LT(errors.worst, 0.08);
+    expectFix();
+}
+
+TEST_F(Flight, IsFixedThroughSlipsOfTheSameLengthOnBothBands)
+{
+    flight.addSlipsOnBothBands(5);
+    expectFix();
+}
+
+TEST_F(Flight, IsFixedThroughSlipsAtASlowBase)
+{
+    flight.scenario.duration = 600;
+    flight.base.interval = 30;
+    flight.addSlipsAtBase();
+    expectFix();
 }
 
 TEST_F(Flight, DISABLED_WriteTheSample)
@@ -78,6 +98,17 @@ TEST_F(Flight, DISABLED_WriteTheSample)
     flight.addSlips(5);
     flight.writeBase(JqTest::SamplePath("Bastolin/无人机航飞/基站"));
     flight.writeFlightFolder(JqTest::SamplePath("Bastolin/无人机航飞/DJI_202402061000_001"));
+}
+
+TEST_F(Flight, DoesNotRiseFarBelowTheBase)
+{
+    flight.scenario.duration = 600;
+    flight.base.mark = GnssSimulator::Site::At(30.5, 114.3, 1585);
+    flight.drone.mark = flight.base.mark.Neighbour({3000, 4000, -350}); // it climbs by 100
+    importFlight();
+    const auto errors = flight.errorsOf(solve().directoryPath + "/trajectory.pos");
+    EXPECT_EQ(errors.fixed, 601);
+    EXPECT_LT(std::abs(errors.height), 0.01);
 }
 
 TEST_F(Flight, NeitherSinksHighAboveTheBaseNorBendsWithItsPosition)
@@ -115,7 +146,7 @@ TEST_F(Flight, TakenAsStaticNamesTheWayOut)
 
 TEST_F(Flight, FiveRecordPointsAreSolvedInOneRun)
 {
-    walk();
+    walk(5);
     const auto results = solvePoints();
     ASSERT_EQ(results.size(), 5u);
     for (int number = 0; number < 5; ++number) {
