@@ -26,8 +26,8 @@ QStringList ChooseHeightFiles(QWidget* owner, const QStringList& files, bool box
         return heights;
     const QString question =
         boxIsTicked
-            ? "已勾选“DEM/DSM高程模型”，但这些文件像是灰度影像：\n%1\n\n仍把灰度当作高程转换吗？"
-            : "未勾选“DEM/DSM高程模型”，但这些文件像是高程模型：\n%1\n\n仍让其中的高程保持不变吗？";
+            ? "已勾选“DEM/DSM高程模型”，但这些文件像是灰度影像：\n%1\n\n仍把灰度当作高程转换吗？选“否”则灰度保持不变。"
+            : "未勾选“DEM/DSM高程模型”，但这些文件像是高程模型：\n%1\n\n仍让其中的高程保持不变吗？选“否”则高程一并转换。";
     const bool followsBox =
         RoVuzizUi::Confirm(owner, "DOM 坐标转换", question.arg(RoVuzizUi::ListForBox(names)));
     return followsBox == boxIsTicked ? heights + doubtful : heights;

@@ -19,69 +19,57 @@ RowSource OutputGridRows(const RasterTransformRun& run, GDALDataType type, const
     return DatasetRows(*run.source, run.source->GetRasterCount(), type, readFailure);
 }
 
-/// What the numbers in a band mean: a height in metres is number * scale + offset.
-struct HeightUnits {
-    double scale = 1;
-    double offset = 0;
-    std::optional<double> noData; // a number
+/// Whole numbers would round or cut off what the fit adds.
+GDALDataType HeightType(const RasterTransformRun& run)
+{
+    const GDALDataType type = CellType(run);
+    if (GDALDataTypeIsFloating(type))
+        return type;
+    return GDALGetDataTypeSizeBytes(type) <= 2 ? GDT_Float32 : GDT_Float64;
+}
 
+/// What the numbers in a band mean: a height in metres is number * scale + offset.
+class HeightUnits {
+public:
     explicit HeightUnits(GDALRasterBand& band)
-        : scale(band.GetScale()), offset(band.GetOffset()), noData(StoredNoData(band))
+        : m_scale(band.GetScale() == 0 ? 1 : band.GetScale()), m_offset(band.GetOffset()),
+          m_noData(StoredNoData(band)),
+          m_holesAsNan(m_noData && !GDALDataTypeIsFloating(band.GetRasterDataType()))
     {
-        if (scale == 0)
-            scale = 1;
     }
+
     std::optional<double> NoDataHeight() const
     {
-        return noData ? std::optional(*noData * scale + offset) : noData;
+        if (m_holesAsNan)
+            return NAN;
+        return m_noData ? std::optional(*m_noData * m_scale + m_offset) : m_noData;
     }
-    bool InMetres() const { return scale == 1 && offset == 0; }
+    bool InMetres() const { return m_scale == 1 && m_offset == 0 && !m_holesAsNan; }
     void ToMetres(std::span<double> cells) const
     {
         for (double& cell : cells)
-            cell = cell * scale + offset;
+            cell = m_holesAsNan && cell == *m_noData ? NAN : cell * m_scale + m_offset;
     }
     void FromMetres(std::span<double> cells) const
     {
         const auto hole = NoDataHeight();
-        for (double& cell : cells)
-            cell = hole && cell == *hole ? *noData : (cell - offset) / scale;
-    }
-};
-
-/// Rounds heights to a file's whole numbers. It refuses any that the type can't hold or that would
-/// then read as missing.
-class WholeNumbers {
-public:
-    /// Before the heights change.
-    WholeNumbers(std::span<const double> heights, const HeightUnits& units, GDALDataType type)
-        : m_noData(units.noData), m_type(type),
-          m_holes(m_noData ? std::ranges::count(heights, *units.NoDataHeight()) : 0)
-    {
-    }
-
-    void Round(std::span<double> cells) const
-    {
-        for (double& cell : cells)
-            cell = std::round(cell);
-        const auto [low, high] = std::ranges::minmax(cells);
-        const bool keepsHoles = !m_noData || std::ranges::count(cells, *m_noData) == m_holes;
-        Require(Holds(low) && Holds(high) && keepsHoles,
-                std::string("转换后有高程存不进原文件的整数类型 ") + GDALGetDataTypeName(m_type) +
-                    "，请先把它另存为浮点型 TIFF 再转换");
+        for (double& cell : cells) {
+            if (hole && (cell == *hole || (m_holesAsNan && std::isnan(cell)))) {
+                cell = *m_noData;
+                continue;
+            }
+            cell = (cell - m_offset) / m_scale;
+            if (m_holesAsNan && cell == *m_noData)
+                cell += 0.0001 / m_scale;
+        }
     }
 
 private:
-    bool Holds(double cell) const
-    {
-        int isCut = FALSE;
-        GDALAdjustValueToDataType(m_type, cell, &isCut, nullptr);
-        return !isCut;
-    }
-
-    std::optional<double> m_noData;
-    GDALDataType m_type;
-    std::ptrdiff_t m_holes;
+    double m_scale;
+    double m_offset;
+    std::optional<double> m_noData; // a number
+    /// A shift can turn all heights of one whole number into the one that means missing.
+    bool m_holesAsNan;
 };
 
 /// The heights travel as doubles: a float would change them, and the nodata value with them.
@@ -94,7 +82,7 @@ RowSource TransformedHeights(const RasterTransformRun& run)
     for (GDALRasterBand* band : run.source->GetBands())
         units.emplace_back(*band);
 
-    return [=, read = OutputGridRows(run, GDT_Float64, "读取 DEM 数据失败"), type = CellType(run),
+    return [=, read = OutputGridRows(run, GDT_Float64, "读取 DEM 数据失败"), type = HeightType(run),
             width = run.source->GetRasterXSize(),
             heights = std::vector<double>()](int top, int rows, void* cells) mutable {
         const std::size_t bandCells = std::size_t(width) * rows;
@@ -102,16 +90,11 @@ RowSource TransformedHeights(const RasterTransformRun& run)
         read(top, rows, heights.data());
         for (std::size_t band = 0; band < units.size(); ++band) {
             const std::span cellsOfBand(&heights[band * bandCells], bandCells);
-            std::optional<WholeNumbers> whole;
             if (!units[band].InMetres())
                 units[band].ToMetres(cellsOfBand);
-            if (!GDALDataTypeIsFloating(type))
-                whole.emplace(cellsOfBand, units[band], type);
             transformer.TransformRows(cellsOfBand, width, top, units[band].NoDataHeight());
             if (!units[band].InMetres())
                 units[band].FromMetres(cellsOfBand);
-            if (whole)
-                whole->Round(cellsOfBand);
         }
         GDALCopyWords64(heights.data(), GDT_Float64, sizeof(double), cells, type,
                         GDALGetDataTypeSizeBytes(type), heights.size());
@@ -204,7 +187,7 @@ void WriteOrthophoto(RasterTransformRun& run, const QString& path)
 void WriteElevation(RasterTransformRun& run, const QString& path)
 {
     const RowSource heights = TransformedHeights(run);
-    GeoTiffWriter writer(run, path, run.source->GetRasterCount(), CellType(run),
+    GeoTiffWriter writer(run, path, run.source->GetRasterCount(), HeightType(run),
                          {"无法创建输出文件", "无法设置 DEM 输出的地理参考", "写入 DEM 数据失败"});
     Require(writer.CopyBandProperties(), "无法保留 DEM 无效值标记");
     const MaskCopy mask(run, writer);

@@ -11,12 +11,10 @@ RasterCells GuessRasterCells(const std::string& path)
     if (!raster || raster->GetRasterCount() == 0)
         return RasterCells::Unknown;
     GDALRasterBand& band = *raster->GetRasterBand(1);
-    const GDALDataType type = band.GetRasterDataType();
-    if (type == GDT_Byte)
+    if (band.GetRasterDataType() == GDT_Byte)
         return raster->GetRasterCount() >= 3 || band.GetColorTable() ? RasterCells::Colours
                                                                      : RasterCells::LikelyColours;
-    return raster->GetRasterCount() == 1 && GDALDataTypeIsSigned(type) ? RasterCells::LikelyHeights
-                                                                       : RasterCells::Unknown;
+    return raster->GetRasterCount() == 1 ? RasterCells::LikelyHeights : RasterCells::Unknown;
 }
 
 } // namespace DeVozIO

@@ -9,7 +9,8 @@ namespace DeVozIO {
 /// GeoTIFF with the source's bands and type.
 void WriteOrthophoto(RasterTransformRun& run, const QString& path);
 
-/// The same, with every height but nodata sent through the set's height model.
+/// The same, with every height but nodata sent through the set's height model. Whole numbers become
+/// floats.
 void WriteElevation(RasterTransformRun& run, const QString& path);
 
 /// One band of 8 bits: grey, or a palette of 256 colours.

@@ -297,19 +297,19 @@ TEST_F(RasterTransform, HeightsInCentimetresStayCentimetres)
     }
 }
 
-TEST_F(RasterTransform, AHeightThatItsTypeCantHoldIsNotCutOff)
+TEST_F(RasterTransform, WholeHeightsAreNeitherCutOffNorRounded)
 {
     request.elevationMode = true;
     const struct {
         GDALDataType type;
         std::optional<double> noData;
-        double cell, shift, scale, offset;
-        std::optional<double> expected{};
+        double cell, shift, scale, offset, expected;
     } cases[] = {
-        {GDT_UInt16, {}, 5, -10.5, 1, 0},      {GDT_UInt16, {}, 5, 10.25, 1, 0, 15},
-        {GDT_UInt16, {}, 0, -10.5, 0.01, 100}, {GDT_Int16, {}, 5, -10.75, 1, 0, -6},
-        {GDT_Int16, 0, 10, -10, 1, 0}, // would become a hole
-        {GDT_Int16, 0, 10, -9, 1, 0, 1},       {GDT_Int16, {}, 32760, 10, 1, 0},
+        {GDT_UInt16, {}, 5, -10.5, 1, 0, -5.5},
+        {GDT_UInt16, {}, 0, -10.5, 0.01, 100, -1050},
+        {GDT_Int16, -32768, 32760, 10.25, 1, 0, 32770.25},
+        {GDT_Int16, 0, 10, -10, 1, 0, 0}, // not a hole
+        {GDT_Int32, {}, 123456789, 0.25, 0.001, 0, 123457039},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.type << ' ' << c.cell << ' ' << c.shift);
@@ -324,12 +324,9 @@ TEST_F(RasterTransform, AHeightThatItsTypeCantHoldIsNotCutOff)
         PlaneFitParameters fit = SiteFit;
         fit.a = c.shift;
         request.parameters = Site("117", 0, fit);
-        const auto result = Run("out.tif");
-        EXPECT_EQ(result.success, c.expected.has_value()) << result.message;
-        if (c.expected)
-            EXPECT_EQ(Image(request.outputPath).Cells()[64 * 32 + 32], *c.expected);
-        else
-            EXPECT_THAT(result.message, StartsWith("转换后有高程存不进原文件的整数类型"));
+        const auto cells = Convert("out.tif").Cells();
+        EXPECT_NEAR(cells[64 * 32 + 32], c.expected, 0.0002);
+        EXPECT_EQ(std::ranges::count(cells, c.noData.value_or(NAN)), c.noData ? 64 : 0);
     }
 }
 

@@ -2,6 +2,7 @@
 #include "ErrorOf.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
+#include "WindowEvents.h"
 #include "app/LastDirectory.h"
 #include "converter/BatchProgressPanel.h"
 #include "converter/InputListField.h"
@@ -12,7 +13,6 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
-#include <QWindow>
 #include <gtest/gtest.h>
 
 using namespace RoVuzizUi;
@@ -57,7 +57,7 @@ TEST(BatchProgressPanel, NoPlaceholderShowsBetweenTwoFiles)
     } painted;
     BatchProgressPanel panel("", ElapsedLabel::MinutesSeconds);
     panel.show();
-    ASSERT_TRUE(waitUntil([&] { return panel.windowHandle()->isExposed(); }));
+    ASSERT_TRUE(waitUntilExposed(panel));
     panel.start(2);
     panel.findChild<QProgressBar*>("batchCurrentBar")->installEventFilter(&painted);
     panel.showProgress(100, "写入中…   %p%");
