@@ -1,9 +1,13 @@
 #include "app/FieldGuard.h"
 
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QMouseEvent>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -23,18 +27,47 @@ QWidget* OpenField()
     return TurnsWithWheel(focused) || qobject_cast<QLineEdit*>(focused) ? focused : nullptr;
 }
 
-/// Whether the event may start a command while the focus stays in the field.
-bool MayStartCommand(const QObject* watched, const QEvent* event, const QWidget& field)
+/// A spin box with a number out of its range, or with none; else null.
+QAbstractSpinBox* UnusableNumber(QWidget* field)
+{
+    auto* box = qobject_cast<QAbstractSpinBox*>(field);
+    if (!box || box->hasAcceptableInput() || !box->property("minimum").isValid())
+        return nullptr;
+    QString text = box->text();
+    int cursor = 0;
+    box->fixup(text);
+    return box->validate(text, cursor) == QValidator::Acceptable ? nullptr : box;
+}
+
+void RefuseNumber(QAbstractSpinBox& box)
+{
+    const auto limit = [&box](const char* name) {
+        return ToQString(JqShared::FormatShortestNumber(box.property(name).toDouble()));
+    };
+    box.interpretText();
+    box.selectAll();
+    QMessageBox::warning(box.window(), "数值超出范围",
+                         QString("请输入 %1～%2 之间的数值。已恢复为原来的“%3”。")
+                             .arg(limit("minimum"), limit("maximum"), box.text()));
+}
+
+/// Whether the event may start a command. It is asked before Qt moves the focus, and before it
+/// looks which widget a press is for, since the field's text may change what stands there.
+bool MayStartCommand(const QObject* watched, const QEvent* event, QWidget& field)
 {
     switch (event->type()) {
     case QEvent::Shortcut:
         return true;
     case QEvent::Close:
         return watched == field.window();
+    case QEvent::KeyPress: { // Enter presses a dialog's main button; it hands the text over itself
+        const int key = static_cast<const QKeyEvent*>(event)->key();
+        return (key == Qt::Key_Return || key == Qt::Key_Enter) && UnusableNumber(&field);
+    }
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick: {
         const QPointF at = static_cast<const QMouseEvent*>(event)->globalPosition();
-        return watched->isWidgetType() && !QApplication::activePopupWidget() &&
+        return watched->isWindowType() && !QApplication::activePopupWidget() &&
                !field.rect().contains(field.mapFromGlobal(at).toPoint());
     }
     default:
@@ -77,6 +110,10 @@ bool FieldGuard::keepsWheelOff(QWidget* widget, QEvent* event)
 
 bool FieldGuard::holdsBack(QObject* command, QWidget* openField)
 {
+    if (QAbstractSpinBox* box = UnusableNumber(openField)) {
+        RefuseNumber(*box);
+        return true;
+    }
     const QPointer<QObject> receiver = command;
     const QPointer<QWidget> field = openField;
     const QPointer<QWidget> surrounding = openField->parentWidget();

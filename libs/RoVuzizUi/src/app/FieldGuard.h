@@ -11,7 +11,8 @@ namespace RoVuzizUi {
 /// so the field or table cell in which the user has just typed would keep its text to itself.
 /// Before any of them acts, the guard has the field hand its text over, as leaving it does; then
 /// the focus returns to it, or to the table whose cell has closed. When that brings up a question
-/// or a refusal, the command doesn't run.
+/// or a refusal, the command doesn't run. Nor does it beside a spin box whose number is out of
+/// range, which would otherwise put the number before in its place without a word.
 class FieldGuard : public QObject {
 public:
     using QObject::QObject;

@@ -9,6 +9,7 @@
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSpinBox>
@@ -169,6 +170,42 @@ TEST_F(FieldGuardTest, ARefusalHoldsTheCommandBack)
             start(window);
             EXPECT_EQ(window.seen.size(), 1);
         }
+    }
+}
+
+TEST_F(FieldGuardTest, ANumberOutOfRangeIsRefusedAndNotReplacedUnseen)
+{
+    const struct {
+        const char* name;
+        void (*leave)(Window&);
+    } ways[] = {
+        {"ribbon", [](Window& window) { window.press("计算"); }},
+        {"a button that takes the focus", [](Window& window) { window.press("执行"); }},
+        {"Enter", [](Window& window) { window.key(Qt::Key_Return); }},
+    };
+    for (const auto& [name, leave] : ways) {
+        SCOPED_TRACE(name);
+        Window window;
+        ModalAnswers answers;
+        auto* height = new QDoubleSpinBox;
+        height->setRange(0.5, 100);
+        height->setValue(2);
+        auto* execute = new QPushButton("执行");
+        QObject::connect(execute, &QPushButton::clicked, &window, &Window::run);
+        window.tabs->currentWidget()->layout()->addWidget(height);
+        window.tabs->currentWidget()->layout()->addWidget(execute);
+        QApplication::processEvents();
+
+        height->selectAll();
+        window.typeInto(height, "0.3");
+        leave(window);
+        EXPECT_EQ(answers.lastBox().text, "请输入 0.5～100 之间的数值。已恢复为原来的“2.00”。");
+        EXPECT_EQ(window.seen, QStringList());
+        window.becomeActive();
+        window.typeInto(height, "0.7");
+        leave(window);
+        EXPECT_EQ(height->value(), 0.7);
+        EXPECT_EQ(answers.boxes().size(), 1);
     }
 }
 
