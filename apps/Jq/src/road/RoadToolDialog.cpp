@@ -4,6 +4,8 @@
 #include "files/TextFile.h"
 #include "forms/ErrorLabel.h"
 
+#include <QCheckBox>
+#include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QFileInfo>
 #include <QLineEdit>
@@ -25,6 +27,23 @@ void RoadToolDialog::setBody(QLayout* inputs, const QString& runText, const QStr
     run->setDefault(true);
     connect(run, &QPushButton::clicked, this, &RoadToolDialog::onRun);
     connect(save, &QPushButton::clicked, this, &RoadToolDialog::onSave);
+
+    const auto forgetOn = [this](const auto& fields, auto changed) {
+        for (auto* field : fields)
+            connect(field, changed, this, &RoadToolDialog::forgetResult);
+    };
+    forgetOn(findChildren<PathField*>(), &PathField::pathChanged);
+    forgetOn(findChildren<QDoubleSpinBox*>(), &QDoubleSpinBox::valueChanged);
+    forgetOn(findChildren<QSpinBox*>(), &QSpinBox::valueChanged);
+    forgetOn(findChildren<QCheckBox*>(), &QCheckBox::toggled);
+    forgetOn(findChildren<QComboBox*>(), &QComboBox::currentIndexChanged);
+}
+
+void RoadToolDialog::forgetResult()
+{
+    m_text.clear();
+    if (m_textView)
+        m_textView->clear();
 }
 
 QLayout* RoadToolDialog::textView(const QString& caption)

@@ -16,7 +16,8 @@ class ErrorLabel;
 namespace Jq {
 
 /// What the road dialogs share: inputs, a button that makes a file's text, a view of it, and a
-/// button that saves the last text that was made. A failed run leaves that text as it is.
+/// button that saves this text. A change of any input drops it, so that what is saved always
+/// belongs to the inputs that are shown.
 class RoadToolDialog : public QDialog {
     Q_OBJECT
 public:
@@ -45,6 +46,8 @@ protected:
     QLayout* textView(const QString& caption);
 
     virtual void onRun() = 0;
+    /// Empties the view too.
+    virtual void forgetResult();
     virtual SaveTarget saveTarget() const = 0;
 
     /// Warns unless a file was chosen.

@@ -49,6 +49,12 @@ void StationCalcDialog::onRun()
         showError(ToQString(result.message));
 }
 
+void StationCalcDialog::forgetResult()
+{
+    RoadToolDialog::forgetResult();
+    m_stations->setStations({});
+}
+
 RoadToolDialog::SaveTarget StationCalcDialog::saveTarget() const
 {
     return {{"导出逐桩坐标", "CSV文件(*.csv);;所有文件(*.*)", "RoadSurvey/CsvExport"},

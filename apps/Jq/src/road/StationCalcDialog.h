@@ -15,6 +15,7 @@ public:
 
 private:
     void onRun() override;
+    void forgetResult() override;
     SaveTarget saveTarget() const override;
 
     RoVuzizUi::PathField* m_project;

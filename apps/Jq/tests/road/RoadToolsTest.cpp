@@ -2,8 +2,11 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 #include "hub/HubWindow.h"
+#include "road/StationCalcDialog.h"
 #include "road/StationOffsetDialog.h"
 
+#include <QDoubleSpinBox>
+#include <QTableView>
 #include <gtest/gtest.h>
 
 using namespace JqTest;
@@ -99,4 +102,29 @@ TEST(RoadTools, AFailedSaveIsShownAndKeepsTheOldFile)
     press(dialog, "保存结果");
     EXPECT_TRUE(showsText(dialog, "无法保存桩号加值结果"));
     EXPECT_EQ(folder.read("old.HDM"), "earlier");
+}
+
+TEST(RoadTools, AResultGoesWithTheInputsThatItWasMadeFrom)
+{
+    ModalAnswers answers;
+    const auto expectForgotten = [&](QDialog& dialog, const char* save, const char* nothingYet) {
+        press(dialog, save); // without a chooser
+        EXPECT_EQ(answers.lastBox().text, nothingYet);
+    };
+    Jq::StationOffsetDialog offset;
+    answers.choose(SamplePath("Jq/road/示例.hdm"));
+    press(offset, "选择...");
+    press(offset, "执行加值");
+    editor<QDoubleSpinBox>(offset, "加值:")->setValue(200);
+    expectForgotten(offset, "保存结果", "请先执行桩号加值");
+
+    Jq::StationCalcDialog stations;
+    answers.choose(SamplePath("Jq/road/示例.prj"));
+    press(stations, "选择...");
+    press(stations, "逐桩计算");
+    const auto* table = stations.findChild<QTableView*>()->model();
+    EXPECT_GT(table->rowCount(), 0);
+    press(stations, "计算设计高程");
+    EXPECT_EQ(table->rowCount(), 0);
+    expectForgotten(stations, "导出CSV", "请先执行逐桩计算");
 }
