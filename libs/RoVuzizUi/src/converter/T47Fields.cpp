@@ -12,6 +12,7 @@
 #include "text/Utf8.h"
 
 #include <QComboBox>
+#include <QFileInfo>
 #include <QFormLayout>
 #include <QLineEdit>
 
@@ -63,15 +64,18 @@ T47Fields::T47Fields(const Chooser& chooser, QObject* parent)
     m_t47Meridian->setFocusPolicy(Qt::NoFocus);
     m_t47Meridian->setPlaceholderText(NothingRead);
     m_plane->setPlaceholderText("请选择");
-    connect(m_file, &PathField::pathChanged, this, &T47Fields::changed);
+    connect(m_file, &PathField::pathChanged, this, [this](const QString& path) {
+        // Not only once the field is left: the button that he is heading for may wait for this.
+        if (m_file->edit()->isModified() && QFileInfo(path).isFile())
+            onFileEntered();
+        emit changed();
+    });
     connect(m_sourceMeridian, &QLineEdit::textChanged, this, &T47Fields::updateRows);
     connect(m_plane, &QComboBox::currentIndexChanged, this, &T47Fields::updateRows);
     connect(m_file, &PathField::pathChosen, this, &T47Fields::onFileEntered);
     connect(m_file->edit(), &QLineEdit::editingFinished, this, [this] {
-        if (!m_file->edit()->isModified())
-            return;
-        m_file->edit()->setModified(false);
-        onFileEntered();
+        if (m_file->edit()->isModified())
+            onFileEntered();
     });
 }
 
@@ -149,6 +153,7 @@ void T47Fields::readFile()
 
 void T47Fields::onFileEntered()
 {
+    m_file->edit()->setModified(false);
     if (std::string error; !JqShared::Attempt(&error, [this] { readFile(); })) {
         emit fileRefused(ToQString(error));
         return;

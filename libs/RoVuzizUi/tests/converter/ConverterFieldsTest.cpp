@@ -118,6 +118,20 @@ TEST_F(T47FieldsTest, TheSourceMeridianFollowsTheFileUntilItIsTyped)
     EXPECT_FALSE(fields->isComplete());
 }
 
+TEST_F(T47FieldsTest, ATypedPathIsReadWithoutLeavingTheField)
+{
+    const QString path = folder.write("site.t47", "[T47]\nFormatVersion=3\nModel=4\n"
+                                                  "CentralMeridian=\"117:00:00.00000E\"\n");
+    int reads = 0;
+    QObject::connect(fields, &T47Fields::fileRead, [&] { ++reads; });
+    auto* edit = editor<QLineEdit>(*window, "T47参数文件：");
+    for (const QChar letter : path)
+        edit->insert(letter);
+    EXPECT_TRUE(fields->isComplete());
+    emit edit->editingFinished();
+    EXPECT_EQ(reads, 1);
+}
+
 TEST_F(T47FieldsTest, AsksForThePlaneOnlyWhereTheMeridiansLeaveItOpen)
 {
     chooseSet("117:00:00.00000E");
