@@ -62,9 +62,14 @@ void Append(std::vector<std::string>& texts, const std::vector<std::string>& mor
 bool RinexModifyService::ParseHeight(const std::string& text, double& metres)
 {
     static const QRegularExpression number(
-        R"(^\s*([+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?)(?![,，.])\D*$)");
-    return JqShared::TryParseWholeNumber(number.match(ToQString(text)).captured(1).toStdString(),
-                                         metres);
+        R"(^\s*([+-]?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?)(?![,，.])\s*(mm|毫米|cm|厘米)?\D*$)",
+        QRegularExpression::CaseInsensitiveOption);
+    const auto match = number.match(ToQString(text));
+    if (!JqShared::TryParseWholeNumber(match.captured(1).toStdString(), metres))
+        return false;
+    if (const QString unit = match.captured(2).toLower(); !unit.isEmpty())
+        metres /= unit == "mm" || unit == "毫米" ? 1000 : 100;
+    return true;
 }
 
 ControlPointReadResult RinexModifyService::ReadControlPoints(const std::string& path)

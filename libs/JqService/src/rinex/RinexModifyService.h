@@ -9,7 +9,8 @@ namespace JqService {
 /// noted in `messages` and never stops the others.
 class RinexModifyService {
 public:
-    /// "45.2m" is 45.2; a comma in a number is refused, since it could mean either thing.
+    /// "45.2m" is 45.2 and "1562mm" is 1.562; a comma in a number is refused, since it could mean
+    /// either thing.
     static bool ParseHeight(const std::string& text, double& metres);
 
     static JqDomain::ControlPointReadResult ReadControlPoints(const std::string& path);

@@ -66,6 +66,18 @@ TEST_F(RinexPositions, ControlPointsReadInEveryNotation)
     EXPECT_THAT(result.messages, ElementsAre("已跳过 5 行无效或标题数据"));
 }
 
+TEST_F(RinexPositions, AHeightKeepsItsUnit)
+{
+    const std::pair<const char*, double> cases[] = {{"1.562", 1.562},         {"1.562 米", 1.562},
+                                                    {"1562mm", 1.562},        {"1562 毫米", 1.562},
+                                                    {"156.2 CM 斜高", 1.562}, {"1.5 m (mm)", 1.5}};
+    for (const auto& [text, expected] : cases) {
+        double metres = 0;
+        EXPECT_TRUE(Service::ParseHeight(text, metres)) << text;
+        EXPECT_DOUBLE_EQ(metres, expected) << text;
+    }
+}
+
 TEST_F(RinexPositions, HeadersAreSummarised)
 {
     folder.write("a/BASE.24O", Rinex(Known));
