@@ -5,6 +5,7 @@
 
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTableWidget>
 
 namespace Jq {
 
@@ -15,7 +16,11 @@ void FileToolDialog::setBody(QLayout* body, QPushButton* mainButton)
     m_error = new ErrorLabel;
     auto* closeButton = new QPushButton("关闭");
     setLayout(Column({Grow(body), m_error, Row({mainButton, Stretch(), closeButton})}));
-    mainButton->setDefault(true);
+    if (!findChild<QTableWidget*>())
+        mainButton->setDefault(true);
+    else
+        for (auto* button : findChildren<QPushButton*>())
+            button->setAutoDefault(false); // Enter ends the edit of a cell and nothing else
     connect(closeButton, &QPushButton::clicked, this, &QDialog::close);
 }
 

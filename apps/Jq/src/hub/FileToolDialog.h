@@ -25,7 +25,8 @@ signals:
 
 protected:
     /// Lays the dialog out: the body, the error line, then the tool's main button and "关闭".
-    /// Call it once, in the constructor.
+    /// Enter presses the main button, unless the body has a table. Call it once, in the
+    /// constructor.
     void setBody(QLayout* body, QPushButton* mainButton);
 
     /// Shows the message and logs it.

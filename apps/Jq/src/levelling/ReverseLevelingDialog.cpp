@@ -4,6 +4,7 @@
 #include "files/SiblingPath.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
+#include "forms/Questions.h"
 #include "levelling/Dl502Records.h"
 #include "levelling/ReverseLevelingWorkflow.h"
 #include "levelling/SegmentTable.h"
@@ -69,6 +70,12 @@ ReverseLevelingDialog::ReverseLevelingDialog(QWidget* parent)
 }
 
 ReverseLevelingDialog::~ReverseLevelingDialog() = default;
+
+void ReverseLevelingDialog::reject()
+{
+    if (MayDiscard(this, "关闭", {m->table->hasTypedCells() ? "录入的测段数据" : QString()}))
+        FileToolDialog::reject();
+}
 
 void ReverseLevelingDialog::onImportFromHvsExcel()
 {

@@ -14,6 +14,9 @@ public:
     explicit ReverseLevelingDialog(QWidget* parent = nullptr);
     ~ReverseLevelingDialog() override;
 
+    /// Also by Esc and "关闭"; asks before typed segments are lost.
+    void reject() override;
+
 private:
     void onImportFromHvsExcel();
     void onGenerate();

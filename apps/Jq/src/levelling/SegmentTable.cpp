@@ -56,6 +56,15 @@ void SegmentTable::setSegments(const std::vector<JqDomain::LevelingSegment>& seg
                 QString::number(segment.distance, 'f', 1)});
 }
 
+bool SegmentTable::hasTypedCells() const
+{
+    for (int row = 0; row < rowCount(); ++row)
+        for (int column = FromColumn; column < ColumnCount; ++column)
+            if (item(row, column)->text() != item(row, column)->data(Qt::UserRole).toString())
+                return true;
+    return false;
+}
+
 void SegmentTable::addBlankRow()
 {
     addRow({"", "", "0.0", "100.0"});
@@ -78,8 +87,11 @@ void SegmentTable::addRow(const QStringList& texts)
     number->setFlags(number->flags() & ~Qt::ItemIsEditable);
     setItem(row, NumberColumn, number);
     int column = FromColumn;
-    for (const QString& text : texts)
-        setItem(row, column++, new QTableWidgetItem(text));
+    for (const QString& text : texts) {
+        auto* cell = new QTableWidgetItem(text);
+        cell->setData(Qt::UserRole, text);
+        setItem(row, column++, cell);
+    }
 }
 
 } // namespace Jq

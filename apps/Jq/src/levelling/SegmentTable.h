@@ -15,6 +15,8 @@ public:
     /// As typed and unchecked: a text that is no number gives NaN.
     std::vector<JqDomain::LevelingSegment> segments() const;
     void setSegments(const std::vector<JqDomain::LevelingSegment>& segments);
+    /// Whether a cell is no longer as a book or a new row brought it.
+    bool hasTypedCells() const;
 
     void addBlankRow();
     void deleteCurrentRow();

@@ -13,6 +13,7 @@
 #include <QDoubleSpinBox>
 #include <QLineEdit>
 #include <QTableWidget>
+#include <QTest>
 #include <QTextBlock>
 #include <gmock/gmock.h>
 
@@ -216,4 +217,23 @@ TEST_F(LevellingTools, SimulatedReadingsGoFromBookToBookAndSayWhatTheyAre)
     output->setText(proposed);
     press(next, "生成");
     EXPECT_TRUE(showsText(next, "无法写入文件"));
+}
+
+TEST_F(LevellingTools, TypedSegmentsOutliveAStrayKey)
+{
+    Jq::ReverseLevelingDialog dialog;
+    dialog.show();
+    editor<QLineEdit>(dialog, "输出 DL502 数据文件")->setText(folder.path("out.csv"));
+    press(dialog, "添加行");
+    auto* table = dialog.findChild<QTableWidget*>();
+    table->item(0, 1)->setText("BM1");
+    table->item(0, 2)->setText("BM2");
+
+    QTest::keyClick(table, Qt::Key_Return);
+    EXPECT_FALSE(QFile::exists(folder.path("out.csv")));
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    QTest::keyClick(table, Qt::Key_Escape);
+    EXPECT_TRUE(dialog.isVisible());
+    press(dialog, "关闭");
+    EXPECT_FALSE(dialog.isVisible());
 }

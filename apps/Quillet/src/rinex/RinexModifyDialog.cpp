@@ -6,6 +6,7 @@
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
+#include "forms/Questions.h"
 #include "rinex/FileCountJob.h"
 #include "rinex/RinexModifyService.h"
 #include "rinex/RinexTables.h"
@@ -159,6 +160,13 @@ RinexModifyDialog::~RinexModifyDialog()
     // The table outlives `m`, and signals while it dies.
     m->observations->disconnect(this);
     m->observations->model()->disconnect(this);
+}
+
+void RinexModifyDialog::reject()
+{
+    if (MayDiscard(this, "关闭",
+                   {m->observations->hasCorrections() ? "改过的点号或仪器高" : QString()}))
+        QDialog::reject();
 }
 
 void RinexModifyDialog::buildUi()

@@ -15,6 +15,9 @@ public:
     explicit RinexModifyDialog(QWidget* parent = nullptr);
     ~RinexModifyDialog() override;
 
+    /// Also by Esc and the closing box; asks before corrections are lost.
+    void reject() override;
+
 private:
     void buildUi();
     void connectSignals();

@@ -13,6 +13,8 @@ using namespace JqDomain;
 using JqShared::FormatFixedNumber;
 
 enum ObservationColumn { NameColumn = 0, AntennaColumn = 4, PathColumn = 7 };
+constexpr ObservationColumn CorrectableColumns[] = {NameColumn, AntennaColumn};
+constexpr int FileTextRole = Qt::UserRole;
 
 constexpr const char* TableSheet =
     "QTableView::item:hover{background-color:#F8F8FF;}"
@@ -118,6 +120,8 @@ void ObservationTable::appendObservations(const std::vector<RinexObservationInfo
                  file.lastObservationTime, file.path});
         QTableWidgetItem& name = *item(row, NameColumn);
         item(row, AntennaColumn)->setFlags(name.flags() | Qt::ItemIsEditable);
+        for (const int column : CorrectableColumns)
+            item(row, column)->setData(FileTextRole, item(row, column)->text());
         name.setFlags(name.flags() | Qt::ItemIsEditable | Qt::ItemIsUserCheckable);
         name.setCheckState(file.markerName.empty() ? Qt::Unchecked : Qt::Checked);
         item(row++, PathColumn)->setToolTip(key);
@@ -132,6 +136,15 @@ void ObservationTable::removeCurrentObservation()
     const int row = currentRow();
     removeRow(row);
     setCurrentCell(std::min(row, rowCount() - 1), 0);
+}
+
+bool ObservationTable::hasCorrections() const
+{
+    for (int row = 0; row < rowCount(); ++row)
+        for (const int column : CorrectableColumns)
+            if (item(row, column)->text() != item(row, column)->data(FileTextRole).toString())
+                return true;
+    return false;
 }
 
 bool ObservationTable::isChecked(int row) const

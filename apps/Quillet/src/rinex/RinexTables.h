@@ -32,6 +32,9 @@ public:
     void removeCurrentObservation();
     void clearObservations() { setRowCount(0); }
 
+    /// Whether a point name or height is no longer the file's.
+    bool hasCorrections() const;
+
     bool isChecked(int row) const;
     QString markerName(int row) const;
     std::string antennaHeight(int row) const;

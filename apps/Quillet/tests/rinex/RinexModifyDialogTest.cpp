@@ -5,6 +5,7 @@
 #include "TestFiles.h"
 
 #include <QTableWidget>
+#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace JqTest;
@@ -92,4 +93,19 @@ TEST_F(QuilletWindow, FilesAreListedOnceAndCommandsFollowTheRows)
     press(window, "删除行");
     for (const char* text : {"删除行", "清空", "修改观测基站坐标", "分发基站到激光雷达观测目录"})
         EXPECT_FALSE(button(window, text)->isEnabled()) << text;
+}
+
+TEST_F(QuilletWindow, EscAsksBeforeCorrectionsAreLost)
+{
+    window.show();
+    const auto escape = [this] { QTest::keyClick(&window, Qt::Key_Escape); };
+    files.item(0, 0)->setText("K02");
+    answers.answer(QMessageBox::No);
+    escape();
+    EXPECT_TRUE(window.isVisible());
+    EXPECT_EQ(files.item(0, 0)->text(), "K02");
+
+    pressAndWait("修改观测基站坐标"); // the table then shows the copies
+    escape();
+    EXPECT_FALSE(window.isVisible());
 }
