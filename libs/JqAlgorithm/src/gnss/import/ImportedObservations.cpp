@@ -1,8 +1,11 @@
 #include "gnss/import/ImportedObservations.h"
 
+#include "gnss/Matrix3.h"
 #include "gnss/baselines/BaselineTasks.h"
+#include "text/NumberText.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 namespace JqAlgorithm::Gnss {
@@ -77,17 +80,50 @@ void SeparatePpkPointName(StationNames& names, ObservationFile& file, std::strin
 }
 
 /// Two receivers can't stand on one point: the later file is a copy, or another point.
-void SeparateStaticStation(StationNames& names, const std::vector<ObservationFile>& files,
+bool AreSimultaneous(const ObservationFile& a, const ObservationFile& b)
+{
+    return a.startGps < b.endGps && b.startGps < a.endGps;
+}
+
+/// "REC_2" of "REC".
+bool IsVariant(const std::string& variant, const std::string& name)
+{
+    return variant.starts_with(name + "_") &&
+           variant.find_first_not_of("0123456789", name.size() + 1) == variant.npos;
+}
+
+/// Approximate positions are good to some hundred metres.
+bool AreApart(const ObservationFile& a, const ObservationFile& b)
+{
+    return a.hasPosition && b.hasPosition && Length(a.position - b.position) > 500;
+}
+
+/// Receivers keep a default name that crews forget to change, so one name can be several stations.
+void SeparateStaticStation(StationNames& names, std::span<const ObservationFile> earlierFiles,
                            ObservationFile& file)
 {
-    const auto first = std::ranges::find_if(files, [&](const ObservationFile& other) {
-        return &other == &file || (other.station == file.station && other.occupations.empty() &&
-                                   other.startGps < file.endGps && file.startGps < other.endGps);
-    });
-    if (&*first == &file)
+    const auto findConflict = [&](const std::string& station) {
+        return std::ranges::find_if(earlierFiles, [&](const ObservationFile& earlier) {
+            return earlier.station == station && earlier.occupations.empty() &&
+                   (AreSimultaneous(earlier, file) || AreApart(earlier, file));
+        });
+    };
+    const auto conflict = findConflict(file.station);
+    if (conflict == earlierFiles.end())
         return;
-    const std::string own = names.TakeVariant(file.station);
-    file.importWarnings.push_back("与 " + first->name + " 同名且时段重叠，独立保留：" +
+    std::string reason = "时段重叠";
+    auto samePlace = earlierFiles.end();
+    if (!AreSimultaneous(*conflict, file)) {
+        const double distance = Length(file.position - conflict->position);
+        reason = "相距 " + JqShared::FormatFixedNumber(distance / 1000, 1) + " km";
+        samePlace = std::ranges::find_if(earlierFiles, [&](const ObservationFile& earlier) {
+            return earlier.hasPosition && IsVariant(earlier.station, file.station) &&
+                   findConflict(earlier.station) == earlierFiles.end();
+        });
+    }
+    const std::string own =
+        samePlace != earlierFiles.end() ? samePlace->station : names.TakeVariant(file.station);
+    file.importWarnings.push_back("与 " + conflict->name + " 同名且" + reason + "，独立保留：" +
                                   file.station + " → " + own);
     file.station = own;
 }
@@ -152,11 +188,12 @@ void SeparateStationNames(Project& project, const std::set<std::string>& newFile
     }
     names.all.insert(names.taken.begin(), names.taken.end());
 
-    for (ObservationFile& file : project.files) {
+    for (std::size_t index = 0; index < project.files.size(); ++index) {
+        ObservationFile& file = project.files[index];
         if (!newFileIds.contains(file.id))
             continue;
         if (!isNewRover(file)) {
-            SeparateStaticStation(names, project.files, file);
+            SeparateStaticStation(names, std::span(project.files).first(index), file);
             continue;
         }
         if (file.occupations.empty())

@@ -27,8 +27,8 @@ void MarkTasksOfFilesOutdated(JqDomain::Gnss::Project& project,
                               const std::set<std::string>& fileIds);
 
 /// Points of new kinematic files are new points, whatever they are called, and so is the station of
-/// a new static file that an earlier file observed at the same time. One whose name is taken gets
-/// "_2", "_3" and so on, and its file an import note.
+/// a new static file that an earlier file observed at the same time, or elsewhere. One whose name
+/// is taken gets "_2", "_3" and so on, and its file an import note.
 void SeparateStationNames(JqDomain::Gnss::Project& project,
                           const std::set<std::string>& newFileIds);
 
