@@ -22,7 +22,7 @@ using Eigen::MatrixXd;
 using Eigen::VectorXd;
 
 constexpr double RankThreshold = 1e-10; // of a diagonal entry of R; the columns have length 1
-constexpr int MaxFrontPoints = 32;      // wider fronts are no faster and delay a cancel
+constexpr int MaxFrontPoints = 32;      // wider fronts are no faster
 constexpr Index PanelWidth = 12;        // reflections that are applied to a column in one go
 
 struct Front {
@@ -64,13 +64,6 @@ struct Reflection {
     Index length;
     double tau;
 };
-
-/// For loops over the columns of a front, which in a dense network holds a hundred megabytes.
-void PollCancel(Index step, const CancelCallback& cancel)
-{
-    if (step % 64 == 63)
-        StopIfCanceled(cancel);
-}
 
 std::vector<int> MinimumDegreePositions(int pointCount, const std::vector<PointEquation>& equations)
 {
@@ -115,7 +108,7 @@ std::vector<Front> PlanFronts(std::vector<std::vector<int>> later, const CancelC
     return fronts;
 }
 
-Staircase Stack(const Front& front, const std::vector<Rows>& parts, const CancelCallback& cancel)
+Staircase Stack(const Front& front, const std::vector<Rows>& parts)
 {
     const auto frontColumn = [&](const Rows& part, Index column) {
         return front.ColumnOf(part.positions[column / 3]) + column % 3;
@@ -126,14 +119,8 @@ Staircase Stack(const Front& front, const std::vector<Rows>& parts, const Cancel
             ++nextRow[frontColumn(part, start) + 1];
     }
     std::partial_sum(nextRow.begin(), nextRow.end(), nextRow.begin());
-    Staircase stack{MatrixXd(nextRow.back(), front.Columns() + 1),
+    Staircase stack{MatrixXd::Zero(nextRow.back(), front.Columns() + 1),
                     {nextRow.begin() + 1, nextRow.end()}};
-
-    for (Index column = 0; column <= front.Columns(); ++column) {
-        PollCancel(column, cancel);
-        stack.values.col(column).setZero();
-    }
-
     std::vector<Index> rows;
     for (const Rows& part : parts) {
         rows.clear();
@@ -141,7 +128,6 @@ Staircase Stack(const Front& front, const std::vector<Rows>& parts, const Cancel
             rows.push_back(nextRow[frontColumn(part, start)]++);
         const Index right = part.values.cols() - 1;
         for (Index column = 0; column <= right; ++column) {
-            PollCancel(column, cancel);
             const Index target = column < right ? frontColumn(part, column) : front.Columns();
             for (std::size_t row = 0; row < rows.size() && part.starts[row] <= column; ++row)
                 stack.values(rows[row], target) = part.values(Index(row), column);
@@ -198,10 +184,8 @@ std::vector<Index> Triangularise(Staircase& stack, const CancelCallback& cancel)
             if (reflection.tau != 0)
                 panel.push_back(reflection);
         }
-        for (Index column = end; column <= columns; ++column) {
-            PollCancel(column, cancel);
+        for (Index column = end; column <= columns; ++column)
             Reflect(stack.values, panel, column);
-        }
     }
     return starts;
 }
@@ -269,7 +253,7 @@ struct PointLeastSquares::Impl {
     void SolveLower(MatrixXd& x, const CancelCallback& cancel) const;
     void CheckSolution(const std::vector<PointEquation>& equations,
                        const CancelCallback& cancel) const;
-    MatrixXd LaterCofactors(const Front& front, const CancelCallback& cancel) const;
+    MatrixXd LaterCofactors(const Front& front) const;
 
     Triple ScaledSolution(int point) const
     {
@@ -331,7 +315,7 @@ void PointLeastSquares::Impl::Factorise(const std::vector<PointEquation>& equati
     for (std::size_t f = 0; f < fronts.size(); ++f) {
         StopIfCanceled(cancel);
         Front& front = fronts[f];
-        Staircase stack = Stack(front, std::exchange(waiting[f], {}), cancel);
+        Staircase stack = Stack(front, std::exchange(waiting[f], {}));
         const std::vector<Index> starts = Triangularise(stack, cancel);
         const Index own = front.Own();
         Require(Index(starts.size()) >= own && starts[own - 1] == own - 1 &&
@@ -344,12 +328,8 @@ void PointLeastSquares::Impl::Factorise(const std::vector<PointEquation>& equati
         if (left == 0)
             continue;
         Rows rest{{front.positions.begin() + front.ownPoints, front.positions.end()},
-                  MatrixXd(left, front.Later() + 1),
+                  stack.values.block(own, own, left, front.Later() + 1),
                   {starts.begin() + own, starts.end()}};
-        for (Index column = 0; column < rest.values.cols(); ++column) {
-            PollCancel(column, cancel);
-            rest.values.col(column) = stack.values.col(own + column).segment(own, left);
-        }
         for (Index& start : rest.starts)
             start -= own;
         waiting[frontAt[rest.positions.front()]].push_back(std::move(rest));
@@ -417,14 +397,12 @@ void PointLeastSquares::Impl::CheckSolution(const std::vector<PointEquation>& eq
 }
 
 /// Q among the later points of a front. The fronts of those points hold all of it.
-MatrixXd PointLeastSquares::Impl::LaterCofactors(const Front& front,
-                                                 const CancelCallback& cancel) const
+MatrixXd PointLeastSquares::Impl::LaterCofactors(const Front& front) const
 {
     const int* later = front.positions.data() + front.ownPoints;
     const Index count = front.Later() / 3;
     MatrixXd q(3 * count, 3 * count);
     for (Index i = 0; i < count; ++i) {
-        PollCancel(i, cancel);
         const Front& source = fronts[frontAt[later[i]]];
         const Index row = source.ColumnOf(later[i]);
         Index at = row / 3;
@@ -465,39 +443,19 @@ Triple PointLeastSquares::Solution(int point) const
 // Takahashi's recurrence: the entries of Q = R⁻¹·R⁻ᵀ on the pattern of R depend only on each other.
 void PointLeastSquares::ComputeCofactors(const CancelCallback& cancel)
 {
-    const auto forStrips = [&](Index columns, const auto& work) {
-        constexpr Index columnsPerStep = 128;
-        for (Index first = 0; first < columns; first += columnsPerStep) {
-            StopIfCanceled(cancel);
-            work(first, std::min(columnsPerStep, columns - first));
-        }
-    };
     for (auto front = m->fronts.rbegin(); front != m->fronts.rend(); ++front) {
+        StopIfCanceled(cancel);
         const Index own = front->Own();
         const Index later = front->Later();
         MatrixXd inverse = MatrixXd::Identity(own, own);
         front->factor.leftCols(own).triangularView<Eigen::Upper>().solveInPlace(inverse);
-        MatrixXd coupling(own, later);
-        forStrips(later, [&](Index first, Index width) {
-            coupling.middleCols(first, width).noalias() =
-                inverse * front->factor.middleCols(own + first, width);
-        });
-        const MatrixXd laterCofactors = m->LaterCofactors(*front, cancel);
+        const MatrixXd coupling = inverse * front->factor.rightCols(later);
 
         MatrixXd& q = front->cofactor;
-        q.setZero(own, own + later);
-        forStrips(later, [&](Index first, Index width) {
-            q.middleCols(own + first, width).noalias() -=
-                coupling * laterCofactors.middleCols(first, width);
-        });
-        forStrips(later, [&](Index first, Index width) {
-            q.leftCols(own).noalias() -=
-                q.middleCols(own + first, width) * coupling.middleCols(first, width).transpose();
-        });
-        forStrips(own, [&](Index first, Index width) {
-            q.middleCols(first, width).noalias() +=
-                inverse * inverse.middleRows(first, width).transpose();
-        });
+        q.resize(own, own + later);
+        q.rightCols(later).noalias() = -coupling * m->LaterCofactors(*front);
+        q.leftCols(own).noalias() = inverse * inverse.transpose();
+        q.leftCols(own).noalias() -= q.rightCols(later) * coupling.transpose();
         Require(q.allFinite(), "协方差传播失败");
     }
 }

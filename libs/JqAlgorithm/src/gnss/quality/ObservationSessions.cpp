@@ -42,7 +42,7 @@ private:
 };
 
 /// The baselines that have an observation period, by its start and end.
-std::vector<int> TimedBaselines(const ObservedNetwork& network, const CancelCallback& cancel)
+std::vector<int> TimedBaselines(const ObservedNetwork& network)
 {
     const auto& baselines = network.baselines;
     std::vector<int> timed;
@@ -50,14 +50,8 @@ std::vector<int> TimedBaselines(const ObservedNetwork& network, const CancelCall
         if (!baselines[k]->observationStart.empty() && !baselines[k]->observationEnd.empty())
             timed.push_back(k);
     }
-    const auto period = [&](int k) {
+    std::ranges::stable_sort(timed, {}, [&](int k) {
         return std::tie(baselines[k]->observationStart, baselines[k]->observationEnd);
-    };
-    unsigned comparisons = 0;
-    std::stable_sort(timed.begin(), timed.end(), [&](int a, int b) {
-        if (++comparisons % 16384 == 0)
-            StopIfCanceled(cancel);
-        return period(a) < period(b);
     });
     return timed;
 }
@@ -93,7 +87,7 @@ ObservationSessions DetectObservationSessions(const ObservedNetwork& network,
                                               const CancelCallback& cancel)
 {
     const auto& baselines = network.baselines;
-    const std::vector<int> timed = TimedBaselines(network, cancel);
+    const std::vector<int> timed = TimedBaselines(network);
     ObservationSessions found;
     found.sessionOfBaseline.assign(baselines.size(), -1);
     found.withInterval = int(timed.size());
@@ -123,7 +117,7 @@ IndependentVectors CountIndependentVectors(const ObservedNetwork& network,
     IndependentVectors result;
     result.receivers.resize(network.baselines.size());
     PointGroups simultaneous; // of receivers
-    for (const int k : TimedBaselines(network, cancel)) {
+    for (const int k : TimedBaselines(network)) {
         StopIfCanceled(cancel);
         const Baseline& baseline = *network.baselines[k];
         for (const int point : network.ends[k]) {

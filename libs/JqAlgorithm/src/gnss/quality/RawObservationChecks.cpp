@@ -75,7 +75,6 @@ public:
         set.baselinesWithInterval = m_sessions.withInterval;
         set.baselinesWithoutInterval = m_sessions.withoutInterval;
         set.sessionCount = int(m_sessions.sessions.size());
-        Release(m_sessions.sessions);
         for (const auto& [ends, members] : m_sides) {
             StopIfCanceled(m_cancel);
             if (members.size() > 1)
@@ -88,22 +87,10 @@ public:
         AddLoops(set);
         if (!set.allLoopsListed)
             AddIndependentLoops(set);
-        Release(m_listedLoops);
-        Release(m_sides);
         return set;
     }
 
 private:
-    /// All at once, the many small pieces would hold up a cancel.
-    template <class Container>
-    void Release(Container& pieces) const
-    {
-        while (!pieces.empty()) {
-            StopIfCanceled(m_cancel);
-            pieces.erase(std::prev(pieces.end()));
-        }
-    }
-
     /// Holds -1 when one of the baselines has no observation period.
     std::set<int> SessionsOf(const std::vector<int>& baselines) const
     {
@@ -351,7 +338,7 @@ private:
     }
 
     const ObservedNetwork m_network;
-    ObservationSessions m_sessions;
+    const ObservationSessions m_sessions;
     const QualityRules m_rules;
     const CancelCallback& m_cancel;
     std::map<std::pair<int, int>, std::vector<int>> m_sides; // smaller point first

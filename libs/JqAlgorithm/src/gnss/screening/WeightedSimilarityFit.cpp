@@ -3,8 +3,6 @@
 #include <Eigen/Cholesky>
 #include <Eigen/Eigenvalues>
 
-#include <utility>
-
 namespace JqAlgorithm::Gnss {
 namespace {
 
@@ -12,43 +10,23 @@ using Eigen::Index;
 using Eigen::MatrixXd;
 using Eigen::VectorXd;
 
-/// Turns the lower triangle into its Cholesky factor, in strips so that a cancel gets through.
-bool FactoriseInPlace(MatrixXd& matrix, const CancelCallback& cancel)
-{
-    constexpr Index strip = 64;
-    for (Index first = 0; first < matrix.rows(); first += strip) {
-        StopIfCanceled(cancel);
-        const Index width = std::min(strip, matrix.rows() - first);
-        const Index rest = matrix.rows() - first - width;
-        const Eigen::LLT<MatrixXd> corner(matrix.block(first, first, width, width));
-        if (corner.info() != Eigen::Success)
-            return false;
-        matrix.block(first, first, width, width) = corner.matrixLLT();
-        auto below = matrix.block(first + width, first, rest, width);
-        corner.matrixU().solveInPlace<Eigen::OnTheRight>(below);
-        matrix.bottomRightCorner(rest, rest).selfadjointView<Eigen::Lower>().rankUpdate(below, -1);
-    }
-    return true;
-}
-
 } // namespace
 
 WeightedSimilarityFit FitWeighted(const SimilarityModel& model, const MatrixXd& networkCovariance,
                                   const VectorXd& controlVariances, const CancelCallback& cancel)
 {
     const MatrixXd& a = model.design;
-    MatrixXd factor = networkCovariance;
-    factor.diagonal() += controlVariances;
-    if (!FactoriseInPlace(factor, cancel))
+    const Eigen::LLT<MatrixXd> factor(networkCovariance + MatrixXd(controlVariances.asDiagonal()));
+    if (factor.info() != Eigen::Success)
         return {"七参数筛查协方差非正定"};
-    const auto lower = std::as_const(factor).triangularView<Eigen::Lower>();
+    const auto lower = factor.matrixL();
     const auto whitened = FitLeastSquares(lower.solve(a), lower.solve(model.observed));
     if (!whitened)
         return {"七参数筛查降权后点位分布不足"};
     StopIfCanceled(cancel);
 
     // The unknowns are gain·observed, so the residuals are (I - a·gain)·observed.
-    const MatrixXd weighted = lower.transpose().solve(whitened->orthonormal);
+    const MatrixXd weighted = factor.matrixU().solve(whitened->orthonormal);
     const MatrixXd gain = whitened->toOrthonormal * weighted.transpose();
     const MatrixXd withUnknowns = networkCovariance * gain.transpose();
     const MatrixXd ofUnknowns = gain * withUnknowns;
