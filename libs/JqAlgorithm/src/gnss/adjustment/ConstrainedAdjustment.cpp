@@ -93,7 +93,7 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
         if (const double offset = std::hypot(dx, dy); !(offset <= largestOffset))
             ThrowRuntimeError("二维目标坐标与工程投影平面不符：" + control.id + " 偏离其近似位置 " +
                               JqShared::FormatFixedNumber(offset / 1000, 1) +
-                              " km；请核对目标坐标、中央子午线、加常数和四参数");
+                              " km；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数");
     }
 }
 
