@@ -1,5 +1,6 @@
 #include "ErrorOf.h"
 #include "ProjectMaker.h"
+#include "files/WriteFailure.h"
 #include "gnss/store/PreviousSave.h"
 #include "gnss/store/ProcessingDirectory.h"
 #include "gnss/store/ProjectCaches.h"
@@ -254,6 +255,19 @@ TEST(InterruptedSave, AProjectOnAFullDiskCanBeLookedAt)
     mishap = Mishap::None;
     EXPECT_EQ(AssetBytes(opened, "assetA", "observations"), "old A");
     EXPECT_TRUE(error.starts_with("磁盘已满，无法写入：")) << error;
+}
+
+TEST(FullDisk, IsNamedForAProgramThatCouldNotSayWhyItFailed)
+{
+    const JqTest::TempFolder disk;
+    const auto failure = [&] { return ErrorOf([&] { JqIO::RequireSpaceIn(disk.path()); }); };
+    EXPECT_EQ(failure(), "");
+    stepsLeft = 0;
+    mishap = Mishap::FullDisk;
+    const std::string error = failure();
+    mishap = Mishap::None;
+    EXPECT_EQ(error, "磁盘已满，无法写入：" + disk.utf8Path());
+    EXPECT_TRUE(disk.files().isEmpty());
 }
 
 TEST(KilledProgram, LeavesNothingInTemp)
