@@ -4,6 +4,7 @@
 #include "TestFiles.h"
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultFiles.h"
+#include "gnss/imports/NetworkImport.h"
 #include "gnss/store/ProjectDocument.h"
 
 #include <QFileInfo>
@@ -147,9 +148,26 @@ TEST(CoordinateCsv, HoldsOnlyCurrentCoordinatesAndUsableHeights)
     flat.targetHeight.reset();
     EXPECT_FALSE(HasExportableCoordinates({}, rows, true));
     EXPECT_EQ(BuildCoordinateCsv({}, rows, false),
-              "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H,坐标来源\n"
+              "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程 H（大地高）,坐标来源\n"
               "\"A,1\",30.5000000000,114.0000000000,50.0000,1.0000,2.0000,3.0000,自由网\n"
               "B,30.5000000000,114.0000000000,,1.0000,2.0000,,二维约束\n");
+}
+
+TEST(CoordinateCsv, OnlyConvertedHeightsComeBackAsKnownOnes)
+{
+    const JqTest::TempFolder folder;
+    const auto exportAndImport = [&](const Project& project) {
+        const std::string text = BuildCoordinateCsv(project, {Row("A", true)}, false);
+        const auto read = ImportControlPointTable(
+            folder.write("站点坐标.csv", QByteArray::fromStdString(text)).toStdString());
+        EXPECT_TRUE(read.success) << read.message;
+        return read.project.controls.at(0);
+    };
+    const ControlPoint unconverted = exportAndImport({});
+    EXPECT_EQ(unconverted.geodeticInput, (Triple{30.5, 114, 50}));
+    EXPECT_FALSE(unconverted.hasTarget);
+    const ControlPoint converted = exportAndImport({.projection = {.hasHeightAnomaly = true}});
+    EXPECT_EQ(converted.target, (Triple{1, 2, 3}));
 }
 
 TEST(CoordinateCsv, APpkPointShowsItsLatestCurrentSolutionAndItsAntenna)
@@ -184,7 +202,7 @@ TEST(CoordinateCsv, APpkPointShowsItsLatestCurrentSolutionAndItsAntenna)
     const std::vector rows{Row("A", true), Row("K1", false), Row("K2", false), Row("K3", false)};
     const std::string place = ",30.5000000000,114.0000000000,50.0000,1.0000,2.0000,3.0000";
     EXPECT_THAT(BuildCoordinateCsv(project, rows, true),
-                EndsWith("高程H,解状态,量高,天线高,量取方式\nK1" + place +
+                EndsWith("高程 H（大地高）,解状态,量高,天线高,量取方式\nK1" + place +
                          ",浮动解,1.8000,1.9000,斜高\nK2" + place + ",固定解,,2.1000,\nK3" + place +
                          ",其他解,,,\n"));
     EXPECT_THAT(BuildCoordinateCsv(project, rows, false), EndsWith("\nK3" + place + ",自由网\n"));

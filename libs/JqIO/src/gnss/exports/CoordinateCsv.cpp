@@ -4,6 +4,7 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
+#include "gnss/imports/NetworkImport.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 #include "text/Utf8.h"
@@ -118,7 +119,8 @@ std::string BuildCoordinateCsv(const Project& project, const std::vector<Coordin
     if (points.empty())
         return {};
     const JqAlgorithm::Gnss::NameIndex files(project.files, &ObservationFile::id);
-    std::string text = "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H";
+    std::string text = "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,";
+    text += JqDomain::HasTargetConversion(project.projection) ? "高程H" : EllipsoidalHeightColumn;
     text += ppk ? ",解状态,量高,天线高,量取方式\n" : ",坐标来源\n";
     for (const auto& [row, task] : points) {
         text += TextField(row->name);

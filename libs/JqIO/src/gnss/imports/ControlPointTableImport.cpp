@@ -65,10 +65,10 @@ bool HoldsPlaneCoordinates(const TextRow& row)
     return x && y && std::abs(*x) > 180 && std::abs(*y) > 180;
 }
 
-ControlPoint ReadControl(const TextRow& row)
+ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
 {
-    const bool hasTarget = row.size() >= 7;
-    Require(hasTarget || row.size() == 4,
+    const bool hasTarget = row.size() >= 7 && hasKnownHeights;
+    Require(row.size() >= 7 || row.size() == 4,
             "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列");
     Require(!row[0].empty(), "点号不能为空");
     Require(
@@ -97,13 +97,16 @@ ControlPoint ReadControl(const TextRow& row)
 
 std::vector<ControlPoint> ReadControls(const JqDomain::TextRows& rows, const std::string& path)
 {
+    // A point has its target coordinates whole or not at all.
+    const bool hasKnownHeights = rows.empty() || rows[0].size() < 7 ||
+                                 rows[0][6].find(EllipsoidalHeightColumn) == std::string::npos;
     std::vector<ControlPoint> controls;
     for (std::size_t index = 0; index < rows.size(); ++index) {
         if (HoldsNoPoint(rows[index]))
             continue;
         const std::string number = std::to_string(index + 1);
         try {
-            controls.push_back(ReadControl(rows[index]));
+            controls.push_back(ReadControl(rows[index], hasKnownHeights));
         } catch (const std::runtime_error& error) {
             ThrowRuntimeError("第 " + number + " 条表格记录：" + error.what());
         }

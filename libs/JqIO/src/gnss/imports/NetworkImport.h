@@ -9,11 +9,15 @@
 // None throws, and a file with one bad line gives no records at all.
 namespace JqIO::Gnss {
 
+/// Heads the heights of exported points while nothing converts them to those of the site.
+inline constexpr char EllipsoidalHeightColumn[] = "高程 H（大地高）";
+
 /// A baseline file, recognised by its content: CosaGPS, TGO text or the network CSV.
 JqDomain::Gnss::ProjectReadResult ImportNetworkData(const std::string& path);
 
 /// A workbook or text table of name, B, L, h and perhaps north, east, H; or the network CSV.
-/// Geocentric coordinates are made on CGCS2000.
+/// Geocentric coordinates are made on CGCS2000. Under `EllipsoidalHeightColumn` no height is known,
+/// and the points come without target coordinates.
 JqDomain::Gnss::ProjectReadResult ImportControlPointTable(const std::string& path);
 
 } // namespace JqIO::Gnss
