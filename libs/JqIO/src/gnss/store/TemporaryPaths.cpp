@@ -51,7 +51,7 @@ TemporaryPathHandle CreateCacheWorkspace(const std::string& projectFilePath,
                                          std::string& workingCachePath)
 {
     const QDir temp(QFileInfo(ToQString(projectFilePath)).absoluteDir().filePath("temp"));
-    QDir().mkdir(temp.path());
+    temp.mkpath(".");
     const QString path = temp.filePath("working-" + JqShared::NewUuid() + ".jqcache");
     const auto lock = std::make_shared<QLockFile>(path + LockSuffix);
     (void)TakeLock(*lock, 0); // where nothing can be written, nobody needs to know
