@@ -223,7 +223,8 @@ std::vector<StationBookRow> ReduceStation(const StationShots& station,
             continue;
         }
         rows.push_back({station.Name(), target});
-        if (hasFore && rows.size() > 1)
+        rows.back().isSidePoint = hasFore && rows.size() > 1;
+        if (rows.back().isSidePoint)
             log(" 目标 " + target.pointName + " 不在线路上，未计入高差统计");
     }
     if (!hasFore)
@@ -234,7 +235,7 @@ std::vector<StationBookRow> ReduceStation(const StationShots& station,
 LineSums SumBookSections(std::span<const StationBookRow> rows)
 {
     std::vector<SetUp> setUps;
-    for (const auto& [station, back, fore, imbalance, hasFore] : rows)
+    for (const auto& [station, back, fore, imbalance, hasFore, isSidePoint] : rows)
         if (hasFore)
             setUps.push_back(
                 {.station = station,

@@ -38,12 +38,14 @@ struct Book {
     {
     }
 
-    /// Such as "A>B", or "A" without a fore target.
+    /// Such as "A>B", or "A" without a fore target, or "(A)" beside the line.
     std::vector<std::string> Pairs() const
     {
         std::vector<std::string> pairs;
         for (const StationBookRow& row : rows)
-            pairs.push_back(row.back.pointName + (row.hasFore ? '>' + row.fore.pointName : ""));
+            pairs.push_back(row.isSidePoint ? '(' + row.back.pointName + ')'
+                            : row.hasFore   ? row.back.pointName + '>' + row.fore.pointName
+                                            : row.back.pointName);
         return pairs;
     }
 
@@ -112,12 +114,12 @@ TEST(StationBook, KeepsTargetsAndStationsApart)
         {"one round", a + b + Station("T") + b + c, {"A>B", "B>C"}, {}},
         {"names that count up", counted + b, {"1>B"}, {}},
         {"fore target first", b + a, {"A>B"}, {}},
-        {"third target", a + b + c, {"A>B", "C"}, {beside("C")}},
+        {"third target", a + b + c, {"A>B", "(C)"}, {beside("C")}},
         {"the next station's back point",
          b + c + a + Station("T", "C") + b + c,
-         {"A>C", "B", "C>B"},
+         {"A>C", "(B)", "C>B"},
          {beside("B")}},
-        {"a side point by its code", Round("P", "5") + a + b, {"A>B", "P"}, {beside("P")}},
+        {"a side point by its code", Round("P", "5") + a + b, {"A>B", "(P)"}, {beside("P")}},
         {"a side point never replaces the back point",
          "A,108,0,90,9,1\n" + Round("P", "5") + b,
          {"B", "P"},

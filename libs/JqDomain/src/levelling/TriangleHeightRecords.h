@@ -95,6 +95,7 @@ struct StationBookRow {
     TwoRoundTargetReduction fore;
     double sightDistanceDifference = 0; // back minus fore; 0 without a fore target
     bool hasFore = false;
+    bool isSidePoint = false; // a further target of the station before, in `back`
 };
 
 struct TriangleHeightBookRequest {

@@ -116,7 +116,8 @@ int WriteStationSheet(Worksheet& target, std::span<const StationBookRow> station
     double imbalance = 0;
     for (const StationBookRow& station : stations) {
         WriteTarget(sheet, top, station.back);
-        sheet.Write({top, A}, ++number);
+        if (!station.isSidePoint)
+            sheet.Write({top, A}, ++number);
         sheet.Write({top + 2, J}, station.sightDistanceDifference);
         sheet.Write({top, K}, station.back.heightDifference);
         if (station.hasFore) {

@@ -93,12 +93,13 @@ TriangleHeightBookResult WriteTriangleHeightBook(const std::string& path,
     auto [sections, warnings] = JqAlgorithm::SumBookSections(rows);
     std::ranges::move(warnings, std::back_inserter(log));
     const int dataRows = Files::WriteTriangleHeightBook(path, rows, sections);
+    const auto stations = std::ranges::count(rows, false, &StationBookRow::isSidePoint);
     return {.success = true,
             .outputPath = path,
-            .stations = int(rows.size()),
+            .stations = int(stations),
             .dataRows = dataRows,
             .message = QString("三角高程手簿已生成，共 %1 个测站，%2 行数据。")
-                           .arg(rows.size())
+                           .arg(stations)
                            .arg(dataRows)
                            .toStdString()};
 }

@@ -56,16 +56,17 @@ const char* SolutionText(int status)
 
 using Trajectories = std::vector<const CameraTrajectory*>;
 
-/// On the first that covers the exposure; else with the first one's fault.
+/// On the first that covers the exposure, but rather on one that is fixed there; else with the
+/// first one's fault.
 CameraFix Locate(const DjiMrkExposure& exposure, const Trajectories& trajectories)
 {
-    const CameraFix own = trajectories.front()->Locate(exposure);
-    for (const CameraTrajectory* trajectory : trajectories) {
-        const CameraFix camera = own.fault ? trajectory->Locate(exposure) : own;
-        if (!camera.fault)
-            return camera;
+    CameraFix best = trajectories.front()->Locate(exposure);
+    for (std::size_t i = 1; i < trajectories.size() && best.status != 1; ++i) {
+        const CameraFix camera = trajectories[i]->Locate(exposure);
+        if (!camera.fault && (best.fault || camera.status == 1))
+            best = camera;
     }
-    return own;
+    return best;
 }
 
 /// One computation over some flights, with the tasks and settings of a project. Throws the user's
