@@ -11,10 +11,28 @@ namespace Gorvath {
 using namespace JqAlgorithm::Gnss;
 using JqIO::Gnss::NumbersToJson;
 
+namespace {
+
+/// A base that writes a file an hour leaves a step without observations between two of them. Where
+/// the period ends with the base's file, it goes on for one interval, so that no photo falls in.
+Period BeyondBaseFile(Period period, const JqDomain::Gnss::ObservationFile& base)
+{
+    constexpr double Slack = 0.001, LongestStep = 30;
+    const double step = std::min(base.interval, LongestStep);
+    if (period.start <= base.startGps + Slack)
+        period.start -= step;
+    if (period.end >= base.endGps - Slack)
+        period.end += step;
+    return period;
+}
+
+} // namespace
+
 QJsonObject SolveKinematicFile(const QJsonObject& request, Exchange& exchange)
 {
     const TrajectoryTask task(request);
-    const Trajectory trajectory = SolveTrajectory(task, RequestedPeriod(request), exchange);
+    const Trajectory trajectory =
+        SolveTrajectory(task, BeyondBaseFile(RequestedPeriod(request), task.base), exchange);
     const auto& epochs = trajectory.epochs;
     const auto lastFixed = std::ranges::find_if(epochs.rbegin(), epochs.rend(),
                                                 [](const auto& epoch) { return epoch.IsFixed(); });
