@@ -6,6 +6,7 @@
 #include "gnss/baselines/TaskRebuild.h"
 #include "gnss/store/ProjectCaches.h"
 
+#include <QDir>
 #include <gmock/gmock.h>
 
 /// A project that Bastolin's services work on with the real worker process.
@@ -13,7 +14,11 @@ class SurveyJob : public testing::Test {
 protected:
     using Service = JqService::GnssProcessingService;
 
-    SurveyJob() { JqIO::Gnss::AttachWorkingCache(project, folder.utf8Path("工程/控制网.vezevo")); }
+    SurveyJob()
+    {
+        QDir().mkdir(folder.path("工程"));
+        JqIO::Gnss::AttachWorkingCache(project, folder.utf8Path("工程/控制网.vezevo"));
+    }
 
     void keepOnePair()
     {
