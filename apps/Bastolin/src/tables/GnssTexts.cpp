@@ -3,6 +3,7 @@
 #include "gnss/baselines/SolutionAcceptance.h"
 #include "text/AngleText.h"
 #include "text/FixedText.h"
+#include "text/NumberText.h"
 
 #include <QRegularExpression>
 
@@ -28,9 +29,7 @@ QString FormatNumberText(double value, int decimals)
 
 QString FormatCoefficient(double value)
 {
-    constexpr double SmallestFixed = 1e-3;
-    const bool isSmall = value != 0 && std::abs(value) < SmallestFixed;
-    return isSmall ? QString::number(value, 'e', 11) : FormatNumberText(value, 9);
+    return ToQString(JqShared::FormatCoefficient(value));
 }
 
 QString FormatDms(double degrees, int degreeWidth)

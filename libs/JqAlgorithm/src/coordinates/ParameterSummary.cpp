@@ -98,14 +98,20 @@ std::string FormatParameterSummary(const T47ParameterSet& set)
     if (set.modelIdentifier == T47ModelIdentifier::SevenParameter)
         return DescribeSevenParameterModel(set);
     std::vector<std::string_view> names{"X", "Y", "R", "K"};
+    const std::size_t planeCount = names.size();
     if (set.modelIdentifier != T47ModelIdentifier::Cgcs2000) {
         const auto heights = HeightCoefficientNames(set.coefficients.size());
         names.insert(names.end(), heights.begin(), heights.end());
     }
+    const bool quadratic = HeightFittingIndexOf(set) == HeightFittingType::Quadratic;
     std::string text;
     for (std::size_t i = 0; i < names.size(); ++i) {
+        const double value = i < set.coefficients.size() ? set.coefficients[i] : 0;
         text += i == 0 ? "" : "\n";
-        text += ParameterLine(names[i], i < set.coefficients.size() ? set.coefficients[i] : 0);
+        // Multiplied by a squared northing, the thirteenth decimal is metres.
+        text += quadratic && i >= planeCount
+                    ? std::string(names[i]) + '=' + JqShared::FormatCoefficient(value)
+                    : ParameterLine(names[i], value);
     }
     return text;
 }
@@ -148,6 +154,7 @@ std::string ExplainT47Failure(const std::string& message)
         {"calculation failed", "控制点重合、共线，或其分布不足以确定所选模型"},
         {"invalid control point", "控制点坐标与所选坐标类型不符"},
         {"invalid central meridian", "中央子午线无效"},
+        {"invalid input point", "坐标与所选坐标类型不符"},
         {"invalid parameters", "请先计算或导入 T47 参数"},
     };
     const auto cause = causes.find(message);

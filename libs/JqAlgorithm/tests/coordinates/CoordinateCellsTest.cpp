@@ -75,6 +75,10 @@ TEST(ParameterSummary, NamesTheCoefficientsAndConvertsTheirUnits)
     EXPECT_THAT(FormatParameterSummary(tgo), testing::EndsWith("\nY0=7.000000000000"));
     EXPECT_THAT(FormatParameterSummary(MakeSevenParameterSet({.RZ = 1e-6, .Km = 2e-6})),
                 testing::EndsWith("\nRZ=0.206264806247 角秒\nK=2.000000000000 ppm"));
+    EXPECT_THAT(
+        FormatParameterSummary(MakeFourParameterSet({.Type = 2, .a = 1.25e-11, .f = -160.5})),
+        testing::EndsWith("\nA=1.25000000000e-11\nB=0.000000000\nC=0.000000000\nD=0.000000000"
+                          "\nE=0.000000000\nF=-160.500000000"));
     for (int type = 0; type < 4; ++type)
         EXPECT_EQ(HeightFittingIndexOf(MakeFourParameterSet({.Type = type})), type);
 }

@@ -1,5 +1,6 @@
 #include "coordinates/T47FileFormat.h"
 
+#include "coordinates/HeightCoefficientCount.h"
 #include "files/TextFile.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
@@ -128,12 +129,12 @@ private:
 void HeaderKeys(auto& ini, auto& version, auto& set)
 {
     ini.Section("T47");
-    ini.Key("FormatVersion", version);
     ini.Key("Model", set.model);
     ini.Key("ModelName", set.modelIdentifier);
     ini.Key("CentralMeridian", set.centralMeridianText);
     ini.Key("ProjectionHeight", set.projectionHeight);
     ini.Key("Computed", set.computed);
+    ini.Key("FormatVersion", version);
 }
 
 void PlaneKeys(auto& ini, const char* section, auto& group)
@@ -223,6 +224,23 @@ void ReadPlaneGroups(IniReader& ini, T47ParameterSet& set)
     HeightKeys(ini, "parametersHf", set.inverse);
 }
 
+/// Programs used to begin with the header. They write "Computed" and every group, which people who
+/// write a file by hand need not do.
+bool IsCutOff(IniReader& ini, const T47ParameterSet& set)
+{
+    ini.Section("T47");
+    if (!ini.HasKey("Computed"))
+        return false;
+    const bool combined = set.model == ConversionModel::Combined;
+    ini.Section("parametersH");
+    const int heights = HeightCoefficientCount(set.forward.Type);
+    if ((combined || set.model == ConversionModel::FourParameter) && heights > 0 &&
+        !ini.HasKey(QChar('a' + heights - 1)))
+        return true;
+    ini.Section("parameters7");
+    return (combined || set.model == ConversionModel::SevenParameter) && !ini.HasKey("Km");
+}
+
 T47CoordinateSystemSettings ReadCoordinateSystem(IniReader& ini)
 {
     T47CoordinateSystemSettings system;
@@ -242,7 +260,6 @@ QString FormatT47File(const T47ParameterSet& set, const QString& summary)
         "T47 坐标转换参数。长度单位 m；Ra、RX、RY、RZ 单位 rad；parameters4 的 Km 为尺度比例，parameters7 的 Km 为尺度差。");
     if (!summary.isEmpty())
         ini.Comment(summary);
-    HeaderKeys(ini, FormatVersion, set);
     PlaneKeys(ini, "parameters4", set.forward);
     PlaneKeys(ini, "parameters4f", set.inverse);
     HeightKeys(ini, "parametersH", set.forward);
@@ -255,6 +272,8 @@ QString FormatT47File(const T47ParameterSet& set, const QString& summary)
             ini.Key("HeightAnomaly", system->heightAnomaly);
         EllipsoidSections(ini, *system);
     }
+    // The version ends the file: without it no program takes what is left of one that was cut off.
+    HeaderKeys(ini, FormatVersion, set);
     return ini.Text();
 }
 
@@ -275,7 +294,9 @@ bool ParseT47File(const QString& text, T47ParameterSet& set)
     if (auto identifier = T47IdentifierOf(set.model); !identifier.empty())
         set.modelIdentifier = std::move(identifier);
     set.coefficients = T47Coefficients(set);
-    return version <= FormatVersion && !ini.IsDamaged() && set.inverse.IsFinite() && set.IsUsable();
+    const bool hasScales = set.forward.Km > 0 && set.inverse.Km > 0;
+    return version <= FormatVersion && !ini.IsDamaged() && !IsCutOff(ini, set) && hasScales &&
+           set.inverse.IsFinite() && set.IsUsable();
 }
 
 } // namespace JqIO

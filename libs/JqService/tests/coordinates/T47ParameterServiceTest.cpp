@@ -118,6 +118,9 @@ TEST_F(T47Service, DamagedFilesAreRefused)
                                    head + "[parameters4]\nCX=nan\n",
                                    head + "[parameters4]\nCX 5\n",
                                    head + "[parameters4]\nKm=0\n",
+                                   head + "[parameters4]\nKm=0\n[parameters4f]\nKm=1\n",
+                                   head + "Computed=1\n[parameters4]\nCX=5\n",
+                                   head + "Computed=1\n[parametersH]\nType=1\na=5\nb=1\n",
                                    head + QByteArray(1 << 20, ';')};
     for (const auto& content : contents) {
         const auto loaded = Load(content);
@@ -127,6 +130,19 @@ TEST_F(T47Service, DamagedFilesAreRefused)
     EXPECT_EQ(Load(head + "[parameters4]\nCX=5\nCY=?\n").parameters.forward.CX, 5);
     EXPECT_EQ(Service::LoadParameterFile(" ").message, "T47 参数文件路径为空");
     EXPECT_EQ(Service::LoadParameterFile(folder.utf8Path()).message, "T47 参数文件不存在");
+}
+
+TEST_F(T47Service, AFileThatWasCutOffAnywhereIsRefused)
+{
+    auto site = MakeFourParameterSet({.CX = 1, .Km = 1.5, .Type = 2, .f = 12.25});
+    site.coordinateSystem = {.falseEasting = 39500000};
+    for (const auto& set : {site, MakeSevenParameterSet({.CX = 1, .Km = 0.5}), MakeCgcs2000Set()}) {
+        ASSERT_TRUE(Service::SaveParameterFile(path, set).success);
+        const auto whole = folder.read("参数.T47");
+        EXPECT_TRUE(Load(whole.chopped(1)).success) << "only the last line break is missing";
+        for (qsizetype size = 0; size < whole.size() - 1; ++size)
+            ASSERT_FALSE(Load(whole.first(size)).success) << whole.first(size).constData();
+    }
 }
 
 TEST_F(T47Service, FailedSaveKeepsTheOldFile)

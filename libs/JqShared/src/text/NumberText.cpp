@@ -65,6 +65,16 @@ std::string FormatFixedNumber(double value, int decimals)
     return text;
 }
 
+std::string FormatCoefficient(double value)
+{
+    constexpr double smallestFixed = 1e-3;
+    if (value == 0 || !(std::abs(value) < smallestFixed))
+        return FormatFixedNumber(value, 9);
+    char buffer[32];
+    return {buffer,
+            std::to_chars(buffer, std::end(buffer), value, std::chars_format::scientific, 11).ptr};
+}
+
 std::string FormatShortestNumber(double value)
 {
     char buffer[32];

@@ -105,7 +105,7 @@ std::string HeightFitText(const PlaneFitParameters& fit)
     html += fit.Type >= 0 && fit.Type < std::ssize(models) ? models[fit.Type] : "";
     html += "高程拟合；系数 a～f：";
     for (const double coefficient : {fit.a, fit.b, fit.c, fit.d, fit.e, fit.f})
-        html += FormatFixedNumber(coefficient, 9) + "；";
+        html += JqShared::FormatCoefficient(coefficient) + "；";
     return html + "基于四参数变换前的投影坐标和目标椭球大地高。</p>";
 }
 
