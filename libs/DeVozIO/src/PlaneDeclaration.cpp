@@ -124,7 +124,7 @@ std::string ContradictingSystem(const std::string& declared, const T47ParameterS
          std::abs(system.GetSemiMajor() - EllipsoidParameters().semiMajorAxis) < likeCgcs2000);
     // Planes with a projection height have no declaration of their own, so both are in use.
     if (isOrdinary ||
-        (!projects && LiesOn(system, DeclarablePart(JqAlgorithm::TargetPlane(set, source)))))
+        (!projects && LiesOn(system, DeclarablePart(JqAlgorithm::OwnSourcePlane(set, source)))))
         return {};
     return SystemName(declared);
 }

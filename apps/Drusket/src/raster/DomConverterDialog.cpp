@@ -268,7 +268,7 @@ void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, 
     if (JqAlgorithm::T47CentralMeridian(request.parameters))
         m->log->appendLog("DOM转换：输出投影信息为 " +
                           ToQString(DeVozIO::SystemName(DeVozIO::DeclaredPlane(
-                              JqAlgorithm::T47ProjectionSettings(request.parameters)))));
+                              JqAlgorithm::TargetPlane(request.parameters, {})))));
 }
 
 void DomConverterDialog::startTask(const DomCoordinateTransformRequest& request)

@@ -126,11 +126,14 @@ void OnePointController::computeOnePointOneDirection()
         (m_panel.kind(ParameterPanel::Source) != CoordinateKind::Plane ||
          m_panel.kind(ParameterPanel::Target) != CoordinateKind::Plane))
         return m_log.appendError("一点一方向缺少有效中央子午线，无法完成坐标换算");
-    if (!moveToPlane(ParameterPanel::Source, *source) ||
-        !moveToPlane(ParameterPanel::Target, *target))
+    const auto zone = CommonZoneNumber(*source);
+    if (!zone || !CommonZoneNumber(*target))
+        return m_log.appendError("起算点和定向点东坐标的带号不一致，请统一后再计算");
+    if (!moveToPlane(ParameterPanel::Source, *zone, *source) ||
+        !moveToPlane(ParameterPanel::Target, *zone, *target))
         return m_log.appendError("一点一方向坐标换算失败，请检查坐标类型和输入值");
     if (const auto tie = SolveOnePointOneDirection(*source, *target))
-        install(*tie);
+        install(*tie, *zone);
 }
 
 /// Also shows in the panel of which kind the side turns out to be.
@@ -155,10 +158,18 @@ std::optional<BaseAndDirection> OnePointController::readSide(ParameterPanel::Sid
     return BaseAndDirection{from.point, to.point};
 }
 
-bool OnePointController::moveToPlane(ParameterPanel::Side side, BaseAndDirection& line) const
+T47ParameterSet OnePointController::parametersOf(int zone, const PlaneFitParameters& tie) const
 {
-    const auto projection = MakeOnePointOneDirectionParameterSet(m_panel.centralMeridianText(),
-                                                                 m_panel.projectionHeight());
+    return MakeOnePointOneDirectionParameterSet(m_panel.centralMeridianText(),
+                                                m_panel.projectionHeight(), zone, tie);
+}
+
+bool OnePointController::moveToPlane(ParameterPanel::Side side, int zone,
+                                     BaseAndDirection& line) const
+{
+    if (m_panel.kind(side) == CoordinateKind::Plane)
+        return true;
+    const auto projection = parametersOf(zone);
     for (auto* point : {&line.base, &line.direction}) {
         const auto moved = JqWorkflow::T47ParameterWorkflow::Transform(
             {projection, m_panel.kind(side), CoordinateKind::Plane, *point});
@@ -169,10 +180,9 @@ bool OnePointController::moveToPlane(ParameterPanel::Side side, BaseAndDirection
     return true;
 }
 
-void OnePointController::install(const PlaneFitParameters& tie)
+void OnePointController::install(const PlaneFitParameters& tie, int zone)
 {
-    m_panel.adoptParameters(MakeOnePointOneDirectionParameterSet(m_panel.centralMeridianText(),
-                                                                 m_panel.projectionHeight(), tie));
+    m_panel.adoptParameters(parametersOf(zone, tie));
     m_panel.withholdParameters({});
 
     const QString angle = FixedText(RotationDegrees(tie), 6);

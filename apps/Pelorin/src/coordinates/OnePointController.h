@@ -29,9 +29,12 @@ private:
     std::optional<JqAlgorithm::BaseAndDirection> readSide(RoVuzizUi::ParameterPanel::Side side,
                                                           const JqDomain::TextRow& base,
                                                           const JqDomain::TextRow& direction);
-    bool moveToPlane(RoVuzizUi::ParameterPanel::Side side,
+    /// Onto the panel's plane with this zone number, unless the side is plane.
+    bool moveToPlane(RoVuzizUi::ParameterPanel::Side side, int zone,
                      JqAlgorithm::BaseAndDirection& line) const;
-    void install(const JqDomain::PlaneFitParameters& tie);
+    JqDomain::T47ParameterSet parametersOf(int zone,
+                                           const JqDomain::PlaneFitParameters& tie = {}) const;
+    void install(const JqDomain::PlaneFitParameters& tie, int zone);
     /// Until the panel's set is the tie of the points as they stand.
     void withholdParameters();
 

@@ -2,7 +2,6 @@
 
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/OnePointOneDirection.h"
-#include "coordinates/ParameterSteps.h"
 #include "coordinates/PointTables.h"
 #include "coordinates/ToolTableFiles.h"
 #include "forms/CommandButton.h"
@@ -111,13 +110,19 @@ void OnePointPage::computeOnePointParameters()
         QMessageBox::warning(this, "数据不完整", "请确保起算点和方向点的所有坐标都已填写。");
         return;
     }
-    const auto tie = SolveOnePointOneDirection(*source, *target);
+    const auto zone = CommonZoneNumber(*source);
+    if (!zone || !CommonZoneNumber(*target)) {
+        QMessageBox::warning(this, "输入错误", "起算点和方向点的带号不一致，请统一后再计算。");
+        return;
+    }
+    auto tie = SolveOnePointOneDirection(*source, *target);
     if (!tie) {
         QMessageBox::warning(this, "输入错误", "起算点与方向点不能重合。");
         return;
     }
-    m_tie = tie;
-    m_tie->a = 0;
+    tie->a = 0;
+    m_tie.emplace(MakeOnePointOneDirectionParameterSet("", 0, *zone, *tie), CoordinateKind::Plane,
+                  CoordinateKind::Plane, false);
     m_rotation->setText(QString("旋转角: %1°").arg(FixedText(RotationDegrees(*tie), 6)));
     m_dx->setText(QString("dx: %1").arg(FixedText(tie->CX, 4)));
     m_dy->setText(QString("dy: %1").arg(FixedText(tie->CY, 4)));
@@ -143,17 +148,28 @@ void OnePointPage::applyOnePointTransform()
         QMessageBox::warning(this, "数据不完整", "请先填写起算点和方向点，并点击“计算参数”。");
         return;
     }
+    if (const char* refusal = convertPoints())
+        QMessageBox::warning(this, "部分测点未转换", refusal);
+}
+
+const char* OnePointPage::convertPoints()
+{
     const WaitCursor busy;
-    const PlaneFitStep step(*m_tie, false);
+    const char* refusal = nullptr;
     for (int row = 0; row < m_points->rowCount(); ++row) {
         const auto number = [&](int index) { return ReadNumberCell(m_points->text(row, index)); };
         const auto north = number(Source), east = number(Source + 1);
-        m_points->setTexts(
-            row, Target,
-            north && east ? FormatPoint(step.Apply({*north, *east, number(Source + 2).value_or(0)}),
-                                        CoordinateKind::Plane)
-                          : TextRow(3));
+        TextRow shown(3);
+        if (UCoordinatePoint point; north && east) {
+            point = {*north, *east, number(Source + 2).value_or(0)};
+            if (const char* fault = m_tie->Transform(point, point))
+                refusal = fault;
+            else
+                shown = FormatPoint(point, CoordinateKind::Plane);
+        }
+        m_points->setTexts(row, Target, shown);
     }
+    return refusal;
 }
 
 void OnePointPage::exportOnePointResult()

@@ -2,6 +2,7 @@
 
 #include "coordinates/CoordinateContext.h"
 #include "coordinates/PointTable.h"
+#include "coordinates/T47Transformer.h"
 
 class QLabel;
 
@@ -20,6 +21,8 @@ private:
     void clearParameters();
     void importOnePointPoints();
     void applyOnePointTransform();
+    /// The reason why a readable point stays without a result, or null.
+    const char* convertPoints();
     void exportOnePointResult();
 
     RoVuzizUi::CoordinateContext m_context;
@@ -29,7 +32,7 @@ private:
     QLabel* m_dx;
     QLabel* m_dy;
     /// The labels round it: a millionth of a degree about the origin is centimetres at the site.
-    std::optional<JqDomain::PlaneFitParameters> m_tie;
+    std::optional<JqAlgorithm::T47Transformer> m_tie;
 };
 
 } // namespace Terrolan

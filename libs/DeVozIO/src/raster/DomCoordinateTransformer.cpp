@@ -19,7 +19,10 @@ using JqAlgorithm::T47PointChain;
 
 namespace {
 
-constexpr char T47Failed[] = "T47 参数转换失败";
+void RequireMoved(const JqDomain::T47TransformResult& moved)
+{
+    Require(moved.success, "T47 参数转换失败：" + moved.message);
+}
 
 void CheckOverwrite(const DomCoordinateTransformRequest& request)
 {
@@ -115,7 +118,7 @@ GeoTransform OutputGrid(const T47PointChain& chain, const GeoTransform& source, 
     const auto corner = [&](int column, int row) {
         const auto [east, north] = ApplyGeoTransform(source, column, row);
         const auto moved = chain.TransformPointForward(east, north, 0);
-        Require(moved.success, T47Failed);
+        RequireMoved(moved);
         return RasterPoint{moved.x, moved.y};
     };
     const RasterPoint origin = corner(0, 0), right = corner(width, 0), below = corner(0, height);
@@ -136,15 +139,15 @@ void PlaceInTargetPlane(RasterTransformRun& run)
     if (!request.sourceConfirmed)
         RequireSourcePlane(placement.projectionWkt, request.parameters, source);
     placement.projectionWkt =
-        meridian ? DeclaredPlane(JqAlgorithm::T47ProjectionSettings(request.parameters)) : "";
+        meridian ? DeclaredPlane(JqAlgorithm::TargetPlane(request.parameters, source)) : "";
     run.result.targetProjectionBuilt = !placement.projectionWkt.empty();
 
     const int width = run.source->GetRasterXSize(), height = run.source->GetRasterYSize();
     placement.output = OutputGrid(chain, placement.source, width, height);
     // A warp whose points all fail would give a blank image and call it a success.
     const RasterPoint centre = ApplyGeoTransform(placement.output, width / 2.0, height / 2.0);
-    Require(!placement.NeedsWarp() || chain.TransformPointInverse(centre.x, centre.y, 0).success,
-            T47Failed);
+    if (placement.NeedsWarp())
+        RequireMoved(chain.TransformPointInverse(centre.x, centre.y, 0));
 }
 
 struct OutputKind {

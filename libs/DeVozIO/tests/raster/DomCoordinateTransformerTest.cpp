@@ -431,7 +431,7 @@ TEST_F(RasterTransform, RefusalsWriteNothing)
         {"taken.tfw", "o.tif", "无法打开输入文件"},
         {"bare.pgm", "o.tif", "输入文件缺少地理变换信息"},
         {"影像.tif", "o.tif", "T47 中央子午线格式无效", "east"},
-        {"far.tif", "o.tif", "T47 参数转换失败"},
+        {"far.tif", "o.tif", "T47 参数转换失败：原坐标反算经纬度失败"},
         {"flat.tif", "o.tif", "源或目标仿射地理变换不可逆"},
         {"deep.tif", "o.png", "PNG 8 位输出当前仅支持 8 位源影像"},
         {"deep.tif", "o.jpg", "无法创建 JPEG 输出文件"},

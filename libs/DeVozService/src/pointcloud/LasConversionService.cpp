@@ -81,6 +81,10 @@ private:
         const auto survey = cloud.SurveyPoints(Phase("转换中…"));
         for (const std::uint64_t index : survey.firstFailed)
             Log("第 " + std::to_string(index + 1) + " 个点坐标转换失败");
+        if (const auto& corner = cloud.header().minimum; survey.failedCount == m_total)
+            Require(m_total == 0,
+                    "所有点转换失败：" +
+                        chain.TransformPointForward(corner[0], corner[1], corner[2]).message);
         Require(survey.failedCount == 0, std::to_string(survey.failedCount) + " 个点转换失败");
         Las::Header header = cloud.header();
         header.compressed = false;

@@ -2,10 +2,23 @@
 
 #include "coordinates/GeodeticConversions.h"
 
+#include <algorithm>
+#include <limits>
+
 namespace JqAlgorithm {
 
 using namespace JqDomain;
 using enum CoordinateKind;
+
+namespace {
+
+/// Plane coordinates under the wrong kind would otherwise come out as a point somewhere.
+double LatitudeOrNan(double latitude)
+{
+    return std::abs(latitude) <= 90 ? latitude : std::numeric_limits<double>::quiet_NaN();
+}
+
+} // namespace
 
 CoordinateKindConverter::CoordinateKindConverter(
     CoordinateKind from, CoordinateKind to, const EllipsoidParameters& ellipsoid,
@@ -27,7 +40,7 @@ UCoordinatePoint CoordinateKindConverter::Apply(UCoordinatePoint point) const
     if (m_to == Plane)
         point = m_projector->Forward(point);
     if (m_to == Geocentric)
-        point = GeodeticToCartesian(point, m_ellipsoid);
+        point = GeodeticToCartesian({LatitudeOrNan(point.x), point.y, point.z}, m_ellipsoid);
     return point;
 }
 
@@ -41,8 +54,10 @@ void CoordinateKindConverter::Apply(PointColumns points) const
         CartesianColumnsToGeodetic(points, m_ellipsoid);
     if (m_to == Plane)
         m_projector->ForwardColumns(points);
-    if (m_to == Geocentric)
+    if (m_to == Geocentric) {
+        std::ranges::transform(points.x, points.x.begin(), LatitudeOrNan);
         GeodeticColumnsToCartesian(points, m_ellipsoid);
+    }
 }
 
 } // namespace JqAlgorithm

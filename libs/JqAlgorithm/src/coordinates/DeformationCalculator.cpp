@@ -17,8 +17,7 @@ namespace {
 /// Throws for an easting such as 39589347, whose zone number would pass for a distance.
 const UCoordinatePoint& WithoutZone(const UCoordinatePoint& point)
 {
-    constexpr double smallestWithZone = 1e7;
-    Require(point.y < smallestWithZone, "东坐标带有带号，请去掉最前面的两位");
+    Require(ZoneNumber(point.y) == 0, "东坐标带有带号，请去掉最前面的两位");
     return point;
 }
 

@@ -4,6 +4,7 @@
 #include "Errors.h"
 #include "coordinates/GeodeticConversions.h"
 #include "coordinates/VectorMath.h"
+#include "coordinates/ZoneNumber.h"
 
 // The way is ellipsoid (B, l) → conformal sphere (χ, l) → its transverse Mercator plane (ξ′, η′)
 // → Gauss plane (ξ, η); see C. Karney, "Transverse Mercator with an accuracy of a few
@@ -58,14 +59,6 @@ Series Coefficients(const SeriesTable& table, double n)
     return series;
 }
 
-double ZonePrefix(const GaussProjectionSettings& settings)
-{
-    if (!settings.includeZone)
-        return 0;
-    const double meridian = settings.centralMeridian;
-    return 1e6 * std::round(settings.zoneWidth == 6 ? (meridian + 3) / 6 : meridian / 3);
-}
-
 Constants Prepare(const GaussProjectionSettings& settings)
 {
     RequireNoError(JqDomain::ValidateProjectionSettings(settings, false));
@@ -78,7 +71,7 @@ Constants Prepare(const GaussProjectionSettings& settings)
             .northScale = settings.northPositive ? scale : -scale,
             .eastScale = settings.eastPositive ? scale : -scale,
             .northOffset = settings.falseNorthing,
-            .eastOffset = settings.falseEasting + ZonePrefix(settings),
+            .eastOffset = CentralEasting(settings),
             .sphereToPlane = Coefficients(SphereToPlane, n),
             .planeToSphere = Coefficients(PlaneToSphere, n),
             .conformalToGeodetic = Coefficients(ConformalToGeodetic, n)};
@@ -255,6 +248,7 @@ UCoordinatePoint GaussKrugerProjector::Inverse(const UCoordinatePoint& plane) co
     if (geodetic.IsFinite())
         return geodetic;
     Require(plane.IsFinite(), "目标坐标必须为有限数值");
+    Require(ZoneNumber(plane.y) == ZoneNumber(m_constants.eastOffset), OtherZoneMessage);
     const auto [xi, eta] = Normalised(m_constants, plane.x, plane.y);
     Require(std::isfinite(xi) && std::isfinite(eta), "目标投影反算病态");
     ThrowRuntimeError("目标投影反算未收敛");
@@ -278,6 +272,13 @@ UCoordinatePoint GaussKrugerForward(const UCoordinatePoint& geodetic,
                                     const GaussProjectionSettings& settings)
 {
     return GaussKrugerProjector(settings).Forward(geodetic);
+}
+
+double CentralEasting(const GaussProjectionSettings& settings)
+{
+    const double meridian = settings.centralMeridian;
+    const double zone = std::round(settings.zoneWidth == 6 ? (meridian + 3) / 6 : meridian / 3);
+    return settings.falseEasting + (settings.includeZone ? 1e6 * zone : 0);
 }
 
 double ProjectionSemiMajorAxis(const GaussProjectionSettings& settings)

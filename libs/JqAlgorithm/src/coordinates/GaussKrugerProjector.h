@@ -45,6 +45,10 @@ private:
 JqDomain::UCoordinatePoint GaussKrugerForward(const JqDomain::UCoordinatePoint& geodetic,
                                               const JqDomain::GaussProjectionSettings& settings);
 
+/// The easting of the central meridian: the false easting with the zone number, if the plane has
+/// one.
+double CentralEasting(const JqDomain::GaussProjectionSettings& settings);
+
 /// The semi-major axis of the ellipsoid that is enlarged to the projection height H0: a + H0, or,
 /// when an average latitude is set, a·(1 + H0/R) with the mean radius of curvature there.
 double ProjectionSemiMajorAxis(const JqDomain::GaussProjectionSettings& settings);

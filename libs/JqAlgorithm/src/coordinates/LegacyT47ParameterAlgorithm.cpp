@@ -58,22 +58,44 @@ UCoordinatePoint Converted(const CoordinateKindConverter& converter, const UCoor
     return converter.Apply(point);
 }
 
-std::vector<PointPair> WorkingPairs(const std::vector<T47ControlPoint>& points,
-                                    const T47CalculationRequest& request, double meridian)
+/// A fit can only take points of one zone, all with its number or all without.
+int CommonZoneNumber(const std::vector<PointPair>& pairs, UCoordinatePoint PointPair::*side,
+                     const char* refusal)
+{
+    const int zone = pairs.empty() ? 0 : ZoneNumber((pairs[0].*side).y);
+    for (const auto& pair : pairs)
+        Require(ZoneNumber((pair.*side).y) == zone, refusal);
+    return zone;
+}
+
+/// The zone number of the plane that a plane fit starts from.
+int SourceZone(const std::vector<PointPair>& given, const T47CalculationRequest& request)
+{
+    if (request.method != T47CalculationMethod::FourParameter)
+        return 0;
+    if (request.targetKind == CoordinateKind::Plane)
+        CommonZoneNumber(given, &PointPair::target, "控制点目标坐标的带号不一致，请统一后再计算");
+    return SourceKind(request) == CoordinateKind::Plane
+               ? CommonZoneNumber(given, &PointPair::source,
+                                  "控制点源坐标的带号不一致，请统一后再计算")
+               : 0;
+}
+
+std::vector<PointPair> WorkingPairs(std::vector<PointPair> pairs,
+                                    const T47CalculationRequest& request, double meridian, int zone)
 {
     const auto plane = [&] {
         Require(TrimAsciiWhitespace(request.centralMeridianText) != UnsetCentralMeridianText,
                 MissingMeridianMessage);
-        return MakeGaussProjectionSettings(meridian, request.projectionHeight);
+        auto settings = MakeGaussProjectionSettings(meridian, request.projectionHeight);
+        settings.falseEasting = CentralEastingOf(zone);
+        return settings;
     };
     const CoordinateKindConverter source(SourceKind(request), WorkingKind(request), {}, plane);
     const CoordinateKindConverter target(request.targetKind, WorkingKind(request), {}, plane);
-    std::vector<PointPair> pairs;
-    for (const auto& point : points) {
-        const auto given = GivenCoordinates(point, request);
-        pairs.push_back({Converted(source, given.source, SourceKind(request)),
-                         Converted(target, given.target, request.targetKind)});
-    }
+    for (auto& pair : pairs)
+        pair = {Converted(source, pair.source, SourceKind(request)),
+                Converted(target, pair.target, request.targetKind)};
     return pairs;
 }
 
@@ -125,9 +147,14 @@ T47CalculationResult LegacyT47ParameterAlgorithm::Calculate(const T47Calculation
                 "invalid central meridian");
         std::vector<T47ControlPoint> points;
         std::ranges::copy_if(request.points, std::back_inserter(points), &T47ControlPoint::enabled);
-        const auto pairs = WorkingPairs(points, request, meridian);
+        std::vector<PointPair> given;
+        for (const auto& point : points)
+            given.push_back(GivenCoordinates(point, request));
+        const int zone = SourceZone(given, request);
+        const auto pairs = WorkingPairs(std::move(given), request, meridian, zone);
 
         auto set = FitSet(pairs, request);
+        SetZoneNumber(set, zone);
         set.centralMeridianText = StoredMeridianText(request.centralMeridianText, meridian);
         set.projectionHeight = request.projectionHeight;
         set.computed = true;

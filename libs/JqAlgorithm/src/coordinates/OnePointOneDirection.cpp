@@ -1,5 +1,7 @@
 #include "coordinates/OnePointOneDirection.h"
 
+#include "coordinates/ZoneNumber.h"
+
 #include <numbers>
 
 namespace JqAlgorithm {
@@ -19,6 +21,12 @@ std::optional<double> AzimuthRad(const BaseAndDirection& line)
 
 } // namespace
 
+std::optional<int> CommonZoneNumber(const BaseAndDirection& line)
+{
+    const int zone = ZoneNumber(line.base.y);
+    return ZoneNumber(line.direction.y) == zone ? std::optional(zone) : std::nullopt;
+}
+
 std::optional<PlaneFitParameters> SolveOnePointOneDirection(const BaseAndDirection& source,
                                                             const BaseAndDirection& target)
 {
@@ -36,13 +44,14 @@ std::optional<PlaneFitParameters> SolveOnePointOneDirection(const BaseAndDirecti
 }
 
 T47ParameterSet MakeOnePointOneDirectionParameterSet(const std::string& centralMeridianText,
-                                                     double projectionHeight,
+                                                     double projectionHeight, int zone,
                                                      const PlaneFitParameters& tie)
 {
     auto set = MakeFourParameterSet(tie);
     set.centralMeridianText = centralMeridianText;
     set.projectionHeight = projectionHeight;
     set.computed = true;
+    SetZoneNumber(set, zone);
     return set;
 }
 

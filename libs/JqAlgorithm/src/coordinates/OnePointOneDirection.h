@@ -10,6 +10,9 @@ struct BaseAndDirection {
     JqDomain::UCoordinatePoint direction{};
 };
 
+/// The zone number of both eastings; nothing when they differ.
+std::optional<int> CommonZoneNumber(const BaseAndDirection& line);
+
 /// The rotation `Ra`, shift `CX`, `CY` and height shift `a`, at scale 1, that put the source's base
 /// point on the target's and make the two directions agree; `PlaneFitStep` applies them. `Ra` is
 /// the plain difference of the azimuths, within ±2π. Nothing when the two points of a side are less
@@ -17,10 +20,11 @@ struct BaseAndDirection {
 std::optional<JqDomain::PlaneFitParameters>
 SolveOnePointOneDirection(const BaseAndDirection& source, const BaseAndDirection& target);
 
-/// The four-parameter set of such a tie. With the neutral one it only projects.
+/// The four-parameter set of such a tie, for source eastings with this zone number. With the
+/// neutral tie it only projects.
 JqDomain::T47ParameterSet
 MakeOnePointOneDirectionParameterSet(const std::string& centralMeridianText,
-                                     double projectionHeight,
+                                     double projectionHeight, int zone,
                                      const JqDomain::PlaneFitParameters& tie = {});
 
 double RotationDegrees(const JqDomain::PlaneFitParameters& tie);

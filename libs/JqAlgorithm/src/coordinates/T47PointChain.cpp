@@ -30,10 +30,7 @@ auto WhatMovesPoints(const GaussProjectionSettings& plane)
 
 bool StartsFromOrdinaryPlane(const T47ParameterSet& set)
 {
-    auto plane = TargetPlane(set, {});
-    if (set.coordinateSystem && IsGeocentricModel(set))
-        plane.ellipsoid = set.coordinateSystem->sourceEllipsoid;
-    return WhatMovesPoints(plane) == WhatMovesPoints({});
+    return WhatMovesPoints(OwnSourcePlane(set, {})) == WhatMovesPoints({});
 }
 
 bool HasOtherMeridian(const T47ParameterSet& set, double sourceMeridian)
@@ -79,7 +76,20 @@ std::optional<double> T47CentralMeridian(const T47ParameterSet& set)
 
 GaussProjectionSettings TargetPlane(const T47ParameterSet& set, const SourceCoordinates& source)
 {
-    return T47ProjectionSettings(WithMeridian(set, source.centralMeridian));
+    auto plane = T47ProjectionSettings(WithMeridian(set, source.centralMeridian));
+    if (set.model != ConversionModel::FourParameter || ZoneNumber(plane.falseEasting) == 0)
+        return plane;
+    const auto centre = PlaneFitStep(set.forward, false).Apply({0, plane.falseEasting, 0});
+    plane.falseEasting = CentralEastingOf(ZoneNumber(centre.y)); // a fit can take the number away
+    return plane;
+}
+
+GaussProjectionSettings OwnSourcePlane(const T47ParameterSet& set, const SourceCoordinates& source)
+{
+    auto plane = T47ProjectionSettings(WithMeridian(set, source.centralMeridian));
+    if (set.coordinateSystem && IsGeocentricModel(set))
+        plane.ellipsoid = set.coordinateSystem->sourceEllipsoid;
+    return plane;
 }
 
 std::string MissingSourceDetail(const T47ParameterSet& set, const SourceCoordinates& source)
@@ -117,6 +127,8 @@ T47TransformResult T47PointChain::TransformPointForward(double east, double nort
                                                         double height) const
 {
     UCoordinatePoint point{north, east, height};
+    if (m_sourcePlane && ZoneNumber(east) != 0)
+        return Failure(OtherZoneMessage);
     try {
         if (m_sourcePlane)
             point = m_sourcePlane->Inverse(point);

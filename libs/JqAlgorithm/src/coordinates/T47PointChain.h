@@ -8,9 +8,14 @@ namespace JqAlgorithm {
 /// None when the set's text is empty or the placeholder. Throws "T47 中央子午线格式无效".
 std::optional<double> T47CentralMeridian(const JqDomain::T47ParameterSet& set);
 
-/// The set's plane; a set without a meridian has the source's. Throws as above.
+/// The plane that the set leads to; a set without a meridian has the source's. Throws as above.
 JqDomain::GaussProjectionSettings TargetPlane(const JqDomain::T47ParameterSet& set,
                                               const JqDomain::SourceCoordinates& source);
+
+/// The plane of data that the set converts without a change of plane: before a datum shift it lies
+/// on the source ellipsoid. Throws as above.
+JqDomain::GaussProjectionSettings OwnSourcePlane(const JqDomain::T47ParameterSet& set,
+                                                 const JqDomain::SourceCoordinates& source);
 
 /// What a conversion must still be told about its data, as a sentence for the user; empty when it
 /// can start. Throws as above.

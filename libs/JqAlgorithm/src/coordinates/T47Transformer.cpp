@@ -30,6 +30,16 @@ std::variant<PlaneFitStep, SevenParameterStep> ParameterStep(const T47ParameterS
     return PlaneFitStep({}, false);
 }
 
+ZoneExtent SourceExtent(const T47ParameterSet& set)
+{
+    if (IsGeocentricModel(set) || set.model == ConversionModel::Cgcs2000)
+        return {};
+    const auto system = set.coordinateSystem.value_or(T47CoordinateSystemSettings());
+    // Without a zone number, a fit between two planes needs no meridian.
+    return ZoneExtent(system.includeZone ? CentralEasting(T47ProjectionSettings(set))
+                                         : system.falseEasting);
+}
+
 /// Only what has yet to pass a datum shift belongs to the source ellipsoid.
 EllipsoidParameters EllipsoidFor(const T47ParameterSet& set, bool beforeShift)
 {
@@ -62,12 +72,13 @@ bool IsGeocentricModel(const T47ParameterSet& set)
 
 T47Transformer::T47Transformer(const T47ParameterSet& set, CoordinateKind sourceKind,
                                CoordinateKind targetKind, bool inverse)
+    : m_inverse(inverse)
 {
     if (!CanTransform(set))
         return;
     const auto working = WorkingKind(set);
     m_steps = Steps{KindConverter(set, sourceKind, working, !inverse), ParameterStep(set, inverse),
-                    KindConverter(set, working, targetKind, inverse)};
+                    KindConverter(set, working, targetKind, inverse), SourceExtent(set)};
 }
 
 const char* T47Transformer::Transform(const UCoordinatePoint& point, UCoordinatePoint& result) const
@@ -76,12 +87,17 @@ const char* T47Transformer::Transform(const UCoordinatePoint& point, UCoordinate
         return "invalid parameters";
     if (!point.IsFinite())
         return "invalid input point";
-    auto moved = m_steps->input.Apply(point);
-    if (!moved.IsFinite())
+    const auto given = m_steps->input.Apply(point);
+    if (!given.IsFinite())
         return "invalid input point";
-    moved = std::visit([&](const auto& step) { return step.Apply(moved); }, m_steps->parameters);
-    if (moved.IsFinite())
+    auto moved =
+        std::visit([&](const auto& step) { return step.Apply(given); }, m_steps->parameters);
+    if (moved.IsFinite()) {
+        const auto& [north, east, height] = m_inverse ? moved : given;
+        if (!m_steps->plane.Contains(north, east))
+            return OtherZoneMessage;
         moved = m_steps->output.Apply(moved);
+    }
     if (!moved.IsFinite())
         return "invalid output point";
     result = moved;
@@ -96,7 +112,11 @@ std::size_t T47Transformer::TransformColumns(PointColumns points) const
             return;
         }
         m_steps->input.Apply(piece);
+        if (!m_inverse)
+            m_steps->plane.DropOthers(piece);
         std::visit([piece](const auto& step) { step.Apply(piece); }, m_steps->parameters);
+        if (m_inverse)
+            m_steps->plane.DropOthers(piece);
         m_steps->output.Apply(piece);
     });
 }

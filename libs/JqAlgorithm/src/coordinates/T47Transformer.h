@@ -3,6 +3,7 @@
 #include "coordinates/CoordinateKindConverter.h"
 #include "coordinates/ParameterSteps.h"
 #include "coordinates/T47Records.h"
+#include "coordinates/ZoneNumber.h"
 
 #include <variant>
 
@@ -19,7 +20,8 @@ public:
                    JqDomain::CoordinateKind targetKind, bool inverse);
 
     /// Null on success, else one of the messages of `T47TransformResult`; `result` is then left
-    /// as it was. Throws the projection's sentence for a point outside the zone.
+    /// as it was. A fit refuses points whose zone number isn't that of its plane. Throws the
+    /// projection's sentence for a point outside the zone.
     const char* Transform(const JqDomain::UCoordinatePoint& point,
                           JqDomain::UCoordinatePoint& result) const;
 
@@ -31,8 +33,10 @@ private:
         CoordinateKindConverter input;
         std::variant<PlaneFitStep, SevenParameterStep> parameters;
         CoordinateKindConverter output;
+        ZoneExtent plane; ///< where the parameters act; before them, or after them in reverse
     };
     std::optional<Steps> m_steps;
+    bool m_inverse;
 };
 
 /// Whether the set is usable and of a model that T47 transforms know: 4, 7 or 2000.

@@ -1,6 +1,7 @@
 #include "CoordinateChecks.h"
 #include "coordinates/GaussKrugerProjector.h"
 #include "coordinates/GeodeticConversions.h"
+#include "coordinates/ZoneNumber.h"
 
 using namespace JqAlgorithm;
 using namespace JqDomain;
@@ -96,7 +97,8 @@ TEST(GaussKruger, RefusesWhatLiesOutsideTheZone)
     const std::vector<UCoordinatePoint> offPlane{
         {3457826, 39633383}, {6000000, 950000}, {9500000, 500000}, {43457826, 500000}};
     for (const auto& point : offPlane)
-        EXPECT_EQ(ErrorOf([&] { projector.Inverse(point); }), "目标投影反算未收敛");
+        EXPECT_EQ(ErrorOf([&] { projector.Inverse(point); }),
+                  point.y > 1e7 ? OtherZoneMessage : "目标投影反算未收敛");
     EXPECT_EQ(ErrorOf([&] { projector.Inverse({0, NAN}); }), "目标坐标必须为有限数值");
     EXPECT_EQ(ErrorOf([] { GaussKrugerForward({}, {.scaleFactor = 0}); }),
               "比例尺因子必须为有限正数");

@@ -105,7 +105,7 @@ TEST(OnePointOneDirection, KeepsTheScaleAndTurnsOntoTheTargetDirection)
     ASSERT_TRUE(tie);
     EXPECT_NEAR(RotationDegrees(*tie), 90, 1e-12);
     UCoordinatePoint moved;
-    ASSERT_TRUE(ApplyT47Transform(MakeOnePointOneDirectionParameterSet("", 0, *tie),
+    ASSERT_TRUE(ApplyT47Transform(MakeOnePointOneDirectionParameterSet("", 0, 0, *tie),
                                   CoordinateKind::Plane, CoordinateKind::Plane, source.direction,
                                   false, moved));
     EXPECT_LT(std::hypot(moved.x - 5000, moved.y - 7100, moved.z - 12), 1e-9);

@@ -152,3 +152,40 @@ TEST(T47Calculation, Standard2000NeedsNoPoints)
     EXPECT_EQ(result.message, "points=0,model=t47-cgcs2000");
     EXPECT_EQ(result.parameters.centralMeridianText, "075:30:00.00000W");
 }
+
+TEST(T47Calculation, AFitTakesEastingsOnlyWithTheZoneNumberOfItsPoints)
+{
+    const auto truth = MakeFourParameterSet({.CX = 12, .CY = -34, .Ra = 1e-5, .Km = 1.00002});
+    const auto transform = [](const T47TransformRequest& request) {
+        return LegacyT47ParameterAlgorithm::Transform(request);
+    };
+    for (const auto to : {Plane, Geodetic}) {
+        for (const double zone : {0, 39000000}) {
+            auto request = RequestFor(truth, Plane, to);
+            for (auto& point : request.points) {
+                point.L += zone;
+                point.y += to == Plane ? zone : 0;
+            }
+            const auto set = Calculate(request).parameters;
+            const auto& known = request.points[3];
+            for (const double given : {0, 38000000, 39000000}) {
+                SCOPED_TRACE(testing::Message() << int(to) << ' ' << zone << ' ' << given);
+                const auto there =
+                    transform({set, Plane, to, {known.B, known.L - zone + given, known.H}});
+                EXPECT_EQ(there.message == OtherZoneMessage, given != zone);
+                if (there.success) {
+                    const double metres = to == Plane ? 1 : 111000;
+                    EXPECT_NEAR(there.x * metres, known.x * metres, 1e-3);
+                    EXPECT_NEAR(there.y * metres, known.y * metres, 1e-3);
+                }
+                if (to == Plane) {
+                    const auto back = transform(
+                        {set, Plane, Plane, {known.x, known.y - zone + given, known.h}, true});
+                    EXPECT_EQ(back.message == OtherZoneMessage, given != zone);
+                }
+            }
+            request.points[2].L += 39000000;
+            EXPECT_EQ(Calculate(request).message, "控制点源坐标的带号不一致，请统一后再计算");
+        }
+    }
+}

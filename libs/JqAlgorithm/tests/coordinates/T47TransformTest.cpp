@@ -163,6 +163,8 @@ TEST(T47PointChain, ReturnsToTheStartDespiteAProjectionHeight)
         EXPECT_EQ(chain.TransformColumnsInverse(columns.x, columns.y, columns.z), 1u);
         EXPECT_TRUE(Near(columns[2499], start, 1e-4));
         EXPECT_EQ(chain.TransformPointForward(9e6, start.y, 0).message, "原坐标反算经纬度失败");
+        EXPECT_EQ(chain.TransformPointForward(39e6 + start.x, start.y, 0).message,
+                  OtherZoneMessage);
         EXPECT_EQ(chain.TransformPointInverse(9e6, start.y, 0).message, "目标坐标逆变换失败");
     }
 }
@@ -173,8 +175,8 @@ TEST(T47PointChain, EqualOrMissingMeridianSkipsTheProjection)
     for (const std::string text : {"114", "114:00:00.00000E", "", UnsetCentralMeridianText}) {
         set.centralMeridianText = text;
         const T47PointChain chain(set, {114});
-        EXPECT_EQ(PointOf(chain.TransformPointForward(4e7, 20, 5)),
-                  (UCoordinatePoint{4e7 + 2, 21, 5}));
+        EXPECT_EQ(PointOf(chain.TransformPointForward(9e6, 20, 5)),
+                  (UCoordinatePoint{9e6 + 2, 21, 5}));
     }
     set.centralMeridianText = "东经";
     EXPECT_EQ(ErrorOf([&] { T47PointChain(set, {114}); }), "T47 中央子午线格式无效");
