@@ -27,11 +27,14 @@ constexpr char NothingRead[] = "加载T47参数后显示";
 /// Whatever sets the plane apart from the ordinary one, so that the user recognises it.
 QString DescribePlane(const T47ParameterSet& set)
 {
-    const auto plane = JqAlgorithm::T47ProjectionSettings(set);
+    const auto plane = JqAlgorithm::OwnSourcePlane(set, {});
     const auto number = [](double value) {
         return ToQString(JqShared::FormatShortestNumber(value));
     };
-    QString text = "T47 投影面（投影面高 " + number(plane.projectionHeight);
+    QString text = "T47 投影面（";
+    if (plane.ellipsoid.semiMajorAxis != EllipsoidParameters().semiMajorAxis)
+        text += ToQString(plane.ellipsoid.name) + " 椭球，";
+    text += "投影面高 " + number(plane.projectionHeight);
     if (plane.falseEasting != 500000)
         text += "，东向加常数 " + number(plane.falseEasting);
     if (plane.falseNorthing != 0)
@@ -40,6 +43,10 @@ QString DescribePlane(const T47ParameterSet& set)
         text += "，带带号";
     if (plane.scaleFactor != 1)
         text += "，尺度 " + number(plane.scaleFactor);
+    if (!plane.northPositive)
+        text += "，X 向南";
+    if (!plane.eastPositive)
+        text += "，Y 向西";
     return text + "）";
 }
 

@@ -153,6 +153,24 @@ TEST_F(T47FieldsTest, AsksForThePlaneOnlyWhereTheMeridiansLeaveItOpen)
     EXPECT_FALSE(fields->isComplete()) << "that answer was for another plane";
 }
 
+TEST_F(T47FieldsTest, ThePlanesAreToldApartByWhateverMovesPoints)
+{
+    const QByteArray beijing = "SemiMajorAxis=6378245\nInverseFlattening=298.3\n";
+    const struct {
+        QByteArray more;
+        const char* plane;
+    } cases[] = {
+        {"[coordinateSystem]\n[targetEllipsoid]\nName=\"北京1954\"\n" + beijing,
+         "T47 投影面（北京1954 椭球，投影面高 0）"},
+        {"[coordinateSystem]\nFalseEasting=39500000\nNorthPositive=0\n",
+         "T47 投影面（投影面高 0，东向加常数 39500000，X 向南）"},
+    };
+    for (const auto& c : cases) {
+        chooseSet("117:00:00.00000E", c.more);
+        EXPECT_GE(plane().findText(c.plane), 0) << plane().itemText(1).toStdString();
+    }
+}
+
 TEST_F(T47FieldsTest, ASetWithoutAMeridianTakesTheSources)
 {
     source().setText("117:00:00.00000E");
