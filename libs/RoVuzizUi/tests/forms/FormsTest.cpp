@@ -168,7 +168,7 @@ TEST(CentralMeridianEdit, TypingStartsAtTheDegreesHoweverTheFieldWasEntered)
 
             c.enter(*edit);
             QTest::keyClicks(edit, "114");
-            EXPECT_EQ(texts.value(0), zeroBlanks ? "-100°00′00.00000″" : "100:00:00.00000E");
+            EXPECT_EQ(texts.value(0), zeroBlanks ? "-001°00′00.00000″" : "001:00:00.00000E");
             EXPECT_EQ(edit->displayText(), zeroBlanks ? "-114°00′00.00000″" : "114:00:00.00000E");
             QTest::keyClicks(edit, "30");
             EXPECT_EQ(edit->displayText(), zeroBlanks ? "-114°30′00.00000″" : "114:30:00.00000E");
@@ -190,4 +190,58 @@ TEST(CentralMeridianEdit, ASecondClickEditsMinutesAndSeconds)
     edit->setCursorPosition(4);
     QTest::keyClicks(edit.get(), "45");
     EXPECT_EQ(edit->text(), "117:45:15.00000E");
+}
+
+TEST(CentralMeridianEdit, WhatIsTypedOrPastedMeansWhatItSaysOrIsRefused)
+{
+    constexpr char before[] = "120:15:00.00000E";
+    const struct {
+        const char *text, *typed;
+        const char* pasted = nullptr; ///< unless it is the same
+    } cases[] = {
+        {"87", "087:00:00.00000E"},
+        {"117.5", "117:30:00.00000E"},
+        {"117:30", "117:30:00.00000E"},
+        {"117°30′15.25″", "117:30:15.25000E"},
+        {"117:00:00.00000E", "117:00:00.00000E"},
+        {"1173015", "117:30:15.00000E", before},
+        {"117:5", "117:05:00.00000E"},
+        {"870", "087:00:00.00000E", before},
+        {"117:75", "117:07:00.00000E", before},
+        {"117,5", "117:00:00.00000E", before},
+        {"-117", before},
+        {"东经", before},
+    };
+    const std::unique_ptr<CentralMeridianEdit> edit(MakeCentralMeridianEdit());
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        edit->setText(before);
+        edit->selectAll();
+        for (const QChar character : QString(c.text)) {
+            QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, character);
+            QApplication::sendEvent(edit.get(), &key);
+        }
+        EXPECT_EQ(edit->text(), c.typed);
+
+        edit->setText(before);
+        QGuiApplication::clipboard()->setText(c.text);
+        QTest::keyClick(edit.get(), Qt::Key_V, Qt::ControlModifier);
+        EXPECT_EQ(edit->text(), c.pasted ? c.pasted : c.typed);
+    }
+}
+
+TEST(CentralMeridianEdit, ARefusedCharacterIsTakenBackWithoutTheRest)
+{
+    const std::unique_ptr<CentralMeridianEdit> edit(MakeCentralMeridianEdit());
+    edit->selectAll();
+    QTest::keyClicks(edit.get(), "117,5");
+    QTest::keyClick(edit.get(), Qt::Key_Backspace);
+    QTest::keyClicks(edit.get(), ".5");
+    EXPECT_EQ(edit->text(), "117:30:00.00000E");
+    QTest::keyClick(edit.get(), Qt::Key_Backspace);
+    EXPECT_EQ(edit->text(), "117:00:00.00000E");
+
+    edit->setCursorPosition(4);
+    QTest::keyClicks(edit.get(), "75");
+    EXPECT_EQ(edit->text(), "117:00:00.00000E") << "not 50 minutes";
 }
