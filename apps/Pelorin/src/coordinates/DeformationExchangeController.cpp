@@ -6,6 +6,7 @@
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
 #include "text/AngleText.h"
+#include "text/NumberText.h"
 #include "text/Utf8.h"
 
 #include <QTabWidget>
@@ -75,9 +76,16 @@ TextRows DeformationExchangeController::exportedRows() const
     const TextRows segments = m_deformation.segmentTable().rows(SegmentTable::ColumnCount);
     const bool projected = m_deformation.exportsProjectedCoordinates();
     TextRows rows;
-    if (segments.empty()) {
-        rows.push_back({"# 中央子午线 L₀: " + m_deformation.centralMeridianText()});
-        rows.push_back({"# 投影面高 H₀: " + m_deformation.projectionHeightText()});
+    const auto remark = [&rows](const std::string& name, const std::string& value) {
+        rows.push_back({"# " + name + ' ' + value});
+    };
+    remark(DeformationRemark::CentralMeridian, m_deformation.centralMeridianText());
+    remark(DeformationRemark::ProjectionHeight, m_deformation.projectionHeightText());
+    if (const auto& panel = m_context.panel;
+        panel.kind(ParameterPanel::Source) == CoordinateKind::Plane) {
+        remark(DeformationRemark::SourceMeridian, panel.centralMeridianText());
+        remark(DeformationRemark::SourceHeight,
+               JqShared::FormatFixedNumber(panel.projectionHeight(), 4));
     }
     rows.push_back({PointOrderMark});
 

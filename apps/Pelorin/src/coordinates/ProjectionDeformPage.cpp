@@ -14,6 +14,7 @@
 #include <QPushButton>
 #include <QSplitter>
 
+#include <map>
 #include <numeric>
 
 namespace Pelorin {
@@ -25,6 +26,48 @@ using namespace RoVuzizUi;
 namespace {
 
 constexpr int Unsorted = -1;
+
+/// Judges each row on the plane of the segment whose number it shows.
+class RowCalculator {
+public:
+    RowCalculator(const DeformationSettings& page, const SegmentTable& segments)
+        : m_page(page),
+          m_lacksMeridian(page.sourceKind == CoordinateKind::Plane && !page.sourceMeridian)
+    {
+        for (int row = 0; row < segments.rowCount(); ++row) {
+            auto settings = page;
+            const SegmentRow segment = segments.segment(row);
+            settings.centralMeridian = segment.centralMeridian;
+            settings.projectionHeight = segment.projectionHeight;
+            m_segments.try_emplace(segments.text(row, SegmentTable::Label), settings);
+        }
+    }
+
+    DeformationCalculator::Terms deformation(const TextRow& cells, const std::string& segment,
+                                             std::string& refusal) const
+    {
+        if (segment.empty())
+            return m_page.Deformation(cells, &refusal);
+        const auto found = m_segments.find(SegmentLabel(segment));
+        if (found == m_segments.end())
+            refusal = "分段表中没有分段 " + segment + "，请按“更新”";
+        else if (m_lacksMeridian)
+            refusal = MissingMeridianMessage;
+        else
+            return found->second.Deformation(cells, &refusal);
+        return {};
+    }
+
+private:
+    DeformationCalculator m_page;
+    std::map<std::string, DeformationCalculator> m_segments; ///< by label
+    bool m_lacksMeridian; ///< then plane rows have no place on another plane
+};
+
+QString MeridianText(double degrees)
+{
+    return ToQString(JqShared::FormatDmsAngle(degrees, 'E'));
+}
 
 double Mean(const std::vector<double>& values)
 {
@@ -107,7 +150,8 @@ void ProjectionDeformPage::connectWidgets()
     connect(m->table->horizontalHeader(), &QHeaderView::sectionClicked, this,
             &Page::onHeaderClicked);
     connect(m->segments, &PointTable::currentCellChanged, this, &Page::showCurrentSegmentPoints);
-    connect(m->segments, &PointTable::rowsChanged, this, &Page::showCurrentSegmentPoints);
+    connect(m->segments, &PointTable::rowsChanged, this, &Page::onSegmentsChanged);
+    connect(m->segments, &PointTable::cellChanged, this, &Page::onSegmentsChanged);
     connect(m->showAll, &QPushButton::clicked, this,
             [this] { m->segments->setCurrentCell(-1, -1); });
     connect(m->moveUp, &QPushButton::clicked, this, [this] { moveDeformationPoint(-1); });
@@ -141,12 +185,6 @@ std::string ProjectionDeformPage::projectionHeightText() const
     return ToUtf8StdString(m->fields->projectionHeight()->text().trimmed());
 }
 
-void ProjectionDeformPage::setPlaneFieldsEnabled(bool enabled)
-{
-    m->fields->centralMeridian()->setEnabled(enabled);
-    m->fields->projectionHeight()->setEnabled(enabled);
-}
-
 bool ProjectionDeformPage::exportsProjectedCoordinates() const
 {
     return m->deformProjCoordCheck->isChecked() && m->segments->rowCount() == 0;
@@ -176,21 +214,29 @@ DeformationPoints ProjectionDeformPage::collectDeformationPoints() const
 void ProjectionDeformPage::showSheet(const DeformationSheet& sheet)
 {
     m->table->removeAllRows(); // or the new fields would be tried on the old rows
-    m->context.panel.setKind(ParameterPanel::Source, sheet.kind);
-    if (sheet.firstLongitude)
-        m->fields->centralMeridian()->setText(ToQString(JqShared::FormatDmsAngle(
-            NearestThreeDegreeCentralMeridian(*sheet.firstLongitude), 'E')));
-    m->table->setRows(sheet.points);
+    auto& panel = m->context.panel;
+    panel.setKind(ParameterPanel::Source, sheet.kind);
+    if (sheet.centralMeridian)
+        m->fields->centralMeridian()->setText(MeridianText(*sheet.centralMeridian));
+    if (sheet.projectionHeight)
+        m->fields->projectionHeight()->setText(FixedText(*sheet.projectionHeight, 4));
+    if (sheet.sourceMeridian)
+        panel.setCentralMeridianText(ToUtf8StdString(MeridianText(*sheet.sourceMeridian)));
+    if (sheet.sourceHeight)
+        panel.setProjectionHeight(*sheet.sourceHeight);
     m->segments->setRows(sheet.segments);
-    computeDeformationRows(0, m->table->rowCount());
+    m->table->setRows(sheet.points);
+    recomputeDeformationTable();
+    // Older files don't say on which plane their points lie, only what came out.
+    const auto settings = m->fields->settings();
+    const bool lacksPlane = settings.sourceKind == CoordinateKind::Plane &&
+                            !settings.sourceMeridian && settings.reversal == SiteReversal::Nothing;
     for (int row = 0; const TextRow& cells : sheet.points) {
-        if (cells.size() == DeformationTable::ColumnCount)
+        if (lacksPlane && cells.size() == DeformationTable::ColumnCount)
             m->table->showStoredResults(
                 row, {cells.begin() + DeformationTable::EllipsoidTerm, cells.end()});
         ++row;
     }
-    if (!sheet.segments.empty())
-        m->refusalLabel->hide(); // the values are those of the segments' own planes
     if (sheet.keepsOrder)
         showSortState(Unsorted, false);
     else
@@ -200,14 +246,19 @@ void ProjectionDeformPage::showSheet(const DeformationSheet& sheet)
 
 void ProjectionDeformPage::computeDeformationRows(int first, int end)
 {
-    const auto projector = calculator();
+    const RowCalculator calculate(m->fields->settings(), *m->segments);
     std::string refusal;
     for (int row = first; row < end; ++row) {
         const auto cells = m->table->pointCells(row);
         if (IsSegmentLabel(cells[DeformationTable::Name]))
             continue;
-        m->table->showDeformation(row, projector.Deformation(cells, &refusal));
+        m->table->showDeformation(
+            row,
+            calculate.deformation(cells, m->table->text(row, DeformationTable::Segment), refusal));
     }
+    const bool all = end - first == m->table->rowCount();
+    if (refusal.empty() && !all)
+        return;
     // A label, since the log would get a line for every key pressed in the meridian field.
     m->refusalLabel->setText("有测点无法计算变形：" + ToQString(refusal));
     m->refusalLabel->setVisible(!refusal.empty());
@@ -220,9 +271,21 @@ void ProjectionDeformPage::recomputeDeformationTable()
     showCurrentSegmentPoints();
 }
 
+void ProjectionDeformPage::onSegmentsChanged()
+{
+    const bool segmented = m->segments->rowCount() > 0;
+    for (QLineEdit* field : {m->fields->centralMeridian(), m->fields->projectionHeight()}) {
+        field->setEnabled(!segmented);
+        field->setToolTip(segmented ? "各段使用分段表中的中央子午线和投影面高" : "");
+    }
+    if (!segmented)
+        m->table->clearTexts(DeformationTable::Segment, 1);
+    recomputeDeformationTable();
+}
+
 void ProjectionDeformPage::onDeformationCellChanged(int row, int column)
 {
-    if (column < DeformationTable::First || column > DeformationTable::Height)
+    if (column == DeformationTable::Name)
         return;
     computeDeformationRows(row, row + 1);
     updateDeformationStatistics();
@@ -260,9 +323,8 @@ void ProjectionDeformPage::updateDeformationStatistics()
                                 (heights.empty() ? "--" : FixedText(std::ranges::max(heights), 1)));
     m->deformMinHLabel->setText("最低高程:" +
                                 (heights.empty() ? "--" : FixedText(std::ranges::min(heights), 1)));
-    m->deformAvgLonLabel->setText(
-        "平均经度:" +
-        (longitudes.empty() ? "--" : ToQString(JqShared::FormatDmsAngle(Mean(longitudes), 'E'))));
+    m->deformAvgLonLabel->setText("平均经度:" +
+                                  (longitudes.empty() ? "--" : MeridianText(Mean(longitudes))));
 }
 
 void ProjectionDeformPage::showCurrentSegmentPoints()
@@ -312,9 +374,6 @@ void ProjectionDeformPage::moveDeformationPoint(int delta)
 void ProjectionDeformPage::onDeformationPointOrderChanged()
 {
     m->segments->removeAllRows();
-    for (int row = 0; row < m->table->rowCount(); ++row)
-        m->table->showStoredResults(row, TextRow(4));
-    recomputeDeformationTable();
     emit pointOrderChanged();
     m->context.log.appendLog("点序已修改，请重新生成分段并计算一点一方向成果");
 }

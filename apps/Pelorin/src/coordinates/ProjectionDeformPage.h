@@ -17,8 +17,9 @@ struct DeformationPoints {
     std::string refusal; ///< why a row with coordinates is missing
 };
 
-/// Shows how much the projection on a meridian and height of the user's choice deforms lengths at
-/// each point. The rows are of the parameter panel's source kind; plane rows lie on its plane.
+/// Shows how much the projection on a meridian and height of the user's choice, or on those of the
+/// point's segment, deforms lengths at each point. The rows are of the parameter panel's source
+/// kind; plane rows lie on its plane.
 class ProjectionDeformPage : public QWidget {
     Q_OBJECT
 public:
@@ -33,18 +34,16 @@ public:
 
     std::string centralMeridianText() const;
     std::string projectionHeightText() const;
-    /// Off while the segments bring planes of their own.
-    void setPlaneFieldsEnabled(bool enabled);
     bool exportsProjectedCoordinates() const;
 
-    /// For the fields as they stand now.
+    /// For the fields as they stand now, whatever the segments say.
     JqAlgorithm::DeformationCalculator calculator() const;
     DeformationPoints collectDeformationPoints() const;
 
     /// Replaces both tables.
     void showSheet(const JqAlgorithm::DeformationSheet& sheet);
-    void updateDeformationStatistics();
-    void showCurrentSegmentPoints();
+    /// Judges every row on the plane of its segment, or on the page's own while it has none.
+    void recomputeDeformationTable();
 
 signals:
     /// The segments are gone, and whatever was computed from them is void.
@@ -54,7 +53,9 @@ private:
     void buildLayout();
     void connectWidgets();
     void computeDeformationRows(int first, int end);
-    void recomputeDeformationTable();
+    void updateDeformationStatistics();
+    void showCurrentSegmentPoints();
+    void onSegmentsChanged();
     void onDeformationCellChanged(int row, int column);
     void onHeaderClicked(int column);
     bool sortDeformationTable(int column, bool descending);

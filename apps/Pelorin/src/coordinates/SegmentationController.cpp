@@ -83,7 +83,6 @@ void SegmentationController::onAutoSegmentToggled(bool on)
     m_segmentCountCombo->setEnabled(on);
     m_heightDiffEdit->setEnabled(on);
     m_consecutiveCountCombo->setEnabled(on);
-    m_deformation.setPlaneFieldsEnabled(!on);
     runAutoSegmentation();
 }
 
@@ -108,16 +107,10 @@ void SegmentationController::runAutoSegmentation()
         return;
     }
 
-    auto& table = m_deformation.table();
-    for (int row = 0; row < table.rowCount(); ++row) {
-        if (!table.isSegmentMarkerRow(row))
-            table.showStoredResults(row, TextRow(4));
-    }
+    showSegmentNumbers(found, AssignPointsToPlanes(planes));
     m_deformation.segmentTable().showPlanes(planes);
-    const auto owners = AssignPointsToPlanes(planes);
-    if (showSegmentValues(found, owners))
-        m_log.appendLog(
-            QString("自动分段完成：共 %1 段，已按各段 L0/H0 重算变形值").arg(planes.size()));
+    m_log.appendLog(
+        QString("自动分段完成：共 %1 段，已按各段 L0/H0 重算变形值").arg(planes.size()));
 }
 
 void SegmentationController::updateSegments()
@@ -126,37 +119,26 @@ void SegmentationController::updateSegments()
     if (segmentTable.rowCount() == 0)
         return;
     const auto found = m_deformation.collectDeformationPoints();
-    const auto owners = AssignPointsToSegments(found.points, segmentTable.segments());
-    if (!showSegmentValues(found, owners))
-        return;
+    const auto segments = segmentTable.segments();
+    const auto owners = AssignPointsToSegments(found.points, segments);
+    if (std::string error;
+        !Attempt(&error, [&] { RequireOwnPlanes(found.points, owners, segments); }))
+        return m_log.appendError("分段更新失败：" + ToQString(error));
+    showSegmentNumbers(found, owners);
     segmentTable.renumber();
     showDerivedColumns(found, owners);
-    m_deformation.showCurrentSegmentPoints();
+    m_deformation.recomputeDeformationTable();
     m_log.appendLog(
         QString("分段更新完成：共 %1 段，已重新分配并重算变形值").arg(segmentTable.rowCount()));
 }
 
-/// All rows or, after a log line, none.
-bool SegmentationController::showSegmentValues(const DeformationPoints& found,
-                                               const std::vector<std::size_t>& owners)
+void SegmentationController::showSegmentNumbers(const DeformationPoints& found,
+                                                const std::vector<std::size_t>& owners)
 {
-    std::vector<ProjectionDeformation> deformations;
-    std::string error;
-    if (!Attempt(&error, [&] {
-            deformations = DeformationsOnOwnPlanes(found.points, owners,
-                                                   m_deformation.segmentTable().segments());
-        })) {
-        m_log.appendError("分段更新失败：" + ToQString(error));
-        return false;
-    }
     auto& table = m_deformation.table();
-    for (std::size_t i = 0; i < deformations.size(); ++i) {
-        table.showDeformation(found.rows[i],
-                              {deformations[i].ellipsoidTerm, deformations[i].heightTerm});
+    table.clearTexts(DeformationTable::Segment, 1);
+    for (std::size_t i = 0; i < owners.size(); ++i)
         table.setText(found.rows[i], DeformationTable::Segment, std::to_string(owners[i] + 1));
-    }
-    m_deformation.updateDeformationStatistics();
-    return true;
 }
 
 void SegmentationController::showDerivedColumns(const DeformationPoints& found,

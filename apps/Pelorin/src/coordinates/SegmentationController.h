@@ -25,7 +25,7 @@ private:
     void onAutoSegmentToggled(bool on);
     void runAutoSegmentation();
     void updateSegments();
-    bool showSegmentValues(const DeformationPoints& found, const std::vector<std::size_t>& owners);
+    void showSegmentNumbers(const DeformationPoints& found, const std::vector<std::size_t>& owners);
     void showDerivedColumns(const DeformationPoints& found, const std::vector<std::size_t>& owners);
     void logTies(const std::vector<JqDomain::ChainedSegment>& chain) const;
     void showChain(const DeformationPoints& found,

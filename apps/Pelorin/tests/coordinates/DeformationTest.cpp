@@ -3,6 +3,7 @@
 #include "coordinates/DeformationFields.h"
 #include "coordinates/ProjectionDeformPage.h"
 #include "coordinates/ProjectionPointDelegate.h"
+#include "text/Utf8.h"
 
 #include <QHeaderView>
 
@@ -120,7 +121,8 @@ TEST_F(Deformation, UpdateKeepsAnAutomaticSegmentationAndFollowsEdits)
     type(segments(), 0, 2, "100:00:00");
     press(tab(), "更新");
     EXPECT_THAT(takeLog(), HasSubstr("经差不超过 6 度"));
-    EXPECT_EQ(table().rows(8), values);
+    EXPECT_THAT(table().texts(0, 4, 4), ElementsAre("", "4.70", "", "1"));
+    EXPECT_EQ(table().texts(8, 0, 8), values[8]);
 
     type(segments(), 0, 2, "117:30:00");
     type(segments(), 0, 1, "P2 ~ P3"); // P1 falls to the last segment
@@ -128,6 +130,41 @@ TEST_F(Deformation, UpdateKeepsAnAutomaticSegmentationAndFollowsEdits)
     EXPECT_THAT(segments().texts(1, 4, 3), ElementsAre("2", "P3", "P2"));
     EXPECT_EQ(segments().text(3, 4), "4");
     EXPECT_EQ(table().text(0, 7), "4");
+}
+
+TEST_F(Deformation, ARowWithASegmentNumberStaysOnTheSegmentsPlane)
+{
+    segmentAClimb();
+    const auto values = table().rows(8);
+    type(table(), 4, 3, "801");
+    EXPECT_NE(table().text(4, 6), values[4][6]);
+    type(table(), 4, 3, "800");
+    EXPECT_EQ(table().rows(8), values);
+    field("投影面高:").setText("900");
+    EXPECT_FALSE(field("投影面高:").isEnabled());
+    EXPECT_EQ(table().rows(8), values);
+
+    type(segments(), 0, 3, ToQString(segments().text(3, 3)));
+    type(segments(), 0, 2, ToQString(segments().text(3, 2)));
+    EXPECT_NE(table().text(0, 6), values[0][6]);
+    const auto onLastPlane = table().texts(0, 4, 3);
+    type(table(), 0, 7, "4");
+    EXPECT_EQ(table().texts(0, 4, 3), onLastPlane);
+
+    segments().removeAllRows();
+    EXPECT_TRUE(field("投影面高:").isEnabled());
+    EXPECT_EQ(table().text(4, 5), "1.57") << "800 m is 100 m below the page's own plane";
+}
+
+TEST_F(Deformation, PanelResultsDontStandBelowASegmentsPlane)
+{
+    segmentAClimb();
+    run("多段一点一方向");
+    EXPECT_NE(points().text(0, 1), "");
+    chooseModel("标准2000");
+    run("坐标计算");
+    EXPECT_THAT(points().texts(0, 0, 7), ElementsAre("分段号:1", "", "", "", "", "", ""));
+    EXPECT_EQ(points().text(1, 5), "550000.0000");
 }
 
 TEST_F(Deformation, ChainedSegmentsShareTheirBoundaryPoints)
@@ -225,6 +262,32 @@ TEST_F(Deformation, AnExportReadsBackWithItsSegmentsAndOddNames)
     EXPECT_EQ(table().rows(8), rows);
     EXPECT_EQ(segments().rows(8), planes);
     EXPECT_TRUE(isOverLimit(0));
+    type(table(), 3, 3, ToQString(rows[3][3]));
+    EXPECT_EQ(table().rows(8), rows);
+}
+
+TEST_F(Deformation, AnExportBringsItsPlanesBack)
+{
+    import("导入", "A,31.2345678,118.4,500");
+    field("中央子午线:").setText("118:15:00.00000E");
+    field("投影面高:").setText("450.5");
+    const auto rows = table().rows(8);
+    runWithFile("导出", folder.path("out.csv"));
+    restart();
+    runWithFile("导入", folder.path("out.csv"));
+    EXPECT_EQ(field("中央子午线:").text(), "118:15:00.00000E");
+    EXPECT_EQ(field("投影面高:").text(), "450.5000");
+    EXPECT_EQ(table().rows(8), rows);
+}
+
+TEST_F(Deformation, AnOlderSegmentedFileShowsWhatItHolds)
+{
+    import("导入", "#PelorinPointOrder=current\nA,3500000,550000,500,3.07,0.00,3.07,1\n"
+                   "B,3501000,551000,500,3.20,0.00,3.20,1\n"
+                   "分段号:1,A~B,117:00:00.00000E,500.0,2,,,");
+    EXPECT_THAT(table().texts(0, 4, 4), ElementsAre("3.07", "0.00", "3.07", "1"));
+    meridian().setText("117:00:00.00000E"); // the plane of the points, at height 0
+    EXPECT_THAT(table().texts(0, 4, 4), ElementsAre("3.07", "0.00", "3.07", "1"));
 }
 
 TEST_F(Deformation, ProjectedCoordinatesLieOnThePagesOwnPlane)

@@ -124,6 +124,24 @@ TEST_F(Parameters, BadControlPointsGetTheirMessageAndStayInTheTable)
     EXPECT_EQ(controlPoints().rowCount(), 3);
 }
 
+TEST_F(Parameters, ARefusalLeavesNoEarlierSetBehind)
+{
+    importSample("导入计算点", "待转换点.csv");
+    calculateFromSample();
+    type(controlPoints(), 1, 6, "x");
+    run("参数计算");
+    EXPECT_TRUE(showsText(panel(), "控制点表第 2 行目标坐标无效"));
+    EXPECT_FALSE(isEnabled("参数另存为"));
+    page().tabs().setCurrentIndex(2);
+    run("坐标计算");
+    EXPECT_FALSE(points().hasText(0, 4, 3));
+
+    chooseModel("标准2000"); // needs no control points
+    run("参数计算");
+    EXPECT_TRUE(isEnabled("参数另存为"));
+    EXPECT_TRUE(showsText(panel(), "K=1.0"));
+}
+
 TEST_F(Parameters, NoOrderOfStepsConvertsOtherwiseThanTheWindowShows)
 {
     JqTest::ParameterRoads roads([] { return std::make_unique<Pelorin::MainWindow>(); }, answers);
@@ -242,6 +260,8 @@ TEST_F(Parameters, UnreadableParameterFilesAreNotReportedAsRead)
     runWithFile("导入参数", folder.write("set.ini", ""));
     EXPECT_THAT(takeLog(), HasSubstr("未执行 T47 参数导入：参数文件无效"));
     EXPECT_TRUE(isEnabled("参数另存为"));
+    EXPECT_TRUE(showsText(panel(), "X="));
+    EXPECT_EQ(panel().parameterFile(), broken);
     runWithFile("导入参数", broken);
     EXPECT_THAT(takeLog(), HasSubstr("T47 参数文件内容无效"));
     EXPECT_FALSE(isEnabled("参数另存为"));

@@ -29,11 +29,35 @@ bool HasPosition(const TextRow& row, CoordinateKind kind)
     return read || read.unreadable == 2;
 }
 
+/// Tables are also split at blanks, so a remark's name may fill several cells.
+void ReadRemark(const TextRow& row, DeformationSheet& sheet)
+{
+    if (row.size() < 3 || row[0] != "#")
+        return;
+    std::string name;
+    for (std::size_t i = 1; i + 1 < row.size(); ++i)
+        name += (i > 1 ? " " : "") + row[i];
+    const auto value = ReadAngleCell(row.back());
+    for (const auto& [known, target] :
+         {std::pair{DeformationRemark::CentralMeridian, &sheet.centralMeridian},
+          {DeformationRemark::ProjectionHeight, &sheet.projectionHeight},
+          {DeformationRemark::SourceMeridian, &sheet.sourceMeridian},
+          {DeformationRemark::SourceHeight, &sheet.sourceHeight}}) {
+        if (name == known && value)
+            *target = value;
+    }
+}
+
 } // namespace
 
 std::string SegmentLabel(std::size_t number)
 {
-    return std::string(SegmentPrefix) + std::to_string(number);
+    return SegmentLabel(std::to_string(number));
+}
+
+std::string SegmentLabel(const std::string& number)
+{
+    return std::string(SegmentPrefix) + number;
 }
 
 bool IsSegmentLabel(std::string_view cell)
@@ -49,13 +73,14 @@ DeformationSheet ReadDeformationSheet(TextRows cells, CoordinateKind chosen)
         // A plane row has no position here, since no source meridian is given.
         const DeformationCalculator calculator({.sourceKind = sheet.kind});
         if (const auto position = calculator.GeodeticPoint(cells[detected->row]))
-            sheet.firstLongitude = position->y;
+            sheet.centralMeridian = NearestThreeDegreeCentralMeridian(position->y);
     }
     const bool hasSegments = std::ranges::any_of(cells, IsSegmentRow);
     sheet.keepsOrder = hasSegments;
     for (auto& row : cells) {
         if (!row.empty() && row[0] == PointOrderMark)
             sheet.keepsOrder = true;
+        ReadRemark(row, sheet);
         if (IsSegmentRow(row)) {
             row.resize(StoredWidth);
             sheet.segments.push_back(std::move(row));

@@ -14,11 +14,26 @@ inline constexpr char PointOrderMark[] = "#PelorinPointOrder=current";
 
 /// The first cell of a segment's row; `number` counts from 1.
 std::string SegmentLabel(std::size_t number);
+std::string SegmentLabel(const std::string& number);
 bool IsSegmentLabel(std::string_view cell);
+
+/// The names of a file's remarks: rows with a "#", the name and a value.
+namespace DeformationRemark {
+inline constexpr char CentralMeridian[] = "中央子午线 L₀:";
+inline constexpr char ProjectionHeight[] = "投影面高 H₀:";
+inline constexpr char SourceMeridian[] = "测点平面的中央子午线:";
+inline constexpr char SourceHeight[] = "测点平面的投影面高:";
+} // namespace DeformationRemark
 
 struct DeformationSheet {
     JqDomain::CoordinateKind kind = JqDomain::CoordinateKind::Geodetic;
-    std::optional<double> firstLongitude{}; ///< unless the points are on a plane
+    /// The plane that the points are judged on. Without the remark it is the zone of the first
+    /// point, unless that lies on a plane.
+    std::optional<double> centralMeridian{};
+    std::optional<double> projectionHeight{};
+    /// The plane that plane points lie on.
+    std::optional<double> sourceMeridian{};
+    std::optional<double> sourceHeight{};
     /// The name and three values; then Δ₁, Δ₂, Δ and the segment number, but only
     /// where the file has segments and stores them.
     JqDomain::TextRows points{};

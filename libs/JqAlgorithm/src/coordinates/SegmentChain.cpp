@@ -4,7 +4,6 @@
 #include "coordinates/GaussKrugerProjector.h"
 #include "coordinates/OnePointOneDirection.h"
 #include "coordinates/ParameterSteps.h"
-#include "coordinates/ProjectionDeformation.h"
 
 #include <algorithm>
 #include <optional>
@@ -115,23 +114,18 @@ SegmentChainResult ChainSegments(const Points& points, const std::vector<Segment
     return result;
 }
 
-std::vector<ProjectionDeformation>
-DeformationsOnOwnPlanes(const std::vector<SegmentationPoint>& points,
-                        const std::vector<std::size_t>& owners,
-                        const std::vector<SegmentRow>& segments)
+void RequireOwnPlanes(const std::vector<SegmentationPoint>& points,
+                      const std::vector<std::size_t>& owners,
+                      const std::vector<SegmentRow>& segments)
 {
-    std::vector<ProjectionDeformation> deformations;
     std::optional<GaussKrugerProjector> plane;
     for (std::size_t i = 0; i < points.size(); ++i) {
         const SegmentRow& segment = segments[owners[i]];
         if (i == 0 || owners[i] != owners[i - 1])
             plane.emplace(
                 MakeGaussProjectionSettings(segment.centralMeridian, segment.projectionHeight));
-        const auto projected =
-            plane->Forward({points[i].latitude, points[i].longitude, points[i].height});
-        deformations.push_back(DeformationOnPlane(projected, segment.projectionHeight));
+        (void)Projected(*plane, points[i]);
     }
-    return deformations;
 }
 
 } // namespace JqAlgorithm

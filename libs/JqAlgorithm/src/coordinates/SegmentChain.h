@@ -16,12 +16,11 @@ AssignPointsToSegments(const std::vector<JqDomain::SegmentationPoint>& points,
 /// earlier one.
 std::vector<std::size_t> AssignPointsToPlanes(const std::vector<JqDomain::ProjectionPlane>& planes);
 
-/// Each point's deformation on the plane of the segment that owns it. Throws the projection's
-/// sentence.
-std::vector<JqDomain::ProjectionDeformation>
-DeformationsOnOwnPlanes(const std::vector<JqDomain::SegmentationPoint>& points,
-                        const std::vector<std::size_t>& owners,
-                        const std::vector<JqDomain::SegmentRow>& segments);
+/// Throws the projection's sentence when a point can't lie on the plane of the segment that owns
+/// it.
+void RequireOwnPlanes(const std::vector<JqDomain::SegmentationPoint>& points,
+                      const std::vector<std::size_t>& owners,
+                      const std::vector<JqDomain::SegmentRow>& segments);
 
 /// Projects each segment on its own plane and ties it to the result of the one before by one point
 /// and one direction, so that all lie in the frame of the first. Never throws.

@@ -66,7 +66,7 @@ ControlPointPage::ControlPointPage(const CoordinateContext& context, QWidget* pa
             m_table->setTexts(row, Residuals, TextRow(3));
     });
     connect(&context.panel, &ParameterPanel::conversionChanged, this,
-            &ControlPointPage::clearOldResiduals);
+            [this] { m_table->clearTexts(Residuals, 3); });
     connect(header, &QHeaderView::sectionClicked, this, [this](int section) {
         if (section == Enabled && m_checkBoxesShown)
             setChecked(0, m_table->anyRow([this](int row) { return !isChecked(row); }));
@@ -210,21 +210,16 @@ void ControlPointPage::calculateT47Parameters()
         return refuse("无法计算", collected.error);
     const auto shortage = ControlPointShortageMessage(panel.method(), panel.heightFittingType(),
                                                       collected.points.size());
-    if (!shortage.empty()) {
-        panel.resetParameters();
+    if (!shortage.empty())
         return refuse("控制点不足", ToQString(shortage));
-    }
 
     const auto result = JqWorkflow::T47ParameterWorkflow::Calculate(makeRequest(collected));
     m_table->clearTexts(Residuals, 3);
-    if (!result.success || !result.parameters.IsUsable()) {
-        panel.resetParameters();
+    if (!result.success || !result.parameters.IsUsable())
         return refuse(
             "计算失败",
             QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
-    }
     panel.adoptParameters(result.parameters);
-    m_residualsOf = panel.parameters().set;
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
         m_table->setTexts(
@@ -234,15 +229,14 @@ void ControlPointPage::calculateT47Parameters()
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message));
 }
 
-void ControlPointPage::clearOldResiduals()
-{
-    if (m_context.panel.parameters().set != m_residualsOf)
-        m_table->clearTexts(Residuals, 3);
-}
-
+/// No set then converts: the table isn't that of an earlier one. The plain projection needs no
+/// table.
 void ControlPointPage::refuse(const QString& title, const QString& message)
 {
-    m_context.panel.showResultText(message);
+    auto& panel = m_context.panel;
+    panel.resetParameters();
+    if (!panel.parameters())
+        panel.showResultText(message);
     m_context.log.appendError(message);
     QMessageBox::warning(this, title, message);
 }

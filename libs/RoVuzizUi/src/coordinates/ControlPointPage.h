@@ -38,12 +38,10 @@ private:
     Collected collectControlPoints() const;
     JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
     void refuse(const QString& title, const QString& message);
-    void clearOldResiduals();
 
     CoordinateContext m_context;
     PointTable* m_table;
     bool m_checkBoxesShown = true;
-    JqDomain::T47ParameterSet m_residualsOf;
 };
 
 } // namespace RoVuzizUi

@@ -133,14 +133,15 @@ std::optional<ConversionPage::Outcome> ConversionPage::convertRows(const PointNo
         const auto& cells = result.rows[row];
         const RowFault* failed =
             fault != result.faults.end() && fault->row == row ? &*fault++ : nullptr;
-        if (IsSegmentLabel(cells[Name]))
+        if (IsSegmentLabel(cells[Name])) {
+            m_table->setTexts(int(row), Source, TextRow(3)); // the results leave its plane
             continue;
+        }
         if (failed)
             outcome.faults.push_back(*failed);
         else
             ++outcome.converted;
-        if (!failed || !failed->unreadable)
-            m_table->setTexts(int(row), Result, {cells.begin() + 1, cells.end()});
+        m_table->setTexts(int(row), Result, {cells.begin() + 1, cells.end()});
     }
     return outcome;
 }

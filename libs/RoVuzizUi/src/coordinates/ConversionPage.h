@@ -37,9 +37,9 @@ public:
         std::size_t converted = 0;
         std::vector<JqDomain::RowFault> faults;
     };
-    /// Writes the results, and clears those of a point that can't be converted. Rows that don't
-    /// read stay as they are; the heading of a segment is no point. Nothing, after a log line, when
-    /// the panel's parameters can't be used.
+    /// Writes the results, and clears those of a row that can't be converted. The heading of a
+    /// segment is no point, and loses the plane that it names. Nothing, after a log line, when the
+    /// panel's parameters can't be used.
     std::optional<Outcome> convertRows(const JqDomain::PointNotation& source,
                                        JqDomain::AngleStyle style, bool inverse);
 

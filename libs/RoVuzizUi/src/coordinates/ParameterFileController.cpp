@@ -48,12 +48,9 @@ void ParameterFileController::importT47Parameters()
         ChooseOpenFile(&panel, {"选择 T47 参数文件", T47Filter, "T47ParameterFile"});
     if (path.isEmpty())
         return;
+    if (const QFileInfo file(path); file.suffix().toUpper() != "T47" || !file.isFile())
+        return log.appendError("未执行 T47 参数导入：参数文件无效：" + path);
     panel.setParameterFile(path);
-    if (const QFileInfo file(path); file.suffix().toUpper() != "T47" || !file.isFile()) {
-        const QString refusal = "未执行 T47 参数导入：参数文件无效";
-        panel.showResultText(refusal);
-        return log.appendError(refusal);
-    }
     const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     log.appendLog(QString("T47 参数导入已执行：%1").arg(path));
     if (!loaded.success) {
