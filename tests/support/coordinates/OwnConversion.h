@@ -4,6 +4,7 @@
 #include "coordinates/T47Records.h"
 #include "text/NumberText.h"
 
+#include <array>
 #include <cmath>
 #include <map>
 
@@ -56,6 +57,18 @@ public:
         return changed(working, to, plane, inverse ? undone(set, given) : applied(set, given));
     }
 
+    /// Δ₁, Δ₂ and Δ in cm/km of a point that lies on `source`, judged on `plane`.
+    std::array<double, 3> deformation(Kind kind, const Plane& source, const Plane& plane,
+                                      const UCoordinatePoint& point)
+    {
+        constexpr double radius = 6378137;
+        const auto geodetic = changed(kind, Kind::Geodetic, source, point);
+        const double east = changed(Kind::Geodetic, Kind::Plane, plane, geodetic).y - 500000;
+        const double ellipsoid = east * east / (2 * radius * radius) * 1e5;
+        const double height = -(geodetic.z - plane.height) / radius * 1e5;
+        return {ellipsoid, height, ellipsoid + height};
+    }
+
 private:
     static std::string number(double value) { return JqShared::FormatFullNumber(value); }
 
@@ -96,13 +109,28 @@ private:
             const double east = y * std::cos(f.Ra) - x * std::sin(f.Ra);
             return {north, east, p.z - heightCorrection(f, north, east)};
         }
-        UCoordinatePoint guess = p;
-        for (int i = 0; i < 20; ++i) {
-            const auto reached = applied(set, guess);
-            guess = {guess.x + p.x - reached.x, guess.y + p.y - reached.y,
-                     guess.z + p.z - reached.z};
-        }
-        return guess;
+        // A point moves by the same matrix everywhere; its columns are what the axes become.
+        const auto origin = applied(set, {});
+        const auto column = [&](const UCoordinatePoint& axis) {
+            return minus(applied(set, axis), origin);
+        };
+        const auto a = column({1, 0, 0}), b = column({0, 1, 0}), c = column({0, 0, 1});
+        const auto moved = minus(p, origin);
+        const double volume = spanned(a, b, c);
+        return {spanned(moved, b, c) / volume, spanned(a, moved, c) / volume,
+                spanned(a, b, moved) / volume};
+    }
+
+    static UCoordinatePoint minus(const UCoordinatePoint& p, const UCoordinatePoint& q)
+    {
+        return {p.x - q.x, p.y - q.y, p.z - q.z};
+    }
+
+    static double spanned(const UCoordinatePoint& a, const UCoordinatePoint& b,
+                          const UCoordinatePoint& c)
+    {
+        return a.x * (b.y * c.z - b.z * c.y) + a.y * (b.z * c.x - b.x * c.z) +
+               a.z * (b.x * c.y - b.y * c.x);
     }
 
     std::map<std::string, Reference> m_pipelines;

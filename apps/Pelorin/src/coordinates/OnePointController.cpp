@@ -66,6 +66,7 @@ OnePointController::OnePointController(CoordinatePage& page)
 void OnePointController::setPointRoleMode(bool on)
 {
     m_on = on;
+    m_hasTie = false;
     m_page.setCalculationMode(on ? static_cast<CalculationMode*>(this) : nullptr);
     m_page.controlPointPage().setCheckBoxesShown(!on);
     for (int row = 0; row < m_table.rowCount(); ++row)
@@ -111,9 +112,11 @@ std::optional<TextRow> OnePointController::cellsWithRole(TieRole role) const
 
 void OnePointController::computeOnePointOneDirection()
 {
-    withholdParameters();
     if (!m_on)
-        return;
+        return withholdParameters();
+    if (std::exchange(m_hasTie, false))
+        m_panel.resetParameters(); // or leaving the mode could bring back the tie of other points
+    withholdParameters();
     const auto base = cellsWithRole(TieRole::Base);
     const auto direction = cellsWithRole(TieRole::Direction);
     if (!base || !direction)
@@ -184,6 +187,7 @@ void OnePointController::install(const PlaneFitParameters& tie, int zone)
 {
     m_panel.adoptParameters(parametersOf(zone, tie));
     m_panel.withholdParameters({});
+    m_hasTie = true;
 
     const QString angle = FixedText(RotationDegrees(tie), 6);
     const auto shifts = FormatPoint({tie.CX, tie.CY, tie.a}, CoordinateKind::Plane);

@@ -43,6 +43,7 @@ private:
     RoVuzizUi::LogPane& m_log;
     RoVuzizUi::PointTable& m_table;
     bool m_on = false;
+    bool m_hasTie = false;           // the mode has given the panel a tie
     bool m_sourceIsSiteGrid = false; // its small numbers are metres, not degrees
 };
 

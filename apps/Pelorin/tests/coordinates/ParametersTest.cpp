@@ -372,6 +372,7 @@ TEST_F(Parameters, OnePointConvertsOnlyWithTheTieOfTheCurrentRoles)
 
     run("一点一方向");
     EXPECT_EQ(controlPoints().item(0, 0)->checkState(), Qt::Unchecked);
+    EXPECT_FALSE(isEnabled("参数另存为")) << "nor the tie of the point that is gone";
 }
 
 TEST_F(Parameters, OnePointTellsASiteOriginFromDegrees)

@@ -226,12 +226,10 @@ private:
     void typeSinglePoint()
     {
         const auto fields = page().singlePointPage().findChildren<QLineEdit*>();
-        const bool plane = panel().kind(ParameterPanel::Source) == CoordinateKind::Plane;
         const auto values =
             any(std::array<std::array<const char*, 3>, 3>{{{"31.82", "117.25", "50"},
                                                            {"3521000", "521000", "50"},
                                                            {"3521000", "39521000", "5"}}});
-        (void)plane;
         int next = 0;
         for (auto* field : fields)
             if (!field->isReadOnly() && next < 3)
@@ -305,9 +303,11 @@ private:
                     CoordinateKind kind)
     {
         const double metres = kind == CoordinateKind::Geodetic ? 111320 : 1;
-        EXPECT_NEAR(shown.x * metres, expected.x * metres, 0.002);
-        EXPECT_NEAR(shown.y * metres, expected.y * metres, 0.002);
-        EXPECT_NEAR(shown.z, expected.z, 0.002);
+        // An unfit fit can put a point far above the earth, where PROJ's heights are less exact.
+        const double tolerance = 0.002 + 1e-8 * std::abs(expected.z);
+        EXPECT_NEAR(shown.x * metres, expected.x * metres, tolerance);
+        EXPECT_NEAR(shown.y * metres, expected.y * metres, tolerance);
+        EXPECT_NEAR(shown.z, expected.z, tolerance);
         checkedNumbers += 3;
     }
 
@@ -418,7 +418,6 @@ private:
 
     void checkDeformations()
     {
-        constexpr double radius = 6378137;
         const auto kind = panel().kind(ParameterPanel::Source);
         const bool point = button(tab(), "T47反算")->isChecked();
         const bool reverses = point || button(tab(), "高程异常")->isChecked();
@@ -438,15 +437,9 @@ private:
                 const auto back = own(set(), shownPlane(), kind, kind, *given, true);
                 given = point ? back : UCoordinatePoint{given->x, given->y, back.z};
             }
-            const auto geodetic = own.changed(kind, CoordinateKind::Geodetic, source, *given);
-            const auto onPlane =
-                own.changed(CoordinateKind::Geodetic, CoordinateKind::Plane, plane, geodetic);
-            const double east = onPlane.y - 500000;
-            const double ellipsoid = east * east / (2 * radius * radius) * 1e5;
-            const double height = -(geodetic.z - plane.height) / radius * 1e5;
-            EXPECT_NEAR(std::stod(cells[4]), ellipsoid, 0.0051);
-            EXPECT_NEAR(std::stod(cells[5]), height, 0.0051);
-            EXPECT_NEAR(std::stod(cells[6]), ellipsoid + height, 0.0051);
+            const auto expected = own.deformation(kind, source, plane, *given);
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(std::stod(cells[4 + i]), expected[i], 0.0051);
             checkedNumbers += 3;
         }
     }

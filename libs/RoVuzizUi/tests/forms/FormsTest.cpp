@@ -7,7 +7,9 @@
 #include "forms/LogPane.h"
 #include "forms/PathField.h"
 
+#include <QClipboard>
 #include <QDir>
+#include <QGuiApplication>
 #include <QLineEdit>
 #include <QTest>
 #include <QTextBlock>
