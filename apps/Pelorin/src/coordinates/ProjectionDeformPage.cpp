@@ -220,10 +220,10 @@ void ProjectionDeformPage::showSheet(const DeformationSheet& sheet)
         m->fields->centralMeridian()->setText(MeridianText(*sheet.centralMeridian));
     if (sheet.projectionHeight)
         m->fields->projectionHeight()->setText(FixedText(*sheet.projectionHeight, 4));
-    if (sheet.sourceMeridian)
+    if (sheet.sourceMeridian.value_or(0) != 0) {
         panel.setCentralMeridianText(ToUtf8StdString(MeridianText(*sheet.sourceMeridian)));
-    if (sheet.sourceHeight)
-        panel.setProjectionHeight(*sheet.sourceHeight);
+        panel.setProjectionHeight(sheet.sourceHeight.value_or(0));
+    }
     m->segments->setRows(sheet.segments);
     m->table->setRows(sheet.points);
     recomputeDeformationTable();
