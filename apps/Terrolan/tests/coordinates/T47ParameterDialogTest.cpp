@@ -3,11 +3,16 @@
 #include "ModalAnswers.h"
 #include "WorkbenchTest.h"
 #include "coordinates/CoordinatePage.h"
+#include "coordinates/OwnConversion.h"
 #include "coordinates/ParameterRoads.h"
+#include "text/AngleText.h"
 
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
+
+#include <numbers>
+#include <random>
 
 using namespace JqTest;
 using namespace Terrolan;
@@ -171,6 +176,115 @@ TEST_F(CoordinateTools, AnUnfitBasePairIsRefused)
     press(tab(), "计算参数");
     EXPECT_EQ(answers.lastBox().title, "数据不完整");
     EXPECT_EQ(table("onePointBaseTable").text(1, 7), "方向");
+
+    import("导入", "A,3500000,39500000,0,0,0,0\nB,3500100,500000,0,100,0,0\n");
+    press(tab(), "计算参数");
+    EXPECT_EQ(answers.lastBox().text, "起算点和方向点的带号不一致，请统一后再计算。");
+    import("导入", "A,3500000,500000,0,0,0,0\nB,3500100,500000,0,80,60,0\n");
+    press(tab(), "计算参数");
+    import("导入", "P,3500100,500000,0\nQ,3500100,39500000,0\n", 1);
+    press(tab(), "执行转换");
+    EXPECT_EQ(answers.lastBox().title, "部分测点未转换");
+    EXPECT_THAT(table("onePointTable").texts(0, 4, 2), ElementsAre("80.0000", "60.0000"));
+    EXPECT_EQ(table("onePointTable").text(1, 4), "");
+}
+
+/// Random edits, imports and commands on both tabs. Whatever number stands there must follow from
+/// the fields and tables beside it.
+TEST_F(CoordinateTools, EveryNumberOnTheTwoTabsFollowsFromWhatIsShownWithIt)
+{
+    using Kind = JqDomain::CoordinateKind;
+    std::mt19937 random(unsigned(UnitTest::GetInstance()->random_seed()) + 40);
+    const auto pick = [&](const QStringList& items) { return items[random() % items.size()]; };
+    const QStringList meridians{"117:00:00.00000E", "117:20:00.00000E", "000:00:00.00000E"};
+    const QStringList heights{"0.0000", "500", ""};
+    const QStringList cells{"3500100", "500200", "500900.5", "39500200", "12", "?", ""};
+    auto& panel = pageOf(*dialog).context().panel;
+    const auto setMeridian = [&](QWidget& fields) {
+        editor<QLineEdit>(fields, "中央子午线:")->setText(pick(meridians));
+        editor<QLineEdit>(fields, "投影面高:")->setText(pick(heights));
+    };
+    const auto planeOf = [](const QWidget& fields) {
+        OwnConversion::Plane plane;
+        JqShared::ParseAngleText(editor<QLineEdit>(fields, "中央子午线:")->text().toStdString(),
+                                 plane.meridian);
+        plane.height = editor<QLineEdit>(fields, "投影面高:")->text().toDouble();
+        return plane;
+    };
+    trigger(*dialog, "投影变形");
+    QWidget& deformation = tab();
+    trigger(*dialog, "一点一方向");
+    OwnConversion own;
+    int checked = 0;
+    for (int step = 0; step < 600; ++step) {
+        auto& edited = table(
+            std::array{"deformationTable", "onePointTable", "onePointBaseTable"}[random() % 3]);
+        switch (random() % 8) {
+        case 0:
+            import("导入", "A,3500000,500000,5,1000,2000,9\nB,3500300,500400,5,1300,2400.5,9\n");
+            break;
+        case 1:
+            import("导入", "P,3500100,500000,7\nQ,3500200,500300,8\nR,3500000,500000,1\n", 1);
+            break;
+        case 2:
+            tabs().setCurrentWidget(&deformation);
+            import("导入文件", "K1,3450000,600000,1000\nK2,3450500,550000,20\n");
+            tabs().setCurrentIndex(4);
+            break;
+        case 3:
+            setMeridian(random() % 2 ? deformation : static_cast<QWidget&>(panel));
+            break;
+        case 4:
+            if (edited.rowCount() > 0)
+                type(edited, int(random() % edited.rowCount()), 1 + int(random() % 3), pick(cells));
+            break;
+        default:
+            press(tab(), random() % 2 ? "计算参数" : "执行转换");
+        }
+
+        const auto value = [](const PointTable& from, int row, int column) {
+            return QString::fromStdString(from.text(row, column)).toDouble();
+        };
+        const PointTable& route = table("deformationTable");
+        for (int row = 0; row < route.rowCount(); ++row) {
+            if (route.text(row, 6).empty() || route.text(row, 3).empty() ||
+                route.text(row, 1).empty())
+                continue;
+            auto source = planeOf(panel), plane = planeOf(deformation);
+            plane.meridian = plane.meridian == 0 ? source.meridian : plane.meridian;
+            source.meridian = source.meridian == 0 ? plane.meridian : source.meridian;
+            const auto expected =
+                own.deformation(Kind::Plane, source, plane,
+                                {value(route, row, 1), value(route, row, 2), value(route, row, 3)});
+            for (int i = 0; i < 3; ++i, ++checked)
+                ASSERT_NEAR(value(route, row, 4 + i), expected[i], 0.0051) << step;
+        }
+
+        // The tie keeps lengths: a result is as far from both targets as its point from both bases.
+        const PointTable &base = table("onePointBaseTable"), &points = table("onePointTable");
+        const auto distance = [&](int row, int column, int baseRow) {
+            return std::hypot(value(points, row, column) - value(base, baseRow, column),
+                              value(points, row, column + 1) - value(base, baseRow, column + 1));
+        };
+        for (int row = 0; row < points.rowCount(); ++row) {
+            if (points.text(row, 4).empty())
+                continue;
+            ++checked;
+            ASSERT_NEAR(distance(row, 4, 0), distance(row, 1, 0), 0.001) << step;
+            const auto azimuth = [&](int column, double x, double y) {
+                return std::atan2(y - value(base, 0, column + 1), x - value(base, 0, column));
+            };
+            const auto turn = [&](int column) {
+                return azimuth(column, value(points, row, column), value(points, row, column + 1)) -
+                       azimuth(column, value(base, 1, column), value(base, 1, column + 1));
+            };
+            ASSERT_NEAR(std::remainder(turn(4) - turn(1), 2 * std::numbers::pi) *
+                            distance(row, 1, 0),
+                        0, 0.001)
+                << step;
+        }
+    }
+    EXPECT_GT(checked, 1000);
 }
 
 } // namespace
