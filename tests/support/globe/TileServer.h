@@ -22,6 +22,8 @@ public:
         QByteArray body;
         /// 0: it never answers.
         int code = 200;
+        /// Each line with its "\r\n".
+        QByteArray headers = {};
     };
 
     /// `answer` gets the path with its query, on the server's thread.
@@ -73,9 +75,9 @@ private:
             m_lastRequest = request;
             m_paths << path;
         }
-        if (const auto [body, code] = m_answer(path); code != 0)
-            socket.write("HTTP/1.1 " + QByteArray::number(code) + " X\r\nContent-Length: " +
-                         QByteArray::number(body.size()) + "\r\n\r\n" + body);
+        if (const auto [body, code, headers] = m_answer(path); code != 0)
+            socket.write("HTTP/1.1 " + QByteArray::number(code) + " X\r\n" + headers +
+                         "Content-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body);
     }
 
     std::function<Answer(const QString&)> m_answer;

@@ -118,6 +118,7 @@ HttpResponse ResponseOf(Transfer& transfer)
     HttpResponse response;
     response.code = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     response.mimeType = reply.header(QNetworkRequest::ContentTypeHeader).toString();
+    response.headers = reply.rawHeaderPairs();
     if (reply.bytesAvailable() > transfer.request.maximumBytes)
         transfer.abortReason = "Response too large";
     if (!transfer.abortReason.isEmpty()) {
@@ -147,6 +148,11 @@ void Send(QNetworkAccessManager& manager, const std::shared_ptr<Transfer>& trans
     QObject::connect(reply, &QNetworkReply::socketStartedConnecting, connecting,
                      qOverload<>(&QTimer::start));
     QObject::connect(reply, &QNetworkReply::requestSent, connecting, &QTimer::stop);
+    if (const auto patience = transfer->request.patience) {
+        QTimer* waiting = limit(*patience, "No answer yet");
+        waiting->start();
+        QObject::connect(reply, &QNetworkReply::metaDataChanged, waiting, &QTimer::stop);
+    }
 
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [transfer, reply] {
         if (reply->bytesAvailable() > transfer->request.maximumBytes)
@@ -161,6 +167,14 @@ void Send(QNetworkAccessManager& manager, const std::shared_ptr<Transfer>& trans
 }
 
 } // namespace
+
+QByteArray HttpResponse::header(const char* name) const
+{
+    for (const auto& [key, value] : headers)
+        if (key.compare(name, Qt::CaseInsensitive) == 0)
+            return value;
+    return {};
+}
 
 void HttpClient::configure(const HttpSettings& settings)
 {

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <functional>
+#include <optional>
 
 namespace Globe {
 
@@ -17,6 +18,9 @@ struct HttpRequest {
     HttpHeaders headers;
     /// A longer body is a failure.
     qsizetype maximumBytes = 16 << 20;
+    /// For who can do without: by then the answer must have begun, waiting for a connection
+    /// included.
+    std::optional<std::chrono::milliseconds> patience;
 };
 
 struct HttpResponse {
@@ -27,7 +31,11 @@ struct HttpResponse {
     /// May contain the address, and so a token.
     QString message;
     QString mimeType;
+    HttpHeaders headers;
     QByteArray body;
+
+    /// Empty when it wasn't sent. Upper and lower case are the same.
+    QByteArray header(const char* name) const;
 };
 
 struct HttpSettings {

@@ -1,14 +1,19 @@
 #include "net/TileFetcher.h"
 
 #include <QCryptographicHash>
-#include <QDir>
-#include <QFileInfo>
-#include <QSaveFile>
+#include <QFile>
 #include <QUrl>
 
 namespace Globe {
 
 namespace {
+
+using namespace std::chrono_literals;
+
+/// How long a cached tile that is due waits for its server, and for how long it is spared that
+/// after a silence.
+constexpr auto Patience = 3s;
+constexpr auto RestAfterSilence = 1min;
 
 Outcome ReadFile(const QString& address, const TileFetcher::Decoder& decode)
 {
@@ -18,6 +23,13 @@ Outcome ReadFile(const QString& address, const TileFetcher::Decoder& decode)
     const bool taken = file.size() <= HttpRequest().maximumBytes &&
                        file.open(QIODevice::ReadOnly) && decode(file.read(file.size()));
     return taken ? Outcome::Answered : Outcome::Failed;
+}
+
+Outcome Use(const CachedTile& tile, const TileFetcher::Decoder& decode)
+{
+    return tile.body.isEmpty() ? Outcome::Missing
+           : decode(tile.body) ? Outcome::Answered
+                               : Outcome::Failed;
 }
 
 } // namespace
@@ -33,63 +45,72 @@ TileFetcher::TileFetcher(const QString& source, HttpHeaders headers, const QStri
 {
     const QByteArray hash = QCryptographicHash::hash(source.toUtf8(), QCryptographicHash::Sha256);
     if (!cacheFolder.isEmpty() && IsWebAddress(source))
-        m_folder = cacheFolder + "/" + hash.toHex().left(24) + "/";
+        m_cache = TileCache(cacheFolder + "/" + hash.toHex().left(24) + "/");
 }
 
 bool TileFetcher::fetch(const QString& address, const QString& name, const Decoder& decode,
                         TileRequest& request) const
 {
-    request.outcome =
-        readCache(name, decode) ? Outcome::Answered : download(address, name, decode, request);
-    // Pictures that begin at a fine level are found past the missing ones, without a network too.
-    if (request.outcome == Outcome::Missing)
-        writeCache(name, {});
-    else if (request.outcome == Outcome::Failed && isKnownMissing(name))
-        request.outcome = Outcome::Missing;
+    request.outcome = IsWebAddress(address) ? fetchFromWeb(address, name, decode, request, false)
+                                            : ReadFile(address, decode);
     return request.outcome == Outcome::Answered;
 }
 
 bool TileFetcher::fetchFresh(const QString& address, const QString& name, const Decoder& decode,
                              TileRequest& request) const
 {
-    request.outcome = download(address, name, decode, request);
-    if (request.outcome == Outcome::Failed && readCache(name, decode))
-        request.outcome = Outcome::Answered;
+    request.outcome = IsWebAddress(address) ? fetchFromWeb(address, name, decode, request, true)
+                                            : ReadFile(address, decode);
     return request.outcome == Outcome::Answered;
 }
 
-bool TileFetcher::readCache(const QString& name, const Decoder& decode) const
+Outcome TileFetcher::fetchFromWeb(const QString& address, const QString& name,
+                                  const Decoder& decode, const TileRequest& request,
+                                  bool always) const
 {
-    return !m_folder.isEmpty() && ReadFile(m_folder + name, decode) == Outcome::Answered;
+    std::optional<CachedTile> kept = m_cache.read(name);
+    const Outcome before = kept ? Use(*kept, decode) : Outcome::Failed;
+    if (before == Outcome::Failed)
+        kept.reset();
+    // Pictures that begin at a fine level are found past the missing ones, without a network too.
+    const bool isDue = always || before == Outcome::Missing || !kept || kept->isDue();
+    if (kept && (!isDue || Clock::now() < m_silentUntil.load()))
+        return before;
+
+    const HttpResponse response = ask(address, kept, request);
+    CachedTile tile(response);
+    if (response.code == 304 && kept) {
+        tile.body = kept->body;
+        tile.entityTag = kept->entityTag;
+        tile.lastModified = kept->lastModified;
+        m_cache.write(name, tile);
+        return before;
+    }
+    if (response.code == 404 || response.code == 204) {
+        m_cache.write(name, {});
+        return Outcome::Missing;
+    }
+    if (response.ok && decode(response.body)) {
+        m_cache.write(name, tile);
+        return Outcome::Answered;
+    }
+    return kept ? Use(*kept, decode) : Outcome::Failed;
 }
 
-bool TileFetcher::isKnownMissing(const QString& name) const
-{
-    const QFileInfo file(m_folder + name);
-    return !m_folder.isEmpty() && file.exists() && file.size() == 0;
-}
-
-void TileFetcher::writeCache(const QString& name, const QByteArray& bytes) const
-{
-    if (m_folder.isEmpty() || !QDir().mkpath(QFileInfo(m_folder + name).path()))
-        return;
-    QSaveFile file(m_folder + name);
-    if (file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size() && file.flush())
-        file.commit();
-}
-
-Outcome TileFetcher::download(const QString& address, const QString& name, const Decoder& decode,
+HttpResponse TileFetcher::ask(const QString& address, const std::optional<CachedTile>& kept,
                               const TileRequest& request) const
 {
-    if (!IsWebAddress(address))
-        return ReadFile(address, decode);
-    const HttpResponse response = HttpClient::get({address, m_headers}, request.canceled());
-    if (response.code == 404 || response.code == 204)
-        return Outcome::Missing;
-    if (!response.ok || !decode(response.body))
-        return Outcome::Failed;
-    writeCache(name, response.body);
-    return Outcome::Answered;
+    HttpRequest question{address, m_headers};
+    if (kept) {
+        question.headers += kept->conditions();
+        question.patience = Patience;
+    }
+    const HttpResponse response = HttpClient::get(question, request.canceled());
+    if (response.code != 0)
+        m_silentUntil = Clock::time_point();
+    else if (!request.isCanceled())
+        m_silentUntil = Clock::now() + RestAfterSilence;
+    return response;
 }
 
 } // namespace Globe

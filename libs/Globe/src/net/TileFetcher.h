@@ -1,7 +1,9 @@
 #pragma once
 
-#include "net/HttpClient.h"
+#include "net/TileCache.h"
 #include "net/TileRequest.h"
+
+#include <atomic>
 
 namespace Globe {
 
@@ -9,7 +11,8 @@ namespace Globe {
 bool IsWebAddress(const QString& address);
 
 /// Gets the files of one tile source from the web or from a folder. Web tiles are kept on disk
-/// where that is possible. Any thread may use it.
+/// where that is possible, and renewed when their time has passed and the server answers. Any
+/// thread may use it.
 class TileFetcher {
 public:
     /// Takes the bytes if they are what was asked for: servers send error pages with code 200.
@@ -23,20 +26,22 @@ public:
     /// taken nothing, the request's outcome says why.
     bool fetch(const QString& address, const QString& name, const Decoder& decode,
                TileRequest& request) const;
-    /// For a file that may change: the cache serves only when the address fails.
+    /// Asks the server in any case: the cache serves only when it doesn't answer.
     bool fetchFresh(const QString& address, const QString& name, const Decoder& decode,
                     TileRequest& request) const;
 
 private:
-    bool readCache(const QString& name, const Decoder& decode) const;
-    /// An empty file stands for a tile that the server didn't have.
-    bool isKnownMissing(const QString& name) const;
-    void writeCache(const QString& name, const QByteArray& bytes) const;
-    Outcome download(const QString& address, const QString& name, const Decoder& decode,
+    using Clock = std::chrono::steady_clock;
+
+    Outcome fetchFromWeb(const QString& address, const QString& name, const Decoder& decode,
+                         const TileRequest& request, bool always) const;
+    HttpResponse ask(const QString& address, const std::optional<CachedTile>& kept,
                      const TileRequest& request) const;
 
     HttpHeaders m_headers;
-    QString m_folder;
+    TileCache m_cache;
+    /// After a silence of the server: what is cached serves until then.
+    mutable std::atomic<Clock::time_point> m_silentUntil = Clock::time_point();
 };
 
 } // namespace Globe

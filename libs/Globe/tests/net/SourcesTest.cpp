@@ -49,7 +49,10 @@ TEST(HttpClient, SendsHeadersAndGivesUpOnSilenceSizeAndCancel)
     EXPECT_EQ(HttpClient::get({server.url("/a"), {}, 99999}).message, "Response too large");
     const auto hasArrived = [&] { return server.paths().contains("/silent"); };
     EXPECT_EQ(HttpClient::get({server.url("/silent")}, hasArrived).message, "Canceled");
-    HttpClient::configure({.timeout = std::chrono::milliseconds(50)});
+    const std::chrono::milliseconds shortly(50);
+    EXPECT_EQ(HttpClient::get({.url = server.url("/silent"), .patience = shortly}).message,
+              "No answer yet");
+    HttpClient::configure({.timeout = shortly});
     EXPECT_EQ(HttpClient::get({server.url("/silent")}).message, "Request timed out");
     HttpClient::configure({});
 }
@@ -81,6 +84,94 @@ TEST(XYZImageLayer, CachesOnlyWhatDecodesAndKeepsTheTokenOffTheDisk)
     isDown = true;
     EXPECT_THAT((std::vector{ask(1), ask(2), ask(3)}),
                 ElementsAre(Outcome::Answered, Outcome::Failed, Outcome::Missing));
+}
+
+/// As if all of it had come that long ago.
+void Age(const TempFolder& cache, std::chrono::seconds age)
+{
+    for (const QString& name : cache.files()) {
+        QFile file(cache.path(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        ASSERT_TRUE(file.setFileTime(QDateTime::currentDateTime().addSecs(-age.count()),
+                                     QFileDevice::FileModificationTime));
+    }
+}
+
+QColor ColorAfterRestart(const TileServer& server, const TempFolder& cache, int column = 0)
+{
+    XYZImageLayer layer({server.url("/{z}/{x}/{y}"), {}, {}, cache.path()});
+    TileRequest request;
+    return layer.createImage({1, column, 0}, request).pixelColor(0, 0);
+}
+
+TEST(XYZImageLayer, RenewsATileWhenTheServersTermsOrHalfADayHavePassed)
+{
+    using namespace std::chrono_literals;
+    const QByteArray date = "Date: Sun, 06 Nov 1994 08:00:00 GMT\r\n";
+    const struct {
+        QByteArray terms;
+        std::chrono::seconds age;
+        bool isRenewed;
+    } cases[] = {
+        {"", 11h, false},
+        {"", 13h, true},
+        {"", -1h, true}, // the clock has been set back
+        {"Cache-Control: no-cache\r\n", 0s, true},
+        {"cache-control: public, max-age=60\r\n", 50s, false},
+        {"Cache-Control: public, max-age=60\r\nAge: 20\r\n", 50s, true},
+        {"Cache-Control: max-age=864000\r\nExpires: 0\r\n", 24h, false},
+        {date + "Expires: Sun, 06 Nov 1994 09:00:00 GMT\r\n", 50min, false},
+        {date + "Expires: Sun, 06 Nov 1994 09:00:00 GMT\r\n", 70min, true},
+        {"Expires: 0\r\n", 0s, true},
+    };
+    for (const auto& [terms, age, isRenewed] : cases) {
+        std::atomic<bool> isRepublished = false;
+        const TileServer server([&](const QString&) {
+            return Answer{PlainTile(isRepublished ? Qt::blue : Qt::red), 200, terms};
+        });
+        const TempFolder cache;
+        EXPECT_EQ(ColorAfterRestart(server, cache), Qt::red);
+        isRepublished = true;
+        Age(cache, age);
+        EXPECT_EQ(ColorAfterRestart(server, cache), isRenewed ? Qt::blue : Qt::red)
+            << terms.toStdString() << age.count();
+    }
+}
+
+TEST(XYZImageLayer, KeepsATileThatIsUnchangedOrWhoseServerGivesNone)
+{
+    std::atomic<int> code = 200;
+    const TileServer server([&](const QString&) {
+        return Answer{code == 200 ? PlainTile(Qt::red) : QByteArray(), code,
+                      "ETag: \"a1\"\r\nLast-Modified: Sun, 06 Nov 1994 08:49:37 GMT\r\n"};
+    });
+    const TempFolder cache;
+    const auto isKept = [&](int column) {
+        return ColorAfterRestart(server, cache, column) == Qt::red;
+    };
+    EXPECT_TRUE(isKept(0) && isKept(1));
+    HttpClient::configure({.timeout = std::chrono::milliseconds(500)});
+    Age(cache, std::chrono::hours(13));
+    for (const int failure : {503, 403, 0, 304}) {
+        code = failure;
+        EXPECT_TRUE(isKept(0)) << failure;
+        EXPECT_THAT(server.lastRequest(),
+                    AllOf(HasSubstr("If-None-Match: \"a1\""),
+                          HasSubstr("If-Modified-Since: Sun, 06 Nov 1994 08:49:37 GMT")));
+    }
+    const qsizetype asked = server.paths().size();
+    EXPECT_TRUE(isKept(0));
+    EXPECT_EQ(server.paths().size(), asked) << "its time begins anew with a 304";
+
+    code = 0;
+    XYZImageLayer layer({server.url("/{z}/{x}/{y}"), {}, {}, cache.path()});
+    Age(cache, std::chrono::hours(13));
+    for (const int column : {0, 1}) {
+        TileRequest request;
+        EXPECT_FALSE(layer.createImage({1, column, 0}, request).isNull());
+    }
+    EXPECT_EQ(server.paths().size(), asked + 1) << "a silent server holds up one tile, not each";
+    HttpClient::configure({});
 }
 
 TEST(TileMap, FindsLevelsByPixelSizeAndNeverLeadsFromTheWebToAFile)
