@@ -63,11 +63,12 @@ void DeformationExchangeController::exportDeformationTable()
                                         "DeformationExport", "deformation_result.csv"});
     if (path.isEmpty())
         return;
-    if (JqWorkflow::CoordinateTransformWorkflow::SaveTable(ToUtf8StdString(path), exportedRows())
-            .success)
-        log.appendLog(QString("投影变形结果已导出：%1").arg(path));
-    else
-        log.appendError("投影变形导出失败");
+    if (!JqWorkflow::CoordinateTransformWorkflow::SaveTable(ToUtf8StdString(path), exportedRows())
+             .success)
+        return log.appendError("投影变形导出失败");
+    m_deformation.table().noteSaved();
+    m_deformation.segmentTable().noteSaved();
+    log.appendLog(QString("投影变形结果已导出：%1").arg(path));
 }
 
 TextRows DeformationExchangeController::exportedRows() const

@@ -8,10 +8,12 @@
 #include "coordinates/DeformationExchangeController.h"
 #include "coordinates/OnePointController.h"
 #include "coordinates/SegmentationController.h"
+#include "forms/Questions.h"
 #include "ribbon/RibbonBuilder.h"
 #include "theme/RibbonTheme.h"
 #include "theme/SuiteTheme.h"
 
+#include <QCloseEvent>
 #include <QMenu>
 #include <QStatusBar>
 #include <QTabWidget>
@@ -79,6 +81,11 @@ MainWindow::MainWindow(QWidget* parent) : RibbonWindow(parent), m(std::make_uniq
 }
 
 MainWindow::~MainWindow() = default;
+
+void MainWindow::closeEvent(QCloseEvent* event)
+{
+    event->setAccepted(MayDiscard(this, "关闭", m->page->unsavedWork()));
+}
 
 void MainWindow::applyThemeOption(const QStringList& arguments)
 {

@@ -20,6 +20,10 @@ public:
     /// "--theme=dark" or "--theme=light" holds for this run; the stored choice stays.
     void applyThemeOption(const QStringList& arguments);
 
+protected:
+    /// Asks before unsaved work is lost.
+    void closeEvent(QCloseEvent* event) override;
+
 private:
     void addParameterPage(RoVuzizUi::RibbonBuilder& ribbon);
     void addDeformationPage(RoVuzizUi::RibbonBuilder& ribbon);

@@ -6,6 +6,7 @@
 #include "coordinates/PlaneDeformationPage.h"
 #include "forms/CommandButton.h"
 #include "forms/Layouts.h"
+#include "forms/Questions.h"
 
 #include <QLabel>
 #include <QMessageBox>
@@ -43,6 +44,12 @@ void T47ParameterDialog::showPage(int index)
     if (QAction* toggle = m_tabToggles.value(index))
         toggle->setChecked(true);
     m_page->tabs().setCurrentIndex(index);
+}
+
+void T47ParameterDialog::reject()
+{
+    if (MayDiscard(this, "关闭 T47 参数计算", m_page->unsavedWork()))
+        QDialog::reject();
 }
 
 QToolBar* T47ParameterDialog::makeToolBar()

@@ -21,6 +21,9 @@ public:
     /// Hidden tabs count, and are shown; an index beyond the ends means the nearest.
     void showPage(int index);
 
+    /// Also by Esc and the closing box; asks before unsaved work is lost.
+    void reject() override;
+
 private:
     QToolBar* makeToolBar();
     void addOptionalTab(QAction* toggle, QWidget* tab);

@@ -39,7 +39,7 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser, std:
 }
 
 void ExportPoints(const CoordinateContext& context, const Chooser& chooser, const TextRow& header,
-                  const PointTable& table)
+                  PointTable& table)
 {
     const QString path = ChooseSaveFile(&context.panel, chooser);
     if (path.isEmpty())
@@ -47,7 +47,9 @@ void ExportPoints(const CoordinateContext& context, const Chooser& chooser, cons
     const WaitCursor busy;
     TextRows rows = table.rows(table.columnCount());
     rows.insert(rows.begin(), header);
-    if (!JqWorkflow::CoordinateTransformWorkflow::SaveTable(path.toStdString(), rows).success)
+    if (JqWorkflow::CoordinateTransformWorkflow::SaveTable(path.toStdString(), rows).success)
+        table.noteSaved();
+    else
         context.log.appendError(QString("无法写入文件: %1").arg(path));
 }
 

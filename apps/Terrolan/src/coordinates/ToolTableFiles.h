@@ -17,6 +17,6 @@ void ImportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::
                   std::size_t fewestCells, RoVuzizUi::PointTable& table);
 
 void ExportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
-                  const JqDomain::TextRow& header, const RoVuzizUi::PointTable& table);
+                  const JqDomain::TextRow& header, RoVuzizUi::PointTable& table);
 
 } // namespace Terrolan

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QTest>
 
 #include <numbers>
 #include <random>
@@ -104,6 +105,29 @@ TEST_F(CoordinateTools, TheToolBarShowsAndHidesTheLastTwoTabs)
     EXPECT_EQ(tabs().currentIndex(), 4);
     dialog->showPage(2);
     EXPECT_TRUE(action(*dialog, "坐标反算")->isEnabled());
+}
+
+TEST_F(CoordinateTools, EscAsksBeforeAFitOrTypedPointsAreLost)
+{
+    dialog->show();
+    const auto escape = [this] { QTest::keyClick(dialog.get(), Qt::Key_Escape); };
+    answers.choose(SamplePath("Pelorin/控制点对.csv")).answer(QMessageBox::No);
+    trigger(*dialog, "导入控制点对");
+    trigger(*dialog, "参数计算");
+    escape();
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("计算得到的转换参数"));
+
+    trigger(*dialog, "应用于本项目");
+    dialog->showPage(1);
+    press(tab(), "新增一行");
+    type(table("calcPointTable"), 0, 0, "A");
+    answers.answer(QMessageBox::No);
+    escape();
+    EXPECT_TRUE(dialog->isVisible());
+    press(tab(), "清空表格");
+    escape();
+    EXPECT_FALSE(dialog->isVisible());
 }
 
 TEST_F(CoordinateTools, NoOrderOfStepsConvertsOtherwiseThanTheDialogShows)

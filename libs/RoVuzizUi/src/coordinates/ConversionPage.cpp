@@ -204,12 +204,14 @@ void ConversionPage::saveCalculationPoints()
     if (path.empty())
         return;
     const WaitCursor busy;
-    if (JqWorkflow::CoordinateTransformWorkflow::SaveTable(path, savedRows()).success)
+    if (JqWorkflow::CoordinateTransformWorkflow::SaveTable(path, savedRows()).success) {
+        m_table->noteSaved();
         log.appendLog(QString("计算点已保存：%1").arg(ToQString(path)));
-    else if (JqIO::IsWorkbookPath(path))
+    } else if (JqIO::IsWorkbookPath(path)) {
         log.appendError("计算点保存失败：无法写入 Excel 文件");
-    else
+    } else {
         log.appendError("计算点保存失败");
+    }
 }
 
 } // namespace RoVuzizUi

@@ -119,11 +119,33 @@ void CoordinatePage::importT47Parameters()
 void CoordinatePage::applyParametersToProject()
 {
     m->files.applyParametersToProject();
+    noteStoredFit();
 }
 
 void CoordinatePage::saveParametersAs()
 {
     m->files.saveParametersAs();
+    noteStoredFit();
+}
+
+void CoordinatePage::noteStoredFit()
+{
+    if (m->files.hasStoredParameters())
+        m->controlPoints->table().noteSaved();
+}
+
+QStringList CoordinatePage::unsavedWork() const
+{
+    QStringList works;
+    if (m->panel->parameters() && m->panel->method() != T47CalculationMethod::Standard2000 &&
+        !m->files.hasStoredParameters())
+        works << "计算得到的转换参数";
+    for (int tab = 0; tab < m->pageTabs->count(); ++tab) {
+        const auto tables = m->pageTabs->widget(tab)->findChildren<PointTable*>();
+        if (std::ranges::any_of(tables, &PointTable::hasUnsavedEdits))
+            works << QString("“%1”表格中录入的内容").arg(m->pageTabs->tabText(tab));
+    }
+    return works;
 }
 
 void CoordinatePage::importCalculationPoints()

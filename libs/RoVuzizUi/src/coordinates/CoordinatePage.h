@@ -68,10 +68,15 @@ public:
     void convertInverse() { convert(true); }
     void saveCalculationPoints();
 
+    /// What would be lost with the window: a fit that is in no file, and tables with typed cells.
+    /// Once a fit is stored, so is what its control points were typed for.
+    QStringList unsavedWork() const;
+
     /// Follows the panel, the tabs and the user's edits by itself. Call it after writing cells.
     void updateActionStates();
 
 private:
+    void noteStoredFit();
     void refreshCoordinateTableHeaders();
     void convert(bool inverse);
 

@@ -38,6 +38,7 @@ void ParameterFileController::loadDefaultParameters()
         return log.appendError(ToQString(loaded.message) + "：" + path);
     panel.adoptParameters(loaded.parameters);
     panel.noteProjectParameters();
+    noteStored();
     log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));
 }
 
@@ -58,6 +59,7 @@ void ParameterFileController::importT47Parameters()
         return log.appendError(ToQString(loaded.message));
     }
     panel.adoptParameters(loaded.parameters);
+    noteStored();
     if (loaded.parameters.model == ConversionModel::SevenParameter)
         log.appendLog(ToQString(loaded.message));
 }
@@ -69,6 +71,7 @@ void ParameterFileController::applyParametersToProject()
         return reportSaveFailure("应用当前参数到本项目失败：%1", saved.message);
     m_context.panel.setParameterFile(path);
     m_context.panel.noteProjectParameters();
+    noteStored();
     m_context.log.appendLog(QString("已将当前 T47 参数应用到本项目：%1").arg(path));
 }
 
@@ -82,7 +85,18 @@ void ParameterFileController::saveParametersAs()
     if (const auto saved = saveCurrentParameters(path); !saved.success)
         return reportSaveFailure("T47 参数另存失败：%1", saved.message);
     m_context.panel.setParameterFile(path);
+    noteStored();
     m_context.log.appendLog(QString("T47 参数已另存为：%1").arg(path));
+}
+
+bool ParameterFileController::hasStoredParameters() const
+{
+    return m_context.panel.parameters().set == m_stored;
+}
+
+void ParameterFileController::noteStored()
+{
+    m_stored = m_context.panel.parameters().set;
 }
 
 FileWriteResult ParameterFileController::saveCurrentParameters(const QString& path)

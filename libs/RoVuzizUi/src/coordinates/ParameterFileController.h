@@ -18,11 +18,16 @@ public:
     void applyParametersToProject();
     void saveParametersAs();
 
+    /// Whether the panel's set was read from a file or written to one.
+    bool hasStoredParameters() const;
+
 private:
+    void noteStored();
     JqDomain::FileWriteResult saveCurrentParameters(const QString& path);
     void reportSaveFailure(const QString& pattern, const std::string& reason);
 
     CoordinateContext m_context;
+    JqDomain::T47ParameterSet m_stored;
 };
 
 } // namespace RoVuzizUi

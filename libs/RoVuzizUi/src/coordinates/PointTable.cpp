@@ -37,6 +37,7 @@ PointTable::PointTable(int columns, QWidget* parent) : QTableWidget(0, columns, 
     horizontalHeader()->setStretchLastSection(true);
     horizontalHeader()->setMinimumSectionSize(56);
     horizontalHeader()->setResizeContentsPrecision(200);
+    connect(this, &PointTable::cellChanged, this, [this] { m_edited = true; });
 }
 
 std::string PointTable::text(int row, int column) const
@@ -136,6 +137,7 @@ void PointTable::setRows(const TextRows& rows, int firstColumn)
     setRowCount(int(rows.size()));
     for (int row = 0; row < rowCount(); ++row)
         setTexts(row, firstColumn, rows[row]);
+    m_edited = false;
     emit rowsAdded(0);
     emit rowsChanged();
 }

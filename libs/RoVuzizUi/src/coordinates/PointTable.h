@@ -55,6 +55,10 @@ public:
     void removeSelectedRows();
     void removeAllRows() { setRows({}); }
 
+    /// Whether the user has edited cells since the rows were set or saved.
+    bool hasUnsavedEdits() const { return m_edited; }
+    void noteSaved() { m_edited = false; }
+
 signals:
     /// Rows from `first` on are new; before `rowsChanged`.
     void rowsAdded(int first);
@@ -69,6 +73,7 @@ protected:
 private:
     QList<int> m_computedColumns;
     QString m_placeholder;
+    bool m_edited = false;
 };
 
 } // namespace RoVuzizUi
