@@ -15,6 +15,7 @@
 #include <QCheckBox>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QMessageBox>
 
 #include <cmath>
 
@@ -156,11 +157,10 @@ void GnssCommonPointPage::adoptControlPoints()
 
 void GnssCommonPointPage::importPoints()
 {
-    const QString path =
-        ChooseOpenFile(this, {"导入共同点（七列）",
-                              "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
-                              {},
-                              ProjectFolder(m_controller.Project())});
+    const QString path = ChooseOpenFile(this, {"导入共同点（七列）",
+                                               "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
+                                               {},
+                                               ProjectFolder(m_controller.Project())});
     if (path.isEmpty())
         return;
     const auto file = JqService::GnssAdjustmentService::ReadPointPairTable(ToUtf8StdString(path));
@@ -267,8 +267,27 @@ bool GnssCommonPointPage::usesHeightFit() const
     return m_useHeight->isChecked() && m_heightFit.success;
 }
 
+bool GnssCommonPointPage::settleHeights()
+{
+    if (!m_useHeight->isChecked() || !m_table->leavesHeightsOut())
+        return true;
+    if (QMessageBox::question(this, "高程拟合", "高程未参加拟合，是否一并拟合？") !=
+        QMessageBox::Yes) {
+        m_useHeight->setChecked(false); // so that nobody is asked again
+        return true;
+    }
+    m_table->takeInHeights();
+    emit fitRequested();
+    if (!m_heightFit.success)
+        emit failed("高程未能拟合：" + ToQString(m_heightFit.message) +
+                    "。可在“高程拟合”页改选“固定差”，再重新计算。");
+    return m_heightFit.success;
+}
+
 void GnssCommonPointPage::requestApply()
 {
+    if (!settleHeights())
+        return;
     if (usesPlaneFit() || usesHeightFit())
         emit applyRequested();
     else

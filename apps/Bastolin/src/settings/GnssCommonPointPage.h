@@ -48,6 +48,8 @@ private:
     void showHeightFit();
     bool usesPlaneFit() const;
     bool usesHeightFit() const;
+    /// False when the heights were to take part, and can't.
+    bool settleHeights();
     void requestApply();
     void exportResiduals();
 

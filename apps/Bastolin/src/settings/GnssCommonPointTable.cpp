@@ -112,6 +112,29 @@ bool GnssCommonPointTable::isChecked(int row, Column column) const
     return item(row, column)->checkState() == Qt::Checked;
 }
 
+bool GnssCommonPointTable::hasHeightOfPlanePoint(int row) const
+{
+    return isChecked(row, InPlaneFit) && !cellText(row, TargetHeight).isEmpty();
+}
+
+bool GnssCommonPointTable::leavesHeightsOut() const
+{
+    bool hasHeight = false;
+    for (int row = 0; row < rowCount(); ++row) {
+        if (isChecked(row, InHeightFit))
+            return false;
+        hasHeight |= hasHeightOfPlanePoint(row);
+    }
+    return hasHeight;
+}
+
+void GnssCommonPointTable::takeInHeights()
+{
+    for (int row = 0; row < rowCount(); ++row)
+        if (hasHeightOfPlanePoint(row))
+            item(row, InHeightFit)->setCheckState(Qt::Checked);
+}
+
 void GnssCommonPointTable::addPoint()
 {
     Points more = m_points;

@@ -37,6 +37,9 @@ public:
     void removeSelectedPoints();
 
     bool isChecked(int row, Column column) const;
+    /// Points of the plane fit have known heights, and no point is in the height fit.
+    bool leavesHeightsOut() const;
+    void takeInHeights();
     void showResidual(int row, Column column, const QString& text, const QString& toolTip = {});
     void clearResiduals();
     /// By the kind of coordinates that all points have; or by that of the first, as a fit goes.
@@ -54,6 +57,7 @@ protected:
 
 private:
     void goOn();
+    bool hasHeightOfPlanePoint(int row) const;
     void fillRow(int row);
     void readRow(int row);
     void toggleColumn(int column);

@@ -119,8 +119,10 @@ void GnssCoordinateSettingsDialog::connectTabs()
     connect(m->commonPoints, &Page::pointsReplaced, m->error, &QWidget::hide);
     connect(m->commonPoints, &Page::applyRequested, this, &GnssCoordinateSettingsDialog::applyFit);
     connect(m->commonPoints, &Page::fitRequested, this, [this] {
-        if (const auto project = read())
+        if (auto project = read()) {
+            project->projection.forward.Type = m->height->model();
             m->commonPoints->fit(*project);
+        }
     });
 }
 
@@ -196,8 +198,9 @@ void GnssCoordinateSettingsDialog::exportT47()
     if (path.isEmpty() ||
         !succeeded(GnssAdjustmentService::ExportT47Settings(ToUtf8StdString(path), *project)))
         return;
-    QString status = "已导出 " + QFileInfo(path).fileName() +
-                     "；包含各页组合设置，请使用支持第三版坐标系统扩展的 VeZEVO 加载。";
+    QString status = "已导出 " + QFileInfo(path).fileName() + "；包含各页组合设置。";
+    if (!JqDomain::HasTargetConversion(project->projection))
+        status += "\n此文件不含高程拟合，用它转换后高程仍是大地高。";
     if (JqDomain::ReduceToSingleModel(project->projection, project->sourceEllipsoid).modelCode ==
         JqDomain::ConversionModel::Combined)
         status +=

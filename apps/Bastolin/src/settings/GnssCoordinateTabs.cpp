@@ -5,6 +5,7 @@
 #include "coordinates/HeightCoefficientCount.h"
 #include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "tables/GnssTexts.h"
 #include "tables/HeightModels.h"
 #include "tables/NumberEdit.h"
@@ -354,21 +355,29 @@ void GnssHeightFitTab::setReplacedByAnomaly(bool replaced)
 void GnssHeightFitTab::fillFields(const Project& project)
 {
     const PlaneFitParameters& fit = project.projection.forward;
-    m_model->setCurrentIndex(std::clamp(fit.Type, 0, m_model->count() - 1));
+    // Without a fit there is no model yet; the other programs start with this one, too.
+    const bool isFitted = JqAlgorithm::Gnss::HasHeightFitting(project.projection);
+    m_model->setCurrentIndex(isFitted ? fit.Type : HeightFittingType::Plane);
     for (std::size_t i = 0; i < m_coefficients.size(); ++i)
         SetNumberText(m_coefficients[i], fit.*HeightCoefficients[i],
                       FormatCoefficient(fit.*HeightCoefficients[i]));
 }
 
+int GnssHeightFitTab::model() const
+{
+    return m_model->currentIndex();
+}
+
 void GnssHeightFitTab::read(Project& project) const
 {
+    if (!isEdited())
+        return;
     PlaneFitParameters& fit = project.projection.forward;
-    fit.Type = m_model->currentIndex();
+    fit.Type = model();
     for (std::size_t i = 0; i < m_coefficients.size(); ++i)
         Require(ReadNumber(m_coefficients[i], fit.*HeightCoefficients[i]),
                 "请填写有效的高程拟合系数");
-    if (isEdited())
-        project.projection.heightFittingConfigured = true;
+    project.projection.heightFittingConfigured = true;
 }
 
 GnssSevenParameterTab::GnssSevenParameterTab()

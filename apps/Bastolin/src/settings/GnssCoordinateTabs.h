@@ -115,6 +115,8 @@ class GnssHeightFitTab : public GnssCoordinateTab {
 public:
     GnssHeightFitTab();
     void read(Project& project) const override;
+    /// As shown, for the next fit.
+    int model() const;
     /// A constant height anomaly takes the fit's place; the values stay.
     void setReplacedByAnomaly(bool replaced);
 

@@ -1,4 +1,5 @@
 #include "SettingsFixture.h"
+#include "coordinates/TargetPlaneTransform.h"
 #include "settings/GnssCommonPointTable.h"
 
 #include <QCheckBox>
@@ -209,12 +210,12 @@ TEST_F(CoordinateSettings, AFitFindsThePlantedShiftAndOnlyTheTickedPartIsApplied
         importPoints(dialog);
         press(dialog, "计算参数");
         EXPECT_EQ(columnTexts(points(dialog), Table::HeightResidual),
-                  QStringList({"0.0100", "0.0100", "0.0100", "—", "-0.0300"}));
+                  QStringList({"-0.0100", "0.0100", "0.0100", "—", "-0.0100"}));
         const auto& values = child<GnssDataTable>(dialog, "coordinatePairsParameters");
         EXPECT_EQ(cell(values, "平面参与点数", 1), "4");
         EXPECT_EQ(cell(values, "最大残差 S (m)", 1), "0.000000");
-        EXPECT_EQ(cell(values, "高程残差 RMS (m)", 1), "0.017321");
-        EXPECT_EQ(cell(values, "最大 |残差 H| (m)", 1), "0.030000");
+        EXPECT_EQ(cell(values, "高程残差 RMS (m)", 1), "0.010000");
+        EXPECT_EQ(cell(values, "最大 |残差 H| (m)", 1), "0.010000");
 
         press(dialog, "应用平面参数");
         press(dialog, "应用高程参数");
@@ -223,7 +224,7 @@ TEST_F(CoordinateSettings, AFitFindsThePlantedShiftAndOnlyTheTickedPartIsApplied
         press(dialog, "应用高程参数");
         press(dialog, "应用参数");
     });
-    EXPECT_NEAR(system().forward.a, 5.01, 1e-9);
+    EXPECT_NEAR(system().forward.a, 1e-5, 1e-12) << "2 cm for 2 km to the north";
     EXPECT_TRUE(system().heightFittingConfigured);
     EXPECT_EQ(system().forward.CX, 0);
 
@@ -245,7 +246,7 @@ TEST_F(CoordinateSettings, AnyChangeDropsTheFit)
             [&] { points(dialog).item(0, Table::TargetNorth)->setText("3370100.01"); },
             [&] { points(dialog).item(0, Table::InHeightFit)->setCheckState(Qt::Unchecked); },
             [&] { child(dialog, "projectionHeight").setText("10"); },
-            [&] { selectEntry(dialog, "拟合模型", "平面"); },
+            [&] { selectEntry(dialog, "拟合模型", "固定差"); },
             [&] { press(dialog, "加带号"); },
         };
         for (const auto& change : changes) {
@@ -263,6 +264,7 @@ TEST_F(CoordinateSettings, CommonPointsAreEditedSwitchedAndExported)
     openWith(MakeGaussProjectionSettings(114, 0));
     commit([&](QDialog& dialog) {
         Table& table = points(dialog);
+        selectEntry(dialog, "拟合模型", "固定差");
         importPoints(dialog);
         EXPECT_EQ(header(table, Table::SourceFirst), "源 X (m)");
         EXPECT_EQ(table.horizontalHeaderItem(0)->checkState(), Qt::PartiallyChecked);
@@ -335,6 +337,36 @@ TEST_F(CoordinateSettings, ControlPointsServeOnlyWithTheirGeodeticInput)
         EXPECT_EQ(header(points(dialog), Table::SourceHeight), "源大地高 h (m)");
         EXPECT_EQ(columnTexts(points(dialog), Table::PlaneResidual), QStringList(4, "0.0000"));
     });
+}
+
+TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
+{
+    auto network = controlledNetwork();
+    for (auto& control : network.project.controls) {
+        control.hasGeodeticInput = true;
+        control.geodeticInput = controller.ConvertGeodetic(control.coordinate, true);
+        control.target[2] = control.geodeticInput[2] + 4.4;
+    }
+    open(network.project);
+    for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
+        edit([&](QDialog& dialog) {
+            press(dialog, "采用本项目控制点");
+            press(dialog, "计算参数");
+            answers.answer(answer);
+            press(dialog, "应用参数");
+            EXPECT_EQ(answers.lastBox().text, "高程未参加拟合，是否一并拟合？");
+            answers.choose(folder.path("site.t47"));
+            press(dialog, "导出 T47…");
+            EXPECT_EQ(showsText(dialog, "高程仍是大地高"), answer == QMessageBox::No);
+        });
+    }
+    commit([&](QDialog& dialog) {
+        answers.choose(folder.path("site.t47"));
+        press(dialog, "加载 T47…");
+    });
+    const auto& [x, y, z] = network.project.controls[0].coordinate;
+    EXPECT_NEAR(JqAlgorithm::TransformToTargetPlane({x, y, z}, system()).z,
+                network.project.controls[0].target[2], 0.001);
 }
 
 TEST_F(CoordinateSettings, AConversionIsShownAndExportedOnlyWhileCurrent)

@@ -115,9 +115,9 @@ void ControlPointPage::setChecked(int firstRow, bool checked)
 bool ControlPointPage::importControlPointPairs()
 {
     auto& [panel, log] = m_context;
-    const QString path = ChooseOpenFile(
-        this, {"选择 T47 控制点文件", "Control Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
-               "T47ControlPointFile"});
+    const QString path = ChooseOpenFile(this, {"选择 T47 控制点文件",
+                                               "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
+                                               "T47ControlPointFile"});
     if (path.isEmpty())
         return false;
     auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));

@@ -180,8 +180,8 @@ T47CalculationResult FitFourParametersAndHeight(const Project& project,
              .projectionHeight = project.projection.projectionHeight});
         Require(result.success, result.message);
         RequireUsableFit(project.projection, result.parameters.forward);
-        result.message = "已使用 " + std::to_string(points.size()) +
-                         " 个共同点完成四参数与高程拟合；残差为计算值减已知值。";
+        result.message =
+            "已使用 " + std::to_string(points.size()) + " 个共同点；残差为计算值减已知值。";
         return result;
     });
 }
