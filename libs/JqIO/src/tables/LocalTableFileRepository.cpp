@@ -15,6 +15,7 @@
 #include <atomic>
 #include <mutex>
 #include <numeric>
+#include <ranges>
 
 namespace JqIO {
 namespace {
@@ -38,22 +39,25 @@ Rows ReadWorkbookRows(const QString& path)
     const auto workbook = Workbook::Load(path);
     Require(workbook && !workbook->Sheets().empty(), "xlsx 文件无法打开");
     const Worksheet& sheet = workbook->Sheets().front();
-    const CellRange used = sheet.UsedRange();
-    // Colouring whole rows can stretch the used range over thousands of empty columns.
-    constexpr int widestPadding = 256;
-    const size_t width = std::min(used.lastColumn - used.firstColumn + 1, widestPadding);
+    // No table is wider. What stands further right has strayed there, or ends a coloured row.
+    constexpr int widestTable = 256;
+    const int firstColumn = sheet.UsedRange().firstColumn;
+    const auto belongs = [&](const auto& entry) {
+        return entry.first.column - firstColumn < widestTable;
+    };
+    std::size_t width = 0;
+    for (const auto& [position, cell] : sheet.Cells() | std::views::filter(belongs))
+        width = std::max<std::size_t>(width, position.column - firstColumn + 1);
 
     Rows rows;
     int currentRow = 0;
-    for (const auto& [position, cell] : sheet.Cells()) {
+    for (const auto& [position, cell] : sheet.Cells() | std::views::filter(belongs)) {
         std::string text = CleanCell(cell.Text());
         if (text.empty())
             continue;
         if (std::exchange(currentRow, position.row) != position.row)
             rows.emplace_back(width);
-        const size_t column = position.column - used.firstColumn;
-        rows.back().resize(std::max(rows.back().size(), column + 1));
-        rows.back()[column] = std::move(text);
+        rows.back()[position.column - firstColumn] = std::move(text);
     }
     return rows;
 }

@@ -9,10 +9,7 @@
 namespace JqIO {
 namespace {
 
-// The limits of the file format.
-constexpr qsizetype MostRows = 1'048'576;
-constexpr qsizetype MostColumns = 16'384;
-constexpr qsizetype LongestText = 32'767;
+constexpr qsizetype LongestText = 32'767; // a limit of the file format
 
 std::string ColumnName(std::size_t column)
 {
@@ -107,12 +104,12 @@ bool SaveTextWorkbook(const QString& path, const QList<QStringList>& rows)
     std::vector<std::string> columns;
     for (const QStringList& row : rows) {
         const auto fits = [](const QString& text) { return text.size() <= LongestText; };
-        if (row.size() > MostColumns || !std::ranges::all_of(row, fits))
+        if (row.size() > Worksheet::MostColumns || !std::ranges::all_of(row, fits))
             return false;
         while (std::ssize(columns) < row.size())
             columns.push_back(ColumnName(columns.size()));
     }
-    return rows.size() <= MostRows &&
+    return rows.size() <= Worksheet::MostRows &&
            SaveFile(path, Package(SheetXml(rows, columns))) == SaveOutcome::Saved;
 }
 

@@ -2,7 +2,6 @@
 
 #include "FindRecord.h"
 #include "files/AtomicFile.h"
-#include "files/TextFile.h"
 
 #include <QBuffer>
 #include <QRegularExpression>
@@ -100,76 +99,6 @@ bool WriteSheet(QXlsx::Worksheet& target, const Worksheet& sheet)
     return written;
 }
 
-/// Shown by hours, which a date is not.
-bool IsTime(const XlsxFormat& format)
-{
-    const int index = format.numberFormatIndex();
-    if ((index >= 18 && index <= 21) || (index >= 45 && index <= 47))
-        return true;
-    static const QRegularExpression literals(R"("[^"]*"|\\.|\[(?!h+\])[^\]]*\])");
-    const QString code = format.numberFormat().toLower().remove(literals);
-    return code.contains('h') && !code.contains('d') && !code.contains('y');
-}
-
-/// Spreadsheets take a typed 31:48:07.67658 for hours, and keep it in days.
-QString TimeText(double days)
-{
-    constexpr qint64 unitsPerSecond = 10'000'000; // what 15 digits hold of an angle
-    const qint64 units = std::llround(std::abs(days) * 86400 * unitsPerSecond);
-    const qint64 seconds = units / unitsPerSecond;
-    QString text = QString("%1%2:%3:%4")
-                       .arg(days < 0 ? "-" : "")
-                       .arg(seconds / 3600)
-                       .arg(seconds / 60 % 60, 2, 10, QChar('0'))
-                       .arg(seconds % 60, 2, 10, QChar('0'));
-    if (const qint64 fraction = units % unitsPerSecond) {
-        text += QString(".%1").arg(fraction, 7, 10, QChar('0'));
-        text.truncate(text.lastIndexOf(QRegularExpression("[1-9]")) + 1);
-    }
-    return text;
-}
-
-void ReadCell(const QXlsx::Cell& cell, CellPosition at, Worksheet& sheet)
-{
-    // A number without a type mark, which is how Excel writes them, arrives as its raw text.
-    const auto type = cell.cellType();
-    bool isNumber = false;
-    const double number = cell.value().toDouble(&isNumber);
-    isNumber &= type == QXlsx::Cell::NumberType || type == QXlsx::Cell::CustomType ||
-                type == QXlsx::Cell::DateType;
-    if (!isNumber)
-        sheet.WriteText(at.row, at.column, cell.value().toString());
-    else if (IsTime(cell.format()))
-        sheet.WriteText(at.row, at.column, TimeText(number));
-    else if (cell.hasFormula())
-        sheet.WriteFormula(at.row, at.column, '=' + cell.formula().formulaText(), number);
-    else
-        sheet.WriteNumber(at.row, at.column, number);
-}
-
-void ReadSheet(QXlsx::Worksheet& source, Worksheet& sheet)
-{
-    // Not by the stated dimension, which some programs leave at "A1".
-    int lastRow = 0;
-    int lastColumn = 0;
-    for (const QXlsx::CellLocation& found : source.getFullCells(&lastRow, &lastColumn)) {
-        if (found.row > 0 && found.col > 0)
-            ReadCell(*found.cell, {found.row, found.col}, sheet);
-    }
-    for (const QXlsx::CellRange& range : source.mergedCells())
-        sheet.Merge({range.firstRow(), range.firstColumn(), range.lastRow(), range.lastColumn()});
-}
-
-/// QXlsx piles cells that don't state their address onto one another.
-bool HasCellsWithoutAddress(const QZipReader& package)
-{
-    static const QRegularExpression bareCell(R"(<c(?![^>]*\sr=)[\s>])");
-    return std::ranges::any_of(package.fileInfoList(), [&](const QZipReader::FileInfo& part) {
-        return part.filePath.startsWith("xl/worksheets/") &&
-               QString::fromLatin1(package.fileData(part.filePath)).contains(bareCell);
-    });
-}
-
 /// The package again, with each part as `edit` gives it back.
 template <class Edit>
 QByteArray RewrittenPackage(const QZipReader& package, QZipWriter::CompressionPolicy compression,
@@ -183,34 +112,6 @@ QByteArray RewrittenPackage(const QZipReader& package, QZipWriter::CompressionPo
         writer.addFile(part.filePath, edit(part.filePath, package.fileData(part.filePath)));
     writer.close();
     return target.data();
-}
-
-/// What QXlsx misreads. Script libraries name the sheets by absolute paths, which it takes for
-/// empty sheets; LibreOffice doesn't mark number formats as applied, and unmarked ones are dropped.
-QByteArray ReadablePart(const QString& path, const QByteArray& content)
-{
-    if (path == "xl/_rels/workbook.xml.rels")
-        return QByteArray(content).replace("Target=\"/xl/", "Target=\"");
-    if (path != "xl/styles.xml")
-        return content;
-    static const QRegularExpression unmarked(R"(<xf (?![^>]*\bapplyNumberFormat=))");
-    return QString::fromUtf8(content).replace(unmarked, R"(<xf applyNumberFormat="1" )").toUtf8();
-}
-
-std::optional<QByteArray> ReadablePackage(QByteArray bytes)
-{
-    QBuffer source(&bytes);
-    source.open(QIODevice::ReadOnly);
-    const QZipReader package(&source);
-    if (HasCellsWithoutAddress(package))
-        return std::nullopt;
-    const auto isReadable = [&](const QString& path) {
-        const QByteArray content = package.fileData(path);
-        return ReadablePart(path, content) == content;
-    };
-    if (isReadable("xl/_rels/workbook.xml.rels") && isReadable("xl/styles.xml"))
-        return bytes;
-    return RewrittenPackage(package, QZipWriter::NeverCompress, ReadablePart);
 }
 
 /// QXlsx knows no page as wide as the sheet, so its finished XML gets that.
@@ -227,27 +128,6 @@ QByteArray WithPrintLayout(QByteArray sheet, const PrintLayout& layout)
 }
 
 } // namespace
-
-std::optional<Workbook> Workbook::Load(const QString& path)
-{
-    auto bytes = ReadablePackage(ReadFileBytes(path).value_or(QByteArray()));
-    if (!bytes)
-        return std::nullopt;
-    QBuffer buffer(&*bytes);
-    buffer.open(QIODevice::ReadOnly);
-    const QXlsx::Document document(&buffer);
-    if (!document.isLoadPackage() || document.workbook()->sheetCount() == 0)
-        return std::nullopt;
-
-    Workbook workbook;
-    for (int i = 0; i < document.workbook()->sheetCount(); ++i) {
-        QXlsx::AbstractSheet* sheet = document.workbook()->sheet(i);
-        if (sheet->sheetType() == QXlsx::AbstractSheet::ST_WorkSheet)
-            ReadSheet(*static_cast<QXlsx::Worksheet*>(sheet),
-                      workbook.AddSheet(sheet->sheetName()));
-    }
-    return workbook;
-}
 
 bool Workbook::Save(const QString& path) const
 {

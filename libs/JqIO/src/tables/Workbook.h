@@ -13,9 +13,9 @@ namespace JqIO {
 /// An .xlsx workbook in memory. Numbers are saved with the 15 digits that spreadsheets keep.
 class Workbook {
 public:
-    /// Reads the worksheets' values, formulas and merges, but no formats and no chart sheets. A
-    /// time comes as text, 31:48:07.67658, since it may be an angle that was typed so. Nothing when
-    /// the file is not a workbook.
+    /// Reads the worksheets' values and formulas, but no formats and no chart sheets. A time comes
+    /// as text, 31:48:07.67658, since it may be an angle that was typed so. Nothing when the file
+    /// is no workbook or a damaged one.
     static std::optional<Workbook> Load(const QString& path);
 
     /// Through SaveFile, so the folder must exist. Also false for two sheets of one name or a

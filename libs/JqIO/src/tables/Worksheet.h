@@ -81,6 +81,10 @@ struct PrintLayout {
 /// format. Text is always text: it never turns into a formula, a number or a link.
 class Worksheet {
 public:
+    // The limits of the file format.
+    static constexpr int MostRows = 1'048'576;
+    static constexpr int MostColumns = 16'384;
+
     explicit Worksheet(QString name);
     const QString& Name() const { return m_name; }
 

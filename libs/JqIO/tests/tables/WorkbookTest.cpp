@@ -4,8 +4,11 @@
 #include "tables/LocalTableFileRepository.h"
 
 #include <gmock/gmock.h>
+#include <private/qzipreader_p.h>
 #include <private/qzipwriter_p.h>
 #include <xlsxdocument.h>
+
+#include <cmath>
 
 using namespace JqIO;
 using Rows = std::vector<std::vector<std::string>>;
@@ -108,40 +111,134 @@ TEST(TableReader, ReadsTheUsedRangeOfTheFirstSheet)
     EXPECT_EQ(result.message, "xlsx 文件已读取 " + result.path + ", rows=2");
 }
 
-TEST(TableReader, ReadsWorkbooksOfOtherWritersOrRefusesThem)
+/// A workbook with one sheet, as a script would write it.
+void WriteForeignBook(const QString& path, const QByteArray& sheet)
+{
+    const QByteArray kinds = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+    const auto link = [&](const char* kind, const char* target,
+                          const QByteArray& others = {}) -> QByteArray {
+        return "<Relationships><Relationship Id=\"r1\" Type=\"" + kinds + kind + "\" Target=\"" +
+               target + "\"/>" + others + "</Relationships>";
+    };
+    QZipWriter zip(path);
+    zip.addFile("[Content_Types].xml", "<Types/>");
+    zip.addFile("_rels/.rels", link("/officeDocument", "xl/workbook.xml"));
+    zip.addFile("xl/_rels/workbook.xml.rels", link("/worksheet", "/xl/worksheets/s.xml",
+                                                   "<Relationship Id=\"r2\" Type=\"" + kinds +
+                                                       "/styles\" Target=\"styles.xml\"/>"));
+    zip.addFile("xl/styles.xml", "<styleSheet><cellXfs><xf numFmtId='0'/><xf numFmtId='46'/>"
+                                 "</cellXfs></styleSheet>");
+    zip.addFile("xl/workbook.xml", "<workbook xmlns:r='" + kinds +
+                                       "'><sheets><sheet name='S' r:id='r1'/></sheets></workbook>");
+    zip.addFile("xl/worksheets/s.xml", "<worksheet><dimension ref='A1'/>" + sheet + "</worksheet>");
+    zip.close();
+}
+
+/// The archive as writers make it that don't know in advance how large it gets.
+QByteArray WithWideSizes(const QString& path)
+{
+    const auto append = [](QByteArray& bytes, auto... numbers) {
+        (bytes.append(reinterpret_cast<const char*>(&numbers), sizeof(numbers)), ...);
+    };
+    constexpr quint16 none = 0;
+    constexpr quint16 version = 45;
+    constexpr quint32 inExtras = 0xFFFFFFFF;
+    const QZipReader source(path);
+    QByteArray archive;
+    QByteArray directory;
+    for (const auto& part : source.fileInfoList()) {
+        const QByteArray name = part.filePath.toUtf8();
+        const quint16 nameSize = name.size();
+        const quint64 start = archive.size();
+        archive += "PK\3\4";
+        append(archive, version, none, none, none, none, part.crc, inExtras, inExtras, nameSize,
+               quint16(20));
+        archive += name;
+        append(archive, quint16(1), quint16(16), part.size, part.size);
+        archive += source.fileData(part.filePath);
+        directory += "PK\1\2";
+        append(directory, version, version, none, none, none, none, part.crc, inExtras, inExtras,
+               nameSize, quint16(28), none, none, none, none, none, inExtras);
+        directory += name;
+        append(directory, quint16(1), quint16(24), part.size, part.size, start);
+    }
+    const quint64 count = source.count();
+    const quint64 directorySize = directory.size();
+    const quint64 directoryAt = archive.size();
+    const quint64 endAt = directoryAt + directorySize;
+    archive += directory + "PK\6\6";
+    append(archive, quint64(44), version, version, none, none, none, none, count, count,
+           directorySize, directoryAt);
+    archive += "PK\6\7";
+    append(archive, none, none, endAt, quint32(1));
+    archive += "PK\5\6";
+    append(archive, none, none, quint16(0xFFFF), quint16(0xFFFF), inExtras, inExtras, none);
+    return archive;
+}
+
+TEST(TableReader, ReadsWorkbooksOfOtherWriters)
+{
+    const QByteArray far = "<row r='2'><c r='XFD2'><v>1</v></c></row>";
+    const struct {
+        QByteArray sheet;
+        Rows rows;
+    } cases[] = {
+        {"<sheetData><row r='1'><c t='inlineStr' r='A1'><is><t>007</t></is></c>"
+         "<c r='B1'><v>39.299999999999997</v></c><c r='C1'><v>1E-3</v></c>"
+         "<c r='D1' s='1'><v>1.5</v></c></row></sheetData>",
+         {{"007", "39.3", "0.001", "36:00:00"}}},
+        {"<sheetData><row><c><v>1</v></c><c><v>2</v></c></row><row><c><v>3</v></c></row>"
+         "</sheetData>",
+         {{"1", "2"}, {"3", ""}}},
+        {"<cols><col min='1' max='2147483647' width='9'/></cols><sheetData><row r='1'>"
+         "<c r='A1'><v>1</v></c></row>" +
+             far + "</sheetData>",
+         {{"1"}}},
+    };
+    const JqTest::TempFolder folder;
+    for (const auto& c : cases) {
+        WriteForeignBook(folder.path("a.xlsx"), c.sheet);
+        folder.write("wide.xlsx", WithWideSizes(folder.path("a.xlsx")));
+        for (const char* file : {"a.xlsx", "wide.xlsx"})
+            EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path(file)).cells, c.rows)
+                << file << c.sheet.toStdString();
+    }
+}
+
+TEST(TableReader, RefusesWorkbooksThatWouldFillTheMemory)
 {
     const JqTest::TempFolder folder;
-    const auto read = [&](const QByteArray& cells) {
-        const QByteArray kinds =
-            "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
-        const auto link = [&](const char* kind, const char* target,
-                              const QByteArray& others = {}) -> QByteArray {
-            return "<Relationships><Relationship Id=\"r1\" Type=\"" + kinds + kind +
-                   "\" Target=\"" + target + "\"/>" + others + "</Relationships>";
-        };
-        QZipWriter zip(folder.path("a.xlsx"));
-        zip.addFile("[Content_Types].xml", "<Types/>");
-        zip.addFile("_rels/.rels", link("/officeDocument", "xl/workbook.xml"));
-        zip.addFile("xl/_rels/workbook.xml.rels", link("/worksheet", "/xl/worksheets/s.xml",
-                                                       "<Relationship Id=\"r2\" Type=\"" + kinds +
-                                                           "/styles\" Target=\"styles.xml\"/>"));
-        zip.addFile("xl/styles.xml", "<styleSheet><cellXfs><xf numFmtId='0'/><xf numFmtId='46'/>"
-                                     "</cellXfs></styleSheet>");
-        zip.addFile("xl/workbook.xml",
-                    "<workbook xmlns:r='" + kinds +
-                        "'><sheets><sheet name='S' r:id='r1'/></sheets></workbook>");
-        zip.addFile("xl/worksheets/s.xml",
-                    "<worksheet><dimension ref='A1'/><sheetData><row r='1'>" + cells +
-                        "</row></sheetData></worksheet>");
-        zip.close();
-        return LocalTableFileRepository::Read(folder.utf8Path("a.xlsx"));
-    };
-    EXPECT_EQ(read("<c t='inlineStr' r='A1'><is><t>007</t></is></c>"
-                   "<c r='B1'><v>39.299999999999997</v></c><c r='C1'><v>1E-3</v></c>"
-                   "<c r='D1' s='1'><v>1.5</v></c>")
-                  .cells,
-              (Rows{{"007", "39.3", "0.001", "36:00:00"}}));
-    EXPECT_FALSE(read("<c><v>1</v></c><c><v>2</v></c>").success);
+    for (const QByteArray& sheet :
+         {QByteArray(70 << 20, ' '),
+          QByteArray("<a>").repeated(200) + QByteArray("</a>").repeated(200),
+          QByteArray("<sheetData><row><c r='XFE1'><v>1</v></c></row></sheetData>")}) {
+        WriteForeignBook(folder.path("a.xlsx"), sheet);
+        EXPECT_FALSE(LocalTableFileRepository::Read(folder.utf8Path("a.xlsx")).success)
+            << sheet.left(30).toStdString();
+    }
+}
+
+TEST(TableReader, ADamagedWorkbookIsNeverReadInPart)
+{
+    QList<QStringList> points;
+    for (int i = 0; i < 500; ++i)
+        points.append({QString("P%1").arg(i), QString::number(30 + std::sin(i), 'f', 9)});
+    const JqTest::TempFolder folder;
+    ASSERT_TRUE(SaveTextWorkbook(folder.path("a.xlsx"), points));
+    const Rows sound = LocalTableFileRepository::Read(folder.utf8Path("a.xlsx")).cells;
+    ASSERT_EQ(sound.size(), 500);
+
+    const QByteArray bytes = folder.read("a.xlsx");
+    int refused = 0;
+    for (int i = 0; i < 200; ++i) {
+        QByteArray damaged = bytes;
+        damaged[bytes.size() * i / 200] ^= char(1 << i % 8);
+        folder.write("damaged.xlsx", damaged);
+        const auto table = LocalTableFileRepository::Read(folder.utf8Path("damaged.xlsx"));
+        EXPECT_TRUE(!table.success || table.cells == sound) << i;
+        refused += !table.success;
+    }
+    EXPECT_GT(refused, 100);
 }
 
 TEST(TableReader, AnglesThatASpreadsheetTookForTimesComeAsTyped)
