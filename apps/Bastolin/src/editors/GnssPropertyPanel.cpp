@@ -71,13 +71,20 @@ GnssPropertyPanel::~GnssPropertyPanel()
     m_state.setEditSettler({});
 }
 
-// Only what is shown for a point, or for nothing, depends on the tab. A control point keeps its
-// editor.
+// Only what is shown for a point, or for nothing, depends on the tab.
 void GnssPropertyPanel::onPageShown()
 {
-    if (!m_selection.isBaseline() && !m_selection.check() &&
-        m_selection.observationId().isEmpty() && !m_state.findControl(m_selection.key()))
+    if (!m_selection.isBaseline() && !m_selection.check() && m_selection.observationId().isEmpty())
         rebuild();
+}
+
+// What is being typed for a control point stays beside any tab, and everything beside the tabs that
+// hide the area.
+void GnssPropertyPanel::followPage()
+{
+    const bool typing = m_controlEditor && !m_controlEditor->edits().empty();
+    if (!typing && !m_context.pages.propertyArea()->isHidden())
+        m_page = m_context.pages.currentPageId();
 }
 
 // Clicks that wait for the old editors would change an object that is no longer marked.
@@ -180,13 +187,21 @@ QString GnssPropertyPanel::title() const
     return (m_selection.isBaseline() ? "基线 " : "点位 ") + m_selection.key();
 }
 
+bool GnssPropertyPanel::showsStations() const
+{
+    return m_page == GnssPageId::Network || m_page == GnssPageId::Stations;
+}
+
+// A point as a station has other coordinates than the same point as a control point.
 QString GnssPropertyPanel::subject() const
 {
-    return title() + m_selection.observationId() + m_selection.observationIds().join(' ');
+    return title() + (m_selection.isPoint() && showsStations() ? "（站点）" : "") +
+           m_selection.observationId() + m_selection.observationIds().join(' ');
 }
 
 void GnssPropertyPanel::rebuild()
 {
+    followPage();
     const std::vector<PropertyEdit> typed = edits();
     const bool sameSubject = subject() == m_subject;
     if (!sameSubject && !typed.empty()) { // a question first, which can't stand inside a refresh
@@ -197,8 +212,6 @@ void GnssPropertyPanel::rebuild()
     m_rebuildTimer.stop();
     m_subject = subject();
     m_shownTitle = title();
-    if (typed.empty())
-        m_page = m_context.pages.currentPageId();
 
     auto* tree = new PropertyTree;
     auto* layout = Padded(Column({MakeTitleLabel(m_shownTitle), Grow(tree)}), 0, 2);
@@ -283,12 +296,11 @@ void GnssPropertyPanel::addBaselineEditors(PropertyTree& tree)
 
 void GnssPropertyPanel::addPointEditors(PropertyTree& tree, QBoxLayout& layout)
 {
-    const bool showsStations = m_page == GnssPageId::Network || m_page == GnssPageId::Stations;
-    if (m_selection.isPoint() && (showsStations || m_page == GnssPageId::Controls))
+    if (m_selection.isPoint() && (showsStations() || m_page == GnssPageId::Controls))
         addPpkBaseOfStation(tree);
 
     const AdjustmentResult* result = resultOfPoints();
-    if (showsStations)
+    if (showsStations())
         addStationEditor(tree);
     else if (const ControlPoint* control = m_state.findControl(m_selection.key()))
         m_controlEditor = new ControlPointEditor(m_context, tree, layout, *control);

@@ -27,6 +27,7 @@ private:
     void rebuild();
     void rebuildLater();
     void onRebuildDue();
+    bool showsStations() const;
     QString subject() const;
     std::vector<PropertyEditor*> editors() const;
     std::vector<PropertyEdit> edits() const;
@@ -35,6 +36,7 @@ private:
     bool storeEdits();
     void forgetEdits();
     void onPageShown();
+    void followPage();
     void showScreening();
     QString title() const;
     void takeOverView(PropertyTree& tree);
@@ -54,7 +56,7 @@ private:
     QPointer<ControlPointEditor> m_controlEditor;
     QString m_subject; // of that tree
     QString m_shownTitle;
-    GnssPageId m_page = GnssPageId::Network; // for which its editors were chosen
+    GnssPageId m_page = GnssPageId::Network; // for which its editors are chosen
     QTimer m_rebuildTimer;
     bool m_settling = false;
     QHash<QString, bool> m_expandedGroups;

@@ -34,6 +34,55 @@ TEST_F(PropertyPanel, APointsEditorDependsOnThePage)
     EXPECT_EQ(text("controlCoordinate2"), "7");
 }
 
+TEST_F(PropertyPanel, AMarkedControlPointIsEditedAsOneHoweverItWasChosen)
+{
+    JqTest::SimulatedNetwork network;
+    network.AddControl("P1", ControlPointUse::Fixed);
+    open(network.project);
+    adjust(AdjustmentMode::Free);
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"P2",
+         [&] {
+             show(GnssPageId::Stations);
+             emit context.requests.addControlFromStation("P2");
+         }},
+        {"P1",
+         [&] {
+             show(GnssPageId::Network);
+             selection.selectInNetwork({}, "P1", false);
+         }},
+        {"P2", [&] { selectPoint("P2", GnssPageId::Stations); }},
+    };
+    for (const auto& [name, choose] : ways) {
+        choose();
+        EXPECT_EQ(value("控制坐标"), "在“控制点”页修改；这里只是近似坐标");
+        show(GnssPageId::Report); // hides the panel
+        show(GnssPageId::Controls);
+        EXPECT_EQ(find("gnssControlTable").selectedTexts(0), QStringList{name});
+        type("controlCoordinate2", "61.5");
+        push("applyControlCoordinates");
+        const Triple stored = state.findControl(name)->coordinate;
+        EXPECT_NEAR(controller.ConvertGeodetic(stored, true)[2], 61.5, 1e-6) << name;
+    }
+    EXPECT_TRUE(state.project().approximateStations.empty());
+}
+
+TEST_F(PropertyPanel, AStationsTypedTextIsDecidedAboutBeforeTheControlPointIsShown)
+{
+    JqTest::SimulatedNetwork network;
+    network.AddControl("P1", ControlPointUse::Fixed);
+    open(network.project);
+    adjust(AdjustmentMode::Free);
+    selectPoint("P1", GnssPageId::Stations);
+    type("stationCoordinate2", "61.5");
+    show(GnssPageId::Report);
+    EXPECT_TRUE(answers.boxes().isEmpty());
+    answers.answer("放弃修改");
+    show(GnssPageId::Controls);
+    ASSERT_TRUE(JqTest::waitUntil([&] { return panel().findChild<QLineEdit*>("controlSigmaH"); }));
+    EXPECT_TRUE(state.project().approximateStations.empty());
+}
+
 TEST_F(PropertyPanel, ResultsAreConstrainedUnlessThePointPageSaysOtherwise)
 {
     JqTest::SimulatedNetwork network;
