@@ -5,6 +5,7 @@
 #include "forms/Choosers.h"
 #include "forms/ErrorLabel.h"
 #include "forms/Layouts.h"
+#include "forms/Questions.h"
 #include "gnss/conversion/CoordinateSystemExchange.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
@@ -30,6 +31,37 @@ bool IsBlank(const JqDomain::Gnss::CommonPointRow& point)
     constexpr std::size_t TextCount = 7; // two switches follow
     return std::all_of(point.begin(), point.begin() + TextCount,
                        [](const std::string& text) { return text.empty(); });
+}
+
+/// The plane from which the fitted parameters lead on.
+JqDomain::GaussProjectionSettings PlaneOf(JqDomain::GaussProjectionSettings system)
+{
+    system.configured = true;
+    if (!system.includeZone)
+        system.zoneWidth = 3; // it only decides the zone's number
+    system.hasHeightAnomaly = system.heightFittingConfigured = false;
+    system.heightAnomaly = 0;
+    system.forward = system.inverse = {};
+    system.sevenForward = system.sevenInverse = {};
+    return system;
+}
+
+/// The plane has changed, and parameters that were fitted on the one before are still there.
+bool HasFitOfOtherPlane(const JqDomain::GaussProjectionSettings& before,
+                        const JqDomain::GaussProjectionSettings& now)
+{
+    const auto fourParameters = [](const JqDomain::PlaneFitParameters& fit) {
+        return std::tuple(fit.CX, fit.CY, fit.Ra, fit.Km);
+    };
+    const auto heightFit = [](const JqDomain::PlaneFitParameters& fit) {
+        return std::tuple(fit.Type, fit.a, fit.b, fit.c, fit.d, fit.e, fit.f);
+    };
+    const bool keepsFour = fourParameters(now.forward) == fourParameters(before.forward) &&
+                           fourParameters(now.forward) != fourParameters({});
+    const bool keepsHeight = now.heightFittingConfigured && !now.hasHeightAnomaly &&
+                             now.forward.Type != 0 &&
+                             heightFit(now.forward) == heightFit(before.forward);
+    return (keepsFour || keepsHeight) && PlaneOf(now) != PlaneOf(before);
 }
 
 } // namespace
@@ -153,6 +185,15 @@ std::optional<JqDomain::Gnss::Project> GnssCoordinateSettingsDialog::read()
     return succeeded(error) ? std::optional(std::move(project)) : std::nullopt;
 }
 
+bool GnssCoordinateSettingsDialog::acceptsFit(const Project& project)
+{
+    return !HasFitOfOtherPlane(m_project.projection, project.projection) ||
+           Confirm(this, "参数与投影不符",
+                   "投影已经改变，而“平面转换”或“高程拟合”的参数是在改变之前的投影上求得的，"
+                   "用于现在的投影会得到错误的坐标。请先在“参数计算”页重新计算。\n\n"
+                   "仍然保留这些参数吗？");
+}
+
 void GnssCoordinateSettingsDialog::restoreDefaults()
 {
     const auto meridian = m->projection->meridian();
@@ -189,7 +230,7 @@ void GnssCoordinateSettingsDialog::loadT47()
 void GnssCoordinateSettingsDialog::exportT47()
 {
     const auto project = read();
-    if (!project)
+    if (!project || !acceptsFit(*project))
         return;
     const QString path = ChooseSaveFile(this, {"导出坐标系统 T47",
                                                "T47 参数 (*.t47)",
@@ -214,6 +255,8 @@ void GnssCoordinateSettingsDialog::applyFit()
     if (!project)
         return;
     m->commonPoints->applyFit(project->projection);
+    if (!acceptsFit(*project))
+        return;
     fill(std::move(*project));
     m->commonPoints->setStatus(
         "有效参数已填入本对话框；点击确定提交工程，取消则撤销。未成功拟合的分量保留原设置。");
@@ -222,7 +265,7 @@ void GnssCoordinateSettingsDialog::applyFit()
 void GnssCoordinateSettingsDialog::accept()
 {
     if (const auto project = read();
-        project && succeeded(m_state.controller().UpdateSettings(*project)))
+        project && acceptsFit(*project) && succeeded(m_state.controller().UpdateSettings(*project)))
         QDialog::accept();
 }
 

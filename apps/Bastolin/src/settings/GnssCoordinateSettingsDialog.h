@@ -32,6 +32,8 @@ private:
     std::optional<Project> read();
     /// True for an empty error text; any other goes into the error line.
     bool succeeded(const std::string& error);
+    /// Asks before parameters are kept that were fitted before the projection was changed.
+    bool acceptsFit(const Project& project);
     void restoreDefaults();
     void loadT47();
     void exportT47();

@@ -237,6 +237,42 @@ TEST_F(CoordinateSettings, AFitFindsThePlantedShiftAndOnlyTheTickedPartIsApplied
     EXPECT_NEAR(system().inverse.CY, 200, 1e-5);
 }
 
+TEST_F(CoordinateSettings, AppliedParametersOutliveAnotherProjectionOnlyIfTheUserSaysSo)
+{
+    openWith(MakeGaussProjectionSettings(114, 0));
+    const auto turn = [](QDialog& dialog, const char* meridian) {
+        type(child(dialog, "projectionCentralMeridian"), meridian);
+    };
+    edit([&](QDialog& dialog) {
+        importPoints(dialog);
+        press(dialog, "计算参数");
+        press(dialog, "应用参数");
+        turn(dialog, "117");
+        answers.answer(QMessageBox::No);
+        press(dialog, "确定");
+        EXPECT_TRUE(dialog.isVisible());
+        answers.answer(QMessageBox::No);
+        press(dialog, "导出 T47…");
+
+        turn(dialog, "114");
+        press(dialog, "确定");
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    EXPECT_NEAR(system().forward.CX, 100, 1e-5);
+
+    commit([&](QDialog& dialog) { // in a later session too
+        turn(dialog, "117");
+        answers.answer(QMessageBox::Yes);
+    });
+    EXPECT_NEAR(system().forward.CX, 100, 1e-5);
+    commit([&](QDialog& dialog) {
+        turn(dialog, "120");
+        press(dialog, "计算参数");
+        press(dialog, "应用参数");
+    });
+    EXPECT_EQ(system().centralMeridian, 120);
+}
+
 TEST_F(CoordinateSettings, AnyChangeDropsTheFit)
 {
     openWith(MakeGaussProjectionSettings(114, 0));
