@@ -95,7 +95,7 @@ QStringList GnssBaselineRunController::requestedTaskIds(const BaselineRunRequest
     for (const BaselineTask& task : m_state.project().tasks) {
         const QString id = ToQString(task.id);
         if (task.processingEnabled && (!request.selectedOnly || selected.contains(id)) &&
-            (!request.continueDronePhotos || only.contains(id)))
+            (only.isEmpty() || only.contains(id)))
             ids << id;
     }
     return ids;
@@ -214,11 +214,8 @@ void GnssBaselineRunController::onFinished(const Run& run, Outcome outcome)
             &m_context.window, "基线计算失败",
             QString("%1 条基线计算失败，请根据以下原因检查后重新计算。").arg(failures.size()),
             failures.join("\n\n"), "gnssBaselineFailure");
-    if (run.request.continueDronePhotos) {
-        if (!complete)
-            m_state.appendWindowLog("照片POS流程已停止，未继续照片计算。");
-        emit m_context.requests.droneTrajectoriesProcessed(complete);
-    }
+    if (run.request.finished)
+        run.request.finished(complete);
 }
 
 // Returns the error text. The results end here, and with them the locks on their tasks.

@@ -26,7 +26,7 @@ GnssDataTable* MakeBaselineTable()
     };
     explain(
         BaselineColumn::Status,
-        "无结果时显示未解算；已有结果显示单条质量：合格或不合格；重复基线、同步环等问题在对应检核结果中人工处理");
+        "无结果时显示未解算；已有结果显示单条质量：合格或不合格；解算输入改变后显示待重算；重复基线、同步环等问题在对应检核结果中人工处理");
     explain(BaselineColumn::Ratio,
             "所选固定历元的原始 Ratio；当前引擎封顶 999.9，不能代替重复基线和闭合差检核");
     explain(BaselineColumn::Distance, "平距 = √(斜距² − 大地高差²)，由原始基线计算");

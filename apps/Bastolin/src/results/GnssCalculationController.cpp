@@ -1,10 +1,15 @@
 #include "results/GnssCalculationController.h"
 
+#include "gnss/baselines/TaskParticipation.h"
 #include "tables/GnssTexts.h"
+
+#include <QMessageBox>
+#include <QPushButton>
 
 namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
+using JqAlgorithm::Gnss::FindLeftOutBaselines;
 using JqShared::JobControl;
 using JqWorkflow::GnssProjectController;
 
@@ -43,7 +48,9 @@ GnssCalculationController::GnssCalculationController(GnssContext& context)
     : m_context(context), m_state(context.state), m_controller(context.state.controller())
 {
     const auto bindAdjustment = [this](const QString& command, AdjustmentMode mode) {
-        m_context.ribbon.bind(command, [this, mode] { calculate(mode, Chain::No); });
+        m_context.ribbon.bind(command, [this, mode] {
+            withAllBaselines([this, mode] { calculate(mode, Chain::No); });
+        });
     };
     bindAdjustment("gnssFreeAdjustment", AdjustmentMode::Free);
     bindAdjustment("gnssWeightedAdjustment", AdjustmentMode::Weighted);
@@ -71,10 +78,43 @@ bool GnssCalculationController::takeOver(const auto& result, const QString& canc
     return false;
 }
 
+void GnssCalculationController::announce(AdjustmentMode mode)
+{
+    const std::string leftOut = FindLeftOutBaselines(m_state.project()).text;
+    m_state.appendLog(AdjustmentModeName(mode) + "计算完成" +
+                      (leftOut.empty() ? QString() : "；" + ToQString(leftOut)));
+    m_state.showNewResult(mode);
+}
+
+void GnssCalculationController::withAllBaselines(const std::function<void()>& adjust)
+{
+    if (m_state.isBusy() || !m_state.settleEdits())
+        return;
+    const auto leftOut = FindLeftOutBaselines(m_state.project());
+    if (leftOut.solvable.empty())
+        return adjust();
+
+    QMessageBox box(QMessageBox::Question, "基线未全部参与平差",
+                    ToQString(leftOut.text) +
+                        QString("。\n其中 %1 条可以先解算。").arg(leftOut.solvable.size()),
+                    {}, &m_context.window);
+    const auto* solve = box.addButton("先解算", QMessageBox::AcceptRole);
+    const auto* skip = box.addButton("直接平差", QMessageBox::DestructiveRole);
+    box.addButton("取消", QMessageBox::RejectRole);
+    box.exec();
+    if (box.clickedButton() == skip)
+        return adjust();
+    if (box.clickedButton() != solve)
+        return;
+    emit m_context.requests.processBaselines(
+        {.onlyTaskIds = ToQStringList(leftOut.solvable), .finished = [this, adjust](bool) {
+             if (!m_context.jobs.isCancelRequested())
+                 withAllBaselines(adjust); // some may have failed
+         }});
+}
+
 void GnssCalculationController::calculate(AdjustmentMode mode, Chain chain)
 {
-    if (!m_state.settleEdits())
-        return;
     m_context.jobs.start(
         {"开始" + AdjustmentModeName(mode) + "计算", GnssJobStart::Percent},
         [project = m_state.project(), mode, revision = m_controller.Revision(),
@@ -86,10 +126,9 @@ void GnssCalculationController::calculate(AdjustmentMode mode, Chain chain)
             if (!takeOver(result, "计算已取消，未提交本次成果", "工程版本已改变，本次结果未接收",
                           [&] { return m_controller.AcceptResult(std::move(result)); }))
                 return;
-            m_state.appendLog(AdjustmentModeName(mode) + "计算完成");
-            m_state.showNewResult(mode);
+            announce(mode);
             if (chain == Chain::Yes)
-                return calculateComparisonInputs();
+                return continueComparison();
             m_state.refresh();
             m_context.pages.showPage(GnssPageId::Report);
         });
@@ -113,7 +152,7 @@ void GnssCalculationController::calculateSeven(Chain chain)
             m_state.appendLog(QString("七参成果已生成，共 %1 个点").arg(points));
             m_context.pages.showPage(GnssPageId::Comparison);
             if (chain == Chain::Yes)
-                calculateComparisonInputs();
+                continueComparison();
         });
 }
 
@@ -131,8 +170,11 @@ void GnssCalculationController::compareSevenParameters()
 
 void GnssCalculationController::calculateComparisonInputs()
 {
-    if (m_state.isBusy() || !m_state.settleEdits())
-        return;
+    withAllBaselines([this] { continueComparison(); });
+}
+
+void GnssCalculationController::continueComparison()
+{
     const auto missing = m_controller.MissingComparisonSources(m_state.comparisonIndex());
     if (missing.empty()) {
         m_state.refresh();
@@ -159,6 +201,14 @@ void GnssCalculationController::calculateParameterConversion()
 {
     if (!m_state.settleEdits())
         return;
+    if (m_controller.HasCurrentResult(AdjustmentMode::Free))
+        convertParameters();
+    else
+        withAllBaselines([this] { convertParameters(); });
+}
+
+void GnssCalculationController::convertParameters()
+{
     const AdjustmentResult* current = m_state.currentResult(AdjustmentMode::Free);
     m_context.jobs.start(
         {"开始参数转换"},
@@ -175,6 +225,8 @@ void GnssCalculationController::calculateParameterConversion()
                            m_controller.HasCurrentResult(AdjustmentMode::Free);
                 }))
                 return;
+            if (computed)
+                announce(AdjustmentMode::Free);
             m_state.appendLog("参数转换完成");
             m_state.refresh();
             emit m_context.requests.showParameterConversion(outcome);

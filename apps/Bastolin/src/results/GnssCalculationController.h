@@ -19,12 +19,20 @@ private:
     /// Whether the job is one of those of `calculateComparisonInputs`.
     enum class Chain { No, Yes };
 
+    /// Calls `adjust` once the user has decided about typed values, and about baselines that would
+    /// be left out: he can have them solved first.
+    void withAllBaselines(const std::function<void()>& adjust);
+
     void calculate(AdjustmentMode mode, Chain chain);
     void calculateSeven(Chain chain);
+    void continueComparison();
     void compareSevenParameters();
     void calculateParameterConversion();
+    void convertParameters();
     void calculatePlanes(bool segment, bool onePointOneDirection);
 
+    /// Logs the end of an adjustment, and turns the views to its result.
+    void announce(AdjustmentMode mode);
     /// Calls `accept` for a valid result that nobody has cancelled. Unless that takes it over,
     /// tells the user why not and is false.
     bool takeOver(const auto& result, const QString& canceledLine, const QString& staleLine,

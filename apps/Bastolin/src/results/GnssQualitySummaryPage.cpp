@@ -1,6 +1,7 @@
 #include "results/GnssQualitySummaryPage.h"
 
 #include "forms/Layouts.h"
+#include "gnss/baselines/TaskParticipation.h"
 #include "results/GnssResultSelector.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/GnssTexts.h"
@@ -75,6 +76,7 @@ QString UncountedHtml(const QualityCheckSet& checks,
 
 QString ResultHtml(const Project& project, const AdjustmentResult& result)
 {
+    const std::string leftOut = JqAlgorithm::Gnss::FindLeftOutBaselines(project).text;
     const ChiSquareTest& test = result.chiSquare;
     const auto estimate = [&](double value) {
         return test.suggestedFactorValid ? FormatNumberText(value) : "不可计算";
@@ -87,6 +89,8 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
                  result.degreesOfFreedom < 1 ? "不可估计" : FormatNumberText(result.sigma0),
                  FormatNumberText(project.configuredNetworkReferenceFactor),
                  estimate(test.suggestedReferenceFactor), estimate(test.sigmaRatio));
+    if (!leftOut.empty())
+        html += "<li><b>" + Escaped(leftOut) + "</b></li>";
     for (const std::string& note : result.notes)
         html += "<li>" + Escaped(note) + "</li>";
     html +=

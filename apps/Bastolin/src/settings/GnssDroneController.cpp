@@ -30,11 +30,6 @@ GnssDroneController::GnssDroneController(GnssContext& context)
     context.ribbon.bind("gnssDroneCalculatePhotos", [this] { startCalculation(false); });
     context.ribbon.bind("gnssDroneViewPhotos", [this] { showPhotos(); });
     context.ribbon.bind("gnssDroneExportPhotos", [this] { exportPhotos(); });
-    connect(&context.requests, &GnssRequests::droneTrajectoriesProcessed, this,
-            [this](bool success) {
-                if (success)
-                    startCalculation(true);
-            });
 }
 
 void GnssDroneController::manageFlights()
@@ -62,7 +57,16 @@ void GnssDroneController::startCalculation(bool afterProcessing)
         m_state.showError(ToQString(problem));
     else
         emit m_context.requests.processBaselines(
-            {.onlyTaskIds = ToQStringList(unprocessed), .continueDronePhotos = true});
+            {.onlyTaskIds = ToQStringList(unprocessed),
+             .finished = [this](bool allSolved) { onTrajectoriesProcessed(allSolved); }});
+}
+
+void GnssDroneController::onTrajectoriesProcessed(bool allSolved)
+{
+    if (allSolved)
+        startCalculation(true);
+    else
+        m_state.appendWindowLog("照片POS流程已停止，未继续照片计算。");
 }
 
 void GnssDroneController::calculatePhotos()

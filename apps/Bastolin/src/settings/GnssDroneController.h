@@ -20,6 +20,7 @@ private:
 
     void manageFlights();
     void startCalculation(bool afterProcessing);
+    void onTrajectoriesProcessed(bool allSolved);
     void calculatePhotos();
     void finishCalculation(const Outcome& outcome, std::uint64_t revision);
     void showPhotos();

@@ -7,13 +7,16 @@
 #include <QPoint>
 #include <QStringList>
 
+#include <functional>
+
 namespace DuVazuVa {
 
 struct BaselineRunRequest {
     bool selectedOnly = false;
     bool fromResidualPage = false;
-    QStringList onlyTaskIds = {};
-    bool continueDronePhotos = false;
+    QStringList onlyTaskIds = {}; // empty: all that may be processed
+    /// Called at the end, with the job slot free again, if the run has begun.
+    std::function<void(bool allSolved)> finished = {};
 };
 
 /// What one folder asks of another, or tells it, without knowing its classes. Anyone emits; the
@@ -59,8 +62,6 @@ signals:
     // settings/
     void showParameterConversion(const JqDomain::Gnss::FreeNetworkConversionResult& result);
     void showAntennaLibrary();
-    /// A run with `continueDronePhotos` has ended; the job slot is free again.
-    void droneTrajectoriesProcessed(bool success);
 };
 
 } // namespace DuVazuVa

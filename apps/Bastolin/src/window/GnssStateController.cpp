@@ -169,9 +169,7 @@ void GnssStateController::setComparisonIndex(int index)
 
 void GnssStateController::showNewResult(AdjustmentMode mode)
 {
-    for (auto& shown : m_resultModes)
-        if (!currentResult(shown))
-            shown = mode;
+    m_resultModes.fill(mode);
     m_pointMode = mode == AdjustmentMode::Free             ? PointMode::Free
                   : mode == AdjustmentMode::TwoDimensional ? PointMode::TwoDimensional
                                                            : PointMode::Constrained;

@@ -101,8 +101,7 @@ public:
     void setPointMode(PointMode mode);
     int comparisonIndex() const { return m_comparisonIndex; }
     void setComparisonIndex(int index);
-    /// Turns the point page to this one, and the views whose mode has no current result. Doesn't
-    /// refresh.
+    /// Turns every view to it. Doesn't refresh.
     void showNewResult(AdjustmentMode mode);
 
     /// Null unless there is a current one.

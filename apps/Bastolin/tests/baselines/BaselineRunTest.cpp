@@ -111,24 +111,59 @@ TEST_F(BaselineRun, DropsTheResultsOfAProjectThatHasChanged)
     EXPECT_TRUE(state.project().baselines.empty());
 }
 
-TEST_F(BaselineRun, TellsThePhotoFlowWhetherToGoOnAndNamesEachBaseOnce)
+TEST_F(BaselineRun, TellsWhoAskedForItWhetherAllIsSolvedAndNamesEachBaseOnce)
 {
     openFiles({StaticFile("A"), KinematicFile("R"), KinematicFile("S")});
     std::vector<bool> told;
-    QObject listener;
-    context.requests.disconnect(SIGNAL(droneTrajectoriesProcessed(bool)));
-    QObject::connect(&context.requests, &GnssRequests::droneTrajectoriesProcessed, &listener,
-                     [&](bool success) { told.push_back(success); });
     useWorker(task(1).id, {});
     answers.inDialog([](QDialog&) {});
     for (const QStringList& ids : {QStringList{taskId(0)}, QStringList{taskId(0), taskId(1)}}) {
-        emit context.requests.processBaselines({.onlyTaskIds = ids, .continueDronePhotos = true});
+        emit context.requests.processBaselines(
+            {.onlyTaskIds = ids, .finished = [&](bool allSolved) { told.push_back(allSolved); }});
         waitForJob();
     }
     EXPECT_EQ(told, (std::vector{true, false}));
     const QString lines = QString::fromStdString(log());
-    EXPECT_EQ(lines.count("照片POS流程已停止"), 1);
     EXPECT_EQ(lines.count("PPK 基站 A 将采用："), 2);
+}
+
+TEST_F(BaselineRun, AnAdjustmentNamesWhatItWouldLeaveOutAndHasItSolvedFirst)
+{
+    openFiles({StaticFile("A"), StaticFile("B"), StaticFile("C")}, true);
+    run("gnssFreeAdjustment");
+    EXPECT_TRUE(answers.boxes().isEmpty());
+    const auto correctHeight = [&](double metres) {
+        ObservationFile file = state.project().files[2];
+        file.antennaDelta[2] = metres;
+        ASSERT_TRUE(state.finishEdit(controller.UpdateObservationFile(file, false)));
+    };
+    const auto adjustedBaselines = [&] {
+        return controller.HasCurrentResult(AdjustmentMode::Free)
+                   ? controller.Result(AdjustmentMode::Free).baselines.size()
+                   : 0;
+    };
+
+    correctHeight(1.1);
+    answers.answer("取消");
+    run("gnssFreeAdjustment");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("2 条基线不参与平差：待重算 2 条"));
+    EXPECT_EQ(adjustedBaselines(), 0u);
+
+    answers.answer("直接平差");
+    run("gnssFreeAdjustment");
+    EXPECT_EQ(adjustedBaselines(), 1u);
+    EXPECT_THAT(log(), HasSubstr("自由网计算完成；2 条基线不参与平差：待重算 2 条"));
+
+    useWorker(task(2).id, {});
+    answers.inDialog([](QDialog&) {}).answer("先解算").answer("直接平差");
+    run("gnssFreeAdjustment");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("1 条基线不参与平差：待重算 1 条"));
+    EXPECT_EQ(adjustedBaselines(), 2u);
+
+    useWorker({}, {});
+    answers.answer("先解算");
+    run("gnssFreeAdjustment");
+    EXPECT_EQ(adjustedBaselines(), 3u);
 }
 
 TEST_F(BaselineRun, TheTableMenuWorksOnTheSelectionOrElseOnTheClickedRow)

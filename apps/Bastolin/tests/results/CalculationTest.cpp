@@ -14,10 +14,9 @@ using testing::HasSubstr;
 using testing::Not;
 using Calculation = JqTest::ResultsFixture;
 
-TEST_F(Calculation, EachCommandComputesItsModeAndTurnsTheViewsThatHadNone)
+TEST_F(Calculation, EachCommandComputesItsModeAndTurnsAllViewsToIt)
 {
     open(controlledNetwork().project);
-    state.setResultMode(ResultView::Baselines, AdjustmentMode::Rigid);
     for (const auto& [command, mode] :
          {std::pair("gnssWeightedAdjustment", AdjustmentMode::Weighted),
           {"gnssSpatialRigidAdjustment", AdjustmentMode::Rigid},
@@ -25,10 +24,11 @@ TEST_F(Calculation, EachCommandComputesItsModeAndTurnsTheViewsThatHadNone)
         EXPECT_FALSE(controller.HasCurrentResult(mode));
         run(command);
         EXPECT_TRUE(controller.HasCurrentResult(mode)) << command;
+        for (const char* selector : {"gnssBaselineMode", "gnssPrecisionMode", "gnssQualityMode"})
+            EXPECT_EQ(find<QComboBox>(selector).currentIndex(), int(mode)) << selector;
+        EXPECT_EQ(state.resultMode(ResultView::Network), mode);
     }
     EXPECT_THAT(log(), HasSubstr("二维约束计算完成"));
-    EXPECT_EQ(find<QComboBox>("gnssBaselineMode").currentText(), "带权约束");
-    EXPECT_EQ(find<QComboBox>("gnssPrecisionMode").currentText(), "自由网");
 }
 
 TEST_F(Calculation, WhatIsCancelledOrOutOfDateIsNotTakenOver)

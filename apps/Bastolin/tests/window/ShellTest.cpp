@@ -169,18 +169,13 @@ TEST_F(Shell, OnlyTheCurrentPageIsFilledAndOthersCatchUp)
     EXPECT_EQ(baselines.fills, 0);
 }
 
-TEST_F(Shell, NewResultTurnsOnlyTheViewsThatHaveNone)
+TEST_F(Shell, AResultSelectorSaysWhenItsModeHasNone)
 {
     open();
     adjust(AdjustmentMode::Free);
     const GnssResultSelector selector(state, ResultView::Quality);
     selectEntry(selector, "成果类型", "二维约束");
     EXPECT_TRUE(showsText(selector, "尚无当前有效成果，请计算"));
-
-    state.showNewResult(AdjustmentMode::Rigid);
-    state.refresh();
-    EXPECT_EQ(editor<QComboBox>(selector, "成果类型")->currentText(), "刚性约束");
-    EXPECT_EQ(state.resultMode(ResultView::Baselines), AdjustmentMode::Free);
 }
 
 TEST_F(Shell, StandardMenuEntriesGetIcons)

@@ -86,7 +86,7 @@ struct [[nodiscard]] BaselineProcessingResult {
 
 /// The verdict on one baseline by itself, without repeated baselines and loops.
 struct BaselineQualityAssessment {
-    std::string status; // "合格", "不合格" or "待检核"
+    std::string status; // "合格", "不合格", "待检核" or "待重算"
     std::string message;
     bool qualified = false;
     bool failed = false;

@@ -212,6 +212,26 @@ TEST(TaskParticipation, GivesTheFirstReasonThatHolds)
     }
 }
 
+TEST(TaskParticipation, CountsWhatIsLeftOutByReason)
+{
+    using JqAlgorithm::Gnss::FindLeftOutBaselines;
+    Project project = Rebuilt(
+        {StaticFile("A"), StaticFile("B"), StaticFile("C"), StaticFile("D"), KinematicFile("K")});
+    SolveAll(project);
+    project.tasks.back().hasResult = false; // a trajectory is none of the network's
+    EXPECT_EQ(FindLeftOutBaselines(project).text, "");
+
+    auto& tasks = project.tasks;
+    tasks[0].current = false;
+    tasks[0].adjustmentManual = true; // switched on, but its old result isn't used
+    tasks[1].current = tasks[1].processingEnabled = false;
+    tasks[2].hasResult = false;
+    project.baselines.push_back({.id = "imported", .enabled = false});
+    const auto left = FindLeftOutBaselines(project);
+    EXPECT_EQ(left.text, "4 条基线不参与平差：待重算 2 条，未解算 1 条，人工停用 1 条");
+    EXPECT_THAT(left.solvable, ElementsAre(tasks[0].id, tasks[2].id));
+}
+
 TEST(TaskParticipation, AnOpenLoopIsNotedOnItsTasksEvenWhenTheyAreSwitchedOff)
 {
     Project project = Rebuilt({StaticFile("A"), StaticFile("B"), StaticFile("C")});

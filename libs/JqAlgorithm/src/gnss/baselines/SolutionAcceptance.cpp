@@ -90,9 +90,10 @@ BaselineQualityAssessment AssessTrajectory(const Baseline& baseline)
 BaselineQualityAssessment Assess(const Project& project, const Baseline& baseline,
                                  const BaselineTask* task, bool requireCurrentTask)
 {
-    if (requireCurrentTask && task && !HasCurrentResult(*task))
-        return Judged(false, task->hasResult ? "解算输入或引擎已变化，上次结果需要重新处理"
-                                             : "尚无解算结果");
+    if (requireCurrentTask && task && !task->hasResult)
+        return Judged(false, "尚无解算结果");
+    if (requireCurrentTask && task && !task->current)
+        return {"待重算", "解算输入或引擎已变化，上次结果需要重新处理"};
     if (IsTrajectorySolution(baseline))
         return AssessTrajectory(baseline);
     if (baseline.solutionStatus.empty() || !baseline.hasRms ||

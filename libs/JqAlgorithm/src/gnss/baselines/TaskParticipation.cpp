@@ -10,6 +10,7 @@
 #include "text/NumberText.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace JqAlgorithm::Gnss {
 
@@ -46,11 +47,16 @@ Participation JudgePeriods(const BaselineTask& task)
     return {true, "自动参与：当前解算成果有效且单条质量合格"};
 }
 
+bool IsTrajectoryTask(const BaselineTask& task, const ObservationFile* rover)
+{
+    return rover && rover->mode == ObservationMode::Kinematic && task.recordIndex == 0;
+}
+
 Participation Decide(const Project& project, const BaselineTask& task,
                      const NameIndex<ObservationFile>& files)
 {
     const ObservationFile* rover = files.Find(task.toFile);
-    if (rover && rover->mode == ObservationMode::Kinematic && task.recordIndex == 0)
+    if (IsTrajectoryTask(task, rover))
         return {false, "动态轨迹不参与静态网平差"};
     if (task.adjustmentManual)
         return {task.adjustmentEnabled, ManualParticipationReason(task.adjustmentEnabled)};
@@ -121,6 +127,42 @@ bool EvaluateAdjustmentParticipation(Project& project)
             baseline.enabled = task->adjustmentEnabled;
     }
     return changed;
+}
+
+LeftOutBaselines FindLeftOutBaselines(const Project& project)
+{
+    enum Reason { Outdated, Unsolved, Unqualified, SwitchedOff };
+    constexpr std::array names = {"待重算", "未解算", "单条检核未通过", "人工停用"};
+    std::array<int, names.size()> counts{};
+    LeftOutBaselines left;
+
+    const NameIndex files(project.files, &ObservationFile::id);
+    for (const BaselineTask& task : project.tasks) {
+        const bool solved = HasCurrentResult(task);
+        if (IsTrajectoryTask(task, files.Find(task.toFile)) || (solved && task.adjustmentEnabled))
+            continue;
+        const bool switchedOff = task.adjustmentManual && !task.adjustmentEnabled;
+        ++counts[switchedOff      ? SwitchedOff
+                 : solved         ? Unqualified
+                 : task.hasResult ? Outdated
+                                  : Unsolved];
+        if (!switchedOff && !solved && task.processingEnabled)
+            left.solvable.push_back(task.id);
+    }
+    const NameIndex tasks(project.tasks, &BaselineTask::id);
+    counts[SwitchedOff] += int(std::ranges::count_if(project.baselines, [&](const Baseline& line) {
+        return !line.enabled && !tasks.Find(line.id);
+    }));
+
+    for (std::size_t reason = 0; reason < names.size(); ++reason) {
+        if (counts[reason] > 0)
+            left.text += (left.text.empty() ? "：" : "，") + std::string(names[reason]) + " " +
+                         std::to_string(counts[reason]) + " 条";
+    }
+    if (!left.text.empty())
+        left.text = std::to_string(std::reduce(counts.begin(), counts.end())) +
+                    " 条基线不参与平差" + left.text;
+    return left;
 }
 
 SharedObservationQuality UpdateTaskQualityIssues(Project& project,

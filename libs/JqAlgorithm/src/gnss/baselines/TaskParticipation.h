@@ -23,6 +23,13 @@ inline const char* ManualParticipationReason(bool enabled)
 /// task was switched.
 bool EvaluateAdjustmentParticipation(JqDomain::Gnss::Project& project);
 
+/// What an adjustment would leave out.
+struct LeftOutBaselines {
+    std::string text;                  // for the user: how many, and why; empty when all take part
+    std::vector<std::string> solvable; // tasks that would take part once they are solved (again)
+};
+LeftOutBaselines FindLeftOutBaselines(const JqDomain::Gnss::Project& project);
+
 /// Renews each task's notes on failed checks, its own and the network's. Returns the latter.
 SharedObservationQuality UpdateTaskQualityIssues(JqDomain::Gnss::Project& project,
                                                  const SharedObservationQuality& previous = {});

@@ -1,5 +1,6 @@
 #include "gnss/report/AdjustmentReport.h"
 
+#include "gnss/baselines/TaskParticipation.h"
 #include "gnss/exports/PlaneResultTable.h"
 #include "gnss/report/ObservationChapters.h"
 #include "gnss/report/ProjectChapters.h"
@@ -95,6 +96,9 @@ std::string AdjustmentReportHtml(const Project& project, const ObservationQualit
                     ? "<p>缺少同批自由网成果，请重新计算后生成完整报告。</p>"
                     : "<p>尚无有效平差成果。原始观测检核已可查看；计算后在此追加相应模式成果。</p>";
     }
+    const std::string leftOut = JqAlgorithm::Gnss::FindLeftOutBaselines(project).text;
+    if (!batch.empty() && !leftOut.empty())
+        body += "<p>" + leftOut + "。</p>";
     for (const AdjustmentResult* result : batch)
         AppendResult(body, {project, *result, *batch.front()});
     if (planes)
