@@ -132,7 +132,7 @@ bool GnssPropertyPanel::settleEdits(Leaving leaving)
         return true;
     const QScopedValueRollback settling(m_settling, true);
     QMessageBox box(QMessageBox::Question, "尚未应用的修改",
-                    m_shownTitle + "：属性区中有已输入、尚未应用的内容。", {}, &m_context.window);
+                    m_shownName + "：属性区中有已输入、尚未应用的内容。", {}, &m_context.window);
     box.setTextFormat(Qt::PlainText);
     auto* apply = box.addButton("应用", QMessageBox::AcceptRole);
     auto* drop = box.addButton("放弃修改", QMessageBox::DestructiveRole);
@@ -193,10 +193,14 @@ bool GnssPropertyPanel::showsStations() const
 }
 
 // A point as a station has other coordinates than the same point as a control point.
+QString GnssPropertyPanel::subjectName() const
+{
+    return title() + (m_selection.isPoint() && showsStations() ? "（站点）" : "");
+}
+
 QString GnssPropertyPanel::subject() const
 {
-    return title() + (m_selection.isPoint() && showsStations() ? "（站点）" : "") +
-           m_selection.observationId() + m_selection.observationIds().join(' ');
+    return subjectName() + m_selection.observationId() + m_selection.observationIds().join(' ');
 }
 
 void GnssPropertyPanel::rebuild()
@@ -211,10 +215,10 @@ void GnssPropertyPanel::rebuild()
     }
     m_rebuildTimer.stop();
     m_subject = subject();
-    m_shownTitle = title();
+    m_shownName = subjectName();
 
     auto* tree = new PropertyTree;
-    auto* layout = Padded(Column({MakeTitleLabel(m_shownTitle), Grow(tree)}), 0, 2);
+    auto* layout = Padded(Column({MakeTitleLabel(title()), Grow(tree)}), 0, 2);
     QWidget* content = Panel(layout);
     m_controlEditor = nullptr;
     addEditors(*tree, *layout);

@@ -28,6 +28,7 @@ private:
     void rebuildLater();
     void onRebuildDue();
     bool showsStations() const;
+    QString subjectName() const;
     QString subject() const;
     std::vector<PropertyEditor*> editors() const;
     std::vector<PropertyEdit> edits() const;
@@ -54,8 +55,8 @@ private:
     GnssSelectionController& m_selection;
     QPointer<PropertyTree> m_tree;
     QPointer<ControlPointEditor> m_controlEditor;
-    QString m_subject; // of that tree
-    QString m_shownTitle;
+    QString m_subject;                       // of that tree
+    QString m_shownName;                     // and its name for the user
     GnssPageId m_page = GnssPageId::Network; // for which its editors are chosen
     QTimer m_rebuildTimer;
     bool m_settling = false;

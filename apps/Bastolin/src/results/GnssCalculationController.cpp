@@ -96,7 +96,7 @@ void GnssCalculationController::withAllBaselines(const std::function<void()>& ad
 
     QMessageBox box(QMessageBox::Question, "基线未全部参与平差",
                     ToQString(leftOut.text) +
-                        QString("。\n其中 %1 条可以先解算。").arg(leftOut.solvable.size()),
+                        QString("。\n可以先解算其中 %1 条，再平差。").arg(leftOut.solvable.size()),
                     {}, &m_context.window);
     const auto* solve = box.addButton("先解算", QMessageBox::AcceptRole);
     const auto* skip = box.addButton("直接平差", QMessageBox::DestructiveRole);

@@ -74,9 +74,15 @@ QString UncountedHtml(const QualityCheckSet& checks,
                            : "<p>" + parts.join("；") + "。上述项目不计作合格或不合格。</p>";
 }
 
-QString ResultHtml(const Project& project, const AdjustmentResult& result)
+/// Beside the verdict, which doesn't speak of them.
+QString LeftOutHtml(const Project& project)
 {
     const std::string leftOut = JqAlgorithm::Gnss::FindLeftOutBaselines(project).text;
+    return leftOut.empty() ? QString() : "<p><b>" + Escaped(leftOut) + "。</b></p>";
+}
+
+QString ResultHtml(const Project& project, const AdjustmentResult& result)
+{
     const ChiSquareTest& test = result.chiSquare;
     const auto estimate = [&](double value) {
         return test.suggestedFactorValid ? FormatNumberText(value) : "不可计算";
@@ -89,8 +95,6 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
                  result.degreesOfFreedom < 1 ? "不可估计" : FormatNumberText(result.sigma0),
                  FormatNumberText(project.configuredNetworkReferenceFactor),
                  estimate(test.suggestedReferenceFactor), estimate(test.sigmaRatio));
-    if (!leftOut.empty())
-        html += "<li><b>" + Escaped(leftOut) + "</b></li>";
     for (const std::string& note : result.notes)
         html += "<li>" + Escaped(note) + "</li>";
     html +=
@@ -113,7 +117,8 @@ QString SummaryHtml(const GnssStateController& state)
     std::erase_if(counts, [&](const QualityCategoryCount& count) {
         return !result && count.category == QualityCategory::BaselineResults;
     });
-    return HeadingHtml(checks) + CountsHtml(counts) + UncountedHtml(checks, counts) +
+    return HeadingHtml(checks) + (result ? LeftOutHtml(state.project()) : "") + CountsHtml(counts) +
+           UncountedHtml(checks, counts) +
            "<p>左侧分类表可逐项查看，选中一行可追溯组成基线和规范依据。</p>" +
            (result ? ResultHtml(state.project(), *result)
                    : "<p>以上为启用的原始观测检核。平差后补充对应模式的精度和改正数检核。</p>");
