@@ -132,18 +132,15 @@ TEST_F(BaselineRun, AnAdjustmentNamesWhatItWouldLeaveOutAndHasItSolvedFirst)
     openFiles({StaticFile("A"), StaticFile("B"), StaticFile("C")}, true);
     run("gnssFreeAdjustment");
     EXPECT_TRUE(answers.boxes().isEmpty());
-    const auto correctHeight = [&](double metres) {
-        ObservationFile file = state.project().files[2];
-        file.antennaDelta[2] = metres;
-        ASSERT_TRUE(state.finishEdit(controller.UpdateObservationFile(file, false)));
-    };
     const auto adjustedBaselines = [&] {
         return controller.HasCurrentResult(AdjustmentMode::Free)
                    ? controller.Result(AdjustmentMode::Free).baselines.size()
                    : 0;
     };
 
-    correctHeight(1.1);
+    ObservationFile corrected = state.project().files[2];
+    corrected.antennaDelta[2] = 1.1;
+    ASSERT_TRUE(state.finishEdit(controller.UpdateObservationFile(corrected, false)));
     answers.answer("取消");
     run("gnssFreeAdjustment");
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("2 条基线不参与平差：待重算 2 条"));

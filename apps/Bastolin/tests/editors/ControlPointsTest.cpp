@@ -122,6 +122,22 @@ TEST_F(ControlPoints, AFirstTargetIsUsedInThePlaneOnly)
     EXPECT_TRUE(controls()[0].targetVertical);
 }
 
+TEST_F(ControlPoints, OnlyAComputedTargetFollowsTheCoordinate)
+{
+    openAt("P1");
+    adjust(AdjustmentMode::Free);
+    emit context.requests.addControlFromStation("P2");
+    for (const char* name : {"P1", "P2"}) {
+        selectPoint(name, GnssPageId::Controls);
+        const Triple before = state.findControl(name)->target;
+        type("controlCoordinate0", "30.5");
+        push("applyControlCoordinates");
+        const bool moved = state.findControl(name)->target != before;
+        EXPECT_EQ(moved, std::string(name) == "P2");
+    }
+    EXPECT_NEAR(controls().back().target[0], 3375500, 500); // 30.5° north of the equator
+}
+
 TEST_F(ControlPoints, SwitchesDecideTheUse)
 {
     given()[1].use = ControlPointUse::Check; // with both flags stored as set

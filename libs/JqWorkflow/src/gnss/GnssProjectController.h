@@ -131,7 +131,7 @@ public:
     [[nodiscard]] std::string UpdateSettings(const ProjectRecord& edited);
     [[nodiscard]] std::string
     UpdatePlaneSettings(const JqDomain::Gnss::ProjectionPlaneSettings& settings);
-    /// The point keeps its name.
+    /// The point keeps its name. A target that was computed from its coordinate moves with that.
     [[nodiscard]] std::string SetControlPoint(std::size_t index,
                                               JqDomain::Gnss::ControlPoint edited);
     [[nodiscard]] std::string SetControlConstraints(const ControlConstraintBatch& batch);
