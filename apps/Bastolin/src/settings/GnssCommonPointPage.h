@@ -24,7 +24,10 @@ public:
     /// The record holds this page's points, and the dialog's settings.
     void fit(const JqDomain::Gnss::Project& project);
     void dropFit();
-    /// Puts in those of the two fits that are valid and ticked.
+    // Valid and ticked.
+    bool usesPlaneFit() const;
+    bool usesHeightFit() const;
+    /// Puts in those of the two fits that are used.
     void applyFit(JqDomain::GaussProjectionSettings& system) const;
     void chooseBothFits();
     void setStatus(const QString& text);
@@ -46,8 +49,6 @@ private:
     void replacePoints(Points points, const QString& status);
     void showPlaneFit();
     void showHeightFit();
-    bool usesPlaneFit() const;
-    bool usesHeightFit() const;
     /// False when the heights were to take part, and can't.
     bool settleHeights();
     void requestApply();

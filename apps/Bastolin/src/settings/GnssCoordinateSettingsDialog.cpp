@@ -185,9 +185,9 @@ std::optional<JqDomain::Gnss::Project> GnssCoordinateSettingsDialog::read()
     return succeeded(error) ? std::optional(std::move(project)) : std::nullopt;
 }
 
-bool GnssCoordinateSettingsDialog::acceptsFit(const Project& project)
+bool GnssCoordinateSettingsDialog::acceptsFit(const JqDomain::GaussProjectionSettings& system)
 {
-    return !HasFitOfOtherPlane(m_project.projection, project.projection) ||
+    return !HasFitOfOtherPlane(m_project.projection, system) ||
            Confirm(this, "参数与投影不符",
                    "投影已经改变，而“平面转换”或“高程拟合”的参数是在改变之前的投影上求得的，"
                    "用于现在的投影会得到错误的坐标。请先在“参数计算”页重新计算。\n\n"
@@ -230,7 +230,7 @@ void GnssCoordinateSettingsDialog::loadT47()
 void GnssCoordinateSettingsDialog::exportT47()
 {
     const auto project = read();
-    if (!project || !acceptsFit(*project))
+    if (!project || !acceptsFit(project->projection))
         return;
     const QString path = ChooseSaveFile(this, {"导出坐标系统 T47",
                                                "T47 参数 (*.t47)",
@@ -254,9 +254,14 @@ void GnssCoordinateSettingsDialog::applyFit()
     auto project = read();
     if (!project)
         return;
-    m->commonPoints->applyFit(project->projection);
-    if (!acceptsFit(*project))
+    auto kept = project->projection;
+    if (m->commonPoints->usesPlaneFit())
+        kept.forward.CX = kept.forward.CY = kept.forward.Ra = 0, kept.forward.Km = 1;
+    if (m->commonPoints->usesHeightFit())
+        kept.heightFittingConfigured = false;
+    if (!acceptsFit(kept))
         return;
+    m->commonPoints->applyFit(project->projection);
     fill(std::move(*project));
     m->commonPoints->setStatus(
         "有效参数已填入本对话框；点击确定提交工程，取消则撤销。未成功拟合的分量保留原设置。");
@@ -264,8 +269,8 @@ void GnssCoordinateSettingsDialog::applyFit()
 
 void GnssCoordinateSettingsDialog::accept()
 {
-    if (const auto project = read();
-        project && acceptsFit(*project) && succeeded(m_state.controller().UpdateSettings(*project)))
+    if (const auto project = read(); project && acceptsFit(project->projection) &&
+                                     succeeded(m_state.controller().UpdateSettings(*project)))
         QDialog::accept();
 }
 

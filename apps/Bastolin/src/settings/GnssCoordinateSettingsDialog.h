@@ -33,7 +33,7 @@ private:
     /// True for an empty error text; any other goes into the error line.
     bool succeeded(const std::string& error);
     /// Asks before parameters are kept that were fitted before the projection was changed.
-    bool acceptsFit(const Project& project);
+    bool acceptsFit(const JqDomain::GaussProjectionSettings& system);
     void restoreDefaults();
     void loadT47();
     void exportT47();
