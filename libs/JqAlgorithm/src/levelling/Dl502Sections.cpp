@@ -33,6 +33,11 @@ std::vector<SetUp> PairsOf(Dl502Stations stations)
     return pairs;
 }
 
+SharedBackPoint SharedBackPointIn(bool isSimulated)
+{
+    return isSimulated ? SharedBackPoint::IsOnTheWay : SharedBackPoint::IsDoubtful;
+}
+
 } // namespace
 
 LevellingRun RunOf(const Dl502Station& station)
@@ -49,21 +54,21 @@ bool IsForwardStation(const Dl502Station& station)
     return station.stationNumber % 2 == 1;
 }
 
-LineSums SumOneWaySections(Dl502Stations stations)
+LineSums SumOneWaySections(Dl502Stations stations, bool isSimulated)
 {
     std::vector<SetUp> setUps;
     std::ranges::transform(stations, std::back_inserter(setUps), SetUpOf);
-    return SumSections(setUps, SharedBackPoint::IsOnTheWay);
+    return SumSections(setUps, SharedBackPointIn(isSimulated));
 }
 
-LineSums SumRoundTripSections(Dl502Stations stations)
+LineSums SumRoundTripSections(Dl502Stations stations, bool isSimulated)
 {
-    return SumSections(PairsOf(stations), SharedBackPoint::IsOnTheWay);
+    return SumSections(PairsOf(stations), SharedBackPointIn(isSimulated));
 }
 
-std::vector<LevellingSection> PairRoundTripStations(Dl502Stations stations)
+std::vector<LevellingSection> PairRoundTripStations(Dl502Stations stations, bool isSimulated)
 {
-    return ListSetUps(PairsOf(stations), SharedBackPoint::IsOnTheWay);
+    return ListSetUps(PairsOf(stations), SharedBackPointIn(isSimulated));
 }
 
 std::string FindUnpairedStations(Dl502Stations stations)

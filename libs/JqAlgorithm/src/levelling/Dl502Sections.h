@@ -14,12 +14,13 @@ JqDomain::LevellingRun RunOf(const JqDomain::Dl502Station& station);
 bool IsForwardStation(const JqDomain::Dl502Station& station);
 
 /// Here every point is a mark that is named by more than digits. A last station without its return
-/// is left out of a round trip.
-LineSums SumOneWaySections(Dl502Stations stations);
-LineSums SumRoundTripSections(Dl502Stations stations);
+/// is left out of a round trip. Only in simulated files may set-ups share a back point.
+LineSums SumOneWaySections(Dl502Stations stations, bool isSimulated);
+LineSums SumRoundTripSections(Dl502Stations stations, bool isSimulated);
 
 /// Each forward station with its return station, also those that don't count in the sums.
-std::vector<JqDomain::LevellingSection> PairRoundTripStations(Dl502Stations stations);
+std::vector<JqDomain::LevellingSection> PairRoundTripStations(Dl502Stations stations,
+                                                              bool isSimulated);
 
 /// The first two stations that should be such a pair and aren't, in words; empty for a round trip.
 std::string FindUnpairedStations(Dl502Stations stations);

@@ -21,14 +21,29 @@ bool IsSameWay(const SetUp& setUp, const SetUp& next)
            setUp.back == next.back && setUp.fore == next.fore;
 }
 
+/// How many in a row, from the first on, are observations of one set-up. Some crews call each back
+/// point "后" and each fore point "前": no neighbour shares a point with those, and all count.
+std::size_t CountObservations(std::span<const SetUp> setUps, std::size_t first)
+{
+    const SetUp& setUp = setUps[first];
+    std::size_t end = first + 1;
+    while (end < setUps.size() && IsSameWay(setUp, setUps[end]))
+        ++end;
+    const bool isJoined = (first > 0 && setUps[first - 1].fore == setUp.back) ||
+                          (end < setUps.size() && setUps[end].back == setUp.fore);
+    return isJoined ? end - first : 1;
+}
+
 enum class Link { GoesOn, BeginsLine, IsMissing };
 
 Link LinkBetween(const SetUp& before, const SetUp& setUp, SharedBackPoint shared)
 {
-    const bool leavesTurningPoint = shared == SharedBackPoint::IsOnTheWay && !before.endsAtMark &&
-                                    before.back == setUp.back && before.fore != setUp.fore;
-    if (setUp.back == before.fore || leavesTurningPoint)
+    if (setUp.back == before.fore)
         return Link::GoesOn;
+    const bool leavesTurningPoint =
+        !before.endsAtMark && before.back == setUp.back && before.fore != setUp.fore;
+    if (leavesTurningPoint && shared != SharedBackPoint::LeavesALine)
+        return shared == SharedBackPoint::IsOnTheWay ? Link::GoesOn : Link::IsMissing;
     if (setUp.beginsAtMark)
         return Link::BeginsLine;
     return before.hasPointNames && setUp.hasPointNames ? Link::IsMissing : Link::GoesOn;
@@ -66,7 +81,7 @@ struct Doubts {
             sentences.push_back("测站 " + ListOf(measuredAgain) + "为重测，先前的观测未计入");
         if (!unconnected.empty())
             sentences.push_back("测站 " + ListOf(unconnected) +
-                                "的后视点不是上一测站的前视点，可能缺测站，请核实高差");
+                                "的后视点不是上一测站的前视点，可能缺测站或有重测，请核实高差");
         return sentences;
     }
 };
@@ -124,15 +139,12 @@ LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared)
 {
     SectionSummer summer;
     const SetUp* before = nullptr;
-    bool isMeasuredAgain = false;
-    for (std::size_t i = 0; i < setUps.size(); ++i) {
-        const SetUp& setUp = setUps[i];
-        if (i + 1 < setUps.size() && IsSameWay(setUp, setUps[i + 1])) {
-            isMeasuredAgain = true;
-            continue;
-        }
+    for (std::size_t i = 0; i < setUps.size();) {
+        const std::size_t observations = CountObservations(setUps, i);
+        i += observations;
+        const SetUp& setUp = setUps[i - 1];
         summer.Add(setUp, before ? LinkBetween(*before, setUp, shared) : Link::BeginsLine,
-                   std::exchange(isMeasuredAgain, false));
+                   observations > 1);
         before = &setUp;
     }
     return summer.Finish();

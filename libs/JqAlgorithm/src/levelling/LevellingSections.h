@@ -25,6 +25,7 @@ struct SetUp {
 /// What it means when two set-ups in a row have one back point and different fore points.
 enum class SharedBackPoint {
     IsOnTheWay,  ///< both count: simulated lines are made so
+    IsDoubtful,  ///< both count, with a remark: the first turning point may have been given up
     LeavesALine, ///< the second doesn't go on from the first
 };
 
@@ -35,7 +36,7 @@ struct LineSums {
 
 /// A section ends at each mark, unless the one before ended there too, and at the last set-up. Of
 /// a set-up that was measured again only the last observation counts. Where a turning point isn't
-/// the one before, a set-up may be missing: the sum goes on, with a remark.
+/// the one before, a set-up may be missing or too many: the sum goes on, with a remark.
 LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared);
 
 /// Each set-up as a section, also those that don't count.

@@ -55,6 +55,7 @@ TEST(LevellingSections, CountEachSetUpOnceAndNameThoseThatDontJoin)
         std::vector<Way> ways;
         std::vector<std::string> sections;
         std::string warning;
+        bool isSimulated = false;
     } cases[] = {
         {"right", {first, second, last, next}, {"BM1>BM2 700", "BM2>3 800"}, ""},
         {"measured three times",
@@ -73,20 +74,32 @@ TEST(LevellingSections, CountEachSetUpOnceAndNameThoseThatDontJoin)
          {first, last, next},
          {"BM1>BM2 500", "BM2>3 800"},
          "（2—BM2）的后视点不是上一测站的前视点"},
-        {"a back point shared on purpose", {first, {"BM1", "2", 0.2}, last}, {"BM1>BM2 700"}, ""},
+        {"again, to another turning point",
+         {first, {"BM1", "2", 0.2}, last},
+         {"BM1>BM2 700"},
+         "（BM1—2）的后视点不是上一测站的前视点"},
+        {"a back point shared on purpose",
+         {first, {"BM1", "2", 0.2}, last},
+         {"BM1>BM2 700"},
+         "",
+         true},
         {"one name for all turning points",
          {{"BM1", "ZD", 0.1}, {"ZD", "ZD", 0.2}, {"ZD", "ZD", 0.2}, {"ZD", "BM2", 0.4}},
          {"BM1>ZD 100", "ZD>BM2 800"},
          ""},
+        {"one name for all back points, another for all fore points",
+         {{"BM1", "2", 0.1}, {"1", "2", 0.2}, {"1", "2", 0.3}, {"1", "BM2", 0.4}},
+         {"BM1>BM2 1000"},
+         "（1—2）、"},
         {"a way back", {first, {"1", "BM1", -0.1}}, {"BM1>BM1 0"}, ""},
         {"marks side by side", {{"A", "B", 1}, {"A", "C", 2}}, {"A>B 1000", "A>C 2000"}, ""},
     };
-    for (const auto& [name, ways, sections, warning] : cases) {
+    for (const auto& [name, ways, sections, warning, isSimulated] : cases) {
         for (const int runs : {1, 2}) {
             SCOPED_TRACE(testing::Message() << name << ", runs: " << runs);
             const auto stations = Stations(ways, runs);
-            const LineSums sums =
-                runs == 1 ? SumOneWaySections(stations) : SumRoundTripSections(stations);
+            const LineSums sums = runs == 1 ? SumOneWaySections(stations, isSimulated)
+                                            : SumRoundTripSections(stations, isSimulated);
             EXPECT_EQ(TextsOf(sums, runs), sections);
             if (warning.empty())
                 EXPECT_THAT(sums.warnings, ElementsAre());
@@ -98,7 +111,8 @@ TEST(LevellingSections, CountEachSetUpOnceAndNameThoseThatDontJoin)
 
 TEST(LevellingSections, OnlyTheDoubtfulOneHasARemarkAndLongListsAreCut)
 {
-    const auto sums = SumOneWaySections(Stations({{"A", "1", 1}, {"2", "B", 1}, {"B", "C", 1}}, 1));
+    const auto sums =
+        SumOneWaySections(Stations({{"A", "1", 1}, {"2", "B", 1}, {"B", "C", 1}}, 1), false);
     ASSERT_EQ(sums.sections.size(), 2u);
     EXPECT_EQ(sums.warnings, std::vector{sums.sections[0].remark});
     EXPECT_EQ(sums.sections[1].remark, "");
@@ -106,6 +120,6 @@ TEST(LevellingSections, OnlyTheDoubtfulOneHasARemarkAndLongListsAreCut)
     std::vector<Way> jumps;
     for (int i = 0; i < 12; ++i)
         jumps.insert(jumps.end(), {{"1", "2", 1}, {"5", "6", 1}});
-    EXPECT_THAT(SumOneWaySections(Stations(jumps, 1)).warnings,
+    EXPECT_THAT(SumOneWaySections(Stations(jumps, 1), false).warnings,
                 ElementsAre(HasSubstr("等 23 站的后视点")));
 }

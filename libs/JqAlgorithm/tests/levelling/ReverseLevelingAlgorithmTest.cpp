@@ -39,7 +39,8 @@ TEST(ReverseLeveling, BothRunsAddUpToTheSegment)
             }
             EXPECT_THAT(FindUnpairedStations(stations), testing::IsEmpty());
 
-            const auto sections = SumRoundTripSections(stations).sections;
+            const auto [sections, warnings] = SumRoundTripSections(stations, true);
+            EXPECT_THAT(warnings, testing::IsEmpty());
             ASSERT_EQ(sections.size(), 1u);
             EXPECT_EQ(sections[0].endPoint, "B");
             // The scatter adds up where it is one-sided: at the ends of the staff.

@@ -162,7 +162,7 @@ RoundTripBookResult TriangleHeightService::CreateRoundTripBook(const InputOutput
         std::ranges::partition_copy(stations, std::back_inserter(book.forward),
                                     std::back_inserter(book.backward),
                                     JqAlgorithm::IsForwardStation);
-        auto sums = JqAlgorithm::SumRoundTripSections(stations);
+        auto sums = JqAlgorithm::SumRoundTripSections(stations, book.isSimulated);
         if (const std::string unpaired = JqAlgorithm::FindUnpairedStations(stations);
             !unpaired.empty()) { // whatever else is odd comes from that
             sums.warnings = {unpaired};
@@ -171,7 +171,7 @@ RoundTripBookResult TriangleHeightService::CreateRoundTripBook(const InputOutput
         }
         std::ranges::move(sums.warnings, std::back_inserter(warnings));
         book.sections = std::move(sums.sections);
-        book.pairs = JqAlgorithm::PairRoundTripStations(stations);
+        book.pairs = JqAlgorithm::PairRoundTripStations(stations, book.isSimulated);
         Files::WriteLevellingBook(paths.outputPath, book);
 
         const auto summary = QString("DL502 往返手簿已生成，往测 %1 站，返测 %2 站，共 %3 个测段。")
@@ -193,7 +193,7 @@ ServiceRunResult TriangleHeightService::CreateOneWayBook(const InputOutputPaths&
     return Guarded<ServiceRunResult>([&] {
         auto [book, stations, warnings] = ReadBookReadings(paths);
         book.forward = stations;
-        auto sums = JqAlgorithm::SumOneWaySections(stations);
+        auto sums = JqAlgorithm::SumOneWaySections(stations, book.isSimulated);
         std::ranges::move(sums.warnings, std::back_inserter(warnings));
         if (stations.size() % 2 == 0 && JqAlgorithm::FindUnpairedStations(stations).empty())
             warnings.push_back("往返测逐站交替的数据请用 DL502 往返手簿");
