@@ -11,6 +11,16 @@ void KeepEastAndNorth(OGRSpatialReference& system)
         system.SetAxes("PROJCS", "Easting", OAO_East, "Northing", OAO_North);
 }
 
+/// False when it isn't registered.
+bool ReadRegistered(const OGRSpatialReference& system, const char* part,
+                    OGRSpatialReference& registered)
+{
+    const char* authority = system.GetAuthorityName(part);
+    const char* code = system.GetAuthorityCode(part);
+    return authority && code &&
+           ReadUntrustedSystem(std::string(authority) + ':' + code, registered);
+}
+
 } // namespace
 
 bool ReadUntrustedSystem(const std::string& text, OGRSpatialReference& system)
@@ -34,6 +44,20 @@ bool IsSameHorizontalSystem(const std::string& a, const std::string& b)
     OGRSpatialReference first, second;
     return ReadUntrustedSystem(a, first) && ReadUntrustedSystem(b, second) &&
            IsSameHorizontalSystem(std::move(first), std::move(second));
+}
+
+bool IsUsedAt(const OGRSpatialReference& system, double longitude, double latitude)
+{
+    constexpr double Beyond = 3;
+    OGRSpatialReference registered;
+    double west = 0, south = 0, east = 0, north = 0;
+    if (!(ReadRegistered(system, nullptr, registered) ||
+          ReadRegistered(system, "GEOGCS", registered)) ||
+        !registered.GetAreaOfUse(&west, &south, &east, &north, nullptr))
+        return true;
+    const bool crossesDateLine = west > east;
+    return latitude >= south - Beyond && latitude <= north + Beyond &&
+           (crossesDateLine || (longitude >= west - Beyond && longitude <= east + Beyond));
 }
 
 std::string WktOf(const OGRSpatialReference& system)

@@ -16,6 +16,11 @@ bool IsSameHorizontalSystem(OGRSpatialReference a, OGRSpatialReference b);
 /// For texts that come out of files. False when either is empty or not understood.
 bool IsSameHorizontalSystem(const std::string& a, const std::string& b);
 
+/// Whether the system is in use at this place in degrees; neighbouring zones are, too. An
+/// unregistered plane is judged by its datum, and what the registry doesn't know is in use
+/// anywhere.
+bool IsUsedAt(const OGRSpatialReference& system, double longitude, double latitude);
+
 /// Empty when the system can't be written.
 std::string WktOf(const OGRSpatialReference& system);
 

@@ -167,6 +167,13 @@ void TifToJqtConverterDialog::convertToJqt()
     if (m->nonStandard->isChecked() && m->t47->path().isEmpty())
         return refuse("当前已勾选“非标准投影坐标系”，请先选择 T47 参数文件。");
 
+    if (m->profile() == GlobalGeodeticProfile && !m->nonStandard->isChecked() &&
+        !m->inspection->isInDeclaredArea &&
+        !RoVuzizUi::Confirm(
+            this, "坐标系",
+            "源数据的范围不在所声明坐标系的适用区域内，可能在地方坐标系中。这时请勾选“非标准投影坐标系”，并选择它的 T47 参数文件。\n\n仍按所声明的坐标系转换吗？"))
+        return;
+
     auto [request, description] =
         PlanTerrainConversion(m->profile(), *m->inspection, m->nonStandard->isChecked());
     m->setPaths(request);

@@ -93,9 +93,14 @@ std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
         return std::nullopt;
     }
     const MapExtent map = m_context.views.hooks(view).visibleExtent().value_or(MapExtent());
-    KmlTargetDialog dialog(
-        &m_context.window, RoVuzizUi::DefaultT47ParameterFilePath(),
-        DeVozService::RecommendKmlTargetCrs(geographic, (map.minX + map.maxX) / 2));
+    const double east = (map.minX + map.maxX) / 2, north = (map.minY + map.maxY) / 2;
+    const bool isLocal =
+        !m_context.layers.entries(view).isEmpty() && !DeVozService::IsOnGaussPlane(east, north);
+    KmlTargetDialog dialog(&m_context.window, RoVuzizUi::DefaultT47ParameterFilePath(),
+                           isLocal ? std::nullopt
+                                   : DeVozService::RecommendKmlTargetCrs(geographic, east));
+    if (isLocal)
+        dialog.preferT47();
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return dialog.request(plain.kmlPath);

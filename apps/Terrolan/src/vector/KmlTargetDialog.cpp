@@ -32,7 +32,9 @@ QLabel* WrappedLabel(const QString& text)
 KmlTargetDialog::KmlTargetDialog(
     QWidget* parent, const QString& defaultT47Path,
     const std::optional<DeVozService::KmlCrsRecommendation>& recommendation)
-    : QDialog(parent), m_kind(new QComboBox), m_system(new QLineEdit),
+    : QDialog(parent),
+      m_introduction(WrappedLabel("KML 源坐标按经纬度读取，请选择转换到当前平面视图的方式。")),
+      m_kind(new QComboBox), m_system(new QLineEdit),
       m_t47(
           new PathField(PathField::OpenFile,
                         {"选择 T47 参数文件", "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)"}))
@@ -54,7 +56,7 @@ KmlTargetDialog::KmlTargetDialog(
     buttons->addButton("取消", QDialogButtonBox::RejectRole);
 
     QVBoxLayout* content = Column({
-        WrappedLabel("KML 源坐标按经纬度读取，请选择转换到当前平面视图的方式。"),
+        m_introduction,
         Form({{"转换方式：", m_kind}, {"目标坐标系：", systemRow}, {"T47 参数：", m_t47}}),
     });
     if (recommendation)
@@ -84,6 +86,13 @@ QLayout* KmlTargetDialog::offer(const DeVozService::KmlCrsRecommendation& recomm
     const auto& [code, name, note] = recommendation;
     return Column({WrappedLabel(QString("推荐：%1（%2）\n%3").arg(name, code, note)),
                    Row({adopt, Stretch()})});
+}
+
+void KmlTargetDialog::preferT47()
+{
+    m_kind->setCurrentIndex(m_kind->findData(int(KmlTargetKind::LocalT47)));
+    m_introduction->setText(
+        "当前视图中的图层不在高斯投影坐标上，可能在地方坐标系中。请选择该坐标系的 T47 参数文件，KML 才能与它们重合。");
 }
 
 bool KmlTargetDialog::usesT47() const

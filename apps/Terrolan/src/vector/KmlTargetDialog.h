@@ -7,6 +7,7 @@
 #include <optional>
 
 class QComboBox;
+class QLabel;
 class QLineEdit;
 
 namespace RoVuzizUi {
@@ -23,6 +24,9 @@ public:
     KmlTargetDialog(QWidget* parent, const QString& defaultT47Path,
                     const std::optional<DeVozService::KmlCrsRecommendation>& recommendation);
 
+    /// For a map in a local frame, onto which only its T47 file leads.
+    void preferT47();
+
     /// Once the dialog has been accepted.
     JqDomain::KmlImportRequest request(const std::string& kmlPath) const;
 
@@ -35,6 +39,7 @@ private:
     void chooseSystem();
     void setSystem(const QString& name, const QString& code);
 
+    QLabel* m_introduction;
     QComboBox* m_kind;
     QLineEdit* m_system;
     RoVuzizUi::PathField* m_t47;

@@ -2,6 +2,7 @@
 
 #include "ModalAnswers.h"
 #include "WorkbenchTest.h"
+#include "raster/TestRaster.h"
 #include "terrain/LocalTerrainConversionWorkflow.h"
 #include "terrain/TerrainConversionPlan.h"
 
@@ -58,6 +59,29 @@ TEST_F(TifToJqtConverterDialogTest, ConvertsTheSampleForTheGlobe)
         DeVozWorkflow::LocalTerrainConversionWorkflow::InspectJqt(folder.utf8Path("hill.jdem"))
             .compression,
         TerrainCompression::Zstd);
+}
+
+TEST_F(TifToJqtConverterDialogTest, AModelInALocalFrameDoesNotBecomeTerrainAtTheEquator)
+{
+    JqTest::TestRaster local{.width = 40,
+                             .height = 40,
+                             .bands = 1,
+                             .type = GDT_Float32,
+                             .geoTransform = {12000, 2, 0, 8000, 0, -2}};
+    local.Write(folder.utf8Path("local.tif")); // declares EPSG:4548
+    answers.choose(folder.path("local.tif"));
+    pressBeside(dialog, "源 tif：");
+    EXPECT_TRUE(showsText(dialog, "可能在地方坐标系中"));
+
+    selectEntry(dialog, "输出用途：", "三维地球地形（经纬度分层）");
+    answers.answer(QMessageBox::No);
+    press(dialog, "开始转换");
+    EXPECT_TRUE(answers.lastBox().text.contains("T47 参数文件"));
+    EXPECT_FALSE(QFile::exists(folder.path("local.jdem")));
+    selectEntry(dialog, "输出用途：", "平面 DSM 无损（二维 / 投影三维）");
+    press(dialog, "开始转换");
+    waitForEnd();
+    EXPECT_TRUE(QFile::exists(folder.path("local.jdem")));
 }
 
 TEST_F(TifToJqtConverterDialogTest, AsksBeforeReplacingAndStaysOpenWhileItRuns)

@@ -76,6 +76,21 @@ TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
     EXPECT_NEAR(overlay().points.at(0).x(), 39'000'000 + MarkEast, 0.001);
 }
 
+TEST_F(KmlLayers, BesideLayersInALocalFrameTheT47FileIsAskedFor)
+{
+    load(Command::LoadKmlToPlanar);
+    planar().zoomToExtent({12'000, 13'000, 8'000, 9'000});
+    ModalAnswers answers;
+    answers.choose(home.path("界桩.kml")).inDialog([](QDialog& dialog) {
+        EXPECT_TRUE(showsText(dialog, "地方坐标系"));
+        EXPECT_FALSE(showsText(dialog, "推荐："));
+        press(dialog, "确定");
+    });
+    run(Command::LoadKmlToPlanar);
+    EXPECT_EQ(answers.lastBox().text, "请选择存在的 T47 参数文件。");
+    EXPECT_EQ(window->controllers().kml.layers().size(), 1);
+}
+
 TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedThroughItsMenu)
 {
     load(Command::LoadKmlToPlanar);

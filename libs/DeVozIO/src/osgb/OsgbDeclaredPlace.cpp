@@ -66,7 +66,8 @@ std::optional<OsgbInsertTransform> FindDeclaredOsgbPlace(const ObliqueIndexData&
     const std::unique_ptr<OGRCoordinateTransformation> toGlobe(
         OGRCreateCoordinateTransformation(&system, &globe));
     CoordinatePoint place = JqAlgorithm::OriginEastFirst(index.origin);
-    if (!toGlobe || !toGlobe->Transform(1, &place.x, &place.y) || !IsOnGlobe(place))
+    if (!toGlobe || !toGlobe->Transform(1, &place.x, &place.y) || !IsOnGlobe(place) ||
+        !JqGdal::IsUsedAt(system, place.x, place.y))
         return {};
     return OsgbInsertTransform{.translation = place};
 }

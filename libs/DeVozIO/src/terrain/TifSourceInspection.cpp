@@ -2,10 +2,12 @@
 
 #include "GdalDataset.h"
 #include "GdalSetup.h"
+#include "GdalSpatialReference.h"
 #include "files/SiblingPath.h"
 #include "raster/RasterSidecars.h"
 #include "terrain/ConversionReport.h"
 #include "terrain/TerrainConversionRun.h"
+#include "terrain/TerrainSourceProjection.h"
 #include "terrain/TerrainTileGrid.h"
 #include "text/Utf8.h"
 
@@ -104,6 +106,16 @@ void SetRasterSize(int width, int height, Inspection& source)
     source.rasterSizeValid = width >= 1 && height >= 1;
 }
 
+/// Data in a local frame often declare the plane from which they were converted.
+bool LiesWhereUsed(const OGRSpatialReference& system, const GeoBounds& extent)
+{
+    const TerrainSourceProjection projection(ProjectionTransformMode::StandardProjection, &system,
+                                             {});
+    const auto centre = projection.SourceToGeographic(
+        {std::midpoint(extent.minX, extent.maxX), std::midpoint(extent.minY, extent.maxY)});
+    return centre && JqGdal::IsUsedAt(system, centre->x, centre->y);
+}
+
 void ReadTifWithGdal(Inspection& source)
 {
     JqGdal::EnsureGdalReady();
@@ -112,12 +124,17 @@ void ReadTifWithGdal(Inspection& source)
     if (!dataset)
         return;
     SetRasterSize(dataset->GetRasterXSize(), dataset->GetRasterYSize(), source);
-    if (const OGRSpatialReference* system = dataset->GetSpatialRef())
+    const OGRSpatialReference* system = dataset->GetSpatialRef();
+    if (system)
         ClassifySpatialReference(*system, source);
     GeoTransform g;
     if (dataset->GetGeoTransform(g.data()) != CE_None || !source.rasterSizeValid)
         return;
     source.extent = CornerBounds(g, source.rasterWidth, source.rasterHeight);
+    bool isUsedThere = true;
+    if (source.coordinateKind == ProjectedSource &&
+        JqShared::Attempt(nullptr, [&] { isUsedThere = LiesWhereUsed(*system, source.extent); }))
+        source.isInDeclaredArea = isUsedThere;
     if (!source.tfwValid) {
         const RasterPoint centre = ApplyGeoTransform(g, 0.5, 0.5);
         source.geoTransform = {g[1], g[4], g[2], g[5], centre.x, centre.y};

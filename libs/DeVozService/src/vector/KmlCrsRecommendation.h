@@ -14,6 +14,9 @@ struct KmlCrsRecommendation {
     QString note;
 };
 
+/// False for the coordinates of a local frame, which no registered zone of China has.
+bool IsOnGaussPlane(double east, double north);
+
 /// The CGCS2000 3° zone of the middle of these geographic features. Its eastings begin with the
 /// zone's number when those of the map do; `mapEast` is any of them. Nothing outside China.
 std::optional<KmlCrsRecommendation>

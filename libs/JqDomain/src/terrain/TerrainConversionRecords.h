@@ -50,7 +50,8 @@ struct TifSourceInspectionResult {
     bool geoTransformValid = false;
     std::array<double, 6> geoTransform = {}; // as in a world file, not in GDAL's order
     GeoBounds extent;
-    int recommendedMaxLod = -1; // -1: none
+    bool isInDeclaredArea = true; // false: the system is in use elsewhere on Earth
+    int recommendedMaxLod = -1;   // -1: none
     std::string coordinateSystemName;
     std::string projectionMethod;
     std::string coordinateSystem; // one line

@@ -25,6 +25,29 @@ std::string EastingFirst(double meridian)
 
 } // namespace
 
+TEST(AreaOfUse, TakesInNeighbouringZonesButNoLocalFrame)
+{
+    const struct {
+        std::string system;
+        double longitude, latitude;
+        bool isUsed;
+    } cases[] = {
+        {"EPSG:4548", 117, 30, true},
+        {"EPSG:4548", 114.3, 30, true},
+        {"EPSG:4548", 117, 0.03, false}, // northings of a few kilometres
+        {"EPSG:4548", 112, 30, false},
+        {EastingFirst(117.5), 117.5, 30, true},
+        {EastingFirst(117.5), 117.5, 0.03, false},
+        {EsriFile, 117, 0.03, true}, // nothing is known of it
+        {"EPSG:32660", 179.5, 50, true},
+    };
+    for (const auto& [text, longitude, latitude, isUsed] : cases) {
+        OGRSpatialReference system;
+        ASSERT_TRUE(JqGdal::ReadUntrustedSystem(text, system));
+        EXPECT_EQ(JqGdal::IsUsedAt(system, longitude, latitude), isUsed) << text << longitude;
+    }
+}
+
 TEST(HorizontalSystem, IsComparedWithoutHeightsAndTheOrderOfAxes)
 {
     const struct {
