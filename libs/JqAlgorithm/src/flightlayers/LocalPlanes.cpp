@@ -206,7 +206,8 @@ PlaneComparison Compare(const SharedCell& cell,
     if (!planes)
         return result;
     const auto& [a, b] = *planes;
-    result.distance = (a.normal + b.normal).normalized().z() * (a.height - b.height);
+    result.heightDifference = a.height - b.height;
+    result.distance = (a.normal + b.normal).normalized().z() * result.heightDifference;
     result.roughness = (a.sigma + b.sigma) / 2;
     result.normalAngle = a.DegreesTo(b);
     result.verdict = result.normalAngle > 5           ? PlaneComparison::NormalInconsistent

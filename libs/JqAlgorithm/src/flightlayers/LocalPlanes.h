@@ -40,7 +40,8 @@ struct PlaneComparison {
     int secondStrip = 0; // the higher index
     std::uint64_t samplePoints = 0;
     Verdict verdict = FitFailed;
-    double distance = 0; // of the first above the second, along their mean normal
+    double heightDifference = 0; // of the first above the second
+    double distance = 0;         // the same, along their mean normal
     double roughness = 0;
     double normalAngle = 0;
 };

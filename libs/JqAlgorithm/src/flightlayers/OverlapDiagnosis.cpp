@@ -57,10 +57,10 @@ std::vector<HalfDistance> HalfDistancesByCell(const std::vector<PlaneComparison>
     std::vector<HalfDistance> halves;
     for (const PlaneComparison& both : comparisons) {
         if (both.verdict == PlaneComparison::Accepted) {
-            halves.push_back({both.first, both.secondStrip, both.distance / 2});
+            halves.push_back({both.first, both.secondStrip, both.heightDifference / 2});
             halves.push_back({{both.first.cellX, both.first.cellY, both.secondStrip},
                               both.first.stripIndex,
-                              -both.distance / 2});
+                              -both.heightDifference / 2});
         }
     }
     std::ranges::sort(halves, {}, &HalfDistance::cell);

@@ -8,7 +8,7 @@
 
 namespace JqAlgorithm {
 
-/// The distance of one strip above another in a grid cell, measured on each share of the samples.
+/// The height of one strip above another in a grid cell, measured on each share of the samples.
 struct FlightLayerFoldConstraint {
     EastNorth centre;
     std::array<double, 3> values{}; // A, B and C

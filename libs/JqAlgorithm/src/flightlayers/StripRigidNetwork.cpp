@@ -13,7 +13,8 @@ using namespace JqDomain;
 using Constraints = FlightLayerFoldConstraintMap;
 
 constexpr int ShareB = 1, ShareC = 2;
-constexpr double Harmless = 0.10; // a layering that is left alone
+constexpr double Harmless = 0.10;       // a layering that is left alone
+constexpr std::size_t FewestCells = 10; // that tie two strips together
 
 /// Of equally large ones, that with the lowest strip.
 std::set<int> FindLargestStripComponent(const Constraints& edges)
@@ -30,6 +31,51 @@ std::set<int> FindLargestStripComponent(const Constraints& edges)
         components, {}, [](const auto& entry) { return entry.second.size(); });
     return largest == components.end() ? std::set<int>() : largest->second;
 }
+
+/// The largest group of strips that are tied together.
+struct TiedStrips {
+    explicit TiedStrips(const Constraints& seams)
+    {
+        for (const auto& [pair, cells] : seams)
+            if (cells.size() >= FewestCells)
+                constraints.insert({pair, cells});
+        strips = FindLargestStripComponent(constraints);
+        std::erase_if(constraints,
+                      [&](const auto& seam) { return !strips.contains(seam.first.first); });
+        for (const auto& [pair, cells] : seams)
+            if (strips.contains(pair.first) != strips.contains(pair.second))
+                held.insert(strips.contains(pair.first) ? pair.first : pair.second);
+        const auto joined = [&](int strip) { return held.contains(strip) ? *held.begin() : strip; };
+        for (const auto& [pair, cells] : constraints)
+            if (const std::pair ends(joined(pair.first), joined(pair.second));
+                ends.first != ends.second)
+                std::ranges::copy(cells, std::back_inserter(m_aroundHeld[ends]));
+    }
+
+    /// Leaves the held strips alone.
+    std::optional<StripRigidSolution> Fit(int shares,
+                                          const RigidFitConfiguration& configuration) const
+    {
+        if (m_aroundHeld.empty())
+            return {};
+        auto solution = FitStripRigidParameters(m_aroundHeld, shares, configuration);
+        if (!solution || held.empty())
+            return solution;
+        const auto datum = solution->parameters.at(*held.begin());
+        for (auto& [strip, parameters] : solution->parameters)
+            std::ranges::transform(parameters, datum, parameters.begin(), std::minus());
+        for (const int strip : held)
+            solution->parameters[strip] = {};
+        return solution;
+    }
+
+    std::set<int> strips;
+    std::set<int> held; // they also overlap strips outside the group, and that seam must not open
+    Constraints constraints;
+
+private:
+    Constraints m_aroundHeld; // the held strips count as one, since they don't move
+};
 
 struct Distances {
     std::vector<double> before, after; // without sign
@@ -125,15 +171,14 @@ bool NeedsTilts(const Validation& tilted, const Validation& shifted)
            tilted.all.medianAfter < shifted.all.medianAfter * 2 / 3;
 }
 
-std::optional<Choice> ChooseModel(const Constraints& constraints,
-                                  const JqShared::CancelCallback& canceled)
+std::optional<Choice> ChooseModel(const TiedStrips& tied, const JqShared::CancelCallback& canceled)
 {
     std::optional<Choice> shifted, tilted;
     for (const RigidFitConfiguration& configuration : CandidateConfigurations()) {
         JqShared::ThrowIfCanceled(canceled);
         std::optional<Choice>& best = configuration.tiltModel ? tilted : shifted;
-        if (const auto solution = FitStripRigidParameters(constraints, 1, configuration))
-            if (const Validation onB(constraints, ShareB, *solution);
+        if (const auto solution = tied.Fit(1, configuration))
+            if (const Validation onB(tied.constraints, ShareB, *solution);
                 !best || onB.Rank() < best->onB.Rank())
                 best = Choice{configuration, onB};
     }
@@ -171,6 +216,27 @@ void TakeValidation(FlightLayerRigidNetwork& network, const Validation& onC)
     network.blindPairs = onC.pairs.size();
     network.blindDegeneratePairs = onC.degeneratePairs;
     network.blindStablePairs = network.blindPairs - network.blindDegeneratePairs;
+}
+
+/// Empty when all strips are tied together.
+std::string DescribeUntied(const TiedStrips& tied, const std::vector<FlightLayerStrip>& strips)
+{
+    const auto list = [](const auto& indices) {
+        std::string text;
+        for (const int strip : indices)
+            text += (text.empty() ? "" : "、") + std::to_string(strip + 1);
+        return text;
+    };
+    std::set<int> untied;
+    for (const FlightLayerStrip& strip : strips)
+        if (!tied.strips.contains(strip.index))
+            untied.insert(strip.index);
+    if (untied.empty())
+        return {};
+    return "\n航带 " + list(untied) + " 与其他航带的共同可靠格太少，无法连入网络，不作改正" +
+           (tied.held.empty()
+                ? "。"
+                : "；与之重叠的航带 " + list(tied.held) + " 保持原高程，以免接缝变差。");
 }
 
 std::string StateText(const FlightLayerRigidNetwork& network, const Validation& onC, bool tiltModel,
@@ -214,62 +280,64 @@ Constraints BuildFoldConstraints(const std::vector<FlightLayerSample>& samples, 
             [&](const FlightLayerSample& sample) { return sample.validationPart == share; });
         for (const PlaneComparison& cell : CompareLocalPlanes(std::move(own), gridSize, canceled))
             if (cell.verdict == PlaneComparison::Accepted)
-                distances[{cell.first, cell.secondStrip}].push_back(cell.distance);
+                distances[{cell.first, cell.secondStrip}].push_back(cell.heightDifference);
     }
     Constraints constraints;
-    for (const auto& [key, values] : distances)
-        if (const auto& [cell, second] = key; values.size() == 3)
-            constraints[{cell.stripIndex, second}].push_back(
-                {cell.Centre(gridSize), {values[0], values[1], values[2]}});
+    for (const auto& [key, values] : distances) {
+        const auto& [cell, second] = key;
+        auto& ofPair = constraints[{cell.stripIndex, second}];
+        if (values.size() == 3)
+            ofPair.push_back({cell.Centre(gridSize), {values[0], values[1], values[2]}});
+    }
     return constraints;
 }
 
-FlightLayerRigidNetwork SolveStripRigidNetwork(Constraints constraints,
+FlightLayerRigidNetwork SolveStripRigidNetwork(const Constraints& constraints,
                                                const std::vector<FlightLayerStrip>& strips,
                                                const JqShared::CancelCallback& canceled)
 {
-    std::erase_if(constraints, [](const auto& pair) { return pair.second.size() < 30; });
-    const std::set<int> component = FindLargestStripComponent(constraints);
-    if (component.size() < 3)
+    const TiedStrips tied(constraints);
+    if (tied.strips.size() < 3)
         return {.attempted = true,
                 .state = "A/B/C 共同可靠格未形成至少 3 条航带的连通网络，未求取航带刚体参数。"};
-    std::erase_if(constraints,
-                  [&](const auto& pair) { return !component.contains(pair.first.first); });
 
     std::size_t count = 0;
     double largestLayering = 0;
-    for (const auto& [pair, cells] : constraints) {
+    for (const auto& [pair, cells] : tied.constraints) {
         count += cells.size();
         for (const FlightLayerFoldConstraint& cell : cells)
             largestLayering = std::max(
                 {largestLayering, std::abs(cell.values[0]), std::abs(cell.values[ShareB])});
     }
-    if (count < 100 || constraints.size() < 3)
+    if (count < 100 || tied.constraints.size() < 3)
         return {.attempted = true,
                 .state = "最大航带连通分量的 A/B/C 共同可靠约束不足，未求取航带刚体参数。"};
     FlightLayerRigidNetwork network{.attempted = true,
                                     .evaluated = true,
-                                    .reliableEdges = constraints.size(),
-                                    .networkStrips = component.size(),
+                                    .reliableEdges = tied.constraints.size(),
+                                    .networkStrips = tied.strips.size(),
                                     .state =
                                         "连通航带组最大可靠分层不超过 0.10 米，按规则整组不改正。"};
     if (largestLayering <= Harmless)
         return network;
 
-    const auto choice = ChooseModel(constraints, canceled);
+    const auto choice = ChooseModel(tied, canceled);
+    const std::string untied = DescribeUntied(tied, strips);
     network.selectionStatistics = choice ? choice->onB.all : FlightLayerValidationFigures();
     if (!choice || !choice->onB.Passes())
         return {.attempted = true,
                 .selectionStatistics = network.selectionStatistics,
-                .state = "每航带唯一刚体参数网络未通过 B 份模型选择安全门槛，保持原始点云。"};
-    const auto solution = FitStripRigidParameters(constraints, 2, choice->configuration);
+                .state =
+                    "每航带唯一刚体参数网络未通过 B 份模型选择安全门槛，保持原始点云。" + untied};
+    const auto solution = tied.Fit(2, choice->configuration);
     if (!solution)
         return {.attempted = true, .state = "A+B 联合重拟合失败，保持原始点云。"};
 
-    const Validation onC(constraints, ShareC, *solution);
+    const Validation onC(tied.constraints, ShareC, *solution);
     TakeParameters(network, *solution, strips);
     TakeValidation(network, onC);
-    network.state = StateText(network, onC, choice->configuration.tiltModel, largestLayering);
+    network.state =
+        StateText(network, onC, choice->configuration.tiltModel, largestLayering) + untied;
     return network;
 }
 

@@ -6,15 +6,17 @@
 
 namespace JqAlgorithm {
 
-/// The cells in which each of the three shares of the samples, taken alone, gives a distance.
+/// The cells in which each of the three shares of the samples, taken alone, gives a difference of
+/// height. Strips that overlap without such a cell are there with none.
 FlightLayerFoldConstraintMap BuildFoldConstraints(const std::vector<FlightLayerSample>& samples,
                                                   double gridSize,
                                                   const JqShared::CancelCallback& canceled);
 
 /// Fits 40 models on share A, chooses on B, fits the choice on both and judges it on C. Finding no
 /// safe correction is an outcome, which `state` explains. A strip's index is its place in `strips`.
+/// One that overlaps others in too few cells gets no correction, and its neighbours don't either.
 JqDomain::FlightLayerRigidNetwork
-SolveStripRigidNetwork(FlightLayerFoldConstraintMap constraints,
+SolveStripRigidNetwork(const FlightLayerFoldConstraintMap& constraints,
                        const std::vector<JqDomain::FlightLayerStrip>& strips,
                        const JqShared::CancelCallback& canceled = {});
 

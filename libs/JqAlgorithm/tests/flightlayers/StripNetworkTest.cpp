@@ -71,7 +71,7 @@ TEST(StripNetwork, ACorrectionThatIsNotSafeIsWithheld)
     for (auto& cell : worseOnC[{1, 2}])
         cell.values[2] = 0;
     const std::pair<FlightLayerFoldConstraintMap, const char*> cases[] = {
-        {Chain(4, 29, Steps), "未形成至少 3 条航带"},
+        {Chain(4, 9, Steps), "未形成至少 3 条航带"},
         {Chain(3, 100, Steps), "共同可靠约束不足"},
         {Chain(4, 100, [](int strip, EastNorth) { return 0.15 * strip; }), "未通过 B 份模型选择"},
         {worseOnC, "米，退化。"},
@@ -80,6 +80,23 @@ TEST(StripNetwork, ACorrectionThatIsNotSafeIsWithheld)
         const auto network = Solve(constraints);
         EXPECT_THAT(network.state, HasSubstr(reason));
         EXPECT_FALSE(StripCorrectionForPoint(network, 0, 0, 0));
+    }
+}
+
+TEST(StripNetwork, AStripThatCannotBeTiedInKeepsItsSeam)
+{
+    const Error steps = [](int strip, EastNorth) { return 0.3 * std::min(strip, 3); };
+    for (const int cells : {9, 0}) {
+        auto constraints = Chain(5, 100, steps);
+        constraints[{3, 4}].resize(cells);
+        const auto network = Solve(constraints);
+        ASSERT_TRUE(network.accepted) << network.state;
+        EXPECT_THAT(network.state, HasSubstr("航带 5 与其他航带的共同可靠格太少"));
+        EXPECT_THAT(network.state, HasSubstr("航带 4 保持原高程"));
+        for (const int strip : {0, 1, 2, 3})
+            EXPECT_NEAR(StripCorrectionForPoint(network, strip, 0, 0).value(), 0.9 - 0.3 * strip,
+                        0.001);
+        EXPECT_FALSE(StripCorrectionForPoint(network, 4, 0, 0));
     }
 }
 

@@ -127,7 +127,7 @@ struct FlightLayerValidationFigures {
     double rmseImprovementPercent = 0;
 };
 
-/// One correction for each strip; they sum to zero.
+/// One correction for each strip. They sum to zero, unless some strips had to stay where they are.
 struct FlightLayerRigidNetwork {
     bool attempted = false;
     bool evaluated = false; // a decision was reached
