@@ -28,6 +28,7 @@ std::vector<SetUp> PairsOf(Dl502Stations stations)
     std::vector<SetUp> pairs;
     for (std::size_t i = 0; i + 1 < stations.size(); i += 2) {
         pairs.push_back(SetUpOf(stations[i]));
+        pairs.back().station = std::to_string(pairs.size()); // as the sheets of both runs count
         pairs.back().backward = RunOf(stations[i + 1]);
     }
     return pairs;

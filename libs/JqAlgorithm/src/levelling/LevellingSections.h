@@ -12,7 +12,7 @@ namespace JqAlgorithm {
 
 /// The instrument between two points; in a round trip with its return observation.
 struct SetUp {
-    std::string station; ///< as the surveyor finds it in the file
+    std::string station; ///< as the surveyor finds it in the book or the file
     std::string back;
     std::string fore;
     JqDomain::LevellingRun forward;

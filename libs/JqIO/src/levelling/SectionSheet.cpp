@@ -25,14 +25,17 @@ std::vector<int> RowsOf(const SectionTable& table)
 }
 
 void WriteRemarks(Worksheet& target, const SectionTable& table, const std::vector<int>& rows,
-                  int column)
+                  HandbookColumn column)
 {
     CellFormat format = BorderedCellFormat();
     format.wrapText = true;
-    target.SetColumnWidth(column, 60);
-    target.WriteText(1, column, "备注", HeaderCellFormat());
+    HandbookSheet sheet(target);
+    target.SetColumnWidth(int(column), 60);
+    sheet.Format({1, column}, {1, column}, HeaderCellFormat());
+    sheet.Format({StartRow, column}, {rows.back(), column}, format);
+    sheet.Write({1, column}, "备注");
     for (std::size_t i = 0; i < rows.size(); ++i)
-        target.WriteText(rows[i], column, ToQString(table.sections[i].remark), format);
+        sheet.Write({rows[i], column}, ToQString(table.sections[i].remark));
 }
 
 /// Captions, ruling and point names. Heights stand from column B to `lastHeight`, distances after.
@@ -65,7 +68,7 @@ HandbookSheet PrepareSheet(Worksheet& target, const SectionTable& table,
         sheet.Write({rows[i], A}, ToQString(table.sections[i].endPoint));
     }
     if (!std::ranges::all_of(table.sections, &std::string::empty, &LevellingSection::remark))
-        WriteRemarks(target, table, rows, int(lastColumn) + 1);
+        WriteRemarks(target, table, rows, HandbookColumn(int(lastColumn) + 1));
     return sheet;
 }
 
