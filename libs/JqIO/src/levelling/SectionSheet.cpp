@@ -24,18 +24,30 @@ std::vector<int> RowsOf(const SectionTable& table)
     return rows;
 }
 
+/// A row doesn't grow by itself when the file is opened or printed.
+double HeightOfRemark(const QString& text, int columnWidth)
+{
+    constexpr double LineHeight = 15;
+    const auto wide = std::ranges::count_if(text, [](QChar c) { return c.unicode() > 0xFF; });
+    return LineHeight * double(1 + (text.size() + wide) / columnWidth);
+}
+
 void WriteRemarks(Worksheet& target, const SectionTable& table, const std::vector<int>& rows,
                   HandbookColumn column)
 {
+    constexpr int Width = 60;
     CellFormat format = BorderedCellFormat();
     format.wrapText = true;
     HandbookSheet sheet(target);
-    target.SetColumnWidth(int(column), 60);
+    target.SetColumnWidth(int(column), Width);
     sheet.Format({1, column}, {1, column}, HeaderCellFormat());
     sheet.Format({StartRow, column}, {rows.back(), column}, format);
     sheet.Write({1, column}, "备注");
-    for (std::size_t i = 0; i < rows.size(); ++i)
-        sheet.Write({rows[i], column}, ToQString(table.sections[i].remark));
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const QString remark = ToQString(table.sections[i].remark);
+        sheet.SetRowHeight(rows[i], HeightOfRemark(remark, Width));
+        sheet.Write({rows[i], column}, remark);
+    }
 }
 
 /// Captions, ruling and point names. Heights stand from column B to `lastHeight`, distances after.
