@@ -201,6 +201,25 @@ TEST_F(Parameters, AnImportedSetCanBecomeTheProjects)
     EXPECT_FALSE(isEnabled("应用于本项目"));
 }
 
+TEST_F(Parameters, AFitOfPointsThatHaveChangedIsStoredOnlyWhenAsked)
+{
+    calculateFromSample();
+    const auto north = number(controlPoints(), 0, 5);
+    type(controlPoints(), 0, 5, QString::number(north + 0.5, 'f', 4));
+    answers.answer(QMessageBox::No);
+    run("应用于本项目");
+    EXPECT_TRUE(isEnabled("应用于本项目"));
+
+    answers.answer(QMessageBox::Yes);
+    runWithFile("参数另存为", folder.path("set.T47"));
+    EXPECT_EQ(page().unsavedWork().size(), 1) << "the file doesn't hold the edited point";
+
+    run("参数计算");
+    run("应用于本项目");
+    EXPECT_FALSE(isEnabled("应用于本项目"));
+    EXPECT_EQ(page().unsavedWork(), QStringList());
+}
+
 TEST_F(Parameters, AFirstStartAsksForTheMeridian)
 {
     const auto asks = HasSubstr("请先输入中央子午线");

@@ -126,8 +126,8 @@ private:
     void addSteps()
     {
         for (const char* command :
-             {"参数计算", "应用于本项目", "一点一方向", "坐标计算", "坐标反算", "投影自动分段",
-              "多段一点一方向", "转到参数计算", "转到坐标转换", "新增行", "删除选中行", "清空表格"})
+             {"参数计算", "一点一方向", "坐标计算", "坐标反算", "投影自动分段", "多段一点一方向",
+              "转到参数计算", "转到坐标转换", "新增行", "删除选中行", "清空表格"})
             add(command, [this, command] { runIfEnabled(command); });
         // Most ways through the window end at numbers, not at empty tables.
         for (const char* command : {"坐标计算", "参数计算", "坐标反算", "投影自动分段"})
@@ -135,7 +135,17 @@ private:
                 add(command, [this, command] { runIfEnabled(command); });
         for (int i = 0; i < 3; ++i)
             addImports();
-        add("参数另存为", [this] { save("参数另存为", "set.T47"); });
+        add("应用于本项目", [this] {
+            if (isEnabled("应用于本项目")) {
+                answerForAnEarlierFit();
+                run("应用于本项目");
+            }
+        });
+        add("参数另存为", [this] {
+            if (isEnabled("参数另存为"))
+                answerForAnEarlierFit();
+            save("参数另存为", "set.T47");
+        });
         add("保存计算点", [this] { save("保存计算点", "points.csv"); });
         add("导出", [this] { save("导出", "route.csv"); });
         add("页", [this] { page().tabs().setCurrentIndex(int(pick(4))); });
@@ -195,6 +205,12 @@ private:
     {
         if (QFile::exists(path))
             runWithFile(command, path);
+    }
+
+    void answerForAnEarlierFit()
+    {
+        if (page().controlPointPage().isFitOutdated())
+            answers.answer(QMessageBox::Yes);
     }
 
     void save(const QString& command, const QString& name)

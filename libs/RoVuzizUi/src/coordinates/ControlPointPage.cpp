@@ -161,6 +161,16 @@ void ControlPointPage::showPairs(const TextRows& pairs)
     }
 }
 
+TextRows ControlPointPage::enabledPoints() const
+{
+    TextRows points;
+    for (int row = 0; row < m_table->rowCount(); ++row) {
+        if (isChecked(row) && m_table->hasText(row, Name, 1))
+            points.push_back(m_table->texts(row, Name, Residuals - Name));
+    }
+    return points;
+}
+
 ControlPointPage::Collected ControlPointPage::collectControlPoints() const
 {
     Collected collected;
@@ -226,7 +236,15 @@ void ControlPointPage::calculateT47Parameters()
             collected.rows.at(i), Residuals,
             FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
     }
+    if (panel.method() != T47CalculationMethod::Standard2000)
+        m_lastFit = {panel.parameters().set, enabledPoints()};
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message));
+}
+
+bool ControlPointPage::isFitOutdated() const
+{
+    return !m_lastFit.points.empty() && m_lastFit.set == m_context.panel.parameters().set &&
+           m_lastFit.points != enabledPoints();
 }
 
 /// No set then converts: the table isn't that of an earlier one. The plain projection needs no

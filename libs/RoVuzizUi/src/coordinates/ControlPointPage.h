@@ -24,6 +24,8 @@ public:
     /// False when no point was taken over.
     bool importControlPointPairs();
     void calculateT47Parameters();
+    /// Whether the panel's set was calculated here, from other points than the table now holds.
+    bool isFitOutdated() const;
 
 private:
     struct Collected {
@@ -35,6 +37,7 @@ private:
     bool isChecked(int row) const;
     void setChecked(int firstRow, bool checked);
     void showPairs(const JqDomain::TextRows& pairs);
+    JqDomain::TextRows enabledPoints() const;
     Collected collectControlPoints() const;
     JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
     void refuse(const QString& title, const QString& message);
@@ -42,6 +45,10 @@ private:
     CoordinateContext m_context;
     PointTable* m_table;
     bool m_checkBoxesShown = true;
+    struct {
+        JqDomain::T47ParameterSet set;
+        JqDomain::TextRows points;
+    } m_lastFit;
 };
 
 } // namespace RoVuzizUi

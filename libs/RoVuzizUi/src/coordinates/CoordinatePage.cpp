@@ -2,6 +2,7 @@
 
 #include "coordinates/ParameterFileController.h"
 #include "forms/Layouts.h"
+#include "forms/Questions.h"
 
 #include <QAction>
 #include <QTabWidget>
@@ -118,19 +119,31 @@ void CoordinatePage::importT47Parameters()
 
 void CoordinatePage::applyParametersToProject()
 {
+    if (!mayStoreFit())
+        return;
     m->files.applyParametersToProject();
     noteStoredFit();
 }
 
 void CoordinatePage::saveParametersAs()
 {
+    if (!mayStoreFit())
+        return;
     m->files.saveParametersAs();
     noteStoredFit();
 }
 
+bool CoordinatePage::mayStoreFit()
+{
+    return !m->controlPoints->isFitOutdated() ||
+           Confirm(this, "控制点已改动",
+                   "控制点在参数计算之后有改动，现有参数仍是改动前的结果。\n"
+                   "要使用改动后的控制点，请先点击“参数计算”。\n\n仍要保存现有参数吗？");
+}
+
 void CoordinatePage::noteStoredFit()
 {
-    if (m->files.hasStoredParameters())
+    if (m->files.hasStoredParameters() && !m->controlPoints->isFitOutdated())
         m->controlPoints->table().noteSaved();
 }
 

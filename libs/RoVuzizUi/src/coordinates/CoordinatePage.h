@@ -76,6 +76,7 @@ public:
     void updateActionStates();
 
 private:
+    bool mayStoreFit();
     void noteStoredFit();
     void refreshCoordinateTableHeaders();
     void convert(bool inverse);
