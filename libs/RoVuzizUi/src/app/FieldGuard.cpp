@@ -6,6 +6,7 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QMouseEvent>
@@ -51,6 +52,14 @@ void RefuseNumber(QAbstractSpinBox& box)
                              .arg(limit("minimum"), limit("maximum"), box.text()));
 }
 
+/// Whether a button is pressed that gives its dialog up.
+bool IsCancel(QPoint at)
+{
+    auto* button = qobject_cast<QAbstractButton*>(QApplication::widgetAt(at));
+    const auto* box = button ? qobject_cast<QDialogButtonBox*>(button->parentWidget()) : nullptr;
+    return box && box->buttonRole(button) == QDialogButtonBox::RejectRole;
+}
+
 /// Whether the event may start a command. It is asked before Qt moves the focus, and before it
 /// looks which widget a press is for, since the field's text may change what stands there.
 bool MayStartCommand(const QObject* watched, const QEvent* event, QWidget& field)
@@ -59,7 +68,7 @@ bool MayStartCommand(const QObject* watched, const QEvent* event, QWidget& field
     case QEvent::Shortcut:
         return true;
     case QEvent::Close:
-        return watched == field.window();
+        return watched == field.window() && !UnusableNumber(&field);
     case QEvent::KeyPress: { // Enter presses a dialog's main button; it hands the text over itself
         const int key = static_cast<const QKeyEvent*>(event)->key();
         return (key == Qt::Key_Return || key == Qt::Key_Enter) && UnusableNumber(&field);
@@ -68,7 +77,7 @@ bool MayStartCommand(const QObject* watched, const QEvent* event, QWidget& field
     case QEvent::MouseButtonDblClick: {
         const QPointF at = static_cast<const QMouseEvent*>(event)->globalPosition();
         return watched->isWindowType() && !QApplication::activePopupWidget() &&
-               !field.rect().contains(field.mapFromGlobal(at).toPoint());
+               !field.rect().contains(field.mapFromGlobal(at).toPoint()) && !IsCancel(at.toPoint());
     }
     default:
         return false;

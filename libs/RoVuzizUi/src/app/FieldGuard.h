@@ -12,7 +12,8 @@ namespace RoVuzizUi {
 /// Before any of them acts, the guard has the field hand its text over, as leaving it does; then
 /// the focus returns to it, or to the table whose cell has closed. When that brings up a question
 /// or a refusal, the command doesn't run. Nor does it beside a spin box whose number is out of
-/// range, which would otherwise put the number before in its place without a word.
+/// range, which would otherwise put the number before in its place without a word. Cancelling and
+/// closing are never refused for such a number.
 class FieldGuard : public QObject {
 public:
     using QObject::QObject;

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScrollArea>
@@ -206,6 +207,34 @@ TEST_F(FieldGuardTest, ANumberOutOfRangeIsRefusedAndNotReplacedUnseen)
         leave(window);
         EXPECT_EQ(height->value(), 0.7);
         EXPECT_EQ(answers.boxes().size(), 1);
+    }
+}
+
+TEST_F(FieldGuardTest, ANumberOutOfRangeRefusesNeitherCancellingNorClosing)
+{
+    for (const bool byButton : {true, false}) {
+        ModalAnswers answers;
+        QDialog dialog;
+        auto* height = new QDoubleSpinBox;
+        height->setRange(0.5, 100);
+        auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+        QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+        dialog.setLayout(Column({height, buttons}));
+        dialog.show();
+        ASSERT_TRUE(waitUntil([&] { return dialog.isActiveWindow(); }));
+
+        height->setFocus();
+        height->selectAll();
+        for (const char digit : {'0', '.', '3'})
+            QTest::keyClick(dialog.windowHandle(), digit);
+        const QWidget& cancel = *buttons->button(QDialogButtonBox::Cancel);
+        if (byButton)
+            QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {},
+                              cancel.mapTo(&dialog, cancel.rect().center()));
+        else
+            dialog.close();
+        EXPECT_FALSE(dialog.isVisible());
+        EXPECT_EQ(answers.boxes().size(), 0);
     }
 }
 
