@@ -11,8 +11,10 @@ namespace JqGdal {
 using Dataset = GDALDatasetUniquePtr;
 
 /// Opens a raster read-only, setting GDAL up if need be. Null on failure; LastGdalError then
-/// says why.
+/// says why. A file that would lead to other files or addresses counts as none.
 Dataset OpenRaster(const std::string& utf8Path);
+/// The same for a description that the program itself wrote, of pictures elsewhere.
+Dataset OpenVirtualRaster(const std::string& utf8Path);
 
 /// This thread's last message from GDAL, else the fallback.
 std::string LastGdalError(const char* fallback);

@@ -60,7 +60,7 @@ std::vector<int> WriteVrtCopy(const QString& sourcePath, const QString& vrtPath,
 void BuildOverviews(const QString& vrtPath, const std::vector<int>& factors,
                     const PercentCallback& progress, const JqShared::CancelCallback& canceled)
 {
-    auto vrt = JqGdal::OpenRaster(vrtPath.toStdString());
+    auto vrt = JqGdal::OpenVirtualRaster(vrtPath.toStdString());
     Require(vrt, "无法重新打开缓存 VRT");
 
     std::deque<CPLConfigOptionSetter> options; // for this thread, until the function ends

@@ -146,7 +146,8 @@ std::shared_ptr<RasterLevelStore> RasterLevelStore::OpenAnyRaster(const std::str
         return living;
 
     EnsureGdalInitialized();
-    auto dataset = JqGdal::OpenRaster(opened);
+    auto dataset =
+        cached.isEmpty() ? JqGdal::OpenRaster(opened) : JqGdal::OpenVirtualRaster(opened);
     if (!dataset) {
         if (error)
             *error = JqGdal::LastGdalError("GDALOpenEx 失败");

@@ -145,7 +145,9 @@ void ReadTifWithGdal(Inspection& source)
 /// Returns why it failed.
 std::string ReadRasterSizeWithQt(Inspection& source)
 {
-    QImageReader reader(ToQString(source.filePath));
+    // By its content, the file might be a drawing that refers to others.
+    QImageReader reader(ToQString(source.filePath), "tiff");
+    reader.setAutoDetectImageFormat(false);
     if (const QSize size = reader.size(); size.isValid())
         SetRasterSize(size.width(), size.height(), source);
     const std::string reason = ToUtf8StdString(reader.errorString().trimmed());

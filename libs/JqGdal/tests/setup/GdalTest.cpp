@@ -69,6 +69,36 @@ TEST(GdalDataset, ClosingReportsADiskThatFillsAtAnyPoint)
     }
 }
 
+TEST(GdalDataset, APictureLeadsToNoOtherFile)
+{
+    const JqTest::TempFolder folder;
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    const Dataset source = WriteRaster(folder.utf8Path("a.tif"));
+    const auto write = [&](const char* name, const char* format) {
+        return Dataset(GetGDALDriverManager()->GetDriverByName(format)->CreateCopy(
+            folder.utf8Path(name).c_str(), source.get(), FALSE, nullptr, nullptr, nullptr));
+    };
+    const std::pair<const char*, const char*> sound[] = {
+        {"b.tif", "GTiff"}, {"b.jpg", "JPEG"}, {"b.png", "PNG"}, {"b.img", "HFA"}};
+    for (const auto& [name, format] : sound) {
+        ASSERT_TRUE(write(name, format));
+        EXPECT_TRUE(OpenRaster(folder.utf8Path(name))) << name;
+    }
+
+    write("own.vrt", "VRT");
+    const QByteArray description = folder.read("own.vrt");
+    EXPECT_TRUE(OpenVirtualRaster(folder.utf8Path("own.vrt")));
+    for (const char* name : {"c.tif", "c.jpg", "c.png", "c.img"}) {
+        folder.write(name, description);
+        EXPECT_FALSE(OpenRaster(folder.utf8Path(name))) << name;
+    }
+
+    folder.write("b.tif.ovr", description);
+    EXPECT_FALSE(OpenRaster(folder.utf8Path("b.tif")));
+    write("d.tif", "GTiff")->SetMetadataItem("OVERVIEW_FILE", "/elsewhere.tif", "OVERVIEWS");
+    EXPECT_FALSE(OpenRaster(folder.utf8Path("d.tif")));
+}
+
 TEST(GdalDataset, CancellingStopsACopy)
 {
     const JqTest::TempFolder folder;
