@@ -53,19 +53,24 @@ public:
     }
 
     /// False once the thread has ended.
-    bool post(std::function<void(QNetworkAccessManager&)> work)
+    bool post(std::function<void()> work)
     {
         const std::lock_guard lock(m_mutex);
         if (m_ended)
             return false;
         if (!m_thread)
             start();
-        QMetaObject::invokeMethod(m_context, [this, work = std::move(work)] {
-            if (!m_manager)
-                m_manager = new QNetworkAccessManager(m_context);
-            work(*m_manager);
-        });
+        QMetaObject::invokeMethod(m_context, std::move(work));
         return true;
+    }
+
+    /// On the network thread only.
+    QNetworkAccessManager& managerOf(const QByteArray& line)
+    {
+        QNetworkAccessManager*& manager = m_managers[line];
+        if (!manager)
+            manager = new QNetworkAccessManager(m_context);
+        return *manager;
     }
 
     bool hasEnded() const { return m_ended; }
@@ -95,7 +100,7 @@ private:
     HttpSettings m_settings;
     QThread* m_thread = nullptr;
     QObject* m_context = nullptr;
-    QNetworkAccessManager* m_manager = nullptr;
+    QHash<QByteArray, QNetworkAccessManager*> m_managers;
     std::atomic<bool> m_ended = false;
 };
 
@@ -190,11 +195,13 @@ HttpResponse HttpClient::get(const HttpRequest& request, const std::function<boo
     std::future answer = transfer->answer.get_future();
 
     const auto isWanted = [&] { return !network.hasEnded() && !(canceled && canceled()); };
-    if (isWanted() && network.post([transfer](auto& manager) { Send(manager, transfer); })) {
+    if (isWanted() && network.post([&network, transfer] {
+            Send(network.managerOf(transfer->request.line), transfer);
+        })) {
         while (isWanted())
             if (answer.wait_for(std::chrono::milliseconds(20)) == std::future_status::ready)
                 return answer.get();
-        network.post([transfer](auto&) { transfer->abort("Canceled"); });
+        network.post([transfer] { transfer->abort("Canceled"); });
     }
     return {.message = "Canceled"};
 }

@@ -21,6 +21,8 @@ struct HttpRequest {
     /// For who can do without: by then the answer must have begun, waiting for a connection
     /// included.
     std::optional<std::chrono::milliseconds> patience;
+    /// Requests of one line share six connections to a host. Those that hang hold up no other line.
+    QByteArray line = {};
 };
 
 struct HttpResponse {
@@ -45,8 +47,8 @@ struct HttpSettings {
     std::chrono::milliseconds connectTimeout = std::chrono::seconds(10);
 };
 
-/// Web requests for loader threads. They all run on one network thread, at most six at a time to
-/// a host, and need nothing from the GUI thread. Any thread may call.
+/// Web requests for loader threads. They all run on one network thread, and need nothing from the
+/// GUI thread. Any thread may call.
 class HttpClient {
 public:
     static void configure(const HttpSettings& settings);

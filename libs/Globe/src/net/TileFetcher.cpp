@@ -41,11 +41,11 @@ bool IsWebAddress(const QString& address)
 }
 
 TileFetcher::TileFetcher(const QString& source, HttpHeaders headers, const QString& cacheFolder)
-    : m_headers(std::move(headers))
+    : m_sourceHash(QCryptographicHash::hash(source.toUtf8(), QCryptographicHash::Sha256)),
+      m_headers(std::move(headers))
 {
-    const QByteArray hash = QCryptographicHash::hash(source.toUtf8(), QCryptographicHash::Sha256);
     if (!cacheFolder.isEmpty() && IsWebAddress(source))
-        m_cache = TileCache(cacheFolder + "/" + hash.toHex().left(24) + "/");
+        m_cache = TileCache(cacheFolder + "/" + m_sourceHash.toHex().left(24) + "/");
 }
 
 bool TileFetcher::fetch(const QString& address, const QString& name, const Decoder& decode,
@@ -100,7 +100,7 @@ Outcome TileFetcher::fetchFromWeb(const QString& address, const QString& name,
 HttpResponse TileFetcher::ask(const QString& address, const std::optional<CachedTile>& kept,
                               const TileRequest& request) const
 {
-    HttpRequest question{address, m_headers};
+    HttpRequest question{.url = address, .headers = m_headers, .line = m_sourceHash};
     if (kept) {
         question.headers += kept->conditions();
         question.patience = Patience;

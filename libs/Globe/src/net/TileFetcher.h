@@ -38,6 +38,7 @@ private:
     HttpResponse ask(const QString& address, const std::optional<CachedTile>& kept,
                      const TileRequest& request) const;
 
+    QByteArray m_sourceHash;
     HttpHeaders m_headers;
     TileCache m_cache;
     /// After a silence of the server: what is cached serves until then.

@@ -7,6 +7,8 @@
 #include <gdal_priv.h>
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using namespace Globe;
 using namespace JqTest;
 using namespace testing;
@@ -55,6 +57,26 @@ TEST(HttpClient, SendsHeadersAndGivesUpOnSilenceSizeAndCancel)
     HttpClient::configure({.timeout = shortly});
     EXPECT_EQ(HttpClient::get({server.url("/silent")}).message, "Request timed out");
     HttpClient::configure({});
+}
+
+TEST(HttpClient, ALineThatHangsHoldsUpNoOther)
+{
+    const TileServer server([](const QString& path) {
+        return path == "/silent" ? Answer{{}, 0} : Answer{"a"};
+    });
+    std::atomic<bool> isOver = false;
+    std::vector<std::jthread> hanging;
+    for (int i = 0; i < 8; ++i)
+        hanging.emplace_back([&] {
+            HttpClient::get({.url = server.url("/silent"), .line = "a"},
+                            [&] { return isOver.load(); });
+        });
+    while (server.paths().size() < 6)
+        std::this_thread::yield();
+    EXPECT_TRUE(
+        HttpClient::get({.url = server.url("/b"), .patience = std::chrono::seconds(9), .line = "b"})
+            .ok);
+    isOver = true;
 }
 
 TEST(XYZImageLayer, CachesOnlyWhatDecodesAndKeepsTheTokenOffTheDisk)
