@@ -105,6 +105,31 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
     layer.heightsAreGuessed = !heights;
 }
 
+bool DeclaresSystem(const ImageLayerEntry& layer)
+{
+    OGRSpatialReference system;
+    return JqGdal::ReadUntrustedSystem(layer.projectionWkt, system);
+}
+
+/// Two rasters that say nothing of their system are taken to lie on the user's one plane.
+bool LieOnOnePlane(const ImageLayerEntry& a, const ImageLayerEntry& b)
+{
+    return (!DeclaresSystem(a) && !DeclaresSystem(b)) ||
+           JqGdal::IsSameHorizontalSystem(a.projectionWkt, b.projectionWkt);
+}
+
+QString WhyOnOtherPlane(const ImageLayerEntry& dom, const ImageLayerEntry& dsm)
+{
+    const QString silent =
+        "投影三维 DOM 加载失败：%1 没有声明坐标系，而 %2 声明了，无法确认两者一致。"
+        "请先为前者指定坐标系";
+    if (!DeclaresSystem(dom))
+        return silent.arg(PathOf(dom), PathOf(dsm));
+    if (!DeclaresSystem(dsm))
+        return silent.arg(PathOf(dsm), PathOf(dom));
+    return QString("投影三维 DOM 加载失败：DOM 与 DSM 的投影坐标系不一致 %1").arg(PathOf(dom));
+}
+
 void RequireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
 {
     Require(JqAlgorithm::IsNearlyUpright(dom.geoTransform) && dom.geoTransform[1] > 0 &&
@@ -113,14 +138,13 @@ void RequireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
     const auto carries = [&](const ImageLayerEntry& layer) {
         return layer.isDsm && layer.extent.Intersected(dom.extent).HasArea();
     };
-    Require(std::ranges::any_of(loaded, carries),
-            "投影三维 DOM 加载失败：请先加载与其范围重叠的 DSM 图层");
+    const auto surface = std::ranges::find_if(loaded, carries);
+    Require(surface != loaded.end(), "投影三维 DOM 加载失败：请先加载与其范围重叠的 DSM 图层");
     const auto matches = [&](const ImageLayerEntry& layer) {
-        return carries(layer) &&
-               JqGdal::IsSameHorizontalSystem(dom.projectionWkt, layer.projectionWkt);
+        return carries(layer) && LieOnOnePlane(dom, layer);
     };
-    Require(std::ranges::any_of(loaded, matches),
-            QString("投影三维 DOM 加载失败：DOM 与 DSM 的投影坐标系不一致 %1").arg(PathOf(dom)));
+    if (std::ranges::none_of(loaded, matches))
+        ThrowRuntimeError(WhyOnOtherPlane(dom, *surface));
 }
 
 /// The first pixel and the count along one axis.

@@ -177,7 +177,6 @@ TEST_F(SurfaceComposition, RefusesLayersThatCannotBeShown)
     EXPECT_NO_THROW(OpenImageLayer(written(plainPhoto({}), newPath()), Dom, layers));
     EXPECT_THAT(changed([](auto& r) { r.geoTransform[0] += 200; }), HasSubstr("范围重叠"));
     EXPECT_THAT(changed([](auto& r) { r.epsg = 4526; }), HasSubstr("投影坐标系不一致"));
-    EXPECT_THAT(changed([](auto& r) { r.epsg = 0; }), HasSubstr("投影坐标系不一致"));
     EXPECT_THAT(changed([](auto& r) { r.geoTransform[4] = 0.1; }), HasSubstr("仅支持北向上"));
     TestRaster turned = flatModel(5);
     turned.geoTransform[2] = 0.1;
@@ -191,6 +190,29 @@ TEST_F(SurfaceComposition, RefusesLayersThatCannotBeShown)
                                            {"c.tif", Dsm, "数据源打开失败"},
                                            {"d.img", Dsm, "GDALOpen 失败"}})
         EXPECT_THAT(refusal(role, folder.write(name, "rubbish").toStdString()), HasSubstr(text));
+}
+
+TEST_F(SurfaceComposition, PhotoAndSurfaceMustBothDeclareTheirSystemOrNeither)
+{
+    const auto write = [&](TestRaster raster, const QString& name, int epsg) {
+        raster.epsg = epsg;
+        return written(raster, folder.utf8Path(name));
+    };
+    const std::string surface = write(flatModel(5), "surface.tif", 4527);
+    const std::string silentSurface = write(flatModel(5), "silent surface.tif", 0);
+    const std::string photo = write(plainPhoto({}), "photo.tif", 4527);
+    const std::string silentPhoto = write(plainPhoto({}), "silent photo.tif", 0);
+    const auto refusal = [&](const std::string& dom, const std::string& dsm) {
+        layers.clear();
+        add(Dsm, dsm);
+        return ErrorOf([&] { OpenImageLayer(dom, Dom, layers); });
+    };
+    EXPECT_THAT(refusal(silentPhoto, surface), HasSubstr("silent photo.tif 没有声明坐标系"));
+    EXPECT_THAT(refusal(photo, silentSurface), HasSubstr("silent surface.tif 没有声明坐标系"));
+    layers.clear();
+    add(Dsm, silentSurface);
+    add(Dom, silentPhoto);
+    EXPECT_EQ(layers.size(), 2);
 }
 
 TEST_F(SurfaceComposition, PhotosBlendByAlphaMaskAndSeam)
