@@ -1,6 +1,7 @@
 #include "projected/ProjectedImageLayers.h"
 
 #include "app/Log.h"
+#include "projected/GroundSites.h"
 #include "projected/ProjectedPrograms.h"
 #include "projected/ViewRay.h"
 #include "text/Utf8.h"
@@ -35,13 +36,13 @@ MapExtent WithMargin(const MapExtent& seen, double unitsPerPixel, bool close)
 
 /// The sharp surface and the coarse ground around it differ in height. They overlap along this rim,
 /// so that no gap opens between them. Where the ground ends, nothing of the coarse one may show.
-MapExtent WithoutRim(const MapExtent& built, const MapExtent& all)
+MapExtent WithoutRim(const MapExtent& built, const MapExtent& ground)
 {
     const double x = built.Width() / 40, y = built.Height() / 40;
-    return {built.minX + (built.minX > all.minX ? x : -x),
-            built.maxX - (built.maxX < all.maxX ? x : -x),
-            built.minY + (built.minY > all.minY ? y : -y),
-            built.maxY - (built.maxY < all.maxY ? y : -y)};
+    return {built.minX + (built.minX > ground.minX ? x : -x),
+            built.maxX - (built.maxX < ground.maxX ? x : -x),
+            built.minY + (built.minY > ground.minY ? y : -y),
+            built.maxY - (built.maxY < ground.maxY ? y : -y)};
 }
 
 } // namespace
@@ -116,7 +117,11 @@ std::optional<MapExtent> ProjectedImageLayers::groundInSight(const std::vector<V
 std::optional<osg::Vec3d> ProjectedImageLayers::firstHit(const ViewRay& ray,
                                                          const HeightRange& heights) const
 {
-    const auto coarse = m_allGround ? m_allGround->heights.firstHit(ray, heights) : std::nullopt;
+    std::optional<osg::Vec3d> coarse;
+    for (const Surface& ground : m_allGround)
+        if (const auto hit = ground.heights.firstHit(ray, heights);
+            hit && (!coarse || (*hit - ray.origin).length2() < (*coarse - ray.origin).length2()))
+            coarse = hit;
     if (!coarse || !m_surface || !m_surface->extent.Contains(coarse->x(), coarse->y()))
         return coarse;
     const auto exact = m_surface->heights.firstHit(ray, heights);
@@ -249,30 +254,29 @@ void ProjectedImageLayers::invalidateSurfaces()
 void ProjectedImageLayers::dropSurfaces()
 {
     m_surface.reset();
-    m_allGround.reset();
+    m_allGround.clear();
 }
 
 void ProjectedImageLayers::showSurfaces()
 {
     m_group->removeChildren(0, m_group->getNumChildren());
-    if (m_allGround) {
-        osg::Node& ground = *m_allGround->node;
+    for (const Surface& ground : m_allGround) {
         osg::Vec4 hole;
         if (m_surface) {
-            const osg::Vec3d centre = CenterOf(m_allGround->extent);
-            const MapExtent& cut = m_surface->core;
+            const osg::Vec3d centre = CenterOf(ground.extent);
+            const MapExtent cut = WithoutRim(m_surface->extent, ground.extent);
             hole.set(float(cut.minX - centre.x()), float(cut.minY - centre.y()),
                      float(cut.maxX - centre.x()), float(cut.maxY - centre.y()));
         }
-        CutHole(*ground.getOrCreateStateSet(), hole);
+        CutHole(*ground.node->getOrCreateStateSet(), hole);
         // Picks go through the hole only this way.
-        ground.setNodeMask(m_surface ? ShownButNotGround : ~0u);
-        m_group->addChild(&ground);
+        ground.node->setNodeMask(m_surface ? ShownButNotGround : ~0u);
+        m_group->addChild(ground.node);
     }
     if (m_surface)
         m_group->addChild(m_surface->node);
     const auto dsms = VisibleLayers(m_layers, RasterRole::Dsm);
-    if (!m_surface && !m_allGround && !dsms.empty() && dsms.back()->standIn)
+    if (!m_surface && m_allGround.empty() && !dsms.empty() && dsms.back()->standIn)
         m_group->addChild(dsms.back()->standIn);
 }
 
@@ -311,7 +315,7 @@ bool ProjectedImageLayers::isUpToDate(const MapExtent& inSight, double unitsPerP
 {
     if (!m_built)
         return false;
-    const MapExtent& built = m_surface->core;
+    const MapExtent built = WithoutRim(m_surface->extent, PlanOf(visibleBounds(RasterRole::Dsm)));
     const double overhang = std::max({built.minX - inSight.minX, inSight.maxX - built.maxX,
                                       built.minY - inSight.minY, inSight.maxY - built.maxY});
     const double zoom = unitsPerPixel / m_built->unitsPerPixel;
@@ -339,56 +343,88 @@ void ProjectedImageLayers::startBuild(const SurfaceRequest& request)
     ImageLayers layers = m_layers;
     for (ImageLayerEntry& layer : layers)
         layer.standIn = nullptr; // nodes of the scene must not end on the other thread
-    m_builder.start(
-        [layers = std::move(layers), build](const JqShared::JobControl&) {
-            SurfaceBuildResult result;
-            std::string error;
-            if (!JqShared::Attempt(&error, [&] {
-                    result = ComposeElevationSurface(layers, build.request, build.cancel.get());
-                }))
-                result.problems << QString("投影三维曲面生成失败：%1").arg(error.c_str());
-            return result;
-        },
-        [this, build](const SurfaceBuildResult& result) {
-            m_running.reset();
-            // Every change of the layers cancels, so what is left matches the list as it is now.
-            if (!*build.cancel)
-                applySurfaceBuildResult(build.request, result);
-            emit changed();
-        });
+    m_builder.start([layers = std::move(layers),
+                     build](const JqShared::JobControl&) { return composeParts(layers, build); },
+                    [this, build](const std::vector<Part>& parts) {
+                        m_running.reset();
+                        // Every change of the layers cancels, so what is left matches the list as
+                        // it is now.
+                        if (!*build.cancel)
+                            applyBuild(build.request, parts);
+                        emit changed();
+                    });
 }
 
-void ProjectedImageLayers::applySurfaceBuildResult(const SurfaceRequest& request,
-                                                   const SurfaceBuildResult& result)
+std::vector<ProjectedImageLayers::Part>
+ProjectedImageLayers::composeParts(const ImageLayers& layers, const Build& build)
+{
+    SurfaceRequest request = build.request;
+    std::vector<Part> parts;
+    for (const MapExtent& extent :
+         request.preview ? FindGroundSites(layers) : std::vector{request.extent}) {
+        request.extent = extent;
+        Part part{extent, {}};
+        std::string error;
+        if (!JqShared::Attempt(&error, [&] {
+                part.result = ComposeElevationSurface(layers, request, build.cancel.get());
+            }))
+            part.result.problems << QString("投影三维曲面生成失败：%1").arg(error.c_str());
+        parts.push_back(std::move(part));
+    }
+    return parts;
+}
+
+void ProjectedImageLayers::applyBuild(const SurfaceRequest& request, const std::vector<Part>& parts)
 {
     m_lastBuild = Clock::now();
-    std::optional<Surface>& place = request.preview ? m_allGround : m_surface;
-    place.reset();
-    if (result.geometry) {
-        place = Surface{request.extent,
-                        WithoutRim(request.extent, PlanOf(visibleBounds(RasterRole::Dsm))),
-                        PlaceMesh(result.geometry, CenterOf(request.extent)), *result.heights};
+    std::vector<Surface> surfaces;
+    for (const auto& [extent, result] : parts) {
+        if (!result.geometry)
+            continue;
+        surfaces.push_back({extent, PlaceMesh(result.geometry, CenterOf(extent)), *result.heights});
         JqShared::Log::WriteLog(result.logText);
     }
     if (request.preview) {
+        m_allGround = std::move(surfaces);
         m_allGroundBuilt = true;
         if (!m_built)
             m_surface.reset(); // it still shows other layers
     } else {
         m_built.reset();
-        (result.geometry ? m_built : m_failed) = request;
+        (surfaces.empty() ? m_failed : m_built) = request;
+        m_surface = surfaces.empty() ? std::nullopt : std::optional(std::move(surfaces.front()));
     }
     showSurfaces();
+    noteContributors(request, parts);
+
+    for (const Part& part : parts) {
+        for (const QString& problem : part.result.problems) {
+            if (m_toldProblems.contains(problem))
+                continue;
+            m_toldProblems << problem;
+            JqShared::Log::WriteLog(problem);
+            emit problemFound(problem);
+        }
+    }
+}
+
+void ProjectedImageLayers::noteContributors(const SurfaceRequest& request,
+                                            const std::vector<Part>& parts)
+{
+    std::map<std::size_t, HeightRange> contributors;
+    for (const Part& part : parts)
+        for (const auto& [index, heights] : part.result.contributors)
+            contributors[index].include(heights);
 
     bool measured = false;
     for (std::size_t i = 0; i < m_layers.size(); ++i) {
         ImageLayerEntry& layer = m_layers[i];
-        const auto given = result.contributors.find(i);
-        const bool gave = given != result.contributors.end();
+        const auto given = contributors.find(i);
+        const bool gave = given != contributors.end();
         layer.surfaceBuilt = layer.surfaceBuilt || gave;
         // A small layer may fall between the points of the coarse surface.
         layer.lastBuildEmpty = !layer.surfaceBuilt && layer.visible &&
-                               !(request.preview && result.geometry) &&
+                               !(request.preview && !m_allGround.empty()) &&
                                layer.extent.Intersected(request.extent).HasArea();
         if (!layer.isDsm || !gave)
             continue;
@@ -400,14 +436,6 @@ void ProjectedImageLayers::applySurfaceBuildResult(const SurfaceRequest& request
     }
     if (measured)
         emit heightsMeasured();
-
-    for (const QString& problem : result.problems) {
-        if (m_toldProblems.contains(problem))
-            continue;
-        m_toldProblems << problem;
-        JqShared::Log::WriteLog(problem);
-        emit problemFound(problem);
-    }
 }
 
 } // namespace Terrolan

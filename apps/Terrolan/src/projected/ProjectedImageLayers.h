@@ -22,7 +22,7 @@ struct SurfaceView {
 
 /// The DSMs and DOMs of the projected view, and the surfaces that are composed of them: a sharp one
 /// for the ground in sight, built again whenever the view has moved far enough and come to rest,
-/// and around it a coarse one of all ground, so that a moving view has something to show. They are
+/// and around it a coarse one of each site, so that a moving view has something to show. They are
 /// built on another thread, one at a time. Layers are named by their paths; without a role, a name
 /// means either kind. Changes show by themselves.
 class ProjectedImageLayers : public QObject {
@@ -82,6 +82,15 @@ private:
         SurfaceRequest request;
         std::shared_ptr<std::atomic<bool>> cancel;
     };
+    struct Part {
+        MapExtent extent;
+        SurfaceBuildResult result;
+    };
+    struct Surface {
+        MapExtent extent;
+        osg::ref_ptr<osg::Node> node;
+        HeightGrid heights;
+    };
 
     void invalidateSurfaces();
     void cancelBuild();
@@ -91,23 +100,18 @@ private:
     bool isHeldOff(const SurfaceView& view);
     std::optional<osg::Vec3d> firstHit(const ViewRay& ray, const HeightRange& heights) const;
     void startBuild(const SurfaceRequest& request);
-    void applySurfaceBuildResult(const SurfaceRequest& request, const SurfaceBuildResult& result);
+    static std::vector<Part> composeParts(const ImageLayers& layers, const Build& build);
+    void applyBuild(const SurfaceRequest& request, const std::vector<Part>& parts);
+    void noteContributors(const SurfaceRequest& request, const std::vector<Part>& parts);
 
     ImageLayers m_layers;
     int m_featherWidth = 0;
     bool m_isShutDown = false;
     osg::ref_ptr<osg::Group> m_group = new osg::Group;
-    struct Surface {
-        MapExtent extent;
-        MapExtent core; ///< without the rim in which the coarse ground may lie above it
-        osg::ref_ptr<osg::Node> node;
-        HeightGrid heights;
-    };
-
     std::optional<Surface> m_surface;
-    std::optional<Surface> m_allGround;
+    std::vector<Surface> m_allGround;      // the coarse ones
     std::optional<SurfaceRequest> m_built; // of the sharp surface, while that matches the layers
-    bool m_allGroundBuilt = false;         // the coarse one matches them, or can't be had
+    bool m_allGroundBuilt = false;         // the coarse ones match them, or can't be had
     std::optional<SurfaceRequest> m_failed;
     std::optional<Build> m_running;
     std::chrono::steady_clock::time_point m_lastBuild;

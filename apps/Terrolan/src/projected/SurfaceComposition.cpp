@@ -145,6 +145,8 @@ SurfaceBuildResult ComposeElevationSurface(const ImageLayers& layers, const Surf
     SurfaceBuildResult result;
     HeightGrid composite = PlanGrid(dsms, request);
     for (const ImageLayerEntry* layer : dsms) {
+        if (!layer->extent.Intersected(request.extent).HasArea())
+            continue;
         HeightGrid grid(composite.extent, composite.columns, composite.rows);
         std::string error;
         const bool read = JqShared::Attempt(&error, [&] { SampleElevation(*layer, grid, cancel); });

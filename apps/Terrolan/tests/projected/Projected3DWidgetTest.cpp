@@ -211,6 +211,31 @@ TEST_F(ProjectedView, AMovingViewNeverRunsOutOfGround)
     EXPECT_TRUE(isCovered());
 }
 
+TEST_F(ProjectedView, ADistantSiteIsThereAndClearUnderAMovingHand)
+{
+    // Squares of 20 m.
+    TestRaster photo = orthophoto([](int x, int y) {
+        return (x / 40 + y / 40) % 2 ? Rgba{200, 0, 0} : Rgba{0, 200, 0};
+    });
+    TestRaster model = flatModel(0);
+    load(Dsm, model);
+    load(Dom, photo);
+    for (TestRaster* distant : {&model, &photo})
+        distant->geoTransform[0] += 42000;
+    load(Dsm, written(model, folder.utf8Path("dsm2.tif")));
+    load(Dom, written(photo, folder.utf8Path("dom2.tif")));
+    settle();
+    // No events run meanwhile, so nothing is built.
+    for (const double site : {42000, 0}) {
+        view.zoomToBounds({West + site, North - 200, 0, West + site + 200, North, 0});
+        for (int i = 1; i < 9; ++i) {
+            const QColor color = colorAt({site + 20 * i + 10, -70, 0});
+            EXPECT_GT(i % 2 ? color.green() - color.red() : color.red() - color.green(), 100)
+                << site << ' ' << i;
+        }
+    }
+}
+
 TEST_F(ProjectedView, ADistantValleyDoesNotBlurThePlateau)
 {
     load(Dsm, surfaceModel([](double e, double) { return e < 40 ? -300 : 0; }));
