@@ -131,7 +131,7 @@ bool EarthScene::addImageryLayer(const QString& key)
     if (!layer)
         return false;
     layer->setOpacity(float(source->opacity));
-    return openAndAdd(layer, source->name);
+    return openAndAdd(layer, key);
 }
 
 bool EarthScene::addSourceLayer(const QString& key)
@@ -177,7 +177,7 @@ bool EarthScene::addElevationLayer(const QString& key)
         return ensureTiandituElevationLayer() && setLayerVisible(TiandituTerrainSceneName, true);
     return openAndAdd(std::make_shared<Globe::TMSElevationLayer>(Globe::TileSourceOptions{
                           source->url, source->profile, {}, m_cacheFolder}),
-                      source->name);
+                      key);
 }
 
 bool EarthScene::ensureTiandituElevationLayer()

@@ -168,7 +168,7 @@ void OnlineLayerController::restoreGlobeOnlineLayers(const LayerRestorePlan& pla
         if (item.isTiandituTerrain) {
             if (item.visible)
                 scheduleTiandituTerrainConnect(RestMs);
-        } else if (!scene().setLayerVisible(item.name, item.visible) && item.visible &&
+        } else if (!scene().setLayerVisible(item.key, item.visible) && item.visible &&
                    !scene().addSourceLayer(item.key)) {
             m_context.messages.appendLog(QString("图层恢复失败：%1").arg(item.name));
         }

@@ -9,10 +9,9 @@ QString GlobeSceneLayerName(const QString& id)
 {
     if (IsLocalTerrainLayerId(id))
         return "__local_jqt_elevation:" + CleanLayerPath(LocalTerrainPathFromLayerId(id));
-    const ImagerySource* source = ImagerySources().findSource(id);
-    if (!source)
+    if (!ImagerySources().findSource(id))
         return {};
-    return IsTiandituTerrainLayerId(id) ? TiandituTerrainSceneName : source->name;
+    return IsTiandituTerrainLayerId(id) ? TiandituTerrainSceneName : id;
 }
 
 QStringList BuildGlobeLayerOrder(const QList<LayerTreeEntry>& entries,

@@ -141,6 +141,6 @@ TEST(GlobeLayerOrder, PutsNamesOverImageryOverElevation)
     };
     EXPECT_THAT(
         BuildGlobeLayerOrder(entries, sceneHas),
-        ElementsAre("地名", "街道", "__local_jqt_elevation:/a", "__tianditu_ter_elevation"));
+        ElementsAre("x_CIA", "osm", "__local_jqt_elevation:/a", "__tianditu_ter_elevation"));
     EXPECT_THAT(BuildGlobeModelOrder(entries), ElementsAre("/m"));
 }
