@@ -102,8 +102,8 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath, QStri
 bool TerrainLayerController::setLocalTerrainVisible(const QString& id, bool visible)
 {
     const QString path = LocalTerrainPathFromLayerId(id);
-    if (!m_globe.scene().setLayerVisible(GlobeSceneLayerName(id), visible) &&
-        !(visible && loadLocalJqtTerrain(path)))
+    if (!m_globe.scene().setLayerVisible(GlobeSceneLayerName(id), visible) && visible &&
+        !loadLocalJqtTerrain(path))
         return false;
     log(visible ? "已显示本地地形：%1" : "已隐藏本地地形：%1", path);
     return true;
@@ -146,14 +146,14 @@ QStringList TerrainLayerController::restoreLocalTerrainLayers(const LayerRestore
 {
     QStringList failed;
     for (const LocalTerrainRestoreItem& item : plan.localTerrains) {
-        const bool exists = QFileInfo::exists(item.packagePath);
-        if (exists && loadLocalJqtTerrain(item.packagePath)) {
+        if (!QFileInfo::exists(item.packagePath)) {
+            log("本地地形文件不存在，已跳过恢复：%1", item.packagePath);
+        } else if (loadLocalJqtTerrain(item.packagePath)) {
             m_context.layers.setLayerVisible(item.layerId, item.visible);
-            continue;
+        } else {
+            log("本地地形恢复失败：%1", item.packagePath);
+            failed << item.layerId;
         }
-        log(exists ? "本地地形恢复失败：%1" : "本地地形文件不存在，已跳过恢复：%1",
-            item.packagePath);
-        failed << item.layerId;
     }
     return failed;
 }

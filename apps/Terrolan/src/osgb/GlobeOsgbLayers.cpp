@@ -17,6 +17,8 @@
 
 namespace Terrolan {
 
+using IndexService = DeVozService::OsgbDatasetIndexService;
+
 namespace {
 
 /// With neither a declared system nor a T47 set, the index holds metres in place of degrees.
@@ -46,6 +48,15 @@ osg::ref_ptr<osg::Group> ReadRootTiles(const IndexedModel& model)
     return tiles;
 }
 
+/// They may be on a disk that isn't connected now, the index on another than the model.
+bool AreFilesAbsent(const QString& indexPath)
+{
+    if (!QFileInfo::exists(indexPath))
+        return true;
+    const auto read = IndexService::loadIndex(indexPath);
+    return read.success && !QFileInfo::exists(ToQString(read.index.datasetRoot));
+}
+
 } // namespace
 
 GlobeOsgbLayers::GlobeOsgbLayers(WorkbenchContext& context, GlobeController& globe)
@@ -67,10 +78,19 @@ GlobeOsgbLayers::Attached GlobeOsgbLayers::attachObliqueDatasetToScene(const Ind
     if (!m_globe.initializeEarthScene())
         return {false, "场景尚未初始化，无法挂接 OSGB 数据。"};
     const QString id = MakeGlobeOsgbLayerId(model.indexPath);
-    osg::Group& root = m_globe.window().modelRoot();
-    root.removeChild(findDataset(id));
+    const Attached attached = placeOnGlobe(model);
+    if (attached.success)
+        m_context.layers.addLayer(ViewKind::Globe, model.displayName(), "osgb", id);
+    else
+        m_context.layers.dropLayerItem(id);
+    return attached;
+}
 
-    const auto attached = Guarded<Attached>([&] {
+GlobeOsgbLayers::Attached GlobeOsgbLayers::placeOnGlobe(const IndexedModel& model)
+{
+    osg::Group& root = m_globe.window().modelRoot();
+    root.removeChild(findDataset(MakeGlobeOsgbLayerId(model.indexPath)));
+    return Guarded<Attached>([&] {
         const auto place = MakeInsertPoint(model.index.insert.translation);
         const auto tiles = ReadRootTiles(model);
         place->addChild(tiles);
@@ -83,11 +103,6 @@ GlobeOsgbLayers::Attached GlobeOsgbLayers::attachObliqueDatasetToScene(const Ind
                             .arg(model.displayName(), QString::number(tiles->getNumChildren()))
                             .toStdString()};
     });
-    if (attached.success)
-        m_context.layers.addLayer(ViewKind::Globe, model.displayName(), "osgb", id);
-    else
-        m_context.layers.dropLayerItem(id);
-    return attached;
 }
 
 osg::Node* GlobeOsgbLayers::findDataset(const QString& id) const
@@ -102,10 +117,16 @@ osg::Node* GlobeOsgbLayers::findDataset(const QString& id) const
 
 bool GlobeOsgbLayers::setObliqueDatasetVisible(const QString& id, bool visible)
 {
-    // A saved layer is listed before the globe is built; its box is heeded when it is restored.
-    if (osg::Node* dataset = findDataset(id))
+    if (osg::Node* dataset = findDataset(id)) {
         SetNodeVisible(*dataset, visible);
-    return true;
+        return true;
+    }
+    // A saved layer is listed before the globe is built; its box is heeded when it is restored.
+    if (!visible || !m_globe.isInitialized())
+        return true;
+    const Attached restored = restoreObliqueDataset(id); // its disk may have come back
+    m_context.messages.report(ToQString(restored.message));
+    return restored.success;
 }
 
 bool GlobeOsgbLayers::removeObliqueDataset(const QString& id)
@@ -132,23 +153,30 @@ bool GlobeOsgbLayers::zoomToObliqueDataset(const QString& id, const QString& lab
     return zoomed;
 }
 
+GlobeOsgbLayers::Attached GlobeOsgbLayers::restoreObliqueDataset(const QString& id)
+{
+    const QString indexPath = GlobeOsgbPathFromLayerId(id);
+    return Guarded<Attached>([&] {
+        Require(QFileInfo::exists(indexPath),
+                QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(indexPath)));
+        const auto read = IndexService::loadIndex(indexPath);
+        Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
+        const Attached placed =
+            placeOnGlobe({IndexService::findGlobePlaces(read.index).index, indexPath});
+        Require(placed.success, "OSGB 挂接失败，已跳过恢复：" + placed.message);
+        return Attached{true, "已恢复 " + placed.message};
+    });
+}
+
 QStringList GlobeOsgbLayers::restoreObliqueDatasets(const LayerRestorePlan& plan)
 {
     QStringList failed;
     for (const OsgbRestoreItem& item : plan.osgbModels) {
-        const auto restored = Guarded<Attached>([&] {
-            Require(QFileInfo::exists(item.indexPath),
-                    QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(item.indexPath)));
-            const auto read = DeVozService::OsgbDatasetIndexService::loadIndex(item.indexPath);
-            Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
-            const auto places = DeVozService::OsgbDatasetIndexService::findGlobePlaces(read.index);
-            const auto attached = attachObliqueDatasetToScene({places.index, item.indexPath});
-            Require(attached.success, "OSGB 挂接失败，已跳过恢复：" + attached.message);
-            m_context.layers.setLayerVisible(item.layerId, item.visible);
-            return Attached{true, "已恢复 " + attached.message};
-        });
+        const Attached restored = restoreObliqueDataset(item.layerId);
         m_context.messages.appendLog(ToQString(restored.message));
-        if (!restored.success)
+        if (restored.success)
+            m_context.layers.setLayerVisible(item.layerId, item.visible);
+        else if (!AreFilesAbsent(item.indexPath))
             failed << item.layerId;
     }
     return failed;

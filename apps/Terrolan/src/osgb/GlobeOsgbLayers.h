@@ -26,6 +26,8 @@ public:
     Attached attachObliqueDatasetToScene(const IndexedModel& model);
 
 private:
+    Attached placeOnGlobe(const IndexedModel& model);
+    Attached restoreObliqueDataset(const QString& id);
     osg::Node* findDataset(const QString& id) const;
     bool setObliqueDatasetVisible(const QString& id, bool visible);
     bool removeObliqueDataset(const QString& id);

@@ -29,6 +29,13 @@ QString VisibilityFailure(const QString& id)
     return {};
 }
 
+/// It may be on a disk that isn't connected now.
+bool IsFileAbsent(const QString& globeLayerId)
+{
+    return (IsLocalTerrainLayerId(globeLayerId) || IsGlobeOsgbLayerId(globeLayerId)) &&
+           !QFileInfo::exists(SourcePathFromLayerId(globeLayerId));
+}
+
 } // namespace
 
 LayerRegistry::LayerRegistry(QWidget& window, Messages& messages, ViewArea& views)
@@ -236,6 +243,14 @@ void LayerRegistry::restoreSavedGlobeLayers()
             dropLayerItem(id);
         m_changed[Globe] = true;
     });
+    QStringList names;
+    for (const LayerTreeEntry& entry : entries(Globe))
+        if (IsFileAbsent(entry.sourceId))
+            names << entry.name;
+    if (!names.isEmpty())
+        m_messages.report(
+            QString("找不到这些图层的文件，图层仍保留在列表中，接上磁盘后可再次显示：%1")
+                .arg(names.join("、")));
 }
 
 void LayerRegistry::saveLayerState()

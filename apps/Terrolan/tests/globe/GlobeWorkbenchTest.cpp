@@ -23,7 +23,7 @@ double surveyHeight(double longitude, double latitude)
 
 class GlobeWorkbench : public WorkbenchTest {
 protected:
-    /// Starts anew with the three kinds of Tianditu sources on a server.
+    /// Starts anew with the three kinds of Tianditu sources on a server; two share their name.
     void useServer(const TileServer& server)
     {
         const auto source = [&](const QString& id, const QString& name) {
@@ -33,7 +33,7 @@ protected:
                                {"url", server.url("/" + id + "/{z}/{x}/{y}")}};
         };
         home.write("config/imagery_sources.json",
-                   SourceConfig({source("tianditu_img", "影像"), source("tianditu_cia", "注记"),
+                   SourceConfig({source("tianditu_img", "影像"), source("tianditu_cia", "影像"),
                                  source("tianditu_ter", "地形")},
                                 {{"default_key", "key"},
                                  {"terrain_host", server.url()},
@@ -167,7 +167,7 @@ TEST_F(GlobeWorkbench, OnlineLayersFollowMenuAndTreeAndComeBack)
     restart();
     EXPECT_TRUE(action(context().window, "影像注记")->isChecked());
     openGlobe();
-    EXPECT_THAT(LayerNames(globe().scene()), ElementsAre("影像"));
+    EXPECT_THAT(LayerNames(globe().scene()), ElementsAre("tianditu_img"));
     layerItem(ViewKind::Globe, "tianditu_cia").setCheckState(0, Qt::Checked);
     EXPECT_EQ(color(), QColor(Qt::red));
     chooseInMenus(layerItem(ViewKind::Globe, "tianditu_cia"), {"删除"});
@@ -238,7 +238,7 @@ TEST_F(GlobeWorkbench, ASurveysHeightsArePickedOnTheGlobeWhileEveryServerIsDead)
     EXPECT_TRUE(waitUntil([&] { return globe().scene().mapNode()->terrain().cancelJobs(); }));
 }
 
-TEST_F(GlobeWorkbench, LocalTerrainIsHiddenRestoredAndForgottenWhenItsFileHasGone)
+TEST_F(GlobeWorkbench, LocalTerrainIsHiddenRestoredAndStaysListedWithoutItsDisk)
 {
     const QString path = convertSurvey();
     const QString id = "jqt:" + path;
@@ -262,11 +262,15 @@ TEST_F(GlobeWorkbench, LocalTerrainIsHiddenRestoredAndForgottenWhenItsFileHasGon
     layerItem(ViewKind::Globe, id).setCheckState(0, Qt::Checked);
     EXPECT_NEAR(heightUpClose(), 2500, 0.01);
 
-    QFile::remove(path);
+    ASSERT_TRUE(QFile::rename(path, path + ".away"));
     restart();
     openGlobe();
-    EXPECT_THAT(log(), HasSubstr("本地地形文件不存在，已跳过恢复"));
-    EXPECT_THAT(layerIds(ViewKind::Globe), IsEmpty());
+    EXPECT_TRUE(status().endsWith("：测区.v1")) << status().toStdString();
+    EXPECT_EQ(heightUpClose(), 0);
+    ASSERT_TRUE(QFile::rename(path + ".away", path));
+    restart();
+    openGlobe();
+    EXPECT_NEAR(heightUpClose(), 2500, 0.01);
 
     ModalAnswers answers;
     answers.choose(home.write("bad.jdem", QByteArray(200, 'x')));
@@ -359,15 +363,22 @@ TEST_F(GlobeWorkbench, PickedHeightsAreTheSurveysOwnFromAnyDistance)
 
 TEST_F(GlobeWorkbench, AServiceOfHeightsIsTerrainOnEveryRoad)
 {
-    TestRaster{.width = 65,
-               .height = 65,
-               .bands = 1,
-               .type = GDT_Float32,
-               .value = [](int, int, int) { return 1189.0; }}
-        .Write(home.utf8Path("tile.tif"));
-    const QByteArray tile = ReadBytes(home.path("tile.tif"));
+    const auto tileAt = [&](double height) {
+        TestRaster{.width = 65,
+                   .height = 65,
+                   .bands = 1,
+                   .type = GDT_Float32,
+                   .value = [=](int, int, int) { return height; }}
+            .Write(home.utf8Path("tile.tif"));
+        return ReadBytes(home.path("tile.tif"));
+    };
+    const QByteArray tile = tileAt(1189), raisedTile = tileAt(1289);
+    std::atomic<bool> isRaised = false, isSilent = false;
     const TileServer server([&](const QString& path) {
-        return TileServer::Answer{path == "/map.xml" ? MercatorTileMap(6, "tif") : tile};
+        return TileServer::Answer{path == "/map.xml" ? MercatorTileMap(6, "tif")
+                                  : isRaised         ? raisedTile
+                                                     : tile,
+                                  isSilent ? 0 : 200, "Cache-Control: no-cache\r\n"};
     });
     home.write("config/imagery_sources.json",
                SourceConfig({QJsonObject{{"id", "tianditu_vec"},
@@ -392,6 +403,17 @@ TEST_F(GlobeWorkbench, AServiceOfHeightsIsTerrainOnEveryRoad)
     openGlobe();
     layerItem(ViewKind::Globe, "tianditu_vec").setCheckState(0, Qt::Checked);
     EXPECT_TRUE(waitUntil(isTerrain)) << "tree";
+
+    isRaised = true;
+    for (const bool silent : {false, true}) {
+        isSilent = silent;
+        restart();
+        openGlobe();
+        EXPECT_TRUE(waitUntil([&] {
+            settle();
+            return groundHeight() == 1289;
+        })) << silent;
+    }
 }
 
 TEST(LocalJqtElevationLayer, ServesWhatThePackageHasAndSurvivesAShrunkFile)

@@ -269,16 +269,25 @@ TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
     context().layers.setLayerVisible(id, false);
     load(Command::PlanarOsgb, "site");
     load(Command::ProjectedOsgb, "site");
-    QFile::remove(lostIndex);
+    ASSERT_TRUE(QFile::rename(lostIndex, lostIndex + ".away"));
 
     restart();
     context().views.setCurrentView(ViewKind::Globe);
     ASSERT_TRUE(waitUntil([&] { return globe().modelRoot().getNumChildren() > 0; }));
     EXPECT_THAT(log(), HasSubstr("OSGB 索引不存在，已跳过恢复"));
-    EXPECT_THAT(layerIds(ViewKind::Globe),
-                AllOf(Contains(id), Not(Contains(MakeGlobeOsgbLayerId(lostIndex)))));
     EXPECT_EQ(layerItem(ViewKind::Globe, id).checkState(0), Qt::Unchecked);
     EXPECT_EQ(globe().modelRoot().getChild(0)->getNodeMask(), 0u);
+
+    // Its disk comes back while the program runs.
+    QTreeWidgetItem& lost = layerItem(ViewKind::Globe, MakeGlobeOsgbLayerId(lostIndex));
+    EXPECT_EQ(lost.checkState(0), Qt::Checked);
+    lost.setCheckState(0, Qt::Unchecked);
+    lost.setCheckState(0, Qt::Checked);
+    EXPECT_EQ(lost.checkState(0), Qt::Unchecked);
+    ASSERT_TRUE(QFile::rename(lostIndex + ".away", lostIndex));
+    lost.setCheckState(0, Qt::Checked);
+    EXPECT_EQ(lost.checkState(0), Qt::Checked);
+    EXPECT_EQ(globe().modelRoot().getNumChildren(), 2u);
 }
 
 } // namespace

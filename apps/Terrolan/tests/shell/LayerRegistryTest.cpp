@@ -120,6 +120,7 @@ TEST_F(Layers, SavedLayersComeBackOnceInOrderAndLostOnesAreForgotten)
     layers().restoreSavedGlobeLayers();
     layers().restoreSavedGlobeLayers();
     EXPECT_THAT(calls, ElementsAre("/dem.jdem", "tianditu_img", "/gone"));
+    EXPECT_TRUE(status().endsWith("：/dem.jdem")) << status().toStdString();
 
     restart();
     EXPECT_THAT(layerIds(Globe), ElementsAre("tianditu_img", "jqt:/dem.jdem"));
