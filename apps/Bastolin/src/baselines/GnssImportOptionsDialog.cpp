@@ -10,9 +10,11 @@
 #include <QCoreApplication>
 #include <QDialogButtonBox>
 #include <QDirIterator>
+#include <QFileInfo>
 #include <QLabel>
 #include <QListWidget>
 #include <QMessageBox>
+#include <QMultiHash>
 #include <QProgressDialog>
 #include <QRegularExpression>
 
@@ -68,6 +70,22 @@ QString ChooserFilter()
     return "全部支持类型 (" + all.join(' ') + ");;" + filters.join(";;");
 }
 
+/// Quillet's copies differ from their originals only in the known position, and stand for them:
+/// both would make two stations of one.
+void LeaveOutCorrected(QStringList& paths)
+{
+    const QString copies = "/modifyRinex/";
+    QMultiHash<QString, QString> correctedIn; // the folders above the copies, by file name
+    for (const QString& path : std::as_const(paths))
+        if (const auto folder = path.lastIndexOf(copies); folder >= 0)
+            correctedIn.insert(QFileInfo(path).fileName(), path.left(folder + 1));
+    paths.removeIf([&](const QString& path) {
+        return !path.contains(copies) &&
+               std::ranges::any_of(correctedIn.values(QFileInfo(path).fileName()),
+                                   [&](const QString& folder) { return path.startsWith(folder); });
+    });
+}
+
 /// In all subfolders, whatever the letter case. Nothing when the user cancels. A file that is
 /// packed, as reference stations deliver them, is found too: the import then says that it can't be
 /// read, where it would be missed without a word.
@@ -101,6 +119,7 @@ std::optional<QStringList> ScanFolders(QWidget* parent, const QStringList& folde
                 return std::nullopt;
         }
     }
+    LeaveOutCorrected(found);
     return isCanceled() ? std::nullopt : std::optional(found);
 }
 

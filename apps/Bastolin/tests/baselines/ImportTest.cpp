@@ -165,6 +165,19 @@ TEST_F(Import, AFolderScanTakesTheTickedSuffixesInAnyCase)
     EXPECT_TRUE(next.saveSuffixChoices());
 }
 
+TEST_F(Import, AFolderScanTakesTheCopyWithTheKnownPositionForItsOriginal)
+{
+    for (const char* name : {"base/K01.24o", "base/K02.24o", "base/modifyRinex/K01.24o",
+                             "flight/K01.24o", "flight/rover.obs"})
+        folder.write(QString("raw/") + name, "x");
+    GnssImportOptionsDialog dialog(&window);
+    answers.choose(folder.path("raw"));
+    press(dialog, "添加文件夹…");
+    EXPECT_THAT(QStringList(dialog.paths()).replaceInStrings(folder.path("raw") + '/', ""),
+                testing::UnorderedElementsAre("base/modifyRinex/K01.24o", "base/K02.24o",
+                                              "flight/K01.24o", "flight/rover.obs"));
+}
+
 TEST_F(Import, ResultFilesAreReadAtOnceOrRefused)
 {
     open({});
