@@ -150,6 +150,20 @@ TEST_F(ResultPages, ThePointPageFollowsTheLastAdjustmentAndNamesItsPlane)
     }
 }
 
+TEST_F(ResultPages, ThePointPageSaysThatFourParametersAreApplied)
+{
+    auto network = controlledNetwork();
+    auto& system = network.project.projection;
+    system.forward.CX = 100;
+    system.inverse = JqDomain::InvertFourParameters(system.forward);
+    open(network.project);
+    run("gnssFreeAdjustment");
+    const auto& points = find("gnssPointTable");
+    show(GnssPageId::Points);
+    EXPECT_NEAR(std::stod(cell(points, "P5", 4)), network.TruePlane("P5")[0], 10);
+    EXPECT_TRUE(find<QLabel>("gnssPointResultTitle").text().endsWith(" m，已应用四参数"));
+}
+
 TEST_F(ResultPages, StationsStandInTheOrderInWhichPeopleCount)
 {
     open(JqTest::SimulatedNetwork({.rows = 3, .columns = 4}).project);
