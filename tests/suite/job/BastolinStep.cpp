@@ -1,8 +1,6 @@
 #include "Steps.h"
 #include "job/SurveyFixture.h"
 
-#include <QHeaderView>
-
 namespace JqTest {
 namespace {
 
@@ -44,15 +42,11 @@ public:
 private:
     void fitLocalFrame(const ProjectPlane& plane)
     {
-        // An import leaves the target heights unticked.
-        constexpr int TargetHeightSwitches = 7;
-        show(DuVazuVa::GnssPageId::Controls);
-        emit find("gnssControlTable").horizontalHeader()->sectionClicked(TargetHeightSwitches);
-        waitForJob();
         inDialog("gnssCoordinateSettings", [&](QDialog& dialog) {
             type(child(dialog, "projectionHeight"), plane.projectionHeight);
             type(child(dialog, "projectionFalseEasting"), plane.falseEasting);
-            selectEntry(dialog, "拟合模型", "平面");
+            // An import leaves the target heights unticked.
+            answers.answer(QMessageBox::Yes);
             for (const char* step : {"采用本项目控制点", "计算参数", "应用参数", "确定"})
                 press(dialog, step);
         });

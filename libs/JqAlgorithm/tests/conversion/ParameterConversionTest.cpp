@@ -141,6 +141,22 @@ TEST_F(SiteGrid, TheTableOfItsControlsGivesTheSameFit)
     EXPECT_NEAR(height.parameters.forward.b, -3e-5, 1e-10);
 }
 
+TEST(CommonPoints, AnEllipsoidalHeightIsKnownOnlyOnceItIsTicked)
+{
+    ControlPoint fromStation{.id = "P1",
+                             .target = {3375000, 528000, 50.25},
+                             .hasTarget = true,
+                             .hasGeodeticInput = true,
+                             .geodeticInput = {30.5, 114.3, 50.25}};
+    ControlPoint ticked = fromStation, known = fromStation;
+    ticked.targetVertical = true;
+    known.target[2] = 64.5;
+    const auto rows =
+        CommonPointsFromControlPoints({.controls = {fromStation, ticked, known}}).rows;
+    ASSERT_EQ(rows.size(), 3u);
+    EXPECT_EQ(rows[0][6] + '|' + rows[1][6] + '|' + rows[2][6], "|50.25|64.5");
+}
+
 TEST(CommonPoints, CollinearPointsNeverDetermineASlope)
 {
     Project project;

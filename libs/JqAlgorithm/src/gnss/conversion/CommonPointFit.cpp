@@ -163,6 +163,16 @@ bool HasUsableSource(const ControlPoint& control)
            std::abs(control.geodeticInput[2]) <= 100000;
 }
 
+/// A point that was added from a station has its ellipsoidal height also as the target's, as long
+/// as nothing converts heights. Unless the user ticks it, that is no known height.
+bool HasKnownHeight(const ControlPoint& control)
+{
+    constexpr double Rounding = 1e-6; // metres
+    return std::isfinite(control.target[2]) &&
+           (control.targetVertical ||
+            std::abs(control.target[2] - control.geodeticInput[2]) > Rounding);
+}
+
 } // namespace
 
 T47CalculationResult FitFourParametersAndHeight(const Project& project,
@@ -238,7 +248,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
         } else if (!control.hasTarget || !std::isfinite(north) || !std::isfinite(east)) {
             ++badTargets;
         } else {
-            const bool hasHeight = std::isfinite(height);
+            const bool hasHeight = HasKnownHeight(control);
             badHeights += !hasHeight;
             const Triple& source = control.geodeticInput;
             table.rows.push_back(
