@@ -1,5 +1,6 @@
 #include "settings/GnssDroneFlightDialog.h"
 
+#include "FindRecord.h"
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
@@ -28,6 +29,18 @@ enum { MrkFile, Task, Folder, PhotoCount, Status };
 constexpr int FolderTextWidth = 170;
 constexpr int TaskTextLength = 30;
 
+/// With its file where the base has several for one rover file, such as one an hour.
+std::string BaseOf(const BaselineTask& task, const Project& project)
+{
+    const auto isLikeIt = [&](const BaselineTask& other) {
+        return other.recordIndex == 0 && other.toFile == task.toFile && other.from == task.from;
+    };
+    const auto* file = JqShared::FindRecord(project.files, &ObservationFile::id, task.fromFile);
+    return file && std::ranges::count_if(project.tasks, isLikeIt) > 1
+               ? task.from + " (" + file->name + ")"
+               : task.from;
+}
+
 /// The trajectory tasks: text and id.
 QList<std::pair<QString, QString>> ListTrajectoryTasks(const Project& project)
 {
@@ -36,8 +49,9 @@ QList<std::pair<QString, QString>> ListTrajectoryTasks(const Project& project)
     for (const BaselineTask& task : project.tasks) {
         const ObservationFile* rover = task.recordIndex == 0 ? files.Find(task.toFile) : nullptr;
         if (rover && rover->mode == ObservationMode::Kinematic)
-            listed.emplaceBack(ToQString(rover->name + " / " + task.from + " / " + task.state),
-                               ToQString(task.id));
+            listed.emplaceBack(
+                ToQString(rover->name + " / " + BaseOf(task, project) + " / " + task.state),
+                ToQString(task.id));
     }
     return listed;
 }

@@ -131,6 +131,24 @@ TEST_F(DronePhotos, ACancelledOrOvertakenRunKeepsTheOldPhotos)
     EXPECT_EQ(flight(), before);
 }
 
+TEST_F(DronePhotos, ABaseWithAFileEachHourOffersTasksThatCanBeToldApart)
+{
+    Files files{StaticFile("A", 0, 1800), StaticFile("A2", 1800), KinematicFile("K")};
+    files[1].station = "A";
+    run("gnssSaveProject");
+    openFiles(files);
+    importFlight();
+    QStringList texts;
+    manage([&](QDialog& dialog) {
+        const auto& choice = *dialog.findChild<QComboBox*>();
+        for (int i = 1; i < choice.count(); ++i)
+            texts << choice.itemText(i);
+    });
+    ASSERT_EQ(texts.size(), 2);
+    EXPECT_TRUE(texts[0].contains("A.24o"));
+    EXPECT_TRUE(texts[1].contains("A2.24o"));
+}
+
 TEST_F(DronePhotos, SayWhatTheyLack)
 {
     answers.inDialog([](QDialog&) {});
