@@ -104,9 +104,21 @@ void BringForward(Targets targets, Rank rank)
         std::rotate(targets.begin(), first, first + 1);
 }
 
+/// Tells the back target where each shot has a name of its own.
+bool IsInDirectionOf(const TwoRoundTargetReduction& target,
+                     const TriangleHeightObservation& orientation)
+{
+    constexpr double ToleranceDegrees = 1;
+    return target.hasCountedName && orientation.HasDistance() &&
+           std::abs(std::remainder(PackedDmsToDegrees(target.horizontalAngle) -
+                                       PackedDmsToDegrees(orientation.horizontalAngle),
+                                   360)) < ToleranceDegrees;
+}
+
 /// The back target, the fore target, and then those beside the line. The station's record names
-/// its back point and the next one the fore point. Codes tell the rest.
-void SortAlongLine(Targets targets, const std::string& backPoint, const std::string& nextBackPoint)
+/// its back point and the next one the fore point. Codes tell the rest, or else the direction.
+void SortAlongLine(Targets targets, const TriangleHeightObservation& record,
+                   const std::string& nextBackPoint)
 {
     const auto isNamed = [](const TwoRoundTargetReduction& target, const std::string& name) {
         return !target.hasCountedName && target.pointName == name;
@@ -116,7 +128,7 @@ void SortAlongLine(Targets targets, const std::string& backPoint, const std::str
     };
     const bool hasCodes = std::ranges::count_if(targets, isCoded) >= 2;
     const auto rankByCode = [&](const TwoRoundTargetReduction& target) {
-        return !IsReduced(target) ? 4 : hasCodes && !isCoded(target) ? 3 : 2;
+        return !IsReduced(target) ? 5 : hasCodes && !isCoded(target) ? 4 : 3;
     };
     const auto rankAsFore = [&](const TwoRoundTargetReduction& target) {
         return target.code == SegmentEndCode    ? 0
@@ -124,10 +136,11 @@ void SortAlongLine(Targets targets, const std::string& backPoint, const std::str
                                                 : rankByCode(target);
     };
     BringForward(targets, [&](const TwoRoundTargetReduction& target) {
-        return isNamed(target, backPoint)        ? 0
-               : target.code == SegmentStartCode ? 1
-               : rankAsFore(target) < 2          ? 5
-                                                 : rankByCode(target);
+        return isNamed(target, record.stationTargetName) ? 0
+               : target.code == SegmentStartCode         ? 1
+               : rankAsFore(target) < 2                  ? 6
+               : IsInDirectionOf(target, record)         ? 2
+                                                         : rankByCode(target);
     });
     if (!targets.empty())
         BringForward(targets.subspan(1), rankAsFore);
@@ -172,6 +185,7 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
         .pointName = group.front().pointName,
         .hasCountedName = group.front().pointName != group.back().pointName,
         .code = group.front().code,
+        .horizontalAngle = left.front().horizontalAngle,
         .rounds = std::move(rounds),
         .targetHeight = group.front().targetHeight,
         .meanTwoI = twoISum / n,
@@ -209,7 +223,7 @@ std::vector<StationBookRow> ReduceStation(const StationShots& station,
             log(name + " 缺少盘左、盘右或盘左斜距观测，未写入手簿");
         targets.push_back(target.value_or(unreduced));
     }
-    SortAlongLine(targets, station.record ? station.record->stationTargetName : std::string(),
+    SortAlongLine(targets, station.record ? *station.record : TriangleHeightObservation(),
                   nextBackPoint);
 
     const bool hasFore = targets.size() > 1 && IsReduced(targets[0]) && IsReduced(targets[1]);

@@ -114,6 +114,11 @@ TEST(StationBook, KeepsTargetsAndStationsApart)
         {"one round", a + b + Station("T") + b + c, {"A>B", "B>C"}, {}},
         {"names that count up", counted + b, {"1>B"}, {}},
         {"fore target first", b + a, {"A>B"}, {}},
+        {"fore target first, told by its direction",
+         "1,,170,90,9,1\n2,,350,270,9,1\n3,,170,90,9,1\n4,,350,270,9,1\n"
+         "5,,0,90,9,1\n6,,180,270,9,1\n7,,0,90,9,1\n8,,180,270,9,1\n",
+         {"5>1"},
+         {}},
         {"third target", a + b + c, {"A>B", "(C)"}, {beside("C")}},
         {"the next station's back point",
          b + c + a + Station("T", "C") + b + c,

@@ -79,6 +79,7 @@ struct TwoRoundTargetReduction {
     std::string pointName;
     bool hasCountedName = false; // each shot has a name of its own, so this is no point's name
     std::string code;
+    double horizontalAngle = 0;      // face left
     std::vector<TargetRound> rounds; // two at least; a single one stands twice
     double targetHeight = 0;
     double meanTwoI = 0;
