@@ -161,6 +161,9 @@ GlobeOsgbLayers::Attached GlobeOsgbLayers::restoreObliqueDataset(const QString& 
                 QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(indexPath)));
         const auto read = IndexService::loadIndex(indexPath);
         Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
+        const QString folder = ToQString(read.index.datasetRoot);
+        Require(QFileInfo::exists(folder),
+                QString("OSGB 数据目录不存在，已跳过恢复：%1").arg(ShownPath(folder)));
         const Attached placed =
             placeOnGlobe({IndexService::findGlobePlaces(read.index).index, indexPath});
         Require(placed.success, "OSGB 挂接失败，已跳过恢复：" + placed.message);
@@ -173,7 +176,7 @@ QStringList GlobeOsgbLayers::restoreObliqueDatasets(const LayerRestorePlan& plan
     QStringList failed;
     for (const OsgbRestoreItem& item : plan.osgbModels) {
         const Attached restored = restoreObliqueDataset(item.layerId);
-        m_context.messages.appendLog(ToQString(restored.message));
+        m_context.messages.report(ToQString(restored.message));
         if (restored.success)
             m_context.layers.setLayerVisible(item.layerId, item.visible);
         else if (!AreFilesAbsent(item.indexPath))

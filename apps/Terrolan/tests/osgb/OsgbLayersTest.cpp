@@ -288,6 +288,17 @@ TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
     lost.setCheckState(0, Qt::Checked);
     EXPECT_EQ(lost.checkState(0), Qt::Checked);
     EXPECT_EQ(globe().modelRoot().getNumChildren(), 2u);
+
+    // Only the model's own disk is absent.
+    const QString local = home.write("lost.json", ReadBytes(lostIndex));
+    context().layers.removeLayerById(MakeGlobeOsgbLayerId(lostIndex));
+    load(Command::GlobeOsgbIndex, "lost.json");
+    ASSERT_TRUE(QFile::rename(home.path("lost"), home.path("away")));
+    restart();
+    context().views.setCurrentView(ViewKind::Globe);
+    ASSERT_TRUE(waitUntil([&] { return globe().modelRoot().getNumChildren() > 0; }));
+    EXPECT_EQ(status(), "OSGB 数据目录不存在，已跳过恢复：" + home.path("lost"));
+    EXPECT_THAT(layerIds(ViewKind::Globe), Contains(MakeGlobeOsgbLayerId(local)));
 }
 
 } // namespace
