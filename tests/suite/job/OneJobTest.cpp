@@ -103,6 +103,12 @@ TEST_F(OneJob, AllProgramsAgreeOnBastolinsT47File)
         EXPECT_THAT(MarkInCloud(products.cloud), IsWithin(0.001, mark)); // stored in millimetres
         ASSERT_FALSE(HasFailure()) << "Terrolan would wait in vain for each layer";
         InspectInTerrolan(products, site);
+
+        constexpr double SiteDegrees = 0.0005;
+        const Geodetic terrain = TerrainInTerrolan(products.surface, t47);
+        const Geodetic truth = site.geodetic({DroneSite::Side / 2, DroneSite::Side / 2});
+        EXPECT_NEAR(terrain.latitude, truth.latitude, SiteDegrees);
+        EXPECT_NEAR(terrain.longitude, truth.longitude, SiteDegrees);
     }
 }
 

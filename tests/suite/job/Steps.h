@@ -35,6 +35,9 @@ struct Products {
 /// Checks that the views show all of them where the site truly lies in the local frame.
 void InspectInTerrolan(const Products& products, const DroneSite& site);
 
+/// Makes terrain for the globe of a surface model in the local frame, and returns its middle.
+Geodetic TerrainInTerrolan(const QString& surface, const QString& t47);
+
 /// A fixture of a program's own tests, to be used within another test.
 template <class Fixture>
 class Step : public Fixture {

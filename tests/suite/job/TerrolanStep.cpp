@@ -2,7 +2,10 @@
 #include "Errors.h"
 #include "ModalAnswers.h"
 #include "Steps.h"
+#include "files/SiblingPath.h"
 #include "planar/PlanarPictures.h"
+#include "terrain/LocalTerrainConversionWorkflow.h"
+#include "terrain/TifToJqtConverterDialog.h"
 
 namespace JqTest {
 namespace {
@@ -127,6 +130,26 @@ void InspectInTerrolan(const Products& products, const DroneSite& site)
     TerrolanStep terrolan(site);
     terrolan.compareOnTheMap(products);
     terrolan.compareInSpace(products);
+}
+
+Geodetic TerrainInTerrolan(const QString& surface, const QString& t47)
+{
+    Terrolan::TifToJqtConverterDialog window;
+    ModalAnswers answers;
+    answers.choose(surface);
+    pressBeside(window, "源 tif：");
+    selectEntry(window, "输出用途：", "三维地球地形（经纬度分层）");
+    answers.answer(QMessageBox::No); // the model still declares the plane from which it came
+    press(window, "开始转换");
+    press(window, "非标准投影坐标系");
+    answers.choose(t47);
+    pressBeside(window, "T47 参数文件：");
+    press(window, "开始转换");
+    Require(waitUntil([&] { return button(window, "关闭")->isEnabled(); }), "it never ends");
+    const auto terrain = DeVozWorkflow::LocalTerrainConversionWorkflow::InspectJqt(
+        JqIO::SiblingPath(surface, ".jdem").toStdString());
+    Require(terrain.valid, terrain.message);
+    return {std::midpoint(terrain.minY, terrain.maxY), std::midpoint(terrain.minX, terrain.maxX)};
 }
 
 } // namespace JqTest
