@@ -3,6 +3,7 @@
 #include "converter/ElapsedLabel.h"
 #include "forms/Layouts.h"
 #include "gnss/GnssProcessingService.h"
+#include "gnss/ImportStages.h"
 #include "text/Utf8.h"
 #include "window/NamedWidgets.h"
 
@@ -14,6 +15,8 @@ namespace DuVazuVa {
 using namespace RoVuzizUi;
 
 namespace {
+
+namespace Stages = JqDomain::Gnss::ImportStages;
 
 constexpr int QuietSeconds = 9; // a row that stands still for longer says so
 
@@ -109,10 +112,10 @@ void GnssImportProgressDialog::report(int completed, int total, const QString& p
     static const QString filePrefix = ToQString(std::string(JqService::FileProgressPrefix));
     if (message.startsWith(filePrefix)) {
         const QString phase = message.mid(filePrefix.size());
-        const bool done = phase == u"结束";
+        const bool done = phase == Stages::Ended;
         reportFile(path, phase, percent, done);
         if (!done)
-            m_phase->setText(phase == u"正在保存工程缓存" || phase == u"正在校验待保存缓存"
+            m_phase->setText(phase == Stages::SavingCache || phase == Stages::CheckingCacheToSave
                                  ? "正在保存工程"
                                  : "正在处理观测文件");
         return;
@@ -121,8 +124,8 @@ void GnssImportProgressDialog::report(int completed, int total, const QString& p
     const bool fileDone = message == JqService::FileFinishedText;
     if (fileDone)
         reportFile(path, {}, percent, true);
-    m_phase->setText(fileDone || message == u"正在转换并写入观测缓存" ? "正在导入观测文件"
-                                                                      : message);
+    m_phase->setText(fileDone || message == JqService::CachingFilesText ? "正在导入观测文件"
+                                                                        : message);
     m_total->setValue(std::clamp(percent, m_total->value(), 100));
 }
 

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "cache/SourceDecoding.h"
+#include "gnss/ImportStages.h"
 #include "jobs/ParallelFor.h"
 #include "text/Utf8.h"
 
@@ -16,6 +17,8 @@
 
 namespace Gorvath {
 namespace {
+
+namespace Stages = JqDomain::Gnss::ImportStages;
 
 constexpr unsigned FilesAtOnce = 4;
 
@@ -98,7 +101,8 @@ void Convert(const Job& job, Snapshots& snapshots, const std::function<void()>& 
 {
     Require(job.kind == ObservationKind || job.kind == NavigationKind, "不支持的解算请求");
     Require(!job.sourceIsLegacyCache, "早期 HCN 缓存无法转换，请恢复源文件后重新导入");
-    const QString stage = job.kind == ObservationKind ? "正在解码观测" : "正在解码星历";
+    const QString stage =
+        job.kind == ObservationKind ? Stages::DecodingObservations : Stages::DecodingNavigation;
     const auto tick = [&](int percent) {
         throwIfStopped();
         snapshots.Stage(job, stage, percent);

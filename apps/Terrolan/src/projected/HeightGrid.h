@@ -54,7 +54,7 @@ struct HeightGrid {
     std::vector<std::uint8_t> validity;
 };
 
-/// Triangles between the valid nodes, from black (lowest) to white, around `centerOf(extent)`.
+/// Triangles between the valid nodes, from black (lowest) to white, around `CenterOf(extent)`.
 osg::ref_ptr<osg::Geometry> MeshHeightGrid(const HeightGrid& grid);
 std::size_t TriangleCount(const osg::Geometry& mesh);
 

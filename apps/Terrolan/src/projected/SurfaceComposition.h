@@ -19,7 +19,7 @@ struct SurfaceRequest {
 };
 
 struct SurfaceBuildResult {
-    /// Around `centerOf(request.extent)`, with its texture and a tree for picks. Null when the
+    /// Around `CenterOf(request.extent)`, with its texture and a tree for picks. Null when the
     /// layers gave no triangle, or the build was cancelled.
     osg::ref_ptr<osg::Geometry> geometry;
     std::optional<HeightGrid> heights; ///< of its nodes; there with it

@@ -23,7 +23,7 @@ void WritePendingUpdate(const QString& pendingPath, const PendingUpdate& pending
 /// Nothing when the bytes are no JSON object.
 std::optional<PendingUpdate> ParsePendingUpdate(const QByteArray& bytes);
 
-/// Whether the staging root is the record's own folder, lies below updatesFolder() and holds the
+/// Whether the staging root is the record's own folder, lies below UpdatesFolder() and holds the
 /// files named. It is deleted with all its content after the install.
 bool StaysInStagingFolder(const PendingUpdate& pending, const QString& pendingPath);
 

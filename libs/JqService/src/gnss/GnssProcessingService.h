@@ -16,13 +16,14 @@ namespace JqService {
 using RtcmDateCallback = std::function<double(const std::string& path, const std::string& message)>;
 
 /// Hears of an import or a cache check. A message that begins with FileProgressPrefix names the
-/// stage that the file `path` is in, and FileFinishedText says that it is done. Percent -1:
-/// unknown.
+/// stage (`ImportStages.h`) that the file `path` is in, and FileFinishedText says that it is done.
+/// Percent -1: unknown.
 using ImportProgressCallback = std::function<void(int completed, int total, const std::string& path,
                                                   const std::string& message, int percent)>;
 
 inline constexpr std::string_view FileProgressPrefix = "文件进度\t";
 inline constexpr char FileFinishedText[] = "文件处理完成";
+inline constexpr char CachingFilesText[] = "正在转换并写入观测缓存";
 
 /// All GNSS work that takes the worker program. Each operation blocks its thread, calls its
 /// callbacks (any may be empty) on it, and keeps no state: several may run at once on a project

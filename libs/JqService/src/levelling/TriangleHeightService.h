@@ -7,7 +7,8 @@
 namespace JqService {
 
 /// From instrument files to heights and handbooks. Failures are in the results; nothing is thrown.
-/// `success` means that every file is on the disk.
+/// `success` means that every file is on the disk. No window reaches the four operations from
+/// ConvertHvsToCalculationData to ReadDl502File.
 class TriangleHeightService {
 public:
     static JqDomain::TriangleHeightSingleResult

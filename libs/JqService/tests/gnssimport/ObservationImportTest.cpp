@@ -305,7 +305,7 @@ TEST(ImportProgressRelay, WeighsTheStagesOfItsInputs)
                 overall = percent;
         },
         {"/a", "/b", "/c", "/d"});
-    relay("/d", "文件进度\t正在登记独立缓存", 0); // too early to count
+    relay("/d", "文件进度\t正在校验已有缓存", 0); // too early to count
     relay.BeginMerging();
     relay.BeginCaching();
     const struct {

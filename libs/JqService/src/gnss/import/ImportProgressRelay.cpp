@@ -8,7 +8,8 @@
 namespace JqService::Gnss {
 namespace {
 
-constexpr char CachingText[] = "正在转换并写入观测缓存";
+namespace Stages = JqDomain::Gnss::ImportStages;
+
 constexpr int MergedPercent = 10;
 constexpr int CachedPercent = 95;
 
@@ -19,16 +20,16 @@ int StageValue(std::string_view stage, int percent)
         std::string_view name;
         int start;
         int length;
-    } Stages[] = {
-        {"正在核对源文件完整性", 0, 5}, {"正在扫描星历与频号", 5, 5}, {"正在解码星历", 10, 0},
-        {"正在解码观测", 10, 60},       {"正在计算近似坐标", 70, 0},  {"正在保存原始记录", 70, 15},
-        {"正在提交文件缓存", 90, 0},    {"正在校验已有缓存", 95, 0},  {"正在校验已写入缓存", 95, 0},
-        {"正在登记独立缓存", 99, 0},
+    } Known[] = {
+        {Stages::CheckingSource, 0, 5},
+        {Stages::DecodingNavigation, 10, 0},
+        {Stages::DecodingObservations, 10, 60},
+        {Stages::CheckingCache, 95, 0},
     };
     // The worker checks the source once more after decoding, and then gives no percentage.
-    if (stage == Stages[0].name && percent < 0)
+    if (stage == Stages::CheckingSource && percent < 0)
         return 86;
-    for (const auto& known : Stages)
+    for (const auto& known : Known)
         if (stage == known.name)
             return known.start + std::clamp(percent, 0, 100) * known.length / 100;
     return -1;
@@ -59,7 +60,7 @@ void ImportProgressRelay::operator()(const std::string& path, const std::string&
         m_overall = std::max(m_overall, message == PairingFilesText ? 96 : 99);
         SendOverallLine({}, message);
     } else {
-        SendOverallLine({}, CachingText);
+        SendOverallLine({}, CachingFilesText);
     }
 }
 
@@ -72,7 +73,7 @@ void ImportProgressRelay::BeginMerging()
 void ImportProgressRelay::BeginCaching()
 {
     m_caching = true;
-    (*this)({}, CachingText, -1);
+    (*this)({}, CachingFilesText, -1);
 }
 
 ImportProgressRelay::Input* ImportProgressRelay::FindUnfinishedInput(const std::string& path)
@@ -93,7 +94,7 @@ void ImportProgressRelay::RelayFileLine(const std::string& path, const std::stri
     m_stageSum += value - std::exchange(input->stageValue, value);
     if (const int overall = CachingPercent(m_finished * 100 + m_stageSum); overall > m_overall) {
         m_overall = overall;
-        SendOverallLine({}, CachingText);
+        SendOverallLine({}, CachingFilesText);
     }
 }
 

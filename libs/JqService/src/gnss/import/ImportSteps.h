@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/GnssProcessingService.h"
+#include "gnss/ImportStages.h"
 
 #include <mutex>
 
@@ -29,7 +30,10 @@ public:
 
     /// The line of one file. It stays on the user's screen until FileStageEnded.
     void FileStage(const std::string& path, const std::string& stage, int percent = -1) const;
-    void FileStageEnded(const std::string& path) const { FileStage(path, "结束", 100); }
+    void FileStageEnded(const std::string& path) const
+    {
+        FileStage(path, JqDomain::Gnss::ImportStages::Ended, 100);
+    }
 
     /// For a reader's progress: passes each percentage on once.
     std::function<void(int)> FileStageCallback(const std::string& path, const char* stage) const;

@@ -135,9 +135,9 @@ private:
         } else {
             Require(QFile(ToQString(path)).open(QIODevice::ReadOnly),
                     "无法核对源文件内容：" + path);
-            source.fingerprint =
-                ComputeFileFingerprint(path, m_reporter.Cancel(),
-                                       m_reporter.FileStageCallback(path, "正在核对源文件完整性"));
+            source.fingerprint = ComputeFileFingerprint(
+                path, m_reporter.Cancel(),
+                m_reporter.FileStageCallback(path, JqDomain::Gnss::ImportStages::CheckingSource));
             Require(!source.fingerprint.empty(), "源文件读取失败：" + path);
         }
         m_reporter.FileStageEnded(path);
@@ -184,7 +184,7 @@ private:
             present.metadata = cache.ReadAssetMetadata(source.id);
             if (!IsUpToDateCache(present.metadata, source.file))
                 return;
-            m_reporter.FileStage(source.path, "正在校验已有缓存");
+            m_reporter.FileStage(source.path, JqDomain::Gnss::ImportStages::CheckingCache);
             cache.VerifyAsset(source.id, RequiredBlockKind(source.file), Tick());
             present.isSound = true;
         });
