@@ -68,11 +68,6 @@ dMatrix& dMatrix::operator*=(double factor)
     return *this;
 }
 
-dMatrix& dMatrix::operator*=(const dMatrix& other)
-{
-    return *this = *this * other;
-}
-
 dMatrix dMatrix::Transposed() const
 {
     dMatrix result(m_cols, m_rows);
@@ -161,16 +156,6 @@ dMatrix operator*(dMatrix a, double factor)
 {
     a *= factor;
     return a;
-}
-
-dMatrix operator*(double factor, dMatrix a)
-{
-    return std::move(a) * factor;
-}
-
-dMatrix operator/(dMatrix a, double divisor)
-{
-    return std::move(a) * (1 / divisor);
 }
 
 dMatrix Inverse(dMatrix a)

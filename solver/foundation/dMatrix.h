@@ -34,7 +34,6 @@ public:
     dMatrix& operator+=(const dMatrix& other);
     dMatrix& operator-=(const dMatrix& other);
     dMatrix& operator*=(double factor);
-    dMatrix& operator*=(const dMatrix& other);
 
     dMatrix Transposed() const;
     dMatrix SubMatrix(std::size_t row, std::size_t col, std::size_t rows, std::size_t cols) const;
@@ -66,8 +65,6 @@ dMatrix operator+(dMatrix a, const dMatrix& b);
 dMatrix operator-(dMatrix a, const dMatrix& b);
 dMatrix operator*(const dMatrix& a, const dMatrix& b);
 dMatrix operator*(dMatrix a, double factor);
-dMatrix operator*(double factor, dMatrix a);
-dMatrix operator/(dMatrix a, double divisor);
 /// By Gauss-Jordan with row pivoting. Only a column of exact zeros counts as singular.
 dMatrix Inverse(dMatrix a);
 

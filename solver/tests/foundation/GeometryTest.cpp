@@ -34,7 +34,7 @@ TEST(dMatrix, InvertsWithRowExchanges)
 TEST(dMatrix, MultipliesAndCutsRectangles)
 {
     const dMatrix a(2, 3, {1, 2, 0, 4, 5, 6});
-    const dMatrix product = 2 * (a * a.Transposed()) / 4;
+    const dMatrix product = (a * a.Transposed()) * 0.5;
     EXPECT_EQ(std::tuple(product.Rows(), product.Cols()), std::tuple(2u, 2u));
     EXPECT_EQ(std::tuple(product(0, 0), product(0, 1), product(1, 1)), std::tuple(2.5, 7, 38.5));
     EXPECT_EQ(a.SubMatrix(1, 1, 1, 2)(0, 1), 6);
@@ -50,7 +50,7 @@ TEST(dMatrix, NamesEachMisuse)
               "dMatrix::operator+= : Inconsistent matrix sizes in addition!");
     EXPECT_EQ(MatrixError([&] { wide -= singular; }),
               "dMatrix::operator-= : Inconsistent matrix sizes in subtraction!");
-    EXPECT_EQ(MatrixError([&] { wide *= wide; }),
+    EXPECT_EQ(MatrixError([&] { wide = wide * wide; }),
               "dMatrix::operator*= : Inconsistent matrix sizes in multiplication!");
     EXPECT_EQ(MatrixError([&] { Inverse(wide); }),
               "dMatrix::operator!: Inversion of a non-square matrix");
