@@ -159,9 +159,11 @@ struct StaticResult_t {
 /// Why a fixed solution doesn't count though its integers may have passed the ratio test.
 enum STATIC_FIX_DOUBT : std::int32_t {
     STATIC_FIX_TRUSTED = 0,
-    STATIC_FIX_LOOSE = 1,               // the satellites leave the position open by over 5 cm
-    STATIC_FIX_OFF_FROM_WIDE_LANE = 2,  // a short session, and the wide lane lies elsewhere
-    STATIC_FIX_IN_ROUGH_IONOSPHERE = 3, // residuals above 15 mm on one frequency, a ratio below 3
+    STATIC_FIX_LOOSE = 1,              // the satellites leave the position open by over 5 cm
+    STATIC_FIX_OFF_FROM_WIDE_LANE = 2, // a short session, and the wide lane lies elsewhere
+    /// On one frequency: residuals above 15 mm and a ratio below 3, or in a short session a quarter
+    /// of the phases that contradict it and a ratio below 4.5.
+    STATIC_FIX_IN_ROUGH_IONOSPHERE = 3,
 };
 
 struct FixVerdict_t {

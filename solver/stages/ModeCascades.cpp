@@ -60,6 +60,20 @@ private:
     bool m_passed = false;
 };
 
+/// Of the phases behind a float solution, how many agree with the integers. Not those of GLONASS,
+/// which the receivers of two makers measure differently.
+double ExplainedShare(const SolveResultFixed& fixed, const SolveResultFloat& floating)
+{
+    double explained = 0, all = 0;
+    for (const AmbRstInfo& arc : fixed.ambiguities)
+        if (SatSys(arc.satellite) != SystemGlonass)
+            explained += arc.used[0];
+    for (const AmbRstInfo& arc : floating.ambiguities)
+        if (SatSys(arc.satellite) != SystemGlonass)
+            all += arc.used[0] + arc.rejected[0];
+    return all > 0 ? explained / all : 1;
+}
+
 } // namespace
 
 int StaticSolve::SolveModeCascade()
@@ -117,11 +131,15 @@ STATIC_FIX_DOUBT StaticSolve::DoubtAbout(const SolveResultFixed& fixed) const
         difference.Length() > WideLaneNoise + WideLaneIonosphere * fixed.length)
         return STATIC_FIX_OFF_FROM_WIDE_LANE;
 
-    // Walls and noise leave residuals of 10 mm. Larger ones come from an ionosphere that differs
-    // between the stations, and then wrong integers reach ratios of 2.5 (by trial:
-    // `Benchmark.fixes`, "waves").
-    constexpr double CalmRms = 0.015, RatioInRoughIonosphere = 3;
-    if (fixed.mode == ModeL1 && fixed.rms > CalmRms && fixed.ratio < RatioInRoughIonosphere)
+    // Where the ionosphere differs between the stations, wrong integers pass: with residuals that
+    // neither walls nor noise leave (10 mm) they reach ratios of 2.5, and of 4.3 where they fit
+    // only some of the satellites. All by trial: `Benchmark.fixes`, "waves".
+    constexpr double CalmRms = 0.015, RatioForLargeResiduals = 3;
+    constexpr double CalmShare = 0.75, RatioForContradictions = 4.5;
+    const bool isRough = (fixed.rms > CalmRms && fixed.ratio < RatioForLargeResiduals) ||
+                         (isShort && fixed.ratio < RatioForContradictions &&
+                          ExplainedShare(fixed, results.floatResults.back()) < CalmShare);
+    if (fixed.mode == ModeL1 && isRough)
         return STATIC_FIX_IN_ROUGH_IONOSPHERE;
     return STATIC_FIX_TRUSTED;
 }
