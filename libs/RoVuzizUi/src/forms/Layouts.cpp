@@ -47,12 +47,6 @@ LayoutItem Grow(LayoutItem item, int factor)
     return item;
 }
 
-LayoutItem Span(LayoutItem item, int columns)
-{
-    item.columnSpan = columns;
-    return item;
-}
-
 QHBoxLayout* Row(std::initializer_list<LayoutItem> items)
 {
     return FilledBox<QHBoxLayout>(items);
@@ -84,12 +78,12 @@ QGridLayout* Grid(std::initializer_list<std::initializer_list<LayoutItem>> rows)
         int columnIndex = 0;
         for (const auto& cell : cells) {
             if (auto* widget = std::get_if<QWidget*>(&cell.content))
-                layout->addWidget(*widget, rowIndex, columnIndex, 1, cell.columnSpan);
+                layout->addWidget(*widget, rowIndex, columnIndex);
             else if (!std::holds_alternative<std::monostate>(cell.content))
-                layout->addLayout(AsLayout(cell), rowIndex, columnIndex, 1, cell.columnSpan);
+                layout->addLayout(AsLayout(cell), rowIndex, columnIndex);
             if (cell.stretchFactor > 0)
                 layout->setColumnStretch(columnIndex, cell.stretchFactor);
-            columnIndex += cell.columnSpan;
+            ++columnIndex;
         }
         ++rowIndex;
     }

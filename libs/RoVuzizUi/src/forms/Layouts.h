@@ -10,10 +10,10 @@
 
 /// Layouts written as the user sees them:
 ///
-///     setLayout(column({
-///         group("观测数据", form({{"天顶距:", zenith}, {"斜距:", row({slope, "m"})}})),
-///         grow(table),
-///         row({calculate, Stretch(), close}),
+///     setLayout(Column({
+///         Group("观测数据", Form({{"天顶距:", zenith}, {"斜距:", Row({slope, "m"})}})),
+///         Grow(table),
+///         Row({calculate, Stretch(), close}),
 ///     }));
 ///
 /// Whatever is placed belongs to the widget that finally gets the layout.
@@ -40,7 +40,6 @@ struct LayoutItem {
 
     std::variant<std::monostate, QWidget*, QLayout*, Stretch, Spacing> content;
     int stretchFactor = 0;
-    int columnSpan = 1;
 };
 
 /// A line of a form. With an empty label the field takes the whole width.
@@ -51,8 +50,6 @@ struct FormRow {
 
 /// The item takes the spare room of its row or column; in a grid, its column does.
 LayoutItem Grow(LayoutItem item, int factor = 1);
-/// In a grid, the item covers so many columns.
-LayoutItem Span(LayoutItem item, int columns);
 
 QHBoxLayout* Row(std::initializer_list<LayoutItem> items);
 QVBoxLayout* Column(std::initializer_list<LayoutItem> items);

@@ -27,7 +27,7 @@ TEST(Layouts, EveryFieldStandsAfterItsLabel)
     window.setLayout(Column({
         Group("甲", Form({{"一:", edits[0]}, {"二:", Row({edits[1], "m"})}})),
         Group("乙", Form({{"一:", edits[2]}})),
-        Grid({{"三:", {}, Grow(edits[3])}, {"空:"}, {"四:", Span(Row({edits[4]}), 2)}}),
+        Grid({{"三:", {}, Grow(edits[3])}, {"空:"}, {"四:", Row({edits[4]})}}),
         Row({"五:", edits[5], Stretch()}),
     }));
 
