@@ -11,7 +11,7 @@
 // How often short baselines are fixed, and how often wrongly: simulated sessions with known truth,
 // at random places and hours, with the worker's settings.
 //
-//     Benchmark.fixes [sessions a case] [group of cases, such as "wall"] [threads]
+//     Benchmark.fixes [sessions a case] [group of cases, such as "wall"] [threads] [first session]
 
 namespace {
 
@@ -196,7 +196,7 @@ Outcome Solve(const Case& trial, int session)
     return outcome;
 }
 
-std::vector<Outcome> SolveAll(const Case& trial, int sessions, int threads)
+std::vector<Outcome> SolveAll(const Case& trial, int sessions, int threads, int first)
 {
     std::vector<Outcome> outcomes(sessions);
     std::atomic<int> next = 0;
@@ -204,7 +204,7 @@ std::vector<Outcome> SolveAll(const Case& trial, int sessions, int threads)
     for (int i = 0; i < threads; ++i) {
         running.push_back(std::async(std::launch::async, [&] {
             for (int session = next++; session < sessions; session = next++)
-                outcomes[session] = Solve(trial, session);
+                outcomes[session] = Solve(trial, first + session);
         }));
     }
     for (std::future<void>& worker : running)
@@ -258,11 +258,12 @@ int main(int argc, char** argv)
     const int sessions = argc > 1 ? std::atoi(argv[1]) : 100;
     const char* group = argc > 2 ? argv[2] : "";
     const int threads = argc > 3 ? std::atoi(argv[3]) : 3;
+    const int first = argc > 4 ? std::atoi(argv[4]) : 0;
     std::puts("| group  | session | reflections | GLONASS shift | right | wrong | float "
               "| right ones: horizontal mm | up mm | within 1.96 sigma |\n"
               "| --- | --- | --- | --- | --- | --- | --- | --- | --- | --- |");
     for (const Case& trial : Cases) {
         if (std::strstr(trial.group, group))
-            Report(trial, SolveAll(trial, sessions, threads));
+            Report(trial, SolveAll(trial, sessions, threads, first));
     }
 }
