@@ -1,7 +1,5 @@
 #include "levelstore/PictureReader.h"
 
-#include "Errors.h"
-
 namespace Terrolan {
 
 using DeVozIO::PictureColours;
@@ -61,9 +59,7 @@ void ReadPicture(RasterLevelStore& store, const PictureColours& colours, LevelRe
     std::vector<int> bands(colours.bands.begin(), colours.bands.end());
     if (colours.isGrey())
         bands.resize(1);
-    std::vector<RasterBlockPtr> blocks;
-    std::string error;
-    Require(store.ReadBands(bands, read, blocks, &error, cancel), error);
+    const auto blocks = store.ReadBands(bands, read, cancel);
     if (read.dataType == GDT_Byte)
         Compose<std::uint8_t>(colours, blocks, texels);
     else if (read.dataType == GDT_UInt16)
@@ -74,15 +70,10 @@ void ReadPicture(RasterLevelStore& store, const PictureColours& colours, LevelRe
     read.dataType = GDT_Byte;
     if (read.resampling != GRIORA_Average)
         read.resampling = GRIORA_NearestNeighbour;
-    RasterBlockPtr alpha;
-    if (colours.alphaBand) {
-        Require(store.ReadWindow(colours.alphaBand, read, alpha, &error, cancel), error);
-        ApplyAlpha(texels, *alpha);
-    }
-    if (colours.isMasked) {
-        Require(store.ReadMaskWindow(colours.bands[0], read, alpha, &error, cancel), error);
-        ApplyAlpha(texels, *alpha);
-    }
+    if (colours.alphaBand)
+        ApplyAlpha(texels, *store.ReadWindow(colours.alphaBand, read, cancel));
+    if (colours.isMasked)
+        ApplyAlpha(texels, *store.ReadMaskWindow(colours.bands[0], read, cancel));
 }
 
 } // namespace Terrolan

@@ -123,18 +123,13 @@ ElevationCoding ReadElevationCoding(GDALRasterBand& band)
     return {hasNoData != 0, noData, band.GetScale(), band.GetOffset()};
 }
 
-std::shared_ptr<RasterLevelStore> RasterLevelStore::Open(const std::string& path,
-                                                         std::string* error)
+std::shared_ptr<RasterLevelStore> RasterLevelStore::Open(const std::string& path)
 {
-    if (IsStoreSourcePath(path))
-        return OpenAnyRaster(path, error);
-    if (error)
-        *error = "不是 TIFF 文件";
-    return nullptr;
+    Require(IsStoreSourcePath(path), "不是 TIFF 文件");
+    return OpenAnyRaster(path);
 }
 
-std::shared_ptr<RasterLevelStore> RasterLevelStore::OpenAnyRaster(const std::string& path,
-                                                                  std::string* error)
+std::shared_ptr<RasterLevelStore> RasterLevelStore::OpenAnyRaster(const std::string& path)
 {
     const SourceFileSignature source = ReadSourceFileSignature(path);
     const QString cached = FindValidOverviewCache(source);
@@ -148,11 +143,8 @@ std::shared_ptr<RasterLevelStore> RasterLevelStore::OpenAnyRaster(const std::str
     EnsureGdalInitialized();
     auto dataset =
         cached.isEmpty() ? JqGdal::OpenRaster(opened) : JqGdal::OpenVirtualRaster(opened);
-    if (!dataset) {
-        if (error)
-            *error = JqGdal::LastGdalError("GDALOpenEx 失败");
-        return nullptr;
-    }
+    if (!dataset)
+        ThrowRuntimeError(JqGdal::LastGdalError("GDALOpenEx 失败"));
     const std::shared_ptr<RasterLevelStore> fresh(new RasterLevelStore(key, std::move(dataset)));
     return Registry().share(key, fresh);
 }
@@ -179,10 +171,10 @@ std::vector<QSize> RasterLevelStore::OverviewSizes(int band) const
     return m_overviewSizes[band - 1];
 }
 
-bool RasterLevelStore::ReadWindow(int band, const LevelRead& read, RasterBlockPtr& out,
-                                  std::string* error, const CancelFlag* cancel)
+RasterBlockPtr RasterLevelStore::ReadWindow(int band, const LevelRead& read,
+                                            const CancelFlag* cancel)
 {
-    return ReadCached(band, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
+    const auto fill = [&](std::vector<RasterBlock>& blocks) {
         Transfer{BandAtLevel(m_dataset.get(), band, read.level),
                  ExactWindow(read),
                  blocks[0],
@@ -190,14 +182,15 @@ bool RasterLevelStore::ReadWindow(int band, const LevelRead& read, RasterBlockPt
                  cancel,
                  "RasterIO 失败"}
             .all();
-    });
+    };
+    return ReadCached({band}, read, Kind::Data, cancel, fill).front();
 }
 
-bool RasterLevelStore::ReadBands(const std::vector<int>& bands, const LevelRead& read,
-                                 std::vector<RasterBlockPtr>& out, std::string* error,
-                                 const CancelFlag* cancel)
+std::vector<RasterBlockPtr> RasterLevelStore::ReadBands(const std::vector<int>& bands,
+                                                        const LevelRead& read,
+                                                        const CancelFlag* cancel)
 {
-    return ReadCached(bands, read, Kind::Data, out, error, cancel, [&](auto& blocks) {
+    return ReadCached(bands, read, Kind::Data, cancel, [&](auto& blocks) {
         const int strip = RowsPerStrip(read, bands.size());
         for (int row = 0; row < read.height; row += strip)
             for (std::size_t i = 0; i < bands.size(); ++i)
@@ -211,11 +204,10 @@ bool RasterLevelStore::ReadBands(const std::vector<int>& bands, const LevelRead&
     });
 }
 
-bool RasterLevelStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr& out,
-                                      std::string* error, const CancelFlag* cancel)
+RasterBlockPtr RasterLevelStore::ReadMaskWindow(int band, LevelRead read, const CancelFlag* cancel)
 {
     read.dataType = GDT_Byte;
-    return ReadCached(band, read, Kind::Mask, out, error, cancel, [&](auto& blocks) {
+    const auto fill = [&](std::vector<RasterBlock>& blocks) {
         constexpr const char* failure = "Mask RasterIO 失败";
         GDALRasterBand* source = BandAtLevel(m_dataset.get(), band, read.level);
         Require(source, failure);
@@ -231,57 +223,47 @@ bool RasterLevelStore::ReadMaskWindow(int band, LevelRead read, RasterBlockPtr& 
             source = full;
         }
         Transfer{source->GetMaskBand(), window, blocks[0], read.resampling, cancel, failure}.all();
-    });
+    };
+    return ReadCached({band}, read, Kind::Mask, cancel, fill).front();
 }
 
-bool RasterLevelStore::ReadCached(const std::vector<int>& bands, const LevelRead& read, Kind kind,
-                                  std::vector<RasterBlockPtr>& out, std::string* error,
-                                  const CancelFlag* cancel, const Fill& fill)
+std::vector<RasterBlockPtr> RasterLevelStore::ReadCached(const std::vector<int>& bands,
+                                                         const LevelRead& read, Kind kind,
+                                                         const CancelFlag* cancel, const Fill& fill)
 {
     const int sampleBytes = GDALGetDataTypeSizeBytes(read.dataType);
-    if (std::min({read.window.width, read.window.height, read.width, read.height, sampleBytes}) < 1)
-        return false;
+    Require(
+        std::min({read.window.width, read.window.height, read.width, read.height, sampleBytes}) > 0,
+        "影像读取范围为空");
+    StopIfCanceled(cancel);
     const auto keyOf = [&](int band) {
         return BlockKey{m_key,
                         {band, read.level, read.window.x, read.window.y, read.window.width,
                          read.window.height, read.width, read.height, int(read.dataType),
                          int(read.resampling), int(kind)}};
     };
-    return JqShared::Attempt(error, [&] {
-        StopIfCanceled(cancel);
-        std::vector<RasterBlockPtr> found;
-        for (const int band : bands)
-            found.push_back(Registry().blocks.find(keyOf(band)));
-        if (std::ranges::count(found, nullptr) > 0) {
-            std::vector blocks(bands.size(),
-                               RasterBlock{read.width, read.height, read.dataType, {}});
-            for (RasterBlock& block : blocks)
-                block.data.resize(std::size_t(read.width) * read.height * sampleBytes);
-            {
-                std::unique_lock lock(m_mutex, std::defer_lock);
-                while (!lock.try_lock_for(std::chrono::milliseconds(20)))
-                    StopIfCanceled(cancel); // the other view's read may take long
-                const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-                CPLErrorReset();
-                fill(blocks);
-            }
-            for (std::size_t i = 0; i < bands.size(); ++i) {
-                found[i] = std::make_shared<const RasterBlock>(std::move(blocks[i]));
-                Registry().blocks.insert(keyOf(bands[i]), found[i]);
-            }
-        }
-        out = std::move(found);
-    });
-}
+    std::vector<RasterBlockPtr> found;
+    for (const int band : bands)
+        found.push_back(Registry().blocks.find(keyOf(band)));
+    if (std::ranges::count(found, nullptr) == 0)
+        return found;
 
-bool RasterLevelStore::ReadCached(int band, const LevelRead& read, Kind kind, RasterBlockPtr& out,
-                                  std::string* error, const CancelFlag* cancel, const Fill& fill)
-{
-    std::vector<RasterBlockPtr> blocks;
-    if (!ReadCached(std::vector{band}, read, kind, blocks, error, cancel, fill))
-        return false;
-    out = blocks.front();
-    return true;
+    std::vector blocks(bands.size(), RasterBlock{read.width, read.height, read.dataType, {}});
+    for (RasterBlock& block : blocks)
+        block.data.resize(std::size_t(read.width) * read.height * sampleBytes);
+    {
+        std::unique_lock lock(m_mutex, std::defer_lock);
+        while (!lock.try_lock_for(std::chrono::milliseconds(20)))
+            StopIfCanceled(cancel); // the other view's read may take long
+        const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+        CPLErrorReset();
+        fill(blocks);
+    }
+    for (std::size_t i = 0; i < bands.size(); ++i) {
+        found[i] = std::make_shared<const RasterBlock>(std::move(blocks[i]));
+        Registry().blocks.insert(keyOf(bands[i]), found[i]);
+    }
+    return found;
 }
 
 } // namespace Terrolan

@@ -15,7 +15,7 @@
 
 namespace Terrolan {
 
-/// The error text of a read that was asked to stop.
+/// What a read throws that was asked to stop.
 inline constexpr const char* ReadCanceledText = "读取已取消";
 
 /// A window of one level, resampled to `width` x `height` samples.
@@ -34,30 +34,24 @@ ElevationCoding ReadElevationCoding(GDALRasterBand& band);
 
 /// Cached, cancellable reads of a GeoTIFF at any of its levels, through its entry in the overview
 /// cache when it has one. All who open the same state of a file share one store, and all stores
-/// one block cache. Any thread may read; reads of one store run one at a time. Never throws: a
-/// failure is false and a text in `error`, but an empty window or buffer is false without a text.
+/// one block cache. Any thread may read; reads of one store run one at a time. Failures throw the
+/// user's text, and a read that was asked to stop throws `JqShared::Canceled`.
 class RasterLevelStore {
 public:
-    using Block = RasterBlock;
     using CancelFlag = std::atomic<bool>;
 
-    /// Null on failure, and for a path that is no store source.
-    static std::shared_ptr<RasterLevelStore> Open(const std::string& path,
-                                                  std::string* error = nullptr);
+    /// Only for a store source.
+    static std::shared_ptr<RasterLevelStore> Open(const std::string& path);
     /// The same for any raster that GDAL reads.
-    static std::shared_ptr<RasterLevelStore> OpenAnyRaster(const std::string& path,
-                                                           std::string* error = nullptr);
+    static std::shared_ptr<RasterLevelStore> OpenAnyRaster(const std::string& path);
     ~RasterLevelStore();
 
-    bool ReadWindow(int band, const LevelRead& read, RasterBlockPtr& out,
-                    std::string* error = nullptr, const CancelFlag* cancel = nullptr);
+    RasterBlockPtr ReadWindow(int band, const LevelRead& read, const CancelFlag* cancel = nullptr);
     /// A block for each band. Reads them together in strips, so that the file is unpacked once.
-    bool ReadBands(const std::vector<int>& bands, const LevelRead& read,
-                   std::vector<RasterBlockPtr>& out, std::string* error = nullptr,
-                   const CancelFlag* cancel = nullptr);
+    std::vector<RasterBlockPtr> ReadBands(const std::vector<int>& bands, const LevelRead& read,
+                                          const CancelFlag* cancel = nullptr);
     /// Bytes: 0 no data, 255 valid.
-    bool ReadMaskWindow(int band, LevelRead read, RasterBlockPtr& out, std::string* error = nullptr,
-                        const CancelFlag* cancel = nullptr);
+    RasterBlockPtr ReadMaskWindow(int band, LevelRead read, const CancelFlag* cancel = nullptr);
 
     /// These two never wait for a read.
     int OverviewCount(int band) const { return int(OverviewSizes(band).size()); }
@@ -68,11 +62,8 @@ private:
     using Fill = std::function<void(std::vector<RasterBlock>&)>;
 
     RasterLevelStore(std::string key, JqGdal::Dataset dataset);
-    bool ReadCached(const std::vector<int>& bands, const LevelRead& read, Kind kind,
-                    std::vector<RasterBlockPtr>& out, std::string* error, const CancelFlag* cancel,
-                    const Fill& fill);
-    bool ReadCached(int band, const LevelRead& read, Kind kind, RasterBlockPtr& out,
-                    std::string* error, const CancelFlag* cancel, const Fill& fill);
+    std::vector<RasterBlockPtr> ReadCached(const std::vector<int>& bands, const LevelRead& read,
+                                           Kind kind, const CancelFlag* cancel, const Fill& fill);
 
     const std::string m_key;
     std::vector<std::vector<QSize>> m_overviewSizes; // for each band

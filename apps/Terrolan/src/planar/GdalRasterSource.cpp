@@ -136,9 +136,11 @@ GdalRasterSource::GdalRasterSource(const std::string& path)
 
 void GdalRasterSource::openStore(const std::string& path)
 {
-    std::string error;
-    m_store = RasterLevelStore::OpenAnyRaster(path, &error);
-    Require(m_store, "TIFF 内存分层数据源打开失败：" + error);
+    try {
+        m_store = RasterLevelStore::OpenAnyRaster(path);
+    } catch (...) {
+        ThrowRuntimeError("TIFF 内存分层数据源打开失败：" + JqShared::CurrentErrorText());
+    }
     Log::WriteLog(QString("TIFF 以只读内存 LOD 加载：%1").arg(ToQString(path)));
 
     // The store's overviews, which may be those of the overview cache.
@@ -204,9 +206,7 @@ void GdalRasterSource::readRelief(osg::Image& image, const TexturePlan& plan, Le
     request.dataType = GDT_Float32;
     if (!plan.coarse)
         request.resampling = GRIORA_NearestNeighbour;
-    RasterBlockPtr block;
-    if (std::string error; !m_store->ReadWindow(1, request, block, &error, &cancel))
-        ThrowRuntimeError(error);
+    const RasterBlockPtr block = m_store->ReadWindow(1, request, &cancel);
     const auto samples = block->samples<float>();
     if (m_rangeNeedsRefine)
         refineElevationRange(samples);

@@ -184,11 +184,12 @@ Texels ReadRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const Can
                          .resampling =
                              IsStoreSourcePath(layer.name) ? GRIORA_Cubic : GRIORA_Bilinear};
     Texels picture(std::size_t(read.width) * read.height);
-    std::string error;
-    if (!JqShared::Attempt(
-            &error, [&] { ReadPicture(*layer.store, layer.colours, read, picture, cancel); }))
-        ThrowRuntimeError(
-            QString("投影三维 DOM 读取失败 %1，原因=%2").arg(layer.name.c_str(), error.c_str()));
+    try {
+        ReadPicture(*layer.store, layer.colours, read, picture, cancel);
+    } catch (...) {
+        ThrowRuntimeError("投影三维 DOM 读取失败 " + layer.name +
+                          "，原因=" + JqShared::CurrentErrorText());
+    }
 
     const JqDomain::GeoTransform place =
         JqAlgorithm::PlaceOfSamples(g, window, read.width, read.height);

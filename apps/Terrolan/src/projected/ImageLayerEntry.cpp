@@ -69,10 +69,11 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
 {
     const QString path = PathOf(layer);
     std::string error;
-    layer.store = RasterLevelStore::OpenAnyRaster(layer.name, &error);
-    if (!layer.store && IsStoreSourcePath(layer.name))
-        ThrowRuntimeError(QString("投影三维 TIFF 内存分层数据源打开失败：%1").arg(error.c_str()));
-    const JqGdal::Dataset dataset = layer.store ? JqGdal::OpenRaster(layer.name) : nullptr;
+    const bool opened = JqShared::Attempt(
+        &error, [&] { layer.store = RasterLevelStore::OpenAnyRaster(layer.name); });
+    Require(opened || !IsStoreSourcePath(layer.name),
+            QString("投影三维 TIFF 内存分层数据源打开失败：%1").arg(error.c_str()));
+    const JqGdal::Dataset dataset = opened ? JqGdal::OpenRaster(layer.name) : nullptr;
     Require(dataset, QString("投影三维影像加载失败：GDALOpen 失败 %1，原因=%2")
                          .arg(path, JqGdal::LastGdalError("未知错误").c_str()));
     layer.width = dataset->GetRasterXSize();

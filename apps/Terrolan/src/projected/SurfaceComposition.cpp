@@ -37,10 +37,7 @@ RasterBlockPtr ReadSamples(const ImageLayerEntry& layer, const JqDomain::PixelWi
         .resampling = !IsStoreSourcePath(layer.name)      ? GRIORA_Bilinear
                       : layer.store->OverviewCount(1) > 0 ? GRIORA_Cubic
                                                           : GRIORA_NearestNeighbour};
-    RasterBlockPtr block;
-    if (std::string error; !layer.store->ReadWindow(1, read, block, &error, cancel))
-        ThrowRuntimeError(error);
-    return block;
+    return layer.store->ReadWindow(1, read, cancel);
 }
 
 HeightGrid PlanGrid(const Selection& dsms, const SurfaceRequest& request)

@@ -1,3 +1,4 @@
+#include "ErrorOf.h"
 #include "TestFiles.h"
 #include "levelstore/PictureReader.h"
 #include "raster/TestRaster.h"
@@ -39,7 +40,6 @@ protected:
 
     JqTest::TempFolder folder;
     std::string error;
-    RasterBlockPtr block;
 };
 
 TEST(NoDataTest, KnowsTheValuesThatDoNotSurviveAFloat)
@@ -100,10 +100,9 @@ TEST_F(LevelStoreTest, OneStoreServesEachStateOfAFile)
     TestRaster{.width = 80}.Write(path);
     EXPECT_NE(RasterLevelStore::Open(path), store);
 
-    EXPECT_FALSE(RasterLevelStore::Open(folder.utf8Path("a.png"), &error));
-    EXPECT_EQ(error, "不是 TIFF 文件");
-    EXPECT_FALSE(RasterLevelStore::Open(folder.utf8Path("x.tif"), &error));
-    EXPECT_THAT(error, testing::HasSubstr("x.tif"));
+    EXPECT_EQ(ErrorOf([&] { RasterLevelStore::Open(folder.utf8Path("a.png")); }), "不是 TIFF 文件");
+    EXPECT_THAT(ErrorOf([&] { RasterLevelStore::Open(folder.utf8Path("x.tif")); }),
+                testing::HasSubstr("x.tif"));
 }
 
 TEST_F(LevelStoreTest, ReadsAreCachedCancelledAndChecked)
@@ -112,22 +111,16 @@ TEST_F(LevelStoreTest, ReadsAreCachedCancelledAndChecked)
     TestRaster{.value = [](int x, int y, int band) { return x + y + 100 * band; }}.Write(path);
     const auto store = RasterLevelStore::Open(path);
     const LevelRead read{-1, {10, 20, 2, 2}, 2, 2};
-    ASSERT_TRUE(store->ReadWindow(2, read, block));
+    const RasterBlockPtr block = store->ReadWindow(2, read);
     EXPECT_THAT(block->data, ElementsAre(130, 131, 131, 132));
-    RasterBlockPtr again;
-    ASSERT_TRUE(store->ReadWindow(2, read, again));
-    EXPECT_EQ(again, block);
+    EXPECT_EQ(store->ReadWindow(2, read), block);
+    EXPECT_THAT(store->ReadMaskWindow(1, read)->data, testing::Each(255));
 
-    ASSERT_TRUE(store->ReadMaskWindow(1, read, block));
-    EXPECT_THAT(block->data, testing::Each(255));
-
-    EXPECT_FALSE(store->ReadWindow(1, {-1, {0, 0, 2, 2}, 0, 2}, block, &error));
-    EXPECT_EQ(error, "");
-    EXPECT_FALSE(store->ReadWindow(4, read, block, &error));
-    EXPECT_EQ(error, "RasterIO 失败");
+    const LevelRead nothing{-1, {0, 0, 2, 2}, 0, 2};
+    EXPECT_EQ(ErrorOf([&] { store->ReadWindow(1, nothing); }), "影像读取范围为空");
+    EXPECT_EQ(ErrorOf([&] { store->ReadWindow(4, read); }), "RasterIO 失败");
     const std::atomic<bool> cancel = true;
-    EXPECT_FALSE(store->ReadWindow(1, read, block, &error, &cancel));
-    EXPECT_EQ(error, "读取已取消");
+    EXPECT_EQ(ErrorOf([&] { store->ReadWindow(2, read, &cancel); }), "读取已取消");
 }
 
 TEST_F(LevelStoreTest, StripsLeaveNoSeams)
@@ -141,10 +134,8 @@ TEST_F(LevelStoreTest, StripsLeaveNoSeams)
         .Write(path);
     const auto store = RasterLevelStore::Open(path);
     for (const auto resampling : {GRIORA_NearestNeighbour, GRIORA_Average, GRIORA_Bilinear}) {
-        std::vector<RasterBlockPtr> bands;
-        ASSERT_TRUE(store->ReadBands(
-            {1, 2, 3}, {-1, {0, 0, 1000, 3001}, 1, 700, GDT_Float32, resampling}, bands, &error))
-            << error;
+        const auto bands =
+            store->ReadBands({1, 2, 3}, {-1, {0, 0, 1000, 3001}, 1, 700, GDT_Float32, resampling});
         for (int row = 1; row < 699; ++row)
             ASSERT_NEAR(bands[2]->samples<float>()[row], 10 * ((row + 0.5) * 3001 / 700 - 0.5) + 2,
                         6)
@@ -187,14 +178,9 @@ TEST_F(LevelStoreTest, TheOverviewCacheGivesLevelsWithTheSourcesMask)
     EXPECT_THAT(store->OverviewSizes(1), ElementsAre(QSize(2050, 16), QSize(1025, 8), QSize(513, 4),
                                                      QSize(257, 2), QSize(129, 1)));
     const LevelRead read{2, {0, 0, 513, 4}, 4, 1};
-    ASSERT_TRUE(store->ReadWindow(1, read, block));
-    EXPECT_EQ(block->data.back(), 90);
-    for (const int level : {2, -1}) {
-        ASSERT_TRUE(store->ReadMaskWindow(
-            1, level == 2 ? read : LevelRead{-1, {0, 0, 8200, 64}, 4, 1}, block, &error))
-            << error;
-        EXPECT_THAT(block->data, ElementsAre(0, 0, 255, 255));
-    }
+    EXPECT_EQ(store->ReadWindow(1, read)->data.back(), 90);
+    for (const LevelRead& each : {read, LevelRead{-1, {0, 0, 8200, 64}, 4, 1}})
+        EXPECT_THAT(store->ReadMaskWindow(1, each)->data, ElementsAre(0, 0, 255, 255));
 }
 
 TEST_F(LevelStoreTest, ACacheEntryServesOnlyItsOwnUnchangedSource)
