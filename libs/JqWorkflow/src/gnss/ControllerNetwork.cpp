@@ -1,6 +1,5 @@
 // Edits of control points and baselines.
 #include "Errors.h"
-#include "coordinates/TargetPlaneTransform.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
@@ -43,26 +42,6 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
         point.hasTarget = point.targetHorizontal = true;
     }
     return point;
-}
-
-/// A target that was only computed from the coordinate, as that of a point added from a station,
-/// follows it. One from a file has fewer digits than that.
-void MoveComputedTarget(const Project& project, const ControlPoint& stored, ControlPoint& edited)
-{
-    using namespace JqAlgorithm::Gnss;
-    constexpr double Rounding = 1e-6; // metres
-    const auto onPlane = [&](const Triple& coordinate) {
-        return ToTriple(
-            JqAlgorithm::TransformToTargetPlane(ToPoint(coordinate), project.projection));
-    };
-    if (!stored.hasTarget || edited.target != stored.target || !project.projection.configured)
-        return;
-    (void)JqShared::Attempt(nullptr, [&] {
-        const Triple before = onPlane(stored.coordinate);
-        if (std::hypot(before[0] - stored.target[0], before[1] - stored.target[1],
-                       before[2] - stored.target[2]) < Rounding)
-            edited.target = onPlane(edited.coordinate);
-    });
 }
 
 void MergeText(std::string& own, const std::string& imported, const char* conflict)
@@ -171,7 +150,7 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
         if (moved) {
             edited.geodeticInput = ConvertGeodetic(edited.coordinate, true);
             edited.hasGeodeticInput = true;
-            MoveComputedTarget(project, stored, edited);
+            MoveComputedTarget(stored, project.projection, edited, project.projection);
         }
         project.controls[index] = edited;
         if (moved && OutdateKinematicTasksOfBase(project, edited.id))

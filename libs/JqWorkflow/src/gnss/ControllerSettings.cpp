@@ -71,6 +71,8 @@ struct ChangedGroups {
 
 ChangedGroups TakeSettings(Project& project, const Project& edited)
 {
+    const std::vector<ControlPoint> controls = project.controls;
+    const auto formerProjection = project.projection;
     if (project.sourceEllipsoid != edited.sourceEllipsoid) {
         for (ControlPoint& control : project.controls) {
             if (control.hasGeodeticInput)
@@ -82,6 +84,8 @@ ChangedGroups TakeSettings(Project& project, const Project& edited)
     const bool reprojected = projection != NormalizeConversionModel(project.projection);
     if (reprojected)
         project.projection = projection;
+    for (std::size_t i = 0; i < controls.size(); ++i)
+        MoveComputedTarget(controls[i], formerProjection, project.controls[i], project.projection);
     return {.datum = Take(DatumOf(project), DatumOf(edited)),
             .limits = Take(LimitsOf(project), LimitsOf(edited)),
             .projection = reprojected,

@@ -1,7 +1,9 @@
 #include "gnss/ProjectUpkeep.h"
 
 #include "ErrorText.h"
+#include "coordinates/TargetPlaneTransform.h"
 #include "gnss/GnssAdjustmentService.h"
+#include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
@@ -15,6 +17,7 @@ namespace JqWorkflow {
 
 using namespace JqAlgorithm::Gnss;
 using namespace JqDomain::Gnss;
+using JqDomain::GaussProjectionSettings;
 using JqService::GnssAdjustmentService;
 
 void AddToHistory(Project& project, const std::string& text)
@@ -65,6 +68,23 @@ ApproximateStation& ApproximateStationNamed(Project& project, const std::string&
     const auto found = std::ranges::find(stations, name, &ApproximateStation::id);
     return found != stations.end() ? *found
                                    : stations.emplace_back(ApproximateStation{name, {}, {}});
+}
+
+void MoveComputedTarget(const ControlPoint& stored, const GaussProjectionSettings& storedProjection,
+                        ControlPoint& edited, const GaussProjectionSettings& projection)
+{
+    constexpr double Rounding = 1e-6; // metres
+    const auto onPlane = [](const Triple& coordinate, const GaussProjectionSettings& settings) {
+        return ToTriple(JqAlgorithm::TransformToTargetPlane(ToPoint(coordinate), settings));
+    };
+    if (!stored.hasTarget || edited.target != stored.target || !storedProjection.configured)
+        return;
+    (void)JqShared::Attempt(nullptr, [&] {
+        const Triple before = onPlane(stored.coordinate, storedProjection);
+        if (std::hypot(before[0] - stored.target[0], before[1] - stored.target[1],
+                       before[2] - stored.target[2]) < Rounding)
+            edited.target = onPlane(edited.coordinate, projection);
+    });
 }
 
 bool OutdateKinematicTasksOfBase(Project& project, const std::string& station)

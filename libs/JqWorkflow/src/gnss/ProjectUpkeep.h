@@ -18,6 +18,13 @@ void RefreshRinexApproximateStations(JqDomain::Gnss::Project& project);
 JqDomain::Gnss::ApproximateStation& ApproximateStationNamed(JqDomain::Gnss::Project& project,
                                                             const std::string& name);
 
+/// A target that was only computed from the coordinate, as that of a point added from a station,
+/// follows it and the projection. One from a file has fewer digits than that.
+void MoveComputedTarget(const JqDomain::Gnss::ControlPoint& stored,
+                        const JqDomain::GaussProjectionSettings& storedProjection,
+                        JqDomain::Gnss::ControlPoint& edited,
+                        const JqDomain::GaussProjectionSettings& projection);
+
 /// Outdates the kinematic tasks that hang on this base's coordinates. True when there is any.
 bool OutdateKinematicTasksOfBase(JqDomain::Gnss::Project& project, const std::string& station);
 

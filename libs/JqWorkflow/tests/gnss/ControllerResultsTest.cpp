@@ -254,6 +254,25 @@ TEST(ControllerResults, HeightsAreThoseOfTheSpatialResultBeforeAPlaneOne)
     EXPECT_EQ(added.target[2], *spatial.targetHeight);
 }
 
+TEST(ControllerResults, OnlyComputedTargetsFollowTheProjection)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    for (const char* name : {"P1", "P3", "P7", "P9"})
+        network.AddTarget(name, {0.2, 0, 0});
+    Controller c = ControllerOf(network.project);
+    Adjust(c, Rigid);
+    ASSERT_EQ(c.AddControlFromStation("P5"), "");
+    const std::vector<ControlPoint> before = c.Project().controls;
+
+    Project edited = c.Project();
+    edited.projection.centralMeridian = 117;
+    ASSERT_EQ(c.UpdateSettings(edited), "");
+    const std::vector<ControlPoint>& after = c.Project().controls;
+    EXPECT_EQ(after[0].target, before[0].target);
+    EXPECT_LT(after.back().target[1], before.back().target[1] - 280000); // 3 degrees at 30° N
+}
+
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)
 {
     Controller c = NetworkController();
