@@ -369,7 +369,8 @@ TEST_F(ProjectSave, AFolderThatWasRenamedWhileOpenIsNotBegunAnew)
     ASSERT_TRUE(QDir().rename(home, renamed));
     EXPECT_THAT(WriteProject(path, project), StartsWith("找不到工程文件："));
     const std::string attachment = field.write("a.atx", "").toStdString();
-    for (const std::string& error : {ErrorOf([&] { ImportProjectAttachment(project, attachment); }),
+    for (const std::string& error : {ErrorOf([&] { ResolveObservationCache(project, "assetB"); }),
+                                     ErrorOf([&] { ImportProjectAttachment(project, attachment); }),
                                      ErrorOf([&] { AcquireProcessingDirectory(project, "A-B"); })})
         EXPECT_THAT(error, StartsWith("找不到工程文件夹："));
     EXPECT_FALSE(QFile::exists(home));

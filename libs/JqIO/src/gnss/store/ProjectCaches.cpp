@@ -37,6 +37,7 @@ std::string FindSavedCache(const Project& project, const std::string& asset)
     if (project.projectFilePath.empty())
         return {};
     const ProjectFolder folder(project);
+    RequirePresentFolder(folder.Directory());
     for (const char* category : {"observations", "navigation"}) {
         const QString name = folder.CacheName(category, asset);
         if (std::string path = folder.Path(name).toStdString();

@@ -167,13 +167,17 @@ QString ResolveAgainstDirectory(const QString& directory, const QString& path)
     return QDir::cleanPath(path.startsWith('/') ? path : directory + '/' + path);
 }
 
+void RequirePresentFolder(const QString& path)
+{
+    if (!QDir(path).exists())
+        ThrowRuntimeError(
+            "找不到工程文件夹：" + path +
+            "。它可能已改名、移动，或所在磁盘已断开。请改回原名或重新连接磁盘后重试。");
+}
+
 void EnsureProjectFolder(const QString& path)
 {
-    const QString home = QFileInfo(path).path();
-    if (!QDir(home).exists())
-        ThrowRuntimeError(
-            "找不到工程文件夹：" + home +
-            "。它可能已改名、移动，或所在磁盘已断开。请改回原名或重新连接磁盘后重试。");
+    RequirePresentFolder(QFileInfo(path).path());
     if (!QDir().mkdir(path) && !QDir(path).exists())
         ThrowWriteFailure(path, "无法创建工程分类目录：" + path);
     const QFileInfo folder(path);

@@ -60,6 +60,9 @@ bool IsFilePrefix(const QString& text);
 /// The cleaned absolute form of a path; an empty one stays empty.
 QString ResolveAgainstDirectory(const QString& directory, const QString& path);
 
+/// For the folder of a project, which may be renamed or moved while that is open.
+void RequirePresentFolder(const QString& path);
+
 /// Creates a work folder. Throws when the project's folder has gone, and when the work folder is,
 /// or is reached through, a link.
 void EnsureProjectFolder(const QString& path);
