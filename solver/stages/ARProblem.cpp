@@ -1,5 +1,8 @@
 #include "stages/ARProblem.h"
 
+#include "stages/SolveConfig.h"
+#include "stages/Tuning.h"
+
 #include <utility>
 
 namespace mostrane {
@@ -7,7 +10,8 @@ namespace mostrane {
 using kerv::dMatrix;
 
 ARProblem::ARProblem(double ratioThreshold, FloatEstimate estimate, AmbRstInfoList records)
-    : infos(std::move(records)), m_threshold(ratioThreshold > 0 ? ratioThreshold : 1.8),
+    : infos(std::move(records)),
+      m_threshold(ratioThreshold > 0 ? ratioThreshold : SolveConfig().ratioThreshold),
       m_float(std::move(estimate))
 {
     const std::size_t c = m_float.nCommon, a = m_float.x.Rows() - c;
@@ -18,20 +22,19 @@ ARProblem::ARProblem(double ratioThreshold, FloatEstimate estimate, AmbRstInfoLi
 
 bool ARProblem::Resolve()
 {
-    if (AmbiguityCount() < 4 || AmbiguityCount() > 300)
+    if (AmbiguityCount() < tuning::FewestAmbiguities || AmbiguityCount() > tuning::MostAmbiguities)
         return false;
     bool searched = PartialFix();
-    if (halfCycleAllowed && (!searched || ratio < 2))
+    if (halfCycleAllowed && (!searched || ratio < tuning::SureRatio))
         searched = FullFixHalfCycle();
     if (!searched) {
         ratio = 1;
-        quality = -1;
         std::ranges::fill(fixFlags, NotFixed);
         return false;
     }
 
     fixedAmb = m_candidates.best;
-    quality = Grade();
+    m_accepted = PassesRatioTest();
     RoundTheRest();
     if (Mode() == ModeL1L2) {
         ARProblem wideLane = TransformToWideLane();
@@ -40,7 +43,7 @@ bool ARProblem::Resolve()
     }
     if (IsAccepted())
         ConditionOnFixed();
-    ratio = std::min(ratio, 99.0);
+    ratio = std::min(ratio, tuning::LargestRatio);
     return true;
 }
 
@@ -95,19 +98,17 @@ void ARProblem::Exclude(int record)
         fixFlags[record + infos.count()] = NotFixed;
 }
 
-/// A higher limit would rather do harm: where few ambiguities are left, wrong integers pass too.
 void ARProblem::ExcludeMarkedAndLow()
 {
-    constexpr double Lowest = 15;
     for (int i = 0; i < infos.count(); ++i) {
         const double elevation = infos[i].meanElevation;
-        const bool known = std::abs(elevation) > 0.5;
-        if (infos[i].status != 0 || (known && elevation < Lowest))
+        const bool known = std::abs(elevation) > 0.5; // 0 stands for none
+        if (infos[i].status != 0 || (known && elevation < tuning::LowestSearched))
             Exclude(i);
     }
 }
 
-/// Of the arcs of one satellite that begin within an hour and a half, the longest stays.
+/// Of the arcs of one satellite that begin at nearly the same time, the longest stays.
 void ARProblem::RemoveOverlappingArcs()
 {
     const auto span = [this](int i) { return infos[i].lastEpoch - infos[i].firstEpoch; };
@@ -117,7 +118,8 @@ void ARProblem::RemoveOverlappingArcs()
         int survivor = i;
         for (int j = i + 1; j < infos.count(); ++j) {
             if (fixFlags[j] == NotFixed || infos[j].satellite != infos[i].satellite ||
-                std::abs(Epoch::DiffSeconds(infos[j].startTime, infos[i].startTime)) > 5400)
+                std::abs(Epoch::DiffSeconds(infos[j].startTime, infos[i].startTime)) >
+                    tuning::SameArcTime)
                 continue;
             Exclude(span(survivor) < span(j) ? std::exchange(survivor, j) : j);
         }
@@ -128,7 +130,6 @@ void ARProblem::RemoveOverlappingArcs()
 /// may take for cycles. Where the others suffice, GLONASS waits for the rounding.
 void ARProblem::ExcludeGlonass()
 {
-    constexpr int Enough = 5;
     std::vector<int> glonass;
     int others = 0;
     for (int i = 0; i < infos.count(); ++i) {
@@ -137,14 +138,14 @@ void ARProblem::ExcludeGlonass()
         else
             others += fixFlags[i] != NotFixed;
     }
-    if (others >= Enough)
+    if (others >= tuning::EnoughWithoutGlonass)
         std::ranges::for_each(glonass, [this](int record) { Exclude(record); });
 }
 
 /// Returns whether it excluded any.
 bool ARProblem::ExcludeLargeResidual()
 {
-    const double limit = 1.43 * std::max(rms, 0.015);
+    const double limit = tuning::DoubtfulArcFactor * std::max(rms, tuning::LeastRms);
     bool excluded = false;
     for (int i = 0; i < infos.count(); ++i) {
         if (fixFlags[i] != NotFixed && infos[i].rms[0] > limit) {
@@ -155,15 +156,13 @@ bool ARProblem::ExcludeLargeResidual()
     return excluded;
 }
 
-/// Returns false when a search failed. The more are dropped, the easier wrong integers pass.
+/// Returns false when a search failed.
 bool ARProblem::DropLowElevation()
 {
-    constexpr double LargestShare = 0.2;
-    constexpr int LeastLeft = 10;
     if (!IsPositiveDefinite(m_qaa))
         return true;
-    const int maxDrops =
-        std::min(int(LargestShare * AmbiguityCount()), AmbiguityCount() - LeastLeft);
+    const int maxDrops = std::min(int(tuning::LargestDroppedShare * AmbiguityCount()),
+                                  AmbiguityCount() - tuning::FewestAfterDropping);
     for (int drops = 0; drops < maxDrops && !PassesRatioTest(); ++drops) {
         const int lowest = LowestUndecided();
         if (lowest < 0)
@@ -188,21 +187,10 @@ int ARProblem::LowestUndecided() const
     return lowest;
 }
 
-int ARProblem::Grade() const
-{
-    if (!PassesRatioTest())
-        return 0;
-    if (ratio > 5)
-        return 3;
-    const int level = ratio > 3 ? 2 : 1;
-    const double fixed = double(FixedIndices().size());
-    const bool mostAreFixed = fixed > 5 && fixed > (level == 1 ? 0.8 : 0.6) * AmbiguityCount();
-    return mostAreFixed ? level + 1 : level;
-}
-
 void ARProblem::RoundTheRest()
 {
-    const double tolerance = Mode() == ModeLw ? 0.4 : 0.2;
+    const double tolerance =
+        Mode() == ModeLw ? tuning::WideLaneRoundingTolerance : tuning::RoundingTolerance;
     for (int i = 0; i < AmbiguityCount(); ++i) {
         const double nearest = std::round(fixedAmb(i, 0));
         if (fixFlags[i] == NotFixed && std::abs(fixedAmb(i, 0) - nearest) < tolerance) {
@@ -239,7 +227,8 @@ void ARProblem::ApplyWideLane(const ARProblem& wideLane)
         const int second = first + infos.count();
         const double difference = wideLane.fixedAmb(first, 0);
         if (fixFlags[first] != NotFixed && fixFlags[second] != NotFixed) {
-            if (std::abs(fixedAmb(first, 0) - fixedAmb(second, 0) - difference) > 0.05)
+            if (std::abs(fixedAmb(first, 0) - fixedAmb(second, 0) - difference) >
+                tuning::SameInteger)
                 Exclude(first);
         } else if (fixFlags[first] != NotFixed) {
             fixedAmb(second, 0) = fixedAmb(first, 0) - difference;

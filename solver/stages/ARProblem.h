@@ -12,22 +12,22 @@ enum FixFlag : int { NotFixed, FixedBySearch, FixedByRounding, FixedByHalfCycleS
 /// them near an integer.
 class ARProblem {
 public:
-    /// One record per ambiguity, in mode L1L2 per pair. A threshold of 0 or less means 1.8.
+    /// One record per ambiguity, in mode L1L2 per pair. A threshold of 0 or less means the usual
+    /// one.
     ARProblem(double ratioThreshold, FloatEstimate estimate, AmbRstInfoList records);
 
     double rms = NoResidual; // of the float solution; ambiguities far above it are doubtful
     bool halfCycleAllowed = false;
 
-    /// False when there are fewer than 4 or more than 300 ambiguities, or a search failed; nothing
-    /// is fixed then. True also when the best integers did not pass the ratio test.
+    /// False when there are too few or too many ambiguities, or a search failed;
+    /// nothing is fixed then. True also when the best integers did not pass the ratio test.
     bool Resolve();
 
-    bool IsAccepted() const { return quality > 0; }
+    bool IsAccepted() const { return m_accepted; }
 
     // The outcome.
     AmbRstInfoList infos;
     double ratio = 1; // at most 99
-    int quality = 0;  // -1 failed, 0 not accepted, 1 to 3 accepted with growing confidence
     std::vector<FixFlag> fixFlags;
     kerv::dMatrix fixedAmb;                    // float values where the flag is NotFixed
     kerv::dMatrix fixedCommon, fixedCommonCov; // given the integers; only when accepted
@@ -49,7 +49,6 @@ private:
     bool DropLowElevation();
     int LowestUndecided() const;
 
-    int Grade() const;
     void RoundTheRest();
     ARProblem TransformToWideLane() const;
     void ApplyWideLane(const ARProblem& wideLane);
@@ -59,6 +58,7 @@ private:
     FloatEstimate m_float;
     kerv::dMatrix m_xa, m_qaa;      // the ambiguities' part of it
     IntegerCandidates m_candidates; // of the last search
+    bool m_accepted = false;
 };
 
 } // namespace mostrane

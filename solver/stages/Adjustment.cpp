@@ -1,5 +1,7 @@
 #include "stages/Adjustment.h"
 
+#include "stages/Tuning.h"
+
 namespace mostrane {
 
 void DescribeBaseline(const BaselineEstimate& estimate, const XYZPosition& base,
@@ -20,7 +22,7 @@ void DescribeBaseline(const BaselineEstimate& estimate, const XYZPosition& base,
     result.sigma0 = estimate.sigma0;
 
     result.positionSigma = result.lengthSigma = result.relativePrecision = 0;
-    const bool sameAntenna = result.length < 0.0001 && estimate.rms < 0.0001;
+    const bool sameAntenna = result.length < tuning::Nothing && estimate.rms < tuning::Nothing;
     if (sameAntenna)
         return;
     const double length = std::max(result.length, 1e-8);
@@ -38,7 +40,8 @@ double UsageRatio(const SolveData& data, int keptObservations, int firstObservat
 {
     if (data.inputSpan <= 0)
         return 0;
-    return keptObservations / (firstObservations + 0.0001) * data.differenceSpan / data.inputSpan;
+    constexpr double NotZero = 0.0001;
+    return keptObservations / (firstObservations + NotZero) * data.differenceSpan / data.inputSpan;
 }
 
 } // namespace mostrane

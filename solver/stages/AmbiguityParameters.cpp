@@ -1,4 +1,5 @@
 #include "stages/StaticSolve.h"
+#include "stages/Tuning.h"
 
 #include <numeric>
 
@@ -34,7 +35,7 @@ double RobustWholeMean(std::vector<double> samples, int neededSamples)
         double squares = 0;
         for (const double sample : samples)
             squares += Square(sample - mean);
-        const double limit = 3.5 * std::sqrt(squares / count);
+        const double limit = tuning::CodeOutlier * std::sqrt(squares / count);
         if (std::erase_if(samples, [&](double x) { return std::abs(x - mean) > limit; }) == 0)
             return std::round(mean);
     }
@@ -72,13 +73,11 @@ void StaticSolve::BuildGlonassAmbiguities()
     }
 }
 
-/// Where GPS and BDS can carry the solution, the other two count for less.
 void StaticSolve::ClassifyAmbiguities()
 {
     const auto systemOf = [](const AmbiguityPara& arc) { return SatSys(arc.satellite); };
-    constexpr int Plenty = 7;
-    if (std::ranges::count(ambiguities, SystemGps, systemOf) < Plenty ||
-        std::ranges::count(ambiguities, SystemBds, systemOf) < Plenty)
+    if (std::ranges::count(ambiguities, SystemGps, systemOf) < tuning::PlentyOfArcs ||
+        std::ranges::count(ambiguities, SystemBds, systemOf) < tuning::PlentyOfArcs)
         return;
     for (AmbiguityPara& arc : ambiguities) {
         if (systemOf(arc) == SystemGlonass)

@@ -1,11 +1,8 @@
 #include "stages/CarrierDifferences.h"
+#include "stages/Tuning.h"
 
 namespace mostrane {
 namespace {
-
-constexpr int MaxPasses = 10;
-constexpr double SmallestThreshold = 0.2; // cycles
-constexpr double RepairTolerance = 0.3;
 
 /// Per carrier; 0 for one that is not screened.
 using Cycles = std::array<double, 2>;
@@ -30,7 +27,7 @@ std::optional<Cycles> RepairOf(const Cycles& jump, double threshold)
         if (std::abs(jump[carrier]) <= threshold)
             continue;
         repair[carrier] = std::round(jump[carrier]);
-        if (repair[carrier] == 0 || !IsNearWhole(jump[carrier], RepairTolerance))
+        if (repair[carrier] == 0 || !IsNearWhole(jump[carrier], tuning::RepairTolerance))
             return {};
     }
     return repair;
@@ -95,7 +92,7 @@ public:
         if (m_settled)
             return true;
         const double sigma = m_samples > 0 ? std::sqrt(m_squares / m_samples) : m_sigma;
-        m_settled = std::abs(m_config.outlierFactor * (sigma - m_sigma)) < 0.001;
+        m_settled = std::abs(m_config.outlierFactor * (sigma - m_sigma)) < tuning::SettledThreshold;
         if (m_settled)
             m_arcs = m_passArcs;
         m_passArcs.clear();
@@ -114,8 +111,9 @@ private:
         const int skipped = last >= 0 ? index - last - 1 : 0;
         if (skipped > 0)
             m_run = 0;
-        const double threshold = std::max(
-            SmallestThreshold, std::min(m_config.outlierFactor * m_sigma, m_config.slipCeiling));
+        const double threshold =
+            std::max(tuning::LeastSlipThreshold,
+                     std::min(m_config.outlierFactor * m_sigma, m_config.slipCeiling));
         if (std::abs(jump[0]) <= threshold && std::abs(jump[1]) <= threshold) {
             ++m_run;
             m_missing = 0;
@@ -129,7 +127,7 @@ private:
             return Restart(index, m_run);
         const int missing = m_missing + skipped;
         const double gap = skipped > 0 ? Epoch::DiffSeconds(time, m_epochs[last].epoch) : 0;
-        if (missing >= shortestArc || (missing > 5 && gap > 120))
+        if (missing >= shortestArc || (missing > tuning::LongGapEpochs && gap > tuning::LongGap))
             return Restart(index, missing);
 
         m_run = 0;
@@ -211,7 +209,7 @@ void StaticSolve::DetectCycleSlips()
     std::vector<SatelliteScreen> screens;
     for (int sat = 0; sat <= MaxSatellite; ++sat)
         screens.emplace_back(sat, config, epochs);
-    for (int pass = 0; pass < MaxPasses; ++pass) {
+    for (int pass = 0; pass < tuning::MostPasses; ++pass) {
         if (ScreenOnce(*this, screens))
             break;
     }

@@ -10,7 +10,8 @@ double AprioriSigma(const SolveConfig& config, int mode)
 
 kerv::dMatrix BaselineCovariance(const kerv::dMatrix& cofactors, const BaselineEstimate& estimate)
 {
-    return cofactors.SubMatrix(0, 0, 3, 3) * (estimate.rms < 0.0001 ? 0 : Square(estimate.sigma0));
+    return cofactors.SubMatrix(0, 0, 3, 3) *
+           (estimate.rms < tuning::Nothing ? 0 : Square(estimate.sigma0));
 }
 
 void ResetObservationCounts(DoubleDifferenceResult& result)
@@ -42,8 +43,7 @@ bool CommonParameters::DropUnobservedBiasRates(const PassSums& sums, SolveData& 
 
 void CommonParameters::AddPriorConstraints(double aprioriSigma, NormalEquations& equations) const
 {
-    constexpr double RateSigma = 0.02;
-    const double weight = Square(aprioriSigma / RateSigma);
+    const double weight = Square(aprioriSigma / tuning::BiasRateSigma);
     for (int i = 0; i < biasCount; ++i) {
         const double misfit = -biasRate[i];
         equations.normal(3 + i, 3 + i) += weight;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "stages/Adjustment.h"
+#include "stages/Tuning.h"
 
 #include <span>
 
@@ -17,7 +18,9 @@ constexpr int FrequencyCount(int mode)
 /// What a class of ambiguities (AmbRstInfo::status) multiplies the weights by.
 constexpr double ClassWeight(int status)
 {
-    return status == 1 ? 0.01 : status == 4 ? 0.1 : 1;
+    return status == 1   ? tuning::SparedGlonassWeight
+           : status == 4 ? tuning::SparedGalileoWeight
+                         : 1;
 }
 
 /// Below this weight an observation counts as rejected.

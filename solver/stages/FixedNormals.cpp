@@ -95,7 +95,8 @@ private:
         for (const DoubleDifference& difference : differences) {
             const bool geostationary = IsBdsGeo(difference.own.sat);
             const double inverseVariance =
-                1 / (Variance(difference.slot, difference.own) * (geostationary ? 1.44 : 1));
+                1 / (Variance(difference.slot, difference.own) *
+                     (geostationary ? tuning::GeostationaryVariance : 1));
             SlotCorrelation& slot = slots[difference.slot];
             if (slot.inverseVariances == 0) {
                 slot.inverseVariances = slot.referenceShare =
@@ -156,11 +157,11 @@ private:
         const AmbRstInfo& record = m_result.ambiguities[difference.record];
         double weight = ClassWeight(frequency == 0 ? record.status : record.status2);
         if (difference.slot == SlotGlonass)
-            weight *= 0.1;
-        else if (geostationary && (frequency == 0 || m_iteration.number < 2))
-            weight *= 0.4;
-        return weight *
-               RobustWeight(reduced / m_iteration.robustScale, 2, m_solve.config.outlierFactor);
+            weight *= tuning::FixedGlonassWeight;
+        else if (geostationary && (frequency == 0 || m_iteration.number < tuning::SettledPass))
+            weight *= tuning::FixedGeostationaryWeight;
+        return weight * RobustWeight(reduced / m_iteration.robustScale, tuning::FixedFullWeight,
+                                     m_solve.config.outlierFactor);
     }
 
     void NoteUsed(const DoubleDifference& difference, const Epoch& time, double reduced,
@@ -187,7 +188,8 @@ private:
     {
         const Block& block = m_blocks[span + 1][frequency];
         const bool muted = span >= 0 && span == m_iteration.mutedSpan;
-        const double scale = Square(m_iteration.aprioriSigma) * (muted ? 1e-12 : 1);
+        constexpr double NextToNothing = 1e-12; // the span's own parameters stay determined
+        const double scale = Square(m_iteration.aprioriSigma) * (muted ? NextToNothing : 1);
         m_normals.squares += block.unweighted[ColumnReduced];
         m_normals.weightedSquares += scale * block.weighted[ColumnReduced][ColumnReduced];
         for (int i = ColumnX; i < m_columns; ++i) {
@@ -242,9 +244,10 @@ FixedNormals AccumulateFixedNormals(StaticSolve& solve, const FixedIteration& it
 double FixedObservationVariance(int slot, double sinElevation, double distance,
                                 const Combination& combination)
 {
-    const double atZenith = slot == SlotGlonass ? 0.006 : 0.004;
-    const double byElevation = atZenith * 1.02 / (sinElevation + 0.02);
-    const double byDistance = distance * 5e-8;
+    const double atZenith = slot == SlotGlonass ? tuning::GlonassZenithSigma : tuning::ZenithSigma;
+    const double byElevation =
+        atZenith * (1 + tuning::HorizonSine) / (sinElevation + tuning::HorizonSine);
+    const double byDistance = distance * tuning::DistanceSigma;
     return (Square(combination.a) + Square(combination.b)) * 2 *
            (Square(byElevation) + Square(byDistance));
 }

@@ -5,8 +5,6 @@ namespace {
 
 using kerv::dMatrix;
 
-constexpr int MaxIterations = 10;
-
 struct ReducedSolution {
     dMatrix increment; // of every parameter
     dMatrix Q;         // of those observed, of which the coordinates are the first
@@ -54,12 +52,13 @@ public:
 
     bool Run()
     {
-        const double convergence = m_result.mode == ModeLw ? 0.005 : 0.001;
+        const double convergence =
+            m_result.mode == ModeLw ? tuning::FixedWideLaneStep : tuning::FixedStep;
         FixedIteration iteration{.common = m_common,
                                  .zenith = m_zenith,
                                  .aprioriSigma = m_estimate.aprioriSigma,
-                                 .robustScale = 5};
-        for (; iteration.number < MaxIterations; ++iteration.number) {
+                                 .robustScale = tuning::FirstFixedScale};
+        for (; iteration.number < tuning::MostPasses; ++iteration.number) {
             if (iteration.number > 0)
                 iteration.mutedSpan = m_zenith.ConstrainLargestZenithDelay();
             FixedNormals normals = AccumulateFixedNormals(m_solve, iteration, m_result);
@@ -70,7 +69,7 @@ public:
             const double move = ApplyFixedCorrections(normals);
             if (!std::isfinite(move))
                 return false;
-            if (move < convergence && iteration.number > 1) {
+            if (move < convergence && iteration.number >= tuning::SettledPass) {
                 m_result.usageRatio =
                     UsageRatio(m_solve, normals.used, m_solve.firstPassObservations);
                 break;
@@ -79,7 +78,8 @@ public:
             const double scale = iteration.number == 0
                                      ? m_estimate.rms
                                      : std::min(m_estimate.rms, MedianRms(m_result.ambiguities));
-            iteration.robustScale = std::clamp(scale, 0.003, 0.6);
+            iteration.robustScale =
+                std::clamp(scale, tuning::LeastFixedScale, tuning::LargestScale);
         }
         StoreFixedResult();
         return true;
@@ -125,7 +125,8 @@ private:
 
 bool StaticSolve::SolveFixed(int solutionMode, SolveResultFixed fixed, bool withGradients)
 {
-    const int leastAmbiguities = solutionMode == ModeL1L2 ? 8 : 5;
+    const int leastAmbiguities =
+        solutionMode == ModeL1L2 ? tuning::FewestFixedOfPairs : tuning::FewestFixed;
     if (fixed.mode != solutionMode || fixed.ambiguities.empty() ||
         maxPeriodAmbiguities < leastAmbiguities)
         return false;

@@ -6,11 +6,6 @@ namespace {
 
 using kerv::dMatrix;
 
-constexpr int MaxFloatPasses = 10;
-/// Geostationary satellites hardly move, so they have next to no weight until the position has
-/// settled. No earlier pass may be the last: the integer search would see them as almost free.
-constexpr int FirstFullWeightPass = 2;
-
 AmbRstInfoList InitFromAmbiguityParas(int mode, const SolveData& data)
 {
     AmbRstInfoList records;
@@ -34,11 +29,12 @@ AmbRstInfoList InitFromAmbiguityParas(int mode, const SolveData& data)
 /// Too few observations, too many rejected ones, or residuals that no constant explains.
 bool IsUnsound(const AmbRstInfo& record, int minEpochs)
 {
-    const double largestRms = record.mode == ModeLw ? 1.72 : 0.5;
+    const double largestRms =
+        record.mode == ModeLw ? tuning::LargestWideLaneArcRms : tuning::LargestArcRms;
     for (int frequency = 0; frequency < FrequencyCount(record.mode); ++frequency) {
         const int used = record.used[frequency];
-        if (used < std::max(minEpochs, 6) || record.rms[frequency] > largestRms ||
-            10 * record.rejected[frequency] > used)
+        if (used < std::max(minEpochs, tuning::ShortestArc) || record.rms[frequency] > largestRms ||
+            tuning::UsedPerRejected * record.rejected[frequency] > used)
             return true;
     }
     return false;
@@ -75,8 +71,10 @@ public:
 
     bool Run()
     {
-        const double convergence = m_mode == ModeLw ? 0.03 : m_mode == ModeL1L2 ? 0.01 : 0.005;
-        for (m_pass = 0; m_pass < MaxFloatPasses; ++m_pass) {
+        const double convergence = m_mode == ModeLw     ? tuning::FloatWideLaneStep
+                                   : m_mode == ModeL1L2 ? tuning::FloatPairStep
+                                                        : tuning::FloatStep;
+        for (m_pass = 0; m_pass < tuning::MostPasses; ++m_pass) {
             if (m_result.ambiguities.empty())
                 return false;
             MultiPeriodEq equations = AccumulateFloatNormals();
@@ -89,7 +87,7 @@ public:
             const double move = SolvePass(std::move(equations));
             if (!std::isfinite(move) || m_solved.dof <= 0)
                 return false;
-            if (move < convergence && m_pass >= FirstFullWeightPass)
+            if (move < convergence && m_pass >= tuning::SettledPass)
                 break;
         }
         if (m_solved.periods.empty() || m_result.ambiguities.empty())
@@ -151,9 +149,10 @@ private:
         if (m_pass == 0 && record.used[frequency] + record.rejected[frequency] == 0)
             record.value[frequency] = std::round(row.reduced / row.cycle);
         const double reduced = row.reduced - row.cycle * record.value[frequency];
-        const double robustWeight = RobustWeight(reduced / m_robustScale, frequency == 0 ? 3 : 2,
-                                                 m_solve.config.outlierFactor);
-        if (robustWeight < LeastWeight && m_pass < MaxFloatPasses - 1) {
+        const double robustWeight =
+            RobustWeight(reduced / m_robustScale, tuning::FloatFullWeight[frequency],
+                         m_solve.config.outlierFactor);
+        if (robustWeight < LeastWeight && m_pass < tuning::MostPasses - 1) {
             ++record.rejected[frequency];
             return;
         }
@@ -180,8 +179,10 @@ private:
     double SystemWeight(const DoubleDifference& row, int frequency) const
     {
         if (row.slot == SlotGlonass)
-            return frequency == 0 ? 0.4 : 0.6;
-        return m_pass < FirstFullWeightPass && IsBdsGeo(row.own.sat) ? 0.01 : 1;
+            return tuning::FloatGlonassWeight[frequency];
+        return m_pass < tuning::SettledPass && IsBdsGeo(row.own.sat)
+                   ? tuning::EarlyGeostationaryWeight
+                   : 1;
     }
 
     /// Returns whether it removed any, which spoils the pass.
@@ -211,7 +212,10 @@ private:
         equations.rms =
             std::sqrt(equations.ReduceWeightedSum(m_sums.squares, &NormalEquations::unweightedRhs) /
                       m_sums.used);
-        m_robustScale = std::clamp(equations.rms, m_pass < 4 ? 0.01 : 0.004, 0.6);
+        m_robustScale = std::clamp(equations.rms,
+                                   m_pass < tuning::LateFloatPass ? tuning::LeastEarlyFloatScale
+                                                                  : tuning::LeastFloatScale,
+                                   tuning::LargestScale);
         m_solved = std::move(equations);
         return move;
     }
@@ -273,7 +277,7 @@ private:
     MultiPeriodEq m_solved; // of the last pass that was solved
     int m_pass = 0;
     PassSums m_sums;
-    double m_robustScale = 10; // metres
+    double m_robustScale = tuning::FirstFloatScale;
 };
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "stages/Lambda.h"
 
 #include "foundation/SolverNumbers.h"
+#include "stages/Tuning.h"
 
 #include <array>
 #include <limits>
@@ -10,8 +11,6 @@ namespace {
 
 using kerv::dMatrix;
 using Values = std::vector<double>;
-
-constexpr int MaxSearchSteps = 300'000;
 
 /// Q = L' diag(D) L with L unit lower triangular: D[i] is the variance of value i given all later
 /// ones.
@@ -161,7 +160,7 @@ std::optional<std::array<Candidate, 2>> LambdaSearch(const Decorrelation& space)
     dMatrix shifts(space.n, space.n); // row k: what the levels above k add to the estimates
     int k = top;
     levels[k].Start(space.z[k], 0);
-    for (int count = 0; count < MaxSearchSteps; ++count) {
+    for (int count = 0; count < tuning::MostSearchSteps; ++count) {
         Level& level = levels[k];
         const double offset = level.integer - level.estimate;
         const double distance = level.distanceAbove + Square(offset) / space.D[k];
@@ -211,7 +210,7 @@ std::optional<IntegerCandidates> LambdaSolveHalfCycle(const dMatrix& a, const dM
     const std::size_t n = a.Rows();
     dMatrix scale(n, n), unscale(n, n);
     for (std::size_t i = 0; i < n; ++i) {
-        scale(i, i) = std::abs(a(i, 0) - std::round(a(i, 0))) > 0.3 ? 2 : 1;
+        scale(i, i) = std::abs(a(i, 0) - std::round(a(i, 0))) > tuning::HalfCycleFraction ? 2 : 1;
         unscale(i, i) = 1 / scale(i, i);
     }
     std::optional<IntegerCandidates> found = LambdaSolve(scale * a, scale * Q * scale);

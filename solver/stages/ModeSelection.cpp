@@ -1,18 +1,17 @@
 #include "stages/StaticSolve.h"
+#include "stages/Tuning.h"
 
 namespace mostrane {
 namespace {
 
-/// The ionosphere is rougher in the tropics, so one frequency reaches less far there.
 double SingleFrequencyLimit(double configured, const XYZPosition& rover)
 {
     const double latitude = std::abs(rover.ToBLH().B) * DegreesPerRadian;
-    if (latitude < 20)
-        return std::min(configured, 5000.0);
-    return latitude < 23.5 ? std::min(configured, 6000.0) : configured;
+    if (latitude < tuning::InnerTropics)
+        return std::min(configured, tuning::InnerTropicsReach);
+    return latitude < tuning::Tropics ? std::min(configured, tuning::TropicsReach) : configured;
 }
 
-/// Some receivers track the second frequency of a few satellites only.
 bool MostHaveTwoFrequencies(const SDObsDataList& epochs)
 {
     int first = 0, both = 0;
@@ -22,7 +21,7 @@ bool MostHaveTwoFrequencies(const SDObsDataList& epochs)
             both += satellite.phase[0] != 0 && satellite.phase[1] != 0;
         }
     }
-    return both > 0.8 * first;
+    return both > tuning::TwoFrequencyShare * first;
 }
 
 } // namespace
@@ -31,8 +30,7 @@ void StaticSolve::SelectMode()
 {
     const XYZPosition baseline = roverPosition - basePosition;
     const double length = baseline.Length();
-    // No model knows the day's air over such a height, so its delay must be estimated.
-    const bool steep = std::abs(EcefVectorToEnu(basePosition, baseline).U) > 80;
+    const bool steep = std::abs(EcefVectorToEnu(basePosition, baseline).U) > tuning::SteepRise;
     if (!roverDualFrequency || !baseDualFrequency)
         mode = ModeL1;
     else if (config.modeRequest != ModeNone)
@@ -43,10 +41,10 @@ void StaticSolve::SelectMode()
         mode = ModeLc;
     results.mode = mode;
 
-    zenithDelayEstimation = length > 20000 || steep;
+    zenithDelayEstimation = length > tuning::CommonWeather || steep;
     twoStationFlag = zenithDelayEstimation && config.twoStationZenithDelay == 1;
 
-    isShort = differenceSpan < 2 * 3600;
+    isShort = differenceSpan < 2 * tuning::ShortSession;
     pairsFrequencies = mode == ModeL1 && isShort && roverDualFrequency && baseDualFrequency &&
                        MostHaveTwoFrequencies(epochs);
     if (mode == ModeL1 && !pairsFrequencies) // all BDS satellites send B1I: no second group
@@ -55,7 +53,6 @@ void StaticSolve::SelectMode()
 
 void StaticSolve::BuildZenithDelaySpans()
 {
-    constexpr double SpanLength = 3600, ShortestTail = 600;
     zwdSpans.clear();
     int first = 0;
     const auto sinceLastSpan = [&](int index) {
@@ -63,14 +60,14 @@ void StaticSolve::BuildZenithDelaySpans()
     };
     const int last = epochs.count() - 1;
     for (int index = 0; index <= last; ++index) {
-        if (sinceLastSpan(index) >= SpanLength) {
+        if (sinceLastSpan(index) >= tuning::DelaySpan) {
             zwdSpans.push_back({first, index});
             first = index + 1;
         }
     }
     if (first > last)
         return;
-    if (!zwdSpans.empty() && sinceLastSpan(last) < ShortestTail)
+    if (!zwdSpans.empty() && sinceLastSpan(last) < tuning::ShortestDelayTail)
         zwdSpans.back().lastEpoch = last;
     else
         zwdSpans.push_back({first, last});

@@ -36,11 +36,12 @@ double SamplingInterval(const EpochSource& epochs)
 double PairingTolerance(const EpochSource& base, const EpochSource& rover)
 {
     constexpr double WithoutInterval = 0.5;
+    constexpr double JustOverHalf = 0.51; // so that no epoch falls between two partners
     if (base.count() <= 30 || rover.count() <= 30)
         return WithoutInterval;
     const double ofBase = SamplingInterval(base), ofRover = SamplingInterval(rover);
     const double interval = ofRover - ofBase > 0.001 ? ofBase : ofRover;
-    return std::isfinite(interval) ? 0.51 * interval : WithoutInterval;
+    return std::isfinite(interval) ? JustOverHalf * interval : WithoutInterval;
 }
 
 double WholeSecondsSpanned(const EpochSource& epochs)

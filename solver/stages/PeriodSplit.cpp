@@ -1,4 +1,5 @@
 #include "stages/StaticSolve.h"
+#include "stages/Tuning.h"
 
 namespace mostrane {
 namespace {
@@ -32,9 +33,11 @@ StaticPeriod PeriodOf(const SDObsDataList& epochs, int first, int last)
 
 bool TailStandsAlone(const StaticPeriod& tail, const SolveConfig& config)
 {
-    const int enoughEpochs = config.minPeriodEpochs * (config.interval < 59.5 ? 5 : 1);
+    const int enoughEpochs = config.minPeriodEpochs *
+                             (config.interval < tuning::SparseInterval ? tuning::TailEpochs : 1);
     return tail.epochCount >= enoughEpochs &&
-           Epoch::DiffSeconds(tail.end, tail.start) / config.periodLength > 0.2;
+           Epoch::DiffSeconds(tail.end, tail.start) / config.periodLength >
+               tuning::ShortestPeriodShare;
 }
 
 StaticPeriodList CutIntoPeriods(const SDObsDataList& epochs, const SolveConfig& config)

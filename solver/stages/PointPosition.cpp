@@ -4,6 +4,7 @@
 #include "foundation/Ionosphere.h"
 #include "stages/FrequencyCombination.h"
 #include "stages/SignalSelection.h"
+#include "stages/Tuning.h"
 
 namespace mostrane {
 namespace {
@@ -25,10 +26,9 @@ struct RangeGroup {
     std::vector<Range> ranges;
 };
 
-/// The clocks of these records belong to other signals than the ones used, which costs metres.
 double TrustIn(int systemSlot)
 {
-    return systemSlot == SlotBds || systemSlot == SlotGlonass ? 0.1 : 1;
+    return systemSlot == SlotBds || systemSlot == SlotGlonass ? tuning::ForeignClockTrust : 1;
 }
 
 std::vector<RangeGroup> CollectRanges(std::span<const EpochObs_t> epochs, SolveConfig config,
@@ -105,8 +105,8 @@ private:
 
     bool IsPlausible() const
     {
-        constexpr double LargestScatter = 50, LargestDilution = 20;
-        return IsNearGround() && m_scatter < LargestScatter && m_dilution < LargestDilution;
+        return IsNearGround() && m_scatter < tuning::LargestMisfit &&
+               m_dilution < tuning::LargestDilution;
     }
 
     /// Returns the length of the step.
@@ -121,7 +121,7 @@ private:
             XYZPosition direction{};
             const auto weightOf = [&](const Range& range) {
                 return range.trust * range.elevationWeight /
-                       (1 + Square(range.misfit / (3 * m_scatter)));
+                       (1 + Square(range.misfit / (tuning::HalfTrustedMisfit * m_scatter)));
             };
             for (const Range& range : group.ranges) {
                 const double weight = weightOf(range);
@@ -156,7 +156,7 @@ private:
         const BLHPosition geodetic(m_position);
         const LocalFrame frame(geodetic);
         const KlobucharParameters klobuchar = CurrentKlobucharParameters();
-        const double zenithDelay = SaastamoinenZenithDelay(m_time, geodetic, 0.7);
+        const double zenithDelay = SaastamoinenZenithDelay(m_time, geodetic, tuning::UsualHumidity);
         const bool nearGround = IsNearGround();
         std::vector<double> sizes;
         for (RangeGroup& group : m_groups) {
@@ -170,9 +170,8 @@ private:
                     EarthRotationRate / SpeedOfLight *
                         (range.satellite.X * m_position.Y - range.satellite.Y * m_position.X);
                 if (nearGround) {
-                    constexpr double LowestSine = 0.17;
                     const AzEl direction = frame.Direction(range.toStation * -1);
-                    const double sine = std::max(std::sin(direction.elevation), LowestSine);
+                    const double sine = std::max(std::sin(direction.elevation), tuning::LowestSine);
                     range.elevationWeight = Square(sine);
                     range.misfit -=
                         zenithDelay / sine + range.ionoFactor * KlobucharDelay(klobuchar, geodetic,
@@ -185,13 +184,13 @@ private:
             for (Range& range : group.ranges)
                 sizes.push_back(std::abs(range.misfit -= clock));
         }
-        m_scatter = std::max(Median(sizes), 1.0);
+        m_scatter = std::max(Median(sizes), tuning::LeastMisfit);
     }
 
     std::vector<RangeGroup> m_groups;
     Epoch m_time;
     XYZPosition m_position;
-    double m_scatter = 1;
+    double m_scatter = tuning::LeastMisfit;
     double m_dilution = 0;
 };
 

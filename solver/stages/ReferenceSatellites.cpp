@@ -1,5 +1,6 @@
 #include "foundation/StaticEph.h"
 #include "stages/StaticSolve.h"
+#include "stages/Tuning.h"
 
 namespace mostrane {
 namespace {
@@ -132,12 +133,12 @@ private:
         return NoReference;
     }
 
-    /// Two thirds of the period, or of the most that any satellite has.
     int GlonassEpochsNeeded(int mostEpochs) const
     {
         const double span = Epoch::DiffSeconds(m_period.end, m_period.start);
-        const int needed = SaturatedInt(span / (1.5 * m_config.interval));
-        return mostEpochs < needed ? int(mostEpochs / 1.5) : needed;
+        const int needed =
+            SaturatedInt(span / (tuning::GlonassReferenceDivisor * m_config.interval));
+        return mostEpochs < needed ? int(mostEpochs / tuning::GlonassReferenceDivisor) : needed;
     }
 
     /// The satellite that the caller names for a slot, or 0 or less.

@@ -45,7 +45,7 @@ double AveragedVarianceFactor(const ResidualList& residuals)
                 }
             }
         }
-        constexpr std::size_t FewestBlocks = 20;
+        constexpr std::size_t FewestBlocks = 20; // the scatter of fewer tells little
         if (blocks < FewestBlocks || squares == 0)
             return largest;
         const double variance = squares / double(blocks);

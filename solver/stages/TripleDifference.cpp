@@ -1,5 +1,6 @@
 #include "stages/Adjustment.h"
 #include "stages/CarrierDifferences.h"
+#include "stages/Tuning.h"
 
 #include <optional>
 #include <utility>
@@ -7,10 +8,6 @@
 namespace mostrane {
 namespace {
 
-constexpr int MaxTripleIterations = 10;
-constexpr double ConvergedStep = 0.003;
-constexpr double FirstScale = 35; // metres: the first iteration takes nearly everything
-constexpr double SmallestScale = 0.015;
 constexpr double L1Wavelength = 0.19029367279836487;
 
 /// The normal equations of the three rover coordinates.
@@ -34,8 +31,10 @@ struct TripleDifferenceSums {
 
 double WeightOf(int sat, double standardised, const SolveConfig& config)
 {
-    const double weight = RobustWeight(standardised, 2.5, config.outlierFactor);
-    return weight > 0.8 && IsBdsGeo(sat) ? weight / 1.44 : weight;
+    const double weight =
+        RobustWeight(standardised, tuning::TripleFullWeight, config.outlierFactor);
+    return weight > tuning::FittingWeight && IsBdsGeo(sat) ? weight / tuning::GeostationaryVariance
+                                                           : weight;
 }
 
 /// A triple difference is the change of a double difference between neighbouring epochs of a
@@ -101,13 +100,14 @@ std::optional<BaselineEstimate> Adjust(const TripleDifferenceSums& sums, const X
 
 int StaticSolve::SolveTripleDifference()
 {
-    BaselineEstimate estimate{.rover = roverPosition, .rms = FirstScale};
+    BaselineEstimate estimate{.rover = roverPosition, .rms = tuning::FirstTripleScale};
     int firstCount = 0;
     double usageRatio = 0; // stays 0 without convergence
-    for (int iteration = 0; iteration < MaxTripleIterations; ++iteration) {
+    for (int iteration = 0; iteration < tuning::MostPasses; ++iteration) {
         const XYZPosition from = estimate.rover;
         const bool isNear = iteration > 0;
-        const auto sums = Accumulate(*this, from, std::max(estimate.rms, SmallestScale), isNear);
+        const auto sums =
+            Accumulate(*this, from, std::max(estimate.rms, tuning::LeastTripleScale), isNear);
         if (IsStopped())
             return STATIC_NOT_SOLVED;
         const auto adjusted = Adjust(sums, from);
@@ -116,7 +116,7 @@ int StaticSolve::SolveTripleDifference()
         estimate = *adjusted;
         if (iteration == 0)
             firstCount = sums.count;
-        if (isNear && (estimate.rover - from).Length() < ConvergedStep) {
+        if (isNear && (estimate.rover - from).Length() < tuning::TripleStep) {
             usageRatio = UsageRatio(*this, sums.count, firstCount);
             break;
         }

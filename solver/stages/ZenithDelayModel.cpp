@@ -58,7 +58,7 @@ void ZenithDelayModel::Apply(const kerv::dMatrix& increment, int firstRow)
 int ZenithDelayModel::ConstrainLargestZenithDelay()
 {
     int worst = -1;
-    double largest = 0.5;
+    double largest = tuning::LargestDelayDifference;
     for (int span = 0; span < SpanCount(); ++span) {
         const SdZwdPara& values = m_spans[span];
         const double size =

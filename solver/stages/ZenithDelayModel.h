@@ -28,8 +28,8 @@ public:
     double Delay(int span, const Partials& partials) const;
     void Apply(const kerv::dMatrix& increment, int firstRow);
 
-    /// Zeroes the delays of the span whose rover minus base is largest, if that exceeds half a
-    /// metre, which no weather does. Returns that span, or -1.
+    /// Zeroes the delays of the span whose rover minus base is largest, if no weather can do that.
+    /// Returns that span, or -1.
     int ConstrainLargestZenithDelay();
 
 private:
