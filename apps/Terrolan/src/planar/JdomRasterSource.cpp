@@ -16,8 +16,11 @@ class JdomRasterSource final : public PlanarRasterSource {
 public:
     explicit JdomRasterSource(const std::string& path)
     {
-        if (std::string error; !m_package.OpenRead(path, &error))
-            ThrowRuntimeError("JDOM 打开失败：" + error);
+        try {
+            m_package.OpenRead(path);
+        } catch (...) {
+            ThrowRuntimeError("JDOM 打开失败：" + JqShared::CurrentErrorText());
+        }
         const JqRaster::JdomDescription& info = m_package.info();
         const JqDomain::GeoTransform& place = info.geoTransform;
         Require(std::max(info.width, info.height) <= INT_MAX && JqDomain::IsNorthUp(place) &&
@@ -59,10 +62,8 @@ public:
                 Require(!cancel, ReadCanceledText);
                 const int left = int(index) % columns * size;
                 const int top = int(index) / columns * size;
-                if (std::string error;
-                    !m_package.ReadTileRgb(plan.level.index, (plan.window.x + left) / size,
-                                           (plan.window.y + top) / size, tiles[worker], &error))
-                    ThrowRuntimeError(error);
+                m_package.ReadTileRgb(plan.level.index, (plan.window.x + left) / size,
+                                      (plan.window.y + top) / size, tiles[worker]);
                 copyTile(tiles[worker], *image, left, top);
             });
         return image;

@@ -95,12 +95,15 @@ RasterBlockPtr LoadJdomTileCached(const JqRaster::JdomPackageFile& package,
     if (auto tile = jdomTileCache.find(key))
         return tile;
     JqRaster::RgbImage image;
-    if (std::string error; !package.ReadTileRgb(level, column, row, image, &error))
+    try {
+        package.ReadTileRgb(level, column, row, image);
+    } catch (...) {
         ThrowRuntimeError(QString("投影三维 DOM 图块读取失败 L%1/%2/%3：%4")
                               .arg(level)
                               .arg(column)
                               .arg(row)
-                              .arg(error.c_str()));
+                              .arg(JqShared::CurrentErrorText().c_str()));
+    }
     const auto tile = std::make_shared<const RasterBlock>(
         RasterBlock{int(image.width), int(image.height), GDT_Byte, std::move(image.pixels)});
     jdomTileCache.insert(key, tile);
@@ -139,8 +142,11 @@ Texels ReadPackage(const std::string& path, const TexelGrid& grid, const CancelF
     const std::string key =
         path + "|" + std::to_string(file.size) + "|" + std::to_string(file.modifiedMs);
     JqRaster::JdomPackageFile package;
-    if (std::string error; !package.OpenRead(path, &error))
-        ThrowRuntimeError(QString("投影三维 DOM 金字塔读取失败：%1").arg(error.c_str()));
+    try {
+        package.OpenRead(path);
+    } catch (...) {
+        ThrowRuntimeError("投影三维 DOM 金字塔读取失败：" + JqShared::CurrentErrorText());
+    }
     const JqRaster::JdomDescription& info = package.info();
     const JqDomain::GeoTransform& g = info.geoTransform;
     const double pixelSize = std::max(g[1], -g[5]);

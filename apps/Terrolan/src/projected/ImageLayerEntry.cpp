@@ -39,9 +39,12 @@ void DescribePackage(ImageLayerEntry& layer)
     Require(!layer.isDsm,
             QString("投影三维 DSM 加载失败：JDOM 只能作为 DOM 影像图层 %1").arg(path));
     JqRaster::JdomPackageFile package;
-    if (std::string error; !package.OpenRead(layer.name, &error))
-        ThrowRuntimeError(
-            QString("投影三维 DOM 加载失败：JDOM 打开失败 %1，原因=%2").arg(path, error.c_str()));
+    try {
+        package.OpenRead(layer.name);
+    } catch (...) {
+        ThrowRuntimeError("投影三维 DOM 加载失败：JDOM 打开失败 " + layer.name +
+                          "，原因=" + JqShared::CurrentErrorText());
+    }
     const JqRaster::JdomDescription& info = package.info();
     Require(std::min(info.width, info.height) > 0 &&
                 std::max(info.width, info.height) <= JqRaster::MaxImageSize &&

@@ -120,7 +120,7 @@ RasterPackageProcessor::Build(const RasterPackageConversionRequest& request,
 RasterPackageInfo RasterPackageProcessor::InspectPackage(const std::string& path) const
 {
     JqRaster::JdomPackageFile package;
-    if (std::string error; !package.OpenRead(path, &error))
+    if (std::string error; !JqShared::Attempt(&error, [&] { package.OpenRead(path); }))
         return {.path = path, .message = error};
     const JqRaster::JdomDescription& info = package.info();
     return {.valid = true,

@@ -7,8 +7,6 @@
 namespace JqRaster {
 namespace {
 
-using JqShared::Attempt;
-
 constexpr const char* DirectoryUnreadable = "读取 JDOM 元数据目录失败";
 
 /// Whether `count` items from `offset` on end at or before `end`, without overflow.
@@ -75,19 +73,19 @@ std::string ReadText(const JqShared::RandomAccessFile& file, std::uint64_t offse
 
 } // namespace
 
-bool JdomPackageFile::OpenRead(const std::string& path, std::string* error)
+void JdomPackageFile::OpenRead(const std::string& path)
 {
     Close();
-    const bool opened = Attempt(error, [&] {
+    try {
         Require(HasJdomSuffix(path), "影像包必须使用 .jdom 后缀");
         Require(m_file.OpenRead(path), "无法打开 JDOM 文件");
         const JdomHeader header = ReadHeader(m_file);
         ReadDescription(header);
         ReadTileDirectory(header);
-    });
-    if (!opened)
+    } catch (...) {
         Close();
-    return opened;
+        throw;
+    }
 }
 
 void JdomPackageFile::Close()
@@ -136,18 +134,15 @@ void JdomPackageFile::ReadTileDirectory(const JdomHeader& header)
     }
 }
 
-bool JdomPackageFile::ReadTileRgb(int level, int column, int row, RgbImage& image,
-                                  std::string* error) const
+void JdomPackageFile::ReadTileRgb(int level, int column, int row, RgbImage& image) const
 {
-    return Attempt(error, [&] {
-        Require(IsOpen(), "JDOM 读取器未打开或结果参数为空");
-        const JdomTileRecord& tile = m_tiles[m_info.FindTileIndex(level, column, row)];
-        std::vector<std::uint8_t> jpeg(tile.size);
-        Require(m_file.Read(tile.offset, jpeg), "读取 JDOM JPEG 图块失败");
-        // Half a JPEG decodes without any error.
-        Require(Crc32(jpeg) == tile.crc32, "JDOM JPEG 图块 CRC32 校验失败");
-        DecodeJpegRgb(jpeg, tile.width, tile.height, image);
-    });
+    Require(IsOpen(), "JDOM 读取器未打开或结果参数为空");
+    const JdomTileRecord& tile = m_tiles[m_info.FindTileIndex(level, column, row)];
+    std::vector<std::uint8_t> jpeg(tile.size);
+    Require(m_file.Read(tile.offset, jpeg), "读取 JDOM JPEG 图块失败");
+    // Half a JPEG decodes without any error.
+    Require(Crc32(jpeg) == tile.crc32, "JDOM JPEG 图块 CRC32 校验失败");
+    DecodeJpegRgb(jpeg, tile.width, tile.height, image);
 }
 
 } // namespace JqRaster

@@ -7,19 +7,19 @@
 namespace JqRaster {
 
 /// Reads a .jdom package. Opening checks the header and both directories, so a made-up file costs
-/// little time and memory. Never throws: a failure is false and the user's text in `error`.
+/// little time and memory. Failures throw the user's text.
 /// Several threads may read tiles at once, but not while the package is opened or closed.
 class JdomPackageFile {
 public:
-    [[nodiscard]] bool OpenRead(const std::string& path, std::string* error = nullptr);
+    /// Stays closed after a failure.
+    void OpenRead(const std::string& path);
     bool IsOpen() const { return m_file.IsOpen(); }
     void Close();
 
     /// The default description while closed.
     const JdomDescription& info() const { return m_info; }
 
-    [[nodiscard]] bool ReadTileRgb(int level, int column, int row, RgbImage& image,
-                                   std::string* error = nullptr) const;
+    void ReadTileRgb(int level, int column, int row, RgbImage& image) const;
 
 private:
     void ReadDescription(const JdomHeader& header);

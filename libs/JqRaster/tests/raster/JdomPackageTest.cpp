@@ -59,7 +59,6 @@ protected:
     QByteArray bytes;
     JdomPackageWriter writer;
     JdomPackageFile reader;
-    std::string error;
 };
 
 constexpr int LevelsAt = 264, TilesAt = LevelsAt + 6 * 64;
@@ -90,15 +89,15 @@ TEST_F(JdomPackage, HasTheDocumentedBytesAndReadsBack)
     EXPECT_EQ(bytes.mid(256, 8), QByteArray("LOCAL\0\0\0", 8));
     EXPECT_EQ(bytes.mid(TilesAt + 7 * 32, 2), "\xFF\xD8");
 
-    ASSERT_TRUE(reader.OpenRead(path, &error)) << error;
+    reader.OpenRead(path);
     EXPECT_EQ(reader.info().projectionWkt, "LOCAL");
     RgbImage tile;
-    ASSERT_TRUE(reader.ReadTileRgb(0, 1, 0, tile));
+    reader.ReadTileRgb(0, 1, 0, tile);
     EXPECT_EQ(tile.pixels, Filled(1, 2, 30).pixels);
-    EXPECT_FALSE(reader.ReadTileRgb(0, 2, 0, tile, &error));
-    EXPECT_EQ(error, "JDOM 图块坐标超出层级目录范围");
-    EXPECT_FALSE(reader.ReadTileRgb(99, 0, 0, tile, &error));
-    EXPECT_EQ(error, "JDOM 中不存在请求的金字塔层级");
+    EXPECT_THAT([&] { reader.ReadTileRgb(0, 2, 0, tile); },
+                Refuses("JDOM 图块坐标超出层级目录范围"));
+    EXPECT_THAT([&] { reader.ReadTileRgb(99, 0, 0, tile); },
+                Refuses("JDOM 中不存在请求的金字塔层级"));
 }
 
 TEST_F(JdomPackage, MadeUpFilesAreRefused)
@@ -128,8 +127,8 @@ TEST_F(JdomPackage, MadeUpFilesAreRefused)
         std::copy_n(damaged.data(), sizeof header, reinterpret_cast<char*>(&header));
         if (c.offset != 0xC0)
             qToLittleEndian(HeaderChecksum(header), damaged.data() + 0xC0);
-        EXPECT_FALSE(reader.OpenRead(folder.write("x.jdom", damaged).toStdString(), &error));
-        EXPECT_EQ(error, c.message) << c.offset;
+        const std::string file = folder.write("x.jdom", damaged).toStdString();
+        EXPECT_THAT([&] { reader.OpenRead(file); }, Refuses(c.message)) << c.offset;
         EXPECT_FALSE(reader.IsOpen());
     }
 }
@@ -137,11 +136,11 @@ TEST_F(JdomPackage, MadeUpFilesAreRefused)
 TEST_F(JdomPackage, ADamagedTileFailsAlone)
 {
     bytes[bytes.size() - 5] ^= 1;
-    ASSERT_TRUE(reader.OpenRead(folder.write("x.jdom", bytes).toStdString()));
+    reader.OpenRead(folder.write("x.jdom", bytes).toStdString());
     RgbImage tile;
-    EXPECT_TRUE(reader.ReadTileRgb(4, 0, 0, tile));
-    EXPECT_FALSE(reader.ReadTileRgb(5, 0, 0, tile, &error));
-    EXPECT_EQ(error, "JDOM JPEG 图块 CRC32 校验失败");
+    reader.ReadTileRgb(4, 0, 0, tile);
+    EXPECT_THAT([&] { reader.ReadTileRgb(5, 0, 0, tile); },
+                Refuses("JDOM JPEG 图块 CRC32 校验失败"));
 }
 
 TEST(JpegCodec, TakesNoMemoryForASizeThatIsOnlyClaimed)
