@@ -55,103 +55,88 @@ private:
     QString m_lastError;
 };
 
-template <class Work>
-bool Compress(ByteView input, ByteBlock* output, std::string* error, Work work)
-{
-    const bool done = JqShared::Attempt(error, [&] {
-        Require(output, "GeoIO 处理失败");
-        if (!input.empty())
-            work();
-    });
-    if (output && (input.empty() || !done))
-        output->clear();
-    return done;
-}
-
 } // namespace
 
-bool CompressZstd(ByteView input, ByteBlock* output, std::string* error)
+void CompressZstd(ByteView input, ByteBlock& output)
 {
-    return Compress(input, output, error, [&] {
-        // Making a context costs more than packing a terrain tile.
-        thread_local const std::unique_ptr<ZSTD_CCtx, decltype(&ZSTD_freeCCtx)> context(
-            ZSTD_createCCtx(), ZSTD_freeCCtx);
-        const std::size_t bound = ZstdCompressedBound(input.size());
-        Require(bound > 0, "zstd 压缩边界计算失败");
-        Require(context, "zstd 压缩失败");
-        output->resize(bound);
-        const std::size_t size =
-            ZSTD_compressCCtx(context.get(), output->data(), bound, input.data(), input.size(), 3);
-        Require(!ZSTD_isError(size), "zstd 压缩失败");
-        output->resize(size);
-    });
+    if (input.empty())
+        return output.clear();
+    // Making a context costs more than packing a terrain tile.
+    thread_local const std::unique_ptr<ZSTD_CCtx, decltype(&ZSTD_freeCCtx)> context(
+        ZSTD_createCCtx(), ZSTD_freeCCtx);
+    const std::size_t bound = ZstdCompressedBound(input.size());
+    Require(bound > 0, "zstd 压缩边界计算失败");
+    Require(context, "zstd 压缩失败");
+    output.resize(bound);
+    const std::size_t size =
+        ZSTD_compressCCtx(context.get(), output.data(), bound, input.data(), input.size(), 3);
+    Require(!ZSTD_isError(size), "zstd 压缩失败");
+    output.resize(size);
 }
 
-bool CompressZlib(ByteView input, ByteBlock* output, std::string* error)
+void CompressZlib(ByteView input, ByteBlock& output)
 {
-    return Compress(input, output, error, [&] {
-        Require(input.size() <= MaxZlibBytes, "zlib 压缩输入过大");
-        uLongf size = compressBound(input.size());
-        Require(size > 0, "zlib 压缩边界计算失败");
-        output->resize(size);
-        Require(compress2(output->data(), &size, input.data(), input.size(), 9) == Z_OK,
-                "zlib 压缩失败");
-        output->resize(size);
-    });
+    if (input.empty())
+        return output.clear();
+    Require(input.size() <= MaxZlibBytes, "zlib 压缩输入过大");
+    uLongf size = compressBound(input.size());
+    Require(size > 0, "zlib 压缩边界计算失败");
+    output.resize(size);
+    Require(compress2(output.data(), &size, input.data(), input.size(), 9) == Z_OK,
+            "zlib 压缩失败");
+    output.resize(size);
 }
 
-bool CompressLz4(ByteView input, ByteBlock* output, std::string* error)
+void CompressLz4(ByteView input, ByteBlock& output)
 {
-    return Compress(input, output, error, [&] {
-        Require(input.size() <= MaxLz4Bytes, "LZ4 压缩输入过大");
-        const Lz4Library& lz4 = Lz4Library::instance();
-        const int bound = lz4.compressBound(int(input.size()));
-        Require(bound > 0, "LZ4 压缩边界计算失败");
-        output->resize(bound);
-        const int size =
-            lz4.compressDefault(input.data(), output->data(), int(input.size()), bound);
-        Require(size > 0, "LZ4 压缩失败");
-        output->resize(size);
-    });
+    if (input.empty())
+        return output.clear();
+    Require(input.size() <= MaxLz4Bytes, "LZ4 压缩输入过大");
+    const Lz4Library& lz4 = Lz4Library::instance();
+    const int bound = lz4.compressBound(int(input.size()));
+    Require(bound > 0, "LZ4 压缩边界计算失败");
+    output.resize(bound);
+    const int size = lz4.compressDefault(input.data(), output.data(), int(input.size()), bound);
+    Require(size > 0, "LZ4 压缩失败");
+    output.resize(size);
 }
 
-bool DecompressZstd(ByteView input, std::span<std::uint8_t> output, std::string* error)
+void DecompressZstd(ByteView input, std::span<std::uint8_t> output)
 {
-    return output.empty() || JqShared::Attempt(error, [&] {
-               thread_local const std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> context(
-                   ZSTD_createDCtx(), ZSTD_freeDCtx);
-               Require(!input.empty(), "zstd 压缩输入为空");
-               Require(context, "zstd 解压失败");
-               const std::size_t size = ZSTD_decompressDCtx(
-                   context.get(), output.data(), output.size(), input.data(), input.size());
-               Require(!ZSTD_isError(size), "zstd 解压失败");
-               Require(size == output.size(), "zstd 解压尺寸不匹配");
-           });
+    if (output.empty())
+        return;
+    thread_local const std::unique_ptr<ZSTD_DCtx, decltype(&ZSTD_freeDCtx)> context(
+        ZSTD_createDCtx(), ZSTD_freeDCtx);
+    Require(!input.empty(), "zstd 压缩输入为空");
+    Require(context, "zstd 解压失败");
+    const std::size_t size = ZSTD_decompressDCtx(context.get(), output.data(), output.size(),
+                                                 input.data(), input.size());
+    Require(!ZSTD_isError(size), "zstd 解压失败");
+    Require(size == output.size(), "zstd 解压尺寸不匹配");
 }
 
-bool DecompressZlib(ByteView input, std::span<std::uint8_t> output, std::string* error)
+void DecompressZlib(ByteView input, std::span<std::uint8_t> output)
 {
-    return output.empty() || JqShared::Attempt(error, [&] {
-               Require(!input.empty(), "zlib 压缩输入为空");
-               Require(std::max(input.size(), output.size()) <= MaxZlibBytes, "zlib 解压输入过大");
-               uLongf size = output.size();
-               Require(uncompress(output.data(), &size, input.data(), input.size()) == Z_OK,
-                       "zlib 解压失败");
-               Require(size == output.size(), "zlib 解压尺寸不匹配");
-           });
+    if (output.empty())
+        return;
+    Require(!input.empty(), "zlib 压缩输入为空");
+    Require(std::max(input.size(), output.size()) <= MaxZlibBytes, "zlib 解压输入过大");
+    uLongf size = output.size();
+    Require(uncompress(output.data(), &size, input.data(), input.size()) == Z_OK, "zlib 解压失败");
+    Require(size == output.size(), "zlib 解压尺寸不匹配");
 }
 
-bool DecompressLz4(ByteView input, std::span<std::uint8_t> output, std::string* error)
+void DecompressLz4(ByteView input, std::span<std::uint8_t> output)
 {
-    return output.empty() || JqShared::Attempt(error, [&] {
-               Require(!input.empty(), "LZ4 压缩输入为空");
-               Require(std::max(input.size(), output.size()) <= MaxLz4Bytes, "LZ4 解压输入过大");
-               const Lz4Library& lz4 = Lz4Library::instance();
-               const int size = lz4.decompressSafe(input.data(), output.data(), int(input.size()),
-                                                   int(output.size()));
-               Require(size >= 0, "GeoIO 解压失败");
-               Require(std::size_t(size) == output.size(), "GeoIO 解压尺寸不匹配");
-           });
+    if (output.empty())
+        return;
+    Require(!input.empty(), "LZ4 压缩输入为空");
+    Require(std::max(input.size(), output.size()) <= MaxLz4Bytes, "LZ4 解压输入过大");
+    const Lz4Library& lz4 = Lz4Library::instance();
+    const int size =
+        lz4.decompressSafe(input.data(), output.data(), int(input.size()), int(output.size()));
+    Require(size >= 0, "GeoIO 解压失败");
+    Require(std::size_t(size) == output.size(), "GeoIO 解压尺寸不匹配");
 }
 
 std::uint64_t ZstdCompressedBound(std::uint64_t size)

@@ -86,8 +86,7 @@ std::shared_ptr<const JlasBlockSource::Block> JlasBlockSource::Unpack(const Jlas
     const std::span packed(memory.get(), entry.compressedSize);
     Require(m_file.Read(entry.blockOffset, packed), cutShort);
     const auto block = std::make_shared<Block>(entry.pointCount);
-    if (std::string error; !DecompressZstd(packed, BytesOf(block->points), &error))
-        ThrowRuntimeError(error);
+    DecompressZstd(packed, BytesOf(block->points));
     return block;
 }
 

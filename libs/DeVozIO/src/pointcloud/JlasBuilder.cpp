@@ -299,8 +299,7 @@ std::vector<JlasIndexEntry> PackageBuild::WriteBlocks(const JlasChunkSpool& spoo
         [&](std::size_t i, unsigned slot) {
             auto& [points, packed] = work[slot];
             spool.Read(chunks[i], points);
-            if (std::string error; !CompressZstd(BytesOf(points), &packed, &error))
-                ThrowRuntimeError(error.empty() ? "JLAS 空间块 Zstd 压缩失败。" : error);
+            CompressZstd(BytesOf(points), packed);
         },
         [&](std::size_t i, unsigned slot) {
             ThrowIfCanceled();

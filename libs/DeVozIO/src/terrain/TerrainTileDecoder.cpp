@@ -1,3 +1,4 @@
+#include "Errors.h"
 #include "terrain/TerrainTileCodec.h"
 #include "terrain/TerrainValueCoding.h"
 
@@ -66,16 +67,19 @@ std::size_t DecodedLength(Layout layout, std::uint32_t flags, std::size_t side)
 bool Unpack(TerrainCompression compression, ByteView stored, std::size_t length, ByteBlock& payload)
 {
     payload.resize(length);
+    const auto unpacks = [&](auto decompress) {
+        return JqShared::Attempt(nullptr, [&] { decompress(stored, payload); });
+    };
     switch (compression) {
     case TerrainCompression::None:
         payload.assign(stored.begin(), stored.end());
         return stored.size() == length;
     case TerrainCompression::LZ4:
-        return DecompressLz4(stored, payload);
+        return unpacks(DecompressLz4);
     case TerrainCompression::Zlib:
-        return DecompressZlib(stored, payload);
+        return unpacks(DecompressZlib);
     case TerrainCompression::Zstd:
-        return DecompressZstd(stored, payload);
+        return unpacks(DecompressZstd);
     }
     return false;
 }

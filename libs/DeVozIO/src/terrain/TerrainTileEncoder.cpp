@@ -165,8 +165,7 @@ void CompressTilePayload(TerrainCompression compression, ByteBlock& payload)
                           : compression == TerrainCompression::Zlib ? CompressZlib
                                                                     : CompressZstd;
     ByteBlock packed;
-    std::string error;
-    Require(compress(payload, &packed, &error), error);
+    compress(payload, packed);
     payload = std::move(packed);
 }
 

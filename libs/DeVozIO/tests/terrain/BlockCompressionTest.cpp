@@ -1,4 +1,5 @@
 #include "BlockCompression.h"
+#include "ErrorOf.h"
 
 #include <gtest/gtest.h>
 
@@ -21,17 +22,14 @@ TEST(BlockCompression, UnpacksOnlyToTheExactSize)
     for (const auto& codec : codecs) {
         SCOPED_TRACE(codec.failed);
         ByteBlock packed, output(5000), tooShort(4999), tooLong(5001);
-        std::string error;
-        ASSERT_TRUE(codec.compress(input, &packed, &error)) << error;
+        codec.compress(input, packed);
         EXPECT_LT(packed.size(), 500u);
-        ASSERT_TRUE(codec.decompress(packed, output, &error));
+        codec.decompress(packed, output);
         EXPECT_EQ(output, input);
 
-        EXPECT_FALSE(codec.decompress(packed, tooShort, &error));
-        EXPECT_EQ(error, codec.failed);
-        EXPECT_FALSE(codec.decompress(packed, tooLong, &error));
-        EXPECT_EQ(error, codec.mismatch);
-        EXPECT_FALSE(codec.compress(input, nullptr, &error));
-        EXPECT_TRUE(codec.compress({}, &packed, nullptr) && packed.empty());
+        EXPECT_EQ(ErrorOf([&] { codec.decompress(packed, tooShort); }), codec.failed);
+        EXPECT_EQ(ErrorOf([&] { codec.decompress(packed, tooLong); }), codec.mismatch);
+        codec.compress({}, packed);
+        EXPECT_TRUE(packed.empty());
     }
 }
