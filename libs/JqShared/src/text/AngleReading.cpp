@@ -252,41 +252,9 @@ bool ReadCentralMeridian(std::string_view text, double& degrees)
     return true;
 }
 
-double ParseCentralMeridianText(std::string_view text)
-{
-    text = WithoutBlanks(text);
-    auto fields = SplitAt(text, ":");
-    if (fields.size() < 3)
-        return 0;
-    fields.resize(3);
-    fields[2] = fields[2].substr(0, fields[2].find_first_not_of("0123456789."));
-    double degrees = 0;
-    if (!Store(ReadFields(fields), text.ends_with('W') || text.starts_with('-'), degrees))
-        throw std::invalid_argument("T47 中央子午线格式无效");
-    return degrees;
-}
-
 bool CentralMeridiansDiffer(double first, double second)
 {
     return !(std::abs(first - second) <= 1e-10);
-}
-
-bool ResolveCentralMeridianPair(std::string_view sourceText, std::string_view targetText,
-                                double* source, double* target)
-{
-    double sourceDegrees = 0;
-    double targetDegrees = 0;
-    if (!ReadCentralMeridian(sourceText, sourceDegrees) ||
-        !ReadCentralMeridian(targetText, targetDegrees))
-        return false;
-    if (CentralMeridiansDiffer(sourceDegrees, targetDegrees) &&
-        !(IsValidCentralMeridianText(sourceText) && IsValidCentralMeridianText(targetText)))
-        return false;
-    if (source)
-        *source = sourceDegrees;
-    if (target)
-        *target = targetDegrees;
-    return true;
 }
 
 } // namespace JqShared

@@ -56,17 +56,8 @@ bool IsValidCentralMeridianText(std::string_view text);
 /// Reads the meridian of a T47 set in any form that `ParseAngleText` takes; a last W negates.
 bool ReadCentralMeridian(std::string_view text, double& degrees);
 
-/// Reads only the D:M:S form: gives 0 for a text with fewer than two colons and throws
-/// `std::invalid_argument` for a field that is no number. A last W negates.
-double ParseCentralMeridianText(std::string_view text);
-
 /// Whether two meridians are too far apart to count as one.
 bool CentralMeridiansDiffer(double first, double second);
-
-/// Reads both meridians of a conversion. Different ones must both be complete texts
-/// (`IsValidCentralMeridianText`). The outputs may be null.
-bool ResolveCentralMeridianPair(std::string_view sourceText, std::string_view targetText,
-                                double* source = nullptr, double* target = nullptr);
 
 /// Replaces each of ° º ′ ' ’ ″ " and : by one blank.
 std::string ReplaceAngleSeparators(std::string_view text);

@@ -125,17 +125,6 @@ TEST(AngleText, CentralMeridians)
     for (const char* text : {"000:00:00.00000E", "117:60:00.00000E", "117:00:00.00000W", "117"})
         EXPECT_FALSE(IsValidCentralMeridianText(text)) << text;
     ExpectReadings(ReadCentralMeridian, {{"114", 114}, {"075:30:00.00000W", -75.5}, {"", Fails}});
-    EXPECT_EQ(ParseCentralMeridianText("075:30:00.00000W"), -75.5);
-    EXPECT_EQ(ParseCentralMeridianText("114"), 0);
-    EXPECT_THROW(ParseCentralMeridianText("a:b:c"), std::invalid_argument);
-
-    double source = 0;
-    double target = 0;
-    EXPECT_TRUE(ResolveCentralMeridianPair("114", "114:00:00.00000E"));
-    EXPECT_FALSE(ResolveCentralMeridianPair("114", "117:00:00.00000E"));
-    EXPECT_TRUE(
-        ResolveCentralMeridianPair("114:00:00.00000E", "117:00:00.00000E", &source, &target));
-    EXPECT_EQ(std::pair(source, target), std::pair(114.0, 117.0));
 }
 
 TEST(NaturalOrder, CountsAsPeopleDo)
