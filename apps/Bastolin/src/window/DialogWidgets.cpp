@@ -80,7 +80,7 @@ bool AskToProceed(QWidget* parent, const QString& title, const QString& text,
     QMessageBox box(QMessageBox::Question, title, text, QMessageBox::NoButton, parent);
     box.setObjectName(objectName);
     const QPushButton* yes = box.addButton(proceed, QMessageBox::AcceptRole);
-    box.addButton("取消", QMessageBox::RejectRole);
+    box.setDefaultButton(box.addButton("取消", QMessageBox::RejectRole));
     box.exec();
     return box.clickedButton() == yes;
 }
