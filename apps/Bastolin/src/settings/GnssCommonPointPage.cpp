@@ -267,6 +267,14 @@ bool GnssCommonPointPage::usesHeightFit() const
     return m_useHeight->isChecked() && m_heightFit.success;
 }
 
+double GnssCommonPointPage::largestHeightResidual() const
+{
+    ResidualStatistics statistics;
+    for (const auto& [row, residual] : ResidualRows(*m_table, Table::InHeightFit, m_heightFit))
+        statistics.add(residual.dh);
+    return statistics.largest;
+}
+
 bool GnssCommonPointPage::settleHeights()
 {
     if (!m_useHeight->isChecked() || !m_table->leavesHeightsOut())

@@ -27,6 +27,7 @@ public:
     // Valid and ticked.
     bool usesPlaneFit() const;
     bool usesHeightFit() const;
+    double largestHeightResidual() const;
     /// Puts in those of the two fits that are used.
     void applyFit(JqDomain::GaussProjectionSettings& system) const;
     void chooseBothFits();

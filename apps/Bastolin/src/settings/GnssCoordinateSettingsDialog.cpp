@@ -9,6 +9,7 @@
 #include "gnss/conversion/CoordinateSystemExchange.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
+#include "tables/GnssTexts.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
 #include "window/NamedWidgets.h"
@@ -262,9 +263,14 @@ void GnssCoordinateSettingsDialog::applyFit()
     if (!acceptsFit(kept))
         return;
     m->commonPoints->applyFit(project->projection);
+    QString status =
+        "有效参数已填入本对话框；点击确定提交工程，取消则撤销。未成功拟合的分量保留原设置。";
+    // Heights that the question took in were never shown with their residuals.
+    if (m->commonPoints->usesHeightFit())
+        status += QString("\n高程残差最大 %1 m。")
+                      .arg(FormatNumberText(m->commonPoints->largestHeightResidual(), 4));
     fill(std::move(*project));
-    m->commonPoints->setStatus(
-        "有效参数已填入本对话框；点击确定提交工程，取消则撤销。未成功拟合的分量保留原设置。");
+    m->commonPoints->setStatus(status);
 }
 
 void GnssCoordinateSettingsDialog::accept()

@@ -41,6 +41,17 @@ protected:
         open(network.project);
     }
 
+    SimulatedNetwork networkWithKnownHeights()
+    {
+        auto network = controlledNetwork();
+        for (auto& control : network.project.controls) {
+            control.hasGeodeticInput = true;
+            control.geodeticInput = controller.ConvertGeodetic(control.coordinate, true);
+            control.target[2] = control.geodeticInput[2] + 4.4;
+        }
+        return network;
+    }
+
     void edit(std::function<void(QDialog&)> work)
     {
         inDialog("gnssCoordinateSettings", std::move(work));
@@ -377,12 +388,7 @@ TEST_F(CoordinateSettings, ControlPointsServeOnlyWithTheirGeodeticInput)
 
 TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
 {
-    auto network = controlledNetwork();
-    for (auto& control : network.project.controls) {
-        control.hasGeodeticInput = true;
-        control.geodeticInput = controller.ConvertGeodetic(control.coordinate, true);
-        control.target[2] = control.geodeticInput[2] + 4.4;
-    }
+    const auto network = networkWithKnownHeights();
     open(network.project);
     for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
         edit([&](QDialog& dialog) {
@@ -403,6 +409,21 @@ TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
     const auto& [x, y, z] = network.project.controls[0].coordinate;
     EXPECT_NEAR(JqAlgorithm::TransformToTargetPlane({x, y, z}, system()).z,
                 network.project.controls[0].target[2], 0.001);
+}
+
+TEST_F(CoordinateSettings, AWrongKnownHeightShowsWhenTheQuestionTakesItIn)
+{
+    auto network = networkWithKnownHeights();
+    network.project.controls[0].target[2] += 0.8;
+    open(network.project);
+    edit([&](QDialog& dialog) {
+        press(dialog, "采用本项目控制点");
+        press(dialog, "计算参数");
+        answers.answer(QMessageBox::Yes);
+        press(dialog, "应用参数");
+        EXPECT_THAT(child<QLabel>(dialog, "coordinatePairsStatus").text().toStdString(),
+                    HasSubstr("高程残差最大 0.2"));
+    });
 }
 
 TEST_F(CoordinateSettings, AConversionIsShownAndExportedOnlyWhileCurrent)
