@@ -33,7 +33,7 @@ RasterLevel MakeLevel(int index, int width, int height, const JqDomain::GeoTrans
 RasterLevel FullResolutionOf(GDALDataset& dataset)
 {
     JqDomain::GeoTransform g;
-    Require(dataset.GetGeoTransform(g.data()) == CE_None, "GetGeoTransform 失败");
+    Require(dataset.GetGeoTransform(g.data()) == CE_None, WithoutPlace);
     const int width = dataset.GetRasterXSize();
     const int height = dataset.GetRasterYSize();
     Require(width > 0 && height > 0 && dataset.GetRasterCount() > 0, "影像尺寸无效");

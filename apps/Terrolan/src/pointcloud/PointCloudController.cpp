@@ -2,6 +2,7 @@
 
 #include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
+#include "pointcloud/PointCloudBulk.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedPointClouds.h"
 #include "shell/WorkbenchContext.h"
@@ -200,7 +201,7 @@ void PointCloudController::showPlanarCloud(std::shared_ptr<PointCloudLayer> laye
     rememberFolder(layer->sourcePath(), Planar);
     refreshPlanarOverlay();
     m_context.layers.addLayer(Planar, layer->name, TreeTypeOf(*layer), layer->id);
-    zoomTo(Planar, layer->bounds());
+    zoomTo(Planar, BulkOf(layer->data()));
     emit layersChanged();
 }
 
@@ -222,9 +223,9 @@ void PointCloudController::appendProjectedLayer(std::shared_ptr<PointCloudLayer>
     refreshProjectedPointCloudLayers();
     m_context.layers.addLayer(Projected, layer->name, TreeTypeOf(*layer), layer->id);
 
-    JqDomain::PointCloudBounds all = layer->bounds();
+    JqDomain::PointCloudBounds all = BulkOf(layer->data());
     for (const auto& other : visibleLayers(Projected))
-        all.Include(other->bounds());
+        all.Include(BulkOf(other->data()));
     zoomTo(Projected, all);
     emit layersChanged();
     m_context.messages.report(QString("点云追加完成：%1，当前共 %2 个点云图层")
@@ -285,7 +286,7 @@ bool PointCloudController::zoomToLayer(const QString& id, const QString& label)
     const PointCloudLayer* layer = findLayer(id);
     if (!layer)
         return false;
-    zoomTo(ViewOf(id), layer->bounds());
+    zoomTo(ViewOf(id), BulkOf(layer->data()));
     m_context.messages.appendLog(
         QString(ViewOf(id) == Planar ? "已缩放至平面点云：%1" : "已缩放至图层位置：%1").arg(label));
     return true;

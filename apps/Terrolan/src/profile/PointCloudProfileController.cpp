@@ -223,7 +223,7 @@ bool PointCloudProfileController::handle(const ViewEvent& event)
         m_end = *point;
         drawBand();
     }
-    return event.buttons != Qt::NoButton; // the view's coordinates go on following the mouse
+    return true;
 }
 
 bool PointCloudProfileController::handlePointCloudProfileClick(const ViewEvent& event)

@@ -87,7 +87,7 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
     layer.projectionWkt = dataset->GetProjectionRef();
 
     if (dataset->GetGeoTransform(layer.geoTransform.data()) != CE_None) {
-        Require(fallback.HasArea(), QString("投影三维 DSM 加载失败：范围无效 %1").arg(path));
+        Require(fallback.HasArea(), QString("投影三维影像加载失败：%1 %2").arg(WithoutPlace, path));
         Log::WriteLog(QString("投影三维 DSM 警告：GeoTransform 缺失，改用外部范围 %1").arg(path));
         layer.geoTransform = {fallback.minX,
                               fallback.Width() / layer.width,

@@ -128,8 +128,10 @@ bool InputRouter::eventFilter(QObject* watched, QEvent* event)
     for (const ViewKind view : AllViews) {
         if (watched != m_views.window(view))
             continue;
+        // A move always goes on to the view, which shows the position. Its camera stays where it is
+        // when it hasn't seen the button go down.
         if (const auto viewEvent = ToViewEvent(view, *event))
-            return route(*viewEvent);
+            return route(*viewEvent) && viewEvent->type != ViewEvent::Move;
         if (view != ViewKind::Globe && IsEscape(*event))
             clearPointCloudHover();
     }

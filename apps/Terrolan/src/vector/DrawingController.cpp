@@ -65,6 +65,7 @@ DrawingController::DrawingController(WorkbenchContext& context, GlobeController&
     : m_context(context), m_globe(globe), m_overlays(overlays)
 {
     bindCommands();
+    bindKeys();
     addLayerFamilies();
     context.unsaved.add([this] { return describeUnsaved(); });
 
@@ -87,6 +88,29 @@ void DrawingController::bindCommands()
     commands.bind(Command::FinishLine, [this] { finishDrawing(false); });
     commands.bind(Command::ClosePolygon, [this] { finishDrawing(true); });
     commands.bind(Command::ClearDrawing, [this] { clearDrawing(); });
+}
+
+void DrawingController::bindKeys()
+{
+    const auto bind = [this](QAction& action, Qt::Key key, void (DrawingController::*act)()) {
+        action.setShortcut(key);
+        action.setShortcutContext(Qt::ApplicationShortcut);
+        m_context.window.addAction(&action);
+        QObject::connect(&action, &QAction::triggered, &action, [=, this] { (this->*act)(); });
+    };
+    bind(m_giveUp, Qt::Key_Escape, &DrawingController::giveUpDrawing);
+    bind(m_takeBack, Qt::Key_Backspace, &DrawingController::takeBackPoint);
+    setDrawing({});
+}
+
+void DrawingController::setDrawing(std::optional<Drawing> drawing)
+{
+    m_drawing = std::move(drawing);
+    m_giveUp.setEnabled(m_drawing.has_value());
+    m_takeBack.setEnabled(m_drawing.has_value());
+    // Qt runs neither of two commands that share a key.
+    m_context.commands.action(Command::BuildingCancel)
+        .setShortcut(m_drawing ? QKeySequence() : QKeySequence(Qt::Key_Escape));
 }
 
 void DrawingController::addLayerFamilies()
@@ -146,20 +170,53 @@ void DrawingController::startDrawing(bool polygon)
 {
     if (m_drawing && m_drawing->line.points.size() >= 2)
         finishDrawing(false);
-    m_drawing = Drawing{polygon, {}, {}};
+    setDrawing(Drawing{polygon, {}, {}});
     clearSelection();
     m_context.messages.appendLog(polygon ? "已开始绘制多边形：左键加点（带捕捉），右键闭合。"
                                          : "已开始绘制线：左键加点（带捕捉），右键完成。");
-    m_context.messages.showStatus(polygon ? "正在绘制多边形" : "正在绘制线");
+    m_context.messages.showStatus(polygon ? "正在绘制多边形：右键闭合，退格键撤回一点，Esc 放弃"
+                                          : "正在绘制线：右键完成，退格键撤回一点，Esc 放弃");
+}
+
+void DrawingController::giveUpDrawing()
+{
+    if (isDrawingUnsaved() &&
+        !RoVuzizUi::MayDiscard(
+            &m_context.window, "放弃绘制",
+            {QString("正在绘制的线，共 %1 个点").arg(m_drawing->line.points.size())}))
+        return;
+    dropDrawing();
+    m_context.messages.showStatus("已放弃绘制");
+}
+
+void DrawingController::dropDrawing()
+{
+    setDrawing({});
+    m_overlays.hideSnapMarker();
+    m_context.input.clearPointCloudHover();
+    updateOverlays();
+}
+
+void DrawingController::takeBackPoint()
+{
+    auto& points = m_drawing->line.points;
+    if (points.empty())
+        return;
+    points.pop_back();
+    m_overlays.hideSnapMarker();
+    updateOverlays();
+    m_context.messages.showStatus(QString("已撤回一点，剩余：%1").arg(points.size()));
 }
 
 void DrawingController::finishDrawing(bool closePolygon)
 {
-    if (!m_drawing || std::ssize(m_drawing->line.points) < (closePolygon ? 3 : 2))
+    if (m_drawing && m_drawing->line.points.size() < 2)
+        return giveUpDrawing();
+    if (!m_drawing || (closePolygon && m_drawing->line.points.size() < 3))
         return m_context.messages.showStatus(closePolygon ? "闭合多边形至少需要 3 个点"
                                                           : "完成线至少需要 2 个点");
     ConstraintLineItem line = std::move(m_drawing->line);
-    m_drawing.reset();
+    dropDrawing();
     line.id = m_nextVectorId++;
     const bool onGlobe = line.place == DrawingPlace::OnGlobe;
     // What is a millimetre on the map would be a hundred metres in degrees.
@@ -175,8 +232,6 @@ void DrawingController::finishDrawing(bool closePolygon)
         if (line.belongsTo(view))
             m_context.layers.addLayer(view, line.name(), onGlobe ? "vector" : "constraint",
                                       line.layerId());
-    m_overlays.hideSnapMarker();
-    m_context.input.clearPointCloudHover();
     updateOverlays();
     m_context.messages.report(
         QString(closePolygon ? "已闭合多边形，共 %1 个点" : "已完成线，共 %1 个点")
@@ -189,11 +244,16 @@ bool DrawingController::isSaved(const ConstraintLineItem& line) const
            std::ranges::find(m_saved, line.points) != m_saved.end();
 }
 
+bool DrawingController::isDrawingUnsaved() const
+{
+    return m_drawing && m_drawing->line.points.size() >= 2 && !isSaved(m_drawing->line);
+}
+
 QString DrawingController::describeUnsaved() const
 {
     auto count =
         std::ranges::count(m_lines, false, std::bind_front(&DrawingController::isSaved, this));
-    count += m_drawing && m_drawing->line.points.size() >= 2 && !isSaved(m_drawing->line);
+    count += isDrawingUnsaved();
     return count > 0 ? QString("%1 条绘制的线").arg(count) : QString();
 }
 
@@ -202,8 +262,7 @@ void DrawingController::clearDrawing()
     if (!RoVuzizUi::MayDiscard(&m_context.window, "清空矢量要素", {describeUnsaved()}))
         return;
     const auto former = std::exchange(m_lines, {});
-    m_drawing.reset();
-    m_overlays.hideSnapMarker();
+    dropDrawing();
     clearSelection();
     for (const ConstraintLineItem& line : former)
         m_context.layers.dropLayerItem(line.layerId());

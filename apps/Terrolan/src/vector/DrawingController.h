@@ -5,7 +5,7 @@
 #include "vector/PolylineGeometry.h"
 #include "view/ViewKind.h"
 
-#include <QString>
+#include <QAction>
 
 namespace Terrolan {
 
@@ -66,14 +66,23 @@ private:
     };
 
     void bindCommands();
+    void bindKeys();
     void addLayerFamilies();
     bool handle(const ViewEvent& event);
 
     void startDrawing(bool polygon);
+    /// A single point is no line: it gives the drawing up.
     void finishDrawing(bool closePolygon);
+    /// Asks before it loses a line.
+    void giveUpDrawing();
+    void takeBackPoint();
+    void dropDrawing();
+    /// Escape and the backspace key belong to a drawing while there is one.
+    void setDrawing(std::optional<Drawing> drawing);
     /// Whether the last DXF file holds the line as it is now.
     bool isSaved(const ConstraintLineItem& line) const;
-    /// Empty while that holds for all.
+    bool isDrawingUnsaved() const;
+    /// Empty while all are saved.
     QString describeUnsaved() const;
     void clearDrawing();
     bool handleDrawingEvent(const ViewEvent& event);
@@ -109,6 +118,7 @@ private:
     std::vector<ConstraintLineItem> m_lines;
     LineSet m_saved; // as they stand in the last DXF file
     std::optional<Drawing> m_drawing;
+    QAction m_giveUp, m_takeBack;
     Selection m_selection;
     int m_nextVectorId = 1;
 };

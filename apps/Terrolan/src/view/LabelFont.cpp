@@ -75,6 +75,9 @@ osg::ref_ptr<osgText::Text> MakeLabel(const std::string& utf8)
     text->setCharacterSize(16);
     text->setAlignment(osgText::Text::CENTER_BOTTOM);
     text->setColor({1, 1, 0.92f, 1});
+    // Else it can't be read on roofs and roads.
+    text->setBackdropType(osgText::Text::OUTLINE);
+    text->setBackdropColor({0.1f, 0.1f, 0.1f, 1});
     text->setText(utf8, osgText::String::ENCODING_UTF8);
     return text;
 }

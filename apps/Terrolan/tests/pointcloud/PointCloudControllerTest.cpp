@@ -134,6 +134,22 @@ TEST_F(PointCloudLayers, ColoursThatNobodyFilledInGiveWayToHeights)
     }
 }
 
+TEST_F(PointCloudLayers, AStrayPointLeavesTheRestLarge)
+{
+    const QString path = home.path("stray.las");
+    WriteCloudPoints(path.toStdString(), 20'000, [](std::uint64_t i) {
+        auto point = TestCloud{.count = 20'000}.Point(i);
+        point.red = 65535, point.green = point.blue = 0;
+        if (i == 10'000)
+            point.x -= 400'000, point.y -= 2'000'000, point.z = 0;
+        return point;
+    });
+    for (const ViewKind view : {Planar, Projected}) {
+        load(view, {path});
+        EXPECT_GT(pixels(view, Qt::red), 10'000);
+    }
+}
+
 TEST_F(PointCloudLayers, ThePlanarCloudIsReplacedOnlyByALoadThatSucceeds)
 {
     const QString package = writePackage("a.jlas");

@@ -32,6 +32,13 @@ protected:
         mouse(ViewKind::Planar, QEvent::MouseButtonRelease, to, Qt::LeftButton);
     }
 
+    void press(Qt::Key key) const
+    {
+        context().window.activateWindow(); // else no shortcut works
+        EXPECT_TRUE(waitUntil([] { return QApplication::activeWindow(); }));
+        QTest::keyClick(&context().window, key);
+    }
+
     void editAt(double x, double y, const char* entry) const
     {
         const MenuAnswers menu({entry});
@@ -62,6 +69,72 @@ TEST_F(Drawing, IsLostOnlyAfterAQuestion)
     run(Command::ClearDrawing);
     EXPECT_EQ(answers.boxes().size(), 4);
     EXPECT_TRUE(window->close());
+}
+
+TEST_F(Drawing, IsGivenUpOrTakenBackPointByPoint)
+{
+    const auto& drawing = window->controllers().drawing;
+    trace(Command::DrawLine, {{10, 10}, {40, 10}});
+    for (const int points : {0, 1}) {
+        run(Command::DrawLine);
+        for (int i = 0; i < points; ++i)
+            clickAt(50, 50);
+        clickAt(60, 60, Qt::RightButton);
+        EXPECT_FALSE(drawing.unfinishedLine());
+        run(Command::DrawPolygon);
+        press(Qt::Key_Escape);
+        EXPECT_FALSE(drawing.unfinishedLine());
+    }
+
+    run(Command::DrawPolygon);
+    for (const double x : {10, 40, 70})
+        clickAt(x, 50);
+    press(Qt::Key_Backspace);
+    ModalAnswers answers;
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    press(Qt::Key_Escape);
+    ASSERT_TRUE(drawing.unfinishedLine());
+    EXPECT_THAT(drawing.unfinishedLine()->points, ElementsAre(IsAt(10, 50, 0), IsAt(40, 50, 0)));
+    press(Qt::Key_Escape);
+    EXPECT_FALSE(drawing.unfinishedLine());
+    EXPECT_EQ(lines().size(), 1u);
+}
+
+TEST_F(Drawing, ThePositionFollowsTheMouse)
+{
+    const auto position = [this] { return context().messages.readout().toStdString(); };
+    run(Command::DrawLine);
+    clickAt(10, 10);
+    mouse(ViewKind::Planar, QEvent::MouseMove, pixel(40, 10));
+    EXPECT_THAT(position(), HasSubstr("东: 500040."));
+    clickAt(40, 10);
+    run(Command::FinishLine);
+    drag(pixel(40, 10), pixel(70, 10));
+    EXPECT_THAT(position(), HasSubstr("东: 500070."));
+
+    loadDsm(Command::ProjectedDsm);
+    ASSERT_TRUE(waitUntil([&] {
+        capture(ViewKind::Projected);
+        return projected().sampleSurfaceHeight(500020, 4399985).value_or(0) > 105;
+    }));
+    const QPointF from(projected().width() / 2, projected().height() / 2);
+    const auto follows = [&](QPointF to, Qt::MouseButton held) {
+        mouse(ViewKind::Projected, QEvent::MouseMove, to, held);
+        return waitUntil([&] {
+            const auto ground = projected().pickSurfacePoint(to);
+            return ground && QString::fromStdString(position())
+                                 .startsWith(QString::asprintf("东: %.2f m", ground->x()));
+        });
+    };
+    run(Command::DrawLine);
+    click(ViewKind::Projected, from);
+    EXPECT_TRUE(follows(from + QPointF(40, 0), Qt::NoButton));
+    click(ViewKind::Projected, from + QPointF(0, 60));
+    run(Command::FinishLine);
+    mouse(ViewKind::Projected, QEvent::MouseButtonPress, from, Qt::LeftButton);
+    EXPECT_TRUE(follows(from + QPointF(80, 0), Qt::LeftButton));
+    mouse(ViewKind::Projected, QEvent::MouseButtonRelease, from + QPointF(80, 0), Qt::LeftButton);
+    EXPECT_NE(lines()[1].points[0].x, lines()[1].points[1].x);
 }
 
 TEST_F(Drawing, LinesSnapToEachOtherAndComeBackFromTheirDxf)

@@ -8,6 +8,7 @@
 #include "vector/KmlForGdal.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <ogrsf_frmts.h>
 
@@ -27,7 +28,24 @@ QByteArray ReadKmlBytes(const std::string& path)
     const auto bytes = JqIO::ReadFileBytes(ToQString(path));
     Require(bytes, "KML 文件读取失败：" + path);
     Require(!bytes->isEmpty(), "KML 文件内容为空：" + path);
+    Require(!bytes->startsWith("PK\3\4"),
+            "这是压缩的 KMZ，不是 KML：请把它的后缀改为 .zip 并解压，再打开其中的 .kml 文件。\n" +
+                path);
     return *bytes;
+}
+
+/// Chinese programs also write GBK, which the parser doesn't know, whether they say so or not.
+QByteArray WithoutGbk(const QByteArray& kml)
+{
+    static const QRegularExpression declaration(
+        R"(<\?xml[^>]*?(\sencoding\s*=\s*["']([^"']*)["']))");
+    const auto declared = declaration.match(QString::fromLatin1(kml.left(200)));
+    const QString encoding = declared.captured(2).toLower();
+    const bool isWrongUtf8 = (encoding.isEmpty() || encoding == "utf-8") && !kml.contains('\0') &&
+                             !QUtf8StringView(kml).isValidUtf8();
+    if (!encoding.startsWith("gb") && !isWrongUtf8)
+        return kml;
+    return JqIO::DecodeText(kml).remove(declared.captured(1)).toUtf8();
 }
 
 /// Without the folder in memory, which says nothing to the user.
@@ -121,7 +139,7 @@ void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlImportResu
 void ReadFeatures(KmlImportResult& result)
 {
     const std::string& path = result.sourcePath;
-    QByteArray bytes = PrepareKmlForGdal(ReadKmlBytes(path));
+    QByteArray bytes = PrepareKmlForGdal(WithoutGbk(ReadKmlBytes(path)));
     JqGdal::InitializeGdalOnce();
     CPLErrorReset();
 

@@ -1,6 +1,7 @@
 #include "vector/KmlImportService.h"
 
 #include "TestFiles.h"
+#include "files/TextFile.h"
 
 #include <QStringEncoder>
 #include <gmock/gmock.h>
@@ -77,6 +78,24 @@ TEST_F(KmlImport, SurvivesTracksWithoutTimesAndModelsAmongShapes)
     }
 }
 
+TEST_F(KmlImport, ReadsWhatChineseProgramsWriteInGbk)
+{
+    const QString plain = Document(Point("118.4,31.2"));
+    const auto gb = [&](const char* declaration) { return JqIO::EncodeGbk(declaration + plain); };
+    for (const QByteArray& file :
+         {gb(""), gb("<?xml version=\"1.0\" encoding=\"GB2312\"?>"),
+          gb("<?xml version='1.0' encoding='gbk' standalone='yes'?>"),
+          "<?xml version=\"1.0\" encoding=\"GB2312\"?>" + plain.toUtf8()}) {
+        const auto result = ImportFile(file);
+        ASSERT_EQ(result.message, "KML 读取完成：点 1，线 0，面 0");
+        EXPECT_EQ(result.features[0].name, "甲");
+    }
+    const auto western = ImportFile("<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" +
+                                    Document(Point("8.4,47.2")).replace("甲", "Z\xfcrich"));
+    ASSERT_TRUE(western.success) << western.message;
+    EXPECT_EQ(western.features[0].name, "Zürich");
+}
+
 TEST_F(KmlImport, ProjectsEastFirstByEpsgCodeAndByT47)
 {
     const auto expectAt = [&](double east, double north) {
@@ -100,6 +119,7 @@ TEST_F(KmlImport, RefusesWhatIsNoKml)
 {
     using testing::AllOf, testing::HasSubstr, testing::StartsWith;
     EXPECT_THAT(ImportFile("").message, StartsWith("KML 文件内容为空："));
+    EXPECT_THAT(ImportFile("PK\3\4zipped").message, HasSubstr("解压"));
     EXPECT_THAT(ImportFile("<kml><Docu").message,
                 AllOf(StartsWith("KML 文件无法打开："), HasSubstr("ERROR parsing kml 点.kml")));
     EXPECT_EQ(Import(Point("")).message, "KML 中没有可加载的点、线或面要素");
