@@ -33,7 +33,12 @@ struct ElevationCoding {
     double scale = 1;
     double offset = 0;
 
-    bool isNoData(float stored) const { return IsNoDataSample(stored, hasNoData, noData); }
+    bool isNoData(float stored) const
+    {
+        return IsNoDataSample(stored, hasNoData, noData) || isUntaggedHole(stored);
+    }
+    /// Without a no-data value, a file's holes are as deep as -9999 or -32767.
+    bool isUntaggedHole(float stored) const { return !hasNoData && height(stored) < -1000; }
     double height(double stored) const { return stored * scale + offset; }
 };
 

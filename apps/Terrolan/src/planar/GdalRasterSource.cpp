@@ -59,6 +59,10 @@ public:
 
     bool isElevation() const override { return m_isElevation; }
     bool beginsCoarse() const override { return true; }
+    QString remark() const override
+    {
+        return m_hasUntaggedHoles ? "文件没有标明无数据值，低于 -1000 m 的高程按无数据处理" : "";
+    }
 
     std::optional<TexturePlan> planTexture(const MapViewport& view) const override
     {
@@ -94,6 +98,7 @@ private:
     bool m_isPicture = true;
     DeVozIO::PictureColours m_colours;
     ElevationCoding m_coding;
+    bool m_hasUntaggedHoles = false;
     // Once the source is open, only `read` touches these two.
     ElevationRange m_range;
     bool m_rangeNeedsRefine = false;
@@ -160,6 +165,8 @@ void GdalRasterSource::findElevationRange(GDALRasterBand& band)
         m_range = *stored;
     } else {
         const DeVozIO::BandSamples samples = DeVozIO::SampleBand(band);
+        m_hasUntaggedHoles = std::ranges::any_of(
+            samples.values, std::bind_front(&ElevationCoding::isUntaggedHole, &m_coding));
         RangeFinder finder;
         finder.add(samples.values, m_coding);
         m_range = finder.range().value_or(ElevationRange{});

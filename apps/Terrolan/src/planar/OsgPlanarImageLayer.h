@@ -36,6 +36,7 @@ public:
     const RasterLevel& fullResolution() const { return m_source->levels().front(); }
     MapExtent fullExtent() const { return fullResolution().extentOf(fullResolution().whole()); }
     bool isElevation() const { return m_source->isElevation(); }
+    QString remark() const { return m_source->remark(); }
 
     bool isVisible() const { return node()->getNodeMask() != 0; }
     void setVisible(bool visible) { SetNodeVisible(*node(), visible); }

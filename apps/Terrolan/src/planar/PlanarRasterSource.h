@@ -33,6 +33,9 @@ public:
     virtual osg::ref_ptr<osg::Image> read(const TexturePlan& plan, int featherWidth,
                                           const std::atomic<bool>& cancel) = 0;
 
+    /// What the user should know about the file; usually empty.
+    virtual QString remark() const { return {}; }
+
     /// Lines for the log.
     virtual QString describeStart(const TexturePlan& plan) const = 0;
     virtual QString describeEnd(const TexturePlan& plan, qint64 elapsedMs) const = 0;

@@ -118,6 +118,8 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
     registerLayer(id, *added);
     messages.setLoadProgress(dialog, 55, "正在读取首屏数据并建立内存粗层...");
     ShowLoadedPlanarLayer(m_context, extent, LayerDisplayName(path));
+    if (const QString remark = added->remark(); !remark.isEmpty())
+        messages.appendLog(QString("%1（%2）").arg(remark, shownPath));
     messages.setLoadProgress(dialog, 72, "内存粗层与首屏数据已准备，正在挂接图层...");
     JqShared::RememberLastDirectory(path, settingsKey);
     m_context.layers.addLayer(ViewKind::Planar, LayerDisplayName(path), kind, id);

@@ -173,6 +173,24 @@ TEST_F(PlanarRasterTest, LayersFollowTheTree)
     EXPECT_THAT(log(), HasSubstr("已删除二维图层"));
 }
 
+TEST_F(PlanarRasterTest, UntaggedHolesOfASurfaceStayEmpty)
+{
+    load(write("z.tif", {.bands = 1,
+                         .type = GDT_Float32,
+                         .value = [](int x, int, int) { return x < 40 ? -9999 : 100 + x * 0.1; }}),
+         "dsm");
+    EXPECT_TRUE(shows(Qt::black));
+    EXPECT_THAT(log(), HasSubstr("低于 -1000 m 的高程按无数据处理"));
+}
+
+TEST_F(PlanarRasterTest, APictureWithoutAPlaceAsksForItsTfw)
+{
+    const QString path = home.write("bare.pgm", "P5 2 2 255 abcd");
+    QString reason;
+    EXPECT_FALSE(controller().loadPlanarImageLayer(path, "dom", "test", &reason));
+    EXPECT_THAT(reason.toStdString(), HasSubstr(".tfw"));
+}
+
 TEST_F(PlanarRasterTest, ASecondLoadLeavesNoCopy)
 {
     load(writePlain("a.tif", 0));
