@@ -161,8 +161,8 @@ enum STATIC_FIX_DOUBT : std::int32_t {
     STATIC_FIX_TRUSTED = 0,
     STATIC_FIX_LOOSE = 1,              // the satellites leave the position open by over 5 cm
     STATIC_FIX_OFF_FROM_WIDE_LANE = 2, // a short session, and the wide lane lies elsewhere
-    /// On one frequency: residuals above 15 mm and a ratio below 3, or in a short session a quarter
-    /// of the phases that contradict it and a ratio below 4.5.
+    /// On one frequency: residuals above 15 mm and a ratio below 3, or in a short session a ratio
+    /// that fails once it is multiplied by the squared share of the phases that agree.
     STATIC_FIX_IN_ROUGH_IONOSPHERE = 3,
 };
 

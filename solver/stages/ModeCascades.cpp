@@ -132,13 +132,12 @@ STATIC_FIX_DOUBT StaticSolve::DoubtAbout(const SolveResultFixed& fixed) const
         return STATIC_FIX_OFF_FROM_WIDE_LANE;
 
     // Where the ionosphere differs between the stations, wrong integers pass: with residuals that
-    // neither walls nor noise leave (10 mm) they reach ratios of 2.5, and of 4.3 where they fit
-    // only some of the satellites. All by trial: `Benchmark.fixes`, "waves".
+    // neither walls nor noise leave (10 mm) they reach ratios of 2.5, and higher ones where they
+    // fit only some of the satellites. All by trial: `Benchmark.fixes`, "waves".
     constexpr double CalmRms = 0.015, RatioForLargeResiduals = 3;
-    constexpr double CalmShare = 0.75, RatioForContradictions = 4.5;
+    const double share = ExplainedShare(fixed, results.floatResults.back());
     const bool isRough = (fixed.rms > CalmRms && fixed.ratio < RatioForLargeResiduals) ||
-                         (isShort && fixed.ratio < RatioForContradictions &&
-                          ExplainedShare(fixed, results.floatResults.back()) < CalmShare);
+                         (isShort && fixed.ratio * share * share <= config.ratioThreshold);
     if (fixed.mode == ModeL1 && isRough)
         return STATIC_FIX_IN_ROUGH_IONOSPHERE;
     return STATIC_FIX_TRUSTED;

@@ -291,6 +291,26 @@ TEST(KnownTruth, AFixInARoughIonosphereNeedsMoreThanTheUsualRatio)
     EXPECT_GT(verdict.ratio, 2);
 }
 
+TEST(KnownTruth, AShortFixThatSomeSatellitesContradictNeedsMoreThanTheUsualRatio)
+{
+    // Small residuals and a ratio of 2.37, though the integers are 4 m wrong.
+    const Site mark = Site::At(28.5846982435, 124.7855853052, 40);
+    Survey survey{.scenario = {.start = TimeOf(OriginWeek, 2 * Day + 26910),
+                               .duration = 300,
+                               .systems = Gps,
+                               .wave = {.steepness = 6.478762676e-6,
+                                        .towards = mark.north * -0.5289561 + mark.east * 0.8486492,
+                                        .length = 255208.13,
+                                        .period = 1475.15280}},
+                  .base = {.mark = mark, .seed = 140917}};
+    survey.rover = {.mark = mark.Neighbour({-4810.6329, 1363.01544, 10}), .seed = 140918};
+    const auto [result, verdict] = Judge(survey);
+    EXPECT_LT(result.rms, 0.015);
+    EXPECT_EQ(result.ratio, 1);
+    EXPECT_EQ(verdict.doubt, STATIC_FIX_IN_ROUGH_IONOSPHERE);
+    EXPECT_GT(verdict.ratio, 2);
+}
+
 TEST(KnownTruth, TooFewSatellitesGiveNoResult)
 {
     const Outcome outcome = Survey{.scenario = {.systems = Qzss}}.Solve(L1);
