@@ -156,11 +156,11 @@ void ViewArea::setProfilePanel(QWidget* panel)
     applyViewLayout();
 }
 
-void ViewArea::reportCursor(ViewKind view, double east, double north, double height)
+void ViewArea::reportCursor(ViewKind view, double east, double north, std::optional<double> height)
 {
     if (isShown(view))
-        m_messages.setReadout(
-            QString::asprintf("东: %.2f m  北: %.2f m  高: %.2f m", east, north, height));
+        m_messages.setReadout(QString::asprintf("东: %.2f m  北: %.2f m  高: ", east, north) +
+                              (height ? QString::asprintf("%.2f m", *height) : "---.-- m"));
 }
 
 void ViewArea::reportCameraMoved(ViewKind view)

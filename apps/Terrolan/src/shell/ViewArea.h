@@ -58,7 +58,7 @@ public:
     }
 
     /// For the views' callbacks: the cursor is over this point; the user has moved the camera.
-    void reportCursor(ViewKind view, double east, double north, double height);
+    void reportCursor(ViewKind view, double east, double north, std::optional<double> height);
     void reportCameraMoved(ViewKind view);
 
     /// The chosen tab, also while the tabs are hidden.

@@ -13,7 +13,7 @@ void AddPlanarView(ViewArea& views)
 {
     auto* planar = new OsgPlanarWidget;
     planar->setCursorMovedCallback([&views](double east, double north) {
-        views.reportCursor(ViewKind::Planar, east, north, 0);
+        views.reportCursor(ViewKind::Planar, east, north, std::nullopt);
     });
     planar->setViewChangedCallback([&views] { views.reportCameraMoved(ViewKind::Planar); });
 

@@ -148,7 +148,7 @@ TEST_F(PlanarRasterTest, TheCommandLoadsShowsAndReports)
     EXPECT_NEAR(view().visibleExtent().maxY, North + 17.6, 1e-6);
     EXPECT_TRUE(shows(Qt::red));
     mouse(ViewKind::Planar, QEvent::MouseMove, QPointF(view().width(), view().height()) / 2);
-    EXPECT_EQ(context().messages.readout(), "东: 500016.00 m  北: 3399984.00 m  高: 0.00 m");
+    EXPECT_EQ(context().messages.readout(), "东: 500016.00 m  北: 3399984.00 m  高: ---.-- m");
 }
 
 TEST_F(PlanarRasterTest, LayersFollowTheTree)

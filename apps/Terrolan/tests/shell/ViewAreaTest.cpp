@@ -112,9 +112,9 @@ TEST(DualViewSync, TheLastUsedViewLeadsFor600Ms)
 
 TEST_F(Views, OnlyAViewInSightWritesThePosition)
 {
-    views().reportCursor(Planar, 39500000.125001, 4400000, 0);
+    views().reportCursor(Planar, 39500000.125001, 4400000, std::nullopt);
     views().reportCursor(Projected, 1, 2, 3);
-    EXPECT_EQ(context().messages.readout(), "东: 39500000.13 m  北: 4400000.00 m  高: 0.00 m");
+    EXPECT_EQ(context().messages.readout(), "东: 39500000.13 m  北: 4400000.00 m  高: ---.-- m");
     views().setCurrentView(Projected);
     EXPECT_EQ(context().messages.readout(), "东: ---.-- m  北: ---.-- m  高: ---.-- m");
 
