@@ -66,14 +66,14 @@ WorkbookPackage::WorkbookPackage(QByteArray archive)
         const auto commentSize = NumberAt<quint16>(at + 32);
         const quint64 extrasAt = at + 46 + nameSize;
         ReadLargeSizes(entry, extrasAt, extrasSize);
-        m_entries.insert(QString::fromUtf8(Bytes(at + 46, nameSize)), entry);
+        m_entries.insert(QString::fromUtf8(Bytes(at + 46, nameSize)).toLower(), entry);
         at = extrasAt + extrasSize + commentSize;
     }
 }
 
 QByteArray WorkbookPackage::Part(const QString& path)
 {
-    const Entry entry = m_entries.value(path);
+    const Entry entry = m_entries.value(path.toLower());
     Require(entry.isReadable && entry.size <= m_mayUnpack, Damaged);
     m_mayUnpack -= entry.size;
 

@@ -13,6 +13,7 @@ public:
     /// Throws when the bytes are no whole archive.
     explicit WorkbookPackage(QByteArray archive);
 
+    bool Has(const QString& path) const { return m_entries.contains(path.toLower()); }
     /// The part, unpacked. Throws when it is missing or damaged, or the archive unpacks to too
     /// much.
     QByteArray Part(const QString& path);
@@ -33,7 +34,7 @@ private:
     void ReadLargeSizes(Entry& entry, quint64 extrasAt, quint64 extrasSize) const;
 
     QByteArray m_archive;
-    QHash<QString, Entry> m_entries;
+    QHash<QString, Entry> m_entries; // by lower-case path, since case doesn't count in it
     quint64 m_mayUnpack = 0;
 };
 

@@ -297,7 +297,10 @@ void ReadWorkbook(WorkbookPackage package, Workbook& workbook)
     const auto relations = ReadRelations(package, main->part);
 
     std::vector<QString> texts;
-    if (const Relation* shared = FindKind(relations, "sharedStrings")) {
+    // Some writers name this part even when they have no texts for it. A cell that then refers to
+    // one makes the sheet damaged.
+    if (const Relation* shared = FindKind(relations, "sharedStrings");
+        shared && package.Has(shared->part)) {
         ReadXml(package.Part(shared->part), [&](QXmlStreamReader& xml) {
             while (xml.readNextStartElement())
                 texts.push_back(ReadText(xml));

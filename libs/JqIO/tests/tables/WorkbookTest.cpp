@@ -111,7 +111,8 @@ TEST(TableReader, ReadsTheUsedRangeOfTheFirstSheet)
     EXPECT_EQ(result.message, "xlsx 文件已读取 " + result.path + ", rows=2");
 }
 
-/// A workbook with one sheet, as a script would write it.
+/// A workbook with one sheet, as a script would write it: with a part that is named in another
+/// case, and one that is left out.
 void WriteForeignBook(const QString& path, const QByteArray& sheet)
 {
     const QByteArray kinds = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
@@ -123,9 +124,12 @@ void WriteForeignBook(const QString& path, const QByteArray& sheet)
     QZipWriter zip(path);
     zip.addFile("[Content_Types].xml", "<Types/>");
     zip.addFile("_rels/.rels", link("/officeDocument", "xl/workbook.xml"));
-    zip.addFile("xl/_rels/workbook.xml.rels", link("/worksheet", "/xl/worksheets/s.xml",
-                                                   "<Relationship Id=\"r2\" Type=\"" + kinds +
-                                                       "/styles\" Target=\"styles.xml\"/>"));
+    zip.addFile("xl/_rels/workbook.xml.rels",
+                link("/worksheet", "/xl/worksheets/s.xml",
+                     "<Relationship Id=\"r2\" Type=\"" + kinds +
+                         "/styles\" Target=\"Styles.xml\"/>"
+                         "<Relationship Id=\"r3\" Type=\"" +
+                         kinds + "/sharedStrings\" Target=\"texts.xml\"/>"));
     zip.addFile("xl/styles.xml", "<styleSheet><cellXfs><xf numFmtId='0'/><xf numFmtId='46'/>"
                                  "</cellXfs></styleSheet>");
     zip.addFile("xl/workbook.xml", "<workbook xmlns:r='" + kinds +
@@ -205,13 +209,14 @@ TEST(TableReader, ReadsWorkbooksOfOtherWriters)
     }
 }
 
-TEST(TableReader, RefusesWorkbooksThatWouldFillTheMemory)
+TEST(TableReader, RefusesWorkbooksThatFillTheMemoryOrMissTheirTexts)
 {
     const JqTest::TempFolder folder;
     for (const QByteArray& sheet :
          {QByteArray(70 << 20, ' '),
           QByteArray("<a>").repeated(200) + QByteArray("</a>").repeated(200),
-          QByteArray("<sheetData><row><c r='XFE1'><v>1</v></c></row></sheetData>")}) {
+          QByteArray("<sheetData><row><c r='XFE1'><v>1</v></c></row></sheetData>"),
+          QByteArray("<sheetData><row><c t='s'><v>0</v></c></row></sheetData>")}) {
         WriteForeignBook(folder.path("a.xlsx"), sheet);
         EXPECT_FALSE(LocalTableFileRepository::Read(folder.utf8Path("a.xlsx")).success)
             << sheet.left(30).toStdString();
