@@ -3,7 +3,8 @@
 #include "GdalFailureListener.h"
 #include "GdalSetup.h"
 
-#include <QFile>
+#include <QDir>
+#include <QFileInfo>
 
 #include <algorithm>
 
@@ -25,20 +26,55 @@ Dataset Open(const std::string& utf8Path, const char* const* formats)
         utf8Path.c_str(), GDAL_OF_RASTER | GDAL_OF_READONLY | GDAL_OF_VERBOSE_ERROR, formats));
 }
 
-/// GDAL opens a picture's smaller copies and its mask as any format, and wherever they are.
+/// True also for no file.
+bool IsTiffOrImg(const QString& path)
+{
+    QFile file(path);
+    const QByteArray start = file.open(QIODevice::ReadOnly) ? file.read(4) : QByteArray();
+    return start.isEmpty() || start.startsWith("II") || start.startsWith("MM") || start == "EHFA";
+}
+
+/// A description may say where the smaller copies are: older programs name a file beside it.
+bool NamesSafeCopies(GDALDataset* dataset, const QDir& folder)
+{
+    constexpr QLatin1String beside(":::BASE:::");
+    const char* copies = dataset ? dataset->GetMetadataItem("OVERVIEW_FILE", "OVERVIEWS") : nullptr;
+    const QString name = QString::fromUtf8(copies);
+    return !copies || (name.startsWith(beside) && !name.contains('/') && !name.contains('\\') &&
+                       IsTiffOrImg(folder.filePath(name.sliced(beside.size()))));
+}
+
+/// The files that GDAL may take for a picture's smaller copies, its mask, or the mask's smaller
+/// copies. In a folder of up to a thousand files it finds them whatever the case of their names, in
+/// a larger one by these names alone.
+QStringList CompanionsOf(const QString& picture, const QDir& folder)
+{
+    QStringList companions;
+    for (const char* suffix :
+         {".ovr", ".OVR", ".msk", ".MSK", ".msk.ovr", ".msk.OVR", ".MSK.ovr", ".MSK.OVR"})
+        companions << picture + suffix;
+    const CPLStringList files(VSIReadDirEx(folder.path().toUtf8(), 1000));
+    for (int i = 0; i < files.size(); ++i) {
+        const QString name = QString::fromUtf8(files[i]);
+        if (name.startsWith(picture + '.', Qt::CaseInsensitive) &&
+            (name.endsWith(".ovr", Qt::CaseInsensitive) ||
+             name.endsWith(".msk", Qt::CaseInsensitive)))
+            companions << name;
+    }
+    return companions;
+}
+
+/// GDAL opens these companions as any format, and wherever a description says that they are.
 bool HasSafeCompanions(const std::string& utf8Path, GDALDataset& picture)
 {
-    for (const char* suffix : {".ovr", ".msk"}) {
-        QFile companion(QString::fromStdString(utf8Path) + suffix);
-        if (!companion.open(QIODevice::ReadOnly))
-            continue;
-        const QByteArray start = companion.read(4);
-        if (!start.isEmpty() && !start.startsWith("II") && !start.startsWith("MM") &&
-            start != "EHFA")
-            return false;
-    }
-    const char* copies = picture.GetMetadataItem("OVERVIEW_FILE", "OVERVIEWS");
-    return !copies || QByteArrayView(copies).startsWith(":::BASE:::");
+    const QFileInfo file(QString::fromStdString(utf8Path));
+    const QDir folder = file.dir();
+    const auto isSafe = [&](const QString& name) { return IsTiffOrImg(folder.filePath(name)); };
+    if (!std::ranges::all_of(CompanionsOf(file.fileName(), folder), isSafe) ||
+        !NamesSafeCopies(&picture, folder))
+        return false;
+    GDALRasterBand* band = picture.GetRasterBand(1);
+    return !band || NamesSafeCopies(band->GetMaskBand()->GetDataset(), folder);
 }
 
 } // namespace

@@ -93,10 +93,32 @@ TEST(GdalDataset, APictureLeadsToNoOtherFile)
         EXPECT_FALSE(OpenRaster(folder.utf8Path(name))) << name;
     }
 
-    folder.write("b.tif.ovr", description);
-    EXPECT_FALSE(OpenRaster(folder.utf8Path("b.tif")));
-    write("d.tif", "GTiff")->SetMetadataItem("OVERVIEW_FILE", "/elsewhere.tif", "OVERVIEWS");
-    EXPECT_FALSE(OpenRaster(folder.utf8Path("d.tif")));
+    const auto linkTo = [](const QByteArray& copies) {
+        return "<PAMDataset><Metadata domain='OVERVIEWS'><MDI key='OVERVIEW_FILE'>" + copies +
+               "</MDI></Metadata></PAMDataset>";
+    };
+    const struct {
+        const char* companion;
+        QByteArray content;
+        bool isSafe;
+    } cases[] = {
+        {"b.tif.ovr", folder.read("b.tif"), true},
+        {"b.tif.ovr", description, false},
+        {"B.tif.Ovr", description, false},
+        {"b.tif.msk.ovr", description, false},
+        {"b.tif.aux.xml", linkTo(":::BASE:::b.img"), true},
+        {"b.tif.aux.xml", linkTo(":::BASE:::own.vrt"), false},
+        {"b.tif.aux.xml", linkTo("/elsewhere.tif"), false},
+        {"b.tif.msk.aux.xml", linkTo("/elsewhere.tif"), false},
+    };
+    source->SetMetadataItem("INTERNAL_MASK_FLAGS_1", "2"); // of the whole picture
+    ASSERT_TRUE(write("b.tif.msk", "GTiff"));
+    for (const auto& c : cases) {
+        folder.write(c.companion, c.content);
+        EXPECT_EQ(OpenRaster(folder.utf8Path("b.tif")) != nullptr, c.isSafe)
+            << c.companion << c.content.toStdString();
+        QFile::remove(folder.path(c.companion));
+    }
 }
 
 TEST(GdalDataset, CancellingStopsACopy)
