@@ -148,8 +148,8 @@ std::array<std::vector<Neighbour>, 2> WindowsAround(const StripCell& centre, int
     return windows;
 }
 
-/// Robust; nothing for a surface that is rough or steep.
-std::optional<LocalPlane> FitLocalPlane(const std::vector<Neighbour>& window)
+/// Robust; nothing for a surface that is steep or rougher than `roughest`.
+std::optional<LocalPlane> FitLocalPlane(const std::vector<Neighbour>& window, double roughest)
 {
     std::vector<double> weights(window.size(), 1), residuals(window.size());
     Vector3d plane;
@@ -174,22 +174,24 @@ std::optional<LocalPlane> FitLocalPlane(const std::vector<Neighbour>& window)
             return limit / std::max(deviation, limit);
         });
     }
-    if (!(sigma <= 0.12 && plane.tail<2>().norm() <= 1.5))
+    if (!(sigma <= roughest && plane.tail<2>().norm() <= 1.5))
         return {};
     return LocalPlane{plane[0], Vector3d(-plane[1], -plane[2], 1).normalized(), sigma};
 }
 
 /// Both planes rest on the same cells, since curved ground has another plane in every window. A
 /// wider window is taken as long as the normals stay.
-std::optional<std::array<LocalPlane, 2>>
-FitAdaptivePlanes(const StripCell& centre, const std::vector<SharedCell>& cells, double gridSize)
+std::optional<std::array<LocalPlane, 2>> FitAdaptivePlanes(const StripCell& centre,
+                                                           const std::vector<SharedCell>& cells,
+                                                           double gridSize, double roughest)
 {
     std::optional<std::array<LocalPlane, 2>> current;
     for (const auto& [radius, fewest] : {std::pair{1, 6u}, {2, 12u}, {3, 20u}}) {
         const auto windows = WindowsAround(centre, radius, cells, gridSize);
         if (windows[0].size() < fewest)
             continue;
-        const auto first = FitLocalPlane(windows[0]), second = FitLocalPlane(windows[1]);
+        const auto first = FitLocalPlane(windows[0], roughest),
+                   second = FitLocalPlane(windows[1], roughest);
         if (first && second &&
             (!current ||
              (first->DegreesTo((*current)[0]) <= 2 && second->DegreesTo((*current)[1]) <= 2)))
@@ -243,16 +245,18 @@ std::vector<PlaneComparison> CompareLocalPlanes(std::vector<FlightLayerSample> s
                                       [&](std::size_t i, unsigned) { work(first + i); });
             }
         };
-        const auto fit = [&](std::size_t i) {
-            planes[i] = FitAdaptivePlanes(cells[i].first.Key(), cells, gridSize);
+        const auto fitAll = [&](double roughest) {
+            forEachCell([&](std::size_t i) {
+                planes[i] = FitAdaptivePlanes(cells[i].first.Key(), cells, gridSize, roughest);
+            });
         };
         forEachCell([&](std::size_t i) { cells[i].Measure(); });
-        forEachCell(fit);
+        fitAll(0.30); // steep ground looks rough until its slope is known
         forEachCell([&](std::size_t i) {
             if (planes[i])
                 cells[i].Measure(((*planes[i])[0].Slope() + (*planes[i])[1].Slope()) * 0.5);
         });
-        forEachCell(fit);
+        fitAll(0.12);
         std::ranges::transform(cells, planes, std::back_inserter(comparisons), Compare);
     }
     return comparisons;

@@ -82,6 +82,7 @@ const struct {
 } Grounds[] = {
     {"even slope", [](double x, double) { return 0.1 * x; }, 17},
     {"steep slope", [](double x, double y) { return 0.4 * x + 0.3 * y; }, 17},
+    {"slope of 45 degrees", [](double x, double y) { return 0.8 * x + 0.6 * y; }, 17},
     {"hills, little overlap", Hills, 17},
     {"hills, much overlap", Hills, 37},
     {"houses",
