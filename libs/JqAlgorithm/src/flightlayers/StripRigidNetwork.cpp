@@ -15,6 +15,8 @@ using Constraints = FlightLayerFoldConstraintMap;
 constexpr int ShareB = 1, ShareC = 2;
 constexpr double Harmless = 0.10;       // a layering that is left alone
 constexpr std::size_t FewestCells = 10; // that tie two strips together
+const std::string HowToFindMoreCells =
+    "\n梯田、陡坎或陡坡上，把“重叠统计网格”调小（如 2 米）后重新分析，通常能得到更多可靠格。";
 
 /// Of equally large ones, that with the lowest strip.
 std::set<int> FindLargestStripComponent(const Constraints& edges)
@@ -299,7 +301,8 @@ FlightLayerRigidNetwork SolveStripRigidNetwork(const Constraints& constraints,
     const TiedStrips tied(constraints);
     if (tied.strips.size() < 3)
         return {.attempted = true,
-                .state = "A/B/C 共同可靠格未形成至少 3 条航带的连通网络，未求取航带刚体参数。"};
+                .state = "A/B/C 共同可靠格未形成至少 3 条航带的连通网络，未求取航带刚体参数。" +
+                         HowToFindMoreCells};
 
     std::size_t count = 0;
     double largestLayering = 0;
@@ -311,7 +314,8 @@ FlightLayerRigidNetwork SolveStripRigidNetwork(const Constraints& constraints,
     }
     if (count < 100 || tied.constraints.size() < 3)
         return {.attempted = true,
-                .state = "最大航带连通分量的 A/B/C 共同可靠约束不足，未求取航带刚体参数。"};
+                .state = "最大航带连通分量的 A/B/C 共同可靠约束不足，未求取航带刚体参数。" +
+                         HowToFindMoreCells};
     FlightLayerRigidNetwork network{.attempted = true,
                                     .evaluated = true,
                                     .reliableEdges = tied.constraints.size(),
@@ -327,8 +331,8 @@ FlightLayerRigidNetwork SolveStripRigidNetwork(const Constraints& constraints,
     if (!choice || !choice->onB.Passes())
         return {.attempted = true,
                 .selectionStatistics = network.selectionStatistics,
-                .state =
-                    "每航带唯一刚体参数网络未通过 B 份模型选择安全门槛，保持原始点云。" + untied};
+                .state = "每航带唯一刚体参数网络未通过 B 份模型选择安全门槛，保持原始点云。" +
+                         untied + HowToFindMoreCells};
     const auto solution = tied.Fit(2, choice->configuration);
     if (!solution)
         return {.attempted = true, .state = "A+B 联合重拟合失败，保持原始点云。"};
@@ -338,6 +342,8 @@ FlightLayerRigidNetwork SolveStripRigidNetwork(const Constraints& constraints,
     TakeValidation(network, onC);
     network.state =
         StateText(network, onC, choice->configuration.tiltModel, largestLayering) + untied;
+    if (!network.accepted || !untied.empty())
+        network.state += HowToFindMoreCells;
     return network;
 }
 

@@ -2,7 +2,7 @@
 #include "flightlayers/OverlapDiagnosis.h"
 #include "flightlayers/StripRigidNetwork.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <random>
 
@@ -23,8 +23,8 @@ double Hills(double x, double y)
 /// `tilt` to the one side and the other in turn.
 struct MadeUpStrips {
     MadeUpStrips(const Surface& ground, double overlap, const std::vector<double>& offsets,
-                 double tilt = 0)
-        : m_offsets(offsets), m_tilt(tilt)
+                 double tilt = 0, double gridSize = GridSize)
+        : m_offsets(offsets), m_tilt(tilt), m_gridSize(gridSize)
     {
         std::mt19937 random(1);
         std::uniform_real_distribution<double> share(0, 1);
@@ -34,7 +34,7 @@ struct MadeUpStrips {
             strips.push_back({.index = strip, .extent = {west, west + width, 0, Length}});
             for (int i = 0; i < 4 * Length * width; ++i) {
                 const double x = west + width * share(random), y = Length * share(random);
-                samples.push_back({StripCell::At(x, y, strip, GridSize),
+                samples.push_back({StripCell::At(x, y, strip, gridSize),
                                    {x, y},
                                    ground(x, y) + ErrorOf(strip, x) + noise(random),
                                    int(SplitMix64(samples.size()) % 3)});
@@ -44,7 +44,7 @@ struct MadeUpStrips {
 
     JqDomain::FlightLayerRigidNetwork Network() const
     {
-        return SolveStripRigidNetwork(BuildFoldConstraints(samples, GridSize, {}), strips);
+        return SolveStripRigidNetwork(BuildFoldConstraints(samples, m_gridSize, {}), strips);
     }
 
     /// What the corrections leave at the corners of all strips is one common height.
@@ -73,6 +73,7 @@ private:
 
     std::vector<double> m_offsets;
     double m_tilt;
+    double m_gridSize;
 };
 
 const struct {
@@ -124,4 +125,15 @@ TEST(SlopingGround, TiltsAreFoundOnEveryGround)
         SCOPED_TRACE(name);
         MadeUpStrips(height, overlap, {-0.15, 0.2, -0.2, 0.15}, 0.002).ExpectCorrected(0.02);
     }
+}
+
+TEST(SlopingGround, NarrowTerracesAreCorrectedOnASmallerGrid)
+{
+    const Surface terraces = [](double x, double y) {
+        return 1.5 * std::floor((0.8 * x + 0.5 * y + 6 * std::sin(y / 45)) / 7);
+    };
+    const std::vector<double> offsets{-0.15, 0.2, -0.2, 0.15};
+    EXPECT_THAT(MadeUpStrips(terraces, 17, offsets).Network().state,
+                testing::HasSubstr("把“重叠统计网格”调小"));
+    MadeUpStrips(terraces, 17, offsets, 0, 2).ExpectCorrected(0.01);
 }
