@@ -10,8 +10,6 @@
 namespace JqIO {
 namespace {
 
-constexpr char Damaged[] = "工作簿已损坏";
-
 /// A million rows of ten cells take some 700 MB, a twentieth of that when packed.
 quint64 LargestUnpackedSize(quint64 archiveSize)
 {
@@ -27,10 +25,10 @@ QByteArray Inflated(QByteArrayView packed, quint64 size)
     stream.avail_in = uInt(packed.size());
     stream.next_out = reinterpret_cast<Bytef*>(result.data());
     stream.avail_out = uInt(size);
-    Require(inflateInit2(&stream, -MAX_WBITS) == Z_OK, Damaged);
+    Require(inflateInit2(&stream, -MAX_WBITS) == Z_OK, DamagedWorkbook);
     const int outcome = inflate(&stream, Z_FINISH);
     inflateEnd(&stream);
-    Require(outcome == Z_STREAM_END && stream.avail_out == 0, Damaged);
+    Require(outcome == Z_STREAM_END && stream.avail_out == 0, DamagedWorkbook);
     return result;
 }
 
@@ -40,19 +38,19 @@ WorkbookPackage::WorkbookPackage(QByteArray archive)
     : m_archive(std::move(archive)), m_mayUnpack(LargestUnpackedSize(m_archive.size()))
 {
     const qsizetype end = m_archive.lastIndexOf("PK\5\6");
-    Require(end >= 0, Damaged);
+    Require(end >= 0, DamagedWorkbook);
     quint64 count = NumberAt<quint16>(end + 10);
     quint64 at = NumberAt<quint32>(end + 16);
     // Writers that don't know the size in advance add a directory with wider numbers.
     if (end >= 20 && Bytes(end - 20, 4) == "PK\6\7") {
         const auto wideEnd = NumberAt<quint64>(end - 12);
-        Require(Bytes(wideEnd, 4) == "PK\6\6", Damaged);
+        Require(Bytes(wideEnd, 4) == "PK\6\6", DamagedWorkbook);
         count = NumberAt<quint64>(wideEnd + 32);
         at = NumberAt<quint64>(wideEnd + 48);
     }
 
     for (; count > 0; --count) {
-        Require(Bytes(at, 4) == "PK\1\2", Damaged);
+        Require(Bytes(at, 4) == "PK\1\2", DamagedWorkbook);
         const auto flags = NumberAt<quint16>(at + 8);
         const auto method = NumberAt<quint16>(at + 10);
         Entry entry{.isReadable = (flags & 1) == 0 && (method == 0 || method == Z_DEFLATED),
@@ -74,10 +72,10 @@ WorkbookPackage::WorkbookPackage(QByteArray archive)
 QByteArray WorkbookPackage::Part(const QString& path)
 {
     const Entry entry = m_entries.value(path.toLower());
-    Require(entry.isReadable && entry.size <= m_mayUnpack, Damaged);
+    Require(entry.isReadable && entry.size <= m_mayUnpack, DamagedWorkbook);
     m_mayUnpack -= entry.size;
 
-    Require(Bytes(entry.headerAt, 4) == "PK\3\4", Damaged);
+    Require(Bytes(entry.headerAt, 4) == "PK\3\4", DamagedWorkbook);
     const quint64 start = entry.headerAt + 30 + NumberAt<quint16>(entry.headerAt + 26) +
                           NumberAt<quint16>(entry.headerAt + 28);
     const QByteArrayView stored = Bytes(start, entry.packedSize);
@@ -85,7 +83,7 @@ QByteArray WorkbookPackage::Part(const QString& path)
     const auto* bytes = reinterpret_cast<const Bytef*>(part.constData());
     Require(quint64(part.size()) == entry.size &&
                 crc32_z(0, bytes, z_size_t(part.size())) == entry.checksum,
-            Damaged);
+            DamagedWorkbook);
     return part;
 }
 
@@ -98,7 +96,7 @@ Number WorkbookPackage::NumberAt(quint64 offset) const
 QByteArrayView WorkbookPackage::Bytes(quint64 offset, quint64 size) const
 {
     const quint64 all = m_archive.size();
-    Require(offset <= all && size <= all - offset, Damaged);
+    Require(offset <= all && size <= all - offset, DamagedWorkbook);
     return QByteArrayView(m_archive).sliced(qsizetype(offset), qsizetype(size));
 }
 

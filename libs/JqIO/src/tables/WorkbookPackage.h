@@ -6,6 +6,9 @@
 
 namespace JqIO {
 
+/// What the user reads of a workbook that can't be trusted.
+inline constexpr char DamagedWorkbook[] = "工作簿已损坏";
+
 /// The ZIP archive that an .xlsx file is. Its bytes come from anywhere, so each part is checked
 /// against its checksum, and no archive unpacks to more than a real workbook would.
 class WorkbookPackage {

@@ -14,8 +14,6 @@
 namespace JqIO {
 namespace {
 
-constexpr char Damaged[] = "工作簿已损坏";
-
 /// `read` gets the part inside its outermost element. Throws unless the whole part is sound XML.
 template <class Read>
 void ReadXml(const QByteArray& part, const Read& read)
@@ -29,7 +27,7 @@ void ReadXml(const QByteArray& part, const Read& read)
         read(xml);
     while (!xml.atEnd())
         xml.readNext();
-    Require(!xml.hasError(), Damaged);
+    Require(!xml.hasError(), DamagedWorkbook);
 }
 
 /// The reader keeps all open elements, so a file must not nest millions.
@@ -39,7 +37,7 @@ void Skip(QXmlStreamReader& xml)
     for (int depth = 1; depth > 0 && !xml.atEnd();) {
         xml.readNext();
         depth += int(xml.isStartElement()) - int(xml.isEndElement());
-        Require(depth < deepest, Damaged);
+        Require(depth < deepest, DamagedWorkbook);
     }
 }
 
@@ -240,7 +238,7 @@ private:
             m_at = AddressOf(name);
         Require(m_at.row >= 1 && m_at.row <= Worksheet::MostRows && m_at.column >= 1 &&
                     m_at.column <= Worksheet::MostColumns,
-                Damaged);
+                DamagedWorkbook);
         m_used = m_used.IsEmpty() ? CellRange{m_at.row, m_at.column, m_at.row, m_at.column}
                                   : CellRange{std::min(m_used.firstRow, m_at.row),
                                               std::min(m_used.firstColumn, m_at.column),
@@ -268,7 +266,7 @@ private:
         bool isNumber = false;
         const double number = value.toDouble(&isNumber);
         if (type == u"s") {
-            Require(isNumber && number >= 0 && number < double(m_texts.size()), Damaged);
+            Require(isNumber && number >= 0 && number < double(m_texts.size()), DamagedWorkbook);
             m_sheet.WriteText(row, column, m_texts[std::size_t(number)]);
         } else if (type == u"b") {
             m_sheet.WriteText(row, column, number != 0 ? "true" : "false");
@@ -293,7 +291,7 @@ void ReadWorkbook(WorkbookPackage package, Workbook& workbook)
 {
     const auto start = ReadRelations(package);
     const Relation* main = FindKind(start, "officeDocument");
-    Require(main, Damaged);
+    Require(main, DamagedWorkbook);
     const auto relations = ReadRelations(package, main->part);
 
     std::vector<QString> texts;
@@ -311,10 +309,10 @@ void ReadWorkbook(WorkbookPackage package, Workbook& workbook)
         isTime = ReadTimeStyles(package.Part(styles->part));
 
     const auto links = ReadSheetLinks(package.Part(main->part));
-    Require(!links.empty(), Damaged);
+    Require(!links.empty(), DamagedWorkbook);
     for (const SheetLink& link : links) {
         const auto target = std::ranges::find(relations, link.id, &Relation::id);
-        Require(target != relations.end(), Damaged);
+        Require(target != relations.end(), DamagedWorkbook);
         if (target->kind != "worksheet")
             continue;
         SheetReader reader(texts, isTime, workbook.AddSheet(link.name));
