@@ -130,10 +130,12 @@ struct Validation {
         return pair.rmseAfter > 1.05 * pair.rmseBefore;
     }
 
+    bool IsLayered() const { return band.count >= 20; }
+
     bool Passes() const
     {
-        return band.count >= 20 && all.medianAfter <= Harmless &&
-               all.rmseAfter < 0.8 * all.rmseBefore && all.p95After < 0.8 * all.p95Before &&
+        return IsLayered() && all.medianAfter <= Harmless && all.rmseAfter < 0.8 * all.rmseBefore &&
+               all.p95After < 0.8 * all.p95Before &&
                band.medianAfter <= std::min(Harmless, band.medianBefore / 2) &&
                degeneratePairs == 0;
     }
@@ -332,7 +334,10 @@ FlightLayerRigidNetwork SolveStripRigidNetwork(const Constraints& constraints,
         return {.attempted = true,
                 .selectionStatistics = network.selectionStatistics,
                 .state = "每航带唯一刚体参数网络未通过 B 份模型选择安全门槛，保持原始点云。" +
-                         untied + HowToFindMoreCells};
+                         untied +
+                         (choice && !choice->onB.IsLayered()
+                              ? "\n0.20 至 0.50 米的分层不足 20 处，不求改正。"
+                              : HowToFindMoreCells)};
     const auto solution = tied.Fit(2, choice->configuration);
     if (!solution)
         return {.attempted = true, .state = "A+B 联合重拟合失败，保持原始点云。"};

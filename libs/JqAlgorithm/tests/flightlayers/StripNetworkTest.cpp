@@ -73,7 +73,7 @@ TEST(StripNetwork, ACorrectionThatIsNotSafeIsWithheld)
     const std::pair<FlightLayerFoldConstraintMap, const char*> cases[] = {
         {Chain(4, 9, Steps), "未形成至少 3 条航带"},
         {Chain(3, 100, Steps), "共同可靠约束不足"},
-        {Chain(4, 100, [](int strip, EastNorth) { return 0.15 * strip; }), "未通过 B 份模型选择"},
+        {Chain(4, 100, [](int strip, EastNorth) { return 0.15 * strip; }), "分层不足 20 处"},
         {worseOnC, "米，退化。"},
     };
     for (const auto& [constraints, reason] : cases) {
