@@ -94,7 +94,6 @@ void DrawingController::bindKeys()
 {
     const auto bind = [this](QAction& action, Qt::Key key, void (DrawingController::*act)()) {
         action.setShortcut(key);
-        action.setShortcutContext(Qt::ApplicationShortcut);
         m_context.window.addAction(&action);
         QObject::connect(&action, &QAction::triggered, &action, [=, this] { (this->*act)(); });
     };

@@ -1,5 +1,7 @@
 #include "VectorTest.h"
 
+#include <QDialog>
+
 using namespace Terrolan;
 using namespace JqTest;
 using namespace testing;
@@ -91,6 +93,14 @@ TEST_F(Drawing, IsGivenUpOrTakenBackPointByPoint)
         clickAt(x, 50);
     press(Qt::Key_Backspace);
     ModalAnswers answers;
+    // In another window the key closes that, and no more.
+    QDialog other(&context().window);
+    other.show();
+    other.activateWindow();
+    EXPECT_TRUE(waitUntil([&] { return other.isActiveWindow(); }));
+    QTest::keyClick(&other, Qt::Key_Escape);
+    EXPECT_FALSE(other.isVisible());
+    ASSERT_TRUE(drawing.unfinishedLine());
     answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
     press(Qt::Key_Escape);
     ASSERT_TRUE(drawing.unfinishedLine());
