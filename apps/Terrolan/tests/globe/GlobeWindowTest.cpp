@@ -337,9 +337,10 @@ TEST_F(GlobeWindow, TheOverlayLiesOnTheTerrainAndIsNotPicked)
     const auto at = [](double east, double north) {
         return osg::Vec3d(Mark.longitude + east, Mark.latitude + north, 0);
     };
+    const std::vector<osg::Vec3d> longLine = {at(-3, 0.005), at(3, -0.07)};
     scene.setConstraintLines(
         {.points = {at(0, 0), {500000, 3400000, 0}},
-         .polylines = {{at(-3, 0.005), at(3, -0.07)}},
+         .polylines = {longLine},
          .rings = {{at(-0.01, -0.005), at(0.01, -0.005), at(0, 0.008)}},
          .labels = {{"Point 1", at(0, 0.002)}, {"Far side", {-63.6, -39.9, 0}}},
          .drawingPath = {at(-0.015, 0), at(-0.015, 0.005)}});
@@ -358,7 +359,9 @@ TEST_F(GlobeWindow, TheOverlayLiesOnTheTerrainAndIsNotPicked)
     EXPECT_NEAR(window.pickGeoPoint({200, 150})->height,
                 scene.mapNode()->terrain().heightAt(Mark.longitude, Mark.latitude), 0.01);
 
-    // The middle of a line of 500 km, whose chord lies 5 km deep.
+    // The middle of a line of 500 km, whose chord lies 5 km deep. A name's outline would hide a
+    // bit.
+    scene.setConstraintLines({.polylines = {longLine}});
     const GeoPoint middle = *Globe::ToGeographic(Globe::AlongNormal(
         (Globe::UpAt(113.391234, 39.912654) + Globe::UpAt(119.391234, 39.837654)) / 2, 0));
     QSet<int> columns;
