@@ -7,11 +7,6 @@ namespace {
 
 using namespace JqDomain;
 
-bool IsMark(const std::string& name)
-{
-    return name.empty() || name.find_first_not_of("0123456789") != name.npos;
-}
-
 SetUp SetUpOf(const Dl502Station& station)
 {
     const std::string &back = station.back1.pointName, &fore = station.fore1.pointName;
@@ -19,8 +14,8 @@ SetUp SetUpOf(const Dl502Station& station)
             .back = back,
             .fore = fore,
             .forward = RunOf(station),
-            .beginsAtMark = IsMark(back),
-            .endsAtMark = IsMark(fore)};
+            .beginsAtMark = !IsTurningPointName(back),
+            .endsAtMark = !IsTurningPointName(fore)};
 }
 
 std::vector<SetUp> PairsOf(Dl502Stations stations)
@@ -72,17 +67,14 @@ std::vector<LevellingSection> PairRoundTripStations(Dl502Stations stations, bool
     return ListSetUps(PairsOf(stations), SharedBackPointIn(isSimulated));
 }
 
-std::string FindUnpairedStations(Dl502Stations stations)
+std::size_t CountPairedStations(Dl502Stations stations)
 {
-    for (std::size_t i = 0; i + 1 < stations.size(); i += 2) {
-        const Dl502Station &out = stations[i], &back = stations[i + 1];
-        if (out.back1.pointName != back.back1.pointName ||
-            out.fore1.pointName != back.fore1.pointName)
-            return "第 " + std::to_string(i + 1) + "、" + std::to_string(i + 2) +
-                   " 测站的后视点或前视点不同，往返测未逐站交替，请核实高差统计；"
-                   "先往后返的数据请用 DL502 往测手簿";
-    }
-    return {};
+    std::size_t i = 0;
+    while (i + 1 < stations.size() &&
+           stations[i].back1.pointName == stations[i + 1].back1.pointName &&
+           stations[i].fore1.pointName == stations[i + 1].fore1.pointName)
+        i += 2;
+    return i;
 }
 
 } // namespace JqAlgorithm

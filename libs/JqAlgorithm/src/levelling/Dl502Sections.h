@@ -22,7 +22,7 @@ LineSums SumRoundTripSections(Dl502Stations stations, bool isSimulated);
 std::vector<JqDomain::LevellingSection> PairRoundTripStations(Dl502Stations stations,
                                                               bool isSimulated);
 
-/// The first two stations that should be such a pair and aren't, in words; empty for a round trip.
-std::string FindUnpairedStations(Dl502Stations stations);
+/// How many stand in such pairs, up to the first that doesn't.
+std::size_t CountPairedStations(Dl502Stations stations);
 
 } // namespace JqAlgorithm

@@ -34,7 +34,7 @@ std::size_t CountObservations(std::span<const SetUp> setUps, std::size_t first)
     return isJoined ? end - first : 1;
 }
 
-enum class Link { GoesOn, BeginsLine, IsMissing };
+enum class Link { GoesOn, BeginsLine, LeavesTurningPoint, IsMissing };
 
 Link LinkBetween(const SetUp& before, const SetUp& setUp, SharedBackPoint shared)
 {
@@ -44,9 +44,12 @@ Link LinkBetween(const SetUp& before, const SetUp& setUp, SharedBackPoint shared
         !before.endsAtMark && before.back == setUp.back && before.fore != setUp.fore;
     if (leavesTurningPoint && shared != SharedBackPoint::LeavesALine)
         return shared == SharedBackPoint::IsOnTheWay ? Link::GoesOn : Link::IsMissing;
+    const bool hasNames = before.hasPointNames && setUp.hasPointNames;
     if (setUp.beginsAtMark)
-        return Link::BeginsLine;
-    return before.hasPointNames && setUp.hasPointNames ? Link::IsMissing : Link::GoesOn;
+        return hasNames && IsTurningPointName(before.fore) && shared != SharedBackPoint::IsOnTheWay
+                   ? Link::LeavesTurningPoint
+                   : Link::BeginsLine;
+    return hasNames ? Link::IsMissing : Link::GoesOn;
 }
 
 std::string NameOf(const SetUp& setUp)
@@ -67,11 +70,13 @@ std::string ListOf(const std::vector<std::string>& names)
 struct Doubts {
     std::vector<std::string> measuredAgain;
     std::vector<std::string> unconnected;
+    std::vector<std::string> unfinished;
 
     void Add(const Doubts& more)
     {
         std::ranges::copy(more.measuredAgain, std::back_inserter(measuredAgain));
         std::ranges::copy(more.unconnected, std::back_inserter(unconnected));
+        std::ranges::copy(more.unfinished, std::back_inserter(unfinished));
     }
 
     std::vector<std::string> Sentences() const
@@ -82,15 +87,21 @@ struct Doubts {
         if (!unconnected.empty())
             sentences.push_back("测站 " + ListOf(unconnected) +
                                 "的后视点不是上一测站的前视点，可能缺测站或有重测，请核实高差");
+        if (!unfinished.empty())
+            sentences.push_back("测站 " + ListOf(unfinished) +
+                                "止于转点，下一测站却从别的点起测，可能缺测站或有重测，请核实测段");
         return sentences;
     }
 };
 
 class SectionSummer {
 public:
-    void Add(const SetUp& setUp, Link link, bool isMeasuredAgain)
+    void Add(const SetUp* before, const SetUp& setUp, SharedBackPoint shared, bool isMeasuredAgain)
     {
-        if (link == Link::BeginsLine) {
+        const Link link = before ? LinkBetween(*before, setUp, shared) : Link::BeginsLine;
+        if (link == Link::LeavesTurningPoint)
+            m_openDoubts.unfinished.push_back(NameOf(*before));
+        if (link == Link::BeginsLine || link == Link::LeavesTurningPoint) {
             EndSection();
             m_open.startPoint = setUp.back;
         }
@@ -135,6 +146,11 @@ private:
 
 } // namespace
 
+bool IsTurningPointName(const std::string& pointName)
+{
+    return !pointName.empty() && pointName.find_first_not_of("0123456789") == pointName.npos;
+}
+
 LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared)
 {
     SectionSummer summer;
@@ -143,8 +159,7 @@ LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared)
         const std::size_t observations = CountObservations(setUps, i);
         i += observations;
         const SetUp& setUp = setUps[i - 1];
-        summer.Add(setUp, before ? LinkBetween(*before, setUp, shared) : Link::BeginsLine,
-                   observations > 1);
+        summer.Add(before, setUp, shared, observations > 1);
         before = &setUp;
     }
     return summer.Finish();

@@ -34,9 +34,13 @@ struct LineSums {
     std::vector<std::string> warnings; ///< what the sections' remarks say, in a few sentences
 };
 
+/// By digits alone. Marks have names.
+bool IsTurningPointName(const std::string& pointName);
+
 /// A section ends at each mark, unless the one before ended there too, and at the last set-up. Of
 /// a set-up that was measured again only the last observation counts. Where a turning point isn't
-/// the one before, a set-up may be missing or too many: the sum goes on, with a remark.
+/// the one before, a set-up may be missing or too many: the sum goes on, with a remark. So has a
+/// section that ends at a turning point before another line.
 LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared);
 
 /// Each set-up as a section, also those that don't count.

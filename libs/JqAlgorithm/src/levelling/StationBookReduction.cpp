@@ -163,7 +163,7 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
     left.resize(count, left.front());
     right.resize(count, right.front());
     std::vector<TargetRound> rounds;
-    double zenithSum = 0, twoISum = 0, distanceSum = 0, heightSum = 0;
+    double zenithSum = 0, twoISum = 0, distanceSum = 0, heightSum = 0, targetHeight = 0;
     double highest = -1000, lowest = 1000;
     for (std::size_t i = 0; i < count; ++i) {
         const FacePair pair = CombineFaces(left[i].zenithAngle, right[i].zenithAngle);
@@ -176,6 +176,8 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
         twoISum += pair.twoISeconds;
         distanceSum += sight.horizontalDistance;
         heightSum += sight.heightDifference;
+        targetHeight += ((left[i].targetHeight + right[i].targetHeight) / 2 - targetHeight) /
+                        double(i + 1); // exact where all are equal
         highest = std::max(highest, pair.zenithDegrees);
         lowest = std::min(lowest, pair.zenithDegrees);
     }
@@ -187,7 +189,7 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
         .code = group.front().code,
         .horizontalAngle = left.front().horizontalAngle,
         .rounds = std::move(rounds),
-        .targetHeight = group.front().targetHeight,
+        .targetHeight = targetHeight,
         .meanTwoI = twoISum / n,
         .meanCorrectedZenith = DegreesToPackedDms(zenithSum / n),
         .roundDifference = (highest - lowest) * 3600,
@@ -218,6 +220,9 @@ std::vector<StationBookRow> ReduceStation(const StationShots& station,
         const std::string name = " 目标 " + unreduced.pointName;
         if (DropRepeatedShots(group))
             log(name + " 盘左、盘右次数不等，重复的观测未采用");
+        if (std::ranges::adjacent_find(group, std::ranges::not_equal_to(),
+                                       &TriangleHeightObservation::targetHeight) != group.end())
+            log(name + " 的觇高前后不一，每次观测按各自的觇高计算，请核实");
         const auto target = ReduceTwoRoundTarget(group, correction);
         if (!target)
             log(name + " 缺少盘左、盘右或盘左斜距观测，未写入手簿");

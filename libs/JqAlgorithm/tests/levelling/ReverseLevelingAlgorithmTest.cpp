@@ -37,7 +37,7 @@ TEST(ReverseLeveling, BothRunsAddUpToTheSegment)
                 ExpectPlausible(station.back1, station.back2);
                 ExpectPlausible(station.fore1, station.fore2);
             }
-            EXPECT_THAT(FindUnpairedStations(stations), testing::IsEmpty());
+            EXPECT_EQ(CountPairedStations(stations), stations.size());
 
             const auto [sections, warnings] = SumRoundTripSections(stations, true);
             EXPECT_THAT(warnings, testing::IsEmpty());

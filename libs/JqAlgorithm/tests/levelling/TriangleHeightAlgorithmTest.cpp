@@ -81,8 +81,8 @@ TEST(SingleHeight, AgreesWithComputationsByHand)
 TEST(StationBook, ReducesTwoRoundsWithAllCorrections)
 {
     // The mean zenith is 90°40′03″; 269°20′ is a whole minute that doubles hold a little short.
-    const Book book("A,108,0,90.4004,500,1.5\nA,108,0,269.2,7,9\n"
-                    "A,108,0,90.4005,500.002,9\nA,108,0,269.1957,7,9\n",
+    const Book book("A,108,0,90.4004,500,1.5\nA,108,0,269.2,7,1.5\n"
+                    "A,108,0,90.4005,500.002,1.5\nA,108,0,269.1957,7,1.5\n",
                     {true, 0.14, 6378137, true, 0.05});
 
     const auto& target = book.rows.at(0).back;
@@ -174,6 +174,17 @@ TEST(StationBook, TheOrderOfTheShotsDoesNotMatter)
     const Book book(Station("S") + l[0] + r[0] + l[1] + r[1] + r[1] + b + b); // taken again
     EXPECT_NEAR(book.rows.at(0).back.heightDifference, (height1 + height2) / 2 - 1, 1e-6);
     EXPECT_THAT(book.log, ElementsAre("测站 S 目标 A 盘左、盘右次数不等，重复的观测未采用"));
+}
+
+TEST(StationBook, APrismRaisedBetweenTheRoundsChangesNoHeight)
+{
+    // 0.291 m higher at 1000 m is one minute.
+    const Book book(Station("S") +
+                    "A,,0,90,1000,1.5\nA,,0,270,1000,1.5\n"
+                    "A,,0,89.59,1000,1.7909\nA,,0,270.01,1000,1.7909\n" +
+                    Round("B", ""));
+    EXPECT_NEAR(book.rows.at(0).back.heightDifference, -1.5, 1e-4);
+    EXPECT_THAT(book.log, ElementsAre(HasSubstr("目标 A 的觇高前后不一")));
 }
 
 TEST(StationBook, ARoundWithoutDistanceTakesThatOfTheOther)

@@ -81,7 +81,7 @@ struct TwoRoundTargetReduction {
     std::string code;
     double horizontalAngle = 0;      // face left
     std::vector<TargetRound> rounds; // two at least; a single one stands twice
-    double targetHeight = 0;
+    double targetHeight = 0;         // the mean, should the prism have been raised
     double meanTwoI = 0;
     double meanCorrectedZenith = 0;
     double roundDifference = 0; // between the highest and the lowest

@@ -47,9 +47,8 @@ QString JoinBlocks(const QByteArray& bytes)
     constexpr qsizetype Trailer = 5;
     const bool hasByteOrderMark = !bytes.isEmpty() && uchar(bytes.front()) >= 0x80;
     QByteArray stream;
-    for (QByteArray line : (hasByteOrderMark ? DecodeText(bytes).toUtf8() : bytes).split('\n')) {
-        if (line.endsWith('\r'))
-            line.chop(1);
+    QByteArray text = hasByteOrderMark ? DecodeText(bytes).toUtf8() : bytes;
+    for (const QByteArray& line : text.replace('\r', '\n').split('\n')) {
         if (line.size() > Trailer)
             stream += line.chopped(Trailer).sliced(1);
         else if (line.size() > 3)
@@ -126,7 +125,8 @@ public:
             TakeUntil(record, *stationMarker);
             m_stationName = Utf8(TakeUntil(record, u"_"));
             m_instrumentHeight = Number(record);
-            m_awaitsOrientation = false;
+            m_targetName.reset();
+            m_isOpened = false;
         } else if (const auto targetMarker = FindMarker(record, u'-')) {
             const QStringView head = TakeUntil(record, *targetMarker);
             ReadStationTarget(head, record);
@@ -139,7 +139,7 @@ private:
     void ReadStationTarget(QStringView head, QStringView tail)
     {
         m_targetName = Utf8(TakeUntil(tail, u"_"));
-        m_awaitsOrientation = true;
+        m_isOpened = false;
         if (!head.contains(u'?'))
             return;
         TriangleHeightObservation orientation{.code = "110", .targetHeight = Number(tail)};
@@ -150,11 +150,12 @@ private:
 
     void AddShot(const TriangleHeightObservation& shot)
     {
-        if (m_awaitsOrientation && IsOrientationCode(shot.code))
+        if (!m_isOpened && m_targetName && IsOrientationCode(shot.code))
             return AddStation(shot);
-        if (m_awaitsOrientation) {
+        if (!m_isOpened) {
             AddStation({});
-            m_warnings.push_back("测站 " + m_stationName + " 后视点 " + m_targetName +
+            m_warnings.push_back("测站 " + m_stationName +
+                                 (m_targetName ? " 后视点 " + *m_targetName : "") +
                                  " 无定向检测数据，请核实");
         }
         m_observations.push_back(shot);
@@ -166,17 +167,17 @@ private:
         orientation.pointName.clear();
         orientation.stationName = m_stationName;
         orientation.instrumentHeight = m_instrumentHeight;
-        orientation.stationTargetName = m_targetName;
+        orientation.stationTargetName = m_targetName.value_or("");
         m_observations.push_back(std::move(orientation));
-        m_awaitsOrientation = false;
+        m_isOpened = true;
     }
 
     std::vector<TriangleHeightObservation>& m_observations;
     std::vector<std::string>& m_warnings;
     std::string m_stationName;
     double m_instrumentHeight = 0;
-    std::string m_targetName;
-    bool m_awaitsOrientation = false;
+    std::optional<std::string> m_targetName; // set-ups for heights alone may have no target record
+    bool m_isOpened = true;                  // the station's own record is among the observations
 };
 
 } // namespace

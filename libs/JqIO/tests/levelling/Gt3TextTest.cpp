@@ -9,11 +9,11 @@
 namespace {
 
 /// In blocks so short that every record is spread over several, and some characters too.
-QByteArray Framed(const QByteArray& stream)
+QByteArray Framed(const QByteArray& stream, const QByteArray& lineEnd)
 {
     QByteArray text;
     for (qsizetype start = 0; start < stream.size(); start += 7)
-        text += '\x02' + stream.mid(start, 7) + "0000\x03\r\n";
+        text += '\x02' + stream.mid(start, 7) + "0000\x03" + lineEnd;
     return text;
 }
 
@@ -43,13 +43,18 @@ TEST(Gt3Text, ReadsEveryKindOfRecord)
          station + shot,
          "STATION,北站1,1.52,A,,0,0,0,0\r\n" + shotLine,
          {"测站 北站1 后视点 A 无定向检测数据，请核实"}},
+        {"without a target record",
+         station + "_*#T_,1.4" + shot,
+         "STATION,T,1.4,,,0,0,0,0\r\n" + shotLine,
+         {"测站 T 无定向检测数据，请核实"}},
         {"cut off", shot + shot.left(20), shotLine, {"GT3 文件的最后一条记录不完整，已忽略"}},
     };
     for (const auto& [name, stream, asHvs, expectedWarnings] : cases) {
-        for (const QByteArray& bytes : {stream.toUtf8(), JqIO::EncodeGbk(stream)}) {
+        for (const QByteArray& text :
+             {Framed(stream.toUtf8(), "\r\n"), Framed(JqIO::EncodeGbk(stream), "\r"),
+              Framed(stream.toUtf8(), "\r\r\n")}) {
             std::vector<std::string> warnings;
-            EXPECT_EQ(JqAlgorithm::FormatHvsText(JqIO::ParseGt3Text(Framed(bytes), warnings)),
-                      asHvs)
+            EXPECT_EQ(JqAlgorithm::FormatHvsText(JqIO::ParseGt3Text(text, warnings)), asHvs)
                 << name;
             EXPECT_EQ(warnings, expectedWarnings) << name;
         }

@@ -17,6 +17,8 @@ using Files = JqIO::TriangleHeightFileRepository;
 
 namespace {
 
+constexpr char ForOneWayBook[] = "单程或先往后返的数据请用 DL502 往测手簿";
+
 /// The input of a tool that writes two text files.
 std::string ReadInput(const TriangleHeightFileRequest& request)
 {
@@ -157,14 +159,17 @@ RoundTripBookResult TriangleHeightService::CreateRoundTripBook(const InputOutput
 {
     return Guarded<RoundTripBookResult>([&] {
         auto [book, stations, warnings] = ReadBookReadings(paths);
-        Require(stations.size() % 2 == 0,
-                "第 " + std::to_string(stations.size()) + " 测站没有返测，请检查原始数据");
+        const std::size_t paired = JqAlgorithm::CountPairedStations(stations);
+        Require(stations.size() % 2 == 0, "第 " + std::to_string(paired + 1) +
+                                              " 测站没有返测，请检查原始数据；" + ForOneWayBook);
         std::ranges::partition_copy(stations, std::back_inserter(book.forward),
                                     std::back_inserter(book.backward),
                                     JqAlgorithm::IsForwardStation);
         auto sums = JqAlgorithm::SumRoundTripSections(stations, book.isSimulated);
-        if (const std::string unpaired = JqAlgorithm::FindUnpairedStations(stations);
-            !unpaired.empty()) { // whatever else is odd comes from that
+        if (paired < stations.size()) { // whatever else is odd comes from that
+            const std::string unpaired =
+                "第 " + std::to_string(paired + 1) + "、" + std::to_string(paired + 2) +
+                " 测站的后视点或前视点不同，往返测未逐站交替，请核实高差统计；" + ForOneWayBook;
             sums.warnings = {unpaired};
             for (LevellingSection& section : sums.sections)
                 section.remark = unpaired;
@@ -195,7 +200,7 @@ ServiceRunResult TriangleHeightService::CreateOneWayBook(const InputOutputPaths&
         book.forward = stations;
         auto sums = JqAlgorithm::SumOneWaySections(stations, book.isSimulated);
         std::ranges::move(sums.warnings, std::back_inserter(warnings));
-        if (stations.size() % 2 == 0 && JqAlgorithm::FindUnpairedStations(stations).empty())
+        if (JqAlgorithm::CountPairedStations(stations) == stations.size())
             warnings.push_back("往返测逐站交替的数据请用 DL502 往返手簿");
         book.sections = std::move(sums.sections);
         Files::WriteLevellingBook(paths.outputPath, book);

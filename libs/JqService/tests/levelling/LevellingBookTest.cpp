@@ -122,8 +122,12 @@ TEST_F(LevellingBook, ARoundTripThatLacksAnyReadingGivesNoBook)
                 << "line " << lost + 1;
         }
     }
-    EXPECT_EQ(Service::CreateRoundTripBook(Paths(lines.first(20).join('\n'))).message,
-              "第 5 测站没有返测，请检查原始数据");
+    for (const int station : {1, 3, 5}) {
+        QList<QByteArray> rest = lines;
+        rest.remove(station * 4, 4);
+        EXPECT_THAT(Service::CreateRoundTripBook(Paths(rest.join('\n'))).message,
+                    HasSubstr("第 " + std::to_string(station) + " 测站没有返测，"));
+    }
     EXPECT_THAT(folder.files(), ElementsAre("in.csv"));
 }
 
