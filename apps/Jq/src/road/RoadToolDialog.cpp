@@ -32,7 +32,7 @@ void RoadToolDialog::setBody(QLayout* inputs, const QString& runText, const QStr
         for (auto* field : fields)
             connect(field, changed, this, &RoadToolDialog::forgetResult);
     };
-    forgetOn(findChildren<PathField*>(), &PathField::pathChanged);
+    forgetOn(findChildren<PathField*>(), &PathField::pathChosen); // perhaps again, with new content
     forgetOn(findChildren<QDoubleSpinBox*>(), &QDoubleSpinBox::valueChanged);
     forgetOn(findChildren<QSpinBox*>(), &QSpinBox::valueChanged);
     forgetOn(findChildren<QCheckBox*>(), &QCheckBox::toggled);

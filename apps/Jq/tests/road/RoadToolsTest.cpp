@@ -118,6 +118,11 @@ TEST(RoadTools, AResultGoesWithTheInputsThatItWasMadeFrom)
     editor<QDoubleSpinBox>(offset, "加值:")->setValue(200);
     expectForgotten(offset, "保存结果", "请先执行桩号加值");
 
+    press(offset, "执行加值");
+    answers.choose(SamplePath("Jq/road/示例.hdm")); // whose content may have changed since
+    press(offset, "选择...");
+    expectForgotten(offset, "保存结果", "请先执行桩号加值");
+
     Jq::StationCalcDialog stations;
     answers.choose(SamplePath("Jq/road/示例.prj"));
     press(stations, "选择...");

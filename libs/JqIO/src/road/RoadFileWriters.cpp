@@ -1,5 +1,6 @@
 #include "road/RoadFileWriters.h"
 
+#include "Errors.h"
 #include "HugePages.h"
 #include "road/StationText.h"
 #include "text/NumberText.h"
@@ -119,20 +120,22 @@ std::string WriteRtkLineElements(const std::vector<IntersectionPoint>& points,
     const double azimuth = first > 0 ? points[first].incomingAzimuth : AzimuthAtRoadStart(points);
 
     // "Lenth" is the controller's own spelling.
-    std::string text =
+    const std::string text =
         "X0,Y0,S0,Azi0\r\n" + FormatFixedNumber(start.curveEndX, 8) + ',' +
         FormatFixedNumber(start.curveEndY, 8) + ',' +
         FormatFixedNumber(JqAlgorithm::ToDisplayedStation(start.curveEndStation, equations).number,
                           8) +
         ',' + FormatFixedNumber(azimuth, 12) +
         "\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\n";
+    std::string elements;
     for (std::size_t i = first; i < points.size(); ++i) {
         const double blockStart =
             i > 0 ? points[i - 1].curveEndStation : points[0].curveStartStation;
         if (reachesStart(points[i]) && (endless || blockStart <= endStation))
-            text += ElementLines(points[i]);
+            elements += ElementLines(points[i]);
     }
-    return text + ChainSection(equations);
+    JqShared::Require(!elements.empty(), "所选范围内没有可输出的线元");
+    return text + elements + ChainSection(equations);
 }
 
 } // namespace JqIO

@@ -10,6 +10,7 @@
 #include "road/StationText.h"
 #include "road/TerrainThinning.h"
 #include "text/NumberText.h"
+#include "text/TextColumns.h"
 
 #include <cmath>
 #include <unordered_map>
@@ -94,17 +95,26 @@ RoadCountedTextResult SimplifySections(const SimplifyCrossSectionsRequest& reque
     return {true, WriteHintcadCrossSections(sections), before, after};
 }
 
+/// The same for "A120" and "a120.000": programs write one station in different ways.
+std::string StationKey(const std::string& text)
+{
+    const auto number = WholeStationNumber(text);
+    return number ? JqShared::AsciiUpper(text.substr(0, StartsWithLetter(text))) +
+                        JqShared::FormatFixedNumber(*number, 3)
+                  : text;
+}
+
 std::vector<CrossSection> SectionsNamedBy(const std::vector<TerrainPoint>& points,
                                           const std::vector<CrossSection>& sections)
 {
     std::unordered_map<std::string, const CrossSection*> firstAt;
     for (const CrossSection& section : sections)
-        firstAt.emplace(section.stationText, &section);
+        firstAt.emplace(StationKey(section.stationText), &section);
     std::vector<CrossSection> named;
     for (const TerrainPoint& point : points)
-        if (const auto found = firstAt.find(point.label); found != firstAt.end())
+        if (const auto found = firstAt.find(StationKey(point.label)); found != firstAt.end())
             named.push_back(*found->second);
-    return named;
+    return NotEmpty(named, "横断面中没有地面线上的桩号");
 }
 
 std::vector<CrossSection> WithStationsOf(const std::vector<TerrainPoint>& points,
@@ -130,7 +140,6 @@ RoadStation ConvertStationThroughT47(RoadStation station, const T47Transformer& 
         ThrowRuntimeError(failure + station.stationText);
     station.x = geodetic.x;
     station.y = geodetic.y;
-    station.designHeight = geodetic.z;
     return station;
 }
 
@@ -240,6 +249,10 @@ RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& 
             });
         }
         Require(!stations.empty(), "指定范围内没有可输出的路线桩号");
+        if (const auto offProfile = std::ranges::find(stations, -1, &RoadStation::designHeight);
+            needsHeights && offProfile != stations.end())
+            ThrowRuntimeError("纵断面不含桩号 " + offProfile->stationText +
+                              "，没有设计高程：请限定起止桩号，或取消海拔高模式");
         return RoadTextResult{true,
                               WriteRoadKml(ToGeodetic(stations, file.parameters, request.parts)),
                               heightProblem};

@@ -116,6 +116,14 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
     kml.parts.absoluteAltitude = true;
     EXPECT_EQ(Service::GenerateRoadKml(kml).message, missing.message);
 
+    Write("a.zdm", "ZDM_SHUJU\n3\n10 5 0\n20 5 0\n60 5 0\n");
+    EXPECT_EQ(Service::GenerateRoadKml(kml).message,
+              "纵断面不含桩号 0.000，没有设计高程：请限定起止桩号，或取消海拔高模式");
+    kml.limitRange = true;
+    kml.startStation = 10;
+    kml.endStation = 50;
+    EXPECT_THAT(Service::GenerateRoadKml(kml).text, HasSubstr(",5.0000\n"));
+
     Write("a.zdm",
           "ZDM_SHUJU\n3\n0\t5\t0\t0.000\t0.0\n20\t5\t0\t1.500\t0.0\n60\t5\t0\t0.000\t0.0\n");
     const auto stepped = Service::StationCoordinates({road});
@@ -141,6 +149,10 @@ TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
               "HINTCAD5.83_HDM_SHUJU\r\n40\r\n    0\r\n    0\r\n");
     EXPECT_THAT(Service::MatchStations({hdm, dmx, false}).text,
                 testing::AllOf(HasSubstr("\n40\r\n    3"), HasSubstr("\n60\r")));
+    const std::string shifted = Write("b.hdm", Service::OffsetStations({hdm, 0}).text.c_str());
+    EXPECT_THAT(Service::MatchStations({shifted, dmx, true}).text, HasSubstr("\n40.000\r"));
+    EXPECT_EQ(Service::MatchStations({hdm, Write("b.dmx", "DMX_SHUJU\nB120 1\n"), true}).message,
+              "横断面中没有地面线上的桩号");
     EXPECT_EQ(Service::MatchStations({hdm, Sample("示例.dmx")}).message,
               "地面线与横断面桩号数量不一致，无法配对");
 }
@@ -170,6 +182,9 @@ TEST_F(RoadSurvey, TheLineElementBookIsRightToTheByte)
             ",620.00000000,1.100000000000\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\nL,-1,-1,580.00000000,L\r\n"));
     EXPECT_THAT(Service::JdToRtkLineElements({project, false, 0, 500}).text,
                 Not(HasSubstr("580.0")));
+    for (const auto& [from, to] : {std::pair{2000, 0}, {700, 500}})
+        EXPECT_EQ(Service::JdToRtkLineElements({project, false, double(from), double(to)}).message,
+                  "所选范围内没有可输出的线元");
 }
 
 TEST_F(RoadSurvey, TheLineElementBookTakesItsRangeFromTheDrawings)
@@ -235,7 +250,7 @@ TEST_F(RoadSurvey, KmlMarksTheStationsOnTheEarth)
     request.startStation = request.endStation = 900;
     request.parts = {false, false, false, false, false, true};
     EXPECT_THAT(Service::GenerateRoadKml(request).text,
-                testing::MatchesRegex(".*<name>A900.000<.*absolute.*,43.5000<.*<name>B900.000<.*"));
+                testing::MatchesRegex(".*<name>A900.000<.*absolute.*,46.0000<.*<name>B900.000<.*"));
     request.startStation = request.endStation = 901;
     EXPECT_EQ(Service::GenerateRoadKml(request).message, "指定范围内没有可输出的路线桩号");
 
