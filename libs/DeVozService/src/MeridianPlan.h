@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordinates/HeightPlan.h"
 #include "coordinates/T47PointChain.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
@@ -25,14 +26,6 @@ inline std::vector<std::string> MeridianPlanLines(const JqDomain::T47ParameterSe
     return {sourceText + "T47中央子午线 " + parameters.centralMeridianText, way};
 }
 
-/// And what becomes of their heights.
-inline std::string HeightPlanLine(const JqDomain::T47ParameterSet& parameters)
-{
-    if (!JqDomain::ChangesHeights(parameters))
-        return "参数不含高程拟合，高程保持不变";
-    return parameters.model == JqDomain::ConversionModel::SevenParameter
-               ? "高程随七参数一起转换"
-               : "高程按参数中的高程拟合转换";
-}
+using JqService::HeightPlanLine;
 
 } // namespace DeVozService

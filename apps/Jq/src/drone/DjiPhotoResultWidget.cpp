@@ -59,12 +59,22 @@ DjiPhotoResultWidget::DjiPhotoResultWidget(QWidget* parent)
     setRunning(false);
 
     connect(m->inputs, &PhotoInputPanel::logInfo, this, &DjiPhotoResultWidget::logInfo);
+    connect(m->inputs, &PhotoInputPanel::changed, this, &DjiPhotoResultWidget::onInputsChanged);
     connect(m->start, &QPushButton::clicked, this, &DjiPhotoResultWidget::onStartCalc);
     connect(m->stop, &QPushButton::clicked, this, &DjiPhotoResultWidget::onStop);
     connect(m->exportCsv, &QPushButton::clicked, this, &DjiPhotoResultWidget::onExportCsv);
 }
 
 DjiPhotoResultWidget::~DjiPhotoResultWidget() = default;
+
+/// The rows stay to be read, but a file of them would pass for the new inputs' result.
+void DjiPhotoResultWidget::onInputsChanged()
+{
+    if (!m->exportCsv->isEnabled())
+        return;
+    m->exportCsv->setEnabled(false);
+    m->status->setText("输入已改动，表中仍是先前的结果；请重新计算后再导出");
+}
 
 void DjiPhotoResultWidget::onStartCalc()
 {
@@ -113,7 +123,9 @@ DjiPhotoRunListener DjiPhotoResultWidget::listenerFor(const JobControl& control)
             posted([this](int current, int total) { onProgressUpdate(current, total); }),
         .postStatus =
             posted([this](const std::string& text) { m->status->setText(ToQString(text)); }),
-        .showHeaders = posted([this](bool geodetic) { m->results->showHeaders(geodetic); }),
+        .showHeaders = posted([this](bool geodetic, bool ellipsoidal) {
+            m->results->showHeaders(geodetic, ellipsoidal);
+        }),
         .appendResultRows = posted([this](const auto& rows) { appendResultRows(rows); }),
     };
 }

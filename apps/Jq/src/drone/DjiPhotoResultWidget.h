@@ -13,7 +13,8 @@ struct JobControl;
 namespace Jq {
 
 /// The page that computes photo positions in the background, lists them and exports them as CSV.
-/// Only a complete run can be exported. Destroying the page stops its run and waits for it.
+/// Only a complete run can be exported, and only until an input changes. Destroying the page stops
+/// its run and waits for it.
 class DjiPhotoResultWidget : public QWidget {
     Q_OBJECT
 public:
@@ -25,6 +26,7 @@ signals:
     void logError(const QString& message);
 
 private:
+    void onInputsChanged();
     void onStartCalc();
     void startCalc(const JqDomain::DjiPhotoCoordinateRequest& request);
     void onStop();

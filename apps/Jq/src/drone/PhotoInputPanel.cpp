@@ -65,6 +65,7 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
         m_readAngles,
     });
     setLayout(Padded(parts, 0));
+    connect(m_readAngles, &QCheckBox::toggled, this, &Panel::changed);
 }
 
 JqDomain::DjiPhotoCoordinateRequest PhotoInputPanel::request() const
@@ -84,6 +85,8 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
     list->setMinimumHeight(44);
     auto* remove = new QPushButton("删除选中");
     connect(remove, &QPushButton::clicked, list, [list] { delete list->currentItem(); });
+    for (const auto entries : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
+        connect(list->model(), entries, this, &PhotoInputPanel::changed);
     auto* buttons = Row({CommandButton("添加文件...", this, add),
                          CommandButton("导入目录...", this, import), remove});
     return Group(title, Padded(Column({Grow(list), buttons}), 6));
@@ -123,6 +126,7 @@ void PhotoInputPanel::onLoadT47()
     if (path.isEmpty())
         return;
     m_t47Path->setText(path);
+    emit changed();
     emit logInfo(QString("已加载T47参数文件: %1").arg(QFileInfo(path).fileName()));
 }
 

@@ -19,6 +19,8 @@ public:
     JqDomain::DjiPhotoCoordinateRequest request() const;
 
 signals:
+    /// Also when a file is loaded again, perhaps with new content.
+    void changed();
     void logInfo(const QString& message);
 
 private:

@@ -14,12 +14,13 @@ void PhotoResultModel::clear()
     endResetModel();
 }
 
-void PhotoResultModel::showHeaders(bool geodetic)
+void PhotoResultModel::showHeaders(bool geodetic, bool ellipsoidal)
 {
     m_geodetic = geodetic;
+    const QString height = ellipsoidal ? "椭球高(H)" : "Z(高程)";
     const QStringList first = geodetic
-                                  ? QStringList{"照片全路径", "纬度(Lat)", "经度(Lon)", "椭球高(H)"}
-                                  : QStringList{"照片全路径", "Y坐标(东)", "X坐标(北)", "Z(高程)"};
+                                  ? QStringList{"照片全路径", "纬度(Lat)", "经度(Lon)", height}
+                                  : QStringList{"照片全路径", "Y坐标(东)", "X坐标(北)", height};
     m_headers = first + m_headers.mid(first.size());
     emit headerDataChanged(Qt::Horizontal, 0, int(first.size()) - 1);
 }

@@ -18,7 +18,7 @@ public:
 
     void clear();
     /// Only while there are no rows.
-    void showHeaders(bool geodetic);
+    void showHeaders(bool geodetic, bool ellipsoidal);
     void appendResultRows(const Rows& rows);
 
     int rowCount(const QModelIndex& parent = {}) const override;

@@ -66,14 +66,44 @@ TEST_F(DronePages, TakesTheSampleFromFoldersToCsv)
     EXPECT_EQ(cell(11, 10), "WJ");
     EXPECT_EQ(table().index(11, 3).data(Qt::ForegroundRole), QBrush(Qt::red));
 
-    answers.choose(SamplePath("Jq/drone/site.T47")).choose(job.path("out.csv"));
-    press(hub, "加载...");
-    press(hub, "导出CSV..."); // still the rows of the geodetic run
+    answers.choose(job.path("out.csv"));
+    press(hub, "导出CSV...");
     EXPECT_TRUE(job.read("out.csv").contains(".JPG," + cell(0, 1).toUtf8() + ",114.25"));
 
+    answers.choose(SamplePath("Jq/drone/site.T47"));
+    press(hub, "加载...");
     pressAndWait("开始计算");
     ASSERT_EQ(table().rowCount(), 12);
     EXPECT_EQ(header(1) + cell(0, 1).left(3), "Y坐标(东)524");
+    EXPECT_EQ(header(3), "Z(高程)");
+}
+
+TEST_F(DronePages, OnlyTheShownInputsResultCanBeExported)
+{
+    trigger(hub, "dji_photo_coordinate");
+    importSample();
+    const QString t47 = job.write("a.T47", "[T47]\nFormatVersion=3\nModel=2000\nComputed=1\n"
+                                           "CentralMeridian=\"114:00:00.00000E\"\n");
+    answers.choose(t47).choose(t47); // the second time it may hold other parameters
+    const std::function<void()> changes[] = {
+        [&] { press(hub, "加载..."); },
+        [&] { press(hub, "加载..."); },
+        [&] { press(hub, "从JPG照片读取云台姿态角(Yaw/Pitch/Roll)"); },
+        [&] {
+            QWidget& group = groupBox(hub, "MRK文件列表");
+            group.findChild<QListWidget*>()->setCurrentRow(0);
+            press(group, "删除选中");
+        },
+    };
+    for (const auto& change : changes) {
+        pressAndWait("开始计算");
+        EXPECT_TRUE(button(hub, "导出CSV...")->isEnabled());
+        change();
+        EXPECT_FALSE(button(hub, "导出CSV...")->isEnabled());
+        EXPECT_EQ(table().rowCount(), 12);
+    }
+    EXPECT_EQ(header(3), "椭球高(H)"); // these parameters convert none
+    EXPECT_TRUE(showsText(hub, "参数不含高程拟合，高程保持不变，仍为椭球高"));
 }
 
 TEST_F(DronePages, ARunThatFailsCannotBeExported)

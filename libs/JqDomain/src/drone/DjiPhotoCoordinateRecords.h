@@ -67,8 +67,9 @@ struct DjiPhotoRunListener {
     std::function<void(const std::string& text, bool isError)> postLog = [](auto&&...) {};
     std::function<void(int current, int total)> postProgress = [](auto&&...) {};
     std::function<void(const std::string& text)> postStatus = [](auto&&...) {};
-    /// Before the first row: whether the rows hold latitude and longitude.
-    std::function<void(bool geodetic)> showHeaders = [](auto&&...) {};
+    /// Before the first row: whether the rows hold latitude and longitude, and whether their
+    /// heights are still the ellipsoidal ones.
+    std::function<void(bool geodetic, bool ellipsoidal)> showHeaders = [](auto&&...) {};
     std::function<void(std::vector<DjiPhotoResultRow> rows)> appendResultRows = [](auto&&...) {};
 };
 

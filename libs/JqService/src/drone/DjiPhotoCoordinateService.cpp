@@ -21,7 +21,7 @@ DjiPhotoCoordinateService::computePhotoCoordinates(const DjiPhotoCoordinateReque
             report.Info("警告：POS文件数多于MRK文件数（MRK：%1，POS：%2），多余POS不参与解算",
                         mrkCount, posCount);
         PhotoPositionRun run(request, report, canceled);
-        listener.showHeaders(request.t47Path.empty());
+        listener.showHeaders(request.t47Path.empty(), run.KeepsHeights());
         return run.Compute(LoadSorties(request, report));
     });
 }

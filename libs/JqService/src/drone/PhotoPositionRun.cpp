@@ -1,6 +1,7 @@
 #include "drone/PhotoPositionRun.h"
 
 #include "app/ProgramFolders.h"
+#include "coordinates/HeightPlan.h"
 #include "drone/GimbalRotation.h"
 #include "drone/XmpGimbalReader.h"
 #include "files/FolderListing.h"
@@ -75,6 +76,12 @@ PhotoPositionRun::PhotoPositionRun(const DjiPhotoCoordinateRequest& request,
                     "参数加载失败，未开始解算");
     m_parameters = loaded.parameters;
     report.Info("T47参数加载成功");
+    report.Info("%1", HeightPlanLine(*m_parameters) + (KeepsHeights() ? "，仍为椭球高" : ""));
+}
+
+bool PhotoPositionRun::KeepsHeights() const
+{
+    return !m_parameters || !ChangesHeights(*m_parameters);
 }
 
 DjiPhotoCoordinateResult PhotoPositionRun::Compute(const std::vector<Sortie>& sorties)

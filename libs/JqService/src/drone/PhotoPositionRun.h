@@ -16,6 +16,9 @@ public:
     PhotoPositionRun(const JqDomain::DjiPhotoCoordinateRequest& request,
                      const PhotoRunReport& report, const JqShared::CancelCallback& canceled);
 
+    /// Whether the rows get ellipsoidal heights, as the trajectories have them.
+    bool KeepsHeights() const;
+
     /// Throws the final status after a cancel or a failed transform.
     JqDomain::DjiPhotoCoordinateResult Compute(const std::vector<Sortie>& sorties);
 
