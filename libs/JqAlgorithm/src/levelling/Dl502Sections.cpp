@@ -1,30 +1,44 @@
 #include "levelling/Dl502Sections.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace JqAlgorithm {
 namespace {
 
 using namespace JqDomain;
 
+/// By more than the limits of any survey class.
+bool Contradict(double value, double again)
+{
+    return std::abs(value - again) > 0.005;
+}
+
 SetUp SetUpOf(const Dl502Station& station)
 {
     const std::string &back = station.back1.pointName, &fore = station.fore1.pointName;
+    const bool isContradictory =
+        Contradict(station.back1.staffReading, station.back2.staffReading) ||
+        Contradict(station.fore1.staffReading, station.fore2.staffReading);
     return {.station = std::to_string(station.stationNumber),
             .back = back,
             .fore = fore,
             .forward = RunOf(station),
             .beginsAtMark = !IsTurningPointName(back),
-            .endsAtMark = !IsTurningPointName(fore)};
+            .endsAtMark = !IsTurningPointName(fore),
+            .isContradictory = isContradictory};
 }
 
 std::vector<SetUp> PairsOf(Dl502Stations stations)
 {
     std::vector<SetUp> pairs;
     for (std::size_t i = 0; i + 1 < stations.size(); i += 2) {
-        pairs.push_back(SetUpOf(stations[i]));
-        pairs.back().station = std::to_string(pairs.size()); // as the sheets of both runs count
-        pairs.back().backward = RunOf(stations[i + 1]);
+        const SetUp back = SetUpOf(stations[i + 1]);
+        SetUp& pair = pairs.emplace_back(SetUpOf(stations[i]));
+        pair.station = std::to_string(pairs.size()); // as the sheets of both runs count
+        pair.backward = back.forward;
+        pair.isContradictory |= back.isContradictory || Contradict(pair.forward.heightDifference,
+                                                                   pair.backward.heightDifference);
     }
     return pairs;
 }

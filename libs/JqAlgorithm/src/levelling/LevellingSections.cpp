@@ -71,12 +71,14 @@ struct Doubts {
     std::vector<std::string> measuredAgain;
     std::vector<std::string> unconnected;
     std::vector<std::string> unfinished;
+    std::vector<std::string> contradictory;
 
     void Add(const Doubts& more)
     {
         std::ranges::copy(more.measuredAgain, std::back_inserter(measuredAgain));
         std::ranges::copy(more.unconnected, std::back_inserter(unconnected));
         std::ranges::copy(more.unfinished, std::back_inserter(unfinished));
+        std::ranges::copy(more.contradictory, std::back_inserter(contradictory));
     }
 
     std::vector<std::string> Sentences() const
@@ -90,6 +92,9 @@ struct Doubts {
         if (!unfinished.empty())
             sentences.push_back("测站 " + ListOf(unfinished) +
                                 "止于转点，下一测站却从别的点起测，可能缺测站或有重测，请核实测段");
+        if (!contradictory.empty())
+            sentences.push_back("测站 " + ListOf(contradictory) +
+                                "的各次观测相差过大，可能照准或读数有误，请核实高差");
         return sentences;
     }
 };
@@ -107,6 +112,8 @@ public:
         }
         if (link == Link::IsMissing)
             m_openDoubts.unconnected.push_back(NameOf(setUp));
+        if (setUp.isContradictory)
+            m_openDoubts.contradictory.push_back(NameOf(setUp));
         if (isMeasuredAgain)
             m_openDoubts.measuredAgain.push_back(NameOf(setUp));
 

@@ -19,7 +19,8 @@ struct SetUp {
     JqDomain::LevellingRun backward;
     bool beginsAtMark = false; ///< and not at a turning point
     bool endsAtMark = false;
-    bool hasPointNames = true; ///< false where every shot has a name of its own
+    bool hasPointNames = true;    ///< false where every shot has a name of its own
+    bool isContradictory = false; ///< its observations differ more than any survey class allows
 };
 
 /// What it means when two set-ups in a row have one back point and different fore points.

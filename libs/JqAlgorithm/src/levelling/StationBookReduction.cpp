@@ -1,5 +1,6 @@
 #include "levelling/StationBookReduction.h"
 
+#include "AngleUnits.h"
 #include "levelling/SightReduction.h"
 #include "text/AngleText.h"
 #include "text/TextColumns.h"
@@ -146,6 +147,24 @@ void SortAlongLine(Targets targets, const TriangleHeightObservation& record,
         BringForward(targets.subspan(1), rankAsFore);
 }
 
+/// By more than the limits of any survey class: on one face something else was sighted, or a prism
+/// stood higher than was typed.
+bool IsContradictory(const TwoRoundTargetReduction& back, const TwoRoundTargetReduction& fore)
+{
+    constexpr double LimitSeconds = 60;
+    std::vector<double> twoI;
+    for (const auto* target : {&back, &fore}) {
+        const auto [lowest, highest] =
+            std::ranges::minmax(target->rounds, {}, &TargetRound::heightDifference);
+        if (highest.heightDifference - lowest.heightDifference >
+            target->horizontalDistance * LimitSeconds / 3600 * RadiansPerDegree)
+            return true;
+        std::ranges::transform(target->rounds, std::back_inserter(twoI), &TargetRound::twoI);
+    }
+    const auto [least, most] = std::ranges::minmax(twoI);
+    return most - least > LimitSeconds;
+}
+
 } // namespace
 
 std::optional<TwoRoundTargetReduction>
@@ -163,21 +182,20 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
     left.resize(count, left.front());
     right.resize(count, right.front());
     std::vector<TargetRound> rounds;
-    double zenithSum = 0, twoISum = 0, distanceSum = 0, heightSum = 0, targetHeight = 0;
+    double zenithSum = 0, twoISum = 0, distanceSum = 0, heightSum = 0;
     double highest = -1000, lowest = 1000;
     for (std::size_t i = 0; i < count; ++i) {
         const FacePair pair = CombineFaces(left[i].zenithAngle, right[i].zenithAngle);
-        rounds.push_back({left[i].zenithAngle, right[i].zenithAngle,
-                          left[i].HasDistance() ? left[i].slopeDistance : anyDistance,
-                          DegreesToPackedDms(pair.zenithDegrees), pair.twoISeconds});
-        const auto sight =
-            ComputeTriangleHeight(rounds[i].correctedZenith, rounds[i].slopeLeft, {});
+        const double slope = left[i].HasDistance() ? left[i].slopeDistance : anyDistance;
+        const double corrected = DegreesToPackedDms(pair.zenithDegrees);
+        const double targetHeight = (left[i].targetHeight + right[i].targetHeight) / 2;
+        const auto sight = ComputeTriangleHeight(corrected, slope, {});
+        rounds.push_back({left[i].zenithAngle, right[i].zenithAngle, slope, corrected,
+                          pair.twoISeconds, targetHeight, sight.heightDifference - targetHeight});
         zenithSum += pair.zenithDegrees;
         twoISum += pair.twoISeconds;
         distanceSum += sight.horizontalDistance;
-        heightSum += sight.heightDifference;
-        targetHeight += ((left[i].targetHeight + right[i].targetHeight) / 2 - targetHeight) /
-                        double(i + 1); // exact where all are equal
+        heightSum += rounds.back().heightDifference;
         highest = std::max(highest, pair.zenithDegrees);
         lowest = std::min(lowest, pair.zenithDegrees);
     }
@@ -189,15 +207,13 @@ ReduceTwoRoundTarget(Shots group, const TriangleHeightCorrection& correction)
         .code = group.front().code,
         .horizontalAngle = left.front().horizontalAngle,
         .rounds = std::move(rounds),
-        .targetHeight = targetHeight,
         .meanTwoI = twoISum / n,
         .meanCorrectedZenith = DegreesToPackedDms(zenithSum / n),
         .roundDifference = (highest - lowest) * 3600,
         .horizontalDistance = distanceSum / n,
     };
-    target.heightDifference = heightSum / n +
-                              CurvatureAndRefraction(target.horizontalDistance, correction) -
-                              target.targetHeight;
+    target.heightDifference =
+        heightSum / n + CurvatureAndRefraction(target.horizontalDistance, correction);
     if (correction.applyProjectionCorrection)
         target.heightDifference += correction.projectionCorrection;
     return target;
@@ -264,7 +280,8 @@ LineSums SumBookSections(std::span<const StationBookRow> rows)
                              fore.horizontalDistance + back.horizontalDistance},
                  .beginsAtMark = HasLatinLetter(back.pointName) && !back.hasCountedName,
                  .endsAtMark = HasLatinLetter(fore.pointName),
-                 .hasPointNames = !back.hasCountedName && !fore.hasCountedName});
+                 .hasPointNames = !back.hasCountedName && !fore.hasCountedName,
+                 .isContradictory = IsContradictory(back, fore)});
     return SumSections(setUps, SharedBackPoint::LeavesALine);
 }
 

@@ -144,13 +144,13 @@ TEST(StationBook, KeepsTargetsAndStationsApart)
 TEST(StationBook, TheOrderOfTheShotsDoesNotMatter)
 {
     // Each round's height differs, so that a lost or misplaced round would show.
-    const std::string l[] = {"A,,0,89,100,1\n", "A,,0,89.1,100,1\n", "A,,0,89.2,100,1\n"};
-    const std::string r[] = {"A,,0,271,0,1\n", "A,,0,270.5,0,1\n", "A,,0,270.4,0,1\n"};
+    const std::string l[] = {"A,,0,89,100,1\n", "A,,0,89.002,100,1\n", "A,,0,89.004,100,1\n"};
+    const std::string r[] = {"A,,0,271,0,1\n", "A,,0,270.594,0,1\n", "A,,0,270.592,0,1\n"};
     const std::string b = Round("B", ""), bLeft = b.substr(0, b.size() / 2),
                       bRight = b.substr(b.size() / 2);
     const double height1 = 100 * std::cos(89 * std::numbers::pi / 180);
-    const double height2 = 100 * std::cos((89 + 10. / 60) * std::numbers::pi / 180);
-    const double height3 = 100 * std::cos((89 + 20. / 60) * std::numbers::pi / 180);
+    const double height2 = 100 * std::cos((89 + 20. / 3600) * std::numbers::pi / 180);
+    const double height3 = 100 * std::cos((89 + 40. / 3600) * std::numbers::pi / 180);
     const struct {
         const char* name;
         std::string shots;
@@ -185,6 +185,22 @@ TEST(StationBook, APrismRaisedBetweenTheRoundsChangesNoHeight)
                     Round("B", ""));
     EXPECT_NEAR(book.rows.at(0).back.heightDifference, -1.5, 1e-4);
     EXPECT_THAT(book.log, ElementsAre(HasSubstr("目标 A 的觇高前后不一")));
+    EXPECT_THAT(SumBookSections(book.rows).warnings, IsEmpty());
+}
+
+TEST(StationBook, ObservationsThatContradictEachOtherAreNamed)
+{
+    const std::string a = Round("A", ""), b = Round("B", "");
+    const std::pair<const char*, std::string> cases[] = {
+        {"a face on another mark", a + "B,,0,90,100,1.5\nB,,0,270.02,100,1.5\n"},
+        {"a shot repeated since the first was bad", "A,,0,90.02,100,1.5\n" + a + b},
+        {"a prism raised in secret", a + "A,,0,89.58,100,1.5\nA,,0,270.02,100,1.5\n" + b},
+    };
+    for (const auto& [name, shots] : cases)
+        EXPECT_THAT(SumBookSections(Book(Station("S") + shots).rows).warnings,
+                    ElementsAre("测站 S（A—B）的各次观测相差过大，可能照准或读数有误，请核实高差"))
+            << name;
+    EXPECT_THAT(SumBookSections(Book(Station("S") + a + b).rows).warnings, IsEmpty());
 }
 
 TEST(StationBook, ARoundWithoutDistanceTakesThatOfTheOther)

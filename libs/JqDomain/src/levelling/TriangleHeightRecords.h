@@ -72,6 +72,8 @@ struct TargetRound {
     double slopeLeft = 0;
     double correctedZenith = 0; // free of the index error
     double twoI = 0;            // left + right - 360°
+    double targetHeight = 0;
+    double heightDifference = 0; // as the target's, without corrections
 };
 
 /// One target, observed in two rounds or more. The means are those of all rounds.
@@ -81,7 +83,6 @@ struct TwoRoundTargetReduction {
     std::string code;
     double horizontalAngle = 0;      // face left
     std::vector<TargetRound> rounds; // two at least; a single one stands twice
-    double targetHeight = 0;         // the mean, should the prism have been raised
     double meanTwoI = 0;
     double meanCorrectedZenith = 0;
     double roundDifference = 0; // between the highest and the lowest

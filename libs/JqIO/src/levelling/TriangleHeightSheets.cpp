@@ -4,6 +4,8 @@
 #include "text/AngleText.h"
 #include "text/Utf8.h"
 
+#include <optional>
+
 namespace JqIO {
 namespace {
 
@@ -69,6 +71,7 @@ void WriteTarget(HandbookSheet& sheet, int top, const TwoRoundTargetReduction& t
     RuleTarget(sheet, top, top + RowsOf(target) - 1);
     int number = 0;
     double slopeSum = 0;
+    std::optional<double> targetHeight; // once, unless the prism was raised
     for (const TargetRound& round : target.rounds) {
         const int row = top + RowsPerRound * number++;
         sheet.Write({row, C}, number);
@@ -76,12 +79,13 @@ void WriteTarget(HandbookSheet& sheet, int top, const TwoRoundTargetReduction& t
         sheet.Write({row + 1, D}, AngleText(round.zenithRight));
         sheet.Write({row, E}, round.slopeLeft);
         sheet.Write({row + 1, E}, round.slopeLeft); // face right often has none of its own
+        if (targetHeight != round.targetHeight)
+            sheet.Write({row, F}, *(targetHeight = round.targetHeight));
         sheet.Write({row, G}, AngleText(round.correctedZenith));
         sheet.Write({row + 1, G}, round.twoI);
         slopeSum += round.slopeLeft;
     }
     sheet.Write({top, B}, ToQString(target.pointName));
-    sheet.Write({top, F}, target.targetHeight);
     sheet.Write({top, H}, slopeSum / number);
     sheet.Write({top, I}, AngleText(target.meanCorrectedZenith));
     sheet.Write({top + 2, I}, target.roundDifference);

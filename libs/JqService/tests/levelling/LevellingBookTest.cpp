@@ -131,6 +131,22 @@ TEST_F(LevellingBook, ARoundTripThatLacksAnyReadingGivesNoBook)
     EXPECT_THAT(folder.files(), ElementsAre("in.csv"));
 }
 
+TEST_F(LevellingBook, ReadingsThatContradictEachOtherAreNamed)
+{
+    const QByteArray first = Station("A", "1").repeated(2);
+    const QByteArray typed =
+        Reading("1", 1) + Reading("1", 1, "1.05") + Reading("B", 2).repeated(2);
+    const QByteArray slipped = Reading("1", 1, "1.51").repeated(2) + Reading("B", 2).repeated(2);
+    const QByteArray right = Reading("1", 1, "1.504").repeated(2) + Reading("B", 2).repeated(2);
+    for (const QByteArray& wrong : {typed, slipped})
+        EXPECT_THAT(Service::CreateRoundTripBook(Paths(first + right + wrong)).message,
+                    HasSubstr("测站 2（1—B）的各次观测相差过大"));
+    EXPECT_THAT(Service::CreateOneWayBook(Paths(Station("A", "1") + typed)).message,
+                HasSubstr("测站 2（1—B）的各次观测相差过大"));
+    EXPECT_THAT(Service::CreateOneWayBook(Paths(Station("A", "1") + right + slipped)).message,
+                testing::Not(HasSubstr("相差过大"))); // given up, and measured again
+}
+
 TEST_F(LevellingBook, TwoLinesInOneFileKeepTheirOwnStarts)
 {
     const auto outAndBack = [](const QByteArray& a, const QByteArray& b) {
