@@ -10,18 +10,20 @@ namespace JqTest {
 /// Four strips of 200 m, 40 m apart and 60 m wide, over flat ground at a height of 100:
 /// "a_sbet.out" and 48,000 points in "cloud/a.las". Whoever includes this links JqGdal.
 struct MadeUpSortie {
-    static constexpr JqAlgorithm::EastNorth Origin{500000, 4400000};
+    using EastNorth = JqAlgorithm::EastNorth;
+    static constexpr EastNorth Origin{500000, 4400000};
 
     std::array<double, 4> offsets{0, 0.3, 0.6, 0.9};
     double noise = 0;
     double startTime = 100000;
     double recordsPerSecond = 200;
+    double eastward = 0; // from the origin
 
     void WriteTo(const std::string& folder) const
     {
         MadeUpFlight flight{.startTime = startTime,
                             .recordsPerSecond = recordsPerSecond,
-                            .origin = Origin,
+                            .origin = Origin + EastNorth{eastward, 0},
                             .epsg = 4548};
         Las::Header header{.layout{.format{6}, .offset{Origin.east, Origin.north, 0}}};
         Las::SetSpatialReference(header, Las::SpatialReference::FromEpsg(flight.epsg));
@@ -50,7 +52,7 @@ private:
         Las::PointBlock points(layout, 60 * 200);
         for (int i = 0; i < 60 * 200; ++i) {
             const double way = i / 60 + 0.5;
-            points.SetPosition(i, {Origin.east + 40 * strip - 29.5 + i % 60,
+            points.SetPosition(i, {Origin.east + eastward + 40 * strip - 29.5 + i % 60,
                                    Origin.north + (strip % 2 ? 200 - way : way),
                                    100 + offsets[strip] + noise * normal(random)});
             points.SetGpsTime(i, start + way / MadeUpFlight::UsualSpeed);

@@ -2,6 +2,7 @@
 #include "flightlayers/FlightLayerAnalysisWorkflow.h"
 #include "flightlayers/FlightLayerPresentation.h"
 #include "forms/Choosers.h"
+#include "forms/Questions.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -72,10 +73,10 @@ void FlightLayerAdjustmentWorkbench::chooseProjectDirectory()
     m_package = {};
     m_project->path->setText(folder);
     m_project->path->setToolTip(folder);
+    forgetAnalysis("等待分析");
     m_project->sorties->clear();
     m_project->tree->clear();
     m_pictures->view->clearScene();
-    forgetAnalysis("等待分析");
     m_project->detail->setText("正在递归检查 LAS、航迹和已有 JLAS...");
     m_monitor->status->setText("正在发现点云目录和智图项目...");
     m_monitor->appendLog("开始发现点云目录：" + folder);
@@ -114,18 +115,23 @@ void FlightLayerAdjustmentWorkbench::loadOrBuildDirectoryPackage()
     if (!QFileInfo(folder).isDir())
         return m_monitor->status->setText("点云目录不可用，无法建立 JLAS");
     const QStringList candidates = DeVozWorkflow::PackageCandidates(m_discovery);
-    const QString existing =
-        candidates.size() > 1
-            ? RoVuzizUi::ChooseOpenFile(this, {.title = "选择要加载的 JLAS 点云集合",
-                                               .filter = "JLAS 点云集合 (*.jlas)",
-                                               .fallback = folder})
-            : candidates.value(0);
+    QString existing = candidates.size() > 1
+                           ? RoVuzizUi::ChooseOpenFile(this, {.title = "选择要加载的 JLAS 点云集合",
+                                                              .filter = "JLAS 点云集合 (*.jlas)",
+                                                              .fallback = folder})
+                           : candidates.value(0);
     if (existing.isEmpty() && !candidates.isEmpty())
         return m_monitor->status->setText("未选择 JLAS，目录加载已取消");
+    if (!existing.isEmpty() && existing == ToQString(m_discovery.outdatedPackage) &&
+        RoVuzizUi::Confirm(
+            this, "点云分块有变化",
+            QString(
+                "目录中的点云分块与建立 %1 时不同：有增减，或修改时间变了。\n\n是否按现在的分块重新建立？选“否”则继续使用旧的点云。")
+                .arg(QFileInfo(existing).fileName())))
+        existing.clear();
 
-    m_monitor->status->setText(existing.isEmpty()
-                                   ? "目录中没有 JLAS，正在把全部 LAS 建立为一个 JLAS..."
-                                   : "正在校验并加载目录中的已有 JLAS...");
+    m_monitor->status->setText(existing.isEmpty() ? "正在把目录中的全部 LAS 建立为一个 JLAS..."
+                                                  : "正在校验并加载目录中的已有 JLAS...");
     m_monitor->appendLog(QString("目录 JLAS：%1；来源 LAS %2 个")
                              .arg(existing.isEmpty() ? own : existing,
                                   QString::number(m_discovery.lasFiles.size())));

@@ -100,13 +100,14 @@ TEST_F(FlightLayerWorkbench, AForeignPackageThatDoesNotOpenIsLeftAlone)
 TEST_F(FlightLayerWorkbench, NoOldResultStandsBesideAFailure)
 {
     analyse();
+    const QByteArray track = project.read("a_sbet.out");
     project.write("a_sbet.out", "cut");
     press(*dialog, "开始分析");
     finish();
     EXPECT_EQ(root().text(0), "智图项目（1 个实际架次）");
     EXPECT_FALSE(button(*dialog, "导出诊断报告...")->isEnabled());
 
-    MadeUpSortie().WriteTo(project.utf8Path());
+    project.write("a_sbet.out", track);
     analyse();
     ASSERT_EQ(pairRows(), 3);
     answers.choose(project.path("cloud"));
@@ -114,6 +115,22 @@ TEST_F(FlightLayerWorkbench, NoOldResultStandsBesideAFailure)
     finish();
     EXPECT_EQ(pairRows(), 0);
     EXPECT_TRUE(showsText(*dialog, "等待分析"));
+}
+
+TEST_F(FlightLayerWorkbench, TheNextDaysFlightIsPackedTooAndKeepsItsOwnResult)
+{
+    load(project.path());
+    MadeUpSortie{.startTime = 200000}.WriteTo(project.utf8Path("later"));
+    answers.answer(QMessageBox::Yes);
+    analyse();
+    EXPECT_TRUE(showsText(*dialog, "复用 JLAS") && pairRows() == 3);
+    auto* sorties = editor<QComboBox>(*dialog, "实际架次：");
+    sorties->setCurrentIndex(1);
+    EXPECT_EQ(pairRows(), 0);
+    EXPECT_FALSE(button(*dialog, "导出诊断报告...")->isEnabled());
+    press(*dialog, "开始分析");
+    finish();
+    EXPECT_EQ(pairRows(), 3);
 }
 
 TEST_F(FlightLayerWorkbench, DuringARunTheSortieStaysAndClosingOnlyCancels)

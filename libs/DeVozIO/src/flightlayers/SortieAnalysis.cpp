@@ -132,6 +132,12 @@ private:
             m_result.totalPoints += source.pointCount;
         m_ground = m_package.Bounds().Range();
         Warn("已复用目录 JLAS 元数据，未逐个读取候选 LAS 头信息。");
+        if (const auto changed = MatchSources(m_package.sources, m_result.lasFiles).others;
+            !changed.empty())
+            Warn(
+                QString(
+                    "有 %1 个点云分块在建立 JLAS 之后新增或改动过，本次结果仍是旧点云的；请重新选择目录并重新建立 JLAS。")
+                    .arg(changed.size()));
         SetBudget(
             std::ranges::max(m_package.sources, {}, &JlasSourceRecord::pointLength).pointLength,
             false);
@@ -243,8 +249,7 @@ private:
                           m_watch.Within(Stage::SamplePointCloud, 55, 10), m_watch.canceled))
                 .points;
         Require(!points.empty(), "JLAS 金字塔没有返回可分析点。");
-        StripSampler sampler(
-            {m_segments, m_package.sources, points.size(), m_request.maxPreviewPoints}, m_result);
+        StripSampler sampler({m_segments, points.size(), m_request.maxPreviewPoints}, m_result);
         for (std::size_t done = 1; done <= points.size() && !sampler.limits.stopped; ++done) {
             if (done % 4096 == 1)
                 m_watch.Poll();

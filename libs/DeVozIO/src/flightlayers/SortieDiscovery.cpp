@@ -17,6 +17,11 @@ namespace {
 using namespace JqDomain;
 using Stage = FlightLayerAnalysisStage;
 
+bool IsUsable(const LasTileInfo& tile)
+{
+    return tile.file.hasGpsTime && !tile.spatialReference.IsEmpty();
+}
+
 /// The one named after the tiles' folder, or the only one; not valid when there is none to use.
 PointCloudPackageInfo FolderPackage(const QStringList& packages, const QString& tileFolder)
 {
@@ -30,6 +35,25 @@ PointCloudPackageInfo FolderPackage(const QStringList& packages, const QString& 
                        : PointCloudPackageProcessor::InspectPackage(chosen->toStdString());
     package.valid &= Las::SpatialReference(package.coordinateReference).IsValid();
     return package;
+}
+
+/// Says where the package's sources lie now. False when the folder's clouds are no longer those
+/// that it was built from.
+bool FindSources(std::vector<JlasSourceRecord>& sources, const QStringList& clouds)
+{
+    if (clouds.isEmpty())
+        return true; // the package may be all that is left
+    std::vector<std::string> files;
+    std::ranges::transform(clouds, std::back_inserter(files), &QString::toStdString);
+    const auto [places, others] = MatchSources(sources, files);
+    for (std::size_t i = 0; i < sources.size(); ++i) {
+        if (!places[i].empty())
+            sources[i].path = places[i];
+        else if (HasSuffix(sources[i].path, "las"))
+            return false;
+    }
+    return std::ranges::none_of(
+        others, [](const std::string& path) { return IsUsable(ReadLasTileInfo(path)); });
 }
 
 struct Tile {
@@ -101,9 +125,12 @@ public:
     void FindTiles(const QStringList& clouds, const QStringList& packages)
     {
         const QString folder = ToQString(m_result.folderPath);
-        if (const auto package =
-                FolderPackage(packages, JqIO::CommonParentDirectory(clouds, folder));
-            package.valid) {
+        auto package = FolderPackage(packages, JqIO::CommonParentDirectory(clouds, folder));
+        if (package.valid && !FindSources(package.sources, clouds)) {
+            m_result.outdatedPackage = package.path;
+            package.valid = false;
+        }
+        if (package.valid) {
             QStringList paths;
             for (const Tile& tile : TilesOf(package, m_watch))
                 if (TakeTile(tile))
@@ -177,9 +204,9 @@ private:
 
     bool TakeTile(const Tile& tile)
     {
-        const auto& [file, system, conflict] = tile.info;
-        if (!file.hasGpsTime || system.IsEmpty()) {
-            m_result.warnings.push_back("跳过缺少 GPS Time 或坐标系的点云瓦片：" + file.path);
+        if (!IsUsable(tile.info)) {
+            m_result.warnings.push_back("跳过缺少 GPS Time 或坐标系的点云瓦片：" +
+                                        tile.info.file.path);
             return false;
         }
         AddTileTo(m_result, m_tiles.emplace_back(tile).info);

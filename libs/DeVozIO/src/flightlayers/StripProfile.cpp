@@ -28,13 +28,21 @@ ProfileBand BandOf(const FlightLayerProfileSelection& line)
         {line.startX, line.startY, line.endX, line.endY, line.totalWidth});
 }
 
+std::vector<Track> SegmentsOf(const FlightLayerAnalysisResult& analysis)
+{
+    std::vector<Track> segments(analysis.trackSegments.size());
+    for (const FlightLayerTrackPoint& point : analysis.trackPoints)
+        segments[point.segmentIndex].push_back({point.gpsTime, {point.x, point.y}});
+    return segments;
+}
+
 struct StripProfile {
-    void Keep(const Las::Xyz& point, double gpsTime, const JlasSourceRecord& source)
+    void Keep(const Las::Xyz& point, double gpsTime)
     {
         const auto [x, y, z] = point;
-        const int strip = FindStripByTime(UnwrapGpsTime(gpsTime, source.adjustedStandardGpsTime,
-                                                        analysis.strips.front().startGpsTime),
-                                          analysis.strips);
+        const int strip =
+            FindStripOfPoint(UnwrapGpsTime(gpsTime, analysis.strips.front().startGpsTime), {x, y},
+                             analysis.strips, segments);
         const auto correction = StripCorrectionForPoint(analysis.rigidNetwork, strip, x, y);
         result.points.push_back({.distance = band.Along(x, y),
                                  .z = z,
@@ -55,9 +63,8 @@ struct StripProfile {
         result.inspectedPoints = found.inspectedPoints;
         result.skippedSources = found.skippedBlocks;
         for (const PointCloudPackagePoint& point : found.points)
-            if (point.hasGpsTime && point.sourceIndex < package.sources.size())
-                Keep({point.x, point.y, point.z}, point.gpsTime,
-                     package.sources[point.sourceIndex]);
+            if (point.hasGpsTime)
+                Keep({point.x, point.y, point.z}, point.gpsTime);
     }
 
     void ReadTiles()
@@ -78,7 +85,7 @@ struct StripProfile {
                     const double x = block.X(i), y = block.Y(i);
                     extent.Include(x, y, 0);
                     if (band.Contains(x, y))
-                        Keep(block.Position(i), block.GpsTime(i), tile);
+                        Keep(block.Position(i), block.GpsTime(i));
                 }
                 result.inspectedPoints += block.Size();
                 watch.Report({Profiling, int(5 + 90 * result.inspectedPoints / total),
@@ -94,6 +101,7 @@ struct StripProfile {
     const FlightLayerWatch& watch;
     const ProfileBand band;
     FlightLayerProfileExtractionResult& result;
+    const std::vector<Track> segments = SegmentsOf(analysis);
 };
 
 } // namespace

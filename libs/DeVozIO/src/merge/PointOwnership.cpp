@@ -80,7 +80,7 @@ CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& heade
     });
     header.minimum = {extent.minX, extent.minY, extent.minZ};
     header.maximum = {extent.maxX, extent.maxY, extent.maxZ};
-    if (latest > 2 * JqAlgorithm::GpsWeekSeconds) // a flight may count on past its week's end
+    if (JqAlgorithm::IsAdjustedTime(latest))
         header.globalEncoding |= Las::Header::AdjustedGpsTimeBit;
     else if (latest > 0)
         header.globalEncoding &= ~Las::Header::AdjustedGpsTimeBit;

@@ -11,6 +11,7 @@
 #include <QFileInfo>
 
 #include <cmath>
+#include <map>
 
 namespace DeVozIO {
 
@@ -92,6 +93,31 @@ PackageSourceScan ScanPackageSource(const std::string& path)
         .maxNorth = header.maximum[1],
     };
     return {record, header};
+}
+
+SourceMatch MatchSources(const std::vector<JlasSourceRecord>& sources,
+                         const std::vector<std::string>& files)
+{
+    constexpr qint64 CoarsestClockMs = 2000; // of a USB stick's file system
+    const auto nameOf = [](const std::string& path) {
+        return QFileInfo(ToQString(path)).fileName();
+    };
+    std::multimap<QString, std::size_t> byName;
+    for (std::size_t i = 0; i < sources.size(); ++i)
+        byName.emplace(nameOf(sources[i].path), i);
+    SourceMatch match{.places = std::vector<std::string>(sources.size())};
+    for (const std::string& path : files) {
+        const QFileInfo file(ToQString(path));
+        const qint64 time = file.lastModified().toMSecsSinceEpoch();
+        const auto [first, last] = byName.equal_range(file.fileName());
+        const auto found = std::find_if(first, last, [&](const auto& entry) {
+            const JlasSourceRecord& source = sources[entry.second];
+            return match.places[entry.second].empty() && file.size() == qint64(source.fileBytes) &&
+                   std::abs(time - source.lastModifiedMs) <= CoarsestClockMs;
+        });
+        (found == last ? match.others.emplace_back() : match.places[found->second]) = path;
+    }
+    return match;
 }
 
 void StreamLasBlocks(const std::string& path,

@@ -39,6 +39,15 @@ struct PackageSourceScan {
 /// Reads only the header. Throws.
 PackageSourceScan ScanPackageSource(const std::string& path);
 
+struct SourceMatch {
+    std::vector<std::string> places; // of each source; empty when it is gone or has changed
+    std::vector<std::string> others; // the files that are none of the sources, as they are now
+};
+
+/// By name, size and time, since a folder may be renamed or copied after it was packed.
+SourceMatch MatchSources(const std::vector<JqDomain::JlasSourceRecord>& sources,
+                         const std::vector<std::string>& files);
+
 /// Hands over all points in file order, some 100,000 at a time and on the calling thread, while
 /// other threads unpack what follows. Throws for a damaged file; `take` may throw to stop.
 void StreamLasBlocks(const std::string& path,

@@ -234,3 +234,45 @@ TEST_F(FlightLayers, TheFoldersPackageStandsInForTheHeaders)
     EXPECT_TRUE(again.rigidNetwork.accepted) << again.message;
     EXPECT_THAT(again.warnings, Contains(StartsWith("已直接复用选择目录时加载的 JLAS")));
 }
+
+TEST_F(FlightLayers, APackageFollowsItsFolderAndKnowsOtherTiles)
+{
+    request.sortieId = "a";
+    request.jlasPath = Analyze({}).jlasPath;
+    const auto discover = [&] { return processor.DiscoverProject(folder.utf8Path()); };
+    std::filesystem::rename(folder.utf8Path("cloud"), folder.utf8Path("甲区"));
+    const std::string tile = folder.utf8Path("甲区/a.las");
+    MadeUpFlight{}.WriteCloud(folder.utf8Path("甲区/timeless.las"), {0, 0}, {4, 4}, 2, {0});
+    EXPECT_THAT(discover().lasFiles, ElementsAre(tile));
+    EXPECT_EQ(discover().outdatedPackage, "");
+
+    MadeUpSortie{.startTime = 200000}.WriteTo(folder.utf8Path("later"));
+    auto project = discover();
+    EXPECT_EQ(project.outdatedPackage, request.jlasPath);
+    EXPECT_THAT(project.lasFiles, ElementsAre(folder.utf8Path("later/cloud/a.las"), tile));
+    request.lasFiles = project.lasFiles;
+    EXPECT_THAT(processor.Analyze(request).warnings, Contains(StartsWith("有 1 个点云分块")));
+
+    std::filesystem::remove_all(folder.utf8Path("later"));
+    EXPECT_EQ(discover().outdatedPackage, "");
+    std::filesystem::last_write_time(tile, {});
+    EXPECT_EQ(discover().outdatedPackage, request.jlasPath);
+}
+
+TEST_F(FlightLayers, AProfileTellsTwoDronesThatFlewAtOnce)
+{
+    MadeUpSortie().WriteTo(folder.utf8Path("one"));
+    MadeUpSortie{.offsets = {1.2, 0.9, 0.6, 0.3}, .eastward = 160}.WriteTo(folder.utf8Path("two"));
+    const auto analysis = processor.Analyze(
+        {.projectPath = folder.utf8Path(),
+         .sortieId = "a",
+         .lasFiles = {folder.utf8Path("one/cloud/a.las"), folder.utf8Path("two/cloud/a.las")},
+         .sbetFiles = {folder.utf8Path("one/a_sbet.out"), folder.utf8Path("two/a_sbet.out")}});
+    ASSERT_TRUE(analysis.rigidNetwork.accepted) << analysis.rigidNetwork.state;
+    const auto [east, north] = MadeUpSortie::Origin;
+    const auto profile = processor.ExtractProfile(
+        analysis, {east - 40, north + 100.5, east + 320, north + 100.5, 0.2});
+    EXPECT_EQ(profile.points.size(), 480u);
+    for (const FlightLayerProfilePoint& point : profile.points)
+        ASSERT_NEAR(point.correctedZ, profile.points[0].correctedZ, 1e-3);
+}

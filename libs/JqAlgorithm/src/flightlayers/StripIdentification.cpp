@@ -2,6 +2,7 @@
 
 #include "AngleUnits.h"
 #include "OrderStatistics.h"
+#include "flightlayers/TrackSegments.h"
 #include "trajectory/GpsWeekTime.h"
 
 namespace JqAlgorithm {
@@ -197,9 +198,27 @@ int FindStripByTime(double time, const std::vector<FlightLayerStrip>& strips)
     return found == strips.end() ? -1 : found->index;
 }
 
-double UnwrapGpsTime(double time, bool adjustedStandardTime, double reference)
+int FindStripOfPoint(double time, EastNorth place, const std::vector<FlightLayerStrip>& strips,
+                     const std::vector<Track>& segments)
 {
-    return AlignToWeek(adjustedStandardTime ? time + 1e9 : time, reference);
+    int best = -1;
+    double nearest = INFINITY;
+    for (const FlightLayerStrip& strip : strips) {
+        if (!ValueSpan{strip.startGpsTime, strip.endGpsTime}.Holds(time))
+            continue;
+        const auto drone = InterpolateTrackPosition(time, segments[strip.segmentIndex]);
+        if (const double distance = drone ? drone->DistanceTo(place) : INFINITY;
+            best < 0 || distance < nearest) {
+            best = strip.index;
+            nearest = distance;
+        }
+    }
+    return best;
+}
+
+double UnwrapGpsTime(double time, double reference)
+{
+    return AlignToWeek(IsAdjustedTime(time) ? time + 1e9 : time, reference);
 }
 
 } // namespace JqAlgorithm

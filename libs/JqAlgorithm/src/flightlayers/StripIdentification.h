@@ -14,7 +14,12 @@ std::vector<JqDomain::FlightLayerStrip> IdentifyTrajectoryStrips(const std::vect
 /// The index of the strip whose closed time window holds the time, or -1.
 int FindStripByTime(double time, const std::vector<JqDomain::FlightLayerStrip>& strips);
 
+/// The same for a point on the ground: where two drones flew at once, the nearer one's.
+int FindStripOfPoint(double time, EastNorth place,
+                     const std::vector<JqDomain::FlightLayerStrip>& strips,
+                     const std::vector<Track>& segments);
+
 /// A cloud's time on the scale of the trajectories, in the week nearest to `reference`.
-double UnwrapGpsTime(double time, bool adjustedStandardTime, double reference);
+double UnwrapGpsTime(double time, double reference);
 
 } // namespace JqAlgorithm

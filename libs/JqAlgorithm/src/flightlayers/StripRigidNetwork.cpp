@@ -237,7 +237,7 @@ std::string DescribeUntied(const TiedStrips& tied, const std::vector<FlightLayer
             untied.insert(strip.index);
     if (untied.empty())
         return {};
-    return "\n航带 " + list(untied) + " 与其他航带的共同可靠格太少，无法连入网络，不作改正" +
+    return "\n航带 " + list(untied) + " 与最大的一组航带共同可靠格太少，无法连入网络，不作改正" +
            (tied.held.empty()
                 ? "。"
                 : "；与之重叠的航带 " + list(tied.held) + " 保持原高程，以免接缝变差。");
@@ -318,17 +318,17 @@ FlightLayerRigidNetwork SolveStripRigidNetwork(const Constraints& constraints,
         return {.attempted = true,
                 .state = "最大航带连通分量的 A/B/C 共同可靠约束不足，未求取航带刚体参数。" +
                          HowToFindMoreCells};
-    FlightLayerRigidNetwork network{.attempted = true,
-                                    .evaluated = true,
-                                    .reliableEdges = tied.constraints.size(),
-                                    .networkStrips = tied.strips.size(),
-                                    .state =
-                                        "连通航带组最大可靠分层不超过 0.10 米，按规则整组不改正。"};
+    const std::string untied = DescribeUntied(tied, strips);
+    FlightLayerRigidNetwork network{
+        .attempted = true,
+        .evaluated = true,
+        .reliableEdges = tied.constraints.size(),
+        .networkStrips = tied.strips.size(),
+        .state = "连通航带组最大可靠分层不超过 0.10 米，按规则整组不改正。" + untied};
     if (largestLayering <= Harmless)
         return network;
 
     const auto choice = ChooseModel(tied, canceled);
-    const std::string untied = DescribeUntied(tied, strips);
     network.selectionStatistics = choice ? choice->onB.all : FlightLayerValidationFigures();
     if (!choice || !choice->onB.Passes())
         return {.attempted = true,

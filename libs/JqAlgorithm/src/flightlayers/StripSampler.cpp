@@ -2,7 +2,6 @@
 
 #include "SplitMix64.h"
 #include "flightlayers/StripIdentification.h"
-#include "flightlayers/TrackSegments.h"
 
 namespace JqAlgorithm {
 namespace {
@@ -37,7 +36,11 @@ void StripSampler::Add(const PointCloudPackagePoint& point)
         CheckRecording(point);
     if (limits.halved && index % 2 != 0)
         return;
-    const int strip = StripOf(point);
+    const int strip =
+        point.hasGpsTime
+            ? FindStripOfPoint(UnwrapGpsTime(point.gpsTime, m_run.strips.front().startGpsTime),
+                               {point.x, point.y}, m_run.strips, m_input.segments)
+            : -1;
     ++(strip < 0 ? m_run.unassignedPoints : m_run.assignedPoints);
     if (strip < 0 || !std::isfinite(point.x + point.y + point.z))
         return;
@@ -59,29 +62,6 @@ void StripSampler::CheckRecording(const PointCloudPackagePoint& point)
     if (std::isfinite(point.x + point.y + point.z + point.gpsTime))
         m_run.l3Duplicates +=
             !m_checked.emplace(point.x, point.y, point.z, point.gpsTime, point.sourceIndex).second;
-}
-
-/// Where two drones flew at once, the nearer one.
-int StripSampler::StripOf(const PointCloudPackagePoint& point) const
-{
-    if (!point.hasGpsTime || point.sourceIndex >= m_input.sources.size())
-        return -1;
-    const double time =
-        UnwrapGpsTime(point.gpsTime, m_input.sources[point.sourceIndex].adjustedStandardGpsTime,
-                      m_run.strips.front().startGpsTime);
-    int best = -1;
-    double nearest = INFINITY;
-    for (const FlightLayerStrip& strip : m_run.strips) {
-        if (!ValueSpan{strip.startGpsTime, strip.endGpsTime}.Holds(time))
-            continue;
-        const auto drone = InterpolateTrackPosition(time, m_input.segments[strip.segmentIndex]);
-        if (const double distance = drone ? drone->DistanceTo({point.x, point.y}) : INFINITY;
-            best < 0 || distance < nearest) {
-            best = strip.index;
-            nearest = distance;
-        }
-    }
-    return best;
 }
 
 } // namespace JqAlgorithm

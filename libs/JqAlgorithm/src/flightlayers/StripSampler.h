@@ -15,7 +15,6 @@ class StripSampler {
 public:
     struct Input {
         const std::vector<Track>& segments;
-        const std::vector<JqDomain::JlasSourceRecord>& sources;
         std::uint64_t pointCount = 0;
         std::uint64_t maxPreviewPoints = 0;
     };
@@ -29,7 +28,6 @@ public:
 
 private:
     void CheckRecording(const JqDomain::PointCloudPackagePoint& point);
-    int StripOf(const JqDomain::PointCloudPackagePoint& point) const;
 
     const Input m_input;
     JqDomain::FlightLayerAnalysisResult& m_run;

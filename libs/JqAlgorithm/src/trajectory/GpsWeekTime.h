@@ -21,6 +21,14 @@ inline double AdjustedToWeekTime(double time)
     return TimeOfWeek(TimeOfWeek(time) + TimeOfWeek(1e9));
 }
 
+/// Whether a cloud's time is adjusted standard GPS time. Its header's bit doesn't tell, since some
+/// writers set it wrong. A flight may count on past its week's end, and standard time that wasn't
+/// adjusted has passed 10^9.
+inline bool IsAdjustedTime(double time)
+{
+    return std::abs(time) > 2 * GpsWeekSeconds && time < 1e9;
+}
+
 /// `time`, moved by whole weeks to lie nearest to `reference`.
 inline double AlignToWeek(double time, double reference)
 {

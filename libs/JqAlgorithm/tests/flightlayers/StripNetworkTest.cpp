@@ -91,7 +91,7 @@ TEST(StripNetwork, AStripThatCannotBeTiedInKeepsItsSeam)
         constraints[{3, 4}].resize(cells);
         const auto network = Solve(constraints);
         ASSERT_TRUE(network.accepted) << network.state;
-        EXPECT_THAT(network.state, HasSubstr("航带 5 与其他航带的共同可靠格太少"));
+        EXPECT_THAT(network.state, HasSubstr("航带 5 与最大的一组航带共同可靠格太少"));
         EXPECT_THAT(network.state, HasSubstr("航带 4 保持原高程"));
         for (const int strip : {0, 1, 2, 3})
             EXPECT_NEAR(StripCorrectionForPoint(network, strip, 0, 0).value(), 0.9 - 0.3 * strip,
@@ -116,6 +116,13 @@ TEST(StripIdentification, TheWayToTheGroundMayBeLongerThanAllStrips)
     ASSERT_EQ(strips.size(), 3u);
     for (const auto& strip : strips)
         EXPECT_NEAR(strip.length, 200, 5);
+}
+
+TEST(StripIdentification, ACloudsTimeTellsItsScale)
+{
+    constexpr double thisWeek = 2400 * 604800.0;
+    for (const double time : {100000.5, thisWeek + 100000.5 - 1e9, thisWeek + 100000.5})
+        EXPECT_NEAR(UnwrapGpsTime(time, 99000), 100000.5, 1e-6);
 }
 
 TEST(TrackSegments, FilesJoinOnlyWhereTheyContinueOrRepeat)

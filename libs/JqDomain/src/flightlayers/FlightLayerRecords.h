@@ -262,6 +262,7 @@ struct [[nodiscard]] TerraProjectDiscoveryResult {
     std::string trajectoryRoot;
     std::vector<std::string> lasFiles;
     std::vector<std::string> jlasFiles;
+    std::string outdatedPackage; // the folder's, when it was built from other tiles
     std::uint64_t totalPoints = 0;
     std::uint64_t totalBytes = 0;
     std::vector<TerraSortie> sorties;
