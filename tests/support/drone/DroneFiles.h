@@ -29,6 +29,14 @@ inline QByteArray GimbalAttributes(const QByteArray& model, double yaw, double p
         .toUtf8();
 }
 
+inline QByteArray PlaceAttributes(double latitude, double longitude,
+                                  const char* longitudeName = "Longitude")
+{
+    return QString::asprintf(R"(drone-dji:GpsLatitude="%+.9f" drone-dji:Gps%s="%+.9f" )", latitude,
+                             longitudeName, longitude)
+        .toUtf8();
+}
+
 /// The head of a photo.
 inline QByteArray DronePhoto(const QByteArray& model = "M3E", double yaw = 12.3, double pitch = -90,
                              int exifBytes = 20)

@@ -150,7 +150,7 @@ void DjiPhotoResultWidget::onCalcFinished(const DjiPhotoCoordinateResult& result
 
 void DjiPhotoResultWidget::onExportCsv()
 {
-    const QString key = "DjiPhotoCalc/LastExportDir";
+    const QString key = PhotoInputPanel::ExportKey;
     const QString name =
         QString("PPK_DJI%1_照片坐标汇总.csv").arg(QDate::currentDate().toString("yyyyMMdd"));
     const QString path =

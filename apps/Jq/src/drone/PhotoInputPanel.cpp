@@ -137,6 +137,7 @@ void PhotoInputPanel::onAddMrkFiles()
     if (files.isEmpty())
         return;
     const int added = AddUniquePaths(m_mrkList, files);
+    JqShared::RememberLastDirectory(files.first(), ExportKey);
     emit logInfo(QString("已添加 %1 个MRK文件，共 %2 个").arg(added).arg(m_mrkList->count()));
 }
 
@@ -146,7 +147,8 @@ void PhotoInputPanel::onImportMrkDir()
         PickFolders(this, "选择包含MRK文件的目录（可多选）", JqShared::LastDirectory(MrkKey));
     if (folders.isEmpty())
         return;
-    RememberFolder(MrkKey, folders.first());
+    for (const char* key : {MrkKey, ExportKey})
+        RememberFolder(key, folders.first());
     QStringList files;
     for (const QString& folder : folders)
         files << JqIO::ListFilesBySuffix(folder, "MRK");

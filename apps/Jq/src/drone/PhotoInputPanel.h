@@ -14,6 +14,10 @@ namespace Jq {
 class PhotoInputPanel : public QWidget {
     Q_OBJECT
 public:
+    /// Exports start beside the flights that were chosen last, until one goes elsewhere: else the
+    /// day's second site would be offered the first one's file.
+    static constexpr char ExportKey[] = "DjiPhotoCalc/LastExportDir";
+
     explicit PhotoInputPanel(QWidget* parent = nullptr);
 
     JqDomain::DjiPhotoCoordinateRequest request() const;

@@ -68,6 +68,7 @@ TEST_F(DronePages, TakesTheSampleFromFoldersToCsv)
 
     answers.choose(job.path("out.csv"));
     press(hub, "导出CSV...");
+    EXPECT_EQ(QFileInfo(answers.choosers().last().folder), QFileInfo(SamplePath("Jq/drone")));
     EXPECT_TRUE(job.read("out.csv").contains(".JPG," + cell(0, 1).toUtf8() + ",114.25"));
 
     answers.choose(SamplePath("Jq/drone/site.T47"));

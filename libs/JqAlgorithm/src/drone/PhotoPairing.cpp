@@ -179,8 +179,10 @@ std::optional<ShotPairs> PairShots(Keys serials, const std::vector<Shot>& shots)
     const int first = *NumberOf(shots.front().key), last = *NumberOf(shots.back().key);
     if (last < least || first > most)
         return PairInOrder(serials, shots);
-    const bool oneLiesInside = (least <= first && last <= most) || (first <= least && most <= last);
-    return oneLiesInside ? std::optional(PairByKey(serials, shots)) : std::nullopt;
+    if ((least <= first && last <= most) || (first <= least && most <= last))
+        return PairByKey(serials, shots);
+    // A shift by one may also be a photo lost at one end and a line at the other.
+    return std::abs(first - least) > 1 ? PairInOrder(serials, shots) : std::nullopt;
 }
 
 } // namespace

@@ -67,6 +67,7 @@ TEST(PairPhotos, NeverGivesAnExposureItsNeighboursPhoto)
         {"serial twice", {"1", "1", "2"}, {"1", "2"}, Pairs{{0}, {}, {1}}},
         {"serials without numbers", {"A", "B"}, {"5", "6"}, Pairs{{0}, {1}}},
         {"offset and photo missing", {"1", "2", "3", "4"}, {"3", "4", "6"}, {}},
+        {"offset within the flight", {"1", "2", "3"}, {"3", "4", "5"}, Pairs{{0}, {1}, {2}}},
         {"first photo and last line missing", {"1", "2", "3"}, {"2", "3", "4"}, {}},
         {"no numbered photo", {"1"}, {""}, {}},
         {"lenses", {"01_RV", "01_LV", "02_LV"}, {"1_LV", "1_RV", "2_RV"}, Pairs{{1}, {0}, {}}},

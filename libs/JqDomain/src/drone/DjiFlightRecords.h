@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <string>
 #include <vector>
 
@@ -29,13 +30,16 @@ struct [[nodiscard]] DjiMrkReadResult {
     std::string message{};
 };
 
-/// The attitude of the camera as a photo records it.
+/// The attitude of the camera as a photo records it, and its place.
 struct DjiGimbalAngles {
     std::string cameraModel{};
     double yaw = 0;
     double pitch = 0;
     double roll = 0;
     bool valid = false; ///< all three angles were read
+    /// As the drone knew it in flight, some metres off; not numbers when the photo doesn't say.
+    double latitude = std::numeric_limits<double>::quiet_NaN();
+    double longitude = std::numeric_limits<double>::quiet_NaN();
 };
 
 struct DjiFlightPhotoKmlRequest {

@@ -67,6 +67,21 @@ std::string ReadXmpPacket(const QString& path)
     return {};
 }
 
+void ReadPlace(std::string_view packet, JqDomain::DjiGimbalAngles& angles)
+{
+    const auto read = [&](std::string_view name) {
+        return JqShared::FieldAs<double>(JqShared::Trimmed(XmpAttributeValue(packet, name)));
+    };
+    const auto latitude = read("drone-dji:GpsLatitude");
+    auto longitude = read("drone-dji:GpsLongitude");
+    if (!longitude)
+        longitude = read("drone-dji:GpsLongtitude");                    // so written by some drones
+    if (!latitude || !longitude || (*latitude == 0 && *longitude == 0)) // 0 without satellites
+        return;
+    angles.latitude = *latitude;
+    angles.longitude = *longitude;
+}
+
 } // namespace
 
 std::string_view XmpAttributeValue(std::string_view packet, std::string_view name)
@@ -92,6 +107,7 @@ JqDomain::DjiGimbalAngles ReadXmpGimbalAngles(const QString& photoPath)
     if (yawText.empty())
         return angles;
 
+    ReadPlace(packet, angles);
     angles.valid = true;
     const auto read = [&](std::string_view text) {
         const auto degrees = JqShared::FieldAs<double>(JqShared::Trimmed(text));

@@ -105,7 +105,12 @@ TEST_F(FlightFiles, FindsTheGimbalAnglesOnlyInAWholeJpegHead)
     const QByteArray thumbnail = JpegSegment('\xE2', "\xFF\xDA" + QByteArray(40000, '\xFF'));
     EXPECT_THAT(ReadXmpGimbalAngles(folder.write("a.jpg", start + thumbnail + "\xFF\x01\xFF" +
                                                               DronePhoto().mid(2))),
-                testing::FieldsAre("M3E", 12.3, -90, 0, true));
+                testing::FieldsAre("M3E", 12.3, -90, 0, true, testing::IsNan(), testing::IsNan()));
+    for (const char* longitude : {"Longitude", "Longtitude"}) // drones write both
+        EXPECT_THAT(ReadXmpGimbalAngles(folder.write(
+                        "a.jpg", start + XmpSegment(PlaceAttributes(30.5, -114.25, longitude) +
+                                                    attributes))),
+                    testing::FieldsAre("M3E", 12.3, -90, 0, true, 30.5, -114.25));
 
     const std::pair<const char*, QByteArray> unreadable[] = {
         {"no JPEG", "PN" + xmp},

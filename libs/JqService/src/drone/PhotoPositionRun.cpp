@@ -1,5 +1,6 @@
 #include "drone/PhotoPositionRun.h"
 
+#include "AngleUnits.h"
 #include "app/ProgramFolders.h"
 #include "coordinates/HeightPlan.h"
 #include "drone/GimbalRotation.h"
@@ -17,6 +18,7 @@ using namespace JqDomain;
 using namespace JqShared;
 
 constexpr std::size_t BatchRows = 20;
+constexpr double MostDistanceFromOwnPlace = 50; // single-point positions of a fast drone included
 
 void Count(const PpkSolutionClass& solution, DjiPhotoCounts& counts)
 {
@@ -47,6 +49,15 @@ int CountPhotos(const Sortie& sortie, const SortiePhotos& photos)
     for (const auto& taken : photos.pairs->photos)
         count += CountPhotos(taken);
     return count;
+}
+
+/// Roughly, in metres, from where the photo says that it was taken; not a number if it doesn't.
+double DistanceFromOwnPlace(const UCoordinatePoint& point, const DjiGimbalAngles& photo)
+{
+    constexpr double MetresPerDegree = 111320;
+    const double east = std::remainder(point.y - photo.longitude, 360) *
+                        std::cos(point.x * JqAlgorithm::RadiansPerDegree);
+    return std::hypot(point.x - photo.latitude, east) * MetresPerDegree;
 }
 
 std::string TransformFailureReason(const std::string& message)
@@ -181,6 +192,12 @@ PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo,
     }
     if (!point) {
         m_report.Error("错误：未找到时间节点→%1", ShownPath(photo));
+        return std::nullopt;
+    }
+    if (const double distance = DistanceFromOwnPlace(point->geodetic, angles);
+        distance > MostDistanceFromOwnPlace) {
+        m_report.Error("错误：计算位置离照片自带的位置 %1 米，照片与曝光或轨迹不对应→%2",
+                       FormatFixedNumber(distance, 0), ShownPath(photo));
         return std::nullopt;
     }
     const auto [x, y, z] =

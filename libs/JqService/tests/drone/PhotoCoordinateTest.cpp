@@ -139,6 +139,23 @@ TEST_F(PhotoCoordinates, APhotoWithoutAPositionKeepsItsRowInTheCsv)
     EXPECT_EQ(rows.at(0).pitch, 0);
 }
 
+TEST_F(PhotoCoordinates, APhotoTakenElsewhereGetsNoPosition)
+{
+    addFlight("F1", 3); // at 30.5°, 114.25°
+    const auto takenAt = [&](int number, double latitude, double longitude) {
+        job.write(photoName("F1", number),
+                  "\xFF\xD8" + XmpSegment(PlaceAttributes(latitude, longitude) +
+                                          GimbalAttributes("M3E", 0, -90)));
+    };
+    takenAt(1, 30.5001, 114.2501);
+    takenAt(2, 30.5, 114.251);
+    takenAt(3, 0, 0); // without satellites
+    EXPECT_THAT(run().counts, testing::FieldsAre(2, 0, 1));
+    EXPECT_EQ(rows.at(1).solution.rtk, "WJ");
+    EXPECT_EQ(errors.value(0),
+              "错误：计算位置离照片自带的位置 96 米，照片与曝光或轨迹不对应→" + photoName("F1", 2));
+}
+
 TEST_F(PhotoCoordinates, EachLensGetsItsOwnPhotoAndYaw)
 {
     addFlight("F1", 0);
