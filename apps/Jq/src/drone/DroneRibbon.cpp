@@ -2,6 +2,7 @@
 #include "drone/DjiFlightPhotoKmlWorkflow.h"
 #include "drone/DjiPhotoResultWidget.h"
 #include "forms/Choosers.h"
+#include "forms/Questions.h"
 #include "hub/HubRibbon.h"
 #include "text/Utf8.h"
 
@@ -20,11 +21,15 @@ void WriteFlightPhotoKml(HubWindow& hub)
         return;
     const QDir photos(QDir::cleanPath(folder));
     const QString name = photos.dirName().isEmpty() ? "所有架次照片" : photos.dirName();
+    const QString kmlPath = photos.filePath(name + ".kml"); // the site's own drawing, perhaps
+    if (QFileInfo::exists(kmlPath) &&
+        !RoVuzizUi::ConfirmReplace(&hub, "所有架次照片生成KML", {kmlPath}))
+        return;
 
     hub.logInfo(QString("开始生成所有架次照片KML：%1").arg(folder));
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const auto result = JqWorkflow::DjiFlightPhotoKmlWorkflow::WriteFlightPhotoKml(
-        {folder.toStdString(), photos.filePath(name + ".kml").toStdString()});
+        {folder.toStdString(), kmlPath.toStdString()});
     QApplication::restoreOverrideCursor();
 
     const QString message = ToQString(result.message), path = ToQString(result.kmlPath);

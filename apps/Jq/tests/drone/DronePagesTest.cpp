@@ -171,8 +171,13 @@ TEST_F(DronePages, NamesTheKmlAfterItsFolderAndTellsWhatIsLeftOut)
               "所有架次照片 KML 已生成，架次=1，照片=1\n" + job.path("测区/测区.kml"));
     EXPECT_TRUE(showsText(hub, "1 行无法识别"));
 
+    job.write("测区/测区.kml", "drawn by hand");
+    answers.choose(job.path("测区")).answer(QMessageBox::No);
+    trigger(hub, "dji_flight_photo_kml");
+    EXPECT_EQ(job.read("测区/测区.kml"), "drawn by hand");
+
     QFile::remove(job.path("测区/1/a.MRK"));
-    answers.choose(job.path("测区"));
+    answers.choose(job.path("测区")).answer(QMessageBox::Yes);
     trigger(hub, "dji_flight_photo_kml");
     EXPECT_EQ(answers.lastBox().title, "生成失败");
 }
