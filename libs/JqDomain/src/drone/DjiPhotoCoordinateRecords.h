@@ -88,6 +88,7 @@ struct [[nodiscard]] DjiPhotoCoordinateResult {
     bool success = false;
     bool canceled = false;
     DjiPhotoCounts counts{}; ///< photos without a position count as single
+    std::int32_t skippedSorties = 0;
     std::string message{};
 };
 

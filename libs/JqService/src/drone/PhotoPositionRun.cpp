@@ -122,8 +122,10 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const SortiePhotos& p
     m_report.Info("正在处理 MRK %1/%2: %3", m_sortieNumber, m_sortieCount, mrkName);
     m_report.Info("自动匹配：%1 → POS点名 %2 (%3)", mrkName, sortie.pos.pointName,
                   QFileInfo(ToQString(sortie.pos.path)).fileName());
-    if (!CheckPhotos(sortie, photos))
+    if (!CheckPhotos(sortie, photos)) {
+        ++m_skippedSorties;
         return;
+    }
 
     const JqAlgorithm::ExposureTrajectory trajectory(sortie.pos.epochs);
     DjiPhotoCounts positioned;
@@ -256,11 +258,15 @@ DjiPhotoCoordinateResult PhotoPositionRun::Finish()
         m_report.Error("  %1", path);
     if (!m_batch.empty())
         m_report.Rows(std::move(m_batch));
+    std::string message =
+        m_report.Text("全部计算完成：照片总数 %1，固定解 %2，浮动解 %3，单点解 %4", m_totalPhotos,
+                      m_counts.fixCount, m_counts.floatCount, m_counts.singleCount);
+    if (m_skippedSorties > 0)
+        message += m_report.Text("；%1 个架次没有结果，原因见日志", m_skippedSorties);
     return {.success = true,
             .counts = m_counts,
-            .message = m_report.Text("全部计算完成：照片总数 %1，固定解 %2，浮动解 %3，单点解 %4",
-                                     m_totalPhotos, m_counts.fixCount, m_counts.floatCount,
-                                     m_counts.singleCount)};
+            .skippedSorties = m_skippedSorties,
+            .message = std::move(message)};
 }
 
 } // namespace JqService

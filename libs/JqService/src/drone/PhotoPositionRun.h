@@ -42,6 +42,7 @@ private:
 
     std::size_t m_sortieCount = 0;
     std::size_t m_sortieNumber = 0; // of the current one, from 1
+    int m_skippedSorties = 0;
     int m_totalPhotos = 0;
     int m_positioned = 0;
     int m_photosWithoutAngles = 0;

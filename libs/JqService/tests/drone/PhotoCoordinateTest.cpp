@@ -98,7 +98,8 @@ TEST_F(PhotoCoordinates, ABadSortieIsSkippedAndTheOthersGoOn)
     QFile::remove(job.path(photoName("B", 1)));
     job.write("C/x.MRK", MrkLine("2", 1) + MrkLine("4", 2) + MrkLine("5", 3));
 
-    EXPECT_EQ(run().message, "全部计算完成：照片总数 7，固定解 3，浮动解 0，单点解 0");
+    EXPECT_EQ(run().message, "全部计算完成：照片总数 7，固定解 3，浮动解 0，单点解 0；"
+                             "3 个架次没有结果，原因见日志");
     EXPECT_THAT(errors,
                 ElementsAre("错误：MRK文件解析为空 → x.MRK", "错误：MRK目录未找到JPG照片 → B",
                             "错误：第3架次照片数与MRK不匹配(mrk个数:3 照片数:3)→x.MRK",
