@@ -111,6 +111,8 @@ void T47Fields::restoreJob()
         if (const QString meridian = store.value(settingsKey("SourceMeridian")).toString();
             !meridian.isEmpty())
             m_sourceMeridian->setText(meridian);
+        if (m_sourceMeridian->text() == fileMeridian())
+            m_followed = fileMeridian(); // or the next site's file would find it typed
         m_plane->setCurrentIndex(
             m_plane->findText(store.value(settingsKey("SourcePlane")).toString()));
     }
@@ -169,13 +171,19 @@ void T47Fields::onFileEntered()
     emit fileRead(m_t47Meridian->text());
 }
 
-void T47Fields::followFileMeridian()
+QString T47Fields::fileMeridian() const
 {
     const auto meridian = JqAlgorithm::T47CentralMeridian(m_parameters);
+    return meridian ? ToQString(JqShared::FormatDmsAngle(*meridian, 'E')) : QString();
+}
+
+void T47Fields::followFileMeridian()
+{
+    const QString meridian = fileMeridian();
     const bool typed = source().centralMeridian != 0 && m_sourceMeridian->text() != m_followed;
-    if (!meridian || typed)
+    if (meridian.isEmpty() || typed)
         return;
-    m_followed = ToQString(JqShared::FormatDmsAngle(*meridian, 'E'));
+    m_followed = meridian;
     m_sourceMeridian->setText(m_followed);
 }
 

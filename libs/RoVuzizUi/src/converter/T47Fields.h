@@ -44,6 +44,7 @@ signals:
 private:
     void readFile();
     void onFileEntered();
+    QString fileMeridian() const;
     void followFileMeridian();
     void updateRows();
     void keepJob() const;

@@ -118,6 +118,19 @@ TEST_F(T47FieldsTest, TheSourceMeridianFollowsTheFileUntilItIsTyped)
     EXPECT_FALSE(fields->isComplete());
 }
 
+TEST_F(T47FieldsTest, OnlyATypedSourceMeridianOutlivesTheJobOfAnotherSite)
+{
+    chooseSet("117:00:00.00000E");
+    open();
+    chooseSet("114:00:00.00000E");
+    EXPECT_EQ(fields->source().centralMeridian, 114);
+
+    source().setText("120:00:00.00000E");
+    open();
+    chooseSet("117:00:00.00000E");
+    EXPECT_EQ(fields->source().centralMeridian, 120);
+}
+
 TEST_F(T47FieldsTest, ATypedPathIsReadWithoutLeavingTheField)
 {
     const QString path = folder.write("site.t47", "[T47]\nFormatVersion=3\nModel=4\n"
