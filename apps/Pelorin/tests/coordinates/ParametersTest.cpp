@@ -220,6 +220,27 @@ TEST_F(Parameters, AFitOfPointsThatHaveChangedIsStoredOnlyWhenAsked)
     EXPECT_EQ(page().unsavedWork(), QStringList());
 }
 
+TEST_F(Parameters, ThePointsOfTheNextSiteAreConvertedByTheLastOnesFitOnlyWhenAsked)
+{
+    calculateFromSample();
+    run("应用于本项目");
+    for (const bool nextDay : {false, true}) {
+        if (nextDay)
+            restart();
+        import("导入控制点对", "A,31.8,117.2,5,3519,519,6\nB,31.9,117.2,5,3530,519,6\n"
+                               "C,31.8,117.3,5,3519,528,6");
+        importSample("导入计算点", "待转换点.csv");
+        answers.answer(QMessageBox::No);
+        run("坐标计算");
+        EXPECT_FALSE(points().hasText(0, 4, 3));
+
+        answers.answer(QMessageBox::Yes);
+        run("坐标计算");
+        run("坐标计算");
+        EXPECT_TRUE(points().hasText(0, 4, 3));
+    }
+}
+
 TEST_F(Parameters, AFirstStartAsksForTheMeridian)
 {
     const auto asks = HasSubstr("请先输入中央子午线");

@@ -197,6 +197,7 @@ private:
         if (command == "坐标计算" || command == "坐标反算") {
             const bool single = page().tabs().currentIndex() == 3;
             (single ? singleInverse : tableInverse) = command == "坐标反算";
+            answerForAnEarlierFit();
         }
         run(command);
     }

@@ -67,6 +67,7 @@ ControlPointPage::ControlPointPage(const CoordinateContext& context, QWidget* pa
     });
     connect(&context.panel, &ParameterPanel::conversionChanged, this,
             [this] { m_table->clearTexts(Residuals, 3); });
+    connect(&context.panel, &ParameterPanel::parametersAdopted, this, &ControlPointPage::keepFit);
     connect(header, &QHeaderView::sectionClicked, this, [this](int section) {
         if (section == Enabled && m_checkBoxesShown)
             setChecked(0, m_table->anyRow([this](int row) { return !isChecked(row); }));
@@ -236,15 +237,20 @@ void ControlPointPage::calculateT47Parameters()
             collected.rows.at(i), Residuals,
             FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
     }
-    if (panel.method() != T47CalculationMethod::Standard2000)
-        m_lastFit = {panel.parameters().set, enabledPoints()};
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message));
 }
 
 bool ControlPointPage::isFitOutdated() const
 {
-    return !m_lastFit.points.empty() && m_lastFit.set == m_context.panel.parameters().set &&
-           m_lastFit.points != enabledPoints();
+    const auto& panel = m_context.panel;
+    const TextRows points = enabledPoints();
+    return panel.parameters() && panel.method() != T47CalculationMethod::Standard2000 &&
+           !points.empty() && points != m_pointsOfSet;
+}
+
+void ControlPointPage::keepFit()
+{
+    m_pointsOfSet = enabledPoints();
 }
 
 /// No set then converts: the table isn't that of an earlier one. The plain projection needs no

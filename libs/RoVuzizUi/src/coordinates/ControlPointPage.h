@@ -24,8 +24,10 @@ public:
     /// False when no point was taken over.
     bool importControlPointPairs();
     void calculateT47Parameters();
-    /// Whether the panel's set was calculated here, from other points than the table now holds.
+    /// Whether the table got other points after the panel got its set.
     bool isFitOutdated() const;
+    /// The user wants the set for the present points, too.
+    void keepFit();
 
 private:
     struct Collected {
@@ -45,10 +47,7 @@ private:
     CoordinateContext m_context;
     PointTable* m_table;
     bool m_checkBoxesShown = true;
-    struct {
-        JqDomain::T47ParameterSet set;
-        JqDomain::TextRows points;
-    } m_lastFit;
+    JqDomain::TextRows m_pointsOfSet; ///< the enabled ones that it is used for
 };
 
 } // namespace RoVuzizUi

@@ -135,10 +135,25 @@ void CoordinatePage::saveParametersAs()
 
 bool CoordinatePage::mayStoreFit()
 {
-    return !m->controlPoints->isFitOutdated() ||
-           Confirm(this, "控制点已改动",
-                   "控制点在参数计算之后有改动，现有参数仍是改动前的结果。\n"
-                   "要使用改动后的控制点，请先点击“参数计算”。\n\n仍要保存现有参数吗？");
+    return !m->controlPoints->isFitOutdated() || acceptsOutdatedFit("仍要保存现有参数吗？");
+}
+
+bool CoordinatePage::mayConvertByFit()
+{
+    if (!m->controlPoints->isFitOutdated())
+        return true;
+    if (!acceptsOutdatedFit("仍要用现有参数转换吗？"))
+        return false;
+    m->controlPoints->keepFit(); // asked once, not for each single point
+    return true;
+}
+
+bool CoordinatePage::acceptsOutdatedFit(const QString& question)
+{
+    return Confirm(this, "控制点已改动",
+                   "表中的控制点有改动或是新导入的，现有参数不是由它们算出的。\n"
+                   "要使用表中的控制点，请先点击“参数计算”。\n\n" +
+                       question);
 }
 
 void CoordinatePage::noteStoredFit()
@@ -174,6 +189,8 @@ void CoordinatePage::saveCalculationPoints()
 
 void CoordinatePage::convert(bool inverse)
 {
+    if (!mayConvertByFit())
+        return;
     if (m->pageTabs->currentWidget() == m->singlePoint)
         m->singlePoint->convertSinglePoint(inverse, m->conversion->angleStyle());
     else if (m->mode && !inverse)

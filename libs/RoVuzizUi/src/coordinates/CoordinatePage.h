@@ -77,6 +77,8 @@ public:
 
 private:
     bool mayStoreFit();
+    bool mayConvertByFit();
+    bool acceptsOutdatedFit(const QString& question);
     void noteStoredFit();
     void refreshCoordinateTableHeaders();
     void convert(bool inverse);

@@ -163,6 +163,7 @@ void ParameterPanel::adoptParameters(const T47ParameterSet& set)
     setProjectionHeight(set.projectionHeight);
     m->filling = false;
     m->known = {set, m->readFields().plane};
+    emit parametersAdopted();
     emit parametersChanged();
     refresh();
     showResultText(m->summary());

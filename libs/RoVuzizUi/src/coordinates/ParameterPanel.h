@@ -68,6 +68,8 @@ public:
     QString detectKind(Side side, const JqDomain::TextRows& rows, int firstColumn);
 
 signals:
+    /// A set was calculated or loaded.
+    void parametersAdopted();
     /// A set was adopted or dropped, or the meridian or height edited.
     void parametersChanged();
     /// The same points would now convert to other values, or not at all.
