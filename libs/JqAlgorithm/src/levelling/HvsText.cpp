@@ -2,6 +2,7 @@
 
 #include "text/TextFields.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <optional>
@@ -66,13 +67,15 @@ std::vector<TriangleHeightObservation> ParseHvsText(std::string_view text,
 {
     std::vector<TriangleHeightObservation> observations;
     for (const std::string_view line : JqShared::SplitNonEmptyLines(text)) {
-        const auto fields = JqShared::SplitFields(line);
-        if (fields[0] == "STATION" && fields.size() >= StationFields + ShotFields)
+        auto fields = JqShared::SplitFields(line);
+        if (fields[0] == "STATION") {
+            fields.resize(std::max(fields.size(), StationFields + ShotFields)); // typed by hand
             observations.push_back(ParseStation(fields));
-        else if (const auto shot = ParseShot(fields))
+        } else if (const auto shot = ParseShot(fields)) {
             observations.push_back(*shot);
-        else
+        } else {
             warnings.push_back("HVS 记录不完整，已忽略：" + std::string(line));
+        }
     }
     return observations;
 }
