@@ -132,12 +132,15 @@ RoadStation ConvertStationThroughT47(RoadStation station, const T47Transformer& 
     const bool onAlignment = station.x != -1 || station.y != -1;
     UCoordinatePoint geodetic;
     bool converted = false;
+    std::string reason;
     const auto convert = [&] {
         const double height = std::isnan(station.designHeight) ? 0 : station.designHeight;
-        converted = !toGeodetic.Transform({station.x, station.y, height}, geodetic);
+        const char* fault = toGeodetic.Transform({station.x, station.y, height}, geodetic);
+        Require(fault != OtherZoneMessage, OtherZoneMessage);
+        converted = !fault;
     };
-    if (!onAlignment || !JqShared::Attempt(nullptr, convert) || !converted)
-        ThrowRuntimeError(failure + station.stationText);
+    if (!onAlignment || !JqShared::Attempt(&reason, convert) || !converted)
+        ThrowRuntimeError(failure + station.stationText + (reason.empty() ? "" : "。" + reason));
     station.x = geodetic.x;
     station.y = geodetic.y;
     return station;

@@ -258,4 +258,7 @@ TEST_F(RoadSurvey, KmlMarksTheStationsOnTheEarth)
     Write("a.pm", "PM_SHUJU\n1\n\n1 50 0 0 0 3\n0\n0 50");
     EXPECT_EQ(Service::GenerateRoadKml({Write("a.prj", "101=a.pm"), Sample("site.T47")}).message,
               "路线坐标转换失败，桩号: 0.000");
+    Write("a.pm", "PM_SHUJU\n1\n\n1 50 0 9999 9999 1\n3450000 39500000 0 0 0 0\n0 50 0 0");
+    EXPECT_THAT(Service::GenerateRoadKml({folder.utf8Path("a.prj"), Sample("site.T47")}).message,
+                HasSubstr("桩号: 0.000。东坐标的带号与参数不一致"));
 }
