@@ -49,6 +49,10 @@ Link LinkBetween(const SetUp& before, const SetUp& setUp, SharedBackPoint shared
         return hasNames && IsTurningPointName(before.fore) && shared != SharedBackPoint::IsOnTheWay
                    ? Link::LeavesTurningPoint
                    : Link::BeginsLine;
+    // A Chinese name ends no section, but stands for a mark here, unless it is every back point's.
+    if (hasNames && before.endsAtMark && before.back != setUp.back &&
+        !IsTurningPointName(setUp.back))
+        return Link::BeginsLine;
     return hasNames ? Link::IsMissing : Link::GoesOn;
 }
 

@@ -234,15 +234,24 @@ TEST(StationBook, AnotherLineInTheFileHasAStartOfItsOwn)
     const auto station = [](const std::string& back, const std::string& fore) {
         return Station("S") + Round(back, "108") + Round(fore, "108", 60);
     };
-    const auto sums = SumBookSections(
-        Book(station("BM1", "1") + station("1", "BM2") + station("BM7", "1") + station("1", "BM2"))
-            .rows);
-    ASSERT_EQ(sums.sections.size(), 2u);
-    EXPECT_EQ(sums.sections[0].startPoint, "BM1");
-    EXPECT_EQ(sums.sections[1].startPoint, "BM7");
-    EXPECT_EQ(sums.sections[1].endPoint, "BM2");
-    EXPECT_NEAR(sums.sections[1].forward.heightDifference, 100, 1e-9);
-    EXPECT_THAT(sums.warnings, IsEmpty());
+    for (const std::string start : {"BM7", "东桥"}) {
+        const auto sums = SumBookSections(Book(station("BM1", "1") + station("1", "BM2") +
+                                               station(start, "1") + station("1", "BM2"))
+                                              .rows);
+        ASSERT_EQ(sums.sections.size(), 2u);
+        EXPECT_EQ(sums.sections[0].startPoint, "BM1");
+        EXPECT_EQ(sums.sections[1].startPoint, start);
+        EXPECT_EQ(sums.sections[1].endPoint, "BM2");
+        EXPECT_NEAR(sums.sections[1].forward.heightDifference, 100, 1e-9);
+        EXPECT_THAT(sums.warnings, IsEmpty());
+    }
+    // Whoever calls every back point "后" goes on.
+    EXPECT_EQ(SumBookSections(Book(station("BM1", "前") + station("后", "BM2") +
+                                   station("后", "前") + station("后", "BM3"))
+                                  .rows)
+                  .sections[1]
+                  .startPoint,
+              "");
 }
 
 TEST(HvsText, LosesNoDigitAndNamesWhatItSkips)
