@@ -90,12 +90,15 @@ public:
     {
         constexpr int MaxRounds = 50;
         constexpr double Settled = 0.01;
-        for (int round = 0; round < MaxRounds && !m_groups.empty(); ++round) {
-            const double step = Improve();
-            if (!std::isfinite(step))
-                return {};
-            if (step < Settled)
-                return IsPlausible() ? std::optional(m_position) : std::nullopt;
+        try {
+            for (int round = 0; round < MaxRounds && !m_groups.empty(); ++round) {
+                const double step = Improve();
+                if (!std::isfinite(step))
+                    return {};
+                if (step < Settled)
+                    return IsPlausible() ? std::optional(m_position) : std::nullopt;
+            }
+        } catch (const kerv::matrix_error&) { // two or three satellites
         }
         return {};
     }

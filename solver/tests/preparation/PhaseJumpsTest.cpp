@@ -86,6 +86,15 @@ TEST(PhaseJumps, AreFoundInFlightWhateverTheBandsHaveInCommon)
     }
 }
 
+TEST(PhaseJumps, WaitUntilAReceiverThatWasJustSwitchedOnSeesEnough)
+{
+    const Sky sky({.duration = 10, .systems = Gps});
+    Observations observations = sky.Observe({.mark = Site::At(30.5, 114.3, 40), .interval = 1});
+    for (std::uint32_t i = 0; i < 5; ++i)
+        observations.epochs[i].satelliteCount = i;
+    EXPECT_THAT(JumpsOf(observations, sky.Broadcast()), IsEmpty());
+}
+
 TEST(PhaseJumps, NeitherTimeNorANewOrbitRecordLooksLikeOne)
 {
     const Sky sky({.duration = 5 * Hour,
