@@ -12,6 +12,10 @@ namespace {
 
 using namespace JqAlgorithm::Gnss;
 
+/// Few satellites leave the position open even with the right integers. With the suite's settings
+/// RTKLIB's sigmas are some five times the errors.
+constexpr double LargestSigma = 0.25;
+
 SolvedEpoch ParseLine(std::string_view line)
 {
     const auto epoch = JqIO::Gnss::ParseTrajectoryLine(line);
@@ -23,15 +27,27 @@ SolvedEpoch ParseLine(std::string_view line)
         solved.satellites = int(number(6));
         solved.sigmas = {number(7), number(8), number(9)};
         solved.ratio = number(14);
+        if (solved.IsFixed() && Length(solved.sigmas) > LargestSigma)
+            solved.status = SolvedEpoch::Float;
     }
     return solved;
+}
+
+/// Integers that are wrong by metres pass the ratio test where there are few satellites and the
+/// ionosphere is disturbed. The other direction's float solution shows it. That one may itself be
+/// off by a metre more than its sigmas say.
+bool Contradicts(const SolvedEpoch& floating, const SolvedEpoch& fixed)
+{
+    return Length(fixed.position - floating.position) > 1 + 2 * Length(floating.sigmas);
 }
 
 SolvedEpoch Merge(const SolvedEpoch& a, const SolvedEpoch& b)
 {
     constexpr double SameIntegers = 0.10;
-    if (a.IsFixed() != b.IsFixed())
-        return a.IsFixed() ? a : b;
+    if (a.IsFixed() != b.IsFixed()) {
+        const auto& [fixed, floating] = a.IsFixed() ? std::tie(a, b) : std::tie(b, a);
+        return Contradicts(floating, fixed) ? floating : fixed;
+    }
     if (!a.IsFixed())
         return Length(a.sigmas) <= Length(b.sigmas) ? a : b;
     SolvedEpoch mean = a;

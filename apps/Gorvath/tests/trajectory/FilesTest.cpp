@@ -99,17 +99,28 @@ TEST(SolvedEpochs, BothDirectionsMustAgreeOnTheIntegers)
     const auto at = [](double time, int status, double x, double sigma = 0.01) {
         return SolvedEpoch{time, {x, 0, 0}, status, 20, {sigma, 0, 0}, 5};
     };
-    const std::vector<SolvedEpoch> forward{at(1, 2, 1, 0.2), at(2, 1, 2), at(3, 1, 3), at(4, 1, 4),
-                                           at(6, 1, 6)};
-    const std::vector<SolvedEpoch> backward{at(0, 1, 0), at(1, 2, 1.5, 0.1), at(2, 2, 9),
-                                            at(3, 1, 3.02), at(4, 1, 4.2)};
+    const std::vector<SolvedEpoch> forward{at(1, 2, 1, 0.2), at(2, 1, 2), at(3, 1, 3),
+                                           at(4, 1, 4),      at(5, 1, 5), at(6, 1, 6)};
+    const std::vector<SolvedEpoch> backward{at(0, 1, 0),    at(1, 2, 1.5, 0.1), at(2, 2, 9, 4),
+                                            at(3, 1, 3.02), at(4, 1, 4.2),      at(5, 2, 9, 1)};
     const auto merged = MergeDirections(forward, backward);
     const auto is = [](double time, int status, double x) {
         return AllOf(Field(&SolvedEpoch::time, time), Field(&SolvedEpoch::status, status),
                      Field(&SolvedEpoch::position, ElementsAre(DoubleNear(x, 1e-9), 0, 0)));
     };
     EXPECT_THAT(merged, ElementsAre(is(0, 1, 0), is(1, 2, 1.5), is(2, 1, 2), is(3, 1, 3.01),
-                                    is(4, 2, 4.1), is(6, 1, 6)));
+                                    is(4, 2, 4.1), is(5, 2, 9), is(6, 1, 6)));
+}
+
+TEST(SolvedEpochs, OneWhoseSatellitesLeaveItOpenIsNotFixed)
+{
+    const JqTest::TempFolder folder;
+    const QString path =
+        folder.write("a.pos", "2024/05/01 08:00:01.000 1 2 3 1 12 0.05 0.06 0.08 0 0 0 0 5.5\n"
+                              "2024/05/01 08:00:02.000 1 2 3 1  5 0.90 1.10 0.70 0 0 0 0 72.4\n");
+    EXPECT_THAT(ReadSolvedEpochs(path),
+                ElementsAre(Field(&SolvedEpoch::status, SolvedEpoch::Fixed),
+                            Field(&SolvedEpoch::status, SolvedEpoch::Float)));
 }
 
 TEST(SolvedEpochs, AFileThatWasCutIsNoSolution)
