@@ -28,6 +28,8 @@ struct Case {
     double rise = 10;
     double wetDelay = 0.1;    // at the base's zenith
     bool isDisturbed = false; // by a wave in the ionosphere
+    double hidden = 0;        // under trees: the share of the time that each satellite is
+    double slopes = 0;        // in a valley: how high they stand on both sides, in degrees
 };
 
 constexpr double Wall = 0.007;
@@ -105,6 +107,19 @@ constexpr Case Cases[] = {
     {"waves", 9, Three, 10, 0, 0, 30, 10, 0.1, true},
     {"waves", 9, Three, 15, 0, 0, 30, 10, 0.1, true},
 
+    {.group = "trees", .kilometres = 1, .systems = Gps | Bds, .minutes = 20, .hidden = 0.2},
+    {.group = "trees", .kilometres = 5, .systems = Gps | Bds, .minutes = 20, .hidden = 0.4},
+    {.group = "trees", .kilometres = 5, .systems = Gps | Bds, .minutes = 60, .hidden = 0.4},
+    {.group = "trees", .kilometres = 5, .systems = Three, .minutes = 30, .hidden = 0.4},
+    {.group = "trees", .kilometres = 5, .systems = Three, .minutes = 60, .hidden = 0.6},
+    {.group = "trees", .kilometres = 15, .systems = Three, .minutes = 60, .hidden = 0.4},
+
+    {.group = "valley", .kilometres = 5, .systems = Gps, .minutes = 30, .slopes = 40},
+    {.group = "valley", .kilometres = 5, .systems = Gps | Bds, .minutes = 10, .slopes = 40},
+    {.group = "valley", .kilometres = 5, .systems = Gps | Bds, .minutes = 30, .slopes = 50},
+    {.group = "valley", .kilometres = 5, .systems = Three, .minutes = 30, .slopes = 50},
+    {.group = "valley", .kilometres = 15, .systems = Three, .minutes = 60, .slopes = 50},
+
     {"sigma", 0.1, Three, 60, Wall, 0, 1},
     {"sigma", 0.1, Three, 60, Wall, 0, 10},
     {"sigma", 0.1, Three, 60, Wall, 0, 30},
@@ -154,6 +169,28 @@ IonosphereWave WaveAbove(const Site& site, int session)
             .period = Varied(10 * 60, 30 * 60, session, 8)};
 }
 
+/// Leaves and branches hide each satellite for some seconds to two minutes at a time. The count of
+/// cycles begins anew after each, also when that was between two epochs.
+void StandUnderTrees(Receiver& receiver, double share, double duration, int session)
+{
+    receiver.phaseNoise = 0.004;
+    receiver.codeNoise = 1;
+    receiver.reflections = Wall;
+    for (int prn = 1; prn <= 64; ++prn) {
+        int purpose = 1000 * prn;
+        const auto varied = [&](double from, double to) {
+            return Varied(from, to, session, ++purpose);
+        };
+        for (double from = varied(-120, 120); from < duration;) {
+            const double to = from + varied(5, 120);
+            receiver.outages.push_back({.prn = prn, .from = from, .to = to});
+            for (const unsigned signals : {unsigned(FirstFrequencies), ~FirstFrequencies})
+                receiver.slips.push_back({prn, signals, to, std::round(varied(-30, 30))});
+            from = to + varied(5, 120) * (1 - share) / share;
+        }
+    }
+}
+
 Outcome Solve(const Case& trial, int session)
 {
     const double halfMinutes = std::floor(Varied(0, 2880, session, 1));
@@ -166,12 +203,19 @@ Outcome Solve(const Case& trial, int session)
     const Receiver base{
         .mark = mark, .seed = 2 * unsigned(session) + 1, .interval = trial.interval};
     const double bearing = Varied(0, FullTurn, session, 4), length = 1000 * trial.kilometres;
-    const Receiver rover{.mark = base.mark.Neighbour(
-                             {length * std::cos(bearing), length * std::sin(bearing), trial.rise}),
-                         .seed = base.seed + 1,
-                         .interval = trial.interval,
-                         .reflections = trial.reflections,
-                         .glonassShift = trial.glonassShift};
+    const double valley = Varied(-90, 90, session, 9); // its direction
+    const auto slopes = [&](double azimuth) {
+        return trial.slopes * std::abs(std::sin((azimuth - valley) * Degree));
+    };
+    Receiver rover{.mark = base.mark.Neighbour(
+                       {length * std::cos(bearing), length * std::sin(bearing), trial.rise}),
+                   .seed = base.seed + 1,
+                   .interval = trial.interval,
+                   .skylineDegrees = slopes,
+                   .reflections = trial.reflections,
+                   .glonassShift = trial.glonassShift};
+    if (trial.hidden > 0)
+        StandUnderTrees(rover, trial.hidden, sky.scenario().duration, session);
     Observations baseData = sky.Observe(base), roverData = sky.Observe(rover);
     Navigation navigation = sky.Broadcast();
 

@@ -1,6 +1,7 @@
 #include "simulator/SimulatedSky.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace GnssSimulator {
 namespace {
@@ -96,7 +97,8 @@ public:
     Tracker(const Scenario& scenario, const Receiver& receiver,
             std::span<const Satellite> satellites)
         : m_scenario(scenario), m_receiver(receiver), m_satellites(satellites),
-          m_noise(~std::uint64_t(receiver.seed)), m_hiddenUntil(satellites.size())
+          m_noise(~std::uint64_t(receiver.seed)), m_hiddenUntil(satellites.size()),
+          m_arcs(satellites.size())
     {
     }
 
@@ -108,11 +110,16 @@ public:
         m_antenna = m_receiver.AntennaAt(elapsed);
         m_height =
             m_receiver.mark.height + (m_antenna - m_receiver.mark.position).Dot(m_receiver.mark.up);
-        m_clock =
-            4e-4 * Trait(m_receiver.seed, 0, 0) + 2e-9 * Trait(m_receiver.seed, 1, 0) * elapsed;
+        const double freeClock = 4e-4 * Trait(m_receiver.seed, 0, 0) +
+                                 2e-9 * Trait(m_receiver.seed, 1, 0) * elapsed +
+                                 m_receiver.clockDrift * elapsed;
+        constexpr double Millisecond = 1e-3;
+        m_setBack = Millisecond * std::round(freeClock / Millisecond);
+        m_clock = freeClock - m_setBack;
         const double reception = m_scenario.start + elapsed + tagOffset - m_clock;
 
         for (std::size_t i = 0; i < m_satellites.size(); ++i) {
+            const bool wasTracked = std::exchange(m_arcs[i].isOpen, false);
             if (elapsed < m_hiddenUntil[i] || IsInOutage(m_satellites[i]))
                 continue;
             const Ray ray(m_satellites[i], m_antenna, reception);
@@ -121,8 +128,11 @@ public:
             constexpr double FastestRise = 3e-4; // rad/s
             if (belowMask > 0)
                 m_hiddenUntil[i] = elapsed + belowMask / FastestRise;
-            else if (epoch.satelliteCount < EpochObs_t::MaxSatellites)
-                Track(m_satellites[i], ray, epoch);
+            else if (epoch.satelliteCount < EpochObs_t::MaxSatellites && !IsBehindSkyline(ray)) {
+                m_arcs[i].isOpen = true;
+                m_arcs[i].number += !wasTracked;
+                Track(m_satellites[i], m_arcs[i].number, ray, epoch);
+            }
         }
     }
 
@@ -136,10 +146,23 @@ private:
         });
     }
 
-    /// Whole cycles, and fractions of receiver and satellite that double differences remove.
-    double PhaseOffset(int prn, Signal signal) const
+    bool IsBehindSkyline(const Ray& ray) const
     {
-        double cycles = std::round(5e4 * Trait(m_receiver.seed, prn, signal)) +
+        if (!m_receiver.skylineDegrees)
+            return false;
+        const Site& mark = m_receiver.mark;
+        const double azimuth =
+            std::atan2(ray.direction.Dot(mark.east), ray.direction.Dot(mark.north));
+        return ray.direction.Dot(mark.up) <
+               std::sin(m_receiver.skylineDegrees(azimuth / Degree) * Degree);
+    }
+
+    /// Whole cycles, and fractions of receiver and satellite that double differences remove. The
+    /// count of cycles begins anew with each arc.
+    double PhaseOffset(int prn, Signal signal, int arc) const
+    {
+        const std::uint64_t countSeed = m_receiver.seed + 1'000'000ULL * (arc - 1);
+        double cycles = std::round(5e4 * Trait(countSeed, prn, signal)) +
                         Trait(m_receiver.seed, 0, signal) + Trait(0, prn, signal);
         for (const Slip& slip : m_receiver.slips) {
             if (slip.prn == prn && slip.signalMask & signal && m_elapsed >= slip.after)
@@ -160,7 +183,7 @@ private:
         return std::numbers::sqrt2 * m_receiver.reflections * std::sin(FullTurn * turns);
     }
 
-    void Track(const Satellite& satellite, const Ray& ray, EpochObs_t& epoch)
+    void Track(const Satellite& satellite, int arc, const Ray& ray, EpochObs_t& epoch)
     {
         const double sinElevation = ray.direction.Dot(m_receiver.mark.up);
         const double satelliteClock =
@@ -193,7 +216,8 @@ private:
             signal.code = info.code;
             signal.range = range + ionosphere + codeError;
             signal.phase = (range - ionosphere + phaseError) / wavelength +
-                           PhaseOffset(satellite.prn, info.signal);
+                           (m_receiver.phasesRunOn ? LightSpeed * m_setBack / wavelength : 0) +
+                           PhaseOffset(satellite.prn, info.signal, arc);
         }
         if (out.signalCount > 0)
             epoch.satellites[epoch.satelliteCount++] = out;
@@ -204,10 +228,16 @@ private:
     std::span<const Satellite> m_satellites;
     Random m_noise;
     std::vector<double> m_hiddenUntil;
+    struct Arc {
+        bool isOpen = false;
+        int number = 0;
+    };
+    std::vector<Arc> m_arcs; // the latest of each satellite
     double m_elapsed = 0;
     Vector m_antenna;
     double m_height = 0;
     double m_clock = 0; // ahead of GPS time
+    double m_setBack = 0;
 };
 
 } // namespace

@@ -76,6 +76,8 @@ struct Receiver {
     unsigned signalMask = AllSignals;
     double interval = 30;
     double maskDegrees = 10;
+    /// How high houses or mountains stand at an azimuth from -180 to 180. Empty: nowhere.
+    std::function<double(double azimuthDegrees)> skylineDegrees{};
     double antennaHeight = 0;
     double firstOffset = 0; // of the phase centre, upward, for the first frequencies
     double secondOffset = 0;
@@ -87,6 +89,8 @@ struct Receiver {
     double glonassShift = 0; // metres per channel by which makers' phases differ
     double tagOffset = 0;    // the time tags miss the round seconds by offset + drift × elapsed
     double tagDrift = 0;
+    double clockDrift = 0;    // seconds a second; half a millisecond ahead, the clock is set back
+    bool phasesRunOn = false; // when the clock is set back, only the ranges jump
     double extraWetDelay = 0; // at the zenith: local weather that no model knows
     std::vector<Slip> slips{};
     std::vector<Outage> outages{};
