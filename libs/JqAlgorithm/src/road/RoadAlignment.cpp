@@ -182,6 +182,19 @@ std::optional<AlignmentPoint> LocatePlanElement(const std::vector<PlanElement>& 
     return std::isfinite(point.x + point.y) ? std::optional(point) : std::nullopt;
 }
 
+std::optional<AlignmentGap> FindAlignmentGap(const std::vector<PlanElement>& elements)
+{
+    constexpr double MostDistance = 0.05;
+    for (std::size_t i = 1; i < elements.size(); ++i) {
+        const PlanElement& next = elements[i];
+        const AlignmentPoint end = EvaluatePlanElement(elements[i - 1], next.startStation);
+        const double distance = std::hypot(end.x - next.startX, end.y - next.startY);
+        if (distance > MostDistance)
+            return AlignmentGap{next.startStation, distance};
+    }
+    return std::nullopt;
+}
+
 std::vector<RoadStation> BuildStationList(const std::vector<PlanElement>& elements,
                                           const ChainEquations& equations, double interval)
 {

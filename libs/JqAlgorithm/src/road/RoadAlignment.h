@@ -19,6 +19,15 @@ AlignmentPoint EvaluatePlanElement(const JqDomain::PlanElement& element, double 
 std::optional<AlignmentPoint> LocatePlanElement(const std::vector<JqDomain::PlanElement>& elements,
                                                 double station);
 
+/// Where an element's shape misses the next one's start by more than 5 cm, which a rounded spiral
+/// parameter doesn't explain.
+struct AlignmentGap {
+    double station = 0;
+    double distance = 0;
+};
+/// The first one.
+std::optional<AlignmentGap> FindAlignmentGap(const std::vector<JqDomain::PlanElement>& elements);
+
 /// Every element's start, the multiples of the interval, arcs' midpoints, the equations and the
 /// point 1 mm before the end, in road order and without coordinates. Empty for more than five
 /// million stations.

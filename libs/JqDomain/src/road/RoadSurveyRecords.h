@@ -65,7 +65,7 @@ struct [[nodiscard]] StationCoordinatesResult {
     bool success = false;
     std::vector<RoadStation> stations;
     std::string csvText;
-    std::string message; // after a success, what is doubtful about the heights
+    std::string message; // after a success, what is doubtful about the stations
 };
 
 /// `text` is the whole file that was made; nothing is saved.

@@ -40,10 +40,34 @@ HintcadProject ReadProject(const std::string& path)
 
 struct ComputedStations {
     std::vector<RoadStation> stations;
-    std::string heightProblem;
+    std::string problem;
 };
 
-/// Without a readable profile the heights are not numbers.
+/// Empty when each element of the plan leads to the next.
+std::string PlanProblem(const std::vector<PlanElement>& elements, const ChainEquations& equations)
+{
+    const auto gap = FindAlignmentGap(elements);
+    return gap ? "平面文件自相矛盾：线元在桩号 " + FormatStationText(gap->station, equations) +
+                     " 处与下一线元相差 " + JqShared::FormatFixedNumber(gap->distance, 2) +
+                     " 米，附近的坐标不可靠"
+               : "";
+}
+
+/// Fills in the heights and returns what is doubtful about them. Without a readable profile they
+/// are not numbers.
+std::string FillDesignHeights(const HintcadProject& project, std::vector<RoadStation>& stations)
+{
+    const auto profile = ReadHintcadProfile(project.profileFilePath, project.chainEquations);
+    for (RoadStation& station : stations)
+        station.designHeight =
+            profile.segments.empty() ? NAN : ProfileHeightAt(profile.segments, station.station);
+    if (profile.segments.empty())
+        return project.profileFilePath.empty()
+                   ? "项目没有设置纵断面文件，没有设计高程"
+                   : "读取纵断面文件失败，没有设计高程: " + project.profileFilePath;
+    return profile.hasHeightStep ? "纵断面含有高程断高，断高之后的设计高程未计入断高" : "";
+}
+
 ComputedStations ComputeStations(const std::string& projectPath, double interval, bool withHeights)
 {
     const HintcadProject project = ReadProject(projectPath);
@@ -51,19 +75,11 @@ ComputedStations ComputeStations(const std::string& projectPath, double interval
     auto stations = NotEmpty(BuildStationList(elements, project.chainEquations, interval),
                              "读取平面文件失败: " + project.planFilePath);
     FillStationCoordinates(elements, stations);
-    if (!withHeights)
-        return {std::move(stations)};
-    const auto profile = ReadHintcadProfile(project.profileFilePath, project.chainEquations);
-    for (RoadStation& station : stations)
-        station.designHeight =
-            profile.segments.empty() ? NAN : ProfileHeightAt(profile.segments, station.station);
-    if (profile.segments.empty())
-        return {std::move(stations),
-                project.profileFilePath.empty()
-                    ? "项目没有设置纵断面文件，没有设计高程"
-                    : "读取纵断面文件失败，没有设计高程: " + project.profileFilePath};
-    return {std::move(stations),
-            profile.hasHeightStep ? "纵断面含有高程断高，断高之后的设计高程未计入断高" : ""};
+    std::string problem = PlanProblem(elements, project.chainEquations);
+    if (withHeights)
+        if (const std::string more = FillDesignHeights(project, stations); !more.empty())
+            problem += (problem.empty() ? "" : "\n") + more;
+    return {std::move(stations), std::move(problem)};
 }
 
 RoadCountedTextResult SimplifyGroundLine(const SimplifyCrossSectionsRequest& request)
@@ -177,10 +193,10 @@ StationCoordinatesResult
 RoadSurveyService::StationCoordinates(const StationCoordinatesRequest& request)
 {
     return Guarded<StationCoordinatesResult>([&] {
-        auto [stations, heightProblem] =
+        auto [stations, problem] =
             ComputeStations(request.projectPath, request.interval, request.computeDesignHeight);
         std::string csv = WriteStationCsv(stations);
-        return StationCoordinatesResult{true, std::move(stations), std::move(csv), heightProblem};
+        return StationCoordinatesResult{true, std::move(stations), std::move(csv), problem};
     });
 }
 
@@ -238,10 +254,10 @@ RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& 
 {
     return Guarded<RoadTextResult>([&] {
         Require(!request.t47Path.empty(), "请选择 T47 坐标参数文件");
-        auto [stations, heightProblem] =
+        auto [stations, problem] =
             ComputeStations(request.projectPath, request.interval, request.computeHeight);
         const bool needsHeights = request.computeHeight && request.parts.absoluteAltitude;
-        Require(!needsHeights || !std::isnan(stations.front().designHeight), heightProblem);
+        Require(!needsHeights || !std::isnan(stations.front().designHeight), problem);
         const auto file = T47ParameterService::LoadParameterFile(request.t47Path);
         Require(file.success, file.message.empty() ? "读取 T47 坐标参数失败" : file.message);
         if (request.limitRange) {
@@ -256,9 +272,8 @@ RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& 
             needsHeights && offProfile != stations.end())
             ThrowRuntimeError("纵断面不含桩号 " + offProfile->stationText +
                               "，没有设计高程：请限定起止桩号，或取消海拔高模式");
-        return RoadTextResult{true,
-                              WriteRoadKml(ToGeodetic(stations, file.parameters, request.parts)),
-                              heightProblem};
+        return RoadTextResult{
+            true, WriteRoadKml(ToGeodetic(stations, file.parameters, request.parts)), problem};
     });
 }
 

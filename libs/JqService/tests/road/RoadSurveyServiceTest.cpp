@@ -102,6 +102,23 @@ TEST_F(RoadSurvey, PlanElementsEndWhereTheirFileSaysInBothLayouts)
     }
 }
 
+TEST_F(RoadSurvey, APlanThatContradictsItselfIsSaidTo)
+{
+    const std::string road = Write("a.prj", "101=a.pm");
+    QFile plan(JqTest::SamplePath("Jq/road/示例.pm"));
+    ASSERT_TRUE(plan.open(QFile::ReadOnly));
+    const QByteArray text = plan.readAll();
+    Write("a.pm", text);
+    EXPECT_EQ(Service::StationCoordinates({road, 20, false}).message, "");
+    // Arcs of 160 m with radii of 400 and 300 m end 10.60 m apart.
+    Write("a.pm",
+          QByteArray(text).replace("400.00000000\t400.00000000", "300.00000000\t300.00000000"));
+    const auto result = Service::StationCoordinates({road, 20, false});
+    EXPECT_TRUE(result.success);
+    EXPECT_EQ(result.message, "平面文件自相矛盾：线元在桩号 540.000 处与下一线元相差 10.60 米，"
+                              "附近的坐标不可靠");
+}
+
 TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
 {
     const QByteArray plan = "PM_SHUJU\n1\n\n1 50 0 9999 9999 1\n0 0 0 0 50 0\n0 50 0 0\n";
