@@ -151,18 +151,20 @@ void SortAlongLine(Targets targets, const TriangleHeightObservation& record,
 /// stood higher than was typed.
 bool IsContradictory(const TwoRoundTargetReduction& back, const TwoRoundTargetReduction& fore)
 {
-    constexpr double LimitSeconds = 60;
+    constexpr double LimitSeconds = 30;
+    constexpr double SmallestHeightLimit = 0.005; // on short sights the pointing counts
     std::vector<double> twoI;
     for (const auto* target : {&back, &fore}) {
         const auto [lowest, highest] =
             std::ranges::minmax(target->rounds, {}, &TargetRound::heightDifference);
         if (highest.heightDifference - lowest.heightDifference >
-            target->horizontalDistance * LimitSeconds / 3600 * RadiansPerDegree)
+            std::max(SmallestHeightLimit,
+                     target->horizontalDistance * LimitSeconds / 3600 * RadiansPerDegree))
             return true;
         std::ranges::transform(target->rounds, std::back_inserter(twoI), &TargetRound::twoI);
     }
     const auto [least, most] = std::ranges::minmax(twoI);
-    return most - least > LimitSeconds;
+    return most - least > 2 * LimitSeconds;
 }
 
 } // namespace

@@ -201,7 +201,8 @@ TEST(StationBook, ObservationsThatContradictEachOtherAreNamed)
         EXPECT_THAT(SumBookSections(Book(Station("S") + shots).rows).warnings,
                     ElementsAre("测站 S（A—B）的各次观测相差过大，可能照准或读数有误，请核实高差"))
             << name;
-    EXPECT_THAT(SumBookSections(Book(Station("S") + a + b).rows).warnings, IsEmpty());
+    const std::string hasty = "A,,0,90.001,100,1.5\nA,,0,269.595,100,1.5\n";
+    EXPECT_THAT(SumBookSections(Book(Station("S") + a + hasty + b).rows).warnings, IsEmpty());
 }
 
 TEST(StationBook, ARoundWithoutDistanceTakesThatOfTheOther)
