@@ -14,7 +14,7 @@ namespace {
 
 EpochObs_t ReadEpoch(const EpochFeed_t& feed, int index)
 {
-    EpochObs_t epoch{};
+    EpochObs_t epoch{.time = feed.times[index]};
     feed.read(feed.context, index, epoch);
     return epoch;
 }
@@ -31,9 +31,25 @@ int CommonSatellites(const EpochObs_t& base, const EpochObs_t& rover)
     }));
 }
 
+/// Without orbits no ranges give a position. For half of the session they suffice.
+bool HasOrbits(const EpochFeed_t& station, const StaticConfig_t& config,
+               const StaticNav_t& navigation)
+{
+    constexpr int EpochsTried = 10;
+    int tried = 0, positioned = 0;
+    for (int i = 0; i < station.epochCount; i += station.epochCount / EpochsTried + 1) {
+        EpochObs_t epoch = ReadEpoch(station, i);
+        double position[3];
+        ++tried;
+        positioned += StaticAPI::ComputePointPosition(config, {{1, &epoch}}, navigation, position);
+    }
+    return 2 * positioned >= tried;
+}
+
 /// Why a run may have ended without a solution, and what the user can do. The solver's state says
 /// only how far it came.
-QString ExplainFailure(STATIC_SOLVE_STATUS state, const EpochFeed_t& base, const EpochFeed_t& rover)
+QString ExplainFailure(STATIC_SOLVE_STATUS state, const EpochFeed_t& base, const EpochFeed_t& rover,
+                       const StaticConfig_t& config, const StaticNav_t& navigation)
 {
     constexpr int FewestSatellites = 4, FewestEpochs = 10;
     int usable = 0;
@@ -43,9 +59,12 @@ QString ExplainFailure(STATIC_SOLVE_STATUS state, const EpochFeed_t& base, const
         return "两站共同观测的卫星不足 4 颗，请检查卫星系统设置和被排除的卫星";
     if (usable < FewestEpochs)
         return "时段过短，请减小采样间隔";
+    if (!HasOrbits(base, config, navigation) && !HasOrbits(rover, config, navigation))
+        return "导航文件不含处理时段的星历，请导入同日导航文件";
     if (state <= STATIC_NO_REFERENCE_SATELLITE)
         return "连续的共同观测不足，请减小采样间隔或降低截止高度角";
-    return "该文件可能为动态观测，请将类型改为动态";
+    return "该文件可能为动态观测，请将类型改为动态；若仪器未动，则遮挡过多，请减小采样间隔，"
+           "或在基线处理设置中只取观测较好的时段";
 }
 
 } // namespace
@@ -76,7 +95,7 @@ void SolverRun::Solve(const EpochFeed_t& base, const EpochFeed_t& rover,
         return;
     char code[256] = "";
     std::cerr << GetStaticSolveState(m_state, code) << '\n';
-    ThrowRuntimeError("基线解算失败：" + ExplainFailure(m_state, base, rover));
+    ThrowRuntimeError("基线解算失败：" + ExplainFailure(m_state, base, rover, config, navigation));
 }
 
 bool SolverRun::IsFixed() const

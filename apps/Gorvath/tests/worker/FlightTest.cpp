@@ -141,7 +141,8 @@ TEST_F(Flight, ACancelLeavesNoProgramBehind)
 TEST_F(Flight, TakenAsStaticNamesTheWayOut)
 {
     import({flight.writeBase(folder.path()), flight.writeDrone(folder.path())});
-    EXPECT_EQ(solve().message, "基线解算失败：该文件可能为动态观测，请将类型改为动态");
+    EXPECT_THAT(solve().message,
+                StartsWith("基线解算失败：该文件可能为动态观测，请将类型改为动态；"));
 }
 
 TEST_F(Flight, FiveRecordPointsAreSolvedInOneRun)

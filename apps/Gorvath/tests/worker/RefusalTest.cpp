@@ -113,6 +113,17 @@ TEST_F(Refusal, ATaskSaysWhatItLacks)
     }
 }
 
+TEST_F(Refusal, TheNavigationFileOfAnotherDayIsNamedAsTheReason)
+{
+    keepOnePair();
+    const auto paths = survey.writeTo(folder.path("观测"));
+    survey.scenario.start -= GnssSimulator::Day;
+    folder.write("观测/BRDC0370.24p", QByteArray::fromStdString(JqTest::SimulatedNavigationFile(
+                                          GnssSimulator::Sky(survey.scenario))));
+    import(paths);
+    EXPECT_EQ(solve().message, "基线解算失败：导航文件不含处理时段的星历，请导入同日导航文件");
+}
+
 TEST_F(Refusal, AnUnusableNavigationFileInTheFolderDoesNoHarm)
 {
     keepOnePair();
