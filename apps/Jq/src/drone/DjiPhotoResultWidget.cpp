@@ -145,7 +145,7 @@ void DjiPhotoResultWidget::onCalcFinished(const DjiPhotoCoordinateResult& result
     if (!result.success)
         return;
     m->progress->setValue(m->progress->maximum());
-    log(result.message, result.counts.NeedsAttention() || result.skippedSorties > 0);
+    log(result.message, result.counts.NeedsAttention() || result.hasDoubts);
 }
 
 void DjiPhotoResultWidget::onExportCsv()

@@ -88,7 +88,7 @@ struct [[nodiscard]] DjiPhotoCoordinateResult {
     bool success = false;
     bool canceled = false;
     DjiPhotoCounts counts{}; ///< photos without a position count as single
-    std::int32_t skippedSorties = 0;
+    bool hasDoubts = false;  ///< besides the counts: sorties left out, photos in wrong places
     std::string message{};
 };
 

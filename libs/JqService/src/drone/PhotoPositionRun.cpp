@@ -149,9 +149,25 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const SortiePhotos& p
     }
     for (const std::size_t photo : photos.pairs->withoutExposure)
         m_report.Error("错误：照片未找到对应MRK记录→%1", ShownPath(photos.paths[photo]));
+    ReportMisplaced(mrkName);
     ReportProgress();
     m_report.Log(positioned.NeedsAttention(), "照片数:%1 浮动解:%2 单点解:%3 → %4", photoCount,
                  positioned.floatCount, positioned.singleCount, mrkName);
+}
+
+/// A camera that goes on counting from the flight before, photos lost at the end, or another
+/// drone's trajectory: each gives fixed positions in the wrong place. So does a base that isn't on
+/// WGS84, which may be meant.
+void PhotoPositionRun::ReportMisplaced(const QString& mrkName)
+{
+    const int count = std::exchange(m_misplaced, 0);
+    const double farthest = std::exchange(m_farthest, 0);
+    if (count == 0)
+        return;
+    m_allMisplaced += count;
+    m_report.Error("错误：%1 张照片的计算位置远离照片自带的位置，最远 %2 米，"
+                   "请核实照片编号、轨迹和基站坐标→%3",
+                   count, FormatFixedNumber(farthest, 0), mrkName);
 }
 
 bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const SortiePhotos& photos) const
@@ -198,9 +214,8 @@ PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo,
     }
     if (const double distance = DistanceFromOwnPlace(point->geodetic, angles);
         distance > MostDistanceFromOwnPlace) {
-        m_report.Error("错误：计算位置离照片自带的位置 %1 米，照片与曝光或轨迹不对应→%2",
-                       FormatFixedNumber(distance, 0), ShownPath(photo));
-        return std::nullopt;
+        ++m_misplaced;
+        m_farthest = std::max(m_farthest, distance);
     }
     const auto [x, y, z] =
         m_parameters ? transformExposurePoint(point->geodetic, sortie, photo) : point->geodetic;
@@ -263,9 +278,11 @@ DjiPhotoCoordinateResult PhotoPositionRun::Finish()
                       m_counts.fixCount, m_counts.floatCount, m_counts.singleCount);
     if (m_skippedSorties > 0)
         message += m_report.Text("；%1 个架次没有结果，原因见日志", m_skippedSorties);
+    if (m_allMisplaced > 0)
+        message += m_report.Text("；%1 张照片的位置可疑，原因见日志", m_allMisplaced);
     return {.success = true,
             .counts = m_counts,
-            .skippedSorties = m_skippedSorties,
+            .hasDoubts = m_skippedSorties + m_allMisplaced > 0,
             .message = std::move(message)};
 }
 

@@ -31,6 +31,7 @@ private:
     JqDomain::UCoordinatePoint transformExposurePoint(const JqDomain::UCoordinatePoint& geodetic,
                                                       const Sortie& sortie,
                                                       const QString& photo) const;
+    void ReportMisplaced(const QString& mrkName);
     void AddRow(JqDomain::DjiPhotoResultRow row);
     void ReportProgress() const;
     JqDomain::DjiPhotoCoordinateResult Finish();
@@ -43,6 +44,9 @@ private:
     std::size_t m_sortieCount = 0;
     std::size_t m_sortieNumber = 0; // of the current one, from 1
     int m_skippedSorties = 0;
+    int m_misplaced = 0; // in the current sortie
+    double m_farthest = 0;
+    int m_allMisplaced = 0;
     int m_totalPhotos = 0;
     int m_positioned = 0;
     int m_photosWithoutAngles = 0;

@@ -140,7 +140,7 @@ TEST_F(PhotoCoordinates, APhotoWithoutAPositionKeepsItsRowInTheCsv)
     EXPECT_EQ(rows.at(0).pitch, 0);
 }
 
-TEST_F(PhotoCoordinates, APhotoTakenElsewhereGetsNoPosition)
+TEST_F(PhotoCoordinates, PositionsFarFromThePhotosOwnAreNamed)
 {
     addFlight("F1", 3); // at 30.5°, 114.25°
     const auto takenAt = [&](int number, double latitude, double longitude) {
@@ -151,10 +151,10 @@ TEST_F(PhotoCoordinates, APhotoTakenElsewhereGetsNoPosition)
     takenAt(1, 30.5001, 114.2501);
     takenAt(2, 30.5, 114.251);
     takenAt(3, 0, 0); // without satellites
-    EXPECT_THAT(run().counts, testing::FieldsAre(2, 0, 1));
-    EXPECT_EQ(rows.at(1).solution.rtk, "WJ");
-    EXPECT_EQ(errors.value(0),
-              "错误：计算位置离照片自带的位置 96 米，照片与曝光或轨迹不对应→" + photoName("F1", 2));
+    EXPECT_EQ(run().message, "全部计算完成：照片总数 3，固定解 3，浮动解 0，单点解 0；"
+                             "1 张照片的位置可疑，原因见日志");
+    EXPECT_THAT(errors, ElementsAre("错误：1 张照片的计算位置远离照片自带的位置，最远 96 米，"
+                                    "请核实照片编号、轨迹和基站坐标→x.MRK"));
 }
 
 TEST_F(PhotoCoordinates, EachLensGetsItsOwnPhotoAndYaw)
