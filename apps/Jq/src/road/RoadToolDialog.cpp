@@ -42,6 +42,7 @@ void RoadToolDialog::setBody(QLayout* inputs, const QString& runText, const QStr
 void RoadToolDialog::forgetResult()
 {
     m_text.clear();
+    m_error->hide();
     if (m_textView)
         m_textView->clear();
 }

@@ -131,5 +131,12 @@ TEST(RoadTools, AResultGoesWithTheInputsThatItWasMadeFrom)
     EXPECT_GT(table->rowCount(), 0);
     press(stations, "计算设计高程");
     EXPECT_EQ(table->rowCount(), 0);
+    const TempFolder folder;
+    answers.choose(folder.write("a.prj", "no plan")).choose(SamplePath("Jq/road/示例.prj"));
+    press(stations, "选择...");
+    press(stations, "逐桩计算");
+    EXPECT_TRUE(showsText(stations, "项目没有设置平面文件"));
+    press(stations, "选择...");
+    EXPECT_FALSE(showsText(stations, "项目没有设置平面文件"));
     expectForgotten(stations, "导出CSV", "请先执行逐桩计算");
 }
