@@ -69,6 +69,8 @@ void GnssPlanePointTable::fill(const PlaneContent& content, int plane, bool only
         for (int row = 0; const Line& line : lines)
             fillRow(row++, line, content);
     }
+    SetHeaderText(this, PlaneHeight,
+                  content.hasTargetHeights ? "高程 (m)" : "高程 H\n（大地高）(m)");
     for (const Column column : {North, East, PlaneHeight})
         setColumnHidden(column, !content.hasCoordinates);
 

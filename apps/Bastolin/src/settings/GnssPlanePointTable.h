@@ -12,6 +12,7 @@ struct PlaneContent {
     std::vector<double> maxDeformation;
     bool hasDeformation = false;
     bool hasCoordinates = false;
+    bool hasTargetHeights = false;
 };
 
 /// The network's points in their order along the line, each once, as seen from one plane.

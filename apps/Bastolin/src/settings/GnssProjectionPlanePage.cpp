@@ -1,6 +1,7 @@
 #include "settings/GnssProjectionPlanePage.h"
 
 #include "forms/Layouts.h"
+#include "gnss/conversion/ProjectionPlanes.h"
 #include "settings/GnssPlaneTable.h"
 #include "tables/AngleDisplay.h"
 #include "window/NamedWidgets.h"
@@ -162,6 +163,7 @@ void GnssProjectionPlanePage::readContent()
         m_content.maxDeformation = result->maxDeformation;
         m_content.hasDeformation = result->valid;
         m_content.hasCoordinates = result->onePointOneDirection;
+        m_content.hasTargetHeights = HaveTargetHeights(project(), result->settings);
     } else if (const auto* adjusted = controller().LatestResult()) {
         m_content.points = BuildPlanePoints(project(), *adjusted);
     }

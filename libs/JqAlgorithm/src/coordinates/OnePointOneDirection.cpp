@@ -12,14 +12,17 @@ namespace {
 
 std::optional<double> AzimuthRad(const BaseAndDirection& line)
 {
-    const double north = line.direction.x - line.base.x;
-    const double east = line.direction.y - line.base.y;
-    if (!(std::hypot(north, east) >= 1e-6))
+    if (!(LineLength(line) >= 1e-6))
         return {};
-    return std::atan2(east, north);
+    return std::atan2(line.direction.y - line.base.y, line.direction.x - line.base.x);
 }
 
 } // namespace
+
+double LineLength(const BaseAndDirection& line)
+{
+    return std::hypot(line.direction.x - line.base.x, line.direction.y - line.base.y);
+}
 
 std::optional<int> CommonZoneNumber(const BaseAndDirection& line)
 {

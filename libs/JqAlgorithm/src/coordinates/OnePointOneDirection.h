@@ -10,6 +10,8 @@ struct BaseAndDirection {
     JqDomain::UCoordinatePoint direction{};
 };
 
+double LineLength(const BaseAndDirection& line);
+
 /// The zone number of both eastings; nothing when they differ.
 std::optional<int> CommonZoneNumber(const BaseAndDirection& line);
 

@@ -1,6 +1,7 @@
 #include "gnss/conversion/ProjectionPlanes.h"
 
 #include "gnss/LocalFrame.h"
+#include "text/NumberText.h"
 
 #include <gmock/gmock.h>
 
@@ -108,6 +109,11 @@ TEST_F(MountainRoad, AnExternalOriginGivesPlaceDirectionAndHeights)
                 1e-10);
     EXPECT_LE(std::abs(result.rotation[0]), std::numbers::pi);
     EXPECT_EQ(result.rows[5].plane, result.rows[6].plane);
+    // The tie only turns towards the known direction point, so a wrong distance must be told.
+    const double misfit =
+        std::hypot(1000, 1000) - PlaneDistance(result.rows[0].projected, result.rows[1].projected);
+    EXPECT_THAT(result.message,
+                testing::EndsWith(" " + JqShared::FormatFixedNumber(misfit, 3) + " m"));
 }
 
 TEST_F(MountainRoad, SegmentationCutsAtTheClimbAndKeepsTheUsersOrigin)
@@ -146,6 +152,7 @@ TEST_F(MountainRoad, PlanesThatDontChainAreRefused)
         {{"P6", "P13", "P6", "P5", 104, 0, 1}, "源成果缺少点：P13"},
         {{"P6", "P12", "P7", "P5", 104, 0, 1}, "后续段必须以公共边界点起算并引用上一段"},
         {{"P6", "P12", "P6", "P6", 104, 0, 1}, "起算点和定向点不能相同"},
+        {{"P6", "P12", "P6", "", 104, 0, 1}, "请先在投影面表中填写起算点和定向点"},
         {{"P6", "P12", "P6", "P8", 104, 0, 1}, "上一段最终成果缺少衔接参考点：P8"},
     };
     for (const auto& [second, message] : cases) {

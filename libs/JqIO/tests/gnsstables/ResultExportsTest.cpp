@@ -95,12 +95,17 @@ TEST_F(Exports, ThePlanesFolderHoldsTablesAPageAndTheProject)
     EXPECT_THAT(Read("new/成果/投影面参数.csv"),
                 EndsWith("\n1,\"A\",\"<B>\",104.5,400,\"\",\"\",0,0,1,2.5\n"
                          "2,\"<B>\",\"C\",105,900,\"<B>\",\"A\",1,0.25,1,2.75\n"));
+    EXPECT_THAT(Read("new/成果/一点一方向成果.csv"), HasSubstr(",高程 H（大地高）(m),"));
     const std::string page = Read("new/成果/一点一方向成果.html");
     EXPECT_THAT(page, HasSubstr("<td>&lt;B&gt;</td><td>104°30′00.00000″</td><td>400.000</td>"
                                 "<td></td><td></td><td>—</td><td>2.500</td></tr>"));
     EXPECT_THAT(page, EndsWith("<td style=\"color:#c62828;font-weight:600\">-2.750</td>"
                                "<td>衔接起算点</td></tr>\n</tbody></table></body></html>"));
     EXPECT_EQ(ProjectFromDocument(folder.read("new/成果/原始工程.vezevo")).name, "山路");
+
+    result.settings.externalOrigin = project.projection.hasHeightAnomaly = true;
+    ASSERT_EQ(exportTo("converted"), "");
+    EXPECT_THAT(Read("converted/一点一方向成果.csv"), HasSubstr(",高程(m),"));
 }
 
 TEST_F(Exports, AFolderGetsAllItsFilesOrNone)

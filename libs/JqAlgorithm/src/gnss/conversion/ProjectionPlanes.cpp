@@ -9,6 +9,7 @@
 #include "gnss/adjustment/AdjustmentProgress.h"
 #include "text/AngleText.h"
 #include "text/NaturalOrder.h"
+#include "text/NumberText.h"
 
 #include <algorithm>
 #include <numbers>
@@ -115,6 +116,9 @@ public:
     {
     }
 
+    /// What the known direction point says about the tie, which only turns towards it.
+    const std::string& LengthCheck() const { return m_lengthCheck; }
+
     void Add(const ProjectionPlaneSegment& plane, const CancelCallback& cancel)
     {
         const GaussProjectionSettings settings = SettingsOf(plane);
@@ -199,8 +203,10 @@ private:
         ThrowRuntimeError("外部起算或定向点缺少已知平面坐标：" + name);
     }
 
-    Tie SolveTie(const ProjectionPlaneSegment& plane, const GaussKrugerProjector& projector) const
+    Tie SolveTie(const ProjectionPlaneSegment& plane, const GaussKrugerProjector& projector)
     {
+        Require(!plane.basePoint.empty() && !plane.directionPoint.empty(),
+                "请先在投影面表中填写起算点和定向点");
         const std::size_t base = m_route.IndexOf(plane.basePoint);
         const std::size_t direction = m_route.IndexOf(plane.directionPoint);
         Require(base != direction, "起算点和定向点不能相同");
@@ -213,6 +219,11 @@ private:
         const auto solved = SolveOnePointOneDirection(projected, known);
         Require(solved && known.base.IsFinite() && known.direction.IsFinite(),
                 "起算与定向点重合或方向无效");
+        if (IsFirst())
+            m_lengthCheck =
+                "；" + plane.basePoint + " 至 " + plane.directionPoint +
+                " 的已知边长减计算边长为 " +
+                JqShared::FormatFixedNumber(LineLength(known) - LineLength(projected), 3) + " m";
         return {std::remainder(solved->Ra, 2 * std::numbers::pi), projected.base, known.base};
     }
 
@@ -221,6 +232,7 @@ private:
     ProjectionPlaneResult& m_result;
     bool m_external;
     std::vector<double> m_heights;
+    std::string m_lengthCheck;
     std::unordered_map<std::string_view, Triple> m_previous; // the last plane's final coordinates
 };
 
@@ -324,7 +336,8 @@ ProjectionPlaneResult ComputeProjectionPlanes(const Project& project,
         PlaneChain chain(project, route, result);
         for (const ProjectionPlaneSegment& plane : settings.planes)
             chain.Add(plane, cancel);
-        result.message = onePointOneDirection ? "一点一方向计算完成" : "投影变形已更新";
+        result.message =
+            onePointOneDirection ? "一点一方向计算完成" + chain.LengthCheck() : "投影变形已更新";
         result.valid = true;
     } catch (...) {
         result.rows.clear();
@@ -351,6 +364,11 @@ ProjectionPlaneResult CalculateProjectionPlanes(const Project& project,
         MarkFailed(result, cancel, CanceledText);
         return result;
     }
+}
+
+bool HaveTargetHeights(const Project& project, const ProjectionPlaneSettings& settings)
+{
+    return settings.externalOrigin && HasTargetConversion(project.projection);
 }
 
 } // namespace JqAlgorithm::Gnss

@@ -29,4 +29,8 @@ CalculateProjectionPlanes(const JqDomain::Gnss::Project& project,
                           const JqDomain::Gnss::AdjustmentResult& source, bool segment,
                           bool onePointOneDirection, const JqShared::CancelCallback& cancel = {});
 
+/// Whether the heights on these planes are the target system's. Else they are ellipsoidal.
+bool HaveTargetHeights(const JqDomain::Gnss::Project& project,
+                       const JqDomain::Gnss::ProjectionPlaneSettings& settings);
+
 } // namespace JqAlgorithm::Gnss

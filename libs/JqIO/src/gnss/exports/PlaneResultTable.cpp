@@ -1,6 +1,7 @@
 #include "gnss/exports/PlaneResultTable.h"
 
 #include "coordinates/DeformationRecords.h"
+#include "gnss/conversion/ProjectionPlanes.h"
 #include "gnss/report/ReportTable.h"
 #include "gnss/report/ReportText.h"
 #include "text/AngleText.h"
@@ -42,9 +43,11 @@ std::string PlaneTable(const ProjectionPlaneResult& result)
     return table.Html();
 }
 
-std::string PointTable(const ProjectionPlaneResult& result)
+std::string PointTable(const Project& project, const ProjectionPlaneResult& result)
 {
-    ReportTable table({"段号", "点号", "X (m)", "Y (m)", "高程 (m)", "总变形 (cm/km)", "角色"});
+    const bool converted = JqAlgorithm::Gnss::HaveTargetHeights(project, result.settings);
+    ReportTable table({"段号", "点号", "X (m)", "Y (m)",
+                       converted ? "高程 (m)" : "高程 H（大地高）(m)", "总变形 (cm/km)", "角色"});
     for (const ProjectionPointRow& row : result.rows) {
         const double deformation = row.deformation.total;
         table.Row({std::to_string(row.planeNumber),
@@ -60,11 +63,12 @@ std::string PointTable(const ProjectionPlaneResult& result)
 
 } // namespace
 
-std::string PlaneResultTable(const ProjectionPlaneResult& result)
+std::string PlaneResultTable(const Project& project, const ProjectionPlaneResult& result)
 {
     if (!result.valid || result.canceled || !result.onePointOneDirection)
         return {};
-    return ReportHeading(3, "一点一方向与多投影面成果") + PlaneTable(result) + PointTable(result);
+    return ReportHeading(3, "一点一方向与多投影面成果") + PlaneTable(result) +
+           PointTable(project, result);
 }
 
 } // namespace JqIO::Gnss

@@ -3,6 +3,7 @@
 #include "ErrorText.h"
 #include "files/CsvFields.h"
 #include "gnss/NetworkTextFields.h"
+#include "gnss/conversion/ProjectionPlanes.h"
 #include "gnss/exports/PlaneResultTable.h"
 #include "gnss/exports/ResultFiles.h"
 #include "gnss/store/ProjectDocument.h"
@@ -98,10 +99,13 @@ std::string ParameterConversionCsv(const FreeNetworkConversionResult& result)
     return text;
 }
 
-std::string PlanePointsCsv(const ProjectionPlaneResult& result)
+std::string PlanePointsCsv(const Project& project, const ProjectionPlaneResult& result)
 {
-    std::string text = "段号,点号,X(m),Y(m),高程(m),B(十进制度),L(十进制度),源大地高h(m),"
-                       "椭球变形(cm/km),高程变形(cm/km),总变形(cm/km),衔接起算点\n";
+    const bool converted = JqAlgorithm::Gnss::HaveTargetHeights(project, result.settings);
+    std::string text = "段号,点号,X(m),Y(m),";
+    text += converted ? "高程(m)" : "高程 H（大地高）(m)";
+    text += ",B(十进制度),L(十进制度),源大地高h(m),"
+            "椭球变形(cm/km),高程变形(cm/km),总变形(cm/km),衔接起算点\n";
     for (const ProjectionPointRow& row : result.rows) {
         AppendLine(text, {std::to_string(row.planeNumber), Quoted(row.id), Number(row.plane[0]),
                           Number(row.plane[1]), Number(row.plane[2]), Number(row.geodetic[0]),
@@ -129,14 +133,14 @@ std::string PlanesCsv(const ProjectionPlaneResult& result)
     return text;
 }
 
-std::string PlanesHtml(const ProjectionPlaneResult& result)
+std::string PlanesHtml(const Project& project, const ProjectionPlaneResult& result)
 {
     return "<!doctype html><html lang=\"zh-CN\"><meta charset=\"utf-8\">"
            "<title>一点一方向成果</title><style>"
            "body{font-family:Microsoft YaHei,sans-serif;margin:24px;color:#333}"
            "table{border-collapse:collapse;margin-bottom:24px}"
            "th,td{border:1px solid #ccc;padding:6px;white-space:nowrap}</style><body>" +
-           PlaneResultTable(result) + "</body></html>";
+           PlaneResultTable(project, result) + "</body></html>";
 }
 
 } // namespace
@@ -167,9 +171,9 @@ std::string ExportOnePointOneDirection(const std::string& folder, const Project&
         const std::string document =
             QJsonDocument::fromJson(ProjectToJson(project)).toJson().toStdString();
         WriteResultFiles(folder,
-                         {{"一点一方向成果.csv", PlanePointsCsv(result)},
+                         {{"一点一方向成果.csv", PlanePointsCsv(project, result)},
                           {"投影面参数.csv", PlanesCsv(result)},
-                          {"一点一方向成果.html", PlanesHtml(result)},
+                          {"一点一方向成果.html", PlanesHtml(project, result)},
                           {"原始工程.vezevo", document}},
                          FolderRule::MustBeEmpty);
     });

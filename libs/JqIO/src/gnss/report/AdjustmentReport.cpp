@@ -102,7 +102,7 @@ std::string AdjustmentReportHtml(const Project& project, const ObservationQualit
     for (const AdjustmentResult* result : batch)
         AppendResult(body, {project, *result, *batch.front()});
     if (planes)
-        body += PlaneResultTable(*planes);
+        body += PlaneResultTable(project, *planes);
     return WrapReportDocument("GNSS 工程平差报告", body);
 }
 
