@@ -46,6 +46,13 @@ bool IsSiteGrid(const TextRow& base, const TextRow& direction, int first)
            std::hypot(to.point.x - from.point.x, to.point.y - from.point.y) > ZoneWidthDegrees;
 }
 
+/// A missing height is none of 0 m, and gives no difference.
+bool HasBothHeights(const TextRow& point)
+{
+    return ReadNumberCell(point[ControlPointPage::Source + 2]) &&
+           ReadNumberCell(point[ControlPointPage::Target + 2]);
+}
+
 } // namespace
 
 OnePointController::OnePointController(CoordinatePage& page)
@@ -135,8 +142,14 @@ void OnePointController::computeOnePointOneDirection()
     if (!moveToPlane(ParameterPanel::Source, *zone, *source) ||
         !moveToPlane(ParameterPanel::Target, *zone, *target))
         return m_log.appendError("一点一方向坐标换算失败，请检查坐标类型和输入值");
-    if (const auto tie = SolveOnePointOneDirection(*source, *target))
-        install(*tie, *zone);
+    auto tie = SolveOnePointOneDirection(*source, *target);
+    if (!tie)
+        return;
+    if (!HasBothHeights(*base))
+        tie->a = 0;
+    install(*tie, *zone);
+    m_log.appendLog(QString("起算点至定向点：目标边长减源边长 %1 m")
+                        .arg(FixedText(LineLength(*target) - LineLength(*source), 4)));
 }
 
 /// Also shows in the panel of which kind the side turns out to be.

@@ -241,6 +241,39 @@ TEST_F(Parameters, ThePointsOfTheNextSiteAreConvertedByTheLastOnesFitOnlyWhenAsk
     }
 }
 
+TEST_F(Parameters, ColumnsInTheWrongOrderAreNoticed)
+{
+    const struct {
+        const char *kind, *point;
+        bool swapped;
+    } cases[] = {
+        {"投影坐标", "520000,3520000,5", true},  {"投影坐标", "39520000,3520000,5", true},
+        {"投影坐标", "3520000,39520000", false}, {"投影坐标", "1000,2000", false},
+        {"大地坐标", "87.6,43.8,900", true},     {"大地坐标", "43.8,87.6,900", false},
+    };
+    for (const auto& [kind, point, swapped] : cases) {
+        SCOPED_TRACE(point);
+        chooseKinds(kind, kind);
+        const QByteArray cells = QByteArray(point) + (QByteArray(point).count(',') < 2 ? ",0" : "");
+        const auto seen = answers.boxes().size();
+        import("导入计算点", "A," + cells);
+        import("导入控制点对", "A," + cells + "," + cells);
+        EXPECT_EQ(answers.boxes().size(), seen + (swapped ? 3 : 0));
+    }
+}
+
+TEST_F(Parameters, AFitThatStretchesLengthsIsNotLeftWithoutAWord)
+{
+    chooseKinds("投影坐标", "投影坐标");
+    selectEntry(*window, "高程拟合:", "固定差");
+    for (const auto& [north, isWrong] : {std::pair{"1100.05", false}, {"1060", true}}) {
+        import("导入控制点对",
+               QByteArray("A,1000,1000,5,1000,3000,6\nB,1100,1000,5,") + north + ",3000,6");
+        run("参数计算");
+        EXPECT_EQ(takeLog().find("比例因子 K=0.6") != std::string::npos, isWrong);
+    }
+}
+
 TEST_F(Parameters, AFirstStartAsksForTheMeridian)
 {
     const auto asks = HasSubstr("请先输入中央子午线");
@@ -396,6 +429,13 @@ TEST_F(Parameters, OnePointConvertsOnlyWithTheTieOfTheCurrentRoles)
     EXPECT_THAT(takeLog(), HasSubstr("旋转角 90.000000°，dx 7000.0000，dy 6000.0000"));
     run("坐标计算");
     EXPECT_THAT(points().texts(0, 4, 3), ElementsAre("5000.0000", "7100.0000", "12.0000"));
+
+    EXPECT_THAT(takeLog(), HasSubstr("一点一方向转换完成"));
+    type(controlPoints(), 0, 7, "");
+    EXPECT_THAT(takeLog(), HasSubstr("目标边长减源边长 0.0000 m"));
+    run("坐标计算");
+    EXPECT_EQ(points().text(0, 6), "10.0000") << "the site's heights aren't known";
+    type(controlPoints(), 0, 7, "12");
 
     type(controlPoints(), 1, 2, "1000"); // onto the base point
     run("坐标计算");

@@ -167,6 +167,21 @@ std::string UnreadableValueMessage(CoordinateKind kind, int value)
     return "请输入有效的 " + CoordinateColumnHeaders(kind).at(value);
 }
 
+bool LookSwapped(const TextRows& rows, std::size_t firstColumn, CoordinateKind kind)
+{
+    constexpr double HighestLatitude = 60; // and no longitude is as low
+    constexpr double LargestEasting = 1.2e6, LowestNorthing = 1.5e6;
+    return !rows.empty() && std::ranges::all_of(rows, [&](const TextRow& row) {
+        const auto [first, second, height] =
+            ReadPoint(row, firstColumn, {.kind = kind, .heightOptional = true}).point;
+        if (kind == CoordinateKind::Geodetic)
+            return first > HighestLatitude && second > 0 && second < HighestLatitude;
+        return kind == CoordinateKind::Plane && second > LowestNorthing &&
+               ZoneNumber(second) == 0 &&
+               (ZoneNumber(first) != 0 || std::abs(first) < LargestEasting);
+    });
+}
+
 TextRow FormatPoint(const UCoordinatePoint& point, CoordinateKind kind, AngleStyle style)
 {
     TextRow cells(3);

@@ -20,6 +20,11 @@ PointReading ReadPoint(const JqDomain::TextRow& row, std::size_t firstColumn,
 /// Asks the user for a valid value, by its caption.
 std::string UnreadableValueMessage(JqDomain::CoordinateKind kind, int value);
 
+/// Whether all rows have their first two values in the wrong order: as they are they can't lie in
+/// China, the other way round they can. False for geocentric ones.
+bool LookSwapped(const JqDomain::TextRows& rows, std::size_t firstColumn,
+                 JqDomain::CoordinateKind kind);
+
 /// Lengths to 0.1 mm, angles to about 0.01 mm as decimals and 0.3 mm otherwise.
 JqDomain::TextRow FormatPoint(const JqDomain::UCoordinatePoint& point,
                               JqDomain::CoordinateKind kind,

@@ -4,10 +4,12 @@
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/PointTables.h"
+#include "coordinates/SwappedColumns.h"
 #include "coordinates/T47ParameterWorkflow.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "text/AngleText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QHeaderView>
@@ -19,6 +21,9 @@ using namespace JqDomain;
 using namespace JqAlgorithm;
 
 namespace {
+
+/// Some ten times what projections and projection heights do to lengths.
+constexpr double LargestScaleChange = 0.01;
 
 T47SourceForm SourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
 {
@@ -147,6 +152,8 @@ bool ControlPointPage::importControlPointPairs()
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
+    WarnOfSwappedColumns(m_context, "源", pairs.rows, 1, source.kind);
+    WarnOfSwappedColumns(m_context, "目标", pairs.rows, 4, panel.kind(ParameterPanel::Target));
     return true;
 }
 
@@ -238,6 +245,13 @@ void ControlPointPage::calculateT47Parameters()
             FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
     }
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message));
+    // Two points fit at any scale, so nothing else would show a wrong one.
+    if (const double scale = result.parameters.forward.Km;
+        panel.method() == T47CalculationMethod::FourParameter &&
+        std::abs(scale - 1) > LargestScaleChange)
+        m_context.log.appendError(
+            QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
+                .arg(FixedText(scale, 6)));
 }
 
 bool ControlPointPage::isFitOutdated() const
