@@ -70,6 +70,20 @@ Names ObservedNames(const Project& project)
     return names;
 }
 
+/// A position that the user gave the station goes along, unless another file still stands there.
+void RenameTypedStation(Project& project, const std::string& from, const std::string& to)
+{
+    auto& stations = project.approximateStations;
+    const auto typed = [&](const std::string& name) {
+        return std::ranges::find_if(stations, [&](const ApproximateStation& station) {
+            return station.id == name && station.source == TypedStationSource;
+        });
+    };
+    if (const auto moved = typed(from); moved != stations.end() && typed(to) == stations.end() &&
+                                        !ObservedNames(project).contains(from))
+        moved->id = to;
+}
+
 void DropUnusedSources(Project& project)
 {
     Names used;
@@ -159,10 +173,12 @@ std::string GnssProjectController::UpdateObservationFile(const ObservationFile& 
     return Edit([&](ProjectRecord& project) {
         ObservationFile& file = RequireFile(project, edited.id, "观测文件不存在");
         const std::string storedPath = file.path;
-        const bool renamed = edited.station != file.station;
+        const std::string storedStation = file.station;
         file = WithEditedProperties(file, edited);
-        if (renamed)
+        if (file.station != storedStation) {
             RequireFreeStation(project, file);
+            RenameTypedStation(project, storedStation, file.station);
+        }
         if (relocate)
             RelocateObservation(project, file, std::exchange(file.path, storedPath));
         FollowChangedFiles(project, {edited.id});

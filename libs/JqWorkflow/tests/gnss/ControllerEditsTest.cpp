@@ -228,6 +228,18 @@ TEST(ControllerEdits, ABaseBecomingAControlPointTakesItsPointsOutOfTheChecks)
     EXPECT_TRUE(c.ProcessingQuality()->checks.items.empty());
 }
 
+TEST(ControllerEdits, ATypedPositionFollowsTheStationToItsNewName)
+{
+    SolvedSurvey survey = MixedSurvey();
+    Controller& c = survey.controller;
+    ASSERT_EQ(c.SetStationGeodetic("B", 30, 114, 20), "");
+    ObservationFile file = *JqAlgorithm::Gnss::FindObservationFile(c.Project(), "B-file");
+    file.station = "基准点";
+    ASSERT_EQ(c.UpdateObservationFile(file, false), "");
+    EXPECT_EQ(SourceOf(c.Project(), "基准点"), TypedStationSource);
+    EXPECT_EQ(SourceOf(c.Project(), "B"), "none");
+}
+
 TEST(ControllerEdits, DeletingTakesAlongOnlyWhatNothingElseUses)
 {
     SolvedSurvey survey = MixedSurvey();
