@@ -126,8 +126,7 @@ Trajectory SolveTrajectory(const TrajectoryTask& task, Period period, Exchange& 
     const Triple shift = task.base.position - model.baseMark;
     for (SolvedEpoch& epoch : trajectory.epochs)
         epoch.position = epoch.position + shift;
-    constexpr double GrossError = 100;
-    if (const double error = Length(shift); error > GrossError)
+    if (const double error = Length(shift); error > 0) // all photos are off by as much
         trajectory.note = QString("；基站坐标与其观测值相差约 %1 m，请核对：%2")
                               .arg(error, 0, 'f', 0)
                               .arg(ToQString(task.base.name));

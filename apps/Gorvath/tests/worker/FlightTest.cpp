@@ -124,6 +124,12 @@ TEST_F(Flight, NeitherSinksHighAboveTheBaseNorBendsWithItsPosition)
     EXPECT_LT(std::abs(errors.height), 0.005);
 }
 
+TEST_F(Flight, SaysThatItsBaseLiesTwentyMetresOff)
+{
+    importFlight(flight.base.mark.north * 20);
+    EXPECT_THAT(solve().message, HasSubstr("；基站坐标与其观测值相差约 "));
+}
+
 TEST_F(Flight, ACancelLeavesNoProgramBehind)
 {
     flight.drone.interval = 0.2;
