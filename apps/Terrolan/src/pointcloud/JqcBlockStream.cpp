@@ -3,6 +3,7 @@
 #include "jobs/BackgroundJob.h"
 #include "jobs/ParallelFor.h"
 #include "pointcloud/JlasBlockPlan.h"
+#include "pointcloud/LasSources.h"
 #include "pointcloud/PackageLevelPlan.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/PointDisplayArrays.h"
@@ -89,6 +90,7 @@ private:
 /// What the worker needs to know of the package.
 struct BlockSource {
     std::string path;
+    std::string key; // of the file that the plan was made for
     osg::Vec3d origin;
     PointColoring coloring;
 
@@ -107,6 +109,7 @@ struct BlockSource {
     /// The loads want blocks of one tile at one level, whose points may be mixed in the file.
     void readTogether(std::span<Load> loads, const JqShared::CancelCallback& canceled) const
     {
+        Require(DeVozIO::FileKey(path) == key, "文件已有改动，请重新加载这个点云。");
         const LoadFinder finder(loads);
         PointCloudPackageQueryRequest query{
             .packagePath = path, .level = loads.front().key.level, .maxPoints = 0};
@@ -154,6 +157,7 @@ struct JqcBlockStream::Impl {
     Impl(const PointCloudPackageInfo& info, std::uint16_t whiteIntensity,
          std::span<const PointCloudPackagePoint> sample)
         : source{info.path,
+                 DeVozIO::FileKey(info.path),
                  DisplayOriginOf(info.Bounds()),
                  {JqAlgorithm::TrueColor, info.hasRgb, info.minZ, info.maxZ, whiteIntensity}},
           plan(info, sample)

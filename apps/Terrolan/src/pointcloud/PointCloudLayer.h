@@ -4,6 +4,8 @@
 #include "pointcloud/JqcBlockStream.h"
 #include "pointcloud/PointCloudData.h"
 
+#include <set>
+
 namespace Terrolan {
 
 /// A loaded cloud of the planar or the projected view: a package with its stream, or LAS and LAZ
@@ -14,6 +16,7 @@ struct PointCloudLayer {
     /// For `PointCloudLayerColor`. Projected layers are counted as they come.
     std::uint16_t colorIndex = 0;
     bool visible = true;
+    std::set<std::string> fileKeys; // of the projected view's files when they were loaded
 
     std::shared_ptr<PointCloudData> packageData;
     std::shared_ptr<JqcBlockStream> blockStream;

@@ -177,17 +177,24 @@ bool PointCloudController::loadProjectedPointCloudLayer(const QStringList& paths
     const bool asPackage = !package.isEmpty() || IsPackagePath(path);
     const QString id =
         asPackage ? MakeProjectedLayerId("jqc", path) : MakeProjectedLasLayerId(sources);
-    if (m_projected.contains(id)) {
+    std::set<std::string> keys;
+    for (const QString& file : asPackage ? QStringList(path) : sources)
+        keys.insert(DeVozIO::FileKey(file.toStdString()));
+    if (const auto known = m_projected.find(id);
+        known != m_projected.end() && known->second->fileKeys == keys) {
         m_context.layers.setLayerVisible(id, true);
         return zoomToLayer(id, LayerDisplayName(path));
     }
 
     m_context.messages.appendLog(QString("正在追加点云：%1").arg(ShownPath(path)));
     startLoad({sources, asPackage, package}, "加载点云", "正在读取点云...",
-              [this, id, path](auto layer, const QString& error) {
+              [this, id, path, keys](auto layer, const QString& error) {
                   if (!layer)
                       return reportFailedAppend(error);
+                  if (m_projected.contains(id))
+                      m_context.layers.removeLayerById(id);
                   layer->id = id;
+                  layer->fileKeys = keys;
                   layer->name = LayerDisplayName(path);
                   rememberFolder(path, ViewKind::Projected);
                   appendProjectedLayer(std::move(layer));

@@ -193,6 +193,22 @@ TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndAllStayInSight)
     EXPECT_GT(seen.maxX, 38'501'099);
 }
 
+TEST_F(PointCloudLayers, AFileThatHasChangedIsReadAgain)
+{
+    const QString las = writeLas("a.las"), package = writePackage("b.jlas");
+    load(Projected, {las});
+    load(Projected, {package});
+    rgb = {0, 65535, 0};
+    writeLas("a.las");
+    writePackage("b.jlas");
+    context().views.view<Projected3DWidget>().zoomToBounds({38'500'010, 0, 0, 38'500'011, 1, 1});
+    for (const QString& path : {las, package})
+        load(Projected, {path});
+    EXPECT_EQ(layerIds(Projected).size(), 2);
+    EXPECT_EQ(pixels(Projected, Qt::red), 0);
+    EXPECT_GT(pixels(Projected, Qt::green), 20'000);
+}
+
 TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
 {
     const QString las = writeLas("a.las");

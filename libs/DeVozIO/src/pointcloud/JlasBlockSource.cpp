@@ -6,18 +6,8 @@
 #include "jobs/ParallelInOrder.h"
 #include "pointcloud/LasSources.h"
 
-#include <filesystem>
-
 namespace DeVozIO {
 namespace {
-
-std::string FileKey(const std::string& path)
-{
-    std::error_code missing; // opening will say so
-    const auto size = std::filesystem::file_size(path, missing);
-    const auto time = std::filesystem::last_write_time(path, missing).time_since_epoch().count();
-    return AbsoluteCloudPath(path) + '|' + std::to_string(size) + '|' + std::to_string(time);
-}
 
 std::shared_ptr<const JlasOpenedPackage> OpenCached(const std::string& path, const std::string& key)
 {

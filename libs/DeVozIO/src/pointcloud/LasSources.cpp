@@ -11,6 +11,7 @@
 #include <QFileInfo>
 
 #include <cmath>
+#include <filesystem>
 #include <map>
 
 namespace DeVozIO {
@@ -43,6 +44,14 @@ bool IsLasPath(const std::string& path)
 bool IsJlasPath(const std::string& path)
 {
     return HasSuffix(path, "jlas");
+}
+
+std::string FileKey(const std::string& path)
+{
+    std::error_code missing; // opening will say so
+    const auto size = std::filesystem::file_size(path, missing);
+    const auto time = std::filesystem::last_write_time(path, missing).time_since_epoch().count();
+    return AbsoluteCloudPath(path) + '|' + std::to_string(size) + '|' + std::to_string(time);
 }
 
 QString FolderPackagePath(const QString& folder)

@@ -21,6 +21,9 @@ bool HasSuffix(const std::string& path, const char* suffix);
 bool IsLasPath(const std::string& path);
 bool IsJlasPath(const std::string& path);
 
+/// Names a file as it is now: the key is another one after a change.
+std::string FileKey(const std::string& path);
+
 /// Where the package of all clouds of a folder goes: "/a/Site" gives "/a/Site/Site.jlas".
 QString FolderPackagePath(const QString& folder);
 
