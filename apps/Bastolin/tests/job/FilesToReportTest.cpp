@@ -83,7 +83,7 @@ TEST_F(FilesToReport, ASurveyIsAdjustedReportedSavedAndOpenedAgain)
     // No control holds a height here, so the network has sunk to take up the scale difference.
     EXPECT_EQ(newPoint("二维约束", 3), "—");
     EXPECT_EQ(newPoint("二维约束", 6), "—");
-    EXPECT_TRUE(showsText(window, "二维成果的高程不可使用"));
+    EXPECT_TRUE(showsText(window, "成果的高程不可使用"));
     show(GnssPageId::Stations);
     auto& stations = find("gnssStationTable");
     const int newRow = rowOf(stations, "GP05", 1);

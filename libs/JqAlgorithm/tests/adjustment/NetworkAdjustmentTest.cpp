@@ -119,6 +119,47 @@ TEST(NetworkAdjustment, FindsTheMissingHeightInALargeNetworkToo)
               "约束不足或网形病态，无法唯一确定全部点位分量");
 }
 
+TEST(NetworkAdjustment, WithoutAConstrainedHeightItsHeightsAreWithheld)
+{
+    SimulatedNetwork network;
+    for (const char* name : {"P1", "P3", "P7", "P9"})
+        network.AddControl(name, Use::Weighted, {0.01, -0.01, 0}).vertical = false;
+    for (const Mode mode : {Mode::Weighted, Mode::Rigid}) {
+        const auto result = RunConstrainedAdjustment(network.project, mode);
+        ASSERT_TRUE(result.valid) << result.message;
+        EXPECT_THAT(result.notes, Contains("未约束高程，成果的高程不可使用"));
+        const CoordinateRow row = CoordinateRows(network.project, &result).at(4);
+        EXPECT_FALSE(row.xyz || row.height);
+        const Triple truth = ToGeodetic(network.truth["P5"], {});
+        EXPECT_NEAR(row.position->at(0), truth[0], 3e-7); // 3 cm
+    }
+    for (ControlPoint& control : network.project.controls)
+        std::swap(control.horizontal, control.vertical);
+    EXPECT_EQ(RunConstrainedAdjustment(network.project, Mode::Rigid).message,
+              "没有控制点约束平面位置，请至少勾选一个控制点的“平面”");
+}
+
+// A single control carries the whole network along, and nothing in the result shows it.
+TEST(NetworkAdjustment, AControlFarFromItsStationIsRefused)
+{
+    SimulatedNetwork network;
+    network.project.hasReference = false;
+    for (const auto& [name, xyz] : network.truth)
+        network.project.approximateStations.push_back({name, ToGeodetic(xyz, {}), "RINEX:1"});
+    // The receiver on P5 still had the position of its last site.
+    network.project.approximateStations[4].geodetic[1] += 2;
+    ControlPoint& control = network.AddControl("P5", Use::Weighted);
+    Triple typed = ToGeodetic(control.coordinate, {});
+    for (const Mode mode : {Mode::Weighted, Mode::Rigid})
+        EXPECT_TRUE(RunConstrainedAdjustment(network.project, mode).valid);
+    typed[0] += 9.0 / 60; // 30°24′ for 30°33′
+    control.coordinate = ToGeocentric(typed, {});
+    for (const Mode mode : {Mode::Weighted, Mode::Rigid})
+        EXPECT_EQ(RunConstrainedAdjustment(network.project, mode).message,
+                  "控制点与观测的近似位置不符：P5 相差 16.6 km；"
+                  "请核对控制点的点名和坐标，以及站点的近似坐标");
+}
+
 TEST(NetworkAdjustment, TakesTenThousandPointsAndNoMore)
 {
     SimulatedNetwork line({.rows = 1, .columns = 10001, .spacing = 10});
@@ -231,7 +272,7 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     project.hasReference = false;
     network.AddTarget("P1").use = Use::Excluded;
     network.AddTarget("P9", {0.07, 0.07, 0}).use = Use::Excluded;
-    const std::string note = "未约束高程，二维成果的高程不可使用";
+    const std::string note = "未约束高程，成果的高程不可使用";
 
     const auto flat = RunConstrainedAdjustment(project, Mode::TwoDimensional);
     ASSERT_TRUE(flat.valid) << flat.message;

@@ -206,6 +206,18 @@ TEST(ControlScreening, NamesThoseThatAreWrongAndFewOthers)
     EXPECT_LT(suspected, 0.1 * sound);
 }
 
+// Neither pair is a majority, so the fit spreads the kilometres over all four.
+TEST(ControlScreening, TwoSwappedNamesAmongFourGiveNoWeights)
+{
+    SimulatedNetwork network = ControlledNetwork(2, 0.01, 0.02);
+    auto& controls = network.project.controls;
+    std::swap(controls[1].coordinate, controls[3].coordinate);
+    const std::string refusal =
+        "控制点之间相互矛盾，相差超过 10 m，不能自动定权；请核对点名、坐标和坐标系";
+    EXPECT_EQ(ComputeControlResiduals(network.project).unavailableReason, refusal);
+    EXPECT_EQ(RunConstrainedAdjustment(network.project, Mode::Weighted).message, refusal);
+}
+
 TEST(ControlScreening, ControlsBetterThanTheNetworkGetAnUpperBound)
 {
     SimulatedNetwork network = ControlledNetwork(3, 0.02, 0);

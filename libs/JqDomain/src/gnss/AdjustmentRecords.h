@@ -122,7 +122,8 @@ struct TauTest {
 struct [[nodiscard]] AdjustmentResult {
     bool valid = false;
     bool canceled = false;
-    bool positioned = false; // the coordinates are geocentric, not merely relative
+    bool positioned = false;        // the coordinates are geocentric, not merely relative
+    bool heightConstrained = false; // by a control point, or by the datum of a free network
     AdjustmentMode mode = AdjustmentMode::Free;
     std::uint64_t revision = 0;
     std::string datumText;

@@ -363,7 +363,7 @@ TEST_F(Report, PlanarResultThatHoldsNoHeightShowsNone)
     EXPECT_THAT(TableAfter(part, "目标坐标成果（二维约束）")[1],
                 ElementsAre("P1", "—", Ne("—"), Ne("—"), "—"));
     EXPECT_EQ(TableAfter(part, "大地坐标成果（B / L / h）")[1].back(), "—");
-    EXPECT_THAT(part, HasSubstr("二维成果的高程不可使用"));
+    EXPECT_THAT(part, HasSubstr("成果的高程不可使用"));
 }
 
 TEST_F(Report, WeightsTellAutomaticFromManual)

@@ -185,8 +185,8 @@ std::string GnssProjectController::AddControlFromStation(const std::string& name
         Require(row != rows.end(), "站点不存在");
         Require(row->position.has_value(), "该站点没有可用的绝对坐标，无法添加为控制点");
         Require(row->height.has_value(),
-                "该站点没有三维平差成果，二维成果的高程不可使用，无法添加为控制点。"
-                "请先执行自由网平差或三维约束平差");
+                "该站点没有三维平差成果，或平差时未约束高程，无法添加为控制点。"
+                "请先执行自由网平差或约束高程的三维平差");
         project.controls.push_back(ControlPointFromRow(project, *row));
         return Change{"从站点添加控制点：" + name, Reach::Inputs, Saving::Later};
     });

@@ -1,5 +1,6 @@
 // Computing results, taking them over, and telling whether they are current.
 #include "gnss/GnssProjectController.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/ParameterConversion.h"
 #include "gnss/conversion/ProjectionPlanes.h"
 #include "gnss/screening/ControlResiduals.h"
@@ -50,16 +51,25 @@ bool GnssProjectController::HasCurrentResult(AdjustmentMode mode) const
     return IsValidAt(Result(mode), m_revision);
 }
 
-const AdjustmentResult* GnssProjectController::LastAccepted(std::size_t modes) const
+const AdjustmentResult* GnssProjectController::LastAccepted(Wanted wanted) const
 {
-    const auto stamps = m_results.stamps.begin();
-    const auto last = std::max_element(stamps, stamps + modes);
-    return *last == 0 ? nullptr : &m_results.adjustments[last - stamps];
+    const AdjustmentResult* last = nullptr;
+    std::uint64_t lastStamp = 0;
+    for (std::size_t mode = 0; mode < ModeCount; ++mode) {
+        const AdjustmentResult& result = m_results.adjustments[mode];
+        const bool isSpatial = result.mode != AdjustmentMode::TwoDimensional &&
+                               JqAlgorithm::Gnss::HasUsableHeights(result);
+        if (m_results.stamps[mode] > lastStamp && (wanted == Wanted::Any || isSpatial)) {
+            last = &result;
+            lastStamp = m_results.stamps[mode];
+        }
+    }
+    return last;
 }
 
 const AdjustmentResult* GnssProjectController::LatestResult() const
 {
-    const AdjustmentResult* last = LastAccepted(std::size_t(AdjustmentMode::TwoDimensional));
+    const AdjustmentResult* last = LastAccepted(Wanted::Spatial);
     return last && last->positioned && HasCurrentResult(last->mode) ? last : nullptr;
 }
 

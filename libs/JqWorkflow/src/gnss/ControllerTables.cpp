@@ -108,10 +108,11 @@ const std::vector<CoordinateRow>& GnssProjectController::StationCoordinateRows()
         const auto list = [&](const AdjustmentResult* result) {
             return ListCoordinates(m_project, result, isCurrent(result));
         };
-        const AdjustmentResult* last = LastAccepted(ModeCount);
-        const AdjustmentResult* spatial = LastAccepted(std::size_t(AdjustmentMode::TwoDimensional));
+        const AdjustmentResult* last = LastAccepted(Wanted::Any);
+        const AdjustmentResult* spatial = LastAccepted(Wanted::Spatial);
         m_answers.coordinateRows = list(last);
-        if (spatial && spatial != last && isCurrent(spatial) >= isCurrent(last))
+        if (spatial && last->mode == AdjustmentMode::TwoDimensional &&
+            isCurrent(spatial) >= isCurrent(last))
             AddSpatialCoordinates(*m_answers.coordinateRows, list(spatial));
     }
     return *m_answers.coordinateRows;

@@ -314,8 +314,9 @@ private:
     bool StaysCurrent(AdjustmentMode mode, Reach reach) const;
     void StoreResult(AdjustmentResult result);
     void ShareFreeNetworkResult();
-    /// Of the valid results of the first `modes` modes, current or not; null when there is none.
-    const AdjustmentResult* LastAccepted(std::size_t modes) const;
+    enum class Wanted { Any, Spatial }; // spatial: in three dimensions, with heights to be used
+    /// Of the valid results, current or not; null when there is none.
+    const AdjustmentResult* LastAccepted(Wanted wanted) const;
     void ApplySettings(const ProjectRecord& edited);
     void RebuildTasks(ProjectRecord& project) const;
     /// Outdates the tasks of these files, and renews tasks and approximate stations.

@@ -254,6 +254,19 @@ TEST(ControllerResults, HeightsAreThoseOfTheSpatialResultBeforeAPlaneOne)
     EXPECT_EQ(added.target[2], *spatial.targetHeight);
 }
 
+TEST(ControllerResults, HeightsThatNoControlHoldsAreNotPassedOn)
+{
+    Controller c = NetworkController();
+    ASSERT_EQ(c.SetControlConstraints({.vertical = false}), "");
+    Adjust(c, Rigid);
+    EXPECT_EQ(c.LatestResult(), &c.Result(Free)); // for the projection planes
+    EXPECT_EQ(c.StationCoordinateRows()[4].source, "三维约束");
+    EXPECT_FALSE(c.StationCoordinateRows()[4].height);
+    EXPECT_THAT(c.AddControlFromStation("P5"), HasSubstr("未约束高程"));
+    Adjust(c, TwoDimensional);
+    EXPECT_EQ(c.StationCoordinateRows()[4].source, "平面：二维约束；高程：自由网");
+}
+
 TEST(ControllerResults, OnlyComputedTargetsFollowTheProjection)
 {
     SimulatedNetwork network;

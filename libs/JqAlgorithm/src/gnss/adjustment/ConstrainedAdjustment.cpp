@@ -1,6 +1,7 @@
 #include "gnss/adjustment/ConstrainedAdjustment.h"
 
 #include "ErrorText.h"
+#include "OrderStatistics.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
@@ -19,6 +20,7 @@ namespace {
 
 constexpr int MaxTargetIterations = 12;
 constexpr double TargetTolerance = 1e-6;
+constexpr double LargestOffset = 1000; // approximate positions are good to some hundred metres
 
 /// The free network on which a constrained run builds.
 struct FreeRun {
@@ -75,12 +77,51 @@ std::vector<ApproximateStation> StationsAt(const AdjustmentResult& result)
     return stations;
 }
 
-/// A network's approximate position is good to some hundred metres. A target that is further off
-/// lies on another plane: the network would be carried there, and bent to fit. A central meridian
-/// that is one minute off moves it by 1.6 km.
+/// From the free network to where the stations were observed; nothing unless most of them agree,
+/// because a receiver may have written the position of another site.
+std::optional<Triple> OffsetOfStations(const NetworkInput& input,
+                                       const AdjustmentResult& freeResult)
+{
+    const NameIndex points(freeResult.points, &AdjustedPoint::name);
+    std::vector<Triple> offsets;
+    for (const ApproximateStation& station : input.approximateStations) {
+        if (const AdjustedPoint* point = points.Find(station.id))
+            offsets.push_back(ToGeocentric(station.geodetic, input.sourceEllipsoid) - point->xyz);
+    }
+    Triple median{};
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        std::vector<double> values;
+        for (const Triple& offset : offsets)
+            values.push_back(offset[axis]);
+        median[axis] = MedianOf(std::move(values));
+    }
+    const auto agreeing = std::ranges::count_if(
+        offsets, [&](const Triple& offset) { return Length(offset - median) < LargestOffset; });
+    return 2 * agreeing > std::ssize(offsets) ? std::optional(median) : std::nullopt;
+}
+
+/// A control that is further off has another point's name or a mistyped coordinate. Few controls
+/// leave no other trace of that: a single one carries the whole network along.
+void RequireControlsAtStations(const NetworkInput& input, const AdjustmentResult& freeResult)
+{
+    const auto offset = OffsetOfStations(input, freeResult);
+    const NameIndex points(freeResult.points, &AdjustedPoint::name);
+    for (const ControlPoint& control : input.controls) {
+        const AdjustedPoint* point = points.Find(control.id);
+        if (!offset || !point || !IsConstraint(control))
+            continue;
+        const double distance = Length(control.coordinate - point->xyz - *offset);
+        if (!(distance <= LargestOffset))
+            ThrowRuntimeError("控制点与观测的近似位置不符：" + control.id + " 相差 " +
+                              JqShared::FormatFixedNumber(distance / 1000, 1) +
+                              " km；请核对控制点的点名和坐标，以及站点的近似坐标");
+    }
+}
+
+/// A target that is further off lies on another plane: the network would be carried there, and bent
+/// to fit. A central meridian that is one minute off moves it by 1.6 km.
 void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& freeResult)
 {
-    constexpr double largestOffset = 1000;
     if (!freeResult.positioned)
         return;
     const auto transform = MakeTargetPlaneTransform(input.projection);
@@ -90,7 +131,7 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
         if (!point || !control.hasTarget || !control.targetHorizontal)
             continue;
         const auto [dx, dy, dH] = ToTriple(transform(ToPoint(point->xyz))) - control.target;
-        if (const double offset = std::hypot(dx, dy); !(offset <= largestOffset))
+        if (const double offset = std::hypot(dx, dy); !(offset <= LargestOffset))
             ThrowRuntimeError("二维目标坐标与工程投影平面不符：" + control.id + " 偏离其近似位置 " +
                               JqShared::FormatFixedNumber(offset / 1000, 1) +
                               " km；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数");
@@ -156,8 +197,6 @@ AdjustmentResult AdjustToTargets(const NetworkInput& input, const FreeRun& run,
         CompareWithFreeNetwork(input, run, silent, result);
         result.coordinateSystem = input.projection;
         result.datumText = TargetDatumText(input.projection);
-        if (!HasUsableHeights(result))
-            result.notes.emplace_back(UnusableHeightsNote);
         ReportAdjustmentProgress(callbacks, 100, "二维约束计算完成");
         return result;
     }
@@ -233,6 +272,7 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
                                   const FreeRun& run, const AdjustmentCallbacks& callbacks)
 {
     const AdjustmentResult& freeResult = *run.result;
+    RequireControlsAtStations(input, freeResult);
     std::vector<ControlScreeningEntry> entries;
     if (mode == AdjustmentMode::Weighted)
         entries = WeightedControls(input, freeResult);

@@ -3,6 +3,7 @@
 #include "ErrorText.h"
 #include "gnss/adjustment/AdjustmentInput.h"
 #include "gnss/adjustment/AdjustmentPrecision.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/adjustment/ResidualTests.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "gnss/quality/QualityStandards.h"
@@ -46,6 +47,9 @@ void DescribeDatum(const NetworkModel& model, AdjustmentResult& result)
     result.observationCount = model.observationCount;
     result.unknownCount = model.unknownCount;
     result.degreesOfFreedom = model.observationCount - model.unknownCount;
+    // Heights alone would place the network by the direction of their verticals, metres off.
+    Require(model.Constrains(0), "没有控制点约束平面位置，请至少勾选一个控制点的“平面”");
+    result.heightConstrained = model.Constrains(2);
 }
 
 /// The factor that makes the baselines' covariances those of their errors. Without redundancy it
@@ -92,6 +96,8 @@ void AddPrecisionNotes(const NetworkModel& model, AdjustmentResult& result)
             "自由网采用全网三平移内约束，点位精度为该内约束下的网内精度，不代表绝对精度");
     if (result.mode == AdjustmentMode::Rigid)
         notes.emplace_back("刚性约束精度以固定坐标无误差为条件，不包含外部控制点的不确定度");
+    if (!result.heightConstrained)
+        notes.emplace_back(UnusableHeightsNote);
     if (!result.positioned)
         notes.emplace_back("未提供地心近似基准，本次为相对 XYZ 网，不输出经纬度和绝对高程");
     if (std::ranges::none_of(model.input.controls, isCheck))

@@ -145,6 +145,11 @@ void ApplyControls(NetworkModel& model)
         model.points[model.datum.point].held = {true, true, true};
 }
 
+bool IsObserved(const ControlPoint& control, int component)
+{
+    return component < 2 ? control.horizontal : control.vertical;
+}
+
 /// A weighted point's frame is its control's, so each component is observed directly.
 PointEquation ControlEquation(int index, const NetworkPoint& point)
 {
@@ -152,7 +157,7 @@ PointEquation ControlEquation(int index, const NetworkPoint& point)
     const Triple offset = Transposed(point.frame) * (control.coordinate - point.approximate);
     PointEquation equation{{index, -1}, {}, {}};
     for (int c = 0; c < 3; ++c) {
-        if (!(c < 2 ? control.horizontal : control.vertical))
+        if (!IsObserved(control, c))
             continue;
         const double sigma = c < 2 ? control.horizontalSigma : control.verticalSigma;
         equation.blocks[0][c][c] = 1 / sigma;
@@ -230,6 +235,13 @@ std::vector<PointEquation> NetworkModel::Equations(const CancelCallback& cancel)
             equations.push_back(ControlEquation(int(i), points[i]));
     }
     return equations;
+}
+
+bool NetworkModel::Constrains(int component) const
+{
+    return std::ranges::any_of(points, [&](const NetworkPoint& point) {
+        return point.held[component] || (point.weighted && IsObserved(*point.control, component));
+    });
 }
 
 std::vector<HeldComponents> NetworkModel::Held() const

@@ -43,6 +43,9 @@ struct NetworkModel {
     /// A baseline's observed vector less the one between the approximate points.
     Triple Misclosure(std::size_t baseline) const;
 
+    /// The datum or a control ties this component: 0 is east, 1 north, 2 up.
+    bool Constrains(int component) const;
+
     bool IsFree() const { return mode == JqDomain::Gnss::AdjustmentMode::Free; }
 
     const NetworkInput input;

@@ -5,8 +5,6 @@
 #include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/quality/CoordinateListings.h"
 
-#include <algorithm>
-
 namespace JqAlgorithm::Gnss {
 
 using namespace JqDomain;
@@ -81,9 +79,7 @@ bool HasHeightFitting(GaussProjectionSettings settings)
 
 bool HasUsableHeights(const AdjustmentResult& result)
 {
-    return result.mode != AdjustmentMode::TwoDimensional ||
-           std::any_of(result.points.begin(), result.points.end(),
-                       [](const AdjustedPoint& point) { return point.verticalHeld; });
+    return result.mode == AdjustmentMode::Free || result.heightConstrained;
 }
 
 void AttachPlaneCoordinates(const NetworkInput& input, AdjustmentResult& result,

@@ -23,6 +23,8 @@ constexpr double CollapsedSigma = 1.01e-6; // has arrived at the smallest varian
 constexpr double SmallestTestableVariance = 1e-16;
 constexpr double NoWeight = 1e-20; // a gross error of kilometres must not show beside a micrometre
 
+constexpr double LargestPlausibleSigma = 10; // metres, which a handheld receiver does better
+
 constexpr char RankFault[] = "同名点近共线或约束分量不足，七参数秩亏；请补充控制点或手工定权";
 
 using PerGroup = std::array<double, 2>;
@@ -140,6 +142,16 @@ public:
             }
         }
         return change < 0.002;
+    }
+
+    /// Why the estimated sigmas can't be those of control points; null when they can.
+    const char* Fault() const
+    {
+        if (HasCollapsed())
+            return "控制点与自由网的误差尺度不能可靠分离，请使用独立精度资料手工定权";
+        if (std::max(Sigma(HorizontalGroup), Sigma(VerticalGroup)) > LargestPlausibleSigma)
+            return "控制点之间相互矛盾，相差超过 10 m，不能自动定权；请核对点名、坐标和坐标系";
+        return nullptr;
     }
 
     bool HasCollapsed() const { return IsCollapsed(HorizontalGroup) || IsCollapsed(VerticalGroup); }
@@ -422,10 +434,9 @@ ScreeningFit ScreenSevenParameters(const NetworkInput& network, const Adjustment
     Require(shown.unknowns.allFinite(), "七参数拟合出现无效数值");
     fit.sevenParameters = model.ParametersOf(shown.unknowns);
 
-    if (estimate.HasCollapsed()) {
-        const char* text = "控制点与自由网的误差尺度不能可靠分离，请使用独立精度资料手工定权";
-        Require(refusal, text);
-        *refusal = text;
+    if (const char* fault = estimate.Fault()) {
+        Require(refusal, fault);
+        *refusal = fault;
         for (ControlScreeningEntry& entry : entries)
             entry = UnweightedEntry(entry.name, entry.automaticWeight);
         return fit;
