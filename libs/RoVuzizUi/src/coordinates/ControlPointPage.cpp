@@ -152,6 +152,11 @@ bool ControlPointPage::importControlPointPairs()
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
+    // No point needs it here, so the last site's would get into the new T47 file unnoticed.
+    if (source.kind == CoordinateKind::Plane &&
+        JqShared::IsValidCentralMeridianText(panel.centralMeridianText()))
+        log.appendLog("源坐标是投影坐标，请核对它的中央子午线：" +
+                      ToQString(panel.centralMeridianText()));
     WarnOfSwappedColumns(m_context, "源", pairs.rows, 1, source.kind);
     WarnOfSwappedColumns(m_context, "目标", pairs.rows, 4, panel.kind(ParameterPanel::Target));
     return true;
