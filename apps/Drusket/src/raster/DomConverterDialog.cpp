@@ -202,6 +202,8 @@ void DomConverterDialog::startTransform()
     if (std::string error; !Attempt(&error, [&] { request = m->checkFields(inputs); }))
         return m->log->appendError("DOM转换：" + ToQString(error));
     RememberLastFilePath(m->folder->path(), OutputFolderKey);
+    if (!ConfirmMissingFiles(this, m->inputs->missingFiles()))
+        return m->log->appendLog("DOM转换：有输入文件不存在，用户取消转换");
     const OutputPlan plan =
         PlanOutputs(inputs, m->folder->path(), m->format->currentData().toString());
     if (!confirm(plan))

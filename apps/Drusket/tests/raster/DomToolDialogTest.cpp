@@ -88,6 +88,19 @@ TEST_F(DrusketWindow, ABatchGoesOnPastABadFileAndAsksBeforeReplacing)
     EXPECT_NE(results.read("a.tif"), "old");
 }
 
+TEST_F(DrusketWindow, AListedFileThatIsGoneIsNamedBeforeTheOthersAreConverted)
+{
+    const QString gone = copyOfSample("gone.tif");
+    fillBatch({gone, copyOfSample("a.tif")});
+    QFile::remove(gone);
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    press(page(), "开始转换");
+    EXPECT_TRUE(answers.lastBox().text.startsWith("有 1 个输入文件不存在：\n" + gone));
+    EXPECT_EQ(results.files(), QStringList());
+    ASSERT_TRUE(runToEnd());
+    EXPECT_TRUE(results.files().contains("a.tif"));
+}
+
 TEST_F(DrusketWindow, ATypedParameterFileIsRead)
 {
     auto* path = editor<QLineEdit>(page(), "T47参数文件：");

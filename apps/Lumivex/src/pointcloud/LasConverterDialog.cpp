@@ -52,6 +52,8 @@ struct LasConverterDialog::Impl {
         Require(!files.isEmpty(), "未选择有效的输入文件");
         const T47ParameterSet& parameters = t47->readParameters();
         const SourceCoordinates source = t47->source();
+        if (!ConfirmMissingFiles(window, inputs->missingFiles()))
+            throw JqShared::Canceled("有输入文件不存在，用户取消转换");
         const QString clash = DeVozService::FindClashingOutput(files, folder);
         Require(clash.isEmpty(), "输出文件与输入文件或另一个输出文件同名，未开始转换：" + clash);
         if (!ConfirmReplace(window, window->windowTitle(),

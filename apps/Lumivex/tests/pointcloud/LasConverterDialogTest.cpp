@@ -92,6 +92,19 @@ TEST_F(LumivexWindow, AnEarlierResultIsReplacedOnlyWithLeave)
     EXPECT_NE(folder.read("a_T.las"), "yesterday's");
 }
 
+TEST_F(LumivexWindow, AListedFileThatIsGoneIsNamedBeforeTheOthersAreConverted)
+{
+    const QString gone = sample("gone.las");
+    prepare({gone, sample("a.las")});
+    QFile::remove(gone);
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    press(window, "开始转换");
+    EXPECT_TRUE(answers.lastBox().text.startsWith("有 1 个输入文件不存在：\n" + gone));
+    EXPECT_EQ(folder.files(), QStringList("a.las"));
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS转换：全部完成"); }));
+}
+
 TEST_F(LumivexWindow, ClashingOutputsStartNothing)
 {
     prepare({sample("x.las"), sample("x_T.las")});

@@ -145,12 +145,17 @@ OsgbTileContent ReadOsgbTile(const std::string& path, const JqDomain::Coordinate
     if (!root)
         return {};
     OsgbTileContent tile{.loaded = true, .childFiles = PagedChildFiles(*root)};
-    tile.intermediate = std::ranges::any_of(tile.childFiles, [&](std::string name) {
+    for (std::string name : tile.childFiles) {
         std::ranges::replace(name, '\\', '/');
+        const auto child = std::filesystem::path(path).parent_path() / name;
         std::error_code unknown;
-        return std::filesystem::exists(std::filesystem::path(path).parent_path() / name, unknown);
-    });
+        if (std::filesystem::exists(child, unknown))
+            tile.intermediate = true;
+        else
+            tile.missingFiles.push_back(child);
+    }
     if (!tile.intermediate) {
+        tile.missingFiles.clear(); // a model may end at any level
         ForEachNode(*root, [&](osg::Node& node, osg::Node* parent) {
             if (node.asGeometry())
                 CollectMeshTriangles(*node.asGeometry(), parent, origin, tile.mesh);

@@ -10,6 +10,7 @@ struct OsgbTileContent {
     bool loaded = false;
     bool intermediate = false; // a finer tile exists; the mesh is then left empty
     std::vector<std::string> childFiles;
+    std::vector<std::string> missingFiles; // paths of an intermediate tile's children that are gone
     JqAlgorithm::SurfaceMesh mesh;
 };
 

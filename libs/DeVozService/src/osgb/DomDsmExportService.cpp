@@ -110,6 +110,8 @@ private:
             return m_listener.Error("加载失败：" + path);
         ++m_loaded;
         m_leaves += !tile.intermediate;
+        for (const std::string& missing : tile.missingFiles)
+            m_listener.Error("瓦片缺失，成果在该处有空洞：" + missing);
         if (index < 5)
             Log(DiagnosticLine(index, path, tile));
         if (tile.mesh.triangles.empty())

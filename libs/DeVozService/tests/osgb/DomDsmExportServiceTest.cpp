@@ -99,6 +99,23 @@ TEST_F(DomDsmExport, ADamagedTileLeavesAHoleAndSaysSo)
     EXPECT_THAT(log, testing::Contains("共 1 个瓦片加载失败，成果在这些位置会有空洞"));
 }
 
+TEST_F(DomDsmExport, ATileMissingFromAnIncompleteCopyIsNamed)
+{
+    const osg::ref_ptr coarse = new osg::PagedLOD;
+    coarse->setFileName(0, "Tile_0_0_L1.osgb");
+    coarse->setFileName(1, "Tile_0_0_L1a.osgb");
+    const std::string data = folder.utf8Path("model/Data/Tile_0_0/");
+    ASSERT_TRUE(osgDB::writeNodeFile(*coarse, data + "Tile_0_0.osgb"));
+    EXPECT_TRUE(Export().success);
+    EXPECT_THAT(log,
+                testing::Contains("瓦片缺失，成果在该处有空洞：" + data + "Tile_0_0_L1a.osgb"));
+
+    log.clear(); // a model that ends at a coarser level is whole
+    std::filesystem::remove(data + "Tile_0_0_L1.osgb");
+    EXPECT_TRUE(Export().success);
+    EXPECT_THAT(log, testing::Not(testing::Contains(testing::StartsWith("瓦片缺失"))));
+}
+
 TEST_F(DomDsmExport, ACancelOrAFullDiskKeepsTheEarlierProduct)
 {
     folder.write("成果/dsm.tif", "earlier");

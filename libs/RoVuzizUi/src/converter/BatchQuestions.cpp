@@ -6,6 +6,15 @@
 
 namespace RoVuzizUi {
 
+bool ConfirmMissingFiles(QWidget* owner, const QStringList& missing)
+{
+    return missing.isEmpty() ||
+           Confirm(owner, owner->window()->windowTitle(),
+                   QString("有 %1 个输入文件不存在：\n%2\n\n只转换其余文件吗？")
+                       .arg(missing.size())
+                       .arg(ListForBox(missing)));
+}
+
 bool ConfirmOtherSystems(QWidget* owner, const QStringList& files)
 {
     return files.isEmpty() ||

@@ -7,6 +7,10 @@ class QWidget;
 // What the converters ask before a batch or while it runs.
 namespace RoVuzizUi {
 
+/// Whether to go on without the listed files that are gone. True without a question when there are
+/// none.
+bool ConfirmMissingFiles(QWidget* owner, const QStringList& missing);
+
 /// Whether to convert files all the same that declare another system than the fields say. True
 /// without a question when there are none.
 bool ConfirmOtherSystems(QWidget* owner, const QStringList& files);

@@ -41,6 +41,14 @@ QStringList InputListField::existingFiles() const
     return files;
 }
 
+QStringList InputListField::missingFiles() const
+{
+    QStringList missing = paths();
+    missing.removeDuplicates();
+    missing.removeIf([](const QString& path) { return QFileInfo(path).isFile(); });
+    return missing;
+}
+
 void InputListField::setPaths(const QStringList& paths)
 {
     m_edit->setPlainText(paths.join('\n'));

@@ -19,6 +19,8 @@ public:
     QStringList paths() const;
     /// Those of paths() that name a file, each once.
     QStringList existingFiles() const;
+    /// The others, such as files on a disk that was unplugged.
+    QStringList missingFiles() const;
     void setPaths(const QStringList& paths);
     /// Appends those that aren't listed yet; letter case counts.
     void addPaths(const QStringList& paths);

@@ -31,6 +31,7 @@ TEST(InputListField, ListsAFileOnceAndLeavesMissingOnesOutOfTheBatch)
 
     EXPECT_EQ(list.paths(), QStringList({first, "/missing.las", second}));
     EXPECT_EQ(list.existingFiles(), QStringList({first, second}));
+    EXPECT_EQ(list.missingFiles(), QStringList("/missing.las"));
 }
 
 TEST(InputListField, EveryClickRemovesOneWholeLine)
