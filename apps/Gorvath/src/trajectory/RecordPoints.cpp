@@ -66,9 +66,10 @@ QJsonObject SolvePoint(const ObservationFile& point, std::vector<SolvedEpoch> ep
 {
     Require(!epochs.empty(), "记录点时段内没有解出历元：" + point.station);
     const int solved = int(epochs.size());
-    const auto fixed = int(std::ranges::count_if(epochs, &SolvedEpoch::IsFixed));
+    std::vector<SolvedEpoch> fixes = AgreeingFixes(epochs);
+    const int fixed = int(fixes.size());
     if (fixed > 0)
-        std::erase_if(epochs, [](const SolvedEpoch& epoch) { return !epoch.IsFixed(); });
+        epochs = std::move(fixes);
     const Triple antenna = MeanPosition(epochs);
     const Matrix3 axes = LocalFrameAxes(antenna, true, {});
     const Triple scatter = Scatter(epochs, antenna, axes);

@@ -1,6 +1,7 @@
 #include "trajectory/SolvedEpochs.h"
 
 #include "Errors.h"
+#include "OrderStatistics.h"
 #include "gnss/Matrix3.h"
 #include "gnss/observations/FileCursor.h"
 #include "gnss/results/PpkTrajectoryReader.h"
@@ -15,6 +16,8 @@ using namespace JqAlgorithm::Gnss;
 /// Few satellites leave the position open even with the right integers. With the suite's settings
 /// RTKLIB's sigmas are some five times the errors.
 constexpr double LargestSigma = 0.25;
+/// Positions farther apart come from different integers.
+constexpr double SameIntegers = 0.10;
 
 SolvedEpoch ParseLine(std::string_view line)
 {
@@ -43,7 +46,6 @@ bool Contradicts(const SolvedEpoch& floating, const SolvedEpoch& fixed)
 
 SolvedEpoch Merge(const SolvedEpoch& a, const SolvedEpoch& b)
 {
-    constexpr double SameIntegers = 0.10;
     if (a.IsFixed() != b.IsFixed()) {
         const auto& [fixed, floating] = a.IsFixed() ? std::tie(a, b) : std::tie(b, a);
         return Contradicts(floating, fixed) ? floating : fixed;
@@ -93,6 +95,25 @@ std::vector<SolvedEpoch> MergeDirections(const std::vector<SolvedEpoch>& forward
             merged.push_back(Merge(*a++, *b++));
     }
     return merged;
+}
+
+std::vector<SolvedEpoch> AgreeingFixes(std::vector<SolvedEpoch> epochs)
+{
+    std::erase_if(epochs, [](const SolvedEpoch& epoch) { return !epoch.IsFixed(); });
+    const std::size_t fixed = epochs.size();
+    Triple middle{};
+    for (int axis = 0; axis < 3; ++axis) {
+        std::vector<double> coordinates;
+        for (const SolvedEpoch& epoch : epochs)
+            coordinates.push_back(epoch.position[axis]);
+        middle[axis] = JqAlgorithm::MedianOf(std::move(coordinates));
+    }
+    std::erase_if(epochs, [&](const SolvedEpoch& epoch) {
+        return Length(epoch.position - middle) > SameIntegers;
+    });
+    if (2 * epochs.size() <= fixed)
+        epochs.clear();
+    return epochs;
 }
 
 void WriteTrajectory(const QString& path, const std::vector<SolvedEpoch>& epochs)

@@ -30,6 +30,10 @@ std::vector<SolvedEpoch> ReadSolvedEpochs(const QString& path);
 std::vector<SolvedEpoch> MergeDirections(const std::vector<SolvedEpoch>& forward,
                                          const std::vector<SolvedEpoch>& backward);
 
+/// Of the epochs of one stay, the fixed ones that agree on its place; none unless most do. Under
+/// trees the integers of single epochs are wrong by metres.
+std::vector<SolvedEpoch> AgreeingFixes(std::vector<SolvedEpoch> epochs);
+
 /// "trajectory.pos": date, time, X, Y, Z, status, satellites, three sigmas, ratio.
 void WriteTrajectory(const QString& path, const std::vector<SolvedEpoch>& epochs);
 

@@ -112,6 +112,23 @@ TEST(SolvedEpochs, BothDirectionsMustAgreeOnTheIntegers)
                                     is(4, 2, 4.1), is(5, 2, 9), is(6, 1, 6)));
 }
 
+TEST(SolvedEpochs, AStayIsWhereMostOfItsFixesAre)
+{
+    const auto placesOf = [](std::initializer_list<std::pair<int, double>> epochs) {
+        std::vector<SolvedEpoch> stay;
+        for (const auto& [status, x] : epochs)
+            stay.push_back({.position = {x, 0, 0}, .status = status});
+        std::vector<double> places;
+        for (const SolvedEpoch& epoch : AgreeingFixes(stay))
+            places.push_back(epoch.position[0]);
+        return places;
+    };
+    EXPECT_THAT(placesOf({{1, 5}, {1, 5.02}, {1, 7.3}, {2, 5.01}, {1, 4.98}, {1, -4}}),
+                ElementsAre(5, 5.02, 4.98));
+    EXPECT_THAT(placesOf({{1, 5}, {1, 7}}), IsEmpty());
+    EXPECT_THAT(placesOf({{2, 5}}), IsEmpty());
+}
+
 TEST(SolvedEpochs, OneWhoseSatellitesLeaveItOpenIsNotFixed)
 {
     const JqTest::TempFolder folder;
