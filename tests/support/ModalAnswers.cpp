@@ -102,7 +102,7 @@ void ModalAnswers::handle(QDialog& dialog)
         ADD_FAILURE() << error.what();
     }
     if (alive && alive->isVisible())
-        alive->reject();
+        alive->done(QDialog::Rejected); // without a question about what the test has typed
 }
 
 void ModalAnswers::handleChooser(QFileDialog& chooser)

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "forms/Layouts.h"
+#include "forms/Questions.h"
 #include "gnss/AntennaAssignment.h"
 #include "tables/NumberEdit.h"
 #include "text/NewUuid.h"
@@ -305,6 +306,12 @@ void GnssAntennaManagerDialog::accept()
         return QDialog::accept();
     showLists();
     succeeded(error);
+}
+
+void GnssAntennaManagerDialog::reject()
+{
+    if (MayDiscard(this, "关闭天线管理器", {m_dirty ? "天线参数的修改" : QString()}))
+        QDialog::reject();
 }
 
 } // namespace DuVazuVa

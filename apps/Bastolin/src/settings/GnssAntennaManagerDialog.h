@@ -18,6 +18,7 @@ public:
     ~GnssAntennaManagerDialog() override;
 
     void accept() override;
+    void reject() override;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

@@ -88,11 +88,17 @@ struct GnssCoordinateSettingsDialog::Impl {
         return {ellipsoids, projection, four, height, seven};
     }
 
+    GnssCommonPointPage::Points filledPoints() const
+    {
+        auto points = commonPoints->points();
+        std::erase_if(points, IsBlank);
+        return points;
+    }
+
     /// Groups that are untouched keep their stored inverse.
     void read(Project& project) const
     {
-        project.coordinateParameterRows = commonPoints->points();
-        std::erase_if(project.coordinateParameterRows, IsBlank);
+        project.coordinateParameterRows = filledPoints();
         ellipsoids->read(project);
         projection->read(project);
         if (seven->isEdited())
@@ -278,6 +284,16 @@ void GnssCoordinateSettingsDialog::accept()
     if (const auto project = read(); project && acceptsFit(project->projection) &&
                                      succeeded(m_state.controller().UpdateSettings(*project)))
         QDialog::accept();
+}
+
+void GnssCoordinateSettingsDialog::reject()
+{
+    const auto points = m->filledPoints();
+    const bool losesPoints = points != m_project.coordinateParameterRows && !points.empty();
+    if (MayDiscard(this, "关闭坐标系统设置",
+                   {losesPoints ? QString("“参数计算”页的 %1 个共同点").arg(points.size())
+                                : QString()}))
+        QDialog::reject();
 }
 
 } // namespace DuVazuVa

@@ -21,6 +21,7 @@ public:
     ~GnssCoordinateSettingsDialog() override;
 
     void accept() override;
+    void reject() override;
 
 private:
     using Project = JqDomain::Gnss::Project;

@@ -131,6 +131,22 @@ TEST_F(AntennaManager, NeverWritesOverAFileThatItHasNotRead)
     EXPECT_EQ(dialog->result(), QDialog::Accepted);
 }
 
+TEST_F(AntennaManager, AsksBeforeEscapeLosesTypedParameters)
+{
+    open();
+    type(field("antennaModelName"), "mine");
+    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    dialog->reject();
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_EQ(field("antennaModelName").text(), "mine");
+    dialog->reject();
+    EXPECT_FALSE(dialog->isVisible());
+
+    open();
+    dialog->reject(); // nothing to ask about
+    EXPECT_FALSE(dialog->isVisible());
+}
+
 TEST_F(AntennaManager, EnterLeadsFromFieldToFieldAndSavesOnlyOnTheButton)
 {
     open();

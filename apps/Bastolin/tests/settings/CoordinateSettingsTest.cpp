@@ -386,6 +386,24 @@ TEST_F(CoordinateSettings, ControlPointsServeOnlyWithTheirGeodeticInput)
     });
 }
 
+TEST_F(CoordinateSettings, CommonPointsAreLostOnlyAfterAQuestion)
+{
+    open(networkWithKnownHeights().project);
+    edit([](QDialog& dialog) { dialog.reject(); }); // nothing to ask about
+    edit([&](QDialog& dialog) {
+        press(dialog, "采用本项目控制点");
+        answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+        dialog.reject();
+        EXPECT_TRUE(dialog.isVisible());
+        dialog.reject();
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("“参数计算”页的"));
+
+    commit([](QDialog& dialog) { press(dialog, "采用本项目控制点"); });
+    edit([](QDialog& dialog) { dialog.reject(); });
+}
+
 TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
 {
     const auto network = networkWithKnownHeights();
