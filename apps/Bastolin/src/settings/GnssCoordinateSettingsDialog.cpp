@@ -290,9 +290,9 @@ void GnssCoordinateSettingsDialog::reject()
 {
     const auto points = m->filledPoints();
     const bool losesPoints = points != m_project.coordinateParameterRows && !points.empty();
-    if (MayDiscard(this, "关闭坐标系统设置",
-                   {losesPoints ? QString("“参数计算”页的 %1 个共同点").arg(points.size())
-                                : QString()}))
+    if (MayDiscard(
+            this, "关闭坐标系统设置",
+            {losesPoints ? QString("“参数计算”页的 %1 个共同点").arg(points.size()) : QString()}))
         QDialog::reject();
 }
 

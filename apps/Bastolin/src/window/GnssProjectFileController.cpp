@@ -306,7 +306,7 @@ void GnssProjectFileController::offerPreviousSave(const QString& path, const QSt
     const QString question =
         QString(
             "工程文件已损坏，无法打开。\n\n它在最后一次保存之前的内容完好（%1 保存），可以恢复："
-            "最后一次保存所做的修改需要重做，观测缓存和解算文件不受影响。"
+            "最后一次保存所做的修改和解算需要重做，观测缓存不受影响。"
             "损坏的文件会保留在工程文件夹中。")
             .arg(saved.toString("yyyy-MM-dd HH:mm"));
     if (!AskToProceed(&m_context.window, "打开工程", question, "恢复并打开"))

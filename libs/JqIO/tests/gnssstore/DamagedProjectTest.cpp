@@ -91,6 +91,26 @@ TEST_F(DamagedProject, GivesWayToTheStateBeforeItsLastSave)
     EXPECT_EQ(SaveAndOpen(path, restored).name, "newer");
 }
 
+TEST_F(DamagedProject, LeavesNoSolutionBehindThatIsNewerThanTheRestoredState)
+{
+    const auto run = [&](const char* task, const QByteArray& trajectory) {
+        RunTask(project, task, {{"trajectory.pos", trajectory}, {"result.json", "{}"}});
+        project = SaveAndOpen(path, project);
+    };
+    run("again", "of the old base position");
+    run("once", "of either save");
+    run("again", "of the new base position");
+    disk.write("a.vezevo", "damaged");
+    EXPECT_EQ(RestorePreviousSave(path), "");
+    Open(path);
+
+    QList<QByteArray> trajectories;
+    for (const auto& [name, bytes] : StoredFiles(disk.path()))
+        if (name.endsWith("trajectory.pos"))
+            trajectories << bytes;
+    EXPECT_THAT(trajectories, ElementsAre("of either save"));
+}
+
 TEST_F(DamagedProject, IsNotOfferedWhatItDoesNotNeed)
 {
     EXPECT_FALSE(FindPreviousSave(path)) << "it is sound";

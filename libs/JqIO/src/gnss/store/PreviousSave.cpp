@@ -29,6 +29,18 @@ void CopyDocument(const QString& file, const QString& copyPath)
         copy.setFileTime(QFileInfo(file).lastModified(), QFileDevice::FileModificationTime);
 }
 
+/// They were solved from inputs that are lost with the damaged file, and would pass for solutions
+/// of the older ones.
+void RemoveSolutionsSince(const QDateTime& saved, const ProjectFolder& folder)
+{
+    for (const QString& name : folder.ReadIndex()) {
+        const bool isSolution = name.startsWith("solutions/") || name.startsWith("residuals/");
+        if (isSolution && name != folder.IndexName() &&
+            QFileInfo(folder.Path(name)).lastModified() > saved)
+            QFile::remove(folder.Path(name));
+    }
+}
+
 } // namespace
 
 QString PreviousSavePath(const ProjectFolder& folder)
@@ -62,7 +74,8 @@ std::string RestorePreviousSave(const std::string& projectFilePath)
         EnsureProjectFolder(folder.Path("temp"));
         QLockFile lock(ProjectLockPath(folder));
         Require(TakeLock(lock, ProjectLockWaitMs), "工程数据正在更新，请稍后重试");
-        Require(FindPreviousSave(projectFilePath), "工程文件已由另一个窗口恢复或保存，请重新打开");
+        const auto saved = FindPreviousSave(projectFilePath);
+        Require(saved.has_value(), "工程文件已由另一个窗口恢复或保存，请重新打开");
 
         const QString file = QFileInfo(folder.FilePath()).canonicalFilePath();
         const QString damaged =
@@ -70,6 +83,7 @@ std::string RestorePreviousSave(const std::string& projectFilePath)
         if ((!Link(file, damaged) && !QFile::rename(file, damaged)) ||
             !ReplaceFile(PreviousSavePath(folder), file))
             ThrowWriteFailure(file, "工程文件恢复失败：" + file);
+        RemoveSolutionsSince(*saved, folder);
     });
 }
 

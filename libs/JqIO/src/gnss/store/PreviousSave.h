@@ -21,8 +21,8 @@ void SetProjectFileAside(const ProjectFolder& folder, const QString& path);
 /// state. Never throws.
 std::optional<QDateTime> FindPreviousSave(const std::string& projectFilePath);
 
-/// Puts that state in the project file's place, and keeps the damaged file beside it. Returns the
-/// error for the user, empty on success.
+/// Puts that state in the project file's place, and keeps the damaged file beside it. Solution
+/// files of later runs go. Returns the error for the user, empty on success.
 [[nodiscard]] std::string RestorePreviousSave(const std::string& projectFilePath);
 
 } // namespace JqIO::Gnss
