@@ -3,6 +3,7 @@
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssProcessingSettingsDialog.h"
 #include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/PpkTrajectories.h"
 #include "tables/GnssTexts.h"
 #include "window/DialogWidgets.h"
 
@@ -27,6 +28,21 @@ QString PpkBaseText(const JqWorkflow::GnssProjectController& controller, const s
         return "坐标不可用：" + ToQString(source);
     return ToQString(source) +
            (source.starts_with("控制点：") ? "（经纬度＋大地高）" : "（未使用控制点）");
+}
+
+/// One line for each base whose coordinates aren't those of where it stood. All that was solved
+/// from it is as far off, and yet fixed.
+QStringList MisplacedBases(const std::vector<BaselineProcessingResult>& results)
+{
+    QStringList notes;
+    for (const BaselineProcessingResult& result : results) {
+        const QString message = ToQString(result.message);
+        if (const qsizetype at = message.indexOf(JqService::Gnss::MisplacedBaseNote);
+            result.success && at >= 0)
+            notes << message.sliced(at);
+    }
+    notes.removeDuplicates();
+    return notes;
 }
 
 void Configure(GnssContext& context, const QString& currentTaskId, const QStringList& taskIds,
@@ -192,6 +208,7 @@ void GnssBaselineRunController::onFinished(const Run& run, Outcome outcome)
     if (!lines.isEmpty())
         m_state.appendWindowLog(lines);
 
+    const QStringList misplacedBases = MisplacedBases(outcome.results);
     const QString error = acceptResults(run, std::move(outcome));
     const bool complete =
         error.isEmpty() && !m_context.jobs.isCancelRequested() && succeeded == run.taskIds.size();
@@ -214,6 +231,11 @@ void GnssBaselineRunController::onFinished(const Run& run, Outcome outcome)
             &m_context.window, "基线计算失败",
             QString("%1 条基线计算失败，请根据以下原因检查后重新计算。").arg(failures.size()),
             failures.join("\n\n"), "gnssBaselineFailure");
+    if (!misplacedBases.isEmpty())
+        ShowReasons(&m_context.window, "请核对基站坐标",
+                    "基站坐标与观测位置不符，由它解算的轨迹和照片位置会整体偏移同样的距离。"
+                    "常见原因是同名控制点不是架设基站的点，或者坐标输错。请改正后重新解算。",
+                    misplacedBases.join('\n'), "gnssMisplacedBase");
     if (run.request.finished)
         run.request.finished(complete);
 }
