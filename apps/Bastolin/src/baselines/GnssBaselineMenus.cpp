@@ -1,6 +1,7 @@
 #include "baselines/GnssBaselineMenus.h"
 
 #include "tables/GnssTexts.h"
+#include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 #include "window/WarningBox.h"
 
@@ -102,7 +103,12 @@ void GnssBaselineMenus::showNetworkMenu(const QString& baselineId, const QPoint&
 
 void GnssBaselineMenus::deleteBaselines(const QStringList& ids)
 {
-    if (m_state.isLocked())
+    if (m_state.isLocked() ||
+        !AskToProceed(&m_context.window, "删除基线",
+                      QString("删除 %1 条基线及其解算成果？删除后立即存入工程，不能撤销。\n\n"
+                              "只想不参与平差时，请在属性里取消“参与平差”。")
+                          .arg(ids.size()),
+                      "删除"))
         return;
     const std::size_t removed = m_state.controller().DeleteBaselines(ToUtf8List(ids));
     if (!AcceptedOrWarn(&m_context.window, "删除基线", m_state.controller().LastError()))

@@ -331,12 +331,23 @@ void GnssObservationPage::showContextMenu(const QPoint& position)
     else if (state().isLocked())
         return;
     else if (chosen == remove)
-        finishEdit("删除观测", controller().DeleteObservations(ids));
+        removeObservations(ids);
     else if (modes->actions().contains(chosen))
         finishEdit("观测类型",
                    controller().SetObservationMode(ids, ToUtf8StdString(chosen->text())));
     else if (const auto model = antennas->actions().indexOf(chosen); model >= 0)
         finishEdit("天线类型", controller().SetObservationAntennaModel(ids, models.at(model)));
+}
+
+// A project that was saved under another name may hold the only copy of its raw files.
+void GnssObservationPage::removeObservations(const std::vector<std::string>& ids)
+{
+    if (AskToProceed(this, "删除观测",
+                     QString("从工程移除 %1 个观测文件，以及由它们解算的基线？"
+                             "工程文件夹中的观测缓存和原始文件副本也会删除，不能撤销。")
+                         .arg(ids.size()),
+                     "移除"))
+        finishEdit("删除观测", controller().DeleteObservations(ids));
 }
 
 void GnssObservationPage::finishEdit(const QString& title, const std::string& error)

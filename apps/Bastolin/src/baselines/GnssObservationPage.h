@@ -31,6 +31,7 @@ private:
     bool showsSelection() const;
     void reportSelection();
     void showContextMenu(const QPoint& position);
+    void removeObservations(const std::vector<std::string>& ids);
     void finishEdit(const QString& title, const std::string& error);
 
     QLineEdit* m_filter;

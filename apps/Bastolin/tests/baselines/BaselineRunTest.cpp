@@ -1,6 +1,7 @@
 #include "BaselineFixture.h"
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssBaselineRunController.h"
+#include "gnss/baselines/PpkTrajectories.h"
 
 #include <QLabel>
 #include <QProgressBar>
@@ -21,18 +22,21 @@ protected:
     void useWorker(const std::string& failing, const std::string& hanging)
     {
         part<GnssBaselineRunController>().setTaskProcessor(
-            [=](const Project& project, const std::vector<std::string>& ids, const auto& canceled,
-                const auto& progress, const auto& onResult) {
+            [=, this](const Project& project, const std::vector<std::string>& ids,
+                      const auto& canceled, const auto& progress, const auto& onResult) {
                 auto result = resultOf(project, ids[0]);
                 progress(40, "多频联合估计");
                 while (ids[0] == hanging && !canceled())
                     std::this_thread::sleep_for(std::chrono::milliseconds(2));
                 result.canceled = ids[0] == hanging;
                 result.success = !result.canceled && ids[0] != failing;
+                result.message = message;
                 onResult(result);
                 return std::vector{result};
             });
     }
+
+    std::string message; // of every result
 
     QDialog* progressDialog() { return window.findChild<QDialog*>("gnssBaselineProgress"); }
 
@@ -63,6 +67,21 @@ TEST_F(BaselineRun, TakesTheResultsAndListsTheFailures)
     EXPECT_TRUE(state.liveTasks().isEmpty());
     EXPECT_FALSE(progressDialog());
     EXPECT_TRUE(context.statusBar.isVisible());
+}
+
+TEST_F(BaselineRun, ShowsOnceThatABaseIsMisplacedBeforeAnythingIsComputedFromIt)
+{
+    openFiles({StaticFile("A"), KinematicFile("R"), KinematicFile("S")});
+    const std::string note =
+        JqService::Gnss::MisplacedBaseNote + std::string(" 222 m，请核对：A.24o");
+    message = "动态轨迹：9 个历元，固定 9 个；" + note;
+    useWorker({}, {});
+    QStringList order;
+    answers.inDialog(
+        [&](QDialog& dialog) { order << dialog.findChild<QPlainTextEdit*>()->toPlainText(); });
+    emit context.requests.processBaselines({.finished = [&](bool) { order << "photos"; }});
+    waitForJob();
+    EXPECT_EQ(order, QStringList({ToQString(note), "photos"}));
 }
 
 TEST_F(BaselineRun, EscapeCancelsAndKeepsWhatWasSolved)
@@ -178,6 +197,9 @@ TEST_F(BaselineRun, TheTableMenuWorksOnTheSelectionOrElseOnTheClickedRow)
     waitForJob();
     EXPECT_TRUE(task(0).hasResult && task(1).hasResult && !task(2).hasResult);
 
+    answers.answer("取消").answer("删除");
+    menuOn(taskId(2), "删除选中基线");
+    EXPECT_EQ(state.project().tasks.size(), 3u);
     menuOn(taskId(2), "删除选中基线");
     EXPECT_EQ(state.project().tasks.size(), 2u);
     EXPECT_THAT(log(), HasSubstr("已删除 1 条基线"));

@@ -98,6 +98,12 @@ TEST_F(ObservationPage, RemovesOnlyTheSelectedFilesThatCanBeSeen)
     filter("B.24o");
     table().selectAll();
     EXPECT_EQ(selection.observationIds(), QStringList{"B-file"});
+    answers.answer("取消").answer("移除");
+    chooseOnRow(1, "从工程移除选中观测");
+    filter("");
+    EXPECT_EQ(shownStations(), "ABC");
+    filter("B.24o");
+    table().selectAll();
     chooseOnRow(1, "从工程移除选中观测");
 
     filter("");
