@@ -147,7 +147,7 @@ void ControlPointEditor::addTargetGroup(const ControlPoint& point)
                   &GnssRequests::setControlTargetUse, false);
     height->setToolTip("正常高 H 约束需在坐标系统设置中明确高程异常 h-H");
     plane->setEnabled(point.hasTarget);
-    height->setEnabled(point.hasTarget);
+    height->setEnabled(point.hasTarget && point.hasTargetHeight);
 
     const auto& axes = project().projection;
     const char* labels[] = {axes.northPositive ? "X 北 (m)" : "X 南 (m)",
@@ -155,7 +155,7 @@ void ControlPointEditor::addTargetGroup(const ControlPoint& point)
     for (int i = 0; i < 3; ++i) {
         m_targetEdits[i] =
             tree().addLineEdit(group, labels[i], "targetCoordinate" + QString::number(i));
-        if (point.hasTarget)
+        if (point.hasTarget && (i < 2 || point.hasTargetHeight))
             SetNumberText(m_targetEdits[i], point.target[i], 3);
     }
 }
@@ -327,12 +327,14 @@ bool ControlPointEditor::readTarget(ControlPoint& point) const
     const auto isBlank = [](const QLineEdit* edit) { return edit->text().trimmed().isEmpty(); };
     if (!point.hasTarget && std::ranges::all_of(m_targetEdits, isBlank))
         return true;
-    for (int i = 0; i < 3; ++i) {
+    const int given = isBlank(m_targetEdits[2]) ? 2 : 3; // the height may be unknown
+    for (int i = 0; i < given; ++i) {
         bool ok = false;
         point.target[i] = ReadNumericEdit(m_targetEdits[i], &ok);
         if (!ok)
             return false;
     }
+    point.SetTargetHeight(given == 3 ? std::optional(point.target[2]) : std::nullopt);
     if (!std::exchange(point.hasTarget, true))
         point.targetHorizontal = true;
     return true;

@@ -56,7 +56,7 @@ TableRow MakeComparisonRow(const ComparisonRow& point)
              NumberOrDash(point.heightComparable, point.difference[2], 4), local(0), local(1),
              local(2), control, FormatNumberText(point.left[0]), FormatNumberText(point.left[1]),
              NumberOrDash(point.heightComparable, point.left[2]), FormatNumberText(point.right[0]),
-             FormatNumberText(point.right[1]), FormatNumberText(point.right[2])}};
+             FormatNumberText(point.right[1]), NumberOrDash(point.hasRightHeight, point.right[2])}};
 }
 
 } // namespace

@@ -43,7 +43,8 @@ TableRow MakeControlRow(const ControlPoint& point, const Triple& geodetic)
 {
     const auto target = [&](int axis) { return NumberOrDash(point.hasTarget, point.target[axis]); };
     return {{ToQString(point.id), "", "", FormatDms(geodetic[0], 2), FormatDms(geodetic[1], 3),
-             FormatNumberText(geodetic[2]), "", "", target(0), target(1), target(2)}};
+             FormatNumberText(geodetic[2]), "", "", target(0), target(1),
+             NumberOrDash(point.hasTarget && point.hasTargetHeight, point.target[2])}};
 }
 
 } // namespace

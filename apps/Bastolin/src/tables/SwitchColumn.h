@@ -9,13 +9,13 @@ namespace DuVazuVa {
 struct SwitchColumn {
     int column;
     const char* name;
-    bool ofTarget; // only points with target coordinates have it
+    bool ofTarget; // only points with this target coordinate have it
     bool horizontal;
     std::optional<bool> JqWorkflow::ControlConstraintBatch::*pending;
 
     bool appliesTo(const JqDomain::Gnss::ControlPoint& point) const
     {
-        return !ofTarget || point.hasTarget;
+        return !ofTarget || (point.hasTarget && (horizontal || point.hasTargetHeight));
     }
     bool isOn(const JqDomain::Gnss::ControlPoint& point) const
     {

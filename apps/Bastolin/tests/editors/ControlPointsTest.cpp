@@ -120,6 +120,16 @@ TEST_F(ControlPoints, AFirstTargetIsUsedInThePlaneOnly)
 
     push("targetVertical");
     EXPECT_TRUE(controls()[0].targetVertical);
+
+    type("targetCoordinate2", "");
+    push("applyControlCoordinates");
+    EXPECT_TRUE(controls()[0].hasTarget && !controls()[0].hasTargetHeight);
+    EXPECT_FALSE(controls()[0].targetVertical || isEnabled("targetVertical"));
+    EXPECT_EQ(text("targetCoordinate2"), "");
+    type("targetCoordinate2", "50.4");
+    push("applyControlCoordinates");
+    EXPECT_EQ(controls()[0].target[2], 50.4);
+    EXPECT_TRUE(isEnabled("targetVertical"));
 }
 
 TEST_F(ControlPoints, OnlyAComputedTargetFollowsTheCoordinate)

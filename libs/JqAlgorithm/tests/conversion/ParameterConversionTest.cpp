@@ -148,13 +148,14 @@ TEST(CommonPoints, AnEllipsoidalHeightIsKnownOnlyOnceItIsTicked)
                              .hasTarget = true,
                              .hasGeodeticInput = true,
                              .geodeticInput = {30.5, 114.3, 50.25}};
-    ControlPoint ticked = fromStation, known = fromStation;
+    ControlPoint ticked = fromStation, known = fromStation, planeOnly = fromStation;
     ticked.targetVertical = true;
     known.target[2] = 64.5;
+    planeOnly.SetTargetHeight({});
     const auto rows =
-        CommonPointsFromControlPoints({.controls = {fromStation, ticked, known}}).rows;
-    ASSERT_EQ(rows.size(), 3u);
-    EXPECT_EQ(rows[0][6] + '|' + rows[1][6] + '|' + rows[2][6], "|50.25|64.5");
+        CommonPointsFromControlPoints({.controls = {fromStation, ticked, known, planeOnly}}).rows;
+    ASSERT_EQ(rows.size(), 4u);
+    EXPECT_EQ(rows[0][6] + '|' + rows[1][6] + '|' + rows[2][6] + '|' + rows[3][6], "|50.25|64.5|");
 }
 
 TEST(CommonPoints, CollinearPointsNeverDetermineASlope)

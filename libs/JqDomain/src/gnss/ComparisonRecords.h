@@ -35,6 +35,7 @@ struct ComparisonRow {
     Triple local{};      // the difference as east, north, up at the right point
     bool horizontalComparable = true;
     bool heightComparable = true;
+    bool hasRightHeight = true;
     bool localValid = false;
     bool rightIsControl = false;
     bool controlHorizontal = false;

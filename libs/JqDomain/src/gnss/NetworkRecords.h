@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -72,10 +73,19 @@ struct ControlPoint {
     bool automaticWeight = false;
     Triple target{}; // north, east and height in the target system
     bool hasTarget = false;
+    bool hasTargetHeight = true;   // false: the target is a plane position with a height of 0
     bool targetHorizontal = false; // used in the plane fit
     bool targetVertical = false;   // used in the height fit
     bool hasGeodeticInput = false;
     Triple geodeticInput{};
+
+    /// A height that isn't known can't take part in the height fit either.
+    void SetTargetHeight(std::optional<double> height)
+    {
+        hasTargetHeight = height.has_value();
+        target[2] = height.value_or(0);
+        targetVertical &= hasTargetHeight;
+    }
 
     bool operator==(const ControlPoint&) const = default;
 };

@@ -65,7 +65,12 @@ Project NetworkProject()
                          .targetVertical = true,
                          .hasGeodeticInput = true,
                          .geodeticInput = {30.5, 114.25, 40}},
-                        {.id = "B", .originalFields = {"B", "1", "2", "3"}}};
+                        {.id = "B", .originalFields = {"B", "1", "2", "3"}},
+                        {.id = "C",
+                         .originalFields = {"C", "1", "2", "3"},
+                         .target = {7, 8, 0},
+                         .hasTarget = true,
+                         .hasTargetHeight = false}};
     project.coordinateParameterRows = {{"A", "1", "2", "3", "4", "5", "6", "1", "0"}};
     project.history = {"新建工程", "导入基线"};
     project.approximateStations = {{"P1", {30, 114, 25}, "PPK固定解"}};

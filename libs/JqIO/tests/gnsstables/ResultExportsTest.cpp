@@ -170,9 +170,11 @@ TEST(CoordinateCsv, OnlyConvertedHeightsComeBackAsKnownOnes)
     };
     const ControlPoint unconverted = exportAndImport({});
     EXPECT_EQ(unconverted.geodeticInput, (Triple{30.5, 114, 50}));
-    EXPECT_FALSE(unconverted.hasTarget);
+    EXPECT_EQ(unconverted.target, (Triple{1, 2, 0}));
+    EXPECT_TRUE(unconverted.targetHorizontal && !unconverted.hasTargetHeight);
     const ControlPoint converted = exportAndImport({.projection = {.hasHeightAnomaly = true}});
     EXPECT_EQ(converted.target, (Triple{1, 2, 3}));
+    EXPECT_TRUE(converted.hasTargetHeight);
 }
 
 TEST(CoordinateCsv, APpkPointShowsItsLatestCurrentSolutionAndItsAntenna)

@@ -37,9 +37,12 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
     point.hasGeodeticInput = true;
     point.geodeticInput =
         GnssAdjustmentService::ConvertGeodetic(*row.xyz, true, project.sourceEllipsoid);
-    if (row.plane && row.targetHeight) {
-        point.target = {row.plane->at(0), row.plane->at(1), *row.targetHeight};
+    if (row.plane) {
+        point.target = {row.plane->at(0), row.plane->at(1), 0};
         point.hasTarget = point.targetHorizontal = true;
+        // Unconverted, it is the ellipsoidal height, which nobody knows as H.
+        point.SetTargetHeight(HasTargetConversion(project.projection) ? row.targetHeight
+                                                                      : std::nullopt);
     }
     return point;
 }
@@ -137,7 +140,8 @@ void ControlConstraintBatch::ApplyTo(ControlPoint& point) const
     }
     if (point.hasTarget) {
         point.targetHorizontal = targetHorizontal.value_or(point.targetHorizontal);
-        point.targetVertical = targetVertical.value_or(point.targetVertical);
+        point.targetVertical =
+            point.hasTargetHeight && targetVertical.value_or(point.targetVertical);
     }
 }
 

@@ -77,13 +77,20 @@ void MoveComputedTarget(const ControlPoint& stored, const GaussProjectionSetting
     const auto onPlane = [](const Triple& coordinate, const GaussProjectionSettings& settings) {
         return ToTriple(JqAlgorithm::TransformToTargetPlane(ToPoint(coordinate), settings));
     };
-    if (!stored.hasTarget || edited.target != stored.target || !storedProjection.configured)
+    if (!stored.hasTarget || edited.target != stored.target || !storedProjection.configured ||
+        (edited.coordinate == stored.coordinate && projection == storedProjection))
         return;
     (void)JqShared::Attempt(nullptr, [&] {
-        const Triple before = onPlane(stored.coordinate, storedProjection);
-        if (std::hypot(before[0] - stored.target[0], before[1] - stored.target[1],
-                       before[2] - stored.target[2]) < Rounding)
-            edited.target = onPlane(edited.coordinate, projection);
+        const auto [dx, dy, dH] = onPlane(stored.coordinate, storedProjection) - stored.target;
+        if (std::hypot(dx, dy) > Rounding)
+            return;
+        const Triple moved = onPlane(edited.coordinate, projection);
+        edited.target = {moved[0], moved[1], stored.target[2]};
+        if (!stored.hasTargetHeight || std::abs(dH) > Rounding)
+            return; // none, or one that the user typed
+        // A ticked one is known. Any other is an ellipsoidal height when nothing converts it.
+        const bool isKnown = edited.targetVertical || HasTargetConversion(projection);
+        edited.SetTargetHeight(isKnown ? std::optional(moved[2]) : std::nullopt);
     });
 }
 

@@ -19,7 +19,8 @@ JqDomain::Gnss::ApproximateStation& ApproximateStationNamed(JqDomain::Gnss::Proj
                                                             const std::string& name);
 
 /// A target that was only computed from the coordinate, as that of a point added from a station,
-/// follows it and the projection. One from a file has fewer digits than that.
+/// follows it and the projection. One from a file has fewer digits than that. A height that the
+/// user typed beside a computed plane position stays.
 void MoveComputedTarget(const JqDomain::Gnss::ControlPoint& stored,
                         const JqDomain::GaussProjectionSettings& storedProjection,
                         JqDomain::Gnss::ControlPoint& edited,

@@ -251,7 +251,8 @@ TEST(ControllerResults, HeightsAreThoseOfTheSpatialResultBeforeAPlaneOne)
     const ControlPoint added = c.Project().controls.back();
     EXPECT_EQ(added.coordinate, *spatial.xyz);
     EXPECT_NEAR(added.geodeticInput[2], *spatial.height, 1e-6);
-    EXPECT_EQ(added.target[2], *spatial.targetHeight);
+    EXPECT_EQ(added.target, (Triple{both.plane->at(0), both.plane->at(1), 0}));
+    EXPECT_FALSE(added.hasTargetHeight) << "nothing converts heights";
 }
 
 TEST(ControllerResults, HeightsThatNoControlHoldsAreNotPassedOn)
@@ -284,6 +285,41 @@ TEST(ControllerResults, OnlyComputedTargetsFollowTheProjection)
     const std::vector<ControlPoint>& after = c.Project().controls;
     EXPECT_EQ(after[0].target, before[0].target);
     EXPECT_LT(after.back().target[1], before.back().target[1] - 280000); // 3 degrees at 30° N
+}
+
+TEST(ControllerResults, AComputedTargetHasAHeightWhileHeightsAreConverted)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    Controller c = ControllerOf(network.project);
+    const auto setAnomaly = [&](double anomaly) {
+        Project edited = c.Project();
+        edited.projection.hasHeightAnomaly = anomaly != 0;
+        edited.projection.heightAnomaly = anomaly;
+        EXPECT_EQ(c.UpdateSettings(edited), "");
+    };
+    setAnomaly(-12);
+    Adjust(c, Free);
+    for (const char* name : {"P4", "P5"})
+        ASSERT_EQ(c.AddControlFromStation(name), "");
+    const std::size_t computed = c.Project().controls.size() - 2, typed = computed + 1;
+    const ControlPoint before = c.Project().controls[computed];
+    EXPECT_NEAR(before.target[2], before.geodeticInput[2] + 12, 1e-6);
+
+    ControlPoint edited = c.Project().controls[typed];
+    edited.target[2] = 64.5;
+    ASSERT_EQ(c.SetControlPoint(typed, edited), "");
+    setAnomaly(-13);
+    EXPECT_NEAR(c.Project().controls[computed].target[2], before.target[2] + 1, 1e-6);
+    setAnomaly(0);
+    EXPECT_FALSE(c.Project().controls[computed].hasTargetHeight);
+    EXPECT_EQ(c.Project().controls[typed].target[2], 64.5);
+
+    Project moved = c.Project();
+    moved.projection.centralMeridian = 117;
+    ASSERT_EQ(c.UpdateSettings(moved), "");
+    EXPECT_EQ(c.Project().controls[typed].target[2], 64.5);
+    EXPECT_LT(c.Project().controls[typed].target[1], edited.target[1] - 280000);
 }
 
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)

@@ -98,8 +98,9 @@ std::string ControlFault(const NetworkInput& input)
         const auto& id = control.id;
         if (id.empty() || !ids.insert(id).second)
             return "控制点号为空或重复：" + id;
-        if (control.hasTarget ? !AllFinite(control.target)
-                              : control.targetHorizontal || control.targetVertical)
+        if (control.hasTarget
+                ? !AllFinite(control.target) || (control.targetVertical && !control.hasTargetHeight)
+                : control.targetHorizontal || control.targetVertical)
             return "目标坐标缺失或包含非有限数值：" + id;
         if (control.hasGeodeticInput && !IsPlausibleGeodetic(control.geodeticInput))
             return "控制点大地坐标输入无效：" + id;

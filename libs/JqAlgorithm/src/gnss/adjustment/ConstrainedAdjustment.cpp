@@ -154,8 +154,9 @@ double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
             continue;
         const auto [dx, dy, dH] = point.plane - control->target;
         const bool vertical = control->targetVertical && hasHeight;
-        result.targetResiduals.push_back(
-            {point.name, dx, dy, hasHeight ? dH : 0, control->targetHorizontal, vertical});
+        result.targetResiduals.push_back({point.name, dx, dy,
+                                          hasHeight && control->hasTargetHeight ? dH : 0,
+                                          control->targetHorizontal, vertical});
         largest = std::max({largest, control->targetHorizontal ? std::hypot(dx, dy) : 0,
                             vertical ? std::abs(dH) : 0});
     }

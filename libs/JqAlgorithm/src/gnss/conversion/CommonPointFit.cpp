@@ -163,12 +163,12 @@ bool HasUsableSource(const ControlPoint& control)
            std::abs(control.geodeticInput[2]) <= 100000;
 }
 
-/// A point that was added from a station has its ellipsoidal height also as the target's, as long
-/// as nothing converts heights. Unless the user ticks it, that is no known height.
+/// Older projects hold an added station's ellipsoidal height also as the target's. Unless the user
+/// ticks it, that is no known height.
 bool HasKnownHeight(const ControlPoint& control)
 {
     constexpr double Rounding = 1e-6; // metres
-    return std::isfinite(control.target[2]) &&
+    return control.hasTargetHeight && std::isfinite(control.target[2]) &&
            (control.targetVertical ||
             std::abs(control.target[2] - control.geodeticInput[2]) > Rounding);
 }

@@ -20,7 +20,8 @@ std::optional<ComparisonRow> CompareWithTarget(const AdjustedPoint& point,
     row.left = point.plane;
     row.right = control->target;
     row.difference = row.left - row.right;
-    row.heightComparable = point.hasHeight;
+    row.hasRightHeight = control->hasTargetHeight;
+    row.heightComparable = point.hasHeight && row.hasRightHeight;
     if (!row.heightComparable)
         row.left[2] = row.difference[2] = 0;
     row.rightIsControl = true;

@@ -56,10 +56,10 @@ std::string ComparisonCsv(const ResultComparison& comparison)
             text,
             {Quoted(comparison.name), Quoted(row.name), Number(row.left[0]), Number(row.left[1]),
              Number(row.left[2], row.heightComparable), Number(row.right[0]), Number(row.right[1]),
-             Number(row.right[2]), Number(row.difference[0]), Number(row.difference[1]),
-             Number(row.difference[2], row.heightComparable), Number(row.local[0], row.localValid),
-             Number(row.local[1], row.localValid), Number(row.local[2], row.localValid),
-             YesNo(row.controlHorizontal, row.rightIsControl),
+             Number(row.right[2], row.hasRightHeight), Number(row.difference[0]),
+             Number(row.difference[1]), Number(row.difference[2], row.heightComparable),
+             Number(row.local[0], row.localValid), Number(row.local[1], row.localValid),
+             Number(row.local[2], row.localValid), YesNo(row.controlHorizontal, row.rightIsControl),
              YesNo(row.controlVertical, row.rightIsControl)});
     }
     return text;

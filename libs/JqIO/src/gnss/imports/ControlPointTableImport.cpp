@@ -67,7 +67,7 @@ bool HoldsPlaneCoordinates(const TextRow& row)
 
 ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
 {
-    const bool hasTarget = row.size() >= 7 && hasKnownHeights;
+    const bool hasTarget = row.size() >= 7;
     Require(row.size() >= 7 || row.size() == 4,
             "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列");
     Require(!row[0].empty(), "点号不能为空");
@@ -86,8 +86,9 @@ ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
     control.coordinate = JqAlgorithm::Gnss::ToGeocentric(control.geodeticInput, {});
     if (hasTarget) {
         control.hasTarget = control.targetHorizontal = true;
-        control.target = {ReadNumber(row[4], "北坐标X"), ReadNumber(row[5], "东坐标Y"),
-                          ReadNumber(row[6], "高程H")};
+        control.target = {ReadNumber(row[4], "北坐标X"), ReadNumber(row[5], "东坐标Y")};
+        control.SetTargetHeight(hasKnownHeights ? std::optional(ReadNumber(row[6], "高程H"))
+                                                : std::nullopt);
     }
     control.automaticWeight = true;
     control.precisionSource = AutomaticPrecisionSource;
@@ -97,7 +98,6 @@ ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
 
 std::vector<ControlPoint> ReadControls(const JqDomain::TextRows& rows, const std::string& path)
 {
-    // A point has its target coordinates whole or not at all.
     const bool hasKnownHeights = rows.empty() || rows[0].size() < 7 ||
                                  rows[0][6].find(EllipsoidalHeightColumn) == std::string::npos;
     std::vector<ControlPoint> controls;

@@ -16,8 +16,7 @@ inline constexpr char EllipsoidalHeightColumn[] = "高程 H（大地高）";
 JqDomain::Gnss::ProjectReadResult ImportNetworkData(const std::string& path);
 
 /// A workbook or text table of name, B, L, h and perhaps north, east, H; or the network CSV.
-/// Geocentric coordinates are made on CGCS2000. Under `EllipsoidalHeightColumn` no height is known,
-/// and the points come without target coordinates.
+/// Geocentric coordinates are made on CGCS2000. Under `EllipsoidalHeightColumn` no H is known.
 JqDomain::Gnss::ProjectReadResult ImportControlPointTable(const std::string& path);
 
 } // namespace JqIO::Gnss

@@ -108,7 +108,8 @@ std::string PlanarControlTable(Controls controls)
     ReportTable table({"点号", "北坐标 X (m)", "东坐标 Y (m)", "正常高 H (m)", "约束分量"});
     for (const ControlPoint* control : controls) {
         const auto& [north, east, height] = control->target;
-        table.Row({control->id, NumberText(north), NumberText(east), NumberText(height),
+        table.Row({control->id, NumberText(north), NumberText(east),
+                   control->hasTargetHeight ? NumberText(height) : NoValue,
                    HeldComponentsText(control->targetHorizontal, control->targetVertical)});
     }
     return table.Html();

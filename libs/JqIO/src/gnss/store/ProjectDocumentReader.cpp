@@ -291,6 +291,7 @@ void ReadTarget(const QJsonObject& object, ControlPoint& control)
         control.targetVertical = ReadBoolField(object, "targetVertical");
         if (control.hasTarget)
             control.target = TripleFromJson(object["target"]);
+        ReadOptional(object, "hasTargetHeight", control.hasTargetHeight);
     } else if (!control.originalFields[4].empty()) {
         // Older documents have the target only as the last three fields of the imported row.
         for (std::size_t axis = 0; axis < 3; ++axis) {

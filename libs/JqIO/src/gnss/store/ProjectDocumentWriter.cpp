@@ -161,6 +161,8 @@ void WriteControl(const JsonTextWriter& member, const ControlPoint& control)
         member("geodeticInput", control.geodeticInput);
     if (control.hasTarget)
         member("target", control.target);
+    if (!control.hasTargetHeight)
+        member("hasTargetHeight", false);
     if (const auto& fields = control.originalFields; !fields[0].empty()) {
         const bool fourColumns = fields[4].empty() && fields[5].empty() && fields[6].empty();
         const std::vector<std::string> used(fields.begin(), fields.begin() + (fourColumns ? 4 : 7));
