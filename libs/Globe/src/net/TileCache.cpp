@@ -52,8 +52,7 @@ seconds LifetimeOf(const HttpResponse& response)
 } // namespace
 
 CachedTile::CachedTile(const HttpResponse& response)
-    : body(response.body), entityTag(response.header("ETag")),
-      lastModified(response.header("Last-Modified")), lifetime(LifetimeOf(response))
+    : body(response.body), entityTag(response.header("ETag")), lifetime(LifetimeOf(response))
 {
 }
 
@@ -61,11 +60,6 @@ bool CachedTile::isDue() const
 {
     const seconds age(checked.secsTo(QDateTime::currentDateTimeUtc()));
     return age < seconds(0) || age >= lifetime; // the clock may have been set back
-}
-
-HttpHeaders CachedTile::conditions() const
-{
-    return {{"If-None-Match", entityTag}, {"If-Modified-Since", lastModified}};
 }
 
 std::optional<CachedTile> TileCache::read(const QString& name) const
@@ -84,7 +78,8 @@ std::optional<CachedTile> TileCache::read(const QString& name) const
     QDataStream stream(&file);
     stream.setVersion(QDataStream::Qt_6_0);
     qint64 lifetime = 0;
-    stream >> lifetime >> tile.entityTag >> tile.lastModified >> tile.body;
+    QByteArray unused;
+    stream >> lifetime >> tile.entityTag >> unused >> tile.body;
     tile.lifetime = seconds(lifetime);
     return stream.status() == QDataStream::Ok ? std::optional(tile) : std::nullopt;
 }
@@ -99,7 +94,7 @@ void TileCache::write(const QString& name, const CachedTile& tile) const
     file.write(Mark, sizeof Mark);
     QDataStream stream(&file);
     stream.setVersion(QDataStream::Qt_6_0);
-    stream << qint64(tile.lifetime.count()) << tile.entityTag << tile.lastModified << tile.body;
+    stream << qint64(tile.lifetime.count()) << tile.entityTag << QByteArray() << tile.body;
     if (stream.status() == QDataStream::Ok)
         file.commit();
 }

@@ -16,14 +16,11 @@ struct CachedTile {
     /// Empty: the server has no such tile.
     QByteArray body;
     QByteArray entityTag;
-    QByteArray lastModified;
     std::chrono::seconds lifetime{};
     /// Set by reading.
     QDateTime checked;
 
     bool isDue() const;
-    /// Has the server answer 304 if it still has the same tile.
-    HttpHeaders conditions() const;
 };
 
 /// The tiles of one source on disk. Any thread may use it.

@@ -82,7 +82,6 @@ Outcome TileFetcher::fetchFromWeb(const QString& address, const QString& name,
     if (response.code == 304 && kept) {
         tile.body = kept->body;
         tile.entityTag = kept->entityTag;
-        tile.lastModified = kept->lastModified;
         m_cache.write(name, tile);
         return before;
     }
@@ -102,7 +101,9 @@ HttpResponse TileFetcher::ask(const QString& address, const std::optional<Cached
 {
     HttpRequest question{.url = address, .headers = m_headers, .line = m_sourceHash};
     if (kept) {
-        question.headers += kept->conditions();
+        // Without the tag, the date would have to do. But many servers answer 304 to any tile that
+        // is older than the date, and a folder of new pictures may well be.
+        question.headers.append({"If-None-Match", kept->entityTag});
         question.patience = Patience;
     }
     const HttpResponse response = HttpClient::get(question, request.canceled());

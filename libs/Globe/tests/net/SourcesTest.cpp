@@ -160,6 +160,24 @@ TEST(XYZImageLayer, RenewsATileWhenTheServersTermsOrHalfADayHavePassed)
     }
 }
 
+TEST(XYZImageLayer, RenewsATileWhoseSuccessorHasAnOlderDate)
+{
+    const TileServer* self = nullptr;
+    const TileServer server([&](const QString&) {
+        // Simple servers take any file that is older than the date for an unchanged one.
+        const bool isAskedByDate =
+            self->lastRequest().find("If-Modified-Since") != std::string::npos;
+        return isAskedByDate ? Answer{{}, 304}
+                             : Answer{PlainTile(self->paths().size() > 1 ? Qt::blue : Qt::red), 200,
+                                      "Last-Modified: Sun, 06 Nov 1994 08:49:37 GMT\r\n"};
+    });
+    self = &server;
+    const TempFolder cache;
+    EXPECT_EQ(ColorAfterRestart(server, cache), Qt::red);
+    Age(cache, std::chrono::hours(13));
+    EXPECT_EQ(ColorAfterRestart(server, cache), Qt::blue);
+}
+
 TEST(XYZImageLayer, KeepsATileThatIsUnchangedOrWhoseServerGivesNone)
 {
     std::atomic<int> code = 200;
@@ -177,9 +195,7 @@ TEST(XYZImageLayer, KeepsATileThatIsUnchangedOrWhoseServerGivesNone)
     for (const int failure : {503, 403, 0, 304}) {
         code = failure;
         EXPECT_TRUE(isKept(0)) << failure;
-        EXPECT_THAT(server.lastRequest(),
-                    AllOf(HasSubstr("If-None-Match: \"a1\""),
-                          HasSubstr("If-Modified-Since: Sun, 06 Nov 1994 08:49:37 GMT")));
+        EXPECT_THAT(server.lastRequest(), HasSubstr("If-None-Match: \"a1\""));
     }
     const qsizetype asked = server.paths().size();
     EXPECT_TRUE(isKept(0));
