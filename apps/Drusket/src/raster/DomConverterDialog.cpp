@@ -72,8 +72,9 @@ struct DomConverterDialog::Impl {
         Require(!files.isEmpty(), "未选择有效的输入文件");
         Require(!folder->path().isEmpty(), "未设置输出目录");
         Require(QDir().mkpath(folder->path()), "无法创建输出目录 " + folder->path());
+        const T47ParameterSet& parameters = t47->readParameters();
         const SourceCoordinates source = t47->source();
-        return {.parameters = t47->readParameters(),
+        return {.parameters = parameters,
                 .parametersLoaded = true,
                 .sourceCentralMeridian = source.centralMeridian,
                 .hasSourceCentralMeridian = true,

@@ -113,14 +113,15 @@ void OsgbConverterDialog::scanInputDirectory()
 
 void OsgbConverterDialog::startConversion()
 {
-    const SourceCoordinates source = m_t47->source();
-    OsgbTransformRequest request{.outputRoot = m_output->path().toStdString(),
-                                 .sourceCentralMeridian = source.centralMeridian,
-                                 .sourcePlane = source.plane};
+    SourceCoordinates source;
+    OsgbTransformRequest request{.outputRoot = m_output->path().toStdString()};
     QStringList replaced;
     if (std::string error; !JqShared::Attempt(&error, [&] {
             const WaitCursor waiting;
             request.parameters = m_t47->readParameters();
+            source = m_t47->source();
+            request.sourceCentralMeridian = source.centralMeridian;
+            request.sourcePlane = source.plane;
             request.dataset = Scan(m_input->path());
             replaced = DeVozService::FindReplacedFiles(request);
         }))

@@ -110,13 +110,21 @@ void T47Fields::restoreJob()
         const QSettings store = JqShared::OpenLastDirectorySettings();
         if (const QString meridian = store.value(settingsKey("SourceMeridian")).toString();
             !meridian.isEmpty())
-            m_sourceMeridian->setText(meridian);
-        if (m_sourceMeridian->text() == fileMeridian())
-            m_followed = fileMeridian(); // or the next site's file would find it typed
+            restoreSourceMeridian(meridian,
+                                  store.value(settingsKey("FollowedMeridian")).toString());
         m_plane->setCurrentIndex(
             m_plane->findText(store.value(settingsKey("SourcePlane")).toString()));
     }
     m_keepsJob = true;
+}
+
+void T47Fields::restoreSourceMeridian(const QString& meridian, const QString& followed)
+{
+    m_sourceMeridian->setText(meridian);
+    // One that agrees with the file counts as followed, or the next site's file would find it
+    // typed.
+    m_followed = meridian == fileMeridian() ? meridian : followed;
+    followFileMeridian();
 }
 
 void T47Fields::keepJob() const
@@ -126,12 +134,14 @@ void T47Fields::keepJob() const
     JqShared::RememberLastFilePath(m_file->path(), m_key + "Value");
     QSettings store = JqShared::OpenLastDirectorySettings();
     store.setValue(settingsKey("SourceMeridian"), m_sourceMeridian->text());
+    store.setValue(settingsKey("FollowedMeridian"), m_followed);
     store.setValue(settingsKey("SourcePlane"), m_plane->currentText());
 }
 
 const T47ParameterSet& T47Fields::readParameters()
 {
     readFile();
+    followFileMeridian();
     RequireNoError(missingDetail());
     return m_parameters;
 }

@@ -26,7 +26,8 @@ public:
     void restoreJob();
 
     /// Reads the file, which may have changed since it was chosen. Throws the sentence for the user
-    /// when it is no usable set, or when a detail of the source is missing.
+    /// when it is no usable set, or when a detail of the source is missing. source() may answer
+    /// otherwise afterwards: a meridian that nobody typed follows the file's.
     const JqDomain::T47ParameterSet& readParameters();
     JqDomain::SourceCoordinates source() const;
     /// A usable file has been read, and nothing is missing.
@@ -47,6 +48,7 @@ private:
     QString fileMeridian() const;
     void followFileMeridian();
     void updateRows();
+    void restoreSourceMeridian(const QString& meridian, const QString& followed);
     void keepJob() const;
     std::string missingDetail() const;
     QString settingsKey(const char* name) const;

@@ -132,6 +132,25 @@ TEST_F(T47FieldsTest, OnlyATypedSourceMeridianOutlivesTheJobOfAnotherSite)
     EXPECT_EQ(fields->source().centralMeridian, 120);
 }
 
+TEST_F(T47FieldsTest, ACorrectedFileTakesASourceMeridianAlongThatNobodyTyped)
+{
+    const auto correct = [&](QByteArray from, QByteArray to) {
+        folder.write("site.t47", folder.read("site.t47").replace(from, to));
+    };
+    chooseSet("117:00:00.00000E");
+    correct("117:", "114:");
+    EXPECT_EQ(fields->readParameters().centralMeridianText, "114:00:00.00000E");
+    EXPECT_EQ(fields->source().centralMeridian, 114);
+    correct("114:", "111:");
+    open();
+    EXPECT_EQ(fields->source().centralMeridian, 111);
+
+    source().setText("120:00:00.00000E");
+    correct("111:", "117:");
+    (void)fields->readParameters();
+    EXPECT_EQ(fields->source().centralMeridian, 120);
+}
+
 TEST_F(T47FieldsTest, ATypedPathIsReadWithoutLeavingTheField)
 {
     const QString path = folder.write("site.t47", "[T47]\nFormatVersion=3\nModel=4\n"
