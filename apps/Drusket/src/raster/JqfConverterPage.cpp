@@ -184,6 +184,7 @@ void JqfConverterPage::finishConversion(const RasterPackageConversionResult& res
     m->log->appendLog(QString("JDOM转换：%1").arg(ToQString(result.message)));
     if (result.success) {
         warnOfHoles(result.sourceInfo);
+        m->overwrite->setChecked(false); // the next package may be another site's
         m->progress->setValue(100);
         m->information->setText(QString("转换完成：%1 层，%2 个图块，文件 %3 MB")
                                     .arg(result.packageInfo.levelCount)

@@ -217,6 +217,13 @@ TEST_F(DrusketWindow, ThePyramidPageInspectsPacksAndRefusesToReplace)
     press(page(), "覆盖已有 JDOM");
     ASSERT_TRUE(runToEnd());
     EXPECT_EQ(answers.lastBox().text, "JDOM 转换并校验完成。");
+
+    // The leave was for this image, and the next one's path may be typed above the same target.
+    const QByteArray package = folder.read("a.b.jdom");
+    editor<QLineEdit>(page(), "源 GeoTIFF：")->setText(largeImage());
+    ASSERT_TRUE(runToEnd());
+    EXPECT_EQ(answers.lastBox().text, "目标 JDOM 已存在，且未允许覆盖");
+    EXPECT_EQ(folder.read("a.b.jdom"), package);
 }
 
 TEST_F(DrusketWindow, StoppingOrClosingDuringPackingLeavesNoPackage)
