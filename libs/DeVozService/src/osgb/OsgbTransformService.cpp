@@ -115,51 +115,25 @@ OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,
     return result;
 }
 
-/// The steps of one run, into its output folder or first into a folder beside an earlier model.
-class ModelRun {
-public:
-    ModelRun(const OsgbTransformRequest& request, const DeVozIO::OsgbTileMove& move,
-             std::string outputSrs, const OsgbRunListener& listener, const CancelCallback& canceled)
-        : m_request(request), m_move(move), m_outputSrs(std::move(outputSrs)), m_listener(listener),
-          m_canceled(canceled)
-    {
-    }
-
-    OsgbTransformResult Run(const QStringList& replaced) const
-    {
-        return replaced.isEmpty() ? WriteModel(m_request) : ReplaceModel(replaced);
-    }
-
-private:
-    OsgbTransformResult WriteModel(const OsgbTransformRequest& request) const
-    {
-        // First of all: without their origin the tiles would be of no use.
-        DeVozIO::RewriteOsgbMetadata(ToQString(request.dataset.metadataPath),
-                                     OutputMetadataPath(request), m_move.targetOrigin, m_outputSrs);
-        CopyAuxiliaryFiles(request, m_listener, m_canceled);
-        return ConvertTiles(request, m_move, m_listener, m_canceled);
-    }
-
-    /// Old tiles count from the old origin, so an earlier result is replaced whole or not at all.
-    OsgbTransformResult ReplaceModel(const QStringList& replaced) const
-    {
-        const QTemporaryDir folder(PendingFolderTemplate(ToQString(m_request.outputRoot)));
-        Require(folder.isValid(), "无法创建输出目录");
-        OsgbTransformRequest pending = m_request;
-        pending.outputRoot = folder.path().toStdString();
-        m_listener.Log("输出目录已有模型，转换完成后才会替换");
-        const OsgbTransformResult result = WriteModel(pending);
-        if (result.success)
-            SwapInModel(pending, m_request, replaced);
-        return result;
-    }
-
-    const OsgbTransformRequest& m_request;
-    const DeVozIO::OsgbTileMove& m_move;
-    const std::string m_outputSrs;
-    const OsgbRunListener& m_listener;
-    const CancelCallback& m_canceled;
-};
+/// Builds the model beside its place: a part of one would look whole, and old tiles count from the
+/// old origin. So a model arrives whole or not at all.
+OsgbTransformResult BuildModel(const OsgbTransformRequest& request,
+                               const DeVozIO::OsgbTileMove& move, const std::string& outputSrs,
+                               const QStringList& replaced, const OsgbRunListener& listener,
+                               const CancelCallback& canceled)
+{
+    const QTemporaryDir folder(PendingFolderTemplate(ToQString(request.outputRoot)));
+    Require(folder.isValid(), "无法创建输出目录");
+    OsgbTransformRequest pending = request;
+    pending.outputRoot = folder.path().toStdString();
+    DeVozIO::RewriteOsgbMetadata(ToQString(request.dataset.metadataPath),
+                                 OutputMetadataPath(pending), move.targetOrigin, outputSrs);
+    CopyAuxiliaryFiles(pending, listener, canceled);
+    const OsgbTransformResult result = ConvertTiles(pending, move, listener, canceled);
+    if (result.success)
+        SwapInModel(pending, request, replaced);
+    return result;
+}
 
 } // namespace
 
@@ -178,7 +152,9 @@ OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& 
         Require(QDir().mkpath(ToQString(request.outputRoot)), "无法创建输出目录");
         const OutputFolderLock lock(ToQString(request.outputRoot));
         LogPlan(request, outputSrs, listener);
-        return ModelRun(request, move, outputSrs, listener, canceled).Run(replaced);
+        if (!replaced.isEmpty())
+            listener.Log("输出目录已有模型，转换完成后才会替换");
+        return BuildModel(request, move, outputSrs, replaced, listener, canceled);
     });
 }
 

@@ -333,11 +333,13 @@ TEST_F(OsgbTransform, AnOriginalIsNeverReplaced)
     EXPECT_EQ(Output().size(), original.size() - 1);
 }
 
-TEST_F(OsgbTransform, ACancelIsNoSuccess)
+TEST_F(OsgbTransform, AStoppedRunLeavesNoPartOfAModel)
 {
-    const auto result = Transform([] { return true; });
+    std::atomic<int> asked = 0;
+    const auto result = Transform([&] { return ++asked > 5; });
     EXPECT_TRUE(result.canceled);
     EXPECT_FALSE(result.success);
+    EXPECT_EQ(Output().keys(), QStringList());
 }
 
 TEST_F(OsgbTransform, NothingIsWrittenIntoTheInput)
