@@ -7,12 +7,14 @@
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/Questions.h"
+#include "rinex/ControlPointMatch.h"
 #include "rinex/FileCountJob.h"
 #include "rinex/RinexModifyService.h"
 #include "rinex/RinexTables.h"
 #include "text/Utf8.h"
 
 #include <QCheckBox>
+#include <QDateTime>
 #include <QDir>
 #include <QLabel>
 #include <QLineEdit>
@@ -52,6 +54,14 @@ std::size_t RemoveCopies(std::vector<std::string>& paths, const QString& output)
     });
 }
 
+/// What the ticked rows ask for.
+struct PositionPlan {
+    PositionUpdateRequest request;
+    int leftOut = 0;
+    bool hasCorrections = false;
+    QStringList doubts;
+};
+
 } // namespace
 
 struct RinexModifyDialog::Impl {
@@ -60,6 +70,7 @@ struct RinexModifyDialog::Impl {
     QPushButton* openPoints = new QPushButton("打开控制点文件");
     QLineEdit* pointsPath = new QLineEdit;
     ControlPointTable* points = new ControlPointTable;
+    QDateTime pointsModified; // the file, when it was read
     QPushButton* modify = new QPushButton("修改观测基站坐标");
     QRadioButton* atMark = new QRadioButton("高程在控制点上");
     QRadioButton* atPhaseCentre = new QRadioButton("高程在接收机相位中心");
@@ -93,7 +104,8 @@ struct RinexModifyDialog::Impl {
     }
 
     QGroupBox* makeCommandBox();
-    PositionUpdateRequest positionRequest(int& leftOut);
+    const RinexControlPoint* controlPointOf(int line);
+    PositionPlan positionPlan();
 };
 
 QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
@@ -114,34 +126,53 @@ QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
             }));
 }
 
-/// Logs the ticked rows that it leaves out.
-PositionUpdateRequest RinexModifyDialog::Impl::positionRequest(int& leftOut)
+/// Logs why there is none.
+const RinexControlPoint* RinexModifyDialog::Impl::controlPointOf(int line)
 {
-    PositionUpdateRequest request{.outputDirectory = outputFolder().toStdString()};
+    const QString name = observations->markerName(line);
+    const auto matches = JqService::MatchControlPoints(points->points(), name.toStdString());
+    if (matches.size() == 1)
+        return matches.front();
+    appendLog(matches.empty() ? "未找到同名控制点：" + name
+                              : QString("控制点文件中有 %1 个坐标不同的“%2”，无法确定用哪一个")
+                                    .arg(matches.size())
+                                    .arg(name));
+    return nullptr;
+}
+
+/// Logs the ticked rows that it leaves out.
+PositionPlan RinexModifyDialog::Impl::positionPlan()
+{
+    PositionPlan plan{{.outputDirectory = outputFolder().toStdString()}};
     for (int line = 0; line < observations->rowCount(); ++line) {
         if (!observations->isChecked(line))
             continue;
         const QString name = observations->markerName(line);
-        const RinexControlPoint* point = points->findControlPoint(name);
-        PositionUpdateItem item{.sourcePath = observations->path(line),
+        const RinexObservationInfo original = observations->original(line);
+        const RinexControlPoint* point = controlPointOf(line);
+        PositionUpdateItem item{.sourcePath = original.path,
                                 .markerName = name.toStdString(),
                                 .addAntennaHeight = atPhaseCentre->isChecked()};
         const std::string height = observations->antennaHeight(line);
-        if (!point) {
-            appendLog("未找到同名控制点：" + name);
-        } else if (item.addAntennaHeight && !height.empty() &&
-                   !RinexModifyService::ParseHeight(height, item.antennaHeight)) {
+        if (point && item.addAntennaHeight && !height.empty() &&
+            !RinexModifyService::ParseHeight(height, item.antennaHeight)) {
             appendLog(QString("%1 的仪器高“%2”不是有效数字，未修改").arg(name, ToQString(height)));
-        } else {
-            item.latitude = point->latitude;
-            item.longitude = point->longitude;
-            item.ellipsoidalHeight = point->ellipsoidalHeight;
-            request.items.push_back(std::move(item));
+            point = nullptr;
+        }
+        if (!point) {
+            ++plan.leftOut;
             continue;
         }
-        ++leftOut;
+        item.latitude = point->latitude;
+        item.longitude = point->longitude;
+        item.ellipsoidalHeight = point->ellipsoidalHeight;
+        plan.request.items.push_back(std::move(item));
+        plan.hasCorrections |= observations->isCorrected(line);
+        if (const auto doubt = JqService::DescribeMisplacement(points->points(), *point, original);
+            !doubt.empty())
+            plan.doubts << ToQString(doubt);
     }
-    return request;
+    return plan;
 }
 
 RinexModifyDialog::RinexModifyDialog(QWidget* parent)
@@ -257,20 +288,35 @@ void RinexModifyDialog::browseControlPointFile()
     const QString path =
         ChooseOpenFile(this, {"选择控制点文件", "控制点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
                               "Quillet.ControlPointFile"});
-    if (path.isEmpty())
-        return;
+    if (!path.isEmpty())
+        readControlPoints(path);
+}
+
+bool RinexModifyDialog::readControlPoints(const QString& path)
+{
+    const QDateTime modified = QFileInfo(path).lastModified();
     m->appendLog("开始读取控制点文件：" + path);
     const auto result = RinexModifyService::ReadControlPoints(path.toStdString());
     if (!result.success) {
         m->appendLog("控制点文件读取失败：" + ToQString(result.message));
         QMessageBox::warning(this, "控制点文件导入", ToQString(result.message));
-        return;
+        return false;
     }
     m->points->setPoints(result.points);
     m->pointsPath->setText(path);
+    m->pointsModified = modified;
     m->appendLog(ToQString(result.message));
     m->appendLog(result.messages);
     updateActionStates();
+    return true;
+}
+
+/// The points are corrected in their file: whoever has saved it expects the new values.
+bool RinexModifyDialog::followControlPointFile()
+{
+    const QFileInfo file(m->pointsPath->text());
+    return !file.isFile() || file.lastModified() == m->pointsModified ||
+           readControlPoints(file.filePath());
 }
 
 void RinexModifyDialog::importObservationFolder()
@@ -289,7 +335,7 @@ void RinexModifyDialog::importObservationFolder()
         return;
     }
     m->output->setText(output);
-    loadObservationPaths(paths, false);
+    loadObservationPaths(paths);
 }
 
 void RinexModifyDialog::addObservationFiles()
@@ -303,7 +349,7 @@ void RinexModifyDialog::addObservationFiles()
     std::vector<std::string> paths;
     for (const QString& path : chosen)
         paths.push_back(path.toStdString());
-    loadObservationPaths(paths, false);
+    loadObservationPaths(paths);
 }
 
 void RinexModifyDialog::chooseOutputDirectory()
@@ -314,7 +360,7 @@ void RinexModifyDialog::chooseOutputDirectory()
         m->output->setText(folder);
 }
 
-void RinexModifyDialog::loadObservationPaths(const std::vector<std::string>& paths, bool replace)
+void RinexModifyDialog::loadObservationPaths(const std::vector<std::string>& paths)
 {
     m->appendLog(QString("开始读取 %1 个 RINEX 观测文件").arg(paths.size()));
     const auto result = RinexModifyService::ReadObservations(paths);
@@ -324,8 +370,6 @@ void RinexModifyDialog::loadObservationPaths(const std::vector<std::string>& pat
         QMessageBox::warning(this, "Rinex文件导入", ToQString(result.message));
         return;
     }
-    if (replace)
-        m->observations->clearObservations();
     m->observations->appendObservations(result.observations);
     updateActionStates();
 }
@@ -333,26 +377,33 @@ void RinexModifyDialog::loadObservationPaths(const std::vector<std::string>& pat
 void RinexModifyDialog::modifySelectedObservations()
 {
     JqShared::RememberLastDirectory(m->outputFolder(), OutputKey);
-    int leftOut = 0;
-    const PositionUpdateRequest request = m->positionRequest(leftOut);
-    if (request.items.empty()) {
+    if (!followControlPointFile())
+        return;
+    const PositionPlan plan = m->positionPlan();
+    if (plan.request.items.empty()) {
         QMessageBox::warning(this, ModifyTitle, "没有勾选且能够匹配同名控制点的 RINEX 文件。");
         return;
     }
+    if (!plan.doubts.isEmpty() &&
+        !Confirm(this, ModifyTitle,
+                 "请核对点号，以及控制点的经纬度和角度写法：\n" + ListForBox(plan.doubts) +
+                     "\n\n仍要写入这些坐标吗？"))
+        return;
     const auto counting = [](int done, int total) {
         return QString("Rinex文件修改中（%1/%2）...").arg(done + 1).arg(total);
     };
     m->run.start(
         {"修改进度", "Rinex文件修改中...", counting},
-        [request](const auto& progress, const auto& canceled) {
+        [request = plan.request](const auto& progress, const auto& canceled) {
             return RinexModifyService::ModifyPositions(request, progress, canceled);
         },
-        [this, leftOut](const PositionUpdateResult& result) {
-            onModificationFinished(result, leftOut);
+        [this, plan](const PositionUpdateResult& result) {
+            onModificationFinished(result, plan.leftOut, plan.hasCorrections);
         });
 }
 
-void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& result, int leftOut)
+void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& result, int leftOut,
+                                               bool hasCorrections)
 {
     if (result.canceled)
         m->appendLog("用户取消了后续 RINEX 文件修改");
@@ -360,18 +411,43 @@ void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& resul
     m->appendLog(QString("RINEX 文件修改完成：成功 %1 个，失败 %2 个")
                      .arg(result.modifiedCount)
                      .arg(result.failedCount));
-    if (!result.outputPaths.empty())
-        loadObservationPaths(result.outputPaths, true);
+    for (const RinexCopy& copy : result.copies)
+        for (const auto& file : RinexModifyService::ReadObservations({copy.path}).observations)
+            m->observations->showCopy(copy.sourcePath, file);
     QString summary = QString("Rinex文件坐标修改完成！成功 %1 个，失败 %2 个。")
                           .arg(result.modifiedCount)
                           .arg(result.failedCount);
     if (leftOut > 0)
         summary += QString("\n另有 %1 个勾选的文件没有修改，原因见日志。").arg(leftOut);
+    if (hasCorrections && result.modifiedCount > 0)
+        summary += "\n改正的点号和仪器高只用于计算坐标，没有写入文件头。";
     QMessageBox::information(this, ModifyTitle, summary);
+}
+
+/// Flights are computed from the position in the header.
+bool RinexModifyDialog::mayDistribute(int line)
+{
+    if (!followControlPointFile())
+        return false;
+    const QString name = m->observations->markerName(line);
+    const auto matches = JqService::MatchControlPoints(m->points->points(), name.toStdString());
+    double antennaHeight = 0;
+    (void)RinexModifyService::ParseHeight(m->observations->antennaHeight(line), antennaHeight);
+    for (const auto& file :
+         RinexModifyService::ReadObservations({m->observations->path(line)}).observations)
+        for (const RinexControlPoint* point : matches)
+            if (!JqService::StatesPosition(file, *point, antennaHeight))
+                return Confirm(this, DistributeTitle,
+                               QString("文件头中的坐标不是控制点“%1”的已知坐标。请先“修改观测基站坐"
+                                       "标”。\n仍要分发这个文件吗？")
+                                   .arg(name.trimmed()));
+    return true;
 }
 
 void RinexModifyDialog::distributeCurrentObservation()
 {
+    if (!mayDistribute(m->observations->currentRow()))
+        return;
     const QString folder =
         ChooseFolder(this, {.title = "选择同一测站的L2观测目录", .key = "Quillet.L2Directory"});
     if (folder.isEmpty())

@@ -25,13 +25,17 @@ private:
     void showObservationContextMenu(const QPoint& position);
 
     void browseControlPointFile();
+    bool readControlPoints(const QString& path);
+    bool followControlPointFile();
     void importObservationFolder();
     void addObservationFiles();
     void chooseOutputDirectory();
-    void loadObservationPaths(const std::vector<std::string>& paths, bool replace);
+    void loadObservationPaths(const std::vector<std::string>& paths);
 
     void modifySelectedObservations();
-    void onModificationFinished(const JqDomain::PositionUpdateResult& result, int leftOut);
+    void onModificationFinished(const JqDomain::PositionUpdateResult& result, int leftOut,
+                                bool hasCorrections);
+    bool mayDistribute(int line);
     void distributeCurrentObservation();
     void onDistributionFinished(const JqDomain::BaseStationDistributionResult& result);
 

@@ -1,5 +1,6 @@
 #include "rinex/RinexTables.h"
 
+#include "rinex/ControlPointMatch.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -12,9 +13,17 @@ namespace {
 using namespace JqDomain;
 using JqShared::FormatFixedNumber;
 
-enum ObservationColumn { NameColumn = 0, AntennaColumn = 4, PathColumn = 7 };
+enum ObservationColumn {
+    NameColumn,
+    LatitudeColumn,
+    LongitudeColumn,
+    HeightColumn,
+    AntennaColumn,
+    PathColumn = 7
+};
 constexpr ObservationColumn CorrectableColumns[] = {NameColumn, AntennaColumn};
-constexpr int FileTextRole = Qt::UserRole;
+constexpr int AppliedTextRole = Qt::UserRole; // of the file, or of the copy made with it
+constexpr int OriginalRole = Qt::UserRole;
 
 constexpr const char* TableSheet =
     "QTableView::item:hover{background-color:#F8F8FF;}"
@@ -76,20 +85,12 @@ void ControlPointTable::setPoints(std::vector<RinexControlPoint> points)
                  FormatFixedNumber(point.y, 4), FormatFixedNumber(point.z, 4)});
 }
 
-const RinexControlPoint* ControlPointTable::findControlPoint(const QString& name) const
-{
-    for (const RinexControlPoint& point : m_points)
-        if (ToQString(point.name).compare(name.trimmed(), Qt::CaseInsensitive) == 0)
-            return &point;
-    return nullptr;
-}
-
 void ControlPointTable::showPoint(const QString& name)
 {
-    const RinexControlPoint* point = findControlPoint(name);
-    if (!point)
+    const auto matches = JqService::MatchControlPoints(m_points, name.toStdString());
+    if (matches.empty())
         return clearSelection();
-    const int row = point - m_points.data();
+    const int row = matches.front() - m_points.data();
     selectRow(row);
     scrollToItem(item(row, 0));
 }
@@ -105,7 +106,8 @@ void ObservationTable::appendObservations(const std::vector<RinexObservationInfo
 {
     QSet<QString> listed;
     for (int row = 0; row < rowCount(); ++row)
-        listed << QDir::cleanPath(item(row, PathColumn)->text());
+        for (const std::string& path : {this->path(row), original(row).path})
+            listed << QDir::cleanPath(ToQString(path));
     int row = rowCount();
     setRowCount(row + observations.size());
     for (const RinexObservationInfo& file : observations) {
@@ -121,14 +123,30 @@ void ObservationTable::appendObservations(const std::vector<RinexObservationInfo
         QTableWidgetItem& name = *item(row, NameColumn);
         item(row, AntennaColumn)->setFlags(name.flags() | Qt::ItemIsEditable);
         for (const int column : CorrectableColumns)
-            item(row, column)->setData(FileTextRole, item(row, column)->text());
+            item(row, column)->setData(AppliedTextRole, item(row, column)->text());
         name.setFlags(name.flags() | Qt::ItemIsEditable | Qt::ItemIsUserCheckable);
         name.setCheckState(file.markerName.empty() ? Qt::Unchecked : Qt::Checked);
+        item(row, PathColumn)->setData(OriginalRole, QVariant::fromValue(file));
         item(row++, PathColumn)->setToolTip(key);
     }
     setRowCount(row);
     if (currentRow() < 0)
         setCurrentCell(0, 0);
+}
+
+void ObservationTable::showCopy(const std::string& originalPath, const RinexObservationInfo& copy)
+{
+    for (int row = 0; row < rowCount(); ++row) {
+        if (original(row).path != originalPath)
+            continue;
+        item(row, LatitudeColumn)->setText(ToQString(copy.latitudeText));
+        item(row, LongitudeColumn)->setText(ToQString(copy.longitudeText));
+        item(row, HeightColumn)->setText(ToQString(FormatFixedNumber(copy.ellipsoidalHeight, 4)));
+        item(row, PathColumn)->setText(ToQString(copy.path));
+        item(row, PathColumn)->setToolTip(ToQString(copy.path));
+        for (const int column : CorrectableColumns)
+            item(row, column)->setData(AppliedTextRole, item(row, column)->text());
+    }
 }
 
 void ObservationTable::removeCurrentObservation()
@@ -141,10 +159,16 @@ void ObservationTable::removeCurrentObservation()
 bool ObservationTable::hasCorrections() const
 {
     for (int row = 0; row < rowCount(); ++row)
-        for (const int column : CorrectableColumns)
-            if (item(row, column)->text() != item(row, column)->data(FileTextRole).toString())
-                return true;
+        if (isCorrected(row))
+            return true;
     return false;
+}
+
+bool ObservationTable::isCorrected(int row) const
+{
+    return std::ranges::any_of(CorrectableColumns, [&](int column) {
+        return item(row, column)->text() != item(row, column)->data(AppliedTextRole).toString();
+    });
 }
 
 bool ObservationTable::isChecked(int row) const
@@ -165,6 +189,11 @@ std::string ObservationTable::antennaHeight(int row) const
 std::string ObservationTable::path(int row) const
 {
     return item(row, PathColumn)->text().toStdString();
+}
+
+RinexObservationInfo ObservationTable::original(int row) const
+{
+    return item(row, PathColumn)->data(OriginalRole).value<RinexObservationInfo>();
 }
 
 } // namespace Quillet

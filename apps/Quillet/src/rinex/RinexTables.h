@@ -12,33 +12,36 @@ public:
 
     void setPoints(std::vector<JqDomain::RinexControlPoint> points);
 
-    /// The first point of this name, whatever its letter case and the blanks around it; or null.
-    const JqDomain::RinexControlPoint* findControlPoint(const QString& name) const;
+    const std::vector<JqDomain::RinexControlPoint>& points() const { return m_points; }
 
-    /// Selects that point, or nothing.
+    /// Selects the first point of this name, or nothing.
     void showPoint(const QString& name);
 
 private:
     std::vector<JqDomain::RinexControlPoint> m_points;
 };
 
-/// The user ticks rows and may correct their point name and antenna height.
+/// The user ticks rows and may correct their point name and antenna height. A row stands for an
+/// original file, and shows its copy once there is one.
 class ObservationTable : public QTableWidget {
 public:
     ObservationTable();
 
     /// A file is listed once.
     void appendObservations(const std::vector<JqDomain::RinexObservationInfo>& observations);
+    void showCopy(const std::string& originalPath, const JqDomain::RinexObservationInfo& copy);
     void removeCurrentObservation();
     void clearObservations() { setRowCount(0); }
 
-    /// Whether a point name or height is no longer the file's.
+    /// Whether a point name or height is no longer the file's, and no copy was made with it.
     bool hasCorrections() const;
+    bool isCorrected(int row) const;
 
     bool isChecked(int row) const;
     QString markerName(int row) const;
     std::string antennaHeight(int row) const;
     std::string path(int row) const;
+    JqDomain::RinexObservationInfo original(int row) const;
 };
 
 } // namespace Quillet

@@ -6,7 +6,7 @@
 
 #include <QTableWidget>
 #include <QTest>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 using namespace JqTest;
 
@@ -45,10 +45,12 @@ TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
     files.item(0, 4)->setText("2 m");
     files.item(1, 0)->setText("K99");
     press(window, "高程在接收机相位中心");
-    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
-                                                "另有 1 个勾选的文件没有修改，原因见日志。");
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"),
+              "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
+              "另有 1 个勾选的文件没有修改，原因见日志。\n"
+              "改正的点号和仪器高只用于计算坐标，没有写入文件头。");
     EXPECT_TRUE(showsText(window, "未找到同名控制点：K99"));
-    ASSERT_EQ(files.rowCount(), 1);
+    EXPECT_EQ(files.item(1, 7)->text(), folder.path("base/K02_1320.26o"));
     EXPECT_EQ(files.item(0, 1)->text(), "031:15:40.32000N");
     EXPECT_NEAR(files.item(0, 3)->text().toDouble(), 88.412, 0.0002);
     EXPECT_EQ(files.item(0, 7)->text(), folder.path("base/modifyRinex/K01_1320.26o"));
@@ -60,9 +62,44 @@ TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
     EXPECT_TRUE(showsText(window, "输出文件夹中的 1 个同名副本没有导入"));
     files.item(0, 4)->setText("1,562");
     files.item(1, 4)->setText("1.5");
-    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
-                                                "另有 1 个勾选的文件没有修改，原因见日志。");
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"),
+              "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
+              "另有 1 个勾选的文件没有修改，原因见日志。\n"
+              "改正的点号和仪器高只用于计算坐标，没有写入文件头。");
     EXPECT_TRUE(showsText(window, "K01 的仪器高“1,562”不是有效数字，未修改"));
+}
+
+TEST_F(QuilletWindow, ACorrectedControlPointReachesTheCopiesAndTheFlights)
+{
+    files.item(0, 0)->setText("k01");
+    pressAndWait("修改观测基站坐标");
+    const QByteArray table = folder.read("control-points.csv");
+    QFile points(folder.write("control-points.csv", QByteArray(table).replace("86.412", "87.412")));
+    ASSERT_TRUE(points.open(QIODevice::ReadWrite) &&
+                points.setFileTime(QDateTime::currentDateTime().addSecs(5),
+                                   QFileDevice::FileModificationTime));
+    points.close();
+
+    answers.choose(folder.path("L2")).answer(QMessageBox::No);
+    press(window, "分发基站到激光雷达观测目录");
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                testing::HasSubstr("不是控制点“k01”的已知坐标"));
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 2 个，失败 0 个。");
+    EXPECT_EQ(files.rowCount(), 2);
+    EXPECT_NEAR(files.item(0, 3)->text().toDouble(), 87.412, 0.0002);
+    pressAndWait("分发基站到激光雷达观测目录");
+    EXPECT_EQ(folder.read("L2/flight1/DJI_0001.OBS"), folder.read("base/modifyRinex/K01_1320.26o"));
+}
+
+TEST_F(QuilletWindow, AnotherStationsPositionIsWrittenOnlyOnRequest)
+{
+    files.item(0, 0)->setText("K02");
+    answers.answer(QMessageBox::No);
+    press(window, "修改观测基站坐标");
+    EXPECT_THAT(
+        answers.lastBox().text.toStdString(),
+        testing::HasSubstr("K01_1320.26o 的概略位置距控制点 K02 2.9 km，却在控制点 K01 处"));
+    EXPECT_FALSE(QFile::exists(folder.path("base/modifyRinex/K01_1320.26o")));
 }
 
 TEST_F(QuilletWindow, OriginalsInTheOutputFolderAreImportedToo)
@@ -78,6 +115,7 @@ TEST_F(QuilletWindow, OriginalsInTheOutputFolderAreImportedToo)
 TEST_F(QuilletWindow, TheCurrentRowIsDistributed)
 {
     files.setCurrentCell(1, 0);
+    files.item(1, 0)->setText("no control point");
     answers.choose(folder.path("L2")).choose(folder.path("base"));
     EXPECT_EQ(pressAndWait("分发基站到激光雷达观测目录"), "基站数据分发完成！共分发到 1 个目录。");
     EXPECT_EQ(folder.read("L2/flight1/DJI_0001.OBS"), folder.read("base/K02_1320.26o"));
@@ -105,7 +143,8 @@ TEST_F(QuilletWindow, EscAsksBeforeCorrectionsAreLost)
     EXPECT_TRUE(window.isVisible());
     EXPECT_EQ(files.item(0, 0)->text(), "K02");
 
-    pressAndWait("修改观测基站坐标"); // the table then shows the copies
+    files.item(0, 0)->setText("k01");
+    pressAndWait("修改观测基站坐标"); // the corrections are used
     escape();
     EXPECT_FALSE(window.isVisible());
 }

@@ -73,12 +73,17 @@ struct [[nodiscard]] PositionWriteResult {
     std::string message;
 };
 
+struct RinexCopy {
+    std::string sourcePath;
+    std::string path;
+};
+
 struct [[nodiscard]] PositionUpdateResult {
     bool success = false;
     bool canceled = false; // the copies made until then stay
     int modifiedCount = 0;
     int failedCount = 0;
-    std::vector<std::string> outputPaths;
+    std::vector<RinexCopy> copies;
     std::vector<std::string> messages;
     std::string message;
 };

@@ -130,7 +130,7 @@ PositionUpdateResult RinexModifyService::ModifyPositions(PositionUpdateRequest r
             const auto copy = Files::WriteApproximatePosition(item, request, PositionOf(item));
             if (copy.success) {
                 ++result.modifiedCount;
-                result.outputPaths.push_back(copy.outputPath);
+                result.copies.push_back({item.sourcePath, copy.outputPath});
             } else {
                 ++result.failedCount;
                 result.messages.push_back(item.sourcePath + ": " + copy.message);

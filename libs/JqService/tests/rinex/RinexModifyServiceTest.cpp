@@ -1,4 +1,5 @@
 #include "rinex/RinexModifyService.h"
+#include "rinex/ControlPointMatch.h"
 
 #include "TestFiles.h"
 
@@ -64,6 +65,31 @@ TEST_F(RinexPositions, ControlPointsReadInEveryNotation)
     EXPECT_EQ(std::pair(result.points[1].latitude, result.points[1].longitude),
               std::pair(-0.5, -120.5));
     EXPECT_THAT(result.messages, ElementsAre("已跳过 5 行无效或标题数据"));
+}
+
+TEST_F(RinexPositions, AStationTakesTheControlPointWhereItStood)
+{
+    const auto points = Service::ReadControlPoints(
+                            folder
+                                .write("p.csv", "A1,30,114,50\na1,30.01,114,50\nB,30,114.01,50\n"
+                                                "B,30,114.02,50\nC,30.1,114,50\nc,30.1,114,50\n")
+                                .toStdString())
+                            .points;
+    const std::pair<const char*, std::size_t> cases[] = {{"a1 ", 1}, {"b", 2}, {"C", 1}, {"D", 0}};
+    for (const auto& [name, count] : cases)
+        EXPECT_EQ(JqService::MatchControlPoints(points, name).size(), count) << name;
+    EXPECT_EQ(JqService::MatchControlPoints(points, "a1").front(), &points[1]);
+
+    folder.write("b.24o", Rinex(Known));
+    folder.write("c.24o", Rinex("0 0 0"));
+    const auto files =
+        Service::ReadObservations({folder.utf8Path("b.24o"), folder.utf8Path("c.24o")});
+    const auto doubt = [&](int point, int file) {
+        return JqService::DescribeMisplacement(points, points[point], files.observations.at(file));
+    };
+    EXPECT_EQ(doubt(0, 0), "");
+    EXPECT_EQ(doubt(1, 0), "b.24o 的概略位置距控制点 a1 1.1 km，却在控制点 A1 处");
+    EXPECT_EQ(doubt(1, 1), "") << "the receiver didn't know";
 }
 
 TEST_F(RinexPositions, AHeightKeepsItsUnit)

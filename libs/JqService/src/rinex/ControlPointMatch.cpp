@@ -1,0 +1,74 @@
+#include "rinex/ControlPointMatch.h"
+
+#include "coordinates/GeodeticConversions.h"
+#include "text/NumberText.h"
+#include "text/Utf8.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+#include <cmath>
+
+namespace JqService {
+namespace {
+
+using namespace JqDomain;
+
+constexpr double LargestOffset = 100;      // metres; a receiver alone finds itself within tens
+constexpr double PositionTolerance = 1e-3; // headers hold tenths of a millimetre
+
+/// From where the header puts the receiver to this height above or below the point.
+double DistanceAt(double height, const RinexControlPoint& point, const RinexObservationInfo& file)
+{
+    const auto there = JqAlgorithm::GeodeticToGeocentric(point.latitude, point.longitude, height);
+    return std::hypot(there.x - file.x, there.y - file.y, there.z - file.z);
+}
+
+} // namespace
+
+std::vector<const RinexControlPoint*>
+MatchControlPoints(const std::vector<RinexControlPoint>& points, const std::string& name)
+{
+    const QString wanted = ToQString(name).trimmed();
+    for (const auto letterCase : {Qt::CaseSensitive, Qt::CaseInsensitive}) {
+        std::vector<const RinexControlPoint*> matches;
+        for (const RinexControlPoint& point : points) {
+            const auto isSamePlace = [&](const RinexControlPoint* other) {
+                return std::tie(point.x, point.y, point.z) ==
+                       std::tie(other->x, other->y, other->z);
+            };
+            if (ToQString(point.name).trimmed().compare(wanted, letterCase) == 0 &&
+                std::ranges::none_of(matches, isSamePlace))
+                matches.push_back(&point);
+        }
+        if (!matches.empty())
+            return matches;
+    }
+    return {};
+}
+
+std::string DescribeMisplacement(const std::vector<RinexControlPoint>& points,
+                                 const RinexControlPoint& point, const RinexObservationInfo& file)
+{
+    const auto distanceTo = [&](const RinexControlPoint& other) {
+        return DistanceAt(file.ellipsoidalHeight, other, file);
+    };
+    const double distance = distanceTo(point);
+    const bool isUnknown = file.x == 0 && file.y == 0 && file.z == 0;
+    if (isUnknown || distance <= LargestOffset)
+        return {};
+    const RinexControlPoint& nearest = *std::ranges::min_element(points, {}, distanceTo);
+    return QFileInfo(ToQString(file.path)).fileName().toStdString() + " 的概略位置距控制点 " +
+           point.name + " " + JqShared::FormatFixedNumber(distance / 1000, 1) + " km" +
+           (distanceTo(nearest) <= LargestOffset ? "，却在控制点 " + nearest.name + " 处" : "");
+}
+
+bool StatesPosition(const RinexObservationInfo& file, const RinexControlPoint& point,
+                    double antennaHeight)
+{
+    return std::min(DistanceAt(point.ellipsoidalHeight, point, file),
+                    DistanceAt(point.ellipsoidalHeight + antennaHeight, point, file)) <=
+           PositionTolerance;
+}
+
+} // namespace JqService
