@@ -84,11 +84,22 @@ bool MayStartCommand(const QObject* watched, const QEvent* event, QWidget& field
     }
 }
 
+/// Whether Qt asks if Escape is a shortcut while a list is open, such as a combo box's.
+bool IsEscapeInPopup(const QEvent* event)
+{
+    return event->type() == QEvent::ShortcutOverride && QApplication::activePopupWidget() &&
+           static_cast<const QKeyEvent*>(event)->key() == Qt::Key_Escape;
+}
+
 } // namespace
 
 bool FieldGuard::eventFilter(QObject* watched, QEvent* event)
 {
     const auto type = event->type();
+    if (IsEscapeInPopup(event)) {
+        event->accept(); // no shortcut: the key closes the list
+        return true;
+    }
     if (type == QEvent::WindowBlocked)
         m_asked = true;
     // The event is asked first: the web engine's objects pass here too, and have no type

@@ -4,8 +4,8 @@
 
 namespace RoVuzizUi {
 
-/// For the whole application, once: a command reads what stands on the screen, and the wheel
-/// changes only the field that has the focus.
+/// For the whole application, once: a command reads what stands on the screen, the wheel changes
+/// only the field that has the focus, and Escape in an open list closes that and cancels nothing.
 ///
 /// The buttons of ribbons and tool bars, tabs, shortcuts and a window's closing box take no focus,
 /// so the field or table cell in which the user has just typed would keep its text to itself.

@@ -150,6 +150,29 @@ TEST_F(FieldGuardTest, TheFocusStaysWhereItWas)
     EXPECT_EQ(window.seen.last(), "281 54");
 }
 
+TEST_F(FieldGuardTest, EscapeClosesAnOpenListBeforeItCancelsAnything)
+{
+    Window window;
+    QAction cancel;
+    cancel.setShortcut(Qt::Key_Escape);
+    cancel.setShortcutContext(Qt::ApplicationShortcut);
+    window.addAction(&cancel);
+    int canceled = 0;
+    QObject::connect(&cancel, &QAction::triggered, [&] { ++canceled; });
+    auto* choice = new QComboBox;
+    choice->addItems({"一", "二"});
+    window.tabs->currentWidget()->layout()->addWidget(choice);
+    QApplication::processEvents();
+
+    choice->showPopup();
+    ASSERT_TRUE(waitUntil([] { return QApplication::activePopupWidget() != nullptr; }));
+    QTest::keyClick(QApplication::activePopupWidget()->windowHandle(), Qt::Key_Escape);
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    EXPECT_EQ(canceled, 0);
+    window.key(Qt::Key_Escape);
+    EXPECT_EQ(canceled, 1);
+}
+
 TEST_F(FieldGuardTest, ARefusalHoldsTheCommandBack)
 {
     for (const bool later : {false, true}) {
