@@ -217,15 +217,17 @@ void DomConverterDialog::startTransform()
         return m->log->appendLog("DOM转换：坐标系不一致，用户取消转换");
     request.sourceConfirmed = !contradictions.isEmpty();
 
-    const QStringList heightFiles = ChangesHeights(request.parameters)
-                                        ? ChooseHeightFiles(this, inputs, m->elevation->isChecked())
-                                        : QStringList();
+    const auto heightFiles = ChangesHeights(request.parameters)
+                                 ? ChooseHeightFiles(this, inputs, m->elevation->isChecked())
+                                 : QStringList();
+    if (!heightFiles)
+        return m->log->appendLog("DOM转换：用户取消转换");
 
     setRunning(true);
     m->progress->start(inputs.size());
-    logStart(request, inputs.size(), heightFiles.size());
+    logStart(request, inputs.size(), heightFiles->size());
     for (qsizetype i = 0; i < inputs.size(); ++i) {
-        request.elevationMode = heightFiles.contains(inputs[i]);
+        request.elevationMode = heightFiles->contains(inputs[i]);
         request.inputPath = inputs[i].toStdString();
         request.outputPath = plan.outputs[i].toStdString();
         startTask(request);

@@ -9,7 +9,8 @@ namespace Drusket {
 
 using DeVozIO::RasterCells;
 
-QStringList ChooseHeightFiles(QWidget* owner, const QStringList& files, bool boxIsTicked)
+std::optional<QStringList> ChooseHeightFiles(QWidget* owner, const QStringList& files,
+                                             bool boxIsTicked)
 {
     const auto opposite = boxIsTicked ? RasterCells::LikelyColours : RasterCells::LikelyHeights;
     QStringList heights, doubtful, names;
@@ -28,9 +29,11 @@ QStringList ChooseHeightFiles(QWidget* owner, const QStringList& files, bool box
         boxIsTicked
             ? "已勾选“DEM/DSM高程模型”，但这些文件像是灰度影像：\n%1\n\n仍把灰度当作高程转换吗？选“否”则灰度保持不变。"
             : "未勾选“DEM/DSM高程模型”，但这些文件像是高程模型：\n%1\n\n仍让其中的高程保持不变吗？选“否”则高程一并转换。";
-    const bool followsBox =
-        RoVuzizUi::Confirm(owner, "DOM 坐标转换", question.arg(RoVuzizUi::ListForBox(names)));
-    return followsBox == boxIsTicked ? heights + doubtful : heights;
+    const auto followsBox = RoVuzizUi::AskYesOrNo(
+        owner, "DOM 坐标转换", question.arg(RoVuzizUi::ListForBox(names)), QMessageBox::No);
+    if (!followsBox)
+        return std::nullopt;
+    return *followsBox == boxIsTicked ? heights + doubtful : heights;
 }
 
 } // namespace Drusket

@@ -154,6 +154,11 @@ TEST_F(DrusketWindow, PhotoAndSurfaceModelAreToldApartWhateverTheBoxSays)
             showsText(page(), "1 个高程模型的高程按参数中的高程拟合转换，1 个影像的像元值不变"));
     }
     EXPECT_TRUE(answers.lastBox().text.contains("像是高程模型：\ndem.tif\n"));
+
+    answers.answer(QMessageBox::Yes).answer(QMessageBox::Cancel);
+    press(page(), "开始转换");
+    EXPECT_TRUE(button(page(), "开始转换")->isEnabled());
+    EXPECT_TRUE(showsText(page(), "用户取消转换"));
 }
 
 TEST_F(DrusketWindow, ElevationRastersBecomeTiff)

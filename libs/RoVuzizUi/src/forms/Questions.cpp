@@ -1,8 +1,14 @@
 #include "forms/Questions.h"
 
-#include <QMessageBox>
-
 namespace RoVuzizUi {
+
+std::optional<bool> AskYesOrNo(QWidget* owner, const QString& title, const QString& question,
+                               QMessageBox::StandardButton enter)
+{
+    const auto answer = QMessageBox::question(
+        owner, title, question, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, enter);
+    return answer == QMessageBox::Cancel ? std::nullopt : std::optional(answer == QMessageBox::Yes);
+}
 
 bool Confirm(QWidget* owner, const QString& title, const QString& question)
 {

@@ -1,11 +1,17 @@
 #pragma once
 
-#include <QStringList>
+#include <QMessageBox>
 
-class QWidget;
+#include <optional>
 
-/// Questions before something is lost. Enter and Esc answer No.
 namespace RoVuzizUi {
+
+/// A question about how to go on; `enter` is what the Enter key answers. Nothing when the user
+/// cancels, as with Esc: then nothing goes on.
+std::optional<bool> AskYesOrNo(QWidget* owner, const QString& title, const QString& question,
+                               QMessageBox::StandardButton enter);
+
+// Questions before something is lost. Enter and Esc answer No.
 
 bool Confirm(QWidget* owner, const QString& title, const QString& question);
 
