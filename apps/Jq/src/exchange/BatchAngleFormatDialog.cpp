@@ -100,12 +100,15 @@ void BatchAngleFormatDialog::importData()
         QMessageBox::warning(this, "导入失败", ToQString(file.message));
         return;
     }
-    m->data = JqIO::ParseBatchAngleRows(file.cells);
-    m->source->setText(path);
-    refreshTable();
-    if (m->data.rows.empty())
+    auto parsed = JqIO::ParseBatchAngleRows(file.cells);
+    if (parsed.rows.empty()) {
         QMessageBox::warning(this, "没有数据",
                              "文件中没有符合“点名、纬度B、经度L、高程H”列顺序的数据。");
+        return;
+    }
+    m->data = std::move(parsed);
+    m->source->setText(path);
+    refreshTable();
 }
 
 void BatchAngleFormatDialog::refreshTable()

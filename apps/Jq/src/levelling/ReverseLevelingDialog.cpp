@@ -84,11 +84,10 @@ void ReverseLevelingDialog::onImportFromHvsExcel()
     if (path.isEmpty())
         return;
     const auto result = JqWorkflow::ReverseLevelingWorkflow::ImportSegments(path.toStdString());
-    if (result.hasReadRows)
-        m->table->setSegments(result.segments);
     if (!result.success)
         return showError(ToQString(result.message));
 
+    m->table->setSegments(result.segments);
     m->output->setPath(JqIO::SiblingPath(path, "_DL502数据.csv"));
     clearError();
     emit logInfo(ToQString(result.message));

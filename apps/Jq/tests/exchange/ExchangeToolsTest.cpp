@@ -160,6 +160,9 @@ TEST(AngleTools, ATableIsExportedInTheChosenNotation)
     answers.choose(
         folder.write("点.csv", "点名,纬度B,经度L,高程H\n\"A,1\",-30.5,120:15:30.5,12.30\n"));
     press(dialog, "导入数据...");
+    answers.choose(folder.write("other.csv", "点名,备注\nA,水准\n"));
+    press(dialog, "导入数据...");
+    EXPECT_EQ(answers.lastBox().title, "没有数据");
     EXPECT_TRUE(showsText(dialog, "有效 1 行，忽略 1 行"));
     selectEntry(dialog, "输出格式:", "度°分′秒″");
     EXPECT_EQ(dialog.findChild<QTableWidget*>()->item(0, 4)->text(), "-030°30′00.00000″");

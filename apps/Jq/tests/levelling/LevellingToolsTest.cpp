@@ -192,6 +192,12 @@ TEST_F(LevellingTools, SimulatedReadingsGoFromBookToBookAndSayWhatTheyAre)
     press(dialog, "从HVS手簿导入...");
     press(dialog, "添加行");
     auto* table = dialog.findChild<QTableWidget*>();
+    JqIO::Workbook lonely;
+    lonely.AddSheet("高差统计").WriteText(2, 1, "A");
+    ASSERT_TRUE(lonely.Save(folder.path("lonely.xlsx")));
+    answers.choose(folder.path("lonely.xlsx"));
+    press(dialog, "从HVS手簿导入...");
+    EXPECT_TRUE(showsText(dialog, "数据不足"));
     table->setCurrentCell(1, 1);
     press(dialog, "删除行");
     EXPECT_EQ(table->item(1, 0)->text(), "2");

@@ -44,6 +44,8 @@ void DeformationExchangeController::importDeformationTable()
         return log.appendError(QString("投影变形导入失败：%1").arg(ToQString(file.message)));
     const auto sheet =
         ReadDeformationSheet(std::move(file.cells), panel.kind(ParameterPanel::Source));
+    if (sheet.points.empty() && sheet.segments.empty())
+        return log.appendError("投影变形导入失败：文件没有有效行，表格保持不变");
     if (sheet.kind == CoordinateKind::Geodetic)
         log.appendLog("检测到大地坐标格式，已存原始值，计算时将用变形页 L₀/H₀ 现场正算。");
     m_deformation.showSheet(sheet);
@@ -59,7 +61,7 @@ void DeformationExchangeController::exportDeformationTable()
     if (m_deformation.table().rowCount() == 0)
         return log.appendLog("暂无投影变形结果可导出");
     const QString path =
-        ChooseSaveFile(&m_deformation, {"导出投影变形结果", "CSV Files (*.csv);;All Files (*.*)",
+        ChooseSaveFile(&m_deformation, {"导出投影变形结果", "CSV 文件 (*.csv);;所有文件 (*.*)",
                                         "DeformationExport", "deformation_result.csv"});
     if (path.isEmpty())
         return;

@@ -96,6 +96,32 @@ TEST_F(Parameters, ResidualsStandBesideThePointsThatTookPart)
     EXPECT_EQ(answers.lastBox().text, "控制点表没有勾选可用行，请先勾选至少一行控制点。");
 }
 
+TEST_F(Parameters, AFileWithoutAValidRowChangesNothing)
+{
+    auto& deformed = *window->findChild<PointTable*>("deformationTable");
+    const auto shown = [&] {
+        auto rows = controlPoints().rows(11);
+        for (const PointTable* table : {&points(), &deformed})
+            std::ranges::copy(table->rows(4), std::back_inserter(rows));
+        rows.push_back({panel().kindNames().toStdString()});
+        return rows;
+    };
+    import("导入", "P10,3500000,550000,500");
+    chooseModel("七参");
+    importSample("导入控制点对", "控制点对.csv");
+    run("参数计算");
+    importSample("导入计算点", "待转换点.csv");
+    const auto before = shown();
+    for (const auto& [command, content] : {std::pair{"导入控制点对", "A,3500000,550000,500\n"},
+                                           {"导入计算点", ",3500000,550000,500\n"},
+                                           {"导入", "点名,备注\nA,水准\n"}}) {
+        takeLog();
+        import(command, content);
+        EXPECT_THAT(takeLog(), HasSubstr("表格保持不变")) << command;
+        EXPECT_EQ(shown(), before) << command;
+    }
+}
+
 TEST_F(Parameters, BadControlPointsGetTheirMessageAndStayInTheTable)
 {
     const struct {

@@ -15,7 +15,6 @@ struct LevelingSegment {
 
 struct [[nodiscard]] SegmentImportResult {
     bool success = false;
-    bool hasReadRows = false; // also when they were too few for a segment
     std::vector<LevelingSegment> segments;
     std::string message;
 };

@@ -19,8 +19,7 @@ using Files = JqIO::ReverseLevelingFileRepository;
 SegmentImportResult ReverseLevelingService::ImportSegments(const std::string& workbookPath)
 {
     return Guarded<SegmentImportResult>([&] {
-        SegmentImportResult result{.hasReadRows = true,
-                                   .segments = Files::ReadSegments(workbookPath)};
+        SegmentImportResult result{.segments = Files::ReadSegments(workbookPath)};
         result.success = !result.segments.empty();
         result.message = result.success ? QString("已从【高差统计】导入 %1 个测段")
                                               .arg(result.segments.size())

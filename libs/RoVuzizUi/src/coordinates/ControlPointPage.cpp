@@ -126,24 +126,24 @@ bool ControlPointPage::importControlPointPairs()
                                                "T47ControlPointFile"});
     if (path.isEmpty())
         return false;
-    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
+    const auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
     if (!file.success) {
         log.appendError(QString("控制点对导入失败：%1").arg(ToQString(file.message)));
         return false;
     }
     const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
+    const auto source = panel.notationOf(ParameterPanel::Source, file.cells, 1);
+    const auto pairs = SelectControlPointPairs(
+        file.cells, source, panel.notationOf(ParameterPanel::Target, file.cells, 4), !seven);
+    if (pairs.rows.empty()) {
+        log.appendError("控制点对导入失败或无有效行，表格保持不变");
+        return false;
+    }
     if (seven) {
         log.appendLog(panel.detectKind(ParameterPanel::Source, file.cells, 1));
         log.appendLog(panel.detectKind(ParameterPanel::Target, file.cells, 4));
     }
-    const auto source = panel.notation(ParameterPanel::Source);
-    const auto pairs = SelectControlPointPairs(std::move(file.cells), source,
-                                               panel.notation(ParameterPanel::Target), !seven);
     showPairs(pairs.rows);
-    if (pairs.rows.empty()) {
-        log.appendError("控制点对导入失败或无有效行");
-        return false;
-    }
     // Plane coordinates read as degrees too, and give no meridian.
     const double longitude = ReadPoint(pairs.rows[0], 1, source).point.y;
     if (!seven && source.kind == CoordinateKind::Geodetic && longitude >= 0 && longitude <= 180)

@@ -90,21 +90,25 @@ bool ConversionPage::importCalculationPoints()
 {
     auto& [panel, log] = m_context;
     const QString path =
-        ChooseOpenFile(this, {"选择计算点文件", "Point Files (*.xlsx *.csv *.txt);;All Files (*.*)",
+        ChooseOpenFile(this, {"选择计算点文件", "计算点文件 (*.xlsx *.csv *.txt);;所有文件 (*.*)",
                               "T47CalcPointFile"});
     if (path.isEmpty())
         return false;
     const WaitCursor busy;
-    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
+    const auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
     if (!file.success) {
         log.appendError(QString("计算点文件无法读取：%1").arg(ToQString(file.message)));
         return false;
     }
     const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
+    const auto points = SelectCalculationPoints(
+        file.cells, panel.notationOf(ParameterPanel::Source, file.cells, 1), !seven);
+    if (points.rows.empty()) {
+        log.appendError("计算点文件没有有效行，表格保持不变");
+        return false;
+    }
     if (seven)
         log.appendLog(panel.detectKind(ParameterPanel::Source, file.cells, 1));
-    const auto points = SelectCalculationPoints(std::move(file.cells),
-                                                panel.notation(ParameterPanel::Source), !seven);
     m_table->setRows(points.rows);
     log.appendLog(QString("计算点已导入：%1").arg(path));
     if (points.skipped > 0)
@@ -201,7 +205,7 @@ void ConversionPage::saveCalculationPoints()
     if (m_table->rowCount() == 0)
         return log.appendLog("暂无计算点可保存");
     const std::string path = ToUtf8StdString(ChooseSaveFile(
-        this, {"保存计算点", "Excel Files (*.xlsx);;CSV Files (*.csv);;Text Files (*.txt)",
+        this, {"保存计算点", "Excel 文件 (*.xlsx);;CSV 文件 (*.csv);;文本文件 (*.txt)",
                "T47CalcPointSave", "CalculatedPoints.csv"}));
     if (path.empty())
         return;

@@ -17,7 +17,7 @@ using namespace JqDomain;
 
 namespace {
 
-constexpr char T47Filter[] = "T47 Files (*.T47);;All Files (*.*)";
+constexpr char T47Filter[] = "T47 参数文件 (*.T47);;所有文件 (*.*)";
 
 } // namespace
 

@@ -249,6 +249,14 @@ PointNotation ParameterPanel::notation(Side side) const
     return {kind(side), method() == T47CalculationMethod::SevenParameter};
 }
 
+PointNotation ParameterPanel::notationOf(Side side, const TextRows& rows, int firstColumn) const
+{
+    PointNotation chosen = notation(side);
+    if (method() == T47CalculationMethod::SevenParameter)
+        chosen.kind = DetectTableCoordinateKind(rows, firstColumn).value_or(chosen.kind);
+    return chosen;
+}
+
 QString ParameterPanel::detectKind(Side side, const TextRows& rows, int firstColumn)
 {
     const auto detected = DetectTableCoordinateKind(rows, firstColumn);

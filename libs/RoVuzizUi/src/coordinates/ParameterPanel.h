@@ -64,6 +64,9 @@ public:
     QString kindNames() const;
     /// How that side's cells are read: with seven parameters angles are read strictly.
     JqDomain::PointNotation notation(Side side) const;
+    /// How three columns of a file are read: with seven parameters the kind is what they show.
+    JqDomain::PointNotation notationOf(Side side, const JqDomain::TextRows& rows,
+                                       int firstColumn) const;
     /// Chooses the kind that three columns of a file show; gives the sentence for the log.
     QString detectKind(Side side, const JqDomain::TextRows& rows, int firstColumn);
 
