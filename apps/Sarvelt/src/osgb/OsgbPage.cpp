@@ -1,6 +1,7 @@
 #include "osgb/OsgbPage.h"
 
 #include "forms/LogPane.h"
+#include "forms/Questions.h"
 #include "text/Utf8.h"
 
 #include <QKeyEvent>
@@ -82,7 +83,10 @@ void OsgbPage::stopConversion()
 
 void OsgbPage::keyPressEvent(QKeyEvent* event)
 {
-    event->key() == Qt::Key_Escape ? stopConversion() : QWidget::keyPressEvent(event);
+    if (event->key() != Qt::Key_Escape)
+        return QWidget::keyPressEvent(event);
+    if (isProcessing() && Confirm(this, window()->windowTitle(), "转换还没有完成。要停止转换吗？"))
+        stopConversion();
 }
 
 } // namespace Sarvelt

@@ -16,7 +16,7 @@ class LogPane;
 namespace Sarvelt {
 
 /// What both pages share: inputs that are locked during a run, start and stop, progress and log.
-/// Escape stops a run. A page that goes stops its run and waits for it.
+/// Escape stops a run, after a question. A page that goes stops its run and waits for it.
 class OsgbPage : public QWidget {
     Q_OBJECT
 public:

@@ -13,9 +13,11 @@ public:
     explicit OsgbToolDialog(QWidget* parent = nullptr);
 
     void showExportPage();
+    void reject() override;
 
 private:
     QTabWidget* m_tabs;
+    bool m_busy = false;
 };
 
 } // namespace Sarvelt

@@ -4,6 +4,8 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QTabWidget>
 #include <gtest/gtest.h>
 
@@ -41,6 +43,28 @@ TEST_F(SarveltWindow, ConvertsTheSampleAndLocksTheOtherPageMeanwhile)
     answers.answer(QMessageBox::No);
     press(window, "开始转换");
     EXPECT_TRUE(showsText(window, "OSGB转换：用户取消覆盖已有模型"));
+}
+
+TEST_F(SarveltWindow, NeitherEscapeNorTheCloseButtonEndsARunUnasked)
+{
+    chooseFolders();
+    answers.choose(SamplePath("Sarvelt/site.t47"));
+    pressBeside(window, "T47参数文件：");
+    window.show();
+    const auto finishes = [&] {
+        return waitUntil([&] { return button(window, "开始转换")->isEnabled(); }) &&
+               showsText(window, "OSGB转换：完成转换") && !showsText(window, "收到停止请求");
+    };
+    answers.answer(QMessageBox::No);
+    press(window, "开始转换");
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    QCoreApplication::sendEvent(button(window, "停止"), &escape);
+    EXPECT_TRUE(finishes());
+
+    answers.answer(QMessageBox::Yes).answer(QMessageBox::No); // the first lets it replace the model
+    press(window, "开始转换");
+    EXPECT_FALSE(window.close());
+    EXPECT_TRUE(finishes());
 }
 
 TEST_F(SarveltWindow, OpensReadyForTheJobAndNotForAnUpdate)
