@@ -25,7 +25,10 @@ void RoadToolDialog::setBody(QLayout* inputs, const QString& runText, const QStr
     m_error = new ErrorLabel;
     setLayout(Column({inputs, Row({run, save, Stretch()}), m_error, Grow(view)}));
     run->setDefault(true);
-    connect(run, &QPushButton::clicked, this, &RoadToolDialog::onRun);
+    connect(run, &QPushButton::clicked, this, [this] {
+        forgetResult(); // the files may have changed, and this run may fail
+        onRun();
+    });
     connect(save, &QPushButton::clicked, this, &RoadToolDialog::onSave);
 
     const auto forgetOn = [this](const auto& fields, auto changed) {

@@ -123,6 +123,15 @@ TEST(RoadTools, AResultGoesWithTheInputsThatItWasMadeFrom)
     press(offset, "选择...");
     expectForgotten(offset, "保存结果", "请先执行桩号加值");
 
+    const TempFolder folder;
+    answers.choose(folder.write("a.hdm", "HDM_SHUJU\n0\n0\n0\n"));
+    press(offset, "选择...");
+    press(offset, "执行加值");
+    folder.write("a.hdm", "");
+    press(offset, "执行加值");
+    EXPECT_TRUE(showsText(offset, "读取横断面文件失败"));
+    expectForgotten(offset, "保存结果", "请先执行桩号加值");
+
     Jq::StationCalcDialog stations;
     answers.choose(SamplePath("Jq/road/示例.prj"));
     press(stations, "选择...");
@@ -131,7 +140,6 @@ TEST(RoadTools, AResultGoesWithTheInputsThatItWasMadeFrom)
     EXPECT_GT(table->rowCount(), 0);
     press(stations, "计算设计高程");
     EXPECT_EQ(table->rowCount(), 0);
-    const TempFolder folder;
     answers.choose(folder.write("a.prj", "no plan")).choose(SamplePath("Jq/road/示例.prj"));
     press(stations, "选择...");
     press(stations, "逐桩计算");
