@@ -52,6 +52,12 @@ void RefuseNumber(QAbstractSpinBox& box)
                              .arg(limit("minimum"), limit("maximum"), box.text()));
 }
 
+bool IsEnter(const QEvent* keyPress)
+{
+    const int key = static_cast<const QKeyEvent*>(keyPress)->key();
+    return key == Qt::Key_Return || key == Qt::Key_Enter;
+}
+
 /// Whether a button is pressed that gives its dialog up.
 bool IsCancel(QPoint at)
 {
@@ -69,10 +75,8 @@ bool MayStartCommand(const QObject* watched, const QEvent* event, QWidget& field
         return true;
     case QEvent::Close:
         return watched == field.window() && !UnusableNumber(&field);
-    case QEvent::KeyPress: { // Enter presses a dialog's main button; it hands the text over itself
-        const int key = static_cast<const QKeyEvent*>(event)->key();
-        return (key == Qt::Key_Return || key == Qt::Key_Enter) && UnusableNumber(&field);
-    }
+    case QEvent::KeyPress: // Enter presses a dialog's main button; it hands the text over itself
+        return IsEnter(event) && UnusableNumber(&field);
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick: {
         const QPointF at = static_cast<const QMouseEvent*>(event)->globalPosition();
@@ -106,6 +110,8 @@ bool FieldGuard::eventFilter(QObject* watched, QEvent* event)
     // information, which the undefined-behaviour checks take for damage.
     if ((type == QEvent::Polish || type == QEvent::Wheel) && watched->isWidgetType())
         return keepsWheelOff(static_cast<QWidget*>(watched), event);
+    if (type == QEvent::MouseButtonRelease || type == QEvent::KeyPress || type == QEvent::FocusOut)
+        selectNumber(watched, event);
 
     QWidget* field = OpenField();
     if (!field || !MayStartCommand(watched, event, *field) || !holdsBack(watched, field))
@@ -126,6 +132,26 @@ bool FieldGuard::keepsWheelOff(QWidget* widget, QEvent* event)
     }
     event->ignore(); // what lies behind gets it
     return true;
+}
+
+void FieldGuard::selectNumber(QObject* watched, const QEvent* event)
+{
+    if (!watched->isWidgetType())
+        return;
+    if (event->type() != QEvent::MouseButtonRelease) {
+        if (event->type() == QEvent::KeyPress && !IsEnter(event))
+            m_entered = watched;
+        else if (watched == m_entered)
+            m_entered = nullptr;
+        return;
+    }
+    const auto* text = qobject_cast<QLineEdit*>(watched);
+    auto* box = text ? qobject_cast<QAbstractSpinBox*>(text->parentWidget()) : nullptr;
+    if (!box || !box->property("minimum").isValid())
+        return;
+    if (m_entered != box && !text->hasSelectedText())
+        box->selectAll();
+    m_entered = box;
 }
 
 bool FieldGuard::holdsBack(QObject* command, QWidget* openField)

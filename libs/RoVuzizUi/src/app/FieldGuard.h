@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QWidget>
 
 namespace RoVuzizUi {
@@ -14,6 +15,10 @@ namespace RoVuzizUi {
 /// or a refusal, the command doesn't run. Nor does it beside a spin box whose number is out of
 /// range, which would otherwise put the number before in its place without a word. Cancelling and
 /// closing are never refused for such a number.
+///
+/// The first click into a spin box selects its number, as Tab does, so that typing replaces it:
+/// behind the last decimal every digit would be dropped without a word. The next click places the
+/// cursor.
 class FieldGuard : public QObject {
 public:
     using QObject::QObject;
@@ -22,9 +27,11 @@ public:
 
 private:
     static bool keepsWheelOff(QWidget* widget, QEvent* event);
+    void selectNumber(QObject* watched, const QEvent* event);
     bool holdsBack(QObject* command, QWidget* openField);
 
     bool m_asked = false;
+    QPointer<QObject> m_entered; // the field that the user is in since he clicked or typed
 };
 
 } // namespace RoVuzizUi

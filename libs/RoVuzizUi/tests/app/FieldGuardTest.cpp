@@ -261,6 +261,29 @@ TEST_F(FieldGuardTest, ANumberOutOfRangeRefusesNeitherCancellingNorClosing)
     }
 }
 
+TEST_F(FieldGuardTest, WhatIsTypedAfterAClickReplacesTheNumber)
+{
+    Window window;
+    auto* height = new QDoubleSpinBox;
+    height->setDecimals(3);
+    window.tabs->currentWidget()->layout()->addWidget(height);
+    QApplication::processEvents();
+    const auto clickAndType = [&](const char* text) {
+        const auto& edit = *height->findChild<QLineEdit*>();
+        window.click(edit, {edit.fontMetrics().horizontalAdvance("0.000") + 4,
+                            edit.rect().center().y()}); // behind the last decimal
+        for (; *text; ++text)
+            QTest::keyClick(window.windowHandle(), *text);
+        return height->value();
+    };
+    EXPECT_EQ(clickAndType("15"), 15);
+    window.key(Qt::Key_Return); // and once more after a look at the result
+    EXPECT_EQ(clickAndType("2.34"), 2.34);
+    EXPECT_EQ(clickAndType("5"), 2.345); // the second click places the cursor
+    window.field->setFocus();
+    EXPECT_EQ(clickAndType("6"), 6);
+}
+
 TEST_F(FieldGuardTest, TheWheelChangesOnlyTheFieldWithTheFocus)
 {
     auto* number = new QSpinBox;
