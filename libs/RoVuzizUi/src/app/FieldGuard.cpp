@@ -6,6 +6,7 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QDateTimeEdit>
 #include <QDialogButtonBox>
 #include <QLineEdit>
 #include <QMessageBox>
@@ -50,6 +51,13 @@ void RefuseNumber(QAbstractSpinBox& box)
     QMessageBox::warning(box.window(), "数值超出范围",
                          QString("请输入 %1～%2 之间的数值。已恢复为原来的“%3”。")
                              .arg(limit("minimum"), limit("maximum"), box.text()));
+}
+
+/// Dates and meridians, which also take only certain characters, have their own ways.
+bool HoldsNumber(const QLineEdit& text)
+{
+    return text.validator() && text.inputMask().isEmpty() &&
+           !qobject_cast<QDateTimeEdit*>(text.parentWidget());
 }
 
 bool IsEnter(const QEvent* keyPress)
@@ -140,18 +148,19 @@ void FieldGuard::selectNumber(QObject* watched, const QEvent* event)
         return;
     if (event->type() != QEvent::MouseButtonRelease) {
         if (event->type() == QEvent::KeyPress && !IsEnter(event))
-            m_entered = watched;
+            m_entered = QApplication::focusWidget(); // keys that it ignores go on to its parents
         else if (watched == m_entered)
             m_entered = nullptr;
         return;
     }
-    const auto* text = qobject_cast<QLineEdit*>(watched);
-    auto* box = text ? qobject_cast<QAbstractSpinBox*>(text->parentWidget()) : nullptr;
-    if (!box || !box->property("minimum").isValid())
+    auto* text = qobject_cast<QLineEdit*>(watched);
+    if (!text || !HoldsNumber(*text))
         return;
-    if (m_entered != box && !text->hasSelectedText())
-        box->selectAll();
-    m_entered = box;
+    auto* box = qobject_cast<QAbstractSpinBox*>(text->parentWidget());
+    QWidget* field = box ? static_cast<QWidget*>(box) : text;
+    if (m_entered != field && !text->hasSelectedText())
+        box ? box->selectAll() : text->selectAll(); // the box leaves its unit
+    m_entered = field;
 }
 
 bool FieldGuard::holdsBack(QObject* command, QWidget* openField)

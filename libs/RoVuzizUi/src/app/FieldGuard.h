@@ -16,7 +16,7 @@ namespace RoVuzizUi {
 /// range, which would otherwise put the number before in its place without a word. Cancelling and
 /// closing are never refused for such a number.
 ///
-/// The first click into a spin box selects its number, as Tab does, so that typing replaces it:
+/// The first click into a number field selects its number, as Tab does, so that typing replaces it:
 /// behind the last decimal every digit would be dropped without a word. The next click places the
 /// cursor.
 class FieldGuard : public QObject {

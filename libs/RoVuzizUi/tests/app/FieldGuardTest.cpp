@@ -2,6 +2,7 @@
 
 #include "DialogDriver.h"
 #include "ModalAnswers.h"
+#include "coordinates/ParameterPanel.h"
 #include "forms/Layouts.h"
 #include "ribbon/RibbonBuilder.h"
 
@@ -264,24 +265,27 @@ TEST_F(FieldGuardTest, ANumberOutOfRangeRefusesNeitherCancellingNorClosing)
 TEST_F(FieldGuardTest, WhatIsTypedAfterAClickReplacesTheNumber)
 {
     Window window;
-    auto* height = new QDoubleSpinBox;
-    height->setDecimals(3);
-    window.tabs->currentWidget()->layout()->addWidget(height);
+    auto* offset = new QDoubleSpinBox;
+    offset->setDecimals(4);
+    QLineEdit* planeHeight = MakeProjectionHeightEdit();
+    for (QWidget* field : {static_cast<QWidget*>(offset), static_cast<QWidget*>(planeHeight)})
+        window.tabs->currentWidget()->layout()->addWidget(field);
     QApplication::processEvents();
-    const auto clickAndType = [&](const char* text) {
-        const auto& edit = *height->findChild<QLineEdit*>();
-        window.click(edit, {edit.fontMetrics().horizontalAdvance("0.000") + 4,
-                            edit.rect().center().y()}); // behind the last decimal
-        for (; *text; ++text)
-            QTest::keyClick(window.windowHandle(), *text);
-        return height->value();
-    };
-    EXPECT_EQ(clickAndType("15"), 15);
-    window.key(Qt::Key_Return); // and once more after a look at the result
-    EXPECT_EQ(clickAndType("2.34"), 2.34);
-    EXPECT_EQ(clickAndType("5"), 2.345); // the second click places the cursor
-    window.field->setFocus();
-    EXPECT_EQ(clickAndType("6"), 6);
+    for (QLineEdit* edit : {offset->findChild<QLineEdit*>(), planeHeight}) {
+        const auto clickAndType = [&](const char* text) {
+            const int behindLastDecimal = edit->fontMetrics().horizontalAdvance("0.0000") + 4;
+            window.click(*edit, {behindLastDecimal, edit->rect().center().y()});
+            for (; *text; ++text)
+                QTest::keyClick(window.windowHandle(), *text);
+            return edit->text();
+        };
+        EXPECT_EQ(clickAndType("15"), "15");
+        window.key(Qt::Key_Return); // and once more after a look at the result
+        EXPECT_EQ(clickAndType("2.34"), "2.34");
+        EXPECT_EQ(clickAndType("5"), "2.345"); // the second click places the cursor
+        window.field->setFocus();
+        EXPECT_EQ(clickAndType("6"), "6");
+    }
 }
 
 TEST_F(FieldGuardTest, TheWheelChangesOnlyTheFieldWithTheFocus)
