@@ -4,6 +4,7 @@
 #include "files/AtomicFile.h"
 #include "files/FolderListing.h"
 #include "files/TextFile.h"
+#include "osgb/OsgbPlacement.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -105,7 +106,7 @@ void ReadOsgbMetadata(const QString& path, OsgbDatasetScan& scan)
     Require(bytes, "无法打开 metadata.xml");
     const auto [srs, origin, xmlError] = ParseOsgbMetadata(*bytes);
     if (origin)
-        scan.origin = ParseOrigin(*origin);
+        scan.origin = JqAlgorithm::OriginEastFirst(ParseOrigin(*origin));
     Require(!xmlError, "metadata.xml 解析失败");
     scan.srs = srs.toStdString();
     scan.epsg = srs.startsWith("EPSG:", Qt::CaseInsensitive) ? srs.mid(5).toInt() : 0;

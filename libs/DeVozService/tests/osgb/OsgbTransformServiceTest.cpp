@@ -351,6 +351,17 @@ TEST_F(OsgbTransform, NothingIsWrittenIntoTheInput)
     }
 }
 
+TEST_F(OsgbTransform, AnOriginWithItsNorthingFirstIsTheSamePlace)
+{
+    ASSERT_TRUE(Transform().success);
+    const QByteArray expected = folder.read("out/metadata.xml");
+    folder.write("模型/metadata.xml",
+                 folder.read("模型/metadata.xml")
+                     .replace("520000.000000,3450000.000000", "3450000.000000,520000.000000"));
+    ASSERT_TRUE(Transform().success);
+    EXPECT_EQ(folder.read("out/metadata.xml"), expected);
+}
+
 TEST_F(OsgbTransform, UnfitMetadataIsNamed)
 {
     for (const auto& [xml, error] :
