@@ -7,6 +7,7 @@
 #include "forms/WaitCursor.h"
 #include "osgb/DomDsmExportService.h"
 #include "osgb/OsgbDataset.h"
+#include "osgb/OsgbDeclaredPlace.h"
 #include "text/FixedText.h"
 #include "text/Utf8.h"
 
@@ -123,6 +124,8 @@ void OsgbToDomDsmDialog::logPlan(const DomDsmExportRequest& request)
     appendLog(QString("SRS：%1，原点：东=%2 北=%3 高=%4")
                   .arg(ToQString(dataset.srs), FixedText(dataset.origin.x, 3),
                        FixedText(dataset.origin.y, 3), FixedText(dataset.origin.z, 2)));
+    if (DeVozIO::IsLocalOsgbSystem(dataset.srs))
+        appendError("模型在局部坐标系中：成果的坐标从模型原点起算，不是测量坐标");
     appendLog(QString("扫描 OSGB 文件：%1 个（将在加载时自动跳过中间层级）")
                   .arg(dataset.osgbFiles.size()));
 }

@@ -86,3 +86,19 @@ TEST_F(SarveltWindow, ExportsTheChosenProducts)
     ASSERT_TRUE(waitUntil([&] { return showsText(window, "格网：500×500 像素，分辨率 0.20 米"); }));
     EXPECT_EQ(folder.files(), (QStringList{"dom.prj", "dom.tif", "output.las"}));
 }
+
+TEST_F(SarveltWindow, AnExportInALocalSystemSaysSo)
+{
+    const QByteArray metadata = ReadBytes(SamplePath("Sarvelt/model/metadata.xml"));
+    folder.write("model/metadata.xml",
+                 QByteArray(metadata).replace("EPSG:4548", "ENU:31.17,117.21"));
+    folder.write("model/a.osgb",
+                 ReadBytes(SamplePath("Sarvelt/model/Data/Tile_0_0/Tile_0_0_L1.osgb")));
+    window.showExportPage();
+    answers.choose(folder.path("model")).choose(folder.path());
+    pressBeside(window, "输入目录：");
+    pressBeside(window, "输出目录：");
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS 输出："); }));
+    EXPECT_TRUE(showsText(window, "成果的坐标从模型原点起算，不是测量坐标"));
+}
