@@ -147,9 +147,9 @@ void OsgbConverterDialog::startConversion()
             const auto append = result.success ? &Self::appendLog : &Self::appendError;
             (this->*append)(ToQString(result.message));
             (this->*append)(result.success ? "完成转换" : "转换失败");
-            if (result.success && result.damagedCount > 0)
+            if (result.success && result.failedCount > 0)
                 appendError(
-                    QString("有 %1 个瓦片无法转换，成果在这些位置有空洞").arg(result.damagedCount));
+                    QString("有 %1 个瓦片无法转换，成果在这些位置有空洞").arg(result.failedCount));
         });
 }
 

@@ -95,18 +95,16 @@ OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,
             std::string bytes, error;
             const bool isSound = JqShared::Attempt(
                 &error, [&] { bytes = DeVozIO::ConvertOsgbTile(tiles[index], move); });
-            const QString target = OutputPathOf(ToQString(tiles[index]), request);
-            const bool converted =
-                isSound && JqShared::Attempt(&error, [&] { SaveTile(bytes, target); });
+            if (isSound) // a full disk ends the run: going on for hours would save nothing
+                SaveTile(bytes, OutputPathOf(ToQString(tiles[index]), request));
             const std::lock_guard lock(counting);
-            ++(converted ? result.succeededCount : result.failedCount);
-            result.damagedCount += !isSound;
-            if (!converted)
+            ++(isSound ? result.succeededCount : result.failedCount);
+            if (!isSound)
                 listener.Error(error);
             listener.Progress((result.succeededCount + result.failedCount) * 100ll / tiles.size());
         });
     // What a damaged tile leaves out no other run could convert either.
-    result.success = result.succeededCount > 0 && result.failedCount == result.damagedCount;
+    result.success = result.succeededCount > 0;
     result.message =
         QString(result.success ? "处理完成，成功=%1，失败=%2" : "处理失败，成功=%1，失败=%2")
             .arg(result.succeededCount)

@@ -262,12 +262,11 @@ TEST_F(OsgbTransform, ACompressedTileIsRead)
     EXPECT_TRUE(Transform().success);
 }
 
-TEST_F(OsgbTransform, AFullDiskLeavesNoHalfTile)
+TEST_F(OsgbTransform, AFullDiskEndsTheRunAndLeavesNothing)
 {
     const JqTest::FullDisk full(3000);
-    EXPECT_EQ(Transform().failedCount, 4);
-    EXPECT_THAT(log, Contains(StartsWith("写出失败，")));
-    EXPECT_EQ(folder.files().filter("out/").filter("_L1"), QStringList());
+    EXPECT_THAT(Transform().message, StartsWith("写出失败，"));
+    EXPECT_EQ(Output().keys(), QStringList());
 }
 
 TEST_F(OsgbTransform, AnEarlierResultIsReplacedWholeOrNotAtAll)

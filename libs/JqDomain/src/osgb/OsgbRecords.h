@@ -61,9 +61,8 @@ struct [[nodiscard]] OsgbTransformResult {
     bool success = false;
     bool canceled = false;
     int succeededCount = 0;
-    int failedCount = 0;
-    int damagedCount = 0; // of the failed ones: no run can convert them
-    std::string message;  // why the run couldn't start or go on
+    int failedCount = 0; // damaged tiles: no run can convert them
+    std::string message; // why the run couldn't start or go on
 };
 
 /// In the order in which the window offers them.
