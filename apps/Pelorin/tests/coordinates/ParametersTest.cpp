@@ -292,6 +292,22 @@ TEST_F(Parameters, ColumnsInTheWrongOrderAreNoticed)
     }
 }
 
+TEST_F(Parameters, TablesOfOtherProgramsGiveTheirPlaneCoordinates)
+{
+    chooseKinds("投影坐标", "大地坐标");
+    for (const char* table :
+         {"序号,桩号,X(北),Y(东),设计高H,地面高H,切线方位角\n1,20.000,9017.552,7009.589,40.4,0,0.5",
+          "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H,坐标来源\n"
+          "20.000,30.5,114.3,26.15,9017.552,7009.589,40.4,三维约束"}) {
+        import("导入计算点", table);
+        ASSERT_EQ(points().rowCount(), 1);
+        EXPECT_EQ(points().text(0, 0), "20.000");
+        EXPECT_EQ(number(points(), 0, 1), 9017.552);
+        EXPECT_EQ(number(points(), 0, 2), 7009.589);
+        EXPECT_EQ(number(points(), 0, 3), 40.4);
+    }
+}
+
 TEST_F(Parameters, AFitThatStretchesLengthsIsNotLeftWithoutAWord)
 {
     chooseKinds("投影坐标", "投影坐标");

@@ -182,6 +182,25 @@ bool LookSwapped(const TextRows& rows, std::size_t firstColumn, CoordinateKind k
     });
 }
 
+void DropRunningNumbers(TextRows& rows)
+{
+    if (rows.empty() || rows[0].size() < 2 || rows[0][0] != "序号" ||
+        (rows[0][1] != "桩号" && rows[0][1] != "点号" && rows[0][1] != "点名"))
+        return;
+    for (TextRow& row : rows)
+        row.erase(row.begin());
+}
+
+void PreferPlaneColumns(TextRows& rows)
+{
+    constexpr std::size_t Geodetic = 1, Plane = 4;
+    if (DetectTableCoordinateKind(rows, Geodetic) != CoordinateKind::Geodetic ||
+        DetectTableCoordinateKind(rows, Plane) != CoordinateKind::Plane)
+        return;
+    for (TextRow& row : rows)
+        row.erase(row.begin() + Geodetic, row.begin() + std::min(row.size(), Plane));
+}
+
 TextRow FormatPoint(const UCoordinatePoint& point, CoordinateKind kind, AngleStyle style)
 {
     TextRow cells(3);

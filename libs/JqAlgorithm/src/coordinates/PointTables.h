@@ -25,6 +25,13 @@ std::string UnreadableValueMessage(JqDomain::CoordinateKind kind, int value);
 bool LookSwapped(const JqDomain::TextRows& rows, std::size_t firstColumn,
                  JqDomain::CoordinateKind kind);
 
+/// Removes a column of running numbers before the names, as a road's list of stations has it.
+void DropRunningNumbers(JqDomain::TextRows& rows);
+
+/// Of a table with latitudes and then plane coordinates, as adjusted stations come, keeps the
+/// plane ones.
+void PreferPlaneColumns(JqDomain::TextRows& rows);
+
 /// Lengths to 0.1 mm, angles to about 0.01 mm as decimals and 0.3 mm otherwise.
 JqDomain::TextRow FormatPoint(const JqDomain::UCoordinatePoint& point,
                               JqDomain::CoordinateKind kind,

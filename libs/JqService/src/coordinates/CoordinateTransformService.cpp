@@ -11,7 +11,9 @@ using namespace JqDomain;
 
 TableReadResult CoordinateTransformService::ReadTable(const std::string& path)
 {
-    return JqIO::LocalTableFileRepository::Read(path);
+    auto table = JqIO::LocalTableFileRepository::Read(path);
+    JqAlgorithm::DropRunningNumbers(table.cells);
+    return table;
 }
 
 PointTableResult CoordinateTransformService::ConvertTable(const PointTableRequest& request,

@@ -95,12 +95,14 @@ bool ConversionPage::importCalculationPoints()
     if (path.isEmpty())
         return false;
     const WaitCursor busy;
-    const auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
+    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
     if (!file.success) {
         log.appendError(QString("计算点文件无法读取：%1").arg(ToQString(file.message)));
         return false;
     }
     const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
+    if (!seven && panel.kind(ParameterPanel::Source) == CoordinateKind::Plane)
+        PreferPlaneColumns(file.cells);
     const auto points = SelectCalculationPoints(
         file.cells, panel.notationOf(ParameterPanel::Source, file.cells, 1), !seven);
     if (points.rows.empty()) {
