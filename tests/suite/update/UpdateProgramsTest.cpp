@@ -215,6 +215,26 @@ TEST_F(UpdatePrograms, TwoRunnersAtOnceInstallOnce)
     EXPECT_EQ(ReadBytes(backups.filePath(installs[0] + '/' + LibraryName(7))), "old 7");
 }
 
+TEST(LauncherMenu, OpensOnce)
+{
+    const TempFolder cache;
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("XDG_CACHE_HOME", cache.path());
+    environment.insert("QT_QPA_PLATFORM", "offscreen");
+    QProcess first, second;
+    for (QProcess* launcher : {&first, &second}) {
+        launcher->setProcessEnvironment(environment);
+        launcher->start(ProgramPath("Tobrisk.exe"), QStringList());
+        EXPECT_TRUE(waitUntil([&] { return QFile::exists(cache.path("RoVuziz.Launcher.lock")); },
+                              Patience));
+    }
+    EXPECT_TRUE(waitUntil([&] { return second.state() == QProcess::NotRunning; }, Patience));
+    EXPECT_EQ(second.exitCode(), 0);
+    EXPECT_EQ(first.state(), QProcess::Running);
+    first.kill();
+    first.waitForFinished();
+}
+
 int RunWithoutDisplay(const QString& program, const QStringList& arguments)
 {
     QProcess process;

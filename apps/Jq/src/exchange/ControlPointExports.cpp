@@ -51,15 +51,25 @@ std::optional<JqDomain::InputOutputPaths> AskForFiles(HubWindow& hub, const Pair
 }
 
 /// Logs the outcome, warns of a failure and returns `success`.
-bool Report(HubWindow& hub, bool success, const std::string& message)
+template <class Result>
+bool Report(HubWindow& hub, const Result& result)
 {
-    if (success) {
-        hub.logInfo(ToQString(message));
+    const QString message = ToQString(result.message);
+    if (result.success) {
+        hub.logInfo(message + ToQString(result.remark.empty() ? "" : "。" + result.remark));
     } else {
-        hub.logError(ToQString(message));
-        QMessageBox::warning(&hub, "导出失败", ToQString(message));
+        hub.logError(message);
+        QMessageBox::warning(&hub, "导出失败", message);
     }
-    return success;
+    return result.success;
+}
+
+void ShowDone(HubWindow& hub, const QString& text, const std::string& remark)
+{
+    if (remark.empty())
+        QMessageBox::information(&hub, "导出完成", text);
+    else
+        QMessageBox::warning(&hub, "导出完成", text + "\n\n" + ToQString(remark));
 }
 
 } // namespace
@@ -96,13 +106,14 @@ void ExportStakeoutPairs(HubWindow& hub)
     if (!paths)
         return;
     const auto result = JqWorkflow::ControlPointStakeoutExportWorkflow::Export(*paths);
-    if (!Report(hub, result.success, result.message))
+    if (!Report(hub, result))
         return;
     hub.openTextTab(ToQString(result.outputPath));
-    QMessageBox::information(
-        &hub, "导出完成",
+    ShowDone(
+        hub,
         QString("标准2000和施工坐标点对展点文件已完成！\n标准2000中央子午线：%1度\n%2")
-            .arg(QString::number(result.centralMeridian, 'f', 0), ToQString(result.outputPath)));
+            .arg(QString::number(result.centralMeridian, 'f', 0), ToQString(result.outputPath)),
+        result.remark);
 }
 
 void ExportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format)
@@ -113,10 +124,9 @@ void ExportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format)
         return;
     const auto result = JqWorkflow::HuacePointPairExportWorkflow::Export(
         {paths->inputPath, paths->outputPath, format});
-    if (Report(hub, result.success, result.message))
-        QMessageBox::information(
-            &hub, "导出完成",
-            QString("%1已完成！\n%2").arg(kind.name, ToQString(result.outputPath)));
+    if (Report(hub, result))
+        ShowDone(hub, QString("%1已完成！\n%2").arg(kind.name, ToQString(result.outputPath)),
+                 result.remark);
 }
 
 } // namespace Jq

@@ -45,6 +45,15 @@ DmsConverterDialog::DmsConverterDialog(QWidget* parent)
     setFixedSize(sizeHint().expandedTo({420, 150}));
     connect(toRight, &QPushButton::clicked, this, &DmsConverterDialog::onConvertLeftToRight);
     connect(toLeft, &QPushButton::clicked, this, &DmsConverterDialog::onConvertRightToLeft);
+
+    // A result must not stand beside another input, or under another notation.
+    const auto clearResult = [this] {
+        m_right.longitude->clear();
+        m_right.latitude->clear();
+    };
+    connect(m_left.longitude, &QLineEdit::textEdited, this, clearResult);
+    connect(m_left.latitude, &QLineEdit::textEdited, this, clearResult);
+    connect(m_right.notation, &QComboBox::currentIndexChanged, this, clearResult);
 }
 
 void DmsConverterDialog::convert(const Side& from, const Side& to)

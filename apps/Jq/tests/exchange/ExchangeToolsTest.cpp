@@ -147,6 +147,12 @@ TEST(AngleTools, PackedAnglesGoThereAndBack)
     EXPECT_EQ(dialog.findChildren<QLineEdit*>().last()->text(), "39.300000000000000");
     press(dialog, "<--");
     EXPECT_EQ(latitude->text(), "39.500000000000000");
+    QTest::keyClick(latitude, Qt::Key_1);
+    EXPECT_EQ(dialog.findChildren<QLineEdit*>().last()->text(), "") << "of the earlier input";
+    press(dialog, "-->");
+    dialog.findChildren<QComboBox*>().last()->setCurrentText("度.度");
+    EXPECT_EQ(dialog.findChildren<QLineEdit*>().last()->text(), "") << "in another notation";
+    press(dialog, "-->");
     latitude->setText("北");
     press(dialog, "-->");
     EXPECT_EQ(dialog.findChildren<QLineEdit*>().last()->text(), "");

@@ -47,6 +47,19 @@ QString QuotedProgram(QString path)
     return EscapedValue('"' + path + '"');
 }
 
+/// The launcher that an entry starts; empty when it isn't one of ours.
+QString ProgramOf(const QString& entry)
+{
+    static const QRegularExpression exec(R"re(^Exec="(.*)" --launch-last$)re",
+                                         QRegularExpression::MultilineOption);
+    static const QRegularExpression escaped(R"(\\(.))");
+    return exec.match(entry)
+        .captured(1)
+        .replace(R"(\\)", R"(\)")
+        .replace(escaped, R"(\1)")
+        .replace("%%", "%");
+}
+
 QString DesktopEntry(const QString& launcherPath)
 {
     const QString program = QuotedProgram(launcherPath);
@@ -113,6 +126,16 @@ bool RegisterDesktopFolder(const QString& launcherPath)
     if (!written)
         UnregisterDesktopFolder();
     return written;
+}
+
+void RepairDesktopFolder(const QString& launcherPath)
+{
+    const bool leadsNowhere = std::ranges::any_of(EntryPaths(), [](const QString& path) {
+        const QString program = ProgramOf(JqIO::ReadFileBytes(path).value_or(QByteArray()));
+        return !program.isEmpty() && !QFile::exists(program);
+    });
+    if (leadsNowhere)
+        RegisterDesktopFolder(launcherPath);
 }
 
 bool UnregisterDesktopFolder()

@@ -9,6 +9,9 @@ namespace Tobrisk {
 /// A failure leaves no entry behind.
 bool RegisterDesktopFolder(const QString& launcherPath);
 
+/// Leads entries here whose launcher is gone, as after the suite has moved to another folder.
+void RepairDesktopFolder(const QString& launcherPath);
+
 /// True also when there was none.
 bool UnregisterDesktopFolder();
 

@@ -57,6 +57,7 @@ int Launcher::launchTableProgram(const LauncherProgram& program)
     if (!isHub && program.id != "Bastolin")
         startHubUpdateCheck(program, false);
     StoreLastProgram(program);
+    RepairDesktopFolder(m_launcherPath);
     return 0;
 }
 

@@ -3,15 +3,29 @@
 #include "MessageBox.h"
 #include "ThemeChoice.h"
 #include "app/Processes.h"
+#include "update/LauncherPrograms.h"
 
 #include <QApplication>
 #include <QClipboard>
+#include <QDir>
+#include <QLockFile>
 #include <QMenu>
 #include <QShortcut>
+#include <QStandardPaths>
 
 #include <cstdio>
 
 namespace Tobrisk {
+namespace {
+
+QString MenuLockPath()
+{
+    const QDir cache(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation));
+    cache.mkpath(".");
+    return cache.filePath(LauncherId + ".lock");
+}
+
+} // namespace
 
 LauncherShell::LauncherShell(int& argc, char** argv) : m_argc(argc), m_argv(argv) {}
 
@@ -40,6 +54,10 @@ std::optional<QStringList> LauncherShell::showMenu(const QList<MenuItem>& items)
 {
     if (!openDisplay())
         return std::nullopt;
+    // A second menu, of an impatient click, could take neither mouse nor keyboard and would stay.
+    QLockFile onlyMenu(MenuLockPath());
+    if (!onlyMenu.tryLock(0) && onlyMenu.error() == QLockFile::LockFailedError)
+        return QStringList();
     QMenu menu;
     for (const MenuItem& item : items) {
         // What follows a tab stands in a second column.

@@ -17,12 +17,13 @@ namespace {
 struct RecordingShell final : ILauncherShell {
     QStringList events;
     QString choice;
+    QString suite = "/suite/";
 
     bool startProgramProcess(const QString& path, const QStringList& arguments) override
     {
-        if (path.contains("Cendrilo") || !path.startsWith("/suite/"))
+        if (path.contains("Cendrilo") || !path.startsWith(suite))
             return false;
-        events << (QStringList(path.mid(7)) + arguments).join(' ');
+        events << (QStringList(path.mid(suite.size())) + arguments).join(' ');
         return true;
     }
 
@@ -103,6 +104,22 @@ TEST_F(DesktopFolder, IsAValidEntryThatCanBeRemoved)
     EXPECT_EQ(run("--remove-desktop-shortcut"), 0);
     EXPECT_FALSE(QFile::exists(inMenu) || QFile::exists(onDesktop));
     EXPECT_EQ(run("--remove-desktop-shortcut"), 0);
+}
+
+TEST_F(DesktopFolder, FollowsTheSuiteToItsNewFolder)
+{
+    shell.suite = QFileInfo(launcher).path() + '/';
+    ASSERT_EQ(run("--create-desktop-shortcut"), 0);
+    const QByteArray entry = ReadBytes(inMenu);
+    const QString copy = folder.write("copy/Tobrisk.exe", "");
+    shell.suite = folder.path("copy/");
+    ASSERT_EQ(Launcher(copy, shell).run({"--launch", "Jq"}), 0);
+    EXPECT_EQ(ReadBytes(inMenu), entry) << "a second suite leaves the first one's entry alone";
+
+    QFile::remove(launcher);
+    ASSERT_EQ(Launcher(copy, shell).run({"--launch", "Jq"}), 0);
+    EXPECT_THAT(ReadBytes(onDesktop).toStdString(), HasSubstr("/copy/Tobrisk.exe\" --launch-last"));
+    run("--remove-desktop-shortcut");
 }
 
 TEST_F(DesktopFolder, FailureHalfWayLeavesNothing)

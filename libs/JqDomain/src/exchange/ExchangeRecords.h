@@ -30,7 +30,7 @@ struct KmlControlPoint {
     double height = 0;
 };
 
-/// A point in geodetic and in construction coordinates; the latter are 0 when the table has none.
+/// A point in geodetic and in construction coordinates; what the table lacks of the latter is 0.
 struct ControlPointPair {
     std::string name;
     double latitude = 0;
@@ -39,6 +39,8 @@ struct ControlPointPair {
     double north = 0;
     double east = 0;
     double localHeight = 0;
+    bool hasPlane = false;
+    bool hasLocalHeight = false;
 };
 
 struct [[nodiscard]] ControlPointStakeoutExportResult {
@@ -49,6 +51,7 @@ struct [[nodiscard]] ControlPointStakeoutExportResult {
     std::string content;
     std::string outputPath;
     std::string message;
+    std::string remark; // for the user to heed; may be empty
 };
 
 enum class HuacePointPairFormat { CgoXml, RtkLoc };
@@ -65,6 +68,7 @@ struct [[nodiscard]] HuacePointPairExportResult {
     int ignoredRowCount = 0;
     std::string outputPath;
     std::string message;
+    std::string remark; // likewise
 };
 
 } // namespace JqDomain

@@ -78,8 +78,8 @@ QString BuildRtkLocXml(const std::vector<ControlPointPair>& points)
                         {"Local_Z", FormatFixedNumber(point.localHeight, 8)},
                         {"HRMS", "0."},
                         {"VRMS", "0."},
-                        {"Use_Horizontal", "Yes"},
-                        {"Use_Vertical", "Yes"},
+                        {"Use_Horizontal", point.hasPlane ? "Yes" : "No"},
+                        {"Use_Vertical", point.hasLocalHeight ? "Yes" : "No"},
                         {"Description", point.name}})
             WriteLocValue(xml, name, value);
         xml.writeEndElement();

@@ -1,5 +1,6 @@
 #include "exchange/PointTableParsers.h"
 
+#include "gnss/imports/NetworkImport.h"
 #include "text/AngleText.h"
 #include "text/Utf8.h"
 
@@ -46,9 +47,14 @@ bool ParseLenientCell(const std::string& cell, bool isLatitude, double& degrees)
            ApplyHemisphere(ToQString(cell).trimmed(), isLatitude, degrees);
 }
 
+bool HasCell(const TextRow& row, std::size_t index)
+{
+    return index < row.size() && !row[index].empty();
+}
+
 bool ParseOptionalNumberCell(const TextRow& row, std::size_t index, double& value)
 {
-    return index >= row.size() || row[index].empty() || TryParseWholeNumber(row[index], value);
+    return !HasCell(row, index) || TryParseWholeNumber(row[index], value);
 }
 
 bool HasFourCells(const TextRow& row)
@@ -60,7 +66,9 @@ std::optional<ControlPointPair> ParseControlPointPairRow(const TextRow& row)
 {
     if (!HasFourCells(row))
         return {};
-    ControlPointPair pair{.name = row[0]};
+    ControlPointPair pair{.name = row[0],
+                          .hasPlane = HasCell(row, 4) && HasCell(row, 5),
+                          .hasLocalHeight = HasCell(row, 6)};
     const bool reads = ParseLatLonText(row[1], true, pair.latitude) &&
                        ParseLatLonText(row[2], false, pair.longitude) &&
                        TryParseWholeNumber(row[3], pair.height) &&
@@ -110,9 +118,17 @@ PointTable<KmlControlPoint> ParseKmlControlPoints(const TextRows& rows)
 PointTable<ControlPointPair> ParseControlPointPairs(const TextRows& rows)
 {
     PointTable<ControlPointPair> table;
-    for (const TextRow& cells : rows)
-        if (auto pair = ParseControlPointPairRow(cells))
-            table.points.push_back(std::move(*pair));
+    const bool hasKnownHeights = !Gnss::RepeatsEllipsoidalHeights(rows);
+    for (const TextRow& cells : rows) {
+        auto pair = ParseControlPointPairRow(cells);
+        if (!pair)
+            continue;
+        if (!hasKnownHeights) {
+            pair->localHeight = 0;
+            pair->hasLocalHeight = false;
+        }
+        table.points.push_back(std::move(*pair));
+    }
     table.ignoredRows = rows.size() - table.points.size();
     return table;
 }

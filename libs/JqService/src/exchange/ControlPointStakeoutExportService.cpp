@@ -63,7 +63,8 @@ ControlPointStakeoutExportService::Export(const InputOutputPaths& request)
             text,
             file.path,
             "标准2000和施工展点已完成，点数=" + std::to_string(points.size()) + "，中央子午线=" +
-                FormatFixedNumber(meridian, 0) + "度" + IgnoredRowsText(ignoredRows)};
+                FormatFixedNumber(meridian, 0) + "度" + IgnoredRowsText(ignoredRows),
+            IncompletePairsText(points)};
     });
 }
 

@@ -18,9 +18,13 @@ HuacePointPairExportService::Export(const HuacePointPairExportRequest& request)
         const char* done = request.format == HuacePointPairFormat::CgoXml
                                ? "华测 CGO 参数点对已完成，点数="
                                : "华测 RTK 控制点对已完成，点数=";
-        return HuacePointPairExportResult{true, int(points.size()), ignoredRows, file.path,
+        return HuacePointPairExportResult{true,
+                                          int(points.size()),
+                                          ignoredRows,
+                                          file.path,
                                           done + std::to_string(points.size()) +
-                                              IgnoredRowsText(ignoredRows)};
+                                              IgnoredRowsText(ignoredRows),
+                                          IncompletePairsText(points)};
     });
 }
 

@@ -4,6 +4,8 @@
 #include "exchange/PointTableParsers.h"
 #include "tables/LocalTableFileRepository.h"
 
+#include <algorithm>
+
 // What both exports of point pairs do alike.
 namespace JqService {
 
@@ -19,6 +21,17 @@ inline JqIO::PointTable<JqDomain::ControlPointPair> ReadPointPairs(const std::st
 inline std::string IgnoredRowsText(int count)
 {
     return count > 0 ? "，忽略无效行=" + std::to_string(count) : "";
+}
+
+/// A zero in a pair would bend the whole fit.
+inline std::string IncompletePairsText(const std::vector<JqDomain::ControlPointPair>& points)
+{
+    const auto count = std::ranges::count_if(points, [](const JqDomain::ControlPointPair& point) {
+        return !point.hasPlane || !point.hasLocalHeight;
+    });
+    return count > 0 ? "注意：有 " + std::to_string(count) +
+                           " 个点缺少施工坐标或已知高程，缺少的值写为 0。"
+                     : "";
 }
 
 } // namespace JqService

@@ -20,10 +20,12 @@ protected:
             {folder.write("in.csv", table).toStdString(), folder.utf8Path("new/out")});
     }
 
-    HuacePointPairExportResult Huace(HuacePointPairFormat format)
+    HuacePointPairExportResult
+    Huace(HuacePointPairFormat format,
+          const QByteArray& table =
+              "点名,B,L,H,x,y,h\n山&1,39:30:00,116.25,12.3456789,1000,2000,30\n")
     {
-        const QString input = folder.write(
-            "in.csv", "点名,B,L,H,x,y,h\n山&1,39:30:00,116.25,12.3456789,1000,2000,30\n");
+        const QString input = folder.write("in.csv", table);
         return JqService::HuacePointPairExportService::Export(
             {input.toStdString(), folder.utf8Path("new/out"), format});
     }
@@ -75,7 +77,7 @@ TEST_F(PointExports, TheCgoFileHasPackedAngles)
 
 TEST_F(PointExports, TheLocFileIsGbkWithEastAsX)
 {
-    ASSERT_TRUE(Huace(HuacePointPairFormat::RtkLoc).success);
+    ASSERT_EQ(Huace(HuacePointPairFormat::RtkLoc).remark, "");
     EXPECT_EQ(folder.read("new/out").replace("\xC9\xBD", "(GBK)"),
               R"(<?xml version="1.0" encoding="GBK" standalone="yes"?>
 
@@ -100,6 +102,19 @@ TEST_F(PointExports, TheLocFileIsGbkWithEastAsX)
         </crecord>
     </table>
 </carlson_xml>)");
+}
+
+TEST_F(PointExports, AControllerFitsOnlyWhatIsKnown)
+{
+    // As Bastolin writes the stations of a project that converts no heights.
+    const auto result = Huace(HuacePointPairFormat::RtkLoc,
+                              "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程 H（大地高）\n"
+                              "A,30,114,20,1000,2000,20\nB,30,114,20,,,\n");
+    EXPECT_EQ(result.remark, "注意：有 2 个点缺少施工坐标或已知高程，缺少的值写为 0。");
+    const QByteArray file = folder.read("new/out");
+    EXPECT_EQ(file.count(R"("Use_Horizontal" value="Yes")"), 1);
+    EXPECT_EQ(file.count(R"("Use_Vertical" value="No")"), 2);
+    EXPECT_EQ(file.count(R"("Local_Z" value="0.00000000")"), 2);
 }
 
 TEST_F(PointExports, KmlKnowsTheSouthAndCatchesSwappedColumns)

@@ -98,8 +98,7 @@ ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
 
 std::vector<ControlPoint> ReadControls(const JqDomain::TextRows& rows, const std::string& path)
 {
-    const bool hasKnownHeights = rows.empty() || rows[0].size() < 7 ||
-                                 rows[0][6].find(EllipsoidalHeightColumn) == std::string::npos;
+    const bool hasKnownHeights = !RepeatsEllipsoidalHeights(rows);
     std::vector<ControlPoint> controls;
     for (std::size_t index = 0; index < rows.size(); ++index) {
         if (HoldsNoPoint(rows[index]))
@@ -117,6 +116,12 @@ std::vector<ControlPoint> ReadControls(const JqDomain::TextRows& rows, const std
 }
 
 } // namespace
+
+bool RepeatsEllipsoidalHeights(const JqDomain::TextRows& rows)
+{
+    return !rows.empty() && rows[0].size() >= 7 &&
+           rows[0][6].find(EllipsoidalHeightColumn) != std::string::npos;
+}
 
 ProjectReadResult ImportControlPointTable(const std::string& path)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "gnss/Project.h"
+#include "tables/TableRecords.h"
 
 #include <string>
 
@@ -11,6 +12,10 @@ namespace JqIO::Gnss {
 
 /// Heads the heights of exported points while nothing converts them to those of the site.
 inline constexpr char EllipsoidalHeightColumn[] = "高程 H（大地高）";
+
+/// Whether the seventh column of a point table is under that heading, so that its heights must not
+/// be taken for known ones.
+bool RepeatsEllipsoidalHeights(const JqDomain::TextRows& rows);
 
 /// A baseline file, recognised by its content: CosaGPS, TGO text or the network CSV.
 JqDomain::Gnss::ProjectReadResult ImportNetworkData(const std::string& path);
