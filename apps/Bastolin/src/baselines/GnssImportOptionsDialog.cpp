@@ -3,6 +3,7 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
+#include "rinex/RinexHeaderText.h"
 #include "window/GnssSettings.h"
 #include "window/NamedWidgets.h"
 
@@ -71,18 +72,19 @@ QString ChooserFilter()
 }
 
 /// Quillet's copies differ from their originals only in the known position, and stand for them:
-/// both would make two stations of one.
+/// both would make two stations of one. Another day's file of that name is no original.
 void LeaveOutCorrected(QStringList& paths)
 {
-    const QString copies = "/modifyRinex/";
-    QMultiHash<QString, QString> correctedIn; // the folders above the copies, by file name
+    const auto isCopy = [](const QString& path) { return path.contains("/modifyRinex/"); };
+    QMultiHash<QString, QString> copies; // by file name
     for (const QString& path : std::as_const(paths))
-        if (const auto folder = path.lastIndexOf(copies); folder >= 0)
-            correctedIn.insert(QFileInfo(path).fileName(), path.left(folder + 1));
+        if (isCopy(path))
+            copies.insert(QFileInfo(path).fileName(), path);
     paths.removeIf([&](const QString& path) {
-        return !path.contains(copies) &&
-               std::ranges::any_of(correctedIn.values(QFileInfo(path).fileName()),
-                                   [&](const QString& folder) { return path.startsWith(folder); });
+        return !isCopy(path) &&
+               std::ranges::any_of(
+                   copies.values(QFileInfo(path).fileName()),
+                   [&](const QString& copy) { return JqIO::HoldSameObservations(path, copy); });
     });
 }
 

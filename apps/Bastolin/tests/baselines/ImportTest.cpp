@@ -167,15 +167,19 @@ TEST_F(Import, AFolderScanTakesTheTickedSuffixesInAnyCase)
 
 TEST_F(Import, AFolderScanTakesTheCopyWithTheKnownPositionForItsOriginal)
 {
-    for (const char* name : {"base/K01.24o", "base/K02.24o", "base/modifyRinex/K01.24o",
-                             "flight/K01.24o", "flight/rover.obs"})
-        folder.write(QString("raw/") + name, "x");
+    const QByteArray position = QByteArray("1 2 3").leftJustified(60) + "APPROX POSITION XYZ\n";
+    for (const auto& [name, content] :
+         {std::pair<const char*, QByteArray>{"base/K01.24o", "first day"},
+          {"base/K02.24o", "first day"},
+          {"base/modifyRinex/K01.24o", position + "first day"},
+          {"base/next/K01.24o", "second day"}})
+        folder.write(QString("raw/") + name, content);
     GnssImportOptionsDialog dialog(&window);
     answers.choose(folder.path("raw"));
     press(dialog, "添加文件夹…");
     EXPECT_THAT(QStringList(dialog.paths()).replaceInStrings(folder.path("raw") + '/', ""),
                 testing::UnorderedElementsAre("base/modifyRinex/K01.24o", "base/K02.24o",
-                                              "flight/K01.24o", "flight/rover.obs"));
+                                              "base/next/K01.24o"));
 }
 
 TEST_F(Import, ResultFilesAreReadAtOnceOrRefused)
