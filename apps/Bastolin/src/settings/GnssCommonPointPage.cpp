@@ -4,6 +4,7 @@
 #include "files/AtomicFile.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
+#include "forms/Questions.h"
 #include "gnss/conversion/CommonPointFit.h"
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
@@ -15,7 +16,6 @@
 #include <QCheckBox>
 #include <QKeyEvent>
 #include <QLabel>
-#include <QMessageBox>
 
 #include <cmath>
 
@@ -279,8 +279,11 @@ bool GnssCommonPointPage::settleHeights()
 {
     if (!m_useHeight->isChecked() || !m_table->leavesHeightsOut())
         return true;
-    if (QMessageBox::question(this, "高程拟合", "高程未参加拟合，是否一并拟合？") !=
-        QMessageBox::Yes) {
+    const auto takesIn =
+        AskYesOrNo(this, "高程拟合", "高程未参加拟合，是否一并拟合？", QMessageBox::Yes);
+    if (!takesIn)
+        return false;
+    if (!*takesIn) {
         m_useHeight->setChecked(false); // so that nobody is asked again
         return true;
     }

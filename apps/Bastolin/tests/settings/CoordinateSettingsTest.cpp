@@ -412,7 +412,9 @@ TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
         edit([&](QDialog& dialog) {
             press(dialog, "采用本项目控制点");
             press(dialog, "计算参数");
-            answers.answer(answer);
+            answers.answer(QMessageBox::Cancel).answer(answer);
+            press(dialog, "应用参数");
+            EXPECT_FALSE(showsText(dialog, "有效参数已填入本对话框"));
             press(dialog, "应用参数");
             EXPECT_EQ(answers.lastBox().text, "高程未参加拟合，是否一并拟合？");
             answers.choose(folder.path("site.t47"));
