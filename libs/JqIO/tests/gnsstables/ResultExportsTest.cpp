@@ -172,6 +172,7 @@ TEST(CoordinateCsv, OnlyConvertedHeightsComeBackAsKnownOnes)
     EXPECT_EQ(unconverted.geodeticInput, (Triple{30.5, 114, 50}));
     EXPECT_EQ(unconverted.target, (Triple{1, 2, 0}));
     EXPECT_TRUE(unconverted.targetHorizontal && !unconverted.hasTargetHeight);
+    EXPECT_EQ(unconverted.originalFields[6], "");
     const ControlPoint converted = exportAndImport({.projection = {.hasHeightAnomaly = true}});
     EXPECT_EQ(converted.target, (Triple{1, 2, 3}));
     EXPECT_TRUE(converted.hasTargetHeight);

@@ -93,6 +93,8 @@ ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
     control.automaticWeight = true;
     control.precisionSource = AutomaticPrecisionSource;
     std::copy_n(row.begin(), hasTarget ? 7 : 4, control.originalFields.begin());
+    if (!control.hasTargetHeight)
+        control.originalFields[6].clear(); // the window shows it as H
     return control;
 }
 
