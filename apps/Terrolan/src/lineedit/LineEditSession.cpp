@@ -27,7 +27,7 @@ void FinishVertexEdit(const LineVertexEditAccess& vertices, int selected)
 bool LineEditSession::handlePress(const LineSet& lines, const JqDomain::CoordinatePoint& point,
                                   double tolerance) const
 {
-    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance, contextMenu.line);
+    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance, contextMenu.line, ends);
     if (!vertex && !segment) {
         CallIfSet(interaction.clearSelection);
         return false;
@@ -44,7 +44,7 @@ bool LineEditSession::handleContextMenuAction(const LineSet& lines,
                                               const JqDomain::CoordinatePoint& point,
                                               double tolerance, QPoint globalPosition) const
 {
-    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance, contextMenu.line);
+    const auto [vertex, segment] = LineEditHitTest(lines, point, tolerance, contextMenu.line, ends);
     const bool onVertex = vertex && vertex->line == contextMenu.line;
     const bool onSegment = segment && segment->line == contextMenu.line;
     if (!onVertex && !onSegment)

@@ -40,6 +40,7 @@ struct LineEditSession {
     LineEditSessionAccess interaction;
     LineVertexEditAccess vertices;
     LineEditContextMenuAccess contextMenu;
+    LineEnds ends = LineEnds::Free;
 
     /// A press selects the line under it, or starts a drag on a vertex of the selected line. On
     /// empty ground it clears the selection and gives false.

@@ -57,7 +57,8 @@ std::optional<LineVertex> FindNearestLineVertex(const LineSet& lines, const Coor
 }
 
 std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
-                                                     const CoordinatePoint& point, double tolerance)
+                                                     const CoordinatePoint& point, double tolerance,
+                                                     LineEnds ends)
 {
     std::optional<LineSegmentHit> nearest;
     double reach = tolerance;
@@ -66,7 +67,8 @@ std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
         const int count = int(vertices.size());
         if (count < 2)
             continue;
-        const int segments = RepeatsFirstVertex(vertices) ? count - 1 : count;
+        const bool isJoined = ends == LineEnds::Joined && !RepeatsFirstVertex(vertices);
+        const int segments = isJoined ? count : count - 1;
         for (int segment = 0; segment < segments; ++segment) {
             const auto foot =
                 FootOnSegment(point, vertices[segment], vertices[(segment + 1) % count]);
@@ -80,11 +82,11 @@ std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
 }
 
 LineEditHitTestResult LineEditHitTest(const LineSet& lines, const CoordinatePoint& point,
-                                      double tolerance, int editedLine)
+                                      double tolerance, int editedLine, LineEnds ends)
 {
     constexpr double Tie = 1e-6; // the same edge, computed from its other end
     LineEditHitTestResult hit{FindNearestLineVertex(lines, point, tolerance),
-                              FindNearestLineSegment(lines, point, tolerance)};
+                              FindNearestLineSegment(lines, point, tolerance, ends)};
     if (editedLine < 0)
         return hit;
     const LineSet edited{lines[editedLine]};
@@ -94,8 +96,8 @@ LineEditHitTestResult LineEditHitTest(const LineSet& lines, const CoordinatePoin
                 PlaneDistance(lines[hit.vertex->line][hit.vertex->vertex], point) + Tie))
             hit.vertex = {editedLine, own->vertex};
     if (hit.segment)
-        if (const auto own = FindNearestLineSegment(edited, point,
-                                                    PlaneDistance(hit.segment->foot, point) + Tie))
+        if (const auto own = FindNearestLineSegment(
+                edited, point, PlaneDistance(hit.segment->foot, point) + Tie, ends))
             hit.segment = {editedLine, own->segment, own->foot};
     return hit;
 }

@@ -11,6 +11,9 @@ namespace Terrolan {
 
 using LineSet = std::vector<std::vector<JqDomain::CoordinatePoint>>;
 
+/// Joined ends have one more edge between them, as in rings that don't repeat their first vertex.
+enum class LineEnds { Free, Joined };
+
 struct LineVertex {
     int line = -1;
     int vertex = -1;
@@ -34,14 +37,15 @@ std::optional<LineVertex> FindNearestLineVertex(const LineSet& lines,
                                                 const JqDomain::CoordinatePoint& point,
                                                 double tolerance);
 
-/// Every line counts as a ring: an open one also has the span from its last vertex to its first.
 std::optional<LineSegmentHit> FindNearestLineSegment(const LineSet& lines,
                                                      const JqDomain::CoordinatePoint& point,
-                                                     double tolerance);
+                                                     double tolerance,
+                                                     LineEnds ends = LineEnds::Free);
 
 /// Here the edited line wins a tie, so that its handles stay within reach where it shares an edge.
 LineEditHitTestResult LineEditHitTest(const LineSet& lines, const JqDomain::CoordinatePoint& point,
-                                      double tolerance, int editedLine = -1);
+                                      double tolerance, int editedLine = -1,
+                                      LineEnds ends = LineEnds::Free);
 
 /// The point moved onto the nearest vertex, at its own height. Dragged vertices, their neighbours
 /// and their copies at the other ends of closed lines don't attract it.

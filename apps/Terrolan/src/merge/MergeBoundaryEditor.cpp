@@ -217,6 +217,7 @@ LineEditSession MergeBoundaryEditor::buildMergeSession()
             .deleteVertex = [this](int vertex) { buildMergeSession().applyVertexDeletion(vertex); },
             .mayDelete = [this](int vertex) { return mayDeleteCorner(vertex); },
         },
+        .ends = LineEnds::Joined,
     };
 }
 

@@ -26,6 +26,26 @@ void MoveVertex(JqAlgorithm::Polyline& line, int vertex, const CoordinatePoint& 
         line[vertex] = to;
 }
 
+void DeleteVertex(JqAlgorithm::Polyline& line, int vertex)
+{
+    const bool wasClosed = JqAlgorithm::IsClosedPolyline(line);
+    const bool wasLast = vertex == std::ssize(line) - 1;
+    line.erase(line.begin() + vertex);
+    if (wasClosed && wasLast)
+        line.front() = line.back();
+    else if (wasClosed && vertex == 0)
+        line.back() = line.front();
+}
+
+/// As high as the line is there.
+CoordinatePoint OnSegment(const CoordinatePoint& a, const CoordinatePoint& b,
+                          const CoordinatePoint& foot)
+{
+    const double length = JqAlgorithm::PlaneDistance(a, b);
+    const double share = length > 0 ? JqAlgorithm::PlaneDistance(a, foot) / length : 0;
+    return {foot.x, foot.y, std::lerp(a.z, b.z, share)};
+}
+
 } // namespace
 
 bool DrawingController::handleEditingEvent(const ViewEvent& event)
@@ -80,18 +100,21 @@ LineEditSession DrawingController::buildConstraintSession(ViewKind view, const S
     ConstraintLineItem* line = findVectorFeature(m_selection.lineId);
     if (!line)
         return session;
-    session.vertices = {
-        .vertexCount = int(line->points.size()),
-        .selectedVertex = &m_selection.vertex,
-        .deleteVertex = [line](int vertex) { line->points.erase(line->points.begin() + vertex); },
-        .refresh = [this] { updateOverlays(); }};
+    session.vertices = {.vertexCount = int(line->points.size()),
+                        .minimumVertexCount = JqAlgorithm::IsClosedPolyline(line->points) ? 4 : 2,
+                        .selectedVertex = &m_selection.vertex,
+                        .deleteVertex = [line](int vertex) { DeleteVertex(line->points, vertex); },
+                        .refresh = [this] { updateOverlays(); }};
     const LineEditSession edit = session;
     session.contextMenu.line = shown.indexOf(line->id);
     session.contextMenu.deleteVertex = [edit](int vertex) { edit.applyVertexDeletion(vertex); };
     session.contextMenu.insertVertex = [=, this](int segment, const CoordinatePoint& foot) {
+        auto& points = line->points;
+        // The planar view knows no heights.
+        const CoordinatePoint place =
+            view == ViewKind::Planar ? OnSegment(points[segment], points[segment + 1], foot) : foot;
         edit.applyVertexInsertion(segment, [&](int vertex) {
-            line->points.insert(line->points.begin() + vertex,
-                                withSharedHeight(foot, line->place, view));
+            points.insert(points.begin() + vertex, withSharedHeight(place, line->place, view));
         });
     };
     return session;

@@ -317,10 +317,22 @@ bool DrawingController::addPoint(const ViewEvent& event)
         point = withSharedHeight(*point, line.place, event.view);
     }
     line.points.push_back(*point);
+    if (!line.belongsTo(event.view))
+        shareDrawing();
     m_drawing->cursor.reset();
     updateOverlays();
     m_context.messages.showStatus(QString("已添加点：%1").arg(line.points.size()));
     return true;
+}
+
+/// A line that goes on in the other map view shows in both from there on, and lies on the ground.
+void DrawingController::shareDrawing()
+{
+    ConstraintLineItem& line = m_drawing->line;
+    line.place = DrawingPlace::Shared;
+    for (CoordinatePoint& point : line.points)
+        if (point.z == 0) // from the planar view, and not snapped
+            point = withSharedHeight(point, line.place, ViewKind::Planar);
 }
 
 DrawingPlace DrawingController::placeOfDrawingIn(ViewKind view) const

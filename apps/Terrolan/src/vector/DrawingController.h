@@ -87,6 +87,7 @@ private:
     void clearDrawing();
     bool handleDrawingEvent(const ViewEvent& event);
     bool addPoint(const ViewEvent& event);
+    void shareDrawing();
     DrawingPlace placeOfDrawingIn(ViewKind view) const;
 
     std::optional<PickQuery> pickGround(const ViewEvent& event) const;

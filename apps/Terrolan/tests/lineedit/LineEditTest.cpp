@@ -18,16 +18,17 @@ const LineSet Lines = {
 
 } // namespace
 
-TEST(LineHitTest, FindsTheLaterOfEqualsAndTheClosingSpan)
+TEST(LineHitTest, FindsTheLaterOfEqualsAndBetweenJoinedEnds)
 {
     EXPECT_EQ(FindNearestLineVertex(Lines, {15, 0}, 5), (LineVertex{1, 4}));
     EXPECT_FALSE(FindNearestLineVertex(Lines, {15, 0}, 4.9));
 
-    const auto span = FindNearestLineSegment(Lines, {4, 6, 99}, 2).value();
+    EXPECT_FALSE(FindNearestLineSegment(Lines, {4, 6, 99}, 2));
+    const auto span = FindNearestLineSegment(Lines, {4, 6, 99}, 2, LineEnds::Joined).value();
     EXPECT_EQ(span.line, 0);
     EXPECT_EQ(span.segment, 2);
     EXPECT_EQ(span.foot, (CoordinatePoint{5, 5, 99}));
-    EXPECT_EQ(FindNearestLineSegment(Lines, {19, -1}, 2).value().segment, 3)
+    EXPECT_EQ(FindNearestLineSegment(Lines, {19, -1}, 2, LineEnds::Joined).value().segment, 3)
         << "a closed line has no segment from its repeated vertex";
     EXPECT_EQ(FindNearestLineSegment({{{1, 1}, {1, 1}}}, {1, 2}, 1).value().foot,
               (CoordinatePoint{1, 1}));

@@ -207,6 +207,13 @@ TEST_F(Drawing, VerticesAreDraggedInsertedAndDeleted)
     EXPECT_THAT(lines()[0].points,
                 ElementsAre(IsAt(5, 50, 0), IsAt(40, 10, 0), IsAt(60, 20, 0), IsAt(5, 50, 0)));
 
+    // A ring that loses the corner where it begins and ends stays closed, and keeps three.
+    trace(Command::DrawPolygon, {{10, 65}, {40, 65}, {40, 75}, {10, 75}});
+    for (int i = 0; i < 2; ++i)
+        editAt(10 + 30 * i, 65, "删除节点");
+    EXPECT_THAT(lines()[2].points,
+                ElementsAre(IsAt(10, 75, 0), IsAt(40, 65, 0), IsAt(40, 75, 0), IsAt(10, 75, 0)));
+
     // On empty ground the selection goes and the map moves.
     const MapExtent before = planar().visibleExtent();
     drag(pixel(90, 10), pixel(80, 10));
@@ -242,6 +249,33 @@ TEST_F(Drawing, ALineOfTheDualViewIsSharedAndLiesOnTheSurface)
     chooseInMenus(layerItem(ViewKind::Projected, id), {"删除"});
     EXPECT_THAT(layerIds(ViewKind::Planar), IsEmpty());
     EXPECT_THAT(overlay().polylines, IsEmpty());
+}
+
+TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
+{
+    loadDsm(Command::ProjectedDsm);
+    ASSERT_TRUE(waitUntil([&] {
+        capture(ViewKind::Projected);
+        return projected().sampleSurfaceHeight(500020, 4399985).value_or(0) > 105;
+    }));
+    const QPointF middle(projected().width() / 2, projected().height() / 2);
+    const osg::Vec3d ground = projected().pickSurfacePoint(middle).value();
+    const double east = ground.x() - 500000, south = 4400000 - ground.y();
+    run(Command::DrawLine);
+    clickAt(20, 15);
+    click(ViewKind::Projected, middle);
+    clickAt(55, 15);
+    run(Command::FinishLine);
+    EXPECT_THAT(lines()[0].points,
+                ElementsAre(IsAt(20, 15, 106), IsAt(east, south, 100), IsAt(55, 15, 109)));
+    EXPECT_THAT(layerIds(ViewKind::Planar), Contains("shared_vector_constraint:1"));
+
+    // Between two heights that it was snapped to, a planar line doesn't fall to 0.
+    trace(Command::DrawLine, {{20, 15}, {55, 15}});
+    for (const double x : {37.5, 30.0})
+        editAt(x, 15, "插入节点");
+    EXPECT_THAT(lines()[1].points, ElementsAre(IsAt(20, 15, 106), IsAt(30, 15, 106.857),
+                                               IsAt(37.5, 15, 107.5), IsAt(55, 15, 109)));
 }
 
 TEST_F(Drawing, ASmallPolygonOnTheGlobeIsClosedAndStaysThere)
