@@ -169,6 +169,8 @@ void DrawingController::startDrawing(bool polygon)
 {
     if (m_drawing && m_drawing->line.points.size() >= 2)
         finishDrawing(false);
+    if (m_context.input.isToolActive(ToolRule::BuildingPolygon)) // it would take the clicks
+        m_context.commands.action(Command::BuildingCancel).trigger();
     setDrawing(Drawing{polygon, {}, {}});
     clearSelection();
     m_context.messages.appendLog(polygon ? "已开始绘制多边形：左键加点（带捕捉），右键闭合。"
@@ -316,12 +318,16 @@ bool DrawingController::addPoint(const ViewEvent& event)
         }
         point = withSharedHeight(*point, line.place, event.view);
     }
-    line.points.push_back(*point);
+    if (line.points.empty() || line.points.back() != *point) // a double click is one point
+        line.points.push_back(*point);
     if (!line.belongsTo(event.view))
         shareDrawing();
     m_drawing->cursor.reset();
     updateOverlays();
-    m_context.messages.showStatus(QString("已添加点：%1").arg(line.points.size()));
+    const bool hasNoGround = line.place == DrawingPlace::Shared && line.points.back().z == 0;
+    m_context.messages.showStatus(
+        QString(hasNoGround ? "已添加点：%1（此处没有地表，高程记为 0）" : "已添加点：%1")
+            .arg(line.points.size()));
     return true;
 }
 

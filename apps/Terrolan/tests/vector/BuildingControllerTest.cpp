@@ -76,6 +76,9 @@ TEST_F(Buildings, APolygonLimitsTheRun)
     EXPECT_FALSE(isEnabled(Command::BuildingExtract));
     run(Command::BuildingCancel);
     EXPECT_EQ(status(), "已取消建筑物框选");
+    run(Command::BuildingSelect);
+    trace(Command::DrawLine, {{3, 3}, {40, 3}});
+    EXPECT_EQ(window->controllers().drawing.lines().size(), 1);
 
     trace(Command::BuildingSelect, {{3, 3}, {40, 3}, {40, 28}, {3, 28}});
     finish();

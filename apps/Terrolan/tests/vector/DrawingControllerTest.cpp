@@ -89,7 +89,7 @@ TEST_F(Drawing, IsGivenUpOrTakenBackPointByPoint)
     }
 
     run(Command::DrawPolygon);
-    for (const double x : {10, 40, 70})
+    for (const double x : {10, 40, 40, 70})
         clickAt(x, 50);
     press(Qt::Key_Backspace);
     ModalAnswers answers;
@@ -265,9 +265,12 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
     clickAt(20, 15);
     click(ViewKind::Projected, middle);
     clickAt(55, 15);
+    EXPECT_EQ(status(), "已添加点：3");
+    clickAt(105, 15);
+    EXPECT_THAT(status().toStdString(), HasSubstr("没有地表"));
     run(Command::FinishLine);
-    EXPECT_THAT(lines()[0].points,
-                ElementsAre(IsAt(20, 15, 106), IsAt(east, south, 100), IsAt(55, 15, 109)));
+    EXPECT_THAT(lines()[0].points, ElementsAre(IsAt(20, 15, 106), IsAt(east, south, 100),
+                                               IsAt(55, 15, 109), IsAt(105, 15, 0)));
     EXPECT_THAT(layerIds(ViewKind::Planar), Contains("shared_vector_constraint:1"));
 
     // Between two heights that it was snapped to, a planar line doesn't fall to 0.
