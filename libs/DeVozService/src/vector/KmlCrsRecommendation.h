@@ -17,8 +17,9 @@ struct KmlCrsRecommendation {
 /// False for the coordinates of a local frame, which no registered zone of China has.
 bool IsOnGaussPlane(double east, double north);
 
-/// The CGCS2000 3° zone of the middle of these geographic features. Its eastings begin with the
-/// zone's number when those of the map do; `mapEast` is any of them. Nothing outside China.
+/// The CGCS2000 3° zone of the middle of these geographic features, or the neighbouring one that
+/// the map keeps to. Its eastings begin with the zone's number when those of the map do; `mapEast`
+/// is its middle. Nothing outside China.
 std::optional<KmlCrsRecommendation>
 RecommendKmlTargetCrs(const JqDomain::KmlImportResult& geographic, double mapEast);
 
