@@ -213,8 +213,7 @@ bool EarthScene::addLocalJqtElevationLayer(const QString& path, QString* error)
     if (!m_mapNode)
         return FailWith(error, "地球场景未初始化");
     const QString name = localJqtElevationLayerName(path);
-    if (const auto* loaded = dynamic_cast<LocalJqtElevationLayer*>(findLayer(name));
-        loaded && !loaded->isOutdated())
+    if (hasLayer(name) && !isLocalJqtOutdated(path))
         return true;
     const auto layer = std::make_shared<LocalJqtElevationLayer>();
     layer->setFilePath(path);
@@ -222,6 +221,13 @@ bool EarthScene::addLocalJqtElevationLayer(const QString& path, QString* error)
         return FailWith(error, status.message);
     removeLayer(name);
     return openAndAdd(layer, name);
+}
+
+bool EarthScene::isLocalJqtOutdated(const QString& path) const
+{
+    const auto* loaded =
+        dynamic_cast<LocalJqtElevationLayer*>(findLayer(localJqtElevationLayerName(path)));
+    return loaded && loaded->isOutdated();
 }
 
 Globe::Layer* EarthScene::findLayer(const QString& name) const

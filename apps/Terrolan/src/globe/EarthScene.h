@@ -40,6 +40,8 @@ public:
     static QString localJqtElevationLayerName(const QString& path);
     /// True also when the package is there already; it is read anew if its file has changed.
     bool addLocalJqtElevationLayer(const QString& path, QString* error = nullptr);
+    /// Whether this package's file has changed since it was read.
+    bool isLocalJqtOutdated(const QString& path) const;
 
     bool hasLayer(const QString& name) const { return findLayer(name); }
     Globe::Layer* findLayer(const QString& name) const;

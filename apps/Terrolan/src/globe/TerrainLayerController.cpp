@@ -14,6 +14,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QGuiApplication>
 #include <QMainWindow>
 #include <QMessageBox>
 
@@ -42,6 +43,8 @@ TerrainLayerController::TerrainLayerController(WorkbenchContext& context, GlobeC
         .restore = {{RestoreStep::LocalTerrains,
                      std::bind_front(&TerrainLayerController::restoreLocalTerrainLayers, this)}},
     });
+    connect(qGuiApp, &QGuiApplication::focusWindowChanged, this,
+            &TerrainLayerController::renewChangedPackages);
 }
 
 void TerrainLayerController::log(const QString& text, const QString& path)
@@ -102,11 +105,20 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath, QStri
 bool TerrainLayerController::setLocalTerrainVisible(const QString& id, bool visible)
 {
     const QString path = LocalTerrainPathFromLayerId(id);
-    if (!m_globe.scene().setLayerVisible(GlobeSceneLayerName(id), visible) && visible &&
-        !loadLocalJqtTerrain(path))
+    EarthScene& scene = m_globe.scene();
+    const bool isLoaded = scene.setLayerVisible(GlobeSceneLayerName(id), visible);
+    if (visible && (!isLoaded || scene.isLocalJqtOutdated(path)) && !loadLocalJqtTerrain(path))
         return false;
     log(visible ? "已显示本地地形：%1" : "已隐藏本地地形：%1", path);
     return true;
+}
+
+void TerrainLayerController::renewChangedPackages()
+{
+    for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Globe))
+        if (const QString path = LocalTerrainPathFromLayerId(entry.sourceId);
+            entry.visible && m_globe.scene().isLocalJqtOutdated(path))
+            loadLocalJqtTerrain(path);
 }
 
 bool TerrainLayerController::removeLocalTerrain(const QString& id)

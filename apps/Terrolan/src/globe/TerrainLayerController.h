@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QObject>
 #include <QStringList>
 
 namespace Terrolan {
@@ -9,8 +10,9 @@ struct LayerRestorePlan;
 struct WorkbenchContext;
 
 /// The globe's local terrain packages (.jdem): the command "地形", their items in the tree and
-/// their return at the next start.
-class TerrainLayerController {
+/// their return at the next start. A package whose file has changed, in the converter or elsewhere,
+/// is read anew when the user comes back to the window.
+class TerrainLayerController : public QObject {
 public:
     TerrainLayerController(WorkbenchContext& context, GlobeController& globe);
 
@@ -24,6 +26,7 @@ private:
     bool removeLocalTerrain(const QString& id);
     bool zoomToLocalTerrain(const QString& id, const QString& label);
     QStringList restoreLocalTerrainLayers(const LayerRestorePlan& plan);
+    void renewChangedPackages();
     void log(const QString& text, const QString& path);
 
     WorkbenchContext& m_context;

@@ -280,16 +280,34 @@ TEST_F(GlobeWorkbench, LocalTerrainIsHiddenRestoredAndStaysListedWithoutItsDisk)
     EXPECT_THAT(log(), HasSubstr("本地地形加载失败：jqt 魔数无效"));
 }
 
-TEST_F(GlobeWorkbench, APackageThatWasConvertedAgainLoadsWithItsNewHeights)
+TEST_F(GlobeWorkbench, APackageThatIsConvertedAgainShowsItsNewHeights)
 {
-    openGlobe();
-    for (const double lift : {0, 30}) {
-        ASSERT_TRUE(window->controllers().terrainLayers.loadLocalJqtTerrain(
-            convertSurvey(JqDomain::TerrainDataType::Float32, lift)));
+    const auto convertWith = [&](double lift) {
+        return convertSurvey(JqDomain::TerrainDataType::Float32, lift);
+    };
+    const auto heightUpClose = [&] {
         navigateTo(300);
         settle();
-        EXPECT_NEAR(groundHeight(), 2500 + lift, 0.01);
-    }
+        return groundHeight();
+    };
+    openGlobe();
+    const QString path = convertWith(0);
+    load(path);
+    EXPECT_NEAR(heightUpClose(), 2500, 0.01);
+
+    QDialog converter(&context().window);
+    converter.open();
+    ASSERT_TRUE(waitUntil([&] { return converter.isActiveWindow(); }));
+    convertWith(30);
+    converter.close();
+    ASSERT_TRUE(waitUntil([&] { return !globe().scene().isLocalJqtOutdated(path); }));
+    EXPECT_NEAR(heightUpClose(), 2530, 0.01);
+
+    QTreeWidgetItem& layer = layerItem(ViewKind::Globe, "jqt:" + path);
+    layer.setCheckState(0, Qt::Unchecked);
+    convertWith(60);
+    layer.setCheckState(0, Qt::Checked);
+    EXPECT_NEAR(heightUpClose(), 2560, 0.01);
     EXPECT_EQ(LayerNames(globe().scene()).filter("jqt").size(), 1);
 }
 
