@@ -1,5 +1,7 @@
 #include "map/GdalRasters.h"
 
+#include <QFileInfo>
+
 #include <gdal_priv.h>
 #include <gdal_utils.h>
 #include <gdalwarper.h>
@@ -52,6 +54,17 @@ private:
     QuietGdal m_quiet;
     QByteArray m_name;
 };
+
+/// Null for any. A file that is called a picture must be one, and no description that leads to
+/// other files and addresses.
+const char* const* DriversFor(const QString& url)
+{
+    static const char* const pictures[] = {"GTiff", "PNG", "JPEG", nullptr};
+    static const QStringList names = {"tif", "tiff", "png", "jpg", "jpeg"};
+    const bool isPicture =
+        !url.contains("://") && names.contains(QFileInfo(url).suffix(), Qt::CaseInsensitive);
+    return isPicture ? pictures : nullptr;
+}
 
 CPLStringList ArgumentList(const QStringList& arguments)
 {
@@ -236,7 +249,7 @@ Status GDALImageLayer::openRaster()
 {
     const QuietGdal quiet;
     auto raster = std::make_unique<Raster>();
-    raster->file.reset(GDALDataset::Open(m_url.toUtf8(), GDAL_OF_RASTER));
+    raster->file.reset(GDALDataset::Open(m_url.toUtf8(), GDAL_OF_RASTER, DriversFor(m_url)));
     if (raster->file && raster->file->GetRasterCount() > 0)
         raster->colours = AsColourBytes(*raster->file);
     if (!raster->colours)

@@ -62,8 +62,7 @@ QImage XYZImageLayer::createImage(const TileKey& key, TileRequest& request)
                                 .replace("{x}", QString::number(key.x))
                                 .replace("{y}", QString::number(key.y));
     QImage image;
-    m_fetcher.fetch(address, CacheName(key), DecodeInto(image), request);
-    return image;
+    return m_fetcher.fetch(address, CacheName(key), DecodeInto(image), request) ? image : QImage();
 }
 
 TileMapSource::TileMapSource(TileSourceOptions options)
@@ -135,8 +134,7 @@ void TMSImageLayer::takeCoverage()
 QImage TMSImageLayer::createImage(const TileKey& key, TileRequest& request)
 {
     QImage image;
-    m_source.fetch(key, DecodeInto(image), request);
-    return image;
+    return m_source.fetch(key, DecodeInto(image), request) ? image : QImage();
 }
 
 Status TMSElevationLayer::openImplementation()

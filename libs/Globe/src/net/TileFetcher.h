@@ -22,8 +22,8 @@ public:
     /// is written, since it may hold a token.
     TileFetcher(const QString& source, HttpHeaders headers, const QString& cacheFolder);
 
-    /// From the cache, where the file is called `name`, else from the address. When `decode` has
-    /// taken nothing, the request's outcome says why.
+    /// From the cache, where the file is called `name`, else from the address. When it is false,
+    /// the request's outcome says why, and what `decode` may have taken no longer holds.
     bool fetch(const QString& address, const QString& name, const Decoder& decode,
                TileRequest& request) const;
     /// Asks the server in any case: the cache serves only when it doesn't answer.

@@ -123,7 +123,8 @@ QColor ColorAfterRestart(const TileServer& server, const TempFolder& cache, int 
 {
     XYZImageLayer layer({server.url("/{z}/{x}/{y}"), {}, {}, cache.path()});
     TileRequest request;
-    return layer.createImage({1, column, 0}, request).pixelColor(0, 0);
+    const QImage image = layer.createImage({1, column, 0}, request);
+    return image.isNull() ? QColor() : image.pixelColor(0, 0);
 }
 
 TEST(XYZImageLayer, RenewsATileWhenTheServersTermsOrHalfADayHavePassed)
@@ -209,6 +210,8 @@ TEST(XYZImageLayer, KeepsATileThatIsUnchangedOrWhoseServerGivesNone)
         EXPECT_FALSE(layer.createImage({1, column, 0}, request).isNull());
     }
     EXPECT_EQ(server.paths().size(), asked + 1) << "a silent server holds up one tile, not each";
+    code = 404;
+    EXPECT_FALSE(isKept(0)) << "the server has taken it away";
     HttpClient::configure({});
 }
 
@@ -276,6 +279,13 @@ TEST(GDALImageLayer, WarpsAProjectedFileAndLeavesItsSurroundingsClear)
               [](int, int) { return 1; });
     EXPECT_EQ(GDALImageLayer(folder.path("b.tif")).open().code, Status::ConfigurationError);
     EXPECT_EQ(GDALImageLayer(folder.path("c.tif")).open().code, Status::ResourceUnavailable);
+
+    const QByteArray description = "<VRTDataset rasterXSize='200' rasterYSize='200'>"
+                                   "<SRS>EPSG:4548</SRS>"
+                                   "<GeoTransform>499900, 1, 0, 3320213, 0, -1</GeoTransform>"
+                                   "<VRTRasterBand dataType='Byte' band='1'/></VRTDataset>";
+    EXPECT_TRUE(GDALImageLayer(folder.write("d.vrt", description)).open().isOk());
+    EXPECT_FALSE(GDALImageLayer(folder.write("d.tif", description)).open().isOk());
 }
 
 TEST(Map, ReadsOnlyAnEmptyMapElement)
