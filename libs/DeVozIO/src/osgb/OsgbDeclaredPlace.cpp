@@ -65,11 +65,21 @@ std::optional<OsgbInsertTransform> FindDeclaredOsgbPlace(const ObliqueIndexData&
         each->SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
     const std::unique_ptr<OGRCoordinateTransformation> toGlobe(
         OGRCreateCoordinateTransformation(&system, &globe));
-    CoordinatePoint place = JqAlgorithm::OriginEastFirst(index.origin);
-    if (!toGlobe || !toGlobe->Transform(1, &place.x, &place.y) || !IsOnGlobe(place) ||
-        !JqGdal::IsUsedAt(system, place.x, place.y))
+    if (!toGlobe)
         return {};
-    return OsgbInsertTransform{.translation = place};
+    const auto placeOf = [&](CoordinatePoint point) -> std::optional<CoordinatePoint> {
+        if (!toGlobe->Transform(1, &point.x, &point.y))
+            return {};
+        return point;
+    };
+    const CoordinatePoint origin = JqAlgorithm::OriginEastFirst(index.origin);
+    const auto place = placeOf(origin);
+    if (!place || !IsOnGlobe(*place) || !JqGdal::IsUsedAt(system, place->x, place->y))
+        return {};
+    OsgbInsertTransform insert{.translation = *place};
+    if (system.IsProjected())
+        JqAlgorithm::AlignWithPlane(origin, placeOf, insert);
+    return insert;
 }
 
 } // namespace DeVozIO

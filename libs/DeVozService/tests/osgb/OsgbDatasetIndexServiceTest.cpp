@@ -3,6 +3,7 @@
 #include "TestFiles.h"
 #include "coordinates/T47ParameterService.h"
 #include "coordinates/T47Transformer.h"
+#include "gnss/LocalFrame.h"
 #include "osgb/OsgbPlacement.h"
 
 #include <gmock/gmock.h>
@@ -126,16 +127,43 @@ TEST_F(OsgbIndex, TheGlobeGetsTheDeclaredPlaceOrBothWhenTheSetContradictsIt)
     }
 }
 
-TEST_F(OsgbIndex, TheMatrixTurnsAVertexAsTheSetTurnsItsPoint)
+TEST_F(OsgbIndex, AVertexLiesOnTheGlobeWhereItsPlaneHasIt)
 {
-    const auto set = MakeFourParameterSet({.CX = 3450000, .CY = 520000, .Ra = 0.3, .Km = 1.01});
-    const auto m = build("0,0,0", fileOf(set)).index.insert.matrix;
-    const double east = 100, north = 40;
-    UCoordinatePoint moved;
-    ASSERT_TRUE(JqAlgorithm::ApplyT47Transform(set, CoordinateKind::Plane, CoordinateKind::Plane,
-                                               {north, east, 0}, false, moved));
-    EXPECT_NEAR(east * m[0] + north * m[4], moved.y - 520000, 1e-6);
-    EXPECT_NEAR(east * m[1] + north * m[5], moved.x - 3450000, 1e-6);
+    // Nearly a degree from the meridian, where the plane's north is half a degree off the true one.
+    T47ParameterSet plane = MakeCgcs2000Set();
+    T47ParameterSet local =
+        MakeFourParameterSet({.CX = 3450000, .CY = 590000, .Ra = 0.3, .Km = 1.0001});
+    plane.centralMeridianText = local.centralMeridianText = "117:00:00.00000E";
+    const UCoordinatePoint vertex{300, 400, 20};
+    const struct {
+        const char* origin;
+        T47ParameterSet set;
+        bool isDeclared;
+        UCoordinatePoint point;
+    } cases[] = {
+        {"590000,3450000,30", plane, true, {3450300, 590400, 50}},
+        {"590000,3450000,30", plane, false, {3450300, 590400, 50}},
+        {"0,0,0", local, false, vertex},
+    };
+    for (const auto& [origin, set, isDeclared, point] : cases) {
+        const auto index = build(origin, isDeclared ? QString() : fileOf(set)).index;
+        const auto insert = Indexes::findGlobePlaces(index).index.insert;
+        const auto& m = insert.matrix;
+        const auto along = [&](int i) {
+            return vertex.y * m[i] + vertex.x * m[4 + i] + vertex.z * m[8 + i];
+        };
+        using namespace JqAlgorithm::Gnss;
+        const Triple centre =
+            ToGeocentric({insert.translation.y, insert.translation.x, insert.translation.z}, {});
+        const Triple shown = ToGeodetic(
+            centre + LocalFrameAxes(centre, true, {}) * Triple{along(0), along(1), along(2)}, {});
+        UCoordinatePoint place;
+        ASSERT_TRUE(JqAlgorithm::ApplyT47Transform(set, CoordinateKind::Plane,
+                                                   CoordinateKind::Geodetic, point, false, place));
+        EXPECT_NEAR(shown[0], place.x, 5e-8) << origin << isDeclared;
+        EXPECT_NEAR(shown[1], place.y, 5e-8) << origin << isDeclared;
+        EXPECT_NEAR(shown[2], place.z, 0.05) << origin << isDeclared;
+    }
 }
 
 TEST_F(OsgbIndex, ASavedIndexReadsBackAndSurvivesAFullDisk)

@@ -2,24 +2,11 @@
 
 #include "Errors.h"
 #include "coordinates/T47Transformer.h"
+#include "gnss/LocalFrame.h"
 
 namespace JqAlgorithm {
 
 using namespace JqDomain;
-
-namespace {
-
-void SetLinearPart(OsgbInsertTransform& insert, const std::array<CoordinatePoint, 3>& rows)
-{
-    for (double* element = insert.matrix.data(); const CoordinatePoint& row : rows) {
-        element[0] = row.x;
-        element[1] = row.y;
-        element[2] = row.z;
-        element += 4;
-    }
-}
-
-} // namespace
 
 CoordinatePoint OriginEastFirst(const CoordinatePoint& origin)
 {
@@ -29,6 +16,33 @@ CoordinatePoint OriginEastFirst(const CoordinatePoint& origin)
     return origin;
 }
 
+void AlignWithPlane(const CoordinatePoint& origin, const PlaneToGlobe& toGlobe,
+                    OsgbInsertTransform& insert)
+{
+    using namespace Gnss;
+    constexpr double Step = 100;
+    (void)JqShared::Attempt(nullptr, [&] {
+        const auto geocentric = [](const CoordinatePoint& place) {
+            return ToGeocentric({place.y, place.x, place.z}, {});
+        };
+        const Triple centre = geocentric(insert.translation);
+        auto matrix = insert.matrix;
+        for (int axis = 0; axis < 3; ++axis) {
+            CoordinatePoint ahead = origin, behind = origin;
+            for (const auto& [point, step] : {std::pair(&ahead, Step), std::pair(&behind, -Step)})
+                (axis == 0 ? point->x : axis == 1 ? point->y : point->z) += step;
+            const auto to = toGlobe(ahead), from = toGlobe(behind);
+            if (!to || !from)
+                return;
+            const Triple way =
+                LocalDifference(centre + geocentric(*to) - geocentric(*from), centre, {});
+            for (int i = 0; i < 3; ++i)
+                matrix[4 * axis + i] = way[i] / (2 * Step);
+        }
+        insert.matrix = matrix;
+    });
+}
+
 OsgbInsertTransform ComputeOsgbInsertTransform(const T47ParameterSet& set,
                                                const CoordinatePoint& origin)
 {
@@ -36,26 +50,28 @@ OsgbInsertTransform ComputeOsgbInsertTransform(const T47ParameterSet& set,
     if (!set.IsUsable())
         return insert;
 
+    const auto toGlobe = [&set](const CoordinatePoint& point) -> std::optional<CoordinatePoint> {
+        UCoordinatePoint place;
+        if (!ApplyT47Transform(set, CoordinateKind::Plane, CoordinateKind::Geodetic,
+                               {point.y, point.x, point.z}, false, place))
+            return {};
+        return CoordinatePoint{place.y, place.x, place.z};
+    };
+    const CoordinatePoint eastFirst = OriginEastFirst(origin);
     (void)JqShared::Attempt(nullptr, [&] {
-        const auto [east, north, height] = OriginEastFirst(origin);
-        if (UCoordinatePoint place;
-            ApplyT47Transform(set, CoordinateKind::Plane, CoordinateKind::Geodetic,
-                              {north, east, height}, false, place))
-            insert.translation = {place.y, place.x, place.z};
+        if (const auto place = toGlobe(eastFirst)) {
+            insert.translation = *place;
+            AlignWithPlane(eastFirst, toGlobe, insert);
+        }
     });
 
     if (set.model == ConversionModel::FourParameter) {
-        const double angle = set.forward.Ra, k = set.forward.Km;
-        const double c = k * std::cos(angle), s = k * std::sin(angle);
-        insert.rotation = {0, 0, angle};
-        insert.scale = {k, k, 1};
-        SetLinearPart(insert, {{{c, -s, 0}, {s, c, 0}, {0, 0, 1}}});
+        insert.rotation = {0, 0, set.forward.Ra};
+        insert.scale = {set.forward.Km, set.forward.Km, 1};
     } else if (set.model == ConversionModel::SevenParameter) {
         const T47SevenParameters& p = set.parameters7;
-        const double k = 1 + p.Km;
         insert.rotation = {p.RX, p.RY, p.RZ};
-        insert.scale = {k, k, k};
-        SetLinearPart(insert, {{{k, p.RZ, -p.RY}, {-p.RZ, k, p.RX}, {p.RY, -p.RX, k}}});
+        insert.scale = {1 + p.Km, 1 + p.Km, 1 + p.Km};
     }
     return insert;
 }

@@ -10,11 +10,11 @@ namespace JqDomain {
 
 /// How an oblique model is put onto the globe.
 struct OsgbInsertTransform {
-    /// Rotation and scale, row by row, for row vectors (east, north, up).
+    /// How the model's plane lies at the origin, row by row, for row vectors (east, north, up).
     std::array<double, 16> matrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     /// Longitude, latitude and height of the origin; the origin itself when it has no such place.
     CoordinatePoint translation{};
-    CoordinatePoint rotation{}; ///< radians; like `scale`, it only describes the matrix
+    CoordinatePoint rotation{}; ///< radians; like `scale`, the T47 set's own and not used
     CoordinatePoint scale{1, 1, 1};
 
     bool operator==(const OsgbInsertTransform&) const = default;
