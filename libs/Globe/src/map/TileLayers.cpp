@@ -31,6 +31,14 @@ TileFetcher::Decoder DecodeInto(QImage& image)
     };
 }
 
+/// A place in a grid of heights as a share of the way from its first sample to its last. Grids of
+/// 65 or 257 samples reach from edge to edge; those of 256 are pictures, with a sample in the
+/// middle of each pixel.
+double BetweenSamples(double share, int count)
+{
+    return count % 2 == 1 ? share : (share * count - 0.5) / (count - 1);
+}
+
 Status CheckOptions(const TileSourceOptions& options)
 {
     if (options.url.isEmpty())
@@ -194,11 +202,14 @@ GeoHeightField TMSElevationLayer::createHeightFieldImplementation(const TileKey&
         for (const auto& [y, grid] : grids) {
             if (sourceRow < y || sourceRow > y + 1)
                 continue;
+            const int columns = grid->getNumColumns();
+            const int rows = grid->getNumRows();
+            const double up = BetweenSamples(y + 1 - sourceRow, rows);
             for (int column = 0; column < size; ++column)
                 field->setHeight(column, row,
-                                 InterpolateHeight(grid->getHeightList().data(),
-                                                   grid->getNumColumns(), grid->getNumRows(),
-                                                   column / (size - 1.0), y + 1 - sourceRow));
+                                 InterpolateHeight(grid->getHeightList().data(), columns, rows,
+                                                   BetweenSamples(column / (size - 1.0), columns),
+                                                   up));
         }
     }
     return {field, extent};

@@ -251,6 +251,20 @@ TEST(TMSElevationLayer, TurnsMercatorGridsIntoGeodeticOnes)
     EXPECT_EQ(request.outcome, Outcome::Missing);
 }
 
+TEST(TMSElevationLayer, TakesTheHeightsOfAPictureForThoseOfItsPixelsMiddles)
+{
+    const TempFolder folder;
+    WriteTiff(folder.write("1/1/1.tif", {}), GDT_Float32, 256, {0, 1, 0, 0, 0, -1}, 0,
+              [](int x, int) { return x + 0.5; });
+    TMSElevationLayer layer({folder.write("map.xml", MercatorTileMap(2, "tif"))});
+    ASSERT_TRUE(layer.open().isOk());
+    TileRequest request;
+    const GeoHeightField field = layer.createHeightFieldImplementation({0, 1, 0}, request);
+    ASSERT_TRUE(field.isValid());
+    for (const double longitude : {22.5, 45.0, 135.0})
+        EXPECT_NEAR(field.heightAt(longitude, 45), longitude * 256 / 180, 1e-3);
+}
+
 TEST(GDALImageLayer, WarpsAProjectedFileAndLeavesItsSurroundingsClear)
 {
     // Its middle is at 117° east, 30° north. The north-east is bright, the south-west has no data.
