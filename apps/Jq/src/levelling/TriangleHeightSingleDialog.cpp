@@ -54,7 +54,7 @@ struct TriangleHeightSingleDialog::Impl {
     std::optional<double> zenithDegrees() const
     {
         double degrees = 0;
-        if (!JqShared::ParseAngleText(zenith->text().toStdString(), degrees))
+        if (!JqShared::ParseDmsAngle(zenith->text().toStdString(), degrees))
             return std::nullopt;
         return degrees;
     }
@@ -103,6 +103,7 @@ TriangleHeightSingleDialog::TriangleHeightSingleDialog(QWidget* parent)
     });
     setLayout(Padded(page, 12, 10));
     m->calculate->setDefault(true);
+    m->zenith->selectAll(); // it has the focus first, so that what is typed replaces it
     resize(460, 330);
 
     const auto clear = [this] { clearResult(); };

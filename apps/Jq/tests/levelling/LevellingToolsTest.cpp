@@ -151,6 +151,7 @@ TEST_F(LevellingTools, ASingleHeightShowsItsResultOrWhatIsWrong)
     const auto* height = editor<QLineEdit>(dialog, "高差 (m):");
     const std::pair<const char*, const char*> refused[] = {
         {"九十", "天顶距格式不正确"},
+        {"90:00:0085.5", "天顶距格式不正确"}, // 85.5 typed behind what stood there
         {"180.0001", "天顶距必须在 0° 至 180° 之间。"},
         {"180", "斜距必须大于 0。"}};
     for (const auto& [text, message] : refused) {

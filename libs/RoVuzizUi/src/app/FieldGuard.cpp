@@ -1,8 +1,10 @@
 #include "app/FieldGuard.h"
 
+#include "text/AngleText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
@@ -53,11 +55,41 @@ void RefuseNumber(QAbstractSpinBox& box)
                              .arg(limit("minimum"), limit("maximum"), box.text()));
 }
 
-/// Dates and meridians, which also take only certain characters, have their own ways.
-bool HoldsNumber(const QLineEdit& text)
+/// The widget that gets the keys: a spin box for its text, a combo box for its own.
+QWidget* FieldOf(QLineEdit& text)
 {
-    return text.validator() && text.inputMask().isEmpty() &&
-           !qobject_cast<QDateTimeEdit*>(text.parentWidget());
+    return text.focusProxy() ? text.focusProxy() : &text;
+}
+
+/// Dates and meridians have their own ways, and a table's cell opens with its text selected.
+bool HoldsNumber(QLineEdit& text)
+{
+    const QWidget* field = FieldOf(text);
+    if (!text.inputMask().isEmpty() || qobject_cast<const QDateTimeEdit*>(field) ||
+        (field->parentWidget() &&
+         qobject_cast<QAbstractItemView*>(field->parentWidget()->parentWidget())))
+        return false;
+    double number = 0;
+    return qobject_cast<const QAbstractSpinBox*>(field) ||
+           JqShared::ParseAngleText(ToUtf8StdString(text.text()), number);
+}
+
+/// Input methods may send full-width digits and points. A field that takes only numbers would drop
+/// them without a word, so that "12。5" became 125.
+bool EnterHalfWidth(QObject* field, const QInputMethodEvent& event)
+{
+    const auto* text = qobject_cast<QLineEdit*>(field);
+    if (!qobject_cast<QAbstractSpinBox*>(field) && !(text && text->validator()))
+        return false;
+    const QString sent = event.commitString();
+    const QString plain =
+        sent.normalized(QString::NormalizationForm_KC).replace(QChar(u'。'), QChar(u'.'));
+    if (plain == sent)
+        return false;
+    QInputMethodEvent replacement;
+    replacement.setCommitString(plain, event.replacementStart(), event.replacementLength());
+    QCoreApplication::sendEvent(field, &replacement);
+    return true;
 }
 
 bool IsEnter(const QEvent* keyPress)
@@ -114,11 +146,15 @@ bool FieldGuard::eventFilter(QObject* watched, QEvent* event)
     }
     if (type == QEvent::WindowBlocked)
         m_asked = true;
+    if (type == QEvent::InputMethod &&
+        EnterHalfWidth(watched, *static_cast<const QInputMethodEvent*>(event)))
+        return true;
     // The event is asked first: the web engine's objects pass here too, and have no type
     // information, which the undefined-behaviour checks take for damage.
     if ((type == QEvent::Polish || type == QEvent::Wheel) && watched->isWidgetType())
         return keepsWheelOff(static_cast<QWidget*>(watched), event);
-    if (type == QEvent::MouseButtonRelease || type == QEvent::KeyPress || type == QEvent::FocusOut)
+    if (type == QEvent::MouseButtonRelease || type == QEvent::MouseButtonDblClick ||
+        type == QEvent::KeyPress || type == QEvent::FocusOut)
         selectNumber(watched, event);
 
     QWidget* field = OpenField();
@@ -146,6 +182,11 @@ void FieldGuard::selectNumber(QObject* watched, const QEvent* event)
 {
     if (!watched->isWidgetType())
         return;
+    if (event->type() == QEvent::MouseButtonDblClick) {
+        m_entered = nullptr;
+        m_clickedTwice = true;
+        return;
+    }
     if (event->type() != QEvent::MouseButtonRelease) {
         if (event->type() == QEvent::KeyPress && !IsEnter(event))
             m_entered = QApplication::focusWidget(); // keys that it ignores go on to its parents
@@ -153,13 +194,15 @@ void FieldGuard::selectNumber(QObject* watched, const QEvent* event)
             m_entered = nullptr;
         return;
     }
+    const bool twice = std::exchange(m_clickedTwice, false);
     auto* text = qobject_cast<QLineEdit*>(watched);
     if (!text || !HoldsNumber(*text))
         return;
-    auto* box = qobject_cast<QAbstractSpinBox*>(text->parentWidget());
-    QWidget* field = box ? static_cast<QWidget*>(box) : text;
-    if (m_entered != field && !text->hasSelectedText())
+    QWidget* field = FieldOf(*text);
+    if (m_entered != field && (twice || !text->hasSelectedText())) {
+        auto* box = qobject_cast<QAbstractSpinBox*>(field);
         box ? box->selectAll() : text->selectAll(); // the box leaves its unit
+    }
     m_entered = field;
 }
 

@@ -16,9 +16,10 @@ namespace RoVuzizUi {
 /// range, which would otherwise put the number before in its place without a word. Cancelling and
 /// closing are never refused for such a number.
 ///
-/// The first click into a number field selects its number, as Tab does, so that typing replaces it:
-/// behind the last decimal every digit would be dropped without a word. The next click places the
-/// cursor.
+/// The first click into a field that holds a number or an angle selects all of it, as Tab does, so
+/// that typing replaces it: behind the last decimal a digit would be dropped without a word, or
+/// make another number. So does a double click, which would otherwise leave the decimals. The next
+/// click places the cursor.
 class FieldGuard : public QObject {
 public:
     using QObject::QObject;
@@ -32,6 +33,7 @@ private:
 
     bool m_asked = false;
     QPointer<QObject> m_entered; // the field that the user is in since he clicked or typed
+    bool m_clickedTwice = false;
 };
 
 } // namespace RoVuzizUi

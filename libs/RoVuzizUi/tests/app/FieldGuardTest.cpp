@@ -267,24 +267,48 @@ TEST_F(FieldGuardTest, WhatIsTypedAfterAClickReplacesTheNumber)
     Window window;
     auto* offset = new QDoubleSpinBox;
     offset->setDecimals(4);
-    QLineEdit* planeHeight = MakeProjectionHeightEdit();
-    for (QWidget* field : {static_cast<QWidget*>(offset), static_cast<QWidget*>(planeHeight)})
+    auto* planeHeight = MakeProjectionHeightEdit();
+    auto* plain = new QLineEdit("0.0000");
+    for (QWidget* field : std::initializer_list<QWidget*>{offset, planeHeight, plain})
         window.tabs->currentWidget()->layout()->addWidget(field);
     QApplication::processEvents();
-    for (QLineEdit* edit : {offset->findChild<QLineEdit*>(), planeHeight}) {
-        const auto clickAndType = [&](const char* text) {
-            const int behindLastDecimal = edit->fontMetrics().horizontalAdvance("0.0000") + 4;
-            window.click(*edit, {behindLastDecimal, edit->rect().center().y()});
+    for (QLineEdit* edit : {offset->findChild<QLineEdit*>(), planeHeight, plain}) {
+        const auto type = [&](const char* text) {
             for (; *text; ++text)
                 QTest::keyClick(window.windowHandle(), *text);
             return edit->text();
+        };
+        const auto clickAndType = [&](const char* text) {
+            const int behindLastDecimal = edit->fontMetrics().horizontalAdvance("0.0000") + 4;
+            window.click(*edit, {behindLastDecimal, edit->rect().center().y()});
+            return type(text);
         };
         EXPECT_EQ(clickAndType("15"), "15");
         window.key(Qt::Key_Return); // and once more after a look at the result
         EXPECT_EQ(clickAndType("2.34"), "2.34");
         EXPECT_EQ(clickAndType("5"), "2.345"); // the second click places the cursor
         window.field->setFocus();
-        EXPECT_EQ(clickAndType("6"), "6");
+        EXPECT_EQ(clickAndType("6.25"), "6.25");
+        QTest::mouseDClick(window.windowHandle(), Qt::LeftButton, {},
+                           edit->mapTo(&window, QPoint(6, edit->rect().center().y())));
+        EXPECT_EQ(type("7.5"), "7.5"); // a double click takes the decimals along
+    }
+}
+
+TEST_F(FieldGuardTest, FullWidthNumbersFromAnInputMethodAreTaken)
+{
+    QDoubleSpinBox offset;
+    QLineEdit* planeHeight = MakeProjectionHeightEdit();
+    const std::unique_ptr<QWidget> owner(planeHeight);
+    for (QWidget* field : std::initializer_list<QWidget*>{&offset, planeHeight}) {
+        auto* edit = field == planeHeight ? planeHeight : offset.findChild<QLineEdit*>();
+        edit->selectAll();
+        for (const char* text : {"１2", "。", "5"}) {
+            QInputMethodEvent event;
+            event.setCommitString(text);
+            QApplication::sendEvent(field, &event);
+        }
+        EXPECT_EQ(edit->text(), "12.5");
     }
 }
 
