@@ -92,8 +92,11 @@ void OnePointPage::importOnePointBase()
     if (!rows)
         return;
     rows->resize(2);
+    const auto isIncomplete = [](const TextRow& cells) { return cells.size() < Remark; };
+    if (std::ranges::all_of(*rows, isIncomplete))
+        return m_context.log.appendError("文件没有起算点和方向点，表格保持不变");
     for (int row = 0; TextRow & cells : *rows) {
-        if (cells.size() < Remark)
+        if (isIncomplete(cells))
             cells.clear();
         cells.resize(Remark);
         m_base->setTexts(row++, 0, cells);

@@ -30,6 +30,8 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser, std:
     const WaitCursor busy;
     const auto skipped =
         std::erase_if(*rows, [&](const TextRow& row) { return row.size() < fewestCells; });
+    if (rows->empty())
+        return context.log.appendError("文件没有有效行，表格保持不变");
     for (TextRow& row : *rows)
         row.resize(4);
     table.setRows(*rows);

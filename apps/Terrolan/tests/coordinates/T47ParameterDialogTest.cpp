@@ -155,6 +155,9 @@ TEST_F(CoordinateTools, DeformationsFollowImportsEditsAndTheMeridian)
     type(points, 0, 2, "?");
     EXPECT_THAT(points.texts(0, 4, 3), Each(""));
 
+    import("导入文件", "K1\n");
+    EXPECT_EQ(points.rowCount(), 2);
+
     const FullDisk full(10);
     exported("导出结果");
     EXPECT_TRUE(showsText(*dialog, "无法写入文件: "));
@@ -171,6 +174,7 @@ TEST_F(CoordinateTools, TheBasePointHitsItsTargetExactly)
     // Turned by the angle of a 3-4-5 triangle, which six decimals don't hold.
     import("导入", "A,3500000,500000,10,1000,2000,99\nB,3500500,500000,10,1400,2300,99\n");
     press(tab(), "计算参数");
+    import("导入", "A,3500000,500000,10\nB,3500500,500000,10\n");
     EXPECT_TRUE(showsText(tab(), "旋转角: 36.869898°"));
     press(tab(), "执行转换");
     import("导入", "A,3500000,500000,10\nC,3500000,500050,\nD,3500000,500050,7\n", 1);
