@@ -1,5 +1,7 @@
 #include "levelling/LevellingSections.h"
 
+#include "text/NameList.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -7,6 +9,7 @@ namespace JqAlgorithm {
 namespace {
 
 using namespace JqDomain;
+using JqShared::ListNames;
 
 void Add(LevellingRun& sum, const LevellingRun& run)
 {
@@ -61,15 +64,6 @@ std::string NameOf(const SetUp& setUp)
     return setUp.station + "（" + setUp.back + "—" + setUp.fore + "）";
 }
 
-std::string ListOf(const std::vector<std::string>& names)
-{
-    constexpr std::size_t Most = 10;
-    std::string list;
-    for (std::size_t i = 0; i < std::min(Most, names.size()); ++i)
-        list += (i > 0 ? "、" : "") + names[i];
-    return names.size() > Most ? list + "等 " + std::to_string(names.size()) + " 站" : list;
-}
-
 /// The names of the set-ups that make a sum doubtful.
 struct Doubts {
     std::vector<std::string> measuredAgain;
@@ -89,15 +83,16 @@ struct Doubts {
     {
         std::vector<std::string> sentences;
         if (!measuredAgain.empty())
-            sentences.push_back("测站 " + ListOf(measuredAgain) + "为重测，先前的观测未计入");
+            sentences.push_back("测站 " + ListNames(measuredAgain, "站") +
+                                "为重测，先前的观测未计入");
         if (!unconnected.empty())
-            sentences.push_back("测站 " + ListOf(unconnected) +
+            sentences.push_back("测站 " + ListNames(unconnected, "站") +
                                 "的后视点不是上一测站的前视点，可能缺测站或有重测，请核实高差");
         if (!unfinished.empty())
-            sentences.push_back("测站 " + ListOf(unfinished) +
+            sentences.push_back("测站 " + ListNames(unfinished, "站") +
                                 "止于转点，下一测站却从别的点起测，可能缺测站或有重测，请核实测段");
         if (!contradictory.empty())
-            sentences.push_back("测站 " + ListOf(contradictory) +
+            sentences.push_back("测站 " + ListNames(contradictory, "站") +
                                 "的各次观测相差过大，可能照准或读数有误，请核实高差");
         return sentences;
     }

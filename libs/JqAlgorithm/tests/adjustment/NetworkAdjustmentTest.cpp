@@ -59,7 +59,7 @@ TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
          [](Project& p) {
              p.baselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}));
          },
-         "基线网络不连通，请分别处理子网或恢复连接基线"},
+         "基线网络不连通：X、Y 与其余点之间没有参与平差的基线，请分别处理子网或恢复连接基线"},
         {Mode::Rigid, [](Project& p) { p.baselines[1].covariance[1] = 1.1e-4; },
          "基线协方差必须正定：BC"},
         {Mode::Free, [](Project& p) { p.baselines[1].covariance[5] = 0; },

@@ -2,6 +2,7 @@
 
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
+#include "text/NameList.h"
 
 #include <algorithm>
 
@@ -40,6 +41,20 @@ NetworkDatum FindDatum(const NetworkInput& input, AdjustmentMode mode,
     return {};
 }
 
+/// Names the smaller of the two parts.
+std::string SeparationText(const ObservedNetwork& network, const std::vector<bool>& reached)
+{
+    const auto reachedCount = std::ranges::count(reached, true);
+    const bool isSmaller = 2 * reachedCount < std::ssize(reached);
+    std::vector<std::string> names;
+    for (std::size_t point = 0; point < reached.size(); ++point) {
+        if (reached[point] == isSmaller)
+            names.push_back(network.points[point]);
+    }
+    return "基线网络不连通：" + JqShared::ListNames(names, "点") +
+           " 与其余点之间没有参与平差的基线，请分别处理子网或恢复连接基线";
+}
+
 /// Carries the datum along the baselines, breadth first.
 std::vector<NetworkPoint> ApproximatePoints(const ObservedNetwork& network,
                                             const NetworkDatum& datum)
@@ -67,7 +82,7 @@ std::vector<NetworkPoint> ApproximatePoints(const ObservedNetwork& network,
             queue.push_back(other);
         }
     }
-    Require(queue.size() == points.size(), "基线网络不连通，请分别处理子网或恢复连接基线");
+    Require(queue.size() == points.size(), SeparationText(network, reached));
     return points;
 }
 
