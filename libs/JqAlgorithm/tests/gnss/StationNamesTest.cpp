@@ -38,3 +38,15 @@ TEST(SeparateStationNames, ADefaultNameAtTwoPlacesIsTwoStations)
     EXPECT_THAT(project.files[1].importWarnings,
                 testing::ElementsAre("与 a.24o 同名且相距 3.0 km，独立保留：REC → REC_2"));
 }
+
+TEST(NoteDatesOfAnotherWeekCycle, NamesTheFileThatNoOtherCanBePairedWith)
+{
+    constexpr int cycle = 1024 * 7 * 24; // hours
+    Project project;
+    project.files = {FileAt("old", 8, 0), FileAt("older", 5, 0), FileAt("new", 8 + cycle, 3000)};
+    JqAlgorithm::Gnss::NoteDatesOfAnotherWeekCycle(project);
+    JqAlgorithm::Gnss::NoteDatesOfAnotherWeekCycle(project);
+    EXPECT_THAT(project.files[0].importWarnings,
+                testing::ElementsAre(testing::HasSubstr("早 1024 周")));
+    EXPECT_TRUE(project.files[1].importWarnings.empty() && project.files[2].importWarnings.empty());
+}

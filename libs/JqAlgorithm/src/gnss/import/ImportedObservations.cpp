@@ -203,4 +203,18 @@ void SeparateStationNames(Project& project, const std::set<std::string>& newFile
     }
 }
 
+void NoteDatesOfAnotherWeekCycle(Project& project)
+{
+    constexpr double Cycle = 1024 * 7 * 86400.0; // seconds
+    static const std::string note = "日期比同时观测的文件早 1024 周（接收机的 GPS 周数已翻转），"
+                                    "无法与它们组成基线。请用厂商软件更正日期后重新导入";
+    for (ObservationFile& file : project.files) {
+        const bool isBehind = std::ranges::any_of(project.files, [&](const auto& other) {
+            return file.startGps + Cycle < other.endGps && other.startGps < file.endGps + Cycle;
+        });
+        if (isBehind && std::ranges::count(file.importWarnings, note) == 0)
+            file.importWarnings.push_back(note);
+    }
+}
+
 } // namespace JqAlgorithm::Gnss

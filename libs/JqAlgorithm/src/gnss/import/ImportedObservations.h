@@ -32,4 +32,8 @@ void MarkTasksOfFilesOutdated(JqDomain::Gnss::Project& project,
 void SeparateStationNames(JqDomain::Gnss::Project& project,
                           const std::set<std::string>& newFileIds);
 
+/// Receivers that are too old count the GPS week from 0 again, and so pair with no other: their
+/// files get an import note.
+void NoteDatesOfAnotherWeekCycle(JqDomain::Gnss::Project& project);
+
 } // namespace JqAlgorithm::Gnss

@@ -274,6 +274,7 @@ Project ImportInto(const Project& before, const std::vector<std::string>& paths,
     relay({}, PairingFilesText, -1);
     reporter.ThrowIfCanceled();
     SeparateStationNames(project, merged.newFileIds);
+    NoteDatesOfAnotherWeekCycle(project);
     const SharedObservationQuality quality = RebuildBaselineTasks(project);
     if (InvalidateChangedTasks(project))
         RebuildBaselineTasks(project, false, quality);
