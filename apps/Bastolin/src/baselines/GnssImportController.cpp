@@ -6,8 +6,10 @@
 #include "baselines/GnssRtcmDateDialog.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
+#include "gnss/NetworkFileImport.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "tables/GnssTexts.h"
+#include "text/NameList.h"
 #include "window/DialogWidgets.h"
 
 #include <QMessageBox>
@@ -27,15 +29,15 @@ RoVuzizUi::Chooser ResultChooser(bool controlPoints)
     return {"导入基线成果", "基线成果 (*.csv *.txt *.asc)", "GnssBaselines"};
 }
 
-/// What the import notes of the new files. Where a position comes from also stands in the status.
+/// What the import has noted of the files. Where a position comes from also stands in the status.
 QStringList ListNewNotes(const Project& before, const Project& after)
 {
     QStringList notes;
     for (const auto& file : after.files) {
-        if (JqAlgorithm::Gnss::FindObservationFile(before, file.id))
-            continue;
+        const auto* known = JqAlgorithm::Gnss::FindObservationFile(before, file.id);
         for (const std::string& note : file.importWarnings)
-            if (note != JqDomain::Gnss::ComputedPositionNote)
+            if (note != JqDomain::Gnss::ComputedPositionNote &&
+                !(known && std::ranges::count(known->importWarnings, note)))
                 notes << ToQString(file.name + "：" + note);
     }
     return notes;
@@ -228,9 +230,21 @@ void GnssImportController::importResultFile(bool controlPoints)
         importResultPath(path, controlPoints);
 }
 
+bool GnssImportController::mayCorrectControls(const QString& path)
+{
+    const auto names =
+        JqWorkflow::ControlPointsCorrectedBy(ToUtf8StdString(path), m_state.project());
+    return names.empty() ||
+           AskToProceed(&m_context.window, "导入控制点",
+                        QString("工程中已有控制点 %1，文件中是另外的坐标。\n"
+                                "改用文件中的坐标吗？约束和精度设置不变，相关成果待重算。")
+                            .arg(ToQString(JqShared::ListNames(names, "点"))),
+                        "替换坐标", "gnssCorrectControls");
+}
+
 bool GnssImportController::importResultPath(const QString& path, bool controlPoints)
 {
-    if (m_state.isBusy() || !m_state.hasProject())
+    if (m_state.isBusy() || !m_state.hasProject() || (controlPoints && !mayCorrectControls(path)))
         return false;
     const std::string error = [&] {
         const RoVuzizUi::WaitCursor waiting;

@@ -37,6 +37,8 @@ private:
 
     void importObservations(const std::string& mode);
     void importResultFile(bool controlPoints);
+    /// Asks when the file has other coordinates for known points.
+    bool mayCorrectControls(const QString& path);
     void cancel();
 
     // On the job's threads.

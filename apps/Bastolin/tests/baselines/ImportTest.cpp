@@ -195,6 +195,27 @@ TEST_F(Import, ResultFilesAreReadAtOnceOrRefused)
     EXPECT_EQ(selection.key(), "K1");
 }
 
+TEST_F(Import, KnownControlPointsTakeOtherCoordinatesOnlyWhenTheUserSaysSo)
+{
+    open({});
+    const auto import = [&](const char* rows) {
+        answers.choose(folder.write("known.csv", rows));
+        run("gnssImportControlPoints");
+        return state.project().controls.at(0).geodeticInput[2];
+    };
+    import("K1,30,114,50\nK2,30.1,114,60\n");
+    EXPECT_NEAR(import("K1,30,114,50\nK2,30.1,114,60\n"), 50, 1e-6);
+    EXPECT_TRUE(answers.boxes().isEmpty()) << "nothing changes";
+
+    answers.answer("取消");
+    EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 50, 1e-6);
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("控制点 K1，"));
+    EXPECT_EQ(state.project().controls.size(), 2u);
+    answers.answer("替换坐标");
+    EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 51, 1e-6);
+    EXPECT_EQ(state.project().controls.size(), 3u);
+}
+
 TEST(ImportProgress, FollowsFiveFilesAndNeverMovesBack)
 {
     GnssImportProgressDialog dialog(nullptr, 8);

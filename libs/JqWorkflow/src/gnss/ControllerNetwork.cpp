@@ -1,12 +1,10 @@
 // Edits of control points and baselines.
 #include "Errors.h"
 #include "gnss/GnssProjectController.h"
-#include "gnss/LocalFrame.h"
+#include "gnss/NetworkFileImport.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"
-#include "gnss/import/ImportedBaselines.h"
-#include "text/NumberText.h"
 
 #include <set>
 
@@ -45,65 +43,6 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
                                                                       : std::nullopt);
     }
     return point;
-}
-
-void MergeText(std::string& own, const std::string& imported, const char* conflict)
-{
-    Require(own.empty() || imported.empty() || own == imported, conflict);
-    if (own.empty())
-        own = imported;
-}
-
-void MergeDatum(Project& project, const Project& imported)
-{
-    MergeText(project.frame, imported.frame, "导入文件的坐标框架与当前工程不一致");
-    MergeText(project.epoch, imported.epoch, "导入文件的历元与当前工程不一致");
-    if (!imported.hasReference)
-        return;
-    Require(!project.hasReference || (project.referencePoint == imported.referencePoint &&
-                                      project.referenceCoordinate == imported.referenceCoordinate),
-            "导入文件的近似基准与当前工程不一致");
-    project.hasReference = true;
-    project.referencePoint = imported.referencePoint;
-    project.referenceCoordinate = imported.referenceCoordinate;
-}
-
-void AppendControls(Project& project, std::vector<ControlPoint> imported)
-{
-    std::set<std::string> ids;
-    for (const ControlPoint& point : project.controls)
-        ids.insert(point.id);
-    for (ControlPoint& point : imported) {
-        Require(ids.insert(point.id).second, "控制点号重复：" + point.id);
-        if (point.hasGeodeticInput)
-            point.coordinate = GnssAdjustmentService::ConvertGeodetic(point.geodeticInput, false,
-                                                                      project.sourceEllipsoid);
-        project.controls.push_back(std::move(point));
-    }
-}
-
-/// A station that the project knows keeps its position there. Two approximate positions of one
-/// point may differ by some metres, but never by this much: then it is another point of that name.
-void AppendStations(Project& project, const std::vector<ApproximateStation>& imported)
-{
-    constexpr double otherPoint = 1000;
-    using JqAlgorithm::Gnss::operator-;
-    using JqAlgorithm::Gnss::ToGeocentric;
-    const std::vector<ApproximateStation> before = project.approximateStations;
-    const JqAlgorithm::Gnss::NameIndex known(before, &ApproximateStation::id);
-    for (const ApproximateStation& station : imported) {
-        const ApproximateStation* same = known.Find(station.id);
-        if (!same) {
-            project.approximateStations.push_back(station);
-            continue;
-        }
-        const double distance =
-            JqAlgorithm::Gnss::Length(ToGeocentric(station.geodetic, project.sourceEllipsoid) -
-                                      ToGeocentric(same->geodetic, project.sourceEllipsoid));
-        Require(distance < otherPoint, "导入文件与当前工程的同名站点位置不一致：" + station.id +
-                                           " 相差 " +
-                                           JqShared::FormatFixedNumber(distance / 1000, 1) + " km");
-    }
 }
 
 /// Returns the ids that were there.
@@ -151,11 +90,8 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
     edited.id = stored.id;
     return Edit([&](ProjectRecord& project) {
         const bool moved = edited.coordinate != stored.coordinate;
-        if (moved) {
-            edited.geodeticInput = ConvertGeodetic(edited.coordinate, true);
-            edited.hasGeodeticInput = true;
-            MoveComputedTarget(stored, project.projection, edited, project.projection);
-        }
+        if (moved)
+            FollowCoordinate(project, stored, edited);
         project.controls[index] = edited;
         if (moved && OutdateKinematicTasksOfBase(project, edited.id))
             RebuildTasks(project);
@@ -244,16 +180,10 @@ std::size_t GnssProjectController::DeleteBaselines(const Ids& ids)
 
 std::string GnssProjectController::ImportNetworkFile(const std::string& path, bool controlPoints)
 {
-    return Edit([&](ProjectRecord& project) {
-        ProjectReadResult imported = GnssAdjustmentService::ImportTable(path, controlPoints);
-        Require(imported.success, imported.message);
-        MergeDatum(project, imported.project);
-        if (controlPoints) {
-            AppendControls(project, std::move(imported.project.controls));
-        } else {
-            JqAlgorithm::Gnss::AppendImportedBaselines(project, imported.project.baselines);
-            AppendStations(project, imported.project.approximateStations);
-        }
+    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+        TakeNetworkFile(project, path, controlPoints);
+        if (project == m_project)
+            return {};
         ApplySuggestedCentralMeridian(project);
         return Change{(controlPoints ? "导入控制点：" : "导入基线：") + path, Reach::Inputs,
                       Saving::Later};

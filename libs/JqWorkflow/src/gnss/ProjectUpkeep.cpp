@@ -94,6 +94,14 @@ void MoveComputedTarget(const ControlPoint& stored, const GaussProjectionSetting
     });
 }
 
+void FollowCoordinate(const Project& project, const ControlPoint& stored, ControlPoint& edited)
+{
+    edited.geodeticInput =
+        GnssAdjustmentService::ConvertGeodetic(edited.coordinate, true, project.sourceEllipsoid);
+    edited.hasGeodeticInput = true;
+    MoveComputedTarget(stored, project.projection, edited, project.projection);
+}
+
 bool OutdateKinematicTasksOfBase(Project& project, const std::string& station)
 {
     const NameIndex files(project.files, &ObservationFile::id);

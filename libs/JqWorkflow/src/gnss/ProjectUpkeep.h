@@ -26,6 +26,11 @@ void MoveComputedTarget(const JqDomain::Gnss::ControlPoint& stored,
                         JqDomain::Gnss::ControlPoint& edited,
                         const JqDomain::GaussProjectionSettings& projection);
 
+/// After a change of its coordinate: what was computed from that follows it.
+void FollowCoordinate(const JqDomain::Gnss::Project& project,
+                      const JqDomain::Gnss::ControlPoint& stored,
+                      JqDomain::Gnss::ControlPoint& edited);
+
 /// Outdates the kinematic tasks that hang on this base's coordinates. True when there is any.
 bool OutdateKinematicTasksOfBase(JqDomain::Gnss::Project& project, const std::string& station);
 

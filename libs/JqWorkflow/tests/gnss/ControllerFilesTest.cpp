@@ -1,5 +1,6 @@
 #include "ControllerFixtures.h"
 #include "gnss/ImportFixture.h"
+#include "gnss/NetworkFileImport.h"
 #include "gnss/exports/ResultExports.h"
 
 using testing::HasSubstr;
@@ -16,6 +17,8 @@ struct ExampleProject : testing::Test {
         ASSERT_EQ(controller.ImportNetworkFile(baselines, false), "");
         ASSERT_EQ(controller.ImportNetworkFile(controls, true), "");
     }
+
+    std::string table(const char* rows) { return folder.write("控制点.csv", rows).toStdString(); }
 
     TempFolder folder;
     std::string path = folder.utf8Path("一期.控制网.vezevo");
@@ -63,10 +66,46 @@ TEST_F(ExampleProject, AnImportThatDoesNotFitChangesNothing)
         return error;
     };
     EXPECT_THAT(refusal(baselines, false), HasSubstr("已在工程中，时段和向量都相同"));
-    EXPECT_THAT(refusal(controls, true), StartsWith("控制点号重复："));
+    EXPECT_EQ(refusal(controls, true), "") << "nothing new in it";
+    EXPECT_EQ(refusal(table("K,30,114,50\nK,30,114,60\n"), true), "控制点号为空或重复：K");
     EXPECT_NE(refusal(controls, false), "");
     edited.frame = "WGS84";
     EXPECT_EQ(refusal(baselines, false), "导入文件的坐标框架与当前工程不一致");
+}
+
+TEST_F(ExampleProject, ACorrectedControlFileMovesKnownPointsAndKeepsWhatTheUserChose)
+{
+    const auto import = [&](const char* rows) {
+        return controller.ImportNetworkFile(table(rows), true);
+    };
+    const auto point = [&](const std::string& name) {
+        return *std::ranges::find(controller.Project().controls, name, &ControlPoint::id);
+    };
+    const char first[] = "K1,30,114,50,3320000,500000,64\nK2,30.1,114,60,3331000,500000,74\n";
+    ASSERT_EQ(import(first), "");
+    ControlPoint chosen = point("K1");
+    chosen.use = ControlPointUse::Fixed;
+    chosen.vertical = false;
+    chosen.targetVertical = true;
+    const auto index = controller.Project().controls.size() - 2;
+    ASSERT_EQ(controller.SetControlPoint(index, chosen), "");
+
+    const std::string corrected = table("K1,30,114,50.5,3320000.2,500000,64.5\n"
+                                        "K2,30.1,114,60,3331000,500000,74\nK3,30.2,114,70\n");
+    EXPECT_THAT(JqWorkflow::ControlPointsCorrectedBy(corrected, controller.Project()),
+                testing::ElementsAre("K1"));
+    const std::size_t before = controller.Project().controls.size();
+    ASSERT_EQ(controller.ImportNetworkFile(corrected, true), "");
+    EXPECT_EQ(controller.Project().controls.size(), before + 1);
+    const ControlPoint moved = point("K1");
+    EXPECT_NEAR(moved.geodeticInput[2], 50.5, 1e-6);
+    EXPECT_EQ(moved.target, (Triple{3320000.2, 500000, 64.5}));
+    EXPECT_TRUE(moved.use == chosen.use && moved.horizontal && !moved.vertical &&
+                moved.targetHorizontal && moved.targetVertical);
+
+    ASSERT_EQ(import("K1,30,114,51\n"), ""); // which doesn't know the plane
+    EXPECT_NEAR(point("K1").geodeticInput[2], 51, 1e-6);
+    EXPECT_EQ(point("K1").target, moved.target);
 }
 
 TEST_F(ExampleProject, OpeningCanBeCancelledAfterThePreview)

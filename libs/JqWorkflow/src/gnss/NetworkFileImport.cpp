@@ -1,0 +1,131 @@
+#include "gnss/NetworkFileImport.h"
+
+#include "Errors.h"
+#include "gnss/GnssAdjustmentService.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/ObservedNetwork.h"
+#include "gnss/ProjectUpkeep.h"
+#include "gnss/import/ImportedBaselines.h"
+#include "text/NumberText.h"
+
+#include <utility>
+
+namespace JqWorkflow {
+
+using namespace JqDomain::Gnss;
+using JqService::GnssAdjustmentService;
+
+namespace {
+
+void MergeText(std::string& own, const std::string& imported, const char* conflict)
+{
+    Require(own.empty() || imported.empty() || own == imported, conflict);
+    if (own.empty())
+        own = imported;
+}
+
+void MergeDatum(Project& project, const Project& imported)
+{
+    MergeText(project.frame, imported.frame, "导入文件的坐标框架与当前工程不一致");
+    MergeText(project.epoch, imported.epoch, "导入文件的历元与当前工程不一致");
+    if (!imported.hasReference)
+        return;
+    Require(!project.hasReference || (project.referencePoint == imported.referencePoint &&
+                                      project.referenceCoordinate == imported.referenceCoordinate),
+            "导入文件的近似基准与当前工程不一致");
+    project.hasReference = true;
+    project.referencePoint = imported.referencePoint;
+    project.referenceCoordinate = imported.referenceCoordinate;
+}
+
+/// `stored` with the coordinates that a file lists for it. What that doesn't have stays.
+ControlPoint Corrected(const Project& project, const ControlPoint& stored,
+                       const ControlPoint& listed)
+{
+    ControlPoint corrected = stored;
+    corrected.coordinate = listed.coordinate;
+    if (corrected.coordinate != stored.coordinate)
+        FollowCoordinate(project, stored, corrected);
+    if (listed.hasTarget) {
+        const double knownHeight = listed.hasTargetHeight ? listed.target[2] : corrected.target[2];
+        corrected.target = {listed.target[0], listed.target[1], knownHeight};
+        corrected.hasTargetHeight =
+            listed.hasTargetHeight || (stored.hasTarget && corrected.hasTargetHeight);
+        if (!std::exchange(corrected.hasTarget, true))
+            corrected.targetHorizontal = true;
+    }
+    if (corrected != stored) {
+        corrected.source = listed.source;
+        corrected.originalFields = listed.originalFields;
+    }
+    return corrected;
+}
+
+void TakeControls(Project& project, std::vector<ControlPoint> listed)
+{
+    const std::vector<ControlPoint> before = project.controls;
+    const JqAlgorithm::Gnss::NameIndex known(before, &ControlPoint::id);
+    for (ControlPoint& point : listed) {
+        if (point.hasGeodeticInput)
+            point.coordinate = GnssAdjustmentService::ConvertGeodetic(point.geodeticInput, false,
+                                                                      project.sourceEllipsoid);
+        if (const ControlPoint* stored = known.Find(point.id))
+            project.controls[stored - before.data()] = Corrected(project, *stored, point);
+        else
+            project.controls.push_back(std::move(point));
+    }
+}
+
+/// A station that the project knows keeps its position there. Two approximate positions of one
+/// point may differ by some metres, but never by this much: then it is another point of that name.
+void AppendStations(Project& project, const std::vector<ApproximateStation>& imported)
+{
+    constexpr double otherPoint = 1000;
+    using JqAlgorithm::Gnss::operator-;
+    using JqAlgorithm::Gnss::ToGeocentric;
+    const std::vector<ApproximateStation> before = project.approximateStations;
+    const JqAlgorithm::Gnss::NameIndex known(before, &ApproximateStation::id);
+    for (const ApproximateStation& station : imported) {
+        const ApproximateStation* same = known.Find(station.id);
+        if (!same) {
+            project.approximateStations.push_back(station);
+            continue;
+        }
+        const double distance =
+            JqAlgorithm::Gnss::Length(ToGeocentric(station.geodetic, project.sourceEllipsoid) -
+                                      ToGeocentric(same->geodetic, project.sourceEllipsoid));
+        Require(distance < otherPoint, "导入文件与当前工程的同名站点位置不一致：" + station.id +
+                                           " 相差 " +
+                                           JqShared::FormatFixedNumber(distance / 1000, 1) + " km");
+    }
+}
+
+} // namespace
+
+void TakeNetworkFile(Project& project, const std::string& path, bool controlPoints)
+{
+    ProjectReadResult imported = GnssAdjustmentService::ImportTable(path, controlPoints);
+    Require(imported.success, imported.message);
+    MergeDatum(project, imported.project);
+    if (controlPoints) {
+        TakeControls(project, std::move(imported.project.controls));
+    } else {
+        JqAlgorithm::Gnss::AppendImportedBaselines(project, imported.project.baselines);
+        AppendStations(project, imported.project.approximateStations);
+    }
+}
+
+std::vector<std::string> ControlPointsCorrectedBy(const std::string& path, const Project& project)
+{
+    std::vector<std::string> names;
+    Project corrected = project;
+    if (!JqShared::Attempt(nullptr, [&] { TakeNetworkFile(corrected, path, true); }))
+        return names;
+    for (std::size_t i = 0; i < project.controls.size(); ++i) {
+        if (corrected.controls[i] != project.controls[i])
+            names.push_back(project.controls[i].id);
+    }
+    return names;
+}
+
+} // namespace JqWorkflow
