@@ -74,6 +74,8 @@ void GnssExportController::exportCoordinates(CoordinateExportKind kind)
 
 void GnssExportController::exportOnePointOneDirection()
 {
+    if (!m_state.settleEdits())
+        return;
     QString folder;
     const auto write = [&](const std::string& parent) {
         folder = ToQString(parent) + "/GNSS_" +
@@ -99,6 +101,8 @@ void GnssExportController::generateExampleData()
 QString GnssExportController::saveFile(const QString& title, const QString& name,
                                        const QString& filter, const Write& write)
 {
+    if (!m_state.settleEdits())
+        return {};
     const QString proposed = JqShared::LastDirectory(ResultsKey) + '/' + name;
     return writeTo(RoVuzizUi::ChooseSaveFile(
                        &m_context.window, {.title = title, .filter = filter, .fallback = proposed}),

@@ -8,6 +8,8 @@
 #include "settings/GnssDronePhotoDialog.h"
 #include "settings/GnssDronePhotoPage.h"
 #include "tables/GnssTexts.h"
+#include "text/NameList.h"
+#include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 
 #include <QTabBar>
@@ -39,7 +41,7 @@ void GnssDroneController::manageFlights()
 
 void GnssDroneController::startCalculation(bool afterProcessing)
 {
-    if (m_state.isBusy())
+    if (m_state.isBusy() || !m_state.settleEdits())
         return;
     if (m_state.project().droneFlights.empty())
         manageFlights();
@@ -138,13 +140,31 @@ void GnssDroneController::showPhotos()
     pages.showPage(id);
 }
 
+bool GnssDroneController::mayLeaveOutFlights()
+{
+    std::vector<std::string> names;
+    for (const auto& flight : m_state.project().droneFlights)
+        if (flight.photos.empty())
+            names.push_back(QFileInfo(ToQString(flight.mrkPath)).fileName().toStdString());
+    return names.empty() ||
+           AskToProceed(&m_context.window, "导出照片坐标",
+                        QString("架次 %1 尚无照片位置，导出的文件中不会有它的照片。\n"
+                                "需要时请先按“照片POS计算”。")
+                            .arg(ToQString(JqShared::ListNames(names, "个"))),
+                        "仍然导出");
+}
+
 void GnssDroneController::exportPhotos()
 {
+    if (!m_state.settleEdits())
+        return;
     const std::string obstacle = CheckDronePhotoExport(m_state.project());
     if (obstacle == NoDronePhotosText)
         return m_state.appendLog(NoDronePhotosText);
     if (!obstacle.empty())
         return m_state.showError(ToQString(obstacle));
+    if (!mayLeaveOutFlights())
+        return;
     const QString path = RoVuzizUi::ChooseSaveFile(
         &m_context.window, {"导出照片坐标",
                             "CSV文件 (*.csv);;所有文件 (*.*)",

@@ -24,6 +24,8 @@ private:
     void calculatePhotos();
     void finishCalculation(const Outcome& outcome, std::uint64_t revision);
     void showPhotos();
+    /// Asks when a flight has no photo positions yet.
+    bool mayLeaveOutFlights();
     void exportPhotos();
 
     GnssContext& m_context;

@@ -4,6 +4,9 @@
 #include "gnss/flights/DronePhotoResults.h"
 #include "tables/AngleDisplay.h"
 #include "tables/GnssDataTable.h"
+#include "window/DialogWidgets.h"
+
+#include <QLabel>
 
 namespace DuVazuVa {
 
@@ -11,14 +14,15 @@ using namespace JqService::Gnss;
 using namespace RoVuzizUi;
 
 GnssDronePhotoPage::GnssDronePhotoPage(GnssContext& context)
-    : GnssPage(context), m_table(MakeDataTable("gnssDronePhotoTable", DronePhotoTableHeaders()))
+    : GnssPage(context), m_staleNote(MakeTextLabel(StaleDronePhotosText)),
+      m_table(MakeDataTable("gnssDronePhotoTable", DronePhotoTableHeaders()))
 {
     setObjectName("gnssDronePhotoPage");
     m_table->allowColumnResizing();
     m_table->setEmptyText(NoDronePhotosText);
     auto* angles =
         CreateAngleDisplayBar(m_table, DronePhotoLatitudeColumn, DronePhotoLongitudeColumn);
-    setLayout(Padded(Column({angles, Grow(m_table)}), 0));
+    setLayout(Padded(Column({m_staleNote, angles, Grow(m_table)}), 0));
 }
 
 void GnssDronePhotoPage::refresh()
@@ -26,6 +30,8 @@ void GnssDronePhotoPage::refresh()
     if (const auto version = state().dataVersion();
         std::exchange(m_shownVersion, version) == version)
         return;
+    const auto flags = controller().DronePhotoState();
+    m_staleNote->setVisible(flags.hasPhotoResults && !flags.photoResultsCurrent);
     std::size_t count = 0;
     for (const auto& flight : project().droneFlights)
         count += flight.photos.size();

@@ -2,6 +2,8 @@
 
 #include "window/GnssPage.h"
 
+class QLabel;
+
 namespace DuVazuVa {
 
 class GnssDataTable;
@@ -16,6 +18,7 @@ protected:
     void refresh() override;
 
 private:
+    QLabel* m_staleNote;
     GnssDataTable* m_table;
     std::uint64_t m_shownVersion = 0;
 };

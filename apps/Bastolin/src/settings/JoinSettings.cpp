@@ -13,7 +13,7 @@ template <class Dialog>
 void BindSettingsDialog(GnssContext& context, const QString& command)
 {
     context.ribbon.bind(command, [&context] {
-        if (!context.state.isLocked() &&
+        if (!context.state.isLocked() && context.state.settleEdits() &&
             Dialog(context.state, &context.window).exec() == QDialog::Accepted)
             context.state.refresh();
     });

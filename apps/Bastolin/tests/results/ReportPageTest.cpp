@@ -136,6 +136,10 @@ TEST_F(ReportPage, ExportNeedsACurrentResultAndOpensTheFile)
     run("gnssExportAdjustmentReport");
     EXPECT_THAT(read(path), AllOf(StartsWith("<!doctype html>"), HasSubstr("二维约束平差结果")));
     EXPECT_EQ(desktop.paths, QStringList{path});
+
+    state.setEditSettler([] { return false; }); // the user goes on typing
+    run("gnssExportAdjustmentReport");
+    EXPECT_EQ(answers.choosers().size(), 1);
 }
 
 } // namespace

@@ -78,6 +78,8 @@ protected:
     ScriptedWorker worker;
 };
 
+constexpr char StalePhotos[] = "存在过期照片成果，请先重新计算";
+
 TEST_F(DronePhotos, GoFromTheMrkFileToTheExportedList)
 {
     importFlight();
@@ -102,7 +104,40 @@ TEST_F(DronePhotos, GoFromTheMrkFileToTheExportedList)
     EXPECT_EQ(folder.read("photos.csv").count('\n'), 2);
     folder.write("F1/DJI_20240428_0002_V.JPG", JqTest::DronePhoto());
     run("gnssDroneExportPhotos");
-    EXPECT_EQ(answers.lastBox().text, "存在过期照片成果，请先重新计算");
+    EXPECT_EQ(answers.lastBox().text, StalePhotos);
+
+    EXPECT_FALSE(showsText(window, StalePhotos));
+    ASSERT_EQ(controller.SetTaskProcessingEnabled(task(0).id, false), "");
+    state.refresh();
+    EXPECT_TRUE(showsText(window, StalePhotos));
+}
+
+TEST_F(DronePhotos, AreNeitherComputedNorExportedWhileTheUserGoesOnTyping)
+{
+    importFlight();
+    calculate();
+    int asked = 0;
+    state.setEditSettler([&] { return ++asked == 0; });
+    const auto before = flight();
+    for (const char* command : {"gnssDroneCalculatePhotos", "gnssDroneExportPhotos"})
+        run(command);
+    EXPECT_EQ(asked, 2);
+    EXPECT_TRUE(answers.choosers().size() == 1 && flight() == before);
+}
+
+TEST_F(DronePhotos, AnExportNamesTheFlightsThatAreNotInIt)
+{
+    importFlight();
+    calculate();
+    folder.write("F2/DJI_20240428_0003_V.JPG", JqTest::DronePhoto());
+    folder.write("F2/b.MRK", MrkLine("3", 200.1));
+    manage([&](QDialog& dialog) {
+        answers.choose(folder.path("F2/b.MRK"));
+        press(dialog, "批量导入 MRK");
+    });
+    answers.answer("取消");
+    run("gnssDroneExportPhotos");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("架次 b.MRK 尚无照片位置"));
 }
 
 TEST_F(DronePhotos, ACancelledOrOvertakenRunKeepsTheOldPhotos)
