@@ -188,6 +188,8 @@ void TifToJqtConverterDialog::convertToJqt()
     appendLogLines(QString("开始转换：%1 → %2")
                        .arg(QFileInfo(source).fileName(), QFileInfo(target).fileName()));
     appendLogLines(QString("转换设置：%1").arg(description));
+    if (request.projectionTransformMode == ProjectionTransformMode::T47Parameters)
+        appendLogLines("T47 参数只用于平面位置，高程保持不变");
     startConversion(request);
 }
 

@@ -82,6 +82,15 @@ TEST_F(TifToJqtConverterDialogTest, AModelInALocalFrameDoesNotBecomeTerrainAtThe
     press(dialog, "开始转换");
     waitForEnd();
     EXPECT_TRUE(QFile::exists(folder.path("local.jdem")));
+
+    selectEntry(dialog, "输出用途：", "三维地球地形（经纬度分层）");
+    press(dialog, "非标准投影坐标系");
+    answers.choose(SamplePath("Drusket/site.t47")).answer(QMessageBox::Yes);
+    pressBeside(dialog, "T47 参数文件：");
+    press(dialog, "开始转换");
+    EXPECT_TRUE(showsText(dialog, "高程保持不变"));
+    waitForEnd();
+    EXPECT_EQ(overallText(), "总进度 100%");
 }
 
 TEST_F(TifToJqtConverterDialogTest, AsksBeforeReplacingAndStaysOpenWhileItRuns)
