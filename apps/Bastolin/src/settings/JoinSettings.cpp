@@ -1,4 +1,4 @@
-#include "settings/GnssAntennaManagerDialog.h"
+#include "settings/AntennaLibraryEditing.h"
 #include "settings/GnssCoordinateSettingsDialog.h"
 #include "settings/GnssDroneController.h"
 #include "settings/GnssParameterConversionDialog.h"
@@ -29,10 +29,7 @@ void JoinSettings(GnssContext& context)
     BindSettingsDialog<GnssCoordinateSettingsDialog>(context, "gnssCoordinateSettings");
 
     QObject::connect(&context.requests, &GnssRequests::showAntennaLibrary, &context.controllers,
-                     [&context] {
-                         if (GnssAntennaManagerDialog(&context.window).exec() == QDialog::Accepted)
-                             context.state.refresh(); // the editors list the models
-                     });
+                     [&context] { EditAntennaLibrary(context); });
     QObject::connect(
         &context.requests, &GnssRequests::showParameterConversion, &context.controllers,
         [&context](const JqDomain::Gnss::FreeNetworkConversionResult& result) {

@@ -63,6 +63,23 @@ void ChangeAntenna(ObservationFile& file, const AntennaModel& model)
     }
 }
 
+/// Whether the file's heights come from this antenna and would be others with its present numbers.
+bool HasOldHeights(const ObservationFile& file, const AntennaModel& model)
+{
+    if (file.antennaSnapshot.empty())
+        return false;
+    bool changes = false;
+    (void)JqShared::Attempt(nullptr, [&] {
+        if (ReadAntennaSnapshotModel(file).id != model.id)
+            return;
+        ObservationFile converted = file;
+        ApplyAntennaModelToObservation(converted, model);
+        changes = converted.antennaDelta != file.antennaDelta ||
+                  converted.occupations != file.occupations;
+    });
+    return changes;
+}
+
 std::string LibraryPath(const std::string& path)
 {
     return path.empty() ? AntennaLibraryPathText() : path;
@@ -97,6 +114,25 @@ void ApplyAntennaModelToObservation(ObservationFile& file, const AntennaModel& m
     }
     changed.occupations = std::move(points);
     file = std::move(changed);
+}
+
+std::vector<CorrectedAntenna> FindCorrectedAntennas(const std::vector<ObservationFile>& files,
+                                                    const std::vector<AntennaModel>& before,
+                                                    const std::vector<AntennaModel>& after)
+{
+    std::vector<CorrectedAntenna> corrected;
+    for (const AntennaModel& model : after) {
+        const auto old = std::ranges::find(before, model.id, &AntennaModel::id);
+        if (old == before.end() || *old == model)
+            continue;
+        CorrectedAntenna found{model, {}};
+        for (const ObservationFile& file : files)
+            if (HasOldHeights(file, model))
+                found.fileIds.push_back(file.id);
+        if (!found.fileIds.empty())
+            corrected.push_back(std::move(found));
+    }
+    return corrected;
 }
 
 double ObservationAntennaHeight(const ObservationFile& file)

@@ -16,6 +16,16 @@ void ApplyImportAntennaHeight(JqDomain::Gnss::ObservationFile& file,
 void ApplyAntennaModelToObservation(JqDomain::Gnss::ObservationFile& file,
                                     const JqDomain::Gnss::AntennaModel& model);
 
+/// An antenna whose numbers were corrected, and the files whose heights are still of the old ones.
+struct CorrectedAntenna {
+    JqDomain::Gnss::AntennaModel model;
+    std::vector<std::string> fileIds;
+};
+std::vector<CorrectedAntenna>
+FindCorrectedAntennas(const std::vector<JqDomain::Gnss::ObservationFile>& files,
+                      const std::vector<JqDomain::Gnss::AntennaModel>& before,
+                      const std::vector<JqDomain::Gnss::AntennaModel>& after);
+
 /// The height that windows show: upwards for a receiver's file, else the offset's length.
 double ObservationAntennaHeight(const JqDomain::Gnss::ObservationFile& file);
 

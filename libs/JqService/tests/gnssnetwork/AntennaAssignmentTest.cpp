@@ -48,6 +48,27 @@ TEST(AntennaAssignment, HeightsAreReducedToTheReferencePoint)
     EXPECT_EQ(error(Ring, Method::PhaseCenter, 1), "相位中心高必须选择有校准参数的参考频率");
 }
 
+TEST(AntennaAssignment, ACorrectedAntennaNamesTheFilesWithHeightsOfItsOldNumbers)
+{
+    std::vector<ObservationFile> files(3);
+    for (const auto& [index, method] :
+         {std::pair(0, Method::Bottom), {1, Method::PhaseCenter}, {2, Method::Slant}}) {
+        files[index].id = AntennaHeightMethodText(method);
+        ApplyMeasuredAntennaHeight(files[index], &Dish, method, 1, true);
+    }
+    const auto idsAfter = [&](const AntennaModel& before, const AntennaModel& after) {
+        const auto found = FindCorrectedAntennas(files, {Ring, before}, {after, Ring});
+        return found.empty() ? std::vector<std::string>() : found.at(0).fileIds;
+    };
+    AntennaModel corrected = Dish;
+    corrected.bottomToPhaseCenter = 0.06;
+    EXPECT_THAT(idsAfter(Dish, corrected), testing::ElementsAre("底部高（杆高）", "斜高"));
+    EXPECT_THAT(idsAfter(corrected, corrected), testing::IsEmpty()) << "corrected before";
+    corrected = Dish;
+    corrected.slantRadius = 0.5;
+    EXPECT_THAT(idsAfter(Dish, corrected), testing::ElementsAre("斜高"));
+}
+
 TEST(AntennaAssignment, AnImportConvertsWhenTheReceiverNamesOneAntenna)
 {
     const char* assumed = "斜高（GNS 默认量取方式）";

@@ -1,0 +1,41 @@
+#include "settings/AntennaLibraryEditing.h"
+
+#include "gnss/AntennaAssignment.h"
+#include "settings/GnssAntennaManagerDialog.h"
+#include "window/DialogWidgets.h"
+#include "window/GnssContext.h"
+
+namespace DuVazuVa {
+
+namespace {
+
+/// None while the file is damaged: the manager says so.
+std::vector<JqDomain::Gnss::AntennaModel> ReadLibrary()
+{
+    std::vector<JqDomain::Gnss::AntennaModel> models;
+    (void)JqShared::Attempt(nullptr, [&] { models = JqService::Gnss::LoadAntennaLibrary(); });
+    return models;
+}
+
+} // namespace
+
+void EditAntennaLibrary(GnssContext& context)
+{
+    const auto before = ReadLibrary();
+    if (GnssAntennaManagerDialog(&context.window).exec() != QDialog::Accepted)
+        return;
+    GnssStateController& state = context.state;
+    for (const auto& [model, fileIds] :
+         JqService::Gnss::FindCorrectedAntennas(state.project().files, before, ReadLibrary())) {
+        const QString question =
+            QString("天线 %1 的参数已修改，工程中有 %2 个观测文件的天线高仍按原参数换算。\n"
+                    "按新参数重新换算吗？相关基线待重算。")
+                .arg(ToQString(model.name))
+                .arg(fileIds.size());
+        if (!state.isLocked() && AskToProceed(&context.window, "天线参数", question, "重新换算"))
+            state.finishEdit(state.controller().SetObservationAntennaModel(fileIds, model));
+    }
+    state.refresh(); // the editors list the models
+}
+
+} // namespace DuVazuVa

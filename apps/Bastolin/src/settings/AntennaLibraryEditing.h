@@ -1,0 +1,12 @@
+#pragma once
+
+namespace DuVazuVa {
+
+struct GnssContext;
+
+/// Opens the antenna manager. Where a corrected antenna changes heights of the open project, the
+/// user is asked whether they should follow: by themselves they keep the numbers they were made
+/// with.
+void EditAntennaLibrary(GnssContext& context);
+
+} // namespace DuVazuVa
