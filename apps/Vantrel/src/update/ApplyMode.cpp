@@ -147,6 +147,11 @@ private:
     {
         const auto progress = m_ui.showProgress(WaitLabel, "取消安装");
         const auto makePlan = [&] {
+            // In a new folder of the old name no edition would be missed, and nothing installed.
+            if (!QFileInfo(m_pending.installRoot).isDir())
+                throw UpdateError(
+                    "软件所在文件夹已改名或移走，没有升级。请在新位置启动软件，再检查更新。\n" +
+                    m_pending.installRoot);
             return PlanUpdate(m_pending.installRoot, m_manifest, m_installed,
                               progress->keepAlive());
         };

@@ -16,6 +16,7 @@
 
 using namespace JqTest;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
 
@@ -304,6 +305,15 @@ TEST_F(Modes, ApplyWaitsForProgramsAndKeepsWhatTheyWriteMeanwhile)
     EXPECT_EQ(apply(), 0);
     EXPECT_EQ(ReadBytes(root + "/Jq/Jq.exe"), "new");
     EXPECT_EQ(ReadBytes(root + "/Jq/system/default.T47"), "just applied");
+}
+
+TEST_F(Modes, ASuiteThatMovesDuringTheWaitIsNotReplacedByAnEmptyOne)
+{
+    ui.onLabel = [&](const QString&) { QDir().rename(root, root + " moved"); };
+    EXPECT_EQ(apply(), 26);
+    EXPECT_THAT(ui.boxes, ElementsAre(HasSubstr("已改名或移走，没有升级")));
+    EXPECT_FALSE(QFile::exists(root));
+    EXPECT_TRUE(ReadTree(root + " moved") == before.installed());
 }
 
 TEST_F(Modes, MissingProgramRollsBackButAnUnsafePathStartsNothing)
