@@ -117,6 +117,18 @@ TEST_F(MergeWorkbench, TheCommonSeamIsEditedAsOneLine)
     EXPECT_EQ(sharedCorners(), 2);
 }
 
+TEST_F(MergeWorkbench, AReviewFileLeftAmongTheFlightsIsNoFlight)
+{
+    scan(flights.path());
+    merge().panel().setOutputPath(flights.path("b_20240501100000合并.laz"));
+    run(Command::ExecuteMerge);
+    finish();
+    scan(flights.path());
+    EXPECT_TRUE(says("分界多边形已生成，可在二维视图中编辑。"));
+    EXPECT_TRUE(says("以前合并出的 1 个复核文件不是架次，已略过。"));
+    EXPECT_EQ(merge().polygons().size(), 2u);
+}
+
 TEST_F(MergeWorkbench, AFailedScanLeavesNothingOfTheFolderBefore)
 {
     scan(flights.path());

@@ -9,6 +9,8 @@
 namespace DeVozIO {
 namespace {
 
+constexpr char MergeSoftware[] = "Terrolan Merge";
+
 void FitAxis(int axis, const std::vector<Las::Header>& sources, Las::PointLayout& layout)
 {
     double scale = INFINITY, low = INFINITY, high = -INFINITY;
@@ -31,6 +33,7 @@ void FitAxis(int axis, const std::vector<Las::Header>& sources, Las::PointLayout
 Las::Header NormalizeLasOutputFormat(const std::vector<Las::Header>& sources)
 {
     Las::Header header = sources.front();
+    header.generatingSoftware = MergeSoftware;
     for (const Las::Header& source : sources) {
         // With equal fields, formats differ only in being those of LAS 1.4 or not.
         if (source.layout.format.id > header.layout.format.id) {
@@ -45,6 +48,15 @@ Las::Header NormalizeLasOutputFormat(const std::vector<Las::Header>& sources)
     for (const int axis : {0, 1, 2})
         FitAxis(axis, sources, header.layout);
     return header;
+}
+
+bool IsReviewFile(const std::string& path)
+{
+    try {
+        return Las::ReadHeader(path).generatingSoftware == MergeSoftware;
+    } catch (const std::exception&) {
+        return false; // whoever reads it as a flight will say why not
+    }
 }
 
 } // namespace DeVozIO

@@ -9,4 +9,7 @@ namespace DeVozIO {
 /// other way converts. The sources agree in their standard fields. Throws.
 Las::Header NormalizeLasOutputFormat(const std::vector<Las::Header>& sources);
 
+/// Whether a merge wrote the file, and so it is no flight. False for a damaged one.
+bool IsReviewFile(const std::string& path);
+
 } // namespace DeVozIO

@@ -163,7 +163,8 @@ std::vector<PointCloudMergeSource> NamedSources(const std::vector<Cloud>& clouds
     std::vector<PointCloudMergeSource> sources;
     std::set<QString> taken;
     for (const Cloud& cloud : clouds) {
-        Accept(!cloud.sbetPaths.empty(), "点云没有匹配到航迹：" + cloud.path);
+        Accept(!cloud.sbetPaths.empty(),
+               "点云没有匹配到航迹：" + cloud.path + "。它若不是架次的原始点云，请移出所选目录。");
         QString id = DeriveSourceId(cloud, clouds);
         if (taken.contains(id))
             id = cloud.name;

@@ -71,7 +71,8 @@ TEST_F(SourceDiscovery, MissingAndCutFilesAreNamed)
     Fly("a.las", 1000, "x_sbet.out", 1000);
     EXPECT_EQ(Discover().message, "阶梯接边至少需要两个点云文件。");
     Fly("b.las", 9000, "x_sbet.out", 1000);
-    EXPECT_EQ(Discover().message, "点云没有匹配到航迹：" + folder.utf8Path("b.las"));
+    EXPECT_THAT(Discover().message,
+                StartsWith("点云没有匹配到航迹：" + folder.utf8Path("b.las") + "。"));
     folder.write("b.las", folder.read("b.las").chopped(3));
     EXPECT_EQ(Discover().message,
               "自动匹配失败：点云 GPS 时间读取中断：" + folder.utf8Path("b.las"));

@@ -2,6 +2,7 @@
 
 #include "files/FolderListing.h"
 #include "merge/PointCloudMergeWorkflow.h"
+#include "merge/ReviewFileHeader.h"
 #include "pointcloud/LasSources.h"
 
 namespace DeVozWorkflow {
@@ -34,10 +35,11 @@ JqDomain::PointCloudMergeDiscoveryRequest FindFlightFiles(const QString& folder)
     return found;
 }
 
-MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& request,
+MergePreparation PrepareMerge(JqDomain::PointCloudMergeDiscoveryRequest request,
                               const JqShared::ProgressCallback& progress,
                               const JqShared::CancelCallback& canceled)
 {
+    const auto reviewFiles = std::erase_if(request.pointCloudPaths, DeVozIO::IsReviewFile);
     const auto discovery = PointCloudMergeWorkflow::DiscoverSources(request);
     JqShared::ThrowIfCanceled(canceled);
     if (!discovery.success)
@@ -49,6 +51,9 @@ MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& r
                               .message = model.message,
                               .sources = discovery.sources,
                               .model = model};
+    if (reviewFiles > 0)
+        prepared.message +=
+            "目录中以前合并出的 " + std::to_string(reviewFiles) + " 个复核文件不是架次，已略过。";
     if (!model.success)
         return prepared;
 

@@ -24,8 +24,8 @@ struct MergePreparation {
 JqDomain::PointCloudMergeDiscoveryRequest FindFlightFiles(const QString& folder);
 
 /// Matches clouds and trajectories, draws boundaries, and draws them again from the measured swaths
-/// where that works. A cancel is thrown.
-MergePreparation PrepareMerge(const JqDomain::PointCloudMergeDiscoveryRequest& request,
+/// where that works. Passes over what earlier merges left among the clouds. A cancel is thrown.
+MergePreparation PrepareMerge(JqDomain::PointCloudMergeDiscoveryRequest request,
                               const JqShared::ProgressCallback& progress,
                               const JqShared::CancelCallback& canceled);
 
