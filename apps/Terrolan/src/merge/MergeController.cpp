@@ -1,6 +1,7 @@
 #include "merge/MergeController.h"
 
 #include "forms/Choosers.h"
+#include "forms/Questions.h"
 #include "merge/MergePreparation.h"
 #include "merge/PointCloudMergeWorkflow.h"
 #include "planar/OsgPlanarWidget.h"
@@ -33,9 +34,7 @@ MergeController::MergeController(WorkbenchContext& context, PointCloudPickContro
     context.commands.bind(Command::ExecuteMerge, [this] { executeMerge(); });
     context.commands.bind(Command::ClearMergeData, [this] { clearMergeData(); });
     context.shutdown.addJob(ShutdownJob::Merge, m_job);
-    context.unsaved.add([this] {
-        return m_editor.hasCorrections() ? QString("改过而未合并的分界多边形") : QString();
-    });
+    context.unsaved.add([this] { return describeUnsaved(); });
     connect(m_panel, &PointCloudMergePanel::chooseDirectoryRequested, this,
             &Self::chooseMergeDirectory);
     connect(m_panel, &PointCloudMergePanel::executeMergeRequested, this, &Self::executeMerge);
@@ -69,7 +68,7 @@ void MergeController::chooseMergeDirectory()
     if (const QString folder = RoVuzizUi::ChooseFolder(
             &m_context.window,
             {.title = "选择包含 LAS/LAZ 与 SBET 航迹的目录", .key = "PointCloudMerge.Directory"});
-        !folder.isEmpty())
+        !folder.isEmpty() && mayForgetFlights())
         scanMergeDirectory(folder);
 }
 
@@ -201,10 +200,22 @@ void MergeController::clearMergeData()
     showPanel();
     if (isBusy())
         return m_job.cancel();
+    if (!mayForgetFlights())
+        return;
     forgetFlights();
     m_panel->setDirectory({});
     m_panel->setOutputPath({});
     tell("等待选择目录", "已清除合并数据。");
+}
+
+QString MergeController::describeUnsaved() const
+{
+    return m_editor.hasCorrections() ? "改过而未合并的分界多边形" : "";
+}
+
+bool MergeController::mayForgetFlights() const
+{
+    return RoVuzizUi::MayDiscard(&m_context.window, "点云合并", {describeUnsaved()});
 }
 
 void MergeController::forgetFlights()

@@ -38,6 +38,9 @@ private:
     void executeMerge();
     void finishMerge(const JqDomain::PointCloudMergeResult& result);
     void clearMergeData();
+    QString describeUnsaved() const;
+    /// Asks before the user's corrections are lost.
+    bool mayForgetFlights() const;
     void forgetFlights();
     void tell(const QString& status, const QString& logLine);
 

@@ -117,6 +117,24 @@ TEST_F(MergeWorkbench, TheCommonSeamIsEditedAsOneLine)
     EXPECT_EQ(sharedCorners(), 2);
 }
 
+TEST_F(MergeWorkbench, CorrectionsAreNotLostWithoutAQuestion)
+{
+    scan(flights.path());
+    click(ViewKind::Planar, at(100, -70));
+    const MenuAnswers menu{"插入节点"};
+    click(ViewKind::Planar, at(100, Seam), Qt::RightButton);
+    const std::size_t corners = merge().polygons()[0].ring.size();
+    answers.answer(QMessageBox::No);
+    scan(flights.path());
+    answers.answer(QMessageBox::No);
+    run(Command::ClearMergeData);
+    ASSERT_EQ(merge().polygons().size(), 2u);
+    EXPECT_EQ(merge().polygons()[0].ring.size(), corners);
+    answers.answer(QMessageBox::Yes);
+    run(Command::ClearMergeData);
+    EXPECT_TRUE(merge().polygons().empty());
+}
+
 TEST_F(MergeWorkbench, AReviewFileLeftAmongTheFlightsIsNoFlight)
 {
     scan(flights.path());
