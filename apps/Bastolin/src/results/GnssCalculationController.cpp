@@ -1,6 +1,7 @@
 #include "results/GnssCalculationController.h"
 
 #include "gnss/baselines/TaskParticipation.h"
+#include "gnss/quality/ResultWarnings.h"
 #include "tables/GnssTexts.h"
 
 #include <QMessageBox>
@@ -131,7 +132,16 @@ void GnssCalculationController::calculate(AdjustmentMode mode, Chain chain)
                 return continueComparison();
             m_state.refresh();
             m_context.pages.showPage(GnssPageId::Report);
+            showWarnings(m_controller.Result(mode));
         });
+}
+
+void GnssCalculationController::showWarnings(const AdjustmentResult& result)
+{
+    const auto warnings = JqAlgorithm::Gnss::FindResultWarnings(m_state.project(), result);
+    if (!warnings.empty())
+        QMessageBox::warning(&m_context.window, "平差完成，请核对",
+                             ToQStringList(warnings).join("。\n\n") + "。");
 }
 
 void GnssCalculationController::calculateSeven(Chain chain)

@@ -24,6 +24,7 @@ private:
     void withAllBaselines(const std::function<void()>& adjust);
 
     void calculate(AdjustmentMode mode, Chain chain);
+    void showWarnings(const JqDomain::Gnss::AdjustmentResult& result);
     void calculateSeven(Chain chain);
     void continueComparison();
     void compareSevenParameters();

@@ -39,13 +39,6 @@ std::vector<TableRow> MakePointRows(const AdjustmentResult& result)
     return rows;
 }
 
-bool HasFourParameters(const JqDomain::GaussProjectionSettings& system)
-{
-    const auto& [north, east, rotation, scale] =
-        std::tie(system.forward.CX, system.forward.CY, system.forward.Ra, system.forward.Km);
-    return north != 0 || east != 0 || rotation != 0 || scale != 1;
-}
-
 } // namespace
 
 GnssPointPage::GnssPointPage(GnssContext& context)
@@ -109,7 +102,7 @@ void GnssPointPage::showTitle(const AdjustmentResult* result)
                            plane.projectionHeight == own.projectionHeight;
         parts << "平面坐标：中央子午线 " + FormatDms(plane.centralMeridian, 3) + "，投影面高 " +
                      FormatNumberText(plane.projectionHeight) + " m" +
-                     (HasFourParameters(plane) ? "，已应用四参数" : "") +
+                     (JqAlgorithm::Gnss::HasFourParameters(plane) ? "，已应用四参数" : "") +
                      (isOwn ? "" : "（标准三度带；工程坐标系的坐标见“站点”）");
     }
     if (!JqAlgorithm::Gnss::HasUsableHeights(*result))

@@ -2,6 +2,7 @@
 
 #include "forms/Layouts.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "gnss/quality/ResultWarnings.h"
 #include "results/GnssResultSelector.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/GnssTexts.h"
@@ -95,6 +96,8 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
                  result.degreesOfFreedom < 1 ? "不可估计" : FormatNumberText(result.sigma0),
                  FormatNumberText(project.configuredNetworkReferenceFactor),
                  estimate(test.suggestedReferenceFactor), estimate(test.sigmaRatio));
+    for (const std::string& warning : JqAlgorithm::Gnss::FindResultWarnings(project, result))
+        html += "<li><b>" + Escaped(warning) + "</b></li>";
     for (const std::string& note : result.notes)
         html += "<li>" + Escaped(note) + "</li>";
     html +=

@@ -4,12 +4,14 @@
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
 #include "gnss/quality/ResultGrading.h"
+#include "gnss/quality/ResultWarnings.h"
 
 #include <bit>
 #include <set>
 
 using Kind = QualityCheckKind;
 using Status = QualityStatus;
+using testing::StartsWith;
 
 namespace {
 
@@ -102,6 +104,45 @@ TEST(RawChecks, TellsSessionsRepeatsAndKindsOfLoopApart)
 
     project.baselines[3] = MakeBaseline("B", "A", {-3000.2, 0, 0}, 0);
     EXPECT_TRUE(ItemsOf(CheckRawObservations(project)->checks, Kind::RepeatedBaseline).empty());
+}
+
+TEST(ResultWarnings, AnAntennaHeightThatIsOffIsNamedThoughAllLengthsAgree)
+{
+    // Z is up. On the second day C's antenna was entered 0.1 m too low.
+    Project project = Triangle(0);
+    const auto warnings = [&project] {
+        AdjustmentResult result;
+        result.rawQuality = CheckRawObservations(project);
+        return FindResultWarnings(project, result);
+    };
+    project.baselines.push_back(MakeBaseline("B", "A", {-3000.01, 0, 0.03}, 1));
+    EXPECT_THAT(warnings(), testing::IsEmpty());
+    project.baselines.push_back(MakeBaseline("B", "C", {0, 4000, 0.1}, 1));
+    EXPECT_EQ(CheckRawObservations(project)->checks.summary, "D级网：已检核项目未见超限。");
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线 B—C 在不同时段相差达 0.100 m")));
+    project.baselines.push_back(MakeBaseline("C", "A", {-3000, -4000, -0.1}, 1));
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("C 的重复基线在不同时段相差达 0.100 m")));
+    project.baselines[0].delta[2] = 0.09;
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线 A—B 等 3 条在不同时段相差达 0.1")));
+}
+
+TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
+{
+    SimulatedNetwork network;
+    auto& projection = network.project.projection;
+    projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    projection.forward = {.CX = -3e6, .CY = -4e5, .Ra = 0.02, .Km = 1.00002};
+    for (const char* name : {"P1", "P3", "P7", "P9"}) {
+        network.AddTarget(name, {0.01, -0.01, 0});
+        network.project.controls.back().verticalSigma = 0.01;
+    }
+    const auto warnings = [&network] {
+        return FindResultWarnings(network.project,
+                                  RunConstrainedAdjustment(network.project, Mode::Rigid));
+    };
+    EXPECT_THAT(warnings(), testing::IsEmpty());
+    network.project.controls[2].target[1] += 0.3;
+    EXPECT_THAT(warnings(), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.29")));
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

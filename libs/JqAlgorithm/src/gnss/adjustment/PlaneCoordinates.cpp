@@ -71,6 +71,12 @@ GaussProjectionSettings WithoutFits(GaussProjectionSettings settings)
 
 } // namespace
 
+bool HasFourParameters(const GaussProjectionSettings& settings)
+{
+    const auto& fit = settings.forward;
+    return fit.CX != 0 || fit.CY != 0 || fit.Ra != 0 || fit.Km != 1;
+}
+
 bool HasHeightFitting(GaussProjectionSettings settings)
 {
     settings.hasHeightAnomaly = false;

@@ -6,6 +6,9 @@
 
 namespace JqAlgorithm::Gnss {
 
+/// Whether the settings turn, shift or scale the plane.
+bool HasFourParameters(const JqDomain::GaussProjectionSettings& settings);
+
 /// The settings hold a height fit that their model applies; a constant anomaly is none.
 bool HasHeightFitting(JqDomain::GaussProjectionSettings settings);
 

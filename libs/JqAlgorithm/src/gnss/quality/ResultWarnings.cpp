@@ -1,0 +1,107 @@
+#include "gnss/quality/ResultWarnings.h"
+
+#include "FindRecord.h"
+#include "coordinates/TargetPlaneTransform.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
+#include "text/NumberText.h"
+
+#include <cmath>
+#include <set>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+/// What good heights of short sessions may differ by.
+double LargestHonestDifferenceMm(double lengthM)
+{
+    return 40 + 3e-3 * lengthM;
+}
+
+double AcrossMm(const QualityCheckItem& repeat)
+{
+    const double all = std::hypot(repeat.component1Mm, repeat.component2Mm, repeat.component3Mm);
+    return std::sqrt(std::max(0., all * all - repeat.totalMm * repeat.totalMm));
+}
+
+std::string DescribeAntennaSlips(const NetworkInput& input, const QualityCheckSet& checks)
+{
+    std::set<std::string> common; // the stations at which all such sides end
+    std::string first;
+    int count = 0;
+    double largest = 0;
+    for (const QualityCheckItem& item : checks.items) {
+        if (item.kind != QualityCheckKind::RepeatedBaseline || item.baselineIds.empty() ||
+            StatusOf(item) != QualityStatus::Passed ||
+            AcrossMm(item) <= LargestHonestDifferenceMm(item.meanLengthM))
+            continue;
+        const Baseline* line =
+            JqShared::FindRecord(input.baselines, &Baseline::id, item.baselineIds.front());
+        if (!line)
+            continue;
+        if (count++ == 0) {
+            common = {line->from, line->to};
+            first = item.name;
+        } else {
+            std::erase_if(common,
+                          [&](const auto& name) { return name != line->from && name != line->to; });
+        }
+        largest = std::max(largest, AcrossMm(item));
+    }
+    if (count == 0)
+        return {};
+    std::string where = "重复基线 " + first + ' ';
+    if (common.size() == 1)
+        where = *common.begin() + " 的重复基线";
+    else if (count > 1)
+        where += "等 " + std::to_string(count) + " 条";
+    return where + "在不同时段相差达 " + JqShared::FormatFixedNumber(largest / 1000, 3) +
+           " m，长度却相符：多半是某个时段的天线高或对中有误，请核对";
+}
+
+std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResult& result)
+{
+    constexpr double LargestHonestResidual = 0.05;
+    if (result.mode == AdjustmentMode::Free || result.mode == AdjustmentMode::TwoDimensional ||
+        !HasFourParameters(input.projection) || !result.positioned ||
+        !ValidateProjectionSettings(input.projection, true).empty())
+        return {};
+    const auto transform = MakeTargetPlaneTransform(input.projection);
+    const bool hasHeights = HasTargetConversion(input.projection) && HasUsableHeights(result);
+    const ControlPoint* worst = nullptr;
+    double largest = LargestHonestResidual;
+    for (const ControlPoint& control : input.controls) {
+        const auto* point = JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
+        if (!point || !control.hasTarget || !control.targetHorizontal)
+            continue;
+        const auto [dx, dy, dH] = ToTriple(transform(ToPoint(point->xyz))) - control.target;
+        const double residual = std::hypot(dx, dy, hasHeights && control.hasTargetHeight ? dH : 0);
+        if (residual > largest) {
+            largest = residual;
+            worst = &control;
+        }
+    }
+    if (!worst)
+        return {};
+    return "按坐标系统里的转换参数，" + worst->id + " 与它的目标坐标相差 " +
+           JqShared::FormatFixedNumber(largest, 3) +
+           " m。求参数之后改过控制点时，请到“坐标系统”的“参数计算”页重新计算并应用";
+}
+
+} // namespace
+
+std::vector<std::string> FindResultWarnings(const NetworkInput& input,
+                                            const AdjustmentResult& result)
+{
+    std::vector<std::string> warnings;
+    if (result.rawQuality)
+        warnings.push_back(DescribeAntennaSlips(input, result.rawQuality->checks));
+    warnings.push_back(DescribeOutdatedFit(input, result));
+    std::erase(warnings, "");
+    return warnings;
+}
+
+} // namespace JqAlgorithm::Gnss

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "gnss/AdjustmentRecords.h"
+#include "gnss/adjustment/NetworkInput.h"
+
+namespace JqAlgorithm::Gnss {
+
+/// Contradictions that no limit of a standard shows, each as a sentence without its full stop:
+/// - Repeated baselines are judged by their lengths, which an antenna height that is some
+///   centimetres off hardly changes.
+/// - A control point may have been corrected after the project's parameters were fitted.
+std::vector<std::string> FindResultWarnings(const NetworkInput& input,
+                                            const JqDomain::Gnss::AdjustmentResult& result);
+
+} // namespace JqAlgorithm::Gnss
