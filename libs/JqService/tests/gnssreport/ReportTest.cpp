@@ -353,6 +353,16 @@ TEST_F(Report, PlanarPartStatesTheConversionThatIsInEffect)
     EXPECT_THAT(Html({&result}), AllOf(seven, Not(four), HasSubstr("h-H = -14.200 m")));
 }
 
+TEST_F(Report, LocalCoordinatesAreNotSaidToLieInAStandardZone)
+{
+    const auto standard = HasSubstr("统一选择标准三度带");
+    const AdjustmentResult plain = Adjust(Free);
+    EXPECT_THAT(Html({&plain}), standard);
+    project.projection.forward.CX = -3e6;
+    const AdjustmentResult local = Adjust(Free);
+    EXPECT_THAT(Html({&local}), AllOf(Not(standard), HasSubstr("设置中的四参数转换")));
+}
+
 TEST_F(Report, PlanarResultThatHoldsNoHeightShowsNone)
 {
     const AdjustmentResult result = Adjust(TwoDimensional);

@@ -70,7 +70,9 @@ std::string TargetSection(const ReportedResult& part)
            OptionalAngleText(plane.centralMeridian, plane.configured, 3) + "；投影面高：" +
            OptionalNumberText(plane.projectionHeight, plane.configured) + " m。" +
            (part.IsPlanar() ? "按坐标系设置计算。"
-                            : "按测区中心经度统一选择标准三度带，投影面高为 0 m。") +
+            : JqAlgorithm::Gnss::HasFourParameters(plane)
+                ? "平面坐标已按坐标系设置中的四参数转换。"
+                : "按测区中心经度统一选择标准三度带，投影面高为 0 m。") +
            (normalHeights ? "高程列显示正常高 H。"
                           : "未配置正常高模型，高程 H 列显示源大地高 h。") +
            "</p>" + HeightWarning(part.result) + table.Html();
