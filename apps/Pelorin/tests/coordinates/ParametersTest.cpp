@@ -308,6 +308,16 @@ TEST_F(Parameters, TablesOfOtherProgramsGiveTheirPlaneCoordinates)
     }
 }
 
+TEST_F(Parameters, AdjustedStationsWithEllipsoidalHeightsAreNoKnownHeights)
+{
+    for (const QByteArray height : {"高程H", "高程 H（大地高）"}) {
+        takeLog();
+        import("导入控制点对", "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y," + height +
+                                   "\nA,30.5,114.3,26,9017,7009,26");
+        EXPECT_EQ((takeLog().find("不是已知高程") != std::string::npos), height.contains("大地高"));
+    }
+}
+
 TEST_F(Parameters, AFitThatStretchesLengthsIsNotLeftWithoutAWord)
 {
     chooseKinds("投影坐标", "投影坐标");

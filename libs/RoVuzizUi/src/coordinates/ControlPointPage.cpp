@@ -8,6 +8,7 @@
 #include "coordinates/T47ParameterWorkflow.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
+#include "gnss/imports/NetworkImport.h"
 #include "text/AngleText.h"
 #include "text/FixedText.h"
 #include "text/Utf8.h"
@@ -24,6 +25,12 @@ namespace {
 
 /// Some ten times what projections and projection heights do to lengths.
 constexpr double LargestScaleChange = 0.01;
+
+/// Adjusted stations come with both coordinates, and so look like pairs.
+bool HaveEllipsoidalTargets(const TextRows& table)
+{
+    return table[0].size() > 6 && table[0][6] == JqIO::Gnss::EllipsoidalHeightColumn;
+}
 
 T47SourceForm SourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
 {
@@ -157,6 +164,8 @@ bool ControlPointPage::importControlPointPairs()
         JqShared::IsValidCentralMeridianText(panel.centralMeridianText()))
         log.appendLog("源坐标是投影坐标，请核对它的中央子午线：" +
                       ToQString(panel.centralMeridianText()));
+    if (!seven && HaveEllipsoidalTargets(file.cells))
+        log.appendError("目标高程是大地高，不是已知高程：由它求得的参数不转换高程");
     WarnOfSwappedColumns(m_context, "源", pairs.rows, 1, source.kind);
     WarnOfSwappedColumns(m_context, "目标", pairs.rows, 4, panel.kind(ParameterPanel::Target));
     return true;
