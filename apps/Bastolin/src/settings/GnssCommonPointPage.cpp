@@ -1,6 +1,7 @@
 #include "settings/GnssCommonPointPage.h"
 
 #include "coordinates/HeightCoefficientCount.h"
+#include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "files/AtomicFile.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
@@ -214,7 +215,10 @@ void GnssCommonPointPage::fit(const Gnss::Project& project)
     if (m_heightFit.success)
         showHeightFit();
     m_table->showSourceHeadersOfFirstPoint();
+    const bool isStretched =
+        m_planeFit.success && JqAlgorithm::StretchesLengths(m_planeFit.parameters.forward);
     setStatus("源坐标：" + SourceKindText(points()) + "\n平面：" + ToQString(m_planeFit.message) +
+              (isStretched ? "尺度与 1 相差过大，请核对共同点的点名和目标坐标。" : "") +
               "\n高程：" + ToQString(m_heightFit.message));
     for (QPushButton* button : {m_apply, m_export})
         button->setEnabled(m_planeFit.success || m_heightFit.success);

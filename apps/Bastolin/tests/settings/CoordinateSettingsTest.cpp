@@ -52,6 +52,11 @@ protected:
         return network;
     }
 
+    static QString fitStatus(const QDialog& dialog)
+    {
+        return child<QLabel>(dialog, "coordinatePairsStatus").text();
+    }
+
     void edit(std::function<void(QDialog&)> work)
     {
         inDialog("gnssCoordinateSettings", std::move(work));
@@ -414,7 +419,7 @@ TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
             press(dialog, "计算参数");
             answers.answer(QMessageBox::Cancel).answer(answer);
             press(dialog, "应用参数");
-            EXPECT_FALSE(showsText(dialog, "有效参数已填入本对话框"));
+            EXPECT_TRUE(fitStatus(dialog).startsWith("源坐标：")) << "not applied";
             press(dialog, "应用参数");
             EXPECT_EQ(answers.lastBox().text, "高程未参加拟合，是否一并拟合？");
             answers.choose(folder.path("site.t47"));
@@ -431,6 +436,20 @@ TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
                 network.project.controls[0].target[2], 0.001);
 }
 
+TEST_F(CoordinateSettings, ATargetOnAnotherPlaneShowsInTheScale)
+{
+    auto network = networkWithKnownHeights();
+    for (const bool isWrong : {false, true}) {
+        network.project.controls[0].target[0] += isWrong ? 3e6 : 0;
+        open(network.project);
+        edit([&](QDialog& dialog) {
+            press(dialog, "采用本项目控制点");
+            press(dialog, "计算参数");
+            EXPECT_EQ(fitStatus(dialog).contains("尺度与 1 相差过大"), isWrong);
+        });
+    }
+}
+
 TEST_F(CoordinateSettings, AWrongKnownHeightShowsWhenTheQuestionTakesItIn)
 {
     auto network = networkWithKnownHeights();
@@ -441,8 +460,7 @@ TEST_F(CoordinateSettings, AWrongKnownHeightShowsWhenTheQuestionTakesItIn)
         press(dialog, "计算参数");
         answers.answer(QMessageBox::Yes);
         press(dialog, "应用参数");
-        EXPECT_THAT(child<QLabel>(dialog, "coordinatePairsStatus").text().toStdString(),
-                    HasSubstr("高程残差最大 0.2"));
+        EXPECT_THAT(fitStatus(dialog).toStdString(), HasSubstr("高程残差最大 0.2"));
     });
 }
 

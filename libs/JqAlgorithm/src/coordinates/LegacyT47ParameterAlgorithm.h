@@ -2,7 +2,17 @@
 
 #include "coordinates/T47Records.h"
 
+#include <cmath>
+
 namespace JqAlgorithm {
+
+/// Whether a fit changes lengths by some ten times what projections and projection heights do. Two
+/// points fit at any scale, so nothing else would show a wrong one.
+inline bool StretchesLengths(const JqDomain::PlaneFitParameters& fit)
+{
+    constexpr double largestChange = 0.01;
+    return std::abs(fit.Km - 1) > largestChange;
+}
 
 /// The only one there is, whatever its name says: computes and applies T47 parameter sets.
 class LegacyT47ParameterAlgorithm {

@@ -2,6 +2,7 @@
 
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
+#include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/PointTables.h"
 #include "coordinates/SwappedColumns.h"
@@ -22,9 +23,6 @@ using namespace JqDomain;
 using namespace JqAlgorithm;
 
 namespace {
-
-/// Some ten times what projections and projection heights do to lengths.
-constexpr double LargestScaleChange = 0.01;
 
 /// Adjusted stations come with both coordinates, and so look like pairs.
 bool HaveEllipsoidalTargets(const TextRows& table)
@@ -259,13 +257,11 @@ void ControlPointPage::calculateT47Parameters()
             FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
     }
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message));
-    // Two points fit at any scale, so nothing else would show a wrong one.
-    if (const double scale = result.parameters.forward.Km;
-        panel.method() == T47CalculationMethod::FourParameter &&
-        std::abs(scale - 1) > LargestScaleChange)
+    if (const auto& fit = result.parameters.forward;
+        panel.method() == T47CalculationMethod::FourParameter && StretchesLengths(fit))
         m_context.log.appendError(
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
-                .arg(FixedText(scale, 6)));
+                .arg(FixedText(fit.Km, 6)));
 }
 
 bool ControlPointPage::isFitOutdated() const
