@@ -225,6 +225,8 @@ QString GnssImportController::takeOver(Outcome outcome, std::uint64_t revision)
 
 void GnssImportController::importResultFile(bool controlPoints)
 {
+    if (!m_state.settleEdits()) // else they would replace what the file has
+        return;
     const QString path = RoVuzizUi::ChooseOpenFile(&m_context.window, ResultChooser(controlPoints));
     if (!path.isEmpty())
         importResultPath(path, controlPoints);

@@ -214,6 +214,10 @@ TEST_F(Import, KnownControlPointsTakeOtherCoordinatesOnlyWhenTheUserSaysSo)
     answers.answer("替换坐标");
     EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 51, 1e-6);
     EXPECT_EQ(state.project().controls.size(), 3u);
+
+    state.setEditSettler([] { return false; }); // the user goes on typing
+    run("gnssImportControlPoints");
+    EXPECT_EQ(answers.choosers().size(), 4);
 }
 
 TEST(ImportProgress, FollowsFiveFilesAndNeverMovesBack)
