@@ -45,6 +45,15 @@ TEST_F(ObservationImport, CachesPairsAndFindsNavigationFiles)
     EXPECT_EQ(verify(), "");
 }
 
+TEST_F(ObservationImport, ACorrectedCopyFindsTheOrbitsBesideItsOriginal)
+{
+    const std::string orbits = navigation("base/day.24p");
+    ASSERT_EQ(import({rinex("base/modifyRinex/a.24o", "A"), rinex("new/b.24o", "B")}), "");
+    EXPECT_THAT(project.files[0].navigation, ElementsAre(orbits));
+    EXPECT_THAT(project.files[1].navigation, IsEmpty());
+    EXPECT_THAT(project.navigationFiles, ElementsAre(orbits));
+}
+
 TEST_F(ObservationImport, FollowsAMovedFileAndKeepsItsResult)
 {
     importSolvedPair();

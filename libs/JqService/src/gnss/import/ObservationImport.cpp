@@ -172,6 +172,26 @@ void LinkNavigationFiles(Project& project, const std::vector<std::string>& chose
     }
 }
 
+/// A copy with a corrected position lies in a folder below its original, where the day's orbits
+/// stay.
+void LinkNavigationFromAbove(Project& project, const std::set<std::string>& folders,
+                             const ImportReporter& reporter)
+{
+    std::map<std::string, std::vector<std::string>> found;
+    for (ObservationFile& file : project.files) {
+        const std::string folder = FolderOf(file.path);
+        if (!file.navigation.empty() || !folders.contains(folder))
+            continue;
+        const auto [above, isNew] = found.try_emplace(FolderOf(folder));
+        if (isNew)
+            above->second = FindNavigationFiles({above->first}, reporter);
+        for (const std::string& path : above->second) {
+            AppendIfAbsent(project.navigationFiles, path);
+            file.navigation.push_back(path);
+        }
+    }
+}
+
 struct MergedFiles {
     std::set<std::string> newFileIds;
     std::vector<std::string> mrkFiles; // beside the observation files
@@ -202,6 +222,8 @@ MergedFiles MergeFiles(Project& project, std::vector<ImportFileSlot> files, cons
         for (const std::string& path : FindNavigationFiles(merge.folders, reporter))
             AppendIfAbsent(project.navigationFiles, path);
     LinkNavigationFiles(project, merge.chosenNavigation);
+    if (mode != "无人机")
+        LinkNavigationFromAbove(project, merge.folders, reporter);
     return {std::move(merge.newFileIds), std::move(mrkFiles)};
 }
 
