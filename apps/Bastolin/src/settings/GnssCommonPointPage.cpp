@@ -303,7 +303,7 @@ void GnssCommonPointPage::requestApply()
 {
     if (!settleHeights())
         return;
-    if (usesPlaneFit() || usesHeightFit())
+    if (hasFit())
         emit applyRequested();
     else
         emit failed("勾选的分量没有有效参数，请先计算");

@@ -27,9 +27,11 @@ public:
     // Valid and ticked.
     bool usesPlaneFit() const;
     bool usesHeightFit() const;
+    bool hasFit() const { return usesPlaneFit() || usesHeightFit(); }
     double largestHeightResidual() const;
     /// Puts in those of the two fits that are used.
     void applyFit(JqDomain::GaussProjectionSettings& system) const;
+    void requestApply();
     void chooseBothFits();
     void setStatus(const QString& text);
 
@@ -52,7 +54,6 @@ private:
     void showHeightFit();
     /// False when the heights were to take part, and can't.
     bool settleHeights();
-    void requestApply();
     void exportResiduals();
 
     const JqWorkflow::GnssProjectController& m_controller;

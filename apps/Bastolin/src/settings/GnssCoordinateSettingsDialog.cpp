@@ -201,6 +201,32 @@ bool GnssCoordinateSettingsDialog::acceptsFit(const JqDomain::GaussProjectionSet
                    "仍然保留这些参数吗？");
 }
 
+bool GnssCoordinateSettingsDialog::settlesFit()
+{
+    const auto project = read();
+    if (!project)
+        return false;
+    const auto& system = project->projection;
+    if (!m->commonPoints->hasFit()) {
+        const JqDomain::PlaneFitParameters none{.Type = system.forward.Type};
+        return system.forward == none ||
+               project->coordinateParameterRows == m_project.coordinateParameterRows ||
+               Confirm(this, "共同点已改动",
+                       "共同点有改动或是新导入的，现有的转换参数不是由它们算出的。要使用它们，"
+                       "请先在“参数计算”页计算并应用参数。\n\n仍然保留现有参数吗？");
+    }
+    auto applied = system;
+    m->commonPoints->applyFit(applied);
+    if (applied.forward == system.forward &&
+        applied.heightFittingConfigured == system.heightFittingConfigured)
+        return true;
+    const auto applies = AskYesOrNo(
+        this, "参数尚未应用", "“参数计算”页算出的参数还没有应用。现在应用吗？", QMessageBox::Yes);
+    if (applies.value_or(false))
+        m->commonPoints->requestApply();
+    return applies && (!*applies || !m->commonPoints->hasFit());
+}
+
 void GnssCoordinateSettingsDialog::restoreDefaults()
 {
     const auto meridian = m->projection->meridian();
@@ -236,6 +262,8 @@ void GnssCoordinateSettingsDialog::loadT47()
 
 void GnssCoordinateSettingsDialog::exportT47()
 {
+    if (!settlesFit())
+        return;
     const auto project = read();
     if (!project || !acceptsFit(project->projection))
         return;
@@ -281,6 +309,8 @@ void GnssCoordinateSettingsDialog::applyFit()
 
 void GnssCoordinateSettingsDialog::accept()
 {
+    if (!settlesFit())
+        return;
     if (const auto project = read(); project && acceptsFit(project->projection) &&
                                      succeeded(m_state.controller().UpdateSettings(*project)))
         QDialog::accept();

@@ -35,6 +35,9 @@ private:
     bool succeeded(const std::string& error);
     /// Asks before parameters are kept that were fitted before the projection was changed.
     bool acceptsFit(const JqDomain::GaussProjectionSettings& system);
+    /// Asks about calculated parameters that wait to be applied, and about common points from which
+    /// the present ones don't come. False when the user goes back to them.
+    bool settlesFit();
     void restoreDefaults();
     void loadT47();
     void exportT47();

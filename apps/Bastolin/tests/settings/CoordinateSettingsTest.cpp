@@ -289,6 +289,35 @@ TEST_F(CoordinateSettings, AppliedParametersOutliveAnotherProjectionOnlyIfTheUse
     EXPECT_EQ(system().centralMeridian, 120);
 }
 
+TEST_F(CoordinateSettings, CalculatedParametersAreNotLeftUnappliedWithoutAQuestion)
+{
+    openWith(MakeGaussProjectionSettings(114, 0));
+    edit([&](QDialog& dialog) {
+        importPoints(dialog);
+        press(dialog, "计算参数");
+        answers.answer(QMessageBox::Cancel).answer(QMessageBox::Yes);
+        press(dialog, "确定");
+        EXPECT_TRUE(dialog.isVisible());
+        press(dialog, "确定");
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    EXPECT_NEAR(system().forward.CX, 100, 1e-5);
+
+    const auto applied = system();
+    commit([](QDialog& dialog) { press(dialog, "计算参数"); }); // the same once more: no question
+    edit([&](QDialog& dialog) {
+        points(dialog).item(0, Table::TargetNorth)->setText("3370100.01");
+        answers.answer(QMessageBox::No);
+        press(dialog, "确定");
+        EXPECT_TRUE(dialog.isVisible());
+        press(dialog, "计算参数");
+        answers.answer(QMessageBox::No);
+        press(dialog, "确定");
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    EXPECT_EQ(system(), applied);
+}
+
 TEST_F(CoordinateSettings, AnyChangeDropsTheFit)
 {
     openWith(MakeGaussProjectionSettings(114, 0));

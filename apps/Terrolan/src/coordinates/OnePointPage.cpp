@@ -129,6 +129,8 @@ void OnePointPage::computeOnePointParameters()
     m_rotation->setText(QString("旋转角: %1°").arg(FixedText(RotationDegrees(*tie), 6)));
     m_dx->setText(QString("dx: %1").arg(FixedText(tie->CX, 4)));
     m_dy->setText(QString("dy: %1").arg(FixedText(tie->CY, 4)));
+    m_context.log.appendLog(QString("起算点至方向点：目标边长减源边长 %1 m")
+                                .arg(FixedText(LineLength(*target) - LineLength(*source), 4)));
 }
 
 void OnePointPage::clearParameters()

@@ -172,8 +172,10 @@ TEST_F(CoordinateTools, TheBasePointHitsItsTargetExactly)
     EXPECT_EQ(table("onePointTable").text(0, 4), "");
 
     // Turned by the angle of a 3-4-5 triangle, which six decimals don't hold.
-    import("导入", "A,3500000,500000,10,1000,2000,99\nB,3500500,500000,10,1400,2300,99\n");
+    import("导入", "A,3500000,500000,10,1000,2000,99\nB,3500500,500000,10,1404,2303,99\n");
     press(tab(), "计算参数");
+    EXPECT_TRUE(
+        dialog->findChild<RoVuzizUi::LogPane*>()->toPlainText().contains("减源边长 5.0000 m"));
     import("导入", "A,3500000,500000,10\nB,3500500,500000,10\n");
     EXPECT_TRUE(showsText(tab(), "旋转角: 36.869898°"));
     press(tab(), "执行转换");
