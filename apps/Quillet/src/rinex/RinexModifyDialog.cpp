@@ -340,9 +340,9 @@ void RinexModifyDialog::importObservationFolder()
 
 void RinexModifyDialog::addObservationFiles()
 {
-    const QStringList chosen = ChooseOpenFiles(this, {"选择Rinex标准格式GNSS观测文件",
-                                                      "Rinex文件 (*.obs *.*o);;所有文件 (*.*)",
-                                                      "Quillet.ObservationFiles"});
+    const QStringList chosen = ChooseOpenFiles(
+        this, {"选择Rinex标准格式GNSS观测文件", "Rinex文件 (*.obs *.*o *.rnx);;所有文件 (*.*)",
+               "Quillet.ObservationFiles"});
     if (chosen.isEmpty())
         return;
     m->output->setText(m->outputFolderFor(QFileInfo(chosen.first()).dir()));

@@ -29,6 +29,16 @@ QFileInfoList ListCompanionFiles(const QFileInfo& observation)
     return files;
 }
 
+/// By name; a `.rnx` file, whose name also serves navigation data, by its first line.
+bool IsObservationFile(const QString& path)
+{
+    const QString suffix = QFileInfo(path).suffix().toLower();
+    QFile file(path);
+    if (suffix == "rnx")
+        return file.open(QIODevice::ReadOnly) && file.readLine(256).mid(20, 1) == "O";
+    return suffix == "obs" || (suffix.size() == 3 && suffix.endsWith('o'));
+}
+
 /// Each day's folder holds files of the same names, and the output folder may be one of them.
 bool WouldDestroy(const QString& source, const QString& target)
 {
@@ -68,8 +78,7 @@ LocalRinexFileRepository::FindObservationFiles(const std::string& directory)
     std::vector<std::string> paths;
     for (const QString& path :
          ListFilesInTree(ToQString(directory), Qt::CaseSensitive, FileLinks::LeftOut))
-        if (const QString suffix = QFileInfo(path).suffix().toLower();
-            suffix == "obs" || (suffix.size() == 3 && suffix.endsWith('o')))
+        if (IsObservationFile(path))
             paths.push_back(path.toStdString());
     return paths;
 }

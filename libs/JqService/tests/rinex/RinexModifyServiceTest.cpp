@@ -121,6 +121,19 @@ TEST_F(RinexPositions, HeadersAreSummarised)
                 ElementsAre(HasSubstr("b.obs: RINEX 文件缺少有效的 APPROX POSITION XYZ")));
 }
 
+TEST_F(RinexPositions, AFolderHoldsObservationsUnderEveryUsualName)
+{
+    const auto starts = [](const char* type) {
+        return Line("     3.04           " + QByteArray(type), "RINEX VERSION / TYPE");
+    };
+    std::vector<std::string> expected;
+    for (const char* name : {"A_MO.rnx", "B.24O", "c.obs"})
+        expected.push_back(folder.write(name, starts("OBSERVATION DATA    M")).toStdString());
+    folder.write("A_MN.rnx", starts("NAVIGATION DATA     M"));
+    folder.write("B.24N", starts("NAVIGATION DATA     M"));
+    EXPECT_EQ(Service::FindObservationFiles(folder.utf8Path()), expected);
+}
+
 TEST_F(RinexPositions, OnlyThePositionLineChanges)
 {
     // An event among the observations states the position again.
