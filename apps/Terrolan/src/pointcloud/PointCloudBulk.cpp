@@ -15,7 +15,7 @@ std::pair<float, float> UsualSpan(const osg::Vec3Array& points, int axis)
     const auto low = values.begin() + values.size() / 100,
                high = values.end() - 1 - values.size() / 100;
     std::ranges::nth_element(values, low);
-    std::nth_element(low, high, values.end());
+    std::nth_element(low + 1, high, values.end());
     const float width = std::max(*high - *low, 1.0f);
     return {*low - width, *high + width};
 }
