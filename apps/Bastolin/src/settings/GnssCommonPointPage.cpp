@@ -2,6 +2,7 @@
 
 #include "coordinates/HeightCoefficientCount.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
+#include "coordinates/PointTables.h"
 #include "files/AtomicFile.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
@@ -222,6 +223,23 @@ void GnssCommonPointPage::fit(const Gnss::Project& project)
               "\n高程：" + ToQString(m_heightFit.message));
     for (QPushButton* button : {m_apply, m_export})
         button->setEnabled(m_planeFit.success || m_heightFit.success);
+    if (m_planeFit.success)
+        warnOfSwappedColumns();
+}
+
+/// Two points fit at any rotation, so their residuals wouldn't show it.
+void GnssCommonPointPage::warnOfSwappedColumns()
+{
+    TextRows rows;
+    for (int row = 0; const auto& point : points()) {
+        if (m_table->isChecked(row++, Table::InPlaneFit))
+            rows.emplace_back(point.begin(), point.end());
+    }
+    for (const auto& [side, column] : {std::pair("源", 1), std::pair("目标", 4)}) {
+        if (JqAlgorithm::LookSwapped(rows, column, CoordinateKind::Plane))
+            emit failed(
+                QString("%1坐标的 X、Y 两列可能颠倒：应先北、后东。请核对共同点。").arg(side));
+    }
 }
 
 void GnssCommonPointPage::showPlaneFit()

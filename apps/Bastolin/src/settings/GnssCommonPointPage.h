@@ -50,6 +50,7 @@ private:
     void adoptControlPoints();
     void importPoints();
     void replacePoints(Points points, const QString& status);
+    void warnOfSwappedColumns();
     void showPlaneFit();
     void showHeightFit();
     /// False when the heights were to take part, and can't.

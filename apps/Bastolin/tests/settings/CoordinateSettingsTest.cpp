@@ -318,6 +318,19 @@ TEST_F(CoordinateSettings, CalculatedParametersAreNotLeftUnappliedWithoutAQuesti
     EXPECT_EQ(system(), applied);
 }
 
+TEST_F(CoordinateSettings, TwoPointsWithTheirEastColumnFirstAreNoticed)
+{
+    openWith(MakeGaussProjectionSettings(114, 0));
+    edit([&](QDialog& dialog) {
+        answers.choose(folder.write("points.csv", "A,3370000,520000,50,519800,3370100,55\n"
+                                                  "B,3372000,520000,60,519800,3372100,65\n"));
+        press(dialog, "导入…");
+        press(dialog, "计算参数");
+        EXPECT_EQ(columnTexts(points(dialog), Table::PlaneResidual), QStringList(2, "0.0000"));
+        EXPECT_THAT(error(dialog), HasSubstr("目标坐标的 X、Y 两列可能颠倒"));
+    });
+}
+
 TEST_F(CoordinateSettings, AnyChangeDropsTheFit)
 {
     openWith(MakeGaussProjectionSettings(114, 0));
