@@ -8,18 +8,22 @@ namespace {
 
 using namespace JqDomain;
 
-/// By more than the limits of any survey class.
-bool Contradict(double value, double again)
+// Beyond the limits of any survey class: for two readings of a staff from one set-up, and for the
+// heights of a station's two runs.
+constexpr double ReadingLimit = 0.005;
+constexpr double RunLimit = 0.012;
+
+bool AreApart(double value, double again, double limit)
 {
-    return std::abs(value - again) > 0.005;
+    return std::abs(value - again) > limit;
 }
 
 SetUp SetUpOf(const Dl502Station& station)
 {
     const std::string &back = station.back1.pointName, &fore = station.fore1.pointName;
     const bool isContradictory =
-        Contradict(station.back1.staffReading, station.back2.staffReading) ||
-        Contradict(station.fore1.staffReading, station.fore2.staffReading);
+        AreApart(station.back1.staffReading, station.back2.staffReading, ReadingLimit) ||
+        AreApart(station.fore1.staffReading, station.fore2.staffReading, ReadingLimit);
     return {.station = std::to_string(station.stationNumber),
             .back = back,
             .fore = fore,
@@ -37,8 +41,9 @@ std::vector<SetUp> PairsOf(Dl502Stations stations)
         SetUp& pair = pairs.emplace_back(SetUpOf(stations[i]));
         pair.station = std::to_string(pairs.size()); // as the sheets of both runs count
         pair.backward = back.forward;
-        pair.isContradictory |= back.isContradictory || Contradict(pair.forward.heightDifference,
-                                                                   pair.backward.heightDifference);
+        pair.isContradictory |=
+            back.isContradictory ||
+            AreApart(pair.forward.heightDifference, pair.backward.heightDifference, RunLimit);
     }
     return pairs;
 }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <ranges>
 
 namespace JqAlgorithm {
@@ -153,18 +154,23 @@ bool IsContradictory(const TwoRoundTargetReduction& back, const TwoRoundTargetRe
 {
     constexpr double LimitSeconds = 30;
     constexpr double SmallestHeightLimit = 0.005; // on short sights the pointing counts
-    std::vector<double> twoI;
+    // The instrument has one index error: what each round leaves possible for 2i must overlap.
+    double twoIFrom = -std::numeric_limits<double>::infinity(), twoITo = -twoIFrom;
     for (const auto* target : {&back, &fore}) {
+        const double distance = std::max(target->horizontalDistance, 0.1);
+        const double limitRad =
+            std::max(LimitSeconds / 3600 * RadiansPerDegree, SmallestHeightLimit / distance);
         const auto [lowest, highest] =
             std::ranges::minmax(target->rounds, {}, &TargetRound::heightDifference);
-        if (highest.heightDifference - lowest.heightDifference >
-            std::max(SmallestHeightLimit,
-                     target->horizontalDistance * LimitSeconds / 3600 * RadiansPerDegree))
+        if (highest.heightDifference - lowest.heightDifference > limitRad * distance)
             return true;
-        std::ranges::transform(target->rounds, std::back_inserter(twoI), &TargetRound::twoI);
+        const double limitSeconds = limitRad / RadiansPerDegree * 3600;
+        for (const TargetRound& round : target->rounds) {
+            twoIFrom = std::max(twoIFrom, round.twoI - limitSeconds);
+            twoITo = std::min(twoITo, round.twoI + limitSeconds);
+        }
     }
-    const auto [least, most] = std::ranges::minmax(twoI);
-    return most - least > 2 * LimitSeconds;
+    return twoIFrom > twoITo;
 }
 
 } // namespace

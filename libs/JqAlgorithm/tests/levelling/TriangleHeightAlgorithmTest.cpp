@@ -202,7 +202,9 @@ TEST(StationBook, ObservationsThatContradictEachOtherAreNamed)
                     ElementsAre("测站 S（A—B）的各次观测相差过大，可能照准或读数有误，请核实高差"))
             << name;
     const std::string hasty = "A,,0,90.001,100,1.5\nA,,0,269.595,100,1.5\n";
-    EXPECT_THAT(SumBookSections(Book(Station("S") + a + hasty + b).rows).warnings, IsEmpty());
+    const std::string besideAMark = "A,,0,90,8,1.5\nA,,0,269.58,8,1.5\n"; // 2 mm at the prism
+    for (const std::string& good : {a + hasty, besideAMark})
+        EXPECT_THAT(SumBookSections(Book(Station("S") + good + b).rows).warnings, IsEmpty());
 }
 
 TEST(StationBook, ARoundWithoutDistanceTakesThatOfTheOther)

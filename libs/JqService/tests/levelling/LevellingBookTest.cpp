@@ -136,8 +136,8 @@ TEST_F(LevellingBook, ReadingsThatContradictEachOtherAreNamed)
     const QByteArray first = Station("A", "1").repeated(2);
     const QByteArray typed =
         Reading("1", 1) + Reading("1", 1, "1.05") + Reading("B", 2).repeated(2);
-    const QByteArray slipped = Reading("1", 1, "1.51").repeated(2) + Reading("B", 2).repeated(2);
-    const QByteArray right = Reading("1", 1, "1.504").repeated(2) + Reading("B", 2).repeated(2);
+    const QByteArray slipped = Reading("1", 1, "1.53").repeated(2) + Reading("B", 2).repeated(2);
+    const QByteArray right = Reading("1", 1, "1.51").repeated(2) + Reading("B", 2).repeated(2);
     for (const QByteArray& wrong : {typed, slipped})
         EXPECT_THAT(Service::CreateRoundTripBook(Paths(first + right + wrong)).message,
                     HasSubstr("测站 2（1—B）的各次观测相差过大"));
@@ -145,6 +145,8 @@ TEST_F(LevellingBook, ReadingsThatContradictEachOtherAreNamed)
                 HasSubstr("测站 2（1—B）的各次观测相差过大"));
     EXPECT_THAT(Service::CreateOneWayBook(Paths(Station("A", "1") + right + slipped)).message,
                 testing::Not(HasSubstr("相差过大"))); // given up, and measured again
+    const QByteArray rough = Reading("1", 1).repeated(2) + Reading("B", 2).repeated(2);
+    EXPECT_THAT(Service::CreateRoundTripBook(Paths(first + right + rough)).warnings, ElementsAre());
 }
 
 TEST_F(LevellingBook, TwoLinesInOneFileKeepTheirOwnStarts)
