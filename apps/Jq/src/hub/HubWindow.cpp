@@ -78,7 +78,12 @@ void HubWindow::openTextTab(const QString& path)
     const QString text = JqIO::ReadTextDetected(path, &error);
     if (!error.isEmpty())
         return logError(error);
+    if (auto* shown = m->tabs->findChild<QPlainTextEdit*>(path)) { // written anew
+        shown->setPlainText(text);
+        return m->tabs->setCurrentWidget(shown);
+    }
     auto* page = new QPlainTextEdit(m->tabs);
+    page->setObjectName(path);
     page->setReadOnly(true);
     page->setLineWrapMode(QPlainTextEdit::NoWrap);
     page->setFont(QFont({"Noto Sans Mono CJK SC", "monospace"}, font().pointSize()));

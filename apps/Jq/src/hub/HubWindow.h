@@ -58,7 +58,7 @@ public:
         return page;
     }
 
-    /// Shows a written text file read-only, in a tab named after it.
+    /// Shows a written text file read-only, in a tab named after it; written again, in the same.
     void openTextTab(const QString& path);
 
 protected:

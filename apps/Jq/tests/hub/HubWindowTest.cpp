@@ -137,5 +137,9 @@ TEST_F(Hub, ShowsAWrittenFileWhateverItsEncoding)
     ASSERT_EQ(tabs().count(), 1);
     EXPECT_EQ(tabs().tabText(0), "展点.dat");
     EXPECT_TRUE(showsText(tabs(), "中文,1,2"));
+
+    hub.openTextTab(suite.write("展点.dat", "1,2,4")); // exported again
+    ASSERT_EQ(tabs().count(), 1);
+    EXPECT_TRUE(showsText(tabs(), "1,2,4"));
     EXPECT_TRUE(logEntries().last().contains("missing.dat"));
 }
