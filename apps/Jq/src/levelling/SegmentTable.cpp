@@ -5,6 +5,7 @@
 
 #include <QHeaderView>
 
+#include <cmath>
 #include <limits>
 
 namespace Jq {
@@ -52,7 +53,9 @@ void SegmentTable::setSegments(const std::vector<JqDomain::LevelingSegment>& seg
     setRowCount(0);
     for (const auto& segment : segments)
         addRow({ToQString(segment.fromName), ToQString(segment.toName),
-                QString::number(segment.heightDifference, 'f', 5),
+                std::isfinite(segment.heightDifference)
+                    ? QString::number(segment.heightDifference, 'f', 5)
+                    : QString(),
                 QString::number(segment.distance, 'f', 1)});
 }
 

@@ -4,6 +4,8 @@
 #include "text/Utf8.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace JqIO {
 namespace {
@@ -93,13 +95,22 @@ void WriteSingleRun(HandbookSheet sheet, const SectionTable& table)
     }
 }
 
+/// The height isn't finite when its cell holds something else than a number.
 LevellingRun ReadRun(const Worksheet& sheet, int row, bool isRoundTrip)
 {
     const auto number = [&](HandbookColumn column) { return sheet.Number(row, int(column)); };
+    const double noHeight =
+        sheet.Text(row, int(B)).trimmed().isEmpty() ? 0 : std::numeric_limits<double>::quiet_NaN();
     if (!isRoundTrip)
-        return {number(B).value_or(0), number(C).value_or(0)};
-    return {number(B).value_or(number(E).value_or(0)),
+        return {number(B).value_or(noHeight), number(C).value_or(0)};
+    return {number(B).value_or(number(E).value_or(noHeight)),
             number(F) > 0.0 ? *number(F) : number(G).value_or(0)};
+}
+
+/// Round trips have more columns, but notes beside another book's numbers don't make it one.
+bool IsRoundTripSheet(const Worksheet& sheet)
+{
+    return sheet.UsedRange().lastColumn > int(E) && !sheet.Text(1, int(C)).contains("距离");
 }
 
 } // namespace
@@ -137,15 +148,17 @@ void WriteTriangleHeightSections(Worksheet& target, const SectionTable& table)
 
 std::vector<LevelingSegment> ReadSectionSheet(const Worksheet& sheet)
 {
-    const CellRange used = sheet.UsedRange();
+    const int lastRow = sheet.UsedRange().lastRow;
+    const bool isRoundTrip = IsRoundTripSheet(sheet);
     std::vector<LevelingSegment> segments;
     std::string from;
-    for (int row = StartRow; row <= used.lastRow; ++row) {
+    for (int row = StartRow; row <= lastRow; ++row) {
         const std::string name = sheet.Text(row, int(A)).trimmed().toStdString();
         if (name.empty())
             continue;
-        const auto [height, length] = ReadRun(sheet, row, used.lastColumn > int(E));
-        const bool startsLine = !sheet.Number(row, int(B)) && height == 0 && length == 0;
+        const auto [height, length] = ReadRun(sheet, row, isRoundTrip);
+        const bool startsLine =
+            !sheet.Number(row, int(B)) && !(std::abs(height) > 0) && length == 0;
         if (!from.empty() && !startsLine)
             segments.push_back({from, name, height, length > 0 ? length : DefaultDistance});
         from = name;

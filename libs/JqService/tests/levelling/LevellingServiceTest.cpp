@@ -194,6 +194,15 @@ TEST_F(LevellingService, ImportFallsBackOnOtherColumnsAndSaysWhatIsMissing)
     EXPECT_EQ(segments[0].distance, 80);
     EXPECT_EQ(segments[1].distance, 100);
 
+    const auto edited = import("高差统计", {{"点号", "高差", "距离"},
+                                            {"A"},
+                                            {"B", "2.5", "80", "", "", "", "已复核"},
+                                            {"C", "约 3 m", "90"}})
+                            .segments;
+    ASSERT_EQ(edited.size(), 2u);
+    EXPECT_EQ(edited[0].distance, 80);
+    EXPECT_EQ(Reverse::CheckRequest({edited, In("a.csv")}), "第 2 行高差无效");
+
     EXPECT_EQ(import("其他", {{"x"}}).message, "未在 Excel 中找到【高差统计】工作表");
     EXPECT_EQ(import("高差统计", {{"点号"}}).message, "【高差统计】工作表中无数据行");
     EXPECT_THAT(import("高差统计", {{"点号"}, {"A"}}).message, HasSubstr("数据不足"));
