@@ -2,7 +2,10 @@
 
 #include "forms/ErrorLabel.h"
 #include "forms/Layouts.h"
+#include "forms/Questions.h"
+#include "text/Utf8.h"
 
+#include <QFileInfo>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTableWidget>
@@ -33,6 +36,12 @@ void FileToolDialog::showError(const QString& message)
 void FileToolDialog::clearError()
 {
     m_error->hide();
+}
+
+bool FileToolDialog::mayReplace(const std::string& path)
+{
+    const QString file = ToQString(path);
+    return !QFileInfo(file).isFile() || ConfirmReplace(this, windowTitle(), {file});
 }
 
 void FileToolDialog::finish(const QString& path, const QString& text)

@@ -2,6 +2,8 @@
 
 #include <QDialog>
 
+#include <string>
+
 class QPushButton;
 
 namespace RoVuzizUi {
@@ -32,6 +34,8 @@ protected:
     /// Shows the message and logs it.
     void showError(const QString& message);
     void clearError();
+    /// Asks before a file is replaced, whether it was chosen, typed or proposed.
+    bool mayReplace(const std::string& path);
     /// Notes the file, shows `text` in the box "完成" and closes as accepted.
     void finish(const QString& path, const QString& text);
 

@@ -3,7 +3,6 @@
 #include "files/SiblingPath.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
-#include "forms/Questions.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -32,14 +31,6 @@ QString BookFilesGroup::missingPathMessage() const
     if (m_input->path().isEmpty())
         return m_texts.missingInputMessage;
     return m_output->path().isEmpty() ? "请先指定输出 xlsx 文件路径" : "";
-}
-
-bool BookFilesGroup::mayWriteBook()
-{
-    const QFileInfo book(m_output->path());
-    return m_output->path() != m_proposal || !book.exists() ||
-           RoVuzizUi::Confirm(this, "输出手簿",
-                              book.fileName() + " 已存在，其中手工填写的内容会丢失。是否替换？");
 }
 
 void BookFilesGroup::onInputPathChanged(const QString& path)

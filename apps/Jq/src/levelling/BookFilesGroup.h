@@ -30,8 +30,6 @@ public:
     JqDomain::InputOutputPaths paths() const;
     /// Asks for the first path that is missing; empty when both are there.
     QString missingPathMessage() const;
-    /// Asks before a book is replaced that the user didn't name. False: leave it.
-    bool mayWriteBook();
 
 private:
     void onInputPathChanged(const QString& path);

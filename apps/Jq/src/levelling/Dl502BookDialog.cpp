@@ -69,7 +69,7 @@ void Dl502BookDialog::onCompute()
 {
     if (const QString missing = m_files->missingPathMessage(); !missing.isEmpty())
         return showError(missing);
-    if (!m_files->mayWriteBook())
+    if (!mayReplace(m_files->paths().outputPath))
         return;
     emit logInfo(TextsOfBook[m_book].started);
     using Workflow = JqWorkflow::TriangleHeightWorkflow;

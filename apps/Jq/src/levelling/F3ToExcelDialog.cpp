@@ -79,7 +79,7 @@ void F3ToExcelDialog::onGenerate()
 {
     if (const QString missing = m->files->missingPathMessage(); !missing.isEmpty())
         return showError(missing);
-    if (!m->files->mayWriteBook())
+    if (!mayReplace(m->files->paths().outputPath))
         return;
     emit logInfo("开始生成三角高程手簿...");
     using Workflow = JqWorkflow::TriangleHeightWorkflow;

@@ -99,6 +99,8 @@ void ReverseLevelingDialog::onGenerate()
     const auto request = m->request();
     if (const std::string problem = Workflow::CheckRequest(request); !problem.empty())
         return showError(ToQString(problem));
+    if (!mayReplace(request.outputPath))
+        return;
     emit logInfo("开始生成水准观测数据...");
     const auto result = Workflow::Generate(request);
     if (!result.success)

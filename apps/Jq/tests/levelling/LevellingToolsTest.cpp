@@ -104,11 +104,13 @@ TEST_F(LevellingTools, AProposedBookFollowsTheInputAndReplacesNoneUnasked)
     EXPECT_EQ(output->text(), book);
 
     folder.write("traverse_三角高程手簿.xlsx", "filled in");
-    answers.answer(QMessageBox::No);
-    press(dialog, "生成手簿");
-    EXPECT_EQ(folder.read("traverse_三角高程手簿.xlsx"), "filled in");
-
-    output->setText(folder.path("mine.xlsx"));
+    folder.write("mine.xlsx", "filled in");
+    for (const QString& existing : {book, folder.path("mine.xlsx")}) {
+        output->setText(existing);
+        answers.answer(QMessageBox::No);
+        press(dialog, "生成手簿");
+        EXPECT_EQ(folder.read(QFileInfo(existing).fileName()), "filled in");
+    }
     input->setText(folder.path("wrong.GT3"));
     EXPECT_EQ(output->text(), folder.path("mine.xlsx"));
 }
@@ -210,6 +212,7 @@ TEST_F(LevellingTools, SimulatedReadingsGoFromBookToBookAndSayWhatTheyAre)
 
     ASSERT_THAT(dialog.generatedFiles(), ElementsAre(folder.path("book_DL502数据.csv")));
     EXPECT_TRUE(answers.lastBox().text.contains("模拟数据，非实测"));
+    answers.answer(QMessageBox::Yes); // to replace the measured book
     EXPECT_TRUE(makeRoundTripBook(dialog.generatedFiles()[0]).contains("模拟数据，非实测"));
     // The readings are drawn anew in each run: three stations, none more than 1.5 mm off.
     EXPECT_NEAR(firstSectionHeight("book.xlsx"), 0.8864, 0.0045);
