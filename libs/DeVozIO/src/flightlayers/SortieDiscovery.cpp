@@ -4,6 +4,7 @@
 #include "files/FolderListing.h"
 #include "flightlayers/FlightLayerWatch.h"
 #include "flightlayers/SortieFiles.h"
+#include "merge/ReviewFileHeader.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageProcessor.h"
 #include "text/Utf8.h"
@@ -52,8 +53,17 @@ bool FindSources(std::vector<JlasSourceRecord>& sources, const QStringList& clou
         else if (HasSuffix(sources[i].path, "las"))
             return false;
     }
-    return std::ranges::none_of(
-        others, [](const std::string& path) { return IsUsable(ReadLasTileInfo(path)); });
+    return std::ranges::none_of(others, [](const std::string& path) {
+        return IsUsable(ReadLasTileInfo(path)) && !IsReviewFile(path);
+    });
+}
+
+/// What a merge left among the tiles holds their points a second time.
+QStringList WithoutReviewFiles(const QStringList& clouds)
+{
+    QStringList tiles = clouds;
+    tiles.removeIf([](const QString& path) { return IsReviewFile(path.toStdString()); });
+    return tiles.isEmpty() ? clouds : tiles;
 }
 
 struct Tile {
@@ -140,7 +150,7 @@ public:
         } else {
             Require(!clouds.isEmpty(), "所选目录及其子目录中没有找到 *.las 点云或可复用的 JLAS。");
             m_result.projectRoot = JqIO::CommonParentDirectory(clouds, folder).toStdString();
-            ReadHeaders(clouds);
+            ReadHeaders(WithoutReviewFiles(clouds));
         }
         Require(!m_tiles.empty(), "没有可用于航迹匹配的点云瓦片。");
         if (std::ranges::any_of(m_tiles,

@@ -243,6 +243,9 @@ TEST_F(FlightLayers, APackageFollowsItsFolderAndKnowsOtherTiles)
     std::filesystem::rename(folder.utf8Path("cloud"), folder.utf8Path("甲区"));
     const std::string tile = folder.utf8Path("甲区/a.las");
     MadeUpFlight{}.WriteCloud(folder.utf8Path("甲区/timeless.las"), {0, 0}, {4, 4}, 2, {0});
+    Las::Header merged = Las::ReadHeader(tile);
+    merged.generatingSoftware = "Terrolan Merge";
+    Las::Writer(folder.utf8Path("甲区/merged.las"), merged).Close();
     EXPECT_THAT(discover().lasFiles, ElementsAre(tile));
     EXPECT_EQ(discover().outdatedPackage, "");
 
