@@ -38,12 +38,25 @@ QGroupBox* MakeKindGroup(const QString& title, QButtonGroup& choice, CoordinateK
     return Group(title, buttons);
 }
 
+/// A cell that was copied from a spreadsheet ends with a line break.
+class PastedNumberValidator : public QDoubleValidator {
+public:
+    using QDoubleValidator::QDoubleValidator;
+
+    State validate(QString& text, int& cursor) const override
+    {
+        text = text.trimmed();
+        cursor = std::min(cursor, int(text.size()));
+        return QDoubleValidator::validate(text, cursor);
+    }
+};
+
 } // namespace
 
 QLineEdit* MakeProjectionHeightEdit()
 {
     auto* edit = new QLineEdit("0.0000");
-    auto* validator = new QDoubleValidator(-99999, 99999, 4, edit);
+    auto* validator = new PastedNumberValidator(-99999, 99999, 4, edit);
     validator->setNotation(QDoubleValidator::StandardNotation);
     // A typed "1,000" would pass the validator and then read as no number.
     QLocale plain = QLocale::c();

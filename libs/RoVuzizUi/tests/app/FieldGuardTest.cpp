@@ -295,7 +295,7 @@ TEST_F(FieldGuardTest, WhatIsTypedAfterAClickReplacesTheNumber)
     }
 }
 
-TEST_F(FieldGuardTest, FullWidthNumbersFromAnInputMethodAreTaken)
+TEST_F(FieldGuardTest, NumbersFromInputMethodsAndSpreadsheetsAreTaken)
 {
     QDoubleSpinBox offset;
     QLineEdit* planeHeight = MakeProjectionHeightEdit();
@@ -310,6 +310,9 @@ TEST_F(FieldGuardTest, FullWidthNumbersFromAnInputMethodAreTaken)
         }
         EXPECT_EQ(edit->text(), "12.5");
     }
+    planeHeight->selectAll();
+    planeHeight->insert("28.5\n"); // pasted from a spreadsheet
+    EXPECT_EQ(planeHeight->text(), "28.5");
 }
 
 TEST_F(FieldGuardTest, TheWheelChangesOnlyTheFieldWithTheFocus)
