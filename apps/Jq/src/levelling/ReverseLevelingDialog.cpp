@@ -48,6 +48,11 @@ struct ReverseLevelingDialog::Impl {
     {
         return {table->segments(), output->path().toStdString()};
     }
+
+    bool mayDiscardSegments(QWidget* owner, const QString& title) const
+    {
+        return MayDiscard(owner, title, {table->hasTypedCells() ? "录入的测段数据" : QString()});
+    }
 };
 
 ReverseLevelingDialog::ReverseLevelingDialog(QWidget* parent)
@@ -73,12 +78,14 @@ ReverseLevelingDialog::~ReverseLevelingDialog() = default;
 
 void ReverseLevelingDialog::reject()
 {
-    if (MayDiscard(this, "关闭", {m->table->hasTypedCells() ? "录入的测段数据" : QString()}))
+    if (m->mayDiscardSegments(this, "关闭"))
         FileToolDialog::reject();
 }
 
 void ReverseLevelingDialog::onImportFromHvsExcel()
 {
+    if (!m->mayDiscardSegments(this, "导入"))
+        return;
     const QString path =
         ChooseOpenFile(this, {"选择 HVS 直出的 Excel 手簿", "Excel 文件 (*.xlsx)", InputFolderKey});
     if (path.isEmpty())

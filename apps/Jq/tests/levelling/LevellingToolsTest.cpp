@@ -241,7 +241,8 @@ TEST_F(LevellingTools, TypedSegmentsOutliveAStrayKey)
 
     QTest::keyClick(table, Qt::Key_Return);
     EXPECT_FALSE(QFile::exists(folder.path("out.csv")));
-    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
+    answers.answer(QMessageBox::No).answer(QMessageBox::No).answer(QMessageBox::Yes);
+    press(dialog, "从HVS手簿导入...");
     QTest::keyClick(table, Qt::Key_Escape);
     EXPECT_TRUE(dialog.isVisible());
     press(dialog, "关闭");
