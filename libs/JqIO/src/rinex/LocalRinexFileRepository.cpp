@@ -22,6 +22,10 @@ QFileInfoList ListCompanionFiles(const QFileInfo& observation)
     if (observation.suffix().size() >= 2)
         for (const QChar letter : QStringView(u"cglnpq"))
             names << observation.completeBaseName() + '.' + observation.suffix().left(2) + letter;
+    // Long names: `..._01D_30S_MO.rnx` lies beside `..._01D_MN.rnx`.
+    if (observation.suffix().toLower() == "rnx")
+        for (const QChar system : QStringView(u"MGRECJIS"))
+            names << observation.completeBaseName().section('_', 0, -3) + '_' + system + "N.rnx";
     QFileInfoList files = observation.absoluteDir().entryInfoList(QDir::Files);
     files.removeIf([&](const QFileInfo& file) {
         return file == observation || !names.contains(file.fileName(), Qt::CaseInsensitive);

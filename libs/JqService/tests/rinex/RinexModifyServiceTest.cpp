@@ -147,6 +147,11 @@ TEST_F(RinexPositions, OnlyThePositionLineChanges)
     EXPECT_TRUE(folder.read("out/BASE.24O") == file(Known));
     EXPECT_EQ(folder.read("out/BASE.24N"), "orbits");
     EXPECT_TRUE(Modify({"BASE.24O"}).success) << "a second run replaces its own copy";
+
+    folder.write("BASE00CHN_R_20240150000_01D_30S_MO.rnx", file("0 0 0"));
+    folder.write("BASE00CHN_R_20240150000_01D_MN.rnx", "more orbits");
+    EXPECT_TRUE(Modify({"BASE00CHN_R_20240150000_01D_30S_MO.rnx"}).success);
+    EXPECT_EQ(folder.read("out/BASE00CHN_R_20240150000_01D_MN.rnx"), "more orbits");
 }
 
 TEST_F(RinexPositions, NoCopyReplacesAnotherFile)
