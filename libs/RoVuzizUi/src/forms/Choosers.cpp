@@ -111,6 +111,7 @@ QString ChooseSaveFile(QWidget* owner, const Chooser& chooser)
     QFileDialog dialog(owner);
     Prepare(dialog, chooser, QFileDialog::AnyFile);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite, chooser.commandAsks);
     ProposeFileName(dialog, QFileInfo(chooser.fallback));
     const auto followFilter = [&](const QString& filter) {
         dialog.setDefaultSuffix(FirstSuffixOf(filter));

@@ -18,11 +18,14 @@ struct Chooser {
     /// File or folder to start at while nothing is remembered. When saving, its file name is
     /// the one proposed.
     QString fallback = {};
+    /// The command that will write the file asks before it replaces one; saving then doesn't.
+    bool commandAsks = false;
 };
 
 QString ChooseOpenFile(QWidget* owner, const Chooser& chooser);
 QStringList ChooseOpenFiles(QWidget* owner, const Chooser& chooser);
-/// Asks before replacing a file. A name typed without a suffix gets that of the chosen filter.
+/// Asks before replacing a file, unless the command does. A name typed without a suffix gets that
+/// of the chosen filter.
 QString ChooseSaveFile(QWidget* owner, const Chooser& chooser);
 QString ChooseFolder(QWidget* owner, const Chooser& chooser);
 

@@ -33,6 +33,7 @@ void PathField::setPath(const QString& path)
 void PathField::browse()
 {
     Chooser chooser = m_chooser;
+    chooser.commandAsks = true; // it must, for a path may also be typed
     if (!path().isEmpty())
         chooser.fallback = path();
     const bool startsAtPath = m_kind == SaveFile && !path().isEmpty();

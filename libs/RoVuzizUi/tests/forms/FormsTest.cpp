@@ -99,6 +99,19 @@ TEST(PathField, KeepsItsTextWhenTheChooserIsCancelled)
     EXPECT_EQ(answers.choosers()[2].folder, folder.path());
 }
 
+TEST(PathField, LeavesTheQuestionBeforeReplacingToTheCommand)
+{
+    const TempFolder folder;
+    const QString file = folder.write("手簿.xlsx", "x");
+    auto* field = new PathField(PathField::SaveFile, {"输出", "Excel (*.xlsx)"});
+    const std::unique_ptr<QWidget> window(Panel(Form({{"输出：", field}})));
+    ModalAnswers answers;
+    answers.choose(file);
+
+    pressBeside(*window, "输出：");
+    EXPECT_EQ(field->path(), file);
+}
+
 TEST(LogPane, KeepsTheNewestEntriesAsPlainTextAndOnlyErrorsInRed)
 {
     LogPane log(LogPane::TimeOnly);
