@@ -85,6 +85,20 @@ void ConvertToWeekTime(Las::PointBlock& block)
         block.SetGpsTime(i, JqAlgorithm::AdjustedToWeekTime(block.GpsTime(i)));
 }
 
+/// A flight amid another's ground keeps its own: rings can't say that the other has a hole there.
+std::vector<Shape> WithHoles(const std::vector<Shape>& polygons)
+{
+    std::vector<Shape> cut = polygons;
+    for (Shape& polygon : cut) {
+        const double area = polygon.Area();
+        for (const Shape& other : polygons)
+            if (other.Area() < area && other.Intersection(polygon).Area() > other.Area() / 2)
+                if (const Shape rest = polygon.Difference(other))
+                    polygon = rest;
+    }
+    return cut;
+}
+
 class MergeRun {
 public:
     MergeRun(const PointCloudMergeRequest& request, const MergeWatch& watch,
@@ -189,7 +203,7 @@ private:
         std::vector<Shape> polygons;
         for (const PointCloudMergeSource& source : m_request.sources)
             polygons.push_back(byId[source.sourceId]);
-        return polygons;
+        return WithHoles(polygons);
     }
 
     RuntimeSeamModel BuildSeamModel(const std::vector<Shape>& polygons)

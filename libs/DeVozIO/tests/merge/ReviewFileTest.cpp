@@ -185,6 +185,18 @@ TEST_F(ReviewFile, FollowsADraggedBoundaryAndGivesItsEdgeToTheFirst)
     EXPECT_THAT(DeletedOfEach(), ElementsAre(400, 1600));
 }
 
+TEST_F(ReviewFile, APatchFlownAgainAmidTheFirstFlightReplacesItThere)
+{
+    MadeUpFlight first{.corners = MadeUpFlight::Lawnmower({0, 0}, 800, 8)},
+        again{.corners = MadeUpFlight::Lawnmower({300, 300}, 200, 3), .startTime = 90000};
+    first.WriteSbet(request.sources[0].sbetPaths[0]);
+    first.WriteCloud(request.sources[0].pointCloudPath, {1, 1}, {799, 699});
+    again.WriteSbet(request.sources[1].sbetPaths[0]);
+    again.WriteCloud(request.sources[1].pointCloudPath, {301, 301}, {499, 499});
+    request.boundaryPolygons = Processor::ComputeBoundaryModel(request.sources).boundaryPolygons;
+    EXPECT_THAT(DeletedOfEach(), ElementsAre(10000, 0));
+}
+
 TEST_F(ReviewFile, GroundThatNoBoundaryHoldsGoesToTheNearestAndIsReported)
 {
     for (CoordinatePoint& vertex : request.boundaryPolygons[0].ring)
