@@ -45,6 +45,22 @@ QString FindMetadataXml(const QStringList& xmlFiles)
     return found;
 }
 
+/// The folders of models whose coordinates count from elsewhere. A copy of the metadata further
+/// down makes no model of its own.
+QStringList FindOtherModels(const QStringList& xmlFiles, const QString& metadata)
+{
+    const auto placeOf = [](const QString& path) {
+        const auto texts = ParseOsgbMetadata(JqIO::ReadFileBytes(path).value_or(QByteArray()));
+        return std::pair(texts.srs, texts.origin.value_or(""));
+    };
+    const auto place = placeOf(metadata);
+    QStringList folders;
+    for (const QString& path : xmlFiles)
+        if (path.endsWith("/metadata.xml", Qt::CaseInsensitive) && placeOf(path) != place)
+            folders << QFileInfo(path).path() + '/';
+    return folders;
+}
+
 /// Those named after their folder below "Data"; without any, all that carry no level mark.
 std::vector<std::string> FindRootTileFiles(const QDir& root, const QStringList& tiles)
 {
@@ -69,11 +85,19 @@ OsgbDatasetScan ScanOsgbDataset(const QString& folder)
     Require(QFileInfo(folder).isDir(), "输入目录不存在");
     const QDir root(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()));
     const QStringList files = JqIO::ListFilesInTree(root.path(), Qt::CaseInsensitive);
-    const QStringList tiles = JqIO::FilterBySuffix(files, "osgb"),
-                      xmlFiles = JqIO::FilterBySuffix(files, "xml");
+    const QStringList xmlFiles = JqIO::FilterBySuffix(files, "xml");
+    QStringList tiles = JqIO::FilterBySuffix(files, "osgb");
     const QString metadata = FindMetadataXml(xmlFiles);
     Require(!tiles.isEmpty(), "未找到 OSGB 文件");
     Require(!metadata.isEmpty(), "未找到 metadata.xml");
+    const QString home = QFileInfo(metadata).path() + '/';
+    const QStringList others = FindOtherModels(xmlFiles, metadata);
+    const auto left = tiles.removeIf([&](const QString& tile) {
+        return std::ranges::any_of(
+            others, [&](const QString& other) { return IsTileOfOtherModel(tile, other, home); });
+    });
+    Require(left == 0 || (!tiles.isEmpty() && home == root.path() + '/'),
+            "输入目录里有几个坐标原点不同的模型，请选择其中一个模型的文件夹");
 
     OsgbDatasetScan scan{.root = root.path().toStdString(),
                          .metadataPath = metadata.toStdString(),
@@ -83,6 +107,12 @@ OsgbDatasetScan ScanOsgbDataset(const QString& folder)
         scan.osgbFiles.push_back(tile.toStdString());
     ReadOsgbMetadata(metadata, scan);
     return scan;
+}
+
+bool IsTileOfOtherModel(const QString& tile, const QString& otherFolder, const QString& ownFolder)
+{
+    return tile.startsWith(otherFolder) &&
+           !(tile.startsWith(ownFolder) && ownFolder.startsWith(otherFolder));
 }
 
 OsgbMetadataTexts ParseOsgbMetadata(const QByteArray& content)

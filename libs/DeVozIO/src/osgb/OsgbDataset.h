@@ -10,8 +10,13 @@
 // Failures are thrown with the user's text.
 namespace DeVozIO {
 
-/// Opens no tile. Without an SRSOrigin the origin is 0, 0, 0.
+/// Opens no tile. Without an SRSOrigin the origin is 0, 0, 0. Models below the folder that lie
+/// elsewhere are others; when none of them is its own, the user must choose.
 JqDomain::OsgbDatasetScan ScanOsgbDataset(const QString& folder);
+
+/// Whether the tile belongs to the other model's folder rather than to the model's own, which may
+/// lie one in the other. Folders end in a slash.
+bool IsTileOfOtherModel(const QString& tile, const QString& otherFolder, const QString& ownFolder);
 
 /// The trimmed texts of a metadata.xml, as far as it is well formed.
 struct OsgbMetadataTexts {

@@ -47,7 +47,7 @@ QStringList FindModelAround(const QString& metadata, const QString& outputFolder
             folderOf(file) == home ? found << file : otherHomes << folderOf(file);
     for (const QString& tile : JqIO::FilterBySuffix(files, "osgb")) {
         const auto holdsTile = [&](const QString& other) {
-            return tile.startsWith(other) && !(tile.startsWith(home) && home.startsWith(other));
+            return DeVozIO::IsTileOfOtherModel(tile, other, home);
         };
         if (std::ranges::none_of(otherHomes, holdsTile))
             found << tile;
@@ -96,7 +96,7 @@ QStringList FindAuxiliaryFiles(const OsgbTransformRequest& request)
     files.removeIf([&](const QString& path) {
         const QString suffix = QFileInfo(path).suffix().toLower();
         return suffix == "osgb" || suffix == "json" ||
-               path == ToQString(request.dataset.metadataPath);
+               path.endsWith("/metadata.xml", Qt::CaseInsensitive);
     });
     return files;
 }

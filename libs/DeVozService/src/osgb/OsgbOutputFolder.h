@@ -13,7 +13,7 @@ QString OutputPathOf(const QString& input, const JqDomain::OsgbTransformRequest&
 QString OutputMetadataPath(const JqDomain::OsgbTransformRequest& request);
 
 /// The model's files that are copied as they are. JSON files are indexes that hold the old
-/// coordinates, so they stay behind.
+/// coordinates, and so do further copies of the metadata: they stay behind.
 QStringList FindAuxiliaryFiles(const JqDomain::OsgbTransformRequest& request);
 
 /// What the conversion would take away from its output folder: an earlier result with all its

@@ -341,6 +341,25 @@ TEST_F(OsgbTransform, AStoppedRunLeavesNoPartOfAModel)
     EXPECT_EQ(Output().keys(), QStringList());
 }
 
+TEST_F(OsgbTransform, AModelIsNotMixedWithOthersBelowIt)
+{
+    const auto tilesOf = [&](const QString& name) {
+        return DeVozIO::ScanOsgbDataset(folder.path(name)).osgbFiles.size();
+    };
+    folder.write("模型/Data/metadata.xml", folder.read("模型/metadata.xml"));
+    EXPECT_EQ(tilesOf("模型"), 8u) << "a copy of the metadata makes no second model";
+
+    request.outputRoot = folder.utf8Path(); // beside the model's own folder
+    ASSERT_TRUE(Transform().success);
+    EXPECT_EQ(tilesOf(""), 8u);
+
+    QFile::remove(folder.path("metadata.xml"));
+    request.outputRoot = folder.utf8Path("out");
+    ASSERT_TRUE(Transform().success);
+    EXPECT_EQ(ErrorOf([&] { tilesOf(""); }),
+              "输入目录里有几个坐标原点不同的模型，请选择其中一个模型的文件夹");
+}
+
 TEST_F(OsgbTransform, NothingIsWrittenIntoTheInput)
 {
     QFile::link(folder.path("模型"), folder.path("link"));
