@@ -126,7 +126,7 @@ void ControlPointEditor::addGeodeticGroup(const ControlPoint& point)
     addSwitch(group, "高程约束", "controlVertical", ConstrainsVertically(point),
               &GnssRequests::setControlConstraint, false);
     for (int i = 0; const char* label : {"纬度 B", "经度 L", "h (m)"}) {
-        m_geodeticEdits[i] = tree().addLineEdit(
+        m_geodeticEdits[i] = tree().addNumberEdit(
             group, label, "controlCoordinate" + QString::number(i), m_geodeticTexts[i]);
         ++i;
     }
@@ -154,7 +154,7 @@ void ControlPointEditor::addTargetGroup(const ControlPoint& point)
                             axes.eastPositive ? "Y 东 (m)" : "Y 西 (m)", "H (m)"};
     for (int i = 0; i < 3; ++i) {
         m_targetEdits[i] =
-            tree().addLineEdit(group, labels[i], "targetCoordinate" + QString::number(i));
+            tree().addNumberEdit(group, labels[i], "targetCoordinate" + QString::number(i));
         if (point.hasTarget && (i < 2 || point.hasTargetHeight))
             SetNumberText(m_targetEdits[i], point.target[i], 3);
     }
@@ -173,7 +173,7 @@ void ControlPointEditor::addPrecisionGroup(const ControlPoint& point)
             [this](int index) { setWeighting(index == 0); });
 
     const auto addSigma = [&](const char* label, const char* name, double sigma, bool takesPart) {
-        QLineEdit* edit = tree().addLineEdit(group, label, name);
+        QLineEdit* edit = tree().addNumberEdit(group, label, name);
         SetNumberText(edit, sigma, 3);
         edit->setPlaceholderText("待自动估权");
         edit->setReadOnly(point.automaticWeight);

@@ -52,7 +52,7 @@ QComboBox* AddMethodChoice(PropertyTree& tree, PropertyTree::Row* group, const Q
 QLineEdit* AddMeasuredHeightEdit(PropertyTree& tree, PropertyTree::Row* group,
                                  std::optional<double> height)
 {
-    QLineEdit* edit = tree.addLineEdit(group, "量高 (m)", "gnssObservationMeasuredHeightEdit");
+    QLineEdit* edit = tree.addNumberEdit(group, "量高 (m)", "gnssObservationMeasuredHeightEdit");
     edit->setPlaceholderText("未提供");
     if (height)
         SetNumberText(edit, *height, 4);

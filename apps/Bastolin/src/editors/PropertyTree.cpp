@@ -141,6 +141,14 @@ QLineEdit* PropertyTree::addLineEdit(Row* group, const QString& label, const QSt
     return edit;
 }
 
+QLineEdit* PropertyTree::addNumberEdit(Row* group, const QString& label, const QString& objectName,
+                                       const QString& text)
+{
+    QLineEdit* edit = addLineEdit(group, label, objectName, text);
+    edit->setInputMethodHints(Qt::ImhPreferNumbers);
+    return edit;
+}
+
 PropertyTree::Row* PropertyTree::addWidgetRow(Row* group, QWidget* widget, int height)
 {
     auto* row = new Row(group);

@@ -34,6 +34,9 @@ public:
     Row* addEditor(Row* group, const QString& label, QWidget* editor);
     QLineEdit* addLineEdit(Row* group, const QString& label, const QString& objectName,
                            const QString& text = {});
+    /// For a number or an angle, which the first click selects.
+    QLineEdit* addNumberEdit(Row* group, const QString& label, const QString& objectName,
+                             const QString& text = {});
     /// Over the whole row.
     QPushButton* addButton(Row* group, const QString& text, const QString& icon,
                            const QString& objectName = {});

@@ -34,7 +34,7 @@ void RecordPointEditor::addHeightRows(Row* group, const ObservationOccupation& p
     if (point.hasMeasuredHeight)
         m_shownHeight = FormatNumberText(point.measuredHeight, 4);
     m_height =
-        tree().addLineEdit(group, "记录量高 (m)", "gnssPpkPointMeasuredHeight", m_shownHeight);
+        tree().addNumberEdit(group, "记录量高 (m)", "gnssPpkPointMeasuredHeight", m_shownHeight);
     m_height->setPlaceholderText("未提供");
     m_height->setToolTip("只修改该记录点量高，按其量至和天线参数换算；相关基线需重新计算。");
     connect(m_height, &QLineEdit::textChanged, this, &RecordPointEditor::updateButton);

@@ -81,7 +81,7 @@ void StationEditor::addCoordinateGroups()
 void StationEditor::addFields(Row* group, Form form, const QStringList& labels)
 {
     for (int axis = 0; axis < 3; ++axis) {
-        QLineEdit* edit = tree().addLineEdit(
+        QLineEdit* edit = tree().addNumberEdit(
             group, labels[axis], "stationCoordinate" + QString::number(3 * form + axis));
         m_fields[form][axis].edit = edit;
         connect(edit, &QLineEdit::textChanged, this, [this, form, axis] { onEdited(form, axis); });

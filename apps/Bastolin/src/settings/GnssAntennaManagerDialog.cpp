@@ -51,6 +51,7 @@ void RestoreScroll(QListWidget* list, int position)
 
 void ShowParameter(QLineEdit* edit, std::optional<double> value)
 {
+    edit->setInputMethodHints(Qt::ImhPreferNumbers);
     if (value)
         SetNumberText(edit, *value, 6);
     else

@@ -48,7 +48,9 @@ constexpr std::array<SevenParameterField, 7> SevenParameterFields{{
 
 QLineEdit* MakeEdit(const QString& objectName)
 {
-    return Named(objectName, new QLineEdit);
+    auto* edit = Named(objectName, new QLineEdit);
+    edit->setInputMethodHints(Qt::ImhPreferNumbers);
+    return edit;
 }
 
 /// Changes `value` only to a finite number.

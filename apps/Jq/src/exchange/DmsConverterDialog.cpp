@@ -20,6 +20,7 @@ DmsConverterDialog::Side::Side(int format, bool readOnly)
 {
     for (QLineEdit* field : {longitude, latitude}) {
         field->setReadOnly(readOnly);
+        field->setInputMethodHints(Qt::ImhPreferNumbers);
         field->setMinimumWidth(field->fontMetrics().horizontalAdvance("-120.000000000000000") + 16);
     }
 }

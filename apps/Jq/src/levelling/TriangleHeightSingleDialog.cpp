@@ -83,6 +83,7 @@ struct TriangleHeightSingleDialog::Impl {
 TriangleHeightSingleDialog::TriangleHeightSingleDialog(QWidget* parent)
     : QDialog(parent), m(std::make_unique<Impl>())
 {
+    m->zenith->setInputMethodHints(Qt::ImhPreferNumbers);
     setWindowTitle("三角高程单点计算");
     m->zenith->setPlaceholderText("如 90.5、90:30:00 或 90°30′00″");
     m->zenith->setToolTip("支持十进制度、度:分:秒、度°分′秒″三种格式");

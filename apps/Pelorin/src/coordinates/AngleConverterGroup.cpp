@@ -24,6 +24,7 @@ AngleConverterGroup::AngleConverterGroup(QWidget* parent)
     auto* fields = Grid({{"格式:", Grow(m_typedFormat), between, Grow(m_resultFormat)}});
     const auto addRow = [&](const char* label, const char* value, char hemisphere) {
         auto* typed = new QLineEdit(value);
+        typed->setInputMethodHints(Qt::ImhPreferNumbers);
         auto* convert = new QPushButton("-->");
         auto* result = new QLineEdit;
         convert->setFixedWidth(48);

@@ -1,6 +1,5 @@
 #include "app/FieldGuard.h"
 
-#include "text/AngleText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -61,7 +60,8 @@ QWidget* FieldOf(QLineEdit& text)
     return text.focusProxy() ? text.focusProxy() : &text;
 }
 
-/// Dates and meridians have their own ways, and a table's cell opens with its text selected.
+/// Not by its text: a station may be called 101. Dates and meridians have their own ways, and a
+/// table's cell opens with its text selected.
 bool HoldsNumber(QLineEdit& text)
 {
     const QWidget* field = FieldOf(text);
@@ -69,9 +69,8 @@ bool HoldsNumber(QLineEdit& text)
         (field->parentWidget() &&
          qobject_cast<QAbstractItemView*>(field->parentWidget()->parentWidget())))
         return false;
-    double number = 0;
-    return qobject_cast<const QAbstractSpinBox*>(field) ||
-           JqShared::ParseAngleText(ToUtf8StdString(text.text()), number);
+    return qobject_cast<const QAbstractSpinBox*>(field) || text.validator() ||
+           text.inputMethodHints().testFlag(Qt::ImhPreferNumbers);
 }
 
 /// Input methods may send full-width digits and points. A field that takes only numbers would drop

@@ -16,10 +16,11 @@ namespace RoVuzizUi {
 /// range, which would otherwise put the number before in its place without a word. Cancelling and
 /// closing are never refused for such a number.
 ///
-/// The first click into a field that holds a number or an angle selects all of it, as Tab does, so
-/// that typing replaces it: behind the last decimal a digit would be dropped without a word, or
-/// make another number. So does a double click, which would otherwise leave the decimals. The next
-/// click places the cursor.
+/// The first click into a field for a number or an angle selects all of it, as Tab does, so that
+/// typing replaces it: behind the last decimal a digit would be dropped without a word, or make
+/// another number. So does a double click, which would otherwise leave the decimals. The next click
+/// places the cursor. Such a field is a spin box, has a validator, or has the input method hint
+/// `ImhPreferNumbers`. Names, paths and other texts are left to Qt.
 class FieldGuard : public QObject {
 public:
     using QObject::QObject;

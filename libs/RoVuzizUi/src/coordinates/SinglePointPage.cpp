@@ -25,6 +25,7 @@ SinglePointPage::SinglePointPage(const CoordinateContext& context, QWidget* pare
         for (Field* field : {&m_inputs[i], &m_outputs[i]}) {
             *field = {new QLabel, new QLineEdit};
             field->label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+            field->edit->setInputMethodHints(Qt::ImhPreferNumbers);
             field->edit->setMinimumWidth(150); // a whole angle in degrees, minutes and seconds
         }
         m_outputs[i].edit->setReadOnly(true);

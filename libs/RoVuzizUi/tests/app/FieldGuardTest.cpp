@@ -270,6 +270,7 @@ TEST_F(FieldGuardTest, WhatIsTypedAfterAClickReplacesTheNumber)
     offset->setDecimals(4);
     auto* planeHeight = MakeProjectionHeightEdit();
     auto* plain = new QLineEdit("0.0000");
+    plain->setInputMethodHints(Qt::ImhPreferNumbers);
     for (QWidget* field : std::initializer_list<QWidget*>{offset, planeHeight, plain})
         window.tabs->currentWidget()->layout()->addWidget(field);
     QApplication::processEvents();
@@ -294,6 +295,15 @@ TEST_F(FieldGuardTest, WhatIsTypedAfterAClickReplacesTheNumber)
                            edit->mapTo(&window, QPoint(6, edit->rect().center().y())));
         EXPECT_EQ(type("7.5"), "7.5"); // a double click takes the decimals along
     }
+}
+
+TEST_F(FieldGuardTest, AClickIntoANameThatLooksLikeANumberOnlyPlacesTheCursor)
+{
+    Window window;
+    window.field->setText("101");
+    window.click(*window.field, {window.field->width() - 8, window.field->rect().center().y()});
+    QTest::keyClick(window.windowHandle(), '2');
+    EXPECT_EQ(window.field->text(), "1012");
 }
 
 TEST_F(FieldGuardTest, NumbersFromInputMethodsAndSpreadsheetsAreTaken)
