@@ -218,7 +218,7 @@ private:
                 m_result.warning +=
                     "来源 " + source.sourceId + " 的文件头范围与点不符，已按点的坐标处理。";
         }
-        return {polygons, cells, m_watch.canceled};
+        return {polygons, std::move(cells), m_watch.canceled};
     }
 
     void TakeSeams(const RuntimeSeamModel& model)

@@ -10,28 +10,45 @@ namespace {
 
 using Seam = RuntimeSeamModel::Seam;
 
-std::uint32_t CellIndex(double coordinate)
+constexpr double UsualCellWidth = 2, WidestCellWidth = 16;
+
+std::uint32_t CellIndex(double coordinate, double width)
 {
-    const double cells = coordinate * 0.5;
+    const double cells = coordinate / width;
     Require(cells >= INT32_MIN && cells < INT32_MAX + 1.0, "点云坐标超出重叠分析栅格范围。");
     const auto truncated = std::int32_t(cells);
     return truncated - (cells < truncated);
 }
 
-std::uint64_t OverlapCellKey(EastNorth point)
+std::uint64_t OverlapCellKey(EastNorth point, double width)
 {
-    return std::uint64_t(CellIndex(point.east)) << 32 | CellIndex(point.north);
+    return std::uint64_t(CellIndex(point.east, width)) << 32 | CellIndex(point.north, width);
 }
 
-EastNorth CellCentre(std::uint64_t key)
+EastNorth CellCentre(std::uint64_t key, double width)
 {
-    return {std::int32_t(key >> 32) * 2.0 + 1, std::int32_t(key) * 2.0 + 1};
+    return {(std::int32_t(key >> 32) + 0.5) * width, (std::int32_t(key) + 0.5) * width};
 }
 
 void SortDistinct(CoverageCells& cells)
 {
     std::ranges::sort(cells);
     cells.erase(std::unique(cells.begin(), cells.end()), cells.end());
+}
+
+CoverageCells CellsOfTwiceTheWidth(CoverageCells cells)
+{
+    for (std::uint64_t& key : cells)
+        key = std::uint64_t(std::uint32_t(std::int32_t(key >> 32) >> 1)) << 32 |
+              std::uint32_t(std::int32_t(key) >> 1);
+    SortDistinct(cells);
+    return cells;
+}
+
+/// A cloud that fills its cells has four in each of twice the width, but for its edges.
+bool LeavesCellsEmpty(const CoverageCells& cells)
+{
+    return cells.size() < 3.5 * CellsOfTwiceTheWidth(cells).size();
 }
 
 /// Without those that join what nearer and wider ones have joined already.
@@ -68,7 +85,7 @@ CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& heade
         for (std::size_t i = 0; i < block.Size(); ++i) {
             const double x = block.X(i), y = block.Y(i);
             extent.Include(x, y, block.Z(i));
-            const std::uint64_t key = OverlapCellKey({x, y});
+            const std::uint64_t key = OverlapCellKey({x, y}, UsualCellWidth);
             if (auto& seen = recent[(key >> 24 & 0xff00) | (key & 0xff)]; seen != key)
                 cells.push_back(seen.emplace(key));
         }
@@ -90,10 +107,13 @@ CoverageCells ReadCoverageCells(const std::string& cloudPath, Las::Header& heade
 }
 
 RuntimeSeamModel::RuntimeSeamModel(const std::vector<Shape>& polygons,
-                                   const std::vector<CoverageCells>& cells,
+                                   std::vector<CoverageCells> cells,
                                    const JqShared::CancelCallback& canceled)
-    : m_parity(polygons.size(), Nobody)
+    : m_cellWidth(UsualCellWidth), m_parity(polygons.size(), Nobody)
 {
+    for (; m_cellWidth < WidestCellWidth && std::ranges::any_of(cells, LeavesCellsEmpty);
+         m_cellWidth *= 2)
+        std::ranges::transform(cells, cells.begin(), CellsOfTwiceTheWidth);
     for (const Shape& polygon : polygons) {
         Require(polygon, "无法建立航迹外围多边形。");
         m_polygons.emplace_back(polygon);
@@ -106,7 +126,7 @@ RuntimeSeamModel::RuntimeSeamModel(const std::vector<Shape>& polygons,
             CoverageCells shared;
             std::ranges::set_intersection(cells[a], cells[b], std::back_inserter(shared));
             if (!shared.empty())
-                borders.push_back({a, b, CellCentre(shared.front()), shared.size(),
+                borders.push_back({a, b, CellCentre(shared.front(), m_cellWidth), shared.size(),
                                    polygons[a].DistanceTo(polygons[b])});
             for (const std::uint64_t cell : shared)
                 m_contested.insert(m_contested.end(), {{cell, a}, {cell, b}});
@@ -140,9 +160,11 @@ int RuntimeSeamModel::NearestClaimant(const Shape& place) const
 
 int RuntimeSeamModel::OwnerOfWholeCell()
 {
-    const EastNorth centre = CellCentre(*m_lastCell);
-    const Shape cell = Shape::Polygon({centre + EastNorth{-1, -1}, centre + EastNorth{1, -1},
-                                       centre + EastNorth{1, 1}, centre + EastNorth{-1, 1}});
+    const EastNorth centre = CellCentre(*m_lastCell, m_cellWidth);
+    const double half = m_cellWidth / 2;
+    const Shape cell =
+        Shape::Polygon({centre + EastNorth{-half, -half}, centre + EastNorth{half, -half},
+                        centre + EastNorth{half, half}, centre + EastNorth{-half, half}});
     for (const Claim& claim : m_lastClaims)
         if (m_polygons[claim.source].Intersects(cell))
             return m_polygons[claim.source].Encloses(cell) ? claim.source : Mixed;
@@ -152,7 +174,7 @@ int RuntimeSeamModel::OwnerOfWholeCell()
 
 int RuntimeSeamModel::FindOwningSource(int source, EastNorth point)
 {
-    if (const std::uint64_t cell = OverlapCellKey(point); cell != m_lastCell) {
+    if (const std::uint64_t cell = OverlapCellKey(point, m_cellWidth); cell != m_lastCell) {
         m_lastCell = cell;
         m_lastClaims = std::span(std::ranges::equal_range(m_contested, cell, {}, &Claim::cell));
     }

@@ -7,6 +7,7 @@
 
 // Whose ground a point lies on. Polygons decide only in cells of 2 m in which several flights have
 // points, so that no hole is cut where nobody could fill it. There every place has one owner.
+// Clouds whose points lie farther apart get wider cells, or few would hold points of two flights.
 namespace DeVozIO {
 
 /// The distinct keys of cells, ascending.
@@ -28,7 +29,7 @@ public:
     };
 
     /// One polygon and one list for each source. Throws.
-    RuntimeSeamModel(const std::vector<Shape>& polygons, const std::vector<CoverageCells>& cells,
+    RuntimeSeamModel(const std::vector<Shape>& polygons, std::vector<CoverageCells> cells,
                      const JqShared::CancelCallback& canceled);
 
     /// A spanning forest of the sources that share cells.
@@ -42,7 +43,7 @@ public:
     int FindOwningSource(int source, EastNorth point);
     /// Square metres of shared cells, of those asked for so far, that no polygon of their sources
     /// touches.
-    double UnclaimedArea() const { return 4.0 * m_unclaimedCells; }
+    double UnclaimedArea() const { return m_cellWidth * m_cellWidth * m_unclaimedCells; }
 
 private:
     static constexpr int Nobody = -1, Mixed = -2;
@@ -57,6 +58,7 @@ private:
     int OwnerOfWholeCell();
     int NearestClaimant(const Shape& place) const;
 
+    double m_cellWidth;
     std::vector<PreparedShape> m_polygons;
     std::vector<Seam> m_seams;
     std::vector<int> m_parity;

@@ -185,6 +185,16 @@ TEST_F(ReviewFile, FollowsADraggedBoundaryAndGivesItsEdgeToTheFirst)
     EXPECT_THAT(DeletedOfEach(), ElementsAre(400, 1600));
 }
 
+TEST_F(ReviewFile, ThinnedCloudsOverlapNoMoreThanDenseOnes)
+{
+    for (const bool later : {false, true}) {
+        const double east = later ? 3 : 1, north = later ? 231 : -69;
+        MadeUpFlight{.corners = {{0, 0}, {800, 0}}}.WriteCloud(
+            request.sources[later].pointCloudPath, {east, north}, {east + 200, north + 335}, 5);
+    }
+    EXPECT_THAT(DeletedOfEach(), ElementsAre(4 * 41, 4 * 41));
+}
+
 TEST_F(ReviewFile, APatchFlownAgainAmidTheFirstFlightReplacesItThere)
 {
     MadeUpFlight first{.corners = MadeUpFlight::Lawnmower({0, 0}, 800, 8)},
