@@ -1,5 +1,6 @@
 #include "coordinates/ToolTableFiles.h"
 
+#include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "forms/WaitCursor.h"
 
@@ -7,6 +8,19 @@ namespace Terrolan {
 
 using namespace JqDomain;
 using namespace RoVuzizUi;
+
+namespace {
+
+/// Whether the line names its columns, as the exports' first line does.
+bool IsHeader(const TextRow& row)
+{
+    const auto isText = [&](std::size_t cell) {
+        return row.size() > cell && !row[cell].empty() && !JqAlgorithm::ReadNumberCell(row[cell]);
+    };
+    return isText(1) && isText(2);
+}
+
+} // namespace
 
 std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const Chooser& chooser)
 {
@@ -28,6 +42,8 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser, std:
     if (!rows)
         return;
     const WaitCursor busy;
+    if (!rows->empty() && IsHeader(rows->front()))
+        rows->erase(rows->begin());
     const auto skipped =
         std::erase_if(*rows, [&](const TextRow& row) { return row.size() < fewestCells; });
     if (rows->empty())

@@ -141,7 +141,7 @@ TEST_F(CoordinateTools, DeformationsFollowImportsEditsAndTheMeridian)
     trigger(*dialog, "投影变形");
     PointTable& points = table("deformationTable");
     import("导入文件", "A,1,510000,5\nB,1,510000,5\nC,1,510000,5\n");
-    import("导入文件", "\"K1,左\",,600000,1000\nK2,3450000,550000\n");
+    import("导入文件", "点号,X,Y,Z\n\"K1,左\",,600000,1000\nK2,3450000,550000\n");
     EXPECT_EQ(exported("导出结果"),
               "点号,X,Y,Z,椭球投影变形(cm/km),高程投影变形(cm/km),投影变形(cm/km)\n"
               "\"K1,左\",,600000,1000,12.29,-15.68,-3.39\nK2,3450000,550000,,3.07,,3.07\n");
