@@ -1,19 +1,26 @@
 #include "app/FieldGuard.h"
 
+#include "text/FixedText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QDateTimeEdit>
 #include <QDialogButtonBox>
+#include <QDoubleSpinBox>
+#include <QDoubleValidator>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
+
+#include <optional>
 
 namespace RoVuzizUi {
 namespace {
@@ -91,6 +98,39 @@ bool EnterHalfWidth(QObject* field, const QInputMethodEvent& event)
     return true;
 }
 
+/// Of a field that limits them; else nothing.
+std::optional<int> DecimalLimit(const QObject* field)
+{
+    if (const auto* box = qobject_cast<const QDoubleSpinBox*>(field))
+        return box->decimals();
+    const auto* text = qobject_cast<const QLineEdit*>(field);
+    if (const auto* range =
+            text ? qobject_cast<const QDoubleValidator*>(text->validator()) : nullptr)
+        return range->decimals();
+    return {};
+}
+
+/// A number that was copied with more decimals than the field takes would be refused without a
+/// word. Others are left to the field.
+bool PasteRounded(QObject* field, const QKeyEvent& key)
+{
+    static const QRegularExpression withDecimals(R"(^[+-]?\d*\.(\d+)$)");
+    const auto limit = DecimalLimit(field);
+    if (!limit || !key.matches(QKeySequence::Paste))
+        return false;
+    const QString copied = QApplication::clipboard()->text().trimmed();
+    const auto number = withDecimals.match(copied);
+    if (number.capturedLength(1) <= *limit)
+        return false;
+    auto* text = qobject_cast<QLineEdit*>(field);
+    if (!text)
+        text = field->findChild<QLineEdit*>();
+    if (text->isReadOnly())
+        return false;
+    text->insert(FixedText(copied.toDouble(), *limit));
+    return true;
+}
+
 bool IsEnter(const QEvent* keyPress)
 {
     const int key = static_cast<const QKeyEvent*>(keyPress)->key();
@@ -155,6 +195,8 @@ bool FieldGuard::eventFilter(QObject* watched, QEvent* event)
     if (type == QEvent::MouseButtonRelease || type == QEvent::MouseButtonDblClick ||
         type == QEvent::KeyPress || type == QEvent::FocusOut)
         selectNumber(watched, event);
+    if (type == QEvent::KeyPress && PasteRounded(watched, *static_cast<const QKeyEvent*>(event)))
+        return true;
 
     QWidget* field = OpenField();
     if (!field || !MayStartCommand(watched, event, *field) || !holdsBack(watched, field))

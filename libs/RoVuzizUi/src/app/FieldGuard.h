@@ -21,6 +21,8 @@ namespace RoVuzizUi {
 /// another number. So does a double click, which would otherwise leave the decimals. The next click
 /// places the cursor. Such a field is a spin box, has a validator, or has the input method hint
 /// `ImhPreferNumbers`. Names, paths and other texts are left to Qt.
+///
+/// A number that is pasted with more decimals than the field takes is rounded.
 class FieldGuard : public QObject {
 public:
     using QObject::QObject;

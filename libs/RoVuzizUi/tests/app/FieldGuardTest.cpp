@@ -7,6 +7,7 @@
 #include "ribbon/RibbonBuilder.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -324,6 +325,15 @@ TEST_F(FieldGuardTest, NumbersFromInputMethodsAndSpreadsheetsAreTaken)
     planeHeight->selectAll();
     planeHeight->insert("28.5\n"); // pasted from a spreadsheet
     EXPECT_EQ(planeHeight->text(), "28.5");
+
+    QApplication::clipboard()->setText("-7.12567891\n");
+    offset.setMinimum(-10);
+    offset.selectAll();
+    QTest::keySequence(&offset, QKeySequence::Paste);
+    EXPECT_EQ(offset.value(), -7.13);
+    planeHeight->selectAll();
+    QTest::keySequence(planeHeight, QKeySequence::Paste);
+    EXPECT_EQ(planeHeight->text(), "-7.1257");
 }
 
 TEST_F(FieldGuardTest, TheWheelChangesOnlyTheFieldWithTheFocus)
