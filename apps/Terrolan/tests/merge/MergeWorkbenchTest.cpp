@@ -145,6 +145,9 @@ TEST_F(MergeWorkbench, AReviewFileLeftAmongTheFlightsIsNoFlight)
     EXPECT_TRUE(says("分界多边形已生成，可在二维视图中编辑。"));
     EXPECT_TRUE(says("以前合并出的 1 个复核文件不是架次，已略过。"));
     EXPECT_EQ(merge().polygons().size(), 2u);
+    ASSERT_TRUE(QFile::remove(flights.path("a_20240501090000.las")));
+    scan(flights.path());
+    EXPECT_TRUE(says("至少需要两个点云文件。目录中以前合并出的 1 个复核文件不是架次"));
 }
 
 TEST_F(MergeWorkbench, AFailedScanLeavesNothingOfTheFolderBefore)

@@ -40,20 +40,21 @@ MergePreparation PrepareMerge(JqDomain::PointCloudMergeDiscoveryRequest request,
                               const JqShared::CancelCallback& canceled)
 {
     const auto reviewFiles = std::erase_if(request.pointCloudPaths, DeVozIO::IsReviewFile);
+    const std::string passedOver =
+        reviewFiles > 0 ? "目录中以前合并出的 " + std::to_string(reviewFiles) +
+                              " 个复核文件不是架次，已略过。合并只用各架次的原始点云。"
+                        : "";
     const auto discovery = PointCloudMergeWorkflow::DiscoverSources(request);
     JqShared::ThrowIfCanceled(canceled);
     if (!discovery.success)
-        return {.message = discovery.message};
+        return {.message = discovery.message + passedOver};
     progress(20, "识别完成，正在生成分界多边形与航迹折线...");
     const auto model = PointCloudMergeWorkflow::ComputeBoundaryModel(discovery.sources);
     JqShared::ThrowIfCanceled(canceled);
     MergePreparation prepared{.success = model.success,
-                              .message = model.message,
+                              .message = model.message + passedOver,
                               .sources = discovery.sources,
                               .model = model};
-    if (reviewFiles > 0)
-        prepared.message +=
-            "目录中以前合并出的 " + std::to_string(reviewFiles) + " 个复核文件不是架次，已略过。";
     if (!model.success)
         return prepared;
 
