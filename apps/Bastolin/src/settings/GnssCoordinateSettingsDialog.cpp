@@ -7,6 +7,7 @@
 #include "forms/Layouts.h"
 #include "forms/Questions.h"
 #include "gnss/conversion/CoordinateSystemExchange.h"
+#include "gnss/quality/ResultWarnings.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
 #include "tables/GnssTexts.h"
@@ -282,6 +283,8 @@ void GnssCoordinateSettingsDialog::exportT47()
         status +=
             "\n此文件既有七参数或椭球变换，又有平面转换或高程改正，其他程序不能用它转换坐标。";
     m->fileStatus->setText(status);
+    if (const auto warning = JqAlgorithm::Gnss::FindOutdatedFit(*project); !warning.empty())
+        m->error->showError("T47 已导出，但" + ToQString(warning) + "，再导出一次。");
 }
 
 void GnssCoordinateSettingsDialog::applyFit()

@@ -478,6 +478,29 @@ TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
                 network.project.controls[0].target[2], 0.001);
 }
 
+TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)
+{
+    open(networkWithKnownHeights().project);
+    const auto exportedError = [&](QDialog& dialog) {
+        answers.choose(folder.path("site.t47"));
+        press(dialog, "导出 T47…");
+        return error(dialog);
+    };
+    commit([&](QDialog& dialog) {
+        press(dialog, "采用本项目控制点");
+        press(dialog, "计算参数");
+        answers.answer(QMessageBox::Yes);
+        press(dialog, "应用参数");
+        EXPECT_EQ(exportedError(dialog), "");
+    });
+    auto corrected = state.project().controls[1];
+    corrected.target[1] += 0.3;
+    ASSERT_EQ(controller.SetControlPoint(1, corrected), "");
+    edit([&](QDialog& dialog) {
+        EXPECT_THAT(exportedError(dialog), HasSubstr(corrected.id + " 与它的目标坐标相差 0.300 m"));
+    });
+}
+
 TEST_F(CoordinateSettings, ATargetOnAnotherPlaneShowsInTheScale)
 {
     auto network = networkWithKnownHeights();

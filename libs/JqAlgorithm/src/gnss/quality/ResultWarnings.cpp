@@ -18,7 +18,7 @@ namespace {
 /// What good heights of short sessions may differ by.
 double LargestHonestDifferenceMm(double lengthM)
 {
-    return 40 + 3e-3 * lengthM;
+    return 50 + 3e-3 * lengthM;
 }
 
 double AcrossMm(const QualityCheckItem& repeat)
@@ -62,22 +62,22 @@ std::string DescribeAntennaSlips(const NetworkInput& input, const QualityCheckSe
            " m，长度却相符：多半是某个时段的天线高或对中有误，请核对";
 }
 
-std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResult& result)
+/// `positionOf` returns a control point's geocentric position, or null for one that has none.
+std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, auto positionOf)
 {
     constexpr double LargestHonestResidual = 0.05;
-    if (result.mode == AdjustmentMode::Free || result.mode == AdjustmentMode::TwoDimensional ||
-        !HasFourParameters(input.projection) || !result.positioned ||
+    if (!HasFourParameters(input.projection) ||
         !ValidateProjectionSettings(input.projection, true).empty())
         return {};
     const auto transform = MakeTargetPlaneTransform(input.projection);
-    const bool hasHeights = HasTargetConversion(input.projection) && HasUsableHeights(result);
+    hasHeights &= HasTargetConversion(input.projection);
     const ControlPoint* worst = nullptr;
     double largest = LargestHonestResidual;
     for (const ControlPoint& control : input.controls) {
-        const auto* point = JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
-        if (!point || !control.hasTarget || !control.targetHorizontal)
+        const Triple* xyz = positionOf(control);
+        if (!xyz || !control.hasTarget || !control.targetHorizontal)
             continue;
-        const auto [dx, dy, dH] = ToTriple(transform(ToPoint(point->xyz))) - control.target;
+        const auto [dx, dy, dH] = ToTriple(transform(ToPoint(*xyz))) - control.target;
         const double residual = std::hypot(dx, dy, hasHeights && control.hasTargetHeight ? dH : 0);
         if (residual > largest) {
             largest = residual;
@@ -91,7 +91,25 @@ std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResul
            " m。求参数之后改过控制点时，请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
+std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResult& result)
+{
+    if (result.mode == AdjustmentMode::Free || result.mode == AdjustmentMode::TwoDimensional ||
+        !result.positioned)
+        return {};
+    return DescribeOutdatedFit(input, HasUsableHeights(result), [&](const ControlPoint& control) {
+        const auto* point = JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
+        return point ? &point->xyz : nullptr;
+    });
+}
+
 } // namespace
+
+std::string FindOutdatedFit(const NetworkInput& input)
+{
+    return DescribeOutdatedFit(input, true, [](const ControlPoint& control) {
+        return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
+    });
+}
 
 std::vector<std::string> FindResultWarnings(const NetworkInput& input,
                                             const AdjustmentResult& result)

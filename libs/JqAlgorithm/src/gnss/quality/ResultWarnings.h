@@ -12,4 +12,8 @@ namespace JqAlgorithm::Gnss {
 std::vector<std::string> FindResultWarnings(const NetworkInput& input,
                                             const JqDomain::Gnss::AdjustmentResult& result);
 
+/// The sentence about a corrected control point, before any adjustment: by the points' own
+/// latitudes and longitudes. Empty if all agree.
+std::string FindOutdatedFit(const NetworkInput& input);
+
 } // namespace JqAlgorithm::Gnss
