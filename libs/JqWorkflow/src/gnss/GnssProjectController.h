@@ -143,7 +143,7 @@ public:
     /// Removes tasks and baselines for good, and returns how many ids that were. On 0, `LastError`
     /// tells a failure from no match.
     [[nodiscard]] std::size_t DeleteBaselines(const Ids& ids);
-    /// Appends a file's control points or baselines.
+    /// Adds a file's baselines or control points; known points take its coordinates.
     [[nodiscard]] std::string ImportNetworkFile(const std::string& path, bool controlPoints);
 
     // ---- Observation import. A job calls GnssProcessingService::Import and then the static step
