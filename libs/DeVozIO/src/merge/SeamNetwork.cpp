@@ -145,7 +145,8 @@ std::vector<Shape> DivideByTime(const std::vector<SourceCoverage>& sources)
             if (std::pair(other.time, &other) > std::pair(source.time, &source))
                 later.push_back(other.area);
         outlines.push_back(source.area.Difference(Shape::UnionOf(later)).OuterRing());
-        Require(!outlines.back().empty(), "来源 " + source.sourceId + " 没有自己的地面。");
+        Require(!outlines.back().empty(),
+                "来源 " + source.sourceId + " 已被后飞的架次全部覆盖，请把它移出目录后重新识别。");
     }
     return PolygonsWithSharedCorners(std::move(outlines));
 }
@@ -161,8 +162,9 @@ std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage
         std::ranges::equal(sources, polygons, KeepsItsLines))
         return polygons;
     // No seams suit blocks that meet in a point, and some others.
-    if (!JqShared::Attempt(nullptr, [&] { polygons = DivideByTime(sources); }))
-        Require(failure.empty(), failure);
+    std::string covered;
+    if (!JqShared::Attempt(&covered, [&] { polygons = DivideByTime(sources); }))
+        Require(failure.empty(), covered);
     return polygons;
 }
 

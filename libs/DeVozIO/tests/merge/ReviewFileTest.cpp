@@ -207,6 +207,14 @@ TEST_F(ReviewFile, APatchFlownAgainAmidTheFirstFlightReplacesItThere)
     EXPECT_THAT(DeletedOfEach(), ElementsAre(10000, 0));
 }
 
+TEST_F(ReviewFile, AFlightThatALaterOneCoversIsNamed)
+{
+    MadeUpFlight{.corners = MadeUpFlight::Lawnmower({-100, -100}, 400, 5), .startTime = 2000}
+        .WriteSbet(request.sources[1].sbetPaths[0]);
+    EXPECT_THAT(Processor::ComputeBoundaryModel(request.sources).message,
+                testing::HasSubstr("来源 20240501090000 已被后飞的架次全部覆盖"));
+}
+
 TEST_F(ReviewFile, GroundThatNoBoundaryHoldsGoesToTheNearestAndIsReported)
 {
     for (CoordinatePoint& vertex : request.boundaryPolygons[0].ring)
