@@ -122,6 +122,8 @@ void BuildingController::beginBuildingPolygonSelection()
     const auto dsm = findDsm("建筑物提取未启动：没有唯一可用的平面 DSM 图层。");
     if (!dsm)
         return;
+    if (m_context.input.isToolActive(ToolRule::ConstraintLines)) // Escape would mean its line
+        m_context.commands.action(Command::FinishLine).trigger();
     m_context.views.setCurrentView(ViewKind::Planar);
     m_selection = PolygonSelection{*dsm, {}};
     m_view.setCursor(Qt::CrossCursor);

@@ -79,6 +79,12 @@ TEST_F(Buildings, APolygonLimitsTheRun)
     run(Command::BuildingSelect);
     trace(Command::DrawLine, {{3, 3}, {40, 3}});
     EXPECT_EQ(window->controllers().drawing.lines().size(), 1);
+    run(Command::DrawLine);
+    clickAt(3, 5);
+    clickAt(40, 5);
+    run(Command::BuildingSelect);
+    EXPECT_EQ(window->controllers().drawing.lines().size(), 2);
+    run(Command::BuildingCancel);
 
     trace(Command::BuildingSelect, {{3, 3}, {40, 3}, {40, 28}, {3, 28}});
     finish();
