@@ -79,12 +79,13 @@ EarthScene::~EarthScene()
     shutdown();
 }
 
-bool EarthScene::initialize(const QString& earthFile)
+bool EarthScene::initialize(const QString& earthFile,
+                            std::function<void(const QString& host, int code)> refused)
 {
     if (m_mapNode)
         return true;
     JqGdal::EnsureGdalReady();
-    Globe::HttpClient::configure({.userAgent = UserAgent});
+    Globe::HttpClient::configure({.userAgent = UserAgent, .refused = std::move(refused)});
     const QString home = JqShared::ProgramDirectory();
     const QString cache = home + "/cache/earth";
     m_cacheFolder = QDir().mkpath(cache) && QFileInfo(cache).isWritable() ? cache : QString();

@@ -16,7 +16,9 @@ public:
     ~EarthScene();
 
     /// True when it has succeeded, now or before.
-    bool initialize(const QString& earthFile);
+    /// `refused` hears on another thread of every tile that a server refuses.
+    bool initialize(const QString& earthFile,
+                    std::function<void(const QString& host, int code)> refused = {});
     /// Stops the loaders, waiting at most 500 ms, and releases the map.
     void shutdown();
     Globe::MapNode* mapNode() const { return m_mapNode; }

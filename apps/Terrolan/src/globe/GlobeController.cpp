@@ -7,7 +7,9 @@
 #include "shell/StatusReadout.h"
 #include "shell/WorkbenchContext.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
+#include <QPointer>
 
 #include <ranges>
 
@@ -84,7 +86,13 @@ bool GlobeController::initializeEarthScene()
     if (isInitialized() || m_context.shutdown.isShuttingDown())
         return isInitialized();
     const QString earthFile = FindEarthFile();
-    if (!m_scene->initialize(earthFile)) {
+    const auto onRefusal = [guard = QPointer(this)](const QString& host, int code) {
+        QMetaObject::invokeMethod(qApp, [=] {
+            if (guard)
+                guard->reportRefusal(host, code);
+        });
+    };
+    if (!m_scene->initialize(earthFile, onRefusal)) {
         m_context.messages.report(QString("地球场景初始化失败：%1").arg(earthFile));
         return false;
     }
@@ -99,6 +107,19 @@ void GlobeController::attachEarthScene()
     m_window.setMapNode(m_scene->mapNode());
     m_window.viewer()->setCameraManipulator(manipulator);
     m_context.layers.restoreSavedGlobeLayers();
+}
+
+/// Once for each server: the globe only stays blank.
+void GlobeController::reportRefusal(const QString& host, int code)
+{
+    if (m_refusingHosts.contains(host))
+        return;
+    m_refusingHosts << host;
+    m_context.messages.report(
+        QString("地图服务器 %1 拒绝了请求（HTTP %2）。地球空白时，请检查 imagery_sources.json "
+                "中的 token 和 referer，以及当日的配额")
+            .arg(host)
+            .arg(code));
 }
 
 void GlobeController::refreshLayerTree()

@@ -32,6 +32,7 @@ public:
 private:
     void onGlobeTabChosen();
     void attachEarthScene();
+    void reportRefusal(const QString& host, int code);
     void refreshLayerTree();
     void orderModels(const QStringList& topFirst);
     void wireReadout();
@@ -40,6 +41,7 @@ private:
     osgQOpenGLWidget& m_window;
     std::unique_ptr<EarthScene> m_scene;
     bool m_initPending = false;
+    QStringList m_refusingHosts;
 };
 
 } // namespace Terrolan

@@ -187,6 +187,15 @@ TEST_F(GlobeWorkbench, OnlineTerrainNeedsATokenAndIsThereOnlyUpClose)
     EXPECT_THAT(status().toStdString(), StartsWith("天地图影像底图缺少 token"));
     chooseOnline("影像底图");
 
+    const TileServer refusing([](const QString&) { return TileServer::Answer{"{}", 403}; });
+    useServer(refusing);
+    openGlobe();
+    chooseOnline("影像底图");
+    EXPECT_TRUE(waitUntil([&] {
+        globe().window().captureImage();
+        return status().startsWith("地图服务器 127.0.0.1 拒绝了请求（HTTP 403）");
+    }));
+
     const TileServer server(serveTianditu);
     useServer(server);
     openGlobe();

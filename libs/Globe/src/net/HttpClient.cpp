@@ -136,6 +136,11 @@ HttpResponse ResponseOf(Transfer& transfer)
     return response;
 }
 
+bool IsRefusal(int code)
+{
+    return code == 401 || code == 403 || code == 429;
+}
+
 void Send(QNetworkAccessManager& manager, const std::shared_ptr<Transfer>& transfer)
 {
     QNetworkReply* reply = manager.get(NetworkRequest(*transfer));
@@ -164,7 +169,10 @@ void Send(QNetworkAccessManager& manager, const std::shared_ptr<Transfer>& trans
             transfer->abort("Response too large");
     });
     const auto finish = [transfer, reply] {
-        transfer->answer.set_value(ResponseOf(*transfer));
+        const HttpResponse response = ResponseOf(*transfer);
+        if (const auto& refused = transfer->settings.refused; refused && IsRefusal(response.code))
+            refused(reply->url().host(), response.code);
+        transfer->answer.set_value(response);
         transfer->reply = nullptr;
         reply->deleteLater();
     };

@@ -45,6 +45,8 @@ struct HttpSettings {
     QByteArray userAgent;
     std::chrono::milliseconds timeout = std::chrono::seconds(30);
     std::chrono::milliseconds connectTimeout = std::chrono::seconds(10);
+    /// Hears on the network thread of every request that a server refuses, as without a valid key.
+    std::function<void(const QString& host, int code)> refused = {};
 };
 
 /// Web requests for loader threads. They all run on one network thread, and need nothing from the
