@@ -50,12 +50,18 @@ void OsgPlanarManipulator::setExtent(const MapExtent& extent)
     const double height = extent.Height();
     if (!(width > 0 && height > 0 && std::isfinite(width + height)))
         return;
-    m_centre = {extent.minX + width / 2, extent.minY + height / 2};
-    m_viewWidth = LimitedWidth(std::max(width, height * m_aspectRatio) * 1.1);
+    lookAt({extent.minX + width / 2, extent.minY + height / 2},
+           std::max(width, height * m_aspectRatio) * 1.1);
     JqShared::Log::WriteLog(QString("setExtent 收到 %1 aspectRatio=%2 viewWidth=%3")
                                 .arg(DescribeExtent(extent))
                                 .arg(m_aspectRatio, 0, 'f', 3)
                                 .arg(m_viewWidth, 0, 'f', 1));
+}
+
+void OsgPlanarManipulator::lookAt(const osg::Vec2d& centre, double viewWidth)
+{
+    m_centre = centre;
+    m_viewWidth = LimitedWidth(viewWidth);
 }
 
 bool OsgPlanarManipulator::handle(const Event& event, osgGA::GUIActionAdapter&)

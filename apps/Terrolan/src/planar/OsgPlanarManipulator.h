@@ -23,6 +23,8 @@ public:
     void setAspectRatio(double ratio);
     /// Shows all of it, with a margin. An extent without area is ignored.
     void setExtent(const MapExtent& extent);
+    /// Keeps to the limits of the wheel.
+    void lookAt(const osg::Vec2d& centre, double viewWidth);
 
     using CameraManipulator::handle;
     using CameraManipulator::home;

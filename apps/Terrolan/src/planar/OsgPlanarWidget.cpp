@@ -57,9 +57,21 @@ std::optional<osg::Vec2d> OsgPlanarWidget::screenToMap(const QPointF& position) 
 
 void OsgPlanarWidget::zoomToExtent(const MapExtent& extent)
 {
+    moveCamera([&] { m_manipulator->setExtent(extent); });
+}
+
+void OsgPlanarWidget::centerOnExtent(const MapExtent& extent, int pixels)
+{
+    const osg::Vec2d centre((extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2);
+    moveCamera(
+        [&] { m_manipulator->lookAt(centre, extent.Width() * width() / std::max(pixels, 1)); });
+}
+
+void OsgPlanarWidget::moveCamera(const std::function<void()>& move)
+{
     m_fittedExtent.reset();
     const MapExtent before = visibleExtent();
-    m_manipulator->setExtent(extent);
+    move();
     m_scene.grid().updateGridForViewWidth(m_manipulator->viewWidth());
     if (visibleExtent() != before)
         refreshImageLayers();

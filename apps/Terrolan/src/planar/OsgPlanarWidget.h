@@ -24,13 +24,15 @@ public:
     /// East and north under a position in logical pixels; nothing while the window has no size.
     std::optional<osg::Vec2d> screenToMap(const QPointF& position) const;
 
-    /// Shows all of it, with a margin. These three call no callback.
+    /// Shows all of it, with a margin. These four call no callback.
     void zoomToExtent(const MapExtent& extent);
     /// The same, and until the view is moved it stays fitted when the window's size changes, as
     /// it does when a hidden view comes to the front.
     void fitExtent(const MapExtent& extent);
     /// Fits all rasters and models, if there are any.
     void zoomToFullExtent();
+    /// In the middle of the view, at the scale of a view that shows it over so many pixels.
+    void centerOnExtent(const MapExtent& extent, int pixels);
 
     void setCoordinateGridVisible(bool visible);
     /// Has the raster layers read for the present view, now.
@@ -56,6 +58,7 @@ private:
     MapViewport mapViewport() const;
     bool forwardMouseEvent(const QSinglePointEvent& event, osgGA::GUIEventAdapter::EventType type,
                            float wheelDelta = 0);
+    void moveCamera(const std::function<void()>& move);
     void onSizeChanged();
     void onViewMoved();
     void refineSoon();

@@ -19,7 +19,9 @@ void AddPlanarView(ViewArea& views)
 
     ViewHooks hooks;
     hooks.visibleExtent = [planar] { return planar->visibleExtent(); };
-    hooks.followExtent = [planar](const MapExtent& extent, int) { planar->zoomToExtent(extent); };
+    hooks.followExtent = [planar](const MapExtent& extent, int pixels) {
+        planar->centerOnExtent(extent, pixels);
+    };
     hooks.showPickMarker = [planar](const std::optional<JqDomain::CoordinatePoint>& point) {
         const auto [x, y, z] = point.value_or(JqDomain::CoordinatePoint());
         planar->scene().vectors().setConstraintCursor({x, y, z}, point.has_value());
