@@ -113,7 +113,8 @@ GdalRasterSource::GdalRasterSource(const std::string& path)
     Require(dataset, "GDALOpen 失败：" + JqGdal::LastGdalError("未知错误"));
     m_levels = {FullResolutionOf(*dataset)};
     const RasterLevel& full = m_levels[0];
-    RequireMetres(dataset->GetProjectionRef(), full.place(), full.width, full.height);
+    m_system = dataset->GetProjectionRef();
+    RequireMetres(m_system, full.place(), full.width, full.height);
     openStore(path);
 
     GDALRasterBand& band = *dataset->GetRasterBand(1);

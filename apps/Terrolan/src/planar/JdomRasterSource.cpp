@@ -26,7 +26,8 @@ public:
         Require(std::max(info.width, info.height) <= INT_MAX && JqDomain::IsNorthUp(place) &&
                     !info.levels.empty(),
                 "JDOM 尺寸或仿射方向不受平面视图支持");
-        RequireMetres(info.projectionWkt, place, int(info.width), int(info.height));
+        m_system = info.projectionWkt;
+        RequireMetres(m_system, place, int(info.width), int(info.height));
         for (const JqRaster::JdomLevel& level : info.levels)
             m_levels.push_back({int(level.index), int(level.width), int(level.height), place[0],
                                 place[3], place[1] * level.scale, place[5] * level.scale});

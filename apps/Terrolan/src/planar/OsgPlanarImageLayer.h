@@ -37,6 +37,7 @@ public:
     MapExtent fullExtent() const { return fullResolution().extentOf(fullResolution().whole()); }
     bool isElevation() const { return m_source->isElevation(); }
     QString remark() const { return m_source->remark(); }
+    const std::string& system() const { return m_source->system(); }
 
     bool isVisible() const { return node()->getNodeMask() != 0; }
     void setVisible(bool visible) { SetNodeVisible(*node(), visible); }

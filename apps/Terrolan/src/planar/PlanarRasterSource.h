@@ -20,6 +20,8 @@ public:
     virtual ~PlanarRasterSource() = default;
 
     const RasterLevels& levels() const { return m_levels; }
+    /// The coordinate system that the file declares; may be empty.
+    const std::string& system() const { return m_system; }
     virtual bool isElevation() const { return false; }
     /// Whether the picture of the whole raster comes before the first sharp one: where there are no
     /// small levels, any read may take long.
@@ -43,6 +45,7 @@ public:
 
 protected:
     RasterLevels m_levels;
+    std::string m_system;
 };
 
 /// These throw the user's text.

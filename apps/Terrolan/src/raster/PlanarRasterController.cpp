@@ -1,5 +1,6 @@
 #include "raster/PlanarRasterController.h"
 
+#include "GdalSpatialReference.h"
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "layers/LayerIds.h"
@@ -79,6 +80,9 @@ void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
     const QString shownPath = ShownPath(CleanLayerPath(path));
     if (QString reason; loadPlanarImageLayer(path, command.kind, command.settingsKey, &reason)) {
         m_context.messages.report(QString("已加载 %1：%2").arg(label, shownPath));
+        const OsgPlanarImageLayer* added = layer(MakePlanarLayerId(command.kind, path));
+        if (const QString warning = added ? describeOtherPlane(*added) : ""; !warning.isEmpty())
+            QMessageBox::warning(&m_context.window, "坐标系不一致", warning);
     } else {
         QMessageBox::warning(&m_context.window, QString("%1 加载失败").arg(label),
                              QString("所选文件未能加载：%1\n%2").arg(shownPath, reason).trimmed());
@@ -134,6 +138,23 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
                                   [this, dialog, id] { checkFirstScreen(dialog, id); });
     }
     return true;
+}
+
+/// Empty when no other raster in sight declares another plane: each is drawn at its own
+/// coordinates.
+QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& added) const
+{
+    OGRSpatialReference own, other;
+    if (!JqGdal::ReadUntrustedSystem(added.system(), own))
+        return {};
+    for (const auto& [id, shown] : m_layers)
+        if (shown->isVisible() && JqGdal::ReadUntrustedSystem(shown->system(), other) &&
+            !JqGdal::IsSameHorizontalSystem(own, other))
+            return QString("%1 的坐标系是 %2，%3 的是 %4。平面视图按各自的坐标显示，不作转换，"
+                           "两者的位置不能互相对照。")
+                .arg(ToQString(added.name()), own.GetName(), ToQString(shown->name()),
+                     other.GetName());
+    return {};
 }
 
 void PlanarRasterController::registerLayer(const QString& id, OsgPlanarImageLayer& added)

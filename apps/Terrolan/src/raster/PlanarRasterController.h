@@ -33,6 +33,7 @@ private:
     struct FileCommand;
 
     void choosePlanarRasterFile(const FileCommand& command);
+    QString describeOtherPlane(const OsgPlanarImageLayer& added) const;
     void registerLayer(const QString& id, OsgPlanarImageLayer& added);
     void buildNextPyramid();
     void usePyramid(const QString& id);

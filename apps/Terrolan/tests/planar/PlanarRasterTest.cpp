@@ -149,6 +149,23 @@ TEST_F(PlanarRasterTest, TheCommandLoadsShowsAndReports)
     EXPECT_TRUE(shows(Qt::red));
     mouse(ViewKind::Planar, QEvent::MouseMove, QPointF(view().width(), view().height()) / 2);
     EXPECT_EQ(context().messages.readout(), "东: 500016.00 m  北: 3399984.00 m  高: ---.-- m");
+    EXPECT_EQ(answers.lastBox().title, "");
+}
+
+TEST_F(PlanarRasterTest, ARasterOfAnotherPlaneIsShownWithAWarning)
+{
+    load(write("a.tif", {.epsg = 4548}));
+    const QString silent = write("silent.tif", {.epsg = 0}), same = write("b.tif", {.epsg = 4548}),
+                  other = pack(write("c.tif", {.epsg = 4549}));
+    ModalAnswers answers;
+    for (const QString& path : {silent, same, other}) {
+        answers.choose(path);
+        run(Command::PlanarDom);
+        EXPECT_EQ(answers.lastBox().title, path == other ? "坐标系不一致" : "");
+    }
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                testing::AllOf(HasSubstr("CM 117E"), HasSubstr("CM 120E")));
+    EXPECT_THAT(layerIds(ViewKind::Planar), testing::SizeIs(4));
 }
 
 TEST_F(PlanarRasterTest, LayersFollowTheTree)
