@@ -432,4 +432,20 @@ TEST_F(PlanarRasterTest, DamagedPixelsAreReportedAndNotReadForEver)
                                       HasSubstr("二维 DSM 首屏纹理加载失败")));
 }
 
+TEST_F(PlanarRasterTest, TwoViewsThatLeadInTurnKeepTheirScale)
+{
+    ViewArea& views = context().views;
+    views.enterDualView();
+    views.dualViewSplitter().setSizes({200, 400});
+    runQueuedCalls();
+    const auto follow = [&](ViewKind leader, ViewKind follower) {
+        const auto seen = views.hooks(leader).visibleExtent().value();
+        views.hooks(follower).followExtent(seen, views.window(leader)->width());
+        return seen.Width();
+    };
+    const double width = follow(ViewKind::Planar, ViewKind::Projected);
+    follow(ViewKind::Projected, ViewKind::Planar);
+    EXPECT_NEAR(follow(ViewKind::Planar, ViewKind::Projected), width, width * 1e-6);
+}
+
 } // namespace

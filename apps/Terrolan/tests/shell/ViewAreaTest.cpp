@@ -95,21 +95,6 @@ TEST_F(Views, TheSideAtRestFollowsAndItsPointCloudsAreTold)
     EXPECT_EQ(extents[Projected].maxX, 200);
 }
 
-TEST_F(Views, TwoSidesThatLeadInTurnKeepTheirScale)
-{
-    views().enterDualView();
-    views().dualViewSplitter().setSizes({200, 400});
-    runQueuedCalls();
-    const auto follow = [&](ViewKind leader, ViewKind follower) {
-        const auto seen = views().hooks(leader).visibleExtent().value();
-        views().hooks(follower).followExtent(seen, views().window(leader)->width());
-        return seen.Width();
-    };
-    const double width = follow(Planar, Projected);
-    follow(Projected, Planar);
-    EXPECT_NEAR(follow(Planar, Projected), width, width * 1e-9);
-}
-
 TEST(DualViewSync, TheLastUsedViewLeadsFor600Ms)
 {
     const auto at = [](int ms) { return DualViewSync::Time(std::chrono::milliseconds(ms)); };
