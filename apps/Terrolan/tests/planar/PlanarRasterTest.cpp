@@ -9,6 +9,7 @@
 #include "workbench/Controllers.h"
 
 #include <QDir>
+#include <QSplitter>
 
 using namespace Terrolan;
 using namespace JqTest;
