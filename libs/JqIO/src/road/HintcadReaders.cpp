@@ -30,6 +30,8 @@ std::string ResolveProjectFilePath(const std::string& path, const std::string& p
 std::optional<std::vector<TerrainPoint>> ParseSide(std::string_view line)
 {
     const Tokens values(line);
+    if (StartsWithLetter(values.text(1)))
+        return {}; // the next station: the line of this side is missing
     std::vector<TerrainPoint> side(1);
     for (int k = 1; k <= values.number(1); ++k) {
         double across = 0, up = 0;

@@ -63,7 +63,9 @@ TEST_F(RoadSurvey, BadFilesGetTheirMessages)
     EXPECT_EQ(Service::JdToRtkLineElements({path}).message, "项目未设置交点文件(JD)");
     EXPECT_FALSE(
         Service::JdToRtkLineElements({Write("a.jd", "PM_SHUJU_JD\n2\n\n\n\n\n1e18\n")}).success);
-    for (const char* sections : {"HDM_SHUJU\n0\n2000000000 1 1\n0", "HDM_SHUJU\nK1+100\n0\n0"})
+    const char* sideMissing = "HDM_SHUJU\nA0\n1 2 0\nA20\n1 2 0\n1 2 0";
+    for (const char* sections :
+         {"HDM_SHUJU\n0\n2000000000 1 1\n0", "HDM_SHUJU\nK1+100\n0\n0", sideMissing})
         EXPECT_EQ(Service::OffsetStations({Write("a.hdm", sections), 1}).message,
                   "读取横断面文件失败");
     // Read as 1, 1 and 1, these stations would lose the middle one.
