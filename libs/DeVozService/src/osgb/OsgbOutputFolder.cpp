@@ -35,6 +35,17 @@ void RequireOutsideInput(const OsgbTransformRequest& request)
             "输出目录不能与输入目录相同或位于输入目录内");
 }
 
+/// Only one metadata is converted: the tiles of a model beside it would be left without theirs.
+void RequireOneModel(const OsgbTransformRequest& request)
+{
+    const QDir home = QFileInfo(ToQString(request.dataset.metadataPath)).dir();
+    for (const QString& file : JqIO::ListFilesBySuffix(ToQString(request.dataset.root), "xml"))
+        Require(!file.endsWith("/metadata.xml", Qt::CaseInsensitive) ||
+                    !home.relativeFilePath(file).startsWith("../") ||
+                    JqIO::ListFilesBySuffix(QFileInfo(file).path(), "osgb").isEmpty(),
+                "输入目录里有几个模型，请选择其中一个模型的文件夹");
+}
+
 /// The metadata and the tiles of the model there. Models in folders of their own are others.
 QStringList FindModelAround(const QString& metadata, const QString& outputFolder)
 {
@@ -104,6 +115,7 @@ QStringList FindAuxiliaryFiles(const OsgbTransformRequest& request)
 QStringList FindReplacedFiles(const OsgbTransformRequest& request)
 {
     RequireOutsideInput(request);
+    RequireOneModel(request);
     QStringList replaced =
         FindModelAround(OutputMetadataPath(request), ToQString(request.outputRoot));
     Require(replaced.isEmpty() || DeVozIO::IsRewrittenOsgbMetadata(replaced.first()),

@@ -360,6 +360,15 @@ TEST_F(OsgbTransform, AModelIsNotMixedWithOthersBelowIt)
               "输入目录里有几个坐标原点不同的模型，请选择其中一个模型的文件夹");
 }
 
+TEST_F(OsgbTransform, ModelsSideBySideAreConvertedOneByOne)
+{
+    QDir(folder.path("模型")).removeRecursively();
+    for (const char* block : {"模型/块1", "模型/块2"})
+        model.WriteTo(folder.utf8Path(block));
+    EXPECT_EQ(Transform().message, "输入目录里有几个模型，请选择其中一个模型的文件夹");
+    EXPECT_EQ(Output().keys(), QStringList());
+}
+
 TEST_F(OsgbTransform, NothingIsWrittenIntoTheInput)
 {
     QFile::link(folder.path("模型"), folder.path("link"));
