@@ -82,6 +82,7 @@ struct RinexModifyDialog::Impl {
     QPushButton* clearRows = new QPushButton("清空");
     QPushButton* chooseOutput = new QPushButton("设置输出文件夹");
     QLineEdit* output = new QLineEdit;
+    QString proposedOutput; // not set by the user
     ObservationTable* observations = new ObservationTable;
     LogPane* log = new LogPane;
     QPushButton* clearLog = new QPushButton("清空日志");
@@ -89,10 +90,20 @@ struct RinexModifyDialog::Impl {
 
     QString outputFolder() const { return output->text().trimmed(); }
 
-    /// The one that is set, else one beside the observations.
+    /// The one that is set, else one beside the observations. That one serves until the table is
+    /// cleared: the next files may be another site's.
     QString outputFolderFor(const QDir& folder) const
     {
-        return outputFolder().isEmpty() ? folder.filePath("modifyRinex") : outputFolder();
+        const bool isSpent = observations->rowCount() == 0 && outputFolder() == proposedOutput;
+        return outputFolder().isEmpty() || isSpent ? folder.filePath("modifyRinex")
+                                                   : outputFolder();
+    }
+
+    void showOutputFolder(const QString& folder)
+    {
+        if (folder != outputFolder())
+            proposedOutput = folder;
+        output->setText(folder);
     }
 
     void appendLog(const QString& text) { log->appendLog(text.simplified()); }
@@ -334,7 +345,7 @@ void RinexModifyDialog::importObservationFolder()
         QMessageBox::information(this, "Rinex文件导入", "所选目录中未找到 RINEX 观测文件。");
         return;
     }
-    m->output->setText(output);
+    m->showOutputFolder(output);
     loadObservationPaths(paths);
 }
 
@@ -345,7 +356,7 @@ void RinexModifyDialog::addObservationFiles()
                "Quillet.ObservationFiles"});
     if (chosen.isEmpty())
         return;
-    m->output->setText(m->outputFolderFor(QFileInfo(chosen.first()).dir()));
+    m->showOutputFolder(m->outputFolderFor(QFileInfo(chosen.first()).dir()));
     std::vector<std::string> paths;
     for (const QString& path : chosen)
         paths.push_back(path.toStdString());

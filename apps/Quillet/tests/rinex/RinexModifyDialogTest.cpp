@@ -112,6 +112,25 @@ TEST_F(QuilletWindow, OriginalsInTheOutputFolderAreImportedToo)
     EXPECT_EQ(files.rowCount(), 2);
 }
 
+TEST_F(QuilletWindow, TheCopiesOfAnotherSiteLieBesideItsOwnFiles)
+{
+    press(window, "清空");
+    for (const char* name : {"site2", "chosen"})
+        QDir().mkdir(folder.path(name));
+    QFile::copy(folder.path("base/K01_1320.26o"), folder.path("site2/K01_1330.26o"));
+    answers.choose(folder.path("site2"));
+    press(window, "导入文件夹");
+    pressAndWait("修改观测基站坐标");
+    EXPECT_EQ(files.item(0, 7)->text(), folder.path("site2/modifyRinex/K01_1330.26o"));
+
+    press(window, "清空");
+    answers.choose(folder.path("chosen")).choose(folder.path("base"));
+    press(window, "设置输出文件夹");
+    press(window, "导入文件夹");
+    pressAndWait("修改观测基站坐标");
+    EXPECT_EQ(files.item(0, 7)->text(), folder.path("chosen/K01_1320.26o"));
+}
+
 TEST_F(QuilletWindow, TheCurrentRowIsDistributed)
 {
     files.setCurrentCell(1, 0);
