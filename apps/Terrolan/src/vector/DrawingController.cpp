@@ -324,10 +324,14 @@ bool DrawingController::addPoint(const ViewEvent& event)
         shareDrawing();
     m_drawing->cursor.reset();
     updateOverlays();
-    const bool hasNoGround = line.place == DrawingPlace::Shared && line.points.back().z == 0;
-    m_context.messages.showStatus(
-        QString(hasNoGround ? "已添加点：%1（此处没有地表，高程记为 0）" : "已添加点：%1")
-            .arg(line.points.size()));
+    const auto& [east, north, height] = line.points.back();
+    QString text = QString("已添加点：%1").arg(line.points.size());
+    if (line.place == DrawingPlace::Shared && height == 0)
+        text += "（此处没有地表，高程记为 0）";
+    else if (event.view == ViewKind::Projected &&
+             !m_context.views.view<Projected3DWidget>().sampleSurfaceHeight(east, north))
+        text += QString("（此处没有地表，高程 %1 m 取自视图中心）").arg(height, 0, 'f', 2);
+    m_context.messages.showStatus(text);
     return true;
 }
 

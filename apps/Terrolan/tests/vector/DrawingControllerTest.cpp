@@ -279,6 +279,12 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
         editAt(x, 15, "插入节点");
     EXPECT_THAT(lines()[1].points, ElementsAre(IsAt(20, 15, 106), IsAt(30, 15, 106.857),
                                                IsAt(37.5, 15, 107.5), IsAt(55, 15, 109)));
+
+    run(Command::DrawLine);
+    click(ViewKind::Projected, middle);
+    EXPECT_EQ(status(), "已添加点：1");
+    click(ViewKind::Projected, {2, 2});
+    EXPECT_THAT(status().toStdString(), HasSubstr("没有地表"));
 }
 
 TEST_F(Drawing, ASmallPolygonOnTheGlobeIsClosedAndStaysThere)
