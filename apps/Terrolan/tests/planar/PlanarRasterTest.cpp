@@ -158,15 +158,20 @@ TEST_F(PlanarRasterTest, ARasterOfAnotherPlaneIsShownWithAWarning)
     load(write("a.tif", {.epsg = 4548}));
     const QString silent = write("silent.tif", {.epsg = 0}), same = write("b.tif", {.epsg = 4548}),
                   other = pack(write("c.tif", {.epsg = 4549}));
+    // Many programs write the same plane with WGS 84 or a datum without a name.
+    const QString likeIt = folder->path("d.tif");
+    OGRSpatialReference system;
+    system.importFromProj4("+proj=tmerc +lon_0=117 +x_0=500000 +ellps=GRS80");
+    TestRaster{.epsg = 0}.Write(folder->utf8Path("d.tif"))->SetSpatialRef(&system);
     ModalAnswers answers;
-    for (const QString& path : {silent, same, other}) {
+    for (const QString& path : {silent, same, likeIt, other}) {
         answers.choose(path);
         run(Command::PlanarDom);
         EXPECT_EQ(answers.lastBox().title, path == other ? "坐标系不一致" : "");
     }
     EXPECT_THAT(answers.lastBox().text.toStdString(),
                 testing::AllOf(HasSubstr("CM 117E"), HasSubstr("CM 120E")));
-    EXPECT_THAT(layerIds(ViewKind::Planar), testing::SizeIs(4));
+    EXPECT_THAT(layerIds(ViewKind::Planar), testing::SizeIs(5));
 }
 
 TEST_F(PlanarRasterTest, LayersFollowTheTree)
