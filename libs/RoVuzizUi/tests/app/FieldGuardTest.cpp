@@ -53,6 +53,7 @@ public:
         show();
         becomeActive();
     }
+    ~Window() override { hide(); } // a field that still has the focus hands over now, not later
 
     void becomeActive()
     {
