@@ -91,11 +91,13 @@ QByteArrayList SplitLines(const QByteArray& text)
     return lines;
 }
 
+/// Longer lines come in pieces. Their size is set aside for each line, so it is small.
 QByteArray NextObservationLine(QFile& file)
 {
-    QByteArray line = file.readLine(Mebibyte);
+    constexpr qint64 Longest = 4096;
+    QByteArray line = file.readLine(Longest);
     while (IsPositionLine(line))
-        line = file.readLine(Mebibyte);
+        line = file.readLine(Longest);
     return line;
 }
 
