@@ -7,8 +7,8 @@
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/Questions.h"
-#include "rinex/ControlPointMatch.h"
 #include "rinex/FileCountJob.h"
+#include "rinex/PositionPlan.h"
 #include "rinex/RinexModifyService.h"
 #include "rinex/RinexTables.h"
 #include "text/Utf8.h"
@@ -28,6 +28,7 @@ namespace {
 
 using namespace JqDomain;
 using namespace RoVuzizUi;
+using JqService::NamedObservation;
 using JqService::RinexModifyService;
 
 constexpr const char* OutputKey = "Quillet.OutputDirectory";
@@ -53,14 +54,6 @@ std::size_t RemoveCopies(std::vector<std::string>& paths, const QString& output)
         return IsWithin(ToQString(path), output) && originals.contains(nameOf(path));
     });
 }
-
-/// What the ticked rows ask for.
-struct PositionPlan {
-    PositionUpdateRequest request;
-    int leftOut = 0;
-    bool hasCorrections = false;
-    QStringList doubts;
-};
 
 } // namespace
 
@@ -115,8 +108,7 @@ struct RinexModifyDialog::Impl {
     }
 
     QGroupBox* makeCommandBox();
-    const RinexControlPoint* controlPointOf(int line);
-    PositionPlan positionPlan();
+    NamedObservation observation(int line) const;
 };
 
 QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
@@ -137,53 +129,10 @@ QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
             }));
 }
 
-/// Logs why there is none.
-const RinexControlPoint* RinexModifyDialog::Impl::controlPointOf(int line)
+NamedObservation RinexModifyDialog::Impl::observation(int line) const
 {
-    const QString name = observations->markerName(line);
-    const auto matches = JqService::MatchControlPoints(points->points(), name.toStdString());
-    if (matches.size() == 1)
-        return matches.front();
-    appendLog(matches.empty() ? "未找到同名控制点：" + name
-                              : QString("控制点文件中有 %1 个坐标不同的“%2”，无法确定用哪一个")
-                                    .arg(matches.size())
-                                    .arg(name));
-    return nullptr;
-}
-
-/// Logs the ticked rows that it leaves out.
-PositionPlan RinexModifyDialog::Impl::positionPlan()
-{
-    PositionPlan plan{{.outputDirectory = outputFolder().toStdString()}};
-    for (int line = 0; line < observations->rowCount(); ++line) {
-        if (!observations->isChecked(line))
-            continue;
-        const QString name = observations->markerName(line);
-        const RinexObservationInfo original = observations->original(line);
-        const RinexControlPoint* point = controlPointOf(line);
-        PositionUpdateItem item{.sourcePath = original.path,
-                                .markerName = name.toStdString(),
-                                .addAntennaHeight = atPhaseCentre->isChecked()};
-        const std::string height = observations->antennaHeight(line);
-        if (point && item.addAntennaHeight && !height.empty() &&
-            !RinexModifyService::ParseHeight(height, item.antennaHeight)) {
-            appendLog(QString("%1 的仪器高“%2”不是有效数字，未修改").arg(name, ToQString(height)));
-            point = nullptr;
-        }
-        if (!point) {
-            ++plan.leftOut;
-            continue;
-        }
-        item.latitude = point->latitude;
-        item.longitude = point->longitude;
-        item.ellipsoidalHeight = point->ellipsoidalHeight;
-        plan.request.items.push_back(std::move(item));
-        plan.hasCorrections |= observations->isCorrected(line);
-        if (const auto doubt = JqService::DescribeMisplacement(points->points(), *point, original);
-            !doubt.empty())
-            plan.doubts << ToQString(doubt);
-    }
-    return plan;
+    return {observations->original(line), observations->markerName(line).toStdString(),
+            observations->antennaHeight(line)};
 }
 
 RinexModifyDialog::RinexModifyDialog(QWidget* parent)
@@ -390,31 +339,39 @@ void RinexModifyDialog::modifySelectedObservations()
     JqShared::RememberLastDirectory(m->outputFolder(), OutputKey);
     if (!followControlPointFile())
         return;
-    const PositionPlan plan = m->positionPlan();
-    if (plan.request.items.empty()) {
+    std::vector<NamedObservation> observations;
+    for (int line = 0; line < m->observations->rowCount(); ++line)
+        if (m->observations->isChecked(line))
+            observations.push_back(m->observation(line));
+    const auto plan =
+        JqService::PlanPositions(m->points->points(), observations, m->atPhaseCentre->isChecked());
+    m->appendLog(plan.leftOut);
+    if (plan.items.empty()) {
         QMessageBox::warning(this, ModifyTitle, "没有勾选且能够匹配同名控制点的 RINEX 文件。");
         return;
     }
-    if (!plan.doubts.isEmpty() &&
-        !Confirm(this, ModifyTitle,
-                 "请核对点号，以及控制点的经纬度和角度写法：\n" + ListForBox(plan.doubts) +
-                     "\n\n仍要写入这些坐标吗？"))
+    QStringList doubts;
+    for (const std::string& doubt : plan.doubts)
+        doubts << ToQString(doubt);
+    if (!doubts.isEmpty() && !Confirm(this, ModifyTitle,
+                                      "请核对点号，以及控制点的经纬度和角度写法：\n" +
+                                          ListForBox(doubts) + "\n\n仍要写入这些坐标吗？"))
         return;
     const auto counting = [](int done, int total) {
         return QString("Rinex文件修改中（%1/%2）...").arg(done + 1).arg(total);
     };
     m->run.start(
         {"修改进度", "Rinex文件修改中...", counting},
-        [request = plan.request](const auto& progress, const auto& canceled) {
+        [request = PositionUpdateRequest{m->outputFolder().toStdString(), plan.items}](
+            const auto& progress, const auto& canceled) {
             return RinexModifyService::ModifyPositions(request, progress, canceled);
         },
-        [this, plan](const PositionUpdateResult& result) {
-            onModificationFinished(result, plan.leftOut, plan.hasCorrections);
+        [this, leftOut = int(plan.leftOut.size())](const PositionUpdateResult& result) {
+            onModificationFinished(result, leftOut);
         });
 }
 
-void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& result, int leftOut,
-                                               bool hasCorrections)
+void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& result, int leftOut)
 {
     if (result.canceled)
         m->appendLog("用户取消了后续 RINEX 文件修改");
@@ -422,15 +379,16 @@ void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& resul
     m->appendLog(QString("RINEX 文件修改完成：成功 %1 个，失败 %2 个")
                      .arg(result.modifiedCount)
                      .arg(result.failedCount));
+    bool hasCorrections = false;
     for (const RinexCopy& copy : result.copies)
         for (const auto& file : RinexModifyService::ReadObservations({copy.path}).observations)
-            m->observations->showCopy(copy.sourcePath, file);
+            hasCorrections |= m->observations->showCopy(copy.sourcePath, file);
     QString summary = QString("Rinex文件坐标修改完成！成功 %1 个，失败 %2 个。")
                           .arg(result.modifiedCount)
                           .arg(result.failedCount);
     if (leftOut > 0)
         summary += QString("\n另有 %1 个勾选的文件没有修改，原因见日志。").arg(leftOut);
-    if (hasCorrections && result.modifiedCount > 0)
+    if (hasCorrections)
         summary += "\n改正的点号和仪器高只用于计算坐标，没有写入文件头。";
     QMessageBox::information(this, ModifyTitle, summary);
 }
@@ -440,19 +398,16 @@ bool RinexModifyDialog::mayDistribute(int line)
 {
     if (!followControlPointFile())
         return false;
-    const QString name = m->observations->markerName(line);
-    const auto matches = JqService::MatchControlPoints(m->points->points(), name.toStdString());
-    double antennaHeight = 0;
-    (void)RinexModifyService::ParseHeight(m->observations->antennaHeight(line), antennaHeight);
-    for (const auto& file :
-         RinexModifyService::ReadObservations({m->observations->path(line)}).observations)
-        for (const RinexControlPoint* point : matches)
-            if (!JqService::StatesPosition(file, *point, antennaHeight))
-                return Confirm(this, DistributeTitle,
-                               QString("文件头中的坐标不是控制点“%1”的已知坐标。请先“修改观测基站坐"
-                                       "标”。\n仍要分发这个文件吗？")
-                                   .arg(name.trimmed()));
-    return true;
+    NamedObservation observation = m->observation(line);
+    const auto current = RinexModifyService::ReadObservations({m->observations->path(line)});
+    if (current.observations.empty())
+        return true;
+    observation.file = current.observations.front();
+    return !JqService::ContradictsControlPoint(m->points->points(), observation) ||
+           Confirm(this, DistributeTitle,
+                   QString("文件头中的坐标不是控制点“%1”的已知坐标。请先“修改观测基站坐标”。\n"
+                           "仍要分发这个文件吗？")
+                       .arg(ToQString(observation.pointName).trimmed()));
 }
 
 void RinexModifyDialog::distributeCurrentObservation()

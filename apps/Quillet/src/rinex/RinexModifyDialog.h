@@ -33,8 +33,7 @@ private:
     void loadObservationPaths(const std::vector<std::string>& paths);
 
     void modifySelectedObservations();
-    void onModificationFinished(const JqDomain::PositionUpdateResult& result, int leftOut,
-                                bool hasCorrections);
+    void onModificationFinished(const JqDomain::PositionUpdateResult& result, int leftOut);
     bool mayDistribute(int line);
     void distributeCurrentObservation();
     void onDistributionFinished(const JqDomain::BaseStationDistributionResult& result);

@@ -134,11 +134,13 @@ void ObservationTable::appendObservations(const std::vector<RinexObservationInfo
         setCurrentCell(0, 0);
 }
 
-void ObservationTable::showCopy(const std::string& originalPath, const RinexObservationInfo& copy)
+bool ObservationTable::showCopy(const std::string& originalPath, const RinexObservationInfo& copy)
 {
+    bool wasCorrected = false;
     for (int row = 0; row < rowCount(); ++row) {
         if (original(row).path != originalPath)
             continue;
+        wasCorrected = isCorrected(row);
         item(row, LatitudeColumn)->setText(ToQString(copy.latitudeText));
         item(row, LongitudeColumn)->setText(ToQString(copy.longitudeText));
         item(row, HeightColumn)->setText(ToQString(FormatFixedNumber(copy.ellipsoidalHeight, 4)));
@@ -147,6 +149,7 @@ void ObservationTable::showCopy(const std::string& originalPath, const RinexObse
         for (const int column : CorrectableColumns)
             item(row, column)->setData(AppliedTextRole, item(row, column)->text());
     }
+    return wasCorrected;
 }
 
 void ObservationTable::removeCurrentObservation()

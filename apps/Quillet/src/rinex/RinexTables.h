@@ -29,19 +29,22 @@ public:
 
     /// A file is listed once.
     void appendObservations(const std::vector<JqDomain::RinexObservationInfo>& observations);
-    void showCopy(const std::string& originalPath, const JqDomain::RinexObservationInfo& copy);
+    /// True when the row's name or height was corrected for it.
+    bool showCopy(const std::string& originalPath, const JqDomain::RinexObservationInfo& copy);
     void removeCurrentObservation();
     void clearObservations() { setRowCount(0); }
 
     /// Whether a point name or height is no longer the file's, and no copy was made with it.
     bool hasCorrections() const;
-    bool isCorrected(int row) const;
 
     bool isChecked(int row) const;
     QString markerName(int row) const;
     std::string antennaHeight(int row) const;
     std::string path(int row) const;
     JqDomain::RinexObservationInfo original(int row) const;
+
+private:
+    bool isCorrected(int row) const;
 };
 
 } // namespace Quillet

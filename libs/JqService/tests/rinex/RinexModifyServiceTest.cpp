@@ -1,5 +1,6 @@
 #include "rinex/RinexModifyService.h"
 #include "rinex/ControlPointMatch.h"
+#include "rinex/PositionPlan.h"
 
 #include "TestFiles.h"
 
@@ -90,6 +91,25 @@ TEST_F(RinexPositions, AStationTakesTheControlPointWhereItStood)
     EXPECT_EQ(doubt(0, 0), "");
     EXPECT_EQ(doubt(1, 0), "b.24o 的概略位置距控制点 a1 1.1 km，却在控制点 A1 处");
     EXPECT_EQ(doubt(1, 1), "") << "the receiver didn't know";
+}
+
+TEST_F(RinexPositions, FilesWithoutAClearPositionAreLeftOut)
+{
+    const std::vector<RinexControlPoint> points{
+        {"A", "", "", 30, 114, 50}, {"B", "", "", 30, 114, 50, 1}, {"B", "", "", 31, 114, 50, 2}};
+    const std::vector<JqService::NamedObservation> files{{{"a.24o"}, "A", "1562mm"},
+                                                         {{"b.24o"}, "B", "1"},
+                                                         {{"c.24o"}, "C", "1"},
+                                                         {{"d.24o"}, "A", "1,5"}};
+    const auto plan = JqService::PlanPositions(points, files, true);
+    ASSERT_EQ(plan.items.size(), 1u);
+    EXPECT_EQ(plan.items[0].sourcePath, "a.24o");
+    EXPECT_EQ(plan.items[0].antennaHeight, 1.562);
+    EXPECT_THAT(plan.leftOut,
+                ElementsAre("控制点文件中有 2 个坐标不同的“B”，无法确定用哪一个",
+                            "未找到同名控制点：C", "A 的仪器高“1,5”不是有效数字，未修改"));
+    EXPECT_EQ(JqService::PlanPositions(points, files, false).items.size(), 2u)
+        << "the height on the mark needs no antenna height";
 }
 
 TEST_F(RinexPositions, AHeightKeepsItsUnit)
