@@ -255,11 +255,26 @@ std::vector<ProfileSegment> BuildProfile(std::vector<VerticalIntersection> point
     return profile;
 }
 
+std::optional<double> FindCrowdedCurve(const std::vector<ProfileSegment>& profile,
+                                       double startStation, double endStation)
+{
+    constexpr double MostOverlap = 1; // shifts the heights by millimetres
+    double reached = startStation;
+    for (const ProfileSegment& segment : profile) {
+        const bool isCrowded = segment.startStation < reached - MostOverlap ||
+                               segment.endStation > endStation + MostOverlap;
+        if (segment.radius > 0 && isCrowded)
+            return (segment.startStation + segment.endStation) / 2;
+        reached = segment.endStation;
+    }
+    return std::nullopt;
+}
+
 double ProfileHeightAt(const std::vector<ProfileSegment>& profile, double station)
 {
     const auto segment =
         std::ranges::upper_bound(profile, station, {}, &ProfileSegment::endStation);
-    if (segment == profile.end() || station < segment->startStation - 1e-10)
+    if (segment == profile.end() || station < segment->startStation - SnapDistance)
         return -1;
     const double distance = station - segment->startStation;
     const double bend = segment->radius > 0 ? distance * distance / (2 * segment->radius) : 0;

@@ -42,7 +42,12 @@ void FillStationCoordinates(const std::vector<JqDomain::PlanElement>& elements,
 std::vector<JqDomain::ProfileSegment>
 BuildProfile(std::vector<JqDomain::VerticalIntersection> points, bool reachesEnd);
 
-/// −1 off the profile.
+/// Where the first vertical curve stands that reaches into its neighbour, or past the profile's
+/// ends: its radius doesn't fit the grades, and the heights around it jump.
+std::optional<double> FindCrowdedCurve(const std::vector<JqDomain::ProfileSegment>& profile,
+                                       double startStation, double endStation);
+
+/// −1 more than 1.5 mm off the profile.
 double ProfileHeightAt(const std::vector<JqDomain::ProfileSegment>& profile, double station);
 
 } // namespace JqAlgorithm

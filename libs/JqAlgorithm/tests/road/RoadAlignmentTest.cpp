@@ -143,11 +143,28 @@ TEST(RoadProfile, FollowsGradesAndVerticalCurves)
                                           {105, 100.9375},
                                           {250, 99.5},
                                           {300, -1},
+                                          {-0.0005, 99.999995}, // a start with rounded decimals
                                           {-1, -1}})
         EXPECT_NEAR(ProfileHeightAt(crest, station), height, 1e-9) << station;
     EXPECT_NEAR(ProfileHeightAt(BuildProfile({{0, 100}, {100, 99, 1000}, {200, 100}}, true), 100),
                 99.05, 1e-9);
     EXPECT_NEAR(ProfileHeightAt(BuildProfile({{0, 10}, {100, 12}}, true), 50), 11, 1e-9);
+}
+
+TEST(RoadProfile, NamesACurveThatDoesNotFitBetweenItsNeighbours)
+{
+    const struct {
+        double firstRadius, secondRadius; // 300 m and 500 m from the start, both turning by 4 %
+        std::optional<double> crowded;
+    } cases[] = {{5000, 5000, {}},   // they touch
+                 {5000, 5200, 500},  // 4 m too long
+                 {16000, 1000, 300}, // begins before the road
+                 {1000, 16000, 500}};
+    for (const auto& [first, second, crowded] : cases) {
+        const auto profile =
+            BuildProfile({{0, 100}, {300, 109, first}, {500, 107, second}, {800, 116}}, true);
+        EXPECT_EQ(FindCrowdedCurve(profile, 0, 800), crowded) << first << ' ' << second;
+    }
 }
 
 TEST(TerrainThinning, KeepsBreaksWholeStationsAndThinWalls)

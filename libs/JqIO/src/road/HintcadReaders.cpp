@@ -1,18 +1,18 @@
 #include "road/HintcadReaders.h"
 
+#include "Errors.h"
 #include "road/HintcadText.h"
 #include "road/RoadAlignment.h"
 #include "road/StationText.h"
 #include "text/AngleText.h"
 #include "text/TextFields.h"
 
-#include <optional>
-
 namespace JqIO {
 namespace {
 
 using namespace JqAlgorithm;
 using namespace JqDomain;
+using JqShared::Require;
 using JqShared::TrimAsciiWhitespace;
 using JqShared::TryParseWholeNumber;
 
@@ -118,11 +118,12 @@ std::vector<CrossSection> ReadHintcadCrossSections(const std::string& path)
     std::vector<CrossSection> sections;
     for (;;) {
         const std::string station = TrimAsciiWhitespace(lines.nextNotBlank());
-        const auto left = ParseSide(lines.nextNotBlank()), right = ParseSide(lines.nextNotBlank());
-        if (!left || !right)
-            return {};
+        const auto left = ParseSide(lines.nextNotBlank());
         if (lines.ranOut())
             return sections;
+        const auto right = ParseSide(lines.nextNotBlank());
+        Require(left && right && !lines.ranOut(),
+                "读取横断面文件失败：桩号 " + station + " 的左侧或右侧数据缺失或不全");
         sections.push_back({station, *left, *right});
     }
 }
@@ -183,7 +184,11 @@ HintcadProfile ReadHintcadProfile(const std::string& path, const ChainEquations&
                           values.number(2 + numbered), values.number(3 + numbered)});
         hasHeightStep |= values.number(4 + numbered) != 0 || values.number(5 + numbered) != 0;
     }
-    return {BuildProfile(points, !lines.ranOut()), hasHeightStep};
+    HintcadProfile profile{BuildProfile(points, !lines.ranOut()), hasHeightStep};
+    if (!points.empty())
+        profile.crowdedCurve =
+            FindCrowdedCurve(profile.segments, points.front().station, points.back().station);
+    return profile;
 }
 
 } // namespace JqIO

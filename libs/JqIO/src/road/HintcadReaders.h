@@ -2,6 +2,8 @@
 
 #include "road/RoadDesignRecords.h"
 
+#include <optional>
+
 // A file that is missing or of another kind gives an empty list, and a cut one its whole records.
 // A number that doesn't read is 0.
 namespace JqIO {
@@ -12,7 +14,7 @@ JqDomain::HintcadProject ReadHintcadProject(const std::string& path);
 std::vector<JqDomain::TerrainPoint>
 ReadHintcadGroundLine(const std::string& path, const JqDomain::ChainEquations& equations);
 
-/// Empty also when a side has fewer numbers than it states.
+/// Stops at a section that lacks a side, or some of a side's numbers.
 std::vector<JqDomain::CrossSection> ReadHintcadCrossSections(const std::string& path);
 
 /// Without elements of a millimetre or less.
@@ -23,6 +25,7 @@ std::vector<JqDomain::IntersectionPoint> ReadHintcadIntersectionPoints(const std
 struct HintcadProfile {
     std::vector<JqDomain::ProfileSegment> segments;
     bool hasHeightStep = false; // beyond it all heights are off, since no step is counted
+    std::optional<double> crowdedCurve = {}; // the station of a curve that doesn't fit in
 };
 
 HintcadProfile ReadHintcadProfile(const std::string& path,

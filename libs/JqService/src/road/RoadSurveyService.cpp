@@ -65,6 +65,10 @@ std::string FillDesignHeights(const HintcadProject& project, std::vector<RoadSta
         return project.profileFilePath.empty()
                    ? "项目没有设置纵断面文件，没有设计高程"
                    : "读取纵断面文件失败，没有设计高程: " + project.profileFilePath;
+    if (profile.crowdedCurve)
+        return "纵断面自相矛盾：桩号 " +
+               FormatStationText(*profile.crowdedCurve, project.chainEquations) +
+               " 处的竖曲线与相邻竖曲线重叠，或超出起终点，附近的设计高程不可靠";
     return profile.hasHeightStep ? "纵断面含有高程断高，断高之后的设计高程未计入断高" : "";
 }
 

@@ -63,16 +63,25 @@ TEST_F(RoadSurvey, BadFilesGetTheirMessages)
     EXPECT_EQ(Service::JdToRtkLineElements({path}).message, "项目未设置交点文件(JD)");
     EXPECT_FALSE(
         Service::JdToRtkLineElements({Write("a.jd", "PM_SHUJU_JD\n2\n\n\n\n\n1e18\n")}).success);
-    const char* sideMissing = "HDM_SHUJU\nA0\n1 2 0\nA20\n1 2 0\n1 2 0";
-    for (const char* sections :
-         {"HDM_SHUJU\n0\n2000000000 1 1\n0", "HDM_SHUJU\nK1+100\n0\n0", sideMissing})
-        EXPECT_EQ(Service::OffsetStations({Write("a.hdm", sections), 1}).message,
-                  "读取横断面文件失败");
+    EXPECT_EQ(Service::OffsetStations({Write("a.hdm", "HDM_SHUJU\nK1+100\n0\n0"), 1}).message,
+              "读取横断面文件失败");
     // Read as 1, 1 and 1, these stations would lose the middle one.
     Write("a.dmx", "DMX_SHUJU\nK1+100 5\nK1+120 9\nK1+140 5\n");
     EXPECT_EQ(Service::SimplifyCrossSections({Write("a.prj", "101=a.pm\n103=a.dmx"), 0.1, 20, true})
                   .message,
               "读取地面线文件失败: " + folder.utf8Path("a.dmx"));
+}
+
+TEST_F(RoadSurvey, ASectionWithoutAWholeSideIsNamed)
+{
+    for (const char* sections :
+         {"A20\n2000000000 1 1\n0", "A20\n1 2 0\nA40\n1 2 0\n1 2 0", "A20\nA40\n1 2 0\n1 2 0",
+          "A20\n1 2 0\n40\n1 2 0\n1 2 0", "A20\n1 2 0\n"})
+        EXPECT_EQ(Service::SimplifyCrossSections(
+                      {Write("a.hdm", QByteArray("HDM_SHUJU\nA0\n1 2 0\n0\n") + sections)})
+                      .message,
+                  "读取横断面文件失败：桩号 A20 的左侧或右侧数据缺失或不全")
+            << sections;
 }
 
 TEST_F(RoadSurvey, PlanElementsEndWhereTheirFileSaysInBothLayouts)
@@ -148,13 +157,18 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
     const auto stepped = Service::StationCoordinates({road});
     EXPECT_EQ(stepped.message, "纵断面含有高程断高，断高之后的设计高程未计入断高");
     EXPECT_EQ(stepped.stations.at(0).designHeight, 5);
+
+    // Twice 20 m of tangent in 30 m
+    Write("a.zdm", "ZDM_SHUJU\n4\n0 5 0\n20 5 400\n50 8 400\n80 8 0\n");
+    EXPECT_EQ(Service::StationCoordinates({road}).message,
+              "纵断面自相矛盾：桩号 50.000 处的竖曲线与相邻竖曲线重叠，或超出起终点，"
+              "附近的设计高程不可靠");
 }
 
 TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
 {
     const std::string hdm = Write(
-        "a.hdm",
-        "hdm_shuju\r\nA120\r\n\r\n3 1 -0.5 1 -0.5 2.0 0.1 9\r\n0\r\n40\r\n0\r\n0\r\ncut\r\n0");
+        "a.hdm", "hdm_shuju\r\nA120\r\n\r\n3 1 -0.5 1 -0.5 2.0 0.1 9\r\n0\r\n40\r\n0\r\n0\r\n\x1A");
     const auto thinned = Service::SimplifyCrossSections({hdm});
     EXPECT_EQ(
         thinned.text,
