@@ -403,11 +403,10 @@ bool RinexModifyDialog::mayDistribute(int line)
     if (current.observations.empty())
         return true;
     observation.file = current.observations.front();
-    return !JqService::ContradictsControlPoint(m->points->points(), observation) ||
-           Confirm(this, DistributeTitle,
-                   QString("文件头中的坐标不是控制点“%1”的已知坐标。请先“修改观测基站坐标”。\n"
-                           "仍要分发这个文件吗？")
-                       .arg(ToQString(observation.pointName).trimmed()));
+    const auto objection = JqService::DescribeOtherPosition(m->points->points(), observation,
+                                                            m->atPhaseCentre->isChecked());
+    return objection.empty() ||
+           Confirm(this, DistributeTitle, ToQString(objection) + "\n仍要分发这个文件吗？");
 }
 
 void RinexModifyDialog::distributeCurrentObservation()

@@ -89,6 +89,11 @@ TEST_F(QuilletWindow, ACorrectedControlPointReachesTheCopiesAndTheFlights)
     EXPECT_NEAR(files.item(0, 3)->text().toDouble(), 87.412, 0.0002);
     pressAndWait("分发基站到激光雷达观测目录");
     EXPECT_EQ(folder.read("L2/flight1/DJI_0001.OBS"), folder.read("base/modifyRinex/K01_1320.26o"));
+
+    press(window, "高程在接收机相位中心");
+    answers.answer(QMessageBox::No);
+    press(window, "分发基站到激光雷达观测目录");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), testing::HasSubstr("不在所选的高程位置"));
 }
 
 TEST_F(QuilletWindow, AnotherStationsPositionIsWrittenOnlyOnRequest)
@@ -135,10 +140,20 @@ TEST_F(QuilletWindow, TheCurrentRowIsDistributed)
 {
     files.setCurrentCell(1, 0);
     files.item(1, 0)->setText("no control point");
-    answers.choose(folder.path("L2")).choose(folder.path("base"));
-    EXPECT_EQ(pressAndWait("分发基站到激光雷达观测目录"), "基站数据分发完成！共分发到 1 个目录。");
+    answers.answer(QMessageBox::No);
+    press(window, "分发基站到激光雷达观测目录");
+    EXPECT_EQ(answers.lastBox().text, "未找到同名控制点：no control point\n仍要分发这个文件吗？");
+
+    answers.answer(QMessageBox::Yes).choose(folder.path("L2"));
+    press(window, "分发基站到激光雷达观测目录");
+    ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() == 3; }));
+    EXPECT_EQ(answers.lastBox().text, "基站数据分发完成！共分发到 1 个目录。");
     EXPECT_EQ(folder.read("L2/flight1/DJI_0001.OBS"), folder.read("base/K02_1320.26o"));
-    EXPECT_EQ(pressAndWait("分发基站到激光雷达观测目录"), "所选目录中未找到 RTK 文件");
+
+    answers.answer(QMessageBox::Yes).choose(folder.path("base"));
+    press(window, "分发基站到激光雷达观测目录");
+    ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() == 5; }));
+    EXPECT_EQ(answers.lastBox().text, "所选目录中未找到 RTK 文件");
 }
 
 TEST_F(QuilletWindow, FilesAreListedOnceAndCommandsFollowTheRows)

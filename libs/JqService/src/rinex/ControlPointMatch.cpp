@@ -14,15 +14,7 @@ namespace {
 
 using namespace JqDomain;
 
-constexpr double LargestOffset = 100;      // metres; a receiver alone finds itself within tens
-constexpr double PositionTolerance = 1e-3; // headers hold tenths of a millimetre
-
-/// From where the header puts the receiver to this height above or below the point.
-double DistanceAt(double height, const RinexControlPoint& point, const RinexObservationInfo& file)
-{
-    const auto there = JqAlgorithm::GeodeticToGeocentric(point.latitude, point.longitude, height);
-    return std::hypot(there.x - file.x, there.y - file.y, there.z - file.z);
-}
+constexpr double LargestOffset = 100; // metres; a receiver alone finds itself within tens
 
 } // namespace
 
@@ -51,7 +43,9 @@ std::string DescribeMisplacement(const std::vector<RinexControlPoint>& points,
                                  const RinexControlPoint& point, const RinexObservationInfo& file)
 {
     const auto distanceTo = [&](const RinexControlPoint& other) {
-        return DistanceAt(file.ellipsoidalHeight, other, file);
+        const auto there = JqAlgorithm::GeodeticToGeocentric(other.latitude, other.longitude,
+                                                             file.ellipsoidalHeight);
+        return std::hypot(there.x - file.x, there.y - file.y, there.z - file.z);
     };
     const double distance = distanceTo(point);
     const bool isUnknown = file.x == 0 && file.y == 0 && file.z == 0;
@@ -61,14 +55,6 @@ std::string DescribeMisplacement(const std::vector<RinexControlPoint>& points,
     return QFileInfo(ToQString(file.path)).fileName().toStdString() + " 的概略位置距控制点 " +
            point.name + " " + JqShared::FormatFixedNumber(distance / 1000, 1) + " km" +
            (distanceTo(nearest) <= LargestOffset ? "，却在控制点 " + nearest.name + " 处" : "");
-}
-
-bool StatesPosition(const RinexObservationInfo& file, const RinexControlPoint& point,
-                    double antennaHeight)
-{
-    return std::min(DistanceAt(point.ellipsoidalHeight, point, file),
-                    DistanceAt(point.ellipsoidalHeight + antennaHeight, point, file)) <=
-           PositionTolerance;
 }
 
 } // namespace JqService

@@ -15,8 +15,4 @@ std::string DescribeMisplacement(const std::vector<JqDomain::RinexControlPoint>&
                                  const JqDomain::RinexControlPoint& point,
                                  const JqDomain::RinexObservationInfo& file);
 
-/// Whether the file's header states this position, of the mark or `antennaHeight` above it.
-bool StatesPosition(const JqDomain::RinexObservationInfo& file,
-                    const JqDomain::RinexControlPoint& point, double antennaHeight);
-
 } // namespace JqService

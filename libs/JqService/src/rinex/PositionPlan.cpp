@@ -1,14 +1,17 @@
 #include "rinex/PositionPlan.h"
 
+#include "coordinates/GeodeticConversions.h"
 #include "rinex/ControlPointMatch.h"
 #include "rinex/RinexModifyService.h"
 
-#include <algorithm>
+#include <cmath>
 
 namespace JqService {
 namespace {
 
 using namespace JqDomain;
+
+constexpr double PositionTolerance = 1e-3; // metres; headers hold tenths of a millimetre
 
 /// Nothing typed is 0.
 bool ReadAntennaHeight(const NamedObservation& observation, double& metres)
@@ -50,15 +53,27 @@ PositionPlan PlanPositions(const std::vector<RinexControlPoint>& points,
     return plan;
 }
 
-bool ContradictsControlPoint(const std::vector<RinexControlPoint>& points,
-                             const NamedObservation& observation)
+UCoordinatePoint PositionOf(const PositionUpdateItem& item)
 {
-    double antennaHeight = 0;
-    (void)ReadAntennaHeight(observation, antennaHeight);
-    return !std::ranges::all_of(MatchControlPoints(points, observation.pointName),
-                                [&](const RinexControlPoint* point) {
-                                    return StatesPosition(observation.file, *point, antennaHeight);
-                                });
+    return JqAlgorithm::GeodeticToGeocentric(item.latitude, item.longitude,
+                                             item.ellipsoidalHeight +
+                                                 (item.addAntennaHeight ? item.antennaHeight : 0));
+}
+
+std::string DescribeOtherPosition(const std::vector<RinexControlPoint>& points,
+                                  const NamedObservation& observation, bool atPhaseCentre)
+{
+    if (points.empty())
+        return {};
+    const PositionPlan plan = PlanPositions(points, {observation}, atPhaseCentre);
+    if (!plan.leftOut.empty())
+        return plan.leftOut.front();
+    const auto known = PositionOf(plan.items.front());
+    const RinexObservationInfo& file = observation.file;
+    if (std::hypot(known.x - file.x, known.y - file.y, known.z - file.z) <= PositionTolerance)
+        return {};
+    return "文件头中的坐标不是控制点“" + plan.items.front().markerName +
+           "”的已知坐标，或不在所选的高程位置。请先“修改观测基站坐标”。";
 }
 
 } // namespace JqService

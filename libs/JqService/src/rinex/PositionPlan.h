@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordinates/CoordinateRecords.h"
 #include "rinex/RinexRecords.h"
 
 namespace JqService {
@@ -22,8 +23,12 @@ struct PositionPlan {
 PositionPlan PlanPositions(const std::vector<JqDomain::RinexControlPoint>& points,
                            const std::vector<NamedObservation>& observations, bool atPhaseCentre);
 
-/// Whether the file's header states another position than the control points of its name.
-bool ContradictsControlPoint(const std::vector<JqDomain::RinexControlPoint>& points,
-                             const NamedObservation& observation);
+/// Geocentric.
+JqDomain::UCoordinatePoint PositionOf(const JqDomain::PositionUpdateItem& item);
+
+/// Why the file's header doesn't state the position that it is to state. Empty when it does, or
+/// when there are no control points at all.
+std::string DescribeOtherPosition(const std::vector<JqDomain::RinexControlPoint>& points,
+                                  const NamedObservation& observation, bool atPhaseCentre);
 
 } // namespace JqService

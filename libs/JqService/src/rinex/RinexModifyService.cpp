@@ -1,6 +1,7 @@
 #include "rinex/RinexModifyService.h"
 
 #include "coordinates/GeodeticConversions.h"
+#include "rinex/PositionPlan.h"
 #include "text/AngleText.h"
 #include "text/Utf8.h"
 
@@ -43,13 +44,6 @@ RinexObservationInfo WithGeodeticPosition(RinexObservationInfo info)
     info.latitudeText = JqShared::FormatDmsAngle(std::abs(latitude), latitude < 0 ? 'S' : 'N');
     info.longitudeText = JqShared::FormatDmsAngle(std::abs(longitude), longitude < 0 ? 'W' : 'E');
     return info;
-}
-
-UCoordinatePoint PositionOf(const PositionUpdateItem& item)
-{
-    return JqAlgorithm::GeodeticToGeocentric(item.latitude, item.longitude,
-                                             item.ellipsoidalHeight +
-                                                 (item.addAntennaHeight ? item.antennaHeight : 0));
 }
 
 void Append(std::vector<std::string>& texts, const std::vector<std::string>& more)
