@@ -1,5 +1,6 @@
 #include "levelling/HvsText.h"
 
+#include "text/TextColumns.h"
 #include "text/TextFields.h"
 
 #include <algorithm>
@@ -68,7 +69,7 @@ std::vector<TriangleHeightObservation> ParseHvsText(std::string_view text,
     std::vector<TriangleHeightObservation> observations;
     for (const std::string_view line : JqShared::SplitNonEmptyLines(text)) {
         auto fields = JqShared::SplitFields(line);
-        if (fields[0] == "STATION") {
+        if (JqShared::AsciiUpper(fields[0]) == "STATION") {
             fields.resize(std::max(fields.size(), StationFields + ShotFields)); // typed by hand
             observations.push_back(ParseStation(fields));
         } else if (const auto shot = ParseShot(fields)) {

@@ -129,7 +129,7 @@ TEST(StationBook, KeepsTargetsAndStationsApart)
          "A,108,0,90,9,1\n" + Round("P", "5") + b,
          {"B", "P"},
          {lost("A"), noFore}},
-        {"a station typed by hand", a + b + "STATION,T,1.5,B\n" + b + c, {"A>B", "B>C"}, {}},
+        {"a station typed by hand", a + b + "Station,T,1.5,B\n" + b + c, {"A>B", "B>C"}, {}},
         {"no fore sight", a + a + Station("T") + b + c, {"A", "B>C"}, {noFore}},
         {"no shot", Station("T") + a + b, {"A>B"}, {noFore}},
         {"one face", a + "B,,0,90,9,1\nB,,0,90,9,1\n", {"A"}, {lost("B"), noFore}},
