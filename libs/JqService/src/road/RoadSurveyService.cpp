@@ -9,6 +9,7 @@
 #include "road/RoadKmlWriter.h"
 #include "road/StationText.h"
 #include "road/TerrainThinning.h"
+#include "text/NameList.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 
@@ -124,12 +125,15 @@ std::string StationKey(const std::string& text)
                   : text;
 }
 
+/// The first section of each station; `repeated` gets the stations of those after it.
 std::vector<CrossSection> SectionsNamedBy(const std::vector<TerrainPoint>& points,
-                                          const std::vector<CrossSection>& sections)
+                                          const std::vector<CrossSection>& sections,
+                                          std::vector<std::string>& repeated)
 {
     std::unordered_map<std::string, const CrossSection*> firstAt;
     for (const CrossSection& section : sections)
-        firstAt.emplace(StationKey(section.stationText), &section);
+        if (!firstAt.emplace(StationKey(section.stationText), &section).second)
+            repeated.push_back(section.stationText);
     std::vector<CrossSection> named;
     for (const TerrainPoint& point : points)
         if (const auto found = firstAt.find(StationKey(point.label)); found != firstAt.end())
@@ -234,10 +238,15 @@ RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsReques
             NotEmpty(ReadHintcadCrossSections(request.crossSectionPath), "读取横断面文件失败");
         const auto points = NotEmpty(ReadHintcadGroundLine(request.groundLinePath, {}),
                                      "读取地面线文件失败: " + request.groundLinePath);
-        const auto matched = request.thinByGroundLine ? SectionsNamedBy(points, sections)
+        std::vector<std::string> repeated;
+        const auto matched = request.thinByGroundLine ? SectionsNamedBy(points, sections, repeated)
                                                       : WithStationsOf(points, sections);
-        return RoadCountedTextResult{true, WriteHintcadCrossSections(matched), int(sections.size()),
+        RoadCountedTextResult result{true, WriteHintcadCrossSections(matched), int(sections.size()),
                                      int(matched.size())};
+        if (!repeated.empty())
+            result.message = "桩号 " + JqShared::ListNames(repeated, "个") +
+                             " 有重复的横断面，只保留先出现的，请核实";
+        return result;
     });
 }
 

@@ -186,6 +186,10 @@ TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
     EXPECT_THAT(Service::MatchStations({shifted, dmx, true}).text, HasSubstr("\n40.000\r"));
     EXPECT_EQ(Service::MatchStations({hdm, Write("b.dmx", "DMX_SHUJU\nB120 1\n"), true}).message,
               "横断面中没有地面线上的桩号");
+    const auto again = Service::MatchStations(
+        {Write("c.hdm", "HDM_SHUJU\n40\n0\n1 2 0\n60\n0\n0\n40.0\n0\n1 3 0\n"), dmx, true});
+    EXPECT_THAT(again.text, testing::AllOf(HasSubstr("2.000  0.000"), Not(HasSubstr("3.000"))));
+    EXPECT_EQ(again.message, "桩号 40.0 有重复的横断面，只保留先出现的，请核实");
     EXPECT_EQ(Service::MatchStations({hdm, Sample("示例.dmx")}).message,
               "地面线与横断面桩号数量不一致，无法配对");
 }
