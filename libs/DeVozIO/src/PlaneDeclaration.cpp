@@ -167,7 +167,11 @@ std::string DeclarationAfter(const std::string& declared, const T47ParameterSet&
     OGRSpatialReference system;
     const bool fits = JqGdal::ReadUntrustedSystem(declared, system) &&
                       LiesOn(std::move(system), DeclarablePart(plane));
+    const auto zoneOf = [](const GaussProjectionSettings& settings) {
+        return JqAlgorithm::ZoneNumber(JqAlgorithm::CentralEasting(settings));
+    };
     const bool isUntouched = !JqAlgorithm::T47PointChain(set, source).ChangesPlane() &&
+                             zoneOf(plane) == zoneOf(JqAlgorithm::OwnSourcePlane(set, source)) &&
                              ContradictingSystem(declared, set, source).empty();
     return fits || isUntouched ? declared : DeclaredPlane(plane);
 }

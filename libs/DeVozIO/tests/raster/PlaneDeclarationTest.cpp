@@ -103,3 +103,23 @@ TEST(PlaneDeclaration, WhatMovedDeclaresWhereItLies)
     EXPECT_EQ(DeclarationAfter(Esri117, At117(), {117}), Esri117);
     EXPECT_EQ(ShortestDeclaration(DeclarationAfter("EPSG:32650", At117(), {117})), "EPSG:4548");
 }
+
+TEST(PlaneDeclaration, AFitToPointsWithAZoneNumberDeclaresIt)
+{
+    auto adds = At117(), removes = At117({.falseEasting = 39500000});
+    adds.forward.CY = 39e6;
+    removes.forward.CY = -39e6;
+    const struct {
+        const T47ParameterSet& set;
+        SourcePlane plane;
+        const char *declared, *code;
+    } cases[] = {
+        {adds, SourcePlane::Ordinary, "EPSG:4548", "EPSG:4527"},
+        {removes, SourcePlane::OfSet, "EPSG:4527", "EPSG:4548"},
+        {removes, SourcePlane::Ordinary, "EPSG:4548", "EPSG:4548"},
+    };
+    for (const auto& [set, plane, declared, code] : cases) {
+        EXPECT_EQ(ShortestDeclaration(DeclaredPlane(JqAlgorithm::TargetPlane(set, {}))), code);
+        EXPECT_EQ(ShortestDeclaration(DeclarationAfter(declared, set, {117, plane})), code);
+    }
+}

@@ -77,10 +77,16 @@ std::optional<double> T47CentralMeridian(const T47ParameterSet& set)
 GaussProjectionSettings TargetPlane(const T47ParameterSet& set, const SourceCoordinates& source)
 {
     auto plane = T47ProjectionSettings(WithMeridian(set, source.centralMeridian));
-    if (set.model != ConversionModel::FourParameter || ZoneNumber(plane.falseEasting) == 0)
+    if (set.model != ConversionModel::FourParameter)
         return plane;
-    const auto centre = PlaneFitStep(set.forward, false).Apply({0, plane.falseEasting, 0});
-    plane.falseEasting = CentralEastingOf(ZoneNumber(centre.y)); // a fit can take the number away
+    // A fit can take the zone number away, or add that of its control points.
+    const double own = CentralEasting(plane);
+    const int from = ZoneNumber(own);
+    const int to = ZoneNumber(PlaneFitStep(set.forward, false).Apply({0, own, 0}).y);
+    if (to != from) {
+        plane.includeZone = false;
+        plane.falseEasting = own + CentralEastingOf(to) - CentralEastingOf(from);
+    }
     return plane;
 }
 
