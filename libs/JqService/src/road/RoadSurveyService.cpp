@@ -15,6 +15,7 @@
 
 #include <cmath>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace JqService {
 namespace {
@@ -125,29 +126,47 @@ std::string StationKey(const std::string& text)
                   : text;
 }
 
-/// The first section of each station; `repeated` gets the stations of those after it.
-std::vector<CrossSection> SectionsNamedBy(const std::vector<TerrainPoint>& points,
-                                          const std::vector<CrossSection>& sections,
-                                          std::vector<std::string>& repeated)
+struct MatchedSections {
+    std::vector<CrossSection> sections;
+    std::vector<std::string> doubtful = {}; // stations that the user should check
+};
+
+MatchedSections SectionsNamedBy(const std::vector<TerrainPoint>& points,
+                                const std::vector<CrossSection>& sections)
 {
+    MatchedSections named;
     std::unordered_map<std::string, const CrossSection*> firstAt;
     for (const CrossSection& section : sections)
         if (!firstAt.emplace(StationKey(section.stationText), &section).second)
-            repeated.push_back(section.stationText);
-    std::vector<CrossSection> named;
+            named.doubtful.push_back(section.stationText);
     for (const TerrainPoint& point : points)
         if (const auto found = firstAt.find(StationKey(point.label)); found != firstAt.end())
-            named.push_back(*found->second);
-    return NotEmpty(named, "横断面中没有地面线上的桩号");
+            named.sections.push_back(*found->second);
+    Require(!named.sections.empty(), "横断面中没有地面线上的桩号");
+    return named;
 }
 
-std::vector<CrossSection> WithStationsOf(const std::vector<TerrainPoint>& points,
-                                         std::vector<CrossSection> sections)
+/// Doubtful are sections whose own station the ground line has in another place: one of the files
+/// is probably not in the road's order.
+MatchedSections WithStationsOf(const std::vector<TerrainPoint>& points,
+                               std::vector<CrossSection> sections)
 {
     Require(points.size() == sections.size(), "地面线与横断面桩号数量不一致，无法配对");
-    for (std::size_t i = 0; i < points.size(); ++i)
-        sections[i].stationText = points[i].label;
-    return sections;
+    const auto keyWithoutLetter = [](const std::string& station) {
+        return StationKey(station.substr(StartsWithLetter(station)));
+    };
+    std::unordered_set<std::string> groundStations;
+    for (const TerrainPoint& point : points)
+        groundStations.insert(keyWithoutLetter(point.label));
+    MatchedSections paired{std::move(sections)};
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        std::string& station = paired.sections[i].stationText;
+        const std::string key = keyWithoutLetter(station);
+        if (key != keyWithoutLetter(points[i].label) && groundStations.contains(key))
+            paired.doubtful.push_back(station);
+        station = points[i].label;
+    }
+    return paired;
 }
 
 RoadStation ConvertStationThroughT47(RoadStation station, const T47Transformer& toGeodetic,
@@ -238,14 +257,16 @@ RoadCountedTextResult RoadSurveyService::MatchStations(const MatchStationsReques
             NotEmpty(ReadHintcadCrossSections(request.crossSectionPath), "读取横断面文件失败");
         const auto points = NotEmpty(ReadHintcadGroundLine(request.groundLinePath, {}),
                                      "读取地面线文件失败: " + request.groundLinePath);
-        std::vector<std::string> repeated;
-        const auto matched = request.thinByGroundLine ? SectionsNamedBy(points, sections, repeated)
-                                                      : WithStationsOf(points, sections);
+        const auto [matched, doubtful] = request.thinByGroundLine
+                                             ? SectionsNamedBy(points, sections)
+                                             : WithStationsOf(points, sections);
         RoadCountedTextResult result{true, WriteHintcadCrossSections(matched), int(sections.size()),
                                      int(matched.size())};
-        if (!repeated.empty())
-            result.message = "桩号 " + JqShared::ListNames(repeated, "个") +
-                             " 有重复的横断面，只保留先出现的，请核实";
+        if (!doubtful.empty())
+            result.message =
+                "桩号 " + JqShared::ListNames(doubtful, "个") +
+                (request.thinByGroundLine ? " 有重复的横断面，只保留先出现的，请核实"
+                                          : " 的横断面改成了别的桩号，请核实两个文件的桩号顺序");
         return result;
     });
 }

@@ -190,6 +190,15 @@ TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
         {Write("c.hdm", "HDM_SHUJU\n40\n0\n1 2 0\n60\n0\n0\n40.0\n0\n1 3 0\n"), dmx, true});
     EXPECT_THAT(again.text, testing::AllOf(HasSubstr("2.000  0.000"), Not(HasSubstr("3.000"))));
     EXPECT_EQ(again.message, "桩号 40.0 有重复的横断面，只保留先出现的，请核实");
+    // Station 20 was measured last.
+    const std::string late = Write("d.hdm", "HDM_SHUJU\n0\n0\n0\n40\n0\n0\n20\n0\n0\n");
+    for (const auto& [ground, message] :
+         {std::pair{"A0 1\nA20 1\nA40 1",
+                    "桩号 40、20 的横断面改成了别的桩号，请核实两个文件的桩号顺序"},
+          {"1000 1\n1040 1\n1020 1", ""}})
+        EXPECT_EQ(Service::MatchStations({late, Write("d.dmx", QByteArray("DMX_SHUJU\n") + ground)})
+                      .message,
+                  message);
     EXPECT_EQ(Service::MatchStations({hdm, Sample("示例.dmx")}).message,
               "地面线与横断面桩号数量不一致，无法配对");
 }
