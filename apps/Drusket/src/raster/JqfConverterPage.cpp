@@ -57,7 +57,17 @@ struct JqfConverterPage::Impl {
     LogPane* log = new LogPane(LogPane::TimeOnly);
     QPushButton* start = new QPushButton("开始转换");
     QPushButton* stop = new QPushButton("停止");
+    QString proposedTarget; // not set by the user
     JqShared::BackgroundJob job;
+
+    /// Beside the source. It follows the source until the user sets another.
+    void proposeTarget()
+    {
+        const QString proposal = DefaultTargetPath(source->path());
+        if (target->path().isEmpty() || target->path() == proposedTarget)
+            target->setPath(proposal);
+        proposedTarget = proposal;
+    }
 };
 
 JqfConverterPage::JqfConverterPage(QWidget* parent) : QWidget(parent), m(std::make_unique<Impl>())
@@ -86,10 +96,7 @@ JqfConverterPage::JqfConverterPage(QWidget* parent) : QWidget(parent), m(std::ma
         setPaths(path);
         inspectSource();
     });
-    connect(m->source->edit(), &QLineEdit::editingFinished, this, [this] {
-        if (m->target->path().isEmpty())
-            m->target->setPath(DefaultTargetPath(m->source->path()));
-    });
+    connect(m->source->edit(), &QLineEdit::editingFinished, this, [this] { m->proposeTarget(); });
     connect(m->target, &PathField::pathChosen, this, [this](const QString& path) {
         if (!path.endsWith(".jdom", Qt::CaseInsensitive))
             m->target->setPath(path + ".jdom");
@@ -112,7 +119,8 @@ JqfConverterPage::~JqfConverterPage()
 void JqfConverterPage::setPaths(const QString& source, const QString& target)
 {
     m->source->setPath(source);
-    m->target->setPath(target.isEmpty() ? DefaultTargetPath(source) : target);
+    m->target->setPath(target);
+    m->proposeTarget();
 }
 
 void JqfConverterPage::inspectSource()

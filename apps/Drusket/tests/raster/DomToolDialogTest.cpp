@@ -231,6 +231,24 @@ TEST_F(DrusketWindow, ThePyramidPageInspectsPacksAndRefusesToReplace)
     EXPECT_EQ(folder.read("a.b.jdom"), package);
 }
 
+TEST_F(DrusketWindow, AProposedPackageFollowsTheTypedSource)
+{
+    open({"--page=jqf"});
+    auto* source = editor<QLineEdit>(page(), "源 GeoTIFF：");
+    auto* target = editor<QLineEdit>(page(), "目标 JDOM：");
+    const std::pair<const char*, const char*> cases[] = {{"/1/a.tif", "/1/a.jdom"},
+                                                         {"/2/b.tif", "/2/b.jdom"}};
+    for (const auto& [typed, proposal] : cases) {
+        source->setText(typed);
+        emit source->editingFinished();
+        EXPECT_EQ(target->text(), proposal);
+    }
+    target->setText("/own.jdom");
+    source->setText("/1/a.tif");
+    emit source->editingFinished();
+    EXPECT_EQ(target->text(), "/own.jdom");
+}
+
 TEST_F(DrusketWindow, StoppingOrClosingDuringPackingLeavesNoPackage)
 {
     open({"--page=jqf", "--input", largeImage(), "--output=" + results.path("a.jdom")});

@@ -34,6 +34,14 @@ OsgbDatasetScan Scan(const QString& folder)
     }
 }
 
+/// Empty when there is no such model.
+QString OutputBeside(const QString& model)
+{
+    return model.isEmpty() || !QFileInfo(model).isDir()
+               ? QString()
+               : QDir::cleanPath(QDir(model).absolutePath()) + "_OSGB转换结果";
+}
+
 } // namespace
 
 OsgbConverterDialog::OsgbConverterDialog()
@@ -48,6 +56,7 @@ OsgbConverterDialog::OsgbConverterDialog()
     m_t47->addRowsTo(fields);
     setBody(fields, m_scan, {});
     rememberPaths(true);
+    m_proposedOutput = OutputBeside(m_input->path());
     m_t47->restoreJob();
     updateActionStates();
 
@@ -95,8 +104,12 @@ void OsgbConverterDialog::updateActionStates()
 
 void OsgbConverterDialog::suggestOutputDirectory()
 {
-    if (m_output->path().isEmpty() && QFileInfo(m_input->path()).isDir())
-        m_output->setPath(QDir::cleanPath(QDir(m_input->path()).absolutePath()) + "_OSGB转换结果");
+    const QString proposal = OutputBeside(m_input->path());
+    if (proposal.isEmpty())
+        return;
+    if (m_output->path().isEmpty() || m_output->path() == m_proposedOutput)
+        m_output->setPath(proposal);
+    m_proposedOutput = proposal;
 }
 
 void OsgbConverterDialog::scanInputDirectory()

@@ -5,7 +5,9 @@
 #include "TestFiles.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QTabWidget>
 #include <gtest/gtest.h>
 
@@ -43,6 +45,24 @@ TEST_F(SarveltWindow, ConvertsTheSampleAndLocksTheOtherPageMeanwhile)
     answers.answer(QMessageBox::No);
     press(window, "开始转换");
     EXPECT_TRUE(showsText(window, "OSGB转换：用户取消覆盖已有模型"));
+}
+
+TEST_F(SarveltWindow, TheOutputFolderFollowsTheModelUntilItIsChosen)
+{
+    const auto choose = [&](const QString& label, const QString& name) {
+        QDir().mkdir(folder.path(name));
+        answers.choose(folder.path(name));
+        pressBeside(window, label);
+    };
+    auto* output = editor<QLineEdit>(window, "输出目录：");
+    output->clear();
+    for (const QString model : {"A", "B"}) {
+        choose("输入目录：", model);
+        EXPECT_EQ(output->text(), folder.path(model + "_OSGB转换结果"));
+    }
+    choose("输出目录：", "results");
+    choose("输入目录：", "A");
+    EXPECT_EQ(output->text(), folder.path("results"));
 }
 
 TEST_F(SarveltWindow, NeitherEscapeNorTheCloseButtonEndsARunUnasked)
