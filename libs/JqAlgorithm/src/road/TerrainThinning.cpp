@@ -47,12 +47,12 @@ void ThinSide(std::vector<TerrainPoint>& side, double tolerance)
 void ThinGroundLine(std::vector<TerrainPoint>& line, double tolerance, double spacing,
                     const JqDomain::ChainEquations& equations)
 {
+    std::ranges::stable_sort(line, {}, &TerrainPoint::position); // some were measured later
     Thin(line, tolerance, [&](const TerrainPoint& point) {
         const double millimetres =
             std::round(ToDisplayedStation(point.position, equations).number * 1000);
         return std::fmod(millimetres, std::trunc(spacing) * 1000) == 0;
     });
-    std::ranges::stable_sort(line, {}, &TerrainPoint::position);
 }
 
 } // namespace JqAlgorithm

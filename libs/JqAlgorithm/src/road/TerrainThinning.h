@@ -7,7 +7,7 @@ namespace JqAlgorithm {
 
 void ThinSide(std::vector<JqDomain::TerrainPoint>& side, double tolerance);
 
-/// Also keeps the points whose displayed station is a whole multiple of `spacing`, and sorts.
+/// Sorts, and also keeps the points whose displayed station is a whole multiple of `spacing`.
 void ThinGroundLine(std::vector<JqDomain::TerrainPoint>& line, double tolerance, double spacing,
                     const JqDomain::ChainEquations& equations);
 

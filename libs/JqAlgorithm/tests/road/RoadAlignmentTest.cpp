@@ -180,6 +180,10 @@ TEST(TerrainThinning, KeepsBreaksWholeStationsAndThinWalls)
     ThinGroundLine(line, 0.1, 20, {{1100, 1090}});
     EXPECT_THAT(positions(line), ElementsAre(1000, 1020, 1110, 1133, 1137));
 
+    std::vector<TerrainPoint> lastMeasuredInside{{1, 5}, {11, 5}, {41, 5}, {21, 5}};
+    ThinGroundLine(lastMeasuredInside, 0.1, 20, {});
+    EXPECT_THAT(positions(lastMeasuredInside), ElementsAre(1, 41));
+
     std::vector<TerrainPoint> wall{{0, 0}, {0.01, 2}, {0, 0}};
     ThinSide(wall, 0.1);
     EXPECT_EQ(wall.size(), 3u);
