@@ -7,6 +7,8 @@
 #include "text/AngleText.h"
 #include "text/TextFields.h"
 
+#include <algorithm>
+
 namespace JqIO {
 namespace {
 
@@ -184,6 +186,7 @@ HintcadProfile ReadHintcadProfile(const std::string& path, const ChainEquations&
                           values.number(2 + numbered), values.number(3 + numbered)});
         hasHeightStep |= values.number(4 + numbered) != 0 || values.number(5 + numbered) != 0;
     }
+    std::ranges::stable_sort(points, {}, &VerticalIntersection::station); // some were added later
     HintcadProfile profile{BuildProfile(points, !lines.ranOut()), hasHeightStep};
     if (!points.empty())
         profile.crowdedCurve =

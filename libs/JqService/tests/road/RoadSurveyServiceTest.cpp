@@ -158,6 +158,9 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
     EXPECT_EQ(stepped.message, "纵断面含有高程断高，断高之后的设计高程未计入断高");
     EXPECT_EQ(stepped.stations.at(0).designHeight, 5);
 
+    Write("a.zdm", "ZDM_SHUJU\n4\n0 5 0\n40 5 0\n60 5 0\n20 9 0\n"); // the third added last
+    EXPECT_EQ(Service::StationCoordinates({road}).stations.at(1).designHeight, 9);
+
     // Twice 20 m of tangent in 30 m
     Write("a.zdm", "ZDM_SHUJU\n4\n0 5 0\n20 5 400\n50 8 400\n80 8 0\n");
     EXPECT_EQ(Service::StationCoordinates({road}).message,
