@@ -193,6 +193,18 @@ TEST_F(NetworkFile, ControlTablesHaveFourOrSevenColumns)
               plain.coordinate);
 }
 
+TEST_F(NetworkFile, AControlPointMayLackItsHeightOrAllKnownCoordinates)
+{
+    const auto read =
+        Controls("点名,B,L,h,X,Y,H\nA,30,114,5,1,2,3\nB,30,114,5,1,2,\nC,30,114,5,,,");
+    ASSERT_EQ(read.project.controls.size(), 3u) << read.message;
+    const ControlPoint& flat = read.project.controls[1];
+    EXPECT_TRUE(flat.hasTarget && flat.targetHorizontal && !flat.hasTargetHeight);
+    EXPECT_THAT(flat.target, ElementsAre(1, 2, 0));
+    EXPECT_FALSE(read.project.controls[2].hasTarget);
+    ExpectRefused(Controls("A,30,114,5,1,,3"), "第 1 条表格记录：东坐标Y必须为有限数值");
+}
+
 TEST_F(NetworkFile, ControlsInTheNetworkCsvAreWeightedAutomaticallyWithoutASigma)
 {
     const auto read = Controls(

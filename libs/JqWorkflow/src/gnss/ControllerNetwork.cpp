@@ -123,7 +123,11 @@ std::string GnssProjectController::AddControlFromStation(const std::string& name
         const auto& rows = StationCoordinateRows();
         const auto row = std::ranges::find(rows, name, &CoordinateRow::name);
         Require(row != rows.end(), "站点不存在");
-        Require(row->position.has_value(), "该站点没有可用的绝对坐标，无法添加为控制点");
+        Require(row->position || !row->adjusted,
+                "该站点只有相对坐标，无法添加为控制点。请先把任一站点的概略经纬度和大地高"
+                "作为四列控制点导入，再执行自由网平差");
+        Require(row->position.has_value(),
+                "该站点没有可用的绝对坐标，无法添加为控制点。请先执行自由网平差");
         Require(row->height.has_value(),
                 "该站点没有三维平差成果，或平差时未约束高程，无法添加为控制点。"
                 "请先执行自由网平差或约束高程的三维平差");

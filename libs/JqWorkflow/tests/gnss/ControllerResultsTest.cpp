@@ -332,6 +332,14 @@ TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)
     ASSERT_TRUE(c.AcceptResult(planar));
     EXPECT_THAT(c.AddControlFromStation("P5"), HasSubstr("没有三维平差成果"));
     EXPECT_EQ(c.Project().controls.size(), 4u);
+
+    // Baselines alone don't say where they lie, and adjusting them doesn't help.
+    SimulatedNetwork unplaced;
+    unplaced.project.approximateStations.clear();
+    unplaced.project.hasReference = false;
+    c = ControllerOf(unplaced.project);
+    Adjust(c, Free);
+    EXPECT_THAT(c.AddControlFromStation("P5"), HasSubstr("概略经纬度"));
 }
 
 TEST(ControllerResults, NothingStaleIsComparedOrExported)
@@ -351,7 +359,8 @@ TEST(ControllerResults, NothingStaleIsComparedOrExported)
               "平面：二维约束（待重算）；高程：三维约束（待重算）");
     EXPECT_EQ(c.StationCoordinateRows()[1].source, "用户定义");
     EXPECT_EQ(*c.StationCoordinateRows()[1].xyz, c.ConvertGeodetic({30.5, 114.31, 60}, false));
-    EXPECT_EQ(c.AddControlFromStation("P2"), "该站点没有可用的绝对坐标，无法添加为控制点");
+    EXPECT_EQ(c.AddControlFromStation("P2"),
+              "该站点没有可用的绝对坐标，无法添加为控制点。请先执行自由网平差");
     EXPECT_EQ(c.ComparisonRows(2).message, "缺少当前有效成果：自由网、七参");
     EXPECT_EQ(c.ComparisonRows(9).message, "缺少当前有效成果：二维约束");
     EXPECT_FALSE(c.HasExportableCoordinates(CoordinateExportKind::Stations));

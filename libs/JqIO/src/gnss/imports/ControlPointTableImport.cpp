@@ -65,16 +65,21 @@ bool HoldsPlaneCoordinates(const TextRow& row)
     return x && y && std::abs(*x) > 180 && std::abs(*y) > 180;
 }
 
+/// In a table of seven columns, points without known coordinates leave the last three empty.
+bool HoldsTarget(const TextRow& row)
+{
+    return row.size() >= 7 && !(row[4].empty() && row[5].empty() && row[6].empty());
+}
+
 ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
 {
-    const bool hasTarget = row.size() >= 7;
     Require(row.size() >= 7 || row.size() == 4,
             "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列");
     Require(!row[0].empty(), "点号不能为空");
     Require(
         !HoldsPlaneCoordinates(row),
         "这是平面坐标 X、Y。导入需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列；"
-        "只有平面坐标时，请在“站点”页右键点选“添加到控制点”，再填写它的目标坐标");
+        "只有平面坐标时，请先执行自由网平差，再在“站点”页右键点选“添加到控制点”，填写它的目标坐标");
 
     ControlPoint control;
     control.id = row[0];
@@ -84,11 +89,13 @@ ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
         ReadAngle(row[2], "NS", 180, "经度L无效，应为十进制度或度分秒，范围 -180～180 度"),
         ReadNumber(row[3], "大地高h")};
     control.coordinate = JqAlgorithm::Gnss::ToGeocentric(control.geodeticInput, {});
+    const bool hasTarget = HoldsTarget(row);
     if (hasTarget) {
         control.hasTarget = control.targetHorizontal = true;
         control.target = {ReadNumber(row[4], "北坐标X"), ReadNumber(row[5], "东坐标Y")};
-        control.SetTargetHeight(hasKnownHeights ? std::optional(ReadNumber(row[6], "高程H"))
-                                                : std::nullopt);
+        control.SetTargetHeight(hasKnownHeights && !row[6].empty()
+                                    ? std::optional(ReadNumber(row[6], "高程H"))
+                                    : std::nullopt);
     }
     control.automaticWeight = true;
     control.precisionSource = AutomaticPrecisionSource;
