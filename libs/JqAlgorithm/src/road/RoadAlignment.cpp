@@ -16,6 +16,7 @@ constexpr double SnapDistance = 0.0015;
 constexpr double SameStation = 0.0005; // two texts would be equal
 constexpr double ShortestSegment = 0.001;
 constexpr double MostStations = 5e6;
+constexpr double MostDistance = 0.05; // between an element's end and the next one's start
 
 /// A way from a point: along its azimuth, to its right, and the turn to the right.
 struct Step {
@@ -143,6 +144,11 @@ private:
     double m_interval;
 };
 
+double Curvature(double radius)
+{
+    return IsInfiniteRadius(radius) || radius == 0 || radius == -1 ? 0 : 1 / std::abs(radius);
+}
+
 double Grade(const VerticalIntersection& from, const VerticalIntersection& to)
 {
     return (to.elevation - from.elevation) / (to.station - from.station);
@@ -184,13 +190,35 @@ std::optional<AlignmentPoint> LocatePlanElement(const std::vector<PlanElement>& 
 
 std::optional<AlignmentGap> FindAlignmentGap(const std::vector<PlanElement>& elements)
 {
-    constexpr double MostDistance = 0.05;
     for (std::size_t i = 1; i < elements.size(); ++i) {
         const PlanElement& next = elements[i];
         const AlignmentPoint end = EvaluatePlanElement(elements[i - 1], next.startStation);
         const double distance = std::hypot(end.x - next.startX, end.y - next.startY);
         if (distance > MostDistance)
             return AlignmentGap{next.startStation, distance};
+    }
+    return std::nullopt;
+}
+
+std::optional<AlignmentGap> FindAlignmentGap(const std::vector<IntersectionPoint>& points)
+{
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        const IntersectionPoint& p = points[i];
+        AlignmentPoint end{points[i - 1].curveEndX, points[i - 1].curveEndY, p.incomingAzimuth};
+        const auto walk = [&](double length, double startRadius, double endRadius) {
+            const double from = Curvature(startRadius), to = Curvature(endRadius);
+            if (length > 0)
+                end = Advance(
+                    end, SpiralStep(length, from, (to - from) / length, p.deflection < 0 ? -1 : 1));
+        };
+        walk(p.straightLength, InfiniteRadius, InfiniteRadius);
+        walk(p.spiralInLength, p.spiralInStartRadius, p.spiralInEndRadius);
+        walk(p.arcLength, p.arcRadius, p.arcRadius);
+        walk(p.spiralOutLength, p.spiralOutStartRadius, p.spiralOutEndRadius);
+        const bool hasEnd = p.curveEndX != 0 || p.curveEndY != 0;
+        const double distance = std::hypot(end.x - p.curveEndX, end.y - p.curveEndY);
+        if (hasEnd && distance > MostDistance)
+            return AlignmentGap{p.curveEndStation, distance};
     }
     return std::nullopt;
 }

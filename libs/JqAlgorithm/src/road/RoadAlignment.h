@@ -28,6 +28,11 @@ struct AlignmentGap {
 /// The first one.
 std::optional<AlignmentGap> FindAlignmentGap(const std::vector<JqDomain::PlanElement>& elements);
 
+/// The same for the elements between two curves' ends. A curve with more of them than an
+/// intersection point holds shows here.
+std::optional<AlignmentGap>
+FindAlignmentGap(const std::vector<JqDomain::IntersectionPoint>& points);
+
 /// Every element's start, the multiples of the interval, arcs' midpoints, the equations and the
 /// point 1 mm before the end, in road order and without coordinates. Empty for more than five
 /// million stations.

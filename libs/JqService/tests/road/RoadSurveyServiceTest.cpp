@@ -130,6 +130,19 @@ TEST_F(RoadSurvey, APlanThatContradictsItselfIsSaidTo)
                               "附近的坐标不可靠");
 }
 
+TEST_F(RoadSurvey, IntersectionPointsThatContradictThemselvesAreSaidTo)
+{
+    EXPECT_EQ(Service::JdToRtkLineElements({project}).message, "");
+    QFile sample(JqTest::SamplePath("Jq/road/示例.jd"));
+    ASSERT_TRUE(sample.open(QFile::ReadOnly));
+    // Only the arc got another radius.
+    const std::string path =
+        Write("a.jd", sample.readAll().replace("0 0 0 0 400\r", "0 0 0 0 300\r"));
+    const auto result = Service::JdToRtkLineElements({path});
+    EXPECT_THAT(result.text, HasSubstr("C,300.00000000"));
+    EXPECT_THAT(result.message, HasSubstr("按其线元推算到桩号 620.000，与该处坐标相差 "));
+}
+
 TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
 {
     const QByteArray plan = "PM_SHUJU\n1\n\n1 50 0 9999 9999 1\n0 0 0 0 50 0\n0 50 0 0\n";
