@@ -4,6 +4,7 @@
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
+#include <QAbstractButton>
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QApplication>
