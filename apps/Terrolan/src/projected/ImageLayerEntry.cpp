@@ -195,6 +195,7 @@ ImageLayerEntry OpenImageLayer(const std::string& path, RasterRole role, const I
     JqGdal::EnsureGdalReady();
     ImageLayerEntry layer;
     layer.name = path;
+    layer.file = ReadSourceFileSignature(path);
     layer.isDsm = role == RasterRole::Dsm;
     if (JqRaster::HasJdomSuffix(path))
         DescribePackage(layer);

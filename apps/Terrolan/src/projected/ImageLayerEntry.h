@@ -1,5 +1,6 @@
 #pragma once
 
+#include "levelstore/OverviewCache.h"
 #include "levelstore/RasterLevelStore.h"
 #include "projected/HeightGrid.h"
 #include "projected/RasterRole.h"
@@ -14,7 +15,8 @@ namespace Terrolan {
 /// One surface model (DSM) or orthophoto (DOM) of the projected view. A copy is all that another
 /// thread needs to read it.
 struct ImageLayerEntry {
-    std::string name; ///< the path as it was given
+    std::string name;         ///< the path as it was given
+    SourceFileSignature file; ///< as it was opened
     bool isDsm = false;
     MapExtent extent;
     int width = 0;

@@ -186,7 +186,10 @@ bool ProjectedRasterController::loadProjectedDom(const QString& chosenPath)
     const QString path = CleanLayerPath(chosenPath);
     if (!isLoadable(path, "投影三维 DOM 加载失败：文件不存在 %1"))
         return false;
-    if (isListed(Dom, path)) {
+    // A corrected one of the same name takes the old one's place.
+    const ImageLayerEntry* shown =
+        isListed(Dom, path) ? m_view.images().find(path.toStdString()) : nullptr;
+    if (shown && shown->file == ReadSourceFileSignature(shown->name)) {
         m_context.layers.zoomToLayer(MakeProjectedLayerId("dom", path), LayerDisplayName(path));
         return true;
     }

@@ -118,6 +118,18 @@ TEST_F(ProjectedRasters, TheTreeDecidesWhichLayerLiesOnTop)
     EXPECT_TRUE(heightBecomes(30));
 }
 
+TEST_F(ProjectedRasters, ACorrectedPhotoOfTheSameNameTakesTheOldOnesPlace)
+{
+    ASSERT_TRUE(rasters().loadProjectedDsm(file("a.tif", flatModel(10))));
+    for (const auto& [photo, color] :
+         {std::pair(Rgba{255, 0, 0}, Qt::red), {{0, 0, 255}, Qt::blue}}) {
+        load(Command::ProjectedDom, file("photo.tif", plainPhoto(photo)));
+        ASSERT_TRUE(dialogsClose());
+        EXPECT_TRUE(middleBecomes(color));
+        EXPECT_THAT(layerIds(Projected), SizeIs(2));
+    }
+}
+
 TEST_F(ProjectedRasters, ALoadEndsWhateverHappensToItsLayerMeanwhile)
 {
     const std::function<void(const QString&)> interruptions[] = {
