@@ -215,6 +215,10 @@ void DrawingController::saveConstraintLinesDxf()
         return;
     }
     m_saved = std::move(lines);
+    m_savedIds.clear();
+    for (const ConstraintLineItem& line : m_lines)
+        if (line.place != DrawingPlace::OnGlobe)
+            m_savedIds.push_back(line.id);
     m_context.messages.appendLog(QString("已保存约束线 DXF：%1").arg(ShownPath(path)));
     m_context.messages.showStatus("已保存约束线 DXF");
 }

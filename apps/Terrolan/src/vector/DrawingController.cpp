@@ -128,6 +128,8 @@ void DrawingController::addLayerFamilies()
             m_lines, [&](const ConstraintLineItem& line) { return line.layerId() == id; });
         if (!findVectorFeature(m_selection.lineId))
             m_selection = {};
+        if (m_lines.empty())
+            m_savedIds.clear();
         updateOverlays();
         return removed > 0;
     };
@@ -255,7 +257,15 @@ QString DrawingController::describeUnsaved() const
     auto count =
         std::ranges::count(m_lines, false, std::bind_front(&DrawingController::isSaved, this));
     count += isDrawingUnsaved();
-    return count > 0 ? QString("%1 条绘制的线").arg(count) : QString();
+    const auto deleted = std::ranges::count_if(m_savedIds, [this](int id) {
+        return std::ranges::count(m_lines, id, &ConstraintLineItem::id) == 0;
+    });
+    QStringList works;
+    if (count > 0)
+        works << QString("%1 条绘制的线").arg(count);
+    if (deleted > 0)
+        works << QString("%1 条线的删除（上次保存的 DXF 中还有）").arg(deleted);
+    return works.join('\n');
 }
 
 void DrawingController::clearDrawing()
@@ -263,6 +273,7 @@ void DrawingController::clearDrawing()
     if (!RoVuzizUi::MayDiscard(&m_context.window, "清空矢量要素", {describeUnsaved()}))
         return;
     const auto former = std::exchange(m_lines, {});
+    m_savedIds.clear();
     dropDrawing();
     clearSelection();
     for (const ConstraintLineItem& line : former)

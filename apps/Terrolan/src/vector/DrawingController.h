@@ -117,7 +117,8 @@ private:
     GlobeController& m_globe;
     VectorOverlays& m_overlays;
     std::vector<ConstraintLineItem> m_lines;
-    LineSet m_saved; // as they stand in the last DXF file
+    LineSet m_saved;             // as they stand in the last DXF file
+    std::vector<int> m_savedIds; // while any line is left
     std::optional<Drawing> m_drawing;
     QAction m_giveUp, m_takeBack;
     Selection m_selection;

@@ -73,6 +73,26 @@ TEST_F(Drawing, IsLostOnlyAfterAQuestion)
     EXPECT_TRUE(window->close());
 }
 
+TEST_F(Drawing, ALineThatWasDeletedAfterSavingIsRememberedWhileOthersAreLeft)
+{
+    ModalAnswers answers;
+    for (const double south : {10.0, 30.0})
+        trace(Command::DrawLine, {{10, south}, {40, south}});
+    answers.choose(home.path("lines"));
+    chooseInMenus(layerItem(ViewKind::Planar, lines()[0].layerId()), {"保存DXF"});
+    drag(pixel(40, 30), pixel(50, 40));
+    chooseInMenus(layerItem(ViewKind::Planar, lines()[1].layerId()), {"删除"});
+    EXPECT_TRUE(waitUntil([&] { return lines().size() == 1; }));
+    answers.answer(QMessageBox::No);
+    EXPECT_FALSE(window->close()) << "the file still has the line";
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                AllOf(HasSubstr("1 条线的删除"), Not(HasSubstr("绘制的线"))));
+
+    chooseInMenus(layerItem(ViewKind::Planar, lines()[0].layerId()), {"删除"});
+    EXPECT_TRUE(waitUntil([&] { return lines().empty(); }));
+    EXPECT_TRUE(window->close());
+}
+
 TEST_F(Drawing, IsGivenUpOrTakenBackPointByPoint)
 {
     const auto& drawing = window->controllers().drawing;
