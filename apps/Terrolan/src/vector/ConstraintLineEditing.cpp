@@ -140,6 +140,7 @@ void DrawingController::dragVertex(const ViewEvent& event)
     }
     MoveVertex(line.points, m_selection.vertex, *point);
     updateOverlays();
+    m_context.messages.showStatus("已移动节点" + remarkOnHeight(*point, line.place, event.view));
 }
 
 void DrawingController::endDrag()

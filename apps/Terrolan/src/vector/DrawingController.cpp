@@ -335,15 +335,21 @@ bool DrawingController::addPoint(const ViewEvent& event)
         shareDrawing();
     m_drawing->cursor.reset();
     updateOverlays();
-    const auto& [east, north, height] = line.points.back();
-    QString text = QString("已添加点：%1").arg(line.points.size());
-    if (line.place == DrawingPlace::Shared && height == 0)
-        text += "（此处没有地表，高程记为 0）";
-    else if (event.view == ViewKind::Projected &&
-             !m_context.views.view<Projected3DWidget>().sampleSurfaceHeight(east, north))
-        text += QString("（此处没有地表，高程 %1 m 取自视图中心）").arg(height, 0, 'f', 2);
-    m_context.messages.showStatus(text);
+    m_context.messages.showStatus(QString("已添加点：%1").arg(line.points.size()) +
+                                  remarkOnHeight(line.points.back(), line.place, event.view));
     return true;
+}
+
+/// Empty where the point lies on the ground.
+QString DrawingController::remarkOnHeight(const CoordinatePoint& point, DrawingPlace place,
+                                          ViewKind view) const
+{
+    if (place == DrawingPlace::Shared && point.z == 0)
+        return "（此处没有地表，高程记为 0）";
+    if (view == ViewKind::Projected &&
+        !m_context.views.view<Projected3DWidget>().sampleSurfaceHeight(point.x, point.y))
+        return QString("（此处没有地表，高程 %1 m 取自视图中心）").arg(point.z, 0, 'f', 2);
+    return {};
 }
 
 /// A line that goes on in the other map view shows in both from there on, and lies on the ground.

@@ -95,6 +95,8 @@ private:
     std::optional<JqDomain::CoordinatePoint> pickCloudPoint(const ViewEvent& event);
     JqDomain::CoordinatePoint withSharedHeight(JqDomain::CoordinatePoint point, DrawingPlace place,
                                                ViewKind view) const;
+    QString remarkOnHeight(const JqDomain::CoordinatePoint& point, DrawingPlace place,
+                           ViewKind view) const;
 
     ConstraintLineItem* findVectorFeature(int id);
     ConstraintLineItem* findLayer(const QString& layerId);

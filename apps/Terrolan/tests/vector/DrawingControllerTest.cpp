@@ -305,6 +305,13 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
     EXPECT_EQ(status(), "已添加点：1");
     click(ViewKind::Projected, {2, 2});
     EXPECT_THAT(status().toStdString(), HasSubstr("没有地表"));
+    run(Command::FinishLine);
+    mouse(ViewKind::Projected, QEvent::MouseButtonPress, middle, Qt::LeftButton);
+    mouse(ViewKind::Projected, QEvent::MouseMove, middle + QPointF(20, 0), Qt::LeftButton);
+    EXPECT_EQ(status(), "已移动节点");
+    mouse(ViewKind::Projected, QEvent::MouseMove, {2, 50}, Qt::LeftButton);
+    EXPECT_THAT(status().toStdString(), HasSubstr("没有地表"));
+    mouse(ViewKind::Projected, QEvent::MouseButtonRelease, {2, 50}, Qt::LeftButton);
 }
 
 TEST_F(Drawing, ASmallPolygonOnTheGlobeIsClosedAndStaysThere)
