@@ -55,6 +55,14 @@ std::size_t RemoveCopies(std::vector<std::string>& paths, const QString& output)
     });
 }
 
+QString LinesForBox(const std::vector<std::string>& lines)
+{
+    QStringList texts;
+    for (const std::string& line : lines)
+        texts << ToQString(line);
+    return ListForBox(texts);
+}
+
 } // namespace
 
 struct RinexModifyDialog::Impl {
@@ -350,12 +358,9 @@ void RinexModifyDialog::modifySelectedObservations()
         QMessageBox::warning(this, ModifyTitle, "没有勾选且能够匹配同名控制点的 RINEX 文件。");
         return;
     }
-    QStringList doubts;
-    for (const std::string& doubt : plan.doubts)
-        doubts << ToQString(doubt);
-    if (!doubts.isEmpty() && !Confirm(this, ModifyTitle,
-                                      "请核对点号，以及控制点的经纬度和角度写法：\n" +
-                                          ListForBox(doubts) + "\n\n仍要写入这些坐标吗？"))
+    if (!plan.doubts.empty() && !Confirm(this, ModifyTitle,
+                                         "请核对点号，以及控制点的经纬度和角度写法：\n" +
+                                             LinesForBox(plan.doubts) + "\n\n仍要写入这些坐标吗？"))
         return;
     const auto counting = [](int done, int total) {
         return QString("Rinex文件修改中（%1/%2）...").arg(done + 1).arg(total);
@@ -417,9 +422,12 @@ void RinexModifyDialog::distributeCurrentObservation()
         ChooseFolder(this, {.title = "选择同一测站的L2观测目录", .key = "Quillet.L2Directory"});
     if (folder.isEmpty())
         return;
-    const BaseStationDistributionRequest request{
-        m->observations->path(m->observations->currentRow()), folder.toStdString(),
-        m->renameRelated->isChecked()};
+    distribute({m->observations->path(m->observations->currentRow()), folder.toStdString(),
+                m->renameRelated->isChecked()});
+}
+
+void RinexModifyDialog::distribute(const BaseStationDistributionRequest& request)
+{
     m->appendLog("开始扫描并分发基站数据");
     const auto counting = [](int done, int total) {
         return QString("正在分发 %1/%2 个 L2 目录……").arg(done).arg(total);
@@ -429,14 +437,24 @@ void RinexModifyDialog::distributeCurrentObservation()
         [request](const auto& progress, const auto& canceled) {
             return RinexModifyService::DistributeBaseStation(request, progress, canceled);
         },
-        [this](const BaseStationDistributionResult& result) { onDistributionFinished(result); });
+        [this, request](const BaseStationDistributionResult& result) {
+            onDistributionFinished(request, result);
+        });
 }
 
-void RinexModifyDialog::onDistributionFinished(const BaseStationDistributionResult& result)
+void RinexModifyDialog::onDistributionFinished(BaseStationDistributionRequest request,
+                                               const BaseStationDistributionResult& result)
 {
     const QString message = ToQString(result.message);
     m->appendLog(message);
     m->appendLog(result.messages);
+    if (!result.canceled && !result.otherTimes.empty() &&
+        Confirm(this, DistributeTitle,
+                "这些架次旁边已有另一时段的基站文件，没有替换：\n" +
+                    LinesForBox(result.otherTimes) + "\n\n要换成这个文件吗？")) {
+        request.replaceOtherTimes = true;
+        return distribute(request);
+    }
     const QString done =
         QString("基站数据分发完成！共分发到 %1 个目录。").arg(result.distributedCount);
     if (result.canceled)

@@ -36,7 +36,9 @@ private:
     void onModificationFinished(const JqDomain::PositionUpdateResult& result, int leftOut);
     bool mayDistribute(int line);
     void distributeCurrentObservation();
-    void onDistributionFinished(const JqDomain::BaseStationDistributionResult& result);
+    void distribute(const JqDomain::BaseStationDistributionRequest& request);
+    void onDistributionFinished(JqDomain::BaseStationDistributionRequest request,
+                                const JqDomain::BaseStationDistributionResult& result);
 
     struct Impl;
     std::unique_ptr<Impl> m;

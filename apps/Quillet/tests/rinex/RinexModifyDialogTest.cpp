@@ -156,6 +156,20 @@ TEST_F(QuilletWindow, TheCurrentRowIsDistributed)
     EXPECT_EQ(answers.lastBox().text, "所选目录中未找到 RTK 文件");
 }
 
+TEST_F(QuilletWindow, AnotherDaysBaseFileIsReplacedOnRequest)
+{
+    pressAndWait("修改观测基站坐标");
+    const QByteArray today = folder.read("base/modifyRinex/K01_1320.26o");
+    folder.write("L2/flight1/DJI_0001.OBS",
+                 QByteArray(today).replace("5    12", "5    11").replace("05 12", "05 11"));
+    answers.choose(folder.path("L2")).answer(QMessageBox::Yes);
+    press(window, "分发基站到激光雷达观测目录");
+    ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() == 3; }));
+    EXPECT_TRUE(answers.boxes()[1].text.contains("已有另一时段的基站文件，没有替换"));
+    EXPECT_EQ(answers.lastBox().text, "基站数据分发完成！共分发到 1 个目录。");
+    EXPECT_EQ(folder.read("L2/flight1/DJI_0001.OBS"), today);
+}
+
 TEST_F(QuilletWindow, FilesAreListedOnceAndCommandsFollowTheRows)
 {
     answers.choose(folder.path("base/K01_1320.26o"));

@@ -92,6 +92,7 @@ struct BaseStationDistributionRequest {
     std::string baseObservationPath;
     std::string l2Directory;
     bool renameRelatedFiles = false;
+    bool replaceOtherTimes = false;
 };
 
 struct [[nodiscard]] BaseStationDistributionResult {
@@ -99,6 +100,7 @@ struct [[nodiscard]] BaseStationDistributionResult {
     bool canceled = false;
     int distributedCount = 0;
     int renameCount = 0;
+    std::vector<std::string> otherTimes; // base files left in their places: see the request
     std::vector<std::string> messages;
     std::string message;
 };

@@ -2,6 +2,7 @@
 
 #include "files/FileCopy.h"
 #include "files/FilePaths.h"
+#include "rinex/LocalRinexFileRepository.h"
 #include "text/Utf8.h"
 
 #include <QDirIterator>
@@ -60,10 +61,27 @@ void RenameRelatedFiles(const QFileInfo& rtk, BaseStationDistributionResult& res
     }
 }
 
-void Serve(const QFileInfo& rtk, const QString& base, BaseStationDistributionResult& result)
+/// As the base files of two days, each of which only serves its own flights.
+bool HaveNoTimeInCommon(const std::string& path, const std::string& otherPath)
 {
+    const auto file = LocalRinexFileRepository::ReadHeader(path).observation;
+    const auto other = LocalRinexFileRepository::ReadHeader(otherPath).observation;
+    const auto endsBefore = [](const auto& first, const auto& second) {
+        return !first.lastObservationTime.empty() &&
+               first.lastObservationTime < second.firstObservationTime;
+    };
+    return endsBefore(file, other) || endsBefore(other, file);
+}
+
+void Serve(const QFileInfo& rtk, const BaseStationDistributionRequest& request,
+           BaseStationDistributionResult& result)
+{
+    const QString base = ToQString(request.baseObservationPath);
     const QString target = rtk.absoluteDir().filePath(rtk.completeBaseName() + ".OBS");
-    if (IsSameFile(base, target) || CopyReplacing(base, target))
+    if (!request.replaceOtherTimes &&
+        HaveNoTimeInCommon(request.baseObservationPath, target.toStdString()))
+        result.otherTimes.push_back(target.toStdString());
+    else if (IsSameFile(base, target) || CopyReplacing(base, target))
         ++result.distributedCount;
     else
         result.messages.push_back("基站文件分发失败：" + target.toStdString());
@@ -98,7 +116,7 @@ BaseStationDistributionResult DistributeToFlights(const BaseStationDistributionR
                                  .toStdString();
             return result;
         }
-        Serve(QFileInfo(flights[done]), base, result);
+        Serve(QFileInfo(flights[done]), request, result);
         if (request.renameRelatedFiles)
             RenameRelatedFiles(QFileInfo(flights[done]), result);
     }

@@ -215,3 +215,22 @@ TEST_F(RinexPositions, FlightsGetTheBaseAndKeepEachOthersFiles)
     EXPECT_EQ(folder.read("L2/2/C.OBS"), "1/A.OBS");
     EXPECT_EQ(folder.read("L2/2/C.CLC"), "2/x.clc");
 }
+
+TEST_F(RinexPositions, YesterdaysFlightKeepsItsBaseFile)
+{
+    const auto base = [](const QByteArray& hours) {
+        return Line(Known, "APPROX POSITION XYZ") + Line("2024 1 " + hours, "TIME OF FIRST OBS") +
+               Line("2024 1 " + hours.left(3) + "9 0 0", "TIME OF LAST OBS");
+    };
+    folder.write("today.24o", base("16 1 0 0"));
+    folder.write("L2/new/A.RTK", "");
+    folder.write("L2/yesterday/B.RTK", "");
+    folder.write("L2/yesterday/B.OBS", base("15 1 0 0"));
+    folder.write("L2/corrected/C.RTK", "");
+    folder.write("L2/corrected/C.OBS", base("16 2 0 0"));
+    const auto result = Distribute("today.24o");
+    EXPECT_EQ(result.distributedCount, 2);
+    EXPECT_THAT(result.otherTimes, ElementsAre(folder.utf8Path("L2/yesterday/B.OBS")));
+    EXPECT_EQ(folder.read("L2/yesterday/B.OBS"), base("15 1 0 0"));
+    EXPECT_EQ(folder.read("L2/corrected/C.OBS"), folder.read("today.24o"));
+}
