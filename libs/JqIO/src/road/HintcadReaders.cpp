@@ -182,8 +182,11 @@ HintcadProfile ReadHintcadProfile(const std::string& path, const ChainEquations&
         const Tokens values(lines.nextNotBlank());
         if (lines.ranOut())
             break;
-        points.push_back({ToContinuousStation(values.text(1 + numbered), equations),
-                          values.number(2 + numbered), values.number(3 + numbered)});
+        const std::string_view station = values.text(1 + numbered);
+        if (!WholeStationNumber(station))
+            return {}; // K1+100 would stand at 1
+        points.push_back({ToContinuousStation(station, equations), values.number(2 + numbered),
+                          values.number(3 + numbered)});
         hasHeightStep |= values.number(4 + numbered) != 0 || values.number(5 + numbered) != 0;
     }
     std::ranges::stable_sort(points, {}, &VerticalIntersection::station); // some were added later

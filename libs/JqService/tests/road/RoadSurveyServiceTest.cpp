@@ -150,6 +150,8 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
     Write("a.pm", plan);
     const auto missing = Service::StationCoordinates({road});
     EXPECT_EQ(missing.message, "读取纵断面文件失败，没有设计高程: " + folder.utf8Path("a.zdm"));
+    Write("a.zdm", "ZDM_SHUJU\n3\nK0+000 5 0\nK0+020 9 0\nK1+000 5 0\n");
+    EXPECT_EQ(Service::StationCoordinates({road}).message, missing.message);
     EXPECT_EQ(Service::StationCoordinates({Write("b.prj", "101=a.pm")}).message,
               "项目没有设置纵断面文件，没有设计高程");
     EXPECT_THAT(missing.csvText, HasSubstr("\r\n1,0.000,0.000,0.000,,0.000,"));
