@@ -32,6 +32,7 @@ struct LasConverterDialog::Impl {
         "每行一个LAS文件路径，或点击浏览选择");
     PathField* output = new PathField(
         PathField::Folder, {.title = "选择输出目录", .key = "LasConverter.OutputDirectory"});
+    QString proposedOutput{}; // not set by the user
     QPushButton* start = new QPushButton("开始转换");
     QPushButton* stop = new QPushButton("停止");
     QPushButton* clearLog = new QPushButton("清空日志");
@@ -43,6 +44,17 @@ struct LasConverterDialog::Impl {
 
     void appendLog(const QString& text) { log->appendLog("LAS转换：" + text); }
     void appendError(const QString& text) { log->appendError("LAS转换：" + text); }
+
+    /// Beside the clouds, until the user sets another folder. Clouds that are chosen into an empty
+    /// list may be another site's.
+    void proposeOutput(const QStringList& chosen)
+    {
+        const bool isSpent = output->path() == proposedOutput && inputs->paths() == chosen;
+        if (!output->path().isEmpty() && !isSpent)
+            return;
+        proposedOutput = QFileInfo(chosen.first()).absolutePath();
+        output->setPath(proposedOutput);
+    }
 
     /// Throws the reason why the run can't start.
     std::deque<LasConversionRequest> planRun(QWidget* window)
@@ -110,10 +122,8 @@ void LasConverterDialog::buildUi()
 void LasConverterDialog::connectSignals()
 {
     using Self = LasConverterDialog;
-    connect(m->inputs, &InputListField::filesChosen, this, [this](const QStringList& paths) {
-        if (m->output->path().isEmpty())
-            m->output->setPath(QFileInfo(paths.first()).absolutePath());
-    });
+    connect(m->inputs, &InputListField::filesChosen, this,
+            [this](const QStringList& chosen) { m->proposeOutput(chosen); });
     connect(m->inputs, &InputListField::changed, this, &Self::updateActionStates);
     connect(m->output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m->t47, &T47Fields::changed, this, &Self::updateActionStates);

@@ -150,3 +150,21 @@ TEST_F(LumivexWindow, ClosingStopsTheBatch)
     EXPECT_TRUE(showsText(window, "LAS转换：已停止"));
     EXPECT_FALSE(folder.files().contains("b_T.las"));
 }
+
+TEST_F(LumivexWindow, TheNextSitesCloudsGoBesideTheirOwnFiles)
+{
+    auto* output = editor<QLineEdit>(window, "输出目录：");
+    const auto add = [&](const QString& name) {
+        answers.choose(sample(name));
+        press(window, "添加...");
+        return output->text();
+    };
+    EXPECT_EQ(add("site1/a.las"), folder.path("site1"));
+    EXPECT_EQ(add("more/b.las"), folder.path("site1"));
+    press(window, "删除行");
+    press(window, "删除行");
+    EXPECT_EQ(add("site2/c.las"), folder.path("site2"));
+    press(window, "删除行");
+    output->setText(folder.path("results"));
+    EXPECT_EQ(add("site1/a.las"), folder.path("results"));
+}
