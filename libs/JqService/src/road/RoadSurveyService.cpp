@@ -117,11 +117,13 @@ RoadCountedTextResult SimplifySections(const SimplifyCrossSectionsRequest& reque
     return {true, WriteHintcadCrossSections(sections), before, after};
 }
 
-/// The same for "A120" and "a120.000": programs write one station in different ways.
+/// The same for "A120" and "a120.000", and for "K1+020" and "k1+20.0": programs write one station
+/// in different ways.
 std::string StationKey(const std::string& text)
 {
-    const auto number = WholeStationNumber(text);
-    return number ? JqShared::AsciiUpper(text.substr(0, StartsWithLetter(text))) +
+    const std::size_t start = text.find_last_not_of("0123456789.") + 1;
+    const auto number = WholeStationNumber(text.substr(start));
+    return number ? JqShared::AsciiUpper(text.substr(0, start)) +
                         JqShared::FormatFixedNumber(*number, 3)
                   : text;
 }

@@ -202,6 +202,10 @@ TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
                 testing::AllOf(HasSubstr("\n40\r\n    3"), HasSubstr("\n60\r")));
     const std::string shifted = Write("b.hdm", Service::OffsetStations({hdm, 0}).text.c_str());
     EXPECT_THAT(Service::MatchStations({shifted, dmx, true}).text, HasSubstr("\n40.000\r"));
+    EXPECT_THAT(Service::MatchStations({Write("e.hdm", "HDM_SHUJU\nK1+020\n0\n0\n"),
+                                        Write("e.dmx", "DMX_SHUJU\nk1+20.0 5\n"), true})
+                    .text,
+                HasSubstr("\nK1+020\r"));
     EXPECT_EQ(Service::MatchStations({hdm, Write("b.dmx", "DMX_SHUJU\nB120 1\n"), true}).message,
               "横断面中没有地面线上的桩号");
     const auto again = Service::MatchStations(
