@@ -202,6 +202,7 @@ void DomConverterDialog::startTransform()
     DomCoordinateTransformRequest request;
     if (std::string error; !Attempt(&error, [&] { request = m->checkFields(inputs); }))
         return m->log->appendError("DOM转换：" + ToQString(error));
+    RememberLastFilePaths(m->inputs->paths(), InputFilesKey); // some may be typed
     RememberLastFilePath(m->folder->path(), OutputFolderKey);
     if (!ConfirmMissingFiles(this, m->inputs->missingFiles()))
         return m->log->appendLog("DOM转换：有输入文件不存在，用户取消转换");

@@ -184,6 +184,11 @@ TEST_F(DrusketWindow, TheBatchComesBackAtTheNextStart)
     EXPECT_EQ(editor<QLineEdit>(page(), "T47中央子午线：")->text(), "116:15:00.00000E");
     EXPECT_TRUE(button(page(), "DEM/DSM高程模型")->isChecked()); // else heights stay as they were
     EXPECT_TRUE(button(page(), "开始转换")->isEnabled());
+
+    editor<QPlainTextEdit>(page(), "输入文件：")->setPlainText(image);
+    ASSERT_TRUE(runToEnd());
+    open();
+    EXPECT_EQ(editor<QPlainTextEdit>(page(), "输入文件：")->toPlainText(), image);
 }
 
 TEST_F(DrusketWindow, StoppingOrClosingDuringABatchLeavesNoFile)
