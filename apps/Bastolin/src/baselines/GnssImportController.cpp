@@ -232,21 +232,28 @@ void GnssImportController::importResultFile(bool controlPoints)
         importResultPath(path, controlPoints);
 }
 
-bool GnssImportController::mayCorrectControls(const QString& path)
+bool GnssImportController::mayCorrect(const QString& path, bool controlPoints)
 {
     const auto names =
-        JqWorkflow::ControlPointsCorrectedBy(ToUtf8StdString(path), m_state.project());
-    return names.empty() ||
-           AskToProceed(&m_context.window, "导入控制点",
-                        QString("工程中已有控制点 %1，文件中是另外的坐标。\n"
-                                "改用文件中的坐标吗？约束和精度设置不变，相关成果待重算。")
-                            .arg(ToQString(JqShared::ListNames(names, "点"))),
-                        "替换坐标", "gnssCorrectControls");
+        JqWorkflow::RecordsCorrectedBy(ToUtf8StdString(path), m_state.project(), controlPoints);
+    if (names.empty())
+        return true;
+    if (controlPoints)
+        return AskToProceed(&m_context.window, "导入控制点",
+                            QString("工程中已有控制点 %1，文件中是另外的坐标。\n"
+                                    "改用文件中的坐标吗？约束和精度设置不变，相关成果待重算。")
+                                .arg(ToQString(JqShared::ListNames(names, "点"))),
+                            "替换坐标", "gnssCorrectControls");
+    return AskToProceed(&m_context.window, "导入基线",
+                        QString("工程中已有基线 %1，文件中的向量不同，像是重新解算过。\n"
+                                "改用文件中的向量吗？是否参与平差不变，相关成果待重算。")
+                            .arg(ToQString(JqShared::ListNames(names, "条"))),
+                        "替换向量", "gnssCorrectBaselines");
 }
 
 bool GnssImportController::importResultPath(const QString& path, bool controlPoints)
 {
-    if (m_state.isBusy() || !m_state.hasProject() || (controlPoints && !mayCorrectControls(path)))
+    if (m_state.isBusy() || !m_state.hasProject() || !mayCorrect(path, controlPoints))
         return false;
     const std::string error = [&] {
         const RoVuzizUi::WaitCursor waiting;

@@ -37,8 +37,8 @@ private:
 
     void importObservations(const std::string& mode);
     void importResultFile(bool controlPoints);
-    /// Asks when the file has other coordinates for known points.
-    bool mayCorrectControls(const QString& path);
+    /// Asks when the file has other numbers for known points or baselines.
+    bool mayCorrect(const QString& path, bool controlPoints);
     void cancel();
 
     // On the job's threads.

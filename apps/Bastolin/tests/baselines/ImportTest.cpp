@@ -220,6 +220,25 @@ TEST_F(Import, KnownControlPointsTakeOtherCoordinatesOnlyWhenTheUserSaysSo)
     EXPECT_EQ(answers.choosers().size(), 4);
 }
 
+TEST_F(Import, BaselinesSolvedAnewReplaceTheirVectorsOnlyWhenTheUserSaysSo)
+{
+    open({});
+    const auto import = [&](const char* vectorOfAB) {
+        const QByteArray text = QByteArray("CosaGPS for TGO\nA B ") + vectorOfAB +
+                                " 0 0 1 1 1 0 0 0\nB C 0 100 0 1 1 1 0 0 0\n";
+        answers.choose(folder.write("cosa.txt", text));
+        run("gnssImportBaselines");
+        return state.project().baselines.at(0).delta[0];
+    };
+    import("100");
+    answers.answer("取消");
+    EXPECT_EQ(import("100.1"), 100);
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("基线 A-B，"));
+    answers.answer("替换向量");
+    EXPECT_EQ(import("100.1"), 100.1);
+    EXPECT_EQ(state.project().baselines.size(), 2u);
+}
+
 TEST(ImportProgress, FollowsFiveFilesAndNeverMovesBack)
 {
     GnssImportProgressDialog dialog(nullptr, 8);

@@ -110,21 +110,26 @@ void TakeNetworkFile(Project& project, const std::string& path, bool controlPoin
     if (controlPoints) {
         TakeControls(project, std::move(imported.project.controls));
     } else {
-        JqAlgorithm::Gnss::AppendImportedBaselines(project, imported.project.baselines);
+        JqAlgorithm::Gnss::TakeImportedBaselines(project, imported.project.baselines);
         AppendStations(project, imported.project.approximateStations);
     }
 }
 
-std::vector<std::string> ControlPointsCorrectedBy(const std::string& path, const Project& project)
+std::vector<std::string> RecordsCorrectedBy(const std::string& path, const Project& project,
+                                            bool controlPoints)
 {
     std::vector<std::string> names;
     Project corrected = project;
-    if (!JqShared::Attempt(nullptr, [&] { TakeNetworkFile(corrected, path, true); }))
+    if (!JqShared::Attempt(nullptr, [&] { TakeNetworkFile(corrected, path, controlPoints); }))
         return names;
-    for (std::size_t i = 0; i < project.controls.size(); ++i) {
-        if (corrected.controls[i] != project.controls[i])
-            names.push_back(project.controls[i].id);
-    }
+    const auto note = [&names](const auto& before, const auto& after) {
+        for (std::size_t i = 0; i < before.size(); ++i) {
+            if (after[i] != before[i])
+                names.push_back(before[i].id);
+        }
+    };
+    note(project.controls, corrected.controls);
+    note(project.baselines, corrected.baselines);
     return names;
 }
 

@@ -5,12 +5,14 @@
 namespace JqWorkflow {
 
 /// Adds a file's control points or baselines, or throws. A control point that the project has
-/// already takes the coordinates from the file, and keeps its constraints and weights.
+/// already takes the coordinates from the file, and keeps its constraints and weights; a baseline
+/// that was solved anew takes the vector, and keeps its use.
 void TakeNetworkFile(JqDomain::Gnss::Project& project, const std::string& path, bool controlPoints);
 
-/// The project's control points for which a file has other coordinates. Empty for a file that can't
-/// be imported: that says why.
-std::vector<std::string> ControlPointsCorrectedBy(const std::string& path,
-                                                  const JqDomain::Gnss::Project& project);
+/// The project's control points or baselines for which a file has other numbers. Empty for a file
+/// that can't be imported: that says why.
+std::vector<std::string> RecordsCorrectedBy(const std::string& path,
+                                            const JqDomain::Gnss::Project& project,
+                                            bool controlPoints);
 
 } // namespace JqWorkflow

@@ -92,7 +92,7 @@ TEST_F(ExampleProject, ACorrectedControlFileMovesKnownPointsAndKeepsWhatTheUserC
 
     const std::string corrected = table("K1,30,114,50.5,3320000.2,500000,64.5\n"
                                         "K2,30.1,114,60,3331000,500000,74\nK3,30.2,114,70\n");
-    EXPECT_THAT(JqWorkflow::ControlPointsCorrectedBy(corrected, controller.Project()),
+    EXPECT_THAT(JqWorkflow::RecordsCorrectedBy(corrected, controller.Project(), true),
                 testing::ElementsAre("K1"));
     const std::size_t before = controller.Project().controls.size();
     ASSERT_EQ(controller.ImportNetworkFile(corrected, true), "");
@@ -185,26 +185,40 @@ TEST(NetworkFiles, AStationOfTwoFilesIsKeptOnce)
     EXPECT_EQ(controller.Project().baselines.size(), 2u);
 }
 
-TEST(NetworkFiles, ASideOfTwoDaysIsCheckedAsARepeat)
-{
-    const TempFolder folder;
-    const auto day = [&](const char* date, const char* sides) {
+/// Holds baselines such as "A:B:100:0:0", without times when there is no date.
+struct BaselineFile : testing::Test {
+    std::string write(const QByteArray& date, const QByteArray& sides)
+    {
+        const QByteArray times =
+            date.isEmpty() ? "" : ":::::::" + date + ":08 00 00:" + date + ":09 00 00";
         QByteArray text = "[GPS]\n";
-        for (const QByteArray& side : QByteArray(sides).split(' '))
-            text += "Vector=::" + side + ":1e-6:0:0:1e-6:0:1e-6:::::::" + date +
-                    ":08 00 00:" + date + ":09 00 00\n";
-        return folder.write(QString(date) + ".asc", text).toStdString();
-    };
+        for (const QByteArray& side : sides.split(' '))
+            text += "Vector=::" + side + ":1e-6:0:0:1e-6:0:1e-6" + times + "\n";
+        return folder.write("survey.asc", text).toStdString();
+    }
+
+    std::string import(const QByteArray& date, const QByteArray& sides)
+    {
+        return controller.ImportNetworkFile(write(date, sides), false);
+    }
+
+    std::vector<std::string> ids()
+    {
+        std::vector<std::string> ids;
+        for (const Baseline& baseline : controller.Project().baselines)
+            ids.push_back(baseline.id);
+        return ids;
+    }
+
+    TempFolder folder;
     Controller controller;
-    ASSERT_EQ(controller.ImportNetworkFile(day("05 03 2024", "A:B:100:0:0 B:C:0:100:0"), false),
-              "");
-    ASSERT_EQ(
-        controller.ImportNetworkFile(day("06 03 2024", "B:A:-100.004:0:0 A:B:100:0:0"), false), "");
-    const Project& project = controller.Project();
-    std::vector<std::string> ids;
-    for (const Baseline& baseline : project.baselines)
-        ids.push_back(baseline.id);
-    EXPECT_THAT(ids, testing::ElementsAre("A-B", "B-C", "B-A", "A-B#2"));
+};
+
+TEST_F(BaselineFile, ASideOfTwoDaysIsCheckedAsARepeat)
+{
+    ASSERT_EQ(import("05 03 2024", "A:B:100:0:0 B:C:0:100:0"), "");
+    ASSERT_EQ(import("06 03 2024", "B:A:-100.004:0:0 A:B:100:0:0"), "");
+    EXPECT_THAT(ids(), testing::ElementsAre("A-B", "B-C", "B-A", "A-B#2"));
 
     const auto& items = controller.ObservationQuality()->checks.items;
     const auto repeat =
@@ -212,10 +226,28 @@ TEST(NetworkFiles, ASideOfTwoDaysIsCheckedAsARepeat)
     ASSERT_NE(repeat, items.end());
     EXPECT_THAT(repeat->baselineIds, testing::UnorderedElementsAre("A-B", "B-A", "A-B#2"));
     EXPECT_NEAR(repeat->component1Mm, 4, 1e-6);
+}
 
-    EXPECT_EQ(controller.ImportNetworkFile(day("06 03 2024", "C:D:1:0:0 A:B:-100.004:0:0"), false),
-              "");
-    EXPECT_THAT(controller.ImportNetworkFile(day("05 03 2024", "B:D:1:0:0 C:B:0:-100:0"), false),
-                StartsWith("基线 C-B 已在工程中"));
-    EXPECT_EQ(project.baselines.size(), 6u);
+// Other programs export their whole survey each day, with what was solved anew since.
+TEST_F(BaselineFile, ASurveyExportedAgainBringsOnlyItsNewAndCorrectedVectors)
+{
+    for (const QByteArray date : {"", "05 03 2024"}) {
+        controller = {};
+        ASSERT_EQ(import(date, "A:B:100:0:0 B:C:0:100:0 A:C:100:100:0"), "");
+        ASSERT_EQ(controller.SetBaselineUse(1, false), "");
+
+        const std::string again = write(date, "A:B:100:0:0 C:B:0:-100.1:0 C:D:1:0:0");
+        EXPECT_THAT(JqWorkflow::RecordsCorrectedBy(again, controller.Project(), false),
+                    testing::ElementsAre("B-C"));
+        ASSERT_EQ(controller.ImportNetworkFile(again, false), "");
+        EXPECT_THAT(ids(), testing::ElementsAre("A-B", "B-C", "A-C", "C-D"));
+        const Baseline& corrected = controller.Project().baselines[1];
+        EXPECT_TRUE(corrected.from == "C" && !corrected.enabled);
+        EXPECT_EQ(corrected.delta, (Triple{0, -100.1, 0}));
+        EXPECT_THAT(controller.ImportNetworkFile(again, false), HasSubstr("都已在工程中"));
+
+        // Without times and common vectors it may as well be another day.
+        ASSERT_EQ(import(date, "A:B:100.1:0:0"), "");
+        EXPECT_EQ(ids().size(), date.isEmpty() ? 5 : 4);
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "gnss/Matrix3.h"
+#include "gnss/baselines/BaselineTasks.h"
 
 #include <algorithm>
 #include <map>
@@ -31,6 +32,16 @@ bool IsSameObservation(const Baseline& one, const Baseline& other)
            MayShareText(one.observationEnd, other.observationEnd);
 }
 
+/// Whether they come from one session, in which nobody observes a side twice. Where the times
+/// aren't known, they do when the file is the same survey once more.
+bool IsSameSession(const Baseline& stored, const Baseline& listed, bool isSameSurvey)
+{
+    if (stored.observationStart.empty() || listed.observationStart.empty())
+        return isSameSurvey;
+    return stored.observationStart < listed.observationEnd &&
+           listed.observationStart < stored.observationEnd;
+}
+
 /// "A-B" is followed by "A-B#2".
 std::string FreeId(const std::string& id, const std::set<std::string>& used)
 {
@@ -43,28 +54,63 @@ std::string FreeId(const std::string& id, const std::set<std::string>& used)
     }
 }
 
+/// The project's baselines by their ends. Each stands for one of the file at most.
+class StoredBaselines {
+public:
+    explicit StoredBaselines(std::vector<Baseline>& baselines)
+    {
+        for (Baseline& baseline : baselines)
+            m_sides.emplace(std::minmax(baseline.from, baseline.to), &baseline);
+    }
+
+    /// Null where `isSought` accepts none.
+    Baseline* Take(const Baseline& listed, auto isSought)
+    {
+        const auto [first, last] = m_sides.equal_range(std::minmax(listed.from, listed.to));
+        const auto found =
+            std::find_if(first, last, [&](const auto& entry) { return isSought(*entry.second); });
+        if (found == last)
+            return nullptr;
+        Baseline* const stored = found->second;
+        m_sides.erase(found);
+        return stored;
+    }
+
+private:
+    std::multimap<std::pair<std::string, std::string>, Baseline*> m_sides;
+};
+
 } // namespace
 
-void AppendImportedBaselines(Project& project, std::span<const Baseline> imported)
+void TakeImportedBaselines(Project& project, std::span<const Baseline> imported)
 {
     auto& baselines = project.baselines;
-    baselines.reserve(baselines.size() + imported.size()); // the pointers below stay good
     std::set<std::string> ids;
-    std::multimap<std::pair<std::string, std::string>, const Baseline*> sides;
-    for (const Baseline& baseline : baselines) {
+    for (const Baseline& baseline : baselines)
         ids.insert(baseline.id);
-        sides.emplace(std::minmax(baseline.from, baseline.to), &baseline);
+    baselines.reserve(baselines.size() + imported.size()); // the pointers to them stay good
+    StoredBaselines stored(baselines);
+
+    std::vector<const Baseline*> others;
+    for (const Baseline& listed : imported) {
+        if (!stored.Take(listed, [&](const auto& own) { return IsSameObservation(own, listed); }))
+            others.push_back(&listed);
     }
-    for (const Baseline& baseline : imported) {
-        const auto [first, last] = sides.equal_range(std::minmax(baseline.from, baseline.to));
-        for (auto present = first; present != last; ++present)
-            Require(
-                !IsSameObservation(*present->second, baseline),
-                "基线 " + baseline.from + "-" + baseline.to +
-                    " 已在工程中，时段和向量都相同，不能重复导入。请检查是否重复选择了同一成果");
-        baselines.push_back(baseline);
-        baselines.back().id = FreeId(baseline.id, ids);
-        ids.insert(baselines.back().id);
+    Require(!others.empty(),
+            "文件里的基线都已在工程中，时段和向量都相同。请检查是否重复选择了同一成果");
+
+    const bool isSameSurvey = others.size() < imported.size();
+    for (const Baseline* listed : others) {
+        Baseline* const replaced = stored.Take(*listed, [&](const Baseline& own) {
+            return IsSameSession(own, *listed, isSameSurvey) && !FindBaselineTask(project, own.id);
+        });
+        Baseline& taken = replaced ? *replaced : baselines.emplace_back();
+        const std::string id = replaced ? replaced->id : FreeId(listed->id, ids);
+        const bool enabled = replaced ? replaced->enabled : listed->enabled;
+        taken = *listed;
+        taken.id = id;
+        taken.enabled = enabled;
+        ids.insert(id);
     }
 }
 
