@@ -236,6 +236,17 @@ TEST(ControlScreening, ControlsBetterThanTheNetworkGetAnUpperBound)
                 testing::HasSubstr("水平 原估计（对比自由度 0），高程 上界（对比自由度 8）；"));
 }
 
+TEST(ControlScreening, IsNotAskedForAKnownPointThatNobodyOccupied)
+{
+    SimulatedNetwork network;
+    for (const char* name : {"P1", "P9"})
+        network.AddControl(name, Use::Weighted);
+    network.truth["K"] = network.truth.at("P5");
+    network.AddControl("K", Use::Weighted).automaticWeight = true;
+    const auto result = RunConstrainedAdjustment(network.project, Mode::Weighted);
+    EXPECT_TRUE(result.valid && !result.autoWeighted) << result.message;
+}
+
 TEST(ControlScreening, SaysWhyItCannot)
 {
     const auto messageWith = [](std::initializer_list<const char*> names, bool vertical = true) {

@@ -29,13 +29,20 @@ struct FreeRun {
     ScreeningInput screening;
 };
 
+/// Lists of known points hold many that nobody occupied; those need no weight.
+bool HasAutomaticWeights(const NetworkInput& input)
+{
+    const ObservedNetwork network(input.baselines);
+    return std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
+        return IsAutomaticallyWeighted(control) && network.Find(control.id) >= 0;
+    });
+}
+
 FreeRun AdjustFreeNetwork(const NetworkInput& input, AdjustmentMode mode,
                           const AdjustmentCallbacks& callbacks, const SharedQuality& quality)
 {
     FreeRun run;
-    run.weightsControls =
-        mode == AdjustmentMode::Weighted &&
-        std::any_of(input.controls.begin(), input.controls.end(), IsAutomaticallyWeighted);
+    run.weightsControls = mode == AdjustmentMode::Weighted && HasAutomaticWeights(input);
     const auto progress = [&](int percent, const std::string& text) {
         ReportAdjustmentProgress(callbacks, percent / 5, "自由网：" + text);
     };
