@@ -1,5 +1,7 @@
 #include "GdalSpatialReference.h"
 
+#include <cmath>
+
 namespace JqGdal {
 namespace {
 
@@ -39,11 +41,17 @@ bool IsSameHorizontalSystem(OGRSpatialReference a, OGRSpatialReference b)
     return a.IsSame(&b, options);
 }
 
-bool IsSameHorizontalSystem(const std::string& a, const std::string& b)
+bool LieOnOnePlane(const std::string& a, const std::string& b)
 {
     OGRSpatialReference first, second;
-    return ReadUntrustedSystem(a, first) && ReadUntrustedSystem(b, second) &&
-           IsSameHorizontalSystem(std::move(first), std::move(second));
+    if (!ReadUntrustedSystem(a, first) || !ReadUntrustedSystem(b, second))
+        return false;
+    first.StripVertical();
+    second.StripVertical();
+    constexpr double likeCgcs2000 = 1; // on the semi-major axis; the older datums differ by more
+    if (std::abs(first.GetSemiMajor() - second.GetSemiMajor()) < likeCgcs2000)
+        second.CopyGeogCSFrom(&first);
+    return IsSameHorizontalSystem(std::move(first), std::move(second));
 }
 
 bool IsUsedAt(const OGRSpatialReference& system, double longitude, double latitude)

@@ -13,8 +13,10 @@ namespace JqGdal {
 /// By meaning, not by text. Neither heights nor the order of the axes count: the registry puts
 /// north first in the Gauss-Krüger zones, but in every file x is east.
 bool IsSameHorizontalSystem(OGRSpatialReference a, OGRSpatialReference b);
-/// For texts that come out of files. False when either is empty or not understood.
-bool IsSameHorizontalSystem(const std::string& a, const std::string& b);
+/// Whether coordinates in the one mean the same in the other, for texts that come out of files.
+/// Many programs declare a CGCS2000 plane with WGS 84 or with a datum without a known name. False
+/// when either is empty or not understood.
+bool LieOnOnePlane(const std::string& a, const std::string& b);
 
 /// Whether the system is in use at this place in degrees; neighbouring zones are, too. An
 /// unregistered plane is judged by its datum, and what the registry doesn't know is in use

@@ -119,7 +119,7 @@ bool DeclaresSystem(const ImageLayerEntry& layer)
 bool LieOnOnePlane(const ImageLayerEntry& a, const ImageLayerEntry& b)
 {
     return (!DeclaresSystem(a) && !DeclaresSystem(b)) ||
-           JqGdal::IsSameHorizontalSystem(a.projectionWkt, b.projectionWkt);
+           JqGdal::LieOnOnePlane(a.projectionWkt, b.projectionWkt);
 }
 
 QString WhyOnOtherPlane(const ImageLayerEntry& dom, const ImageLayerEntry& dsm)

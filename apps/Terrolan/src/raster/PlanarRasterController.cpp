@@ -14,8 +14,6 @@
 #include <QMainWindow>
 #include <QMessageBox>
 
-#include <cmath>
-
 namespace Terrolan {
 
 namespace {
@@ -26,17 +24,6 @@ constexpr int OverlapFeatherWidth = 12;
 QString ShownPathOf(const QString& id)
 {
     return ShownPath(SourcePathFromLayerId(id));
-}
-
-/// Many programs declare a CGCS2000 plane with WGS 84 or with a datum without a known name.
-bool LieOnOnePlane(OGRSpatialReference a, OGRSpatialReference b)
-{
-    a.StripVertical();
-    b.StripVertical();
-    constexpr double likeCgcs2000 = 1; // on the semi-major axis; the older datums differ by more
-    if (std::abs(a.GetSemiMajor() - b.GetSemiMajor()) < likeCgcs2000)
-        b.CopyGeogCSFrom(&a);
-    return JqGdal::IsSameHorizontalSystem(std::move(a), std::move(b));
 }
 
 } // namespace
@@ -162,7 +149,7 @@ QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& ad
         return {};
     for (const auto& [id, shown] : m_layers)
         if (shown->isVisible() && JqGdal::ReadUntrustedSystem(shown->system(), other) &&
-            !LieOnOnePlane(own, other))
+            !JqGdal::LieOnOnePlane(added.system(), shown->system()))
             return QString("%1 的坐标系是 %2，%3 的是 %4。平面视图按各自的坐标显示，不作转换，"
                            "两者的位置不能互相对照。")
                 .arg(ToQString(added.name()), own.GetName(), ToQString(shown->name()),

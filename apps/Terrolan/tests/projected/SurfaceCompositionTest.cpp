@@ -209,6 +209,11 @@ TEST_F(SurfaceComposition, PhotoAndSurfaceMustBothDeclareTheirSystemOrNeither)
     };
     EXPECT_THAT(refusal(silentPhoto, surface), HasSubstr("silent photo.tif 没有声明坐标系"));
     EXPECT_THAT(refusal(photo, silentSurface), HasSubstr("silent surface.tif 没有声明坐标系"));
+    const std::string likeIt = folder.utf8Path("wgs 84.tif");
+    OGRSpatialReference system;
+    system.importFromProj4("+proj=tmerc +lon_0=117 +x_0=39500000 +datum=WGS84");
+    plainPhoto({}).Write(likeIt)->SetSpatialRef(&system);
+    EXPECT_EQ(refusal(likeIt, surface), "");
     layers.clear();
     add(Dsm, silentSurface);
     add(Dom, silentPhoto);

@@ -48,7 +48,7 @@ TEST(AreaOfUse, TakesInNeighbouringZonesButNoLocalFrame)
     }
 }
 
-TEST(HorizontalSystem, IsComparedWithoutHeightsAndTheOrderOfAxes)
+TEST(HorizontalSystem, IsComparedWithoutHeightsTheOrderOfAxesAndTheDatumsName)
 {
     const struct {
         const char* name;
@@ -59,6 +59,8 @@ TEST(HorizontalSystem, IsComparedWithoutHeightsAndTheOrderOfAxes)
         {"with heights of 1985", "EPSG:4548+5737", true},
         {"from an ESRI .prj", EsriFile, true},
         {"easting first", EastingFirst(117), true},
+        {"with WGS 84", "+proj=tmerc +lon_0=117 +x_0=500000 +datum=WGS84", true},
+        {"with an unnamed datum", "+proj=tmerc +lon_0=117 +x_0=500000 +ellps=GRS80", true},
         {"another meridian", EastingFirst(117.5), false},
         {"with the zone's number in its eastings", "EPSG:4527", false},
         {"another datum", "EPSG:2436", false},
@@ -67,7 +69,7 @@ TEST(HorizontalSystem, IsComparedWithoutHeightsAndTheOrderOfAxes)
         {"damaged", "PROJCS[", false},
     };
     for (const auto& [name, other, same] : cases) {
-        EXPECT_EQ(JqGdal::IsSameHorizontalSystem(std::string("EPSG:4548"), other), same) << name;
-        EXPECT_EQ(JqGdal::IsSameHorizontalSystem(other, std::string("EPSG:4548")), same) << name;
+        EXPECT_EQ(JqGdal::LieOnOnePlane("EPSG:4548", other), same) << name;
+        EXPECT_EQ(JqGdal::LieOnOnePlane(other, "EPSG:4548"), same) << name;
     }
 }
