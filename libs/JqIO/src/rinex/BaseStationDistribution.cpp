@@ -67,8 +67,13 @@ bool HaveNoTimeInCommon(const std::string& path, const std::string& otherPath)
     const auto file = LocalRinexFileRepository::ReadHeader(path).observation;
     const auto other = LocalRinexFileRepository::ReadHeader(otherPath).observation;
     const auto endsBefore = [](const auto& first, const auto& second) {
-        return !first.lastObservationTime.empty() &&
-               first.lastObservationTime < second.firstObservationTime;
+        if (first.firstObservationTime.empty())
+            return false;
+        // RINEX 2 files needn't name their end: then it is that of their day.
+        const std::string end = first.lastObservationTime.empty()
+                                    ? first.firstObservationTime.substr(0, 10) + " 24"
+                                    : first.lastObservationTime;
+        return end < second.firstObservationTime;
     };
     return endsBefore(file, other) || endsBefore(other, file);
 }

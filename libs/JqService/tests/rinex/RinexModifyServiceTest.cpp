@@ -218,9 +218,8 @@ TEST_F(RinexPositions, FlightsGetTheBaseAndKeepEachOthersFiles)
 
 TEST_F(RinexPositions, YesterdaysFlightKeepsItsBaseFile)
 {
-    const auto base = [](const QByteArray& hours) {
-        return Line(Known, "APPROX POSITION XYZ") + Line("2024 1 " + hours, "TIME OF FIRST OBS") +
-               Line("2024 1 " + hours.left(3) + "9 0 0", "TIME OF LAST OBS");
+    const auto base = [](const QByteArray& start) {
+        return Line(Known, "APPROX POSITION XYZ") + Line("2024 1 " + start, "TIME OF FIRST OBS");
     };
     folder.write("today.24o", base("16 1 0 0"));
     folder.write("L2/new/A.RTK", "");
