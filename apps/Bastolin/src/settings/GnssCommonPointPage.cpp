@@ -116,6 +116,8 @@ QLayout* GnssCommonPointPage::makeButtonRow()
         onClick(MakeActionButton("添加点", "coordinatePairsAdd"), [this] { m_table->addPoint(); }),
         onClick(MakeActionButton("计算参数", "coordinatePairsCalculate"),
                 [this] {
+                    if (!settleCorrectedControls())
+                        return;
                     dropFit();
                     emit fitRequested();
                 }),
@@ -190,6 +192,22 @@ void GnssCommonPointPage::replacePoints(Points replacement, const QString& statu
     setPoints(std::move(replacement));
     setStatus(status);
     emit pointsReplaced();
+}
+
+bool GnssCommonPointPage::settleCorrectedControls()
+{
+    Points renewed = points();
+    const auto names = JqAlgorithm::Gnss::RenewCommonPoints(m_controller.Project(), renewed);
+    if (names.empty())
+        return true;
+    const auto takesOver =
+        AskYesOrNo(this, "控制点已改动",
+                   QString("共同点 %1 与同名控制点现在的坐标不同。改用控制点现在的坐标计算吗？")
+                       .arg(ToQStringList(names).join("、")),
+                   QMessageBox::Yes);
+    if (takesOver.value_or(false))
+        setPoints(std::move(renewed));
+    return takesOver.has_value();
 }
 
 void GnssCommonPointPage::dropFit()

@@ -50,6 +50,8 @@ private:
     void adoptControlPoints();
     void importPoints();
     void replacePoints(Points points, const QString& status);
+    /// Common points don't follow a control point that is corrected. False when the user cancels.
+    bool settleCorrectedControls();
     void warnOfSwappedColumns();
     void showPlaneFit();
     void showHeightFit();

@@ -499,6 +499,23 @@ TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)
     edit([&](QDialog& dialog) {
         EXPECT_THAT(exportedError(dialog), HasSubstr(corrected.id + " 与它的目标坐标相差 0.300 m"));
     });
+
+    // The common points of the first fit are still there.
+    for (const auto answer : {QMessageBox::Cancel, QMessageBox::No, QMessageBox::Yes}) {
+        edit([&](QDialog& dialog) {
+            answers.answer(answer);
+            press(dialog, "计算参数");
+            EXPECT_EQ(answers.lastBox().text.toStdString(),
+                      "共同点 " + corrected.id +
+                          " 与同名控制点现在的坐标不同。改用控制点现在的坐标计算吗？");
+            EXPECT_EQ(fitStatus(dialog).startsWith("源坐标："), answer != QMessageBox::Cancel);
+            const double east = columnTexts(points(dialog), Table::TargetEast)[1].toDouble();
+            EXPECT_NEAR(east, corrected.target[1] - (answer == QMessageBox::Yes ? 0 : 0.3), 0.001);
+            if (answer == QMessageBox::Yes)
+                answers.answer(QMessageBox::Yes); // to closing without the new points
+            dialog.reject();
+        });
+    }
 }
 
 TEST_F(CoordinateSettings, ATargetOnAnotherPlaneShowsInTheScale)

@@ -136,13 +136,16 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
         network.AddTarget(name, {0.01, -0.01, 0});
         network.project.controls.back().verticalSigma = 0.01;
     }
-    const auto warnings = [&network] {
-        return FindResultWarnings(network.project,
-                                  RunConstrainedAdjustment(network.project, Mode::Rigid));
+    for (auto& control : network.project.controls)
+        control.hasGeodeticInput = true;
+    const auto warnings = [&network](Mode mode) {
+        return FindResultWarnings(network.project, RunConstrainedAdjustment(network.project, mode));
     };
-    EXPECT_THAT(warnings(), testing::IsEmpty());
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), testing::IsEmpty());
     network.project.controls[2].target[1] += 0.3;
-    EXPECT_THAT(warnings(), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.29")));
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.29")));
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

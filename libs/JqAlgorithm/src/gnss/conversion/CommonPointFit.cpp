@@ -173,6 +173,33 @@ bool HasKnownHeight(const ControlPoint& control)
             std::abs(control.target[2] - control.geodeticInput[2]) > Rounding);
 }
 
+/// An empty new cell says nothing.
+bool Differ(const std::string& old, const std::string& now, Column column)
+{
+    constexpr double Millimetre = 0.001, MillimetreInDegrees = 1e-8, Rounding = 1 - 1e-6;
+    const bool isAngle = column == Source1 || column == Source2;
+    const auto read = [isAngle](const std::string& cell) {
+        return isAngle ? ReadAngleCell(cell) : ReadNumberCell(cell);
+    };
+    const auto before = read(old), after = read(now);
+    return after && (!before || std::abs(*after - *before) >=
+                                    Rounding * (isAngle ? MillimetreInDegrees : Millimetre));
+}
+
+bool Renew(CommonPointRow& row, const CommonPointRow& now)
+{
+    const bool isGeodetic =
+        DetectCoordinatePairKind(row[Source1], row[Source2]) == CoordinatePairKind::Geodetic;
+    bool hasChanged = false;
+    for (int column = isGeodetic ? Source1 : North; column <= Height; ++column) {
+        if (Differ(row[column], now[column], Column(column))) {
+            row[column] = now[column];
+            hasChanged = true;
+        }
+    }
+    return hasChanged;
+}
+
 } // namespace
 
 T47CalculationResult FitFourParametersAndHeight(const Project& project,
@@ -265,6 +292,26 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     if (badHeights > 0)
         table.summary += "；目标高程无效 " + std::to_string(badHeights) + " 个，已取消其高程参与";
     return table;
+}
+
+std::vector<std::string> RenewCommonPoints(const Project& project,
+                                           std::vector<CommonPointRow>& rows)
+{
+    const auto controls = CommonPointsFromControlPoints(project).rows;
+    const auto isStored = [&project](const CommonPointRow& row) {
+        return std::ranges::any_of(project.coordinateParameterRows, [&row](const auto& stored) {
+            return std::equal(&stored[Name], &stored[InPlaneFit], &row[Name]);
+        });
+    };
+    std::vector<std::string> changed;
+    for (CommonPointRow& row : rows) {
+        const auto now = std::ranges::find(controls, JqShared::Trimmed(row[Name]),
+                                           [](const auto& control) { return control[Name]; });
+        const bool takesPart = row[InPlaneFit] == "1" || row[InHeightFit] == "1";
+        if (takesPart && now != controls.end() && isStored(row) && Renew(row, *now))
+            changed.push_back((*now)[Name]);
+    }
+    return changed;
 }
 
 } // namespace JqAlgorithm::Gnss

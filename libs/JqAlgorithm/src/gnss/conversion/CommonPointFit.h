@@ -25,4 +25,10 @@ JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::
 JqDomain::Gnss::CommonPointTable
 CommonPointsFromControlPoints(const JqDomain::Gnss::Project& project);
 
+/// The common points don't follow a control point that is corrected. This takes its present numbers
+/// over into the rows that the project holds already and that take part in a fit; rows that were
+/// changed since are meant as they are. Returns the names of those that differed by a millimetre.
+std::vector<std::string> RenewCommonPoints(const JqDomain::Gnss::Project& project,
+                                           std::vector<JqDomain::Gnss::CommonPointRow>& rows);
+
 } // namespace JqAlgorithm::Gnss

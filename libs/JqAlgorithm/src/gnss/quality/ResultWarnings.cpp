@@ -93,8 +93,9 @@ std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, auto
 
 std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResult& result)
 {
-    if (result.mode == AdjustmentMode::Free || result.mode == AdjustmentMode::TwoDimensional ||
-        !result.positioned)
+    if (result.mode == AdjustmentMode::TwoDimensional) // its positions come from the parameters
+        return FindOutdatedFit(input);
+    if (result.mode == AdjustmentMode::Free || !result.positioned)
         return {};
     return DescribeOutdatedFit(input, HasUsableHeights(result), [&](const ControlPoint& control) {
         const auto* point = JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
