@@ -308,9 +308,9 @@ TEST(TwoDimensionalAdjustment, TargetsOfAnotherPlaneAreRefused)
         network.project.projection.centralMeridian = meridian;
         return RunConstrainedAdjustment(network.project, Mode::TwoDimensional).message;
     };
-    const auto refusal =
-        testing::MatchesRegex("二维目标坐标与工程投影平面不符：P1 偏离其近似位置 "
-                              "[0-9.]+ km；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数");
+    const auto refusal = testing::MatchesRegex(
+        "二维目标坐标与工程投影平面不符：P1 偏离其近似位置 "
+        "[0-9.]+ km；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数.+");
     EXPECT_EQ(messageWith(114, {200, -300, 0}), "平差计算完成");
     EXPECT_THAT(messageWith(114, {-3360000, -520000, 0}), refusal);
     for (const double minutes : {-5, -1, 1, 2})

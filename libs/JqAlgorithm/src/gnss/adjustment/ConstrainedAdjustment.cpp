@@ -139,9 +139,11 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
             continue;
         const auto [dx, dy, dH] = ToTriple(transform(ToPoint(point->xyz))) - control.target;
         if (const double offset = std::hypot(dx, dy); !(offset <= LargestOffset))
-            ThrowRuntimeError("二维目标坐标与工程投影平面不符：" + control.id + " 偏离其近似位置 " +
-                              JqShared::FormatFixedNumber(offset / 1000, 1) +
-                              " km；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数");
+            ThrowRuntimeError(
+                "二维目标坐标与工程投影平面不符：" + control.id + " 偏离其近似位置 " +
+                JqShared::FormatFixedNumber(offset / 1000, 1) +
+                " km；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数。"
+                "目标坐标在地方坐标系里时，请先在“坐标系统”的“参数计算”页求出并应用参数");
     }
 }
 
