@@ -29,6 +29,11 @@ constexpr double WeekStart = 1714262400; // 2024-04-28
 constexpr Triple On114{3320114.060335, 499999.884933, 49.160387};
 constexpr Triple On115{3320535.099981, 403511.142640, 49.160387};
 
+std::string FingerprintOf(const QByteArray& content)
+{
+    return QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex().toStdString();
+}
+
 /// One flight with one photo, on a solved trajectory that begins at second 100 of the GPS week.
 class DronePhotos : public testing::Test {
 protected:
@@ -126,6 +131,29 @@ TEST_F(DronePhotos, SayWhyTheyHaveNoPosition)
     EXPECT_EQ(std::tie(last.completedFlights, last.positionedPhotos, last.fixedPhotos,
                        last.floatPhotos, last.failedPhotos),
               std::tuple(1, 4, 2, 1, 5));
+}
+
+TEST_F(DronePhotos, ABaseFileThatChangedAfterItsImportIsNamedOnce)
+{
+    const auto base = folder.write("BASE.26o", "corrected").toStdString();
+    project.files.push_back(
+        {.id = "base", .path = base, .fingerprint = FingerprintOf("corrected")});
+    project.tasks[0].fromFile = "base";
+    const auto warnings = [this] {
+        std::vector<std::string> messages;
+        EXPECT_EQ(ComputeDronePhotoPositions(project, {},
+                                             [&](const auto& now) {
+                                                 if (now.level == DronePhotoProgress::Warning)
+                                                     messages.push_back(now.message);
+                                             }),
+                  "");
+        return messages;
+    };
+    EXPECT_THAT(warnings(), testing::IsEmpty());
+    project.files.back().fingerprint = FingerprintOf("as imported");
+    EXPECT_THAT(warnings(), ElementsAre(testing::StartsWith(base + "：基站文件在导入之后改动过")));
+    std::filesystem::remove(base);
+    EXPECT_THAT(warnings(), testing::IsEmpty());
 }
 
 TEST_F(DronePhotos, StayWhenTheirFlightFails)

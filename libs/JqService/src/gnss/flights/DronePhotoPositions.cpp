@@ -1,6 +1,7 @@
 #include "gnss/flights/DronePhotoPositions.h"
 
 #include "ErrorText.h"
+#include "FindRecord.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "drone/GimbalRotation.h"
 #include "drone/PhotoPairing.h"
@@ -11,8 +12,10 @@
 #include "gnss/flights/CameraTrajectory.h"
 #include "gnss/flights/DroneFlights.h"
 #include "gnss/flights/DronePhotoStatus.h"
+#include "gnss/observations/ObservationFileReader.h"
 #include "gnss/results/PpkTrajectoryReader.h"
 
+#include <set>
 #include <span>
 
 namespace JqService::Gnss {
@@ -166,12 +169,29 @@ private:
         Trajectories trajectories;
         for (const BaselineTask* task : FindSolvedFlightTasks(m_project, flight)) {
             const CameraTrajectory& trajectory = Trajectory(*task);
-            if (trajectory.IsUsable())
+            if (trajectory.IsUsable()) {
                 trajectories.push_back(&trajectory);
-            else if (trajectories.empty())
+                WarnOfChangedBase(*task);
+            } else if (trajectories.empty()) {
                 return {};
+            }
         }
         return trajectories;
+    }
+
+    /// Its position was read when it was imported, and may have been corrected in the file since.
+    void WarnOfChangedBase(const BaselineTask& task)
+    {
+        const auto* base =
+            JqShared::FindRecord(m_project.files, &ObservationFile::id, task.fromFile);
+        if (!m_report || !base || !m_checkedBases.insert(base->id).second)
+            return;
+        const std::string now = JqIO::Gnss::ComputeFileFingerprint(base->path, m_cancel);
+        if (!now.empty() && now != base->fingerprint)
+            Report("读取轨迹",
+                   base->path + "：基站文件在导入之后改动过，照片仍按导入时的基站坐标计算。"
+                                "要采用改动，请重新导入这个文件，再计算一次",
+                   Level::Warning);
     }
 
     const CameraTrajectory& Trajectory(const BaselineTask& task)
@@ -238,6 +258,7 @@ private:
     DronePhotoProgressCallback m_report;
     DronePhotoProgress m_progress;
     std::map<std::string, CameraTrajectory> m_trajectories; // of tasks that flights still need
+    std::set<std::string> m_checkedBases;
 };
 
 /// The stored camera positions hold for any target plane, but only on their own ellipsoid.
