@@ -154,6 +154,14 @@ double Grade(const VerticalIntersection& from, const VerticalIntersection& to)
     return (to.elevation - from.elevation) / (to.station - from.station);
 }
 
+double HeightOn(const ProfileSegment& segment, double station)
+{
+    const double distance = station - segment.startStation;
+    const double bend = segment.radius > 0 ? distance * distance / (2 * segment.radius) : 0;
+    return segment.startElevation + segment.gradeIn * distance +
+           (segment.gradeOut > segment.gradeIn ? bend : -bend);
+}
+
 } // namespace
 
 AlignmentPoint EvaluatePlanElement(const PlanElement& element, double station)
@@ -204,6 +212,8 @@ std::optional<AlignmentGap> FindAlignmentGap(const std::vector<IntersectionPoint
 {
     for (std::size_t i = 1; i < points.size(); ++i) {
         const IntersectionPoint& p = points[i];
+        if (p.incomingAzimuth > 7)
+            return std::nullopt; // not in radians; a book takes it as it stands
         AlignmentPoint end{points[i - 1].curveEndX, points[i - 1].curveEndY, p.incomingAzimuth};
         const auto walk = [&](double length, double startRadius, double endRadius) {
             const double from = Curvature(startRadius), to = Curvature(endRadius);
@@ -283,17 +293,15 @@ std::vector<ProfileSegment> BuildProfile(std::vector<VerticalIntersection> point
     return profile;
 }
 
-std::optional<double> FindCrowdedCurve(const std::vector<ProfileSegment>& profile,
-                                       double startStation, double endStation)
+std::optional<double> FindCrowdedCurve(const std::vector<ProfileSegment>& profile)
 {
-    constexpr double MostOverlap = 1; // shifts the heights by millimetres
-    double reached = startStation;
-    for (const ProfileSegment& segment : profile) {
-        const bool isCrowded = segment.startStation < reached - MostOverlap ||
-                               segment.endStation > endStation + MostOverlap;
-        if (segment.radius > 0 && isCrowded)
-            return (segment.startStation + segment.endStation) / 2;
-        reached = segment.endStation;
+    constexpr double MostJump = 0.01;
+    for (std::size_t i = 1; i < profile.size(); ++i) {
+        const ProfileSegment &before = profile[i - 1], &after = profile[i];
+        const double station = before.endStation;
+        const ProfileSegment& curve = after.radius > 0 ? after : before;
+        if (std::abs(HeightOn(after, station) - HeightOn(before, station)) > MostJump)
+            return (curve.startStation + curve.endStation) / 2;
     }
     return std::nullopt;
 }
@@ -304,10 +312,7 @@ double ProfileHeightAt(const std::vector<ProfileSegment>& profile, double statio
         std::ranges::upper_bound(profile, station, {}, &ProfileSegment::endStation);
     if (segment == profile.end() || station < segment->startStation - SnapDistance)
         return -1;
-    const double distance = station - segment->startStation;
-    const double bend = segment->radius > 0 ? distance * distance / (2 * segment->radius) : 0;
-    return segment->startElevation + segment->gradeIn * distance +
-           (segment->gradeOut > segment->gradeIn ? bend : -bend);
+    return HeightOn(*segment, station);
 }
 
 } // namespace JqAlgorithm

@@ -47,10 +47,9 @@ void FillStationCoordinates(const std::vector<JqDomain::PlanElement>& elements,
 std::vector<JqDomain::ProfileSegment>
 BuildProfile(std::vector<JqDomain::VerticalIntersection> points, bool reachesEnd);
 
-/// Where the first vertical curve stands that reaches into its neighbour, or past the profile's
-/// ends: its radius doesn't fit the grades, and the heights around it jump.
-std::optional<double> FindCrowdedCurve(const std::vector<JqDomain::ProfileSegment>& profile,
-                                       double startStation, double endStation);
+/// Where the first vertical curve stands that reaches so far into its neighbour that the heights
+/// jump by more than a centimetre. A road may begin or end inside a curve.
+std::optional<double> FindCrowdedCurve(const std::vector<JqDomain::ProfileSegment>& profile);
 
 /// −1 more than 1.5 mm off the profile.
 double ProfileHeightAt(const std::vector<JqDomain::ProfileSegment>& profile, double station);

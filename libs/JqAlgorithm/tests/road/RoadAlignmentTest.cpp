@@ -151,20 +151,23 @@ TEST(RoadProfile, FollowsGradesAndVerticalCurves)
     EXPECT_NEAR(ProfileHeightAt(BuildProfile({{0, 10}, {100, 12}}, true), 50), 11, 1e-9);
 }
 
-TEST(RoadProfile, NamesACurveThatDoesNotFitBetweenItsNeighbours)
+TEST(RoadProfile, NamesACurveWhoseHeightsJump)
 {
     const struct {
         double firstRadius, secondRadius; // 300 m and 500 m from the start, both turning by 4 %
         std::optional<double> crowded;
-    } cases[] = {{5000, 5000, {}},   // they touch
-                 {5000, 5200, 500},  // 4 m too long
-                 {16000, 1000, 300}, // begins before the road
-                 {1000, 16000, 500}};
+    } cases[] = {{5000, 5000, {}},  // they touch
+                 {5000, 5200, {}},  // 4 m too long, which is 2 mm
+                 {5000, 6000, 500}, // 20 m: 33 mm
+                 {10500, 0, 300}};  // beyond the next intersection
     for (const auto& [first, second, crowded] : cases) {
         const auto profile =
             BuildProfile({{0, 100}, {300, 109, first}, {500, 107, second}, {800, 116}}, true);
-        EXPECT_EQ(FindCrowdedCurve(profile, 0, 800), crowded) << first << ' ' << second;
+        EXPECT_EQ(FindCrowdedCurve(profile), crowded) << first << ' ' << second;
     }
+    // The road begins and ends inside the curve.
+    EXPECT_EQ(FindCrowdedCurve(BuildProfile({{0, 100}, {50, 101, 8000}, {90, 101}}, true)),
+              std::nullopt);
 }
 
 TEST(TerrainThinning, KeepsBreaksWholeStationsAndThinWalls)

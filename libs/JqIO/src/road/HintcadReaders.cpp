@@ -190,11 +190,8 @@ HintcadProfile ReadHintcadProfile(const std::string& path, const ChainEquations&
         hasHeightStep |= values.number(4 + numbered) != 0 || values.number(5 + numbered) != 0;
     }
     std::ranges::stable_sort(points, {}, &VerticalIntersection::station); // some were added later
-    HintcadProfile profile{BuildProfile(points, !lines.ranOut()), hasHeightStep};
-    if (!points.empty())
-        profile.crowdedCurve =
-            FindCrowdedCurve(profile.segments, points.front().station, points.back().station);
-    return profile;
+    const auto segments = BuildProfile(points, !lines.ranOut());
+    return {segments, hasHeightStep, FindCrowdedCurve(segments)};
 }
 
 } // namespace JqIO

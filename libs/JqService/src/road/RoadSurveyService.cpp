@@ -15,7 +15,6 @@
 
 #include <cmath>
 #include <unordered_map>
-#include <unordered_set>
 
 namespace JqService {
 namespace {
@@ -67,11 +66,13 @@ std::string FillDesignHeights(const HintcadProject& project, std::vector<RoadSta
         return project.profileFilePath.empty()
                    ? "项目没有设置纵断面文件，没有设计高程"
                    : "读取纵断面文件失败，没有设计高程: " + project.profileFilePath;
-    if (profile.crowdedCurve)
-        return "纵断面自相矛盾：桩号 " +
-               FormatStationText(*profile.crowdedCurve, project.chainEquations) +
-               " 处的竖曲线与相邻竖曲线重叠，或超出起终点，附近的设计高程不可靠";
-    return profile.hasHeightStep ? "纵断面含有高程断高，断高之后的设计高程未计入断高" : "";
+    if (profile.hasHeightStep)
+        return "纵断面含有高程断高，断高之后的设计高程未计入断高";
+    return profile.crowdedCurve
+               ? "纵断面自相矛盾：桩号 " +
+                     FormatStationText(*profile.crowdedCurve, project.chainEquations) +
+                     " 处的竖曲线与相邻竖曲线重叠，附近的设计高程不可靠"
+               : "";
 }
 
 ComputedStations ComputeStations(const std::string& projectPath, double interval, bool withHeights)
@@ -148,8 +149,8 @@ MatchedSections SectionsNamedBy(const std::vector<TerrainPoint>& points,
     return named;
 }
 
-/// Doubtful are sections whose own station the ground line has in another place: one of the files
-/// is probably not in the road's order.
+/// Doubtful are sections whose own station the ground line has before that of an earlier section:
+/// one of the files isn't in the road's order. All stations of a file may be shifted.
 MatchedSections WithStationsOf(const std::vector<TerrainPoint>& points,
                                std::vector<CrossSection> sections)
 {
@@ -157,15 +158,19 @@ MatchedSections WithStationsOf(const std::vector<TerrainPoint>& points,
     const auto keyWithoutLetter = [](const std::string& station) {
         return StationKey(station.substr(StartsWithLetter(station)));
     };
-    std::unordered_set<std::string> groundStations;
-    for (const TerrainPoint& point : points)
-        groundStations.insert(keyWithoutLetter(point.label));
+    std::unordered_map<std::string, std::size_t> places;
+    for (std::size_t i = 0; i < points.size(); ++i)
+        places.emplace(keyWithoutLetter(points[i].label), i);
     MatchedSections paired{std::move(sections)};
+    std::size_t reached = 0;
     for (std::size_t i = 0; i < points.size(); ++i) {
         std::string& station = paired.sections[i].stationText;
         const std::string key = keyWithoutLetter(station);
-        if (key != keyWithoutLetter(points[i].label) && groundStations.contains(key))
-            paired.doubtful.push_back(station);
+        if (const auto place = places.find(key); place != places.end()) {
+            if (place->second < reached && key != keyWithoutLetter(points[i].label))
+                paired.doubtful.push_back(station);
+            reached = std::max(reached, place->second);
+        }
         station = points[i].label;
     }
     return paired;

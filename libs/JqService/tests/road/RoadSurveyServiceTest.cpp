@@ -135,9 +135,12 @@ TEST_F(RoadSurvey, IntersectionPointsThatContradictThemselvesAreSaidTo)
     EXPECT_EQ(Service::JdToRtkLineElements({project}).message, "");
     QFile sample(JqTest::SamplePath("Jq/road/示例.jd"));
     ASSERT_TRUE(sample.open(QFile::ReadOnly));
+    const QByteArray text = sample.readAll();
+    const QByteArray inDegrees = QByteArray(text).replace("0 0.6 0.5 ", "0 0.6 28.6478898 ");
+    EXPECT_EQ(Service::JdToRtkLineElements({Write("b.jd", inDegrees)}).message, "");
     // Only the arc got another radius.
     const std::string path =
-        Write("a.jd", sample.readAll().replace("0 0 0 0 400\r", "0 0 0 0 300\r"));
+        Write("a.jd", QByteArray(text).replace("0 0 0 0 400\r", "0 0 0 0 300\r"));
     const auto result = Service::JdToRtkLineElements({path});
     EXPECT_THAT(result.text, HasSubstr("C,300.00000000"));
     EXPECT_THAT(result.message, HasSubstr("按其线元推算到桩号 620.000，与该处坐标相差 "));
@@ -179,7 +182,7 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
     // Twice 20 m of tangent in 30 m
     Write("a.zdm", "ZDM_SHUJU\n4\n0 5 0\n20 5 400\n50 8 400\n80 8 0\n");
     EXPECT_EQ(Service::StationCoordinates({road}).message,
-              "纵断面自相矛盾：桩号 50.000 处的竖曲线与相邻竖曲线重叠，或超出起终点，"
+              "纵断面自相矛盾：桩号 50.000 处的竖曲线与相邻竖曲线重叠，"
               "附近的设计高程不可靠");
 }
 
@@ -216,8 +219,8 @@ TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
     const std::string late = Write("d.hdm", "HDM_SHUJU\n0\n0\n0\n40\n0\n0\n20\n0\n0\n");
     for (const auto& [ground, message] :
          {std::pair{"A0 1\nA20 1\nA40 1",
-                    "桩号 40、20 的横断面改成了别的桩号，请核实两个文件的桩号顺序"},
-          {"1000 1\n1040 1\n1020 1", ""}})
+                    "桩号 20 的横断面改成了别的桩号，请核实两个文件的桩号顺序"},
+          {"40 1\n80 1\n60 1", ""}}) // the whole road shifted
         EXPECT_EQ(Service::MatchStations({late, Write("d.dmx", QByteArray("DMX_SHUJU\n") + ground)})
                       .message,
                   message);
