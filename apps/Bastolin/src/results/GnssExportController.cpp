@@ -2,8 +2,11 @@
 
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
+#include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
 #include "gnss/quality/ResultComparisons.h"
+#include "text/NameList.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssSettings.h"
 
 #include <QDateTime>
@@ -38,8 +41,20 @@ GnssExportController::GnssExportController(GnssContext& context)
             &GnssExportController::exportOnePointOneDirection);
 }
 
+bool GnssExportController::hasCurrent(const std::function<bool()>& isCurrent)
+{
+    if (!m_state.settleEdits())
+        return false;
+    if (isCurrent())
+        return true;
+    m_state.showError("成果不存在或已过期，请重新计算后再导出");
+    return false;
+}
+
 void GnssExportController::exportReport()
 {
+    if (!hasCurrent([this] { return !m_state.controller().ReportedResults().empty(); }))
+        return;
     const QString path =
         saveFile("导出平差报告", "平差报告.html", "平差报告 (*.html)",
                  [this](const auto& file) { return m_state.controller().ExportReport(file); });
@@ -52,6 +67,8 @@ void GnssExportController::exportReport()
 void GnssExportController::exportComparison()
 {
     const int index = m_state.comparisonIndex();
+    if (!hasCurrent([&] { return m_state.controller().MissingComparisonSources(index).empty(); }))
+        return;
     const QString name = ToQString(ComparisonDefinitionTable().at(index).name);
     const QString path =
         saveFile("导出当前对比", name + ".csv", "对比成果 (*.csv)", [&](const auto& file) {
@@ -61,9 +78,25 @@ void GnssExportController::exportComparison()
         m_state.appendLog("已导出" + name + "：" + path);
 }
 
+bool GnssExportController::mayLeaveOutPoints(const QString& title, CoordinateExportKind kind)
+{
+    const auto names = JqIO::Gnss::FindLeftOutRecordPoints(
+        m_state.project(), m_state.controller().StationCoordinateRows(),
+        kind == CoordinateExportKind::PpkPoints);
+    return names.empty() ||
+           AskToProceed(&m_context.window, title,
+                        QString("记录点 %1 尚未解算或待重算，导出的文件中不会有它。\n"
+                                "需要时请先处理基线。")
+                            .arg(ToQString(JqShared::ListNames(names, "个"))),
+                        "仍然导出", "gnssExportWithoutPoints");
+}
+
 void GnssExportController::exportCoordinates(CoordinateExportKind kind)
 {
     const QString name = kind == CoordinateExportKind::PpkPoints ? "PPK记录点" : "站点坐标";
+    if (!hasCurrent([&] { return m_state.controller().HasExportableCoordinates(kind); }) ||
+        !mayLeaveOutPoints("导出" + name, kind))
+        return;
     const QString path =
         saveFile("导出" + name, name + ".csv", "坐标文件 (*.csv)", [&](const auto& file) {
             return m_state.controller().ExportCoordinates(file, kind);
@@ -74,7 +107,7 @@ void GnssExportController::exportCoordinates(CoordinateExportKind kind)
 
 void GnssExportController::exportOnePointOneDirection()
 {
-    if (!m_state.settleEdits())
+    if (!hasCurrent([this] { return m_state.controller().CurrentPlaneResult() != nullptr; }))
         return;
     QString folder;
     const auto write = [&](const std::string& parent) {
@@ -101,8 +134,6 @@ void GnssExportController::generateExampleData()
 QString GnssExportController::saveFile(const QString& title, const QString& name,
                                        const QString& filter, const Write& write)
 {
-    if (!m_state.settleEdits())
-        return {};
     const QString proposed = JqShared::LastDirectory(ResultsKey) + '/' + name;
     return writeTo(RoVuzizUi::ChooseSaveFile(
                        &m_context.window, {.title = title, .filter = filter, .fallback = proposed}),

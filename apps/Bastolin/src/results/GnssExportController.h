@@ -17,6 +17,11 @@ private:
     /// Takes the path, and returns the error text.
     using Write = std::function<std::string(const std::string&)>;
 
+    /// Settles what the user is typing first, since that can outdate a result. Shows the refusal,
+    /// before a file is asked for.
+    bool hasCurrent(const std::function<bool()>& isCurrent);
+    bool mayLeaveOutPoints(const QString& title, JqWorkflow::CoordinateExportKind kind);
+
     void exportReport();
     void exportCoordinates(JqWorkflow::CoordinateExportKind kind);
     void exportOnePointOneDirection();

@@ -122,11 +122,8 @@ TEST_F(Exports, PlanesNeedAResultAndGoIntoANewFolder)
     open(controlledNetwork().project);
     emit context.requests.calculatePlanes(true, false);
     EXPECT_EQ(answers.lastBox().text, "请先成功计算当前有效的三维平差成果");
-    answers.choose(output);
     emit context.requests.exportOnePointOneDirection();
-    EXPECT_EQ(answers.lastBox().text, "一点一方向成果不存在或已过期，请重新计算");
-    EXPECT_TRUE(QDir(output).isEmpty());
-    EXPECT_NE(JqShared::LastDirectory("GnssResults"), output);
+    EXPECT_EQ(answers.lastBox().text, "成果不存在或已过期，请重新计算后再导出");
 
     adjust(AdjustmentMode::Rigid);
     for (const bool segment : {true, false}) {
@@ -165,6 +162,19 @@ TEST_F(Exports, FilesGetTheirSuffixAndTheNextChooserStartsInTheirFolder)
     answers.cancelChooser();
     run("gnssExportStationCoordinates");
     EXPECT_EQ(answers.choosers().last().folder, folder.path("second"));
+}
+
+TEST_F(Exports, WhatIsAppliedAtTheLastMomentRefusesAnExportBeforeAFileIsAskedFor)
+{
+    open(controlledNetwork().project);
+    adjust(AdjustmentMode::Weighted);
+    show(GnssPageId::Controls);
+    selection.selectItem("P1", false);
+    find<QLineEdit>("controlCoordinate2").insert("1");
+    answers.answer("应用");
+    run("gnssExportStationCoordinates");
+    EXPECT_EQ(answers.lastBox().text, "成果不存在或已过期，请重新计算后再导出");
+    EXPECT_TRUE(answers.choosers().isEmpty());
 }
 
 TEST_F(Exports, TheExampleNeedsNoProject)

@@ -17,6 +17,18 @@ using JqService::GnssAdjustmentService;
 
 namespace {
 
+/// Those with a solution that no longer fits its inputs. With several bases, the position may be
+/// that of any of them.
+std::set<std::string_view> OutdatedRecordPoints(const Project& project)
+{
+    std::set<std::string_view> outdated;
+    for (const BaselineTask& task : project.tasks) {
+        if (task.recordIndex > 0 && task.processingEnabled && task.hasResult && !task.current)
+            outdated.insert(task.to);
+    }
+    return outdated;
+}
+
 /// A typed position or a PPK solution beats an adjusted coordinate that is out of date.
 std::vector<CoordinateRow> ListCoordinates(const Project& project, const AdjustmentResult* result,
                                            bool current)
@@ -26,6 +38,7 @@ std::vector<CoordinateRow> ListCoordinates(const Project& project, const Adjustm
         if (station.source == TypedStationSource)
             typed.insert(station.id);
     }
+    const auto outdatedPoints = OutdatedRecordPoints(project);
     auto rows = JqAlgorithm::Gnss::CoordinateRows(project, result);
     const auto unadjusted = result ? JqAlgorithm::Gnss::CoordinateRows(project, nullptr) : rows;
     for (std::size_t i = 0; i < rows.size(); ++i) { // both list the project's points, by name
@@ -34,6 +47,8 @@ std::vector<CoordinateRow> ListCoordinates(const Project& project, const Adjustm
             continue;
         if (!current && JqAlgorithm::Gnss::IsPpkStationSource(unadjusted[i].source)) {
             row = unadjusted[i];
+            if (outdatedPoints.contains(row.name))
+                row.source += "（待重算）";
         } else if (typed.contains(row.name)) {
             row = unadjusted[i];
             row.source = "用户定义";

@@ -1,11 +1,13 @@
 #include "ControllerFixtures.h"
 #include "ErrorOf.h"
+#include "gnss/exports/CoordinateCsv.h"
 #include "gnss/store/ProcessingDirectory.h"
 #include "text/Utf8.h"
 
 using JqService::Gnss::AntennaHeightMethod;
+using JqWorkflow::CoordinateExportKind;
 using testing::ElementsAre;
-
+using testing::IsEmpty;
 using testing::StartsWith;
 
 namespace {
@@ -197,6 +199,25 @@ TEST(ControllerEdits, BatchResultsAreSavedAndOnlyNewSolutionsOutdateTheAdjustmen
     EXPECT_EQ(SourceOf(c.Project(), "K2"), "PPK浮动解");
     EXPECT_FALSE(c.HasCurrentResult(AdjustmentMode::Free));
     EXPECT_EQ(c.StationCoordinateRows().back().source, "PPK浮动解");
+}
+
+TEST(ControllerEdits, RecordPointsToSolveAgainAreMarkedAndNamedBeforeAnExportWithoutThem)
+{
+    SolvedSurvey survey = MixedSurvey();
+    Controller& c = survey.controller;
+    const auto leftOut = [&] {
+        return JqIO::Gnss::FindLeftOutRecordPoints(c.Project(), c.StationCoordinateRows(), true);
+    };
+    EXPECT_THAT(leftOut(), IsEmpty());
+    ASSERT_EQ(c.EditRecordPoint("K-file", 2, "K2", 1.9), "");
+    EXPECT_EQ(c.StationCoordinateRows().back().source, "PPK固定解（待重算）");
+    EXPECT_THAT(leftOut(), ElementsAre("K2"));
+    EXPECT_TRUE(c.HasExportableCoordinates(CoordinateExportKind::PpkPoints));
+
+    ASSERT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));
+    EXPECT_EQ(c.StationCoordinateRows().back().source, "PPK固定解");
+    ASSERT_EQ(c.SetStationGeodetic("B", 30, 114, 20), ""); // the other base's solutions stay
+    EXPECT_THAT(leftOut(), ElementsAre("K1", "K2"));
 }
 
 TEST(ControllerEdits, AResultGoesStaleWhenARebuildReordersTheBaselines)

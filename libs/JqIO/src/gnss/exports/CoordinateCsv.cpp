@@ -13,6 +13,7 @@
 #include <QJsonValue>
 
 #include <optional>
+#include <set>
 
 namespace JqIO::Gnss {
 
@@ -110,6 +111,20 @@ bool HasExportableCoordinates(const Project& project, const std::vector<Coordina
                               bool ppk)
 {
     return !SelectPoints(project, rows, ppk).empty();
+}
+
+std::vector<std::string> FindLeftOutRecordPoints(const Project& project,
+                                                 const std::vector<CoordinateRow>& rows, bool ppk)
+{
+    std::set<std::string_view> named;
+    for (const ExportedPoint& point : SelectPoints(project, rows, ppk))
+        named.insert(point.row->name);
+    std::vector<std::string> leftOut;
+    for (const BaselineTask& task : project.tasks) {
+        if (task.recordIndex > 0 && task.processingEnabled && named.insert(task.to).second)
+            leftOut.push_back(task.to);
+    }
+    return leftOut;
 }
 
 std::string BuildCoordinateCsv(const Project& project, const std::vector<CoordinateRow>& rows,

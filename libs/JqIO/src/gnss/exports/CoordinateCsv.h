@@ -10,6 +10,11 @@ namespace JqIO::Gnss {
 bool HasExportableCoordinates(const JqDomain::Gnss::Project& project,
                               const std::vector<JqDomain::Gnss::CoordinateRow>& rows, bool ppk);
 
+/// The record points that still have to be solved, or solved again, and so aren't exported.
+std::vector<std::string>
+FindLeftOutRecordPoints(const JqDomain::Gnss::Project& project,
+                        const std::vector<JqDomain::Gnss::CoordinateRow>& rows, bool ppk);
+
 /// Empty when no row qualifies. Both heights of a row stay blank when they aren't usable.
 std::string BuildCoordinateCsv(const JqDomain::Gnss::Project& project,
                                const std::vector<JqDomain::Gnss::CoordinateRow>& rows, bool ppk);
