@@ -92,7 +92,9 @@ TEST_F(ObservationImport, KeepsWhatWasTypedAfterASourceChanged)
                   std::tuple(id, "A", "chosen"));
         EXPECT_EQ(std::tie(entered.measuredHeight, entered.antennaDelta[2]), std::tuple(1.6, 1.6));
         EXPECT_EQ(entered.position, typed);
-        EXPECT_THAT(entered.importWarnings, ElementsAre(EditedPositionNote));
+        EXPECT_THAT(
+            entered.importWarnings,
+            ElementsAre("文件中的点名是 A2，工程里仍是 A，需要时请在属性里改", EditedPositionNote));
         EXPECT_EQ(entered.cacheId, JqIO::Gnss::ComputeFileFingerprint(changed[0]) + "-rinex1");
         const ObservationFile& read = project.files[1];
         EXPECT_EQ(std::tie(read.measuredHeight, read.antennaDelta[2], read.mode),

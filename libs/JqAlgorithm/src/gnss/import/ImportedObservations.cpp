@@ -132,6 +132,9 @@ void SeparateStaticStation(StationNames& names, std::span<const ObservationFile>
 
 void ReplaceChangedObservation(ObservationFile& file, ObservationFile fresh)
 {
+    if (fresh.station != file.station)
+        fresh.importWarnings.push_back("文件中的点名是 " + fresh.station + "，工程里仍是 " +
+                                       file.station + "，需要时请在属性里改");
     fresh.id = file.id;
     fresh.station = file.station;
     fresh.cacheId = file.cacheId;
