@@ -282,6 +282,8 @@ void GnssCoordinateSettingsDialog::exportT47()
         JqDomain::ConversionModel::Combined)
         status +=
             "\n此文件既有七参数或椭球变换，又有平面转换或高程改正，其他程序不能用它转换坐标。";
+    if (const auto warning = JqAlgorithm::Gnss::FindApproximateFit(*project); !warning.empty())
+        status += "\n" + ToQString(warning) + "。";
     m->fileStatus->setText(status);
     if (const auto warning = JqAlgorithm::Gnss::FindOutdatedFit(*project); !warning.empty())
         m->error->showError("T47 已导出，但" + ToQString(warning) + "，再导出一次。");

@@ -5,6 +5,7 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "gnss/quality/ResultWarnings.h"
 
 #include <set>
 
@@ -30,7 +31,7 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
     point.id = row.name;
     point.coordinate = *row.xyz;
     point.automaticWeight = true;
-    point.source = "从站点添加；坐标来源：" + row.source;
+    point.source = JqAlgorithm::Gnss::AddedControlSource + row.source;
     point.precisionSource = AutomaticPrecisionSource;
     point.hasGeodeticInput = true;
     point.geodeticInput =
@@ -90,8 +91,10 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
     edited.id = stored.id;
     return Edit([&](ProjectRecord& project) {
         const bool moved = edited.coordinate != stored.coordinate;
-        if (moved)
+        if (moved) {
             FollowCoordinate(project, stored, edited);
+            edited.source = "手工输入";
+        }
         project.controls[index] = edited;
         if (moved && OutdateKinematicTasksOfBase(project, edited.id))
             RebuildTasks(project);

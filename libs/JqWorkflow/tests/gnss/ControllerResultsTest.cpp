@@ -1,6 +1,7 @@
 #include "ControllerFixtures.h"
 #include "gnss/SimulatedNetwork.h"
 #include "gnss/quality/ResultComparisons.h"
+#include "gnss/quality/ResultWarnings.h"
 
 using JqWorkflow::CoordinateExportKind;
 using testing::ElementsAre;
@@ -320,6 +321,21 @@ TEST(ControllerResults, AComputedTargetHasAHeightWhileHeightsAreConverted)
     ASSERT_EQ(c.UpdateSettings(moved), "");
     EXPECT_EQ(c.Project().controls[typed].target[2], 64.5);
     EXPECT_LT(c.Project().controls[typed].target[1], edited.target[1] - 280000);
+}
+
+TEST(ControllerResults, ParametersFittedToAFreeNetworkAreNamedUntilItsPositionsAreReplaced)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.project.projection.forward.CX = 100;
+    Controller c = ControllerOf(network.project);
+    Adjust(c, Free);
+    ASSERT_EQ(c.AddControlFromStation("P5"), "");
+    EXPECT_THAT(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), HasSubstr("控制点 P5 "));
+    ControlPoint known = c.Project().controls[0];
+    known.coordinate[0] += 1;
+    ASSERT_EQ(c.SetControlPoint(0, known), "");
+    EXPECT_EQ(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), "");
 }
 
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)

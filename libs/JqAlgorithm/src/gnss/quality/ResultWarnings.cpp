@@ -4,6 +4,7 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
+#include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <cmath>
@@ -110,6 +111,23 @@ std::string FindOutdatedFit(const NetworkInput& input)
     return DescribeOutdatedFit(input, true, [](const ControlPoint& control) {
         return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
     });
+}
+
+std::string FindApproximateFit(const NetworkInput& input)
+{
+    if (!HasFourParameters(input.projection))
+        return {};
+    std::vector<std::string> names;
+    for (const ControlPoint& control : input.controls) {
+        if (control.targetHorizontal &&
+            control.source.starts_with(std::string(AddedControlSource) + "自由网"))
+            names.push_back(control.id);
+    }
+    if (names.empty())
+        return {};
+    return "控制点 " + JqShared::ListNames(names, "点") +
+           " 的经纬度取自自由网。整网只有单点定位或概略位置时，它可能偏差几米："
+           "这组参数只适合本网和以本网为基站的数据，转换 RTK 等其他来源的数据会带上这个偏差";
 }
 
 std::vector<std::string> FindResultWarnings(const NetworkInput& input,

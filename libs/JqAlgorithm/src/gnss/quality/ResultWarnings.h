@@ -16,4 +16,12 @@ std::vector<std::string> FindResultWarnings(const NetworkInput& input,
 /// latitudes and longitudes. Empty if all agree.
 std::string FindOutdatedFit(const NetworkInput& input);
 
+/// Stands before the source of a control point that was made of a station; that of the station
+/// follows.
+inline constexpr char AddedControlSource[] = "从站点添加；坐标来源：";
+
+/// Names the control points whose latitudes and longitudes are those of a free network, which may
+/// lie metres off: parameters fitted to them carry that into other data. Empty when there are none.
+std::string FindApproximateFit(const NetworkInput& input);
+
 } // namespace JqAlgorithm::Gnss
