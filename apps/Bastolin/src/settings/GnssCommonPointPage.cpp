@@ -2,6 +2,7 @@
 
 #include "coordinates/HeightCoefficientCount.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
+#include "coordinates/MeridianOfEasting.h"
 #include "coordinates/PointTables.h"
 #include "files/AtomicFile.h"
 #include "forms/Choosers.h"
@@ -242,11 +243,12 @@ void GnssCommonPointPage::fit(const Gnss::Project& project)
     for (QPushButton* button : {m_apply, m_export})
         button->setEnabled(m_planeFit.success || m_heightFit.success);
     if (m_planeFit.success)
-        warnOfSwappedColumns();
+        warnOfOtherPlane(project.projection.centralMeridian);
 }
 
-/// Two points fit at any rotation, so their residuals wouldn't show it.
-void GnssCommonPointPage::warnOfSwappedColumns()
+/// Residuals wouldn't show it: two points fit at any rotation, and between the planes of two
+/// meridians only centimetres are left.
+void GnssCommonPointPage::warnOfOtherPlane(double centralMeridian)
 {
     TextRows rows;
     for (int row = 0; const auto& point : points()) {
@@ -258,6 +260,19 @@ void GnssCommonPointPage::warnOfSwappedColumns()
             emit failed(
                 QString("%1坐标的 X、Y 两列可能颠倒：应先北、后东。请核对共同点。").arg(side));
     }
+    if (SourceKindOf(points().front()) != JqAlgorithm::CoordinatePairKind::Geodetic)
+        return;
+    const auto place = JqAlgorithm::ReadPoint(rows[0], 1, {.heightOptional = true}).point;
+    const auto target =
+        JqAlgorithm::ReadPoint(rows[0], 4, {.kind = CoordinateKind::Plane, .heightOptional = true})
+            .point;
+    const auto meridian = JqAlgorithm::MeridianOfEasting(place.x, place.y, target.y);
+    constexpr double SamePlane = 1; // a site may have a meridian of its own
+    if (meridian && std::abs(*meridian - centralMeridian) > SamePlane)
+        emit failed(QString("目标坐标在中央子午线 %1° 的平面上，“投影”页设置的是 %2°。"
+                            "请核对后重新计算。")
+                        .arg(*meridian)
+                        .arg(centralMeridian));
 }
 
 void GnssCommonPointPage::showPlaneFit()

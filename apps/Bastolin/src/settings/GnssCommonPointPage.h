@@ -52,7 +52,7 @@ private:
     void replacePoints(Points points, const QString& status);
     /// Common points don't follow a control point that is corrected. False when the user cancels.
     bool settleCorrectedControls();
-    void warnOfSwappedColumns();
+    void warnOfOtherPlane(double centralMeridian);
     void showPlaneFit();
     void showHeightFit();
     /// False when the heights were to take part, and can't.

@@ -331,6 +331,24 @@ TEST_F(CoordinateSettings, TwoPointsWithTheirEastColumnFirstAreNoticed)
     });
 }
 
+TEST_F(CoordinateSettings, TargetsOnThePlaneOfTheNextZoneAreNoticed)
+{
+    for (const double meridian : {117, 120}) {
+        openWith(MakeGaussProjectionSettings(meridian, 0));
+        edit([&](QDialog& dialog) {
+            answers.choose(folder.write(
+                "points.csv", "A,31.9324105150,118.5598649545,20,3535419.9217,39647512.6539,15\n"
+                              "B,31.9096977589,118.5993249480,21,3532955.4063,39651281.9025,16\n"));
+            press(dialog, "导入…");
+            press(dialog, "计算参数");
+            EXPECT_EQ(error(dialog), meridian == 117
+                                         ? ""
+                                         : "目标坐标在中央子午线 117° 的平面上，“投影”页设置的是 "
+                                           "120°。请核对后重新计算。");
+        });
+    }
+}
+
 TEST_F(CoordinateSettings, AnyChangeDropsTheFit)
 {
     openWith(MakeGaussProjectionSettings(114, 0));

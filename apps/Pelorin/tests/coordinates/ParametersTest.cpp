@@ -196,6 +196,24 @@ TEST_F(Parameters, ImportedPointsOfAnotherZoneNeedTheirOwnSet)
     EXPECT_THAT(takeLog(), HasSubstr("请核对它的中央子午线：120:00:00.00000E"));
 }
 
+TEST_F(Parameters, AJobAtTheEdgeOfAZoneGetsTheMeridianOfItsKnownCoordinates)
+{
+    const struct {
+        QByteArray target;
+        const char* meridian;
+    } cases[] = {
+        {"3535419.9217,647512.6539", "117:00:00.00000E"},
+        {"3535419.9217,39647512.6539", "117:00:00.00000E"},
+        {"3535419.9217,20647512.6539", "117:00:00.00000E"}, // a wide zone
+        {"3535263.0859,363811.0163", "120:00:00.00000E"},
+        {"5000,8000", "120:00:00.00000E"},
+    };
+    for (const auto& [target, expected] : cases) {
+        import("导入控制点对", "C1,31.9324105150,118.5598649545,20," + target + ",15");
+        EXPECT_EQ(meridian().text(), expected) << target.toStdString();
+    }
+}
+
 TEST_F(Parameters, Standard2000ReplacesTheEarlierFitBeforeSavingOrConverting)
 {
     calculateFromSample();

@@ -1,7 +1,8 @@
 #include "vector/KmlCrsRecommendation.h"
 
-#include "AngleUnits.h"
 #include "MapExtent.h"
+#include "coordinates/CoordinateRecords.h"
+#include "coordinates/MeridianOfEasting.h"
 
 namespace DeVozService {
 
@@ -14,28 +15,7 @@ constexpr int FirstZone = 25, LastZone = 45;
 
 int ZoneOf(double longitude)
 {
-    return int(std::floor(longitude / 3 + 0.5));
-}
-
-int OwnZoneOf(double longitude)
-{
-    return std::clamp(ZoneOf(longitude), FirstZone, LastZone);
-}
-
-/// A job at the edge of a zone often keeps to the meridian of the next. That one is taken when only
-/// there the place lies beside the map.
-int ZoneBesideMap(double longitude, double latitude, double mapEast, bool isNumbered)
-{
-    constexpr double Beside = 20'000;
-    const double metresPerDegree = 111'320 * std::cos(latitude * JqAlgorithm::RadiansPerDegree);
-    const int own = OwnZoneOf(longitude);
-    for (const int zone : {own, own - 1, own + 1}) {
-        const double east = 5e5 + (longitude - 3 * zone) * metresPerDegree;
-        if (zone >= FirstZone && zone <= LastZone &&
-            std::abs(east + (isNumbered ? zone * 1e6 : 0) - mapEast) < Beside)
-            return zone;
-    }
-    return own;
+    return int(NearestThreeDegreeCentralMeridian(longitude) / 3);
 }
 
 /// Around the finite vertices.
@@ -71,12 +51,14 @@ std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult&
         return std::nullopt;
 
     const bool isNumbered = mapEast >= FirstZone * 1e6 && mapEast < (LastZone + 1) * 1e6;
-    const int zone = ZoneBesideMap(longitude, latitude, mapEast, isNumbered);
+    const int own = std::clamp(ZoneOf(longitude), FirstZone, LastZone);
+    const auto meridian = JqAlgorithm::MeridianOfEasting(latitude, longitude, mapEast);
+    const int zone = meridian ? std::clamp(int(*meridian / 3), FirstZone, LastZone) : own;
     QString note =
         QString("根据 KML 中心经度 %1° 推荐中央经线 %2°。").arg(longitude, 0, 'f', 6).arg(3 * zone);
     note +=
         isNumbered ? QString("东坐标带带号 %1，与当前视图一致。").arg(zone) : "东坐标不带带号。";
-    if (zone != OwnZoneOf(longitude))
+    if (zone != own)
         note += " 数据在相邻的三度带内，但当前视图采用此中央经线。";
     if (ZoneOf(box->minX) != ZoneOf(box->maxX))
         note += " 数据跨越多个三度带，当前按范围中心推荐。";

@@ -3,6 +3,7 @@
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
+#include "coordinates/MeridianOfEasting.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/PointTables.h"
 #include "coordinates/SwappedColumns.h"
@@ -150,10 +151,15 @@ bool ControlPointPage::importControlPointPairs()
     }
     showPairs(pairs.rows);
     // Plane coordinates read as degrees too, and give no meridian.
-    const double longitude = ReadPoint(pairs.rows[0], 1, source).point.y;
-    if (!seven && source.kind == CoordinateKind::Geodetic && longitude >= 0 && longitude <= 180)
+    const auto [latitude, longitude, height] = ReadPoint(pairs.rows[0], 1, source).point;
+    if (!seven && source.kind == CoordinateKind::Geodetic && longitude >= 0 && longitude <= 180) {
+        const double easting =
+            ReadPoint(pairs.rows[0], 4, panel.notation(ParameterPanel::Target)).point.y;
         panel.setCentralMeridianText(
-            JqShared::FormatDmsAngle(NearestThreeDegreeCentralMeridian(longitude), 'E'));
+            JqShared::FormatDmsAngle(MeridianOfEasting(latitude, longitude, easting)
+                                         .value_or(NearestThreeDegreeCentralMeridian(longitude)),
+                                     'E'));
+    }
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
