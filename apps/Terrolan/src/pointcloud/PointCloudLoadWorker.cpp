@@ -1,7 +1,11 @@
 #include "pointcloud/PointCloudLoadWorker.h"
 
 #include "pointcloud/LasSources.h"
+#include "text/NameList.h"
 #include "text/Utf8.h"
+
+#include <QDir>
+#include <QFileInfo>
 
 namespace Terrolan {
 
@@ -46,9 +50,34 @@ void LoadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& pr
         ThrowRuntimeError(error);
 }
 
+/// The names of the sources that were written again after the package. Each may lie beside it.
+std::vector<std::string> ChangedSources(const PointCloudData& package)
+{
+    const QFileInfo packed(package.sourcePath());
+    const auto& sources = package.info().sources;
+    std::vector<std::string> files;
+    for (const auto& source : sources) {
+        QFileInfo file(packed.dir(), QFileInfo(ToQString(source.path)).fileName());
+        if (!file.exists())
+            file.setFile(ToQString(source.path));
+        if (file.exists() && file.lastModified() > packed.lastModified())
+            files.push_back(ToUtf8StdString(file.filePath()));
+    }
+    std::vector<std::string> names;
+    for (const std::string& path : DeVozIO::MatchSources(sources, files).others)
+        names.push_back(ToUtf8StdString(QFileInfo(ToQString(path)).fileName()));
+    return names;
+}
+
 QStringList RemarksOn(const PointCloudLayer& layer)
 {
     QStringList remarks;
+    if (layer.packageData) {
+        if (const auto changed = ChangedSources(*layer.packageData); !changed.empty())
+            remarks << QString("%1 在打包之后改动过，显示的仍是打包时的点；"
+                               "要看改动，请再做一次“点云分层转换”。")
+                           .arg(ToQString(JqShared::ListNames(changed, "个")));
+    }
     if (layer.packageData ? layer.packageData->isColourEmpty() : layer.directStore->IsColourEmpty())
         remarks << "点云的颜色值全为 0，真彩色改按高程着色。";
     if (layer.directStore && layer.directStore->PointsOutsideHeaders() > 0)

@@ -134,6 +134,20 @@ TEST_F(PointCloudLayers, ColoursThatNobodyFilledInGiveWayToHeights)
     }
 }
 
+TEST_F(PointCloudLayers, APackageSaysWhenItsCloudWasConvertedAgain)
+{
+    for (const bool isChanged : {false, true}) {
+        const QString package = writePackage(isChanged ? "a.jlas" : "b.jlas");
+        if (QFile cloud(home.path() + "/source.las"); isChanged && cloud.open(QFile::ReadWrite))
+            cloud.setFileTime(QDateTime::currentDateTime().addSecs(60),
+                              QFile::FileModificationTime);
+        for (const ViewKind view : {Planar, Projected}) {
+            load(view, {package});
+            EXPECT_EQ(status().contains("source.las 在打包之后改动过"), isChanged);
+        }
+    }
+}
+
 TEST_F(PointCloudLayers, AStrayPointLeavesTheRestLarge)
 {
     const QString path = home.path("stray.las");
