@@ -125,6 +125,7 @@ void DrawingController::dragVertex(const ViewEvent& event)
     ConstraintLineItem& line = *findVectorFeature(m_selection.lineId);
     m_overlays.hideSnapMarker();
     auto point = pickCloudPoint(event);
+    bool isSnapped = point.has_value();
     if (!point) {
         auto ground = pickGround(event);
         if (!ground)
@@ -135,12 +136,14 @@ void DrawingController::dragVertex(const ViewEvent& event)
         const auto snapped = SnapToLineVertex(shown.polylines, ground->point, ground->tolerance,
                                               {{shown.indexOf(line.id), m_selection.vertex}});
         point = withSharedHeight(snapped.value_or(ground->point), line.place, event.view);
-        if (snapped)
+        isSnapped = snapped.has_value();
+        if (isSnapped)
             m_overlays.showSnapMarker(event.view, *point);
     }
     MoveVertex(line.points, m_selection.vertex, *point);
     updateOverlays();
-    m_context.messages.showStatus("已移动节点" + remarkOnHeight(*point, line.place, event.view));
+    m_context.messages.showStatus("已移动节点" +
+                                  remarkOnHeight(*point, line.place, event.view, isSnapped));
 }
 
 void DrawingController::endDrag()

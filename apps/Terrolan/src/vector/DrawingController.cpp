@@ -317,6 +317,7 @@ bool DrawingController::addPoint(const ViewEvent& event)
 
     m_overlays.hideSnapMarker();
     auto point = pickCloudPoint(event);
+    bool isSnapped = point.has_value();
     if (!point) {
         const auto ground = pickGroundOrComplain(event);
         if (!ground)
@@ -325,6 +326,7 @@ bool DrawingController::addPoint(const ViewEvent& event)
         const LineSet others = shownLines(event.view).polylines;
         if (const auto near = FindNearestLineVertex(others, *point, ground->tolerance)) {
             point = others[near->line][near->vertex];
+            isSnapped = true;
             m_overlays.showSnapMarker(event.view, *point);
         }
         point = withSharedHeight(*point, line.place, event.view);
@@ -335,18 +337,19 @@ bool DrawingController::addPoint(const ViewEvent& event)
         shareDrawing();
     m_drawing->cursor.reset();
     updateOverlays();
-    m_context.messages.showStatus(QString("已添加点：%1").arg(line.points.size()) +
-                                  remarkOnHeight(line.points.back(), line.place, event.view));
+    m_context.messages.showStatus(
+        QString("已添加点：%1").arg(line.points.size()) +
+        remarkOnHeight(line.points.back(), line.place, event.view, isSnapped));
     return true;
 }
 
-/// Empty where the point lies on the ground.
+/// Empty where the point lies on the ground, or has the height of what it was snapped to.
 QString DrawingController::remarkOnHeight(const CoordinatePoint& point, DrawingPlace place,
-                                          ViewKind view) const
+                                          ViewKind view, bool isSnapped) const
 {
     if (place == DrawingPlace::Shared && point.z == 0)
         return "（此处没有地表，高程记为 0）";
-    if (view == ViewKind::Projected &&
+    if (view == ViewKind::Projected && !isSnapped &&
         !m_context.views.view<Projected3DWidget>().sampleSurfaceHeight(point.x, point.y))
         return QString("（此处没有地表，高程 %1 m 取自视图中心）").arg(point.z, 0, 'f', 2);
     return {};

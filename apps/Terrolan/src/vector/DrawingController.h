@@ -96,7 +96,7 @@ private:
     JqDomain::CoordinatePoint withSharedHeight(JqDomain::CoordinatePoint point, DrawingPlace place,
                                                ViewKind view) const;
     QString remarkOnHeight(const JqDomain::CoordinatePoint& point, DrawingPlace place,
-                           ViewKind view) const;
+                           ViewKind view, bool isSnapped) const;
 
     ConstraintLineItem* findVectorFeature(int id);
     ConstraintLineItem* findLayer(const QString& layerId);

@@ -312,6 +312,10 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
     mouse(ViewKind::Projected, QEvent::MouseMove, {2, 50}, Qt::LeftButton);
     EXPECT_THAT(status().toStdString(), HasSubstr("没有地表"));
     mouse(ViewKind::Projected, QEvent::MouseButtonRelease, {2, 50}, Qt::LeftButton);
+
+    run(Command::DrawLine);
+    click(ViewKind::Projected, {4, 51});
+    EXPECT_EQ(status(), "已添加点：1") << "with the height of the vertex that it snapped to";
 }
 
 TEST_F(Drawing, ASmallPolygonOnTheGlobeIsClosedAndStaysThere)
