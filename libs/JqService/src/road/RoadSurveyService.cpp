@@ -149,8 +149,9 @@ MatchedSections SectionsNamedBy(const std::vector<TerrainPoint>& points,
     return named;
 }
 
-/// Doubtful are sections whose own station the ground line has before that of an earlier section:
-/// one of the files isn't in the road's order. All stations of a file may be shifted.
+/// Doubtful are the sections that get another station although both files hold the same ones: one
+/// of them isn't in the road's order. Stations that are shifted, or numbered anew, are meant to
+/// change.
 MatchedSections WithStationsOf(const std::vector<TerrainPoint>& points,
                                std::vector<CrossSection> sections)
 {
@@ -158,21 +159,20 @@ MatchedSections WithStationsOf(const std::vector<TerrainPoint>& points,
     const auto keyWithoutLetter = [](const std::string& station) {
         return StationKey(station.substr(StartsWithLetter(station)));
     };
-    std::unordered_map<std::string, std::size_t> places;
-    for (std::size_t i = 0; i < points.size(); ++i)
-        places.emplace(keyWithoutLetter(points[i].label), i);
     MatchedSections paired{std::move(sections)};
-    std::size_t reached = 0;
+    std::vector<std::string> before, after;
     for (std::size_t i = 0; i < points.size(); ++i) {
         std::string& station = paired.sections[i].stationText;
-        const std::string key = keyWithoutLetter(station);
-        if (const auto place = places.find(key); place != places.end()) {
-            if (place->second < reached && key != keyWithoutLetter(points[i].label))
-                paired.doubtful.push_back(station);
-            reached = std::max(reached, place->second);
-        }
+        before.push_back(keyWithoutLetter(station));
+        after.push_back(keyWithoutLetter(points[i].label));
+        if (before.back() != after.back())
+            paired.doubtful.push_back(station);
         station = points[i].label;
     }
+    std::ranges::sort(before);
+    std::ranges::sort(after);
+    if (before != after)
+        paired.doubtful.clear();
     return paired;
 }
 

@@ -219,8 +219,8 @@ TEST_F(RoadSurvey, SectionsAreThinnedShiftedAndMatched)
     const std::string late = Write("d.hdm", "HDM_SHUJU\n0\n0\n0\n40\n0\n0\n20\n0\n0\n");
     for (const auto& [ground, message] :
          {std::pair{"A0 1\nA20 1\nA40 1",
-                    "桩号 20 的横断面改成了别的桩号，请核实两个文件的桩号顺序"},
-          {"40 1\n80 1\n60 1", ""}}) // the whole road shifted
+                    "桩号 40、20 的横断面改成了别的桩号，请核实两个文件的桩号顺序"},
+          {"20 1\n60 1\n40 1", ""}}) // the whole road shifted
         EXPECT_EQ(Service::MatchStations({late, Write("d.dmx", QByteArray("DMX_SHUJU\n") + ground)})
                       .message,
                   message);
