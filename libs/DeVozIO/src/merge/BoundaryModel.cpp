@@ -1,5 +1,6 @@
 #include "merge/PointCloudMergeProcessor.h"
 
+#include "gnss/GpsTime.h"
 #include "merge/LasGpsTimes.h"
 #include "merge/MergeCommon.h"
 #include "merge/SeamNetwork.h"
@@ -50,7 +51,8 @@ std::vector<SourceCoverage> RecordedLines(std::vector<SourceTrajectory> trajecto
         FilterLinesByLasTime(lines, times[i], clouds[i].sourceId);
         coverages.push_back({.lines = lines,
                              .direction = EstimateSourceDirection(lines),
-                             .time = trajectories[i].acquisitionTime,
+                             .time = times[i].start > 0 ? Gnss::GpsEpochSeconds + times[i].start
+                                                        : trajectories[i].acquisitionTime,
                              .sourceId = clouds[i].sourceId});
     }
     return coverages;

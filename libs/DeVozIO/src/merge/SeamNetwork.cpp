@@ -145,8 +145,10 @@ std::vector<Shape> DivideByTime(const std::vector<SourceCoverage>& sources)
             if (std::pair(other.time, &other) > std::pair(source.time, &source))
                 later.push_back(other.area);
         outlines.push_back(source.area.Difference(Shape::UnionOf(later)).OuterRing());
-        Require(!outlines.back().empty(),
-                "来源 " + source.sourceId + " 已被后飞的架次全部覆盖，请把它移出目录后重新识别。");
+        Require(
+            !outlines.back().empty(),
+            "来源 " + source.sourceId +
+                " 已被后飞的架次全部覆盖，请把它移出目录后重新识别。如果它才是后飞的，请在各航迹文件名中加上飞行时间，如 20240501093000。");
     }
     return PolygonsWithSharedCorners(std::move(outlines));
 }

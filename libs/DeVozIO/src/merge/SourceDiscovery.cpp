@@ -143,6 +143,28 @@ Cloud& MatchByTime(std::vector<Cloud>& clouds, const QString& sbetPath)
     return *std::ranges::find_if(clouds, fits);
 }
 
+bool HasNoTrajectory(const Cloud& cloud)
+{
+    return cloud.sbetPaths.empty();
+}
+
+/// Where every cloud gets a trajectory by its times, they are right and the names were not: a
+/// drone's counter begins anew each day.
+bool RematchByTime(std::vector<Cloud>& clouds, const QStringList& sbetFiles)
+{
+    std::vector<Cloud> matched = clouds;
+    for (Cloud& cloud : matched)
+        cloud.sbetPaths.clear();
+    const bool complete = JqShared::Attempt(nullptr, [&] {
+        for (const QString& path : sbetFiles)
+            MatchByTime(matched, path).sbetPaths.push_back(path.toStdString());
+    });
+    if (!complete || std::ranges::any_of(matched, HasNoTrajectory))
+        return false;
+    clouds = std::move(matched);
+    return true;
+}
+
 /// The last word or number of its name that no other cloud has, else the whole name.
 QString DeriveSourceId(const Cloud& cloud, const std::vector<Cloud>& clouds)
 {
@@ -163,7 +185,7 @@ std::vector<PointCloudMergeSource> NamedSources(const std::vector<Cloud>& clouds
     std::vector<PointCloudMergeSource> sources;
     std::set<QString> taken;
     for (const Cloud& cloud : clouds) {
-        Accept(!cloud.sbetPaths.empty(),
+        Accept(!HasNoTrajectory(cloud),
                "点云没有匹配到航迹：" + cloud.path + "。它若不是架次的原始点云，请移出所选目录。");
         QString id = DeriveSourceId(cloud, clouds);
         if (taken.contains(id))
@@ -193,6 +215,8 @@ PointCloudMergeProcessor::DiscoverSources(const PointCloudMergeDiscoveryRequest&
             (named ? *named : MatchByTime(clouds, path)).sbetPaths.push_back(path.toStdString());
             matchedByTime += !named;
         }
+        if (std::ranges::any_of(clouds, HasNoTrajectory) && RematchByTime(clouds, sbetFiles))
+            matchedByTime = sbetFiles.size();
         result.sources = NamedSources(clouds);
         result.message =
             QString(

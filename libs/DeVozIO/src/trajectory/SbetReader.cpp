@@ -4,8 +4,10 @@
 #include "GdalSetup.h"
 #include "OrderStatistics.h"
 #include "app/RandomAccessFile.h"
+#include "gnss/GpsTime.h"
 #include "pointcloud/LasSources.h"
 #include "text/Utf8.h"
+#include "trajectory/GpsWeekTime.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -42,14 +44,21 @@ std::size_t ThinningFor(const std::vector<SbetRecord>& firstRecords)
                       double(RecordsPerChunk));
 }
 
-QDateTime TimeOfFile(const QFileInfo& file)
+/// The local time "yyyyMMddhhmmss" in the file's name. Without one, the last moment before the file
+/// was written that has the time of the week of its first record: flights are computed and copied
+/// in any order, but soon after they were flown.
+double FlightTimeOf(const std::string& path)
 {
     static const QRegularExpression stamp(R"((?<!\d)(20\d{12})(?!\d))");
+    const QFileInfo file(ToQString(path));
     const QDateTime named =
         QDateTime::fromString(stamp.match(file.fileName()).captured(), "yyyyMMddhhmmss");
-    return named.isValid()              ? named
-           : file.birthTime().isValid() ? file.birthTime()
-                                        : file.lastModified();
+    if (named.isValid())
+        return named.toSecsSinceEpoch();
+    const QDateTime made = file.birthTime(), changed = file.lastModified();
+    const double written = (made.isValid() ? std::min(made, changed) : changed).toSecsSinceEpoch();
+    return written -
+           TimeOfWeek(written - JqDomain::Gnss::GpsEpochSeconds - ReadSbetTimeRange(path).first);
 }
 
 } // namespace
@@ -124,22 +133,14 @@ Track ReadSbetTrack(const std::string& path, const SbetToCloudTransform& transfo
     return track;
 }
 
-double TrajectoryAcquisitionTime(const std::vector<std::string>& paths, double fallback)
-{
-    std::vector<double> times;
-    for (const std::string& path : paths)
-        if (const QDateTime time = TimeOfFile(QFileInfo(ToQString(path))); time.isValid())
-            times.push_back(time.toSecsSinceEpoch());
-    return times.empty() ? fallback : std::ranges::min(times);
-}
-
 SourceTrajectory LoadSourceTrajectory(const std::vector<std::string>& paths,
                                       const SbetToCloudTransform& transform,
                                       const JqShared::CancelCallback& canceled)
 {
     const auto files = SbetFilesByStart(paths);
-    SourceTrajectory trajectory{.acquisitionTime =
-                                    TrajectoryAcquisitionTime(paths, files.front().first)};
+    std::vector<double> times;
+    std::ranges::transform(paths, std::back_inserter(times), FlightTimeOf);
+    SourceTrajectory trajectory{.acquisitionTime = std::ranges::min(times)};
     for (const auto& [start, path] : files)
         trajectory.tracks.push_back(ReadSbetTrack(path, transform, canceled));
     Require(!std::ranges::all_of(trajectory.tracks, &Track::empty), "匹配航迹中没有可用坐标记录。");

@@ -34,10 +34,6 @@ std::vector<std::pair<double, std::string>> SbetFilesByStart(const std::vector<s
 JqAlgorithm::Track ReadSbetTrack(const std::string& path, const SbetToCloudTransform& transform,
                                  const JqShared::CancelCallback& canceled = {});
 
-/// The earliest of the local times "yyyyMMddhhmmss" in the files' names; for a name without one,
-/// the file's own time.
-double TrajectoryAcquisitionTime(const std::vector<std::string>& paths, double fallback);
-
 /// Needs at least one path.
 JqAlgorithm::SourceTrajectory LoadSourceTrajectory(const std::vector<std::string>& paths,
                                                    const SbetToCloudTransform& transform,

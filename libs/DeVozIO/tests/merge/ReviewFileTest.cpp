@@ -207,6 +207,38 @@ TEST_F(ReviewFile, APatchFlownAgainAmidTheFirstFlightReplacesItThere)
     EXPECT_THAT(DeletedOfEach(), ElementsAre(10000, 0));
 }
 
+TEST_F(ReviewFile, WithoutDatesInTheNamesTheFlightsThemselvesTellWhichWasLater)
+{
+    constexpr double weekAndTimeOfWeek = 600 * 604800.0;
+    const struct {
+        double first, again;
+    } cases[] = {{100000, 190000}, {weekAndTimeOfWeek + 190000, weekAndTimeOfWeek + 704800}};
+    const auto write = [&](int source, const QString& name, const MadeUpFlight& flight,
+                           JqTest::MadeUpFlight::EastNorth from, int width, int written) {
+        const QString sbet = folder.path(name + "_sbet.out");
+        request.sources[source] = {
+            name.toStdString(), folder.utf8Path(name + ".las"), {sbet.toStdString()}};
+        flight.WriteSbet(sbet.toStdString());
+        flight.WriteCloud(request.sources[source].pointCloudPath, from,
+                          {from.east + width, from.north + width});
+        QFile file(sbet);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite) &&
+                    file.setFileTime(QDateTime({2024, 5, 4}, {12, written}, Qt::UTC),
+                                     QFileDevice::FileModificationTime));
+    };
+    for (const auto& [first, again] : cases) {
+        write(0, "补飞",
+              {.corners = MadeUpFlight::Lawnmower({300, 300}, 200, 3), .startTime = again},
+              {301, 301}, 198, 0);
+        write(1, "东区", {.corners = MadeUpFlight::Lawnmower({0, 0}, 800, 8), .startTime = first},
+              {1, 1}, 698, 30);
+        const auto divided = Processor::ComputeBoundaryModel(request.sources);
+        ASSERT_TRUE(divided.success) << divided.message;
+        request.boundaryPolygons = divided.boundaryPolygons;
+        EXPECT_THAT(DeletedOfEach(QString::number(first) + ".las"), ElementsAre(0, 10000));
+    }
+}
+
 TEST_F(ReviewFile, AFlightThatALaterOneCoversIsNamed)
 {
     MadeUpFlight{.corners = MadeUpFlight::Lawnmower({-100, -100}, 400, 5), .startTime = 2000}

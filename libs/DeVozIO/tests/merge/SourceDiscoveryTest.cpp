@@ -66,6 +66,16 @@ TEST_F(SourceDiscovery, GpsTimeDecidesWhereNamesDoNot)
     }
 }
 
+TEST_F(SourceDiscovery, GpsTimeCorrectsNamesThatLeaveACloudWithout)
+{
+    Fly("001.las", 5000, "DJI_202405010900_001_sbet.out", 5000);
+    Fly("002.las", 90000, "DJI_202405020900_001_sbet.out", 90000);
+    const auto found = Discover();
+    ASSERT_TRUE(found.success) << found.message;
+    EXPECT_THAT(found.sources[1].sbetPaths,
+                ElementsAre(folder.utf8Path("DJI_202405020900_001_sbet.out")));
+}
+
 TEST_F(SourceDiscovery, MissingAndCutFilesAreNamed)
 {
     Fly("a.las", 1000, "x_sbet.out", 1000);

@@ -68,11 +68,15 @@ struct GpsTimeSpan {
 struct GpsTimeRange {
     GpsTimeSpan declared;
     GpsTimeSpan swapped;
+    double start = 0; // since the first GPS week's; stays 0 when the times don't tell their week
 
     void Add(double time, bool adjustedStandardTime)
     {
         if (!std::isfinite(time))
             return;
+        const double whole = IsAdjustedTime(time) ? time + 1e9 : time;
+        if (whole > 2 * GpsWeekSeconds && (start == 0 || whole < start))
+            start = whole;
         declared.Add(adjustedStandardTime ? time + 1e9 : time);
         swapped.Add(adjustedStandardTime ? time : time + 1e9);
     }
