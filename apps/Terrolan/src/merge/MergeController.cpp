@@ -165,6 +165,7 @@ void MergeController::executeMerge()
         return m_panel->setStatusText("输出文件已存在，请选择新的路径。");
     if (m_sources.empty())
         return m_panel->setStatusText("请先选择目录并识别。");
+    m_panel->setOutputPath(output);
     m_panel->setProgress(0);
     tell("正在后台执行点云合并...", "开始点云阶梯接边合并。");
     const PointCloudMergeRequest request{.sources = m_sources,

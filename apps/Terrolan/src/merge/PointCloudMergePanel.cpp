@@ -99,7 +99,8 @@ void PointCloudMergePanel::setDirectory(const QString& path)
 
 QString PointCloudMergePanel::outputPath() const
 {
-    return m_output->text().trimmed();
+    const QString typed = m_output->text().trimmed();
+    return typed.isEmpty() ? typed : QDir(directory()).absoluteFilePath(typed);
 }
 
 void PointCloudMergePanel::setOutputPath(const QString& path)

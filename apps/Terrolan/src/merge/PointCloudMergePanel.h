@@ -29,6 +29,7 @@ public:
 
     QString directory() const;
     void setDirectory(const QString& path);
+    /// Absolute: a name alone belongs to the flights' folder.
     QString outputPath() const;
     void setOutputPath(const QString& path);
     void setSources(const std::vector<JqDomain::PointCloudMergeSource>& sources,

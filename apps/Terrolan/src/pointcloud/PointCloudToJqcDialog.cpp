@@ -182,7 +182,9 @@ bool PointCloudToJqcDialog::confirmInputs(const QString& output)
 
 void PointCloudToJqcDialog::startConversion()
 {
-    const QString output = m->output->text().trimmed();
+    QString output = m->output->text().trimmed();
+    if (!output.isEmpty() && !m->sources.isEmpty()) // a name alone belongs beside the clouds
+        output = QFileInfo(m->sources[0]).dir().absoluteFilePath(output);
     if (!confirmInputs(output))
         return;
     PointCloudPackageBuildRequest request;

@@ -135,12 +135,13 @@ TEST_F(MergeWorkbench, CorrectionsAreNotLostWithoutAQuestion)
     EXPECT_TRUE(merge().polygons().empty());
 }
 
-TEST_F(MergeWorkbench, AReviewFileLeftAmongTheFlightsIsNoFlight)
+TEST_F(MergeWorkbench, AReviewFileGoesAmongTheFlightsByItsNameAloneAndIsNoFlight)
 {
     scan(flights.path());
-    merge().panel().setOutputPath(flights.path("b_20240501100000合并.laz"));
+    merge().panel().setOutputPath("b_20240501100000合并.laz");
     run(Command::ExecuteMerge);
     finish();
+    ASSERT_TRUE(flights.files().contains("b_20240501100000合并.laz"));
     scan(flights.path());
     EXPECT_TRUE(says("分界多边形已生成，可在二维视图中编辑。"));
     EXPECT_TRUE(says("以前合并出的 1 个复核文件不是架次，已略过。"));

@@ -52,6 +52,7 @@ TEST_F(PointCloudToJqcDialogTest, PacksEachFileOnceAndThenReusesThePackage)
     EXPECT_TRUE(showsText(dialog, "已选择 2 个点云文件"));
     EXPECT_EQ(output().text(), folder.path("day1/day1.jlas"));
 
+    output().setText("day1.jlas");
     press(dialog, "开始转换");
     waitForEnd();
     EXPECT_EQ(answers.lastBox().title, "点云转 JLAS 完成");
