@@ -91,6 +91,16 @@ TEST_F(FlightLayers, StripsWithoutAnOffsetAreNotCorrected)
     }));
 }
 
+TEST_F(FlightLayers, AStripThatIsMetresOffIsMeasuredButNotCorrected)
+{
+    const auto result = Analyze({.offsets = {0, 0, 1.5, 0}, .noise = 0.03});
+    ASSERT_EQ(result.overlapPairs.size(), 3u);
+    for (const auto& [pair, difference] : {std::pair{0, 0.0}, {1, -1.5}, {2, 1.5}})
+        EXPECT_NEAR(result.overlapPairs[pair].medianNormalDifference, difference, 0.01);
+    EXPECT_TRUE(result.diagnosis.layeringFlagged);
+    EXPECT_THAT(result.rigidNetwork.state, HasSubstr("0.20 至 0.50 米的分层不足 20 处"));
+}
+
 TEST_F(FlightLayers, ATrajectoryGivenTwiceIsOneSegment)
 {
     MadeUpSortie().WriteTo(folder.utf8Path("copy"));

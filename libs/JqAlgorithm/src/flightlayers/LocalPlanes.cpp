@@ -212,10 +212,25 @@ PlaneComparison Compare(const SharedCell& cell,
     result.distance = (a.normal + b.normal).normalized().z() * result.heightDifference;
     result.roughness = (a.sigma + b.sigma) / 2;
     result.normalAngle = a.DegreesTo(b);
-    result.verdict = result.normalAngle > 5           ? PlaneComparison::NormalInconsistent
-                     : std::abs(result.distance) <= 1 ? PlaneComparison::Accepted
-                                                      : PlaneComparison::DistanceOutlier;
+    result.verdict =
+        result.normalAngle > 5 ? PlaneComparison::NormalInconsistent : PlaneComparison::Accepted;
     return result;
+}
+
+/// More than a metre is an outlier. But a whole strip may be metres off, after a slip in its
+/// trajectory: then it is a metre from the pair's usual distance.
+void RejectOutliers(std::span<PlaneComparison> ofPair)
+{
+    constexpr std::size_t FewestForSlip = 10;
+    std::vector<double> distances;
+    for (const PlaneComparison& cell : ofPair)
+        if (cell.verdict == PlaneComparison::Accepted)
+            distances.push_back(cell.distance);
+    const double median = distances.size() < FewestForSlip ? 0 : MedianOf(distances);
+    const double usual = std::abs(median) > 1 ? median : 0;
+    for (PlaneComparison& cell : ofPair)
+        if (cell.verdict == PlaneComparison::Accepted && std::abs(cell.distance - usual) > 1)
+            cell.verdict = PlaneComparison::DistanceOutlier;
 }
 
 } // namespace
@@ -258,6 +273,7 @@ std::vector<PlaneComparison> CompareLocalPlanes(std::vector<FlightLayerSample> s
         });
         fitAll(0.12);
         std::ranges::transform(cells, planes, std::back_inserter(comparisons), Compare);
+        RejectOutliers(std::span(comparisons).last(cells.size()));
     }
     return comparisons;
 }
