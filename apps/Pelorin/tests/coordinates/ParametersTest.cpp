@@ -212,6 +212,15 @@ TEST_F(Parameters, AJobAtTheEdgeOfAZoneGetsTheMeridianOfItsKnownCoordinates)
         import("导入控制点对", "C1,31.9324105150,118.5598649545,20," + target + ",15");
         EXPECT_EQ(meridian().text(), expected) << target.toStdString();
     }
+
+    // A city's own meridian, typed before the import, isn't replaced; without a sign of it in the
+    // coordinates, the change is named.
+    meridian().setText("118:50:00.00000E");
+    import("导入控制点对", "C1,31.9324105150,118.5598649545,20,3534390.3334,474140.1318,15");
+    EXPECT_EQ(meridian().text(), "118:50:00.00000E");
+    takeLog();
+    import("导入控制点对", "C1,31.9324105150,118.5598649545,20,5000,8000,15");
+    EXPECT_THAT(takeLog(), HasSubstr("已由 118:50:00.00000E 改为 120:00:00.00000E"));
 }
 
 TEST_F(Parameters, Standard2000ReplacesTheEarlierFitBeforeSavingOrConverting)

@@ -9,4 +9,7 @@ namespace JqAlgorithm {
 /// zone often keeps. None for a site's own frame.
 std::optional<double> MeridianOfEasting(double latitude, double longitude, double easting);
 
+/// Whether a place has this easting, with or without a zone number, on the plane of any meridian.
+bool HasEasting(double latitude, double longitude, double centralMeridian, double easting);
+
 } // namespace JqAlgorithm

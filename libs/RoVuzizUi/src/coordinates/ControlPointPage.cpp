@@ -31,6 +31,29 @@ bool HaveEllipsoidalTargets(const TextRows& table)
     return table[0].size() > 6 && table[0][6] == JqIO::Gnss::EllipsoidalHeightColumn;
 }
 
+/// One that is set stays when its plane has the known coordinates: many cities have their own.
+void SuggestMeridian(const CoordinateContext& context, const TextRow& pair)
+{
+    auto& [panel, log] = context;
+    const auto [latitude, longitude, height] = ReadPoint(pair, 1, {.heightOptional = true}).point;
+    if (longitude < 0 || longitude > 180) // plane coordinates read as degrees too
+        return;
+    const double easting = ReadPoint(pair, 4, panel.notation(ParameterPanel::Target)).point.y;
+    const std::string before = panel.centralMeridianText();
+    const bool isSet = JqShared::IsValidCentralMeridianText(before);
+    if (double meridian = 0; isSet && JqShared::ReadCentralMeridian(before, meridian) &&
+                             HasEasting(latitude, longitude, meridian, easting))
+        return;
+    const std::string suggested =
+        JqShared::FormatDmsAngle(MeridianOfEasting(latitude, longitude, easting)
+                                     .value_or(NearestThreeDegreeCentralMeridian(longitude)),
+                                 'E');
+    panel.setCentralMeridianText(suggested);
+    if (isSet && suggested != before)
+        log.appendError(QString("中央子午线已由 %1 改为 %2，请核对")
+                            .arg(ToQString(before), ToQString(suggested)));
+}
+
 T47SourceForm SourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
 {
     if (kind != CoordinateKind::Geodetic)
@@ -150,16 +173,8 @@ bool ControlPointPage::importControlPointPairs()
         log.appendLog(panel.detectKind(ParameterPanel::Target, file.cells, 4));
     }
     showPairs(pairs.rows);
-    // Plane coordinates read as degrees too, and give no meridian.
-    const auto [latitude, longitude, height] = ReadPoint(pairs.rows[0], 1, source).point;
-    if (!seven && source.kind == CoordinateKind::Geodetic && longitude >= 0 && longitude <= 180) {
-        const double easting =
-            ReadPoint(pairs.rows[0], 4, panel.notation(ParameterPanel::Target)).point.y;
-        panel.setCentralMeridianText(
-            JqShared::FormatDmsAngle(MeridianOfEasting(latitude, longitude, easting)
-                                         .value_or(NearestThreeDegreeCentralMeridian(longitude)),
-                                     'E'));
-    }
+    if (!seven && source.kind == CoordinateKind::Geodetic)
+        SuggestMeridian(m_context, pairs.rows[0]);
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
