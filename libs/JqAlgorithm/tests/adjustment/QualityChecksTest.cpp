@@ -145,7 +145,13 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
     network.project.controls[2].target[1] += 0.3;
     for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
-        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.29")));
+        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.")));
+
+    // A free network that was tied to a receiver's own position is off as a whole.
+    network.project.controls[2].target[1] -= 0.3;
+    for (auto& control : network.project.controls)
+        control.target[0] += 2;
+    EXPECT_THAT(warnings(Mode::TwoDimensional), testing::IsEmpty());
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

@@ -1,6 +1,7 @@
 #include "gnss/quality/ResultWarnings.h"
 
 #include "FindRecord.h"
+#include "OrderStatistics.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
@@ -63,8 +64,31 @@ std::string DescribeAntennaSlips(const NetworkInput& input, const QualityCheckSe
            " m，长度却相符：多半是某个时段的天线高或对中有误，请核对";
 }
 
+struct TargetOffset {
+    const ControlPoint* control;
+    Triple offset; // north, east, height; 0 for an unknown height
+};
+
+/// A free network of approximate positions lies some metres off as a whole, which harms no
+/// adjustment on the plane.
+void RemoveCommonShift(std::vector<TargetOffset>& offsets)
+{
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        std::vector<double> values;
+        for (const auto& [control, offset] : offsets)
+            if (offset[axis] != 0)
+                values.push_back(offset[axis]);
+        const double shift = MedianOf(std::move(values));
+        for (auto& [control, offset] : offsets)
+            offset[axis] -= offset[axis] != 0 ? shift : 0;
+    }
+}
+
+enum class CommonShift { Counts, IsIgnored };
+
 /// `positionOf` returns a control point's geocentric position, or null for one that has none.
-std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, auto positionOf)
+std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, CommonShift shift,
+                                auto positionOf)
 {
     constexpr double LargestHonestResidual = 0.05;
     if (!HasFourParameters(input.projection) ||
@@ -72,17 +96,23 @@ std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, auto
         return {};
     const auto transform = MakeTargetPlaneTransform(input.projection);
     hasHeights &= HasTargetConversion(input.projection);
-    const ControlPoint* worst = nullptr;
-    double largest = LargestHonestResidual;
+    std::vector<TargetOffset> offsets;
     for (const ControlPoint& control : input.controls) {
         const Triple* xyz = positionOf(control);
         if (!xyz || !control.hasTarget || !control.targetHorizontal)
             continue;
         const auto [dx, dy, dH] = ToTriple(transform(ToPoint(*xyz))) - control.target;
-        const double residual = std::hypot(dx, dy, hasHeights && control.hasTargetHeight ? dH : 0);
-        if (residual > largest) {
+        offsets.push_back({&control, {dx, dy, hasHeights && control.hasTargetHeight ? dH : 0}});
+    }
+    if (shift == CommonShift::IsIgnored)
+        RemoveCommonShift(offsets);
+    const ControlPoint* worst = nullptr;
+    double largest = LargestHonestResidual;
+    for (const auto& [control, offset] : offsets) {
+        if (const double residual = std::hypot(offset[0], offset[1], offset[2]);
+            residual > largest) {
             largest = residual;
-            worst = &control;
+            worst = control;
         }
     }
     if (!worst)
@@ -92,25 +122,30 @@ std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, auto
            " m。求参数之后改过控制点时，请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
+const Triple* OwnPosition(const ControlPoint& control)
+{
+    return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
+}
+
 std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResult& result)
 {
     if (result.mode == AdjustmentMode::TwoDimensional) // its positions come from the parameters
-        return FindOutdatedFit(input);
+        return DescribeOutdatedFit(input, true, CommonShift::IsIgnored, OwnPosition);
     if (result.mode == AdjustmentMode::Free || !result.positioned)
         return {};
-    return DescribeOutdatedFit(input, HasUsableHeights(result), [&](const ControlPoint& control) {
-        const auto* point = JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
-        return point ? &point->xyz : nullptr;
-    });
+    return DescribeOutdatedFit(
+        input, HasUsableHeights(result), CommonShift::Counts, [&](const ControlPoint& control) {
+            const auto* point =
+                JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
+            return point ? &point->xyz : nullptr;
+        });
 }
 
 } // namespace
 
 std::string FindOutdatedFit(const NetworkInput& input)
 {
-    return DescribeOutdatedFit(input, true, [](const ControlPoint& control) {
-        return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
-    });
+    return DescribeOutdatedFit(input, true, CommonShift::Counts, OwnPosition);
 }
 
 std::string FindApproximateFit(const NetworkInput& input)
