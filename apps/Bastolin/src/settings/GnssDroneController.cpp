@@ -12,6 +12,7 @@
 #include "window/DialogWidgets.h"
 #include "window/NamedWidgets.h"
 
+#include <QFileInfo>
 #include <QTabBar>
 #include <QToolButton>
 
