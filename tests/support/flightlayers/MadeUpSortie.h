@@ -14,6 +14,7 @@ struct MadeUpSortie {
     static constexpr EastNorth Origin{500000, 4400000};
 
     std::array<double, 4> offsets{0, 0.3, 0.6, 0.9};
+    double slip = 0; // upwards, in the middle of the third strip
     double noise = 0;
     double startTime = 100000;
     double recordsPerSecond = 200;
@@ -54,7 +55,8 @@ private:
             const double way = i / 60 + 0.5;
             points.SetPosition(i, {Origin.east + eastward + 40 * strip - 29.5 + i % 60,
                                    Origin.north + (strip % 2 ? 200 - way : way),
-                                   100 + offsets[strip] + noise * normal(random)});
+                                   100 + offsets[strip] + noise * normal(random) +
+                                       (strip == 2 && way > 100 ? slip : 0)});
             points.SetGpsTime(i, start + way / MadeUpFlight::UsualSpeed);
             points.SetReturn(i, 1, 1);
         }

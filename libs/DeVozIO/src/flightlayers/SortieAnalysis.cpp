@@ -319,6 +319,14 @@ private:
         m_result.layeringSignificant = IsLayeringSignificant(m_result.diagnosis);
         m_result.conclusion = BuildConclusionText(m_result.diagnosis);
 
+        for (const FlightLayerOverlapPair& pair : m_result.overlapPairs)
+            if (pair.distanceOutliers >= 10 && 5 * pair.distanceOutliers >= pair.reliablePlanes)
+                Warn(
+                    QString(
+                        "航带 %1 与 %2 有 %3 处高差与其余各处相差 1 米以上，未计入统计：航迹可能在中途跳变，请在那里切剖面查看。")
+                        .arg(pair.firstStrip + 1)
+                        .arg(pair.secondStrip + 1)
+                        .arg(pair.distanceOutliers));
         Warn(NavigationWarning());
         const FlightLayerRigidNetwork& network = m_result.rigidNetwork;
         Warn(

@@ -12,6 +12,7 @@ using JqTest::MadeUpSortie;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using testing::StartsWith;
 
 namespace {
@@ -99,6 +100,14 @@ TEST_F(FlightLayers, AStripThatIsMetresOffIsMeasuredButNotCorrected)
         EXPECT_NEAR(result.overlapPairs[pair].medianNormalDifference, difference, 0.01);
     EXPECT_TRUE(result.diagnosis.layeringFlagged);
     EXPECT_THAT(result.rigidNetwork.state, HasSubstr("0.20 至 0.50 米的分层不足 20 处"));
+}
+
+TEST_F(FlightLayers, ASlipOfMetresAmidAStripIsNamed)
+{
+    EXPECT_THAT(Analyze({.noise = 0.03}).warnings, Not(Contains(HasSubstr("中途跳变"))));
+    const auto result = Analyze({.offsets = {}, .slip = 1.5, .noise = 0.03});
+    EXPECT_THAT(result.warnings, Contains(StartsWith("航带 2 与 3 有 ")));
+    EXPECT_THAT(result.warnings, Contains(StartsWith("航带 3 与 4 有 ")));
 }
 
 TEST_F(FlightLayers, ATrajectoryGivenTwiceIsOneSegment)

@@ -102,8 +102,10 @@ TEST(SlopingGround, PerfectStripsShowNoLayering)
         const MadeUpStrips made(height, overlap, {0, 0, 0, 0});
         const auto pairs =
             BuildOverlapStatistics(CompareLocalPlanes(made.samples, GridSize, {}), GridSize);
-        for (const auto& pair : pairs)
+        for (const auto& pair : pairs) {
             EXPECT_NEAR(pair.medianNormalDifference, 0, 0.01);
+            EXPECT_EQ(pair.distanceOutliers, 0u);
+        }
         const auto diagnosis = SummarizeOverlapPairs(pairs);
         EXPECT_EQ(diagnosis.usablePairs, 3u);
         EXPECT_FALSE(diagnosis.layeringFlagged || IsLayeringSignificant(diagnosis));
