@@ -34,12 +34,9 @@ OsgbDatasetScan Scan(const QString& folder)
     }
 }
 
-/// Empty when there is no such model.
 QString OutputBeside(const QString& model)
 {
-    return model.isEmpty() || !QFileInfo(model).isDir()
-               ? QString()
-               : QDir::cleanPath(QDir(model).absolutePath()) + "_OSGB转换结果";
+    return QDir::cleanPath(QDir(model).absolutePath()) + "_OSGB转换结果";
 }
 
 } // namespace
@@ -104,9 +101,9 @@ void OsgbConverterDialog::updateActionStates()
 
 void OsgbConverterDialog::suggestOutputDirectory()
 {
-    const QString proposal = OutputBeside(m_input->path());
-    if (proposal.isEmpty())
+    if (!QFileInfo(m_input->path()).isDir())
         return;
+    const QString proposal = OutputBeside(m_input->path());
     if (m_output->path().isEmpty() || m_output->path() == m_proposedOutput)
         m_output->setPath(proposal);
     m_proposedOutput = proposal;

@@ -65,6 +65,25 @@ TEST_F(SarveltWindow, TheOutputFolderFollowsTheModelUntilItIsChosen)
     EXPECT_EQ(output->text(), folder.path("results"));
 }
 
+TEST_F(SarveltWindow, TheRememberedOutputFolderFollowsTooWhenItsModelIsGone)
+{
+    auto* output = editor<QLineEdit>(window, "输出目录：");
+    output->clear();
+    QDir().mkdir(folder.path("A"));
+    answers.choose(folder.path("A")).choose(SamplePath("Sarvelt/site.t47"));
+    pressBeside(window, "输入目录：");
+    pressBeside(window, "T47参数文件：");
+    QDir().rmdir(folder.path("A"));
+
+    Sarvelt::OsgbToolDialog next;
+    output = editor<QLineEdit>(next, "输出目录：");
+    EXPECT_EQ(output->text(), folder.path("A_OSGB转换结果"));
+    QDir().mkdir(folder.path("B"));
+    answers.choose(folder.path("B"));
+    pressBeside(next, "输入目录：");
+    EXPECT_EQ(output->text(), folder.path("B_OSGB转换结果"));
+}
+
 TEST_F(SarveltWindow, NeitherEscapeNorTheCloseButtonEndsARunUnasked)
 {
     chooseFolders();
