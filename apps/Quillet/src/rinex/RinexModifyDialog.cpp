@@ -448,15 +448,19 @@ void RinexModifyDialog::onDistributionFinished(BaseStationDistributionRequest re
     const QString message = ToQString(result.message);
     m->appendLog(message);
     m->appendLog(result.messages);
-    if (!result.canceled && !result.otherTimes.empty() &&
-        Confirm(this, DistributeTitle,
-                "这些架次旁边已有另一时段的基站文件，没有替换：\n" +
-                    LinesForBox(result.otherTimes) + "\n\n要换成这个文件吗？")) {
+    const QString kept = result.otherTimes.empty()
+                             ? QString()
+                             : "这些架次旁边已有另一时段的基站文件，没有替换：\n" +
+                                   LinesForBox(result.otherTimes) + "\n\n";
+    // Beside flights that the file serves, the others are those of other days.
+    if (!result.canceled && result.distributedCount == 0 && !kept.isEmpty() &&
+        Confirm(this, DistributeTitle, kept + "要换成这个文件吗？")) {
         request.replaceOtherTimes = true;
         return distribute(request);
     }
-    const QString done =
-        QString("基站数据分发完成！共分发到 %1 个目录。").arg(result.distributedCount);
+    QString done = QString("基站数据分发完成！共分发到 %1 个目录。").arg(result.distributedCount);
+    if (!kept.isEmpty())
+        done += "\n\n" + kept + "如需替换，请只选择这些架次的目录。";
     if (result.canceled)
         QMessageBox::information(this, DistributeTitle, message);
     else if (result.distributedCount < 1)

@@ -162,10 +162,17 @@ TEST_F(QuilletWindow, AnotherDaysBaseFileIsReplacedOnRequest)
     const QByteArray today = folder.read("base/modifyRinex/K01_1320.26o");
     folder.write("L2/flight1/DJI_0001.OBS",
                  QByteArray(today).replace("5    12", "5    11").replace("05 12", "05 11"));
-    answers.choose(folder.path("L2")).answer(QMessageBox::Yes);
+    const QByteArray yesterday = folder.read("L2/flight1/DJI_0001.OBS");
+    folder.write("L2/flight2/DJI_0002.RTK", "");
+    answers.choose(folder.path("L2"));
+    const QString done = pressAndWait("分发基站到激光雷达观测目录");
+    EXPECT_TRUE(done.startsWith("基站数据分发完成！共分发到 1 个目录。\n\n这些架次旁边已有"));
+    EXPECT_EQ(folder.read("L2/flight1/DJI_0001.OBS"), yesterday);
+
+    answers.choose(folder.path("L2/flight1")).answer(QMessageBox::Yes);
     press(window, "分发基站到激光雷达观测目录");
-    ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() == 3; }));
-    EXPECT_TRUE(answers.boxes()[1].text.contains("已有另一时段的基站文件，没有替换"));
+    ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() == 4; }));
+    EXPECT_TRUE(answers.boxes()[2].text.endsWith("要换成这个文件吗？"));
     EXPECT_EQ(answers.lastBox().text, "基站数据分发完成！共分发到 1 个目录。");
     EXPECT_EQ(folder.read("L2/flight1/DJI_0001.OBS"), today);
 }

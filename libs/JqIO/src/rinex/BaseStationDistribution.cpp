@@ -61,21 +61,14 @@ void RenameRelatedFiles(const QFileInfo& rtk, BaseStationDistributionResult& res
     }
 }
 
-/// As the base files of two days, each of which only serves its own flights.
-bool HaveNoTimeInCommon(const std::string& path, const std::string& otherPath)
+/// As the base file of another day, which only serves its own flights.
+bool BeginsAtAnotherTime(const std::string& path, const std::string& otherPath)
 {
-    const auto file = LocalRinexFileRepository::ReadHeader(path).observation;
-    const auto other = LocalRinexFileRepository::ReadHeader(otherPath).observation;
-    const auto endsBefore = [](const auto& first, const auto& second) {
-        if (first.firstObservationTime.empty())
-            return false;
-        // RINEX 2 files needn't name their end: then it is that of their day.
-        const std::string end = first.lastObservationTime.empty()
-                                    ? first.firstObservationTime.substr(0, 10) + " 24"
-                                    : first.lastObservationTime;
-        return end < second.firstObservationTime;
+    const auto start = [](const std::string& file) {
+        return LocalRinexFileRepository::ReadHeader(file).observation.firstObservationTime;
     };
-    return endsBefore(file, other) || endsBefore(other, file);
+    const std::string other = start(otherPath);
+    return !other.empty() && other != start(path);
 }
 
 void Serve(const QFileInfo& rtk, const BaseStationDistributionRequest& request,
@@ -84,7 +77,7 @@ void Serve(const QFileInfo& rtk, const BaseStationDistributionRequest& request,
     const QString base = ToQString(request.baseObservationPath);
     const QString target = rtk.absoluteDir().filePath(rtk.completeBaseName() + ".OBS");
     if (!request.replaceOtherTimes &&
-        HaveNoTimeInCommon(request.baseObservationPath, target.toStdString()))
+        BeginsAtAnotherTime(request.baseObservationPath, target.toStdString()))
         result.otherTimes.push_back(target.toStdString());
     else if (IsSameFile(base, target) || CopyReplacing(base, target))
         ++result.distributedCount;

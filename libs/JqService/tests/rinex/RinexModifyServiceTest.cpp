@@ -216,20 +216,25 @@ TEST_F(RinexPositions, FlightsGetTheBaseAndKeepEachOthersFiles)
     EXPECT_EQ(folder.read("L2/2/C.CLC"), "2/x.clc");
 }
 
-TEST_F(RinexPositions, YesterdaysFlightKeepsItsBaseFile)
+TEST_F(RinexPositions, FlightsOfOtherTimesKeepTheirBaseFiles)
 {
-    const auto base = [](const QByteArray& start) {
-        return Line(Known, "APPROX POSITION XYZ") + Line("2024 1 " + start, "TIME OF FIRST OBS");
+    const auto base = [](const QByteArray& start, const QByteArray& position = Known) {
+        return Line(position, "APPROX POSITION XYZ") + Line("2024 1 " + start, "TIME OF FIRST OBS");
     };
-    folder.write("today.24o", base("16 1 0 0"));
-    folder.write("L2/new/A.RTK", "");
-    folder.write("L2/yesterday/B.RTK", "");
-    folder.write("L2/yesterday/B.OBS", base("15 1 0 0"));
-    folder.write("L2/corrected/C.RTK", "");
-    folder.write("L2/corrected/C.OBS", base("16 2 0 0"));
+    folder.write("today.24o", base("15 23 40 0"));
+    const std::pair<const char*, QByteArray> flights[] = {
+        {"afternoon", base("16 5 0 0")},
+        {"corrected", base("15 23 40 0", "1 2 3")},
+        {"new", {}},
+        {"yesterday", base("15 0 10 0")}};
+    for (const auto& [name, present] : flights) {
+        folder.write(QString("L2/%1/A.RTK").arg(name), "");
+        folder.write(QString("L2/%1/A.OBS").arg(name), present);
+    }
     const auto result = Distribute("today.24o");
     EXPECT_EQ(result.distributedCount, 2);
-    EXPECT_THAT(result.otherTimes, ElementsAre(folder.utf8Path("L2/yesterday/B.OBS")));
-    EXPECT_EQ(folder.read("L2/yesterday/B.OBS"), base("15 1 0 0"));
-    EXPECT_EQ(folder.read("L2/corrected/C.OBS"), folder.read("today.24o"));
+    EXPECT_THAT(result.otherTimes, ElementsAre(folder.utf8Path("L2/afternoon/A.OBS"),
+                                               folder.utf8Path("L2/yesterday/A.OBS")));
+    EXPECT_EQ(folder.read("L2/yesterday/A.OBS"), flights[3].second);
+    EXPECT_EQ(folder.read("L2/corrected/A.OBS"), folder.read("today.24o"));
 }
