@@ -444,6 +444,19 @@ TEST_F(Parameters, FailedRowsOfALargeTableAreNamedAndLoseOldResults)
                 ElementsAre("3457826.3202", "633383.7453", "19999.0000"));
 }
 
+TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord)
+{
+    chooseModel("标准2000");
+    const auto warning = HasSubstr("离中央子午线 117:00:00.00000E 超过 2°");
+    meridian().setText("117:00:00.00000E");
+    import("导入计算点", "A,31.9,118.8,20");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), Not(warning));
+    import("导入计算点", "A,31.9,119.1,20");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), warning);
+}
+
 TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)
 {
     chooseModel("标准2000");

@@ -9,6 +9,8 @@
 #include "forms/Layouts.h"
 #include "forms/WaitCursor.h"
 #include "tables/TableFileWriter.h"
+#include "text/AngleText.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 
 #include <QComboBox>
@@ -24,6 +26,23 @@ namespace {
 
 /// With a wrong meridian every row of a large table fails for the same reason.
 constexpr std::size_t MostFaultsLogged = 100;
+
+/// The last site's meridian, which the panel still shows, projects the next site's points too.
+void WarnOfFarMeridian(const CoordinateContext& context, const TextRow& firstPoint)
+{
+    constexpr double Farthest = 2; // half a degree into the next zone
+    const auto& panel = context.panel;
+    const auto point = ReadPoint(firstPoint, 1, panel.notation(ParameterPanel::Source));
+    double meridian = 0;
+    if (point && panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
+        panel.kind(ParameterPanel::Target) == CoordinateKind::Plane &&
+        JqShared::IsValidCentralMeridianText(panel.centralMeridianText()) &&
+        JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian) &&
+        std::abs(point.point.y - meridian) > Farthest)
+        context.log.appendError(
+            QString("计算点在经度 %1° 附近，离中央子午线 %2 超过 2°，请核对")
+                .arg(FixedText(point.point.y, 1), ToQString(panel.centralMeridianText())));
+}
 
 } // namespace
 
@@ -167,6 +186,8 @@ void ConversionPage::convertBatch(bool inverse)
                             .arg(ToQString(ExplainT47Failure(faults[i].message))));
     if (faults.size() > MostFaultsLogged)
         log.appendError(QString("另有 %1 行转换失败").arg(faults.size() - MostFaultsLogged));
+    if (converted > 0 && !inverse)
+        WarnOfFarMeridian(m_context, m_table->texts(0, Name, Result));
     if (inverse)
         log.appendLog(
             QString("批量坐标反算已执行，处理 %1 行（%2）").arg(converted).arg(panel.kindNames()));
