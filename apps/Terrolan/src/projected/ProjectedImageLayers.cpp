@@ -156,6 +156,16 @@ std::string ProjectedImageLayers::whyRefused(const std::string& path, RasterRole
     return opened ? std::string() : reason;
 }
 
+bool ProjectedImageLayers::isAsInFile(const std::string& path, RasterRole role) const
+{
+    const ImageLayerEntry* loaded = find(path);
+    ImageLayerEntry now;
+    return loaded &&
+           JqShared::Attempt(nullptr, [&] { now = OpenImageLayer(path, role, m_layers); }) &&
+           now.file == loaded->file && now.geoTransform == loaded->geoTransform &&
+           now.projectionWkt == loaded->projectionWkt;
+}
+
 bool ProjectedImageLayers::removeImageLayer(const std::string& name, std::optional<RasterRole> role)
 {
     const auto layer = std::ranges::find_if(

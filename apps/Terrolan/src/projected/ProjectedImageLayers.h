@@ -51,6 +51,9 @@ public:
                        const MapExtent& fallbackExtent = {}, double referenceHeight = 0);
     /// Why `addImageLayer` would refuse the file now; empty when it wouldn't.
     std::string whyRefused(const std::string& path, RasterRole role) const;
+    /// Whether neither the file nor its place, which a .tfw may hold, has changed since it was
+    /// loaded.
+    bool isAsInFile(const std::string& path, RasterRole role) const;
     /// The oldest of that name.
     bool removeImageLayer(const std::string& name, std::optional<RasterRole> role = {});
     bool setLayerVisible(const std::string& name, bool visible,

@@ -187,9 +187,7 @@ bool ProjectedRasterController::loadProjectedDom(const QString& chosenPath)
     if (!isLoadable(path, "投影三维 DOM 加载失败：文件不存在 %1"))
         return false;
     // A corrected one of the same name takes the old one's place.
-    const ImageLayerEntry* shown =
-        isListed(Dom, path) ? m_view.images().find(path.toStdString()) : nullptr;
-    if (shown && shown->file == ReadSourceFileSignature(shown->name)) {
+    if (isListed(Dom, path) && m_view.images().isAsInFile(path.toStdString(), Dom)) {
         m_context.layers.zoomToLayer(MakeProjectedLayerId("dom", path), LayerDisplayName(path));
         return true;
     }

@@ -128,6 +128,17 @@ TEST_F(ProjectedRasters, ACorrectedPhotoOfTheSameNameTakesTheOldOnesPlace)
         EXPECT_TRUE(middleBecomes(color));
         EXPECT_THAT(layerIds(Projected), SizeIs(2));
     }
+
+    // Its place alone may have been corrected, in a file beside it.
+    const QString dom = home.path("photo.tif");
+    home.write("photo.tif.aux.xml",
+               QString("<PAMDataset><GeoTransform>%1, 1, 0, %2, 0, -1</GeoTransform></PAMDataset>")
+                   .arg(West + 7, 0, 'f', 1)
+                   .arg(North, 0, 'f', 1)
+                   .toUtf8());
+    load(Command::ProjectedDom, dom);
+    ASSERT_TRUE(dialogsClose());
+    EXPECT_EQ(view().images().find(dom.toStdString())->extent.minX, West + 7);
 }
 
 TEST_F(ProjectedRasters, ALoadEndsWhateverHappensToItsLayerMeanwhile)
