@@ -45,15 +45,15 @@ struct LasConverterDialog::Impl {
     void appendLog(const QString& text) { log->appendLog("LAS转换：" + text); }
     void appendError(const QString& text) { log->appendError("LAS转换：" + text); }
 
-    /// Beside the clouds, until the user sets another folder. Clouds that are chosen into an empty
-    /// list may be another site's.
-    void proposeOutput(const QStringList& chosen)
+    /// Beside the first cloud, until the user sets another folder.
+    void proposeOutput()
     {
-        const bool isSpent = output->path() == proposedOutput && inputs->paths() == chosen;
-        if (!output->path().isEmpty() && !isSpent)
+        const QFileInfo cloud(inputs->paths().value(0));
+        if (!cloud.isFile())
             return;
-        proposedOutput = QFileInfo(chosen.first()).absolutePath();
-        output->setPath(proposedOutput);
+        if (output->path().isEmpty() || output->path() == proposedOutput)
+            output->setPath(cloud.absolutePath());
+        proposedOutput = cloud.absolutePath();
     }
 
     /// Throws the reason why the run can't start.
@@ -122,8 +122,7 @@ void LasConverterDialog::buildUi()
 void LasConverterDialog::connectSignals()
 {
     using Self = LasConverterDialog;
-    connect(m->inputs, &InputListField::filesChosen, this,
-            [this](const QStringList& chosen) { m->proposeOutput(chosen); });
+    connect(m->inputs, &InputListField::changed, this, [this] { m->proposeOutput(); });
     connect(m->inputs, &InputListField::changed, this, &Self::updateActionStates);
     connect(m->output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m->t47, &T47Fields::changed, this, &Self::updateActionStates);

@@ -160,10 +160,11 @@ TEST_F(LumivexWindow, TheNextSitesCloudsGoBesideTheirOwnFiles)
         return output->text();
     };
     EXPECT_EQ(add("site1/a.las"), folder.path("site1"));
-    EXPECT_EQ(add("more/b.las"), folder.path("site1"));
+    EXPECT_EQ(add("site2/b.las"), folder.path("site1"));
     press(window, "删除行");
+    EXPECT_EQ(output->text(), folder.path("site2"));
     press(window, "删除行");
-    EXPECT_EQ(add("site2/c.las"), folder.path("site2"));
+    EXPECT_EQ(add("site3/c.las"), folder.path("site3"));
     press(window, "删除行");
     output->setText(folder.path("results"));
     EXPECT_EQ(add("site1/a.las"), folder.path("results"));
