@@ -195,7 +195,7 @@ private:
             Require(std::ranges::count(m_request.sources, polygon.sourceId,
                                        &PointCloudMergeSource::sourceId),
                     "编辑后的分界多边形包含未知来源编号。");
-            Require(byId.emplace(polygon.sourceId, RingToPolygon(polygon.ring)).second,
+            Require(byId.emplace(polygon.sourceId, RingToPolygon(polygon.ring).Uncrossed()).second,
                     "同一来源的分界多边形重复。");
         }
         Require(byId.size() == m_request.sources.size(), "编辑后的分界多边形缺少某个来源。");

@@ -173,6 +173,15 @@ Shape Shape::SnappedTo(double grid) const
         .Derive(GEOSGeom_setPrecision_r, 0.0, GEOS_PREC_NO_TOPO);
 }
 
+Shape Shape::Uncrossed() const
+{
+    if (!*this || GEOSisValid_r(Context(), m_geometry.get()) == 1)
+        return *this;
+    std::vector<Shape> areas = Derive(GEOSMakeValid_r).Parts();
+    std::erase_if(areas, [](const Shape& part) { return part.Area() == 0; });
+    return UnionOf(areas);
+}
+
 Shape Shape::MergedLines() const
 {
     return Derive(GEOSLineMerge_r);

@@ -47,6 +47,8 @@ public:
     /// Keeps the topology; itself when nothing would be left.
     Shape Simplified(double tolerance) const;
     Shape SnappedTo(double grid) const;
+    /// Of a polygon whose edges cross, the areas that they enclose; any other is itself.
+    Shape Uncrossed() const;
     Shape MergedLines() const;
     /// The faces that a network of lines encloses.
     Shape Polygonized() const;

@@ -205,6 +205,14 @@ TEST_F(ReviewFile, APatchFlownAgainAmidTheFirstFlightReplacesItThere)
     again.WriteCloud(request.sources[1].pointCloudPath, {301, 301}, {499, 499});
     request.boundaryPolygons = Processor::ComputeBoundaryModel(request.sources).boundaryPolygons;
     EXPECT_THAT(DeletedOfEach(), ElementsAre(10000, 0));
+
+    // A corner that was dragged over the opposite edge leaves two triangles to the patch.
+    auto& ring = request.boundaryPolygons[1].ring = {};
+    for (const auto& [east, north] : {std::pair{290, 290}, {510, 510}, {510, 290}, {290, 510}})
+        ring.push_back({500000.0 + east, 3400000.0 + north});
+    const auto deleted = DeletedOfEach("crossed.las");
+    EXPECT_EQ(deleted[0] + deleted[1], 10000u);
+    EXPECT_NEAR(deleted[0], 5000, 100);
 }
 
 TEST_F(ReviewFile, WithoutDatesInTheNamesTheFlightsThemselvesTellWhichWasLater)
