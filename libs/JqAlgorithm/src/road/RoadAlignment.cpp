@@ -210,16 +210,23 @@ std::optional<AlignmentGap> FindAlignmentGap(const std::vector<PlanElement>& ele
 
 std::optional<AlignmentGap> FindAlignmentGap(const std::vector<IntersectionPoint>& points)
 {
+    constexpr double LeastBendRad = 0.001; // more than rounded lengths turn a curve
+    std::optional<double> heading;
     for (std::size_t i = 1; i < points.size(); ++i) {
         const IntersectionPoint& p = points[i];
         if (p.incomingAzimuth > 7)
             return std::nullopt; // not in radians; a book takes it as it stands
-        AlignmentPoint end{points[i - 1].curveEndX, points[i - 1].curveEndY, p.incomingAzimuth};
+        const double bend = std::remainder(p.incomingAzimuth - heading.value_or(0), 2 * pi);
+        const bool isLost = heading && std::abs(bend) > LeastBendRad;
+        AlignmentPoint end{points[i - 1].curveEndX, points[i - 1].curveEndY,
+                           isLost ? *heading : p.incomingAzimuth};
         const auto walk = [&](double length, double startRadius, double endRadius) {
+            if (length <= 0)
+                return;
             const double from = Curvature(startRadius), to = Curvature(endRadius);
-            if (length > 0)
-                end = Advance(
-                    end, SpiralStep(length, from, (to - from) / length, p.deflection < 0 ? -1 : 1));
+            end = Advance(
+                end, SpiralStep(length, from, (to - from) / length, p.deflection < 0 ? -1 : 1));
+            heading = end.azimuth;
         };
         walk(p.straightLength, InfiniteRadius, InfiniteRadius);
         walk(p.spiralInLength, p.spiralInStartRadius, p.spiralInEndRadius);

@@ -28,8 +28,9 @@ struct AlignmentGap {
 /// The first one.
 std::optional<AlignmentGap> FindAlignmentGap(const std::vector<JqDomain::PlanElement>& elements);
 
-/// The same for the elements between two curves' ends. A curve with more of them than an
-/// intersection point holds shows here.
+/// The same for the elements between two curves' ends, as a controller walks them: it knows only
+/// the first azimuth. A bend without a curve shows here, and a curve with more elements than an
+/// intersection point holds.
 std::optional<AlignmentGap>
 FindAlignmentGap(const std::vector<JqDomain::IntersectionPoint>& points);
 

@@ -98,6 +98,24 @@ TEST(RoadAlignment, OnlyAMillimetreBeyondTheEndsStillCounts)
     EXPECT_FALSE(LocatePlanElement(road, 300.002));
 }
 
+TEST(RoadAlignment, ABendWithoutACurveIsAGapBetweenLineElements)
+{
+    const auto gapWhenTheSecondStraightRuns = [](double azimuth) {
+        return FindAlignmentGap({{},
+                                 {.straightLength = 100, .curveEndStation = 100, .curveEndX = 100},
+                                 {.straightLength = 100,
+                                  .incomingAzimuth = azimuth,
+                                  .curveEndStation = 200,
+                                  .curveEndX = 100 + 100 * std::cos(azimuth),
+                                  .curveEndY = 100 * std::sin(azimuth)}});
+    };
+    EXPECT_FALSE(gapWhenTheSecondStraightRuns(0));
+    const auto gap = gapWhenTheSecondStraightRuns(M_PI / 3);
+    ASSERT_TRUE(gap);
+    EXPECT_EQ(gap->station, 200);
+    EXPECT_NEAR(gap->distance, 100, 1e-9);
+}
+
 TEST(StationText, ConvertsBothWaysAcrossEquations)
 {
     const struct {

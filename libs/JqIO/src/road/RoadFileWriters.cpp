@@ -103,39 +103,48 @@ std::string WriteStationCsv(const std::vector<RoadStation>& stations)
     return text;
 }
 
-std::string WriteRtkLineElements(const std::vector<IntersectionPoint>& points,
-                                 const ChainEquations& equations,
-                                 const JdToRtkLineElementsRequest& range)
+std::vector<IntersectionPoint> TakePointsInRange(const std::vector<IntersectionPoint>& points,
+                                                 const ChainEquations& equations,
+                                                 const JdToRtkLineElementsRequest& range)
 {
     using JqAlgorithm::NumberToContinuousStation;
-    const bool endless = range.wholeRoute || range.endStation == 0;
+    if (range.wholeRoute)
+        return points;
     const double startStation = NumberToContinuousStation(range.startStation, equations);
     const double endStation = NumberToContinuousStation(range.endStation, equations);
-    const auto reachesStart = [&](const IntersectionPoint& p) {
-        return range.wholeRoute || p.curveEndStation >= startStation;
-    };
-    const std::size_t first =
-        (std::ranges::find_if(points, reachesStart) - points.begin()) % points.size();
-    const IntersectionPoint& start = points[first > 0 ? first - 1 : 0];
-    const double azimuth = first > 0 ? points[first].incomingAzimuth : AzimuthAtRoadStart(points);
+    std::vector<IntersectionPoint> taken;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const IntersectionPoint& before = points[i > 0 ? i - 1 : 0];
+        const double blockStart = i > 0 ? before.curveEndStation : before.curveStartStation;
+        if (points[i].curveEndStation < startStation ||
+            (range.endStation != 0 && blockStart > endStation))
+            continue;
+        if (taken.empty() && i > 0)
+            taken.push_back({.curveEndStation = before.curveEndStation,
+                             .curveEndX = before.curveEndX,
+                             .curveEndY = before.curveEndY});
+        taken.push_back(points[i]);
+    }
+    return taken;
+}
+
+std::string WriteRtkLineElements(const std::vector<IntersectionPoint>& points,
+                                 const ChainEquations& equations)
+{
+    std::string elements;
+    for (const IntersectionPoint& point : points)
+        elements += ElementLines(point);
+    JqShared::Require(!elements.empty(), "所选范围内没有可输出的线元");
 
     // "Lenth" is the controller's own spelling.
-    const std::string text =
-        "X0,Y0,S0,Azi0\r\n" + FormatFixedNumber(start.curveEndX, 8) + ',' +
-        FormatFixedNumber(start.curveEndY, 8) + ',' +
-        FormatFixedNumber(JqAlgorithm::ToDisplayedStation(start.curveEndStation, equations).number,
-                          8) +
-        ',' + FormatFixedNumber(azimuth, 12) +
-        "\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\n";
-    std::string elements;
-    for (std::size_t i = first; i < points.size(); ++i) {
-        const double blockStart =
-            i > 0 ? points[i - 1].curveEndStation : points[0].curveStartStation;
-        if (reachesStart(points[i]) && (endless || blockStart <= endStation))
-            elements += ElementLines(points[i]);
-    }
-    JqShared::Require(!elements.empty(), "所选范围内没有可输出的线元");
-    return text + elements + ChainSection(equations);
+    const IntersectionPoint& start = points.front();
+    return "X0,Y0,S0,Azi0\r\n" + FormatFixedNumber(start.curveEndX, 8) + ',' +
+           FormatFixedNumber(start.curveEndY, 8) + ',' +
+           FormatFixedNumber(
+               JqAlgorithm::ToDisplayedStation(start.curveEndStation, equations).number, 8) +
+           ',' + FormatFixedNumber(AzimuthAtRoadStart(points), 12) +
+           "\r\n[Type{L,C,S},R1,R2{-1=infinity},Lenth,Direction{L,R}]\r\n" + elements +
+           ChainSection(equations);
 }
 
 } // namespace JqIO

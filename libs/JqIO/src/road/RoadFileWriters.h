@@ -9,10 +9,14 @@ std::string WriteHintcadGroundLine(const std::vector<JqDomain::TerrainPoint>& po
 std::string WriteHintcadCrossSections(const std::vector<JqDomain::CrossSection>& sections);
 std::string WriteStationCsv(const std::vector<JqDomain::RoadStation>& stations);
 
-/// The line-element book of a Hi-Target controller, for at least one point. A range takes whole
-/// curves, each with the straight before it.
+/// Whole curves, each with the straight before it, after a point that is only their start.
+std::vector<JqDomain::IntersectionPoint>
+TakePointsInRange(const std::vector<JqDomain::IntersectionPoint>& points,
+                  const JqDomain::ChainEquations& equations,
+                  const JqDomain::JdToRtkLineElementsRequest& range);
+
+/// The line-element book of a Hi-Target controller.
 std::string WriteRtkLineElements(const std::vector<JqDomain::IntersectionPoint>& points,
-                                 const JqDomain::ChainEquations& equations,
-                                 const JqDomain::JdToRtkLineElementsRequest& range);
+                                 const JqDomain::ChainEquations& equations);
 
 } // namespace JqIO

@@ -285,15 +285,16 @@ RoadTextResult RoadSurveyService::JdToRtkLineElements(const JdToRtkLineElementsR
         if (!project.ok)
             project = {.jdFilePath = request.inputPath};
         Require(!project.jdFilePath.empty(), "项目未设置交点文件(JD)");
-        const auto points = NotEmpty(ReadHintcadIntersectionPoints(project.jdFilePath),
-                                     "读取交点文件失败: " + project.jdFilePath);
+        const auto route = NotEmpty(ReadHintcadIntersectionPoints(project.jdFilePath),
+                                    "读取交点文件失败: " + project.jdFilePath);
+        const auto points = TakePointsInRange(route, project.chainEquations, request);
         const auto gap = FindAlignmentGap(points);
-        return RoadTextResult{true, WriteRtkLineElements(points, project.chainEquations, request),
-                              gap ? "交点文件自相矛盾：按其线元推算到桩号 " +
+        return RoadTextResult{true, WriteRtkLineElements(points, project.chainEquations),
+                              gap ? "按交点文件的线元推算到桩号 " +
                                         FormatStationText(gap->station, project.chainEquations) +
                                         "，与该处坐标相差 " +
                                         JqShared::FormatFixedNumber(gap->distance, 2) +
-                                        " 米，手簿中的路线不可靠"
+                                        " 米，手簿中的路线不可靠：半径有误，或转角没有曲线"
                                   : ""};
     });
 }

@@ -143,7 +143,8 @@ TEST_F(RoadSurvey, IntersectionPointsThatContradictThemselvesAreSaidTo)
         Write("a.jd", QByteArray(text).replace("0 0 0 0 400\r", "0 0 0 0 300\r"));
     const auto result = Service::JdToRtkLineElements({path});
     EXPECT_THAT(result.text, HasSubstr("C,300.00000000"));
-    EXPECT_THAT(result.message, HasSubstr("按其线元推算到桩号 620.000，与该处坐标相差 "));
+    EXPECT_THAT(result.message, HasSubstr("线元推算到桩号 620.000，与该处坐标相差 "));
+    EXPECT_EQ(Service::JdToRtkLineElements({path, false, 700, 0}).message, ""); // beyond the arc
 }
 
 TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
