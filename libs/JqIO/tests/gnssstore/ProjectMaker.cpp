@@ -67,7 +67,7 @@ Project NetworkProject()
                          .geodeticInput = {30.5, 114.25, 40}},
                         {.id = "B", .originalFields = {"B", "1", "2", "3"}},
                         {.id = "C",
-                         .originalFields = {"C", "1", "2", "3"},
+                         .originalFields = {"C", "1", "2", "3", "7", "8", ""}, // H is unknown
                          .target = {7, 8, 0},
                          .hasTarget = true,
                          .hasTargetHeight = false}};

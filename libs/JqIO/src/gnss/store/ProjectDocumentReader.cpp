@@ -8,6 +8,7 @@
 
 #include <QJsonDocument>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <set>
@@ -277,11 +278,9 @@ void ReadOriginalFields(const QJsonValue& value, ControlPoint& control)
 {
     const QJsonArray fields = ReadArray(value, AnyLength, "originalFields");
     Require(fields.size() == 4 || fields.size() == 7, "原始控制点字段必须为四列或七列");
-    for (qsizetype column = 0; column < fields.size(); ++column) {
-        std::string& text = control.originalFields[std::size_t(column)];
-        text = fields[column].toString().toStdString();
-        CheckOriginalField(text);
-    }
+    std::ranges::transform(fields, control.originalFields.begin(),
+                           [](const auto& field) { return field.toString().toStdString(); });
+    CheckOriginalFields(std::span(control.originalFields).first(fields.size()));
 }
 
 void ReadTarget(const QJsonObject& object, ControlPoint& control)

@@ -166,7 +166,7 @@ void WriteControl(const JsonTextWriter& member, const ControlPoint& control)
     if (const auto& fields = control.originalFields; !fields[0].empty()) {
         const bool fourColumns = fields[4].empty() && fields[5].empty() && fields[6].empty();
         const std::vector<std::string> used(fields.begin(), fields.begin() + (fourColumns ? 4 : 7));
-        std::ranges::for_each(used, CheckOriginalField);
+        CheckOriginalFields(used);
         member("originalFields", used);
     }
 }

@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "text/Utf8.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -151,9 +152,11 @@ void CheckBaseline(const Baseline& baseline)
         CheckSegments(baseline.segmentFixedCount, baseline.segmentMaximumDifferenceMeters);
 }
 
-void CheckOriginalField(const std::string& field)
+void CheckOriginalFields(std::span<const std::string> fields)
 {
-    Require(!ToQString(field).trimmed().isEmpty(), "原始控制点字段必须为非空文本");
+    constexpr std::size_t height = 6;
+    for (const std::string& field : fields.first(std::min(fields.size(), height)))
+        Require(!ToQString(field).trimmed().isEmpty(), "原始控制点字段必须为非空文本");
 }
 
 const char* ControlPointUseCode(ControlPointUse use)

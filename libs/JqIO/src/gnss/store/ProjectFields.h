@@ -6,6 +6,7 @@
 #include <QJsonArray>
 #include <QJsonObject>
 
+#include <span>
 #include <string>
 
 // The strictly read members of the project document. A value that is missing or of the wrong
@@ -39,7 +40,8 @@ void CheckGeneralMembers(const JqDomain::Gnss::Project& project);
 void CheckProjection(const JqDomain::GaussProjectionSettings& settings);
 void CheckSegments(double fixedCount, double maximumDifference);
 void CheckBaseline(const JqDomain::Gnss::Baseline& baseline);
-void CheckOriginalField(const std::string& field);
+/// Of an imported row. Its last column, H, may be unknown.
+void CheckOriginalFields(std::span<const std::string> fields);
 
 /// "weighted", "fixed", "check" or "excluded", in project files and control-point tables alike.
 const char* ControlPointUseCode(JqDomain::Gnss::ControlPointUse use);
