@@ -69,6 +69,7 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
     auto* buttons = MakeCloseBox(this);
     const QPushButton* import = AddActionButton(buttons, "批量导入 MRK");
     m_rematch = AddActionButton(buttons, "重新自动匹配");
+    m_remove = AddActionButton(buttons, "移除选中架次");
     setLayout(Column({
         MakeTextLabel(
             "按源文件关联和曝光时间自动匹配；多个候选请指定轨迹任务。照片坐标使用当前工程坐标系统。"),
@@ -77,6 +78,9 @@ GnssDroneFlightDialog::GnssDroneFlightDialog(GnssStateController& state, QWidget
     }));
     connect(import, &QPushButton::clicked, this, &GnssDroneFlightDialog::importFiles);
     connect(m_rematch, &QPushButton::clicked, this, &GnssDroneFlightDialog::rematch);
+    connect(m_remove, &QPushButton::clicked, this, &GnssDroneFlightDialog::removeCurrent);
+    connect(m_table, &QTableWidget::itemSelectionChanged, this,
+            [this] { m_remove->setEnabled(m_table->selectionModel()->hasSelection()); });
     fill();
 }
 
@@ -98,6 +102,7 @@ void GnssDroneFlightDialog::fill()
         ++index;
     }
     m_rematch->setEnabled(!flights.empty());
+    m_remove->setEnabled(false); // a new table has nothing selected
 }
 
 QWidget* GnssDroneFlightDialog::makeTaskChoice(int flight,
@@ -148,6 +153,18 @@ void GnssDroneFlightDialog::rematch()
     for (const DroneFlight& flight : m_state.project().droneFlights)
         paths.push_back(flight.mrkPath);
     finishEdit(m_state.controller().ImportDroneFlight(paths));
+}
+
+void GnssDroneFlightDialog::removeCurrent()
+{
+    const int flight = m_table->currentRow();
+    const auto& stored = m_state.project().droneFlights.at(flight);
+    if (AskToProceed(this, "移除架次",
+                     QString("从工程中移除架次 %1 及其 %2 张照片的位置吗？\n磁盘上的文件不变。")
+                         .arg(QDir::toNativeSeparators(ToQString(stored.mrkPath)))
+                         .arg(stored.photos.size()),
+                     "移除"))
+        finishEdit(m_state.controller().RemoveDroneFlight(flight));
 }
 
 void GnssDroneFlightDialog::chooseFolderOf(int flight)

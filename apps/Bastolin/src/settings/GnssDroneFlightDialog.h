@@ -22,12 +22,14 @@ private:
     QWidget* makeFolderButton(int flight);
     void importFiles();
     void rematch();
+    void removeCurrent();
     void chooseFolderOf(int flight);
     void finishEdit(const std::string& error);
 
     GnssStateController& m_state;
     GnssDataTable* m_table;
     QPushButton* m_rematch;
+    QPushButton* m_remove;
 };
 
 } // namespace DuVazuVa

@@ -230,4 +230,26 @@ TEST_F(DronePhotos, TheManagerChangesTaskAndFolderApart)
     EXPECT_EQ(flight().photoDirectory, folder.utf8Path("other"));
 }
 
+TEST_F(DronePhotos, AFlightWhoseFilesAreGoneCanBeRemovedFromTheOthersWay)
+{
+    folder.write("F0/gone.MRK", MrkLine("1", 100.1));
+    manage([&](QDialog& dialog) {
+        answers.choose(folder.path("F0/gone.MRK"));
+        press(dialog, "批量导入 MRK");
+    });
+    importFlight();
+    QFile::remove(folder.path("F0/gone.MRK"));
+    run("gnssDroneCalculatePhotos");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("可以在架次管理中移除"));
+
+    manage([&](QDialog& dialog) {
+        child<GnssDataTable>(dialog, "gnssDroneFlightTable").selectRow(0);
+        answers.answer("移除");
+        press(dialog, "移除选中架次");
+    });
+    ASSERT_EQ(savedProject().droneFlights.size(), 1u);
+    EXPECT_EQ(flight().mrkPath, folder.utf8Path("F1/a.MRK"));
+    calculate();
+}
+
 } // namespace

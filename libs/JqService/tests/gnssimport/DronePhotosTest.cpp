@@ -335,7 +335,8 @@ TEST_F(DronePhotos, PreparationNamesWhatIsMissing)
     flight().photoDirectory = folder.utf8Path("out");
     EXPECT_EQ(prepare(), "a.MRK：照片目录不存在或没有照片，请在架次管理中指定。");
     writeMrk({});
-    EXPECT_EQ(prepare(), "a.MRK：MRK 缺失、为空或有无法解析的曝光记录，请检查。");
+    EXPECT_EQ(prepare(), "a.MRK：MRK 缺失、为空或有无法解析的曝光记录，请检查。"
+                         "不再需要的架次可以在架次管理中移除。");
 }
 
 TEST_F(DronePhotos, AreExportedEastFirst)

@@ -32,6 +32,15 @@ std::string GnssProjectController::SetFlightTrajectory(std::size_t flight,
     });
 }
 
+std::string GnssProjectController::RemoveDroneFlight(std::size_t flight)
+{
+    return Edit([&](ProjectRecord& project) {
+        Require(flight < project.droneFlights.size(), "架次不存在");
+        project.droneFlights.erase(project.droneFlights.begin() + std::ptrdiff_t(flight));
+        return Change{"移除无人机架次", Reach::Nothing};
+    });
+}
+
 std::string GnssProjectController::CheckDronePhotoInputs(Ids& taskIds) const
 {
     return JqService::Gnss::PrepareDronePhotoComputation(m_project, taskIds);

@@ -218,6 +218,8 @@ public:
     /// An empty `taskId` leaves the flight without a trajectory.
     [[nodiscard]] std::string SetFlightTrajectory(std::size_t flight, const std::string& taskId,
                                                   const std::string& photoDirectory);
+    /// With its photos' positions. Files on disk stay.
+    [[nodiscard]] std::string RemoveDroneFlight(std::size_t flight);
     /// Why photos can't be computed, or else the tasks that must be processed first.
     [[nodiscard]] std::string CheckDronePhotoInputs(Ids& taskIds) const;
     /// Takes the flights of a job's project, and saves if it can. False for another revision.

@@ -156,6 +156,8 @@ bool HasTrajectoryTask(const Project& project)
     });
 }
 
+constexpr char RemovableHint[] = "。不再需要的架次可以在架次管理中移除。";
+
 /// What stands in the way of the flight's photos; else its task goes into `toProcess` if need be.
 std::string CheckFlight(const Project& project, const DroneFlight& stored,
                         std::set<std::string>& toProcess)
@@ -163,10 +165,10 @@ std::string CheckFlight(const Project& project, const DroneFlight& stored,
     DroneFlight flight{stored.mrkPath, stored.photoDirectory, stored.taskId};
     const auto mrk = ReadFlightMrk(flight);
     if (!mrk.success || mrk.invalidLineCount > 0)
-        return "MRK 缺失、为空或有无法解析的曝光记录，请检查。";
+        return std::string("MRK 缺失、为空或有无法解析的曝光记录，请检查") + RemovableHint;
     MatchFlightTrajectory(project, flight, mrk);
     if (flight.taskId.empty())
-        return flight.message;
+        return flight.message + RemovableHint;
     const BaselineTask* task = FindBaselineTask(project, flight.taskId);
     if (!task)
         return "未找到轨迹任务，请检查基站和动态观测的时段并重新匹配。";
