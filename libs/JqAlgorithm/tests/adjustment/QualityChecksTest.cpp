@@ -152,6 +152,12 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
     for (auto& control : network.project.controls)
         control.target[0] += 2;
     EXPECT_THAT(warnings(Mode::TwoDimensional), testing::IsEmpty());
+
+    // A known point that nobody occupied takes no part.
+    auto& unoccupied = network.project.controls.emplace_back(network.project.controls.front());
+    unoccupied.id = "N1";
+    unoccupied.target[0] += 5;
+    EXPECT_THAT(warnings(Mode::TwoDimensional), testing::IsEmpty());
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

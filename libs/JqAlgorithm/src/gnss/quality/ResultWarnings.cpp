@@ -129,16 +129,21 @@ const Triple* OwnPosition(const ControlPoint& control)
 
 std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResult& result)
 {
-    if (result.mode == AdjustmentMode::TwoDimensional) // its positions come from the parameters
-        return DescribeOutdatedFit(input, true, CommonShift::IsIgnored, OwnPosition);
     if (result.mode == AdjustmentMode::Free || !result.positioned)
         return {};
-    return DescribeOutdatedFit(
-        input, HasUsableHeights(result), CommonShift::Counts, [&](const ControlPoint& control) {
-            const auto* point =
-                JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
-            return point ? &point->xyz : nullptr;
-        });
+    const auto pointOf = [&](const ControlPoint& control) {
+        return JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
+    };
+    if (result.mode == AdjustmentMode::TwoDimensional) // its positions come from the parameters
+        return DescribeOutdatedFit(input, true, CommonShift::IsIgnored,
+                                   [&](const ControlPoint& control) {
+                                       return pointOf(control) ? OwnPosition(control) : nullptr;
+                                   });
+    return DescribeOutdatedFit(input, HasUsableHeights(result), CommonShift::Counts,
+                               [&](const ControlPoint& control) {
+                                   const auto* point = pointOf(control);
+                                   return point ? &point->xyz : nullptr;
+                               });
 }
 
 } // namespace
