@@ -207,11 +207,13 @@ TEST_F(Parameters, AJobAtTheEdgeOfAZoneGetsTheMeridianOfItsKnownCoordinates)
         {"3535419.9217,20647512.6539", "117:00:00.00000E"}, // a wide zone
         {"3535263.0859,363811.0163", "120:00:00.00000E"},
         {"5000,8000", "120:00:00.00000E"},
+        {"20817.7570,655000", "120:00:00.00000E"}, // a site's own frame
     };
     for (const auto& [target, expected] : cases) {
         import("导入控制点对", "C1,31.9324105150,118.5598649545,20," + target + ",15");
         EXPECT_EQ(meridian().text(), expected) << target.toStdString();
     }
+    EXPECT_THAT(takeLog(), Not(HasSubstr("请核对")));
 
     // A city's own meridian, typed before the import, isn't replaced; without a sign of it in the
     // coordinates, the change is named.
@@ -455,6 +457,16 @@ TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord
     import("导入计算点", "A,31.9,119.1,20");
     run("坐标计算");
     EXPECT_THAT(takeLog(), warning);
+
+    chooseModel("四参");
+    import("导入控制点对", "A,31.9073741017,114.6145072194,68,3534065.4200,20274331.9892,60\n"
+                           "B,31.9265470170,114.6143939145,75,3536192.4705,20274368.1124,67\n"
+                           "C,31.8717403137,114.5979373593,77,3530147.2696,20272676.4736,69");
+    run("参数计算");
+    import("导入计算点", "A,31.9,114.6,20");
+    run("坐标计算");
+    EXPECT_TRUE(points().hasText(0, 4, 3));
+    EXPECT_THAT(takeLog(), Not(HasSubstr("请核对"))); // known coordinates of a zone of 6°
 }
 
 TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)

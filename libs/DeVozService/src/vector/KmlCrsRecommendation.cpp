@@ -52,7 +52,8 @@ std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult&
 
     const bool isNumbered = mapEast >= FirstZone * 1e6 && mapEast < (LastZone + 1) * 1e6;
     const int own = std::clamp(ZoneOf(longitude), FirstZone, LastZone);
-    const auto meridian = JqAlgorithm::MeridianOfEasting(latitude, longitude, mapEast);
+    constexpr double BesideMap = 20'000;
+    const auto meridian = JqAlgorithm::MeridianOfEasting(latitude, longitude, mapEast, BesideMap);
     const int zone = meridian ? std::clamp(int(*meridian / 3), FirstZone, LastZone) : own;
     QString note =
         QString("根据 KML 中心经度 %1° 推荐中央经线 %2°。").arg(longitude, 0, 'f', 6).arg(3 * zone);

@@ -4,12 +4,18 @@
 
 namespace JqAlgorithm {
 
+/// Metres; older datums and projection heights move points by less. A site's own frame can have any
+/// easting, so that a wider one would take some for the next zone's.
+inline constexpr double SameEasting = 2000;
+
 /// The central meridian, in whole zones of 3°, of the plane on which a place has this easting, with
 /// or without a zone number: its own zone's, or the next one's, to which a job at the edge of a
 /// zone often keeps. None for a site's own frame.
-std::optional<double> MeridianOfEasting(double latitude, double longitude, double easting);
+std::optional<double> MeridianOfEasting(double latitude, double longitude, double easting,
+                                        double tolerance = SameEasting);
 
 /// Whether a place has this easting, with or without a zone number, on the plane of any meridian.
-bool HasEasting(double latitude, double longitude, double centralMeridian, double easting);
+bool HasEasting(double latitude, double longitude, double centralMeridian, double easting,
+                double tolerance = SameEasting);
 
 } // namespace JqAlgorithm

@@ -44,12 +44,11 @@ void SuggestMeridian(const CoordinateContext& context, const TextRow& pair)
     if (double meridian = 0; isSet && JqShared::ReadCentralMeridian(before, meridian) &&
                              HasEasting(latitude, longitude, meridian, easting))
         return;
+    const auto known = MeridianOfEasting(latitude, longitude, easting);
     const std::string suggested =
-        JqShared::FormatDmsAngle(MeridianOfEasting(latitude, longitude, easting)
-                                     .value_or(NearestThreeDegreeCentralMeridian(longitude)),
-                                 'E');
+        JqShared::FormatDmsAngle(known.value_or(NearestThreeDegreeCentralMeridian(longitude)), 'E');
     panel.setCentralMeridianText(suggested);
-    if (isSet && suggested != before)
+    if (isSet && !known && suggested != before)
         log.appendError(QString("中央子午线已由 %1 改为 %2，请核对")
                             .arg(ToQString(before), ToQString(suggested)));
 }
