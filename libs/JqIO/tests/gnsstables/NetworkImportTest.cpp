@@ -202,6 +202,9 @@ TEST_F(NetworkFile, AControlPointMayLackItsHeightOrAllKnownCoordinates)
     EXPECT_TRUE(flat.hasTarget && flat.targetHorizontal && !flat.hasTargetHeight);
     EXPECT_THAT(flat.target, ElementsAre(1, 2, 0));
     EXPECT_FALSE(read.project.controls[2].hasTarget);
+    const auto tabbed = Controls("A\t30\t114\t5\t1\t2\t3\nB\t30\t114\t5\t1\t2\t");
+    ASSERT_EQ(tabbed.project.controls.size(), 2u) << tabbed.message;
+    EXPECT_EQ(tabbed.project.controls[1].target, flat.target);
     ExpectRefused(Controls("A,30,114,5,1,,3"), "第 1 条表格记录：东坐标Y必须为有限数值");
 }
 

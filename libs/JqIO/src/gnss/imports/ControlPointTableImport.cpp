@@ -71,8 +71,10 @@ bool HoldsTarget(const TextRow& row)
     return row.size() >= 7 && !(row[4].empty() && row[5].empty() && row[6].empty());
 }
 
-ControlPoint ReadControl(const TextRow& row, bool hasKnownHeights)
+ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
 {
+    if (row.size() == 6)
+        row.emplace_back(); // between tabs or blanks, an empty H at the end leaves no cell
     Require(row.size() >= 7 || row.size() == 4,
             "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列");
     Require(!row[0].empty(), "点号不能为空");
