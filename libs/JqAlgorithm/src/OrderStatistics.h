@@ -36,6 +36,12 @@ inline double MedianOf(std::vector<double> values)
     return Quantile(std::move(values), 0.5);
 }
 
+/// Whether nearly all values are greater than `limit`, or nearly all less.
+inline bool LieOnOneSideOf(double limit, const std::vector<double>& values)
+{
+    return (Quantile(values, 0.1) - limit) * (Quantile(values, 0.9) - limit) > 0;
+}
+
 /// The value at the rank just below 95 %; 0 for an empty list.
 inline double Percentile95(std::vector<double> values)
 {

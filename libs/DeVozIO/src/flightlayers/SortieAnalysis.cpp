@@ -320,7 +320,7 @@ private:
         m_result.conclusion = BuildConclusionText(m_result.diagnosis);
 
         for (const FlightLayerOverlapPair& pair : m_result.overlapPairs)
-            if (pair.distanceOutliers >= 10 && 5 * pair.distanceOutliers >= pair.reliablePlanes)
+            if (pair.jumps)
                 Warn(
                     QString(
                         "航带 %1 与 %2 有 %3 处高差与其余各处相差 1 米以上，未计入统计：航迹可能在中途跳变，请在那里切剖面查看。")

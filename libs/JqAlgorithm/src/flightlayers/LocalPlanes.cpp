@@ -218,7 +218,8 @@ PlaneComparison Compare(const SharedCell& cell,
 }
 
 /// More than a metre is an outlier. But a whole strip may be metres off, after a slip in its
-/// trajectory: then it is a metre from the pair's usual distance.
+/// trajectory: then it is a metre from the pair's usual distance. Reeds, of which each strip sees
+/// the ground elsewhere, put it now above and now below the other.
 void RejectOutliers(std::span<PlaneComparison> ofPair)
 {
     constexpr std::size_t FewestForSlip = 10;
@@ -227,7 +228,7 @@ void RejectOutliers(std::span<PlaneComparison> ofPair)
         if (cell.verdict == PlaneComparison::Accepted)
             distances.push_back(cell.distance);
     const double median = distances.size() < FewestForSlip ? 0 : MedianOf(distances);
-    const double usual = std::abs(median) > 1 ? median : 0;
+    const double usual = std::abs(median) > 1 && LieOnOneSideOf(0, distances) ? median : 0;
     for (PlaneComparison& cell : ofPair)
         if (cell.verdict == PlaneComparison::Accepted && std::abs(cell.distance - usual) > 1)
             cell.verdict = PlaneComparison::DistanceOutlier;

@@ -16,7 +16,7 @@ FlightLayerOverlapPair ComputePairStatistics(const std::vector<PlaneComparison>&
     FlightLayerOverlapPair pair{.firstStrip = cells.front().first.stripIndex,
                                 .secondStrip = cells.front().secondStrip,
                                 .candidateCells = cells.size()};
-    std::vector<double> distances, roughness, angles;
+    std::vector<double> distances, outliers, roughness, angles;
     auto extent = PointCloudBounds::Empty();
     for (const PlaneComparison& cell : cells) {
         const double west = cell.first.cellX * gridSize, south = cell.first.cellY * gridSize;
@@ -24,7 +24,8 @@ FlightLayerOverlapPair ComputePairStatistics(const std::vector<PlaneComparison>&
         pair.samplePoints += cell.samplePoints;
         pair.fitFailed += cell.verdict == PlaneComparison::FitFailed;
         pair.normalInconsistent += cell.verdict == PlaneComparison::NormalInconsistent;
-        pair.distanceOutliers += cell.verdict == PlaneComparison::DistanceOutlier;
+        if (cell.verdict == PlaneComparison::DistanceOutlier)
+            outliers.push_back(cell.distance);
         if (cell.verdict == PlaneComparison::Accepted) {
             distances.push_back(cell.distance);
             roughness.push_back(cell.roughness);
@@ -32,10 +33,13 @@ FlightLayerOverlapPair ComputePairStatistics(const std::vector<PlaneComparison>&
         }
     }
     pair.extent = extent.Range();
+    pair.distanceOutliers = outliers.size();
     pair.reliablePlanes = distances.size();
     pair.rejectedCells = pair.candidateCells - pair.reliablePlanes;
     pair.reliable = !distances.empty();
     pair.medianNormalDifference = MedianOf(distances);
+    pair.jumps = outliers.size() >= 10 && 5 * outliers.size() >= distances.size() &&
+                 LieOnOneSideOf(pair.medianNormalDifference, outliers);
     pair.mad = MedianOf(DistancesFrom(pair.medianNormalDifference, distances));
     pair.rmse = RootMeanSquare(distances);
     if (auto sizes = DistancesFrom(0, distances); pair.reliable)

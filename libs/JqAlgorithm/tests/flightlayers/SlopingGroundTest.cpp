@@ -113,6 +113,22 @@ TEST(SlopingGround, PerfectStripsShowNoLayering)
     }
 }
 
+TEST(SlopingGround, DenseReedsShowNeitherLayeringNorJumps)
+{
+    MadeUpStrips made([](double, double) { return 0; }, 40, {0, 0, 0, 0});
+    for (FlightLayerSample& sample : made.samples) { // far from its line a strip sees only the tops
+        const int strip = sample.cell.stripIndex;
+        if (std::abs(sample.at.east - strip * Spacing) > (strip % 2 ? 30 : 20))
+            sample.z += 3;
+    }
+    for (const auto& pair :
+         BuildOverlapStatistics(CompareLocalPlanes(made.samples, GridSize, {}), GridSize)) {
+        EXPECT_GE(pair.distanceOutliers, 100u);
+        EXPECT_NEAR(pair.medianNormalDifference, 0, 0.1);
+        EXPECT_FALSE(pair.jumps);
+    }
+}
+
 TEST(SlopingGround, PlantedOffsetsAreTakenOutWithinACentimetre)
 {
     for (const auto& [name, height, overlap] : Grounds) {

@@ -93,6 +93,7 @@ struct FlightLayerOverlapPair {
     double roughness = 0;
     double medianNormalAngle = 0;
     bool reliable = false; // the statistics are valid
+    bool jumps = false;    // the outliers look like a trajectory that jumps on its way
     MapExtent extent;
 };
 
