@@ -242,6 +242,11 @@ TEST_F(ObservationImport, TellsSimultaneousFilesOfOneStationApart)
                 ElementsAre("与 r.24o 同名且时段重叠，独立保留：R → R_2"));
     EXPECT_EQ(project.tasks.size(), 3u);
 
+    // A corrected file isn't advised to take the shared name again.
+    ASSERT_EQ(import({rinex("raw/r.obs", "R", "1.5", "00 00", "00 30")}), "");
+    EXPECT_EQ(station(2), "R_2");
+    EXPECT_THAT(project.files[2].importWarnings, IsEmpty());
+
     // By hand they may share a name again.
     project.files[2].station = "R";
     RebuildBaselineTasks(project);

@@ -132,7 +132,7 @@ void SeparateStaticStation(StationNames& names, std::span<const ObservationFile>
 
 void ReplaceChangedObservation(ObservationFile& file, ObservationFile fresh)
 {
-    if (fresh.station != file.station)
+    if (fresh.station != file.station && !IsVariant(file.station, fresh.station))
         fresh.importWarnings.push_back("文件中的点名是 " + fresh.station + "，工程里仍是 " +
                                        file.station + "，需要时请在属性里改");
     fresh.id = file.id;
