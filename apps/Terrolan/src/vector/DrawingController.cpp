@@ -68,6 +68,7 @@ DrawingController::DrawingController(WorkbenchContext& context, GlobeController&
     bindKeys();
     addLayerFamilies();
     context.unsaved.add([this] { return describeUnsaved(); });
+    context.unsaved.add([this] { return describeDeleted(); });
 
     ViewTool onGlobe;
     onGlobe.handle = [this](const ViewEvent& event) {
@@ -257,15 +258,15 @@ QString DrawingController::describeUnsaved() const
     auto count =
         std::ranges::count(m_lines, false, std::bind_front(&DrawingController::isSaved, this));
     count += isDrawingUnsaved();
-    const auto deleted = std::ranges::count_if(m_savedIds, [this](int id) {
+    return count > 0 ? QString("%1 条绘制的线").arg(count) : QString();
+}
+
+QString DrawingController::describeDeleted() const
+{
+    const auto count = std::ranges::count_if(m_savedIds, [this](int id) {
         return std::ranges::count(m_lines, id, &ConstraintLineItem::id) == 0;
     });
-    QStringList works;
-    if (count > 0)
-        works << QString("%1 条绘制的线").arg(count);
-    if (deleted > 0)
-        works << QString("%1 条线的删除（上次保存的 DXF 中还有）").arg(deleted);
-    return works.join('\n');
+    return count > 0 ? QString("%1 条线的删除（上次保存的 DXF 中还有）").arg(count) : QString();
 }
 
 void DrawingController::clearDrawing()

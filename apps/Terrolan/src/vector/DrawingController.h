@@ -84,6 +84,7 @@ private:
     bool isDrawingUnsaved() const;
     /// Empty while all are saved.
     QString describeUnsaved() const;
+    QString describeDeleted() const;
     void clearDrawing();
     bool handleDrawingEvent(const ViewEvent& event);
     bool addPoint(const ViewEvent& event);

@@ -76,13 +76,22 @@ TEST_F(Drawing, IsLostOnlyAfterAQuestion)
 TEST_F(Drawing, ALineThatWasDeletedAfterSavingIsRememberedWhileOthersAreLeft)
 {
     ModalAnswers answers;
-    for (const double south : {10.0, 30.0})
-        trace(Command::DrawLine, {{10, south}, {40, south}});
-    answers.choose(home.path("lines"));
-    chooseInMenus(layerItem(ViewKind::Planar, lines()[0].layerId()), {"保存DXF"});
-    drag(pixel(40, 30), pixel(50, 40));
-    chooseInMenus(layerItem(ViewKind::Planar, lines()[1].layerId()), {"删除"});
-    EXPECT_TRUE(waitUntil([&] { return lines().size() == 1; }));
+    const auto saveTwoAndDeleteOne = [&] {
+        for (const double south : {10.0, 30.0})
+            trace(Command::DrawLine, {{10, south}, {40, south}});
+        answers.choose(home.path("lines"));
+        chooseInMenus(layerItem(ViewKind::Planar, lines()[0].layerId()), {"保存DXF"});
+        drag(pixel(40, 30), pixel(50, 40));
+        chooseInMenus(layerItem(ViewKind::Planar, lines()[1].layerId()), {"删除"});
+        EXPECT_TRUE(waitUntil([&] { return lines().size() == 1; }));
+    };
+    saveTwoAndDeleteOne();
+    const auto questions = answers.boxes().size();
+    run(Command::ClearDrawing);
+    EXPECT_EQ(answers.boxes().size(), questions) << "the file has all that is cleared";
+    EXPECT_TRUE(lines().empty());
+
+    saveTwoAndDeleteOne();
     answers.answer(QMessageBox::No);
     EXPECT_FALSE(window->close()) << "the file still has the line";
     EXPECT_THAT(answers.lastBox().text.toStdString(),
