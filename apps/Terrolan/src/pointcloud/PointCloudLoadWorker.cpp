@@ -50,8 +50,9 @@ void LoadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& pr
         ThrowRuntimeError(error);
 }
 
-/// The names of the sources that were written again after the package. Each may lie beside it.
-std::vector<std::string> ChangedSources(const PointCloudData& package)
+/// The names of the sources that were written after the package: again, or only as copies. Each may
+/// lie beside it.
+std::vector<std::string> NewerSources(const PointCloudData& package)
 {
     const QFileInfo packed(package.sourcePath());
     const auto& sources = package.info().sources;
@@ -73,10 +74,10 @@ QStringList RemarksOn(const PointCloudLayer& layer)
 {
     QStringList remarks;
     if (layer.packageData) {
-        if (const auto changed = ChangedSources(*layer.packageData); !changed.empty())
-            remarks << QString("%1 在打包之后改动过，显示的仍是打包时的点；"
-                               "要看改动，请再做一次“点云分层转换”。")
-                           .arg(ToQString(JqShared::ListNames(changed, "个")));
+        if (const auto newer = NewerSources(*layer.packageData); !newer.empty())
+            remarks << QString("%1 比点云包新，显示的是打包时的点；"
+                               "如果打包之后改动过，请再做一次“点云分层转换”。")
+                           .arg(ToQString(JqShared::ListNames(newer, "个")));
     }
     if (layer.packageData ? layer.packageData->isColourEmpty() : layer.directStore->IsColourEmpty())
         remarks << "点云的颜色值全为 0，真彩色改按高程着色。";

@@ -143,7 +143,7 @@ TEST_F(PointCloudLayers, APackageSaysWhenItsCloudWasConvertedAgain)
                               QFile::FileModificationTime);
         for (const ViewKind view : {Planar, Projected}) {
             load(view, {package});
-            EXPECT_EQ(status().contains("source.las 在打包之后改动过"), isChanged);
+            EXPECT_EQ(status().contains("source.las 比点云包新"), isChanged);
         }
     }
 }
