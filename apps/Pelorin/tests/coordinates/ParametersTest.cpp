@@ -467,6 +467,14 @@ TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord
     run("坐标计算");
     EXPECT_TRUE(points().hasText(0, 4, 3));
     EXPECT_THAT(takeLog(), Not(HasSubstr("请核对"))); // known coordinates of a zone of 6°
+
+    import("导入控制点对", "A,31.8021323833,120.2013150861,64,3519892.0715,519009.3657,68\n"
+                           "B,31.8410650944,120.2154072444,23,3524211.6479,520335.3359,27\n"
+                           "C,31.8712535889,120.2688365694,30,3527570.3192,525384.5213,34");
+    run("参数计算");
+    import("导入计算点", "A,31.9,117.2,20");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), HasSubstr("离中央子午线 120:00:00.00000E 超过 2°")); // only of 3°
 }
 
 TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)

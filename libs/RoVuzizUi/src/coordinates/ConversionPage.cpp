@@ -31,15 +31,18 @@ constexpr std::size_t MostFaultsLogged = 100;
 void WarnOfFarMeridian(const CoordinateContext& context, const TextRow& firstPoint)
 {
     const auto& panel = context.panel;
-    // Half a degree into the next zone, but a fit can be that of a zone of 6°.
-    const int farthest = panel.method() == T47CalculationMethod::Standard2000 ? 2 : 3;
     const auto point = ReadPoint(firstPoint, 1, panel.notation(ParameterPanel::Source));
     double meridian = 0;
-    if (point && panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
-        panel.kind(ParameterPanel::Target) == CoordinateKind::Plane &&
-        JqShared::IsValidCentralMeridianText(panel.centralMeridianText()) &&
-        JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian) &&
-        std::abs(point.point.y - meridian) > farthest)
+    if (!point || panel.kind(ParameterPanel::Source) != CoordinateKind::Geodetic ||
+        panel.kind(ParameterPanel::Target) != CoordinateKind::Plane ||
+        !JqShared::IsValidCentralMeridianText(panel.centralMeridianText()) ||
+        !JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian))
+        return;
+    // Half a degree into the next zone, but a fit on 111°, 117°, … can be that of a zone of 6°.
+    const bool isWide =
+        panel.method() != T47CalculationMethod::Standard2000 && std::fmod(meridian, 6) == 3;
+    const int farthest = isWide ? 3 : 2;
+    if (std::abs(point.point.y - meridian) > farthest)
         context.log.appendError(
             QString("计算点在经度 %1° 附近，离中央子午线 %2 超过 %3°，请核对")
                 .arg(FixedText(point.point.y, 1), ToQString(panel.centralMeridianText()))
