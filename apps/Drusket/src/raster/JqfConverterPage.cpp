@@ -57,17 +57,9 @@ struct JqfConverterPage::Impl {
     LogPane* log = new LogPane(LogPane::TimeOnly);
     QPushButton* start = new QPushButton("开始转换");
     QPushButton* stop = new QPushButton("停止");
-    QString proposedTarget; // not set by the user
     JqShared::BackgroundJob job;
 
-    /// Beside the source. It follows the source until the user sets another.
-    void proposeTarget()
-    {
-        const QString proposal = DefaultTargetPath(source->path());
-        if (target->path().isEmpty() || target->path() == proposedTarget)
-            target->setPath(proposal);
-        proposedTarget = proposal;
-    }
+    void proposeTarget() { target->propose(DefaultTargetPath(source->path())); }
 };
 
 JqfConverterPage::JqfConverterPage(QWidget* parent) : QWidget(parent), m(std::make_unique<Impl>())

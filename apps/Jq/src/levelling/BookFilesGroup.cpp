@@ -36,11 +36,8 @@ QString BookFilesGroup::missingPathMessage() const
 void BookFilesGroup::onInputPathChanged(const QString& path)
 {
     // Not for a folder: whoever types a path passes through several.
-    if (!QFileInfo(path).isFile() ||
-        (!m_output->path().isEmpty() && m_output->path() != m_proposal))
-        return;
-    m_proposal = JqIO::SiblingPath(path, m_texts.outputSuffix);
-    m_output->setPath(m_proposal);
+    if (QFileInfo(path).isFile())
+        m_output->propose(JqIO::SiblingPath(path, m_texts.outputSuffix));
 }
 
 } // namespace Jq

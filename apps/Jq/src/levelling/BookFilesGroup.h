@@ -37,7 +37,6 @@ private:
     Texts m_texts;
     RoVuzizUi::PathField* m_input;
     RoVuzizUi::PathField* m_output;
-    QString m_proposal;
 };
 
 } // namespace Jq

@@ -32,7 +32,6 @@ struct LasConverterDialog::Impl {
         "每行一个LAS文件路径，或点击浏览选择");
     PathField* output = new PathField(
         PathField::Folder, {.title = "选择输出目录", .key = "LasConverter.OutputDirectory"});
-    QString proposedOutput{}; // not set by the user
     QPushButton* start = new QPushButton("开始转换");
     QPushButton* stop = new QPushButton("停止");
     QPushButton* clearLog = new QPushButton("清空日志");
@@ -45,15 +44,11 @@ struct LasConverterDialog::Impl {
     void appendLog(const QString& text) { log->appendLog("LAS转换：" + text); }
     void appendError(const QString& text) { log->appendError("LAS转换：" + text); }
 
-    /// Beside the first cloud, until the user sets another folder.
+    /// Beside the first cloud.
     void proposeOutput()
     {
-        const QFileInfo cloud(inputs->paths().value(0));
-        if (!cloud.isFile())
-            return;
-        if (output->path().isEmpty() || output->path() == proposedOutput)
-            output->setPath(cloud.absolutePath());
-        proposedOutput = cloud.absolutePath();
+        if (const QFileInfo cloud(inputs->paths().value(0)); cloud.isFile())
+            output->propose(cloud.absolutePath());
     }
 
     /// Throws the reason why the run can't start.

@@ -53,7 +53,8 @@ OsgbConverterDialog::OsgbConverterDialog()
     m_t47->addRowsTo(fields);
     setBody(fields, m_scan, {});
     rememberPaths(true);
-    m_proposedOutput = OutputBeside(m_input->path());
+    if (!m_input->path().isEmpty())
+        m_output->propose(OutputBeside(m_input->path())); // also where the model was moved away
     m_t47->restoreJob();
     updateActionStates();
 
@@ -101,12 +102,8 @@ void OsgbConverterDialog::updateActionStates()
 
 void OsgbConverterDialog::suggestOutputDirectory()
 {
-    if (!QFileInfo(m_input->path()).isDir())
-        return;
-    const QString proposal = OutputBeside(m_input->path());
-    if (m_output->path().isEmpty() || m_output->path() == m_proposedOutput)
-        m_output->setPath(proposal);
-    m_proposedOutput = proposal;
+    if (QFileInfo(m_input->path()).isDir())
+        m_output->propose(OutputBeside(m_input->path()));
 }
 
 void OsgbConverterDialog::scanInputDirectory()

@@ -25,7 +25,6 @@ private:
 
     RoVuzizUi::PathField* m_input;
     RoVuzizUi::PathField* m_output;
-    QString m_proposedOutput; // follows the input until the user sets another
     RoVuzizUi::T47Fields* m_t47;
     QPushButton* m_scan;
 };

@@ -30,6 +30,13 @@ void PathField::setPath(const QString& path)
     m_edit->setText(path);
 }
 
+void PathField::propose(const QString& path)
+{
+    if (this->path().isEmpty() || this->path() == m_proposal)
+        setPath(path);
+    m_proposal = path;
+}
+
 void PathField::browse()
 {
     Chooser chooser = m_chooser;

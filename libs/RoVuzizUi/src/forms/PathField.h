@@ -21,6 +21,8 @@ public:
     /// Trimmed.
     QString path() const;
     void setPath(const QString& path);
+    /// Shows a path that follows other fields, unless the user has set another.
+    void propose(const QString& path);
     void setChooser(Chooser chooser) { m_chooser = std::move(chooser); }
 
     QLineEdit* edit() const { return m_edit; }
@@ -37,6 +39,7 @@ private:
 
     Kind m_kind;
     Chooser m_chooser;
+    QString m_proposal;
     QLineEdit* m_edit;
     QPushButton* m_button;
 };
