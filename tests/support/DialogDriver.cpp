@@ -24,9 +24,10 @@ constexpr int Slowdown = 10;
 constexpr int Slowdown = 1;
 #endif
 
+template <class Error = std::runtime_error>
 [[noreturn]] void fail(const QString& problem, const QString& text)
 {
-    throw std::runtime_error(QString("%1 \"%2\"").arg(problem, text).toStdString());
+    throw Error(QString("%1 \"%2\"").arg(problem, text).toStdString());
 }
 
 /// As the user reads it: without the mark of its Alt key, "确定(&O)" or "&OK".
@@ -114,7 +115,7 @@ QWidget* editorNamedBy(QWidget* widget, const QString& text, const QMetaObject& 
 void click(QAbstractButton* target)
 {
     if (!target->isEnabled())
-        fail("Disabled button", target->text());
+        fail<DisabledControl>("Disabled button", target->text());
     target->click();
 }
 
@@ -169,7 +170,7 @@ void selectEntry(const QWidget& root, const QString& label, const QString& entry
     if (index < 0)
         fail("No entry", entry);
     if (!combo->isEnabled())
-        fail("Disabled combo box", label);
+        fail<DisabledControl>("Disabled combo box", label);
     combo->setCurrentIndex(index);
     emit combo->activated(index);
 }
@@ -188,7 +189,7 @@ void trigger(const QWidget& root, const QString& nameOrText)
 {
     QAction* found = action(root, nameOrText);
     if (!found->isEnabled())
-        fail("Disabled action", nameOrText);
+        fail<DisabledControl>("Disabled action", nameOrText);
     found->trigger();
 }
 

@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <functional>
+#include <stdexcept>
 
 /// Works a window as its user does, by the texts on it:
 ///
@@ -16,6 +17,10 @@
 /// with a message. Where a text occurs twice, widgets that would be visible come first; to be
 /// more exact, start from groupBox(...). ModalAnswers.h answers choosers and message boxes.
 namespace JqTest {
+
+class DisabledControl : public std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 namespace Detail {
 QWidget* findEditor(const QWidget& root, const QString& label, const QMetaObject& type);

@@ -65,6 +65,17 @@ ModalAnswers& ModalAnswers::answer(const QString& buttonText)
     return *this;
 }
 
+void ModalAnswers::answerRest(std::function<QAbstractButton*(QMessageBox&)> answer)
+{
+    m_answerRest = std::move(answer);
+}
+
+void ModalAnswers::forgetUnopened()
+{
+    m_choices.clear();
+    m_dialogWork.clear();
+}
+
 ModalAnswers& ModalAnswers::inDialog(std::function<void(QDialog&)> work)
 {
     m_dialogWork.push_back(std::move(work));
@@ -130,8 +141,13 @@ void ModalAnswers::handleBox(QMessageBox& box)
         return !box.detailedText().isEmpty() &&
                box.buttonRole(candidate) == QMessageBox::ActionRole;
     });
-    QAbstractButton* chosen =
-        buttons.size() == 1 ? buttons[0] : takeNext(m_answers, "the question " + box.text())(box);
+    QAbstractButton* chosen = nullptr;
+    if (buttons.size() == 1)
+        chosen = buttons[0];
+    else if (m_answers.empty() && m_answerRest)
+        chosen = m_answerRest(box);
+    else
+        chosen = takeNext(m_answers, "the question " + box.text())(box);
     if (!chosen)
         throw std::runtime_error("The queued button is not offered by " + box.text().toStdString());
     chosen->click();

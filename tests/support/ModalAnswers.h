@@ -46,6 +46,11 @@ public:
     ModalAnswers& answer(QMessageBox::StandardButton standardButton);
     ModalAnswers& answer(const QString& buttonText);
 
+    /// Answers every question for which nothing is queued.
+    void answerRest(std::function<QAbstractButton*(QMessageBox&)> answer);
+    /// Files and work for choosers and dialogs that a refusal kept from opening.
+    void forgetUnopened();
+
     /// For the next other modal dialog; it is rejected if `work` leaves it open. Without such
     /// an entry a dialog is left alone, and progress dialogs always are.
     ModalAnswers& inDialog(std::function<void(QDialog&)> work);
@@ -65,6 +70,7 @@ private:
 
     std::deque<QStringList> m_choices;
     std::deque<std::function<QAbstractButton*(QMessageBox&)>> m_answers;
+    std::function<QAbstractButton*(QMessageBox&)> m_answerRest;
     std::deque<std::function<void(QDialog&)>> m_dialogWork;
     QList<SeenBox> m_boxes;
     QList<SeenChooser> m_choosers;

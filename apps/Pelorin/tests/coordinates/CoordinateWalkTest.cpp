@@ -1,4 +1,5 @@
 #include "PelorinFixture.h"
+#include "Walk.h"
 
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/DeformationSheet.h"
@@ -13,8 +14,6 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
-#include <random>
-
 using namespace JqDomain;
 using namespace JqTest;
 using JqAlgorithm::ReadNumberCell;
@@ -24,34 +23,22 @@ namespace {
 
 /// Works the window in random order: imports, edits, refusals, commands. After every step, each
 /// number that it shows must follow from the parameters, planes and headers beside it.
-class RandomWalk : public PelorinFixture {
-protected:
-    RandomWalk()
+class CoordinateWalk : public PelorinFixture, public Walk {
+public:
+    explicit CoordinateWalk(unsigned) : Walk(&answers)
     {
         writeFiles();
         addSteps();
     }
 
-    void walk(int count, unsigned seed)
-    {
-        std::mt19937 random(seed);
-        pick = [&random](std::size_t size) { return random() % size; };
-        for (int i = 0; i < count && !HasFailure(); ++i) {
-            const auto& [name, take] = steps[pick(steps.size())];
-            road = road.substr(road.size() > 1500 ? road.size() - 1500 : 0) + " > " + name;
-            SCOPED_TRACE(testing::Message() << "seed " << seed << road);
-            take();
-            checkEverything();
-        }
-    }
-
-    int checkedNumbers = 0;
-
 private:
-    struct Step {
-        std::string name;
-        std::function<void()> take;
-    };
+    void TestBody() override {}
+
+    bool agreesTo(const QString& question) override
+    {
+        ADD_FAILURE() << "A needless question: " << question.toStdString();
+        return true;
+    }
 
     Pelorin::ProjectionDeformPage& tab() const
     {
@@ -61,14 +48,6 @@ private:
     PointTable& segments() const { return tab().segmentTable(); }
 
     // The steps
-
-    template <class Items>
-    auto any(const Items& items)
-    {
-        return std::data(items)[pick(std::size(items))];
-    }
-
-    void add(const std::string& name, std::function<void()> take) { steps.push_back({name, take}); }
 
     void writeFiles()
     {
@@ -128,66 +107,65 @@ private:
         for (const char* command :
              {"参数计算", "一点一方向", "坐标计算", "坐标反算", "投影自动分段", "多段一点一方向",
               "转到参数计算", "转到坐标转换", "新增行", "删除选中行", "清空表格"})
-            add(command, [this, command] { runIfEnabled(command); });
+            step(command, [this, command] { runIfEnabled(command); });
         // Most ways through the window end at numbers, not at empty tables.
         for (const char* command : {"坐标计算", "参数计算", "坐标反算", "投影自动分段"})
-            for (int i = 0; i < 4; ++i)
-                add(command, [this, command] { runIfEnabled(command); });
-        for (int i = 0; i < 3; ++i)
-            addImports();
-        add("应用于本项目", [this] {
+            step(
+                command, [this, command] { runIfEnabled(command); }, 4);
+        step(
+            "导入控制点对", [this] { runWithFile("导入控制点对", any(pairFiles)); }, 3);
+        step(
+            "导入计算点", [this] { runWithFile("导入计算点", any(pointFiles)); }, 3);
+        step(
+            "导入", [this] { importExisting("导入", any(routeFiles)); }, 3);
+        step(
+            "导入参数", [this] { importExisting("导入参数", any(setFiles)); }, 3);
+        step("应用于本项目", [this] {
             if (isEnabled("应用于本项目")) {
                 answerForAnEarlierFit();
                 run("应用于本项目");
             }
         });
-        add("参数另存为", [this] {
+        step("参数另存为", [this] {
             if (isEnabled("参数另存为"))
                 answerForAnEarlierFit();
             save("参数另存为", "set.T47");
         });
-        add("保存计算点", [this] { save("保存计算点", "points.csv"); });
-        add("导出", [this] { save("导出", "route.csv"); });
-        add("页", [this] { page().tabs().setCurrentIndex(int(pick(4))); });
-        add("模型", [this] { chooseModel(any(QStringList{"四参", "四参", "七参", "标准2000"})); });
-        add("拟合", [this] {
+        step("保存计算点", [this] { save("保存计算点", "points.csv"); });
+        step("导出", [this] { save("导出", "route.csv"); });
+        step("页", [this] { page().tabs().setCurrentIndex(int(pick(4))); });
+        step("模型", [this] { chooseModel(any(QStringList{"四参", "四参", "七参", "标准2000"})); });
+        step("拟合", [this] {
             if (panel().method() != T47CalculationMethod::FourParameter)
                 return;
             selectEntry(*window, "高程拟合:",
                         any(QStringList{"固定差", "平面拟合", "二次曲面拟合", "TGO拟合"}));
         });
-        add("类型", [this] {
+        step("类型", [this] {
             const QStringList kinds{"投影坐标", "大地坐标", "投影坐标", "空间直角坐标"};
             chooseKinds(any(kinds), any(kinds));
         });
         const QStringList meridians{"117:00:00.00000E", "117:20:00.00000E", "000:00:00.00000E"};
         const QStringList heights{"0.0000", "500", ""};
-        add("子午线", [=, this] { meridian().setText(any(meridians)); });
-        add("投影面高",
-            [=, this] { editor<QLineEdit>(panel(), "投影面高:")->setText(any(heights)); });
-        add("变形子午线", [=, this] {
+        step("子午线", [=, this] { meridian().setText(any(meridians)); });
+        step("投影面高",
+             [=, this] { editor<QLineEdit>(panel(), "投影面高:")->setText(any(heights)); });
+        step("变形子午线", [=, this] {
             if (auto* field = editor<QLineEdit>(tab(), "中央子午线:"); field->isEnabled())
                 field->setText(any(meridians));
         });
-        add("变形投影面高", [=, this] {
+        step("变形投影面高", [=, this] {
             if (auto* field = editor<QLineEdit>(tab(), "投影面高:"); field->isEnabled())
                 field->setText(any(heights));
         });
         for (const char* box : {"T47反算", "高程异常", "显示全部测点", "上移", "更新"})
-            add(box, [this, box] { press(tab(), box); });
-        add("单点", [this] { typeSinglePoint(); });
-        add("角色", [this] { chooseRole(); });
+            step(box, [this, box] { press(tab(), box); });
+        step(
+            "单点", [this] { typeSinglePoint(); }, 4);
+        step("角色", [this] { chooseRole(); });
         for (PointTable* table : {&controlPoints(), &points(), &route(), &segments()})
-            for (int i = 0; i < 3; ++i)
-                add("改 " + table->objectName().toStdString(), [this, table] { editCell(*table); });
-    }
-
-    void addImports()
-    {
-        add("导入控制点对", [this] { runWithFile("导入控制点对", any(pairFiles)); });
-        add("导入计算点", [this] { runWithFile("导入计算点", any(pointFiles)); });
-        add("导入", [this] { importExisting("导入", any(routeFiles)); });
-        add("导入参数", [this] { importExisting("导入参数", any(setFiles)); });
+            step(
+                "改 " + table->objectName().toStdString(), [this, table] { editCell(*table); }, 3);
     }
 
     void runIfEnabled(const QString& command)
@@ -242,15 +220,19 @@ private:
 
     void typeSinglePoint()
     {
+        page().tabs().setCurrentWidget(&page().singlePointPage());
         const auto fields = page().singlePointPage().findChildren<QLineEdit*>();
         const auto values =
             any(std::array<std::array<const char*, 3>, 3>{{{"31.82", "117.25", "50"},
                                                            {"3521000", "521000", "50"},
                                                            {"3521000", "39521000", "5"}}});
+        note(QString("%1, %2").arg(values[0], values[1]));
         int next = 0;
         for (auto* field : fields)
             if (!field->isReadOnly() && next < 3)
                 field->setText(values[next++]);
+        if (oneIn(2))
+            runIfEnabled(oneIn(4) ? "坐标反算" : "坐标计算");
     }
 
     void chooseRole()
@@ -286,7 +268,7 @@ private:
 
     // The checks
 
-    void checkEverything()
+    void check() override
     {
         checkPane();
         checkConversions();
@@ -316,16 +298,15 @@ private:
         return read ? std::optional(read.point) : std::nullopt;
     }
 
-    void expectNear(const UCoordinatePoint& shown, const UCoordinatePoint& expected,
-                    CoordinateKind kind)
+    void expectPoint(const UCoordinatePoint& shown, const UCoordinatePoint& expected,
+                     CoordinateKind kind)
     {
         const double metres = kind == CoordinateKind::Geodetic ? 111320 : 1;
         // An unfit fit can put a point far above the earth, where PROJ's heights are less exact.
         const double tolerance = 0.002 + 1e-8 * std::abs(expected.z);
-        EXPECT_NEAR(shown.x * metres, expected.x * metres, tolerance);
-        EXPECT_NEAR(shown.y * metres, expected.y * metres, tolerance);
-        EXPECT_NEAR(shown.z, expected.z, tolerance);
-        checkedNumbers += 3;
+        expectNear("X", shown.x * metres, expected.x * metres, tolerance);
+        expectNear("Y", shown.y * metres, expected.y * metres, tolerance);
+        expectNear("H", shown.z, expected.z, tolerance);
     }
 
     void checkPane()
@@ -342,7 +323,7 @@ private:
         const auto given = pointIn(cells, 1, from);
         const auto shown = pointIn(cells, 4, to);
         ASSERT_TRUE(given && shown && panel().parameters()) << testing::PrintToString(cells);
-        expectNear(*shown, own(set(), shownPlane(), from, to, *given, inverse), to);
+        expectPoint(*shown, own(set(), shownPlane(), from, to, *given, inverse), to);
     }
 
     void checkConversions()
@@ -375,11 +356,10 @@ private:
                 const auto onPlane = own.changed(CoordinateKind::Geodetic, CoordinateKind::Plane,
                                                  *segment, geodetic);
                 if (before && beforeOnPlane) {
-                    EXPECT_NEAR(
-                        std::hypot(shown->x - before->x, shown->y - before->y),
+                    expectNear(
+                        "长度", std::hypot(shown->x - before->x, shown->y - before->y),
                         std::hypot(onPlane.x - beforeOnPlane->x, onPlane.y - beforeOnPlane->y),
                         0.002);
-                    ++checkedNumbers;
                 }
                 before = shown;
                 beforeOnPlane = onPlane;
@@ -411,9 +391,9 @@ private:
             const auto working = OwnConversion::workingKind(set());
             const auto computed = own(set(), shownPlane(), from, working, *source, false);
             const auto known = own.changed(to, working, shownPlane(), *target);
-            expectNear(*pointIn(cells, 8, CoordinateKind::Plane),
-                       {computed.x - known.x, computed.y - known.y, computed.z - known.z},
-                       CoordinateKind::Plane);
+            expectPoint(*pointIn(cells, 8, CoordinateKind::Plane),
+                        {computed.x - known.x, computed.y - known.y, computed.z - known.z},
+                        CoordinateKind::Plane);
         }
     }
 
@@ -457,26 +437,19 @@ private:
             }
             const auto expected = own.deformation(kind, source, plane, *given);
             for (int i = 0; i < 3; ++i)
-                EXPECT_NEAR(std::stod(cells[4 + i]), expected[i], 0.0051);
-            checkedNumbers += 3;
+                expectNear("Δ", std::stod(cells[4 + i]), expected[i], 0.0051);
         }
     }
 
-    std::vector<Step> steps;
-    std::function<std::size_t(std::size_t)> pick;
     QStringList pairFiles, pointFiles, routeFiles, setFiles;
     OwnConversion own;
-    std::string road;
     bool tableInverse = false;
     bool singleInverse = false;
 };
 
-TEST_F(RandomWalk, EveryNumberFollowsFromWhatIsShownWithIt)
+TEST(CoordinateWalk, EveryNumberFollowsFromWhatIsShownWithIt)
 {
-    // With --gtest_shuffle, each repetition takes another way.
-    walk(400, unsigned(testing::UnitTest::GetInstance()->random_seed()) + 40);
-    EXPECT_GT(checkedNumbers, 300);
-    RecordProperty("checkedNumbers", checkedNumbers);
+    TakeWalks<CoordinateWalk>({.walks = 8, .steps = 50});
 }
 
 } // namespace
