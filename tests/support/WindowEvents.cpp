@@ -2,7 +2,9 @@
 
 #include "DialogDriver.h"
 
-#include <QCoreApplication>
+#include <QApplication>
+#include <QDropEvent>
+#include <QMimeData>
 #include <QSignalSpy>
 #include <gtest/gtest.h>
 
@@ -23,6 +25,24 @@ void runQueuedCalls()
 {
     QCoreApplication::processEvents();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+void dropFiles(QWidget& widget, const QStringList& paths)
+{
+    QList<QUrl> urls;
+    for (const QString& path : paths)
+        urls << QUrl::fromLocalFile(path);
+    QMimeData data;
+    data.setUrls(urls);
+    const auto actions = Qt::CopyAction | Qt::MoveAction;
+    QDragEnterEvent enter({}, actions, &data, Qt::LeftButton, Qt::ShiftModifier);
+    enter.ignore();
+    QApplication::sendEvent(&widget, &enter);
+    EXPECT_TRUE(enter.isAccepted());
+    QDropEvent drop({}, actions, &data, Qt::LeftButton, Qt::ShiftModifier);
+    QApplication::sendEvent(&widget, &drop);
+    EXPECT_EQ(drop.dropAction(), Qt::CopyAction) << "the files stay where they are";
+    runQueuedCalls();
 }
 
 void finishLayout(const QWidget& window)

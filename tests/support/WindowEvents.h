@@ -13,6 +13,9 @@ namespace JqTest {
 /// Runs what was put off until the event loop's next turn.
 void runQueuedCalls();
 
+/// As from a file manager that would move them.
+void dropFiles(QWidget& widget, const QStringList& paths);
+
 /// Lays the shown window out, and returns once the views in it have heard of their new sizes and
 /// whoever listens to them has answered.
 void finishLayout(const QWidget& window);

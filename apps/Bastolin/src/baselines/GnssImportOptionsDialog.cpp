@@ -3,6 +3,7 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
+#include "forms/PathDrop.h"
 #include "rinex/RinexHeaderText.h"
 #include "window/GnssSettings.h"
 #include "window/NamedWidgets.h"
@@ -152,6 +153,15 @@ GnssImportOptionsDialog::GnssImportOptionsDialog(QWidget* parent)
     connect(remove, &QPushButton::clicked, this, &GnssImportOptionsDialog::removeSelected);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    TakePaths(m_list, [this](const QStringList& paths) {
+        QStringList files, folders;
+        for (const QString& path : paths)
+            (QFileInfo(path).isDir() ? folders : files) << path;
+        addPaths(files);
+        if (const QStringList patterns = folders.isEmpty() ? QStringList() : tickedPatterns();
+            !patterns.isEmpty())
+            addFolders(folders, patterns);
+    });
 }
 
 QWidget* GnssImportOptionsDialog::buildSuffixGroup()
@@ -192,22 +202,33 @@ void GnssImportOptionsDialog::chooseFiles()
     addPaths(ChooseOpenFiles(this, {"选择观测文件", ChooserFilter(), DirectoryKey}));
 }
 
-void GnssImportOptionsDialog::chooseFolders()
+/// Says so when there are none.
+QStringList GnssImportOptionsDialog::tickedPatterns()
 {
     QStringList patterns;
     for (std::size_t index = 0; index < m_suffixes.size(); ++index)
         if (m_suffixes[index]->isChecked())
             patterns << QString(Suffixes[index].patterns).split(' ');
-    if (patterns.isEmpty()) {
+    if (patterns.isEmpty())
         QMessageBox::information(this, "选择后缀", "请至少勾选一种后缀。");
-        return;
-    }
+    return patterns;
+}
 
+void GnssImportOptionsDialog::chooseFolders()
+{
+    const QStringList patterns = tickedPatterns();
+    if (patterns.isEmpty())
+        return;
     const QStringList folders =
         PickFolders(this, "选择观测文件夹（可多选）", JqShared::LastDirectory(DirectoryKey));
     if (folders.isEmpty())
         return;
     JqShared::RememberLastDirectory(folders.first(), DirectoryKey);
+    addFolders(folders, patterns);
+}
+
+void GnssImportOptionsDialog::addFolders(const QStringList& folders, const QStringList& patterns)
+{
     const auto found = ScanFolders(this, folders, patterns);
     if (found && found->isEmpty())
         QMessageBox::information(this, "没有匹配文件", "文件夹中没有符合勾选后缀的文件。");

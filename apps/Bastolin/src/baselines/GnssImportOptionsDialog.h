@@ -24,6 +24,8 @@ private:
     QWidget* buildSuffixGroup();
     void chooseFiles();
     void chooseFolders();
+    QStringList tickedPatterns();
+    void addFolders(const QStringList& folders, const QStringList& patterns);
     void removeSelected();
     void addPaths(const QStringList& paths);
 

@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "baselines/ProcessingOptionFields.h"
 #include "forms/Layouts.h"
+#include "forms/PathDrop.h"
 #include "forms/PathField.h"
 #include "gnss/GpsTime.h"
 #include "tables/GnssTexts.h"
@@ -118,6 +119,9 @@ struct GnssProcessingSettingsDialog::Impl {
         basic->addRow("开始时间 (UTC)", start.edit);
         basic->addRow("结束时间 (UTC)", end.edit);
         preciseFiles->setFixedHeight(100);
+        TakePaths(preciseFiles, [this](const QStringList& paths) {
+            preciseFiles->appendPlainText(paths.join('\n'));
+        });
         traceLevel->setRange(0, 5);
         auto* files = Form({
             {"",

@@ -5,6 +5,7 @@
 #include "forms/Choosers.h"
 #include "forms/CommandButton.h"
 #include "forms/Layouts.h"
+#include "forms/PathDrop.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -38,6 +39,16 @@ int AddUniquePaths(QListWidget* list, const QStringList& paths)
     return list->count() - before;
 }
 
+/// A dropped folder stands for the files of this kind in it.
+QStringList FilesAmong(const QStringList& paths, const QString& suffix)
+{
+    QStringList files;
+    for (const QString& path : paths)
+        files << (QFileInfo(path).isDir() ? JqIO::ListFilesBySuffix(path, suffix)
+                                          : QStringList(path));
+    return files;
+}
+
 std::vector<std::string> ListEntries(const QListWidget* list)
 {
     std::vector<std::string> entries;
@@ -66,6 +77,9 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
     });
     setLayout(Padded(parts, 0));
     connect(m_readAngles, &QCheckBox::toggled, this, &Panel::changed);
+    TakePaths(m_posList, [this](const auto& paths) { addPosFiles(FilesAmong(paths, "TXT")); });
+    TakePaths(m_mrkList, [this](const auto& paths) { addMrkFiles(FilesAmong(paths, "MRK")); });
+    TakePaths(m_t47Path, [this](const auto& paths) { loadT47(paths.front()); });
 }
 
 JqDomain::DjiPhotoCoordinateRequest PhotoInputPanel::request() const
@@ -94,8 +108,12 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
 
 void PhotoInputPanel::onAddPosFiles()
 {
-    const QStringList files = ChooseOpenFiles(
-        this, {"选择POS成果文件", "POS成果文件 (*.TXT *.txt);;所有文件 (*.*)", PosKey});
+    addPosFiles(ChooseOpenFiles(
+        this, {"选择POS成果文件", "POS成果文件 (*.TXT *.txt);;所有文件 (*.*)", PosKey}));
+}
+
+void PhotoInputPanel::addPosFiles(const QStringList& files)
+{
     if (files.isEmpty())
         return;
     const int added = AddUniquePaths(m_posList, files);
@@ -123,8 +141,12 @@ void PhotoInputPanel::onLoadT47()
 {
     const QString path =
         ChooseOpenFile(this, {"加载T47参数文件", "T47参数文件 (*.T47);;所有文件 (*.*)", T47Key});
-    if (path.isEmpty())
-        return;
+    if (!path.isEmpty())
+        loadT47(path);
+}
+
+void PhotoInputPanel::loadT47(const QString& path)
+{
     m_t47Path->setText(path);
     emit changed();
     emit logInfo(QString("已加载T47参数文件: %1").arg(QFileInfo(path).fileName()));
@@ -132,8 +154,11 @@ void PhotoInputPanel::onLoadT47()
 
 void PhotoInputPanel::onAddMrkFiles()
 {
-    const QStringList files =
-        ChooseOpenFiles(this, {"选择MRK文件", "MRK文件 (*.MRK);;所有文件 (*.*)", MrkKey});
+    addMrkFiles(ChooseOpenFiles(this, {"选择MRK文件", "MRK文件 (*.MRK);;所有文件 (*.*)", MrkKey}));
+}
+
+void PhotoInputPanel::addMrkFiles(const QStringList& files)
+{
     if (files.isEmpty())
         return;
     const int added = AddUniquePaths(m_mrkList, files);

@@ -36,6 +36,9 @@ private:
     void onLoadT47();
     void onAddMrkFiles();
     void onImportMrkDir();
+    void addPosFiles(const QStringList& files);
+    void addMrkFiles(const QStringList& files);
+    void loadT47(const QString& path);
 
     QListWidget* m_posList;
     QListWidget* m_mrkList;

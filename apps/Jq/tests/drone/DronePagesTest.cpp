@@ -1,6 +1,7 @@
 #include "DialogDriver.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
+#include "WindowEvents.h"
 #include "app/ProgramFolders.h"
 #include "drone/DjiFileTransferWidget.h"
 #include "drone/DjiPhotoResultWidget.h"
@@ -77,6 +78,26 @@ TEST_F(DronePages, TakesTheSampleFromFoldersToCsv)
     ASSERT_EQ(table().rowCount(), 12);
     EXPECT_EQ(header(1) + cell(0, 1).left(3), "Y坐标(东)524");
     EXPECT_EQ(header(3), "Z(高程)");
+}
+
+TEST_F(DronePages, TakesDroppedFoldersForTheFilesInThem)
+{
+    trigger(hub, "dji_photo_coordinate");
+    const QString flight = job.write("flight/a.MRK", ""), point = job.write("flight/p.TXT", "");
+    const struct {
+        const char* group;
+        QStringList dropped;
+        QString listed;
+    } cases[] = {
+        {"POS成果文件", {point, job.path("flight")}, point},
+        {"MRK文件列表", {job.path("flight"), flight}, flight},
+    };
+    for (const auto& c : cases) {
+        auto* list = groupBox(hub, c.group).findChild<QListWidget*>();
+        dropFiles(*list->viewport(), c.dropped);
+        ASSERT_EQ(list->count(), 1) << c.group;
+        EXPECT_EQ(list->item(0)->text(), c.listed);
+    }
 }
 
 TEST_F(DronePages, OnlyTheShownInputsResultCanBeExported)

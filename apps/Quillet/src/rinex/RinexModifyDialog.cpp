@@ -6,6 +6,7 @@
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
+#include "forms/PathDrop.h"
 #include "forms/Questions.h"
 #include "rinex/FileCountJob.h"
 #include "rinex/PositionPlan.h"
@@ -223,6 +224,16 @@ void RinexModifyDialog::connectSignals()
     connect(m->observations->model(), &QAbstractItemModel::rowsRemoved, this,
             &Self::updateActionStates);
     connect(m->output, &QLineEdit::textChanged, this, &Self::updateActionStates);
+    for (QWidget* widget : std::initializer_list<QWidget*>{m->pointsPath, m->points})
+        TakePaths(widget, [this](const QStringList& paths) { readControlPoints(paths.front()); });
+    TakePaths(m->output, [this](const QStringList& paths) { m->output->setText(paths.front()); });
+    TakePaths(m->observations, [this](const QStringList& paths) {
+        QStringList files;
+        for (const QString& path : paths)
+            QFileInfo(path).isDir() ? importFolder(path) : files.append(path);
+        if (!files.isEmpty())
+            addFiles(files);
+    });
     connect(&m->run.job(), &JqShared::BackgroundJob::runningChanged, this,
             &Self::updateActionStates);
 }
@@ -291,8 +302,12 @@ void RinexModifyDialog::importObservationFolder()
 {
     const QString folder = ChooseFolder(
         this, {.title = "选择一个Rinex文件目录", .key = "Quillet.ObservationDirectory"});
-    if (folder.isEmpty())
-        return;
+    if (!folder.isEmpty())
+        importFolder(folder);
+}
+
+void RinexModifyDialog::importFolder(const QString& folder)
+{
     auto paths = RinexModifyService::FindObservationFiles(folder.toStdString());
     const QString output = m->outputFolderFor(folder);
     if (const auto copies = RemoveCopies(paths, output))
@@ -311,11 +326,15 @@ void RinexModifyDialog::addObservationFiles()
     const QStringList chosen = ChooseOpenFiles(
         this, {"选择Rinex标准格式GNSS观测文件", "Rinex文件 (*.obs *.*o *.rnx);;所有文件 (*.*)",
                "Quillet.ObservationFiles"});
-    if (chosen.isEmpty())
-        return;
-    m->showOutputFolder(m->outputFolderFor(QFileInfo(chosen.first()).dir()));
+    if (!chosen.isEmpty())
+        addFiles(chosen);
+}
+
+void RinexModifyDialog::addFiles(const QStringList& files)
+{
+    m->showOutputFolder(m->outputFolderFor(QFileInfo(files.first()).dir()));
     std::vector<std::string> paths;
-    for (const QString& path : chosen)
+    for (const QString& path : files)
         paths.push_back(path.toStdString());
     loadObservationPaths(paths);
 }

@@ -28,7 +28,9 @@ private:
     bool readControlPoints(const QString& path);
     bool followControlPointFile();
     void importObservationFolder();
+    void importFolder(const QString& folder);
     void addObservationFiles();
+    void addFiles(const QStringList& files);
     void chooseOutputDirectory();
     void loadObservationPaths(const std::vector<std::string>& paths);
 

@@ -6,6 +6,7 @@
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
+#include "forms/PathDrop.h"
 #include "forms/Questions.h"
 #include "jobs/BackgroundJob.h"
 #include "pointcloud/LasSources.h"
@@ -82,6 +83,8 @@ PointCloudToJqcDialog::PointCloudToJqcDialog(QWidget* parent)
     using Self = PointCloudToJqcDialog;
     connect(m->chooseSources, &QPushButton::clicked, this, &Self::chooseSourceFiles);
     connect(m->clear, &QPushButton::clicked, this, [this] { setSources({}); });
+    TakePaths(m->sourceList, [this](const QStringList& paths) { setSources(m->sources + paths); });
+    TakePaths(m->output, [this](const QStringList& paths) { m->output->setText(paths.front()); });
     connect(m->browse, &QPushButton::clicked, this, &Self::chooseOutputFile);
     connect(m->start, &QPushButton::clicked, this, &Self::startConversion);
     connect(m->cancel, &QPushButton::clicked, this, &Self::requestCancel);

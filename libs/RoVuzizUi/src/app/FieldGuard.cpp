@@ -15,8 +15,10 @@
 #include <QDoubleSpinBox>
 #include <QDoubleValidator>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMessageBox>
 #include <QMouseEvent>
+#include <QPlainTextEdit>
 #include <QPointer>
 #include <QRegularExpression>
 #include <QScopedValueRollback>
@@ -63,7 +65,7 @@ void RefuseNumber(QAbstractSpinBox& box)
 }
 
 /// The widget that gets the keys: a spin box for its text, a combo box for its own.
-QWidget* FieldOf(QLineEdit& text)
+QWidget* FieldOf(QWidget& text)
 {
     return text.focusProxy() ? text.focusProxy() : &text;
 }
@@ -132,6 +134,26 @@ bool PasteRounded(QObject* field, const QKeyEvent& key)
     return true;
 }
 
+/// For the menu of a text field, whose own paste would go round what the field does with the keys.
+void PasteByKeys(const QMenu& menu)
+{
+    QWidget* text = menu.parentWidget();
+    if (!text)
+        return;
+    QWidget* field = FieldOf(*text);
+    if (!qobject_cast<QLineEdit*>(text) && !qobject_cast<QPlainTextEdit*>(field))
+        return;
+    for (QAction* action : menu.actions()) {
+        if (!action->text().startsWith(QLineEdit::tr("&Paste")))
+            continue;
+        action->disconnect();
+        QObject::connect(action, &QAction::triggered, field, [field] {
+            QKeyEvent keys(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+            QApplication::sendEvent(field, &keys);
+        });
+    }
+}
+
 bool IsEnter(const QEvent* keyPress)
 {
     const int key = static_cast<const QKeyEvent*>(keyPress)->key();
@@ -196,6 +218,9 @@ bool FieldGuard::eventFilter(QObject* watched, QEvent* event)
     if (type == QEvent::MouseButtonRelease || type == QEvent::MouseButtonDblClick ||
         type == QEvent::KeyPress || type == QEvent::FocusOut)
         selectNumber(watched, event);
+    if (type == QEvent::Show && watched->isWidgetType())
+        if (const auto* menu = qobject_cast<const QMenu*>(watched))
+            PasteByKeys(*menu);
     if (type == QEvent::KeyPress && PasteRounded(watched, *static_cast<const QKeyEvent*>(event)))
         return true;
 

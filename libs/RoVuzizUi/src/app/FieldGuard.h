@@ -22,7 +22,8 @@ namespace RoVuzizUi {
 /// places the cursor. Such a field is a spin box, has a validator, or has the input method hint
 /// `ImhPreferNumbers`. Names, paths and other texts are left to Qt.
 ///
-/// A number that is pasted with more decimals than the field takes is rounded.
+/// A number that is pasted with more decimals than the field takes is rounded. Pasting from a
+/// field's menu does the same as by the keys, here and in fields with rules of their own.
 class FieldGuard : public QObject {
 public:
     using QObject::QObject;

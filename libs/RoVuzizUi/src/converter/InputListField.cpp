@@ -1,6 +1,7 @@
 #include "converter/InputListField.h"
 
 #include "forms/Layouts.h"
+#include "forms/PathDrop.h"
 
 #include <QFileInfo>
 #include <QPlainTextEdit>
@@ -22,6 +23,7 @@ InputListField::InputListField(Chooser chooser, const QString& placeholder, QWid
     connect(m_edit, &QPlainTextEdit::textChanged, this, &InputListField::changed);
     connect(m_add, &QPushButton::clicked, this, &InputListField::browse);
     connect(m_remove, &QPushButton::clicked, this, &InputListField::removeCurrentLine);
+    TakePaths(m_edit, [this](const QStringList& paths) { take(paths); });
 }
 
 QStringList InputListField::paths() const
@@ -83,15 +85,19 @@ void InputListField::removeCurrentLine()
 void InputListField::setLocked(bool locked)
 {
     m_edit->setReadOnly(locked);
+    m_edit->setAcceptDrops(!locked);
     m_add->setEnabled(!locked);
     m_remove->setEnabled(!locked);
 }
 
 void InputListField::browse()
 {
-    const QStringList chosen = ChooseOpenFiles(this, m_chooser);
-    if (chosen.isEmpty())
-        return;
+    if (const QStringList chosen = ChooseOpenFiles(this, m_chooser); !chosen.isEmpty())
+        take(chosen);
+}
+
+void InputListField::take(const QStringList& chosen)
+{
     addPaths(chosen);
     emit filesChosen(chosen);
 }

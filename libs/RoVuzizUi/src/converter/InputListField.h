@@ -9,7 +9,7 @@ class QPushButton;
 
 namespace RoVuzizUi {
 
-/// Input files, one path a line, with the buttons "添加..." and "删除行".
+/// Input files, one path a line: typed, dropped, or chosen with "添加...".
 class InputListField : public QWidget {
     Q_OBJECT
 public:
@@ -35,12 +35,13 @@ public:
 signals:
     /// Every change of the text.
     void changed();
-    /// After "添加...", with all that were chosen.
+    /// After "添加..." or a drop, with all that were chosen.
     void filesChosen(const QStringList& paths);
     void lineRemoved();
 
 private:
     void browse();
+    void take(const QStringList& chosen);
 
     Chooser m_chooser;
     QPlainTextEdit* m_edit;

@@ -4,12 +4,9 @@
 #include "text/AngleText.h"
 #include "text/Utf8.h"
 
-#include <QAction>
 #include <QClipboard>
-#include <QContextMenuEvent>
 #include <QGuiApplication>
 #include <QKeyEvent>
-#include <QMenu>
 #include <QMimeData>
 #include <QRegularExpressionValidator>
 
@@ -127,17 +124,6 @@ void CentralMeridianEdit::inputMethodEvent(QInputMethodEvent* event)
         QKeyEvent key(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, character);
         keyPressEvent(&key);
     }
-}
-
-void CentralMeridianEdit::contextMenuEvent(QContextMenuEvent* event)
-{
-    QMenu* menu = createStandardContextMenu();
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    if (auto* paste = menu->findChild<QAction*>("edit-paste")) {
-        paste->disconnect();
-        connect(paste, &QAction::triggered, this, &CentralMeridianEdit::pasteMeridian);
-    }
-    menu->popup(event->globalPos());
 }
 
 void CentralMeridianEdit::dropEvent(QDropEvent* event)

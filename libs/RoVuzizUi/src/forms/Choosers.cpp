@@ -1,11 +1,13 @@
 #include "forms/Choosers.h"
 
 #include "app/LastDirectory.h"
+#include "forms/PathDrop.h"
 
 #include <QAbstractItemView>
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QRegularExpression>
 #include <QSplitter>
 #include <QTreeView>
@@ -49,6 +51,10 @@ void Prepare(QFileDialog& dialog, const Chooser& chooser, QFileDialog::FileMode 
         details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     }
+    if (auto* name = dialog.findChild<QLineEdit*>("fileNameEdit"))
+        TakePaths(name, [name](const QStringList& paths) {
+            name->setText(paths.size() == 1 ? paths[0] : '"' + paths.join("\" \"") + '"');
+        });
     if (auto* splitter = dialog.findChild<QSplitter*>())
         splitter->widget(0)->setMinimumWidth(130); // the places, whose names Qt would cut off
 }

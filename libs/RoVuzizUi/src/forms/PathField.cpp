@@ -2,6 +2,7 @@
 
 #include "app/LastDirectory.h"
 #include "forms/Layouts.h"
+#include "forms/PathDrop.h"
 
 #include <QFileInfo>
 #include <QLineEdit>
@@ -18,6 +19,7 @@ PathField::PathField(Kind kind, Chooser chooser, QWidget* parent)
     setFocusProxy(m_edit);
     connect(m_edit, &QLineEdit::textChanged, this, [this] { emit pathChanged(path()); });
     connect(m_button, &QPushButton::clicked, this, &PathField::browse);
+    TakePaths(m_edit, [this](const QStringList& paths) { take(paths.front()); });
 }
 
 QString PathField::path() const
@@ -54,8 +56,13 @@ void PathField::browse()
         return;
     if (startsAtPath)
         JqShared::RememberLastDirectory(QFileInfo(chosen).absolutePath(), m_chooser.key);
-    setPath(chosen);
-    emit pathChosen(chosen);
+    take(chosen);
+}
+
+void PathField::take(const QString& path)
+{
+    setPath(path);
+    emit pathChosen(path);
 }
 
 } // namespace RoVuzizUi

@@ -9,8 +9,8 @@ class QPushButton;
 
 namespace RoVuzizUi {
 
-/// A path that the user types, or picks with the button "浏览..." beside it. While the chooser
-/// remembers no folder, it starts at the path in the field; for saving it always does.
+/// A path that the user types, drops, or picks with the button "浏览..." beside it. While the
+/// chooser remembers no folder, it starts at the path in the field; for saving it always does.
 class PathField : public QWidget {
     Q_OBJECT
 public:
@@ -31,11 +31,12 @@ public:
 signals:
     /// Every change: typed, set or picked.
     void pathChanged(const QString& path);
-    /// Only after the chooser, and after pathChanged.
+    /// Only after the chooser or a drop, and after pathChanged.
     void pathChosen(const QString& path);
 
 private:
     void browse();
+    void take(const QString& path);
 
     Kind m_kind;
     Chooser m_chooser;

@@ -2,8 +2,12 @@
 
 #include "DialogDriver.h"
 #include "ModalAnswers.h"
+#include "WindowEvents.h"
+#include "converter/InputListField.h"
 #include "coordinates/ParameterPanel.h"
+#include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
+#include "forms/PathField.h"
 #include "ribbon/RibbonBuilder.h"
 
 #include <QApplication>
@@ -12,6 +16,9 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLineEdit>
+#include <QMenu>
+#include <QMimeData>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -335,6 +342,43 @@ TEST_F(FieldGuardTest, NumbersFromInputMethodsAndSpreadsheetsAreTaken)
     planeHeight->selectAll();
     QTest::keySequence(planeHeight, QKeySequence::Paste);
     EXPECT_EQ(planeHeight->text(), "-7.1257");
+}
+
+TEST_F(FieldGuardTest, PastingFromTheMenuDoesTheSameAsByTheKeys)
+{
+    QDoubleSpinBox offset;
+    PathField path(PathField::Folder, {});
+    InputListField files({}, {});
+    const std::unique_ptr<QLineEdit> meridian(MakeCentralMeridianEdit());
+    const auto paste = [](QWidget& widget) {
+        QContextMenuEvent open(QContextMenuEvent::Mouse, {5, 5}, widget.mapToGlobal(QPoint(5, 5)));
+        QTimer::singleShot(0, [] { // a spin box waits for its menu
+            QWidget* menu = QApplication::activePopupWidget();
+            for (QAction* action : menu->actions())
+                if (action->text().startsWith(QLineEdit::tr("&Paste")))
+                    action->trigger();
+            menu->close();
+        });
+        QApplication::sendEvent(&widget, &open);
+        ASSERT_TRUE(waitUntil([] { return !QApplication::activePopupWidget(); }));
+    };
+
+    QApplication::clipboard()->setText("117.5");
+    paste(*meridian);
+    EXPECT_EQ(meridian->text(), "117:30:00.00000E");
+    QApplication::clipboard()->setText("7.12567891");
+    offset.show();
+    ASSERT_TRUE(waitUntilExposed(offset));
+    offset.selectAll();
+    paste(offset);
+    EXPECT_EQ(offset.value(), 7.13);
+    auto* copied = new QMimeData;
+    copied->setUrls({QUrl("file:///data/a.las")});
+    QApplication::clipboard()->setMimeData(copied);
+    paste(*path.edit());
+    EXPECT_EQ(path.path(), "/data/a.las");
+    paste(*files.edit()->viewport());
+    EXPECT_EQ(files.paths(), QStringList("/data/a.las"));
 }
 
 TEST_F(FieldGuardTest, TheWheelChangesOnlyTheFieldWithTheFocus)

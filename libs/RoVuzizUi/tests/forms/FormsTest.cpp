@@ -2,6 +2,7 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 #include "WindowEvents.h"
+#include "converter/InputListField.h"
 #include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
@@ -11,6 +12,8 @@
 #include <QDir>
 #include <QGuiApplication>
 #include <QLineEdit>
+#include <QMimeData>
+#include <QPlainTextEdit>
 #include <QTest>
 #include <QTextBlock>
 #include <gmock/gmock.h>
@@ -110,6 +113,40 @@ TEST(PathField, LeavesTheQuestionBeforeReplacingToTheCommand)
 
     pressBeside(*window, "输出：");
     EXPECT_EQ(field->path(), file);
+}
+
+TEST(PathDrop, DroppedAndPastedFilesAreEnteredAsTheirPaths)
+{
+    PathField field(PathField::Folder, {"选择输出目录"});
+    InputListField list({"选择"}, {});
+    QStringList chosen;
+    QObject::connect(&field, &PathField::pathChosen, [&](const QString& path) { chosen << path; });
+    QObject::connect(&list, &InputListField::filesChosen,
+                     [&](const QStringList& paths) { chosen << paths; });
+
+    field.setPath("/data/old");
+    dropFiles(*field.edit(), {"/data/成果 1/"});
+    EXPECT_EQ(field.path(), "/data/成果 1");
+    list.setPaths({"/data/b.las"});
+    dropFiles(*list.edit()->viewport(), {"/data/a.las", "/data/b.las"});
+    EXPECT_EQ(list.paths(), QStringList({"/data/b.las", "/data/a.las"}));
+    EXPECT_EQ(chosen, QStringList({"/data/成果 1", "/data/a.las", "/data/b.las"}));
+
+    auto* copied = new QMimeData;
+    copied->setUrls({QUrl("file:///data/c.las")});
+    QApplication::clipboard()->setMimeData(copied);
+    QTest::keySequence(field.edit(), QKeySequence::Paste);
+    EXPECT_EQ(field.path(), "/data/c.las");
+    list.setLocked(true);
+    QTest::keySequence(list.edit(), QKeySequence::Paste);
+    EXPECT_EQ(list.paths().size(), 2);
+    list.setLocked(false);
+    QTest::keySequence(list.edit(), QKeySequence::Paste);
+    EXPECT_EQ(list.paths().size(), 3);
+
+    QApplication::clipboard()->setText("/1");
+    QTest::keySequence(field.edit(), QKeySequence::Paste);
+    EXPECT_EQ(field.path(), "/data/c.las/1") << "other texts are Qt's";
 }
 
 TEST(LogPane, KeepsTheNewestEntriesAsPlainTextAndOnlyErrorsInRed)
