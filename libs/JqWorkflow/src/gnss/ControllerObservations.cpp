@@ -4,6 +4,7 @@
 #include "gnss/GnssProjectController.h"
 #include "gnss/ObservationEdits.h"
 #include "gnss/ProjectUpkeep.h"
+#include "gnss/RecordPointPositions.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "gnss/baselines/TaskEdits.h"
@@ -120,6 +121,26 @@ void DropOrphanedPpkStations(Project& project, const Names& observedBefore)
     });
 }
 
+/// The task with all that the user chose for it. An imported baseline may have taken its id, and a
+/// save its solution's files.
+BaselineTask ChoicesFor(const BaselineTask& task)
+{
+    return {.recordIndex = task.recordIndex,
+            .fromFile = task.fromFile,
+            .toFile = task.toFile,
+            .from = task.from,
+            .to = task.to,
+            .solutionMode = task.solutionMode,
+            .hasOwnSettings = task.hasOwnSettings,
+            .processingSettings = task.processingSettings,
+            .observationSelections = task.observationSelections,
+            .startGps = task.startGps,
+            .endGps = task.endGps,
+            .processingEnabled = task.processingEnabled,
+            .adjustmentEnabled = task.adjustmentEnabled,
+            .adjustmentManual = task.adjustmentManual};
+}
+
 } // namespace
 
 std::string GnssProjectController::SaveImportedProject(ProjectRecord& project,
@@ -128,6 +149,7 @@ std::string GnssProjectController::SaveImportedProject(ProjectRecord& project,
     return JqShared::ErrorTextOf([&] {
         ProjectRecord saved = project;
         RefreshRinexApproximateStations(saved);
+        FollowRecordPointBaselines(saved);
         AddToHistory(saved, ImportText);
         if (!saved.projectFilePath.empty())
             RequireNoError(JqService::GnssAdjustmentService::SaveProject(project.projectFilePath,
@@ -147,10 +169,23 @@ bool GnssProjectController::ApplyObservationImport(ProjectRecord imported, std::
     });
 }
 
-void GnssProjectController::FollowChangedFiles(ProjectRecord& project, const Ids& fileIds) const
+void GnssProjectController::FollowChangedFiles(ProjectRecord& project, const Ids& fileIds)
 {
     MarkTasksOfFilesOutdated(project, {fileIds.begin(), fileIds.end()});
+    std::ranges::copy(m_removedTasks, std::back_inserter(project.tasks));
+    const std::vector<BaselineTask> known = project.tasks;
     RebuildTasks(project);
+    const auto place = [](const BaselineTask& task) {
+        return std::tie(task.fromFile, task.toFile, task.recordIndex);
+    };
+    std::set<std::tuple<std::string, std::string, int>> present;
+    for (const BaselineTask& task : project.tasks)
+        present.insert(place(task));
+    m_removedTasks.clear();
+    for (const BaselineTask& task : known) {
+        if (!present.contains(place(task)))
+            m_removedTasks.push_back(ChoicesFor(task));
+    }
     RefreshRinexApproximateStations(project);
 }
 

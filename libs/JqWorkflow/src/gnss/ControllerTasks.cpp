@@ -3,7 +3,7 @@
 #include "gnss/BaselineBatch.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/GpsTime.h"
-#include "gnss/ProjectUpkeep.h"
+#include "gnss/RecordPointPositions.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
@@ -100,28 +100,6 @@ bool TakeSolution(BaselineTask& task, const BaselineProcessingResult& result)
     task.configuration = result.configuration;
     task.inputSignature = result.inputSignature;
     return changed;
-}
-
-const char* PpkSolutionClass(const Baseline& solution)
-{
-    const QString status = ToQString(solution.solutionStatus).toLower();
-    return status == "fixed"    ? "PPK固定解"
-           : status == "float"  ? "PPK浮动解"
-           : status == "single" ? "PPK单点解"
-                                : "PPK解算";
-}
-
-/// True when the record point had no position, or another.
-bool TakePointPosition(Project& project, const std::string& name,
-                       const BaselineProcessingResult& result)
-{
-    if (result.canceled || !result.hasPointCoordinate || !IsRecordPointSolution(result.solution))
-        return false;
-    const ApproximateStation solved{
-        name,
-        {result.pointLatitude, result.pointLongitude, result.pointHeight},
-        PpkSolutionClass(result.solution)};
-    return std::exchange(ApproximateStationNamed(project, name), solved) != solved;
 }
 
 bool TakeResults(Project& project, const std::vector<BaselineProcessingResult>& results)

@@ -3,6 +3,7 @@
 
 #include "ErrorText.h"
 #include "gnss/ProjectUpkeep.h"
+#include "gnss/RecordPointPositions.h"
 #include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
 #include "gnss/baselines/TaskRebuild.h"
@@ -129,6 +130,7 @@ bool GnssProjectController::AcceptOpenedProject(OpenedProject opened, std::uint6
     if (!opened.success || revision != m_revision)
         return false;
     m_project = std::move(opened.project);
+    m_removedTasks.clear();
     m_observationQuality = OrEmpty(std::move(opened.observationQuality));
     m_processingQuality = OrEmpty(std::move(opened.processingQuality));
     m_results = {};
@@ -202,6 +204,7 @@ bool GnssProjectController::KeepAtRevision(std::uint64_t revision, const EditSte
 void GnssProjectController::CommitChange(ProjectRecord next, const Change& change)
 {
     JqService::Gnss::InvalidateChangedKinematicTasks(next, m_processingQuality);
+    FollowRecordPointBaselines(next);
     // Both come back as they are while the baselines and the grade are the same.
     auto observed = JqAlgorithm::Gnss::CheckRawObservations(next, m_observationQuality);
     // Without tasks the two check the same baselines, so one search for loops serves both.

@@ -321,10 +321,12 @@ private:
     const AdjustmentResult* LastAccepted(Wanted wanted) const;
     void ApplySettings(const ProjectRecord& edited);
     void RebuildTasks(ProjectRecord& project) const;
-    /// Outdates the tasks of these files, and renews tasks and approximate stations.
-    void FollowChangedFiles(ProjectRecord& project, const Ids& fileIds) const;
+    /// Outdates the tasks of these files, and renews tasks and approximate stations. Tasks that a
+    /// wrong type or name has removed come back with the right one, as the user had set them.
+    void FollowChangedFiles(ProjectRecord& project, const Ids& fileIds);
 
     ProjectRecord m_project;
+    std::vector<JqDomain::Gnss::BaselineTask> m_removedTasks; // see FollowChangedFiles
     SharedQuality m_observationQuality;
     SharedQuality m_processingQuality;
     Results m_results;

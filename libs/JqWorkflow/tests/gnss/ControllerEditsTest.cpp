@@ -196,9 +196,63 @@ TEST(ControllerEdits, BatchResultsAreSavedAndOnlyNewSolutionsOutdateTheAdjustmen
 
     results[4].solution.solutionStatus = "FLOAT";
     ASSERT_TRUE(c.AcceptBatchResults(results, c.Revision()));
-    EXPECT_EQ(SourceOf(c.Project(), "K2"), "PPK浮动解");
     EXPECT_FALSE(c.HasCurrentResult(AdjustmentMode::Free));
+    results[2].solution.solutionStatus = "FLOAT"; // from the other base, too
+    ASSERT_TRUE(c.AcceptBatchResults(results, c.Revision()));
+    EXPECT_EQ(SourceOf(c.Project(), "K2"), "PPK浮动解");
     EXPECT_EQ(c.StationCoordinateRows().back().source, "PPK浮动解");
+}
+
+// Two bases, one of which is 0.5 m off.
+TEST(ControllerEdits, ARecordPointLeavesABaseThatNoLongerTakesPart)
+{
+    const struct {
+        const char* name;
+        std::function<std::string(Controller&, const std::string&)> drop; // the second's baseline
+    } cases[] = {
+        {"switched off",
+         [](Controller& c, const std::string& id) {
+             const auto& all = c.Project().baselines;
+             return c.SetBaselineUse(
+                 std::size_t(std::ranges::find(all, id, &Baseline::id) - all.begin()), false);
+         }},
+        {"removed",
+         [](Controller& c, const std::string& id) {
+             return c.DeleteBaselines({id}) == 1 ? "" : c.LastError();
+         }},
+        {"without its file",
+         [](Controller& c, const std::string&) { return c.DeleteObservations({"B-file"}); }},
+    };
+    for (const auto& [name, drop] : cases) {
+        SCOPED_TRACE(name);
+        ObservationFile off = StaticFile("B");
+        off.position[2] += 0.5;
+        SolvedSurvey survey({StaticFile("A"), off, KinematicFile("K", 1)});
+        Controller& c = survey.controller;
+        const auto height = [&] { return c.StationCoordinateRows().back().xyz->at(2); };
+        EXPECT_NEAR(height(), SitePosition[2] + 0.5, 1e-3) << "the latest solution";
+        ASSERT_EQ(drop(c, c.Project().tasks.back().id), "");
+        EXPECT_NEAR(height(), SitePosition[2], 1e-3);
+    }
+}
+
+TEST(ControllerEdits, AWrongTypeDoesNotForgetWhatWasChosenForTheBaselines)
+{
+    SolvedSurvey survey({StaticFile("A"), StaticFile("B"), StaticFile("C")});
+    Controller& c = survey.controller;
+    ASSERT_EQ(c.SetBaselineUse(0, false), "");
+    ASSERT_EQ(c.SetBaselineUse(1, true), "");
+    ASSERT_EQ(c.SetTaskProcessingEnabled(c.Project().tasks[2].id, false), "");
+    for (const std::vector<std::string>& files :
+         {std::vector<std::string>{"A-file"}, {"A-file", "B-file", "C-file"}}) {
+        ASSERT_EQ(c.SetObservationMode(files, ObservationMode::Kinematic), "");
+        ASSERT_EQ(c.SetObservationMode(files, ObservationMode::Static), "");
+        const auto& tasks = c.Project().tasks;
+        ASSERT_EQ(tasks.size(), 3u);
+        EXPECT_TRUE(tasks[0].adjustmentManual && !tasks[0].adjustmentEnabled);
+        EXPECT_TRUE(tasks[1].adjustmentManual && tasks[1].adjustmentEnabled);
+        EXPECT_FALSE(tasks[2].adjustmentManual || tasks[2].processingEnabled);
+    }
 }
 
 TEST(ControllerEdits, RecordPointsToSolveAgainAreMarkedAndNamedBeforeAnExportWithoutThem)

@@ -1,8 +1,11 @@
 #pragma once
 
 #include "gnss/GnssProjectController.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/Matrix3.h"
 #include "gnss/ProjectOnDisk.h"
 #include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/StationCoordinate.h"
 #include "gnss/baselines/TaskSignatures.h"
 #include "gnss/quality/RawObservationChecks.h"
 
@@ -51,10 +54,14 @@ inline BaselineProcessingResult SolutionOf(const Project& project, BaselineTask 
     result.solution = task.result;
     result.inputSignature = JqService::Gnss::TaskInputSignature(project, task);
     if (task.recordIndex > 0) {
+        using JqAlgorithm::Gnss::operator+;
+        const ObservationFile base = JqService::Gnss::ResolveStationCoordinate(
+            project, *JqAlgorithm::Gnss::FindObservationFile(project, task.fromFile));
         result.solution.observationMode = "PpkPoint";
         result.hasPointCoordinate = true;
-        result.pointLatitude = 30;
-        result.pointLongitude = 114 + 0.001 * task.recordIndex;
+        std::tie(result.pointLatitude, result.pointLongitude, result.pointHeight) =
+            std::tuple_cat(JqAlgorithm::Gnss::ToGeodetic(base.position + result.solution.delta,
+                                                         project.sourceEllipsoid));
     }
     return result;
 }
