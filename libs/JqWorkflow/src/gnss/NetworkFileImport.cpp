@@ -122,14 +122,17 @@ std::vector<std::string> RecordsCorrectedBy(const std::string& path, const Proje
     Project corrected = project;
     if (!JqShared::Attempt(nullptr, [&] { TakeNetworkFile(corrected, path, controlPoints); }))
         return names;
-    const auto note = [&names](const auto& before, const auto& after) {
+    const auto note = [&names](const auto& before, const auto& after, auto valuesOf) {
         for (std::size_t i = 0; i < before.size(); ++i) {
-            if (after[i] != before[i])
+            if (valuesOf(after[i]) != valuesOf(before[i]))
                 names.push_back(before[i].id);
         }
     };
-    note(project.controls, corrected.controls);
-    note(project.baselines, corrected.baselines);
+    note(project.controls, corrected.controls, std::identity());
+    note(project.baselines, corrected.baselines, [](const Baseline& baseline) {
+        return std::tie(baseline.delta, baseline.covariance, baseline.observationStart,
+                        baseline.observationEnd);
+    });
     return names;
 }
 

@@ -251,3 +251,27 @@ TEST_F(BaselineFile, ASurveyExportedAgainBringsOnlyItsNewAndCorrectedVectors)
         EXPECT_EQ(ids().size(), date.isEmpty() ? 5 : 4);
     }
 }
+
+TEST_F(BaselineFile, ACorrectedSurveyLeavesTheSameSideOfAnotherSurveyAlone)
+{
+    const auto import = [&](const char* name, const char* rows) {
+        const auto text = QByteArray("#frame=CGCS2000\n#epoch=2024\nid,from,to,dx,dy,dz,cxx,cxy,"
+                                     "cxz,cyy,cyz,czz\n") +
+                          rows;
+        return controller.ImportNetworkFile(folder.write(name, text).toStdString(), false);
+    };
+    const auto lengths = [&] {
+        std::vector<double> found;
+        for (const Baseline& baseline : controller.Project().baselines)
+            found.push_back(baseline.delta[0]);
+        return found;
+    };
+    ASSERT_EQ(import("spring.csv", "1,A,B,100,0,0,1,0,0,1,0,1\n2,B,C,200,0,0,1,0,0,1,0,1\n"), "");
+    ASSERT_EQ(import("autumn.csv", "3,A,B,105,0,0,1,0,0,1,0,1\n4,C,D,300,0,0,1,0,0,1,0,1\n"), "");
+    ASSERT_EQ(import("autumn.csv", "3,A,B,101,0,0,1,0,0,1,0,1\n4,C,D,300,0,0,1,0,0,1,0,1\n"), "");
+    EXPECT_THAT(lengths(), testing::ElementsAre(100, 200, 101, 300));
+    // Each day's export has a name of its own.
+    ASSERT_EQ(import("autumn 2.csv", "3,A,B,102,0,0,1,0,0,1,0,1\n4,C,D,300,0,0,1,0,0,1,0,1\n"), "");
+    ASSERT_EQ(import("autumn 3.csv", "3,A,B,103,0,0,1,0,0,1,0,1\n4,C,D,300,0,0,1,0,0,1,0,1\n"), "");
+    EXPECT_THAT(lengths(), testing::ElementsAre(100, 200, 103, 300));
+}

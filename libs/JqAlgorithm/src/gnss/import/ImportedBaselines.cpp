@@ -32,12 +32,23 @@ bool IsSameObservation(const Baseline& one, const Baseline& other)
            MayShareText(one.observationEnd, other.observationEnd);
 }
 
+/// A text that the file itself has for the baseline stands before its path.
+std::string FileOf(const Baseline& baseline)
+{
+    static constexpr std::string_view separator = "；";
+    const std::size_t end = baseline.source.rfind(separator);
+    return end == std::string::npos ? baseline.source
+                                    : baseline.source.substr(end + separator.size());
+}
+
 /// Whether they come from one session, in which nobody observes a side twice. Where the times
-/// aren't known, they do when the file is the same survey once more.
-bool IsSameSession(const Baseline& stored, const Baseline& listed, bool isSameSurvey)
+/// aren't known, they do when the stored one is from one of the `surveys` that the file holds once
+/// more.
+bool IsSameSession(const Baseline& stored, const Baseline& listed,
+                   const std::set<std::string>& surveys)
 {
     if (stored.observationStart.empty() || listed.observationStart.empty())
-        return isSameSurvey;
+        return surveys.contains(FileOf(stored));
     return stored.observationStart < listed.observationEnd &&
            listed.observationStart < stored.observationEnd;
 }
@@ -92,17 +103,24 @@ void TakeImportedBaselines(Project& project, std::span<const Baseline> imported)
     StoredBaselines stored(baselines);
 
     std::vector<const Baseline*> others;
+    std::set<std::string> surveys; // the files that the known ones came from
     for (const Baseline& listed : imported) {
-        if (!stored.Take(listed, [&](const auto& own) { return IsSameObservation(own, listed); }))
+        Baseline* const known =
+            stored.Take(listed, [&](const auto& own) { return IsSameObservation(own, listed); });
+        if (!known) {
             others.push_back(&listed);
+        } else if (!FindBaselineTask(project, known->id)) {
+            surveys.insert(FileOf(*known));
+            known->source = listed.source; // where the survey's next correction looks for it
+            known->sourceLine = listed.sourceLine;
+        }
     }
     Require(!others.empty(),
             "文件里的基线都已在工程中，时段和向量都相同。请检查是否重复选择了同一成果");
 
-    const bool isSameSurvey = others.size() < imported.size();
     for (const Baseline* listed : others) {
         Baseline* const replaced = stored.Take(*listed, [&](const Baseline& own) {
-            return IsSameSession(own, *listed, isSameSurvey) && !FindBaselineTask(project, own.id);
+            return IsSameSession(own, *listed, surveys) && !FindBaselineTask(project, own.id);
         });
         Baseline& taken = replaced ? *replaced : baselines.emplace_back();
         const std::string id = replaced ? replaced->id : FreeId(listed->id, ids);
