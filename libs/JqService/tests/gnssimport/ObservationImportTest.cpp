@@ -1,6 +1,7 @@
 #include "drone/DroneFiles.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/AntennaHeights.h"
+#include "gnss/GnssAdjustmentService.h"
 #include "gnss/ImportFixture.h"
 #include "gnss/import/ImportProgressRelay.h"
 
@@ -92,15 +93,38 @@ TEST_F(ObservationImport, KeepsWhatWasTypedAfterASourceChanged)
                   std::tuple(id, "A", "chosen"));
         EXPECT_EQ(std::tie(entered.measuredHeight, entered.antennaDelta[2]), std::tuple(1.6, 1.6));
         EXPECT_EQ(entered.position, typed);
-        EXPECT_THAT(
-            entered.importWarnings,
-            ElementsAre("文件中的点名是 A2，工程里仍是 A，需要时请在属性里改", EditedPositionNote));
+        EXPECT_THAT(entered.importWarnings,
+                    ElementsAre("文件中的点名是 A2，工程里仍是 A，需要时请在属性里改",
+                                "文件中的量高是 0.1000 m，工程里仍是 1.6000 m，需要时请在属性里改",
+                                EditedPositionNote));
         EXPECT_EQ(entered.cacheId, JqIO::Gnss::ComputeFileFingerprint(changed[0]) + "-rinex1");
         const ObservationFile& read = project.files[1];
         EXPECT_EQ(std::tie(read.measuredHeight, read.antennaDelta[2], read.mode),
                   std::tuple(1.25, 1.25, "动态"));
         EXPECT_FALSE(project.tasks[0].current);
     }
+}
+
+TEST_F(ObservationImport, ACorrectedOriginalReplacesTheCopyOfASaveAs)
+{
+    const auto saveAs = [&](const QString& name) {
+        QDir().mkpath(folder.path(name));
+        return JqService::GnssAdjustmentService::SaveProject(folder.utf8Path(name + "/网.vezevo"),
+                                                             project);
+    };
+    importSolvedPair();
+    const std::string id = project.files[0].id;
+    ASSERT_EQ(saveAs("second"), "");
+    ASSERT_EQ(saveAs("third"), "");
+    ASSERT_EQ(import({rinex("raw/a.24o", "A", "1.25")}), "");
+    ASSERT_EQ(project.files.size(), 2u);
+    EXPECT_EQ(project.files[0].id, id);
+    EXPECT_EQ(project.files[0].antennaDelta[2], 1.25);
+
+    // Receivers may give the next day's file the same name.
+    ASSERT_EQ(saveAs("fourth"), "");
+    ASSERT_EQ(import({rinex("raw/a.24o", "A", "1.25", "05 00", "06 00")}), "");
+    EXPECT_EQ(project.files.size(), 3u);
 }
 
 TEST_F(ObservationImport, DoesNotTakeACopyOfReplacedContentForNavigation)

@@ -2,6 +2,7 @@
 
 #include "gnss/Matrix3.h"
 #include "gnss/baselines/BaselineTasks.h"
+#include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <algorithm>
@@ -11,6 +12,7 @@
 namespace JqAlgorithm::Gnss {
 
 using namespace JqDomain::Gnss;
+using JqShared::FormatFixedNumber;
 
 namespace {
 
@@ -24,6 +26,26 @@ bool KeepSettledHeights(auto& fresh, const auto& old)
     if (settled)
         CopyAntennaHeights(fresh, old);
     return settled;
+}
+
+/// What the file's header says of the antenna's height. A binary header counts as a whole.
+std::string_view StatedHeight(const ObservationFile& file)
+{
+    const std::string_view header = file.originalHeader;
+    for (const char* label : {"AntHigh", "ANTENNA: DELTA H/E/N"}) {
+        if (const std::size_t at = header.rfind(label); at != header.npos) {
+            const std::size_t start = header.rfind('\n', at) + 1; // 0 in the first line
+            return header.substr(start, header.find('\n', at) - start);
+        }
+    }
+    return header;
+}
+
+bool HaveOtherHeights(const auto& read, const auto& kept)
+{
+    constexpr double Rounding = 0.0005; // metres
+    return read.hasMeasuredHeight && kept.hasMeasuredHeight &&
+           std::abs(read.measuredHeight - kept.measuredHeight) > Rounding;
 }
 
 void KeepTypedPosition(ObservationFile& fresh, const ObservationFile& old)
@@ -115,7 +137,7 @@ void SeparateStaticStation(StationNames& names, std::span<const ObservationFile>
     auto samePlace = earlierFiles.end();
     if (!AreSimultaneous(*conflict, file)) {
         const double distance = Length(file.position - conflict->position);
-        reason = "相距 " + JqShared::FormatFixedNumber(distance / 1000, 1) + " km";
+        reason = "相距 " + FormatFixedNumber(distance / 1000, 1) + " km";
         samePlace = std::ranges::find_if(earlierFiles, [&](const ObservationFile& earlier) {
             return earlier.hasPosition && IsVariant(earlier.station, file.station) &&
                    findConflict(earlier.station) == earlierFiles.end();
@@ -140,18 +162,30 @@ void ReplaceChangedObservation(ObservationFile& file, ObservationFile fresh)
     fresh.cacheId = file.cacheId;
     fresh.navigation = file.navigation;
     fresh.mode = fresh.occupations.empty() ? file.mode : ObservationMode::Kinematic;
-    if (KeepSettledHeights(fresh, file))
+    const ObservationFile read = fresh;
+    if (KeepSettledHeights(fresh, file)) {
         fresh.antenna = file.antenna;
+        if (StatedHeight(read) != StatedHeight(file) && HaveOtherHeights(read, file))
+            fresh.importWarnings.push_back(
+                "文件中的量高是 " + FormatFixedNumber(read.measuredHeight, 4) + " m，工程里仍是 " +
+                FormatFixedNumber(file.measuredHeight, 4) + " m，需要时请在属性里改");
+    }
     KeepTypedPosition(fresh, file);
+    std::vector<std::string> otherHeights;
     const std::size_t common = std::min(fresh.occupations.size(), file.occupations.size());
     for (std::size_t i = 0; i < common; ++i) {
         ObservationOccupation& point = fresh.occupations[i];
-        if (const ObservationOccupation& old = file.occupations[i];
-            old.startGps == point.startGps) {
-            point.station = old.station;
-            KeepSettledHeights(point, old);
-        }
+        const ObservationOccupation& old = file.occupations[i];
+        if (old.startGps != point.startGps)
+            continue;
+        point.station = old.station;
+        if (KeepSettledHeights(point, old) && HaveOtherHeights(read.occupations[i], old))
+            otherHeights.push_back(old.station);
     }
+    if (!otherHeights.empty())
+        fresh.importWarnings.push_back(
+            "记录点 " + JqShared::ListNames(otherHeights, "点") +
+            " 在文件中是另外的量高，工程里仍是原来的，需要时请在属性里改");
     file = std::move(fresh);
 }
 

@@ -42,4 +42,7 @@ private:
     std::map<std::string, std::string> m_known;
 };
 
+/// Whether `path` names the copy of this outside file that a save-as has put into a project.
+bool IsCopyOfSource(const std::string& path, const std::string& source);
+
 } // namespace JqIO::Gnss

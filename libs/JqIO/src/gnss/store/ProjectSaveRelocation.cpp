@@ -13,11 +13,16 @@ namespace JqIO::Gnss {
 
 namespace {
 
+QString CopyMark(const QString& source)
+{
+    return "source-" + ShortDigest(source, 12) + '-';
+}
+
 /// The digest keeps apart sources of one name. Each save-as lengthens the name, so its front gives
 /// way where the file system's limit would be passed.
 QString CopyName(const ProjectFolder& folder, const QString& source, const char* category)
 {
-    const QString head = "source-" + ShortDigest(source, 12) + '-';
+    const QString head = CopyMark(source);
     QString tail = QFileInfo(source).fileName();
     while (QFile::encodeName(folder.Prefix() + '.' + head + tail).size() > NAME_MAX)
         tail.remove(0, tail.front().isHighSurrogate() ? 2 : 1);
@@ -73,6 +78,11 @@ void RelocateReferencedFiles(SaveContext& save, JqDomain::Gnss::Project& project
     VisitSourceTexts(project, SourceTextRewriter(save.source.Directory(), [&](const QString& path) {
                          return relocation.RelocateReferencedFile(path, "observations");
                      }));
+}
+
+bool IsCopyOfSource(const std::string& path, const std::string& source)
+{
+    return QFileInfo(ToQString(path)).fileName().contains('.' + CopyMark(ToQString(source)));
 }
 
 } // namespace JqIO::Gnss

@@ -9,6 +9,7 @@
 #include "gnss/import/ImportProgressRelay.h"
 #include "gnss/import/ImportedObservations.h"
 #include "gnss/import/ObservationCaches.h"
+#include "gnss/store/ProjectPaths.h"
 #include "text/Utf8.h"
 
 #include <QFileInfo>
@@ -29,6 +30,13 @@ void AppendIfAbsent(std::vector<std::string>& list, const std::string& path)
 {
     if (std::ranges::find(list, path) == list.end())
         list.push_back(path);
+}
+
+/// A save-as puts copies of the sources into the project. Their originals may be corrected later.
+bool IsCorrectedOriginal(const ObservationFile& fresh, const ObservationFile& copy)
+{
+    return JqIO::Gnss::IsCopyOfSource(copy.path, fresh.path) && fresh.startGps < copy.endGps &&
+           copy.startGps < fresh.endGps;
 }
 
 /// Takes the files that were read into a working copy, one after the other.
@@ -67,7 +75,8 @@ private:
     void AddObservation(ObservationFile fresh)
     {
         ObservationFile* old = Find([&](const ObservationFile& file) {
-            return file.path == fresh.path || file.fingerprint == fresh.fingerprint;
+            return file.path == fresh.path || file.fingerprint == fresh.fingerprint ||
+                   IsCorrectedOriginal(fresh, file);
         });
         if (!old) {
             ConvertAntennaHeights(fresh);
