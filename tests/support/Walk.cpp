@@ -115,11 +115,7 @@ int Setting(const char* name, int otherwise)
 
 } // namespace
 
-Walk::Walk(ModalAnswers* answers) : m_answers(answers)
-{
-    if (m_answers)
-        m_answers->answerRest([this](QMessageBox& box) { return answerTo(box); });
-}
+Walk::Walk(ModalAnswers* answers) : m_answers(answers) {}
 
 Walk::~Walk() = default;
 
@@ -131,6 +127,8 @@ void Walk::step(std::string name, std::function<void()> work, int weight)
 
 void Walk::take(unsigned choice)
 {
+    if (m_answers)
+        m_answers->answerRest([this](QMessageBox& box) { return answerTo(box); });
     m_random.seed(choice);
     auto left = int(pick(m_weights));
     auto step = m_steps.begin();
@@ -155,7 +153,8 @@ bool Walk::agreesTo(const QString&)
 
 void Walk::note(const QString& text)
 {
-    m_road += ' ' + (text.startsWith('/') ? text.section('/', -1) : text).toStdString();
+    if (!text.isEmpty())
+        m_road += ' ' + (text.startsWith('/') ? text.section('/', -1) : text).toStdString();
 }
 
 void Walk::tellQuestions()

@@ -1,0 +1,472 @@
+#include "Walk.h"
+
+#include "DialogDriver.h"
+#include "Errors.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+#include "coordinates/GaussKrugerProjector.h"
+#include "coordinates/T47ParameterWorkflow.h"
+#include "coordinates/T47Transformer.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/SimulatedNetwork.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/conversion/ProjectionPlanes.h"
+#include "gnss/quality/RawObservationChecks.h"
+#include "gnss/store/ProjectFile.h"
+#include "settings/GnssCoordinateSettingsDialog.h"
+#include "tables/LocalTableFileRepository.h"
+#include "window/GnssStateController.h"
+
+#include <QCheckBox>
+#include <QFile>
+#include <QLabel>
+#include <QLineEdit>
+#include <gtest/gtest.h>
+
+using namespace JqDomain;
+using namespace JqDomain::Gnss;
+using namespace JqTest;
+using namespace JqAlgorithm::Gnss;
+using Controller = JqWorkflow::GnssProjectController;
+
+namespace {
+
+constexpr double PlaneLimit = 0.06, HeightLimit = 0.25;
+
+/// A network whose site has a plane of its own and normal heights, 20 m below the ellipsoidal ones
+/// and on a slope. Known points come by file or key, parameters are fitted, applied, exported and
+/// loaded, and networks adjusted in any order. Whatever is then shown, named or exported must be
+/// what it is called.
+class HeightDay : public Walk {
+public:
+    explicit HeightDay(unsigned day)
+        : Walk(&answers), turned(day % 3 == 1), planeHeight(day % 3 == 2 ? 0 : 300),
+          network({.noiseFactor = 0.05, .seed = day % 5 + 1})
+    {
+        open(network.project);
+        addProjectSteps();
+        addDialogSteps();
+    }
+
+private:
+    // The truth
+
+    Triple geodetic(const std::string& name) const
+    {
+        return ToGeodetic(network.truth.at(name), {});
+    }
+    static Triple onPlane(const Triple& point, double meridian, double height)
+    {
+        return ToTriple(JqAlgorithm::GaussKrugerForward(
+            {point[0], point[1], point[2]}, MakeGaussProjectionSettings(meridian, height)));
+    }
+    Triple local(const std::string& name) const
+    {
+        const auto point = geodetic(name);
+        const auto plane = onPlane(point, 114, planeHeight);
+        const double height = point[2] - 20 - 3.3 * (point[0] - 30.5) - 1.9 * (point[1] - 114.3);
+        if (!turned)
+            return {plane[0], plane[1], height};
+        const double x = plane[0] - 3370000, y = plane[1] - 500000, turn = 2e-3;
+        return {50000 + x * std::cos(turn) - y * std::sin(turn),
+                30000 + x * std::sin(turn) + y * std::cos(turn), height};
+    }
+    /// As a list of known points has it: good to a centimetre.
+    Triple known(const std::string& name) const
+    {
+        auto point = local(name);
+        for (std::size_t i = 0; i < 3; ++i)
+            point[i] = std::round(point[i] * 1e4 + 100 * std::sin(name.back() * (i + 1.))) / 1e4;
+        return point;
+    }
+    /// Where the settings' plane has the point. Parameters that were fitted to computed places
+    /// among the known ones say nothing of the site, which the residuals show.
+    void expectOnPlane(const std::string& what, const std::string& name, const Triple& shown,
+                       const GaussProjectionSettings& system,
+                       std::source_location place = std::source_location::current())
+    {
+        const bool fitted = HasFourParameters(system);
+        if (fitted && mixed)
+            return;
+        const auto truth =
+            fitted ? local(name)
+                   : onPlane(geodetic(name), system.centralMeridian, system.projectionHeight);
+        expectNear(what + ' ' + name + " X Y", std::hypot(shown[0] - truth[0], shown[1] - truth[1]),
+                   0, PlaneLimit, place);
+    }
+
+    // The steps
+
+    Controller& project() { return state.controller(); }
+
+    void open(Project next)
+    {
+        JqWorkflow::OpenedProject opened{.success = true, .project = std::move(next)};
+        opened.observationQuality = CheckRawObservations(opened.project);
+        JqShared::Require(project().AcceptOpenedProject(std::move(opened), project().Revision()),
+                          "the project was refused");
+    }
+
+    /// A command outside the coordinate dialog, which is confirmed first.
+    void command(const std::string& name, std::function<void()> work, int weight = 1)
+    {
+        step(
+            name,
+            [this, work] {
+                closeDialog();
+                work();
+            },
+            weight);
+    }
+    void said(const std::string& error) { note(QString::fromStdString(error)); }
+
+    void addProjectSteps()
+    {
+        using enum AdjustmentMode;
+        command(
+            "自由网", [this] { adjust(Free); }, 4);
+        command(
+            "带权约束", [this] { adjust(Weighted); }, 3);
+        command(
+            "刚性约束", [this] { adjust(Rigid); }, 3);
+        command(
+            "二维约束", [this] { adjust(TwoDimensional); }, 4);
+        command(
+            "导入控制点 B L H X Y H", [this] { importControls(7); }, 5);
+        command(
+            "导入控制点 B L H X Y", [this] { importControls(6); }, 3);
+        command(
+            "导入控制点 B L H", [this] { importControls(4); }, 2);
+        command(
+            "从站点添加控制点",
+            [this] {
+                said(project().AddControlFromStation(
+                    any(std::array<std::string, 5>{"P1", "P2", "P4", "P5", "P6"})));
+            },
+            4);
+        command(
+            "填已知 X Y H", [this] { typeTargets(true); }, 3);
+        command(
+            "填已知 X Y", [this] { typeTargets(false); }, 2);
+        for (const bool held : {true, false})
+            command(held ? "约束已知高程" : "不约束已知高程", [this, held] {
+                said(project().SetControlConstraints({.targetVertical = held}));
+            });
+        command("保存，重开", [this] {
+            const auto path = folder.utf8Path("net.vezevo");
+            said(JqIO::Gnss::WriteProject(path, project().Project()));
+            said(project().OpenProject(path));
+        });
+        command(
+            "投影面", [this] { checkPlanes(); }, 3);
+        command("删除控制点", [this] {
+            if (project().Project().controls.empty())
+                return;
+            const auto name = project().Project().controls.back().id;
+            said(project().RemoveControlPoint(name));
+            typed.erase(name);
+        });
+    }
+
+    void adjust(AdjustmentMode mode)
+    {
+        auto result = Controller::RunAdjustment(project().Project(), mode, project().Revision(), {},
+                                                {}, project().ObservationQuality());
+        said(result.valid ? "" : result.message);
+        if (result.valid)
+            project().AcceptResult(std::move(result));
+    }
+
+    void importControls(int columns)
+    {
+        QString text;
+        for (const QString point : {"P1", "P3", "P7", "P9"}) {
+            const auto name = point.toStdString();
+            const auto from = geodetic(name), to = known(name);
+            text += QString("%1,%2,%3,%4")
+                        .arg(point)
+                        .arg(from[0], 0, 'f', 10)
+                        .arg(from[1], 0, 'f', 10)
+                        .arg(from[2], 0, 'f', 4);
+            if (columns > 4)
+                text += QString(",%1,%2,").arg(to[0], 0, 'f', 4).arg(to[1], 0, 'f', 4);
+            if (columns == 7)
+                text += QString::number(to[2], 'f', 4);
+            text += '\n';
+            if (columns > 4)
+                typed[name] |= columns == 7;
+        }
+        const auto path = folder.write("controls.csv", text.toUtf8());
+        said(project().ImportNetworkFile(path.toStdString(), true));
+    }
+
+    void typeTargets(bool height)
+    {
+        for (std::size_t i = 0; i < project().Project().controls.size(); ++i) {
+            ControlPoint edited = project().Project().controls[i];
+            const auto target = known(edited.id);
+            const bool hadTarget = edited.hasTarget;
+            edited.hasTarget = edited.targetHorizontal = true;
+            edited.target = {target[0], target[1], edited.target[2]};
+            if (height)
+                edited.SetTargetHeight(target[2]);
+            else if (!hadTarget)
+                edited.SetTargetHeight(std::nullopt);
+            typed[edited.id] |= height;
+            said(project().SetControlPoint(i, edited));
+        }
+    }
+
+    // In the coordinate dialog
+
+    template <class Widget>
+    Widget& find(const QString& name)
+    {
+        return *dialog->findChild<Widget*>(name);
+    }
+
+    void inDialog(const std::string& name, std::function<void()> work, int weight = 1)
+    {
+        step(
+            "坐标系统：" + name,
+            [this, work] {
+                if (!dialog)
+                    dialog =
+                        std::make_unique<DuVazuVa::GnssCoordinateSettingsDialog>(state, nullptr);
+                work();
+            },
+            weight);
+    }
+    void pressNamed(const QString& name)
+    {
+        if (auto& target = find<QAbstractButton>(name); target.isEnabled())
+            target.click();
+    }
+
+    void addDialogSteps()
+    {
+        const auto fit = [this] {
+            pressNamed("coordinatePairsFromProject");
+            pressNamed("coordinatePairsCalculate");
+        };
+        inDialog("计算参数", fit, 4);
+        inDialog(
+            "计算并应用参数",
+            [this, fit] {
+                fit();
+                pressNamed("coordinatePairsApply");
+            },
+            8);
+        inDialog(
+            "中央子午线",
+            [this] {
+                find<QLineEdit>("projectionCentralMeridian")
+                    .setText(any(QStringList{"114°00′00.00000″", "114°30′00.00000″"}));
+            },
+            2);
+        inDialog(
+            "投影面高",
+            [this] {
+                find<QLineEdit>("projectionHeight").setText(any(QStringList{"0", "300"}));
+            },
+            2);
+        inDialog("恢复默认设置", [this] { pressNamed("coordinateResetDefaults"); });
+        for (const char* box : {"应用平面参数", "应用高程参数"})
+            inDialog(box, [this, box] { press(*dialog, box); });
+        inDialog(
+            "导出 T47",
+            [this] {
+                QFile::remove(folder.path("own.t47"));
+                answers.choose(folder.path("own.t47"));
+                pressNamed("coordinateSaveT47");
+                if (QFile::exists(folder.path("own.t47")))
+                    checkT47(find<QLabel>("coordinateFileStatus").text().contains("仍是大地高"));
+            },
+            3);
+        inDialog("加载 T47", [this] {
+            answers.choose(clientFile());
+            pressNamed("coordinateLoadT47");
+        });
+        inDialog("取消", [this] { dialog.reset(); });
+    }
+
+    void closeDialog()
+    {
+        if (!dialog)
+            return;
+        const auto before = project().Project().projection.forward;
+        press(*dialog, "确定");
+        if (project().Project().projection.forward != before)
+            mixed = std::ranges::any_of(project().Project().controls, [this](const auto& control) {
+                return control.hasTarget && !typed.contains(control.id);
+            });
+        if (dialog->result() != QDialog::Accepted)
+            note("未能确定：" + find<QLabel>("coordinateSettingsError").text());
+        dialog.reset();
+    }
+
+    /// The client's own file, fitted from the truth as Pelorin does.
+    QString clientFile()
+    {
+        T47CalculationRequest request{.method = T47CalculationMethod::FourParameter,
+                                      .heightFittingType = 1,
+                                      .sourceForm = T47SourceForm::Degrees,
+                                      .centralMeridianText = "114:00:00.00000E",
+                                      .projectionHeight = planeHeight};
+        for (const auto& [name, truth] : network.truth) {
+            const auto from = geodetic(name), to = local(name);
+            request.points.push_back({.name = name,
+                                      .B = from[0],
+                                      .L = from[1],
+                                      .H = from[2],
+                                      .x = to[0],
+                                      .y = to[1],
+                                      .h = to[2]});
+        }
+        const auto fit = JqWorkflow::T47ParameterWorkflow::Calculate(request);
+        const auto saved = JqWorkflow::T47ParameterWorkflow::SaveParameterFile(
+            {.path = folder.utf8Path("client.t47"), .parameters = fit.parameters});
+        JqShared::Require(fit.success && saved.success, "no client file");
+        return folder.path("client.t47");
+    }
+
+    // The checks
+
+    bool agreesTo(const QString& question) override
+    {
+        return !question.contains("仍然保留") && Walk::agreesTo(question);
+    }
+
+    void check() override
+    {
+        if (dialog)
+            return; // nothing counts before 确定
+        checkKnownPoints();
+        checkStationFile();
+        for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted,
+                                AdjustmentMode::Rigid, AdjustmentMode::TwoDimensional})
+            if (project().HasCurrentResult(mode))
+                checkResult(project().Result(mode));
+    }
+
+    void checkKnownPoints()
+    {
+        for (const ControlPoint& control : project().Project().controls) {
+            const auto entry = typed.find(control.id);
+            if (entry == typed.end())
+                continue;
+            const auto truth = known(control.id);
+            expectNear("已知 X " + control.id, control.target[0], truth[0], 1e-3);
+            expectNear("已知 Y " + control.id, control.target[1], truth[1], 1e-3);
+            if (entry->second) {
+                EXPECT_TRUE(control.hasTargetHeight) << control.id;
+                expectNear("已知高程 " + control.id, control.target[2], truth[2], 1e-3);
+            } else if (control.hasTargetHeight) {
+                expectNear("高程 " + control.id, control.target[2], truth[2], HeightLimit);
+            }
+        }
+    }
+
+    void checkStationFile()
+    {
+        using enum JqWorkflow::CoordinateExportKind;
+        if (!project().HasExportableCoordinates(Stations) ||
+            !project().ExportCoordinates(folder.utf8Path("stations.csv"), Stations).empty())
+            return;
+        const auto table = JqIO::LocalTableFileRepository::Read(folder.utf8Path("stations.csv"));
+        const bool ellipsoidal = table.cells[0][6].find("大地高") != std::string::npos;
+        for (std::size_t row = 1; row < table.cells.size(); ++row) {
+            const auto& cells = table.cells[row];
+            const auto point = geodetic(cells[0]);
+            if (!cells[3].empty())
+                expectNear("站点坐标 大地高 " + cells[0], std::stod(cells[3]), point[2],
+                           HeightLimit);
+            if (!cells[6].empty())
+                expectNear("站点坐标 " + table.cells[0][6] + ' ' + cells[0], std::stod(cells[6]),
+                           ellipsoidal ? point[2] : local(cells[0])[2], HeightLimit);
+            if (cells[7].find("二维") == std::string::npos)
+                expectOnPlane("站点坐标", cells[0], {std::stod(cells[4]), std::stod(cells[5])},
+                              project().Project().projection);
+        }
+    }
+
+    void checkResult(const AdjustmentResult& result)
+    {
+        const auto& system = result.coordinateSystem;
+        for (const auto& point : result.points) {
+            const auto truth = geodetic(point.name);
+            if (point.hasPlane && result.mode != AdjustmentMode::TwoDimensional)
+                expectOnPlane("点位成果", point.name, point.plane, system);
+            if (point.hasHeight)
+                expectNear("点位成果 高程 " + point.name, point.plane[2], local(point.name)[2],
+                           HeightLimit);
+            if (HasUsableHeights(result) && result.positioned)
+                expectNear("点位成果 大地高 " + point.name, point.geodetic[2], truth[2],
+                           HeightLimit);
+        }
+    }
+
+    /// As the other programs apply the exported file.
+    void checkT47(bool saysEllipsoidal)
+    {
+        const auto file =
+            JqWorkflow::T47ParameterWorkflow::LoadParameterFile(folder.utf8Path("own.t47"));
+        ASSERT_TRUE(file.success) << file.message;
+        auto plane = JqAlgorithm::T47ProjectionSettings(file.parameters);
+        plane.forward = file.parameters.forward;
+        for (const auto& [name, truth] : network.truth) {
+            const auto from = geodetic(name);
+            const auto moved = JqWorkflow::T47ParameterWorkflow::Transform(
+                {.parameters = file.parameters, .point = {from[0], from[1], from[2]}});
+            if (!moved.success) // such as a file without a meridian
+                return said(moved.message);
+            expectOnPlane("T47", name, {moved.x, moved.y}, plane);
+            expectNear("T47 高程 " + name, moved.z, saysEllipsoidal ? from[2] : local(name)[2],
+                       HeightLimit);
+        }
+    }
+
+    void checkPlanes()
+    {
+        const auto* source = project().LatestResult();
+        if (!source)
+            return;
+        Project next = project().Project();
+        next.projectionPlanes = {};
+        next.projectionPlanes.multiple = oneIn(2);
+        next.projectionPlanes.heightDifference = 20;
+        const auto result = Controller::ComputePlanes(next, *source, project().Revision(),
+                                                      project().LatestResultStamp(), true, false);
+        said(result.message);
+        if (!result.valid)
+            return;
+        const bool normal = HaveTargetHeights(next, result.settings);
+        for (const auto& row : result.rows) {
+            const auto point = geodetic(row.id);
+            const auto& plane = result.settings.planes.at(row.planeNumber - 1);
+            expectOnPlane(
+                "投影面", row.id, row.projected,
+                MakeGaussProjectionSettings(plane.centralMeridian, plane.projectionHeight));
+            expectNear(std::string(normal ? "投影面 高程 " : "投影面 大地高 ") + row.id,
+                       row.plane[2], normal ? local(row.id)[2] : point[2], HeightLimit);
+        }
+    }
+
+    bool turned;
+    double planeHeight;
+    SimulatedNetwork network;
+    TempFolder folder;
+    ModalAnswers answers;
+    QWidget window;
+    DuVazuVa::GnssStateController state{&window};
+    std::unique_ptr<DuVazuVa::GnssCoordinateSettingsDialog> dialog;
+    bool mixed = false;
+    std::map<std::string, bool> typed; // known points, and whether their heights are known
+};
+
+TEST(HeightWalk, EveryCoordinateAndHeightIsWhatItIsCalled)
+{
+    TakeWalks<HeightDay>({.walks = 30, .steps = 12});
+}
+
+} // namespace
