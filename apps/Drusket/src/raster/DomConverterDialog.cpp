@@ -42,20 +42,15 @@ constexpr char BoxTitle[] = "DOM 坐标转换";
 } // namespace
 
 struct DomConverterDialog::Impl {
-    explicit Impl(QObject* dialog)
-        : t47(new T47Fields(
-              {"选择转换参数文件", "转换参数文件 (*.t47);;所有文件 (*.*)", "DomConverter.T47File"},
-              dialog))
-    {
-    }
-
     InputListField* inputs = new InputListField(
         {"选择输入图像文件", "图像文件 (*.tif *.tiff *.geotiff *.png *.jpg *.jpeg);;所有文件 (*.*)",
          "DomConverter.InputFiles"},
         "每行一个影像文件路径，或点击添加按钮选择");
     PathField* folder =
         new PathField(PathField::Folder, {"选择输出目录", {}, "DomConverter.OutputDirectory"});
-    T47Fields* t47;
+    T47Fields* t47 = new T47Fields(
+        {"选择转换参数文件", "转换参数文件 (*.t47);;所有文件 (*.*)", "DomConverter.T47File"},
+        [list = inputs] { return list->paths(); }, inputs);
     QCheckBox* elevation = new QCheckBox("DEM/DSM高程模型");
     QComboBox* format = new QComboBox;
     QPushButton* start = new QPushButton("开始转换");
@@ -88,7 +83,7 @@ struct DomConverterDialog::Impl {
 };
 
 DomConverterDialog::DomConverterDialog(QWidget* parent)
-    : QDialog(parent), m(std::make_unique<Impl>(this))
+    : QDialog(parent), m(std::make_unique<Impl>())
 {
     setWindowTitle("DOM坐标转换工具");
     resize(760, 610);
@@ -160,14 +155,8 @@ void DomConverterDialog::connectFields()
         updateFormatCombo();
     });
 
-    connect(m->inputs, &InputListField::filesChosen, this, &Self::onFilesChosen);
-    connect(m->inputs, &InputListField::lineRemoved, this,
-            [this] { RememberLastFilePaths(m->inputs->paths(), InputFilesKey); });
-    connect(m->folder, &PathField::pathChosen, this,
-            [](const QString& path) { RememberLastFilePath(path, OutputFolderKey); });
-    connect(m->t47, &T47Fields::fileRead, this, [this](const QString& meridian) {
-        m->log->appendLog("DOM转换：已读取T47中央子午线 " + meridian);
-    });
+    connect(m->t47, &T47Fields::fileRead, this,
+            [this](const QString& report) { m->log->appendLog("DOM转换：" + report); });
     connect(m->t47, &T47Fields::fileRefused, this,
             [this](const QString& reason) { m->log->appendError("DOM转换：" + reason); });
 
@@ -181,19 +170,11 @@ void DomConverterDialog::connectFields()
 
 void DomConverterDialog::restoreSettings()
 {
-    m->inputs->setPaths(LastFilePaths(InputFilesKey));
-    m->folder->setPath(LastFilePath(OutputFolderKey));
+    m->inputs->restore(InputFilesKey);
+    m->folder->restore(OutputFolderKey);
+    m->inputs->proposeFolderTo(m->folder);
     m->elevation->setChecked(OpenLastDirectorySettings().value(ElevationKey).toBool());
     m->t47->restoreJob();
-}
-
-void DomConverterDialog::onFilesChosen(const QStringList& paths)
-{
-    RememberLastFilePaths(m->inputs->paths(), InputFilesKey);
-    if (m->folder->path().isEmpty()) {
-        m->folder->setPath(QFileInfo(paths.first()).absolutePath());
-        RememberLastFilePath(m->folder->path(), OutputFolderKey);
-    }
 }
 
 void DomConverterDialog::startTransform()
@@ -202,8 +183,6 @@ void DomConverterDialog::startTransform()
     DomCoordinateTransformRequest request;
     if (std::string error; !Attempt(&error, [&] { request = m->checkFields(inputs); }))
         return m->log->appendError("DOM转换：" + ToQString(error));
-    RememberLastFilePaths(m->inputs->paths(), InputFilesKey); // some may be typed
-    RememberLastFilePath(m->folder->path(), OutputFolderKey);
     if (!ConfirmMissingFiles(this, m->inputs->missingFiles()))
         return m->log->appendLog("DOM转换：有输入文件不存在，用户取消转换");
     const OutputPlan plan =
@@ -311,6 +290,8 @@ void DomConverterDialog::onTaskFinished(DomConversionTask* task, bool success, b
         m->log->appendLog(summary);
     else
         m->log->appendError(summary);
+    if (success)
+        m->t47->noteConverted();
     if (!m->progress->finishFile(success, canceled))
         return;
     setRunning(false);

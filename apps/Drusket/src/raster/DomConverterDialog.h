@@ -32,7 +32,6 @@ protected:
 private:
     void connectFields();
     void restoreSettings();
-    void onFilesChosen(const QStringList& paths);
 
     void startTransform();
     bool confirm(const OutputPlan& plan);

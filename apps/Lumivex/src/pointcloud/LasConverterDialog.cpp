@@ -26,12 +26,14 @@ using namespace JqDomain;
 using namespace RoVuzizUi;
 
 struct LasConverterDialog::Impl {
-    T47Fields* t47;
     InputListField* inputs = new InputListField(
         {"选择LAS点云文件", "LAS文件 (*.las *.laz);;所有文件 (*.*)", "LasConverter.InputFiles"},
         "每行一个LAS文件路径，或点击浏览选择");
     PathField* output = new PathField(
         PathField::Folder, {.title = "选择输出目录", .key = "LasConverter.OutputDirectory"});
+    T47Fields* t47 = new T47Fields(
+        {"选择T47参数文件", "T47参数文件 (*.T47);;所有文件 (*.*)", "LasConverter.T47File"},
+        [list = inputs] { return list->paths(); }, inputs);
     QPushButton* start = new QPushButton("开始转换");
     QPushButton* stop = new QPushButton("停止");
     QPushButton* clearLog = new QPushButton("清空日志");
@@ -43,13 +45,6 @@ struct LasConverterDialog::Impl {
 
     void appendLog(const QString& text) { log->appendLog("LAS转换：" + text); }
     void appendError(const QString& text) { log->appendError("LAS转换：" + text); }
-
-    /// Beside the first cloud.
-    void proposeOutput()
-    {
-        if (const QFileInfo cloud(inputs->paths().value(0)); cloud.isFile())
-            output->propose(cloud.absolutePath());
-    }
 
     /// Throws the reason why the run can't start.
     std::deque<LasConversionRequest> planRun(QWidget* window)
@@ -82,10 +77,7 @@ struct LasConverterDialog::Impl {
 };
 
 LasConverterDialog::LasConverterDialog(QWidget* parent)
-    : QDialog(parent),
-      m(new Impl{new T47Fields(
-          {"选择T47参数文件", "T47参数文件 (*.T47);;所有文件 (*.*)", "LasConverter.T47File"},
-          this)})
+    : QDialog(parent), m(std::make_unique<Impl>())
 {
     setWindowTitle("LAS 坐标转换工具");
     buildUi();
@@ -117,12 +109,12 @@ void LasConverterDialog::buildUi()
 void LasConverterDialog::connectSignals()
 {
     using Self = LasConverterDialog;
-    connect(m->inputs, &InputListField::changed, this, [this] { m->proposeOutput(); });
+    m->inputs->proposeFolderTo(m->output);
     connect(m->inputs, &InputListField::changed, this, &Self::updateActionStates);
     connect(m->output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m->t47, &T47Fields::changed, this, &Self::updateActionStates);
     connect(m->t47, &T47Fields::fileRead, this,
-            [this](const QString& meridian) { m->appendLog("已读取T47中央子午线 " + meridian); });
+            [this](const QString& report) { m->appendLog(report); });
     connect(m->t47, &T47Fields::fileRefused, this,
             [this](const QString& reason) { m->appendError(reason); });
     connect(m->start, &QPushButton::clicked, this, &Self::startConversion);
@@ -190,6 +182,8 @@ void LasConverterDialog::onTaskFinished(const LasConversionResult& result)
     const QString name = QFileInfo(ToQString(m->waiting.front().inputPath)).fileName();
     const QString line = name + "：" + ToQString(result.message);
     result.success || result.canceled ? m->appendLog(line) : m->appendError(line);
+    if (result.success)
+        m->t47->noteConverted();
     m->waiting.pop_front();
     m->progress->finishFile(result.success, result.canceled);
     for (; !m->waiting.empty() && m->progress->outcome() == BatchProgressPanel::Canceled;

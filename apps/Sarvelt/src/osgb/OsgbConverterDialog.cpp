@@ -44,15 +44,17 @@ QString OutputBeside(const QString& model)
 OsgbConverterDialog::OsgbConverterDialog()
     : m_input(new PathField(PathField::Folder, {.title = "选择输入目录", .key = InputKey})),
       m_output(new PathField(PathField::Folder, {.title = "选择输出目录", .key = OutputKey})),
-      m_t47(new T47Fields({"选择 T47 参数文件", "转换参数文件 (*.t47);;所有文件 (*.*)", T47Key},
-                          this)),
+      m_t47(new T47Fields(
+          {"选择 T47 参数文件", "转换参数文件 (*.t47);;所有文件 (*.*)", T47Key},
+          [input = m_input] { return QStringList(input->path()); }, this)),
       m_scan(new QPushButton("扫描"))
 {
     using Self = OsgbConverterDialog;
     auto* fields = Form({{"输入目录：", m_input}, {"输出目录：", m_output}});
     m_t47->addRowsTo(fields);
     setBody(fields, m_scan, {});
-    rememberPaths(true);
+    m_input->restore(InputKey + "Value");
+    m_output->restore(OutputKey + "Value");
     if (!m_input->path().isEmpty())
         m_output->propose(OutputBeside(m_input->path())); // also where the model was moved away
     m_t47->restoreJob();
@@ -63,10 +65,7 @@ OsgbConverterDialog::OsgbConverterDialog()
     connect(m_input, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m_output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m_t47, &T47Fields::changed, this, &Self::updateActionStates);
-    connect(m_t47, &T47Fields::fileRead, this, [this](const QString& meridian) {
-        rememberPaths(false);
-        appendLog("已读取T47中央子午线 " + meridian);
-    });
+    connect(m_t47, &T47Fields::fileRead, this, &Self::appendLog);
     connect(m_t47, &T47Fields::fileRefused, this, &Self::appendError);
     connect(m_scan, &QPushButton::clicked, this, &Self::scanInputDirectory);
     connect(this, &Self::processingStateChanged, this, &Self::updateActionStates);
@@ -80,18 +79,6 @@ void OsgbConverterDialog::appendLog(const QString& line)
 void OsgbConverterDialog::appendError(const QString& line)
 {
     OsgbPage::appendError("OSGB转换：" + line);
-}
-
-void OsgbConverterDialog::rememberPaths(bool restore)
-{
-    for (const auto& [field, key] : {std::pair{m_input, InputKey}, {m_output, OutputKey}}) {
-        if (restore) {
-            field->setPath(JqShared::LastFilePath(key + "Value"));
-        } else {
-            JqShared::RememberLastDirectory(field->path(), key);
-            JqShared::RememberLastFilePath(field->path(), key + "Value");
-        }
-    }
 }
 
 void OsgbConverterDialog::updateActionStates()
@@ -142,7 +129,8 @@ void OsgbConverterDialog::startConversion()
     if (!ConfirmReplace(this, "OSGB 坐标转换", replaced))
         return appendLog("用户取消覆盖已有模型");
     request.mayReplace = !replaced.isEmpty();
-    rememberPaths(false);
+    JqShared::RememberLastDirectory(m_input->path(), InputKey);
+    JqShared::RememberLastDirectory(m_output->path(), OutputKey);
     using Self = OsgbConverterDialog;
     run(
         [request](const OsgbRunListener& listener, const JqShared::CancelCallback& canceled) {
@@ -151,6 +139,8 @@ void OsgbConverterDialog::startConversion()
         [this](const OsgbTransformResult& result) {
             if (result.canceled)
                 return appendLog("已停止转换");
+            if (result.success)
+                m_t47->noteConverted();
             const auto append = result.success ? &Self::appendLog : &Self::appendError;
             (this->*append)(ToQString(result.message));
             (this->*append)(result.success ? "完成转换" : "转换失败");

@@ -18,7 +18,6 @@ private:
     void startConversion() override;
     void appendLog(const QString& line) override;
     void appendError(const QString& line) override;
-    void rememberPaths(bool restore);
     void updateActionStates();
     void suggestOutputDirectory();
     void scanInputDirectory();

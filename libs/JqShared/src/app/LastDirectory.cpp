@@ -120,6 +120,11 @@ void RememberLastFilePath(const QString& path, const QString& key)
     Store(key, AbsolutePath(path));
 }
 
+void ForgetLastFilePath(const QString& key)
+{
+    OpenLastDirectorySettings().remove(key);
+}
+
 QStringList LastFilePaths(const QString& key)
 {
     QStringList paths;

@@ -30,6 +30,7 @@ QString LastFilePath(const QString& key, const QString& fallback = {});
 /// key it is only the folder used last.
 void RememberLastDirectory(const QString& path, const QString& key);
 void RememberLastFilePath(const QString& path, const QString& key);
+void ForgetLastFilePath(const QString& key);
 
 /// Several paths under one key, joined with ";". An empty list changes nothing.
 QStringList LastFilePaths(const QString& key);

@@ -1,5 +1,6 @@
 #include "converter/InputListField.h"
 
+#include "app/LastDirectory.h"
 #include "forms/Layouts.h"
 #include "forms/PathDrop.h"
 
@@ -23,7 +24,7 @@ InputListField::InputListField(Chooser chooser, const QString& placeholder, QWid
     connect(m_edit, &QPlainTextEdit::textChanged, this, &InputListField::changed);
     connect(m_add, &QPushButton::clicked, this, &InputListField::browse);
     connect(m_remove, &QPushButton::clicked, this, &InputListField::removeCurrentLine);
-    TakePaths(m_edit, [this](const QStringList& paths) { take(paths); });
+    TakePaths(m_edit, [this](const QStringList& paths) { addPaths(paths); });
 }
 
 QStringList InputListField::paths() const
@@ -63,6 +64,25 @@ void InputListField::addPaths(const QStringList& paths)
     setPaths(all);
 }
 
+void InputListField::restore(const QString& key)
+{
+    setPaths(JqShared::LastFilePaths(key));
+    connect(this, &InputListField::changed, this, [this, key] {
+        paths().isEmpty() ? JqShared::ForgetLastFilePath(key)
+                          : JqShared::RememberLastFilePaths(paths(), key);
+    });
+}
+
+void InputListField::proposeFolderTo(PathField* output)
+{
+    const auto propose = [this, output] {
+        if (const QFileInfo file(paths().value(0)); file.isFile())
+            output->propose(file.absolutePath());
+    };
+    propose();
+    connect(this, &InputListField::changed, output, propose);
+}
+
 void InputListField::removeCurrentLine()
 {
     QTextCursor cursor = m_edit->textCursor();
@@ -79,7 +99,6 @@ void InputListField::removeCurrentLine()
     cursor.movePosition(QTextCursor::NextBlock, QTextCursor::MoveAnchor,
                         std::min(line, m_edit->blockCount() - 1));
     m_edit->setTextCursor(cursor);
-    emit lineRemoved();
 }
 
 void InputListField::setLocked(bool locked)
@@ -93,13 +112,7 @@ void InputListField::setLocked(bool locked)
 void InputListField::browse()
 {
     if (const QStringList chosen = ChooseOpenFiles(this, m_chooser); !chosen.isEmpty())
-        take(chosen);
-}
-
-void InputListField::take(const QStringList& chosen)
-{
-    addPaths(chosen);
-    emit filesChosen(chosen);
+        addPaths(chosen);
 }
 
 } // namespace RoVuzizUi

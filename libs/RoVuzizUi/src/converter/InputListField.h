@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/Choosers.h"
+#include "forms/PathField.h"
 
 #include <QWidget>
 
@@ -24,6 +24,10 @@ public:
     void setPaths(const QStringList& paths);
     /// Appends those that aren't listed yet; letter case counts.
     void addPaths(const QStringList& paths);
+    /// Shows what stood here last time, and keeps every change for the next.
+    void restore(const QString& key);
+    /// Proposes the folder of the first file, from now on and whatever changes the list.
+    void proposeFolderTo(PathField* output);
     /// Removes the selection, or else the line under the cursor.
     void removeCurrentLine();
 
@@ -35,13 +39,9 @@ public:
 signals:
     /// Every change of the text.
     void changed();
-    /// After "添加..." or a drop, with all that were chosen.
-    void filesChosen(const QStringList& paths);
-    void lineRemoved();
 
 private:
     void browse();
-    void take(const QStringList& chosen);
 
     Chooser m_chooser;
     QPlainTextEdit* m_edit;

@@ -62,10 +62,10 @@ T47ParameterSet ReadUsableSet(const QString& path)
 
 } // namespace
 
-T47Fields::T47Fields(const Chooser& chooser, QObject* parent)
-    : QObject(parent), m_key(chooser.key), m_file(new PathField(PathField::OpenFile, chooser)),
-      m_t47Meridian(new QLineEdit), m_sourceMeridian(MakeCentralMeridianEdit()),
-      m_plane(new QComboBox), m_missing(new ErrorLabel)
+T47Fields::T47Fields(const Chooser& chooser, std::function<QStringList()> inputs, QObject* parent)
+    : QObject(parent), m_key(chooser.key), m_inputs(std::move(inputs)),
+      m_file(new PathField(PathField::OpenFile, chooser)), m_t47Meridian(new QLineEdit),
+      m_sourceMeridian(MakeCentralMeridianEdit()), m_plane(new QComboBox), m_missing(new ErrorLabel)
 {
     m_t47Meridian->setReadOnly(true);
     m_t47Meridian->setFocusPolicy(Qt::NoFocus);
@@ -77,7 +77,11 @@ T47Fields::T47Fields(const Chooser& chooser, QObject* parent)
             onFileEntered();
         emit changed();
     });
-    connect(m_sourceMeridian, &QLineEdit::textChanged, this, &T47Fields::updateRows);
+    connect(m_sourceMeridian, &QLineEdit::textChanged, this, [this] {
+        m_typedBeside = m_readFile;
+        m_convertedInputs.clear();
+        updateRows();
+    });
     connect(m_plane, &QComboBox::currentIndexChanged, this, &T47Fields::updateRows);
     connect(m_file, &PathField::pathChosen, this, &T47Fields::onFileEntered);
     connect(m_file->edit(), &QLineEdit::editingFinished, this, [this] {
@@ -104,44 +108,50 @@ QString T47Fields::settingsKey(const char* name) const
 
 void T47Fields::restoreJob()
 {
-    m_file->setPath(JqShared::LastFilePath(m_key + "Value"));
-    if (std::string ignored;
-        !m_file->path().isEmpty() && JqShared::Attempt(&ignored, [this] { readFile(); })) {
-        const QSettings store = JqShared::OpenLastDirectorySettings();
-        if (const QString meridian = store.value(settingsKey("SourceMeridian")).toString();
-            !meridian.isEmpty())
-            restoreSourceMeridian(meridian,
-                                  store.value(settingsKey("FollowedMeridian")).toString());
-        m_plane->setCurrentIndex(
-            m_plane->findText(store.value(settingsKey("SourcePlane")).toString()));
+    m_file->restore(m_key + "Value");
+    std::string ignored;
+    const bool read =
+        !m_file->path().isEmpty() && JqShared::Attempt(&ignored, [this] { readFile(); });
+    const QSettings store = JqShared::OpenLastDirectorySettings();
+    const auto stored = [&](const char* name) { return store.value(settingsKey(name)); };
+    if (const QString meridian = stored("SourceMeridian").toString(); !meridian.isEmpty()) {
+        m_sourceMeridian->setText(meridian);
+        if (const QVariant beside = stored("SourceMeridianTypedBeside"); beside.isValid()) {
+            m_typedBeside = beside.toString();
+            m_convertedInputs = stored("SourceMeridianInputs").toStringList();
+        } else if (meridian == stored("FollowedMeridian").toString() ||
+                   meridian == fileMeridian()) {
+            m_typedBeside.reset();
+        }
     }
+    if (read)
+        m_plane->setCurrentIndex(m_plane->findText(stored("SourcePlane").toString()));
     m_keepsJob = true;
-}
-
-void T47Fields::restoreSourceMeridian(const QString& meridian, const QString& followed)
-{
-    m_sourceMeridian->setText(meridian);
-    // One that agrees with the file counts as followed, or the next site's file would find it
-    // typed.
-    m_followed = meridian == fileMeridian() ? meridian : followed;
-    followFileMeridian();
+    updateRows();
 }
 
 void T47Fields::keepJob() const
 {
     if (!m_keepsJob)
         return;
-    JqShared::RememberLastFilePath(m_file->path(), m_key + "Value");
     QSettings store = JqShared::OpenLastDirectorySettings();
-    store.setValue(settingsKey("SourceMeridian"), m_sourceMeridian->text());
-    store.setValue(settingsKey("FollowedMeridian"), m_followed);
+    const QString meridian = m_sourceMeridian->text();
+    store.setValue(settingsKey("SourceMeridian"), meridian);
     store.setValue(settingsKey("SourcePlane"), m_plane->currentText());
+    store.remove(settingsKey(m_typedBeside ? "FollowedMeridian" : "SourceMeridianTypedBeside"));
+    if (!m_typedBeside)
+        return store.setValue(settingsKey("FollowedMeridian"), meridian);
+    store.setValue(settingsKey("SourceMeridianTypedBeside"), *m_typedBeside);
+    store.setValue(settingsKey("SourceMeridianInputs"), m_convertedInputs);
 }
 
 const T47ParameterSet& T47Fields::readParameters()
 {
+    const auto meridians = [this] { return m_t47Meridian->text() + m_sourceMeridian->text(); };
+    const QString shown = meridians();
     readFile();
-    followFileMeridian();
+    followFile();
+    Require(meridians() == shown, "T47 文件的中央子午线已改变，请核对原始坐标中央子午线后再开始");
     RequireNoError(missingDetail());
     return m_parameters;
 }
@@ -155,11 +165,14 @@ void T47Fields::readFile()
         failure = error.what();
         m_parameters = {};
     }
+    const bool isOther = m_file->path() != m_readFile;
+    if (failure.isEmpty())
+        m_readFile = m_file->path();
     const bool hasMeridian = failure.isEmpty() && JqAlgorithm::T47CentralMeridian(m_parameters);
     m_t47Meridian->setText(hasMeridian ? ToQString(m_parameters.centralMeridianText) : QString());
     m_t47Meridian->setPlaceholderText(failure.isEmpty() ? "参数没有中央子午线" : NothingRead);
     if (const QString plane = failure.isEmpty() ? DescribePlane(m_parameters) : QString();
-        m_plane->findText(plane) < 0) {
+        isOther || m_plane->findText(plane) < 0) {
         m_plane->clear();
         m_plane->addItem("普通高斯平面（投影面高 0）", int(SourcePlane::Ordinary));
         m_plane->addItem(plane, int(SourcePlane::OfSet));
@@ -177,24 +190,54 @@ void T47Fields::onFileEntered()
         emit fileRefused(ToQString(error));
         return;
     }
-    followFileMeridian();
-    emit fileRead(m_t47Meridian->text());
+    const QString before = m_sourceMeridian->text();
+    followFile();
+    QString report = "已读取T47中央子午线 " + m_t47Meridian->text();
+    if (const QString now = m_sourceMeridian->text();
+        now != before && before != UnsetCentralMeridianText)
+        report += "，原始坐标中央子午线由 " + before + " 改为 " + now;
+    emit fileRead(report);
 }
 
 QString T47Fields::fileMeridian() const
 {
     const auto meridian = JqAlgorithm::T47CentralMeridian(m_parameters);
-    return meridian ? ToQString(JqShared::FormatDmsAngle(*meridian, 'E')) : QString();
+    return meridian ? ToQString(JqShared::FormatDmsAngle(*meridian, 'E'))
+                    : QString(UnsetCentralMeridianText);
 }
 
-void T47Fields::followFileMeridian()
+void T47Fields::followFile()
 {
-    const QString meridian = fileMeridian();
-    const bool typed = source().centralMeridian != 0 && m_sourceMeridian->text() != m_followed;
-    if (meridian.isEmpty() || typed)
-        return;
-    m_followed = meridian;
-    m_sourceMeridian->setText(m_followed);
+    if (!keepsTypedMeridian()) {
+        m_sourceMeridian->setText(fileMeridian());
+        m_typedBeside.reset();
+    }
+    updateRows();
+}
+
+bool T47Fields::keepsTypedMeridian()
+{
+    if (!m_typedBeside || source().centralMeridian == 0)
+        return false;
+    if (m_typedBeside == m_readFile)
+        return true;
+    const QStringList inputs = m_inputs();
+    const auto isListed = [&](const QString& path) { return inputs.contains(path); };
+    if (!m_convertedInputs.isEmpty() && std::ranges::none_of(m_convertedInputs, isListed))
+        return false;
+    m_convertedInputs.clear(); // from now on it's this file's
+    return true;
+}
+
+void T47Fields::noteConverted()
+{
+    if (m_sourceMeridian->text() == fileMeridian())
+        m_typedBeside.reset();
+    if (m_typedBeside) {
+        m_typedBeside = m_readFile;
+        m_convertedInputs = m_inputs();
+    }
+    updateRows();
 }
 
 SourceCoordinates T47Fields::source() const
@@ -213,6 +256,15 @@ std::string T47Fields::missingDetail() const
     return m_parameters.IsUsable() ? JqAlgorithm::MissingSourceDetail(m_parameters, source()) : "";
 }
 
+/// Whether it was typed for another T47 file, perhaps, and matters.
+bool T47Fields::isMeridianDoubtful() const
+{
+    const bool isNeeded =
+        !JqAlgorithm::MissingSourceDetail(m_parameters, {.plane = source().plane}).empty();
+    return isNeeded && m_typedBeside && !m_typedBeside->isEmpty() && m_typedBeside != m_readFile &&
+           m_sourceMeridian->text() != fileMeridian();
+}
+
 bool T47Fields::isComplete() const
 {
     return !m_file->path().isEmpty() && m_parameters.IsUsable() && missingDetail().empty();
@@ -225,10 +277,12 @@ void T47Fields::updateRows()
         JqAlgorithm::LeavesSourcePlaneOpen(m_parameters, source().centralMeridian);
     if (m_form)
         m_form->setRowVisible(m_plane, asksForPlane);
-    if (const std::string missing = missingDetail(); missing.empty())
-        m_missing->hide();
-    else
+    if (const std::string missing = missingDetail(); !missing.empty())
         m_missing->showError(ToQString(missing));
+    else if (isMeridianDoubtful())
+        m_missing->showError("请核对原始坐标中央子午线：它是选这个 T47 文件之前填写的");
+    else
+        m_missing->hide();
     keepJob();
     emit changed();
 }

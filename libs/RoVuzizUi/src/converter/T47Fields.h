@@ -13,10 +13,16 @@ class ErrorLabel;
 
 /// The rows that every converter has for its T47 file and for what the user must say of the data:
 /// their meridian, and their plane where the meridians leave it open.
+///
+/// The meridian is the T47 file's own until the user types one. His goes when both the data that
+/// were converted with it and the T47 file have given way to others. Before that, it may be meant
+/// for the file that he chooses: it stays, and a red line names it. The plane is asked anew for
+/// every file.
 class T47Fields : public QObject {
     Q_OBJECT
 public:
-    T47Fields(const Chooser& chooser, QObject* parent);
+    /// `inputs` tells which data the window lists.
+    T47Fields(const Chooser& chooser, std::function<QStringList()> inputs, QObject* parent);
 
     /// The window's form then owns the widgets.
     void addRowsTo(QFormLayout* form);
@@ -26,34 +32,38 @@ public:
     void restoreJob();
 
     /// Reads the file, which may have changed since it was chosen. Throws the sentence for the user
-    /// when it is no usable set, or when a detail of the source is missing. source() may answer
-    /// otherwise afterwards: a meridian that nobody typed follows the file's.
+    /// when it is no usable set, when a detail of the source is missing, and once when the file's
+    /// meridian has changed.
     const JqDomain::T47ParameterSet& readParameters();
     JqDomain::SourceCoordinates source() const;
     /// A usable file has been read, and nothing is missing.
     bool isComplete() const;
 
+    /// The listed data, or some of them, were converted with what the fields say.
+    void noteConverted();
+
     void setEnabled(bool enabled);
 
 signals:
     void changed();
-    /// After the user picked a file or typed its path. A source meridian that nobody typed has
-    /// followed the file's.
-    void fileRead(const QString& meridian);
+    /// After the user picked a file or typed its path, with a line for the log.
+    void fileRead(const QString& report);
     void fileRefused(const QString& reason);
 
 private:
     void readFile();
     void onFileEntered();
     QString fileMeridian() const;
-    void followFileMeridian();
+    void followFile();
+    bool keepsTypedMeridian();
     void updateRows();
-    void restoreSourceMeridian(const QString& meridian, const QString& followed);
     void keepJob() const;
     std::string missingDetail() const;
+    bool isMeridianDoubtful() const;
     QString settingsKey(const char* name) const;
 
     QString m_key;
+    std::function<QStringList()> m_inputs;
     PathField* m_file;
     QLineEdit* m_t47Meridian;
     QLineEdit* m_sourceMeridian;
@@ -61,8 +71,12 @@ private:
     ErrorLabel* m_missing;
     QFormLayout* m_form = nullptr;
     JqDomain::T47ParameterSet m_parameters;
+    QString m_readFile; // the last that was usable
     bool m_keepsJob = false;
-    QString m_followed; // the source meridian that the program filled in
+
+    /// The T47 file beside which the user typed the source meridian; null while it's the file's.
+    std::optional<QString> m_typedBeside;
+    QStringList m_convertedInputs; ///< with the typed meridian
 };
 
 } // namespace RoVuzizUi

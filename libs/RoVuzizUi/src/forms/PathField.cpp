@@ -32,6 +32,15 @@ void PathField::setPath(const QString& path)
     m_edit->setText(path);
 }
 
+void PathField::restore(const QString& key)
+{
+    setPath(JqShared::LastFilePath(key));
+    connect(this, &PathField::pathChanged, this, [key](const QString& changed) {
+        changed.isEmpty() ? JqShared::ForgetLastFilePath(key)
+                          : JqShared::RememberLastFilePath(changed, key);
+    });
+}
+
 void PathField::propose(const QString& path)
 {
     if (this->path().isEmpty() || this->path() == m_proposal)

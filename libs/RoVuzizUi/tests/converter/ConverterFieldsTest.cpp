@@ -79,19 +79,21 @@ protected:
     void open()
     {
         window = std::make_unique<QWidget>();
-        fields = new T47Fields({.key = "Test.T47File"}, window.get());
+        fields = new T47Fields(
+            {.key = "Test.T47File"}, [this] { return inputs; }, window.get());
         auto* form = new QFormLayout;
         fields->addRowsTo(form);
         window->setLayout(form);
         fields->restoreJob();
     }
-    void chooseSet(const char* meridian, const QByteArray& more = {})
+    void chooseSet(const char* meridian, const QByteArray& more = {}, const char* name = "site.t47")
     {
-        answers.choose(folder.write("site.t47", QByteArray("[T47]\nFormatVersion=3\nModel=4\n"
-                                                           "CentralMeridian=\"") +
-                                                    meridian + "\"\n" + more));
+        answers.choose(folder.write(name, QByteArray("[T47]\nFormatVersion=3\nModel=4\n"
+                                                     "CentralMeridian=\"") +
+                                              meridian + "\"\n" + more));
         pressBeside(*window, "T47参数文件：");
     }
+    bool namesMeridian() const { return showsText(*window, "请核对原始坐标中央子午线"); }
     QLineEdit& source() { return *editor<QLineEdit>(*window, "原始坐标中央子午线："); }
     QComboBox& plane() { return *editor<QComboBox>(*window, "原始坐标所在平面："); }
 
@@ -99,6 +101,7 @@ protected:
     ModalAnswers answers;
     std::unique_ptr<QWidget> window;
     T47Fields* fields = nullptr;
+    QStringList inputs{"/甲/dom.tif"};
 };
 
 } // namespace
@@ -119,35 +122,69 @@ TEST_F(T47FieldsTest, TheSourceMeridianFollowsTheFileUntilItIsTyped)
     EXPECT_FALSE(fields->isComplete());
 }
 
-TEST_F(T47FieldsTest, OnlyATypedSourceMeridianOutlivesTheJobOfAnotherSite)
+TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
 {
-    chooseSet("117:00:00.00000E");
-    open();
-    chooseSet("114:00:00.00000E");
-    EXPECT_EQ(fields->source().centralMeridian, 114);
+    for (const bool restarts : {false, true}) {
+        SCOPED_TRACE(restarts);
+        const auto rest = [&] { restarts ? open() : void(); };
+        source().setText("120:00:00.00000E"); // before anything else
+        chooseSet("117:00:00.00000E", {}, "甲.t47");
+        EXPECT_EQ(fields->source().centralMeridian, 120);
+        EXPECT_FALSE(namesMeridian()) << "it can only be meant for this file";
+        fields->noteConverted();
+        rest();
+        chooseSet("117:30:00.00000E", {}, "甲改.t47"); // the same data once more
+        EXPECT_EQ(fields->source().centralMeridian, 120);
+        EXPECT_TRUE(namesMeridian());
+        fields->noteConverted();
+        EXPECT_FALSE(namesMeridian());
 
-    source().setText("120:00:00.00000E");
-    open();
-    chooseSet("117:00:00.00000E");
-    EXPECT_EQ(fields->source().centralMeridian, 120);
+        inputs = {"/乙/dom.tif"};
+        rest();
+        chooseSet("114:00:00.00000E", {}, "乙.t47");
+        EXPECT_EQ(fields->source().centralMeridian, 114) << "the last client's";
+
+        source().setText("111:00:00.00000E"); // for the next client, whose file comes last
+        inputs = {"/丙/dom.tif"};
+        rest();
+        chooseSet("108:00:00.00000E", {}, "丙.t47");
+        EXPECT_EQ(fields->source().centralMeridian, 111);
+        EXPECT_TRUE(namesMeridian());
+        rest();
+        EXPECT_TRUE(namesMeridian());
+        source().setText("111:15:00.00000E");
+        EXPECT_FALSE(namesMeridian());
+        fields->noteConverted();
+        inputs = {"/甲/dom.tif"};
+        chooseSet("000:00:00.00000E", {}, "无子午线.t47");
+        EXPECT_EQ(fields->source().centralMeridian, 0);
+    }
 }
 
-TEST_F(T47FieldsTest, ACorrectedFileTakesASourceMeridianAlongThatNobodyTyped)
+TEST_F(T47FieldsTest, ACorrectedFileStopsOnceWhenItsMeridianIsAnother)
 {
     const auto correct = [&](QByteArray from, QByteArray to) {
         folder.write("site.t47", folder.read("site.t47").replace(from, to));
     };
+    const auto refusal = [&] { return ErrorOf([&] { (void)fields->readParameters(); }); };
+    constexpr char changed[] = "T47 文件的中央子午线已改变，请核对原始坐标中央子午线后再开始";
     chooseSet("117:00:00.00000E");
-    correct("117:", "114:");
-    EXPECT_EQ(fields->readParameters().centralMeridianText, "114:00:00.00000E");
-    EXPECT_EQ(fields->source().centralMeridian, 114);
-    correct("114:", "111:");
-    open();
-    EXPECT_EQ(fields->source().centralMeridian, 111);
+    correct("Model=4", "Model=4\n[parameters4]\nCX=5\n[T47]");
+    EXPECT_EQ(refusal(), "");
+    for (const auto& [from, to, restarts] :
+         {std::tuple{"117:", "114:", false}, std::tuple{"114:", "111:", true}}) {
+        correct(from, to);
+        if (restarts)
+            open();
+        EXPECT_EQ(refusal(), changed);
+        EXPECT_EQ(source().text().left(4), to);
+        EXPECT_EQ(refusal(), "");
+    }
 
     source().setText("120:00:00.00000E");
+    fields->noteConverted();
     correct("111:", "117:");
-    (void)fields->readParameters();
+    EXPECT_EQ(refusal(), changed);
     EXPECT_EQ(fields->source().centralMeridian, 120);
 }
 
@@ -182,8 +219,12 @@ TEST_F(T47FieldsTest, AsksForThePlaneOnlyWhereTheMeridiansLeaveItOpen)
     EXPECT_TRUE(plane().isHidden());
     EXPECT_TRUE(fields->isComplete());
     source().setText("117:00:00.00000E");
+    EXPECT_TRUE(fields->isComplete());
     chooseSet("117:00:00.00000E", "ProjectionHeight=300\n");
     EXPECT_FALSE(fields->isComplete()) << "that answer was for another plane";
+    selectEntry(*window, "原始坐标所在平面：", "T47 投影面（投影面高 300）");
+    chooseSet("117:00:00.00000E", "ProjectionHeight=300\n", "next.t47");
+    EXPECT_FALSE(fields->isComplete()) << "and that one for another site";
 }
 
 TEST_F(T47FieldsTest, ThePlanesAreToldApartByWhateverMovesPoints)

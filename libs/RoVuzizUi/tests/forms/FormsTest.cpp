@@ -121,8 +121,6 @@ TEST(PathDrop, DroppedAndPastedFilesAreEnteredAsTheirPaths)
     InputListField list({"选择"}, {});
     QStringList chosen;
     QObject::connect(&field, &PathField::pathChosen, [&](const QString& path) { chosen << path; });
-    QObject::connect(&list, &InputListField::filesChosen,
-                     [&](const QStringList& paths) { chosen << paths; });
 
     field.setPath("/data/old");
     dropFiles(*field.edit(), {"/data/成果 1/"});
@@ -130,7 +128,7 @@ TEST(PathDrop, DroppedAndPastedFilesAreEnteredAsTheirPaths)
     list.setPaths({"/data/b.las"});
     dropFiles(*list.edit()->viewport(), {"/data/a.las", "/data/b.las"});
     EXPECT_EQ(list.paths(), QStringList({"/data/b.las", "/data/a.las"}));
-    EXPECT_EQ(chosen, QStringList({"/data/成果 1", "/data/a.las", "/data/b.las"}));
+    EXPECT_EQ(chosen, QStringList("/data/成果 1"));
 
     auto* copied = new QMimeData;
     copied->setUrls({QUrl("file:///data/c.las")});
