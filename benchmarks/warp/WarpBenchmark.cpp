@@ -23,8 +23,7 @@ void ChangeMeridian(benchmark::State& state, JqTest::TestRaster raster, bool ele
                  .outputPath = folder / "ours.tif",
                  .parameters = set,
                  .parametersLoaded = true,
-                 .sourceCentralMeridian = 117,
-                 .hasSourceCentralMeridian = true,
+                 .source = {117},
                  .elevationMode = elevation});
             Require(result.success, result.message);
         });

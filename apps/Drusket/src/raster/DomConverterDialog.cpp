@@ -67,13 +67,8 @@ struct DomConverterDialog::Impl {
         Require(!files.isEmpty(), "未选择有效的输入文件");
         Require(!folder->path().isEmpty(), "未设置输出目录");
         Require(QDir().mkpath(folder->path()), "无法创建输出目录 " + folder->path());
-        const T47ParameterSet& parameters = t47->readParameters();
-        const SourceCoordinates source = t47->source();
-        return {.parameters = parameters,
-                .parametersLoaded = true,
-                .sourceCentralMeridian = source.centralMeridian,
-                .hasSourceCentralMeridian = true,
-                .sourcePlane = source.plane};
+        const T47ParameterSet& parameters = t47->readParameters(); // the source may follow it
+        return {.parameters = parameters, .parametersLoaded = true, .source = t47->source()};
     }
 
     QThreadPool pool;
@@ -190,12 +185,12 @@ void DomConverterDialog::startTransform()
     if (!confirm(plan))
         return;
     request.overwrite = !plan.existing.isEmpty();
-    const QStringList contradictions = DeVozIO::FindContradictions(
-        inputs, DeVozIO::DomCoordinateTransformer::DeclaredSystem, request.parameters,
-        {request.sourceCentralMeridian, request.sourcePlane});
+    const QStringList contradictions =
+        DeVozIO::FindContradictions(inputs, DeVozIO::DomCoordinateTransformer::DeclaredSystem,
+                                    request.parameters, request.source);
     if (!ConfirmOtherSystems(this, contradictions))
         return m->log->appendLog("DOM转换：坐标系不一致，用户取消转换");
-    request.sourceConfirmed = !contradictions.isEmpty();
+    request.source.isConfirmed = !contradictions.isEmpty();
 
     const auto heightFiles = ChangesHeights(request.parameters)
                                  ? ChooseHeightFiles(this, inputs, m->elevation->isChecked())
@@ -247,8 +242,8 @@ void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, 
                               .arg(heightFileCount)
                               .arg(ToQString(DeVozService::HeightPlanLine(request.parameters)))
                               .arg(fileCount - heightFileCount));
-    for (const std::string& line : DeVozService::MeridianPlanLines(
-             request.parameters, {request.sourceCentralMeridian, request.sourcePlane}))
+    for (const std::string& line :
+         DeVozService::MeridianPlanLines(request.parameters, request.source))
         m->log->appendLog("DOM转换：" + ToQString(line));
     if (JqAlgorithm::T47CentralMeridian(request.parameters))
         m->log->appendLog("DOM转换：输出投影信息为 " +

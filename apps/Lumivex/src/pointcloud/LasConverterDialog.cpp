@@ -53,7 +53,7 @@ struct LasConverterDialog::Impl {
         const QString folder = output->path();
         Require(!files.isEmpty(), "未选择有效的输入文件");
         const T47ParameterSet& parameters = t47->readParameters();
-        const SourceCoordinates source = t47->source();
+        SourceCoordinates source = t47->source();
         if (!ConfirmMissingFiles(window, inputs->missingFiles()))
             throw JqShared::Canceled("有输入文件不存在，用户取消转换");
         const QString clash = DeVozService::FindClashingOutput(files, folder);
@@ -67,11 +67,12 @@ struct LasConverterDialog::Impl {
             files, DeVozService::LasConversionService::DeclaredSystem, parameters, source);
         if (!ConfirmOtherSystems(window, contradictions))
             throw JqShared::Canceled("坐标系不一致，用户取消转换");
+        source.isConfirmed = !contradictions.isEmpty();
         std::deque<LasConversionRequest> requests;
         for (const QString& file : files)
-            requests.push_back(
-                {file.toStdString(), DeVozService::ConvertedLasPath(file, folder).toStdString(),
-                 parameters, source.centralMeridian, source.plane, !contradictions.isEmpty()});
+            requests.push_back({file.toStdString(),
+                                DeVozService::ConvertedLasPath(file, folder).toStdString(),
+                                parameters, source});
         return requests;
     }
 };

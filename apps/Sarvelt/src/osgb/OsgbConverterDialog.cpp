@@ -107,23 +107,20 @@ void OsgbConverterDialog::scanInputDirectory()
 
 void OsgbConverterDialog::startConversion()
 {
-    SourceCoordinates source;
     OsgbTransformRequest request{.outputRoot = m_output->path().toStdString()};
     QStringList replaced;
     if (std::string error; !JqShared::Attempt(&error, [&] {
             const WaitCursor waiting;
             request.parameters = m_t47->readParameters();
-            source = m_t47->source();
-            request.sourceCentralMeridian = source.centralMeridian;
-            request.sourcePlane = source.plane;
+            request.source = m_t47->source();
             request.dataset = Scan(m_input->path());
             replaced = DeVozService::FindReplacedFiles(request);
         }))
         return appendError(ToQString(error));
     const std::string other =
-        DeVozIO::ContradictingSystem(request.dataset.srs, request.parameters, source);
-    request.sourceConfirmed = !other.empty();
-    if (request.sourceConfirmed &&
+        DeVozIO::ContradictingSystem(request.dataset.srs, request.parameters, request.source);
+    request.source.isConfirmed = !other.empty();
+    if (request.source.isConfirmed &&
         !ConfirmOtherSystems(this, {QDir(m_input->path()).dirName() + "：" + ToQString(other)}))
         return appendLog("坐标系不一致，用户取消转换");
     if (!ConfirmReplace(this, "OSGB 坐标转换", replaced))

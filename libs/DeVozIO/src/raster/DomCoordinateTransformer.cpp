@@ -132,12 +132,11 @@ void PlaceInTargetPlane(RasterTransformRun& run)
     RasterPlacement& placement = run.placement;
     run.result.t47Applied = true;
     const auto meridian = JqAlgorithm::T47CentralMeridian(request.parameters);
-    const SourceCoordinates source{request.hasSourceCentralMeridian ? request.sourceCentralMeridian
-                                                                    : meridian.value_or(0),
-                                   request.sourcePlane};
+    SourceCoordinates source = request.source;
+    if (source.centralMeridian == 0)
+        source.centralMeridian = meridian.value_or(0);
     const T47PointChain& chain = placement.chain.emplace(request.parameters, source);
-    if (!request.sourceConfirmed)
-        RequireSourcePlane(placement.projectionWkt, request.parameters, source);
+    RequireSourcePlane(placement.projectionWkt, request.parameters, source);
     placement.projectionWkt =
         meridian ? DeclaredPlane(JqAlgorithm::TargetPlane(request.parameters, source)) : "";
     run.result.targetProjectionBuilt = !placement.projectionWkt.empty();

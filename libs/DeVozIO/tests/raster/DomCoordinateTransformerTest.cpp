@@ -114,8 +114,7 @@ protected:
     DomCoordinateTransformRequest request{.inputPath = folder.utf8Path("影像.tif"),
                                           .parameters = Site("117:00:00.00000E"),
                                           .parametersLoaded = true,
-                                          .sourceCentralMeridian = 117,
-                                          .hasSourceCentralMeridian = true,
+                                          .source = {117},
                                           .overwrite = true};
     std::vector<DomCoordinateTransformProgress> reports;
 };
@@ -152,7 +151,7 @@ TEST_F(RasterTransform, AMarkLandsWhereProjAndTheFormulasPutIt)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.output);
         request.parameters = Site(c.meridianText, c.height);
-        request.sourcePlane = c.plane;
+        request.source.plane = c.plane;
         const Image image = Convert(c.output);
         const GDALColorTable* palette = image.dataset->GetRasterBand(1)->GetColorTable();
         const auto cells = image.Cells();
@@ -189,8 +188,8 @@ TEST_F(RasterTransform, ARasterOfSeveralChunksKeepsEveryPixel)
     const Image source(request.inputPath);
     // The second meridian is so near that resampling changes no pixel.
     for (const double meridian : {117.0, 117.000001}) {
-        request.sourceCentralMeridian = meridian;
-        request.sourceConfirmed = true;
+        request.source.centralMeridian = meridian;
+        request.source.isConfirmed = true;
         const Image image = Convert("out.tif");
         for (int band = 1; band <= 4; ++band)
             EXPECT_TRUE(image.Cells(band) == source.Cells(band)) << meridian << ' ' << band;
@@ -217,7 +216,7 @@ TEST_F(RasterTransform, HeightsFollowTheFitAtTheirOwnPlace)
                .value = [](int, int, int band) { return 100.0 + 3000 * band; }}
         .Write(request.inputPath);
     request.elevationMode = true;
-    request.sourcePlane = SourcePlane::OfSet;
+    request.source.plane = SourcePlane::OfSet;
 
     for (const PlaneFitParameters& fit : {plane, saddle}) {
         for (const char* meridian : {"117", "114"}) {

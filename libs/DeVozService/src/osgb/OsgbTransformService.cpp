@@ -30,20 +30,14 @@ CoordinatePoint ComputeTransformedOrigin(const CoordinatePoint& origin, const T4
     return {moved.x, moved.y, moved.z};
 }
 
-SourceCoordinates SourceOf(const OsgbTransformRequest& request)
-{
-    return {request.sourceCentralMeridian, request.sourcePlane};
-}
-
 /// The declared system of the moved model. Throws when the model can't lie where the user says.
 std::string CheckSrs(const OsgbTransformRequest& request)
 {
     const std::string& srs = request.dataset.srs;
     Require(!DeVozIO::IsLocalOsgbSystem(srs),
             "模型在局部坐标系 " + srs + " 中，不在高斯平面上，不能转换");
-    if (!request.sourceConfirmed)
-        DeVozIO::RequireSourcePlane(srs, request.parameters, SourceOf(request));
-    const std::string after = DeVozIO::DeclarationAfter(srs, request.parameters, SourceOf(request));
+    DeVozIO::RequireSourcePlane(srs, request.parameters, request.source);
+    const std::string after = DeVozIO::DeclarationAfter(srs, request.parameters, request.source);
     return after == srs ? srs : DeVozIO::ShortestDeclaration(after);
 }
 
@@ -51,7 +45,7 @@ void LogPlan(const OsgbTransformRequest& request, const std::string& outputSrs,
              const OsgbRunListener& listener)
 {
     const OsgbDatasetScan& dataset = request.dataset;
-    for (const std::string& line : MeridianPlanLines(request.parameters, SourceOf(request)))
+    for (const std::string& line : MeridianPlanLines(request.parameters, request.source))
         listener.Log(line);
     listener.Log(HeightPlanLine(request.parameters));
     listener.Log(outputSrs == dataset.srs ? "输出保留原SRS投影信息"
@@ -142,7 +136,7 @@ OsgbTransformResult OsgbTransformService::Transform(const OsgbTransformRequest& 
     return Guarded<OsgbTransformResult>([&] {
         const OsgbDatasetScan& dataset = request.dataset;
         const std::string outputSrs = CheckSrs(request);
-        const T47PointChain chain(request.parameters, SourceOf(request));
+        const T47PointChain chain(request.parameters, request.source);
         const DeVozIO::OsgbTileMove move{chain, dataset.origin,
                                          ComputeTransformedOrigin(dataset.origin, chain)};
         const QStringList replaced = FindReplacedFiles(request);

@@ -65,17 +65,16 @@ private:
                 "输入文件不存在 - " + m_request.inputPath);
         Log("开始读取 " + FileName(m_request.inputPath));
         Phase("读取中…")(0);
-        const JqAlgorithm::T47PointChain chain(m_request.parameters, m_source);
+        const JqAlgorithm::T47PointChain chain(m_request.parameters, m_request.source);
         const auto move = [&](auto east, auto north, auto height) {
             chain.TransformColumnsForward(east, north, height);
         };
         LasCloudTransformer cloud(m_request.inputPath, move, canceled);
         m_total = cloud.header().pointCount;
         const std::string declared = Las::ReadSpatialReference(cloud.header()).Wkt();
-        if (!m_request.sourceConfirmed)
-            DeVozIO::RequireSourcePlane(declared, m_request.parameters, m_source);
+        DeVozIO::RequireSourcePlane(declared, m_request.parameters, m_request.source);
         const std::string outputSystem =
-            DeVozIO::DeclarationAfter(declared, m_request.parameters, m_source);
+            DeVozIO::DeclarationAfter(declared, m_request.parameters, m_request.source);
         LogPlan(declared, outputSystem);
 
         const auto survey = cloud.SurveyPoints(Phase("转换中…"));
@@ -112,7 +111,7 @@ private:
         Log("共 " + std::to_string(m_total) + " 个点");
         Log(declared.empty() ? "源文件未声明坐标系"
                              : "源坐标系 " + Las::SpatialReference(declared).Description());
-        for (const std::string& line : MeridianPlanLines(m_request.parameters, m_source))
+        for (const std::string& line : MeridianPlanLines(m_request.parameters, m_request.source))
             Log(line);
         Log(HeightPlanLine(m_request.parameters));
         Log(outputSystem == declared ? "输出保留原LAS投影信息"
@@ -136,7 +135,6 @@ private:
 
     const LasConversionRequest& m_request;
     const LasConversionListener& m_listener;
-    const SourceCoordinates m_source{m_request.sourceCentralMeridian, m_request.sourcePlane};
     std::uint64_t m_processed = 0;
     std::uint64_t m_total = 0;
     bool m_writing = false;

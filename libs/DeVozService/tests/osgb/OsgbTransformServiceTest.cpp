@@ -91,7 +91,7 @@ protected:
     JqTest::TempFolder folder;
     JqTest::MadeUpModel model;
     OsgbTransformRequest request{
-        .outputRoot = folder.utf8Path("out"), .sourceCentralMeridian = 117, .mayReplace = true};
+        .outputRoot = folder.utf8Path("out"), .source = {117}, .mayReplace = true};
     std::vector<std::string> log;
 };
 
@@ -179,7 +179,7 @@ TEST_F(OsgbTransform, AModelThatLiesElsewhereIsRefused)
     };
     declare("EPSG:32650");
     EXPECT_THAT(Transform().message, HasSubstr("“WGS 84 / UTM zone 50N”与原始坐标中央子午线"));
-    request.sourceConfirmed = true;
+    request.source.isConfirmed = true;
     EXPECT_TRUE(Transform().success);
     EXPECT_EQ(DeVozIO::ScanOsgbDataset(folder.path("out")).srs, "EPSG:4547");
 

@@ -26,8 +26,7 @@ TEST(DomCoordinateTransformService, ReadsTheT47FileUnlessTheRequestHasItsParamet
              .t47FilePath = c.file.toStdString(),
              .parameters = JqDomain::MakeFourParameterSet({}),
              .parametersLoaded = c.loaded,
-             .sourceCentralMeridian = 117,
-             .hasSourceCentralMeridian = true,
+             .source = {117},
              .overwrite = true},
             {}, {});
         EXPECT_THAT(result.message, testing::StartsWith(c.message));

@@ -14,6 +14,7 @@ struct SourceCoordinates {
     double centralMeridian = 0; ///< 0: not given
     /// Only needed where the meridians are equal and the set's plane is another than the ordinary.
     std::optional<SourcePlane> plane{};
+    bool isConfirmed = false; ///< although the data declare another system
 };
 
 } // namespace JqDomain

@@ -51,10 +51,8 @@ struct OsgbTransformRequest {
     OsgbDatasetScan dataset;
     std::string outputRoot;
     T47ParameterSet parameters;
-    double sourceCentralMeridian = 0;
-    std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
-    bool sourceConfirmed = false; ///< by the user, although the data declare another system
-    bool mayReplace = false;      ///< the user agreed to lose what lies in the output folder
+    SourceCoordinates source{};
+    bool mayReplace = false; ///< the user agreed to lose what lies in the output folder
 };
 
 struct [[nodiscard]] OsgbTransformResult {

@@ -12,9 +12,7 @@ struct LasConversionRequest {
     std::string inputPath;
     std::string outputPath;
     T47ParameterSet parameters;
-    double sourceCentralMeridian = 0;
-    std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
-    bool sourceConfirmed = false; ///< by the user, although the data declare another system
+    SourceCoordinates source{};
 };
 
 /// Called on the thread that runs the conversion; either may be empty.

@@ -15,10 +15,7 @@ struct DomCoordinateTransformRequest {
     std::string t47FilePath{}; ///< read unless `parametersLoaded`; without either, a plain copy
     T47ParameterSet parameters{};
     bool parametersLoaded = false;
-    double sourceCentralMeridian = 0;
-    bool hasSourceCentralMeridian = false;    ///< else the source has the set's meridian
-    std::optional<SourcePlane> sourcePlane{}; ///< see `SourceCoordinates`
-    bool sourceConfirmed = false; ///< by the user, although the data declare another system
+    SourceCoordinates source{}; ///< without a meridian it has the set's
     bool overwrite = false;
     bool elevationMode = false; ///< the cells are heights, and are transformed too
 };

@@ -193,9 +193,8 @@ void T47Fields::onFileEntered()
     const QString before = m_sourceMeridian->text();
     followFile();
     QString report = "已读取T47中央子午线 " + m_t47Meridian->text();
-    if (const QString now = m_sourceMeridian->text();
-        now != before && before != UnsetCentralMeridianText)
-        report += "，原始坐标中央子午线由 " + before + " 改为 " + now;
+    if (before != m_sourceMeridian->text() && before != UnsetCentralMeridianText)
+        report += "，原始坐标中央子午线不再是 " + before;
     emit fileRead(report);
 }
 

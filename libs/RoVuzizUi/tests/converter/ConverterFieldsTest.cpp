@@ -126,6 +126,9 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
 {
     for (const bool restarts : {false, true}) {
         SCOPED_TRACE(restarts);
+        JqShared::OpenLastDirectorySettings().clear();
+        inputs = {"/甲/dom.tif"};
+        open();
         const auto rest = [&] { restarts ? open() : void(); };
         source().setText("120:00:00.00000E"); // before anything else
         chooseSet("117:00:00.00000E", {}, "甲.t47");
