@@ -73,6 +73,7 @@ struct RinexModifyDialog::Impl {
     QLineEdit* pointsPath = new QLineEdit;
     ControlPointTable* points = new ControlPointTable;
     QDateTime pointsModified; // the file, when it was read
+    QString heightPlaceFor;   // the control point file for which the user chose it
     QPushButton* modify = new QPushButton("修改观测基站坐标");
     QRadioButton* atMark = new QRadioButton("高程在控制点上");
     QRadioButton* atPhaseCentre = new QRadioButton("高程在接收机相位中心");
@@ -226,6 +227,8 @@ void RinexModifyDialog::connectSignals()
     connect(m->output, &QLineEdit::textChanged, this, &Self::updateActionStates);
     for (QWidget* widget : std::initializer_list<QWidget*>{m->pointsPath, m->points})
         TakePaths(widget, [this](const QStringList& paths) { readControlPoints(paths.front()); });
+    connect(m->atPhaseCentre, &QRadioButton::toggled, this,
+            [this] { m->heightPlaceFor = m->pointsPath->text(); });
     TakePaths(m->output, [this](const QStringList& paths) { m->output->setText(paths.front()); });
     TakePaths(m->observations, [this](const QStringList& paths) {
         QStringList files;
@@ -298,6 +301,20 @@ bool RinexModifyDialog::followControlPointFile()
            readControlPoints(file.filePath());
 }
 
+/// The next site's heights may be those of the marks again.
+bool RinexModifyDialog::confirmHeightPlace()
+{
+    const QString points = m->pointsPath->text();
+    if (m->atPhaseCentre->isChecked() && !m->heightPlaceFor.isEmpty() &&
+        m->heightPlaceFor != points &&
+        !Confirm(this, ModifyTitle,
+                 "“高程在接收机相位中心”是为上一个控制点文件选的。\n" +
+                     QFileInfo(points).fileName() + " 的高程也在接收机相位中心吗？"))
+        return false;
+    m->heightPlaceFor = points;
+    return true;
+}
+
 void RinexModifyDialog::importObservationFolder()
 {
     const QString folder = ChooseFolder(
@@ -364,7 +381,7 @@ void RinexModifyDialog::loadObservationPaths(const std::vector<std::string>& pat
 void RinexModifyDialog::modifySelectedObservations()
 {
     JqShared::RememberLastDirectory(m->outputFolder(), OutputKey);
-    if (!followControlPointFile())
+    if (!followControlPointFile() || !confirmHeightPlace())
         return;
     std::vector<NamedObservation> observations;
     for (int line = 0; line < m->observations->rowCount(); ++line)
@@ -410,6 +427,7 @@ void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& resul
     QString summary = QString("Rinex文件坐标修改完成！成功 %1 个，失败 %2 个。")
                           .arg(result.modifiedCount)
                           .arg(result.failedCount);
+    summary += "\n输出文件夹：" + m->outputFolder();
     if (leftOut > 0)
         summary += QString("\n另有 %1 个勾选的文件没有修改，原因见日志。").arg(leftOut);
     if (hasCorrections)

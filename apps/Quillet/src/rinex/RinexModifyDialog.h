@@ -27,6 +27,7 @@ private:
     void browseControlPointFile();
     bool readControlPoints(const QString& path);
     bool followControlPointFile();
+    bool confirmHeightPlace();
     void importObservationFolder();
     void importFolder(const QString& folder);
     void addObservationFiles();

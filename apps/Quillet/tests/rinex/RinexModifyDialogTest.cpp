@@ -34,6 +34,7 @@ protected:
     TempFolder folder;
     ModalAnswers answers;
     Quillet::RinexModifyDialog window;
+    const QString copies = folder.path("base/modifyRinex");
     QTableWidget& files = *editor<QTableWidget>(window, "Rinex基站观测文件");
 };
 
@@ -46,9 +47,9 @@ TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
     files.item(1, 0)->setText("K99");
     press(window, "高程在接收机相位中心");
     EXPECT_EQ(pressAndWait("修改观测基站坐标"),
-              "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
-              "另有 1 个勾选的文件没有修改，原因见日志。\n"
-              "改正的点号和仪器高只用于计算坐标，没有写入文件头。");
+              "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n输出文件夹：" + copies +
+                  "\n另有 1 个勾选的文件没有修改，原因见日志。\n"
+                  "改正的点号和仪器高只用于计算坐标，没有写入文件头。");
     EXPECT_TRUE(showsText(window, "未找到同名控制点：K99"));
     EXPECT_EQ(files.item(1, 7)->text(), folder.path("base/K02_1320.26o"));
     EXPECT_EQ(files.item(0, 1)->text(), "031:15:40.32000N");
@@ -63,9 +64,9 @@ TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
     files.item(0, 4)->setText("1,562");
     files.item(1, 4)->setText("1.5");
     EXPECT_EQ(pressAndWait("修改观测基站坐标"),
-              "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n"
-              "另有 1 个勾选的文件没有修改，原因见日志。\n"
-              "改正的点号和仪器高只用于计算坐标，没有写入文件头。");
+              "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n输出文件夹：" + copies +
+                  "\n另有 1 个勾选的文件没有修改，原因见日志。\n"
+                  "改正的点号和仪器高只用于计算坐标，没有写入文件头。");
     EXPECT_TRUE(showsText(window, "K01 的仪器高“1,562”不是有效数字，未修改"));
 }
 
@@ -84,7 +85,8 @@ TEST_F(QuilletWindow, ACorrectedControlPointReachesTheCopiesAndTheFlights)
     press(window, "分发基站到激光雷达观测目录");
     EXPECT_THAT(answers.lastBox().text.toStdString(),
                 testing::HasSubstr("不是控制点“k01”的已知坐标"));
-    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "Rinex文件坐标修改完成！成功 2 个，失败 0 个。");
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"),
+              "Rinex文件坐标修改完成！成功 2 个，失败 0 个。\n输出文件夹：" + copies);
     EXPECT_EQ(files.rowCount(), 2);
     EXPECT_NEAR(files.item(0, 3)->text().toDouble(), 87.412, 0.0002);
     pressAndWait("分发基站到激光雷达观测目录");
@@ -105,6 +107,25 @@ TEST_F(QuilletWindow, AnotherStationsPositionIsWrittenOnlyOnRequest)
         answers.lastBox().text.toStdString(),
         testing::HasSubstr("K01_1320.26o 的概略位置距控制点 K02 2.9 km，却在控制点 K01 处"));
     EXPECT_FALSE(QFile::exists(folder.path("base/modifyRinex/K01_1320.26o")));
+}
+
+TEST_F(QuilletWindow, HeightsAtThePhaseCentreAreAskedAboutForTheNextSitesPoints)
+{
+    press(window, "高程在接收机相位中心");
+    pressAndWait("修改观测基站坐标");
+    pressAndWait("修改观测基站坐标");
+    EXPECT_EQ(answers.boxes().size(), 2) << "no question within a site";
+
+    const QString points = folder.write("site2.csv", folder.read("control-points.csv"));
+    answers.choose(points).answer(QMessageBox::No).answer(QMessageBox::Yes);
+    press(window, "打开控制点文件");
+    press(window, "修改观测基站坐标");
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                testing::HasSubstr("site2.csv 的高程也在接收机相位中心吗？"));
+    press(window, "修改观测基站坐标");
+    ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() == 5; }));
+    pressAndWait("修改观测基站坐标");
+    EXPECT_EQ(answers.boxes().size(), 6);
 }
 
 TEST_F(QuilletWindow, OriginalsInTheOutputFolderAreImportedToo)
