@@ -38,7 +38,11 @@ public:
     /// From column A on.
     void SetColumnWidths(std::initializer_list<double> widths);
     void SetRowHeight(int row, double points) { m_sheet.SetRowHeight(row, points); }
-    void SetPrintLayout(const PrintLayout& layout) { m_sheet.SetPrintLayout(layout); }
+    void FitColumnWidth(HandbookColumn column, int firstRow)
+    {
+        m_sheet.FitColumnWidth(int(column), firstRow);
+    }
+    void SetPrintLayout(PrintLayout layout) { m_sheet.SetPrintLayout(std::move(layout)); }
     void Format(HandbookCell first, HandbookCell last, const CellFormat& format);
     /// Leaves only the block's outer lines, so that it reads as one cell.
     void OutlineCellBlock(HandbookCell first, HandbookCell last);

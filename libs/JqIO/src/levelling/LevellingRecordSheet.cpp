@@ -93,7 +93,10 @@ void PrepareLevellingSheet(HandbookSheet& sheet, int lastRow)
     for (int row = 1; row <= lastRow; ++row)
         sheet.SetRowHeight(row, 18);
     WriteCaptions(sheet);
-    sheet.SetPrintLayout({.titleRows = FirstDataRow - 1});
+    PrintLayout layout{.titleRows = FirstDataRow - 1};
+    for (int top = FirstDataRow; top < lastRow; top += RowsPerStation)
+        layout.blocks.push_back(top);
+    sheet.SetPrintLayout(std::move(layout));
     sheet.Format({FirstDataRow, A}, {lastRow, L}, BorderedCellFormat());
     sheet.Format({FirstDataRow, C}, {lastRow, F}, ThreeDecimalCellFormat());
     sheet.Format({FirstDataRow, H}, {lastRow, K}, FiveDecimalCellFormat());
@@ -157,6 +160,7 @@ void WriteLevellingRecordSheet(Worksheet& target, std::span<const Dl502Station> 
     WriteTitle(sheet, target.Name(), isSimulated);
     for (int index = 0; index < count; ++index)
         WriteLevellingStation(sheet, index, stations[index]);
+    sheet.FitColumnWidth(B, FirstDataRow);
 }
 
 } // namespace JqIO

@@ -30,8 +30,7 @@ std::vector<int> RowsOf(const SectionTable& table)
 double HeightOfRemark(const QString& text, int columnWidth)
 {
     constexpr double LineHeight = 15;
-    const auto wide = std::ranges::count_if(text, [](QChar c) { return c.unicode() > 0xFF; });
-    return LineHeight * double(1 + (text.size() + wide) / columnWidth);
+    return LineHeight * (1 + std::floor(WidthOf(text) / columnWidth));
 }
 
 void WriteRemarks(Worksheet& target, const SectionTable& table, const std::vector<int>& rows,
@@ -81,6 +80,7 @@ HandbookSheet PrepareSheet(Worksheet& target, const SectionTable& table,
             sheet.Write({rows[i] - 1, A}, ToQString(start));
         sheet.Write({rows[i], A}, ToQString(table.sections[i].endPoint));
     }
+    sheet.FitColumnWidth(A, StartRow);
     if (!std::ranges::all_of(table.sections, &std::string::empty, &LevellingSection::remark))
         WriteRemarks(target, table, rows, HandbookColumn(int(lastColumn) + 1));
     return sheet;

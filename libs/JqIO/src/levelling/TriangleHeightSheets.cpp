@@ -114,11 +114,12 @@ int WriteStationSheet(Worksheet& target, std::span<const StationBookRow> station
     WriteHeightCaptions(sheet);
     for (int row = 1; row < FirstHeightRow; ++row)
         sheet.SetRowHeight(row, 18); // four lines of text share four rows
-    sheet.SetPrintLayout({.titleRows = FirstHeightRow - 1, .isLandscape = true});
+    PrintLayout layout{.titleRows = FirstHeightRow - 1, .isLandscape = true};
     int top = FirstHeightRow;
     int number = 0;
     double imbalance = 0;
     for (const StationBookRow& station : stations) {
+        layout.blocks.push_back(top);
         WriteTarget(sheet, top, station.back);
         if (!station.isSidePoint)
             sheet.Write({top, A}, ++number);
@@ -132,6 +133,8 @@ int WriteStationSheet(Worksheet& target, std::span<const StationBookRow> station
         sheet.Merge({top, A}, {top + rows - 1, A});
         top += rows;
     }
+    sheet.FitColumnWidth(B, FirstHeightRow);
+    sheet.SetPrintLayout(std::move(layout));
     return top - FirstHeightRow;
 }
 
@@ -147,6 +150,9 @@ void WriteObservationSheet(Worksheet& sheet, const QStringList& lines)
     table.WriteRow(row, captions);
     for (const QString& line : lines)
         table.WriteRow(++row, line.split(',').mid(0, captions.size()));
+    for (int column = 1; column <= captions.size(); ++column)
+        sheet.FitColumnWidth(column, 2);
+    sheet.SetPrintLayout({.titleRows = 2, .isLandscape = true});
 }
 
 } // namespace JqIO

@@ -34,6 +34,25 @@ void AppendEscaped(std::string& xml, const QString& text)
     }
 }
 
+/// Each column as wide as its longest text: a number that is cut still looks complete.
+std::string ColumnWidths(const QList<QStringList>& rows, std::size_t columns)
+{
+    constexpr double least = 9, most = 80;
+    std::vector<double> widths(columns, least);
+    for (const QStringList& row : rows)
+        for (std::size_t column = 0; const QString& text : row) {
+            widths[column] = std::clamp(WidthOf(text), widths[column], most);
+            ++column;
+        }
+    std::string xml;
+    for (std::size_t column = 0; column < columns; ++column) {
+        const std::string number = std::to_string(column + 1);
+        xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" +
+               std::to_string(widths[column]) + "\" customWidth=\"1\"/>";
+    }
+    return xml.empty() ? xml : "<cols>" + xml + "</cols>";
+}
+
 /// Made piece by piece: with millions of cells, each temporary text would count.
 std::string SheetXml(const QList<QStringList>& rows, const std::vector<std::string>& columns)
 {
@@ -41,7 +60,9 @@ std::string SheetXml(const QList<QStringList>& rows, const std::vector<std::stri
     std::string xml;
     xml.reserve((rows.size() + 1) * (columns.size() + 1) * usualCellSize);
     xml = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><worksheet xmlns=\"http://schemas."
-          "openxmlformats.org/spreadsheetml/2006/main\"><sheetData>";
+          "openxmlformats.org/spreadsheetml/2006/main\">"
+          "<sheetPr><pageSetUpPr fitToPage=\"1\"/></sheetPr>";
+    xml.append(ColumnWidths(rows, columns.size())).append("<sheetData>");
     for (std::size_t row = 0; const QStringList& cells : rows) {
         const std::string number = std::to_string(++row);
         xml.append("<row r=\"").append(number).append("\">");
@@ -57,7 +78,7 @@ std::string SheetXml(const QList<QStringList>& rows, const std::vector<std::stri
         }
         xml.append("</row>");
     }
-    xml.append("</sheetData></worksheet>");
+    xml.append("</sheetData><pageSetup paperSize=\"9\" fitToHeight=\"0\"/></worksheet>");
     return xml;
 }
 
@@ -89,7 +110,8 @@ QByteArray Package(const std::string& sheet)
                 head + "<workbook xmlns=\"" + schemas + "spreadsheetml/2006/main\" xmlns:r=\"" +
                     relations +
                     "\"><sheets><sheet name=\"Sheet1\" sheetId=\"1\" r:id=\"rId1\"/></sheets>"
-                    "</workbook>");
+                    "<definedNames><definedName name=\"_xlnm.Print_Titles\" localSheetId=\"0\">"
+                    "Sheet1!$1:$1</definedName></definedNames></workbook>");
     zip.addFile("xl/_rels/workbook.xml.rels", link("/worksheet", "worksheets/sheet1.xml"));
     zip.addFile("xl/worksheets/sheet1.xml",
                 QByteArray::fromRawData(sheet.data(), qsizetype(sheet.size())));

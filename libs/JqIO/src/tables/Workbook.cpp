@@ -2,6 +2,7 @@
 
 #include "FindRecord.h"
 #include "files/AtomicFile.h"
+#include "tables/SheetPages.h"
 
 #include <QBuffer>
 #include <QRegularExpression>
@@ -49,6 +50,7 @@ XlsxFormat ToXlsxFormat(const CellFormat& format)
     result.setHorizontalAlignment(horizontal[int(format.horizontal)]);
     result.setVerticalAlignment(vertical[int(format.vertical)]);
     result.setTextWrap(format.wrapText);
+    result.setShrinkToFit(!format.wrapText); // centred text would lose both its ends
     result.setLeftBorderStyle(lines[int(format.borders.left)]);
     result.setRightBorderStyle(lines[int(format.borders.right)]);
     result.setTopBorderStyle(lines[int(format.borders.top)]);
@@ -114,19 +116,6 @@ QByteArray RewrittenPackage(const QZipReader& package, QZipWriter::CompressionPo
     return target.data();
 }
 
-/// QXlsx knows no page as wide as the sheet, so its finished XML gets that.
-QByteArray WithPrintLayout(QByteArray sheet, const PrintLayout& layout)
-{
-    if (layout.titleRows == 0)
-        return sheet;
-    const qsizetype start = sheet.indexOf('>', sheet.indexOf("<worksheet")) + 1;
-    sheet.insert(start, "<sheetPr><pageSetUpPr fitToPage=\"1\"/></sheetPr>");
-    const QByteArray page = "<pageSetup paperSize=\"9\" fitToHeight=\"0\" orientation=\"" +
-                            QByteArray(layout.isLandscape ? "landscape" : "portrait") + "\"/>";
-    sheet.insert(sheet.indexOf("</worksheet>"), page);
-    return sheet;
-}
-
 } // namespace
 
 bool Workbook::Save(const QString& path) const
@@ -155,7 +144,7 @@ bool Workbook::Save(const QString& path) const
             static const QRegularExpression sheetPart(R"(^xl/worksheets/sheet(\d+)\.xml$)");
             const int number = sheetPart.match(part).captured(1).toInt();
             return number > 0 && number <= std::ssize(m_sheets)
-                       ? WithPrintLayout(content, m_sheets[number - 1].Layout())
+                       ? WithPrintLayout(content, m_sheets[number - 1])
                        : content;
         });
     return SaveFile(path, package) == SaveOutcome::Saved;

@@ -32,8 +32,9 @@ private:
     std::deque<Worksheet> m_sheets;
 };
 
-/// Saves a plain table as a workbook of one sheet, every cell as text: much quicker than a
-/// `Workbook`. False as from its `Save`, and for a text that is longer than a cell can hold.
+/// Saves a plain table under its head row as a workbook of one sheet, every cell as text: much
+/// quicker than a `Workbook`. False as from its `Save`, and for a text that is longer than a cell
+/// can hold.
 [[nodiscard]] bool SaveTextWorkbook(const QString& path, const QList<QStringList>& rows);
 
 } // namespace JqIO

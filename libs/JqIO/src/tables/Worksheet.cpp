@@ -23,6 +23,13 @@ QString Cell::Text() const
     return joined;
 }
 
+double WidthOf(const QString& text)
+{
+    constexpr double fontsDiffer = 1.2, margins = 1.5;
+    const auto wide = std::ranges::count_if(text, [](QChar c) { return c.unicode() > 0xFF; });
+    return fontsDiffer * double(text.size() + wide) + margins;
+}
+
 Worksheet::Worksheet(QString name) : m_name(std::move(name)) {}
 
 void Worksheet::WriteText(int row, int column, const QString& text, const CellFormat& format)
@@ -52,6 +59,14 @@ void Worksheet::WriteFormula(int row, int column, const QString& formula, double
 void Worksheet::SetFormat(int row, int column, const CellFormat& format)
 {
     m_cells[{row, column}].formatIndex = IndexOf(format);
+}
+
+void Worksheet::FitColumnWidth(int column, int firstRow)
+{
+    double& width = m_columnWidths[column];
+    for (auto cell = m_cells.lower_bound({firstRow, 0}); cell != m_cells.end(); ++cell)
+        if (cell->first.column == column)
+            width = std::max(width, WidthOf(cell->second.Text()));
 }
 
 void Worksheet::Merge(const CellRange& range)

@@ -75,7 +75,11 @@ struct Cell {
 struct PrintLayout {
     int titleRows = 0; // none: as the spreadsheet program likes
     bool isLandscape = false;
+    std::vector<int> blocks; // first rows of what a page's end may not cut; none: single rows
 };
+
+/// The column width that shows a text whole: a Chinese character takes twice a digit's.
+double WidthOf(const QString& text);
 
 /// One sheet in memory. Rows and columns count from 1. Writing a cell replaces its value and its
 /// format. Text is always text: it never turns into a formula, a number or a link.
@@ -101,8 +105,10 @@ public:
     /// Shows the first cell across the range; the others keep only their formats.
     void Merge(const CellRange& range);
     void SetColumnWidth(int column, double characters) { m_columnWidths[column] = characters; }
+    /// Widens the column for its longest text from `firstRow` down, which would lose its ends.
+    void FitColumnWidth(int column, int firstRow);
     void SetRowHeight(int row, double points) { m_rowHeights[row] = points; }
-    void SetPrintLayout(const PrintLayout& layout) { m_printLayout = layout; }
+    void SetPrintLayout(PrintLayout layout) { m_printLayout = std::move(layout); }
 
     /// Spans all cells, the empty ones with a format too.
     CellRange UsedRange() const;

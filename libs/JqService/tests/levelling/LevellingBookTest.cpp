@@ -4,6 +4,9 @@
 #include "levelling/TriangleHeightFileRepository.h"
 #include "levelling/TriangleHeightService.h"
 #include "tables/Workbook.h"
+#include "tables/WorkbookPackage.h"
+
+#include <QRegularExpression>
 
 #include <gmock/gmock.h>
 
@@ -260,4 +263,26 @@ TEST_F(LevellingBook, SimulatedReadingsAreMarkedInTheFileAndOnEverySheet)
     };
     expectMarked(Service::CreateRoundTripBook(paths).message);
     expectMarked(Service::CreateOneWayBook(paths).message);
+}
+
+TEST_F(LevellingBook, NoStationIsCutByAPageAndNoNameByItsColumn)
+{
+    QByteArray text;
+    for (int i = 0; i < 40; ++i) {
+        const QByteArray km = "DK12+" + QByteArray::number(100 + i);
+        text += Station(km + "左",
+                        i == 39 ? "GPS-BM101" : "DK12+" + QByteArray::number(101 + i) + "左");
+    }
+    ASSERT_TRUE(Service::CreateOneWayBook(Paths(text)).success);
+
+    const QString sheet =
+        WorkbookPackage(folder.read("out/book.xlsx")).Part("xl/worksheets/sheet1.xml");
+    const QRegularExpression column("<col min=\"2\" max=\"2\" width=\"([0-9.]+)\"");
+    EXPECT_GE(column.match(sheet).captured(1).toDouble(), 11) << "DK12+100左 has ten half widths";
+    std::vector<int> pageEnds;
+    for (const auto& page : QRegularExpression("<brk id=\"(\\d+)\"").globalMatch(sheet))
+        pageEnds.push_back(page.captured(1).toInt());
+    ASSERT_THAT(pageEnds, testing::SizeIs(testing::Ge(3)));
+    for (const int row : pageEnds)
+        EXPECT_EQ((row - 7) % 4, 0) << row;
 }
