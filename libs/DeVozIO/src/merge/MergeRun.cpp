@@ -33,17 +33,11 @@ void CheckRequest(const PointCloudMergeRequest& request)
            "两个保留分类必须位于 0 到 31、彼此不同且不能等于删除分类。");
 }
 
-/// Returns the free name to write under: "merged.partial.laz" for "merged.laz".
-QString PrepareTarget(const QFileInfo& target)
+void PrepareTarget(const QFileInfo& target)
 {
     Accept(IsLasPath(target.filePath().toStdString()), "复核文件必须使用 .las 或 .laz 后缀。");
     Accept(!target.exists(), "复核文件已存在，请选择新的输出路径。");
     Accept(JqIO::EnsureParentDirectory(target.filePath()), "无法创建复核文件输出目录。");
-    const QFileInfo partial(target.dir(),
-                            target.completeBaseName() + ".partial." + target.suffix());
-    Accept(!partial.exists() && !partial.isSymLink(),
-           "同名临时输出文件已存在，请先处理该临时文件。");
-    return partial.filePath();
 }
 
 auto StandardFields(const Las::Header& header)
@@ -335,7 +329,8 @@ PointCloudMergeResult PointCloudMergeProcessor::Merge(const PointCloudMergeReque
             JqShared::ThrowIfCanceled(watch.canceled);
             CheckRequest(request);
             const QString target = ToQString(AbsoluteCloudPath(request.outputReviewFilePath));
-            const QString partial = PrepareTarget(QFileInfo(target));
+            PrepareTarget(QFileInfo(target));
+            const QString partial = JqIO::MakeTemporarySiblingPath(target);
             const auto cleanUp = qScopeGuard([&] { QFile::remove(partial); });
             MergeRun(request, watch, result).WriteVerified(partial, target);
         });

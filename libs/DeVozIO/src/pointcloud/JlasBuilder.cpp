@@ -15,7 +15,6 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QScopeGuard>
 #include <QStorageInfo>
 
 #include <filesystem>
@@ -72,30 +71,27 @@ bool Suits(const MapExtent& stated, const MapExtent& points)
            stated.Height() <= 2 * points.Height() + 10;
 }
 
-void RequireDiskSpace(const SourceSet& sources, const QString& buildFolder,
+void RequireDiskSpace(const SourceSet& sources, const QString& spoolFolder,
                       const QString& outputFolder)
 {
     // The coarser levels add a third.
     const double spooled = double(sources.pointCount) * sizeof(JlasPointRecord) * 4 / 3;
-    Require(HasRoom(buildFolder, spooled),
+    Require(HasRoom(spoolFolder, spooled),
             QString("临时磁盘空间不足：预计至少需要 %1 GiB 外存分块空间。")
                 .arg(spooled / 0x1p30, 0, 'f', 1));
     const double packed = std::min(2.0 * double(sources.fileBytes), spooled);
     const bool onOneDisk =
-        QStorageInfo(buildFolder).device() == QStorageInfo(outputFolder).device();
+        QStorageInfo(spoolFolder).device() == QStorageInfo(outputFolder).device();
     Require(HasRoom(outputFolder, onOneDisk ? spooled + packed : packed),
             "JLAS 输出磁盘空间不足，无法安全原子组包。");
 }
 
-QString CreateBuildFolder(const std::string& temporaryDirectory, const QString& outputFolder)
+QString PrepareSpoolFolder(const std::string& temporaryDirectory, const QString& outputFolder)
 {
-    QString root = ToQString(CleanCloudPath(temporaryDirectory));
-    if (root.isEmpty())
-        root = outputFolder;
-    Require(QDir().mkpath(root), "无法创建 JLAS 临时目录：" + root);
-    const QString folder = root + "/jqc-build-" + JqShared::NewUuid();
-    Require(QDir().mkdir(folder), "无法创建 JLAS 外存分块任务目录。");
-    return folder;
+    const QString folder = ToQString(CleanCloudPath(temporaryDirectory));
+    Require(QDir().mkpath(folder.isEmpty() ? outputFolder : folder),
+            "无法创建 JLAS 临时目录：" + folder);
+    return folder.isEmpty() ? outputFolder : folder;
 }
 
 bool Append(QFile& file, const void* data, std::size_t size)
@@ -191,16 +187,13 @@ void PackageBuild::Build()
     Require(m_sources.pointCount > 0, "多个点云源文件中没有可写入 JLAS 的点。");
     const QString outputFolder = QFileInfo(ToQString(m_output)).absolutePath();
     Require(QDir().mkpath(outputFolder), "无法创建 JLAS 输出目录：" + outputFolder);
-    const QString buildFolder = CreateBuildFolder(m_request.temporaryDirectory, outputFolder);
-    const auto tidy = qScopeGuard([&] { QDir(buildFolder).removeRecursively(); });
-    RequireDiskSpace(m_sources, buildFolder, outputFolder);
+    const QString spoolFolder = PrepareSpoolFolder(m_request.temporaryDirectory, outputFolder);
+    RequireDiskSpace(m_sources, spoolFolder, outputFolder);
 
     // The headers say where to lay the tiles. When the points lie elsewhere, they are read again.
     std::optional<JlasChunkSpool> spool;
     for (bool again = false; !spool; again = true) {
-        const std::string path = buildFolder.toStdString() + "/chunks.raw";
-        std::filesystem::remove(path);
-        spool.emplace(path,
+        spool.emplace(spoolFolder.toStdString() + "/jqc-build-" + JqShared::NewUuid().toStdString(),
                       JqAlgorithm::PlanPackageLevels(m_sources.pointCount, m_sources.extent.Range(),
                                                      m_request),
                       m_request.chunkPointLimit);

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 
+#include <filesystem>
 #include <tuple>
 
 namespace DeVozIO {
@@ -15,6 +16,7 @@ JlasChunkSpool::JlasChunkSpool(std::string path, std::vector<PackageLevelPlan> l
           std::clamp(chunkPointLimit, JqAlgorithm::SmallestPackageLimit, JlasMostPointsPerBlock))
 {
     Require(m_file.CreateNew(m_path), "无法写入 JLAS 临时空间块：" + m_path);
+    std::filesystem::remove(m_path); // it stays open here, and a killed program leaves nothing
     std::uint64_t tileCount = 0;
     for (const PackageLevelPlan& level : m_levels)
         tileCount += m_tiles.emplace_back(level.tileCountX * level.tileCountY).size();

@@ -1,9 +1,6 @@
+#include "files/AtomicFile.h"
 #include "raster/RasterOutputs.h"
 #include "raster/T47Warp.h"
-
-#include <QDir>
-#include <QFileInfo>
-#include <QTemporaryFile>
 
 #include <gdal_alg.h>
 #include <gdal_utils.h>
@@ -25,11 +22,10 @@ constexpr char WriteProgressText[] = "正在写出输出文件";
 /// goes with the object.
 class ScratchRaster {
 public:
-    ScratchRaster(const QString& outputPath, const QString& pattern, const char* failure)
+    ScratchRaster(const QString& outputPath, const char* failure)
+        : m_path(JqIO::MakeTemporarySiblingPath(outputPath + ".tif"))
     {
-        QTemporaryFile file(QFileInfo(outputPath).absoluteDir().filePath(pattern));
-        Require(file.open(), failure);
-        m_path = file.fileName();
+        Require(QFile(m_path).open(QFile::WriteOnly | QFile::NewOnly), failure);
     }
     ~ScratchRaster()
     {
@@ -47,7 +43,7 @@ public:
     }
 
 private:
-    QString m_path;
+    const QString m_path;
 };
 
 /// PNG and JPEG are copied from a finished raster: makes the run's source one in the output grid.
@@ -55,8 +51,7 @@ std::unique_ptr<ScratchRaster> WarpSourceIfNeeded(RasterTransformRun& run, const
 {
     if (!run.placement.NeedsWarp())
         return {};
-    auto scratch =
-        std::make_unique<ScratchRaster>(path, ".jq_dom_warp_XXXXXX.tif", "无法创建重投影临时文件");
+    auto scratch = std::make_unique<ScratchRaster>(path, "无法创建重投影临时文件");
     GeoTiffWriter writer(
         run, scratch->path(), run.source->GetRasterCount(), GDT_Byte,
         {"无法创建重投影临时数据", "无法设置重投影临时数据的地理参考", "影像重投影重采样失败"});
@@ -191,7 +186,7 @@ void WritePng(RasterTransformRun& run, const QString& path)
 {
     RequireEightBits(*run.source, "PNG 8 位输出当前仅支持 8 位源影像");
     const auto warped = WarpSourceIfNeeded(run, path);
-    const ScratchRaster scratch(path, ".jq_dom_png_XXXXXX.tif", "无法创建 PNG 临时文件");
+    const ScratchRaster scratch(path, "无法创建 PNG 临时文件");
     WriteSingleBand(run, scratch.path());
     const Dataset singleBand = scratch.Open("无法读取 8 位单通道 PNG 临时数据");
     const bool copied = CopyAs("PNG", *singleBand, path, "ZLEVEL=9",

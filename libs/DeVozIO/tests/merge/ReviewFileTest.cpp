@@ -279,13 +279,11 @@ TEST_F(ReviewFile, WithoutPolygonsTheFirstKeepsItsSwath)
 TEST_F(ReviewFile, ReplacesNoFile)
 {
     output.write("a.las", "mine");
-    output.write("b.partial.las", "mine too");
     EXPECT_EQ(Merge("a.las").message, "复核文件已存在，请选择新的输出路径。");
-    EXPECT_EQ(Merge("b.las").message, "同名临时输出文件已存在，请先处理该临时文件。");
     const auto arrivesMeanwhile = [&] { return output.write("c.las", "new").isEmpty(); };
     EXPECT_EQ(Merge("c.las", [&] { return stage == 5 && arrivesMeanwhile(); }).message,
               "点云阶梯接边失败：复核文件校验通过，但无法改名为正式输出文件。");
-    EXPECT_EQ(output.files(), (QStringList{"a.las", "b.partial.las", "c.las"}));
+    EXPECT_EQ(output.files(), (QStringList{"a.las", "c.las"}));
     EXPECT_EQ(output.read("c.las"), "new");
 }
 

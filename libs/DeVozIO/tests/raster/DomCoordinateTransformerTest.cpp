@@ -177,7 +177,7 @@ TEST_F(RasterTransform, AMarkLandsWhereProjAndTheFormulasPutIt)
                     testing::Pointwise(testing::DoubleNear(1e-5), image.grid));
         EXPECT_TRUE(ReadBytes(sidecars[1]).contains("CGCS2000 / 3-degree Gauss-Kruger CM 11"));
     }
-    EXPECT_EQ(folder.files().filter(QRegularExpression("tmp|jq_dom")), QStringList());
+    EXPECT_EQ(folder.files().filter(QRegularExpression("tmp")), QStringList());
 }
 
 TEST_F(RasterTransform, ARasterOfSeveralChunksKeepsEveryPixel)

@@ -9,6 +9,7 @@
 #include "text/Utf8.h"
 
 #include <QDir>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 #include <ranges>
@@ -66,6 +67,20 @@ QStringList FindModelAround(const QString& metadata, const QString& outputFolder
     return found;
 }
 
+/// Stands in the output folder while models are swapped there. Whoever finds it afterwards knows
+/// that a program was killed in between, and that tiles without their metadata are a conversion's.
+QString SwapMark(const QString& folder)
+{
+    return QDir(folder).filePath(PendingFolderPrefix + "swap");
+}
+
+bool IsConverted(const QString& firstFile, const QString& outputFolder)
+{
+    return firstFile.endsWith(".osgb", Qt::CaseInsensitive)
+               ? QFile::exists(SwapMark(outputFolder))
+               : DeVozIO::IsRewrittenOsgbMetadata(firstFile);
+}
+
 /// Renames that are taken back unless all succeed.
 class FileMoves {
 public:
@@ -118,7 +133,7 @@ QStringList FindReplacedFiles(const OsgbTransformRequest& request)
     RequireOneModel(request);
     QStringList replaced =
         FindModelAround(OutputMetadataPath(request), ToQString(request.outputRoot));
-    Require(replaced.isEmpty() || DeVozIO::IsRewrittenOsgbMetadata(replaced.first()),
+    Require(replaced.isEmpty() || IsConverted(replaced.first(), ToQString(request.outputRoot)),
             "输出目录里有原始模型，不能替换，请另选输出目录");
     for (const QString& file : FindAuxiliaryFiles(request))
         if (const QString target = OutputPathOf(file, request); QFile::exists(target))
@@ -155,6 +170,9 @@ void SwapInModel(const OsgbTransformRequest& from, const OsgbTransformRequest& t
     files.removeOne(metadata);
     files << metadata;
 
+    const QString mark = SwapMark(target.path());
+    const auto finish = qScopeGuard([&] { QFile::remove(mark); });
+    Require(JqIO::SaveFile(mark, {}) == JqIO::SaveOutcome::Saved, "无法写入输出目录");
     FileMoves moves;
     for (const QString& file : replaced)
         moves.Move(file, old.filePath(target.relativeFilePath(file)));

@@ -332,6 +332,18 @@ TEST_F(OsgbTransform, AnOriginalIsNeverReplaced)
     EXPECT_EQ(Output().size(), original.size() - 1);
 }
 
+TEST_F(OsgbTransform, ARunKilledWhileItSwappedModelsDoesNotBlockTheNext)
+{
+    ASSERT_TRUE(Transform().success);
+    const auto whole = Output();
+    QFile::remove(folder.path("out/metadata.xml"));
+    EXPECT_FALSE(Transform().success) << "nothing tells whose tiles these are";
+    folder.write("out/.pending-swap", "");
+    EXPECT_TRUE(Transform().success);
+    EXPECT_EQ(Output().keys(), whole.keys());
+    EXPECT_FALSE(QFile::exists(folder.path("out/.pending-swap")));
+}
+
 TEST_F(OsgbTransform, AStoppedRunLeavesNoPartOfAModel)
 {
     std::atomic<int> asked = 0;

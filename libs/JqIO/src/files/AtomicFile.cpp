@@ -1,12 +1,12 @@
 #include "files/AtomicFile.h"
 
-#include "text/NewUuid.h"
+#include "app/ScratchFiles.h"
+#include "text/Utf8.h"
 
 #include <QDir>
 #include <QFileInfo>
 
 #include <cerrno>
-#include <climits>
 #include <cstdio>
 
 #include <fcntl.h>
@@ -32,15 +32,7 @@ bool CanReplace(const QString& path)
 
 QString MakeTemporarySiblingPath(const QString& targetPath)
 {
-    const QFileInfo target(targetPath);
-    const QString suffix = target.suffix();
-    const QString tail =
-        ".tmp-" + JqShared::NewUuid() + (suffix.isEmpty() ? QString() : '.' + suffix);
-    QString stem = suffix.isEmpty() ? target.fileName() : target.completeBaseName();
-    // The limit counts bytes, and a Chinese character takes three.
-    while (!stem.isEmpty() && QFile::encodeName(stem + tail).size() > NAME_MAX)
-        stem.chop(stem.back().isLowSurrogate() ? 2 : 1);
-    return target.absoluteDir().filePath(stem + tail);
+    return ToQString(JqShared::MakeScratchPath(ToUtf8StdString(targetPath)));
 }
 
 bool FlushToDisk(const QString& path)

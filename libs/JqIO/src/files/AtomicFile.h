@@ -12,8 +12,7 @@ namespace JqIO {
 /// The path is free, or names a file that may be written.
 bool CanReplace(const QString& path);
 
-/// "dem.jdem" gives "dem.tmp-<uuid>.jdem": the suffix stays, for libraries that go by it.
-/// Nothing is created.
+/// `JqShared::MakeScratchPath`: a free name of its own kind, "dem.tmp-<mark>.jdem".
 QString MakeTemporarySiblingPath(const QString& targetPath);
 
 /// Waits until a file's content, or a folder's list of names, would survive a power cut.

@@ -2,12 +2,16 @@
 
 #include "TestFiles.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QProcess>
 #include <QTextStream>
 #include <gmock/gmock.h>
 
 #include <cerrno>
+
+#include <unistd.h>
 
 using namespace JqIO;
 
@@ -77,10 +81,31 @@ TEST(PendingFile, KeepsTheSuffixAndNeedsAFileToCommit)
     const JqTest::TempFolder folder;
     PendingFile pending(folder.write("a.b.jdem", "old"));
     EXPECT_THAT(QFileInfo(pending.Path()).fileName().toStdString(),
-                testing::MatchesRegex(R"(a\.b\.tmp-[0-9a-f-]{36}\.jdem)"));
+                testing::MatchesRegex(R"(a\.b\.tmp-[0-9a-f-]+\.jdem)"));
     EXPECT_FALSE(pending.Commit());
     EXPECT_EQ(folder.read("a.b.jdem"), "old");
     JqTest::WriteBytes(pending.Path(), "new");
     EXPECT_TRUE(pending.Commit());
     EXPECT_EQ(folder.read("a.b.jdem"), "new");
+}
+
+TEST(PendingFile, WhatAKilledProgramLeftGoesWithTheNextOne)
+{
+    const JqTest::TempFolder folder;
+    const QString own = MakeTemporarySiblingPath(folder.path("a.jlas"));
+    const QString pid = QString("-%1-").arg(QCoreApplication::applicationPid());
+    const auto name = [&](qint64 process) {
+        return QFileInfo(own).fileName().replace(pid, QString("-%1-").arg(process));
+    };
+    QProcess ended;
+    ended.start("true");
+    const qint64 endedId = ended.processId();
+    ended.waitForFinished();
+    const QStringList kept = {"b.tmp-1.jlas", name(getppid()), name(getpid())};
+    for (const QString& file : kept + QStringList{name(endedId), name(endedId) + ".aux.xml"})
+        folder.write("other/" + file, "gigabytes");
+    EXPECT_EQ(SaveFile(folder.path("other/c.txt"), ""), SaveOutcome::Saved);
+    EXPECT_THAT(folder.files(),
+                testing::UnorderedElementsAre("other/c.txt", "other/" + kept[0], "other/" + kept[1],
+                                              "other/" + kept[2]));
 }

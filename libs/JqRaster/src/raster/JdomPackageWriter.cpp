@@ -1,9 +1,9 @@
 #include "raster/JdomPackageWriter.h"
 
 #include "Errors.h"
+#include "app/ScratchFiles.h"
 
 #include <algorithm>
-#include <chrono>
 #include <filesystem>
 
 namespace JqRaster {
@@ -39,12 +39,6 @@ JdomHeader LayOut(const JdomDescription& info)
     return h;
 }
 
-std::string TemporaryPathFor(const std::string& target)
-{
-    const std::chrono::nanoseconds now = std::chrono::steady_clock::now().time_since_epoch();
-    return target + ".writing." + std::to_string(now.count());
-}
-
 } // namespace
 
 void JdomPackageWriter::Begin(const std::string& target, const JdomDescription& description,
@@ -65,7 +59,7 @@ void JdomPackageWriter::Begin(const std::string& target, const JdomDescription& 
     Require(!failure, "无法创建 JDOM 目标目录：" + failure.message());
 
     m_tiles.assign(m_info.tileCount, {});
-    const std::string temporary = TemporaryPathFor(target);
+    const std::string temporary = JqShared::MakeScratchPath(target);
     Require(m_file.CreateNew(temporary), "无法创建 JDOM 临时文件");
     m_temporary = temporary;
     // The header comes last, so that no reader accepts the file before it is whole.
