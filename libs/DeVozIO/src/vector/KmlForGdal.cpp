@@ -1,5 +1,7 @@
 #include "vector/KmlForGdal.h"
 
+#include "Errors.h"
+
 #include <QXmlStreamReader>
 #include <QXmlStreamWriter>
 
@@ -14,12 +16,14 @@ public:
         m_reader.setNamespaceProcessing(false);
     }
 
-    /// Empty for damaged XML.
     QByteArray Run()
     {
         while (!m_reader.atEnd())
             Copy(m_reader.readNext());
-        return m_reader.hasError() ? QByteArray() : m_result;
+        Require(!m_reader.hasError(), QString("KML 第 %1 行有错误：%2")
+                                          .arg(m_reader.lineNumber())
+                                          .arg(m_reader.errorString()));
+        return m_result;
     }
 
 private:
@@ -82,8 +86,7 @@ QByteArray PrepareKmlForGdal(const QByteArray& kml)
     const bool isSixteenBit = kml.contains('\0'); // which would hide the names
     if (!isSixteenBit && !kml.contains("Track") && !kml.contains("Model"))
         return kml;
-    const QByteArray rewritten = KmlRewriter(kml).Run();
-    return rewritten.isEmpty() ? kml : rewritten;
+    return KmlRewriter(kml).Run();
 }
 
 } // namespace DeVozIO

@@ -57,6 +57,12 @@ TEST_F(KmlImport, ReadsEveryKindAndCountsWhatItSkips)
     EXPECT_EQ(result.features[2].parts[0].size(), 4u);
 }
 
+TEST_F(KmlImport, NamesTheLineOfAnErrorInAFileWithTracks)
+{
+    const QByteArray document = Document("<Placemark>\n<gx:Track><when></gx:Track></Placemark>");
+    EXPECT_THAT(ImportFile(document).message, testing::ContainsRegex("KML 第 [0-9]+ 行有错误"));
+}
+
 TEST_F(KmlImport, SurvivesTracksWithoutTimesAndModelsAmongShapes)
 {
     const QByteArray document = Document(R"(

@@ -25,6 +25,8 @@ std::optional<QByteArray> ReadFileBytes(const QString& path)
 
 QString DecodeText(QByteArrayView bytes)
 {
+    if (bytes.endsWith('\x1A')) // ended files under DOS
+        bytes.chop(1);
     if (bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF"))
         return QStringDecoder(QStringDecoder::Utf16).decode(bytes);
     if (bytes.startsWith(Utf8Mark))
@@ -54,6 +56,14 @@ QString ReadTextDetected(const QString& path, QString* error)
     if (error)
         *error = bytes ? QString() : QString("无法打开文件：%1").arg(path);
     return bytes ? DecodeText(*bytes) : QString();
+}
+
+QString WithPlainDigits(QString text)
+{
+    for (QChar& c : text)
+        if ((c >= u'０' && c <= u'９') || c == u'．' || c == u'－')
+            c = QChar(c.unicode() - (u'０' - u'0'));
+    return text;
 }
 
 QStringList SplitLines(QStringView text)

@@ -23,6 +23,10 @@ QByteArray EncodeGbk(const QString& text);
 /// "无法打开文件：" and the path; on success the error is cleared.
 QString ReadTextDetected(const QString& path, QString* error = nullptr);
 
+/// Digits, points and minus signs as instruments write them, for text that was corrected with a
+/// Chinese input method on.
+QString WithPlainDigits(QString text);
+
 /// Splits at CR LF, LF or CR. Blank lines stay, so that index + 1 is the line number.
 QStringList SplitLines(QStringView text);
 

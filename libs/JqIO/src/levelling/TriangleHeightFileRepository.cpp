@@ -30,7 +30,7 @@ QString ReadText(const std::string& path)
     QString error;
     const QString text = ReadTextDetected(ToQString(path), &error);
     Require(error.isEmpty(), error);
-    return text;
+    return WithPlainDigits(text);
 }
 
 void SaveText(const std::string& path, const std::string& text)

@@ -27,9 +27,11 @@ QString FindIgnoringCase(const QString& path)
 
 std::string ReadLocalTextFile(const std::string& path)
 {
-    return ReadTextDetected(FindIgnoringCase(ToQString(path).replace('\\', '/')))
-        .remove('\r')
-        .toStdString();
+    QString text =
+        WithPlainDigits(ReadTextDetected(FindIgnoringCase(ToQString(path).replace('\\', '/'))));
+    if (!text.contains('\n'))
+        text.replace('\r', '\n'); // from an old Mac
+    return text.remove('\r').toStdString();
 }
 
 Tokens::Tokens(std::string_view line)

@@ -37,7 +37,8 @@ std::string CleanCell(const QString& cell)
 Rows ReadWorkbookRows(const QString& path)
 {
     const auto workbook = Workbook::Load(path);
-    Require(workbook && !workbook->Sheets().empty(), "xlsx 文件无法打开");
+    Require(workbook && !workbook->Sheets().empty(),
+            "xlsx 文件无法打开，请在表格软件中打开后另存为 xlsx 或 csv");
     const Worksheet& sheet = workbook->Sheets().front();
     // No table is wider. What stands further right has strayed there, or ends a coloured row.
     constexpr int widestTable = 256;
@@ -59,6 +60,8 @@ Rows ReadWorkbookRows(const QString& path)
             rows.emplace_back(width);
         rows.back()[position.column - firstColumn] = std::move(text);
     }
+    Require(!rows.empty() || workbook->Sheets().size() == 1,
+            "第一个工作表是空的，请把要读的工作表移到最前面");
     return rows;
 }
 

@@ -103,12 +103,20 @@ std::vector<SheetLink> ReadSheetLinks(const QByteArray& workbook)
     return links;
 }
 
+/// Spreadsheets write a character that XML can't hold as "_x000D_".
+QString ReadCharacters(QXmlStreamReader& xml)
+{
+    static const QRegularExpression escaped("_x00[01][0-9A-Fa-f]_");
+    const QString text = xml.readElementText();
+    return text.contains("_x00") ? QString(text).remove(escaped) : text;
+}
+
 QString ReadTextRun(QXmlStreamReader& xml)
 {
     QString text;
     while (xml.readNextStartElement()) {
         if (xml.name() == u"t")
-            text += xml.readElementText();
+            text += ReadCharacters(xml);
         else
             Skip(xml);
     }
@@ -121,7 +129,7 @@ QString ReadText(QXmlStreamReader& xml)
     QString text;
     while (xml.readNextStartElement()) {
         if (xml.name() == u"t")
-            text += xml.readElementText();
+            text += ReadCharacters(xml);
         else if (xml.name() == u"r")
             text += ReadTextRun(xml);
         else

@@ -15,8 +15,13 @@ TEST(TextFile, DetectsTheEncodingFromTheWholeFile)
         QByteArray bytes;
         QString text;
     } cases[] = {
-        {"中文\r\n", "中文\r\n"},      {"\xEF\xBB\xBF中文", "中文"},         {gbk, "中文"},
-        {ascii + gbk, ascii + "中文"}, {"\xFF\xFE\x2D\x4E\x87\x65", "中文"}, {"", ""},
+        {"中文\r\n", "中文\r\n"},
+        {"\xEF\xBB\xBF中文", "中文"},
+        {gbk, "中文"},
+        {"1\r\n\x1A", "1\r\n"},
+        {ascii + gbk, ascii + "中文"},
+        {"\xFF\xFE\x2D\x4E\x87\x65", "中文"},
+        {"", ""},
     };
     const JqTest::TempFolder folder;
     for (const auto& c : cases) {

@@ -53,7 +53,8 @@ TEST(RinexFile, ReadsHeaderAndPeriodOfVersion3)
     const QByteArray bytes = header + Epoch(2) + Epoch(1) + Event(4, Epoch(59)) + Epoch(5) +
                              Epoch(3) + noSatellites + cycleSlips;
 
-    const ObservationFile file = ReadObservations("测站.24o", bytes);
+    const ObservationFile file =
+        ReadObservations("测站.24o", "\xEF\xBB\xBF" + bytes); // as editors save
     EXPECT_EQ(file.name, "测站.24o");
     EXPECT_EQ(file.station, "GP01");
     EXPECT_EQ(file.version, "3.04");

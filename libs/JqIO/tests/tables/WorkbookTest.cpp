@@ -292,6 +292,11 @@ TEST(TableReader, SaysWhyThereIsNoTable)
     ASSERT_TRUE(SaveTextWorkbook(folder.path("empty.xlsx"), {}));
     folder.write("cut.xlsx", folder.read("empty.xlsx").left(500));
     folder.write("text.xlsx", "a,b");
+    Workbook second;
+    second.AddSheet("封面").SetFormat(1, 1, {.wrapText = true});
+    second.AddSheet("成果").WriteText(1, 1, "P1");
+    ASSERT_TRUE(second.Save(folder.path("second.xlsx")));
+    constexpr char notOpened[] = "xlsx 文件无法打开，请在表格软件中打开后另存为 xlsx 或 csv";
     const struct {
         std::string path;
         bool success;
@@ -299,8 +304,9 @@ TEST(TableReader, SaysWhyThereIsNoTable)
     } cases[] = {
         {"", false, "表格文件路径为空"},
         {folder.utf8Path(), false, "表格文件不存在"},
-        {folder.utf8Path("cut.xlsx"), false, "xlsx 文件无法打开"},
-        {folder.utf8Path("text.xlsx"), false, "xlsx 文件无法打开"},
+        {folder.utf8Path("cut.xlsx"), false, notOpened},
+        {folder.utf8Path("text.xlsx"), false, notOpened},
+        {folder.utf8Path("second.xlsx"), false, "第一个工作表是空的，请把要读的工作表移到最前面"},
         {folder.utf8Path("empty.xlsx"), true, "xlsx 文件已读取 空表"},
     };
     for (const auto& c : cases) {

@@ -62,6 +62,14 @@ TEST_F(LevellingBook, ReadsGbkWithItsReadingsInAnyOrder)
     EXPECT_EQ(file.message, "DL502 数据文件解析完成，共 4 个测站，18 行数据。");
 }
 
+TEST_F(LevellingBook, ReadsDigitsCorrectedWithAChineseInputMethod)
+{
+    const auto file = Service::ReadDl502File(
+        Paths(Reading("A", 1).repeated(2) + Reading("1", 2, "１．０") + Reading("1", 2, "1.0")));
+    ASSERT_EQ(file.stations.size(), 1u);
+    EXPECT_EQ(file.stations[0].fore1.staffReading, 1.0);
+}
+
 TEST_F(LevellingBook, RoundTripAgreesWithAComputationByHand)
 {
     const auto result =

@@ -17,6 +17,9 @@ FileCursor::FileCursor(const std::string& path, std::string unreadable)
 
 std::string_view FileCursor::ReadLine()
 {
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF"; // which editors put before a text
+    if (m_loaded == 0 && Peek(byteOrderMark.size()) == byteOrderMark)
+        Skip(byteOrderMark.size());
     for (;;) {
         std::size_t lineFeed = m_unread.find('\n');
         if (lineFeed == m_unread.npos) {

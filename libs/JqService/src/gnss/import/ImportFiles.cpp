@@ -61,8 +61,8 @@ bool HasNavigationHeader(const std::string& path)
 {
     QFile file(ToQString(path));
     const QByteArray line = file.open(QIODevice::ReadOnly) ? file.readLine(256) : QByteArray();
-    return line.contains("RINEX VERSION / TYPE") && line.size() > 20 &&
-           QByteArray("NGHJL").contains(line[20]);
+    const qsizetype label = line.indexOf("RINEX VERSION / TYPE"); // in column 61
+    return label >= 60 && QByteArray("NGHJL").contains(line[label - 40]);
 }
 
 std::vector<std::string> FindFiles(const std::set<std::string>& folders,
