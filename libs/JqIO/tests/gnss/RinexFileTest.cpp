@@ -50,11 +50,11 @@ TEST(RinexFile, ReadsHeaderAndPeriodOfVersion3)
         Line("C    2 C2I L2I", "SYS / # / OBS TYPES") + Line("    60.000", "INTERVAL") + End;
     const QByteArray noSatellites = "> 2024 05 01 09 00  0.0000000  0  0\r\n";
     const QByteArray cycleSlips = "> 2024 05 01 09 00  0.0000000  6  1\r\nG05\r\n";
-    const QByteArray bytes = header + Epoch(2) + Epoch(1) + Event(4, Epoch(59)) + Epoch(5) +
+    const QByteArray mark = "\xEF\xBB\xBF"; // of an editor
+    const QByteArray bytes = mark + header + Epoch(2) + Epoch(1) + Event(4, Epoch(59)) + Epoch(5) +
                              Epoch(3) + noSatellites + cycleSlips;
 
-    const ObservationFile file =
-        ReadObservations("测站.24o", "\xEF\xBB\xBF" + bytes); // as editors save
+    const ObservationFile file = ReadObservations("测站.24o", bytes);
     EXPECT_EQ(file.name, "测站.24o");
     EXPECT_EQ(file.station, "GP01");
     EXPECT_EQ(file.version, "3.04");
