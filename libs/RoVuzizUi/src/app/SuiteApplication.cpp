@@ -8,10 +8,10 @@
 #include "app/ChineseQtTexts.h"
 #include "app/FieldGuard.h"
 #include "app/ProgramFolders.h"
+#include "app/ScreenGuard.h"
 #include "theme/SuiteTheme.h"
 
 #include <QDialog>
-#include <QScreen>
 
 #include <clocale>
 
@@ -62,19 +62,17 @@ void PrepareApplication()
     UseChineseTexts();
     SuiteLook::UseChineseFont();
     qApp->installEventFilter(new FieldGuard(qApp));
+    qApp->installEventFilter(new ScreenGuard(qApp));
 }
 
 void PlaceOnScreen(QWidget& window, QSize size, QSize minimumSize)
 {
     window.setMinimumSize(minimumSize);
     window.resize(size);
-    if (const QScreen* screen = QApplication::primaryScreen()) {
-        // The frame has no size before the window is shown; `move` places its outer corner.
-        const QRect room = screen->availableGeometry().adjusted(0, 0, -8, -40);
-        window.resize(size.boundedTo(room.size()));
-        window.move(room.x() + std::max(0, (room.width() - window.width()) / 2),
-                    room.y() + std::max(0, (room.height() - window.height()) / 2));
-    }
+    const QRect room = RoomOnScreen(window);
+    window.resize(size.boundedTo(room.size()));
+    window.move(room.x() + std::max(0, (room.width() - window.width()) / 2), // the frame's corner
+                room.y() + std::max(0, (room.height() - window.height()) / 2));
 }
 
 } // namespace RoVuzizUi

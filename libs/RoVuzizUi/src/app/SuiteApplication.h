@@ -20,7 +20,7 @@ public:
 
 /// What SuiteApplication does to the application, for one made elsewhere: version, icon, style,
 /// a Chinese font, Qt's own texts in Chinese, '.' as decimal point whatever the desktop uses, and
-/// the FieldGuard.
+/// the FieldGuard and the ScreenGuard.
 void PrepareApplication();
 
 /// Sizes the window, no larger than the screen allows, and centres it there.
