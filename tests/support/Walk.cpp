@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <iostream>
 #include <map>
 #include <unistd.h>
 #ifdef __SANITIZE_ADDRESS__
@@ -137,12 +138,16 @@ void Walk::take(unsigned choice)
     m_road += "\n  " + step->name;
     walking += "\n  " + step->name;
     try {
-        step->work();
-    } catch (const DisabledControl&) {
-        note("(disabled)");
+        try {
+            step->work();
+        } catch (const DisabledControl&) {
+            note("(disabled)");
+        }
+        tellQuestions();
+        check();
+    } catch (const std::exception& error) {
+        ADD_FAILURE() << error.what();
     }
-    tellQuestions();
-    check();
     tellQuestions();
 }
 
@@ -204,6 +209,8 @@ void TakeWalks(const Begin& begin, WalkPlan plan)
         std::ranges::generate(road, std::ref(random));
         const Outcome outcome = Follow(begin, day, road);
         compared += outcome.compared;
+        if (walks == 1)
+            std::cout << "Day " << day << ':' << outcome.road << '\n';
         if (!outcome.place.empty() && ++wrong[outcome.place] == 1) {
             const Outcome shortest = Shortened(begin, day, road, outcome);
             ADD_FAILURE() << "Day " << day << ':' << shortest.road << "\n"
