@@ -25,6 +25,8 @@ void RoadToolDialog::setBody(QLayout* inputs, const QString& runText, const QStr
     m_error = new ErrorLabel;
     setLayout(Column({inputs, Row({run, save, Stretch()}), m_error, Grow(view)}));
     run->setDefault(true);
+    if (m_textView)
+        m_textView->setPlaceholderText(QString("选择文件后按“%1”，结果显示在这里").arg(runText));
     connect(run, &QPushButton::clicked, this, [this] {
         forgetResult(); // the files may have changed, and this run may fail
         onRun();

@@ -28,7 +28,6 @@ SetUp SetUpOf(const Dl502Station& station)
             .back = back,
             .fore = fore,
             .forward = RunOf(station),
-            .beginsAtMark = !IsTurningPointName(back),
             .endsAtMark = !IsTurningPointName(fore),
             .isContradictory = isContradictory};
 }
@@ -48,9 +47,31 @@ std::vector<SetUp> PairsOf(Dl502Stations stations)
     return pairs;
 }
 
-SharedBackPoint SharedBackPointIn(bool isSimulated)
+/// Two turning points were sighted from one back point.
+bool IsForked(const SetUp& before, const SetUp& setUp)
 {
-    return isSimulated ? SharedBackPoint::IsOnTheWay : SharedBackPoint::IsDoubtful;
+    return !before.endsAtMark && before.back == setUp.back && before.fore != setUp.fore;
+}
+
+/// After a fork both set-ups count: the first turning point may have been given up.
+Jump MeasuredJump(const SetUp& before, const SetUp& setUp)
+{
+    if (IsForked(before, setUp) || IsTurningPointName(setUp.back))
+        return Jump::IsDoubtful;
+    return before.endsAtMark ? Jump::BeginsLine : Jump::LeavesTurningPoint;
+}
+
+/// Simulated lines are made with forks, and may run between points that are named by digits.
+Jump SimulatedJump(const SetUp& before, const SetUp& setUp)
+{
+    if (IsForked(before, setUp))
+        return Jump::MeansNothing;
+    return IsTurningPointName(setUp.back) ? Jump::IsDoubtful : Jump::BeginsLine;
+}
+
+JumpRule JumpRuleOf(bool isSimulated)
+{
+    return isSimulated ? SimulatedJump : MeasuredJump;
 }
 
 } // namespace
@@ -73,17 +94,17 @@ LineSums SumOneWaySections(Dl502Stations stations, bool isSimulated)
 {
     std::vector<SetUp> setUps;
     std::ranges::transform(stations, std::back_inserter(setUps), SetUpOf);
-    return SumSections(setUps, SharedBackPointIn(isSimulated));
+    return SumSections(setUps, JumpRuleOf(isSimulated));
 }
 
 LineSums SumRoundTripSections(Dl502Stations stations, bool isSimulated)
 {
-    return SumSections(PairsOf(stations), SharedBackPointIn(isSimulated));
+    return SumSections(PairsOf(stations), JumpRuleOf(isSimulated));
 }
 
 std::vector<LevellingSection> PairRoundTripStations(Dl502Stations stations, bool isSimulated)
 {
-    return ListSetUps(PairsOf(stations), SharedBackPointIn(isSimulated));
+    return ListSetUps(PairsOf(stations), JumpRuleOf(isSimulated));
 }
 
 std::size_t CountPairedStations(Dl502Stations stations)

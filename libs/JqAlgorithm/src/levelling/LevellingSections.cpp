@@ -37,26 +37,9 @@ std::size_t CountObservations(std::span<const SetUp> setUps, std::size_t first)
     return isJoined ? end - first : 1;
 }
 
-enum class Link { GoesOn, BeginsLine, LeavesTurningPoint, IsMissing };
-
-Link LinkBetween(const SetUp& before, const SetUp& setUp, SharedBackPoint shared)
+Jump JumpBetween(const SetUp& before, const SetUp& setUp, JumpRule rule)
 {
-    if (setUp.back == before.fore)
-        return Link::GoesOn;
-    const bool leavesTurningPoint =
-        !before.endsAtMark && before.back == setUp.back && before.fore != setUp.fore;
-    if (leavesTurningPoint && shared != SharedBackPoint::LeavesALine)
-        return shared == SharedBackPoint::IsOnTheWay ? Link::GoesOn : Link::IsMissing;
-    const bool hasNames = before.hasPointNames && setUp.hasPointNames;
-    if (setUp.beginsAtMark)
-        return hasNames && IsTurningPointName(before.fore) && shared != SharedBackPoint::IsOnTheWay
-                   ? Link::LeavesTurningPoint
-                   : Link::BeginsLine;
-    // A Chinese name ends no section, but stands for a mark here, unless it is every back point's.
-    if (hasNames && before.endsAtMark && before.back != setUp.back &&
-        !IsTurningPointName(setUp.back))
-        return Link::BeginsLine;
-    return hasNames ? Link::IsMissing : Link::GoesOn;
+    return setUp.back == before.fore ? Jump::MeansNothing : rule(before, setUp);
 }
 
 std::string NameOf(const SetUp& setUp)
@@ -100,16 +83,16 @@ struct Doubts {
 
 class SectionSummer {
 public:
-    void Add(const SetUp* before, const SetUp& setUp, SharedBackPoint shared, bool isMeasuredAgain)
+    void Add(const SetUp* before, const SetUp& setUp, JumpRule rule, bool isMeasuredAgain)
     {
-        const Link link = before ? LinkBetween(*before, setUp, shared) : Link::BeginsLine;
-        if (link == Link::LeavesTurningPoint)
+        const Jump jump = before ? JumpBetween(*before, setUp, rule) : Jump::BeginsLine;
+        if (jump == Jump::LeavesTurningPoint)
             m_openDoubts.unfinished.push_back(NameOf(*before));
-        if (link == Link::BeginsLine || link == Link::LeavesTurningPoint) {
+        if (jump >= Jump::BeginsLine) {
             EndSection();
             m_open.startPoint = setUp.back;
         }
-        if (link == Link::IsMissing)
+        if (jump == Jump::IsDoubtful)
             m_openDoubts.unconnected.push_back(NameOf(setUp));
         if (setUp.isContradictory)
             m_openDoubts.contradictory.push_back(NameOf(setUp));
@@ -157,7 +140,7 @@ bool IsTurningPointName(const std::string& pointName)
     return !pointName.empty() && pointName.find_first_not_of("0123456789") == pointName.npos;
 }
 
-LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared)
+LineSums SumSections(std::span<const SetUp> setUps, JumpRule rule)
 {
     SectionSummer summer;
     const SetUp* before = nullptr;
@@ -165,19 +148,19 @@ LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared)
         const std::size_t observations = CountObservations(setUps, i);
         i += observations;
         const SetUp& setUp = setUps[i - 1];
-        summer.Add(before, setUp, shared, observations > 1);
+        summer.Add(before, setUp, rule, observations > 1);
         before = &setUp;
     }
     return summer.Finish();
 }
 
-std::vector<LevellingSection> ListSetUps(std::span<const SetUp> setUps, SharedBackPoint shared)
+std::vector<LevellingSection> ListSetUps(std::span<const SetUp> setUps, JumpRule rule)
 {
     std::vector<LevellingSection> list;
     for (const SetUp& setUp : setUps) {
         list.push_back({setUp.fore, setUp.forward, setUp.backward});
         const SetUp* before = &setUp == setUps.data() ? nullptr : &setUp - 1;
-        if (!before || LinkBetween(*before, setUp, shared) != Link::GoesOn)
+        if (!before || JumpBetween(*before, setUp, rule) != Jump::MeansNothing)
             list.back().startPoint = setUp.back;
     }
     return list;

@@ -17,18 +17,20 @@ struct SetUp {
     std::string fore;
     JqDomain::LevellingRun forward;
     JqDomain::LevellingRun backward;
-    bool beginsAtMark = false; ///< and not at a turning point
-    bool endsAtMark = false;
+    bool beginsAtMark = false;
+    bool endsAtMark = false;      ///< and not at a turning point
     bool hasPointNames = true;    ///< false where every shot has a name of its own
     bool isContradictory = false; ///< its observations differ more than any survey class allows
 };
 
-/// What it means when two set-ups in a row have one back point and different fore points.
-enum class SharedBackPoint {
-    IsOnTheWay,  ///< both count: simulated lines are made so
-    IsDoubtful,  ///< both count, with a remark: the first turning point may have been given up
-    LeavesALine, ///< the second doesn't go on from the first
+/// What it means that a set-up doesn't begin where the one before ended.
+enum class Jump {
+    MeansNothing, ///< the sum goes on
+    IsDoubtful,   ///< the same, with a remark: a set-up may be missing or too many
+    BeginsLine,
+    LeavesTurningPoint, ///< begins a line, with a remark on the one before
 };
+using JumpRule = Jump (*)(const SetUp& before, const SetUp& setUp);
 
 struct LineSums {
     std::vector<JqDomain::LevellingSection> sections;
@@ -39,13 +41,10 @@ struct LineSums {
 bool IsTurningPointName(const std::string& pointName);
 
 /// A section ends at each mark, unless the one before ended there too, and at the last set-up. Of
-/// a set-up that was measured again only the last observation counts. Where a turning point isn't
-/// the one before, a set-up may be missing or too many: the sum goes on, with a remark. So has a
-/// section that ends at a turning point before another line.
-LineSums SumSections(std::span<const SetUp> setUps, SharedBackPoint shared);
+/// a set-up that was measured again only the last observation counts.
+LineSums SumSections(std::span<const SetUp> setUps, JumpRule rule);
 
 /// Each set-up as a section, also those that don't count.
-std::vector<JqDomain::LevellingSection> ListSetUps(std::span<const SetUp> setUps,
-                                                   SharedBackPoint shared);
+std::vector<JqDomain::LevellingSection> ListSetUps(std::span<const SetUp> setUps, JumpRule rule);
 
 } // namespace JqAlgorithm

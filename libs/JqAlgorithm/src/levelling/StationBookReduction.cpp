@@ -173,6 +173,18 @@ bool IsContradictory(const TwoRoundTargetReduction& back, const TwoRoundTargetRe
     return twoIFrom > twoITo;
 }
 
+/// Where each shot has a name of its own, only a mark tells anything.
+Jump JumpInBook(const SetUp& before, const SetUp& setUp)
+{
+    if (!before.hasPointNames || !setUp.hasPointNames)
+        return setUp.beginsAtMark ? Jump::BeginsLine : Jump::MeansNothing;
+    if (setUp.beginsAtMark)
+        return IsTurningPointName(before.fore) ? Jump::LeavesTurningPoint : Jump::BeginsLine;
+    // A Chinese name ends no section, but stands for a mark here, unless it is every back point's.
+    const bool isNamed = !IsTurningPointName(setUp.back) && before.back != setUp.back;
+    return isNamed && before.endsAtMark ? Jump::BeginsLine : Jump::IsDoubtful;
+}
+
 } // namespace
 
 std::optional<TwoRoundTargetReduction>
@@ -290,7 +302,7 @@ LineSums SumBookSections(std::span<const StationBookRow> rows)
                  .endsAtMark = HasLatinLetter(fore.pointName),
                  .hasPointNames = !back.hasCountedName && !fore.hasCountedName,
                  .isContradictory = IsContradictory(back, fore)});
-    return SumSections(setUps, SharedBackPoint::LeavesALine);
+    return SumSections(setUps, JumpInBook);
 }
 
 } // namespace JqAlgorithm
