@@ -1,4 +1,5 @@
 #include "BaselineFixture.h"
+#include "WindowEvents.h"
 #include "baselines/GnssImportController.h"
 #include "baselines/GnssImportOptionsDialog.h"
 #include "baselines/GnssImportProgressDialog.h"
@@ -157,6 +158,10 @@ TEST_F(Import, AFolderScanTakesTheTickedSuffixesInAnyCase)
     dialog.findChild<QListWidget*>()->selectAll();
     press(dialog, "移除选中");
     EXPECT_FALSE(button(dialog, "导入")->isEnabled());
+    dropFiles(*dialog.findChild<QListWidget*>()->viewport(),
+              {folder.path("raw/day"), folder.path("raw/c.hcn")});
+    EXPECT_THAT(QStringList(dialog.paths()).replaceInStrings(folder.path("raw") + '/', ""),
+                testing::UnorderedElementsAre("c.hcn", "day/B.Obs", "day/b.obs"));
 
     ASSERT_TRUE(dialog.saveSuffixChoices());
     GnssImportOptionsDialog next(&window);

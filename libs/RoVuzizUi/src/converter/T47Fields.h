@@ -14,10 +14,10 @@ class ErrorLabel;
 /// The rows that every converter has for its T47 file and for what the user must say of the data:
 /// their meridian, and their plane where the meridians leave it open.
 ///
-/// The meridian is the T47 file's own until the user types one. His goes when both the data that
-/// were converted with it and the T47 file have given way to others. Before that, it may be meant
-/// for the file that he chooses: it stays, and a red line names it. The plane is asked anew for
-/// every file.
+/// The meridian is the T47 file's own until the user types one, which serves that job: once other
+/// data are listed than those converted with it, another T47 file brings its own again. A file that
+/// comes earlier may be the one for which he typed: the meridian stays, and a red line names it.
+/// The plane is asked anew for every file.
 class T47Fields : public QObject {
     Q_OBJECT
 public:
