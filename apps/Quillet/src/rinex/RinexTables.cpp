@@ -141,6 +141,12 @@ bool ObservationTable::showCopy(const std::string& originalPath, const RinexObse
         if (original(row).path != originalPath)
             continue;
         wasCorrected = isCorrected(row);
+        if (RinexObservationInfo file = original(row); file.x == 0 && file.y == 0 && file.z == 0) {
+            // From now on it can be told that another site's point of this name isn't its own.
+            std::tie(file.x, file.y, file.z) = std::tie(copy.x, copy.y, copy.z);
+            file.ellipsoidalHeight = copy.ellipsoidalHeight;
+            item(row, PathColumn)->setData(OriginalRole, QVariant::fromValue(file));
+        }
         item(row, LatitudeColumn)->setText(ToQString(copy.latitudeText));
         item(row, LongitudeColumn)->setText(ToQString(copy.longitudeText));
         item(row, HeightColumn)->setText(ToQString(FormatFixedNumber(copy.ellipsoidalHeight, 4)));

@@ -109,6 +109,26 @@ TEST_F(QuilletWindow, AnotherStationsPositionIsWrittenOnlyOnRequest)
     EXPECT_FALSE(QFile::exists(folder.path("base/modifyRinex/K01_1320.26o")));
 }
 
+TEST_F(QuilletWindow, AFileWithoutAPositionIsNotGivenTheNextSitesPointOfItsName)
+{
+    const QByteArray header = folder.read("base/K01_1320.26o");
+    const auto line = header.indexOf(" -2501510.2000");
+    folder.write("base/K01_1320.26o",
+                 QByteArray(header).replace(line, 42, QByteArray("        0.0000").repeated(3)));
+    press(window, "清空");
+    answers.choose(folder.path("base"));
+    press(window, "导入文件夹");
+    pressAndWait("修改观测基站坐标");
+    pressAndWait("修改观测基站坐标");
+    const QByteArray copy = folder.read("base/modifyRinex/K01_1320.26o");
+
+    answers.choose(folder.write("site2.csv", "K01,30,114,50\n")).answer(QMessageBox::No);
+    press(window, "打开控制点文件");
+    press(window, "修改观测基站坐标");
+    EXPECT_THAT(answers.lastBox().text.toStdString(), testing::HasSubstr("距控制点 K01"));
+    EXPECT_EQ(folder.read("base/modifyRinex/K01_1320.26o"), copy);
+}
+
 TEST_F(QuilletWindow, HeightsAtThePhaseCentreAreAskedAboutForTheNextSitesPoints)
 {
     press(window, "高程在接收机相位中心");
