@@ -234,6 +234,7 @@ void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, 
                                   int heightFileCount)
 {
     m->log->appendLog(QString("DOM转换：开始处理 %1 个文件").arg(fileCount));
+    m->log->appendLog("DOM转换：输出目录 " + m->folder->path());
     if (!ChangesHeights(request.parameters))
         m->log->appendLog("DOM转换：" +
                           ToQString(DeVozService::HeightPlanLine(request.parameters)));

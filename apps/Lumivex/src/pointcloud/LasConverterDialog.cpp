@@ -140,6 +140,7 @@ void LasConverterDialog::startConversion()
         return m->appendError(ToQString(error));
     m->progress->start(m->waiting.size());
     m->appendLog(QString("开始处理 %1 个文件").arg(m->waiting.size()));
+    m->appendLog("输出目录 " + m->output->path());
     convertNextFile();
     updateActionStates();
     m->log->setFocus(); // else it falls on the button that clears it

@@ -128,6 +128,7 @@ void OsgbConverterDialog::startConversion()
     request.mayReplace = !replaced.isEmpty();
     JqShared::RememberLastDirectory(m_input->path(), InputKey);
     JqShared::RememberLastDirectory(m_output->path(), OutputKey);
+    appendLog("输出目录 " + m_output->path());
     using Self = OsgbConverterDialog;
     run(
         [request](const OsgbRunListener& listener, const JqShared::CancelCallback& canceled) {

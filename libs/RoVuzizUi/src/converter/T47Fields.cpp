@@ -147,7 +147,7 @@ void T47Fields::keepJob() const
 
 const T47ParameterSet& T47Fields::readParameters()
 {
-    const auto meridians = [this] { return m_t47Meridian->text() + m_sourceMeridian->text(); };
+    const auto meridians = [this] { return fileMeridian() + m_sourceMeridian->text(); };
     const QString shown = meridians();
     readFile();
     followFile();
