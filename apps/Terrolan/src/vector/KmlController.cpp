@@ -16,6 +16,8 @@
 #include <QMainWindow>
 #include <QMessageBox>
 
+#include <ranges>
+
 namespace Terrolan {
 
 using namespace JqDomain;
@@ -37,6 +39,15 @@ const KmlTarget& TargetOf(ViewKind view)
         {Command::LoadKmlToGlobe, 0, "地球", "三维地球"},
     };
     return byView[int(view)];
+}
+
+/// That of the layers which are there already, else the project's.
+QString ProposedT47File(const std::vector<KmlLayer>& layers)
+{
+    for (const KmlLayer& layer : std::views::reverse(layers))
+        if (!layer.request.t47ParameterFile.empty())
+            return ToQString(layer.request.t47ParameterFile);
+    return RoVuzizUi::DefaultT47ParameterFilePath();
 }
 
 KmlImportResult ImportKml(const KmlImportRequest& request)
@@ -96,7 +107,7 @@ std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
     const double east = (map.minX + map.maxX) / 2, north = (map.minY + map.maxY) / 2;
     const bool isLocal =
         !m_context.layers.entries(view).isEmpty() && !DeVozService::IsOnGaussPlane(east, north);
-    KmlTargetDialog dialog(&m_context.window, RoVuzizUi::DefaultT47ParameterFilePath(),
+    KmlTargetDialog dialog(&m_context.window, ProposedT47File(m_layers),
                            isLocal ? std::nullopt
                                    : DeVozService::RecommendKmlTargetCrs(geographic, east));
     if (isLocal)

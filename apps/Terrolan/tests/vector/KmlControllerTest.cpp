@@ -1,4 +1,5 @@
 #include "VectorTest.h"
+#include "forms/PathField.h"
 #include "vector/KmlTargetDialog.h"
 
 #include <QLineEdit>
@@ -89,6 +90,35 @@ TEST_F(KmlLayers, BesideLayersInALocalFrameTheT47FileIsAskedFor)
     run(Command::LoadKmlToPlanar);
     EXPECT_EQ(answers.lastBox().text, "请选择存在的 T47 参数文件。");
     EXPECT_EQ(window->controllers().kml.layers().size(), 1);
+}
+
+TEST_F(KmlLayers, TheNextFileIsOfferedTheLayersT47FileWhileTheyAreThere)
+{
+    const QString site = home.write(
+        "工地.T47", "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
+                    "[parameters4]\nCX=100\n");
+    QString offered;
+    const auto loadByT47 = [&](const QString& chosen) {
+        ModalAnswers answers;
+        answers.choose(home.write("界桩.kml", Marks)).inDialog([&](QDialog& dialog) {
+            selectEntry(dialog, "转换方式：", "T47 参数文件");
+            auto* field = editor<RoVuzizUi::PathField>(dialog, "T47 参数：");
+            offered = field->path();
+            field->setPath(chosen);
+            press(dialog, "确定");
+        });
+        run(Command::LoadKmlToPlanar);
+    };
+    loadByT47(site);
+    EXPECT_NE(offered, site);
+    loadByT47(site);
+    EXPECT_EQ(offered, site);
+    ModalAnswers answers;
+    answers.answer(QMessageBox::Yes).answer(QMessageBox::Yes);
+    for (const char* id : {"kml_planar:1", "kml_planar:2"})
+        chooseInMenus(layerItem(ViewKind::Planar, id), {"删除图层"});
+    loadByT47(site);
+    EXPECT_NE(offered, site);
 }
 
 TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedThroughItsMenu)

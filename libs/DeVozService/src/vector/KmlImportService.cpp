@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "coordinates/MemoryT47ParameterFileRepository.h"
+#include "coordinates/ParameterSummary.h"
 #include "coordinates/T47Transformer.h"
 #include "vector/KmlFeatureReader.h"
 
@@ -24,7 +25,7 @@ void ToLocalPlane(std::vector<KmlFeature>& features, const T47ParameterSet& para
                 UCoordinatePoint plane;
                 if (const char* failure =
                         transformer.Transform({vertex.y, vertex.x, vertex.z}, plane))
-                    ThrowRuntimeError(failure);
+                    ThrowRuntimeError(JqAlgorithm::ExplainT47Failure(failure));
                 vertex = {plane.y, plane.x, plane.z};
             }
         }
@@ -40,8 +41,10 @@ KmlImportResult ImportThroughT47(const KmlImportRequest& request)
     auto result = KmlFeatureReader::Read(request.kmlPath, Wgs84);
     if (!result.success)
         return result;
-    Require(JqShared::Attempt(nullptr, [&] { ToLocalPlane(result.features, file.parameters); }),
-            "KML 要素执行 T47 坐标转换失败");
+    std::string reason;
+    const bool moved =
+        JqShared::Attempt(&reason, [&] { ToLocalPlane(result.features, file.parameters); });
+    Require(moved, "KML 要素执行 T47 坐标转换失败：" + reason);
     result.targetSrs = "LOCAL-T47";
     result.message = "KML 读取及 T47 转换完成：" + DeVozIO::KmlCountsText(result);
     return result;

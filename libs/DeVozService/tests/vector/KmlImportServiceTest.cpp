@@ -118,7 +118,8 @@ TEST_F(KmlImport, ProjectsEastFirstByEpsgCodeAndByT47)
                  "[parameters4]\nCX=100\nCY=-50\n");
     request = {.targetKind = KmlTargetKind::LocalT47, .t47ParameterFile = t47.toStdString()};
     expectAt(633333.7453, 3457926.3202);
-    EXPECT_EQ(Import(Point("100,31")).message, "KML 要素执行 T47 坐标转换失败");
+    EXPECT_THAT(Import(Point("100,31")).message,
+                testing::StartsWith("KML 要素执行 T47 坐标转换失败：目标高斯投影要求"));
 }
 
 TEST_F(KmlImport, RefusesWhatIsNoKml)
