@@ -58,6 +58,7 @@ struct DjiFileTransferWidget::Impl {
     QTableView* table = new QTableView;
     TransferResultModel* results = new TransferResultModel(table);
     BackgroundJob job;
+    bool targetIsOfLastSession = false; ///< chosen then, and neither chosen nor used since
 };
 
 DjiFileTransferWidget::DjiFileTransferWidget(QWidget* parent)
@@ -68,9 +69,17 @@ DjiFileTransferWidget::DjiFileTransferWidget(QWidget* parent)
     applyDefaultModeForFileType();
     updateExecuteState();
 
-    connect(m->source, &PathField::pathChosen, this, [this](const QString& folder) {
-        m->target->setPath(folder);
-        JqShared::RememberLastDirectory(folder, TargetKey);
+    const QString lastSource = m->source->path(), lastTarget = m->target->path();
+    if (lastTarget == lastSource)
+        m->target->propose(lastSource);
+    else
+        m->targetIsOfLastSession = !lastTarget.isEmpty();
+    if (!lastSource.isEmpty() && !lastTarget.isEmpty())
+        showStatus("两个文件夹都是上次的，请核对。");
+    connect(m->source, &PathField::pathChosen, this, &DjiFileTransferWidget::followSource);
+    connect(m->target, &PathField::pathChosen, this, [this] {
+        if (std::exchange(m->targetIsOfLastSession, false))
+            showStatus({});
     });
     for (auto* field : {m->source, m->target})
         connect(field, &PathField::pathChanged, this, &DjiFileTransferWidget::updateExecuteState);
@@ -149,8 +158,26 @@ void DjiFileTransferWidget::updateExecuteState()
                            !currentFileTypeValue().isEmpty());
 }
 
+/// The folder that was chosen for one card stays for the next, or its files would stay on the card.
+void DjiFileTransferWidget::followSource(const QString& folder)
+{
+    m->target->propose(folder);
+    const QString target = m->target->path();
+    if (target == folder)
+        JqShared::RememberLastDirectory(folder, TargetKey);
+    else if (m->targetIsOfLastSession)
+        showStatus("目标文件夹是上次的，请核对：" + target, TransferColor::Failed);
+}
+
+void DjiFileTransferWidget::showStatus(const QString& text, const char* color)
+{
+    m->status->setText(text);
+    m->status->setStyleSheet(color ? QString("color: %1;").arg(color) : QString());
+}
+
 void DjiFileTransferWidget::executeTransfer()
 {
+    m->targetIsOfLastSession = false;
     const auto mode = m->cut->isChecked()    ? BatchFileTransferMode::Cut
                       : m->copy->isChecked() ? BatchFileTransferMode::Copy
                                              : BatchFileTransferMode::CopyWithNewSuffix;
@@ -160,8 +187,7 @@ void DjiFileTransferWidget::executeTransfer()
                                            .mode = mode};
     m->results->setItems({}, mode);
     m->progress->setValue(0);
-    m->status->setStyleSheet({});
-    m->status->setText("正在处理，请稍候...");
+    showStatus("正在处理，请稍候...");
     m->job.start(
         [request](const JqShared::JobControl& control) {
             return JqWorkflow::BatchFileTransferWorkflow::TransferFiles(request, control.progress,
@@ -177,8 +203,7 @@ void DjiFileTransferWidget::showResult(BatchFileTransferResult result, BatchFile
                         : result.skippedCount > 0 ? TransferColor::Skipped
                                                   : TransferColor::Succeeded;
     m->results->setItems(std::move(result.items), mode);
-    m->status->setText(message);
-    m->status->setStyleSheet(QString("color: %1;").arg(color));
+    showStatus(message, color);
     updateExecuteState();
 
     const QString line = QString("复制和移动：%1").arg(message);

@@ -29,6 +29,8 @@ private:
     QString currentFileTypeValue() const;
     void applyDefaultModeForFileType();
     void updateExecuteState();
+    void followSource(const QString& folder);
+    void showStatus(const QString& text, const char* color = nullptr);
     void executeTransfer();
     void showResult(JqDomain::BatchFileTransferResult result, JqDomain::BatchFileTransferMode mode);
 

@@ -71,7 +71,9 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
     auto* parts = Column({
         Grow(listGroup("POS成果文件", m_posList, &Panel::onAddPosFiles, &Panel::onImportPosDir)),
         Group("T47参数（可选）",
-              Padded(Row({Grow(m_t47Path), CommandButton("加载...", this, &Panel::onLoadT47)}), 6)),
+              Padded(Row({Grow(m_t47Path), CommandButton("加载...", this, &Panel::onLoadT47),
+                          CommandButton("取消加载", this, &Panel::unloadT47)}),
+                     6)),
         Grow(listGroup("MRK文件列表", m_mrkList, &Panel::onAddMrkFiles, &Panel::onImportMrkDir)),
         m_readAngles,
     });
@@ -94,16 +96,26 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
                                     Command import)
 {
     list->setAlternatingRowColors(true);
+    list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list->setTextElideMode(Qt::ElideLeft);
     list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list->setMinimumHeight(44);
     auto* remove = new QPushButton("删除选中");
-    connect(remove, &QPushButton::clicked, list, [list] { delete list->currentItem(); });
+    connect(remove, &QPushButton::clicked, this, [this, list] { removeSelected(list); });
     for (const auto entries : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
         connect(list->model(), entries, this, &PhotoInputPanel::changed);
     auto* buttons = Row({CommandButton("添加文件...", this, add),
                          CommandButton("导入目录...", this, import), remove});
     return Group(title, Padded(Column({Grow(list), buttons}), 6));
+}
+
+void PhotoInputPanel::removeSelected(QListWidget* list)
+{
+    const bool wereThere = list->count() > 0;
+    qDeleteAll(list->selectedItems());
+    if (wereThere && m_posList->count() + m_mrkList->count() == 0 && !m_t47Path->text().isEmpty())
+        emit logError("文件已全部移除，T47参数文件仍在使用，请核对它是否属于下一批照片：" +
+                      QFileInfo(m_t47Path->text()).fileName());
 }
 
 void PhotoInputPanel::onAddPosFiles()
@@ -150,6 +162,12 @@ void PhotoInputPanel::loadT47(const QString& path)
     m_t47Path->setText(path);
     emit changed();
     emit logInfo(QString("已加载T47参数文件: %1").arg(QFileInfo(path).fileName()));
+}
+
+void PhotoInputPanel::unloadT47()
+{
+    m_t47Path->clear();
+    emit changed();
 }
 
 void PhotoInputPanel::onAddMrkFiles()

@@ -26,11 +26,13 @@ signals:
     /// Also when a file is loaded again, perhaps with new content.
     void changed();
     void logInfo(const QString& message);
+    void logError(const QString& message);
 
 private:
     using Command = void (PhotoInputPanel::*)();
     QWidget* listGroup(const QString& title, QListWidget* list, Command add, Command import);
 
+    void removeSelected(QListWidget* list);
     void onAddPosFiles();
     void onImportPosDir();
     void onLoadT47();
@@ -39,6 +41,7 @@ private:
     void addPosFiles(const QStringList& files);
     void addMrkFiles(const QStringList& files);
     void loadT47(const QString& path);
+    void unloadT47();
 
     QListWidget* m_posList;
     QListWidget* m_mrkList;

@@ -100,6 +100,28 @@ TEST_F(DronePages, TakesDroppedFoldersForTheFilesInThem)
     }
 }
 
+TEST_F(DronePages, TheLastPhotosT47FileIsNamedWhenTheirFilesGoAndCanGoToo)
+{
+    trigger(hub, "dji_photo_coordinate");
+    importSample();
+    answers.choose(SamplePath("Jq/drone/site.T47"));
+    press(hub, "加载...");
+    for (const char* group : {"POS成果文件", "MRK文件列表"}) {
+        EXPECT_FALSE(showsText(hub, "T47参数文件仍在使用"));
+        auto* list = groupBox(hub, group).findChild<QListWidget*>();
+        ASSERT_GT(list->count(), 1);
+        list->selectAll();
+        press(groupBox(hub, group), "删除选中");
+        EXPECT_EQ(list->count(), 0);
+    }
+    EXPECT_TRUE(showsText(hub, "T47参数文件仍在使用，请核对它是否属于下一批照片：site.T47"));
+
+    importSample();
+    press(hub, "取消加载");
+    pressAndWait("开始计算");
+    EXPECT_EQ(header(1), "纬度(Lat)");
+}
+
 TEST_F(DronePages, OnlyTheShownInputsResultCanBeExported)
 {
     trigger(hub, "dji_photo_coordinate");
@@ -165,6 +187,31 @@ TEST_F(DronePages, GathersFilesAndRemembersItsFolders)
     EXPECT_TRUE(showsText(hub, "复制和移动：拷贝或剪切时，源文件夹与目标文件夹不能相同"));
     editor<QComboBox>(hub, "选择文件类型")->setEditText(" ");
     EXPECT_FALSE(button(hub, "执行")->isEnabled());
+}
+
+TEST_F(DronePages, TheTargetChosenForOneCardStaysForTheNext)
+{
+    job.write("card 1/a.RTK", "first");
+    job.write("card 2/b.RTK", "second");
+    job.write("site/keep.txt", "");
+    const auto choose = [&](const char* label, const char* folder) {
+        answers.choose(job.path(folder));
+        pressBeside(hub, label);
+    };
+    trigger(hub, "dji_file_transfer");
+    choose("源文件位置", "card 1");
+    choose("目标文件位置", "site");
+    choose("源文件位置", "card 2");
+    EXPECT_FALSE(showsText(hub, "请核对"));
+    pressAndWait("执行");
+    EXPECT_EQ(job.read("site/b.rtcm3"), "second");
+
+    delete hub.findChild<Jq::DjiFileTransferWidget*>();
+    trigger(hub, "dji_file_transfer");
+    choose("源文件位置", "card 1");
+    EXPECT_TRUE(showsText(hub, "目标文件夹是上次的，请核对：" + job.path("site")));
+    choose("目标文件位置", "card 2");
+    EXPECT_FALSE(showsText(hub, "请核对"));
 }
 
 TEST_F(DronePages, AsksBeforeClosingStopsATransfer)

@@ -303,9 +303,9 @@ RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& 
 {
     return Guarded<RoadTextResult>([&] {
         Require(!request.t47Path.empty(), "请选择 T47 坐标参数文件");
-        auto [stations, problem] =
-            ComputeStations(request.projectPath, request.interval, request.computeHeight);
         const bool needsHeights = request.computeHeight && request.parts.absoluteAltitude;
+        auto [stations, problem] =
+            ComputeStations(request.projectPath, request.interval, needsHeights);
         Require(!needsHeights || !std::isnan(stations.front().designHeight), problem);
         const auto file = T47ParameterService::LoadParameterFile(request.t47Path);
         Require(file.success, file.message.empty() ? "读取 T47 坐标参数失败" : file.message);

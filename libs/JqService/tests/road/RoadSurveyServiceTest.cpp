@@ -160,6 +160,7 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
               "项目没有设置纵断面文件，没有设计高程");
     EXPECT_THAT(missing.csvText, HasSubstr("\r\n1,0.000,0.000,0.000,,0.000,"));
     GenerateRoadKmlRequest kml{road, Sample("site.T47")};
+    EXPECT_EQ(Service::GenerateRoadKml(kml).message, ""); // it writes no heights
     kml.parts.absoluteAltitude = true;
     EXPECT_EQ(Service::GenerateRoadKml(kml).message, missing.message);
 
