@@ -1,5 +1,6 @@
 #include "coordinates/DeformationExchangeController.h"
 
+#include "app/LastDirectory.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/PointTables.h"
@@ -48,6 +49,7 @@ void DeformationExchangeController::importDeformationTable()
         return log.appendError("投影变形导入失败：文件没有有效行，表格保持不变");
     if (sheet.kind == CoordinateKind::Geodetic)
         log.appendLog("检测到大地坐标格式，已存原始值，计算时将用变形页 L₀/H₀ 现场正算。");
+    JqShared::FollowInput(path, "DeformationExport");
     m_deformation.showSheet(sheet);
     log.appendLog(QString("投影变形导入完成：有效 %1 行，忽略 %2 行 → %3")
                       .arg(sheet.points.size() + sheet.segments.size())

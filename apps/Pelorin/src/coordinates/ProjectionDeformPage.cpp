@@ -228,9 +228,9 @@ void ProjectionDeformPage::showSheet(const DeformationSheet& sheet)
     m->table->setRows(sheet.points);
     recomputeDeformationTable();
     // Older files don't say on which plane their points lie, only what came out.
-    const auto settings = m->fields->settings();
-    const bool lacksPlane = settings.sourceKind == CoordinateKind::Plane &&
-                            !settings.sourceMeridian && settings.reversal == SiteReversal::Nothing;
+    const bool lacksPlane = sheet.kind == CoordinateKind::Plane &&
+                            sheet.sourceMeridian.value_or(0) == 0 &&
+                            m->fields->settings().reversal == SiteReversal::Nothing;
     for (int row = 0; const TextRow& cells : sheet.points) {
         if (lacksPlane && cells.size() == DeformationTable::ColumnCount)
             m->table->showStoredResults(
@@ -276,7 +276,9 @@ void ProjectionDeformPage::onSegmentsChanged()
     const bool segmented = m->segments->rowCount() > 0;
     for (QLineEdit* field : {m->fields->centralMeridian(), m->fields->projectionHeight()}) {
         field->setEnabled(!segmented);
-        field->setToolTip(segmented ? "各段使用分段表中的中央子午线和投影面高" : "");
+        field->setToolTip(
+            segmented ? "各段使用分段表中的中央子午线和投影面高；清空分段表后，才使用这里的值"
+                      : "");
     }
     if (!segmented)
         m->table->clearTexts(DeformationTable::Segment, 1);

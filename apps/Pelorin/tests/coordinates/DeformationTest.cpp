@@ -282,6 +282,7 @@ TEST_F(Deformation, AnExportBringsItsPlanesBack)
 
 TEST_F(Deformation, AnOlderSegmentedFileShowsWhatItHolds)
 {
+    meridian().setText("114:00:00.00000E"); // another site's
     import("导入", "#PelorinPointOrder=current\nA,3500000,550000,500,3.07,0.00,3.07,1\n"
                    "B,3501000,551000,500,3.20,0.00,3.20,1\n"
                    "分段号:1,A~B,117:00:00.00000E,500.0,2,,,");

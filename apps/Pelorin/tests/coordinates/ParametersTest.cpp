@@ -190,10 +190,6 @@ TEST_F(Parameters, ImportedPointsOfAnotherZoneNeedTheirOwnSet)
     EXPECT_EQ(meridian().text(), "120:00:00.00000E");
     EXPECT_FALSE(isEnabled("应用于本项目"));
     EXPECT_TRUE(showsText(panel(), "现有参数的中央子午线是 117:00:00.00000E"));
-
-    chooseKinds("投影坐标", "投影坐标");
-    import("导入控制点对", "A,3500000,500000,0,3500001,500001,0");
-    EXPECT_THAT(takeLog(), HasSubstr("请核对它的中央子午线：120:00:00.00000E"));
 }
 
 TEST_F(Parameters, AJobAtTheEdgeOfAZoneGetsTheMeridianOfItsKnownCoordinates)

@@ -26,6 +26,7 @@ namespace {
 enum PointColumn { Source = 1, Target = 4, Remark = 7 };
 
 const TextRow PointCaptions{"点号", "源X", "源Y", "源Z", "目标X", "目标Y", "目标Z"};
+constexpr char ExportKey[] = "OnePointExport";
 constexpr char ImportFilter[] = "表格文件 (*.csv *.txt);;所有文件 (*)";
 
 PointTable* MakeTable(const char* name, const QStringList& furtherCaptions = {})
@@ -87,8 +88,8 @@ OnePointPage::OnePointPage(const CoordinateContext& context)
 
 void OnePointPage::importOnePointBase()
 {
-    auto rows =
-        ReadChosenTable(m_context, {"导入起算点+方向点文件", ImportFilter, "OnePointBaseImport"});
+    auto rows = ReadChosenTable(m_context,
+                                {"导入起算点+方向点文件", ImportFilter, "OnePointBaseImport"}, {});
     if (!rows)
         return;
     rows->resize(2);
@@ -143,7 +144,7 @@ void OnePointPage::clearParameters()
 
 void OnePointPage::importOnePointPoints()
 {
-    ImportPoints(m_context, {"导入待转换点", ImportFilter, "OnePointTransformImport"}, 4,
+    ImportPoints(m_context, {"导入待转换点", ImportFilter, "OnePointTransformImport"}, ExportKey, 4,
                  *m_points);
 }
 
@@ -179,8 +180,9 @@ const char* OnePointPage::convertPoints()
 
 void OnePointPage::exportOnePointResult()
 {
-    ExportPoints(m_context, {"导出转换结果", "CSV 文件 (*.csv);;所有文件 (*)", "OnePointExport"},
-                 PointCaptions, *m_points);
+    if (ExportPoints(m_context, {"导出转换结果", "CSV 文件 (*.csv);;所有文件 (*)", ExportKey},
+                     PointCaptions, *m_points))
+        m_base->noteSaved(); // no file takes the two points, and they have served
 }
 
 } // namespace Terrolan

@@ -18,6 +18,8 @@ namespace {
 
 enum { Name = 0, X = 1, Z = 3, EllipsoidTerm = 4, HeightTerm = 5, Total = 6, ColumnCount = 7 };
 
+constexpr char ExportKey[] = "DeformationExport";
+
 class DeformationDelegate : public PointTableDelegate {
 public:
     using PointTableDelegate::PointTableDelegate;
@@ -88,14 +90,14 @@ void PlaneDeformationPage::importDeformation()
 {
     ImportPoints(
         m_context,
-        {"导入坐标文件", "表格文件 (*.csv *.txt *.xlsx);;所有文件 (*)", "DeformationImport"}, 3,
-        *m_table);
+        {"导入坐标文件", "表格文件 (*.csv *.txt *.xlsx);;所有文件 (*)", "DeformationImport"},
+        ExportKey, 3, *m_table);
 }
 
 void PlaneDeformationPage::exportDeformation()
 {
     ExportPoints(
-        m_context, {"导出投影变形结果", "CSV 文件 (*.csv);;所有文件 (*)", "DeformationExport"},
+        m_context, {"导出投影变形结果", "CSV 文件 (*.csv);;所有文件 (*)", ExportKey},
         {"点号", "X", "Y", "Z", "椭球投影变形(cm/km)", "高程投影变形(cm/km)", "投影变形(cm/km)"},
         *m_table);
 }
@@ -103,7 +105,7 @@ void PlaneDeformationPage::exportDeformation()
 void PlaneDeformationPage::explainReversal(bool on)
 {
     static bool hintShown = false; // once in a run of the program, not in each dialog
-    const auto& parameters = m_context.panel.parameters();
+    const auto parameters = m_context.panel.planeParameters();
     if (on && !parameters)
         m_context.log.appendError(QString::fromStdString(parameters.refusal));
     else if (on && !std::exchange(hintShown, true))

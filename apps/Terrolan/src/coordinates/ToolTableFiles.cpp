@@ -1,7 +1,9 @@
 #include "coordinates/ToolTableFiles.h"
 
+#include "app/LastDirectory.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
+#include "coordinates/PointTables.h"
 #include "forms/WaitCursor.h"
 
 namespace Terrolan {
@@ -22,11 +24,13 @@ bool IsHeader(const TextRow& row)
 
 } // namespace
 
-std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const Chooser& chooser)
+std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const Chooser& chooser,
+                                        const QString& resultKey)
 {
     const QString path = ChooseOpenFile(&context.panel, chooser);
     if (path.isEmpty())
         return {};
+    JqShared::FollowInput(path, resultKey);
     const WaitCursor busy;
     auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(path.toStdString());
     if (file.success)
@@ -35,13 +39,14 @@ std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const 
     return {};
 }
 
-void ImportPoints(const CoordinateContext& context, const Chooser& chooser, std::size_t fewestCells,
-                  PointTable& table)
+void ImportPoints(const CoordinateContext& context, const Chooser& chooser,
+                  const QString& resultKey, std::size_t fewestCells, PointTable& table)
 {
-    auto rows = ReadChosenTable(context, chooser);
+    auto rows = ReadChosenTable(context, chooser, resultKey);
     if (!rows)
         return;
     const WaitCursor busy;
+    JqAlgorithm::PreferPlaneColumns(*rows);
     if (!rows->empty() && IsHeader(rows->front()))
         rows->erase(rows->begin());
     const auto skipped =
@@ -56,19 +61,21 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser, std:
         context.log.appendError(QString("已跳过 %1 行无法读取的数据").arg(skipped));
 }
 
-void ExportPoints(const CoordinateContext& context, const Chooser& chooser, const TextRow& header,
+bool ExportPoints(const CoordinateContext& context, const Chooser& chooser, const TextRow& header,
                   PointTable& table)
 {
     const QString path = ChooseSaveFile(&context.panel, chooser);
     if (path.isEmpty())
-        return;
+        return false;
     const WaitCursor busy;
     TextRows rows = table.rows(table.columnCount());
     rows.insert(rows.begin(), header);
-    if (JqWorkflow::CoordinateTransformWorkflow::SaveTable(path.toStdString(), rows).success)
-        table.noteSaved();
-    else
+    if (!JqWorkflow::CoordinateTransformWorkflow::SaveTable(path.toStdString(), rows).success) {
         context.log.appendError(QString("无法写入文件: %1").arg(path));
+        return false;
+    }
+    table.noteSaved();
+    return true;
 }
 
 } // namespace Terrolan

@@ -8,15 +8,18 @@
 // failure.
 namespace Terrolan {
 
-/// All rows of the file; nothing when none was chosen or read.
+/// All rows of the file; nothing when none was chosen or read. `resultKey` is that of the chooser
+/// for the results.
 std::optional<JqDomain::TextRows> ReadChosenTable(const RoVuzizUi::CoordinateContext& context,
-                                                  const RoVuzizUi::Chooser& chooser);
+                                                  const RoVuzizUi::Chooser& chooser,
+                                                  const QString& resultKey);
 
 /// Replaces the table's rows by name, X, Y and Z of the file's rows that have so many cells.
 void ImportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
-                  std::size_t fewestCells, RoVuzizUi::PointTable& table);
+                  const QString& resultKey, std::size_t fewestCells, RoVuzizUi::PointTable& table);
 
-void ExportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
+/// Whether the file was written.
+bool ExportPoints(const RoVuzizUi::CoordinateContext& context, const RoVuzizUi::Chooser& chooser,
                   const JqDomain::TextRow& header, RoVuzizUi::PointTable& table);
 
 } // namespace Terrolan

@@ -158,6 +158,18 @@ TEST_F(CoordinateTools, DeformationsFollowImportsEditsAndTheMeridian)
     import("导入文件", "K1\n");
     EXPECT_EQ(points.rowCount(), 2);
 
+    import("导入文件", "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H,坐标来源\n"
+                       "K2,31.17,117.52,26,3450000,550000,40,三维约束");
+    EXPECT_THAT(points.texts(0, 0, 4), ElementsAre("K2", "3450000", "550000", "40"));
+
+    // The points here are plane, whatever kinds the panel shows: this set needs no meridian.
+    pageOf(*dialog).context().panel.setCentralMeridianText("000:00:00.00000E");
+    answers.choose(
+        folder.write("a.T47", "[T47]\nFormatVersion=3\nModel=4\n[parameters4]\nCX=100\n"));
+    trigger(*dialog, "导入参数");
+    press(tab(), "T47反算");
+    EXPECT_FALSE(pageOf(*dialog).context().log.toPlainText().contains("请先输入中央子午线"));
+
     const FullDisk full(10);
     exported("导出结果");
     EXPECT_TRUE(showsText(*dialog, "无法写入文件: "));
@@ -193,6 +205,11 @@ TEST_F(CoordinateTools, TheBasePointHitsItsTargetExactly)
     EXPECT_EQ(table("onePointTable").text(0, 4), "1000.0000");
     type(table("onePointBaseTable"), 0, 4, "1001");
     EXPECT_EQ(table("onePointTable").text(0, 4), "");
+    EXPECT_EQ(pageOf(*dialog).unsavedWork().size(), 1);
+    press(tab(), "计算参数");
+    press(tab(), "执行转换");
+    exported("导出");
+    EXPECT_EQ(pageOf(*dialog).unsavedWork(), QStringList());
 }
 
 TEST_F(CoordinateTools, AnUnfitBasePairIsRefused)

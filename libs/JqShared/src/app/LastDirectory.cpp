@@ -125,6 +125,16 @@ void ForgetLastFilePath(const QString& key)
     OpenLastDirectorySettings().remove(key);
 }
 
+void FollowInput(const QString& inputPath, const QString& resultKey)
+{
+    const QString folder = FolderOf(inputPath);
+    const QString inputKey = resultKey + ".Input";
+    if (IsBlank(resultKey) || folder == Stored(inputKey))
+        return;
+    Store(inputKey, folder);
+    Store(resultKey, folder);
+}
+
 QStringList LastFilePaths(const QString& key)
 {
     QStringList paths;

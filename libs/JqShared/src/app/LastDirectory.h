@@ -32,6 +32,10 @@ void RememberLastDirectory(const QString& path, const QString& key);
 void RememberLastFilePath(const QString& path, const QString& key);
 void ForgetLastFilePath(const QString& key);
 
+/// Lets the results' chooser begin in the input's folder when that isn't the one of the input
+/// before: else a new job would be offered the folder, and the file names, of the last.
+void FollowInput(const QString& inputPath, const QString& resultKey);
+
 /// Several paths under one key, joined with ";". An empty list changes nothing.
 QStringList LastFilePaths(const QString& key);
 void RememberLastFilePaths(const QStringList& paths, const QString& key);

@@ -1,7 +1,9 @@
 #include "coordinates/ControlPointPage.h"
 
+#include "app/LastDirectory.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
+#include "coordinates/LeftOverPlane.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/MeridianOfEasting.h"
 #include "coordinates/ParameterSummary.h"
@@ -171,17 +173,13 @@ bool ControlPointPage::importControlPointPairs()
         log.appendLog(panel.detectKind(ParameterPanel::Source, file.cells, 1));
         log.appendLog(panel.detectKind(ParameterPanel::Target, file.cells, 4));
     }
+    JqShared::FollowInput(path, "T47ParameterSave");
     showPairs(pairs.rows);
     if (!seven && source.kind == CoordinateKind::Geodetic)
         SuggestMeridian(m_context, pairs.rows[0]);
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
-    // No point needs it here, so the last site's would get into the new T47 file unnoticed.
-    if (source.kind == CoordinateKind::Plane &&
-        JqShared::IsValidCentralMeridianText(panel.centralMeridianText()))
-        log.appendLog("源坐标是投影坐标，请核对它的中央子午线：" +
-                      ToQString(panel.centralMeridianText()));
     if (!seven && HaveEllipsoidalTargets(file.cells))
         log.appendError("目标高程是大地高，不是已知高程：由它求得的参数不转换高程");
     WarnOfSwappedColumns(m_context, "源", pairs.rows, 1, source.kind);
@@ -269,6 +267,7 @@ void ControlPointPage::calculateT47Parameters()
         return refuse(
             "计算失败",
             QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
+    const KnownParameters before = panel.lastAdopted();
     panel.adoptParameters(result.parameters);
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
@@ -282,6 +281,8 @@ void ControlPointPage::calculateT47Parameters()
         m_context.log.appendError(
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
                 .arg(FixedText(fit.Km, 6)));
+    else if (panel.method() != T47CalculationMethod::Standard2000)
+        NameLeftOverPlane(m_context, before, collected.points, fit);
 }
 
 bool ControlPointPage::isFitOutdated() const

@@ -1,5 +1,6 @@
 #include "coordinates/ConversionPage.h"
 
+#include "app/LastDirectory.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/DeformationSheet.h"
 #include "coordinates/ParameterSummary.h"
@@ -107,7 +108,7 @@ void ConversionPage::refreshHeaders()
     const auto& panel = m_context.panel;
     m_table->setHorizontalHeaderLabels(QStringList{"点号"} +
                                        CoordinateCaptions(panel.kind(ParameterPanel::Source)) +
-                                       CoordinateCaptions(panel.kind(ParameterPanel::Target)));
+                                       panel.resultCaptions());
 }
 
 bool ConversionPage::importCalculationPoints()
@@ -124,6 +125,7 @@ bool ConversionPage::importCalculationPoints()
         log.appendError(QString("计算点文件无法读取：%1").arg(ToQString(file.message)));
         return false;
     }
+    JqShared::FollowInput(path, "T47CalcPointSave");
     const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
     if (!seven && panel.kind(ParameterPanel::Source) == CoordinateKind::Plane)
         PreferPlaneColumns(file.cells);

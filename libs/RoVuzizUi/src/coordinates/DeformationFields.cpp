@@ -63,7 +63,7 @@ DeformationSettings DeformationFields::settings() const
     if (m_reversePoint->isChecked() || m_reverseHeight->isChecked()) {
         settings.reversal =
             m_reversePoint->isChecked() ? SiteReversal::Point : SiteReversal::Height;
-        settings.siteParameters = panel.parameters().set;
+        settings.siteParameters = panel.planeParameters().set;
     }
     return settings;
 }

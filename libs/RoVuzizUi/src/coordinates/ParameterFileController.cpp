@@ -91,12 +91,15 @@ void ParameterFileController::saveParametersAs()
 
 bool ParameterFileController::hasStoredParameters() const
 {
-    return m_context.panel.parameters().set == m_stored;
+    return currentSet() == m_stored;
 }
 
-void ParameterFileController::noteStored()
+/// A meridian that is typed for a set without one, or still missing, makes it no other set.
+const T47ParameterSet& ParameterFileController::currentSet() const
 {
-    m_stored = m_context.panel.parameters().set;
+    const auto& adopted = m_context.panel.lastAdopted().set;
+    const auto& converting = m_context.panel.parameters();
+    return !converting || converting.set.model == adopted.model ? adopted : converting.set;
 }
 
 FileWriteResult ParameterFileController::saveCurrentParameters(const QString& path)

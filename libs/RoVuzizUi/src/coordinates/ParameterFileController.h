@@ -22,7 +22,8 @@ public:
     bool hasStoredParameters() const;
 
 private:
-    void noteStored();
+    const JqDomain::T47ParameterSet& currentSet() const;
+    void noteStored() { m_stored = currentSet(); }
     JqDomain::FileWriteResult saveCurrentParameters(const QString& path);
     void reportSaveFailure(const QString& pattern, const std::string& reason);
 

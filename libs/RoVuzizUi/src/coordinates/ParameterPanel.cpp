@@ -5,6 +5,7 @@
 #include "coordinates/T47Transformer.h"
 #include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
+#include "gnss/imports/NetworkImport.h"
 #include "text/AngleText.h"
 #include "text/FixedText.h"
 #include "text/Utf8.h"
@@ -82,6 +83,7 @@ struct ParameterPanel::Impl {
     QButtonGroup kindRadios[2];
 
     KnownParameters known;
+    KnownParameters lastAdopted; ///< outlives `known`
     QString withheld;
     T47ParameterSet projectSet;
     bool filling = false; ///< the fields don't all belong to the same set yet
@@ -99,10 +101,20 @@ struct ParameterPanel::Impl {
                 .source = CoordinateKind(kindRadios[Source].checkedId()),
                 .target = CoordinateKind(kindRadios[Target].checkedId())};
     }
+    ParameterAnswer answerFor(const ShownConversion& conversion) const
+    {
+        return withheld.isEmpty() ? ParametersFor(conversion, known)
+                                  : ParameterAnswer{.refusal = ToUtf8StdString(withheld)};
+    }
     QString summary() const
     {
-        return ToQString(!answer && known.set.IsUsable() ? answer.refusal
-                                                         : FormatParameterSummary(answer.set));
+        if (answer || !known.set.IsUsable())
+            return ToQString(FormatParameterSummary(answer.set));
+        const QString refusal = ToQString(answer.refusal);
+        return answer.refusal == MissingMeridianMessage &&
+                       shown.method != T47CalculationMethod::Standard2000
+                   ? ToQString(FormatParameterSummary(known.set)) + "\n\n" + refusal
+                   : refusal;
     }
 };
 
@@ -147,6 +159,18 @@ const ParameterAnswer& ParameterPanel::parameters() const
     return m->answer;
 }
 
+ParameterAnswer ParameterPanel::planeParameters() const
+{
+    auto conversion = m->shown;
+    conversion.source = conversion.target = CoordinateKind::Plane;
+    return m->answerFor(conversion);
+}
+
+const KnownParameters& ParameterPanel::lastAdopted() const
+{
+    return m->lastAdopted;
+}
+
 void ParameterPanel::withholdParameters(const QString& reason)
 {
     m->withheld = reason;
@@ -160,7 +184,7 @@ bool ParameterPanel::parametersPending() const
 
 void ParameterPanel::noteProjectParameters()
 {
-    m->projectSet = m->answer.set;
+    m->projectSet = m->answer ? m->answer.set : m->known.set;
     emit stateChanged();
 }
 
@@ -175,7 +199,7 @@ void ParameterPanel::adoptParameters(const T47ParameterSet& set)
         setCentralMeridianText(JqShared::FormatDmsAngle(std::abs(degrees), 'E'));
     setProjectionHeight(set.projectionHeight);
     m->filling = false;
-    m->known = {set, m->readFields().plane};
+    m->known = m->lastAdopted = {set, m->readFields().plane};
     emit parametersAdopted();
     emit parametersChanged();
     refresh();
@@ -251,6 +275,16 @@ void ParameterPanel::setKind(Side side, CoordinateKind kind)
     m->kindRadios[side].button(int(kind))->setChecked(true);
 }
 
+QStringList ParameterPanel::resultCaptions() const
+{
+    QStringList captions = CoordinateCaptions(kind(Target));
+    const auto& set = m->answer.set;
+    if (m->answer && set.model == ConversionModel::FourParameter && !ChangesHeights(set) &&
+        kind(Source) != CoordinateKind::Plane && kind(Target) == CoordinateKind::Plane)
+        captions.back() = JqIO::Gnss::EllipsoidalHeightColumn;
+    return captions;
+}
+
 QString ParameterPanel::kindNames() const
 {
     return m->kindRadios[Source].checkedButton()->text() + " → " +
@@ -294,8 +328,7 @@ void ParameterPanel::refresh()
         return;
     m->heightFitCombo->setEnabled(method() == T47CalculationMethod::FourParameter);
     const auto shown = m->readFields();
-    auto answer = m->withheld.isEmpty() ? ParametersFor(shown, m->known)
-                                        : ParameterAnswer{.refusal = ToUtf8StdString(m->withheld)};
+    auto answer = m->answerFor(shown);
     const bool sameAnswer = answer == m->answer;
     if (!sameAnswer || shown != m->shown) {
         m->shown = shown;

@@ -30,12 +30,17 @@ public:
     /// The set that converts exactly what is shown here, or the reason why none does. Whoever
     /// converts or saves asks here, once for all points.
     const JqAlgorithm::ParameterAnswer& parameters() const;
+    /// The same from plane to plane, whatever kinds are shown.
+    JqAlgorithm::ParameterAnswer planeParameters() const;
+    /// The set that was calculated or loaded last, with its plane as shown then. It needn't convert
+    /// what is shown now; after a refused calculation it converts nothing.
+    const JqAlgorithm::KnownParameters& lastAdopted() const;
     /// Refuses every conversion with this reason, until called with an empty one.
     void withholdParameters(const QString& reason);
 
     /// Whether `parameters` is another set than the project's.
     bool parametersPending() const;
-    /// Says that the project now holds the set of `parameters`.
+    /// Says that the project now holds this set.
     void noteProjectParameters();
 
     /// Makes a set the current one and shows it, with its meridian if it has one.
@@ -60,6 +65,9 @@ public:
 
     JqDomain::CoordinateKind kind(Side side) const;
     void setKind(Side side, JqDomain::CoordinateKind kind);
+    /// The captions of what a conversion gives. Ellipsoidal heights that the set leaves as they are
+    /// have the name by which all programs know them as such.
+    QStringList resultCaptions() const;
     /// "大地坐标 → 投影坐标"
     QString kindNames() const;
     /// How that side's cells are read: with seven parameters angles are read strictly.

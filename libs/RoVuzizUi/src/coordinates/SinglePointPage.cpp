@@ -60,7 +60,7 @@ void SinglePointPage::addGroup(QWidget* widget)
 void SinglePointPage::refreshHeaders()
 {
     const auto source = CoordinateCaptions(m_context.panel.kind(ParameterPanel::Source));
-    const auto target = CoordinateCaptions(m_context.panel.kind(ParameterPanel::Target));
+    const auto target = m_context.panel.resultCaptions();
     for (int i = 0; i < 3; ++i) {
         m_inputs[i].label->setText(source[i] + ':');
         m_outputs[i].label->setText(target[i] + ':');

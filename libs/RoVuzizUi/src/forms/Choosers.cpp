@@ -114,6 +114,8 @@ QString ChooseFolder(QWidget* owner, const Chooser& chooser)
 
 QString ChooseSaveFile(QWidget* owner, const Chooser& chooser)
 {
+    if (QDir::isAbsolutePath(chooser.fallback))
+        JqShared::FollowInput(chooser.fallback, chooser.key);
     QFileDialog dialog(owner);
     Prepare(dialog, chooser, QFileDialog::AnyFile);
     dialog.setAcceptMode(QFileDialog::AcceptSave);

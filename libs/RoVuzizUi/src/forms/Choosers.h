@@ -16,7 +16,7 @@ struct Chooser {
     /// Key in the last-directory store; empty: nothing is remembered.
     QString key = {};
     /// File or folder to start at while nothing is remembered. When saving, its file name is
-    /// the one proposed.
+    /// the one proposed; a whole path lies beside the input, whose folder `FollowInput` follows.
     QString fallback = {};
     /// The command that will write the file asks before it replaces one; saving then doesn't.
     bool commandAsks = false;

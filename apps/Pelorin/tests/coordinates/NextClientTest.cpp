@@ -1,0 +1,182 @@
+#include "PelorinFixture.h"
+
+#include "app/LastDirectory.h"
+#include "coordinates/GaussKrugerProjector.h"
+
+#include <QPlainTextEdit>
+
+using namespace JqDomain;
+using namespace JqTest;
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+/// What one client leaves behind in the window, and the next one's points.
+class NextClient : public PelorinFixture {
+protected:
+    struct Site {
+        double meridian = 117, height = 0;
+        bool isPlane = false; ///< the source coordinates
+        double turn = 0;      ///< of a frame of the site's own
+        double latitude = 31.8;
+        double size = 0.03; ///< degrees
+    };
+
+    static QByteArray pairs(const Site& site)
+    {
+        QByteArray text;
+        for (int i = 0; i < 5; ++i) {
+            const UCoordinatePoint place{site.latitude + site.size * (i % 3),
+                                         site.meridian + 0.2 + site.size * (i / 2), 40. + 3 * i};
+            const auto plane = JqAlgorithm::GaussKrugerForward(
+                place, MakeGaussProjectionSettings(site.meridian, site.height));
+            const double x = plane.x - 3500000, y = plane.y - 500000;
+            const double north = x * std::cos(site.turn) - y * std::sin(site.turn);
+            const double east = x * std::sin(site.turn) + y * std::cos(site.turn);
+            const auto source = site.isPlane ? plane : place;
+            const int decimals = site.isPlane ? 4 : 10;
+            text += QString("K%1,%2,%3,%4,%5,%6,%7\n")
+                        .arg(i)
+                        .arg(source.x, 0, 'f', decimals)
+                        .arg(source.y, 0, 'f', decimals)
+                        .arg(place.z)
+                        .arg(3500000 + 400 * site.turn + north, 0, 'f', 4)
+                        .arg(500000 + east, 0, 'f', 4)
+                        .arg(place.z - 12)
+                        .toUtf8();
+        }
+        return text;
+    }
+    /// The site's points, and what is said of its fit.
+    std::string fit(const Site& site)
+    {
+        chooseKinds(site.isPlane ? "投影坐标" : "大地坐标", "投影坐标");
+        import("导入控制点对", pairs(site));
+        takeLog();
+        run("参数计算");
+        return takeLog();
+    }
+    void typeHeight(const QString& height) const
+    {
+        editor<QLineEdit>(panel(), "投影面高:")->setText(height);
+    }
+};
+
+TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
+{
+    const Site plateau{.height = 500}, plain{};
+    const Site ownFrame{.turn = 0.01}, ownPlateau{.height = 500, .turn = 0.01};
+    const struct {
+        const char* what;
+        Site site;
+        const char* line;
+    } cases[] = {
+        {"the plane of 0 m", plain, "投影面高是 500 m，而控制点的目标坐标在 0 m 的投影面上"},
+        {"a small site", {.size = 0.001}, "投影面高是 500 m，而控制点的目标坐标在 0 m 的投影面上"},
+        {"a frame of its own", ownFrame, "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
+        {"a small one", {.turn = 0.01, .size = 0.001}, "投影面高 500 m 沿用此前的参数"},
+        {"the same height", plateau, nullptr},
+        {"the same height in a frame of its own", ownPlateau, nullptr},
+    };
+    for (const auto& [what, site, line] : cases) {
+        SCOPED_TRACE(what);
+        typeHeight("500");
+        EXPECT_THAT(fit({.height = 500, .latitude = 30.2}), Not(HasSubstr("请核对")));
+        if (isEnabled("应用于本项目"))
+            run("应用于本项目");
+        restart();
+        const std::string said = fit(site);
+        EXPECT_THAT(said, line ? HasSubstr(line) : HasSubstr("参数计算已执行"));
+        EXPECT_EQ(said.find("请核对") != said.npos, line != nullptr) << said;
+    }
+
+    typeHeight("0");
+    EXPECT_THAT(fit(plateau), HasSubstr("投影面高是 0 m，而控制点的目标坐标在 500 m 的投影面上"));
+}
+
+TEST_F(NextClient, WhatWasTypedOrLoadedForThesePointsIsNotDoubted)
+{
+    const auto doubt = HasSubstr("请核对");
+    typeHeight("500");
+    const Site site{.height = 500, .turn = 0.01, .size = 0.001};
+    EXPECT_THAT(fit(site), Not(doubt)) << "typed before the import";
+    run("应用于本项目");
+    restart();
+    EXPECT_THAT(fit(site), Not(doubt)) << "the next day";
+    type(controlPoints(), 1, 6, "x");
+    run("参数计算");
+    EXPECT_THAT(fit(site), Not(doubt)) << "after a correction";
+
+    meridian().setText("117:00:00.00000E");
+    const Site plane{.height = 500, .isPlane = true, .turn = 0.01};
+    fit(plane);
+    EXPECT_THAT(fit(plane), Not(doubt));
+}
+
+TEST_F(NextClient, TheLastMeridianIsNamedWhenPlanePairsDontNeedIt)
+{
+    fit({.latitude = 30.2});
+    import("导入控制点对", pairs({.meridian = 114, .isPlane = true, .turn = 0.01}));
+    run("参数计算"); // as latitudes
+    EXPECT_EQ(answers.lastBox().title, "计算失败");
+    chooseKinds("投影坐标", "投影坐标");
+    takeLog();
+    run("参数计算");
+    EXPECT_THAT(takeLog(), HasSubstr("请核对它的中央子午线：117:00:00.00000E"));
+}
+
+TEST_F(NextClient, HeightsThatASetLeavesAloneKeepTheirName)
+{
+    const QString file = folder.write(
+        "a.T47", "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
+                 "[parameters4]\nCX=100\n");
+    runWithFile("导入参数", file);
+    importSample("导入计算点", "待转换点.csv");
+    run("坐标计算");
+    runWithFile("保存计算点", folder.path("out.csv"));
+    EXPECT_EQ(folder.read("out.csv").trimmed().split('\n').first().trimmed(),
+              "点号,北坐标X,东坐标Y,高程 H（大地高）");
+    fit({});
+    EXPECT_EQ(points().horizontalHeaderItem(6)->text(), "高程Z");
+}
+
+TEST_F(NextClient, ResultsAreOfferedBesideTheirInput)
+{
+    const auto offered = [&](const char* command) {
+        answers.cancelChooser();
+        run(command);
+        return QFileInfo(answers.choosers().last().folder).fileName();
+    };
+    typeHeight("0");
+    fit({});
+    for (const char* site : {"site one", "site two"}) {
+        folder.write(QString(site) + "/results/x", "");
+        const QString input = folder.write(QString(site) + "/p.csv", "P,31.8,117.2,40");
+        runWithFile("导入计算点", input);
+        run("坐标计算");
+        EXPECT_EQ(offered("保存计算点"), site);
+        runWithFile("保存计算点", folder.path(QString(site) + "/results/out.csv"));
+        runWithFile("导入计算点", input);
+        run("坐标计算");
+        EXPECT_EQ(offered("保存计算点"), "results");
+    }
+}
+
+TEST_F(NextClient, ASetWithoutAMeridianIsShownAndNeedsNoSavingAgain)
+{
+    folder.write("system/ConversionParameter.T47",
+                 "[T47]\nFormatVersion=3\nModel=4\n[parameters4]\nCX=100\n");
+    restart();
+    EXPECT_TRUE(showsText(panel(), "X=100.0"));
+    EXPECT_TRUE(showsText(panel(), "请先输入中央子午线"));
+    chooseKinds("投影坐标", "投影坐标");
+    EXPECT_EQ(page().unsavedWork(), QStringList());
+    EXPECT_FALSE(isEnabled("应用于本项目"));
+    meridian().setText("117:00:00.00000E");
+    EXPECT_EQ(page().unsavedWork(), QStringList());
+    EXPECT_TRUE(isEnabled("应用于本项目"));
+}
+
+} // namespace

@@ -1,0 +1,62 @@
+#include "coordinates/ControlPointPlane.h"
+
+#include "Errors.h"
+#include "coordinates/T47Transformer.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm {
+
+using namespace JqDomain;
+
+namespace {
+
+/// A set without a meridian may throw, and so may a point outside the zone.
+std::optional<UCoordinatePoint> Moved(const T47ParameterSet& set, CoordinateKind from,
+                                      CoordinateKind to, const T47ControlPoint& point)
+{
+    UCoordinatePoint moved;
+    const char* failure = "";
+    (void)JqShared::Attempt(nullptr, [&] {
+        failure =
+            T47Transformer(set, from, to, false).Transform({point.B, point.L, point.H}, moved);
+    });
+    return failure ? std::nullopt : std::optional(moved);
+}
+
+} // namespace
+
+bool LeadsToTarget(const T47ParameterSet& set, CoordinateKind sourceKind, CoordinateKind targetKind,
+                   const std::vector<T47ControlPoint>& points)
+{
+    return std::ranges::any_of(points, [&](const T47ControlPoint& point) {
+        const auto moved = Moved(set, sourceKind, targetKind, point);
+        return moved && std::hypot(moved->x - point.x, moved->y - point.y, moved->z - point.h) < 1;
+    });
+}
+
+std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText,
+                                          CoordinateKind sourceKind,
+                                          const std::vector<T47ControlPoint>& points)
+{
+    constexpr double SameDatum = 2; // metres
+    const double radius = EllipsoidParameters().semiMajorAxis;
+    T47ParameterSet projection = MakeCgcs2000Set();
+    projection.centralMeridianText = centralMeridianText;
+    std::optional<double> height;
+    for (const T47ControlPoint& point : points) {
+        const auto plane = Moved(projection, sourceKind, CoordinateKind::Plane, point);
+        if (!plane)
+            return {};
+        // The plane of a height is as much larger, and a northing counts from the equator.
+        const double stretch = height ? 1 + *height / radius : point.x / plane->x;
+        const double east =
+            CentralEastingOf(ZoneNumber(point.y)) + (plane->y - CentralEastingOf(0)) * stretch;
+        if (!(std::hypot(point.x - plane->x * stretch, point.y - east) < SameDatum))
+            return {};
+        height = (stretch - 1) * radius;
+    }
+    return height;
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "coordinates/T47Records.h"
+
+// What control points say about the plane that a window shows beside them. It may be the last
+// site's, which no residual betrays: the fit's scale and shift take it up.
+namespace JqAlgorithm {
+
+/// Whether the set leads from the source of one of the points to its target, within a metre.
+bool LeadsToTarget(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKind sourceKind,
+                   JqDomain::CoordinateKind targetKind,
+                   const std::vector<JqDomain::T47ControlPoint>& points);
+
+/// The projection height on which the targets are the sources' Gauss coordinates, with or without
+/// a zone number. None for a site's own frame.
+std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText,
+                                          JqDomain::CoordinateKind sourceKind,
+                                          const std::vector<JqDomain::T47ControlPoint>& points);
+
+} // namespace JqAlgorithm
