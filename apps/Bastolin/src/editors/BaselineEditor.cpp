@@ -86,7 +86,7 @@ QString BaselineEditor::store()
         return ToQString(error);
     forgetEdits();
     state().refresh();
-    state().appendLog("已更新基线参与状态，相关成果待重算");
+    state().appendLog(QString("已更新基线 %1 的参与状态，相关成果待重算").arg(ToQString(m_id)));
     return {};
 }
 

@@ -103,9 +103,19 @@ void GnssPropertyPanel::onRebuildDue()
         if (QApplication::mouseButtons() || QApplication::activePopupWidget() || m_state.isLocked())
             return m_rebuildTimer.start(PauseMs);
         if (!settleEdits(Leaving::Yes))
-            forgetEdits(); // the user has read why they can't be stored
+            return returnToShown(); // the user has read why they can't be stored
     }
     rebuild();
+}
+
+void GnssPropertyPanel::returnToShown()
+{
+    const Shown shown = m_shown; // each step may rebuild
+    m_context.pages.showPage(shown.page);
+    if (shown.observationId.isEmpty())
+        m_selection.selectItem(shown.key, shown.isBaseline);
+    else
+        m_selection.selectObservations(shown.observationIds, shown.observationId);
 }
 
 std::vector<PropertyEditor*> GnssPropertyPanel::editors() const
@@ -158,7 +168,7 @@ bool GnssPropertyPanel::storeEdits()
         if (edited == all.end())
             return true;
         if (const QString error = (*edited)->store(); !error.isEmpty()) {
-            m_state.showError(error);
+            m_state.showError(m_shownName + "：" + error);
             return false;
         }
         if (!(*edited)->edits().empty()) // a job has begun while the question stood
@@ -216,6 +226,8 @@ void GnssPropertyPanel::rebuild()
     m_rebuildTimer.stop();
     m_subject = subject();
     m_shownName = subjectName();
+    m_shown = {m_context.pages.currentPageId(), m_selection.key(), m_selection.isBaseline(),
+               m_selection.observationIds(), m_selection.observationId()};
 
     auto* tree = new PropertyTree;
     auto* layout = Padded(Column({MakeTitleLabel(title()), Grow(tree)}), 0, 2);

@@ -11,7 +11,8 @@ namespace DuVazuVa {
 /// Fills the property area with the editors of what is current. Every rebuild makes them anew from
 /// the project, and takes over what the user has typed, which groups are open, the column width,
 /// the scroll position and the focus. Before another object takes the area, the user decides about
-/// what he hasn't applied. A screening that starts or ends never rebuilds.
+/// what he hasn't applied; what can't be stored brings him back to it. A screening that starts or
+/// ends never rebuilds.
 class GnssPropertyPanel : public QObject {
     Q_OBJECT
 public:
@@ -23,10 +24,19 @@ public:
 
 private:
     enum class Leaving { No, Yes };
+    /// What was current when the area was filled.
+    struct Shown {
+        GnssPageId page{};
+        QString key;
+        bool isBaseline = false;
+        QStringList observationIds;
+        QString observationId;
+    };
 
     void rebuild();
     void rebuildLater();
     void onRebuildDue();
+    void returnToShown();
     bool showsStations() const;
     QString subjectName() const;
     QString subject() const;
@@ -55,8 +65,9 @@ private:
     GnssSelectionController& m_selection;
     QPointer<PropertyTree> m_tree;
     QPointer<ControlPointEditor> m_controlEditor;
-    QString m_subject;                       // of that tree
-    QString m_shownName;                     // and its name for the user
+    QString m_subject;   // of that tree
+    QString m_shownName; // and its name for the user
+    Shown m_shown;
     GnssPageId m_page = GnssPageId::Network; // for which its editors are chosen
     QTimer m_rebuildTimer;
     bool m_settling = false;

@@ -205,10 +205,18 @@ TEST_F(TypedText, IsDecidedAboutBeforeAnotherObjectIsShown)
     EXPECT_EQ(table.currentRow(), 1);
 
     type("controlCoordinate0", "north");
+    type("controlCoordinate1", "114.5");
     answers.answer("应用");
     click(table, 0, 0);
+    ASSERT_TRUE(JqTest::waitUntil([&] { return table.currentRow() == 1; }));
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                testing::AllOf(HasSubstr("点位 P3："), HasSubstr("请填写有效的纬度")));
+    EXPECT_EQ(label("gnssPropertyTitle"), "点位 P3");
+    EXPECT_EQ(text("controlCoordinate0") + " " + text("controlCoordinate1"), "north 114.5");
+
+    answers.answer("放弃修改");
+    click(table, 0, 0);
     ASSERT_TRUE(JqTest::waitUntil([&] { return label("gnssPropertyTitle") == "点位 P1"; }));
-    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("请填写有效的纬度"));
 }
 
 TEST_F(TypedText, IsAskedAboutOnceTheMenuOfTheNextRowIsClosed)
