@@ -228,26 +228,32 @@ TEST(TaskParticipation, CountsWhatIsLeftOutByReason)
     tasks[2].hasResult = false;
     project.baselines.push_back({.id = "imported", .enabled = false});
     const auto left = FindLeftOutBaselines(project);
-    EXPECT_EQ(left.text, "4 条基线不参与平差：待重算 2 条，未解算 1 条，人工停用 1 条");
+    EXPECT_EQ(left.text, "4 条基线不参与平差：待重算 2 条，未解算 1 条，"
+                         "人工停用 1 条（也不参与检核）");
     EXPECT_THAT(left.solvable, ElementsAre(tasks[0].id, tasks[2].id));
 }
 
-TEST(TaskParticipation, AnOpenLoopIsNotedOnItsTasksEvenWhenTheyAreSwitchedOff)
+TEST(TaskParticipation, AnOpenLoopIsNotedOnItsTasksUntilOneIsSwitchedOff)
 {
     Project project = Rebuilt({StaticFile("A"), StaticFile("B"), StaticFile("C")});
     Solve(project.tasks[0], GoodSolution({1000, 0, 0}));
     Solve(project.tasks[1], GoodSolution({0, 1000, 0}));
     Solve(project.tasks[2], GoodSolution({-1000.3, 1000.4, 0}));
-    project.tasks[2].adjustmentManual = true;
     project.tasks[2].state = "待复核";
     RebuildBaselineTasks(project);
-    EXPECT_FALSE(project.tasks[2].adjustmentEnabled);
     for (const BaselineTask& task : project.tasks) {
         EXPECT_THAT(
             task.qualityIssues,
             ElementsAre("参与的同步环有 1 项超限（最大较差/闭合差 500.0 mm），需联合复核组成基线"));
         EXPECT_EQ(task.state, "已完成");
     }
+
+    Project switched = project;
+    switched.tasks[2].adjustmentManual = true;
+    switched.tasks[2].adjustmentEnabled = false;
+    RebuildBaselineTasks(switched);
+    for (const BaselineTask& task : switched.tasks)
+        EXPECT_THAT(task.qualityIssues, IsEmpty());
 
     project.tasks[2].result.solutionStatus = "Float"; // closes no loop
     RebuildBaselineTasks(project);

@@ -208,7 +208,7 @@ void GnssProjectController::CommitChange(ProjectRecord next, const Change& chang
     // Both come back as they are while the baselines and the grade are the same.
     auto observed = JqAlgorithm::Gnss::CheckRawObservations(next, m_observationQuality);
     // Without tasks the two check the same baselines, so one search for loops serves both.
-    auto processed = JqAlgorithm::Gnss::EvaluateObservationQuality(
+    auto processed = JqAlgorithm::Gnss::UpdateTaskQualityIssues(
         next, next.tasks.empty() ? observed : m_processingQuality);
     // An edit of anything may take a task's baseline out of the network, or bring one in.
     const Reach reach = HaveSameEnabledBaselines(m_project, next) ? change.reach : Reach::Inputs;

@@ -236,6 +236,22 @@ TEST(ControllerEdits, ARecordPointLeavesABaseThatNoLongerTakesPart)
     }
 }
 
+TEST(ControllerEdits, SwitchingABadBaselineOffClearsTheChecksOfTheOthers)
+{
+    SolvedSurvey survey({StaticFile("A"), StaticFile("B"), StaticFile("C")});
+    Controller& c = survey.controller;
+    const auto excessesOf = [&](std::size_t task) {
+        return c.Project().tasks[task].qualityIssues.size();
+    };
+    ASSERT_EQ(c.ProcessingQuality()->checks.items.size(), 1u) << "all vectors are the same";
+    ASSERT_EQ(excessesOf(0), 1u);
+    ASSERT_EQ(c.SetBaselineUse(2, false), "");
+    EXPECT_TRUE(c.ProcessingQuality()->checks.items.empty());
+    EXPECT_EQ(excessesOf(0), 0u);
+    ASSERT_EQ(c.SetBaselineUse(2, true), "");
+    EXPECT_EQ(excessesOf(0), 1u);
+}
+
 TEST(ControllerEdits, AWrongTypeDoesNotForgetWhatWasChosenForTheBaselines)
 {
     SolvedSurvey survey({StaticFile("A"), StaticFile("B"), StaticFile("C")});

@@ -71,6 +71,11 @@ Participation Decide(const Project& project, const BaselineTask& task,
     return JudgePeriods(task);
 }
 
+bool IsSwitchedOff(const BaselineTask& task)
+{
+    return task.adjustmentManual && !task.adjustmentEnabled;
+}
+
 /// In the order of QualityCheckKind.
 constexpr std::array<const char*, 3> NotedCheckNames = {"重复基线", "同步环", "异步环"};
 
@@ -141,7 +146,7 @@ LeftOutBaselines FindLeftOutBaselines(const Project& project)
         const bool solved = HasCurrentResult(task);
         if (IsTrajectoryTask(task, files.Find(task.toFile)) || (solved && task.adjustmentEnabled))
             continue;
-        const bool switchedOff = task.adjustmentManual && !task.adjustmentEnabled;
+        const bool switchedOff = IsSwitchedOff(task);
         ++counts[switchedOff      ? SwitchedOff
                  : solved         ? Unqualified
                  : task.hasResult ? Outdated
@@ -159,6 +164,8 @@ LeftOutBaselines FindLeftOutBaselines(const Project& project)
             left.text += (left.text.empty() ? "：" : "，") + std::string(names[reason]) + " " +
                          std::to_string(counts[reason]) + " 条";
     }
+    if (counts[SwitchedOff] > 0)
+        left.text += "（也不参与检核）";
     if (!left.text.empty())
         left.text = std::to_string(std::reduce(counts.begin(), counts.end())) +
                     " 条基线不参与平差" + left.text;
@@ -192,7 +199,7 @@ SharedObservationQuality EvaluateObservationQuality(const Project& project,
     checked.qualityStandard = project.qualityStandard;
     checked.qualityGrade = project.qualityGrade;
     for (const BaselineTask& task : project.tasks) {
-        if (HasCurrentResult(task) && !IsTrajectorySolution(task.result) &&
+        if (HasCurrentResult(task) && !IsSwitchedOff(task) && !IsTrajectorySolution(task.result) &&
             IsFixedSolution(task.result))
             checked.baselines.emplace_back(task.result).enabled = true;
     }

@@ -34,8 +34,8 @@ LeftOutBaselines FindLeftOutBaselines(const JqDomain::Gnss::Project& project);
 SharedObservationQuality UpdateTaskQualityIssues(JqDomain::Gnss::Project& project,
                                                  const SharedObservationQuality& previous = {});
 
-/// Repeated baselines and loops among the imported baselines and all current fixed results, be
-/// they switched on or off.
+/// Repeated baselines and loops among the imported baselines and the current fixed results, except
+/// what the user has switched off.
 SharedObservationQuality EvaluateObservationQuality(const JqDomain::Gnss::Project& project,
                                                     const SharedObservationQuality& previous = {});
 
