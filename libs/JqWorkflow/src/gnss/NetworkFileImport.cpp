@@ -38,7 +38,21 @@ void MergeDatum(Project& project, const Project& imported)
     project.referenceCoordinate = imported.referenceCoordinate;
 }
 
-/// `stored` with the coordinates that a file lists for it. What that doesn't have stays.
+/// A network CSV, unlike a table of latitudes and longitudes, says how it uses each point.
+void TakeConstraint(ControlPoint& corrected, const ControlPoint& listed)
+{
+    if (listed.hasGeodeticInput)
+        return;
+    corrected.use = listed.use;
+    corrected.horizontal = listed.horizontal;
+    corrected.vertical = listed.vertical;
+    corrected.horizontalSigma = listed.horizontalSigma;
+    corrected.verticalSigma = listed.verticalSigma;
+    corrected.automaticWeight = listed.automaticWeight;
+    corrected.precisionSource = listed.precisionSource;
+}
+
+/// `stored` with what a file lists for it. What that doesn't have stays.
 ControlPoint Corrected(const Project& project, const ControlPoint& stored,
                        const ControlPoint& listed)
 {
@@ -54,6 +68,7 @@ ControlPoint Corrected(const Project& project, const ControlPoint& stored,
         if (!std::exchange(corrected.hasTarget, true))
             corrected.targetHorizontal = true;
     }
+    TakeConstraint(corrected, listed);
     if (corrected != stored) {
         corrected.source = listed.source;
         corrected.originalFields = listed.originalFields;

@@ -18,7 +18,10 @@ struct ExampleProject : testing::Test {
         ASSERT_EQ(controller.ImportNetworkFile(controls, true), "");
     }
 
-    std::string table(const char* rows) { return folder.write("控制点.csv", rows).toStdString(); }
+    std::string table(const QByteArray& rows)
+    {
+        return folder.write("控制点.csv", rows).toStdString();
+    }
 
     TempFolder folder;
     std::string path = folder.utf8Path("一期.控制网.vezevo");
@@ -106,6 +109,25 @@ TEST_F(ExampleProject, ACorrectedControlFileMovesKnownPointsAndKeepsWhatTheUserC
     ASSERT_EQ(import("K1,30,114,51\n"), ""); // which doesn't know the plane
     EXPECT_NEAR(point("K1").geodeticInput[2], 51, 1e-6);
     EXPECT_EQ(point("K1").target, moved.target);
+}
+
+TEST_F(ExampleProject, ANetworkFileBringsItsNewConstraintsToKnownPoints)
+{
+    const auto write = [&](const char* row) {
+        return table(QByteArray("#frame=CGCS2000\n#epoch=2026.67\nid,x,y,z,mode,sigma_h,sigma_v,"
+                                "horizontal,vertical,source,precision_source\n") +
+                     "K,-2248562.1597,5050353.2992,3170398.7353," + row + ",,\n");
+    };
+    ASSERT_EQ(controller.ImportNetworkFile(write("weighted,0.03,0.04,1,1"), true), "");
+    const std::string changed = write("fixed,0.003,0.004,1,0");
+    EXPECT_THAT(JqWorkflow::RecordsCorrectedBy(changed, controller.Project(), true),
+                testing::ElementsAre("K"));
+    ASSERT_EQ(controller.ImportNetworkFile(changed, true), "");
+    const ControlPoint& point = controller.Project().controls.back();
+    EXPECT_TRUE(point.use == ControlPointUse::Fixed && point.horizontal && !point.vertical);
+    EXPECT_EQ(std::tie(point.horizontalSigma, point.verticalSigma), std::tuple(0.003, 0.004));
+    EXPECT_THAT(JqWorkflow::RecordsCorrectedBy(changed, controller.Project(), true),
+                testing::IsEmpty());
 }
 
 TEST_F(ExampleProject, OpeningCanBeCancelledAfterThePreview)
