@@ -16,15 +16,6 @@ namespace {
 
 constexpr QStringView Running = u"处理中";
 
-/// A progress bar paints itself at once for each new value. Thousands of tasks can end together, so
-/// it has to wait for its turn.
-void SetValueLazily(QProgressBar& bar, int value)
-{
-    bar.setUpdatesEnabled(false);
-    bar.setValue(value);
-    bar.setUpdatesEnabled(true);
-}
-
 } // namespace
 
 QString ProcessingStageText(const QString& phase)
@@ -78,8 +69,7 @@ public:
         m_phase->setToolTip(phase);
         m_bar->setToolTip(phase);
         m_bar->setFormat(state == u"失败" || state == u"已取消" ? state : "%p%");
-        m_bar->setRange(0, running && percent < 0 ? 0 : 100);
-        SetValueLazily(*m_bar, std::clamp(percent, 0, 100));
+        SetProgressLazily(*m_bar, std::clamp(percent, 0, 100), running && percent < 0 ? 0 : 100);
         showElapsed();
     }
 
@@ -172,7 +162,7 @@ void GnssBaselineProgressDialog::showTotal()
 {
     const int count = int(m_tasks.size());
     const int total = count > 0 ? int(std::lround(double(m_percentSum) / count)) : 0;
-    SetValueLazily(*m_total, total);
+    SetProgressLazily(*m_total, total);
     m_total->setFormat(QString("总进度 %1%（完成 %2/%3）").arg(total).arg(m_doneCount).arg(count));
 }
 

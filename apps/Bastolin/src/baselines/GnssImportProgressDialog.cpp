@@ -50,8 +50,7 @@ public:
         m_name->setText(path.isEmpty() ? "等待文件" : QFileInfo(path).fileName());
         m_name->setToolTip(QDir::toNativeSeparators(path));
         m_phaseLabel->setToolTip(phase);
-        m_bar->setRange(0, percent < 0 ? 0 : 100);
-        m_bar->setValue(std::clamp(percent, 0, 100));
+        SetProgressLazily(*m_bar, std::clamp(percent, 0, 100), percent < 0 ? 0 : 100);
         showWaitText();
     }
 
@@ -126,7 +125,7 @@ void GnssImportProgressDialog::report(int completed, int total, const QString& p
         reportFile(path, {}, percent, true);
     m_phase->setText(fileDone || message == JqService::CachingFilesText ? "正在导入观测文件"
                                                                         : message);
-    m_total->setValue(std::clamp(percent, m_total->value(), 100));
+    SetProgressLazily(*m_total, std::clamp(percent, m_total->value(), 100));
 }
 
 void GnssImportProgressDialog::reportFile(const QString& path, const QString& phase, int percent,

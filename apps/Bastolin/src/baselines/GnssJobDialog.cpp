@@ -2,9 +2,18 @@
 
 #include <QDialogButtonBox>
 #include <QLayout>
+#include <QProgressBar>
 #include <QPushButton>
 
 namespace DuVazuVa {
+
+void SetProgressLazily(QProgressBar& bar, int value, int maximum)
+{
+    bar.setUpdatesEnabled(false);
+    bar.setRange(0, maximum);
+    bar.setValue(value);
+    bar.setUpdatesEnabled(true);
+}
 
 GnssJobDialog::GnssJobDialog(QWidget* parent, const QString& title, const QString& cancelText)
     : QDialog(parent, Qt::Dialog | Qt::WindowTitleHint | Qt::CustomizeWindowHint),

@@ -3,9 +3,14 @@
 #include <QDialog>
 
 class QDialogButtonBox;
+class QProgressBar;
 class QPushButton;
 
 namespace DuVazuVa {
+
+/// A progress bar paints itself at once for each new value. Reports come by the thousand, so it has
+/// to wait for its turn. A maximum of 0 shows that the end isn't known.
+void SetProgressLazily(QProgressBar& bar, int value, int maximum = 100);
 
 /// The base of a job's own progress dialog. The user can't close it: Escape and the window
 /// manager do what the cancel button does, and nothing while that is disabled. The job's completion
