@@ -6,6 +6,7 @@
 #include "baselines/GnssRtcmDateDialog.h"
 #include "forms/Choosers.h"
 #include "forms/WaitCursor.h"
+#include "gnss/ImportNotes.h"
 #include "gnss/NetworkFileImport.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "tables/GnssTexts.h"
@@ -16,6 +17,7 @@
 
 namespace DuVazuVa {
 
+using JqDomain::Gnss::ObservationFile;
 using JqDomain::Gnss::Project;
 using JqShared::JobControl;
 using JqWorkflow::GnssProjectController;
@@ -29,17 +31,39 @@ RoVuzizUi::Chooser ResultChooser(bool controlPoints)
     return {"导入基线成果", "基线成果 (*.csv *.txt *.asc)", "GnssBaselines"};
 }
 
-/// What the import has noted of the files. Where a position comes from also stands in the status.
+/// Nobody can do anything about the others, which stand in the file's properties.
+bool AsksForAction(const std::string& note)
+{
+    using namespace JqDomain::Gnss;
+    return note != ComputedPositionNote && !note.starts_with(UnsupportedSignalsNote) &&
+           !note.starts_with(PointDurationNote);
+}
+
+/// Such a file can't be solved.
+bool LacksAntennaHeight(const ObservationFile& file)
+{
+    const auto lacksHeight = [](const auto& place) { return !place.hasAntennaDelta; };
+    return IsReceiverFile(file) &&
+           (file.occupations.empty() ? lacksHeight(file)
+                                     : std::ranges::any_of(file.occupations, lacksHeight));
+}
+
+/// What the user has to see to in the imported files.
 QStringList ListNewNotes(const Project& before, const Project& after)
 {
     QStringList notes;
-    for (const auto& file : after.files) {
+    std::vector<std::string> withoutHeight;
+    for (const ObservationFile& file : after.files) {
         const auto* known = JqAlgorithm::Gnss::FindObservationFile(before, file.id);
+        if (!known && LacksAntennaHeight(file))
+            withoutHeight.push_back(file.name);
         for (const std::string& note : file.importWarnings)
-            if (note != JqDomain::Gnss::ComputedPositionNote &&
-                !(known && std::ranges::count(known->importWarnings, note)))
+            if (AsksForAction(note) && !(known && std::ranges::count(known->importWarnings, note)))
                 notes << ToQString(file.name + "：" + note);
     }
+    if (!withoutHeight.empty())
+        notes.prepend("量高尚未换算为天线高，解算之前请在属性里选择天线和“量至”：" +
+                      ToQString(JqShared::ListNames(withoutHeight, "个文件")));
     return notes;
 }
 
@@ -240,10 +264,10 @@ bool GnssImportController::mayCorrect(const QString& path, bool controlPoints)
         return true;
     if (controlPoints)
         return AskToProceed(&m_context.window, "导入控制点",
-                            QString("工程中已有控制点 %1，文件中是另外的坐标。\n"
-                                    "改用文件中的坐标吗？约束和精度设置不变，相关成果待重算。")
+                            QString("工程中已有控制点 %1，文件中是另外的坐标、约束或精度。\n"
+                                    "改用文件中的吗？文件里没有的设置不变，相关成果待重算。")
                                 .arg(ToQString(JqShared::ListNames(names, "点"))),
-                            "替换坐标", "gnssCorrectControls");
+                            "改用文件中的", "gnssCorrectControls");
     return AskToProceed(&m_context.window, "导入基线",
                         QString("工程中已有基线 %1，文件中的向量不同，像是重新解算过。\n"
                                 "改用文件中的向量吗？是否参与平差不变，相关成果待重算。")

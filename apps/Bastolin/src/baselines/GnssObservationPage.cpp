@@ -178,6 +178,7 @@ GnssObservationPage::GnssObservationPage(GnssContext& context)
         applyFilter();
         reportSelection();
     });
+    connect(&state(), &GnssStateController::projectReplaced, m_filter, &QLineEdit::clear);
     connect(importOrder, &QPushButton::clicked, this, &GnssObservationPage::restoreImportOrder);
     connect(m_antennaManager, &QPushButton::clicked, &context.requests,
             &GnssRequests::showAntennaLibrary);
@@ -201,6 +202,8 @@ void GnssObservationPage::refresh()
     m_antennaManager->setEnabled(!state().isLocked());
     if (const auto version = state().dataVersion();
         std::exchange(m_filledVersion, version) != version) {
+        if (project().files.size() > std::size_t(m_table->rowCount()))
+            m_filter->clear(); // or what has just been imported might not be seen
         fillTable();
         applyFilter();
     }

@@ -273,8 +273,8 @@ void GnssAntennaManagerDialog::addModel()
     m_dirty = true;
     edit(int(m_models.size()) - 1);
     showLists();
-    m->name->setFocus();
-    m->name->selectAll();
+    m->manufacturer->setFocus(); // Enter leads on through the fields
+    m->manufacturer->selectAll();
 }
 
 void GnssAntennaManagerDialog::removeModel()

@@ -136,6 +136,33 @@ TEST_F(Import, FilesThatWereLeftOutAreListedAtTheEnd)
     }
 }
 
+TEST_F(Import, OnlyNotesThatAskForActionAreListedAndMissingAntennaHeightsFirst)
+{
+    openFiles();
+    std::promise<void> begun;
+    part<GnssImportController>().setImporter([&](Project& project, auto&&...) -> std::string {
+        begun.get_future().wait();
+        ObservationFile raw = project.files[0];
+        raw.id = "raw";
+        raw.name = "raw.gns";
+        raw.version = "GNS 3";
+        raw.hasAntennaDelta = false;
+        raw.importWarnings = {"暂不支持的信号未导入：B2b", "文件末尾被截断，可能未完整复制"};
+        project.files.push_back(raw);
+        return {};
+    });
+    part<GnssImportController>().importObservationPaths({"/field/raw.gns"}, "自动");
+    QApplication::processEvents(); // shows the progress
+    answers.inDialog([&](QDialog& dialog) {
+        EXPECT_EQ(dialog.findChild<QPlainTextEdit*>()->toPlainText(),
+                  "已导入，请留意：\n"
+                  "量高尚未换算为天线高，解算之前请在属性里选择天线和“量至”：raw.gns\n"
+                  "raw.gns：文件末尾被截断，可能未完整复制");
+    });
+    begun.set_value();
+    waitForJob();
+}
+
 TEST_F(Import, AFolderScanTakesTheTickedSuffixesInAnyCase)
 {
     for (const char* name : {"A001.24o", "a001.O24", "x.24g", "day/B.Obs", "day/b.obs", "c.hcn",
@@ -216,7 +243,7 @@ TEST_F(Import, KnownControlPointsTakeOtherCoordinatesOnlyWhenTheUserSaysSo)
     EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 50, 1e-6);
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("控制点 K1，"));
     EXPECT_EQ(state.project().controls.size(), 2u);
-    answers.answer("替换坐标");
+    answers.answer("改用文件中的");
     EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 51, 1e-6);
     EXPECT_EQ(state.project().controls.size(), 3u);
 

@@ -91,6 +91,23 @@ TEST_F(ObservationPage, SortsByValueAndKeepsFilterAndSelectionThroughEditsAndReo
     EXPECT_EQ(selection.observationId(), "Ax-file");
 }
 
+TEST_F(ObservationPage, AFilterHidesNoNewFile)
+{
+    openFiles({StaticFile("A")});
+    show(GnssPageId::Observations);
+    filter("A.24o");
+    auto imported = state.project();
+    imported.files.push_back(StaticFile("B"));
+    ASSERT_TRUE(controller.ApplyObservationImport(imported, controller.Revision(), false));
+    state.refresh();
+    EXPECT_EQ(shownStations(), "AB");
+
+    filter("A.24o");
+    answers.answer(QMessageBox::Discard);
+    openFiles({StaticFile("C")});
+    EXPECT_EQ(shownStations(), "C");
+}
+
 TEST_F(ObservationPage, RemovesOnlyTheSelectedFilesThatCanBeSeen)
 {
     openFiles();

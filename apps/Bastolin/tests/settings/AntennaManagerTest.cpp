@@ -155,7 +155,8 @@ TEST_F(AntennaManager, EnterLeadsFromFieldToFieldAndSavesOnlyOnTheButton)
     ASSERT_TRUE(dialog->isVisible());
     button(*dialog, "新增天线")->setFocus();
     pressEnter(*dialog->focusWidget());
-    for (const auto& [name, text] : {std::pair("antennaModelName", "GR-5"),
+    for (const auto& [name, text] : {std::pair("antennaManufacturer", "M"),
+                                     {"antennaModelName", "GR-5"},
                                      {"antennaSlantRadius", "0.095"},
                                      {"antennaBottomOffset", "0.053"}}) {
         ASSERT_EQ(dialog->focusWidget(), &field(name));

@@ -98,6 +98,20 @@ TEST(RinexFile, TellsVersion2EpochsFromObservations)
     EXPECT_EQ(file.importWarnings, std::vector<std::string>{"文件末尾被截断，可能未完整复制"});
 }
 
+TEST(RinexFile, OnlyACutLineIsCalledCut)
+{
+    const QByteArray epoch = "> 2024 05 01 00 00  0.0000000  0  2\n"
+                             "G05  21000000.123 7 110355000.12306\n"
+                             "G07  22000000.456 6 115610000.456";
+    const auto isCalledCut = [&](const QByteArray& rows) {
+        return !ReadObservations("a.24o", FirstLine("3.04") + End + rows).importWarnings.empty();
+    };
+    for (const char* end : {"", "\n", "07", " 7   ", "\r"})
+        EXPECT_FALSE(isCalledCut(epoch + end)) << '"' << end << '"';
+    for (const int missing : {1, 5, 12, 34})
+        EXPECT_TRUE(isCalledCut(epoch.chopped(missing))) << missing;
+}
+
 TEST(RinexFile, BringsEpochsToGpsTime)
 {
     const struct {

@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "gnss/GpsTime.h"
 #include "gnss/HcnHeader.h"
+#include "gnss/ImportNotes.h"
 #include "gnss/observations/HeaderText.h"
 
 #include <cstdint>
@@ -71,7 +72,8 @@ void EndOccupation(std::string_view point, ObservationOccupation occupation,
     const double elapsed = occupation.endGps - occupation.startGps;
     if (std::abs(elapsed - recorded) > 0.001) {
         record.importWarnings.push_back(
-            QString("测点 %1（开始 UTC %2）：记录时长 %3 秒，起止时间相差 %4 秒；采用起止时间。")
+            (PointDurationNote +
+             QString("%1（开始 UTC %2）：记录时长 %3 秒，起止时间相差 %4 秒；采用起止时间。"))
                 .arg(QString::fromStdString(occupation.station),
                      QString::fromStdString(GpsSecondsToUtcText(occupation.startGps)),
                      QString::number(recorded), QString::number(elapsed, 'f', 3))

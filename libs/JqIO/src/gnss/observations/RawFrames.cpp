@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "gnss/GpsTime.h"
+#include "gnss/ImportNotes.h"
 #include "gnss/observations/SiteFields.h"
 
 #include <zlib.h>
@@ -145,7 +146,7 @@ void RawEpochSummary::NoteUnnamedSignals()
     for (const std::string& signal : m_unnamed)
         list += (list.empty() ? "" : "、") + signal;
     if (!list.empty())
-        m_record.importWarnings.push_back("暂不支持的信号未导入：" + list);
+        m_record.importWarnings.push_back(JqDomain::Gnss::UnsupportedSignalsNote + list);
 }
 
 } // namespace JqIO::Gnss

@@ -93,6 +93,14 @@ void ReadRinexHeader(FileCursor& file, ObservationFile& record)
     }
 }
 
+/// As a line of observations does that isn't cut: with three decimals and up to two flags.
+bool EndsWithValue(std::string_view line)
+{
+    line = line.substr(0, line.find_last_not_of(" \r") + 1);
+    const std::size_t dot = line.rfind('.');
+    return dot != line.npos && line.size() > dot + 3 && line.size() <= dot + 6;
+}
+
 /// Goes through the lines after the header and notes the periods of the file and its occupations.
 class EpochScanner {
 public:
@@ -104,21 +112,25 @@ public:
     void Scan(ImportControl& control)
     {
         std::size_t lines = 0;
-        bool endsWithLine = true;
+        int missingSatellites = 0; // of the latest epoch
+        bool isWhole = true;
         for (auto line = m_file.ReadLine(); !line.empty(); line = m_file.ReadLine()) {
-            endsWithLine = line.ends_with('\n');
+            isWhole = line.ends_with('\n') || (missingSatellites <= 1 && EndsWithValue(line));
             if (++lines % 1024 == 0)
                 control.ReportProgress(m_file);
             if (lines % 8192 == 0)
                 control.ThrowIfCanceled();
             const auto epoch = ParseRinexEpochLine(line, m_version2);
-            if (epoch && epoch->HasObservations())
+            --missingSatellites;
+            if (epoch && epoch->HasObservations()) {
                 AddEpoch(epoch->timeText);
-            else if (epoch && epoch->IsEvent())
+                missingSatellites = epoch->recordCount;
+            } else if (epoch && epoch->IsEvent()) {
                 ReadEvent(epoch->flag, epoch->recordCount);
+            }
         }
         FinishOccupation();
-        if (!endsWithLine)
+        if (!isWhole)
             m_record.importWarnings.push_back("文件末尾被截断，可能未完整复制");
     }
 
