@@ -96,7 +96,7 @@ TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
          "约束平差需要至少一个有效控制点作为地心坐标初值"},
         {Mode::Weighted,
          [](Project& p) { p.baselines.pop_back(), p.controls[0].automaticWeight = true; },
-         "自由网缺少可估计的验后尺度，不能自动定权；请补充冗余观测或手工设置控制点精度"},
+         "自由网缺少可估计的验后尺度，不能自动定权；请补充冗余观测或手工定权（控制点属性里的“定权方式”）"},
         {Mode::Weighted,
          [](Project& p) { p.baselines[2].delta[0] += 1, p.controls[0].automaticWeight = true; },
          "自由网基线或闭合检核超限，先核查观测再自动估权：AB"},

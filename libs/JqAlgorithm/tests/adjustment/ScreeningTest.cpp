@@ -63,7 +63,8 @@ TEST(SevenParameters, PlantedOnesAreFoundAgain)
     EXPECT_THAT(fit.transformedPoints[4].xyz, Near(Planted(free.points[4].xyz), 1e-6));
 
     // Controls without any error of their own leave nothing to estimate.
-    const std::string refusal = "控制点与自由网的误差尺度不能可靠分离，请使用独立精度资料手工定权";
+    const std::string refusal =
+        "控制点与自由网的误差尺度不能可靠分离，请使用独立精度资料手工定权（控制点属性里的“定权方式”）";
     const auto screened = ComputeControlResiduals(project);
     EXPECT_EQ(screened.message, "控制点拟合残差已更新；自动估权不可用：" + refusal);
     ExpectPlanted(screened.sevenParameters);

@@ -237,8 +237,9 @@ std::vector<ControlScreeningEntry> WeightedControls(const NetworkInput& input,
 /// Controls are judged against the free network, so it must be beyond doubt itself.
 void RequireSoundFreeNetwork(const FreeRun& run)
 {
-    Require(HasKnownScale(run.screening),
-            "自由网缺少可估计的验后尺度，不能自动定权；请补充冗余观测或手工设置控制点精度");
+    Require(
+        HasKnownScale(run.screening),
+        "自由网缺少可估计的验后尺度，不能自动定权；请补充冗余观测或手工定权（控制点属性里的“定权方式”）");
     // In a free network only repeats, loops and corrections can be exceeded without reservation.
     for (const QualityCheckItem& item : run.result->qualityChecks.items) {
         if (StatusOf(item) == QualityStatus::Exceeded)

@@ -76,8 +76,9 @@ ScreeningInput CommonControls(const NetworkModel& model, const NetworkSolution& 
             points.push_back(point);
         }
     }
-    Require(points.size() <= MaxScreenedControls,
-            "自动定权支持最多 512 个同名控制点；更大控制集请分组处理或使用已有精度手工定权");
+    Require(
+        points.size() <= MaxScreenedControls,
+        "自动定权支持最多 512 个同名控制点；更大控制集请分组处理或使用已有精度手工定权（控制点属性里的“定权方式”）");
     input.covariance = solution.JointCofactor(points, cancel);
     for (double& value : input.covariance)
         value *= varianceFactor;

@@ -32,7 +32,7 @@ double AcrossMm(const QualityCheckItem& repeat)
 std::string DescribeAntennaSlips(const NetworkInput& input, const QualityCheckSet& checks)
 {
     std::set<std::string> common; // the stations at which all such sides end
-    std::string first;
+    std::string worst;
     int count = 0;
     double largest = 0;
     for (const QualityCheckItem& item : checks.items) {
@@ -46,16 +46,18 @@ std::string DescribeAntennaSlips(const NetworkInput& input, const QualityCheckSe
             continue;
         if (count++ == 0) {
             common = {line->from, line->to};
-            first = item.name;
         } else {
             std::erase_if(common,
                           [&](const auto& name) { return name != line->from && name != line->to; });
         }
-        largest = std::max(largest, AcrossMm(item));
+        if (AcrossMm(item) > largest) {
+            largest = AcrossMm(item);
+            worst = item.name;
+        }
     }
     if (count == 0)
         return {};
-    std::string where = "重复基线 " + first + ' ';
+    std::string where = "重复基线 " + worst + ' ';
     if (common.size() == 1)
         where = *common.begin() + " 的重复基线";
     else if (count > 1)

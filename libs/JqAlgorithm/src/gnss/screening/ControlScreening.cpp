@@ -25,7 +25,8 @@ constexpr double NoWeight = 1e-20; // a gross error of kilometres must not show 
 
 constexpr double LargestPlausibleSigma = 10; // metres, which a handheld receiver does better
 
-constexpr char RankFault[] = "同名点近共线或约束分量不足，七参数秩亏；请补充控制点或手工定权";
+constexpr char RankFault[] =
+    "同名点近共线或约束分量不足，七参数秩亏；请补充控制点或手工定权（控制点属性里的“定权方式”）";
 
 using PerGroup = std::array<double, 2>;
 
@@ -148,7 +149,7 @@ public:
     const char* Fault() const
     {
         if (HasCollapsed())
-            return "控制点与自由网的误差尺度不能可靠分离，请使用独立精度资料手工定权";
+            return "控制点与自由网的误差尺度不能可靠分离，请使用独立精度资料手工定权（控制点属性里的“定权方式”）";
         if (std::max(Sigma(HorizontalGroup), Sigma(VerticalGroup)) > LargestPlausibleSigma)
             return "控制点之间相互矛盾，相差超过 10 m，不能自动定权；请核对点名、坐标和坐标系";
         return nullptr;
@@ -383,7 +384,8 @@ int Converge(VarianceEstimate& estimate, const AdjustmentCallbacks& callbacks)
         if (estimate.Improve())
             return pass + 1;
     }
-    ThrowRuntimeError("控制点精度的自动估计未收敛，请使用已有精度手工定权");
+    ThrowRuntimeError(
+        "控制点精度的自动估计未收敛，请使用已有精度手工定权（控制点属性里的“定权方式”）");
 }
 
 } // namespace
@@ -407,8 +409,9 @@ ScreeningFit ScreenSevenParameters(const NetworkInput& network, const Adjustment
                                    std::vector<ControlScreeningEntry>& entries,
                                    const AdjustmentCallbacks& callbacks, std::string* refusal)
 {
-    Require(input.ids.size() >= 4,
-            "七参数自动筛查至少需要 4 个分布合理的同名控制点及足够冗余；也可使用已有精度手工定权");
+    Require(
+        input.ids.size() >= 4,
+        "七参数自动筛查至少需要 4 个分布合理的同名控制点及足够冗余；也可使用已有精度手工定权（控制点属性里的“定权方式”）");
     const NameIndex controls(network.controls, &ControlPoint::id);
     const NameIndex adjusted(freeResult.points, &AdjustedPoint::name);
     std::vector<CommonPoint> points;
