@@ -46,10 +46,12 @@ inline QByteArray DronePhoto(const QByteArray& model = "M3E", double yaw = 12.3,
 }
 
 /// The camera hangs 0.25 m below the antenna.
-inline QByteArray MrkLine(const QByteArray& serial, double second)
+inline QByteArray MrkLine(const QByteArray& serial, double second, double latitude = 30.5,
+                          double longitude = 114.25)
 {
     return serial + '\t' + QByteArray::number(second, 'f', 6) +
-           "\t[2312]\t     0,N\t     0,E\t   250,V\t30.5,Lat\t114.25,Lon\t" +
+           "\t[2312]\t     0,N\t     0,E\t   250,V\t" + QByteArray::number(latitude, 'g', 11) +
+           ",Lat\t" + QByteArray::number(longitude, 'g', 11) + ",Lon\t" +
            QByteArray::number(second) + ",Ellh\t0.01, 0.01, 0.02\t50,Q\r\n";
 }
 
@@ -58,13 +60,23 @@ inline QByteArray PosHeader(const QByteArray& pointName, const QByteArray& timeT
     return "PPK成果\r\n基站: B1\r\n点名: " + pointName + "\r\n" + timeTitle + ",移动站,基站\r\n";
 }
 
-inline QByteArray PosLine(double second, const QByteArray& solution = "固定")
+/// Degrees as 30:30:00.00000.
+inline QByteArray SexagesimalText(double degrees)
+{
+    const qint64 steps = qRound64(degrees * 3600e5);
+    return QString::asprintf("%02d:%02d:%08.5f", int(steps / 360000000), int(steps / 6000000 % 60),
+                             double(steps % 6000000) / 1e5)
+        .toUtf8();
+}
+
+inline QByteArray PosLine(double second, const QByteArray& solution = "固定",
+                          double latitude = 30.5, double longitude = 114.25)
 {
     return "2024-04-28 " +
            QTime(0, 0).addMSecs(qRound(second * 1000)).toString("HH:mm:ss.zzz").toUtf8() +
            ",R1,B1," + solution +
-           ",18,1.2,0.011,0.012,0.023,3375541.733,523998.207,99.9,1523.456,"
-           "30:30:00.00000N,114:15:00.00000E," +
+           ",18,1.2,0.011,0.012,0.023,3375541.733,523998.207,99.9,1523.456," +
+           SexagesimalText(latitude) + "N," + SexagesimalText(longitude) + "E," +
            QByteArray::number(second, 'f', 4) + "\r\n";
 }
 

@@ -1,30 +1,25 @@
 #include "drone/PhotoPairing.h"
 
+#include "drone/PhotoShift.h"
 #include "gnss/GpsTime.h"
+#include "gnss/flights/CameraTrajectory.h"
 #include "text/TextColumns.h"
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <numeric>
 #include <ranges>
-#include <unordered_map>
 
 namespace JqAlgorithm {
 namespace {
 
+using JqDomain::DjiMrkExposure;
 using JqShared::AsciiUpper;
 using JqShared::FieldAs;
-using Keys = std::span<const std::string>;
 
 bool IsDigits(std::string_view text)
 {
     return !text.empty() && text.find_first_not_of("0123456789") == text.npos;
-}
-
-bool HasLens(const std::string& key)
-{
-    return key.ends_with("_LV") || key.ends_with("_RV");
 }
 
 std::string_view BeforeUnderscore(std::string_view text)
@@ -38,8 +33,8 @@ std::optional<int> NumberOf(const std::string& key)
 }
 
 /// The drone's local time that a photo or an MRK file carries in its name, such as 202405011030 or
-/// 20240501103001, in seconds.
-std::optional<double> TimeInName(std::string_view baseName)
+/// 20240501103001, in seconds; else not a number.
+double TimeInName(std::string_view baseName)
 {
     for (std::size_t start = 0; start <= baseName.size();) {
         const auto word = BeforeUnderscore(baseName.substr(start));
@@ -53,35 +48,7 @@ std::optional<double> TimeInName(std::string_view baseName)
                 part(0, 4), part(4, 2), part(6, 2), part(8, 2), part(10, 2)))
             return *minute + part(12, 2);
     }
-    return std::nullopt;
-}
-
-struct Photo {
-    std::string key;
-    std::string_view folder;
-    std::optional<double> takenAt;
-};
-
-/// The photos of one key: one exposure through several lenses, or copied.
-struct Shot {
-    std::string key;
-    std::vector<std::size_t> photos;
-};
-
-/// By their numbers. Pictures without one, such as an overview, belong to no exposure.
-std::vector<Shot> ShotsOf(std::span<const Photo> photos, std::span<const std::size_t> chosen)
-{
-    std::map<std::pair<int, std::string>, Shot> shots;
-    for (const std::size_t i : chosen)
-        if (const auto number = NumberOf(photos[i].key)) {
-            Shot& shot = shots[{*number, photos[i].key}];
-            shot.key = photos[i].key;
-            shot.photos.push_back(i);
-        }
-    std::vector<Shot> sorted;
-    for (auto& [key, shot] : shots)
-        sorted.push_back(std::move(shot));
-    return sorted;
+    return std::nan("");
 }
 
 /// Those whose names begin as the MRK file's does: "100_0002_0001" with "100_0002_Timestamp".
@@ -96,93 +63,56 @@ std::vector<std::size_t> PhotosNamedAfter(std::string_view flightName,
     return found;
 }
 
-std::vector<std::size_t> PhotosTakenDuring(std::span<const JqDomain::DjiMrkExposure> exposures,
-                                           double flightTime, std::span<const Photo> photos)
+std::vector<std::size_t> PhotosTakenDuring(std::span<const DjiMrkExposure> exposures,
+                                           double flightTime, std::span<const PhotoName> names)
 {
     // The names tell the drone's local time; the MRK file's own shows how far that is from GPS.
     constexpr double TimeZoneStep = 1800, Tolerance = 30;
-    const auto times =
-        exposures | std::views::transform([](const auto& exposure) {
-            return JqDomain::Gnss::GpsWeekToGpsSeconds(exposure.week, exposure.secondsOfWeek);
-        });
-    const auto [first, last] = std::ranges::minmax(times);
-    const double zone = std::round((flightTime - first) / TimeZoneStep) * TimeZoneStep;
     std::vector<std::size_t> during;
-    for (std::size_t i = 0; i < photos.size(); ++i)
-        if (const auto time = photos[i].takenAt;
-            time && *time >= first + zone - Tolerance && *time <= last + zone + Tolerance)
+    if (exposures.empty() || std::isnan(flightTime))
+        return during;
+    const auto [first, last] =
+        std::ranges::minmax(exposures | std::views::transform(Gnss::ExposureTime));
+    const double zone = std::round((flightTime - first) / TimeZoneStep) * TimeZoneStep;
+    for (std::size_t i = 0; i < names.size(); ++i)
+        if (const double time = TimeInName(names[i].baseName) - zone;
+            time >= first - Tolerance && time <= last + Tolerance)
             during.push_back(i);
     return during;
 }
 
-/// Two photos with one number are of one exposure when they were taken at once, or, without a time
-/// in their names, lie in one folder.
-bool MixesFlights(const std::vector<Shot>& shots, std::span<const Photo> photos)
+/// In the order of their numbers. Pictures without one, such as an overview, belong to no exposure.
+std::vector<NumberedPhoto> Numbered(std::span<const PhotoName> names,
+                                    std::span<const std::size_t> chosen)
+{
+    constexpr int Half = NumberedExposures::LastNumber / 2;
+    std::vector<NumberedPhoto> photos;
+    for (const std::size_t i : chosen)
+        if (const auto numbered = NumberedPhotoOf(PhotoIndexKey(names[i].baseName))) {
+            photos.push_back(*numbered);
+            photos.back().file = i;
+            photos.back().takenAt = TimeInName(names[i].baseName);
+        }
+    std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
+    if (!photos.empty() && photos.back().number - photos.front().number > Half) {
+        // The camera began again on the way.
+        const auto before = std::ranges::upper_bound(photos, Half, {}, &NumberedPhoto::number);
+        std::for_each(photos.begin(), before,
+                      [](auto& photo) { photo.number += NumberedExposures::LastNumber; });
+        std::rotate(photos.begin(), before, photos.end());
+    }
+    return photos;
+}
+
+/// Two photos of one exposure were taken at once, or, without a time in their names, lie in one
+/// folder.
+bool AreOfOneExposure(const NumberedPhoto& one, const NumberedPhoto& other,
+                      std::span<const PhotoName> names)
 {
     constexpr double Simultaneous = 3;
-    return std::ranges::any_of(shots, [&](const Shot& shot) {
-        const Photo& first = photos[shot.photos.front()];
-        return std::ranges::any_of(shot.photos, [&](std::size_t i) {
-            const Photo& other = photos[i];
-            return first.takenAt && other.takenAt
-                       ? std::abs(*first.takenAt - *other.takenAt) > Simultaneous
-                       : first.folder != other.folder;
-        });
-    });
-}
-
-using ShotPairs = std::vector<const Shot*>;
-
-std::optional<ShotPairs> PairInOrder(Keys serials, const std::vector<Shot>& shots)
-{
-    if (serials.size() != shots.size())
-        return std::nullopt;
-    const auto offsetAt = [&](std::size_t i) {
-        return *NumberOf(shots[i].key) - NumberOf(serials[i]).value_or(int(i + 1));
-    };
-    ShotPairs pairs;
-    for (std::size_t i = 0; i < shots.size(); ++i) {
-        if (offsetAt(i) != offsetAt(0))
-            return std::nullopt;
-        pairs.push_back(&shots[i]);
-    }
-    return pairs;
-}
-
-/// A shot serves one exposure only.
-ShotPairs PairByKey(Keys serials, const std::vector<Shot>& shots)
-{
-    std::unordered_map<std::string_view, const Shot*> unused;
-    for (const Shot& shot : shots)
-        unused.emplace(shot.key, &shot);
-    ShotPairs pairs(serials.size());
-    for (std::size_t i = 0; i < serials.size(); ++i)
-        if (const auto shot = unused.extract(serials[i]))
-            pairs[i] = shot.mapped();
-    return pairs;
-}
-
-std::optional<ShotPairs> PairShots(Keys serials, const std::vector<Shot>& shots)
-{
-    const auto hasLens = [](const auto& text) { return HasLens(text); };
-    if ((!shots.empty() && std::ranges::all_of(shots, hasLens, &Shot::key)) ||
-        std::ranges::all_of(serials, hasLens))
-        return PairByKey(serials, shots);
-
-    std::vector<int> records;
-    for (const std::string& serial : serials)
-        if (const auto number = NumberOf(serial))
-            records.push_back(*number);
-    if (records.empty() || shots.empty())
-        return PairInOrder(serials, shots);
-    const auto [least, most] = std::ranges::minmax(records);
-    const int first = *NumberOf(shots.front().key), last = *NumberOf(shots.back().key);
-    if (last < least || first > most)
-        return PairInOrder(serials, shots);
-    if ((least <= first && last <= most) || (first <= least && most <= last))
-        return PairByKey(serials, shots);
-    // A shift by one may also be a photo lost at one end and a line at the other.
-    return std::abs(first - least) > 1 ? PairInOrder(serials, shots) : std::nullopt;
+    const double apart = std::abs(one.takenAt - other.takenAt);
+    return std::isnan(apart) ? names[one.file].folder == names[other.file].folder
+                             : apart <= Simultaneous;
 }
 
 } // namespace
@@ -213,39 +143,53 @@ std::string ExposureIndexKey(std::string_view serial)
     return key;
 }
 
-std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
-                                     std::span<const PhotoName> names, std::string_view flightName)
+std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
+                                     std::span<const PhotoName> names, std::string_view flightName,
+                                     const ReadPhoto& read)
 {
-    std::vector<std::string> serials;
-    for (const auto& exposure : exposures)
-        serials.push_back(ExposureIndexKey(exposure.serial));
-    std::vector<Photo> photos;
-    for (const auto& [baseName, folder] : names)
-        photos.push_back({PhotoIndexKey(baseName), folder, TimeInName(baseName)});
-
     auto chosen = PhotosNamedAfter(flightName, names);
-    if (const auto time = TimeInName(flightName); chosen.empty() && time && !exposures.empty())
-        chosen = PhotosTakenDuring(exposures, *time, photos);
-    const bool isFlightNamed = !chosen.empty();
-    if (!isFlightNamed) {
-        chosen.resize(photos.size());
+    if (chosen.empty())
+        chosen = PhotosTakenDuring(exposures, TimeInName(flightName), names);
+    PhotoPairs pairs{.isFlightNamed = !chosen.empty()};
+    if (chosen.empty()) {
+        chosen.resize(names.size());
         std::iota(chosen.begin(), chosen.end(), 0);
     }
-    const auto shots = ShotsOf(photos, chosen);
-    if (MixesFlights(shots, photos))
-        return std::nullopt;
-    const auto pairs = PairShots(serials, shots);
-    if (!pairs)
+    std::vector<NumberedPhoto> photos = Numbered(names, chosen);
+
+    // Some are enough to tell photos from their neighbours. An odd step meets all that lie between.
+    const auto readEach = [&](std::size_t step) {
+        for (std::size_t i = 0; i < photos.size() && read; i += step)
+            photos[i].record = read(photos[i].file);
+    };
+    readEach(photos.size() / 50 | 1);
+    const NumberedExposures numbered(exposures);
+    const auto shift = numbered.FindShift(photos);
+    if (!shift)
         return std::nullopt;
 
-    PhotoPairs result{.isFlightNamed = isFlightNamed};
-    for (const Shot* shot : *pairs)
-        result.photos.push_back(shot ? shot->photos : std::vector<std::size_t>());
-    for (const Shot& shot : shots)
-        if (std::ranges::find(*pairs, &shot) == pairs->end())
-            result.withoutExposure.insert(result.withoutExposure.end(), shot.photos.begin(),
-                                          shot.photos.end());
-    return result;
+    const auto isStranger = [&](const NumberedPhoto& photo) {
+        const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
+        return exposure && DistanceFromOwnPlace(exposure->latitude, exposure->longitude,
+                                                photo.record) > MostDistanceFromOwnPlace;
+    };
+    if (std::ranges::any_of(photos, isStranger))
+        readEach(1);
+    pairs.photos.resize(exposures.size());
+    const NumberedPhoto* before = nullptr;
+    for (const NumberedPhoto& photo : photos) {
+        const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
+        if (!exposure || isStranger(photo)) {
+            pairs.withoutExposure.push_back(photo.file);
+            continue;
+        }
+        if (before && numbered.Find(*before, *shift) == exposure &&
+            !AreOfOneExposure(*before, photo, names))
+            return std::nullopt;
+        before = &photo;
+        pairs.photos[exposure - exposures.data()].push_back(photo.file);
+    }
+    return pairs;
 }
 
 } // namespace JqAlgorithm

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "drone/DjiFlightRecords.h"
+#include "drone/PhotoShift.h"
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <string_view>
@@ -28,13 +29,15 @@ struct PhotoPairs {
     bool isFlightNamed = false;               ///< the photos' names tell that they are its own
 };
 
-/// Finds the photos of a flight's exposures, so that a missing photo or MRK line never shifts the
-/// others, and no photo of another flight in the same folders is taken. Equal numbers pair. Where
-/// the photos' numbers lie wholly beyond the serials, as when a camera counts on, they pair in
-/// order. Gives nothing when a photo can't be told from its neighbour, or from another flight's.
-/// The flight's name is that of its MRK file, without the suffix.
+/// What the photo with this index says itself.
+using ReadPhoto = std::function<JqDomain::DjiGimbalAngles(std::size_t photo)>;
+
+/// Finds the photos of a flight's exposures. Their numbers differ by one shift, which the places of
+/// some photos, the times in their names or the numbers tell, so a missing photo or MRK line never
+/// shifts the others. Gives nothing when a photo can't be told from its neighbour, or from another
+/// flight's. The flight's name is that of its MRK file, without the suffix.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
                                      std::span<const PhotoName> photos,
-                                     std::string_view flightName = {});
+                                     std::string_view flightName = {}, const ReadPhoto& read = {});
 
 } // namespace JqAlgorithm

@@ -53,7 +53,7 @@ std::string ReadXmpPacket(const QString& path)
         const qint64 size = qFromBigEndian<quint16>(length) - 2;
         if (size < 0)
             break;
-        if (marker != Application1) {
+        if (marker != Application1 || file.peek(4) == "Exif") { // long, for it holds a thumbnail
             if (!file.seek(file.pos() + size))
                 break;
             continue;

@@ -1,6 +1,5 @@
 #include "drone/PhotoPositionRun.h"
 
-#include "AngleUnits.h"
 #include "app/ProgramFolders.h"
 #include "coordinates/HeightPlan.h"
 #include "drone/GimbalRotation.h"
@@ -18,7 +17,6 @@ using namespace JqDomain;
 using namespace JqShared;
 
 constexpr std::size_t BatchRows = 20;
-constexpr double MostDistanceFromOwnPlace = 50; // single-point positions of a fast drone included
 
 void Count(const PpkSolutionClass& solution, DjiPhotoCounts& counts)
 {
@@ -41,23 +39,14 @@ int CountPhotos(const std::vector<std::size_t>& taken)
     return int(std::max<std::size_t>(1, taken.size()));
 }
 
-int CountPhotos(const Sortie& sortie, const SortiePhotos& photos)
+int CountPhotos(const FlightPhotos& photos)
 {
     if (!photos.pairs)
-        return int(sortie.exposures.size());
+        return int(photos.exposures.size());
     int count = 0;
     for (const auto& taken : photos.pairs->photos)
         count += CountPhotos(taken);
     return count;
-}
-
-/// Roughly, in metres, from where the photo says that it was taken; not a number if it doesn't.
-double DistanceFromOwnPlace(const UCoordinatePoint& point, const DjiGimbalAngles& photo)
-{
-    constexpr double MetresPerDegree = 111320;
-    const double east = std::remainder(point.y - photo.longitude, 360) *
-                        std::cos(point.x * JqAlgorithm::RadiansPerDegree);
-    return std::hypot(point.x - photo.latitude, east) * MetresPerDegree;
 }
 
 std::string TransformFailureReason(const std::string& message)
@@ -98,9 +87,13 @@ bool PhotoPositionRun::KeepsHeights() const
 DjiPhotoCoordinateResult PhotoPositionRun::Compute(const std::vector<Sortie>& sorties)
 {
     m_sortieCount = sorties.size();
-    const auto photos = FindSortiePhotos(sorties);
-    for (std::size_t i = 0; i < sorties.size(); ++i)
-        m_totalPhotos += CountPhotos(sorties[i], photos[i]);
+    std::vector<FlightPhotos> photos;
+    for (const Sortie& sortie : sorties)
+        photos.push_back({sortie.mrkFile.filePath(), sortie.exposures,
+                          JqIO::FilterBySuffix(sortie.files, "JPG")});
+    PairPhotosOfFlights(photos, m_canceled);
+    for (const FlightPhotos& flight : photos)
+        m_totalPhotos += CountPhotos(flight);
     m_report.Info("共 %1 个架次，照片总数 %2 张", m_sortieCount, m_totalPhotos);
     ReportProgress();
 
@@ -116,7 +109,7 @@ DjiPhotoCoordinateResult PhotoPositionRun::Compute(const std::vector<Sortie>& so
     return Finish();
 }
 
-void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const SortiePhotos& photos)
+void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& photos)
 {
     const QString mrkName = sortie.mrkFile.fileName();
     m_report.Info("正在处理 MRK %1/%2: %3", m_sortieNumber, m_sortieCount, mrkName);
@@ -148,7 +141,8 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const SortiePhotos& p
         m_positioned += CountPhotos(taken);
     }
     for (const std::size_t photo : photos.pairs->withoutExposure)
-        m_report.Error("错误：照片未找到对应MRK记录→%1", ShownPath(photos.paths[photo]));
+        m_report.Error("错误：照片未找到序号和位置都相符的MRK记录→%1",
+                       ShownPath(photos.paths[photo]));
     ReportMisplaced(mrkName);
     ReportProgress();
     m_report.Log(positioned.NeedsAttention(), "照片数:%1 浮动解:%2 单点解:%3 → %4", photoCount,
@@ -170,7 +164,7 @@ void PhotoPositionRun::ReportMisplaced(const QString& mrkName)
                    count, FormatFixedNumber(farthest, 0), mrkName);
 }
 
-bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const SortiePhotos& photos) const
+bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const FlightPhotos& photos) const
 {
     const QString mrkName = sortie.mrkFile.fileName();
     if (sortie.exposures.empty()) {
@@ -189,7 +183,7 @@ bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const SortiePhotos& pho
         m_report.Error("错误：第%1架次照片数与MRK不匹配(mrk个数:%2 照片数:%3)→%4", m_sortieNumber,
                        sortie.exposures.size(), photos.paths.size(), mrkName);
     if (!pairs)
-        m_report.Error("错误：照片序号与MRK序号无法对应，已跳过该架次→%1", mrkName);
+        m_report.Error("错误：%1，已跳过该架次→%2", QString(UnpairedPhotosText), mrkName);
     return pairs.has_value();
 }
 
@@ -212,8 +206,9 @@ PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo,
         m_report.Error("错误：未找到时间节点→%1", ShownPath(photo));
         return std::nullopt;
     }
-    if (const double distance = DistanceFromOwnPlace(point->geodetic, angles);
-        distance > MostDistanceFromOwnPlace) {
+    if (const double distance =
+            JqAlgorithm::DistanceFromOwnPlace(point->geodetic.x, point->geodetic.y, angles);
+        distance > JqAlgorithm::MostDistanceFromOwnPlace) {
         ++m_misplaced;
         m_farthest = std::max(m_farthest, distance);
     }

@@ -2,8 +2,8 @@
 
 #include "coordinates/T47ParameterService.h"
 #include "drone/ExposureTrajectory.h"
+#include "drone/FlightPhotos.h"
 #include "drone/SortieLoading.h"
-#include "drone/SortiePhotos.h"
 #include "jobs/Progress.h"
 
 namespace JqService {
@@ -23,8 +23,8 @@ public:
     JqDomain::DjiPhotoCoordinateResult Compute(const std::vector<Sortie>& sorties);
 
 private:
-    void ComputeSortie(const Sortie& sortie, const SortiePhotos& photos);
-    bool CheckPhotos(const Sortie& sortie, const SortiePhotos& photos) const;
+    void ComputeSortie(const Sortie& sortie, const FlightPhotos& photos);
+    bool CheckPhotos(const Sortie& sortie, const FlightPhotos& photos) const;
     std::optional<JqDomain::DjiPhotoResultRow>
     ComputeRow(const Sortie& sortie, const QString& photo,
                const std::optional<JqAlgorithm::ExposurePoint>& point);

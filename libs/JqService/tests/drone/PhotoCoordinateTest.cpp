@@ -14,6 +14,9 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+const QString Unpaired = "错误：照片自带的位置、文件名中的时间和序号都不能确定照片属于哪次曝光，"
+                         "已跳过该架次→";
+
 struct PhotoCoordinates : testing::Test {
     static QString photoName(const QString& flight, int number)
     {
@@ -87,7 +90,7 @@ TEST_F(PhotoCoordinates, MissingPhotosAndLinesShiftNoOther)
                 ElementsAre("错误：MRK文件有 1 行无法读取→x.MRK",
                             "错误：第1架次照片数与MRK不匹配(mrk个数:5 照片数:4)→x.MRK",
                             "错误：MRK标识未找到对应照片→2", "错误：MRK标识未找到对应照片→6",
-                            "错误：照片未找到对应MRK记录→" + photoName("F1", 4)));
+                            "错误：照片未找到序号和位置都相符的MRK记录→" + photoName("F1", 4)));
 }
 
 TEST_F(PhotoCoordinates, ABadSortieIsSkippedAndTheOthersGoOn)
@@ -96,14 +99,14 @@ TEST_F(PhotoCoordinates, ABadSortieIsSkippedAndTheOthersGoOn)
         addFlight(flight, flight[0] == 'B' ? 1 : 3);
     job.write("A/x.MRK", "cut");
     QFile::remove(job.path(photoName("B", 1)));
-    job.write("C/x.MRK", MrkLine("2", 1) + MrkLine("4", 2) + MrkLine("5", 3));
+    QFile::remove(job.path(photoName("C", 1))); // unless the camera counted on
 
     EXPECT_EQ(run().message, "全部计算完成：照片总数 7，固定解 3，浮动解 0，单点解 0；"
                              "3 个架次没有结果，原因见日志");
     EXPECT_THAT(errors,
                 ElementsAre("错误：MRK文件解析为空 → x.MRK", "错误：MRK目录未找到JPG照片 → B",
-                            "错误：第3架次照片数与MRK不匹配(mrk个数:3 照片数:3)→x.MRK",
-                            "错误：照片序号与MRK序号无法对应，已跳过该架次→x.MRK"));
+                            "错误：第3架次照片数与MRK不匹配(mrk个数:3 照片数:2)→x.MRK",
+                            Unpaired + "x.MRK"));
 }
 
 TEST_F(PhotoCoordinates, APhotoWithoutAPositionKeepsItsRowInTheCsv)
@@ -140,9 +143,9 @@ TEST_F(PhotoCoordinates, APhotoWithoutAPositionKeepsItsRowInTheCsv)
     EXPECT_EQ(rows.at(0).pitch, 0);
 }
 
-TEST_F(PhotoCoordinates, PositionsFarFromThePhotosOwnAreNamed)
+TEST_F(PhotoCoordinates, ThePhotosOwnPlacesShowMistakes)
 {
-    addFlight("F1", 3); // at 30.5°, 114.25°
+    addFlight("F1", 4); // on a trajectory at 30.5°, 114.25°
     const auto takenAt = [&](int number, double latitude, double longitude) {
         job.write(photoName("F1", number),
                   "\xFF\xD8" + XmpSegment(PlaceAttributes(latitude, longitude) +
@@ -150,11 +153,17 @@ TEST_F(PhotoCoordinates, PositionsFarFromThePhotosOwnAreNamed)
     };
     takenAt(1, 30.5001, 114.2501);
     takenAt(2, 30.5, 114.251);
+    edit("F1/x.MRK", MrkLine("2", 2.5), MrkLine("2", 2.5, 30.5, 114.251));
     takenAt(3, 0, 0); // without satellites
-    EXPECT_EQ(run().message, "全部计算完成：照片总数 3，固定解 3，浮动解 0，单点解 0；"
+    takenAt(4, 30.5, 114.251);
+    EXPECT_EQ(run().message, "全部计算完成：照片总数 4，固定解 3，浮动解 0，单点解 0；"
                              "1 张照片的位置可疑，原因见日志");
-    EXPECT_THAT(errors, ElementsAre("错误：1 张照片的计算位置远离照片自带的位置，最远 96 米，"
-                                    "请核实照片编号、轨迹和基站坐标→x.MRK"));
+    EXPECT_THAT(errors,
+                ElementsAre("错误：第1架次照片数与MRK不匹配(mrk个数:4 照片数:4)→x.MRK",
+                            "错误：MRK标识未找到对应照片→4",
+                            "错误：照片未找到序号和位置都相符的MRK记录→" + photoName("F1", 4),
+                            "错误：1 张照片的计算位置远离照片自带的位置，最远 96 米，"
+                            "请核实照片编号、轨迹和基站坐标→x.MRK"));
 }
 
 TEST_F(PhotoCoordinates, EachLensGetsItsOwnPhotoAndYaw)
@@ -257,8 +266,7 @@ TEST_F(PhotoCoordinates, APhotoInASharedFolderNeverServesTwoFlights)
     job.write("all/DJI_0001.JPG", DronePhoto());
     EXPECT_TRUE(run().success);
     EXPECT_THAT(rows, IsEmpty());
-    EXPECT_THAT(errors, testing::Contains("错误：照片序号与MRK序号无法对应，已跳过该架次→"
-                                          "F1_Timestamp.MRK"));
+    EXPECT_THAT(errors, testing::Contains(Unpaired + "F1_Timestamp.MRK"));
 }
 
 TEST_F(PhotoCoordinates, StopsBetweenPhotos)

@@ -105,22 +105,24 @@ TEST_F(DronePhotos, SayWhyTheyHaveNoPosition)
         const char* message;
     } cases[] = {
         {"1", 99.999, "曝光时间超出轨迹范围"},
-        {"1", 100, "固定解；照片精度待检核"},
-        {"1", 100.5, "两侧解状态不一致或非固定；照片精度待检核"},
-        {"1", 100.8, "浮点解；照片精度待检核"},
-        {"1", 101, "曝光时刻跨轨迹缺测段"},
-        {"1", 101.501, "曝光时间超出轨迹范围"},
-        {"2", 100.1, "照片缺失"},
-        {"3", 100.1, "照片序号重复"},
-        {"0004_LV", 101.5, "固定解；照片精度待检核"},
+        {"2", 100, "固定解；照片精度待检核"},
+        {"3", 100.5, "两侧解状态不一致或非固定；照片精度待检核"},
+        {"4", 100.8, "浮点解；照片精度待检核"},
+        {"5", 101, "曝光时刻跨轨迹缺测段"},
+        {"6", 101.501, "曝光时间超出轨迹范围"},
+        {"7", 100.1, "照片缺失"},
+        {"8", 100.1, "照片序号重复"},
+        {"0009_LV", 101.5, "固定解；照片精度待检核"},
     };
     QByteArray lines;
     for (const auto& exposure : cases)
         lines += MrkLine(exposure.serial, exposure.second);
     writeMrk(lines);
-    folder.write("F1/DJI_0003_V.jpg", {});
-    folder.write("F1/DJI_0003_W.TIF", {});
-    folder.write("F1/DJI_0004_LV.JPG", JqTest::DronePhoto("L3", 30, 0));
+    for (const char* number : {"2", "3", "4", "5", "6", "6 - 副本", "6(1)", "10"})
+        folder.write(QString("F1/DJI_%1.JPG").arg(number), {});
+    folder.write("F1/DJI_0008_V.jpg", {});
+    folder.write("F1/DJI_0008_W.TIF", {});
+    folder.write("F1/DJI_0009_LV.JPG", JqTest::DronePhoto("L3", 30, 0));
 
     DronePhotoProgress last;
     ASSERT_EQ(ComputeDronePhotoPositions(project, {}, [&](const auto& now) { last = now; }), "");
@@ -131,6 +133,20 @@ TEST_F(DronePhotos, SayWhyTheyHaveNoPosition)
     EXPECT_EQ(std::tie(last.completedFlights, last.positionedPhotos, last.fixedPhotos,
                        last.floatPhotos, last.failedPhotos),
               std::tuple(1, 4, 2, 1, 5));
+    EXPECT_EQ(flight().photos[5].path, folder.utf8Path("F1/DJI_6.JPG"));
+    EXPECT_EQ(flight().message, "照片计算完成，3 个曝光没有轨迹覆盖，1 张照片没有对应的曝光记录");
+}
+
+TEST_F(DronePhotos, GoWhenNobodyKnowsWhichExposureIsTheirs)
+{
+    ASSERT_EQ(compute(), "");
+    folder.write("F1/DJI_0002.JPG", {});
+    std::filesystem::remove(folder.utf8Path("F1/DJI_20240428_0001_V.JPG"));
+    writeMrk(MrkLine("1", 100.1) + MrkLine("2", 100.2));
+    ASSERT_EQ(compute(), "");
+    EXPECT_EQ(flight().message, "照片自带的位置、文件名中的时间和序号都不能确定照片属于哪次曝光，"
+                                "未计算照片");
+    EXPECT_THAT(flight().photos, testing::IsEmpty());
 }
 
 TEST_F(DronePhotos, ABaseFileThatChangedAfterItsImportIsNamedOnce)
@@ -267,7 +283,7 @@ TEST_F(DronePhotos, TheirSignatureKeepsItsStoredForm)
     ASSERT_TRUE(photo.open(QIODevice::Append));
     photo.setFileTime(QDateTime::fromMSecsSinceEpoch(1714262400123), QFile::FileModificationTime);
 
-    const QByteArray bytes = "drone-photo-1Tinout" + folder.read("out/trajectory.pos") +
+    const QByteArray bytes = "drone-photo-2Tinout" + folder.read("out/trajectory.pos") +
                              folder.read("F1/a.MRK") +
                              "1;114;0;500000;0;0;0;0;6378137;298.25722210100002;3;0;1;0;1;1;0;"
                              "6378137;298.25722210100002;0;0;0;1;0;0;0;0;0;0;0;"

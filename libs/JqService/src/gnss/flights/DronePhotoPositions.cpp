@@ -3,8 +3,8 @@
 #include "ErrorText.h"
 #include "FindRecord.h"
 #include "coordinates/TargetPlaneTransform.h"
+#include "drone/FlightPhotos.h"
 #include "drone/GimbalRotation.h"
-#include "drone/PhotoPairing.h"
 #include "drone/XmpGimbalReader.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/baselines/BaselineTasks.h"
@@ -14,6 +14,7 @@
 #include "gnss/flights/DronePhotoStatus.h"
 #include "gnss/observations/ObservationFileReader.h"
 #include "gnss/results/PpkTrajectoryReader.h"
+#include "text/Utf8.h"
 
 #include <set>
 #include <span>
@@ -27,23 +28,23 @@ using JqDomain::DjiMrkReadResult;
 
 namespace {
 
-using PhotoIndex = std::map<std::string, QStringList>; // key -> paths
-
-PhotoIndex IndexPhotos(const DroneFlight& flight)
+/// The photo that the paths show; a copy, such as "0007 - 副本.JPG", stands for its original. Empty
+/// for several.
+QString OnlyPhoto(const QStringList& paths)
 {
-    PhotoIndex index;
-    for (const QFileInfo& photo : ListFlightPhotos(flight))
-        index[JqAlgorithm::PhotoIndexKey(photo.completeBaseName().toStdString())]
-            << photo.absoluteFilePath();
-    return index;
+    const QString original = *std::ranges::min_element(paths, {}, &QString::size);
+    const auto length = original.lastIndexOf('.');
+    const auto isSame = [&](const QString& path) {
+        return path.startsWith(original.left(length)) && QString(". (").contains(path[length]);
+    };
+    return std::ranges::all_of(paths, isSame) ? original : QString();
 }
 
-void ReadPose(DronePhoto& photo, const QString& path, const std::string& key)
+void TakePose(DronePhoto& photo, JqDomain::DjiGimbalAngles angles)
 {
-    JqDomain::DjiGimbalAngles angles = JqIO::ReadXmpGimbalAngles(path);
     if (!angles.valid)
         return;
-    JqAlgorithm::ApplyDualLensYawOffset(key, angles);
+    JqAlgorithm::ApplyDualLensYawOffset(JqAlgorithm::ExposureIndexKey(photo.key), angles);
     photo.hasPose = true;
     photo.yaw = angles.yaw;
     photo.pitch = angles.pitch;
@@ -94,8 +95,15 @@ public:
             m_progress.exposureCount += int(exposures.back().exposures.size());
             MatchFlightTrajectory(m_project, flight, exposures.back());
         }
+        std::vector<FlightPhotos> photos;
         for (std::size_t i = 0; i < flights.size(); ++i) {
-            RunFlight(flights[i], exposures[i]);
+            photos.push_back({ToQString(flights[i].mrkPath), exposures[i].exposures});
+            for (const QFileInfo& photo : ListFlightPhotos(flights[i]))
+                photos.back().paths << photo.absoluteFilePath();
+        }
+        PairPhotosOfFlights(photos, m_cancel);
+        for (std::size_t i = 0; i < flights.size(); ++i) {
+            RunFlight(flights[i], exposures[i], photos[i]);
             std::erase_if(m_trajectories, [&](const auto& known) {
                 return std::ranges::count(flights.subspan(i + 1), known.first,
                                           &DroneFlight::taskId) == 0;
@@ -106,7 +114,7 @@ public:
 private:
     using Level = DronePhotoProgress::Level;
 
-    void RunFlight(DroneFlight& flight, const DjiMrkReadResult& mrk)
+    void RunFlight(DroneFlight& flight, const DjiMrkReadResult& mrk, const FlightPhotos& photos)
     {
         StopIfCanceled();
         m_progress.currentFlight = flight.mrkPath;
@@ -114,7 +122,7 @@ private:
         m_progress.currentFlightProcessed = 0;
         Report("匹配架次", "开始架次：" + flight.mrkPath);
 
-        const Level outcome = ComputeFlight(flight, mrk);
+        const Level outcome = ComputeFlight(flight, mrk, photos);
         ++m_progress.processedFlights;
         m_progress.completedFlights += outcome == Level::Information;
         m_progress.skippedFlights += outcome == Level::Warning;
@@ -123,7 +131,8 @@ private:
     }
 
     /// A warning for a flight that is skipped, an error for one that fails.
-    Level ComputeFlight(DroneFlight& flight, const DjiMrkReadResult& mrk)
+    Level ComputeFlight(DroneFlight& flight, const DjiMrkReadResult& mrk,
+                        const FlightPhotos& photos)
     {
         if (!mrk.success || mrk.invalidLineCount > 0)
             return Level::Error;
@@ -145,21 +154,36 @@ private:
             return Level::Error;
         }
         Report("匹配照片");
-        const PhotoIndex index = IndexPhotos(flight);
+        if (!photos.pairs) { // nor would the old positions be right
+            flight.photos.clear();
+            flight.message = std::string(UnpairedPhotosText) + "，未计算照片";
+            return Level::Error;
+        }
         Report("计算照片");
-        int uncovered = 0;
+        int uncovered = 0, misplaced = 0;
         for (std::size_t i = 0; i < mrk.exposures.size(); ++i) {
             StopIfCanceled();
             const CameraFix camera = Locate(mrk.exposures[i], trajectories);
             uncovered += camera.fault != nullptr;
-            ComputePhoto(computed.photos[i], index, camera);
+            QStringList taken;
+            for (const std::size_t photo : photos.pairs->photos[i])
+                taken << photos.paths[photo];
+            misplaced += ComputePhoto(computed.photos[i], taken, camera) >
+                         JqAlgorithm::MostDistanceFromOwnPlace;
             Count(computed.photos[i]);
         }
         flight.photos = std::move(computed.photos);
         flight.signature = signature;
         flight.message = "照片计算完成";
-        if (uncovered > 0)
-            flight.message += "，" + std::to_string(uncovered) + " 个曝光没有轨迹覆盖";
+        const auto addCount = [&](std::size_t count, const char* what) {
+            if (count > 0)
+                flight.message += "，" + std::to_string(count) + what;
+        };
+        addCount(uncovered, " 个曝光没有轨迹覆盖");
+        addCount(photos.pairs->withoutExposure.size(), " 张照片没有对应的曝光记录");
+        addCount(misplaced, " 张照片的计算位置远离照片自带的位置，请核实轨迹和基站坐标");
+        if (misplaced > 0)
+            Report("计算照片", flight.mrkPath + "：" + flight.message, Level::Warning);
         return Level::Information;
     }
 
@@ -203,25 +227,28 @@ private:
         return m_trajectories.at(task.id);
     }
 
-    void ComputePhoto(DronePhoto& photo, const PhotoIndex& index, const CameraFix& camera) const
+    /// Returns how far that is from where the photo says that it was taken.
+    double ComputePhoto(DronePhoto& photo, const QStringList& taken, const CameraFix& camera) const
     {
-        const std::string key = JqAlgorithm::ExposureIndexKey(photo.key);
-        const auto found = index.find(key);
-        if (found == index.end() || found->second.size() > 1) {
-            photo.message = found == index.end() ? "照片缺失" : "照片序号重复";
-            return;
+        const QString path = taken.isEmpty() ? QString() : OnlyPhoto(taken);
+        if (path.isEmpty()) {
+            photo.message = taken.isEmpty() ? "照片缺失" : "照片序号重复";
+            return 0;
         }
-        photo.path = found->second.front().toStdString();
-        ReadPose(photo, found->second.front(), key);
+        photo.path = path.toStdString();
+        const auto record = JqIO::ReadXmpGimbalAngles(path);
+        TakePose(photo, record);
 
         photo.message = camera.fault ? camera.fault : SolutionText(camera.status);
         if (camera.fault)
-            return;
+            return 0;
         photo.status = camera.status;
         photo.sourceCartesian = camera.position;
         photo.sourceGeodetic = ToGeodetic(camera.position, m_project.sourceEllipsoid);
         photo.coordinate = ToTriple(m_toPlane(ToPoint(camera.position)));
         photo.valid = photo.hasSourceCoordinate = true;
+        return JqAlgorithm::DistanceFromOwnPlace(photo.sourceGeodetic[0], photo.sourceGeodetic[1],
+                                                 record);
     }
 
     /// Every photo that isn't fixed is logged; of the others every 25th moves the bar.

@@ -79,7 +79,7 @@ const Sha256Digest* DigestFiles(const std::vector<const BaselineTask*>& tasks,
 
     cache.flights.erase(mrkPath);
     DroneSignatureCache::Files files{stamp};
-    files.digest.Add("drone-photo-1");
+    files.digest.Add("drone-photo-2"); // the number of the rules for pairing
     for (const BaselineTask* task : tasks) {
         files.digest.Add(ResultOf(*task));
         if (!AddContent(files.digest, FindTaskTrajectoryFile(*task)))

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "drone/DjiFlightRecords.h"
+
+#include <cmath>
+#include <optional>
+#include <span>
+#include <vector>
+
+namespace JqAlgorithm {
+
+/// A photo with a number, and what its name and its head say of it.
+struct NumberedPhoto {
+    int number = 0;
+    int lens = 0;         ///< those with MRK lines of their own are numbered apart
+    std::size_t file = 0; ///< in the caller's list
+    double takenAt = NAN; ///< on the drone's clock, seconds
+    JqDomain::DjiGimbalAngles record{};
+};
+
+/// The exposures of a flight by number. Its photos have the same numbers but for one shift, for a
+/// camera may go on counting from the flight before.
+class NumberedExposures {
+public:
+    static constexpr int LastNumber = 9999; ///< of a camera
+
+    /// The exposures must outlive this.
+    explicit NumberedExposures(std::span<const JqDomain::DjiMrkExposure> exposures);
+
+    /// The photo's exposure, or null.
+    const JqDomain::DjiMrkExposure* Find(const NumberedPhoto& photo, int shift) const;
+
+    /// The shift of photos in the order of their numbers, where 10000 follows on 9999. Places tell
+    /// it first, then times, then the numbers themselves. Nothing when several shifts are left, or
+    /// when the photos are of two flights along one way.
+    std::optional<int> FindShift(std::span<const NumberedPhoto> photos) const;
+
+private:
+    std::vector<const JqDomain::DjiMrkExposure*> m_slots; // by lens and number
+    int m_last = 0;                                       // number
+};
+
+/// Reads "7" or "23_LV". Nothing when a camera can't give such a number.
+std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key);
+
+/// Roughly, in metres, from where the photo says that it was taken; not a number when either place
+/// isn't known.
+double DistanceFromOwnPlace(double latitude, double longitude,
+                            const JqDomain::DjiGimbalAngles& photo);
+/// Single-point positions of a fast drone included.
+inline constexpr double MostDistanceFromOwnPlace = 50;
+
+} // namespace JqAlgorithm

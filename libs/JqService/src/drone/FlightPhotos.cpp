@@ -1,0 +1,70 @@
+#include "drone/FlightPhotos.h"
+
+#include "drone/XmpGimbalReader.h"
+
+#include <QFileInfo>
+#include <QHash>
+
+#include <algorithm>
+
+namespace JqService {
+namespace {
+
+std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
+                                                    const JqShared::CancelCallback& canceled)
+{
+    std::vector<JqAlgorithm::PhotoName> names;
+    for (const QString& path : flight.paths) {
+        const QFileInfo photo(path);
+        names.push_back({photo.completeBaseName().toStdString(), photo.path().toStdString()});
+    }
+    return JqAlgorithm::PairPhotos(flight.exposures, names,
+                                   QFileInfo(flight.mrkPath).completeBaseName().toStdString(),
+                                   [&](std::size_t photo) {
+                                       return JqShared::IsCanceled(canceled)
+                                                  ? JqDomain::DjiGimbalAngles()
+                                                  : JqIO::ReadXmpGimbalAngles(flight.paths[photo]);
+                                   });
+}
+
+template <class Use>
+void ForEachTaken(const FlightPhotos& flight, const Use& use)
+{
+    if (flight.pairs)
+        for (const auto& taken : flight.pairs->photos)
+            for (const std::size_t photo : taken)
+                use(flight.paths[photo]);
+}
+
+} // namespace
+
+void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
+                         const JqShared::CancelCallback& canceled)
+{
+    struct Claims {
+        int all = 0, byName = 0;
+    };
+    QHash<QString, Claims> claims;
+    for (FlightPhotos& flight : flights) {
+        flight.pairs = PairPhotosOf(flight, canceled);
+        ForEachTaken(flight, [&](const QString& path) {
+            ++claims[path].all;
+            claims[path].byName += flight.pairs->isFlightNamed;
+        });
+    }
+    for (FlightPhotos& flight : flights) {
+        bool isShared = false;
+        ForEachTaken(flight, [&](const QString& path) {
+            const auto [all, byName] = claims[path];
+            isShared |= (flight.pairs->isFlightNamed ? byName : all) > 1;
+        });
+        if (isShared)
+            flight.pairs.reset();
+        else if (flight.pairs)
+            std::erase_if(flight.pairs->withoutExposure, [&](std::size_t photo) {
+                return claims.contains(flight.paths[photo]); // it's another flight's
+            });
+    }
+}
+
+} // namespace JqService

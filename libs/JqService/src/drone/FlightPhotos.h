@@ -1,0 +1,25 @@
+#pragma once
+
+#include "drone/PhotoPairing.h"
+#include "jobs/Progress.h"
+
+#include <QStringList>
+
+namespace JqService {
+
+struct FlightPhotos {
+    QString mrkPath;
+    std::span<const JqDomain::DjiMrkExposure> exposures;
+    QStringList paths;                              ///< of all photos that may be the flight's
+    std::optional<JqAlgorithm::PhotoPairs> pairs{}; ///< nothing when they can't be told apart
+};
+
+inline constexpr char UnpairedPhotosText[] =
+    "照片自带的位置、文件名中的时间和序号都不能确定照片属于哪次曝光";
+
+/// Finds each flight's own photos. One that two flights would take goes to the one that its name
+/// belongs to, or to none. Canceled, it ends at once, and its pairs are worth nothing.
+void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
+                         const JqShared::CancelCallback& canceled);
+
+} // namespace JqService

@@ -1,0 +1,161 @@
+#include "TestFiles.h"
+#include "drone/DjiPhotoCoordinateService.h"
+#include "drone/SimulatedCard.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/TaskProject.h"
+#include "gnss/flights/DroneFlights.h"
+#include "gnss/flights/DronePhotoPositions.h"
+
+#include <gtest/gtest.h>
+
+#include <iostream>
+
+namespace {
+
+using namespace JqTest;
+
+/// The second of the exposure that each photo was given, by path.
+using Seconds = QMap<QString, double>;
+
+Seconds RunHub(const SimulatedCard& card, const TempFolder& folder)
+{
+    JqDomain::DjiPhotoCoordinateRequest request;
+    for (const auto& flight : card.flights) {
+        request.mrkFiles.push_back(folder.utf8Path(flight.folder + '/' + flight.name + ".MRK"));
+        request.posFiles.push_back(folder.utf8Path(flight.name + ".txt"));
+    }
+    Seconds seconds;
+    std::string log;
+    const auto result = JqService::DjiPhotoCoordinateService::computePhotoCoordinates(
+        request,
+        {.postLog = [&](const std::string& text, bool) { log += text + '\n'; },
+         .appendResultRows =
+             [&](const auto& rows) {
+                 for (const auto& row : rows)
+                     if (row.solution.qualified)
+                         seconds[QDir(folder.path())
+                                     .relativeFilePath(QString::fromStdString(row.photoPath))] =
+                             row.z + 0.25;
+             }},
+        {});
+    EXPECT_TRUE(result.success) << result.message << log;
+    return seconds;
+}
+
+Seconds RunBastolin(const SimulatedCard& card, const TempFolder& folder)
+{
+    using namespace JqDomain::Gnss;
+    constexpr double Sunday = 1714262400;
+    Project project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    for (const auto& flight : card.flights) {
+        const std::string id = flight.name.toStdString();
+        const auto epochs = flight.trajectory();
+        QString text;
+        for (const auto& [second, latitude, longitude] : epochs) {
+            const auto [x, y, z] = JqAlgorithm::Gnss::ToGeocentric({latitude, longitude, second},
+                                                                   project.sourceEllipsoid);
+            text += "2024/04/28 " + QTime(0, 0).addSecs(int(second)).toString("HH:mm:ss") +
+                    QString::asprintf(".000 %.4f %.4f %.4f 1 12\n", x, y, z);
+        }
+        folder.write("out-" + flight.name + "/trajectory.pos", text.toUtf8());
+        project.files.push_back({.id = id, .path = id, .mode = "动态"});
+        BaselineTask& task =
+            project.tasks.emplace_back(BaselineTask{.id = id,
+                                                    .toFile = id,
+                                                    .startGps = Sunday + epochs.front().second,
+                                                    .endGps = Sunday + epochs.back().second});
+        Solve(task, {.observationMode = "Kinematic"});
+        task.outputDirectory = folder.utf8Path("out-" + flight.name);
+        JqService::Gnss::AddDroneFlights(
+            project, {folder.utf8Path(flight.folder + '/' + flight.name + ".MRK")}, false);
+    }
+    EXPECT_EQ(JqService::Gnss::ComputeDronePhotoPositions(project), "");
+    Seconds seconds;
+    for (const DroneFlight& flight : project.droneFlights)
+        for (const auto& photo : flight.photos)
+            if (photo.valid)
+                seconds[QDir(folder.path()).relativeFilePath(QString::fromStdString(photo.path))] =
+                    photo.gps - Sunday;
+    return seconds;
+}
+
+struct Counts {
+    int wrong = 0, missing = 0;
+};
+
+Counts Judge(const SimulatedCard& card, const Seconds& seconds)
+{
+    Counts counts;
+    for (const auto& [path, photo] : card.photos.asKeyValueRange()) {
+        counts.missing += !seconds.contains(path);
+        counts.wrong += std::abs(seconds.value(path, photo.second) - photo.second) > 0.01;
+    }
+    return counts;
+}
+
+/// Where two flights that began with the same number were put into one folder, the file manager
+/// renamed the second one's photos.
+bool LooksLikeCopies(const CardHabits& habits)
+{
+    return habits.flights > 1 && habits.isOneFolder && habits.names == CardHabits::Plain &&
+           !habits.countsOn;
+}
+
+/// Without a telling place or time such photos pass for copies. So do those of a camera that began
+/// again with 1 for the first of a flight, when just the ones before were deleted.
+bool Misleads(const CardHabits& habits)
+{
+    return (!habits.hasPlaces || habits.isHovering) && habits.names != CardHabits::Timed &&
+           (LooksLikeCopies(habits) || habits.firstNumber + habits.deletedFirst > 9999);
+}
+
+/// Neither deleted photos nor a camera that counts on can hide whose they are.
+bool TellsByPlaces(const CardHabits& habits)
+{
+    const bool isOnceThere =
+        habits.flights == 1 || !habits.isOneFolder ||
+        (!habits.isSameRoute && (habits.names != CardHabits::Plain || habits.countsOn));
+    return habits.hasPlaces && !habits.isHovering && isOnceThere;
+}
+
+/// JQ_TEST_CARDS and JQ_TEST_SEED try more cards, and sum up.
+TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
+{
+    const int first = qEnvironmentVariableIntValue("JQ_TEST_SEED");
+    const int last = first + qEnvironmentVariable("JQ_TEST_CARDS", "60").toInt();
+    int photos = 0;
+    Counts hubSum, bastolinSum;
+    for (int seed = first; seed < last; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const CardHabits habits = CardHabits::Random(random);
+        if (Misleads(habits))
+            continue;
+        const SimulatedCard card(habits, seed);
+        const TempFolder folder;
+        card.writeTo(folder);
+
+        const Seconds byHub = RunHub(card, folder), byBastolin = RunBastolin(card, folder);
+        const Counts hub = Judge(card, byHub), bastolin = Judge(card, byBastolin);
+        EXPECT_EQ(hub.wrong, 0);
+        EXPECT_EQ(bastolin.wrong, 0);
+        if (TellsByPlaces(habits)) {
+            EXPECT_LE(hub.missing, habits.flights * habits.lostLines * habits.lenses * 2);
+        }
+        // One photo of each exposure, from the MRK file's own folder.
+        if (habits.lenses == 1 && habits.splitAfter == 0 && !LooksLikeCopies(habits)) {
+            EXPECT_EQ(byHub.size() - byBastolin.size(),
+                      std::ranges::count_if(
+                          byHub.keys(), [](const QString& path) { return path.contains(" - "); }));
+        }
+        photos += int(card.photos.size());
+        hubSum = {hubSum.wrong + hub.wrong, hubSum.missing + hub.missing};
+        bastolinSum = {bastolinSum.wrong + bastolin.wrong, bastolinSum.missing + bastolin.missing};
+    }
+    std::cout << photos << " photos; wrong and missing in the hub: " << hubSum.wrong << ", "
+              << hubSum.missing << "; in Bastolin: " << bastolinSum.wrong << ", "
+              << bastolinSum.missing << '\n';
+}
+
+} // namespace
