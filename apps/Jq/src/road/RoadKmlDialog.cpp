@@ -5,6 +5,7 @@
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>
+#include <QFileInfo>
 
 namespace Jq {
 
@@ -26,6 +27,7 @@ struct RoadKmlDialog::Impl {
     QCheckBox* hundreds = new QCheckBox("百米桩");
     QCheckBox* centreLine = new QCheckBox("中线");
     QCheckBox* markerLines = new QCheckBox("标注线");
+    QString usedT47; ///< with another road
 
     JqDomain::GenerateRoadKmlRequest request() const
     {
@@ -62,15 +64,26 @@ RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::m
         Row({m->centreLine, m->markerLines, Stretch()}),
     });
     setBody(inputs, "生成KML", "保存KML", textView("KML输出:"));
+    connect(m->project, &PathField::pathChosen, this, &RoadKmlDialog::nameKeptT47);
 }
 
 RoadKmlDialog::~RoadKmlDialog() = default;
+
+/// A site's roads lie beside or below its T47 file; another site's get a wrong place from it.
+void RoadKmlDialog::nameKeptT47(const QString& project)
+{
+    const QString t47 = m->t47->path();
+    if (!t47.isEmpty() && t47 == m->usedT47 &&
+        !project.startsWith(QFileInfo(t47).absolutePath() + '/'))
+        showError("坐标参数文件仍是上一条路线的，请核对：" + QFileInfo(t47).fileName());
+}
 
 void RoadKmlDialog::onRun()
 {
     if (!requireFile(m->project, "请先选择纬地项目文件") ||
         !requireFile(m->t47, "请先选择T47参数文件"))
         return;
+    m->usedT47 = m->t47->path();
     const WaitCursor waiting;
     showResult(RoadSurveyWorkflow::GenerateRoadKml(m->request()), "KML生成完成");
 }

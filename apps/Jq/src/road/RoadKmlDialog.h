@@ -13,6 +13,7 @@ public:
     ~RoadKmlDialog() override;
 
 private:
+    void nameKeptT47(const QString& project);
     void onRun() override;
     SaveTarget saveTarget() const override;
 

@@ -89,7 +89,9 @@ void RoadToolDialog::onSave()
         QMessageBox::warning(this, "提示", target.nothingYet);
         return;
     }
-    const QString path = ChooseSaveFile(this, target.chooser);
+    Chooser chooser = target.chooser;
+    chooser.fallback = QFileInfo(findChild<PathField*>()->path()).absolutePath();
+    const QString path = ChooseSaveFile(this, chooser);
     if (path.isEmpty())
         return;
     if (JqIO::SaveFile(path, target.encoding == SaveTarget::Gbk

@@ -2,6 +2,7 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 #include "hub/HubWindow.h"
+#include "road/RoadKmlDialog.h"
 #include "road/StationCalcDialog.h"
 #include "road/StationOffsetDialog.h"
 
@@ -83,11 +84,32 @@ TEST(RoadTools, EachGoesFromTheSampleToItsFile)
             press(dialog, tool.run);
             answers.choose(folder.path("out"));
             press(dialog, tool.save);
+            EXPECT_EQ(QFileInfo(answers.choosers().last().folder),
+                      QFileInfo(SamplePath("Jq/road")));
         });
         trigger(hub, tool.action);
         EXPECT_TRUE(folder.read(tool.file).startsWith(tool.start));
         EXPECT_TRUE(showsText(hub, tool.logged));
     }
+}
+
+TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
+{
+    const TempFolder folder;
+    ModalAnswers answers;
+    Jq::RoadKmlDialog dialog;
+    const auto choose = [&](const char* label, const QString& path) {
+        answers.choose(path);
+        pressBeside(dialog, label);
+        return showsText(dialog, "坐标参数文件仍是上一条路线的");
+    };
+    const QString t47 = folder.write("one/site.T47", "");
+    EXPECT_FALSE(choose("坐标参数文件:", t47));
+    EXPECT_FALSE(choose("纬地项目文件:", folder.write("two/a.prj", ""))); // both are today's
+    press(dialog, "生成KML");
+    EXPECT_FALSE(choose("纬地项目文件:", folder.write("one/road/b.prj", "")));
+    EXPECT_TRUE(choose("纬地项目文件:", folder.write("three/c.prj", "")));
+    EXPECT_FALSE(choose("坐标参数文件:", t47));
 }
 
 TEST(RoadTools, AFailedSaveIsShownAndKeepsTheOldFile)

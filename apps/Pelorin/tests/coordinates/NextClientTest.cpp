@@ -73,8 +73,10 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
         Site site;
         const char* line;
     } cases[] = {
-        {"the plane of 0 m", plain, "投影面高是 500 m，而控制点的目标坐标在 0 m 的投影面上"},
-        {"a small site", {.size = 0.001}, "投影面高是 500 m，而控制点的目标坐标在 0 m 的投影面上"},
+        {"the plane of 0 m", plain, "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
+        {"a small site",
+         {.size = 0.001},
+         "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
         {"a frame of its own", ownFrame, "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
         {"a small one", {.turn = 0.01, .size = 0.001}, "投影面高 500 m 沿用此前的参数"},
         {"the same height", plateau, nullptr},
@@ -93,7 +95,8 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
     }
 
     typeHeight("0");
-    EXPECT_THAT(fit(plateau), HasSubstr("投影面高是 0 m，而控制点的目标坐标在 500 m 的投影面上"));
+    EXPECT_THAT(fit({.height = 30}), Not(HasSubstr("请核对"))) << "a phone's latitude";
+    EXPECT_THAT(fit(plateau), HasSubstr("投影面高是 0 m，而控制点的目标坐标约在 500 m 的投影面上"));
 }
 
 TEST_F(NextClient, WhatWasTypedOrLoadedForThesePointsIsNotDoubted)

@@ -33,28 +33,29 @@ HeightByScale CompareLengths(double scale, const std::vector<T47ControlPoint>& p
 bool TellHeight(const CoordinateContext& context, const std::vector<T47ControlPoint>& points,
                 const PlaneFitParameters& fit)
 {
-    constexpr double SamePlane = 10; // metres, which move points by 5
+    // Metres, which move points by half as much. A phone's or a free network's position may be off.
+    constexpr double SamePlane = 10, OtherPlane = 60;
     auto& [panel, log] = context;
     const double height = panel.projectionHeight();
-    const auto compare = [&](double known, double error, const char* about) {
-        if (std::abs(known - height) > error)
+    const auto compare = [&](double known, double same, double other) {
+        const double difference = std::abs(known - height);
+        if (difference > other)
             log.appendError(
-                QString("投影面高是 %1 m，而控制点的目标坐标%2在 %3 m 的投影面上，请核对")
+                QString("投影面高是 %1 m，而控制点的目标坐标约在 %2 m 的投影面上，请核对")
                     .arg(std::round(height))
-                    .arg(about)
                     .arg(std::round(known) + 0.0));
-        return true;
+        return difference < same || difference > other;
     };
     if (const auto known = HeightOfTargetPlane(panel.centralMeridianText(),
                                                panel.kind(ParameterPanel::Source), points))
-        return compare(*known, SamePlane, "");
+        return compare(*known, SamePlane, OtherPlane);
     if (panel.method() != T47CalculationMethod::FourParameter)
         return false;
     // Other lengths than these two can also be those on the ground, far from the meridian.
     const auto [difference, error] = CompareLengths(fit.Km, points);
     for (const double known : {height, 0.0})
         if (error < std::abs(height) / 2 && std::abs(height + difference - known) < error)
-            return compare(known, error, "约");
+            return compare(known, error, error);
     return false;
 }
 
