@@ -14,13 +14,36 @@ void KeepEastAndNorth(OGRSpatialReference& system)
 }
 
 /// False when it isn't registered.
-bool ReadRegistered(const OGRSpatialReference& system, const char* part,
-                    OGRSpatialReference& registered)
+bool ReadRegistered(const OGRSpatialReference& system, OGRSpatialReference& registered)
 {
-    const char* authority = system.GetAuthorityName(part);
-    const char* code = system.GetAuthorityCode(part);
+    const char* authority = system.GetAuthorityName(nullptr);
+    const char* code = system.GetAuthorityCode(nullptr);
     return authority && code &&
            ReadUntrustedSystem(std::string(authority) + ':' + code, registered);
+}
+
+/// The datum's own system, in degrees. A TIFF may hold its name and no code.
+bool ReadRegisteredDatum(const OGRSpatialReference& system, OGRSpatialReference& registered)
+{
+    constexpr int SameButForTheName = 90;
+    OGRSpatialReference datum;
+    if (datum.CopyGeogCSFrom(&system) != OGRERR_NONE)
+        return false;
+    OGRSpatialReference* match = datum.FindBestMatch(SameButForTheName, "EPSG", nullptr);
+    const bool found = match && ReadRegistered(*match, registered);
+    if (match)
+        match->Release();
+    return found;
+}
+
+/// Eastings of a few kilometres lie there. Zones are half as wide.
+bool IsFarFromMeridian(const OGRSpatialReference& system, double longitude)
+{
+    constexpr double Farthest = 4;
+    const char* method = system.GetAttrValue("PROJECTION");
+    const double meridian = system.GetNormProjParm(SRS_PP_CENTRAL_MERIDIAN, longitude);
+    return method && EQUAL(method, SRS_PT_TRANSVERSE_MERCATOR) &&
+           std::abs(std::remainder(longitude - meridian, 360)) > Farthest;
 }
 
 } // namespace
@@ -59,9 +82,13 @@ bool IsUsedAt(const OGRSpatialReference& system, double longitude, double latitu
     constexpr double Beyond = 3;
     OGRSpatialReference registered;
     double west = 0, south = 0, east = 0, north = 0;
-    if (!(ReadRegistered(system, nullptr, registered) ||
-          ReadRegistered(system, "GEOGCS", registered)) ||
-        !registered.GetAreaOfUse(&west, &south, &east, &north, nullptr))
+    if (!ReadRegistered(system, registered)) {
+        if (IsFarFromMeridian(system, longitude))
+            return false;
+        if (!ReadRegisteredDatum(system, registered))
+            return true;
+    }
+    if (!registered.GetAreaOfUse(&west, &south, &east, &north, nullptr))
         return true;
     const bool crossesDateLine = west > east;
     return latitude >= south - Beyond && latitude <= north + Beyond &&

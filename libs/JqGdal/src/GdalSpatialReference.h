@@ -19,8 +19,8 @@ bool IsSameHorizontalSystem(OGRSpatialReference a, OGRSpatialReference b);
 bool LieOnOnePlane(const std::string& a, const std::string& b);
 
 /// Whether the system is in use at this place in degrees; neighbouring zones are, too. An
-/// unregistered plane is judged by its datum, and what the registry doesn't know is in use
-/// anywhere.
+/// unregistered plane is judged by its meridian and its datum, and a datum that the registry
+/// doesn't know is in use anywhere.
 bool IsUsedAt(const OGRSpatialReference& system, double longitude, double latitude);
 
 /// Empty when the system can't be written.

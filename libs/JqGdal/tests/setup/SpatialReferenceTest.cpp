@@ -38,7 +38,11 @@ TEST(AreaOfUse, TakesInNeighbouringZonesButNoLocalFrame)
         {"EPSG:4548", 112, 30, false},
         {EastingFirst(117.5), 117.5, 30, true},
         {EastingFirst(117.5), 117.5, 0.03, false},
-        {EsriFile, 117, 0.03, true}, // nothing is known of it
+        {EsriFile, 117, 30, true},
+        {EsriFile, 117, 0.03, false},
+        {"+proj=tmerc +lon_0=110.667 +x_0=500000 +ellps=GRS80", 110.6, 0.4, true}, // who knows
+        {"+proj=tmerc +lon_0=110.667 +x_0=500000 +ellps=GRS80", 106.3, 0.4, false},
+        {"+proj=aea +lon_0=105 +lat_1=25 +lat_2=47 +datum=WGS84", 86, 40, true},
         {"EPSG:32660", 179.5, 50, true},
     };
     for (const auto& [text, longitude, latitude, isUsed] : cases) {
