@@ -63,13 +63,13 @@ Projected3DManipulator::computeGroundFootprint(const osg::Camera& camera, double
     return PlanOf(box);
 }
 
-void Projected3DManipulator::lookAtWidth(double x, double y, double unitsPerPixel,
+void Projected3DManipulator::lookAtWidth(const osg::Vec3d& center, double unitsPerPixel,
                                          double viewportHeight, double fieldOfView)
 {
     const double angle = PixelAngle(viewportHeight, fieldOfView);
     if (!(unitsPerPixel > 0 && angle > 0))
         return;
-    m_pose.center.set(x, y, m_pose.center.z());
+    m_pose.center = center;
     m_pose.distance = std::max(unitsPerPixel / angle, MinDistance);
 }
 

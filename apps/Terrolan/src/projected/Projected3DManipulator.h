@@ -35,8 +35,8 @@ public:
     std::optional<JqDomain::MapExtent> computeGroundFootprint(const osg::Camera& camera,
                                                               double height1, double height2) const;
 
-    /// Moves the centre in plan and takes that scale, unless it isn't positive.
-    void lookAtWidth(double x, double y, double unitsPerPixel, double viewportHeight,
+    /// Moves the centre and takes that scale, unless it isn't positive.
+    void lookAtWidth(const osg::Vec3d& center, double unitsPerPixel, double viewportHeight,
                      double fieldOfView = FieldOfView);
     /// Takes, also for `home`, the distance at which `extentWidth` spans `pixelWidth` pixels.
     void fitDistance(double extentWidth, double pixelWidth, double viewportHeight,

@@ -169,7 +169,8 @@ bool Projected3DWidget::requestSurfaceRefinement()
     if (!m->images.visibleBounds(RasterRole::Dsm).valid())
         return false;
     const auto seen = m->images.groundInSight(m->picking(size()).raysOverView());
-    return m->images.requestSurfaceRefinement({seen.value_or(visibleExtent()), deviceSize(),
+    const MapExtent below = m->manipulator->visibleExtent(width(), height());
+    return m->images.requestSurfaceRefinement({seen.value_or(below), deviceSize(),
                                                m->manipulator->unitsPerPixel(deviceSize().height()),
                                                bool(m->heldButtons), m->lastInteraction});
 }
@@ -228,9 +229,10 @@ void Projected3DWidget::wheelEvent(QWheelEvent* event)
 
 void Projected3DWidget::centerOnExtent(const MapExtent& extent, double pixels)
 {
-    const osg::Vec3d center = CenterOf(extent);
-    m->manipulator->lookAtWidth(center.x(), center.y(),
-                                std::max(extent.Width(), 1.0) / std::max(pixels, 1.0), height());
+    osg::Vec3d center = CenterOf(extent);
+    center.z() = groundHeight(center.x(), center.y()).value_or(m->manipulator->center().z());
+    m->manipulator->lookAtWidth(center, std::max(extent.Width(), 1.0) / std::max(pixels, 1.0),
+                                height());
     onSceneOrCameraChanged();
 }
 
@@ -260,7 +262,14 @@ Projected3DWidget::CenterAndScale Projected3DWidget::viewCenterAndScale() const
 
 MapExtent Projected3DWidget::visibleExtent() const
 {
-    return m->manipulator->visibleExtent(width(), height());
+    const MapExtent extent = m->manipulator->visibleExtent(width(), height());
+    // The ground at a slant may hide the camera's centre, or lie far below it.
+    const auto middle = pickSurfacePoint(QRectF({}, size()).center());
+    if (!middle)
+        return extent;
+    const osg::Vec3d aside = *middle - m->manipulator->center();
+    return {extent.minX + aside.x(), extent.maxX + aside.x(), extent.minY + aside.y(),
+            extent.maxY + aside.y()};
 }
 
 std::optional<MapExtent> Projected3DWidget::visibleGroundBounds(double height1,
@@ -296,6 +305,11 @@ std::optional<osg::Vec3d> Projected3DWidget::pickSurfacePoint(QPointF position) 
 std::optional<double> Projected3DWidget::sampleSurfaceHeight(double east, double north) const
 {
     return m->picking(size()).sampleSurfaceHeight(east, north);
+}
+
+std::optional<double> Projected3DWidget::groundHeight(double east, double north) const
+{
+    return m->picking(size()).groundHeight(east, north);
 }
 
 void Projected3DWidget::updateHoverPick()

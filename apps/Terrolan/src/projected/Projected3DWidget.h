@@ -43,7 +43,7 @@ public:
 
     // The camera
 
-    /// Centres on the extent, so that its width spans so many pixels. The tilt stays.
+    /// Centres on the extent's ground, so that its width spans so many pixels. The tilt stays.
     void centerOnExtent(const JqDomain::MapExtent& extent, double pixels);
     /// Looks straight down on the box. With `pixels`, its width spans so many.
     void zoomToBounds(const osg::BoundingBoxd& box, double pixels = 0);
@@ -52,7 +52,7 @@ public:
     bool zoomToImageLayer(const std::string& name);
 
     CenterAndScale viewCenterAndScale() const;
-    /// What the camera would see looking straight down, north up.
+    /// What the camera would see looking straight down, north up, on what is in its middle now.
     JqDomain::MapExtent visibleExtent() const;
     /// The box around all ground in sight, at the centre's height and at two more.
     std::optional<JqDomain::MapExtent> visibleGroundBounds(double height1, double height2) const;
@@ -70,6 +70,9 @@ public:
     std::optional<osg::Vec3d> pickSurfacePoint(QPointF position) const;
     /// The highest of surface, models and a nearby cloud point.
     std::optional<double> sampleSurfaceHeight(double east, double north) const;
+    /// Of the surface models; where they have none, of an OSGB model or the nearest cloud point.
+    /// Whatever the camera sees, and quick enough for thousands of places.
+    std::optional<double> groundHeight(double east, double north) const;
     /// Picks under the mouse, if something has changed and the mouse has rested for 120 ms.
     void updateHoverPick();
     void setPickMarker(const osg::Vec3d& position, bool shown);

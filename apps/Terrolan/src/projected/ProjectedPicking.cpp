@@ -3,6 +3,7 @@
 #include "view/MapBounds.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace Terrolan {
 
@@ -12,6 +13,9 @@ namespace {
 constexpr double NearDepth = 1;
 constexpr double FarDepth = 1e8;
 constexpr double AboveAllGround = 1e6;
+/// Wide enough for the gaps of a thinned cloud.
+constexpr double CloudReach = 20;
+constexpr int MostSteps = 20;
 
 } // namespace
 
@@ -56,11 +60,25 @@ std::optional<osg::Vec3d> ProjectedPicking::firstHit(const ViewRay& ray) const
 
 std::optional<osg::Vec3d> ProjectedPicking::onCenterLevel(QPointF position, bool snapToClouds) const
 {
-    auto point = rayThrough(position).atHeight(m_manipulator.center().z());
-    if (point && snapToClouds && m_clouds.isVisible()) {
-        const double radius = std::max(0.02 * m_manipulator.distance(), 0.5);
-        point->z() =
-            m_clouds.pointCloudHeightNear(point->x(), point->y(), radius).value_or(point->z());
+    const ViewRay ray = rayThrough(position);
+    auto point = ray.atHeight(m_manipulator.center().z());
+    if (!snapToClouds || !m_clouds.isVisible())
+        return point;
+    // At a slant the ray meets the cloud elsewhere than on that level. Each step comes closer; on
+    // a slope that is steeper than the ray, smaller ones do.
+    const double radius = std::max(0.02 * m_manipulator.distance(), 0.5);
+    double share = 1, gap = HUGE_VAL;
+    for (int step = 0; point && gap > 0.01 && step < MostSteps; ++step) {
+        const auto height = m_clouds.pointCloudHeightNear(point->x(), point->y(), radius);
+        if (!height)
+            break;
+        if (std::abs(*height - point->z()) > gap)
+            share /= 2;
+        gap = std::abs(*height - point->z());
+        const auto next = ray.atHeight(std::lerp(point->z(), *height, share));
+        if (!next)
+            break;
+        point = next;
     }
     return point;
 }
@@ -89,6 +107,16 @@ std::optional<double> ProjectedPicking::sampleSurfaceHeight(double east, double 
         height = std::max(height, m_clouds.pointCloudHeightNear(east, north, radius));
     }
     return height;
+}
+
+std::optional<double> ProjectedPicking::groundHeight(double east, double north) const
+{
+    if (const auto height = m_images.heightAt(east, north))
+        return height;
+    if (const auto hit = ViewRay{{east, north, AboveAllGround}, {0, 0, -1}}.firstHit(m_models))
+        return hit->z();
+    return m_clouds.isVisible() ? m_clouds.pointCloudHeightNear(east, north, CloudReach)
+                                : std::nullopt;
 }
 
 std::optional<JqDomain::MapExtent> ProjectedPicking::squareGroundBounds(QPointF center,

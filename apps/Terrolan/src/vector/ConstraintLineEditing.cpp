@@ -183,13 +183,15 @@ bool DrawingController::zoomToConstraintLine(const QString& layerId, const QStri
     if (!line)
         return false;
     selectVectorConstraintLine(line->id);
-    osg::BoundingBoxd box;
-    ExpandBounds(box, line->points);
     m_context.views.bringToFront(line->belongsTo(ViewKind::Projected) ? ViewKind::Projected
                                                                       : ViewKind::Planar);
-    for (const ViewKind view : {ViewKind::Planar, ViewKind::Projected})
-        if (line->belongsTo(view))
-            ZoomMapViewTo(m_context.views, view, WidenedBounds(box, 0.15, 1));
+    for (const ViewKind view : {ViewKind::Planar, ViewKind::Projected}) {
+        if (!line->belongsTo(view))
+            continue;
+        osg::BoundingBoxd box;
+        ExpandBounds(box, placedIn(view, line->points));
+        ZoomMapViewTo(m_context.views, view, WidenedBounds(box, 0.15, 1));
+    }
     m_context.messages.appendLog(QString("已缩放至约束线：%1").arg(label));
     return true;
 }

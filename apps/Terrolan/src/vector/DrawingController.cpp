@@ -6,6 +6,7 @@
 #include "layers/LayerIds.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/WorkbenchContext.h"
+#include "vector/GroundPlacement.h"
 #include "vector/VectorOverlays.h"
 
 #include <QMainWindow>
@@ -140,6 +141,13 @@ void DrawingController::addLayerFamilies()
     };
     m_context.layers.addFamily(family);
 
+    family.reordered = [this](ViewKind view) {
+        if (view != ViewKind::Projected)
+            return;
+        for (ConstraintLineItem& line : m_lines) // there may be ground now
+            takeSharedHeights(line);
+        updateOverlays();
+    };
     family.owns = IsVectorConstraintLayerId;
     family.zoom = std::bind_front(&DrawingController::zoomToConstraintLine, this);
     family.selected = [this](const QString& id) {
@@ -359,10 +367,14 @@ QString DrawingController::remarkOnHeight(const CoordinatePoint& point, DrawingP
 /// A line that goes on in the other map view shows in both from there on, and lies on the ground.
 void DrawingController::shareDrawing()
 {
-    ConstraintLineItem& line = m_drawing->line;
-    line.place = DrawingPlace::Shared;
+    m_drawing->line.place = DrawingPlace::Shared;
+    takeSharedHeights(m_drawing->line);
+}
+
+void DrawingController::takeSharedHeights(ConstraintLineItem& line) const
+{
     for (CoordinatePoint& point : line.points)
-        if (point.z == 0) // from the planar view, and not snapped
+        if (point.z == 0) // from the planar view, and neither snapped nor on any ground so far
             point = withSharedHeight(point, line.place, ViewKind::Planar);
 }
 
@@ -434,6 +446,14 @@ DrawingController::ShownLines DrawingController::shownLines(ViewKind view) const
     return shown;
 }
 
+/// As high as the view draws it.
+JqAlgorithm::Polyline DrawingController::placedIn(ViewKind view, JqAlgorithm::Polyline line) const
+{
+    if (view == ViewKind::Projected)
+        PlaceOnGround(line, m_context.views.view<Projected3DWidget>());
+    return line;
+}
+
 DrawnShapes DrawingController::shapesOf(ViewKind view) const
 {
     DrawnShapes shapes;
@@ -445,12 +465,12 @@ DrawnShapes DrawingController::shapesOf(ViewKind view) const
             shapes.selectedVertex = m_selection.vertex;
             shapes.dragging = m_selection.dragging;
         }
-        shapes.lines.push_back({line.layerId(), ToOverlayLine(line.points)});
+        shapes.lines.push_back({line.layerId(), ToOverlayLine(placedIn(view, line.points))});
     }
     if (!m_drawing || m_drawing->line.points.empty() || !m_drawing->line.belongsTo(view))
         return shapes;
 
-    Polyline clicked = ToOverlayLine(m_drawing->line.points);
+    Polyline clicked = ToOverlayLine(placedIn(view, m_drawing->line.points));
     shapes.preview = view == ViewKind::Globe ? clicked : Polyline{clicked.back()};
     if (const auto& cursor = m_drawing->cursor)
         shapes.preview.emplace_back(cursor->x, cursor->y, cursor->z);

@@ -89,6 +89,7 @@ private:
     bool handleDrawingEvent(const ViewEvent& event);
     bool addPoint(const ViewEvent& event);
     void shareDrawing();
+    void takeSharedHeights(ConstraintLineItem& line) const;
     DrawingPlace placeOfDrawingIn(ViewKind view) const;
 
     std::optional<PickQuery> pickGround(const ViewEvent& event) const;
@@ -102,6 +103,7 @@ private:
     ConstraintLineItem* findVectorFeature(int id);
     ConstraintLineItem* findLayer(const QString& layerId);
     ShownLines shownLines(ViewKind view) const;
+    JqAlgorithm::Polyline placedIn(ViewKind view, JqAlgorithm::Polyline line) const;
     DrawnShapes shapesOf(ViewKind view) const;
     void updateOverlays();
 

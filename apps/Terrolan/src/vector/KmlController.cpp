@@ -6,8 +6,10 @@
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerIds.h"
+#include "projected/Projected3DWidget.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
+#include "vector/GroundPlacement.h"
 #include "vector/KmlImportWorkflow.h"
 #include "vector/KmlTargetDialog.h"
 #include "vector/VectorBounds.h"
@@ -72,6 +74,10 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
     family.zoom = std::bind_front(&KmlController::zoomToKmlLayer, this);
     family.showProperties = std::bind_front(&KmlController::showKmlLayerProperties, this);
     family.reload = std::bind_front(&KmlController::reloadKmlLayer, this);
+    family.reordered = [this](ViewKind view) {
+        if (view == ViewKind::Projected) // perhaps with other ground
+            updateOverlay(view);
+    };
     context.layers.addFamily(std::move(family));
 }
 
@@ -181,7 +187,7 @@ bool KmlController::zoomToKmlLayer(const QString& id, const QString& label)
     if (!layer)
         return false;
     osg::BoundingBoxd box;
-    for (const KmlFeature& feature : layer->content.features)
+    for (const KmlFeature& feature : placedFeatures(*layer))
         for (const auto& part : feature.parts)
             ExpandBounds(box, part);
     if (!box.valid())
@@ -229,8 +235,19 @@ void KmlController::updateOverlay(ViewKind view)
     std::vector<KmlShapes> shown;
     for (const KmlLayer& layer : m_layers)
         if (layer.view == view && layer.visible)
-            shown.push_back(CollectKmlShapes(layer.id, layer.content.features));
+            shown.push_back(CollectKmlShapes(layer.id, placedFeatures(layer)));
     m_overlays.setKml(view, std::move(shown));
+}
+
+/// The globe's overlay lifts everything onto the ground, and the planar view needs no heights.
+std::vector<KmlFeature> KmlController::placedFeatures(const KmlLayer& layer) const
+{
+    std::vector<KmlFeature> features = layer.content.features;
+    if (layer.view == ViewKind::Projected)
+        PlaceOnGround(features, m_context.views.view<Projected3DWidget>());
+    else
+        DropMeaninglessHeights(features);
+    return features;
 }
 
 } // namespace Terrolan

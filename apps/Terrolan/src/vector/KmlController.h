@@ -46,6 +46,8 @@ private:
     bool zoomToKmlLayer(const QString& id, const QString& label);
     void showKmlLayerProperties(const QString& id);
     void updateOverlay(ViewKind view);
+    /// At the heights where the view draws them.
+    std::vector<JqDomain::KmlFeature> placedFeatures(const KmlLayer& layer) const;
 
     WorkbenchContext& m_context;
     GlobeController& m_globe;

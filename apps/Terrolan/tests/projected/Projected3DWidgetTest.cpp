@@ -271,7 +271,8 @@ TEST_F(ProjectedView, TheMousePansTurnsAndZoomsOnTheGroundUnderIt)
     EXPECT_NEAR(view.viewCenterAndScale().unitsPerPixel, 0.5, 1e-9);
 
     drag(Qt::LeftButton, {30, 20});
-    EXPECT_LT(apart(onScreen({100, -100, 0}), Middle + QPoint(30, 20)), 0.01);
+    const osg::Vec3d centre(100, -100, 20); // halfway up the step
+    EXPECT_LT(apart(onScreen(centre), Middle + QPoint(30, 20)), 0.01);
     EXPECT_TRUE(waitUntil([&] { return changes > 0; }));
 
     const double distance = camera().distance();

@@ -280,6 +280,25 @@ TEST_F(Drawing, ALineOfTheDualViewIsSharedAndLiesOnTheSurface)
     EXPECT_THAT(overlay().polylines, IsEmpty());
 }
 
+TEST_F(Drawing, ASharedLineTakesItsHeightsFromASurfaceThatComesLater)
+{
+    run(Command::DualView);
+    ASSERT_TRUE(waitUntilExposed(planar()));
+    lookAtVillage();
+    trace(Command::DrawLine, {{20, 15}, {55, 15}, {105, 15}});
+    EXPECT_THAT(lines()[0].points, Each(Field(&JqDomain::CoordinatePoint::z, 0)));
+    loadDsm(Command::ProjectedDsm);
+    EXPECT_THAT(lines()[0].points, ElementsAre(IsAt(20, 15, 106), IsAt(55, 15, 109),
+                                               IsAt(105, 15, 0))); // no ground is known there
+    // Nor does the line dive to it.
+    context().layers.zoomToLayer("shared_vector_constraint:1", {});
+    const auto shown = [&](double x, double height) {
+        const QPointF at = pixelIn3D({500000 + x, 4399985, height});
+        return Resembles(capture(ViewKind::Projected).pixelColor(at.toPoint()), SelectedAmber);
+    };
+    EXPECT_TRUE(shown(20, 106) && shown(55, 109) && shown(104.9, 109));
+}
+
 TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
 {
     loadDsm(Command::ProjectedDsm);

@@ -70,6 +70,52 @@ TEST_F(KmlLayers, APointShowsInTheSamePlaceInAllThreeViews)
     EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains("kml_globe:3")));
 }
 
+TEST_F(KmlLayers, MarksWithoutHeightsLieOnTheGroundThatTheProjectedViewShows)
+{
+    const auto expectOnGround = [&](double height) {
+        for (const double pixels : {0, -250, 250}) {
+            tilt(pixels);
+            EXPECT_LT(QLineF(westernMark(capture(ViewKind::Projected), LineRed),
+                             pixelIn3D({MarkEast, MarkNorth, height}))
+                          .length(),
+                      1.5)
+                << height << " tilted by " << pixels;
+        }
+    };
+    const auto loadGround = [&](double height, const QString& name) {
+        loadDsm(Command::ProjectedDsm,
+                {.width = 500,
+                 .height = 500,
+                 .bands = 1,
+                 .type = GDT_Float32,
+                 .geoTransform = {MarkEast - 100, 1, 0, MarkNorth + 250, 0, -1},
+                 .value = [=](int x, int, int) { return height + 0.2 * (x + 0.5 - 100); }},
+                name);
+    };
+    const auto idOf = [&](const QString& name) {
+        return MakeProjectedLayerId("dsm", home.path(name));
+    };
+    load(Command::LoadKmlToProjected);
+    ASSERT_TRUE(waitUntilExposed(projected()));
+    expectOnGround(0);
+    loadGround(600, "plateau.tif");
+    expectOnGround(600);
+    loadGround(640, "beneath.tif");
+    expectOnGround(600);
+    context().layers.setLayerVisible(idOf("plateau.tif"), false);
+    expectOnGround(640);
+    context().layers.setLayerVisible(idOf("plateau.tif"), true);
+    context().layers.removeLayerById(idOf("beneath.tif"));
+    expectOnGround(600);
+    loadGround(625, "plateau.tif"); // the same file with new heights
+    expectOnGround(625);
+    for (const bool visible : {true, false}) {
+        context().layers.setLayerVisible(idOf("plateau.tif"), visible);
+        context().layers.zoomToLayer("kml_projected:1", {});
+        expectOnGround(visible ? 625 : 0);
+    }
+}
+
 TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
 {
     planar().zoomToExtent({39'448'000, 39'449'000, 4'418'000, 4'419'000});

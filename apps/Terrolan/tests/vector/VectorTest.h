@@ -44,6 +44,24 @@ protected:
     {
         return context().views.view<Terrolan::Projected3DWidget>();
     }
+    /// Where the projected view shows a place, on the screen.
+    QPointF pixelIn3D(const osg::Vec3d& place) const
+    {
+        const osg::Vec3d at = place * projected().viewProjectionMatrix();
+        return {projected().width() * (1 + at.x()) / 2, projected().height() * (1 - at.y()) / 2};
+    }
+    /// Drags with the middle button.
+    void tilt(double pixels) const
+    {
+        const QPointF from(200, 300), to = from + QPointF(0, pixels);
+        const auto step = [&](QEvent::Type type, QPointF at) {
+            mouse(Terrolan::ViewKind::Projected, type, at, Qt::MiddleButton);
+            capture(Terrolan::ViewKind::Projected); // the camera moves only with a frame
+        };
+        step(QEvent::MouseButtonPress, from);
+        step(QEvent::MouseMove, to);
+        step(QEvent::MouseButtonRelease, to);
+    }
     const Terrolan::ConstraintOverlayData& overlay() const
     {
         return planar().scene().vectors().constraintOverlay();

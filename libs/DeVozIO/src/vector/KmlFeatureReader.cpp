@@ -71,7 +71,7 @@ void AddPart(KmlFeature& feature, const OGRSimpleCurve& curve, std::size_t least
         feature.parts.push_back(std::move(part));
 }
 
-/// `feature` brings the names.
+/// `feature` brings all but the geometry.
 void AddGeometry(const OGRGeometry& geometry, KmlFeature feature, KmlImportResult& result)
 {
     int* count = nullptr;
@@ -113,7 +113,23 @@ void AddGeometry(const OGRGeometry& geometry, KmlFeature feature, KmlImportResul
     result.features.push_back(std::move(feature));
 }
 
-void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlImportResult& result)
+std::string TextOf(const OGRFeature& placemark, const char* name)
+{
+    const int field = placemark.GetFieldIndex(name);
+    return field >= 0 ? placemark.GetFieldAsString(field) : "";
+}
+
+/// The format's rule is that what says nothing lies on the ground.
+KmlHeights HeightsOf(const OGRFeature& placemark, KmlHeights absolute)
+{
+    const std::string mode = TextOf(placemark, "altitudeMode");
+    if (mode == "absolute")
+        return absolute;
+    return mode == "relativeToGround" ? KmlHeights::AboveGround : KmlHeights::OnGround;
+}
+
+void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlHeights absolute,
+               KmlImportResult& result)
 {
     OGRSpatialReference source =
         *(layer.GetSpatialRef() ? layer.GetSpatialRef() : OGRSpatialReference::GetWGS84SRS());
@@ -129,9 +145,11 @@ void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlImportResu
             ++result.skippedCount;
             continue;
         }
-        const int field = placemark->GetFieldIndex("Name");
-        const std::string name = field >= 0 ? placemark->GetFieldAsString(field) : "";
-        AddGeometry(*geometry, {.name = name.empty() ? folder : name, .nameAttribute = name},
+        const std::string name = TextOf(*placemark, "Name");
+        AddGeometry(*geometry,
+                    {.name = name.empty() ? folder : name,
+                     .nameAttribute = name,
+                     .heights = HeightsOf(*placemark, absolute)},
                     result);
     }
 }
@@ -164,9 +182,11 @@ void ReadFeatures(KmlImportResult& result)
     Require(target.SetFromUserInput(result.targetSrs.c_str()) == OGRERR_NONE,
             "目标坐标系无法识别：" + result.targetSrs);
     target.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
+    const KmlHeights absolute =
+        bytes.contains(KmlHeightsAboveSea) ? KmlHeights::AboveSea : KmlHeights::Absolute;
     for (OGRLayer* layer : dataset->GetLayers())
         if (layer)
-            ReadLayer(*layer, target, result);
+            ReadLayer(*layer, target, absolute, result);
 }
 
 } // namespace

@@ -61,14 +61,18 @@ private:
 
     void WriteTrackAsLine()
     {
-        QString places;
+        QString places, mode;
         while (m_reader.readNextStartElement()) {
             if (Name() == u"coord")
                 places += m_reader.readElementText().simplified().replace(' ', ',') + ' ';
+            else if (Name() == u"altitudeMode")
+                mode = m_reader.readElementText();
             else
                 m_reader.skipCurrentElement();
         }
         m_writer.writeStartElement("LineString");
+        if (!mode.isEmpty())
+            m_writer.writeTextElement("altitudeMode", mode);
         m_writer.writeTextElement("coordinates", places);
         m_writer.writeEndElement();
     }

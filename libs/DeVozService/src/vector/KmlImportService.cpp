@@ -14,7 +14,7 @@ using DeVozIO::KmlFeatureReader;
 
 constexpr const char* Wgs84 = "EPSG:4326";
 
-/// Throws for a vertex that can't be converted.
+/// Only ellipsoidal heights are converted with the place. Throws for a vertex that can't be.
 void ToLocalPlane(std::vector<KmlFeature>& features, const T47ParameterSet& parameters)
 {
     const JqAlgorithm::T47Transformer transformer(parameters, CoordinateKind::Geodetic,
@@ -26,7 +26,9 @@ void ToLocalPlane(std::vector<KmlFeature>& features, const T47ParameterSet& para
                 if (const char* failure =
                         transformer.Transform({vertex.y, vertex.x, vertex.z}, plane))
                     ThrowRuntimeError(JqAlgorithm::ExplainT47Failure(failure));
-                vertex = {plane.y, plane.x, plane.z};
+                const bool isEllipsoidal =
+                    feature.heights == KmlHeights::Absolute && vertex.z != 0; // 0: none is known
+                vertex = {plane.y, plane.x, isEllipsoidal ? plane.z : vertex.z};
             }
         }
     }

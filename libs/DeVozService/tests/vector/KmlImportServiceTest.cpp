@@ -2,6 +2,7 @@
 
 #include "TestFiles.h"
 #include "files/TextFile.h"
+#include "road/RoadKmlWriter.h"
 
 #include <QStringEncoder>
 #include <gmock/gmock.h>
@@ -120,6 +121,41 @@ TEST_F(KmlImport, ProjectsEastFirstByEpsgCodeAndByT47)
     expectAt(633333.7453, 3457926.3202);
     EXPECT_THAT(Import(Point("100,31")).message,
                 testing::StartsWith("KML 要素执行 T47 坐标转换失败：目标高斯投影要求"));
+}
+
+TEST_F(KmlImport, AT47FileConvertsOnlyHeightsThatMayBeEllipsoidal)
+{
+    const QString t47 = folder.write("h.T47", "[T47]\nFormatVersion=3\nModel=4\n"
+                                              "CentralMeridian=\"117:00:00.00000E\"\n"
+                                              "[parametersH]\nType=0\na=-25\n");
+    request = {.targetKind = KmlTargetKind::LocalT47, .t47ParameterFile = t47.toStdString()};
+    const auto expect = [](const KmlImportResult& result, KmlHeights heights, double height) {
+        ASSERT_TRUE(result.success) << result.message;
+        EXPECT_EQ(result.features[0].heights, heights);
+        EXPECT_NEAR(result.features[0].parts[0][0].z, height, 1e-6);
+    };
+    const auto point = [&](const char* mode, const char* height) {
+        return Import(QByteArray("<Placemark><Point><altitudeMode>") + mode +
+                      "</altitudeMode><coordinates>117,31," + height +
+                      "</coordinates></Point></Placemark>");
+    };
+    expect(point("absolute", "600"), KmlHeights::Absolute, 575);
+    expect(point("absolute", "0"), KmlHeights::Absolute, 0); // none is known
+    expect(point("relativeToGround", "30"), KmlHeights::AboveGround, 30);
+    expect(point("clampToGround", "0"), KmlHeights::OnGround, 0);
+    expect(Import(Point("117,31,0")), KmlHeights::OnGround, 0);
+    expect(Import("<Placemark><Track><altitudeMode>absolute</altitudeMode><coord>117 31 600</coord>"
+                  "<coord>117.1 31 600</coord></Track></Placemark>"),
+           KmlHeights::Absolute, 575);
+
+    JqDomain::RoadKmlContent road;
+    road.parts = {.centreLine = false, .absoluteAltitude = true};
+    road.stationPoints.resize(1);
+    road.stationPoints[0].x = 31;
+    road.stationPoints[0].y = 117;
+    road.stationPoints[0].designHeight = 600;
+    expect(ImportFile(QByteArray::fromStdString(JqIO::WriteRoadKml(road))), KmlHeights::AboveSea,
+           600);
 }
 
 TEST_F(KmlImport, RefusesWhatIsNoKml)

@@ -9,6 +9,14 @@ namespace JqDomain {
 
 enum class KmlGeometryKind { Point, Line, Polygon };
 
+/// What a feature's heights count from. With `OnGround` they mean nothing. Absolute ones are taken
+/// for ellipsoidal, as drones record them, unless the file says that they count from sea level.
+enum class KmlHeights { OnGround, AboveGround, Absolute, AboveSea };
+
+/// With this in its document a file says so.
+inline constexpr const char* KmlHeightsAboveSea =
+    "<ExtendedData><Data name=\"heightSystem\"><value>normal</value></Data></ExtendedData>";
+
 struct KmlFeature {
     std::string name;          // its own, else its folder's
     std::string nameAttribute; // its own, or empty
@@ -16,6 +24,7 @@ struct KmlFeature {
     /// One part for a point or a line; a polygon's rings with their closing vertex.
     /// Longitude or east comes first, whatever the system's official order.
     std::vector<std::vector<CoordinatePoint>> parts;
+    KmlHeights heights = KmlHeights::OnGround;
 };
 
 enum class KmlTargetKind { Geographic, StandardCrs, LocalT47 };

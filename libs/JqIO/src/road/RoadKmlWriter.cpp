@@ -1,6 +1,7 @@
 #include "road/RoadKmlWriter.h"
 
 #include "text/NumberText.h"
+#include "vector/KmlRecords.h"
 
 #include <QString>
 
@@ -105,6 +106,8 @@ std::string WriteRoadKml(const RoadKmlContent& content)
     const KmlPieces pieces(content);
     std::string text =
         "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<kml xmlns=\"http://www.opengis.net/kml/2.2\">\n<Document>\n";
+    if (parts.absoluteAltitude)
+        text += std::string("  ") + KmlHeightsAboveSea + '\n';
     if (parts.centreLine && !content.stationPoints.empty())
         text += pieces.CentreLine();
     if (parts.kilometreStations)
