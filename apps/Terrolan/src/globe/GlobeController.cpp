@@ -128,6 +128,7 @@ void GlobeController::refreshLayerTree()
     m_scene->applyLayerOrder(BuildGlobeLayerOrder(
         entries, [this](const QString& name) { return m_scene->hasLayer(name); }));
     orderModels(BuildGlobeModelOrder(entries));
+    m_scene->setModels(m_window.modelRoot());
     UpdateGlobeMinimumDistance(m_window);
     m_window.update();
 }

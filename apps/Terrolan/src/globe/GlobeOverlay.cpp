@@ -65,13 +65,26 @@ double AngleBetween(const osg::Vec3d& a, const osg::Vec3d& b)
     return std::atan2((a ^ b).length(), a * b);
 }
 
-osg::Vec3d Draped(const Globe::Terrain* terrain, const osg::Vec3d& up, double height)
+bool HasModelAt(const GlobeGround& ground, const osg::Vec3d& up)
 {
-    if (terrain) {
+    for (unsigned i = 0; ground.models.valid() && i < ground.models->getNumChildren(); ++i) {
+        const osg::Node& model = *ground.models->getChild(i);
+        const osg::Vec3d toModel = model.getBound().center() - Globe::AlongNormal(up, 0);
+        if (model.getNodeMask() && (toModel ^ up).length() <= model.getBound().radius())
+            return true;
+    }
+    return false;
+}
+
+osg::Vec3d Draped(const GlobeGround& ground, const osg::Vec3d& up, double height)
+{
+    if (ground.terrain.valid()) {
         const double longitudeRad = std::atan2(up.y(), up.x());
         const double latitudeRad = std::atan2(up.z(), std::hypot(up.x(), up.y()));
-        height = std::max(height, terrain->heightAt(osg::RadiansToDegrees(longitudeRad),
-                                                    osg::RadiansToDegrees(latitudeRad)));
+        const double terrain = ground.terrain->heightAt(osg::RadiansToDegrees(longitudeRad),
+                                                        osg::RadiansToDegrees(latitudeRad));
+        const bool isBare = terrain == 0 && !HasModelAt(ground, up);
+        height = isBare ? 0 : std::max(height, terrain);
     }
     return Globe::AlongNormal(up, height + Lift);
 }
@@ -106,17 +119,17 @@ public:
             m_markers.emplace_back(place, color);
     }
 
-    void buildInto(osg::MatrixTransform& root, const Globe::Terrain* terrain) const
+    void buildInto(osg::MatrixTransform& root, const GlobeGround& ground) const
     {
         std::vector<osg::Vec3d> world;
         osg::ref_ptr colors = new osg::Vec4Array;
         for (const Segment& segment : m_segments) {
-            cut(segment, terrain, world);
+            cut(segment, ground, world);
             colors->resize(world.size(), segment.color);
         }
         const std::size_t lineVertices = world.size();
         for (const auto& [place, color] : m_markers) {
-            world.push_back(Draped(terrain, UpAt(place), place.z()));
+            world.push_back(Draped(ground, UpAt(place), place.z()));
             colors->push_back(color);
         }
 
@@ -158,20 +171,20 @@ private:
     };
 
     /// Appends pairs of vertices along the great circle.
-    void cut(const Segment& segment, const Globe::Terrain* terrain,
+    void cut(const Segment& segment, const GlobeGround& ground,
              std::vector<osg::Vec3d>& world) const
     {
         const double piece = std::clamp(m_length / PieceCount, ShortestPiece, LongestPiece);
         const int pieces = int(segment.angleRad * Globe::EquatorRadius / piece) + 1;
         osg::Vec3d onwards = (segment.from ^ segment.to) ^ segment.from;
         onwards.normalize();
-        osg::Vec3d last = Draped(terrain, segment.from, segment.fromHeight);
+        osg::Vec3d last = Draped(ground, segment.from, segment.fromHeight);
         for (int i = 1; i <= pieces; ++i) {
             const double share = double(i) / pieces;
             const osg::Vec3d up = segment.from * std::cos(share * segment.angleRad) +
                                   onwards * std::sin(share * segment.angleRad);
             world.push_back(last);
-            last = Draped(terrain, up, std::lerp(segment.fromHeight, segment.toHeight, share));
+            last = Draped(ground, up, std::lerp(segment.fromHeight, segment.toHeight, share));
             world.push_back(last);
         }
     }
@@ -206,7 +219,13 @@ GlobeOverlay::GlobeOverlay()
 
 void GlobeOverlay::setTerrain(const Globe::Terrain* terrain)
 {
-    m_terrain = terrain;
+    m_ground.terrain = terrain;
+    m_terrainChange.reset();
+}
+
+void GlobeOverlay::setModels(const osg::Group* models)
+{
+    m_ground.models = models;
     m_terrainChange.reset();
 }
 
@@ -237,14 +256,14 @@ void GlobeOverlay::buildFeatures()
         shapes.addLine(ring, RingColor, true);
     for (const osg::Vec3d& point : m_data.points)
         shapes.addMarker(point, PointColor);
-    shapes.buildInto(*m_featureRoot, m_terrain.get());
+    shapes.buildInto(*m_featureRoot, m_ground);
 }
 
 void GlobeOverlay::buildDrawingPath()
 {
     OverlayShapes shapes;
     shapes.addLine(m_data.drawingPath, DrawingPathColor);
-    shapes.buildInto(*m_pathRoot, m_terrain.get());
+    shapes.buildInto(*m_pathRoot, m_ground);
 }
 
 void GlobeOverlay::buildCursor()
@@ -252,7 +271,7 @@ void GlobeOverlay::buildCursor()
     OverlayShapes shapes;
     if (m_cursor.shown)
         shapes.addMarker(m_cursor.position, CursorColor);
-    shapes.buildInto(*m_cursorRoot, m_terrain.get());
+    shapes.buildInto(*m_cursorRoot, m_ground);
 }
 
 void GlobeOverlay::buildLabels()
@@ -274,7 +293,7 @@ void GlobeOverlay::placeLabels()
 {
     std::vector<osg::Vec3d> world;
     for (const osg::Vec3d& place : m_labelPlaces)
-        world.push_back(Draped(m_terrain.get(), UpAt(place), place.z()));
+        world.push_back(Draped(m_ground, UpAt(place), place.z()));
     const osg::Vec3d centre = CentreOf(world);
     m_labelRoot->setMatrix(osg::Matrixd::translate(centre));
     for (std::size_t i = 0; i < world.size(); ++i)
@@ -283,14 +302,14 @@ void GlobeOverlay::placeLabels()
 
 bool GlobeOverlay::isBehindTerrain() const
 {
-    return m_terrain.valid() && m_terrain->heightChangeCount() != m_terrainChange;
+    return m_ground.terrain.valid() && m_ground.terrain->heightChangeCount() != m_terrainChange;
 }
 
 void GlobeOverlay::followTerrain()
 {
     if (!isBehindTerrain() || !m_nextRebuild.hasExpired())
         return;
-    m_terrainChange = m_terrain->heightChangeCount();
+    m_terrainChange = m_ground.terrain->heightChangeCount();
     buildFeatures();
     buildDrawingPath();
     buildCursor();

@@ -20,14 +20,24 @@ struct GlobeOverlayData {
     Polyline drawingPath;
 };
 
+/// What the features lie on.
+struct GlobeGround {
+    osg::observer_ptr<const Globe::Terrain> terrain;
+    osg::observer_ptr<const osg::Group> models;
+};
+
 /// Draws them 2 m above their own height or the loaded ground, whichever is higher, with the lines
-/// following the ground. Features, labels, drawing path and cursor are each rebuilt only when they
-/// have changed, or, at most twice a second, when the ground has. Picks don't see the overlay.
+/// following the ground. Where the globe is bare, with neither heights nor a model, they lie on it,
+/// too: a flight over a plateau would else be seen far beside its place. Features, labels, drawing
+/// path and cursor are each rebuilt only when they have changed, or, at most twice a second, when
+/// the ground has. Picks don't see the overlay.
 class GlobeOverlay : public osg::Group {
 public:
     GlobeOverlay();
 
     void setTerrain(const Globe::Terrain* terrain);
+    /// Call it again whenever one has come, gone, or been shown or hidden.
+    void setModels(const osg::Group* models);
     void setData(GlobeOverlayData data);
     void setCursor(const OverlayCursor& cursor);
 
@@ -46,7 +56,7 @@ private:
 
     GlobeOverlayData m_data;
     OverlayCursor m_cursor;
-    osg::observer_ptr<const Globe::Terrain> m_terrain;
+    GlobeGround m_ground;
     std::optional<unsigned> m_terrainChange;
     QDeadlineTimer m_nextRebuild;
 
