@@ -54,6 +54,14 @@ struct TestRaster {
     }
 };
 
+/// A grid of square pixels that is turned counter-clockwise about its first corner.
+inline std::array<double, 6> TurnedGrid(double east, double north, double pixel, double degrees)
+{
+    const double along = pixel * std::cos(degrees * M_PI / 180);
+    const double across = pixel * std::sin(degrees * M_PI / 180);
+    return {east, along, across, north, across, -along};
+}
+
 /// Fields with some grain: packs about as well as an aerial picture.
 inline double Landscape(int x, int y, int band)
 {

@@ -37,8 +37,7 @@ RasterLevel FullResolutionOf(GDALDataset& dataset)
     const int width = dataset.GetRasterXSize();
     const int height = dataset.GetRasterYSize();
     Require(width > 0 && height > 0 && dataset.GetRasterCount() > 0, "影像尺寸无效");
-    JqAlgorithm::RequireNearlyUpright(g);
-    Require(std::isfinite(g[0] + g[3]) && std::isnormal(g[1] * g[5]), "影像尺寸无效");
+    Require(JqAlgorithm::CoversGround(g), "影像尺寸无效");
     return MakeLevel(-1, width, height, g);
 }
 
@@ -218,9 +217,7 @@ void GdalRasterSource::readRelief(osg::Image& image, const TexturePlan& plan, Le
     const auto samples = block->samples<float>();
     if (m_rangeNeedsRefine)
         refineElevationRange(samples);
-    ComposeRelief(image, samples, m_coding, m_range,
-                  std::abs(plan.level.pixelSizeX) * plan.window.width / plan.width,
-                  std::abs(plan.level.pixelSizeY) * plan.window.height / plan.height);
+    ComposeRelief(image, samples, m_coding, m_range, plan.place());
 }
 
 QString GdalRasterSource::describeStart(const TexturePlan& plan) const

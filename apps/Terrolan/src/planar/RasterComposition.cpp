@@ -1,6 +1,7 @@
 #include "planar/RasterComposition.h"
 
 #include "jobs/ParallelFor.h"
+#include "raster/RasterFootprint.h"
 
 #include <osg/Texture>
 
@@ -72,21 +73,35 @@ ReliefGrid SmoothElevationGrid(ReliefGrid grid)
     return grid;
 }
 
-/// 0.38 to 1. Rows run from north to south.
-double ComputeHillshade(const ReliefGrid& grid, int column, int row, double cellX, double cellY)
-{
-    const double centre = grid.at(column, row);
-    const auto z = [&](int east, int north) {
-        const double value = grid.at(column + east, row - north);
-        return std::isnan(value) ? centre : value;
-    };
-    const double rising = z(1, 1) - z(-1, -1);
-    const double falling = z(1, -1) - z(-1, 1);
-    const double dzdx = (rising + falling + 2 * (z(1, 0) - z(-1, 0))) / (8 * std::max(cellX, 1e-6));
-    const double dzdy = (rising - falling + 2 * (z(0, 1) - z(0, -1))) / (8 * std::max(cellY, 1e-6));
-    const osg::Vec3d normal(-dzdx, -dzdy, 1);
-    return 0.38 + 0.62 * std::pow(std::clamp(normal * Light / normal.length(), 0.0, 1.0), 1.55);
-}
+/// Along a grid's rows and up its columns. There a north-up one has its east and north.
+class GridLight {
+public:
+    explicit GridLight(const JqDomain::GeoTransform& place) : m_cell(JqAlgorithm::PixelSides(place))
+    {
+        m_light.set((Light.x() * place[1] + Light.y() * place[4]) / m_cell.x,
+                    -(Light.x() * place[2] + Light.y() * place[5]) / m_cell.y, Light.z());
+    }
+
+    /// 0.38 to 1.
+    double shadeAt(const ReliefGrid& grid, int column, int row) const
+    {
+        const double centre = grid.at(column, row);
+        const auto z = [&](int right, int up) {
+            const double value = grid.at(column + right, row - up);
+            return std::isnan(value) ? centre : value;
+        };
+        const double rising = z(1, 1) - z(-1, -1);
+        const double falling = z(1, -1) - z(-1, 1);
+        const osg::Vec3d normal(-(rising + falling + 2 * (z(1, 0) - z(-1, 0))) / (8 * m_cell.x),
+                                -(rising - falling + 2 * (z(0, 1) - z(0, -1))) / (8 * m_cell.y), 1);
+        return 0.38 +
+               0.62 * std::pow(std::clamp(normal * m_light / normal.length(), 0.0, 1.0), 1.55);
+    }
+
+private:
+    JqDomain::RasterPoint m_cell;
+    osg::Vec3d m_light;
+};
 
 osg::Vec4ub ShadedRampColor(double position, double shade)
 {
@@ -134,7 +149,7 @@ std::span<osg::Vec4ub> TexelsOf(osg::Image& image)
 }
 
 void ComposeRelief(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
-                   const ElevationRange& range, double cellX, double cellY)
+                   const ElevationRange& range, const JqDomain::GeoTransform& place)
 {
     ReliefGrid heights{image.s(), image.t()};
     heights.forEachCell([&](int, int, std::size_t cell) {
@@ -143,6 +158,7 @@ void ComposeRelief(osg::Image& image, std::span<const float> stored, const Eleva
     });
     const ReliefGrid smoothed = SmoothElevationGrid(std::move(heights));
 
+    const GridLight light(place);
     const double spread = std::max(range.maximum - range.minimum, 1e-9);
     const auto texels = TexelsOf(image);
     smoothed.forEachCell([&](int column, int row, std::size_t cell) {
@@ -152,8 +168,7 @@ void ComposeRelief(osg::Image& image, std::span<const float> stored, const Eleva
         }
         const double part =
             std::clamp((coding.height(stored[cell]) - range.minimum) / spread, 0.0, 1.0);
-        texels[cell] = ShadedRampColor(std::pow(part, 0.82),
-                                       ComputeHillshade(smoothed, column, row, cellX, cellY));
+        texels[cell] = ShadedRampColor(std::pow(part, 0.82), light.shadeAt(smoothed, column, row));
     });
 }
 

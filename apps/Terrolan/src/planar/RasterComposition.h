@@ -1,6 +1,7 @@
 #pragma once
 
 #include "levelstore/ElevationSamples.h"
+#include "raster/RasterGeometry.h"
 #include "view/Feathering.h"
 
 #include <osg/Image>
@@ -36,9 +37,9 @@ osg::ref_ptr<osg::Image> MakeTextureImage(int width, int height);
 std::span<osg::Vec4ub> TexelsOf(osg::Image& image);
 
 /// Takes one sample for each texel. Colours by height, shaded by slope; no-data and height 0 are
-/// transparent. The cells are the map units along a texel.
+/// transparent. `place` is that of the texels.
 void ComposeRelief(osg::Image& image, std::span<const float> stored, const ElevationCoding& coding,
-                   const ElevationRange& range, double cellX, double cellY);
+                   const ElevationRange& range, const JqDomain::GeoTransform& place);
 /// Fades in over so many texels from these edges and from transparent texels.
 void FeatherDsmAlpha(osg::Image& image, int featherWidth, const RasterEdges& edges);
 

@@ -72,7 +72,8 @@ double ShrinkingToFit(const PixelWindow& window)
 
 double RasterLevel::pixelSize() const
 {
-    return std::max(std::abs(pixelSizeX), std::abs(pixelSizeY));
+    const auto [x, y] = JqAlgorithm::PixelSides(place());
+    return std::max(x, y);
 }
 
 JqDomain::GeoTransform RasterLevel::place() const
@@ -95,10 +96,15 @@ std::optional<PixelWindow> RasterLevel::windowOf(const MapExtent& extent) const
     return PixelWindow{x.first, y.first, x.count, y.count};
 }
 
+JqDomain::GeoTransform TexturePlan::place() const
+{
+    return JqAlgorithm::PlaceOfSamples(level.place(), window, width, height);
+}
+
 double TexturePlan::texelSize() const
 {
-    return std::max(std::abs(level.pixelSizeX) * window.width / width,
-                    std::abs(level.pixelSizeY) * window.height / height);
+    const auto [x, y] = JqAlgorithm::PixelSides(place());
+    return std::max(x, y);
 }
 
 bool TexturePlan::covers(const MapExtent& extent) const
@@ -147,8 +153,8 @@ std::optional<TexturePlan> PlanWindowTexture(const RasterLevels& levels, const M
         return Widened(*seen, level, std::max(32, seen->width / part),
                        std::max(32, seen->height / part), ReadAlignment);
     };
-    const double pixelsOnScreen = std::min(view.resolutionX() / std::abs(level.pixelSizeX),
-                                           view.resolutionY() / std::abs(level.pixelSizeY));
+    const double pixelsOnScreen =
+        std::min(view.resolutionX(), view.resolutionY()) / level.pixelSize();
     const double finest = pixelsOnScreen > 2 ? pixelsOnScreen / 1.25 : 1;
     PixelWindow window = withMargin(4);
     if (ShrinkingToFit(window) > finest)

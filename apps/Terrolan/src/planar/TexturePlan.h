@@ -21,6 +21,7 @@ struct RasterLevel {
     double northPerColumn = 0;
 
     JqDomain::GeoTransform place() const;
+    /// Map units along the longer side of a pixel.
     double pixelSize() const;
     JqDomain::PixelWindow whole() const { return {0, 0, width, height}; }
     MapExtent extentOf(const JqDomain::PixelWindow& window) const;
@@ -42,6 +43,8 @@ struct TexturePlan {
     bool coarse = false; ///< the picture of the whole raster that lies underneath
 
     MapExtent extent() const { return level.extentOf(window); }
+    /// Of the texels.
+    JqDomain::GeoTransform place() const;
     /// Map units along the longer side of a texel.
     double texelSize() const;
     /// Whether it holds all of the raster that lies in the extent.

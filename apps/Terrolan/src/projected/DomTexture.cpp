@@ -65,12 +65,13 @@ struct TexelGrid {
 TexelGrid PlanTexels(const ImageLayerEntry& finest, const MapExtent& extent, double unitsPerPixel)
 {
     const JqDomain::GeoTransform& g = finest.geoTransform;
+    const auto [width, height] = JqAlgorithm::PixelSides(g);
     // A turned grid needs finer texels to draw the edges of its pixels.
     for (double scale = JqDomain::IsNorthUp(g) ? 1 : 0.125;; scale *= 2) {
         if (2 * scale * finest.pixelSize() <= 1.25 * unitsPerPixel)
             continue;
-        const TexelGrid grid{{extent.minX, extent.maxX, g[0], g[1] * scale},
-                             {extent.maxY, extent.minY, g[3], g[5] * scale}};
+        const TexelGrid grid{{extent.minX, extent.maxX, g[0], width * scale},
+                             {extent.maxY, extent.minY, g[3], -height * scale}};
         if (std::max(grid.x.count, grid.y.count) <= MaxTextureSide && grid.count() <= MaxTexels)
             return grid;
     }
@@ -180,13 +181,14 @@ Texels ReadPackage(const std::string& path, const TexelGrid& grid, const CancelF
 Texels ReadRaster(const ImageLayerEntry& layer, const TexelGrid& grid, const CancelFlag* cancel)
 {
     const JqDomain::GeoTransform& g = layer.geoTransform;
+    const auto [pixelWidth, pixelHeight] = JqAlgorithm::PixelSides(g);
     const auto window = PixelWindowOver(layer, grid.extent());
     const auto samples = [](int pixels, double texelsPerPixel) {
         return int(std::clamp(std::round(pixels * texelsPerPixel), 1.0, double(pixels)));
     };
     const LevelRead read{.window = window,
-                         .width = samples(window.width, g[1] / grid.x.step),
-                         .height = samples(window.height, g[5] / grid.y.step),
+                         .width = samples(window.width, pixelWidth / grid.x.step),
+                         .height = samples(window.height, pixelHeight / -grid.y.step),
                          .resampling =
                              IsStoreSourcePath(layer.name) ? GRIORA_Cubic : GRIORA_Bilinear};
     Texels picture(std::size_t(read.width) * read.height);

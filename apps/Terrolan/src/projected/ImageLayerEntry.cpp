@@ -26,10 +26,8 @@ QString PathOf(const ImageLayerEntry& layer)
 void TakeExtentFromGeoTransform(ImageLayerEntry& layer)
 {
     const JqDomain::GeoTransform& g = layer.geoTransform;
-    if (layer.isDsm)
-        JqAlgorithm::RequireNearlyUpright(g);
     layer.extent = JqAlgorithm::GroundAround(g, {0, 0, layer.width, layer.height});
-    Require(layer.extent.HasArea() && std::isfinite(layer.extent.maxX + layer.extent.maxY),
+    Require(JqAlgorithm::CoversGround(g) && layer.extent.IsFinite(),
             QString("投影三维 DSM 加载失败：范围无效 %1").arg(PathOf(layer)));
 }
 
@@ -136,9 +134,6 @@ QString WhyOnOtherPlane(const ImageLayerEntry& dom, const ImageLayerEntry& dsm)
 
 void RequireSurfaceUnder(const ImageLayerEntry& dom, const ImageLayers& loaded)
 {
-    Require(JqAlgorithm::IsNearlyUpright(dom.geoTransform) && dom.geoTransform[1] > 0 &&
-                dom.geoTransform[5] < 0,
-            QString("投影三维 DOM 加载失败：仅支持北向上的平面坐标金字塔 %1").arg(PathOf(dom)));
     const auto carries = [&](const ImageLayerEntry& layer) {
         return layer.isDsm && layer.extent.Intersected(dom.extent).HasArea();
     };
@@ -162,7 +157,8 @@ std::pair<int, int> PixelSpan(double low, double high, int size)
 
 double ImageLayerEntry::pixelSize() const
 {
-    return std::max(std::abs(geoTransform[1]), std::abs(geoTransform[5]));
+    const auto [x, y] = JqAlgorithm::PixelSides(geoTransform);
+    return std::max(x, y);
 }
 
 std::vector<const ImageLayerEntry*> VisibleLayers(const ImageLayers& layers, RasterRole role)

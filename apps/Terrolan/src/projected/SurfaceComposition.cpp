@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "projected/DomTexture.h"
 #include "projected/HeightSampling.h"
+#include "raster/RasterFootprint.h"
 #include "text/Utf8.h"
 
 #include <QElapsedTimer>
@@ -21,18 +22,23 @@ constexpr double PreviewTexels = 1024;
 /// The source's own pixels where they are few, else one sample for each node.
 int SamplesAlong(int pixels, double pixelSize, double nodeSpacing)
 {
-    const double pixelsPerNode = nodeSpacing / std::abs(pixelSize);
+    const double pixelsPerNode = nodeSpacing / pixelSize;
     return pixelsPerNode <= 2 ? pixels : int(std::ceil(pixels / pixelsPerNode));
 }
 
 RasterBlockPtr ReadSamples(const ImageLayerEntry& layer, const JqDomain::PixelWindow& window,
                            const HeightGrid& grid, const std::atomic<bool>* cancel)
 {
-    const JqDomain::GeoTransform& g = layer.geoTransform;
+    const auto [pixelWidth, pixelHeight] = JqAlgorithm::PixelSides(layer.geoTransform);
+    const double eastStep = grid.eastOf(1) - grid.eastOf(0);
+    const double northStep = grid.northOf(0) - grid.northOf(1);
+    // A turned grid's rows run along both.
+    const double finer = std::min(eastStep, northStep);
+    const bool isNorthUp = JqDomain::IsNorthUp(layer.geoTransform);
     const LevelRead read{
         .window = window,
-        .width = SamplesAlong(window.width, g[1], grid.eastOf(1) - grid.eastOf(0)),
-        .height = SamplesAlong(window.height, g[5], grid.northOf(0) - grid.northOf(1)),
+        .width = SamplesAlong(window.width, pixelWidth, isNorthUp ? eastStep : finer),
+        .height = SamplesAlong(window.height, pixelHeight, isNorthUp ? northStep : finer),
         .dataType = GDT_Float32,
         .resampling = !IsStoreSourcePath(layer.name)      ? GRIORA_Bilinear
                       : layer.store->OverviewCount(1) > 0 ? GRIORA_Cubic

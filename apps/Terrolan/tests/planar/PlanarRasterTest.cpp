@@ -108,18 +108,25 @@ TEST_F(PlanarRasterTest, AMarkedPixelLiesUnderItsCoordinate)
     }
 }
 
-TEST_F(PlanarRasterTest, ASlightlyTurnedRasterLiesInItsTruePlace)
+TEST_F(PlanarRasterTest, ATurnedRasterLiesInItsTruePlace)
 {
-    load(write("turned.tif",
-               {.width = 2600,
-                .height = 1300,
-                .geoTransform = {39500001.37, 0.05, 0.002, 4400000.21, 0.002, -0.05},
-                .value = [](int x, int y, int) { return x == 1801 && y == 707 ? 255 : 0; }}));
-    const double east = 39500001.37 + 90.075 + 1.415, north = 4400000.21 - 35.375 + 3.603;
-    view().zoomToExtent({east - 0.7, east + 1.5, north - 1.1, north + 0.5});
-    settle();
-    const QRectF mark = AreaOf(capture(ViewKind::Planar), [](QColor c) { return c.red() > 127; });
-    EXPECT_LE(QLineF(mark.center(), PixelOf(view(), east, north)).length(), 1);
+    for (const double degrees : {2.3, 35.0, 90.0, 200.0}) {
+        const QString path =
+            write(QString("turned%1.tif").arg(degrees),
+                  {.width = 2600,
+                   .height = 1300,
+                   .geoTransform = TurnedGrid(39500001.37, 4400000.21, 0.05, degrees),
+                   .value = [](int x, int y, int) { return x == 1801 && y == 707 ? 255 : 0; }});
+        const QString id = load(path);
+        const auto [east, north] = JqDomain::ApplyGeoTransform(
+            TurnedGrid(39500001.37, 4400000.21, 0.05, degrees), 1801.5, 707.5);
+        view().zoomToExtent({east - 0.7, east + 1.5, north - 1.1, north + 0.5});
+        settle();
+        const QRectF mark =
+            AreaOf(capture(ViewKind::Planar), [](QColor c) { return c.red() > 127; });
+        EXPECT_LE(QLineF(mark.center(), PixelOf(view(), east, north)).length(), 1) << degrees;
+        context().layers.removeLayerById(id);
+    }
 }
 
 TEST_F(PlanarRasterTest, OfTwoDistantLayersTheNewOneIsShownAndTheMenuZoomsToTheOther)
@@ -399,8 +406,7 @@ TEST_F(PlanarRasterTest, AFileThatCannotBeShownGetsAMessage)
         {folder->write("a.JQF", "x"), "旧后缀不再支持"},
         {folder->write("b.tif", "no picture"), "GDALOpen 失败"},
         {folder->write("c.jdom", "no package"), "JDOM 打开失败"},
-        {write("d.tif", {.geoTransform = {0, 1, 0.1, 0, 0.1, -1}}),
-         "影像带有旋转，请先重采样为北向上"},
+        {write("d.tif", {.geoTransform = {0, 1, 1, 0, 1, 1}}), "影像尺寸无效"},
         {write("e.tif", {.geoTransform = {117, 1e-4, 0, 31, 0, -1e-4}, .epsg = 4326}),
          "影像以经纬度（度）为坐标"},
         {write("f.tif", {.geoTransform = {117, 1e-4, 0, 31, 0, -1e-4}, .epsg = 0}),

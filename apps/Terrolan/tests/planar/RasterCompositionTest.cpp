@@ -19,10 +19,11 @@ std::vector<float> samplesOf(Value value)
 }
 
 std::vector<osg::Vec4ub> relief(const std::vector<float>& samples,
-                                const ElevationCoding& coding = {})
+                                const ElevationCoding& coding = {},
+                                const JqDomain::GeoTransform& place = {0, 2, 0, 0, 0, -2})
 {
     const osg::ref_ptr image = MakeTextureImage(Side, Side);
-    ComposeRelief(*image, samples, coding, {100, 200}, 2, 2);
+    ComposeRelief(*image, samples, coding, {100, 200}, place);
     return {TexelsOf(*image).begin(), TexelsOf(*image).end()};
 }
 
@@ -43,6 +44,25 @@ TEST(ReliefTest, SlopesAreShadedByTheirAspect)
         const double light = std::cos(zenith) * std::cos(slope) +
                              std::sin(zenith) * std::sin(slope) * std::cos(azimuth - aspect);
         EXPECT_NEAR(texels[Middle].g(), 255 * (0.38 + 0.62 * std::pow(light, 1.55)), 1) << east;
+    }
+}
+
+TEST(ReliefTest, ATurnedGridIsLitFromTheSameSide)
+{
+    const auto middleOf = [](const JqDomain::GeoTransform& place) {
+        const auto centre = JqDomain::ApplyGeoTransform(place, 8, 8);
+        return relief(samplesOf([&](int x, int y) {
+                          const auto at = JqDomain::ApplyGeoTransform(place, x, y);
+                          return 150 + 0.4 * (at.x - centre.x) - 0.3 * (at.y - centre.y);
+                      }),
+                      {}, place)[Middle];
+    };
+    const osg::Vec4ub upright = middleOf({0, 2, 0, 0, 0, -2});
+    EXPECT_NE(upright, relief(samplesOf([](int, int) { return 150; }))[Middle]);
+    EXPECT_EQ(upright, middleOf({0, 2, 0, 0, 0, 2})); // from south to north
+    for (const double degrees : {35, 90, 180, 270}) {
+        const double c = 2 * std::cos(degrees * M_PI / 180), s = 2 * std::sin(degrees * M_PI / 180);
+        EXPECT_EQ(middleOf({0, c, s, 0, s, -c}), upright) << degrees;
     }
 }
 

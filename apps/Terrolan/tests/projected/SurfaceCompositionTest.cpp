@@ -67,37 +67,52 @@ TEST_F(SurfaceComposition, EveryNodeHasTheScaledHeightOfItsOwnPlace)
         ASSERT_NEAR(node.z(), 300 + (node.x() - West) - 0.5 * (North - node.y()), 1e-3);
 }
 
-TEST_F(SurfaceComposition, SlightlyTurnedRastersLieInTheirTruePlace)
+TEST_F(SurfaceComposition, TurnedRastersLieInTheirTruePlace)
 {
-    // By 2.3°: the north-east corner lies 8 m further north, the south-west one 8 m further east.
-    TestRaster model = surfaceModel([](double column, double row) {
-        const double east = column + 0.04 * row, south = row - 0.04 * column;
-        return 300 + east - 0.5 * south;
-    });
-    model.geoTransform = {West, 1, 0.04, North, 0.04, -1};
-    add(Dsm, model);
-    const MapExtent part{West + 150.3, West + 187.9, North - 180.6, North - 155.2};
-    const auto result = ComposeElevationSurface(layers, {part, {1000, 800}, 0.05});
-    ASSERT_TRUE(result.geometry);
-    for (const osg::Vec3d& node : nodes(result, part))
-        ASSERT_NEAR(node.z(), 300 + (node.x() - West) - 0.5 * (North - node.y()), 1e-3);
-    EXPECT_FALSE(ComposeElevationSurface(
-                     layers, {{West, West + 5, North - 200, North - 150}, {1000, 800}, 1})
-                     .geometry);
+    const auto heightAt = [](double east, double north) {
+        return 300 + (east - West) - 0.5 * (North - north);
+    };
+    for (const double degrees : {2.3, 35.0, 90.0, 200.0}) {
+        SCOPED_TRACE(degrees);
+        layers.clear();
+        const JqDomain::GeoTransform grid = TurnedGrid(West, North, 1, degrees);
+        TestRaster model = surfaceModel([&](double column, double row) {
+            const auto [east, north] = JqDomain::ApplyGeoTransform(grid, column, row);
+            return heightAt(east, north);
+        });
+        model.geoTransform = grid;
+        add(Dsm, model);
+        const auto centre = JqDomain::ApplyGeoTransform(grid, 150, 120);
+        const MapExtent part{centre.x - 18.3, centre.x + 18.9, centre.y - 12.6, centre.y + 12.2};
+        const auto result = ComposeElevationSurface(layers, {part, {1000, 800}, 0.05});
+        ASSERT_TRUE(result.geometry);
+        for (const osg::Vec3d& node : nodes(result, part))
+            ASSERT_NEAR(node.z(), heightAt(node.x(), node.y()), 1e-3);
 
-    TestRaster photo =
-        orthophoto([](int x, int y) { return Rgba{x == 350 && y == 300 ? 255 : 0}; });
-    photo.geoTransform = {West, 0.5, 0.02, North, 0.02, -0.5};
-    add(Dom, photo);
-    const double east = 175.25 + 6.01, south = 150.25 - 7.01;
-    const DomTexture close =
-        ComposeDomTexture(layers, {West + 175, West + 190, North - 150, North - 140}, 0.015);
-    for (const double off : {-0.2, 0.2}) {
-        EXPECT_EQ(texel(close, east + off, south + off)[0], 255);
-        EXPECT_EQ(texel(close, east + 1.5 * off, south)[0], 0);
-        EXPECT_EQ(texel(close, east, south + 1.5 * off)[0], 0);
+        TestRaster photo =
+            orthophoto([](int x, int y) { return Rgba{x == 300 && y == 240 ? 255 : 0}; });
+        photo.geoTransform = TurnedGrid(West, North, 0.5, degrees);
+        add(Dom, photo);
+        const DomTexture close = ComposeDomTexture(layers, part, 0.015);
+        const auto redAt = [&](double column, double row) {
+            const auto [east, north] = JqDomain::ApplyGeoTransform(photo.geoTransform, column, row);
+            return texel(close, east - West, North - north)[0];
+        };
+        for (const double off : {-0.3, 0.3}) {
+            EXPECT_EQ(redAt(300.5 + off, 240.5 + off), 255);
+            EXPECT_EQ(redAt(300.5 + 2.4 * off, 240.5), 0);
+            EXPECT_EQ(redAt(300.5, 240.5 + 2.4 * off), 0);
+        }
+        if (const MapExtent& all = layers[0].extent; degrees < 90) {
+            EXPECT_EQ(texel(ComposeDomTexture(layers, all, 0.25), all.minX + 1 - West,
+                            North - all.minY - 1)[3],
+                      0)
+                << "beside the turned edge";
+            EXPECT_FALSE(ComposeElevationSurface(
+                             layers, {{all.minX, all.minX + 2, all.minY, all.minY + 2}, {9, 9}, 1})
+                             .geometry);
+        }
     }
-    EXPECT_EQ(texel(texture(), 2, 190)[3], 0) << "beside the turned edge";
 }
 
 TEST_F(SurfaceComposition, TheGridFollowsScreenAndSource)
@@ -177,10 +192,8 @@ TEST_F(SurfaceComposition, RefusesLayersThatCannotBeShown)
     EXPECT_NO_THROW(OpenImageLayer(written(plainPhoto({}), newPath()), Dom, layers));
     EXPECT_THAT(changed([](auto& r) { r.geoTransform[0] += 200; }), HasSubstr("范围重叠"));
     EXPECT_THAT(changed([](auto& r) { r.epsg = 4526; }), HasSubstr("投影坐标系不一致"));
-    EXPECT_THAT(changed([](auto& r) { r.geoTransform[4] = 0.1; }), HasSubstr("仅支持北向上"));
-    TestRaster turned = flatModel(5);
-    turned.geoTransform[2] = 0.1;
-    EXPECT_THAT(refusal(Dsm, written(turned, newPath())), HasSubstr("影像带有旋转"));
+    EXPECT_THAT(changed([](auto& r) { r.geoTransform = {West, 1, 1, North, 1, 1}; }),
+                HasSubstr("范围无效"));
     TestRaster inDegrees = flatModel(5);
     inDegrees.geoTransform = {117, 1e-5, 0, 31, 0, -1e-5};
     inDegrees.epsg = 4326;

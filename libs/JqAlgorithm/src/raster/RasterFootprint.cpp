@@ -1,7 +1,6 @@
 #include "raster/RasterFootprint.h"
 
-#include "AngleUnits.h"
-#include "Errors.h"
+#include <cmath>
 
 namespace JqAlgorithm {
 
@@ -19,24 +18,27 @@ MapExtent AroundMovedCorners(const MapExtent& box, Move move)
     return {minX, maxX, minY, maxY};
 }
 
-} // namespace
-
-bool IsNearlyUpright(const GeoTransform& g)
+double SignedPixelArea(const GeoTransform& g)
 {
-    const double slope = std::tan(3 * RadiansPerDegree);
-    return std::abs(g[4]) <= slope * std::abs(g[1]) && std::abs(g[2]) <= slope * std::abs(g[5]);
+    return g[1] * g[5] - g[2] * g[4];
 }
 
-void RequireNearlyUpright(const GeoTransform& place)
+} // namespace
+
+RasterPoint PixelSides(const GeoTransform& g)
 {
-    Require(IsNearlyUpright(place), "影像带有旋转，请先重采样为北向上");
+    return {std::hypot(g[1], g[4]), std::hypot(g[2], g[5])};
+}
+
+bool CoversGround(const GeoTransform& place)
+{
+    return std::isnormal(SignedPixelArea(place)) && std::isfinite(place[0] + place[3]);
 }
 
 RasterPoint PixelAt(const GeoTransform& g, double east, double north)
 {
-    const double dx = east - g[0], dy = north - g[3], lean = g[2] / g[5];
-    const double column = (dx - dy * lean) / (g[1] - g[4] * lean);
-    return {column, (dy - column * g[4]) / g[5]};
+    const double dx = east - g[0], dy = north - g[3], area = SignedPixelArea(g);
+    return {(dx * g[5] - dy * g[2]) / area, (dy * g[1] - dx * g[4]) / area};
 }
 
 MapExtent GroundAround(const GeoTransform& place, const PixelWindow& window)

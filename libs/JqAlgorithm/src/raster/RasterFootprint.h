@@ -2,14 +2,14 @@
 
 #include "raster/RasterGeometry.h"
 
-// Between the map and the pixels of a raster whose grid may be turned a little.
+// Between the map and the pixels of a raster whose grid may be turned, as in a frame along the axes
+// of a building.
 namespace JqAlgorithm {
 
-/// Whether no axis of the grid is turned by more than 3°. That covers the results of a change of
-/// meridian, as Drusket writes them; the views draw such rasters in their true place.
-bool IsNearlyUpright(const JqDomain::GeoTransform& place);
-/// Throws the user's text for any other.
-void RequireNearlyUpright(const JqDomain::GeoTransform& place);
+/// The lengths of a pixel's sides on the map, along its row and along its column.
+JqDomain::RasterPoint PixelSides(const JqDomain::GeoTransform& place);
+/// False for a grid whose pixels have no area; it leads nowhere.
+bool CoversGround(const JqDomain::GeoTransform& place);
 
 /// Column and row, counted from the outer corner of the first pixel.
 JqDomain::RasterPoint PixelAt(const JqDomain::GeoTransform& place, double east, double north);
