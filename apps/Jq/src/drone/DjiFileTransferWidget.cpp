@@ -167,6 +167,8 @@ void DjiFileTransferWidget::followSource(const QString& folder)
         JqShared::RememberLastDirectory(folder, TargetKey);
     else if (m->targetIsOfLastSession)
         showStatus("目标文件夹是上次的，请核对：" + target, TransferColor::Failed);
+    else
+        showStatus("目标文件夹不变：" + target);
 }
 
 void DjiFileTransferWidget::showStatus(const QString& text, const char* color)

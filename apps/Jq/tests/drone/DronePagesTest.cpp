@@ -202,7 +202,7 @@ TEST_F(DronePages, TheTargetChosenForOneCardStaysForTheNext)
     choose("源文件位置", "card 1");
     choose("目标文件位置", "site");
     choose("源文件位置", "card 2");
-    EXPECT_FALSE(showsText(hub, "请核对"));
+    EXPECT_TRUE(showsText(hub, "目标文件夹不变：" + job.path("site")));
     pressAndWait("执行");
     EXPECT_EQ(job.read("site/b.rtcm3"), "second");
 

@@ -118,6 +118,22 @@ TEST_F(NextClient, WhatWasTypedOrLoadedForThesePointsIsNotDoubted)
     EXPECT_THAT(fit(plane), Not(doubt));
 }
 
+TEST_F(NextClient, AMeridianOfTheirOwnSetSurvivesTheImportOfItsPoints)
+{
+    const Site site{.meridian = 118 + 5 / 6., .turn = 0.01};
+    const QByteArray corrected = pairs(site).replace(",40,", ",41,");
+    meridian().setText("118:50:00.00000E");
+    fit(site);
+    EXPECT_EQ(meridian().text(), "118:50:00.00000E");
+    runWithFile("参数另存为", folder.path("site.T47"));
+    restart();
+    runWithFile("导入参数", folder.path("site.T47"));
+    runWithFile("导入控制点对", folder.write("corrected.csv", corrected));
+    EXPECT_EQ(meridian().text(), "118:50:00.00000E");
+    fit({.meridian = 117, .turn = 0.02});
+    EXPECT_EQ(meridian().text(), "117:00:00.00000E");
+}
+
 TEST_F(NextClient, TheLastMeridianIsNamedWhenPlanePairsDontNeedIt)
 {
     fit({.latitude = 30.2});

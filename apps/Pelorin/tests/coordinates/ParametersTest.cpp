@@ -48,6 +48,7 @@ TEST_F(Parameters, EveryModelLeadsFromControlPointsToATableAndBack)
         if (c.fit)
             selectEntry(*window, "高程拟合:", c.fit);
         calculateFromSample();
+        EXPECT_THAT(takeLog(), Not(HasSubstr("请核对")));
         for (int row = 0; row < 8; ++row) {
             for (int column = 8; column < 11; ++column)
                 EXPECT_LT(std::abs(number(controlPoints(), row, column)), c.largestResidual);
@@ -211,14 +212,20 @@ TEST_F(Parameters, AJobAtTheEdgeOfAZoneGetsTheMeridianOfItsKnownCoordinates)
     }
     EXPECT_THAT(takeLog(), Not(HasSubstr("请核对")));
 
-    // A city's own meridian, typed before the import, isn't replaced; without a sign of it in the
-    // coordinates, the change is named.
+    // A city's own meridian, typed before the import, isn't replaced, nor when the file is read
+    // again. When another one's coordinates don't show it, the change is named.
     meridian().setText("118:50:00.00000E");
     import("导入控制点对", "C1,31.9324105150,118.5598649545,20,3534390.3334,474140.1318,15");
     EXPECT_EQ(meridian().text(), "118:50:00.00000E");
+    const QByteArray ownFrame = "C1,31.9324105150,118.5598649545,20,5000,8000,15";
+    import("导入控制点对", ownFrame);
+    EXPECT_EQ(meridian().text(), "118:50:00.00000E");
     takeLog();
-    import("导入控制点对", "C1,31.9324105150,118.5598649545,20,5000,8000,15");
+    runWithFile("导入控制点对", folder.write("next.csv", ownFrame));
     EXPECT_THAT(takeLog(), HasSubstr("已由 118:50:00.00000E 改为 120:00:00.00000E"));
+    meridian().setText("118:20:00.00000E");
+    import("导入控制点对", ownFrame);
+    EXPECT_EQ(meridian().text(), "118:20:00.00000E") << "typed for these points";
 }
 
 TEST_F(Parameters, Standard2000ReplacesTheEarlierFitBeforeSavingOrConverting)

@@ -1,6 +1,7 @@
 #include "coordinates/ControlPointPage.h"
 
 #include "app/LastDirectory.h"
+#include "coordinates/ControlPointPlane.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/LeftOverPlane.h"
@@ -33,9 +34,11 @@ bool HaveEllipsoidalTargets(const TextRows& table)
     return table[0].size() > 6 && table[0][6] == JqIO::Gnss::EllipsoidalHeightColumn;
 }
 
-/// One that is set stays when its plane has the known coordinates: many cities have their own.
-void SuggestMeridian(const CoordinateContext& context, const TextRow& pair)
+/// One that is set stays when its plane has the known coordinates: many cities have their own. The
+/// coordinates of a site's own frame don't tell; there one that belongs to it stays.
+void SuggestMeridian(const CoordinateContext& context, const TextRow& pair, bool isTheirs)
 {
+    constexpr double HalfZone = 1.5;
     auto& [panel, log] = context;
     const auto [latitude, longitude, height] = ReadPoint(pair, 1, {.heightOptional = true}).point;
     if (longitude < 0 || longitude > 180) // plane coordinates read as degrees too
@@ -43,10 +46,11 @@ void SuggestMeridian(const CoordinateContext& context, const TextRow& pair)
     const double easting = ReadPoint(pair, 4, panel.notation(ParameterPanel::Target)).point.y;
     const std::string before = panel.centralMeridianText();
     const bool isSet = JqShared::IsValidCentralMeridianText(before);
-    if (double meridian = 0; isSet && JqShared::ReadCentralMeridian(before, meridian) &&
-                             HasEasting(latitude, longitude, meridian, easting))
-        return;
     const auto known = MeridianOfEasting(latitude, longitude, easting);
+    if (double meridian = 0; isSet && JqShared::ReadCentralMeridian(before, meridian) &&
+                             (HasEasting(latitude, longitude, meridian, easting) ||
+                              (isTheirs && !known && std::abs(longitude - meridian) <= HalfZone)))
+        return;
     const std::string suggested =
         JqShared::FormatDmsAngle(known.value_or(NearestThreeDegreeCentralMeridian(longitude)), 'E');
     panel.setCentralMeridianText(suggested);
@@ -176,7 +180,9 @@ bool ControlPointPage::importControlPointPairs()
     JqShared::FollowInput(path, "T47ParameterSave");
     showPairs(pairs.rows);
     if (!seven && source.kind == CoordinateKind::Geodetic)
-        SuggestMeridian(m_context, pairs.rows[0]);
+        SuggestMeridian(m_context, pairs.rows[0], hasMeridianOf(path));
+    m_importedFile = path;
+    m_importedMeridian = panel.centralMeridianText();
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
@@ -185,6 +191,19 @@ bool ControlPointPage::importControlPointPairs()
     WarnOfSwappedColumns(m_context, "源", pairs.rows, 1, source.kind);
     WarnOfSwappedColumns(m_context, "目标", pairs.rows, 4, panel.kind(ParameterPanel::Target));
     return true;
+}
+
+/// Whether the meridian was typed for the points of that file, which the table shows, or came with
+/// their set: not with another set, nor before another file.
+bool ControlPointPage::hasMeridianOf(const QString& file) const
+{
+    const auto& panel = m_context.panel;
+    const auto& [set, plane] = panel.lastAdopted();
+    const std::string shown = panel.centralMeridianText();
+    if (shown == plane.centralMeridianText)
+        return LeadsToTarget(set, panel.kind(ParameterPanel::Source),
+                             panel.kind(ParameterPanel::Target), collectControlPoints().points);
+    return file == m_importedFile || shown != m_importedMeridian;
 }
 
 void ControlPointPage::showPairs(const TextRows& pairs)

@@ -38,6 +38,7 @@ private:
 
     bool isChecked(int row) const;
     void setChecked(int firstRow, bool checked);
+    bool hasMeridianOf(const QString& file) const;
     void showPairs(const JqDomain::TextRows& pairs);
     JqDomain::TextRows enabledPoints() const;
     Collected collectControlPoints() const;
@@ -47,6 +48,8 @@ private:
     CoordinateContext m_context;
     PointTable* m_table;
     bool m_checkBoxesShown = true;
+    QString m_importedFile;
+    std::string m_importedMeridian;   ///< after the import
     JqDomain::TextRows m_pointsOfSet; ///< the enabled ones that it is used for
 };
 
