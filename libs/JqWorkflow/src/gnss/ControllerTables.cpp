@@ -1,6 +1,7 @@
 // What the window lists and exports.
 #include "gnss/GnssProjectController.h"
 #include "gnss/ProjectUpkeep.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
@@ -17,15 +18,22 @@ using JqService::GnssAdjustmentService;
 
 namespace {
 
-/// Those with a solution that no longer fits its inputs. With several bases, the position may be
-/// that of any of them.
+/// Those that no baseline gives their position any more, although one could: see
+/// FollowRecordPointBaselines.
 std::set<std::string_view> OutdatedRecordPoints(const Project& project)
 {
+    std::set<std::string_view> given;
     std::set<std::string_view> outdated;
     for (const BaselineTask& task : project.tasks) {
-        if (task.recordIndex > 0 && task.processingEnabled && task.hasResult && !task.current)
+        const bool hasFailed = !task.hasResult && task.state == "失败";
+        if (task.recordIndex < 1)
+            continue;
+        if (JqAlgorithm::Gnss::HasCurrentResult(task) && task.adjustmentEnabled)
+            given.insert(task.to);
+        else if (!task.current && task.processingEnabled && !hasFailed)
             outdated.insert(task.to);
     }
+    std::erase_if(outdated, [&](std::string_view point) { return given.contains(point); });
     return outdated;
 }
 

@@ -286,7 +286,9 @@ TEST(ControllerEdits, RecordPointsToSolveAgainAreMarkedAndNamedBeforeAnExportWit
 
     ASSERT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));
     EXPECT_EQ(c.StationCoordinateRows().back().source, "PPK固定解");
-    ASSERT_EQ(c.SetStationGeodetic("B", 30, 114, 20), ""); // the other base's solutions stay
+    ASSERT_EQ(c.SetStationGeodetic("B", 30, 114, 20), "");
+    EXPECT_THAT(leftOut(), IsEmpty()) << "the other base still gives them";
+    ASSERT_EQ(c.SetStationGeodetic("A", 30, 114, 20), "");
     EXPECT_THAT(leftOut(), ElementsAre("K1", "K2"));
 }
 
