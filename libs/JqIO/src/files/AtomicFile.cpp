@@ -45,14 +45,19 @@ bool FlushToDisk(const QString& path)
     return ::close(handle) == 0 && flushed;
 }
 
-bool ReplaceFile(const QString& temporaryPath, const QString& targetPath)
+bool ReplaceUnflushed(const QString& temporaryPath, const QString& targetPath)
 {
-    if (!CanReplace(targetPath) || !FlushToDisk(temporaryPath))
+    if (!CanReplace(targetPath))
         return false;
     if (QFile::exists(targetPath))
         QFile::setPermissions(temporaryPath, QFile::permissions(targetPath));
-    if (std::rename(QFile::encodeName(temporaryPath).constData(),
-                    QFile::encodeName(targetPath).constData()) != 0)
+    return std::rename(QFile::encodeName(temporaryPath).constData(),
+                       QFile::encodeName(targetPath).constData()) == 0;
+}
+
+bool ReplaceFile(const QString& temporaryPath, const QString& targetPath)
+{
+    if (!FlushToDisk(temporaryPath) || !ReplaceUnflushed(temporaryPath, targetPath))
         return false;
     // Lets the new name outlast a power cut. Should this fail, either file is still whole.
     FlushToDisk(QFileInfo(targetPath).absolutePath());

@@ -22,6 +22,9 @@ bool FlushToDisk(const QString& path);
 /// the permissions of the file that it replaces. A write-protected target is refused. On failure
 /// both files stay as they are.
 [[nodiscard]] bool ReplaceFile(const QString& temporaryPath, const QString& targetPath);
+/// The same for one of many files. Until the caller has flushed them and their folder, a power cut
+/// may cost both the new content and the old.
+[[nodiscard]] bool ReplaceUnflushed(const QString& temporaryPath, const QString& targetPath);
 
 /// Creates the folder of a file with all its parents; true when it exists afterwards.
 [[nodiscard]] bool EnsureParentDirectory(const QString& filePath);

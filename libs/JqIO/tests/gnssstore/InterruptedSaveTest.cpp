@@ -20,6 +20,8 @@
 #include <cerrno>
 #include <csignal>
 #include <dlfcn.h>
+#include <filesystem>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -30,15 +32,46 @@ using namespace JqIO::Gnss;
 // can be struck at each of its steps in turn.
 namespace {
 
-enum class Mishap { None, Kill, FullDisk, NoLinks };
+enum class Mishap { None, Kill, PowerCut, FullDisk, NoLinks };
 Mishap mishap = Mishap::None;
 int stepsLeft = 0;
+
+/// What a power cut takes: all that a program has written to a file since it last flushed it.
+struct UnflushedWrites {
+    std::filesystem::path folder;
+    std::map<ino_t, off_t> sizes; // that would be left
+
+    void Note(int file, bool flushed)
+    {
+        struct stat status {};
+        if (fstat(file, &status) != 0)
+            return;
+        if (flushed)
+            sizes.erase(status.st_ino);
+        else
+            sizes.emplace(status.st_ino, status.st_size);
+    }
+
+    void Lose() const
+    {
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder)) {
+            struct stat status {};
+            if (!entry.is_regular_file() || ::stat(entry.path().c_str(), &status) != 0)
+                continue;
+            if (const auto left = sizes.find(status.st_ino); left != sizes.end())
+                std::filesystem::resize_file(entry, left->second);
+        }
+    }
+} unflushed;
 
 template <class Result, class... Arguments>
 Result DiskStep(const char* function, bool needsSpace, Arguments... arguments)
 {
-    if (mishap == Mishap::Kill && stepsLeft-- <= 0)
+    if ((mishap == Mishap::Kill || mishap == Mishap::PowerCut) && stepsLeft-- <= 0) {
+        if (std::exchange(mishap, Mishap::None) == Mishap::PowerCut)
+            unflushed.Lose();
         raise(SIGKILL);
+    }
     if (mishap == Mishap::FullDisk && needsSpace && stepsLeft-- <= 0) {
         errno = ENOSPC;
         return -1;
@@ -56,11 +89,22 @@ extern "C" {
 
 ssize_t write(int file, const void* bytes, size_t size)
 {
+    if (mishap == Mishap::PowerCut)
+        unflushed.Note(file, false);
     return DiskStep<ssize_t>("write", true, file, bytes, size);
+}
+
+int fsync(int file)
+{
+    const int result = DiskStep<int>("fsync", false, file);
+    unflushed.Note(file, true);
+    return result;
 }
 
 ssize_t pwrite64(int file, const void* bytes, size_t size, off64_t offset)
 {
+    if (mishap == Mishap::PowerCut)
+        unflushed.Note(file, false);
     return DiskStep<ssize_t>("pwrite64", true, file, bytes, size, offset);
 }
 
@@ -134,14 +178,25 @@ struct PendingSave {
     Files before;
 };
 
-/// False when the save came to its end first.
-bool KillSaveAtStep(const PendingSave& save, int step)
+/// False when the save came to its end first. A power cut then comes right after it.
+bool StrikeSaveAtStep(const PendingSave& save, int step, Mishap how)
 {
     const pid_t child = fork();
     if (child == 0) {
+        unflushed.folder = save.disk.path().toStdString();
+        // No program flushes what it leaves there.
+        for (const auto& file : std::filesystem::recursive_directory_iterator(
+                 save.project.tasks.at(0).outputDirectory)) {
+            struct stat status {};
+            if (::stat(file.path().c_str(), &status) == 0)
+                unflushed.sizes[status.st_ino] = 0;
+        }
         stepsLeft = step;
-        mishap = Mishap::Kill;
-        _exit(WriteProject(save.path, save.project).empty() ? 0 : 1);
+        mishap = how;
+        const bool saved = WriteProject(save.path, save.project).empty();
+        if (std::exchange(mishap, Mishap::None) == Mishap::PowerCut)
+            unflushed.Lose();
+        _exit(saved ? 0 : 1);
     }
     int status = 0;
     waitpid(child, &status, 0);
@@ -158,7 +213,7 @@ TEST(InterruptedSave, KilledAtAnyStepLeavesWhollyTheOldOrTheNewProject)
         EXPECT_TRUE(QFile::rename(save.disk.path(from), save.disk.path(to)));
     };
     std::map<std::string, int> outcomes;
-    for (int step = 0; KillSaveAtStep(save, step) && !HasFailure(); ++step) {
+    for (int step = 0; StrikeSaveAtStep(save, step, Mishap::Kill) && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         if (step % 3 == 0) { // the user doesn't know that there is something to recover
             rename("a.vezevo", "renamed.vezevo");
@@ -178,6 +233,30 @@ TEST(InterruptedSave, KilledAtAnyStepLeavesWhollyTheOldOrTheNewProject)
     }
     EXPECT_GT(outcomes["old"], 30);
     EXPECT_GT(outcomes["new"], 3);
+}
+
+TEST(InterruptedSave, APowerCutAtAnyStepCostsNoSavedProject)
+{
+    const PendingSave save;
+    const QString output = ToQString(save.project.tasks.at(0).outputDirectory) + "/solution.pos";
+    std::map<std::string, int> outcomes;
+    bool struck = true;
+    for (int step = 0; struck && !HasFailure(); step += 7) {
+        SCOPED_TRACE(step);
+        JqTest::WriteBytes(output, "new"); // the cut before has taken it
+        struck = StrikeSaveAtStep(save, step, Mishap::PowerCut);
+        const Project opened = Open(save.path);
+        ++outcomes[opened.name];
+        EXPECT_TRUE(struck || opened.name == "new") << "it was saved";
+        if (opened.name == "new")
+            save.ExpectWhollyNew(opened);
+        const Files files = StoredFiles(save.disk.path());
+        for (const auto& [name, bytes] : save.before)
+            EXPECT_TRUE(opened.name == "new" || (files.contains(name) && files.at(name) == bytes))
+                << name.toStdString();
+        save.Reset();
+    }
+    EXPECT_GT(outcomes["old"], 5);
 }
 
 TEST(InterruptedSave, AnEarlierBuildsJournalIsUnderstood)

@@ -7,6 +7,7 @@
 #include "gnss/store/ProcessingDirectory.h"
 #include "gnss/store/ProjectLocks.h"
 #include "gnss/store/TemporaryPaths.h"
+#include "jobs/ParallelFor.h"
 #include "text/NewUuid.h"
 #include "text/Utf8.h"
 
@@ -155,8 +156,26 @@ void ProjectWriteTransaction::CopyInto(const QString& source, const QString& nam
 void ProjectWriteTransaction::MoveInto(const QString& scratchPath, const QString& name)
 {
     Track(name);
-    if (!ReplaceFile(scratchPath, m_folder.Path(name)))
-        ThrowWriteFailure(m_folder.Path(name), "工程数据提交失败：" + m_folder.Path(name));
+    const QString path = m_folder.Path(name);
+    if (!ReplaceUnflushed(scratchPath, path))
+        ThrowWriteFailure(path, "工程数据提交失败：" + path);
+    m_unflushed.insert(path);
+}
+
+void ProjectWriteTransaction::FlushChanges()
+{
+    constexpr unsigned Together = 16; // one by one, thousands of small files take many seconds
+    const QStringList paths(m_unflushed.begin(), m_unflushed.end());
+    QSet<QString> folders;
+    for (const QString& path : paths)
+        folders.insert(QFileInfo(path).path());
+    JqShared::ParallelFor(std::size_t(paths.size()), Together, [&](std::size_t index, unsigned) {
+        const QString& path = paths[qsizetype(index)];
+        if (!FlushToDisk(path))
+            ThrowWriteFailure(path, "工程数据写入失败：" + path);
+    });
+    for (const QString& folder : folders)
+        FlushToDisk(folder); // as ReplaceFile does
 }
 
 void ProjectWriteTransaction::KeepReplacedProject()
@@ -172,6 +191,7 @@ void ProjectWriteTransaction::Commit(const StoredProject& project, ProjectFileNa
     index.insert(kept.begin(), kept.end());
     if (index.size() != oldSize || !QFile::exists(m_folder.Path(m_folder.IndexName())))
         WriteBytes(m_folder.IndexBytes(index), m_folder.IndexName());
+    FlushChanges();
     if (!m_backups.empty() || !stale.isEmpty())
         AppendToJournal({{"document", QString::fromStdString(project.saveId)},
                          {"stale", QJsonArray::fromStringList(stale)}},

@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QJsonObject>
 #include <QLockFile>
+#include <QSet>
 
 #include <functional>
 
@@ -52,12 +53,15 @@ private:
     /// be replaced, never written in place.
     void Track(const QString& name);
     void AppendToJournal(const QJsonObject& line, bool durable);
+    /// Before the commit, which nothing may lag behind: a power cut then costs no saved file.
+    void FlushChanges();
 
     ProjectFolder m_folder;
     QLockFile m_lock;
     QString m_commitFolder;
     QFile m_journal;
     Backups m_backups;
+    QSet<QString> m_unflushed;
     bool m_ended = false;
 };
 
