@@ -22,6 +22,12 @@ bool IsHeader(const TextRow& row)
     return isText(1) && isText(2);
 }
 
+/// A site's own small numbers look like latitudes, too; only a caption tells.
+bool NamesLatitudes(const TextRow& row)
+{
+    return row.size() > 1 && row[1].find("纬度") != row[1].npos;
+}
+
 } // namespace
 
 std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const Chooser& chooser,
@@ -46,7 +52,8 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser,
     if (!rows)
         return;
     const WaitCursor busy;
-    JqAlgorithm::PreferPlaneColumns(*rows);
+    if (!rows->empty() && NamesLatitudes(rows->front()))
+        JqAlgorithm::PreferPlaneColumns(*rows);
     if (!rows->empty() && IsHeader(rows->front()))
         rows->erase(rows->begin());
     const auto skipped =

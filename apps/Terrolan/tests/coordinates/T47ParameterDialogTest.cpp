@@ -210,6 +210,9 @@ TEST_F(CoordinateTools, TheBasePointHitsItsTargetExactly)
     press(tab(), "执行转换");
     exported("导出");
     EXPECT_EQ(pageOf(*dialog).unsavedWork(), QStringList());
+
+    import("导入", "点号,源X,源Y,源Z,目标X,目标Y,目标Z\nA,10,20,1,3500000,500000,1\n", 1);
+    EXPECT_THAT(table("onePointTable").texts(0, 0, 3), ElementsAre("A", "10", "20"));
 }
 
 TEST_F(CoordinateTools, AnUnfitBasePairIsRefused)
