@@ -3,6 +3,7 @@
 #include "LasPointConverter.h"
 #include "LasWriter.h"
 #include "files/AtomicFile.h"
+#include "files/WriteFailure.h"
 #include "merge/MergeCommon.h"
 #include "merge/PointOwnership.h"
 #include "merge/ReviewFileHeader.h"
@@ -332,7 +333,8 @@ PointCloudMergeResult PointCloudMergeProcessor::Merge(const PointCloudMergeReque
             PrepareTarget(QFileInfo(target));
             const QString partial = JqIO::MakeTemporarySiblingPath(target);
             const auto cleanUp = qScopeGuard([&] { QFile::remove(partial); });
-            MergeRun(request, watch, result).WriteVerified(partial, target);
+            JqIO::WriteTo(target,
+                          [&] { MergeRun(request, watch, result).WriteVerified(partial, target); });
         });
     return result;
 }

@@ -7,6 +7,7 @@
 #include "LasWriter.h"
 #include "files/AtomicFile.h"
 #include "files/SiblingPath.h"
+#include "files/WriteFailure.h"
 #include "raster/PendingRaster.h"
 #include "raster/RasterSidecars.h"
 #include "text/Utf8.h"
@@ -53,6 +54,24 @@ Las::VariableRecord GeoKeyRecord(int epsg)
     return record;
 }
 
+void WritePoints(Las::Writer& writer, const Las::PointLayout& layout,
+                 const std::vector<DedupedVertex>& points)
+{
+    for (std::size_t first = 0; first < points.size(); first += 10000) {
+        Las::PointBlock block(layout, std::min<std::size_t>(10000, points.size() - first));
+        for (std::size_t i = 0; i < block.Size(); ++i) {
+            const DedupedVertex& point = points[first + i];
+            const auto wide = [&](int channel) {
+                return std::uint16_t(point.colour[channel] * 256);
+            };
+            block.SetPosition(i, {point.x, point.y, point.z});
+            block.SetReturn(i, 1, 1);
+            block.SetColor(i, {wide(0), wide(1), wide(2)});
+        }
+        writer.Write(block);
+    }
+}
+
 } // namespace
 
 struct SurfaceRasterFile::Impl {
@@ -65,6 +84,11 @@ struct SurfaceRasterFile::Impl {
 
     int bands() const { return kind == Heights ? 1 : 3; }
     GDALDataType type() const { return kind == Heights ? GDT_Float32 : GDT_Byte; }
+    [[noreturn]] void ThrowUnwritten(const std::string& reason) const
+    {
+        JqIO::RequireSpaceIn(QFileInfo(path).absolutePath());
+        ThrowRuntimeError(reason);
+    }
 };
 
 SurfaceRasterFile::SurfaceRasterFile(const std::string& path, Kind kind, const ExportGrid& grid,
@@ -102,14 +126,14 @@ void SurfaceRasterFile::Write(const GridStrip& strip, const void* cells)
         if (m->dataset->RasterIO(GF_Write, 0, row, columns, rows, first, columns, rows, m->type(),
                                  m->bands(), nullptr, cellBytes, cellBytes * columns, valueBytes,
                                  nullptr) != CE_None)
-            ThrowRuntimeError(CPLGetLastErrorMsg());
+            m->ThrowUnwritten(CPLGetLastErrorMsg());
     }
 }
 
 void SurfaceRasterFile::Commit()
 {
     if (std::string error; !JqGdal::CloseWritten(std::move(m->dataset), &error))
-        ThrowRuntimeError(error);
+        m->ThrowUnwritten(error);
     m->pending.Commit(qUtf8Printable("无法保存 " + m->path));
     WriteSideFile(m->path, m->grid, m->wkt);
 }
@@ -129,20 +153,10 @@ void WriteLas12File(const std::string& path, const std::vector<DedupedVertex>& p
 
     JqIO::PendingFile file(ToQString(path));
     Las::Writer writer(file.Path().toStdString(), header);
-    for (std::size_t first = 0; first < points.size(); first += 10000) {
-        Las::PointBlock block(header.layout, std::min<std::size_t>(10000, points.size() - first));
-        for (std::size_t i = 0; i < block.Size(); ++i) {
-            const DedupedVertex& point = points[first + i];
-            const auto wide = [&](int channel) {
-                return std::uint16_t(point.colour[channel] * 256);
-            };
-            block.SetPosition(i, {point.x, point.y, point.z});
-            block.SetReturn(i, 1, 1);
-            block.SetColor(i, {wide(0), wide(1), wide(2)});
-        }
-        writer.Write(block);
-    }
-    writer.Close();
+    JqIO::WriteTo(file.Path(), [&] {
+        WritePoints(writer, header.layout, points);
+        writer.Close();
+    });
     Require(file.Commit(), "无法保存 " + path);
 }
 

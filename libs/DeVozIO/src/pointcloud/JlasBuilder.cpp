@@ -5,6 +5,7 @@
 #include "LasReader.h"
 #include "LasSpatialReference.h"
 #include "files/AtomicFile.h"
+#include "files/WriteFailure.h"
 #include "jobs/ParallelInOrder.h"
 #include "pointcloud/JlasChunkSpool.h"
 #include "pointcloud/JlasMetadata.h"
@@ -193,11 +194,12 @@ void PackageBuild::Build()
     // The headers say where to lay the tiles. When the points lie elsewhere, they are read again.
     std::optional<JlasChunkSpool> spool;
     for (bool again = false; !spool; again = true) {
-        spool.emplace(spoolFolder.toStdString() + "/jqc-build-" + JqShared::NewUuid().toStdString(),
+        const QString path = spoolFolder + "/jqc-build-" + JqShared::NewUuid();
+        spool.emplace(path.toStdString(),
                       JqAlgorithm::PlanPackageLevels(m_sources.pointCount, m_sources.extent.Range(),
                                                      m_request),
                       m_request.chunkPointLimit);
-        SpoolPoints(*spool, again);
+        JqIO::WriteTo(path, [&] { SpoolPoints(*spool, again); });
         Require(!spool->Chunks().empty(), "多个点云源中没有有限坐标点可以写入 JLAS。");
         const PointCloudBounds points = spool->Bounds();
         m_sources.extent.minZ = points.minZ;
@@ -260,17 +262,20 @@ void PackageBuild::WritePackage(const JlasChunkSpool& spool) const
 
     JqIO::AtomicFile file(ToQString(m_output));
     Require(file.isOpen(), "无法创建 JLAS 输出文件：" + m_output);
-    const char placeholder[sizeof header] = {};
-    Require(Append(file, placeholder, sizeof placeholder), "JLAS 文件头占位写入失败。");
-    Require(header.metadataLength <= JlasMostMetadataBytes &&
-                Append(file, metadata.data(), metadata.size()),
-            "JLAS 元数据写入失败。");
-    const std::vector<JlasIndexEntry> index = WriteBlocks(spool, file);
-    header.indexOffset = file.pos();
-    Require(Append(file, index.data(), std::span(index).size_bytes()), "JLAS 空间索引写入失败。");
-    ThrowIfCanceled();
-    Require(file.seek(0) && Append(file, &header, sizeof header) && file.Commit(),
-            "JLAS 原子提交失败，未替换现有有效文件。");
+    JqIO::WriteTo(ToQString(m_output), [&] {
+        const char placeholder[sizeof header] = {};
+        Require(Append(file, placeholder, sizeof placeholder), "JLAS 文件头占位写入失败。");
+        Require(header.metadataLength <= JlasMostMetadataBytes &&
+                    Append(file, metadata.data(), metadata.size()),
+                "JLAS 元数据写入失败。");
+        const std::vector<JlasIndexEntry> index = WriteBlocks(spool, file);
+        header.indexOffset = file.pos();
+        Require(Append(file, index.data(), std::span(index).size_bytes()),
+                "JLAS 空间索引写入失败。");
+        ThrowIfCanceled();
+        Require(file.seek(0) && Append(file, &header, sizeof header) && file.Commit(),
+                "JLAS 原子提交失败，未替换现有有效文件。");
+    });
 }
 
 std::vector<JlasIndexEntry> PackageBuild::WriteBlocks(const JlasChunkSpool& spool,

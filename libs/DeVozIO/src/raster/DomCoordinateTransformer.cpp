@@ -5,6 +5,7 @@
 #include "SamePath.h"
 #include "files/SiblingPath.h"
 #include "files/TextFile.h"
+#include "files/WriteFailure.h"
 #include "raster/PendingRaster.h"
 #include "raster/RasterOutputs.h"
 #include "raster/RasterSidecars.h"
@@ -177,7 +178,7 @@ void WriteOutput(RasterTransformRun& run)
     const OutputKind kind = ChooseOutput(run);
     const QString outputPath = ToQString(run.request.outputPath);
     PendingRaster output(outputPath);
-    kind.write(run, output.Path());
+    JqIO::WriteTo(outputPath, [&] { kind.write(run, output.Path()); });
     run.ThrowIfCanceled();
     CheckOverwrite(run.request); // the writing may have taken an hour
     output.Commit(run.placement, kind.writeFailure);

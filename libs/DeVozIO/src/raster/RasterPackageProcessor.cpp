@@ -1,8 +1,10 @@
 #include "raster/RasterPackageProcessor.h"
 
 #include "GuardInPlace.h"
+#include "files/WriteFailure.h"
 #include "raster/JdomPackageFile.h"
 #include "raster/PyramidBuilder.h"
+#include "text/Utf8.h"
 
 #include <QScopeGuard>
 #include <QString>
@@ -74,12 +76,14 @@ void WritePackage(const RasterPackageConversionRequest& request, OrthophotoSourc
     writer.Begin(request.target, DescribePackage(source.info(), request.tileSize),
                  request.overwrite);
     reporter.SetTotal(writer.info().tileCount);
-    PyramidBuilder builder(
-        writer, threads, [&](int level) { reporter.TileWritten(level); }, canceled);
-    builder.WriteFinestLevel(source, request.quality);
-    builder.WriteParentLevels(std::max(75, request.quality - 4));
-    reporter.Report(Progress::Committing);
-    writer.Finish();
+    JqIO::WriteTo(ToQString(request.target), [&] {
+        PyramidBuilder builder(
+            writer, threads, [&](int level) { reporter.TileWritten(level); }, canceled);
+        builder.WriteFinestLevel(source, request.quality);
+        builder.WriteParentLevels(std::max(75, request.quality - 4));
+        reporter.Report(Progress::Committing);
+        writer.Finish();
+    });
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "files/AtomicFile.h"
+#include "files/WriteFailure.h"
 #include "text/Utf8.h"
 
 #include <cstring>
@@ -28,7 +29,8 @@ void ForEachField(auto& tile, auto copy)
 } // namespace
 
 TemporaryTileFile::TemporaryTileFile(const std::string& targetPath, int sampleCount)
-    : m_samples(sampleCount * sampleCount), m_recordBytes(31 + sizeof(float) * m_samples)
+    : m_target(targetPath), m_samples(sampleCount * sampleCount),
+      m_recordBytes(31 + sizeof(float) * m_samples)
 {
     const QString path = JqIO::MakeTemporarySiblingPath(ToQString(targetPath + ".tmp"));
     Require(m_file.CreateNew(ToUtf8StdString(path)), "临时文件无法创建");
@@ -46,7 +48,8 @@ void TemporaryTileFile::Append(std::span<const SampledTile> tiles)
             m_records.insert(m_records.end(), bytes, bytes + size);
         });
     }
-    Require(m_file.Write(end, m_records), "临时文件写入失败");
+    JqIO::WriteTo(ToQString(m_target),
+                  [&] { Require(m_file.Write(end, m_records), "临时文件写入失败"); });
 }
 
 std::optional<SampledTile> TemporaryTileFile::Read(std::size_t number) const

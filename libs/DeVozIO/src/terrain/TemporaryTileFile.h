@@ -24,6 +24,7 @@ public:
     std::optional<JqDomain::SampledTile> Read(std::size_t number) const;
 
 private:
+    const std::string m_target; // stands in the same folder
     JqShared::RandomAccessFile m_file;
     std::size_t m_samples;
     std::size_t m_recordBytes;

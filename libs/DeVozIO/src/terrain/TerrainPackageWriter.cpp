@@ -2,6 +2,7 @@
 
 #include "app/RandomAccessFile.h"
 #include "files/AtomicFile.h"
+#include "files/WriteFailure.h"
 #include "jobs/ParallelFor.h"
 #include "jobs/ParallelInOrder.h"
 #include "terrain/TerrainConversionRun.h"
@@ -47,18 +48,14 @@ unsigned ParallelWorkerCount(std::size_t tasks)
     return unsigned(std::clamp<std::size_t>(tasks, 1, std::min(JqShared::HardwareThreads(), 8u)));
 }
 
-void WriteTerrainPackage(const TifToJqtConversionRequest& request, const GeoBounds& extent,
-                         const TerrainTileSource& tiles, const TileWriteProgress& progress,
-                         const JqShared::CancelCallback& canceled)
+void WriteContent(JqShared::RandomAccessFile& file, const TifToJqtConversionRequest& request,
+                  const GeoBounds& extent, const TerrainTileSource& tiles,
+                  const TileWriteProgress& progress, const JqShared::CancelCallback& canceled)
 {
     const auto report = [&](std::size_t done, const char* text) {
         if (progress)
             progress(done, tiles.count, text);
     };
-    JqIO::PendingFile target(ToQString(request.targetPath));
-    JqShared::RandomAccessFile file;
-    Require(file.CreateNew(ToUtf8StdString(target.Path())), NotWritable);
-
     TerrainPackageHeader header{.sampleCount = request.tileSampleCount,
                                 .dataType = request.dataType,
                                 .compression = request.compression,
@@ -99,6 +96,18 @@ void WriteTerrainPackage(const TifToJqtConversionRequest& request, const GeoBoun
     report(done, "已写入 jqt 瓦片数据，正在回写索引");
     Require(file.Write(header.indexOffset, index), "jqt 索引写入失败");
     Require(file.FlushAndClose(), "jqt 文件长度收口失败");
+}
+
+void WriteTerrainPackage(const TifToJqtConversionRequest& request, const GeoBounds& extent,
+                         const TerrainTileSource& tiles, const TileWriteProgress& progress,
+                         const JqShared::CancelCallback& canceled)
+{
+    JqIO::PendingFile target(ToQString(request.targetPath));
+    JqShared::RandomAccessFile file;
+    Require(file.CreateNew(ToUtf8StdString(target.Path())), NotWritable);
+
+    JqIO::WriteTo(target.Path(),
+                  [&] { WriteContent(file, request, extent, tiles, progress, canceled); });
     JqShared::ThrowIfCanceled(canceled, UserCanceledText);
     Require(target.Commit(), NotWritable);
 }

@@ -4,6 +4,7 @@
 #include "PlaneDeclaration.h"
 #include "files/AtomicFile.h"
 #include "files/FileCopy.h"
+#include "files/WriteFailure.h"
 #include "jobs/ParallelFor.h"
 #include "osgb/OsgbDataset.h"
 #include "osgb/OsgbDeclaredPlace.h"
@@ -73,7 +74,9 @@ void CopyAuxiliaryFiles(const OsgbTransformRequest& request, const OsgbRunListen
 void SaveTile(const std::string& bytes, const QString& path)
 {
     Require(JqIO::EnsureParentDirectory(path), "无法创建输出子目录，" + QFileInfo(path).path());
-    Require(JqIO::SaveFile(path, bytes) == JqIO::SaveOutcome::Saved, "写出失败，" + path);
+    JqIO::WriteTo(path, [&] {
+        Require(JqIO::SaveFile(path, bytes) == JqIO::SaveOutcome::Saved, "写出失败，" + path);
+    });
 }
 
 OsgbTransformResult ConvertTiles(const OsgbTransformRequest& request,

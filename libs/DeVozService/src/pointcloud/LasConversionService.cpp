@@ -6,6 +6,7 @@
 #include "SamePath.h"
 #include "coordinates/T47PointChain.h"
 #include "files/AtomicFile.h"
+#include "files/WriteFailure.h"
 #include "pointcloud/LasCloudTransformer.h"
 #include "text/Utf8.h"
 
@@ -99,8 +100,10 @@ private:
         m_writing = true;
         JqIO::PendingFile output(ToQString(m_request.outputPath));
         Las::Writer writer(output.Path().toStdString(), header);
-        cloud.WritePoints(writer, header.layout.offset, Phase("写入中…"));
-        writer.Close();
+        JqIO::WriteTo(output.Path(), [&] {
+            cloud.WritePoints(writer, header.layout.offset, Phase("写入中…"));
+            writer.Close();
+        });
         if (!output.Commit())
             throw Las::Error("无法保存 " + m_request.outputPath);
         Log("写入完成");
