@@ -53,7 +53,7 @@ std::vector<CoordinateRow> ListCoordinates(const Project& project, const Adjustm
         CoordinateRow& row = rows[i];
         if (row.adjusted && current)
             continue;
-        if (!current && JqAlgorithm::Gnss::IsPpkStationSource(unadjusted[i].source)) {
+        if (JqAlgorithm::Gnss::IsPpkStationSource(unadjusted[i].source)) {
             row = unadjusted[i];
             if (outdatedPoints.contains(row.name))
                 row.source += "（待重算）";

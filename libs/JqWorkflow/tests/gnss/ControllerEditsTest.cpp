@@ -290,6 +290,8 @@ TEST(ControllerEdits, RecordPointsToSolveAgainAreMarkedAndNamedBeforeAnExportWit
     EXPECT_THAT(leftOut(), IsEmpty()) << "the other base still gives them";
     ASSERT_EQ(c.SetStationGeodetic("A", 30, 114, 20), "");
     EXPECT_THAT(leftOut(), ElementsAre("K1", "K2"));
+    Adjust(c, AdjustmentMode::Free); // which they take no part in
+    EXPECT_THAT(leftOut(), ElementsAre("K1", "K2"));
 }
 
 TEST(ControllerEdits, AResultGoesStaleWhenARebuildReordersTheBaselines)
