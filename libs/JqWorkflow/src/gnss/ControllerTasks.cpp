@@ -105,6 +105,7 @@ bool TakeSolution(BaselineTask& task, const BaselineProcessingResult& result)
 bool TakeResults(Project& project, const std::vector<BaselineProcessingResult>& results)
 {
     const auto tasks = TasksById(project);
+    const std::vector<ApproximateStation> stations = project.approximateStations;
     bool changed = false;
     for (const BaselineProcessingResult& result : results) {
         const auto found = tasks.find(result.taskId);
@@ -114,10 +115,10 @@ bool TakeResults(Project& project, const std::vector<BaselineProcessingResult>& 
         NoteAttempt(task, result);
         if (result.success) {
             changed |= TakeSolution(task, result);
-            changed |= TakePointPosition(project, task.to, result);
+            TakePointPosition(project, task.to, result);
         }
     }
-    return changed;
+    return changed || project.approximateStations != stations; // several bases may give a point
 }
 
 bool BringsTrajectory(const BaselineProcessingResult& result)

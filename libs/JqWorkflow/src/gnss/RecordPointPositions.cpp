@@ -11,7 +11,6 @@
 
 #include <algorithm>
 #include <map>
-#include <utility>
 
 namespace JqWorkflow {
 
@@ -55,16 +54,15 @@ std::multimap<std::string_view, SolvedPosition> ParticipatingPositions(const Pro
 
 } // namespace
 
-bool TakePointPosition(Project& project, const std::string& name,
+void TakePointPosition(Project& project, const std::string& name,
                        const BaselineProcessingResult& result)
 {
     if (result.canceled || !result.hasPointCoordinate || !IsRecordPointSolution(result.solution))
-        return false;
-    const ApproximateStation solved{
+        return;
+    ApproximateStationNamed(project, name) = {
         name,
         {result.pointLatitude, result.pointLongitude, result.pointHeight},
         PpkSolutionClass(result.solution)};
-    return std::exchange(ApproximateStationNamed(project, name), solved) != solved;
 }
 
 void FollowRecordPointBaselines(Project& project)

@@ -5,8 +5,8 @@
 // The solved positions of record points, which lie among a project's approximate stations.
 namespace JqWorkflow {
 
-/// Stores the position that a run has solved. True when the point had none, or another.
-bool TakePointPosition(JqDomain::Gnss::Project& project, const std::string& name,
+/// Stores the position that a run has solved.
+void TakePointPosition(JqDomain::Gnss::Project& project, const std::string& name,
                        const JqDomain::Gnss::BaselineProcessingResult& result);
 
 /// A point that was solved from several bases keeps its position while a baseline that gives it is

@@ -231,6 +231,9 @@ TEST(ControllerEdits, ARecordPointLeavesABaseThatNoLongerTakesPart)
         Controller& c = survey.controller;
         const auto height = [&] { return c.StationCoordinateRows().back().xyz->at(2); };
         EXPECT_NEAR(height(), SitePosition[2] + 0.5, 1e-3) << "the latest solution";
+        Adjust(c, AdjustmentMode::Free);
+        ASSERT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));
+        EXPECT_TRUE(c.HasCurrentResult(AdjustmentMode::Free)) << "the same solutions again";
         ASSERT_EQ(drop(c, c.Project().tasks.back().id), "");
         EXPECT_NEAR(height(), SitePosition[2], 1e-3);
     }
