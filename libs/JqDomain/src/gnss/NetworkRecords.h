@@ -76,6 +76,8 @@ struct ControlPoint {
     bool hasTargetHeight = true;   // false: the target is a plane position with a height of 0
     bool targetHorizontal = false; // used in the plane fit
     bool targetVertical = false;   // used in the height fit
+    bool targetComputed = false;   // north and east follow `coordinate` and the settings
+    bool targetHeightComputed = false;
     bool hasGeodeticInput = false;
     Triple geodeticInput{};
 

@@ -57,7 +57,8 @@ struct Project {
     std::vector<CommonPointRow> coordinateParameterRows;
     std::vector<std::string> history; // the change log
     std::vector<ApproximateStation> approximateStations;
-    GaussProjectionSettings projection; // the target coordinate system
+    GaussProjectionSettings projection{
+        .forward = {.Type = HeightFittingType::Plane}}; // the target coordinate system
     ProjectionPlaneSettings projectionPlanes;
     EllipsoidParameters sourceEllipsoid;
 

@@ -2,11 +2,15 @@
 
 #include "ErrorOf.h"
 #include "ProjectMaker.h"
+#include "coordinates/TargetPlaneTransform.h"
 #include "gnss/EditedJson.h"
+#include "gnss/LocalFrame.h"
 #include "gnss/NetworkTextFields.h"
+#include "gnss/SimulatedNetwork.h"
 #include "gnss/store/ProjectFile.h"
 
 #include <QJsonDocument>
+#include <QRegularExpression>
 
 #include <gmock/gmock.h>
 
@@ -16,6 +20,9 @@
 using namespace JqDomain;
 using namespace JqDomain::Gnss;
 using namespace JqIO::Gnss;
+using JqAlgorithm::TransformToTargetPlane;
+using JqAlgorithm::Gnss::ToPoint;
+using JqAlgorithm::Gnss::ToTriple;
 
 namespace {
 
@@ -171,6 +178,39 @@ TEST(ProjectDocument, CompletesOlderMembers)
     EXPECT_FALSE(ReadWith({{"projectionPlanes/requestedPlanes", "1"}}).projectionPlanes.multiple);
     EXPECT_EQ(ReadWith({{"projectionPlanes/multiple", "false"}}).projectionPlanes.requestedPlanes,
               1u);
+}
+
+TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
+{
+    JqTest::SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = MakeGaussProjectionSettings(114, 0);
+    project.projection.hasHeightAnomaly = true;
+    project.projection.heightAnomaly = 20;
+    for (const char* name : {"computed", "typed height", "typed", "imported"}) {
+        ControlPoint& control = network.AddTarget("P5");
+        control.id = name;
+        control.targetComputed = control.targetHeightComputed = true;
+    }
+    const auto& [north, east, height] = project.controls[0].target;
+    project.controls[1].target[2] = 25.125;
+    // Parameters fitted to two points meet what was typed.
+    project.controls[2].target = {std::round(north), std::round(east), std::round(height)};
+    project.controls[2].coordinate = ToTriple(
+        TransformToTargetPlane(ToPoint(project.controls[2].target), project.projection, true));
+    project.controls[3].originalFields = {"P5", "1", "2", "3", "4", "5", "6"};
+
+    const QJsonObject marked = Written(project);
+    EXPECT_TRUE(ProjectFromDocument(QJsonDocument(marked).toJson()) == project);
+    QString text = QJsonDocument(marked).toJson();
+    text.remove(QRegularExpression(R"-("(holdsChoices|target(Height)?Computed)": true,)-"));
+    const auto found = ProjectFromDocument(text.toUtf8());
+    std::vector<std::pair<bool, bool>> computed;
+    for (const ControlPoint& control : found.controls)
+        computed.emplace_back(control.targetComputed, control.targetHeightComputed);
+    EXPECT_THAT(computed, testing::ElementsAre(std::pair(true, true), std::pair(true, false),
+                                               std::pair(false, false), std::pair(false, false)));
+    EXPECT_EQ(found.projection.forward.Type, HeightFittingType::Plane) << "nobody chose one";
 }
 
 TEST(ProjectDocument, OpensTheTextFilesOfTheFirstVersion)

@@ -39,11 +39,19 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
     if (row.plane) {
         point.target = {row.plane->at(0), row.plane->at(1), 0};
         point.hasTarget = point.targetHorizontal = true;
+        point.targetComputed = !row.planeIsFitted;
         // Unconverted, it is the ellipsoidal height, which nobody knows as H.
-        point.SetTargetHeight(HasTargetConversion(project.projection) ? row.targetHeight
-                                                                      : std::nullopt);
+        point.targetHeightComputed = HasTargetConversion(project.projection);
+        point.SetTargetHeight(point.targetHeightComputed ? row.targetHeight : std::nullopt);
     }
     return point;
+}
+
+void MarkTypedTarget(const ControlPoint& stored, ControlPoint& edited)
+{
+    const auto& [north, east, height] = stored.target;
+    edited.targetComputed &= edited.target[0] == north && edited.target[1] == east;
+    edited.targetHeightComputed &= edited.target[2] == height;
 }
 
 /// Returns the ids that were there.
@@ -91,8 +99,9 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
     edited.id = stored.id;
     return Edit([&](ProjectRecord& project) {
         const bool moved = edited.coordinate != stored.coordinate;
+        MarkTypedTarget(stored, edited);
         if (moved) {
-            FollowCoordinate(project, stored, edited);
+            FollowCoordinate(project, edited);
             edited.source = "手工输入";
         }
         project.controls[index] = edited;

@@ -1,10 +1,10 @@
 // The project's settings, and what the coordinate dialog needs to edit them.
 #include "ErrorText.h"
 #include "gnss/GnssProjectController.h"
-#include "gnss/ProjectUpkeep.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/conversion/CommonPointFit.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/flights/DronePhotoPositions.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
@@ -71,9 +71,8 @@ struct ChangedGroups {
 
 ChangedGroups TakeSettings(Project& project, const Project& edited)
 {
-    const std::vector<ControlPoint> controls = project.controls;
-    const auto formerProjection = project.projection;
-    if (project.sourceEllipsoid != edited.sourceEllipsoid) {
+    const bool movesControls = project.sourceEllipsoid != edited.sourceEllipsoid;
+    if (movesControls) {
         for (ControlPoint& control : project.controls) {
             if (control.hasGeodeticInput)
                 control.coordinate = GnssAdjustmentService::ConvertGeodetic(
@@ -84,8 +83,10 @@ ChangedGroups TakeSettings(Project& project, const Project& edited)
     const bool reprojected = projection != NormalizeConversionModel(project.projection);
     if (reprojected)
         project.projection = projection;
-    for (std::size_t i = 0; i < controls.size(); ++i)
-        MoveComputedTarget(controls[i], formerProjection, project.controls[i], project.projection);
+    if (movesControls || reprojected) {
+        for (ControlPoint& control : project.controls)
+            JqAlgorithm::Gnss::RenewComputedTarget(control, project.projection);
+    }
     return {.datum = Take(DatumOf(project), DatumOf(edited)),
             .limits = Take(LimitsOf(project), LimitsOf(edited)),
             .projection = reprojected,

@@ -59,12 +59,14 @@ ControlPoint Corrected(const Project& project, const ControlPoint& stored,
     ControlPoint corrected = stored;
     corrected.coordinate = listed.coordinate;
     if (corrected.coordinate != stored.coordinate)
-        FollowCoordinate(project, stored, corrected);
+        FollowCoordinate(project, corrected);
     if (listed.hasTarget) {
         const double knownHeight = listed.hasTargetHeight ? listed.target[2] : corrected.target[2];
         corrected.target = {listed.target[0], listed.target[1], knownHeight};
         corrected.hasTargetHeight =
             listed.hasTargetHeight || (stored.hasTarget && corrected.hasTargetHeight);
+        corrected.targetComputed = false;
+        corrected.targetHeightComputed &= !listed.hasTargetHeight;
         if (!std::exchange(corrected.hasTarget, true))
             corrected.targetHorizontal = true;
     }

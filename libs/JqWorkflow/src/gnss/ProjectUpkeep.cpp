@@ -1,12 +1,11 @@
 #include "gnss/ProjectUpkeep.h"
 
-#include "ErrorText.h"
-#include "coordinates/TargetPlaneTransform.h"
 #include "gnss/GnssAdjustmentService.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/quality/CoordinateListings.h"
 
 #include <QDateTime>
@@ -17,7 +16,6 @@ namespace JqWorkflow {
 
 using namespace JqAlgorithm::Gnss;
 using namespace JqDomain::Gnss;
-using JqDomain::GaussProjectionSettings;
 using JqService::GnssAdjustmentService;
 
 void AddToHistory(Project& project, const std::string& text)
@@ -70,36 +68,12 @@ ApproximateStation& ApproximateStationNamed(Project& project, const std::string&
                                    : stations.emplace_back(ApproximateStation{name, {}, {}});
 }
 
-void MoveComputedTarget(const ControlPoint& stored, const GaussProjectionSettings& storedProjection,
-                        ControlPoint& edited, const GaussProjectionSettings& projection)
+void FollowCoordinate(const Project& project, ControlPoint& control)
 {
-    constexpr double Rounding = 1e-6; // metres
-    const auto onPlane = [](const Triple& coordinate, const GaussProjectionSettings& settings) {
-        return ToTriple(JqAlgorithm::TransformToTargetPlane(ToPoint(coordinate), settings));
-    };
-    if (!stored.hasTarget || edited.target != stored.target || !storedProjection.configured ||
-        (edited.coordinate == stored.coordinate && projection == storedProjection))
-        return;
-    (void)JqShared::Attempt(nullptr, [&] {
-        const auto [dx, dy, dH] = onPlane(stored.coordinate, storedProjection) - stored.target;
-        if (std::hypot(dx, dy) > Rounding)
-            return;
-        const Triple moved = onPlane(edited.coordinate, projection);
-        edited.target = {moved[0], moved[1], stored.target[2]};
-        if (!stored.hasTargetHeight || std::abs(dH) > Rounding)
-            return; // none, or one that the user typed
-        // A ticked one is known. Any other is an ellipsoidal height when nothing converts it.
-        const bool isKnown = edited.targetVertical || HasTargetConversion(projection);
-        edited.SetTargetHeight(isKnown ? std::optional(moved[2]) : std::nullopt);
-    });
-}
-
-void FollowCoordinate(const Project& project, const ControlPoint& stored, ControlPoint& edited)
-{
-    edited.geodeticInput =
-        GnssAdjustmentService::ConvertGeodetic(edited.coordinate, true, project.sourceEllipsoid);
-    edited.hasGeodeticInput = true;
-    MoveComputedTarget(stored, project.projection, edited, project.projection);
+    control.geodeticInput =
+        GnssAdjustmentService::ConvertGeodetic(control.coordinate, true, project.sourceEllipsoid);
+    control.hasGeodeticInput = true;
+    RenewComputedTarget(control, project.projection);
 }
 
 bool OutdateKinematicTasksOfBase(Project& project, const std::string& station)

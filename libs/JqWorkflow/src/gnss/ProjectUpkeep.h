@@ -18,18 +18,9 @@ void RefreshRinexApproximateStations(JqDomain::Gnss::Project& project);
 JqDomain::Gnss::ApproximateStation& ApproximateStationNamed(JqDomain::Gnss::Project& project,
                                                             const std::string& name);
 
-/// A target that was only computed from the coordinate, as that of a point added from a station,
-/// follows it and the projection. One from a file has fewer digits than that. A height that the
-/// user typed beside a computed plane position stays.
-void MoveComputedTarget(const JqDomain::Gnss::ControlPoint& stored,
-                        const JqDomain::GaussProjectionSettings& storedProjection,
-                        JqDomain::Gnss::ControlPoint& edited,
-                        const JqDomain::GaussProjectionSettings& projection);
-
-/// After a change of its coordinate: what was computed from that follows it.
+/// After a change of the control's coordinate: what was computed from that follows it.
 void FollowCoordinate(const JqDomain::Gnss::Project& project,
-                      const JqDomain::Gnss::ControlPoint& stored,
-                      JqDomain::Gnss::ControlPoint& edited);
+                      JqDomain::Gnss::ControlPoint& control);
 
 /// Outdates the kinematic tasks that hang on this base's coordinates. True when there is any.
 bool OutdateKinematicTasksOfBase(JqDomain::Gnss::Project& project, const std::string& station);

@@ -288,6 +288,37 @@ TEST(ControllerResults, OnlyComputedTargetsFollowTheProjection)
     EXPECT_LT(after.back().target[1], before.back().target[1] - 280000); // 3 degrees at 30° N
 }
 
+// A fit of two points meets their targets exactly, as if those had been computed.
+TEST(ControllerResults, KnownTargetsOutliveTheParametersThatMeetThem)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.project.projection.forward.CX = 100;
+    Controller c = ControllerOf(network.project);
+    Adjust(c, Free);
+    for (const char* name : {"P1", "P9"})
+        ASSERT_EQ(c.AddControlFromStation(name), "");
+    const auto correctAndReset = [&c] {
+        for (const std::size_t i : {0, 1}) {
+            ControlPoint corrected = c.Project().controls[i];
+            corrected.coordinate[0] += 2;
+            ASSERT_EQ(c.SetControlPoint(i, corrected), "");
+        }
+        Project edited = c.Project();
+        edited.projection.forward.CX += 50;
+        ASSERT_EQ(c.UpdateSettings(edited), "");
+    };
+    const double computed = c.Project().controls[1].target[0];
+    ControlPoint typed = c.Project().controls[0];
+    typed.target = {51234.5678, 30987.6543, 25};
+    typed.hasTargetHeight = typed.targetVertical = true;
+    ASSERT_EQ(c.SetControlPoint(0, typed), "");
+    correctAndReset();
+    EXPECT_EQ(c.Project().controls[0].target, typed.target);
+    EXPECT_NEAR(c.Project().controls[1].target[0], computed + 50, 2);
+    EXPECT_GT(c.Project().controls[1].target[0], computed + 40);
+}
+
 TEST(ControllerResults, AComputedTargetHasAHeightWhileHeightsAreConverted)
 {
     SimulatedNetwork network;
@@ -316,6 +347,14 @@ TEST(ControllerResults, AComputedTargetHasAHeightWhileHeightsAreConverted)
     EXPECT_FALSE(c.Project().controls[computed].hasTargetHeight);
     EXPECT_EQ(c.Project().controls[typed].target[2], 64.5);
 
+    // Ticked, it counts as known, and no ellipsoidal height takes its place.
+    setAnomaly(-13);
+    ASSERT_EQ(c.AddControlFromStation("P6"), "");
+    ASSERT_EQ(c.SetControlConstraints({.targetVertical = true}), "");
+    const ControlPoint ticked = c.Project().controls.back();
+    setAnomaly(0);
+    EXPECT_EQ(c.Project().controls.back().target, ticked.target);
+
     Project moved = c.Project();
     moved.projection.centralMeridian = 117;
     ASSERT_EQ(c.UpdateSettings(moved), "");
@@ -336,6 +375,13 @@ TEST(ControllerResults, ParametersFittedToAFreeNetworkAreNamedUntilItsPositionsA
     known.coordinate[0] += 1;
     ASSERT_EQ(c.SetControlPoint(0, known), "");
     EXPECT_EQ(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), "");
+
+    Adjust(c, Free);
+    for (const char* name : {"P1", "P9"})
+        ASSERT_EQ(c.AddControlFromStation(name), "");
+    Adjust(c, TwoDimensional);
+    ASSERT_EQ(c.AddControlFromStation("P6"), "");
+    EXPECT_THAT(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), HasSubstr("P6 "));
 }
 
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)

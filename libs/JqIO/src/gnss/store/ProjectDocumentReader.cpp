@@ -1,5 +1,7 @@
 #include "Errors.h"
 #include "gnss/NetworkTextFields.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/document/ProcessingDocument.h"
 #include "gnss/store/ProjectDocument.h"
 #include "gnss/store/ProjectFields.h"
@@ -291,6 +293,8 @@ void ReadTarget(const QJsonObject& object, ControlPoint& control)
         if (control.hasTarget)
             control.target = TripleFromJson(object["target"]);
         ReadOptional(object, "hasTargetHeight", control.hasTargetHeight);
+        ReadOptional(object, "targetComputed", control.targetComputed);
+        ReadOptional(object, "targetHeightComputed", control.targetHeightComputed);
     } else if (!control.originalFields[4].empty()) {
         // Older documents have the target only as the last three fields of the imported row.
         for (std::size_t axis = 0; axis < 3; ++axis) {
@@ -337,6 +341,15 @@ ApproximateStation StationFromJson(const QJsonValue& value)
     return station;
 }
 
+/// Older documents don't tell computed targets from known ones, and hold the constant where nobody
+/// chose a height model.
+void SupplyChoices(Project& project)
+{
+    JqAlgorithm::Gnss::RecogniseComputedTargets(project);
+    if (!JqAlgorithm::Gnss::HasHeightFitting(project.projection))
+        project.projection.forward.Type = HeightFittingType::Plane;
+}
+
 } // namespace
 
 Project ProjectFromDocument(const QByteArray& json)
@@ -360,6 +373,8 @@ Project ProjectFromDocument(const QByteArray& json)
         return RequireText(line, "历史记录必须为字符串");
     });
     ReadProcessingDocument(document["processing"].toObject(), project);
+    if (!document.contains(ChoicesMember))
+        SupplyChoices(project);
     return project;
 }
 

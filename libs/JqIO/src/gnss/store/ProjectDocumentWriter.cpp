@@ -163,6 +163,10 @@ void WriteControl(const JsonTextWriter& member, const ControlPoint& control)
         member("target", control.target);
     if (!control.hasTargetHeight)
         member("hasTargetHeight", false);
+    if (control.targetComputed)
+        member("targetComputed", true);
+    if (control.targetHeightComputed)
+        member("targetHeightComputed", true);
     if (const auto& fields = control.originalFields; !fields[0].empty()) {
         const bool fourColumns = fields[4].empty() && fields[5].empty() && fields[6].empty();
         const std::vector<std::string> used(fields.begin(), fields.begin() + (fourColumns ? 4 : 7));
@@ -183,6 +187,7 @@ void WriteNetwork(const JsonTextWriter& member, const Project& project)
     member("format", "VeZevoProject");
     member("version", 3);
     member("storageLayout", CachesInWorkFolders);
+    member(ChoicesMember, true);
     member("name", project.name);
     member("frame", project.frame);
     member("epoch", project.epoch);

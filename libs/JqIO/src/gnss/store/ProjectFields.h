@@ -43,6 +43,9 @@ void CheckBaseline(const JqDomain::Gnss::Baseline& baseline);
 /// Of an imported row. Its last column, H, may be unknown.
 void CheckOriginalFields(std::span<const std::string> fields);
 
+/// Marks documents that tell computed targets from known ones, and hold the chosen height model.
+inline constexpr char ChoicesMember[] = "holdsChoices";
+
 /// "weighted", "fixed", "check" or "excluded", in project files and control-point tables alike.
 const char* ControlPointUseCode(JqDomain::Gnss::ControlPointUse use);
 JqDomain::Gnss::ControlPointUse ParseControlPointUse(const QString& code);

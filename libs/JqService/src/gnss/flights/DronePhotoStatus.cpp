@@ -1,5 +1,6 @@
 #include "gnss/flights/DronePhotoStatus.h"
 
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/SolutionAcceptance.h"
@@ -107,8 +108,10 @@ void AddCoordinateSettings(Sha256Digest& digest, const Project& project)
     AddNumbers(digest, project.sourceEllipsoid.semiMajorAxis,
                project.sourceEllipsoid.inverseFlattening);
     const auto& fit = plane.forward;
-    AddNumbers(digest, fit.CX, fit.CY, fit.Ra, fit.Km, fit.Type, fit.a, fit.b, fit.c, fit.d, fit.e,
-               fit.f);
+    // A model that is only chosen for the next fit moves no photo.
+    const int heightModel = JqAlgorithm::Gnss::HasHeightFitting(plane) ? fit.Type : 0;
+    AddNumbers(digest, fit.CX, fit.CY, fit.Ra, fit.Km, heightModel, fit.a, fit.b, fit.c, fit.d,
+               fit.e, fit.f);
     const auto& seven = plane.sevenForward;
     AddNumbers(digest, seven.CX, seven.CY, seven.CZ, seven.RX, seven.RY, seven.RZ, seven.Km);
 }

@@ -1,0 +1,72 @@
+#include "gnss/conversion/ComputedTargets.h"
+
+#include "ErrorText.h"
+#include "coordinates/TargetPlaneTransform.h"
+#include "gnss/LocalFrame.h"
+
+#include <cmath>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+std::optional<Triple> OnTargetPlane(const ControlPoint& control,
+                                    const JqDomain::GaussProjectionSettings& projection)
+{
+    std::optional<Triple> plane;
+    if (projection.configured)
+        (void)JqShared::Attempt(nullptr, [&] {
+            plane = ToTriple(TransformToTargetPlane(ToPoint(control.coordinate), projection));
+        });
+    return plane;
+}
+
+/// People and files give coordinates to a tenth of a millimetre at most. Parameters fitted to two
+/// points meet such values exactly, too.
+bool WasTyped(double value)
+{
+    const double tenths = value * 1e4;
+    return std::abs(tenths - std::round(tenths)) < 1e-3;
+}
+
+} // namespace
+
+void RenewComputedTarget(ControlPoint& control, const JqDomain::GaussProjectionSettings& projection)
+{
+    if (!control.hasTarget || !(control.targetComputed || control.targetHeightComputed))
+        return;
+    const auto plane = OnTargetPlane(control, projection);
+    if (!plane)
+        return;
+    if (control.targetComputed)
+        control.target = {(*plane)[0], (*plane)[1], control.target[2]};
+    if (!control.hasTargetHeight || !control.targetHeightComputed)
+        return;
+    if (HasTargetConversion(projection))
+        control.target[2] = (*plane)[2];
+    else if (!control.targetVertical) // what is left would be the ellipsoidal height
+        control.SetTargetHeight(std::nullopt);
+}
+
+void RecogniseComputedTargets(Project& project)
+{
+    constexpr double Rounding = 1e-6; // metres
+    for (ControlPoint& control : project.controls) {
+        const bool isImported = !control.originalFields[4].empty();
+        const auto plane = control.hasTarget && !isImported
+                               ? OnTargetPlane(control, project.projection)
+                               : std::nullopt;
+        if (!plane)
+            continue;
+        const auto isComputed = [&](int axis) {
+            return std::abs((*plane)[axis] - control.target[axis]) < Rounding &&
+                   !WasTyped(control.target[axis]);
+        };
+        control.targetComputed = isComputed(0) && isComputed(1);
+        control.targetHeightComputed = control.hasTargetHeight && isComputed(2);
+    }
+}
+
+} // namespace JqAlgorithm::Gnss
