@@ -8,6 +8,18 @@
 
 namespace JqAlgorithm {
 
+namespace {
+
+bool HasEasting(double latitude, double longitude, double centralMeridian, double easting,
+                double tolerance)
+{
+    const double metresPerDegree = 111'320 * std::cos(latitude * RadiansPerDegree);
+    const double distance = easting - CentralEastingOf(ZoneNumber(easting));
+    return std::abs((longitude - centralMeridian) * metresPerDegree - distance) < tolerance;
+}
+
+} // namespace
+
 std::optional<double> MeridianOfEasting(double latitude, double longitude, double easting,
                                         double tolerance)
 {
@@ -18,12 +30,12 @@ std::optional<double> MeridianOfEasting(double latitude, double longitude, doubl
     return {};
 }
 
-bool HasEasting(double latitude, double longitude, double centralMeridian, double easting,
-                double tolerance)
+std::optional<double> MeridianOfKnownEasting(double latitude, double longitude, double easting,
+                                             double centralMeridian)
 {
-    const double metresPerDegree = 111'320 * std::cos(latitude * RadiansPerDegree);
-    const double distance = easting - CentralEastingOf(ZoneNumber(easting));
-    return std::abs((longitude - centralMeridian) * metresPerDegree - distance) < tolerance;
+    return HasEasting(latitude, longitude, centralMeridian, easting, SameEasting)
+               ? centralMeridian
+               : MeridianOfEasting(latitude, longitude, easting);
 }
 
 } // namespace JqAlgorithm

@@ -14,8 +14,9 @@ inline constexpr double SameEasting = 2000;
 std::optional<double> MeridianOfEasting(double latitude, double longitude, double easting,
                                         double tolerance = SameEasting);
 
-/// Whether a place has this easting, with or without a zone number, on the plane of any meridian.
-bool HasEasting(double latitude, double longitude, double centralMeridian, double easting,
-                double tolerance = SameEasting);
+/// The same for known coordinates beside a meridian that is set: that one comes first, since many
+/// cities have their own.
+std::optional<double> MeridianOfKnownEasting(double latitude, double longitude, double easting,
+                                             double centralMeridian);
 
 } // namespace JqAlgorithm

@@ -45,11 +45,13 @@ void SuggestMeridian(const CoordinateContext& context, const TextRow& pair, bool
         return;
     const double easting = ReadPoint(pair, 4, panel.notation(ParameterPanel::Target)).point.y;
     const std::string before = panel.centralMeridianText();
-    const bool isSet = JqShared::IsValidCentralMeridianText(before);
-    const auto known = MeridianOfEasting(latitude, longitude, easting);
-    if (double meridian = 0; isSet && JqShared::ReadCentralMeridian(before, meridian) &&
-                             (HasEasting(latitude, longitude, meridian, easting) ||
-                              (isTheirs && !known && std::abs(longitude - meridian) <= HalfZone)))
+    double meridian = 0;
+    const bool isSet = JqShared::IsValidCentralMeridianText(before) &&
+                       JqShared::ReadCentralMeridian(before, meridian);
+    const auto known = isSet ? MeridianOfKnownEasting(latitude, longitude, easting, meridian)
+                             : MeridianOfEasting(latitude, longitude, easting);
+    if (isSet &&
+        (known == meridian || (isTheirs && !known && std::abs(longitude - meridian) <= HalfZone)))
         return;
     const std::string suggested =
         JqShared::FormatDmsAngle(known.value_or(NearestThreeDegreeCentralMeridian(longitude)), 'E');
