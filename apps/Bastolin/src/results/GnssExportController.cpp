@@ -5,6 +5,7 @@
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
 #include "gnss/quality/ResultComparisons.h"
+#include "gnss/quality/ResultWarnings.h"
 #include "text/NameList.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssSettings.h"
@@ -101,8 +102,12 @@ void GnssExportController::exportCoordinates(CoordinateExportKind kind)
         saveFile("导出" + name, name + ".csv", "坐标文件 (*.csv)", [&](const auto& file) {
             return m_state.controller().ExportCoordinates(file, kind);
         });
-    if (!path.isEmpty())
-        m_state.appendLog(name + "已导出：" + path);
+    if (path.isEmpty())
+        return;
+    m_state.appendLog(name + "已导出：" + path);
+    if (const auto note = JqAlgorithm::Gnss::FindApproximatePositions(m_state.project());
+        !note.empty())
+        m_state.appendLog("请注意：" + ToQString(note));
 }
 
 void GnssExportController::exportOnePointOneDirection()

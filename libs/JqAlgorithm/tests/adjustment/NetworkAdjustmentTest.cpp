@@ -84,7 +84,7 @@ TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
          "约束不足或网形病态，无法唯一确定全部点位分量"},
         {Mode::TwoDimensional, onPlane, "约束不足或网形病态，无法唯一确定全部点位分量"},
         {Mode::TwoDimensional, [&](Project& p) { onPlane(p), p.controls[0].targetVertical = true; },
-         "目标高程约束需要设置高程异常或高程拟合：A"},
+         "目标高程约束需要设置高程异常或高程拟合：A。请在“坐标系统”的“参数计算”页计算并应用参数"},
         {Mode::TwoDimensional, [](Project&) {}, "请先在工程设置中填写目标投影参数"},
         {Mode::Rigid, [](Project& p) { p.baselines.pop_back(), p.controls[0].vertical = false; },
          "观测不足，无法确定所有点位分量"},

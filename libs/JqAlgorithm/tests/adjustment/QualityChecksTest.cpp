@@ -1,5 +1,6 @@
 #include "gnss/quality/QualityChecks.h"
 #include "NetworkFixtures.h"
+#include "gnss/conversion/CommonPointFit.h"
 #include "gnss/quality/LoopSearch.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
@@ -146,6 +147,18 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
     network.project.controls[2].target[1] += 0.3;
     for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.")));
+
+    // Once they are fitted so, that is no news, until one of them is corrected again.
+    for (auto& control : network.project.controls)
+        control.geodeticInput = ToGeodetic(control.coordinate, {});
+    network.project.coordinateParameterRows = CommonPointsFromControlPoints(network.project).rows;
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), testing::IsEmpty());
+    network.project.controls[2].target[1] += 0.1;
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.")));
+    network.project.controls[2].target[1] -= 0.1;
+    network.project.coordinateParameterRows.clear();
 
     // A free network that was tied to a receiver's own position is off as a whole.
     network.project.controls[2].target[1] -= 0.3;

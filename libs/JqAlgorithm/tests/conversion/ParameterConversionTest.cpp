@@ -13,6 +13,7 @@ using namespace JqDomain::Gnss;
 using namespace JqAlgorithm::Gnss;
 using testing::EndsWith;
 using testing::HasSubstr;
+using testing::StartsWith;
 
 constexpr double PlantedRotation = 0.003;
 constexpr double PlantedScale = 1.00002;
@@ -173,8 +174,8 @@ TEST(CommonPoints, CollinearPointsNeverDetermineASlope)
             const double y = 512000.456 + along * east;
             points.push_back({.B = x, .L = y, .x = x, .y = y});
         }
-        ASSERT_EQ(FitFourParametersAndHeight(project, points, HeightFittingType::Plane).message,
-                  NotDetermined);
+        ASSERT_THAT(FitFourParametersAndHeight(project, points, HeightFittingType::Plane).message,
+                    StartsWith(NotDetermined));
         ASSERT_TRUE(FitFourParametersAndHeight(project, points, 0).success);
     }
 }

@@ -95,8 +95,9 @@ Triple PositionAtTarget(const ControlPoint& control, const Triple& approximate,
     if (control.targetHorizontal)
         plane = {control.target[0], control.target[1], plane[2]};
     if (control.targetVertical) {
-        Require(HasTargetConversion(settings),
-                "目标高程约束需要设置高程异常或高程拟合：" + control.id);
+        Require(HasTargetConversion(settings), "目标高程约束需要设置高程异常或高程拟合：" +
+                                                   control.id +
+                                                   "。请在“坐标系统”的“参数计算”页计算并应用参数");
         plane[2] = control.target[2];
     }
     Triple geodetic = ToGeodetic(ToTriple(transform.Inverse(ToPoint(plane))), settings.ellipsoid);

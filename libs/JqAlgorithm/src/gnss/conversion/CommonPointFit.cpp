@@ -73,13 +73,17 @@ bool DeterminesModel(const std::vector<T47ControlPoint>& points, int terms)
 void RequireSolvable(const std::vector<T47ControlPoint>& points, int heightType)
 {
     const int terms = HeightTermCount[heightType];
+    const bool hasOtherWay = heightType != HeightFittingType::Constant && points.size() >= 2;
+    const std::string advice =
+        hasOtherWay ? "。可在“坐标系统”的“高程拟合”页改选“固定差”，再重新计算" : "";
     Require(std::ssize(points) >= std::max(2, terms),
-            "共同点不足：四参数至少 2 点，平面/TGO 至少 3 点，二次曲面至少 6 点");
+            "共同点不足：四参数至少 2 点，平面/TGO 至少 3 点，二次曲面至少 6 点" + advice);
     for (const T47ControlPoint& point : points) {
         Require(UCoordinatePoint{point.x, point.y, point.h}.IsFinite(),
                 "共同点目标坐标无效：" + point.name);
     }
-    Require(DeterminesModel(points, terms), "共同点重合、共线或分布不足，无法唯一求出所选模型");
+    Require(DeterminesModel(points, terms),
+            "共同点重合、共线或分布不足，无法唯一求出所选模型" + advice);
 }
 
 void RequireUsableFit(GaussProjectionSettings settings, const PlaneFitParameters& fit)
@@ -200,6 +204,11 @@ bool Renew(CommonPointRow& row, const CommonPointRow& now)
     return hasChanged;
 }
 
+bool TakesPart(const CommonPointRow& row)
+{
+    return row[InPlaneFit] == "1" || row[InHeightFit] == "1";
+}
+
 } // namespace
 
 T47CalculationResult FitFourParametersAndHeight(const Project& project,
@@ -294,6 +303,20 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     return table;
 }
 
+std::set<std::string> UnchangedCommonPoints(const Project& project)
+{
+    std::set<std::string> names;
+    for (const CommonPointRow& control : CommonPointsFromControlPoints(project).rows) {
+        const auto isUnchanged = [&control](CommonPointRow row) {
+            return JqShared::Trimmed(row[Name]) == control[Name] && TakesPart(row) &&
+                   !Renew(row, control);
+        };
+        if (std::ranges::any_of(project.coordinateParameterRows, isUnchanged))
+            names.insert(control[Name]);
+    }
+    return names;
+}
+
 std::vector<std::string> RenewCommonPoints(const Project& project,
                                            std::vector<CommonPointRow>& rows)
 {
@@ -307,8 +330,7 @@ std::vector<std::string> RenewCommonPoints(const Project& project,
     for (CommonPointRow& row : rows) {
         const auto now = std::ranges::find(controls, JqShared::Trimmed(row[Name]),
                                            [](const auto& control) { return control[Name]; });
-        const bool takesPart = row[InPlaneFit] == "1" || row[InHeightFit] == "1";
-        if (takesPart && now != controls.end() && isStored(row) && Renew(row, *now))
+        if (TakesPart(row) && now != controls.end() && isStored(row) && Renew(row, *now))
             changed.push_back((*now)[Name]);
     }
     return changed;

@@ -3,6 +3,8 @@
 #include "gnss/ConversionRecords.h"
 #include "gnss/Project.h"
 
+#include <set>
+
 // Four parameters and a height model from common points, on the project's configured plane.
 // Nothing is thrown: a failed fit holds only its message. Any thread may call.
 namespace JqAlgorithm::Gnss {
@@ -24,6 +26,9 @@ JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::
 /// The control points that have both a geodetic input and a target, as rows of that table.
 JqDomain::Gnss::CommonPointTable
 CommonPointsFromControlPoints(const JqDomain::Gnss::Project& project);
+
+/// The control points that took part in a fit and are still as the table has them.
+std::set<std::string> UnchangedCommonPoints(const JqDomain::Gnss::Project& project);
 
 /// The common points don't follow a control point that is corrected. This takes its present numbers
 /// over into the rows that the project holds already and that take part in a fit; rows that were

@@ -3,6 +3,7 @@
 #include "ErrorText.h"
 #include "coordinates/SingleConversionModel.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
 #include "text/AngleText.h"
 
 namespace JqAlgorithm::Gnss {
@@ -94,6 +95,8 @@ void ApplyT47Settings(const T47ParameterSet& set, Project& project)
     settings = NormalizeConversionModel(settings);
     if (set.coordinateSystem) // it knows better than the model whether heights were fitted
         settings.heightFittingConfigured = set.coordinateSystem->heightFittingConfigured;
+    if (!HasHeightFitting(settings)) // the next fit's model stays
+        settings.forward.Type = project.projection.forward.Type;
     RequireNoError(SettingsFault(source, settings));
     project.sourceEllipsoid = std::move(source);
     project.projection = std::move(settings);

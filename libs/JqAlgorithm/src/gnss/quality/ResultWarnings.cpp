@@ -5,6 +5,7 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/conversion/CommonPointFit.h"
 #include "text/NameList.h"
 #include "text/NumberText.h"
 
@@ -89,7 +90,7 @@ void RemoveCommonShift(std::vector<TargetOffset>& offsets)
 enum class CommonShift { Counts, IsIgnored };
 
 /// `positionOf` returns a control point's geocentric position, or null for one that has none.
-std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, CommonShift shift,
+std::string DescribeOutdatedFit(const Project& input, bool hasHeights, CommonShift shift,
                                 auto positionOf)
 {
     constexpr double LargestHonestResidual = 0.05;
@@ -108,11 +109,12 @@ std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, Comm
     }
     if (shift == CommonShift::IsIgnored)
         RemoveCommonShift(offsets);
+    const auto unchanged = UnchangedCommonPoints(input); // another fit would leave the same
     const ControlPoint* worst = nullptr;
     double largest = LargestHonestResidual;
     for (const auto& [control, offset] : offsets) {
         if (const double residual = std::hypot(offset[0], offset[1], offset[2]);
-            residual > largest) {
+            residual > largest && !unchanged.contains(control->id)) {
             largest = residual;
             worst = control;
         }
@@ -124,12 +126,19 @@ std::string DescribeOutdatedFit(const NetworkInput& input, bool hasHeights, Comm
            " m。求参数之后改过控制点时，请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
+/// After a plane adjustment the source also tells where north and east come from.
+bool HasFreePosition(const ControlPoint& control)
+{
+    return control.source.starts_with(AddedControlSource) &&
+           control.source.find("自由网") != std::string::npos;
+}
+
 const Triple* OwnPosition(const ControlPoint& control)
 {
     return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
 }
 
-std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResult& result)
+std::string DescribeOutdatedFit(const Project& input, const AdjustmentResult& result)
 {
     if (result.mode == AdjustmentMode::Free || !result.positioned)
         return {};
@@ -150,7 +159,7 @@ std::string DescribeOutdatedFit(const NetworkInput& input, const AdjustmentResul
 
 } // namespace
 
-std::string FindOutdatedFit(const NetworkInput& input)
+std::string FindOutdatedFit(const Project& input)
 {
     return DescribeOutdatedFit(input, true, CommonShift::Counts, OwnPosition);
 }
@@ -161,8 +170,7 @@ std::string FindApproximateFit(const NetworkInput& input)
         return {};
     std::vector<std::string> names;
     for (const ControlPoint& control : input.controls) {
-        if (control.targetHorizontal &&
-            control.source.starts_with(std::string(AddedControlSource) + "自由网"))
+        if (control.targetHorizontal && HasFreePosition(control))
             names.push_back(control.id);
     }
     if (names.empty())
@@ -172,8 +180,15 @@ std::string FindApproximateFit(const NetworkInput& input)
            "这组参数只适合本网和以本网为基站的数据，转换 RTK 等其他来源的数据会带上这个偏差";
 }
 
-std::vector<std::string> FindResultWarnings(const NetworkInput& input,
-                                            const AdjustmentResult& result)
+std::string FindApproximatePositions(const NetworkInput& input)
+{
+    if (input.controls.empty() || !std::ranges::all_of(input.controls, HasFreePosition))
+        return {};
+    return "控制点的经纬度都取自自由网。整网只有单点定位或概略位置时，"
+           "纬度、经度和大地高可能偏差几米，X、Y、H 不受影响";
+}
+
+std::vector<std::string> FindResultWarnings(const Project& input, const AdjustmentResult& result)
 {
     std::vector<std::string> warnings;
     if (result.rawQuality)

@@ -9,12 +9,12 @@ namespace JqAlgorithm::Gnss {
 /// - Repeated baselines are judged by their lengths, which an antenna height that is some
 ///   centimetres off hardly changes.
 /// - A control point may have been corrected after the project's parameters were fitted.
-std::vector<std::string> FindResultWarnings(const NetworkInput& input,
+std::vector<std::string> FindResultWarnings(const JqDomain::Gnss::Project& input,
                                             const JqDomain::Gnss::AdjustmentResult& result);
 
 /// The sentence about a corrected control point, before any adjustment: by the points' own
 /// latitudes and longitudes. Empty if all agree.
-std::string FindOutdatedFit(const NetworkInput& input);
+std::string FindOutdatedFit(const JqDomain::Gnss::Project& input);
 
 /// Stands before the source of a control point that was made of a station; that of the station
 /// follows.
@@ -23,5 +23,8 @@ inline constexpr char AddedControlSource[] = "从站点添加；坐标来源："
 /// Names the control points whose latitudes and longitudes are those of a free network, which may
 /// lie metres off: parameters fitted to them carry that into other data. Empty when there are none.
 std::string FindApproximateFit(const NetworkInput& input);
+
+/// The sentence about a network whose control points have no other latitudes and longitudes.
+std::string FindApproximatePositions(const NetworkInput& input);
 
 } // namespace JqAlgorithm::Gnss
