@@ -199,7 +199,8 @@ bool GnssCommonPointPage::settleCorrectedControls()
 {
     Points renewed = points();
     const auto names = JqAlgorithm::Gnss::RenewCommonPoints(m_controller.Project(), renewed);
-    if (names.empty())
+    if (std::ranges::all_of(names,
+                            [this](const auto& name) { return m_keptPoints.contains(name); }))
         return true;
     const auto takesOver =
         AskYesOrNo(this, "控制点已改动",
@@ -208,6 +209,8 @@ bool GnssCommonPointPage::settleCorrectedControls()
                    QMessageBox::Yes);
     if (takesOver.value_or(false))
         setPoints(std::move(renewed));
+    else if (takesOver)
+        m_keptPoints.insert(names.begin(), names.end());
     return takesOver.has_value();
 }
 
@@ -266,9 +269,9 @@ void GnssCommonPointPage::warnOfOtherPlane(double centralMeridian)
     const auto target =
         JqAlgorithm::ReadPoint(rows[0], 4, {.kind = CoordinateKind::Plane, .heightOptional = true})
             .point;
-    const auto meridian = JqAlgorithm::MeridianOfEasting(place.x, place.y, target.y);
-    constexpr double SamePlane = 1; // a site may have a meridian of its own
-    if (meridian && std::abs(*meridian - centralMeridian) > SamePlane)
+    const auto meridian =
+        JqAlgorithm::MeridianOfKnownEasting(place.x, place.y, target.y, centralMeridian);
+    if (meridian && *meridian != centralMeridian)
         emit failed(QString("目标坐标在中央子午线 %1° 的平面上，“投影”页设置的是 %2°。"
                             "请核对后重新计算。")
                         .arg(*meridian)
@@ -345,8 +348,7 @@ bool GnssCommonPointPage::settleHeights()
     m_table->takeInHeights();
     emit fitRequested();
     if (!m_heightFit.success)
-        emit failed("高程未能拟合：" + ToQString(m_heightFit.message) +
-                    "。可在“高程拟合”页改选“固定差”，再重新计算。");
+        emit failed("高程未能拟合：" + ToQString(m_heightFit.message) + "。");
     return m_heightFit.success;
 }
 

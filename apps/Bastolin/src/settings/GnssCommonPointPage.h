@@ -3,6 +3,8 @@
 #include "gnss/GnssProjectController.h"
 #include "settings/GnssCommonPointTable.h"
 
+#include <set>
+
 class QCheckBox;
 class QLabel;
 class QPushButton;
@@ -69,6 +71,7 @@ private:
     QLabel* m_status;
     JqDomain::T47CalculationResult m_planeFit;
     JqDomain::T47CalculationResult m_heightFit;
+    std::set<std::string> m_keptPoints; // differ from their controls, as the user wants it
 };
 
 } // namespace DuVazuVa

@@ -11,6 +11,7 @@
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
 #include "tables/GnssTexts.h"
+#include "tables/HeightModels.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
 #include "window/NamedWidgets.h"
@@ -64,6 +65,14 @@ bool HasFitOfOtherPlane(const JqDomain::GaussProjectionSettings& before,
                              now.forward.Type != 0 &&
                              heightFit(now.forward) == heightFit(before.forward);
     return (keepsFour || keepsHeight) && PlaneOf(now) != PlaneOf(before);
+}
+
+/// Fitted, and yet H = h.
+bool LeavesHeightsAlone(const JqDomain::GaussProjectionSettings& system)
+{
+    const JqDomain::PlaneFitParameters& fit = system.forward;
+    return JqDomain::HasTargetConversion(system) && !system.hasHeightAnomaly &&
+           std::ranges::all_of(HeightCoefficients, [&fit](auto value) { return fit.*value == 0; });
 }
 
 } // namespace
@@ -159,10 +168,8 @@ void GnssCoordinateSettingsDialog::connectTabs()
     connect(m->commonPoints, &Page::pointsReplaced, m->error, &QWidget::hide);
     connect(m->commonPoints, &Page::applyRequested, this, &GnssCoordinateSettingsDialog::applyFit);
     connect(m->commonPoints, &Page::fitRequested, this, [this] {
-        if (auto project = read()) {
-            project->projection.forward.Type = m->height->model();
+        if (const auto project = read())
             m->commonPoints->fit(*project);
-        }
     });
 }
 
@@ -202,6 +209,15 @@ bool GnssCoordinateSettingsDialog::acceptsFit(const JqDomain::GaussProjectionSet
                    "仍然保留这些参数吗？");
 }
 
+bool GnssCoordinateSettingsDialog::acceptsHeights(const JqDomain::GaussProjectionSettings& system)
+{
+    return !HasTargetConversion(m_project.projection) || HasTargetConversion(system) ||
+           m_project.projection.forward.Type == system.forward.Type ||
+           Confirm(this, "高程拟合没有系数",
+                   "“高程拟合”页改选了模型，还没有它的系数：成果中的高程将不再转换，只是大地高。"
+                   "要得到高程 H，请先在“参数计算”页计算并应用参数。\n\n仍然不转换高程吗？");
+}
+
 bool GnssCoordinateSettingsDialog::settlesFit()
 {
     const auto project = read();
@@ -233,9 +249,10 @@ void GnssCoordinateSettingsDialog::restoreDefaults()
     const auto meridian = m->projection->meridian();
     Project defaults = m_project;
     defaults.sourceEllipsoid = {};
-    defaults.projection = {};
+    defaults.projection = Project().projection;
     fill(std::move(defaults));
     m->projection->setMeridian(meridian);
+    m_hasAppliedFit = false;
     m->commonPoints->chooseBothFits();
     m->commonPoints->setStatus(
         "已恢复默认设置，中央子午线及共同点已保留，请重新计算。点击确定提交工程。");
@@ -256,8 +273,12 @@ void GnssCoordinateSettingsDialog::loadT47()
     if (!succeeded(GnssAdjustmentService::ImportT47Settings(ToUtf8StdString(path), project)))
         return;
     fill(std::move(project));
-    m->fileStatus->setText("已加载 " + QFileInfo(path).fileName() +
-                           "。旧文件未提供的椭球及投影附加项保留当前设置，请核对后确定。");
+    m_hasAppliedFit = false;
+    QString status = "已加载 " + QFileInfo(path).fileName() +
+                     "。旧文件未提供的椭球及投影附加项保留当前设置，请核对后确定。";
+    if (LeavesHeightsAlone(m_project.projection))
+        status += "\n文件的高程拟合系数全部为 0，成果中的高程 H 将等于大地高。";
+    m->fileStatus->setText(status);
     m->tabs->setCurrentWidget(m->projection);
 }
 
@@ -266,7 +287,7 @@ void GnssCoordinateSettingsDialog::exportT47()
     if (!settlesFit())
         return;
     const auto project = read();
-    if (!project || !acceptsFit(project->projection))
+    if (!project || !acceptsFit(project->projection) || !acceptsHeights(project->projection))
         return;
     const QString path = ChooseSaveFile(this, {"导出坐标系统 T47",
                                                "T47 参数 (*.t47)",
@@ -275,7 +296,8 @@ void GnssCoordinateSettingsDialog::exportT47()
     if (path.isEmpty() ||
         !succeeded(GnssAdjustmentService::ExportT47Settings(ToUtf8StdString(path), *project)))
         return;
-    QString status = "已导出 " + QFileInfo(path).fileName() + "；包含各页组合设置。";
+    QString status = "已导出 " + QFileInfo(path).fileName() +
+                     "；包含各页组合设置，请使用支持第三版坐标系统扩展的 VeZEVO 加载。";
     if (!JqDomain::HasTargetConversion(project->projection))
         status += "\n此文件不含高程拟合，用它转换后高程仍是大地高。";
     if (JqDomain::ReduceToSingleModel(project->projection, project->sourceEllipsoid).modelCode ==
@@ -309,6 +331,7 @@ void GnssCoordinateSettingsDialog::applyFit()
         status += QString("\n高程残差最大 %1 m。")
                       .arg(FormatNumberText(m->commonPoints->largestHeightResidual(), 4));
     fill(std::move(*project));
+    m_hasAppliedFit = true;
     m->commonPoints->setStatus(status);
 }
 
@@ -317,17 +340,23 @@ void GnssCoordinateSettingsDialog::accept()
     if (!settlesFit())
         return;
     if (const auto project = read(); project && acceptsFit(project->projection) &&
+                                     acceptsHeights(project->projection) &&
                                      succeeded(m_state.controller().UpdateSettings(*project)))
         QDialog::accept();
 }
 
 void GnssCoordinateSettingsDialog::reject()
 {
+    const Project& stored = m_state.project();
     const auto points = m->filledPoints();
-    const bool losesPoints = points != m_project.coordinateParameterRows && !points.empty();
+    const bool losesPoints = points != stored.coordinateParameterRows && !points.empty();
+    const bool losesFit =
+        m_hasAppliedFit && m_project.projection.forward !=
+                               JqDomain::NormalizeConversionModel(stored.projection).forward;
     if (MayDiscard(
             this, "关闭坐标系统设置",
-            {losesPoints ? QString("“参数计算”页的 %1 个共同点").arg(points.size()) : QString()}))
+            {losesPoints ? QString("“参数计算”页的 %1 个共同点").arg(points.size()) : QString(),
+             losesFit ? "已应用的转换参数" : QString()}))
         QDialog::reject();
 }
 

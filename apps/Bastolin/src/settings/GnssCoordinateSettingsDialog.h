@@ -35,6 +35,9 @@ private:
     bool succeeded(const std::string& error);
     /// Asks before parameters are kept that were fitted before the projection was changed.
     bool acceptsFit(const JqDomain::GaussProjectionSettings& system);
+    /// Asks before another height model, which has no coefficients yet, ends the conversion of
+    /// heights.
+    bool acceptsHeights(const JqDomain::GaussProjectionSettings& system);
     /// Asks about calculated parameters that wait to be applied, and about common points from which
     /// the present ones don't come. False when the user goes back to them.
     bool settlesFit();
@@ -46,6 +49,7 @@ private:
     struct Impl;
     GnssStateController& m_state;
     Project m_project;
+    bool m_hasAppliedFit = false;
     std::unique_ptr<Impl> m;
 };
 

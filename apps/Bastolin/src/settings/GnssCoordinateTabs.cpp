@@ -5,7 +5,6 @@
 #include "coordinates/HeightCoefficientCount.h"
 #include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "tables/GnssTexts.h"
 #include "tables/HeightModels.h"
 #include "tables/NumberEdit.h"
@@ -333,19 +332,28 @@ GnssHeightFitTab::GnssHeightFitTab()
     m_form->addRow(m_formula);
     m_group = Named("coordinateHeightParameters", RoVuzizUi::Group("高程拟合", m_form));
     setContent(Column({m_group, Stretch()}));
-    connect(m_model, &QComboBox::currentIndexChanged, this, &GnssHeightFitTab::showModelRows);
-    showModelRows();
+    connect(m_model, &QComboBox::currentIndexChanged, this, &GnssHeightFitTab::onModelChanged);
+    showCoefficients();
 }
 
-void GnssHeightFitTab::showModelRows()
+void GnssHeightFitTab::onModelChanged()
 {
-    const int model = m_model->currentIndex();
+    for (std::size_t i = 0; i < m_coefficients.size(); ++i)
+        ReadNumber(m_coefficients[i], m_fits[m_shownModel].*HeightCoefficients[i]);
+    showCoefficients();
+}
+
+void GnssHeightFitTab::showCoefficients()
+{
+    m_shownModel = m_model->currentIndex();
     for (int index = 0; QLineEdit * edit : m_coefficients) {
+        const double value = m_fits[m_shownModel].*HeightCoefficients[index];
+        SetNumberText(edit, value, FormatCoefficient(value));
         static_cast<QLabel*>(m_form->labelForField(edit))
-            ->setText(HeightCoefficientLabel(model, index));
-        m_form->setRowVisible(edit, index++ < JqDomain::HeightCoefficientCount(model));
+            ->setText(HeightCoefficientLabel(m_shownModel, index));
+        m_form->setRowVisible(edit, index++ < JqDomain::HeightCoefficientCount(m_shownModel));
     }
-    m_formula->setText(QString(HeightModels[model].formula) +
+    m_formula->setText(QString(HeightModels[m_shownModel].formula) +
                        "\nX、Y 为四参数变换前的投影坐标，h 为目标椭球大地高；长度单位为 m。");
 }
 
@@ -357,17 +365,10 @@ void GnssHeightFitTab::setReplacedByAnomaly(bool replaced)
 void GnssHeightFitTab::fillFields(const Project& project)
 {
     const PlaneFitParameters& fit = project.projection.forward;
-    // Without a fit there is no model yet; the other programs start with this one, too.
-    const bool isFitted = JqAlgorithm::Gnss::HasHeightFitting(project.projection);
-    m_model->setCurrentIndex(isFitted ? fit.Type : HeightFittingType::Plane);
-    for (std::size_t i = 0; i < m_coefficients.size(); ++i)
-        SetNumberText(m_coefficients[i], fit.*HeightCoefficients[i],
-                      FormatCoefficient(fit.*HeightCoefficients[i]));
-}
-
-int GnssHeightFitTab::model() const
-{
-    return m_model->currentIndex();
+    m_model->setCurrentIndex(fit.Type);
+    m_fits = {};
+    m_fits[fit.Type] = fit;
+    showCoefficients();
 }
 
 void GnssHeightFitTab::read(Project& project) const
@@ -375,11 +376,15 @@ void GnssHeightFitTab::read(Project& project) const
     if (!isEdited())
         return;
     PlaneFitParameters& fit = project.projection.forward;
-    fit.Type = model();
+    const PlaneFitParameters filled = fit;
+    fit.Type = m_shownModel;
     for (std::size_t i = 0; i < m_coefficients.size(); ++i)
         Require(ReadNumber(m_coefficients[i], fit.*HeightCoefficients[i]),
                 "请填写有效的高程拟合系数");
-    project.projection.heightFittingConfigured = true;
+    // A model alone converts no heights: it is for the next fit. A loaded fit may be all zeros.
+    if (fit != filled)
+        project.projection.heightFittingConfigured =
+            std::ranges::any_of(HeightCoefficients, [&fit](auto value) { return fit.*value != 0; });
 }
 
 GnssSevenParameterTab::GnssSevenParameterTab()

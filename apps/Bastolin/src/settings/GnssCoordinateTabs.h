@@ -115,16 +115,17 @@ class GnssHeightFitTab : public GnssCoordinateTab {
 public:
     GnssHeightFitTab();
     void read(Project& project) const override;
-    /// As shown, for the next fit.
-    int model() const;
     /// A constant height anomaly takes the fit's place; the values stay.
     void setReplacedByAnomaly(bool replaced);
 
 private:
     void fillFields(const Project& project) override;
-    void showModelRows();
+    void onModelChanged();
+    void showCoefficients();
 
     QComboBox* m_model;
+    int m_shownModel = 0;
+    std::array<JqDomain::PlaneFitParameters, 4> m_fits; // by model: coefficients fit no other one
     std::array<QLineEdit*, 6> m_coefficients{};
     QLabel* m_formula;
     QFormLayout* m_form;

@@ -11,6 +11,7 @@
 
 using namespace JqDomain;
 using namespace JqTest;
+using testing::AllOf;
 using testing::HasSubstr;
 using Table = DuVazuVa::GnssCommonPointTable;
 
@@ -38,12 +39,15 @@ protected:
     {
         SimulatedNetwork network;
         network.project.projection = settings;
+        if (!HasTargetConversion(settings)) // as in a new project
+            network.project.projection.forward.Type = HeightFittingType::Plane;
         open(network.project);
     }
 
     SimulatedNetwork networkWithKnownHeights()
     {
         auto network = controlledNetwork();
+        network.project.projection.forward.Type = HeightFittingType::Plane;
         for (auto& control : network.project.controls) {
             control.hasGeodeticInput = true;
             control.geodeticInput = controller.ConvertGeodetic(control.coordinate, true);
@@ -178,7 +182,9 @@ TEST_F(CoordinateSettings, TheDefaultsKeepMeridianAndCommonPoints)
         importPoints(dialog);
         press(dialog, "恢复默认设置");
     });
-    EXPECT_EQ(system(), MakeGaussProjectionSettings(oddSystem().centralMeridian, 0));
+    auto defaults = MakeGaussProjectionSettings(oddSystem().centralMeridian, 0);
+    defaults.forward.Type = HeightFittingType::Plane;
+    EXPECT_EQ(system(), defaults);
     EXPECT_EQ(state.project().coordinateParameterRows.size(), 5u);
 
     commit([](QDialog& dialog) {
@@ -318,6 +324,60 @@ TEST_F(CoordinateSettings, CalculatedParametersAreNotLeftUnappliedWithoutAQuesti
     EXPECT_EQ(system(), applied);
 }
 
+TEST_F(CoordinateSettings, AHeightModelAloneConvertsNoHeights)
+{
+    openWith(MakeGaussProjectionSettings(114, 0));
+    commit([](QDialog& dialog) { selectEntry(dialog, "拟合模型", "固定差"); });
+    EXPECT_FALSE(HasTargetConversion(system()));
+    commit([&](QDialog& dialog) {
+        EXPECT_EQ(child<QComboBox>(dialog, "coordinateHeightType").currentText(), "固定差");
+        selectEntry(dialog, "拟合模型", "平面");
+        importPoints(dialog);
+        press(dialog, "计算参数");
+        press(dialog, "应用参数");
+    });
+    const auto fitted = system();
+    EXPECT_TRUE(HasTargetConversion(fitted));
+
+    edit([&](QDialog& dialog) {
+        selectEntry(dialog, "拟合模型", "固定差");
+        EXPECT_EQ(child(dialog, "coordinateHeight0").text().toDouble(), 0);
+        answers.answer(QMessageBox::No);
+        press(dialog, "确定");
+        EXPECT_TRUE(dialog.isVisible()) << "heights would no longer be converted";
+        selectEntry(dialog, "拟合模型", "平面");
+        press(dialog, "确定");
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    EXPECT_EQ(system(), fitted);
+    commit([&](QDialog& dialog) {
+        selectEntry(dialog, "拟合模型", "固定差");
+        answers.answer(QMessageBox::Yes);
+    });
+    EXPECT_FALSE(HasTargetConversion(system()));
+    EXPECT_EQ(system().forward.CX, fitted.forward.CX);
+}
+
+TEST_F(CoordinateSettings, ALoadedFitOfZerosStaysAndIsNamed)
+{
+    auto zeros = MakeGaussProjectionSettings(114, 0);
+    zeros.heightFittingConfigured = true;
+    openWith(zeros);
+    commit([&](QDialog& dialog) {
+        answers.choose(folder.path("zeros.t47"));
+        press(dialog, "导出 T47…");
+        press(dialog, "恢复默认设置");
+    });
+    EXPECT_FALSE(HasTargetConversion(system()));
+    commit([&](QDialog& dialog) {
+        answers.choose(folder.path("zeros.t47"));
+        press(dialog, "加载 T47…");
+        EXPECT_TRUE(showsText(dialog, "成果中的高程 H 将等于大地高"));
+        type(child(dialog, "coordinateFour0"), "12");
+    });
+    EXPECT_TRUE(HasTargetConversion(system()));
+}
+
 TEST_F(CoordinateSettings, TwoPointsWithTheirEastColumnFirstAreNoticed)
 {
     openWith(MakeGaussProjectionSettings(114, 0));
@@ -333,7 +393,7 @@ TEST_F(CoordinateSettings, TwoPointsWithTheirEastColumnFirstAreNoticed)
 
 TEST_F(CoordinateSettings, TargetsOnThePlaneOfTheNextZoneAreNoticed)
 {
-    for (const double meridian : {117, 120}) {
+    for (const double meridian : {117., 117.5, 120.}) {
         openWith(MakeGaussProjectionSettings(meridian, 0));
         edit([&](QDialog& dialog) {
             answers.choose(folder.write(
@@ -341,10 +401,9 @@ TEST_F(CoordinateSettings, TargetsOnThePlaneOfTheNextZoneAreNoticed)
                               "B,31.9096977589,118.5993249480,21,3532955.4063,39651281.9025,16\n"));
             press(dialog, "导入…");
             press(dialog, "计算参数");
-            EXPECT_EQ(error(dialog), meridian == 117
-                                         ? ""
-                                         : "目标坐标在中央子午线 117° 的平面上，“投影”页设置的是 "
-                                           "120°。请核对后重新计算。");
+            const QString warning = "目标坐标在中央子午线 117° 的平面上，“投影”页设置的是 %1°。"
+                                    "请核对后重新计算。";
+            EXPECT_EQ(error(dialog), meridian == 117 ? "" : warning.arg(meridian).toStdString());
         });
     }
 }
@@ -464,6 +523,16 @@ TEST_F(CoordinateSettings, CommonPointsAreLostOnlyAfterAQuestion)
         EXPECT_FALSE(dialog.isVisible());
     });
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("“参数计算”页的"));
+    edit([&](QDialog& dialog) {
+        press(dialog, "采用本项目控制点");
+        press(dialog, "计算参数");
+        answers.answer(QMessageBox::Yes);
+        press(dialog, "应用参数");
+        answers.answer(QMessageBox::Yes);
+        dialog.reject();
+    });
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                AllOf(HasSubstr("“参数计算”页的"), HasSubstr("已应用的转换参数")));
 
     commit([](QDialog& dialog) { press(dialog, "采用本项目控制点"); });
     edit([](QDialog& dialog) { dialog.reject(); });
@@ -529,6 +598,8 @@ TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)
             EXPECT_EQ(fitStatus(dialog).startsWith("源坐标："), answer != QMessageBox::Cancel);
             const double east = columnTexts(points(dialog), Table::TargetEast)[1].toDouble();
             EXPECT_NEAR(east, corrected.target[1] - (answer == QMessageBox::Yes ? 0 : 0.3), 0.001);
+            if (answer == QMessageBox::No)
+                press(dialog, "计算参数"); // without the same question
             if (answer == QMessageBox::Yes)
                 answers.answer(QMessageBox::Yes); // to closing without the new points
             dialog.reject();
