@@ -183,7 +183,10 @@ TEST_F(AdjustmentService, CoordinateSettingsReturnFromAT47File)
         ASSERT_EQ(Service::ExportT47Settings(t47, project), "") << model;
         Project other;
         ASSERT_EQ(Service::ImportT47Settings(t47, other), "") << model;
-        EXPECT_TRUE(other.projection == NormalizeConversionModel(settings)) << model;
+        auto expected = NormalizeConversionModel(settings);
+        if (model > 4) // without a height fit, the project's own choice of a model stays
+            expected.forward.Type = HeightFittingType::Plane;
+        EXPECT_TRUE(other.projection == expected) << model;
         EXPECT_TRUE(other.sourceEllipsoid == project.sourceEllipsoid);
     }
 }
