@@ -5,6 +5,7 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/quality/ResultWarnings.h"
 
 #include <set>
@@ -45,13 +46,6 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
         point.SetTargetHeight(point.targetHeightComputed ? row.targetHeight : std::nullopt);
     }
     return point;
-}
-
-void MarkTypedTarget(const ControlPoint& stored, ControlPoint& edited)
-{
-    const auto& [north, east, height] = stored.target;
-    edited.targetComputed &= edited.target[0] == north && edited.target[1] == east;
-    edited.targetHeightComputed &= edited.target[2] == height;
 }
 
 /// Returns the ids that were there.
@@ -99,7 +93,7 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
     edited.id = stored.id;
     return Edit([&](ProjectRecord& project) {
         const bool moved = edited.coordinate != stored.coordinate;
-        MarkTypedTarget(stored, edited);
+        JqAlgorithm::Gnss::MarkGivenTarget(stored, edited);
         if (moved) {
             FollowCoordinate(project, edited);
             edited.source = "手工输入";

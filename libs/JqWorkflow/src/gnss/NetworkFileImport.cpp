@@ -5,6 +5,7 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/import/ImportedBaselines.h"
 #include "text/NumberText.h"
 
@@ -61,12 +62,12 @@ ControlPoint Corrected(const Project& project, const ControlPoint& stored,
     if (corrected.coordinate != stored.coordinate)
         FollowCoordinate(project, corrected);
     if (listed.hasTarget) {
+        const ControlPoint before = corrected;
         const double knownHeight = listed.hasTargetHeight ? listed.target[2] : corrected.target[2];
         corrected.target = {listed.target[0], listed.target[1], knownHeight};
         corrected.hasTargetHeight =
             listed.hasTargetHeight || (stored.hasTarget && corrected.hasTargetHeight);
-        corrected.targetComputed = false;
-        corrected.targetHeightComputed &= !listed.hasTargetHeight;
+        JqAlgorithm::Gnss::MarkGivenTarget(before, corrected);
         if (!std::exchange(corrected.hasTarget, true))
             corrected.targetHorizontal = true;
     }

@@ -50,6 +50,13 @@ void RenewComputedTarget(ControlPoint& control, const JqDomain::GaussProjectionS
         control.SetTargetHeight(std::nullopt);
 }
 
+void MarkGivenTarget(const ControlPoint& stored, ControlPoint& edited)
+{
+    const auto& [north, east, height] = stored.target;
+    edited.targetComputed &= edited.target[0] == north && edited.target[1] == east;
+    edited.targetHeightComputed &= edited.target[2] == height;
+}
+
 void RecogniseComputedTargets(Project& project)
 {
     constexpr double Rounding = 1e-6; // metres

@@ -10,6 +10,10 @@ namespace JqAlgorithm::Gnss {
 void RenewComputedTarget(JqDomain::Gnss::ControlPoint& control,
                          const JqDomain::GaussProjectionSettings& projection);
 
+/// What the user or a file has changed in a target is computed no longer.
+void MarkGivenTarget(const JqDomain::Gnss::ControlPoint& stored,
+                     JqDomain::Gnss::ControlPoint& edited);
+
 /// Marks the computed targets of a project from a document that doesn't tell them apart.
 void RecogniseComputedTargets(JqDomain::Gnss::Project& project);
 
