@@ -48,6 +48,8 @@ void GnssDroneController::startCalculation(bool afterProcessing)
         manageFlights();
     if (m_state.project().droneFlights.empty())
         return m_state.appendLog("请先在架次管理中导入 MRK 和指定照片目录。");
+    if (!afterProcessing)
+        m_state.appendWindowLog(ToQStringList(m_state.controller().RoughBaseWarnings()));
 
     std::vector<std::string> unprocessed;
     if (const auto error = m_state.controller().CheckDronePhotoInputs(unprocessed); !error.empty())
@@ -82,6 +84,7 @@ void GnssDroneController::calculatePhotos()
             &GnssJobController::cancel);
     m_dialog->appendLog(startLine);
     m_state.appendWindowLog(startLine);
+    warnOfRoughBases();
     m_dialog->open();
 
     m_context.jobs.start(
@@ -121,8 +124,16 @@ void GnssDroneController::finishCalculation(const Outcome& outcome, std::uint64_
         report("照片POS计算完成并保存", Progress::Information);
     else
         report("照片POS已计算并保留在本窗口，但尚未存入工程：" + error, Progress::Warning);
+    warnOfRoughBases();
+    m_state.appendWindowLog(ToQStringList(controller.RoughBaseWarnings()));
     m_state.refresh();
     showPhotos();
+}
+
+void GnssDroneController::warnOfRoughBases()
+{
+    for (const std::string& warning : m_state.controller().RoughBaseWarnings())
+        m_dialog->appendLog(ToQString(warning), Progress::Warning);
 }
 
 void GnssDroneController::showPhotos()

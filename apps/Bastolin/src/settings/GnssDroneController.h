@@ -23,6 +23,8 @@ private:
     void onTrajectoriesProcessed(bool allSolved);
     void calculatePhotos();
     void finishCalculation(const Outcome& outcome, std::uint64_t revision);
+    /// In the dialog. The window's log has the same before anything is solved, and at the end.
+    void warnOfRoughBases();
     void showPhotos();
     /// Asks when a flight has no photo positions yet.
     bool mayLeaveOutFlights();

@@ -112,6 +112,29 @@ TEST_F(DronePhotos, GoFromTheMrkFileToTheExportedList)
     EXPECT_TRUE(showsText(window, StalePhotos));
 }
 
+TEST_F(DronePhotos, NameABaseThatIsOnlyRoughlyPlacedBeforeAndAfter)
+{
+    const QString warning = "基站 A 采用观测文件里的坐标";
+    const auto timesIn = [&](const QString& text) { return text.count(warning); };
+    importFlight();
+    run("gnssDroneCalculatePhotos");
+    EXPECT_EQ(timesIn(photoDialog().findChild<QPlainTextEdit*>()->toPlainText()), 2);
+    EXPECT_EQ(timesIn(QString::fromStdString(log())), 2);
+    press(photoDialog(), "关闭");
+}
+
+TEST_F(DronePhotos, LeaveTheCoordinatesInSightBesideALongFolder)
+{
+    importFlight();
+    calculate();
+    auto& table = find("gnssDronePhotoTable");
+    ASSERT_GT(table.fontMetrics().horizontalAdvance(table.cellText(0, 0)), 0);
+    table.item(0, 0)->setText(QString(200, 'x'));
+    table.scheduleColumnFit();
+    QApplication::processEvents();
+    EXPECT_LT(table.columnWidth(0), 300);
+}
+
 TEST_F(DronePhotos, AreNeitherComputedNorExportedWhileTheUserGoesOnTyping)
 {
     importFlight();

@@ -5,6 +5,7 @@
 #include "gnss/flights/DronePhotoPositions.h"
 #include "gnss/flights/DronePhotoResults.h"
 #include "gnss/flights/DronePhotoStatus.h"
+#include "gnss/flights/FlightBases.h"
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -170,6 +171,32 @@ TEST_F(DronePhotos, ABaseFileThatChangedAfterItsImportIsNamedOnce)
     EXPECT_THAT(warnings(), ElementsAre(testing::StartsWith(base + "：基站文件在导入之后改动过")));
     std::filesystem::remove(base);
     EXPECT_THAT(warnings(), testing::IsEmpty());
+}
+
+TEST_F(DronePhotos, ABaseThatIsOnlyRoughlyPlacedIsNamed)
+{
+    project.files.push_back(
+        {.id = "base", .station = "N2", .hasPosition = true, .position = SitePosition});
+    project.tasks[0].fromFile = "base";
+    AdjustmentResult adjusted;
+    adjusted.points = {{.name = "N2",
+                        .xyz = {SitePosition[0], SitePosition[1] + 2.5, SitePosition[2]},
+                        .geodetic = {30.5, 114.25, 34.5}}};
+    using testing::HasSubstr;
+    EXPECT_THAT(WarnOfRoughBases(project, nullptr),
+                ElementsAre(HasSubstr("请把基站的已知坐标导入为控制点 N2")));
+    EXPECT_THAT(WarnOfRoughBases(project, &adjusted),
+                ElementsAre(AllOf(HasSubstr("离它的平差坐标 2.50 米"),
+                                  HasSubstr("纬度 30°30′00.00000″，经度 114°15′00.00000″，"
+                                            "大地高 34.500 米"))));
+
+    adjusted.points[0].xyz[1] = SitePosition[1] + 0.02;
+    EXPECT_THAT(WarnOfRoughBases(project, &adjusted), testing::IsEmpty()) << "a good one";
+    project.files.back().importWarnings = {EditedPositionNote};
+    EXPECT_THAT(WarnOfRoughBases(project, nullptr), testing::IsEmpty()) << "the user's own";
+    project.files.back().importWarnings.clear();
+    project.controls = {{.id = "n2", .coordinate = SitePosition}};
+    EXPECT_THAT(WarnOfRoughBases(project, nullptr), testing::IsEmpty());
 }
 
 TEST_F(DronePhotos, StayWhenTheirFlightFails)

@@ -2,6 +2,7 @@
 #include "gnss/GnssProjectController.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/flights/DroneFlights.h"
+#include "gnss/flights/FlightBases.h"
 
 namespace JqWorkflow {
 
@@ -52,6 +53,13 @@ bool GnssProjectController::SaveDronePhotos(const ProjectRecord& computed, std::
         project.droneFlights = computed.droneFlights;
         return Change{"更新照片坐标成果", Reach::Nothing, Saving::Later};
     });
+}
+
+std::vector<std::string> GnssProjectController::RoughBaseWarnings() const
+{
+    const AdjustmentResult* latest = LatestResult();
+    const bool isHeld = latest && latest->mode != AdjustmentMode::Free;
+    return JqService::Gnss::WarnOfRoughBases(m_project, isHeld ? latest : nullptr);
 }
 
 DronePhotoFlags GnssProjectController::DronePhotoState() const

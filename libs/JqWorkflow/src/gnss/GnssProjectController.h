@@ -224,6 +224,8 @@ public:
     [[nodiscard]] std::string CheckDronePhotoInputs(Ids& taskIds) const;
     /// Takes the flights of a job's project, and saves if it can. False for another revision.
     [[nodiscard]] bool SaveDronePhotos(const ProjectRecord& computed, std::uint64_t revision);
+    /// A line for each base that is only roughly placed, and shifts the photos.
+    std::vector<std::string> RoughBaseWarnings() const;
     JqDomain::Gnss::DronePhotoFlags DronePhotoState() const;
     std::string FlightStatusText(const JqDomain::Gnss::DroneFlight& flight) const;
 

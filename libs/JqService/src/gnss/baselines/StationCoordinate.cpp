@@ -50,7 +50,7 @@ std::string PlaceStation(const Project& project, ObservationFile& file)
             return "手工站点坐标";
         }
     }
-    return "观测近似坐标";
+    return ObservedPositionSource;
 }
 
 } // namespace

@@ -8,6 +8,8 @@ namespace JqService::Gnss {
 
 /// Begins the source text of a coordinate that comes from a control point.
 inline constexpr char ControlPointSourcePrefix[] = "控制点：";
+/// The source text of the position in the observation file.
+inline constexpr char ObservedPositionSource[] = "观测近似坐标";
 
 /// The station with the position that it has as the base of a kinematic task: that of the control
 /// point of its name (blanks at the ends and letter case aside), else the one typed into its
