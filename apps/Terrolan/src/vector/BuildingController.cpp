@@ -207,16 +207,15 @@ void BuildingController::startBuildingExtraction(const QString& dsmLayerId,
     request.heightThreshold = boxes.minimumHeight->value();
     request.minArea = boxes.minimumArea->value();
     request.simplifyTolerance = boxes.simplifyTolerance->value();
-    request.useRange = !polygon.empty();
     request.polygon = std::move(polygon);
 
     Messages& messages = m_context.messages;
     m_percent = 0;
     messages.showProgress(0, "准备提取");
-    messages.showStatus(request.useRange ? "正在提取多边形范围内的建筑物..."
-                                         : "正在提取整幅 DSM 中的建筑物...");
-    messages.appendLog(request.useRange ? "开始提取多边形范围内的建筑物。"
-                                        : "开始提取整幅 DSM 中的建筑物。");
+    messages.showStatus(request.polygon.empty() ? "正在提取整幅 DSM 中的建筑物..."
+                                                : "正在提取多边形范围内的建筑物...");
+    messages.appendLog(request.polygon.empty() ? "开始提取整幅 DSM 中的建筑物。"
+                                               : "开始提取多边形范围内的建筑物。");
     m_job.start(
         [request](const JqShared::JobControl& control) { return Extract(request, control); },
         [this](BuildingExtractionResult result) { finishBuildingExtraction(std::move(result)); });

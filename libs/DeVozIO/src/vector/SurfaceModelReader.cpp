@@ -3,6 +3,7 @@
 #include "GdalDataset.h"
 #include "raster/RasterGeometry.h"
 #include "text/Utf8.h"
+#include "vector/GroundFilter.h"
 #include "vector/PolylineGeometry.h"
 
 #include <QDir>
@@ -41,16 +42,9 @@ MapExtent CheckedPolygonBox(const std::vector<CoordinatePoint>& polygon)
     return {west.x, east.x, south.y, north.y};
 }
 
-PixelWindow ChooseWindow(const BuildingExtractionRequest& request, const GeoTransform& g, int width,
-                         int height)
+/// The part of the raster that covers the range.
+PixelWindow WindowOf(const MapExtent& range, const GeoTransform& g, int width, int height)
 {
-    if (!request.useRange && request.polygon.empty())
-        return {0, 0, width, height};
-    const MapExtent range =
-        request.polygon.empty()
-            ? MapExtent{request.rangeMinX, request.rangeMaxX, request.rangeMinY, request.rangeMaxY}
-            : CheckedPolygonBox(request.polygon);
-    Require(range.minX < range.maxX && range.minY < range.maxY, "建筑物提取范围无效");
     const auto inside = [](double pixel, int size) {
         return int(std::clamp<double>(pixel, 0, size));
     };
@@ -58,8 +52,21 @@ PixelWindow ChooseWindow(const BuildingExtractionRequest& request, const GeoTran
                        inside(std::floor((range.maxY - g[3]) / g[5]), height)};
     window.width = inside(std::ceil((range.maxX - g[0]) / g[1]), width) - window.x;
     window.height = inside(std::ceil((range.minY - g[3]) / g[5]), height) - window.y;
-    Require(window.width >= 2 && window.height >= 2, "框选范围与 DSM 有效范围不相交或范围过小");
     return window;
+}
+
+/// The whole raster, or the polygon with the ground around it.
+PixelWindow ChooseWindow(const std::vector<CoordinatePoint>& polygon, const GeoTransform& g,
+                         int width, int height)
+{
+    if (polygon.empty())
+        return {0, 0, width, height};
+    const MapExtent box = CheckedPolygonBox(polygon);
+    const PixelWindow window = WindowOf(box, g, width, height);
+    Require(window.width >= 2 && window.height >= 2, "框选范围与 DSM 有效范围不相交或范围过小");
+    constexpr double reach = JqAlgorithm::GroundReach;
+    return WindowOf({box.minX - reach, box.maxX + reach, box.minY - reach, box.maxY + reach}, g,
+                    width, height);
 }
 
 /// In strips, so that cancel is heard.
@@ -135,7 +142,7 @@ SurfaceWindow ReadSurfaceWindow(const BuildingExtractionRequest& request,
     Require(dsm, "无法打开 DSM 文件：" + request.dsmPath);
     const GeoTransform g = CheckedGrid(*dsm);
     const PixelWindow window =
-        ChooseWindow(request, g, dsm->GetRasterXSize(), dsm->GetRasterYSize());
+        ChooseWindow(request.polygon, g, dsm->GetRasterXSize(), dsm->GetRasterYSize());
     if (std::int64_t(window.width) * window.height > INT_MAX)
         throw std::bad_alloc();
 

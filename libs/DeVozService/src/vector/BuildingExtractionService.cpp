@@ -2,6 +2,7 @@
 
 #include "vector/BuildingDxfWriter.h"
 #include "vector/BuildingExtraction.h"
+#include "vector/GroundFilter.h"
 #include "vector/PolylineGeometry.h"
 #include "vector/SurfaceModelReader.h"
 
@@ -13,18 +14,14 @@ using JqShared::CancelCallback;
 
 constexpr const char* ExtractionFailed = "建筑物提取算法执行失败";
 
-bool HasValidCell(const JqAlgorithm::SurfaceBlock& block)
-{
-    return std::ranges::find(block.valid.cells, 1) != block.valid.cells.end();
-}
-
 void RestrictToPolygon(JqAlgorithm::SurfaceBlock& block, JqAlgorithm::PolylineView polygon,
                        const CancelCallback& canceled)
 {
     block.valid.ForEach(canceled, [&](int, int, int i) {
         block.valid[i] = block.valid[i] && JqAlgorithm::PolygonContains(polygon, block.Centre(i));
     });
-    Require(HasValidCell(block), "提取多边形内没有可处理的 DSM 像元");
+    Require(std::ranges::find(block.valid.cells, 1) != block.valid.cells.end(),
+            "提取多边形内没有可处理的 DSM 像元");
 }
 
 BuildingExtractionResult Run(const BuildingExtractionRequest& request,
@@ -34,7 +31,8 @@ BuildingExtractionResult Run(const BuildingExtractionRequest& request,
     JqShared::ThrowIfCanceled(canceled);
     Require(request.sourceKind == DsmRasterSource, "当前仅支持 DSM 栅格输入源");
     auto [block, note] = DeVozIO::ReadSurfaceWindow(request, progress, canceled);
-    Require(HasValidCell(block), "提取范围内没有有效 DSM 像元");
+    Require(JqAlgorithm::FillDsmGaps(block.heights, block.valid, canceled),
+            "提取范围内没有有效 DSM 像元");
     if (!request.polygon.empty())
         RestrictToPolygon(block, request.polygon, canceled);
 
@@ -44,10 +42,9 @@ BuildingExtractionResult Run(const BuildingExtractionRequest& request,
                                     .dxfPath = request.outputDxfPath};
     auto found =
         JqAlgorithm::ExtractBuildingsFromDsm(std::move(block), request, progress, canceled);
-    Require(found, ExtractionFailed);
     JqShared::ThrowIfCanceled(canceled);
-    result.buildings = std::move(found->buildings);
-    result.walls = std::move(found->walls);
+    result.buildings = std::move(found.buildings);
+    result.walls = std::move(found.walls);
     result.buildingCount = result.buildings.size();
     result.wallCount = result.walls.size();
 

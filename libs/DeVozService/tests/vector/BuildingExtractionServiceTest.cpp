@@ -87,6 +87,50 @@ TEST_F(BuildingExtraction, NoiseASlopeAndHolesChangeLittle)
         EXPECT_NEAR(result.buildings[i++].area, area, 0.5);
 }
 
+TEST_F(BuildingExtraction, SlopesHaveNoFalseObjectsInTheWholeNorInAPart)
+{
+    using Ground = std::function<double(double x, double y, double slope)>;
+    const std::pair<const char*, Ground> grounds[] = {
+        {"even", [](double x, double y, double slope) { return slope * (0.8 * x + 0.6 * y); }},
+        {"domed",
+         [](double x, double y, double slope) { return -slope * (x * x + y * y) / 2 / 100; }},
+        {"hollow",
+         [](double x, double y, double slope) { return slope * (x * x + y * y) / 2 / 100; }},
+        {"terraced", [](double x, double y,
+                        double slope) { return slope * 6 * std::floor((0.6 * x - 0.8 * y) / 6); }},
+    };
+    for (const auto& [name, ground] : grounds) {
+        for (const double slope : {0.05, 0.15}) {
+            dsm.value = [&](int column, int row, int) {
+                const double x = (column + 0.5) / 4 - 50, y = (row + 0.5) / 4 - 40;
+                for (const auto& [east, south] : {std::pair{-25, -20}, {28, -15}, {5, 20}})
+                    if (JqTest::InTurnedBox(x, y, east, south, 12, 9, 25))
+                        return 105 + ground(east, south, slope);
+                const double wall = JqTest::InTurnedBox(x, y, -25, 15, 18, 0.6, 65) ? 2 : 0;
+                return 100 + wall + ground(x, y, slope);
+            };
+            for (const bool whole : {true, false}) {
+                SCOPED_TRACE(testing::Message() << name << slope << whole);
+                request.polygon.clear();
+                if (!whole)
+                    request.polygon = {
+                        {500014, 4399990}, {500088, 4399990}, {500088, 4399930}, {500014, 4399930}};
+                const auto result = Run();
+                EXPECT_EQ(result.buildingCount, 3);
+                EXPECT_EQ(result.wallCount, 1);
+            }
+        }
+    }
+}
+
+TEST_F(BuildingExtraction, AHouseThatTheEdgeCutsIsFound)
+{
+    dsm.value = [](int x, int y, int) { return x > 350 && y > 290 ? 106 : 100; };
+    EXPECT_EQ(Run().buildingCount, 1);
+    dsm.value = [](int x, int y, int) { return x > 80 && x < 320 && y < 40 ? 112 : 100; };
+    EXPECT_EQ(Run().buildingCount, 1);
+}
+
 TEST_F(BuildingExtraction, SoftEdgesAreNoWallsAndAWallReachesItsHouse)
 {
     // From the first house eastwards, 1.8 m high.

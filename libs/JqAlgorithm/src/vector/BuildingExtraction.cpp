@@ -10,18 +10,15 @@ namespace JqAlgorithm {
 
 using JqShared::ReportProgress;
 
-std::optional<ExtractedObjects>
-ExtractBuildingsFromDsm(SurfaceBlock block, const JqDomain::BuildingExtractionRequest& request,
-                        const JqShared::ProgressCallback& progress,
-                        const JqShared::CancelCallback& canceled)
+ExtractedObjects ExtractBuildingsFromDsm(SurfaceBlock block,
+                                         const JqDomain::BuildingExtractionRequest& request,
+                                         const JqShared::ProgressCallback& progress,
+                                         const JqShared::CancelCallback& canceled)
 {
     const double p = block.pixelSize;
-    if (!FillDsmGaps(block.heights, block.valid, canceled))
-        return {};
-
     ReportProgress(progress, 5, "正在地面滤波生成 DTM...");
-    HeightGrid ground = ProgressiveMorphologicalFilter({.maxRadius = PixelCount(25 / p, 3)},
-                                                       block.heights, p, canceled);
+    HeightGrid ground = ProgressiveMorphologicalFilter(
+        {.maxRadius = PixelCount(GroundReach / p, 3)}, block.heights, p, canceled);
 
     ReportProgress(progress, 25, "正在计算 nDSM...");
     ground.ForEach(canceled, [&](int, int, int i) {

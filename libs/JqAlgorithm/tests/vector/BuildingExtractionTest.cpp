@@ -26,7 +26,7 @@ SurfaceBlock Site(const std::function<double(double, double)>& height)
 
 ExtractedObjects Extract(const SurfaceBlock& block)
 {
-    return ExtractBuildingsFromDsm(block, {}).value();
+    return ExtractBuildingsFromDsm(block, {});
 }
 
 } // namespace

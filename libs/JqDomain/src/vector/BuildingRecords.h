@@ -17,9 +17,7 @@ struct BuildingExtractionRequest {
     double heightThreshold = 2; // above the ground
     double minArea = 10;
     double simplifyTolerance = 0.3;
-    bool useRange = false;
-    double rangeMinX = 0, rangeMaxX = 0, rangeMinY = 0, rangeMaxY = 0;
-    std::vector<CoordinatePoint> polygon; // replaces the range unless empty
+    std::vector<CoordinatePoint> polygon; // empty: the whole surface model
     std::string outputDxfPath;            // empty: no file
 };
 
