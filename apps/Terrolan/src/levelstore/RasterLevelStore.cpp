@@ -116,13 +116,6 @@ GDALRasterBand* BandAtLevel(GDALDataset* dataset, int band, int level)
     return level < full->GetOverviewCount() ? full->GetOverview(level) : nullptr;
 }
 
-ElevationCoding ReadElevationCoding(GDALRasterBand& band)
-{
-    int hasNoData = 0;
-    const double noData = band.GetNoDataValue(&hasNoData);
-    return {hasNoData != 0, noData, band.GetScale(), band.GetOffset()};
-}
-
 std::shared_ptr<RasterLevelStore> RasterLevelStore::Open(const std::string& path)
 {
     Require(IsStoreSourcePath(path), "不是 TIFF 文件");

@@ -30,7 +30,6 @@ struct LevelRead {
 
 /// Bands count from 1. Null when there is no such band or level.
 GDALRasterBand* BandAtLevel(GDALDataset* dataset, int band, int level);
-ElevationCoding ReadElevationCoding(GDALRasterBand& band);
 
 /// Cached, cancellable reads of a GeoTIFF at any of its levels, through its entry in the overview
 /// cache when it has one. All who open the same state of a file share one store, and all stores

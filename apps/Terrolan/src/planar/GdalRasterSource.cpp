@@ -58,10 +58,7 @@ public:
 
     bool isElevation() const override { return m_isElevation; }
     bool beginsCoarse() const override { return true; }
-    QString remark() const override
-    {
-        return m_hasUntaggedHoles ? "文件没有标明无数据值，低于 -1000 m 的高程按无数据处理" : "";
-    }
+    QString remark() const override { return m_hasUntaggedHoles ? DeVozIO::UntaggedHolesNote : ""; }
 
     std::optional<TexturePlan> planTexture(const MapViewport& view) const override
     {

@@ -26,10 +26,7 @@ osg::Vec3d CenterOf(const MapExtent& extent)
 
 bool HoldsHeight(float stored, const ElevationCoding& coding)
 {
-    // Resampling may leave the no-data value a few bits off.
-    const bool nearNoData = coding.hasNoData && std::isfinite(coding.noData) &&
-                            std::abs(stored - coding.noData) <= 1e-6 * std::abs(coding.noData);
-    return !coding.isNoData(stored) && !nearNoData;
+    return coding.isHeight(stored);
 }
 
 std::vector<float> FeatherWeights(std::span<const std::uint8_t> validity, int columns, int rows,

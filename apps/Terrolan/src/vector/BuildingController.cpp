@@ -248,10 +248,13 @@ void BuildingController::finishBuildingExtraction(BuildingExtractionResult resul
         return m_context.messages.report(
             QString("建筑物提取失败：%1").arg(ToQString(result.message)));
 
+    const auto reportEnd = [this, note = ToQString(result.heightsNote)](const QString& text) {
+        m_context.messages.report(note.isEmpty() ? text : QString("%1；%2").arg(text, note));
+    };
     setResult(std::move(result));
     if (!hasResult()) {
         m_context.layers.dropLayerItem(BuildingExtractionLayerId);
-        return m_context.messages.report("提取完成，当前范围未检测到建筑物或围墙");
+        return reportEnd("提取完成，当前范围未检测到建筑物或围墙");
     }
     const auto withCounts = [this](const QString& text) {
         return text.arg(m_result.buildings.size()).arg(m_result.walls.size());
@@ -262,7 +265,7 @@ void BuildingController::finishBuildingExtraction(BuildingExtractionResult resul
     LayerTreeWidget& tree = m_context.layers.tree(ViewKind::Planar);
     const QSignalBlocker quiet(tree);
     tree.findLayerItem(BuildingExtractionLayerId)->setText(0, name);
-    m_context.messages.report(withCounts("提取完成，已显示 %1 栋建筑物、%2 段围墙"));
+    reportEnd(withCounts("提取完成，已显示 %1 栋建筑物、%2 段围墙"));
 }
 
 void BuildingController::setResult(BuildingExtractionResult result)

@@ -55,7 +55,7 @@ TEST(NoDataTest, KnowsTheValuesThatDoNotSurviveAFloat)
         {12, -INFINITY, false},     {0, -9999, false},
     };
     for (const auto& c : cases)
-        EXPECT_EQ(IsNoDataSample(c.sample, true, c.noData), c.expected)
+        EXPECT_EQ(ElevationCoding(true, c.noData).isNoData(c.sample), c.expected)
             << c.sample << ' ' << c.noData;
     EXPECT_FALSE(IsValidElevationSample(0, {}));
     EXPECT_TRUE(IsValidElevationSample(0, {.scale = 0.01, .offset = 50}));

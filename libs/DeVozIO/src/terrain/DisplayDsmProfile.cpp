@@ -1,3 +1,4 @@
+#include "raster/ElevationCoding.h"
 #include "terrain/PlanarDsmWriter.h"
 #include "terrain/TerrainProfiles.h"
 
@@ -36,11 +37,8 @@ public:
     explicit DisplayDsm(TerrainConversionRun& run)
         : m_run(run), m_writer(run, DisplayTexts), m_band(*m_writer.Source().GetRasterBand(1)),
           m_width((m_band.GetXSize() + 1) / 2), m_height((m_band.GetYSize() + 1) / 2),
-          m_scale(m_band.GetScale()), m_offset(m_band.GetOffset())
+          m_coding(ReadElevationCoding(m_band))
     {
-        int hasNoData = false;
-        const double noData = m_band.GetNoDataValue(&hasNoData);
-        m_noData = hasNoData && std::isfinite(noData) ? noData : NAN;
     }
 
     void Convert()
@@ -72,12 +70,6 @@ public:
 private:
     double RowRatio() const { return double(m_band.GetYSize()) / m_height; }
 
-    bool IsHeight(float value) const
-    {
-        return std::isfinite(value) &&
-               !(std::abs(value - m_noData) <= std::max(std::abs(m_noData) * 1e-6, 1e-6));
-    }
-
     GeoTransform HalvedPlacement() const
     {
         GeoTransform g;
@@ -92,7 +84,7 @@ private:
     {
         constexpr char NoRange[] = "平面 DSM 轻量显示转换失败：无法统计有效高程范围";
         const int width = m_band.GetXSize(), height = m_band.GetYSize();
-        float low = INFINITY, high = -INFINITY;
+        float low = INFINITY, high = -INFINITY, untaggedHole = 0;
         std::vector<float> values;
         for (int top = 0; top < height; top += StripRows) {
             const int rows = std::min(StripRows, height - top);
@@ -101,15 +93,30 @@ private:
                                            GDT_Float32, 0, 0, nullptr) == CE_None,
                            NoRange);
             for (const float value : values) {
-                if (IsHeight(value)) {
+                if (m_coding.isHeight(value)) {
                     low = std::min(low, value);
                     high = std::max(high, value);
+                } else if (m_coding.isUntaggedHole(value)) {
+                    untaggedHole = value;
                 }
             }
         }
         Require(low <= high, NoRange);
-        m_step = std::max(std::abs((double(high) - low) * m_scale) / 65534, 0.01);
-        m_middle = (double(high) + low) / 2 * m_scale + m_offset;
+        if (untaggedHole != 0)
+            TagHoles(untaggedHole);
+        m_step = std::max(std::abs((double(high) - low) * m_coding.scale) / 65534, 0.01);
+        m_middle = (double(high) + low) / 2 * m_coding.scale + m_coding.offset;
+    }
+
+    /// Otherwise the averages beside a hole would take it in.
+    void TagHoles(float value)
+    {
+        m_run.Report(15, TerrainConversionStage::FinestLevelTiles, UntaggedHolesNote);
+        m_tagged.reset(GetGDALDriverManager()->GetDriverByName("VRT")->CreateCopy(
+            "", &m_writer.Source(), false, nullptr, nullptr, nullptr));
+        RequireOfGdal(m_tagged != nullptr, DisplayTexts.writeFailed);
+        m_heights = m_tagged->GetRasterBand(1);
+        m_heights->SetNoDataValue(value);
     }
 
     GDALRasterBand& CreateTarget(GeoTransform placement)
@@ -159,16 +166,16 @@ private:
         const std::size_t size = std::size_t(m_width) * rows;
         std::vector<float> values(size);
         std::vector<std::uint8_t> mask(size, 255);
-        ReadHalved(m_band, top, rows, GRIORA_Average, GDT_Float32, values.data());
-        if (!(m_band.GetMaskFlags() & GMF_ALL_VALID))
-            ReadHalved(*m_band.GetMaskBand(), top, rows, GRIORA_NearestNeighbour, GDT_Byte,
+        ReadHalved(*m_heights, top, rows, GRIORA_Average, GDT_Float32, values.data());
+        if (!(m_heights->GetMaskFlags() & GMF_ALL_VALID))
+            ReadHalved(*m_heights->GetMaskBand(), top, rows, GRIORA_NearestNeighbour, GDT_Byte,
                        mask.data());
 
         std::vector<std::int16_t> counts(size, NoDataCount);
         for (std::size_t i = 0; i < size; ++i)
-            if (mask[i] != 0 && IsHeight(values[i]))
+            if (mask[i] != 0 && m_coding.isHeight(values[i]))
                 counts[i] = std::int16_t(std::lround(std::clamp(
-                    (values[i] * m_scale + m_offset - m_middle) / m_step, -32767.0, 32767.0)));
+                    (m_coding.height(values[i]) - m_middle) / m_step, -32767.0, 32767.0)));
         return counts;
     }
 
@@ -177,9 +184,9 @@ private:
     GDALRasterBand& m_band;
     int m_width; // of the result
     int m_height;
-    double m_scale; // of the source
-    double m_offset;
-    double m_noData = NAN;
+    const ElevationCoding m_coding; // of the source
+    JqGdal::Dataset m_tagged;       // the source with a no-data value that it lacks
+    GDALRasterBand* m_heights = &m_band;
     double m_step = 0; // a stored count means count * step + middle
     double m_middle = 0;
 };

@@ -11,8 +11,7 @@ namespace DeVozIO {
 
 using namespace JqDomain;
 
-SourceHeightCache::SourceHeightCache(GDALRasterBand& band)
-    : m_scale(band.GetScale()), m_offset(band.GetOffset())
+SourceHeightCache::SourceHeightCache(GDALRasterBand& band) : m_coding(ReadElevationCoding(band))
 {
     band.GetBlockSize(&m_pieceWidth, &m_blockHeight);
     Require(m_pieceWidth > 0 && m_blockHeight > 0, "源 tif 波段读取失败");
@@ -20,14 +19,9 @@ SourceHeightCache::SourceHeightCache(GDALRasterBand& band)
     m_pieceHeight = m_blockHeight * std::max(1, leastRows / m_blockHeight);
     // A window may lie on four pieces, however large they are.
     m_capacity = std::max<std::size_t>(4, MaxBytes / sizeof(float) / m_pieceWidth / m_pieceHeight);
-
-    // Pixels are read as float, so -9999.9 is found only when it is rounded as they are.
-    int hasNoData = false;
-    const double noData = band.GetNoDataValue(&hasNoData);
-    m_noData = hasNoData ? float(noData) : NAN;
 }
 
-std::vector<float> SourceHeightCache::Load(GDALRasterBand& band, int column, int row) const
+std::vector<float> SourceHeightCache::Load(GDALRasterBand& band, int column, int row)
 {
     const GDALDataType type = band.GetRasterDataType();
     const int pixelBytes = GDALGetDataTypeSizeBytes(type);
@@ -42,10 +36,14 @@ std::vector<float> SourceHeightCache::Load(GDALRasterBand& band, int column, int
         GDALCopyWords64(block.data(), type, pixelBytes, &heights[i * blockPixels], GDT_Float32,
                         sizeof(float), blockPixels);
     }
+    const ElevationCoding coding = m_coding;
+    bool untagged = false;
     for (float& height : heights) {
-        const bool isMissing = !IsValidHeight(height) || std::abs(height - m_noData) < 1e-6f;
-        height = isMissing ? NAN : float(height * m_scale + m_offset);
+        untagged |= coding.isUntaggedHole(height);
+        height = IsValidHeight(height) && !coding.isNoData(height) ? coding.height(height) : NAN;
     }
+    if (untagged)
+        m_hasUntaggedHoles = true;
     return heights;
 }
 

@@ -1,13 +1,13 @@
 #pragma once
 
+#include "raster/ElevationCoding.h"
 #include "raster/RasterGeometry.h"
 
+#include <atomic>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <vector>
-
-class GDALRasterBand;
 
 namespace DeVozIO {
 
@@ -24,6 +24,9 @@ public:
     void Read(GDALRasterBand& band, const JqDomain::PixelWindow& window,
               std::vector<float>& heights);
 
+    /// Whether what was read so far has holes that the file doesn't mark as such.
+    bool HasUntaggedHoles() const { return m_hasUntaggedHoles; }
+
 private:
     /// One block of the file, or several small ones below each other.
     struct Piece {
@@ -33,15 +36,14 @@ private:
     };
 
     std::shared_ptr<const Piece> Get(GDALRasterBand& band, int column, int row);
-    std::vector<float> Load(GDALRasterBand& band, int column, int row) const;
+    std::vector<float> Load(GDALRasterBand& band, int column, int row);
 
     int m_pieceWidth = 0;
     int m_pieceHeight = 0;
     int m_blockHeight = 0;
     std::size_t m_capacity = 0;
-    float m_noData = 0;
-    double m_scale = 1;
-    double m_offset = 0;
+    const ElevationCoding m_coding;
+    std::atomic<bool> m_hasUntaggedHoles = false;
 
     std::mutex m_mutex;
     std::map<std::pair<int, int>, std::shared_ptr<Piece>> m_pieces;

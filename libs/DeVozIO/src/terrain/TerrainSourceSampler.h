@@ -23,6 +23,9 @@ public:
     /// Outside the raster there is no data. Throws when the file can't be read.
     JqDomain::SampledTile SampleTile(const JqDomain::TileKey& key);
 
+    /// Whether the tiles so far met holes that the file doesn't mark as such.
+    bool HasUntaggedHoles() const { return m_cache->HasUntaggedHoles(); }
+
 private:
     /// Columns and rows, counted from the raster's outer corner.
     struct Positions {

@@ -145,6 +145,9 @@ private:
             return m_samplers[worker].SampleTile(key);
         });
 
+        if (m_samplers.front().HasUntaggedHoles())
+            m_run.Report(75, progress.stage, UntaggedHolesNote, progress.total, progress.total);
+
         const int generated = int(m_tiles->Keys().size());
         const std::string message = JoinText(
             "最高层瓦片生成完成: lod=", m_result.maxLod, ", xRange=", range->x0, '-', range->x1,

@@ -1,6 +1,7 @@
 #include "vector/SurfaceModelReader.h"
 
 #include "GdalDataset.h"
+#include "raster/ElevationCoding.h"
 #include "raster/RasterGeometry.h"
 #include "text/Utf8.h"
 #include "vector/GroundFilter.h"
@@ -85,15 +86,18 @@ Grid<Cell> ReadBand(GDALRasterBand& band, const PixelWindow& window, GDALDataTyp
     return grid;
 }
 
-JqAlgorithm::MaskGrid ValidCells(const JqAlgorithm::HeightGrid& heights, GDALRasterBand& band)
+void ReadHeights(GDALRasterBand& band, const PixelWindow& window, SurfaceWindow& result,
+                 const CancelCallback& canceled)
 {
-    int hasNoData = 0;
-    const float noData = band.GetNoDataValue(&hasNoData);
-    JqAlgorithm::MaskGrid valid(heights.width, heights.height);
-    std::ranges::transform(heights.cells, valid.cells.begin(), [&](float h) {
-        return std::isfinite(h) && !(hasNoData && h == noData);
+    const ElevationCoding coding = ReadElevationCoding(band);
+    JqAlgorithm::HeightGrid& heights = result.block.heights;
+    heights = ReadBand<float>(band, window, GDT_Float32, "读取 DSM 数据失败", canceled);
+    result.block.valid = {window.width, window.height};
+    heights.ForEach(canceled, [&](int, int, int i) {
+        result.block.valid[i] = !coding.isNoData(heights[i]);
+        result.hasUntaggedHoles |= coding.isUntaggedHole(heights[i]);
+        heights[i] = coding.height(heights[i]);
     });
-    return valid;
 }
 
 std::string FindSameFolderDom(const std::string& dsmPath)
@@ -149,10 +153,7 @@ SurfaceWindow ReadSurfaceWindow(const BuildingExtractionRequest& request,
     JqShared::ReportProgress(progress, 1, "正在读取框选范围内的 DSM 数据...");
     SurfaceWindow result{
         {.pixelSize = g[1], .originX = g[0] + window.x * g[1], .originY = g[3] + window.y * g[5]}};
-    GDALRasterBand& band = *dsm->GetRasterBand(1);
-    result.block.heights =
-        ReadBand<float>(band, window, GDT_Float32, "读取 DSM 数据失败", canceled);
-    result.block.valid = ValidCells(result.block.heights, band);
+    ReadHeights(*dsm->GetRasterBand(1), window, result, canceled);
 
     const bool textured = JqShared::Attempt(&result.textureNote, [&] {
         const std::string path = FindSameFolderDom(request.dsmPath);

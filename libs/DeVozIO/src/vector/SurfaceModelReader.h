@@ -8,6 +8,7 @@ namespace DeVozIO {
 struct SurfaceWindow {
     JqAlgorithm::SurfaceBlock block;
     std::string textureNote; // for the user: whether an orthophoto is used, or why not
+    bool hasUntaggedHoles = false;
 };
 
 /// Reads the surface model, or only the request's polygon and the ground around it, with the grey

@@ -1,5 +1,6 @@
 #include "TerrainConversionFixture.h"
 #include "coordinates/MemoryT47ParameterFileRepository.h"
+#include "raster/ElevationCoding.h"
 #include "terrain/TerrainPackageFile.h"
 #include "terrain/TerrainTileGrid.h"
 
@@ -75,6 +76,31 @@ protected:
 };
 
 } // namespace
+
+TEST_F(TilePackageConversionTest, HolesWithoutANoDataValueAreLeftOutAndMentionedOnce)
+{
+    raster.value = [](int x, int y, int) {
+        return x < 201 || y > 477 ? -9999 : 4000 + Slope(x + 0.5, y + 0.5);
+    };
+    for (const char* profile : {GlobalGeodeticProfile, PlanarDisplayProfile}) {
+        request.targetProfile = profile;
+        int mentioned = 0;
+        const auto convert = [&] {
+            raster.Write(request.sourceTifPath);
+            const auto result = Convert([&](int, auto, const std::string& message, int, int) {
+                mentioned += message == UntaggedHolesNote;
+            });
+            EXPECT_TRUE(result.success) << result.message;
+            return folder.read("测区.jdem");
+        };
+        raster.noData = -9999;
+        const auto tagged = convert();
+        EXPECT_EQ(mentioned, 0);
+        raster.noData.reset();
+        EXPECT_TRUE(convert() == tagged) << profile;
+        EXPECT_EQ(mentioned, 1);
+    }
+}
 
 TEST_F(TilePackageConversionTest, AProjectedSourceKeepsItsHeightsAndPlace)
 {

@@ -1,5 +1,6 @@
 #include "vector/BuildingExtractionService.h"
 
+#include "raster/ElevationCoding.h"
 #include "vector/BuildingDxfWriter.h"
 #include "vector/BuildingExtraction.h"
 #include "vector/GroundFilter.h"
@@ -30,7 +31,8 @@ BuildingExtractionResult Run(const BuildingExtractionRequest& request,
 {
     JqShared::ThrowIfCanceled(canceled);
     Require(request.sourceKind == DsmRasterSource, "当前仅支持 DSM 栅格输入源");
-    auto [block, note] = DeVozIO::ReadSurfaceWindow(request, progress, canceled);
+    auto [block, textureNote, hasUntaggedHoles] =
+        DeVozIO::ReadSurfaceWindow(request, progress, canceled);
     Require(JqAlgorithm::FillDsmGaps(block.heights, block.valid, canceled),
             "提取范围内没有有效 DSM 像元");
     if (!request.polygon.empty())
@@ -39,7 +41,9 @@ BuildingExtractionResult Run(const BuildingExtractionRequest& request,
     BuildingExtractionResult result{.pixelSize = block.pixelSize,
                                     .windowWidth = block.heights.width,
                                     .windowHeight = block.heights.height,
-                                    .dxfPath = request.outputDxfPath};
+                                    .dxfPath = request.outputDxfPath,
+                                    .heightsNote =
+                                        hasUntaggedHoles ? DeVozIO::UntaggedHolesNote : ""};
     auto found =
         JqAlgorithm::ExtractBuildingsFromDsm(std::move(block), request, progress, canceled);
     JqShared::ThrowIfCanceled(canceled);
@@ -52,7 +56,7 @@ BuildingExtractionResult Run(const BuildingExtractionRequest& request,
         Require(DeVozIO::WriteBuildingDxf(result.buildings, result.walls, result.dxfPath),
                 "DXF 文件写入失败：" + result.dxfPath);
     result.message = "建筑物提取完成，共检测到 " + std::to_string(result.buildingCount) +
-                     " 栋建筑物、" + std::to_string(result.wallCount) + " 段围墙；" + note;
+                     " 栋建筑物、" + std::to_string(result.wallCount) + " 段围墙；" + textureNote;
     result.success = true;
     return result;
 }

@@ -87,6 +87,23 @@ TEST_F(BuildingExtraction, NoiseASlopeAndHolesChangeLittle)
         EXPECT_NEAR(result.buildings[i++].area, area, 0.5);
 }
 
+TEST_F(BuildingExtraction, HolesWithoutANoDataValueAreLeftOutAndMentioned)
+{
+    dsm.value = [clean = dsm.value](int x, int y, int) {
+        return x < 8 || x > 390 || (x > 150 && x < 170 && y > 200) ? -9999 : clean(x, y, 0);
+    };
+    dsm.noData = -9999;
+    const auto tagged = Run();
+    EXPECT_EQ(tagged.heightsNote, "");
+    dsm.noData.reset();
+    const auto untagged = Run();
+    EXPECT_EQ(untagged.heightsNote, "文件没有标明无数据值，低于 -1000 m 的高程按无数据处理");
+    EXPECT_EQ(untagged.message, tagged.message);
+    ASSERT_EQ(untagged.buildingCount, 3);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(untagged.buildings[i].outline, tagged.buildings[i].outline);
+}
+
 TEST_F(BuildingExtraction, SlopesHaveNoFalseObjectsInTheWholeNorInAPart)
 {
     using Ground = std::function<double(double x, double y, double slope)>;

@@ -53,6 +53,7 @@ struct [[nodiscard]] BuildingExtractionResult {
     int windowWidth = 0;
     int windowHeight = 0;
     std::string dxfPath;
+    std::string heightsNote; // for the user, of how the heights were read; mostly empty
     std::string message;
 };
 
