@@ -61,6 +61,8 @@ public:
         if (m_loaded < paths.size())
             Log(QString("共 %1 个瓦片加载失败，成果在这些位置会有空洞")
                     .arg(paths.size() - m_loaded));
+        if (m_coarse > 0)
+            Log(QString("有 %1 个瓦片的下一级全部不在，这些位置采用较粗的一级").arg(m_coarse));
         if (!m_tiles.empty())
             Log(QString("有几何瓦片：%1，加载总计：%2").arg(m_tiles.size()).arg(m_loaded));
         return !m_tiles.empty();
@@ -110,6 +112,7 @@ private:
             return m_listener.Error("加载失败：" + path);
         ++m_loaded;
         m_leaves += !tile.intermediate;
+        m_coarse += !tile.intermediate && !tile.childFiles.empty();
         for (const std::string& missing : tile.missingFiles)
             m_listener.Error("瓦片缺失，成果在该处有空洞：" + missing);
         if (index < 5)
@@ -229,6 +232,7 @@ private:
     VertexDeduper m_vertices;
     std::size_t m_loaded = 0;
     std::size_t m_leaves = 0;
+    std::size_t m_coarse = 0; // leaves that name finer tiles
     std::size_t m_triangles = 0;
 };
 

@@ -114,6 +114,7 @@ TEST_F(DomDsmExport, ATileMissingFromAnIncompleteCopyIsNamed)
     std::filesystem::remove(data + "Tile_0_0_L1.osgb");
     EXPECT_TRUE(Export().success);
     EXPECT_THAT(log, testing::Not(testing::Contains(testing::StartsWith("瓦片缺失"))));
+    EXPECT_THAT(log, testing::Contains("有 1 个瓦片的下一级全部不在，这些位置采用较粗的一级"));
 }
 
 TEST_F(DomDsmExport, ACancelOrAFullDiskKeepsTheEarlierProduct)
