@@ -324,6 +324,8 @@ void GnssCoordinateSettingsDialog::applyFit()
     if (!acceptsFit(kept))
         return;
     m->commonPoints->applyFit(project->projection);
+    if (!acceptsHeights(project->projection))
+        return;
     QString status =
         "有效参数已填入本对话框；点击确定提交工程，取消则撤销。未成功拟合的分量保留原设置。";
     // Heights that the question took in were never shown with their residuals.

@@ -345,6 +345,11 @@ TEST_F(CoordinateSettings, AHeightModelAloneConvertsNoHeights)
         answers.answer(QMessageBox::No);
         press(dialog, "确定");
         EXPECT_TRUE(dialog.isVisible()) << "heights would no longer be converted";
+        press(dialog, "计算参数");
+        press(dialog, "应用高程参数");
+        answers.answer(QMessageBox::No);
+        press(dialog, "应用参数");
+        EXPECT_TRUE(fitStatus(dialog).startsWith("源坐标：")) << "not applied";
         selectEntry(dialog, "拟合模型", "平面");
         press(dialog, "确定");
         EXPECT_FALSE(dialog.isVisible());
