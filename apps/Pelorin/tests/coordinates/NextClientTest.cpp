@@ -111,6 +111,10 @@ TEST_F(NextClient, WhatWasTypedOrLoadedForThesePointsIsNotDoubted)
     type(controlPoints(), 1, 6, "x");
     run("参数计算");
     EXPECT_THAT(fit(site), Not(doubt)) << "after a correction";
+    EXPECT_THAT(fit({.height = 500, .turn = 0.01}), Not(doubt));
+    type(controlPoints(), 2, 5, QString::number(number(controlPoints(), 2, 5) - 1, 'f', 4));
+    run("参数计算");
+    EXPECT_THAT(takeLog(), Not(doubt)) << "with a wrong point, whose scale fits 0 m";
 
     meridian().setText("117:00:00.00000E");
     const Site plane{.height = 500, .isPlane = true, .turn = 0.01};

@@ -303,7 +303,7 @@ void ControlPointPage::calculateT47Parameters()
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
                 .arg(FixedText(fit.Km, 6)));
     else if (panel.method() != T47CalculationMethod::Standard2000)
-        NameLeftOverPlane(m_context, before, collected.points, fit);
+        NameLeftOverPlane(m_context, before, collected.points, result);
 }
 
 bool ControlPointPage::isFitOutdated() const

@@ -18,20 +18,22 @@ struct HeightByScale {
     double error = HUGE_VAL;
 };
 
-HeightByScale CompareLengths(double scale, const std::vector<T47ControlPoint>& points)
+HeightByScale CompareLengths(const T47CalculationResult& fit,
+                             const std::vector<T47ControlPoint>& points)
 {
-    constexpr double OtherDatum = 50;   // an older one's scale looks like so many metres
-    constexpr double PointError = 0.03; // metres
+    constexpr double OtherDatum = 50; // an older one's scale looks like so many metres
     const double radius = EllipsoidParameters().semiMajorAxis;
-    double length = 0;
+    double length = 0, pointError = 0.03; // metres; a wrong point shows in the residuals
     for (const T47ControlPoint& point : points)
         length = std::max(length, std::hypot(point.x - points[0].x, point.y - points[0].y));
-    return {(scale - 1) * radius, OtherDatum + PointError / length * radius};
+    for (const T47Residual& residual : fit.residuals)
+        pointError = std::max(pointError, std::hypot(residual.dx, residual.dy));
+    return {(fit.parameters.forward.Km - 1) * radius, OtherDatum + pointError / length * radius};
 }
 
 /// Whether the points themselves tell on which height they lie; another one in the field is named.
 bool TellHeight(const CoordinateContext& context, const std::vector<T47ControlPoint>& points,
-                const PlaneFitParameters& fit)
+                const T47CalculationResult& fit)
 {
     // Metres, which move points by half as much. A phone's or a free network's position may be off.
     constexpr double SamePlane = 10, OtherPlane = 60;
@@ -52,7 +54,7 @@ bool TellHeight(const CoordinateContext& context, const std::vector<T47ControlPo
     if (panel.method() != T47CalculationMethod::FourParameter)
         return false;
     // Other lengths than these two can also be those on the ground, far from the meridian.
-    const auto [difference, error] = CompareLengths(fit.Km, points);
+    const auto [difference, error] = CompareLengths(fit, points);
     for (const double known : {height, 0.0})
         if (error < std::abs(height) / 2 && std::abs(height + difference - known) < error)
             return compare(known, error, error);
@@ -62,7 +64,7 @@ bool TellHeight(const CoordinateContext& context, const std::vector<T47ControlPo
 } // namespace
 
 void NameLeftOverPlane(const CoordinateContext& context, const KnownParameters& before,
-                       const std::vector<T47ControlPoint>& points, const PlaneFitParameters& fit)
+                       const std::vector<T47ControlPoint>& points, const T47CalculationResult& fit)
 {
     auto& [panel, log] = context;
     const auto source = panel.kind(ParameterPanel::Source);

@@ -10,6 +10,6 @@ namespace RoVuzizUi {
 /// names what neither the points nor the set `before` the fit confirm.
 void NameLeftOverPlane(const CoordinateContext& context, const JqAlgorithm::KnownParameters& before,
                        const std::vector<JqDomain::T47ControlPoint>& points,
-                       const JqDomain::PlaneFitParameters& fit);
+                       const JqDomain::T47CalculationResult& fit);
 
 } // namespace RoVuzizUi
