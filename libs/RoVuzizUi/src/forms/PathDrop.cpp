@@ -7,6 +7,7 @@
 #include <QDropEvent>
 #include <QKeyEvent>
 #include <QMimeData>
+#include <QPlainTextEdit>
 #include <QUrl>
 
 namespace RoVuzizUi {
@@ -54,11 +55,14 @@ public:
             drag->accept();
         }
         // Later, since the file manager waits for the end of the drop, and a question may follow.
-        if (type == QEvent::Drop)
+        if (type == QEvent::Drop) {
             QMetaObject::invokeMethod(
                 this, [this, paths] { m_take(paths); }, Qt::QueuedConnection);
-        else if (isPaste)
+        } else if (isPaste) {
+            if (auto* list = qobject_cast<QPlainTextEdit*>(&m_widget))
+                list->textCursor().removeSelectedText(); // as any paste does
             m_take(paths);
+        }
         return true;
     }
 

@@ -141,6 +141,9 @@ TEST(PathDrop, DroppedAndPastedFilesAreEnteredAsTheirPaths)
     list.setLocked(false);
     QTest::keySequence(list.edit(), QKeySequence::Paste);
     EXPECT_EQ(list.paths().size(), 3);
+    list.edit()->selectAll();
+    QTest::keySequence(list.edit(), QKeySequence::Paste);
+    EXPECT_EQ(list.paths(), QStringList("/data/c.las")) << "the last client's files were replaced";
 
     QApplication::clipboard()->setText("/1");
     QTest::keySequence(field.edit(), QKeySequence::Paste);
