@@ -91,6 +91,7 @@ void DjiPhotoResultWidget::onStartCalc()
 void DjiPhotoResultWidget::startCalc(const DjiPhotoCoordinateRequest& request)
 {
     setRunning(true);
+    m->inputs->noteRun();
     m->results->clear();
     m->progress->setValue(0);
     m->status->setText("准备计算…");

@@ -29,16 +29,6 @@ void RememberFolder(const QString& key, const QString& folder)
     JqShared::RememberLastDirectory(QFileInfo(folder).absolutePath(), key);
 }
 
-/// Returns how many were new.
-int AddUniquePaths(QListWidget* list, const QStringList& paths)
-{
-    const int before = list->count();
-    for (const QString& path : paths)
-        if (list->findItems(path, Qt::MatchExactly).isEmpty())
-            (new QListWidgetItem(path, list))->setToolTip(path);
-    return list->count() - before;
-}
-
 /// A dropped folder stands for the files of this kind in it.
 QStringList FilesAmong(const QStringList& paths, const QString& suffix)
 {
@@ -101,7 +91,7 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
     list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list->setMinimumHeight(44);
     auto* remove = new QPushButton("删除选中");
-    connect(remove, &QPushButton::clicked, this, [this, list] { removeSelected(list); });
+    connect(remove, &QPushButton::clicked, list, [list] { qDeleteAll(list->selectedItems()); });
     for (const auto entries : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
         connect(list->model(), entries, this, &PhotoInputPanel::changed);
     auto* buttons = Row({CommandButton("添加文件...", this, add),
@@ -109,13 +99,24 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
     return Group(title, Padded(Column({Grow(list), buttons}), 6));
 }
 
-void PhotoInputPanel::removeSelected(QListWidget* list)
+void PhotoInputPanel::noteRun()
 {
-    const bool wereThere = list->count() > 0;
-    qDeleteAll(list->selectedItems());
-    if (wereThere && m_posList->count() + m_mrkList->count() == 0 && !m_t47Path->text().isEmpty())
-        emit logError("文件已全部移除，T47参数文件仍在使用，请核对它是否属于下一批照片：" +
-                      QFileInfo(m_t47Path->text()).fileName());
+    for (const QListWidget* list : {m_posList, m_mrkList})
+        for (int i = 0; i < list->count(); ++i)
+            m_keptT47.noteUsed(m_t47Path->text(), list->item(i)->text());
+}
+
+/// Returns how many were new.
+int PhotoInputPanel::addNewFiles(QListWidget* list, const QStringList& paths)
+{
+    const int before = list->count();
+    for (const QString& path : paths)
+        if (list->findItems(path, Qt::MatchExactly).isEmpty())
+            (new QListWidgetItem(path, list))->setToolTip(path);
+    const QString t47 = m_t47Path->text();
+    if (std::ranges::any_of(paths, [&](auto& path) { return m_keptT47.isDoubtful(t47, path); }))
+        emit logError("T47参数文件仍是上一批照片的，请核对：" + QFileInfo(t47).fileName());
+    return list->count() - before;
 }
 
 void PhotoInputPanel::onAddPosFiles()
@@ -128,7 +129,7 @@ void PhotoInputPanel::addPosFiles(const QStringList& files)
 {
     if (files.isEmpty())
         return;
-    const int added = AddUniquePaths(m_posList, files);
+    const int added = addNewFiles(m_posList, files);
     emit logInfo(QString("已添加 %1 个POS成果文件，共 %2 个").arg(added).arg(m_posList->count()));
 }
 
@@ -144,7 +145,7 @@ void PhotoInputPanel::onImportPosDir()
         QMessageBox::information(this, "提示", "目录中未找到POS成果文件(TXT)。");
         return;
     }
-    const int added = AddUniquePaths(m_posList, files);
+    const int added = addNewFiles(m_posList, files);
     emit logInfo(
         QString("POS目录导入完成，新增 %1 个，共 %2 个").arg(added).arg(m_posList->count()));
 }
@@ -179,7 +180,7 @@ void PhotoInputPanel::addMrkFiles(const QStringList& files)
 {
     if (files.isEmpty())
         return;
-    const int added = AddUniquePaths(m_mrkList, files);
+    const int added = addNewFiles(m_mrkList, files);
     JqShared::RememberLastDirectory(files.first(), ExportKey);
     emit logInfo(QString("已添加 %1 个MRK文件，共 %2 个").arg(added).arg(m_mrkList->count()));
 }
@@ -200,7 +201,7 @@ void PhotoInputPanel::onImportMrkDir()
         QMessageBox::information(this, "提示", "所选目录中未找到MRK文件。");
         return;
     }
-    const int added = AddUniquePaths(m_mrkList, files);
+    const int added = addNewFiles(m_mrkList, files);
     emit logInfo(
         QString("MRK目录导入完成，已扫描 %1 个目录，发现 %2 个MRK文件，新增 %3 个，共 %4 个")
             .arg(folders.size())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drone/DjiPhotoCoordinateRecords.h"
+#include "hub/KeptT47File.h"
 
 #include <QWidget>
 
@@ -21,6 +22,8 @@ public:
     explicit PhotoInputPanel(QWidget* parent = nullptr);
 
     JqDomain::DjiPhotoCoordinateRequest request() const;
+    /// A run with these inputs begins.
+    void noteRun();
 
 signals:
     /// Also when a file is loaded again, perhaps with new content.
@@ -32,7 +35,7 @@ private:
     using Command = void (PhotoInputPanel::*)();
     QWidget* listGroup(const QString& title, QListWidget* list, Command add, Command import);
 
-    void removeSelected(QListWidget* list);
+    int addNewFiles(QListWidget* list, const QStringList& paths);
     void onAddPosFiles();
     void onImportPosDir();
     void onLoadT47();
@@ -47,6 +50,7 @@ private:
     QListWidget* m_mrkList;
     QLineEdit* m_t47Path;
     QCheckBox* m_readAngles;
+    KeptT47File m_keptT47;
 };
 
 } // namespace Jq

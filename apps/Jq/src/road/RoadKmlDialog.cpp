@@ -1,6 +1,7 @@
 #include "road/RoadKmlDialog.h"
 
 #include "forms/WaitCursor.h"
+#include "hub/KeptT47File.h"
 #include "road/RoadSurveyWorkflow.h"
 
 #include <QCheckBox>
@@ -27,7 +28,7 @@ struct RoadKmlDialog::Impl {
     QCheckBox* hundreds = new QCheckBox("百米桩");
     QCheckBox* centreLine = new QCheckBox("中线");
     QCheckBox* markerLines = new QCheckBox("标注线");
-    QString usedT47; ///< with another road
+    KeptT47File keptT47;
 
     JqDomain::GenerateRoadKmlRequest request() const
     {
@@ -69,12 +70,10 @@ RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::m
 
 RoadKmlDialog::~RoadKmlDialog() = default;
 
-/// A site's roads lie beside or below its T47 file; another site's get a wrong place from it.
 void RoadKmlDialog::nameKeptT47(const QString& project)
 {
     const QString t47 = m->t47->path();
-    if (!t47.isEmpty() && t47 == m->usedT47 &&
-        !project.startsWith(QFileInfo(t47).absolutePath() + '/'))
+    if (m->keptT47.isDoubtful(t47, project))
         showError("坐标参数文件仍是上一条路线的，请核对：" + QFileInfo(t47).fileName());
 }
 
@@ -83,7 +82,7 @@ void RoadKmlDialog::onRun()
     if (!requireFile(m->project, "请先选择纬地项目文件") ||
         !requireFile(m->t47, "请先选择T47参数文件"))
         return;
-    m->usedT47 = m->t47->path();
+    m->keptT47.noteUsed(m->t47->path(), m->project->path());
     const WaitCursor waiting;
     showResult(RoadSurveyWorkflow::GenerateRoadKml(m->request()), "KML生成完成");
 }

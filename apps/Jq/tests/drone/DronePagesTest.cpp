@@ -100,22 +100,25 @@ TEST_F(DronePages, TakesDroppedFoldersForTheFilesInThem)
     }
 }
 
-TEST_F(DronePages, TheLastPhotosT47FileIsNamedWhenTheirFilesGoAndCanGoToo)
+TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
 {
     trigger(hub, "dji_photo_coordinate");
     importSample();
     answers.choose(SamplePath("Jq/drone/site.T47"));
     press(hub, "加载...");
+    pressAndWait("开始计算");
+    importSample();
+    EXPECT_FALSE(showsText(hub, "T47参数文件仍是"));
+    dropFiles(*groupBox(hub, "POS成果文件").findChild<QListWidget*>(), {job.write("p.TXT", "")});
+    EXPECT_TRUE(showsText(hub, "T47参数文件仍是上一批照片的，请核对：site.T47"));
+
     for (const char* group : {"POS成果文件", "MRK文件列表"}) {
-        EXPECT_FALSE(showsText(hub, "T47参数文件仍在使用"));
         auto* list = groupBox(hub, group).findChild<QListWidget*>();
         ASSERT_GT(list->count(), 1);
         list->selectAll();
         press(groupBox(hub, group), "删除选中");
         EXPECT_EQ(list->count(), 0);
     }
-    EXPECT_TRUE(showsText(hub, "T47参数文件仍在使用，请核对它是否属于下一批照片：site.T47"));
-
     importSample();
     press(hub, "取消加载");
     pressAndWait("开始计算");

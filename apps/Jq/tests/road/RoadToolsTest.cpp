@@ -108,6 +108,7 @@ TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
     EXPECT_FALSE(choose("纬地项目文件:", folder.write("two/a.prj", ""))); // both are today's
     press(dialog, "生成KML");
     EXPECT_FALSE(choose("纬地项目文件:", folder.write("one/road/b.prj", "")));
+    EXPECT_FALSE(choose("纬地项目文件:", folder.path("two/a.prj"))) << "the same one, corrected";
     EXPECT_TRUE(choose("纬地项目文件:", folder.write("three/c.prj", "")));
     EXPECT_FALSE(choose("坐标参数文件:", t47));
 }
