@@ -54,22 +54,19 @@ void PathField::browse()
     chooser.commandAsks = true; // it must, for a path may also be typed
     if (!path().isEmpty())
         chooser.fallback = path();
-    const bool startsAtPath = m_kind == SaveFile && !path().isEmpty();
-    if (startsAtPath)
-        chooser.key.clear();
+    if (m_kind == SaveFile && !path().isEmpty())
+        chooser.key.clear(); // it starts at the path
     const auto choose = m_kind == OpenFile   ? ChooseOpenFile
                         : m_kind == SaveFile ? ChooseSaveFile
                                              : ChooseFolder;
-    const QString chosen = choose(this, chooser);
-    if (chosen.isEmpty())
-        return;
-    if (startsAtPath)
-        JqShared::RememberLastDirectory(QFileInfo(chosen).absolutePath(), m_chooser.key);
-    take(chosen);
+    if (const QString chosen = choose(this, chooser); !chosen.isEmpty())
+        take(chosen);
 }
 
 void PathField::take(const QString& path)
 {
+    const QString folder = m_kind == Folder ? path : QFileInfo(path).absolutePath();
+    JqShared::RememberLastDirectory(folder, m_chooser.key);
     setPath(path);
     emit pathChosen(path);
 }

@@ -2,6 +2,7 @@
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 #include "WindowEvents.h"
+#include "app/LastDirectory.h"
 #include "converter/InputListField.h"
 #include "forms/CentralMeridianEdit.h"
 #include "forms/Layouts.h"
@@ -117,7 +118,7 @@ TEST(PathField, LeavesTheQuestionBeforeReplacingToTheCommand)
 
 TEST(PathDrop, DroppedAndPastedFilesAreEnteredAsTheirPaths)
 {
-    PathField field(PathField::Folder, {"选择输出目录"});
+    PathField field(PathField::Folder, {.title = "选择输出目录", .key = "Test.Dropped"});
     InputListField list({"选择"}, {});
     QStringList chosen;
     QObject::connect(&field, &PathField::pathChosen, [&](const QString& path) { chosen << path; });
@@ -125,6 +126,7 @@ TEST(PathDrop, DroppedAndPastedFilesAreEnteredAsTheirPaths)
     field.setPath("/data/old");
     dropFiles(*field.edit(), {"/data/成果 1/"});
     EXPECT_EQ(field.path(), "/data/成果 1");
+    EXPECT_EQ(JqShared::LastFilePath("Test.Dropped"), "/data/成果 1") << "as if chosen";
     list.setPaths({"/data/b.las"});
     dropFiles(*list.edit()->viewport(), {"/data/a.las", "/data/b.las"});
     EXPECT_EQ(list.paths(), QStringList({"/data/b.las", "/data/a.las"}));
