@@ -161,6 +161,7 @@ void PhotoInputPanel::onLoadT47()
 void PhotoInputPanel::loadT47(const QString& path)
 {
     m_t47Path->setText(path);
+    m_keptT47.noteChosen();
     emit changed();
     emit logInfo(QString("已加载T47参数文件: %1").arg(QFileInfo(path).fileName()));
 }

@@ -14,6 +14,7 @@ bool IsBelow(const QString& folder, const QString& path)
 
 void KeptT47File::noteUsed(const QString& path, const QString& input)
 {
+    m_isKept = !path.isEmpty();
     if (path != std::exchange(m_path, path))
         m_dataFolder = QFileInfo(input).path();
     while (!IsBelow(m_dataFolder, input) && m_dataFolder != QFileInfo(m_dataFolder).path())
@@ -22,7 +23,7 @@ void KeptT47File::noteUsed(const QString& path, const QString& input)
 
 bool KeptT47File::isDoubtful(const QString& path, const QString& input) const
 {
-    return !path.isEmpty() && path == m_path && !IsBelow(QFileInfo(path).path(), input) &&
+    return m_isKept && path == m_path && !IsBelow(QFileInfo(path).path(), input) &&
            !IsBelow(m_dataFolder, input);
 }
 

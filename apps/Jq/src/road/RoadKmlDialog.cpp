@@ -66,6 +66,7 @@ RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::m
     });
     setBody(inputs, "生成KML", "保存KML", textView("KML输出:"));
     connect(m->project, &PathField::pathChosen, this, &RoadKmlDialog::nameKeptT47);
+    connect(m->t47, &PathField::pathChosen, this, [this] { m->keptT47.noteChosen(); });
 }
 
 RoadKmlDialog::~RoadKmlDialog() = default;

@@ -103,14 +103,20 @@ TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
         pressBeside(dialog, label);
         return showsText(dialog, "坐标参数文件仍是上一条路线的");
     };
-    const QString t47 = folder.write("one/site.T47", "");
+    const QString t47 = folder.write("one/parameters/site.T47", "");
     EXPECT_FALSE(choose("坐标参数文件:", t47));
-    EXPECT_FALSE(choose("纬地项目文件:", folder.write("two/a.prj", ""))); // both are today's
-    press(dialog, "生成KML");
-    EXPECT_FALSE(choose("纬地项目文件:", folder.write("one/road/b.prj", "")));
-    EXPECT_FALSE(choose("纬地项目文件:", folder.path("two/a.prj"))) << "the same one, corrected";
-    EXPECT_TRUE(choose("纬地项目文件:", folder.write("three/c.prj", "")));
+    for (const auto& [road, isNamed] : {std::pair{"one/roads/1/a.prj", false}, // both are today's
+                                        {"one/roads/1/a.prj", false},          // corrected
+                                        {"one/parameters/b.prj", false},
+                                        {"two/c.prj", true},
+                                        {"one/roads/2/d.prj", false}}) {
+        EXPECT_EQ(choose("纬地项目文件:", folder.write(road, "")), isNamed) << road;
+        if (!isNamed)
+            press(dialog, "生成KML");
+    }
+    EXPECT_TRUE(choose("纬地项目文件:", folder.path("two/c.prj")));
     EXPECT_FALSE(choose("坐标参数文件:", t47));
+    EXPECT_FALSE(choose("纬地项目文件:", folder.path("two/c.prj"))) << "it was chosen for this one";
 }
 
 TEST(RoadTools, AFailedSaveIsShownAndKeepsTheOldFile)
