@@ -1,0 +1,218 @@
+#include "PelorinFixture.h"
+#include "Walk.h"
+
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/OwnConversion.h"
+#include "coordinates/T47ParameterWorkflow.h"
+
+using namespace JqDomain;
+using namespace JqTest;
+using RoVuzizUi::ParameterPanel;
+
+namespace {
+
+/// A site whose own coordinates are its plane's, turned and shifted, with heights on a slope.
+struct Client {
+    const char* name;
+    double latitude, longitude;
+    OwnConversion::Plane plane;
+    double turn, shift, undulation;
+};
+const Client Clients[] = {
+    {"甲", 31.8, 117.2, {117, 500}, 0, 0, 20},
+    {"乙", 30.5, 114.3, {114, 0}, 1e-3, 120, -15},
+    {"丙", 31.5, 117.1, {117, 0}, 0, 0, 5},
+    {"丁", 31.6, 117.4, {117 + 20 / 60., 1200}, 2e-4, 50, 30},
+};
+
+/// The jobs of several clients one after the other in a window that stays open or is restarted.
+/// Each brings control points or a T47 file, as latitudes or on its plane. New points must come out
+/// in the client's own coordinates; a line that asks to check his plane is answered by typing it.
+class ClientsDay : public PelorinFixture, public Walk {
+public:
+    explicit ClientsDay(unsigned) : Walk(&answers)
+    {
+        for (const Client& each : Clients)
+            writeFiles(each);
+        step(
+            "下一个客户", [this] { nextClient(); }, 2);
+        step(
+            "导入控制点对，计算参数", [this] { fit(); }, 4);
+        step(
+            "导入参数", [this] { loadParameters(); }, 2);
+        step("应用于本项目", [this] { run("应用于本项目"); });
+        step(
+            "导入并转换待算点", [this] { convert(); }, 8);
+    }
+
+private:
+    void TestBody() override {}
+
+    // What the clients bring
+
+    UCoordinatePoint geodetic(const Client& from, int i) const
+    {
+        return {from.latitude + 0.013 * (i % 3) + 0.002 * i,
+                from.longitude + 0.014 * double(i / 3) + 0.001 * i,
+                from.plane.height + 30 + 7 * (i * 5 % 8)};
+    }
+    UCoordinatePoint onPlane(const Client& from, int i)
+    {
+        return own.changed(CoordinateKind::Geodetic, CoordinateKind::Plane, from.plane,
+                           geodetic(from, i));
+    }
+    UCoordinatePoint local(const Client& from, int i)
+    {
+        const auto p = onPlane(from, i);
+        const double x = p.x - 3500000, y = p.y - 500000;
+        return {3500000 + from.shift + x * std::cos(from.turn) - y * std::sin(from.turn),
+                500000 - from.shift + x * std::sin(from.turn) + y * std::cos(from.turn),
+                p.z - from.undulation - 2e-5 * x - 1e-5 * y};
+    }
+
+    static QString cells(const UCoordinatePoint& point, int digits)
+    {
+        return QString(",%1,%2,%3")
+            .arg(point.x, 0, 'f', digits)
+            .arg(point.y, 0, 'f', digits)
+            .arg(point.z, 0, 'f', 4);
+    }
+
+    void writeFiles(const Client& from)
+    {
+        const QString geodeticHead = "点号,纬度B,经度L,椭球高H",
+                      planeHead = "点号,北坐标X,东坐标Y,高程Z",
+                      targetHead = ",北坐标X,东坐标Y,高程Z\n";
+        QString texts[] = {geodeticHead + targetHead, planeHead + targetHead, geodeticHead + '\n',
+                           planeHead + '\n'};
+        T47CalculationRequest request{
+            .method = T47CalculationMethod::FourParameter,
+            .heightFittingType = 1,
+            .sourceForm = T47SourceForm::Degrees,
+            .centralMeridianText = QString::number(from.plane.meridian, 'f', 12).toStdString(),
+            .projectionHeight = from.plane.height};
+        for (int i = 0; i < 9; ++i) {
+            const auto g = geodetic(from, i), p = onPlane(from, i), t = local(from, i);
+            const QString name = from.name + QString::number(i);
+            const bool known = i % 2 == 0;
+            texts[known ? 0 : 2] += name + cells(g, 10) + (known ? cells(t, 4) : "") + '\n';
+            texts[known ? 1 : 3] += name + cells(p, 4) + (known ? cells(t, 4) : "") + '\n';
+            if (known)
+                request.points.push_back({.name = name.toStdString(),
+                                          .B = g.x,
+                                          .L = g.y,
+                                          .H = g.z,
+                                          .x = t.x,
+                                          .y = t.y,
+                                          .h = t.z});
+        }
+        for (int i = 0; i < 4; ++i)
+            folder.write(file(from, i), texts[i].toUtf8());
+        const auto result = JqWorkflow::T47ParameterWorkflow::Calculate(request);
+        EXPECT_TRUE(result.success) << result.message;
+        EXPECT_TRUE(JqWorkflow::T47ParameterWorkflow::SaveParameterFile(
+                        {.path = folder.utf8Path(QString(from.name) + ".T47"),
+                         .parameters = result.parameters})
+                        .success);
+    }
+    /// Known pairs and new points, each as latitudes and on the plane.
+    static QString file(const Client& from, int kind)
+    {
+        const char* names[] = {"控制点BLH", "控制点XYH", "待算点BLH", "待算点XYH"};
+        return QString("%1-%2.csv").arg(from.name, names[kind]);
+    }
+
+    // What he does
+
+    void nextClient()
+    {
+        client = int(pick(std::size(Clients)));
+        note(Clients[client].name);
+        hasParameters = false;
+        if (oneIn(3)) {
+            note("重启");
+            restart();
+        }
+    }
+
+    void chooseSource() const
+    {
+        press(groupBox(*window, "源坐标类型"), plane ? "投影坐标" : "大地坐标");
+    }
+
+    /// The kind of his coordinates is chosen before the import, or when he sees them.
+    void importWithKind(const QString& command, int file)
+    {
+        const bool before = oneIn(2);
+        if (before)
+            chooseSource();
+        const QString name = ClientsDay::file(Clients[client], file);
+        note(name);
+        runWithFile(command, folder.path(name));
+        if (!before)
+            chooseSource();
+    }
+
+    void fit()
+    {
+        plane = oneIn(3);
+        importWithKind("导入控制点对", plane);
+        chooseModel("四参");
+        selectEntry(*window, "高程拟合:", "平面拟合");
+        takeLog();
+        run("参数计算");
+        if (const auto log = takeLog(); log.find("请核对") != log.npos) {
+            note(QString::fromStdString(log).trimmed().section('\n', -1) + " 改填");
+            typePlane();
+            run("参数计算");
+        }
+        hasParameters = panel().parameters().refusal.empty();
+    }
+
+    void typePlane()
+    {
+        const auto& [degrees, height, easting] = Clients[client].plane;
+        const int minutes = int(std::lround(degrees * 60));
+        meridian().setText(QString::asprintf("%03d:%02d:00.00000E", minutes / 60, minutes % 60));
+        editor<QLineEdit>(panel(), "投影面高:")->setText(QString::number(height));
+    }
+
+    void loadParameters()
+    {
+        runWithFile("导入参数", folder.path(QString(Clients[client].name) + ".T47"));
+        hasParameters = true;
+        plane = oneIn(3);
+    }
+
+    void convert()
+    {
+        if (!hasParameters)
+            return;
+        importWithKind("导入计算点", 2 + plane);
+        page().tabs().setCurrentWidget(&page().conversionPage());
+        run("坐标计算");
+        const std::string log = takeLog();
+        EXPECT_EQ(log.find("请核对"), log.npos) << log;
+        for (int row = 0; row < points().rowCount(); ++row) {
+            const auto truth = local(Clients[client], 2 * row + 1);
+            ASSERT_TRUE(points().hasText(row, 4, 3)) << log;
+            expectNear("X", number(points(), row, 4), truth.x, 0.05);
+            expectNear("Y", number(points(), row, 5), truth.y, 0.05);
+            expectNear("高程", number(points(), row, 6), truth.z, 0.05);
+        }
+    }
+
+    void check() override {}
+
+    OwnConversion own;
+    int client = 0;
+    bool hasParameters = false;
+    bool plane = false; // the client's coordinates, else latitudes
+};
+
+TEST(ClientWalk, NewPointsComeOutInTheirClientsCoordinates)
+{
+    TakeWalks<ClientsDay>({.walks = 20, .steps = 15});
+}
+
+} // namespace
