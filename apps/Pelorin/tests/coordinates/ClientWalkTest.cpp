@@ -155,10 +155,12 @@ private:
 
     void fit()
     {
-        plane = oneIn(3);
+        plane = fitsPlane = oneIn(3);
         importWithKind("导入控制点对", plane);
         chooseModel("四参");
         selectEntry(*window, "高程拟合:", "平面拟合");
+        if (Clients[client].plane.height != 0) // he knows that it's no ordinary plane
+            typePlane();
         takeLog();
         run("参数计算");
         if (const auto log = takeLog(); log.find("请核对") != log.npos) {
@@ -181,13 +183,14 @@ private:
     {
         runWithFile("导入参数", folder.path(QString(Clients[client].name) + ".T47"));
         hasParameters = true;
-        plane = oneIn(3);
+        fitsPlane = false;
     }
 
     void convert()
     {
         if (!hasParameters)
             return;
+        plane = fitsPlane || oneIn(3);
         importWithKind("导入计算点", 2 + plane);
         page().tabs().setCurrentWidget(&page().conversionPage());
         run("坐标计算");
@@ -207,7 +210,8 @@ private:
     OwnConversion own;
     int client = 0;
     bool hasParameters = false;
-    bool plane = false; // the client's coordinates, else latitudes
+    bool plane = false;     // the client's coordinates, else latitudes
+    bool fitsPlane = false; // the parameters came from such, and need no meridian
 };
 
 TEST(ClientWalk, NewPointsComeOutInTheirClientsCoordinates)
