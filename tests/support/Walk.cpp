@@ -120,7 +120,7 @@ Walk::Walk(ModalAnswers* answers) : m_answers(answers) {}
 
 Walk::~Walk() = default;
 
-void Walk::step(std::string name, std::function<void()> work, int weight)
+void Walk::step(std::string name, int weight, std::function<void()> work)
 {
     m_steps.push_back({std::move(name), std::move(work), weight});
     m_weights += weight;

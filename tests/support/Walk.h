@@ -25,7 +25,7 @@ class ModalAnswers;
 ///         explicit HeightDay(unsigned day)
 ///         {
 ///             step("输入斜距", [this] { slope->setValue(any(std::array{50., 100.})); });
-///             step("计算", [this] { press(dialog, "计算"); }, 3);
+///             step("计算", 3, [this] { press(dialog, "计算"); });
 ///         }
 ///         void check() override { expectNear("高差", difference->value(), truth(), 0.001); }
 ///     };
@@ -49,7 +49,11 @@ protected:
     explicit Walk(ModalAnswers* answers = nullptr);
 
     /// `weight`: how often people do this, beside the other steps.
-    void step(std::string name, std::function<void()> work, int weight = 1);
+    void step(std::string name, int weight, std::function<void()> work);
+    void step(std::string name, std::function<void()> work)
+    {
+        step(std::move(name), 1, std::move(work));
+    }
     virtual void check() = 0;
     /// Mostly yes.
     virtual bool agreesTo(const QString& question);

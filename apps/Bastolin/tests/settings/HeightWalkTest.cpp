@@ -108,58 +108,42 @@ private:
     }
 
     /// A command outside the coordinate dialog, which is confirmed first.
-    void command(const std::string& name, std::function<void()> work, int weight = 1)
+    void command(const std::string& name, int weight, std::function<void()> work)
     {
-        step(
-            name,
-            [this, work] {
-                closeDialog();
-                work();
-            },
-            weight);
+        step(name, weight, [this, work] {
+            closeDialog();
+            work();
+        });
     }
     void said(const std::string& error) { note(QString::fromStdString(error)); }
 
     void addProjectSteps()
     {
         using enum AdjustmentMode;
-        command(
-            "自由网", [this] { adjust(Free); }, 4);
-        command(
-            "带权约束", [this] { adjust(Weighted); }, 3);
-        command(
-            "刚性约束", [this] { adjust(Rigid); }, 3);
-        command(
-            "二维约束", [this] { adjust(TwoDimensional); }, 4);
-        command(
-            "导入控制点 B L H X Y H", [this] { importControls(7); }, 5);
-        command(
-            "导入控制点 B L H X Y", [this] { importControls(6); }, 3);
-        command(
-            "导入控制点 B L H", [this] { importControls(4); }, 2);
-        command(
-            "从站点添加控制点",
-            [this] {
-                said(project().AddControlFromStation(
-                    any(std::array<std::string, 5>{"P1", "P2", "P4", "P5", "P6"})));
-            },
-            4);
-        command(
-            "填已知 X Y H", [this] { typeTargets(true); }, 3);
-        command(
-            "填已知 X Y", [this] { typeTargets(false); }, 2);
+        command("自由网", 4, [this] { adjust(Free); });
+        command("带权约束", 3, [this] { adjust(Weighted); });
+        command("刚性约束", 3, [this] { adjust(Rigid); });
+        command("二维约束", 4, [this] { adjust(TwoDimensional); });
+        command("导入控制点 B L H X Y H", 5, [this] { importControls(7); });
+        command("导入控制点 B L H X Y", 3, [this] { importControls(6); });
+        command("导入控制点 B L H", 2, [this] { importControls(4); });
+        command("从站点添加控制点", 4, [this] {
+            said(project().AddControlFromStation(
+                any(std::array<std::string, 5>{"P1", "P2", "P4", "P5", "P6"})));
+        });
+        command("填已知 X Y H", 3, [this] { typeTargets(true); });
+        command("填已知 X Y", 2, [this] { typeTargets(false); });
         for (const bool held : {true, false})
-            command(held ? "约束已知高程" : "不约束已知高程", [this, held] {
+            command(held ? "约束已知高程" : "不约束已知高程", 1, [this, held] {
                 said(project().SetControlConstraints({.targetVertical = held}));
             });
-        command("保存，重开", [this] {
+        command("保存，重开", 1, [this] {
             const auto path = folder.utf8Path("net.vezevo");
             said(JqIO::Gnss::WriteProject(path, project().Project()));
             said(project().OpenProject(path));
         });
-        command(
-            "投影面", [this] { checkPlanes(); }, 3);
-        command("删除控制点", [this] {
+        command("投影面", 3, [this] { checkPlanes(); });
+        command("删除控制点", 1, [this] {
             if (project().Project().controls.empty())
                 return;
             const auto name = project().Project().controls.back().id;
@@ -225,17 +209,13 @@ private:
         return *dialog->findChild<Widget*>(name);
     }
 
-    void inDialog(const std::string& name, std::function<void()> work, int weight = 1)
+    void inDialog(const std::string& name, int weight, std::function<void()> work)
     {
-        step(
-            "坐标系统：" + name,
-            [this, work] {
-                if (!dialog)
-                    dialog =
-                        std::make_unique<DuVazuVa::GnssCoordinateSettingsDialog>(state, nullptr);
-                work();
-            },
-            weight);
+        step("坐标系统：" + name, weight, [this, work] {
+            if (!dialog)
+                dialog = std::make_unique<DuVazuVa::GnssCoordinateSettingsDialog>(state, nullptr);
+            work();
+        });
     }
     void pressNamed(const QString& name)
     {
@@ -249,45 +229,33 @@ private:
             pressNamed("coordinatePairsFromProject");
             pressNamed("coordinatePairsCalculate");
         };
-        inDialog("计算参数", fit, 4);
-        inDialog(
-            "计算并应用参数",
-            [this, fit] {
-                fit();
-                pressNamed("coordinatePairsApply");
-            },
-            8);
-        inDialog(
-            "中央子午线",
-            [this] {
-                find<QLineEdit>("projectionCentralMeridian")
-                    .setText(any(QStringList{"114°00′00.00000″", "114°30′00.00000″"}));
-            },
-            2);
-        inDialog(
-            "投影面高",
-            [this] {
-                find<QLineEdit>("projectionHeight").setText(any(QStringList{"0", "300"}));
-            },
-            2);
-        inDialog("恢复默认设置", [this] { pressNamed("coordinateResetDefaults"); });
+        inDialog("计算参数", 4, fit);
+        inDialog("计算并应用参数", 8, [this, fit] {
+            fit();
+            pressNamed("coordinatePairsApply");
+        });
+        inDialog("中央子午线", 2, [this] {
+            find<QLineEdit>("projectionCentralMeridian")
+                .setText(any(QStringList{"114°00′00.00000″", "114°30′00.00000″"}));
+        });
+        inDialog("投影面高", 2, [this] {
+            find<QLineEdit>("projectionHeight").setText(any(QStringList{"0", "300"}));
+        });
+        inDialog("恢复默认设置", 1, [this] { pressNamed("coordinateResetDefaults"); });
         for (const char* box : {"应用平面参数", "应用高程参数"})
-            inDialog(box, [this, box] { press(*dialog, box); });
-        inDialog(
-            "导出 T47",
-            [this] {
-                QFile::remove(folder.path("own.t47"));
-                answers.choose(folder.path("own.t47"));
-                pressNamed("coordinateSaveT47");
-                if (QFile::exists(folder.path("own.t47")))
-                    checkT47(find<QLabel>("coordinateFileStatus").text().contains("仍是大地高"));
-            },
-            3);
-        inDialog("加载 T47", [this] {
+            inDialog(box, 1, [this, box] { press(*dialog, box); });
+        inDialog("导出 T47", 3, [this] {
+            QFile::remove(folder.path("own.t47"));
+            answers.choose(folder.path("own.t47"));
+            pressNamed("coordinateSaveT47");
+            if (QFile::exists(folder.path("own.t47")))
+                checkT47(find<QLabel>("coordinateFileStatus").text().contains("仍是大地高"));
+        });
+        inDialog("加载 T47", 1, [this] {
             answers.choose(clientFile());
             pressNamed("coordinateLoadT47");
         });
-        inDialog("取消", [this] { dialog.reset(); });
+        inDialog("取消", 1, [this] { dialog.reset(); });
     }
 
     void closeDialog()

@@ -34,15 +34,11 @@ public:
     {
         for (const Client& each : Clients)
             writeFiles(each);
-        step(
-            "下一个客户", [this] { nextClient(); }, 2);
-        step(
-            "导入控制点对，计算参数", [this] { fit(); }, 4);
-        step(
-            "导入参数", [this] { loadParameters(); }, 2);
+        step("下一个客户", 2, [this] { nextClient(); });
+        step("导入控制点对，计算参数", 4, [this] { fit(); });
+        step("导入参数", 2, [this] { loadParameters(); });
         step("应用于本项目", [this] { run("应用于本项目"); });
-        step(
-            "导入并转换待算点", [this] { convert(); }, 8);
+        step("导入并转换待算点", 8, [this] { convert(); });
     }
 
 private:

@@ -110,16 +110,11 @@ private:
             step(command, [this, command] { runIfEnabled(command); });
         // Most ways through the window end at numbers, not at empty tables.
         for (const char* command : {"坐标计算", "参数计算", "坐标反算", "投影自动分段"})
-            step(
-                command, [this, command] { runIfEnabled(command); }, 4);
-        step(
-            "导入控制点对", [this] { runWithFile("导入控制点对", any(pairFiles)); }, 3);
-        step(
-            "导入计算点", [this] { runWithFile("导入计算点", any(pointFiles)); }, 3);
-        step(
-            "导入", [this] { importExisting("导入", any(routeFiles)); }, 3);
-        step(
-            "导入参数", [this] { importExisting("导入参数", any(setFiles)); }, 3);
+            step(command, 4, [this, command] { runIfEnabled(command); });
+        step("导入控制点对", 3, [this] { runWithFile("导入控制点对", any(pairFiles)); });
+        step("导入计算点", 3, [this] { runWithFile("导入计算点", any(pointFiles)); });
+        step("导入", 3, [this] { importExisting("导入", any(routeFiles)); });
+        step("导入参数", 3, [this] { importExisting("导入参数", any(setFiles)); });
         step("应用于本项目", [this] {
             if (isEnabled("应用于本项目")) {
                 answerForAnEarlierFit();
@@ -160,12 +155,10 @@ private:
         });
         for (const char* box : {"T47反算", "高程异常", "显示全部测点", "上移", "更新"})
             step(box, [this, box] { press(tab(), box); });
-        step(
-            "单点", [this] { typeSinglePoint(); }, 4);
+        step("单点", 4, [this] { typeSinglePoint(); });
         step("角色", [this] { chooseRole(); });
         for (PointTable* table : {&controlPoints(), &points(), &route(), &segments()})
-            step(
-                "改 " + table->objectName().toStdString(), [this, table] { editCell(*table); }, 3);
+            step("改 " + table->objectName().toStdString(), 3, [this, table] { editCell(*table); });
     }
 
     void runIfEnabled(const QString& command)

@@ -63,22 +63,15 @@ public:
             open(program);
             const std::string name = std::array{"Drusket：", "Lumivex：", "Sarvelt："}[program];
             const auto add = [&](const char* text, auto work, int weight) {
-                step(
-                    name + text,
-                    [this, program, work] {
-                        current = program;
-                        work();
-                    },
-                    weight);
+                step(name + text, weight, [this, program, work] {
+                    current = program;
+                    work();
+                });
             };
-            add(
-                "下一个客户", [this] { nextClient(false); }, 4);
-            add(
-                "填好下一个客户的任务，重启后再转换", [this] { nextClient(true); }, 1);
-            add(
-                "同一客户的另一批数据", [this] { nextData(); }, 2);
-            add(
-                "重启", [this] { open(current); }, 1);
+            add("下一个客户", 4, [this] { nextClient(false); });
+            add("填好下一个客户的任务，重启后再转换", 1, [this] { nextClient(true); });
+            add("同一客户的另一批数据", 2, [this] { nextData(); });
+            add("重启", 1, [this] { open(current); });
         }
     }
     ~ConverterWeek() override

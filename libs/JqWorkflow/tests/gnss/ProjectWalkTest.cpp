@@ -94,15 +94,11 @@ private:
 
     void addSteps()
     {
-        step(
-            "导入观测", [this] { importSession(); }, 5);
+        step("导入观测", 5, [this] { importSession(); });
         step("再次导入观测", [this] { importAgain(); });
-        step(
-            "改正文件头的天线高，再导入", [this] { correctHeader(); }, 2);
-        step(
-            "改量高", [this] { measureAgain(); }, 4);
-        step(
-            "改点号", [this] { rename(); }, 2);
+        step("改正文件头的天线高，再导入", 2, [this] { correctHeader(); });
+        step("改量高", 4, [this] { measureAgain(); });
+        step("改点号", 2, [this] { rename(); });
         step("删除观测", [this] {
             if (const auto* file = anyFile()) {
                 const std::string id = file->id;
@@ -110,10 +106,8 @@ private:
                     known.files.erase(id);
             }
         });
-        step(
-            "解算基线", [this] { solve(FindLeftOutBaselines(project()).solvable); }, 8);
-        step(
-            "停用或启用基线", [this] { switchBaseline(); }, 3);
+        step("解算基线", 8, [this] { solve(FindLeftOutBaselines(project()).solvable); });
+        step("停用或启用基线", 3, [this] { switchBaseline(); });
         step("删除基线", [this] {
             if (project().tasks.empty())
                 return;
@@ -121,14 +115,10 @@ private:
             EXPECT_EQ(controller->DeleteBaselines({id}), 1u) << controller->LastError();
             known.deleted.insert(id);
         });
-        step(
-            "导入控制点", [this] { importControls(); }, 3);
-        step(
-            "自由网", [this] { adjust(AdjustmentMode::Free); }, 4);
-        step(
-            "带权约束", [this] { adjust(AdjustmentMode::Weighted); }, 4);
-        step(
-            "保存", [this] { EXPECT_EQ(controller->SaveAs(path), ""); }, 2);
+        step("导入控制点", 3, [this] { importControls(); });
+        step("自由网", 4, [this] { adjust(AdjustmentMode::Free); });
+        step("带权约束", 4, [this] { adjust(AdjustmentMode::Weighted); });
+        step("保存", 2, [this] { EXPECT_EQ(controller->SaveAs(path), ""); });
         step("保存，移动工程文件夹，重开", [this] { moveProject(); });
         step("不保存就重开", [this] {
             known = saved;
