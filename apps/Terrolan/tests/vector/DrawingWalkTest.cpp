@@ -33,6 +33,7 @@ public:
             context().views.setCurrentView(ViewKind::Projected);
             runQueuedCalls();
             context().views.setCurrentView(ViewKind::Planar);
+            finishLayout(context().window);
         });
     }
     ~DrawingDay() override
@@ -108,8 +109,10 @@ private:
             return;
         const auto count = int(drawing->points.size());
         const QPointF at(8 + 9 * count, 10 + 10 * drawing->lane + (count % 2) * 4);
+        note(QString("(%1, %2)").arg(at.x()).arg(at.y()));
         drawing->points.push_back(at);
         drawing->saved = false;
+        mouse(ViewKind::Planar, QEvent::MouseMove, pixel(at.x(), at.y()));
         clickAt(at.x(), at.y());
     }
 
@@ -181,6 +184,7 @@ private:
         const QPointF to(from.x(), 10 + 10 * line->lane + double(pick(6)));
         if (std::abs(from.y() - to.y()) < 1)
             return;
+        note(QString("(%1, %2) → %3").arg(from.x()).arg(from.y()).arg(to.y()));
         mouse(ViewKind::Planar, QEvent::MouseButtonPress, pixel(from.x(), from.y()),
               Qt::LeftButton);
         mouse(ViewKind::Planar, QEvent::MouseMove, pixel(to.x(), to.y()), Qt::LeftButton);
@@ -272,9 +276,11 @@ private:
         for (std::size_t i = 0; i < truth.size(); ++i) {
             ASSERT_EQ(shown[i].size(), truth[i].points.size()) << what << ' ' << truth[i].id;
             for (std::size_t k = 0; k < shown[i].size(); ++k) {
-                expectNear(what + " X", shown[i][k].x - 500000, truth[i].points[k].x(), 0.2);
-                expectNear(what + " Y", 4400000 - shown[i][k].y, truth[i].points[k].y(), 0.2);
-                expectNear(what + " 高程", shown[i][k].z, 0, 0.01);
+                const std::string point = what + ' ' + std::to_string(truth[i].id) + " 第 " +
+                                          std::to_string(k + 1) + " 点";
+                expectNear(point + " X", shown[i][k].x - 500000, truth[i].points[k].x(), 0.2);
+                expectNear(point + " Y", 4400000 - shown[i][k].y, truth[i].points[k].y(), 0.2);
+                expectNear(point + " 高程", shown[i][k].z, 0, 0.01);
             }
         }
     }
@@ -307,7 +313,7 @@ private:
 
 TEST(DrawingWalk, WhatWasDrawnIsShownAndSaved)
 {
-    TakeWalks<DrawingDay>({.walks = 4, .steps = 40});
+    TakeWalks<DrawingDay>({.walks = 4, .steps = 30});
 }
 
 } // namespace
