@@ -18,6 +18,7 @@
 #include "window/GnssStateController.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QFile>
 #include <QLabel>
 #include <QLineEdit>
@@ -164,7 +165,11 @@ private:
     void importControls(int columns)
     {
         QString text;
-        for (const QString point : {"P1", "P3", "P7", "P9"}) {
+        auto names = QStringList{"P1", "P9", "P3", "P7"};
+        if (oneIn(3))
+            names = names.mid(0, 2);
+        note(names.join("、"));
+        for (const QString& point : names) {
             const auto name = point.toStdString();
             const auto from = geodetic(name), to = known(name);
             text += QString("%1,%2,%3,%4")
@@ -234,6 +239,8 @@ private:
             fit();
             pressNamed("coordinatePairsApply");
         });
+        inDialog("高程拟合", 3,
+                 [this] { find<QComboBox>("coordinateHeightType").setCurrentIndex(int(pick(4))); });
         inDialog("中央子午线", 2, [this] {
             find<QLineEdit>("projectionCentralMeridian")
                 .setText(any(QStringList{"114°00′00.00000″", "114°30′00.00000″"}));
