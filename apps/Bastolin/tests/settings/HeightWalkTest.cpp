@@ -255,6 +255,7 @@ private:
             QFile::remove(folder.path("own.t47"));
             answers.choose(folder.path("own.t47"));
             pressNamed("coordinateSaveT47");
+            mixed |= hasComputedPlaces(); // the fit may be a minute old
             if (QFile::exists(folder.path("own.t47")))
                 checkT47(find<QLabel>("coordinateFileStatus").text().contains("仍是大地高"));
         });
@@ -272,12 +273,17 @@ private:
         const auto before = project().Project().projection.forward;
         press(*dialog, "确定");
         if (project().Project().projection.forward != before)
-            mixed = std::ranges::any_of(project().Project().controls, [this](const auto& control) {
-                return control.hasTarget && !typed.contains(control.id);
-            });
+            mixed = hasComputedPlaces();
         if (dialog->result() != QDialog::Accepted)
             note("未能确定：" + find<QLabel>("coordinateSettingsError").text());
         dialog.reset();
+    }
+
+    bool hasComputedPlaces()
+    {
+        return std::ranges::any_of(project().Project().controls, [this](const auto& control) {
+            return control.hasTarget && !typed.contains(control.id);
+        });
     }
 
     /// The client's own file, fitted from the truth as Pelorin does.

@@ -62,7 +62,7 @@ public:
         for (const Program program : {Pictures, Clouds, Models}) {
             open(program);
             const std::string name = std::array{"Drusket：", "Lumivex：", "Sarvelt："}[program];
-            const auto add = [&](const char* text, auto work, int weight) {
+            const auto add = [&](const char* text, int weight, auto work) {
                 step(name + text, weight, [this, program, work] {
                     current = program;
                     work();
