@@ -73,7 +73,7 @@ struct RinexModifyDialog::Impl {
     QLineEdit* pointsPath = new QLineEdit;
     ControlPointTable* points = new ControlPointTable;
     QDateTime pointsModified; // the file, when it was read
-    QString heightPlaceFor;   // the control point file for which the user chose it
+    QString heightPlaceFor;   // the control point file with which it was used since it was chosen
     QPushButton* modify = new QPushButton("修改观测基站坐标");
     QRadioButton* atMark = new QRadioButton("高程在控制点上");
     QRadioButton* atPhaseCentre = new QRadioButton("高程在接收机相位中心");
@@ -227,8 +227,7 @@ void RinexModifyDialog::connectSignals()
     connect(m->output, &QLineEdit::textChanged, this, &Self::updateActionStates);
     for (QWidget* widget : std::initializer_list<QWidget*>{m->pointsPath, m->points})
         TakePaths(widget, [this](const QStringList& paths) { readControlPoints(paths.front()); });
-    connect(m->atPhaseCentre, &QRadioButton::toggled, this,
-            [this] { m->heightPlaceFor = m->pointsPath->text(); });
+    connect(m->atPhaseCentre, &QRadioButton::toggled, this, [this] { m->heightPlaceFor.clear(); });
     TakePaths(m->output, [this](const QStringList& paths) { m->output->setText(paths.front()); });
     TakePaths(m->observations, [this](const QStringList& paths) {
         QStringList files;

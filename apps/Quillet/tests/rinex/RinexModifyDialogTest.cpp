@@ -146,6 +146,13 @@ TEST_F(QuilletWindow, HeightsAtThePhaseCentreAreAskedAboutForTheNextSitesPoints)
     ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() == 5; }));
     pressAndWait("修改观测基站坐标");
     EXPECT_EQ(answers.boxes().size(), 6);
+
+    press(window, "高程在控制点上");
+    press(window, "高程在接收机相位中心"); // for the next site, whose file comes afterwards
+    answers.choose(folder.write("site3.csv", folder.read("control-points.csv")));
+    press(window, "打开控制点文件");
+    pressAndWait("修改观测基站坐标");
+    EXPECT_EQ(answers.boxes().size(), 7);
 }
 
 TEST_F(QuilletWindow, OriginalsInTheOutputFolderAreImportedToo)
