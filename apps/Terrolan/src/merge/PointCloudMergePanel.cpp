@@ -3,6 +3,7 @@
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
+#include "forms/PathDrop.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -70,6 +71,7 @@ PointCloudMergePanel::PointCloudMergePanel(QWidget* parent)
     m_directory->setMinimumWidth(230);
     m_directory->setPlaceholderText("请选择包含 LAS/LAZ 与 SBET 航迹的目录");
     m_output->setPlaceholderText("合并复核文件输出路径（.las/.laz）");
+    TakePaths(m_output, [this](const QStringList& paths) { setOutputPath(paths.front()); });
     m_status->setTextFormat(Qt::PlainText);
     m_status->setWordWrap(true);
     m_status->setSizePolicy(QSizePolicy::Ignored,

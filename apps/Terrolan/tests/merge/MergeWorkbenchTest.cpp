@@ -1,10 +1,12 @@
 #include "LasReader.h"
 #include "ModalAnswers.h"
+#include "WindowEvents.h"
 #include "WorkbenchTest.h"
 #include "merge/MadeUpFlight.h"
 #include "planar/PlanarPictures.h"
 #include "workbench/Controllers.h"
 
+#include <QLineEdit>
 #include <QTreeWidget>
 
 using namespace JqTest;
@@ -40,7 +42,7 @@ protected:
 
     void execute()
     {
-        merge().panel().setOutputPath(output.path("merged.las"));
+        dropFiles(*editor<QLineEdit>(merge().panel(), "复核文件："), {output.path("merged.las")});
         run(Command::ExecuteMerge);
     }
 
