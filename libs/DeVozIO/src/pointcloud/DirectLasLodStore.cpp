@@ -29,12 +29,14 @@ struct LasHeaderSummary {
     bool allHaveColour = true;
 };
 
-LasHeaderSummary ReadLasHeaderSummary(const std::vector<std::string>& paths)
+LasHeaderSummary ReadLasHeaderSummary(const std::vector<std::string>& paths,
+                                      const JqShared::CancelCallback& canceled)
 {
     Require(!paths.empty(), "请先设置至少一个 LAS/LAZ 文件。");
     Require(paths.size() <= UINT16_MAX + 1, "直接加载的源文件数量不能超过 65536 个。");
     LasHeaderSummary all;
     for (const std::string& path : paths) {
+        JqShared::ThrowIfCanceled(canceled, LoadCanceledText);
         Require(IsLasPath(path), "只能直接加载 LAS/LAZ：" + path);
         Require(QFileInfo(ToQString(path)).isFile(), "点云文件不存在：" + path);
         const Las::Reader reader(path); // also notices a cut file
@@ -124,7 +126,7 @@ bool DirectLasLodStore::Build(JqShared::ProgressCallback progress,
 void DirectLasLodStore::Load(const JqShared::ProgressCallback& progress,
                              const JqShared::CancelCallback& canceled)
 {
-    const LasHeaderSummary all = ReadLasHeaderSummary(m_sources);
+    const LasHeaderSummary all = ReadLasHeaderSummary(m_sources, canceled);
     m_cellSize = PointCellGrid::CellSizeFor(all.extent);
     RequireMemoryFor(all.pointCount);
     auto grid = std::make_unique<PointCellGrid>(all.extent, all.pointCount);
@@ -153,7 +155,7 @@ void DirectLasLodStore::Load(const JqShared::ProgressCallback& progress,
         });
     }
     Require(grid->PointCount() > 0, "点云源中没有有限坐标点可以显示。");
-    grid->Finish();
+    grid->Finish(canceled);
 
     m_bounds = grid->Bounds();
     m_outsideHeaders = outside;

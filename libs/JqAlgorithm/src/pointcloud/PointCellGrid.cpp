@@ -82,11 +82,17 @@ void PointCellGrid::Add(const DirectLasStoredPoint& point)
     m_points.emplace_back(point).cell = slot - 1;
 }
 
-void PointCellGrid::Finish()
+void PointCellGrid::Finish(const JqShared::CancelCallback& canceled)
 {
+    const auto askNowAndThen = [&](std::size_t index) {
+        if (index % 1'000'000 == 0)
+            JqShared::ThrowIfCanceled(canceled);
+    };
     m_slotTable = decltype(m_slotTable)();
     m_slotByKey = decltype(m_slotByKey)();
-    for (const DirectLasStoredPoint& point : m_points) {
+    for (std::size_t index = 0; index < m_points.size(); ++index) {
+        askNowAndThen(index);
+        const DirectLasStoredPoint& point = m_points[index];
         ++m_cells[point.cell].count;
         m_cells[point.cell].bounds.Include(point.x, point.y, point.z);
     }
@@ -98,8 +104,10 @@ void PointCellGrid::Finish()
         total += cell.count;
     }
     m_indices.resize(total);
-    for (std::uint32_t index = 0; index < total; ++index)
+    for (std::uint32_t index = 0; index < total; ++index) {
+        askNowAndThen(index);
         m_indices[next[m_points[index].cell]++] = index;
+    }
     std::ranges::sort(m_cells, {}, PositionOf);
     m_cells.shrink_to_fit();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/Progress.h"
 #include "pointcloud/DirectLasRecords.h"
 
 #include <span>
@@ -42,7 +43,8 @@ public:
 
     /// The point must be finite. Throws when its column or row needs more than 32 bits.
     void Add(const DirectLasStoredPoint& point);
-    void Finish();
+    /// Throws when it is cancelled.
+    void Finish(const JqShared::CancelCallback& canceled = {});
 
     std::uint64_t PointCount() const { return m_points.size(); }
     /// Of all points, once they are finished.
