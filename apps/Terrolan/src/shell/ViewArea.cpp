@@ -163,6 +163,15 @@ void ViewArea::reportCursor(ViewKind view, double east, double north, std::optio
                               (height ? QString::asprintf("%.2f m", *height) : "---.-- m"));
 }
 
+/// That comes a frame after the mouse. Who has gone on in the other view by then leads from there.
+void ViewArea::reportCameraFollowed(ViewKind view)
+{
+    if (m_sync.lastUsedView() == view)
+        reportCameraMoved(view);
+    else
+        emit cameraChanged(view);
+}
+
 void ViewArea::reportCameraMoved(ViewKind view)
 {
     if (!m_syncInProgress)

@@ -57,8 +57,10 @@ public:
         throw std::logic_error("The workbench has no such view.");
     }
 
-    /// For the views' callbacks: the cursor is over this point; the user has moved the camera.
+    /// For the views' callbacks: the cursor is over this point; the camera has followed the mouse.
     void reportCursor(ViewKind view, double east, double north, std::optional<double> height);
+    void reportCameraFollowed(ViewKind view);
+    /// For commands.
     void reportCameraMoved(ViewKind view);
 
     /// The chosen tab, also while the tabs are hidden.

@@ -15,7 +15,7 @@ void AddPlanarView(ViewArea& views)
     planar->setCursorMovedCallback([&views](double east, double north) {
         views.reportCursor(ViewKind::Planar, east, north, std::nullopt);
     });
-    planar->setViewChangedCallback([&views] { views.reportCameraMoved(ViewKind::Planar); });
+    planar->setViewChangedCallback([&views] { views.reportCameraFollowed(ViewKind::Planar); });
 
     ViewHooks hooks;
     hooks.visibleExtent = [planar] { return planar->visibleExtent(); };
@@ -36,7 +36,7 @@ void AddProjectedView(ViewArea& views)
     view->setHoverCallback([&views](double east, double north, double height) {
         views.reportCursor(ViewKind::Projected, east, north, height);
     });
-    view->setViewChangedCallback([&views] { views.reportCameraMoved(ViewKind::Projected); });
+    view->setViewChangedCallback([&views] { views.reportCameraFollowed(ViewKind::Projected); });
 
     ViewHooks hooks;
     hooks.visibleExtent = [view] { return view->visibleExtent(); };

@@ -93,6 +93,13 @@ TEST_F(Views, TheSideAtRestFollowsAndItsPointCloudsAreTold)
     mouse(Planar, QEvent::MouseMove, {5, 5}, Qt::LeftButton);
     views().syncDualViews();
     EXPECT_EQ(extents[Projected].maxX, 200);
+
+    // The frame that ends this drag comes after a command in the other view.
+    extents[Projected].maxX = 300;
+    views().reportCameraMoved(Projected);
+    views().reportCameraFollowed(Planar);
+    views().syncDualViews();
+    EXPECT_EQ(extents[Planar].maxX, 300);
 }
 
 TEST(DualViewSync, TheLastUsedViewLeadsFor600Ms)
