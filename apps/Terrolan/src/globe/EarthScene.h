@@ -61,7 +61,7 @@ public:
 
     /// Cheap enough for every mouse move: only what has changed is rebuilt.
     void setConstraintLines(GlobeOverlayData data) { m_overlay->setData(std::move(data)); }
-    void setModels(const osg::Group& models) { m_overlay->setModels(&models); }
+    void setModels(osg::Group& models) { m_overlay->setModels(&models); }
     void setConstraintCursor(const osg::Vec3d& position, bool shown)
     {
         m_overlay->setCursor({position, shown});

@@ -1,6 +1,7 @@
 #include "globe/GlobeNavigation.h"
 
 #include "FailWith.h"
+#include "globe/ModelHeight.h"
 #include "imagery/ImagerySource.h"
 
 namespace Terrolan {
@@ -121,10 +122,13 @@ bool ZoomToLayerExtent(osgQOpenGLWidget* window, const Globe::GeoExtent& extent,
         return false;
     if (!extent.isValid())
         return zoom.refuse("图层范围无效，无法缩放至图层位置：%1");
-    const Globe::GeoPoint centre{extent.west + extent.width() / 2,
-                                 extent.south + extent.height() / 2};
+    Globe::GeoPoint centre{extent.west + extent.width() / 2, extent.south + extent.height() / 2};
     if (!centre.isValid())
         return zoom.refuse("图层范围坐标系无效，无法缩放至图层位置：%1");
+    // A model may stand high above a globe without terrain, and hide what lies below it.
+    centre.height =
+        ModelHeightAt(window->modelRoot(), Globe::UpAt(centre.longitude, centre.latitude))
+            .value_or(0);
     const double diagonal =
         std::hypot(extent.height() * 110540,
                    Cosine(WithinMercator(centre.latitude)) * 111320 * extent.width());

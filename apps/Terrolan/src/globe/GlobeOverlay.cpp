@@ -1,6 +1,7 @@
 #include "globe/GlobeOverlay.h"
 
 #include "geo/Geodesy.h"
+#include "globe/ModelHeight.h"
 #include "tiles/TileMesh.h"
 #include "view/LabelFont.h"
 #include "view/SceneState.h"
@@ -8,6 +9,7 @@
 
 #include <osg/LineWidth>
 #include <osg/Point>
+#include <osgDB/DatabasePager>
 #include <osgUtil/CullVisitor>
 
 #include <span>
@@ -65,17 +67,6 @@ double AngleBetween(const osg::Vec3d& a, const osg::Vec3d& b)
     return std::atan2((a ^ b).length(), a * b);
 }
 
-bool HasModelAt(const GlobeGround& ground, const osg::Vec3d& up)
-{
-    for (unsigned i = 0; ground.models.valid() && i < ground.models->getNumChildren(); ++i) {
-        const osg::Node& model = *ground.models->getChild(i);
-        const osg::Vec3d toModel = model.getBound().center() - Globe::AlongNormal(up, 0);
-        if (model.getNodeMask() && (toModel ^ up).length() <= model.getBound().radius())
-            return true;
-    }
-    return false;
-}
-
 osg::Vec3d Draped(const GlobeGround& ground, const osg::Vec3d& up, double height)
 {
     if (ground.terrain.valid()) {
@@ -83,7 +74,10 @@ osg::Vec3d Draped(const GlobeGround& ground, const osg::Vec3d& up, double height
         const double latitudeRad = std::atan2(up.z(), std::hypot(up.x(), up.y()));
         const double terrain = ground.terrain->heightAt(osg::RadiansToDegrees(longitudeRad),
                                                         osg::RadiansToDegrees(latitudeRad));
-        const bool isBare = terrain == 0 && !HasModelAt(ground, up);
+        const auto model = ground.models.valid() ? ModelHeightAt(*ground.models, up) : std::nullopt;
+        if (model && height == 0) // it has none of its own
+            height = *model;
+        const bool isBare = terrain == 0 && !model;
         height = isBare ? 0 : std::max(height, terrain);
     }
     return Globe::AlongNormal(up, height + Lift);
@@ -223,7 +217,7 @@ void GlobeOverlay::setTerrain(const Globe::Terrain* terrain)
     m_terrainChange.reset();
 }
 
-void GlobeOverlay::setModels(const osg::Group* models)
+void GlobeOverlay::setModels(osg::Group* models)
 {
     m_ground.models = models;
     m_terrainChange.reset();
@@ -317,6 +311,15 @@ void GlobeOverlay::followTerrain()
     m_nextRebuild.setRemainingTime(RebuildPauseMs);
 }
 
+/// Finer tiles have other heights. One rebuild for all that come together will do.
+void GlobeOverlay::followModelTiles(osg::NodeVisitor& cull)
+{
+    const auto* pager = dynamic_cast<osgDB::DatabasePager*>(cull.getDatabaseRequestHandler());
+    const bool areLoading = pager && pager->getRequestsInProgress();
+    if (std::exchange(m_areModelTilesLoading, areLoading) && !areLoading)
+        m_terrainChange.reset();
+}
+
 /// Labels have no depth test, so those of the far side would show through the earth.
 void GlobeOverlay::hideLabelsBehindHorizon(const osg::Vec3d& eye)
 {
@@ -334,6 +337,7 @@ void GlobeOverlay::hideLabelsBehindHorizon(const osg::Vec3d& eye)
 void GlobeOverlay::traverse(osg::NodeVisitor& visitor)
 {
     if (osgUtil::CullVisitor* cull = visitor.asCullVisitor()) {
+        followModelTiles(*cull);
         followTerrain();
         hideLabelsBehindHorizon(osg::Matrixd::inverse(*cull->getModelViewMatrix()).getTrans());
     }

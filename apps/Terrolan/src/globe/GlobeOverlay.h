@@ -23,21 +23,21 @@ struct GlobeOverlayData {
 /// What the features lie on.
 struct GlobeGround {
     osg::observer_ptr<const Globe::Terrain> terrain;
-    osg::observer_ptr<const osg::Group> models;
+    osg::observer_ptr<osg::Group> models;
 };
 
 /// Draws them 2 m above their own height or the loaded ground, whichever is higher, with the lines
-/// following the ground. Where the globe is bare, with neither heights nor a model, they lie on it,
-/// too: a flight over a plateau would else be seen far beside its place. Features, labels, drawing
-/// path and cursor are each rebuilt only when they have changed, or, at most twice a second, when
-/// the ground has. Picks don't see the overlay.
+/// following the ground. What has no height lies on a model that is there. Where the globe is bare,
+/// with neither heights nor a model, all lie on it: a flight over a plateau would else be seen far
+/// beside its place. Features, labels, drawing path and cursor are each rebuilt only when they have
+/// changed, or, at most twice a second, when the ground has. Picks don't see the overlay.
 class GlobeOverlay : public osg::Group {
 public:
     GlobeOverlay();
 
     void setTerrain(const Globe::Terrain* terrain);
     /// Call it again whenever one has come, gone, or been shown or hidden.
-    void setModels(const osg::Group* models);
+    void setModels(osg::Group* models);
     void setData(GlobeOverlayData data);
     void setCursor(const OverlayCursor& cursor);
 
@@ -52,12 +52,14 @@ private:
     void buildLabels();
     void placeLabels();
     void followTerrain();
+    void followModelTiles(osg::NodeVisitor& cull);
     void hideLabelsBehindHorizon(const osg::Vec3d& eye);
 
     GlobeOverlayData m_data;
     OverlayCursor m_cursor;
     GlobeGround m_ground;
     std::optional<unsigned> m_terrainChange;
+    bool m_areModelTilesLoading = false;
     QDeadlineTimer m_nextRebuild;
 
     // Each has an origin of its own, so that floats are exact enough.

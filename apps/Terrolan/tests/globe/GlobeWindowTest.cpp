@@ -401,6 +401,25 @@ TEST_F(GlobeWindow, ZoomsToExtentsAndToModelsWhichArePicked)
     EXPECT_NEAR(window.pickGeoPoint({200, 150})->height, 1210, 0.01);
 }
 
+TEST_F(GlobeWindow, WhatHasNoHeightLiesOnAModel)
+{
+    const osg::ref_ptr model = new Globe::GeoTransform;
+    ASSERT_TRUE(model->setPosition({100, 30, 1200}));
+    model->addChild(new osg::ShapeDrawable(new osg::Box({}, 100, 100, 20)));
+    window.modelRoot().addChild(model);
+    scene.setModels(window.modelRoot());
+    scene.setConstraintLines({.points = {{100, 30, 0}}});
+    const auto point = [&] {
+        return CentreOf(PixelsOf(look({100, 30, 1212}, 300, -45), QColor::fromRgbF(0, 0.85, 1)));
+    };
+    EXPECT_LT(QLineF(point(), {200, 150}).length(), 2);
+
+    model->removeChildren(0, 1);
+    model->addChild(new osg::ShapeDrawable(new osg::Box({0, 0, 50}, 100, 100, 20)));
+    scene.setModels(window.modelRoot());
+    EXPECT_NEAR(point().y(), project({100, 30, 1262}).y(), 2);
+}
+
 TEST_F(GlobeWindow, LevelAndNearestDistanceFollowWindowAndImagery)
 {
     window.resize(400, 1000);
