@@ -21,6 +21,8 @@ struct CardHabits {
     bool hasPauses = true;    // between strips; else the camera goes on at its pace
     bool hasPlaces = true;    // in the photos
     double placeError = 1;    // of the photos' places, metres
+    double placeOffset = 0;   // of all of a flight's photos, metres
+    bool isSlow = false;      // as along a facade
     int firstNumber = 1;      // of the first flight; after 9999 comes 1
     bool countsOn = false;    // from flight to flight; else each begins with 1
     int lenses = 1;           // each gives a photo of every exposure
@@ -51,7 +53,9 @@ struct CardHabits {
         habits.deletedAmid = chance(30) ? draw(1, 10) : 0;
         habits.deletedLast = chance(40) ? draw(1, 12) : 0;
         habits.copies = chance(15) ? draw(1, 3) : 0;
-        habits.lostLines = chance(10) ? 1 : 0;
+        habits.lostLines = chance(10) ? draw(1, 2) : 0;
+        habits.placeOffset = chance(50) ? 2.5 : 0;
+        habits.isSlow = chance(15);
         return habits;
     }
 };
@@ -172,7 +176,8 @@ private:
     std::vector<Exposure> fly(int flight)
     {
         const int count = draw(20, 150), perStrip = draw(8, 30);
-        const double interval = uniform(1, 3), step = interval * uniform(4, 14);
+        const double interval = uniform(1, 3), speed = uniform(4, 14);
+        const double step = interval * (m_habits.isSlow ? speed / 8 : speed);
         const double spacing = uniform(15, 60), pause = m_habits.hasPauses ? uniform(3, 12) : 0;
         const double north = uniform(-500, 500), east = uniform(-500, 500);
         double second = FirstTakeOff + (flight - 1) * BetweenTakeOffs + uniform(20, 60);
@@ -235,10 +240,12 @@ private:
     {
         std::normal_distribution<double> error(0, m_habits.placeError / MetresPerDegree);
         const QByteArray place = m_habits.hasPlaces
-                                     ? PlaceAttributes(exposure.latitude + error(m_random),
+                                     ? PlaceAttributes(exposure.latitude + error(m_random) +
+                                                           m_habits.placeOffset / MetresPerDegree,
                                                        exposure.longitude + error(m_random))
                                      : QByteArray();
-        return "\xFF\xD8" + XmpSegment(place + GimbalAttributes("M3E", 0, -90)) + "\xFF\xDA";
+        return "\xFF\xD8" + XmpSegment(place + GimbalAttributes("M3E", 0, -90)) + "\xFF\xDA" +
+               QByteArray::number(m_random()); // the picture
     }
 
     /// A file manager gives a second file of one name a number.

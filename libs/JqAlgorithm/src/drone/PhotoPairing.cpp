@@ -104,33 +104,41 @@ std::vector<NumberedPhoto> Numbered(std::span<const PhotoName> names,
     return photos;
 }
 
-/// Two photos of one exposure were taken at once, or, without a time in their names, lie in one
-/// folder.
-bool AreOfOneExposure(const NumberedPhoto& one, const NumberedPhoto& other,
-                      std::span<const PhotoName> names)
+/// Whether two photos of one number were taken at once. Where no time in their names tells, several
+/// lenses' photos lie in one folder, and of two with one name one must be a copy: a second flight's
+/// photos are renamed like copies when they come into the first one's folder.
+bool AreOfOneExposure(const PhotoName& one, const PhotoName& other,
+                      const std::function<bool()>& isCopy)
 {
     constexpr double Simultaneous = 3;
-    const double apart = std::abs(one.takenAt - other.takenAt);
-    return std::isnan(apart) ? names[one.file].folder == names[other.file].folder
-                             : apart <= Simultaneous;
+    const double apart = std::abs(TimeInName(one.baseName) - TimeInName(other.baseName));
+    if (!std::isnan(apart))
+        return apart <= Simultaneous;
+    return NameWithoutCopyMark(one.baseName) == NameWithoutCopyMark(other.baseName)
+               ? isCopy()
+               : one.folder == other.folder;
 }
 
 } // namespace
 
+std::string_view NameWithoutCopyMark(std::string_view baseName)
+{
+    return baseName.substr(0, baseName.find_first_of(" (", baseName.rfind('_') + 1));
+}
+
 std::string PhotoIndexKey(std::string_view baseName)
 {
-    const std::string name = AsciiUpper(baseName);
+    const std::string name = AsciiUpper(NameWithoutCopyMark(baseName));
     std::string key;
     bool followsNumber = false;
     for (std::size_t start = 0; start <= name.size();) {
-        const auto whole = BeforeUnderscore(std::string_view(name).substr(start));
-        const auto word = whole.substr(0, whole.find_first_of(" (")); // a copy: "0007 - 副本"
+        const auto word = BeforeUnderscore(std::string_view(name).substr(start));
         if (followsNumber && (word == "LV" || word == "RV"))
             return key.append("_").append(word);
         followsNumber = IsDigits(word);
         if (followsNumber)
             key = std::to_string(FieldAs<int>(word).value_or(0));
-        start += whole.size() + 1;
+        start += word.size() + 1;
     }
     return key;
 }
@@ -145,7 +153,7 @@ std::string ExposureIndexKey(std::string_view serial)
 
 std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
                                      std::span<const PhotoName> names, std::string_view flightName,
-                                     const ReadPhoto& read)
+                                     const ReadPhoto& read, const IsCopy& isCopy)
 {
     auto chosen = PhotosNamedAfter(flightName, names);
     if (chosen.empty())
@@ -176,18 +184,18 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
     if (std::ranges::any_of(photos, isStranger))
         readEach(1);
     pairs.photos.resize(exposures.size());
-    const NumberedPhoto* before = nullptr;
     for (const NumberedPhoto& photo : photos) {
         const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
         if (!exposure || isStranger(photo)) {
             pairs.withoutExposure.push_back(photo.file);
             continue;
         }
-        if (before && numbered.Find(*before, *shift) == exposure &&
-            !AreOfOneExposure(*before, photo, names))
-            return std::nullopt;
-        before = &photo;
-        pairs.photos[exposure - exposures.data()].push_back(photo.file);
+        auto& taken = pairs.photos[exposure - exposures.data()];
+        for (const std::size_t other : taken)
+            if (!AreOfOneExposure(names[other], names[photo.file],
+                                  [&] { return !isCopy || isCopy(other, photo.file); }))
+                return std::nullopt;
+        taken.push_back(photo.file);
     }
     return pairs;
 }

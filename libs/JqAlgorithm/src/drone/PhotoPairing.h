@@ -17,6 +17,9 @@ std::string PhotoIndexKey(std::string_view baseName);
 /// The same key from the serial of an MRK line: "0023_lv" gives "23_LV".
 std::string ExposureIndexKey(std::string_view serial);
 
+/// "DJI_0007" for "DJI_0007 - 副本" and "DJI_0007 (2)".
+std::string_view NameWithoutCopyMark(std::string_view baseName);
+
 struct PhotoName {
     std::string baseName;
     std::string folder;
@@ -31,6 +34,8 @@ struct PhotoPairs {
 
 /// What the photo with this index says itself.
 using ReadPhoto = std::function<JqDomain::DjiGimbalAngles(std::size_t photo)>;
+/// Whether two photos are one picture.
+using IsCopy = std::function<bool(std::size_t one, std::size_t other)>;
 
 /// Finds the photos of a flight's exposures. Their numbers differ by one shift, which the places of
 /// some photos, the times in their names or the numbers tell, so a missing photo or MRK line never
@@ -38,6 +43,7 @@ using ReadPhoto = std::function<JqDomain::DjiGimbalAngles(std::size_t photo)>;
 /// flight's. The flight's name is that of its MRK file, without the suffix.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
                                      std::span<const PhotoName> photos,
-                                     std::string_view flightName = {}, const ReadPhoto& read = {});
+                                     std::string_view flightName = {}, const ReadPhoto& read = {},
+                                     const IsCopy& isCopy = {});
 
 } // namespace JqAlgorithm

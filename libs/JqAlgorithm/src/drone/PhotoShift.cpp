@@ -24,21 +24,19 @@ float Sum(const Votes& votes)
     return std::accumulate(votes.begin(), votes.end(), 0.F);
 }
 
-/// Whether the photos that are strangers with the one shift fit the other. Three may be those of
-/// one exposure whose line is lost.
+/// Whether many photos that are strangers with the best shift fit the other. A few may come from a
+/// strip that was flown again.
 bool SpeakForBoth(const Votes& best, const Votes& other)
 {
-    int strangers = 0, won = 0;
-    for (std::size_t i = 0; i < best.size(); ++i) {
-        strangers += best[i] < 0.5;
+    int won = 0;
+    for (std::size_t i = 0; i < best.size(); ++i)
         won += other[i] - best[i] > 0.5;
-    }
-    return won > 3 && 2 * won >= strangers;
+    return won > 3 && 4 * won >= Sum(best);
 }
 
 /// Leaves the shifts that do about as well as the best, or none when the photos speak for two. Less
-/// than `least` votes say nothing.
-void Narrow(std::vector<int>& shifts, double least, const std::function<Votes(int)>& votesFor)
+/// than `least` votes say nothing. Returns the best shift's votes.
+Votes Narrow(std::vector<int>& shifts, double least, const std::function<Votes(int)>& votesFor)
 {
     constexpr double Clearly = 1.5;
     std::vector<Votes> votes;
@@ -46,11 +44,14 @@ void Narrow(std::vector<int>& shifts, double least, const std::function<Votes(in
         votes.push_back(votesFor(shift));
     const Votes& best = *std::ranges::max_element(votes, {}, Sum);
     if (Sum(best) < least)
-        return;
-    if (std::ranges::any_of(votes, [&](const Votes& other) { return SpeakForBoth(best, other); }))
-        return shifts.clear();
+        return best;
+    if (std::ranges::any_of(votes, [&](const Votes& other) { return SpeakForBoth(best, other); })) {
+        shifts.clear();
+        return best;
+    }
     const double enough = Sum(best) - Clearly;
     std::erase_if(shifts, [&, i = 0](int) mutable { return Sum(votes[i++]) <= enough; });
+    return best;
 }
 
 } // namespace
@@ -74,6 +75,22 @@ const DjiMrkExposure* NumberedExposures::Find(const NumberedPhoto& photo, int sh
     return number >= 0 && number <= m_last ? m_slots[photo.lens * SlotsPerLens + number] : nullptr;
 }
 
+float NumberedExposures::Nearness(const NumberedPhoto& photo, int shift) const
+{
+    constexpr double Near = 3; // all photos' own places may be off by that
+    constexpr double Far = 25;
+    const DjiMrkExposure* exposure = Find(photo, shift);
+    if (!exposure) {
+        const int number = photo.number - shift;
+        return number > 0 && number < m_last;
+    }
+    if (std::abs(exposure->latitude - photo.record.latitude) > Far / MetresPerDegree)
+        return 0; // most are, and this is quick
+    const double distance =
+        DistanceFromOwnPlace(exposure->latitude, exposure->longitude, photo.record);
+    return distance < Far ? float(std::min(1., (Far - distance) / (Far - Near))) : 0;
+}
+
 std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> photos) const
 {
     if (photos.empty())
@@ -89,18 +106,10 @@ std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> p
         if (std::isfinite(photos[i].takenAt) && i % (1 + photos.size() / 100) == 0)
             timed.push_back(photos[i]);
     }
-    Narrow(shifts, 1, [&](int shift) {
-        constexpr double Far = 25;
+    const Votes places = Narrow(shifts, 1, [&](int shift) {
         Votes votes;
-        for (const NumberedPhoto& photo : placed) {
-            const DjiMrkExposure* exposure = Find(photo, shift);
-            const bool isNear = exposure && std::abs(exposure->latitude - photo.record.latitude) <
-                                                Far / MetresPerDegree;
-            const double distance =
-                isNear ? DistanceFromOwnPlace(exposure->latitude, exposure->longitude, photo.record)
-                       : Far;
-            votes.push_back(distance < Far ? 1 - distance / Far : 0);
-        }
+        for (const NumberedPhoto& photo : placed)
+            votes.push_back(Nearness(photo, shift));
         return votes;
     });
     if (shifts.size() > 1)
@@ -118,8 +127,9 @@ std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> p
             return votes;
         });
 
-    // The photos must lie within the flight. When the camera began anew, a last line may be lost.
-    if (shifts.size() > 1)
+    // The photos lie within the flight, unless most are another one's. When the camera began anew,
+    // a last line may be lost.
+    if (shifts.size() > 1 && 2 * std::ranges::count(places, 0) <= std::ssize(places))
         std::erase_if(shifts, [&](int shift) {
             return shift < 0 || shift >= std::max(first, 1) || last - shift > m_last + (shift == 0);
         });

@@ -36,6 +36,9 @@ public:
     std::optional<int> FindShift(std::span<const NumberedPhoto> photos) const;
 
 private:
+    /// From 0 to 1; 1 also for a photo whose line is lost.
+    float Nearness(const NumberedPhoto& photo, int shift) const;
+
     std::vector<const JqDomain::DjiMrkExposure*> m_slots; // by lens and number
     int m_last = 0;                                       // number
 };

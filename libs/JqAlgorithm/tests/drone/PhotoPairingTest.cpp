@@ -104,7 +104,56 @@ TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
     EXPECT_EQ(numbered->photos, (std::vector<std::vector<std::size_t>>{{2}, {}}));
 
     const PhotoName inFolders[] = {{"1", "F1"}, {"2", "F1"}, {"1", "F2"}};
-    EXPECT_FALSE(PairPhotos(exposures, inFolders));
+    EXPECT_FALSE(PairPhotos(exposures, inFolders, {}, {}, [](auto...) { return false; }));
+}
+
+TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
+{
+    const auto exposures = Exposures({"1", "2"});
+    const auto photos = Named({"DJI_0001", "DJI_0002", "DJI_0001 (2)"});
+    const auto pair = [&](bool isCopy) {
+        return PairPhotos(exposures, photos, {}, {}, [&](auto...) { return isCopy; });
+    };
+    ASSERT_TRUE(pair(true));
+    EXPECT_EQ(pair(true)->photos, (std::vector<std::vector<std::size_t>>{{0, 2}, {1}}));
+    EXPECT_FALSE(pair(false));
+}
+
+TEST(PairPhotos, PlacesTellPhotosThatAreNumberedOn)
+{
+    constexpr double Metre = 1 / 111320.;
+    constexpr std::size_t Count = 40; // exposures on a straight line
+    const struct {
+        const char* name;
+        double step, offset; // of the exposures, and of the photos' own places; metres
+        std::size_t again;   // so many of the last photos were taken anew
+        bool isPaired;
+    } cases[] = {
+        {"one flight", 20, 1, 0, true},
+        {"a slow one, whose places are all off", 1, 2.5, 0, true},
+        {"the last strip flown again", 20, 1, 8, true},
+        {"all flown again", 20, 1, Count, false},
+    };
+    for (const auto& c : cases) {
+        std::vector<std::string> serials, names;
+        for (std::size_t i = 1; i <= Count + c.again; ++i)
+            names.push_back("DJI_" + std::to_string(i));
+        serials.resize(Count);
+        auto exposures = Exposures(serials);
+        for (std::size_t i = 0; i < Count; ++i) {
+            exposures[i].serial = std::to_string(i + 1);
+            exposures[i].latitude = 30 + double(i) * c.step * Metre;
+            exposures[i].longitude = 114;
+        }
+        const auto pairs = PairPhotos(exposures, Named(names), {}, [&](std::size_t photo) {
+            const std::size_t exposure = photo < Count ? photo : photo - c.again;
+            return JqDomain::DjiGimbalAngles{
+                .latitude = exposures[exposure].latitude + c.offset * Metre, .longitude = 114};
+        });
+        ASSERT_EQ(pairs.has_value(), c.isPaired) << c.name;
+        for (std::size_t i = 0; pairs && i < Count; ++i)
+            EXPECT_EQ(pairs->photos[i], std::vector{i}) << c.name;
+    }
 }
 
 } // namespace

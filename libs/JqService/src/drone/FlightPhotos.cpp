@@ -10,6 +10,15 @@
 namespace JqService {
 namespace {
 
+/// Tells by the beginnings, which hold the time and a small preview.
+bool AreSamePicture(const QString& one, const QString& other)
+{
+    constexpr qint64 Beginning = 64 * 1024;
+    QFile first(one), second(other);
+    return first.size() == second.size() && first.open(QIODevice::ReadOnly) &&
+           second.open(QIODevice::ReadOnly) && first.read(Beginning) == second.read(Beginning);
+}
+
 std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
                                                     const JqShared::CancelCallback& canceled)
 {
@@ -18,13 +27,16 @@ std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
         const QFileInfo photo(path);
         names.push_back({photo.completeBaseName().toStdString(), photo.path().toStdString()});
     }
-    return JqAlgorithm::PairPhotos(flight.exposures, names,
-                                   QFileInfo(flight.mrkPath).completeBaseName().toStdString(),
-                                   [&](std::size_t photo) {
-                                       return JqShared::IsCanceled(canceled)
-                                                  ? JqDomain::DjiGimbalAngles()
+    return JqAlgorithm::PairPhotos(
+        flight.exposures, names, QFileInfo(flight.mrkPath).completeBaseName().toStdString(),
+        [&](std::size_t photo) {
+            return JqShared::IsCanceled(canceled) ? JqDomain::DjiGimbalAngles()
                                                   : JqIO::ReadXmpGimbalAngles(flight.paths[photo]);
-                                   });
+        },
+        [&](std::size_t one, std::size_t other) {
+            return JqShared::IsCanceled(canceled) ||
+                   AreSamePicture(flight.paths[one], flight.paths[other]);
+        });
 }
 
 template <class Use>

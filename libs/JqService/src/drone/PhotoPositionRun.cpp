@@ -183,7 +183,7 @@ bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const FlightPhotos& pho
         m_report.Error("错误：第%1架次照片数与MRK不匹配(mrk个数:%2 照片数:%3)→%4", m_sortieNumber,
                        sortie.exposures.size(), photos.paths.size(), mrkName);
     if (!pairs)
-        m_report.Error("错误：%1，已跳过该架次→%2", QString(UnpairedPhotosText), mrkName);
+        m_report.Error("错误：%1→%2", QString(UnpairedPhotosText), mrkName);
     return pairs.has_value();
 }
 

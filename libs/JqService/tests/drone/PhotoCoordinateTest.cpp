@@ -1,6 +1,7 @@
 #include "TestFiles.h"
 #include "drone/DjiPhotoCoordinateService.h"
 #include "drone/DroneFiles.h"
+#include "drone/FlightPhotos.h"
 
 #include <QDir>
 #include <QFile>
@@ -14,8 +15,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-const QString Unpaired = "错误：照片自带的位置、文件名中的时间和序号都不能确定照片属于哪次曝光，"
-                         "已跳过该架次→";
+const QString Unpaired = QString("错误：") + JqService::UnpairedPhotosText + "→";
 
 struct PhotoCoordinates : testing::Test {
     static QString photoName(const QString& flight, int number)

@@ -1,5 +1,6 @@
 #include "TestFiles.h"
 #include "drone/DroneFiles.h"
+#include "drone/FlightPhotos.h"
 #include "gnss/TaskProject.h"
 #include "gnss/flights/DroneFlights.h"
 #include "gnss/flights/DronePhotoPositions.h"
@@ -145,8 +146,7 @@ TEST_F(DronePhotos, GoWhenNobodyKnowsWhichExposureIsTheirs)
     std::filesystem::remove(folder.utf8Path("F1/DJI_20240428_0001_V.JPG"));
     writeMrk(MrkLine("1", 100.1) + MrkLine("2", 100.2));
     ASSERT_EQ(compute(), "");
-    EXPECT_EQ(flight().message, "照片自带的位置、文件名中的时间和序号都不能确定照片属于哪次曝光，"
-                                "未计算照片");
+    EXPECT_EQ(flight().message, JqService::UnpairedPhotosText);
     EXPECT_THAT(flight().photos, testing::IsEmpty());
 }
 

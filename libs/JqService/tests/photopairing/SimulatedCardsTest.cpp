@@ -94,20 +94,12 @@ Counts Judge(const SimulatedCard& card, const Seconds& seconds)
     return counts;
 }
 
-/// Where two flights that began with the same number were put into one folder, the file manager
-/// renamed the second one's photos.
-bool LooksLikeCopies(const CardHabits& habits)
-{
-    return habits.flights > 1 && habits.isOneFolder && habits.names == CardHabits::Plain &&
-           !habits.countsOn;
-}
-
-/// Without a telling place or time such photos pass for copies. So do those of a camera that began
-/// again with 1 for the first of a flight, when just the ones before were deleted.
+/// Without a telling place or time, a camera that began again with 1 for the first photo of a
+/// flight that is left looks like one that did so for the flight.
 bool Misleads(const CardHabits& habits)
 {
     return (!habits.hasPlaces || habits.isHovering) && habits.names != CardHabits::Timed &&
-           (LooksLikeCopies(habits) || habits.firstNumber + habits.deletedFirst > 9999);
+           habits.firstNumber + habits.deletedFirst > 9999;
 }
 
 /// Neither deleted photos nor a camera that counts on can hide whose they are.
@@ -116,7 +108,7 @@ bool TellsByPlaces(const CardHabits& habits)
     const bool isOnceThere =
         habits.flights == 1 || !habits.isOneFolder ||
         (!habits.isSameRoute && (habits.names != CardHabits::Plain || habits.countsOn));
-    return habits.hasPlaces && !habits.isHovering && isOnceThere;
+    return habits.hasPlaces && !habits.isHovering && !habits.isSlow && isOnceThere;
 }
 
 /// JQ_TEST_CARDS and JQ_TEST_SEED try more cards, and sum up.
@@ -144,7 +136,7 @@ TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
             EXPECT_LE(hub.missing, habits.flights * habits.lostLines * habits.lenses * 2);
         }
         // One photo of each exposure, from the MRK file's own folder.
-        if (habits.lenses == 1 && habits.splitAfter == 0 && !LooksLikeCopies(habits)) {
+        if (habits.lenses == 1 && habits.splitAfter == 0) {
             EXPECT_EQ(byHub.size() - byBastolin.size(),
                       std::ranges::count_if(
                           byHub.keys(), [](const QString& path) { return path.contains(" - "); }));

@@ -28,16 +28,16 @@ using JqDomain::DjiMrkReadResult;
 
 namespace {
 
-/// The photo that the paths show; a copy, such as "0007 - 副本.JPG", stands for its original. Empty
-/// for several.
+/// The original among its copies. Empty for the photos of several lenses.
 QString OnlyPhoto(const QStringList& paths)
 {
-    const QString original = *std::ranges::min_element(paths, {}, &QString::size);
-    const auto length = original.lastIndexOf('.');
-    const auto isSame = [&](const QString& path) {
-        return path.startsWith(original.left(length)) && QString(". (").contains(path[length]);
+    const auto nameOf = [](const QString& path) {
+        const std::string name = QFileInfo(path).completeBaseName().toStdString();
+        return std::string(JqAlgorithm::NameWithoutCopyMark(name));
     };
-    return std::ranges::all_of(paths, isSame) ? original : QString();
+    const QString original = *std::ranges::min_element(paths, {}, &QString::size);
+    return std::ranges::count(paths, nameOf(original), nameOf) == paths.size() ? original
+                                                                               : QString();
 }
 
 void TakePose(DronePhoto& photo, JqDomain::DjiGimbalAngles angles)
@@ -156,7 +156,7 @@ private:
         Report("匹配照片");
         if (!photos.pairs) { // nor would the old positions be right
             flight.photos.clear();
-            flight.message = std::string(UnpairedPhotosText) + "，未计算照片";
+            flight.message = UnpairedPhotosText;
             return Level::Error;
         }
         Report("计算照片");
