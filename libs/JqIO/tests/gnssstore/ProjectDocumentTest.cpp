@@ -7,6 +7,7 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/NetworkTextFields.h"
 #include "gnss/SimulatedNetwork.h"
+#include "gnss/conversion/CommonPointFit.h"
 #include "gnss/store/ProjectFile.h"
 
 #include <QJsonDocument>
@@ -21,6 +22,8 @@ using namespace JqDomain;
 using namespace JqDomain::Gnss;
 using namespace JqIO::Gnss;
 using JqAlgorithm::TransformToTargetPlane;
+using JqAlgorithm::Gnss::CommonPointsFromControlPoints;
+using JqAlgorithm::Gnss::ToGeodetic;
 using JqAlgorithm::Gnss::ToPoint;
 using JqAlgorithm::Gnss::ToTriple;
 
@@ -187,7 +190,9 @@ TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
     project.projection = MakeGaussProjectionSettings(114, 0);
     project.projection.hasHeightAnomaly = true;
     project.projection.heightAnomaly = 20;
-    for (const char* name : {"computed", "typed height", "typed", "imported"}) {
+    project.projection.forward.CX = 5;
+    project.projection.inverse.CX = -5;
+    for (const char* name : {"computed", "typed height", "typed", "imported", "fitted"}) {
         ControlPoint& control = network.AddTarget("P5");
         control.id = name;
         control.targetComputed = control.targetHeightComputed = true;
@@ -199,6 +204,9 @@ TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
     project.controls[2].coordinate = ToTriple(
         TransformToTargetPlane(ToPoint(project.controls[2].target), project.projection, true));
     project.controls[3].originalFields = {"P5", "1", "2", "3", "4", "5", "6"};
+    project.controls[4].hasGeodeticInput = true;
+    project.controls[4].geodeticInput = ToGeodetic(project.controls[4].coordinate, {});
+    project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
 
     const QJsonObject marked = Written(project);
     EXPECT_TRUE(ProjectFromDocument(QJsonDocument(marked).toJson()) == project);
@@ -209,7 +217,8 @@ TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
     for (const ControlPoint& control : found.controls)
         computed.emplace_back(control.targetComputed, control.targetHeightComputed);
     EXPECT_THAT(computed, testing::ElementsAre(std::pair(true, true), std::pair(true, false),
-                                               std::pair(false, false), std::pair(false, false)));
+                                               std::pair(false, false), std::pair(false, false),
+                                               std::pair(false, true)));
     EXPECT_EQ(found.projection.forward.Type, HeightFittingType::Plane) << "nobody chose one";
 }
 

@@ -3,6 +3,8 @@
 #include "ErrorText.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/conversion/CommonPointFit.h"
 
 #include <cmath>
 
@@ -23,8 +25,7 @@ std::optional<Triple> OnTargetPlane(const ControlPoint& control,
     return plane;
 }
 
-/// People and files give coordinates to a tenth of a millimetre at most. Parameters fitted to two
-/// points meet such values exactly, too.
+/// Mostly, people give coordinates to a tenth of a millimetre at most.
 bool WasTyped(double value)
 {
     const double tenths = value * 1e4;
@@ -60,6 +61,10 @@ void MarkGivenTarget(const ControlPoint& stored, ControlPoint& edited)
 void RecogniseComputedTargets(Project& project)
 {
     constexpr double Rounding = 1e-6; // metres
+    // Parameters fitted to two points, and heights to three, meet known values exactly, too.
+    const std::set<std::string> fitted = UnchangedCommonPoints(project);
+    const bool hasPlaneFit = HasFourParameters(project.projection);
+    const bool hasHeightFit = HasHeightFitting(project.projection);
     for (ControlPoint& control : project.controls) {
         const bool isImported = !control.originalFields[4].empty();
         const auto plane = control.hasTarget && !isImported
@@ -71,8 +76,10 @@ void RecogniseComputedTargets(Project& project)
             return std::abs((*plane)[axis] - control.target[axis]) < Rounding &&
                    !WasTyped(control.target[axis]);
         };
-        control.targetComputed = isComputed(0) && isComputed(1);
-        control.targetHeightComputed = control.hasTargetHeight && isComputed(2);
+        const bool wasFitted = fitted.contains(control.id);
+        control.targetComputed = !(wasFitted && hasPlaneFit) && isComputed(0) && isComputed(1);
+        control.targetHeightComputed =
+            !(wasFitted && hasHeightFit) && control.hasTargetHeight && isComputed(2);
     }
 }
 
