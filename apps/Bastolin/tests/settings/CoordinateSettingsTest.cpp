@@ -589,7 +589,7 @@ TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)
     corrected.target[1] += 0.3;
     ASSERT_EQ(controller.SetControlPoint(1, corrected), "");
     edit([&](QDialog& dialog) {
-        EXPECT_THAT(exportedError(dialog), HasSubstr(corrected.id + " 与它的目标坐标相差 0.300 m"));
+        EXPECT_THAT(exportedError(dialog), HasSubstr(corrected.id + " 的坐标改动了 0.300 m"));
     });
 
     // The common points of the first fit are still there.

@@ -127,6 +127,35 @@ TEST(ResultWarnings, AnAntennaHeightThatIsOffIsNamedThoughAllLengthsAgree)
     EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线 A—B 等 3 条在不同时段相差达 0.1")));
 }
 
+TEST(ResultWarnings, AWrongControlThatTheFitFollowedIsNamedOnceItIsCorrected)
+{
+    SimulatedNetwork network({.rows = 4});
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    for (const char* name : {"P1", "P3", "P4", "P6", "P7", "P9", "P10", "P12"}) {
+        ControlPoint& control = network.AddTarget(name);
+        control.hasGeodeticInput = true;
+        control.geodeticInput = ToGeodetic(control.coordinate, {});
+    }
+    ControlPoint& wrong = project.controls[3];
+    wrong.target[0] += 0.2;
+    project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
+    project.projection.forward =
+        ConvertParametersFromTable(project, CommonPointFitKind::Plane).parameters.forward;
+    project.projection.inverse = InvertFourParameters(project.projection.forward);
+    const auto warnings = [&project](Mode mode) {
+        return FindResultWarnings(project, RunConstrainedAdjustment(project, mode));
+    };
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), testing::IsEmpty());
+    wrong.target[0] -= 0.2;
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P6 的坐标改动了 0.200 m")));
+    project.projection.forward = {.CX = 1e-4}; // of which the table says nothing
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), testing::IsEmpty());
+}
+
 TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
 {
     SimulatedNetwork network;

@@ -1,6 +1,8 @@
 #include "gnss/conversion/CommonPointFit.h"
 
+#include "AngleUnits.h"
 #include "ErrorText.h"
+#include "FindRecord.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/TargetPlaneTransform.h"
@@ -204,6 +206,38 @@ bool Renew(CommonPointRow& row, const CommonPointRow& now)
     return hasChanged;
 }
 
+/// Whether the project's four parameters are those that the table gives.
+bool ComeFromTable(const Project& project)
+{
+    const auto fit = ConvertParametersFromTable(project, CommonPointFitKind::Plane);
+    const auto isSame = [&](double PlaneFitParameters::*value) {
+        const double stored = project.projection.forward.*value;
+        return std::abs(fit.parameters.forward.*value - stored) <=
+               1e-9 * std::max(1., std::abs(stored));
+    };
+    using Fit = PlaneFitParameters;
+    return fit.success && isSame(&Fit::CX) && isSame(&Fit::CY) && isSame(&Fit::Ra) &&
+           isSame(&Fit::Km);
+}
+
+/// How far the source or the target lies from where the row has it.
+double PlaneDistance(const CommonPointRow& row, const CommonPointRow& now)
+{
+    const auto between = [&](Column column, auto read) {
+        const auto before = read(row[column]), after = read(now[column]);
+        return before && after ? *after - *before : 0;
+    };
+    const double target = std::hypot(between(North, ReadNumberCell), between(East, ReadNumberCell));
+    if (DetectCoordinatePairKind(row[Source1], row[Source2]) != CoordinatePairKind::Geodetic)
+        return target;
+    constexpr double MetresPerDegree = 111000;
+    const auto degrees = [](const std::string& cell) { return ReadAngleCell(cell); };
+    const double parallel = std::cos(RadiansPerDegree * degrees(now[Source1]).value_or(0));
+    const double source = MetresPerDegree * std::hypot(between(Source1, degrees),
+                                                       parallel * between(Source2, degrees));
+    return std::max(target, source);
+}
+
 bool TakesPart(const CommonPointRow& row)
 {
     return row[InPlaneFit] == "1" || row[InHeightFit] == "1";
@@ -315,6 +349,29 @@ std::set<std::string> UnchangedCommonPoints(const Project& project)
             names.insert(control[Name]);
     }
     return names;
+}
+
+std::optional<CorrectedCommonPoint> FindCorrectedCommonPoint(const Project& project)
+{
+    if (!ComeFromTable(project))
+        return {};
+    const auto isKnown = [&project](const std::string& name) { // others follow the parameters
+        return !JqShared::FindRecord(project.controls, &ControlPoint::id, name)->targetComputed;
+    };
+    std::vector<CorrectedCommonPoint> points;
+    for (const CommonPointRow& control : CommonPointsFromControlPoints(project).rows) {
+        for (const CommonPointRow& row : project.coordinateParameterRows) {
+            if (row[InPlaneFit] == "1" && JqShared::Trimmed(row[Name]) == control[Name] &&
+                isKnown(control[Name]))
+                points.push_back({control[Name], PlaneDistance(row, control)});
+        }
+    }
+    constexpr double Millimetre = 0.001;
+    const auto [least, most] =
+        std::ranges::minmax_element(points, {}, &CorrectedCommonPoint::distance);
+    if (points.empty() || least->distance > Millimetre) // the table is another source's
+        return {};
+    return *most;
 }
 
 std::vector<std::string> RenewCommonPoints(const Project& project,

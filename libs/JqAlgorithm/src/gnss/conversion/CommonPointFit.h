@@ -3,6 +3,7 @@
 #include "gnss/ConversionRecords.h"
 #include "gnss/Project.h"
 
+#include <optional>
 #include <set>
 
 // Four parameters and a height model from common points, on the project's configured plane.
@@ -29,6 +30,17 @@ CommonPointsFromControlPoints(const JqDomain::Gnss::Project& project);
 
 /// The control points that took part in a fit and are still as the table has them.
 std::set<std::string> UnchangedCommonPoints(const JqDomain::Gnss::Project& project);
+
+struct CorrectedCommonPoint {
+    std::string name;
+    double distance = 0; // on the plane
+};
+
+/// The control point that lies farthest from where it was when the project's four parameters were
+/// fitted. Empty when they come from elsewhere than the table of common points, or when that never
+/// held the control points' own coordinates.
+std::optional<CorrectedCommonPoint>
+FindCorrectedCommonPoint(const JqDomain::Gnss::Project& project);
 
 /// The common points don't follow a control point that is corrected. This takes its present numbers
 /// over into the rows that the project holds already and that take part in a fit; rows that were

@@ -97,6 +97,12 @@ std::string DescribeOutdatedFit(const Project& input, bool hasHeights, CommonShi
     if (!HasFourParameters(input.projection) ||
         !ValidateProjectionSettings(input.projection, true).empty())
         return {};
+    // Its residual may be small: the parameters followed the wrong point.
+    if (const auto corrected = FindCorrectedCommonPoint(input);
+        corrected && corrected->distance > LargestHonestResidual)
+        return "求转换参数之后，" + corrected->name + " 的坐标改动了 " +
+               JqShared::FormatFixedNumber(corrected->distance, 3) +
+               " m。请到“坐标系统”的“参数计算”页重新计算并应用";
     const auto transform = MakeTargetPlaneTransform(input.projection);
     hasHeights &= HasTargetConversion(input.projection);
     std::vector<TargetOffset> offsets;
