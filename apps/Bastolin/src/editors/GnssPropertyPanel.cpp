@@ -205,6 +205,11 @@ bool GnssPropertyPanel::showsStations() const
 // A point as a station has other coordinates than the same point as a control point.
 QString GnssPropertyPanel::subjectName() const
 {
+    if (const auto files = m_selection.observationIds().size(); files > 1)
+        return QString("%1 个观测文件").arg(files);
+    if (const ObservationFile* file = JqAlgorithm::Gnss::FindObservationFile(
+            m_state.project(), ToUtf8StdString(m_selection.observationId())))
+        return "观测文件 " + ToQString(file->name);
     return title() + (m_selection.isPoint() && showsStations() ? "（站点）" : "");
 }
 

@@ -140,7 +140,7 @@ void ObservationBatchEditor::markEdited(QWidget* field)
 
 QString ObservationBatchEditor::write()
 {
-    if (controller().Revision() != m_revision || selection().observationIds() != m_ids)
+    if (controller().Revision() != m_revision)
         return "工程或选择范围已变化，请重新选择观测后修改。";
 
     std::optional<std::string> mode;

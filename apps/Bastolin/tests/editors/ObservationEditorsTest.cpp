@@ -217,6 +217,25 @@ TEST_F(ObservationEditors, ABatchWritesOnlyWhatWasTouched)
     EXPECT_EQ(text(Measured), "1.5000");
 }
 
+TEST_F(ObservationEditors, WhatWasTypedForSeveralFilesIsAppliedOnTheWayToAnother)
+{
+    load();
+    select({"A-file", "B-file"});
+    type(Measured, "1.5 m");
+    answers.answer("应用");
+    select({"K-file"});
+    ASSERT_TRUE(JqTest::waitUntil([&] { return selection.observationIds().size() == 2; }));
+    EXPECT_EQ(answers.lastBox().text, "2 个观测文件：量高必须为非负有限数值");
+    EXPECT_EQ(text(Measured), "1.5 m");
+
+    type(Measured, "1.5");
+    answers.answer("应用");
+    select({"K-file"});
+    ASSERT_TRUE(JqTest::waitUntil([&] { return file(1).measuredHeight == 1.5; }));
+    EXPECT_EQ(file(0).measuredHeight, 1.5);
+    EXPECT_EQ(selection.observationId(), "K-file");
+}
+
 TEST_F(ObservationEditors, ARenamedRecordPointKeepsItsTaskSelected)
 {
     load();
