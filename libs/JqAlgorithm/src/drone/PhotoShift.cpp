@@ -38,7 +38,6 @@ bool SpeakForBoth(const Votes& best, const Votes& other)
 /// than `least` votes say nothing. Returns the best shift's votes.
 Votes Narrow(std::vector<int>& shifts, double least, const std::function<Votes(int)>& votesFor)
 {
-    constexpr double Clearly = 1.5;
     std::vector<Votes> votes;
     for (const int shift : shifts)
         votes.push_back(votesFor(shift));
@@ -49,7 +48,7 @@ Votes Narrow(std::vector<int>& shifts, double least, const std::function<Votes(i
         shifts.clear();
         return best;
     }
-    const double enough = Sum(best) - Clearly;
+    const double enough = Sum(best) - std::max(1.5, 0.04 * Sum(best));
     std::erase_if(shifts, [&, i = 0](int) mutable { return Sum(votes[i++]) <= enough; });
     return best;
 }
