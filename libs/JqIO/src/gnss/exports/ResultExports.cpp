@@ -139,7 +139,9 @@ std::string PlanesHtml(const Project& project, const ProjectionPlaneResult& resu
            "<title>一点一方向成果</title><style>"
            "body{font-family:Microsoft YaHei,sans-serif;margin:24px;color:#333}"
            "table{border-collapse:collapse;margin-bottom:24px}"
-           "th,td{border:1px solid #ccc;padding:6px;white-space:nowrap}</style><body>" +
+           "th,td{border:1px solid #ccc;padding:6px;white-space:nowrap}"
+           "@media print{body{margin:0}table{font-size:8pt}th,td{padding:3px}th{white-space:normal}}"
+           "</style><body>" +
            PlaneResultTable(project, result) + "</body></html>";
 }
 
