@@ -263,6 +263,16 @@ TEST_F(Parameters, AnImportedSetCanBecomeTheProjects)
     EXPECT_FALSE(isEnabled("应用于本项目"));
 }
 
+TEST_F(Parameters, WhereTheInstallationIsClosedTheWayOnIsNamed)
+{
+    calculateFromSample();
+    QDir().mkpath(folder.path("system/ConversionParameter.T47")); // nobody can write a file there
+    run("应用于本项目");
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                testing::AllOf(HasSubstr(folder.utf8Path("system/ConversionParameter.T47")),
+                               HasSubstr("参数另存为")));
+}
+
 TEST_F(Parameters, AFitOfPointsThatHaveChangedIsStoredOnlyWhenAsked)
 {
     calculateFromSample();

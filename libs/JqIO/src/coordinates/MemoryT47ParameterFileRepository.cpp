@@ -58,7 +58,7 @@ FileWriteResult MemoryT47ParameterFileRepository::Save(const T47ParameterSaveReq
     if (T47ParameterSet reread; !set.IsUsable() || !ParseT47File(text, reread))
         return {.path = path, .message = "T47 参数文件内容无效"};
     if (SaveFile(file, text.toUtf8()) != SaveOutcome::Saved)
-        return {.path = path, .message = "T47 参数文件无法写入"};
+        return {.path = path, .message = "T47 参数文件无法写入：" + path};
     return {.success = true, .path = path, .message = "T47 参数文件已保存 " + path};
 }
 

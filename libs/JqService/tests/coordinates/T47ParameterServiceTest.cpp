@@ -153,7 +153,7 @@ TEST_F(T47Service, FailedSaveKeepsTheOldFile)
     {
         const JqTest::FullDisk full(100);
         EXPECT_EQ(Service::SaveParameterFile(path, MakeCgcs2000Set()).message,
-                  "T47 参数文件无法写入");
+                  "T47 参数文件无法写入：" + path);
     }
     EXPECT_EQ(folder.files(), QStringList{"参数.T47"});
     EXPECT_EQ(folder.read("参数.T47"), "old");

@@ -67,8 +67,11 @@ void ParameterFileController::importT47Parameters()
 void ParameterFileController::applyParametersToProject()
 {
     const QString path = DefaultT47ParameterFilePath();
-    if (const auto saved = saveCurrentParameters(path); !saved.success)
+    if (auto saved = saveCurrentParameters(path); !saved.success) {
+        if (m_context.panel.parameters().refusal.empty()) // an administrator may have installed it
+            saved.message += "。请用“参数另存为”存到别的文件夹，或请管理员开放该文件夹的写入权限。";
         return reportSaveFailure("应用当前参数到本项目失败：%1", saved.message);
+    }
     m_context.panel.setParameterFile(path);
     m_context.panel.noteProjectParameters();
     noteStored();
@@ -109,7 +112,8 @@ FileWriteResult ParameterFileController::saveCurrentParameters(const QString& pa
     if (!refusal.empty())
         return JqShared::Failed<FileWriteResult>(refusal);
     if (!JqIO::EnsureParentDirectory(path))
-        return JqShared::Failed<FileWriteResult>("无法创建参数文件目录");
+        return JqShared::Failed<FileWriteResult>("无法创建参数文件目录：" +
+                                                 ToUtf8StdString(QFileInfo(path).absolutePath()));
     return JqWorkflow::T47ParameterWorkflow::SaveParameterFile(
         {ToUtf8StdString(path), set, panel.centralMeridianText(),
          JqAlgorithm::FormatParameterSummary(set)});

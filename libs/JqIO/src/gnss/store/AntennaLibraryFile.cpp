@@ -298,7 +298,7 @@ void SaveAntennaFile(const std::string& path, const std::vector<AntennaModel>& m
     const SaveOutcome outcome =
         SaveFile(ToQString(path), QJsonDocument(QJsonObject{{"antennas", entries}}).toJson());
     Require(outcome != SaveOutcome::NotCreated,
-            "无法保存执行目录中的 antennas.json，请检查目录写入权限");
+            "无法写入 " + path + "，请管理员开放该文件夹的写入权限");
     Require(outcome == SaveOutcome::Saved, "保存天线库失败，旧文件保留");
 }
 
