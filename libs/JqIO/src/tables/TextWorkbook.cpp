@@ -5,6 +5,7 @@
 #include <private/qzipwriter_p.h>
 
 #include <algorithm>
+#include <numeric>
 
 namespace JqIO {
 namespace {
@@ -35,7 +36,7 @@ void AppendEscaped(std::string& xml, const QString& text)
 }
 
 /// Each column as wide as its longest text: a number that is cut still looks complete.
-std::string ColumnWidths(const QList<QStringList>& rows, std::size_t columns)
+std::vector<double> ColumnWidths(const QList<QStringList>& rows, std::size_t columns)
 {
     constexpr double least = 9, most = 80;
     std::vector<double> widths(columns, least);
@@ -44,13 +45,27 @@ std::string ColumnWidths(const QList<QStringList>& rows, std::size_t columns)
             widths[column] = std::clamp(WidthOf(text), widths[column], most);
             ++column;
         }
+    return widths;
+}
+
+std::string ColumnsXml(const std::vector<double>& widths)
+{
     std::string xml;
-    for (std::size_t column = 0; column < columns; ++column) {
-        const std::string number = std::to_string(column + 1);
+    for (std::size_t column = 0; const double width : widths) {
+        const std::string number = std::to_string(++column);
         xml += "<col min=\"" + number + "\" max=\"" + number + "\" width=\"" +
-               std::to_string(widths[column]) + "\" customWidth=\"1\"/>";
+               std::to_string(width) + "\" customWidth=\"1\"/>";
     }
     return xml.empty() ? xml : "<cols>" + xml + "</cols>";
+}
+
+/// A table that is much wider than a page is printed along it, or its digits would be tiny.
+const char* PageXml(const std::vector<double>& widths)
+{
+    constexpr double wide = 130;
+    return std::accumulate(widths.begin(), widths.end(), 0.0) > wide
+               ? "<pageSetup paperSize=\"9\" fitToHeight=\"0\" orientation=\"landscape\"/>"
+               : "<pageSetup paperSize=\"9\" fitToHeight=\"0\"/>";
 }
 
 /// Made piece by piece: with millions of cells, each temporary text would count.
@@ -62,7 +77,8 @@ std::string SheetXml(const QList<QStringList>& rows, const std::vector<std::stri
     xml = "<?xml version=\"1.0\" encoding=\"UTF-8\"?><worksheet xmlns=\"http://schemas."
           "openxmlformats.org/spreadsheetml/2006/main\">"
           "<sheetPr><pageSetUpPr fitToPage=\"1\"/></sheetPr>";
-    xml.append(ColumnWidths(rows, columns.size())).append("<sheetData>");
+    const std::vector<double> widths = ColumnWidths(rows, columns.size());
+    xml.append(ColumnsXml(widths)).append("<sheetData>");
     for (std::size_t row = 0; const QStringList& cells : rows) {
         const std::string number = std::to_string(++row);
         xml.append("<row r=\"").append(number).append("\">");
@@ -78,7 +94,7 @@ std::string SheetXml(const QList<QStringList>& rows, const std::vector<std::stri
         }
         xml.append("</row>");
     }
-    xml.append("</sheetData><pageSetup paperSize=\"9\" fitToHeight=\"0\"/></worksheet>");
+    xml.append("</sheetData>").append(PageXml(widths)).append("</worksheet>");
     return xml;
 }
 
