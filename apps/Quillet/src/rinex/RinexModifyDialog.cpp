@@ -131,6 +131,7 @@ QGroupBox* RinexModifyDialog::Impl::makeCommandBox()
     note->setStyleSheet("font-weight: 700;");
     note->setWordWrap(true);
     note->setMaximumWidth(207);
+    note->setMinimumHeight(note->heightForWidth(207)); // the boxes around it don't ask
     return Group(
         {}, Column({
                 modify,
@@ -190,8 +191,8 @@ void RinexModifyDialog::buildUi()
     setLayout(Padded(Column({
                          Grow(Row({Grow(pointBox), m->makeCommandBox()}), 2),
                          Grow(fileBox, 3),
-                         Group("日志输出", Column({m->log, Row({m->clearLog, Stretch()})})),
-                         Row({Stretch(), MakeCheckUpdateButton()}),
+                         Group("日志输出", m->log),
+                         Row({m->clearLog, Stretch(), MakeCheckUpdateButton()}),
                      }),
                      10, 6));
     for (QPushButton* button : findChildren<QPushButton*>())
