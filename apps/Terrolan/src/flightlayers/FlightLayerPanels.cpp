@@ -56,8 +56,8 @@ FlightViewPanel::FlightViewPanel()
 {
     QWidget* container = createWindowContainer(view);
     container->setFocusPolicy(Qt::StrongFocus);
-    container->setMinimumSize(420, 200);
-    chart->setMinimumHeight(180);
+    container->setMinimumSize(420, 120);
+    chart->setMinimumHeight(100);
     auto* pictures = new QSplitter(Qt::Vertical);
     pictures->addWidget(container);
     pictures->addWidget(chart);
