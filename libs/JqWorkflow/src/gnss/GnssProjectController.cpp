@@ -207,9 +207,9 @@ void GnssProjectController::CommitChange(ProjectRecord next, const Change& chang
     FollowRecordPointBaselines(next);
     // Both come back as they are while the baselines and the grade are the same.
     auto observed = JqAlgorithm::Gnss::CheckRawObservations(next, m_observationQuality);
-    // Without tasks the two check the same baselines, so one search for loops serves both.
+    // The two mostly check the same baselines, so one search for loops serves both.
     auto processed = JqAlgorithm::Gnss::UpdateTaskQualityIssues(
-        next, next.tasks.empty() ? observed : m_processingQuality);
+        next, observed == m_observationQuality ? m_processingQuality : observed);
     // An edit of anything may take a task's baseline out of the network, or bring one in.
     const Reach reach = HaveSameEnabledBaselines(m_project, next) ? change.reach : Reach::Inputs;
     if (change.saving != Saving::Done)

@@ -27,7 +27,8 @@ constexpr std::size_t NeverAllowedSides = 12;
 
 constexpr int AnySession = -2;
 
-/// Everything that the raw checks read of the baselines; covariances play no part.
+/// Everything that the raw checks read of the baselines; covariances and baselines that are
+/// switched off play no part.
 std::string BaselineSignature(const NetworkInput& input, const CancelCallback& cancel)
 {
     std::string signature;
@@ -36,8 +37,9 @@ std::string BaselineSignature(const NetworkInput& input, const CancelCallback& c
     };
     for (const Baseline& baseline : input.baselines) {
         StopIfCanceled(cancel);
+        if (!baseline.enabled)
+            continue;
         addText(baseline.id);
-        signature += baseline.enabled ? '1' : '0';
         addText(baseline.from);
         addText(baseline.to);
         const auto bytes = std::bit_cast<std::array<char, sizeof(Triple)>>(baseline.delta);
