@@ -5,6 +5,7 @@
 #include "jobs/Progress.h"
 #include "levelstore/RasterLevelStore.h"
 #include "levelstore/RasterMemory.h"
+#include "raster/BandSamples.h"
 #include "text/NewUuid.h"
 #include "text/Utf8.h"
 
@@ -51,6 +52,8 @@ std::vector<int> WriteVrtCopy(const QString& sourcePath, const QString& vrtPath,
     JqGdal::Dataset copy(driver->CreateCopy(vrtPath.toUtf8().constData(), source.get(), FALSE,
                                             nullptr, nullptr, nullptr));
     std::string error = JqGdal::LastGdalError("CreateCopy failed");
+    if (const auto hole = DeVozIO::FindUntaggedHole(*source->GetRasterBand(1)); copy && hole)
+        copy->GetRasterBand(1)->SetNoDataValue(*hole); // else the levels would have its mixtures
     if (!JqGdal::CloseWritten(std::move(copy), &error))
         ThrowRuntimeError("无法创建缓存 VRT：" + error);
     return ComputeOverviewFactors(source->GetRasterXSize(), source->GetRasterYSize());

@@ -183,6 +183,20 @@ TEST_F(LevelStoreTest, TheOverviewCacheGivesLevelsWithTheSourcesMask)
         EXPECT_THAT(store->ReadMaskWindow(1, each)->data, ElementsAre(0, 0, 255, 255));
 }
 
+TEST_F(LevelStoreTest, HolesThatAFileDoesNotMarkStayOutOfTheLevels)
+{
+    const std::string path = folder.utf8Path("dsm.tif");
+    TestRaster{.width = 8200,
+               .bands = 1,
+               .type = GDT_Float32,
+               .value = [](int x, int, int) { return x < 4001 ? -9999 : 600; }}
+        .Write(path);
+    ASSERT_TRUE(BuildDisplayPyramid(path, {}, {}, &error)) << error;
+    const auto level =
+        RasterLevelStore::Open(path)->ReadWindow(1, {0, {0, 0, 2050, 16}, 2050, 16, GDT_Float32});
+    EXPECT_THAT(level->samples<float>(), testing::Each(testing::AnyOf(-9999, 600)));
+}
+
 TEST_F(LevelStoreTest, ACacheEntryServesOnlyItsOwnUnchangedSource)
 {
     const std::string path = writeWideRaster();

@@ -1,5 +1,6 @@
 #include "raster/BandSamples.h"
 
+#include "raster/ElevationCoding.h"
 #include "raster/RasterGeometry.h"
 
 #include <algorithm>
@@ -38,6 +39,14 @@ bool AddSamples(std::vector<float>& values, GDALRasterBand& from,
 }
 
 } // namespace
+
+std::optional<float> FindUntaggedHole(GDALRasterBand& band)
+{
+    const std::vector<float> values = SampleBand(band).values;
+    const auto lowest = std::ranges::min_element(values); // an overview may hold mixtures
+    const bool isHole = lowest != values.end() && ReadElevationCoding(band).isUntaggedHole(*lowest);
+    return isHole ? std::optional(*lowest) : std::nullopt;
+}
 
 BandSamples SampleBand(GDALRasterBand& band)
 {

@@ -2,6 +2,7 @@
 
 #include <gdal_priv.h>
 
+#include <optional>
 #include <vector>
 
 namespace DeVozIO {
@@ -11,6 +12,10 @@ struct BandSamples {
     std::vector<float> values;
     bool fromOverview = false; ///< of the whole band, then; else from 25 small windows
 };
+
+/// The value of the holes in a surface model that doesn't mark them; nothing when none is sampled.
+/// Whoever averages its pixels must leave them out.
+std::optional<float> FindUntaggedHole(GDALRasterBand& band);
 
 /// What can't be read is left out.
 BandSamples SampleBand(GDALRasterBand& band);
