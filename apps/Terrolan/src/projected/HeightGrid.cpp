@@ -24,11 +24,6 @@ osg::Vec3d CenterOf(const MapExtent& extent)
     return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2, 0};
 }
 
-bool HoldsHeight(float stored, const ElevationCoding& coding)
-{
-    return coding.isHeight(stored);
-}
-
 std::vector<float> FeatherWeights(std::span<const std::uint8_t> validity, int columns, int rows,
                                   int width)
 {

@@ -17,9 +17,6 @@ using JqDomain::MapExtent;
 
 osg::Vec3d CenterOf(const MapExtent& extent);
 
-/// The projected view's rule for stored values. Unlike the planar view's it keeps the height 0.
-bool HoldsHeight(float stored, const ElevationCoding& coding);
-
 /// 0 where a cell is invalid, rising smoothly to 1 over `width` cells from there. The grid's own
 /// border is no edge. All 1 when `width` isn't positive.
 std::vector<float> FeatherWeights(std::span<const std::uint8_t> validity, int columns, int rows,

@@ -35,7 +35,7 @@ std::optional<double> StoredValueAt(const RasterBlock& block, const ElevationCod
     const auto at = [&](int column, int row) {
         return block.samples<float>()[std::size_t(row) * block.width + column];
     };
-    const auto isValid = [&](float value) { return HoldsHeight(value, coding); };
+    const auto isValid = [&](float value) { return coding.isHeight(value); };
     const float corners[] = {at(x.first, y.first), at(x.second, y.first), at(x.first, y.second),
                              at(x.second, y.second)};
     if (std::ranges::all_of(corners, isValid))

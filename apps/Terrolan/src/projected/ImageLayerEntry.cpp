@@ -60,7 +60,7 @@ std::optional<HeightRange> StoredHeights(GDALRasterBand& band, const ElevationCo
 {
     double low = 0, high = 0, mean = 0, deviation = 0;
     if (band.GetStatistics(false, false, &low, &high, &mean, &deviation) != CE_None ||
-        !(low < high) || !HoldsHeight(float(low), coding) || !HoldsHeight(float(high), coding))
+        !(low < high) || !coding.isHeight(float(low)) || !coding.isHeight(float(high)))
         return {};
     const auto [min, max] = std::minmax({coding.height(low), coding.height(high)});
     return HeightRange{min, max};
