@@ -184,7 +184,7 @@ TEST_F(DronePhotos, ABaseThatIsOnlyRoughlyPlacedIsNamed)
                         .geodetic = {30.5, 114.25, 34.5}}};
     using testing::HasSubstr;
     EXPECT_THAT(WarnOfRoughBases(project, nullptr),
-                ElementsAre(HasSubstr("请把基站的已知坐标导入为控制点 N2")));
+                ElementsAre(HasSubstr("请在“站点”页点选 N2，填写或确认它的准确坐标")));
     EXPECT_THAT(WarnOfRoughBases(project, &adjusted),
                 ElementsAre(AllOf(HasSubstr("离它的平差坐标 2.50 米"),
                                   HasSubstr("纬度 30°30′00.00000″，经度 114°15′00.00000″，"

@@ -34,8 +34,9 @@ std::string WarningOf(const ObservationFile& base, const AdjustedPoint* adjusted
     if (!adjusted)
         return "基站 " + name +
                " 采用观测文件里的坐标。它若只是接收机单点定位的近似值，全部照片会一起偏移几米。"
-               "请把基站的已知坐标导入为控制点 " +
-               name + "，再计算一次";
+               "请在“站点”页点选 " +
+               name +
+               "，填写或确认它的准确坐标，按“应用站点坐标”，再计算一次；也可以导入同名控制点";
     const double distance =
         std::hypot(adjusted->xyz[0] - base.position[0], adjusted->xyz[1] - base.position[1],
                    adjusted->xyz[2] - base.position[2]);
