@@ -80,15 +80,12 @@ private:
             point[i] = std::round(point[i] * 1e4 + 100 * std::sin(name.back() * (i + 1.))) / 1e4;
         return point;
     }
-    /// Where the settings' plane has the point. Parameters that were fitted to computed places
-    /// among the known ones say nothing of the site, which the residuals show.
+    /// Where the settings' plane has the point.
     void expectOnPlane(const std::string& what, const std::string& name, const Triple& shown,
                        const GaussProjectionSettings& system,
                        std::source_location place = std::source_location::current())
     {
         const bool fitted = HasFourParameters(system);
-        if (fitted && mixed)
-            return;
         const auto truth =
             fitted ? local(name)
                    : onPlane(geodetic(name), system.centralMeridian, system.projectionHeight);
@@ -255,7 +252,6 @@ private:
             QFile::remove(folder.path("own.t47"));
             answers.choose(folder.path("own.t47"));
             pressNamed("coordinateSaveT47");
-            mixed |= hasComputedPlaces(); // the fit may be a minute old
             if (QFile::exists(folder.path("own.t47")))
                 checkT47(find<QLabel>("coordinateFileStatus").text().contains("仍是大地高"));
         });
@@ -270,20 +266,10 @@ private:
     {
         if (!dialog)
             return;
-        const auto before = project().Project().projection.forward;
         press(*dialog, "确定");
-        if (project().Project().projection.forward != before)
-            mixed = hasComputedPlaces();
         if (dialog->result() != QDialog::Accepted)
             note("未能确定：" + find<QLabel>("coordinateSettingsError").text());
         dialog.reset();
-    }
-
-    bool hasComputedPlaces()
-    {
-        return std::ranges::any_of(project().Project().controls, [this](const auto& control) {
-            return control.hasTarget && !typed.contains(control.id);
-        });
     }
 
     /// The client's own file, fitted from the truth as Pelorin does.
@@ -441,7 +427,6 @@ private:
     QWidget window;
     DuVazuVa::GnssStateController state{&window};
     std::unique_ptr<DuVazuVa::GnssCoordinateSettingsDialog> dialog;
-    bool mixed = false;
     std::map<std::string, bool> typed; // known points, and whether their heights are known
 };
 

@@ -159,6 +159,23 @@ TEST(CommonPoints, AnEllipsoidalHeightIsKnownOnlyOnceItIsTicked)
     EXPECT_EQ(rows[0][6] + '|' + rows[1][6] + '|' + rows[2][6] + '|' + rows[3][6], "|50.25|64.5|");
 }
 
+TEST(CommonPoints, AComputedPositionTakesPartInNoFitByItself)
+{
+    ControlPoint known{.id = "P1",
+                       .target = {55000, 28000, 0},
+                       .hasTarget = true,
+                       .hasTargetHeight = false,
+                       .targetHorizontal = true,
+                       .hasGeodeticInput = true,
+                       .geodeticInput = {30.5, 114.3, 50.25}};
+    ControlPoint computed = known;
+    computed.targetComputed = true;
+    const auto table = CommonPointsFromControlPoints({.controls = {known, computed}});
+    ASSERT_EQ(table.rows.size(), 2u);
+    EXPECT_EQ(table.rows[0][7] + table.rows[1][7], "10");
+    EXPECT_THAT(table.summary, testing::HasSubstr("由程序算出 1 个，不是已知坐标，未勾选平面"));
+}
+
 TEST(CommonPoints, CollinearPointsNeverDetermineASlope)
 {
     Project project;

@@ -204,6 +204,7 @@ TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
     project.controls[2].coordinate = ToTriple(
         TransformToTargetPlane(ToPoint(project.controls[2].target), project.projection, true));
     project.controls[3].originalFields = {"P5", "1", "2", "3", "4", "5", "6"};
+    project.controls[4].targetComputed = false;
     project.controls[4].hasGeodeticInput = true;
     project.controls[4].geodeticInput = ToGeodetic(project.controls[4].coordinate, {});
     project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;

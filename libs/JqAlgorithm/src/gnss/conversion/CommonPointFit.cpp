@@ -311,6 +311,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     int badSources = 0;
     int badTargets = 0;
     int badHeights = 0;
+    int computed = 0; // parameters fitted to them would only follow the present ones
     for (const ControlPoint& control : project.controls) {
         const auto& [north, east, height] = control.target;
         if (!HasUsableSource(control)) {
@@ -320,18 +321,23 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
         } else {
             const bool hasHeight = HasKnownHeight(control);
             badHeights += !hasHeight;
+            computed += control.targetComputed;
             const Triple& source = control.geodeticInput;
-            table.rows.push_back(
-                {control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
-                 FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
-                 hasHeight ? FormatFullNumber(height) : "", control.targetHorizontal ? "1" : "0",
-                 control.targetVertical && hasHeight ? "1" : "0"});
+            table.rows.push_back({control.id, FormatFullNumber(source[0]),
+                                  FormatFullNumber(source[1]), FormatFullNumber(source[2]),
+                                  FormatFullNumber(north), FormatFullNumber(east),
+                                  hasHeight ? FormatFullNumber(height) : "",
+                                  control.targetHorizontal && !control.targetComputed ? "1" : "0",
+                                  control.targetVertical && hasHeight ? "1" : "0"});
         }
     }
     table.ok = !table.rows.empty();
     table.summary = "有效共同点 " + std::to_string(table.rows.size()) + " 个；跳过源坐标无效 " +
                     std::to_string(badSources) + " 个、目标平面缺失或无效 " +
                     std::to_string(badTargets) + " 个";
+    if (computed > 0)
+        table.summary += "；目标平面坐标由程序算出 " + std::to_string(computed) +
+                         " 个，不是已知坐标，未勾选平面";
     if (badHeights > 0)
         table.summary += "；目标高程无效 " + std::to_string(badHeights) + " 个，已取消其高程参与";
     return table;
