@@ -4,7 +4,8 @@
 #include "vector/PolylineGeometry.h"
 
 // The projected view shows vertices without a height on the ground that lies there. So place them
-// anew whenever a layer of that view has come, gone or changed.
+// anew whenever a layer of that view has come, gone or changed, and when a model's finer tiles
+// come.
 namespace Terrolan {
 
 class Projected3DWidget;

@@ -79,6 +79,8 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
             updateOverlay(view);
     };
     context.layers.addFamily(std::move(family));
+    context.views.view<Projected3DWidget>().setModelTilesCallback(
+        [this] { updateOverlay(ViewKind::Projected); });
 }
 
 void KmlController::selectAndLoadKmlFile(ViewKind view)

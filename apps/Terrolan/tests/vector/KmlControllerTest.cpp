@@ -1,5 +1,7 @@
 #include "VectorTest.h"
+#include "ViewAtRest.h"
 #include "forms/PathField.h"
+#include "osgb/MadeUpModel.h"
 #include "vector/KmlTargetDialog.h"
 
 #include <QLineEdit>
@@ -114,6 +116,30 @@ TEST_F(KmlLayers, MarksWithoutHeightsLieOnTheGroundThatTheProjectedViewShows)
         context().layers.zoomToLayer("kml_projected:1", {});
         expectOnGround(visible ? 625 : 0);
     }
+}
+
+TEST_F(KmlLayers, AMarkOnAModelFollowsItsFinerTiles)
+{
+    load(Command::LoadKmlToProjected);
+    ASSERT_TRUE(waitUntilExposed(projected()));
+    // The coarse tile has no hill.
+    MadeUpModel{
+        .origin = {MarkEast, MarkNorth, 0},
+        .southWest = {-100, -100},
+        .blocksPerSide = 1,
+        .blockSize = 200,
+        .fineCellsPerSide = 20,
+        .height = [](double x, double y) { return 600 + 40 * std::exp(-(x * x + y * y) / 2000); }}
+        .WriteTo(home.utf8Path("model"));
+    ModalAnswers answers;
+    answers.choose(home.path("model"));
+    run(Command::ProjectedOsgb);
+    tilt(-250);
+    ASSERT_TRUE(ComesToRest(projected()));
+    const QPointF hilltop = pixelIn3D({MarkEast, MarkNorth, 640});
+    QList<QPointF> mark = PixelsOf(capture(ViewKind::Projected), LineRed, 30);
+    mark.removeIf([&](QPointF pixel) { return QLineF(pixel, hilltop).length() > 30; });
+    EXPECT_LT(QLineF(CentreOf(mark), hilltop).length(), 1.5);
 }
 
 TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
