@@ -78,6 +78,9 @@ QString RecordPointEditor::write(const QString& name, std::optional<double> heig
 {
     const BaselineTask* selected = state().findTask(selection().currentTaskId());
     const std::string baseFile = selected ? selected->fromFile : std::string();
+    const bool isLeft =
+        selected ? selected->toFile != m_link.fileId || selected->recordIndex != m_link.recordIndex
+                 : selection().key() != m_shownName; // for another object
     const std::string error = controller().EditRecordPoint(m_link.fileId, m_link.recordIndex,
                                                            ToUtf8StdString(name), height);
     if (!error.empty())
@@ -94,7 +97,8 @@ QString RecordPointEditor::write(const QString& name, std::optional<double> heig
                              : "已修改点名：" + m_shownName + " → " + name);
     forgetEdits();
     state().refresh();
-    selection().selectItem(key, isTask);
+    if (!isLeft)
+        selection().selectItem(key, isTask);
     return {};
 }
 

@@ -253,6 +253,12 @@ TEST_F(ObservationEditors, ARenamedRecordPointKeepsItsTaskSelected)
     ASSERT_TRUE(task);
     EXPECT_EQ(task->from + "-" + task->to, "B-桩9");
     EXPECT_THAT(log(), HasSubstr("已修改点名：K2 → 桩9"));
+
+    type("gnssPpkPointName", "桩10");
+    answers.answer("应用");
+    selectTask("B", "K1");
+    ASSERT_TRUE(JqTest::waitUntil([&] { return text("gnssPpkPointName") == "K1"; }));
+    EXPECT_THAT(log(), HasSubstr("已修改点名：桩9 → 桩10"));
 }
 
 TEST_F(ObservationEditors, AStationThatIsARecordPointTakesItsHeight)
