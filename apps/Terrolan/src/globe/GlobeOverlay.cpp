@@ -208,6 +208,7 @@ GlobeOverlay::GlobeOverlay()
     osg::StateSet* labelState = m_labelRoot->getOrCreateStateSet();
     labelState->setMode(GL_DEPTH_TEST, osg::StateAttribute::OFF);
     labelState->setRenderBinDetails(10001, "RenderBin", osg::StateSet::OVERRIDE_RENDERBIN_DETAILS);
+    DrawLabelsWithRoom(*m_labelRoot);
     addChild(m_labelRoot);
 }
 

@@ -34,6 +34,7 @@ PlanarVectorOverlay::PlanarVectorOverlay(osg::Group& parent)
         labelState->setMode(mode, osg::StateAttribute::OFF | osg::StateAttribute::OVERRIDE);
     labelState->setRenderBinDetails(LabelBin, "RenderBin",
                                     osg::StateSet::OVERRIDE_RENDERBIN_DETAILS);
+    DrawLabelsWithRoom(*m_labels);
     m_constraints.transform->addChild(m_labels);
 
     ApplyOverlayLineState(*m_screenGeometry->getOrCreateStateSet(), LineBin, 2.5f, 8);

@@ -83,6 +83,7 @@ ProjectedConstraintLines::ProjectedConstraintLines()
     }
     SetPointSizeUniform(*m_overlay->getOrCreateStateSet(), 11);
     DrawOnTop(*m_labels->getOrCreateStateSet(), 10001);
+    DrawLabelsWithRoom(*m_labels);
 
     m_transform->setName("ProjectedConstraintLineTransform");
     WidenBoundForMapCoordinates(*m_transform);

@@ -143,3 +143,33 @@ TEST(ViewWindow, DrawsLabels)
     EXPECT_GT(white, 100);
     EXPECT_LT(white, 700) << "a filled box instead of a letter";
 }
+
+TEST(ViewWindow, DrawsTheLastOfLabelsThatShareAPlaceUntilThereIsRoom)
+{
+    const osg::ref_ptr labels = new osg::Group;
+    DrawLabelsWithRoom(*labels);
+    for (const auto& [text, x] : {std::pair("III", 0.0), {"MMM", 0.1}, {"MMM", -0.6}}) {
+        const auto label = MakeLabel(text);
+        label->setPosition({float(x), 0, 0});
+        labels->addChild(label);
+    }
+    ViewWindow window;
+    window.resize(200, 100);
+    showFromAbove(window, labels);
+    const auto imageWithout = [&](std::initializer_list<int> hidden) {
+        for (const int i : hidden)
+            labels->getChild(i)->setNodeMask(0);
+        const QImage image = window.captureImage();
+        for (const int i : hidden)
+            labels->getChild(i)->setNodeMask(~0u);
+        return image;
+    };
+    const QImage crowded = imageWithout({});
+    EXPECT_EQ(crowded, imageWithout({0}));
+    EXPECT_NE(crowded, imageWithout({1}));
+    EXPECT_NE(crowded, imageWithout({2}));
+
+    window.viewer()->getCamera()->setProjectionMatrixAsOrtho2D(-0.1, 0.2, -1, 1);
+    EXPECT_NE(imageWithout({}), imageWithout({0}));
+    EXPECT_NE(imageWithout({}), imageWithout({1}));
+}
