@@ -1,6 +1,7 @@
 #include "Errors.h"
 #include "app/Log.h"
 #include "levelstore/MapUnits.h"
+#include "levelstore/OverviewCache.h"
 #include "levelstore/PictureReader.h"
 #include "planar/PlanarRasterSource.h"
 #include "raster/BandSamples.h"
@@ -89,6 +90,8 @@ private:
                     const std::atomic<bool>& cancel);
 
     std::shared_ptr<RasterLevelStore> m_store;
+    /// A pyramid will soon replace the first picture, for which an average would read all pixels.
+    bool m_awaitsPyramid = false;
     bool m_isElevation = false;
     /// What is shown is a picture, and no relief of heights.
     bool m_isPicture = true;
@@ -145,6 +148,8 @@ void GdalRasterSource::openStore(const std::string& path)
     }
     Log::WriteLog(QString("TIFF 以只读内存 LOD 加载：%1").arg(ToQString(path)));
 
+    m_awaitsPyramid = !IsDisplayPyramidReady(path);
+
     // The store's overviews, which may be those of the overview cache.
     const RasterLevel full = m_levels[0];
     int index = 0;
@@ -189,8 +194,9 @@ osg::ref_ptr<osg::Image> GdalRasterSource::read(const TexturePlan& plan, int fea
                                                 const std::atomic<bool>& cancel)
 {
     const JqDomain::PixelWindow& window = plan.window;
+    const auto coarse = m_awaitsPyramid ? GRIORA_NearestNeighbour : GRIORA_Average;
     LevelRead request{plan.level.index, window,   plan.width,
-                      plan.height,      GDT_Byte, plan.coarse ? GRIORA_Average : GRIORA_Bilinear};
+                      plan.height,      GDT_Byte, plan.coarse ? coarse : GRIORA_Bilinear};
     const osg::ref_ptr image = MakeTextureImage(plan.width, plan.height);
     if (m_isPicture)
         ReadPicture(*m_store, m_colours, request, TexelsOf(*image), &cancel);
