@@ -1,0 +1,150 @@
+// How long Terrolan's window stands still during large jobs.
+// Needs a display: scripts/with-display Benchmark.mapwindow
+#include "DialogDriver.h"
+#include "Errors.h"
+#include "LongestStop.h"
+#include "Measure.h"
+#include "ModalAnswers.h"
+#include "TestFiles.h"
+#include "WindowEvents.h"
+#include "app/ProgramFolders.h"
+#include "osgb/MadeUpModel.h"
+#include "pointcloud/TestCloud.h"
+#include "shell/WorkbenchContext.h"
+#include "workbench/MainWindow.h"
+#include "workbench/WorkbenchStart.h"
+
+#include <QApplication>
+#include <QFileInfo>
+#include <QProgressDialog>
+#include <osgDB/DatabasePager>
+
+using namespace JqBenchmark;
+using namespace JqTest;
+using namespace Terrolan;
+
+namespace {
+
+class Workbench {
+public:
+    Workbench()
+    {
+        window.context().window.show();
+        Require(waitUntilExposed(*context().views.window(ViewKind::Planar)), "no window");
+        rest();
+    }
+
+    WorkbenchContext& context() const { return window.context(); }
+
+    /// Until no load runs and no view has drawn for half a second. The globe never rests.
+    void rest() const
+    {
+        QElapsedTimer quiet, loaded;
+        quiet.start();
+        loaded.start();
+        const QObject listener;
+        for (const ViewKind view : AllViews)
+            QObject::connect(context().views.window(view), &QOpenGLWindow::frameSwapped, &listener,
+                             [&] { quiet.restart(); });
+        const auto isResting = [&] {
+            if (progress())
+                loaded.restart();
+            return loaded.hasExpired(500) && (quiet.hasExpired(500) || loaded.hasExpired(20'000));
+        };
+        Require(waitUntil(isResting, std::chrono::minutes(10)), "no rest");
+    }
+
+    QProgressDialog* progress() const { return context().window.findChild<QProgressDialog*>(); }
+
+    MainWindow window;
+};
+
+struct Job {
+    const char* name;
+    Command command;
+    QString (*prepare)(const QString& folder); // gives what the chooser is told
+};
+
+QString WriteNames(const QString& folder)
+{
+    QByteArray kml = R"(<kml xmlns="http://www.opengis.net/kml/2.2"><Document>)";
+    for (int i = 0; i < 10'000; ++i)
+        kml += QString("<Placemark><name>界桩%1</name><Point><coordinates>%2,%3</coordinates>"
+                       "</Point></Placemark>")
+                   .arg(i)
+                   .arg(116.4 + i % 100 * 1e-3, 0, 'f', 6)
+                   .arg(39.9 + i / 100 * 1e-3, 0, 'f', 6)
+                   .toUtf8();
+    WriteBytes(folder + "/names.kml", kml + "</Document></kml>");
+    return folder + "/names.kml";
+}
+
+QString WriteModel(const QString& folder)
+{
+    const QString model = folder + "/model";
+    if (!QFileInfo::exists(model))
+        MadeUpModel{.blocksPerSide = 71}.WriteTo(model.toStdString());
+    return model;
+}
+
+QString WriteLas(const QString& folder)
+{
+    const QString path = folder + "/cloud.las";
+    if (!QFileInfo::exists(path))
+        WriteCloud(path.toStdString(), {.count = 24'000'000});
+    return path;
+}
+
+constexpr Job Jobs[] = {
+    {"names/plane", Command::LoadKmlToPlanar, WriteNames},
+    {"names/projected", Command::LoadKmlToProjected, WriteNames},
+    {"names/globe", Command::LoadKmlToGlobe, WriteNames},
+    {"model/plane", Command::PlanarOsgb, WriteModel},
+    {"model/projected", Command::ProjectedOsgb, WriteModel},
+    {"model/globe", Command::GlobeOsgbFolder, WriteModel},
+    {"las/plane", Command::LoadPointCloudToPlanar, WriteLas},
+    {"las/projected", Command::LoadPointCloudToProjected, WriteLas},
+};
+
+void Start(const Workbench& workbench, ModalAnswers& answers, Command command, const QString& path)
+{
+    answers.choose(path);
+    if (command == Command::LoadKmlToPlanar || command == Command::LoadKmlToProjected)
+        answers.inDialog([](QDialog& dialog) { press(dialog, "直接采用推荐坐标系"); });
+    workbench.context().commands.action(command).trigger();
+}
+
+void Load(benchmark::State& state, const Job& job, const QString& folder)
+{
+    const QString path = job.prepare(folder);
+    const Workbench workbench;
+    ModalAnswers answers;
+    for ([[maybe_unused]] auto each : state) {
+        LongestStop stop;
+        Start(workbench, answers, job.command, path);
+        workbench.rest();
+        stop.report(state);
+    }
+    workbench.context().window.close();
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    benchmark::Initialize(&argc, argv);
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
+    const QApplication application(argc, argv);
+    PrepareWorkbenchProcess();
+    const TempFolder folder;
+    // Nothing comes from the web, whose pace isn't ours.
+    for (const QString file : {"config/imagery_sources.json", "data/simple.earth"})
+        folder.write(file, ReadBytes(JqShared::SuiteRootFilePath("apps/Terrolan/" + file))
+                               .replace("https://", "http://127.0.0.1:1/"));
+    JqShared::SetProgramDirectory(folder.path());
+    for (const Job& job : Jobs)
+        benchmark::RegisterBenchmark(job.name, Load, job, folder.path())
+            ->Iterations(1)
+            ->Unit(benchmark::kSecond);
+    benchmark::RunSpecifiedBenchmarks();
+}
