@@ -75,6 +75,7 @@ public:
     {
         if (std::exchange(m_isLaidOut, true))
             return;
+        setCullingActive(false); // `LabelCull` does that
         setFont(LabelFont());
         setAxisAlignment(SCREEN);
         setCharacterSizeMode(SCREEN_COORDS);
