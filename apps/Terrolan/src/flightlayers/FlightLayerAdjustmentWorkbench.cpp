@@ -19,7 +19,6 @@ using Self = FlightLayerAdjustmentWorkbench;
 FlightLayerAdjustmentWorkbench::FlightLayerAdjustmentWorkbench(QWidget* parent)
     : QDialog(parent, Qt::Window)
 {
-    setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle("航迹平差工作台（分层诊断）");
     auto* banner = new QLabel(
         "在重叠区建立稳定局部平面并执行 A/B/C 独立验证；整航段最大分层不超过 10 厘米时整段不改，超过 10 厘米时该航段全部点统一应用同一组旋转/平移参数。当前只生成预览，不修改原始点云。");
@@ -84,7 +83,14 @@ void FlightLayerAdjustmentWorkbench::setPointSize(double pixels)
 
 void FlightLayerAdjustmentWorkbench::reject()
 {
-    isBusy() ? cancelCurrentTask() : QDialog::reject();
+    if (isBusy())
+        return cancelCurrentTask();
+    startOver({});
+    m_project->detail->setText(FlightProjectPanel::Invitation);
+    m_monitor->status->setText(FlightMonitorPanel::Idle);
+    m_monitor->progress->setValue(0);
+    m_monitor->log->clear();
+    QDialog::reject();
 }
 
 const TerraSortie* FlightLayerAdjustmentWorkbench::chosenSortie() const
@@ -190,6 +196,19 @@ void FlightLayerAdjustmentWorkbench::forgetAnalysis(const QString& conclusion)
     m_results->reset(conclusion);
     updateControls();
     updateHint();
+}
+
+void FlightLayerAdjustmentWorkbench::startOver(const QString& folder)
+{
+    m_detail.cancel();
+    m_discovery = {};
+    m_package = {};
+    m_project->path->setText(folder);
+    m_project->path->setToolTip(folder);
+    forgetAnalysis("等待分析");
+    m_project->sorties->clear();
+    m_project->tree->clear();
+    m_pictures->view->clearScene();
 }
 
 void FlightLayerAdjustmentWorkbench::showProjectOverview()

@@ -9,7 +9,8 @@
 namespace Terrolan {
 
 /// The dialog in which the layering of a drone sortie is diagnosed. One run works at a time, and
-/// closing during one only cancels it. The dialog deletes itself when closed.
+/// closing during one only cancels it. Closed, it forgets its project and can be shown again: each
+/// new 3D view would cost memory that the graphics driver keeps.
 class FlightLayerAdjustmentWorkbench : public QDialog {
     Q_OBJECT
 
@@ -34,6 +35,7 @@ private:
     void setProfileMeasuring(bool on);
     void requestVisibleLevel(const JqDomain::MapExtent& extent);
     void forgetAnalysis(const QString& conclusion);
+    void startOver(const QString& folder);
     void showProjectOverview();
     void showAnalysisResult();
     void exportReport();

@@ -28,6 +28,8 @@ void FlightLayerController::open()
         m_dialog->setPointSize(m_clouds.pointSize());
         connect(&m_clouds, &PointCloudController::pointSizeChanged, m_dialog,
                 &FlightLayerAdjustmentWorkbench::setPointSize);
+    }
+    if (!m_dialog->isVisible()) {
         m_dialog->showMaximized();
         m_context.messages.showStatus("已打开航带平差工作台");
     }

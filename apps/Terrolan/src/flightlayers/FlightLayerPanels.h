@@ -20,10 +20,13 @@ namespace Terrolan {
 struct FlightProjectPanel : QWidget {
     FlightProjectPanel();
 
+    static constexpr char Invitation[] =
+        "选择目录后递归发现 LAS、JLAS 和 SBET，并自动建立或加载 JLAS";
+
     QLineEdit* path = new QLineEdit;
     QPushButton* choose = new QPushButton("选择目录...");
     QComboBox* sorties = new QComboBox;
-    QLabel* detail = new QLabel("选择目录后递归发现 LAS、JLAS 和 SBET，并自动建立或加载 JLAS");
+    QLabel* detail = new QLabel(Invitation);
     QDoubleSpinBox* gridSize = new QDoubleSpinBox;
     QPushButton* start = new QPushButton("开始分析");
     QPushButton* cancel = new QPushButton("取消");
@@ -60,10 +63,12 @@ struct FlightResultPanel : QWidget {
 struct FlightMonitorPanel : QGroupBox {
     FlightMonitorPanel();
 
+    static constexpr char Idle[] = "等待输入";
+
     /// As one line; an empty text is left out.
     void appendLog(const QString& text) const;
 
-    QLabel* status = new QLabel("等待输入");
+    QLabel* status = new QLabel(Idle);
     QProgressBar* progress = new QProgressBar;
     RoVuzizUi::LogPane* log = new RoVuzizUi::LogPane;
 };

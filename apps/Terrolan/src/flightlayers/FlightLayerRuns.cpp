@@ -68,15 +68,7 @@ void FlightLayerAdjustmentWorkbench::chooseProjectDirectory()
                                        .key = "FlightLayerAnalysis.TerraProject"});
     if (folder.isEmpty())
         return;
-    m_detail.cancel();
-    m_discovery = {};
-    m_package = {};
-    m_project->path->setText(folder);
-    m_project->path->setToolTip(folder);
-    forgetAnalysis("等待分析");
-    m_project->sorties->clear();
-    m_project->tree->clear();
-    m_pictures->view->clearScene();
+    startOver(folder);
     m_project->detail->setText("正在递归检查 LAS、航迹和已有 JLAS...");
     m_monitor->status->setText("正在发现点云目录和智图项目...");
     m_monitor->appendLog("开始发现点云目录：" + folder);

@@ -144,5 +144,20 @@ TEST_F(FlightLayerWorkbench, DuringARunTheSortieStaysAndClosingOnlyCancels)
     EXPECT_TRUE(dialog->isVisible() && showsText(*dialog, "已请求取消单架次分析。"));
     finish();
     dialog->close();
-    EXPECT_TRUE(waitUntil([&] { return !dialog; }));
+    EXPECT_FALSE(dialog->isVisible());
+}
+
+TEST_F(FlightLayerWorkbench, OpenedAgainItIsEmptyAndWorksInTheSameView)
+{
+    analyse();
+    const QWindow* view = dialog->pictures().view;
+    dialog->close();
+    run(Command::FlightStripAdjustment);
+    ASSERT_TRUE(waitUntilExposed(*view));
+    EXPECT_EQ(context().window.findChildren<FlightLayerAdjustmentWorkbench*>().size(), 1);
+    EXPECT_TRUE(showsText(*dialog, "等待输入") && pairRows() == 0);
+    const QColor above(140, 108, 26);
+    EXPECT_FALSE(shows(above));
+    analyse();
+    EXPECT_TRUE(shows(above) && pairRows() == 3);
 }
