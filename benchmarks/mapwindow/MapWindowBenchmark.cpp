@@ -1,5 +1,6 @@
-// How long Terrolan's window stands still during large jobs.
-// Needs a display: scripts/with-display Benchmark.mapwindow
+// How long Terrolan's window stands still during large jobs, and when the wheel is turned after
+// them; how long it takes to cancel them, and to close the window in their midst. Needs a display:
+// scripts/with-display Benchmark.mapwindow
 #include "DialogDriver.h"
 #include "Errors.h"
 #include "LongestStop.h"
@@ -16,7 +17,9 @@
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QProgressBar>
 #include <QProgressDialog>
+#include <QWheelEvent>
 #include <osgDB/DatabasePager>
 
 using namespace JqBenchmark;
@@ -63,6 +66,7 @@ struct Job {
     const char* name;
     Command command;
     QString (*prepare)(const QString& folder); // gives what the chooser is told
+    bool isCancellable = true;
 };
 
 QString WriteNames(const QString& folder)
@@ -96,9 +100,9 @@ QString WriteLas(const QString& folder)
 }
 
 constexpr Job Jobs[] = {
-    {"names/plane", Command::LoadKmlToPlanar, WriteNames},
-    {"names/projected", Command::LoadKmlToProjected, WriteNames},
-    {"names/globe", Command::LoadKmlToGlobe, WriteNames},
+    {"names/plane", Command::LoadKmlToPlanar, WriteNames, false},
+    {"names/projected", Command::LoadKmlToProjected, WriteNames, false},
+    {"names/globe", Command::LoadKmlToGlobe, WriteNames, false},
     {"model/plane", Command::PlanarOsgb, WriteModel},
     {"model/projected", Command::ProjectedOsgb, WriteModel},
     {"model/globe", Command::GlobeOsgbFolder, WriteModel},
@@ -114,6 +118,16 @@ void Start(const Workbench& workbench, ModalAnswers& answers, Command command, c
     workbench.context().commands.action(command).trigger();
 }
 
+void TurnWheel(QWindow& window)
+{
+    const QPointF at(window.width() / 3.0, window.height() / 3.0);
+    for (int turn = 0; turn < 3; ++turn) {
+        QWheelEvent event(at, window.mapToGlobal(at), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                          false);
+        QCoreApplication::sendEvent(&window, &event);
+    }
+}
+
 void Load(benchmark::State& state, const Job& job, const QString& folder)
 {
     const QString path = job.prepare(folder);
@@ -124,6 +138,31 @@ void Load(benchmark::State& state, const Job& job, const QString& folder)
         Start(workbench, answers, job.command, path);
         workbench.rest();
         stop.report(state);
+    }
+    LongestStop stop;
+    for (const ViewKind view : AllViews)
+        if (QWindow* window = workbench.context().views.window(view); window->isExposed())
+            TurnWheel(*window);
+    workbench.rest();
+    stop.report(state, "zoom");
+    workbench.context().window.close();
+}
+
+/// From the moment when a quarter of the job is done.
+void Interrupt(benchmark::State& state, const Job& job, const QString& folder, bool byClosing)
+{
+    const QString path = job.prepare(folder);
+    const Workbench workbench;
+    ModalAnswers answers;
+    Start(workbench, answers, job.command, path);
+    const auto* bar = workbench.progress()->findChild<QProgressBar*>();
+    Require(waitUntil([&] { return bar->value() >= 25; }), "no progress");
+    for ([[maybe_unused]] auto each : state) {
+        if (byClosing)
+            workbench.context().window.close();
+        else
+            press(*workbench.progress(), "取消");
+        Require(waitUntil([&] { return !workbench.progress(); }), "no end");
     }
     workbench.context().window.close();
 }
@@ -142,9 +181,17 @@ int main(int argc, char** argv)
         folder.write(file, ReadBytes(JqShared::SuiteRootFilePath("apps/Terrolan/" + file))
                                .replace("https://", "http://127.0.0.1:1/"));
     JqShared::SetProgramDirectory(folder.path());
-    for (const Job& job : Jobs)
-        benchmark::RegisterBenchmark(job.name, Load, job, folder.path())
+    const auto add = [](const std::string& name, auto... work) {
+        benchmark::RegisterBenchmark(name.c_str(), work...)
             ->Iterations(1)
-            ->Unit(benchmark::kSecond);
+            ->Unit(benchmark::kMillisecond);
+    };
+    for (const Job& job : Jobs) {
+        add(job.name, Load, job, folder.path());
+        if (job.isCancellable)
+            for (const bool byClosing : {false, true})
+                add(std::string(job.name) + (byClosing ? "/close" : "/cancel"), Interrupt, job,
+                    folder.path(), byClosing);
+    }
     benchmark::RunSpecifiedBenchmarks();
 }
