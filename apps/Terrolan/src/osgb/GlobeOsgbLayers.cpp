@@ -5,11 +5,10 @@
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerIds.h"
-#include "osgb/IndexedModel.h"
 #include "osgb/OsgbDatasetIndexService.h"
+#include "shell/LoadProgressDialog.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
-#include "view/OsgbModel.h"
 #include "view/SceneState.h"
 
 #include <QFileInfo>
@@ -33,17 +32,15 @@ osg::ref_ptr<Globe::GeoTransform> MakeInsertPoint(const JqDomain::CoordinatePoin
     return place;
 }
 
-osg::ref_ptr<osg::Group> ReadRootTiles(const IndexedModel& model)
+osg::ref_ptr<osg::Group> JoinTiles(const ReadModel& read)
 {
     const osg::ref_ptr tiles =
-        new osg::MatrixTransform(osg::Matrixd(model.index.insert.matrix.data()));
-    for (const QFileInfo& file : model.rootTiles()) {
-        if (const auto tile =
-                ReadOsgbModel(file.filePath().toStdString(), file.path().toStdString())) {
-            tile->getOrCreateStateSet()->setAttributeAndModes(
-                new osg::CullFace(osg::CullFace::BACK));
-            tiles->addChild(tile);
-        }
+        new osg::MatrixTransform(osg::Matrixd(read.model->index.insert.matrix.data()));
+    for (const auto& tile : read.tiles) {
+        if (!tile)
+            continue;
+        tile->getOrCreateStateSet()->setAttributeAndModes(new osg::CullFace(osg::CullFace::BACK));
+        tiles->addChild(tile);
     }
     Require(tiles->getNumChildren() > 0, "未能读取任何 OSGB 根节点，请检查索引和数据目录。");
     return tiles;
@@ -72,14 +69,16 @@ GlobeOsgbLayers::GlobeOsgbLayers(WorkbenchContext& context, GlobeController& glo
                      std::bind_front(&GlobeOsgbLayers::restoreObliqueDatasets, this)}},
     });
     context.shutdown.addStep(ShutdownStep::ClearLayers, [this] { clearObliqueDatasets(); });
+    context.shutdown.addJob(ShutdownJob::ModelRestore, m_restore);
 }
 
-GlobeOsgbLayers::Attached GlobeOsgbLayers::attachObliqueDatasetToScene(const IndexedModel& model)
+GlobeOsgbLayers::Attached GlobeOsgbLayers::attachObliqueDatasetToScene(const ReadModel& read)
 {
+    const IndexedModel& model = *read.model;
     if (!m_globe.initializeEarthScene())
         return {false, "场景尚未初始化，无法挂接 OSGB 数据。"};
     const QString id = MakeGlobeOsgbLayerId(model.indexPath);
-    const Attached attached = placeOnGlobe(model);
+    const Attached attached = placeOnGlobe(read);
     if (attached.success)
         m_context.layers.addLayer(ViewKind::Globe, model.displayName(), "osgb", id);
     else
@@ -87,13 +86,14 @@ GlobeOsgbLayers::Attached GlobeOsgbLayers::attachObliqueDatasetToScene(const Ind
     return attached;
 }
 
-GlobeOsgbLayers::Attached GlobeOsgbLayers::placeOnGlobe(const IndexedModel& model)
+GlobeOsgbLayers::Attached GlobeOsgbLayers::placeOnGlobe(const ReadModel& read)
 {
+    const IndexedModel& model = *read.model;
     osg::Group& root = m_globe.window().modelRoot();
     root.removeChild(findDataset(MakeGlobeOsgbLayerId(model.indexPath)));
     return Guarded<Attached>([&] {
         const auto place = MakeInsertPoint(model.index.insert.translation);
-        const auto tiles = ReadRootTiles(model);
+        const auto tiles = JoinTiles(read);
         place->addChild(tiles);
         const osg::ref_ptr dataset = new osg::Group;
         dataset->setName(model.indexPath.toStdString());
@@ -125,9 +125,12 @@ bool GlobeOsgbLayers::setObliqueDatasetVisible(const QString& id, bool visible)
     // A saved layer is listed before the globe is built; its box is heeded when it is restored.
     if (!visible || !m_globe.isInitialized())
         return true;
-    const Attached restored = restoreObliqueDataset(id); // its disk may have come back
-    m_context.messages.report(ToQString(restored.message));
-    return restored.success;
+    std::string error;
+    const bool isBack = // its disk
+        JqShared::Attempt(&error, [&] { startRestore({savedDataset(id)}); });
+    if (!isBack)
+        m_context.messages.report(ToQString(error));
+    return isBack;
 }
 
 bool GlobeOsgbLayers::removeObliqueDataset(const QString& id)
@@ -148,41 +151,86 @@ bool GlobeOsgbLayers::zoomToObliqueDataset(const QString& id, const QString& lab
     if (!m_globe.initializeEarthScene())
         return false;
     const osg::Node* dataset = findDataset(id);
+    if (!dataset && m_restore.isRunning()) {
+        m_zoomOnceRestored = [this, id, label] { zoomToObliqueDataset(id, label); };
+        return true;
+    }
     QString error = "OSGB 缩放失败：未找到已挂载的数据节点。";
     const bool zoomed = dataset && ZoomToNodeBound(&m_globe.window(), dataset, label, &error);
     m_context.messages.appendLog(zoomed ? QString("已缩放至图层位置：%1").arg(label) : error);
     return zoomed;
 }
 
-GlobeOsgbLayers::Attached GlobeOsgbLayers::restoreObliqueDataset(const QString& id)
+IndexedModel GlobeOsgbLayers::savedDataset(const QString& id) const
 {
     const QString indexPath = GlobeOsgbPathFromLayerId(id);
-    return Guarded<Attached>([&] {
-        Require(QFileInfo::exists(indexPath),
-                QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(indexPath)));
-        const auto read = IndexService::loadIndex(indexPath);
-        Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
-        const QString folder = ToQString(read.index.datasetRoot);
-        Require(QFileInfo::exists(folder),
-                QString("OSGB 数据目录不存在，已跳过恢复：%1").arg(ShownPath(folder)));
-        const Attached placed =
-            placeOnGlobe({IndexService::findGlobePlaces(read.index).index, indexPath});
-        Require(placed.success, "OSGB 挂接失败，已跳过恢复：" + placed.message);
-        return Attached{true, "已恢复 " + placed.message};
-    });
+    Require(QFileInfo::exists(indexPath),
+            QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(indexPath)));
+    const auto read = IndexService::loadIndex(indexPath);
+    Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
+    const QString folder = ToQString(read.index.datasetRoot);
+    Require(QFileInfo::exists(folder),
+            QString("OSGB 数据目录不存在，已跳过恢复：%1").arg(ShownPath(folder)));
+    return {IndexService::findGlobePlaces(read.index).index, indexPath};
+}
+
+void GlobeOsgbLayers::startRestore(std::vector<IndexedModel> models)
+{
+    if (models.empty())
+        return;
+    ShowLoadProgress(m_restore, "恢复倾斜模型", "正在读取模型...", m_context.window);
+    m_restore.start(
+        [models = std::move(models)](const JqShared::JobControl& control) {
+            std::vector<ReadModel> read;
+            for (const IndexedModel& model : models) {
+                read.push_back(
+                    ReadObliqueModel([&] { return model; }, control.progress, control.canceled));
+                read.back().model = model; // also of one that was cancelled
+            }
+            return read;
+        },
+        [this](const std::vector<ReadModel>& read) {
+            for (const ReadModel& model : read)
+                finishRestore(model);
+            if (const auto zoom = std::exchange(m_zoomOnceRestored, {}))
+                zoom();
+        });
+}
+
+void GlobeOsgbLayers::finishRestore(const ReadModel& read)
+{
+    const QString id = MakeGlobeOsgbLayerId(read.model->indexPath);
+    if (findDataset(id)) // the user has loaded it meanwhile
+        return;
+    if (read.canceled) {
+        m_context.messages.report("倾斜模型加载已取消。");
+        return m_context.layers.setLayerChecked(id, false); // checked again, it comes back
+    }
+    const Attached placed = read.success ? placeOnGlobe(read) : Attached{false, read.message};
+    if (!placed.success) {
+        m_context.messages.report(ToQString("OSGB 挂接失败，已跳过恢复：" + placed.message));
+        return AreFilesAbsent(read.model->indexPath) ? m_context.layers.setLayerChecked(id, false)
+                                                     : m_context.layers.dropLayerItem(id);
+    }
+    m_context.messages.appendLog(ToQString("已恢复 " + placed.message));
+    const auto entries = m_context.layers.entries(ViewKind::Globe);
+    const auto entry = std::ranges::find(entries, id, &LayerTreeEntry::sourceId);
+    SetNodeVisible(*findDataset(id), entry != entries.end() && entry->visible);
 }
 
 QStringList GlobeOsgbLayers::restoreObliqueDatasets(const LayerRestorePlan& plan)
 {
     QStringList failed;
+    std::vector<IndexedModel> found;
     for (const OsgbRestoreItem& item : plan.osgbModels) {
-        const Attached restored = restoreObliqueDataset(item.layerId);
-        m_context.messages.report(ToQString(restored.message));
-        if (restored.success)
-            m_context.layers.setLayerVisible(item.layerId, item.visible);
-        else if (!AreFilesAbsent(item.indexPath))
+        std::string error;
+        if (JqShared::Attempt(&error, [&] { found.push_back(savedDataset(item.layerId)); }))
+            continue;
+        m_context.messages.report(ToQString(error));
+        if (!AreFilesAbsent(item.indexPath))
             failed << item.layerId;
     }
+    startRestore(std::move(found));
     return failed;
 }
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "jobs/BackgroundJob.h"
+#include "osgb/ReadModel.h"
+
 #include <QStringList>
 
 namespace osg {
@@ -9,7 +12,6 @@ class Node;
 namespace Terrolan {
 
 class GlobeController;
-struct IndexedModel;
 struct LayerRestorePlan;
 struct WorkbenchContext;
 
@@ -23,11 +25,15 @@ public:
         std::string message{}; ///< for the user, also after a success
     };
     /// Root tiles that can't be read are left out. An earlier copy goes, whatever the outcome.
-    Attached attachObliqueDatasetToScene(const IndexedModel& model);
+    Attached attachObliqueDatasetToScene(const ReadModel& read);
 
 private:
-    Attached placeOnGlobe(const IndexedModel& model);
-    Attached restoreObliqueDataset(const QString& id);
+    Attached placeOnGlobe(const ReadModel& read);
+    /// The dataset as its index file describes it. Throws when its files can't be found.
+    IndexedModel savedDataset(const QString& id) const;
+    /// Reads them on another thread; each is then shown if its box in the tree says so.
+    void startRestore(std::vector<IndexedModel> models);
+    void finishRestore(const ReadModel& read);
     osg::Node* findDataset(const QString& id) const;
     bool setObliqueDatasetVisible(const QString& id, bool visible);
     bool removeObliqueDataset(const QString& id);
@@ -37,6 +43,8 @@ private:
 
     WorkbenchContext& m_context;
     GlobeController& m_globe;
+    JqShared::BackgroundJob m_restore;
+    std::function<void()> m_zoomOnceRestored;
 };
 
 } // namespace Terrolan

@@ -1,8 +1,8 @@
 #include "osgb/MapOsgbLayers.h"
 
 #include "layers/LayerIds.h"
-#include "osgb/IndexedModel.h"
 #include "osgb/OsgbPlacement.h"
+#include "osgb/ReadModel.h"
 #include "planar/OsgPlanarWidget.h"
 #include "projected/Projected3DWidget.h"
 #include "raster/PlanarZoom.h"
@@ -63,9 +63,9 @@ MapOsgbLayers::MapOsgbLayers(WorkbenchContext& context) : m_context(context)
     context.shutdown.addStep(ShutdownStep::ClearLayers, [this] { m_layers.clear(); });
 }
 
-void MapOsgbLayers::loadPlanarOsgb(const IndexedModel& model)
+void MapOsgbLayers::loadPlanarOsgb(const ReadModel& read)
 {
-    load(ViewKind::Planar, model,
+    load(ViewKind::Planar, read,
          {.begun = "正在平面加载 OSGB：%1",
           .origin = "OSGB 原点坐标：东=%.2f 北=%.2f 高=%.2f (平面Z固定为0)",
           .tileMissing = "跳过不存在的 OSGB 文件：%1",
@@ -73,13 +73,13 @@ void MapOsgbLayers::loadPlanarOsgb(const IndexedModel& model)
           .failed = "平面 OSGB 加载失败：全部 %1 个根节点均无法读取。",
           .done = "平面 OSGB 加载完成：%1，%2 个根节点。",
           .status = "已平面加载 OSGB：%1"});
-    if (const auto extent = planarExtent(LayerIdOf(ViewKind::Planar, model)))
-        ShowLoadedPlanarLayer(m_context, *extent, model.displayName());
+    if (const auto extent = planarExtent(LayerIdOf(ViewKind::Planar, *read.model)))
+        ShowLoadedPlanarLayer(m_context, *extent, read.model->displayName());
 }
 
-void MapOsgbLayers::loadProjectedOsgb(const IndexedModel& model)
+void MapOsgbLayers::loadProjectedOsgb(const ReadModel& read)
 {
-    load(ViewKind::Projected, model,
+    load(ViewKind::Projected, read,
          {.begun = "正在投影三维加载 OSGB：%1",
           .origin = "投影三维 OSGB 原点坐标：东=%.2f 北=%.2f 高=%.2f",
           .tileMissing = "跳过不存在的投影三维 OSGB 文件：%1",
@@ -87,11 +87,12 @@ void MapOsgbLayers::loadProjectedOsgb(const IndexedModel& model)
           .failed = "投影三维 OSGB 加载失败：全部 %1 个根节点均无法读取。",
           .done = "投影三维 OSGB 加载完成：%1，%2 个根节点。",
           .status = "已投影三维加载 OSGB：%1"});
-    zoomToProjectedOsgb(LayerIdOf(ViewKind::Projected, model), model.displayName());
+    zoomToProjectedOsgb(LayerIdOf(ViewKind::Projected, *read.model), read.model->displayName());
 }
 
-void MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTexts& texts)
+void MapOsgbLayers::load(ViewKind view, const ReadModel& read, const LoadTexts& texts)
 {
+    const IndexedModel& model = *read.model;
     Messages& messages = m_context.messages;
     const QString name = model.displayName();
     const auto [east, north, height] = JqAlgorithm::OriginEastFirst(model.index.origin);
@@ -100,11 +101,13 @@ void MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTex
 
     Tiles tiles;
     QString trouble;
-    for (const QFileInfo& file : model.rootTiles()) {
-        if (auto tile = addTile(view, file.filePath(), file.path(), {east, north, height})) {
-            tiles.push_back(std::move(tile));
+    const auto files = model.rootTiles();
+    for (qsizetype i = 0; i < files.size(); ++i) {
+        if (const auto& tile = read.tiles[i]) {
+            tiles.push_back(addTile(view, *tile, {east, north, height}));
             continue;
         }
+        const QFileInfo& file = files[i];
         trouble = (file.exists() ? texts.tileUnreadable : texts.tileMissing)
                       .arg(ShownPath(file.filePath()));
         messages.appendLog(trouble);
@@ -123,14 +126,13 @@ void MapOsgbLayers::load(ViewKind view, const IndexedModel& model, const LoadTex
     messages.showStatus(texts.status.arg(name));
 }
 
-osg::ref_ptr<osg::Node> MapOsgbLayers::addTile(ViewKind view, const QString& path,
-                                               const QString& folder, const osg::Vec3d& origin)
+osg::ref_ptr<osg::Node> MapOsgbLayers::addTile(ViewKind view, osg::Node& tile,
+                                               const osg::Vec3d& origin)
 {
     if (view == ViewKind::Projected)
-        return m_context.views.view<Projected3DWidget>().addOsgbModel(path.toStdString(),
-                                                                      folder.toStdString(), origin);
+        return m_context.views.view<Projected3DWidget>().addOsgbModel(tile, origin);
     return m_context.views.view<OsgPlanarWidget>().scene().addOsgbModel(
-        path.toStdString(), folder.toStdString(), {origin.x(), origin.y(), 0});
+        tile, {origin.x(), origin.y(), 0});
 }
 
 void MapOsgbLayers::removeTiles(const QString& id)

@@ -11,7 +11,7 @@
 
 namespace Terrolan {
 
-struct IndexedModel;
+struct ReadModel;
 struct WorkbenchContext;
 
 /// The oblique models of the planar and the projected view, in the dataset's own coordinates.
@@ -21,16 +21,15 @@ public:
 
     /// The layer replaces an earlier one of that model, and the view goes to it. The log names root
     /// tiles that can't be read; when none can, the reason is thrown.
-    void loadPlanarOsgb(const IndexedModel& model);
-    void loadProjectedOsgb(const IndexedModel& model);
+    void loadPlanarOsgb(const ReadModel& read);
+    void loadProjectedOsgb(const ReadModel& read);
 
 private:
     using Tiles = std::vector<osg::ref_ptr<osg::Node>>;
     struct LoadTexts;
 
-    void load(ViewKind view, const IndexedModel& model, const LoadTexts& texts);
-    osg::ref_ptr<osg::Node> addTile(ViewKind view, const QString& path, const QString& folder,
-                                    const osg::Vec3d& origin);
+    void load(ViewKind view, const ReadModel& read, const LoadTexts& texts);
+    osg::ref_ptr<osg::Node> addTile(ViewKind view, osg::Node& tile, const osg::Vec3d& origin);
     void removeTiles(const QString& id);
     bool setLayerVisible(const QString& id, bool visible);
     bool removeLayer(const QString& id);

@@ -3,9 +3,9 @@
 #include "Errors.h"
 #include "coordinates/ParameterFileController.h"
 #include "forms/Choosers.h"
-#include "forms/WaitCursor.h"
-#include "osgb/IndexedModel.h"
 #include "osgb/OsgbDatasetIndexService.h"
+#include "osgb/ReadModel.h"
+#include "shell/LoadProgressDialog.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -24,6 +24,12 @@ IndexedModel ModelOf(const JqDomain::ObliqueIndexResult& built)
 {
     Require(built.success, built.message);
     return {built.index, IndexService::defaultIndexPath(ToQString(built.index.datasetRoot))};
+}
+
+/// For a view that shows the model at its own coordinates.
+IndexedModel FindModelIn(const QString& folder)
+{
+    return ModelOf(IndexService::buildIndexFromDirectory(folder, {}));
 }
 
 void Save(const IndexedModel& model)
@@ -56,6 +62,7 @@ OsgbLayerController::OsgbLayerController(WorkbenchContext& context, GlobeControl
     context.commands.bind(Command::GlobeOsgbIndex, [this] { chooseGlobeIndex(); });
     context.commands.bind(Command::PlanarOsgb, [this] { choosePlanarFolder(); });
     context.commands.bind(Command::ProjectedOsgb, [this] { chooseProjectedFolder(); });
+    context.shutdown.addJob(ShutdownJob::ModelLoad, m_load);
 }
 
 void OsgbLayerController::chooseGlobeFolder()
@@ -63,7 +70,7 @@ void OsgbLayerController::chooseGlobeFolder()
     const QString folder = ChooseFolder(&m_context.window, {"选择 OSGB 总目录"});
     if (folder.isEmpty())
         return;
-    const auto build = [&] {
+    const auto build = [folder] {
         return ModelOf(
             IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath()));
     };
@@ -76,7 +83,7 @@ void OsgbLayerController::chooseGlobeMetadata()
         &m_context.window, {"选择 metadata.xml", "XML 文件 (metadata.xml *.xml);;所有文件 (*.*)"});
     if (path.isEmpty())
         return;
-    const auto build = [&] {
+    const auto build = [path] {
         return ModelOf(
             IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath()));
     };
@@ -89,39 +96,60 @@ void OsgbLayerController::chooseGlobeIndex()
         &m_context.window, {"选择 OSGB 索引文件", "索引文件 (*.json);;所有文件 (*.*)"});
     if (path.isEmpty())
         return;
-    const auto read = [&] {
+    const auto read = [path] {
         return IndexedModel(ModelOf(IndexService::loadIndex(path)).index, path);
     };
     loadOntoGlobe(read, "索引加载失败", "已完成倾斜摄影索引加载");
 }
 
-void OsgbLayerController::loadOntoGlobe(const std::function<IndexedModel()>& makeModel,
+void OsgbLayerController::loadOntoGlobe(const std::function<IndexedModel()>& findModel,
                                         const QString& failureTitle, const QString& status)
 {
-    std::optional<IndexedModel> model;
-    if (!runLoad(failureTitle, [&] { model.emplace(makeModel()); }))
-        return;
-    const auto stored = IndexService::loadIndex(model->indexPath).index;
-    const bool isFromIndex = model->index == stored;
-    if (!choosePlace(*model))
-        return;
-    runLoad(failureTitle, [&] {
+    startLoad(failureTitle, findModel, [this, status](ReadModel& read) {
+        IndexedModel& model = *read.model;
+        const auto stored = IndexService::loadIndex(model.indexPath).index;
+        const bool isFromIndex = model.index == stored;
+        if (!choosePlace(model))
+            return;
         // The layer comes back from its index file. One on a read-only disk still serves.
         std::string error;
         const bool isKept =
-            model->index == stored || JqShared::Attempt(&error, [&] { Save(*model); });
+            model.index == stored || JqShared::Attempt(&error, [&] { Save(model); });
         Require(isKept || isFromIndex, error);
-        showOnGlobe(*model, status);
+        showOnGlobe(read, status);
     });
 }
 
-void OsgbLayerController::showOnGlobe(const IndexedModel& model, const QString& status)
+void OsgbLayerController::startLoad(const QString& failureTitle,
+                                    const std::function<IndexedModel()>& findModel,
+                                    const std::function<void(ReadModel&)>& show)
 {
-    const auto attached = m_globeLayers.attachObliqueDatasetToScene(model);
+    ShowLoadProgress(m_load, "加载倾斜模型", "正在查找模型文件...", m_context.window);
+    m_load.start(
+        [findModel](const JqShared::JobControl& control) {
+            return ReadObliqueModel(findModel, control.progress, control.canceled);
+        },
+        [this, failureTitle, show](ReadModel read) {
+            if (read.canceled)
+                return m_context.messages.report("倾斜模型加载已取消。");
+            std::string error;
+            const bool isShown = JqShared::Attempt(&error, [&] {
+                Require(read.success, read.message);
+                show(read);
+            });
+            if (!isShown)
+                QMessageBox::warning(&m_context.window, failureTitle, ToQString(error));
+        });
+}
+
+void OsgbLayerController::showOnGlobe(const ReadModel& read, const QString& status)
+{
+    const auto attached = m_globeLayers.attachObliqueDatasetToScene(read);
     Require(attached.success, attached.message);
     m_context.messages.appendLog(ToQString(attached.message));
     m_context.views.bringToFront(ViewKind::Globe);
-    m_context.layers.zoomToLayer(MakeGlobeOsgbLayerId(model.indexPath), model.displayName());
+    m_context.layers.zoomToLayer(MakeGlobeOsgbLayerId(read.model->indexPath),
+                                 read.model->displayName());
     m_context.messages.showStatus(status);
 }
 
@@ -152,10 +180,9 @@ void OsgbLayerController::choosePlanarFolder()
                                          .key = "TerrolanPlanarOsgbDir"});
     if (folder.isEmpty())
         return;
-    runLoad("平面加载失败", [&] {
-        const IndexedModel model = ModelOf(IndexService::buildIndexFromDirectory(folder, {}));
-        (void)JqShared::Attempt(nullptr, [&] { SaveUnlessPresent(model); });
-        m_mapLayers.loadPlanarOsgb(model);
+    startLoad("平面加载失败", std::bind_front(FindModelIn, folder), [this](const ReadModel& read) {
+        (void)JqShared::Attempt(nullptr, [&] { SaveUnlessPresent(*read.model); });
+        m_mapLayers.loadPlanarOsgb(read);
     });
 }
 
@@ -166,23 +193,11 @@ void OsgbLayerController::chooseProjectedFolder()
                                          .key = "TerrolanProjectedOsgbDir"});
     if (folder.isEmpty())
         return;
-    runLoad("投影三维 OSGB 加载失败", [&] {
-        const IndexedModel model = ModelOf(IndexService::buildIndexFromDirectory(folder, {}));
-        SaveUnlessPresent(model);
-        m_mapLayers.loadProjectedOsgb(model);
-    });
-}
-
-bool OsgbLayerController::runLoad(const QString& failureTitle, const std::function<void()>& load)
-{
-    std::string error;
-    const bool loaded = JqShared::Attempt(&error, [&] {
-        const WaitCursor busy;
-        load();
-    });
-    if (!loaded)
-        QMessageBox::warning(&m_context.window, failureTitle, ToQString(error));
-    return loaded;
+    startLoad("投影三维 OSGB 加载失败", std::bind_front(FindModelIn, folder),
+              [this](const ReadModel& read) {
+                  SaveUnlessPresent(*read.model);
+                  m_mapLayers.loadProjectedOsgb(read);
+              });
 }
 
 } // namespace Terrolan

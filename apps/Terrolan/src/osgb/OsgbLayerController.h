@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/BackgroundJob.h"
 #include "osgb/GlobeOsgbLayers.h"
 #include "osgb/MapOsgbLayers.h"
 
@@ -19,17 +20,19 @@ private:
     void choosePlanarFolder();
     void chooseProjectedFolder();
 
-    void loadOntoGlobe(const std::function<IndexedModel()>& makeModel, const QString& failureTitle,
+    void loadOntoGlobe(const std::function<IndexedModel()>& findModel, const QString& failureTitle,
                        const QString& status);
-    void showOnGlobe(const IndexedModel& model, const QString& status);
+    void showOnGlobe(const ReadModel& read, const QString& status);
+    /// Reads the model on another thread, then calls `show`. What either throws is shown in a box.
+    void startLoad(const QString& failureTitle, const std::function<IndexedModel()>& findModel,
+                   const std::function<void(ReadModel&)>& show);
     /// Asks where the metadata and the T47 set disagree. False when the user gives up.
     bool choosePlace(IndexedModel& model);
-    /// What `load` throws is shown in a box.
-    bool runLoad(const QString& failureTitle, const std::function<void()>& load);
 
     WorkbenchContext& m_context;
     GlobeOsgbLayers m_globeLayers;
     MapOsgbLayers m_mapLayers;
+    JqShared::BackgroundJob m_load;
 };
 
 } // namespace Terrolan

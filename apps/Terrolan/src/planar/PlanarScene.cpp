@@ -1,7 +1,5 @@
 #include "planar/PlanarScene.h"
 
-#include "view/OsgbModel.h"
-
 #include <osg/Depth>
 #include <osg/LightSource>
 
@@ -122,14 +120,6 @@ bool PlanarScene::anyLayerWantsFollowUpRead() const
     return std::ranges::any_of(m_imageLayers, [](const auto& layer) {
         return layer->isVisible() && layer->refillRequested();
     });
-}
-
-osg::PositionAttitudeTransform* PlanarScene::addOsgbModel(const std::string& path,
-                                                          const std::string& databasePath,
-                                                          const osg::Vec3d& position)
-{
-    const osg::ref_ptr model = ReadOsgbModel(path, databasePath);
-    return model ? addOsgbModel(*model, position) : nullptr;
 }
 
 osg::PositionAttitudeTransform* PlanarScene::addOsgbModel(osg::Node& model,

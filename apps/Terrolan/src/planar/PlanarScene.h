@@ -42,11 +42,7 @@ public:
     bool anyLayerReadPending() const;
     bool anyLayerWantsFollowUpRead() const;
 
-    /// Reads a model and gives the node that places it; null when the file can't be read.
-    osg::PositionAttitudeTransform* addOsgbModel(const std::string& path,
-                                                 const std::string& databasePath,
-                                                 const osg::Vec3d& position);
-    /// For a model that `ReadOsgbModel` has read already.
+    /// Gives the node that places the model.
     osg::PositionAttitudeTransform* addOsgbModel(osg::Node& model, const osg::Vec3d& position);
     bool removeOsgbModel(osg::PositionAttitudeTransform* model);
 

@@ -3,6 +3,7 @@
 #include "FailWith.h"
 #include "jobs/ParallelFor.h"
 #include "text/Utf8.h"
+#include "view/FirstDraws.h"
 
 #include <osgUtil/CullVisitor>
 
@@ -29,7 +30,7 @@ double PixelDiameter(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
     return std::abs(box.radius() * projection(1, 1) * visitor.getViewport()->height() / clip.w());
 }
 
-/// Never culls, but draws only as many of a block's shuffled points as its size calls for.
+/// Draws only as many of a block's shuffled points as its size calls for, and none before its turn.
 class ResidentPointCull : public osg::DrawableCullCallback {
 public:
     explicit ResidentPointCull(std::shared_ptr<const double> densityScale)
@@ -44,6 +45,10 @@ public:
         osg::Geometry* geometry = drawable->asGeometry();
         if (!cullVisitor || !geometry || geometry->getNumPrimitiveSets() == 0)
             return false;
+        // Also out of sight, so that the first move of the view needn't wait for more.
+        m_isDrawn = m_isDrawn || FirstDraws::Admit();
+        if (!m_isDrawn)
+            return true;
         const double pixels = PixelDiameter(*cullVisitor, geometry->getBoundingBox());
         // The bound stays that of all points: a new count doesn't dirty it.
         auto& drawn = static_cast<osg::DrawArrays&>(*geometry->getPrimitiveSet(0));
@@ -54,6 +59,7 @@ public:
 
 private:
     std::shared_ptr<const double> m_densityScale;
+    mutable bool m_isDrawn = false;
 };
 
 } // namespace

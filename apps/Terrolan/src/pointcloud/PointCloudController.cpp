@@ -92,7 +92,6 @@ PointCloudController::PointCloudController(WorkbenchContext& context)
     context.shutdown.addJob(ShutdownJob::JlasLoad, m_packageLoad);
     context.shutdown.addJob(ShutdownJob::DirectLasLoad, m_lasLoad);
     context.shutdown.addStep(ShutdownStep::StopTimers, [this] {
-        closeLoadDialog();
         stopProjectedPointCloudStreams();
         if (m_planar)
             StopStream(*m_planar);

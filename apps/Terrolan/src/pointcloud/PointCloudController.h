@@ -6,12 +6,9 @@
 
 #include <QElapsedTimer>
 #include <QPointF>
-#include <QPointer>
 
 #include <map>
 #include <optional>
-
-class QProgressDialog;
 
 namespace Terrolan {
 
@@ -82,7 +79,6 @@ private:
     QStringList preparePlanarLoad(const QStringList& paths);
     void startLoad(PointCloudLoadWorker worker, const QString& title, const QString& text,
                    LoadDone done);
-    void closeLoadDialog();
     void finishPlanarPackageLoad(std::shared_ptr<PointCloudLayer> layer, const QString& path,
                                  const QString& error);
     void finishPlanarLasLoad(std::shared_ptr<PointCloudLayer> layer, const QString& error);
@@ -113,7 +109,6 @@ private:
     double m_pointSize = 2;
     std::optional<QPointF> m_focusPosition;
     QElapsedTimer m_sinceFocus;
-    QPointer<QProgressDialog> m_loadDialog;
     JqShared::BackgroundJob m_packageLoad;
     JqShared::BackgroundJob m_lasLoad;
 };

@@ -6,15 +6,12 @@
 #include "layers/LayerIds.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudLoadWorker.h"
+#include "shell/LoadProgressDialog.h"
 #include "shell/WorkbenchContext.h"
 
-#include <QApplication>
-#include <QCloseEvent>
 #include <QFileInfo>
 #include <QMainWindow>
 #include <QMessageBox>
-#include <QProgressBar>
-#include <QProgressDialog>
 
 namespace Terrolan {
 
@@ -24,75 +21,6 @@ bool IsPackagePath(const QString& path)
 {
     return DeVozIO::IsJlasPath(path.toStdString());
 }
-
-bool IsInput(const QEvent& event)
-{
-    switch (event.type()) {
-    case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonRelease:
-    case QEvent::MouseButtonDblClick:
-    case QEvent::MouseMove:
-    case QEvent::Wheel:
-    case QEvent::ContextMenu:
-    case QEvent::KeyPress:
-    case QEvent::KeyRelease:
-    case QEvent::ShortcutOverride:
-    case QEvent::Shortcut:
-    case QEvent::TouchBegin:
-    case QEvent::TouchUpdate:
-    case QEvent::TouchEnd:
-    case QEvent::DragEnter:
-    case QEvent::Drop:
-        return true;
-    default:
-        return false;
-    }
-}
-
-/// Keeps all input from the window until the load has ended. It isn't modal: Qt would drop the
-/// request to close the window, too, and a long load could then only be killed.
-class LoadProgressDialog : public QProgressDialog {
-public:
-    LoadProgressDialog(const QString& title, const QString& text, QWidget* parent)
-        : QProgressDialog(text, "取消", 0, 100, parent)
-    {
-        setWindowTitle(title);
-        setWindowFlag(Qt::WindowCloseButtonHint, false);
-        setMinimumDuration(0);
-        setMinimumWidth(420);
-        setAutoClose(false);
-        setAutoReset(false);
-        setBar(m_bar);
-        m_bar->setValue(0);
-        qApp->installEventFilter(this);
-    }
-
-    /// Not through `setValue`, which runs the event loop: the load could end inside it.
-    void showProgress(int percent, const QString& text)
-    {
-        setLabelText(text);
-        m_bar->setValue(percent);
-    }
-
-    void reject() override {}
-
-    bool eventFilter(QObject* receiver, QEvent* event) override
-    {
-        // A question that the closing window asks is modal and has its own rules.
-        if (!IsInput(*event) || !isVisible() || QApplication::activeModalWidget() ||
-            receiver == windowHandle())
-            return QProgressDialog::eventFilter(receiver, event);
-        while (receiver && receiver != this)
-            receiver = receiver->parent();
-        return !receiver;
-    }
-
-protected:
-    void closeEvent(QCloseEvent* event) override { event->ignore(); }
-
-private:
-    QProgressBar* m_bar = new QProgressBar(this);
-};
 
 QString FolderKey(ViewKind view)
 {
@@ -247,32 +175,18 @@ void PointCloudController::startLoad(PointCloudLoadWorker worker, const QString&
 {
     worker.colorMode = m_colorMode;
     JqShared::BackgroundJob& job = worker.asPackage ? m_packageLoad : m_lasLoad;
-    auto* dialog = new LoadProgressDialog(title, text, &m_context.window);
-    connect(&job, &JqShared::BackgroundJob::progressChanged, dialog,
-            &LoadProgressDialog::showProgress);
-    connect(dialog, &QProgressDialog::canceled, &job, &JqShared::BackgroundJob::cancel);
-    dialog->show();
-    m_loadDialog = dialog;
+    ShowLoadProgress(job, title, text, m_context.window);
     job.start(
         [worker](const JqShared::JobControl& control) {
             return worker.run(control.progress, control.canceled);
         },
         [this, done = std::move(done)](PointCloudLoadResult result) {
-            closeLoadDialog();
             if (result.canceled)
                 return m_context.messages.report("点云加载已取消，已有图层已保留。");
             done(std::move(result.layer), result.message);
             for (const QString& remark : result.remarks)
                 m_context.messages.report(remark);
         });
-}
-
-void PointCloudController::closeLoadDialog()
-{
-    if (!m_loadDialog)
-        return;
-    m_loadDialog->hide();
-    std::exchange(m_loadDialog, nullptr)->deleteLater();
 }
 
 void PointCloudController::finishPlanarPackageLoad(std::shared_ptr<PointCloudLayer> layer,

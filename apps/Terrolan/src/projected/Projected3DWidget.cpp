@@ -7,7 +7,6 @@
 #include "projected/ProjectedPrograms.h"
 #include "text/Utf8.h"
 #include "view/MapBounds.h"
-#include "view/OsgbModel.h"
 #include "view/SceneState.h"
 
 #include <QMouseEvent>
@@ -373,17 +372,12 @@ ProjectedImageLayers& Projected3DWidget::images()
     return m->images;
 }
 
-osg::ref_ptr<osg::Node> Projected3DWidget::addOsgbModel(const std::string& path,
-                                                        const std::string& databasePath,
-                                                        const osg::Vec3d& position)
+osg::ref_ptr<osg::Node> Projected3DWidget::addOsgbModel(osg::Node& tile, const osg::Vec3d& position)
 {
-    const osg::ref_ptr<osg::Node> tile = ReadOsgbModel(path, databasePath);
-    if (!tile)
-        return nullptr;
     const osg::ref_ptr model = new osg::PositionAttitudeTransform;
     model->setPosition(position);
     WidenBoundForMapCoordinates(*model);
-    model->addChild(tile);
+    model->addChild(&tile);
     m->models->addChild(model);
     onSceneOrCameraChanged();
     return model;

@@ -91,10 +91,9 @@ public:
     /// to wait for.
     bool requestSurfaceRefinement();
 
-    /// Reads one root tile and puts its origin at `position`. Null when it can't be read. The
-    /// node's mask shows (~0) and hides (0) the model; call `update` after setting it.
-    osg::ref_ptr<osg::Node> addOsgbModel(const std::string& path, const std::string& databasePath,
-                                         const osg::Vec3d& position);
+    /// Puts a root tile's origin at `position`. The mask of the node that it gives shows (~0) and
+    /// hides (0) the tile; call `update` after setting it.
+    osg::ref_ptr<osg::Node> addOsgbModel(osg::Node& tile, const osg::Vec3d& position);
     bool removeOsgbModel(osg::Node* model);
 
 protected:

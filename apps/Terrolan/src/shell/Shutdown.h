@@ -31,6 +31,8 @@ enum class ShutdownJob {
     ProfileQuery,
     Merge,
     BuildingExtraction,
+    ModelLoad,
+    ModelRestore,
 };
 
 /// The orderly end of the workbench: no view is released while a job may still touch it.

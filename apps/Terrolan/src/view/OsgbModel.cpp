@@ -1,5 +1,6 @@
 #include "view/OsgbModel.h"
 
+#include "view/FirstDraws.h"
 #include "view/UnlitShading.h"
 
 #include <osgDB/ReadFile>
@@ -13,7 +14,10 @@ osg::ref_ptr<osg::Node> ReadOsgbModel(const std::string& path, const std::string
     if (!databasePath.empty())
         options->setDatabasePath(databasePath);
     osg::ref_ptr model = osgDB::readRefNodeFile(path, options);
-    InstallOsgbUnlitShading(model);
+    if (model) {
+        InstallOsgbUnlitShading(model);
+        DrawInPortions(*model);
+    }
     return model;
 }
 

@@ -4,7 +4,9 @@
 
 #include <QString>
 
+#include <functional>
 #include <map>
+#include <mutex>
 #include <set>
 
 namespace Terrolan {
@@ -57,26 +59,35 @@ QByteArray VertexShader(const std::map<QString, TexCoordSource>& sources)
         .toUtf8();
 }
 
+/// Tiles are prepared on several threads.
+template <class Key>
+osg::Program* FindOrMake(const Key& key, const std::function<osg::ref_ptr<osg::Program>()>& make)
+{
+    static std::mutex mutex;
+    static std::map<Key, osg::ref_ptr<osg::Program>> programs;
+    const std::lock_guard lock(mutex);
+    auto& program = programs[key];
+    if (!program)
+        program = make();
+    return program;
+}
+
 } // namespace
 
 osg::Program* GetSingleTextureUnlitProgram(TexCoordSource source, bool rectangle)
 {
-    static std::map<std::pair<TexCoordSource, bool>, osg::ref_ptr<osg::Program>> programs;
-    auto& program = programs[{source, rectangle}];
-    if (!program)
-        program = MakeProgram(
+    return FindOrMake(std::pair(source, rectangle), [&] {
+        return MakeProgram(
             VertexShader({{"", source}}),
             QString(SingleTextureFragment).arg(rectangle ? "sampler2DRect" : "sampler2D").toUtf8());
-    return program;
+    });
 }
 
 osg::Program* GetTwoTextureUnlitProgram(TexCoordSource first, TexCoordSource second)
 {
-    static std::map<std::pair<TexCoordSource, TexCoordSource>, osg::ref_ptr<osg::Program>> programs;
-    auto& program = programs[{first, second}];
-    if (!program)
-        program = MakeProgram(VertexShader({{"0", first}, {"1", second}}), TwoTextureFragment);
-    return program;
+    return FindOrMake(std::pair(first, second), [&] {
+        return MakeProgram(VertexShader({{"0", first}, {"1", second}}), TwoTextureFragment);
+    });
 }
 
 } // namespace Terrolan

@@ -2,8 +2,8 @@
 
 #include <osg/Program>
 
-// Programs that show texture colours as they are. Each is made once and shared by all models; for
-// the GUI thread only. They need aliased vertex attributes and the built-in matrix uniforms.
+// Programs that show texture colours as they are. Each is made once and shared by all models;
+// any thread may ask. They need aliased vertex attributes and the built-in matrix uniforms.
 namespace Terrolan {
 
 /// Where a texture's coordinates come from.

@@ -1,6 +1,7 @@
 #include "view/ViewWindow.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
 #include <QResizeEvent>
@@ -97,6 +98,7 @@ QImage ViewWindow::captureImage()
     if (!ensureInitialized())
         return {};
     makeCurrent();
+    m_firstDraws.admitAll();
     paintGL();
     QImage image(deviceSize(), QImage::Format_RGBA8888);
     context()->functions()->glReadPixels(0, 0, image.width(), image.height(), GL_RGBA,
@@ -167,14 +169,18 @@ void ViewWindow::paintGL()
     fitViewport();
     beforeFrame();
     m_graphicsWindow->setDefaultFboId(0);
+    QElapsedTimer clock;
+    clock.start();
+    m_firstDraws.beginFrame();
     m_viewer->frame();
+    const bool isIncomplete = m_firstDraws.endFrame(double(clock.elapsed()));
     // By itself it frees a few buffers a frame, and so none once the picture rests.
     osg::flushAllDeletedGLObjects(m_graphicsWindow->getState()->getContextID());
     afterFrame();
     // Tiles that were read meanwhile join the scene only in a frame. The viewer's own
     // `checkNeedToDoFrame` won't do: it holds for ever once a model has an update callback.
     const osgDB::DatabasePager& pager = *m_viewer->getDatabasePager();
-    if (pager.getRequestsInProgress() || pager.requiresUpdateSceneGraph() ||
+    if (isIncomplete || pager.getRequestsInProgress() || pager.requiresUpdateSceneGraph() ||
         m_viewer->getRequestRedraw() || m_viewer->getRequestContinousUpdate() ||
         m_viewer->checkEvents())
         m_nextFrame.start();

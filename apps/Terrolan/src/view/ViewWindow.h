@@ -1,5 +1,7 @@
 #pragma once
 
+#include "view/FirstDraws.h"
+
 #include <QImage>
 #include <QOpenGLWindow>
 #include <QTimer>
@@ -90,6 +92,7 @@ private:
     osg::ref_ptr<osgViewer::Viewer> m_viewer;
     osg::ref_ptr<osgViewer::GraphicsWindowEmbedded> m_graphicsWindow;
     QTimer m_nextFrame;
+    FirstDraws m_firstDraws;
     QSize m_viewportSize;
     bool m_perspective = false;
     bool m_shutDown = false;

@@ -11,6 +11,8 @@
 #include "planar/PlanarPictures.h"
 #include "projected/Projected3DWidget.h"
 
+#include <sys/stat.h>
+
 using namespace JqTest;
 using namespace Terrolan;
 using namespace testing;
@@ -74,6 +76,13 @@ protected:
     {
         answers.choose(home.path(name));
         run(command);
+        ASSERT_TRUE(isIdle());
+    }
+
+    /// Waits for the end of a load.
+    bool isIdle() const
+    {
+        return waitUntil([&] { return !window->findChild<QProgressDialog*>(); });
     }
 
     void applyProjection()
@@ -144,9 +153,7 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnSurfaceInTheProjectedView)
     exportProducts("村庄");
     auto& view = context().views.view<Projected3DWidget>();
     load(Command::ProjectedDsm, "products/dsm.tif");
-    ASSERT_TRUE(waitUntil([&] { return !window->findChild<QProgressDialog*>(); }));
     load(Command::ProjectedDom, "products/dom.tif");
-    ASSERT_TRUE(waitUntil([&] { return !window->findChild<QProgressDialog*>(); }));
     const osg::BoundingBoxd around(East - 5, North - 5, 30, East + 45, North + 45, 30);
     view.zoomToBounds(around, 400);
     ASSERT_TRUE(waitUntil([&] { return !view.requestSurfaceRefinement(); }));
@@ -287,6 +294,7 @@ TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
     ASSERT_TRUE(QFile::rename(lostIndex + ".away", lostIndex));
     lost.setCheckState(0, Qt::Checked);
     EXPECT_EQ(lost.checkState(0), Qt::Checked);
+    ASSERT_TRUE(isIdle());
     EXPECT_EQ(globe().modelRoot().getNumChildren(), 2u);
 
     // Only the model's own disk is absent.
@@ -299,6 +307,35 @@ TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
     ASSERT_TRUE(waitUntil([&] { return globe().modelRoot().getNumChildren() > 0; }));
     EXPECT_EQ(status(), "OSGB 数据目录不存在，已跳过恢复：" + home.path("lost"));
     EXPECT_THAT(layerIds(ViewKind::Globe), Contains(MakeGlobeOsgbLayerId(local)));
+}
+
+TEST_F(OsgbLayers, AModelWhoseReturnWasCancelledComesBackWhenItsBoxIsChecked)
+{
+    model.origin = {520000, 3450000, 30};
+    const QString id = MakeGlobeOsgbLayerId(write("site"));
+    load(Command::GlobeOsgbFolder, "site");
+
+    // A read of this tile takes until there is something in the pipe.
+    const QString tile = home.path("site/Data/Tile_0_0/Tile_0_0.osgb");
+    ASSERT_TRUE(QFile::rename(tile, tile + ".away"));
+    ASSERT_EQ(mkfifo(tile.toUtf8(), 0600), 0);
+    restart();
+    context().views.setCurrentView(ViewKind::Globe);
+    ASSERT_TRUE(waitUntil([&] { return window->findChild<QProgressDialog*>(); }));
+    press(*window->findChild<QProgressDialog*>(), "取消");
+    QFile pipe(tile);
+    ASSERT_TRUE(pipe.open(QFile::ReadWrite | QFile::Unbuffered));
+    pipe.write(QByteArray(60'000, 'x'));
+    ASSERT_TRUE(isIdle());
+    EXPECT_EQ(status(), "倾斜模型加载已取消。");
+    EXPECT_EQ(globe().modelRoot().getNumChildren(), 0u);
+    EXPECT_EQ(layerItem(ViewKind::Globe, id).checkState(0), Qt::Unchecked);
+
+    ASSERT_TRUE(QFile::remove(tile) && QFile::rename(tile + ".away", tile));
+    layerItem(ViewKind::Globe, id).setCheckState(0, Qt::Checked);
+    ASSERT_TRUE(isIdle());
+    ASSERT_EQ(globe().modelRoot().getNumChildren(), 1u);
+    EXPECT_NE(globe().modelRoot().getChild(0)->getNodeMask(), 0u);
 }
 
 } // namespace

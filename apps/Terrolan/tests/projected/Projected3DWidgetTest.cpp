@@ -11,7 +11,6 @@
 #include <QCoreApplication>
 #include <QWheelEvent>
 #include <osg/ShapeDrawable>
-#include <osgDB/WriteFile>
 
 using namespace JqTest;
 using namespace Terrolan;
@@ -425,11 +424,7 @@ TEST_F(ProjectedView, AModelStandsAtItsPlaceUntilItIsHiddenOrRemoved)
     load(Dsm, flatModel(20));
     const osg::ref_ptr tile = new osg::Geode;
     tile->addDrawable(osg::createTexturedQuadGeometry({0, 0, 5}, {2, 0, 0}, {0, 2, 0}));
-    ASSERT_TRUE(osgDB::writeNodeFile(*tile, folder.utf8Path("tile.osgb")));
-    EXPECT_FALSE(view.addOsgbModel(folder.write("bad.osgb", "rubbish").toStdString(), {}, Corner));
-
-    const auto model =
-        view.addOsgbModel(folder.utf8Path("tile.osgb"), {}, Corner + osg::Vec3d(101, -99, 30));
+    const auto model = view.addOsgbModel(*tile, Corner + osg::Vec3d(101, -99, 30));
     ASSERT_TRUE(model);
     const auto heightAt = [&](double east) {
         return view.sampleSurfaceHeight(West + east, North - 98).value();

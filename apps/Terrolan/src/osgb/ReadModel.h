@@ -1,0 +1,28 @@
+#pragma once
+
+#include "jobs/Progress.h"
+#include "osgb/IndexedModel.h"
+
+#include <osg/Node>
+
+#include <functional>
+#include <optional>
+
+namespace Terrolan {
+
+/// An oblique model whose root tiles have been read, but are in no view yet.
+struct [[nodiscard]] ReadModel {
+    bool success = false;
+    bool canceled = false;
+    std::string message;
+    std::optional<IndexedModel> model; ///< always there after a success
+    /// One for each of the model's root tiles; null where it can't be read.
+    std::vector<osg::ref_ptr<osg::Node>> tiles;
+};
+
+/// The long part of a load, for any thread. `findModel` may throw.
+ReadModel ReadObliqueModel(const std::function<IndexedModel()>& findModel,
+                           const JqShared::ProgressCallback& progress,
+                           const JqShared::CancelCallback& canceled);
+
+} // namespace Terrolan
