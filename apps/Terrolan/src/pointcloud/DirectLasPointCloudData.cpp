@@ -3,7 +3,6 @@
 #include "FailWith.h"
 #include "jobs/ParallelFor.h"
 #include "text/Utf8.h"
-#include "view/FirstDraws.h"
 
 #include <osgUtil/CullVisitor>
 
@@ -30,7 +29,7 @@ double PixelDiameter(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
     return std::abs(box.radius() * projection(1, 1) * visitor.getViewport()->height() / clip.w());
 }
 
-/// Draws only as many of a block's shuffled points as its size calls for, and none before its turn.
+/// Never culls, but draws only as many of a block's shuffled points as its size calls for.
 class ResidentPointCull : public osg::DrawableCullCallback {
 public:
     explicit ResidentPointCull(std::shared_ptr<const double> densityScale)
@@ -45,10 +44,6 @@ public:
         osg::Geometry* geometry = drawable->asGeometry();
         if (!cullVisitor || !geometry || geometry->getNumPrimitiveSets() == 0)
             return false;
-        // Also out of sight, so that the first move of the view needn't wait for more.
-        m_isDrawn = m_isDrawn || FirstDraws::Admit();
-        if (!m_isDrawn)
-            return true;
         const double pixels = PixelDiameter(*cullVisitor, geometry->getBoundingBox());
         // The bound stays that of all points: a new count doesn't dirty it.
         auto& drawn = static_cast<osg::DrawArrays&>(*geometry->getPrimitiveSet(0));
@@ -59,7 +54,6 @@ public:
 
 private:
     std::shared_ptr<const double> m_densityScale;
-    mutable bool m_isDrawn = false;
 };
 
 } // namespace
