@@ -7,6 +7,7 @@
 #include "levelstore/OverviewCache.h"
 #include "planar/OsgPlanarWidget.h"
 #include "raster/PlanarZoom.h"
+#include "shell/WithNote.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -79,8 +80,10 @@ void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
     const QString label = command.kind.toUpper();
     const QString shownPath = ShownPath(CleanLayerPath(path));
     if (QString reason; loadPlanarImageLayer(path, command.kind, command.settingsKey, &reason)) {
-        m_context.messages.report(QString("已加载 %1：%2").arg(label, shownPath));
         const OsgPlanarImageLayer* added = layer(MakePlanarLayerId(command.kind, path));
+        const QString loaded = QString("已加载 %1：%2").arg(label, shownPath);
+        m_context.messages.appendLog(loaded);
+        m_context.messages.showStatus(WithNote(loaded, added ? added->remark() : ""));
         if (const QString warning = added ? describeOtherPlane(*added) : ""; !warning.isEmpty())
             QMessageBox::warning(&m_context.window, "坐标系不一致", warning);
     } else {
@@ -134,22 +137,27 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
         messages.completeLoadProgress(dialog, "TIFF 内存分层加载完成");
         buildNextPyramid();
     } else {
-        messages.watchFirstScreen(dialog, "正在后台读取 DSM 首屏纹理，完成前将保留此进度...",
-                                  [this, dialog, id] { checkFirstScreen(dialog, id); });
+        messages.watchFirstScreen(
+            dialog, QString("正在后台读取 %1 首屏纹理，完成前将保留此进度...").arg(kind.toUpper()),
+            [this, dialog, id] { checkFirstScreen(dialog, id); });
     }
     return true;
 }
 
-/// Empty when no other raster in sight declares another plane: each is drawn at its own
-/// coordinates.
-QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& added) const
+/// Empty when no other raster in sight declares another plane, or the user knows of the two: each
+/// is drawn at its own coordinates. A site's local system can't be compared with others.
+QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& added)
 {
+    const auto readPlane = [](const OsgPlanarImageLayer& layer, OGRSpatialReference& system) {
+        return JqGdal::ReadUntrustedSystem(layer.system(), system) && !system.IsLocal();
+    };
     OGRSpatialReference own, other;
-    if (!JqGdal::ReadUntrustedSystem(added.system(), own))
+    if (!readPlane(added, own))
         return {};
     for (const auto& [id, shown] : m_layers)
-        if (shown->isVisible() && JqGdal::ReadUntrustedSystem(shown->system(), other) &&
-            !JqGdal::LieOnOnePlane(added.system(), shown->system()))
+        if (shown->isVisible() && readPlane(*shown, other) &&
+            !JqGdal::LieOnOnePlane(added.system(), shown->system()) &&
+            m_toldPlanes.insert(std::minmax(added.system(), shown->system())).second)
             return QString("%1 的坐标系是 %2，%3 的是 %4。平面视图按各自的坐标显示，不作转换，"
                            "两者的位置不能互相对照。")
                 .arg(ToQString(added.name()), own.GetName(), ToQString(shown->name()),
@@ -216,7 +224,7 @@ void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& 
         messages.abandonLoadProgress(dialog, "二维 DSM 图层已移除");
     } else if (loading->hasTexture()) {
         messages.setLoadProgress(dialog, 95, "DSM 首屏纹理已生成，正在完成显示...");
-        messages.completeLoadProgress(dialog, "TIFF 首屏纹理加载完成");
+        messages.completeLoadProgress(dialog, WithNote("TIFF 首屏纹理加载完成", loading->remark()));
         messages.appendLog(QString("二维 DSM 首屏纹理加载完成：%1").arg(ShownPathOf(id)));
         buildNextPyramid();
     } else if (loading->lastReadFailed() && !loading->hasReadRequest()) {
@@ -239,6 +247,8 @@ bool PlanarRasterController::removePlanarRasterLayer(const QString& id)
 {
     const bool removed = m_view.scene().removeImageLayer(layer(id));
     m_layers.erase(id);
+    if (m_layers.empty())
+        m_toldPlanes.clear();
     m_context.messages.appendLog(QString("已删除二维图层：%1").arg(ShownPathOf(id)));
     return removed || !ShownPathOf(id).isEmpty();
 }

@@ -6,6 +6,7 @@
 #include <QObject>
 
 #include <map>
+#include <set>
 
 namespace Terrolan {
 
@@ -33,7 +34,7 @@ private:
     struct FileCommand;
 
     void choosePlanarRasterFile(const FileCommand& command);
-    QString describeOtherPlane(const OsgPlanarImageLayer& added) const;
+    QString describeOtherPlane(const OsgPlanarImageLayer& added);
     void registerLayer(const QString& id, OsgPlanarImageLayer& added);
     void buildNextPyramid();
     void usePyramid(const QString& id);
@@ -45,8 +46,9 @@ private:
 
     WorkbenchContext& m_context;
     OsgPlanarWidget& m_view;
-    std::map<QString, OsgPlanarImageLayer*> m_layers; // the scene owns them
-    QStringList m_withoutPyramid;                     // ids of layers that are yet to get one
+    std::map<QString, OsgPlanarImageLayer*> m_layers;           // the scene owns them
+    std::set<std::pair<std::string, std::string>> m_toldPlanes; // systems that were told apart
+    QStringList m_withoutPyramid; // ids of layers that are yet to get one
     JqShared::BackgroundJob m_pyramidJob;
 };
 

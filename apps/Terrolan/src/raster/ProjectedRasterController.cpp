@@ -6,6 +6,8 @@
 #include "levelstore/RasterLevelStore.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedImageLayers.h"
+#include "raster/BandSamples.h"
+#include "shell/WithNote.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -32,6 +34,11 @@ QString KindOf(RasterRole role)
 RasterRole RoleOf(const QString& id)
 {
     return IsProjectedDsmLayerId(id) ? Dsm : Dom;
+}
+
+QString HolesOf(const QString& dsm)
+{
+    return ToQString(DeVozIO::NoteOfHoles(dsm.toStdString()));
 }
 
 std::string NameOf(const QString& id)
@@ -89,10 +96,11 @@ void ProjectedRasterController::chooseProjectedDsmFile()
                             DsmFolderKey});
     if (path.isEmpty())
         return;
-    if (loadProjectedDsm(path))
-        m_messages.report(QString("已加载投影三维 DSM：%1").arg(ShownPath(path)));
-    else
-        warn("DSM 加载失败");
+    if (!loadProjectedDsm(path))
+        return warn("DSM 加载失败");
+    const QString loaded = QString("已加载投影三维 DSM：%1").arg(ShownPath(path));
+    m_messages.appendLog(loaded);
+    m_messages.showStatus(WithNote(loaded, HolesOf(path)));
 }
 
 void ProjectedRasterController::chooseProjectedDomFile()
@@ -174,7 +182,8 @@ bool ProjectedRasterController::loadProjectedDsm(const QString& chosenPath)
                      {"正在后台读取 TIFF 并生成 DSM 首屏曲面，完成前将保留此进度...",
                       "投影三维 DSM 首屏曲面生成失败", "投影三维 DSM 首屏曲面生成失败：%1"},
                      [=, this] {
-                         m_messages.completeLoadProgress(dialog, "投影三维 DSM 首屏曲面加载完成");
+                         m_messages.completeLoadProgress(
+                             dialog, WithNote("投影三维 DSM 首屏曲面加载完成", HolesOf(path)));
                          m_messages.appendLog(
                              QString("投影三维 DSM 加载完成：%1").arg(ShownPath(path)));
                      });
@@ -188,7 +197,9 @@ bool ProjectedRasterController::loadProjectedDom(const QString& chosenPath)
         return false;
     // A corrected one of the same name takes the old one's place.
     if (isListed(Dom, path) && m_view.images().isAsInFile(path.toStdString(), Dom)) {
-        m_context.layers.zoomToLayer(MakeProjectedLayerId("dom", path), LayerDisplayName(path));
+        const QString id = MakeProjectedLayerId("dom", path);
+        m_context.layers.setLayerVisible(id, true);
+        m_context.layers.zoomToLayer(id, LayerDisplayName(path));
         return true;
     }
     const LoadDialog dialog = m_messages.createTiffLoadProgress("加载投影三维 DOM", path);

@@ -5,6 +5,7 @@
 #include "layers/LayerTreeWidget.h"
 #include "planar/OsgPlanarWidget.h"
 #include "raster/PlanarRasterController.h"
+#include "shell/WithNote.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 #include "vector/BuildingDxfWriter.h"
@@ -249,7 +250,7 @@ void BuildingController::finishBuildingExtraction(BuildingExtractionResult resul
             QString("建筑物提取失败：%1").arg(ToQString(result.message)));
 
     const auto reportEnd = [this, note = ToQString(result.heightsNote)](const QString& text) {
-        m_context.messages.report(note.isEmpty() ? text : QString("%1；%2").arg(text, note));
+        m_context.messages.report(WithNote(text, note));
     };
     setResult(std::move(result));
     if (!hasResult()) {

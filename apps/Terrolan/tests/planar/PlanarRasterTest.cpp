@@ -179,6 +179,12 @@ TEST_F(PlanarRasterTest, ARasterOfAnotherPlaneIsShownWithAWarning)
     EXPECT_THAT(answers.lastBox().text.toStdString(),
                 testing::AllOf(HasSubstr("CM 117E"), HasSubstr("CM 120E")));
     EXPECT_THAT(layerIds(ViewKind::Planar), testing::SizeIs(5));
+
+    // Once is enough for each pair.
+    ModalAnswers further;
+    further.choose(write("e.tif", {.epsg = 4549}));
+    run(Command::PlanarDom);
+    EXPECT_EQ(further.lastBox().title, "");
 }
 
 TEST_F(PlanarRasterTest, LayersFollowTheTree)
@@ -211,6 +217,7 @@ TEST_F(PlanarRasterTest, UntaggedHolesOfASurfaceStayEmpty)
          "dsm");
     EXPECT_TRUE(shows(Qt::black));
     EXPECT_THAT(log(), HasSubstr("低于 -1000 m 的高程按无数据处理"));
+    EXPECT_TRUE(waitUntil([this] { return status().contains("低于 -1000 m 的高程按无数据处理"); }));
 }
 
 TEST_F(PlanarRasterTest, APictureWithoutAPlaceAsksForItsTfw)

@@ -1,5 +1,6 @@
 #include "raster/BandSamples.h"
 
+#include "GdalDataset.h"
 #include "raster/ElevationCoding.h"
 #include "raster/RasterGeometry.h"
 
@@ -64,6 +65,14 @@ BandSamples SampleBand(GDALRasterBand& band)
                    {int(i % 5 * (band.GetXSize() - width) / 4),
                     int(i / 5 * (band.GetYSize() - height) / 4), width, height});
     return samples;
+}
+
+std::string NoteOfHoles(const std::string& path)
+{
+    const JqGdal::Dataset dataset = JqGdal::OpenRaster(path);
+    if (!dataset || dataset->GetRasterCount() < 1)
+        return {};
+    return FindUntaggedHole(*dataset->GetRasterBand(1)) ? UntaggedHolesNote : "";
 }
 
 } // namespace DeVozIO

@@ -20,4 +20,7 @@ std::optional<float> FindUntaggedHole(GDALRasterBand& band);
 /// What can't be read is left out.
 BandSamples SampleBand(GDALRasterBand& band);
 
+/// `UntaggedHolesNote` when the samples of a surface model have such holes, else empty.
+std::string NoteOfHoles(const std::string& path);
+
 } // namespace DeVozIO
