@@ -51,11 +51,7 @@ void FlightLayerAdjustmentWorkbench::setupConnections()
 {
     OsgFlightLayerView* view = m_pictures->view;
     connect(m_project->choose, &QPushButton::clicked, this, &Self::chooseProjectDirectory);
-    connect(m_project->sorties, &QComboBox::currentIndexChanged, this, [this] {
-        if (m_analysis) // no other sortie's result stands beside the chosen one
-            showProjectOverview();
-        updateSortieSummary();
-    });
+    connect(m_project->sorties, &QComboBox::currentIndexChanged, this, &Self::updateSortieSummary);
     connect(m_project->start, &QPushButton::clicked, this, &Self::startAnalysis);
     connect(m_project->cancel, &QPushButton::clicked, this, &Self::cancelCurrentTask);
     connect(m_project->tree, &QTreeWidget::currentItemChanged, this, &Self::applyTreeSelection);

@@ -105,9 +105,10 @@ void FillResultTree(QTreeWidget& tree, const FlightLayerAnalysisResult& result)
 {
     auto ofSegment = CountBy(&FlightLayerTrackPoint::segmentIndex, result.trackPoints);
     tree.clear();
-    QTreeWidgetItem* root =
-        AddItem(&tree, {FlightTreeEntry::Sortie},
-                QString("单架次（%1 条航带）").arg(result.strips.size()), result.sampledPoints);
+    QTreeWidgetItem* root = AddItem(
+        &tree, {FlightTreeEntry::Sortie},
+        QString("架次 %1（%2 条航带）").arg(ToQString(result.sortieId)).arg(result.strips.size()),
+        result.sampledPoints);
     for (const FlightLayerTrackSegment& segment : result.trackSegments)
         AddSegment(root, segment, ofSegment[segment.index], result.sbetFiles);
     for (const FlightLayerStrip& strip : result.strips) {
@@ -181,6 +182,7 @@ QString ConclusionText(const FlightLayerAnalysisResult& result)
 {
     const FlightLayerDiagnosisSummary& counts = result.diagnosis;
     QStringList paragraphs{
+        "架次：" + ToQString(result.sortieId),
         result.layeringSignificant ? "存在设备系统误差证据"
         : counts.layeringFlagged   ? "存在明显分层，暂未形成设备系统误差证据"
                                    : "暂未形成设备系统误差证据",

@@ -115,12 +115,21 @@ void OsgFlightLayerView::startOver()
 
 PointCloudBounds OsgFlightLayerView::dataBounds() const
 {
-    if (m_result || m_packageBounds)
-        return m_result ? m_result->bounds : *m_packageBounds;
     auto flown = PointCloudBounds::Empty();
     for (const FlightLayerTrackPoint& point : m_tracks)
         flown.Include(point.x, point.y, point.z);
-    return flown;
+    if (!m_result && !m_packageBounds)
+        return flown;
+    PointCloudBounds all = m_result ? m_result->bounds : *m_packageBounds;
+    if (m_tracks.empty())
+        return all;
+    // A stray point far off would make a speck of the rest.
+    const double reach = std::max(flown.maxX - flown.minX, flown.maxY - flown.minY);
+    all.minX = std::max(all.minX, flown.minX - reach);
+    all.maxX = std::min(all.maxX, flown.maxX + reach);
+    all.minY = std::max(all.minY, flown.minY - reach);
+    all.maxY = std::min(all.maxY, flown.maxY + reach);
+    return all;
 }
 
 void OsgFlightLayerView::fitCamera()

@@ -108,7 +108,8 @@ void MergeController::finishGenerateMergeBoundaries(const MergePreparation& prep
         buildMergePointCloudOverlay(*prepared.store);
     else
         m_panel->appendLog(ToQString(prepared.storeError));
-    auto all = prepared.store ? prepared.store->Bounds() : PointCloudBounds::Empty();
+    // The points may reach farther: one stray point would make specks of the polygons.
+    auto all = PointCloudBounds::Empty();
     for (const auto& polygon : polygons())
         for (const CoordinatePoint& corner : polygon.ring)
             all.Include(corner.x, corner.y, 0);

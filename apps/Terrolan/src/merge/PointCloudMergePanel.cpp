@@ -4,6 +4,7 @@
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/PathDrop.h"
+#include "pointcloud/LasSources.h"
 #include "text/Utf8.h"
 
 #include <QDir>
@@ -101,8 +102,12 @@ void PointCloudMergePanel::setDirectory(const QString& path)
 
 QString PointCloudMergePanel::outputPath() const
 {
-    const QString typed = m_output->text().trimmed();
-    return typed.isEmpty() ? typed : QDir(directory()).absoluteFilePath(typed);
+    QString typed = m_output->text().trimmed();
+    if (typed.isEmpty())
+        return typed;
+    if (!DeVozIO::IsLasPath(typed.toStdString()))
+        typed += ".las";
+    return QDir(directory()).absoluteFilePath(typed);
 }
 
 void PointCloudMergePanel::setOutputPath(const QString& path)

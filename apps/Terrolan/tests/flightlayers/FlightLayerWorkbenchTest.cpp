@@ -126,8 +126,8 @@ TEST_F(FlightLayerWorkbench, TheNextDaysFlightIsPackedTooAndKeepsItsOwnResult)
     EXPECT_TRUE(showsText(*dialog, "复用 JLAS") && pairRows() == 3);
     auto* sorties = editor<QComboBox>(*dialog, "实际架次：");
     sorties->setCurrentIndex(1);
-    EXPECT_EQ(pairRows(), 0);
-    EXPECT_FALSE(button(*dialog, "导出诊断报告...")->isEnabled());
+    EXPECT_EQ(pairRows(), 3);
+    EXPECT_TRUE(root().text(0).startsWith("架次 " + sorties->itemText(0)));
     press(*dialog, "开始分析");
     finish();
     EXPECT_EQ(pairRows(), 3);
