@@ -133,7 +133,7 @@ void ProfileChartPainter::drawAxisCaptions(const ProfileSpan& heights)
     drawText({m_plot.left(), m_plot.bottom() + 8, m_plot.width(), 20}, Qt::AlignCenter, color,
              "剖面水平距离（米）");
     const QString range =
-        QString("高程 %1～%2 m").arg(heights.min, 0, 'f', 3).arg(heights.max, 0, 'f', 3);
+        QString("高程轴 %1～%2 m").arg(heights.min, 0, 'f', 3).arg(heights.max, 0, 'f', 3);
     const double width = m_painter.fontMetrics().horizontalAdvance(range);
     const bool fitsBesideTitle = m_plot.left() + width + 8 <= m_titleLeft;
     const double top = fitsBesideTitle ? m_plot.top() - 20 : m_plot.bottom() + 27;

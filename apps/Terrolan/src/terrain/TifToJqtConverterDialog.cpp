@@ -157,11 +157,13 @@ void TifToJqtConverterDialog::updateControls()
 void TifToJqtConverterDialog::convertToJqt()
 {
     const auto refuse = [this](const char* text) { QMessageBox::warning(this, "开始转换", text); };
-    const QString source = m->source->path(), target = m->target->path();
+    const QString source = m->source->path();
     if (source.isEmpty())
         return refuse("请先选择源 tif 文件。");
-    if (target.isEmpty())
+    if (m->target->path().isEmpty())
         return refuse("请先选择目标 jdem 文件。");
+    const QString target = QFileInfo(source).absoluteDir().absoluteFilePath(m->target->path());
+    m->target->setPath(target);
     if (!m->inspection || m->inspection->filePath != ToUtf8StdString(source))
         inspectSource();
     if (m->nonStandard->isChecked() && m->t47->path().isEmpty())

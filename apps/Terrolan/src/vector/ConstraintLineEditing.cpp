@@ -91,7 +91,8 @@ LineEditSession DrawingController::buildConstraintSession(ViewKind view, const S
         return shown.ids[line] == m_selection.lineId;
     };
     press.beginVertexDrag = [this, &shown](int line, int vertex) {
-        m_selection = {shown.ids[line], vertex, true};
+        const int id = shown.ids[line];
+        m_selection = {id, vertex, true, findVectorFeature(id)->points[vertex].z};
         updateOverlays();
     };
     press.selectLine = [this, &shown](int line) { selectVectorConstraintLine(shown.ids[line]); };
@@ -131,7 +132,7 @@ void DrawingController::dragVertex(const ViewEvent& event)
         if (!ground)
             return;
         if (event.view == ViewKind::Planar)
-            ground->point.z = line.points[m_selection.vertex].z;
+            ground->point.z = m_selection.height; // not that of a point passed on the way
         const ShownLines shown = shownLines(event.view);
         const auto snapped = SnapToLineVertex(shown.polylines, ground->point, ground->tolerance,
                                               {{shown.indexOf(line.id), m_selection.vertex}});

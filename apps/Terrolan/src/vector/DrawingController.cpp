@@ -178,6 +178,8 @@ bool DrawingController::handle(const ViewEvent& event)
 
 void DrawingController::startDrawing(bool polygon)
 {
+    if (m_context.views.isProfileMode()) // it hides the lines
+        return m_context.messages.showStatus("请先关闭点云剖面，再开始绘制");
     if (m_drawing && m_drawing->line.points.size() >= 2)
         finishDrawing(false);
     if (m_context.input.isToolActive(ToolRule::BuildingPolygon)) // it would take the clicks

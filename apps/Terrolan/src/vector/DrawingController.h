@@ -55,6 +55,7 @@ private:
         int lineId = -1;
         int vertex = -1;
         bool dragging = false;
+        double height = 0; // of the vertex, when the drag began
     };
 
     /// The lines that a view shows.

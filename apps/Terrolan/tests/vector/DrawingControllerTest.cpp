@@ -328,6 +328,13 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
     EXPECT_THAT(lines()[1].points, ElementsAre(IsAt(20, 15, 106), IsAt(30, 15, 106.857),
                                                IsAt(37.5, 15, 107.5), IsAt(55, 15, 109)));
 
+    // A vertex keeps its own height, not that of another on its way.
+    mouse(ViewKind::Planar, QEvent::MouseButtonPress, pixel(37.5, 15), Qt::LeftButton);
+    for (const auto& [x, y] : {std::pair(55, 15), {40, 50}})
+        mouse(ViewKind::Planar, QEvent::MouseMove, pixel(x, y), Qt::LeftButton);
+    mouse(ViewKind::Planar, QEvent::MouseButtonRelease, pixel(40, 50), Qt::LeftButton);
+    EXPECT_THAT(lines()[1].points[2], IsAt(40, 50, 107.5));
+
     run(Command::DrawLine);
     click(ViewKind::Projected, middle);
     EXPECT_EQ(status(), "已添加点：1");
@@ -374,6 +381,8 @@ TEST_F(Drawing, TheProfileModeBorrowsTheOverlayAndGivesItBack)
     context().layers.setLayerVisible(lines()[0].layerId(), true);
     EXPECT_THAT(overlay().polylines, IsEmpty());
     drag(pixel(10, 10), pixel(20, 20));
+    run(Command::DrawLine); // would be drawn unseen
+    EXPECT_FALSE(window->controllers().drawing.unfinishedLine());
     context().views.leaveProfileMode();
     EXPECT_EQ(overlay().polylines.size(), 1);
     EXPECT_THAT(lines()[0].points[0], IsAt(10, 10, 0));
