@@ -108,8 +108,9 @@ void MergeController::finishGenerateMergeBoundaries(const MergePreparation& prep
         buildMergePointCloudOverlay(*prepared.store);
     else
         m_panel->appendLog(ToQString(prepared.storeError));
-    // The points may reach farther: one stray point would make specks of the polygons.
-    auto all = PointCloudBounds::Empty();
+    // Where there are polygons, a stray point far off would make specks of them.
+    const bool onlyPoints = polygons().empty() && prepared.store;
+    auto all = onlyPoints ? prepared.store->Bounds() : PointCloudBounds::Empty();
     for (const auto& polygon : polygons())
         for (const CoordinatePoint& corner : polygon.ring)
             all.Include(corner.x, corner.y, 0);

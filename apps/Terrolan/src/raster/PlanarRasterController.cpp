@@ -134,7 +134,7 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
     if (!IsDisplayPyramidReady(path.toStdString()))
         m_withoutPyramid << id;
     if (const OsgPlanarImageLayer* loaded = layer(id); loaded && loaded->hasTexture()) {
-        messages.completeLoadProgress(dialog, "TIFF 内存分层加载完成");
+        messages.completeLoadProgress(dialog, WithNote("TIFF 内存分层加载完成", loaded->remark()));
         buildNextPyramid();
     } else {
         messages.watchFirstScreen(
