@@ -154,14 +154,23 @@ QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& ad
     OGRSpatialReference own, other;
     if (!readPlane(added, own))
         return {};
-    for (const auto& [id, shown] : m_layers)
-        if (shown->isVisible() && readPlane(*shown, other) &&
-            !JqGdal::LieOnOnePlane(added.system(), shown->system()) &&
-            m_toldPlanes.insert(std::minmax(added.system(), shown->system())).second)
-            return QString("%1 的坐标系是 %2，%3 的是 %4。平面视图按各自的坐标显示，不作转换，"
-                           "两者的位置不能互相对照。")
-                .arg(ToQString(added.name()), own.GetName(), ToQString(shown->name()),
-                     other.GetName());
+    const auto isTold = [&](const std::string& system) {
+        return std::ranges::any_of(m_toldPlanes, [&](const auto& told) {
+            return JqGdal::LieOnOnePlane(told.first, added.system()) &&
+                   JqGdal::LieOnOnePlane(told.second, system);
+        });
+    };
+    for (const auto& [id, shown] : m_layers) {
+        const std::string& system = shown->system();
+        if (!shown->isVisible() || !readPlane(*shown, other) ||
+            JqGdal::LieOnOnePlane(added.system(), system) || isTold(system))
+            continue;
+        m_toldPlanes.insert(m_toldPlanes.end(),
+                            {{added.system(), system}, {system, added.system()}});
+        return QString("%1 的坐标系是 %2，%3 的是 %4。平面视图按各自的坐标显示，不作转换，"
+                       "两者的位置不能互相对照。")
+            .arg(ToQString(added.name()), own.GetName(), ToQString(shown->name()), other.GetName());
+    }
     return {};
 }
 

@@ -6,7 +6,7 @@
 #include <QObject>
 
 #include <map>
-#include <set>
+#include <vector>
 
 namespace Terrolan {
 
@@ -46,8 +46,8 @@ private:
 
     WorkbenchContext& m_context;
     OsgPlanarWidget& m_view;
-    std::map<QString, OsgPlanarImageLayer*> m_layers;           // the scene owns them
-    std::set<std::pair<std::string, std::string>> m_toldPlanes; // systems that were told apart
+    std::map<QString, OsgPlanarImageLayer*> m_layers;              // the scene owns them
+    std::vector<std::pair<std::string, std::string>> m_toldPlanes; // that they differ, both ways
     QStringList m_withoutPyramid; // ids of layers that are yet to get one
     JqShared::BackgroundJob m_pyramidJob;
 };
