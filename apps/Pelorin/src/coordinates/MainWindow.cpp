@@ -29,11 +29,6 @@ namespace {
 constexpr int DeformationTab = 1;
 constexpr int ConversionTab = 2;
 
-QIcon Icon(const QWidget* window, IconKind kind)
-{
-    return QIcon(new CoordIconEngine(window, kind));
-}
-
 template <class Owner>
 std::function<void()> on(Owner* owner, void (Owner::*command)())
 {
@@ -76,8 +71,8 @@ MainWindow::MainWindow(QWidget* parent) : RibbonWindow(parent), m(std::make_uniq
 
     ApplyRibbonLightPalette(this);
     m->theme = AddSuiteThemeGroup(this, ribbon.page("视图"));
-    findChild<QAction*>("suiteLightThemeAction")->setIcon(Icon(this, Light));
-    findChild<QAction*>("suiteDarkThemeAction")->setIcon(Icon(this, Dark));
+    findChild<QAction*>("suiteLightThemeAction")->setIcon(CoordIcon(this, Light));
+    findChild<QAction*>("suiteDarkThemeAction")->setIcon(CoordIcon(this, Dark));
 }
 
 MainWindow::~MainWindow() = default;
@@ -98,19 +93,19 @@ void MainWindow::applyThemeOption(const QStringList& arguments)
 void MainWindow::addParameterPage(RibbonBuilder& ribbon)
 {
     ribbon.add("参数计算", "控制点", {
-        {"import_control_points", "导入控制点对", Icon(this, ImportPoints),
+        {"import_control_points", "导入控制点对", CoordIcon(this, ImportPoints),
          on(m->page, &CoordinatePage::importControlPointPairs)},
-        {"import_parameters", "导入参数", Icon(this, ImportParameters),
+        {"import_parameters", "导入参数", CoordIcon(this, ImportParameters),
          on(m->page, &CoordinatePage::importT47Parameters)},
     });
     const auto added = ribbon.add("参数计算", "参数", {
-        {"calculate_parameters", "参数计算", Icon(this, Calculate),
+        {"calculate_parameters", "参数计算", CoordIcon(this, Calculate),
          on(m->page, &CoordinatePage::calculateT47Parameters)},
-        {"apply_parameters", "应用于本项目", Icon(this, Apply),
+        {"apply_parameters", "应用于本项目", CoordIcon(this, Apply),
          on(m->page, &CoordinatePage::applyParametersToProject)},
-        {"save_parameters", "参数另存为", Icon(this, Save),
+        {"save_parameters", "参数另存为", CoordIcon(this, Save),
          on(m->page, &CoordinatePage::saveParametersAs)},
-        {.name = "one_point", .text = "一点一方向", .icon = Icon(this, OnePoint), .checkable = true},
+        {.name = "one_point", .text = "一点一方向", .icon = CoordIcon(this, OnePoint), .checkable = true},
     });
     m->actions.calculate = added[0];
     m->actions.apply = added[1];
@@ -123,17 +118,17 @@ void MainWindow::addDeformationPage(RibbonBuilder& ribbon)
     using Exchange = DeformationExchangeController;
     constexpr auto medium = QxRibbon::RibbonGroup::Medium;
     const auto added = ribbon.add("投影变形计算", "投影变形", {
-        {"import_deformation", "导入", Icon(this, Import),
+        {"import_deformation", "导入", CoordIcon(this, Import),
          on(&m->exchange, &Exchange::importDeformationTable)},
-        {"export_deformation", "导出", Icon(this, Export),
+        {"export_deformation", "导出", CoordIcon(this, Export),
          on(&m->exchange, &Exchange::exportDeformationTable)},
-        {"to_calculation", "转到参数计算", Icon(this, ToCalculation),
+        {"to_calculation", "转到参数计算", CoordIcon(this, ToCalculation),
          on(&m->exchange, &Exchange::transferDeformationToParameterCalculation)},
-        {"to_conversion", "转到坐标转换", Icon(this, ToConversion),
+        {"to_conversion", "转到坐标转换", CoordIcon(this, ToConversion),
          on(&m->exchange, &Exchange::transferDeformationToConversion)},
-        {"auto_segment", "投影自动分段", Icon(this, Segment),
+        {"auto_segment", "投影自动分段", CoordIcon(this, Segment),
          on(&m->segmentation, &SegmentationController::toggleAutoSegmentation), {}, medium},
-        {"multi_segment", "多段一点一方向", Icon(this, MultiSegment),
+        {"multi_segment", "多段一点一方向", CoordIcon(this, MultiSegment),
          on(&m->segmentation, &SegmentationController::runMultiSegmentOnePointOneDirection),
          {}, medium},
     });
@@ -148,13 +143,13 @@ void MainWindow::addDeformationPage(RibbonBuilder& ribbon)
 void MainWindow::addConversionPage(RibbonBuilder& ribbon)
 {
     const auto added = ribbon.add("坐标转换", "坐标计算", {
-        {"import_points", "导入计算点", Icon(this, ImportPoints),
+        {"import_points", "导入计算点", CoordIcon(this, ImportTable),
          on(m->page, &CoordinatePage::importCalculationPoints)},
-        {"convert_forward", "坐标计算", Icon(this, Forward),
+        {"convert_forward", "坐标计算", CoordIcon(this, Forward),
          on(m->page, &CoordinatePage::convertForward)},
-        {"convert_inverse", "坐标反算", Icon(this, Inverse),
+        {"convert_inverse", "坐标反算", CoordIcon(this, Inverse),
          on(m->page, &CoordinatePage::convertInverse)},
-        {"save_points", "保存计算点", Icon(this, Save),
+        {"save_points", "保存计算点", CoordIcon(this, SaveTable),
          on(m->page, &CoordinatePage::saveCalculationPoints)},
     });
     m->actions.forward = added[1];
@@ -165,14 +160,14 @@ void MainWindow::addConversionPage(RibbonBuilder& ribbon)
 void MainWindow::addGeneralPages(RibbonBuilder& ribbon)
 {
     ribbon.add("编辑", "行操作", {
-        {"add_row", "新增行", Icon(this, AddRow), on(this, &MainWindow::addTableRow)},
-        {"delete_rows", "删除选中行", Icon(this, DeleteRow),
+        {"add_row", "新增行", CoordIcon(this, AddRow), on(this, &MainWindow::addTableRow)},
+        {"delete_rows", "删除选中行", CoordIcon(this, DeleteRow),
          on(this, &MainWindow::deleteSelectedRows)},
-        {"clear_table", "清空表格", Icon(this, ClearTable), on(this, &MainWindow::clearTable)},
+        {"clear_table", "清空表格", CoordIcon(this, ClearTable), on(this, &MainWindow::clearTable)},
     });
     ribbon.add("帮助", "信息", {
-        {"about", "关于", Icon(this, About), [this] { ShowAboutDialog(this); }},
-        {"update", "检查更新", Icon(this, Update), [this] { CheckForUpdates(this); }},
+        {"about", "关于", CoordIcon(this, About), [this] { ShowAboutDialog(this); }},
+        {"update", "检查更新", CoordIcon(this, Update), [this] { CheckForUpdates(this); }},
     });
 }
 // clang-format on

@@ -18,7 +18,7 @@ namespace {
 
 enum { Name = 0, X = 1, Z = 3, EllipsoidTerm = 4, HeightTerm = 5, Total = 6, ColumnCount = 7 };
 
-constexpr char ExportKey[] = "DeformationExport";
+constexpr char DeformationExportKey[] = "DeformationExport";
 
 class DeformationDelegate : public PointTableDelegate {
 public:
@@ -91,13 +91,13 @@ void PlaneDeformationPage::importDeformation()
     ImportPoints(
         m_context,
         {"导入坐标文件", "表格文件 (*.csv *.txt *.xlsx);;所有文件 (*)", "DeformationImport"},
-        ExportKey, 3, *m_table);
+        DeformationExportKey, 3, *m_table);
 }
 
 void PlaneDeformationPage::exportDeformation()
 {
     ExportPoints(
-        m_context, {"导出投影变形结果", "CSV 文件 (*.csv);;所有文件 (*)", ExportKey},
+        m_context, {"导出投影变形结果", "CSV 文件 (*.csv);;所有文件 (*)", DeformationExportKey},
         {"点号", "X", "Y", "Z", "椭球投影变形(cm/km)", "高程投影变形(cm/km)", "投影变形(cm/km)"},
         *m_table);
 }

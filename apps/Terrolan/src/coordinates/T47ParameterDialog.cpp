@@ -1,6 +1,7 @@
 #include "coordinates/T47ParameterDialog.h"
 
 #include "app/SuiteApplication.h"
+#include "coordinates/CoordIconEngine.h"
 #include "coordinates/CoordinatePage.h"
 #include "coordinates/OnePointPage.h"
 #include "coordinates/PlaneDeformationPage.h"
@@ -11,7 +12,6 @@
 #include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
-#include <QStyle>
 #include <QTabWidget>
 #include <QToolBar>
 
@@ -54,44 +54,36 @@ void T47ParameterDialog::reject()
 
 QToolBar* T47ParameterDialog::makeToolBar()
 {
-    using enum QStyle::StandardPixmap;
+    using enum IconKind;
     using Page = CoordinatePage;
     auto* bar = new QToolBar;
     bar->setMovable(false);
     bar->setFloatable(false);
     bar->setIconSize({24, 24});
     bar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
-    const auto add = [&](const char* text, QStyle::StandardPixmap icon,
-                         void (Page::*command)() = nullptr) {
-        QIcon picture = style()->standardIcon(icon);
-        // A smaller icon would lift its text out of the line.
-        if (picture.actualSize(bar->iconSize()).height() < bar->iconSize().height())
-            picture = picture.pixmap(bar->iconSize())
-                          .scaled(bar->iconSize(), Qt::KeepAspectRatio, Qt::SmoothTransformation);
-        QAction* action = bar->addAction(picture, text);
+    const auto add = [&](const char* text, IconKind icon, void (Page::*command)() = nullptr) {
+        QAction* action = bar->addAction(CoordIcon(this, icon), text);
         if (command)
             connect(action, &QAction::triggered, m_page, command);
         return action;
     };
 
     CoordinateActions actions;
-    add("导入控制点对", SP_FileDialogNewFolder, &Page::importControlPointPairs);
-    actions.calculate = add("参数计算", SP_CommandLink, &Page::calculateT47Parameters);
-    actions.apply = add("应用于本项目", SP_DialogApplyButton, &Page::applyParametersToProject);
-    actions.saveAs = add("参数另存为", SP_DialogSaveButton, &Page::saveParametersAs);
-    add("导入参数", SP_DialogOpenButton, &Page::importT47Parameters);
+    add("导入控制点对", ImportPoints, &Page::importControlPointPairs);
+    actions.calculate = add("参数计算", Calculate, &Page::calculateT47Parameters);
+    actions.apply = add("应用于本项目", Apply, &Page::applyParametersToProject);
+    actions.saveAs = add("参数另存为", Save, &Page::saveParametersAs);
+    add("导入参数", ImportParameters, &Page::importT47Parameters);
     bar->addSeparator();
-    add("导入计算点", SP_FileDialogContentsView, &Page::importCalculationPoints);
-    actions.forward = add("坐标计算", SP_MediaPlay, &Page::convertForward);
-    actions.inverse = add("坐标反算", SP_MediaSeekBackward, &Page::convertInverse);
-    actions.savePoints = add("保存计算点", SP_DialogSaveButton, &Page::saveCalculationPoints);
+    add("导入计算点", ImportTable, &Page::importCalculationPoints);
+    actions.forward = add("坐标计算", Forward, &Page::convertForward);
+    actions.inverse = add("坐标反算", Inverse, &Page::convertInverse);
+    actions.savePoints = add("保存计算点", SaveTable, &Page::saveCalculationPoints);
     bar->addSeparator();
-    addOptionalTab(add("投影变形", SP_FileDialogContentsView),
-                   new PlaneDeformationPage(m_page->context()));
-    addOptionalTab(add("一点一方向", SP_ArrowForward), new OnePointPage(m_page->context()));
+    addOptionalTab(add("投影变形", Segment), new PlaneDeformationPage(m_page->context()));
+    addOptionalTab(add("一点一方向", OnePoint), new OnePointPage(m_page->context()));
     bar->addSeparator();
-    connect(add("帮助", SP_MessageBoxQuestion), &QAction::triggered, this,
-            &T47ParameterDialog::showHelp);
+    connect(add("帮助", About), &QAction::triggered, this, &T47ParameterDialog::showHelp);
     m_page->setActions(actions);
     return bar;
 }

@@ -54,7 +54,8 @@ PointCloudProfilePanel::PointCloudProfilePanel(QWidget* parent)
     title->setFont(bold);
     m_measure->setCheckable(true);
     m_prompt->setTextFormat(Qt::PlainText);
-    // A long message must not widen the window.
+    // A long message takes more lines, but must not widen the window.
+    m_prompt->setWordWrap(true);
     m_prompt->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     m_progress->setFixedWidth(140);
     m_legend->setTextFormat(Qt::RichText);

@@ -10,7 +10,6 @@ namespace Terrolan {
 
 using namespace JqDomain;
 using JqAlgorithm::PlaneDistance;
-using JqAlgorithm::Polyline;
 
 namespace {
 
@@ -35,7 +34,7 @@ void Lift(const std::vector<CoordinatePoint*>& vertices, Projected3DWidget& view
     }
 }
 
-double LengthOf(const Polyline& line)
+double LengthOf(const JqAlgorithm::Polyline& line)
 {
     double length = 0;
     for (std::size_t i = 1; i < line.size(); ++i)
@@ -43,9 +42,9 @@ double LengthOf(const Polyline& line)
     return length;
 }
 
-Polyline CutIntoPieces(const Polyline& line, double longest)
+JqAlgorithm::Polyline CutIntoPieces(const JqAlgorithm::Polyline& line, double longest)
 {
-    Polyline pieces(line.begin(), line.begin() + !line.empty());
+    JqAlgorithm::Polyline pieces(line.begin(), line.begin() + !line.empty());
     for (std::size_t i = 1; i < line.size(); ++i) {
         const CoordinatePoint &from = line[i - 1], &to = line[i];
         const int count = int(PlaneDistance(from, to) / longest) + 1;
@@ -59,7 +58,7 @@ Polyline CutIntoPieces(const Polyline& line, double longest)
 
 } // namespace
 
-void PlaceOnGround(Polyline& line, Projected3DWidget& view)
+void PlaceOnGround(JqAlgorithm::Polyline& line, Projected3DWidget& view)
 {
     std::vector<CoordinatePoint*> vertices;
     for (CoordinatePoint& vertex : line)
@@ -71,7 +70,7 @@ void PlaceOnGround(Polyline& line, Projected3DWidget& view)
 void DropMeaninglessHeights(std::vector<KmlFeature>& features)
 {
     for (KmlFeature& feature : features)
-        for (Polyline& part : feature.parts)
+        for (JqAlgorithm::Polyline& part : feature.parts)
             for (CoordinatePoint& vertex : part)
                 if (feature.heights == KmlHeights::OnGround)
                     vertex.z = 0;
@@ -83,12 +82,12 @@ void PlaceOnGround(std::vector<KmlFeature>& features, Projected3DWidget& view)
     double length = 0;
     for (const KmlFeature& feature : features)
         if (feature.heights == KmlHeights::OnGround)
-            for (const Polyline& part : feature.parts)
+            for (const JqAlgorithm::Polyline& part : feature.parts)
                 length += LengthOf(part);
 
     std::vector<CoordinatePoint*> vertices;
     for (KmlFeature& feature : features) {
-        for (Polyline& part : feature.parts) {
+        for (JqAlgorithm::Polyline& part : feature.parts) {
             if (feature.heights == KmlHeights::OnGround)
                 part = CutIntoPieces(part, std::max(length / PieceCount, ShortestPiece));
             for (CoordinatePoint& vertex : part)

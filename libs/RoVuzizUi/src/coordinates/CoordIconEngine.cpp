@@ -6,7 +6,7 @@
 #include <QPainter>
 #include <QPainterPath>
 
-namespace Pelorin {
+namespace RoVuzizUi {
 namespace {
 
 using enum IconKind;
@@ -115,7 +115,11 @@ void DrawTable(const Canvas& c, IconKind kind)
     c.line({{3, 9}, {20, 9}});
     c.line({{3, 14}, {11, 14}});
     c.line({{8, 4}, {8, 20}});
-    c.use(kind == AddRow ? c.accent : c.warning);
+    c.use(kind == DeleteRow || kind == ClearTable ? c.warning : c.accent);
+    if (kind == ImportTable)
+        return c.arrow(22, 12, 17);
+    if (kind == SaveTable)
+        return c.arrow(12, 22, 17);
     if (kind == ClearTable) {
         c.line({{14, 13}, {21, 20}});
         return c.line({{21, 13}, {14, 20}});
@@ -173,6 +177,8 @@ void Draw(const Canvas& c, IconKind kind, bool on)
     case Segment:
     case MultiSegment:
         return DrawRoute(c, kind);
+    case ImportTable:
+    case SaveTable:
     case AddRow:
     case DeleteRow:
     case ClearTable:
@@ -191,7 +197,7 @@ void CoordIconEngine::paint(QPainter* painter, const QRect& rect, QIcon::Mode mo
                             QIcon::State state)
 {
     const QPalette palette = m_window ? m_window->palette() : QApplication::palette();
-    const bool dark = m_window && RoVuzizUi::IsDarkTheme(m_window);
+    const bool dark = m_window && IsDarkTheme(m_window);
     Canvas canvas{*painter, palette.color(QPalette::ButtonText), palette.color(QPalette::Link),
                   QColor(dark ? "#f28b82" : "#c44747"), palette.color(QPalette::Base)};
     if (mode == QIcon::Disabled)
@@ -226,4 +232,4 @@ QPixmap CoordIconEngine::scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon
     return picture;
 }
 
-} // namespace Pelorin
+} // namespace RoVuzizUi

@@ -4,7 +4,7 @@
 #include <QPointer>
 #include <QWidget>
 
-namespace Pelorin {
+namespace RoVuzizUi {
 
 enum class IconKind {
     ImportPoints,
@@ -21,6 +21,8 @@ enum class IconKind {
     MultiSegment,
     Forward,
     Inverse,
+    ImportTable,
+    SaveTable,
     AddRow,
     DeleteRow,
     ClearTable,
@@ -30,8 +32,8 @@ enum class IconKind {
     Dark,
 };
 
-/// Draws a ribbon icon in the colours that the window has at that moment, so that it follows the
-/// theme and is sharp at any size.
+/// Draws an icon of the coordinate windows in the colours that the window has at that moment, so
+/// that it follows the theme and is sharp at any size.
 class CoordIconEngine : public QIconEngine {
 public:
     CoordIconEngine(const QWidget* window, IconKind kind) : m_window(window), m_kind(kind) {}
@@ -47,4 +49,9 @@ private:
     IconKind m_kind;
 };
 
-} // namespace Pelorin
+inline QIcon CoordIcon(const QWidget* window, IconKind kind)
+{
+    return QIcon(new CoordIconEngine(window, kind));
+}
+
+} // namespace RoVuzizUi
