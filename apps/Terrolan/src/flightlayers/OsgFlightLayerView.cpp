@@ -120,16 +120,17 @@ PointCloudBounds OsgFlightLayerView::dataBounds() const
         flown.Include(point.x, point.y, point.z);
     if (!m_result && !m_packageBounds)
         return flown;
-    PointCloudBounds all = m_result ? m_result->bounds : *m_packageBounds;
+    const PointCloudBounds all = m_result ? m_result->bounds : *m_packageBounds;
     if (m_tracks.empty())
         return all;
     // A stray point far off would make a speck of the rest.
     const double reach = std::max(flown.maxX - flown.minX, flown.maxY - flown.minY);
-    all.minX = std::max(all.minX, flown.minX - reach);
-    all.maxX = std::min(all.maxX, flown.maxX + reach);
-    all.minY = std::max(all.minY, flown.minY - reach);
-    all.maxY = std::min(all.maxY, flown.maxY + reach);
-    return all;
+    PointCloudBounds near = all;
+    near.minX = std::max(all.minX, flown.minX - reach);
+    near.maxX = std::min(all.maxX, flown.maxX + reach);
+    near.minY = std::max(all.minY, flown.minY - reach);
+    near.maxY = std::min(all.maxY, flown.maxY + reach);
+    return near.minX < near.maxX && near.minY < near.maxY ? near : all;
 }
 
 void OsgFlightLayerView::fitCamera()

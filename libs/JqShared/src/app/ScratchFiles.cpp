@@ -26,7 +26,9 @@ QString ShortMark(const QByteArray& id)
 
 QString Computer()
 {
-    static const QString mark = ShortMark(QSysInfo::machineUniqueId());
+    // Copied systems have one id, and some have none.
+    static const QString mark =
+        ShortMark(QSysInfo::machineUniqueId() + QSysInfo::machineHostName().toUtf8());
     return mark;
 }
 

@@ -11,26 +11,6 @@ using namespace JqAlgorithm;
 
 namespace {
 
-/// How far from the shown height the targets' plane is, by the scale of a fit to a site's own
-/// frame.
-struct HeightByScale {
-    double difference = 0;
-    double error = HUGE_VAL;
-};
-
-HeightByScale CompareLengths(const T47CalculationResult& fit,
-                             const std::vector<T47ControlPoint>& points)
-{
-    constexpr double OtherDatum = 50; // an older one's scale looks like so many metres
-    const double radius = EllipsoidParameters().semiMajorAxis;
-    double length = 0, pointError = 0.03; // metres; a wrong point shows in the residuals
-    for (const T47ControlPoint& point : points)
-        length = std::max(length, std::hypot(point.x - points[0].x, point.y - points[0].y));
-    for (const T47Residual& residual : fit.residuals)
-        pointError = std::max(pointError, std::hypot(residual.dx, residual.dy));
-    return {(fit.parameters.forward.Km - 1) * radius, OtherDatum + pointError / length * radius};
-}
-
 /// Whether the points themselves tell on which height they lie; another one in the field is named.
 bool TellHeight(const CoordinateContext& context, const std::vector<T47ControlPoint>& points,
                 const T47CalculationResult& fit)
