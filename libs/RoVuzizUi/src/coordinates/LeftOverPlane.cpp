@@ -11,34 +11,42 @@ using namespace JqAlgorithm;
 
 namespace {
 
-/// Whether the points themselves tell on which height they lie; another one in the field is named.
-bool TellHeight(const CoordinateContext& context, const std::vector<T47ControlPoint>& points,
-                const T47CalculationResult& fit)
+/// The height of the plane on which points lie, as they tell themselves. A field that differs from
+/// it by less than `same` is right, by more than `other` wrong; between these nobody can say.
+struct HeightOfPoints {
+    double height;
+    double same;
+    double other;
+};
+
+std::optional<HeightOfPoints> TellHeight(const ParameterPanel& panel,
+                                         const std::vector<T47ControlPoint>& points,
+                                         const T47CalculationResult& fit)
 {
-    // Metres, which move points by half as much. A phone's or a free network's position may be off.
-    constexpr double SamePlane = 10, OtherPlane = 60;
-    auto& [panel, log] = context;
-    const double height = panel.projectionHeight();
-    const auto compare = [&](double known, double same, double other) {
-        const double difference = std::abs(known - height);
-        if (difference > other)
-            log.appendError(
-                QString("投影面高是 %1 m，而控制点的目标坐标约在 %2 m 的投影面上，请核对")
-                    .arg(std::round(height))
-                    .arg(std::round(known) + 0.0));
-        return difference < same || difference > other;
-    };
     if (const auto known = HeightOfTargetPlane(panel.centralMeridianText(),
                                                panel.kind(ParameterPanel::Source), points))
-        return compare(*known, SamePlane, OtherPlane);
+        // Points move by half as much. A phone's or a free network's position may be off.
+        return HeightOfPoints{*known, 10, 60};
     if (panel.method() != T47CalculationMethod::FourParameter)
-        return false;
+        return {};
     // Other lengths than these two can also be those on the ground, far from the meridian.
+    const double height = panel.projectionHeight();
     const auto [difference, error] = CompareLengths(fit, points);
     for (const double known : {height, 0.0})
         if (error < std::abs(height) / 2 && std::abs(height + difference - known) < error)
-            return compare(known, error, error);
-    return false;
+            return HeightOfPoints{known, error, error};
+    return {};
+}
+
+/// Whether the points settle if a height is right; a wrong one is named.
+bool IsSettled(const HeightOfPoints& told, double height, LogPane& log)
+{
+    const double difference = std::abs(told.height - height);
+    if (difference > told.other)
+        log.appendError(QString("投影面高是 %1 m，而控制点的目标坐标约在 %2 m 的投影面上，请核对")
+                            .arg(std::round(height))
+                            .arg(std::round(told.height) + 0.0));
+    return difference < told.same || difference > told.other;
 }
 
 } // namespace
@@ -49,12 +57,13 @@ void NameLeftOverPlane(const CoordinateContext& context, const KnownParameters& 
     auto& [panel, log] = context;
     const auto source = panel.kind(ParameterPanel::Source);
     const auto target = panel.kind(ParameterPanel::Target);
+    const double height = panel.projectionHeight();
     const bool hasPlaneSource = source == CoordinateKind::Plane;
-    if (!hasPlaneSource && target == CoordinateKind::Plane && TellHeight(context, points, fit))
-        return;
+    if (!hasPlaneSource && target == CoordinateKind::Plane)
+        if (const auto told = TellHeight(panel, points, fit); told && IsSettled(*told, height, log))
+            return;
     if (LeadsToTarget(before.set, source, target, points))
         return;
-    const double height = panel.projectionHeight();
     if (height != 0 && height == before.plane.projectionHeight)
         log.appendError(QString("投影面高 %1 m 沿用此前的参数，请核对它是否属于这些控制点")
                             .arg(std::round(height)));
