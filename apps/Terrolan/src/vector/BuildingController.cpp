@@ -25,16 +25,23 @@ namespace {
 
 bool CoversTwoByTwoPixels(JqAlgorithm::PolylineView polygon, const OsgPlanarImageLayer* dsm)
 {
-    double minWidth = 0.01, minHeight = 0.01;
-    if (dsm) {
-        const MapExtent block = dsm->fullResolution().extentOf({0, 0, 2, 2});
-        minWidth = std::max(minWidth, block.maxX - block.minX);
-        minHeight = std::max(minHeight, block.maxY - block.minY);
-    }
+    const double side = std::max(0.01, dsm ? 2 * dsm->fullResolution().pixelSize() : 0);
     osg::BoundingBoxd box;
     ExpandBounds(box, polygon);
-    return box.xMax() - box.xMin() >= minWidth && box.yMax() - box.yMin() >= minHeight &&
-           JqAlgorithm::PolygonArea(polygon) >= minWidth * minHeight;
+    return box.xMax() - box.xMin() >= side && box.yMax() - box.yMin() >= side &&
+           JqAlgorithm::PolygonArea(polygon) >= side * side;
+}
+
+/// Not its extent, which is larger than a turned raster.
+Polyline CornersOf(const RasterLevel& raster)
+{
+    Polyline corners;
+    for (const auto& [column, row] : {std::pair(0, 0), {1, 0}, {1, 1}, {0, 1}}) {
+        const auto [x, y] =
+            ApplyGeoTransform(raster.place(), column * raster.width, row * raster.height);
+        corners.emplace_back(x, y, 0);
+    }
+    return corners;
 }
 
 Polyline AtHeightZero(JqAlgorithm::PolylineView vertices)
@@ -192,9 +199,8 @@ void BuildingController::startFullDsmBuildingExtraction()
     const OsgPlanarImageLayer* layer = m_rasters.layer(*dsm);
     if (!layer)
         return m_context.messages.showStatus("当前 DSM 图层不可用");
-    const auto [west, east, south, north] = layer->fullExtent();
-    m_view.scene().vectors().setBuildingSelectionPolygon(
-        {{west, south, 0}, {east, south, 0}, {east, north, 0}, {west, north, 0}}, {}, true);
+    m_view.scene().vectors().setBuildingSelectionPolygon(CornersOf(layer->fullResolution()), {},
+                                                         true);
     m_view.update();
     startBuildingExtraction(*dsm, {});
 }

@@ -115,7 +115,7 @@ TEST_F(Buildings, ACancelledOrFailedRunKeepsTheEarlierResult)
         .layers.tree(ViewKind::Planar)
         .setCurrentLayer(MakePlanarLayerId("dsm", home.path("degrees.tif")));
     extractAll();
-    EXPECT_EQ(status(), "建筑物提取失败：DSM 必须具有北向上的有效投影坐标");
+    EXPECT_EQ(status(), "建筑物提取失败：DSM 必须具有有效的投影坐标");
     EXPECT_EQ(buildings().result().buildings.size(), 3);
     EXPECT_TRUE(isEnabled(Command::BuildingExportDxf));
 }

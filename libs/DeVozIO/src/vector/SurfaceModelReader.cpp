@@ -2,7 +2,7 @@
 
 #include "GdalDataset.h"
 #include "raster/ElevationCoding.h"
-#include "raster/RasterGeometry.h"
+#include "raster/RasterFootprint.h"
 #include "text/Utf8.h"
 #include "vector/GroundFilter.h"
 #include "vector/PolylineGeometry.h"
@@ -19,40 +19,48 @@ using namespace JqDomain;
 using JqAlgorithm::Grid;
 using JqShared::CancelCallback;
 
+/// The grid may be turned, as in a frame along the axes of a building.
 GeoTransform CheckedGrid(GDALDataset& dsm)
 {
     Require(dsm.GetRasterXSize() >= 1 && dsm.GetRasterYSize() >= 1 && dsm.GetRasterCount() >= 1,
             "DSM 文件尺寸无效");
     GeoTransform g;
     const OGRSpatialReference* system = dsm.GetSpatialRef();
-    Require(dsm.GetGeoTransform(g.data()) == CE_None && IsNorthUp(g) &&
-                std::isfinite(g[0] + g[1] + g[3] + g[5]) && !(system && system->IsGeographic()),
-            "DSM 必须具有北向上的有效投影坐标");
-    Require(std::abs(g[1] + g[5]) <= 1e-6 * std::max(g[1], -g[5]), "DSM 横纵分辨率必须一致");
+    Require(dsm.GetGeoTransform(g.data()) == CE_None && JqAlgorithm::CoversGround(g) &&
+                !(system && system->IsGeographic()),
+            "DSM 必须具有有效的投影坐标");
+    const auto [along, down] = JqAlgorithm::PixelSides(g);
+    // A grid that was moved to another meridian is out of square by some millionths.
+    const double most = 0.001 * along;
+    Require(std::abs(along - down) <= most && std::abs(g[1] * g[2] + g[4] * g[5]) <= most * down,
+            "DSM 横纵分辨率必须一致");
     return g;
 }
 
-MapExtent CheckedPolygonBox(const std::vector<CoordinatePoint>& polygon)
+/// In columns and rows.
+MapExtent CheckedPolygonBox(const std::vector<CoordinatePoint>& polygon, const GeoTransform& g)
 {
     Require(polygon.size() >= 3, "建筑物提取多边形至少需要 3 个点");
-    for (const CoordinatePoint& vertex : polygon)
+    std::vector<RasterPoint> corners;
+    for (const CoordinatePoint& vertex : polygon) {
         Require(std::isfinite(vertex.x) && std::isfinite(vertex.y), "建筑物提取多边形包含无效坐标");
+        corners.push_back(JqAlgorithm::PixelAt(g, vertex.x, vertex.y));
+    }
     Require(2 * JqAlgorithm::PolygonArea(polygon) > 1e-9, "建筑物提取多边形面积无效");
-    const auto [west, east] = std::ranges::minmax(polygon, {}, &CoordinatePoint::x);
-    const auto [south, north] = std::ranges::minmax(polygon, {}, &CoordinatePoint::y);
-    return {west.x, east.x, south.y, north.y};
+    const auto [left, right] = std::ranges::minmax(corners, {}, &RasterPoint::x);
+    const auto [top, bottom] = std::ranges::minmax(corners, {}, &RasterPoint::y);
+    return {left.x, right.x, top.y, bottom.y};
 }
 
-/// The part of the raster that covers the range.
-PixelWindow WindowOf(const MapExtent& range, const GeoTransform& g, int width, int height)
+/// The whole pixels around the box, as far as the raster has them.
+PixelWindow WindowAround(const MapExtent& box, int width, int height)
 {
     const auto inside = [](double pixel, int size) {
         return int(std::clamp<double>(pixel, 0, size));
     };
-    PixelWindow window{inside(std::floor((range.minX - g[0]) / g[1]), width),
-                       inside(std::floor((range.maxY - g[3]) / g[5]), height)};
-    window.width = inside(std::ceil((range.maxX - g[0]) / g[1]), width) - window.x;
-    window.height = inside(std::ceil((range.minY - g[3]) / g[5]), height) - window.y;
+    PixelWindow window{inside(std::floor(box.minX), width), inside(std::floor(box.minY), height)};
+    window.width = inside(std::ceil(box.maxX), width) - window.x;
+    window.height = inside(std::ceil(box.maxY), height) - window.y;
     return window;
 }
 
@@ -62,12 +70,12 @@ PixelWindow ChooseWindow(const std::vector<CoordinatePoint>& polygon, const GeoT
 {
     if (polygon.empty())
         return {0, 0, width, height};
-    const MapExtent box = CheckedPolygonBox(polygon);
-    const PixelWindow window = WindowOf(box, g, width, height);
+    const MapExtent box = CheckedPolygonBox(polygon, g);
+    const PixelWindow window = WindowAround(box, width, height);
     Require(window.width >= 2 && window.height >= 2, "框选范围与 DSM 有效范围不相交或范围过小");
-    constexpr double reach = JqAlgorithm::GroundReach;
-    return WindowOf({box.minX - reach, box.maxX + reach, box.minY - reach, box.maxY + reach}, g,
-                    width, height);
+    const double reach = JqAlgorithm::GroundReach / JqAlgorithm::PixelSides(g).x;
+    return WindowAround({box.minX - reach, box.maxX + reach, box.minY - reach, box.maxY + reach},
+                        width, height);
 }
 
 /// In strips, so that cancel is heard.
@@ -152,7 +160,8 @@ SurfaceWindow ReadSurfaceWindow(const BuildingExtractionRequest& request,
 
     JqShared::ReportProgress(progress, 1, "正在读取框选范围内的 DSM 数据...");
     SurfaceWindow result{
-        {.pixelSize = g[1], .originX = g[0] + window.x * g[1], .originY = g[3] + window.y * g[5]}};
+        {.pixelSize = JqAlgorithm::PixelSides(g).x,
+         .place = JqAlgorithm::PlaceOfSamples(g, window, window.width, window.height)}};
     ReadHeights(*dsm->GetRasterBand(1), window, result, canceled);
 
     const bool textured = JqShared::Attempt(&result.textureNote, [&] {

@@ -1,6 +1,7 @@
 #include "vector/BuildingExtractionService.h"
 
 #include "TestFiles.h"
+#include "raster/RasterFootprint.h"
 #include "vector/ConstraintDxfWriter.h"
 #include "vector/MadeUpVillage.h"
 
@@ -85,6 +86,45 @@ TEST_F(BuildingExtraction, NoiseASlopeAndHolesChangeLittle)
     ASSERT_EQ(result.buildingCount, 3) << result.message;
     for (int i = 0; const double area : {192.56, 291.3, 199.0})
         EXPECT_NEAR(result.buildings[i++].area, area, 0.5);
+}
+
+TEST_F(BuildingExtraction, ATurnedSurfaceGivesTheSameObjectsInTheirPlaces)
+{
+    constexpr double pixel = 0.25; // a corner between two pixels may fall on either
+    const GeoTransform upright = dsm.geoTransform;
+    const Polyline frame{
+        {500005, 4399995}, {500040, 4399995}, {500040, 4399975}, {500005, 4399975}};
+    for (const bool whole : {true, false}) {
+        dsm.geoTransform = upright;
+        request.polygon = whole ? Polyline() : frame;
+        const auto expected = Run();
+        ASSERT_EQ(expected.buildingCount, whole ? 3 : 1);
+        for (const double degrees : {2.3, 35.0, 90.0, 200.0}) {
+            SCOPED_TRACE(degrees);
+            dsm.geoTransform = JqTest::TurnedGrid(500000, 4400000, 0.25, degrees);
+            dsm.geoTransform[5] *= 1.00001; // as a move to another meridian leaves it
+            const auto turned = [&](Polyline line) {
+                for (CoordinatePoint& p : line) {
+                    const auto [column, row] = JqAlgorithm::PixelAt(upright, p.x, p.y);
+                    const auto [x, y] = ApplyGeoTransform(dsm.geoTransform, column, row);
+                    p = {x, y};
+                }
+                return line;
+            };
+            request.polygon = whole ? Polyline() : turned(frame);
+            const auto result = Run();
+            ASSERT_EQ(result.message, expected.message);
+            for (int i = 0; i < expected.buildingCount; ++i)
+                EXPECT_LT(JqAlgorithm::DirectedHausdorff(result.buildings[i].outline,
+                                                         turned(expected.buildings[i].outline)),
+                          pixel);
+            for (int i = 0; i < expected.wallCount; ++i)
+                EXPECT_LT(JqAlgorithm::DirectedHausdorff(
+                              Polyline{result.walls[i].start, result.walls[i].end},
+                              turned({expected.walls[i].start, expected.walls[i].end})),
+                          pixel);
+        }
+    }
 }
 
 TEST_F(BuildingExtraction, HolesWithoutANoDataValueAreLeftOutAndMentioned)
@@ -207,7 +247,7 @@ TEST_F(BuildingExtraction, BadInputGetsItsMessage)
     }
     dsm.epsg = 4490;
     dsm.geoTransform = {117, 1e-6, 0, 39, 0, -1e-6};
-    EXPECT_EQ(Run().message, "DSM 必须具有北向上的有效投影坐标");
+    EXPECT_EQ(Run().message, "DSM 必须具有有效的投影坐标");
 }
 
 TEST_F(BuildingExtraction, CancelAndAFullDiskKeepTheOldDrawing)

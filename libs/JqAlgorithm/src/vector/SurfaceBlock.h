@@ -2,6 +2,7 @@
 
 #include "CoordinatePoint.h"
 #include "jobs/Progress.h"
+#include "raster/RasterGeometry.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -9,7 +10,7 @@
 
 namespace JqAlgorithm {
 
-/// Cells row by row from the north-west corner; at most 2³¹ − 1 of them.
+/// Cells row by row from the first corner; at most 2³¹ − 1 of them.
 template <class Cell>
 struct Grid {
     Grid() = default;
@@ -67,13 +68,13 @@ struct SurfaceBlock {
     MaskGrid valid;
     Grid<std::uint8_t> texture; // the orthophoto's grey levels; may be empty
     double pixelSize = 1;
-    double originX = 0; // the north-west corner
-    double originY = 0;
+    JqDomain::GeoTransform place = JqDomain::DefaultGeoTransform; // of the window; may be turned
 
     JqDomain::CoordinatePoint Centre(int index) const
     {
-        return {originX + (index % heights.width + 0.5) * pixelSize,
-                originY - (index / heights.width + 0.5) * pixelSize, 0};
+        const auto [x, y] = JqDomain::ApplyGeoTransform(place, index % heights.width + 0.5,
+                                                        index / heights.width + 0.5);
+        return {x, y, 0};
     }
 };
 

@@ -1,5 +1,6 @@
 #include "vector/WallExtraction.h"
 
+#include "raster/RasterFootprint.h"
 #include "vector/PolylineGeometry.h"
 #include "vector/RasterMorphology.h"
 #include "vector/TextureStatistics.h"
@@ -133,8 +134,8 @@ public:
         for (int step = 1; step * m_block.pixelSize <= WidestFlank && steps > 0; ++step) {
             const JqDomain::CoordinatePoint point{end.x + step * (end.x - before.x) / steps,
                                                   end.y + step * (end.y - before.y) / steps, 0};
-            const int x = int((point.x - m_block.originX) / m_block.pixelSize);
-            const int y = int((m_block.originY - point.y) / m_block.pixelSize);
+            const auto pixel = PixelAt(m_block.place, point.x, point.y);
+            const int x = int(pixel.x), y = int(pixel.y);
             if (!m_heights.Contains(x, y) || !IsBesideWall(x, y))
                 return;
             if (m_heights(x, y) > HighestWall) {

@@ -16,8 +16,7 @@ SurfaceBlock Site(const std::function<double(double, double)>& height)
     SurfaceBlock block{.heights{300, 300},
                        .valid{300, 300, 1},
                        .pixelSize = 0.1,
-                       .originX = 39500000,
-                       .originY = 3400030};
+                       .place{39500000, 0.1, 0, 3400030, 0, -0.1}};
     block.heights.ForEach({}, [&](int x, int y, int i) {
         block.heights[i] = 50 + height((x - 149.5) / 10, (y - 149.5) / 10);
     });
