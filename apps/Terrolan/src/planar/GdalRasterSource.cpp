@@ -214,8 +214,7 @@ void GdalRasterSource::readRelief(osg::Image& image, const TexturePlan& plan, Le
                                   const std::atomic<bool>& cancel)
 {
     request.dataType = GDT_Float32;
-    if (!plan.coarse || m_hasUntaggedHoles) // an average would take the holes in
-        request.resampling = GRIORA_NearestNeighbour;
+    request.resampling = GRIORA_NearestNeighbour; // an average would take untagged holes in
     const RasterBlockPtr block = m_store->ReadWindow(1, request, &cancel);
     const auto samples = block->samples<float>();
     if (m_rangeNeedsRefine)

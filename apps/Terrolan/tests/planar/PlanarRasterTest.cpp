@@ -220,6 +220,23 @@ TEST_F(PlanarRasterTest, UntaggedHolesOfASurfaceStayEmpty)
     EXPECT_TRUE(waitUntil([this] { return status().contains("低于 -1000 m 的高程按无数据处理"); }));
 }
 
+TEST_F(PlanarRasterTest, ASurfaceLooksTheSameWhetherItsHolesAreTaggedOrNot)
+{
+    TestRaster dsm{.width = 1500, .height = 1500, .bands = 1, .type = GDT_Float32};
+    dsm.value = [](int x, int y, int) {
+        return std::hypot(x - 750, y - 750) > 600 ? -9999 : 100 + x % 7 + 0.01 * y;
+    };
+    const auto picture = [&](const QString& name) {
+        const auto source = OpenGdalSource(write(name, dsm).toStdString());
+        const std::atomic<bool> cancel = false;
+        const auto image = source->read(*source->planCoarseTexture({}), 0, cancel);
+        return std::vector(image->data(), image->data() + image->getTotalSizeInBytes());
+    };
+    const auto untagged = picture("untagged.tif");
+    dsm.noData = -9999;
+    EXPECT_TRUE(picture("tagged.tif") == untagged);
+}
+
 TEST_F(PlanarRasterTest, APictureWithoutAPlaceAsksForItsTfw)
 {
     const QString path = home.write("bare.pgm", "P5 2 2 255 abcd");
