@@ -11,6 +11,7 @@
 #include "jobs/BackgroundJob.h"
 #include "terrain/LocalTerrainConversionWorkflow.h"
 #include "terrain/TerrainConversionPlan.h"
+#include "terrain/TerrainPackageFormat.h"
 #include "terrain/TerrainProgressPanel.h"
 #include "text/Utf8.h"
 
@@ -162,7 +163,9 @@ void TifToJqtConverterDialog::convertToJqt()
         return refuse("请先选择源 tif 文件。");
     if (m->target->path().isEmpty())
         return refuse("请先选择目标 jdem 文件。");
-    const QString target = QFileInfo(source).absoluteDir().absoluteFilePath(m->target->path());
+    QString target = QFileInfo(source).absoluteDir().absoluteFilePath(m->target->path());
+    if (!DeVozIO::HasJdemSuffix(target.toStdString()))
+        target += ".jdem";
     m->target->setPath(target);
     if (!m->inspection || m->inspection->filePath != ToUtf8StdString(source))
         inspectSource();

@@ -79,9 +79,10 @@ TEST_F(TifToJqtConverterDialogTest, AModelInALocalFrameDoesNotBecomeTerrainAtThe
     EXPECT_TRUE(answers.lastBox().text.contains("T47 参数文件"));
     EXPECT_FALSE(QFile::exists(folder.path("local.jdem")));
     selectEntry(dialog, "输出用途：", "平面 DSM 无损（二维 / 投影三维）");
+    editor<QLineEdit>(dialog, "目标 jdem：")->setText("地形"); // a name alone will do
     press(dialog, "开始转换");
     waitForEnd();
-    EXPECT_TRUE(QFile::exists(folder.path("local.jdem")));
+    EXPECT_TRUE(QFile::exists(folder.path("地形.jdem")));
 
     selectEntry(dialog, "输出用途：", "三维地球地形（经纬度分层）");
     press(dialog, "非标准投影坐标系");

@@ -102,21 +102,12 @@ private:
             }
         }
         Require(low <= high, NoRange);
-        if (untaggedHole != 0)
-            TagHoles(untaggedHole);
+        if (untaggedHole != 0) {
+            m_writer.TagHoles(untaggedHole);
+            m_heights = m_writer.Source().GetRasterBand(1);
+        }
         m_step = std::max(std::abs((double(high) - low) * m_coding.scale) / 65534, 0.01);
         m_middle = (double(high) + low) / 2 * m_coding.scale + m_coding.offset;
-    }
-
-    /// Otherwise the averages beside a hole would take it in.
-    void TagHoles(float value)
-    {
-        m_run.Report(15, TerrainConversionStage::FinestLevelTiles, UntaggedHolesNote);
-        m_tagged.reset(GetGDALDriverManager()->GetDriverByName("VRT")->CreateCopy(
-            "", &m_writer.Source(), false, nullptr, nullptr, nullptr));
-        RequireOfGdal(m_tagged != nullptr, DisplayTexts.writeFailed);
-        m_heights = m_tagged->GetRasterBand(1);
-        m_heights->SetNoDataValue(value);
     }
 
     GDALRasterBand& CreateTarget(GeoTransform placement)
@@ -185,7 +176,6 @@ private:
     int m_width; // of the result
     int m_height;
     const ElevationCoding m_coding; // of the source
-    JqGdal::Dataset m_tagged;       // the source with a no-data value that it lacks
     GDALRasterBand* m_heights = &m_band;
     double m_step = 0; // a stored count means count * step + middle
     double m_middle = 0;

@@ -1,3 +1,4 @@
+#include "raster/BandSamples.h"
 #include "terrain/PlanarDsmWriter.h"
 #include "terrain/TerrainProfiles.h"
 
@@ -77,6 +78,8 @@ bool HaveSamePixels(GDALRasterBand& source, GDALRasterBand& copy, TerrainConvers
 void ConvertToLosslessDsm(TerrainConversionRun& run)
 try {
     PlanarDsmWriter writer(run, LosslessTexts);
+    if (const auto hole = FindUntaggedHole(*writer.Source().GetRasterBand(1)))
+        writer.TagHoles(*hole);
     GDALDataset& source = writer.Source();
     GDALRasterBand& band = *source.GetRasterBand(1);
     const GDALDataType type = band.GetRasterDataType();

@@ -1,5 +1,6 @@
 #include "terrain/PlanarDsmWriter.h"
 
+#include "raster/ElevationCoding.h"
 #include "text/Utf8.h"
 
 namespace DeVozIO {
@@ -29,6 +30,15 @@ PlanarDsmWriter::PlanarDsmWriter(TerrainConversionRun& run, const PlanarDsmTexts
     Require(m_source && m_source->GetRasterCount() == 1, texts.badSource);
     m_source->GetSpatialRef(); // complaints about the source's keys are not about our writing
     m_listener.emplace();
+}
+
+void PlanarDsmWriter::TagHoles(float value)
+{
+    m_run.Report(15, Stage::FinestLevelTiles, UntaggedHolesNote);
+    m_taggedSource.reset(GetGDALDriverManager()->GetDriverByName("VRT")->CreateCopy(
+        "", m_source.get(), false, nullptr, nullptr, nullptr));
+    Require(m_taggedSource, JqGdal::WithGdalReason(m_texts.writeFailed, ": "));
+    m_taggedSource->GetRasterBand(1)->SetNoDataValue(value);
 }
 
 std::string PlanarDsmWriter::TemporaryPath() const

@@ -31,7 +31,10 @@ public:
     /// Opens the source, which must have one band.
     PlanarDsmWriter(TerrainConversionRun& run, const PlanarDsmTexts& texts);
 
-    GDALDataset& Source() const { return *m_source; }
+    GDALDataset& Source() const { return m_taggedSource ? *m_taggedSource : *m_source; }
+    /// From now on the source has the no-data value that it lacks, else the averages beside a hole
+    /// would take it in. What was had of the source before stays open.
+    void TagHoles(float value);
     std::string TemporaryPath() const;
     static CPLStringList CreationOptions(const char* predictor);
 
@@ -58,6 +61,7 @@ private:
     CPLConfigOptionSetter m_maskInside{"GDAL_TIFF_INTERNAL_MASK", "YES", false};
     PendingRaster m_file;
     JqGdal::Dataset m_source;
+    JqGdal::Dataset m_taggedSource;
     std::optional<JqGdal::GdalFailureListener> m_listener; // from the first write on
     JqGdal::Dataset m_target;
 };

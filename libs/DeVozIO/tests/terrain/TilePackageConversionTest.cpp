@@ -82,7 +82,8 @@ TEST_F(TilePackageConversionTest, HolesWithoutANoDataValueAreLeftOutAndMentioned
     raster.value = [](int x, int y, int) {
         return x < 201 || y > 477 ? -9999 : 4000 + Slope(x + 0.5, y + 0.5);
     };
-    for (const char* profile : {GlobalGeodeticProfile, PlanarDisplayProfile}) {
+    for (const char* profile :
+         {GlobalGeodeticProfile, PlanarDisplayProfile, PlanarLosslessProfile}) {
         request.targetProfile = profile;
         int mentioned = 0;
         const auto convert = [&] {
