@@ -104,19 +104,38 @@ std::vector<NumberedPhoto> Numbered(std::span<const PhotoName> names,
     return photos;
 }
 
-/// Whether two photos of one number were taken at once. Where no time in their names tells, several
-/// lenses' photos lie in one folder, and of two with one name one must be a copy: a second flight's
-/// photos are renamed like copies when they come into the first one's folder.
-bool AreOfOneExposure(const PhotoName& one, const PhotoName& other,
-                      const std::function<bool()>& isCopy)
+/// Whether two photos of one number were taken at once; nothing when others must tell. Where no
+/// time in their names does, several lenses' photos lie in one folder, and of two with one name one
+/// must be a copy: a second flight's photos are renamed like copies when they come into the first
+/// one's folder.
+std::optional<bool> WereTakenAtOnce(const PhotoName& one, const PhotoName& other,
+                                    const std::function<bool()>& isCopy)
 {
     constexpr double Simultaneous = 3;
     const double apart = std::abs(TimeInName(one.baseName) - TimeInName(other.baseName));
     if (!std::isnan(apart))
         return apart <= Simultaneous;
-    return NameWithoutCopyMark(one.baseName) == NameWithoutCopyMark(other.baseName)
-               ? isCopy()
-               : one.folder == other.folder;
+    if (NameWithoutCopyMark(one.baseName) == NameWithoutCopyMark(other.baseName))
+        return isCopy();
+    return one.folder == other.folder ? std::optional(true) : std::nullopt;
+}
+
+/// A copy in another folder belongs to the other lenses' photos by its original.
+bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const PhotoName> names,
+                      const IsCopy& isCopy)
+{
+    std::vector<std::size_t> groups = photos; // of those that are known to belong together
+    for (std::size_t i = 0; i < photos.size(); ++i)
+        for (std::size_t k = 0; k < i; ++k) {
+            const auto atOnce = WereTakenAtOnce(names[photos[k]], names[photos[i]], [&] {
+                return !isCopy || isCopy(photos[k], photos[i]);
+            });
+            if (atOnce == false)
+                return false;
+            if (atOnce == true)
+                std::ranges::replace(groups, std::size_t(groups[i]), std::size_t(groups[k]));
+        }
+    return std::ranges::count(groups, groups.front()) == std::ssize(groups);
 }
 
 } // namespace
@@ -190,13 +209,11 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
             pairs.withoutExposure.push_back(photo.file);
             continue;
         }
-        auto& taken = pairs.photos[exposure - exposures.data()];
-        for (const std::size_t other : taken)
-            if (!AreOfOneExposure(names[other], names[photo.file],
-                                  [&] { return !isCopy || isCopy(other, photo.file); }))
-                return std::nullopt;
-        taken.push_back(photo.file);
+        pairs.photos[exposure - exposures.data()].push_back(photo.file);
     }
+    for (const auto& taken : pairs.photos)
+        if (taken.size() > 1 && !AreOfOneExposure(taken, names, isCopy))
+            return std::nullopt;
     return pairs;
 }
 

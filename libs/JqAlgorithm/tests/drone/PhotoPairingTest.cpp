@@ -119,6 +119,18 @@ TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
     EXPECT_FALSE(pair(false));
 }
 
+TEST(PairPhotos, APhotoThatWasPickedOutBelongsToTheOtherLensesPhotosToo)
+{
+    const PhotoName photos[] = {
+        {"1_V", "F/best"}, {"1_T", "F"}, {"1_V", "F"}, {"2_T", "F"}, {"2_V", "F"}};
+    const auto pair = [&](bool isCopy) {
+        return PairPhotos(Exposures({"1", "2"}), photos, {}, {}, [&](auto...) { return isCopy; });
+    };
+    ASSERT_TRUE(pair(true));
+    EXPECT_EQ(pair(true)->photos, (std::vector<std::vector<std::size_t>>{{0, 1, 2}, {3, 4}}));
+    EXPECT_FALSE(pair(false)) << "two flights";
+}
+
 TEST(PairPhotos, PlacesTellPhotosThatAreNumberedOn)
 {
     constexpr double Metre = 1 / 111320.;
