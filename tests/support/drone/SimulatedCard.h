@@ -14,6 +14,7 @@ struct CardHabits {
     enum Names { Timed, Plain, ByFlight }; // DJI_20240428090000_0001_V, DJI_0001, 100_0001_0001
 
     Names names = Timed;
+    double takeOff = 3600; // the first; second of the day
     int flights = 1;
     bool isOneFolder = false; // for all flights
     bool isSameRoute = false; // flown by all flights
@@ -57,6 +58,20 @@ struct CardHabits {
         habits.placeOffset = chance(50) ? 2.5 : 0;
         habits.isSlow = chance(15);
         return habits;
+    }
+
+    /// Without a telling place or time, a camera that began again with 1 for the first photo of a
+    /// flight that is left looks like one that did so for the flight.
+    bool mislead() const
+    {
+        return (!hasPlaces || isHovering) && names != Timed && firstNumber + deletedFirst > 9999;
+    }
+    /// Neither deleted photos nor a camera that counts on can hide whose they are.
+    bool tellByPlaces() const
+    {
+        const bool isOnceThere =
+            flights == 1 || !isOneFolder || (!isSameRoute && (names != Plain || countsOn));
+        return hasPlaces && !isHovering && !isSlow && isOnceThere;
     }
 };
 
@@ -116,18 +131,28 @@ public:
     {
         for (const Flight& flight : flights) {
             folder.write(flight.folder + '/' + flight.name + ".MRK", m_mrk[flight.name]);
-            folder.write(flight.name + ".txt", trajectoryOf(flight));
+            folder.write(flight.name + ".txt", posFileOf(flight));
         }
         for (const auto& [path, photo] : photos.asKeyValueRange())
             folder.write(path, photo.content);
     }
 
+    /// Where the base's coordinates are wrong, all of a flight is, by as many metres.
+    static QByteArray posFileOf(const Flight& flight, double northError = 0)
+    {
+        QByteArray text = PosHeader(flight.name.toUtf8());
+        for (const auto& [second, latitude, longitude] : flight.trajectory())
+            text += PosLine(second, "固定", latitude + northError / MetresPerDegree, longitude);
+        return text;
+    }
+
     std::vector<Flight> flights;
     QMap<QString, Photo> photos; // by path
 
-private:
     static constexpr double MetresPerDegree = 111320;
-    static constexpr double FirstTakeOff = 3600, BetweenTakeOffs = 1020;
+
+private:
+    static constexpr double BetweenTakeOffs = 1020;
 
     double uniform(double low, double high)
     {
@@ -145,7 +170,7 @@ private:
 
     QString nameOfFlight(int flight) const
     {
-        const double takeOff = FirstTakeOff + (flight - 1) * BetweenTakeOffs;
+        const double takeOff = m_habits.takeOff + (flight - 1) * BetweenTakeOffs;
         switch (m_habits.names) {
         case CardHabits::Timed:
             return QString("DJI_%1_%2_Timestamp")
@@ -180,7 +205,7 @@ private:
         const double step = interval * (m_habits.isSlow ? speed / 8 : speed);
         const double spacing = uniform(15, 60), pause = m_habits.hasPauses ? uniform(3, 12) : 0;
         const double north = uniform(-500, 500), east = uniform(-500, 500);
-        double second = FirstTakeOff + (flight - 1) * BetweenTakeOffs + uniform(20, 60);
+        double second = m_habits.takeOff + (flight - 1) * BetweenTakeOffs + uniform(20, 60);
         std::vector<Exposure> exposures;
         for (int i = 0; i < count; ++i) {
             const int strip = i / perStrip, along = i % perStrip;
@@ -265,14 +290,6 @@ private:
             const auto original = std::next(originals.begin(), i);
             addPhoto(original.key().chopped(4) + " - 副本", *original);
         }
-    }
-
-    static QByteArray trajectoryOf(const Flight& flight)
-    {
-        QByteArray text = PosHeader(flight.name.toUtf8());
-        for (const auto& [second, latitude, longitude] : flight.trajectory())
-            text += PosLine(second, "固定", latitude, longitude);
-        return text;
     }
 
     CardHabits m_habits;

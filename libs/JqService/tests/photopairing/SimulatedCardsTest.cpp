@@ -1,7 +1,7 @@
 #include "TestFiles.h"
 #include "drone/DjiPhotoCoordinateService.h"
 #include "drone/SimulatedCard.h"
-#include "gnss/LocalFrame.h"
+#include "gnss/FlightTrajectory.h"
 #include "gnss/TaskProject.h"
 #include "gnss/flights/DroneFlights.h"
 #include "gnss/flights/DronePhotoPositions.h"
@@ -51,14 +51,7 @@ Seconds RunBastolin(const SimulatedCard& card, const TempFolder& folder)
     for (const auto& flight : card.flights) {
         const std::string id = flight.name.toStdString();
         const auto epochs = flight.trajectory();
-        QString text;
-        for (const auto& [second, latitude, longitude] : epochs) {
-            const auto [x, y, z] = JqAlgorithm::Gnss::ToGeocentric({latitude, longitude, second},
-                                                                   project.sourceEllipsoid);
-            text += "2024/04/28 " + QTime(0, 0).addSecs(int(second)).toString("HH:mm:ss") +
-                    QString::asprintf(".000 %.4f %.4f %.4f 1 12\n", x, y, z);
-        }
-        folder.write("out-" + flight.name + "/trajectory.pos", text.toUtf8());
+        folder.write("out-" + flight.name + "/trajectory.pos", TrajectoryFileOf(flight));
         project.files.push_back({.id = id, .path = id, .mode = "动态"});
         BaselineTask& task =
             project.tasks.emplace_back(BaselineTask{.id = id,
@@ -94,23 +87,6 @@ Counts Judge(const SimulatedCard& card, const Seconds& seconds)
     return counts;
 }
 
-/// Without a telling place or time, a camera that began again with 1 for the first photo of a
-/// flight that is left looks like one that did so for the flight.
-bool Misleads(const CardHabits& habits)
-{
-    return (!habits.hasPlaces || habits.isHovering) && habits.names != CardHabits::Timed &&
-           habits.firstNumber + habits.deletedFirst > 9999;
-}
-
-/// Neither deleted photos nor a camera that counts on can hide whose they are.
-bool TellsByPlaces(const CardHabits& habits)
-{
-    const bool isOnceThere =
-        habits.flights == 1 || !habits.isOneFolder ||
-        (!habits.isSameRoute && (habits.names != CardHabits::Plain || habits.countsOn));
-    return habits.hasPlaces && !habits.isHovering && !habits.isSlow && isOnceThere;
-}
-
 /// JQ_TEST_CARDS and JQ_TEST_SEED try more cards, and sum up.
 TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
 {
@@ -122,7 +98,7 @@ TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
         SCOPED_TRACE(seed);
         std::mt19937 random(seed);
         const CardHabits habits = CardHabits::Random(random);
-        if (Misleads(habits))
+        if (habits.mislead())
             continue;
         const SimulatedCard card(habits, seed);
         const TempFolder folder;
@@ -132,7 +108,7 @@ TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
         const Counts hub = Judge(card, byHub), bastolin = Judge(card, byBastolin);
         EXPECT_EQ(hub.wrong, 0);
         EXPECT_EQ(bastolin.wrong, 0);
-        if (TellsByPlaces(habits)) {
+        if (habits.tellByPlaces()) {
             EXPECT_LE(hub.missing, habits.flights * habits.lostLines * habits.lenses * 2);
         }
         // One photo of each exposure, from the MRK file's own folder.

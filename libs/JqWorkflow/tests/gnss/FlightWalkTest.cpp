@@ -1,0 +1,261 @@
+#include "ControllerFixtures.h"
+#include "Walk.h"
+
+#include "coordinates/GaussKrugerProjector.h"
+#include "drone/OfficeCard.h"
+#include "gnss/FlightTrajectory.h"
+#include "gnss/flights/DronePhotoPositions.h"
+#include "gnss/flights/DronePhotoResults.h"
+#include "gnss/flights/DronePhotoStatus.h"
+
+using namespace JqAlgorithm::Gnss;
+
+namespace {
+
+constexpr double Sunday = 1714262400; // 2024-04-28, on the GPS scale
+constexpr Triple BasePlace{30.49, 114.24, 50};
+
+/// Where a site's T47 file takes the points of a plain plane.
+struct Site {
+    double meridian, north, east;
+    double anomaly; // none: heights stay as they are
+};
+
+/// Flights come into a project, their photos are tidied up, the base is placed anew and the plane
+/// changes. Whatever is called current, and every exported file, must have each photo in its own
+/// place.
+class FlightDay : public Walk {
+public:
+    explicit FlightDay(unsigned day)
+    {
+        for (unsigned i = 0; i < 2; ++i)
+            cards.push_back(std::make_unique<OfficeCard>(day * 2 + i, 3600 * (1 + 2 * i)));
+        std::vector<ObservationFile> files{StaticFile("A")};
+        for (const auto& card : cards)
+            for (const auto& flight : card->card.flights) {
+                const std::string station = "R" + std::to_string(files.size());
+                auto& rover = files.emplace_back(KinematicFile(station));
+                if (day % 2 && card == cards.front())
+                    rover.name = flight.name.toStdString() + ".24o";
+                rover.startGps = Sunday + flight.exposures.front().second - 20;
+                rover.endGps = Sunday + flight.exposures.back().second + 20;
+                flights[rover.id] = &flight;
+            }
+        files[0].startGps = Sunday;
+        files[0].endGps = Sunday + 86400;
+        files[0].position = ToGeocentric(BasePlace, {});
+        disk = std::make_unique<ProjectOnDisk>(std::move(files));
+        controller = std::make_unique<Controller>(ControllerOf(disk->project));
+        EXPECT_TRUE(
+            controller->ApplyObservationImport(disk->project, controller->Revision(), false));
+        choosePlane(sites[0]);
+        importFlights();
+        addSteps();
+    }
+
+private:
+    const Project& project() const { return controller->Project(); }
+    bool done(const std::string& error)
+    {
+        note(QString::fromStdString(error));
+        return error.empty();
+    }
+
+    void addSteps()
+    {
+        step("导入架次", 3, [this] { importFlights(); });
+        step("移除架次", 1, [this] {
+            if (!project().droneFlights.empty())
+                done(controller->RemoveDroneFlight(pick(project().droneFlights.size())));
+        });
+        step("整理照片", 5, [this] {
+            note(cards[pick(cards.size())]->tidy([this](auto count) { return pick(count); }));
+        });
+        step("改基站坐标", 2, [this] {
+            const double error = any(std::array{0., 3., 300.});
+            const double latitude = BasePlace[0] + error / SimulatedCard::MetresPerDegree;
+            done(controller->SetStationGeodetic("A", latitude, BasePlace[1], BasePlace[2] + error));
+        });
+        step("改坐标系统", 3, [this] { choosePlane(sites[pick(sites.size())]); });
+        step("照片POS计算", 9, [this] { compute(); });
+        step("导出照片坐标", 3, [this] { exportPhotos(); });
+        step("保存", 1, [this] { done(controller->SaveAs(project().projectFilePath)); });
+        step("保存，重开", 1, [this] {
+            const std::string path = project().projectFilePath;
+            done(controller->SaveAs(path));
+            const auto before = project().droneFlights;
+            controller = std::make_unique<Controller>();
+            ASSERT_EQ(controller->OpenProject(path), "");
+            EXPECT_EQ(project().droneFlights, before);
+        });
+        step("删除轨迹任务，重新自动匹配", 1, [this] {
+            if (project().droneFlights.empty())
+                return;
+            const auto index = pick(project().droneFlights.size());
+            const std::string folder = project().droneFlights[index].photoDirectory;
+            done(controller->SetFlightTrajectory(index, "", folder));
+        });
+    }
+
+    void importFlights()
+    {
+        const OfficeCard& card = *cards[pick(cards.size())];
+        std::vector<std::string> paths;
+        for (const auto& flight : card.card.flights)
+            paths.push_back(card.folder.utf8Path(flight.folder + '/' + flight.name + ".MRK"));
+        note(QString::number(paths.size()));
+        done(controller->ImportDroneFlight(paths));
+    }
+
+    void choosePlane(const Site& site)
+    {
+        note(QString("%1°").arg(site.meridian));
+        auto edited = project();
+        auto& plane = edited.projection;
+        plane = JqDomain::MakeGaussProjectionSettings(site.meridian, 0);
+        plane.forward.CX = site.north;
+        plane.forward.CY = site.east;
+        plane.hasHeightAnomaly = site.anomaly != 0;
+        plane.heightAnomaly = site.anomaly;
+        done(controller->UpdateSettings(edited));
+    }
+
+    // The run
+
+    /// From the base where the project has it.
+    void solve(const std::vector<std::string>& ids)
+    {
+        std::vector<BaselineProcessingResult> results;
+        for (const std::string& id : ids) {
+            const BaselineTask& task = *FindBaselineTask(project(), id);
+            auto solution = GoodSolution();
+            solution.observationMode = "Kinematic";
+            auto& result = results.emplace_back(SolutionOf(project(), task, solution));
+            const Triple shift = controller->PpkBaseObservation(task.fromFile).position -
+                                 ToGeocentric(BasePlace, {});
+            const QString run = QString("解算%1/").arg(++runs);
+            disk->folder.write(run + "trajectory.pos",
+                               TrajectoryFileOf(*flights.at(task.toFile), shift));
+            result.directoryPath = disk->folder.utf8Path(run);
+            baseErrors[id] = shift;
+        }
+        EXPECT_TRUE(results.empty() ||
+                    controller->AcceptBatchResults(results, controller->Revision()))
+            << controller->LastError();
+    }
+
+    void compute()
+    {
+        std::vector<std::string> unsolved;
+        if (!done(controller->CheckDronePhotoInputs(unsolved)))
+            return;
+        solve(unsolved);
+        if (!done(controller->CheckDronePhotoInputs(unsolved)))
+            return;
+        EXPECT_TRUE(unsolved.empty());
+        Project computed = project();
+        EXPECT_EQ(JqService::Gnss::ComputeDronePhotoPositions(computed), "");
+        EXPECT_TRUE(controller->SaveDronePhotos(computed, controller->Revision()));
+        for (const DroneFlight& flight : project().droneFlights) {
+            checkCompleteness(flight);
+            const bool isFarOff =
+                std::ranges::count(flight.photos, true, &JqDomain::Gnss::DronePhoto::valid) > 0 &&
+                cardOf(flight).habits.hasPlaces && Length(baseErrors.at(flight.taskId)) > 100;
+            EXPECT_EQ(flight.message.find("远离照片自带的位置") != std::string::npos, isFarOff)
+                << flight.message;
+        }
+    }
+
+    // The checks
+
+    const OfficeCard& cardOf(const DroneFlight& flight) const
+    {
+        return **std::ranges::find_if(cards, [&](const auto& card) {
+            return flight.mrkPath.starts_with(card->folder.utf8Path());
+        });
+    }
+
+    void checkPlace(const DroneFlight& flight, const std::string& photo, const Triple& shown)
+    {
+        const OfficeCard& card = cardOf(flight);
+        const QString path = QString::fromStdString(photo);
+        ASSERT_TRUE(card.photos.contains(path)) << photo;
+        const double second = card.photos[path];
+        const auto antenna = card.placeAt(second);
+        const auto [latitude, longitude, height] =
+            ToGeodetic(ToGeocentric({antenna.latitude, antenna.longitude, second}, {}) +
+                           baseErrors.at(flight.taskId),
+                       {});
+        const auto& plane = project().projection;
+        const auto flat = JqAlgorithm::GaussKrugerForward(
+            {latitude, longitude, 0},
+            JqDomain::MakeGaussProjectionSettings(plane.centralMeridian, 0));
+        const std::string name = path.section('/', -1).toStdString();
+        expectNear(name + " 高", shown[2], height - 0.25 - plane.heightAnomaly, 0.003);
+        expectNear(name + " 北", shown[0], flat.x + plane.forward.CX, 0.02);
+        expectNear(name + " 东", shown[1], flat.y + plane.forward.CY, 0.02);
+    }
+
+    void check() override
+    {
+        for (const DroneFlight& flight : project().droneFlights)
+            if (JqService::Gnss::IsDronePhotoResultCurrent(project(), flight))
+                for (const auto& photo : flight.photos)
+                    if (photo.valid)
+                        checkPlace(flight, photo.path, photo.coordinate);
+    }
+
+    /// Photos of a single lens whose places tell, directly in the flight's folder.
+    void checkCompleteness(const DroneFlight& flight)
+    {
+        const OfficeCard& card = cardOf(flight);
+        const auto& habits = card.habits;
+        if (!card.tellsByPlaces() || habits.lenses > 1)
+            return;
+        const auto own = std::ranges::find_if(card.card.flights, [&](const auto& each) {
+            return flight.mrkPath.ends_with(each.name.toStdString() + ".MRK");
+        });
+        std::set<double> exposures;
+        for (const auto& [path, second] : card.photos.asKeyValueRange())
+            if (QFileInfo(path).path().toStdString() == flight.photoDirectory &&
+                !path.contains(OfficeCard::Overview) && &card.flightOf(second) == &*own)
+                exposures.insert(second);
+        EXPECT_GE(std::ranges::count(flight.photos, true, &JqDomain::Gnss::DronePhoto::valid),
+                  int(exposures.size()) - 2 * habits.lostLines)
+            << flight.mrkPath << ": " << flight.message;
+    }
+
+    void exportPhotos()
+    {
+        if (!done(JqService::Gnss::CheckDronePhotoExport(project())))
+            return;
+        const std::string path = disk->folder.utf8Path("照片.csv");
+        ASSERT_EQ(JqService::Gnss::WriteDronePhotoPositions(project(), path), "");
+        std::map<std::string, const DroneFlight*> owners;
+        for (const DroneFlight& flight : project().droneFlights)
+            for (const auto& photo : flight.photos)
+                owners[photo.path] = &flight;
+        for (const QByteArray& line : disk->folder.read("照片.csv").trimmed().split('\n')) {
+            const auto cells = line.trimmed().split(',');
+            if (cells.last() != "-1")
+                checkPlace(*owners.at(cells[0].toStdString()), cells[0].toStdString(),
+                           {cells[2].toDouble(), cells[1].toDouble(), cells[3].toDouble()});
+        }
+    }
+
+    const std::array<Site, 3> sites{Site{114, 0, 0, 0}, Site{114, -3000000, 100, 0},
+                                    Site{115.5, 0, 0, 14.25}};
+    std::vector<std::unique_ptr<OfficeCard>> cards;
+    std::map<std::string, const SimulatedCard::Flight*> flights; // by the rover file's id
+    std::unique_ptr<ProjectOnDisk> disk;
+    std::unique_ptr<Controller> controller;
+    std::map<std::string, Triple> baseErrors; // that a task's trajectory has
+    int runs = 0;
+};
+
+TEST(FlightWalk, EachPhotoIsWhereItWasTaken)
+{
+    TakeWalks<FlightDay>({.walks = 8, .steps = 15});
+}
+
+} // namespace
