@@ -50,7 +50,9 @@ void GnssResidualChart::paintEvent(QPaintEvent*)
     painter.drawPixmap(0, 0, m_curves);
     if (!m_hasCurves) {
         painter.setPen(palette().color(QPalette::PlaceholderText));
-        painter.drawText(area, Qt::AlignCenter | Qt::TextWordWrap, emptyText());
+        // Above the zero line, which would cross the words out.
+        painter.drawText(area.adjusted(0, 0, 0, -area.height() / 2),
+                         Qt::AlignCenter | Qt::TextWordWrap, emptyText());
     }
 }
 
@@ -115,9 +117,10 @@ QString GnssResidualChart::emptyText() const
 {
     if (m_model.isLoading())
         return "正在读取残差…";
-    return m_model.plot().hasResiduals
-               ? "所选卫星暂无残差；人工禁用的卫星可在上方重新勾选，重算后查看曲线"
-               : "尚无完整残差序列，请点击解算";
+    const auto& plot = m_model.plot();
+    if (plot.hasResiduals)
+        return "所选卫星暂无残差；人工禁用的卫星可在上方重新勾选，重算后查看曲线";
+    return plot.message.empty() ? "尚无完整残差序列，请点击解算" : ToQString(plot.message);
 }
 
 QString GnssResidualChart::sampleText(const QPointF& at) const

@@ -78,7 +78,7 @@ QString NoteText(const GnssResidualModel& model)
     const QString message = ToQString(model.plot().message);
     if (!model.plot().loaded)
         return message;
-    return message +
+    return (message.isEmpty() ? message : message + "。") +
            QString("  显示 %1 颗，自动整星剔除隐藏 %2 颗。拖动选择时段；曲线上滚轮仅缩放纵轴，"
                    "横轴固定为基线完整时段。斜线区为人工剔除，灰色虚线为自动剔除。")
                .arg(model.rows().size())

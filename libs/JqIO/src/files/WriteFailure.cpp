@@ -8,14 +8,22 @@
 #include <cerrno>
 
 namespace JqIO {
+namespace {
+
+/// The folder around our own hidden files and folders: users can't find those.
+QString VisiblePlace(const QString& path)
+{
+    return path.left(path.lastIndexOf("/."));
+}
+
+} // namespace
 
 QString DescribeWriteFailure(int error, const QString& path)
 {
-    const QString place = QDir::toNativeSeparators(path);
     if (error == ENOSPC || error == EDQUOT)
-        return "磁盘已满，无法写入：" + place;
+        return "磁盘已满，无法写入：" + QDir::toNativeSeparators(VisiblePlace(path));
     if (error == EROFS || error == EACCES || error == EPERM)
-        return "所在位置只读，无法写入：" + place;
+        return "所在位置只读，无法写入：" + QDir::toNativeSeparators(path);
     return {};
 }
 

@@ -301,7 +301,8 @@ TEST(InterruptedSave, ADiskThatFillsUpAtAnyStepLeavesWhollyTheOldOrTheNewProject
             save.ExpectWhollyNew(Open(save.path));
         } else {
             ++failures;
-            EXPECT_TRUE(error.starts_with("磁盘已满，无法写入：")) << error;
+            EXPECT_TRUE(error.starts_with("磁盘已满，无法写入：" + save.disk.utf8Path())) << error;
+            EXPECT_EQ(error.find("/."), std::string::npos) << error;
             EXPECT_TRUE(StoredFiles(save.disk.path()) == save.before) << error;
         }
         if (stepsLeft >= 0)
