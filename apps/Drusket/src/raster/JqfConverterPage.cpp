@@ -24,6 +24,8 @@ using namespace RoVuzizUi;
 
 namespace {
 
+constexpr char NotInspected[] = "尚未检查源影像";
+
 QString DefaultTargetPath(const QString& source)
 {
     return source.isEmpty() ? QString() : JqIO::SiblingPath(source, ".jdom");
@@ -51,7 +53,7 @@ struct JqfConverterPage::Impl {
     QSpinBox* quality = new QSpinBox;
     QCheckBox* overwrite = new QCheckBox("覆盖已有 JDOM");
     QPushButton* inspect = new QPushButton("检查源影像");
-    QLabel* information = new QLabel("尚未检查源影像");
+    QLabel* information = new QLabel(NotInspected);
     QProgressBar* progress = new QProgressBar;
     ElapsedLabel* elapsed = new ElapsedLabel("用时 ", ElapsedLabel::HoursMinutesSeconds);
     LogPane* log = new LogPane(LogPane::TimeOnly);
@@ -88,6 +90,8 @@ JqfConverterPage::JqfConverterPage(QWidget* parent) : QWidget(parent), m(std::ma
         setPaths(path);
         inspectSource();
     });
+    connect(m->source->edit(), &QLineEdit::textChanged, m->information,
+            [this] { m->information->setText(NotInspected); });
     connect(m->source->edit(), &QLineEdit::editingFinished, this, [this] { m->proposeTarget(); });
     connect(m->target, &PathField::pathChosen, this, [this](const QString& path) {
         if (!path.endsWith(".jdom", Qt::CaseInsensitive))

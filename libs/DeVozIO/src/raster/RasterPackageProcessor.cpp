@@ -73,10 +73,10 @@ void WritePackage(const RasterPackageConversionRequest& request, OrthophotoSourc
     GDALSetCacheMax64(std::min(cacheBefore, MaxGdalCacheBytes));
 
     JqRaster::JdomPackageWriter writer;
-    writer.Begin(request.target, DescribePackage(source.info(), request.tileSize),
-                 request.overwrite);
-    reporter.SetTotal(writer.info().tileCount);
     JqIO::WriteTo(ToQString(request.target), [&] {
+        writer.Begin(request.target, DescribePackage(source.info(), request.tileSize),
+                     request.overwrite);
+        reporter.SetTotal(writer.info().tileCount);
         PyramidBuilder builder(
             writer, threads, [&](int level) { reporter.TileWritten(level); }, canceled);
         builder.WriteFinestLevel(source, request.quality);

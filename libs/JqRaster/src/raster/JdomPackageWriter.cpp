@@ -65,7 +65,7 @@ void JdomPackageWriter::Begin(const std::string& target, const JdomDescription& 
     // The header comes last, so that no reader accepts the file before it is whole.
     if (!m_file.Write(m_header.metadataOffset, m_info.projectionWkt) ||
         !m_file.Write(m_header.levelDirectoryOffset, m_info.levels)) {
-        Reset();
+        m_file.Close();
         ThrowRuntimeError("初始化 JDOM 元数据区失败");
     }
 }
@@ -96,7 +96,7 @@ void JdomPackageWriter::AppendTile(int level, int column, int row, const Encoded
     JdomTileRecord& record = m_tiles[m_info.FindTileIndex(level, column, row)];
     Require(record.size == 0, "JDOM 图块被重复写入");
     if (!m_file.Write(m_header.fileSize, tile.jpeg)) {
-        Reset(); // the first failure is final
+        m_file.Close(); // the first failure is final
         ThrowRuntimeError("写入 JDOM JPEG 图块失败");
     }
     record = {.offset = m_header.fileSize,

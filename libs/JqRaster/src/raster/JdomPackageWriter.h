@@ -14,7 +14,7 @@ struct EncodedTile {
 };
 
 /// Writes a .jdom package under a temporary name; only `Finish` touches the target. A package
-/// that isn't finished is deleted. Failures are thrown with the user's text.
+/// that isn't finished is deleted with the writer. Failures are thrown with the user's text.
 /// The const operations may run on several threads at once, while no other one runs.
 class JdomPackageWriter {
 public:
