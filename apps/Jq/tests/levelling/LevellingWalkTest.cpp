@@ -5,6 +5,7 @@
 #include "TestFiles.h"
 #include "app/ProgramFolders.h"
 #include "levelling/Dl502BookDialog.h"
+#include "levelling/F3ToExcelDialog.h"
 #include "levelling/ReverseLevelingDialog.h"
 #include "levelling/ReverseLevelingWorkflow.h"
 #include "levelling/TriangleHeightSingleDialog.h"
@@ -22,21 +23,22 @@ namespace {
 /// Height differences between the benchmarks of a line.
 using Line = std::vector<double>;
 
-/// Lines are levelled, corrected, booked and simulated in dialogs that stay open. Each book must
-/// hold the differences that its file had, and a book that he keeps stays as it is.
+/// Lines are levelled, also with a total station, corrected, booked and simulated in dialogs that
+/// stay open. Each book must hold the differences that its file had, and a book that he keeps stays
+/// as it is.
 class LevellingDay : public Walk {
 public:
     explicit LevellingDay(unsigned) : Walk(&answers)
     {
         JqShared::SetProgramDirectory(folder.path("Jq"));
         step("观测一条新线路", 3, [this] {
-            current = {folder.path(QString("线%1.csv").arg(++lastLine)), oneIn(2)};
-            note(current.roundTrip ? "往返" : "往测");
-            level(2 + pick(3));
+            current = {folder.path(QString("线%1.csv").arg(++lastLine)), Kind(pick(4))};
+            note(dialog().windowTitle());
+            observe(2 + pick(3));
         });
         step("改正观测文件", 2, [this] {
             if (!current.path.isEmpty() && !current.simulated)
-                level(lines.at(current.path).size());
+                observe(lines.at(current.path).size());
         });
         step("选择观测文件", 4, [this] { chooseFile(); });
         step("生成手簿", 6, [this] { makeBook(); });
@@ -47,17 +49,50 @@ public:
     ~LevellingDay() override { JqShared::SetProgramDirectory({}); }
 
 private:
+    enum Kind { OneWay, RoundTrip, Gt3, Hvs };
     struct File {
         QString path;
-        bool roundTrip = false;
+        Kind kind = OneWay;
         bool simulated = false;
+    };
+    struct SetUp {
+        QByteArray back, fore;
+        double rise = 0;
     };
 
     // What was observed
 
-    void level(std::size_t sections)
+    void observe(std::size_t sections)
     {
         Line line;
+        std::vector<SetUp> setUps;
+        for (std::size_t i = 0; i < sections; ++i) {
+            const auto turns = pick(3);
+            line.push_back(0);
+            for (std::size_t k = 0; k <= turns; ++k) {
+                const double rise = double(pick(2000)) / 1000 - 1;
+                setUps.push_back(
+                    {k == 0 ? "BM" + QByteArray::number(int(i) + 1) : QByteArray::number(int(k)),
+                     k == turns ? "BM" + QByteArray::number(int(i) + 2)
+                                : QByteArray::number(int(k) + 1),
+                     rise});
+                line.back() += rise;
+                if (oneIn(15)) { // the first time something was wrong
+                    setUps.push_back(setUps.back());
+                    setUps.rbegin()[1].rise += 0.05;
+                }
+            }
+        }
+        WriteBytes(current.path, current.kind < Gt3 ? levelled(setUps) : sighted(setUps));
+        lines[current.path] = line;
+        const auto isRepeated = [](const SetUp& one, const SetUp& next) {
+            return one.back == next.back;
+        };
+        hasRepeats[current.path] = std::ranges::adjacent_find(setUps, isRepeated) != setUps.end();
+    }
+
+    QByteArray levelled(const std::vector<SetUp>& setUps) const
+    {
         QByteArray text;
         int shots = 0;
         const auto shoot = [&](const QByteArray& point, int side, double staff) {
@@ -66,31 +101,65 @@ private:
                         QByteArray::number(side) + ",30.00," + QByteArray::number(staff, 'f', 5) +
                         ",0,\n";
         };
-        for (std::size_t i = 0; i < sections; ++i) {
-            const auto turns = pick(3);
-            double sum = 0;
-            for (std::size_t k = 0; k <= turns; ++k) {
-                const double rise = double(pick(2000)) / 1000 - 1;
-                const auto from =
-                    k == 0 ? "BM" + QByteArray::number(int(i) + 1) : QByteArray::number(int(k));
-                const auto to = k == turns ? "BM" + QByteArray::number(int(i) + 2)
-                                           : QByteArray::number(int(k) + 1);
-                for (int run = 0; run <= current.roundTrip; ++run) {
-                    shoot(from, 1, 1.5 + 0.1 * run + rise / 2);
-                    shoot(to, 2, 1.5 + 0.1 * run - rise / 2);
-                }
-                sum += rise;
+        for (const auto& [back, fore, rise] : setUps)
+            for (int run = 0; run <= (current.kind == RoundTrip); ++run) {
+                shoot(back, 1, 1.5 + 0.1 * run + rise / 2);
+                shoot(fore, 2, 1.5 + 0.1 * run - rise / 2);
             }
-            line.push_back(sum);
+        return text;
+    }
+
+    /// Two rounds on both faces to each prism, with an instrument that has an index error.
+    QByteArray sighted(const std::vector<SetUp>& setUps)
+    {
+        const double indexError = double(pick(21)) - 10;
+        QByteArray text;
+        for (int station = 1; const auto& [back, fore, rise] : setUps) {
+            const double level = double(pick(4000)) / 1000 - 2; // of the back point
+            text += stationLine(station++, back);
+            for (const auto& [point, height] : {std::pair(back, level), {fore, level + rise}}) {
+                const double distance = 20 + double(pick(130)), prism = 1.2 + 0.1 * double(pick(9));
+                const double bend = 0.8 * distance * distance / (2 * 6378137);
+                const double up = height + prism - bend;
+                const double zenith = std::atan2(distance, up) * 180 / std::numbers::pi;
+                for (const double angle : {zenith, 360 - zenith, zenith, 360 - zenith})
+                    text += shotLine(point, std::round(angle * 3600 + indexError),
+                                     std::hypot(distance, up), prism);
+            }
         }
-        WriteBytes(current.path, text);
-        lines[current.path] = line;
+        return current.kind == Hvs ? text : "\x02" + text + "0000\x03\r";
+    }
+    QByteArray stationLine(int station, const QByteArray& back) const
+    {
+        const QByteArray name = "Z" + QByteArray::number(station);
+        return current.kind == Hvs ? "STATION," + name + ",1.5," + back + ",110,0,90,50,1.5\r\n"
+                                   : "*#" + name + "_,1.500_*-" + back + "_,1.500_+" + back +
+                                         "_ ?+00050000m0900000+0000000d+00050000t_*110_,1.500_";
+    }
+    QByteArray shotLine(const QByteArray& point, double seconds, double slope, double prism) const
+    {
+        const int angle = int(seconds); // as 0883009
+        const int packed = angle / 3600 * 10000 + angle / 60 % 60 * 100 + angle % 60;
+        if (current.kind == Hvs)
+            return point +
+                   QString::asprintf(",108,0,%.4f,%.3f,%.3f\r\n", packed / 1e4, slope, prism)
+                       .toUtf8();
+        return '+' + point +
+               QString::asprintf("_ ?+%08.0fm%07d+0000000d+00000000t_*108_,%.3f_", slope * 1000,
+                                 packed, prism)
+                   .toUtf8();
     }
 
     // The books
 
-    QDialog& dialog() { return current.roundTrip ? static_cast<QDialog&>(both) : oneWay; }
-    QLineEdit& input() { return *editor<QLineEdit>(dialog(), "DL502 原始数据:"); }
+    QDialog& dialog() { return *dialogs[current.kind]; }
+    const char* inputLabel() const
+    {
+        return current.kind == Hvs   ? "HVS原始文件:"
+               : current.kind == Gt3 ? "GT3 原始数据:"
+                                     : "DL502 原始数据:";
+    }
+    QLineEdit& input() { return *editor<QLineEdit>(dialog(), inputLabel()); }
 
     void chooseFile()
     {
@@ -100,7 +169,7 @@ private:
         if (oneIn(2))
             return input().setText(current.path);
         answers.choose(current.path);
-        pressBeside(dialog(), "DL502 原始数据:");
+        pressBeside(dialog(), inputLabel());
     }
 
     void makeBook()
@@ -113,6 +182,10 @@ private:
         kept = false;
         press(dialog(), "生成手簿");
         EXPECT_TRUE(existed || !kept) << "A needless question";
+        const QString said = answers.lastBox().text;
+        EXPECT_TRUE(kept ||
+                    (said.contains("核实") || said.contains("重测")) == hasRepeats[source->first])
+            << said.toStdString();
         if (!kept)
             books[book] = source->second;
     }
@@ -140,7 +213,7 @@ private:
                 field->setText(path);
         press(simulation, "生成");
         ASSERT_TRUE(QFile::exists(path));
-        current = {path, true, true};
+        current = {path, RoundTrip, true};
         lines[path] = line;
     }
 
@@ -198,9 +271,12 @@ private:
     ModalAnswers answers;
     Jq::Dl502BbffDialog both;
     Jq::Dl502OneWayBbffDialog oneWay;
+    Jq::F3ToExcelDialog gt3{Jq::F3ToExcelDialog::Gt3}, hvs{Jq::F3ToExcelDialog::Hvs};
+    const std::array<QDialog*, 4> dialogs{&oneWay, &both, &gt3, &hvs};
     Jq::TriangleHeightSingleDialog triangle;
     File current;
     std::map<QString, Line> lines, books;
+    std::map<QString, bool> hasRepeats; // of a set-up, in a file
     int lastLine = 0;
     bool kept = false;
 };
