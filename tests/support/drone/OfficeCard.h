@@ -58,12 +58,12 @@ public:
     /// Whether enough photos are left whose places tell which exposure each is.
     bool tellsByPlaces() const
     {
-        constexpr int Enough = 10;
         std::map<const SimulatedCard::Flight*, int> counts;
         for (const double second : photos)
             ++counts[&flightOf(second)];
         return habits.tellByPlaces() && counts.size() == card.flights.size() &&
-               std::ranges::all_of(counts, [](const auto& each) { return each.second >= Enough; });
+               std::ranges::all_of(counts,
+                                   [](const auto& each) { return each.second >= EnoughPhotos; });
     }
 
     const SimulatedCard::Flight& flightOf(double second) const
@@ -82,6 +82,7 @@ public:
                 std::lerp(before.longitude, after.longitude, second - whole)};
     }
 
+    static constexpr int EnoughPhotos = 10;    // of a flight, for their places to tell them apart
     static constexpr char Overview[] = "村口"; // a photo that was renamed, without its number
 
     TempFolder folder;

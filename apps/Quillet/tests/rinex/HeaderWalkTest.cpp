@@ -354,7 +354,8 @@ private:
             EXPECT_TRUE(folder.read(name) == disk[name]) << name.toStdString();
         QSet<QString> listed;
         for (int row = 0; row < files.rowCount(); ++row) {
-            EXPECT_FALSE(listed.contains(sourceOf(row))) << "twice: " << sourceOf(row).toStdString();
+            EXPECT_FALSE(listed.contains(sourceOf(row)))
+                << "twice: " << sourceOf(row).toStdString();
             listed << sourceOf(row);
             const Place place = PlaceIn(disk[shownFile(row)]);
             const auto [latitude, longitude, height] =

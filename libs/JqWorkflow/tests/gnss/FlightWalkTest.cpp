@@ -210,7 +210,7 @@ private:
     {
         const OfficeCard& card = cardOf(flight);
         const auto& habits = card.habits;
-        if (!card.tellsByPlaces() || habits.lenses > 1)
+        if (!habits.tellByPlaces() || habits.lenses > 1)
             return;
         const auto own = std::ranges::find_if(card.card.flights, [&](const auto& each) {
             return flight.mrkPath.ends_with(each.name.toStdString() + ".MRK");
@@ -220,8 +220,9 @@ private:
             if (QFileInfo(path).path().toStdString() == flight.photoDirectory &&
                 !path.contains(OfficeCard::Overview) && &card.flightOf(second) == &*own)
                 exposures.insert(second);
-        EXPECT_GE(std::ranges::count(flight.photos, true, &JqDomain::Gnss::DronePhoto::valid),
-                  int(exposures.size()) - 2 * habits.lostLines)
+        EXPECT_TRUE(exposures.size() < OfficeCard::EnoughPhotos ||
+                    std::ranges::count(flight.photos, true, &JqDomain::Gnss::DronePhoto::valid) >=
+                        int(exposures.size()) - 2 * habits.lostLines)
             << flight.mrkPath << ": " << flight.message;
     }
 
