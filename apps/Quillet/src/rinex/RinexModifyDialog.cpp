@@ -33,6 +33,7 @@ using JqService::NamedObservation;
 using JqService::RinexModifyService;
 
 constexpr const char* OutputKey = "Quillet.OutputDirectory";
+constexpr const char* ProposedFolder = "modifyRinex";
 constexpr const char* ModifyTitle = "修改Rinex文件坐标";
 constexpr const char* DistributeTitle = "Dji激光雷达PPK基站数据";
 
@@ -41,18 +42,25 @@ bool IsWithin(const QString& path, const QString& folder)
     return (QDir::cleanPath(path) + '/').startsWith(QDir::cleanPath(folder) + '/');
 }
 
-/// Those files of the output folder that an earlier run has made of the others.
+/// Those files that an earlier run has made of the others. They lie in the output folder, or in one
+/// that was proposed beside the originals.
 std::size_t RemoveCopies(std::vector<std::string>& paths, const QString& output)
 {
-    const auto nameOf = [](const std::string& path) {
-        return QFileInfo(ToQString(path)).fileName();
+    const QString proposed = QString("/%1/").arg(ProposedFolder);
+    const auto isOutput = [&](const QString& path) {
+        return IsWithin(path, output) || path.contains(proposed);
     };
-    QSet<QString> originals;
+    QMultiHash<QString, QString> originals; // by name
     for (const std::string& path : paths)
-        if (!IsWithin(ToQString(path), output))
-            originals << nameOf(path);
+        if (const QFileInfo file(ToQString(path)); !isOutput(file.filePath()))
+            originals.insert(file.fileName(), file.filePath());
     return std::erase_if(paths, [&](const std::string& path) {
-        return IsWithin(ToQString(path), output) && originals.contains(nameOf(path));
+        const QFileInfo file(ToQString(path));
+        const QString beside = file.filePath().section(proposed, 0, 0);
+        return isOutput(file.filePath()) &&
+               std::ranges::any_of(originals.values(file.fileName()), [&](const QString& original) {
+                   return IsWithin(file.filePath(), output) || IsWithin(original, beside);
+               });
     });
 }
 
@@ -98,7 +106,7 @@ struct RinexModifyDialog::Impl {
     QString outputFolderFor(const QDir& folder) const
     {
         const bool isSpent = observations->rowCount() == 0 && outputFolder() == proposedOutput;
-        return outputFolder().isEmpty() || isSpent ? folder.filePath("modifyRinex")
+        return outputFolder().isEmpty() || isSpent ? folder.filePath(ProposedFolder)
                                                    : outputFolder();
     }
 

@@ -165,6 +165,15 @@ TEST_F(QuilletWindow, OriginalsInTheOutputFolderAreImportedToo)
     EXPECT_EQ(files.rowCount(), 2);
 }
 
+TEST_F(QuilletWindow, EarlierCopiesAreNoFilesOfTheirOwnWhereverTheNextOnesGo)
+{
+    pressAndWait("修改观测基站坐标");
+    answers.choose(folder.path("L2")).choose(folder.path("base"));
+    press(window, "设置输出文件夹");
+    press(window, "导入文件夹");
+    EXPECT_EQ(files.rowCount(), 2);
+}
+
 TEST_F(QuilletWindow, TheCopiesOfAnotherSiteLieBesideItsOwnFiles)
 {
     press(window, "清空");
