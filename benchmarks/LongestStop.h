@@ -1,11 +1,11 @@
 #pragma once
 
+#include "Measure.h"
+
 #include <QElapsedTimer>
 #include <QTimer>
-#include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <sys/resource.h>
 
 namespace JqBenchmark {
 
@@ -28,28 +28,18 @@ public:
     }
 
 private:
-    static double threadCpuMs()
-    {
-        rusage usage{};
-        getrusage(RUSAGE_THREAD, &usage);
-        double total = 0;
-        for (const timeval& time : {usage.ru_utime, usage.ru_stime})
-            total += double(time.tv_sec) * 1e3 + double(time.tv_usec) * 1e-3;
-        return total;
-    }
-
     void note()
     {
         m_longestMs = std::max(m_longestMs, double(m_clock.nsecsElapsed()) * 1e-6);
         m_clock.restart();
-        const double cpuMs = threadCpuMs();
+        const double cpuMs = ThreadCpuMs();
         m_longestCpuMs = std::max(m_longestCpuMs, cpuMs - m_cpuMs);
         m_cpuMs = cpuMs;
     }
 
     QTimer m_tick;
     QElapsedTimer m_clock;
-    double m_cpuMs = threadCpuMs();
+    double m_cpuMs = ThreadCpuMs();
     double m_longestMs = 0;
     double m_longestCpuMs = 0;
 };

@@ -34,6 +34,17 @@ inline double CpuSeconds()
     return total;
 }
 
+/// Of the calling thread alone.
+inline double ThreadCpuMs()
+{
+    rusage usage{};
+    getrusage(RUSAGE_THREAD, &usage);
+    double total = 0;
+    for (const timeval& time : {usage.ru_utime, usage.ru_stime})
+        total += double(time.tv_sec) * 1e3 + double(time.tv_usec) * 1e-3;
+    return total;
+}
+
 inline double PeakMb()
 {
     std::ifstream status("/proc/self/status");

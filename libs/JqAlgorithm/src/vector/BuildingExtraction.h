@@ -11,7 +11,7 @@ struct ExtractedObjects {
 };
 
 /// Buildings and walls of a surface model without gaps, by the request's three thresholds. They are
-/// sought in the valid cells; the others only tell where the ground is. Takes about 20 bytes a
+/// sought in the valid cells; the others only tell where the ground is. Takes about 8 bytes a
 /// pixel and throws `Canceled` when asked to.
 ///
 /// Limits of the method: heights are capped near 12.6 m, a roof wider than about 40 m both ways

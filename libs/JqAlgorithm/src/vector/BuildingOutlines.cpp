@@ -15,14 +15,13 @@ struct Region {
 
 } // namespace
 
-std::vector<int> TraceLabelBoundary(const LabelGrid& labels, int start)
+std::vector<int> TraceLabelBoundary(const LabelRuns& labels, int start)
 {
     constexpr int Dx[] = {1, 1, 0, -1, -1, -1, 0, 1}, Dy[] = {0, 1, 1, 1, 0, -1, -1, -1};
     std::vector<int> boundary{start};
     int x = start % labels.width, y = start / labels.width, direction = 7;
-    const auto leadsOn = [&] {
-        const int u = x + Dx[direction], v = y + Dy[direction];
-        return labels.Contains(u, v) && labels(u, v) == labels[start];
+    const auto leadsOn = [&, label = labels.At(x, y)] {
+        return labels.At(x + Dx[direction], y + Dy[direction]) == label;
     };
     do {
         for (int tried = 1; !leadsOn(); ++tried, direction = (direction + 1) % 8)
@@ -32,24 +31,23 @@ std::vector<int> TraceLabelBoundary(const LabelGrid& labels, int start)
         y += Dy[direction];
         boundary.push_back(y * labels.width + x);
         direction = (direction + 6) % 8;
-    } while (boundary.back() != start && boundary.size() <= 2 * labels.cells.size());
+    } while (boundary.back() != start);
     return boundary;
 }
 
 std::vector<JqDomain::BuildingFootprint>
-ExtractBuildingOutlines(const SurfaceBlock& block, const LabelGrid& labels,
-                        const HeightGrid& aboveGround, double minArea, double simplifyTolerance,
-                        const JqShared::CancelCallback& canceled)
+ExtractBuildingOutlines(const SurfaceBlock& block, const LabelRuns& labels, double minArea,
+                        double simplifyTolerance, const JqShared::CancelCallback& canceled)
 {
-    std::vector<Region> regions(std::ranges::max(labels.cells) + 1);
-    labels.ForEach(canceled, [&](int, int, int index) {
-        if (!labels[index])
-            return;
-        Region& region = regions[labels[index]];
-        if (region.pixels++ == 0)
-            region.first = index;
-        region.heightSum += aboveGround[index];
-    });
+    std::vector<Region> regions(labels.count + 1);
+    for (const auto& [begin, end, label] : labels.runs) {
+        Region& region = regions[label];
+        if (region.pixels == 0)
+            region.first = begin;
+        region.pixels += end - begin;
+        for (int index = begin; index < end; ++index)
+            region.heightSum += block.heights[index];
+    }
 
     const int leastPixels = PixelCount(minArea / (block.pixelSize * block.pixelSize), 4);
     std::vector<JqDomain::BuildingFootprint> buildings;

@@ -38,32 +38,39 @@ bool IsSmoothRoof(const SurfaceBlock& block, int x, int y)
 }
 
 template <class Keep>
-void KeepLabels(Components& parts, const Keep& keep)
+void KeepLabels(LabelRuns& parts, const Keep& keep)
 {
-    std::vector<int> kept(parts.count + 1);
+    std::vector<char> kept(parts.count + 1);
     for (int label = 1; label <= parts.count; ++label)
-        kept[label] = keep(label) ? label : 0;
-    for (int& label : parts.labels.cells)
-        label = kept[label];
+        kept[label] = keep(label);
+    std::erase_if(parts.runs, [&](const LabelRun& run) { return !kept[run.label]; });
 }
 
-Components FindCores(const SurfaceBlock& block, MaskGrid mask, int leastPixels,
-                     const CancelCallback& canceled)
+LabelRuns FindCores(const SurfaceBlock& block, MaskGrid mask, int leastPixels,
+                    const CancelCallback& canceled)
 {
     BinaryOpen(mask, PixelCount(std::ceil(1 / block.pixelSize), 1), canceled);
-    Components cores = LabelComponents(mask, Neighbours::Four, canceled);
+    LabelRuns cores = LabelComponents(mask, Neighbours::Four, canceled);
     std::vector<int> pixels(cores.count + 1), smooth(cores.count + 1);
-    mask.ForEach(canceled, [&](int x, int y, int index) {
-        if (const int label = cores.labels[index]) {
-            ++pixels[label];
-            smooth[label] += IsSmoothRoof(block, x, y);
-        }
-    });
+    for (const auto& [begin, end, label] : cores.runs) {
+        pixels[label] += end - begin;
+        const auto* cell = &block.valid[begin];
+        smooth[label] += std::count(cell, cell + (end - begin), SurfaceBlock::SmoothRoof);
+    }
     KeepLabels(cores, [&](int label) {
         return pixels[label] >= leastPixels && smooth[label] >= 4 &&
                double(smooth[label]) / pixels[label] >= 0.15;
     });
     return cores;
+}
+
+using LabelGrid = Grid<std::int32_t>; // 0 for none
+
+MaskGrid RowsOf(const MaskGrid& mask, int first, int end)
+{
+    MaskGrid rows(mask.width, (end - first) / mask.width);
+    std::copy_n(&mask[first], end - first, rows.cells.begin());
+    return rows;
 }
 
 /// Breadth first: a contested cell goes to the building that reaches it first.
@@ -91,18 +98,58 @@ void GrowIntoMask(LabelGrid& labels, const MaskGrid& mask, int steps,
     }
 }
 
-void DropSmallAndCluttered(Components& parts, const SurfaceBlock& block, int leastPixels,
+/// Appends the rows from `top` to `bottom` of a grid whose first cell has the index `first`.
+void AppendRuns(LabelRuns& parts, const LabelGrid& labels, int first, int top, int bottom)
+{
+    for (int y = top; y < bottom; ++y) {
+        const int row = y * labels.width, end = row + labels.width;
+        for (int begin = row, next; begin < end; begin = next) {
+            const int label = labels[begin - first];
+            for (next = begin + 1; next < end && labels[next - first] == label;)
+                ++next;
+            if (label)
+                parts.runs.push_back({begin, next, label});
+        }
+    }
+}
+
+/// In strips, each seen with as many rows around it as the cores can grow.
+LabelRuns GrowCores(const LabelRuns& cores, const MaskGrid& mask, int steps,
+                    const CancelCallback& canceled)
+{
+    const int width = mask.width, height = mask.height;
+    const int rowsAtOnce = 4 * std::clamp(steps, 64, std::max(64, height));
+    LabelRuns grown{width, height, cores.count};
+    for (int top = 0; top < height; top += rowsAtOnce) {
+        const int bottom = top + std::min(rowsAtOnce, height - top);
+        const int first = (top - std::min(steps, top)) * width;
+        const int end = (bottom + std::min(steps, height - bottom)) * width;
+        const MaskGrid strip = RowsOf(mask, first, end);
+        LabelGrid labels(strip.width, strip.height);
+        for (auto run = cores.From(first); run != cores.runs.end() && run->begin < end; ++run)
+            std::fill_n(&labels[run->begin - first], run->end - run->begin, run->label);
+        GrowIntoMask(labels, strip, steps, canceled);
+        AppendRuns(grown, labels, first, top, bottom);
+    }
+    return grown;
+}
+
+void DropSmallAndCluttered(LabelRuns& parts, const SurfaceBlock& block, int leastPixels,
                            const CancelCallback& canceled)
 {
     std::vector<int> pixels(parts.count + 1);
-    for (const int label : parts.labels.cells)
-        ++pixels[label];
+    for (const LabelRun& run : parts.runs)
+        pixels[run.label] += run.end - run.begin;
     std::vector<TextureStatistics> textures(parts.count + 1);
-    block.texture.ForEach(canceled, [&](int x, int y, int index) {
-        const int label = parts.labels[index];
-        if (label && pixels[label] * block.pixelSize * block.pixelSize <= LargestBushArea)
-            textures[label].Add(block.texture, x, y);
-    });
+    if (const int width = block.texture.width) {
+        for (const auto& [begin, end, label] : parts.runs) {
+            if (pixels[label] * block.pixelSize * block.pixelSize > LargestBushArea)
+                continue;
+            JqShared::ThrowIfCanceled(canceled);
+            for (int index = begin; index < end; ++index)
+                textures[label].Add(block.texture, index % width, index / width);
+        }
+    }
     KeepLabels(parts, [&](int label) {
         return pixels[label] >= leastPixels && !textures[label].IsCluttered();
     });
@@ -110,15 +157,25 @@ void DropSmallAndCluttered(Components& parts, const SurfaceBlock& block, int lea
 
 } // namespace
 
-LabelGrid SegmentBuildings(const SurfaceBlock& block, const MaskGrid& mask, double minArea,
+void MarkSmoothRoofs(SurfaceBlock& block, int firstRow, const HeightGrid& above,
+                     float heightThreshold)
+{
+    above.ForEach({}, [&](int x, int y, int index) {
+        std::uint8_t& valid = block.valid(x, firstRow + y);
+        if (valid && above[index] > heightThreshold && IsSmoothRoof(block, x, firstRow + y))
+            valid = SurfaceBlock::SmoothRoof;
+    });
+}
+
+LabelRuns SegmentBuildings(const SurfaceBlock& block, const MaskGrid& mask, double minArea,
                            const CancelCallback& canceled)
 {
     const double p = block.pixelSize;
     const int leastPixels = PixelCount(std::ceil(minArea / (p * p)), 4);
-    Components parts = FindCores(block, mask, std::max(4, leastPixels / 4), canceled);
-    GrowIntoMask(parts.labels, mask, PixelCount(std::ceil(1.4 / p), 1), canceled);
+    LabelRuns parts = GrowCores(FindCores(block, mask, std::max(4, leastPixels / 4), canceled),
+                                mask, PixelCount(std::ceil(1.4 / p), 1), canceled);
     DropSmallAndCluttered(parts, block, leastPixels, canceled);
-    return std::move(parts.labels);
+    return parts;
 }
 
 } // namespace JqAlgorithm

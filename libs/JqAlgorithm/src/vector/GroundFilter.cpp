@@ -4,6 +4,7 @@
 
 #include <climits>
 #include <new>
+#include <numeric>
 #include <utility>
 
 namespace JqAlgorithm {
@@ -38,19 +39,24 @@ void LimitRise(HeightGrid& heights, int band, float risePerCell,
         limitRow(y, -1);
 }
 
-/// The surface with `margin` more cells on each side. They hold ground as high as the parameters
-/// allow beside that of the surface: a house that the edge cuts doesn't go on in them.
-HeightGrid WithSurroundings(const HeightGrid& surface, int margin,
+struct Rows {
+    int begin, end;
+};
+
+/// The rows of the surface with `margin` more cells on each side. They hold ground as high as the
+/// parameters allow beside that of the surface: a house that the edge cuts doesn't go on in them.
+HeightGrid WithSurroundings(const HeightGrid& surface, Rows rows, int margin,
                             const GroundFilterParameters& parameters, double pixelSize,
                             const JqShared::CancelCallback& canceled)
 {
-    const std::int64_t width = surface.width + 2ll * margin, height = surface.height + 2ll * margin;
+    const std::int64_t width = surface.width + 2ll * margin;
+    const std::int64_t height = rows.end - rows.begin + 2ll * margin;
     if (width * height > INT_MAX)
         throw std::bad_alloc();
     HeightGrid wide(width, height, std::numeric_limits<float>::infinity());
     const auto putSurface = [&] {
-        for (int y = 0; y < surface.height; ++y)
-            std::copy_n(&surface(0, y), surface.width, &wide(margin, y + margin));
+        for (int y = rows.begin; y < rows.end; ++y)
+            std::copy_n(&surface(0, y), surface.width, &wide(margin, y - rows.begin + margin));
     };
     putSurface();
     LimitRise(wide, 2 * margin, parameters.slope * pixelSize, canceled);
@@ -61,14 +67,52 @@ HeightGrid WithSurroundings(const HeightGrid& surface, int margin,
 }
 
 /// In place, since new memory costs more than the copying.
-void CutOffMargin(HeightGrid& wide, int margin)
+void CutOut(HeightGrid& grid, int left, int width, Rows rows)
 {
-    const int width = wide.width - 2 * margin, height = wide.height - 2 * margin;
+    const int height = rows.end - rows.begin;
     for (int y = 0; y < height; ++y)
-        std::copy_n(&wide(margin, y + margin), width, &wide.cells[std::size_t(y) * width]);
-    wide.width = width;
-    wide.height = height;
-    wide.cells.resize(std::size_t(width) * height);
+        std::copy_n(&grid(left, y + rows.begin), width, &grid.cells[std::size_t(y) * width]);
+    grid.width = width;
+    grid.height = height;
+    grid.cells.resize(std::size_t(width) * height);
+}
+
+std::vector<int> WindowRadii(int largest)
+{
+    std::vector<int> radii;
+    for (int radius = 1; radius <= largest; radius += std::max(1, largest / 5))
+        radii.push_back(radius);
+    return radii;
+}
+
+/// The ground under some rows; the surface is seen as far around them as the windows reach.
+HeightGrid ProgressiveMorphologicalFilter(const HeightGrid& surface, Rows rows, int reach,
+                                          const GroundFilterParameters& parameters,
+                                          double pixelSize,
+                                          const JqShared::CancelCallback& canceled)
+{
+    const std::vector<int> radii = WindowRadii(parameters.maxRadius);
+    const int margin = std::min(radii.back(), 2 * std::max(surface.width, surface.height));
+    const Rows seen{std::max(0, rows.begin - reach),
+                    rows.end + std::min(reach, surface.height - rows.end)};
+    HeightGrid ground = WithSurroundings(surface, seen, margin, parameters, pixelSize, canceled);
+    for (const int radius : radii) {
+        const double threshold =
+            2.0 * radius * pixelSize * parameters.slope + parameters.initialThreshold;
+        MinFilter(ground, radius, canceled);
+        MaxFilter(ground, radius, canceled);
+        for (int y = seen.begin; y < seen.end; ++y) {
+            JqShared::ThrowIfCanceled(canceled);
+            const float* top = &surface(0, y);
+            float* bottom = &ground(margin, y - seen.begin + margin);
+            for (int x = 0; x < surface.width; ++x)
+                if (top[x] - bottom[x] > threshold)
+                    bottom[x] = top[x] - threshold;
+        }
+    }
+    const int first = rows.begin - seen.begin + margin;
+    CutOut(ground, margin, surface.width, {first, first + rows.end - rows.begin});
+    return ground;
 }
 
 } // namespace
@@ -101,27 +145,36 @@ bool FillDsmGaps(HeightGrid& heights, const MaskGrid& valid,
     return !filled.empty() && filled[0];
 }
 
-HeightGrid ProgressiveMorphologicalFilter(const GroundFilterParameters& parameters,
-                                          const HeightGrid& surface, double pixelSize,
-                                          const JqShared::CancelCallback& canceled)
+void LevelGround(HeightGrid& surface, const GroundFilterParameters& parameters, double pixelSize,
+                 const std::function<void(int, const HeightGrid&)>& visit,
+                 const JqShared::CancelCallback& canceled)
 {
-    const int step = std::max(1, parameters.maxRadius / 5);
-    const int largest = parameters.maxRadius - (parameters.maxRadius - 1) % step;
-    const int margin = std::min(largest, 2 * std::max(surface.width, surface.height));
-    HeightGrid ground = WithSurroundings(surface, margin, parameters, pixelSize, canceled);
-    for (int radius = 1; radius <= largest; radius += step) {
-        const double threshold =
-            2.0 * radius * pixelSize * parameters.slope + parameters.initialThreshold;
-        MinFilter(ground, radius, canceled);
-        MaxFilter(ground, radius, canceled);
-        surface.ForEach(canceled, [&](int x, int y, int index) {
-            float& height = ground(x + margin, y + margin);
-            if (surface[index] - height > threshold)
-                height = surface[index] - threshold;
-        });
+    const std::vector<int> radii = WindowRadii(parameters.maxRadius);
+    const int reach = std::min<std::int64_t>(
+        2 * std::accumulate(radii.begin(), radii.end(), std::int64_t(0)), surface.height);
+    const int rowsAtOnce = std::max(parameters.cellsAtOnce / surface.width, reach);
+    const auto put = [&](const HeightGrid& rows, int first) {
+        std::ranges::copy(rows.cells, surface.cells.begin() + std::size_t(first) * surface.width);
+    };
+
+    HeightGrid waiting; // the last rows of the strip before: the next one's windows reach them
+    for (Rows rows{}; rows.begin < surface.height; rows.begin = rows.end) {
+        rows.end = rows.begin + std::min(rowsAtOnce, surface.height - rows.begin);
+        HeightGrid above =
+            ProgressiveMorphologicalFilter(surface, rows, reach, parameters, pixelSize, canceled);
+        const float* top = &surface(0, rows.begin);
+        for (float& cell : above.cells)
+            cell = std::max(0.f, *top++ - cell);
+        visit(rows.begin, above);
+
+        put(waiting, rows.begin - waiting.height);
+        const int done = rows.end < surface.height ? above.height - reach : above.height;
+        waiting = {surface.width, above.height - done};
+        std::copy(above.cells.end() - waiting.cells.size(), above.cells.end(),
+                  waiting.cells.begin());
+        above.cells.resize(std::size_t(done) * surface.width);
+        put(above, rows.begin);
     }
-    CutOffMargin(ground, margin);
-    return ground;
 }
 
 } // namespace JqAlgorithm

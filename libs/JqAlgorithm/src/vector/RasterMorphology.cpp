@@ -148,32 +148,35 @@ void BinaryOpen(MaskGrid& mask, int radius, const CancelCallback& canceled)
     Filter(mask, radius, Larger, canceled);
 }
 
-Components LabelComponents(const MaskGrid& mask, Neighbours neighbours,
-                           const CancelCallback& canceled)
+LabelRuns LabelComponents(const MaskGrid& mask, Neighbours neighbours,
+                          const CancelCallback& canceled)
 {
-    Components result{{mask.width, mask.height}};
-    LabelGrid& labels = result.labels;
+    LabelRuns result{mask.width, mask.height};
+    std::vector<LabelRun>& runs = result.runs;
     LabelSets sets;
-    mask.ForEach(canceled, [&](int x, int y, int index) {
-        if (!mask[index])
-            return;
-        int label = 0;
-        const auto join = [&](int otherX, int otherY) {
-            const int other = labels.Contains(otherX, otherY) ? labels(otherX, otherY) : 0;
-            if (other && other != label)
-                label = label ? sets.Unite(label, other) : other;
-        };
-        join(x - 1, y);
-        join(x, y - 1);
-        if (neighbours == Neighbours::Eight) {
-            join(x - 1, y - 1);
-            join(x + 1, y - 1);
+    const int width = mask.width, touching = neighbours == Neighbours::Eight ? 0 : 1;
+    std::size_t above = 0; // the first run of the row above that may touch the next one
+    for (int y = 0; y < mask.height; ++y) {
+        JqShared::ThrowIfCanceled(canceled);
+        const std::size_t row = runs.size();
+        const auto end = mask.cells.begin() + std::size_t(y + 1) * width;
+        for (auto cell = end - width; (cell = std::find(cell, end, 1)) != end;) {
+            const int begin = cell - mask.cells.begin();
+            cell = std::find(cell, end, 0);
+            LabelRun run{begin, int(cell - mask.cells.begin()), 0};
+            while (above < row && runs[above].end - run.begin + width < touching)
+                ++above;
+            for (std::size_t i = above; i < row && run.end - runs[i].begin - width >= touching; ++i)
+                run.label = run.label ? sets.Unite(run.label, runs[i].label) : runs[i].label;
+            if (!run.label)
+                run.label = sets.Add();
+            runs.push_back(run);
         }
-        labels[index] = label ? label : sets.Add();
-    });
+        above = row;
+    }
     const auto numbers = sets.Number(result.count);
-    for (int& label : labels.cells)
-        label = numbers[label];
+    for (LabelRun& run : runs)
+        run.label = numbers[run.label];
     return result;
 }
 

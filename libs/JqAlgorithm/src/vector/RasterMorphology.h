@@ -1,6 +1,6 @@
 #pragma once
 
-#include "vector/SurfaceBlock.h"
+#include "vector/LabelRuns.h"
 
 // Windows are squares of 2 · radius + 1 cells, clipped at the grid's edges. The filters work in
 // place, on all cores, in a time that doesn't depend on the radius. All may throw `Canceled`.
@@ -15,13 +15,9 @@ void BinaryOpen(MaskGrid& mask, int radius, const JqShared::CancelCallback& canc
 
 enum class Neighbours { Four, Eight };
 
-struct Components {
-    LabelGrid labels; // 1 … count, in the order of their first cells
-    int count = 0;
-};
-
-Components LabelComponents(const MaskGrid& mask, Neighbours neighbours,
-                           const JqShared::CancelCallback& canceled = {});
+/// The labels are 1 … count, in the order of their first cells.
+LabelRuns LabelComponents(const MaskGrid& mask, Neighbours neighbours,
+                          const JqShared::CancelCallback& canceled = {});
 
 /// Thins to lines of one cell (Zhang and Suen, 1984). The outer rows and columns stay.
 void ThinZhangSuen(MaskGrid& mask, const JqShared::CancelCallback& canceled = {});

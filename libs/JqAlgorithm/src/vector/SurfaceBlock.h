@@ -59,11 +59,12 @@ struct Grid {
 };
 
 using HeightGrid = Grid<float>;
-using MaskGrid = Grid<std::uint8_t>;  // 0 or 1
-using LabelGrid = Grid<std::int32_t>; // 0 for none
+using MaskGrid = Grid<std::uint8_t>; // 0 or 1
 
 /// A window of a surface model with square pixels.
 struct SurfaceBlock {
+    static constexpr std::uint8_t SmoothRoof = 2; // in `valid`, once the roofs are known
+
     HeightGrid heights;
     MaskGrid valid;
     Grid<std::uint8_t> texture; // the orthophoto's grey levels; may be empty

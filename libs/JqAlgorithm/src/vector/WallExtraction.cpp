@@ -92,83 +92,72 @@ private:
     std::set<std::pair<int, int>> m_walked;
 };
 
-/// Houses and trees, with the soft flanks that image matching and resampling give them. A flank
-/// looks like a thin wall all round.
-class HigherThings {
-public:
-    HigherThings(const SurfaceBlock& block, const LabelGrid& buildings,
-                 const HeightGrid& aboveGround, const JqShared::CancelCallback& canceled)
-        : m_block(block), m_heights(aboveGround), m_reached(aboveGround.width, aboveGround.height)
-    {
-        std::vector<int> front;
-        m_heights.ForEach(canceled, [&](int, int, int i) {
-            if (buildings[i])
-                m_heights[i] = 2 * HighestWall;
-            m_reached[i] = m_heights[i] > HighestWall;
-            if (m_reached[i])
-                front.push_back(i);
-        });
-        // Down the flanks, but not along the top of a wall that begins there.
-        const double leastDrop = GentlestFlank * block.pixelSize;
-        while (!front.empty()) {
-            JqShared::ThrowIfCanceled(canceled);
-            for (const int from : std::exchange(front, {})) {
-                m_heights.ForNeighbours(from, [&](int to) {
-                    if (!m_reached[to] && m_heights[from] - m_heights[to] > leastDrop) {
-                        m_reached[to] = 1;
-                        front.push_back(to);
-                    }
-                });
-            }
-        }
-    }
-
-    bool Reach(int index) const { return m_reached[index]; }
-
-    /// A wall ends where the flank of a house begins; the last side of one that runs into the house
-    /// is made longer.
-    void LeadUpTo(Polyline& corners) const
-    {
-        const auto end = corners.back(), before = corners[corners.size() - 2];
-        const double steps = PlaneDistance(before, end) / m_block.pixelSize;
-        for (int step = 1; step * m_block.pixelSize <= WidestFlank && steps > 0; ++step) {
-            const JqDomain::CoordinatePoint point{end.x + step * (end.x - before.x) / steps,
-                                                  end.y + step * (end.y - before.y) / steps, 0};
-            const auto pixel = PixelAt(m_block.place, point.x, point.y);
-            const int x = int(pixel.x), y = int(pixel.y);
-            if (!m_heights.Contains(x, y) || !IsBesideWall(x, y))
-                return;
-            if (m_heights(x, y) > HighestWall) {
-                corners.back() = point;
-                return;
-            }
-        }
-    }
-
-private:
-    static constexpr double GentlestFlank = 0.3; // metres down for each metre
-    static constexpr double WidestFlank = 1.5;
-
-    /// Thinning leaves the end of a wall up to a cell beside its middle.
-    bool IsBesideWall(int x, int y) const
-    {
-        bool found = m_heights(x, y) >= LowestWall;
-        m_heights.ForNeighbours(y * m_heights.width + x,
-                                [&](int i) { found |= m_heights[i] >= LowestWall; });
-        return found;
-    }
-
-    const SurfaceBlock& m_block;
-    HeightGrid m_heights; // above ground; buildings count as high
-    MaskGrid m_reached;
-};
-
-void EmitWallSegments(PolylineView axis, double pixelSize, const HigherThings& higher,
-                      double height, std::vector<WallSegment>& walls)
+/// The cells of houses and trees, with the soft flanks that image matching and resampling give
+/// them: a flank looks like a thin wall all round.
+MaskGrid FindHigherThings(const SurfaceBlock& block, const JqShared::CancelCallback& canceled)
 {
-    Polyline corners = SimplifyDouglasPeucker(axis, std::max(0.3, 0.75 * pixelSize));
+    constexpr double gentlestFlank = 0.3; // metres down for each metre
+    const HeightGrid& heights = block.heights;
+    MaskGrid reached(heights.width, heights.height);
+    heights.ForEach(canceled, [&](int, int, int i) { reached[i] = heights[i] > HighestWall; });
+
+    // Down the flanks, but not along the top of a wall that begins there.
+    std::vector<int> front;
+    const auto spread = [&, leastDrop = gentlestFlank * block.pixelSize](int from) {
+        heights.ForNeighbours(from, [&](int to) {
+            if (!reached[to] && heights[from] - heights[to] > leastDrop) {
+                reached[to] = 1;
+                front.push_back(to);
+            }
+        });
+    };
+    heights.ForEach(canceled, [&](int, int, int i) {
+        if (heights[i] > HighestWall)
+            spread(i);
+    });
+    while (!front.empty()) {
+        JqShared::ThrowIfCanceled(canceled);
+        for (const int from : std::exchange(front, {}))
+            spread(from);
+    }
+    return reached;
+}
+
+/// Thinning leaves the end of a wall up to a cell beside its middle.
+bool IsBesideWall(const HeightGrid& heights, int x, int y)
+{
+    bool found = heights(x, y) >= LowestWall;
+    heights.ForNeighbours(y * heights.width + x, [&](int i) { found |= heights[i] >= LowestWall; });
+    return found;
+}
+
+/// A wall ends where the flank of a house begins; the last side of one that runs into the house is
+/// made longer.
+void LeadUpToHouse(Polyline& corners, const SurfaceBlock& block)
+{
+    constexpr double widestFlank = 1.5;
+    const auto end = corners.back(), before = corners[corners.size() - 2];
+    const double steps = PlaneDistance(before, end) / block.pixelSize;
+    for (int step = 1; step * block.pixelSize <= widestFlank && steps > 0; ++step) {
+        const JqDomain::CoordinatePoint point{end.x + step * (end.x - before.x) / steps,
+                                              end.y + step * (end.y - before.y) / steps, 0};
+        const auto pixel = PixelAt(block.place, point.x, point.y);
+        const int x = int(pixel.x), y = int(pixel.y);
+        if (!block.heights.Contains(x, y) || !IsBesideWall(block.heights, x, y))
+            return;
+        if (block.heights(x, y) > HighestWall) {
+            corners.back() = point;
+            return;
+        }
+    }
+}
+
+void EmitWallSegments(PolylineView axis, const SurfaceBlock& block, double height,
+                      std::vector<WallSegment>& walls)
+{
+    Polyline corners = SimplifyDouglasPeucker(axis, std::max(0.3, 0.75 * block.pixelSize));
     for (int end = 0; end < 2; ++end) {
-        higher.LeadUpTo(corners);
+        LeadUpToHouse(corners, block);
         std::ranges::reverse(corners);
     }
     for (std::size_t i = 1; i < corners.size(); ++i)
@@ -176,62 +165,72 @@ void EmitWallSegments(PolylineView axis, double pixelSize, const HigherThings& h
             walls.push_back({corners[i - 1], corners[i], height});
 }
 
-void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block,
-                     const HigherThings& higher, double height, std::vector<WallSegment>& walls)
+void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block, double height,
+                     std::vector<WallSegment>& walls)
 {
     Polyline axis;
     for (const int index : path)
         axis.push_back(block.Centre(index));
     if (path.front() != path.back())
-        return EmitWallSegments(axis, block.pixelSize, higher, height, walls);
+        return EmitWallSegments(axis, block, height, walls);
     if (axis.size() <= 4)
         return;
     const auto farthest = std::ranges::max_element(
         axis, {}, [&](const auto& point) { return PlaneDistance(axis.front(), point); });
-    EmitWallSegments({axis.begin(), farthest + 1}, block.pixelSize, higher, height, walls);
-    EmitWallSegments({farthest, axis.end()}, block.pixelSize, higher, height, walls);
+    EmitWallSegments({axis.begin(), farthest + 1}, block, height, walls);
+    EmitWallSegments({farthest, axis.end()}, block, height, walls);
 }
 
 } // namespace
 
-std::vector<WallSegment> ExtractWalls(const SurfaceBlock& block, const LabelGrid& buildings,
-                                      const HeightGrid& aboveGround,
+std::vector<WallSegment> ExtractWalls(SurfaceBlock block, const LabelRuns& buildings,
                                       const JqShared::CancelCallback& canceled)
 {
-    const HigherThings higher(block, buildings, aboveGround, canceled);
-    MaskGrid skeleton = block.valid;
-    skeleton.ForEach(canceled, [&](int, int, int i) {
-        skeleton[i] &= !higher.Reach(i) && aboveGround[i] >= LowestWall;
-    });
-    const Components candidates = LabelComponents(skeleton, Neighbours::Eight, canceled);
+    for (const LabelRun& run : buildings.runs)
+        std::fill_n(&block.heights[run.begin], run.end - run.begin, 2 * HighestWall);
+    MaskGrid skeleton = std::exchange(block.valid, {});
+    {
+        const MaskGrid higher = FindHigherThings(block, canceled);
+        skeleton.ForEach(canceled, [&](int, int, int i) {
+            skeleton[i] = skeleton[i] && !higher[i] && block.heights[i] >= LowestWall;
+        });
+    }
+    const LabelRuns candidates = LabelComponents(skeleton, Neighbours::Eight, canceled);
     ThinZhangSuen(skeleton, canceled);
 
     std::vector<Strip> strips(candidates.count + 1);
-    const auto stripAt = [&](int index) -> Strip& { return strips[candidates.labels[index]]; };
-    std::vector<int> cells;
-    skeleton.ForEach(canceled, [&](int, int, int index) {
-        Strip& strip = stripAt(index);
-        ++strip.pixels;
-        strip.heightSum += aboveGround[index];
-        if (skeleton[index]) {
-            ++strip.skeletonPixels;
-            strip.junctions += SkeletonNeighbours(skeleton, index).size() >= 3;
-            cells.push_back(index);
+    for (const auto& [begin, end, label] : candidates.runs) {
+        Strip& strip = strips[label];
+        strip.pixels += end - begin;
+        for (int index = begin; index < end; ++index) {
+            strip.heightSum += block.heights[index];
+            if (skeleton[index]) {
+                ++strip.skeletonPixels;
+                strip.junctions += SkeletonNeighbours(skeleton, index).size() >= 3;
+            }
         }
-    });
-    block.texture.ForEach(canceled, [&](int x, int y, int index) {
-        if (stripAt(index).HasWallShape(block.pixelSize))
-            stripAt(index).texture.Add(block.texture, x, y);
-    });
-    std::erase_if(cells, [&](int index) {
-        return !stripAt(index).HasWallShape(block.pixelSize) ||
-               stripAt(index).texture.IsCluttered();
+    }
+    const auto forWallCells = [&](const auto& visit) {
+        for (const auto& [begin, end, label] : candidates.runs)
+            if (strips[label].HasWallShape(block.pixelSize))
+                for (int index = begin; index < end; ++index)
+                    visit(index, strips[label]);
+    };
+    if (const int width = block.texture.width)
+        forWallCells([&](int index, Strip& strip) {
+            strip.texture.Add(block.texture, index % width, index / width);
+        });
+    std::vector<int> cells;
+    forWallCells([&](int index, const Strip& strip) {
+        if (skeleton[index] && !strip.texture.IsCluttered())
+            cells.push_back(index);
     });
 
     std::vector<WallSegment> walls;
     for (const auto& path : PathTracer(skeleton).Trace(cells)) {
-        const Strip& strip = stripAt(path.front());
-        ProcessWallPath(path, block, higher, strip.heightSum / strip.pixels, walls);
+        const int x = path.front() % skeleton.width, y = path.front() / skeleton.width;
+        const Strip& strip = strips[candidates.At(x, y)];
+        ProcessWallPath(path, block, strip.heightSum / strip.pixels, walls);
     }
     return walls;
 }

@@ -64,10 +64,9 @@ TEST(RasterMorphology, MinFilterEqualsAScanOfTheClippedWindow)
 TEST(RasterMorphology, ComponentsAreNumberedByTheirFirstCells)
 {
     const MaskGrid mask = Drawn({"#.#.#.", "#...#.", "#####.", ".....#"});
-    const Components four = LabelComponents(mask, Neighbours::Four);
+    const LabelRuns four = LabelComponents(mask, Neighbours::Four);
     EXPECT_EQ(four.count, 3);
-    EXPECT_EQ((std::array{four.labels(4, 0), four.labels(2, 0), four.labels(5, 3)}),
-              (std::array{1, 2, 3}));
+    EXPECT_EQ((std::array{four.At(4, 0), four.At(2, 0), four.At(5, 3)}), (std::array{1, 2, 3}));
     EXPECT_EQ(LabelComponents(mask, Neighbours::Eight).count, 2);
 }
 
@@ -91,4 +90,31 @@ TEST(GroundFilter, GapsTakeTheNearestHeight)
     EXPECT_FALSE(FillDsmGaps(heights, Drawn({"......"})));
     EXPECT_TRUE(FillDsmGaps(heights, Drawn({".#...#"})));
     EXPECT_EQ(heights.cells, (std::vector<float>{1, 1, 1, 1, 2, 2}));
+}
+
+TEST(GroundFilter, StripsGiveTheSameHeightsAsTheWhole)
+{
+    std::mt19937 random;
+    HeightGrid surface(60, 400);
+    surface.ForEach({}, [&](int x, int y, int i) {
+        surface[i] = 100 + 0.1 * y + (x / 12 + y / 17) % 3 * 4 + random() % 100 * 0.001;
+    });
+    const auto level = [&](int cellsAtOnce) {
+        std::vector<int> strips;
+        HeightGrid heights = surface;
+        LevelGround(heights, {.maxRadius = 10, .cellsAtOnce = cellsAtOnce}, 0.5,
+                    [&](int firstRow, const HeightGrid& above) {
+                        strips.push_back(above.height);
+                        // What the caller sees around the strip is the surface still.
+                        for (int y = std::max(0, firstRow - 2);
+                             y < std::min(400, firstRow + above.height + 2); ++y)
+                            ASSERT_EQ(heights(30, y), surface(30, y)) << firstRow;
+                    });
+        return std::pair(heights.cells, strips);
+    };
+    const auto [whole, one] = level(60 * 400);
+    EXPECT_EQ(one, std::vector{400});
+    const auto [pieces, strips] = level(60 * 90);
+    EXPECT_EQ(strips, (std::vector{90, 90, 90, 90, 40}));
+    EXPECT_EQ(pieces, whole);
 }
