@@ -52,13 +52,19 @@ double TimeInName(std::string_view baseName)
 }
 
 /// Those whose names begin as the MRK file's does: "100_0002_0001" with "100_0002_Timestamp".
+/// People put a place before that.
 std::vector<std::size_t> PhotosNamedAfter(std::string_view flightName,
                                           std::span<const PhotoName> names)
 {
     const auto stem = flightName.substr(0, flightName.rfind('_') + 1);
+    const auto isNamedAfterIt = [&](const std::string& name) {
+        const auto start = name.find(stem);
+        return start == 0 || (start != name.npos && !IsDigits(name.substr(start - 1, 1)) &&
+                              IsDigits(name.substr(start + stem.size(), 1)));
+    };
     std::vector<std::size_t> found;
     for (std::size_t i = 0; i < names.size() && !stem.empty(); ++i)
-        if (names[i].baseName.starts_with(stem))
+        if (isNamedAfterIt(names[i].baseName))
             found.push_back(i);
     return found;
 }

@@ -97,11 +97,14 @@ TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
     EXPECT_TRUE(pairs->withoutExposure.empty());
     EXPECT_FALSE(PairPhotos(exposures, photos)); // a renamed MRK file tells no time
 
-    const auto numbered =
-        PairPhotos(exposures, Named({"100_0001_0001", "100_0001_0002", "100_0002_0001"}),
-                   "100_0002_Timestamp");
-    ASSERT_TRUE(numbered);
-    EXPECT_EQ(numbered->photos, (std::vector<std::vector<std::size_t>>{{2}, {}}));
+    for (const std::string place : {"", "王庄_", "王庄"}) {
+        const auto numbered = PairPhotos(
+            exposures,
+            Named({place + "100_0001_0001", place + "100_0001_0002", place + "100_0002_0001"}),
+            "100_0002_Timestamp");
+        ASSERT_TRUE(numbered);
+        EXPECT_EQ(numbered->photos, (std::vector<std::vector<std::size_t>>{{2}, {}})) << place;
+    }
 
     const PhotoName inFolders[] = {{"1", "F1"}, {"2", "F1"}, {"1", "F2"}};
     EXPECT_FALSE(PairPhotos(exposures, inFolders, {}, {}, [](auto...) { return false; }));
