@@ -19,13 +19,21 @@ bool AreSamePicture(const QString& one, const QString& other)
            second.open(QIODevice::ReadOnly) && first.read(Beginning) == second.read(Beginning);
 }
 
+struct Claims {
+    int all = 0, byName = 0;
+};
+using ClaimedPhotos = QHash<QString, Claims>; // by path
+
+/// Without the photos that other flights have.
 std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
+                                                    const ClaimedPhotos& others,
                                                     const JqShared::CancelCallback& canceled)
 {
     std::vector<JqAlgorithm::PhotoName> names;
     for (const QString& path : flight.paths) {
         const QFileInfo photo(path);
-        names.push_back({photo.completeBaseName().toStdString(), photo.path().toStdString()});
+        const QString name = others.contains(path) ? QString() : photo.completeBaseName();
+        names.push_back({name.toStdString(), photo.path().toStdString()});
     }
     return JqAlgorithm::PairPhotos(
         flight.exposures, names, QFileInfo(flight.mrkPath).completeBaseName().toStdString(),
@@ -48,35 +56,49 @@ void ForEachTaken(const FlightPhotos& flight, const Use& use)
                 use(flight.paths[photo]);
 }
 
+ClaimedPhotos ClaimsOf(const std::vector<FlightPhotos>& flights)
+{
+    ClaimedPhotos claims;
+    for (const FlightPhotos& flight : flights)
+        ForEachTaken(flight, [&](const QString& path) {
+            ++claims[path].all;
+            claims[path].byName += flight.pairs->isFlightNamed;
+        });
+    return claims;
+}
+
 } // namespace
 
 void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
                          const JqShared::CancelCallback& canceled)
 {
-    struct Claims {
-        int all = 0, byName = 0;
+    const auto pairTheRest = [&] {
+        const ClaimedPhotos others = ClaimsOf(flights);
+        for (FlightPhotos& flight : flights)
+            if (!flight.pairs)
+                flight.pairs = PairPhotosOf(flight, others, canceled);
+        const ClaimedPhotos claims = ClaimsOf(flights);
+        for (FlightPhotos& flight : flights) {
+            bool isShared = false;
+            ForEachTaken(flight, [&](const QString& path) {
+                const auto [all, byName] = claims[path];
+                isShared |= (flight.pairs->isFlightNamed ? byName : all) > 1;
+            });
+            if (isShared)
+                flight.pairs.reset();
+        }
+        return claims;
     };
-    QHash<QString, Claims> claims;
-    for (FlightPhotos& flight : flights) {
-        flight.pairs = PairPhotosOf(flight, canceled);
-        ForEachTaken(flight, [&](const QString& path) {
-            ++claims[path].all;
-            claims[path].byName += flight.pairs->isFlightNamed;
-        });
-    }
-    for (FlightPhotos& flight : flights) {
-        bool isShared = false;
-        ForEachTaken(flight, [&](const QString& path) {
-            const auto [all, byName] = claims[path];
-            isShared |= (flight.pairs->isFlightNamed ? byName : all) > 1;
-        });
-        if (isShared)
-            flight.pairs.reset();
-        else if (flight.pairs)
+    ClaimedPhotos claims = pairTheRest();
+    const auto isPaired = [](const FlightPhotos& flight) { return flight.pairs.has_value(); };
+    const auto paired = std::ranges::count_if(flights, isPaired);
+    if (paired > 0 && paired < std::ssize(flights)) // among fewer strangers some know their own
+        claims.insert(pairTheRest());
+    for (FlightPhotos& flight : flights)
+        if (flight.pairs)
             std::erase_if(flight.pairs->withoutExposure, [&](std::size_t photo) {
                 return claims.contains(flight.paths[photo]); // it's another flight's
             });
-    }
 }
 
 } // namespace JqService

@@ -261,9 +261,12 @@ TEST_F(PhotoCoordinates, APhotoInASharedFolderNeverServesTwoFlights)
     EXPECT_EQ(rows[0].solution.rtk + rows[1].solution.rtk, "GDFD");
     EXPECT_THAT(rows[1].photoPath, testing::EndsWith("F2_0001.JPG"));
 
-    for (const char* photo : {"all/F1_0001.JPG", "all/F2_0001.JPG"})
-        QFile::remove(job.path(photo));
-    job.write("all/DJI_0001.JPG", DronePhoto());
+    QFile::rename(job.path("all/F1_0001.JPG"), job.path("all/DJI_0001.JPG"));
+    EXPECT_TRUE(run().success);
+    ASSERT_EQ(rows.size(), 2u) << "the photo that the other flight leaves is known";
+    EXPECT_THAT(rows[0].photoPath, testing::EndsWith("DJI_0001.JPG"));
+
+    QFile::remove(job.path("all/F2_0001.JPG"));
     EXPECT_TRUE(run().success);
     EXPECT_THAT(rows, IsEmpty());
     EXPECT_THAT(errors, testing::Contains(Unpaired + "F1_Timestamp.MRK"));
