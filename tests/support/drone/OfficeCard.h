@@ -82,7 +82,7 @@ public:
                 std::lerp(before.longitude, after.longitude, second - whole)};
     }
 
-    static constexpr int EnoughPhotos = 10;    // of a flight, for their places to tell them apart
+    static constexpr int EnoughPhotos = 35; // of a slow flight, for rough places to tell them apart
     static constexpr char Overview[] = "村口"; // a photo that was renamed, without its number
 
     TempFolder folder;
