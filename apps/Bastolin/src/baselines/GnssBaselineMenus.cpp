@@ -110,8 +110,12 @@ void GnssBaselineMenus::deleteBaselines(const QStringList& ids)
                           .arg(ids.size()),
                       "删除"))
         return;
-    const std::size_t removed = m_state.controller().DeleteBaselines(ToUtf8List(ids));
-    if (!AcceptedOrWarn(&m_context.window, "删除基线", m_state.controller().LastError()))
+    std::size_t removed = 0;
+    const std::string error = m_context.jobs.await([&](auto& controller) {
+        removed = controller.DeleteBaselines(ToUtf8List(ids));
+        return controller.LastError();
+    });
+    if (!AcceptedOrWarn(&m_context.window, "删除基线", error))
         return;
     m_state.appendLog(QString("已删除 %1 条基线，相关成果待重算").arg(removed));
     m_state.refresh();

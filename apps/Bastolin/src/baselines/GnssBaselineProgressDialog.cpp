@@ -170,7 +170,6 @@ void GnssBaselineProgressDialog::showSaving()
 {
     m_total->setFormat("正在保存工程并更新表格");
     cancelButton()->setEnabled(false);
-    repaint();
 }
 
 } // namespace DuVazuVa

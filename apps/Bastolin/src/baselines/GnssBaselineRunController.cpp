@@ -258,9 +258,12 @@ QString GnssBaselineRunController::acceptResults(const Run& run, Outcome outcome
         skipped.message = "队列已取消，未开始处理";
     }
 
-    auto& controller = m_state.controller();
-    const bool taken = controller.AcceptBatchResults(outcome.results, run.revision);
-    const QString error = ToQString(controller.LastError());
+    bool taken = false;
+    const QString error = ToQString(m_context.jobs.await([&](auto& controller) {
+        taken = controller.AcceptBatchResults(outcome.results, run.revision);
+        outcome.results.clear(); // removes the folders of thousands of runs
+        return controller.LastError();
+    }));
     if (error.isEmpty())
         return taken ? QString() : "工程已变化，本次处理结果未能保存，请重新处理。";
     return taken ? "解算结果已保留在本窗口，但尚未存入工程：" + error : error;

@@ -5,7 +5,6 @@
 #include "baselines/GnssImportProgressDialog.h"
 #include "baselines/GnssRtcmDateDialog.h"
 #include "forms/Choosers.h"
-#include "forms/WaitCursor.h"
 #include "gnss/ImportNotes.h"
 #include "gnss/NetworkFileImport.h"
 #include "gnss/baselines/BaselineTasks.h"
@@ -238,13 +237,16 @@ QString GnssImportController::takeOver(Outcome outcome, std::uint64_t revision)
     if (!outcome.imported)
         return outcome.message.empty() ? "观测导入未完成" : ToQString(outcome.message);
     m_dialog->showFinalStep("正在更新表格", 99);
-    GnssProjectController& controller = m_state.controller();
-    if (controller.ApplyObservationImport(std::move(outcome.project), revision, outcome.saved))
-        return outcome.saved
-                   ? QString()
-                   : "观测数据已导入本窗口，但尚未存入工程：" + ToQString(outcome.message);
-    return controller.LastError().empty() ? "工程版本已变化，未接收导入数据"
-                                          : ToQString(controller.LastError());
+    bool taken = false;
+    const QString error = ToQString(m_context.jobs.await([&](GnssProjectController& controller) {
+        taken =
+            controller.ApplyObservationImport(std::move(outcome.project), revision, outcome.saved);
+        return controller.LastError();
+    }));
+    if (!taken)
+        return error.isEmpty() ? "工程版本已变化，未接收导入数据" : error;
+    return outcome.saved ? QString()
+                         : "观测数据已导入本窗口，但尚未存入工程：" + ToQString(outcome.message);
 }
 
 void GnssImportController::importResultFile(bool controlPoints)
@@ -258,8 +260,12 @@ void GnssImportController::importResultFile(bool controlPoints)
 
 bool GnssImportController::mayCorrect(const QString& path, bool controlPoints)
 {
-    const auto names =
-        JqWorkflow::RecordsCorrectedBy(ToUtf8StdString(path), m_state.project(), controlPoints);
+    std::vector<std::string> names;
+    (void)m_context.jobs.await([&](GnssProjectController& controller) {
+        names = JqWorkflow::RecordsCorrectedBy(ToUtf8StdString(path), controller.Project(),
+                                               controlPoints);
+        return std::string();
+    });
     if (names.empty())
         return true;
     if (controlPoints)
@@ -279,10 +285,9 @@ bool GnssImportController::importResultPath(const QString& path, bool controlPoi
 {
     if (m_state.isBusy() || !m_state.hasProject() || !mayCorrect(path, controlPoints))
         return false;
-    const std::string error = [&] {
-        const RoVuzizUi::WaitCursor waiting;
-        return m_state.controller().ImportNetworkFile(ToUtf8StdString(path), controlPoints);
-    }();
+    const std::string error = m_context.jobs.await([&](GnssProjectController& controller) {
+        return controller.ImportNetworkFile(ToUtf8StdString(path), controlPoints);
+    });
     if (!error.empty()) {
         m_state.showError(ToQString(error));
         return false;

@@ -147,7 +147,6 @@ void GnssImportProgressDialog::showFinalStep(const QString& text, int percent)
 {
     cancelButton()->setEnabled(false);
     report(m_fileCount, m_fileCount, {}, text, percent);
-    repaint();
 }
 
 void GnssImportProgressDialog::showCanceling()

@@ -336,10 +336,13 @@ void GnssObservationPage::showContextMenu(const QPoint& position)
     else if (chosen == remove)
         removeObservations(ids);
     else if (modes->actions().contains(chosen))
-        finishEdit("观测类型",
-                   controller().SetObservationMode(ids, ToUtf8StdString(chosen->text())));
+        edit("观测类型", [&](auto& controller) {
+            return controller.SetObservationMode(ids, ToUtf8StdString(chosen->text()));
+        });
     else if (const auto model = antennas->actions().indexOf(chosen); model >= 0)
-        finishEdit("天线类型", controller().SetObservationAntennaModel(ids, models.at(model)));
+        edit("天线类型", [&](auto& controller) {
+            return controller.SetObservationAntennaModel(ids, models.at(model));
+        });
 }
 
 // A project that was saved under another name may hold the only copy of its raw files.
@@ -350,12 +353,12 @@ void GnssObservationPage::removeObservations(const std::vector<std::string>& ids
                              "工程文件夹中的观测缓存和原始文件副本也会删除，不能撤销。")
                          .arg(ids.size()),
                      "移除"))
-        finishEdit("删除观测", controller().DeleteObservations(ids));
+        edit("删除观测", [&](auto& controller) { return controller.DeleteObservations(ids); });
 }
 
-void GnssObservationPage::finishEdit(const QString& title, const std::string& error)
+void GnssObservationPage::edit(const QString& title, const Edit& work)
 {
-    if (!AcceptedOrWarn(this, title, error))
+    if (!AcceptedOrWarn(this, title, context().jobs.await(work)))
         return;
     state().refresh();
     reportSelection(); // rows may have gone, or left the filter

@@ -32,7 +32,8 @@ private:
     void reportSelection();
     void showContextMenu(const QPoint& position);
     void removeObservations(const std::vector<std::string>& ids);
-    void finishEdit(const QString& title, const std::string& error);
+    using Edit = std::function<std::string(JqWorkflow::GnssProjectController&)>;
+    void edit(const QString& title, const Edit& work);
 
     QLineEdit* m_filter;
     QPushButton* m_antennaManager;

@@ -18,6 +18,7 @@ namespace DuVazuVa {
 
 using JqAlgorithm::Gnss::ComparisonDefinitionTable;
 using JqWorkflow::CoordinateExportKind;
+using JqWorkflow::GnssProjectController;
 
 namespace {
 
@@ -56,9 +57,8 @@ void GnssExportController::exportReport()
 {
     if (!hasCurrent([this] { return !m_state.controller().ReportedResults().empty(); }))
         return;
-    const QString path =
-        saveFile("导出平差报告", "平差报告.html", "平差报告 (*.html)",
-                 [this](const auto& file) { return m_state.controller().ExportReport(file); });
+    const QString path = saveFile("导出平差报告", "平差报告.html", "平差报告 (*.html)",
+                                  std::mem_fn(&GnssProjectController::ExportReport));
     if (path.isEmpty())
         return;
     m_state.appendLog("平差报告已导出：" + path);
@@ -71,10 +71,9 @@ void GnssExportController::exportComparison()
     if (!hasCurrent([&] { return m_state.controller().MissingComparisonSources(index).empty(); }))
         return;
     const QString name = ToQString(ComparisonDefinitionTable().at(index).name);
-    const QString path =
-        saveFile("导出当前对比", name + ".csv", "对比成果 (*.csv)", [&](const auto& file) {
-            return m_state.controller().ExportComparison(file, index);
-        });
+    const QString path = saveFile(
+        "导出当前对比", name + ".csv", "对比成果 (*.csv)",
+        [&](auto& controller, auto& file) { return controller.ExportComparison(file, index); });
     if (!path.isEmpty())
         m_state.appendLog("已导出" + name + "：" + path);
 }
@@ -98,10 +97,9 @@ void GnssExportController::exportCoordinates(CoordinateExportKind kind)
     if (!hasCurrent([&] { return m_state.controller().HasExportableCoordinates(kind); }) ||
         !mayLeaveOutPoints("导出" + name, kind))
         return;
-    const QString path =
-        saveFile("导出" + name, name + ".csv", "坐标文件 (*.csv)", [&](const auto& file) {
-            return m_state.controller().ExportCoordinates(file, kind);
-        });
+    const QString path = saveFile(
+        "导出" + name, name + ".csv", "坐标文件 (*.csv)",
+        [&](auto& controller, auto& file) { return controller.ExportCoordinates(file, kind); });
     if (path.isEmpty())
         return;
     m_state.appendLog(name + "已导出：" + path);
@@ -115,10 +113,10 @@ void GnssExportController::exportOnePointOneDirection()
     if (!hasCurrent([this] { return m_state.controller().CurrentPlaneResult() != nullptr; }))
         return;
     QString folder;
-    const auto write = [&](const std::string& parent) {
+    const auto write = [&](auto& controller, const std::string& parent) {
         folder = ToQString(parent) + "/GNSS_" +
                  QDateTime::currentDateTime().toString("yyyyMMdd_HHmmss_zzz") + "_一点一方向";
-        return m_state.controller().ExportOnePointOneDirection(ToUtf8StdString(folder));
+        return controller.ExportOnePointOneDirection(ToUtf8StdString(folder));
     };
     if (saveInFolder("选择一点一方向成果目录", ResultsKey, write).isEmpty())
         return;
@@ -128,8 +126,9 @@ void GnssExportController::exportOnePointOneDirection()
 
 void GnssExportController::generateExampleData()
 {
-    const QString folder =
-        saveInFolder("选择模板输出目录", "GnssExample", &JqIO::Gnss::WriteExampleData);
+    const QString folder = saveInFolder("选择模板输出目录", "GnssExample", [](auto&, auto& chosen) {
+        return JqIO::Gnss::WriteExampleData(chosen);
+    });
     if (folder.isEmpty())
         return;
     m_state.appendLog("已生成解析例题和 CSV 模板");
@@ -158,7 +157,9 @@ QString GnssExportController::writeTo(const QString& path, const QString& key, c
 {
     if (path.isEmpty())
         return {};
-    if (const std::string error = write(ToUtf8StdString(path)); !error.empty()) {
+    const std::string error = m_context.jobs.await(
+        [&](auto& controller) { return write(controller, ToUtf8StdString(path)); });
+    if (!error.empty()) {
         m_state.showError(ToQString(error));
         return {};
     }

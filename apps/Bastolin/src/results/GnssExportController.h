@@ -14,8 +14,9 @@ public:
     void exportComparison();
 
 private:
-    /// Takes the path, and returns the error text.
-    using Write = std::function<std::string(const std::string&)>;
+    /// Takes the project and the path, and returns the error text. Runs on another thread.
+    using Write =
+        std::function<std::string(const JqWorkflow::GnssProjectController&, const std::string&)>;
 
     /// Settles what the user is typing first, since that can outdate a result. Shows the refusal,
     /// before a file is asked for.

@@ -11,7 +11,7 @@ GnssReportPage::GnssReportPage(GnssContext& context) : GnssPage(context), m_view
     setLayout(Padded(Column({Grow(m_view)}), 0));
     // A report that couldn't be written is tried again when the user comes back to it.
     connect(&context.pages, &GnssPageHost::pageShown, this, [this] {
-        if (!isCurrentPage() && !m_view->hasReportFile())
+        if (!isCurrentPage() && !m_view->isWriting() && !m_view->hasReportFile())
             markStale();
     });
 }
@@ -19,10 +19,13 @@ GnssReportPage::GnssReportPage(GnssContext& context) : GnssPage(context), m_view
 void GnssReportPage::refresh()
 {
     const std::uint64_t version = state().dataVersion();
-    if (version == m_writtenVersion && m_view->hasReportFile())
+    if (version == m_writtenVersion && (m_view->isWriting() || m_view->hasReportFile()))
         return;
-    if (m_view->WriteReportFiles(controller().ReportHtml(), state().projectPath()))
-        m_writtenVersion = version;
+    m_writtenVersion = version;
+    m_view->writeReport(
+        [copy = std::make_shared<const JqWorkflow::GnssProjectController>(controller())](
+            const auto& canceled) { return copy->ReportHtml(canceled); },
+        state().projectPath());
 }
 
 } // namespace DuVazuVa

@@ -2,6 +2,7 @@
 
 #include "files/AtomicFile.h"
 #include "forms/Layouts.h"
+#include "jobs/BackgroundJob.h"
 #include "results/ReportBrowser.h"
 #include "theme/SuiteTheme.h"
 #include "window/GnssIcons.h"
@@ -13,6 +14,7 @@
 #include <QPushButton>
 #include <QStackedLayout>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QUrl>
 
 #include <filesystem>
@@ -61,11 +63,46 @@ QString BaseFolderOf(const QString& projectPath)
     return projectPath.isEmpty() || isReadOnly ? QDir::tempPath() : folder.filePath("reports");
 }
 
+struct Request {
+    GnssReportView::MakeHtml makeHtml;
+    QString basePath;
+};
+
+struct Written {
+    std::shared_ptr<const std::string> html = {}; // nothing after a failure
+    bool isNew = false;
+    QString error = {};
+};
+
+/// Leaves the file alone when it holds that text already.
+Written WriteReport(const Request& request, const QString& path, const std::string* present,
+                    const JqShared::CancelCallback& canceled)
+{
+    Written written;
+    std::string failure;
+    (void)JqShared::Attempt(&failure, [&] {
+        auto html = std::make_shared<const std::string>(request.makeHtml(canceled));
+        written.isNew = !present || *present != *html;
+        if (written.isNew) {
+            JqIO::AtomicFile file(path);
+            if (file.isOpen())
+                file.write(html->data(), std::ssize(*html));
+            if (!file.Commit())
+                ThrowRuntimeError(file.errorString());
+        }
+        written.html = std::move(html);
+    });
+    written.error = QString::fromStdString(failure);
+    return written;
+}
+
 } // namespace
 
 struct GnssReportView::Impl {
     bool prepareFolder(const QString& base);
-    bool writeFile(const std::string& text);
+    void writeNext();
+    void takeOver(Written written);
+    bool hasFile() const { return html && QFileInfo::exists(filePath); }
     void loadIfDue();
     void showStatus(const QString& text);
     void showReport();
@@ -81,10 +118,14 @@ struct GnssReportView::Impl {
     std::unique_ptr<QTemporaryDir> folder = {};
     QString basePath = {};
     QString filePath = {};
-    std::optional<std::string> html = {}; // what the file holds; nothing after a failure
+    std::shared_ptr<const std::string> html = {}; // what the file holds; null after a failure
     int revision = 0;
     bool loadDue = false;
     bool loaded = false;
+    std::optional<Request> next = {};
+    bool isCovered = false; // since a new report is long in coming
+    QTimer cover{};
+    JqShared::BackgroundJob job{}; // last, since it uses the folder
 };
 
 bool GnssReportView::Impl::prepareFolder(const QString& base)
@@ -107,19 +148,41 @@ bool GnssReportView::Impl::prepareFolder(const QString& base)
     return true;
 }
 
-bool GnssReportView::Impl::writeFile(const std::string& text)
+// One at a time, so that an earlier report never replaces a later one.
+void GnssReportView::Impl::writeNext()
 {
-    const QString path = folder->filePath("平差报告.html");
-    JqIO::AtomicFile file(path);
-    if (file.isOpen())
-        file.write(text.data(), std::ssize(text));
-    if (!file.Commit()) {
-        showStatus(QString("无法写入报告文件：%1\n%2")
-                       .arg(QDir::toNativeSeparators(path), file.errorString()));
-        return false;
+    if (job.isRunning())
+        return job.cancel();
+    const Request request = *std::exchange(next, {});
+    const auto present = basePath == request.basePath && hasFile() ? html : nullptr;
+    loadDue = false;
+    if (!prepareFolder(request.basePath))
+        return html.reset();
+    cover.start(300);
+    filePath = folder->filePath("平差报告.html");
+    job.start(
+        [request, path = filePath, present](const JqShared::JobControl& control) {
+            return WriteReport(request, path, present.get(), control.canceled);
+        },
+        [this](Written written) { takeOver(std::move(written)); });
+}
+
+void GnssReportView::Impl::takeOver(Written written)
+{
+    cover.stop();
+    if (next)
+        return writeNext();
+    html = std::move(written.html);
+    if (!html)
+        return showStatus(QString("无法写入报告文件：%1\n%2")
+                              .arg(QDir::toNativeSeparators(filePath), written.error));
+    if (written.isNew) {
+        ++revision;
+        loadDue = true;
+        loadIfDue();
+    } else if (isCovered) {
+        showReport();
     }
-    filePath = path;
-    return true;
 }
 
 void GnssReportView::Impl::loadIfDue()
@@ -136,7 +199,7 @@ void GnssReportView::Impl::loadIfDue()
 
 void GnssReportView::Impl::showStatus(const QString& text)
 {
-    loaded = false;
+    loaded = isCovered = false;
     status->setText(text);
     openButton->setVisible(QFileInfo::exists(filePath));
     statusPage->show();
@@ -169,6 +232,13 @@ GnssReportView::GnssReportView(QWidget* parent) : QWidget(parent), m(new Impl{*t
     m->statusPage->setLayout(
         Column({Stretch(), m->status, Row({Stretch(), m->openButton, Stretch()}), Stretch()}));
     m->openButton->hide();
+    m->cover.setSingleShot(true);
+    connect(&m->cover, &QTimer::timeout, this, [this] {
+        if (!m->loaded)
+            return;
+        m->showStatus("正在生成报告…");
+        m->isCovered = true;
+    });
     // The status covers the browser, which so lays a report out only once, at its final size.
     m->statusPage->setAutoFillBackground(true);
     m->stack->setStackingMode(QStackedLayout::StackAll);
@@ -196,25 +266,20 @@ void GnssReportView::setBrowser(ReportBrowser* browser)
             [this] { m->showStatus("报告浏览器已停止，可在浏览器中继续查看。"); });
 }
 
-bool GnssReportView::WriteReportFiles(std::string html, const QString& projectPath)
+void GnssReportView::writeReport(const MakeHtml& makeHtml, const QString& projectPath)
 {
-    const QString base = BaseFolderOf(projectPath);
-    if (hasReportFile() && base == m->basePath && html == m->html)
-        return true;
-    m->html.reset();
-    m->loadDue = false;
-    if (!m->prepareFolder(base) || !m->writeFile(html))
-        return false;
-    m->html = std::move(html);
-    ++m->revision;
-    m->loadDue = true;
-    m->loadIfDue();
-    return true;
+    m->next = Request{makeHtml, BaseFolderOf(projectPath)};
+    m->writeNext();
+}
+
+bool GnssReportView::isWriting() const
+{
+    return m->job.isRunning();
 }
 
 bool GnssReportView::hasReportFile() const
 {
-    return m->html && QFileInfo::exists(m->filePath);
+    return m->hasFile();
 }
 
 void GnssReportView::showEvent(QShowEvent* event)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "jobs/Progress.h"
+
 #include <QWidget>
 
 #include <memory>
@@ -21,9 +23,11 @@ public:
     /// Takes it over. Call it at most once.
     void setBrowser(ReportBrowser* browser);
 
-    /// Writes the report and loads it, as soon as the view is visible. The report that is already
-    /// there is left alone, and the reader's place with it. False when it can't be written.
-    bool WriteReportFiles(std::string html, const QString& projectPath);
+    /// Has the report made and written on another thread, and loads it as soon as the view is
+    /// visible. The same text as before leaves the reader's place alone.
+    using MakeHtml = std::function<std::string(const JqShared::CancelCallback&)>;
+    void writeReport(const MakeHtml& makeHtml, const QString& projectPath);
+    bool isWriting() const;
     /// The latest report was written and is still on disk.
     bool hasReportFile() const;
 

@@ -114,10 +114,11 @@ void GnssDroneController::finishCalculation(const Outcome& outcome, std::uint64_
         return report(ToQString(outcome.message), Progress::Error);
 
     m_dialog->showStatus("保存成果");
-    m_dialog->repaint();
-    auto& controller = m_state.controller();
-    const bool taken = controller.SaveDronePhotos(outcome.project, revision);
-    const QString error = ToQString(controller.LastError());
+    bool taken = false;
+    const QString error = ToQString(m_context.jobs.await([&](auto& controller) {
+        taken = controller.SaveDronePhotos(outcome.project, revision);
+        return controller.LastError();
+    }));
     if (!taken)
         return report(error.isEmpty() ? "工程版本变化，未接收照片成果" : error, Progress::Error);
     if (error.isEmpty())
@@ -125,7 +126,7 @@ void GnssDroneController::finishCalculation(const Outcome& outcome, std::uint64_
     else
         report("照片POS已计算并保留在本窗口，但尚未存入工程：" + error, Progress::Warning);
     warnOfRoughBases();
-    m_state.appendWindowLog(ToQStringList(controller.RoughBaseWarnings()));
+    m_state.appendWindowLog(ToQStringList(m_state.controller().RoughBaseWarnings()));
     m_state.refresh();
     showPhotos();
 }

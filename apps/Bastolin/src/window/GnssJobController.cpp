@@ -1,9 +1,26 @@
 #include "window/GnssJobController.h"
 
+#include "forms/WaitCursor.h"
 #include "window/GnssStateController.h"
 #include "window/GnssStatusBar.h"
 
+#include <QCoreApplication>
+#include <QTimer>
+
 namespace DuVazuVa {
+
+using JqWorkflow::GnssProjectController;
+
+namespace {
+
+struct Awaited {
+    std::shared_ptr<GnssProjectController> controller = {};
+    std::string message = {};
+};
+
+constexpr std::chrono::milliseconds UnnoticedWait(300);
+
+} // namespace
 
 GnssJobController::GnssJobController(GnssStateController& state, GnssStatusBar& statusBar)
     : m_state(state), m_statusBar(statusBar)
@@ -20,6 +37,37 @@ GnssJobController::GnssJobController(GnssStateController& state, GnssStatusBar& 
                 }
                 emit progressChanged(percent, text);
             });
+}
+
+std::string GnssJobController::await(const std::function<std::string(GnssProjectController&)>& work)
+{
+    const RoVuzizUi::WaitCursor waiting;
+    m_state.setBusy(true);
+    QTimer progress;
+    progress.setSingleShot(true);
+    progress.callOnTimeout([this] { m_statusBar.showJob(false, {}); });
+    progress.start(UnnoticedWait);
+
+    std::optional<Awaited> outcome;
+    StartGuarded(
+        m_awaited, Awaited{},
+        [copy = std::make_shared<GnssProjectController>(m_state.controller()),
+         &work](const JqShared::JobControl&) {
+            return Awaited{copy, work(*copy)};
+        },
+        [&outcome](Awaited result) { outcome = std::move(result); });
+    while (!outcome)
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::WaitForMoreEvents);
+    if (const auto& changed = outcome->controller) {
+        // Screenings may have ended meanwhile. A stale one is refused.
+        (void)changed->AcceptScreeningResult(m_state.controller().ScreeningResult());
+        (void)changed->AcceptPlanarScreeningResult(m_state.controller().PlanarScreeningResult());
+        m_state.controller() = std::move(*changed);
+    }
+    m_state.setBusy(false);
+    m_statusBar.hideJob();
+    return outcome->message;
 }
 
 void GnssJobController::cancel()

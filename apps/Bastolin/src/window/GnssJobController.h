@@ -2,6 +2,12 @@
 
 #include "window/GuardedJob.h"
 
+#include <functional>
+
+namespace JqWorkflow {
+class GnssProjectController;
+}
+
 namespace DuVazuVa {
 
 class GnssStateController;
@@ -49,6 +55,12 @@ public:
         return true;
     }
 
+    /// Returns the error text of work that may write much, such as a save. It runs on another
+    /// thread, with a copy of the project that then takes its place. Until then the window paints,
+    /// but clicks, keys and closing wait. Not while a job runs, nor from a widget that a refresh
+    /// deletes.
+    std::string await(const std::function<std::string(JqWorkflow::GnssProjectController&)>& work);
+
     void cancel();
     /// Stays set during `done`: a result that was finished all the same can be dropped.
     bool isCancelRequested() const { return m_cancelRequested; }
@@ -73,6 +85,7 @@ private:
     GnssJobStart m_options;
     bool m_cancelRequested = false;
     JqShared::BackgroundJob m_job;
+    JqShared::BackgroundJob m_awaited;
 };
 
 } // namespace DuVazuVa

@@ -3,7 +3,6 @@
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "forms/Questions.h"
-#include "forms/WaitCursor.h"
 #include "gnss/import/CacheAssets.h"
 #include "gnss/store/MovedProject.h"
 #include "gnss/store/PreviousSave.h"
@@ -151,10 +150,9 @@ bool GnssProjectFileController::saveProject(bool underNewName)
             : m_state.projectPath();
     if (path.isEmpty() || !mayLeaveDataBehind(path))
         return false;
-    const std::string error = [&] {
-        const RoVuzizUi::WaitCursor waiting;
-        return m_state.controller().SaveAs(ToUtf8StdString(path));
-    }();
+    const std::string error = m_context.jobs.await([&](GnssProjectController& controller) {
+        return controller.SaveAs(ToUtf8StdString(path));
+    });
     if (!error.empty()) {
         m_state.showError(ToQString(error));
         return false;

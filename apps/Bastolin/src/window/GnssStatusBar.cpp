@@ -86,7 +86,7 @@ void GnssStatusBar::showJob(bool withPercent, const QString& cancelText)
     m_progress->show();
     m_cancel->setText(cancelText);
     m_cancel->setEnabled(true);
-    m_cancel->show();
+    m_cancel->setVisible(!cancelText.isEmpty());
 }
 
 void GnssStatusBar::setJobPercent(int percent)

@@ -23,6 +23,7 @@ public:
     /// Until the next refresh.
     void setStateText(const QString& text);
 
+    /// Without a text there is no cancel button.
     void showJob(bool withPercent, const QString& cancelText);
     void setJobPercent(int percent);
     void hideJob();

@@ -91,6 +91,7 @@ TEST_F(ReportInBrowser, ShowsFollowsTheThemeStaysInTheFileAndRecovers)
 
     // The first of the two new reports is replaced while it loads.
     state.finishEdit(controller.SetBaselineUse(0, false));
+    ASSERT_TRUE(waitUntil([this] { return status.text() == "正在加载报告…"; }));
     adjust(AdjustmentMode::Free);
     ASSERT_TRUE(waitForReport()) << status.text().toStdString();
     EXPECT_EQ(evaluate("location.search"), "?revision=3");

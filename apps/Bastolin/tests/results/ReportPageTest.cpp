@@ -27,11 +27,31 @@ protected:
         return *browser;
     }
 
+    void waitForReport()
+    {
+        auto& view = find<GnssReportView>("gnssReport");
+        ASSERT_TRUE(JqTest::waitUntil([&] { return !view.isWriting(); }));
+    }
+
+    void showReport()
+    {
+        show(GnssPageId::Report);
+        waitForReport();
+    }
+
     /// Empty while the report itself is to be seen.
     std::string status()
     {
         const auto& label = find<QLabel>("gnssReportStatus");
         return label.isVisible() ? label.text().toStdString() : "";
+    }
+
+    /// For a project in that folder, always the same text.
+    template <class View>
+    bool writes(View&& view, const QString& name)
+    {
+        view.writeReport([](const auto&) { return "same"; }, folder.path(name + "/net.vezevo"));
+        return JqTest::waitUntil([&] { return !view.isWriting(); }) && view.hasReportFile();
     }
 
     static std::string read(const QString& path)
@@ -49,7 +69,7 @@ TEST_F(ReportPage, LoadsOnlyWhenShownAndOnlyWhatHasChanged)
     open();
     adjust(AdjustmentMode::Free);
     EXPECT_THAT(browser.urls, IsEmpty());
-    show(GnssPageId::Report);
+    showReport();
     ASSERT_EQ(browser.urls.size(), 1);
     const QString file = browser.urls[0].toLocalFile();
     EXPECT_TRUE(file.startsWith(folder.path("reports/VeZevoReport-")));
@@ -60,15 +80,19 @@ TEST_F(ReportPage, LoadsOnlyWhenShownAndOnlyWhatHasChanged)
 
     state.refresh();
     run("gnssFreeAdjustment"); // another result with the same numbers
+    waitForReport();
     EXPECT_EQ(browser.urls.size(), 1);
 
+    state.finishEdit(controller.SetBaselineUse(1, false)); // soon outdated by the next
     state.finishEdit(controller.SetBaselineUse(0, false));
+    waitForReport();
     ASSERT_EQ(browser.urls.size(), 2);
     EXPECT_EQ(browser.urls[1].query(), "revision=2");
     EXPECT_THAT(read(file), HasSubstr("尚无有效平差成果"));
 
     QFileInfo(file).dir().removeRecursively();
     state.refresh();
+    waitForReport();
     ASSERT_EQ(browser.urls.size(), 3);
     EXPECT_THAT(read(browser.urls[2].toLocalFile()), HasSubstr("模拟控制网"));
 }
@@ -76,7 +100,7 @@ TEST_F(ReportPage, LoadsOnlyWhenShownAndOnlyWhatHasChanged)
 TEST_F(ReportPage, OffersTheDesktopsBrowserWhenItsOwnFails)
 {
     open();
-    show(GnssPageId::Report);
+    showReport();
     EXPECT_EQ(status(), "报告浏览器不可用，可在浏览器中查看。");
     auto& browser = addBrowser();
     emit browser.loadFailed();
@@ -94,11 +118,11 @@ TEST_F(ReportPage, SaysWhyItCannotWriteAndTriesAgainOnReturn)
     auto& browser = addBrowser();
     open();
     ASSERT_TRUE(QFile(folder.path("reports")).open(QIODevice::WriteOnly));
-    show(GnssPageId::Report);
+    showReport();
     EXPECT_THAT(status(), StartsWith("无法创建报告目录：" + folder.utf8Path("reports") + "\n"));
     QFile::remove(folder.path("reports"));
     show(GnssPageId::Stations);
-    show(GnssPageId::Report);
+    showReport();
     EXPECT_EQ(browser.urls.size(), 1);
 }
 
@@ -106,8 +130,7 @@ TEST_F(ReportPage, IsShownAlsoOfAProjectInAReadOnlyFolder)
 {
     QDir().mkpath(folder.path("archive"));
     QFile::setPermissions(folder.path("archive"), QFile::ReadOwner | QFile::ExeOwner);
-    GnssReportView view;
-    EXPECT_TRUE(view.WriteReportFiles("same", folder.path("archive/net.vezevo")));
+    EXPECT_TRUE(writes(GnssReportView(), "archive"));
 }
 
 TEST_F(ReportPage, LeavesNoFolderBehind)
@@ -117,8 +140,8 @@ TEST_F(ReportPage, LeavesNoFolderBehind)
     };
     {
         GnssReportView view;
-        ASSERT_TRUE(view.WriteReportFiles("same", folder.path("a/net.vezevo")));
-        ASSERT_TRUE(view.WriteReportFiles("same", folder.path("b/net.vezevo")));
+        ASSERT_TRUE(writes(view, "a"));
+        ASSERT_TRUE(writes(view, "b"));
         EXPECT_EQ(count("a/reports"), 0);
         EXPECT_EQ(count("b/reports"), 1);
     }

@@ -1,7 +1,10 @@
 #include "GnssWindowFixture.h"
+#include "gnss/store/ProjectLocks.h"
 
 #include <QDir>
 #include <QLabel>
+#include <QLockFile>
+#include <QTimer>
 
 using namespace JqTest;
 using testing::HasSubstr;
@@ -69,6 +72,23 @@ TEST_F(ProjectFiles, SaveAsMovesOnToTheNewFile)
     EXPECT_FALSE(window.isWindowModified());
     EXPECT_FALSE(savedBaselineIsEnabled("copy/net.VEZEVO"));
     EXPECT_TRUE(savedBaselineIsEnabled("net.vezevo"));
+}
+
+TEST_F(ProjectFiles, TheWindowAnswersButTakesNoEditsWhileASaveWaitsForTheDisk)
+{
+    open();
+    edit();
+    std::optional<QLockFile> otherProgram(
+        JqIO::Gnss::ProjectLockPath(JqIO::Gnss::ProjectFolder(state.project())));
+    ASSERT_TRUE(otherProgram->lock());
+    QTimer::singleShot(0, &window, [&] {
+        EXPECT_TRUE(state.isLocked());
+        otherProgram.reset();
+    });
+    run("gnssSaveProject");
+    EXPECT_FALSE(otherProgram);
+    EXPECT_FALSE(window.isWindowModified());
+    EXPECT_FALSE(savedBaselineIsEnabled("net.vezevo"));
 }
 
 TEST_F(ProjectFiles, ChoosersProposeAFolderThatCanTakeTheProject)

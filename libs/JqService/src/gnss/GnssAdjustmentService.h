@@ -50,11 +50,12 @@ public:
                                                  const JqIO::Gnss::SaveProgress& progress = {});
     /// Control points or baselines, in a fresh project.
     static JqDomain::Gnss::ProjectReadResult ImportTable(const std::string& path, bool controls);
-    /// `planes` may be null.
+    /// `planes` may be null. Throws once it is canceled.
     static std::string ReportHtml(const Project& project,
                                   const JqDomain::Gnss::ObservationQuality& quality,
                                   const std::vector<const AdjustmentResult*>& results,
-                                  const JqDomain::Gnss::ProjectionPlaneResult* planes);
+                                  const JqDomain::Gnss::ProjectionPlaneResult* planes,
+                                  const JqShared::CancelCallback& cancel = {});
     [[nodiscard]] static std::string WriteText(const std::string& path, const std::string& text);
     [[nodiscard]] static std::string
     ExportCoordinateCsv(const std::string& path, const Project& project,

@@ -7,9 +7,10 @@ namespace JqService {
 std::string GnssAdjustmentService::ReportHtml(const Project& project,
                                               const JqDomain::Gnss::ObservationQuality& quality,
                                               const std::vector<const AdjustmentResult*>& results,
-                                              const JqDomain::Gnss::ProjectionPlaneResult* planes)
+                                              const JqDomain::Gnss::ProjectionPlaneResult* planes,
+                                              const JqShared::CancelCallback& cancel)
 {
-    return JqIO::Gnss::AdjustmentReportHtml(project, quality, results, planes);
+    return JqIO::Gnss::AdjustmentReportHtml(project, quality, results, planes, cancel);
 }
 
 } // namespace JqService

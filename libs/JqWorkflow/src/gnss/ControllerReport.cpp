@@ -3,10 +3,10 @@
 
 namespace JqWorkflow {
 
-std::string GnssProjectController::ReportHtml() const
+std::string GnssProjectController::ReportHtml(const CancelCallback& cancel) const
 {
-    return JqService::GnssAdjustmentService::ReportHtml(m_project, *m_processingQuality,
-                                                        ReportedResults(), CurrentPlaneResult());
+    return JqService::GnssAdjustmentService::ReportHtml(
+        m_project, *m_processingQuality, ReportedResults(), CurrentPlaneResult(), cancel);
 }
 
 std::string GnssProjectController::ExportReport(const std::string& path) const

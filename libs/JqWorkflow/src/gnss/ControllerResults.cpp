@@ -43,7 +43,7 @@ bool IsValidAt(const auto& result, std::uint64_t revision)
 
 const AdjustmentResult& GnssProjectController::Result(AdjustmentMode mode) const
 {
-    return m_results.adjustments.at(std::size_t(mode));
+    return m_results.adjustments->results.at(std::size_t(mode));
 }
 
 bool GnssProjectController::HasCurrentResult(AdjustmentMode mode) const
@@ -56,7 +56,7 @@ const AdjustmentResult* GnssProjectController::LastAccepted(Wanted wanted) const
     const AdjustmentResult* last = nullptr;
     std::uint64_t lastStamp = 0;
     for (std::size_t mode = 0; mode < ModeCount; ++mode) {
-        const AdjustmentResult& result = m_results.adjustments[mode];
+        const AdjustmentResult& result = m_results.adjustments->results[mode];
         const bool isSpatial = result.mode != AdjustmentMode::TwoDimensional &&
                                JqAlgorithm::Gnss::HasUsableHeights(result);
         if (m_results.stamps[mode] > lastStamp && (wanted == Wanted::Any || isSpatial)) {
@@ -212,7 +212,7 @@ void GnssProjectController::StoreResult(AdjustmentResult result)
         m_results.sevenParameters = {};
     const auto slot = std::size_t(result.mode);
     result.rawQuality = m_observationQuality;
-    m_results.adjustments[slot] = std::move(result);
+    m_results.adjustments->results[slot] = std::move(result);
     m_results.stamps[slot] = ++m_results.acceptCounter;
 }
 
@@ -221,7 +221,7 @@ void GnssProjectController::ShareFreeNetworkResult()
     if (!HasCurrentResult(AdjustmentMode::Free))
         return;
     std::shared_ptr<const AdjustmentResult> shared;
-    for (AdjustmentResult& result : m_results.adjustments) {
+    for (AdjustmentResult& result : m_results.adjustments->results) {
         if (result.mode == AdjustmentMode::Free || !IsValidAt(result, m_revision))
             continue;
         if (!shared)

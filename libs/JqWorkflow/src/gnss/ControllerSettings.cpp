@@ -149,7 +149,7 @@ void GnssProjectController::ApplySettings(const ProjectRecord& edited)
                                              : Reach::Settings;
 
     std::vector<AdjustmentResult> kept;
-    for (const AdjustmentResult& result : m_results.adjustments) {
+    for (const AdjustmentResult& result : m_results.adjustments->results) {
         if (result.valid && StaysCurrent(result.mode, reach))
             kept.push_back(result);
     }
@@ -168,7 +168,7 @@ void GnssProjectController::ApplySettings(const ProjectRecord& edited)
             continue;
         result.revision = m_revision;
         result.rawQuality = m_observationQuality;
-        m_results.adjustments[std::size_t(result.mode)] = std::move(result);
+        m_results.adjustments->results[std::size_t(result.mode)] = std::move(result);
     }
     ShareFreeNetworkResult();
 }

@@ -118,8 +118,8 @@ const QualityCheckSet& GnssProjectController::QualityChecks(AdjustmentMode mode)
         return m_processingQuality->checks;
     auto& checks = m_answers.qualityChecks[std::size_t(mode)];
     if (!checks)
-        checks =
-            JqAlgorithm::Gnss::ProjectQualityChecks(m_project, *m_processingQuality, &Result(mode));
+        checks = std::make_shared<const QualityCheckSet>(JqAlgorithm::Gnss::ProjectQualityChecks(
+            m_project, *m_processingQuality, &Result(mode)));
     return *checks;
 }
 
@@ -134,10 +134,12 @@ const std::vector<CoordinateRow>& GnssProjectController::StationCoordinateRows()
         };
         const AdjustmentResult* last = LastAccepted(Wanted::Any);
         const AdjustmentResult* spatial = LastAccepted(Wanted::Spatial);
-        m_answers.coordinateRows = list(last);
+        std::vector<CoordinateRow> rows = list(last);
         if (spatial && last->mode == AdjustmentMode::TwoDimensional &&
             isCurrent(spatial) >= isCurrent(last))
-            AddSpatialCoordinates(*m_answers.coordinateRows, list(spatial));
+            AddSpatialCoordinates(rows, list(spatial));
+        m_answers.coordinateRows =
+            std::make_shared<const std::vector<CoordinateRow>>(std::move(rows));
     }
     return *m_answers.coordinateRows;
 }

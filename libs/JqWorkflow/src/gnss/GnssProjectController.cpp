@@ -229,7 +229,7 @@ void GnssProjectController::RecordChange(Reach reach)
 {
     if (HasCurrentSevenParameters() && StaysCurrent(AdjustmentMode::Free, reach))
         ++m_results.sevenParameters.revision;
-    for (AdjustmentResult& result : m_results.adjustments) {
+    for (AdjustmentResult& result : m_results.adjustments->results) {
         if (result.valid && StaysCurrent(result.mode, reach))
             ++result.revision;
     }

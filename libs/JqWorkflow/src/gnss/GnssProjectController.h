@@ -6,6 +6,8 @@
 #include "gnss/GnssProcessingService.h"
 #include "gnss/flights/DronePhotoStatus.h"
 
+#include <QSharedData>
+
 #include <cstdint>
 
 namespace JqWorkflow {
@@ -27,7 +29,7 @@ namespace JqWorkflow {
 /// Use an object on one thread. The static members touch none: a job calls them with copies and
 /// the counter of its start, and hands the outcome to the matching `Accept…`. References and
 /// pointers that are handed out last until the next change, acceptance, save or assignment.
-/// Copies are independent.
+/// Copies are independent, and cheap enough for a job to work on one.
 class GnssProjectController {
 public:
     using ProjectRecord = JqDomain::Gnss::Project;
@@ -243,7 +245,8 @@ public:
     JqDomain::Gnss::ResultComparison ComparisonRows(std::size_t definition) const;
     /// Those of the free, the constrained and the two-dimensional result that are current.
     std::vector<const AdjustmentResult*> ReportedResults() const;
-    std::string ReportHtml() const;
+    /// A report that is canceled throws.
+    std::string ReportHtml(const CancelCallback& cancel = {}) const;
 
     bool HasExportableCoordinates(CoordinateExportKind kind) const;
     [[nodiscard]] std::string ExportCoordinates(const std::string& path,
@@ -288,8 +291,12 @@ private:
     /// Refuses by throwing the user's message.
     using EditStep = std::function<std::optional<Change>(ProjectRecord&)>;
 
+    struct Adjustments : QSharedData {
+        std::array<AdjustmentResult, ModeCount> results{};
+    };
+
     struct Results {
-        std::array<AdjustmentResult, ModeCount> adjustments{};
+        QSharedDataPointer<Adjustments> adjustments{new Adjustments}; // they are large
         std::array<std::uint64_t, ModeCount> stamps{}; // order of acceptance; 0: never
         std::uint64_t acceptCounter = 0;
         JqDomain::Gnss::SevenParameterResult sevenParameters{};
@@ -300,8 +307,9 @@ private:
 
     /// What every refresh of the window asks for, kept until project or results change.
     struct Answers {
-        std::array<std::optional<JqDomain::Gnss::QualityCheckSet>, ModeCount> qualityChecks{};
-        std::optional<std::vector<JqDomain::Gnss::CoordinateRow>> coordinateRows{};
+        std::array<std::shared_ptr<const JqDomain::Gnss::QualityCheckSet>, ModeCount>
+            qualityChecks{};
+        std::shared_ptr<const std::vector<JqDomain::Gnss::CoordinateRow>> coordinateRows{};
         std::array<std::optional<bool>, 2> exportable{};
     };
 

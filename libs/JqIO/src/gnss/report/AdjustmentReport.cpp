@@ -65,19 +65,22 @@ const char* ResultTitle(AdjustmentMode mode)
     }
 }
 
-void AppendResult(std::string& body, const ReportedResult& part)
+void AppendResult(std::string& body, const ReportedResult& part,
+                  const JqShared::CancelCallback& cancel)
 {
     body += ReportSectionHeading(part.Anchor("results"), ResultTitle(part.result.mode), 3);
-    body += SummarySections(part);
-    body += BaselineSections(part);
-    body += PointSections(part);
-    body += ControlSections(part);
+    for (const auto& sections :
+         {SummarySections, BaselineSections, PointSections, ControlSections}) {
+        JqShared::ThrowIfCanceled(cancel);
+        body += sections(part);
+    }
 }
 
 } // namespace
 
 std::string AdjustmentReportHtml(const Project& project, const ObservationQuality& quality,
-                                 const Results& results, const ProjectionPlaneResult* planes)
+                                 const Results& results, const ProjectionPlaneResult* planes,
+                                 const JqShared::CancelCallback& cancel)
 {
     const Results batch = SelectBatch(results);
     std::span<const BaselineGeometryRow> geometry;
@@ -89,6 +92,7 @@ std::string AdjustmentReportHtml(const Project& project, const ObservationQualit
     body += CoordinateSystemSection(project);
     body += ReportSectionHeading("observations", "原始观测与检核");
     body += RawObservationSection(project, geometry);
+    JqShared::ThrowIfCanceled(cancel);
     body += RawCheckSection(quality);
     body += ReportSectionHeading("adjustments", "平差成果");
     if (batch.empty()) {
@@ -100,9 +104,10 @@ std::string AdjustmentReportHtml(const Project& project, const ObservationQualit
     if (!batch.empty() && !leftOut.empty())
         body += "<p>" + leftOut + "。</p>";
     for (const AdjustmentResult* result : batch)
-        AppendResult(body, {project, *result, *batch.front()});
+        AppendResult(body, {project, *result, *batch.front()}, cancel);
     if (planes)
         body += PlaneResultTable(project, *planes);
+    JqShared::ThrowIfCanceled(cancel);
     return WrapReportDocument("GNSS 工程平差报告", body);
 }
 
