@@ -47,7 +47,9 @@ QString HeightModelName(int model)
 
 QString PlanarStatus(const ControlPoint& control, bool hasPlane, bool hasHeight)
 {
-    if (hasPlane == control.targetHorizontal && hasHeight == control.targetVertical)
+    if (!control.FitsPlane() && !control.FitsHeight())
+        return "由程序算出，不参与拟合";
+    if (hasPlane == control.FitsPlane() && hasHeight == control.FitsHeight())
         return "有效";
     return hasPlane || hasHeight ? "部分有效" : "无法计算";
 }

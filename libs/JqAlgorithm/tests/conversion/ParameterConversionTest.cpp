@@ -90,6 +90,19 @@ TEST_F(SiteGrid, TheCheckPositionsTheNetworkByItsControlsAndShowsAWrongTarget)
     }
 }
 
+TEST_F(SiteGrid, WhatTheProgramComputedTellsNoParameters)
+{
+    ControlPoint& computed = project.controls[2];
+    computed.target = {1, 2, 3};
+    computed.targetOrigin = TargetOrigin::Converted;
+    computed.targetHeightOrigin = TargetOrigin::Adjusted;
+    const auto result = Convert();
+    ASSERT_TRUE(result.valid) << result.message;
+    EXPECT_EQ(result.check.residuals.size(), 4u);
+    EXPECT_NEAR(result.check.settings.forward.Ra, PlantedRotation, 1e-10);
+    EXPECT_NEAR(result.check.settings.forward.a, 2e-5, 1e-10);
+}
+
 TEST_F(SiteGrid, WithoutAHeightFitTheHeightsStayEllipsoidal)
 {
     project.projection.forward.Type = HeightFittingType::Quadratic;
@@ -169,7 +182,7 @@ TEST(CommonPoints, AComputedPositionTakesPartInNoFitByItself)
                        .hasGeodeticInput = true,
                        .geodeticInput = {30.5, 114.3, 50.25}};
     ControlPoint computed = known;
-    computed.targetComputed = true;
+    computed.targetOrigin = TargetOrigin::Adjusted;
     const auto table = CommonPointsFromControlPoints({.controls = {known, computed}});
     ASSERT_EQ(table.rows.size(), 2u);
     EXPECT_EQ(table.rows[0][7] + table.rows[1][7], "10");

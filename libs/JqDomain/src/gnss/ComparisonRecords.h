@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/GnssValues.h"
+#include "gnss/NetworkRecords.h"
 
 #include <array>
 #include <cstdint>
@@ -74,8 +74,9 @@ struct CoordinateRow {
     std::optional<std::array<double, 2>> position{}; // latitude and longitude
     std::optional<double> height{};                  // above the ellipsoid
     std::optional<std::array<double, 2>> plane{};    // north and east on the project's plane
-    bool planeIsFitted = false; // `plane` comes from a plane adjustment, and not from `xyz`
     std::optional<double> targetHeight{};
+    TargetOrigin planeOrigin = TargetOrigin::Converted;
+    TargetOrigin targetHeightOrigin = TargetOrigin::Converted;
     std::string source{};
     std::string message{}; // why something is missing
 };

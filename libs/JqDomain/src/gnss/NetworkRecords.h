@@ -56,6 +56,13 @@ struct Baseline {
 
 enum class ControlPointUse { Weighted = 0, Fixed = 1, Check = 2, Excluded = 3 };
 
+/// Where a target's values come from. Only known ones can tell parameters.
+enum class TargetOrigin {
+    Known = 0,     // typed or imported
+    Converted = 1, // from the point's coordinate by the settings; they follow both
+    Adjusted = 2,  // from known ones by a plane adjustment
+};
+
 /// The `precisionSource` of a point whose weights are estimated.
 inline constexpr char AutomaticPrecisionSource[] = "七参数稳健拟合与方差分量估计";
 
@@ -74,12 +81,22 @@ struct ControlPoint {
     Triple target{}; // north, east and height in the target system
     bool hasTarget = false;
     bool hasTargetHeight = true;   // false: the target is a plane position with a height of 0
-    bool targetHorizontal = false; // used in the plane fit
-    bool targetVertical = false;   // used in the height fit
-    bool targetComputed = false;   // north and east follow `coordinate` and the settings
-    bool targetHeightComputed = false;
+    bool targetHorizontal = false; // held in the plane adjustment and used in the plane fit
+    bool targetVertical = false;   // the same for the height
+    TargetOrigin targetOrigin = TargetOrigin::Known; // of north and east
+    TargetOrigin targetHeightOrigin = TargetOrigin::Known;
     bool hasGeodeticInput = false;
     Triple geodeticInput{};
+
+    /// Ticked for the plane fit, and known.
+    bool FitsPlane() const
+    {
+        return hasTarget && targetHorizontal && targetOrigin == TargetOrigin::Known;
+    }
+    bool FitsHeight() const
+    {
+        return hasTarget && targetVertical && targetHeightOrigin == TargetOrigin::Known;
+    }
 
     /// A height that isn't known can't take part in the height fit either.
     void SetTargetHeight(std::optional<double> height)
@@ -87,6 +104,8 @@ struct ControlPoint {
         hasTargetHeight = height.has_value();
         target[2] = height.value_or(0);
         targetVertical &= hasTargetHeight;
+        if (!hasTargetHeight)
+            targetHeightOrigin = TargetOrigin::Known;
     }
 
     bool operator==(const ControlPoint&) const = default;

@@ -195,7 +195,7 @@ TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
     for (const char* name : {"computed", "typed height", "typed", "imported", "fitted"}) {
         ControlPoint& control = network.AddTarget("P5");
         control.id = name;
-        control.targetComputed = control.targetHeightComputed = true;
+        control.targetOrigin = control.targetHeightOrigin = TargetOrigin::Converted;
     }
     const auto& [north, east, height] = project.controls[0].target;
     project.controls[1].target[2] = 25.125;
@@ -204,19 +204,21 @@ TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
     project.controls[2].coordinate = ToTriple(
         TransformToTargetPlane(ToPoint(project.controls[2].target), project.projection, true));
     project.controls[3].originalFields = {"P5", "1", "2", "3", "4", "5", "6"};
-    project.controls[4].targetComputed = false;
+    project.controls[4].targetOrigin = project.controls[4].targetHeightOrigin = TargetOrigin::Known;
     project.controls[4].hasGeodeticInput = true;
     project.controls[4].geodeticInput = ToGeodetic(project.controls[4].coordinate, {});
     project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
+    project.controls[4].targetHeightOrigin = TargetOrigin::Converted;
 
     const QJsonObject marked = Written(project);
     EXPECT_TRUE(ProjectFromDocument(QJsonDocument(marked).toJson()) == project);
     QString text = QJsonDocument(marked).toJson();
-    text.remove(QRegularExpression(R"-("(holdsChoices|target(Height)?Computed)": true,)-"));
+    text.remove(QRegularExpression(R"-("(holdsChoices|target(Height)?Origin)": (true|1),)-"));
     const auto found = ProjectFromDocument(text.toUtf8());
     std::vector<std::pair<bool, bool>> computed;
     for (const ControlPoint& control : found.controls)
-        computed.emplace_back(control.targetComputed, control.targetHeightComputed);
+        computed.emplace_back(control.targetOrigin == TargetOrigin::Converted,
+                              control.targetHeightOrigin == TargetOrigin::Converted);
     EXPECT_THAT(computed, testing::ElementsAre(std::pair(true, true), std::pair(true, false),
                                                std::pair(false, false), std::pair(false, false),
                                                std::pair(false, true)));

@@ -40,10 +40,12 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
     if (row.plane) {
         point.target = {row.plane->at(0), row.plane->at(1), 0};
         point.hasTarget = point.targetHorizontal = true;
-        point.targetComputed = !row.planeIsFitted;
+        point.targetOrigin = row.planeOrigin;
         // Unconverted, it is the ellipsoidal height, which nobody knows as H.
-        point.targetHeightComputed = HasTargetConversion(project.projection);
-        point.SetTargetHeight(point.targetHeightComputed ? row.targetHeight : std::nullopt);
+        const bool isConverted = row.targetHeightOrigin == TargetOrigin::Adjusted ||
+                                 HasTargetConversion(project.projection);
+        point.targetHeightOrigin = row.targetHeightOrigin;
+        point.SetTargetHeight(isConverted ? row.targetHeight : std::nullopt);
     }
     return point;
 }

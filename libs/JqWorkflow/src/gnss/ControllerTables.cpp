@@ -77,7 +77,7 @@ void AddSpatialCoordinates(std::vector<CoordinateRow>& rows,
             continue;
         const CoordinateRow planar = std::exchange(row, spatial[i]);
         row.plane = planar.plane;
-        row.planeIsFitted = true;
+        row.planeOrigin = planar.planeOrigin;
         row.source = "平面：" + planar.source + "；高程：" + row.source;
     }
 }

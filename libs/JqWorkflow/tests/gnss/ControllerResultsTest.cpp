@@ -175,6 +175,8 @@ TEST(ControllerResults, KeptResultsFollowTheNewGradeAndProjection)
     EXPECT_EQ(kept.qualityChecks.summary, fresh.qualityChecks.summary);
     EXPECT_EQ(kept.freeResult->qualityChecks.gradeCode, "三等");
     EXPECT_EQ(c.QualityChecks(Rigid).gradeCode, "三等");
+    EXPECT_EQ(c.StationCoordinateRows()[0].plane->at(1), east) << "of the outdated plane result";
+    Adjust(c, Rigid);
     EXPECT_LT(c.StationCoordinateRows()[0].plane->at(1), east - 280000); // three degrees at 30° N
 }
 
@@ -254,6 +256,39 @@ TEST(ControllerResults, HeightsAreThoseOfTheSpatialResultBeforeAPlaneOne)
     EXPECT_NEAR(added.geodeticInput[2], *spatial.height, 1e-6);
     EXPECT_EQ(added.target, (Triple{both.plane->at(0), both.plane->at(1), 0}));
     EXPECT_FALSE(added.hasTargetHeight) << "nothing converts heights";
+}
+
+// Its positions follow from the known X, Y by the settings of that time, and were 158 m off.
+TEST(ControllerResults, APlaneResultKeepsItsCoordinatesWhenTheSettingsAreCorrected)
+{
+    for (const bool holdsHeights : {false, true}) {
+        SimulatedNetwork network;
+        auto& settings = network.project.projection =
+            JqDomain::MakeGaussProjectionSettings(114, 300);
+        settings.hasHeightAnomaly = holdsHeights;
+        settings.heightAnomaly = 20;
+        for (const char* name : {"P1", "P9"})
+            network.AddTarget(name).targetVertical = holdsHeights;
+        const Triple truth = network.TruePlane("P5");
+        settings.projectionHeight = 0;
+        Controller c = ControllerOf(network.project);
+        Adjust(c, TwoDimensional);
+        settings.projectionHeight = 300;
+        settings.heightAnomaly = 25;
+        ASSERT_EQ(c.UpdateSettings(network.project), "");
+        ASSERT_EQ(c.AddControlFromStation("P5"), "");
+
+        const auto added = [&] { return c.Project().controls.back(); };
+        const double bend = 0.1; // by the wrong plane's scale
+        EXPECT_NEAR(added().target[0], truth[0], bend);
+        EXPECT_NEAR(added().target[1], truth[1], bend);
+        EXPECT_NEAR(added().target[2], holdsHeights ? truth[2] : added().target[2], bend);
+        const Triple before = added().target;
+        settings.centralMeridian = 117;
+        ASSERT_EQ(c.UpdateSettings(network.project), "");
+        EXPECT_EQ(added().target, before);
+        EXPECT_FALSE(added().FitsPlane());
+    }
 }
 
 TEST(ControllerResults, HeightsThatNoControlHoldsAreNotPassedOn)

@@ -175,6 +175,7 @@ bool HasKnownHeight(const ControlPoint& control)
 {
     constexpr double Rounding = 1e-6; // metres
     return control.hasTargetHeight && std::isfinite(control.target[2]) &&
+           control.targetHeightOrigin == TargetOrigin::Known &&
            (control.targetVertical ||
             std::abs(control.target[2] - control.geodeticInput[2]) > Rounding);
 }
@@ -321,14 +322,13 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
         } else {
             const bool hasHeight = HasKnownHeight(control);
             badHeights += !hasHeight;
-            computed += control.targetComputed;
+            computed += control.targetOrigin != TargetOrigin::Known;
             const Triple& source = control.geodeticInput;
-            table.rows.push_back({control.id, FormatFullNumber(source[0]),
-                                  FormatFullNumber(source[1]), FormatFullNumber(source[2]),
-                                  FormatFullNumber(north), FormatFullNumber(east),
-                                  hasHeight ? FormatFullNumber(height) : "",
-                                  control.targetHorizontal && !control.targetComputed ? "1" : "0",
-                                  control.targetVertical && hasHeight ? "1" : "0"});
+            table.rows.push_back(
+                {control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
+                 FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
+                 hasHeight ? FormatFullNumber(height) : "", control.FitsPlane() ? "1" : "0",
+                 control.targetVertical && hasHeight ? "1" : "0"});
         }
     }
     table.ok = !table.rows.empty();
@@ -362,7 +362,8 @@ std::optional<CorrectedCommonPoint> FindCorrectedCommonPoint(const Project& proj
     if (!ComeFromTable(project))
         return {};
     const auto isKnown = [&project](const std::string& name) { // others follow the parameters
-        return !JqShared::FindRecord(project.controls, &ControlPoint::id, name)->targetComputed;
+        return JqShared::FindRecord(project.controls, &ControlPoint::id, name)->targetOrigin ==
+               TargetOrigin::Known;
     };
     std::vector<CorrectedCommonPoint> points;
     for (const CommonPointRow& control : CommonPointsFromControlPoints(project).rows) {

@@ -36,14 +36,17 @@ bool WasTyped(double value)
 
 void RenewComputedTarget(ControlPoint& control, const JqDomain::GaussProjectionSettings& projection)
 {
-    if (!control.hasTarget || !(control.targetComputed || control.targetHeightComputed))
+    const bool followsPlane = control.targetOrigin == TargetOrigin::Converted;
+    const bool followsHeight =
+        control.hasTargetHeight && control.targetHeightOrigin == TargetOrigin::Converted;
+    if (!control.hasTarget || !(followsPlane || followsHeight))
         return;
     const auto plane = OnTargetPlane(control, projection);
     if (!plane)
         return;
-    if (control.targetComputed)
+    if (followsPlane)
         control.target = {(*plane)[0], (*plane)[1], control.target[2]};
-    if (!control.hasTargetHeight || !control.targetHeightComputed)
+    if (!followsHeight)
         return;
     if (HasTargetConversion(projection))
         control.target[2] = (*plane)[2];
@@ -54,8 +57,10 @@ void RenewComputedTarget(ControlPoint& control, const JqDomain::GaussProjectionS
 void MarkGivenTarget(const ControlPoint& stored, ControlPoint& edited)
 {
     const auto& [north, east, height] = stored.target;
-    edited.targetComputed &= edited.target[0] == north && edited.target[1] == east;
-    edited.targetHeightComputed &= edited.target[2] == height;
+    if (edited.target[0] != north || edited.target[1] != east)
+        edited.targetOrigin = TargetOrigin::Known;
+    if (edited.target[2] != height)
+        edited.targetHeightOrigin = TargetOrigin::Known;
 }
 
 void RecogniseComputedTargets(Project& project)
@@ -77,9 +82,10 @@ void RecogniseComputedTargets(Project& project)
                    !WasTyped(control.target[axis]);
         };
         const bool wasFitted = fitted.contains(control.id);
-        control.targetComputed = !(wasFitted && hasPlaneFit) && isComputed(0) && isComputed(1);
-        control.targetHeightComputed =
-            !(wasFitted && hasHeightFit) && control.hasTargetHeight && isComputed(2);
+        if (!(wasFitted && hasPlaneFit) && isComputed(0) && isComputed(1))
+            control.targetOrigin = TargetOrigin::Converted;
+        if (!(wasFitted && hasHeightFit) && control.hasTargetHeight && isComputed(2))
+            control.targetHeightOrigin = TargetOrigin::Converted;
     }
 }
 

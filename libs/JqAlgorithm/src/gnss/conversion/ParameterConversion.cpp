@@ -26,7 +26,7 @@ std::vector<ControlPoint> AdjustedCommonPoints(const Project& project,
     std::vector<ControlPoint> common;
     for (ControlPoint control : project.controls) {
         const AdjustedPoint* point = adjusted.Find(control.id);
-        if (!point || !control.hasTarget || !(control.targetHorizontal || control.targetVertical))
+        if (!point || !(control.FitsPlane() || control.FitsHeight()))
             continue;
         control.coordinate = point->xyz;
         control.hasGeodeticInput = false;
@@ -78,7 +78,7 @@ std::string FitCommonPointGroup(const Project& project, CommonPointFitKind kind,
     const bool isHeight = kind == CommonPointFitKind::Height;
     std::vector<std::string> ids;
     for (const ControlPoint& control : project.controls) {
-        if (isHeight ? control.targetVertical : control.targetHorizontal)
+        if (isHeight ? control.FitsHeight() : control.FitsPlane())
             ids.push_back(control.id);
     }
     if (ids.size() < 2)
@@ -123,13 +123,6 @@ AdjustmentResult AdjustFreely(const Project& project, const CancelCallback& canc
     return RunConstrainedAdjustment(positioned, AdjustmentMode::Free, {.cancel = cancel}, quality);
 }
 
-std::ptrdiff_t CountTargets(const Project& project, bool ControlPoint::*takesPart)
-{
-    return std::ranges::count_if(project.controls, [takesPart](const ControlPoint& control) {
-        return control.hasTarget && control.*takesPart;
-    });
-}
-
 std::vector<ConvertedPointRow> ConvertPoints(const std::vector<AdjustedPoint>& points,
                                              const ParameterConversionResult& check,
                                              const CancelCallback& cancel)
@@ -165,8 +158,8 @@ ParameterConversionResult CheckControlPointsBeforeAdjustment(const Project& proj
         result.settings = NormalizeConversionModel(project.projection);
         result.settings.hasHeightAnomaly = false;
 
-        const auto planeCount = CountTargets(project, &ControlPoint::targetHorizontal);
-        const auto heightCount = CountTargets(project, &ControlPoint::targetVertical);
+        const auto planeCount = std::ranges::count_if(project.controls, &ControlPoint::FitsPlane);
+        const auto heightCount = std::ranges::count_if(project.controls, &ControlPoint::FitsHeight);
         if (planeCount <= 1 && heightCount <= 1) {
             result.planeText = planeCount == 1 ? TooFewPointsText : "未启用";
             result.heightText = heightCount == 1 ? TooFewPointsText : "未启用";

@@ -47,6 +47,15 @@ bool ReadOptional(const QJsonObject& object, const char* name, bool& flag)
     return ReadIfPresent(object, name, flag, ReadBoolField);
 }
 
+/// From 0, which stands for a member that isn't there.
+int ReadOptionalInteger(const QJsonObject& object, const char* name, int maximum)
+{
+    double number = 0;
+    ReadOptional(object, name, number);
+    Require(IsWholeNumberWithin(number, 0, maximum), std::string("工程文件中的数值无效：") + name);
+    return int(number);
+}
+
 template <class FromJson>
 auto ReadList(const QJsonValue& value, const char* name, FromJson fromJson)
 {
@@ -293,8 +302,9 @@ void ReadTarget(const QJsonObject& object, ControlPoint& control)
         if (control.hasTarget)
             control.target = TripleFromJson(object["target"]);
         ReadOptional(object, "hasTargetHeight", control.hasTargetHeight);
-        ReadOptional(object, "targetComputed", control.targetComputed);
-        ReadOptional(object, "targetHeightComputed", control.targetHeightComputed);
+        control.targetOrigin = TargetOrigin(ReadOptionalInteger(object, "targetOrigin", 2));
+        control.targetHeightOrigin =
+            TargetOrigin(ReadOptionalInteger(object, "targetHeightOrigin", 2));
     } else if (!control.originalFields[4].empty()) {
         // Older documents have the target only as the last three fields of the imported row.
         for (std::size_t axis = 0; axis < 3; ++axis) {

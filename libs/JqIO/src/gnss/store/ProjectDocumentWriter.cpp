@@ -163,10 +163,10 @@ void WriteControl(const JsonTextWriter& member, const ControlPoint& control)
         member("target", control.target);
     if (!control.hasTargetHeight)
         member("hasTargetHeight", false);
-    if (control.targetComputed)
-        member("targetComputed", true);
-    if (control.targetHeightComputed)
-        member("targetHeightComputed", true);
+    if (control.targetOrigin != TargetOrigin::Known)
+        member("targetOrigin", int(control.targetOrigin));
+    if (control.targetHeightOrigin != TargetOrigin::Known)
+        member("targetHeightOrigin", int(control.targetHeightOrigin));
     if (const auto& fields = control.originalFields; !fields[0].empty()) {
         const bool fourColumns = fields[4].empty() && fields[5].empty() && fields[6].empty();
         const std::vector<std::string> used(fields.begin(), fields.begin() + (fourColumns ? 4 : 7));
