@@ -20,6 +20,7 @@ struct Baseline {
     bool enabled = true; // takes part in the adjustment
     std::string source;
     std::uint32_t sourceLine = 0;
+    int survey = 0; // from 1: imported baselines that later exports of one survey correct
     std::string observationStart;
     std::string observationEnd;
     std::string ppkBaseCoordinateSource;

@@ -296,4 +296,12 @@ TEST_F(BaselineFile, ACorrectedSurveyLeavesTheSameSideOfAnotherSurveyAlone)
     ASSERT_EQ(import("autumn 2.csv", "3,A,B,102,0,0,1,0,0,1,0,1\n4,C,D,300,0,0,1,0,0,1,0,1\n"), "");
     ASSERT_EQ(import("autumn 3.csv", "3,A,B,103,0,0,1,0,0,1,0,1\n4,C,D,300,0,0,1,0,0,1,0,1\n"), "");
     EXPECT_THAT(lengths(), testing::ElementsAre(100, 200, 103, 300));
+    // An export of one part only, and then the other part corrected.
+    ASSERT_EQ(import("part.csv", "4,C,D,300,0,0,1,0,0,1,0,1\n5,D,E,400,0,0,1,0,0,1,0,1\n"), "");
+    ASSERT_EQ(import("autumn 4.csv", "3,A,B,104,0,0,1,0,0,1,0,1\n4,C,D,300,0,0,1,0,0,1,0,1\n"), "");
+    EXPECT_THAT(lengths(), testing::ElementsAre(100, 200, 104, 300, 400));
+    // Another survey under a name that was used before.
+    ASSERT_EQ(import("spring.csv", "6,A,B,110,0,0,1,0,0,1,0,1\n7,E,F,500,0,0,1,0,0,1,0,1\n"), "");
+    ASSERT_EQ(import("spring.csv", "6,A,B,111,0,0,1,0,0,1,0,1\n7,E,F,500,0,0,1,0,0,1,0,1\n"), "");
+    EXPECT_THAT(lengths(), testing::ElementsAre(100, 200, 104, 300, 400, 111, 500));
 }

@@ -41,14 +41,31 @@ std::string FileOf(const Baseline& baseline)
                                     : baseline.source.substr(end + separator.size());
 }
 
+/// Numbers the surveys of older projects, which tell them apart only by their files. Returns the
+/// last number.
+int NumberSurveys(Project& project)
+{
+    int last = 0;
+    for (const Baseline& baseline : project.baselines)
+        last = std::max(last, baseline.survey);
+    std::map<std::string, int> numbers;
+    for (Baseline& baseline : project.baselines) {
+        if (baseline.survey > 0 || FindBaselineTask(project, baseline.id))
+            continue;
+        const auto [entry, isNew] = numbers.try_emplace(FileOf(baseline), last + 1);
+        last += isNew;
+        baseline.survey = entry->second;
+    }
+    return last;
+}
+
 /// Whether they come from one session, in which nobody observes a side twice. Where the times
 /// aren't known, they do when the stored one is from one of the `surveys` that the file holds once
 /// more.
-bool IsSameSession(const Baseline& stored, const Baseline& listed,
-                   const std::set<std::string>& surveys)
+bool IsSameSession(const Baseline& stored, const Baseline& listed, const std::set<int>& surveys)
 {
     if (stored.observationStart.empty() || listed.observationStart.empty())
-        return surveys.contains(FileOf(stored));
+        return surveys.contains(stored.survey);
     return stored.observationStart < listed.observationEnd &&
            listed.observationStart < stored.observationEnd;
 }
@@ -95,6 +112,7 @@ private:
 
 void TakeImportedBaselines(Project& project, std::span<const Baseline> imported)
 {
+    int survey = NumberSurveys(project) + 1; // of what is new
     auto& baselines = project.baselines;
     std::set<std::string> ids;
     for (const Baseline& baseline : baselines)
@@ -103,29 +121,30 @@ void TakeImportedBaselines(Project& project, std::span<const Baseline> imported)
     StoredBaselines stored(baselines);
 
     std::vector<const Baseline*> others;
-    std::set<std::string> surveys; // the files that the known ones came from
+    std::set<int> surveys; // of the known ones
     for (const Baseline& listed : imported) {
         Baseline* const known =
             stored.Take(listed, [&](const auto& own) { return IsSameObservation(own, listed); });
-        if (!known) {
+        if (!known)
             others.push_back(&listed);
-        } else if (!FindBaselineTask(project, known->id)) {
-            surveys.insert(FileOf(*known));
-            known->source = listed.source; // where the survey's next correction looks for it
-            known->sourceLine = listed.sourceLine;
-        }
+        else if (known->survey > 0)
+            surveys.insert(known->survey);
     }
     Require(!others.empty(),
             "文件里的基线都已在工程中，时段和向量都相同。请检查是否重复选择了同一成果");
 
+    if (!surveys.empty())
+        survey = *surveys.rbegin();
     for (const Baseline* listed : others) {
         Baseline* const replaced = stored.Take(*listed, [&](const Baseline& own) {
-            return IsSameSession(own, *listed, surveys) && !FindBaselineTask(project, own.id);
+            return own.survey > 0 && IsSameSession(own, *listed, surveys);
         });
         Baseline& taken = replaced ? *replaced : baselines.emplace_back();
         const std::string id = replaced ? replaced->id : FreeId(listed->id, ids);
         const bool enabled = replaced ? replaced->enabled : listed->enabled;
+        const int itsSurvey = replaced ? replaced->survey : survey;
         taken = *listed;
+        taken.survey = itsSurvey;
         taken.id = id;
         taken.enabled = enabled;
         ids.insert(id);

@@ -274,6 +274,7 @@ Baseline BaselineFromJson(const QJsonValue& value)
     Require(IsWholeNumberWithin(line, 0, std::numeric_limits<std::int32_t>::max()),
             "sourceLine 必须为非负整数");
     baseline.sourceLine = std::uint32_t(line);
+    baseline.survey = ReadOptionalInteger(object, "survey", std::numeric_limits<int>::max());
     ReadOptional(object, "observationStart", baseline.observationStart);
     ReadOptional(object, "observationEnd", baseline.observationEnd);
     ReadOptional(object, "observationMode", baseline.observationMode);

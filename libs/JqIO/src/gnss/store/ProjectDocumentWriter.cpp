@@ -127,6 +127,8 @@ void WriteBaseline(const JsonTextWriter& member, const Baseline& baseline)
     member("source", baseline.source);
     member("sourceLine", baseline.sourceLine);
     member("to", baseline.to);
+    if (baseline.survey > 0)
+        member("survey", baseline.survey);
     WriteUnlessEmpty(member, "observationMode", baseline.observationMode);
     WriteUnlessEmpty(member, "solutionStatus", baseline.solutionStatus);
     WriteUnlessEmpty(member, "frequencyMode", baseline.frequencyMode);
