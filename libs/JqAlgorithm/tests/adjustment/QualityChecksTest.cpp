@@ -202,6 +202,28 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
     EXPECT_THAT(warnings(Mode::TwoDimensional), testing::IsEmpty());
 }
 
+TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
+{
+    const auto warningsWith = [](double height, const Triple& shift) {
+        SimulatedNetwork network;
+        auto& settings = network.project.projection;
+        settings = JqDomain::MakeGaussProjectionSettings(114, 300);
+        for (const char* name : {"P1", "P3", "P9"}) {
+            ControlPoint& control = network.AddTarget(name, {0.03, -0.03, 0});
+            control.target = control.target + shift;
+            control.hasGeodeticInput = true;
+            control.geodeticInput = ToGeodetic(control.coordinate, {});
+        }
+        settings.projectionHeight = height;
+        const auto result = RunConstrainedAdjustment(network.project, Mode::TwoDimensional);
+        EXPECT_TRUE(result.valid) << result.message;
+        return FindResultWarnings(network.project, result);
+    };
+    EXPECT_THAT(warningsWith(0, {}), ElementsAre(testing::HasSubstr("投影面高程 300 m 的平面上")));
+    EXPECT_THAT(warningsWith(300, {}), testing::IsEmpty());
+    EXPECT_THAT(warningsWith(300, {40, 90, 0}), testing::IsEmpty()) << "another datum";
+}
+
 TEST(RawChecks, LoopLimitsFollowTheStandard)
 {
     // The mean side is 4 km, so σ is 41.23 mm at 10 mm + 10 ppm.

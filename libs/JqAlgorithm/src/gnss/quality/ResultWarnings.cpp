@@ -2,6 +2,7 @@
 
 #include "FindRecord.h"
 #include "OrderStatistics.h"
+#include "coordinates/ControlPointPlane.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
@@ -144,6 +145,42 @@ const Triple* OwnPosition(const ControlPoint& control)
     return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
 }
 
+/// A plane adjustment moves all positions to where the known X, Y lead.
+std::string DescribeOtherPlane(const Project& input, const AdjustmentResult& result)
+{
+    constexpr double LargestHonestOffset = 30; // metres, of approximate positions
+    const auto& settings = input.projection;
+    if (result.mode == AdjustmentMode::Free || HasFourParameters(settings) ||
+        !ValidateProjectionSettings(settings, true).empty())
+        return {};
+    std::vector<JqDomain::T47ControlPoint> known;
+    const ControlPoint* first = nullptr;
+    for (const ControlPoint& control : input.controls) {
+        if (!control.FitsPlane() || !OwnPosition(control) || HasFreePosition(control) ||
+            !JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id))
+            continue;
+        const auto& [latitude, longitude, height] = control.geodeticInput;
+        known.push_back({.B = latitude,
+                         .L = longitude,
+                         .H = height,
+                         .x = control.target[0],
+                         .y = control.target[1]});
+        first = &control;
+    }
+    const auto height = HeightOfTargetPlane(JqShared::FormatFullNumber(settings.centralMeridian),
+                                            JqDomain::CoordinateKind::Geodetic, known);
+    if (!height || known.size() < 2)
+        return {};
+    const auto [north, east, up] =
+        ToTriple(TransformToTargetPlane(ToPoint(first->coordinate), settings)) - first->target;
+    if (std::hypot(north, east) < LargestHonestOffset)
+        return {};
+    return "控制点的目标坐标约在投影面高程 " + JqShared::FormatFixedNumber(*height, 0) +
+           " m 的平面上，“坐标系统”的“投影”页设置的是 " +
+           JqShared::FormatFixedNumber(settings.projectionHeight, 0) +
+           " m，成果的经纬度会因此偏差。请核对投影面高程，再重新平差";
+}
+
 std::string DescribeOutdatedFit(const Project& input, const AdjustmentResult& result)
 {
     if (result.mode == AdjustmentMode::Free || !result.positioned)
@@ -200,6 +237,7 @@ std::vector<std::string> FindResultWarnings(const Project& input, const Adjustme
     if (result.rawQuality)
         warnings.push_back(DescribeAntennaSlips(input, result.rawQuality->checks));
     warnings.push_back(DescribeOutdatedFit(input, result));
+    warnings.push_back(DescribeOtherPlane(input, result));
     std::erase(warnings, "");
     return warnings;
 }
