@@ -5,6 +5,8 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include <semaphore>
+
 using namespace JqDomain::Gnss;
 using testing::HasSubstr;
 
@@ -217,6 +219,35 @@ TEST_F(TypedText, IsDecidedAboutBeforeAnotherObjectIsShown)
     answers.answer("放弃修改");
     click(table, 0, 0);
     ASSERT_TRUE(JqTest::waitUntil([&] { return label("gnssPropertyTitle") == "点位 P1"; }));
+}
+
+TEST_F(TypedText, IsAskedAboutOnceTheJobIsOver)
+{
+    struct Answer {
+        std::string message;
+    };
+    std::binary_semaphore end(0);
+    typeHeight("high");
+    ASSERT_TRUE(context.jobs.start(
+        {},
+        [&end](const JqShared::JobControl&) {
+            end.acquire();
+            return Answer();
+        },
+        [](const Answer&) {}));
+    selection.selectItem("P3", false);
+    show(GnssPageId::Stations);
+    QTest::qWait(100);
+    EXPECT_TRUE(answers.boxes().isEmpty());
+
+    answers.answer("应用");
+    end.release();
+    waitForJob();
+    ASSERT_TRUE(JqTest::waitUntil([&] { return selection.key() == "P1"; }));
+    EXPECT_EQ(context.pages.currentPageId(), GnssPageId::Controls);
+    EXPECT_EQ(text("controlCoordinate2"), "high");
+    answers.answer("放弃修改");
+    EXPECT_TRUE(state.settleEdits());
 }
 
 TEST_F(TypedText, IsAskedAboutOnceTheMenuOfTheNextRowIsClosed)
