@@ -116,11 +116,11 @@ private:
         for (;;) {
             auto habits = CardHabits::Random(random);
             habits.takeOff = takeOff;
-            // The second flight's photos were renamed like copies, and nothing else tells.
-            const bool looksCopied = habits.flights > 1 && habits.isOneFolder && !habits.countsOn &&
-                                     habits.names == CardHabits::Plain &&
-                                     (!habits.hasPlaces || habits.isHovering);
-            if (!habits.mislead() && !looksCopied)
+            // Only their numbers tell two flights' photos apart, which can fit by chance.
+            const bool hasNumbersOnly = habits.flights > 1 && habits.isOneFolder &&
+                                        habits.names == CardHabits::Plain &&
+                                        (!habits.hasPlaces || habits.isHovering);
+            if (!habits.mislead() && !hasNumbersOnly)
                 return habits;
         }
     }

@@ -13,7 +13,11 @@ using namespace JqAlgorithm::Gnss;
 namespace {
 
 constexpr double Sunday = 1714262400; // 2024-04-28, on the GPS scale
-constexpr Triple BasePlace{30.49, 114.24, 50};
+
+Triple PlaceOfBase(const std::string& name)
+{
+    return {30.49, name == "A" ? 114.24 : 114.26, 50};
+}
 
 /// Where a site's T47 file takes the points of a plain plane.
 struct Site {
@@ -30,20 +34,26 @@ public:
     {
         for (unsigned i = 0; i < 2; ++i)
             cards.push_back(std::make_unique<OfficeCard>(day * 2 + i, 3600 * (1 + 2 * i)));
-        std::vector<ObservationFile> files{StaticFile("A")};
+        std::vector<ObservationFile> files;
         for (const auto& card : cards)
             for (const auto& flight : card->card.flights) {
-                const std::string station = "R" + std::to_string(files.size());
-                auto& rover = files.emplace_back(KinematicFile(station));
+                auto& rover = files.emplace_back(KinematicFile("R" + std::to_string(files.size())));
                 if (day % 2 && card == cards.front())
                     rover.name = flight.name.toStdString() + ".24o";
                 rover.startGps = Sunday + flight.exposures.front().second - 20;
                 rover.endGps = Sunday + flight.exposures.back().second + 20;
                 flights[rover.id] = &flight;
             }
-        files[0].startGps = Sunday;
-        files[0].endGps = Sunday + 86400;
-        files[0].position = ToGeocentric(BasePlace, {});
+        // A second base on some days; on others it begins when the first one ends, amid a flight.
+        const double change = (files.front().startGps + files.front().endGps) / 2;
+        for (const std::string name : {"A", "B"}) {
+            if (day % 3 == 0 && name == "B")
+                continue;
+            auto& base = files.emplace_back(StaticFile(name));
+            base.startGps = day % 3 == 2 && name == "B" ? change : Sunday;
+            base.endGps = day % 3 == 2 && name == "A" ? change : Sunday + 86400;
+            base.position = ToGeocentric(PlaceOfBase(name), {});
+        }
         disk = std::make_unique<ProjectOnDisk>(std::move(files));
         controller = std::make_unique<Controller>(ControllerOf(disk->project));
         EXPECT_TRUE(
@@ -72,9 +82,29 @@ private:
             note(cards[pick(cards.size())]->tidy([this](auto count) { return pick(count); }));
         });
         step("改基站坐标", 2, [this] {
-            const double error = any(std::array{0., 3., 300.});
-            const double latitude = BasePlace[0] + error / SimulatedCard::MetresPerDegree;
-            done(controller->SetStationGeodetic("A", latitude, BasePlace[1], BasePlace[2] + error));
+            const std::string base = any(std::array<std::string, 2>{"A", "B"});
+            const auto [latitude, longitude, height] = misplaced(base);
+            done(controller->SetStationGeodetic(base, latitude, longitude, height));
+        });
+        step("导入基站控制点", 1, [this] {
+            const std::string base = any(std::array<std::string, 2>{"A", "B"});
+            const auto [latitude, longitude, height] = misplaced(base);
+            const QString text = QString("%1,%2,%3,%4\n")
+                                     .arg(QString::fromStdString(base))
+                                     .arg(latitude, 0, 'f', 10)
+                                     .arg(longitude, 0, 'f', 10)
+                                     .arg(height, 0, 'f', 4);
+            const QString path = disk->folder.write("控制点.csv", text.toUtf8());
+            done(controller->ImportNetworkFile(path.toStdString(), true));
+        });
+        step("删除控制点", 1, [this] {
+            if (!project().controls.empty())
+                done(controller->RemoveControlPoint(project().controls.back().id));
+        });
+        step("停用或启用轨迹任务", 1, [this] {
+            const BaselineTask& task = project().tasks[pick(project().tasks.size())];
+            note(QString::fromStdString(task.from + "-" + task.to));
+            done(controller->SetTaskProcessingEnabled(task.id, !task.processingEnabled));
         });
         step("改坐标系统", 3, [this] { choosePlane(sites[pick(sites.size())]); });
         step("照片POS计算", 9, [this] { compute(); });
@@ -88,13 +118,19 @@ private:
             ASSERT_EQ(controller->OpenProject(path), "");
             EXPECT_EQ(project().droneFlights, before);
         });
-        step("删除轨迹任务，重新自动匹配", 1, [this] {
-            if (project().droneFlights.empty())
-                return;
-            const auto index = pick(project().droneFlights.size());
-            const std::string folder = project().droneFlights[index].photoDirectory;
-            done(controller->SetFlightTrajectory(index, "", folder));
+        step("指定轨迹任务", 2, [this] {
+            if (!project().droneFlights.empty())
+                chooseTask(pick(project().droneFlights.size()));
         });
+    }
+
+    Triple misplaced(const std::string& base)
+    {
+        const double error = any(std::array{0., 3., 300.});
+        Triple place = PlaceOfBase(base);
+        place[0] += error / SimulatedCard::MetresPerDegree;
+        place[2] += error;
+        return place;
     }
 
     void importFlights()
@@ -105,6 +141,41 @@ private:
             paths.push_back(card.folder.utf8Path(flight.folder + '/' + flight.name + ".MRK"));
         note(QString::number(paths.size()));
         done(controller->ImportDroneFlight(paths));
+        for (std::size_t i = 0; i < project().droneFlights.size(); ++i)
+            if (project().droneFlights[i].taskId.empty())
+                chooseTask(i); // as several bases leave it to the user
+    }
+
+    /// One of the drone that flew.
+    void chooseTask(std::size_t index)
+    {
+        const DroneFlight& flight = project().droneFlights[index];
+        std::vector<std::string> ids;
+        for (const BaselineTask& task : project().tasks)
+            if (task.toFile == roverOf(flight))
+                ids.push_back(task.id);
+        if (!ids.empty())
+            done(controller->SetFlightTrajectory(index, ids[pick(ids.size())],
+                                                 flight.photoDirectory));
+    }
+
+    const std::string& roverOf(const DroneFlight& flight) const
+    {
+        return std::ranges::find_if(flights,
+                                    [&](const auto& each) {
+                                        const auto& [folder, name] =
+                                            std::tie(each.second->folder, each.second->name);
+                                        return flight.mrkPath ==
+                                                   cardOf(flight).folder.utf8Path(folder + '/' +
+                                                                                  name + ".MRK") &&
+                                               isOn(cardOf(flight), each.second);
+                                    })
+            ->first;
+    }
+    static bool isOn(const OfficeCard& card, const SimulatedCard::Flight* flight)
+    {
+        return flight >= card.card.flights.data() &&
+               flight < card.card.flights.data() + card.card.flights.size();
     }
 
     void choosePlane(const Site& site)
@@ -131,13 +202,10 @@ private:
             auto solution = GoodSolution();
             solution.observationMode = "Kinematic";
             auto& result = results.emplace_back(SolutionOf(project(), task, solution));
-            const Triple shift = controller->PpkBaseObservation(task.fromFile).position -
-                                 ToGeocentric(BasePlace, {});
             const QString run = QString("解算%1/").arg(++runs);
             disk->folder.write(run + "trajectory.pos",
-                               TrajectoryFileOf(*flights.at(task.toFile), shift));
+                               TrajectoryFileOf(*flights.at(task.toFile), baseErrorOf(task)));
             result.directoryPath = disk->folder.utf8Path(run);
-            baseErrors[id] = shift;
         }
         EXPECT_TRUE(results.empty() ||
                     controller->AcceptBatchResults(results, controller->Revision()))
@@ -159,8 +227,10 @@ private:
         for (const DroneFlight& flight : project().droneFlights) {
             checkCompleteness(flight);
             const bool isFarOff =
-                std::ranges::count(flight.photos, true, &JqDomain::Gnss::DronePhoto::valid) > 0 &&
-                cardOf(flight).habits.hasPlaces && Length(baseErrors.at(flight.taskId)) > 100;
+                cardOf(flight).habits.hasPlaces &&
+                std::ranges::any_of(flight.photos, [&](const auto& photo) {
+                    return photo.valid && Length(photo.sourceCartesian - placeOf(photo.path)) > 100;
+                });
             EXPECT_EQ(flight.message.find("远离照片自带的位置") != std::string::npos, isFarOff)
                 << flight.message;
         }
@@ -175,25 +245,44 @@ private:
         });
     }
 
+    /// By how much all positions are off that a base gives.
+    Triple baseErrorOf(const BaselineTask& task)
+    {
+        return controller->PpkBaseObservation(task.fromFile).position -
+               ToGeocentric(PlaceOfBase(task.from), {});
+    }
+
+    /// The camera's, without any error.
+    Triple placeOf(const std::string& photo)
+    {
+        const QString path = QString::fromStdString(photo);
+        for (const auto& card : cards)
+            if (const auto found = card->photos.constFind(path); found != card->photos.cend()) {
+                const auto antenna = card->placeAt(*found);
+                return ToGeocentric({antenna.latitude, antenna.longitude, *found - 0.25}, {});
+            }
+        ADD_FAILURE() << "no such photo: " << photo;
+        return {};
+    }
+
+    /// By one of the bases, where they are now.
     void checkPlace(const DroneFlight& flight, const std::string& photo, const Triple& shown)
     {
-        const OfficeCard& card = cardOf(flight);
-        const QString path = QString::fromStdString(photo);
-        ASSERT_TRUE(card.photos.contains(path)) << photo;
-        const double second = card.photos[path];
-        const auto antenna = card.placeAt(second);
-        const auto [latitude, longitude, height] =
-            ToGeodetic(ToGeocentric({antenna.latitude, antenna.longitude, second}, {}) +
-                           baseErrors.at(flight.taskId),
-                       {});
         const auto& plane = project().projection;
-        const auto flat = JqAlgorithm::GaussKrugerForward(
-            {latitude, longitude, 0},
-            JqDomain::MakeGaussProjectionSettings(plane.centralMeridian, 0));
-        const std::string name = path.section('/', -1).toStdString();
-        expectNear(name + " 高", shown[2], height - 0.25 - plane.heightAnomaly, 0.003);
-        expectNear(name + " 北", shown[0], flat.x + plane.forward.CX, 0.02);
-        expectNear(name + " 东", shown[1], flat.y + plane.forward.CY, 0.02);
+        double nearest = INFINITY;
+        for (const BaselineTask& task : project().tasks) {
+            if (task.toFile != roverOf(flight))
+                continue;
+            const auto [latitude, longitude, height] =
+                ToGeodetic(placeOf(photo) + baseErrorOf(task), {});
+            const auto flat = JqAlgorithm::GaussKrugerForward(
+                {latitude, longitude, height},
+                JqDomain::MakeGaussProjectionSettings(plane.centralMeridian, 0));
+            nearest = std::min(
+                nearest, Length(shown - Triple{flat.x + plane.forward.CX, flat.y + plane.forward.CY,
+                                               height - plane.heightAnomaly}));
+        }
+        expectNear(photo.substr(photo.rfind('/') + 1), nearest, 0, 0.02);
     }
 
     void check() override
@@ -250,7 +339,6 @@ private:
     std::map<std::string, const SimulatedCard::Flight*> flights; // by the rover file's id
     std::unique_ptr<ProjectOnDisk> disk;
     std::unique_ptr<Controller> controller;
-    std::map<std::string, Triple> baseErrors; // that a task's trajectory has
     int runs = 0;
 };
 
