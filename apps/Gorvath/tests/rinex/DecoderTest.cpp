@@ -89,7 +89,9 @@ TEST(ObservationDecoder, Version3)
                                "44+0.25 G05 5Q 0 82000000",
                                "74+0 G05 5Q 21000009 0"};
     EXPECT_THAT(Observations(file), ElementsAreArray(expected));
-    EXPECT_THAT(Observations(file.replace("\n", "\r\n")), ElementsAreArray(expected));
+    for (const char* lineEnd : {"\r\n", "\r"})
+        EXPECT_THAT(Observations(QByteArray(file).replace("\n", lineEnd)),
+                    ElementsAreArray(expected));
 }
 
 TEST(ObservationDecoder, Version2)

@@ -11,6 +11,20 @@ namespace {
 constexpr qint64 Mebibyte = 1 << 20;
 constexpr const char* PositionLabel = "APPROX POSITION XYZ";
 
+/// With its line end, which in a file from an old Mac is a carriage return. Longer lines come in
+/// pieces.
+QByteArray ReadLine(QFile& file)
+{
+    constexpr qint64 Longest = 1 << 16;
+    QByteArray line = file.readLine(Longest);
+    const qsizetype end = line.endsWith('\n') ? 0 : line.indexOf('\r') + 1;
+    if (end > 0 && end < line.size()) {
+        file.seek(file.pos() - (line.size() - end));
+        line.truncate(end);
+    }
+    return line;
+}
+
 /// What stands before the label.
 std::optional<QByteArray> ValueOf(const QByteArray& line, const char* label)
 {
@@ -67,7 +81,8 @@ bool RewritePosition(QByteArrayList& lines, const JqDomain::UCoordinatePoint& ge
     for (QByteArray& line : lines) {
         if (!IsPositionLine(line))
             continue;
-        line = position + line.right(line.endsWith("\r\n") ? 2 : line.endsWith('\n') ? 1 : 0);
+        const bool hasLineEnd = line.endsWith('\n') || line.endsWith('\r');
+        line = position + line.right(line.endsWith("\r\n") ? 2 : hasLineEnd);
         found = true;
     }
     return found;
@@ -77,29 +92,49 @@ bool RewritePosition(QByteArrayList& lines, const JqDomain::UCoordinatePoint& ge
 QByteArray ReadWholeLines(QFile& file)
 {
     QByteArray piece = file.read(Mebibyte);
-    return piece.endsWith('\n') ? piece : piece + file.readLine();
+    return piece.endsWith('\n') ? piece : piece + ReadLine(file);
 }
 
 /// With their line ends.
 QByteArrayList SplitLines(const QByteArray& text)
 {
     QByteArrayList lines;
+    const char lineEnd = text.contains('\n') ? '\n' : '\r';
     for (qsizetype start = 0; start < text.size(); start += lines.last().size()) {
-        const qsizetype end = text.indexOf('\n', start);
+        const qsizetype end = text.indexOf(lineEnd, start);
         lines << text.mid(start, end < 0 ? -1 : end + 1 - start);
     }
     return lines;
 }
 
-/// Longer lines come in pieces. Their size is set aside for each line, so it is small.
-QByteArray NextObservationLine(QFile& file)
-{
-    constexpr qint64 Longest = 4096;
-    QByteArray line = file.readLine(Longest);
-    while (IsPositionLine(line))
-        line = file.readLine(Longest);
-    return line;
-}
+/// A file's lines but for those with its position.
+class ObservationLines {
+public:
+    explicit ObservationLines(const QString& path) : m_file(path)
+    {
+        m_file.open(QIODevice::ReadOnly);
+    }
+
+    bool IsOpen() const { return m_file.isOpen(); }
+    bool AtEnd() const { return m_lines.isEmpty() && m_file.atEnd(); }
+
+    /// Empty at the end of the file, or when it can't be read.
+    QByteArray Next()
+    {
+        for (;;) {
+            if (m_lines.isEmpty())
+                m_lines = SplitLines(ReadWholeLines(m_file));
+            if (m_lines.isEmpty())
+                return {};
+            if (QByteArray line = m_lines.takeFirst(); !IsPositionLine(line))
+                return line;
+        }
+    }
+
+private:
+    QFile m_file;
+    QByteArrayList m_lines;
+};
 
 } // namespace
 
@@ -107,7 +142,7 @@ QByteArrayList ReadHeaderLines(QFile& file)
 {
     QByteArrayList lines;
     while (file.pos() < Mebibyte) {
-        const QByteArray line = file.readLine(Mebibyte);
+        const QByteArray line = ReadLine(file);
         if (line.isEmpty())
             break;
         lines << line;
@@ -141,10 +176,10 @@ std::string ReadLastEpochTime(QFile& file)
     if (const qint64 start = file.size() - Mebibyte; start > file.pos()) {
         if (!file.seek(start))
             return {};
-        file.readLine(); // cut
+        ReadLine(file); // cut
     }
     QByteArray epoch;
-    for (const QByteArray& line : file.read(Mebibyte).split('\n'))
+    for (const QByteArray& line : file.read(Mebibyte).replace('\r', '\n').split('\n'))
         if (line.trimmed().startsWith('>'))
             epoch = line.trimmed().mid(1);
     return FormatEpochTime(epoch);
@@ -171,15 +206,15 @@ bool CopyWithApproximatePosition(QFile& source, QIODevice& target,
 
 bool HoldSameObservations(const QString& first, const QString& second)
 {
-    QFile a(first), b(second);
-    if (!a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly))
+    ObservationLines a(first), b(second);
+    if (!a.IsOpen() || !b.IsOpen())
         return false;
     for (;;) {
-        const QByteArray line = NextObservationLine(a);
-        if (line != NextObservationLine(b))
+        const QByteArray line = a.Next();
+        if (line != b.Next())
             return false;
         if (line.isEmpty())
-            return a.atEnd() && b.atEnd();
+            return a.AtEnd() && b.AtEnd();
     }
 }
 

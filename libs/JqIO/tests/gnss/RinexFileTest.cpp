@@ -80,6 +80,17 @@ TEST(RinexFile, ReadsHeaderAndPeriodOfVersion3)
     EXPECT_NE(file.id, ReadObservations("测站.24o", bytes).id);
 }
 
+TEST(RinexFile, AnOldMacEndsLinesWithACarriageReturn)
+{
+    const QByteArray text =
+        FirstLine("3.04") + Line("GP01", "MARKER NAME") + End + Epoch(1) + Epoch(5);
+    const ObservationFile file = ReadObservations("a.24o", QByteArray(text).replace("\r\n", "\r"));
+    EXPECT_EQ(file.station, "GP01");
+    EXPECT_EQ(file.startGps, May1 + 60);
+    EXPECT_EQ(file.endGps, May1 + 300);
+    EXPECT_TRUE(file.importWarnings.empty());
+}
+
 TEST(RinexFile, TellsVersion2EpochsFromObservations)
 {
     const ObservationFile file = ReadObservations(

@@ -168,6 +168,16 @@ TEST_F(RinexPositions, OnlyThePositionLineChanges)
     EXPECT_EQ(folder.read("out/BASE.24N"), "orbits");
     EXPECT_TRUE(Modify({"BASE.24O"}).success) << "a second run replaces its own copy";
 
+    // An old Mac ends its lines with a carriage return.
+    const auto onMac = [](QByteArray text) {
+        return text.replace("\r\n", "\r").replace('\n', '\r');
+    };
+    folder.write("MAC.24O", onMac(file("0 0 0")));
+    for (int run = 0; run < 2; ++run) {
+        EXPECT_TRUE(Modify({"MAC.24O"}).success);
+        EXPECT_TRUE(folder.read("out/MAC.24O") == onMac(file(Known)));
+    }
+
     folder.write("BASE00CHN_R_20240150000_01D_30S_MO.rnx", file("0 0 0"));
     folder.write("BASE00CHN_R_20240150000_01D_MN.rnx", "more orbits");
     EXPECT_TRUE(Modify({"BASE00CHN_R_20240150000_01D_30S_MO.rnx"}).success);

@@ -18,16 +18,20 @@ FileCursor::FileCursor(const std::string& path, std::string unreadable)
 std::string_view FileCursor::ReadLine()
 {
     constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF"; // which editors put before a text
-    if (m_loaded == 0 && Peek(byteOrderMark.size()) == byteOrderMark)
-        Skip(byteOrderMark.size());
+    if (m_loaded == 0) {
+        if (Peek(byteOrderMark.size()) == byteOrderMark)
+            Skip(byteOrderMark.size());
+        if (m_unread.find('\n') == m_unread.npos && m_unread.find('\r') != m_unread.npos)
+            m_lineEnd = '\r';
+    }
     for (;;) {
-        std::size_t lineFeed = m_unread.find('\n');
-        if (lineFeed == m_unread.npos) {
+        std::size_t lineEnd = m_unread.find(m_lineEnd);
+        if (lineEnd == m_unread.npos) {
             Refill();
-            lineFeed = m_unread.find('\n');
+            lineEnd = m_unread.find(m_lineEnd);
         }
-        const bool whole = lineFeed != m_unread.npos;
-        const std::string_view line = whole ? m_unread.substr(0, lineFeed + 1) : m_unread;
+        const bool whole = lineEnd != m_unread.npos;
+        const std::string_view line = whole ? m_unread.substr(0, lineEnd + 1) : m_unread;
         Skip(line.size());
         if (!std::exchange(m_insideLongLine, !whole) || line.empty())
             return line;

@@ -35,8 +35,8 @@ public:
 
     bool AtEnd() { return Peek(1).empty(); }
 
-    /// The next line with its line end; empty at the end of the file. Of a line longer than the
-    /// buffer only the beginning is given.
+    /// The next line with its line end, which in a file from an old Mac is a carriage return;
+    /// empty at the end of the file. Of a line longer than the buffer only the beginning is given.
     std::string_view ReadLine();
 
     /// How much of the file lies behind, 0 to 100.
@@ -53,6 +53,7 @@ private:
     qint64 m_size = 0;
     qint64 m_loaded = 0;
     bool m_insideLongLine = false;
+    char m_lineEnd = '\n';
 };
 
 /// The little-endian number at an offset which the caller has checked.

@@ -115,7 +115,8 @@ public:
         int missingSatellites = 0; // of the latest epoch
         bool isWhole = true;
         for (auto line = m_file.ReadLine(); !line.empty(); line = m_file.ReadLine()) {
-            isWhole = line.ends_with('\n') || (missingSatellites <= 1 && EndsWithValue(line));
+            isWhole = line.ends_with('\n') || line.ends_with('\r') ||
+                      (missingSatellites <= 1 && EndsWithValue(line));
             if (++lines % 1024 == 0)
                 control.ReportProgress(m_file);
             if (lines % 8192 == 0)
