@@ -120,7 +120,7 @@ QString GnssResidualChart::emptyText() const
     const auto& plot = m_model.plot();
     if (plot.hasResiduals)
         return "所选卫星暂无残差；人工禁用的卫星可在上方重新勾选，重算后查看曲线";
-    return plot.message.empty() ? "尚无完整残差序列，请点击解算" : ToQString(plot.message);
+    return plot.isTrajectory ? "动态解算没有残差序列" : "尚无完整残差序列，请点击解算";
 }
 
 QString GnssResidualChart::sampleText(const QPointF& at) const

@@ -41,6 +41,7 @@ struct ResidualSample {
 struct BaselineResidualPlot {
     bool loaded = false;
     bool hasResiduals = false;
+    bool isTrajectory = false; // its solution has no residuals
     std::string message;
     std::string taskId;
     std::string frequencyMode;

@@ -77,9 +77,11 @@ BaselineResidualPlot MakeArcPlot(const Project& project, const BaselineTask& tas
                                            .cancel = cancel});
     Require(answer.exitedCleanly, answer.MessageOr("读取卫星观测时段失败"));
     BaselineResidualPlot plot = ParseResidualPlot(*view + "/plot.json", cancel);
+    plot.isTrajectory =
+        task.hasResult && (IsRecordPointSolution(task.result) || IsTrajectorySolution(task.result));
     if (!task.hasResult)
         plot.message = "尚未解算，可先选择卫星和处理时段";
-    else if (IsRecordPointSolution(task.result) || IsTrajectorySolution(task.result))
+    else if (plot.isTrajectory)
         plot.message = "动态解算没有残差序列，可选择卫星和处理时段";
     else
         plot.message = "上次成果未保存完整残差序列，请重新解算后查看曲线";
