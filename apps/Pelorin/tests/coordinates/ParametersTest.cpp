@@ -76,6 +76,26 @@ TEST_F(Parameters, EveryModelLeadsFromControlPointsToATableAndBack)
     EXPECT_TRUE(answers.boxes().isEmpty());
 }
 
+TEST_F(Parameters, TheInverseIsNamedAboveItsResultsAndInTheirFile)
+{
+    const auto heading = [this] { return points().horizontalHeaderItem(4)->text(); };
+    calculateFromSample();
+    importSample("导入计算点", "待转换点.csv");
+    run("坐标反算");
+    EXPECT_EQ(heading(), "北坐标X（反算）");
+    runWithFile("保存计算点", folder.path("inverse.csv"));
+    EXPECT_TRUE(
+        folder.read("inverse.csv").contains("点号,北坐标X（反算）,东坐标Y（反算）,高程Z\n"));
+    run("坐标计算");
+    EXPECT_EQ(heading(), "北坐标X");
+    run("坐标反算");
+    points().setRows({{"K1", "31", "117", "20", "3431080", "500000", "20"}});
+    EXPECT_EQ(heading(), "北坐标X") << "other results, as of a road's segments";
+    run("坐标反算");
+    meridian().setText("120:00:00.00000E"); // its results are gone
+    EXPECT_EQ(heading(), "北坐标X");
+}
+
 TEST_F(Parameters, ResidualsStandBesideThePointsThatTookPart)
 {
     chooseKinds("投影坐标", "投影坐标");

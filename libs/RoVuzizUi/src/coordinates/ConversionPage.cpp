@@ -79,6 +79,9 @@ ConversionPage::ConversionPage(const CoordinateContext& context, QWidget* parent
     });
     connect(&context.panel, &ParameterPanel::conversionChanged, this,
             [this] { m_table->clearTexts(Result, 3); });
+    connect(m_table, &PointTable::rowsAdded, this,
+            [this](int first) { m_showsInverse = m_showsInverse && first > 0; });
+    connect(m_table, &PointTable::rowsChanged, this, &ConversionPage::refreshHeaders);
 }
 
 void ConversionPage::addBeforeOptions(QLayout* buttons)
@@ -106,9 +109,10 @@ bool ConversionPage::hasCompleteRow() const
 void ConversionPage::refreshHeaders()
 {
     const auto& panel = m_context.panel;
+    m_showsInverse = m_showsInverse && hasCompleteRow();
     m_table->setHorizontalHeaderLabels(QStringList{"点号"} +
                                        CoordinateCaptions(panel.kind(ParameterPanel::Source)) +
-                                       panel.resultCaptions());
+                                       panel.resultCaptions(m_showsInverse));
 }
 
 bool ConversionPage::importCalculationPoints()
@@ -177,6 +181,8 @@ std::optional<ConversionPage::Outcome> ConversionPage::convertRows(const PointNo
             ++outcome.converted;
         m_table->setTexts(int(row), Result, {cells.begin() + 1, cells.end()});
     }
+    m_showsInverse = inverse;
+    refreshHeaders();
     return outcome;
 }
 

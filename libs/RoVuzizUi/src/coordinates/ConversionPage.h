@@ -53,6 +53,7 @@ private:
     QRadioButton* m_customOrder;
     QComboBox* m_exportAngleFormatCombo;
     QHBoxLayout* m_options;
+    bool m_showsInverse = false;
 };
 
 } // namespace RoVuzizUi

@@ -275,13 +275,17 @@ void ParameterPanel::setKind(Side side, CoordinateKind kind)
     m->kindRadios[side].button(int(kind))->setChecked(true);
 }
 
-QStringList ParameterPanel::resultCaptions() const
+QStringList ParameterPanel::resultCaptions(bool inverse) const
 {
     QStringList captions = CoordinateCaptions(kind(Target));
     const auto& set = m->answer.set;
     if (m->answer && set.model == ConversionModel::FourParameter && !ChangesHeights(set) &&
         kind(Source) != CoordinateKind::Plane && kind(Target) == CoordinateKind::Plane)
         captions.back() = JqIO::Gnss::EllipsoidalHeightColumn;
+    if (inverse) {
+        captions[0] += "（反算）";
+        captions[1] += "（反算）";
+    }
     return captions;
 }
 

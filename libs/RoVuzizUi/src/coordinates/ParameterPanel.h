@@ -66,8 +66,9 @@ public:
     JqDomain::CoordinateKind kind(Side side) const;
     void setKind(Side side, JqDomain::CoordinateKind kind);
     /// The captions of what a conversion gives. Ellipsoidal heights that the set leaves as they are
-    /// have the name by which all programs know them as such.
-    QStringList resultCaptions() const;
+    /// have the name by which all programs know them as such. What the inverse gives can look like
+    /// the forward result, so it is named.
+    QStringList resultCaptions(bool inverse) const;
     /// "大地坐标 → 投影坐标"
     QString kindNames() const;
     /// How that side's cells are read: with seven parameters angles are read strictly.

@@ -29,6 +29,7 @@ SinglePointPage::SinglePointPage(const CoordinateContext& context, QWidget* pare
             field->edit->setMinimumWidth(150); // a whole angle in degrees, minutes and seconds
         }
         m_outputs[i].edit->setReadOnly(true);
+        m_outputs[i].label->setMinimumWidth(fontMetrics().horizontalAdvance("北坐标X（反算）:"));
         buttons[i]->setAutoDefault(false);
         const std::initializer_list<QWidget*> line{m_inputs[i].label, m_inputs[i].edit,
                                                    new QLabel("→"),   m_outputs[i].label,
@@ -60,7 +61,7 @@ void SinglePointPage::addGroup(QWidget* widget)
 void SinglePointPage::refreshHeaders()
 {
     const auto source = CoordinateCaptions(m_context.panel.kind(ParameterPanel::Source));
-    const auto target = m_context.panel.resultCaptions();
+    const auto target = m_context.panel.resultCaptions(m_showsInverse);
     for (int i = 0; i < 3; ++i) {
         m_inputs[i].label->setText(source[i] + ':');
         m_outputs[i].label->setText(target[i] + ':');
@@ -71,6 +72,8 @@ void SinglePointPage::clearResult()
 {
     for (const Field& field : m_outputs)
         field.edit->clear();
+    m_showsInverse = false;
+    refreshHeaders();
 }
 
 void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
@@ -99,6 +102,8 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
     const auto texts = FormatPoint({result.x, result.y, result.z}, targetKind, style);
     for (int i = 0; i < 3; ++i)
         m_outputs[i].edit->setText(ToQString(texts[i]));
+    m_showsInverse = inverse;
+    refreshHeaders();
     log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") + panel.kindNames());
 }
 

@@ -36,6 +36,7 @@ private:
     std::array<Field, 3> m_inputs;
     std::array<Field, 3> m_outputs;
     QVBoxLayout* m_groups;
+    bool m_showsInverse = false;
 };
 
 } // namespace RoVuzizUi
