@@ -131,18 +131,30 @@ public:
     {
         for (const Flight& flight : flights) {
             folder.write(flight.folder + '/' + flight.name + ".MRK", m_mrk[flight.name]);
-            folder.write(flight.name + ".txt", posFileOf(flight));
+            folder.write(flight.name + ".txt", posFileOf(flight, {}));
         }
         for (const auto& [path, photo] : photos.asKeyValueRange())
             folder.write(path, photo.content);
     }
 
-    /// Where the base's coordinates are wrong, all of a flight is, by as many metres.
-    static QByteArray posFileOf(const Flight& flight, double northError = 0)
+    /// How a trajectory was solved.
+    struct Solution {
+        double northError = 0;                   // of the base, and so of all epochs; metres
+        double doubtfulFrom = 0, doubtfulTo = 0; // whole seconds
+        QByteArray doubtful = {};                // without a text there are no epochs then
+
+        QByteArray at(double second) const
+        {
+            return second >= doubtfulFrom && second < doubtfulTo ? doubtful : "固定";
+        }
+    };
+    static QByteArray posFileOf(const Flight& flight, const Solution& solution)
     {
         QByteArray text = PosHeader(flight.name.toUtf8());
         for (const auto& [second, latitude, longitude] : flight.trajectory())
-            text += PosLine(second, "固定", latitude + northError / MetresPerDegree, longitude);
+            if (const QByteArray quality = solution.at(second); !quality.isEmpty())
+                text += PosLine(second, quality, latitude + solution.northError / MetresPerDegree,
+                                longitude);
         return text;
     }
 

@@ -59,6 +59,7 @@ private:
     };
     struct Place {
         double north = 0, east = 0, height = 0; // or latitude, longitude
+        QString code = {};                      // of the solution
     };
 
     void addSteps()
@@ -96,7 +97,7 @@ private:
     OfficeCard& takeCard()
     {
         cards.push_back(std::make_unique<OfficeCard>(nextCard++));
-        northError[cards.back().get()] = 0;
+        solutions[cards.back().get()] = {};
         return *cards.back();
     }
 
@@ -127,10 +128,11 @@ private:
     void solveAgain()
     {
         OfficeCard& card = *cards[pick(cards.size())];
-        northError[&card] = any(std::array{0., 2., 300.});
+        const double from = std::floor(card.card.flights[0].exposures[5].second);
+        auto& solution = solutions[&card] = {any(std::array{0., 2., 300.}), from, from + 10,
+                                             any(QStringList{"固定", "浮动", "单点", ""}).toUtf8()};
         for (const auto& flight : card.card.flights)
-            card.folder.write(flight.name + ".txt",
-                              SimulatedCard::posFileOf(flight, northError[&card]));
+            card.folder.write(flight.name + ".txt", SimulatedCard::posFileOf(flight, solution));
     }
 
     // The run
@@ -172,24 +174,34 @@ private:
     Place placeOf(const OfficeCard& card, double second)
     {
         const auto antenna = card.placeAt(second);
+        const auto& solution = solutions[&card];
         const double latitude =
-            antenna.latitude + northError[&card] / SimulatedCard::MetresPerDegree;
+            antenna.latitude + solution.northError / SimulatedCard::MetresPerDegree;
+        const QByteArray before = solution.at(std::floor(second)),
+                         after = solution.at(std::floor(second) + 1);
+        const bool isLost = before.isEmpty() || after.isEmpty();
+        const QString code = isLost                                ? "-1"
+                             : before == "浮动" || after == "浮动" ? "0"
+                             : before == after && after == "固定"  ? "1"
+                                                                   : "-1";
         const double height = second - 0.25;
         const auto file = std::ranges::find_if(t47Files, [this](const T47File& each) {
             return folder.path(each.name) == computed.t47;
         });
         if (file == t47Files.end())
-            return {latitude, antenna.longitude, height};
+            return {latitude, antenna.longitude, height, code};
         const auto plane = JqAlgorithm::GaussKrugerForward(
             {latitude, antenna.longitude, 0},
             JqDomain::MakeGaussProjectionSettings(file->meridian, 0));
-        return {plane.x + file->north, plane.y + file->east, height + file->anomaly};
+        return {plane.x + file->north, plane.y + file->east, height + file->anomaly, code};
     }
 
     // The checks
 
     QAbstractItemModel& table() { return *page.findChild<QTableView*>()->model(); }
     QString cell(int row, int column) { return table().index(row, column).data().toString(); }
+
+    bool hasPlace(int row) { return cell(row, 3) != "0.0000"; }
 
     void checkPlace(const QString& path, double first, double second, double height)
     {
@@ -206,10 +218,12 @@ private:
     void check() override
     {
         const bool hasAnomaly = computed.t47.endsWith(t47Files[0].name);
-        for (int row = 0; row < table().rowCount(); ++row)
-            if (cell(row, 9) != "-1")
+        for (int row = 0; row < table().rowCount(); ++row) {
+            EXPECT_EQ(cell(row, 9), truth[cell(row, 0)].code) << cell(row, 0).toStdString();
+            if (hasPlace(row))
                 checkPlace(cell(row, 0), cell(row, 1).toDouble(), cell(row, 2).toDouble(),
                            cell(row, 3).toDouble());
+        }
         if (table().rowCount() > 0) {
             const auto header = [this](int column) {
                 return table().headerData(column, Qt::Horizontal).toString();
@@ -223,15 +237,12 @@ private:
 
     void checkCompleteness()
     {
-        int found = 0, expected = 0;
+        int expected = 0;
         bool isFarOff = false;
         for (int row = 0; row < table().rowCount(); ++row)
-            if (cell(row, 9) != "-1") {
-                ++found;
-                const auto& card = **std::ranges::find_if(
-                    cards, [&](const auto& each) { return each->photos.contains(cell(row, 0)); });
-                isFarOff |= card.habits.hasPlaces && northError[&card] > 100;
-            }
+            for (const auto& card : cards)
+                isFarOff |= hasPlace(row) && card->photos.contains(cell(row, 0)) &&
+                            card->habits.hasPlaces && solutions[card.get()].northError > 100;
         EXPECT_EQ(showsText(page, "张照片的位置可疑"), isFarOff && computed.readsAngles);
         for (const auto& card : cards) {
             const CardHabits& habits = card->habits;
@@ -242,7 +253,7 @@ private:
             const int lost = habits.flights * habits.lostLines * habits.lenses;
             expected += int(card->photos.size() - unnumbered) - 2 * lost;
         }
-        EXPECT_GE(found, expected) << errors.join('\n').toStdString();
+        EXPECT_GE(table().rowCount(), expected) << errors.join('\n').toStdString();
     }
 
     void exportRows()
@@ -274,7 +285,7 @@ private:
     ModalAnswers answers;
     Jq::DjiPhotoResultWidget page;
     std::vector<std::unique_ptr<OfficeCard>> cards;
-    std::map<const OfficeCard*, double> northError;
+    std::map<const OfficeCard*, SimulatedCard::Solution> solutions;
     unsigned nextCard;
     Inputs computed;
     QMap<QString, Place> truth;
