@@ -1,0 +1,327 @@
+#include "DialogDriver.h"
+#include "Errors.h"
+#include "Marks.h"
+#include "ModalAnswers.h"
+#include "Steps.h"
+#include "TestFiles.h"
+#include "Walk.h"
+#include "app/ProgramFolders.h"
+#include "coordinates/CoordinatePage.h"
+#include "coordinates/MainWindow.h"
+#include "coordinates/T47ParameterDialog.h"
+#include "exchange/BatchAngleFormatDialog.h"
+#include "gnss/LocalFrame.h"
+#include "hub/HubWindow.h"
+#include "settings/GnssCoordinateSettingsDialog.h"
+#include "tables/LocalTableFileRepository.h"
+#include "window/GnssStateController.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QRegularExpression>
+#include <QTabWidget>
+#include <gtest/gtest.h>
+
+using namespace JqTest;
+using JqShared::Require;
+
+namespace {
+
+struct Mark {
+    const char* name;
+    Geodetic place;
+};
+// Some names look like numbers.
+const Mark Marks[] = {{"北山", {30.500, 114.300, 32.418}},
+                      {"007", {30.526, 114.309, 47.905}},
+                      {"K1+200", {30.521, 114.343, 28.662}},
+                      {"3E2", {30.493, 114.338, 61.237}},
+                      {"GP-01", {30.509, 114.321, 39.750}}};
+
+constexpr double MetresPerDegree = 111320;
+
+/// The same marks go from program to program. Parameters fitted in one serve the others, and the
+/// table that one has saved is the next one's input. Names, coordinates and heights must arrive as
+/// they left, however the files are written.
+class RelayDay : public Walk {
+public:
+    explicit RelayDay(unsigned) : Walk(&answers)
+    {
+        JqShared::SetProgramDirectory(settings.path());
+        writeMarks();
+        fitInBastolin();
+        step("重新测得各点", [this] { writeMarks(); });
+        step("Bastolin：求参数，导出 T47", [this] { fitInBastolin(); });
+        step("Pelorin：求参数，另存为", [this] { fitInPelorin(); });
+        step("Pelorin：坐标转换", 6, [this] { convert(pelorin(), pelorinHas); });
+        step("Terrolan：坐标转换", 6, [this] { convert(terrolan(), terrolanHas); });
+        step("工具箱：批量经纬度格式转换", 4, [this] { changeAngles(); });
+        step("工具箱：控制点 KML", 2, [this] { exportKml(); });
+        step("工具箱：标准2000和施工展点", 2, [this] { exportStakeout(); });
+        step("Lumivex：转换点云", [this] { convertCloud(); });
+        step("关闭窗口", [this] {
+            pelorinWindow.reset();
+            terrolanWindow.reset();
+        });
+    }
+    ~RelayDay() override { JqShared::SetProgramDirectory({}); }
+
+private:
+    /// The columns after the name.
+    enum Form { Latitudes, Local, Both };
+
+    // The table on its way
+
+    QString newFile(std::initializer_list<const char*> suffixes)
+    {
+        return folder.path(
+            QString("第%1步.%2").arg(++files).arg(std::data(suffixes)[pick(suffixes.size())]));
+    }
+
+    void writeMarks()
+    {
+        QString text = "点名,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H\n";
+        for (const auto& [name, place] : Marks) {
+            const Place local = InLocalFrame(place);
+            text += QString::asprintf("%s,%.10f,%.10f,%.4f,%.4f,%.4f,%.4f\n", name, place.latitude,
+                                      place.longitude, place.height, local.north, local.east,
+                                      local.height);
+        }
+        table = newFile({"csv"});
+        WriteBytes(table, text.toUtf8());
+        form = Both;
+    }
+
+    /// 30:30:15.5, 30°30′15.5″ and 30.504306.
+    static double degreesIn(const std::string& cell)
+    {
+        double degrees = 0, unit = 1;
+        static const QRegularExpression Separator("[^0-9.]+");
+        for (const QString& field :
+             QString::fromStdString(cell).split(Separator, Qt::SkipEmptyParts)) {
+            degrees += field.toDouble() / unit;
+            unit *= 60;
+        }
+        return degrees;
+    }
+
+    void expectLatitudes(const std::string& name, const Geodetic& truth, double latitude,
+                         double longitude)
+    {
+        expectNear(name + " 纬度", (latitude - truth.latitude) * MetresPerDegree, 0, 0.003);
+        expectNear(name + " 经度", (longitude - truth.longitude) * MetresPerDegree, 0, 0.003);
+    }
+    void expectLocal(const std::string& name, const Place& truth, const Place& shown)
+    {
+        expectNear(name + " X", shown.north, truth.north, 0.003);
+        expectNear(name + " Y", shown.east, truth.east, 0.003);
+        expectNear(name + " 高程", shown.height, truth.height, 0.003);
+    }
+
+    void check() override
+    {
+        const auto file = JqIO::LocalTableFileRepository::Read(table.toStdString());
+        ASSERT_TRUE(file.success) << file.message;
+        ASSERT_EQ(file.cells.size(), std::size(Marks) + 1);
+        for (std::size_t i = 0; i < std::size(Marks); ++i) {
+            const auto& cells = file.cells[i + 1];
+            const auto& [name, place] = Marks[i];
+            ASSERT_EQ(cells.size(), form == Both ? 7 : 4);
+            EXPECT_EQ(cells[0], name);
+            if (form != Local) {
+                expectLatitudes(name, place, degreesIn(cells[1]), degreesIn(cells[2]));
+                expectNear(std::string(name) + " 大地高", std::stod(cells[3]), place.height, 0.003);
+            }
+            if (form != Latitudes) {
+                const std::size_t first = form == Both ? 4 : 1;
+                expectLocal(name, InLocalFrame(place),
+                            {std::stod(cells[first]), std::stod(cells[first + 1]),
+                             std::stod(cells[first + 2])});
+            }
+        }
+    }
+
+    // Parameters
+
+    void fitInBastolin()
+    {
+        if (form != Both)
+            return;
+        QWidget parent;
+        DuVazuVa::GnssStateController state{&parent};
+        auto& project = state.controller();
+        Require(project.CreateProject(folder.utf8Path("网.vezevo")).empty(), "no project");
+        ASSERT_EQ(project.ImportNetworkFile(table.toStdString(), true), "");
+        ASSERT_EQ(project.Project().controls.size(), std::size(Marks));
+        for (std::size_t i = 0; i < std::size(Marks); ++i) {
+            const auto& control = project.Project().controls[i];
+            EXPECT_EQ(control.id, Marks[i].name);
+            const auto place = JqAlgorithm::Gnss::ToGeodetic(control.coordinate, {});
+            expectLatitudes(control.id, Marks[i].place, place[0], place[1]);
+            expectLocal(control.id, InLocalFrame(Marks[i].place),
+                        {control.target[0], control.target[1], control.target[2]});
+        }
+
+        DuVazuVa::GnssCoordinateSettingsDialog dialog(state, nullptr);
+        const auto pressNamed = [&](const char* name) {
+            dialog.findChild<QAbstractButton*>(name)->click();
+        };
+        dialog.findChild<QLineEdit*>("projectionCentralMeridian")->setText("114°00′00.00000″");
+        answers.answer(QMessageBox::Yes); // an import leaves the heights unticked
+        pressNamed("coordinatePairsFromProject");
+        pressNamed("coordinatePairsCalculate");
+        pressNamed("coordinatePairsApply");
+        t47 = newFile({"t47"});
+        answers.choose(t47);
+        pressNamed("coordinateSaveT47");
+        ASSERT_TRUE(QFile::exists(t47));
+    }
+
+    void fitInPelorin()
+    {
+        if (form != Both)
+            return;
+        QWidget& window = pelorin();
+        press(groupBox(window, "源坐标类型"), "大地坐标");
+        run(window, "导入控制点对", table);
+        selectEntry(window, "转换模型:", "四参");
+        selectEntry(window, "高程拟合:", "平面拟合");
+        trigger(window, "参数计算");
+        t47 = newFile({"T47"});
+        run(window, "参数另存为", t47);
+        pelorinHas = t47;
+        ASSERT_TRUE(QFile::exists(t47));
+    }
+
+    // Pelorin's page, which Terrolan has too
+
+    QWidget& pelorin()
+    {
+        if (!pelorinWindow) {
+            pelorinWindow = std::make_unique<Pelorin::MainWindow>();
+            pelorinHas.clear();
+        }
+        return *pelorinWindow;
+    }
+    QWidget& terrolan()
+    {
+        if (!terrolanWindow) {
+            terrolanWindow = std::make_unique<Terrolan::T47ParameterDialog>();
+            terrolanHas.clear();
+        }
+        return *terrolanWindow;
+    }
+
+    void run(const QWidget& window, const QString& command, const QString& path)
+    {
+        answers.choose(path);
+        trigger(window, command);
+    }
+
+    void convert(QWidget& window, QString& loaded)
+    {
+        if (loaded != t47)
+            run(window, "导入参数", t47);
+        loaded = t47;
+        const bool forward = form == Latitudes || (form == Both && oneIn(2));
+        press(groupBox(window, "源坐标类型"), forward ? "大地坐标" : "投影坐标");
+        press(groupBox(window, "目标坐标类型"), forward ? "投影坐标" : "大地坐标");
+        run(window, "导入计算点", table);
+        auto& page = *window.findChild<RoVuzizUi::CoordinatePage*>();
+        page.tabs().setCurrentWidget(&page.conversionPage());
+        selectEntry(window, "导出经纬度格式", any(QStringList{"度.度", "度:分:秒", "度°分′秒″"}));
+        trigger(window, forward ? "坐标计算" : "坐标反算");
+        const bool both = forward && oneIn(2);
+        press(window, both ? "末尾增加位置" : "替换源数据位置");
+        table = newFile({"csv", "xlsx", "txt"});
+        note(table);
+        run(window, "保存计算点", table);
+        form = both ? Both : forward ? Local : Latitudes;
+    }
+
+    // The hub
+
+    void changeAngles()
+    {
+        if (form == Local)
+            return;
+        Jq::BatchAngleFormatDialog dialog;
+        answers.choose(table);
+        press(dialog, "导入数据...");
+        selectEntry(dialog, "输出格式:", any(QStringList{"度.度", "度:分:秒", "度°分′秒″"}));
+        table = newFile({"csv", "xlsx", "txt"});
+        note(table);
+        answers.choose(table);
+        press(dialog, "导出结果...");
+        form = Latitudes;
+    }
+
+    QString exported(const char* command, const char* suffix)
+    {
+        const Jq::HubWindow hub;
+        const QString path = newFile({suffix});
+        answers.choose(table).choose(path);
+        trigger(hub, command);
+        return ReadBytes(path);
+    }
+
+    void exportKml()
+    {
+        if (form == Local)
+            return;
+        const QStringList marks = exported("control_point_kml", "kml").split("<Placemark>");
+        for (const auto& [name, place] : Marks) {
+            const auto label = marks.filter(QString("<name>%1</name>").arg(name));
+            ASSERT_EQ(label.size(), 1) << name;
+            static const QRegularExpression Coordinates("<coordinates>([0-9.]+),([0-9.]+)");
+            const auto found = Coordinates.match(label[0]);
+            expectLatitudes(name, place, found.captured(2).toDouble(),
+                            found.captured(1).toDouble());
+        }
+    }
+
+    void exportStakeout()
+    {
+        if (form != Both)
+            return;
+        const QString text = exported("control_point_stakeout_export", "dat");
+        for (const auto& [name, place] : Marks) {
+            const auto cells = text.section(QString("U0,%1,").arg(name), 1).split(',');
+            ASSERT_GT(cells.size(), 2) << name;
+            expectLocal(name, InLocalFrame(place),
+                        {cells[1].toDouble(), cells[0].toDouble(),
+                         cells[2].section('\r', 0, 0).toDouble()});
+        }
+    }
+
+    // A surface point
+
+    void convertCloud()
+    {
+        const DroneSite site(oneIn(2) ? 114 : 117);
+        note(site.meridianText());
+        site.writeCloud(folder.path("点云.laz"));
+        const TempFolder results;
+        qApp->removeEventFilter(&answers); // the step answers by itself
+        ConvertInLumivex(folder.path("点云.laz"), {t47, site.meridianText(), results.path(), {}});
+        qApp->installEventFilter(&answers);
+        expectLocal("点云", site.inLocalFrame(DroneSite::Mark),
+                    MarkInCloud(results.path("点云_T.las")));
+    }
+
+    TempFolder folder, settings;
+    ModalAnswers answers;
+    std::unique_ptr<Pelorin::MainWindow> pelorinWindow;
+    std::unique_ptr<Terrolan::T47ParameterDialog> terrolanWindow;
+    QString t47, pelorinHas, terrolanHas; // the files of parameters
+    QString table;
+    Form form = Both;
+    int files = 0;
+};
+
+TEST(RelayWalk, MarksArriveAsTheyLeft)
+{
+    TakeWalks<RelayDay>({.walks = 4, .steps = 12});
+}
+
+} // namespace
