@@ -78,18 +78,22 @@ PixelWindow ChooseWindow(const std::vector<CoordinatePoint>& polygon, const GeoT
                         width, height);
 }
 
-/// In strips, so that cancel is heard.
+/// In strips of whole blocks, so that cancel is heard and GDAL keeps no second copy.
 template <class Cell>
 Grid<Cell> ReadBand(GDALRasterBand& band, const PixelWindow& window, GDALDataType type,
                     const char* failure, const CancelCallback& canceled)
 {
-    Grid<Cell> grid(window.width, window.height);
-    for (int y = 0; y < window.height; y += 256) {
+    Grid<Cell> grid(window.width, window.height, {}, canceled);
+    int blockWidth = 0, blockHeight = 0;
+    band.GetBlockSize(&blockWidth, &blockHeight);
+    const int rowsAtOnce = blockHeight * (255 / blockHeight + 1);
+    for (int y = 0, rows; y < window.height; y += rows) {
         JqShared::ThrowIfCanceled(canceled);
-        const int rows = std::min(256, window.height - y);
+        rows = std::min(rowsAtOnce - (window.y + y) % rowsAtOnce, window.height - y);
         Require(band.RasterIO(GF_Read, window.x, window.y + y, window.width, rows, &grid(0, y),
                               window.width, rows, type, 0, 0, nullptr) == CE_None,
                 failure);
+        band.FlushCache();
     }
     return grid;
 }
@@ -100,7 +104,7 @@ void ReadHeights(GDALRasterBand& band, const PixelWindow& window, SurfaceWindow&
     const ElevationCoding coding = ReadElevationCoding(band);
     JqAlgorithm::HeightGrid& heights = result.block.heights;
     heights = ReadBand<float>(band, window, GDT_Float32, "读取 DSM 数据失败", canceled);
-    result.block.valid = {window.width, window.height};
+    result.block.valid = {window.width, window.height, 0, canceled};
     heights.ForEach(canceled, [&](int, int, int i) {
         result.block.valid[i] = !coding.isNoData(heights[i]);
         result.hasUntaggedHoles |= coding.isUntaggedHole(heights[i]);
@@ -133,7 +137,7 @@ bool HasSameGrid(GDALDataset& dom, GDALDataset& dsm, const GeoTransform& grid)
 Grid<std::uint8_t> ReadDomLuminance(GDALDataset& dom, const PixelWindow& window,
                                     const CancelCallback& canceled)
 {
-    Grid<std::uint8_t> grey(window.width, window.height);
+    Grid<std::uint8_t> grey(window.width, window.height, 0, canceled);
     for (int band = 1; const double weight : {0.299, 0.587, 0.114}) {
         const auto values = ReadBand<std::uint8_t>(*dom.GetRasterBand(band++), window, GDT_Byte,
                                                    "读取同目录 DOM 的 RGB 波段失败", canceled);

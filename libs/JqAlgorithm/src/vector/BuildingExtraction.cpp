@@ -23,12 +23,12 @@ ExtractedObjects ExtractBuildingsFromDsm(SurfaceBlock block,
         [&](int firstRow, const HeightGrid& above) {
             if (firstRow + above.height == block.heights.height)
                 ReportProgress(progress, 25, "正在计算 nDSM...");
-            MarkSmoothRoofs(block, firstRow, above, threshold);
+            MarkSmoothRoofs(block, firstRow, above, threshold, canceled);
         },
         canceled);
 
     ReportProgress(progress, 35, "正在二值化 nDSM...");
-    MaskGrid mask(block.valid.width, block.valid.height);
+    MaskGrid mask(block.valid.width, block.valid.height, 0, canceled);
     mask.ForEach(canceled, [&](int, int, int i) {
         mask[i] = block.valid[i] && block.heights[i] > threshold;
     });

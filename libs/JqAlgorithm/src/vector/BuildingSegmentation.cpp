@@ -46,11 +46,12 @@ void KeepLabels(LabelRuns& parts, const Keep& keep)
     std::erase_if(parts.runs, [&](const LabelRun& run) { return !kept[run.label]; });
 }
 
-LabelRuns FindCores(const SurfaceBlock& block, MaskGrid mask, int leastPixels,
+LabelRuns FindCores(const SurfaceBlock& block, const MaskGrid& mask, int leastPixels,
                     const CancelCallback& canceled)
 {
-    BinaryOpen(mask, PixelCount(std::ceil(1 / block.pixelSize), 1), canceled);
-    LabelRuns cores = LabelComponents(mask, Neighbours::Four, canceled);
+    MaskGrid compact = mask.CopyRows(0, mask.height, canceled);
+    BinaryOpen(compact, PixelCount(std::ceil(1 / block.pixelSize), 1), canceled);
+    LabelRuns cores = LabelComponents(compact, Neighbours::Four, canceled);
     std::vector<int> pixels(cores.count + 1), smooth(cores.count + 1);
     for (const auto& [begin, end, label] : cores.runs) {
         pixels[label] += end - begin;
@@ -65,13 +66,6 @@ LabelRuns FindCores(const SurfaceBlock& block, MaskGrid mask, int leastPixels,
 }
 
 using LabelGrid = Grid<std::int32_t>; // 0 for none
-
-MaskGrid RowsOf(const MaskGrid& mask, int first, int end)
-{
-    MaskGrid rows(mask.width, (end - first) / mask.width);
-    std::copy_n(&mask[first], end - first, rows.cells.begin());
-    return rows;
-}
 
 /// Breadth first: a contested cell goes to the building that reaches it first.
 void GrowIntoMask(LabelGrid& labels, const MaskGrid& mask, int steps,
@@ -122,9 +116,9 @@ LabelRuns GrowCores(const LabelRuns& cores, const MaskGrid& mask, int steps,
     LabelRuns grown{width, height, cores.count};
     for (int top = 0; top < height; top += rowsAtOnce) {
         const int bottom = top + std::min(rowsAtOnce, height - top);
-        const int first = (top - std::min(steps, top)) * width;
-        const int end = (bottom + std::min(steps, height - bottom)) * width;
-        const MaskGrid strip = RowsOf(mask, first, end);
+        const int firstRow = top - std::min(steps, top);
+        const MaskGrid strip = mask.CopyRows(firstRow, bottom + std::min(steps, height - bottom));
+        const int first = firstRow * width, end = first + strip.size();
         LabelGrid labels(strip.width, strip.height);
         for (auto run = cores.From(first); run != cores.runs.end() && run->begin < end; ++run)
             std::fill_n(&labels[run->begin - first], run->end - run->begin, run->label);
@@ -158,9 +152,9 @@ void DropSmallAndCluttered(LabelRuns& parts, const SurfaceBlock& block, int leas
 } // namespace
 
 void MarkSmoothRoofs(SurfaceBlock& block, int firstRow, const HeightGrid& above,
-                     float heightThreshold)
+                     float heightThreshold, const CancelCallback& canceled)
 {
-    above.ForEach({}, [&](int x, int y, int index) {
+    above.ForEach(canceled, [&](int x, int y, int index) {
         std::uint8_t& valid = block.valid(x, firstRow + y);
         if (valid && above[index] > heightThreshold && IsSmoothRoof(block, x, firstRow + y))
             valid = SurfaceBlock::SmoothRoof;

@@ -8,7 +8,7 @@ namespace JqAlgorithm {
 /// part of a smooth roof. `above` holds rows from `firstRow` on as heights above the ground, and
 /// the block has heights without gaps.
 void MarkSmoothRoofs(SurfaceBlock& block, int firstRow, const HeightGrid& above,
-                     float heightThreshold);
+                     float heightThreshold, const JqShared::CancelCallback& canceled);
 
 /// One label for each building in the mask; the numbers may have gaps. A building is a compact
 /// core with some smooth roof, grown back into the mask by 1.4 m, so that buildings joined by

@@ -53,15 +53,16 @@ HeightGrid WithSurroundings(const HeightGrid& surface, Rows rows, int margin,
     const std::int64_t height = rows.end - rows.begin + 2ll * margin;
     if (width * height > INT_MAX)
         throw std::bad_alloc();
-    HeightGrid wide(width, height, std::numeric_limits<float>::infinity());
+    HeightGrid wide(width, height, std::numeric_limits<float>::infinity(), canceled);
     const auto putSurface = [&] {
-        for (int y = rows.begin; y < rows.end; ++y)
+        for (int y = rows.begin; y < rows.end; ++y) {
+            JqShared::ThrowIfCanceled(canceled);
             std::copy_n(&surface(0, y), surface.width, &wide(margin, y - rows.begin + margin));
+        }
     };
     putSurface();
     LimitRise(wide, 2 * margin, parameters.slope * pixelSize, canceled);
-    for (float& cell : wide.cells)
-        cell += parameters.initialThreshold;
+    wide.ForEach(canceled, [&](int, int, int i) { wide[i] += parameters.initialThreshold; });
     putSurface();
     return wide;
 }
@@ -122,7 +123,7 @@ bool FillDsmGaps(HeightGrid& heights, const MaskGrid& valid,
 {
     if (std::ranges::find(valid.cells, 0) == valid.cells.end())
         return !valid.empty();
-    MaskGrid filled = valid;
+    MaskGrid filled = valid.CopyRows(0, valid.height, canceled);
     std::vector<int> front;
     const auto spreadFrom = [&](int index) {
         filled.ForNeighbours(index, [&](int other) {
@@ -162,16 +163,14 @@ void LevelGround(HeightGrid& surface, const GroundFilterParameters& parameters, 
         rows.end = rows.begin + std::min(rowsAtOnce, surface.height - rows.begin);
         HeightGrid above =
             ProgressiveMorphologicalFilter(surface, rows, reach, parameters, pixelSize, canceled);
-        const float* top = &surface(0, rows.begin);
-        for (float& cell : above.cells)
-            cell = std::max(0.f, *top++ - cell);
+        above.ForEach(canceled, [&, top = &surface(0, rows.begin)](int, int, int i) {
+            above[i] = std::max(0.f, top[i] - above[i]);
+        });
         visit(rows.begin, above);
 
         put(waiting, rows.begin - waiting.height);
         const int done = rows.end < surface.height ? above.height - reach : above.height;
-        waiting = {surface.width, above.height - done};
-        std::copy(above.cells.end() - waiting.cells.size(), above.cells.end(),
-                  waiting.cells.begin());
+        waiting = above.CopyRows(done, above.height, canceled);
         above.cells.resize(std::size_t(done) * surface.width);
         put(above, rows.begin);
     }

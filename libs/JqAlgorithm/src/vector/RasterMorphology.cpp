@@ -188,7 +188,7 @@ void ThinZhangSuen(MaskGrid& mask, const CancelCallback& canceled)
     // Only a cell whose neighbourhood has changed can get another verdict, so the work follows the
     // shrinking rim. Bit n of `listed` says that a cell waits for phase n.
     std::array<std::vector<int>, 2> waiting;
-    MaskGrid listed(w, mask.height);
+    MaskGrid listed(w, mask.height, 0, canceled);
     const auto enlist = [&](int index) {
         const int x = index % w;
         if (!mask[index] || x == 0 || x == w - 1 || index < w || index >= mask.size() - w)

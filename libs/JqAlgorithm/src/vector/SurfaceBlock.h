@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoordinatePoint.h"
+#include "HugePages.h"
 #include "jobs/Progress.h"
 #include "raster/RasterGeometry.h"
 
@@ -14,9 +15,26 @@ namespace JqAlgorithm {
 template <class Cell>
 struct Grid {
     Grid() = default;
-    Grid(int columns, int rows, Cell value = {})
-        : width(columns), height(rows), cells(std::size_t(columns) * rows, value)
+    /// Throws `Canceled` when asked to: the first touch of much memory takes its time.
+    Grid(int columns, int rows, Cell value = {}, const JqShared::CancelCallback& canceled = {})
+        : width(columns), height(rows)
     {
+        constexpr std::size_t cellsAtOnce = 4 << 20;
+        const std::size_t count = std::size_t(columns) * rows;
+        cells.reserve(count);
+        JqShared::PreferHugePages(cells);
+        while (cells.size() < count) {
+            JqShared::ThrowIfCanceled(canceled);
+            cells.resize(std::min(count, cells.size() + cellsAtOnce), value);
+        }
+    }
+
+    Grid CopyRows(int begin, int end, const JqShared::CancelCallback& canceled = {}) const
+    {
+        Grid rows(width, end - begin, {}, canceled);
+        const auto first = cells.begin() + std::size_t(begin) * width;
+        std::copy(first, first + rows.cells.size(), rows.cells.begin());
+        return rows;
     }
 
     int size() const { return cells.size(); }

@@ -98,7 +98,7 @@ MaskGrid FindHigherThings(const SurfaceBlock& block, const JqShared::CancelCallb
 {
     constexpr double gentlestFlank = 0.3; // metres down for each metre
     const HeightGrid& heights = block.heights;
-    MaskGrid reached(heights.width, heights.height);
+    MaskGrid reached(heights.width, heights.height, 0, canceled);
     heights.ForEach(canceled, [&](int, int, int i) { reached[i] = heights[i] > HighestWall; });
 
     // Down the flanks, but not along the top of a wall that begins there.
