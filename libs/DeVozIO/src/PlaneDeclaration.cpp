@@ -10,6 +10,8 @@
 
 #include <QFileInfo>
 
+#include <map>
+
 namespace DeVozIO {
 
 using namespace JqDomain;
@@ -131,16 +133,24 @@ std::string ContradictingSystem(const std::string& declared, const T47ParameterS
 
 QStringList FindContradictions(const QStringList& files,
                                const std::function<std::string(const std::string&)>& readDeclared,
-                               const T47ParameterSet& set, const SourceCoordinates& source)
+                               const T47ParameterSet& set, const SourceCoordinates& source,
+                               const JqShared::ProgressCallback& progress,
+                               const JqShared::CancelCallback& canceled)
 {
     QStringList found;
-    for (const QString& file : files) {
+    std::map<std::string, std::string> contradicting; // by declaration, which most files share
+    for (int done = 0; const QString& file : files) {
+        JqShared::ThrowIfCanceled(canceled);
+        JqShared::ReportProgress(progress, 100 * done++ / files.size());
         std::string declared;
         // A file that can't be read fails later, with its reason.
         if (!JqShared::Attempt(nullptr, [&] { declared = readDeclared(file.toStdString()); }))
             continue;
-        if (const auto system = ContradictingSystem(declared, set, source); !system.empty())
-            found << QFileInfo(file).fileName() + "：" + ToQString(system);
+        const auto [system, isNew] = contradicting.try_emplace(declared);
+        if (isNew)
+            system->second = ContradictingSystem(declared, set, source);
+        if (!system->second.empty())
+            found << QFileInfo(file).fileName() + "：" + ToQString(system->second);
     }
     return found;
 }

@@ -3,6 +3,7 @@
 #include "coordinates/CoordinateRecords.h"
 #include "coordinates/SourceCoordinates.h"
 #include "coordinates/T47Records.h"
+#include "jobs/Progress.h"
 
 #include <QStringList>
 
@@ -22,11 +23,14 @@ std::string DeclaredPlane(const JqDomain::GaussProjectionSettings& plane);
 std::string ContradictingSystem(const std::string& declared, const JqDomain::T47ParameterSet& set,
                                 const JqDomain::SourceCoordinates& source);
 
-/// Those of the files that contradict the source, as "a.tif：WGS 84 / UTM zone 50N".
+/// Those of the files that contradict the source, as "a.tif：WGS 84 / UTM zone 50N". Throws
+/// `Canceled` when asked to.
 QStringList FindContradictions(const QStringList& files,
                                const std::function<std::string(const std::string&)>& readDeclared,
                                const JqDomain::T47ParameterSet& set,
-                               const JqDomain::SourceCoordinates& source);
+                               const JqDomain::SourceCoordinates& source,
+                               const JqShared::ProgressCallback& progress,
+                               const JqShared::CancelCallback& canceled);
 
 /// What the moved data declare: as before while that still holds, else the set's plane.
 std::string DeclarationAfter(const std::string& declared, const JqDomain::T47ParameterSet& set,

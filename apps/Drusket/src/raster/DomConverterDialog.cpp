@@ -8,6 +8,7 @@
 #include "converter/BatchQuestions.h"
 #include "converter/InputListField.h"
 #include "converter/T47Fields.h"
+#include "forms/BehindProgress.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/Questions.h"
@@ -185,9 +186,14 @@ void DomConverterDialog::startTransform()
     if (!confirm(plan))
         return;
     request.overwrite = !plan.existing.isEmpty();
-    const QStringList contradictions =
-        DeVozIO::FindContradictions(inputs, DeVozIO::DomCoordinateTransformer::DeclaredSystem,
-                                    request.parameters, request.source);
+    QStringList contradictions;
+    if (!RunBehindProgress(this, "正在核对文件的坐标系…",
+                           [&](const auto& progress, const auto& canceled) {
+                               contradictions = DeVozIO::FindContradictions(
+                                   inputs, DeVozIO::DomCoordinateTransformer::DeclaredSystem,
+                                   request.parameters, request.source, progress, canceled);
+                           }))
+        return m->log->appendLog("DOM转换：用户取消转换");
     if (!ConfirmOtherSystems(this, contradictions))
         return m->log->appendLog("DOM转换：坐标系不一致，用户取消转换");
     request.source.isConfirmed = !contradictions.isEmpty();

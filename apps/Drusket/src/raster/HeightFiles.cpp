@@ -1,9 +1,11 @@
 #include "raster/HeightFiles.h"
 
+#include "forms/BehindProgress.h"
 #include "forms/Questions.h"
 #include "raster/RasterCells.h"
 
 #include <QFileInfo>
+#include <QHash>
 
 namespace Drusket {
 
@@ -13,9 +15,20 @@ std::optional<QStringList> ChooseHeightFiles(QWidget* owner, const QStringList& 
                                              bool boxIsTicked)
 {
     const auto opposite = boxIsTicked ? RasterCells::LikelyColours : RasterCells::LikelyHeights;
+    QHash<QString, RasterCells> cellsOf;
+    const bool isKnown = RoVuzizUi::RunBehindProgress(
+        owner, "正在区分影像和高程模型…", [&](const auto& progress, const auto& canceled) {
+            for (const QString& file : files) {
+                JqShared::ThrowIfCanceled(canceled);
+                JqShared::ReportProgress(progress, 100 * cellsOf.size() / files.size());
+                cellsOf[file] = DeVozIO::GuessRasterCells(file.toStdString());
+            }
+        });
+    if (!isKnown)
+        return std::nullopt;
     QStringList heights, doubtful, names;
     for (const QString& file : files) {
-        const RasterCells cells = DeVozIO::GuessRasterCells(file.toStdString());
+        const RasterCells cells = cellsOf[file];
         if (cells == opposite) {
             doubtful << file;
             names << QFileInfo(file).fileName();

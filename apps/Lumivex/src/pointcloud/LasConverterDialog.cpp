@@ -7,6 +7,7 @@
 #include "converter/BatchQuestions.h"
 #include "converter/InputListField.h"
 #include "converter/T47Fields.h"
+#include "forms/BehindProgress.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/Questions.h"
@@ -63,8 +64,14 @@ struct LasConverterDialog::Impl {
             throw JqShared::Canceled("用户取消覆盖已有输出文件");
         Require(QDir().mkpath(folder), "无法创建输出目录 " + folder);
 
-        const QStringList contradictions = DeVozIO::FindContradictions(
-            files, DeVozService::LasConversionService::DeclaredSystem, parameters, source);
+        QStringList contradictions;
+        if (!RunBehindProgress(window, "正在核对文件的坐标系…",
+                               [&](const auto& report, const auto& canceled) {
+                                   contradictions = DeVozIO::FindContradictions(
+                                       files, DeVozService::LasConversionService::DeclaredSystem,
+                                       parameters, source, report, canceled);
+                               }))
+            throw JqShared::Canceled("用户取消转换");
         if (!ConfirmOtherSystems(window, contradictions))
             throw JqShared::Canceled("坐标系不一致，用户取消转换");
         source.isConfirmed = !contradictions.isEmpty();

@@ -210,6 +210,7 @@ DomCoordinateTransformer::Transform(const DomCoordinateTransformRequest& request
                                         .outputPath = request.outputPath};
     GuardInPlace(result, [&] {
         RasterTransformRun run{request, result, std::move(progress), std::move(canceled)};
+        run.ThrowIfCanceled(); // when a batch is stopped, hundreds may still be waiting
         CheckPaths(run);
         run.ReportProgress(2, "prepare", "开始读取输入文件");
         OpenSource(run);

@@ -230,13 +230,15 @@ bool T47Fields::keepsTypedMeridian()
 
 void T47Fields::noteConverted()
 {
+    const auto before = std::pair(m_typedBeside, m_convertedInputs);
     if (m_sourceMeridian->text() == fileMeridian())
         m_typedBeside.reset();
     if (m_typedBeside) {
         m_typedBeside = m_readFile;
         m_convertedInputs = m_inputs();
     }
-    updateRows();
+    if (before != std::pair(m_typedBeside, m_convertedInputs))
+        updateRows(); // not after each file of a large batch: it saves the settings
 }
 
 SourceCoordinates T47Fields::source() const
