@@ -9,6 +9,7 @@
 #include "levelling/ReverseLevelingDialog.h"
 #include "levelling/ReverseLevelingWorkflow.h"
 #include "levelling/TriangleHeightSingleDialog.h"
+#include "levelling/TriangleHeightWorkflow.h"
 
 #include <QDoubleSpinBox>
 #include <QLineEdit>
@@ -40,6 +41,7 @@ public:
             if (!current.path.isEmpty() && !current.simulated)
                 observe(lines.at(current.path).size());
         });
+        step("F3设站转HVS", 1, [this] { convert(); });
         step("选择观测文件", 4, [this] { chooseFile(); });
         step("生成手簿", 6, [this] { makeBook(); });
         step("由手簿反推观测数据", 2, [this] { simulate(); });
@@ -83,12 +85,12 @@ private:
                 }
             }
         }
-        WriteBytes(current.path, current.kind < Gt3 ? levelled(setUps) : sighted(setUps));
-        lines[current.path] = line;
         const auto isRepeated = [](const SetUp& one, const SetUp& next) {
             return one.back == next.back;
         };
-        hasRepeats[current.path] = std::ranges::adjacent_find(setUps, isRepeated) != setUps.end();
+        isRemarkable[current.path] = std::ranges::adjacent_find(setUps, isRepeated) != setUps.end();
+        WriteBytes(current.path, current.kind < Gt3 ? levelled(setUps) : sighted(setUps));
+        lines[current.path] = line;
     }
 
     QByteArray levelled(const std::vector<SetUp>& setUps) const
@@ -114,17 +116,23 @@ private:
     {
         const double indexError = double(pick(21)) - 10;
         QByteArray text;
+        const auto shoot = [&](const QByteArray& point, double height) {
+            const double distance = 20 + double(pick(130)), prism = 1.2 + 0.1 * double(pick(9));
+            const double bend = 0.8 * distance * distance / (2 * 6378137);
+            const double up = height + prism - bend;
+            const double zenith = std::atan2(distance, up) * 180 / std::numbers::pi;
+            for (const double angle : {zenith, 360 - zenith, zenith, 360 - zenith})
+                text += shotLine(point, std::round(angle * 3600 + indexError),
+                                 std::hypot(distance, up), prism);
+        };
         for (int station = 1; const auto& [back, fore, rise] : setUps) {
             const double level = double(pick(4000)) / 1000 - 2; // of the back point
             text += stationLine(station++, back);
-            for (const auto& [point, height] : {std::pair(back, level), {fore, level + rise}}) {
-                const double distance = 20 + double(pick(130)), prism = 1.2 + 0.1 * double(pick(9));
-                const double bend = 0.8 * distance * distance / (2 * 6378137);
-                const double up = height + prism - bend;
-                const double zenith = std::atan2(distance, up) * 180 / std::numbers::pi;
-                for (const double angle : {zenith, 360 - zenith, zenith, 360 - zenith})
-                    text += shotLine(point, std::round(angle * 3600 + indexError),
-                                     std::hypot(distance, up), prism);
+            shoot(back, level);
+            shoot(fore, level + rise);
+            if (oneIn(20)) {
+                shoot("T1", level); // beside the line
+                isRemarkable[current.path] = true;
             }
         }
         return current.kind == Hvs ? text : "\x02" + text + "0000\x03\r";
@@ -148,6 +156,19 @@ private:
                QString::asprintf("_ ?+%08.0fm%07d+0000000d+00000000t_*108_,%.3f_", slope * 1000,
                                  packed, prism)
                    .toUtf8();
+    }
+
+    void convert()
+    {
+        if (current.kind != Gt3)
+            return;
+        const QString path = folder.path(QString("线%1.HVS").arg(++lastLine));
+        const auto result = JqWorkflow::TriangleHeightWorkflow::ConvertGt3ToHvs(
+            {current.path.toStdString(), path.toStdString()});
+        EXPECT_TRUE(result.success && result.warnings.empty()) << result.message;
+        lines[path] = lines[current.path];
+        isRemarkable[path] = isRemarkable[current.path];
+        current = {path, Hvs};
     }
 
     // The books
@@ -184,7 +205,7 @@ private:
         EXPECT_TRUE(existed || !kept) << "A needless question";
         const QString said = answers.lastBox().text;
         EXPECT_TRUE(kept ||
-                    (said.contains("核实") || said.contains("重测")) == hasRepeats[source->first])
+                    (said.contains("核实") || said.contains("重测")) == isRemarkable[source->first])
             << said.toStdString();
         if (!kept)
             books[book] = source->second;
@@ -276,7 +297,7 @@ private:
     Jq::TriangleHeightSingleDialog triangle;
     File current;
     std::map<QString, Line> lines, books;
-    std::map<QString, bool> hasRepeats; // of a set-up, in a file
+    std::map<QString, bool> isRemarkable; // a file, for set-ups measured again and points beside
     int lastLine = 0;
     bool kept = false;
 };
