@@ -87,16 +87,24 @@ private:
         writePoints(site);
         for (int day = 1; day <= 2; ++day)
             for (const auto& [name, point] : points[site].asKeyValueRange()) {
+                // Short names, or long ones.
                 const QString stem = siteFolder(site) + QString("第%1天/").arg(day) + name;
-                write(stem + ".26o", observationsOf(site, day, name));
-                write(stem + ".26n", "navigation " + stem.toUtf8());
-                originals[stem + ".26o"] = {site, name};
+                const QString file =
+                    stem + (day == 1 ? ".26o" : "00CHN_R_20261330130_01H_30S_MO.rnx");
+                write(file, observationsOf(site, day, name));
+                write(navigationOf(file), "navigation " + stem.toUtf8());
+                originals[file] = {site, name};
             }
         for (const char* flight : {"1", "2"}) {
             const QString stem = siteFolder(site) + "航飞/" + flight + "/DJI_000";
             write(stem + flight + ".RTK", "raw " + stem.toUtf8());
             write(stem + "9.IMU", "inertial " + stem.toUtf8() + flight);
         }
+    }
+
+    static QString navigationOf(QString observations)
+    {
+        return observations.replace(".26o", ".26n").replace("30S_MO", "MN");
     }
 
     void writePoints(int site)
@@ -119,8 +127,8 @@ private:
 
     QByteArray observationsOf(int site, int day, const QString& name)
     {
-        const auto line = [](const QString& content, const char* label) {
-            return content.toUtf8().leftJustified(60) + label + "\n";
+        const auto line = [&](const QString& content, const char* label) {
+            return content.toUtf8().leftJustified(60) + label + (site == 1 ? "\r\n" : "\n");
         };
         const Place place = placeOf(points[site][name], 0);
         const double rough = oneIn(6) ? 0 : 1; // some receivers write no position
@@ -279,9 +287,9 @@ private:
             copies[copy] = source;
             if (!placed.contains(source))
                 placed.insert(source, place);
-            const QString navigation = QString(copy).replace(".26o", ".26n");
+            const QString navigation = navigationOf(copy);
             if (!disk.contains(navigation))
-                disk[navigation] = disk[QString(source).replace(".26o", ".26n")];
+                disk[navigation] = disk[navigationOf(source)];
         }
     }
 
