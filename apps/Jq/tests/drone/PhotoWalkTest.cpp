@@ -66,7 +66,7 @@ private:
     {
         step("拷入另一张存储卡", 2, [this] { choose(takeCard()); });
         step("选用存储卡", 2, [this] { choose(*cards[pick(cards.size())]); });
-        step("再加一张存储卡", 1, [this] { add(*cards[pick(cards.size())]); });
+        step("再加一张存储卡", 2, [this] { add(*cards[pick(cards.size())]); });
         step("整理照片", 5, [this] {
             note(cards[pick(cards.size())]->tidy([this](auto count) { return pick(count); }));
         });
@@ -96,7 +96,8 @@ private:
 
     OfficeCard& takeCard()
     {
-        cards.push_back(std::make_unique<OfficeCard>(nextCard++));
+        const auto hour = 1 + cards.size() % 12;
+        cards.push_back(std::make_unique<OfficeCard>(nextCard++, 3600. * double(hour)));
         solutions[cards.back().get()] = {};
         return *cards.back();
     }
@@ -167,8 +168,26 @@ private:
         errors.clear();
         press(page, "开始计算");
         finish();
+        const bool canRun = !inputs().pos.isEmpty() && !inputs().mrk.isEmpty();
+        EXPECT_TRUE(!canRun || showsText(page, "校验失败") != areFlightsSolved())
+            << errors.join('\n').toStdString();
         if (button(page, "导出CSV...")->isEnabled())
             checkCompleteness();
+    }
+
+    /// Whether each flight has a trajectory with its name, and no other of that name.
+    bool areFlightsSolved()
+    {
+        const auto namesOf = [](const QStringList& paths) {
+            QStringList names;
+            for (const QString& path : paths)
+                names << QFileInfo(path).completeBaseName();
+            return names;
+        };
+        const QStringList solved = namesOf(computed.pos), flown = namesOf(computed.mrk);
+        return std::ranges::all_of(flown, [&](const QString& flight) {
+            return solved.count(flight) == 1 && flown.count(flight) == 1;
+        });
     }
 
     Place placeOf(const OfficeCard& card, double second)
