@@ -1,5 +1,6 @@
 #include "flightlayers/OsgFlightLayerView.h"
 
+#include "pointcloud/PointCloudBulk.h"
 #include "projected/ProjectedPrograms.h"
 #include "projected/ViewRay.h"
 #include "view/MapBounds.h"
@@ -9,6 +10,18 @@
 namespace Terrolan {
 
 using namespace JqDomain;
+
+namespace {
+
+std::vector<osg::Vec3d> PlacesOf(const auto& points)
+{
+    std::vector<osg::Vec3d> places;
+    for (const auto& point : points)
+        places.emplace_back(point.x, point.y, point.z);
+    return places;
+}
+
+} // namespace
 
 OsgFlightLayerView::OsgFlightLayerView()
 {
@@ -54,8 +67,10 @@ void OsgFlightLayerView::setPackagePreview(const PointCloudBounds& bounds,
                                            const std::vector<PointCloudPackagePoint>& points)
 {
     showPart(Context, MakeContextPoints(points, m_origin));
-    if (!std::exchange(m_packageBounds, bounds))
-        fitCamera();
+    if (m_packageBounds)
+        return;
+    m_packageBounds = BulkOf(PlacesOf(points), bounds);
+    fitCamera();
 }
 
 void OsgFlightLayerView::setLook(const FlightLayerLook& look)
@@ -115,22 +130,14 @@ void OsgFlightLayerView::startOver()
 
 PointCloudBounds OsgFlightLayerView::dataBounds() const
 {
+    if (m_result)
+        return BulkOf(PlacesOf(m_result->previewPoints), m_result->bounds);
+    if (m_packageBounds)
+        return *m_packageBounds;
     auto flown = PointCloudBounds::Empty();
     for (const FlightLayerTrackPoint& point : m_tracks)
         flown.Include(point.x, point.y, point.z);
-    if (!m_result && !m_packageBounds)
-        return flown;
-    const PointCloudBounds all = m_result ? m_result->bounds : *m_packageBounds;
-    if (m_tracks.empty())
-        return all;
-    // A stray point far off would make a speck of the rest.
-    const double reach = std::max(flown.maxX - flown.minX, flown.maxY - flown.minY);
-    PointCloudBounds near = all;
-    near.minX = std::max(all.minX, flown.minX - reach);
-    near.maxX = std::min(all.maxX, flown.maxX + reach);
-    near.minY = std::max(all.minY, flown.minY - reach);
-    near.maxY = std::min(all.maxY, flown.maxY + reach);
-    return near.minX < near.maxX && near.minY < near.maxY ? near : all;
+    return flown;
 }
 
 void OsgFlightLayerView::fitCamera()

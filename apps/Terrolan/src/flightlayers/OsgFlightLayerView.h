@@ -60,7 +60,7 @@ private:
     osg::Vec3d m_origin; // near the project's first trajectory
     std::vector<JqDomain::FlightLayerTrackPoint> m_tracks;
     std::shared_ptr<const JqDomain::FlightLayerAnalysisResult> m_result;
-    std::optional<JqDomain::PointCloudBounds> m_packageBounds;
+    std::optional<JqDomain::PointCloudBounds> m_packageBounds; // without stray points
     std::optional<JqDomain::MapExtent> m_reportedExtent;
     FlightLayerLook m_look;
     std::optional<osg::Vec3d> m_profileStart;

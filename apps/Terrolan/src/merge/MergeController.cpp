@@ -5,6 +5,7 @@
 #include "merge/MergePreparation.h"
 #include "merge/PointCloudMergeWorkflow.h"
 #include "planar/OsgPlanarWidget.h"
+#include "pointcloud/PointCloudBulk.h"
 #include "pointcloud/PointCloudPickController.h"
 #include "pointcloud/PointDisplayColors.h"
 #include "profile/PointCloudProfileController.h"
@@ -104,13 +105,11 @@ void MergeController::finishGenerateMergeBoundaries(const MergePreparation& prep
 
     m_context.views.setCurrentView(ViewKind::Planar);
     m_editor.setModel(prepared.model);
+    auto all = PointCloudBounds::Empty();
     if (prepared.store)
-        buildMergePointCloudOverlay(*prepared.store);
+        all = buildMergePointCloudOverlay(*prepared.store);
     else
         m_panel->appendLog(ToQString(prepared.storeError));
-    // Where there are polygons, a stray point far off would make specks of them.
-    const bool onlyPoints = polygons().empty() && prepared.store;
-    auto all = onlyPoints ? prepared.store->Bounds() : PointCloudBounds::Empty();
     for (const auto& polygon : polygons())
         for (const CoordinatePoint& corner : polygon.ring)
             all.Include(corner.x, corner.y, 0);
@@ -119,7 +118,9 @@ void MergeController::finishGenerateMergeBoundaries(const MergePreparation& prep
     m_picking.setMergeStore(prepared.store);
 }
 
-void MergeController::buildMergePointCloudOverlay(const DeVozIO::DirectLasLodStore& store)
+/// Gives where the points are, but for stray ones.
+PointCloudBounds
+MergeController::buildMergePointCloudOverlay(const DeVozIO::DirectLasLodStore& store)
 {
     using namespace JqAlgorithm;
     const auto overview = store.QueryOverview(200000).points;
@@ -138,8 +139,10 @@ void MergeController::buildMergePointCloudOverlay(const DeVozIO::DirectLasLodSto
         colors.emplace_back(red, green, blue);
         sources.push_back(point.sourceIndex);
     }
+    const PointCloudBounds bulk = BulkOf(positions, store.Bounds());
     m_view.scene().points().setPlanarPointCloudOverlay(std::move(positions), std::move(colors),
                                                        std::move(sources));
+    return bulk;
 }
 
 void MergeController::highlightMergeTreeItem(const QString& sourceId, MergeTreeItemKind kind)

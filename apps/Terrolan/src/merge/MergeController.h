@@ -3,6 +3,7 @@
 #include "jobs/BackgroundJob.h"
 #include "merge/MergeBoundaryEditor.h"
 #include "merge/PointCloudMergePanel.h"
+#include "pointcloud/PointCloudRecords.h"
 
 namespace DeVozIO {
 class DirectLasLodStore;
@@ -33,7 +34,7 @@ private:
     void chooseMergeDirectory();
     void scanMergeDirectory(const QString& folder);
     void finishGenerateMergeBoundaries(const DeVozWorkflow::MergePreparation& prepared);
-    void buildMergePointCloudOverlay(const DeVozIO::DirectLasLodStore& store);
+    JqDomain::PointCloudBounds buildMergePointCloudOverlay(const DeVozIO::DirectLasLodStore& store);
     void highlightMergeTreeItem(const QString& sourceId, MergeTreeItemKind kind);
     void executeMerge();
     void finishMerge(const JqDomain::PointCloudMergeResult& result);

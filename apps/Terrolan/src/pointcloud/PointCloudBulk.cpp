@@ -4,42 +4,49 @@
 
 namespace Terrolan {
 
+using JqDomain::PointCloudBounds;
+
 namespace {
 
-/// The middle 98 %, widened by as much again on both sides.
-std::pair<float, float> UsualSpan(const osg::Vec3Array& points, int axis)
+struct Span {
+    double low, high;
+};
+
+/// An end of `all` beyond the middle 98 % of the points, widened by as much again on both sides, is
+/// drawn in to the outermost point within.
+Span WithoutStrays(std::span<const osg::Vec3d> points, int axis, const Span& all)
 {
-    std::vector<float> values;
-    for (const osg::Vec3& point : points)
+    std::vector<double> values;
+    for (const osg::Vec3d& point : points)
         values.push_back(point[axis]);
     const auto low = values.begin() + values.size() / 100,
                high = values.end() - 1 - values.size() / 100;
     std::ranges::nth_element(values, low);
     std::nth_element(low + 1, high, values.end());
-    const float width = std::max(*high - *low, 1.0f);
-    return {*low - width, *high + width};
+    const double width = std::max(*high - *low, 1.0), least = *low - width, most = *high + width;
+    std::erase_if(values, [=](double value) { return value < least || value > most; });
+    const auto [first, last] = std::ranges::minmax(values);
+    return {all.low < least ? first : all.low, all.high > most ? last : all.high};
 }
 
 } // namespace
 
-JqDomain::PointCloudBounds BulkOf(const PointDisplayArrays& cloud)
+PointCloudBounds BulkOf(std::span<const osg::Vec3d> points, const PointCloudBounds& all)
 {
-    const osg::Vec3Array& points = *cloud.overviewPositions();
     if (points.size() < 3)
-        return cloud.bounds();
-    const auto [west, east] = UsualSpan(points, 0);
-    const auto [south, north] = UsualSpan(points, 1);
-    auto bulk = JqDomain::PointCloudBounds::Empty();
-    bool isAll = true;
-    for (const osg::Vec3& point : points) {
-        const bool isNear =
-            west <= point.x() && point.x() <= east && south <= point.y() && point.y() <= north;
-        const osg::Vec3d place = cloud.displayOrigin() + osg::Vec3d(point);
-        if (isNear)
-            bulk.Include(place.x(), place.y(), place.z());
-        isAll &= isNear;
-    }
-    return isAll ? cloud.bounds() : bulk;
+        return all;
+    const auto [west, east] = WithoutStrays(points, 0, {all.minX, all.maxX});
+    const auto [south, north] = WithoutStrays(points, 1, {all.minY, all.maxY});
+    const auto [bottom, top] = WithoutStrays(points, 2, {all.minZ, all.maxZ});
+    return {west, east, south, north, bottom, top};
+}
+
+PointCloudBounds BulkOf(const PointDisplayArrays& cloud)
+{
+    std::vector<osg::Vec3d> points;
+    for (const osg::Vec3& offset : *cloud.overviewPositions())
+        points.push_back(cloud.displayOrigin() + offset);
+    return BulkOf(points, cloud.bounds());
 }
 
 } // namespace Terrolan

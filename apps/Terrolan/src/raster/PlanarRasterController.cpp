@@ -160,6 +160,7 @@ QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& ad
                    JqGdal::LieOnOnePlane(told.second, system);
         });
     };
+    QStringList others;
     for (const auto& [id, shown] : m_layers) {
         const std::string& system = shown->system();
         if (!shown->isVisible() || !readPlane(*shown, other) ||
@@ -167,11 +168,13 @@ QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& ad
             continue;
         m_toldPlanes.insert(m_toldPlanes.end(),
                             {{added.system(), system}, {system, added.system()}});
-        return QString("%1 的坐标系是 %2，%3 的是 %4。平面视图按各自的坐标显示，不作转换，"
-                       "两者的位置不能互相对照。")
-            .arg(ToQString(added.name()), own.GetName(), ToQString(shown->name()), other.GetName());
+        others << QString("%1 的是 %2").arg(ToQString(shown->name()), other.GetName());
     }
-    return {};
+    if (others.isEmpty())
+        return {};
+    return QString("%1 的坐标系是 %2，%3。平面视图按各自的坐标显示，不作转换，"
+                   "它们的位置不能互相对照。")
+        .arg(ToQString(added.name()), own.GetName(), others.join("，"));
 }
 
 void PlanarRasterController::registerLayer(const QString& id, OsgPlanarImageLayer& added)
@@ -230,15 +233,15 @@ void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& 
     Messages& messages = m_context.messages;
     const OsgPlanarImageLayer* loading = layer(id);
     if (!loading) {
-        messages.abandonLoadProgress(dialog, "二维 DSM 图层已移除");
+        messages.abandonLoadProgress(dialog, "二维图层已移除");
     } else if (loading->hasTexture()) {
-        messages.setLoadProgress(dialog, 95, "DSM 首屏纹理已生成，正在完成显示...");
+        messages.setLoadProgress(dialog, 95, "首屏纹理已生成，正在完成显示...");
         messages.completeLoadProgress(dialog, WithNote("TIFF 首屏纹理加载完成", loading->remark()));
-        messages.appendLog(QString("二维 DSM 首屏纹理加载完成：%1").arg(ShownPathOf(id)));
+        messages.appendLog(QString("二维首屏纹理加载完成：%1").arg(ShownPathOf(id)));
         buildNextPyramid();
     } else if (loading->lastReadFailed() && !loading->hasReadRequest()) {
-        messages.abandonLoadProgress(dialog, "二维 DSM 首屏纹理加载失败");
-        messages.appendLog(QString("二维 DSM 首屏纹理加载失败：%1").arg(ShownPathOf(id)));
+        messages.abandonLoadProgress(dialog, "二维首屏纹理加载失败");
+        messages.appendLog(QString("二维首屏纹理加载失败：%1").arg(ShownPathOf(id)));
     } else if (!loading->isVisible()) {
         messages.abandonLoadProgress(dialog, "图层已隐藏，显示后继续加载");
     }

@@ -3,6 +3,7 @@
 #include "flightlayers/FlightLayerAdjustmentWorkbench.h"
 #include "flightlayers/MadeUpSortie.h"
 #include "planar/PlanarPictures.h"
+#include "pointcloud/TestCloud.h"
 
 using namespace JqTest;
 using namespace Terrolan;
@@ -76,6 +77,11 @@ TEST_F(FlightLayerWorkbench, ALayeredSortieIsDiagnosedShownAndReported)
 
 TEST_F(FlightLayerWorkbench, TwoClicksCutAProfileThroughAllStrips)
 {
+    // Stray points neither shrink the rest nor move it aside.
+    WriteCloud(project.utf8Path("cloud/b.las"),
+               CloudPoints{{.x = 400000, .y = 4300000, .z = 100, .gpsTime = 100010},
+                           {.x = 500050, .y = 4400150, .z = -8000, .gpsTime = 100010}},
+               {.format = 6, .epsg = 4548});
     analyse();
     editor<QDoubleSpinBox>(*dialog, "剖面总宽度：")->setValue(2);
     press(*dialog, "绘制剖面线");

@@ -4,6 +4,7 @@
 #include "WorkbenchTest.h"
 #include "merge/MadeUpFlight.h"
 #include "planar/PlanarPictures.h"
+#include "pointcloud/TestCloud.h"
 #include "workbench/Controllers.h"
 
 #include <QLineEdit>
@@ -69,6 +70,20 @@ TEST_F(MergeWorkbench, AFolderBecomesOneCloudAlongTheMeasuredSeam)
     EXPECT_THAT(log(), HasSubstr("共 34000 点，保留 32000 点"));
     execute();
     EXPECT_TRUE(says("输出文件已存在，请选择新的路径。"));
+}
+
+TEST_F(MergeWorkbench, AStrayPointLeavesTheFlightsLarge)
+{
+    const std::string path = flights.utf8Path("a_20240501090000.las");
+    const std::int32_t place[] = {-400'000'000, -2'000'000'000}; // in millimetres from its flight
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    std::uint32_t firstPoint = 0;
+    file.seekg(96).read(reinterpret_cast<char*>(&firstPoint), sizeof firstPoint);
+    file.seekp(firstPoint).write(reinterpret_cast<const char*>(place), sizeof place);
+    file.close();
+    SetHeaderExtent(path, {East - 400'000, East + 199, North - 2'000'000, North + 269});
+    scan(flights.path());
+    EXPECT_GT(at(200, 0).x() - at(0, 0).x(), 50);
 }
 
 TEST_F(MergeWorkbench, DraggedAndInsertedVerticesDecideWhoKeepsAPoint)

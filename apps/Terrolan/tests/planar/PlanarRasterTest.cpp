@@ -180,11 +180,13 @@ TEST_F(PlanarRasterTest, ARasterOfAnotherPlaneIsShownWithAWarning)
                 testing::AllOf(HasSubstr("CM 117E"), HasSubstr("CM 120E")));
     EXPECT_THAT(layerIds(ViewKind::Planar), testing::SizeIs(5));
 
-    // Once is enough for each pair.
-    ModalAnswers further;
-    further.choose(write("e.tif", {.epsg = 4549}));
-    run(Command::PlanarDom);
-    EXPECT_EQ(further.lastBox().title, "");
+    // Once is enough for each pair, and one box for all pairs of a file.
+    for (int number = 0; const auto& [epsg, others] : {std::pair(4549, 0), {4547, 2}, {4547, 0}}) {
+        ModalAnswers further;
+        further.choose(write(QString("e%1.tif").arg(number++), {.epsg = epsg}));
+        run(Command::PlanarDom);
+        EXPECT_EQ(further.lastBox().text.count(" 的是 "), others);
+    }
 }
 
 TEST_F(PlanarRasterTest, LayersFollowTheTree)
@@ -465,7 +467,7 @@ TEST_F(PlanarRasterTest, DamagedPixelsAreReportedAndNotReadForEver)
     EXPECT_TRUE(waitForLoadDialogs());
     EXPECT_THAT(log(), testing::AllOf(HasSubstr("二维 JDOM 后台读取失败"),
                                       HasSubstr("二维 TIFF 后台读取失败"),
-                                      HasSubstr("二维 DSM 首屏纹理加载失败")));
+                                      HasSubstr("二维首屏纹理加载失败")));
 }
 
 TEST_F(PlanarRasterTest, TwoViewsThatLeadInTurnKeepTheirScale)
