@@ -127,6 +127,8 @@ void BuildingController::beginBuildingPolygonSelection()
     Messages& messages = m_context.messages;
     if (m_context.views.isDualView())
         return messages.showStatus("请先退出二三维同步视图，再进行建筑物框选提取");
+    if (m_context.views.profileView() == ViewKind::Projected) // the planar view can't come up
+        return messages.showStatus("请先关闭点云剖面，再进行建筑物框选提取");
     const auto dsm = findDsm("建筑物提取未启动：没有唯一可用的平面 DSM 图层。");
     if (!dsm)
         return;

@@ -68,6 +68,10 @@ TEST_F(Buildings, TheVillageIsExtractedShownAndExported)
 TEST_F(Buildings, APolygonLimitsTheRun)
 {
     loadDsm(Command::PlanarDsm);
+    context().views.enterProfileMode(ViewKind::Projected);
+    run(Command::BuildingSelect); // nobody would see where to click
+    EXPECT_FALSE(isEnabled(Command::BuildingCancel));
+    context().views.leaveProfileMode();
     trace(Command::BuildingSelect, {{3, 3}, {3.4, 3}});
     EXPECT_EQ(status(), "闭合提取多边形至少需要 3 个点");
     clickAt(3, 40);
