@@ -110,7 +110,8 @@ private:
     std::vector<int> m_parents{0};
 };
 
-/// `ring` holds the offsets of the neighbours, clockwise from north.
+/// `ring` holds the offsets of the neighbours, clockwise from north. The published method also
+/// takes cells with two neighbours, and slanting lines of two cells with them.
 bool CanThin(const std::uint8_t* cell, const std::array<int, 8>& ring, int phase)
 {
     int set = 0, rises = 0;
@@ -122,7 +123,7 @@ bool CanThin(const std::uint8_t* cell, const std::array<int, 8>& ring, int phase
                west = cell[ring[6]];
     const bool held =
         phase == 0 ? east && south && (north || west) : north && west && (east || south);
-    return set >= 2 && set <= 6 && rises == 1 && !held;
+    return set >= 3 && set <= 6 && rises == 1 && !held;
 }
 
 } // namespace

@@ -19,7 +19,8 @@ enum class Neighbours { Four, Eight };
 LabelRuns LabelComponents(const MaskGrid& mask, Neighbours neighbours,
                           const JqShared::CancelCallback& canceled = {});
 
-/// Thins to lines of one cell (Zhang and Suen, 1984). The outer rows and columns stay.
+/// Thins to lines of one cell, here and there two (after Zhang and Suen, 1984). The outer rows and
+/// columns stay.
 void ThinZhangSuen(MaskGrid& mask, const JqShared::CancelCallback& canceled = {});
 
 } // namespace JqAlgorithm

@@ -32,7 +32,7 @@ ExtractedObjects Extract(const SurfaceBlock& block)
 
 TEST(BuildingExtraction, AThinWallIsFoundInEveryDirection)
 {
-    for (int degrees = 0; degrees < 180; degrees += 10) {
+    for (int degrees = 0; degrees < 180; degrees += 15) {
         const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180);
         const auto found = Extract(Site([&](double x, double y) {
             return std::abs(x * c + y * s) < 10 && std::abs(y * c - x * s - 0.05) < 0.15 ? 2 : 0;

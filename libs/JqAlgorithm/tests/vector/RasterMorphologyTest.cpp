@@ -17,7 +17,7 @@ MaskGrid Drawn(const std::vector<std::string>& rows)
     return mask;
 }
 
-/// The method as published: every cell in every pass.
+/// As published, every cell in every pass, but for cells with two neighbours.
 void ThinPlainly(MaskGrid& m)
 {
     for (int phase = 0, idle = 0; idle < 2; phase ^= 1) {
@@ -32,7 +32,7 @@ void ThinPlainly(MaskGrid& m)
                     a += p[i] < p[i + 1], b += p[i];
                 const int held = phase ? p[0] * p[2] * p[6] + p[0] * p[4] * p[6]
                                        : p[0] * p[2] * p[4] + p[2] * p[4] * p[6];
-                if (b >= 2 && b <= 6 && a == 1 && !held)
+                if (b >= 3 && b <= 6 && a == 1 && !held)
                     m(x, y) = 0;
             }
         }
