@@ -120,7 +120,9 @@ private:
             const bool hasNumbersOnly = habits.flights > 1 && habits.isOneFolder &&
                                         habits.names == CardHabits::Plain &&
                                         (!habits.hasPlaces || habits.isHovering);
-            if (!habits.mislead() && !hasNumbersOnly)
+            // As many first photos gone as last lines: the numbers then fit, one exposure off.
+            const bool fitsWrongly = habits.isSlow && habits.lostLines > 0;
+            if (!habits.mislead() && !hasNumbersOnly && !fitsWrongly)
                 return habits;
         }
     }

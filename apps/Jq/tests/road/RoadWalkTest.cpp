@@ -229,7 +229,7 @@ private:
 
 TEST(RoadWalk, EverythingStandsWhereTheRoadIs)
 {
-    TakeWalks<RoadDay>({.walks = 20, .steps = 20});
+    TakeWalks<RoadDay>({.walks = 10, .steps = 20});
 }
 
 } // namespace

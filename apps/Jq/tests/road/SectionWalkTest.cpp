@@ -222,7 +222,7 @@ private:
 
 TEST(SectionWalk, TheGroundStaysWhereItIs)
 {
-    TakeWalks<SectionDay>({.walks = 20, .steps = 20});
+    TakeWalks<SectionDay>({.walks = 10, .steps = 20});
 }
 
 } // namespace

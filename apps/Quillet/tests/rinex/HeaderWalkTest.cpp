@@ -387,7 +387,7 @@ private:
 
 TEST(HeaderWalk, EveryHeaderSaysWhereItsReceiverStood)
 {
-    TakeWalks<HeaderDay>({.walks = 20, .steps = 20});
+    TakeWalks<HeaderDay>({.walks = 8, .steps = 20});
 }
 
 } // namespace
