@@ -41,7 +41,7 @@ private:
 
         QByteArray text() const
         {
-            return QString("[T47]\nFormatVersion=3\nModel=4\nComputed=1\nCentralMeridian=\"%1:00:"
+            return QString("[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"%1:00:"
                            "00.00000E\"\n[parameters4]\nCX=%2\nCY=%3\nKm=1\n%4")
                 .arg(int(meridian))
                 .arg(north)

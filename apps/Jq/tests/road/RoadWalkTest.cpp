@@ -30,7 +30,7 @@ public:
     explicit RoadDay(unsigned day) : Walk(&answers), nextRoad(day * 100)
     {
         JqShared::SetProgramDirectory(folder.path("Jq"));
-        folder.write("site.T47", "[T47]\nFormatVersion=3\nModel=4\nComputed=1\nCentralMeridian="
+        folder.write("site.T47", "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian="
                                  "\"114:00:00.00000E\"\n[parameters4]\nCX=-3360000\nCY=-500000\n"
                                  "Km=1\n");
         design();
@@ -88,6 +88,13 @@ private:
                                            : "生成KML");
         const QString path = dialog.findChild<QLineEdit*>()->text();
         made[&dialog] = roads.value(QFileInfo(path).completeBaseName());
+        const bool isWhole = &dialog == &book  ? button(book, "全路线")->isChecked()
+                             : &dialog == &kml ? !button(kml, "限定起止桩号")->isChecked()
+                                               : true;
+        const auto* text = dialog.findChild<QPlainTextEdit*>();
+        const auto* table = dialog.findChild<QTableView*>();
+        EXPECT_TRUE(!isWhole ||
+                    (text ? !text->toPlainText().isEmpty() : table->model()->rowCount() > 0));
     }
 
     // The checks
